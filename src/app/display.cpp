@@ -1,0 +1,45 @@
+#include "app/display.h"
+
+#include <cstdlib>
+#include <vector>
+
+#include "core/files.h"
+#include "core/output.h"
+#include "core/parameters.h"
+#include "core/program.h"
+
+namespace vortikal {
+
+Slot<bool()> whole_frame_hook;
+HookList<int, int, int> reshape_hooks;
+
+namespace {
+HookList<DrawStep> draw_steps;
+std::vector<void (*)()> exit_hooks;
+}  // namespace
+
+void on_draw(DrawStep step, void (*function)()) { draw_steps.add(step, function); }
+
+void display_view() {
+  if (!par.Drawing) return;
+  if (!program.graphics) return draw_steps.run_step(DrawStep::Scene);
+  if (whole_frame_hook()) return;
+  draw_steps.run();
+}
+
+void on_exit(void (*function)()) { exit_hooks.push_back(function); }
+
+void exit_program(int status) {
+  program.running = false;
+  while (!exit_hooks.empty()) {
+    const auto hook = exit_hooks.back();
+    exit_hooks.pop_back();
+    hook();
+  }
+  remove_temporary_folder();
+  close_output_files();
+  std::fflush(nullptr);
+  std::exit(status);
+}
+
+}  // namespace vortikal

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "core/hooks.h"
+
+namespace vortikal {
+
+/// The steps of one frame of the view window. A module adds what it draws with `on_draw`. From Scene to SceneEnd the model
+/// view holds: one unit is one unit of the link.
+enum class DrawStep {
+  Prepare,          ///< simulators; may change the link
+  Clear,            ///< clear colour and buffers
+  Background,       ///< background picture, unlit
+  BeforeScene,
+  PushView,         ///< the camera puts its matrix on
+  ClipPlaneOn,
+  Scene,            ///< the display function: normally the link
+  Silhouette,
+  SpecialItems,
+  SceneObjects,     ///< viewport objects, selection, scenery, blocks
+  AfterScene,
+  ClipPlaneOff,
+  PopView,
+  Readouts,         ///< frame rate, energies
+  Texts,            ///< text objects and the plot
+  Accumulation,
+};
+void on_draw(DrawStep step, void (*function)());
+
+/// Draws a frame of the view window at once. Without graphics only the Scene step runs.
+void display_view();
+/// When a module draws the whole frame itself (stereo), it returns true from here.
+extern Slot<bool()> whole_frame_hook;
+/// Called after the view window has got a new size, and once when it opens.
+extern HookList<int, int, int> reshape_hooks;  ///< (step 0, width, height)
+/// Called once when the view window and its GL context exist.
+void on_graphics_start(void (*function)());
+/// Called at the orderly exit, the newest first.
+void on_exit(void (*function)());
+/// The orderly end of the program.
+[[noreturn]] void exit_program(int status);
+
+}  // namespace vortikal

@@ -1,0 +1,20 @@
+#include "app/modules.h"
+
+namespace vortikal {
+
+void register_all_modules() {
+  register_core_commands();
+  register_language_commands();
+  register_shell_commands();
+  register_draw_modules();
+  register_view_modules();
+  register_dynamics_modules();
+  register_measure_modules();
+  register_knotio_modules();
+  register_construct_modules();
+  register_panel_modules();
+  register_export_modules();
+  register_bridge_modules();
+}
+
+}  // namespace vortikal

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <string>
+
+namespace vortikal {
+
+/// Runs a command line once after a delay in seconds; with an interval above 0 again and again.
+void tfunction_schedule(const std::string& command, double delay, int group = 0, double interval = 0);
+void cancel_timed_commands();
+/// Calls a function once after a delay; for blinking, double clicks and the like.
+void after_delay(double seconds, void (*function)());
+/// The line that runs in every idle moment of normal viewing; empty for none.
+void set_idle_command(const std::string& line);
+/// Whether runs redraw the control panel.
+bool draw_panel_when_idle();
+/// Runs what is due. Called by the frame loop, or without graphics between the lines of standard input.
+void run_due_commands();
+
+}  // namespace vortikal

@@ -1,0 +1,59 @@
+#pragma once
+
+#include <array>
+#include <string>
+
+#include "core/hooks.h"
+#include "core/vector.h"
+
+namespace vortikal {
+
+struct WindowRecord {
+  int id = 0;  ///< of GLUT; 0: not open
+  int x = 0, y = 0, width = 0, height = 0;
+  bool open = false;
+  int mouse_width = 0, mouse_height = 0;  ///< half the width in split stereo
+  double min_x = 0, min_y = 0, max_x = 0, max_y = 0;  ///< relative placement in panel units
+  double units_per_pixel_x = 1, units_per_pixel_y = 1;
+  std::string name;
+};
+enum WindowIndex { kViewWindow = 0, kPanelWindow = 1, kCommandWindow = 2, kRootWindow = 3, kHelpWindow = 4 };
+extern std::array<WindowRecord, 10> windows;
+
+/// Makes a window current while it lives and then puts back the one that was. Every GL or GLUT call that isn't made from
+/// the window's own callback stands under one of these.
+class CurrentWindow {
+ public:
+  explicit CurrentWindow(int glut_id);
+  ~CurrentWindow();
+  CurrentWindow(const CurrentWindow&) = delete;
+  CurrentWindow& operator=(const CurrentWindow&) = delete;
+
+ private:
+  int outer_;
+};
+
+void redisplay_window(int index);
+void check_gl_error(const char* label);
+/// Reads position and size of every open window back.
+void update_window_geometry();
+void set_window_size(int index, int width, int height);
+int screen_width();
+int screen_height();
+/// 0 the normal cursor, 1 hidden.
+void set_view_cursor(int state);
+/// Sets the text in front of a typed line.
+void set_prompt(const std::string& text);
+/// Shows a text of the installation in the help window.
+void show_help_text(const std::string& title, const std::string& text);
+
+// Text in the current window. Fonts: 1 Helvetica 12, 2 Helvetica 18, 3 Times 24, 4 Times 10, 5 9 x 15, others 8 x 13.
+
+void draw_text(const std::string& text, const Vector3& at);  ///< in the font that `font` chose
+void draw_text_font(int font, const std::string& text, const Vector3& at);
+/// "^" and "_" raise and lower, a backquote and H, h, T or P choose a font.
+void draw_label_3d(const std::string& text, const Vector3& at);
+int text_width(int font, const std::string& text);
+int text_width_current(const std::string& text);
+
+}  // namespace vortikal

@@ -1,0 +1,366 @@
+#include "command/command.h"
+
+#include <algorithm>
+#include <cstdarg>
+#include <cstdlib>
+#include <exception>
+#include <map>
+#include <memory>
+#include <unordered_map>
+
+#include "command/language.h"
+#include "command/parameters.h"
+#include "core/files.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "core/strings.h"
+
+namespace vortikal {
+
+Slot<bool(std::string_view)> lua_typed_line;
+Slot<void()> before_typed_line;
+Slot<void()> check_redraw;
+Slot<std::string()> last_button_label;
+Slot<bool(std::string_view)> run_internal_file;
+
+namespace {
+
+constexpr int kMostWords = 54, kLongestWord = 258, kDeepest = 40;
+
+std::unordered_map<std::string, CommandHandler> commands;
+
+struct Alias {
+  StoredLine text;
+  bool running = false;  // an alias isn't expanded inside its own text
+};
+std::map<std::string, Alias, std::less<>> aliases;
+
+int depth = 0;
+bool unwinding = false;       // the depth limit was passed: everything up to the typed line stops
+int scripts_to_stop = 0;
+int level_now = 0;
+
+bool blank(char c) { return c == ' ' || c == '\t'; }
+std::string_view trim_left(std::string_view text) {
+  while (!text.empty() && blank(text.front())) text.remove_prefix(1);
+  return text;
+}
+std::string_view trim_right(std::string_view text) {
+  while (!text.empty() && (blank(text.back()) || (unsigned char)text.back() <= 13)) text.remove_suffix(1);
+  return text;
+}
+
+/// Where a character first stands outside double quotes.
+std::size_t find_unquoted(std::string_view text, char wanted) {
+  bool quoted = false;
+  for (std::size_t i = 0; i < text.size(); ++i) {
+    if (text[i] == '"') quoted = !quoted;
+    if (!quoted && text[i] == wanted) return i;
+  }
+  return text.npos;
+}
+
+struct Word {
+  std::string text;
+  bool quoted = false;
+};
+std::vector<Word> split_words(std::string_view text) {
+  std::vector<Word> words;
+  while (!(text = trim_left(text)).empty()) {
+    Word word;
+    while (!text.empty() && !blank(text.front())) {
+      if (text.front() != '"') {
+        word.text += text.front();
+        text.remove_prefix(1);
+        continue;
+      }
+      const std::size_t end = std::min(text.find('"', 1), text.size());
+      word.text += text.substr(1, end - 1);
+      word.quoted = true;
+      text.remove_prefix(std::min(end + 1, text.size()));
+    }
+    words.push_back(std::move(word));
+  }
+  return words;
+}
+
+/// Carries out `name = value` and its kin. False when the text is no assignment.
+bool run_assignment(std::string_view text) {
+  const std::size_t sign = find_unquoted(text, '=');
+  if (sign == text.npos || sign == 0) return false;
+  char change = 0;
+  std::string_view name = text.substr(0, sign);
+  if (std::string_view("+-*/").find(name.back()) != std::string_view::npos) {
+    change = name.back();
+    name.remove_suffix(1);
+  }
+  name = trim_right(name);
+  const ParameterRecord* parameter = find_parameter(name, true);
+  if (!parameter) {
+    const std::string first(name.substr(0, name.find(' ')));
+    if (name.empty() || first.size() != name.size() || is_command(first) || alias_defined(first)) return false;
+    report_messagef("!unknown parameter: `%s'", first.c_str());
+    return true;
+  }
+  std::string word;
+  for (const Word& part : split_words(text.substr(sign + 1))) word += (word.empty() ? "" : " ") + part.text;
+  const Value value = parse_value(word);
+  double number = value.real;
+  std::uint32_t colour;
+  if (parameter->kind == ParameterKind::Colour && !(value.kind & kNumeric) && parse_colour_hook(word, &colour)) {
+    number = colour;
+  } else if (!(value.kind & kNumeric)) {
+    report_messagef("!bad value `%s' for parameter `%s'", word.c_str(), std::string(parameter->name).c_str());
+    return true;
+  }
+  const double present = param_get(*parameter);
+  if (change == '+') number = present + number;
+  if (change == '-') number = present - number;
+  if (change == '*') number = present * number;
+  if (change == '/') number = present / number;
+  param_set(*parameter, number);
+  return true;
+}
+
+void run_handler(CommandHandler handler, const CommandWords& line) {
+  try {
+    handler(line);
+  } catch (const std::bad_alloc&) {
+    report_messagef("!not enough memory for `%s'", line.word(0).c_str());
+  } catch (const std::exception& error) {
+    report_messagef("!`%s' failed: %s", line.word(0).c_str(), error.what());
+  }
+}
+
+void complain_about_unknown(const std::string& word) {
+  const std::string label = last_button_label();
+  report_messagef(label.empty() ? "!unknown command: `%s'%s" : "!unknown command: `%s' (button `%s')", word.c_str(),
+                  label.c_str());
+}
+
+void after_command() {
+  check_redraw();
+  if (par.dirty || par.locdirty) post_view_redisplay();
+}
+
+/// One command without `;`: comment, assignment, alias, redirection, handler.
+void run_piece(std::string_view text) {
+  text = trim_right(trim_left(text.substr(0, find_unquoted(text, '%'))));
+  if (text.empty()) return;
+  if (text.front() == '<') {
+    const std::vector<Word> name = split_words(text.substr(1));
+    if (!name.empty()) read_command_file(name[0].text);
+    return;
+  }
+  if (run_assignment(text)) return after_command();
+
+  std::vector<Word> words = split_words(text);
+  if (auto found = aliases.find(words[0].text); found != aliases.end() && !found->second.running) {
+    const Alias alias = found->second;
+    const SecureScope scope(alias.text.level());
+    const std::size_t rest = std::min(text.find_first_of(" \t"), text.size());
+    found->second.running = true;
+    execute_command(alias.text.text() + std::string(text.substr(rest)));
+    if (auto still = aliases.find(words[0].text); still != aliases.end()) still->second.running = false;
+    return;
+  }
+
+  // A final > or >> with a file name, in one word or two.
+  std::string file_name;
+  bool redirect = false, append = false;
+  for (std::size_t back = 1; back <= 2 && back < words.size() && !redirect; ++back) {
+    const Word& word = words[words.size() - back];
+    if (word.quoted ? !word.text.starts_with('>') || back == 2 : !word.text.starts_with('>')) continue;
+    append = word.text.starts_with(">>");
+    file_name = word.text.substr(append ? 2 : 1);
+    if (file_name.empty() != (back == 2)) continue;
+    if (back == 2) file_name = words.back().text;
+    redirect = true;
+    words.resize(words.size() - back);
+  }
+
+  if (int(words.size()) > kMostWords) return report_messagef("!too many words, a line can hold %d", kMostWords);
+  std::vector<std::string> plain;
+  for (Word& word : words) {
+    if (word.text.size() > kLongestWord)
+      return report_messagef("!too long a word of %zu characters, at most %d are possible", word.text.size(), kLongestWord);
+    plain.push_back(std::move(word.text));
+  }
+  const auto command = commands.find(plain[0]);
+  if (command == commands.end()) return complain_about_unknown(plain[0]);
+  const CommandWords line(std::move(plain));
+  if (!redirect) {
+    run_handler(command->second, line);
+  } else {
+    OutputFile file(file_name, append);
+    if (!file) return;
+    {
+      const OutputRedirection redirection(file.stream());
+      run_handler(command->second, line);
+    }
+    file.commit();
+  }
+  after_command();
+}
+
+/// A leading #N repeats the whole rest; then the pieces run one by one, each of which may be repeated itself.
+void run_line(std::string_view text, bool whole) {
+  text = trim_left(text);
+  if (text.starts_with('#')) {
+    char* end;
+    const std::string rest(text.substr(1));
+    const long times = std::strtol(rest.c_str(), &end, 10);
+    if (end == rest.c_str()) return report_messagef("!bad repeat count: `%s'", std::string(text.substr(0, 40)).c_str());
+    for (long i = 0; i < times && !lines_must_stop(); ++i) run_line(end, whole);
+    return;
+  }
+  if (!whole) return run_piece(text);
+  for (;;) {
+    const std::size_t end = find_unquoted(text, ';');
+    run_line(text.substr(0, end), false);
+    if (end == text.npos || lines_must_stop()) return;
+    text.remove_prefix(end + 1);
+  }
+}
+
+}  // namespace
+
+void register_command(std::string_view names, CommandHandler handler) {
+  for (const std::string& name : string_split(names, ",")) commands[name] = handler;
+}
+bool is_command(std::string_view name) { return commands.contains(std::string(name)); }
+std::vector<std::string> command_names() {
+  std::vector<std::string> names;
+  for (const auto& [name, handler] : commands) names.push_back(name);
+  std::sort(names.begin(), names.end());
+  return names;
+}
+
+void execute_command(std::string_view line) {
+  line = trim_right(line);
+  if (std::any_of(line.begin(), line.begin() + std::min<std::size_t>(10, line.size()), [](char c) { return c & 0x80; }))
+    return report_message("!a command line holds only plain ASCII characters");
+  const std::string kept(line);  // the command may change the text that it came from
+  const NestingLevel level;
+  if (level) run_line(kept, true);
+}
+void execute_commandf(const char* format, ...) {
+  char small[512];
+  va_list arguments, again;
+  va_start(arguments, format);
+  va_copy(again, arguments);
+  const int length = std::vsnprintf(small, sizeof small, format, arguments);
+  std::string line(std::size_t(std::max(length, 0)) + 1, '\0');
+  std::vsnprintf(line.data(), line.size(), format, again);
+  va_end(again);
+  va_end(arguments);
+  line.pop_back();
+  execute_command(line);
+}
+void execute_typed_line(std::string_view line) {
+  clear_user_interrupt();
+  before_typed_line();
+  if (!lua_typed_line(line)) execute_command(line);
+}
+void run_command(const CommandWords& words) {
+  const auto command = commands.find(words.word(0));
+  if (command == commands.end()) return complain_about_unknown(words.word(0));
+  const NestingLevel level;
+  if (!level) return;
+  run_handler(command->second, words);
+  after_command();
+}
+
+bool lines_must_stop() { return unwinding || scripts_to_stop || user_interrupt_requested(); }
+void stop_script() { ++scripts_to_stop; }
+
+NestingLevel::NestingLevel() : allowed_(++depth <= kDeepest) {
+  if (allowed_ || unwinding) return;
+  unwinding = true;
+  report_messagef("!too deep: more than %d lines and scripts run each other", kDeepest);
+}
+NestingLevel::~NestingLevel() {
+  if (--depth == 0) unwinding = false, scripts_to_stop = 0;
+}
+
+bool read_command_file(std::string_view name) {
+  if (name.starts_with(':')) {
+    if (run_internal_file && run_internal_file(name.substr(1))) return true;
+    report_messagef("!can't open file `%s'", std::string(name).c_str());
+    return false;
+  }
+  const std::string plain = unescape_command_word(name);
+  std::string path;
+  for (const std::string& candidate : {std::string(name), add_extension(".vxc", name), plain, add_extension(".vxc", plain)})
+    if (path.empty()) path = find_file_path(candidate);
+  if (path.empty()) path = find_file_or_complain(name);
+  if (path.empty()) return false;
+  const std::optional<std::string> content = read_whole_file(path);
+  if (!content) return false;
+  if (content->find('\0') != content->npos) {
+    report_messagef("!`%s' is not a command file", path.c_str());
+    return false;
+  }
+  const NestingLevel level;
+  if (!level) return false;
+  std::string_view rest = *content;
+  while (!rest.empty() && !lines_must_stop()) {
+    const std::size_t end = std::min(rest.find('\n'), rest.size());
+    execute_command(rest.substr(0, end));
+    rest.remove_prefix(std::min(end + 1, rest.size()));
+  }
+  if (scripts_to_stop) --scripts_to_stop;
+  return true;
+}
+
+int secure_level() { return level_now; }
+bool may_start_programs() {
+  if (level_now == 0) return true;
+  report_message("!not allowed: this line may not start programs");
+  return false;
+}
+bool may_write_files() {
+  if (level_now < 2) return true;
+  report_message("!not allowed: this line may not write files");
+  return false;
+}
+SecureScope::SecureScope(int level) : outer_(level_now) { level_now = std::max(level_now, level); }
+SecureScope::~SecureScope() { level_now = outer_; }
+
+void StoredLine::run() const {
+  if (text_.empty()) return;
+  const SecureScope scope(level_);
+  execute_command(text_);
+}
+
+void define_alias(const std::string& name, const std::string& text) {
+  if (text.empty()) aliases.erase(name);
+  else aliases[name] = {StoredLine(text)};
+}
+bool alias_defined(std::string_view name) { return aliases.find(name) != aliases.end(); }
+void run_hook_alias(std::string_view name, const std::string& arguments) {
+  if (alias_defined(name)) execute_command(std::string(name) + " " + arguments);
+}
+
+std::string escape_command_word(std::string_view text) {
+  std::string out;
+  for (char c : text)
+    if (std::string_view(" %#;\"").find(c) != std::string_view::npos) out += text_printf("#%02x", (unsigned char)c);
+    else out += c;
+  return out;
+}
+std::string unescape_command_word(std::string_view text) {
+  std::string out;
+  for (std::size_t i = 0; i < text.size(); ++i) {
+    if (text[i] == '#' && i + 2 < text.size() && std::isxdigit((unsigned char)text[i + 1]) &&
+        std::isxdigit((unsigned char)text[i + 2])) {
+      out += char(std::strtol(std::string(text.substr(i + 1, 2)).c_str(), nullptr, 16));
+      i += 2;
+    } else {
+      out += text[i];
+    }
+  }
+  return out;
+}
+
+}  // namespace vortikal

@@ -1,0 +1,121 @@
+#pragma once
+
+#include <initializer_list>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace vortikal {
+
+/// What a word of a command line can be read as. Bits 0 and 1 mean "a number".
+enum ValueKind { kNothing = 0, kReal = 1, kInteger = 2, kWord = 4, kBadRandom = 8 };
+inline constexpr int kNumeric = 3;
+
+struct Value {
+  int integer = 0;  ///< of a real number, the truncated one
+  double real = 0;
+  ValueKind kind = kNothing;
+};
+/// 12, 1e-5, 2/5, pi, on, \ri[1/6] ...
+Value parse_value(std::string_view word);
+
+/// The words of one command line. Word 0 is the command, word(1) the first argument. What isn't there reads as "", 0,
+/// 0.0 and kNothing, so handlers need not count before they look.
+class CommandWords {
+ public:
+  CommandWords() = default;
+  CommandWords(std::initializer_list<std::string> words);
+  explicit CommandWords(std::vector<std::string> words);
+  int count() const { return int(words_.size()) - 1; }  ///< number of arguments
+  const std::string& word(int n) const;
+  int integer(int n) const { return value(n).integer; }
+  double real(int n) const { return value(n).real; }
+  ValueKind kind(int n) const { return value(n).kind; }
+  bool numeric(int n) const { return kind(n) & kNumeric; }
+  /// All of these arguments exist and are numbers.
+  bool numeric(int first, int last) const;
+  /// The line without its first n words, so that word(n) becomes word(0).
+  CommandWords behind(int n) const;
+  /// The arguments from n on with blanks between them.
+  std::string text_from(int n) const;
+
+ private:
+  const Value& value(int n) const;
+  std::vector<std::string> words_;
+  std::vector<Value> values_;
+};
+
+using CommandHandler = void (*)(const CommandWords& line);
+
+/// Enters every name of a comma-separated list, the full name first. A later registration of a name replaces the earlier.
+void register_command(std::string_view names, CommandHandler handler);
+bool is_command(std::string_view name);
+std::vector<std::string> command_names();
+
+/// Runs a line of the command language, with all it may hold: repeats, `;`, comments, assignments, aliases, redirection.
+void execute_command(std::string_view line);
+void execute_commandf(const char* format, ...) __attribute__((format(printf, 1, 2)));
+/// Runs a line that the user typed: an edit before it can be undone, and in Lua line mode it goes to Lua.
+void execute_typed_line(std::string_view line);
+/// Runs one command from words that are taken as they are. For everything that comes from outside, like file names.
+void run_command(const CommandWords& words);
+/// Runs the lines of a script: "NAME", ":NAME" an internal file, "&NAME" in the preferences folder. False when it can't be read.
+bool read_command_file(std::string_view name);
+
+/// How deep lines, aliases, scripts and internal files may run each other. False after a message; the lines of one level
+/// then don't run.
+class NestingLevel {
+ public:
+  NestingLevel();
+  ~NestingLevel();
+  explicit operator bool() const { return allowed_; }
+
+ private:
+  bool allowed_;
+};
+
+// What a line may do. Level 1: nothing starts a program, a shell or a plug-in. Level 2, for lines from files and other
+// programs: also nothing writes files.
+
+int secure_level();
+/// False after a message that begins with '!'.
+bool may_start_programs();
+bool may_write_files();
+
+/// Raises the level while it lives, and never lowers it.
+class SecureScope {
+ public:
+  explicit SecureScope(int level);
+  ~SecureScope();
+  SecureScope(const SecureScope&) = delete;
+  SecureScope& operator=(const SecureScope&) = delete;
+
+ private:
+  int outer_;
+};
+
+/// A command line kept for later: by a timer, a key, a button. It runs under the level that it was stored under.
+class StoredLine {
+ public:
+  StoredLine() = default;
+  StoredLine(std::string text) : text_(std::move(text)), level_(secure_level()) {}
+  const std::string& text() const { return text_; }
+  bool empty() const { return text_.empty(); }
+  void run() const;
+  int level() const { return level_; }
+
+ private:
+  std::string text_;
+  int level_ = 0;
+};
+
+/// The switch words of many commands. Without an argument it prints the state; "toggle", "on", "off" or a number change it.
+/// False for another word, which changes and prints nothing.
+bool set_bool_switch(bool& flag, const CommandWords& line, int argument, std::string_view name);
+bool set_int_switch(int& flag, const CommandWords& line, int argument, std::string_view name);
+
+/// A user's alias, such as `~clickOnColour`, that the program runs at an event when it is defined.
+bool alias_defined(std::string_view name);
+void run_hook_alias(std::string_view name, const std::string& arguments);
+
+}  // namespace vortikal

@@ -1,0 +1,209 @@
+#include <climits>
+#include <map>
+
+#include "app/modules.h"
+#include "command/command.h"
+#include "command/conditions.h"
+#include "command/language.h"
+#include "command/meta.h"
+#include "command/parameters.h"
+#include "command/reset.h"
+#include "core/files.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "core/strings.h"
+#include "core/time.h"
+
+namespace vortikal {
+
+MetaList scene_meta;
+Slot<void(const CommandWords&)> read_parameter_file;
+
+namespace {
+
+bool keep_view = false;
+
+struct {
+  std::map<int, StoredLine> plain, c;
+  bool silent = false;
+} functions;
+
+// `if` and `until`: WORD "LINE" or WORD < N "LINE".
+
+struct Condition {
+  std::string word, sign;
+  double number = 0;
+  std::string line;
+};
+
+bool parse_condition(const CommandWords& words, Condition& condition) {
+  condition.word = words.word(1);
+  condition.sign = words.word(2);
+  const bool compares = condition.sign == "<" || condition.sign == ">" || condition.sign == "=";
+  if (!compares) condition.sign.clear();
+  condition.line = words.text_from(compares ? 4 : 2);
+  condition.number = words.real(3);
+  if (condition.line.empty() || (compares && !words.numeric(3))) {
+    report_messagef("!usage: %s CONDITION \"LINE\" or %s CONDITION < NUMBER \"LINE\"", words.word(0).c_str(),
+                    words.word(0).c_str());
+    return false;
+  }
+  if (!keyword_value(condition.word)) {
+    report_messagef("!unknown condition: `%s'", condition.word.c_str());
+    return false;
+  }
+  return true;
+}
+bool test_condition(const Condition& condition) {
+  const double value = keyword_value(condition.word).value_or(0);
+  if (condition.sign == "<") return value < condition.number;
+  if (condition.sign == ">") return value > condition.number;
+  if (condition.sign == "=") return value == condition.number;
+  return value != 0;
+}
+
+void if_command(const CommandWords& line) {
+  Condition condition;
+  if (parse_condition(line, condition) && test_condition(condition)) execute_command(condition.line);
+}
+void until_command(const CommandWords& line) {
+  Condition condition;
+  if (!parse_condition(line, condition)) return;
+  while (!test_condition(condition) && !lines_must_stop() && keyword_value("endseq").value_or(0) == 0) {
+    execute_command(condition.line);
+    pump_window_events();
+  }
+}
+
+void echo_command(const CommandWords& line) {
+  if (line.word(1) == "-f") return output_text("\t");
+  const bool open = line.word(1) == "-n";
+  output_text(line.text_from(open ? 2 : 1) + (open ? "" : "\n"));
+}
+
+void param_command(const CommandWords& line) {
+  if (line.count() >= 2) {
+    // The value may hold a sign of its own: `param hooke = 2` means the same as `param hooke 2`.
+    const int value = line.word(2) == "=" ? 3 : 2;
+    if (!find_parameter(line.word(1))) return report_messagef("!unknown parameter: `%s'", line.word(1).c_str());
+    return execute_command(line.word(1) + " = \"" + line.text_from(value) + "\"");
+  }
+  bool found = false;
+  for (const ParameterRecord& parameter : parameter_table())
+    if (line.count() == 0 || match_abbrev(line.word(1), parameter.name)) {
+      output_text(param_text(parameter) + "\n");
+      found = true;
+    }
+  if (!found) report_messagef("!unknown parameter: `%s'", line.word(1).c_str());
+}
+
+void alias_command(const CommandWords& line) {
+  if (line.count() == 0) return report_message("!usage: alias NAME TEXT");
+  define_alias(line.word(1), line.text_from(2));
+}
+
+void read_command(const CommandWords& line) {
+  if (line.count() == 0) return;
+  if (line.count() == 1) return void(read_command_file(line.word(1)));
+  if (line.count() == 2 && line.word(2) == "silent") {
+    const SilentScope silence;
+    return void(read_command_file(line.word(1)));
+  }
+  read_parameter_file(line);
+}
+
+void reset_command(const CommandWords& line) {
+  if (match_abbrev(line.word(1), "keepview")) {
+    keep_view = true;
+    return output_text("not allowing change of view parameters in reset\n");
+  }
+  if (line.count() && !match_abbrev(line.word(1), "all"))
+    return report_messagef("!unknown option `%s'", line.word(1).c_str());
+  reset_all();
+}
+
+void reset_parameters() {
+  const ParameterValues old = par;
+  param_init();
+  par.nbeads = old.nbeads;
+  par.ncomps = old.ncomps;
+  if (!keep_view) return;
+  par.vscale = old.vscale;
+  par.trx = old.trx, par.try_ = old.try_, par.trz = old.trz;
+  par.fov = old.fov, par.v_dist = old.v_dist, par.aspect = old.aspect;
+}
+
+void meta_command(const CommandWords& line) {
+  const std::string& word = line.word(1);
+  if (word == "-init") return meta_clear();
+  if (word == "-date") return meta_set("CreationDate", date_string());
+  if (word == "-info" || word.empty()) {
+    for (const auto& [name, value] : scene_meta) output_text(name + " = " + value + "\n");
+    return;
+  }
+  meta_set(word, line.text_from(2));
+}
+
+void func_command(const CommandWords& line) {
+  if (line.word(1) == "silent") {
+    functions.silent = true;
+    return;
+  }
+  const bool run = line.word(1) == "exec";
+  const bool second = line.word(run ? 2 : 1) == "c";
+  auto& table = second ? functions.c : functions.plain;
+  const int number = 1 + run + second;
+  if (line.kind(number) != kInteger) return report_message("!usage: func [c] NUMBER \"LINE\" or func exec [c] NUMBER");
+  const int key = line.integer(number);
+  if (run) {
+    const auto found = table.find(key);
+    if (found == table.end()) return report_messagef("!no function with number %d", key);
+    const StoredLine kept = found->second;
+    return kept.run();
+  }
+  table[key] = StoredLine(line.text_from(number + 1));
+  if (!functions.silent) output_textf("function %d is `%s'\n", key, table[key].text().c_str());
+}
+
+/// A precondition at the head of a script.
+void require_command(const CommandWords& line) {
+  if (line.word(1) == "cPanelTabLayout" && line.integer(2) == 7) return;
+  report_messagef("!this script requires `%s', which is not to be had", line.text_from(1).c_str());
+  stop_script();
+}
+
+void nop_command(const CommandWords&) {}
+void date_command(const CommandWords&) { output_text(date_string() + "\n"); }
+
+}  // namespace
+
+bool reset_keeps_view() { return keep_view; }
+
+void meta_set(const std::string& name, const std::string& value) {
+  for (auto& entry : scene_meta)
+    if (entry.first == name) {
+      entry.second = value;
+      return;
+    }
+  scene_meta.emplace_back(name, value);
+}
+void meta_set_number(const std::string& name, double number) { meta_set(name, text_printf("%g", number)); }
+
+void register_language_commands() {
+  register_command("if", if_command);
+  register_command("until", until_command);
+  register_command("echo", echo_command);
+  register_command("param,par", param_command);
+  register_command("alias", alias_command);
+  register_command("read", read_command);
+  register_command("reset", reset_command);
+  register_command("meta", meta_command);
+  register_command("nop", nop_command);
+  register_command("func", func_command);
+  register_command("require", require_command);
+  register_command("date", date_command);
+  on_reset(ResetStep::Parameters, reset_parameters);
+  writing_allowed = may_write_files;
+}
+
+}  // namespace vortikal

@@ -1,0 +1,126 @@
+#include "command/link_commands.h"
+
+#include <algorithm>
+
+#include "app/modules.h"
+#include "command/language.h"
+#include "command/reset.h"
+#include "core/link.h"
+#include "core/output.h"
+#include "core/strings.h"
+
+namespace vortikal {
+
+Slot<bool(const CommandWords&)> delete_beads;
+
+std::vector<int> chosen_components(const CommandWords& line, int argument) {
+  const std::string& word = line.word(argument);
+  std::vector<int> chosen;
+  if (word == "all") {
+    for (int k = 0; k < link.component_count; ++k) chosen.push_back(k);
+    return chosen;
+  }
+  const bool number = line.numeric(argument) || is_selector_word(word) || word == "ntlast";
+  const int k = number ? component_index_word(word, line.integer(argument)) : find_component_by_name(word);
+  if (valid_component(k)) chosen.push_back(k);
+  else if (number) report_messagef("!no component with index %d", k);
+  return chosen;
+}
+
+namespace {
+
+void delete_command(const CommandWords& line) {
+  const std::string& word = line.word(1);
+  if (word.empty()) return report_message("!usage: delete all, delete last, delete COMPONENT or delete downto BEADS");
+  if (word == "all") return delete_all_components();
+  if (word == "selected") return delete_selected_components(false);
+  if (is_selector_word(word) && word != "last") {
+    if (!delete_beads || !delete_beads(line)) report_messagef("!`delete %s' is not possible", word.c_str());
+    return;
+  }
+  for (int k : chosen_components(line, 1)) delete_component(k);
+}
+
+void keep_command(const CommandWords& line) {
+  if (line.word(1) == "selected") return delete_selected_components(true);
+  const std::vector<int> chosen = chosen_components(line, 1);
+  if (chosen.size() == 1) keep_one_component(chosen[0]);
+}
+
+void hide_command(const CommandWords& line) {
+  for (int k : chosen_components(line, 1)) {
+    unsigned& flags = link.component[k].flags;
+    if (line.word(2) == "toggle") flags ^= kHiddenFlag;
+    else if (line.count() >= 2 && line.integer(2) == 0) flags &= ~kHiddenFlag;
+    else flags |= kHiddenFlag;
+  }
+  par.dirty = 1;
+}
+
+void split_command(const CommandWords& line) {
+  if (line.numeric(1)) return void(split_long_cylinders(line.real(1)));
+  if (!match_abbrev(line.word(1), "cylinder") || !line.numeric(2))
+    return report_message("split cyl <<cylinder number>> [<<number new beads>>]");
+  split_cylinder(line.integer(2), line.count() < 3 ? 1 : line.integer(3));
+}
+
+void glue_command(const CommandWords& line) {
+  if (match_abbrev(line.word(1), "init")) return forget_clusters();
+  if (line.word(1) == "fix") return gather_clusters();
+  int ends[] = {-1, -1};
+  for (int i = 0; i < 2; ++i) {
+    if (line.numeric(i + 1)) ends[i] = line.integer(i + 1);
+    if (!parse_bead_reference(ends[i], line.word(i + 1))) return;
+  }
+  glue_beads(ends[0], ends[1]);
+}
+
+void open_or_close(const CommandWords& line, bool closed) {
+  if (line.count() == 0) return report_messagef("!usage: %s COMPONENT or %s all", line.word(0).c_str(), line.word(0).c_str());
+  const ManyChanges together;
+  for (int argument = 1; argument <= line.count(); ++argument)
+    for (int k : chosen_components(line, argument)) open_close_component(k, closed);
+}
+void open_command(const CommandWords& line) { open_or_close(line, false); }
+void close_command(const CommandWords& line) { open_or_close(line, true); }
+
+void alloc_command(const CommandWords& line) {
+  const int argument = line.numeric(1) ? 1 : 2;
+  if (!line.numeric(argument) || line.integer(argument) < 1) return report_message("!usage: alloc bead N or alloc comp N");
+  if (argument == 1 || match_abbrev(line.word(1), "bead")) allocate_beads(line.integer(argument));
+  else if (match_abbrev(line.word(1), "comp")) allocate_components(line.integer(argument));
+  else report_messagef("!unknown option `%s'", line.word(1).c_str());
+}
+
+/// N for all components, or COMPONENT N.
+void set_resolution(const CommandWords& line, int ComponentRecord::* member, int least, int most) {
+  const int argument = line.count() >= 2 ? 2 : 1;
+  if (!line.numeric(argument)) return report_messagef("!usage: %s [COMPONENT] N", line.word(0).c_str());
+  const CommandWords all{"", "all"};
+  for (int k : argument == 2 ? chosen_components(line, 1) : chosen_components(all, 1))
+    link.component[k].*member = std::clamp(line.integer(argument), least, most);
+  component_resolution = true;
+  par.dirty = 1;
+}
+void ncur_command(const CommandWords& line) { set_resolution(line, &ComponentRecord::ncur, 1, kMostCurve); }
+void nseg_command(const CommandWords& line) { set_resolution(line, &ComponentRecord::nseg, 2, kMostSegments); }
+
+void reset_resolution() { component_resolution = false; }
+
+}  // namespace
+
+void register_core_commands() {
+  register_command("delete,del,dele", delete_command);
+  register_command("keep", keep_command);
+  register_command("hide", hide_command);
+  register_command("split", split_command);
+  register_command("glue", glue_command);
+  register_command("open", open_command);
+  register_command("close", close_command);
+  register_command("alloc", alloc_command);
+  register_command("ncur", ncur_command);
+  register_command("nseg", nseg_command);
+  on_reset(ResetStep::DrawSwitches, reset_resolution);
+}
+
+}  // namespace vortikal

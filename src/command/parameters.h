@@ -1,0 +1,35 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "core/hooks.h"
+#include "core/parameters.h"
+
+namespace vortikal {
+
+struct ParameterRecord {
+  std::string_view name;
+  ParameterKind kind;
+  void* value;  ///< an int, a double or a std::uint32_t, by kind
+  std::string_view meaning;
+};
+const std::vector<ParameterRecord>& parameter_table();
+
+/// By exact name, else the first one that the word begins; null for none. An abbreviation that fits several is warned about
+/// when asked.
+const ParameterRecord* find_parameter(std::string_view word, bool warn = false);
+/// Sets with its side effects: cyl-rad also sets cradius and sradius.
+void param_set(const ParameterRecord& parameter, double value);
+void param_set(std::string_view name, double value);
+double param_get(const ParameterRecord& parameter);
+/// "name = value" without a newline, as the parameter is declared.
+std::string param_text(const ParameterRecord& parameter);
+/// Gives every parameter its start value.
+void param_init();
+
+/// Reads a colour name or specification for a colour parameter.
+extern Slot<bool(std::string_view text, std::uint32_t* colour)> parse_colour_hook;
+
+}  // namespace vortikal

@@ -1,0 +1,57 @@
+#include "core/bytes.h"
+
+#include <bit>
+#include <cstring>
+
+namespace vortikal {
+
+std::string_view ByteReader::take(std::size_t n) {
+  if (n > left()) {
+    ok_ = false;
+    at_ = bytes_.size();
+    return {};
+  }
+  at_ += n;
+  return bytes_.substr(at_ - n, n);
+}
+
+namespace {
+
+// The machine's order is least significant byte first; what the compiler makes of these is one load and one swap.
+template <class Unsigned>
+Unsigned read_big(std::string_view bytes) {
+  Unsigned v = 0;
+  for (unsigned char c : bytes) v = Unsigned(v << 8 | c);
+  return v;
+}
+template <class Unsigned>
+Unsigned read_little(std::string_view bytes) {
+  Unsigned v = 0;
+  for (std::size_t i = bytes.size(); i-- > 0;) v = Unsigned(v << 8 | (unsigned char)(bytes[i]));
+  return v;
+}
+template <class Unsigned>
+void write(std::string& out, Unsigned v, bool big) {
+  char bytes[sizeof v];
+  for (std::size_t i = 0; i < sizeof v; ++i) bytes[i] = char(v >> 8 * (big ? sizeof v - 1 - i : i));
+  out.append(bytes, sizeof v);
+}
+
+}  // namespace
+
+std::uint8_t ByteReader::u8() { return read_big<std::uint8_t>(take(1)); }
+std::uint16_t ByteReader::u16() { return read_big<std::uint16_t>(take(2)); }
+std::uint32_t ByteReader::u32() { return read_big<std::uint32_t>(take(4)); }
+float ByteReader::f32() { return std::bit_cast<float>(u32()); }
+double ByteReader::f64() { return std::bit_cast<double>(read_big<std::uint64_t>(take(8))); }
+std::uint32_t ByteReader::u32_little() { return read_little<std::uint32_t>(take(4)); }
+double ByteReader::f64_little() { return std::bit_cast<double>(read_little<std::uint64_t>(take(8))); }
+
+void ByteWriter::u16(std::uint16_t v) { write(bytes_, v, true); }
+void ByteWriter::u32(std::uint32_t v) { write(bytes_, v, true); }
+void ByteWriter::f32(float v) { write(bytes_, std::bit_cast<std::uint32_t>(v), true); }
+void ByteWriter::f64(double v) { write(bytes_, std::bit_cast<std::uint64_t>(v), true); }
+void ByteWriter::u32_little(std::uint32_t v) { write(bytes_, v, false); }
+void ByteWriter::f64_little(double v) { write(bytes_, std::bit_cast<std::uint64_t>(v), false); }
+
+}  // namespace vortikal

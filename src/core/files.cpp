@@ -1,0 +1,223 @@
+#include "core/files.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cctype>
+#include <cerrno>
+#include <cstdarg>
+#include <cstdlib>
+#include <cstring>
+#include <filesystem>
+
+#include "core/output.h"
+#include "core/parameters.h"
+#include "core/program.h"
+#include "core/strings.h"
+
+namespace vortikal {
+
+namespace fs = std::filesystem;
+
+Slot<bool()> writing_allowed;
+
+namespace {
+
+bool is_file(const std::string& path) {
+  struct stat facts;
+  return ::stat(path.c_str(), &facts) == 0 && !S_ISDIR(facts.st_mode);
+}
+bool has_own_place(std::string_view name) {
+  return name.starts_with("/") || name.starts_with("./") || name.starts_with("../");
+}
+std::string in_preferences(std::string_view name) { return program.preferences + "/" + std::string(name.substr(1)); }
+
+std::vector<std::string> search_folders(FileUse use) {
+  std::vector<std::string> folders;
+  auto add_list = [&](const char* variable) {
+    if (const char* list = std::getenv(variable))
+      for (const std::string& folder : string_split(list, ":")) folders.push_back(folder);
+  };
+  if (!program.temporary.empty() && use == FileUse::Read) folders.push_back(program.temporary);
+  if (use == FileUse::Read) {
+    folders.push_back(".");
+    add_list("VORTIKAL_PATH");
+    folders.push_back(program.preferences);
+    folders.push_back(program.home);
+  } else {
+    folders.push_back(program.preferences);
+    add_list("PATH");
+    folders.push_back(program.home + "/macOS");
+  }
+  return folders;
+}
+
+}  // namespace
+
+std::string find_file_path(std::string_view name, FileUse use) {
+  if (name.empty()) return {};
+  if (name.starts_with('&')) return is_file(in_preferences(name)) ? in_preferences(name) : "";
+  if (has_own_place(name)) return is_file(std::string(name)) ? std::string(name) : "";
+  for (const std::string& folder : search_folders(use)) {
+    if (folder.empty()) continue;
+    const std::string path = folder == "." ? std::string(name) : folder + "/" + std::string(name);
+    if (is_file(path) && (use == FileUse::Read || ::access(path.c_str(), X_OK) == 0)) return path;
+  }
+  return {};
+}
+std::string find_file_or_complain(std::string_view name, FileUse use) {
+  std::string path = find_file_path(name, use);
+  if (path.empty()) report_messagef("!can't open file `%s'", std::string(name).c_str());
+  return path;
+}
+File open_found_file(std::string_view name) {
+  const std::string path = find_file_or_complain(name);
+  if (path.empty()) return {};
+  File file(std::fopen(path.c_str(), "rb"));
+  if (!file) report_messagef("!can't open file `%s'", path.c_str());
+  return file;
+}
+std::optional<std::string> read_whole_file(const std::string& path) {
+  File file(is_file(path) ? std::fopen(path.c_str(), "rb") : nullptr);
+  if (!file) {
+    report_messagef("!can't open file `%s'", path.c_str());
+    return {};
+  }
+  std::string content;
+  char piece[65536];
+  while (const std::size_t n = std::fread(piece, 1, sizeof piece, file.get())) content.append(piece, n);
+  if (std::ferror(file.get())) {
+    report_messagef("!can't read file `%s'", path.c_str());
+    return {};
+  }
+  return content;
+}
+std::string path_for_writing(std::string_view name) {
+  return name.starts_with('&') ? in_preferences(name) : std::string(name);
+}
+
+OutputFile::OutputFile(std::string_view name, bool append) : path_(path_for_writing(name)), append_(append) {
+  if (writing_allowed && !writing_allowed()) return;
+  struct stat facts;
+  const bool exists = ::stat(path_.c_str(), &facts) == 0;
+  if (exists && par.noclobber) {
+    report_messagef("file `%s' already exists, ignoring save...\n", path_.c_str());
+    return;
+  }
+  // Devices and pipes are written in place.
+  if (append || (exists && !S_ISREG(facts.st_mode))) {
+    if (exists && S_ISREG(facts.st_mode)) old_size_ = facts.st_size;
+    stream_ = exists && S_ISDIR(facts.st_mode) ? nullptr : std::fopen(path_.c_str(), append ? "ab" : "wb");
+  } else {
+    // A link is followed, so that it stays a link.
+    std::error_code error;
+    if (fs::is_symlink(path_, error)) {
+      const fs::path target = fs::weakly_canonical(path_, error);
+      if (!error) path_ = target.string();
+    }
+    temporary_ = path_ + ".XXXXXX";
+    const int descriptor = ::mkstemp(temporary_.data());
+    if (descriptor >= 0) {
+      const mode_t mask = ::umask(0);
+      ::umask(mask);
+      ::fchmod(descriptor, exists ? facts.st_mode & 0777 : 0666 & ~mask);
+      stream_ = ::fdopen(descriptor, "wb");
+    }
+  }
+  if (!stream_) {
+    temporary_.clear();
+    report_messagef("!can't open file `%s'", path_.c_str());
+  }
+}
+OutputFile::~OutputFile() {
+  if (!stream_) return;
+  std::fclose(stream_);
+  if (!temporary_.empty()) ::unlink(temporary_.c_str());
+  else if (append_ && ::truncate(path_.c_str(), old_size_) != 0) report_messagef("!can't restore file `%s'", path_.c_str());
+}
+void OutputFile::write(std::string_view bytes) {
+  if (stream_) std::fwrite(bytes.data(), 1, bytes.size(), stream_);
+}
+void OutputFile::printf(const char* format, ...) {
+  if (!stream_) return;
+  va_list arguments;
+  va_start(arguments, format);
+  std::vfprintf(stream_, format, arguments);
+  va_end(arguments);
+}
+bool OutputFile::commit() {
+  if (!stream_) return false;
+  bool good = std::fflush(stream_) == 0 && !std::ferror(stream_);
+  good = std::fclose(stream_) == 0 && good;
+  stream_ = nullptr;
+  if (good && !temporary_.empty()) good = std::rename(temporary_.c_str(), path_.c_str()) == 0;
+  if (good) return true;
+  report_messagef("!can't write file `%s': %s", path_.c_str(), std::strerror(errno));
+  if (!temporary_.empty()) ::unlink(temporary_.c_str());
+  else if (append_ && ::truncate(path_.c_str(), old_size_) != 0) report_messagef("!can't restore file `%s'", path_.c_str());
+  return false;
+}
+bool write_whole_file(std::string_view name, std::string_view content) {
+  OutputFile file(name);
+  if (!file) return false;
+  file.write(content);
+  return file.commit();
+}
+
+bool has_extension(std::string_view suffix, std::string_view name) {
+  return name.size() >= suffix.size() &&
+         match_abbrev_min(name.substr(name.size() - suffix.size()), suffix, int(suffix.size()));
+}
+std::string add_extension(std::string_view suffix, std::string_view name) {
+  return has_extension(suffix, name) ? std::string(name) : std::string(name).append(suffix);
+}
+bool find_dot_near_end(std::string_view name) {
+  return name.substr(name.size() - std::min<std::size_t>(4, name.size())).find('.') != name.npos;
+}
+
+std::vector<std::string> list_directory(const std::string& folder) {
+  std::vector<std::string> out;
+  std::error_code error;
+  for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
+    std::string path = entry->path().string();
+    if (entry->path().filename().string().starts_with('.') || !is_file(path)) continue;
+    std::replace(path.begin(), path.end(), '\\', '/');
+    if (path.starts_with("./")) path.erase(0, 2);
+    out.push_back(path);
+  }
+  if (error) report_messagef("!can't read folder `%s'", folder.c_str());
+  return out;
+}
+
+std::string temporary_folder() {
+  if (program.temporary.empty()) {
+    const char* base = std::getenv("TMPDIR");
+    std::string folder = std::string(base && *base ? base : "/tmp") + "/vortikal-XXXXXX";
+    if (::mkdtemp(folder.data())) program.temporary = folder;
+    else report_message("!Warning: no scratch directory found!");
+  }
+  return program.temporary.empty() ? "." : program.temporary;
+}
+std::string make_temp_name() {
+  static int counter = 0;
+  return text_printf("%s/vortikal-%d-%02d", temporary_folder().c_str(), int(::getpid()), counter++);
+}
+void remove_temporary_files(const std::string& name) {
+  if (par.Debug >= 101) return report_messagef("!Not removing temporary file `%s'.", name.c_str());
+  std::error_code error;
+  const fs::path start(name);
+  std::vector<fs::path> found;
+  for (fs::directory_iterator entry(start.parent_path().empty() ? "." : start.parent_path(), error), end;
+       !error && entry != end; entry.increment(error))
+    if (entry->path().filename().string().starts_with(start.filename().string())) found.push_back(entry->path());
+  for (const fs::path& path : found) ::unlink(path.c_str());
+}
+void remove_temporary_folder() {
+  std::error_code error;
+  if (!program.temporary.empty() && par.Debug < 101) fs::remove_all(program.temporary, error);
+  program.temporary.clear();
+}
+
+}  // namespace vortikal

@@ -1,0 +1,74 @@
+#pragma once
+
+#include <cstdio>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "core/hooks.h"
+
+namespace vortikal {
+
+struct FileCloser {
+  void operator()(std::FILE* file) const { std::fclose(file); }
+};
+using File = std::unique_ptr<std::FILE, FileCloser>;
+
+enum class FileUse { Read, Execute };
+
+/// The full path of an existing file, searched along the list of its use; empty when there is none. Names that begin with
+/// "/", "./" or "../" are taken as they are, "&NAME" lies in the preferences folder.
+std::string find_file_path(std::string_view name, FileUse use = FileUse::Read);
+/// The same, with the message "!can't open file `%s'".
+std::string find_file_or_complain(std::string_view name, FileUse use = FileUse::Read);
+/// Opens a found file for reading; empty after the message.
+File open_found_file(std::string_view name);
+/// The whole file, or nothing after a message.
+std::optional<std::string> read_whole_file(const std::string& path);
+/// Where a file of this name is written: the current folder, or the preferences folder for "&NAME".
+std::string path_for_writing(std::string_view name);
+
+/// A file that is written beside the old one and replaces it in one step. Nothing is lost when the writing fails or is
+/// given up. Refuses with a message while `noclobber` forbids it, a folder is missing or writing is not allowed.
+class OutputFile {
+ public:
+  explicit OutputFile(std::string_view name, bool append = false);
+  ~OutputFile();  ///< gives the file up unless commit() was called
+  OutputFile(const OutputFile&) = delete;
+  OutputFile& operator=(const OutputFile&) = delete;
+  explicit operator bool() const { return stream_ != nullptr; }
+  std::FILE* stream() const { return stream_; }
+  void write(std::string_view bytes);
+  void printf(const char* format, ...) __attribute__((format(printf, 2, 3)));
+  /// True when every byte has reached the file; else a message, and the old file is as it was.
+  bool commit();
+  const std::string& path() const { return path_; }
+
+ private:
+  std::string path_, temporary_;
+  std::FILE* stream_ = nullptr;
+  bool append_ = false;
+  long old_size_ = 0;
+};
+/// Asked before any file is written; false refuses, after a message of its own.
+extern Slot<bool()> writing_allowed;
+/// Writes it all; false after a message.
+bool write_whole_file(std::string_view name, std::string_view content);
+
+bool has_extension(std::string_view suffix, std::string_view name);  ///< letter case ignored
+std::string add_extension(std::string_view suffix, std::string_view name);  ///< unless it is there
+/// One of the last four characters is a dot.
+bool find_dot_near_end(std::string_view name);
+/// Files of a folder in its own order, without hidden ones and folders; nothing after a message when it can't be read.
+std::vector<std::string> list_directory(const std::string& folder);
+
+/// The folder of this process for scratch files, which only the user may enter; made at the first call, removed at exit.
+std::string temporary_folder();
+std::string make_temp_name();
+void remove_temporary_files(const std::string& name);  ///< all that begin with it; with `Debug` at 101 none
+void remove_temporary_folder();
+
+}  // namespace vortikal

@@ -1,0 +1,403 @@
+#include "core/link.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "core/output.h"
+#include "core/strings.h"
+
+namespace vortikal {
+
+LinkModel link;
+HookList<KnotChangedStep> knot_changed_hooks;
+bool component_resolution = false;
+int pending_iteration = 0;
+bool keep_masses_once = false;
+Slot<void()> undo_checkpoint;
+Slot<void(const char*)> store_snapshot_hook;
+Slot<void()> forget_tangle_holders;
+Slot<void(int)> grow_graph_storage;
+Slot<void()> spread_component_hues;
+
+namespace {
+
+constexpr int kSpareBeads = 5;
+constexpr int kMostClusters = 127;
+
+struct {
+  int depth = 0;
+  bool changed = false, added = false;
+} batch;
+
+/// Every array that holds something for each bead.
+template <class Function>
+void for_each_bead_array(Function function) {
+  function(link.position);
+  function(link.velocity);
+  function(link.force);
+  function(link.scratch);
+  function(link.rmass);
+  function(link.cluster);
+}
+
+/// Rebuilds the per-bead arrays from old bead numbers; the new link has as many beads as `from`.
+void rearrange_beads(const std::vector<int>& from) {
+  for_each_bead_array([&](auto& array) {
+    auto old = array;
+    for (std::size_t i = 0; i < from.size(); ++i) array[i] = old[from[i]];
+  });
+}
+
+}  // namespace
+
+bool allocate_beads(int n) {
+  if (n <= link.bead_capacity) return true;
+  if (n > kMostBeads) {
+    report_messagef("!can't get memory for %d beads", n);
+    return false;
+  }
+  const bool first = link.bead_capacity == 0;
+  if (link.component_count) store_snapshot_hook(".alloc");
+  const std::size_t size = std::size_t(n) + kSpareBeads;
+  for_each_bead_array([&](auto& array) { array.resize(size); });
+  std::fill(link.rmass.begin() + link.bead_capacity, link.rmass.end(), 1.0);
+  link.prev.resize(size);
+  link.next.resize(size);
+  link.bead_capacity = n;
+  if (par.HVA) grow_graph_storage(n);
+  const double bytes = double(size) * (4 * sizeof(Vector3) + sizeof(double) + 2 * sizeof(int) + 1);
+  if (!first)
+    output_textf("got memory for %d beads: %s (%.0f bytes)\n", n, format_memory_size(bytes).c_str(), bytes);
+  return true;
+}
+
+bool allocate_components(int n) {
+  if (n + 2 <= link.component_capacity) return true;
+  if (n > kMostBeads) {
+    report_messagef("!can't get memory for %d components", n);
+    return false;
+  }
+  const bool first = link.component_capacity == 0;
+  if (link.component_count) store_snapshot_hook(".alloc");
+  link.component.resize(std::size_t(n) + 2);
+  link.component_capacity = n + 2;
+  const double bytes = (n + 2.0) * sizeof(ComponentRecord);
+  if (!first)
+    output_textf("got memory for %d components: %s (%.0f bytes)\n", n, format_memory_size(bytes).c_str(), bytes);
+  return true;
+}
+
+bool make_room_for_construction(long beads, long components, bool replace) {
+  if (beads < 0) return report_message("!too few new beads"), false;
+  if (components < 0) return report_message("!too few new components"), false;
+  const long all_beads = std::min(beads, 2L * kMostBeads) + (replace ? 0 : link.bead_count);
+  const long all_components = std::min(components, 2L * kMostBeads) + (replace ? 0 : link.component_count);
+  if (all_beads > kMostBeads) {
+    report_messagef("!too many beads (%ld) to make construction", all_beads);
+    return false;
+  }
+  if (all_components > kMostBeads) {
+    report_messagef("!too many components (%ld) to make construction", all_components);
+    return false;
+  }
+  if (all_beads > link.bead_capacity && !allocate_beads(int(std::min(all_beads + 1022, long(kMostBeads))))) return false;
+  return all_components < link.component_capacity ||
+         allocate_components(int(std::min(all_components + 102, long(kMostBeads))));
+}
+
+void knot_changed() {
+  if (batch.depth) {
+    batch.changed = true;
+    return;
+  }
+  par.iteration = pending_iteration;
+  pending_iteration = 0;
+  if (!keep_masses_once) std::fill_n(link.rmass.begin(), link.bead_count, 1.0);
+  keep_masses_once = false;
+  link.numerator = link.denominator = 0;
+  par.nbeads = link.bead_count;
+  par.ncomps = link.component_count;
+  par.locdirty = par.dirty = 1;
+  if (par.zvareset) zero_bead_motion();
+  knot_changed_hooks.run();
+}
+
+ManyChanges::ManyChanges() { ++batch.depth; }
+ManyChanges::~ManyChanges() {
+  if (--batch.depth) return;
+  const bool changed = batch.changed, added = batch.added;
+  batch = {};
+  if (added && par.auto_colour) spread_component_hues();
+  if (changed) knot_changed();
+}
+
+void add_component(int n, bool closed) {
+  ComponentRecord& c = link.component[link.component_count++];
+  c.first = link.bead_count;
+  link.bead_count += n;
+  c.last = link.bead_count - 1;
+  c.closed = closed;
+  c.name.clear();
+  relink_component(link.component_count - 1);
+  const ManyChanges one_refresh;
+  batch.added = true;
+  knot_changed();
+}
+
+bool append_component(const std::vector<Vector3>& points, bool closed) {
+  if (!make_room_for_construction(long(points.size()), 1, false)) return false;
+  std::copy(points.begin(), points.end(), link.position.begin() + link.bead_count);
+  add_component(int(points.size()), closed);
+  return true;
+}
+
+void relink_component(int i) {
+  const ComponentRecord& c = link.component[i];
+  for (int b = c.first; b <= c.last; ++b) {
+    link.prev[b] = b == c.first ? c.last : b - 1;
+    link.next[b] = b == c.last ? c.first : b + 1;
+  }
+}
+void relink_all_components() {
+  for (int i = 0; i < link.component_count; ++i) relink_component(i);
+}
+
+void clear_link() {
+  link.bead_count = link.component_count = 0;
+  for (ComponentRecord& c : link.component) c.further = 0;
+  forget_clusters();
+  forget_tangle_holders();
+}
+
+void remove_component(int i) {
+  if (!valid_component(i)) return;
+  const int first = link.component[i].first, n = link.component[i].beads();
+  for_each_bead_array([&](auto& array) {
+    std::move(array.begin() + first + n, array.begin() + link.bead_count, array.begin() + first);
+  });
+  link.bead_count -= n;
+  for (int k = i; k + 1 < link.component_count; ++k) {
+    ComponentRecord& to = link.component[k];
+    const double red = to.red, green = to.green, blue = to.blue;  // colours stay with the place in the list
+    to = link.component[k + 1];
+    to.red = red, to.green = green, to.blue = blue;
+    to.first -= n, to.last -= n;
+  }
+  --link.component_count;
+  link.component[link.component_count].name.clear();
+  link.component[link.component_count].flags = 0;
+  relink_all_components();
+}
+
+void delete_component(int i) {
+  if (!valid_component(i)) return report_messagef("!no component with index %d", i);
+  undo_checkpoint();
+  remove_component(i);
+  knot_changed();
+}
+void delete_all_components() {
+  undo_checkpoint();
+  clear_link();
+  knot_changed();
+}
+
+namespace {
+
+/// Keeps the components that the function names, in one pass over the beads.
+template <class Keep>
+void keep_components(Keep keep) {
+  undo_checkpoint();
+  std::vector<int> from, components;
+  for (int k = 0; k < link.component_count; ++k)
+    if (keep(k)) components.push_back(k);
+  for (std::size_t to = 0; to < components.size(); ++to) {
+    const ComponentRecord old = link.component[components[to]];
+    ComponentRecord& c = link.component[to];
+    const double red = c.red, green = c.green, blue = c.blue;
+    c = old;
+    c.red = red, c.green = green, c.blue = blue;
+    c.first = int(from.size());
+    for (int b = old.first; b <= old.last; ++b) from.push_back(b);
+    c.last = int(from.size()) - 1;
+  }
+  for (int k = int(components.size()); k < link.component_count; ++k) link.component[k].name.clear(), link.component[k].flags = 0;
+  rearrange_beads(from);
+  link.bead_count = int(from.size());
+  link.component_count = int(components.size());
+  relink_all_components();
+  knot_changed();
+}
+
+}  // namespace
+
+void delete_selected_components(bool keep) {
+  keep_components([keep](int k) { return link.component[k].selected() == keep; });
+}
+void keep_one_component(int i) {
+  if (!valid_component(i)) return report_messagef("!invalid parameter `%d'", i);
+  keep_components([i](int k) { return k == i; });
+}
+void open_close_component(int i, bool closed) {
+  if (!valid_component(i)) return report_messagef("!no component with index %d", i);
+  undo_checkpoint();
+  link.component[i].closed = closed;
+  knot_changed();
+}
+
+void zero_bead_motion() {
+  std::fill_n(link.velocity.begin(), link.bead_count, kOrigin);
+  std::fill_n(link.force.begin(), link.bead_count, kOrigin);
+}
+
+bool split_cylinders(const std::vector<int>& counts) {
+  const long more = std::accumulate(counts.begin(), counts.end(), 0L);
+  if (more == 0) return true;
+  if (!make_room_for_construction(more, 0, false)) return false;
+  undo_checkpoint();
+  std::vector<int> from;
+  std::vector<Vector3> position;
+  from.reserve(std::size_t(link.bead_count) + more);
+  position.reserve(from.capacity());
+  for (int k = 0; k < link.component_count; ++k) {
+    ComponentRecord& c = link.component[k];
+    const int first = int(from.size());
+    for (int b = c.first; b <= c.last; ++b) {
+      const int n = counts[b];
+      for (int i = 0; i <= n; ++i) {
+        from.push_back(b);
+        position.push_back(vec_lerp(link.position[b], link.position[link.next[b]], i / (n + 1.0)));
+      }
+    }
+    c.first = first;
+    c.last = int(from.size()) - 1;
+  }
+  const std::vector<signed char> marks = link.cluster;
+  rearrange_beads(from);
+  std::copy(position.begin(), position.end(), link.position.begin());
+  for (std::size_t i = 1; i < from.size(); ++i)
+    if (from[i] == from[i - 1]) link.cluster[i] = 0;  // a new bead belongs to no cluster
+  link.bead_count = int(from.size());
+  relink_all_components();
+  knot_changed();
+  return true;
+}
+
+bool split_long_cylinders(double length) {
+  if (!(length > 0)) return report_message("!invalid or missing parameters"), false;
+  std::vector<int> counts(link.bead_count, 0);
+  double more = 0;
+  for_each_cylinder([&](int b, int) {
+    const double n = std::ceil(vec_dist(link.position[b], link.position[link.next[b]]) / length * (1 - 1e-12)) - 1;
+    more += std::fmax(n, 0);
+    counts[b] = n > 0 && more < kMostBeads ? int(n) : 0;
+  });
+  if (more + link.bead_count > kMostBeads) {
+    report_messagef("!too many beads (%.0f) to make construction", more + link.bead_count);
+    return false;
+  }
+  return split_cylinders(counts);
+}
+bool split_cylinder(int bead, int new_beads) {
+  if (!valid_bead(bead) || new_beads < 1 || new_beads > kMostBeads ||
+      bead > last_cylinder(link.component[component_of_bead(bead)])) {
+    report_message("split cyl <<cylinder number>> [<<number new beads>>]");
+    return false;
+  }
+  std::vector<int> counts(link.bead_count, 0);
+  counts[bead] = new_beads;
+  return split_cylinders(counts);
+}
+
+int component_of_bead(int bead) {
+  if (!valid_bead(bead)) return -1;
+  const auto begin = link.component.begin();
+  return int(std::partition_point(begin, begin + link.component_count, [bead](auto& c) { return c.last < bead; }) - begin);
+}
+bool bead_is_open_end(int bead) {
+  const int k = component_of_bead(bead);
+  return k >= 0 && !link.component[k].closed && (bead == link.component[k].first || bead == link.component[k].last);
+}
+bool all_components_closed() {
+  return std::all_of(link.component.begin(), link.component.begin() + link.component_count,
+                     [](const ComponentRecord& c) { return c.closed; });
+}
+
+void forget_clusters() {
+  std::fill(link.cluster.begin(), link.cluster.end(), 0);
+  link.cluster_count = 0;
+}
+
+bool glue_beads(int a, int b) {
+  if (!valid_bead(a) || !valid_bead(b) || a == b) return report_message("!invalid or missing parameters"), false;
+  const int ids[] = {link.cluster[a], link.cluster[b]};
+  int id = ids[0] > 0 ? ids[0] : ids[1] > 0 ? ids[1] : link.cluster_count + 1;
+  if (id > kMostClusters) {
+    report_messagef("!too many clusters, at most %d are possible", kMostClusters);
+    return false;
+  }
+  undo_checkpoint();
+  const Vector3 place = link.position[a];
+  // Two clusters that meet become one.
+  for (int i = 0; i < link.bead_count; ++i)
+    if (ids[1] > 0 && ids[1] != id && std::abs(link.cluster[i]) == ids[1]) {
+      if (link.cluster[i] > 0) link.position[i] = place;
+      link.cluster[i] = (signed char)(link.cluster[i] > 0 ? id : -id);
+    }
+  for (int end : {a, b}) {
+    const ComponentRecord& c = link.component[component_of_bead(end)];
+    const int neighbour = end == c.last ? link.prev[end] : link.next[end];
+    link.position[end] = place;
+    link.cluster[end] = (signed char)id;
+    if (neighbour != end && link.cluster[neighbour] <= 0) link.cluster[neighbour] = (signed char)-id;
+  }
+  link.cluster_count = std::max(link.cluster_count, id);
+  knot_moved();
+  return true;
+}
+
+void gather_clusters() {
+  std::vector<Vector3> sum(kMostClusters + 1);
+  std::vector<int> count(kMostClusters + 1);
+  for (int i = 0; i < link.bead_count; ++i)
+    if (link.cluster[i] > 0) sum[link.cluster[i]] += link.position[i], ++count[link.cluster[i]];
+  for (int i = 0; i < link.bead_count; ++i)
+    if (link.cluster[i] > 0) link.position[i] = sum[link.cluster[i]] / count[link.cluster[i]];
+  knot_moved();
+}
+
+bool is_selector_word(std::string_view word) {
+  static constexpr std::string_view kWords[] = {"all",    "bead", "us-bead", "minaccel", "downto",  "down", "rrob",
+                                                "rrobin", "open", "random",  "collapse", "largest", "last", "toggle"};
+  return std::find(std::begin(kWords), std::end(kWords), word) != std::end(kWords);
+}
+int component_index_word(std::string_view word, int number) {
+  return word == "last" ? link.component_count - 1 : word == "ntlast" ? link.component_count - 2 : number;
+}
+int find_component_by_name(std::string_view name) {
+  for (int k = 0; k < link.component_count && !name.empty(); ++k)
+    if (link.component[k].name == name) return k;
+  report_messagef("!no component with name `%s'", std::string(name).c_str());
+  return -1;
+}
+bool parse_bead_reference(int& bead, std::string_view word) {
+  if (word.size() < 2 || word[1] < '0' || word[1] > '9') return true;
+  const char letter = char(word[0] | 32);
+  if (letter != 'f' && letter != 'l' && letter != 'm') return true;
+  const long k = std::strtol(std::string(word.substr(1)).c_str(), nullptr, 10);
+  if (k >= link.component_count) {
+    report_messagef("!bad value (%ld) for component number", k);
+    return false;
+  }
+  const ComponentRecord& c = link.component[k];
+  bead = letter == 'f' ? c.first : letter == 'l' ? c.last : (c.first + c.last) / 2;
+  return true;
+}
+bool knot_point_at(Vector3& out, double t) {
+  const double b = std::floor(t);
+  if (!(b >= 0 && b < link.bead_count)) return false;
+  out = vec_lerp(link.position[int(b)], link.position[link.next[int(b)]], t - b);
+  return true;
+}
+
+}  // namespace vortikal

@@ -1,0 +1,70 @@
+#include "core/numbers.h"
+
+#include <climits>
+#include <cmath>
+#include <numeric>
+#include <optional>
+
+namespace vortikal {
+
+int round_to_int(double x) {
+  if (std::isnan(x)) return 0;
+  return x >= INT_MAX ? INT_MAX : x <= INT_MIN ? INT_MIN : int(std::round(x));
+}
+double fmod_floor(double x, double y) { return x - std::floor(x / y) * y; }
+
+int int_gcd(int a, int b) {
+  while (b != 0) {
+    const int rest = b == -1 ? 0 : a % b;
+    a = b;
+    b = rest;
+  }
+  return a;
+}
+int bit_index(unsigned mask) {
+  for (int i = 0; i < 31; ++i)
+    if (mask == 1u << i) return i;
+  return 31;
+}
+
+namespace {
+int state = 1;  // of the generator of Park and Miller, multiplied by Schrage's method
+std::optional<double> spare_gaussian;
+}  // namespace
+
+void seed_random(int seed) {
+  state = int(std::abs((long long)seed) % 2147483647);
+  if (state == 0) state = 1;
+  spare_gaussian.reset();
+}
+int random_state() { return state; }
+
+double random_uniform() {
+  constexpr int a = 16807, m = 2147483647, q = 127773, r = 2836;
+  state = a * (state % q) - r * (state / q);
+  if (state <= 0) state += m;
+  return state / double(m);
+}
+int random_int_range(int low, int high) {
+  return int((long long)low + (long long)((double(high) - double(low)) * random_uniform()));
+}
+double random_real_range(double low, double high) { return low + (high - low) * random_uniform(); }
+
+double random_gaussian(double mean, double sigma) {
+  if (spare_gaussian) {
+    const double spare = *spare_gaussian;
+    spare_gaussian.reset();
+    return mean + sigma * spare;
+  }
+  double x, y, r2;
+  do {
+    x = random_real_range(-1, 1);
+    y = random_real_range(-1, 1);
+    r2 = x * x + y * y;
+  } while (r2 >= 1 || r2 == 0);
+  const double factor = std::sqrt(-2 * std::log(r2) / r2);
+  spare_gaussian = y * factor;
+  return mean + sigma * x * factor;
+}
+
+}  // namespace vortikal

@@ -1,0 +1,127 @@
+#include "core/output.h"
+
+#include <cstdarg>
+#include <cstdlib>
+
+#include "core/files.h"
+#include "core/parameters.h"
+#include "core/program.h"
+
+namespace vortikal {
+
+Slot<void(std::string_view)> console_window;
+
+namespace {
+
+File record_file, log_file;
+std::FILE* redirection = nullptr;
+OutputCapture* capture = nullptr;
+std::string last_message;
+
+void put(std::FILE* stream, std::string_view text) { std::fwrite(text.data(), 1, text.size(), stream); }
+
+std::string with_newline(std::string_view text) {
+  std::string line(text);
+  return line.ends_with('\n') ? line : line + "\n";
+}
+
+std::string format_arguments(const char* format, va_list arguments) {
+  va_list again;
+  va_copy(again, arguments);
+  const int length = std::vsnprintf(nullptr, 0, format, again);
+  va_end(again);
+  if (length < 0) return {};
+  std::string text(std::size_t(length) + 1, '\0');
+  std::vsnprintf(text.data(), text.size(), format, arguments);
+  text.pop_back();
+  return text;
+}
+
+}  // namespace
+
+void output_text(std::string_view text) {
+  if (record_file) put(record_file.get(), text);
+  if (par.silent) return;
+  if (log_file) put(log_file.get(), text);
+  if (redirection) return put(redirection, text);
+  if (capture) {
+    capture->text_.append(text);
+    return;
+  }
+  if (console_window) return console_window(text);
+  put(stdout, text);
+}
+
+std::string text_printf(const char* format, ...) {
+  va_list arguments;
+  va_start(arguments, format);
+  std::string text = format_arguments(format, arguments);
+  va_end(arguments);
+  return text;
+}
+void output_textf(const char* format, ...) {
+  va_list arguments;
+  va_start(arguments, format);
+  output_text(format_arguments(format, arguments));
+  va_end(arguments);
+}
+void print_verbose(std::string_view text) {
+  if (par.verbose) output_text(text);
+}
+
+void report_message(std::string_view text) {
+  par.panic = 1;
+  const bool error = text.starts_with('!');
+  if (error) {
+    // Errors are heard in silence too; what a quiet run was after is its result.
+    const int silent = par.silent;
+    par.silent = 0;
+    output_text("*** " + with_newline(text.substr(1)));
+    par.silent = silent;
+  } else if (text != last_message) {
+    output_text(with_newline(text));
+  }
+  last_message = text;
+}
+void report_messagef(const char* format, ...) {
+  va_list arguments;
+  va_start(arguments, format);
+  report_message(format_arguments(format, arguments));
+  va_end(arguments);
+}
+
+void fatal_error(std::string_view text) {
+  const std::string line = "*** Fatal error: " + std::string(text) + "\n";
+  put(stderr, line);
+  if (log_file) put(log_file.get(), line);
+  close_output_files();
+  remove_temporary_folder();
+  std::exit(1);
+}
+
+void show_progress(double i, double n) { output_textf("- %.0f%% \t", n ? 100 * i / n : 100.0); }
+
+OutputCapture::OutputCapture() : outer_(capture) { capture = this; }
+OutputCapture::~OutputCapture() { capture = outer_; }
+
+OutputRedirection::OutputRedirection(std::FILE* stream) : outer_(redirection) { redirection = stream; }
+OutputRedirection::~OutputRedirection() { redirection = outer_; }
+
+SilentScope::SilentScope() : outer_(par.silent) { par.silent = 1; }
+SilentScope::~SilentScope() { par.silent = outer_; }
+
+bool open_record_file(const std::string& path) {
+  record_file.reset(std::fopen(path.c_str(), "a"));
+  return bool(record_file);
+}
+bool open_log_file(const std::string& path) {
+  log_file.reset(std::fopen(path.c_str(), "a"));
+  if (log_file) std::setvbuf(log_file.get(), nullptr, _IOLBF, 0);
+  return bool(log_file);
+}
+void close_output_files() {
+  record_file.reset();
+  log_file.reset();
+}
+
+}  // namespace vortikal

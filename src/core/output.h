@@ -1,0 +1,79 @@
+#pragma once
+
+#include <cstdio>
+#include <functional>
+#include <string>
+#include <string_view>
+
+#include "core/hooks.h"
+
+namespace vortikal {
+
+// Everything the program says goes through here: to the record file, the log, a redirection, a capture, and to the
+// Command Window or standard output.
+
+#define VORTIKAL_PRINTF(format_index) __attribute__((format(printf, format_index, format_index + 1)))
+
+/// Prints a text as it is, of any length.
+void output_text(std::string_view text);
+void output_textf(const char* format, ...) VORTIKAL_PRINTF(1);
+/// Only while `verbose` is not 0.
+void print_verbose(std::string_view text);
+
+std::string text_printf(const char* format, ...) VORTIKAL_PRINTF(1);
+
+/// Tells the user something. A text that begins with '!' is an error. A plain message is not repeated at once.
+void report_message(std::string_view text);
+void report_messagef(const char* format, ...) VORTIKAL_PRINTF(1);
+/// Notes the text in the log and ends the program. Only for start-up.
+[[noreturn]] void fatal_error(std::string_view text);
+/// "- %.0f%% \t" with i over n in per cent.
+void show_progress(double i, double n);
+
+/// While it lives, what the program prints is collected in place of being shown. Captures nest.
+class OutputCapture {
+ public:
+  OutputCapture();
+  ~OutputCapture();
+  OutputCapture(const OutputCapture&) = delete;
+  OutputCapture& operator=(const OutputCapture&) = delete;
+  const std::string& text() const { return text_; }
+
+ private:
+  friend void output_text(std::string_view);
+  std::string text_;
+  OutputCapture* outer_;
+};
+
+/// While it lives, output goes to this stream instead of the console. The caller closes the stream.
+class OutputRedirection {
+ public:
+  explicit OutputRedirection(std::FILE* stream);
+  ~OutputRedirection();
+  OutputRedirection(const OutputRedirection&) = delete;
+  OutputRedirection& operator=(const OutputRedirection&) = delete;
+
+ private:
+  std::FILE* outer_;
+};
+
+/// Silences output while it lives, by the parameter `silent`.
+class SilentScope {
+ public:
+  SilentScope();
+  ~SilentScope();
+  SilentScope(const SilentScope&) = delete;
+  SilentScope& operator=(const SilentScope&) = delete;
+
+ private:
+  int outer_;
+};
+
+/// Shows text in the Command Window. While empty, text goes to standard output.
+extern Slot<void(std::string_view)> console_window;
+/// The record file gets everything, silent or not; the log file what is shown. False when it can't be opened.
+bool open_record_file(const std::string& path);
+bool open_log_file(const std::string& path);
+void close_output_files();
+
+}  // namespace vortikal

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <string>
+
+namespace vortikal {
+
+double elapsed_seconds();  ///< since the program started
+int elapsed_milliseconds();
+
+class Stopwatch {
+ public:
+  Stopwatch() { restart(); }
+  void restart() { start_ = elapsed_seconds(); }
+  double seconds() const { return elapsed_seconds() - start_; }
+
+ private:
+  double start_;
+};
+/// Started by the command `timer start`, by every load and by every save.
+extern Stopwatch user_timer, load_timer, save_timer;
+
+std::string date_string();        ///< "%a %e %b %Y %T %Z"
+std::string local_date_string();  ///< "%c %Z"
+std::string utc_time_stamp();     ///< "2026-01-31 12:00:00 UTC"
+
+}  // namespace vortikal

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <functional>
+#include <map>
+
+namespace vortikal {
+
+/// A display list that exists once for each window, since every window has a GL context of its own. `draw` records it anew
+/// where it is missing or out of date.
+class WindowDisplayList {
+ public:
+  void draw(const std::function<void()>& record);
+  /// All windows record again at their next draw.
+  void invalidate() { ++wanted_; }
+
+ private:
+  struct List {
+    unsigned id = 0;
+    unsigned version = 0;
+  };
+  std::map<int, List> lists_;  ///< by GLUT window
+  unsigned wanted_ = 1;
+};
+
+/// A texture that exists once for each window. `bind` calls `load` (glTexImage2D and parameters) where it is missing.
+class WindowTexture {
+ public:
+  void bind(const std::function<void()>& load);
+  void invalidate() { ++wanted_; }
+
+ private:
+  struct Texture {
+    unsigned id = 0;
+    unsigned version = 0;
+  };
+  std::map<int, Texture> textures_;
+  unsigned wanted_ = 1;
+};
+
+}  // namespace vortikal

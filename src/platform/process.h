@@ -1,0 +1,33 @@
+#pragma once
+
+#include <functional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace vortikal {
+
+struct ProcessResult {
+  bool started = false;
+  bool interrupted = false;  ///< by the user or the limits
+  int status = -1;
+  std::string output;        ///< standard output, as far as wanted
+};
+struct ProcessLimits {
+  double seconds = 0;                     ///< 0: none
+  std::size_t bytes = 256u << 20;         ///< of output
+};
+/// Runs a program with an argument list, never through a shell; refused under the secure flag. The user can interrupt it.
+/// With `on_line`, each line of its output is handed over as it comes and is not collected; false stops the program.
+ProcessResult run_program(const std::vector<std::string>& arguments, std::string_view input = {},
+                          const ProcessLimits& limits = {}, const std::function<bool(std::string_view)>& on_line = {});
+/// Starts a program and doesn't wait for it.
+bool start_program(const std::vector<std::string>& arguments);
+/// Runs a line in the system shell, for commands whose job that is.
+int run_system_command(const std::string& line);
+/// Opens a web page or a file with the desktop's own program.
+bool open_with_desktop(const std::string& address);
+/// Empty with a message when there is no clipboard.
+std::string read_clipboard();
+
+}  // namespace vortikal
