@@ -36,11 +36,13 @@ struct Alias {
 std::map<std::string, Alias, std::less<>> aliases;
 
 int depth = 0;
-bool unwinding = false;       // the depth limit was passed: everything up to the typed line stops
+bool unwinding = false;  // the depth limit was passed: everything up to the typed line stops
 int scripts_to_stop = 0;
 int level_now = 0;
 
-bool blank(char c) { return c == ' ' || c == '\t'; }
+bool blank(char c) {
+  return c == ' ' || c == '\t';
+}
 std::string_view trim_left(std::string_view text) {
   while (!text.empty() && blank(text.front())) text.remove_prefix(1);
   return text;
@@ -183,7 +185,8 @@ void run_piece(std::string_view text) {
   std::vector<std::string> plain;
   for (Word& word : words) {
     if (word.text.size() > kLongestWord)
-      return report_messagef("!too long a word of %zu characters, at most %d are possible", word.text.size(), kLongestWord);
+      return report_messagef("!too long a word of %zu characters, at most %d are possible", word.text.size(),
+                             kLongestWord);
     plain.push_back(std::move(word.text));
   }
   const auto command = commands.find(plain[0]);
@@ -228,7 +231,9 @@ void run_line(std::string_view text, bool whole) {
 void register_command(std::string_view names, CommandHandler handler) {
   for (const std::string& name : string_split(names, ",")) commands[name] = handler;
 }
-bool is_command(std::string_view name) { return commands.contains(std::string(name)); }
+bool is_command(std::string_view name) {
+  return commands.contains(std::string(name));
+}
 std::vector<std::string> command_names() {
   std::vector<std::string> names;
   for (const auto& [name, handler] : commands) names.push_back(name);
@@ -271,8 +276,12 @@ void run_command(const CommandWords& words) {
   after_command();
 }
 
-bool lines_must_stop() { return unwinding || scripts_to_stop || user_interrupt_requested(); }
-void stop_script() { ++scripts_to_stop; }
+bool lines_must_stop() {
+  return unwinding || scripts_to_stop || user_interrupt_requested();
+}
+void stop_script() {
+  ++scripts_to_stop;
+}
 
 NestingLevel::NestingLevel() : allowed_(++depth <= kDeepest) {
   if (allowed_ || unwinding) return;
@@ -291,7 +300,8 @@ bool read_command_file(std::string_view name) {
   }
   const std::string plain = unescape_command_word(name);
   std::string path;
-  for (const std::string& candidate : {std::string(name), add_extension(".vxc", name), plain, add_extension(".vxc", plain)})
+  for (const std::string& candidate :
+       {std::string(name), add_extension(".vxc", name), plain, add_extension(".vxc", plain)})
     if (path.empty()) path = find_file_path(candidate);
   if (path.empty()) path = find_file_or_complain(name);
   if (path.empty()) return false;
@@ -313,7 +323,9 @@ bool read_command_file(std::string_view name) {
   return true;
 }
 
-int secure_level() { return level_now; }
+int secure_level() {
+  return level_now;
+}
 bool may_start_programs() {
   if (level_now == 0) return true;
   report_message("!not allowed: this line may not start programs");
@@ -324,8 +336,12 @@ bool may_write_files() {
   report_message("!not allowed: this line may not write files");
   return false;
 }
-SecureScope::SecureScope(int level) : outer_(level_now) { level_now = std::max(level_now, level); }
-SecureScope::~SecureScope() { level_now = outer_; }
+SecureScope::SecureScope(int level) : outer_(level_now) {
+  level_now = std::max(level_now, level);
+}
+SecureScope::~SecureScope() {
+  level_now = outer_;
+}
 
 void StoredLine::run() const {
   if (text_.empty()) return;
@@ -334,10 +350,14 @@ void StoredLine::run() const {
 }
 
 void define_alias(const std::string& name, const std::string& text) {
-  if (text.empty()) aliases.erase(name);
-  else aliases[name] = {StoredLine(text)};
+  if (text.empty())
+    aliases.erase(name);
+  else
+    aliases[name] = {StoredLine(text)};
 }
-bool alias_defined(std::string_view name) { return aliases.find(name) != aliases.end(); }
+bool alias_defined(std::string_view name) {
+  return aliases.find(name) != aliases.end();
+}
 void run_hook_alias(std::string_view name, const std::string& arguments) {
   if (alias_defined(name)) execute_command(std::string(name) + " " + arguments);
 }
@@ -345,8 +365,10 @@ void run_hook_alias(std::string_view name, const std::string& arguments) {
 std::string escape_command_word(std::string_view text) {
   std::string out;
   for (char c : text)
-    if (std::string_view(" %#;\"").find(c) != std::string_view::npos) out += text_printf("#%02x", (unsigned char)c);
-    else out += c;
+    if (std::string_view(" %#;\"").find(c) != std::string_view::npos)
+      out += text_printf("#%02x", (unsigned char)c);
+    else
+      out += c;
   return out;
 }
 std::string unescape_command_word(std::string_view text) {

@@ -47,23 +47,26 @@ class CommandWords {
 
 using CommandHandler = void (*)(const CommandWords& line);
 
-/// Enters every name of a comma-separated list, the full name first. A later registration of a name replaces the earlier.
+/// Enters every name of a comma-separated list, the full name first. A later registration of a name replaces the
+/// earlier.
 void register_command(std::string_view names, CommandHandler handler);
 bool is_command(std::string_view name);
 std::vector<std::string> command_names();
 
-/// Runs a line of the command language, with all it may hold: repeats, `;`, comments, assignments, aliases, redirection.
+/// Runs a line of the command language, with all it may hold: repeats, `;`, comments, assignments, aliases,
+/// redirection.
 void execute_command(std::string_view line);
 void execute_commandf(const char* format, ...) __attribute__((format(printf, 1, 2)));
 /// Runs a line that the user typed: an edit before it can be undone, and in Lua line mode it goes to Lua.
 void execute_typed_line(std::string_view line);
 /// Runs one command from words that are taken as they are. For everything that comes from outside, like file names.
 void run_command(const CommandWords& words);
-/// Runs the lines of a script: "NAME", ":NAME" an internal file, "&NAME" in the preferences folder. False when it can't be read.
+/// Runs the lines of a script: "NAME", ":NAME" an internal file, "&NAME" in the preferences folder. False when it can't
+/// be read.
 bool read_command_file(std::string_view name);
 
-/// How deep lines, aliases, scripts and internal files may run each other. False after a message; the lines of one level
-/// then don't run.
+/// How deep lines, aliases, scripts and internal files may run each other. False after a message; the lines of one
+/// level then don't run.
 class NestingLevel {
  public:
   NestingLevel();
@@ -109,8 +112,8 @@ class StoredLine {
   int level_ = 0;
 };
 
-/// The switch words of many commands. Without an argument it prints the state; "toggle", "on", "off" or a number change it.
-/// False for another word, which changes and prints nothing.
+/// The switch words of many commands. Without an argument it prints the state; "toggle", "on", "off" or a number change
+/// it. False for another word, which changes and prints nothing.
 bool set_bool_switch(bool& flag, const CommandWords& line, int argument, std::string_view name);
 bool set_int_switch(int& flag, const CommandWords& line, int argument, std::string_view name);
 

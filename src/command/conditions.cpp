@@ -8,16 +8,27 @@
 namespace vortikal {
 
 namespace {
-std::vector<std::pair<std::string, double (*)()>> conditions;
+using ConditionValue = double (*)();
+std::vector<std::pair<std::string, ConditionValue>> conditions;
+
+ConditionValue find(std::string_view word) {
+  for (const auto& [keyword, value] : conditions)
+    if (word == keyword) return value;
+  for (const auto& [keyword, value] : conditions)
+    if (word.size() >= 4 && match_abbrev(word, keyword)) return value;
+  return nullptr;
+}
+}  // namespace
+
+void register_condition(std::string_view word, double (*value)()) {
+  conditions.emplace_back(word, value);
 }
 
-void register_condition(std::string_view word, double (*value)()) { conditions.emplace_back(word, value); }
-
+bool is_condition(std::string_view word) {
+  return find(word) != nullptr;
+}
 std::optional<double> keyword_value(std::string_view word) {
-  for (const auto& [keyword, value] : conditions)
-    if (word == keyword) return value();
-  for (const auto& [keyword, value] : conditions)
-    if (word.size() >= 4 && match_abbrev(word, keyword)) return value();
+  if (auto* value = find(word)) return value();
   return {};
 }
 

@@ -5,9 +5,10 @@
 
 namespace vortikal {
 
-/// Adds a word for `if` and `until`, with the function that gives its number; not 0 is true. Words match on at least four
-/// letters, shorter ones whole.
+/// Adds a word for `if` and `until`, with the function that gives its number; not 0 is true. Words match on at least
+/// four letters, shorter ones whole.
 void register_condition(std::string_view word, double (*value)());
+bool is_condition(std::string_view word);
 std::optional<double> keyword_value(std::string_view word);
 
 }  // namespace vortikal

@@ -10,13 +10,13 @@ namespace vortikal {
 
 // Where the command language calls other modules.
 
-extern Slot<bool(std::string_view)> lua_typed_line;            ///< true when Lua line mode took a typed line
-extern Slot<void()> before_typed_line;                         ///< an edit can be undone
-extern Slot<void()> check_redraw;                              ///< after every command
-extern Slot<std::string()> last_button_label;                  ///< shown beside an unknown command
-extern Slot<bool(std::string_view)> run_internal_file;         ///< ":NAME"; false when there is none
-extern Slot<void(const CommandWords&)> read_parameter_file;    ///< `read FILE V1 V2 ...`
-extern Slot<bool(const CommandWords&)> delete_beads;           ///< bead forms of `delete`; false for an unknown one
+extern Slot<bool(std::string_view)> lua_typed_line;          ///< true when Lua line mode took a typed line
+extern Slot<void()> before_typed_line;                       ///< an edit can be undone
+extern Slot<void()> check_redraw;                            ///< after every command
+extern Slot<std::string()> last_button_label;                ///< shown beside an unknown command
+extern Slot<bool(std::string_view)> run_internal_file;       ///< ":NAME"; false when there is none
+extern Slot<void(const CommandWords&)> read_parameter_file;  ///< `read FILE V1 V2 ...`
+extern Slot<bool(const CommandWords&)> delete_beads;         ///< bead forms of `delete`; false for an unknown one
 
 /// Ends the script that is running, after a message of the caller's own.
 void stop_script();
@@ -24,7 +24,8 @@ void stop_script();
 bool lines_must_stop();
 /// Defines a user alias; an empty text forgets it.
 void define_alias(const std::string& name, const std::string& text);
-/// A blank, '%', '#' and ';' become '#' and two hexadecimal digits, so that a path is one word. Readers of scripts undo it.
+/// A blank, '%', '#' and ';' become '#' and two hexadecimal digits, so that a path is one word. Readers of scripts undo
+/// it.
 std::string escape_command_word(std::string_view text);
 std::string unescape_command_word(std::string_view text);
 

@@ -48,7 +48,7 @@ bool parse_condition(const CommandWords& words, Condition& condition) {
                     words.word(0).c_str());
     return false;
   }
-  if (!keyword_value(condition.word)) {
+  if (!is_condition(condition.word)) {
     report_messagef("!unknown condition: `%s'", condition.word.c_str());
     return false;
   }
@@ -173,11 +173,15 @@ void require_command(const CommandWords& line) {
 }
 
 void nop_command(const CommandWords&) {}
-void date_command(const CommandWords&) { output_text(date_string() + "\n"); }
+void date_command(const CommandWords&) {
+  output_text(date_string() + "\n");
+}
 
 }  // namespace
 
-bool reset_keeps_view() { return keep_view; }
+bool reset_keeps_view() {
+  return keep_view;
+}
 
 void meta_set(const std::string& name, const std::string& value) {
   for (auto& entry : scene_meta)
@@ -187,7 +191,9 @@ void meta_set(const std::string& name, const std::string& value) {
     }
   scene_meta.emplace_back(name, value);
 }
-void meta_set_number(const std::string& name, double number) { meta_set(name, text_printf("%g", number)); }
+void meta_set_number(const std::string& name, double number) {
+  meta_set(name, text_printf("%g", number));
+}
 
 void register_language_commands() {
   register_command("if", if_command);

@@ -22,8 +22,10 @@ std::vector<int> chosen_components(const CommandWords& line, int argument) {
   }
   const bool number = line.numeric(argument) || is_selector_word(word) || word == "ntlast";
   const int k = number ? component_index_word(word, line.integer(argument)) : find_component_by_name(word);
-  if (valid_component(k)) chosen.push_back(k);
-  else if (number) report_messagef("!no component with index %d", k);
+  if (valid_component(k))
+    chosen.push_back(k);
+  else if (number)
+    report_messagef("!no component with index %d", k);
   return chosen;
 }
 
@@ -50,9 +52,12 @@ void keep_command(const CommandWords& line) {
 void hide_command(const CommandWords& line) {
   for (int k : chosen_components(line, 1)) {
     unsigned& flags = link.component[k].flags;
-    if (line.word(2) == "toggle") flags ^= kHiddenFlag;
-    else if (line.count() >= 2 && line.integer(2) == 0) flags &= ~kHiddenFlag;
-    else flags |= kHiddenFlag;
+    if (line.word(2) == "toggle")
+      flags ^= kHiddenFlag;
+    else if (line.count() >= 2 && line.integer(2) == 0)
+      flags &= ~kHiddenFlag;
+    else
+      flags |= kHiddenFlag;
   }
   par.dirty = 1;
 }
@@ -76,24 +81,33 @@ void glue_command(const CommandWords& line) {
 }
 
 void open_or_close(const CommandWords& line, bool closed) {
-  if (line.count() == 0) return report_messagef("!usage: %s COMPONENT or %s all", line.word(0).c_str(), line.word(0).c_str());
+  if (line.count() == 0)
+    return report_messagef("!usage: %s COMPONENT or %s all", line.word(0).c_str(), line.word(0).c_str());
   const ManyChanges together;
   for (int argument = 1; argument <= line.count(); ++argument)
     for (int k : chosen_components(line, argument)) open_close_component(k, closed);
 }
-void open_command(const CommandWords& line) { open_or_close(line, false); }
-void close_command(const CommandWords& line) { open_or_close(line, true); }
+void open_command(const CommandWords& line) {
+  open_or_close(line, false);
+}
+void close_command(const CommandWords& line) {
+  open_or_close(line, true);
+}
 
 void alloc_command(const CommandWords& line) {
   const int argument = line.numeric(1) ? 1 : 2;
-  if (!line.numeric(argument) || line.integer(argument) < 1) return report_message("!usage: alloc bead N or alloc comp N");
-  if (argument == 1 || match_abbrev(line.word(1), "bead")) allocate_beads(line.integer(argument));
-  else if (match_abbrev(line.word(1), "comp")) allocate_components(line.integer(argument));
-  else report_messagef("!unknown option `%s'", line.word(1).c_str());
+  if (!line.numeric(argument) || line.integer(argument) < 1)
+    return report_message("!usage: alloc bead N or alloc comp N");
+  if (argument == 1 || match_abbrev(line.word(1), "bead"))
+    allocate_beads(line.integer(argument));
+  else if (match_abbrev(line.word(1), "comp"))
+    allocate_components(line.integer(argument));
+  else
+    report_messagef("!unknown option `%s'", line.word(1).c_str());
 }
 
 /// N for all components, or COMPONENT N.
-void set_resolution(const CommandWords& line, int ComponentRecord::* member, int least, int most) {
+void set_resolution(const CommandWords& line, int ComponentRecord::*member, int least, int most) {
   const int argument = line.count() >= 2 ? 2 : 1;
   if (!line.numeric(argument)) return report_messagef("!usage: %s [COMPONENT] N", line.word(0).c_str());
   const CommandWords all{"", "all"};
@@ -102,10 +116,16 @@ void set_resolution(const CommandWords& line, int ComponentRecord::* member, int
   component_resolution = true;
   par.dirty = 1;
 }
-void ncur_command(const CommandWords& line) { set_resolution(line, &ComponentRecord::ncur, 1, kMostCurve); }
-void nseg_command(const CommandWords& line) { set_resolution(line, &ComponentRecord::nseg, 2, kMostSegments); }
+void ncur_command(const CommandWords& line) {
+  set_resolution(line, &ComponentRecord::ncur, 1, kMostCurve);
+}
+void nseg_command(const CommandWords& line) {
+  set_resolution(line, &ComponentRecord::nseg, 2, kMostSegments);
+}
 
-void reset_resolution() { component_resolution = false; }
+void reset_resolution() {
+  component_resolution = false;
+}
 
 }  // namespace
 

@@ -13,6 +13,8 @@ extern MetaList scene_meta;
 /// Replaces an entry of the same name.
 void meta_set(const std::string& name, const std::string& value);
 void meta_set_number(const std::string& name, double number);
-inline void meta_clear() { scene_meta.clear(); }
+inline void meta_clear() {
+  scene_meta.clear();
+}
 
 }  // namespace vortikal

@@ -27,8 +27,10 @@ const ParameterRecord* find_parameter(std::string_view word, bool warn) {
   for (const ParameterRecord& parameter : parameter_table()) {
     if (parameter.name == word) return &parameter;
     if (!match_abbrev(word, parameter.name)) continue;
-    if (!found) found = &parameter;
-    else if (parameter.value != found->value) others += " " + std::string(parameter.name);
+    if (!found)
+      found = &parameter;
+    else if (parameter.value != found->value)
+      others += " " + std::string(parameter.name);
   }
   if (warn && !others.empty())
     report_messagef("`%s' is taken as %s, it could also be%s", std::string(word).c_str(),
@@ -42,24 +44,36 @@ void param_set(const ParameterRecord& parameter, double value) {
   if (!std::isfinite(value) || (whole && std::fabs(value) > most))
     return report_messagef("!absurd value of `%g' for `%s' ignored", value, std::string(parameter.name).c_str());
   switch (parameter.kind) {
-    case ParameterKind::Integer: *static_cast<int*>(parameter.value) = int(value); break;
-    case ParameterKind::Truth: *static_cast<int*>(parameter.value) = value != 0; break;
-    case ParameterKind::Real: *static_cast<double*>(parameter.value) = value; break;
+    case ParameterKind::Integer:
+      *static_cast<int*>(parameter.value) = int(value);
+      break;
+    case ParameterKind::Truth:
+      *static_cast<int*>(parameter.value) = value != 0;
+      break;
+    case ParameterKind::Real:
+      *static_cast<double*>(parameter.value) = value;
+      break;
     case ParameterKind::Colour:
-      *static_cast<std::uint32_t*>(parameter.value) = value < 0 ? std::uint32_t(int(std::fmax(value, INT_MIN))) : std::uint32_t(value);
+      *static_cast<std::uint32_t*>(parameter.value) =
+          value < 0 ? std::uint32_t(int(std::fmax(value, INT_MIN))) : std::uint32_t(value);
   }
   if (parameter.value == &par.cyl_rad) par.cradius = par.sradius = par.cyl_rad;
 }
 void param_set(std::string_view name, double value) {
-  if (const ParameterRecord* parameter = find_parameter(name)) param_set(*parameter, value);
-  else report_messagef("!unknown parameter: `%s'", std::string(name).c_str());
+  if (const ParameterRecord* parameter = find_parameter(name))
+    param_set(*parameter, value);
+  else
+    report_messagef("!unknown parameter: `%s'", std::string(name).c_str());
 }
 
 double param_get(const ParameterRecord& parameter) {
   switch (parameter.kind) {
-    case ParameterKind::Real: return *static_cast<const double*>(parameter.value);
-    case ParameterKind::Colour: return *static_cast<const std::uint32_t*>(parameter.value);
-    default: return *static_cast<const int*>(parameter.value);
+    case ParameterKind::Real:
+      return *static_cast<const double*>(parameter.value);
+    case ParameterKind::Colour:
+      return *static_cast<const std::uint32_t*>(parameter.value);
+    default:
+      return *static_cast<const int*>(parameter.value);
   }
 }
 
@@ -67,13 +81,19 @@ std::string param_text(const ParameterRecord& parameter) {
   const std::string name(parameter.name);
   const double value = param_get(parameter);
   switch (parameter.kind) {
-    case ParameterKind::Integer: return text_printf("%s = %d", name.c_str(), int(value));
-    case ParameterKind::Truth: return name + " = " + (value != 0 ? "true" : "false");
-    case ParameterKind::Colour: return text_printf("%s = 0x%x", name.c_str(), unsigned(value));
-    default: return text_printf("%s = %f", name.c_str(), value);
+    case ParameterKind::Integer:
+      return text_printf("%s = %d", name.c_str(), int(value));
+    case ParameterKind::Truth:
+      return name + " = " + (value != 0 ? "true" : "false");
+    case ParameterKind::Colour:
+      return text_printf("%s = 0x%x", name.c_str(), unsigned(value));
+    default:
+      return text_printf("%s = %f", name.c_str(), value);
   }
 }
 
-void param_init() { par = {}; }
+void param_init() {
+  par = {};
+}
 
 }  // namespace vortikal

@@ -17,8 +17,8 @@ struct ParameterRecord {
 };
 const std::vector<ParameterRecord>& parameter_table();
 
-/// By exact name, else the first one that the word begins; null for none. An abbreviation that fits several is warned about
-/// when asked.
+/// By exact name, else the first one that the word begins; null for none. An abbreviation that fits several is warned
+/// about when asked.
 const ParameterRecord* find_parameter(std::string_view word, bool warn = false);
 /// Sets with its side effects: cyl-rad also sets cradius and sradius.
 void param_set(const ParameterRecord& parameter, double value);

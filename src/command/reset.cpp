@@ -8,7 +8,9 @@ namespace {
 HookList<ResetStep> steps;
 }
 
-void on_reset(ResetStep step, void (*function)()) { steps.add(step, function); }
+void on_reset(ResetStep step, void (*function)()) {
+  steps.add(step, function);
+}
 
 void reset_all() {
   for (int step = 0; step <= int(ResetStep::Others); ++step)

@@ -7,31 +7,31 @@ namespace vortikal {
 /// The steps of `reset all` in their order. A module fills a step with `on_reset`; within a step the order is that of
 /// registration.
 enum class ResetStep {
-  Parameters,      ///< every parameter gets its start value
-  DrawingMode,     ///< layers, colour cycle
-  Materials,       ///< silhouette, blending, culling, depth test, materials
-  DrawTables,      ///< arrows, tube tables, proportions, clear colour
-  DrawSwitches,    ///< head mode, per-component resolution and radius, texture, fog
+  Parameters,    ///< every parameter gets its start value
+  DrawingMode,   ///< layers, colour cycle
+  Materials,     ///< silhouette, blending, culling, depth test, materials
+  DrawTables,    ///< arrows, tube tables, proportions, clear colour
+  DrawSwitches,  ///< head mode, per-component resolution and radius, texture, fog
   DisplayFunction,
   ShadeModel,
-  Readouts,        ///< labels, frame rate, background picture
-  Specials,        ///< utility sphere, special items, lines, 3D options, scene strings
-  Trackball,       ///< trackball, blinking, angle unit, flight
-  Camera,          ///< left out after `reset keepview`
+  Readouts,   ///< labels, frame rate, background picture
+  Specials,   ///< utility sphere, special items, lines, 3D options, scene strings
+  Trackball,  ///< trackball, blinking, angle unit, flight
+  Camera,     ///< left out after `reset keepview`
   Lights,
-  Textures,        ///< accumulation buffer, shaders, textures
-  Forces,          ///< forces, masses, jitter
-  Crossings,       ///< projection, codes
-  Collections,     ///< map, snapshots, field lines, data, plot, movies, zoos
+  Textures,     ///< accumulation buffer, shaders, textures
+  Forces,       ///< forces, masses, jitter
+  Crossings,    ///< projection, codes
+  Collections,  ///< map, snapshots, field lines, data, plot, movies, zoos
   Constructions,
-  Editing,         ///< drag mode, selection, texts
+  Editing,  ///< drag mode, selection, texts
   FourD,
   Sketch,
   Exporters,
-  DrawFunction,    ///< the drawing function "normal" or "nothing"
+  DrawFunction,  ///< the drawing function "normal" or "nothing"
   Tangles,
-  Models,          ///< Celtic knots, DNA, wave fronts
-  Others,          ///< what belongs to no step
+  Models,  ///< Celtic knots, DNA, wave fronts
+  Others,  ///< what belongs to no step
 };
 
 void on_reset(ResetStep step, void (*function)());

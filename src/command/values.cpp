@@ -25,7 +25,9 @@ bool parse_number(std::string_view word, double& number) {
   return error == std::errc() && end == word.data() + word.size();
 }
 
-int truncated(double x) { return x >= INT_MAX ? INT_MAX : x <= INT_MIN ? INT_MIN : int(x); }
+int truncated(double x) {
+  return x >= INT_MAX ? INT_MAX : x <= INT_MIN ? INT_MIN : int(x);
+}
 
 /// \ri[a/b] draws from a to b, \riN from 0 to N, all included.
 Value parse_random(std::string_view word) {
@@ -108,11 +110,16 @@ template <class Flag>
 bool set_switch(Flag& flag, const CommandWords& line, int argument, std::string_view name) {
   const std::string& word = line.word(argument);
   if (line.count() >= argument) {
-    if (word == "toggle") flag = !flag;
-    else if (word == "enabled" || word == "on") flag = 1;
-    else if (word == "disabled" || word == "off") flag = 0;
-    else if (std::isalpha((unsigned char)word[0])) return false;
-    else flag = line.integer(argument) != 0;
+    if (word == "toggle")
+      flag = !flag;
+    else if (word == "enabled" || word == "on")
+      flag = 1;
+    else if (word == "disabled" || word == "off")
+      flag = 0;
+    else if (std::isalpha((unsigned char)word[0]))
+      return false;
+    else
+      flag = line.integer(argument) != 0;
   }
   output_textf("%s is %s\n", std::string(name).c_str(), flag ? "on" : "off");
   return true;

@@ -39,19 +39,45 @@ void write(std::string& out, Unsigned v, bool big) {
 
 }  // namespace
 
-std::uint8_t ByteReader::u8() { return read_big<std::uint8_t>(take(1)); }
-std::uint16_t ByteReader::u16() { return read_big<std::uint16_t>(take(2)); }
-std::uint32_t ByteReader::u32() { return read_big<std::uint32_t>(take(4)); }
-float ByteReader::f32() { return std::bit_cast<float>(u32()); }
-double ByteReader::f64() { return std::bit_cast<double>(read_big<std::uint64_t>(take(8))); }
-std::uint32_t ByteReader::u32_little() { return read_little<std::uint32_t>(take(4)); }
-double ByteReader::f64_little() { return std::bit_cast<double>(read_little<std::uint64_t>(take(8))); }
+std::uint8_t ByteReader::u8() {
+  return read_big<std::uint8_t>(take(1));
+}
+std::uint16_t ByteReader::u16() {
+  return read_big<std::uint16_t>(take(2));
+}
+std::uint32_t ByteReader::u32() {
+  return read_big<std::uint32_t>(take(4));
+}
+float ByteReader::f32() {
+  return std::bit_cast<float>(u32());
+}
+double ByteReader::f64() {
+  return std::bit_cast<double>(read_big<std::uint64_t>(take(8)));
+}
+std::uint32_t ByteReader::u32_little() {
+  return read_little<std::uint32_t>(take(4));
+}
+double ByteReader::f64_little() {
+  return std::bit_cast<double>(read_little<std::uint64_t>(take(8)));
+}
 
-void ByteWriter::u16(std::uint16_t v) { write(bytes_, v, true); }
-void ByteWriter::u32(std::uint32_t v) { write(bytes_, v, true); }
-void ByteWriter::f32(float v) { write(bytes_, std::bit_cast<std::uint32_t>(v), true); }
-void ByteWriter::f64(double v) { write(bytes_, std::bit_cast<std::uint64_t>(v), true); }
-void ByteWriter::u32_little(std::uint32_t v) { write(bytes_, v, false); }
-void ByteWriter::f64_little(double v) { write(bytes_, std::bit_cast<std::uint64_t>(v), false); }
+void ByteWriter::u16(std::uint16_t v) {
+  write(bytes_, v, true);
+}
+void ByteWriter::u32(std::uint32_t v) {
+  write(bytes_, v, true);
+}
+void ByteWriter::f32(float v) {
+  write(bytes_, std::bit_cast<std::uint32_t>(v), true);
+}
+void ByteWriter::f64(double v) {
+  write(bytes_, std::bit_cast<std::uint64_t>(v), true);
+}
+void ByteWriter::u32_little(std::uint32_t v) {
+  write(bytes_, v, false);
+}
+void ByteWriter::f64_little(double v) {
+  write(bytes_, std::bit_cast<std::uint64_t>(v), false);
+}
 
 }  // namespace vortikal

@@ -1,9 +1,5 @@
 #include "core/files.h"
 
-#include <fcntl.h>
-#include <sys/stat.h>
-#include <unistd.h>
-
 #include <algorithm>
 #include <cctype>
 #include <cerrno>
@@ -11,6 +7,10 @@
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 #include "core/output.h"
 #include "core/parameters.h"
@@ -32,7 +32,9 @@ bool is_file(const std::string& path) {
 bool has_own_place(std::string_view name) {
   return name.starts_with("/") || name.starts_with("./") || name.starts_with("../");
 }
-std::string in_preferences(std::string_view name) { return program.preferences + "/" + std::string(name.substr(1)); }
+std::string in_preferences(std::string_view name) {
+  return program.preferences + "/" + std::string(name.substr(1));
+}
 
 std::vector<std::string> search_folders(FileUse use) {
   std::vector<std::string> folders;
@@ -134,8 +136,10 @@ OutputFile::OutputFile(std::string_view name, bool append) : path_(path_for_writ
 OutputFile::~OutputFile() {
   if (!stream_) return;
   std::fclose(stream_);
-  if (!temporary_.empty()) ::unlink(temporary_.c_str());
-  else if (append_ && ::truncate(path_.c_str(), old_size_) != 0) report_messagef("!can't restore file `%s'", path_.c_str());
+  if (!temporary_.empty())
+    ::unlink(temporary_.c_str());
+  else if (append_ && ::truncate(path_.c_str(), old_size_) != 0)
+    report_messagef("!can't restore file `%s'", path_.c_str());
 }
 void OutputFile::write(std::string_view bytes) {
   if (stream_) std::fwrite(bytes.data(), 1, bytes.size(), stream_);
@@ -155,8 +159,10 @@ bool OutputFile::commit() {
   if (good && !temporary_.empty()) good = std::rename(temporary_.c_str(), path_.c_str()) == 0;
   if (good) return true;
   report_messagef("!can't write file `%s': %s", path_.c_str(), std::strerror(errno));
-  if (!temporary_.empty()) ::unlink(temporary_.c_str());
-  else if (append_ && ::truncate(path_.c_str(), old_size_) != 0) report_messagef("!can't restore file `%s'", path_.c_str());
+  if (!temporary_.empty())
+    ::unlink(temporary_.c_str());
+  else if (append_ && ::truncate(path_.c_str(), old_size_) != 0)
+    report_messagef("!can't restore file `%s'", path_.c_str());
   return false;
 }
 bool write_whole_file(std::string_view name, std::string_view content) {
@@ -195,8 +201,10 @@ std::string temporary_folder() {
   if (program.temporary.empty()) {
     const char* base = std::getenv("TMPDIR");
     std::string folder = std::string(base && *base ? base : "/tmp") + "/vortikal-XXXXXX";
-    if (::mkdtemp(folder.data())) program.temporary = folder;
-    else report_message("!Warning: no scratch directory found!");
+    if (::mkdtemp(folder.data()))
+      program.temporary = folder;
+    else
+      report_message("!Warning: no scratch directory found!");
   }
   return program.temporary.empty() ? "." : program.temporary;
 }

@@ -19,7 +19,8 @@ using File = std::unique_ptr<std::FILE, FileCloser>;
 
 enum class FileUse { Read, Execute };
 
-/// The full path of an existing file, searched along the list of its use; empty when there is none. Names that begin with
+/// The full path of an existing file, searched along the list of its use; empty when there is none. Names that begin
+/// with
 /// "/", "./" or "../" are taken as they are, "&NAME" lies in the preferences folder.
 std::string find_file_path(std::string_view name, FileUse use = FileUse::Read);
 /// The same, with the message "!can't open file `%s'".
@@ -58,14 +59,15 @@ extern Slot<bool()> writing_allowed;
 /// Writes it all; false after a message.
 bool write_whole_file(std::string_view name, std::string_view content);
 
-bool has_extension(std::string_view suffix, std::string_view name);  ///< letter case ignored
+bool has_extension(std::string_view suffix, std::string_view name);         ///< letter case ignored
 std::string add_extension(std::string_view suffix, std::string_view name);  ///< unless it is there
 /// One of the last four characters is a dot.
 bool find_dot_near_end(std::string_view name);
 /// Files of a folder in its own order, without hidden ones and folders; nothing after a message when it can't be read.
 std::vector<std::string> list_directory(const std::string& folder);
 
-/// The folder of this process for scratch files, which only the user may enter; made at the first call, removed at exit.
+/// The folder of this process for scratch files, which only the user may enter; made at the first call, removed at
+/// exit.
 std::string temporary_folder();
 std::string make_temp_name();
 void remove_temporary_files(const std::string& name);  ///< all that begin with it; with `Debug` at 101 none

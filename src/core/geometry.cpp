@@ -52,8 +52,11 @@ double frame_blend(Frame& out, const Frame& a, const Frame& b, double t) {
   return std::acos(std::fmin(1, std::fmax(-1, (trace - 1) / 2)));
 }
 void frame_print(const Frame& f) {
-  const std::pair<const char*, Vector3> rows[] = {{"u: ", f.u}, {"v: ", f.v}, {"w: ", f.w},
-                                                  {"u x v: ", vec_cross(f.u, f.v)}, {"v x w: ", vec_cross(f.v, f.w)},
+  const std::pair<const char*, Vector3> rows[] = {{"u: ", f.u},
+                                                  {"v: ", f.v},
+                                                  {"w: ", f.w},
+                                                  {"u x v: ", vec_cross(f.u, f.v)},
+                                                  {"v x w: ", vec_cross(f.v, f.w)},
                                                   {"w x u: ", vec_cross(f.w, f.u)}};
   for (const auto& [label, v] : rows) {
     output_text(label);
@@ -174,8 +177,12 @@ double segment_distance_if_near(const Vector3& a0, const Vector3& a1, const Vect
 }
 
 namespace {
-double cross2(const Vector3& a, const Vector3& b) { return a.x * b.y - a.y * b.x; }
-Vector3 flat(const Vector3& v) { return {v.x, v.y, 0}; }
+double cross2(const Vector3& a, const Vector3& b) {
+  return a.x * b.y - a.y * b.x;
+}
+Vector3 flat(const Vector3& v) {
+  return {v.x, v.y, 0};
+}
 bool boxes_meet(const Vector3& a1, const Vector3& a2, const Vector3& b1, const Vector3& b2) {
   return std::fmax(a1.x, a2.x) >= std::fmin(b1.x, b2.x) && std::fmax(b1.x, b2.x) >= std::fmin(a1.x, a2.x) &&
          std::fmax(a1.y, a2.y) >= std::fmin(b1.y, b2.y) && std::fmax(b1.y, b2.y) >= std::fmin(a1.y, a2.y);
@@ -239,8 +246,9 @@ bool sphere_through_points(Vector3& centre, double& radius, const std::array<Vec
   const Vector3 a = points[1] - points[0], b = points[2] - points[0], c = points[3] - points[0];
   const double determinant = vec_dot(a, vec_cross(b, c));
   if (std::fabs(determinant) < 1e-12 * vec_length(a) * vec_length(b) * vec_length(c) || determinant == 0) return false;
-  const Vector3 from_first = (vec_length2(a) * vec_cross(b, c) + vec_length2(b) * vec_cross(c, a) +
-                              vec_length2(c) * vec_cross(a, b)) / (2 * determinant);
+  const Vector3 from_first =
+      (vec_length2(a) * vec_cross(b, c) + vec_length2(b) * vec_cross(c, a) + vec_length2(c) * vec_cross(a, b)) /
+      (2 * determinant);
   centre = points[0] + from_first;
   radius = vec_length(from_first);
   return true;

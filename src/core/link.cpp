@@ -67,8 +67,7 @@ bool allocate_beads(int n) {
   link.bead_capacity = n;
   if (par.HVA) grow_graph_storage(n);
   const double bytes = double(size) * (4 * sizeof(Vector3) + sizeof(double) + 2 * sizeof(int) + 1);
-  if (!first)
-    output_textf("got memory for %d beads: %s (%.0f bytes)\n", n, format_memory_size(bytes).c_str(), bytes);
+  if (!first) output_textf("got memory for %d beads: %s (%.0f bytes)\n", n, format_memory_size(bytes).c_str(), bytes);
   return true;
 }
 
@@ -101,7 +100,8 @@ bool make_room_for_construction(long beads, long components, bool replace) {
     report_messagef("!too many components (%ld) to make construction", all_components);
     return false;
   }
-  if (all_beads > link.bead_capacity && !allocate_beads(int(std::min(all_beads + 1022, long(kMostBeads))))) return false;
+  if (all_beads > link.bead_capacity && !allocate_beads(int(std::min(all_beads + 1022, long(kMostBeads)))))
+    return false;
   return all_components < link.component_capacity ||
          allocate_components(int(std::min(all_components + 102, long(kMostBeads))));
 }
@@ -123,7 +123,9 @@ void knot_changed() {
   knot_changed_hooks.run();
 }
 
-ManyChanges::ManyChanges() { ++batch.depth; }
+ManyChanges::ManyChanges() {
+  ++batch.depth;
+}
 ManyChanges::~ManyChanges() {
   if (--batch.depth) return;
   const bool changed = batch.changed, added = batch.added;
@@ -221,7 +223,8 @@ void keep_components(Keep keep) {
     for (int b = old.first; b <= old.last; ++b) from.push_back(b);
     c.last = int(from.size()) - 1;
   }
-  for (int k = int(components.size()); k < link.component_count; ++k) link.component[k].name.clear(), link.component[k].flags = 0;
+  for (int k = int(components.size()); k < link.component_count; ++k)
+    link.component[k].name.clear(), link.component[k].flags = 0;
   rearrange_beads(from);
   link.bead_count = int(from.size());
   link.component_count = int(components.size());
@@ -312,7 +315,8 @@ bool split_cylinder(int bead, int new_beads) {
 int component_of_bead(int bead) {
   if (!valid_bead(bead)) return -1;
   const auto begin = link.component.begin();
-  return int(std::partition_point(begin, begin + link.component_count, [bead](auto& c) { return c.last < bead; }) - begin);
+  return int(std::partition_point(begin, begin + link.component_count, [bead](auto& c) { return c.last < bead; }) -
+             begin);
 }
 bool bead_is_open_end(int bead) {
   const int k = component_of_bead(bead);
@@ -337,7 +341,7 @@ bool glue_beads(int a, int b) {
     return false;
   }
   undo_checkpoint();
-  const Vector3 place = link.position[a];
+  const Vector3 place = link.position[ids[0] > 0 || ids[1] <= 0 ? a : b];
   // Two clusters that meet become one.
   for (int i = 0; i < link.bead_count; ++i)
     if (ids[1] > 0 && ids[1] != id && std::abs(link.cluster[i]) == ids[1]) {

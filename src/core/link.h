@@ -15,15 +15,15 @@ namespace vortikal {
 struct ComponentRecord {
   int first = 0, last = -1;  ///< both inclusive
   bool closed = true;
-  unsigned flags = 0;              ///< bits of ComponentFlag
-  std::string draw_letters;        ///< at most 7 letters; empty: drawn like the rest
+  unsigned flags = 0;                 ///< bits of ComponentFlag
+  std::string draw_letters;           ///< at most 7 letters; empty: drawn like the rest
   double u_repeat = 0, v_repeat = 0;  ///< texture repeats around and along the tube
   double twist = 0;
-  double radius = par.cfat;        ///< of the tube; 0: the parameter sradius
+  double radius = par.cfat;             ///< of the tube; 0: the parameter sradius
   double red = 0, green = 0, blue = 0;  ///< 0 to 1
-  int ncur = 3, nseg = 12;         ///< path points per bead and sides of the tube
-  std::string cross_section;       ///< at most 8 letters; empty: a circle
-  std::string name;                ///< at most 20 letters; never a selector word
+  int ncur = 3, nseg = 12;              ///< path points per bead and sides of the tube
+  std::string cross_section;            ///< at most 8 letters; empty: a circle
+  std::string name;                     ///< at most 20 letters; never a selector word
   int further = 0;
 
   int beads() const { return last - first + 1; }
@@ -37,12 +37,13 @@ enum ComponentFlag : unsigned { kSelectedFlag = 1, kHiddenFlag = 2 };
 /// next[i], and only the closed flag tells whether the one from the last bead to the first counts.
 struct LinkModel {
   std::vector<Vector3> position, velocity, force;
-  std::vector<Vector3> scratch;       ///< free for whoever needs it; may be overwritten in any frame
-  std::vector<double> rmass;          ///< reciprocal mass: 1 normal, 0 frozen
+  std::vector<Vector3> scratch;  ///< free for whoever needs it; may be overwritten in any frame
+  std::vector<double> rmass;     ///< reciprocal mass: 1 normal, 0 frozen
   std::vector<int> prev, next;
-  std::vector<signed char> cluster;   ///< 0: none; n: glued; -n: neighbour of a glued bead
+  std::vector<signed char> cluster;  ///< 0: none; n: glued; -n: neighbour of a glued bead
   int cluster_count = 0;
-  int bead_count = 0, bead_capacity = 0;  ///< the arrays hold five entries more; [bead_capacity] is the mouse spring's end
+  int bead_count = 0,
+      bead_capacity = 0;  ///< the arrays hold five entries more; [bead_capacity] is the mouse spring's end
   std::vector<ComponentRecord> component;
   int component_count = 0, component_capacity = 0;
   std::string name;
@@ -77,26 +78,29 @@ class ManyChanges {
   ManyChanges& operator=(const ManyChanges&) = delete;
 };
 /// After a pure move of beads.
-inline void knot_moved() { par.locdirty = par.dirty = 1; }
+inline void knot_moved() {
+  par.locdirty = par.dirty = 1;
+}
 /// The order in which `knot_changed` calls the other modules.
 enum class KnotChangedStep { Motion, Anchors, Rejections, Names, Map, Rows, Texts };
 extern HookList<KnotChangedStep> knot_changed_hooks;
-/// Set by a reader of knot files: the iteration count that the next `knot_changed` sets, and whether it keeps the masses.
+/// Set by a reader of knot files: the iteration count that the next `knot_changed` sets, and whether it keeps the
+/// masses.
 extern int pending_iteration;
 extern bool keep_masses_once;
 
 // Hooks that link operations call upwards.
-extern Slot<void()> undo_checkpoint;                     ///< just before a component operation changes the link
+extern Slot<void()> undo_checkpoint;                      ///< just before a component operation changes the link
 extern Slot<void(const char* name)> store_snapshot_hook;  ///< ".alloc", before storage grows
 extern Slot<void()> forget_tangle_holders;
-extern Slot<void(int beads)> grow_graph_storage;         ///< in graph mode, while bead storage grows
+extern Slot<void(int beads)> grow_graph_storage;  ///< in graph mode, while bead storage grows
 
-extern Slot<void()> spread_component_hues;               ///< after new components, with `auto-colour` on
+extern Slot<void()> spread_component_hues;  ///< after new components, with `auto-colour` on
 
 // Components.
 
-/// Appends the next n beads, whose positions stand behind the last bead, as a component, then calls `knot_changed`. There
-/// must be room.
+/// Appends the next n beads, whose positions stand behind the last bead, as a component, then calls `knot_changed`.
+/// There must be room.
 void add_component(int n, bool closed);
 /// Appends a component with these points and grows the storage as needed; false with a message when that is impossible.
 bool append_component(const std::vector<Vector3>& points, bool closed);
@@ -125,10 +129,16 @@ bool split_cylinders(const std::vector<int>& counts);
 int component_of_bead(int bead);  ///< -1 for a bead outside the link
 bool bead_is_open_end(int bead);
 bool all_components_closed();
-inline bool valid_bead(int bead) { return bead >= 0 && bead < link.bead_count; }
-inline bool valid_component(int i) { return i >= 0 && i < link.component_count; }
+inline bool valid_bead(int bead) {
+  return bead >= 0 && bead < link.bead_count;
+}
+inline bool valid_component(int i) {
+  return i >= 0 && i < link.component_count;
+}
 /// The beads first to last - 1 of an open component, first to last of a closed one, start a cylinder.
-inline int last_cylinder(const ComponentRecord& c) { return c.closed ? c.last : c.last - 1; }
+inline int last_cylinder(const ComponentRecord& c) {
+  return c.closed ? c.last : c.last - 1;
+}
 
 // Clusters: beads that stay at one point.
 
@@ -146,7 +156,8 @@ bool is_selector_word(std::string_view word);
 int component_index_word(std::string_view word, int number);
 /// The component of that name, or -1 after a message.
 int find_component_by_name(std::string_view name);
-/// f0, l1, m2: the first, last or middle bead of a component; false after a message. Other words leave the bead as it is.
+/// f0, l1, m2: the first, last or middle bead of a component; false after a message. Other words leave the bead as it
+/// is.
 bool parse_bead_reference(int& bead, std::string_view word);
 /// The point (1 - f) p(b) + f p(next(b)) with b = floor(t), f = t - b; false outside the link.
 bool knot_point_at(Vector3& out, double t);
@@ -159,8 +170,8 @@ void for_each_cylinder(Callback callback) {
     for (int i = link.component[k].first, end = last_cylinder(link.component[k]); i <= end; ++i) callback(i, k);
 }
 
-/// Every pair of cylinders that are not neighbours: for each cylinder the later ones of its component, then those of the
-/// later components.
+/// Every pair of cylinders that are not neighbours: for each cylinder the later ones of its component, then those of
+/// the later components.
 template <class Callback>
 void for_each_cylinder_pair(Callback callback) {
   for (int k = 0; k < link.component_count; ++k) {
@@ -170,7 +181,8 @@ void for_each_cylinder_pair(Callback callback) {
         for (int b = a + 2; b <= last_cylinder(c); ++b)
           if (!(c.closed && a == c.first && b == c.last)) callback(a, k, b, k);
       for (int m = k + 1; m < link.component_count; ++m)
-        for (int b = link.component[m].first, end = last_cylinder(link.component[m]); b <= end; ++b) callback(a, k, b, m);
+        for (int b = link.component[m].first, end = last_cylinder(link.component[m]); b <= end; ++b)
+          callback(a, k, b, m);
     }
   }
 }

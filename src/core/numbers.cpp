@@ -11,7 +11,9 @@ int round_to_int(double x) {
   if (std::isnan(x)) return 0;
   return x >= INT_MAX ? INT_MAX : x <= INT_MIN ? INT_MIN : int(std::round(x));
 }
-double fmod_floor(double x, double y) { return x - std::floor(x / y) * y; }
+double fmod_floor(double x, double y) {
+  return x - std::floor(x / y) * y;
+}
 
 int int_gcd(int a, int b) {
   while (b != 0) {
@@ -37,7 +39,9 @@ void seed_random(int seed) {
   if (state == 0) state = 1;
   spare_gaussian.reset();
 }
-int random_state() { return state; }
+int random_state() {
+  return state;
+}
 
 double random_uniform() {
   constexpr int a = 16807, m = 2147483647, q = 127773, r = 2836;
@@ -48,7 +52,9 @@ double random_uniform() {
 int random_int_range(int low, int high) {
   return int((long long)low + (long long)((double(high) - double(low)) * random_uniform()));
 }
-double random_real_range(double low, double high) { return low + (high - low) * random_uniform(); }
+double random_real_range(double low, double high) {
+  return low + (high - low) * random_uniform();
+}
 
 double random_gaussian(double mean, double sigma) {
   if (spare_gaussian) {

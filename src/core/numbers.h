@@ -5,18 +5,20 @@ namespace vortikal {
 inline constexpr double kPi = 3.14159265358979323846;
 inline constexpr double kDegree = kPi / 180;
 
-int round_to_int(double x);            ///< halves away from zero; limited to the range of int
+int round_to_int(double x);             ///< halves away from zero; limited to the range of int
 double fmod_floor(double x, double y);  ///< x - floor(x / y) y
 int int_gcd(int a, int b);
 int bit_index(unsigned mask);  ///< 0 to 30 for one bit set, else 31
-inline double clamp01(double x) { return x < 0 ? 0 : x > 1 ? 1 : x; }
+inline double clamp01(double x) {
+  return x < 0 ? 0 : x > 1 ? 1 : x;
+}
 
 // One generator for the whole program, so that a seed repeats a run.
 
 void seed_random(int seed);
 int random_state();
-double random_uniform();                       ///< strictly between 0 and 1
-int random_int_range(int low, int high);       ///< low to high - 1
+double random_uniform();                  ///< strictly between 0 and 1
+int random_int_range(int low, int high);  ///< low to high - 1
 double random_real_range(double low, double high);
 double random_gaussian(double mean = 0, double sigma = 1);
 

@@ -18,7 +18,9 @@ std::FILE* redirection = nullptr;
 OutputCapture* capture = nullptr;
 std::string last_message;
 
-void put(std::FILE* stream, std::string_view text) { std::fwrite(text.data(), 1, text.size(), stream); }
+void put(std::FILE* stream, std::string_view text) {
+  std::fwrite(text.data(), 1, text.size(), stream);
+}
 
 std::string with_newline(std::string_view text) {
   std::string line(text);
@@ -99,16 +101,30 @@ void fatal_error(std::string_view text) {
   std::exit(1);
 }
 
-void show_progress(double i, double n) { output_textf("- %.0f%% \t", n ? 100 * i / n : 100.0); }
+void show_progress(double i, double n) {
+  output_textf("- %.0f%% \t", n ? 100 * i / n : 100.0);
+}
 
-OutputCapture::OutputCapture() : outer_(capture) { capture = this; }
-OutputCapture::~OutputCapture() { capture = outer_; }
+OutputCapture::OutputCapture() : outer_(capture) {
+  capture = this;
+}
+OutputCapture::~OutputCapture() {
+  capture = outer_;
+}
 
-OutputRedirection::OutputRedirection(std::FILE* stream) : outer_(redirection) { redirection = stream; }
-OutputRedirection::~OutputRedirection() { redirection = outer_; }
+OutputRedirection::OutputRedirection(std::FILE* stream) : outer_(redirection) {
+  redirection = stream;
+}
+OutputRedirection::~OutputRedirection() {
+  redirection = outer_;
+}
 
-SilentScope::SilentScope() : outer_(par.silent) { par.silent = 1; }
-SilentScope::~SilentScope() { par.silent = outer_; }
+SilentScope::SilentScope() : outer_(par.silent) {
+  par.silent = 1;
+}
+SilentScope::~SilentScope() {
+  par.silent = outer_;
+}
 
 bool open_record_file(const std::string& path) {
   record_file.reset(std::fopen(path.c_str(), "a"));

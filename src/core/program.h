@@ -8,12 +8,12 @@ namespace vortikal {
 
 /// Facts about this run.
 struct Program {
-  bool graphics = false;           ///< there are windows; without them GL setters, drawing commands and image loaders do nothing
-  bool running = true;             ///< cleared first thing at exit; long loops stop when it is off
-  bool main_loop = false;          ///< window events are being handled
-  std::string home;                ///< folder of the installation: colours, prologs, scripts
-  std::string preferences;         ///< folder .Vortikal in the user's home
-  std::string temporary;           ///< folder of this process; made at its first need, see temporary_folder()
+  bool graphics = false;  ///< there are windows; without them GL setters, drawing commands and image loaders do nothing
+  bool running = true;    ///< cleared first thing at exit; long loops stop when it is off
+  bool main_loop = false;   ///< window events are being handled
+  std::string home;         ///< folder of the installation: colours, prologs, scripts
+  std::string preferences;  ///< folder .Vortikal in the user's home
+  std::string temporary;    ///< folder of this process; made at its first need, see temporary_folder()
   std::string user, host;
   double version = 1.0;
   int build = 1;

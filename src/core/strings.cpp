@@ -13,8 +13,12 @@ namespace vortikal {
 
 namespace {
 
-char lower(char c) { return char(std::tolower((unsigned char)c)); }
-bool same_nocase(char a, char b) { return lower(a) == lower(b); }
+char lower(char c) {
+  return char(std::tolower((unsigned char)c));
+}
+bool same_nocase(char a, char b) {
+  return lower(a) == lower(b);
+}
 
 const std::pair<std::string_view, std::string_view> kPlurals[] = {
     {"vertex", "vertices"}, {"index", "indices"}, {"matrix", "matrices"}, {"axis", "axes"},
@@ -120,11 +124,13 @@ bool format_has_one_conversion(std::string_view format, std::string_view letters
     if (++i < format.size() && format[i] == '%') continue;
     while (i < format.size() && std::strchr("-+ #0", format[i])) ++i;
     int width = 0, precision = 0;
-    while (i < format.size() && std::isdigit((unsigned char)format[i]) && width < 1000) width = 10 * width + format[i++] - '0';
+    while (i < format.size() && std::isdigit((unsigned char)format[i]) && width < 1000)
+      width = 10 * width + format[i++] - '0';
     if (i < format.size() && format[i] == '.')
       for (++i; i < format.size() && std::isdigit((unsigned char)format[i]) && precision < 1000; ++i)
         precision = 10 * precision + format[i] - '0';
-    if (i >= format.size() || width >= 1000 || precision >= 1000 || letters.find(format[i]) == letters.npos) return false;
+    if (i >= format.size() || width >= 1000 || precision >= 1000 || letters.find(format[i]) == letters.npos)
+      return false;
     ++conversions;
   }
   return conversions == 1;
@@ -134,15 +140,33 @@ unsigned hash_string(std::string_view text) {
   const auto* bytes = reinterpret_cast<const unsigned char*>(text.data());
   std::uint32_t a = 0x9e3779b9, b = a, c = 0;
   auto mix = [&] {
-    a -= b; a -= c; a ^= c >> 13;
-    b -= c; b -= a; b ^= a << 8;
-    c -= a; c -= b; c ^= b >> 13;
-    a -= b; a -= c; a ^= c >> 12;
-    b -= c; b -= a; b ^= a << 16;
-    c -= a; c -= b; c ^= b >> 5;
-    a -= b; a -= c; a ^= c >> 3;
-    b -= c; b -= a; b ^= a << 10;
-    c -= a; c -= b; c ^= b >> 15;
+    a -= b;
+    a -= c;
+    a ^= c >> 13;
+    b -= c;
+    b -= a;
+    b ^= a << 8;
+    c -= a;
+    c -= b;
+    c ^= b >> 13;
+    a -= b;
+    a -= c;
+    a ^= c >> 12;
+    b -= c;
+    b -= a;
+    b ^= a << 16;
+    c -= a;
+    c -= b;
+    c ^= b >> 5;
+    a -= b;
+    a -= c;
+    a ^= c >> 3;
+    b -= c;
+    b -= a;
+    b ^= a << 10;
+    c -= a;
+    c -= b;
+    c ^= b >> 15;
   };
   auto word = [&](std::size_t at, std::size_t n) {
     std::uint32_t v = 0;
@@ -196,10 +220,17 @@ std::string md5_hex_string(std::string_view text) {
       std::uint32_t f;
       int g;
       switch (i / 16) {
-        case 0: f = (b & c) | (~b & d), g = i; break;
-        case 1: f = (d & b) | (~d & c), g = (5 * i + 1) % 16; break;
-        case 2: f = b ^ c ^ d, g = (3 * i + 5) % 16; break;
-        default: f = c ^ (b | ~d), g = 7 * i % 16;
+        case 0:
+          f = (b & c) | (~b & d), g = i;
+          break;
+        case 1:
+          f = (d & b) | (~d & c), g = (5 * i + 1) % 16;
+          break;
+        case 2:
+          f = b ^ c ^ d, g = (3 * i + 5) % 16;
+          break;
+        default:
+          f = c ^ (b | ~d), g = 7 * i % 16;
       }
       f += a + table[i] + words[g];
       a = d, d = c, c = b;

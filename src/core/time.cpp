@@ -23,12 +23,20 @@ std::string format_time(const char* format, bool universal) {
 double elapsed_seconds() {
   return std::chrono::duration<double>(std::chrono::steady_clock::now() - program_start).count();
 }
-int elapsed_milliseconds() { return int(std::lround(elapsed_seconds() * 1000)); }
+int elapsed_milliseconds() {
+  return int(std::lround(elapsed_seconds() * 1000));
+}
 
 Stopwatch user_timer, load_timer, save_timer;
 
-std::string date_string() { return format_time("%a %e %b %Y %T %Z", false); }
-std::string local_date_string() { return format_time("%c %Z", false); }
-std::string utc_time_stamp() { return format_time("%Y-%m-%d %H:%M:%S UTC", true); }
+std::string date_string() {
+  return format_time("%a %e %b %Y %T %Z", false);
+}
+std::string local_date_string() {
+  return format_time("%c %Z", false);
+}
+std::string utc_time_stamp() {
+  return format_time("%Y-%m-%d %H:%M:%S UTC", true);
+}
 
 }  // namespace vortikal

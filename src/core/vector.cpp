@@ -15,15 +15,25 @@ Vector3 vec_min(const Vector3& a, const Vector3& b) {
 Vector3 vec_max(const Vector3& a, const Vector3& b) {
   return {std::fmax(a.x, b.x), std::fmax(a.y, b.y), std::fmax(a.z, b.z)};
 }
-Vector3 vec_abs(const Vector3& v) { return {std::fabs(v.x), std::fabs(v.y), std::fabs(v.z)}; }
-Vector3 vec_lerp(const Vector3& a, const Vector3& b, double t) { return (1 - t) * a + t * b; }
-Vector3 vec_midpoint(const Vector3& a, const Vector3& b) { return (a + b) / 2; }
-Vector3 vec_toward(const Vector3& a, const Vector3& b, double s) { return a + s * vec_unit(b - a); }
+Vector3 vec_abs(const Vector3& v) {
+  return {std::fabs(v.x), std::fabs(v.y), std::fabs(v.z)};
+}
+Vector3 vec_lerp(const Vector3& a, const Vector3& b, double t) {
+  return (1 - t) * a + t * b;
+}
+Vector3 vec_midpoint(const Vector3& a, const Vector3& b) {
+  return (a + b) / 2;
+}
+Vector3 vec_toward(const Vector3& a, const Vector3& b, double s) {
+  return a + s * vec_unit(b - a);
+}
 
 bool vec_is_zero(const Vector3& v) {
   return std::fabs(v.x) < 1e-5 && std::fabs(v.y) < 1e-5 && std::fabs(v.z) < 1e-5;
 }
-bool vec_parallel(const Vector3& a, const Vector3& b) { return vec_length(vec_cross(a, b)) < 1e-5; }
+bool vec_parallel(const Vector3& a, const Vector3& b) {
+  return vec_length(vec_cross(a, b)) < 1e-5;
+}
 
 Vector3 vec_perp(const Vector3& t) {
   return vec_cross(t, t.z * t.z > t.x * t.x + t.y * t.y ? kAxisX : kAxisZ);
@@ -63,7 +73,9 @@ Spherical vec_to_spherical(const Vector3& v) {
 Vector3 vec_from_spherical(double r, double theta, double phi) {
   return r * Vector3{std::sin(theta) * std::cos(phi), std::sin(theta) * std::sin(phi), std::cos(theta)};
 }
-Cylindrical vec_to_cylindrical(const Vector3& v) { return {std::hypot(v.x, v.y), std::atan2(v.y, v.x), v.z}; }
+Cylindrical vec_to_cylindrical(const Vector3& v) {
+  return {std::hypot(v.x, v.y), std::atan2(v.y, v.x), v.z};
+}
 Vector3 vec_from_cylindrical(double r, double theta, double z) {
   return {r * std::cos(theta), r * std::sin(theta), z};
 }
@@ -72,9 +84,15 @@ Vector3 vec2_rotate(const Vector3& v, double angle) {
   return {v.x * c - v.y * s, v.x * s + v.y * c, v.z};
 }
 
-void print_vec(const Vector3& v) { output_textf("%f %f %f", v.x, v.y, v.z); }
-void vec_print_line(const Vector3& v) { output_textf("%f %f %f\n", v.x, v.y, v.z); }
-void vec_print_paren(const Vector3& v) { output_textf("(%f, %f, %f)", v.x, v.y, v.z); }
+void print_vec(const Vector3& v) {
+  output_textf("%f %f %f", v.x, v.y, v.z);
+}
+void vec_print_line(const Vector3& v) {
+  output_textf("%f %f %f\n", v.x, v.y, v.z);
+}
+void vec_print_paren(const Vector3& v) {
+  output_textf("(%f, %f, %f)", v.x, v.y, v.z);
+}
 void vec_print_with_length(const Vector3& v) {
   output_textf("(%f, %f, %f), len = %f", v.x, v.y, v.z, vec_length(v));
 }
@@ -82,6 +100,8 @@ void vec_print_labelled(const char* label, const Vector3& v) {
   output_textf("%s%.5f, %.5f, %.5f", label, v.x, v.y, v.z);
 }
 
-IntVector3 ivec_from_vec(const Vector3& v) { return {round_to_int(v.x), round_to_int(v.y), round_to_int(v.z)}; }
+IntVector3 ivec_from_vec(const Vector3& v) {
+  return {round_to_int(v.x), round_to_int(v.y), round_to_int(v.z)};
+}
 
 }  // namespace vortikal

@@ -19,23 +19,47 @@ struct Vector3 {
 
 inline constexpr Vector3 kOrigin{0, 0, 0}, kAxisX{1, 0, 0}, kAxisY{0, 1, 0}, kAxisZ{0, 0, 1};
 
-inline Vector3 operator+(Vector3 a, const Vector3& b) { return a += b; }
-inline Vector3 operator-(Vector3 a, const Vector3& b) { return a -= b; }
-inline Vector3 operator-(const Vector3& a) { return {-a.x, -a.y, -a.z}; }
-inline Vector3 operator*(Vector3 a, double s) { return a *= s; }
-inline Vector3 operator*(double s, Vector3 a) { return a *= s; }
-inline Vector3 operator/(Vector3 a, double s) { return a /= s; }
+inline Vector3 operator+(Vector3 a, const Vector3& b) {
+  return a += b;
+}
+inline Vector3 operator-(Vector3 a, const Vector3& b) {
+  return a -= b;
+}
+inline Vector3 operator-(const Vector3& a) {
+  return {-a.x, -a.y, -a.z};
+}
+inline Vector3 operator*(Vector3 a, double s) {
+  return a *= s;
+}
+inline Vector3 operator*(double s, Vector3 a) {
+  return a *= s;
+}
+inline Vector3 operator/(Vector3 a, double s) {
+  return a /= s;
+}
 /// Component by component.
-inline Vector3 vec_mul(const Vector3& a, const Vector3& b) { return {a.x * b.x, a.y * b.y, a.z * b.z}; }
+inline Vector3 vec_mul(const Vector3& a, const Vector3& b) {
+  return {a.x * b.x, a.y * b.y, a.z * b.z};
+}
 
-inline double vec_dot(const Vector3& a, const Vector3& b) { return a.x * b.x + a.y * b.y + a.z * b.z; }
+inline double vec_dot(const Vector3& a, const Vector3& b) {
+  return a.x * b.x + a.y * b.y + a.z * b.z;
+}
 inline Vector3 vec_cross(const Vector3& a, const Vector3& b) {
   return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
 }
-inline double vec_length2(const Vector3& v) { return vec_dot(v, v); }
-inline double vec_length(const Vector3& v) { return std::sqrt(vec_length2(v)); }
-inline double vec_dist2(const Vector3& a, const Vector3& b) { return vec_length2(a - b); }
-inline double vec_dist(const Vector3& a, const Vector3& b) { return std::sqrt(vec_dist2(a, b)); }
+inline double vec_length2(const Vector3& v) {
+  return vec_dot(v, v);
+}
+inline double vec_length(const Vector3& v) {
+  return std::sqrt(vec_length2(v));
+}
+inline double vec_dist2(const Vector3& a, const Vector3& b) {
+  return vec_length2(a - b);
+}
+inline double vec_dist(const Vector3& a, const Vector3& b) {
+  return std::sqrt(vec_dist2(a, b));
+}
 
 /// The vector of length 1 in the same direction; a zero vector stays zero.
 Vector3 vec_unit(const Vector3& v);
@@ -78,11 +102,11 @@ Vector3 vec_from_cylindrical(double r, double theta, double z);
 Vector3 vec2_rotate(const Vector3& v, double angle);
 
 // Printed on the console.
-void print_vec(const Vector3& v);                                ///< "%f %f %f"
-void vec_print_line(const Vector3& v);                           ///< the same with a newline
-void vec_print_paren(const Vector3& v);                          ///< "(%f, %f, %f)"
-void vec_print_with_length(const Vector3& v);                    ///< "(%f, %f, %f), len = %f"
-void vec_print_labelled(const char* label, const Vector3& v);    ///< label, then "%.5f, %.5f, %.5f"
+void print_vec(const Vector3& v);                              ///< "%f %f %f"
+void vec_print_line(const Vector3& v);                         ///< the same with a newline
+void vec_print_paren(const Vector3& v);                        ///< "(%f, %f, %f)"
+void vec_print_with_length(const Vector3& v);                  ///< "(%f, %f, %f), len = %f"
+void vec_print_labelled(const char* label, const Vector3& v);  ///< label, then "%.5f, %.5f, %.5f"
 
 /// Vectors of whole numbers, for lattices.
 struct IntVector3 {
@@ -91,10 +115,18 @@ struct IntVector3 {
   IntVector3& operator-=(const IntVector3& b) { return x -= b.x, y -= b.y, z -= b.z, *this; }
   bool operator==(const IntVector3&) const = default;
 };
-inline IntVector3 operator+(IntVector3 a, const IntVector3& b) { return a += b; }
-inline IntVector3 operator-(IntVector3 a, const IntVector3& b) { return a -= b; }
-inline IntVector3 operator-(const IntVector3& a) { return {-a.x, -a.y, -a.z}; }
+inline IntVector3 operator+(IntVector3 a, const IntVector3& b) {
+  return a += b;
+}
+inline IntVector3 operator-(IntVector3 a, const IntVector3& b) {
+  return a -= b;
+}
+inline IntVector3 operator-(const IntVector3& a) {
+  return {-a.x, -a.y, -a.z};
+}
 IntVector3 ivec_from_vec(const Vector3& v);  ///< rounded
-inline Vector3 vec_from_ivec(const IntVector3& v) { return {double(v.x), double(v.y), double(v.z)}; }
+inline Vector3 vec_from_ivec(const IntVector3& v) {
+  return {double(v.x), double(v.y), double(v.z)};
+}
 
 }  // namespace vortikal

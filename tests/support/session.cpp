@@ -36,7 +36,9 @@ std::string Session::type(const std::string& lines) {
   for (std::string line; std::getline(stream, line);) execute_typed_line(line);
   return capture.text();
 }
-double Session::parameter(const std::string& name) { return param_get(*find_parameter(name)); }
+double Session::parameter(const std::string& name) {
+  return param_get(*find_parameter(name));
+}
 void Session::write_file(const std::string& name, const std::string& content) {
   std::ofstream(name, std::ios::binary) << content;
 }
