@@ -1,0 +1,57 @@
+#pragma once
+
+#include <array>
+
+#include "core/geometry.h"
+#include "core/vector.h"
+
+namespace vortikal {
+
+/// The camera of the view window. A point of the link is scaled by `vscale` times `nonprop_scale`, turned by
+/// `rotation_matrix`, moved by `trx`, `try` and `trz`, and then seen from the look-at in `base_matrix`.
+struct ViewState {
+  Matrix4 base_matrix;
+  Matrix4 rotation_matrix;
+  Vector3 nonprop_scale{1, 1, 1};
+  int cache_state = 1;       ///< 0 valid; 1 rebuild from the view; 2 take GL's model-view as it stands
+  int projection_mode = 2;   ///< 1 orthographic, 2 perspective
+  double window_aspect = 1;  ///< width by height of the view window
+  double pixel_aspect_x = 1, pixel_aspect_y = 1;
+  double perspective_near = 1, perspective_far = 28;
+  Vector3 ortho_half_extents;
+  double viewport_rotation = 0;                     ///< degrees about the viewing axis, part of the perspective
+  double recorded_fov = 60, recorded_distance = 8;  ///< as last set by a command or the camera panel
+  // What view_project and view_unproject use.
+  Matrix4 cached_modelview, cached_projection;
+  std::array<int, 4> cached_viewport{0, 0, 1, 1};
+};
+extern ViewState view;
+
+/// From the link to the eye, at this moment; needs no windows.
+Matrix4 view_matrix();
+/// The directions of the link that point right, up and to the viewer.
+void get_view_axes(Vector3& right, Vector3& up, Vector3& towards);
+
+/// A point of the link in the view window: x, y from the bottom left corner in pixels, depth from 0 to 1. Zeros without
+/// windows.
+Vector3 view_project(const Vector3& world);
+Vector3 view_unproject(const Vector3& window);
+/// The same in coordinates of the look-at, without the rotation, shift and zoom of the view.
+Vector3 view_unproject_base(const Vector3& window);
+/// Brings the cached matrices up to date.
+void refresh_view_matrices();
+
+/// Field of view in degrees, distances from the eye. A value that is left out keeps that of the last call.
+void set_perspective(double fov = -1, double near = -1, double far = -1);
+/// Half the size of the visible box; a half width of 0 follows from the window.
+void set_orthographic(double half_width = 0, double half_height = 4, double half_depth = 22);
+/// Puts the present projection on again, after the window's size has changed.
+void apply_projection();
+/// Looks from (0, 0, `v-dist`) at the origin.
+void set_lookat();
+/// Looks from one point at another and stores the eye's height in `v-dist`.
+void set_lookat(const Vector3& eye, const Vector3& centre);
+
+void register_camera();
+
+}  // namespace vortikal
