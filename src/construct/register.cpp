@@ -1,7 +1,12 @@
 #include "app/modules.h"
+#include "construct/circles.h"
+#include "construct/torus.h"
 
 namespace vortikal {
 
-void register_construct_modules() {}
+void register_construct_modules() {
+  register_torus_commands();
+  register_circle_commands();
+}
 
 }  // namespace vortikal

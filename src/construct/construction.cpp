@@ -1,0 +1,22 @@
+#include "construct/construction.h"
+
+#include "core/link.h"
+#include "core/output.h"
+
+namespace vortikal {
+
+bool start_construction(long beads, long components, bool replace) {
+  if (beads < components) return report_message("!too few new beads"), false;
+  if (!make_room_for_construction(beads, components, replace)) return false;
+  undo_checkpoint();
+  if (replace) {
+    clear_link();
+    link.name.clear();
+  }
+  return true;
+}
+bool start_construction(long beads, long components) {
+  return start_construction(beads, components, par.new_link);
+}
+
+}  // namespace vortikal
