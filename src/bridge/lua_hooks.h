@@ -1,0 +1,21 @@
+#pragma once
+
+namespace vortikal {
+
+/// Which events of the view window go to Lua functions. Set by `mouseVX` and `keyboardVX`.
+struct LuaInput {
+  bool mouse = false, motion = false, passive = false, keyboard = false;
+  int level = 0;  ///< the functions run at the secure level under which they were asked for
+};
+extern LuaInput lua_input;
+
+/// The event handlers; true when the Lua function has used the event up. y is measured from the bottom of the window.
+bool lua_mouse_func(int x, int y, int button, int state);
+bool lua_motion_func(int x, int y);
+void lua_passive_motion_func(int x, int y);
+bool lua_keyboard_func(unsigned char key, bool down, int x, int y);
+bool lua_special_func(const char* name, int modifiers, int x, int y);
+
+void register_lua_commands();
+
+}  // namespace vortikal
