@@ -1,0 +1,63 @@
+#pragma once
+
+#include <optional>
+#include <span>
+#include <string_view>
+#include <vector>
+
+#include "core/vector.h"
+
+namespace vortikal {
+
+/// The projection of all crossing computations. `Test` is the same as `Z`.
+enum class XingProjection { X, Y, Z, View, Test };
+XingProjection xing_projection();
+void set_xing_projection(XingProjection projection);
+/// "x", "y", "z", "view" or "test".
+std::string_view xing_projection_name();
+
+/// One crossing of the projected link. A cylinder is named by its start bead, which it owns, unlike its end bead.
+struct XingRecord {
+  int id = 0;                     ///< in order of discovery, from 0
+  int dt_under = 0, dt_over = 0;  ///< labels of the two passages, the lower one negative; 0 until `label_passages`
+  int visit = 0;                  ///< order in which a walk along the link first meets the crossings, from 1
+  int under_cyl = 0, over_cyl = 0;
+  double t_under = 0, t_over = 0;  ///< position along the projected cylinder, 0 to 1
+  double x = 0, y = 0;             ///< projected position
+  double z = 0;                    ///< mean height of the start beads in space
+  int sign = 0;                    ///< +1 when the lower strand passes from right to left under the upper one
+  double angle = 0;                ///< of the upper strand in the projection plus 45 degrees, in radians
+};
+
+/// The crossings of one projection.
+struct XingList {
+  std::vector<XingRecord> xings;  ///< in order of discovery
+  int writhe = 0;                 ///< sum of the signs
+
+  int count() const { return int(xings.size()); }
+  /// The crossings along a cylinder in their order, as indices into `xings`.
+  std::span<const int> along(int cylinder) const;
+
+  std::vector<int> passages, first_passage;  ///< those of cylinder i stand at first_passage[i] to first_passage[i + 1]
+};
+
+/// Whether the link is fit for crossing computations; false after a message. To be asked first. It looks along z,
+/// whatever the projection is, and refuses 334 crossings or more.
+bool xing_check_link(bool require_closed = true);
+/// The crossings in the present projection; with `between_components` only those of two components.
+XingList xing_compute(bool between_components = false);
+/// Only their number.
+int xing_count();
+/// The number of crossings seen along a direction of any length.
+int count_crossings(const Vector3& direction);
+/// The same, and leaves the projected points in `link.scratch`, their depth 0.
+int project_and_count_crossings(const Vector3& direction);
+
+/// The crossings of the projection along z; nothing after a message of the fitness check.
+std::optional<std::vector<XingRecord>> xing_list_z_projection();
+/// Projected position of a crossing of the present projection; nothing after a message.
+std::optional<Vector3> find_xing_position(int id);
+
+void register_crossing_commands();
+
+}  // namespace vortikal

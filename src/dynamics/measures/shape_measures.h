@@ -1,0 +1,63 @@
+#pragma once
+
+#include "core/vector.h"
+
+namespace vortikal {
+
+// Extents. All are zero for an empty link.
+
+struct Box {
+  Vector3 low, high;
+};
+struct Extent {
+  Box box;
+  Vector3 centroid;   ///< mean of the beads
+  double radius = 0;  ///< largest distance of a bead from it
+};
+Box knot_bbox();
+Extent knot_bbox_centroid_radius();
+double knot_bounding_radius();
+double knot_span_diameter();
+Extent component_bbox_centroid_radius(int component);  ///< zero for a component that isn't there, as the next two
+Box component_bbox(int component);
+Vector3 component_centroid(int component);
+double max_bead_distance_from_origin();
+struct Range {
+  double smallest = 0, largest = 0;
+};
+Range knot_axis_distance_range();         ///< of the beads from the z axis
+Range knot_distance_range_from_origin();  ///< of the cylinders from the origin
+
+// Edges and angles.
+
+struct EdgeStats {
+  double total = 0, mean = 0;
+  double ratio = 0;  ///< longest / shortest
+};
+EdgeStats component_edge_stats(int component, bool print = false);
+double knot_total_length();
+/// In degrees between the directions to the next and the previous bead; 180 is straight.
+double bead_angle(int bead);
+
+// Distances of cylinders.
+
+/// The smallest distance of two cylinders that aren't neighbours, and their start beads; 1e18 and -1 when there are
+/// none.
+struct CylinderPair {
+  double distance = 1e18;
+  int a = -1, b = -1;
+  Vector3 near_a, near_b;
+};
+CylinderPair closest_cylinder_pair();
+/// Like it, without pairs of which one lies wholly beyond an end of the other.
+double min_nonadjacent_distance();
+double inverse_thickness();
+double min_intercomponent_distance();  ///< of the last component from all others
+
+double component_rog(int component);  ///< radius of gyration
+double first_component_rog();
+/// How equal the edges of a knot are, measured against its thickness; -1 after a message when it isn't one closed
+/// component.
+double eqmeasure_compute();
+
+}  // namespace vortikal
