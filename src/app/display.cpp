@@ -1,8 +1,11 @@
 #include "app/display.h"
 
+#include <GL/freeglut.h>
+
 #include <cstdlib>
 #include <vector>
 
+#include "app/windows.h"
 #include "core/files.h"
 #include "core/output.h"
 #include "core/parameters.h"
@@ -11,6 +14,7 @@
 namespace vortikal {
 
 Slot<bool()> whole_frame_hook;
+bool double_buffered = true;
 HookList<int, int, int> reshape_hooks;
 
 namespace {
@@ -23,8 +27,11 @@ void on_draw(DrawStep step, void (*function)()) { draw_steps.add(step, function)
 void display_view() {
   if (!par.Drawing) return;
   if (!program.graphics) return draw_steps.run_step(DrawStep::Scene);
-  if (whole_frame_hook()) return;
-  draw_steps.run();
+  if (!windows[kViewWindow].open) return;
+  const CurrentWindow view(windows[kViewWindow].id);
+  if (!whole_frame_hook()) draw_steps.run();
+  par.dirty = par.locdirty = 0;
+  double_buffered ? glutSwapBuffers() : glFlush();
 }
 
 void on_exit(void (*function)()) { exit_hooks.push_back(function); }

@@ -28,7 +28,9 @@ void on_draw(DrawStep step, void (*function)());
 
 /// Draws a frame of the view window at once. Without graphics only the Scene step runs.
 void display_view();
-/// When a module draws the whole frame itself (stereo), it returns true from here.
+/// The frame is drawn into the back buffer and shown by a swap at its end; else it is flushed.
+extern bool double_buffered;
+/// When a module draws the whole frame itself (stereo), it returns true from here. The swap follows.
 extern Slot<bool()> whole_frame_hook;
 /// Called after the view window has got a new size, and once when it opens.
 extern HookList<int, int, int> reshape_hooks;  ///< (step 0, width, height)

@@ -1,8 +1,3 @@
-#include "app/display.h"
 #include "app/startup.h"
 
-int main() {
-  vortikal::start_program_core();
-  vortikal::run_standard_input();
-  vortikal::exit_program(0);
-}
+int main(int count, char** arguments) { return vortikal::run_program_with({arguments + 1, arguments + count}); }

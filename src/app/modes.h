@@ -28,15 +28,24 @@ void register_interaction_mode(int mode, const InteractionModeRecord& record);
 /// Refuses modes that no module has filled. Without graphics only the number is kept.
 void set_interaction_mode(int mode);
 int interaction_mode();
+/// While a function is set, it takes the place of the mode's idle work. For movies.
+void set_idle_function(void (*function)());
+/// Runs the idle work of the mode; false when it has none.
+bool run_idle_work();
+/// Goes back to a state without idle work, as the user's Ctrl-C asks.
+void stop_idle_work();
 
 /// Gets x and the y measured from the bottom of the view window; null for none.
 void set_passive_motion_handler(void (*handler)(int x, int y));
 /// May take a mouse press or release, a motion or a key before the mode gets it; true ends it. Asked in order of the step.
 enum class InputStep { TextButtons, PanelOverlay, Lua, Selection };
-struct MouseEvent { int button, state, x, y; };
+struct MouseEvent { int button, state, x, y; };  ///< as GLUT gives them; buttons 3 and 4 are the wheel
 struct KeyEvent { const char* name; unsigned char key; bool down; int x, y, modifiers; };  ///< name: of special keys, else null
 void on_mouse(InputStep step, bool (*function)(const MouseEvent&));
 void on_motion(InputStep step, bool (*function)(int x, int y));
 void on_key(InputStep step, bool (*function)(const KeyEvent&));
+/// GLUT_ACTIVE_SHIFT and its like, as they were at the event that is being handled. Events are handled outside GLUT's own
+/// callbacks, where glutGetModifiers() knows nothing.
+int input_modifiers();
 
 }  // namespace vortikal

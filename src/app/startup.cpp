@@ -7,10 +7,12 @@
 #include <cstdlib>
 #include <ctime>
 #include <filesystem>
-#include <iostream>
 
+#include "app/display.h"
+#include "app/loop.h"
 #include "app/modules.h"
 #include "app/timers.h"
+#include "app/view_window.h"
 #include "command/command.h"
 #include "command/parameters.h"
 #include "command/reset.h"
@@ -52,13 +54,19 @@ void start_program_core() {
   execute_command("colour init");
 }
 
-void run_standard_input() {
-  std::string line;
-  while (program.running && std::getline(std::cin, line)) {
-    execute_typed_line(line);
-    run_due_commands();
-    std::fflush(stdout);
+int run_program_with(const std::vector<std::string>& options) {
+  start_program_core();
+  bool graphics = true, standard_input = false;
+  for (const std::string& option : options) {
+    if (option == "-nographics") graphics = false;
+    if (option == "-stdin") standard_input = true;
   }
+  if (graphics && !open_view_window()) {
+    std::fputs("There is no display with OpenGL. Commands are read from standard input.\n", stderr);
+    graphics = false;
+  }
+  run_main_loop(standard_input || !graphics);
+  exit_program(0);
 }
 
 }  // namespace vortikal

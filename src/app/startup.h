@@ -1,13 +1,14 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 namespace vortikal {
 
 /// Registers every module and brings the program into its start state, without windows.
 void start_program_core();
-/// Runs the commands of standard input until it ends or `exit`.
-void run_standard_input();
+/// The whole run of the program; gives its exit status.
+int run_program_with(const std::vector<std::string>& options);
 /// The folder of the installation: VORTIKAL_HOME, else "home" or "share/vortikal" beside or above the program.
 std::string find_vortikal_home();
 

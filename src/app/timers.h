@@ -11,9 +11,15 @@ void cancel_timed_commands();
 void after_delay(double seconds, void (*function)());
 /// The line that runs in every idle moment of normal viewing; empty for none.
 void set_idle_command(const std::string& line);
+/// Runs it; false when there is none.
+bool run_idle_command();
 /// Whether runs redraw the control panel.
 bool draw_panel_when_idle();
-/// Runs what is due. Called by the frame loop, or without graphics between the lines of standard input.
-void run_due_commands();
+
+// For the main loop.
+
+/// Runs what is due; false when there was nothing.
+bool run_due_commands();
+double seconds_to_next_command();  ///< below 0: there is none
 
 }  // namespace vortikal

@@ -17,8 +17,34 @@ struct WindowRecord {
   double units_per_pixel_x = 1, units_per_pixel_y = 1;
   std::string name;
 };
-enum WindowIndex { kViewWindow = 0, kPanelWindow = 1, kCommandWindow = 2, kRootWindow = 3, kHelpWindow = 4 };
+enum WindowIndex {
+  kViewWindow = 0, kPanelWindow = 1, kCommandWindow = 2, kRootWindow = 3, kHelpWindow = 4, kMapWindow = 5
+};
 extern std::array<WindowRecord, 10> windows;
+
+struct WindowPlace {
+  int x = 0, y = 0, width = 0, height = 0;
+};
+/// Where a window of the table opens, so that they stand beside each other on any screen.
+WindowPlace window_place(int index);
+
+/// What a window does; empty members do nothing. The window is current in all of them. Only `display` and `reshape` run in
+/// GLUT's callbacks, at any moment that a long command lets windows answer. The others wait until no command is running, so
+/// they may run commands themselves. The buffers are swapped after `display`.
+struct WindowHandlers {
+  void (*display)() = nullptr;
+  void (*reshape)(int width, int height) = nullptr;
+  void (*mouse)(int button, int state, int x, int y) = nullptr;
+  void (*motion)(int x, int y) = nullptr;
+  void (*passive_motion)(int x, int y) = nullptr;
+  void (*keyboard)(unsigned char key, int x, int y) = nullptr;
+  void (*keyboard_up)(unsigned char key, int x, int y) = nullptr;
+  void (*special)(int key, int x, int y) = nullptr;
+  void (*close)() = nullptr;  ///< the window is gone already
+};
+/// Opens a window of the table, or shows it again when it is open. False without graphics.
+bool open_window(int index, const std::string& title, const WindowPlace& place, const WindowHandlers& handlers);
+void close_window(int index);
 
 /// Makes a window current while it lives and then puts back the one that was. Every GL or GLUT call that isn't made from
 /// the window's own callback stands under one of these.
@@ -33,6 +59,7 @@ class CurrentWindow {
   int outer_;
 };
 
+/// Posts a redisplay. Call this and not glutPostRedisplay, of which an idle program takes no notice.
 void redisplay_window(int index);
 void check_gl_error(const char* label);
 /// Reads position and size of every open window back.

@@ -1,0 +1,151 @@
+#include "app/loop.h"
+
+#include <GL/freeglut.h>
+#include <GL/glx.h>
+#include <poll.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cmath>
+#include <csignal>
+#include <deque>
+#include <string>
+
+#include "app/modes.h"
+#include "app/timers.h"
+#include "app/windows.h"
+#include "command/command.h"
+#include "core/program.h"
+#include "core/time.h"
+
+namespace vortikal {
+
+namespace {
+
+/// Long loops may ask for window events as often as they like; more than this isn't seen.
+constexpr double kPumpInterval = 0.02;
+
+std::deque<std::function<void()>> events;
+bool woken = false;
+bool pumping = false;
+volatile std::sig_atomic_t signalled = 0;
+
+struct {
+  bool wanted = false;
+  bool ended = false;
+  std::string waiting;  // read, but not run yet
+} input;
+
+Display* display() {
+  static Display* connection = program.graphics ? glXGetCurrentDisplay() : nullptr;
+  return connection;
+}
+
+void interrupt_signal(int) {
+  signalled = 1;
+  request_user_interrupt();
+}
+
+bool handle_events() {
+  // What an event posts itself comes in the next round, after the windows.
+  std::deque<std::function<void()>> now;
+  now.swap(events);
+  for (const auto& event : now)
+    if (program.running) event();
+  return !now.empty();
+}
+
+void pump() {
+  static double last = -1;
+  if (pumping || elapsed_seconds() - last < kPumpInterval) return;
+  answer_windows();
+  last = elapsed_seconds();
+}
+
+/// Answers leave only when the windows show what they tell.
+void flush_answers() {
+  if (program.graphics) {
+    answer_windows();
+    if (display()) XSync(display(), False);
+  }
+  std::fflush(stdout);
+}
+
+/// Runs the lines that have come in; what the user did in the windows before them comes first.
+void run_input_lines() {
+  char piece[65536];
+  const ssize_t n = ::read(STDIN_FILENO, piece, sizeof piece);
+  if (n < 0 && (errno == EINTR || errno == EAGAIN)) return;
+  if (n > 0) input.waiting.append(piece, std::size_t(n));
+  else input.ended = true;
+  if (program.graphics) {
+    answer_windows();
+    handle_events();
+  }
+  std::size_t start = 0;
+  for (std::size_t end; program.running && (end = input.waiting.find('\n', start)) != std::string::npos; start = end + 1) {
+    execute_typed_line(std::string_view(input.waiting).substr(start, end - start));
+    run_due_commands();
+    pump();
+    // In a terminal Ctrl-C stops a line; a prepared input is stopped as a whole.
+    if (signalled && !::isatty(STDIN_FILENO)) program.running = false;
+    signalled = 0;
+  }
+  input.waiting.erase(0, start);
+  if (input.ended && program.running && !input.waiting.empty()) execute_typed_line(input.waiting);
+  flush_answers();
+  if (input.ended) program.running = false;
+}
+
+/// Sleeps until a window, a timer, the user's Ctrl-C or, with true as the answer, standard input wants something.
+bool wait(double seconds) {
+  // The signal is let in only while sleeping, so that none is missed between the question and the sleep.
+  sigset_t interrupt, before;
+  sigemptyset(&interrupt);
+  sigaddset(&interrupt, SIGINT);
+  ::sigprocmask(SIG_BLOCK, &interrupt, &before);
+  pollfd sources[] = {{input.wanted ? STDIN_FILENO : -1, POLLIN, 0}, {display() ? ConnectionNumber(display()) : -1, POLLIN, 0}};
+  if (display() && XPending(display())) seconds = 0;
+  const timespec limit{time_t(seconds), long(1e9 * (seconds - std::floor(seconds)))};
+  ::ppoll(sources, 2, seconds < 0 ? nullptr : &limit, &before);
+  ::sigprocmask(SIG_SETMASK, &before, nullptr);
+  // With nothing running there is nothing else that Ctrl-C could stop.
+  if (signalled) program.running = false;
+  return sources[0].revents != 0;
+}
+
+}  // namespace
+
+void post_event(std::function<void()> event) { events.push_back(std::move(event)); }
+
+void wake_main_loop() { woken = true; }
+
+void answer_windows() {
+  if (!program.graphics || pumping) return;
+  pumping = true;
+  const CurrentWindow keep(glutGetWindow());
+  glutMainLoopEvent();
+  pumping = false;
+}
+
+void run_main_loop(bool standard_input) {
+  input.wanted = standard_input;
+  program.main_loop = true;
+  pump_window_events = pump;
+  std::signal(SIGINT, interrupt_signal);
+  while (program.running) {
+    woken = false;
+    answer_windows();
+    const bool handled = handle_events();
+    const bool due = run_due_commands();
+    const bool idle = run_idle_work();
+    if (!program.running) break;
+    if (idle && signalled) stop_idle_work();
+    if (handled || due || idle) signalled = 0;
+    if (wait(handled || due || idle || woken ? 0 : seconds_to_next_command())) run_input_lines();
+  }
+  program.main_loop = false;
+}
+
+}  // namespace vortikal

@@ -1,0 +1,75 @@
+#include "app/timers.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "app/loop.h"
+#include "command/command.h"
+#include "core/program.h"
+#include "core/time.h"
+
+namespace vortikal {
+
+namespace {
+
+struct TimedCommand {
+  double due = 0;       // in seconds since the start of the program
+  double interval = 0;  // above 0: again and again
+  int group = 0;
+  StoredLine line;
+  void (*function)() = nullptr;  // in place of the line
+  bool cancelled = false;
+};
+std::vector<TimedCommand> timed;
+
+StoredLine idle_command;
+bool panel_when_idle = true;
+
+}  // namespace
+
+void tfunction_schedule(const std::string& command, double delay, int group, double interval) {
+  timed.push_back({elapsed_seconds() + delay, interval, group, StoredLine(command)});
+}
+void cancel_timed_commands() {
+  std::erase_if(timed, [](const TimedCommand& command) { return !command.function; });
+}
+void after_delay(double seconds, void (*function)()) {
+  timed.push_back({elapsed_seconds() + seconds, 0, 0, {}, function});
+}
+
+bool run_due_commands() {
+  const double now = elapsed_seconds();
+  std::vector<TimedCommand> due;
+  for (TimedCommand& command : timed)
+    if (command.due <= now) due.push_back(command);
+  std::erase_if(timed, [now](const TimedCommand& command) { return command.due <= now && command.interval <= 0; });
+  // A repeated command that can't keep up skips its missed moments.
+  for (TimedCommand& command : timed)
+    if (command.due <= now) command.due = std::max(command.due + command.interval, now);
+  std::stable_sort(due.begin(), due.end(), [](const auto& a, const auto& b) { return a.due < b.due; });
+  for (const TimedCommand& command : due) {
+    if (!program.running) break;
+    if (command.function) command.function();
+    else command.line.run();
+  }
+  return !due.empty();
+}
+double seconds_to_next_command() {
+  if (timed.empty()) return -1;
+  const auto next = std::min_element(timed.begin(), timed.end(), [](const auto& a, const auto& b) { return a.due < b.due; });
+  return std::max(0.0, next->due - elapsed_seconds());
+}
+
+void set_idle_command(const std::string& line) {
+  idle_command = StoredLine(line);
+  wake_main_loop();
+}
+bool run_idle_command() {
+  if (idle_command.empty()) return false;
+  const StoredLine kept = idle_command;  // the line may set another one
+  kept.run();
+  return true;
+}
+bool draw_panel_when_idle() { return panel_when_idle; }
+
+}  // namespace vortikal

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "app/windows.h"
+
+namespace vortikal {
+
+/// Connects to the X server and opens the view window; false when there is no display with OpenGL.
+bool open_view_window();
+/// What the view window does in the present interaction mode.
+const WindowHandlers& view_handlers();
+/// The view window's own answer to a new size.
+void view_reshape(int width, int height);
+
+}  // namespace vortikal

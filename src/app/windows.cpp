@@ -1,0 +1,191 @@
+#include "app/windows.h"
+
+#include <GL/freeglut.h>
+
+#include <algorithm>
+
+#include "app/loop.h"
+#include "app/modes.h"
+#include "core/output.h"
+#include "core/program.h"
+
+namespace vortikal {
+
+std::array<WindowRecord, 10> windows;
+
+namespace {
+
+std::array<WindowHandlers, 10> handlers;
+int modifiers_now = 0;
+
+int index_of_current() {
+  const int id = glutGetWindow();
+  for (std::size_t i = 0; i < windows.size(); ++i)
+    if (windows[i].open && windows[i].id == id) return int(i);
+  return -1;
+}
+
+/// Keeps an event of the current window until it can run commands.
+template <class Handle>
+void keep(Handle handle) {
+  const int index = index_of_current();
+  if (index < 0) return;
+  post_event([index, handle, modifiers = glutGetModifiers()] {
+    if (!windows[index].open) return;
+    const CurrentWindow current(windows[index].id);
+    modifiers_now = modifiers;
+    handle(handlers[index]);
+    modifiers_now = 0;
+  });
+}
+
+void window_display() {
+  const int index = index_of_current();
+  if (index < 0) return;
+  wake_main_loop();
+  if (handlers[index].display) handlers[index].display();
+  if (index != kViewWindow) glutSwapBuffers();
+}
+void window_reshape(int width, int height) {
+  const int index = index_of_current();
+  if (index < 0) return;
+  wake_main_loop();
+  windows[index].width = windows[index].mouse_width = width;
+  windows[index].height = windows[index].mouse_height = height;
+  if (handlers[index].reshape) handlers[index].reshape(width, height);
+}
+void window_mouse(int button, int state, int x, int y) {
+  keep([=](const WindowHandlers& h) { if (h.mouse) h.mouse(button, state, x, y); });
+}
+void window_motion(int x, int y) {
+  keep([=](const WindowHandlers& h) { if (h.motion) h.motion(x, y); });
+}
+void window_passive_motion(int x, int y) {
+  keep([=](const WindowHandlers& h) { if (h.passive_motion) h.passive_motion(x, y); });
+}
+void window_keyboard(unsigned char key, int x, int y) {
+  if (key == 27) request_user_interrupt();
+  keep([=](const WindowHandlers& h) { if (h.keyboard) h.keyboard(key, x, y); });
+}
+void window_keyboard_up(unsigned char key, int x, int y) {
+  keep([=](const WindowHandlers& h) { if (h.keyboard_up) h.keyboard_up(key, x, y); });
+}
+void window_special(int key, int x, int y) {
+  keep([=](const WindowHandlers& h) { if (h.special) h.special(key, x, y); });
+}
+void window_close() {
+  const int index = index_of_current();
+  if (index < 0) return;
+  windows[index].open = false;
+  windows[index].id = 0;
+  post_event([close = handlers[index].close] { if (close) close(); });
+}
+
+}  // namespace
+
+CurrentWindow::CurrentWindow(int glut_id) : outer_(0) {
+  if (!program.graphics || glut_id == 0) return;
+  outer_ = glutGetWindow();
+  if (outer_ != glut_id) glutSetWindow(glut_id);
+}
+CurrentWindow::~CurrentWindow() {
+  if (outer_ && glutGetWindow() != outer_) glutSetWindow(outer_);
+}
+
+int input_modifiers() { return modifiers_now; }
+
+bool open_window(int index, const std::string& title, const WindowPlace& place, const WindowHandlers& wanted) {
+  if (!program.graphics) return false;
+  WindowRecord& window = windows[index];
+  if (window.open) {
+    const CurrentWindow current(window.id);
+    glutShowWindow();
+    glutPopWindow();
+    return true;
+  }
+  handlers[index] = wanted;
+  const int before = glutGetWindow();
+  glutInitWindowPosition(place.x, place.y);
+  glutInitWindowSize(std::max(place.width, 1), std::max(place.height, 1));
+  window.id = glutCreateWindow(title.c_str());
+  window.open = true;
+  window.x = place.x, window.y = place.y;
+  window.width = window.mouse_width = place.width;
+  window.height = window.mouse_height = place.height;
+  glutDisplayFunc(window_display);
+  glutReshapeFunc(window_reshape);
+  glutMouseFunc(window_mouse);
+  glutMotionFunc(window_motion);
+  if (wanted.passive_motion) glutPassiveMotionFunc(window_passive_motion);
+  glutKeyboardFunc(window_keyboard);
+  if (wanted.keyboard_up) glutKeyboardUpFunc(window_keyboard_up);
+  glutSpecialFunc(window_special);
+  glutCloseFunc(window_close);
+  if (before) glutSetWindow(before);
+  return true;
+}
+void close_window(int index) {
+  if (!program.graphics || !windows[index].open) return;
+  const int id = windows[index].id;
+  windows[index].open = false;
+  windows[index].id = 0;
+  glutDestroyWindow(id);
+}
+
+void redisplay_window(int index) {
+  if (!program.graphics || index < 0 || index >= int(windows.size()) || !windows[index].open) return;
+  glutPostWindowRedisplay(windows[index].id);
+  wake_main_loop();
+}
+
+void check_gl_error(const char* label) {
+  static int count = 0;
+  if (!program.graphics) return;
+  if (const GLenum error = glGetError(); error != GL_NO_ERROR)
+    output_textf("*** OpenGL Error in %s: %d %s %d\n\n", label, int(error), gluErrorString(error), ++count);
+}
+
+void update_window_geometry() {
+  if (!program.graphics) return;
+  for (WindowRecord& window : windows) {
+    if (!window.open) continue;
+    const CurrentWindow current(window.id);
+    window.x = glutGet(GLUT_WINDOW_X), window.y = glutGet(GLUT_WINDOW_Y);
+    window.width = glutGet(GLUT_WINDOW_WIDTH), window.height = glutGet(GLUT_WINDOW_HEIGHT);
+  }
+}
+void set_window_size(int index, int width, int height) {
+  if (!program.graphics || !windows[index].open) return;
+  const CurrentWindow current(windows[index].id);
+  glutReshapeWindow(std::max(width, 1), std::max(height, 1));
+}
+
+int screen_width() { return program.graphics ? glutGet(GLUT_SCREEN_WIDTH) : 0; }
+int screen_height() { return program.graphics ? glutGet(GLUT_SCREEN_HEIGHT) : 0; }
+
+WindowPlace window_place(int index) {
+  const int margin = 8, title_bar = 30, top = 15;
+  const int width = screen_width(), height = screen_height();
+  // The control panel is a column of fixed proportions at the right edge; the others share what is left of it.
+  int panel_height = std::min(825, height - top - title_bar - margin);
+  const int panel_width = std::min(panel_height * 429 / 827, width / 3);
+  panel_height = panel_width * 827 / 429;
+  const WindowPlace panel{width - margin - panel_width, top, panel_width, panel_height};
+  if (index == kPanelWindow) return panel;
+  const int left_width = std::min(panel.x - 2 * margin, 1600);
+  const int usable = height - top - margin;
+  const int typing_height = std::clamp(usable * 28 / 100, 120, 480);
+  const WindowPlace view{margin, top, left_width, usable - typing_height - title_bar - margin};
+  if (index == kViewWindow) return view;
+  const WindowPlace typing{margin, view.y + view.height + title_bar + margin, left_width, typing_height};
+  if (index == kCommandWindow) return typing;
+  return {view.x + view.width / 10, view.y + view.height / 10, view.width * 8 / 10, view.height * 8 / 10};
+}
+
+void set_view_cursor(int state) {
+  if (!program.graphics || !windows[kViewWindow].open) return;
+  const CurrentWindow current(windows[kViewWindow].id);
+  glutSetCursor(state == 1 ? GLUT_CURSOR_NONE : GLUT_CURSOR_INHERIT);
+}
+
+}  // namespace vortikal

@@ -1,0 +1,72 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <initializer_list>
+#include <string>
+#include <vector>
+
+namespace vortikal {
+
+/// A picture of a window, as it was seen.
+struct Picture {
+  int width = 0, height = 0;
+  std::vector<std::array<std::uint8_t, 3>> pixels;  ///< red, green, blue, row by row from the top
+
+  const std::array<std::uint8_t, 3>& at(int x, int y) const { return pixels[std::size_t(y) * width + x]; }
+  /// How many pixels differ from the one in the upper left corner: how much was drawn on the background.
+  int drawn() const;
+  /// A PNG file to look at.
+  void save(const std::string& path) const;
+};
+/// How many pixels of two pictures of the same size differ.
+int different_pixels(const Picture& a, const Picture& b);
+
+/// The real program with its windows on a screen of its own, in a fresh folder that is also its home. Everything waits until
+/// the program has answered and its windows show the answer. Whatever can't be had throws, which fails the test.
+class Screen {
+ public:
+  explicit Screen(const std::vector<std::string>& options = {}, int width = 1280, int height = 1024);
+  ~Screen();
+  Screen(const Screen&) = delete;
+  Screen& operator=(const Screen&) = delete;
+
+  /// Types lines into the program's standard input and gives back what they print.
+  std::string type(const std::string& lines);
+
+  // Windows are named by a part of their title; places are pixels from the window's upper left corner.
+
+  void click(const std::string& window, int x, int y, int button = 1);
+  void drag(const std::string& window, int x0, int y0, int x1, int y1, int button = 1);
+  /// Presses keys by their X names: "a", "Return", "ctrl+c", "Up".
+  void press(const std::string& window, std::initializer_list<std::string> keys);
+  /// Types a text with the keyboard.
+  void write(const std::string& window, const std::string& text);
+  /// A picture of a window's place on the screen; of the whole screen for an empty name.
+  Picture picture(const std::string& window = "Vortikal");
+  bool window_open(const std::string& window);
+
+  /// Waits until the program has ended by itself, and gives its exit status; 128 + the signal that ended it.
+  int wait_for_end();
+  const std::string& folder() const { return folder_; }
+
+ private:
+  struct Area {
+    int x, y, width, height;
+  };
+  int start(const std::vector<std::string>& arguments, int input, int output);
+  void run(std::vector<std::string> arguments);
+  std::string read_until(const std::string& mark);
+  bool find_window(const std::string& window, Area& area);
+  Area area_of(const std::string& window);
+  void settle();
+
+  std::string folder_, display_;
+  int server_ = 0, program_ = 0;
+  int to_program_ = -1, from_program_ = -1;
+  std::string unread_;
+  int marks_ = 0;
+  void* connection_ = nullptr;
+};
+
+}  // namespace vortikal
