@@ -6,8 +6,9 @@
 
 namespace vortikal {
 
-/// One kind of section of a knot file that belongs to another module. The reader gets just the payload and answers false to
-/// make the load fail. The writer writes whole sections, tag and length included, through `begin_section`, or nothing.
+/// One kind of section of a knot file that belongs to another module. The reader gets just the payload and answers
+/// false to make the load fail. The writer writes whole sections, tag and length included, through `begin_section`, or
+/// nothing.
 struct KnotSection {
   std::string_view tag;  ///< four letters
   bool (*read)(ByteReader& payload) = nullptr;

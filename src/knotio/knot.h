@@ -1,0 +1,79 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "command/meta.h"
+#include "core/link.h"
+
+namespace vortikal {
+
+/// One component of a `Knot`: a chain of points, with all that a component record of the link holds; `first` and `last`
+/// mean nothing here. Edge i runs from point i to the next one; a closed filament has one edge more, from the last
+/// point to the first. What a filament's state forbids is refused with false and changes nothing.
+struct Filament : ComponentRecord {
+  std::vector<Vector3> points;
+  int tag = 0;          ///< a free label
+  double sort_key = 0;  ///< scratch of sorting
+  unsigned serial;      ///< copies share it
+
+  Filament();  ///< open and empty
+  explicit Filament(std::vector<Vector3> chain, bool close_it = false);
+
+  int numVertices() const { return int(points.size()); }
+  int numEdges() const { return points.empty() ? 0 : numVertices() - !closed; }
+  const Vector3& edgeStart(int i) const { return points[i]; }
+  const Vector3& edgeEnd(int i) const { return points[i + 1 == numVertices() ? 0 : i + 1]; }
+  double length() const;
+  /// The name of the component, or "F" and the serial for one without a name.
+  std::string label() const;
+
+  /// To an open filament only.
+  bool addPoint(const Vector3& point, bool at_end = true);
+  bool close();  ///< from 2 edges on
+  bool open();   ///< from 3 edges on
+  bool toggleClosed();
+  /// Closes a chain whose last point repeats the first, which then goes.
+  bool closeCoincidentEnds();
+  bool removeEndEdge(bool at_end);
+  /// The ends of the gap are joined.
+  bool removeEdge(int i);
+  void reverse();
+  /// Makes the last k edges of a closed filament its first ones.
+  void rotateEdges(int k);
+  void liftEnds(double dz);
+  void scale(const Vector3& factors);
+
+  /// Spaces the points evenly along the chain, in n edges or in edges of about this length. A closed filament needs 3;
+  /// false with a message for fewer.
+  bool resampleTo(int n);
+  bool resample(double edge_length);
+};
+
+/// A whole link as a value, apart from the one that the program works on. It costs 24 bytes a bead.
+struct Knot {
+  std::string name;
+  MetaList meta;
+  bool own_colours = false;  ///< its colours were chosen, so they are shown when it is loaded
+  std::vector<Filament> filaments;
+
+  int numFilaments() const { return int(filaments.size()); }
+  int numVertices() const;
+  int numEdges() const;
+  double length() const;
+  /// "60c:12o": the edges of each filament, and whether it is closed or open; ends in "..." after nine of them. Equal
+  /// texts mean the same configuration.
+  std::string describeFilaments() const;
+
+  /// Appends copies of the other knot's filaments. A name gets " (copy)" behind it where that fits a component's name.
+  void appendCopiesOf(const Knot& other);
+  /// Resamples every filament; false after a message, and then nothing has changed.
+  bool resample(double edge_length);
+  /// The same to this many vertices in all, shared out by length.
+  bool resampleTo(int vertices);
+};
+
+/// Several lines: the name and the filaments with their vertex numbers.
+std::string knot_describe(const Knot& knot);
+
+}  // namespace vortikal

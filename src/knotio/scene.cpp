@@ -1,0 +1,58 @@
+#include "knotio/scene.h"
+
+#include <algorithm>
+
+namespace vortikal {
+
+namespace {
+
+bool append(const Knot& knot, bool replace) {
+  if (!make_room_for_construction(knot.numVertices(), knot.numFilaments(), replace)) return false;
+  if (replace) {
+    link.bead_count = link.component_count = 0;
+    forget_clusters();
+  }
+  for (const Filament& filament : knot.filaments) {
+    if (filament.points.empty()) continue;
+    ComponentRecord& c = link.component[link.component_count];
+    c = filament;
+    c.first = link.bead_count;
+    c.last = c.first + filament.numVertices() - 1;
+    std::copy(filament.points.begin(), filament.points.end(), link.position.begin() + c.first);
+    link.bead_count = c.last + 1;
+    relink_component(link.component_count++);
+  }
+  if (!knot.name.empty()) link.name = knot.name;
+  if (!knot.meta.empty()) scene_meta = knot.meta;
+  if (knot.own_colours) par.scmode = 4;
+  knot_changed();
+  return true;
+}
+
+}  // namespace
+
+Filament filament_from_component(int i) {
+  Filament filament;
+  static_cast<ComponentRecord&>(filament) = link.component[i];
+  filament.points.assign(link.position.begin() + filament.first, link.position.begin() + filament.last + 1);
+  return filament;
+}
+Knot knot_from_scene() {
+  Knot knot;
+  knot.name = link.name;
+  knot.meta = scene_meta;
+  knot.filaments.reserve(link.component_count);
+  for (int i = 0; i < link.component_count; ++i) knot.filaments.push_back(filament_from_component(i));
+  return knot;
+}
+bool knot_to_scene(const Knot& knot) {
+  return append(knot, true);
+}
+bool append_to_scene(const Knot& knot) {
+  return append(knot, false);
+}
+void set_knot_name(std::string_view name) {
+  link.name = name;
+}
+
+}  // namespace vortikal

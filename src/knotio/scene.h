@@ -1,0 +1,20 @@
+#pragma once
+
+#include <string_view>
+
+#include "knotio/knot.h"
+
+namespace vortikal {
+
+/// A copy of the link, or of one of its components.
+Knot knot_from_scene();
+Filament filament_from_component(int i);
+/// Replaces the link and calls `knot_changed`. A name or META data that the knot hasn't got stay as they are. False
+/// after a message when there is no room; then the link is as it was.
+bool knot_to_scene(const Knot& knot);
+/// Appends the knot's filaments to the link in the same way.
+bool append_to_scene(const Knot& knot);
+/// An empty text removes the name.
+void set_knot_name(std::string_view name);
+
+}  // namespace vortikal

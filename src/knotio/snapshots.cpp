@@ -1,0 +1,142 @@
+#include "knotio/snapshots.h"
+
+#include <algorithm>
+#include <map>
+#include <memory>
+#include <string>
+
+#include "command/command.h"
+#include "command/language.h"
+#include "command/reset.h"
+#include "core/output.h"
+#include "core/strings.h"
+#include "core/time.h"
+#include "knotio/scene.h"
+#include "knotio/undo.h"
+
+namespace vortikal {
+
+namespace {
+
+struct Snapshot {
+  std::shared_ptr<const Knot> knot;   // shared, since a copy may be replaced while it is being loaded
+  std::vector<signed char> clusters;  // empty while the link has none
+  int cluster_count = 0;
+  double time = 0;
+};
+std::map<std::string, Snapshot, std::less<>> snapshots;
+
+struct {
+  int count = 0;  // of steps stored so far; the next one is "undo" and this number
+  int look_back = 0;
+  double last_request = -1e9;
+  bool pending = false;
+} history;
+
+std::string step_name(int number) {
+  return "undo" + std::to_string(number);
+}
+
+void list_snapshots() {
+  for (const auto& [name, snapshot] : snapshots)
+    output_text(name + ": " + snapshot.knot->describeFilaments() + " " +
+                format_duration(elapsed_seconds() - snapshot.time) + "\n");
+}
+
+void undo_one_step() {
+  const double now = elapsed_seconds();
+  history.look_back = now - history.last_request < 1 ? history.look_back + 1 : 0;
+  history.last_request = now;
+  const int step = history.count - 1 - history.look_back;
+  if (step < 0) return;
+  if (par.verbose >= 2) output_textf("T = %f, look back = %d, value = %d\n", now, history.look_back, step);
+  if (!snapshot_exists(step_name(step))) return;
+  snapshot_store("redo");
+  snapshot_restore(step_name(step));
+  forget_tangle_holders();
+}
+
+void checkpoint() {
+  if (history.pending && link.component_count) store_undo_step();
+}
+void undo_handler(const CommandWords& line) {
+  undo_command(line.word(1));
+}
+
+}  // namespace
+
+void snapshot_store(std::string_view name) {
+  if (link.component_count == 0) return snapshot_delete(name);
+  Snapshot snapshot;
+  snapshot.knot = std::make_shared<const Knot>(knot_from_scene());
+  snapshot.time = elapsed_seconds();
+  if (link.cluster_count) {
+    snapshot.clusters.assign(link.cluster.begin(), link.cluster.begin() + link.bead_count);
+    snapshot.cluster_count = link.cluster_count;
+  }
+  snapshots.insert_or_assign(std::string(name), std::move(snapshot));
+}
+
+bool snapshot_restore(std::string_view name, bool merge) {
+  const auto found = snapshots.find(name);
+  if (found == snapshots.end()) {
+    if (par.verbose) report_messagef("!`%s' not found (M)", std::string(name).c_str());
+    return false;
+  }
+  const Snapshot snapshot = found->second;
+  const ManyChanges one_refresh;
+  if (merge && link.component_count) {
+    Knot copies;
+    copies.appendCopiesOf(*snapshot.knot);
+    if (!append_to_scene(copies)) return false;
+    if (par.verbose >= 2) output_text(knot_describe(knot_from_scene()) + "\n" + knot_describe(*snapshot.knot) + "\n");
+  } else {
+    if (!knot_to_scene(*snapshot.knot)) return false;
+    std::copy(snapshot.clusters.begin(), snapshot.clusters.end(), link.cluster.begin());
+    link.cluster_count = snapshot.cluster_count;
+  }
+  spread_component_hues();
+  return true;
+}
+
+bool snapshot_exists(std::string_view name) {
+  return snapshots.find(name) != snapshots.end();
+}
+void snapshot_delete(std::string_view name) {
+  const auto found = snapshots.find(name);
+  if (found == snapshots.end()) return;
+  if (par.verbose >= 2)
+    output_text("removing " + found->first + " (" + found->second.knot->describeFilaments() + ")\n");
+  snapshots.erase(found);
+}
+void snapshot_clear_all() {
+  snapshots.clear();
+  history = {};
+}
+
+void raise_undo_pending() {
+  history.pending = true;
+}
+
+void undo_command(std::string_view word) {
+  if (word == "list") return list_snapshots();
+  if (word == "init") return snapshot_clear_all();
+  undo_one_step();
+}
+void store_undo_step() {
+  if (link.component_count == 0) return;
+  history.pending = false;
+  // An edit between two requests ends their run: the next request takes back that edit.
+  history.last_request = -1e9;
+  snapshot_store(step_name(history.count++));
+}
+
+void register_undo() {
+  register_command("undo", undo_handler);
+  undo_checkpoint = checkpoint;
+  before_typed_line = raise_undo_pending;
+  store_snapshot_hook = [](const char* name) { snapshot_store(name); };
+  on_reset(ResetStep::Collections, snapshot_clear_all);
+}
+
+}  // namespace vortikal

@@ -1,0 +1,14 @@
+#pragma once
+
+#include <string_view>
+
+namespace vortikal {
+
+/// "" takes back the last edit, and again within a second the one before it; "list" and "init" as the command `undo`.
+void undo_command(std::string_view word);
+/// Stores the link as a step of the history whether an edit is pending or not.
+void store_undo_step();
+
+void register_undo();
+
+}  // namespace vortikal
