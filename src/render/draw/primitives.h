@@ -7,16 +7,17 @@ namespace vortikal {
 /// The functions through which tube and surface geometry is emitted: OpenGL calls by default, replaced by exporters and
 /// drawing functions. Without graphics the defaults do nothing, and no GL call is made.
 struct PrimitiveTable {
-  void (*normal)(const Vector3&);
-  void (*vertex)(const Vector3&);
-  void (*begin_polygon)();
-  void (*end_polygon)();
-  void (*begin_quad)();
-  void (*end_quad)();
-  void (*begin_lines)();
-  void (*end_lines)();
-  void (*begin_closedline)();
-  void (*end_closedline)();
+  void (*normal)(const Vector3&) = nullptr;
+  void (*vertex)(const Vector3&) = nullptr;
+  void (*begin_polygon)() = nullptr;
+  void (*end_polygon)() = nullptr;
+  void (*begin_quad)() = nullptr;
+  void (*end_quad)() = nullptr;
+  void (*begin_lines)() = nullptr;
+  void (*end_lines)() = nullptr;
+  void (*begin_closedline)() = nullptr;
+  void (*end_closedline)() = nullptr;
+  bool operator==(const PrimitiveTable&) const = default;
 };
 /// The hooks in use, and the ones that never change.
 extern PrimitiveTable pfun;

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <cstdint>
+
+#include "core/link.h"
+#include "core/vector.h"
+
+namespace vortikal {
+
+/// One bead, in the material that is current.
+void draw_bead(const Vector3& at, double radius);
+/// Bead i in material 1.
+void draw_bead_at_index(int i, double radius);
+/// The shape of every bead until the next reset: a sphere, or with 0 slices a cube.
+void set_bead_shape(int slices, int stacks);
+
+void draw_component_beads(int component);
+void draw_component_arrows(int component);
+void draw_knot_points();
+void draw_knot_lines();
+/// A component's shadow on the grid plane.
+void draw_shadow_component();
+
+/// How beads, lines and the shadow look; the user sets it with `3dop` and `grid`.
+struct LineStyle {
+  std::uint32_t point_colour = 0xFFFFFFFF;
+  double line_width = 1;
+  int shadow_component = 0;
+  double grid_height = 0;
+};
+extern LineStyle line_style;
+/// Beads in front are drawn larger while the user sketches.
+extern bool sketching_heights;
+
+/// The last bead or edge to be drawn, when `head` shows only the beginning of each component.
+int end_of_head(const ComponentRecord& component, int last);
+
+void register_beads();
+
+}  // namespace vortikal

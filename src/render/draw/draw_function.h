@@ -1,0 +1,40 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "render/draw/primitives.h"
+
+namespace vortikal {
+
+/// A way to draw the surface of tubes: by other hooks in `pfun`.
+struct DrawFunction {
+  std::string_view name;
+  PrimitiveTable hooks;           ///< empty members leave what was there
+  bool writes_file = false;       ///< for exporters; `draw` doesn't know it
+  bool broken = false;            ///< the quads stand apart
+  void (*on_select)() = nullptr;  ///< further effects, once the hooks are in
+};
+/// Names are tried in the order of the table in draw_function.cpp, whoever registers first; the user may abbreviate
+/// them.
+void register_draw_function(const DrawFunction& function);
+/// The hooks of a mode that does all its work in `end_quad`, where it finds the whole `tube_quad`.
+PrimitiveTable quad_hooks(void (*end_quad)());
+
+/// Selects a way by name, file-writing ones too.
+void set_draw_function(std::string_view name);
+/// The name as it was given.
+const std::string& last_drawing_function();
+bool drawing_function_is_broken();
+/// 0 remembers the present way, 1 selects it again. An exporter does both, with its own way between them.
+void save_restore_draw_function(int mode);
+
+/// Measures the twist that closes each closed component without a seam, starting from the parameter `twist`.
+void compute_twists();
+void compute_twists(double start);
+/// What exporters call first: measures the twists unless `smart` is off. With align the ring points of `twalign` count.
+void fix_twist_if_smart(bool align);
+
+void register_draw_functions();
+
+}  // namespace vortikal

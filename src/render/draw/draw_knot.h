@@ -1,0 +1,38 @@
+#pragma once
+
+#include "core/hooks.h"
+#include "core/vector.h"
+#include "render/appearance/colour.h"
+#include "render/appearance/gl_options.h"
+
+namespace vortikal {
+
+/// Draws the layers of `knot_drawing_mode`. Tubes, cylinders and segments go through the hooks of `pfun`, also without
+/// windows; all the rest is drawn on the screen only.
+void draw_knot();
+/// Another module draws this layer whenever its bit is set.
+void register_draw_layer(DrawLayers layer, void (*draw)());
+
+/// The lowest and the highest component that the tube layer draws.
+struct DrawComponentRange {
+  int low = 0, high = 1'000'000'000;
+};
+extern DrawComponentRange draw_component_range;
+
+/// Gives components their hues by `hstart`, `hincr`, `saturation` and `value`, as every frame of colour mode 2 does.
+void apply_hue_ramp();
+/// Lattice knots and the like show cylinders and beads in place of smooth tubes.
+void ensure_default_draw_style();
+void set_clear_colour(PackedColour colour);
+void gl_colour_packed(PackedColour colour);
+void gl_clear_colour_packed(PackedColour colour);
+void set_nonprop_scale(const Vector3& scale);
+
+// Where later modules join.
+
+extern Slot<bool()> draw_coloured_beads;         ///< draws the whole link and returns true while it is on
+extern Slot<bool()> draw_graph_edges;            ///< the same for graphs
+extern Slot<void(int component)> lua_draw_hook;  ///< -1 before the first tube, then before each component
+extern Slot<void(int object)> glsl_use_for;      ///< 1 tubes, 2 beads, 0 the end of either
+
+}  // namespace vortikal

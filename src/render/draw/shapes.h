@@ -1,0 +1,37 @@
+#pragma once
+
+#include "core/vector.h"
+
+namespace vortikal {
+
+// Solids about the origin with their corners at distance 1, and their edges. They come in the colour and material that
+// are current, and only with graphics.
+
+void draw_solid_tetrahedron();
+void draw_solid_unit_cube();
+void draw_solid_octahedron();
+void draw_solid_dodecahedron();
+void draw_solid_icosahedron();
+void draw_solid_geodesic_sphere80();
+void draw_wire_tetrahedron();
+void draw_wire_unit_cube();
+void draw_wire_octahedron();
+void draw_wire_dodecahedron();
+void draw_wire_icosahedron();
+void draw_wire_geodesic_sphere80();
+/// Cubes whose corners have this distance from the origin.
+void draw_cube_sized(double size);
+void draw_wire_cube(double size);
+
+void draw_solid_sphere(double radius, int slices, int stacks);
+void draw_wire_sphere(double radius, int slices, int stacks);
+/// The base lies in the plane z = 0, the tip at +z.
+void draw_solid_cone(double base, double height, int slices, int stacks);
+void draw_wire_cone(double base, double height, int slices, int stacks);
+
+/// The edges of an icosahedron when on, else of a tetrahedron.
+void draw_rotor_marker(const Vector3& position, double size, bool on);
+/// A row of every shape, as edges and as solids.
+void draw_shape_sample();
+
+}  // namespace vortikal
