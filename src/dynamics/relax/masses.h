@@ -1,0 +1,17 @@
+#pragma once
+
+namespace vortikal {
+
+/// Switches of the reciprocal masses in `link.rmass`.
+struct MassSwitches {
+  bool on = false;      ///< beads move by their r-mass
+  bool jitter = false;  ///< so do random moves
+  bool save = false;    ///< knot files hold the r-masses
+};
+extern MassSwitches mass_switches;
+
+/// Both ends are included, limited to the link and put in order.
+void rmass_set_range(int from, int to, double value);
+void register_mass_commands();
+
+}  // namespace vortikal

@@ -1,0 +1,9 @@
+#pragma once
+
+namespace vortikal {
+
+/// Adds a value to the strip chart over the view window.
+void plot_add_value(double value);
+void register_plot_commands();
+
+}  // namespace vortikal

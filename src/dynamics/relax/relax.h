@@ -1,0 +1,50 @@
+#pragma once
+
+#include "core/hooks.h"
+
+namespace vortikal {
+
+/// The relaxation as a run: single steps, many at once, or one in every idle moment of the view window.
+struct RelaxState {
+  bool running = false;    ///< a step does nothing while it is off; clearing it ends every run
+  int step_budget = 0;     ///< steps that an idle run may still make
+  int rejected_moves = 0;  ///< moves that the collision test refused in the last step
+  int bead_limit = 3000;   ///< with windows, larger links are not relaxed
+};
+extern RelaxState relax_state;
+
+void relax_step();
+/// At least one step, all at once. The user can interrupt it.
+void relax_run(int steps);
+void relax_run_timed(int steps, double seconds);
+/// Steps in the idle time of the view window; 0 stops a run. Without windows the same as `relax_run`.
+void relax_start(int steps);
+void relax_start_throttled(int steps);
+/// For a button that has just switched `running`: starts or stops the idle run.
+void relax_resume_idle(int steps);
+/// True, mostly after a message, when the link has too many beads to be relaxed with windows.
+bool relax_bead_limit_exceeded();
+/// The root of the sum of the squared distances of all beads from their places in `link.scratch`.
+double rms_displacement();
+
+/// Asks for a redraw when a drawing parameter or the link has changed.
+void redisplay_if_dirty();
+
+/// Where other modules join a step, in its order. Who joins decides itself whether it has something to do.
+enum class RelaxStep {
+  Fly,              ///< flying camera
+  Constraint,       ///< pins beads before the forces act
+  Begin,            ///< the relax hook of Lua, with 0
+  Plugin,           ///< among the force terms, while `extforce` is on
+  Rotors,           ///< after the force terms; adds to link.force
+  SceneryDynamics,  ///< after the mouse spring
+  End,              ///< the beads have moved: the relax hook of Lua, with 1
+  Sound,            ///< after a step that was shown
+  Exhibit,
+};
+void on_relax_step(RelaxStep step, void (*function)());
+extern Slot<void(int steps)> graph_forces_step_hook;  ///< takes over the whole step in graph mode
+
+void register_relax_commands();
+
+}  // namespace vortikal
