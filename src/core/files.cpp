@@ -50,6 +50,8 @@ std::vector<std::string> search_folders(FileUse use) {
     folders.push_back(program.home);
   } else {
     folders.push_back(program.preferences);
+    std::error_code error;
+    folders.push_back(fs::read_symlink("/proc/self/exe", error).parent_path().string());  // the small programs of our own
     add_list("PATH");
     folders.push_back(program.home + "/macOS");
   }
