@@ -5,6 +5,8 @@
 #include <string_view>
 #include <vector>
 
+#include "core/vector.h"
+
 namespace vortikal {
 
 /// What a word of a command line can be read as. Bits 0 and 1 mean "a number".
@@ -30,6 +32,7 @@ class CommandWords {
   const std::string& word(int n) const;
   int integer(int n) const { return value(n).integer; }
   double real(int n) const { return value(n).real; }
+  Vector3 vector(int n) const { return {real(n), real(n + 1), real(n + 2)}; }  ///< of three arguments from n on
   ValueKind kind(int n) const { return value(n).kind; }
   bool numeric(int n) const { return kind(n) & kNumeric; }
   /// All of these arguments exist and are numbers.
