@@ -134,13 +134,20 @@ ManyChanges::~ManyChanges() {
   if (changed) knot_changed();
 }
 
-void add_component(int n, bool closed) {
+ComponentRecord& start_component() {
   ComponentRecord& c = link.component[link.component_count++];
+  const ComponentRecord old = std::exchange(c, {});
+  c.red = old.red, c.green = old.green, c.blue = old.blue;
   c.first = link.bead_count;
+  c.last = c.first - 1;
+  return c;
+}
+void add_component(int n, bool closed) {
+  ComponentRecord& c = start_component();
   link.bead_count += n;
   c.last = link.bead_count - 1;
   c.closed = closed;
-  c.name.clear();
+  std::fill_n(link.cluster.begin() + c.first, n, 0);
   relink_component(link.component_count - 1);
   const ManyChanges one_refresh;
   batch.added = true;

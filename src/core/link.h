@@ -99,6 +99,8 @@ extern Slot<void()> spread_component_hues;  ///< after new components, with `aut
 
 // Components.
 
+/// Appends a fresh component without beads, with the colour that belongs to its place. There must be room.
+ComponentRecord& start_component();
 /// Appends the next n beads, whose positions stand behind the last bead, as a component, then calls `knot_changed`.
 /// There must be room.
 void add_component(int n, bool closed);

@@ -56,6 +56,16 @@ TEST_F(Link, DeletingMovesWhatBelongsToAComponent) {
   EXPECT_EQ(link.bead_count, 0);
 }
 
+TEST_F(Link, ANewComponentHasNothingFromAnOldOne) {
+  make({3, 3}, false);
+  link.component[1].twist = 5;
+  type("hide 1;glue f0 f1;delete last");
+  make({3});
+  EXPECT_FALSE(link.component[1].hidden());
+  EXPECT_EQ(link.component[1].twist, 0);
+  EXPECT_EQ(link.cluster[3], 0);
+}
+
 TEST_F(Link, SplittingPutsBeadsOnTheStrand) {
   make({3}, false);
   type("split cyl 1 3");
