@@ -46,7 +46,8 @@ void exit_program(int status) {
   remove_temporary_folder();
   close_output_files();
   std::fflush(nullptr);
-  std::exit(status);
+  // Without exit handlers: GLUT's would speak to a display that may be gone.
+  std::_Exit(status);
 }
 
 }  // namespace vortikal

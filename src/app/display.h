@@ -30,6 +30,7 @@ void on_draw(DrawStep step, void (*function)());
 void display_view();
 /// The frame is drawn into the back buffer and shown by a swap at its end; else it is flushed.
 extern bool double_buffered;
+extern bool hardware_accumulation;  ///< the view window has an accumulation buffer
 /// When a module draws the whole frame itself (stereo), it returns true from here. The swap follows.
 extern Slot<bool()> whole_frame_hook;
 /// Called after the view window has got a new size, and once when it opens.

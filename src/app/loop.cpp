@@ -121,7 +121,11 @@ void post_event(std::function<void()> event) { events.push_back(std::move(event)
 
 void wake_main_loop() { woken = true; }
 
-void answer_windows() {
+void answer_windows(double patience) {
+  if (patience > 0) {
+    pollfd window_events{display() ? ConnectionNumber(display()) : -1, POLLIN, 0};
+    if (!display() || !XPending(display())) ::poll(&window_events, 1, int(std::ceil(1000 * patience)));
+  }
   if (!program.graphics || pumping) return;
   pumping = true;
   const CurrentWindow keep(glutGetWindow());
@@ -137,6 +141,7 @@ void run_main_loop(bool standard_input) {
   while (program.running) {
     woken = false;
     answer_windows();
+    clear_user_interrupt();  // it was meant for what ran before
     const bool handled = handle_events();
     const bool due = run_due_commands();
     const bool idle = run_idle_work();

@@ -11,7 +11,8 @@ void post_event(std::function<void()> event);
 void run_main_loop(bool standard_input);
 /// Lets the main loop look again before it sleeps.
 void wake_main_loop();
-/// Handles what the windows have sent and draws what was posted, without running commands.
-void answer_windows();
+/// Handles what the windows have sent and draws what was posted, without running commands. When nothing has come yet, it may
+/// sleep so many seconds for something.
+void answer_windows(double patience = 0);
 
 }  // namespace vortikal

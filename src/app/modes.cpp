@@ -11,6 +11,7 @@
 #include "app/windows.h"
 #include "command/command.h"
 #include "core/output.h"
+#include "core/parameters.h"
 #include "core/program.h"
 
 namespace vortikal {
@@ -43,9 +44,10 @@ const InteractionModeRecord& record() { return modes[mode_now]; }
 /// Where the mouse functions of the present mode stand.
 const InteractionModeRecord& mouse_record() { return record().view_mouse ? modes[kViewing] : record(); }
 
+constexpr const char* kFunctionKeys[] = {"F1", "F2", "F3", "F4", "F5", "F6", "F7", "F8", "F9", "F10", "F11", "F12"};
+
 const char* special_key_name(int key) {
-  static const char* const function_keys[] = {"F1", "F2", "F3", "F4", "F5", "F6", "F7", "F8", "F9", "F10", "F11", "F12"};
-  if (key >= 1 && key <= 12) return function_keys[key - 1];
+  if (key >= 1 && key <= 12) return kFunctionKeys[key - 1];
   switch (key) {
     case GLUT_KEY_LEFT: return "left";
     case GLUT_KEY_UP: return "up";
@@ -55,8 +57,51 @@ const char* special_key_name(int key) {
     default: return "other";
   }
 }
+bool is_key_name(const std::string& name) {
+  for (int key = 1; key <= GLUT_KEY_HOME; ++key)
+    if (name == special_key_name(key) && name != "other") return true;
+  return name == "space";
+}
+
+/// Command lines by key: one letter, "space", or the name of a special key.
+std::map<std::string, StoredLine> bound_keys;
+
+bool run_bound_key(const std::string& name) {
+  const auto found = bound_keys.find(name);
+  if (found == bound_keys.end()) return false;
+  const StoredLine kept = found->second;
+  kept.run();
+  return true;
+}
+
+void bindkey_command(const CommandWords& line) {
+  if (line.count() == 0) {
+    for (const auto& [key, bound] : bound_keys) output_textf("%s  %s\n", key.c_str(), bound.text().c_str());
+    return;
+  }
+  const std::string& key = line.word(1);
+  const std::string text = line.text_from(2);
+  if (key.size() > 1 && !is_key_name(key)) return report_messagef("!there is no key `%s'", key.c_str());
+  if (text.empty()) bound_keys.erase(key);
+  else bound_keys[key] = StoredLine(text);
+}
+
+void show_from_front() {
+  par.trx = par.try_ = par.trz = 0;
+  execute_command("rotate identity");
+  redisplay_view();
+}
 
 }  // namespace
+
+void complain_wrong_window() {
+  static int keys = 0;
+  ++keys;
+  if (keys % 5 == 0) output_text("\nMaybe you want to be typing into the command window?\n\n");
+  if (keys % 14 == 0) report_message("!Approaching maximum anger level!");
+}
+
+void register_key_commands() { register_command("bindkey", bindkey_command); }
 
 void register_interaction_mode(int mode, const InteractionModeRecord& record) { modes[mode] = record; }
 
@@ -70,9 +115,7 @@ void set_interaction_mode(int mode) {
   if (record().leave) record().leave();
   mode_now = mode;
   if (record().enter) record().enter();
-  if (!record().reshape) view_reshape(windows[kViewWindow].width, windows[kViewWindow].height);
-  else record().reshape(windows[kViewWindow].width, windows[kViewWindow].height);
-  redisplay_view();
+  reshape_view();
   wake_main_loop();
 }
 int interaction_mode() { return mode_now; }
@@ -85,6 +128,12 @@ bool run_idle_work() {
   if (idle_function) return idle_function(), true;
   if (record().idle) return record().idle(), true;
   return mode_now == kViewing && program.graphics && run_idle_command();
+}
+void reshape_view() {
+  if (!program.graphics || !windows[kViewWindow].open) return;
+  const CurrentWindow current(windows[kViewWindow].id);
+  view_handlers().reshape(windows[kViewWindow].width, windows[kViewWindow].height);
+  redisplay_view();
 }
 void stop_idle_work() {
   idle_function = nullptr;
@@ -117,8 +166,9 @@ const WindowHandlers& view_handlers() {
       .keyboard =
           [](unsigned char key, int x, int y) {
             if (record().keyboard) return record().keyboard(key, x, y);
-            if (key == kEscape) return set_interaction_mode(kViewing);
-            key_takers.take({nullptr, key, true, x, y, input_modifiers()});
+            if (key == kEscape) return stop_idle_work();
+            if (run_bound_key(key == ' ' ? "space" : std::string(1, char(key)))) return;
+            if (!key_takers.take({nullptr, key, true, x, y, input_modifiers()})) complain_wrong_window();
           },
       .keyboard_up =
           [](unsigned char key, int x, int y) {
@@ -126,7 +176,12 @@ const WindowHandlers& view_handlers() {
             if (key != kEscape) key_takers.take({nullptr, key, false, x, y, input_modifiers()});
           },
       .special =
-          [](int key, int x, int y) { key_takers.take({special_key_name(key), 0, true, x, y, input_modifiers()}); },
+          [](int key, int x, int y) {
+            if (key >= GLUT_KEY_SHIFT_L) return;  // Shift, Ctrl and Alt by themselves
+            const char* name = special_key_name(key);
+            if (run_bound_key(name) || key_takers.take({name, 0, true, x, y, input_modifiers()})) return;
+            if (key == GLUT_KEY_HOME) show_from_front();
+          },
       .close = [] { program.running = false; },
   };
   return handlers;

@@ -47,5 +47,8 @@ void on_key(InputStep step, bool (*function)(const KeyEvent&));
 /// GLUT_ACTIVE_SHIFT and its like, as they were at the event that is being handled. Events are handled outside GLUT's own
 /// callbacks, where glutGetModifiers() knows nothing.
 int input_modifiers();
+/// For keys typed into a window without use for them.
+void complain_wrong_window();
+void register_key_commands();
 
 }  // namespace vortikal

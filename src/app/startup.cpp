@@ -7,18 +7,26 @@
 #include <cstdlib>
 #include <ctime>
 #include <filesystem>
+#include <optional>
 
+#include "app/command_window.h"
 #include "app/display.h"
 #include "app/loop.h"
+#include "app/menus.h"
 #include "app/modules.h"
+#include "app/options.h"
+#include "app/preferences.h"
 #include "app/timers.h"
 #include "app/view_window.h"
 #include "command/command.h"
 #include "command/parameters.h"
 #include "command/reset.h"
+#include "core/files.h"
 #include "core/link.h"
 #include "core/numbers.h"
+#include "core/output.h"
 #include "core/program.h"
+#include "core/time.h"
 
 namespace vortikal {
 
@@ -34,6 +42,29 @@ std::string find_vortikal_home() {
   }
   return ".";
 }
+
+namespace {
+
+/// Once for every version: what is new.
+void schedule_upgrade_script() {
+  const std::string version = version_text() + "\n", marker = "&whats-new";
+  const std::string path = find_file_path(marker);
+  if (!path.empty() && read_whole_file(path) == version) return;
+  if (write_whole_file(marker, version)) tfunction_schedule("<interface/upgrade.vxc", 0.3);
+}
+
+void open_other_windows() {
+  if (shell_options.exhibit) return;
+  open_command_window();
+  if (shell_options.panels) open_panel_window();
+  init_menus();
+  if (shell_options.standard_input) also_answer_on_standard_output();
+  else schedule_upgrade_script();
+  output_text(version_text() + ". Type `help' for help; Tab completes a word.\n");
+  after_delay(0, run_interface_preferences);
+}
+
+}  // namespace
 
 void start_program_core() {
   register_all_modules();
@@ -54,18 +85,23 @@ void start_program_core() {
   execute_command("colour init");
 }
 
-int run_program_with(const std::vector<std::string>& options) {
+int run_vortikal(const std::vector<std::string>& options) {
+  elapsed_seconds();  // the program's clock starts
+  if (const std::optional<int> status = read_options(options)) return *status;
   start_program_core();
-  bool graphics = true, standard_input = false;
-  for (const std::string& option : options) {
-    if (option == "-nographics") graphics = false;
-    if (option == "-stdin") standard_input = true;
-  }
-  if (graphics && !open_view_window()) {
+  for (const std::string& line : shell_options.parameters) execute_command(line);
+  if (const std::string& folder = shell_options.folder; !folder.empty() && ::chdir(folder.c_str()) != 0)
+    report_messagef("!can't enter the folder `%s'", folder.c_str());
+
+  if (shell_options.graphics && !open_view_window()) {
     std::fputs("There is no display with OpenGL. Commands are read from standard input.\n", stderr);
-    graphics = false;
+    shell_options.graphics = false;
   }
-  run_main_loop(standard_input || !graphics);
+  open_preferences_folder();
+  run_startup_files();
+  if (program.graphics) open_other_windows();
+  if (const std::string& line = shell_options.command; !line.empty()) tfunction_schedule(line, 0);
+  run_main_loop(shell_options.standard_input || !program.graphics);
   exit_program(0);
 }
 

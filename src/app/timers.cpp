@@ -5,7 +5,9 @@
 
 #include "app/loop.h"
 #include "command/command.h"
+#include "core/output.h"
 #include "core/program.h"
+#include "core/strings.h"
 #include "core/time.h"
 
 namespace vortikal {
@@ -24,6 +26,24 @@ std::vector<TimedCommand> timed;
 
 StoredLine idle_command;
 bool panel_when_idle = true;
+
+/// tfunc DELAY LINE [GROUP rep INTERVAL]; tfunc reset
+void tfunc_command(const CommandWords& line) {
+  constexpr double kShortestInterval = 0.01;  // seconds
+  if (match_abbrev(line.word(1), "reset")) return cancel_timed_commands();
+  const bool repeated = line.word(4) == "rep";
+  if (!line.numeric(1) || line.real(1) < 0 || line.count() < 2 || (repeated && !(line.numeric(5) && line.real(5) > 0)))
+    return report_message("!usage: tfunc DELAY \"LINE\" [GROUP rep INTERVAL] or tfunc reset");
+  tfunction_schedule(line.word(2), line.real(1), line.integer(3), repeated ? std::max(line.real(5), kShortestInterval) : 0);
+}
+
+void idle_command_handler(const CommandWords& line) {
+  if (line.word(1) == "-cpi") {
+    panel_when_idle = line.count() < 2 || line.integer(2) != 0;
+    return;
+  }
+  if (program.graphics) set_idle_command(line.text_from(1));
+}
 
 }  // namespace
 
@@ -71,5 +91,10 @@ bool run_idle_command() {
   return true;
 }
 bool draw_panel_when_idle() { return panel_when_idle; }
+
+void register_timer_commands() {
+  register_command("tfunc,tfunction", tfunc_command);
+  register_command("idle", idle_command_handler);
+}
 
 }  // namespace vortikal

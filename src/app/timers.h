@@ -21,5 +21,6 @@ bool draw_panel_when_idle();
 /// Runs what is due; false when there was nothing.
 bool run_due_commands();
 double seconds_to_next_command();  ///< below 0: there is none
+void register_timer_commands();
 
 }  // namespace vortikal

@@ -6,17 +6,40 @@
 
 #include "app/loop.h"
 #include "app/modes.h"
+#include "app/startup.h"
 #include "core/output.h"
 #include "core/program.h"
+#include "core/time.h"
 
 namespace vortikal {
 
 std::array<WindowRecord, 10> windows;
+Slot<void(int, int)> resize_hook;
+Slot<void()> open_panel_window;
 
 namespace {
 
 std::array<WindowHandlers, 10> handlers;
 int modifiers_now = 0;
+
+/// The menu of a window that shows itself only while Ctrl is held, since its right button has another use.
+struct {
+  int window = 0, menu = 0;
+  bool wanted = false, attached = false, in_use = false;
+} control_menu;
+
+/// GLUT takes no change of a menu that is open.
+void update_control_menu() {
+  if (control_menu.in_use || control_menu.wanted == control_menu.attached || glutGetWindow() != control_menu.window) return;
+  glutSetMenu(control_menu.menu);
+  control_menu.wanted ? glutAttachMenu(GLUT_RIGHT_BUTTON) : glutDetachMenu(GLUT_RIGHT_BUTTON);
+  control_menu.attached = control_menu.wanted;
+}
+void control_key(int key, bool down) {
+  if (key != GLUT_KEY_CTRL_L && key != GLUT_KEY_CTRL_R) return;
+  control_menu.wanted = down;
+  update_control_menu();
+}
 
 int index_of_current() {
   const int id = glutGetWindow();
@@ -70,7 +93,9 @@ void window_keyboard(unsigned char key, int x, int y) {
 void window_keyboard_up(unsigned char key, int x, int y) {
   keep([=](const WindowHandlers& h) { if (h.keyboard_up) h.keyboard_up(key, x, y); });
 }
+void window_special_up(int key, int, int) { control_key(key, false); }
 void window_special(int key, int x, int y) {
+  control_key(key, true);
   keep([=](const WindowHandlers& h) { if (h.special) h.special(key, x, y); });
 }
 void window_close() {
@@ -120,6 +145,7 @@ bool open_window(int index, const std::string& title, const WindowPlace& place, 
   glutKeyboardFunc(window_keyboard);
   if (wanted.keyboard_up) glutKeyboardUpFunc(window_keyboard_up);
   glutSpecialFunc(window_special);
+  glutSpecialUpFunc(window_special_up);
   glutCloseFunc(window_close);
   if (before) glutSetWindow(before);
   return true;
@@ -131,6 +157,25 @@ void close_window(int index) {
   windows[index].id = 0;
   glutDestroyWindow(id);
 }
+
+void attach_menu(int index, int menu, bool with_control) {
+  if (!program.graphics || !windows[index].open) return;
+  const CurrentWindow current(windows[index].id);
+  if (with_control) {
+    control_menu.window = windows[index].id;
+    control_menu.menu = menu;
+  } else {
+    glutSetMenu(menu);
+    glutAttachMenu(GLUT_RIGHT_BUTTON);
+  }
+  glutMenuStatusFunc([](int status, int, int) {
+    control_menu.in_use = status == GLUT_MENU_IN_USE;
+    if (control_menu.in_use) return;
+    const CurrentWindow owner(control_menu.window);
+    update_control_menu();
+  });
+}
+bool menus_in_use() { return control_menu.in_use; }
 
 void redisplay_window(int index) {
   if (!program.graphics || index < 0 || index >= int(windows.size()) || !windows[index].open) return;
@@ -155,37 +200,32 @@ void update_window_geometry() {
   }
 }
 void set_window_size(int index, int width, int height) {
-  if (!program.graphics || !windows[index].open) return;
+  if (!program.graphics || !windows[index].open || width < 1 || height < 1) return;
   const CurrentWindow current(windows[index].id);
-  glutReshapeWindow(std::max(width, 1), std::max(height, 1));
+  glutReshapeWindow(width, height);
+  // What follows counts on the new size. A window manager may refuse it, so the wait is short.
+  for (const Stopwatch watch; watch.seconds() < 0.5 && (windows[index].width != width || windows[index].height != height);)
+    answer_windows(0.05);
+  if (index == kViewWindow) resize_hook(windows[index].width, windows[index].height);
+}
+
+void set_window_place(int index, const WindowPlace& place) {
+  if (!program.graphics || !windows[index].open) return;
+  {
+    const CurrentWindow current(windows[index].id);
+    glutPositionWindow(place.x, place.y);
+  }
+  windows[index].x = place.x, windows[index].y = place.y;
+  set_window_size(index, place.width, place.height);
 }
 
 int screen_width() { return program.graphics ? glutGet(GLUT_SCREEN_WIDTH) : 0; }
 int screen_height() { return program.graphics ? glutGet(GLUT_SCREEN_HEIGHT) : 0; }
 
-WindowPlace window_place(int index) {
-  const int margin = 8, title_bar = 30, top = 15;
-  const int width = screen_width(), height = screen_height();
-  // The control panel is a column of fixed proportions at the right edge; the others share what is left of it.
-  int panel_height = std::min(825, height - top - title_bar - margin);
-  const int panel_width = std::min(panel_height * 429 / 827, width / 3);
-  panel_height = panel_width * 827 / 429;
-  const WindowPlace panel{width - margin - panel_width, top, panel_width, panel_height};
-  if (index == kPanelWindow) return panel;
-  const int left_width = std::min(panel.x - 2 * margin, 1600);
-  const int usable = height - top - margin;
-  const int typing_height = std::clamp(usable * 28 / 100, 120, 480);
-  const WindowPlace view{margin, top, left_width, usable - typing_height - title_bar - margin};
-  if (index == kViewWindow) return view;
-  const WindowPlace typing{margin, view.y + view.height + title_bar + margin, left_width, typing_height};
-  if (index == kCommandWindow) return typing;
-  return {view.x + view.width / 10, view.y + view.height / 10, view.width * 8 / 10, view.height * 8 / 10};
-}
-
 void set_view_cursor(int state) {
   if (!program.graphics || !windows[kViewWindow].open) return;
   const CurrentWindow current(windows[kViewWindow].id);
-  glutSetCursor(state == 1 ? GLUT_CURSOR_NONE : GLUT_CURSOR_INHERIT);
+  glutSetCursor(state == 1 || shell_options.hide_cursor ? GLUT_CURSOR_NONE : GLUT_CURSOR_INHERIT);
 }
 
 }  // namespace vortikal

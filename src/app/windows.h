@@ -2,6 +2,7 @@
 
 #include <array>
 #include <string>
+#include <string_view>
 
 #include "core/hooks.h"
 #include "core/vector.h"
@@ -45,6 +46,10 @@ struct WindowHandlers {
 /// Opens a window of the table, or shows it again when it is open. False without graphics.
 bool open_window(int index, const std::string& title, const WindowPlace& place, const WindowHandlers& handlers);
 void close_window(int index);
+/// Gives the right button of a window this GLUT menu; with Ctrl where the button alone has another use.
+void attach_menu(int index, int menu, bool with_control);
+/// While a menu is open, GLUT ends the program when one is changed.
+bool menus_in_use();
 
 /// Makes a window current while it lives and then puts back the one that was. Every GL or GLUT call that isn't made from
 /// the window's own callback stands under one of these.
@@ -64,7 +69,14 @@ void redisplay_window(int index);
 void check_gl_error(const char* label);
 /// Reads position and size of every open window back.
 void update_window_geometry();
+/// Waits until the window has the size, as far as the window manager allows it.
 void set_window_size(int index, int width, int height);
+void set_window_place(int index, const WindowPlace& place);
+/// Called with the new width and height after the program itself has given the view window a size.
+extern Slot<void(int, int)> resize_hook;
+/// Opens the control panel at the start.
+extern Slot<void()> open_panel_window;
+void register_layout_command();
 int screen_width();
 int screen_height();
 /// 0 the normal cursor, 1 hidden.
@@ -82,5 +94,9 @@ void draw_text_font(int font, const std::string& text, const Vector3& at);
 void draw_label_3d(const std::string& text, const Vector3& at);
 int text_width(int font, const std::string& text);
 int text_width_current(const std::string& text);
+/// Chooses the font of `draw_text`; 21 switches the texts of the view off.
+void set_text_font(int font);
+/// UTF-8 as the fonts have it; other letters become '?'.
+std::string latin1_text(std::string_view text);
 
 }  // namespace vortikal

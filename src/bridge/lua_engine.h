@@ -1,12 +1,14 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "bridge/lua_value.h"
 #include "command/command.h"
+#include "core/time.h"
 
 struct lua_State;
 
@@ -32,11 +34,11 @@ struct LuaVM {
 using LuaVMPointer = std::shared_ptr<LuaVM>;
 
 /// The state "VM" of the `lua` command, of Lua line mode and of the hooks; null until its first use and after `lua close`.
-LuaVMPointer default_lua_vm();
+LuaVMPointer default_lua_vm(int level = secure_level());
 /// The same, made when there is none.
 LuaVMPointer lua_open_default();
 void lua_close_default();
-LuaVMPointer lua_create_vm(const std::string& name);
+void lua_close_all();
 
 // Running code. All answer false after a message; without a state they say so.
 
@@ -49,22 +51,28 @@ bool lua_call_in_named_vm(const std::string& vmname, const std::string& code);
 std::vector<std::string> lua_vm_names();
 
 bool lua_set_global(const LuaVMPointer& vm, const char* name, const LuaValue& value);
-
-enum class LuaAnswer { NoFunction, Failed, False, True };
-/// Calls a global function. A Lua error is reported and gives Failed.
-LuaAnswer lua_call_global(const LuaVMPointer& vm, const std::string& name, const std::vector<LuaValue>& arguments);
+bool lua_is_function(const LuaVMPointer& vm, const std::string& name);
+/// Calls a global function and gives the truth value of its answer; nothing after the message of a Lua error.
+std::optional<bool> lua_call_global(const LuaVMPointer& vm, const std::string& name, const std::vector<LuaValue>& arguments);
 
 // The stack that `lua push` and `lua stack` show.
 
 bool lua_push(const LuaVMPointer& vm, const LuaValue& value);
-int lua_stack_size(const LuaVMPointer& vm);
-void lua_print_stack(const LuaVMPointer& vm);
+void lua_print_stack(lua_State* L);
+
+// For functions that Lua calls.
+
+LuaVM& lua_vm_of(lua_State* L);
+/// The user has asked to stop, and the call has lasted long enough to be what was meant.
+bool lua_must_stop(const LuaVM& vm);
+void lua_push_value(lua_State* L, const LuaValue& value);  ///< in a protected call
 
 struct LuaSettings {
   bool debug = false;          ///< what scripts find in the global luaDebug
   bool source_wanted = false;  ///< the next file run as `run_name` finds its path in the global luaSource
   bool stack_check = false;    ///< print the stack after every `executeVX`
   std::string run_name;        ///< the file of the `lua run` under way
+  Stopwatch watch;             ///< since the last `lua run`
 };
 extern LuaSettings lua_settings;
 

@@ -292,35 +292,35 @@ NestingLevel::~NestingLevel() {
   if (--depth == 0) unwinding = false, scripts_to_stop = 0;
 }
 
-bool read_command_file(std::string_view name) {
-  if (name.starts_with(':')) {
-    if (run_internal_file && run_internal_file(name.substr(1))) return true;
-    report_messagef("!can't open file `%s'", std::string(name).c_str());
-    return false;
+RunningScript::~RunningScript() {
+  if (scripts_to_stop) --scripts_to_stop;
+}
+void run_script_lines(std::string_view text) {
+  const RunningScript script;
+  while (script && !text.empty() && !lines_must_stop()) {
+    const std::size_t end = std::min(text.find('\n'), text.size());
+    execute_command(text.substr(0, end));
+    text.remove_prefix(std::min(end + 1, text.size()));
   }
+}
+std::optional<std::string> find_and_read_script(std::string_view name) {
   const std::string plain = unescape_command_word(name);
   std::string path;
   for (const std::string& candidate :
        {std::string(name), add_extension(".vxc", name), plain, add_extension(".vxc", plain)})
     if (path.empty()) path = find_file_path(candidate);
   if (path.empty()) path = find_file_or_complain(name);
-  if (path.empty()) return false;
-  const std::optional<std::string> content = read_whole_file(path);
-  if (!content) return false;
-  if (content->find('\0') != content->npos) {
-    report_messagef("!`%s' is not a command file", path.c_str());
-    return false;
-  }
-  const NestingLevel level;
-  if (!level) return false;
-  std::string_view rest = *content;
-  while (!rest.empty() && !lines_must_stop()) {
-    const std::size_t end = std::min(rest.find('\n'), rest.size());
-    execute_command(rest.substr(0, end));
-    rest.remove_prefix(std::min(end + 1, rest.size()));
-  }
-  if (scripts_to_stop) --scripts_to_stop;
-  return true;
+  if (path.empty()) return {};
+  std::optional<std::string> content = read_whole_file(path);
+  if (!content || content->find('\0') == content->npos) return content;
+  report_messagef("!`%s' is not a command file", path.c_str());
+  return {};
+}
+bool read_command_file(std::string_view name) {
+  if (name.starts_with(':')) return run_internal_file(name.substr(1));
+  const std::optional<std::string> content = find_and_read_script(name);
+  if (content) run_script_lines(*content);
+  return content.has_value();
 }
 
 int secure_level() {

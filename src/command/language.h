@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -14,10 +15,22 @@ extern Slot<bool(std::string_view)> lua_typed_line;          ///< true when Lua 
 extern Slot<void()> before_typed_line;                       ///< an edit can be undone
 extern Slot<void()> check_redraw;                            ///< after every command
 extern Slot<std::string()> last_button_label;                ///< shown beside an unknown command
-extern Slot<bool(std::string_view)> run_internal_file;       ///< ":NAME"; false when there is none
+extern Slot<bool(std::string_view)> run_internal_file;       ///< ":NAME"; false after a message
 extern Slot<void(const CommandWords&)> read_parameter_file;  ///< `read FILE V1 V2 ...`
 extern Slot<bool(const CommandWords&)> delete_beads;         ///< bead forms of `delete`; false for an unknown one
 
+/// What stands for a script while its lines run, one level deeper.
+class RunningScript {
+ public:
+  ~RunningScript();
+  explicit operator bool() const { return bool(level_); }
+
+ private:
+  NestingLevel level_;
+};
+void run_script_lines(std::string_view text);
+/// The content of a command file, with or without its ".vxc"; nothing after a message.
+std::optional<std::string> find_and_read_script(std::string_view name);
 /// Ends the script that is running, after a message of the caller's own.
 void stop_script();
 /// Stops every line, script and repeat that is still running.

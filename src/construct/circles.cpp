@@ -29,11 +29,10 @@ void unknot_command(const CommandWords& line) {
   Vector3 centre, normal = kOrigin;
   const bool random = count == 6 && match_abbrev(line.word(6), "random");
   if (random || count == 8)
-    centre = match_abbrev(line.word(3), "grid") ? grid_centre(line.integer(4), line.integer(5))
-                                                : Vector3{line.real(3), line.real(4), line.real(5)};
+    centre = match_abbrev(line.word(3), "grid") ? grid_centre(line.integer(4), line.integer(5)) : line.vector(3);
   if (random) normal = vec_random_unit();
-  if (count == 5) normal = {line.real(3), line.real(4), line.real(5)};
-  if (count == 8) normal = {line.real(6), line.real(7), line.real(8)};
+  if (count == 5) normal = line.vector(3);
+  if (count == 8) normal = line.vector(6);
 
   Vector3 e1 = kAxisX, e2 = kAxisY;
   if (vec_length2(normal) > 0) vec_unit_perp(e1, e2, vec_unit(normal));
@@ -47,7 +46,7 @@ void unknot_command(const CommandWords& line) {
 void hopf_command(const CommandWords& line) {
   if (line.count() < 2) return void(construct_hopf_fibres());
   if (line.count() != 3) return void(construct_hopf_fibre(line.real(1) * kDegree, line.real(2) * kDegree));
-  const Spherical base = vec_to_spherical({line.real(1), line.real(2), line.real(3)});
+  const Spherical base = vec_to_spherical(line.vector(1));
   construct_hopf_fibre(base.theta, base.phi);
 }
 

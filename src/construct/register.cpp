@@ -1,5 +1,12 @@
 #include "app/modules.h"
+#include "construct/bead_edits.h"
+#include "construct/chains.h"
 #include "construct/circles.h"
+#include "construct/constructors.h"
+#include "construct/hausdorff.h"
+#include "construct/lines.h"
+#include "construct/lissajous.h"
+#include "construct/lorenz.h"
 #include "construct/torus.h"
 #include "construct/transform.h"
 
@@ -7,8 +14,15 @@ namespace vortikal {
 
 void register_construct_modules() {
   register_torus_commands();
+  register_lissajous_commands();
+  register_lorenz_command();
   register_circle_commands();
+  register_line_commands();
+  register_chain_commands();
   register_transform_commands();
+  register_hausdorff_command();
+  register_bead_edit_commands();
+  register_constructor_commands();
 }
 
 }  // namespace vortikal

@@ -97,7 +97,7 @@ void translate_to_plane(double height) {
 }
 
 void translate_bead_to(int bead, const CommandWords& line) {
-  translate_link(Vector3{line.real(3), line.real(4), line.real(5)} - link.position[bead]);
+  translate_link(line.vector(3) - link.position[bead]);
 }
 
 /// The forms with three coordinates, perhaps behind "to", and perhaps a component.
@@ -111,7 +111,7 @@ void translate_by_coordinates(const CommandWords& line, bool to) {
   else if (line.count() == last && !valid_component(component))
     return;
   undo_checkpoint();
-  Vector3 by{line.real(first), line.real(first + 1), line.real(first + 2)};
+  Vector3 by = line.vector(first);
   if (to) by -= link.position[link.component[std::max(component, 0)].first];
   translate_component(component, by);
 }
@@ -242,7 +242,7 @@ void scale_command(const CommandWords& line) {
   if (count >= 3) {
     const int k = count == 4 ? component_index_word(line.word(4), line.integer(4)) : -1;
     if (count == 4 && !valid_component(k)) return report_messagef("value %d is out of range", k);
-    return scale_link({line.real(1), line.real(2), line.real(3)}, k);
+    return scale_link(line.vector(1), k);
   }
   const double factor = line.real(keep ? 2 : 1);
   if (keep) {

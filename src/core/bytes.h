@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
+#include <utility>
 
 namespace vortikal {
 
@@ -33,6 +34,7 @@ class ByteReader {
 class ByteWriter {
  public:
   const std::string& bytes() const { return bytes_; }
+  std::string release() { return std::move(bytes_); }
   void reserve(std::size_t n) { bytes_.reserve(n); }
   void text(std::string_view t) { bytes_.append(t); }
   void u8(std::uint8_t v) { bytes_.push_back(char(v)); }

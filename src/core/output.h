@@ -30,7 +30,8 @@ void report_messagef(const char* format, ...) VORTIKAL_PRINTF(1);
 /// "- %.0f%% \t" with i over n in per cent.
 void show_progress(double i, double n);
 
-/// While it lives, what the program prints is collected in place of being shown. Captures nest.
+/// While it lives, what the program prints is collected in place of being shown. Captures and redirections nest: the
+/// innermost gets the text.
 class OutputCapture {
  public:
   OutputCapture();
@@ -43,6 +44,7 @@ class OutputCapture {
   friend void output_text(std::string_view);
   std::string text_;
   OutputCapture* outer_;
+  std::FILE* outer_redirection_;
 };
 
 /// While it lives, output goes to this stream instead of the console. The caller closes the stream.

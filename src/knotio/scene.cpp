@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "core/output.h"
+
 namespace vortikal {
 
 namespace {
@@ -50,6 +52,29 @@ bool knot_to_scene(const Knot& knot) {
 }
 bool append_to_scene(const Knot& knot) {
   return append(knot, false);
+}
+bool begin_component() {
+  // The storage doubles, so that a long file doesn't copy it again and again.
+  const int wanted = link.component_count + 1;
+  if (wanted >= link.component_capacity && !allocate_components(std::min(2 * wanted, kMostBeads))) return false;
+  start_component();
+  return true;
+}
+bool extend_last_component(long n) {
+  const long wanted = link.bead_count + n;
+  if (wanted > kMostBeads) return report_messagef("!too many beads (%ld)", wanted), false;
+  if (wanted > link.bead_capacity && !allocate_beads(int(std::min(2 * wanted, long(kMostBeads))))) return false;
+  ComponentRecord& c = link.component[link.component_count - 1];
+  for (int b = link.bead_count; b < wanted; ++b) {
+    link.prev[b] = b - 1;
+    link.next[b] = b + 1;
+    link.cluster[b] = 0;
+  }
+  if (c.beads() > 0 && n > 0) link.next[c.last] = link.bead_count;
+  c.last = link.bead_count = int(wanted);
+  --c.last;
+  if (c.beads() > 0) link.next[c.last] = c.first, link.prev[c.first] = c.last;
+  return true;
 }
 void set_knot_name(std::string_view name) {
   link.name = name;

@@ -1,21 +1,44 @@
 #pragma once
 
 #include <string_view>
+#include <utility>
+#include <vector>
 
 #include "core/bytes.h"
+#include "core/link.h"
 
 namespace vortikal {
 
-/// One kind of section of a knot file that belongs to another module. The reader gets just the payload and answers
-/// false to make the load fail. The writer writes whole sections, tag and length included, through `begin_section`, or
-/// nothing.
+// A knot file is a row of sections. The first two letters of a tag tell what follows it: "comp" nothing, "Attr" one 32-bit
+// word, "NAME" a length and so many bytes.
+
+/// One kind of section. The reader gets just the payload and answers false to make the load fail, after a message of its
+/// own. The writer writes whole sections, or nothing; without one the section is only read.
 struct KnotSection {
-  std::string_view tag;  ///< four letters
+  std::string_view tag;
   bool (*read)(ByteReader& payload) = nullptr;
   void (*write)(ByteWriter& out) = nullptr;
 };
-/// Sections are written in the order of `place`: below 100 before the components, from 100 on behind them.
+/// Sections are written in the order of `place`: below 100 before the components, from 100 on behind them. Those of the
+/// link itself: 20 NAME, 30 META, 50 IDEN, 60 VIEW, 100 MASS.
 void register_knot_section(const KnotSection& section, int place);
 void write_section(ByteWriter& out, std::string_view tag, std::string_view payload);
+const KnotSection* find_knot_section(std::string_view tag);
+void write_registered_sections(ByteWriter& out, bool behind_components);
+
+/// What the file that is being read has brought so far, beside beads. All but the first two take effect at its end.
+struct LoadState {
+  int first_bead = 0, first_component = 0;  ///< the link had so many before; bead numbers in a file count from here
+  bool twists = false;
+  int iteration = 0;
+  int numerator = 0, denominator = 0;
+  std::vector<std::pair<int, signed char>> clusters;
+  bool masses = false;
+};
+extern LoadState load_state;
+/// The component whose sections are being read; null after a message when none has begun.
+ComponentRecord* component_being_read();
+
+void register_link_sections();
 
 }  // namespace vortikal

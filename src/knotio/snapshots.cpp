@@ -11,6 +11,7 @@
 #include "core/output.h"
 #include "core/strings.h"
 #include "core/time.h"
+#include "knotio/internal_files.h"
 #include "knotio/scene.h"
 #include "knotio/undo.h"
 
@@ -110,8 +111,10 @@ void snapshot_delete(std::string_view name) {
   snapshots.erase(found);
 }
 void snapshot_clear_all() {
+  if (secure_level() >= 2) return;  // a stranger's line can't take the user's history away
   snapshots.clear();
   history = {};
+  forget_internal_files();
 }
 
 void raise_undo_pending() {

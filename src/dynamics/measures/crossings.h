@@ -15,6 +15,9 @@ XingProjection xing_projection();
 void set_xing_projection(XingProjection projection);
 /// "x", "y", "z", "view" or "test".
 std::string_view xing_projection_name();
+/// What the word `-projection` of several commands does: chooses the named projection, if there is a name, and tells
+/// the present one. It can only be changed with graphics.
+void xing_projection_option(std::string_view name);
 
 /// One crossing of the projected link. A cylinder is named by its start bead, which it owns, unlike its end bead.
 struct XingRecord {

@@ -1,7 +1,10 @@
 #pragma once
 
+#include <optional>
 #include <string>
+#include <vector>
 
+#include "core/hooks.h"
 #include "dynamics/measures/crossings.h"
 
 namespace vortikal {
@@ -19,14 +22,25 @@ std::string dowker_code_into();
 /// Bridges of the diagram in the present projection; no data recording.
 int dowker_code_for_bridges();
 
-/// Writhe of the present projection, silently; 0 after a message when the link is not fit for it.
-int projection_writhe();
-/// The unsigned total of the last `lnknum` table and the result of the last `writhe`.
-int last_linking_total();
-int last_writhe();
-
 /// Numbers the passages in the order of a walk along all components.
 void label_passages(XingList& list);
+/// Whether j lies within w of i on a cycle of n numbers.
+bool in_cyclic_window(int i, int j, int n, int w);
+
+// What the texts of the view window add: two labels beside each crossing, when wanted.
+
+struct XingLabel {
+  int sign, number;
+  double x, y, angle;  ///< the label stands in this direction from the crossing
+};
+/// Twice the linking number, the twist and the writhe of a ribbon.
+struct RibbonNumbers {
+  int lk = 0, tw = 0, wr = 0;
+};
+extern Slot<bool()> xing_labels_wanted;
+extern Slot<void(const std::vector<XingLabel>&, const std::optional<RibbonNumbers>&)> show_xing_labels;
+/// The pass phrase that `dowker -pinfo` puts into its file; empty for none.
+extern Slot<std::string()> entangling_phrase;
 
 void register_knot_code_commands();
 

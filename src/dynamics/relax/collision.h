@@ -13,18 +13,17 @@ extern int collision_mode;  ///< of CollisionMode; with any other value no bead 
 extern std::array<int, 6> self_avoid_table;
 
 /// Whether the segment from a candidate position of the bead to its neighbour keeps the distance `close` from every
-/// cylinder that touches neither. For single questions; it looks at the whole link.
+/// cylinder that touches neither. For single questions: it looks at the whole link.
 bool move_is_safe(const Vector3& candidate, int bead, int neighbour, int component);
-/// Whether the whole link keeps that distance as it is.
+/// Whether all cylinders keep that distance as they are.
 bool is_safe();
 
-/// Moves every bead to its candidate position where the collision mode allows it. A bead moves at once: later ones see
-/// it.
+/// Moves every bead to its candidate position where the collision mode allows it. A bead moves at once: later ones see it.
+/// Counts the refused moves.
 void move_beads();
-/// Moves one bead towards a point in small steps, as far as the collision mode allows. True when it arrived.
+/// Moves a bead towards a point in small steps, as far as the collision mode allows. True when it arrives.
 bool slide_bead(int bead, const Vector3& target);
-
-/// The cylinders that held beads back in the last step, by start bead.
-const std::vector<int>& stuck_cylinders();
+/// Splits the cylinders that held beads back in the last step, as far as their halves can still move.
+void split_stuck_cylinders();
 
 }  // namespace vortikal

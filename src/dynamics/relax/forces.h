@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <vector>
 
 #include "core/hooks.h"
@@ -15,15 +14,13 @@ struct ForceConstants {
 extern ForceConstants force_constants;
 void derive_force_constants();
 
-enum ForceType { kVelocityDynamics = 1, kOverdamped = 2, kAlongZ = 64 };
-extern int force_type;  ///< of ForceType; with any other value beads go on moving as before
-
-/// Adds all enabled terms to `link.force`, in their order.
-void apply_force_terms();
+/// Adds all enabled terms to `link.force`, in their order; `plugin` is called among them while `extforce` is on.
+void apply_force_terms(void (*plugin)());
 void apply_elecforce();
 void apply_aelecforce();
-/// Beads that are glued together: pulls, pushes and moves them at once.
-void move_clusters();
+void apply_velforce();
+/// The pull of the mouse on one bead, while `drag` is on.
+void apply_mouse_spring();
 
 // Laws between two points or beads. Spring laws pull the first to the second, the repulsion pushes it away.
 
@@ -38,42 +35,26 @@ double elec_pair_potential(const Vector3& p, const Vector3& q);
 double cylinder_pair_force(const Vector3& e0, const Vector3& e1, const Vector3& f0, const Vector3& f1, Vector3& on_f0,
                            Vector3& on_f1, bool want_energy);
 
-// Moving.
-
-/// Chooses how beads move from `force_type` and the r-mass switch.
-void choose_integrator();
-/// Where the chosen integrator wants to put a bead; never farther away than `max-dr`.
-Vector3 candidate_position(int bead);
-/// Wall or container, then the scenery's obstacles.
-void apply_wall();
-void apply_scenery_obstacles();
-
-// Anchors: one for each bead.
+// Anchors pull beads back to their places.
 
 extern std::vector<Vector3> anchor_positions;
-/// Makes an anchor for every bead.
+/// Makes sure that there is an anchor for every bead. A bead that none was set for carries its anchor along.
 void anchors_alloc();
+/// The anchors of the beads from first on below last, in steps, become the beads' present places.
+void set_anchors(int first, int last, int step = 1);
 
 // What other modules own or set.
 
 extern Vector3 gravity_direction;  ///< of length 1
-/// The utility sphere serves as container.
-struct UtilitySphere {
-  Vector3 centre;
-  double radius = 6;
-};
-extern UtilitySphere utility_sphere;
-/// The bead that the mouse pulls while `drag` is on. The spring's other end is link.position[link.bead_capacity].
+/// The bead that the mouse pulls. The spring's other end is link.position[link.bead_capacity].
 struct MouseSpring {
   int bead = -1;  ///< -1: none
   Vector3 drift;  ///< unit vector along which the other end moves by itself, or zero
 };
 extern MouseSpring mouse_spring;
-extern Slot<void(int on)> set_drag_mode_hook;         ///< called in every step with `drag`
-extern Slot<void()> mouse_spring_drifted;             ///< the spring's end has moved by itself
-extern Slot<bool(const Vector3&)> point_in_obstacle;  ///< filled while scenery objects are obstacles
+extern Slot<void()> mouse_spring_drifted;  ///< the spring's end has moved by itself
 
-/// Start values of everything here.
+/// Start values of everything that moves beads.
 void reset_forces();
 void register_forces();
 

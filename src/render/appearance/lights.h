@@ -2,10 +2,7 @@
 
 namespace vortikal {
 
-/// All lights as at the start: only light 0 is on, white, from the front.
-void reset_lights();
-void set_light_enabled(int light, bool on);
-
+/// Registers `light` and `glop`: the lights of the scene and switches of GL.
 void register_lights();
 
 }  // namespace vortikal

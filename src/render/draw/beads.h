@@ -32,8 +32,8 @@ extern LineStyle line_style;
 /// Beads in front are drawn larger while the user sketches.
 extern bool sketching_heights;
 
-/// The last bead or edge to be drawn, when `head` shows only the beginning of each component.
-int end_of_head(const ComponentRecord& component, int last);
+/// What `head` leaves of a component: all of it, or an open chain of its first beads.
+ComponentRecord shown_part(ComponentRecord component);
 
 void register_beads();
 

@@ -6,16 +6,12 @@
 
 namespace vortikal {
 
-/// How the scene is painted: "normal", "glowing", "symmetry" with n copies and mirror images by m, "flatten", "new"
-/// (each component by its own letters).
-void set_display_function(std::string_view word);
-void set_display_function(std::string_view word, int n);
-void set_display_function(std::string_view word, int n, int m);
-/// The copies that "symmetry" draws; 0: none set.
-int symmetry_count();
-/// Draws the scene as the display function has it; the Scene step of every frame.
+/// Paints the scene as `dfunc` has chosen it: the link, symmetric copies of it, a flat or a glowing one. The Scene step
+/// of every frame.
 void draw_scene();
-/// Draws every component by its own letters.
+/// The copies that a symmetric scene has; 0: it is none.
+int symmetry_count();
+/// Draws every component by its own letters, for `dfunc new`.
 extern Slot<void()> draw_scene_by_letters;
 
 /// The buffers that a frame clears, as letters: c or f colour, d or z depth, n none, t both after the trackball has

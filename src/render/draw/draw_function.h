@@ -3,6 +3,7 @@
 #include <string>
 #include <string_view>
 
+#include "command/command.h"
 #include "render/draw/primitives.h"
 
 namespace vortikal {
@@ -10,12 +11,14 @@ namespace vortikal {
 /// A way to draw the surface of tubes: by other hooks in `pfun`.
 struct DrawFunction {
   std::string_view name;
-  PrimitiveTable hooks;           ///< empty members leave what was there
+  PrimitiveTable hooks = {};      ///< empty members leave what was there
   bool writes_file = false;       ///< for exporters; `draw` doesn't know it
   bool broken = false;            ///< the quads stand apart
   void (*on_select)() = nullptr;  ///< further effects, once the hooks are in
+  /// Takes the further words of `draw NAME ...`, which follow from word 2 on.
+  void (*options)(const CommandWords& line) = nullptr;
 };
-/// Names are tried in the order of the table in draw_function.cpp, whoever registers first; the user may abbreviate
+/// Names are tried in the order of the list in draw_function.cpp, whoever registers first; the user may abbreviate
 /// them.
 void register_draw_function(const DrawFunction& function);
 /// The hooks of a mode that does all its work in `end_quad`, where it finds the whole `tube_quad`.

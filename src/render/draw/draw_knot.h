@@ -19,14 +19,10 @@ struct DrawComponentRange {
 };
 extern DrawComponentRange draw_component_range;
 
-/// Gives components their hues by `hstart`, `hincr`, `saturation` and `value`, as every frame of colour mode 2 does.
-void apply_hue_ramp();
 /// Lattice knots and the like show cylinders and beads in place of smooth tubes.
 void ensure_default_draw_style();
-void set_clear_colour(PackedColour colour);
 void gl_colour_packed(PackedColour colour);
 void gl_clear_colour_packed(PackedColour colour);
-void set_nonprop_scale(const Vector3& scale);
 
 // Where later modules join.
 
@@ -34,5 +30,7 @@ extern Slot<bool()> draw_coloured_beads;         ///< draws the whole link and r
 extern Slot<bool()> draw_graph_edges;            ///< the same for graphs
 extern Slot<void(int component)> lua_draw_hook;  ///< -1 before the first tube, then before each component
 extern Slot<void(int object)> glsl_use_for;      ///< 1 tubes, 2 beads, 0 the end of either
+
+void register_draw_knot();
 
 }  // namespace vortikal

@@ -22,6 +22,8 @@ struct PrimitiveTable {
 /// The hooks in use, and the ones that never change.
 extern PrimitiveTable pfun;
 const PrimitiveTable& default_primitives();
+/// Hooks that emit nothing.
+const PrimitiveTable& no_primitives();
 
 void do_nothing();
 void do_nothing_with_vect(const Vector3&);

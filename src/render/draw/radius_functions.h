@@ -14,6 +14,9 @@ const Vector3* surface_colour(int bead);
 /// Another number whenever tubes may look different because of the program or the colours.
 int surface_version();
 
+/// The variable T, the same for a whole frame.
+void set_surface_time(double seconds);
+
 void register_radius_functions();
 
 }  // namespace vortikal

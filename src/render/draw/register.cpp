@@ -1,7 +1,20 @@
 #include "app/modules.h"
+#include "render/draw/beads.h"
+#include "render/draw/display_functions.h"
+#include "render/draw/draw_function.h"
+#include "render/draw/draw_knot.h"
+#include "render/draw/draw_params.h"
+#include "render/draw/radius_functions.h"
 
 namespace vortikal {
 
-void register_draw_modules() {}
+void register_draw_modules() {
+  register_draw_functions();
+  register_radius_functions();
+  register_draw_knot();
+  register_beads();
+  register_draw_params();
+  register_display_functions();
+}
 
 }  // namespace vortikal

@@ -6,11 +6,11 @@
 
 namespace vortikal {
 
-/// Reads the current window from its lower left corner, rows from the top as in files. A size that is not within the
-/// window means the whole. `buffer` is a GL buffer such as GL_FRONT.
-Picture grab_pixels(int width, int height, unsigned buffer);
+/// Reads the current window, or a part of it from the lower left corner, out of a GL buffer such as GL_FRONT. The rows
+/// go from the top down, as in files.
+Image grab_pixels(unsigned buffer, int width = 0, int height = 0);
 /// Writes what the chosen window shows, shrunk by a whole factor. False after a message.
-bool output_window_as_image(std::string_view name, PictureFormat format, int squish = 1);
+bool output_window_as_image(std::string_view name, ImageFormat format, int squish = 1);
 /// Writes the depths of the view window as grey levels, or as numbers when the name ends in ".fdm".
 bool output_depth_buffer(std::string_view name);
 

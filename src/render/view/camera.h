@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <optional>
 
 #include "core/geometry.h"
 #include "core/vector.h"
@@ -41,11 +42,13 @@ Vector3 view_unproject_base(const Vector3& window);
 /// Brings the cached matrices up to date.
 void refresh_view_matrices();
 
-/// Field of view in degrees, distances from the eye. A value that is left out keeps that of the last call.
-void set_perspective(double fov = -1, double near = -1, double far = -1);
-/// Half the size of the visible box; a half width of 0 follows from the window.
-void set_orthographic(double half_width = 0, double half_height = 4, double half_depth = 22);
-/// Puts the present projection on again, after the window's size has changed.
+// Projection and look-at. Without windows only the look-at is kept.
+
+/// Field of view in degrees and distances from the eye; what is left out stays as it was last set.
+void set_perspective(std::optional<double> fov = {}, std::optional<double> near = {}, std::optional<double> far = {});
+/// Half the size of the visible box.
+void set_orthographic(double half_width, double half_height, double half_depth = 22);
+/// Puts the projection on again after the window has got a new size.
 void apply_projection();
 /// Looks from (0, 0, `v-dist`) at the origin.
 void set_lookat();

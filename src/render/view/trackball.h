@@ -5,29 +5,27 @@
 
 namespace vortikal {
 
-/// What the mouse does to the view. Other modes may set it before they call `trackball_start_drag`.
-enum TrackballDrag { kRotateDrag = 0, kZoomDrag = 1, kPanDrag = 2, kNoDrag = 4 };
-extern int trackmouse_what_to_do;
-
-// The mouse callbacks of normal viewing, also for modes that leave an event to the view.
+// The mouse callbacks of normal viewing, also for modes that leave an event to the view: the left button turns, the
+// right one zooms, the middle one shifts.
 
 void trackball_mouse(int button, int state, int x, int y);
 void trackball_motion(int x, int y);
 /// The press and release alone: no modifier keys, and also while `trackmouse` is off.
 void trackball_mouse_plain(int button, int state, int x, int y);
-void trackball_start_drag(int x, int y);
-/// The variables that zooming and panning change.
+
+/// The variables that zooming and shifting change.
 void trackball_bind_targets(double* zoom, double* x, double* y);
-/// Mode 0 frees the rotation, 1 lets the view turn only about the model's axis 0, 1 or 2, 2 only about the screen's.
+enum TrackballDrag { kRotateDrag = 0, kZoomDrag = 1, kShiftDrag = 2, kNoDrag = 4 };
+/// Starts a zoom or shift from a mode's own button.
+void trackball_start_drag(TrackballDrag what, int x, int y);
+/// Mode 0 frees the rotation, 1 lets the view turn only about the link's axis 0, 1 or 2, 2 only about the screen's.
 void trackball_constrain_axis(int mode, int axis);
-/// Allows all movements.
-void trackball_enable_all();
 
 /// Turns any rotation matrix with the mouse, about a point of the window.
-void trackball_begin_matrix(int centre_x, int centre_y, Matrix4& matrix, int state, int x, int y);
+void trackball_begin_matrix(int centre_x, int centre_y, Matrix4& matrix, int x, int y);
 void trackball_drag_matrix(int x, int y);
 
-/// Called when the mouse moves the view, when it has changed the zoom, and when the button is released.
+/// Called whenever the mouse moves the view, when that changed the zoom, and when the button is released.
 enum class TrackballStep { Moved, Zoomed, Released };
 extern HookList<TrackballStep> trackball_hooks;
 

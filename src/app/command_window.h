@@ -1,0 +1,19 @@
+#pragma once
+
+#include <string>
+
+namespace vortikal {
+
+/// Opens the Command Window, where lines are typed and what the program says is shown.
+void open_command_window();
+/// A key typed in the Command Window, or in another window that has no use for it.
+void command_line_key(unsigned char key, int x, int y);
+void command_line_special_key(int key, int x, int y);
+/// Runs every line of the clipboard.
+void run_pasteboard_commands();
+/// The text in front of a typed line.
+const std::string& prompt();
+/// What the program says also goes to standard output, for somebody who types there.
+void also_answer_on_standard_output();
+
+}  // namespace vortikal

@@ -1,0 +1,165 @@
+#include "app/help.h"
+
+#include <GL/freeglut.h>
+
+#include <algorithm>
+#include <filesystem>
+
+#include "app/text_view.h"
+#include "app/windows.h"
+#include "command/command.h"
+#include "command/parameters.h"
+#include "core/files.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "core/strings.h"
+
+namespace vortikal {
+
+namespace {
+
+/// One subject of a help file: a line "# name, other name" and what follows it. A line that begins with "> " shows what to
+/// type.
+struct Topic {
+  std::vector<std::string> names;
+  std::string text;  // with its first line
+};
+struct HelpFile {
+  std::string title;  // the first line of the file
+  std::vector<Topic> topics;
+};
+
+std::vector<HelpFile> read_help_files() {
+  std::vector<std::string> paths = list_directory(program.home + "/help");
+  std::sort(paths.begin(), paths.end());
+  std::vector<HelpFile> files;
+  for (const std::string& path : paths) {
+    const std::string content = has_extension(".txt", path) ? read_whole_file(path).value_or("") : "";
+    if (content.empty()) continue;
+    HelpFile& file = files.emplace_back();
+    for (const std::string& line : string_split(content, "\n", false)) {
+      if (line.starts_with("# ")) {
+        Topic& topic = file.topics.emplace_back();
+        for (const std::string& name : string_split(line.substr(2), ",")) topic.names.push_back(string_trim(name));
+      }
+      if (!file.topics.empty()) file.topics.back().text += line + "\n";
+      else if (file.title.empty()) file.title = line;
+    }
+  }
+  return files;
+}
+
+/// The names in columns that fit both windows.
+std::string name_table(const std::vector<std::string>& names) {
+  constexpr std::size_t kWidth = 72;
+  std::size_t widest = 0;
+  for (const std::string& name : names) widest = std::max(widest, name.size() + 2);
+  std::string text, row;
+  for (const std::string& name : names) {
+    if (row.size() + widest > kWidth) text += row + "\n", row.clear();
+    row += (row.empty() ? "  " : "") + name + std::string(widest - name.size(), ' ');
+  }
+  return text + row + "\n";
+}
+
+std::string overview(const std::vector<HelpFile>& files) {
+  std::string text =
+      "# Vortikal\nType commands in the Command Window. `help NAME' tells about one of these, or about a parameter.\n";
+  for (const HelpFile& file : files) {
+    std::vector<std::string> names;
+    for (const Topic& topic : file.topics) names.push_back(topic.names[0]);
+    text += "\n# " + file.title + "\n" + name_table(names);
+  }
+  return text;
+}
+
+/// The text about a word: by its full name, by a beginning of it, in any letter case.
+const Topic* find_topic(const std::vector<HelpFile>& files, const std::string& word) {
+  const std::string wanted = string_to_lower(word);
+  const Topic* abbreviated = nullptr;
+  const Topic* other_case = nullptr;
+  for (const HelpFile& file : files)
+    for (const Topic& topic : file.topics)
+      for (const std::string& name : topic.names) {
+        if (name == word) return &topic;
+        if (string_to_lower(name) == wanted && !other_case) other_case = &topic;
+        if (string_to_lower(name).starts_with(wanted) && !abbreviated) abbreviated = &topic;
+      }
+  return other_case ? other_case : abbreviated;
+}
+
+// The help window.
+
+TextView text_shown;
+
+void draw_window() {
+  const int width = glutGet(GLUT_WINDOW_WIDTH), height = glutGet(GLUT_WINDOW_HEIGHT);
+  begin_flat_drawing(width, height);
+  text_shown.draw(width, height, 8);
+}
+void mouse(int button, int state, int x, int y) {
+  if (text_shown.mouse(button, state, x, y)) redisplay_window(kHelpWindow);
+}
+void motion(int x, int y) {
+  if (text_shown.motion(x, y)) redisplay_window(kHelpWindow);
+}
+void keyboard(unsigned char key, int, int) {
+  if (key == 27 || key == 'q') return close_window(kHelpWindow);
+  if (key == ' ') text_shown.scroll_page(-1);
+  redisplay_window(kHelpWindow);
+}
+void special(int key, int, int) {
+  switch (key) {
+    case GLUT_KEY_UP: text_shown.scroll(1); break;
+    case GLUT_KEY_DOWN: text_shown.scroll(-1); break;
+    case GLUT_KEY_PAGE_UP: text_shown.scroll_page(1); break;
+    case GLUT_KEY_PAGE_DOWN: text_shown.scroll_page(-1); break;
+    case GLUT_KEY_HOME: text_shown.scroll_to_start(); break;
+    case GLUT_KEY_END: text_shown.scroll(-1'000'000); break;
+    default: return;
+  }
+  redisplay_window(kHelpWindow);
+}
+
+void help_command(const CommandWords& line) { show_help_topic(line.text_from(1)); }
+
+}  // namespace
+
+void show_help_text(const std::string& title, const std::string& text) {
+  const bool in_window = open_window(kHelpWindow, "Vortikal Help", window_place(kHelpWindow),
+                                     {.display = draw_window, .mouse = mouse, .motion = motion, .keyboard = keyboard,
+                                      .special = special});
+  text_shown.clear();
+  for (std::string line : string_split((title.empty() ? "" : "# " + title + "\n") + text, "\n", false)) {
+    const TextStyle style = line.starts_with("# ")   ? TextStyle::Heading
+                            : line.starts_with("> ") ? TextStyle::Typed
+                                                     : TextStyle::Plain;
+    if (style == TextStyle::Heading) line.erase(0, 2);
+    if (style == TextStyle::Typed) line.replace(0, 2, "    ");
+    if (in_window) text_shown.append_line(line, style);
+    else output_text(line + "\n");
+  }
+  text_shown.scroll_to_start();
+  redisplay_window(kHelpWindow);
+}
+
+bool show_help_topic(const std::string& word) {
+  const std::vector<HelpFile> files = read_help_files();
+  if (word.empty()) return show_help_text("", overview(files)), true;
+  if (const ParameterRecord* parameter = find_parameter(word); parameter && parameter->name == word && !is_command(word)) {
+    show_help_text("Parameter " + word, std::string(parameter->meaning) + "\n> " + param_text(*parameter) + "\n");
+    return true;
+  }
+  if (const Topic* topic = find_topic(files, word)) return show_help_text("", topic->text), true;
+  std::vector<std::string> mentions;
+  for (const HelpFile& file : files)
+    for (const Topic& topic : file.topics)
+      if (string_to_lower(topic.text).find(string_to_lower(word)) != std::string::npos) mentions.push_back(topic.names[0]);
+  if (mentions.empty()) return report_messagef("!no help on `%s'", word.c_str()), false;
+  show_help_text("These tell something about `" + word + "'", name_table(mentions));
+  return true;
+}
+
+void register_help_command() { register_command("help", help_command); }
+
+}  // namespace vortikal

@@ -1,0 +1,96 @@
+// The commands of the shell itself.
+
+#include <GL/freeglut.h>
+
+#include <map>
+
+#include "app/command_window.h"
+#include "app/display.h"
+#include "app/loop.h"
+#include "app/modes.h"
+#include "app/timers.h"
+#include "app/view_window.h"
+#include "app/windows.h"
+#include "command/command.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "core/strings.h"
+#include "core/time.h"
+#include "platform/process.h"
+
+namespace vortikal {
+
+namespace {
+
+void exit_command(const CommandWords& line) {
+  constexpr double kSecondsToConfirm = 10;
+  static double asked = -kSecondsToConfirm;
+  const bool force = match_abbrev(line.word(1), "force");
+  if (program.graphics && !force && elapsed_seconds() - asked > kSecondsToConfirm) {
+    asked = elapsed_seconds();
+    return output_text("type exit again to leave the program\n");
+  }
+  program.running = false;
+}
+
+void nap_command(const CommandWords& line) {
+  if (!line.numeric(1)) return report_message("!usage: nap SECONDS");
+  for (const Stopwatch watch; watch.seconds() < line.real(1) && !user_interrupt_requested();)
+    answer_windows(line.real(1) - watch.seconds());
+}
+
+void timer_command(const CommandWords& line) {
+  const std::string& word = line.word(1);
+  if (match_abbrev(word, "start")) return user_timer.restart();
+  const Stopwatch* watch = word.empty() || match_abbrev(word, "check") ? &user_timer
+                           : match_abbrev(word, "loaded")              ? &load_timer
+                           : match_abbrev(word, "saved")               ? &save_timer
+                                                                       : nullptr;
+  if (!watch) return report_messagef("!unknown option `%s'", word.c_str());
+  output_text(format_duration(watch->seconds()) + "\n");
+}
+
+void www_command(const CommandWords& line) {
+  const bool file = line.word(1) == "file";
+  const std::string address = line.text_from(file ? 2 : 1);
+  if (address.empty()) return report_message("!usage: www ADDRESS or www file PATH");
+  open_with_desktop(file && address.starts_with('-') ? "./" + address : address);
+}
+
+void font_command(const CommandWords& line) {
+  if (line.kind(1) != kInteger) return report_message("!usage: font NUMBER");
+  set_text_font(line.integer(1));
+  redisplay_view();
+}
+
+void resize_command(const CommandWords& line) {
+  const int width = line.integer(1), height = line.count() > 1 ? line.integer(2) : width;
+  if (width < 1 || height < 1 || width > 16384 || height > 16384) return report_message("!usage: resize WIDTH [HEIGHT]");
+  set_window_size(kViewWindow, width, height);
+}
+
+void fullscreen_command(const CommandWords&) {
+  if (!program.graphics) return;
+  const CurrentWindow view_window(windows[kViewWindow].id);
+  const int width = windows[kViewWindow].width;
+  glutFullScreenToggle();
+  for (const Stopwatch watch; watch.seconds() < 0.5 && windows[kViewWindow].width == width;) answer_windows(0.05);
+  resize_hook(windows[kViewWindow].width, windows[kViewWindow].height);
+}
+
+void glinfo_command(const CommandWords&) { print_gl_facts(); }
+
+}  // namespace
+
+void register_program_commands() {
+  register_command("exit,quit", exit_command);
+  register_command("nap", nap_command);
+  register_command("timer", timer_command);
+  register_command("www", www_command);
+  register_command("font", font_command);
+  register_command("resize", resize_command);
+  register_command("fullscreen", fullscreen_command);
+  register_command("GLinfo", glinfo_command);
+}
+
+}  // namespace vortikal

@@ -1,0 +1,144 @@
+#include "app/text_view.h"
+
+#include <GL/freeglut.h>
+
+#include <algorithm>
+
+#include "app/windows.h"
+
+namespace vortikal {
+
+namespace {
+
+constexpr std::size_t kMostLines = 20'000;
+constexpr int kMargin = 8, kBarWidth = 10;
+
+/// Where the row that begins at `start` ends: at the last blank that fits, else in the middle of a word.
+std::size_t row_end(std::string_view text, std::size_t start, std::size_t columns) {
+  if (text.size() - start <= columns) return text.size();
+  const std::size_t blank = text.rfind(' ', start + columns);
+  return blank != text.npos && blank > start ? blank + 1 : start + columns;
+}
+
+}  // namespace
+
+TextFont& window_font() {
+  static TextFont font{5, 9, 18};
+  return font;
+}
+void draw_row(std::string_view text, int x, int y) {
+  glRasterPos2i(x, y + window_font().height / 4);
+  void* const font = window_font().number == 5 ? GLUT_BITMAP_9_BY_15 : GLUT_BITMAP_8_BY_13;
+  for (unsigned char c : text) glutBitmapCharacter(font, c);
+}
+void set_text_colour(TextStyle style) {
+  switch (style) {
+    case TextStyle::Plain: return glColor3ub(0xd5, 0xda, 0xe2);
+    case TextStyle::Typed: return glColor3ub(0x8f, 0xd0, 0xff);
+    case TextStyle::Error: return glColor3ub(0xff, 0x9a, 0x7a);
+    case TextStyle::Heading: return glColor3ub(0xff, 0xd4, 0x79);
+  }
+}
+void begin_flat_drawing(int width, int height) {
+  glViewport(0, 0, width, height);
+  glMatrixMode(GL_PROJECTION);
+  glLoadIdentity();
+  glOrtho(0, width, 0, height, -1, 1);
+  glMatrixMode(GL_MODELVIEW);
+  glLoadIdentity();
+  glDisable(GL_DEPTH_TEST);
+  glClearColor(0x1b / 255.f, 0x1f / 255.f, 0x27 / 255.f, 1);
+  glClear(GL_COLOR_BUFFER_BIT);
+}
+void fill_rectangle(int x, int y, int width, int height) { glRecti(x, y, x + width, y + height); }
+
+void TextView::append(std::string_view text, TextStyle style) {
+  while (!text.empty()) {
+    const std::size_t end = std::min(text.find('\n'), text.size());
+    if (!open_line_) lines_.push_back({{}, style, 0});
+    Line& line = lines_.back();
+    line.text += latin1_text(text.substr(0, end));
+    const int rows_before = line.rows;
+    line.rows = 0;
+    if (back_ > 0) back_ += rows_of(line) - rows_before;  // what the user looks at stays where it is
+    open_line_ = end == text.size();
+    text.remove_prefix(std::min(end + 1, text.size()));
+  }
+  while (lines_.size() > kMostLines) lines_.pop_front();
+}
+void TextView::append_line(std::string_view text, TextStyle style) {
+  open_line_ = false;
+  append(std::string(text) + "\n", style);
+}
+void TextView::clear() { *this = {}; }
+
+int TextView::rows_of(Line& line) const {
+  if (line.rows) return line.rows;
+  for (std::size_t start = 0; start < line.text.size() || line.rows == 0; ++line.rows)
+    start = std::max(row_end(line.text, start, std::size_t(columns_)), start + 1);
+  return line.rows;
+}
+int TextView::measure() {
+  int total = 0;
+  for (Line& line : lines_) total += rows_of(line);
+  return total;
+}
+
+void TextView::draw(int width, int height, int bottom) {
+  const TextFont font = window_font();
+  const int columns = std::max(1, (width - 2 * kMargin - kBarWidth) / font.width);
+  if (columns != columns_)
+    for (Line& line : lines_) line.rows = 0;
+  columns_ = columns;
+  width_ = width, height_ = height, bottom_ = bottom;
+  visible_ = std::max(1, (height - bottom - kMargin) / font.height);
+  total_ = measure();
+  back_ = std::clamp(back_, 0, std::max(0, total_ - visible_));
+
+  // From the lowest row upwards; a text that doesn't fill the window begins at its top.
+  int row = -back_ + std::max(0, visible_ - total_);
+  for (auto line = lines_.rbegin(); line != lines_.rend() && row < visible_; ++line) {
+    row += rows_of(*line);
+    if (row <= 0) continue;
+    set_text_colour(line->style);
+    int place = row;
+    for (std::size_t start = 0; start < line->text.size() && place > 0;) {
+      const std::size_t end = row_end(line->text, start, std::size_t(columns_));
+      if (--place < visible_)
+        draw_row(std::string_view(line->text).substr(start, end - start), kMargin, bottom + place * font.height);
+      start = end;
+    }
+  }
+
+  if (total_ <= visible_) return;
+  const int track = height - bottom;
+  const int length = std::max(16, track * visible_ / total_);
+  const int start = int(double(track - length) * back_ / (total_ - visible_));
+  glColor3ub(0x2a, 0x30, 0x3c);
+  fill_rectangle(width - kBarWidth, bottom, kBarWidth, track);
+  glColor3ub(0x5c, 0x67, 0x7c);
+  fill_rectangle(width - kBarWidth + 2, bottom + start, kBarWidth - 4, length);
+}
+
+void TextView::scroll(int rows) { back_ = std::clamp(back_ + rows, 0, std::max(0, total_ - visible_)); }
+void TextView::scroll_to_start() {
+  total_ = measure();
+  back_ = total_;
+}
+
+bool TextView::mouse(int button, int state, int x, int y) {
+  if (button == 3 || button == 4) {
+    if (state == GLUT_DOWN) scroll(button == 3 ? 3 : -3);
+    return true;
+  }
+  dragging_ = button == GLUT_LEFT_BUTTON && state == GLUT_DOWN && x >= width_ - kBarWidth;
+  return dragging_ && motion(x, y);
+}
+bool TextView::motion(int, int y) {
+  if (!dragging_) return false;
+  const double up = double(height_ - y - bottom_) / std::max(1, height_ - bottom_);
+  back_ = std::clamp(int(up * total_) - visible_ / 2, 0, std::max(0, total_ - visible_));
+  return true;
+}
+
+}  // namespace vortikal

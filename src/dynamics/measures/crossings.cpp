@@ -1,0 +1,184 @@
+#include "dynamics/measures/crossings.h"
+
+#include <algorithm>
+#include <cstdio>
+
+#include "command/command.h"
+#include "command/conditions.h"
+#include "command/reset.h"
+#include "core/files.h"
+#include "core/link.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "core/time.h"
+#include "dynamics/measures/diagram.h"
+
+namespace vortikal {
+
+namespace {
+
+constexpr std::string_view kNames[] = {"x", "y", "z", "view", "test"};
+/// From this many crossings along z on, no crossing computation starts.
+constexpr int kTooManyCrossings = 334;
+
+XingProjection projection = XingProjection::Z;
+
+/// Two axes in the picture and one to the viewer.
+Vector3 project(const Vector3& p) {
+  switch (projection) {
+    case XingProjection::X:
+      return {p.z, p.y, -p.x};
+    case XingProjection::Y:
+      return {p.x, -p.z, p.y};
+    default:
+      return p;
+  }
+}
+
+int count_in_plane(const std::vector<Vector3>& points) {
+  thread_local CrossingSearch search;
+  const std::vector<CrossingPair>& pairs = search.find(points);
+  if (std::none_of(pairs.begin(), pairs.end(), [](const CrossingPair& p) { return p.tilted; }))
+    return int(pairs.size());
+  return build_diagram(points, pairs).count();
+}
+
+void project_along(const Vector3& direction, std::vector<Vector3>& points) {
+  const Vector3 e1 = vec_unit(vec_perp(direction)), e2 = vec_cross(e1, direction);
+  for (int i = 0; i < link.bead_count; ++i) {
+    const Vector3& p = link.position[i];
+    points[i] = {vec_dot(e1, p), vec_dot(e2, p), vec_dot(direction, p)};
+  }
+}
+
+void print_cylinders(const XingList& list) {
+  std::printf("\n\n");
+  for (int i = 0; i < link.bead_count; ++i) {
+    if (list.along(i).empty()) continue;
+    std::printf("\ncyl %d: ", i);
+    for (int id : list.along(i)) {
+      const XingRecord& xing = list.xings[id];
+      if (i == xing.under_cyl)
+        std::printf("under %d (%f) ", xing.over_cyl, xing.t_over);
+      else
+        std::printf("over %d (%f) ", xing.under_cyl, xing.t_under);
+    }
+    const XingRecord& last = list.xings[list.along(i).back()];
+    std::printf("x %f  y %f\n", last.x, last.y);
+  }
+  std::fflush(stdout);
+}
+
+std::string info_line(const XingRecord& x) {
+  return text_printf("%d %d %d %d %f %f %f %f %f %d\n", x.id, 0, x.under_cyl, x.over_cyl, x.t_under, x.t_over, x.x, x.y,
+                     x.angle, x.sign);
+}
+
+/// `crossing [FILE]`: the list on the console, or in a file behind a line with the numbers of beads and components.
+void crossing_command(const CommandWords& line) {
+  const std::string header = text_printf("%d %d\n", link.bead_count, link.component_count);
+  if (line.count() < 1) {
+    if (!xing_check_link()) return;
+    output_text(header);
+    for (const XingRecord& xing : xing_compute().xings) output_text(info_line(xing));
+    return;
+  }
+  const std::string name = add_extension(".txt", line.word(1));
+  if (!xing_check_link()) return;
+  std::string text = header;
+  for (const XingRecord& xing : xing_compute().xings) text += info_line(xing);
+  if (write_whole_file(name, text)) output_textf("crossing info written to file `%s'\n", name.c_str());
+}
+
+}  // namespace
+
+XingProjection xing_projection() {
+  return projection;
+}
+void set_xing_projection(XingProjection wanted) {
+  projection = wanted;
+}
+std::string_view xing_projection_name() {
+  return kNames[int(projection)];
+}
+
+void xing_projection_option(std::string_view name) {
+  const auto found = std::find(std::begin(kNames), std::end(kNames), name);
+  if (!name.empty() && !program.graphics)
+    report_message("only settable in graphics mode");
+  else if (!name.empty() && found == std::end(kNames))
+    report_message("!unknown option, choose from:  x  y  z  view ");
+  else if (!name.empty())
+    projection = XingProjection(found - std::begin(kNames));
+  output_textf("current xing projection is: %s\n", kNames[int(projection)].data());
+}
+
+bool xing_check_link(bool require_closed) {
+  auto refuse = [](auto... arguments) {
+    report_messagef(arguments...);
+    return false;
+  };
+  if (link.component_count == 0) return refuse("!nothing loaded");
+  if (link.bead_count > par.mxbx)
+    return refuse(
+        "!number of beads (%d) exceeds maximum number allowed (%d) for this operation, try setting mxbx = %d\n",
+        link.bead_count, par.mxbx, link.bead_count);
+  for (int k = 0; k < link.component_count; ++k) {
+    if (require_closed && !link.component[k].closed) return refuse("!component #%d is not closed", k);
+    if (link.component[k].beads() < 3) return refuse("!component #%d has too few vertices", k);
+  }
+  const int count = count_crossings(kAxisZ);
+  return count < kTooManyCrossings || refuse("!too many crossings (%d)", count);
+}
+
+XingList xing_compute(bool between_components) {
+  const double start = elapsed_seconds();
+  std::vector<Vector3> points(link.bead_count);
+  std::transform(link.position.begin(), link.position.begin() + link.bead_count, points.begin(), project);
+  CrossingSearch search;
+  XingList list = build_diagram(points, search.find(points, between_components));
+  if (par.Debug) std::printf("%f s\n", elapsed_seconds() - start);
+  if (par.Debug >= 3) print_cylinders(list);
+  return list;
+}
+int xing_count() {
+  return xing_compute().count();
+}
+
+int count_crossings(const Vector3& direction) {
+  thread_local std::vector<Vector3> points;
+  points.resize(link.bead_count);
+  project_along(direction, points);
+  return count_in_plane(points);
+}
+int project_and_count_crossings(const Vector3& direction) {
+  project_along(direction, link.scratch);
+  const int count = count_in_plane(link.scratch);
+  for (int i = 0; i < link.bead_count; ++i) link.scratch[i].z = 0;
+  return count;
+}
+
+std::optional<std::vector<XingRecord>> xing_list_z_projection() {
+  if (!xing_check_link()) return {};
+  const XingProjection before = projection;
+  projection = XingProjection::Z;
+  XingList list = xing_compute();
+  projection = before;
+  return std::move(list.xings);
+}
+
+std::optional<Vector3> find_xing_position(int id) {
+  if (!xing_check_link()) return {};
+  const XingList list = xing_compute();
+  if (id >= 0 && id < list.count()) return Vector3{list.xings[id].x, list.xings[id].y, 0};
+  if (id >= 0) output_text("no crossing with that ID number\n");
+  return {};
+}
+
+void register_crossing_commands() {
+  register_command("crossing,crossings", crossing_command);
+  for (const char* word : {"xings", "nxings"}) register_condition(word, [] { return double(xing_count()); });
+  on_reset(ResetStep::Crossings, [] { projection = XingProjection::Z; });
+}
+
+}  // namespace vortikal

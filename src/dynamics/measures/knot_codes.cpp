@@ -1,0 +1,424 @@
+#include "dynamics/measures/knot_codes.h"
+
+#include <algorithm>
+#include <array>
+#include <climits>
+#include <cstdlib>
+
+#include <sys/stat.h>
+
+#include "command/command.h"
+#include "command/reset.h"
+#include "core/files.h"
+#include "core/link.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "core/strings.h"
+#include "dynamics/measures/data_recording.h"
+
+namespace vortikal {
+
+Slot<bool()> xing_labels_wanted;
+Slot<void(const std::vector<XingLabel>&, const std::optional<RibbonNumbers>&)> show_xing_labels;
+Slot<std::string()> entangling_phrase;
+
+namespace {
+
+constexpr int kNoLimit = 1555111987;
+/// From this many crossings on a code that another module wants is left empty.
+constexpr int kTooLongForOthers = 989;
+/// Two strands of a ribbon that cross within this many beads belong to its twist.
+constexpr int kRibbonWindow = 7;
+
+struct {
+  KnotCode code = KnotCode::Dowker;
+  int convention = 1;     ///< sign of the DT numbers
+  bool letters = false;   ///< DT numbers as letters
+  bool no_blank = false;  ///< a link without crossings gives circles in the Gauss file, not an empty line
+  int limit = kNoLimit;   ///< of crossings
+  bool ribbon = false;    ///< labels tell the two strands' linking number, twist and writhe
+} settings;
+
+// Files that get one line for every code.
+
+struct CodeFile {
+  File stream;
+  std::string name;
+
+  bool open(const std::string& file_name) {
+    name = file_name;
+    stream = open_growing_file(name);
+    return stream != nullptr;
+  }
+  void write(std::string_view text) {
+    if (!stream) return;
+    std::fwrite(text.data(), 1, text.size(), stream.get());
+    flush_growing_file(stream, name);
+  }
+};
+struct {
+  CodeFile codes, lengths, orientations;  ///< the last two only for DT codes
+  int computed = 0, written = 0, bad_parity = 0;
+} files;
+
+std::string file_message(const char* verb) {
+  if (!files.lengths.stream)
+    return text_printf("%s extended gauss codes to the file `%s'\n", verb, files.codes.name.c_str());
+  return text_printf("%s dowker / length / orientation to files `%s' / `%s' / `%s'\n", verb, files.codes.name.c_str(),
+                     files.lengths.name.c_str(), files.orientations.name.c_str());
+}
+
+void close_files() {
+  if (!files.codes.stream) return;
+  files.lengths.write("\n");
+  output_text(file_message("wrote"));
+  const auto [codes, lengths, orientations, computed, written, bad] = std::move(files);
+  files = {};
+  if (settings.limit != kNoLimit && computed > 0)
+    output_textf("DTC/ECG number of xings limit was %d, wrote %d of %d codes calculated (%.1f%%)\n", settings.limit,
+                 written, computed, 100.0 * written / computed);
+  if (bad > 0)
+    output_textf("%d of %d codes had bad parity sums (%.3f%%)\n", bad, computed, 100.0 * bad / std::max(computed, 1));
+}
+
+void open_files(const CommandWords& line) {
+  close_files();
+  bool opened;
+  if (settings.code == KnotCode::Gauss) {
+    const std::string name = line.count() < 2 ? "gauss" : line.word(2);
+    opened = files.codes.open(has_extension(".txt", name) ? name : add_extension(".egc", name));
+  } else {
+    const std::string base = line.count() < 2 ? "knot" : line.word(2);
+    std::array<std::string, 3> names{"dowker_" + base, "crossings_" + base, "orient_" + base};
+    if (line.count() >= 4) names = {line.word(2), line.word(3), line.word(4)};
+    for (std::string& name : names) name = add_extension(".txt", name);
+    opened = files.codes.open(names[0]) && files.lengths.open(names[1]) && files.orientations.open(names[2]);
+    if (!opened) report_message("!Couldn't open one or more output files");
+  }
+  if (opened)
+    output_text(file_message("writing"));
+  else
+    files = {};
+}
+
+// Computing a code.
+
+struct Request {
+  bool quiet = false;
+  bool record = true;
+  bool details = false;         ///< every passage, each with a line about its crossing
+  std::string file;             ///< gets the code too; empty for none
+  bool with_phrase = false;     ///< the file also gets the pass phrase
+  std::string* code = nullptr;  ///< another module wants the code
+  std::string* summary = nullptr;
+};
+
+/// One way of a strand through a crossing, in the order of the walk.
+struct PassageItem {
+  const XingRecord* xing;
+  bool over;
+  int component;
+  int place;  ///< within the component, from 0
+  int number() const { return over ? xing->dt_under : xing->dt_over; }
+};
+
+/// Calls back for every passage of a walk along all components, with the crossing's index.
+template <class Callback>
+void walk(const XingList& list, Callback callback) {
+  for (int k = 0; k < link.component_count; ++k)
+    for (int i = link.component[k].first, place = 0; i <= link.component[k].last; ++i)
+      for (int id : list.along(i)) callback(id, i == list.xings[id].over_cyl, k, place++);
+}
+
+std::string code_item(const PassageItem& passage) {
+  if (settings.code == KnotCode::Gauss)
+    return text_printf("%c%d%c", passage.over ? 'a' : 'b', passage.xing->visit, passage.xing->sign > 0 ? '+' : '-');
+  const int number = passage.number() * settings.convention;
+  if (!settings.letters) return text_printf("%d ", number);
+  const int size = std::abs(number);
+  return {size > 51 ? '?' : char((number < 0 ? 'A' : 'a') - 1 + size / 2)};
+}
+
+std::string detail_line(const XingRecord& x) {
+  return text_printf(" %d  %d %d  %f %f  %f %f %f  %f\n", x.sign, x.under_cyl, x.over_cyl, x.t_under, x.t_over, x.x,
+                     x.y, x.z, x.angle);
+}
+
+int count_bridges(const std::vector<PassageItem>& passages) {
+  int bridges = 0;
+  for (std::size_t i = 0; i < passages.size(); ++i)
+    bridges += passages[i ? i - 1 : passages.size() - 1].over && !passages[i].over;
+  return bridges;
+}
+
+void show_labels(const XingList& list) {
+  std::vector<XingLabel> labels;
+  std::optional<RibbonNumbers> ribbon;
+  if (settings.ribbon) ribbon.emplace();
+  for (const XingRecord& xing : list.xings) {
+    int first = xing.visit, second = xing.visit;
+    if (settings.code == KnotCode::Dowker) {
+      first = xing.dt_under, second = xing.dt_over;
+    } else if (ribbon) {
+      const ComponentRecord& over = link.component[component_of_bead(xing.over_cyl)];
+      const ComponentRecord& under = link.component[component_of_bead(xing.under_cyl)];
+      if (&over == &under) continue;
+      const bool near = in_cyclic_window(xing.over_cyl - over.first, xing.under_cyl - under.first,
+                                         link.component[0].beads(), kRibbonWindow);
+      first = second = near;
+      ribbon->lk += xing.sign;
+      (near ? ribbon->tw : ribbon->wr) += xing.sign;
+    }
+    labels.push_back({xing.sign, first, xing.x, xing.y, xing.angle});
+    labels.push_back({xing.sign, second, xing.x, xing.y, xing.angle + kPi});
+  }
+  show_xing_labels(labels, ribbon);
+}
+
+/// In a knot's diagram one label of each crossing is odd and one even.
+bool parity_is_good(const XingList& list) {
+  if (link.component_count != 1) return true;
+  const auto bad = [](const XingRecord& xing) { return (xing.dt_over + xing.dt_under) % 2 == 0; };
+  if (std::none_of(list.xings.begin(), list.xings.end(), bad)) return true;
+  ++files.bad_parity;
+  if (par.duc) {
+    execute_command("meta -info");
+    execute_command("save __badknot-parity.k");
+  }
+  report_message("!xing had bad parity labelling");
+  return false;
+}
+
+/// What a link without crossings gives in a Gauss file: a circle for each component.
+std::string circles() {
+  std::string text = "a1+b1+";
+  for (int k = 2; k <= link.component_count; ++k) text += text_printf("|a%d+b%d+", k, k);
+  return text;
+}
+
+std::string file_header(const Request& request, int crossings) {
+  if (settings.code == KnotCode::Gauss) return "";
+  std::string text = text_printf("%d %d\n", link.bead_count, link.component_count);
+  if (request.with_phrase) {
+    const std::string phrase = entangling_phrase();
+    text += (phrase.empty() ? "a" : phrase) + "\n";
+  }
+  return text + text_printf("found %d crossings using `%s' projection\n", crossings, xing_projection_name().data());
+}
+
+/// The code as texts, and the number of bridges.
+struct CodeTexts {
+  std::string code, orientation;
+  std::string shown;  ///< the code, between the lines about the crossings if they are wanted
+  int bridges = 0;
+};
+CodeTexts write_code(const XingList& list, bool details) {
+  CodeTexts texts;
+  std::vector<PassageItem> passages;
+  walk(list, [&](int id, bool over, int component, int place) {
+    passages.push_back({&list.xings[id], over, component, place});
+  });
+  int component = 0;
+  for (const PassageItem& passage : passages) {
+    std::string item;
+    for (; component < passage.component; ++component) item += '|';
+    if (details || settings.code == KnotCode::Gauss || passage.place % 2 == 0) {
+      item += code_item(passage);
+      texts.orientation += text_printf("%d ", passage.xing->sign);
+    }
+    texts.code += item;
+    texts.shown += item;
+    if (details) texts.shown += detail_line(*passage.xing);
+  }
+  const std::string rest(std::max(0, link.component_count - 1 - component), '|');
+  texts.code += rest;
+  texts.shown += rest;
+  texts.bridges = count_bridges(passages);
+  return texts;
+}
+
+/// The number of bridges; 0 also after a message.
+int compute_code(const Request& request) {
+  if (!xing_check_link()) return 0;
+  std::optional<OutputFile> info;
+  if (!request.file.empty()) {
+    info.emplace(request.file);
+    if (!*info) return 0;
+    if (request.with_phrase) ::fchmod(::fileno(info->stream()), 0600);
+  }
+  XingList list = xing_compute();
+  ++files.computed;
+  if (list.count() > settings.limit) {
+    report_messagef("!number of crossings (%d) exceeds maximum allowed (%d)", list.count(), settings.limit);
+    return 0;
+  }
+
+  CodeTexts texts;
+  if (!request.code || list.count() < kTooLongForOthers) {
+    label_passages(list);
+    if (!parity_is_good(list)) return 0;
+    if (xing_labels_wanted()) show_labels(list);
+    texts = write_code(list, request.details);
+    if (!request.quiet) {
+      output_text(texts.shown + "\n");
+      if (par.verbose >= 2)
+        output_textf("Crossing number is %d   Bridge number is %d   (%s-projection)\n", list.count(), texts.bridges,
+                     xing_projection_name().data());
+    }
+    if (request.record && data_recording()) {
+      data_record_string('d', "!");
+      data_record_string('d', texts.code);
+    }
+    ++files.written;
+    if (request.code) *request.code = texts.code;
+    if (request.summary)
+      *request.summary =
+          text_printf("%d crossing%c   writhe %d", list.count(), list.count() == 1 ? ' ' : 's', list.writhe);
+  }
+
+  const bool as_circles = settings.code == KnotCode::Gauss && list.count() == 0 && settings.no_blank;
+  files.codes.write((as_circles ? circles() : texts.code) + "\n");
+  files.orientations.write(texts.orientation + "\n");
+  files.lengths.write(text_printf("%d ", list.count()));
+  if (info) {
+    info->write(file_header(request, list.count()) + texts.shown + (request.details ? "" : "\n"));
+    if (info->commit())
+      output_textf("%s code written to file `%s'\n", settings.code == KnotCode::Gauss ? "extended Gauss" : "Dowker",
+                   request.file.c_str());
+  }
+  return texts.bridges;
+}
+
+// The words of the commands `dowker` and `gauss`.
+
+void choose_convention(const CommandWords& line) {
+  if (line.count() >= 2) {
+    const char sign = line.word(2).empty() ? ' ' : line.word(2)[0];
+    if (sign != '+' && sign != '-') return report_message("!unknown option, choose one of:  +  -");
+    settings.convention = sign == '+' ? 1 : -1;
+  }
+  output_textf("DT code convention is %s\n", settings.convention > 0 ? "positive" : "negative");
+}
+void choose_no_blank(const CommandWords& line) {
+  if (line.count() >= 2) settings.no_blank = line.real(2) != 0;
+  output_textf("%swriting blank lines for zero-crossing knots\n", settings.no_blank ? "not " : "");
+}
+void choose_limit(const CommandWords& line) {
+  if (line.count() >= 2)
+    settings.limit = int(std::clamp<long>(std::strtol(line.word(2).c_str(), nullptr, 10), INT_MIN, INT_MAX));
+  output_textf("DT/gauss max number of xings is %d\n", settings.limit);
+}
+void choose_code(const CommandWords& line) {
+  if (files.codes.stream) return report_message("!operation not allowed whilst writing to data file(s)");
+  const bool ribbon = match_abbrev(line.word(2), "lktwwr");
+  settings.code = ribbon || match_abbrev(line.word(2), "gauss") ? KnotCode::Gauss : KnotCode::Dowker;
+  if (ribbon) {
+    settings.ribbon = true;
+    output_text("computing Lk=Tw+Wr\n");
+  }
+  output_text(settings.code == KnotCode::Gauss ? "computing extended gauss codes\n" : "computing DT codes\n");
+}
+void choose_letters(const CommandWords& line) {
+  if (line.count() >= 2) settings.letters = line.real(2) != 0;
+  output_textf("showing %s DT codes\n", settings.letters ? "alphabetic" : "numeric");
+}
+
+struct Option {
+  std::string_view word;  ///< may also begin with '-'
+  void (*action)(const CommandWords& line);
+};
+const Option kOptions[] = {
+    {"projection", [](const CommandWords& line) { xing_projection_option(line.count() == 2 ? line.word(2) : ""); }},
+    {"project", [](const CommandWords& line) { xing_projection_option(line.count() == 2 ? line.word(2) : ""); }},
+    {"proj", [](const CommandWords& line) { xing_projection_option(line.count() == 2 ? line.word(2) : ""); }},
+    {"open", open_files},
+    {"close",
+     [](const CommandWords&) {
+       if (!files.codes.stream) report_message("!no data file(s) opened");
+       close_files();
+     }},
+    {"convention", choose_convention},
+    {"noblank", choose_no_blank},
+    {"maxxings", choose_limit},
+    {"compute", choose_code},
+    {"alpha", choose_letters},
+};
+
+/// `dowker [FILE]`, `dowker -info [FILE]`, or one of the options.
+void code_command(const CommandWords& line) {
+  const std::string& word = line.word(1);
+  for (const Option& option : kOptions)
+    if (word == option.word || (word.starts_with('-') && word.substr(1) == option.word)) return option.action(line);
+  Request request;
+  if (word == "-info" || word == "-pinfo") {
+    request.details = true;
+    request.with_phrase = word == "-pinfo";
+    if (line.count() == 2) request.file = line.word(2);
+  } else if (line.count() == 1 && word != "-diagram") {
+    request.file = word;
+  }
+  compute_code(request);
+}
+
+void gauss_command(const CommandWords& line) {
+  settings.code = KnotCode::Gauss;
+  code_command(line);
+  settings.code = KnotCode::Dowker;
+}
+
+}  // namespace
+
+KnotCode knot_code() {
+  return settings.code;
+}
+void set_knot_code(KnotCode code) {
+  settings.code = code;
+}
+
+std::string dowker_code_string(std::string* summary) {
+  std::string code;
+  const SilentScope silent;
+  Request request;
+  request.quiet = true;
+  request.code = &code;
+  request.summary = summary;
+  compute_code(request);
+  return settings.ribbon ? " " : code;
+}
+std::string dowker_code_into() {
+  std::string code;
+  Request request;
+  request.code = &code;
+  compute_code(request);
+  return code;
+}
+int dowker_code_for_bridges() {
+  Request request;
+  request.record = false;
+  return compute_code(request);
+}
+
+void label_passages(XingList& list) {
+  int label = 0, met = 0;
+  walk(list, [&](int id, bool over, int, int) {
+    XingRecord& xing = list.xings[id];
+    ++label;
+    (over ? xing.dt_over : xing.dt_under) = over ? label : -label;
+    if (xing.visit == 0) xing.visit = ++met;
+  });
+}
+bool in_cyclic_window(int i, int j, int n, int w) {
+  const int apart = std::abs(i - j) % std::max(n, 1);
+  return std::min(apart, n - apart) <= w;
+}
+
+void register_knot_code_commands() {
+  register_command("dowker,dtcode", code_command);
+  register_command("gauss", gauss_command);
+  on_reset(ResetStep::Crossings, [] {
+    settings.code = KnotCode::Dowker;
+    settings.ribbon = settings.letters = false;
+  });
+}
+
+}  // namespace vortikal

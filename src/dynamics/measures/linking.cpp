@@ -1,0 +1,140 @@
+#include "dynamics/measures/linking.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "command/command.h"
+#include "core/files.h"
+#include "core/link.h"
+#include "core/output.h"
+#include "core/strings.h"
+#include "dynamics/measures/crossings.h"
+#include "dynamics/measures/data_recording.h"
+
+namespace vortikal {
+
+namespace {
+
+/// The method "new" looks only at crossings between components.
+bool between_components_only = false;
+int linking_total = 0;
+int writhe = 0;
+
+/// A table of this many components doesn't fit on the console.
+constexpr int kTooWide = 28;
+
+/// Sums of signs, n x n row by row, of which the lower left half is empty. Off the diagonal they are twice the linking
+/// numbers, since two closed components cross each other an even number of times.
+std::vector<int> linking_matrix(const XingList& list) {
+  const std::size_t n = link.component_count;
+  std::vector<int> matrix(n * n);
+  for (const XingRecord& xing : list.xings) {
+    const auto [i, j] = std::minmax(component_of_bead(xing.over_cyl), component_of_bead(xing.under_cyl));
+    matrix[i * n + j] += xing.sign;
+  }
+  return matrix;
+}
+
+std::string console_table(const std::vector<int>& matrix, int n) {
+  std::string table = "     ";
+  for (int j = 0; j < n; ++j) table += text_printf("%5d", j);
+  for (int i = 0; i < n; ++i) {
+    table += text_printf("\n%4d:", i) + std::string(5 * i, ' ');
+    for (int j = i; j < n; ++j) table += text_printf("%5d", matrix[i * n + j] / (i == j ? 1 : 2));
+  }
+  return table + '\n';
+}
+
+bool print_linking_table(const std::vector<int>& matrix, const std::string& file_name) {
+  const int n = link.component_count;
+  if (n < kTooWide) output_text(console_table(matrix, n));
+  std::string file_text;
+  int total = 0, unsigned_total = 0;
+  for (int i = 0; i < n; ++i) {
+    for (int j = i + 1; j < n; ++j) {
+      const int entry = matrix[std::size_t(i) * n + j];
+      if (entry % 2 != 0) {
+        report_message("!bad data in xing info");
+        return false;
+      }
+      total += entry / 2;
+      unsigned_total += std::abs(entry / 2);
+      if (!file_name.empty()) file_text += std::to_string(entry / 2) + " ";
+    }
+    file_text += '\n';
+  }
+  if (!file_name.empty() && !write_whole_file(file_name, file_text)) return false;
+  output_textf("total linking numbers are %d (signed) and %d (unsigned)\n", total, unsigned_total);
+  linking_total = unsigned_total;
+  if (data_recording()) {
+    data_record_int('L', total);
+    data_record_int('U', unsigned_total);
+    data_record_int_matrix('F', matrix, n);
+  }
+  return true;
+}
+
+void choose_method(const CommandWords& line) {
+  if (line.count() == 2) {
+    if (match_abbrev(line.word(2), "new"))
+      between_components_only = true;
+    else if (match_abbrev(line.word(2), "old"))
+      between_components_only = false;
+    else
+      return report_message("!unknown option, choose one of: new   old\n");
+  }
+  output_textf("using %s method to compute linking number\n", between_components_only ? "new" : "old");
+}
+
+void print_writhe(int sum) {
+  output_textf("writhe is %d\n", sum);
+  if (data_recording()) data_record_int('w', sum);
+}
+
+/// `lnknum`, `lnknum A B`, `lnknum ?`, `lnknum FILE`, `lnknum method new`
+void linking_command(const CommandWords& line) {
+  if (match_abbrev(line.word(1), "method")) return choose_method(line);
+  if (!xing_check_link()) return;
+  const auto [low, high] = std::minmax({line.integer(1), line.integer(2)});
+  if (line.count() > 0 && (low < 0 || high >= link.component_count))
+    return report_messagef("!no component with that number (%d)", low < 0 ? low : high);
+
+  const XingList list = xing_compute(between_components_only);
+  const std::vector<int> matrix = linking_matrix(list);
+  const std::size_t n = link.component_count;
+  if (line.count() == 2) {
+    output_textf("linking number of #%d with #%d is %d\n", low, high, matrix[low * n + high] / 2);
+  } else if (line.count() == 1 && line.word(1) == "?") {
+    for (std::size_t i = 0; i < n; ++i)
+      for (std::size_t j = i + 1; j < n; ++j) output_textf("%zu, %zu: %f\n", i, j, matrix[i * n + j] / 2.0);
+  } else if (!print_linking_table(matrix, line.count() == 1 ? line.word(1) : "")) {
+    return;
+  }
+  if (!between_components_only) print_writhe(list.writhe);
+}
+
+void writhe_command(const CommandWords&) {
+  if (!xing_check_link(false)) return;
+  print_writhe(writhe = xing_compute().writhe);
+}
+
+}  // namespace
+
+int projection_writhe() {
+  return writhe = xing_check_link(false) ? xing_compute().writhe : 0;
+}
+int last_linking_total() {
+  return linking_total;
+}
+int last_writhe() {
+  return writhe;
+}
+
+void register_linking_commands() {
+  register_command("lnknum,lnknumber,lnkn", linking_command);
+  register_command("writhe", writhe_command);
+  register_command("clwrithe", [](const CommandWords&) { output_text("clwrithe is being implemented...\n"); });
+  register_command("signature,sig,sign", [](const CommandWords&) { report_message("not implemented yet!!!"); });
+}
+
+}  // namespace vortikal

@@ -1,0 +1,114 @@
+#include "dynamics/relax/integrators.h"
+
+#include <cmath>
+
+#include "core/link.h"
+#include "dynamics/relax/collision.h"
+#include "dynamics/relax/forces.h"
+#include "dynamics/relax/masses.h"
+
+namespace vortikal {
+
+int force_type = kOverdamped;
+UtilitySphere utility_sphere;
+Slot<bool(const Vector3&)> point_in_obstacle;
+
+namespace {
+
+Vector3 capped_move(const Vector3& move) {
+  const double length = vec_length(move);
+  return length > par.max_dr ? move * (std::fmax(par.max_dr, 0) / length) : move;
+}
+
+Vector3 move_overdamped(int i) {
+  return capped_move(link.force[i] * force_constants.time_step);
+}
+Vector3 move_overdamped_mass(int i) {
+  return capped_move(link.force[i] * (force_constants.time_step * link.rmass[i]));
+}
+Vector3 move_velocity(int i) {
+  link.velocity[i] += link.force[i] * force_constants.time_step;
+  return capped_move(link.velocity[i] * force_constants.time_step);
+}
+Vector3 move_velocity_mass(int i) {
+  link.velocity[i] += link.force[i] * (force_constants.time_step * link.rmass[i]);
+  return capped_move(link.velocity[i] * force_constants.time_step);
+}
+Vector3 move_z_only(int i) {
+  return {0, 0, move_overdamped(i).z};  // the cap holds for the full move
+}
+
+Vector3 (*integrator)(int bead) = move_overdamped;
+
+Vector3 pair_force_in_clusters(int i, int j) {
+  const int a = link.cluster[i], b = link.cluster[j];
+  return a == b ? kOrigin : a + b == 0 ? pair_spring_force(i, j) : pair_repulsion_force(i, j);
+}
+
+/// The shapes of the container, by `walindex`. Frozen beads stay where they are.
+void apply_container(int shape) {
+  const auto& [centre, radius] = utility_sphere;
+  for (int i = 0; i < link.bead_count; ++i) {
+    const Vector3 from_centre = link.position[i] - centre;
+    const double distance = vec_length(from_centre);
+    if (shape == 101 && distance >= radius && link.rmass[i] != 0)
+      slide_bead(i, centre + (radius - 0.01) * vec_unit(from_centre));
+    if (shape == 102 && distance <= radius && link.rmass[i] != 0)
+      slide_bead(i, centre + (radius + 0.01) * (distance > 0 ? vec_unit(from_centre) : kAxisX));
+    if (shape == 103 && distance >= radius) link.velocity[i] = -link.velocity[i];
+    if (shape == 104 && distance > radius) link.velocity[i] = -par.par0 * vec_unit(link.position[i]);
+  }
+}
+
+}  // namespace
+
+void choose_overdamped_integrator() {
+  integrator = mass_switches.on ? move_overdamped_mass : move_overdamped;
+}
+void choose_integrator() {
+  if (force_type == kVelocityDynamics) integrator = mass_switches.on ? move_velocity_mass : move_velocity;
+  if (force_type == kAlongZ) integrator = move_z_only;
+  if (force_type == kOverdamped) choose_overdamped_integrator();
+}
+Vector3 candidate_position(int bead) {
+  return link.position[bead] + integrator(bead);
+}
+
+void move_clusters() {
+  if (!link.cluster_count) return;
+  for (int i = 0; i < link.bead_count; ++i) {
+    if (link.cluster[i] == 0) continue;
+    if (link.cluster[i] > 0) {
+      Vector3 sum;
+      for (int j = 0; j < link.bead_count; ++j) sum += pair_force_in_clusters(i, j);
+      link.force[i] = sum;
+    }
+    link.position[i] = candidate_position(i);
+    link.force[i] = kOrigin;
+  }
+}
+
+void apply_wall() {
+  if (!par.wall) return;
+  if (par.walindex >= 100) return apply_container(par.walindex);
+  int axis = par.walindex;
+  if (axis < 0 || axis > 2) {
+    apply_container(103);
+    axis = 2;
+  }
+  for (int i = 0; i < link.bead_count; ++i) {
+    Vector3 mirrored = link.position[i];
+    if (!(mirrored[axis] < par.walvalue)) continue;
+    double& speed = link.velocity[i][axis];
+    mirrored[axis] = 2 * par.walvalue - mirrored[axis];
+    speed = slide_bead(i, mirrored) ? -speed : std::fabs(speed);
+  }
+}
+
+void apply_scenery_obstacles() {
+  if (!point_in_obstacle) return;
+  for (int i = 0; i < link.bead_count; ++i)
+    if (point_in_obstacle(link.position[i])) link.velocity[i] = -link.velocity[i];
+}
+
+}  // namespace vortikal

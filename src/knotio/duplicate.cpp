@@ -1,0 +1,43 @@
+#include "knotio/duplicate.h"
+
+#include "command/link_commands.h"
+#include "core/link.h"
+#include "core/output.h"
+
+namespace vortikal {
+
+namespace {
+
+void duplicate_command(const CommandWords& line) {
+  if (link.component_count == 0) return report_message("!duplicate: nothing to duplicate");
+  const std::vector<int> chosen = line.count() ? chosen_components(line, 1) : std::vector<int>{0};
+  const ManyChanges one_refresh;
+  for (int k : chosen)
+    if (!duplicate_component(k)) return;
+}
+
+}  // namespace
+
+bool duplicate_component(int component) {
+  if (!valid_component(component)) {
+    report_messagef("!duplicate: illegal value (%d) for parameter", component);
+    return false;
+  }
+  const int first = link.component[component].first, n = link.component[component].beads();
+  if (!make_room_for_construction(n, 1, false)) return false;
+  undo_checkpoint();
+  const Vector3 shift{par.dofx, par.dofy, par.dofz};
+  for (int i = 0; i < n; ++i) link.position[link.bead_count + i] = link.position[first + i] + shift;
+  add_component(n, link.component[component].closed);
+  ComponentRecord& copy = link.component[link.component_count - 1];
+  const ComponentRecord place = copy;
+  copy = link.component[component];
+  copy.first = place.first, copy.last = place.last;
+  return true;
+}
+
+void register_duplicate() {
+  register_command("duplicate,dupl,dup", duplicate_command);
+}
+
+}  // namespace vortikal

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "command/command.h"
+
+namespace vortikal {
+
+// What `load` and `save` have in common.
+
+/// "knot" or "link" for messages; empty without components.
+std::string knot_or_link_word();
+/// "&NAME" becomes the path in the preferences folder; false after a message.
+bool expand_prefs_path(std::string& name);
+
+/// The names of the last ten saves, 0 for the newest; empty when there was none.
+std::string recent_saved_name(int n);
+void remember_saved_name(const std::string& name);
+/// Empty while there is none.
+extern std::string last_loaded_name;
+
+/// Names that begin with '-', '\', '|' or a single '.' mean copies in memory, unless `load internal 0` said no. Takes
+/// that letter off.
+bool take_snapshot_name(std::string_view& name);
+/// Carries out `load internal N` and `save internal N`; false for another line.
+bool internal_switch(const CommandWords& line);
+
+}  // namespace vortikal

@@ -1,0 +1,61 @@
+#include "knotio/osave.h"
+
+#include "command/command.h"
+#include "core/bytes.h"
+#include "core/files.h"
+#include "core/link.h"
+#include "core/output.h"
+#include "core/strings.h"
+#include "knotio/file_names.h"
+#include "render/view/camera.h"
+
+namespace vortikal {
+
+namespace {
+
+void osave_command(const CommandWords& line) {
+  write_raw_image(line.word(1));
+}
+void oload_command(const CommandWords&) {
+  report_message("!command has been removed");
+}
+
+}  // namespace
+
+bool write_raw_image(const std::string& pattern) {
+  if (pattern.empty()) return report_message("!Needs an argument."), false;
+  std::string name = pattern;
+  if (pattern.find('%') < pattern.size() - 1) {
+    if (!format_has_one_conversion(pattern, "di")) {
+      report_messagef("!bad name pattern `%s', it needs one number like %%d", pattern.c_str());
+      return false;
+    }
+    name = text_printf(pattern.c_str(), par.iteration);
+  }
+  ByteWriter out;
+  if (par.sview) {
+    out.text({"View-M\0\0", 8});
+    for (double x : view.rotation_matrix.m) out.f64_little(x);
+  }
+  out.u32_little(std::uint32_t(link.component_count));
+  for (int k = 0; k < link.component_count; ++k) {
+    out.u32_little(std::uint32_t(link.component[k].first));
+    out.u32_little(std::uint32_t(link.component[k].last));
+  }
+  out.u32_little(std::uint32_t(link.bead_count));
+  for (const std::vector<int>* neighbours : {&link.prev, &link.next})
+    for (int b = 0; b < link.bead_count; ++b) out.u32_little(std::uint32_t((*neighbours)[b]));
+  for (int b = 0; b < link.bead_count; ++b)
+    for (double x : {link.position[b].x, link.position[b].y, link.position[b].z}) out.f64_little(x);
+  if (!write_whole_file(name, out.bytes())) return false;
+  if (par.sview) output_text("\nView matrix saved.\n\n");
+  if (par.verbose) output_textf("%s saved to `%s'.\n", knot_or_link_word().c_str(), name.c_str());
+  return true;
+}
+
+void register_osave() {
+  register_command("osave", osave_command);
+  register_command("oload", oload_command);
+}
+
+}  // namespace vortikal

@@ -1,0 +1,285 @@
+#include "knotio/read_knot.h"
+
+#include <algorithm>
+#include <exception>
+#include <optional>
+#include <utility>
+
+#include "command/command.h"
+#include "command/meta.h"
+#include "construct/transform.h"
+#include "core/files.h"
+#include "core/output.h"
+#include "core/strings.h"
+#include "core/time.h"
+#include "dynamics/measures/data_recording.h"
+#include "dynamics/measures/info.h"
+#include "dynamics/measures/shape_measures.h"
+#include "knotio/coordinate_text.h"
+#include "knotio/file_names.h"
+#include "knotio/read_sections.h"
+#include "knotio/save_index.h"
+#include "knotio/scene.h"
+#include "knotio/sections.h"
+#include "knotio/snapshots.h"
+#include "knotio/undo.h"
+#include "render/appearance/component_colours.h"
+#include "render/appearance/gl_options.h"
+#include "render/draw/draw_function.h"
+
+namespace vortikal {
+
+namespace {
+
+bool reading = false;
+
+enum class Way { Replace, Combine, Sum };
+
+// What happens to the link once the file is read.
+
+/// The marks of glued beads count from the first bead of the file, their clusters from the last one that was there.
+bool mark_clusters() {
+  const int old_count = link.cluster_count;
+  for (const auto& [offset, mark] : load_state.clusters) {
+    const int bead = load_state.first_bead + offset;
+    if (!valid_bead(bead)) {
+      report_messagef("offset (%d) greater than maximum allowed (%d)\n", offset,
+                      link.bead_count - load_state.first_bead - 1);
+      return false;
+    }
+    const int cluster = mark < 0 ? mark - old_count : mark > 0 ? mark + old_count : 0;
+    if (std::abs(cluster) > 127) return report_message("!too many clusters, at most 127 are possible"), false;
+    link.cluster[bead] = (signed char)cluster;
+    link.cluster_count = std::max(link.cluster_count, std::abs(cluster));
+  }
+  return true;
+}
+
+/// The filament begins at its rightmost point, or at its leftmost.
+void start_at_extreme(Filament& filament, bool right) {
+  const auto less = [right](const Vector3& a, const Vector3& b) { return right ? a.x > b.x : a.x < b.x; };
+  const auto best = std::min_element(filament.points.begin(), filament.points.end(), less);
+  filament.rotateEdges(-int(best - filament.points.begin()));
+}
+
+/// Two components side by side become one.
+void join_to_sum() {
+  if (link.component_count < 2) return;
+  if (link.component_count > 2) return report_message("!direct sum not implemented for links yet!");
+  Knot knot = knot_from_scene();
+  Filament& left = knot.filaments[0];
+  Filament& right = knot.filaments[1];
+  start_at_extreme(left, true);
+  start_at_extreme(right, false);
+  const Vector3 shift[] = {{0, -1, 0}, {0, 1, 0}};
+  for (int i = 0; i < 2; ++i) {
+    const Vector3 by = shift[i] - knot.filaments[i].points[0];
+    for (Vector3& point : knot.filaments[i].points) point += by;
+  }
+  // The strands run on in the same sense when one leaves upward and the other downward.
+  const auto upward = [](const Filament& f) { return f.edgeEnd(0).y > f.edgeStart(0).y; };
+  if (upward(left) == upward(right)) {
+    left.reverse();
+    left.rotateEdges(1);
+  }
+  left.points.insert(left.points.end(), right.points.begin(), right.points.end());
+  left.closed = true;
+  knot.filaments.pop_back();
+  knot_to_scene(knot);
+  centre_link();
+}
+
+void fit_to_size(double size) {
+  const Box box = knot_bbox();
+  const Vector3 extent = box.high - box.low;
+  const double largest = std::max({extent.x, extent.y, extent.z});
+  if (largest > 0) scale_link(size / largest * Vector3{1, 1, 1});
+}
+
+void colour_components(bool has_colours) {
+  if (has_colours) return;
+  par.auto_colour ? spread_component_hues() : colour_components_by_hue();
+}
+
+void take_twists() {
+  if (par.aftwist) return compute_twists(par.twdefault);
+  par.itw = load_state.twists;
+  if (!load_state.twists) par.twist = 0;
+}
+
+/// Reads into the link behind what is there. False leaves a part of the file there.
+bool read_content(std::string_view content) {
+  if (content.starts_with(kKnotFileMagic)) return read_sections(content);
+  if (par.verbose >= 2) output_text("Loading ascii coord data.\n");
+  return read_ascii_coordinates(content);
+}
+
+/// The link as it was before something is added to it.
+struct Before {
+  LinkModel link = vortikal::link;
+  MetaList meta = scene_meta;
+  int iteration = par.iteration;
+
+  void put_back() {
+    const int numerator = link.numerator, denominator = link.denominator;
+    vortikal::link = std::move(link);
+    scene_meta = std::move(meta);
+    pending_iteration = iteration;
+    keep_masses_once = true;
+    knot_changed();
+    vortikal::link.numerator = numerator, vortikal::link.denominator = denominator;
+  }
+};
+
+bool load_content(std::string_view content, Way way, bool reflect, const std::string& told_name) {
+  if (reading) return report_message("!a file is being read already"), false;
+  if (knot_drawing_mode == kFourDLayer) {
+    knot_drawing_mode = kCylinderLayer | kBeadLayer;
+    par.cyl_rad = par.cthin;
+  }
+  store_undo_step();
+  std::optional<Before> before;
+  if (way == Way::Replace) clear_link();
+  else before.emplace();
+  link.name.clear();
+  meta_clear();
+  load_state = {};
+  load_state.first_bead = link.bead_count;
+  load_state.first_component = link.component_count;
+
+  bool good = false;
+  reading = true;
+  try {
+    good = read_content(content) && mark_clusters();
+  } catch (const std::exception& error) {
+    report_messagef("!not enough memory for the file: %s", error.what());
+  }
+  reading = false;
+  if (!good) {
+    report_message("!aborting load");
+    if (before) return before->put_back(), false;
+    clear_link();
+    knot_changed();
+    return false;
+  }
+
+  {
+    const ManyChanges one_refresh;
+    if (way == Way::Sum) join_to_sum();
+    load_timer.restart();
+    if (par.verbose && par.memolast && !told_name.empty()) {
+      output_textf("%s loaded from `%s'", knot_or_link_word().c_str(), told_name.c_str());
+      if (reflect)
+        output_textf(" (actually, `%s' reflected in z-direction)", told_name.substr(0, told_name.size() - 1).c_str());
+      output_text("\n");
+    }
+    if (reflect) reflect_link("z");
+    if (data_recording()) data_record_string('f', told_name);
+    if (par.afflag) fit_to_size(par.afsize);
+    if (par.afcentre) centre_link();
+    colour_components(content.starts_with("VECT") && vect_supplied_colours());
+    take_twists();
+    pending_iteration = load_state.iteration;
+    keep_masses_once = load_state.masses;
+    knot_changed();
+  }
+  if (par.verbose && !link.name.empty()) output_text(link.name + "\n");
+  if (load_state.denominator) {
+    link.numerator = load_state.numerator;
+    link.denominator = load_state.denominator;
+    output_textf("Rational knot with fraction %d/%d.\n", link.numerator, link.denominator);
+  }
+  return true;
+}
+
+// Names.
+
+/// The names "*", "*l", "*s" and "*s3"; false after a message.
+bool replace_star_name(std::string& name) {
+  if (name == "*" || name == "*l") {
+    name = last_loaded_name;
+    return !name.empty() || (report_message("!no last file loaded"), false);
+  }
+  if (!name.starts_with("*s")) return true;
+  const std::string which = name.substr(2);
+  if (which.size() > 1 || (which.size() == 1 && !std::isdigit((unsigned char)which[0])))
+    return report_message("!bad usage"), false;
+  const int back = which.empty() ? 0 : which[0] - '0';
+  name = recent_saved_name(back);
+  if (!name.empty()) return true;
+  which.empty() ? report_message("!no last file saved") : report_messagef("!nothing found looking back %d saves", back);
+  return false;
+}
+
+bool load_snapshot(std::string_view name, bool merge) {
+  if (reading) return report_message("!a file is being read already"), false;
+  if (snapshot_exists(name)) {
+    link.name.clear();
+    meta_clear();
+  }
+  return snapshot_restore(name, merge);
+}
+
+bool load_file(std::string name, Way way) {
+  if (name.starts_with('&') && !expand_prefs_path(name)) return false;
+  if (!replace_star_name(name)) return false;
+  if (name.starts_with('/') && name.size() < 5) name = lettered_name(name.substr(1));
+  const bool reflect = name.ends_with('*');
+  const std::string path = find_file_or_complain(reflect ? name.substr(0, name.size() - 1) : name);
+  const std::optional<std::string> content = path.empty() ? std::nullopt : read_whole_file(path);
+  if (par.memolast) last_loaded_name = name;
+  if (content && load_content(*content, way, reflect, name)) return true;
+  if (par.memolast) last_loaded_name.clear();
+  return false;
+}
+
+std::optional<Way> chosen_way(std::string_view option) {
+  if (option.empty()) return Way::Replace;
+  if (match_abbrev(option, "combine")) return Way::Combine;
+  if (match_abbrev(option, "osum")) return Way::Sum;
+  report_messagef("!unknown option `%s' (2)", std::string(option).c_str());
+  return {};
+}
+
+// The command.
+
+constexpr char kUsage[] =
+    "Usage:\n"
+    "  load KNOT_FILE\n"
+    "  load combine KNOT_FILE\n"
+    "  load sum KNOT_FILE\n"
+    "  where KNOT_FILE is one of several formats (binary, text, NEWSUD)\n";
+
+void load_command(const CommandWords& line) {
+  if (internal_switch(line)) return;
+  if (line.count() == 0) return output_text(kUsage);
+  if (line.count() > 2) return report_messagef("!bad number (%d) of arguments", line.count());
+  if (line.count() == 1) load_knot_file(line.word(1));
+  else load_knot_file(line.word(2), line.word(1));
+}
+
+}  // namespace
+
+bool load_knot_file(const std::string& name, std::string_view option) {
+  set_knot_number_label(0, 0, 0, 0);
+  if (par.sformat == 11) {
+    report_message("sformat 11 is obsolete, use something like `load |tmp'");
+    return true;
+  }
+  const std::optional<Way> way = chosen_way(option);
+  if (!way) return false;
+  std::string_view snapshot = name;
+  if (name.starts_with("--")) return load_file(name.substr(1), *way);
+  if (take_snapshot_name(snapshot)) return load_snapshot(snapshot, *way != Way::Replace);
+  return load_file(name, *way);
+}
+bool load_knot_text(std::string_view content, std::string_view option) {
+  const std::optional<Way> way = chosen_way(option);
+  return way && load_content(content, *way, false, "");
+}
+
+void register_load() {
+  register_command("load,laod", load_command);
+}
+
+}  // namespace vortikal

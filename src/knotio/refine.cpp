@@ -1,0 +1,42 @@
+#include "knotio/refine.h"
+
+#include <algorithm>
+
+#include "command/command.h"
+#include "core/output.h"
+#include "core/strings.h"
+#include "knotio/scene.h"
+
+namespace vortikal {
+
+namespace {
+
+/// Every cylinder becomes n.
+void divide_cylinders(int n) {
+  if (n < 2) return report_message("!refine needs at least 2 parts for each cylinder");
+  std::vector<int> new_beads(link.bead_count, 0);
+  for_each_cylinder([&](int bead, int) { new_beads[bead] = std::min(n, kMostBeads) - 1; });
+  split_cylinders(new_beads);
+}
+
+void refine_command(const CommandWords& line) {
+  const std::string& word = line.word(1);
+  if (line.numeric(1)) return divide_cylinders(line.integer(1));
+  Knot knot = knot_from_scene();
+  bool good = false;
+  if (match_abbrev(word, "equilateral")) good = knot.resampleTo(knot.numVertices());
+  else if (match_abbrev(word, "nbeads") && line.numeric(2)) good = knot.resampleTo(std::min(line.integer(2), kMostBeads));
+  else if (match_abbrev(word, "length") && line.real(2) > 0) good = knot.resample(line.real(2));
+  else return report_message("!usage: refine N, refine equilateral, refine nbeads N or refine length L");
+  if (!good) return;
+  undo_checkpoint();
+  knot_to_scene(knot);
+}
+
+}  // namespace
+
+void register_refine() {
+  register_command("refine", refine_command);
+}
+
+}  // namespace vortikal

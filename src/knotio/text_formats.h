@@ -1,0 +1,18 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+namespace vortikal {
+
+/// The link as text for other programs, by the number of `sformat`; nothing after a message.
+std::optional<std::string> text_format_content(int format);
+bool is_text_format(int format);
+/// The steps of a lattice knot as the letters N, E, W, S, U, D; nothing after a message.
+std::optional<std::string> build_newsud_string();
+
+/// Prints a coordinate with this printf conversion from now on; false after a message.
+bool set_coordinate_format(const std::string& format);
+const std::string& coordinate_format();
+
+}  // namespace vortikal

@@ -1,0 +1,250 @@
+#include "render/appearance/component_colours.h"
+
+#include <algorithm>
+
+#include "command/command.h"
+#include "command/reset.h"
+#include "core/link.h"
+#include "core/output.h"
+#include "core/strings.h"
+#include "render/appearance/colour.h"
+#include "render/appearance/colour_names.h"
+#include "render/appearance/gl_options.h"
+
+namespace vortikal {
+
+bool component_radii = false;
+
+void colour_components_by_hue(bool force) {
+  const bool tubes_by_hue = par.scmode == 2 || !(knot_drawing_mode & (kTubeLayer | kLineLayer | kTubeMeshLayer));
+  const bool cylinders_by_hue = par.ccmode == 2 || !(knot_drawing_mode & (kCylinderLayer | kLineLayer));
+  if (!force && !(tubes_by_hue && cylinders_by_hue)) return;
+  for (int k = 0; k < link.component_count; ++k) {
+    const Colour colour = hsv_to_rgb_hook(par.hstart + k * par.hincr, par.saturation, par.value);
+    ComponentRecord& component = link.component[k];
+    component.red = colour.red, component.green = colour.green, component.blue = colour.blue;
+  }
+}
+
+namespace {
+
+void spread_hues() {
+  if (link.component_count == 0) return;
+  par.hincr = link.component_count == 1 ? 180 : 360.0 / link.component_count;
+  colour_components_by_hue();
+  par.dirty = 1;
+}
+
+/// Where the layer on show takes its colours from: 2 the hues, 4 the components' own colours.
+int& colour_mode() {
+  return knot_drawing_mode & kCylinderLayer ? par.ccmode : par.scmode;
+}
+
+struct ComponentRange {
+  int low = 0, high = -1;
+};
+/// The components from one argument to another; nothing after a message. They may lie outside the link: components to
+/// come can have their colours already.
+std::optional<ComponentRange> component_range(const CommandWords& line, int first, int last) {
+  ComponentRange range;
+  for (int argument : {first, last}) {
+    const std::string& word = line.word(argument);
+    const bool last = match_abbrev(word, "last"), number = line.numeric(argument);
+    const int k = last ? link.component_count - 1 : number ? line.integer(argument) : find_component_by_name(word);
+    if (!last && !number && k < 0) return {};
+    (argument == first ? range.low : range.high) = k;
+    if (first == last) range.high = k;
+  }
+  if (range.low > range.high) std::swap(range.low, range.high);
+  return range;
+}
+
+// Words of `colour` that change the mode or the hues.
+
+void colour_init(const CommandWords&) {
+  colour_components_by_hue(true);
+  if (colour_mode() == 4) par.dirty = 1;
+}
+void colour_auto(const CommandWords&) {
+  colour_mode() = 2;
+  spread_hues();
+}
+void colour_off(const CommandWords&) {
+  colour_mode() = 2;
+  if (par.verbose >= 1) output_text("fancy colouring disabled\n");
+  par.dirty = 1;
+}
+void colour_on(const CommandWords&) {
+  if (par.verbose >= 1) output_text("fancy colouring enabled\n");
+  colour_mode() = 4;
+  par.dirty = 1;
+}
+
+// Words of `colour` that print.
+
+void print_random_name(const CommandWords& line) {
+  if (par.verbose >= 3) output_textf("`%s', %d\n", line.word(2).c_str(), line.count());
+  output_textf("%s\n", random_colour_name().c_str());
+}
+void print_nearest_names(const CommandWords&) {
+  for (int k = 0; k < link.component_count; ++k) {
+    const ComponentRecord& c = link.component[k];
+    output_textf("colour %d %s\n", k, nearest_colour_name(c.red, c.green, c.blue).c_str());
+  }
+}
+void print_nearest_name(const CommandWords& line) {
+  output_textf("%s\n", nearest_colour_name(line.real(2), line.real(3), line.real(4)).c_str());
+}
+void print_fractions(const CommandWords&) {
+  for (int k = 0; k < link.component_count; ++k) {
+    const ComponentRecord& c = link.component[k];
+    output_textf("colour %d %f %f %f\n", k, c.red, c.green, c.blue);
+  }
+}
+void print_names(const CommandWords&) {
+  for (const ColourEntry& entry : colour_list())
+    output_textf("%d %d %d %s\n", entry.red, entry.green, entry.blue, entry.name.c_str());
+}
+void use_colour_file(const CommandWords& line) {
+  load_colour_file(line.word(2));
+}
+
+void look_up(const CommandWords& line) {
+  std::optional<ColourSpec> found;
+  {
+    const SilentScope silence;
+    found = parse_colour_spec(line.word(2));
+  }
+  if (!found) return;
+  const Colour& c = found->colour;
+  if (line.word(1) != "-RGB") output_textf("%f %f %f", c.red, c.green, c.blue);
+  if (line.word(1) == "-lookup") output_text(" ");
+  if (line.word(1) != "-rgb") output_textf("%d %d %d", found->red, found->green, found->blue);
+  output_text("\n");
+}
+
+void colour_all_at_random(const CommandWords&) {
+  for (int k = 0; k < link.component_count; ++k) run_command({"colour", std::to_string(k), "random"});
+}
+
+struct ColourOption {
+  std::string_view word;
+  int count;  ///< of arguments; 0: any
+  CommandHandler run;
+};
+const ColourOption kColourOptions[] = {
+    {"choose", 0, print_random_name},
+    {"match", 1, print_nearest_names},
+    {"comps", 1, print_fractions},
+    {"match", 4, print_nearest_name},
+    {"set", 0, use_colour_file},
+    {"-lookup", 0, look_up},
+    {"-rgb", 0, look_up},
+    {"-RGB", 0, look_up},
+    {"list", 0, print_names},
+    {"init", 1, colour_init},
+    {"auto", 1, colour_auto},
+    {"off", 1, colour_off},
+    {"on", 1, colour_on},
+};
+
+/// Prints the colours of all components, or of the one that is named.
+void print_colours(const CommandWords& line) {
+  const auto chosen = line.count() ? component_range(line, 1, 1) : ComponentRange{0, link.component_count - 1};
+  if (!chosen) return;
+  colour_components_by_hue();
+  for (int k = std::max(chosen->low, 0); k <= std::min(chosen->high, link.component_count - 1); ++k) {
+    const ComponentRecord& c = link.component[k];
+    output_textf("colour %d rgb:%f/%f/%f\n", k, c.red, c.green, c.blue);
+  }
+}
+
+struct ChosenColour {
+  Colour colour;
+  std::string description;
+};
+/// Three whole numbers are red, green and blue from 0 to 255, others hue, saturation and value.
+ChosenColour colour_of_numbers(const CommandWords& line, int first) {
+  if (line.kind(first) == kInteger && line.kind(first + 1) == kInteger && line.kind(first + 2) == kInteger) {
+    const int r = line.integer(first), g = line.integer(first + 1), b = line.integer(first + 2);
+    return {{r / 255.0, g / 255.0, b / 255.0}, text_printf("RGB of (%d, %d, %d)", r, g, b)};
+  }
+  const double h = line.real(first), s = line.real(first + 1), v = line.real(first + 2);
+  return {hsv_to_rgb(h, s, v), text_printf("HSV of (%f, %f, %f)", h, s, v)};
+}
+
+/// `colour K COLOUR` or `colour K1 K2 COLOUR`, the colour as one word or as three numbers.
+void set_component_colours(const CommandWords& line) {
+  if (line.count() > 5) {
+    colour_mode() = 4;
+    return report_message("!bad parameters");
+  }
+  const int colour_at = line.count() == 3 || line.count() == 5 ? 3 : 2;
+  const bool all = colour_at == 2 && line.word(1) == "all";
+  const auto range = all ? ComponentRange{0, link.component_count - 1} : component_range(line, 1, colour_at - 1);
+  if (!range) return;
+  ChosenColour chosen;
+  if (line.count() <= 3) {
+    const auto spec = parse_colour_spec(line.word(colour_at));
+    if (!spec) return;
+    chosen = {spec->colour, "`" + spec->text + "'"};
+  } else {
+    chosen = colour_of_numbers(line, colour_at);
+  }
+  colour_mode() = 4;
+  const int low = std::max(range->low, 0), high = std::min(range->high, link.component_capacity - 1);
+  if (par.verbose >= 2 && low < high)
+    output_textf("setting colour of components #%d to #%d to %s\n", low, high, chosen.description.c_str());
+  else if (par.verbose >= 2)
+    output_textf("setting colour of component #%d to %s\n", low, chosen.description.c_str());
+  for (int k = low; k <= high; ++k) {
+    ComponentRecord& component = link.component[k];
+    component.red = chosen.colour.red, component.green = chosen.colour.green, component.blue = chosen.colour.blue;
+  }
+  par.dirty = 1;
+}
+
+void colour_command(const CommandWords& line) {
+  if (line.count() == 2 && line.word(1) == "all" && line.word(2) == "random") return colour_all_at_random(line);
+  for (const ColourOption& option : kColourOptions)
+    if (line.word(1) == option.word && (option.count == 0 || option.count == line.count())) return option.run(line);
+  if (line.count() <= 1) return print_colours(line);
+  set_component_colours(line);
+}
+
+/// `mcyl off`, `on`, `all R`, `K R` or `K1 K2 R`: radii of single components.
+void mcyl_command(const CommandWords& line) {
+  const std::string& word = line.word(1);
+  if (match_abbrev(word, "off") || match_abbrev(word, "on")) {
+    component_radii = !match_abbrev(word, "off");
+    output_textf("Multi-valued cylinders %s.\n", component_radii ? "enabled" : "disabled");
+    par.dirty = 1;
+    return;
+  }
+  const int radius_at = line.count() == 3 ? 3 : 2;
+  ComponentRange range{0, link.component_count - 1};
+  if (!match_abbrev(word, "all")) {
+    if (line.count() != 2 && line.count() != 3) return report_message("!Needs another parameter.");
+    const auto named = component_range(line, 1, radius_at - 1);
+    if (!named) return;
+    range = *named;
+  }
+  const int low = std::max(range.low, 0), high = std::min(range.high, link.component_count - 1);
+  const double radius = line.real(radius_at);
+  if (!(radius > 0) || low > high) return report_message("!bad value for parameter");
+  component_radii = true;
+  if (par.verbose) output_textf("Setting radius of components #%d to #%d to %f.\n", low, high, radius);
+  for (int k = low; k <= high; ++k) link.component[k].radius = radius;
+  par.dirty = par.locdirty = 1;
+}
+
+}  // namespace
+
+void register_component_colours() {
+  spread_component_hues = spread_hues;
+  register_command("colour,color", colour_command);
+  register_command("mcyl", mcyl_command);
+  on_reset(ResetStep::DrawSwitches, [] { component_radii = false; });
+}
+
+}  // namespace vortikal

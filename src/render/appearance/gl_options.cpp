@@ -1,0 +1,235 @@
+#include "render/appearance/gl_options.h"
+
+#include <algorithm>
+#include <optional>
+
+#include <GL/gl.h>
+
+#include "app/windows.h"
+#include "command/command.h"
+#include "command/reset.h"
+#include "core/link.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "core/strings.h"
+
+namespace vortikal {
+
+DrawLayers knot_drawing_mode = kTubeLayer;
+double line_width_scale = 1;
+
+namespace {
+
+struct LayerLetter {
+  char letter;
+  int bit;
+};
+const LayerLetter kLayerLetters[] = {{'s', 0},  {'c', 1},  {'V', 2},  {'l', 3},  {'b', 4},  {'B', 4},  {'p', 5},
+                                     {'f', 6},  {'C', 7},  {'t', 8},  {'z', 8},  {'h', 11}, {'a', 14}, {'L', 15},
+                                     {'q', 16}, {'E', 17}, {'A', 18}, {'F', 19}, {'w', 20}, {'k', 21}, {'T', 22},
+                                     {'x', 23}, {'u', 26}, {'n', 28}, {'D', 29}, {'S', 30}};
+
+std::optional<DrawLayers> layer_of(char letter) {
+  for (const LayerLetter& entry : kLayerLetters)
+    if (entry.letter == letter) return DrawLayers(1) << entry.bit;
+  return {};
+}
+
+/// The first letter replaces the layers, the others add to them; '+' makes the first one add too, '~' toggles all that
+/// follow.
+void read_layer_letters(std::string_view word) {
+  bool replace = true, toggle = false;
+  for (char c : word) {
+    if (c == '+') {
+      replace = false;
+      continue;
+    }
+    if (c == '~') {
+      toggle = true;
+      continue;
+    }
+    const auto layer = layer_of(c);
+    if (!layer && c != '-') report_messagef("!unrecognized option `%c'", c);
+    if (toggle) {
+      knot_drawing_mode ^= layer.value_or(0);
+      continue;
+    }
+    if (c == 'h') replace = true;  // the four-dimensional view stands alone
+    knot_drawing_mode = (replace ? 0 : knot_drawing_mode) | layer.value_or(0);
+    replace = false;
+  }
+}
+
+/// Gives components their own letters.
+void set_component_letters(const CommandWords& line) {
+  int low = line.integer(2), high = line.count() == 3 ? line.integer(3) : low;
+  if (line.count() == 2 && match_abbrev(line.word(2), "all")) low = 0, high = link.component_count - 1;
+  if (low > high) std::swap(low, high);
+  if (low < 0 || high >= link.component_count) return report_message("!Improper component numbers!");
+  output_textf("%d %d\n", low, high);
+  for (int k = low; k <= high; ++k) link.component[k].draw_letters = line.word(1).substr(0, 7);
+  run_command({"dfunc", "new"});
+  par.dirty = 1;
+}
+
+void mode_command(const CommandWords& line) {
+  const std::string& word = line.word(1);
+  if (line.count() == 0 || (line.count() == 1 && word == "?"))
+    return output_text("mode " + format_knot_drawing_mode() + "\n");
+  if (line.count() > 3) return report_message("!Improper usage of command!");
+  if (line.count() > 1) return set_component_letters(line);
+  const bool letter = (word[0] | 32) >= 'a' && (word[0] | 32) <= 'z';
+  if (letter || line.kind(1) == kWord)
+    read_layer_letters(word);
+  else if (line.kind(1) == kInteger)
+    knot_drawing_mode = DrawLayers(line.integer(1));
+  par.dirty = 1;
+}
+
+// GL state.
+
+struct BlendFactor {
+  std::string_view name;
+  GLenum factor;
+  bool source, destination;  ///< where it is allowed
+};
+const BlendFactor kBlendFactors[] = {
+    {"zero", GL_ZERO, true, true},
+    {"one", GL_ONE, true, true},
+    {"dc", GL_DST_COLOR, true, false},
+    {"mdc", GL_ONE_MINUS_DST_COLOR, true, false},
+    {"sa", GL_SRC_ALPHA, true, true},
+    {"msa", GL_ONE_MINUS_SRC_ALPHA, true, true},
+    {"da", GL_DST_ALPHA, true, true},
+    {"mda", GL_ONE_MINUS_DST_ALPHA, true, true},
+    {"min-sa-mda", GL_SRC_ALPHA_SATURATE, true, false},
+    {"min_sa_mda", GL_SRC_ALPHA_SATURATE, true, false},
+    {"sc", GL_SRC_COLOR, false, true},
+    {"msc", GL_ONE_MINUS_SRC_COLOR, false, true},
+};
+
+struct DepthFunction {
+  std::string_view name;
+  GLenum function;
+};
+const DepthFunction kDepthFunctions[] = {{"less", GL_LESS},       {"lequal", GL_LEQUAL},     {"equal", GL_EQUAL},
+                                         {"greater", GL_GREATER}, {"notequal", GL_NOTEQUAL}, {"gequal", GL_GEQUAL},
+                                         {"never", GL_NEVER},     {"always", GL_ALWAYS}};
+
+struct GlSettings {
+  GLenum blend_source = GL_SRC_ALPHA, blend_destination = GL_ONE_MINUS_SRC_ALPHA;
+  bool blending = false, flat = false, silhouette = false;
+} settings;
+
+const BlendFactor* find_factor(std::string_view name) {
+  const auto found = std::find_if(std::begin(kBlendFactors), std::end(kBlendFactors),
+                                  [&](const BlendFactor& factor) { return factor.name == name; });
+  return found == std::end(kBlendFactors) ? nullptr : found;
+}
+
+void end_blending() {
+  glDisable(GL_BLEND);
+  settings.blending = false;
+  par.dirty = 1;
+}
+
+void enable(GLenum capability, bool on) {
+  if (!program.graphics) return;
+  const CurrentWindow current(windows[kViewWindow].id);
+  (on ? glEnable : glDisable)(capability);
+  redisplay_view();
+}
+
+void blend_command(const CommandWords& line) {
+  if (!program.graphics) return;
+  if (line.count() != 2 && !match_abbrev(line.word(1), "off")) return report_message("!needs two parameters");
+  set_blend_function(line.word(1), line.word(2));
+}
+
+void depth_function_command(const CommandWords& line) {
+  if (!program.graphics) return;
+  const std::string& word = line.word(1);
+  for (const DepthFunction& entry : kDepthFunctions) {
+    if (line.count() && !match_abbrev(word, entry.name)) continue;
+    const CurrentWindow current(windows[kViewWindow].id);
+    glDepthFunc(entry.function);
+    par.dirty = 1;
+    return;
+  }
+  report_messagef("unknown option `%s'", word.c_str());
+}
+
+void reset_gl_options() {
+  set_silhouette(false);
+  set_blend_function("off");
+  set_backface_culling(false);
+  set_depth_test(true);
+}
+
+}  // namespace
+
+std::string format_knot_drawing_mode() {
+  std::string letters;
+  for (char letter : std::string_view("scbplCDSEq"))
+    if (knot_drawing_mode & *layer_of(letter)) letters += letter;
+  return letters;
+}
+
+void set_blend_function(std::string_view source, std::string_view destination) {
+  if (!program.graphics) return;
+  const CurrentWindow current(windows[kViewWindow].id);
+  if (match_abbrev(source, "off")) {
+    end_blending();
+    settings.blend_source = GL_SRC_ALPHA, settings.blend_destination = GL_ONE_MINUS_SRC_ALPHA;
+    glBlendFunc(settings.blend_source, settings.blend_destination);
+    return;
+  }
+  const BlendFactor *from = find_factor(source), *to = find_factor(destination);
+  if (!from || !to) return report_message("!unknown blending functions");
+  if (!from->source || !to->destination) {
+    end_blending();
+    return report_message("!illegal blending function");
+  }
+  if (settings.blending && from->factor == settings.blend_source && to->factor == settings.blend_destination) return;
+  settings.blend_source = from->factor, settings.blend_destination = to->factor;
+  if (par.verbose >= 2)
+    output_textf("blending functions set to %u, %u\n", settings.blend_source, settings.blend_destination);
+  glBlendFunc(settings.blend_source, settings.blend_destination);
+  glEnable(GL_BLEND);
+  settings.blending = true;
+  par.dirty = 1;
+}
+
+void set_depth_test(bool on) {
+  enable(GL_DEPTH_TEST, on);
+}
+void set_backface_culling(bool on) {
+  enable(GL_CULL_FACE, on);
+}
+
+void set_silhouette(bool on) {
+  if (!program.graphics) return;
+  settings.silhouette = on;
+  redisplay_view();
+}
+
+void set_flat_shading(bool on) {
+  if (!program.graphics || settings.flat == on) return;
+  const CurrentWindow current(windows[kViewWindow].id);
+  glShadeModel(on ? GL_FLAT : GL_SMOOTH);
+  settings.flat = on;
+  par.dirty = 1;
+}
+
+void register_gl_options() {
+  register_command("blendfunction,blend", blend_command);
+  register_command("backface", [](const CommandWords& line) { set_backface_culling(line.integer(1)); });
+  register_command("mode", mode_command);
+  register_command("zfunction,zfunc", depth_function_command);
+  register_command("zbuffer,zbuff", [](const CommandWords& line) { set_depth_test(line.integer(1)); });
+  on_reset(ResetStep::DrawingMode, [] { knot_drawing_mode = kTubeLayer; });
+  on_reset(ResetStep::Materials, reset_gl_options);
+  on_reset(ResetStep::ShadeModel, [] { set_flat_shading(false); });
+}
+
+}  // namespace vortikal

@@ -1,0 +1,285 @@
+#include "render/appearance/lights.h"
+
+#include <array>
+#include <cstdio>
+#include <vector>
+
+#include <GL/freeglut.h>
+
+#include "app/display.h"
+#include "app/windows.h"
+#include "command/command.h"
+#include "command/reset.h"
+#include "core/files.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "core/parameters.h"
+#include "core/program.h"
+#include "core/strings.h"
+#include "render/appearance/colour.h"
+#include "render/appearance/gl_options.h"
+
+namespace vortikal {
+
+namespace {
+
+using Four = std::array<float, 4>;
+struct Light {
+  Four ambient{0, 0, 0, 1}, diffuse{1, 1, 1, 1}, specular{1, 1, 1, 1};
+  Four position{0, 0, 1, 0};  ///< x y z w; w = 0: a direction
+  bool on = false;
+};
+std::vector<Light> lights;  ///< as many as GL has; none without windows
+int current_light = 0;      ///< the one that the commands change
+constexpr int kLightsToDefine = 8;
+
+void hand_to_gl(int i) {
+  const GLenum name = GLenum(GL_LIGHT0 + i);
+  glLightfv(name, GL_DIFFUSE, lights[i].diffuse.data());
+  glLightfv(name, GL_POSITION, lights[i].position.data());
+  glLightfv(name, GL_AMBIENT, lights[i].ambient.data());
+  glLightfv(name, GL_SPECULAR, lights[i].specular.data());
+  par.dirty = 1;
+}
+
+void set_light_enabled(int i, bool on) {
+  if (i < 0 || i >= std::ssize(lights))
+    return report_messagef("!Odious value of %d for parameter (should be from 0 to %d)", i, int(lights.size()) - 1);
+  if (!on && !lights[i].on) return;
+  if (on) hand_to_gl(i);
+  (on ? glEnable : glDisable)(GLenum(GL_LIGHT0 + i));
+  lights[i].on = on;
+  par.dirty = 1;
+}
+
+/// The user's choice for graphics cards that light back faces wrongly: a file that holds one number.
+bool prefers_two_sided() {
+  const std::string path = find_file_path("twosided-lighting.txt");
+  if (par.Debug) output_textf("Looking for lighting preferences: %s\n", path.empty() ? "none" : path.c_str());
+  const File file(path.empty() ? nullptr : std::fopen(path.c_str(), "r"));
+  int number = 0;
+  return file && std::fscanf(file.get(), "%d", &number) == 1 && number != 0;
+}
+
+void reset_lights() {
+  if (!program.graphics) return;
+  const CurrentWindow current(windows[kViewWindow].id);
+  if (lights.empty()) {
+    GLint count = 0;
+    glGetIntegerv(GL_MAX_LIGHTS, &count);
+    lights.resize(count);
+  }
+  for (Light& light : lights) light = {};
+  for (int i = 0; i < std::ssize(lights); ++i) glDisable(GLenum(GL_LIGHT0 + i));
+  glEnable(GL_LIGHTING);
+  static const bool two_sided = prefers_two_sided();
+  glLightModeli(GL_LIGHT_MODEL_TWO_SIDE, two_sided);
+  set_light_enabled(0, true);
+}
+
+// The words of `light`.
+
+void set_four(Four Light::*part, const CommandWords& line) {
+  lights[current_light].*part = {float(line.real(2)), float(line.real(3)), float(line.real(4)), float(line.real(5))};
+  if (lights[current_light].on) hand_to_gl(current_light);
+}
+void set_ambient(const CommandWords& line) {
+  set_four(&Light::ambient, line);
+}
+void set_diffuse(const CommandWords& line) {
+  set_four(&Light::diffuse, line);
+}
+void set_specular(const CommandWords& line) {
+  set_four(&Light::specular, line);
+}
+
+void set_hue(const CommandWords& line) {
+  const Colour c = hsv_to_rgb_hook(line.real(2), line.real(3), line.real(4));
+  lights[current_light].diffuse = {float(c.red), float(c.green), float(c.blue), 1};
+  if (lights[current_light].on) hand_to_gl(current_light);
+}
+void set_position(const CommandWords& line) {
+  lights[current_light].position = {float(line.real(2)), float(line.real(3)), float(line.real(4)),
+                                    line.count() >= 5 ? float(line.real(5)) : 1};
+  if (lights[current_light].on) hand_to_gl(current_light);
+}
+
+void print_light_definition(int i) {
+  const Light& l = lights[i];
+  output_textf("light define %d %% currently %s\n", i, l.on ? "on" : "off");
+  auto print = [](const char* word, const Four& v, const char* comment) {
+    output_textf("light %s %.2f %.2f %.2f %.2f  %% %s\n", word, v[0], v[1], v[2], v[3], comment);
+  };
+  print("ambient", l.ambient, "R G B A");
+  print("colour", l.diffuse, "R G B A");
+  print("specular", l.specular, "R G B A");
+  print("position", l.position, "x y z w");
+}
+/// A script that brings the lights back.
+void print_lights(const CommandWords&) {
+  output_text("light off all\n");
+  for (int i = 0; i < std::ssize(lights); ++i) {
+    if (!lights[i].on) continue;
+    print_light_definition(i);
+    output_textf("light on %d\n", i);
+  }
+}
+
+void define_light(const CommandWords& line) {
+  const int i = line.integer(2);
+  if (i < 0 || i >= kLightsToDefine) return report_message("!Out of range error for parameter.");
+  current_light = i;
+  if (par.verbose >= 2) output_textf("defining light %d\n", i);
+}
+
+void switch_lights(const CommandWords& line, bool on) {
+  if (line.count() == 1) return set_light_enabled(current_light, on);
+  if (!match_abbrev(line.word(2), "all")) return set_light_enabled(line.integer(2), on);
+  for (int i = 0; i < std::ssize(lights); ++i) set_light_enabled(i, on);
+}
+void lights_on(const CommandWords& line) {
+  switch_lights(line, true);
+}
+void lights_off(const CommandWords& line) {
+  switch_lights(line, false);
+}
+void bind_light(const CommandWords& line) {
+  if (line.count() == 3) return set_light_enabled(line.integer(3), true);
+  if (line.count() != 1) report_messagef("!wrong number (%d) of parameters", line.count());
+}
+
+void make_lights_grey(const CommandWords&) {
+  for (int i = 0; i < std::ssize(lights); ++i) {
+    if (!lights[i].on) continue;
+    Four& c = lights[i].diffuse;
+    c[0] = c[1] = c[2] = (c[0] + c[1] + c[2]) / 3;
+    hand_to_gl(i);
+  }
+}
+void brighten_lights(const CommandWords& line) {
+  for (int i = 0; i < std::ssize(lights); ++i) {
+    if (!lights[i].on) continue;
+    for (int j = 0; j < 3; ++j) lights[i].diffuse[j] = float(clamp01(lights[i].diffuse[j] + line.real(2)));
+    hand_to_gl(i);
+  }
+}
+
+struct LightModel {
+  std::string_view word;
+  GLenum setting;
+  int value;
+  const char* answer;
+};
+const LightModel kLightModels[] = {{"local", GL_LIGHT_MODEL_LOCAL_VIEWER, 1, "local viewer"},
+                                   {"infinite", GL_LIGHT_MODEL_LOCAL_VIEWER, 0, "infinite viewer"},
+                                   {"twosided", GL_LIGHT_MODEL_TWO_SIDE, 1, "twosided"},
+                                   {"onesided", GL_LIGHT_MODEL_TWO_SIDE, 0, "onesided"}};
+void set_light_model(const CommandWords& line) {
+  for (const LightModel& model : kLightModels) {
+    if (!match_abbrev(line.word(2), model.word)) continue;
+    glLightModeli(model.setting, model.value);
+    output_textf("Lighting model set to %s.\n", model.answer);
+    return redisplay_view();
+  }
+  output_textf("Unknown option: `%s' (choose from: local infinite twosided onesided)\n", line.word(2).c_str());
+}
+
+void not_implemented(const CommandWords&) {
+  report_message("!Not implemented yet.");
+}
+
+struct Option {
+  std::string_view word;
+  CommandHandler run;
+};
+/// Tried in this order, so "l" or "s" choose the first word that they begin.
+const Option kLightOptions[] = {
+    {"ambient", set_ambient},
+    {"info", print_lights},
+    {"colour", set_diffuse},
+    {"color", set_diffuse},
+    {"diffuse", set_diffuse},
+    {"specular", set_specular},
+    {"hcolour", set_hue},
+    {"hcolor", set_hue},
+    {"position", set_position},
+    {"attenuation", not_implemented},
+    {"spotlight", not_implemented},
+    {"spotdirection", not_implemented},
+    {"model", set_light_model},
+    {"define", define_light},
+    {"on", lights_on},
+    {"bind", bind_light},
+    {"off", lights_off},
+    {"unbind", lights_off},
+    {"unsat", make_lights_grey},
+    {"brighten", brighten_lights},
+    {"reset", [](const CommandWords&) { reset_lights(); }},
+};
+
+void light_command(const CommandWords& line) {
+  if (!program.graphics) return;
+  const CurrentWindow current(windows[kViewWindow].id);
+  if (line.count() == 0) return print_light_definition(current_light);
+  for (const Option& option : kLightOptions)
+    if (match_abbrev(line.word(1), option.word)) return option.run(line);
+}
+
+// The words of `glop`.
+
+void set_polygon_mode(const CommandWords& line) {
+  const char letter = line.word(2).empty() ? '\0' : line.word(2)[0];
+  if (letter == 'f') glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);
+  if (letter == 'l') glPolygonMode(GL_FRONT_AND_BACK, GL_LINE);
+  if (letter == 'p') glPolygonMode(GL_FRONT_AND_BACK, GL_POINT);
+}
+void set_shade_model(const CommandWords& line) {
+  const std::string& word = line.word(2);
+  if (line.count() < 2 || match_abbrev(word, "gouraud") || match_abbrev(word, "smooth"))
+    set_flat_shading(false);
+  else if (match_abbrev(word, "flat"))
+    set_flat_shading(true);
+}
+void reset_glop(const CommandWords&) {
+  glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);
+  set_flat_shading(false);
+}
+
+const Option kGlopOptions[] = {
+    {"polygonmode", set_polygon_mode},
+    {"shademodel", set_shade_model},
+    {"reset", reset_glop},
+    {"backface", [](const CommandWords& line) { set_backface_culling(line.integer(2)); }},
+    {"swapbuffers", [](const CommandWords&) { glutSwapBuffers(); }},
+    {"silhouette", [](const CommandWords& line) { set_silhouette(line.integer(2)); }},
+    {"tess",
+     [](const CommandWords& line) {
+       run_command({"tess", std::to_string(line.integer(2))});
+     }},
+};
+
+void glop_command(const CommandWords& line) {
+  if (!program.graphics) return;
+  const CurrentWindow current(windows[kViewWindow].id);
+  for (const Option& option : kGlopOptions) {
+    if (!match_abbrev(line.word(1), option.word)) continue;
+    option.run(line);
+    par.dirty = 1;
+    return;
+  }
+  report_message("!Unknown option, choose from: polygonmode  shademodel  backface\nsilhouette  tess  reset");
+}
+
+}  // namespace
+
+void register_lights() {
+  register_command("light", light_command);
+  register_command("glop,gloption", glop_command);
+  on_reset(ResetStep::Lights, [] {
+    if (program.graphics) glop_command({"glop", "reset"});
+    reset_lights();
+  });
+  on_graphics_start(reset_lights);
+}
+
+}  // namespace vortikal

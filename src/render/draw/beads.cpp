@@ -1,0 +1,262 @@
+#include "render/draw/beads.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include <GL/gl.h>
+
+#include "command/command.h"
+#include "command/reset.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "core/strings.h"
+#include "core/time.h"
+#include "platform/gl_objects.h"
+#include "render/appearance/colour.h"
+#include "render/appearance/gl_options.h"
+#include "render/appearance/materials.h"
+#include "render/draw/draw_knot.h"
+#include "render/draw/shapes.h"
+#include "render/draw/tube_geometry.h"
+
+namespace vortikal {
+
+LineStyle line_style;
+bool sketching_heights = false;
+
+namespace {
+
+struct BeadShape {
+  int slices = 15, stacks = 15;  ///< 0 slices: a cube
+};
+BeadShape bead_shape;
+WindowDisplayList bead_list;
+
+void call_bead_list() {
+  bead_list.draw([] {
+    if (bead_shape.slices) return draw_solid_sphere(1, bead_shape.slices, bead_shape.stacks);
+    draw_cube_sized(0.8564064606201971);
+  });
+}
+
+/// The cones that `mode A` puts along the strands.
+struct ArrowGlyph {
+  double base = 0.1, base_by_radius = 2;  ///< the second of each pair is multiplied by the tube's radius
+  double height = 0.2, height_by_radius = 4;
+  double offset = -0.1, offset_by_radius = 0;  ///< of the base along the strand
+  int slices = 12, stacks = 5;
+  int beads = 30;  ///< from one to the next
+  bool cap = false;
+};
+ArrowGlyph arrow;
+WindowDisplayList arrow_list;
+
+void record_arrow() {
+  const double radius = arrow.base + arrow.base_by_radius * par.sradius;
+  glPushMatrix();
+  glTranslated(0, 0, arrow.offset + arrow.offset_by_radius * par.sradius);
+  draw_solid_cone(radius, arrow.height + arrow.height_by_radius * par.sradius, arrow.slices, arrow.stacks);
+  if (arrow.cap) {
+    glNormal3d(0, 0, -1);
+    glBegin(GL_POLYGON);
+    for (int i = 0; i < arrow.slices; ++i) {
+      const double angle = kPi / 2 - i * 2 * kPi / arrow.slices;
+      glVertex3d(radius * std::cos(angle), radius * std::sin(angle), 0);
+    }
+    glEnd();
+  }
+  glPopMatrix();
+}
+
+void arrow_command(const CommandWords& line) {
+  const int value = line.integer(2);
+  const double first = line.real(2), second = line.real(3);
+  struct Option {
+    std::string_view word;
+    std::function<void()> set;
+  };
+  const Option options[] = {
+      {"base", [&] { arrow.base = first, arrow.base_by_radius = second; }},
+      {"height", [&] { arrow.height = first, arrow.height_by_radius = second; }},
+      {"offset", [&] { arrow.offset = first, arrow.offset_by_radius = second; }},
+      {"slices", [&] { arrow.slices = std::clamp(value, 2, 50); }},
+      {"stacks", [&] { arrow.stacks = std::clamp(value, 1, 20); }},
+      {"N", [&] { arrow.beads = std::max(value, 1); }},
+      {"cap", [&] { arrow.cap = value; }},
+      {"reset", [&] { arrow = {}; }},
+      {"init", [&] { arrow = {}; }},
+  };
+  if (line.count() == 0)
+    return output_textf(
+        "b0 = %f, b1 = %f, h0 = %f, h1 = %f, o0 = %f, o1 = %f\nslices = %d, stacks = %d, N = %d cap = %s\n", arrow.base,
+        arrow.base_by_radius, arrow.height, arrow.height_by_radius, arrow.offset, arrow.offset_by_radius, arrow.slices,
+        arrow.stacks, arrow.beads, arrow.cap ? "true" : "false");
+  for (const Option& option : options)
+    if (match_abbrev(line.word(1), option.word)) {
+      option.set();
+      arrow_list.invalidate();
+      break;
+    }
+  par.dirty = 1;
+}
+
+/// `head`: only the beginning of every component is shown, of a fixed length or growing with time.
+struct HeadMode {
+  bool on = false;
+  int length = 0;                   ///< edges after the first bead
+  double beads = 0, period = 10.8;  ///< beads in so many seconds
+  double start = 0;
+  StoredLine completion;
+};
+HeadMode head;
+
+void start_head_growth(const CommandWords& line) {
+  head.beads = line.integer(2) != 0 ? line.real(2) : link.component_count ? link.component[0].beads() : 0;
+  if (line.real(3) > 0) head.period = line.real(3);
+  head.start = elapsed_seconds();
+  head.length = 0;
+  if (par.verbose >= 2) output_textf("drawing %.2f beads every %.2f seconds\n", head.beads, head.period);
+  if (line.count() >= 4) head.completion = StoredLine(line.word(4));
+}
+
+void grow_head() {
+  head.length = std::max(0, round_to_int(head.beads * (elapsed_seconds() - head.start) / head.period));
+  for (int k = 0; k < link.component_count; ++k)
+    if (link.component[k].beads() >= head.length) return;
+  head.on = false;
+  const StoredLine line = std::exchange(head.completion, {});
+  if (!line.empty()) line.run();
+}
+
+void head_command(const CommandWords& line) {
+  if (!program.graphics) return;
+  const std::string& word = line.word(1);
+  head.on = true;
+  if (match_abbrev(word, "init") || match_abbrev(word, "off")) {
+    head.on = false;
+  } else if (match_abbrev(word, "tset")) {
+    start_head_growth(line);
+  } else if (match_abbrev(word, "tdraw")) {
+    grow_head();
+  } else {
+    head.length = std::max(0, line.integer(1));
+    if (par.verbose >= 2) output_textf("drawing only first %d beads of each component\n", head.length);
+  }
+  redisplay_view();
+}
+
+}  // namespace
+
+ComponentRecord shown_part(ComponentRecord component) {
+  const int last = component.first + head.length + 1;
+  if (head.on && last <= component.last && (component.closed || last < component.last)) {
+    component.last = last;
+    component.closed = false;
+  }
+  return component;
+}
+
+void draw_bead(const Vector3& at, double radius) {
+  if (!program.graphics) return;
+  glPushMatrix();
+  glTranslated(at.x, at.y, at.z);
+  glScaled(radius, radius, radius);
+  call_bead_list();
+  glPopMatrix();
+}
+
+void draw_bead_at_index(int i, double radius) {
+  use_material(1);
+  draw_bead(link.position[i], radius);
+}
+
+void set_bead_shape(int slices, int stacks) {
+  bead_shape = {slices ? std::clamp(slices, 5, 60) : 0, std::clamp(stacks, 6, 60)};
+  bead_list.invalidate();
+}
+
+void draw_component_beads(int component) {
+  if (!program.graphics) return;
+  const ComponentRecord shown = shown_part(link.component[component]);
+  use_material(1);
+  for (int b = shown.first; b <= shown.last; ++b) {
+    const double nearness = !sketching_heights ? 1 : link.position[b].z > 0 ? 1.1 : 1 / 1.1;
+    draw_bead(link.position[b], par.bradius * nearness);
+  }
+}
+
+void draw_component_arrows(int component) {
+  if (!program.graphics) return;
+  const ComponentRecord& c = link.component[component];
+  for (int b = c.last; b >= c.first; b -= arrow.beads) {
+    const bool at_start = !c.closed && b == c.first, at_end = !c.closed && b == c.last;
+    const Vector3& from = link.position[at_start ? b : link.prev[b]];
+    const Vector3& to = link.position[at_end ? b : link.next[b]];
+    Vector3 u, v;
+    const Vector3 along = vec_unit(to - from), &at = link.position[b];
+    vec_unit_perp(u, v, along);
+    const double frame[] = {u.x, u.y, u.z, 0, v.x, v.y, v.z, 0, along.x, along.y, along.z, 0, at.x, at.y, at.z, 1};
+    glPushMatrix();
+    glMultMatrixd(frame);
+    arrow_list.draw(record_arrow);
+    glPopMatrix();
+  }
+}
+
+void draw_knot_points() {
+  if (!program.graphics) return;
+  glPushAttrib(GL_LIGHTING_BIT);
+  glDisable(GL_LIGHTING);
+  gl_colour_packed(line_style.point_colour);
+  glBegin(GL_POINTS);
+  for (int b = 0; b < link.bead_count; ++b) glVertex3d(link.position[b].x, link.position[b].y, link.position[b].z);
+  glEnd();
+  glPopAttrib();
+}
+
+void draw_knot_lines() {
+  if (!program.graphics) return;
+  glDisable(GL_LIGHTING);
+  glLineWidth(float(std::max(0.01, line_style.line_width * line_width_scale * par.vscale)));
+  for (int k = 0; k < link.component_count; ++k) {
+    const ComponentRecord& c = link.component[k];
+    glColor3d(c.red, c.green, c.blue);
+    glBegin(c.closed ? GL_LINE_LOOP : GL_LINE_STRIP);
+    for (int b = c.first; b <= c.last; ++b) glVertex3d(link.position[b].x, link.position[b].y, link.position[b].z);
+    glEnd();
+  }
+  glEnable(GL_LIGHTING);
+}
+
+void draw_shadow_component() {
+  if (!valid_component(line_style.shadow_component)) return;
+  const ComponentRecord& c = link.component[line_style.shadow_component];
+  if (program.graphics) {
+    glDisable(GL_LIGHTING);
+    glColor3d(0, 0, 0);
+  }
+  for (int b = c.first; b <= last_cylinder(c); ++b) {
+    Vector3 from = link.position[b], to = link.position[link.next[b]];
+    from.z = to.z = line_style.grid_height;
+    draw_cylinder(from, to, par.cradius);
+  }
+  if (program.graphics) glEnable(GL_LIGHTING);
+}
+
+void register_beads() {
+  register_command("arrow", arrow_command);
+  register_command("head", head_command);
+  register_command("grid", [](const CommandWords& line) {
+    line_style.grid_height = line.real(1);
+    par.dirty = 1;
+  });
+  on_reset(ResetStep::DrawTables, [] {
+    arrow = {};
+    arrow_list.invalidate();
+  });
+  on_reset(ResetStep::DrawSwitches, [] { head.on = false; });
+  on_reset(ResetStep::Others, [] { set_bead_shape(15, 15); });
+}
+
+}  // namespace vortikal

@@ -1,0 +1,292 @@
+#include "render/draw/display_functions.h"
+
+#include <array>
+#include <chrono>
+#include <cmath>
+#include <string>
+#include <thread>
+
+#include <GL/gl.h>
+
+#include "app/display.h"
+#include "app/windows.h"
+#include "command/command.h"
+#include "command/reset.h"
+#include "core/link.h"
+#include "core/output.h"
+#include "core/parameters.h"
+#include "core/program.h"
+#include "core/strings.h"
+#include "core/time.h"
+#include "render/appearance/colour.h"
+#include "render/appearance/gl_options.h"
+#include "render/draw/draw_knot.h"
+#include "render/view/camera.h"
+#include "render/view/trackball.h"
+
+namespace vortikal {
+
+Slot<void()> draw_scene_by_letters;
+
+namespace {
+
+struct DisplaySettings {
+  void (*scene)() = draw_knot;
+  int copies = 0;  ///< of the symmetric scene
+  int mirror = 0;  ///< 1 each copy also mirrored in x, 2 also turned about y
+  int glow_count = 22;
+  bool clear_colour = true, clear_depth = true;
+  bool clear_after_trackball = false, clear_once = false;
+};
+DisplaySettings settings;
+
+void draw_scaled(double x, double y, double z) {
+  glScaled(x, y, z);
+  draw_knot();
+}
+
+void draw_symmetric_copies() {
+  for (int i = 0; i < settings.copies; ++i) {
+    glPushMatrix();
+    glRotated(i * 360.0 / settings.copies, 0, 0, 1);
+    draw_knot();
+    if (settings.mirror == 1) draw_scaled(-1, 1, 1);
+    if (settings.mirror == 2) draw_scaled(-1, 1, -1);
+    glPopMatrix();
+  }
+}
+
+void draw_flattened() {
+  // Not quite flat, so that surfaces keep their normals and strands their order.
+  glPushMatrix();
+  draw_scaled(1, 1, 0.001);
+  glPopMatrix();
+}
+
+/// Many tubes in one another, from thin to thick.
+void draw_glowing() {
+  const double sradius = par.sradius, cradius = par.cradius;
+  for (int i = 0; i < settings.glow_count; ++i) {
+    const double factor = 0.06 * std::pow(3 / 0.06, double(i) / (settings.glow_count - 1));
+    par.sradius = factor * sradius, par.cradius = factor * cradius;
+    draw_knot();
+  }
+  par.sradius = sradius, par.cradius = cradius;
+}
+
+void start_glowing() {
+  par.background = 0;
+  set_backface_culling(true);
+  set_blend_function("one", "one");
+  set_depth_test(false);
+}
+
+// The link as the drawing of a flat figure: what lies in the frame is stretched to a square.
+
+struct AffineFrame {
+  Vector3 origin, a, b;
+};
+AffineFrame affine_frame;
+
+void define_affine_frame() {
+  if (link.bead_count != 4) return report_message("!expecting a knot with 4 beads");
+  for (int i = 0; i < 4; ++i) link.position[i].z = 0;
+  knot_moved();
+  affine_frame = {link.position[0], link.position[1] - link.position[0], link.position[3] - link.position[0]};
+}
+
+void apply_affine_frame() {
+  const auto& [origin, a, b] = affine_frame;
+  const double det = a.x * b.y - b.x * a.y;
+  if (det == 0) return report_message("!can't do it");
+  for (int i = 0; i < link.bead_count; ++i) {
+    const Vector3 d = link.position[i] - origin;
+    link.position[i].x = 20 * (b.y * d.x - b.x * d.y) / det - 10;
+    link.position[i].y = 20 * (a.x * d.y - a.y * d.x) / det - 10;
+  }
+  knot_moved();
+}
+
+void choose_scene(void (*scene)()) {
+  settings.scene = scene;
+  redisplay_view();
+}
+
+void dfunc_command(const CommandWords& line) {
+  const std::string& word = line.word(1);
+  if (match_abbrev(word, "normal") || match_abbrev(word, "reset")) return choose_scene(draw_knot);
+  if (match_abbrev(word, "glowing")) {
+    if (line.count() >= 2) settings.glow_count = std::clamp(line.integer(2), 2, 222);
+    start_glowing();
+    return choose_scene(draw_glowing);
+  }
+  if (match_abbrev(word, "symmetry")) {
+    if (line.count() >= 2) {
+      if (line.integer(2) < 1 || line.integer(2) > 108)
+        return report_messagef("!bad value (%d) for parameter", line.integer(2));
+      settings.copies = line.integer(2);
+    }
+    if (line.count() >= 3) settings.mirror = line.integer(3);
+    return choose_scene(draw_symmetric_copies);
+  }
+  if (match_abbrev(word, "flatten")) return choose_scene(draw_flattened);
+  if (match_abbrev(word, "new") && draw_scene_by_letters) return choose_scene(draw_scene_by_letters.get());
+  if (match_abbrev(word, "affine")) return line.integer(2) == 0 ? define_affine_frame() : apply_affine_frame();
+  report_messagef("!unknown option `%s'", word.c_str());
+}
+
+// Buffers.
+
+void clear_buffers() {
+  gl_clear_colour_packed(par.background);
+  const bool all = std::exchange(settings.clear_once, false);
+  const GLbitfield mask = (all || settings.clear_colour ? GL_COLOR_BUFFER_BIT : 0) |
+                          (all || settings.clear_depth ? GL_DEPTH_BUFFER_BIT : 0);
+  if (mask) glClear(mask);
+}
+
+void clrfun_command(const CommandWords& line) {
+  if (!program.graphics) return;
+  if (line.count() == 0)
+    return output_textf("Clearing these buffers: %s%s\n", settings.clear_colour ? "colour buffer  " : "",
+                        settings.clear_depth ? "depth buffer" : "");
+  if (!line.numeric(1)) return set_clear_buffers(line.word(1));
+  const int number = line.integer(1);
+  if (number < 0 || number > 3) return report_messagef("!bad value (%d) for parameter", number);
+  settings.clear_colour = number == 0 || number == 2;
+  settings.clear_depth = number <= 1;
+}
+
+/// Frames on demand, for scripts.
+struct FrameTiming {
+  double least_interval = -1;  ///< in seconds; below 0: none
+  double last = -1;
+  std::array<double, 30> intervals{};
+  int next = 0;
+  int refreshes = 0;
+};
+FrameTiming timing;
+
+void pace_frame() {
+  const double wait = timing.last + timing.least_interval - elapsed_seconds();
+  if (timing.least_interval > 0 && timing.last >= 0 && wait > 0)
+    std::this_thread::sleep_for(std::chrono::duration<double>(wait));
+  const double now = elapsed_seconds();
+  timing.intervals[timing.next] = now - timing.last;
+  timing.next = (timing.next + 1) % int(timing.intervals.size());
+  timing.last = now;
+}
+
+void draw_frame_at_once() {
+  const int drawing = std::exchange(par.Drawing, 1);
+  display_view();
+  par.Drawing = drawing;
+}
+
+void print_frame_rates() {
+  for (int i = 0; i < int(timing.intervals.size()); ++i)
+    output_textf("%.3f %s", timing.intervals[i] > 0 ? 1 / timing.intervals[i] : 0, i % 6 == 5 ? "\n" : "");
+}
+
+void disp_command(const CommandWords& line) {
+  if (!program.graphics) return;
+  const std::string& word = line.word(1);
+  pace_frame();
+  if (line.count() == 0) return display_view();
+  if (line.count() == 1) {
+    if (match_abbrev(word, "query")) {
+      print_frame_rates();
+      return display_view();
+    }
+    if (match_abbrev(word, "aug6")) {
+      output_text("august 6\n");
+      par.locdirty = 1;
+      return redisplay_view();
+    }
+    return draw_frame_at_once();
+  }
+  if (match_abbrev(word, "limit"))
+    timing.least_interval = line.real(2) > 0 ? 1 / line.real(2) : -1;
+  else if (match_abbrev(word, "refresh") && line.integer(2) > 0 && timing.refreshes++ % line.integer(2) == 0)
+    redisplay_view();
+}
+
+void nonprop_command(const CommandWords& line) {
+  if (line.count() == 0)
+    return output_textf("Current non-proportional scaling: (%.3f, %.3f, %.3f).\n", view.nonprop_scale.x,
+                        view.nonprop_scale.y, view.nonprop_scale.z);
+  view.nonprop_scale = line.vector(1);
+  par.dirty = 1;
+}
+
+void background_command(const CommandWords& line) {
+  if (line.count()) return;
+  const PackedColour c = par.background;
+  const int red = c & 255, green = c >> 8 & 255, blue = c >> 16 & 255;
+  const double r = red / 255.0, g = green / 255.0, b = blue / 255.0;
+  output_textf("%f %f %f\nrgb:%.03f/%.03f/%0.3f\nrgbi:%d/%d/%d\n", r, g, b, r, g, b, red, green, blue);
+}
+
+void reset_display() {
+  settings = {};
+  timing.least_interval = -1;
+  set_double_buffering(true);
+  view.nonprop_scale = {1, 1, 1};
+}
+
+}  // namespace
+
+int symmetry_count() {
+  return settings.scene == draw_symmetric_copies ? settings.copies : 0;
+}
+void draw_scene() {
+  program.graphics ? settings.scene() : draw_knot();
+}
+
+void set_clear_buffers(std::string_view letters) {
+  DisplaySettings wanted = settings;
+  wanted.clear_colour = wanted.clear_depth = wanted.clear_after_trackball = false;
+  for (char letter : letters) {
+    if (letter == 'c' || letter == 'f')
+      wanted.clear_colour = true;
+    else if (letter == 'd' || letter == 'z')
+      wanted.clear_depth = true;
+    else if (letter == 'n')
+      wanted.clear_colour = wanted.clear_depth = false;
+    else if (letter == 't')
+      wanted.clear_after_trackball = true;
+    else if (letter == 'A')
+      return request_full_clear();
+    else
+      return report_message("!Unknown option.");
+  }
+  settings = wanted;
+}
+
+void request_full_clear() {
+  settings.clear_once = true;
+  redisplay_view();
+}
+
+void set_double_buffering(bool on) {
+  if (!program.graphics) return;
+  const CurrentWindow view_window(windows[kViewWindow].id);
+  double_buffered = on;
+  glDrawBuffer(on ? GL_BACK : GL_FRONT);
+}
+
+void register_display_functions() {
+  register_command("sbuffer,sbuff", [](const CommandWords&) { set_double_buffering(false); });
+  register_command("dbuffer,dbuff", [](const CommandWords&) { set_double_buffering(true); });
+  register_command("disp,display", disp_command);
+  register_command("dfunc", dfunc_command);
+  register_command("clrfun,clrf", clrfun_command);
+  register_command("nonprop", nonprop_command);
+  register_command("background", background_command);
+  on_reset(ResetStep::DisplayFunction, reset_display);
+  on_draw(DrawStep::Clear, clear_buffers);
+  on_draw(DrawStep::Scene, draw_scene);
+  trackball_hooks.add(TrackballStep::Moved, [] { settings.clear_once |= settings.clear_after_trackball; });
+}
+
+}  // namespace vortikal

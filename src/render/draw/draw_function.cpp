@@ -1,0 +1,198 @@
+#include "render/draw/draw_function.h"
+
+#include <algorithm>
+#include <vector>
+
+#include <GL/gl.h>
+
+#include "app/windows.h"
+#include "command/reset.h"
+#include "core/link.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "core/strings.h"
+#include "render/draw/draw_knot.h"
+
+namespace vortikal {
+
+namespace {
+
+/// The order in which an abbreviation is tried.
+const std::string_view kOrder[] = {"normal",
+                                   "nothing",
+                                   "anormal",
+                                   "bnormal",
+                                   "spectrum",
+                                   "forces",
+                                   "broken",
+                                   "sbroken",
+                                   "newbroken",
+                                   "tbroken",
+                                   "t2broken",
+                                   "texture",
+                                   "rnormal",
+                                   "snormal",
+                                   "cnormal",
+                                   "dnormal",
+                                   "circ",
+                                   "flat",
+                                   "SE",
+                                   "shadow",
+                                   "wshadow",
+                                   "hflat",
+                                   "enormal",
+                                   "postscript",
+                                   "broken-postscript",
+                                   "companion",
+                                   "optik",
+                                   "NURBS",
+                                   "wavefront-1",
+                                   "bwavefront-1",
+                                   "alias",
+                                   "wavefront-2",
+                                   "StL",
+                                   "bwavefront-2",
+                                   "raw",
+                                   "path",
+                                   "rawpath",
+                                   "vertex",
+                                   "polygon-dxf",
+                                   "broken-polygon-dxf",
+                                   "3dface-dxf",
+                                   "broken-3dface-dxf",
+                                   "skipping"};
+
+std::vector<DrawFunction> draw_functions;
+std::string current = "normal", saved = "normal";
+bool broken = false;
+
+std::ptrdiff_t place(const DrawFunction& function) {
+  return std::find(std::begin(kOrder), std::end(kOrder), function.name) - std::begin(kOrder);
+}
+
+const DrawFunction* find_draw_function(std::string_view name, bool with_files) {
+  for (const DrawFunction& function : draw_functions)
+    if (match_abbrev(name, function.name) && (with_files || !function.writes_file)) return &function;
+  report_message("!Unknown drawing function.");
+  return nullptr;
+}
+
+void install(const DrawFunction& function) {
+  const auto take = [](auto& hook, auto wanted) { hook = wanted ? wanted : hook; };
+  const PrimitiveTable& hooks = function.hooks;
+  take(pfun.normal, hooks.normal), take(pfun.vertex, hooks.vertex);
+  take(pfun.begin_polygon, hooks.begin_polygon), take(pfun.end_polygon, hooks.end_polygon);
+  take(pfun.begin_quad, hooks.begin_quad), take(pfun.end_quad, hooks.end_quad);
+  take(pfun.begin_lines, hooks.begin_lines), take(pfun.end_lines, hooks.end_lines);
+  take(pfun.begin_closedline, hooks.begin_closedline), take(pfun.end_closedline, hooks.end_closedline);
+}
+
+void select(std::string_view name, bool with_files) {
+  broken = false;
+  const CurrentWindow view(windows[kViewWindow].id);
+  const DrawFunction* function = find_draw_function(name, with_files);
+  if (!function) return;
+  broken = function->broken;
+  install(*function);
+  if (function->on_select) function->on_select();
+  current = name;
+  par.dirty = 1;
+}
+
+void draw_command(const CommandWords& line) {
+  if (line.count() == 0) return report_message("!needs at least one argument");
+  for (std::string_view script : {"shadow", "wshadow"})
+    if (line.count() == 1 && line.word(1) == script)
+      return void(read_command_file("draw-" + std::string(script) + ".vxc"));
+  if (line.count() == 1) return select(line.word(1), false);
+  const DrawFunction* function = find_draw_function(line.word(1), false);
+  if (!function) return;
+  if (!function->options) return report_messagef("!`%s' takes no further words", std::string(function->name).c_str());
+  select(line.word(1), false);
+  function->options(line);
+}
+
+void measure_twists() {
+  const PrimitiveTable hooks = pfun;
+  const int scmode = par.scmode;
+  const DrawLayers layers = knot_drawing_mode;
+  const double start = par.twist;
+  pfun = no_primitives();
+  par.scmode = 1;
+  par.itw = 0;
+  knot_drawing_mode = kTubeLayer;
+  int measured = 0;
+  for (int k = 0; k < link.component_count; ++k) {
+    if (!link.component[k].closed) continue;
+    ++measured;
+    draw_component_range = {k, k};
+    par.twist = start;
+    par.test_twist = 0;
+    draw_knot();
+    par.twist += par.test_twist;
+    link.component[k].twist = par.twist;
+  }
+  draw_component_range = {};
+  par.itw = measured > 0 && link.component_count > 1;
+  par.scmode = scmode;
+  knot_drawing_mode = layers;
+  pfun = hooks;
+  par.dirty = 1;
+}
+
+}  // namespace
+
+void register_draw_function(const DrawFunction& function) {
+  const auto before = [](const DrawFunction& a, const DrawFunction& b) { return place(a) < place(b); };
+  draw_functions.insert(std::upper_bound(draw_functions.begin(), draw_functions.end(), function, before), function);
+}
+
+PrimitiveTable quad_hooks(void (*end_quad)()) {
+  return {
+      .normal = do_nothing_with_vect, .vertex = do_nothing_with_vect, .begin_quad = do_nothing, .end_quad = end_quad};
+}
+
+void set_draw_function(std::string_view name) {
+  select(name, true);
+}
+const std::string& last_drawing_function() {
+  return current;
+}
+bool drawing_function_is_broken() {
+  return broken;
+}
+
+void save_restore_draw_function(int mode) {
+  if (mode == 0) saved = current;
+  if (mode == 1) set_draw_function(saved);
+}
+
+void compute_twists() {
+  measure_twists();
+}
+void compute_twists(double start) {
+  par.twist = start;
+  measure_twists();
+}
+
+void fix_twist_if_smart(bool align) {
+  if (!par.smart) return;
+  output_text("Fixing the twist (set `smart = false' if you don't want this).\n");
+  const int atw = par.atw;
+  par.atw |= align;
+  compute_twists();
+  par.atw = atw;
+}
+
+void register_draw_functions() {
+  register_draw_function({.name = "normal", .hooks = default_primitives(), .on_select = [] {
+                            if (program.graphics) glDisable(GL_COLOR_MATERIAL);
+                          }});
+  register_draw_function({.name = "nothing", .hooks = no_primitives()});
+  register_command("twfix",
+                   [](const CommandWords& line) { line.count() ? compute_twists(line.real(1)) : compute_twists(); });
+  register_command("draw", draw_command);
+  on_reset(ResetStep::DrawFunction, [] { set_draw_function(program.graphics ? "normal" : "nothing"); });
+}
+
+}  // namespace vortikal

@@ -1,0 +1,252 @@
+#include "render/draw/draw_knot.h"
+
+#include <algorithm>
+#include <map>
+
+#include <GL/gl.h>
+
+#include "command/reset.h"
+#include "core/link.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "core/time.h"
+#include "render/appearance/component_colours.h"
+#include "render/appearance/materials.h"
+#include "render/draw/beads.h"
+#include "render/draw/kept_geometry.h"
+#include "render/draw/radius_functions.h"
+#include "render/draw/shapes.h"
+#include "render/draw/swept_tube.h"
+#include "render/draw/tube_geometry.h"
+
+namespace vortikal {
+
+DrawComponentRange draw_component_range;
+Slot<bool()> draw_coloured_beads, draw_graph_edges;
+Slot<void(int component)> lua_draw_hook;
+Slot<void(int object)> glsl_use_for;
+
+namespace {
+
+// Layers that only this file knows.
+constexpr DrawLayers kClusterLayer = 1u << 7, kPathTubeLayer = 1u << 9, kEndLayer = 1u << 21,
+                     kVelocityLayers = 3u << 24, kShadowLayer = 1u << 30;
+
+std::map<DrawLayers, void (*)()> layer_drawers;
+
+bool shown(DrawLayers layers) {
+  return knot_drawing_mode & layers;
+}
+
+void draw_other_layer(DrawLayers layer) {
+  const auto drawer = layer_drawers.find(layer);
+  if (drawer != layer_drawers.end() && shown(layer)) drawer->second();
+}
+
+/// By the colour mode of the layer; the material is named by its first letter.
+void use_component_colour(int mode, int material, std::string_view name, const ComponentRecord& c) {
+  if (mode == 1) use_material(material);
+  if (mode == 2 || mode == 4) set_material_colour(name, c.red, c.green, c.blue);
+}
+
+Fingerprint shape_of(const ComponentRecord& c, double radius) {
+  Fingerprint shape;
+  shape.add(int(c.closed));
+  for (int b = c.first; b <= c.last; ++b) shape.add(link.position[b]);
+  shape.add(radius), shape.add(par.bezcpp), shape.add(par.nsegments), shape.add(par.ncurve);
+  return shape;
+}
+
+/// The component's own resolution and radius take the place of the parameters, where they are on.
+void use_component_settings(const ComponentRecord& c) {
+  if (component_resolution) par.nsegments = c.nseg, par.ncurve = c.ncur;
+  if (component_radii && c.radius != 0) par.sradius = c.radius;
+  if (par.itw) par.twist = c.twist;
+  ensure_draw_tables();
+}
+
+void emit_smooth_tube(const ComponentRecord& c) {
+  par.HVC = 2 * kPi / (par.ncurve * c.beads());
+  par.HVB = 0;
+  par.par_Npoly = 0;
+  tube_path_start();
+  const auto& at = link.position;
+  if (!c.closed) draw_end_cap(TubeEnd::Start, at[c.first], at[c.first + 1]);
+  const int inner = c.closed ? 0 : 1;
+  for (int b = c.first + inner; b <= c.last - inner; ++b) {
+    tube_quad.bead = b;
+    tube_path_round_corner(at[b], at[link.prev[b]], at[link.next[b]]);
+  }
+  if (c.closed)
+    smooth_tube_close();
+  else
+    draw_end_cap(TubeEnd::End, at[c.last], at[c.last - 1]);
+}
+
+void draw_smooth_tubes() {
+  static KeptGeometry kept;
+  const bool others_by_hue = par.ccmode == 2 || !shown(kCylinderLayer | kLineLayer);
+  if (par.scmode == 2 && others_by_hue) colour_components_by_hue(true);
+  lua_draw_hook(-1);
+  const int low = std::max(0, draw_component_range.low);
+  const int high = std::min(link.component_count - 1, draw_component_range.high);
+  for (int k = low; k <= high; ++k) {
+    if (link.component[k].hidden()) continue;
+    lua_draw_hook(k);
+    tube_quad.component = k;
+    glsl_use_for(1);
+    const ComponentRecord c = shown_part(link.component[k]);
+    use_component_settings(c);
+    use_component_colour(par.scmode, 0, "smoothtubes", c);
+    if (c.beads() >= 2) {
+      Fingerprint tube = shape_of(c, par.sradius);
+      for (double x : {par.twist, par.vcA, par.vcphi}) tube.add(x);
+      for (int i : {par.vcn, par.match, surface_version()}) tube.add(i);
+      kept.draw(k, tube, [&] { emit_smooth_tube(c); });
+    }
+    glsl_use_for(0);
+    if (shown(kArrowLayer)) draw_component_arrows(k);
+  }
+  kept.trim(link.component_count);
+}
+
+/// Rings that follow the curvature of the path. The first corners come twice, so that the tube closes.
+void draw_path_tubes() {
+  for (int k = 0; k < link.component_count; ++k) {
+    const ComponentRecord& c = link.component[k];
+    tube_quad.component = k;
+    par.par_Npoly = 0;
+    use_component_colour(par.scmode, 0, "smoo", c);
+    path_tube_begin(par.ncurve * c.beads());
+    for (int i = 0, b = c.first; i < c.beads() + 3; ++i, b = link.next[b]) {
+      tube_quad.bead = b;
+      path_tube_round_corner(link.position[b], link.position[link.prev[b]], link.position[link.next[b]]);
+    }
+  }
+}
+
+/// The pieces of a tube that is mitred at its joints. An open end is cut square.
+void emit_segments(const ComponentRecord& c) {
+  for (int b = c.first; b <= last_cylinder(c); ++b) {
+    const int next = link.next[b];
+    const int before = !c.closed && b == c.first ? b : link.prev[b],
+              after = !c.closed && next == c.last ? next : link.next[next];
+    tube_quad.bead = b;
+    draw_tube_segment(link.position[before], link.position[b], link.position[next], link.position[after], par.cradius);
+  }
+}
+
+void emit_cylinders(const ComponentRecord& c) {
+  for (int b = c.first; b <= last_cylinder(c); ++b) {
+    tube_quad.bead = b;
+    draw_cylinder(link.position[b], link.position[link.next[b]], par.cradius);
+  }
+}
+
+void draw_cylinders() {
+  static KeptGeometry kept;
+  const auto emit = shown(kCylinderLayer) ? emit_cylinders : emit_segments;
+  if (par.ccmode == 1) use_material(7);
+  if (par.ccmode == 2) colour_components_by_hue(true);
+  for (int k = 0; k < link.component_count; ++k) {
+    if (link.component[k].hidden()) continue;
+    tube_quad.component = k;
+    const ComponentRecord c = shown_part(link.component[k]);
+    if (component_radii && c.radius != 0) par.cradius = c.radius;
+    if (par.ccmode != 1) use_component_colour(par.ccmode, 7, "cyl", c);
+    if (c.beads() < 2) continue;
+    Fingerprint pieces = shape_of(c, par.cradius);
+    pieces.add(int(shown(kCylinderLayer)));
+    kept.draw(k, pieces, [&] { emit(c); });
+  }
+  kept.trim(link.component_count);
+}
+
+void draw_beads() {
+  for (int k = 0; k < link.component_count; ++k) {
+    if (link.component[k].hidden()) continue;
+    glsl_use_for(2);
+    draw_component_beads(k);
+    glsl_use_for(0);
+  }
+}
+
+/// Beads at the places that the velocities point to.
+void draw_velocities() {
+  use_material(1);
+  for (int b = 0; b < link.bead_count; ++b) draw_bead(par.par0 * link.velocity[b], par.bradius);
+}
+
+void draw_forces() {
+  use_material(2);
+  for (int b = 0; b < link.bead_count; ++b) draw_arrow(link.position[b], link.force[b], par.fscale);
+}
+
+}  // namespace
+
+void register_draw_layer(DrawLayers layer, void (*draw)()) {
+  layer_drawers[layer] = draw;
+}
+
+void draw_knot() {
+  if (draw_coloured_beads()) return;
+  set_surface_time(user_timer.seconds());
+  if (!component_resolution) ensure_draw_tables();
+  if (link.bead_count == 0 && !shown(kFourDLayer)) return;
+  par.npoly = 0;
+  if (draw_graph_edges()) return;
+
+  // Of these the first one that is on.
+  if (shown(kTubeLayer))
+    draw_smooth_tubes();
+  else if (shown(kTubeMeshLayer))
+    draw_other_layer(kTubeMeshLayer);
+  else if (shown(kPathTubeLayer))
+    draw_path_tubes();
+  else
+    draw_other_layer(kFourDLayer);
+
+  if (shown(kCylinderLayer | kMitredLayer))
+    draw_cylinders();
+  else if (shown(kShapeLayer))
+    draw_shape_sample();
+  if (shown(kBeadLayer)) draw_beads();
+
+  if (shown(kShadowLayer)) draw_shadow_component();
+  draw_other_layer(kDelaunayLayer);
+  if (shown(kPointLayer)) draw_knot_points();
+  draw_other_layer(kClusterLayer);
+  draw_other_layer(kAnchorLayer);
+  if (shown(kLineLayer)) {
+    if (par.scmode == 2 && par.ccmode == 2) colour_components_by_hue(true);
+    draw_knot_lines();
+  }
+  for (DrawLayers layer :
+       std::initializer_list<DrawLayers>{kBrushLayer, kBrushListLayer, kTessellatedLayer, kFieldLayer, kWavefrontLayer,
+                                         kEndLayer, kWorkbenchLayer, kTriadLayer})
+    draw_other_layer(layer);
+  if (shown(kVelocityLayers)) draw_velocities();
+  if (shown(kForceLayer)) draw_forces();
+  par.locdirty = par.dirty = 0;
+}
+
+void ensure_default_draw_style() {
+  if (shown(kTubeLayer)) knot_drawing_mode = kCylinderLayer | kBeadLayer;
+}
+
+void gl_colour_packed(PackedColour colour) {
+  const Colour c = unpack_colour(colour);
+  if (program.graphics) glColor4d(c.red, c.green, c.blue, c.alpha);
+}
+
+void gl_clear_colour_packed(PackedColour colour) {
+  const Colour c = unpack_colour(colour);
+  if (program.graphics) glClearColor(float(c.red), float(c.green), float(c.blue), float(c.alpha));
+}
+
+void register_draw_knot() {
+  on_reset(ResetStep::DrawTables, ensure_draw_tables);
+}
+
+}  // namespace vortikal

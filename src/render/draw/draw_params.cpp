@@ -1,0 +1,124 @@
+#include "render/draw/draw_params.h"
+
+#include <algorithm>
+#include <array>
+
+#include "command/command.h"
+#include "command/language.h"
+#include "core/output.h"
+#include "core/parameters.h"
+#include "core/program.h"
+#include "core/strings.h"
+#include "dynamics/relax/relax.h"
+#include "render/appearance/gl_options.h"
+#include "render/draw/draw_function.h"
+#include "render/view/camera.h"
+
+namespace vortikal {
+
+namespace {
+
+/// A parameter that an assignment may change without asking for a redraw.
+struct Watched {
+  double value;
+  bool matters = true;  ///< what is on show depends on it
+};
+
+auto watched_parameters() {
+  const bool tubes = knot_drawing_mode & kTubeLayer, forces = knot_drawing_mode & kForceLayer;
+  return std::array{Watched{par.trx},
+                    Watched{par.try_},
+                    Watched{par.vscale},
+                    Watched{double(par.background)},
+                    Watched{par.twist},
+                    Watched{par.hstart},
+                    Watched{par.hincr},
+                    Watched{double(par.p4dsm)},
+                    Watched{par.saturation},
+                    Watched{par.value},
+                    Watched{double(par.grmode)},
+                    Watched{double(par.vcn)},
+                    Watched{par.vcphi},
+                    Watched{double(par.scmode)},
+                    Watched{double(par.ccmode)},
+                    Watched{par.cluster_radius},
+                    Watched{par.vcA},
+                    Watched{double(knot_drawing_mode)},
+                    Watched{double(par.nsegments)},
+                    Watched{par.sradius},
+                    Watched{par.cradius},
+                    Watched{double(par.grmajor)},
+                    Watched{double(par.grminor)},
+                    Watched{par.grsize},
+                    Watched{par.broff, drawing_function_is_broken()},
+                    Watched{double(par.ncurve), tubes},
+                    Watched{par.fscale, forces},
+                    Watched{par.ascale, forces},
+                    Watched{par.bradius, bool(knot_drawing_mode & kBeadLayer)}};
+}
+
+/// The look of the scene as `parsave` keeps it.
+struct DrawParams {
+  ParameterValues values;
+  Matrix4 rotation;
+  DrawLayers layers = 0;
+  std::string draw_function;
+  bool saved = false;
+};
+DrawParams kept;
+
+/// Copies what belongs to the look of the scene.
+void copy_look(ParameterValues& to, const ParameterValues& from) {
+  for (double ParameterValues::*member :
+       {&ParameterValues::par0, &ParameterValues::par1, &ParameterValues::par2, &ParameterValues::par3,
+        &ParameterValues::par4, &ParameterValues::par5, &ParameterValues::trx, &ParameterValues::try_,
+        &ParameterValues::vscale, &ParameterValues::cradius, &ParameterValues::sradius, &ParameterValues::bradius,
+        &ParameterValues::vcA, &ParameterValues::saturation, &ParameterValues::hstart, &ParameterValues::hincr,
+        &ParameterValues::value, &ParameterValues::broff})
+    to.*member = from.*member;
+  for (int ParameterValues::*member : {&ParameterValues::nsegments, &ParameterValues::ncurve, &ParameterValues::vcn,
+                                       &ParameterValues::verbose, &ParameterValues::silent})
+    to.*member = from.*member;
+  to.background = from.background;
+}
+
+}  // namespace
+
+bool check_for_dirt() {
+  static auto last = watched_parameters();
+  static bool first = true;
+  const auto now = watched_parameters();
+  const auto differs = [](const Watched& a, const Watched& b) { return a.matters && a.value != b.value; };
+  if (first || !std::equal(now.begin(), now.end(), last.begin(), std::not_fn(differs))) {
+    first = false;
+    last = now;
+    par.dirty = 1;
+    if (par.Debug >= 4) output_text("check_for_dirt () finds dirt.\n");
+  }
+  return par.dirty;
+}
+
+void save_restore_draw_params(int mode) {
+  if (mode == 0) {
+    copy_look(kept.values, par);
+    kept.rotation = view.rotation_matrix;
+    kept.layers = knot_drawing_mode;
+    kept.draw_function = last_drawing_function();
+    kept.saved = true;
+  } else if (mode == 1) {
+    if (!kept.saved) return report_message("!no drawing parameters have been saved");
+    copy_look(par, kept.values);
+    view.rotation_matrix = kept.rotation;
+    knot_drawing_mode = kept.layers;
+    if (program.graphics) set_draw_function(kept.draw_function);
+    par.dirty = 1;
+  }
+}
+
+void register_draw_params() {
+  register_command("parsave,pars", [](const CommandWords&) { save_restore_draw_params(0); });
+  register_command("parrestore,parr,parres", [](const CommandWords&) { save_restore_draw_params(1); });
+  check_redraw = redisplay_if_dirty;
+}
+
+}  // namespace vortikal

@@ -1,0 +1,52 @@
+#include "render/draw/primitives.h"
+
+#include <GL/gl.h>
+
+#include "core/program.h"
+
+namespace vortikal {
+
+void do_nothing() {}
+void do_nothing_with_vect(const Vector3&) {}
+
+namespace {
+
+// Each looks whether there is a window, so that one table serves with and without graphics.
+template <GLenum kind>
+void gl_begin() {
+  if (program.graphics) glBegin(kind);
+}
+void gl_end() {
+  if (program.graphics) glEnd();
+}
+void gl_normal(const Vector3& v) {
+  if (program.graphics) glNormal3d(v.x, v.y, v.z);
+}
+void gl_vertex(const Vector3& v) {
+  if (program.graphics) glVertex3d(v.x, v.y, v.z);
+}
+
+constexpr PrimitiveTable kScreen{.normal = gl_normal,
+                                 .vertex = gl_vertex,
+                                 .begin_polygon = gl_begin<GL_POLYGON>,
+                                 .end_polygon = gl_end,
+                                 .begin_quad = gl_begin<GL_QUADS>,
+                                 .end_quad = gl_end,
+                                 .begin_lines = gl_begin<GL_LINE_STRIP>,
+                                 .end_lines = gl_end,
+                                 .begin_closedline = gl_begin<GL_LINE_LOOP>,
+                                 .end_closedline = gl_end};
+constexpr PrimitiveTable kNowhere{do_nothing_with_vect, do_nothing_with_vect, do_nothing, do_nothing, do_nothing,
+                                  do_nothing,           do_nothing,           do_nothing, do_nothing, do_nothing};
+
+}  // namespace
+
+PrimitiveTable pfun = kScreen;
+const PrimitiveTable& default_primitives() {
+  return kScreen;
+}
+const PrimitiveTable& no_primitives() {
+  return kNowhere;
+}
+
+}  // namespace vortikal

@@ -1,0 +1,224 @@
+#include "render/draw/radius_functions.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <string>
+#include <vector>
+
+#include "command/command.h"
+#include "command/reset.h"
+#include "core/link.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "core/strings.h"
+#include "render/appearance/colour.h"
+
+namespace vortikal {
+
+namespace {
+
+constexpr int kStackSize = 16;
+struct RadiusStack {
+  double value[kStackSize];
+  int size = 0;
+  double& top(int below = 0) { return value[size - 1 - below]; }
+  void push(double x) { value[size++] = x; }
+  double pop() { return value[--size]; }
+};
+
+double csaw(double x) {
+  return std::asin(std::sin(x + kPi / 2)) * 2 / kPi;
+}
+double ssaw(double x) {
+  return std::asin(std::sin(x)) * 2 / kPi;
+}
+double csquare(double x) {
+  return csaw(x) > 0 ? 1 : -1;
+}
+double ssquare(double x) {
+  return ssaw(x) > 0 ? 1 : -1;
+}
+
+struct Operator {
+  std::string_view name;
+  int needs;    ///< values on the stack
+  int changes;  ///< the size of the stack by this much
+  void (*run)(RadiusStack&);
+};
+
+/// One word of the program: an operator, or a number to push.
+struct Step {
+  const Operator* op = nullptr;
+  double number = 0;
+};
+
+struct Surface {
+  std::vector<Step> program;     ///< every operator finds its values, and they never exceed the stack
+  std::vector<Vector3> colours;  ///< by bead; a red of -1: none
+  double time = 0;               ///< since `timer start`, of the frame that is drawn
+  int version = 0;
+};
+Surface surface;
+
+template <double (*function)(double)>
+void apply(RadiusStack& s) {
+  s.top() = function(s.top());
+}
+template <double (*function)(double, double)>
+void combine(RadiusStack& s) {
+  const double last = s.pop();
+  s.top() = function(s.top(), last);
+}
+const Operator kOperators[] = {
+    {"cos", 1, 0, apply<[](double x) { return std::cos(x); }>},
+    {"sin", 1, 0, apply<[](double x) { return std::sin(x); }>},
+    {"csaw", 1, 0, apply<csaw>},
+    {"ssaw", 1, 0, apply<ssaw>},
+    {"csquare", 1, 0, apply<csquare>},
+    {"ssquare", 1, 0, apply<ssquare>},
+    {"sqrt", 1, 0, apply<[](double x) { return x >= 0 ? std::sqrt(x) : x; }>},
+    {"clamp", 1, 0, apply<[](double x) { return x < 0   ? 0.0
+                                                : x < 1 ? x
+                                                        : 1.0; }>},
+    {"add", 2, -1, combine<[](double a, double b) { return a + b; }>},
+    {"sub", 2, -1, combine<[](double a, double b) { return a - b; }>},
+    {"mul", 2, -1, combine<[](double a, double b) { return a * b; }>},
+    {"div", 2, -1, combine<[](double a, double b) { return b != 0 ? a / b : a; }>},
+    {"dup", 1, 1, [](RadiusStack& s) { s.push(s.top()); }},
+    {"exch", 2, 0, [](RadiusStack& s) { std::swap(s.top(), s.top(1)); }},
+    {"min", 2, -1, combine<[](double a, double b) { return std::min(a, b); }>},
+    {"max", 2, -1, combine<[](double a, double b) { return std::max(a, b); }>},
+    {"pi", 0, 1, [](RadiusStack& s) { s.push(kPi); }},
+    {"piby4", 0, 1, [](RadiusStack& s) { s.push(kPi / 4); }},
+    {"piby2", 0, 1, [](RadiusStack& s) { s.push(kPi / 2); }},
+    {"twopi", 0, 1, [](RadiusStack& s) { s.push(2 * kPi); }},
+    {"arc", 0, 1, [](RadiusStack& s) { s.push(par.HVB); }},
+    {"vcA", 0, 1, [](RadiusStack& s) { s.push(par.vcA); }},
+    {"vcphi", 0, 1, [](RadiusStack& s) { s.push(par.vcphi); }},
+    {"vcn", 0, 1, [](RadiusStack& s) { s.push(par.vcn); }},
+    {"cyl", 0, 1, [](RadiusStack& s) { s.push(par.sradius); }},
+    {"T", 0, 1, [](RadiusStack& s) { s.push(surface.time); }},
+};
+
+/// The number that a word begins with; 0 when there is none.
+double leading_number(std::string_view word) {
+  if (word.starts_with('+')) word.remove_prefix(1);
+  double number = 0;
+  std::from_chars(word.data(), word.data() + word.size(), number);
+  return std::isfinite(number) ? number : 0;
+}
+
+/// Appends a word; false after a message.
+bool compile_word(const std::string& word, std::vector<Step>& program, int& size) {
+  if (word == "init") {
+    program.clear();
+    size = 0;
+    return true;
+  }
+  const auto op =
+      std::find_if(std::begin(kOperators), std::end(kOperators), [&](const Operator& o) { return o.name == word; });
+  const bool number = op == std::end(kOperators);
+  if (number && word.find_first_of("+-.0123456789") != 0) {
+    report_messagef("!parameter `%s' is not a number", word.c_str());
+    return false;
+  }
+  if (!number && size < op->needs) {
+    report_messagef("!stack underflow for `%s' command", word.c_str());
+    return false;
+  }
+  if (size == kStackSize) {
+    report_message("!Stack overflow.\n");
+    return false;
+  }
+  program.push_back(number ? Step{nullptr, leading_number(word)} : Step{op, 0});
+  size += number ? 1 : op->changes;
+  return true;
+}
+
+void surface_changed() {
+  ++surface.version;
+  redisplay_view();
+}
+
+void set_radius_program(const CommandWords& line) {
+  std::vector<Step> program;
+  int size = 0;
+  surface.program.clear();
+  for (int i = 2; i <= line.count(); ++i)
+    if (!compile_word(line.word(i), program, size)) return surface_changed();
+  surface.program = std::move(program);
+  surface_changed();
+}
+
+void set_surface_colours(const CommandWords& line) {
+  surface.colours.resize(link.bead_capacity, {-1, -1, -1});
+  if (match_abbrev(line.word(2), "init"))
+    surface.colours.assign(link.bead_capacity, {-1, -1, -1});
+  else
+    for (int i = 2; i < line.count(); i += 2) {
+      const int bead = line.integer(i);
+      if (!line.numeric(i) || bead < 0 || bead >= int(surface.colours.size())) continue;
+      const auto spec = [&] {
+        const SilentScope silence;
+        return parse_colour_spec(line.word(i + 1));
+      }();
+      if (!spec) continue;
+      const Colour& c = spec->colour;
+      surface.colours[bead] = {c.red, c.green, c.blue};
+      output_textf("colour at bead #%d set to (%.2f, %.2f, %.2f)\n", bead, c.red, c.green, c.blue);
+    }
+  surface_changed();
+}
+
+void surface_command(const CommandWords& line) {
+  const std::string& word = line.word(1);
+  if (match_abbrev(word, "radfunction")) return set_radius_program(line);
+  if (word == "init") {
+    surface.program.clear();
+    return surface_changed();
+  }
+  if (match_abbrev(word, "colour") || match_abbrev(word, "color")) return set_surface_colours(line);
+  report_messagef("!unknown option `%s', choose one of: init radfunc colour", word.c_str());
+}
+
+void reset_surface() {
+  const int version = surface.version + 1;
+  surface = {};
+  surface.version = version;
+}
+
+}  // namespace
+
+bool radius_program_active() {
+  return !surface.program.empty();
+}
+
+double run_radius_program() {
+  RadiusStack stack;
+  for (const Step& step : surface.program) step.op ? step.op->run(stack) : stack.push(step.number);
+  return stack.value[0];
+}
+
+const Vector3* surface_colour(int bead) {
+  if (bead < 0 || bead >= int(surface.colours.size()) || surface.colours[bead].x < -0.5) return nullptr;
+  return &surface.colours[bead];
+}
+
+int surface_version() {
+  const auto uses_time = [](const Step& step) { return step.op && step.op->name == "T"; };
+  if (std::any_of(surface.program.begin(), surface.program.end(), uses_time)) ++surface.version;
+  return surface.version;
+}
+
+void set_surface_time(double seconds) {
+  surface.time = seconds;
+}
+
+void register_radius_functions() {
+  register_command("surface,surf", surface_command);
+  on_reset(ResetStep::Exporters, reset_surface);
+}
+
+}  // namespace vortikal

@@ -1,0 +1,224 @@
+#include "render/draw/shapes.h"
+
+#include <span>
+#include <vector>
+
+#include <GL/freeglut.h>
+
+#include "core/geometry.h"
+#include "core/program.h"
+
+namespace vortikal {
+
+namespace {
+
+/// A face: its corners, counter-clockwise seen from outside, and where it looks.
+struct Face {
+  std::vector<int> corners;
+  Vector3 normal;
+};
+struct Solid {
+  std::vector<Vector3> corners;
+  std::vector<Face> faces;
+};
+
+Solid make_solid(std::vector<Vector3> corners, const std::vector<std::vector<int>>& faces) {
+  Solid solid{std::move(corners), {}};
+  for (const std::vector<int>& face : faces) {
+    const Vector3 &a = solid.corners[face[0]], &b = solid.corners[face[1]], &c = solid.corners[face[2]];
+    solid.faces.push_back({face, triangle_normal(a, b, c)});
+  }
+  return solid;
+}
+
+const Solid& tetrahedron() {
+  static const Solid solid = make_solid(
+      {{0, 0, -1}, {0, 0.942809, 0.333333}, {0.816497, -0.471405, 0.333333}, {-0.816497, -0.471405, 0.333333}},
+      {{0, 1, 2}, {0, 2, 3}, {0, 3, 1}, {1, 3, 2}});
+  return solid;
+}
+
+const Solid& cube() {
+  constexpr double a = 0.577350;
+  static const Solid solid =
+      make_solid({{a, a, a}, {-a, a, a}, {-a, -a, a}, {a, -a, a}, {a, -a, -a}, {a, a, -a}, {-a, a, -a}, {-a, -a, -a}},
+                 {{0, 1, 2, 3}, {3, 4, 5, 0}, {0, 5, 6, 1}, {1, 6, 7, 2}, {2, 7, 4, 3}, {4, 7, 6, 5}});
+  return solid;
+}
+
+const Solid& octahedron() {
+  static const Solid solid =
+      make_solid({{0, 0, 1}, {1, 0, 0}, {0, 1, 0}, {-1, 0, 0}, {0, -1, 0}, {0, 0, -1}},
+                 {{0, 1, 2}, {0, 2, 3}, {0, 3, 4}, {0, 4, 1}, {1, 4, 5}, {1, 5, 2}, {2, 5, 3}, {3, 5, 4}});
+  return solid;
+}
+
+const Solid& icosahedron() {
+  static const Solid solid =
+      make_solid({{0, 0, 1},
+                  {0, 0.894427, 0.447213},
+                  {-0.850650, 0.276393, 0.447213},
+                  {-0.525731, -0.723607, 0.447213},
+                  {0.525731, -0.723607, 0.447213},
+                  {0.850650, 0.276393, 0.447213},
+                  {0.525731, 0.723607, -0.447213},
+                  {-0.525731, 0.723607, -0.447213},
+                  {-0.850650, -0.276393, -0.447213},
+                  {0, -0.894427, -0.447213},
+                  {0.850650, -0.276393, -0.447213},
+                  {0, 0, -1}},
+                 {{0, 1, 2},  {0, 2, 3},  {0, 3, 4},  {0, 4, 5},   {0, 5, 1},  {1, 5, 6},  {1, 6, 7},
+                  {1, 7, 2},  {2, 7, 8},  {2, 8, 3},  {3, 8, 9},   {3, 9, 4},  {4, 9, 10}, {4, 10, 5},
+                  {5, 10, 6}, {7, 6, 11}, {7, 11, 8}, {6, 10, 11}, {8, 11, 9}, {9, 11, 10}});
+  return solid;
+}
+
+/// Its corners are the middles of the icosahedron's faces, its faces surround the icosahedron's corners.
+const Solid& dodecahedron() {
+  static const Solid solid = [] {
+    std::vector<Vector3> corners;
+    for (const Face& face : icosahedron().faces) corners.push_back(face.normal);
+    return make_solid(corners, {{0, 1, 2, 3, 4},
+                                {4, 5, 6, 7, 0},
+                                {0, 7, 8, 9, 1},
+                                {1, 9, 10, 11, 2},
+                                {2, 11, 12, 13, 3},
+                                {3, 13, 14, 5, 4},
+                                {6, 15, 16, 8, 7},
+                                {5, 14, 17, 15, 6},
+                                {8, 16, 18, 10, 9},
+                                {10, 18, 19, 12, 11},
+                                {12, 19, 17, 14, 13},
+                                {15, 17, 19, 18, 16}});
+  }();
+  return solid;
+}
+
+/// The icosahedron with every face cut into four.
+const Solid& geodesic_sphere() {
+  static const Solid solid = [] {
+    std::vector<Vector3> corners = icosahedron().corners;
+    std::vector<std::vector<int>> faces;
+    const auto middle = [&](int a, int b) {
+      const Vector3 point = vec_unit(corners[a] + corners[b]);
+      for (int i = 12; i < int(corners.size()); ++i)
+        if (vec_dist2(corners[i], point) < 1e-6) return i;
+      corners.push_back(point);
+      return int(corners.size()) - 1;
+    };
+    for (const Face& face : icosahedron().faces) {
+      const int a = face.corners[0], b = face.corners[1], c = face.corners[2];
+      const int ab = middle(a, b), bc = middle(b, c), ca = middle(c, a);
+      for (const std::vector<int>& part : {std::vector{a, ab, ca}, {b, bc, ab}, {c, ca, bc}, {ab, bc, ca}})
+        faces.push_back(part);
+    }
+    return make_solid(corners, faces);
+  }();
+  return solid;
+}
+
+void draw(const Solid& solid) {
+  if (!program.graphics) return;
+  for (const Face& face : solid.faces) {
+    glNormal3d(face.normal.x, face.normal.y, face.normal.z);
+    glBegin(GL_POLYGON);
+    for (int i : face.corners) glVertex3d(solid.corners[i].x, solid.corners[i].y, solid.corners[i].z);
+    glEnd();
+  }
+}
+
+void draw_edges(const Solid& solid) {
+  if (!program.graphics) return;
+  glPolygonMode(GL_FRONT_AND_BACK, GL_LINE);
+  draw(solid);
+  glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);
+}
+
+template <class Draw>
+void draw_placed(const Vector3& at, double size, Draw draw_shape) {
+  if (!program.graphics) return;
+  glPushMatrix();
+  glTranslated(at.x, at.y, at.z);
+  glScaled(size, size, size);
+  draw_shape();
+  glPopMatrix();
+}
+
+}  // namespace
+
+void draw_solid_tetrahedron() {
+  draw(tetrahedron());
+}
+void draw_solid_unit_cube() {
+  draw(cube());
+}
+void draw_solid_octahedron() {
+  draw(octahedron());
+}
+void draw_solid_dodecahedron() {
+  draw(dodecahedron());
+}
+void draw_solid_icosahedron() {
+  draw(icosahedron());
+}
+void draw_solid_geodesic_sphere80() {
+  draw(geodesic_sphere());
+}
+void draw_wire_tetrahedron() {
+  draw_edges(tetrahedron());
+}
+void draw_wire_unit_cube() {
+  draw_edges(cube());
+}
+void draw_wire_octahedron() {
+  draw_edges(octahedron());
+}
+void draw_wire_dodecahedron() {
+  draw_edges(dodecahedron());
+}
+void draw_wire_icosahedron() {
+  draw_edges(icosahedron());
+}
+void draw_wire_geodesic_sphere80() {
+  draw_edges(geodesic_sphere());
+}
+
+void draw_cube_sized(double size) {
+  draw_placed(kOrigin, size, draw_solid_unit_cube);
+}
+void draw_wire_cube(double size) {
+  draw_placed(kOrigin, size, draw_wire_unit_cube);
+}
+
+void draw_solid_sphere(double radius, int slices, int stacks) {
+  if (program.graphics) glutSolidSphere(radius, slices, stacks);
+}
+void draw_wire_sphere(double radius, int slices, int stacks) {
+  if (program.graphics) glutWireSphere(radius, slices, stacks);
+}
+void draw_solid_cone(double base, double height, int slices, int stacks) {
+  if (program.graphics) glutSolidCone(base, height, slices, stacks);
+}
+void draw_wire_cone(double base, double height, int slices, int stacks) {
+  if (program.graphics) glutWireCone(base, height, slices, stacks);
+}
+
+void draw_rotor_marker(const Vector3& position, double size, bool on) {
+  draw_placed(position, size, on ? draw_wire_icosahedron : draw_wire_tetrahedron);
+}
+
+void draw_shape_sample() {
+  if (!program.graphics) return;
+  void (*const rows[][7])() = {
+      {draw_wire_tetrahedron, draw_wire_unit_cube, draw_wire_octahedron, draw_wire_dodecahedron, draw_wire_icosahedron,
+       draw_wire_geodesic_sphere80, [] { draw_wire_sphere(1, 20, 20); }},
+      {draw_solid_tetrahedron, draw_solid_unit_cube, draw_solid_octahedron, draw_solid_dodecahedron,
+       draw_solid_icosahedron, draw_solid_geodesic_sphere80, [] { draw_solid_sphere(1, 20, 20); }}};
+  glDisable(GL_LIGHTING);
+  for (const auto& row : rows) {
+    for (int i = 0; i < 7; ++i) draw_placed({-8.0 + 3 * i, 0, 0}, 1, row[i]);
+    glEnable(GL_LIGHTING);
+  }
+}
+
+}  // namespace vortikal

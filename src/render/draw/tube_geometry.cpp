@@ -1,0 +1,246 @@
+#include "render/draw/tube_geometry.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include <GL/gl.h>
+
+#include "app/windows.h"
+#include "core/geometry.h"
+#include "core/link.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "core/parameters.h"
+#include "core/program.h"
+#include "dynamics/relax/relax.h"
+#include "render/draw/primitives.h"
+#include "render/draw/swept_tube.h"
+
+namespace vortikal {
+
+TubeQuad tube_quad;
+RingTable ring_table;
+
+namespace {
+
+int max_nsegments = kMostSegments, max_ncurve = kMostCurve;
+
+/// A point of the corner curve at a bead, for every `ncurve`-th of it.
+template <class Feed>
+void round_corner(const Vector3& bead, const Vector3& prev, const Vector3& next, Feed feed) {
+  const Vector3 start = vec_midpoint(prev, bead), end = vec_midpoint(bead, next);
+  const Vector3 first = vec_lerp(start, bead, par.bezcpp), second = vec_lerp(end, bead, par.bezcpp);
+  for (int j = 0; j < par.ncurve; ++j) {
+    const double t = double(j) / par.ncurve, s = 1 - t;
+    feed(s * s * s * start + 3 * t * s * s * first + 3 * t * t * s * second + t * t * t * end);
+  }
+}
+
+/// The corners of the quads between a and b, with the number of each.
+template <class Draw>
+void for_each_cylinder_quad(const Vector3& a, const Vector3& b, double radius, Draw draw) {
+  if (a == b) return;
+  ensure_draw_tables();
+  const Vector3 along = a - b, perp = vec_unit(vec_perp(along));
+  const Vector3 p1 = radius * perp, p2 = radius * vec_unit(vec_cross(along, perp));
+  Vector3 offset = p1;
+  for (int k = 1; k <= par.nsegments; ++k) {
+    const Vector3 next = ring_table.cosine[k] * p1 + ring_table.sine[k] * p2;
+    draw(std::array{a + next, a + offset, b + offset, b + next}, offset, next);
+    offset = next;
+  }
+}
+
+}  // namespace
+
+void emit_tube_quad() {
+  pfun.begin_quad();
+  for (int i = 0; i < 4; ++i) {
+    pfun.normal(tube_quad.normal[i]);
+    pfun.vertex(tube_quad.vertex[i]);
+  }
+  pfun.end_quad();
+  ++par.par_Npoly;
+}
+
+void init_tube_limits(int most) {
+  if (most < 3 || most > 10000) return report_messagef("!the value of %d is unacceptable", most);
+  max_nsegments = most;
+  ensure_draw_tables();
+  output_textf("maximum allowable value for nseg set to %d\n", most);
+}
+
+void set_max_ncur(int most) {
+  if (most < 1) return;
+  max_ncurve = most;
+  output_textf("maximum allowable value for ncur set to %d\n", most);
+}
+
+void ensure_draw_tables() {
+  if (par.ncurve > max_ncurve) {
+    report_messagef("Absurdly large value (%d) of ncur found, setting ncur to %d.", par.ncurve, max_ncurve);
+    output_textf("use the command `3dop maxncur %d' to increase the maximum\n", par.ncurve);
+  }
+  par.ncurve = std::clamp(par.ncurve, 1, max_ncurve);
+  par.nsegments = std::clamp(par.nsegments, 2, max_nsegments);
+  const int n = par.nsegments;
+  if (int(ring_table.cosine.size()) == n + 1) return;
+  ring_table.cosine.resize(n + 1);
+  ring_table.sine.resize(n + 1);
+  for (int k = 0; k <= n; ++k) {
+    ring_table.cosine[k] = std::cos(2 * kPi * (k % n) / n);
+    ring_table.sine[k] = std::sin(2 * kPi * (k % n) / n);
+  }
+}
+
+JointPlane joint_plane(const Vector3& prev, const Vector3& at, const Vector3& next) {
+  const Vector3 out = vec_unit(next - at), in = vec_unit(prev - at);
+  const Vector3 u = vec_unit(in + out), normal = vec_unit(out - in);
+  return {u, vec_unit(vec_cross(normal, u)), normal};
+}
+
+void draw_tube_segment(const Vector3& b0, const Vector3& b1, const Vector3& b2, const Vector3& b3, double radius) {
+  ensure_draw_tables();
+  const int n = par.nsegments;
+  const Vector3 t = vec_unit(b2 - b1);
+  if (vec_length2(t) == 0) return;
+  Vector3 p, q;
+  vec_unit_perp(p, q, t);
+
+  // The corners at a joint, point by point, and the normals there. Both pieces that meet at a bead find the same
+  // corners: they lie in the joint's plane, at the tube's radius from the axis of either piece.
+  struct Corner {
+    Vector3 point, normal;
+  };
+  const auto make_ring = [&](const Vector3& centre, JointPlane plane) {
+    if (vec_length2(plane.v) < 0.5) {  // three beads in a line, or a strand that turns back on itself
+      if (vec_length2(plane.normal) < 0.5) plane.normal = t;
+      vec_unit_perp(plane.u, plane.v, plane.normal);
+    }
+    std::vector<Corner> ring(n);
+    int start = 0;
+    for (int k = 0; k < n; ++k) {
+      const Vector3 r = ring_table.cosine[k] * plane.u + ring_table.sine[k] * plane.v, across = r - vec_dot(r, t) * t;
+      ring[k] = {centre + radius / vec_length(across) * r, vec_unit(across)};
+      if (vec_dot(r, p) > vec_dot(ring_table.cosine[start] * plane.u + ring_table.sine[start] * plane.v, p)) start = k;
+    }
+    std::rotate(ring.begin(), ring.begin() + start, ring.end());
+    return ring;
+  };
+  const std::vector<Corner> from = make_ring(b1, joint_plane(b0, b1, b2)), to = make_ring(b2, joint_plane(b1, b2, b3));
+  for (int i = 0; i < n; ++i) {
+    const Corner corners[] = {to[(i + 1) % n], to[i], from[i], from[(i + 1) % n]};
+    for (int c = 0; c < 4; ++c) tube_quad.vertex[c] = corners[c].point, tube_quad.normal[c] = corners[c].normal;
+    emit_tube_quad();
+  }
+}
+
+void draw_cylinder(const Vector3& a, const Vector3& b, double radius) {
+  for_each_cylinder_quad(a, b, radius, [](const auto& corners, const Vector3& normal, const Vector3& next) {
+    tube_quad.vertex = corners;
+    tube_quad.normal = {next, normal, normal, next};
+    emit_tube_quad();
+  });
+}
+
+void draw_wire_cylinder(const Vector3& a, const Vector3& b, double radius) {
+  if (!program.graphics) return;
+  for_each_cylinder_quad(a, b, radius, [](const auto& corners, const Vector3&, const Vector3&) {
+    glBegin(GL_LINE_LOOP);
+    for (const Vector3& corner : corners) glVertex3d(corner.x, corner.y, corner.z);
+    glEnd();
+  });
+}
+
+void draw_arrow(const Vector3& at, const Vector3& vec, double s, double shaft, double head, double length,
+                double back) {
+  if (!program.graphics || vec_length2(vec) == 0) return;
+  ensure_draw_tables();
+  const double k = par.ascale, shaft_radius = shaft * k, head_radius = head * k;
+  const Vector3 tip = at + s * vec, along = vec_unit(vec);
+  const Vector3 apex = tip + (length - back) * k * along, head_base = tip - back * k * along;
+  const Vector3 p = vec_unit(vec_perp(vec)), q = vec_unit(vec_cross(p, vec));
+  Vector3 old = q;
+  for (int i = 1; i <= par.nsegments; ++i) {
+    const Vector3 next = ring_table.cosine[i] * q + ring_table.sine[i] * p;
+    pfun.begin_polygon();
+    pfun.normal(old), pfun.vertex(at + shaft_radius * old);
+    pfun.normal(next), pfun.vertex(at + shaft_radius * next);
+    pfun.vertex(tip + shaft_radius * next);
+    pfun.normal(old), pfun.vertex(tip + shaft_radius * old);
+    pfun.end_polygon();
+
+    const Vector3 a = head_base + head_radius * old, b = head_base + head_radius * next;
+    pfun.normal(triangle_normal(a, b, apex));
+    pfun.begin_polygon();
+    for (const Vector3& corner : {a, b, apex}) pfun.vertex(corner);
+    pfun.end_polygon();
+    old = next;
+  }
+}
+
+void tube_path_round_corner(const Vector3& bead, const Vector3& prev, const Vector3& next) {
+  round_corner(bead, prev, next, transport_frame);
+}
+void path_tube_round_corner(const Vector3& bead, const Vector3& prev, const Vector3& next) {
+  round_corner(bead, prev, next, path_tube_step);
+}
+
+void draw_end_cap(TubeEnd which, const Vector3& end, const Vector3& neighbour) {
+  const int steps = par.ncurve < 4 ? 2 : par.ncurve / 2;
+  const Vector3 step = (vec_midpoint(end, neighbour) - end) / steps;
+  std::vector<Vector3> cap;
+  if (which == TubeEnd::Start) {
+    // The first point only gives the direction, so that the first ring stands at the end itself.
+    transport_frame(end - step);
+    transport_frame(end);
+    cap = smooth_tube_ring();
+    std::reverse(cap.begin(), cap.end());
+    for (int i = 1; i <= steps - 2; ++i) transport_frame(end + i * step);
+  } else {
+    for (int i = steps - 1; i >= 0; --i) transport_frame(end + i * step);
+    cap = smooth_tube_ring();
+  }
+  if (!program.graphics || cap.size() < 3) return;
+  const Vector3 normal = -vec_unit(step);
+  glNormal3d(normal.x, normal.y, normal.z);
+  glBegin(GL_POLYGON);
+  for (const Vector3& corner : cap) glVertex3d(corner.x, corner.y, corner.z);
+  glEnd();
+}
+
+void graphics_panic() {
+  par.Drawing = 0;
+  relax_state.running = false;
+  report_message("Graphics PANIC!  Setting parameter `Draw' to `off'.");
+}
+
+void draw_debug_point_label(const Vector3& at, int number) {
+  if (!program.graphics) return;
+  glDisable(GL_LIGHTING);
+  glColor3d(1, 1, 1);
+  glPointSize(4);
+  glBegin(GL_POINTS);
+  glVertex3d(at.x, at.y, at.z);
+  glEnd();
+  draw_text_font(0, text_printf("  %d", number), at);
+  glPointSize(1);
+  glEnable(GL_LIGHTING);
+}
+
+void draw_debug_frame(const Vector3& at, const Vector3& x, const Vector3& y, const Vector3& z) {
+  if (!program.graphics) return;
+  glDisable(GL_LIGHTING);
+  glBegin(GL_LINES);
+  const std::pair<const Vector3&, Vector3> axes[] = {{x, {1, 0.3, 0.3}}, {y, {0.3, 1, 0.3}}, {z, {0.3, 0.3, 1}}};
+  for (const auto& [axis, colour] : axes) {
+    const Vector3 end = at + axis;
+    glColor3d(colour.x, colour.y, colour.z);
+    glVertex3d(at.x, at.y, at.z);
+    glVertex3d(end.x, end.y, end.z);
+  }
+  glEnd();
+  glEnable(GL_LIGHTING);
+}
+
+}  // namespace vortikal

@@ -1,0 +1,274 @@
+#include "render/images/image_output.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <optional>
+
+#include <GL/freeglut.h>
+
+#include "app/display.h"
+#include "app/view_window.h"
+#include "app/windows.h"
+#include "command/command.h"
+#include "core/bytes.h"
+#include "core/files.h"
+#include "core/link.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "core/strings.h"
+#include "render/view/camera.h"
+
+namespace vortikal {
+
+namespace {
+
+constexpr int kSmallestPicture = 8;
+
+struct ImageSettings {
+  int squish = 1;
+  ImageFormat format = ImageFormat::Png;
+  double quality = 0.75;
+  double depth_near = 5, depth_far = -5;
+  int window = kViewWindow;
+} settings;
+
+struct FormatName {
+  ImageFormat format;
+  const char* name;  ///< also the extension of its files
+  const char* long_name;
+};
+const FormatName kFormats[] = {{ImageFormat::Ppm, "PPM", "PPM"},           {ImageFormat::Pgm, "PGM", "PGM"},
+                               {ImageFormat::Raw, "RAW", "RAW"},           {ImageFormat::Bmp, "BMP", "BMP"},
+                               {ImageFormat::Jpeg, "JPG", "JPEG"},         {ImageFormat::Png, "PNG", "PNG"},
+                               {ImageFormat::Tiff, "TIF", "TIFF"},         {ImageFormat::Gif, "GIF", "GIF"},
+                               {ImageFormat::Jpeg2000, "JP2", "JPEG 2000"}};
+
+const FormatName& name_of(ImageFormat format) {
+  return *std::find_if(std::begin(kFormats), std::end(kFormats),
+                       [=](const FormatName& f) { return f.format == format; });
+}
+std::string extension_of(const FormatName& format) {
+  return "." + string_to_lower(format.name);
+}
+
+/// Draws the view as it is now and leaves it in the buffer that is given back. What other windows cover can't be read
+/// from the screen, and a command may stand before its picture has been shown.
+GLenum draw_unseen_frame() {
+  if (!par.Drawing) return GL_FRONT;
+  const bool swaps = double_buffered;
+  double_buffered = false;
+  view_handlers().display();
+  double_buffered = swaps;
+  redisplay_view();
+  return swaps ? GL_BACK : GL_FRONT;
+}
+
+/// Every pixel is the mean of a block. What is left over at the top and on the right is dropped.
+Image shrink(const Image& picture, int factor) {
+  Image small(picture.width / factor, picture.height / factor, picture.channels);
+  const int top = picture.height % factor;
+  for (int y = 0; y < small.height; ++y)
+    for (int x = 0; x < small.width; ++x)
+      for (int c = 0; c < small.channels; ++c) {
+        int sum = 0;
+        for (int i = 0; i < factor; ++i)
+          for (int j = 0; j < factor; ++j) sum += picture.pixel(x * factor + j, top + y * factor + i)[c];
+        small.pixel(x, y)[c] = std::uint8_t(sum / (factor * factor));
+      }
+  return small;
+}
+
+bool write_file(const std::string& name, const std::string& bytes) {
+  OutputFile file(name);
+  if (!file) return false;
+  file.write(bytes);
+  return file.commit();
+}
+
+}  // namespace
+
+Image grab_pixels(unsigned buffer, int width, int height) {
+  const int full_width = glutGet(GLUT_WINDOW_WIDTH), full_height = glutGet(GLUT_WINDOW_HEIGHT);
+  if (width < 1 || width > full_width) width = full_width;
+  if (height < 1 || height > full_height) height = full_height;
+  Image upside_down(width, height, 3), picture(width, height, 3);
+  glPixelStorei(GL_PACK_ALIGNMENT, 1);
+  glFinish();
+  glReadBuffer(buffer);
+  glReadPixels(0, 0, width, height, GL_RGB, GL_UNSIGNED_BYTE, upside_down.samples.data());
+  for (int y = 0; y < height; ++y) std::copy_n(upside_down.pixel(0, height - 1 - y), 3 * width, picture.pixel(0, y));
+  return picture;
+}
+
+bool output_window_as_image(std::string_view name, ImageFormat format, int squish) {
+  if (!program.graphics) return false;
+  const WindowRecord& window = windows[settings.window];
+  if (!window.open) return report_message("!this window is not open"), false;
+  if (squish < 1) return report_messagef("!bad value of %d for squish", squish), false;
+  if (std::min(window.width, window.height) / squish < kSmallestPicture)
+    return report_messagef("!value of squish (%d) is absurdly large!", squish), false;
+  const FormatName& format_name = name_of(format);
+  output_textf("outputting view window as a %s image\n", format_name.long_name);
+  const CurrentWindow current(window.id);
+  Image picture = grab_pixels(settings.window == kViewWindow ? draw_unseen_frame() : GL_FRONT);
+  if (squish > 1) {
+    output_textf("squishing image by factor of %d ... ", squish);
+    picture = shrink(picture, squish);
+  }
+  const std::string bytes = encode_picture(picture, format, settings.quality);
+  if (bytes.empty()) return report_messagef("!the picture can't be written as %s", format_name.long_name), false;
+  const std::string path = add_extension(extension_of(format_name), name);
+  if (!write_file(path, bytes)) return false;
+  output_textf("saving image ... Done!\nimage written to file `%s'\n", path.c_str());
+  return true;
+}
+
+bool output_depth_buffer(std::string_view name) {
+  if (!program.graphics) return false;
+  const CurrentWindow current(windows[kViewWindow].id);
+  const int width = windows[kViewWindow].width, height = windows[kViewWindow].height;
+  draw_unseen_frame();
+  view.cache_state = 1;
+
+  // The two settings are places on the line of sight through the origin.
+  const Vector3 middle{width / 2.0, height / 2.0, 0};
+  const Vector3 to_viewer = vec_unit(view_unproject(middle) - view_unproject(middle + kAxisZ));
+  const double near = view_project(settings.depth_near * to_viewer).z,
+               far = view_project(settings.depth_far * to_viewer).z;
+  if (par.verbose >= 2)
+    output_textf("depths %f %f %f    %f %f %f    near = %f, far = %f\n", far, view_project(kOrigin).z, near,
+                 to_viewer.x, to_viewer.y, to_viewer.z, settings.depth_near, settings.depth_far);
+  if (near == far) return report_message("!Values of near and far must be different."), false;
+
+  std::vector<float> depths(std::size_t(width) * height);
+  glPixelStorei(GL_PACK_ALIGNMENT, 1);
+  glFinish();
+  glReadPixels(0, 0, width, height, GL_DEPTH_COMPONENT, GL_FLOAT, depths.data());
+
+  const bool numbers = has_extension(".fdm", name);
+  const std::string path = numbers ? std::string(name) : add_extension(".pgm", name);
+  ByteWriter out;
+  if (numbers) {
+    out.text("VXDM");
+    out.i32(width), out.i32(height);
+    for (double v : {settings.depth_near, settings.depth_far, near, far}) out.f32(float(v));
+  } else {
+    out.text(text_printf("P5\n%d %d\n255\n", width, height));
+  }
+  for (int y = height - 1; y >= 0; --y)
+    for (int x = 0; x < width; ++x) {
+      const double t = (depths[std::size_t(y) * width + x] - far) / (near - far);
+      if (numbers)
+        out.f32(float(t));
+      else
+        out.u8(std::uint8_t(round_to_int(clamp01(t) * 255)));
+    }
+  if (!write_file(path, out.bytes())) return false;
+  output_textf("%s buffer written to file `%s'\n", numbers ? "Floating point depth" : "Depth", path.c_str());
+  return true;
+}
+
+namespace {
+
+// The words of `imgout`.
+
+void set_squish(const CommandWords& line) {
+  if (line.count() > 1) settings.squish = line.integer(2);
+  output_textf("Image output squishing factor set to %d.\n", settings.squish);
+}
+
+void set_format(const CommandWords& line) {
+  struct Word {
+    const char* word;
+    ImageFormat format;
+  };
+  static const Word words[] = {{"PPM", ImageFormat::Ppm},  {"PGM", ImageFormat::Pgm},      {"RAW", ImageFormat::Raw},
+                               {"PNG", ImageFormat::Png},  {"PNGT", ImageFormat::Png},     {"TIFF", ImageFormat::Tiff},
+                               {"TIF", ImageFormat::Tiff}, {"JPEG", ImageFormat::Jpeg},    {"JPG", ImageFormat::Jpeg},
+                               {"BMP", ImageFormat::Bmp},  {"JP2", ImageFormat::Jpeg2000}, {"GIF", ImageFormat::Gif}};
+  if (line.count() > 1) {
+    const auto found = std::find_if(std::begin(words), std::end(words),
+                                    [&](const Word& w) { return match_abbrev_nocase(line.word(2), w.word); });
+    if (found == std::end(words))
+      return report_message("!unrecognized format, choose one of: png tif jpg ppm pgm raw jp2 bmp gif");
+    if (found->word == std::string_view("PNGT")) report_message("!option `PNGT' no longer available, using PNG");
+    settings.format = found->format;
+  }
+  output_textf("current image format is `%s'\n", name_of(settings.format).name);
+}
+
+void set_quality(const CommandWords& line) {
+  if (line.count() > 1) {
+    const double quality = line.real(2);
+    if (!(quality >= 0 && quality <= 100)) return report_message("!quality out of range, valid range is from 0 to 100");
+    settings.quality = quality / 100;
+  }
+  output_textf("current JPG image quality is %.0f\n", settings.quality * 100);
+}
+
+/// A number, or "min" and "max" of the beads' z coordinates, to which a number may be added: max+1.
+double depth_value(const CommandWords& line, int argument) {
+  const std::string& word = line.word(argument);
+  const bool lowest = word.starts_with("min");
+  if ((!lowest && !word.starts_with("max")) || link.bead_count == 0) return line.real(argument);
+  auto by_height = [](const Vector3& a, const Vector3& b) { return a.z < b.z; };
+  const auto [low, high] =
+      std::minmax_element(link.position.begin(), link.position.begin() + link.bead_count, by_height);
+  return (lowest ? low->z : high->z) + std::strtod(word.c_str() + 3, nullptr);
+}
+
+void depth_words(const CommandWords& line) {
+  if (line.count() == 2) return void(output_depth_buffer(line.word(2)));
+  if (line.count() > 3) return;
+  if (line.count() == 3) {
+    const double near = depth_value(line, 2), far = depth_value(line, 3);
+    if (near == far) return report_message("!Values of near and far must be different.");
+    settings.depth_near = near, settings.depth_far = far;
+  }
+  output_textf("near = %f, far = %f\n", settings.depth_near, settings.depth_far);
+}
+
+void choose_window(const CommandWords& line) {
+  struct Word {
+    const char *word, *title;
+    int window;
+  };
+  static const Word words[] = {
+      {"view", "View", kViewWindow}, {"cpanel", "Control Panel", kPanelWindow}, {"command", "Command", kCommandWindow}};
+  const auto found = std::find_if(std::begin(words), std::end(words),
+                                  [&](const Word& w) { return match_abbrev_nocase(line.word(2), w.word); });
+  if (found == std::end(words))
+    report_message("!invalid window name, use one of: view cpanel command");
+  else
+    settings.window = found->window;
+  for (const Word& w : words)
+    if (w.window == settings.window) output_textf("will output %s window\n", w.title);
+}
+
+void write_picture(const CommandWords& line) {
+  const std::string name = line.count() ? line.word(1) : "knot-pict";
+  ImageFormat format = settings.format;
+  for (const FormatName& f : kFormats)
+    if (has_extension(extension_of(f), name)) format = f.format;
+  output_window_as_image(name, format, line.count() > 1 ? line.integer(2) : settings.squish);
+}
+
+void imgout_command(const CommandWords& line) {
+  const std::string& word = line.word(1);
+  if (word == "squish") return set_squish(line);
+  if (word == "format") return set_format(line);
+  if (word == "quality") return set_quality(line);
+  if (word == "depth") return depth_words(line);
+  if (word == "window" && line.count() == 2) return choose_window(line);
+  write_picture(line);
+}
+
+}  // namespace
+
+void register_image_output() {
+  register_command("imgout", imgout_command);
+  register_command("gentrace", [](const CommandWords&) { report_message("!This command is currently unavailable."); });
+}
+
+}  // namespace vortikal
