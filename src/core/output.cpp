@@ -105,11 +105,13 @@ void show_progress(double i, double n) {
   output_textf("- %.0f%% \t", n ? 100 * i / n : 100.0);
 }
 
-OutputCapture::OutputCapture() : outer_(capture) {
+OutputCapture::OutputCapture() : outer_(capture), outer_redirection_(redirection) {
   capture = this;
+  redirection = nullptr;
 }
 OutputCapture::~OutputCapture() {
   capture = outer_;
+  redirection = outer_redirection_;
 }
 
 OutputRedirection::OutputRedirection(std::FILE* stream) : outer_(redirection) {
