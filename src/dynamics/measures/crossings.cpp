@@ -74,20 +74,18 @@ std::string info_line(const XingRecord& x) {
                      x.angle, x.sign);
 }
 
-/// `crossing [FILE]`: the list on the console, or in a file behind a line with the numbers of beads and components.
+/// `crossing [FILE]`: one line for each crossing, behind a line with the numbers of beads and components. Without a
+/// file they go to the console and to standard output, the first line only there.
 void crossing_command(const CommandWords& line) {
-  const std::string header = text_printf("%d %d\n", link.bead_count, link.component_count);
+  if (!xing_check_link()) return;
+  std::string header = text_printf("%d %d\n", link.bead_count, link.component_count), text;
+  for (const XingRecord& xing : xing_compute().xings) text += info_line(xing);
   if (line.count() < 1) {
-    if (!xing_check_link()) return;
-    output_text(header);
-    for (const XingRecord& xing : xing_compute().xings) output_text(info_line(xing));
-    return;
+    std::fputs((header + (console_window ? text : "")).c_str(), stdout);
+    return output_text(text);
   }
   const std::string name = add_extension(".txt", line.word(1));
-  if (!xing_check_link()) return;
-  std::string text = header;
-  for (const XingRecord& xing : xing_compute().xings) text += info_line(xing);
-  if (write_whole_file(name, text)) output_textf("crossing info written to file `%s'\n", name.c_str());
+  if (write_whole_file(name, header + text)) output_textf("crossing info written to file `%s'\n", name.c_str());
 }
 
 }  // namespace

@@ -29,7 +29,7 @@ std::vector<int> linking_matrix(const XingList& list) {
   const std::size_t n = link.component_count;
   std::vector<int> matrix(n * n);
   for (const XingRecord& xing : list.xings) {
-    const auto [i, j] = std::minmax(component_of_bead(xing.over_cyl), component_of_bead(xing.under_cyl));
+    const auto [i, j] = std::minmax({component_of_bead(xing.over_cyl), component_of_bead(xing.under_cyl)});
     matrix[i * n + j] += xing.sign;
   }
   return matrix;
