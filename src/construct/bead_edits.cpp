@@ -8,7 +8,7 @@
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/strings.h"
-#include "dynamics/relax/forces.h"
+#include "dynamics/relax/integrators.h"
 #include "dynamics/relax/masses.h"
 
 namespace vortikal {

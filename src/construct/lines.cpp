@@ -12,7 +12,7 @@
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/strings.h"
-#include "dynamics/relax/forces.h"
+#include "dynamics/relax/integrators.h"
 
 namespace vortikal {
 

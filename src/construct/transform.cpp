@@ -13,6 +13,8 @@
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/strings.h"
+#include "render/appearance/gl_options.h"
+#include "render/view/rotate.h"
 
 namespace vortikal {
 
@@ -128,7 +130,8 @@ void translate_command(const CommandWords& line) {
   }
   if (to && match_abbrev(second, "lattice") && count == 2) return translate_to_lattice();
   if (to && match_abbrev(second, "plane")) return translate_to_plane(line.real(3));
-  if (to && match_abbrev(second, "cplane")) return translate_to_plane(line.real(3) + par.sradius);
+  if (to && match_abbrev(second, "cplane"))
+    return translate_to_plane(line.real(3) + (knot_drawing_mode & kCylinderLayer ? par.cradius : par.sradius));
   if (match_abbrev(word, "bead") && count >= 3) {
     if (!valid_bead(line.integer(2))) return report_messagef("!No bead with index number `%d'", line.integer(2));
     return translate_bead_to(line.integer(2), line);
@@ -157,7 +160,7 @@ int rotation_senses[] = {1, 1, 1};
 void about_command(const CommandWords& line) {
   if (match_abbrev(line.word(1), "inunits")) return set_angle_unit(line);
   double degrees = line.real(2) * angle_unit;
-  if (line.word(2).find('/') != std::string::npos) degrees = line.real(2) * 360;  // a part of a full turn
+  if (line.word(2).find('/') != std::string::npos && !parse_fraction(line.word(2), degrees)) return;
   if (line.count() < 2) return report_message("needs more arguments");
   const char letter = line.word(1).empty() ? ' ' : line.word(1)[0],
              place = line.word(1).size() < 2 ? ' ' : line.word(1)[1];
@@ -248,6 +251,9 @@ void scale_command(const CommandWords& line) {
   if (keep) {
     if (!(factor > 0)) return report_message("!scale factor must be positive");
     par.vscale /= factor;
+    if (knot_drawing_mode & (kTubeLayer | kCylinderLayer))
+      for (double* radius : {&par.cyl_rad, &par.cradius, &par.sradius}) *radius *= factor;
+    if (knot_drawing_mode & kBeadLayer) par.bradius *= factor;
   }
   scale_link({factor, factor, factor});
 }

@@ -40,9 +40,10 @@ TEST_F(Constructors, LinesAreObeyedAndCommentsAreNot) {
 
 TEST_F(Constructors, ArgumentsArriveAsTheyAre) {
   write_constructor("words", "echo '% Vortikal'\nprintf '%s|' \"$@\" > words\n");
-  type("construct -basename scratch\nconstruct words 'a b' \"$HOME\" `ls`");
-  EXPECT_EQ(type("construct words 'a b' $HOME"), "*** not removing temporary files\n");
-  EXPECT_EQ(read_file("words"), "scratch|0|a b|$HOME|");
+  type("construct -basename scratch");
+  EXPECT_EQ(type("construct words \"a b\" $HOME `ls`"), "*** not removing temporary files\n");
+  EXPECT_EQ(read_file("words"), "scratch|0|a b|$HOME|`ls`|");
+  type("construct -basename \"\"");
 }
 
 TEST_F(Constructors, RunsAgainAndCleansUp) {
