@@ -12,7 +12,6 @@
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
-#include "dynamics/relax/relax.h"
 #include "render/draw/primitives.h"
 #include "render/draw/swept_tube.h"
 
@@ -94,9 +93,20 @@ void ensure_draw_tables() {
 }
 
 JointPlane joint_plane(const Vector3& prev, const Vector3& at, const Vector3& next) {
-  const Vector3 out = vec_unit(next - at), in = vec_unit(prev - at);
-  const Vector3 u = vec_unit(in + out), normal = vec_unit(out - in);
-  return {u, vec_unit(vec_cross(normal, u)), normal};
+  const Vector3 out = vec_unit(next - at), in = vec_unit(prev - at), inside = in + out;
+  JointPlane joint;
+  joint.normal = vec_unit(out - in);
+  joint.bend = vec_length(inside) / 2;
+  if (joint.bend > 1e-6 && vec_length2(joint.normal) > 0.5 && vec_length2(in) > 0.5 && vec_length2(out) > 0.5) {
+    joint.u = vec_unit(inside);
+    joint.v = vec_unit(vec_cross(joint.normal, joint.u));
+    return joint;
+  }
+  // Beads in a line, an end, or a strand that turns straight back have no inside: the tube is cut square.
+  if (vec_length2(joint.normal) < 0.5) joint.normal = out;
+  joint.bend = 0;
+  vec_unit_perp(joint.u, joint.v, joint.normal);
+  return joint;
 }
 
 void draw_tube_segment(const Vector3& b0, const Vector3& b1, const Vector3& b2, const Vector3& b3, double radius) {
@@ -104,27 +114,24 @@ void draw_tube_segment(const Vector3& b0, const Vector3& b1, const Vector3& b2, 
   const int n = par.nsegments;
   const Vector3 t = vec_unit(b2 - b1);
   if (vec_length2(t) == 0) return;
-  Vector3 p, q;
-  vec_unit_perp(p, q, t);
+  const Vector3 start = vec_unit(vec_perp(t));
 
-  // The corners at a joint, point by point, and the normals there. Both pieces that meet at a bead find the same
-  // corners: they lie in the joint's plane, at the tube's radius from the axis of either piece.
+  // The corners at a joint and the normals there, from the one nearest to `start` on. They lie in the joint's plane and at
+  // the tube's radius from its axis. Only the joint decides on them, so that both pieces find the same.
   struct Corner {
     Vector3 point, normal;
   };
-  const auto make_ring = [&](const Vector3& centre, JointPlane plane) {
-    if (vec_length2(plane.v) < 0.5) {  // three beads in a line, or a strand that turns back on itself
-      if (vec_length2(plane.normal) < 0.5) plane.normal = t;
-      vec_unit_perp(plane.u, plane.v, plane.normal);
-    }
+  const auto make_ring = [&](const Vector3& centre, const JointPlane& joint) {
     std::vector<Corner> ring(n);
-    int start = 0;
+    int first = 0;
+    double best = -2;
     for (int k = 0; k < n; ++k) {
-      const Vector3 r = ring_table.cosine[k] * plane.u + ring_table.sine[k] * plane.v, across = r - vec_dot(r, t) * t;
-      ring[k] = {centre + radius / vec_length(across) * r, vec_unit(across)};
-      if (vec_dot(r, p) > vec_dot(ring_table.cosine[start] * plane.u + ring_table.sine[start] * plane.v, p)) start = k;
+      const Vector3 r = ring_table.cosine[k] * joint.u + ring_table.sine[k] * joint.v;
+      const double lean = joint.bend * ring_table.cosine[k];
+      ring[k] = {centre + radius / std::sqrt(1 - lean * lean) * r, vec_unit(r - vec_dot(r, t) * t)};
+      if (vec_dot(r, start) > best) best = vec_dot(r, start), first = k;
     }
-    std::rotate(ring.begin(), ring.begin() + start, ring.end());
+    std::rotate(ring.begin(), ring.begin() + first, ring.end());
     return ring;
   };
   const std::vector<Corner> from = make_ring(b1, joint_plane(b0, b1, b2)), to = make_ring(b2, joint_plane(b1, b2, b3));
@@ -211,7 +218,6 @@ void draw_end_cap(TubeEnd which, const Vector3& end, const Vector3& neighbour) {
 
 void graphics_panic() {
   par.Drawing = 0;
-  relax_state.running = false;
   report_message("Graphics PANIC!  Setting parameter `Draw' to `off'.");
 }
 
