@@ -51,7 +51,8 @@ std::vector<std::string> search_folders(FileUse use) {
   } else {
     folders.push_back(program.preferences);
     std::error_code error;
-    folders.push_back(fs::read_symlink("/proc/self/exe", error).parent_path().string());  // the small programs of our own
+    folders.push_back(
+        fs::read_symlink("/proc/self/exe", error).parent_path().string());  // the small programs of our own
     add_list("PATH");
     folders.push_back(program.home + "/macOS");
   }
@@ -102,7 +103,7 @@ std::string path_for_writing(std::string_view name) {
   return name.starts_with('&') ? in_preferences(name) : std::string(name);
 }
 
-OutputFile::OutputFile(std::string_view name, bool append) : path_(path_for_writing(name)), append_(append) {
+OutputFile::OutputFile(std::string_view name, bool append) : path_(path_for_writing(name)) {
   if (writing_allowed && !writing_allowed()) return;
   struct stat facts;
   const bool exists = ::stat(path_.c_str(), &facts) == 0;
@@ -110,10 +111,17 @@ OutputFile::OutputFile(std::string_view name, bool append) : path_(path_for_writ
     report_messagef("file `%s' already exists, ignoring save...\n", path_.c_str());
     return;
   }
-  // Devices and pipes are written in place.
-  if (append || (exists && !S_ISREG(facts.st_mode))) {
-    if (exists && S_ISREG(facts.st_mode)) old_size_ = facts.st_size;
-    stream_ = exists && S_ISDIR(facts.st_mode) ? nullptr : std::fopen(path_.c_str(), append ? "ab" : "wb");
+  // Replacing a file needs no right to write it, but its user may have protected it.
+  if (exists && ::access(path_.c_str(), W_OK) != 0) {
+    report_messagef("!can't write file `%s': %s", path_.c_str(), std::strerror(errno));
+    return;
+  }
+  const bool regular = !exists || S_ISREG(facts.st_mode);
+  if (append || !regular) {  // devices and pipes are written in place
+    if (!exists || !S_ISDIR(facts.st_mode)) stream_ = std::fopen(path_.c_str(), append ? "ab" : "wb");
+    if (regular) undo_ = exists ? Undo::Truncate : Undo::Remove;
+    if (exists) old_size_ = facts.st_size;
+    written_ = path_;
   } else {
     // A link is followed, so that it stays a link.
     std::error_code error;
@@ -121,26 +129,27 @@ OutputFile::OutputFile(std::string_view name, bool append) : path_(path_for_writ
       const fs::path target = fs::weakly_canonical(path_, error);
       if (!error) path_ = target.string();
     }
-    temporary_ = path_ + ".XXXXXX";
-    const int descriptor = ::mkstemp(temporary_.data());
+    written_ = (fs::path(path_).parent_path() / ".vortikal-XXXXXX").string();
+    const int descriptor = ::mkstemp(written_.data());
     if (descriptor >= 0) {
       const mode_t mask = ::umask(0);
       ::umask(mask);
       ::fchmod(descriptor, exists ? facts.st_mode & 0777 : 0666 & ~mask);
       stream_ = ::fdopen(descriptor, "wb");
     }
+    undo_ = Undo::Remove;
+    replaces_ = exists;
   }
-  if (!stream_) {
-    temporary_.clear();
-    report_messagef("!can't open file `%s'", path_.c_str());
-  }
+  if (!stream_) report_messagef("!can't open file `%s'", path_.c_str());
 }
 OutputFile::~OutputFile() {
   if (!stream_) return;
   std::fclose(stream_);
-  if (!temporary_.empty())
-    ::unlink(temporary_.c_str());
-  else if (append_ && ::truncate(path_.c_str(), old_size_) != 0)
+  take_back();
+}
+void OutputFile::take_back() {
+  if (undo_ == Undo::Remove) ::unlink(written_.c_str());
+  if (undo_ == Undo::Truncate && ::truncate(written_.c_str(), old_size_) != 0)
     report_messagef("!can't restore file `%s'", path_.c_str());
 }
 void OutputFile::write(std::string_view bytes) {
@@ -155,16 +164,19 @@ void OutputFile::printf(const char* format, ...) {
 }
 bool OutputFile::commit() {
   if (!stream_) return false;
-  bool good = std::fflush(stream_) == 0 && !std::ferror(stream_);
-  good = std::fclose(stream_) == 0 && good;
+  int error = !std::ferror(stream_) ? 0 : errno ? errno : EIO;
+  const auto check = [&error](bool good) {
+    if (!good && !error) error = errno;
+  };
+  check(std::fflush(stream_) == 0);
+  // The new content must be on the disk before the old one goes.
+  if (replaces_) check(::fsync(::fileno(stream_)) == 0);
+  check(std::fclose(stream_) == 0);
   stream_ = nullptr;
-  if (good && !temporary_.empty()) good = std::rename(temporary_.c_str(), path_.c_str()) == 0;
-  if (good) return true;
-  report_messagef("!can't write file `%s': %s", path_.c_str(), std::strerror(errno));
-  if (!temporary_.empty())
-    ::unlink(temporary_.c_str());
-  else if (append_ && ::truncate(path_.c_str(), old_size_) != 0)
-    report_messagef("!can't restore file `%s'", path_.c_str());
+  if (!error && written_ != path_) check(std::rename(written_.c_str(), path_.c_str()) == 0);
+  if (!error) return true;
+  report_messagef("!can't write file `%s': %s", path_.c_str(), std::strerror(error));
+  take_back();
   return false;
 }
 bool write_whole_file(std::string_view name, std::string_view content) {

@@ -49,10 +49,14 @@ class OutputFile {
   const std::string& path() const { return path_; }
 
  private:
-  std::string path_, temporary_;
+  enum class Undo { Nothing, Remove, Truncate };
+  void take_back();
+
+  std::string path_, written_;  ///< the file as the user knows it, and the one that is being written
   std::FILE* stream_ = nullptr;
-  bool append_ = false;
+  Undo undo_ = Undo::Nothing;
   long old_size_ = 0;
+  bool replaces_ = false;
 };
 /// Asked before any file is written; false refuses, after a message of its own.
 extern Slot<bool()> writing_allowed;
