@@ -1,10 +1,10 @@
 #include "app/command_window.h"
 
-#include <GL/freeglut.h>
-
 #include <algorithm>
 #include <cstdio>
 #include <filesystem>
+
+#include <GL/freeglut.h>
 
 #include "app/line_editor.h"
 #include "app/modes.h"
@@ -21,14 +21,18 @@ namespace vortikal {
 
 namespace {
 
-constexpr unsigned char control(char letter) { return (unsigned char)(letter & 31); }
+constexpr unsigned char control(char letter) {
+  return (unsigned char)(letter & 31);
+}
 
 TextView said;
 LineEditor line;
 std::string prompt_text = "Vortikal> ";
 bool standard_output_too = false;
 
-void redraw() { redisplay_window(kCommandWindow); }
+void redraw() {
+  redisplay_window(kCommandWindow);
+}
 
 void say(std::string_view text) {
   if (standard_output_too || !windows[kCommandWindow].open) std::fwrite(text.data(), 1, text.size(), stdout);
@@ -120,7 +124,9 @@ void motion(int x, int y) {
 
 }  // namespace
 
-const std::string& prompt() { return prompt_text; }
+const std::string& prompt() {
+  return prompt_text;
+}
 void set_prompt(const std::string& text) {
   prompt_text = text;
   redraw();
@@ -130,27 +136,61 @@ void command_line_key(unsigned char key, int, int) {
   const bool control_held = input_modifiers() & GLUT_ACTIVE_CTRL;
   switch (key) {
     case '\r':
-    case '\n': run_line(line.take()); break;
-    case 8: control_held ? line.erase_word_back() : line.erase_back(); break;
-    case 127: line.erase_here(); break;
-    case '\t': complete(); break;
+    case '\n':
+      run_line(line.take());
+      break;
+    case 8:
+      control_held ? line.erase_word_back() : line.erase_back();
+      break;
+    case 127:
+      line.erase_here();
+      break;
+    case '\t':
+      complete();
+      break;
     case 27:
       if (line.text().empty()) stop_idle_work();
       line.clear();
       break;
-    case control('a'): line.to_start(); break;
-    case control('b'): line.move(-1); break;
-    case control('c'): line.clear(); break;
-    case control('d'): line.erase_here(); break;
-    case control('e'): line.to_end(); break;
-    case control('f'): line.move(1); break;
-    case control('k'): line.erase_to_end(); break;
-    case control('l'): said.clear(); break;
-    case control('n'): line.recall(-1); break;
-    case control('p'): line.recall(1); break;
-    case control('u'): line.erase_to_start(); break;
-    case control('v'): paste(read_clipboard()); break;
-    case control('w'): line.erase_word_back(); break;
+    case control('a'):
+      line.to_start();
+      break;
+    case control('b'):
+      line.move(-1);
+      break;
+    case control('c'):
+      line.clear();
+      break;
+    case control('d'):
+      line.erase_here();
+      break;
+    case control('e'):
+      line.to_end();
+      break;
+    case control('f'):
+      line.move(1);
+      break;
+    case control('k'):
+      line.erase_to_end();
+      break;
+    case control('l'):
+      said.clear();
+      break;
+    case control('n'):
+      line.recall(-1);
+      break;
+    case control('p'):
+      line.recall(1);
+      break;
+    case control('u'):
+      line.erase_to_start();
+      break;
+    case control('v'):
+      paste(read_clipboard());
+      break;
+    case control('w'):
+      line.erase_word_back();
+      break;
     default:
       if (key >= ' ') line.insert(std::string(1, char(key)));
   }
@@ -159,19 +199,38 @@ void command_line_key(unsigned char key, int, int) {
 void command_line_special_key(int key, int, int) {
   const bool by_words = input_modifiers() & GLUT_ACTIVE_CTRL;
   switch (key) {
-    case GLUT_KEY_LEFT: by_words ? line.move_word(-1) : line.move(-1); break;
-    case GLUT_KEY_RIGHT: by_words ? line.move_word(1) : line.move(1); break;
-    case GLUT_KEY_UP: line.recall(1); break;
-    case GLUT_KEY_DOWN: line.recall(-1); break;
-    case GLUT_KEY_HOME: line.to_start(); break;
-    case GLUT_KEY_END: line.to_end(); break;
-    case GLUT_KEY_DELETE: line.erase_here(); break;
-    case GLUT_KEY_PAGE_UP: said.scroll_page(1); break;
-    case GLUT_KEY_PAGE_DOWN: said.scroll_page(-1); break;
+    case GLUT_KEY_LEFT:
+      by_words ? line.move_word(-1) : line.move(-1);
+      break;
+    case GLUT_KEY_RIGHT:
+      by_words ? line.move_word(1) : line.move(1);
+      break;
+    case GLUT_KEY_UP:
+      line.recall(1);
+      break;
+    case GLUT_KEY_DOWN:
+      line.recall(-1);
+      break;
+    case GLUT_KEY_HOME:
+      line.to_start();
+      break;
+    case GLUT_KEY_END:
+      line.to_end();
+      break;
+    case GLUT_KEY_DELETE:
+      line.erase_here();
+      break;
+    case GLUT_KEY_PAGE_UP:
+      said.scroll_page(1);
+      break;
+    case GLUT_KEY_PAGE_DOWN:
+      said.scroll_page(-1);
+      break;
     case GLUT_KEY_INSERT:
       if (input_modifiers() & GLUT_ACTIVE_SHIFT) paste(read_clipboard());
       break;
-    default: return;
+    default:
+      return;
   }
   redraw();
 }
@@ -183,7 +242,9 @@ void run_pasteboard_commands() {
   }
 }
 
-void also_answer_on_standard_output() { standard_output_too = true; }
+void also_answer_on_standard_output() {
+  standard_output_too = true;
+}
 
 void open_command_window() {
   open_window(kCommandWindow, "Vortikal Commands", window_place(kCommandWindow),

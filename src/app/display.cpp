@@ -1,9 +1,9 @@
 #include "app/display.h"
 
-#include <GL/freeglut.h>
-
 #include <cstdlib>
 #include <vector>
+
+#include <GL/freeglut.h>
 
 #include "app/windows.h"
 #include "core/files.h"
@@ -22,7 +22,9 @@ HookList<DrawStep> draw_steps;
 std::vector<void (*)()> exit_hooks;
 }  // namespace
 
-void on_draw(DrawStep step, void (*function)()) { draw_steps.add(step, function); }
+void on_draw(DrawStep step, void (*function)()) {
+  draw_steps.add(step, function);
+}
 
 void display_view() {
   if (!par.Drawing) return;
@@ -34,7 +36,9 @@ void display_view() {
   double_buffered ? glutSwapBuffers() : glFlush();
 }
 
-void on_exit(void (*function)()) { exit_hooks.push_back(function); }
+void on_exit(void (*function)()) {
+  exit_hooks.push_back(function);
+}
 
 void exit_program(int status) {
   program.running = false;

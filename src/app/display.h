@@ -4,24 +4,24 @@
 
 namespace vortikal {
 
-/// The steps of one frame of the view window. A module adds what it draws with `on_draw`. From Scene to SceneEnd the model
-/// view holds: one unit is one unit of the link.
+/// The steps of one frame of the view window. A module adds what it draws with `on_draw`. From Scene to SceneEnd the
+/// model view holds: one unit is one unit of the link.
 enum class DrawStep {
-  Prepare,          ///< simulators; may change the link
-  Clear,            ///< clear colour and buffers
-  Background,       ///< background picture, unlit
+  Prepare,     ///< simulators; may change the link
+  Clear,       ///< clear colour and buffers
+  Background,  ///< background picture, unlit
   BeforeScene,
-  PushView,         ///< the camera puts its matrix on
+  PushView,  ///< the camera puts its matrix on
   ClipPlaneOn,
-  Scene,            ///< the display function: normally the link
+  Scene,  ///< the display function: normally the link
   Silhouette,
   SpecialItems,
-  SceneObjects,     ///< viewport objects, selection, scenery, blocks
+  SceneObjects,  ///< viewport objects, selection, scenery, blocks
   AfterScene,
   ClipPlaneOff,
   PopView,
-  Readouts,         ///< frame rate, energies
-  Texts,            ///< text objects and the plot
+  Readouts,  ///< frame rate, energies
+  Texts,     ///< text objects and the plot
   Accumulation,
 };
 void on_draw(DrawStep step, void (*function)());

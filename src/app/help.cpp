@@ -1,9 +1,9 @@
 #include "app/help.h"
 
-#include <GL/freeglut.h>
-
 #include <algorithm>
 #include <filesystem>
+
+#include <GL/freeglut.h>
 
 #include "app/text_view.h"
 #include "app/windows.h"
@@ -18,8 +18,8 @@ namespace vortikal {
 
 namespace {
 
-/// One subject of a help file: a line "# name, other name" and what follows it. A line that begins with "> " shows what to
-/// type.
+/// One subject of a help file: a line "# name, other name" and what follows it. A line that begins with "> " shows what
+/// to type.
 struct Topic {
   std::vector<std::string> names;
   std::string text;  // with its first line
@@ -42,8 +42,10 @@ std::vector<HelpFile> read_help_files() {
         Topic& topic = file.topics.emplace_back();
         for (const std::string& name : string_split(line.substr(2), ",")) topic.names.push_back(string_trim(name));
       }
-      if (!file.topics.empty()) file.topics.back().text += line + "\n";
-      else if (file.title.empty()) file.title = line;
+      if (!file.topics.empty())
+        file.topics.back().text += line + "\n";
+      else if (file.title.empty())
+        file.title = line;
     }
   }
   return files;
@@ -110,25 +112,40 @@ void keyboard(unsigned char key, int, int) {
 }
 void special(int key, int, int) {
   switch (key) {
-    case GLUT_KEY_UP: text_shown.scroll(1); break;
-    case GLUT_KEY_DOWN: text_shown.scroll(-1); break;
-    case GLUT_KEY_PAGE_UP: text_shown.scroll_page(1); break;
-    case GLUT_KEY_PAGE_DOWN: text_shown.scroll_page(-1); break;
-    case GLUT_KEY_HOME: text_shown.scroll_to_start(); break;
-    case GLUT_KEY_END: text_shown.scroll(-1'000'000); break;
-    default: return;
+    case GLUT_KEY_UP:
+      text_shown.scroll(1);
+      break;
+    case GLUT_KEY_DOWN:
+      text_shown.scroll(-1);
+      break;
+    case GLUT_KEY_PAGE_UP:
+      text_shown.scroll_page(1);
+      break;
+    case GLUT_KEY_PAGE_DOWN:
+      text_shown.scroll_page(-1);
+      break;
+    case GLUT_KEY_HOME:
+      text_shown.scroll_to_start();
+      break;
+    case GLUT_KEY_END:
+      text_shown.scroll(-1'000'000);
+      break;
+    default:
+      return;
   }
   redisplay_window(kHelpWindow);
 }
 
-void help_command(const CommandWords& line) { show_help_topic(line.text_from(1)); }
+void help_command(const CommandWords& line) {
+  show_help_topic(line.text_from(1));
+}
 
 }  // namespace
 
 void show_help_text(const std::string& title, const std::string& text) {
-  const bool in_window = open_window(kHelpWindow, "Vortikal Help", window_place(kHelpWindow),
-                                     {.display = draw_window, .mouse = mouse, .motion = motion, .keyboard = keyboard,
-                                      .special = special});
+  const bool in_window =
+      open_window(kHelpWindow, "Vortikal Help", window_place(kHelpWindow),
+                  {.display = draw_window, .mouse = mouse, .motion = motion, .keyboard = keyboard, .special = special});
   text_shown.clear();
   for (std::string line : string_split((title.empty() ? "" : "# " + title + "\n") + text, "\n", false)) {
     const TextStyle style = line.starts_with("# ")   ? TextStyle::Heading
@@ -136,8 +153,10 @@ void show_help_text(const std::string& title, const std::string& text) {
                                                      : TextStyle::Plain;
     if (style == TextStyle::Heading) line.erase(0, 2);
     if (style == TextStyle::Typed) line.replace(0, 2, "    ");
-    if (in_window) text_shown.append_line(line, style);
-    else output_text(line + "\n");
+    if (in_window)
+      text_shown.append_line(line, style);
+    else
+      output_text(line + "\n");
   }
   text_shown.scroll_to_start();
   redisplay_window(kHelpWindow);
@@ -146,7 +165,8 @@ void show_help_text(const std::string& title, const std::string& text) {
 bool show_help_topic(const std::string& word) {
   const std::vector<HelpFile> files = read_help_files();
   if (word.empty()) return show_help_text("", overview(files)), true;
-  if (const ParameterRecord* parameter = find_parameter(word); parameter && parameter->name == word && !is_command(word)) {
+  if (const ParameterRecord* parameter = find_parameter(word);
+      parameter && parameter->name == word && !is_command(word)) {
     show_help_text("Parameter " + word, std::string(parameter->meaning) + "\n> " + param_text(*parameter) + "\n");
     return true;
   }
@@ -154,12 +174,15 @@ bool show_help_topic(const std::string& word) {
   std::vector<std::string> mentions;
   for (const HelpFile& file : files)
     for (const Topic& topic : file.topics)
-      if (string_to_lower(topic.text).find(string_to_lower(word)) != std::string::npos) mentions.push_back(topic.names[0]);
+      if (string_to_lower(topic.text).find(string_to_lower(word)) != std::string::npos)
+        mentions.push_back(topic.names[0]);
   if (mentions.empty()) return report_messagef("!no help on `%s'", word.c_str()), false;
   show_help_text("These tell something about `" + word + "'", name_table(mentions));
   return true;
 }
 
-void register_help_command() { register_command("help", help_command); }
+void register_help_command() {
+  register_command("help", help_command);
+}
 
 }  // namespace vortikal

@@ -4,8 +4,8 @@
 
 namespace vortikal {
 
-/// Shows what the installation's help texts say about a command, a parameter or another subject; for an empty word the list
-/// of all subjects. False after a message when there is nothing.
+/// Shows what the installation's help texts say about a command, a parameter or another subject; for an empty word the
+/// list of all subjects. False after a message when there is nothing.
 bool show_help_topic(const std::string& word);
 void register_help_command();
 

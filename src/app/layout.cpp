@@ -21,8 +21,11 @@ struct NamedWindow {
   const char* name;
   int index;
 };
-const NamedWindow kNamedWindows[] = {{"view", kViewWindow}, {"panel", kPanelWindow}, {"commands", kCommandWindow},
-                                     {"help", kHelpWindow}, {"map", kMapWindow}};
+const NamedWindow kNamedWindows[] = {{"view", kViewWindow},
+                                     {"panel", kPanelWindow},
+                                     {"commands", kCommandWindow},
+                                     {"help", kHelpWindow},
+                                     {"map", kMapWindow}};
 
 void place_all() {
   for (int index : {kViewWindow, kPanelWindow, kCommandWindow}) set_window_place(index, window_place(index));
@@ -78,9 +81,12 @@ WindowPlace window_place(int index) {
   }
   if (index == kViewWindow) return view;
   if (index == kCommandWindow) return commands;
-  return {view.x + view.width / 12, view.y + view.height / 12, std::max(view.width * 5 / 6, 400), std::max(view.height * 5 / 6, 300)};
+  return {view.x + view.width / 12, view.y + view.height / 12, std::max(view.width * 5 / 6, 400),
+          std::max(view.height * 5 / 6, 300)};
 }
 
-void register_layout_command() { register_command("layout", layout_command); }
+void register_layout_command() {
+  register_command("layout", layout_command);
+}
 
 }  // namespace vortikal

@@ -77,8 +77,9 @@ std::vector<std::string> LineEditor::complete(const std::vector<std::string>& wo
   if (fitting.empty()) return {};
   std::size_t common = fitting[0].size();
   for (const std::string& word : fitting)
-    common = std::size_t(std::mismatch(word.begin(), word.end(), fitting[0].begin(), fitting[0].begin() + long(common)).first -
-                         word.begin());
+    common = std::size_t(
+        std::mismatch(word.begin(), word.end(), fitting[0].begin(), fitting[0].begin() + long(common)).first -
+        word.begin());
   insert(std::string_view(fitting[0]).substr(start.size(), common - start.size()));
   if (fitting.size() > 1) return fitting;
   insert(" ");

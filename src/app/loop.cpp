@@ -1,16 +1,16 @@
 #include "app/loop.h"
 
-#include <GL/freeglut.h>
-#include <GL/glx.h>
-#include <poll.h>
-#include <unistd.h>
-
 #include <algorithm>
 #include <cerrno>
 #include <cmath>
 #include <csignal>
 #include <deque>
 #include <string>
+
+#include <GL/freeglut.h>
+#include <GL/glx.h>
+#include <poll.h>
+#include <unistd.h>
 
 #include "app/modes.h"
 #include "app/timers.h"
@@ -77,14 +77,17 @@ void run_input_lines() {
   char piece[65536];
   const ssize_t n = ::read(STDIN_FILENO, piece, sizeof piece);
   if (n < 0 && (errno == EINTR || errno == EAGAIN)) return;
-  if (n > 0) input.waiting.append(piece, std::size_t(n));
-  else input.ended = true;
+  if (n > 0)
+    input.waiting.append(piece, std::size_t(n));
+  else
+    input.ended = true;
   if (program.graphics) {
     answer_windows();
     handle_events();
   }
   std::size_t start = 0;
-  for (std::size_t end; program.running && (end = input.waiting.find('\n', start)) != std::string::npos; start = end + 1) {
+  for (std::size_t end; program.running && (end = input.waiting.find('\n', start)) != std::string::npos;
+       start = end + 1) {
     execute_typed_line(std::string_view(input.waiting).substr(start, end - start));
     run_due_commands();
     pump();
@@ -105,7 +108,8 @@ bool wait(double seconds) {
   sigemptyset(&interrupt);
   sigaddset(&interrupt, SIGINT);
   ::sigprocmask(SIG_BLOCK, &interrupt, &before);
-  pollfd sources[] = {{input.wanted ? STDIN_FILENO : -1, POLLIN, 0}, {display() ? ConnectionNumber(display()) : -1, POLLIN, 0}};
+  pollfd sources[] = {{input.wanted ? STDIN_FILENO : -1, POLLIN, 0},
+                      {display() ? ConnectionNumber(display()) : -1, POLLIN, 0}};
   if (display() && XPending(display())) seconds = 0;
   const timespec limit{time_t(seconds), long(1e9 * (seconds - std::floor(seconds)))};
   ::ppoll(sources, 2, seconds < 0 ? nullptr : &limit, &before);
@@ -117,9 +121,13 @@ bool wait(double seconds) {
 
 }  // namespace
 
-void post_event(std::function<void()> event) { events.push_back(std::move(event)); }
+void post_event(std::function<void()> event) {
+  events.push_back(std::move(event));
+}
 
-void wake_main_loop() { woken = true; }
+void wake_main_loop() {
+  woken = true;
+}
 
 void answer_windows(double patience) {
   if (patience > 0) {

@@ -6,13 +6,13 @@ namespace vortikal {
 
 /// Keeps something that the user did until no command is running. Outside a running command that is at once.
 void post_event(std::function<void()> event);
-/// Handles windows, timed commands, idle work and, when asked, the lines of standard input, until the program shall end.
-/// Without anything to do it sleeps.
+/// Handles windows, timed commands, idle work and, when asked, the lines of standard input, until the program shall
+/// end. Without anything to do it sleeps.
 void run_main_loop(bool standard_input);
 /// Lets the main loop look again before it sleeps.
 void wake_main_loop();
-/// Handles what the windows have sent and draws what was posted, without running commands. When nothing has come yet, it may
-/// sleep so many seconds for something.
+/// Handles what the windows have sent and draws what was posted, without running commands. When nothing has come yet,
+/// it may sleep so many seconds for something.
 void answer_windows(double patience = 0);
 
 }  // namespace vortikal

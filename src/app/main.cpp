@@ -1,3 +1,5 @@
 #include "app/startup.h"
 
-int main(int count, char** arguments) { return vortikal::run_vortikal({arguments + 1, arguments + count}); }
+int main(int count, char** arguments) {
+  return vortikal::run_vortikal({arguments + 1, arguments + count});
+}

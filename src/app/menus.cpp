@@ -1,8 +1,8 @@
 #include "app/menus.h"
 
-#include <GL/freeglut.h>
-
 #include <vector>
+
+#include <GL/freeglut.h>
 
 #include "app/loop.h"
 #include "app/windows.h"
@@ -17,15 +17,18 @@ namespace {
 struct Entry {
   std::string label, command;
 };
-std::vector<Entry> colour_schemes = {
-    {"Grey background", "background = 0x444444"}, {"Black background", "background = 0"},
-    {"White background", "background = 0xffffff"}, {"Dark blue background", "background = 0x402010"}};
-const std::vector<Entry> kView = {
-    {"Show from the front", "vscale = 0.35; trx = 0; try = 0; trz = 0; rotate identity"}, {"Larger", "vscale *= 1.25"},
-    {"Smaller", "vscale /= 1.25"}, {"Full screen", "fullscreen"}};
-const std::vector<Entry> kLayout = {
-    {"Large view", "layout 1"}, {"Large Command Window", "layout 2"}, {"Command Window beside the view", "layout 3"},
-    {"Remember the windows", "layout save"}};
+std::vector<Entry> colour_schemes = {{"Grey background", "background = 0x444444"},
+                                     {"Black background", "background = 0"},
+                                     {"White background", "background = 0xffffff"},
+                                     {"Dark blue background", "background = 0x402010"}};
+const std::vector<Entry> kView = {{"Show from the front", "vscale = 0.35; trx = 0; try = 0; trz = 0; rotate identity"},
+                                  {"Larger", "vscale *= 1.25"},
+                                  {"Smaller", "vscale /= 1.25"},
+                                  {"Full screen", "fullscreen"}};
+const std::vector<Entry> kLayout = {{"Large view", "layout 1"},
+                                    {"Large Command Window", "layout 2"},
+                                    {"Command Window beside the view", "layout 3"},
+                                    {"Remember the windows", "layout save"}};
 
 int colour_menu = 0;
 /// Every line of all menus, by its number in GLUT.

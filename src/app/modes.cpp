@@ -1,8 +1,8 @@
 #include "app/modes.h"
 
-#include <GL/freeglut.h>
-
 #include <map>
+
+#include <GL/freeglut.h>
 
 #include "app/display.h"
 #include "app/loop.h"
@@ -13,6 +13,7 @@
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
+#include "render/view/rotate.h"
 
 namespace vortikal {
 
@@ -40,21 +41,31 @@ Takers<const MouseEvent&> mouse_takers;
 Takers<int, int> motion_takers;
 Takers<const KeyEvent&> key_takers;
 
-const InteractionModeRecord& record() { return modes[mode_now]; }
+const InteractionModeRecord& record() {
+  return modes[mode_now];
+}
 /// Where the mouse functions of the present mode stand.
-const InteractionModeRecord& mouse_record() { return record().view_mouse ? modes[kViewing] : record(); }
+const InteractionModeRecord& mouse_record() {
+  return record().view_mouse ? modes[kViewing] : record();
+}
 
 constexpr const char* kFunctionKeys[] = {"F1", "F2", "F3", "F4", "F5", "F6", "F7", "F8", "F9", "F10", "F11", "F12"};
 
 const char* special_key_name(int key) {
   if (key >= 1 && key <= 12) return kFunctionKeys[key - 1];
   switch (key) {
-    case GLUT_KEY_LEFT: return "left";
-    case GLUT_KEY_UP: return "up";
-    case GLUT_KEY_RIGHT: return "right";
-    case GLUT_KEY_DOWN: return "down";
-    case GLUT_KEY_HOME: return "home";
-    default: return "other";
+    case GLUT_KEY_LEFT:
+      return "left";
+    case GLUT_KEY_UP:
+      return "up";
+    case GLUT_KEY_RIGHT:
+      return "right";
+    case GLUT_KEY_DOWN:
+      return "down";
+    case GLUT_KEY_HOME:
+      return "home";
+    default:
+      return "other";
   }
 }
 bool is_key_name(const std::string& name) {
@@ -82,13 +93,15 @@ void bindkey_command(const CommandWords& line) {
   const std::string& key = line.word(1);
   const std::string text = line.text_from(2);
   if (key.size() > 1 && !is_key_name(key)) return report_messagef("!there is no key `%s'", key.c_str());
-  if (text.empty()) bound_keys.erase(key);
-  else bound_keys[key] = StoredLine(text);
+  if (text.empty())
+    bound_keys.erase(key);
+  else
+    bound_keys[key] = StoredLine(text);
 }
 
 void show_from_front() {
   par.trx = par.try_ = par.trz = 0;
-  execute_command("rotate identity");
+  rotate_view("identity");
   redisplay_view();
 }
 
@@ -101,9 +114,13 @@ void complain_wrong_window() {
   if (keys % 14 == 0) report_message("!Approaching maximum anger level!");
 }
 
-void register_key_commands() { register_command("bindkey", bindkey_command); }
+void register_key_commands() {
+  register_command("bindkey", bindkey_command);
+}
 
-void register_interaction_mode(int mode, const InteractionModeRecord& record) { modes[mode] = record; }
+void register_interaction_mode(int mode, const InteractionModeRecord& record) {
+  modes[mode] = record;
+}
 
 void set_interaction_mode(int mode) {
   if (mode != kViewing && !modes.contains(mode)) return report_messagef("!there is no interaction mode %d", mode);
@@ -118,7 +135,9 @@ void set_interaction_mode(int mode) {
   reshape_view();
   wake_main_loop();
 }
-int interaction_mode() { return mode_now; }
+int interaction_mode() {
+  return mode_now;
+}
 
 void set_idle_function(void (*function)()) {
   idle_function = function;
@@ -141,10 +160,18 @@ void stop_idle_work() {
   if (mode_now != kViewing) set_interaction_mode(kViewing);
 }
 
-void set_passive_motion_handler(void (*handler)(int x, int y)) { passive_handler = handler; }
-void on_mouse(InputStep step, bool (*function)(const MouseEvent&)) { mouse_takers.functions.emplace(step, function); }
-void on_motion(InputStep step, bool (*function)(int x, int y)) { motion_takers.functions.emplace(step, function); }
-void on_key(InputStep step, bool (*function)(const KeyEvent&)) { key_takers.functions.emplace(step, function); }
+void set_passive_motion_handler(void (*handler)(int x, int y)) {
+  passive_handler = handler;
+}
+void on_mouse(InputStep step, bool (*function)(const MouseEvent&)) {
+  mouse_takers.functions.emplace(step, function);
+}
+void on_motion(InputStep step, bool (*function)(int x, int y)) {
+  motion_takers.functions.emplace(step, function);
+}
+void on_key(InputStep step, bool (*function)(const KeyEvent&)) {
+  key_takers.functions.emplace(step, function);
+}
 
 const WindowHandlers& view_handlers() {
   static const WindowHandlers handlers = {
@@ -152,7 +179,8 @@ const WindowHandlers& view_handlers() {
       .reshape = [](int w, int h) { record().reshape ? record().reshape(w, h) : view_reshape(w, h); },
       .mouse =
           [](int button, int state, int x, int y) {
-            if (!mouse_takers.take({button, state, x, y}) && mouse_record().mouse) mouse_record().mouse(button, state, x, y);
+            if (!mouse_takers.take({button, state, x, y}) && mouse_record().mouse)
+              mouse_record().mouse(button, state, x, y);
           },
       .motion =
           [](int x, int y) {

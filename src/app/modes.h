@@ -4,8 +4,8 @@
 
 namespace vortikal {
 
-/// What the mouse, the keys and the idle time of the view window do in one interaction mode. Empty members do nothing, but
-/// for `display`, `reshape` and the keys, which are then those of the view.
+/// What the mouse, the keys and the idle time of the view window do in one interaction mode. Empty members do nothing,
+/// but for `display`, `reshape` and the keys, which are then those of the view.
 struct InteractionModeRecord {
   void (*enter)() = nullptr;
   void (*leave)() = nullptr;
@@ -20,8 +20,19 @@ struct InteractionModeRecord {
   bool view_mouse = false;  ///< keeps the mouse callbacks of normal viewing
 };
 enum InteractionMode {
-  kViewing = 0, kRelaxing = 1, kSketching = 2, kEditing = 3, kTangleCalculator = 4, kZooLoading = 8, kSpinPlane = 10,
-  kZooChoosing = 11, kTangleHolders = 12, kPacedRelaxing = 13, kCeltic = 17, kQuadrants = 18, kReactionTree = 20
+  kViewing = 0,
+  kRelaxing = 1,
+  kSketching = 2,
+  kEditing = 3,
+  kTangleCalculator = 4,
+  kZooLoading = 8,
+  kSpinPlane = 10,
+  kZooChoosing = 11,
+  kTangleHolders = 12,
+  kPacedRelaxing = 13,
+  kCeltic = 17,
+  kQuadrants = 18,
+  kReactionTree = 20
 };
 /// A module fills its mode; mode 0 is filled by the camera.
 void register_interaction_mode(int mode, const InteractionModeRecord& record);
@@ -37,15 +48,23 @@ void stop_idle_work();
 
 /// Gets x and the y measured from the bottom of the view window; null for none.
 void set_passive_motion_handler(void (*handler)(int x, int y));
-/// May take a mouse press or release, a motion or a key before the mode gets it; true ends it. Asked in order of the step.
+/// May take a mouse press or release, a motion or a key before the mode gets it; true ends it. Asked in order of the
+/// step.
 enum class InputStep { TextButtons, PanelOverlay, Lua, Selection };
-struct MouseEvent { int button, state, x, y; };  ///< as GLUT gives them; buttons 3 and 4 are the wheel
-struct KeyEvent { const char* name; unsigned char key; bool down; int x, y, modifiers; };  ///< name: of special keys, else null
+struct MouseEvent {
+  int button, state, x, y;
+};  ///< as GLUT gives them; buttons 3 and 4 are the wheel
+struct KeyEvent {
+  const char* name;
+  unsigned char key;
+  bool down;
+  int x, y, modifiers;
+};  ///< name: of special keys, else null
 void on_mouse(InputStep step, bool (*function)(const MouseEvent&));
 void on_motion(InputStep step, bool (*function)(int x, int y));
 void on_key(InputStep step, bool (*function)(const KeyEvent&));
-/// GLUT_ACTIVE_SHIFT and its like, as they were at the event that is being handled. Events are handled outside GLUT's own
-/// callbacks, where glutGetModifiers() knows nothing.
+/// GLUT_ACTIVE_SHIFT and its like, as they were at the event that is being handled. Events are handled outside GLUT's
+/// own callbacks, where glutGetModifiers() knows nothing.
 int input_modifiers();
 /// For keys typed into a window without use for them.
 void complain_wrong_window();

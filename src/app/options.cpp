@@ -46,13 +46,14 @@ const Option kOptions[] = {
     {"-echo", "", "shows the lines of standard input", [](Values) { o.echo = true; }},
     {"-silent", "N", "1: the program says nothing but errors",
      [](Values v) { o.parameters.push_back("silent = " + std::to_string(std::atoi(v[0].c_str()))); }},
-    {"-secure", "", "no command starts another program",
-     [](Values) { static const SecureScope whole_run(1); }},
+    {"-secure", "", "no command starts another program", [](Values) { static const SecureScope whole_run(1); }},
     {"-nopanels", "", "no control panel", [](Values) { o.panels = false; }},
     {"-subpanel", "", "the control panel in one window with the view", [](Values) { o.panel_in_view = true; }},
     {"-tile", "N", "layout of the windows, 1 to 3", [](Values v) { o.tiling = std::atoi(v[0].c_str()); }},
     {"-font", "N", "letters of the Command Window: 5 large, 6 small",
-     [](Values v) { window_font() = v[0] == "5" ? TextFont{5, 9, 18} : TextFont{6, 8, 15}; }},
+     [](Values v) {
+       window_font() = v[0] == "5" ? TextFont{5, 9, 18} : TextFont{6, 8, 15};
+     }},
     {"-accumulation", "", "asks for an accumulation buffer", [](Values) { o.accumulation = true; }},
     {"-stencil", "", "asks for a stencil buffer", [](Values) { o.stencil = true; }},
     {"-stereo", "", "asks for a stereo display", [](Values) { o.quad_buffer_stereo = true; }},
@@ -83,7 +84,9 @@ void print_usage() {
 
 }  // namespace
 
-std::string version_text() { return text_printf("Vortikal %.1f (build %d)", program.version, program.build); }
+std::string version_text() {
+  return text_printf("Vortikal %.1f (build %d)", program.version, program.build);
+}
 
 std::optional<int> read_options(const std::vector<std::string>& options) {
   for (std::size_t i = 0; i < options.size(); ++i) {
@@ -100,8 +103,10 @@ std::optional<int> read_options(const std::vector<std::string>& options) {
     option->use(options.data() + i + 1);
     i += wanted;
   }
-  if (help_wanted) print_usage();
-  else if (version_wanted) std::printf("%s\n", version_text().c_str());
+  if (help_wanted)
+    print_usage();
+  else if (version_wanted)
+    std::printf("%s\n", version_text().c_str());
   if (help_wanted || version_wanted) return 0;
   return {};
 }

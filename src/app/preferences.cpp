@@ -44,7 +44,9 @@ void run_if_there(const std::string& name) {
 
 }  // namespace
 
-void register_interface_preference(const InterfacePreference& preference) { preferences.push_back(preference); }
+void register_interface_preference(const InterfacePreference& preference) {
+  preferences.push_back(preference);
+}
 
 void open_preferences_folder() {
   std::error_code error;

@@ -7,8 +7,8 @@
 
 namespace vortikal {
 
-/// A setting of the interface that outlives the program. `guipref WORD ...` sets it; at the exit `write` adds the line that
-/// brings it back, or nothing for the start value.
+/// A setting of the interface that outlives the program. `guipref WORD ...` sets it; at the exit `write` adds the line
+/// that brings it back, or nothing for the start value.
 struct InterfacePreference {
   std::string_view word;
   void (*set)(const CommandWords& line) = nullptr;  ///< word(1) is the word

@@ -1,8 +1,8 @@
 // The commands of the shell itself.
 
-#include <GL/freeglut.h>
-
 #include <map>
+
+#include <GL/freeglut.h>
 
 #include "app/command_window.h"
 #include "app/display.h"
@@ -17,6 +17,7 @@
 #include "core/strings.h"
 #include "core/time.h"
 #include "platform/process.h"
+#include "render/view/camera.h"
 
 namespace vortikal {
 
@@ -63,9 +64,17 @@ void font_command(const CommandWords& line) {
   redisplay_view();
 }
 
+void pixaspect_command(const CommandWords& line) {
+  if (!line.numeric(1, 2) || line.real(1) <= 0 || line.real(2) <= 0) return report_message("!usage: pixaspect X Y");
+  view.pixel_aspect_x = line.real(1);
+  view.pixel_aspect_y = line.real(2);
+  reshape_view();
+}
+
 void resize_command(const CommandWords& line) {
   const int width = line.integer(1), height = line.count() > 1 ? line.integer(2) : width;
-  if (width < 1 || height < 1 || width > 16384 || height > 16384) return report_message("!usage: resize WIDTH [HEIGHT]");
+  if (width < 1 || height < 1 || width > 16384 || height > 16384)
+    return report_message("!usage: resize WIDTH [HEIGHT]");
   set_window_size(kViewWindow, width, height);
 }
 
@@ -75,10 +84,11 @@ void fullscreen_command(const CommandWords&) {
   const int width = windows[kViewWindow].width;
   glutFullScreenToggle();
   for (const Stopwatch watch; watch.seconds() < 0.5 && windows[kViewWindow].width == width;) answer_windows(0.05);
-  resize_hook(windows[kViewWindow].width, windows[kViewWindow].height);
 }
 
-void glinfo_command(const CommandWords&) { print_gl_facts(); }
+void glinfo_command(const CommandWords&) {
+  print_gl_facts();
+}
 
 }  // namespace
 
@@ -88,6 +98,7 @@ void register_program_commands() {
   register_command("timer", timer_command);
   register_command("www", www_command);
   register_command("font", font_command);
+  register_command("pixaspect", pixaspect_command);
   register_command("resize", resize_command);
   register_command("fullscreen", fullscreen_command);
   register_command("GLinfo", glinfo_command);

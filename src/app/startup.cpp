@@ -1,13 +1,13 @@
 #include "app/startup.h"
 
-#include <pwd.h>
-#include <sys/stat.h>
-#include <unistd.h>
-
 #include <cstdlib>
 #include <ctime>
 #include <filesystem>
 #include <optional>
+
+#include <pwd.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 #include "app/command_window.h"
 #include "app/display.h"
@@ -35,12 +35,13 @@ namespace fs = std::filesystem;
 std::string find_vortikal_home() {
   if (const char* named = std::getenv("VORTIKAL_HOME"); named && *named) return named;
   std::error_code error;
-  for (fs::path folder = fs::read_symlink("/proc/self/exe", error).parent_path(); !folder.empty(); folder = folder.parent_path()) {
+  for (fs::path folder = fs::read_symlink("/proc/self/exe", error).parent_path(); !folder.empty();
+       folder = folder.parent_path()) {
     for (const char* place : {"home", "share/vortikal"})
       if (fs::exists(folder / place / "colours.txt", error)) return (folder / place).string();
     if (folder == folder.parent_path()) break;
   }
-  return ".";
+  return SOURCE_HOME;
 }
 
 namespace {
@@ -58,8 +59,10 @@ void open_other_windows() {
   open_command_window();
   if (shell_options.panels) open_panel_window();
   init_menus();
-  if (shell_options.standard_input) also_answer_on_standard_output();
-  else schedule_upgrade_script();
+  if (shell_options.standard_input)
+    also_answer_on_standard_output();
+  else
+    schedule_upgrade_script();
   output_text(version_text() + ". Type `help' for help; Tab completes a word.\n");
   after_delay(0, run_interface_preferences);
 }

@@ -14,15 +14,23 @@ int current_font = 0;
 
 void* glut_font(int font) {
   switch (font) {
-    case 1: return GLUT_BITMAP_HELVETICA_12;
-    case 2: return GLUT_BITMAP_HELVETICA_18;
-    case 3: return GLUT_BITMAP_TIMES_ROMAN_24;
-    case 4: return GLUT_BITMAP_TIMES_ROMAN_10;
-    case 5: return GLUT_BITMAP_9_BY_15;
-    default: return GLUT_BITMAP_8_BY_13;
+    case 1:
+      return GLUT_BITMAP_HELVETICA_12;
+    case 2:
+      return GLUT_BITMAP_HELVETICA_18;
+    case 3:
+      return GLUT_BITMAP_TIMES_ROMAN_24;
+    case 4:
+      return GLUT_BITMAP_TIMES_ROMAN_10;
+    case 5:
+      return GLUT_BITMAP_9_BY_15;
+    default:
+      return GLUT_BITMAP_8_BY_13;
   }
 }
-bool can_draw() { return program.graphics && current_font != kNoText; }
+bool can_draw() {
+  return program.graphics && current_font != kNoText;
+}
 
 void draw_letters(void* font, const std::string& text) {
   for (unsigned char c : latin1_text(text)) glutBitmapCharacter(font, c);
@@ -38,22 +46,29 @@ std::string latin1_text(std::string_view text) {
     int more = c >= 0xf0 ? 3 : c >= 0xe0 ? 2 : c >= 0xc2 ? 1 : 0;
     for (int k = 1; k <= more; ++k)
       if (i + k >= text.size() || (text[i + k] & 0xc0) != 0x80) more = 0;  // no UTF-8, but a letter as it is
-    if (more == 1 && c <= 0xc3) out += char((c << 6 | (text[i + 1] & 0x3f)) & 0xff);
-    else if (more) out += '?';
-    else out += char(c);
+    if (more == 1 && c <= 0xc3)
+      out += char((c << 6 | (text[i + 1] & 0x3f)) & 0xff);
+    else if (more)
+      out += '?';
+    else
+      out += char(c);
     i += more;
   }
   return out;
 }
 
-void set_text_font(int font) { current_font = font; }
+void set_text_font(int font) {
+  current_font = font;
+}
 
 void draw_text_font(int font, const std::string& text, const Vector3& at) {
   if (!can_draw()) return;
   glRasterPos3d(at.x, at.y, at.z);
   draw_letters(glut_font(font), text);
 }
-void draw_text(const std::string& text, const Vector3& at) { draw_text_font(current_font, text, at); }
+void draw_text(const std::string& text, const Vector3& at) {
+  draw_text_font(current_font, text, at);
+}
 
 void draw_label_3d(const std::string& text, const Vector3& at) {
   if (!can_draw()) return;
@@ -65,10 +80,17 @@ void draw_label_3d(const std::string& text, const Vector3& at) {
       glBitmap(0, 0, 0, 0, 0, text[i] == '^' ? kRaise : -kRaise, nullptr);
     } else if (text[i] == '`' && i + 1 < text.size()) {
       switch (text[++i]) {
-        case 'H': font = GLUT_BITMAP_HELVETICA_18; break;
-        case 'h': font = GLUT_BITMAP_HELVETICA_12; break;
-        case 'T': font = GLUT_BITMAP_TIMES_ROMAN_24; break;
-        default: font = GLUT_BITMAP_8_BY_13;
+        case 'H':
+          font = GLUT_BITMAP_HELVETICA_18;
+          break;
+        case 'h':
+          font = GLUT_BITMAP_HELVETICA_12;
+          break;
+        case 'T':
+          font = GLUT_BITMAP_TIMES_ROMAN_24;
+          break;
+        default:
+          font = GLUT_BITMAP_8_BY_13;
       }
     } else {
       const std::size_t end = std::min(text.find_first_of("^_`", i + 1), text.size());
@@ -84,6 +106,8 @@ int text_width(int font, const std::string& text) {
   for (unsigned char c : latin1_text(text)) width += glutBitmapWidth(glut_font(font), c);
   return width;
 }
-int text_width_current(const std::string& text) { return text_width(current_font, text); }
+int text_width_current(const std::string& text) {
+  return text_width(current_font, text);
+}
 
 }  // namespace vortikal

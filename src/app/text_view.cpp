@@ -1,8 +1,8 @@
 #include "app/text_view.h"
 
-#include <GL/freeglut.h>
-
 #include <algorithm>
+
+#include <GL/freeglut.h>
 
 #include "app/windows.h"
 
@@ -33,10 +33,14 @@ void draw_row(std::string_view text, int x, int y) {
 }
 void set_text_colour(TextStyle style) {
   switch (style) {
-    case TextStyle::Plain: return glColor3ub(0xd5, 0xda, 0xe2);
-    case TextStyle::Typed: return glColor3ub(0x8f, 0xd0, 0xff);
-    case TextStyle::Error: return glColor3ub(0xff, 0x9a, 0x7a);
-    case TextStyle::Heading: return glColor3ub(0xff, 0xd4, 0x79);
+    case TextStyle::Plain:
+      return glColor3ub(0xd5, 0xda, 0xe2);
+    case TextStyle::Typed:
+      return glColor3ub(0x8f, 0xd0, 0xff);
+    case TextStyle::Error:
+      return glColor3ub(0xff, 0x9a, 0x7a);
+    case TextStyle::Heading:
+      return glColor3ub(0xff, 0xd4, 0x79);
   }
 }
 void begin_flat_drawing(int width, int height) {
@@ -50,7 +54,9 @@ void begin_flat_drawing(int width, int height) {
   glClearColor(0x1b / 255.f, 0x1f / 255.f, 0x27 / 255.f, 1);
   glClear(GL_COLOR_BUFFER_BIT);
 }
-void fill_rectangle(int x, int y, int width, int height) { glRecti(x, y, x + width, y + height); }
+void fill_rectangle(int x, int y, int width, int height) {
+  glRecti(x, y, x + width, y + height);
+}
 
 void TextView::append(std::string_view text, TextStyle style) {
   while (!text.empty()) {
@@ -70,7 +76,9 @@ void TextView::append_line(std::string_view text, TextStyle style) {
   open_line_ = false;
   append(std::string(text) + "\n", style);
 }
-void TextView::clear() { *this = {}; }
+void TextView::clear() {
+  *this = {};
+}
 
 int TextView::rows_of(Line& line) const {
   if (line.rows) return line.rows;
@@ -120,7 +128,9 @@ void TextView::draw(int width, int height, int bottom) {
   fill_rectangle(width - kBarWidth + 2, bottom + start, kBarWidth - 4, length);
 }
 
-void TextView::scroll(int rows) { back_ = std::clamp(back_ + rows, 0, std::max(0, total_ - visible_)); }
+void TextView::scroll(int rows) {
+  back_ = std::clamp(back_ + rows, 0, std::max(0, total_ - visible_));
+}
 void TextView::scroll_to_start() {
   total_ = measure();
   back_ = total_;

@@ -19,7 +19,7 @@ class TextView {
 
   /// Fills the window above `bottom`, in pixels.
   void draw(int width, int height, int bottom);
-  void scroll(int rows);        ///< above 0: towards older text
+  void scroll(int rows);  ///< above 0: towards older text
   void scroll_page(int pages) { scroll(pages * (visible_ - 1)); }
   void scroll_to_start();
   /// Wheel and scroll bar; true when the event was meant for them. y counts from the top.
@@ -30,7 +30,7 @@ class TextView {
   struct Line {
     std::string text;  // in Latin-1, as the fonts are
     TextStyle style = TextStyle::Plain;
-    int rows = 0;      // at `columns_`; 0: not known yet
+    int rows = 0;  // at `columns_`; 0: not known yet
   };
   int rows_of(Line& line) const;
   int measure();

@@ -34,7 +34,8 @@ void tfunc_command(const CommandWords& line) {
   const bool repeated = line.word(4) == "rep";
   if (!line.numeric(1) || line.real(1) < 0 || line.count() < 2 || (repeated && !(line.numeric(5) && line.real(5) > 0)))
     return report_message("!usage: tfunc DELAY \"LINE\" [GROUP rep INTERVAL] or tfunc reset");
-  tfunction_schedule(line.word(2), line.real(1), line.integer(3), repeated ? std::max(line.real(5), kShortestInterval) : 0);
+  tfunction_schedule(line.word(2), line.real(1), line.integer(3),
+                     repeated ? std::max(line.real(5), kShortestInterval) : 0);
 }
 
 void idle_command_handler(const CommandWords& line) {
@@ -69,14 +70,17 @@ bool run_due_commands() {
   std::stable_sort(due.begin(), due.end(), [](const auto& a, const auto& b) { return a.due < b.due; });
   for (const TimedCommand& command : due) {
     if (!program.running) break;
-    if (command.function) command.function();
-    else command.line.run();
+    if (command.function)
+      command.function();
+    else
+      command.line.run();
   }
   return !due.empty();
 }
 double seconds_to_next_command() {
   if (timed.empty()) return -1;
-  const auto next = std::min_element(timed.begin(), timed.end(), [](const auto& a, const auto& b) { return a.due < b.due; });
+  const auto next =
+      std::min_element(timed.begin(), timed.end(), [](const auto& a, const auto& b) { return a.due < b.due; });
   return std::max(0.0, next->due - elapsed_seconds());
 }
 
@@ -90,7 +94,9 @@ bool run_idle_command() {
   kept.run();
   return true;
 }
-bool draw_panel_when_idle() { return panel_when_idle; }
+bool draw_panel_when_idle() {
+  return panel_when_idle;
+}
 
 void register_timer_commands() {
   register_command("tfunc,tfunction", tfunc_command);

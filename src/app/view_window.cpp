@@ -1,11 +1,11 @@
 #include "app/view_window.h"
 
-#include <GL/freeglut.h>
-#include <GL/glx.h>
-
 #include <algorithm>
 #include <cstdarg>
 #include <vector>
+
+#include <GL/freeglut.h>
+#include <GL/glx.h>
 
 #include "app/display.h"
 #include "app/startup.h"
@@ -65,8 +65,10 @@ void choose_display_mode() {
   for (const auto& extra : extras) {
     if (!extra.wanted) continue;
     glutInitDisplayMode(mode | extra.bit);
-    if (glutGet(GLUT_DISPLAY_MODE_POSSIBLE)) mode |= extra.bit;
-    else report_messagef("!there is no %s", extra.name);
+    if (glutGet(GLUT_DISPLAY_MODE_POSSIBLE))
+      mode |= extra.bit;
+    else
+      report_messagef("!there is no %s", extra.name);
   }
   if (!(mode & GLUT_STEREO)) shell_options.quad_buffer_stereo = false;
   glutInitDisplayMode(mode);
@@ -74,7 +76,9 @@ void choose_display_mode() {
 
 }  // namespace
 
-void on_graphics_start(void (*function)()) { graphics_starters().push_back(function); }
+void on_graphics_start(void (*function)()) {
+  graphics_starters().push_back(function);
+}
 
 void view_reshape(int width, int height) {
   glViewport(0, 0, width, height);
@@ -95,9 +99,9 @@ void print_gl_facts() {
   };
   output_textf("OpenGL %s\n%s, %s\nshading language %s\n", text(GL_VERSION), text(GL_VENDOR), text(GL_RENDERER),
                text(GL_SHADING_LANGUAGE_VERSION));
-  output_textf("bits: red %d, green %d, blue %d, alpha %d, depth %d, stencil %d, accumulation %d\n", number(GL_RED_BITS),
-               number(GL_GREEN_BITS), number(GL_BLUE_BITS), number(GL_ALPHA_BITS), number(GL_DEPTH_BITS),
-               number(GL_STENCIL_BITS), number(GL_ACCUM_RED_BITS));
+  output_textf("bits: red %d, green %d, blue %d, alpha %d, depth %d, stencil %d, accumulation %d\n",
+               number(GL_RED_BITS), number(GL_GREEN_BITS), number(GL_BLUE_BITS), number(GL_ALPHA_BITS),
+               number(GL_DEPTH_BITS), number(GL_STENCIL_BITS), number(GL_ACCUM_RED_BITS));
   hardware_accumulation = number(GL_ACCUM_RED_BITS) >= 8;
 }
 

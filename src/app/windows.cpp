@@ -1,8 +1,8 @@
 #include "app/windows.h"
 
-#include <GL/freeglut.h>
-
 #include <algorithm>
+
+#include <GL/freeglut.h>
 
 #include "app/loop.h"
 #include "app/modes.h"
@@ -14,7 +14,6 @@
 namespace vortikal {
 
 std::array<WindowRecord, 10> windows;
-Slot<void(int, int)> resize_hook;
 Slot<void()> open_panel_window;
 
 namespace {
@@ -30,7 +29,8 @@ struct {
 
 /// GLUT takes no change of a menu that is open.
 void update_control_menu() {
-  if (control_menu.in_use || control_menu.wanted == control_menu.attached || glutGetWindow() != control_menu.window) return;
+  if (control_menu.in_use || control_menu.wanted == control_menu.attached || glutGetWindow() != control_menu.window)
+    return;
   glutSetMenu(control_menu.menu);
   control_menu.wanted ? glutAttachMenu(GLUT_RIGHT_BUTTON) : glutDetachMenu(GLUT_RIGHT_BUTTON);
   control_menu.attached = control_menu.wanted;
@@ -78,32 +78,48 @@ void window_reshape(int width, int height) {
   if (handlers[index].reshape) handlers[index].reshape(width, height);
 }
 void window_mouse(int button, int state, int x, int y) {
-  keep([=](const WindowHandlers& h) { if (h.mouse) h.mouse(button, state, x, y); });
+  keep([=](const WindowHandlers& h) {
+    if (h.mouse) h.mouse(button, state, x, y);
+  });
 }
 void window_motion(int x, int y) {
-  keep([=](const WindowHandlers& h) { if (h.motion) h.motion(x, y); });
+  keep([=](const WindowHandlers& h) {
+    if (h.motion) h.motion(x, y);
+  });
 }
 void window_passive_motion(int x, int y) {
-  keep([=](const WindowHandlers& h) { if (h.passive_motion) h.passive_motion(x, y); });
+  keep([=](const WindowHandlers& h) {
+    if (h.passive_motion) h.passive_motion(x, y);
+  });
 }
 void window_keyboard(unsigned char key, int x, int y) {
   if (key == 27) request_user_interrupt();
-  keep([=](const WindowHandlers& h) { if (h.keyboard) h.keyboard(key, x, y); });
+  keep([=](const WindowHandlers& h) {
+    if (h.keyboard) h.keyboard(key, x, y);
+  });
 }
 void window_keyboard_up(unsigned char key, int x, int y) {
-  keep([=](const WindowHandlers& h) { if (h.keyboard_up) h.keyboard_up(key, x, y); });
+  keep([=](const WindowHandlers& h) {
+    if (h.keyboard_up) h.keyboard_up(key, x, y);
+  });
 }
-void window_special_up(int key, int, int) { control_key(key, false); }
+void window_special_up(int key, int, int) {
+  control_key(key, false);
+}
 void window_special(int key, int x, int y) {
   control_key(key, true);
-  keep([=](const WindowHandlers& h) { if (h.special) h.special(key, x, y); });
+  keep([=](const WindowHandlers& h) {
+    if (h.special) h.special(key, x, y);
+  });
 }
 void window_close() {
   const int index = index_of_current();
   if (index < 0) return;
   windows[index].open = false;
   windows[index].id = 0;
-  post_event([close = handlers[index].close] { if (close) close(); });
+  post_event([close = handlers[index].close] {
+    if (close) close();
+  });
 }
 
 }  // namespace
@@ -117,7 +133,9 @@ CurrentWindow::~CurrentWindow() {
   if (outer_ && glutGetWindow() != outer_) glutSetWindow(outer_);
 }
 
-int input_modifiers() { return modifiers_now; }
+int input_modifiers() {
+  return modifiers_now;
+}
 
 bool open_window(int index, const std::string& title, const WindowPlace& place, const WindowHandlers& wanted) {
   if (!program.graphics) return false;
@@ -175,7 +193,9 @@ void attach_menu(int index, int menu, bool with_control) {
     update_control_menu();
   });
 }
-bool menus_in_use() { return control_menu.in_use; }
+bool menus_in_use() {
+  return control_menu.in_use;
+}
 
 void redisplay_window(int index) {
   if (!program.graphics || index < 0 || index >= int(windows.size()) || !windows[index].open) return;
@@ -204,9 +224,9 @@ void set_window_size(int index, int width, int height) {
   const CurrentWindow current(windows[index].id);
   glutReshapeWindow(width, height);
   // What follows counts on the new size. A window manager may refuse it, so the wait is short.
-  for (const Stopwatch watch; watch.seconds() < 0.5 && (windows[index].width != width || windows[index].height != height);)
+  for (const Stopwatch watch;
+       watch.seconds() < 0.5 && (windows[index].width != width || windows[index].height != height);)
     answer_windows(0.05);
-  if (index == kViewWindow) resize_hook(windows[index].width, windows[index].height);
 }
 
 void set_window_place(int index, const WindowPlace& place) {
@@ -219,8 +239,12 @@ void set_window_place(int index, const WindowPlace& place) {
   set_window_size(index, place.width, place.height);
 }
 
-int screen_width() { return program.graphics ? glutGet(GLUT_SCREEN_WIDTH) : 0; }
-int screen_height() { return program.graphics ? glutGet(GLUT_SCREEN_HEIGHT) : 0; }
+int screen_width() {
+  return program.graphics ? glutGet(GLUT_SCREEN_WIDTH) : 0;
+}
+int screen_height() {
+  return program.graphics ? glutGet(GLUT_SCREEN_HEIGHT) : 0;
+}
 
 void set_view_cursor(int state) {
   if (!program.graphics || !windows[kViewWindow].open) return;

@@ -13,13 +13,18 @@ struct WindowRecord {
   int id = 0;  ///< of GLUT; 0: not open
   int x = 0, y = 0, width = 0, height = 0;
   bool open = false;
-  int mouse_width = 0, mouse_height = 0;  ///< half the width in split stereo
+  int mouse_width = 0, mouse_height = 0;              ///< half the width in split stereo
   double min_x = 0, min_y = 0, max_x = 0, max_y = 0;  ///< relative placement in panel units
   double units_per_pixel_x = 1, units_per_pixel_y = 1;
   std::string name;
 };
 enum WindowIndex {
-  kViewWindow = 0, kPanelWindow = 1, kCommandWindow = 2, kRootWindow = 3, kHelpWindow = 4, kMapWindow = 5
+  kViewWindow = 0,
+  kPanelWindow = 1,
+  kCommandWindow = 2,
+  kRootWindow = 3,
+  kHelpWindow = 4,
+  kMapWindow = 5
 };
 extern std::array<WindowRecord, 10> windows;
 
@@ -29,9 +34,9 @@ struct WindowPlace {
 /// Where a window of the table opens, so that they stand beside each other on any screen.
 WindowPlace window_place(int index);
 
-/// What a window does; empty members do nothing. The window is current in all of them. Only `display` and `reshape` run in
-/// GLUT's callbacks, at any moment that a long command lets windows answer. The others wait until no command is running, so
-/// they may run commands themselves. The buffers are swapped after `display`.
+/// What a window does; empty members do nothing. The window is current in all of them. Only `display` and `reshape` run
+/// in GLUT's callbacks, at any moment that a long command lets windows answer. The others wait until no command is
+/// running, so they may run commands themselves. The buffers are swapped after `display`.
 struct WindowHandlers {
   void (*display)() = nullptr;
   void (*reshape)(int width, int height) = nullptr;
@@ -51,8 +56,8 @@ void attach_menu(int index, int menu, bool with_control);
 /// While a menu is open, GLUT ends the program when one is changed.
 bool menus_in_use();
 
-/// Makes a window current while it lives and then puts back the one that was. Every GL or GLUT call that isn't made from
-/// the window's own callback stands under one of these.
+/// Makes a window current while it lives and then puts back the one that was. Every GL or GLUT call that isn't made
+/// from the window's own callback stands under one of these.
 class CurrentWindow {
  public:
   explicit CurrentWindow(int glut_id);
@@ -72,8 +77,6 @@ void update_window_geometry();
 /// Waits until the window has the size, as far as the window manager allows it.
 void set_window_size(int index, int width, int height);
 void set_window_place(int index, const WindowPlace& place);
-/// Called with the new width and height after the program itself has given the view window a size.
-extern Slot<void(int, int)> resize_hook;
 /// Opens the control panel at the start.
 extern Slot<void()> open_panel_window;
 void register_layout_command();

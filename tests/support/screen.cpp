@@ -1,18 +1,19 @@
 #include "support/screen.h"
 
+#include <csignal>
+#include <cstdlib>
+#include <filesystem>
+#include <stdexcept>
+
 #include <X11/Xlib.h>
 #include <X11/Xutil.h>
 #include <fcntl.h>
 #include <png.h>
 #include <poll.h>
 #include <sys/prctl.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
-
-#include <csignal>
-#include <cstdlib>
-#include <filesystem>
-#include <stdexcept>
 
 namespace vortikal {
 
@@ -64,17 +65,20 @@ Screen::Screen(const std::vector<std::string>& options, int width, int height) {
 
   // The server looks for a free display itself and tells its number once it answers.
   Pipe number;
-  server_ = start({"Xvfb", "-displayfd", "1", "-screen", "0", std::to_string(width) + "x" + std::to_string(height) + "x24",
-                   "+extension", "GLX", "-nolisten", "tcp"},
-                  -1, number.writer);
+  server_ =
+      start({"Xvfb", "-displayfd", "1", "-screen", "0", std::to_string(width) + "x" + std::to_string(height) + "x24",
+             "+extension", "GLX", "-nolisten", "tcp"},
+            -1, number.writer);
   ::close(number.writer);
-  from_program_ = number.reader;
-  display_ = ":" + read_until("\n");
+  display_ = ":" + read_line(number.reader);
   display_.pop_back();
-  ::close(from_program_);
+  ::close(number.reader);
   connection_ = XOpenDisplay(display_.c_str());
   if (!connection_) throw std::runtime_error("no display " + display_);
 
+  const std::string marks = folder_ + "/answered";
+  if (::mkfifo(marks.c_str(), 0600) != 0 || (marks_ = ::open(marks.c_str(), O_RDWR | O_CLOEXEC)) < 0)
+    throw std::runtime_error("no pipe");
   Pipe input, output;
   std::vector<std::string> arguments = {program_path(), "-stdin"};
   arguments.insert(arguments.end(), options.begin(), options.end());
@@ -94,6 +98,7 @@ Screen::~Screen() {
     ::waitpid(process, nullptr, 0);
   }
   if (from_program_ >= 0) ::close(from_program_);
+  if (marks_ >= 0) ::close(marks_);
   std::error_code error;
   fs::remove_all(folder_, error);
 }
@@ -102,7 +107,8 @@ int Screen::start(const std::vector<std::string>& arguments, int input, int outp
   std::vector<char*> words;
   for (const std::string& argument : arguments) words.push_back(const_cast<char*>(argument.c_str()));
   words.push_back(nullptr);
-  const std::string leaks = std::string(std::getenv("ASAN_OPTIONS") ? std::getenv("ASAN_OPTIONS") : "") + ":detect_leaks=0";
+  const std::string leaks =
+      std::string(std::getenv("ASAN_OPTIONS") ? std::getenv("ASAN_OPTIONS") : "") + ":detect_leaks=0";
   const int process = ::fork();
   if (process < 0) throw std::runtime_error("can't start " + arguments[0]);
   if (process > 0) return process;
@@ -126,37 +132,53 @@ void Screen::run(std::vector<std::string> arguments) {
   settle();
 }
 
-std::string Screen::read_until(const std::string& mark) {
-  std::size_t end;
-  while ((end = unread_.find(mark)) == std::string::npos) {
-    pollfd source{from_program_, POLLIN, 0};
-    if (::poll(&source, 1, kLongestWait) <= 0) throw std::runtime_error("no answer; so far: " + unread_);
-    char piece[65536];
-    const ssize_t n = ::read(from_program_, piece, sizeof piece);
-    if (n <= 0) throw std::runtime_error("the program ended; it said last: " + unread_);
-    unread_.append(piece, std::size_t(n));
+std::string Screen::read_line(int from) {
+  std::string line;
+  for (char letter; line.empty() || line.back() != '\n'; line += letter) {
+    pollfd source{from, POLLIN, 0};
+    if (::poll(&source, 1, kLongestWait) <= 0 || ::read(from, &letter, 1) <= 0) throw std::runtime_error("no answer");
   }
-  const std::string text = unread_.substr(0, end + mark.size());
-  unread_.erase(0, end + mark.size());
-  return text;
+  return line;
 }
 
-std::string Screen::type(const std::string& lines) {
-  const std::string mark = "-- answered " + std::to_string(++marks_) + " --";
-  const std::string all = lines + (lines.empty() || lines.ends_with('\n') ? "" : "\n") + "echo \"" + mark + "\"\n";
-  for (std::size_t sent = 0; sent < all.size();) {
-    const ssize_t n = ::write(to_program_, all.data() + sent, all.size() - sent);
+void Screen::send(const std::string& lines) {
+  for (std::size_t sent = 0; sent < lines.size();) {
+    const ssize_t n = ::write(to_program_, lines.data() + sent, lines.size() - sent);
     if (n <= 0) throw std::runtime_error("the program takes no lines");
     sent += std::size_t(n);
   }
-  std::string text = read_until(mark + "\n");
-  text.resize(text.size() - mark.size() - 1);
-  return text;
 }
-/// The program reads on only when its windows show what the lines before did, so a second question tells that they do.
+/// Lets the program write a mark into a pipe beside its standard output, so that the mark is seen nowhere.
+void Screen::wait_for_mark() {
+  send("echo mark > \"" + folder_ + "/answered\"\n");
+  for (;;) {
+    pollfd sources[] = {{marks_, POLLIN, 0}, {from_program_, POLLIN, 0}};
+    if (::poll(sources, 2, kLongestWait) <= 0) throw std::runtime_error("no answer; so far: " + said_);
+    if (sources[1].revents && !read_answer()) throw std::runtime_error("the program ended; it said last: " + said_);
+    if (sources[0].revents) break;
+  }
+  read_line(marks_);
+}
+bool Screen::read_answer() {
+  char piece[65536];
+  const ssize_t n = ::read(from_program_, piece, sizeof piece);
+  if (n > 0) said_.append(piece, std::size_t(n));
+  return n > 0;
+}
+
+std::string Screen::type(const std::string& lines) {
+  said_.clear();
+  send(lines.empty() || lines.ends_with('\n') ? lines : lines + "\n");
+  settle();
+  return said_;
+}
+/// The program reads on only when its answers are out and its windows show them, so the second mark tells that they
+/// are.
 void Screen::settle() {
-  type("");
-  type("");
+  wait_for_mark();
+  wait_for_mark();
+  for (pollfd source{from_program_, POLLIN, 0}; ::poll(&source, 1, 0) > 0 && read_answer();) {
+  }
 }
 
 bool Screen::find_window(const std::string& window, Area& area) {
@@ -213,8 +235,8 @@ void Screen::press(const std::string& window, std::initializer_list<std::string>
 }
 void Screen::write(const std::string& window, const std::string& text) {
   const Area area = area_of(window);
-  run({"mousemove", std::to_string(area.x + area.width / 2), std::to_string(area.y + area.height / 2), "type", "--delay", "1",
-       "--", text});
+  run({"mousemove", std::to_string(area.x + area.width / 2), std::to_string(area.y + area.height / 2), "type",
+       "--delay", "1", "--", text});
 }
 
 Picture Screen::picture(const std::string& window) {
@@ -222,8 +244,8 @@ Picture Screen::picture(const std::string& window) {
   Display* display = static_cast<Display*>(connection_);
   Area area = {0, 0, DisplayWidth(display, 0), DisplayHeight(display, 0)};
   if (!window.empty()) area = area_of(window);
-  XImage* image = XGetImage(display, DefaultRootWindow(display), area.x, area.y, unsigned(area.width), unsigned(area.height),
-                            AllPlanes, ZPixmap);
+  XImage* image = XGetImage(display, DefaultRootWindow(display), area.x, area.y, unsigned(area.width),
+                            unsigned(area.height), AllPlanes, ZPixmap);
   if (!image) throw std::runtime_error("no picture of the screen");
   Picture picture{area.width, area.height, {}};
   for (int y = 0; y < area.height; ++y)

@@ -22,8 +22,8 @@ struct Picture {
 /// How many pixels of two pictures of the same size differ.
 int different_pixels(const Picture& a, const Picture& b);
 
-/// The real program with its windows on a screen of its own, in a fresh folder that is also its home. Everything waits until
-/// the program has answered and its windows show the answer. Whatever can't be had throws, which fails the test.
+/// The real program with its windows on a screen of its own, in a fresh folder that is also its home. Everything waits
+/// until the program has answered and its windows show the answer. Whatever can't be had throws, which fails the test.
 class Screen {
  public:
   explicit Screen(const std::vector<std::string>& options = {}, int width = 1280, int height = 1024);
@@ -56,16 +56,18 @@ class Screen {
   };
   int start(const std::vector<std::string>& arguments, int input, int output);
   void run(std::vector<std::string> arguments);
-  std::string read_until(const std::string& mark);
+  std::string read_line(int from);
+  void send(const std::string& lines);
+  bool read_answer();
+  void wait_for_mark();
   bool find_window(const std::string& window, Area& area);
   Area area_of(const std::string& window);
   void settle();
 
   std::string folder_, display_;
   int server_ = 0, program_ = 0;
-  int to_program_ = -1, from_program_ = -1;
-  std::string unread_;
-  int marks_ = 0;
+  int to_program_ = -1, from_program_ = -1, marks_ = -1;
+  std::string said_;
   void* connection_ = nullptr;
 };
 
