@@ -5,6 +5,7 @@
 
 #include <GL/gl.h>
 
+#include "app/display.h"
 #include "app/windows.h"
 #include "command/command.h"
 #include "command/reset.h"
@@ -229,6 +230,7 @@ void register_gl_options() {
   register_command("zbuffer,zbuff", [](const CommandWords& line) { set_depth_test(line.integer(1)); });
   on_reset(ResetStep::DrawingMode, [] { knot_drawing_mode = kTubeLayer; });
   on_reset(ResetStep::Materials, reset_gl_options);
+  on_graphics_start(reset_gl_options);
   on_reset(ResetStep::ShadeModel, [] { set_flat_shading(false); });
 }
 

@@ -5,6 +5,7 @@
 
 #include <GL/gl.h>
 
+#include "app/display.h"
 #include "app/windows.h"
 #include "command/reset.h"
 #include "core/link.h"
@@ -192,7 +193,9 @@ void register_draw_functions() {
   register_command("twfix",
                    [](const CommandWords& line) { line.count() ? compute_twists(line.real(1)) : compute_twists(); });
   register_command("draw", draw_command);
-  on_reset(ResetStep::DrawFunction, [] { set_draw_function(program.graphics ? "normal" : "nothing"); });
+  const auto start = [] { set_draw_function(program.graphics ? "normal" : "nothing"); };
+  on_reset(ResetStep::DrawFunction, start);
+  on_graphics_start(start);
 }
 
 }  // namespace vortikal

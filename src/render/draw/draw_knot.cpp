@@ -5,6 +5,7 @@
 
 #include <GL/gl.h>
 
+#include "app/display.h"
 #include "command/reset.h"
 #include "core/link.h"
 #include "core/numbers.h"
@@ -247,6 +248,7 @@ void gl_clear_colour_packed(PackedColour colour) {
 
 void register_draw_knot() {
   on_reset(ResetStep::DrawTables, ensure_draw_tables);
+  on_graphics_start([] { glEnable(GL_NORMALIZE); });  // the view scales surfaces, and their normals with them
 }
 
 }  // namespace vortikal
