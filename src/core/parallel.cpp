@@ -100,9 +100,9 @@ class Helpers {
 
 }  // namespace
 
-void parallel_for(int count, const std::function<void(int)>& body) {
-  if (count == 1) return body(0);
-  if (count > 0) Helpers::all().run(count, body);
+void parallel_for(int count, const std::function<void(int)>& body, bool worth_it) {
+  if (worth_it && count > 1) return Helpers::all().run(count, body);
+  for (int i = 0; i < count; ++i) body(i);
 }
 
 }  // namespace vortikal

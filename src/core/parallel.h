@@ -2,12 +2,20 @@
 
 #include <functional>
 
+/// Stands before a function whose loops the compiler turns into vector code: it is compiled for several generations of
+/// processors, and the program takes the best one when it starts.
+#if defined(__x86_64__) && defined(__GNUC__) && !defined(__clang__)
+#define FOR_ALL_PROCESSORS __attribute__((target_clones("arch=x86-64-v4", "arch=x86-64-v3", "default")))
+#else
+#define FOR_ALL_PROCESSORS
+#endif
+
 namespace vortikal {
 
-/// Calls body(i) for i = 0 to count - 1 on all processor cores, in no fixed order, and returns when all are done. For
-/// work of some ten microseconds or more in all. The calls may not print, touch the same data or call this function
-/// again. A sum over them must not depend on the number of cores: let each i fill a place of its own and add these up
-/// afterwards.
-void parallel_for(int count, const std::function<void(int)>& body);
+/// Calls body(i) for i = 0 to count - 1 on all processor cores, in no fixed order, and returns when all are done. With
+/// less than some ten microseconds of work it isn't worth it; then the calls are made here, one by one. They may not
+/// print, touch the same data or call this function again. A sum must not depend on the number of cores: let each i
+/// fill a place of its own and add these up afterwards.
+void parallel_for(int count, const std::function<void(int)>& body, bool worth_it = true);
 
 }  // namespace vortikal

@@ -1,6 +1,7 @@
 #include "dynamics/relax/collision.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 #include <tuple>
 
@@ -24,17 +25,24 @@ bool moves_are_tested() {
   return collision_mode == kNoCollisions || collision_mode == kFastNoCollisions;
 }
 
-/// Whether two segments are nearer than `close`. Most pairs are told apart by their boxes.
-inline bool too_close(const Vector3& a0, const Vector3& a1, const Vector3& b0, const Vector3& b1) {
-  auto apart = [](double a0, double a1, double b0, double b1) {
-    return std::min(a0, a1) - std::max(b0, b1) > par.close || std::min(b0, b1) - std::max(a0, a1) > par.close;
-  };
-  return !apart(a0.x, a1.x, b0.x, b1.x) && !apart(a0.y, a1.y, b0.y, b1.y) && !apart(a0.z, a1.z, b0.z, b1.z) &&
-         segment_distance(a0, a1, b0, b1) < par.close;
+/// Whether the segment between these points, which joins two beads of a component, keeps its distance from every
+/// cylinder that touches neither bead.
+bool is_clear(const Vector3& a, const Vector3& b, int bead, int neighbour, int component) {
+  for (int k = 0; k < link.component_count; ++k) {
+    const bool own = k == component;
+    if (own && !self_avoid_table[k % 6]) continue;
+    for (int i = link.component[k].first, last = last_cylinder(link.component[k]); i <= last; ++i) {
+      const int next = link.next[i];
+      if (too_close(a, b, link.position[i], link.position[next]) &&
+          !(own && (i == bead || i == neighbour || next == bead || next == neighbour)))
+        return false;
+    }
+  }
+  return true;
 }
 
-/// For every cylinder the others that can come near it. The lists hold until some bead has left its place by more than the
-/// reach, usually for many steps.
+/// For every cylinder the others that can come near it. The lists hold until some bead has left its place by more than
+/// the reach, usually for many steps.
 class NearLists {
  public:
   /// Makes sure that the lists hold while every bead moves by at most this much.
@@ -43,14 +51,14 @@ class NearLists {
     if (!(moved <= reach_)) make(largest_move);
     slack_ = 2 * (moved <= reach_ ? moved : largest_move);
   }
-  /// Whether cylinder c keeps its distance from the others when it lies between these points.
-  bool is_safe(int c, const Vector3& a, const Vector3& b) const {
-    const List& list = lists_[c];
-    for (const NearCylinder* other = list.begin; other != list.end; ++other) {
-      if (other->distance > (close_ + slack_) * (1 + 1e-9)) return true;
+  /// Whether the cylinder that starts at this bead keeps its distance from the others when it lies between these
+  /// points.
+  bool is_safe(int start, const Vector3& a, const Vector3& b) const {
+    const List& list = lists_[start];
+    const double far = (close_ + slack_) * (1 + 1e-9);
+    for (const NearCylinder* other = list.begin; other != list.end && other->distance < far; ++other)
       if (too_close(a, b, link.position[other->start], link.position[link.next[other->start]])) return false;
-    }
-    return list.complete || move_is_safe(a, c, link.next[c], component_of_bead(c));
+    return list.complete || is_clear(a, b, start, link.next[start], component_of_bead(start));
   }
 
  private:
@@ -62,10 +70,9 @@ class NearLists {
 
   bool same_link() const {
     if (std::ssize(places_) != link.bead_count || close_ != par.close || self_avoid_ != self_avoid_table) return false;
-    return std::equal(parts_.begin(), parts_.end(), link.component.begin(),
-                      link.component.begin() + link.component_count, [](const auto& part, const ComponentRecord& c) {
-                        return part == std::tuple(c.first, c.last, c.closed);
-                      });
+    return std::equal(
+        parts_.begin(), parts_.end(), link.component.begin(), link.component.begin() + link.component_count,
+        [](const auto& part, const ComponentRecord& c) { return part == std::tuple(c.first, c.last, c.closed); });
   }
   double largest_distance_from_places() const {
     double most = 0;
@@ -85,7 +92,7 @@ class NearLists {
     const int shares = (n + kShare - 1) / kShare;
     if (std::ssize(found_) < shares) found_.resize(shares);
     lists_.resize(n);
-    parallel_for(shares, [&](int share) {
+    auto fill_share = [&](int share) {
       const int first = share * kShare, end = std::min(first + kShare, n);
       std::vector<NearCylinder>& found = found_[share];
       std::array<std::size_t, kShare + 1> begin{};
@@ -98,7 +105,8 @@ class NearLists {
         lists_[c].begin = found.data() + begin[c - first];
         lists_[c].end = found.data() + begin[c - first + 1];
       }
-    });
+    };
+    parallel_for(shares, fill_share, n > 500);
   }
 
   // What the lists were made for.
@@ -114,5 +122,114 @@ class NearLists {
 };
 NearLists near_lists;
 
+/// Whether the collision test lets a bead move to a point within the reach of the lists. Notes the cylinder that
+/// doesn't.
+bool may_move(int bead, const Vector3& to, const ComponentRecord& c) {
+  const int next = link.next[bead], prev = link.prev[bead];
+  if ((c.closed || bead != c.last || c.first == c.last) && !near_lists.is_safe(bead, to, link.position[next])) {
+    stuck_cylinders.push_back(bead);
+    return false;
+  }
+  if ((c.closed || bead != c.first) && !near_lists.is_safe(prev, to, link.position[prev])) {
+    stuck_cylinders.push_back(prev);
+    return false;
+  }
+  return true;
+}
+
 }  // namespace
+
+bool move_is_safe(const Vector3& candidate, int bead, int neighbour, int component) {
+  return is_clear(candidate, link.position[neighbour], bead, neighbour, component);
+}
+
+bool is_safe() {
+  if (!(par.close > 0)) return true;
+  const CylinderGrid grid(par.close);
+  std::atomic<bool> safe = true;
+  constexpr int kShare = 64;
+  parallel_for((link.bead_count + kShare - 1) / kShare,
+               [&](int share) {
+                 std::vector<NearCylinder> found;
+                 for (int i = share * kShare; i < std::min((share + 1) * kShare, link.bead_count) && safe; ++i) {
+                   const ComponentRecord& c = link.component[component_of_bead(i)];
+                   if (!c.closed && i == c.last && c.first != c.last)
+                     continue;  // the gap between the ends is no cylinder
+                   if (!grid.find(i, 1, found)) safe = false;
+                 }
+               },
+               link.bead_count > 500);
+  return safe;
+}
+
+void move_beads() {
+  stuck_cylinders.clear();
+  const int n = link.bead_count;
+  const bool clusters = link.cluster_count > 0;  // these beads have moved already
+  if (collision_mode == kAllowCollisions) {
+    for (int i = 0; i < n; ++i)
+      if (!clusters || !link.cluster[i]) link.position[i] = candidate_position(i);
+  }
+  if (!moves_are_tested()) return;
+
+  // Where a bead wants to go depends on nothing that changes on the way; only whether it may.
+  static std::vector<Vector3> candidates;
+  candidates.resize(n);
+  double largest_move2 = 0;
+  for (int i = 0; i < n; ++i) {
+    candidates[i] = clusters && link.cluster[i] ? link.position[i] : candidate_position(i);
+    largest_move2 = std::max(largest_move2, vec_dist2(candidates[i], link.position[i]));
+  }
+  near_lists.prepare(std::sqrt(largest_move2));
+  auto move = [&](int i, const ComponentRecord& c) {
+    if (clusters && link.cluster[i]) return;
+    if (may_move(i, candidates[i], c))
+      link.position[i] = candidates[i];
+    else
+      ++relax_state.rejected_moves;
+  };
+  for (int k = 0; k < link.component_count; ++k) {
+    const ComponentRecord& c = link.component[k];
+    if (!c.closed) move(c.first, c);
+    if (!c.closed && c.last > c.first) move(c.last, c);
+    for (int i = c.first + !c.closed; i <= c.last - !c.closed; ++i) move(i, c);
+  }
+}
+
+void slide_beads(std::vector<Slide>& slides) {
+  if (slides.empty()) return;
+  double farthest = 0;
+  for (const Slide& slide : slides) farthest = std::max(farthest, vec_dist(link.position[slide.bead], slide.target));
+  if (moves_are_tested()) near_lists.prepare(farthest);
+  // A step below `close` can't carry a strand from one side of another to a safe place on the other side.
+  const double step = std::min(par.max_dr, par.close);
+  for (Slide& slide : slides) {
+    Vector3& place = link.position[slide.bead];
+    const ComponentRecord& c = link.component[component_of_bead(slide.bead)];
+    if (moves_are_tested() && step > 0) {
+      for (Vector3 next; vec_dist(place, slide.target) > step; place = next) {
+        next = vec_toward(place, slide.target, step);
+        if (!may_move(slide.bead, next, c)) break;
+      }
+      if (vec_dist(place, slide.target) > step || !may_move(slide.bead, slide.target, c)) continue;
+    }
+    place = slide.target;
+    slide.arrived = true;
+  }
+}
+
+void split_stuck_cylinders() {
+  std::vector<int> new_beads(link.bead_count, 0);
+  bool any = false;
+  for (int i : stuck_cylinders)
+    if (vec_dist(link.position[i], link.position[link.next[i]]) > 2 * par.close) new_beads[i] = any = true;
+  stuck_cylinders.clear();
+  if (!any) return;
+  pending_iteration = par.iteration;  // the run goes on
+  keep_masses_once = true;
+  if (split_cylinders(new_beads)) return;
+  pending_iteration = 0;
+  keep_masses_once = false;
+}
+
 }  // namespace vortikal

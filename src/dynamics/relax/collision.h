@@ -18,11 +18,16 @@ bool move_is_safe(const Vector3& candidate, int bead, int neighbour, int compone
 /// Whether all cylinders keep that distance as they are.
 bool is_safe();
 
-/// Moves every bead to its candidate position where the collision mode allows it. A bead moves at once: later ones see it.
-/// Counts the refused moves.
+/// Moves every bead to its candidate position where the collision mode allows it. A bead moves at once: later ones see
+/// it. Counts the refused moves.
 void move_beads();
-/// Moves a bead towards a point in small steps, as far as the collision mode allows. True when it arrives.
-bool slide_bead(int bead, const Vector3& target);
+/// Moves beads to their targets one after the other in small steps, as far as the collision mode allows.
+struct Slide {
+  int bead;
+  Vector3 target;
+  bool arrived = false;
+};
+void slide_beads(std::vector<Slide>& slides);
 /// Splits the cylinders that held beads back in the last step, as far as their halves can still move.
 void split_stuck_cylinders();
 

@@ -1,13 +1,14 @@
 #pragma once
 
-#include "core/vector.h"
+#include "render/appearance/colour.h"
 
 namespace vortikal {
 
-/// Draws the field lines and their start points, in model coordinates.
+/// Traces the field lines from all start points and draws them, in the coordinates of the link. Without windows it only
+/// traces.
 void field_draw_lines();
-/// The magnetic field of a current of 1 along all cylinders of the link.
-Vector3 field_at_point(const Vector3& point);
+extern PackedColour field_line_colour;
+
 void register_field_commands();
 
 }  // namespace vortikal

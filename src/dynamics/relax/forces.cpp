@@ -48,8 +48,10 @@ void apply_anchor_force() {
   anchors_alloc();
   if (!anchors_are_set && par.ancauto) set_anchors(0, link.bead_count);
   for (int i = 0; i < link.bead_count; ++i) {
-    if (anchored[i]) link.force[i] += par.ancmag * spring_law(anchor_positions[i] - link.position[i]);
-    else anchor_positions[i] = link.position[i];
+    if (anchored[i])
+      link.force[i] += par.ancmag * spring_law(anchor_positions[i] - link.position[i]);
+    else
+      anchor_positions[i] = link.position[i];
   }
 }
 
@@ -98,9 +100,8 @@ void apply_endforce() {
     }
 }
 void apply_tanforce() {
-  for_each_cylinder([](int k, int) {
-    link.force[k] += par.tanmag * vec_unit(link.position[link.next[k]] - link.position[k]);
-  });
+  for_each_cylinder(
+      [](int k, int) { link.force[k] += par.tanmag * vec_unit(link.position[link.next[k]] - link.position[k]); });
 }
 
 /// The exact forces between all pairs of cylinders, closing ones included.
@@ -120,11 +121,7 @@ void apply_symmforce() {
       on[j].second += second;
     }
   };
-  if (par.Debug || n < 100) {  // the diagnostic output has an order
-    for (int j = 0; j < n; ++j) sum(j);
-  } else {
-    parallel_for(n, sum);
-  }
+  parallel_for(n, sum, !par.Debug && n > 50);  // the diagnostic output has an order
   for (int j = 0; j < n; ++j) {
     link.force[j] += on[j].first;
     link.force[link.next[j]] += on[j].second;
@@ -231,8 +228,8 @@ double cylinder_pair_force(const Vector3& e0, const Vector3& e1, const Vector3& 
     };
     print("rhat", r);
     std::printf("rho = %.11f\n", distance);
-    std::printf("cos_alpha = %.11f, sin_alpha = %.11f,             \ndot (dc_hat, rhat) = %.11f\n", cos_alpha, sin_alpha,
-                cos_alpha);
+    std::printf("cos_alpha = %.11f, sin_alpha = %.11f,             \ndot (dc_hat, rhat) = %.11f\n", cos_alpha,
+                sin_alpha, cos_alpha);
     std::printf("mag_dc = %.11f, mag_fe = %.11f\n", length_e, length_f);
     print("dc", e, "");
     std::printf(",  mag_dc = %.11f\n", length_e);

@@ -48,16 +48,18 @@ Vector3 pair_force_in_clusters(int i, int j) {
 /// The shapes of the container, by `walindex`. Frozen beads stay where they are.
 void apply_container(int shape) {
   const auto& [centre, radius] = utility_sphere;
+  std::vector<Slide> slides;
   for (int i = 0; i < link.bead_count; ++i) {
     const Vector3 from_centre = link.position[i] - centre;
     const double distance = vec_length(from_centre);
     if (shape == 101 && distance >= radius && link.rmass[i] != 0)
-      slide_bead(i, centre + (radius - 0.01) * vec_unit(from_centre));
+      slides.push_back({i, centre + (radius - 0.01) * vec_unit(from_centre)});
     if (shape == 102 && distance <= radius && link.rmass[i] != 0)
-      slide_bead(i, centre + (radius + 0.01) * (distance > 0 ? vec_unit(from_centre) : kAxisX));
+      slides.push_back({i, centre + (radius + 0.01) * (distance > 0 ? vec_unit(from_centre) : kAxisX)});
     if (shape == 103 && distance >= radius) link.velocity[i] = -link.velocity[i];
     if (shape == 104 && distance > radius) link.velocity[i] = -par.par0 * vec_unit(link.position[i]);
   }
+  slide_beads(slides);
 }
 
 }  // namespace
@@ -96,12 +98,17 @@ void apply_wall() {
     apply_container(103);
     axis = 2;
   }
+  std::vector<Slide> slides;
   for (int i = 0; i < link.bead_count; ++i) {
     Vector3 mirrored = link.position[i];
     if (!(mirrored[axis] < par.walvalue)) continue;
-    double& speed = link.velocity[i][axis];
     mirrored[axis] = 2 * par.walvalue - mirrored[axis];
-    speed = slide_bead(i, mirrored) ? -speed : std::fabs(speed);
+    slides.push_back({i, mirrored});
+  }
+  slide_beads(slides);
+  for (const Slide& slide : slides) {
+    double& speed = link.velocity[slide.bead][axis];
+    speed = slide.arrived ? -speed : std::fabs(speed);  // one that was held back goes on trying
   }
 }
 

@@ -10,6 +10,15 @@
 
 namespace vortikal {
 
+bool too_close(const Vector3& a0, const Vector3& a1, const Vector3& b0, const Vector3& b1) {
+  // Most pairs are told apart by their boxes.
+  auto apart = [](double a0, double a1, double b0, double b1) {
+    return std::min(a0, a1) - std::max(b0, b1) > par.close || std::min(b0, b1) - std::max(a0, a1) > par.close;
+  };
+  return !apart(a0.x, a1.x, b0.x, b1.x) && !apart(a0.y, a1.y, b0.y, b1.y) && !apart(a0.z, a1.z, b0.z, b1.z) &&
+         segment_distance(a0, a1, b0, b1) < par.close;
+}
+
 CylinderGrid::CylinderGrid(double reach) : reach_(reach), component_(link.bead_count) {
   double length = 0;
   int cylinders = 0;

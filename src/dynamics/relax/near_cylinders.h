@@ -6,13 +6,16 @@
 
 namespace vortikal {
 
+/// Whether two segments are nearer than `close`.
+bool too_close(const Vector3& a0, const Vector3& a1, const Vector3& b0, const Vector3& b1);
+
 struct NearCylinder {
   int start;        ///< bead where the cylinder starts
   double distance;  ///< at the time of the search
 };
 
-/// The cylinders of the link sorted by place, to find those near each other without looking at every pair. Holds the link as
-/// it was when the grid was made.
+/// The cylinders of the link sorted by place, to find those near each other without looking at every pair. Holds the
+/// link as it was when the grid was made.
 class CylinderGrid {
  public:
   /// For questions about distances below this one.

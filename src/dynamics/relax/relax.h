@@ -27,7 +27,7 @@ bool relax_bead_limit_exceeded();
 /// The root of the sum of the squared distances of all beads from their places in `link.scratch`.
 double rms_displacement();
 
-/// Asks for a redraw when a drawing parameter or the link has changed.
+/// Asks for a redraw of the view when a drawing parameter or the link has changed.
 void redisplay_if_dirty();
 
 /// Where other modules join a step, in its order. Who joins decides itself whether it has something to do.
@@ -44,6 +44,7 @@ enum class RelaxStep {
 };
 void on_relax_step(RelaxStep step, void (*function)());
 extern Slot<void(int steps)> graph_forces_step_hook;  ///< takes over the whole step in graph mode
+extern Slot<void(int on)> set_drag_mode_hook;         ///< in every step, with the parameter `drag`
 
 void register_relax_commands();
 

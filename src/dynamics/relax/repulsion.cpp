@@ -9,12 +9,6 @@
 #include "core/parallel.h"
 #include "dynamics/relax/forces.h"
 
-// The loop below is compiled for several generations of processors; the program takes the best one when it starts.
-#if defined(__x86_64__) && defined(__GNUC__) && !defined(__clang__)
-#define FOR_ALL_PROCESSORS __attribute__((target_clones("arch=x86-64-v4", "arch=x86-64-v3", "default")))
-#else
-#define FOR_ALL_PROCESSORS
-#endif
 #define INLINED __attribute__((always_inline)) inline
 
 namespace vortikal {
@@ -114,10 +108,14 @@ INLINED void push_range(Block& block, const Vector3* position, int from, int to,
 FOR_ALL_PROCESSORS
 void push_block(Block& block, const Vector3* position, int from, int to, const Law& law, bool neighbours) {
   switch (law.whole) {
-    case 1: return push_range<1>(block, position, from, to, law, neighbours);
-    case 2: return push_range<2>(block, position, from, to, law, neighbours);
-    case 3: return push_range<3>(block, position, from, to, law, neighbours);
-    default: return push_range<0>(block, position, from, to, law, neighbours);
+    case 1:
+      return push_range<1>(block, position, from, to, law, neighbours);
+    case 2:
+      return push_range<2>(block, position, from, to, law, neighbours);
+    case 3:
+      return push_range<3>(block, position, from, to, law, neighbours);
+    default:
+      return push_range<0>(block, position, from, to, law, neighbours);
   }
 }
 
@@ -159,11 +157,8 @@ void sum_block(int first, const Law& law) {
 void add_repulsion_within(double most_distance2) {
   const Law law = present_law(most_distance2);
   const int blocks = (link.bead_count + kBlock - 1) / kBlock;
-  if (link.bead_count < 500) {  // too little work to share
-    for (int i = 0; i < blocks; ++i) sum_block(i * kBlock, law);
-  } else {
-    parallel_for(blocks, [&](int i) { sum_block(i * kBlock, law); });
-  }
+  parallel_for(
+      blocks, [&](int i) { sum_block(i * kBlock, law); }, link.bead_count > 500);
 }
 
 }  // namespace

@@ -2,11 +2,11 @@
 
 namespace vortikal {
 
-/// charge / max(distance2, 0.01)^exponent, with the constants of the present step: times a difference of places it is the
-/// repulsion between two beads.
+/// charge / max(distance2, 0.01)^exponent, with the constants of the present step: times a difference of places it is
+/// the repulsion between two beads.
 double repulsion_factor(double distance2);
-/// Adds to every bead's force the repulsion of all beads but its neighbours, or only of those whose squared distance is at
-/// most `most_distance2`. The sums are taken in the order of the beads, so they don't depend on the processor.
+/// Adds to every bead's force the repulsion of all beads but its neighbours, or only of those whose squared distance is
+/// at most `most_distance2`. The sums are taken in the order of the beads, so they don't depend on the processor.
 void add_repulsion();
 void add_near_repulsion(double most_distance2);
 

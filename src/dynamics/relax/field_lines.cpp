@@ -1,0 +1,322 @@
+#include "dynamics/relax/field_lines.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+#include <vector>
+
+#include <GL/gl.h>
+
+#include "command/command.h"
+#include "command/reset.h"
+#include "core/files.h"
+#include "core/link.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "core/parallel.h"
+#include "core/program.h"
+#include "core/strings.h"
+#include "render/draw/draw_knot.h"
+
+namespace vortikal {
+
+PackedColour field_line_colour = 0xffffff00;  // cyan
+
+namespace {
+
+enum FieldType { kLorenz, kMagnetic, kStandardMap, kStandardMap3d };
+enum TracerMethod { kBeads, kGrid, kCubic, kCustom };
+constexpr const char* kTypes[] = {"lorenz", "magnetic", "standardmap", "3dstandardmap"};
+constexpr const char* kMethods[] = {"beads", "grid", "cubic", "custom"};
+
+struct FieldSettings {
+  int type = kLorenz, method = kBeads;
+  int npoints = 432;   ///< steps of a line, or of each half of a magnetic one
+  int ncells = 8;      ///< of a grid of start points, along each axis
+  double step = 0.02;  ///< of magnetic lines, times the field
+  double gsize = 10;   ///< half the width of a grid of start points
+  double deltat = 0.001;
+  double start = 0;  ///< size of the marks at the start points; drawn from 0.5 on
+  double poff = 0, toff = 0;
+  std::vector<Vector3> custom;  ///< start points installed by the user
+} field;
+double kick_strength = 0.6;  // of the standard map
+
+struct {
+  long points = 0, lines = 0;
+} drawn;
+
+// Start points, by number.
+
+long start_points() {
+  const long n = field.ncells + 1L;
+  switch (field.method) {
+    case kBeads:
+      return link.bead_count;
+    case kGrid:
+      return n * n;
+    case kCubic:
+      return n * n * n;
+    default:
+      return long(field.custom.size());
+  }
+}
+Vector3 start_point(long i) {
+  if (field.method == kBeads) return link.position[i];
+  if (field.method == kCustom) return field.custom[i];
+  const long n = field.ncells + 1L;
+  auto place = [](long k) { return field.gsize * (2.0 * double(k) / field.ncells - 1); };
+  if (field.method == kGrid) return {place(i / n), place(i % n), 0};
+  return {place(i / (n * n)), place(i / n % n), place(i % n)};
+}
+
+// The magnetic field of a current along the cylinders, by the law of Biot and Savart.
+
+struct {
+  std::vector<double> x, y, z;     ///< where they start
+  std::vector<double> ux, uy, uz;  ///< their directions
+  std::vector<double> length;
+} wires;
+
+void lay_wires() {
+  wires = {};
+  for_each_cylinder([](int i, int) {
+    const Vector3 &a = link.position[i], along = link.position[link.next[i]] - a, u = vec_unit(along);
+    wires.x.push_back(a.x), wires.y.push_back(a.y), wires.z.push_back(a.z);
+    wires.ux.push_back(u.x), wires.uy.push_back(u.y), wires.uz.push_back(u.z);
+    wires.length.push_back(vec_length(along));
+  });
+}
+
+#pragma GCC push_options
+#pragma GCC optimize("fast-math")  // the sum may be taken in any order
+FOR_ALL_PROCESSORS
+void add_wire_fields(int n, const double* x, const double* y, const double* z, const double* ux, const double* uy,
+                     const double* uz, const double* length, double px, double py, double pz, double* sum) {
+  double sx = 0, sy = 0, sz = 0;
+  for (int i = 0; i < n; ++i) {
+    const double ax = x[i] - px, ay = y[i] - py, az = z[i] - pz;
+    const double h = ax * ux[i] + ay * uy[i] + az * uz[i], end = length[i] + h;
+    const double cx = ay * uz[i] - az * uy[i], cy = az * ux[i] - ax * uz[i], cz = ax * uy[i] - ay * ux[i];
+    const double distance2 = cx * cx + cy * cy + cz * cz;  // from the wire's line
+    const double a2 = h * h + distance2, e2 = end * end + distance2;
+    // A wire has no field on its own line.
+    const double size =
+        distance2 > 1e-20 * (a2 + e2) ? (end / __builtin_sqrt(e2) - h / __builtin_sqrt(a2)) / distance2 : 0;
+    sx += cx * size, sy += cy * size, sz += cz * size;
+  }
+  sum[0] = sx, sum[1] = sy, sum[2] = sz;
+}
+#pragma GCC pop_options
+
+Vector3 magnetic_field(const Vector3& p) {
+  const auto& w = wires;
+  double sum[3];
+  add_wire_fields(int(w.x.size()), w.x.data(), w.y.data(), w.z.data(), w.ux.data(), w.uy.data(), w.uz.data(),
+                  w.length.data(), p.x, p.y, p.z, sum);
+  return {sum[0], sum[1], sum[2]};
+}
+
+// Tracers. Each gives the points of one line; of a magnetic one first the half along the field, then the other.
+
+void trace_magnetic_line(const Vector3& start, std::vector<Vector3>& line) {
+  for (double step : {field.step, -field.step}) {
+    Vector3 p = start;
+    for (int i = 0; i <= field.npoints; ++i) {
+      line.push_back(p);
+      p += step * magnetic_field(p);
+    }
+  }
+}
+void trace_lorenz(const Vector3& start, std::vector<Vector3>& line) {
+  Vector3 p = start;
+  for (int i = 0; i <= field.npoints; ++i) {
+    line.push_back(p);
+    for (int k = 0; k < 20; ++k)
+      p += field.deltat * Vector3{10 * (p.y - p.x), p.x * (28 - p.z) - p.y, p.x * p.y - 2.666666666 * p.z};
+  }
+}
+/// The square from -10 to 10 is the whole torus.
+void trace_standard_map(const Vector3& start, double kick, std::vector<Vector3>& line) {
+  constexpr double kTurn = 2 * kPi;
+  double a = fmod_floor(field.poff + (start.x + 10) * kPi / 10, kTurn);
+  double b = fmod_floor(field.toff + (start.y + 10) * kPi / 10, kTurn);
+  Vector3 p = start;
+  for (int i = 0; i <= field.npoints; ++i) {
+    line.push_back(p);
+    const double s = a + kick * std::sin(b);
+    a = fmod_floor(s, kTurn);
+    b = fmod_floor(b + s, kTurn);
+    p.x = fmod_floor(a + kTurn - field.poff, kTurn) * 10 / kPi - 10;
+    p.y = fmod_floor(b + kTurn - field.toff, kTurn) * 10 / kPi - 10;
+  }
+}
+void trace_line(const Vector3& start, std::vector<Vector3>& line) {
+  line.clear();
+  switch (field.type) {
+    case kMagnetic:
+      return trace_magnetic_line(start, line);
+    case kLorenz:
+      return trace_lorenz(start, line);
+    case kStandardMap:
+      return trace_standard_map(start, kick_strength, line);
+    default:
+      return trace_standard_map(start, 1.3 + 0.07 * start.z, line);
+  }
+}
+
+void draw_points(GLenum kind, const Vector3* first, const Vector3* end) {
+  if (!program.graphics) return;
+  glBegin(kind);
+  for (const Vector3* p = first; p != end; ++p) glVertex3d(p->x, p->y, p->z);
+  glEnd();
+}
+void show_line(const std::vector<Vector3>& line, OutputFile* dump) {
+  const Vector3 *first = line.data(), *end = first + line.size();
+  if (field.type != kMagnetic) return draw_points(field.type == kLorenz ? GL_LINE_STRIP : GL_POINTS, first, end);
+  const Vector3* middle = first + line.size() / 2;
+  draw_points(GL_LINE_STRIP, first, middle);
+  draw_points(GL_LINE_STRIP, middle, end);
+  drawn.points += 2L * field.npoints;
+  ++drawn.lines;
+  for (const Vector3* p = first; dump && p != end; ++p) {
+    dump->printf("%f %f %f\n", p->x, p->y, p->z);
+    if (p + 1 == middle || p + 1 == end) dump->write("\n");
+  }
+}
+
+// The command
+
+void install_custom() {
+  if (link.bead_count == 0) return report_message("!nothing to install");
+  field.custom.assign(link.position.begin(), link.position.begin() + link.bead_count);
+  output_text("current link installed as custom locations\n");
+}
+
+/// Reads the word behind an option as one of four names; without a word the choice is only shown.
+void choose_name(int& choice, const char* const (&names)[4], const std::string& word, const char* what) {
+  if (!word.empty()) {
+    const auto found = std::find_if(names, names + 4, [&](const char* name) { return match_abbrev(word, name); });
+    if (found == names + 4) {
+      std::string all;
+      for (const char* name : names) all += std::string(name) + " ";
+      return report_messagef("!Unknown option `%s', choose from: %s", word.c_str(), all.c_str());
+    }
+    choice = int(found - names);
+  }
+  output_textf("%s set to `%s'\n", what, names[choice]);
+  if (&choice == &field.method && choice == kCustom && field.custom.empty())
+    output_text("no custom locations installed\n");
+}
+
+struct Option {
+  const char* word;
+  int* integer;
+  double* real;
+  const char* message;
+  bool quiet = false;  ///< answers only while `verbose` is on
+};
+const Option kOptions[] = {
+    {"type", nullptr, nullptr, ""},
+    {"tracer", nullptr, nullptr, ""},
+    {"npoints", &field.npoints, nullptr, "npoints set to"},
+    {"ncells", &field.ncells, nullptr, "ncells set to"},
+    {"step", nullptr, &field.step, "step set to"},
+    {"deltat", nullptr, &field.deltat, "deltat to"},
+    {"K", nullptr, &kick_strength, "K to", true},
+    {"poff", nullptr, &field.poff, "poff to", true},
+    {"toff", nullptr, &field.toff, "toff to", true},
+    {"gsize", nullptr, &field.gsize, "gsize set to"},
+    {"start", nullptr, &field.start, "start set to"},
+    {"install", nullptr, nullptr, ""},
+    {"save", nullptr, nullptr, ""},
+};
+
+void field_command(const CommandWords& line) {
+  if (line.count() == 0) {
+    output_textf("Current field type is `%s', traced using the `%s' method.\n", kTypes[field.type],
+                 kMethods[field.method]);
+    return output_textf("%ld points drawn in %ld field lines\n", drawn.points, drawn.lines);
+  }
+  bool changed = false;
+  for (int i = 1; i <= line.count(); ++i) {
+    const std::string& word = line.word(i);
+    const Option* option = std::find_if(std::begin(kOptions), std::end(kOptions),
+                                        [&](const Option& o) { return match_abbrev(word, o.word); });
+    if (option == std::end(kOptions))
+      return report_messagef("!unknown option `%s', choose from: type tracer npoints ncells step gsize start install",
+                             word.c_str());
+    const std::string_view name = option->word;
+    if (name == "install") install_custom();
+    if (name == "type") choose_name(field.type, kTypes, line.word(++i), "field type");
+    if (name == "tracer") choose_name(field.method, kMethods, line.word(++i), "tracer method");
+    if (!option->integer && !option->real) continue;
+
+    if (++i <= line.count()) {
+      if (option->integer && line.integer(i) <= 0)
+        return report_messagef("!absurd value of %d for %s (should be positive)", line.integer(i), option->word);
+      if (option->integer)
+        *option->integer = line.integer(i);
+      else
+        *option->real = line.real(i);
+      changed = true;
+    }
+    if (option->quiet && !par.verbose) continue;
+    if (option->integer)
+      output_textf("%s %d\n", option->message, *option->integer);
+    else
+      output_textf("%s %f\n", option->message, *option->real);
+  }
+  if (changed) redisplay_view();
+}
+
+}  // namespace
+
+void field_draw_lines() {
+  drawn = {};
+  if (program.graphics) {
+    glDisable(GL_LIGHTING);
+    gl_colour_packed(field_line_colour);
+  }
+  std::optional<OutputFile> dump;
+  if (par.Debug == 8888) {
+    std::printf("opening file for saving!\n");
+    dump.emplace("f");
+  }
+  if (field.type == kMagnetic) lay_wires();
+
+  // Lines are independent of each other: many are traced at once, then drawn in their order.
+  constexpr long kAtOnce = 64;
+  std::vector<std::vector<Vector3>> lines(kAtOnce);
+  for (long first = 0, n = start_points(); first < n && !user_interrupt_requested(); first += kAtOnce) {
+    const int count = int(std::min(kAtOnce, n - first));
+    parallel_for(count, [&](int i) { trace_line(start_point(first + i), lines[i]); });
+    for (int i = 0; i < count; ++i) show_line(lines[i], dump && *dump ? &*dump : nullptr);
+  }
+
+  if (dump) {
+    std::printf("closing file!\n");
+    if (*dump) dump->commit();
+    par.Debug = 0;
+  }
+  if (!program.graphics) return;
+  if (field.start > 0.5) {
+    glPointSize(float(field.start));
+    glColor3d(1, 0, 0);
+    glBegin(GL_POINTS);
+    for (long i = 0, n = start_points(); i < n; ++i) {
+      const Vector3 p = start_point(i);
+      glVertex3d(p.x, p.y, p.z);
+    }
+    glEnd();
+  }
+  glEnable(GL_LIGHTING);
+}
+
+void register_field_commands() {
+  register_command("field", field_command);
+  register_draw_layer(kFieldLayer, field_draw_lines);
+  on_reset(ResetStep::Collections, [] { field = {}; });
+}
+
+}  // namespace vortikal

@@ -1,0 +1,152 @@
+#include "dynamics/relax/force_commands.h"
+
+#include <algorithm>
+#include <tuple>
+
+#include "command/command.h"
+#include "core/link.h"
+#include "core/output.h"
+#include "core/strings.h"
+#include "dynamics/relax/collision.h"
+#include "dynamics/relax/forces.h"
+#include "dynamics/relax/integrators.h"
+
+namespace vortikal {
+
+namespace {
+
+/// Settings of pinwheel rockets; nothing moves by them.
+struct {
+  double strength = 1.02;
+  Vector3 orientation = kAxisX, centre;
+} rockets;
+
+void anchor_command(const CommandWords& line) {
+  anchors_alloc();
+  print_verbose("setting anchors...\n");
+  const int n = link.bead_count;
+  if (line.count() == 0)
+    set_anchors(0, n);
+  else if (!match_abbrev(line.word(1), "beads"))
+    set_anchors(0, 0);
+  else if (line.count() == 1)
+    set_anchors(0, n);
+  else
+    set_anchors(line.integer(2), line.integer(3), line.integer(4));
+  if (par.anchor) par.dirty = 1;
+}
+
+void rocket_command(const CommandWords& line) {
+  const std::string& word = line.word(1);
+  const Vector3 given{line.real(2), line.real(3), line.real(4)};
+  if (match_abbrev(word, "strength"))
+    rockets.strength = given.x;
+  else if (match_abbrev(word, "centre"))
+    rockets.centre = given;
+  else if (match_abbrev(word, "orientation"))
+    rockets.orientation = given;
+  const Vector3 &o = rockets.orientation, &c = rockets.centre;
+  output_textf("Pinwheel Rockets: strength %.2f           orientation (%.2f, %.2f, %.2f),  centre (%.2f, %.2f, %.2f)\n",
+               rockets.strength, o.x, o.y, o.z, c.x, c.y, c.z);
+}
+
+void selfavoid_command(const CommandWords& line) {
+  auto& table = self_avoid_table;
+  if (line.count() > int(table.size())) return;
+  for (int i = 0; i < line.count(); ++i) table[i] = line.integer(i + 1);
+  output_textf("%d %d %d %d %d %d\n", table[0], table[1], table[2], table[3], table[4], table[5]);
+}
+
+void collision_command(const CommandWords& line) {
+  set_collision_mode(line.word(1));
+}
+
+void force_command(const CommandWords& line) {
+  set_force_type(line.count() ? line.integer(1) : force_type);
+}
+
+/// The beads that the options of `velocity` choose, from this argument on; false after a message.
+bool choose_beads(const CommandWords& line, int argument, int& first, int& last) {
+  first = 0;
+  last = link.bead_count - 1;
+  while (argument <= line.count()) {
+    const std::string& option = line.word(argument);
+    const bool component = match_abbrev(option, "comp");
+    if (!component && !match_abbrev(option, "bead"))
+      return report_messagef("!Unknown option `%s'", option.c_str()), false;
+    int a = line.integer(argument + 1), b = a, used = 2;
+    if (component && match_abbrev(line.word(argument + 1), "last")) {
+      a = b = link.component_count - 1;
+    } else if (!line.numeric(argument + 1)) {
+      return report_message("Missing a parameter"), false;
+    } else if (line.numeric(argument + 2)) {
+      b = line.integer(argument + 2);
+      used = 3;
+    } else if (component && match_abbrev(line.word(argument + 2), "last")) {
+      b = link.component_count - 1;
+      used = 3;
+    }
+    std::tie(first, last) = std::minmax({a, b});
+    if (component) {
+      if (!valid_component(first) || !valid_component(last))
+        return report_messagef("!Component numbers %d to %d out of range", first, last), false;
+      first = link.component[first].first;
+      last = link.component[last].last;
+    }
+    argument += used;
+  }
+  if (first <= last && (!valid_bead(first) || !valid_bead(last)))
+    return report_messagef("!Bead numbers %d to %d out of range", first, last), false;
+  return true;
+}
+
+void velocity_command(const CommandWords& line) {
+  const bool radial = match_abbrev(line.word(1), "radial");
+  int first, last;
+  if (!choose_beads(line, radial ? 3 : 4, first, last)) return;
+  for (int i = first; i <= last; ++i)
+    link.velocity[i] = radial ? line.real(2) * vec_unit(link.position[i]) : line.vector(1);
+}
+
+}  // namespace
+
+void set_collision_mode(std::string_view word) {
+  if (word.empty())
+    output_text(
+        "\nCollision constraint modes:  a(llow)\n"
+        "                             n(one)\n"
+        "                             f(ast)\n");
+  else if (match_abbrev(word, "allow"))
+    collision_mode = kAllowCollisions;
+  else if (match_abbrev(word, "none"))
+    collision_mode = kNoCollisions;
+  else if (match_abbrev(word, "fast"))
+    collision_mode = kFastNoCollisions;
+  else
+    report_message("!Unknown collision constraint.");
+  const char* now = collision_mode == kAllowCollisions    ? "allow collisions."
+                    : collision_mode == kNoCollisions     ? "no collisions."
+                    : collision_mode == kFastNoCollisions ? "fast no collisions."
+                                                          : "unknown.";
+  if (par.verbose) output_textf("Collision constraint set to: %s\n", now);
+}
+
+void set_force_type(int type) {
+  force_type = type;
+  if (par.verbose) output_textf("Force type is %d.\n", force_type);
+}
+
+void anchors_clear() {
+  execute_command("anchor");
+}
+
+void register_forces_commands() {
+  register_command("anchor", anchor_command);
+  register_command("rocket", rocket_command);
+  register_command("selfavoid,self", selfavoid_command);
+  register_command("collision,coll", collision_command);
+  register_command("force", force_command);
+  register_command("velocity,velo,veloc", velocity_command);
+}
+
+}  // namespace vortikal

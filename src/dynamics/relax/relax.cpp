@@ -1,0 +1,299 @@
+#include "dynamics/relax/relax.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+#include <thread>
+
+#include "app/display.h"
+#include "app/modes.h"
+#include "app/timers.h"
+#include "app/windows.h"
+#include "command/command.h"
+#include "command/conditions.h"
+#include "construct/transform.h"
+#include "core/link.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "core/strings.h"
+#include "core/time.h"
+#include "dynamics/relax/collision.h"
+#include "dynamics/relax/forces.h"
+#include "dynamics/relax/integrators.h"
+#include "dynamics/relax/proximity_map.h"
+#include "render/draw/draw_params.h"
+
+namespace vortikal {
+
+RelaxState relax_state;
+Slot<void(int)> graph_forces_step_hook;
+Slot<void(int)> set_drag_mode_hook;
+
+namespace {
+
+constexpr int kForever = 2000000000;
+constexpr double kLimitMessagePause = 10.6464;  // seconds
+
+HookList<RelaxStep> step_hooks;
+
+struct {
+  double period = 0, last = 0;  ///< seconds between the frames of a paced run; time of the last one
+} pace;
+
+struct {
+  double timeout = 4, init_time = 0;
+  bool report = true;
+  std::vector<Vector3> places;  ///< drawing may overwrite link.scratch
+} rmsgo;
+
+void draw_view_now() {
+  const CurrentWindow view(windows[kViewWindow].id);
+  display_view();
+}
+bool step_is_shown() {
+  return program.graphics && (par.dstep < 1 || par.iteration % par.dstep == 0);
+}
+void show_step() {
+  if (!step_is_shown()) return;
+  if (par.fredisplay)
+    draw_view_now();
+  else
+    redisplay_view();
+  if (par.dstep >= 1) step_hooks.run_step(RelaxStep::Sound);
+}
+
+/// The last steps may not have been drawn.
+void end_idle_run() {
+  set_interaction_mode(kViewing);
+  relax_state.running = false;
+  if (program.graphics && par.dstep >= 22) draw_view_now();
+  redisplay_window(kPanelWindow);
+}
+
+bool graph_mode_refuses(const char* message) {
+  if (par.HVA) report_message(message);
+  return par.HVA;
+}
+
+/// Makes steps as long as the function wants more. Windows answer meanwhile, and the user can interrupt.
+template <class Wanted>
+void run_steps(Wanted wanted) {
+  relax_state.running = true;
+  if (draw_panel_when_idle()) redisplay_window(kPanelWindow);
+  while (relax_state.running && wanted()) {
+    relax_step();
+    if (step_is_shown() && !par.fredisplay) draw_view_now();
+    pump_window_events();
+    if (user_interrupt_requested()) break;
+  }
+  relax_state.running = false;
+}
+
+void relax_idle() {
+  if (relax_state.step_budget-- < 1 || !relax_state.running) return end_idle_run();
+  relax_step();
+}
+void relax_idle_throttled() {
+  // Short naps, so that the window answers while the next frame isn't due.
+  const double early = pace.last + pace.period - elapsed_seconds();
+  if (relax_state.running && early > 0) {
+    std::this_thread::sleep_for(std::chrono::duration<double>(std::min(early, 0.01)));
+    if (early > 0.01) return;
+  }
+  pace.last = elapsed_seconds();
+  relax_idle();
+}
+
+// Commands
+
+/// `go` and `ago`, which runs all steps at once.
+void run_command_body(const CommandWords& line, bool at_once) {
+  const std::string& word = line.word(1);
+  int steps = line.integer(1);
+  if (word.empty()) {
+    steps = !at_once && program.graphics ? kForever : 0;
+  } else if (match_abbrev_nocase(word, "until")) {
+    undo_checkpoint();
+    return relax_run_timed(line.integer(2), line.real(3));
+  } else if (match_abbrev_nocase(word, "infinity") || match_abbrev_nocase(word, "forever")) {
+    steps = kForever;
+  } else if (match_abbrev(word, "beadlimit")) {
+    if (line.count() > 1) relax_state.bead_limit = line.integer(2);
+    if (par.verbose >= 2) output_textf("relaxation bead limit set to %d\n", relax_state.bead_limit);
+    return;
+  } else if (match_abbrev(word, "setlimit")) {
+    if (line.real(2) > 0) pace.period = 1 / line.real(2);
+    return;
+  }
+  if (relax_bead_limit_exceeded()) return;
+  undo_checkpoint();
+  if (line.count() <= 2) return at_once ? relax_run(steps) : relax_start(steps);
+  if (!match_abbrev(line.word(2), "limit") || !(line.real(3) > 0)) return;
+  pace = {1 / line.real(3), -1022};
+  if (par.Debug) std::printf("trying to limit fps to %f seconds between frames\n", pace.period);
+  relax_start_throttled(steps);
+}
+void go_command(const CommandWords& line) {
+  run_command_body(line, false);
+}
+void ago_command(const CommandWords& line) {
+  run_command_body(line, true);
+}
+
+double distance_from_places(const std::vector<Vector3>& places) {
+  double sum = 0;
+  for (int i = 0; i < link.bead_count; ++i) sum += vec_dist2(link.position[i], places[i]);
+  return std::sqrt(sum);
+}
+
+/// Relaxes until the beads have moved by so much since `rmsgo init`.
+void rmsgo_command(const CommandWords& line) {
+  const std::string& word = line.word(1);
+  if (word == "timeout") {
+    if (line.count() == 2) rmsgo.timeout = line.real(2);
+    return output_textf("rmsgo timeout set to %.2f seconds\n", rmsgo.timeout);
+  }
+  if (word == "verbose") {
+    rmsgo.report = true;
+    return;
+  }
+  if (link.bead_count < 3) return report_message("!too few beads!");
+  if (word == "init") {
+    rmsgo.init_time = elapsed_seconds();
+    rmsgo.places.assign(link.position.begin(), link.position.begin() + link.bead_count);
+    std::copy(rmsgo.places.begin(), rmsgo.places.end(), link.scratch.begin());
+    return;
+  }
+  if (std::ssize(rmsgo.places) != link.bead_count)
+    return report_message("!no places to start from, use `rmsgo init' first");
+  undo_checkpoint();
+  int steps = 0;
+  bool timed_out = false;
+  run_steps([&] {
+    timed_out = steps > 0 && elapsed_seconds() - rmsgo.init_time > rmsgo.timeout;
+    return !timed_out && distance_from_places(rmsgo.places) < line.real(1) && ++steps;
+  });
+  if (user_interrupt_requested()) return report_message("!rmsgo operation interrupted by user");
+  if (!rmsgo.report) return;
+  const std::string count = count_noun(steps, "step");
+  if (timed_out)
+    report_messagef("timed out after %s\n", count.c_str());
+  else
+    output_textf("%s\n", count.c_str());
+}
+
+}  // namespace
+
+void on_relax_step(RelaxStep step, void (*function)()) {
+  step_hooks.add(step, function);
+}
+
+void relax_step() {
+  if (!relax_state.running || !program.running) return;
+  derive_force_constants();
+  if (par.HVA) return graph_forces_step_hook(1);
+  step_hooks.run_step(RelaxStep::Fly);
+  step_hooks.run_step(RelaxStep::Constraint);
+  relax_state.rejected_moves = 0;
+  knot_moved();
+  step_hooks.run_step(RelaxStep::Begin);
+
+  std::fill_n(link.force.begin(), link.bead_count, kOrigin);
+  apply_force_terms([] { step_hooks.run_step(RelaxStep::Plugin); });
+  step_hooks.run_step(RelaxStep::Rotors);
+  move_clusters();
+  set_drag_mode_hook(par.drag != 0);
+  if (par.drag) apply_mouse_spring();
+  step_hooks.run_step(RelaxStep::SceneryDynamics);
+  if (force_type == kVelocityDynamics && par.velforce) apply_velforce();
+
+  choose_integrator();
+  move_beads();
+  apply_wall();
+  apply_scenery_obstacles();
+  step_hooks.run_step(RelaxStep::End);
+  if (par.stusplit > 0 && par.iteration % par.stusplit == 0) split_stuck_cylinders();
+  if (par.fixcofm) centre_link_how("mass");
+
+  show_step();
+  if (++par.iteration >= par.ittarget) relax_state.running = false;
+  step_hooks.run_step(RelaxStep::Exhibit);
+  map_update();
+}
+
+void relax_run(int steps) {
+  if (graph_mode_refuses("not implemented yet")) return;
+  run_steps([left = std::max(steps, 1)]() mutable { return left-- > 0; });
+}
+void relax_run_timed(int steps, double seconds) {
+  if (graph_mode_refuses("Not implemented yet.")) return;
+  steps = std::max(steps, 1);
+  if (par.verbose) output_textf("Relaxing for %d iterations or %.1f seconds, whichever is less\n", steps, seconds);
+  const Stopwatch watch;
+  run_steps([&, done = 0]() mutable { return done == 0 || watch.seconds() <= seconds ? done++ < steps : false; });
+}
+
+void relax_start(int steps) {
+  if (!program.graphics) return relax_run(steps);
+  if (graph_mode_refuses("Not implemented yet.")) return;
+  relax_state.running = steps >= 1;
+  relax_resume_idle(steps);
+}
+void relax_start_throttled(int steps) {
+  if (!program.graphics) return relax_run(steps);
+  if (graph_mode_refuses("Not implemented yet.")) return;
+  relax_state.step_budget = std::max(steps, 1);
+  set_interaction_mode(kPacedRelaxing);
+}
+void relax_resume_idle(int steps) {
+  if (relax_state.running && relax_bead_limit_exceeded()) return;
+  if (!relax_state.running) {
+    relax_state.step_budget = 0;
+    return set_interaction_mode(kViewing);
+  }
+  relax_state.step_budget = steps;
+  undo_checkpoint();
+  set_interaction_mode(kRelaxing);
+}
+
+bool relax_bead_limit_exceeded() {
+  static double next_message = 0;
+  if (!program.graphics || link.bead_count <= relax_state.bead_limit) return false;
+  relax_state.running = false;
+  if (elapsed_seconds() < next_message) return true;
+  output_textf("\n *** Number of beads (%d) exceeds the limit allowed for relaxation (%d)", link.bead_count,
+               relax_state.bead_limit);
+  output_textf("\n     To increase the limit, enter the command `go beadlimit %d'\n", link.bead_count + 1);
+  relax_state.step_budget = -1;
+  end_idle_run();
+  next_message = elapsed_seconds() + kLimitMessagePause;
+  return true;
+}
+
+double rms_displacement() {
+  return distance_from_places(link.scratch);
+}
+
+void redisplay_if_dirty() {
+  check_for_dirt();
+  if (par.dirty || par.locdirty) redisplay_view();
+}
+
+void register_relax_commands() {
+  register_command("go", go_command);
+  register_command("ago", ago_command);
+  register_command("rmsgo", rmsgo_command);
+  register_condition("relaxing", [] { return double(relax_state.running); });
+  knot_changed_hooks.add(KnotChangedStep::Rejections, [] { relax_state.rejected_moves = 0; });
+  // Leaving the mode ends the run, whoever leaves it.
+  InteractionModeRecord mode;
+  mode.view_mouse = true;
+  mode.enter = [] { relax_state.running = true; };
+  mode.leave = [] { relax_state.running = false; };
+  mode.idle = relax_idle;
+  register_interaction_mode(kRelaxing, mode);
+  mode.idle = relax_idle_throttled;
+  register_interaction_mode(kPacedRelaxing, mode);
+}
+
+}  // namespace vortikal
