@@ -1,1 +1,1 @@
--- start
+-- Runs in every new Lua state.

@@ -144,7 +144,9 @@ int prepare_state(lua_State* L) {
   return 0;
 }
 
-LuaVMPointer& default_slot() { return default_vms[secure_level()]; }
+LuaVMPointer& default_slot() {
+  return default_vms[secure_level()];
+}
 
 /// The start-up script finds the state already in its place.
 LuaVMPointer lua_create_vm(LuaVMPointer& place, const std::string& name) {
@@ -173,9 +175,13 @@ LuaVM::LuaVM(std::string name) : name(std::move(name)), level(secure_level()), s
   lua_close(state);
   throw std::bad_alloc();
 }
-LuaVM::~LuaVM() { lua_close(state); }
+LuaVM::~LuaVM() {
+  lua_close(state);
+}
 
-LuaVM& lua_vm_of(lua_State* L) { return **static_cast<LuaVM**>(lua_getextraspace(L)); }
+LuaVM& lua_vm_of(lua_State* L) {
+  return **static_cast<LuaVM**>(lua_getextraspace(L));
+}
 bool lua_must_stop(const LuaVM& vm) {
   return user_interrupt_requested() && (!program.running || elapsed_seconds() - vm.started > kSecondsBeforeInterrupt);
 }
@@ -185,8 +191,12 @@ void lua_close_all() {
   named_vms.clear();
 }
 
-LuaVMPointer default_lua_vm(int level) { return default_vms[level]; }
-LuaVMPointer lua_open_default() { return default_slot() ? default_slot() : lua_create_vm(default_slot(), "VM"); }
+LuaVMPointer default_lua_vm(int level) {
+  return default_vms[level];
+}
+LuaVMPointer lua_open_default() {
+  return default_slot() ? default_slot() : lua_create_vm(default_slot(), "VM");
+}
 void lua_close_default() {
   if (!default_slot()) return;
   if (par.verbose >= 2) output_text("closing " + default_slot()->name + "\n");
@@ -267,7 +277,8 @@ bool lua_is_function(const LuaVMPointer& vm, const std::string& name) {
   lua_protect(entry.L, 0, 0, [&](lua_State* L) { return answer = lua_getglobal(L, name.c_str()) == LUA_TFUNCTION, 0; });
   return answer;
 }
-std::optional<bool> lua_call_global(const LuaVMPointer& vm, const std::string& name, const std::vector<LuaValue>& arguments) {
+std::optional<bool> lua_call_global(const LuaVMPointer& vm, const std::string& name,
+                                    const std::vector<LuaValue>& arguments) {
   const Entry entry(vm);
   bool answer = false;
   const int status = lua_protect(entry.L, 0, 0, [&](lua_State* L) {
@@ -281,7 +292,9 @@ std::optional<bool> lua_call_global(const LuaVMPointer& vm, const std::string& n
   return answer;
 }
 
-void lua_push_value(lua_State* L, const LuaValue& value) { std::visit(ValuePusher{L}, value); }
+void lua_push_value(lua_State* L, const LuaValue& value) {
+  std::visit(ValuePusher{L}, value);
+}
 
 bool lua_push(const LuaVMPointer& vm, const LuaValue& value) {
   lua_State* const L = vm->running;
@@ -298,10 +311,14 @@ void lua_print_stack(lua_State* L) {
   for (int i = 1; i <= size; ++i) {
     const int type = lua_type(L, i);
     output_textf("%d: ", i);
-    if (type == LUA_TBOOLEAN) output_text(lua_toboolean(L, i) ? "true\n" : "false\n");
-    else if (type == LUA_TNUMBER) output_textf("%g\n", lua_tonumber(L, i));
-    else if (type == LUA_TSTRING) output_textf("`%s'\n", lua_tostring(L, i));
-    else output_textf("%s\n", lua_typename(L, type));
+    if (type == LUA_TBOOLEAN)
+      output_text(lua_toboolean(L, i) ? "true\n" : "false\n");
+    else if (type == LUA_TNUMBER)
+      output_textf("%g\n", lua_tonumber(L, i));
+    else if (type == LUA_TSTRING)
+      output_textf("`%s'\n", lua_tostring(L, i));
+    else
+      output_textf("%s\n", lua_typename(L, type));
   }
   execute_command("echo -f");
 }

@@ -14,8 +14,8 @@ struct lua_State;
 
 namespace vortikal {
 
-/// One interpreter state with the program's functions in it. Whatever runs in it runs at the secure level that it was made
-/// under; each level has states of its own, so that what a guarded line leaves behind can't run unguarded later.
+/// One interpreter state with the program's functions in it. Whatever runs in it runs at the secure level that it was
+/// made under; each level has states of its own, so that what a guarded line leaves behind can't run unguarded later.
 struct LuaVM {
   explicit LuaVM(std::string name);
   ~LuaVM();
@@ -33,7 +33,8 @@ struct LuaVM {
 /// A state that is closed while it runs lives until its last call returns.
 using LuaVMPointer = std::shared_ptr<LuaVM>;
 
-/// The state "VM" of the `lua` command, of Lua line mode and of the hooks; null until its first use and after `lua close`.
+/// The state "VM" of the `lua` command, of Lua line mode and of the hooks; null until its first use and after `lua
+/// close`.
 LuaVMPointer default_lua_vm(int level = secure_level());
 /// The same, made when there is none.
 LuaVMPointer lua_open_default();
@@ -53,7 +54,8 @@ std::vector<std::string> lua_vm_names();
 bool lua_set_global(const LuaVMPointer& vm, const char* name, const LuaValue& value);
 bool lua_is_function(const LuaVMPointer& vm, const std::string& name);
 /// Calls a global function and gives the truth value of its answer; nothing after the message of a Lua error.
-std::optional<bool> lua_call_global(const LuaVMPointer& vm, const std::string& name, const std::vector<LuaValue>& arguments);
+std::optional<bool> lua_call_global(const LuaVMPointer& vm, const std::string& name,
+                                    const std::vector<LuaValue>& arguments);
 
 // The stack that `lua push` and `lua stack` show.
 

@@ -22,6 +22,7 @@
 #include "core/output.h"
 #include "core/program.h"
 #include "core/strings.h"
+#include "platform/process.h"
 
 namespace vortikal {
 
@@ -58,10 +59,13 @@ struct Call {
 
 // Commands.
 
-std::string trim(std::string_view text) { return string_trim(text, kBlanks); }
+std::string trim(std::string_view text) {
+  return string_trim(text, kBlanks);
+}
 
 void run_lines(Call& call, const std::string& text) {
-  if (text.find('\n') == text.npos) execute_command(text);
+  if (text.find('\n') == text.npos)
+    execute_command(text);
   else
     for (const std::string& line : string_split(text, "\n", false))
       if (!user_interrupt_requested()) execute_command(trim(line));
@@ -85,6 +89,27 @@ void execute_with_arguments(Call& call) {
   run_lines(call, *text);
 }
 
+/// The arguments as they are, so that names may hold any character; nothing after a message.
+std::vector<std::string> all_texts(const Call& call) {
+  std::vector<std::string> texts;
+  for (int i = 0; i < call.count(); ++i) {
+    const std::optional<std::string> text = call.text(i);
+    if (!text) return {};
+    texts.push_back(*text);
+  }
+  return texts;
+}
+void run_words(Call& call) {
+  if (const std::vector<std::string> words = all_texts(call); !words.empty()) run_command(CommandWords(words));
+}
+/// Answers with the program's exit status and what it printed; -1 when it didn't come to its end.
+void run_outside_program(Call& call) {
+  const std::vector<std::string> words = all_texts(call);
+  if (words.empty()) return;
+  const ProcessResult result = run_program(words);
+  call.results = {result.started && !result.interrupted ? result.status : -1, result.output};
+}
+
 /// The complete lines that a command prints.
 std::vector<std::string> capture_lines(const std::string& command) {
   const OutputCapture capture;
@@ -93,7 +118,9 @@ std::vector<std::string> capture_lines(const std::string& command) {
   if (!lines.empty()) lines.pop_back();  // what follows the last line end
   return lines;
 }
-std::vector<std::string> words_of(const std::string& line) { return string_split(trim(line), " "); }
+std::vector<std::string> words_of(const std::string& line) {
+  return string_split(trim(line), " ");
+}
 
 void capture(Call& call) {
   const auto command = call.text(0);
@@ -144,15 +171,20 @@ void print(Call& call) {
   for (const Argument& argument : call.arguments) line += (line.empty() ? "" : "\t") + argument.text.value_or("");
   output_text(line + "\n");
 }
-void seconds(Call& call) { call.results.push_back(lua_settings.watch.seconds()); }
+void seconds(Call& call) {
+  call.results.push_back(lua_settings.watch.seconds());
+}
 
 void format_number(Call& call) {
   const auto format = call.text(0), value = call.text(1);
   if (!format || !value) return;
   std::string text;
-  if (format_has_one_conversion(*format, "dixX")) text = text_printf(format->c_str(), std::atoi(value->c_str()));
-  else if (format_has_one_conversion(*format, "eEfFgG")) text = text_printf(format->c_str(), std::atof(value->c_str()));
-  else return void(call.error = "bad format `" + *format + "', it must hold one number");
+  if (format_has_one_conversion(*format, "dixX"))
+    text = text_printf(format->c_str(), std::atoi(value->c_str()));
+  else if (format_has_one_conversion(*format, "eEfFgG"))
+    text = text_printf(format->c_str(), std::atof(value->c_str()));
+  else
+    return void(call.error = "bad format `" + *format + "', it must hold one number");
   call.results.push_back(text.substr(0, 799));
 }
 
@@ -164,8 +196,12 @@ void write_file(Call& call) {
 /// The expression that stands for a pattern with * and ?.
 std::string glob_expression(std::string pattern) {
   static const std::string letter = R"([A-Za-z0-9_\-\ \.])";
-  const std::pair<const char*, std::string> table[] = {{"*", letter + "*"},      {"?????", letter + "{5}"}, {"????", letter + "{4}"},
-                                                       {"???", letter + "{3}"}, {"??", letter + "{2}"},    {"?", letter},
+  const std::pair<const char*, std::string> table[] = {{"*", letter + "*"},
+                                                       {"?????", letter + "{5}"},
+                                                       {"????", letter + "{4}"},
+                                                       {"???", letter + "{3}"},
+                                                       {"??", letter + "{2}"},
+                                                       {"?", letter},
                                                        {".", "\\."}};
   while (pattern.find("**") != pattern.npos) pattern = string_replace_all(pattern, "**", "*");
   for (const auto& [from, to] : table) pattern = string_replace_all(pattern, from, to);
@@ -238,7 +274,8 @@ std::string choose(const std::string& values_text, const std::string& weights_te
   std::vector<double> weights(values.size(), 1);
   if (!weights_text.empty()) {
     weights.clear();
-    for (const std::string& weight : string_split(weights_text, delimiter)) weights.push_back(std::atof(weight.c_str()));
+    for (const std::string& weight : string_split(weights_text, delimiter))
+      weights.push_back(std::atof(weight.c_str()));
     if (weights.empty()) return "bad data p";
   }
   double sum = 0;
@@ -294,7 +331,9 @@ void handle_keyboard(Call& call) {
   if (par.verbose >= 2) output_text(call.count() ? "handling keyboard\n" : "keyboard handling turned off\n");
 }
 /// There is no device that tracks hands.
-void finger_tips(Call& call) { call.results.push_back(std::vector<Vector3>()); }
+void finger_tips(Call& call) {
+  call.results.push_back(std::vector<Vector3>());
+}
 
 struct Function {
   const char* name;
@@ -323,6 +362,8 @@ const Function functions[] = {
     {"dirVX", 0, 1, list_folder},
     {"keyboardVX", 0, 1, handle_keyboard},
     {"fingerTipsVX", 0, 0, finger_tips},
+    {"commandVX", 1, kAny, run_words},
+    {"runVX", 1, kAny, run_outside_program},
     {"print", 0, kAny, print, Reads::AnyText},
 };
 
@@ -408,7 +449,8 @@ bool run_function(lua_State* L, const Function& function) {
 /// Raises errors only when no C++ object is left.
 int call_function(lua_State* L) {
   luaL_checkstack(L, lua_gettop(L) + LUA_MINSTACK, "too many arguments");
-  const lua_Integer number = std::clamp<lua_Integer>(lua_tointeger(L, lua_upvalueindex(1)), 0, std::ssize(functions) - 1);
+  const lua_Integer number =
+      std::clamp<lua_Integer>(lua_tointeger(L, lua_upvalueindex(1)), 0, std::ssize(functions) - 1);
   bool done = false, thrown = false;
   try {
     done = run_function(L, functions[number]);

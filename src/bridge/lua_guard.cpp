@@ -1,10 +1,10 @@
 #include "bridge/lua_guard.h"
 
-#include <lua.hpp>
-
 #include <algorithm>
 #include <string>
 #include <vector>
+
+#include <lua.hpp>
 
 #include "app/display.h"
 #include "command/command.h"
@@ -60,7 +60,8 @@ void guard_field(lua_State* L, int table, const char* field, int refused_from) {
 /// Every function of the table on top of the stack that has no guard yet.
 void guard_all(lua_State* L, int refused_from) {
   for (lua_pushnil(L); lua_next(L, -2); lua_pop(L, 1)) {
-    if (!lua_iscfunction(L, -1) || lua_tocfunction(L, -1) == guarded_function || lua_type(L, -2) != LUA_TSTRING) continue;
+    if (!lua_iscfunction(L, -1) || lua_tocfunction(L, -1) == guarded_function || lua_type(L, -2) != LUA_TSTRING)
+      continue;
     lua_pushvalue(L, -2);
     lua_pushvalue(L, -2);
     guard_top(L, refused_from, lua_tostring(L, -2));

@@ -32,7 +32,7 @@ struct LuaHook {
   std::string function{};  // empty: off
   int level = 0;           // secure level under which it was set
 };
-LuaHook relax_hook{"relax"}, draw_hook{"draw"}, resize_hook{"resize"};
+LuaHook relax_hook{"relax"}, draw_hook{"draw"}, resized_hook{"resize"};
 
 void call_hook(LuaHook& hook, const std::vector<LuaValue>& arguments) {
   if (hook.function.empty()) return;
@@ -66,7 +66,9 @@ bool offer_event(bool wanted, const char* function, bool complain, const std::ve
 // What the view window sends. Motion with a pressed button follows the press: to Lua, or past it.
 
 bool press_went_to_lua = false;
-int from_bottom(int y) { return windows[kViewWindow].height - y; }
+int from_bottom(int y) {
+  return windows[kViewWindow].height - y;
+}
 
 /// The left button with shift, control or alt stands for the others, as it does for the view.
 int meant_button(int button) {
@@ -143,8 +145,10 @@ bool take_typed_line(std::string_view line) {
 }
 
 void debug_option(const CommandWords& line) {
-  if (line.count() >= 2) lua_settings.debug = line.integer(2) != 0;
-  else output_textf("lua debug is %s\n", lua_settings.debug ? "on" : "off");
+  if (line.count() >= 2)
+    lua_settings.debug = line.integer(2) != 0;
+  else
+    output_textf("lua debug is %s\n", lua_settings.debug ? "on" : "off");
 }
 void stack_check_option(const CommandWords&) {
   lua_settings.stack_check = !lua_settings.stack_check;
@@ -199,8 +203,10 @@ const Option options[] = {
     {".", [](const CommandWords& line) { lua_run_string(default_lua_vm(), line.text_from(2)); }},
     {"do",
      [](const CommandWords& line) {
-       if (line.count() < 2) output_text("usage: lua do LUA_FILE [optional arguments]\n");
-       else do_file(line);
+       if (line.count() < 2)
+         output_text("usage: lua do LUA_FILE [optional arguments]\n");
+       else
+         do_file(line);
      }},
     {"rerun", rerun_file},
     {"dovm", run_in_named_vm},
@@ -209,7 +215,9 @@ const Option options[] = {
     {"end", [](const CommandWords&) {}},
     {"debug", debug_option},
     {"tm",
-     [](const CommandWords& line) { lua_mouse_func(line.integer(2), line.integer(3), line.integer(4), line.integer(5)); }},
+     [](const CommandWords& line) {
+       lua_mouse_func(line.integer(2), line.integer(3), line.integer(4), line.integer(5));
+     }},
     {"exec", execute_through_lua},
     {"stack", stack_option},
     {"check", stack_check_option},
@@ -220,7 +228,7 @@ const Option options[] = {
     {"list", list_vms},
     {"relax", [](const CommandWords& line) { set_hook(relax_hook, line.word(2)); }},
     {"draw", [](const CommandWords& line) { set_hook(draw_hook, line.word(2)); }},
-    {"resize", [](const CommandWords& line) { set_hook(resize_hook, line.word(2)); }},
+    {"resize", [](const CommandWords& line) { set_hook(resized_hook, line.word(2)); }},
 };
 
 void lua_command(const CommandWords& line) {
@@ -239,7 +247,7 @@ void lua_command(const CommandWords& line) {
 
 void lua_reset_hook() {
   lua_input = {};
-  for (LuaHook* hook : {&relax_hook, &draw_hook, &resize_hook}) hook->function.clear();
+  for (LuaHook* hook : {&relax_hook, &draw_hook, &resized_hook}) hook->function.clear();
 }
 
 }  // namespace
@@ -254,7 +262,8 @@ void lua_passive_motion_func(int x, int y) {
   offer_event(lua_input.passive, "__mousePassiveMotionFunc", false, {double(x), double(y)});
 }
 bool lua_keyboard_func(unsigned char key, bool down, int x, int y) {
-  return offer_event(lua_input.keyboard, "__keyboardFunc", true, {double(x), double(y), std::string(1, char(key)), down});
+  return offer_event(lua_input.keyboard, "__keyboardFunc", true,
+                     {double(x), double(y), std::string(1, char(key)), down});
 }
 bool lua_special_func(const char* name, int modifiers, int x, int y) {
   return offer_event(lua_input.keyboard, "__keyboardFunc", true, {double(x), double(y), std::string(name), modifiers});
@@ -268,7 +277,7 @@ void register_lua_commands() {
   on_relax_step(RelaxStep::Begin, [] { call_hook(relax_hook, {0}); });
   on_relax_step(RelaxStep::End, [] { call_hook(relax_hook, {1}); });
   lua_draw_hook = [](int component) { call_hook(draw_hook, {0, component}); };
-  reshape_hooks.add(0, [](int width, int height) { call_hook(resize_hook, {width, height}); });
+  reshape_hooks.add(0, [](int width, int height) { call_hook(resized_hook, {width, height}); });
   on_mouse(InputStep::Lua, take_mouse);
   on_motion(InputStep::Lua, take_motion);
   on_key(InputStep::Lua, take_key);

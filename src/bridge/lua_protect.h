@@ -1,17 +1,17 @@
 #pragma once
 
-#include <lua.hpp>
-
 #include <exception>
+
+#include <lua.hpp>
 
 namespace vortikal {
 
-// A Lua error jumps over C++ frames without running destructors, and a C++ exception must not pass through Lua. So code that
-// uses the Lua API runs here: it holds no C++ objects of its own, but writes into those of its caller.
+// A Lua error jumps over C++ frames without running destructors, and a C++ exception must not pass through Lua. So code
+// that uses the Lua API runs here: it holds no C++ objects of its own, but writes into those of its caller.
 
-/// Calls function(L), which works on a fresh stack with the topmost `arguments` values of the caller's and returns how many
-/// results it leaves. Gives LUA_OK and the results, or another status with the error value on top. A C++ exception of the
-/// function comes out as it was thrown.
+/// Calls function(L), which works on a fresh stack with the topmost `arguments` values of the caller's and returns how
+/// many results it leaves. Gives LUA_OK and the results, or another status with the error value on top. A C++ exception
+/// of the function comes out as it was thrown.
 template <class Function>
 int lua_protect(lua_State* L, int arguments, int results, const Function& function) {
   struct Call {

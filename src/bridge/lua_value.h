@@ -16,7 +16,8 @@ struct LuaWords {
   int first_key = 1;
 };
 
-/// What passes between the program and Lua: nil, a boolean, numbers, a text, lists of words, a list of points with x, y, z.
+/// What passes between the program and Lua: nil, a boolean, numbers, a text, lists of words, a list of points with x,
+/// y, z.
 using LuaValue = std::variant<std::monostate, bool, long long, double, std::string, LuaWords, std::vector<LuaWords>,
                               std::vector<Vector3>>;
 
