@@ -61,8 +61,8 @@ void plain_moves() {
 void make_knot(int beads) {
   static const bool started = (start_program_core(), true);
   (void)started;
-  par.verbose = 0;
   execute_command("reset");
+  par.silent = 1;
   par.R_torus = 8.25 * beads / 300;
   par.d_torus = 2.75 * beads / 300;
   execute_commandf("torus 2 3 %d", beads);

@@ -17,7 +17,7 @@ namespace {
 /// Two runs that pull strands against each other, and two that shake them.
 constexpr const char* kRuns[] = {
     "ago 1500",
-    "elecforce = 0\nhooke = 10\nago 1500",
+    "elecforce = 0\nhooke = 300\nago 1500",
     "thermalforce = on\nthfstrength = 3\nago 1500",
     "force 1\nvelforce = on\nwall = on\nwalvalue = -3\ngravity = on\ngrastrength = 0.3\nago 1500",
 };
@@ -54,7 +54,7 @@ INSTANTIATE_TEST_SUITE_P(
 class Relax : public Session {};
 
 TEST_F(Relax, StrandsPassWhenCollisionsAreAllowed) {
-  type("torus 2 3 60\ncollision allow\nelecforce = 0\nhooke = 10\nago 1500");
+  type("torus 2 3 60\ncollision allow\nelecforce = 0\nhooke = 300\nago 1500");
   EXPECT_NE(link_determinant(), 3);
 }
 

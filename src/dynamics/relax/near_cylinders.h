@@ -21,7 +21,7 @@ class CylinderGrid {
   /// For questions about distances below this one.
   explicit CylinderGrid(double reach);
   /// The cylinders nearer than the reach to the segment from a bead to the next one that the collision test compares it
-  /// with, nearest first. False when it stopped after `most` of them.
+  /// with, nearest first. False when it stopped, since there were as many as `most`.
   bool find(int bead, int most, std::vector<NearCylinder>& found) const;
 
  private:

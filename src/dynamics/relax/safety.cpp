@@ -1,6 +1,7 @@
 #include "dynamics/relax/safety.h"
 
 #include <algorithm>
+#include <climits>
 #include <cmath>
 
 #include "app/display.h"
@@ -84,7 +85,7 @@ bool straighten(int bead, IsClear is_clear) {
 
 /// One round over all inner beads that stand at most so far from the middle of their neighbours. Gives how many went.
 int delete_round(int most, double farthest) {
-  const CylinderGrid grid(std::max(par.close, 0.0) + 2 * farthest + slide_step());
+  const CylinderGrid grid(std::max(par.close, 0.0) + 2 * (farthest + slide_step()));
   std::vector<bool> gone(link.bead_count), stays(link.bead_count);
   std::vector<NearCylinder> near;
   int deleted = 0;
@@ -95,8 +96,8 @@ int delete_round(int most, double farthest) {
       const int next = link.next[i], prev = link.prev[i];
       if (stays[i] || bead_is_held(i) || distance_from_middle(i) > farthest) continue;
       near.clear();
-      grid.find(i, link.bead_count, near);
-      grid.find(prev, link.bead_count, near);
+      grid.find(i, INT_MAX, near);
+      grid.find(prev, INT_MAX, near);
       const bool straight = straighten(i, [&](const Vector3& place) {
         return std::none_of(near.begin(), near.end(), [&](const NearCylinder& other) {
           const int start = gone[other.start] ? link.prev[other.start] : other.start, end = link.next[start];
