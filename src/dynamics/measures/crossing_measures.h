@@ -27,7 +27,9 @@ void print_component_gauss_linking();
 /// The most cylinders that one of 108 planes perpendicular to the direction cuts.
 int max_plane_intersections(const Vector3& direction);
 
-/// Also the commands of shape_measures.h.
-void register_geometry_commands();
+/// Empties the link and makes 1 to 3 random components of 2 to 5 beads.
+void make_random_test_link();
+
+void register_crossing_measure_commands();
 
 }  // namespace vortikal

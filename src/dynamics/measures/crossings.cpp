@@ -12,6 +12,7 @@
 #include "core/program.h"
 #include "core/time.h"
 #include "dynamics/measures/diagram.h"
+#include "render/view/camera.h"
 
 namespace vortikal {
 
@@ -131,6 +132,7 @@ bool xing_check_link(bool require_closed) {
 
 XingList xing_compute(bool between_components) {
   const double start = elapsed_seconds();
+  if (projection == XingProjection::View) refresh_view_matrices();
   std::vector<Vector3> points(link.bead_count);
   std::transform(link.position.begin(), link.position.begin() + link.bead_count, points.begin(), project);
   CrossingSearch search;

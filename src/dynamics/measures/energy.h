@@ -1,12 +1,15 @@
 #pragma once
 
+#include <string>
+
 namespace vortikal {
 
 /// The energy of the link by the model that `energy model` chose.
 double link_energy();
-/// The energy printed with the format of `energy format`, without a newline.
-void print_energy(double energy);
-double energy_md();  ///< repulsion of the cylinders; infinite when two touch
+/// As `energy` and the view show it: "E = 12.3", or in the form that `energy format` chose.
+std::string energy_text(double energy);
+/// Repulsion of the cylinders; infinite when two touch.
+double energy_md();
 
 void register_energy_commands();
 

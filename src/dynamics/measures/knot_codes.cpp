@@ -15,6 +15,7 @@
 #include "core/output.h"
 #include "core/strings.h"
 #include "dynamics/measures/data_recording.h"
+#include "dynamics/measures/diagram.h"
 
 namespace vortikal {
 
@@ -144,10 +145,12 @@ std::string detail_line(const XingRecord& x) {
                      x.y, x.z, x.angle);
 }
 
-int count_bridges(const std::vector<PassageItem>& passages) {
+/// How often the walk, taken as a ring, comes from an upper to a lower passage.
+int count_bridges(const XingList& list) {
+  std::vector<bool> over;
+  walk(list, [&](int, bool is_over, int, int) { over.push_back(is_over); });
   int bridges = 0;
-  for (std::size_t i = 0; i < passages.size(); ++i)
-    bridges += passages[i ? i - 1 : passages.size() - 1].over && !passages[i].over;
+  for (std::size_t i = 0; i < over.size(); ++i) bridges += over[i ? i - 1 : over.size() - 1] && !over[i];
   return bridges;
 }
 
@@ -206,11 +209,9 @@ std::string file_header(const Request& request, int crossings) {
   return text + text_printf("found %d crossings using `%s' projection\n", crossings, xing_projection_name().data());
 }
 
-/// The code as texts, and the number of bridges.
 struct CodeTexts {
   std::string code, orientation;
   std::string shown;  ///< the code, between the lines about the crossings if they are wanted
-  int bridges = 0;
 };
 CodeTexts write_code(const XingList& list, bool details) {
   CodeTexts texts;
@@ -233,37 +234,35 @@ CodeTexts write_code(const XingList& list, bool details) {
   const std::string rest(std::max(0, link.component_count - 1 - component), '|');
   texts.code += rest;
   texts.shown += rest;
-  texts.bridges = count_bridges(passages);
   return texts;
 }
 
-/// The number of bridges; 0 also after a message.
-int compute_code(const Request& request) {
-  if (!xing_check_link()) return 0;
+void compute_code(const Request& request) {
+  if (!xing_check_link()) return;
   std::optional<OutputFile> info;
   if (!request.file.empty()) {
     info.emplace(request.file);
-    if (!*info) return 0;
+    if (!*info) return;
     if (request.with_phrase) ::fchmod(::fileno(info->stream()), 0600);
   }
   XingList list = xing_compute();
   ++files.computed;
   if (list.count() > settings.limit) {
     report_messagef("!number of crossings (%d) exceeds maximum allowed (%d)", list.count(), settings.limit);
-    return 0;
+    return;
   }
 
   CodeTexts texts;
   if (!request.code || list.count() < kTooLongForOthers) {
     label_passages(list);
-    if (!parity_is_good(list)) return 0;
+    if (!parity_is_good(list)) return;
     if (xing_labels_wanted()) show_labels(list);
     texts = write_code(list, request.details);
     if (!request.quiet) {
       output_text(texts.shown + "\n");
       if (par.verbose >= 2)
-        output_textf("Crossing number is %d   Bridge number is %d   (%s-projection)\n", list.count(), texts.bridges,
-                     xing_projection_name().data());
+        output_textf("Crossing number is %d   Bridge number is %d   (%s-projection)\n", list.count(),
+                     count_bridges(list), xing_projection_name().data());
     }
     if (request.record && data_recording()) {
       data_record_string('d', "!");
@@ -286,7 +285,6 @@ int compute_code(const Request& request) {
       output_textf("%s code written to file `%s'\n", settings.code == KnotCode::Gauss ? "extended Gauss" : "Dowker",
                    request.file.c_str());
   }
-  return texts.bridges;
 }
 
 // The words of the commands `dowker` and `gauss`.
@@ -392,10 +390,18 @@ std::string dowker_code_into() {
   compute_code(request);
   return code;
 }
-int dowker_code_for_bridges() {
+void show_knot_code() {
   Request request;
   request.record = false;
-  return compute_code(request);
+  compute_code(request);
+}
+bool code_files_open() {
+  return files.codes.stream != nullptr;
+}
+
+int count_bridges(const std::vector<Vector3>& positions) {
+  thread_local CrossingSearch search;
+  return count_bridges(build_diagram(positions, search.find(positions)));
 }
 
 void label_passages(XingList& list) {

@@ -19,9 +19,13 @@ void set_knot_code(KnotCode code);
 std::string dowker_code_string(std::string* summary = nullptr);
 /// The same with the code shown on the console.
 std::string dowker_code_into();
-/// Bridges of the diagram in the present projection; no data recording.
-int dowker_code_for_bridges();
+/// Prints the present code and records nothing.
+void show_knot_code();
+/// Whether every code is also written to files of codes.
+bool code_files_open();
 
+/// The number of bridges of the diagram that the link would have with its beads at these places, seen along z.
+int count_bridges(const std::vector<Vector3>& positions);
 /// Numbers the passages in the order of a walk along all components.
 void label_passages(XingList& list);
 /// Whether j lies within w of i on a cycle of n numbers.

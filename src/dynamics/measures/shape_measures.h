@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/vector.h"
+#include "dynamics/measures/cylinder_pairs.h"
 
 namespace vortikal {
 
@@ -41,23 +42,21 @@ double bead_angle(int bead);
 
 // Distances of cylinders.
 
-/// The smallest distance of two cylinders that aren't neighbours, and their start beads; 1e18 and -1 when there are
-/// none.
-struct CylinderPair {
-  double distance = 1e18;
-  int a = -1, b = -1;
-  Vector3 near_a, near_b;
-};
+/// The closest two cylinders that aren't neighbours.
 CylinderPair closest_cylinder_pair();
-/// Like it, without pairs of which one lies wholly beyond an end of the other.
+/// Like its distance, without pairs of which one lies wholly beyond an end of the other; 1e18 when there is none.
 double min_nonadjacent_distance();
 double inverse_thickness();
 double min_intercomponent_distance();  ///< of the last component from all others
 
 double component_rog(int component);  ///< radius of gyration
 double first_component_rog();
+
 /// How equal the edges of a knot are, measured against its thickness; -1 after a message when it isn't one closed
 /// component.
 double eqmeasure_compute();
+
+/// The commands `angle`, `length`, `thickness` and their like.
+void register_shape_commands();
 
 }  // namespace vortikal

@@ -1,0 +1,286 @@
+#include "dynamics/measures/energy.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstdio>
+#include <string>
+
+#include "command/command.h"
+#include "command/conditions.h"
+#include "core/geometry.h"
+#include "core/link.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "core/strings.h"
+#include "dynamics/measures/crossing_measures.h"
+#include "dynamics/measures/data_recording.h"
+#include "dynamics/measures/shape_measures.h"
+#include "dynamics/relax/forces.h"
+
+namespace vortikal {
+
+namespace {
+
+constexpr const char* kPlainFormat = "E = %f";
+std::string format = kPlainFormat;
+std::array<double, 4> coefficients{};  ///< of the mixed models
+
+Vector3 edge(int i) {
+  return link.position[link.next[i]] - link.position[i];
+}
+
+// The models.
+
+double repulsion(const Cylinder& a, const Cylinder& b) {
+  const double distance = segment_distance(a.start, a.end, b.start, b.end);
+  return vec_dist(a.start, a.end) * vec_dist(b.start, b.end) / (distance * distance);
+}
+
+/// What a regular polygon of n beads has by the MD model.
+double md_baseline(int n) {
+  constexpr double kFirst[] = {2.0,       5.0,       7.0,      9.155849,  11.029436, 12.9518,   14.750776, 16.570953,
+                               18.325663, 20.091496, 21.81831, 23.548096, 25.259939, 26.968111, 28.667725};
+  if (n < 4) return 0;
+  if (n <= 18) return kFirst[n - 4];
+  if (n > 200) return 1.6450707307 * n - 0.10798721548;
+  return -1.54393 + n * (1.69009 + n * (-0.000556206 + n * (3.00773e-6 - n * 5.88831e-9)));
+}
+double energy_md_norm() {
+  return energy_md() - md_baseline(link.bead_count);
+}
+
+/// The same sum with the gaps of open components and with components of fewer than four beads.
+double energy_md_old() {
+  const int n = link.bead_count;
+  std::vector<double> rows(n);
+  auto cylinder = [](int i) { return Cylinder{link.position[i], link.position[link.next[i]], i, link.next[i], 0}; };
+  parallel_for(
+      n,
+      [&](int i) {
+        for (int j = i + 1; j < n; ++j)
+          if (j != link.next[i] && j != link.prev[i]) rows[i] += repulsion(cylinder(i), cylinder(j));
+      },
+      n > 50);
+  double sum = 0;
+  for (double row : rows) sum += row;
+  return sum;
+}
+double energy_md_between() {
+  return sum_over_pairs<double>(PairSet::BetweenComponents, repulsion);
+}
+double energy_shortest() {
+  return 100 * par.close / closest_cylinder_pair().distance;
+}
+double energy_size() {
+  const Box box = knot_bbox();
+  return vec_dist(box.low, box.high);
+}
+
+double pair_energy(int i, int j) {
+  Vector3 on_start, on_end;
+  return cylinder_pair_force(link.position[i], link.position[link.next[i]], link.position[j],
+                             link.position[link.next[j]], on_start, on_end, true);
+}
+double energy_symm() {
+  std::vector<double> rows(link.bead_count);
+  auto add_row = [&](int i) {
+    for (int j = 0; j < link.bead_count; ++j)
+      if (i != j) rows[i] += pair_energy(i, j);
+  };
+  parallel_for(link.bead_count, add_row, !par.Debug && link.bead_count > 50);  // diagnostic output has an order
+  double sum = 0;
+  for (double row : rows) sum += row;
+  return sum;
+}
+/// The same, and shows how the energy of the cylinders 0 and 5 comes about.
+double energy_tsymm() {
+  par.Debug = 0;
+  if (link.bead_count >= 6) {
+    const int pairs[][2] = {{0, 5}, {5, 0}};
+    for (const auto& [i, j] : pairs) {
+      std::printf("%s%d %d:", i == 0 ? "\n\n" : "\n", i, j);
+      par.Debug = 1022;
+      const double value = pair_energy(i, j);
+      par.Debug = 0;
+      std::printf("value is %f\n", value);
+    }
+  }
+  return energy_symm();
+}
+
+/// The farthest that a cylinder of one component lies from the other component.
+double farthest_from(int component, int other) {
+  const ComponentRecord &c = link.component[component], &d = link.component[other];
+  std::vector<double> nearest(c.beads(), 1e300);
+  parallel_for(c.beads(), [&](int k) {
+    const int i = c.first + k;
+    for (int j = d.first; j <= d.last; ++j)
+      nearest[k] = std::min(nearest[k], segment_distance(link.position[i], link.position[link.next[i]],
+                                                         link.position[j], link.position[link.next[j]]));
+  });
+  return *std::max_element(nearest.begin(), nearest.end());
+}
+double energy_maxmin() {
+  return link.component_count == 2 ? std::max(farthest_from(0, 1), farthest_from(1, 0)) : 0;
+}
+
+double energy_angle() {
+  double sum = 0;
+  for_each_cylinder([&](int i, int) { sum += std::abs(bead_angle(link.next[i]) - par.bangle); });
+  return sum;
+}
+double energy_turn() {
+  return round_to_int(energy_angle() / 90);
+}
+double energy_length() {
+  double sum = 0;
+  for (int i = 0; i < link.bead_count; ++i) sum += std::abs(vec_length(edge(i)) - par.spring_length);
+  return sum;
+}
+double energy_thickness() {
+  return knot_total_length() / min_nonadjacent_distance();
+}
+
+/// How unequal angles and edges are; 0 for a regular polygon.
+double energy_eek() {
+  if (link.bead_count == 0) return 0;
+  double least_angle = 1e9, most_angle = 0, shortest = 1e9, longest = 0;
+  for (int i = 0; i < link.bead_count; ++i) {
+    const double length = vec_length(edge(i)), angle = bead_angle(i) * kDegree;
+    shortest = std::min(shortest, length), longest = std::max(longest, length);
+    least_angle = std::min(least_angle, angle), most_angle = std::max(most_angle, angle);
+  }
+  return 1000 * (most_angle / least_angle * longest / shortest - 1);
+}
+
+/// How far the beads are from the cubic lattice.
+double energy_cubic() {
+  auto off = [](double x) { return x - std::round(x); };
+  double sum = 0;
+  for (int i = 0; i < link.bead_count; ++i) {
+    const double length = vec_length(edge(i)), g = length < 0.5 ? 1 : off(length);
+    for (int axis = 0; axis < 3; ++axis) sum += std::pow(off(link.position[i][axis]), 2) + g * g;
+  }
+  return sum;
+}
+
+double mix(double e, double md) {
+  return coefficients[0] * e * e + coefficients[1] * md * md + coefficients[2] * e + coefficients[3] * md;
+}
+
+// The command.
+
+void say_turn() {
+  static bool said = false;
+  par.bangle = 180;
+  if (!said) output_text("setting parameter `bangle' to 180.0\n");
+  said = true;
+}
+void read_coefficients(const CommandWords& line, char letter) {
+  if (line.count() < 6) report_message("!needs four values");
+  for (int i = 0; i < 4; ++i) coefficients[i] = line.real(3 + i);
+  output_textf("E = (%f) * E_%c ^2 + (%f) * E_MD ^2 + (%f) * E_%c + (%f) * E_MD\n", coefficients[0], letter,
+               coefficients[1], coefficients[2], letter, coefficients[3]);
+}
+
+struct Model {
+  std::string_view name;
+  double (*energy)();
+  void (*chosen)(const CommandWords& line) = nullptr;
+};
+const Model kModels[] = {
+    {"MD", energy_md},
+    {"MDnorm", energy_md_norm},
+    {"MDold", energy_md_old},
+    {"MDhu", energy_md_between},
+    {"shortest", energy_shortest},
+    {"size", energy_size},
+    {"nbeads", [] { return double(link.bead_count); }},
+    {"ncomps", [] { return double(link.component_count); }},
+    {"symm", energy_symm},
+    {"se", energy_symm},
+    {"dsymm", energy_symm},
+    {"dse", energy_symm},
+    {"tsymm", energy_tsymm},
+    {"tse", energy_tsymm},
+    {"maxmin", energy_maxmin},
+    {"angle", energy_angle},
+    {"turn", energy_turn, [](const CommandWords&) { say_turn(); }},
+    {"length", energy_length},
+    {"thickness", energy_thickness,
+     [](const CommandWords&) { output_text("energy is total length / knot thickness\n"); }},
+    {"athickness", min_nonadjacent_distance,
+     [](const CommandWords&) { output_text("energy is absolute knot thickness\n"); }},
+    {"ithickness", inverse_thickness,
+     [](const CommandWords&) { output_text("energy is 1.0 / absolute knot thickness\n"); }},
+    {"eek", energy_eek},
+    {"avxingnum", acn_exact},
+    {"cubic", energy_cubic},
+    {"angMD", [] { return mix(energy_angle(), energy_md()); },
+     [](const CommandWords& line) { read_coefficients(line, 'a'); }},
+    {"lengthMD", [] { return mix(energy_length(), energy_md()); },
+     [](const CommandWords& line) { read_coefficients(line, 'L'); }},
+};
+const Model* model = &kModels[0];
+
+void print_and_record(bool as_tex = false) {
+  const double energy = link_energy();
+  output_text((as_tex ? text_printf("E_{MD} = %.1f", energy) : energy_text(energy)) + "\n");
+  if (data_recording()) data_record_value('e', energy);
+}
+
+void choose_model(const CommandWords& line) {
+  for (const Model& candidate : kModels) {
+    if (!match_abbrev(line.word(2), candidate.name)) continue;
+    model = &candidate;
+    if (model->chosen) model->chosen(line);
+    return print_and_record();
+  }
+  report_message(
+      "!Unknown energy model (choose from: MD MDnorm MDhu shortest thickness athickness ithickness size symm maxmin "
+      "nbeads ncomps angle turn length angMD lengthMD avxingnum eek cubic).");
+}
+
+void energy_command(const CommandWords& line) {
+  const std::string& word = line.word(1);
+  if (match_abbrev(word, "print")) return print_and_record();
+  if (match_abbrev(word, "model")) return choose_model(line);
+  if (match_abbrev(word, "format")) {
+    if (line.count() >= 2) format = line.word(2);
+    return output_textf("energy format string set to >%s<\n", format.c_str());
+  }
+  print_and_record(match_abbrev(word, "-TeX"));
+}
+
+/// `distance`, or with any word only between components.
+void distance_command(const CommandWords& line) {
+  if (link.bead_count == 0) return output_text("nothing loaded\n");
+  static int a = 0, b = 0;
+  const bool between = line.count() > 0;
+  const CylinderPair pair = closest_pair({.between_components = between});
+  if (pair.a >= 0) a = pair.a, b = pair.b;
+  output_textf("minimum distance is %f between cylinder %d and cylinder %d%s\n", pair.distance, a, b,
+               between ? " (different components)" : "");
+}
+
+}  // namespace
+
+double link_energy() {
+  return model->energy();
+}
+std::string energy_text(double energy) {
+  // The format comes from the user, so it is only used when it fits its one number.
+  return text_printf(format_has_one_conversion(format, "aAeEfFgG") ? format.c_str() : kPlainFormat, energy);
+}
+double energy_md() {
+  return sum_over_pairs<double>(PairSet::All, repulsion);
+}
+
+void register_energy_commands() {
+  register_command("energy", energy_command);
+  register_command("distance,dist", distance_command);
+  register_condition("energy", link_energy);
+}
+
+}  // namespace vortikal

@@ -1,0 +1,101 @@
+#include "dynamics/measures/piercing.h"
+
+#include <array>
+#include <cmath>
+#include <optional>
+#include <string>
+
+#include "command/command.h"
+#include "core/files.h"
+#include "core/geometry.h"
+#include "core/link.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "core/strings.h"
+#include "dynamics/measures/data_recording.h"
+
+namespace vortikal {
+
+namespace {
+
+/// How often the segment pierces the sphere about the origin; an end on the sphere or a touch doesn't.
+int count_piercings(const Vector3& a, const Vector3& b, double radius) {
+  const double a2 = vec_length2(a), b2 = vec_length2(b), r2 = radius * radius;
+  if ((a2 < r2 && r2 < b2) || (b2 < r2 && r2 < a2)) return 1;
+  return a2 > r2 && b2 > r2 && point_segment_distance(kOrigin, a, b) < radius ? 2 : 0;
+}
+
+/// Writes where a segment pierces the sphere, in the order along it.
+void locate_piercings(OutputFile& file, const Vector3& a, const Vector3& b, double radius) {
+  const Vector3 along = b - a;
+  const double length2 = vec_length2(along), middle = -vec_dot(a, along) / length2;
+  const double half = std::sqrt(radius * radius - vec_length2(a + middle * along)) / std::sqrt(length2);
+  for (double t : {middle - half, middle + half}) {
+    if (t < 0 || t > 1) continue;
+    const Vector3 p = a + t * along;
+    file.printf("%f %f %f\n", p.x, p.y, p.z);
+  }
+}
+
+/// `stats pierce [RADIUS [FILE]]`
+void pierce_command(const CommandWords& line) {
+  const double radius = line.count() >= 2 ? line.real(2) : 1;
+  std::optional<OutputFile> file;
+  if (line.count() == 3) {
+    file.emplace(line.word(3));
+    if (!*file) return;
+  }
+  int count = 0;
+  for_each_cylinder([&](int i, int) {
+    const Vector3 &a = link.position[i], &b = link.position[link.next[i]];
+    const int here = count_piercings(a, b, radius);
+    if (here > 0 && file) locate_piercings(*file, a, b, radius);
+    count += here;
+  });
+  output_textf("knot pierces a sphere of radius %f %d time%s\n", radius, count, count == 1 ? "" : "s");
+  if (data_recording()) data_record_int('P', count);
+  if (file && file->commit()) output_textf("intersection locations written to `%s'\n", line.word(3).c_str());
+}
+
+/// `stats octant [RADIUS]`: how the beads outside the radius lie about the origin, also as texts in the view.
+void octant_command(const CommandWords& line) {
+  if (link.bead_count < 2) return;
+  const double radius = line.count() >= 2 ? line.real(2) : 0;
+  std::array<int, 8> counts{};
+  int total = 0;
+  for (int i = 0; i < link.bead_count; ++i) {
+    const Vector3& p = link.position[i];
+    if (vec_length(p) < radius) continue;
+    ++counts[4 * (p.x < 0) + 2 * (p.y < 0) + (p.z < 0)];
+    ++total;
+  }
+  if (total == 0) return output_textf("no points outside radius %f\n", radius);
+  output_text("\n");
+  for (const char* text : {"txt push", "txt font 4", "txt cent", "txt group 777", "txt delete group 777"})
+    execute_command(text);
+  for (int k = 0; k < 8; ++k) {
+    double at[3];
+    for (int axis = 0; axis < 3; ++axis)
+      at[axis] =
+          (k & (4 >> axis) ? -0.32 : 0.32) + random_real_range(-0.03, 0.03);  // so that labels don't cover others
+    execute_commandf("txt %f %f %f %d", at[0], at[1], at[2], counts[k]);
+    output_textf("%d: %d (%.2f%%)%s", k, counts[k], 100.0 * counts[k] / total, k % 4 == 3 ? "\n" : "  ");
+  }
+  execute_command("txt pop");
+  output_textf("outside radius %f\n", radius);
+}
+
+void stats_command(const CommandWords& line) {
+  const std::string& word = line.word(1);
+  if (match_abbrev(word, "pierce")) return pierce_command(line);
+  if (match_abbrev(word, "octant")) return octant_command(line);
+  report_messagef("!unknown option `%s'", word.c_str());
+}
+
+}  // namespace
+
+void register_stats_commands() {
+  register_command("stats", stats_command);
+}
+
+}  // namespace vortikal

@@ -1,0 +1,137 @@
+#include <charconv>
+#include <cmath>
+#include <optional>
+#include <string_view>
+
+#include "core/link.h"
+#include "core/output.h"
+#include "dynamics/measures/info.h"
+
+namespace vortikal {
+
+namespace {
+
+bool supplied_colours = false;
+
+/// Gives the numbers of a text one after another. What stands behind '#' and lines without a digit don't count.
+class NumberReader {
+ public:
+  explicit NumberReader(std::string_view text) : rest_(text) {}
+
+  std::optional<double> real() {
+    for (skip_blanks(line_); line_.empty(); skip_blanks(line_))
+      if (!next_line()) return {};
+    if (line_[0] == '+') line_.remove_prefix(1);
+    double value;
+    const auto [end, error] = std::from_chars(line_.data(), line_.data() + line_.size(), value);
+    if (error != std::errc() || !std::isfinite(value)) return {};
+    line_.remove_prefix(end - line_.data());
+    return value;
+  }
+  /// Nothing for a number that isn't whole or too large.
+  std::optional<int> integer() {
+    const std::optional<double> value = real();
+    if (!value || std::trunc(*value) != *value || std::abs(*value) > 2e9) return {};
+    return int(*value);
+  }
+  std::optional<Vector3> point() {
+    const auto x = real(), y = real(), z = real();
+    if (!x || !y || !z) return {};
+    return Vector3{*x, *y, *z};
+  }
+
+ private:
+  static void skip_blanks(std::string_view& text) {
+    text.remove_prefix(std::min(text.find_first_not_of(" \t\r,"), text.size()));
+  }
+  bool next_line() {
+    if (rest_.empty()) return false;
+    line_ = rest_.substr(0, rest_.find('\n'));
+    rest_.remove_prefix(std::min(line_.size() + 1, rest_.size()));
+    line_ = line_.substr(0, line_.find('#'));
+    if (line_.find_first_of("0123456789") == line_.npos) line_ = {};
+    return true;
+  }
+
+  std::string_view rest_, line_;
+};
+
+template <class... Arguments>
+bool fail(Arguments... arguments) {
+  report_messagef(arguments...);
+  return false;
+}
+
+}  // namespace
+
+bool vect_supplied_colours() {
+  return supplied_colours;
+}
+
+bool read_vect_file(std::string_view text) {
+  supplied_colours = false;
+  NumberReader reader(text);
+  const auto components = reader.integer(), vertices = reader.integer(), colours = reader.integer();
+  if (!components || !vertices || !colours)
+    return fail("!wrong number of items on line #2 of file, expecting three integers");
+  // Every number takes at least a digit and a blank.
+  const auto fits = [&](int count, int numbers) {
+    return count >= 1 && std::size_t(count) * numbers <= text.size() / 2 + 1;
+  };
+  if (!fits(*components, 2)) return fail("!detestable value of %d for number of components", *components);
+  if (!fits(*vertices, 3)) return fail("!ridiculous value of %d for number of vertices", *vertices);
+  if (*colours < 0 || *colours > *vertices) return fail("!appalling value of %d for number of colours", *colours);
+
+  std::vector<int> beads(*components), colour_counts(*components);
+  long sum = 0;
+  for (int& count : beads) {
+    const auto number = reader.integer();
+    if (!number) return fail("!error reading number of beads in component");
+    if (*number == 0) return fail("!can't have 0 beads in component");
+    count = *number;
+    sum += std::abs(count);
+  }
+  if (sum > *vertices) return fail("!ridiculous value of %d for number of vertices", *vertices);
+  for (int k = 0; k < *components; ++k) {
+    const auto number = reader.integer();
+    if (!number) return fail("!error reading number of colours in component");
+    if (*colours == 0) continue;
+    colour_counts[k] = *number;
+    if (*number > 1 && *number == std::abs(beads[k]))
+      report_message("multiple colours per component not supported");
+    else if (*number < 0 || *number > 1)
+      return fail("!hideous value of %d seen for number of colours", *number);
+  }
+
+  if (!make_room_for_construction(sum, *components, false)) return false;
+  const int first_component = link.component_count;
+  for (int count : beads) {
+    ComponentRecord& c = start_component();
+    c.closed = count < 0;
+    for (int i = std::abs(count); i > 0; --i) {
+      const std::optional<Vector3> point = reader.point();
+      if (!point) return fail("!error reading coordinate line, expecting three numbers");
+      link.position[link.bead_count] = *point;
+      c.last = link.bead_count++;
+    }
+    relink_component(link.component_count - 1);
+  }
+  if (*colours == 0) return true;
+
+  Vector3 colour{0.6, 0.6, 0.6};
+  for (int k = 0; k < *components; ++k) {
+    for (int i = 0; i < colour_counts[k]; ++i) {
+      const std::optional<Vector3> read = reader.point();
+      if (!read || !reader.real()) return fail("!error reading colour line, expecting four numbers");
+      colour = *read;
+    }
+    if (std::max({colour.x, colour.y, colour.z}) > 2)
+      report_message("warning: colour value outside of acceptible range of [0, 1]");
+    ComponentRecord& c = link.component[first_component + k];
+    c.red = colour.x, c.green = colour.y, c.blue = colour.z;
+  }
+  supplied_colours = true;
+  return true;
+}
+
+}  // namespace vortikal
