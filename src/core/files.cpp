@@ -90,7 +90,10 @@ std::optional<std::string> read_whole_file(const std::string& path) {
     report_messagef("!can't open file `%s'", path.c_str());
     return {};
   }
-  std::string content;
+  // Devices and pipes tell no size; a file may grow meanwhile.
+  struct stat facts;
+  std::string content(::fstat(::fileno(file.get()), &facts) == 0 ? std::size_t(facts.st_size) : 0, '\0');
+  content.resize(std::fread(content.data(), 1, content.size(), file.get()));
   char piece[65536];
   while (const std::size_t n = std::fread(piece, 1, sizeof piece, file.get())) content.append(piece, n);
   if (std::ferror(file.get())) {
