@@ -2,6 +2,8 @@
 
 #include "core/link.h"
 #include "core/output.h"
+#include "knotio/scene.h"
+#include "render/appearance/component_colours.h"
 
 namespace vortikal {
 
@@ -17,6 +19,16 @@ bool start_construction(long beads, long components, bool replace) {
 }
 bool start_construction(long beads, long components) {
   return start_construction(beads, components, par.new_link);
+}
+
+bool load_edited_link(const Knot& knot, bool spread_hues) {
+  undo_checkpoint();
+  if (!knot_to_scene(knot)) return false;
+  if (spread_hues)
+    spread_component_hues();
+  else
+    colour_components_by_hue();
+  return true;
 }
 
 }  // namespace vortikal

@@ -2,11 +2,16 @@
 #include "construct/bead_edits.h"
 #include "construct/chains.h"
 #include "construct/circles.h"
+#include "construct/component_order.h"
 #include "construct/constructors.h"
+#include "construct/cutting.h"
+#include "construct/deform.h"
 #include "construct/hausdorff.h"
+#include "construct/joining.h"
 #include "construct/lines.h"
 #include "construct/lissajous.h"
 #include "construct/lorenz.h"
+#include "construct/pots.h"
 #include "construct/torus.h"
 #include "construct/transform.h"
 
@@ -19,6 +24,11 @@ void register_construct_modules() {
   register_circle_commands();
   register_line_commands();
   register_chain_commands();
+  register_order_commands();
+  register_joining_command();
+  register_pot_command();
+  register_cutting_commands();
+  register_deform_commands();
   register_transform_commands();
   register_hausdorff_command();
   register_bead_edit_commands();

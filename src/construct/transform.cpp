@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
-#include <numeric>
 #include <optional>
 #include <string>
 
@@ -13,6 +12,8 @@
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/strings.h"
+#include "dynamics/measures/linking.h"
+#include "dynamics/measures/shape_measures.h"
 #include "render/appearance/gl_options.h"
 #include "render/view/rotate.h"
 
@@ -23,24 +24,8 @@ double angle_unit = 1;
 
 namespace {
 
-struct Bounds {
-  Vector3 low{1e300, 1e300, 1e300}, high{-1e300, -1e300, -1e300};
-  void add(int first, int last) {
-    for (int b = first; b <= last; ++b) {
-      low = vec_min(low, link.position[b]);
-      high = vec_max(high, link.position[b]);
-    }
-  }
-  Vector3 centre() const { return vec_midpoint(low, high); }
-};
-Bounds link_box() {
-  Bounds box;
-  box.add(0, link.bead_count - 1);
-  return box;
-}
-Vector3 mean_position(int first, int last) {
-  const auto begin = link.position.begin();
-  return std::accumulate(begin + first, begin + last + 1, kOrigin) / (last - first + 1);
+Vector3 middle(const Box& box) {
+  return vec_midpoint(box.low, box.high);
 }
 
 /// Components first to last: one, or all for -1.
@@ -65,9 +50,9 @@ int axis_index(char letter) {
 // centre
 
 /// The point that this method brings to the origin; nothing after a message.
-std::optional<Vector3> centre_by(std::string_view method, const Bounds& box) {
-  if (method.empty()) return box.centre();
-  if (method == "mass") return mean_position(0, link.bead_count - 1);
+std::optional<Vector3> centre_by(std::string_view method, const Box& box) {
+  if (method.empty()) return middle(box);
+  if (method == "mass") return knot_bbox_centroid_radius().centroid;
   Vector3 centre;
   if (method == "ends") {
     for (int k = 0; k < link.component_count; ++k) {
@@ -80,13 +65,13 @@ std::optional<Vector3> centre_by(std::string_view method, const Bounds& box) {
   if (method.size() > 2 || method.find_first_not_of("xyz") != std::string_view::npos ||
       (method.size() == 2 && method[0] == method[1]))
     return report_messagef("!unknown option `%s'", std::string(method).c_str()), std::nullopt;
-  for (char axis : method) centre[axis - 'x'] = box.centre()[axis - 'x'];
+  for (char axis : method) centre[axis - 'x'] = middle(box)[axis - 'x'];
   return centre;
 }
 
 void centre_command(const CommandWords& line) {
   const bool print = line.word(1) == "-offset";
-  Vector3 low_before = link_box().low, low;
+  Vector3 low_before = knot_bbox().low, low;
   if (!centre_link_how(line.word(print ? 2 : 1), nullptr, &low) || !print) return;
   vec_print_line(low_before - low);
 }
@@ -95,7 +80,7 @@ void centre_command(const CommandWords& line) {
 
 /// Moves the link along z so that its lowest bead comes to this height.
 void translate_to_plane(double height) {
-  translate_link({0, 0, height - link_box().low.z});
+  translate_link({0, 0, height - knot_bbox().low.z});
 }
 
 void translate_bead_to(int bead, const CommandWords& line) {
@@ -144,7 +129,7 @@ void translate_command(const CommandWords& line) {
   if ((high || word.starts_with("min")) && count == 3 && second == "to") {
     const std::size_t axis = std::string_view("xyz").find(word.size() > 3 ? word[3] : ' ');
     if (axis == std::string_view::npos) return;
-    const Bounds box = link_box();
+    const Box box = knot_bbox();
     Vector3 by;
     by[int(axis)] = line.real(3) - (high ? box.high : box.low)[int(axis)];
     return translate_link(by);
@@ -262,7 +247,7 @@ void scale_command(const CommandWords& line) {
 
 bool centre_link_how(std::string_view method, Vector3* highest, Vector3* lowest) {
   if (link.bead_count == 0) return false;
-  const Bounds box = link_box();
+  const Box box = knot_bbox();
   const std::optional<Vector3> centre = centre_by(method, box);
   if (!centre) return false;
   undo_checkpoint();
@@ -295,12 +280,8 @@ bool rotate_component(int component, char axis_letter, double degrees, RotationC
   const ComponentRecord& c = link.component[component];
   Vector3 centre;
   if (about == RotationCentre::FirstBead) centre = link.position[c.first];
-  if (about == RotationCentre::Centroid) centre = mean_position(c.first, c.last);
-  if (about == RotationCentre::Box) {
-    Bounds box;
-    box.add(c.first, c.last);
-    centre = box.centre();
-  }
+  if (about == RotationCentre::Centroid) centre = component_centroid(component);
+  if (about == RotationCentre::Box) centre = middle(component_bbox(component));
   undo_checkpoint();
   const double cosine = std::cos(degrees * kDegree), sine = std::sin(degrees * kDegree);
   const int i = (axis + 1) % 3, j = (axis + 2) % 3;
@@ -333,18 +314,17 @@ bool reflect_link(std::string_view letters, int component) {
     if (letter == 'r') {
       reflect_in_random_plane(chosen);
     } else if (letter == 'g') {
-      Bounds box;
-      box.add(link.component[chosen.first].first, link.component[chosen.last].last);
-      centre = box.centre();
+      centre = middle(component < 0 ? knot_bbox() : component_bbox(component));
       translate_component(component, -centre);
     } else if (letter == 'G') {
       translate_component(component, centre);
     } else if (letter == 'Q') {
       const auto sign = [] { return random_uniform() < 0.5 ? -1.0 : 1.0; };
       multiply(chosen, {sign(), sign(), sign()});
-    } else if (letter >= 'x' && letter <= 'z') {
+    } else if ((letter >= 'x' && letter <= 'z') || letter == 'W') {
+      if (letter == 'W' && projection_writhe() >= 0) return true;
       Vector3 factors{1, 1, 1};
-      factors[letter - 'x'] = -1;
+      factors[letter == 'W' ? 2 : letter - 'x'] = -1;
       multiply(chosen, factors);
     } else {
       report_message("Unknown option, choose from: x y z r g G W");
