@@ -58,7 +58,8 @@ std::vector<Vector3> trefoil(int beads) {
   std::vector<Vector3> points;
   for (int i = 0; i < beads; ++i) {
     const double t = 2 * kPi * i / beads;
-    points.push_back(3.0 * Vector3{std::sin(t) + 2 * std::sin(2 * t), std::cos(t) - 2 * std::cos(2 * t), -std::sin(3 * t)});
+    points.push_back(3.0 *
+                     Vector3{std::sin(t) + 2 * std::sin(2 * t), std::cos(t) - 2 * std::cos(2 * t), -std::sin(3 * t)});
   }
   return points;
 }
@@ -81,7 +82,9 @@ struct ClosedTube {
   std::vector<Vector3> beads;
   const char* settings;
 };
-void PrintTo(const ClosedTube& tube, std::ostream* out) { *out << tube.name; }
+void PrintTo(const ClosedTube& tube, std::ostream* out) {
+  *out << tube.name;
+}
 
 class ClosedTubes : public Session, public ::testing::WithParamInterface<ClosedTube> {};
 
@@ -205,7 +208,8 @@ TEST_F(DrawnTubes, RadiusPrograms) {
     const TubeQuad quad = emitted().at(100);
     const Vector3 across = quad.vertex[3] - quad.vertex[0];
     (void)across;
-    EXPECT_NEAR(vec_dist(quad.vertex[0], quad.vertex[1]), 2 * std::fabs(c.radius) * std::sin(kPi / 12), 1e-9) << c.program;
+    EXPECT_NEAR(vec_dist(quad.vertex[0], quad.vertex[1]), 2 * std::fabs(c.radius) * std::sin(kPi / 12), 1e-9)
+        << c.program;
   }
   EXPECT_EQ(type("surface what"), "*** unknown option `what', choose one of: init radfunc colour\n");
 }

@@ -19,6 +19,7 @@
 #include "render/draw/draw_knot.h"
 #include "render/draw/shapes.h"
 #include "render/draw/tube_geometry.h"
+#include "render/view/camera.h"
 
 namespace vortikal {
 
@@ -31,13 +32,30 @@ struct BeadShape {
   int slices = 15, stacks = 15;  ///< 0 slices: a cube
 };
 BeadShape bead_shape;
-WindowDisplayList bead_list;
+WindowDisplayList bead_list, small_bead_list;
 
-void call_bead_list() {
-  bead_list.draw([] {
-    if (bead_shape.slices) return draw_solid_sphere(1, bead_shape.slices, bead_shape.stacks);
-    draw_cube_sized(0.8564064606201971);
-  });
+void record_bead() {
+  if (bead_shape.slices) return draw_solid_sphere(1, bead_shape.slices, bead_shape.stacks);
+  draw_cube_sized(0.8564064606201971);
+}
+void record_small_bead() {
+  draw_solid_sphere(1, 8, 6);
+}
+
+/// Many thousand beads of a few pixels each need no fine surface.
+bool beads_look_small() {
+  if (link.bead_count < 2000 || !bead_shape.slices) return false;
+  Vector3 right, up, towards;
+  get_view_axes(right, up, towards);
+  return vec_dist(view_project(kOrigin), view_project(par.bradius * right)) < 6;
+}
+
+void place_bead(const Vector3& at, double radius, WindowDisplayList& list, void (*record)()) {
+  glPushMatrix();
+  glTranslated(at.x, at.y, at.z);
+  glScaled(radius, radius, radius);
+  list.draw(record);
+  glPopMatrix();
 }
 
 /// The cones that `mode A` puts along the strands.
@@ -158,12 +176,7 @@ ComponentRecord shown_part(ComponentRecord component) {
 }
 
 void draw_bead(const Vector3& at, double radius) {
-  if (!program.graphics) return;
-  glPushMatrix();
-  glTranslated(at.x, at.y, at.z);
-  glScaled(radius, radius, radius);
-  call_bead_list();
-  glPopMatrix();
+  if (program.graphics) place_bead(at, radius, bead_list, record_bead);
 }
 
 void draw_bead_at_index(int i, double radius) {
@@ -179,10 +192,14 @@ void set_bead_shape(int slices, int stacks) {
 void draw_component_beads(int component) {
   if (!program.graphics) return;
   const ComponentRecord shown = shown_part(link.component[component]);
+  const bool small = beads_look_small();
   use_material(1);
   for (int b = shown.first; b <= shown.last; ++b) {
     const double nearness = !sketching_heights ? 1 : link.position[b].z > 0 ? 1.1 : 1 / 1.1;
-    draw_bead(link.position[b], par.bradius * nearness);
+    if (small)
+      place_bead(link.position[b], par.bradius * nearness, small_bead_list, record_small_bead);
+    else
+      draw_bead(link.position[b], par.bradius * nearness);
   }
 }
 

@@ -6,7 +6,9 @@
 #include <string>
 #include <thread>
 
+#define GL_GLEXT_PROTOTYPES
 #include <GL/gl.h>
+#include <GL/glext.h>
 
 #include "app/display.h"
 #include "app/windows.h"
@@ -63,8 +65,12 @@ void draw_flattened() {
   glPopMatrix();
 }
 
-/// Many tubes in one another, from thin to thick.
+/// Many tubes in one another, from thin to thick. Each adds a part of its light, so that only the core is bright.
 void draw_glowing() {
+  const float part = 4.0f / float(settings.glow_count);
+  glPushAttrib(GL_COLOR_BUFFER_BIT);
+  glBlendColor(part, part, part, part);
+  glBlendFunc(GL_CONSTANT_COLOR, GL_ONE);
   const double sradius = par.sradius, cradius = par.cradius;
   for (int i = 0; i < settings.glow_count; ++i) {
     const double factor = 0.06 * std::pow(3 / 0.06, double(i) / (settings.glow_count - 1));
@@ -72,6 +78,7 @@ void draw_glowing() {
     draw_knot();
   }
   par.sradius = sradius, par.cradius = cradius;
+  glPopAttrib();
 }
 
 void start_glowing() {

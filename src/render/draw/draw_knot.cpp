@@ -68,6 +68,7 @@ void use_component_settings(const ComponentRecord& c) {
 }
 
 void emit_smooth_tube(const ComponentRecord& c) {
+  if (c.beads() < 2) return;
   par.HVC = 2 * kPi / (par.ncurve * c.beads());
   par.HVB = 0;
   par.par_Npoly = 0;
@@ -100,12 +101,13 @@ void draw_smooth_tubes() {
     const ComponentRecord c = shown_part(link.component[k]);
     use_component_settings(c);
     use_component_colour(par.scmode, 0, "smoothtubes", c);
-    if (c.beads() >= 2) {
-      Fingerprint tube = shape_of(c, par.sradius);
-      for (double x : {par.twist, par.vcA, par.vcphi}) tube.add(x);
-      for (int i : {par.vcn, par.match, surface_version()}) tube.add(i);
-      kept.draw(k, tube, [&] { emit_smooth_tube(c); });
-    }
+    Fingerprint tube = shape_of(c, par.sradius);
+    for (double x : {par.twist, par.vcA, par.vcphi}) tube.add(x);
+    for (int i : {par.vcn, par.match, surface_version()}) tube.add(i);
+    if (surface_has_colours())
+      emit_smooth_tube(c);
+    else
+      kept.draw(k, tube, par.nsegments * par.ncurve * c.beads(), [&] { emit_smooth_tube(c); });
     glsl_use_for(0);
     if (shown(kArrowLayer)) draw_component_arrows(k);
   }
@@ -156,10 +158,9 @@ void draw_cylinders() {
     const ComponentRecord c = shown_part(link.component[k]);
     if (component_radii && c.radius != 0) par.cradius = c.radius;
     if (par.ccmode != 1) use_component_colour(par.ccmode, 7, "cyl", c);
-    if (c.beads() < 2) continue;
     Fingerprint pieces = shape_of(c, par.cradius);
     pieces.add(int(shown(kCylinderLayer)));
-    kept.draw(k, pieces, [&] { emit(c); });
+    kept.draw(k, pieces, par.nsegments * c.beads(), [&] { emit(c); });
   }
   kept.trim(link.component_count);
 }

@@ -1,14 +1,45 @@
 #pragma once
 
+#include <array>
 #include <bit>
 #include <cstdint>
-#include <deque>
 #include <functional>
+#include <vector>
 
 #include "core/vector.h"
-#include "platform/gl_objects.h"
 
 namespace vortikal {
+
+/// Triangles with their normals, which the screen's primitives collect in place of drawing each by itself. They are
+/// drawn in the material that is current.
+class TriangleBatch {
+ public:
+  void begin();
+  void normal(const Vector3& v) { normal_ = {float(v.x), float(v.y), float(v.z)}; }
+  void vertex(const Vector3& v);
+  void draw() const;
+  void clear();
+  void reserve(int quads);
+  /// False when there were too many triangles to keep; the first of them have been drawn already.
+  bool whole() const { return whole_; }
+
+ private:
+  using Three = std::array<float, 3>;
+  struct Vertex {
+    Three position, normal;
+    bool operator==(const Vertex&) const = default;
+  };
+  std::uint32_t index_of(const Vertex& vertex);
+
+  std::vector<Vertex> vertices_;
+  std::vector<std::uint32_t> triangles_;
+  Three normal_{};
+  int corners_ = 0;  ///< of the polygon that is being collected
+  std::uint32_t first_ = 0, last_ = 0;
+  bool whole_ = true;
+};
+/// Collects while it is set.
+extern TriangleBatch* screen_batch;
 
 /// A number for everything that a piece of geometry is made from. Two of them agree only when all of it does.
 class Fingerprint {
@@ -26,22 +57,22 @@ class Fingerprint {
   std::uint64_t hash_ = 1;
 };
 
-/// The geometry of one layer, component by component. The graphics card keeps what stays the same, so that a turn of
-/// the view costs no geometry. What changes in every frame, as in a relaxation, is never recorded.
+/// The geometry of one layer, component by component. It stays until something that it was made from changes, so that a
+/// turn of the view costs no geometry.
 class KeptGeometry {
  public:
-  /// Emits the geometry of a component through the hooks of `pfun`, or replays it while the fingerprint stays.
-  void draw(int component, const Fingerprint& fingerprint, const std::function<void()>& emit);
+  /// Emits the geometry of a component, of about so many quads, through the hooks of `pfun`, or draws what was kept while
+  /// the fingerprint stays.
+  void draw(int component, const Fingerprint& fingerprint, int quads, const std::function<void()>& emit);
   /// Forgets the components from this one on.
   void trim(int components);
 
  private:
   struct Piece {
     std::uint64_t fingerprint = 0;
-    WindowDisplayList list;
+    TriangleBatch triangles;
   };
-  std::deque<Piece> pieces_;
-  int used_ = 0;  ///< pieces that hold something
+  std::vector<Piece> pieces_;
 };
 
 }  // namespace vortikal

@@ -3,6 +3,7 @@
 #include <GL/gl.h>
 
 #include "core/program.h"
+#include "render/draw/kept_geometry.h"
 
 namespace vortikal {
 
@@ -14,16 +15,25 @@ namespace {
 // Each looks whether there is a window, so that one table serves with and without graphics.
 template <GLenum kind>
 void gl_begin() {
-  if (program.graphics) glBegin(kind);
+  if (screen_batch)
+    screen_batch->begin();
+  else if (program.graphics)
+    glBegin(kind);
 }
 void gl_end() {
-  if (program.graphics) glEnd();
+  if (!screen_batch && program.graphics) glEnd();
 }
 void gl_normal(const Vector3& v) {
-  if (program.graphics) glNormal3d(v.x, v.y, v.z);
+  if (screen_batch)
+    screen_batch->normal(v);
+  else if (program.graphics)
+    glNormal3d(v.x, v.y, v.z);
 }
 void gl_vertex(const Vector3& v) {
-  if (program.graphics) glVertex3d(v.x, v.y, v.z);
+  if (screen_batch)
+    screen_batch->vertex(v);
+  else if (program.graphics)
+    glVertex3d(v.x, v.y, v.z);
 }
 
 constexpr PrimitiveTable kScreen{.normal = gl_normal,

@@ -206,6 +206,10 @@ const Vector3* surface_colour(int bead) {
   return &surface.colours[bead];
 }
 
+bool surface_has_colours() {
+  return radius_program_active() && !surface.colours.empty();
+}
+
 int surface_version() {
   const auto uses_time = [](const Step& step) { return step.op && step.op->name == "T"; };
   if (std::any_of(surface.program.begin(), surface.program.end(), uses_time)) ++surface.version;

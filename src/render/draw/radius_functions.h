@@ -11,7 +11,9 @@ bool radius_program_active();
 double run_radius_program();
 /// The colour that the user gave a bead; null for none.
 const Vector3* surface_colour(int bead);
-/// Another number whenever tubes may look different because of the program or the colours.
+/// The material may change along a tube.
+bool surface_has_colours();
+/// Another number whenever the radii may have changed.
 int surface_version();
 
 /// The variable T, the same for a whole frame.

@@ -116,8 +116,8 @@ void draw_tube_segment(const Vector3& b0, const Vector3& b1, const Vector3& b2, 
   if (vec_length2(t) == 0) return;
   const Vector3 start = vec_unit(vec_perp(t));
 
-  // The corners at a joint and the normals there, from the one nearest to `start` on. They lie in the joint's plane and at
-  // the tube's radius from its axis. Only the joint decides on them, so that both pieces find the same.
+  // The corners at a joint and the normals there, from the one nearest to `start` on. They lie in the joint's plane and
+  // at the tube's radius from its axis. Only the joint decides on them, so that both pieces find the same.
   struct Corner {
     Vector3 point, normal;
   };
@@ -208,12 +208,12 @@ void draw_end_cap(TubeEnd which, const Vector3& end, const Vector3& neighbour) {
     for (int i = steps - 1; i >= 0; --i) transport_frame(end + i * step);
     cap = smooth_tube_ring();
   }
-  if (!program.graphics || cap.size() < 3) return;
-  const Vector3 normal = -vec_unit(step);
-  glNormal3d(normal.x, normal.y, normal.z);
-  glBegin(GL_POLYGON);
-  for (const Vector3& corner : cap) glVertex3d(corner.x, corner.y, corner.z);
-  glEnd();
+  if (cap.size() < 3) return;
+  const PrimitiveTable& screen = default_primitives();
+  screen.normal(-vec_unit(step));
+  screen.begin_polygon();
+  for (const Vector3& corner : cap) screen.vertex(corner);
+  screen.end_polygon();
 }
 
 void graphics_panic() {

@@ -28,7 +28,8 @@ void ensure_draw_tables();
 void init_tube_limits(int max_nsegments);
 void set_max_ncur(int max_ncurve);
 
-/// The plane in which two pieces of a tube meet: its normal and two directions in it, of which u points into the corner.
+/// The plane in which two pieces of a tube meet: its normal and two directions in it, of which u points into the
+/// corner.
 struct JointPlane {
   Vector3 u, v, normal;
   double bend = 0;  ///< sine of half the turn; 0 where the strand is straight

@@ -1,0 +1,60 @@
+#include <gtest/gtest.h>
+
+#include "support/screen.h"
+
+namespace vortikal {
+namespace {
+
+TEST(DrawnWindow, KeptGeometryShowsEveryChange) {
+  Screen screen({"-nopanels"});
+  const auto after = [&](const char* lines) {
+    screen.type(lines);
+    return screen.picture();
+  };
+  const Picture knot = after("torus 2 3 60");
+  EXPECT_GT(knot.drawn(), 20000);
+  const Picture turned = after("rotate x 40");
+  EXPECT_GT(different_pixels(knot, turned), 5000);
+  EXPECT_EQ(different_pixels(knot, after("rotate identity")), 0);
+  for (const char* change : {"sradius = 0.5", "nsegments = 4", "translate 1 0 0", "vcn = 5", "colour 0 blue", "mode V",
+                             "cradius = 0.5", "mode b", "bradius = 1", "mode l", "open 0; mode s", "hide 0"}) {
+    const Picture before = screen.picture();
+    EXPECT_GT(different_pixels(before, after(change)), 100) << change;
+  }
+  EXPECT_EQ(screen.picture().drawn(), 0);
+}
+
+TEST(DrawnWindow, DisplayFunctions) {
+  Screen screen({"-nopanels"});
+  const auto drawn = [&](const char* lines) {
+    screen.type(lines);
+    return screen.picture().drawn();
+  };
+  const int one = drawn("torus 1 1 40; scale 0.2; translate 6 0 0; mode s");
+  EXPECT_NEAR(drawn("dfunc symmetry 4"), 4 * one, one);
+  EXPECT_GT(drawn("dfunc flat"), one / 2);
+  EXPECT_GT(drawn("dfunc glowing"), 2 * one);
+  EXPECT_EQ(screen.type("dfunc symmetry 109"), "*** bad value (109) for parameter\n");
+  EXPECT_EQ(screen.type("dfunc what"), "*** unknown option `what'\n");
+  EXPECT_EQ(screen.type("clrfun d\nclrfun\nclrfun x\nclrfun 0\nclrfun"),
+            "Clearing these buffers: depth buffer\n*** Unknown option.\n"
+            "Clearing these buffers: colour buffer  depth buffer\n");
+  EXPECT_EQ(drawn("reset"), one);
+}
+
+TEST(DrawnWindow, TheHeadGrows) {
+  Screen screen({"-nopanels"});
+  const auto drawn = [&](const char* lines) {
+    screen.type(lines);
+    return screen.picture().drawn();
+  };
+  const int whole = drawn("unknot 40; mode b; bradius = 0.5"), part = drawn("head 9");
+  EXPECT_NEAR(part, whole * 11 / 40, whole / 20);
+  EXPECT_LT(drawn("mode s"), whole);
+  EXPECT_EQ(screen.type("head tset 1000 0.001 \"background\"\ndisp limit 0\nhead tdraw"),
+            "0.266667 0.266667 0.266667\nrgb:0.267/0.267/0.267\nrgbi:68/68/68\n");
+  EXPECT_EQ(drawn("mode b"), whole);
+}
+
+}  // namespace
+}  // namespace vortikal
