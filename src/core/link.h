@@ -53,7 +53,7 @@ extern LinkModel link;
 
 inline constexpr int kMostBeads = 16'000'000;
 /// The largest `ncurve` and `nsegments`, also of single components.
-inline constexpr int kMostCurve = 40, kMostSegments = 40;
+inline constexpr int kMostCurve = 60, kMostSegments = 40;
 /// Tubes use the `ncur` and `nseg` of their component.
 extern bool component_resolution;
 
