@@ -9,6 +9,7 @@
 #include "core/parameters.h"
 #include "core/program.h"
 #include "core/strings.h"
+#include "dynamics/relax/relax.h"
 #include "render/appearance/gl_options.h"
 #include "render/draw/draw_function.h"
 #include "render/view/camera.h"
@@ -117,9 +118,7 @@ void save_restore_draw_params(int mode) {
 void register_draw_params() {
   register_command("parsave,pars", [](const CommandWords&) { save_restore_draw_params(0); });
   register_command("parrestore,parr,parres", [](const CommandWords&) { save_restore_draw_params(1); });
-  check_redraw = [] {
-    if (check_for_dirt() || par.locdirty) post_view_redisplay();
-  };
+  check_redraw = redisplay_if_dirty;
 }
 
 }  // namespace vortikal

@@ -12,6 +12,7 @@
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
+#include "dynamics/relax/relax.h"
 #include "render/draw/primitives.h"
 #include "render/draw/swept_tube.h"
 
@@ -218,6 +219,7 @@ void draw_end_cap(TubeEnd which, const Vector3& end, const Vector3& neighbour) {
 
 void graphics_panic() {
   par.Drawing = 0;
+  relax_state.running = false;
   report_message("Graphics PANIC!  Setting parameter `Draw' to `off'.");
 }
 
