@@ -1,7 +1,14 @@
 #include "app/modules.h"
+#include "export/obj.h"
+#include "export/postscript.h"
+#include "export/postscript_options.h"
 
 namespace vortikal {
 
-void register_export_modules() {}
+void register_export_modules() {
+  register_figure_modes();
+  register_postscript_commands();
+  register_obj_export_commands();
+}
 
 }  // namespace vortikal

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <array>
+#include <vector>
+
+#include "core/vector.h"
+
+namespace vortikal {
+
+/// Finds the order in which the pieces of a picture are painted over each other. Where two pieces overlap, the nearer
+/// one comes later; all others keep the order of their keys. The points are x and y in the picture and z towards the
+/// viewer.
+class DepthOrder {
+ public:
+  /// A piece; larger keys are nearer. Its surface follows. Without one it just keeps its place among the keys.
+  void add(double key);
+  void add_triangle(const Vector3& a, const Vector3& b, const Vector3& c);
+  void add_quad(const Vector3& a, const Vector3& b, const Vector3& c, const Vector3& d);
+
+  /// The pieces by number, farthest first.
+  std::vector<int> order();
+  /// Pieces that lie in a ring of overlaps, each over the next, so that no order is right. Cutting them helps.
+  const std::vector<int>& tangled() const { return tangled_; }
+
+ private:
+  using Triangle = std::array<Vector3, 3>;
+  struct Piece {
+    double key;
+    std::size_t first, end;  // triangles
+    double left, right, bottom, top;
+  };
+  struct Overlap {
+    int behind, before;
+  };
+  double volume_between(const Piece& a, const Piece& b) const;
+  std::vector<Overlap> find_overlaps() const;
+
+  std::vector<Piece> pieces_;
+  std::vector<Triangle> triangles_;
+  std::vector<int> tangled_;
+};
+
+}  // namespace vortikal

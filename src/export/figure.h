@@ -1,0 +1,61 @@
+#pragma once
+
+#include <array>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "core/files.h"
+#include "core/vector.h"
+
+namespace vortikal {
+
+// What the writers of figures share. They work in the directions of the view: x right, y up, z towards the viewer, in
+// units of the link.
+
+/// A point of the link as the view turns it.
+class ViewFrame {
+ public:
+  ViewFrame();
+  Vector3 operator()(const Vector3& p) const { return {vec_dot(p, x_), vec_dot(p, y_), vec_dot(p, z_)}; }
+
+ private:
+  Vector3 x_, y_, z_;
+};
+
+struct FigureExtent {
+  double left = 1e18, right = -1e18, bottom = 1e18, top = -1e18;
+  void add(const Vector3& p, double margin = 0);
+};
+
+/// Where the drawing stands on the page, in points.
+struct PagePlace {
+  double scale = 1, x_offset = 0, y_offset = 0;     ///< psScale, psXoff, psYoff
+  double left = 0, bottom = 0, right = 0, top = 0;  ///< of the bounding box
+  double label_top = 0;                             ///< the link's name stands below it
+
+  double x(const Vector3& p) const { return scale * p.x + x_offset; }
+  double y(const Vector3& p) const { return scale * p.y + y_offset; }
+};
+/// Fits a drawing into the page by `psscale`, the page size and the rule for the box. Its lines reach some points
+/// beyond its extent. The phantom extent takes the place of its own. Nothing after a message when it has no width or
+/// height.
+std::optional<PagePlace> place_on_page(FigureExtent extent, double reach, bool letter_page = false);
+
+/// The comments that open the file, with the box rounded outwards and room for the link's name.
+void write_eps_header(OutputFile& file, const std::string& name, const PagePlace& place);
+/// The definitions of the box and of toPS, which turns units of the link into points.
+void write_page_definitions(OutputFile& file, const PagePlace& place);
+/// Copies a file of the installation; false after a message.
+bool write_prolog_file(OutputFile& file, const std::string& name);
+
+/// The name with the extension for figures; "psout" for none.
+std::string figure_file_name(const std::string& name);
+/// While one lives, the writers don't tell that a file was written.
+struct QuietFigures {
+  QuietFigures() { ++count; }
+  ~QuietFigures() { --count; }
+  static inline int count = 0;
+};
+
+}  // namespace vortikal

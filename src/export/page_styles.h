@@ -1,0 +1,38 @@
+#pragma once
+
+#include <vector>
+
+#include "command/command.h"
+#include "core/files.h"
+#include "core/hooks.h"
+#include "core/vector.h"
+#include "export/figure.h"
+
+namespace vortikal {
+
+// What a page shows beside the drawing: clip paths, a frame, a background, the discs of tangle holders. Lengths are
+// those of the link; the page's own procedure toPS turns them into points.
+
+enum class PagePath { Clip, Frame, EvenOddClip };
+void write_page_path(OutputFile& file, PagePath which);
+/// Widens the drawing's extent by what its background needs.
+void add_background(FigureExtent& extent);
+void write_background(OutputFile& file);
+void write_tangle_holder_fills(OutputFile& file);
+void write_tangle_holder_outlines(OutputFile& file);
+
+// The options of `psoption` that belong to them. The words of each begin with word 2.
+
+void page_path_option(PagePath which, const CommandWords& line);
+void fancy_option(const CommandWords& line);
+void tangle_holder_option(const CommandWords& line);
+void reset_page_styles();
+
+/// The discs of the tangle holders that a template placed last.
+struct TangleHolderDisc {
+  Vector3 centre;
+  double radius = 0;
+};
+extern Slot<std::vector<TangleHolderDisc>()> placed_tangle_holders;
+
+}  // namespace vortikal

@@ -1,0 +1,194 @@
+#include <array>
+#include <cmath>
+#include <cstdio>
+#include <filesystem>
+#include <sstream>
+
+#include "command/command.h"
+#include "core/link.h"
+#include "core/strings.h"
+#include "platform/process.h"
+#include "support/session.h"
+
+namespace vortikal {
+
+namespace {
+
+using Box = std::array<double, 4>;
+
+/// The numbers behind a word of a text.
+Box read_box(const std::string& text, const std::string& word) {
+  Box box{};
+  const std::size_t at = text.find(word);
+  EXPECT_NE(at, std::string::npos) << word << " in " << text.substr(0, 300);
+  if (at != std::string::npos)
+    std::sscanf(text.c_str() + at + word.size(), "%lf %lf %lf %lf", &box[0], &box[1], &box[2], &box[3]);
+  return box;
+}
+
+/// Prints a file and gives what Ghostscript says.
+std::string ghostscript(const std::vector<std::string>& options, const std::string& file) {
+  std::vector<std::string> words{"sh", "-c", "exec gs -q -dSAFER -dBATCH -dNOPAUSE \"$@\" 2>&1", "gs"};
+  words.insert(words.end(), options.begin(), options.end());
+  words.push_back(file);
+  const ProcessResult result = run_program(words);
+  EXPECT_EQ(result.status, 0) << file << ": " << result.output;
+  return result.output;
+}
+
+}  // namespace
+
+class Figure : public Session {
+ protected:
+  ~Figure() override { type("mode s\nsmart=t"); }
+  static Box ink(const std::string& file) {
+    return read_box(ghostscript({"-sDEVICE=bbox"}, file), "%%HiResBoundingBox:");
+  }
+  /// What a page of 540 points shows at a place of the link, when the phantom extent is -10 -10 10 10: "red", "blue"
+  /// ...
+  static std::string colour_at(const std::string& file, double x, double y) {
+    ghostscript({"-sDEVICE=ppmraw", "-r72", "-dEPSCrop", "-sOutputFile=page.ppm"}, file);
+    const std::string page = read_file("page.ppm");
+    const std::size_t pixels = page.size() - 3 * 540 * 540;
+    const auto* p = reinterpret_cast<const unsigned char*>(page.data()) + pixels +
+                    3 * (int(270 - 27 * y) * 540 + int(270 + 27 * x));
+    return p[0] > 200 && p[1] > 200 ? "white" : p[0] > p[2] ? "red" : "blue";
+  }
+};
+
+TEST_F(Figure, EveryModePrintsInsideItsBoxAndInTheSamePlace) {
+  write_file("psout.pgm", "P5\n# 2 x 2\n2 2\n255\n" + std::string("\x00\xff\xff\x00", 4));
+  type("torus 2 3 40\npslinewidth=.3");
+  Box first{};
+  for (int mode : {1, 0, 2, 3, 4, 5, 10, 11, 13, 30, 40, 41, 42, 43, 44, 45, 100, 101}) {
+    const std::string answer = type("psmode=" + std::to_string(mode) + "\npsout k");
+    ASSERT_NE(answer.find("PostScript written to file `k.eps'."), std::string::npos) << answer;
+    const Box page = read_box(read_file("k.eps"), "%%BoundingBox:"), drawn = ink("k.eps");
+    if (mode == 1) first = drawn;
+    EXPECT_EQ(page, (Box{36, 126, 576, 666}));
+    for (int i = 0; i < 2; ++i) {
+      EXPECT_GE(drawn[i], page[i]) << mode;
+      EXPECT_LE(drawn[i + 2], page[i + 2]) << mode;
+      EXPECT_NEAR(drawn[i] + drawn[i + 2], first[i] + first[i + 2], 4) << mode;
+    }
+    // Strings are thinner than the tube: half a radius in place of a whole one, on either side.
+    EXPECT_NEAR(drawn[2] - drawn[0], first[2] - first[0], mode >= 40 && mode < 100 ? 40 : 4) << mode;
+  }
+  EXPECT_EQ(type("psmode=7\npsout never"), "*** Unknown psmode.\n");
+  EXPECT_FALSE(std::filesystem::exists("never.eps"));
+}
+
+TEST_F(Figure, TheUpperStrandIsSeenAtEveryCrossing) {
+  // Long strands that run up and down, so that the nearer one isn't the one whose middle is nearer.
+  type("psop phantom -10 -10 10 10\nauto-colour=f\nscmode=4\nsmart=f\npsbackface=1");
+  type("lua . a={{x=-9,y=0,z=-9},{x=0,y=0,z=0},{x=9,y=0,z=9}} b={{x=6,y=-8,z=2},{x=6,y=0,z=2},{x=6,y=8,z=2}}");
+  type(
+      "lua . c={{x=-6,y=-8,z=-2},{x=-6,y=0,z=-2},{x=-6,y=8,z=-2}} for _,p in ipairs{a,b,c} do addComponentVX(p,false) "
+      "end");
+  ASSERT_EQ(link.component_count, 3);
+  for (int k = 0; k < 3; ++k) link.component[k].red = k == 0, link.component[k].blue = k != 0;
+  for (int mode : {44, 45, 13}) {
+    type("pslinewidth=-1\npsmode=" + std::to_string(mode) + "\npsout k");
+    EXPECT_EQ(colour_at("k.eps", 6, 0), "red") << mode;
+    EXPECT_EQ(colour_at("k.eps", -6, 0), "blue") << mode;
+    EXPECT_EQ(colour_at("k.eps", 0, 5), "white") << mode;
+  }
+  // Three strands, each over the next: only pieces can be put in order.
+  type(
+      "delete all\nlua . a={{x=-8,y=-4,z=3},{x=8,y=-4,z=-3}} b={{x=6,y=-8,z=3},{x=-2,y=8,z=-3}} "
+      "c={{x=2,y=8,z=3},{x=-6,y=-8,z=-3}}");
+  type(
+      "lua . for _,p in ipairs{a,b,c} do table.insert(p,2,{x=(p[1].x+p[2].x)/2,y=(p[1].y+p[2].y)/2,z=0}) "
+      "addComponentVX(p,false) end");
+  const struct {
+    int upper, lower;
+    double x, y;
+  } crossings[] = {{0, 2, -4, -4}, {1, 0, 4, -4}, {2, 1, 0, 4}};
+  for (int mode : {44, 45, 13})
+    for (const auto& [upper, lower, x, y] : crossings) {
+      for (int k = 0; k < 3; ++k) link.component[k].red = k == upper, link.component[k].blue = k != upper;
+      type("psmode=" + std::to_string(mode) + "\npsout k");
+      EXPECT_EQ(colour_at("k.eps", x, y), "red") << mode << " " << upper << " over " << lower;
+    }
+}
+
+TEST_F(Figure, CrossingsAndClustersAreMarked) {
+  type("torus 2 3 40\npsmode=40\npsxing=2\npsout k");
+  const std::string file = read_file("k.eps");
+  int marks = 0;
+  for (const std::string& line : string_split(file, "\n")) marks += line.find(" -1 crossing  % crossing ") != line.npos;
+  EXPECT_EQ(marks, 3) << "a left trefoil";
+  for (const char* setting : {"psxing=1", "psxing=5", "psmode=4", "psclusters=1", "psold=1"}) {
+    type(std::string(setting) + "\npsout k");
+    ink("k.eps");
+  }
+}
+
+TEST_F(Figure, BeadsAndCylindersAreDrawnByDepth) {
+  type("torus 2 3 20\nmode cb");
+  const std::string answer = type("psout k 100");
+  EXPECT_NE(answer.find("Number of fragments = 20.\n"), std::string::npos) << answer;
+  EXPECT_EQ(read_box(read_file("k.eps"), "%%BoundingBox:"), (Box{36, 126, 576, 666}));
+  type("ccmode=4\npsout k .2");
+  const Box drawn = ink("k.eps");
+  EXPECT_GE(drawn[1], 126);
+  EXPECT_LE(drawn[3], 666);
+  EXPECT_EQ(type("psout never 0"), "*** bad value for subdivision limit\n");
+}
+
+TEST_F(Figure, NamesAreTakenAsTheyAre) {
+  type("torus 2 3 20");
+  const std::string name = "a b;c'(d)\\$(touch x)%&>'[e]";
+  for (const char* command : {"psout", "pdfout", "export"}) {
+    type(std::string(command) + " \"" + name + "\"");
+  }
+  EXPECT_TRUE(read_file(name + ".eps").starts_with("%!PS-Adobe-2.0 EPSF-2.0\n"));
+  EXPECT_TRUE(read_file(name + ".pdf").starts_with("%PDF"));
+  EXPECT_TRUE(read_file(name + ".obj").starts_with("# "));
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator("."), {}), 3);
+}
+
+TEST_F(Figure, AFailureIsReportedAndKeepsTheOldFile) {
+  EXPECT_EQ(type("psout k"), "nothing to output\n");
+  type("torus 2 3 20");
+  write_file("k.pdf", "old");
+  for (const char* converter : {"/bin/false", "/bin/true", "./nothing"}) {
+    const std::string answer = type("pdfout -path " + std::string(converter) + "\npdfout k");
+    EXPECT_NE(answer.find("*** no PDF was written to `k.pdf'"), std::string::npos) << answer;
+    EXPECT_EQ(answer.find("PDF written"), std::string::npos) << answer;
+  }
+  type("pdfout -path \"not set\"");
+  EXPECT_EQ(read_file("k.pdf"), "old");
+  EXPECT_EQ(type("psout no/such/folder/k").find("written to"), std::string::npos);
+  const SecureScope scope(2);
+  EXPECT_EQ(type("psout never").find("written to"), std::string::npos);
+  EXPECT_FALSE(std::filesystem::exists("never.eps"));
+}
+
+TEST_F(Figure, OptionsAnswer) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"psop pagesize 210mm 297mm\npsop pagesize",
+       "PostScript pagesize custom 595.3 x 841.9 PostScript points, square bbox set to 36 159 559 683.\n"},
+      {"psop pagesize L", "PostScript pagesize set to `letter' (8.5in X 11in, 612.0 X 792.0 PostScript points).\n"},
+      {"psop pagesize 0 3", "*** neither width nor height may be zero\n"},
+      {"psop pagesize 3xx 3",
+       "*** Unrecognized unit, choose from (mm in cm ft).\n*** neither width nor height may be zero\n"},
+      {"psop bbox big", "*** unrecognized option `big', use one of: square fullpage smallest\n"},
+      {"psop name", "yes\n"},
+      {"psop format \"%.1f%n\"", "*** `%.1f%n' is no format for a number, such as %.2f\n"},
+      {"psop patchname a{b", "*** `a{b' can't be a name in PostScript\nPostScript patchname set to `Patch'\n"},
+      {"psop phantom 1 2 3 4", "phantom knot enabled with extent: 1 2 3 4\n"},
+      {"psop phantom none", "phantom knot disabled\n"},
+      {"psop tholders colour red blue", "using 2 colours\ntholder output is ... off\n"},
+      {"psop frame ring", "*** unknown option `ring', use one of: circle path plpath sphere colour linewidth\n"},
+      {"psop frame path", "*** current knot not suitable\n"},
+      {"psop extension ../x", "*** an extension holds no `/'\n"},
+  };
+  for (const auto& [line, answer] : cases) EXPECT_EQ(type(line), answer) << line;
+  type("torus 2 3 20\npsop format \"%.3f\"\npsmode=40\npsop name\npsop name\npsout k");
+  const std::string file = read_file("k.eps");
+  EXPECT_TRUE(file.find("(torus knot \\(2, 3\\)) dup") != file.npos);
+  ink("k.eps");
+}
+
+}  // namespace vortikal

@@ -1,0 +1,123 @@
+#include "export/obj.h"
+
+#include <cmath>
+#include <map>
+#include <sstream>
+
+#include "core/link.h"
+#include "core/numbers.h"
+#include "core/vector.h"
+#include "support/session.h"
+
+namespace vortikal {
+
+namespace {
+
+struct Model {
+  std::vector<Vector3> points;
+  std::vector<std::vector<int>> faces;
+  std::vector<std::string> groups;
+
+  explicit Model(const std::string& text) {
+    std::istringstream lines(text);
+    for (std::string line; std::getline(lines, line);) {
+      std::istringstream words(line);
+      std::string kind;
+      words >> kind;
+      if (kind == "v") {
+        Vector3& p = points.emplace_back();
+        words >> p.x >> p.y >> p.z;
+      } else if (kind == "f") {
+        std::vector<int>& face = faces.emplace_back();
+        for (int i; words >> i;) face.push_back(i - 1);
+      } else if (kind == "g") {
+        groups.push_back(line.substr(2));
+      }
+    }
+  }
+  /// Every edge belongs to two faces, which run along it in opposite directions.
+  bool closed() const {
+    std::map<std::pair<int, int>, int> edges;
+    for (const std::vector<int>& face : faces)
+      for (std::size_t i = 0; i < face.size(); ++i) {
+        const int a = face[i], b = face[(i + 1) % face.size()];
+        if (++edges[{a, b}] > 1) return false;
+      }
+    return std::all_of(edges.begin(), edges.end(), [&](const auto& edge) {
+      return edges.contains({edge.first.second, edge.first.first});
+    });
+  }
+  /// Positive when the faces look outwards.
+  double volume() const {
+    double six_times = 0;
+    for (const std::vector<int>& face : faces)
+      for (std::size_t i = 2; i < face.size(); ++i)
+        six_times += vec_dot(points[face[0]], vec_cross(points[face[i - 1]], points[face[i]]));
+    return six_times / 6;
+  }
+};
+
+}  // namespace
+
+class ObjExport : public Session {
+ protected:
+  ~ObjExport() override { type("export -size none -zup -nomat"); }
+  static Model write(const std::string& options = "") {
+    type("export " + options + " k");
+    return Model(read_file("k.obj"));
+  }
+};
+
+TEST_F(ObjExport, SurfacesAreClosedFaceOutwardsAndHaveTheVolumeOfTheTube) {
+  type("nsegments=40\nncurve=6");
+  // Pappus: the volume of a ring is its section times the length of the circle.
+  type("unknot 200 10\nsradius=2");
+  Model ring = write();
+  ASSERT_FALSE(ring.points.empty());
+  double length = 0;
+  for (int i = 0; i < link.bead_count; ++i) length += vec_dist(link.position[i], link.position[link.next[i]]);
+  EXPECT_TRUE(ring.closed());
+  EXPECT_NEAR(ring.volume() / (kPi * 4 * length), 1, 0.01);
+
+  type("torus 2 3 100\nsradius=.5");
+  EXPECT_TRUE(write().closed());
+  EXPECT_GT(write().volume(), 0);
+
+  type("delete all\nlua . p={} for i=0,20 do p[i+1]={x=0,y=0,z=i/2} end addComponentVX(p,false)");
+  const Model rod = write();
+  EXPECT_TRUE(rod.closed());
+  EXPECT_NEAR(rod.volume() / (kPi * 0.25 * 10), 1, 0.01);
+}
+
+TEST_F(ObjExport, ComponentsAreGroupsWithMaterials) {
+  type("torus 2 4 40\nname 1 \"b c\"");
+  EXPECT_EQ(write("-mat").groups, (std::vector<std::string>{"VXcomp0", "b_c"}));
+  const std::string model = read_file("k.obj"), materials = read_file("k.mtl");
+  EXPECT_NE(model.find("mtllib k.mtl\n"), std::string::npos);
+  EXPECT_NE(model.find("usemtl mat1\n"), std::string::npos);
+  EXPECT_NE(materials.find("newmtl mat1\nKd "), std::string::npos);
+  EXPECT_TRUE(write("-nomat").closed());
+}
+
+TEST_F(ObjExport, SizesAndAxes) {
+  type("torus 2 3 40");
+  const Model plain = write();
+  const Vector3 p = plain.points[5];
+  EXPECT_LT(vec_dist(write("-yup").points[5], {p.y, p.z, p.x}), 1e-5);
+  EXPECT_LT(vec_dist(write("-xup").points[5], {p.z, p.x, p.y}), 1e-5);
+  EXPECT_GT(write("-yup").volume(), 0);
+  EXPECT_EQ(type("export -zup -size 10cm k").find("exporting at size 10.000000 cm (2)\n"), 0u);
+  const Model sized(read_file("k.obj"));
+  EXPECT_NEAR(vec_length(sized.points[5]) / vec_length(p), 10 / 22.0, 0.01);
+  EXPECT_EQ(type("export -size 10"),
+            "*** need to specify length unit: m cm mm ft in\nUsage: export [options] FILENAME\n");
+  EXPECT_EQ(type("export -size 10furlong"),
+            "*** invalid unit `furlong', use one of: m cm mm ft in\nUsage: export [options] FILENAME\n");
+  EXPECT_EQ(type("export -size cm"), "*** `cm' is no size, write it like 10cm\nUsage: export [options] FILENAME\n");
+  EXPECT_EQ(type("export -size"), "*** expecting a size value\n");
+  std::string text;
+  ASSERT_TRUE(exportOBJ(text, true));
+  EXPECT_EQ(text.find("\nv "), std::string::npos);
+}
+
+}  // namespace vortikal
