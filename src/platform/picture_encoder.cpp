@@ -183,11 +183,23 @@ bool choose_palette(const Image& rgb, std::vector<GifByteType>& indices,
   std::vector<GifByteType> channels[3];
   for (int c = 0; c < 3; ++c) {
     channels[c].resize(pixels);
-    for (std::size_t i = 0; i < pixels; ++i) channels[c][i] = rgb.samples[3 * i + std::size_t(c)];
+    for (std::size_t i = 0; i < pixels; ++i) channels[c][i] = rgb.samples[3 * i + c];
   }
   int size = kGifColours;
-  return GifQuantizeBuffer(unsigned(rgb.width), unsigned(rgb.height), &size, channels[0].data(), channels[1].data(),
-                           channels[2].data(), indices.data(), colours.data()) == GIF_OK;
+  if (GifQuantizeBuffer(unsigned(rgb.width), unsigned(rgb.height), &size, channels[0].data(), channels[1].data(),
+                        channels[2].data(), indices.data(), colours.data()) != GIF_OK)
+    return false;
+  // The library rounds its colours down. The mean of the pixels that share one is nearer.
+  std::array<std::array<std::uint64_t, 4>, kGifColours> sums{};
+  for (std::size_t i = 0; i < pixels; ++i) {
+    for (int c = 0; c < 3; ++c) sums[indices[i]][c] += rgb.samples[3 * i + c];
+    ++sums[indices[i]][3];
+  }
+  for (int i = 0; i < kGifColours; ++i) {
+    const auto& [red, green, blue, count] = sums[i];
+    if (count) colours[i] = {GifByteType(red / count), GifByteType(green / count), GifByteType(blue / count)};
+  }
+  return true;
 }
 
 std::string encode_gif(const Image& rgb) {
@@ -235,7 +247,7 @@ std::string encode_jpeg2000(const Image& rgb) {
   image->x1 = OPJ_UINT32(rgb.width), image->y1 = OPJ_UINT32(rgb.height);
   for (int c = 0; c < 3; ++c)
     for (std::size_t i = 0, n = std::size_t(rgb.width) * rgb.height; i < n; ++i)
-      image->comps[c].data[i] = rgb.samples[3 * i + std::size_t(c)];
+      image->comps[c].data[i] = rgb.samples[3 * i + c];
 
   MemoryFile file;
   const std::unique_ptr<opj_stream_t, decltype(&opj_stream_destroy)> stream(opj_stream_default_create(OPJ_FALSE),

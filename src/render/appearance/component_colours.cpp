@@ -49,9 +49,9 @@ std::optional<ComponentRange> component_range(const CommandWords& line, int firs
   ComponentRange range;
   for (int argument : {first, last}) {
     const std::string& word = line.word(argument);
-    const bool last = match_abbrev(word, "last"), number = line.numeric(argument);
-    const int k = last ? link.component_count - 1 : number ? line.integer(argument) : find_component_by_name(word);
-    if (!last && !number && k < 0) return {};
+    const bool is_last = match_abbrev(word, "last"), number = line.numeric(argument);
+    const int k = is_last ? link.component_count - 1 : number ? line.integer(argument) : find_component_by_name(word);
+    if (!is_last && !number && k < 0) return {};
     (argument == first ? range.low : range.high) = k;
     if (first == last) range.high = k;
   }
