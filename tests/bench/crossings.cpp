@@ -1,6 +1,8 @@
 // The crossing search against the plain way, which tests every pair of cylinders: the counter `times_faster` tells how
 // much faster the search is on the same link. Then the measures that rest on it.
 
+#include "dynamics/measures/crossings.h"
+
 #include <chrono>
 #include <cmath>
 
@@ -10,7 +12,6 @@
 #include "core/numbers.h"
 #include "dynamics/measures/crossing_measures.h"
 #include "dynamics/measures/crossing_search.h"
-#include "dynamics/measures/crossings.h"
 #include "dynamics/measures/shape_measures.h"
 
 namespace vortikal {

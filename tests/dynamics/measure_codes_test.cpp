@@ -3,6 +3,7 @@
 #include <dlfcn.h>
 
 #include "core/link.h"
+#include "support/screen.h"
 #include "support/session.h"
 
 namespace vortikal {
@@ -107,6 +108,16 @@ INSTANTIATE_TEST_SUITE_P(
                  "3L^4 + 2L^6 - 4M^2L^4 - M^2L^6 + M^4L^4"},
         KnotCase{
             "5_2 on a grid", "", {4, 2, 3, 5, 6, 0, 1}, {0, 6, 1, 2, 4, 3, 5}, "- L^2 + L^4 + L^6 + M^2L^2 - M^2L^4"}));
+
+TEST(KnotCodesOnScreen, DontMirrorTheKnotInAnyProjection) {
+  Screen screen;
+  screen.type("torus 2 3\nrotate x 30\nrotate y 50");
+  for (const char* projection : {"x", "y", "z", "view", "test"}) {
+    EXPECT_EQ(screen.type(std::string("dowker -projection ") + projection),
+              std::string("current xing projection is: ") + projection + "\n");
+    EXPECT_EQ(polynomial_of(screen.type("gauss")), "- 2L^2 - L^4 + M^2L^2") << projection;
+  }
+}
 
 class CodeFiles : public Session {};
 
