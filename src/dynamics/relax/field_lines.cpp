@@ -275,7 +275,9 @@ void field_command(const CommandWords& line) {
 void field_draw_lines() {
   drawn = {};
   if (program.graphics) {
+    glPushAttrib(GL_ENABLE_BIT | GL_CURRENT_BIT | GL_POINT_BIT);
     glDisable(GL_LIGHTING);
+    glPointSize(1);
     gl_colour_packed(field_line_colour);
   }
   std::optional<OutputFile> dump;
@@ -310,7 +312,7 @@ void field_draw_lines() {
     }
     glEnd();
   }
-  glEnable(GL_LIGHTING);
+  glPopAttrib();
 }
 
 void register_field_commands() {

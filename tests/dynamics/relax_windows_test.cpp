@@ -1,0 +1,45 @@
+#include <gtest/gtest.h>
+
+#include "support/screen.h"
+
+namespace vortikal {
+
+TEST(RelaxWindows, ARunGoesOnInIdleTimeAndShowsItself) {
+  Screen screen;
+  screen.type("torus 2 3 60\nittarget = 30");
+  const Picture before = screen.picture("");
+  EXPECT_EQ(screen.type("go\nparam hooke"), "hooke = 1.000000\n");  // lines are answered meanwhile
+  while (screen.type("if relaxing \"echo on\"") == "on\n") continue;
+  EXPECT_EQ(screen.type("param iteration"), "iteration = 30\n");
+  EXPECT_GT(different_pixels(before, screen.picture("")), 1000);
+
+  screen.type("reset\ngo");
+  EXPECT_EQ(screen.type("go 0\nif relaxing \"echo on\""), "");
+  EXPECT_EQ(screen.type("torus 2 3 3001\ngo 10\ngo 10"),
+            "Constructing torus knot (2, 3)\n"
+            "\n *** Number of beads (3001) exceeds the limit allowed for relaxation (3000)\n"
+            "     To increase the limit, enter the command `go beadlimit 3002'\n");
+}
+
+TEST(RelaxWindows, MapPlotAndFieldLinesAreDrawn) {
+  Screen screen;
+  screen.type("torus 2 3 40\nmap open 200\nmap heatmap 1");
+  ASSERT_TRUE(screen.window_open("Proximity"));
+  const Picture map = screen.picture("Proximity");
+  EXPECT_EQ(map.width, 200);
+  EXPECT_GT(map.at(2, 197)[0], 250);  // the distance of a cylinder to itself, white
+  EXPECT_LT(map.at(100, 2)[0], 250);
+  screen.click("Proximity", 100, 20);
+  EXPECT_GT(different_pixels(map, screen.picture("Proximity")), 5);  // the outline of the chosen cell
+  screen.type("map close");
+  EXPECT_FALSE(screen.window_open("Proximity"));
+
+  for (const char* lines :
+       {"mode sF\nfield type magnetic", "field start 8", "plot numvalues 100\nplot sine\nplot on"}) {
+    const Picture before = screen.picture("");
+    screen.type(lines);
+    EXPECT_GT(different_pixels(before, screen.picture("")), 50) << lines;
+  }
+}
+
+}  // namespace vortikal
