@@ -87,7 +87,7 @@ void emit_smooth_tube(const ComponentRecord& c) {
 }
 
 void draw_smooth_tubes() {
-  static KeptGeometry kept;
+  static KeptGeometry kept(true);
   const bool others_by_hue = par.ccmode == 2 || !shown(kCylinderLayer | kLineLayer);
   if (par.scmode == 2 && others_by_hue) colour_components_by_hue(true);
   lua_draw_hook(-1);
@@ -148,7 +148,7 @@ void emit_cylinders(const ComponentRecord& c) {
 }
 
 void draw_cylinders() {
-  static KeptGeometry kept;
+  static KeptGeometry kept(false);
   const auto emit = shown(kCylinderLayer) ? emit_cylinders : emit_segments;
   if (par.ccmode == 1) use_material(7);
   if (par.ccmode == 2) colour_components_by_hue(true);

@@ -4,6 +4,7 @@
 
 #include <GL/gl.h>
 
+#include "core/geometry.h"
 #include "core/program.h"
 #include "render/draw/primitives.h"
 
@@ -24,6 +25,10 @@ std::uint32_t TriangleBatch::index_of(const Vertex& vertex) {
   const std::uint32_t hash = (bits(0) * 31 + bits(1)) * 31 + bits(2);
   std::uint32_t& known = recent[(hash * 0x9E3779B1u) >> 20];
   if (known < vertices_.size() && vertices_[known] == vertex) return known;
+  for (int i = 0; i < 3; ++i) {
+    low_[i] = vertices_.empty() ? vertex.position[i] : std::min(low_[i], vertex.position[i]);
+    high_[i] = vertices_.empty() ? vertex.position[i] : std::max(high_[i], vertex.position[i]);
+  }
   vertices_.push_back(vertex);
   return known = std::uint32_t(vertices_.size() - 1);
 }
@@ -31,7 +36,7 @@ std::uint32_t TriangleBatch::index_of(const Vertex& vertex) {
 void TriangleBatch::begin() {
   corners_ = 0;
   if (vertices_.size() < kMostVertices) return;
-  draw();
+  draw(false);
   clear();
   whole_ = false;
 }
@@ -44,8 +49,34 @@ void TriangleBatch::vertex(const Vector3& v) {
   ++corners_;
 }
 
-void TriangleBatch::draw() const {
+/// Opaque, filled, not cut open, not mirrored, and whole in front of the eye.
+bool TriangleBatch::hides_its_inside() const {
+  for (GLenum state : {GL_BLEND, GL_CLIP_PLANE0, GL_CULL_FACE})
+    if (glIsEnabled(state)) return false;
+  GLint mode[2];
+  glGetIntegerv(GL_POLYGON_MODE, mode);
+  if (mode[0] != GL_FILL) return false;
+  Matrix4 model, projection;
+  glGetDoublev(GL_MODELVIEW_MATRIX, model.m.data());
+  glGetDoublev(GL_PROJECTION_MATRIX, projection.m.data());
+  const Vector3 x{model[0], model[1], model[2]}, y{model[4], model[5], model[6]}, z{model[8], model[9], model[10]};
+  if (vec_dot(vec_cross(x, y), z) <= 0) return false;
+  const Matrix4 all = projection * model;
+  for (int corner = 0; corner < 8; ++corner) {
+    double depth = 0, w = 0;
+    for (int i = 0; i < 4; ++i) {
+      const double at = i == 3 ? 1 : (corner >> i & 1 ? high_ : low_)[i];
+      depth += all[4 * i + 2] * at, w += all[4 * i + 3] * at;
+    }
+    if (depth < -w) return false;
+  }
+  return true;
+}
+
+void TriangleBatch::draw(bool closed) const {
   if (triangles_.empty()) return;
+  const bool one_side = closed && hides_its_inside();
+  if (one_side) glEnable(GL_CULL_FACE);
   glPushClientAttrib(GL_CLIENT_VERTEX_ARRAY_BIT);
   glEnableClientState(GL_VERTEX_ARRAY);
   glEnableClientState(GL_NORMAL_ARRAY);
@@ -53,6 +84,7 @@ void TriangleBatch::draw() const {
   glNormalPointer(GL_FLOAT, sizeof(Vertex), vertices_[0].normal.data());
   glDrawElements(GL_TRIANGLES, GLsizei(triangles_.size()), GL_UNSIGNED_INT, triangles_.data());
   glPopClientAttrib();
+  if (one_side) glDisable(GL_CULL_FACE);
 }
 
 void TriangleBatch::clear() {
@@ -79,7 +111,7 @@ void KeptGeometry::draw(int component, const Fingerprint& fingerprint, int quads
     emit();
     screen_batch = nullptr;
   }
-  piece.triangles.draw();
+  piece.triangles.draw(closed_);
   if (!piece.triangles.whole()) piece = {};
 }
 

@@ -17,7 +17,8 @@ class TriangleBatch {
   void begin();
   void normal(const Vector3& v) { normal_ = {float(v.x), float(v.y), float(v.z)}; }
   void vertex(const Vector3& v);
-  void draw() const;
+  /// Of a closed surface the far side is left out when it can't be seen.
+  void draw(bool closed) const;
   void clear();
   void reserve(int quads);
   /// False when there were too many triangles to keep; the first of them have been drawn already.
@@ -30,9 +31,11 @@ class TriangleBatch {
     bool operator==(const Vertex&) const = default;
   };
   std::uint32_t index_of(const Vertex& vertex);
+  bool hides_its_inside() const;
 
   std::vector<Vertex> vertices_;
   std::vector<std::uint32_t> triangles_;
+  Three low_{}, high_{};  ///< the box around all vertices
   Three normal_{};
   int corners_ = 0;  ///< of the polygon that is being collected
   std::uint32_t first_ = 0, last_ = 0;
@@ -61,8 +64,10 @@ class Fingerprint {
 /// turn of the view costs no geometry.
 class KeptGeometry {
  public:
-  /// Emits the geometry of a component, of about so many quads, through the hooks of `pfun`, or draws what was kept while
-  /// the fingerprint stays.
+  /// Surfaces are closed when nobody outside can see their inner side.
+  explicit KeptGeometry(bool closed) : closed_(closed) {}
+  /// Emits the geometry of a component, of about so many quads, through the hooks of `pfun`, or draws what was kept
+  /// while the fingerprint stays.
   void draw(int component, const Fingerprint& fingerprint, int quads, const std::function<void()>& emit);
   /// Forgets the components from this one on.
   void trim(int components);
@@ -73,6 +78,7 @@ class KeptGeometry {
     TriangleBatch triangles;
   };
   std::vector<Piece> pieces_;
+  bool closed_;
 };
 
 }  // namespace vortikal

@@ -59,8 +59,9 @@ void build_ring(Ring& ring, const Vector3& centre, double radius, const TubeFram
   ring.point.resize(n);
   ring.normal.resize(n);
   for (int k = 0; k < n; ++k) {
-    ring.normal[k] = ring_table.cosine[k] * frame.u + ring_table.sine[k] * frame.v;
-    ring.point[k] = centre + radius * ring.normal[k];
+    const Vector3 direction = ring_table.cosine[k] * frame.u + ring_table.sine[k] * frame.v;
+    ring.normal[k] = radius < 0 ? -direction : direction;  // waves and radius programs may go below 0
+    ring.point[k] = centre + radius * direction;
   }
 }
 
