@@ -116,6 +116,13 @@ TEST(KnotCodesOnScreen, DontMirrorTheKnotInAnyProjection) {
     EXPECT_EQ(screen.type(std::string("dowker -projection ") + projection),
               std::string("current xing projection is: ") + projection + "\n");
     EXPECT_EQ(polynomial_of(screen.type("gauss")), "- 2L^2 - L^4 + M^2L^2") << projection;
+    if (projection != std::string("view")) continue;
+    std::istringstream crossings(screen.type("crossing"));
+    std::string line;
+    std::getline(crossings, line);  // the numbers of beads and components
+    double number[7];
+    for (double& n : number) crossings >> n;
+    EXPECT_GT(number[6], 50) << "in pixels";
   }
 }
 

@@ -31,6 +31,10 @@ Vector3 project(const Vector3& p) {
       return {p.z, p.y, -p.x};
     case XingProjection::Y:
       return {p.x, -p.z, p.y};
+    case XingProjection::View: {
+      const Vector3 seen = view_project(p);
+      return {seen.x, seen.y, -seen.z};
+    }
     default:
       return p;
   }
@@ -52,22 +56,14 @@ void project_along(const Vector3& direction, std::vector<Vector3>& points) {
   }
 }
 
-void print_cylinders(const XingList& list) {
-  std::printf("\n\n");
-  for (int i = 0; i < link.bead_count; ++i) {
-    if (list.along(i).empty()) continue;
-    std::printf("\ncyl %d: ", i);
-    for (int id : list.along(i)) {
-      const XingRecord& xing = list.xings[id];
-      if (i == xing.under_cyl)
-        std::printf("under %d (%f) ", xing.over_cyl, xing.t_over);
-      else
-        std::printf("over %d (%f) ", xing.under_cyl, xing.t_under);
-    }
-    const XingRecord& last = list.xings[list.along(i).back()];
-    std::printf("x %f  y %f\n", last.x, last.y);
+void print_finds(const XingList& list) {
+  std::printf("\n");
+  for (const XingRecord& x : list.xings) {
+    const bool over_first = x.over_cyl < x.under_cyl;
+    std::printf("xing %d: cyl %d %s %d   %f %f  %d\n", x.id, std::min(x.over_cyl, x.under_cyl),
+                over_first ? "over" : "under", std::max(x.over_cyl, x.under_cyl), over_first ? x.t_over : x.t_under,
+                over_first ? x.t_under : x.t_over, x.sign);
   }
-  std::fflush(stdout);
 }
 
 std::string info_line(const XingRecord& x) {
@@ -137,9 +133,27 @@ XingList xing_compute(bool between_components) {
   std::transform(link.position.begin(), link.position.begin() + link.bead_count, points.begin(), project);
   CrossingSearch search;
   XingList list = build_diagram(points, search.find(points, between_components));
+  if (par.Debug >= 3) print_finds(list);
   if (par.Debug) std::printf("%f s\n", elapsed_seconds() - start);
-  if (par.Debug >= 3) print_cylinders(list);
+  if (par.Debug >= 3) xing_print_cylinders(list);
   return list;
+}
+void xing_print_cylinders(const XingList& list) {
+  std::printf("\n\n");
+  for (int i = 0; i < link.bead_count; ++i) {
+    if (list.along(i).empty()) continue;
+    std::printf("\ncyl %d: ", i);
+    for (int id : list.along(i)) {
+      const XingRecord& xing = list.xings[id];
+      if (i == xing.under_cyl)
+        std::printf("under %d (%f) ", xing.over_cyl, xing.t_over);
+      else
+        std::printf("over %d (%f) ", xing.under_cyl, xing.t_under);
+    }
+    const XingRecord& last = list.xings[list.along(i).back()];
+    std::printf("x %f  y %f\n", last.x, last.y);
+  }
+  std::fflush(stdout);
 }
 int xing_count() {
   return xing_compute().count();

@@ -51,6 +51,8 @@ bool xing_check_link(bool require_closed = true);
 XingList xing_compute(bool between_components = false);
 /// Only their number.
 int xing_count();
+/// Prints the crossings along each cylinder on standard output.
+void xing_print_cylinders(const XingList& list);
 /// The number of crossings seen along a direction of any length.
 int count_crossings(const Vector3& direction);
 /// The same, and leaves the projected points in `link.scratch`, their depth 0.

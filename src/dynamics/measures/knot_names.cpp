@@ -8,6 +8,7 @@
 #include "core/output.h"
 #include "core/strings.h"
 #include "dynamics/measures/info.h"
+#include "export/postscript.h"
 #include "knotio/scene.h"
 
 namespace vortikal {
@@ -105,7 +106,7 @@ void nload_command(const CommandWords& line) {
   report_message("!command has been removed");
   execute_command("twfix");
   set_knot_number_label(line.integer(1), line.integer(2), line.integer(3), line.count());
-  run_command({"psout", std::string(1, picture_letter)});
+  psout(std::string(1, picture_letter));
   picture_letter = picture_letter < '~' ? char(picture_letter + 1) : 'a';
 }
 
