@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <atomic>
+#include <exception>
 #include <mutex>
 #include <thread>
+#include <utility>
 #include <vector>
 
 #include <pthread.h>
@@ -49,6 +51,7 @@ class Helpers {
       body_ = nullptr;
     }
     for (int busy; (busy = busy_) != 0;) wait_for_change(busy_, busy);
+    if (error_) std::rethrow_exception(std::exchange(error_, nullptr));
   }
 
  private:
@@ -72,7 +75,13 @@ class Helpers {
     mutex_.unlock();
   }
   void work(const std::function<void(int)>& body, int count) {
-    for (int i; (i = next_.fetch_add(1)) < count;) body(i);
+    try {
+      for (int i; (i = next_.fetch_add(1)) < count;) body(i);
+    } catch (...) {
+      const std::lock_guard lock(mutex_);
+      error_ = std::current_exception();
+      next_ = count;
+    }
   }
   void help() {
     for (int seen = 0;;) {
@@ -92,6 +101,7 @@ class Helpers {
 
   std::mutex mutex_;
   std::vector<std::thread> threads_;
+  std::exception_ptr error_;  ///< of a call that failed
   const std::function<void(int)>* body_ = nullptr;
   int count_ = 0;
   std::atomic<int> next_ = 0, busy_ = 0, job_ = 0;

@@ -26,4 +26,10 @@ TEST(Parallel, EveryCallIsMadeOnceAlsoInAForkedProcess) {
   EXPECT_EQ(status, 0);
 }
 
+TEST(Parallel, AFailureComesBackToTheCaller) {
+  for (int i = 0; i < 100; ++i)
+    EXPECT_THROW(parallel_for(1000, [i](int n) { n == 9 * i ? throw std::bad_alloc() : void(); }), std::bad_alloc);
+  EXPECT_EQ(sum_of_squares(1000), 332833500);
+}
+
 }  // namespace vortikal

@@ -215,12 +215,13 @@ struct Option {
   double* real;
   const char* message;
   bool quiet = false;  ///< answers only while `verbose` is on
+  int most = 0;        ///< of an integer
 };
 const Option kOptions[] = {
     {"type", nullptr, nullptr, ""},
     {"tracer", nullptr, nullptr, ""},
-    {"npoints", &field.npoints, nullptr, "npoints set to"},
-    {"ncells", &field.ncells, nullptr, "ncells set to"},
+    {"npoints", &field.npoints, nullptr, "npoints set to", false, 100'000},
+    {"ncells", &field.ncells, nullptr, "ncells set to", false, 100},
     {"step", nullptr, &field.step, "step set to"},
     {"deltat", nullptr, &field.deltat, "deltat to"},
     {"K", nullptr, &kick_strength, "K to", true},
@@ -255,6 +256,8 @@ void field_command(const CommandWords& line) {
     if (++i <= line.count()) {
       if (option->integer && line.integer(i) <= 0)
         return report_messagef("!absurd value of %d for %s (should be positive)", line.integer(i), option->word);
+      if (option->integer && line.integer(i) > option->most)
+        return report_messagef("!absurd value of %d for %s (at most %d)", line.integer(i), option->word, option->most);
       if (option->integer)
         *option->integer = line.integer(i);
       else

@@ -35,6 +35,7 @@ constexpr int kForever = 2000000000;
 constexpr double kLimitMessagePause = 10.6464;  // seconds
 
 HookList<RelaxStep> step_hooks;
+bool in_command = false;  // steps are made inside a command, which draws them itself
 
 struct {
   double period = 0, last = 0;  ///< seconds between the frames of a paced run; time of the last one
@@ -50,12 +51,9 @@ void draw_view_now() {
   const CurrentWindow view(windows[kViewWindow].id);
   display_view();
 }
-bool step_is_shown() {
-  return program.graphics && (par.dstep < 1 || par.iteration % par.dstep == 0);
-}
 void show_step() {
-  if (!step_is_shown()) return;
-  if (par.fredisplay)
+  if (!program.graphics || (par.dstep >= 1 && par.iteration % par.dstep != 0)) return;
+  if (par.fredisplay || in_command)
     draw_view_now();
   else
     redisplay_view();
@@ -78,15 +76,16 @@ bool graph_mode_refuses(const char* message) {
 /// Makes steps as long as the function wants more. Windows answer meanwhile, and the user can interrupt.
 template <class Wanted>
 void run_steps(Wanted wanted) {
-  relax_state.running = true;
+  struct Scope {
+    Scope() { relax_state.running = in_command = true; }
+    ~Scope() { relax_state.running = in_command = false; }
+  } scope;
   if (draw_panel_when_idle()) redisplay_window(kPanelWindow);
   while (relax_state.running && wanted()) {
     relax_step();
-    if (step_is_shown() && !par.fredisplay) draw_view_now();
     pump_window_events();
     if (user_interrupt_requested()) break;
   }
-  relax_state.running = false;
 }
 
 void relax_idle() {
