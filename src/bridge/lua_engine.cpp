@@ -1,5 +1,6 @@
 #include "bridge/lua_engine.h"
 
+#include <algorithm>
 #include <exception>
 #include <map>
 #include <optional>
@@ -42,11 +43,12 @@ void look_for_interrupt(lua_State* L, lua_Debug*) {
     }
     vm.running = running;
   }
-  if (!lua_must_stop(vm)) return;
+  const bool late = elapsed_seconds() > vm.deadline;
+  if (!late && !lua_must_stop(vm)) return;
   // At every instruction from now on, so that a script can't catch the error and go on.
   lua_sethook(L, look_for_interrupt, LUA_MASKCOUNT, 1);
   luaL_where(L, 0);
-  lua_pushliteral(L, "interrupted");
+  lua_pushstring(L, late ? "takes too long" : "interrupted");
   lua_concat(L, 2);
   lua_error(L);
 }
@@ -57,13 +59,17 @@ struct Entry {
   const SecureScope scope;
   lua_State* const L;
   const int top;
+  const double outer_deadline;
 
-  explicit Entry(const LuaVMPointer& vm) : vm(vm), scope(vm->level), L(vm->running), top(lua_gettop(L)) {
+  explicit Entry(const LuaVMPointer& vm, double most_seconds = 1e18)
+      : vm(vm), scope(vm->level), L(vm->running), top(lua_gettop(L)), outer_deadline(vm->deadline) {
     if (vm->calls++ == 0) vm->started = elapsed_seconds();
+    vm->deadline = std::min(vm->deadline, elapsed_seconds() + most_seconds);
     lua_sethook(L, look_for_interrupt, LUA_MASKCOUNT, kInstructionsBetweenLooks);
   }
   ~Entry() {
     lua_settop(L, top);
+    vm->deadline = outer_deadline;
     --vm->calls;
   }
   Entry(const Entry&) = delete;
@@ -278,8 +284,8 @@ bool lua_is_function(const LuaVMPointer& vm, const std::string& name) {
   return answer;
 }
 std::optional<bool> lua_call_global(const LuaVMPointer& vm, const std::string& name,
-                                    const std::vector<LuaValue>& arguments) {
-  const Entry entry(vm);
+                                    const std::vector<LuaValue>& arguments, double most_seconds) {
+  const Entry entry(vm, most_seconds);
   bool answer = false;
   const int status = lua_protect(entry.L, 0, 0, [&](lua_State* L) {
     lua_getglobal(L, name.c_str());

@@ -29,6 +29,7 @@ struct LuaVM {
   lua_State* spare = nullptr;    ///< for what windows call while a script is being looked at by the interrupt hook
   int calls = 0;                 ///< how many calls from outside are under way
   double started = 0;            ///< when the outermost of them began
+  double deadline = 1e18;        ///< of calls that no key can interrupt
 };
 /// A state that is closed while it runs lives until its last call returns.
 using LuaVMPointer = std::shared_ptr<LuaVM>;
@@ -53,9 +54,10 @@ std::vector<std::string> lua_vm_names();
 
 bool lua_set_global(const LuaVMPointer& vm, const char* name, const LuaValue& value);
 bool lua_is_function(const LuaVMPointer& vm, const std::string& name);
-/// Calls a global function and gives the truth value of its answer; nothing after the message of a Lua error.
+/// Calls a global function and gives the truth value of its answer; nothing after the message of a Lua error. After so
+/// many seconds it is broken off.
 std::optional<bool> lua_call_global(const LuaVMPointer& vm, const std::string& name,
-                                    const std::vector<LuaValue>& arguments);
+                                    const std::vector<LuaValue>& arguments, double most_seconds = 1e18);
 
 // The stack that `lua push` and `lua stack` show.
 

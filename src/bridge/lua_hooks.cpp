@@ -34,11 +34,14 @@ struct LuaHook {
 };
 LuaHook relax_hook{"relax"}, draw_hook{"draw"}, resized_hook{"resize"};
 
-void call_hook(LuaHook& hook, const std::vector<LuaValue>& arguments) {
+/// While a window is drawn no key can interrupt a function.
+constexpr double kMostSecondsOfDrawing = 10;
+
+void call_hook(LuaHook& hook, const std::vector<LuaValue>& arguments, double most_seconds = 1e18) {
   if (hook.function.empty()) return;
   const LuaVMPointer vm = default_lua_vm(hook.level);
   const std::string function = hook.function;
-  if (!vm || lua_call_global(vm, function, arguments)) return;
+  if (!vm || lua_call_global(vm, function, arguments, most_seconds)) return;
   report_message("something went wrong!");
   if (hook.function == function) hook.function.clear();
 }
@@ -276,8 +279,8 @@ void register_lua_commands() {
   on_exit(lua_close_all);
   on_relax_step(RelaxStep::Begin, [] { call_hook(relax_hook, {0}); });
   on_relax_step(RelaxStep::End, [] { call_hook(relax_hook, {1}); });
-  lua_draw_hook = [](int component) { call_hook(draw_hook, {0, component}); };
-  reshape_hooks.add(0, [](int width, int height) { call_hook(resized_hook, {width, height}); });
+  lua_draw_hook = [](int component) { call_hook(draw_hook, {0, component}, kMostSecondsOfDrawing); };
+  reshape_hooks.add(0, [](int width, int height) { call_hook(resized_hook, {width, height}, kMostSecondsOfDrawing); });
   on_mouse(InputStep::Lua, take_mouse);
   on_motion(InputStep::Lua, take_motion);
   on_key(InputStep::Lua, take_key);

@@ -252,6 +252,7 @@ void tell_knot_number() {
   if (par.nmsp != 0) output_textf("                %d\n", par.nmsp);
   output_textf("Writing knot %3d\n", par.nmnum);
   if (par.nmsb != 0) output_textf("                %d\n\n", par.nmsb);
+  report_message("!option has been removed");
 }
 
 bool write_figure(OutputFile& file, const FigureWords& words, const PagePlace& place,

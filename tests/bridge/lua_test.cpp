@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <csignal>
 
 #include <sys/time.h>
@@ -88,6 +89,17 @@ TEST_F(Lua, RunsFilesWithArguments) {
             "1\t0\tnil\tnil\ttrue\tnil\n2\t0\tnil\tnil\ttrue\tnil\n1\t0\tnil\tnil\ttrue\tnil\n");
   EXPECT_EQ(type("lua .vm one print(count)\nlua .vm none x"), "2\n*** no VM with name `none'\n");
   EXPECT_EQ(type("lua run missing"), "*** can't open file `missing.lua'\n");
+}
+
+TEST_F(Lua, TheExampleMakesATableOfMeasures) {
+  type("torus 2 3 30");
+  const std::string table = type("lua run relax-table 2 5");
+  EXPECT_EQ(std::count(table.begin(), table.end(), '\n'), 3) << table;
+  EXPECT_NE(table.find("\n           5 "), std::string::npos) << table;
+  EXPECT_LT(std::stod(print("measures[2].length")), std::stod(print("measures[1].length")));
+  run("set('vscale', 0.25) addCurve(7, function(t) return t, 0, 0 end)");
+  EXPECT_EQ(parameter("vscale"), 0.25);
+  EXPECT_EQ(link.bead_count, 37);
 }
 
 TEST_F(Lua, ErrorsAreReportedOnceWithTheirPlace) {
