@@ -2,8 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
-#include <climits>
-#include <cmath>
+#include <optional>
 #include <string>
 
 #include "command/parameters.h"
@@ -18,7 +17,6 @@ namespace {
 
 /// What other programs put between numbers counts as blanks.
 constexpr std::string_view kBlanks = " \t\r\v\f(),<>[]{}";
-constexpr double kFarthest = 1e100;
 
 std::string_view next_line(std::string_view& rest) {
   const std::size_t end = std::min(rest.find('\n'), rest.size());
@@ -36,8 +34,7 @@ bool take_number(std::string_view& rest, Number& number) {
   return error == std::errc();
 }
 bool take_point(std::string_view line, Vector3& p) {
-  return take_number(line, p.x) && take_number(line, p.y) && take_number(line, p.z) && std::fabs(p.x) < kFarthest &&
-         std::fabs(p.y) < kFarthest && std::fabs(p.z) < kFarthest;
+  return take_number(line, p.x) && take_number(line, p.y) && take_number(line, p.z);
 }
 
 /// A digit comes before any letter and any comment.
@@ -50,21 +47,23 @@ bool holds_coordinates(std::string_view line) {
 }
 
 /// A first line that is one whole number without a sign, and nothing else.
-bool take_bead_count(std::string_view& text, long& count) {
+std::optional<long> take_bead_count(std::string_view& text) {
+  long count = 0;
   std::string_view rest = text;
   std::string_view line = next_line(rest);
   if (line.find_first_of("+-") != line.npos || !take_number(line, count) ||
       line.find_first_not_of(kBlanks) != line.npos)
-    return false;
+    return {};
   text = rest;
-  return true;
+  return count;
 }
 
 /// Tells whether the next component is open.
 void read_control_line(std::string_view line, bool& open) {
   if (line.starts_with("Comp")) {
     std::string shown(line);
-    std::replace_if(shown.begin(), shown.end(), [](char c) { return kBlanks.find(c) != kBlanks.npos; }, ' ');
+    std::replace_if(
+        shown.begin(), shown.end(), [](char c) { return kBlanks.find(c) != kBlanks.npos; }, ' ');
     shown = string_trim(shown);
     output_text(shown + "\n");
     open = string_to_lower(shown).ends_with("open");
@@ -86,8 +85,10 @@ bool read_ascii_coordinates(std::string_view text) {
     next_line(text);
     return read_vect_file(text);
   }
-  long expected = 0, beads = 0;
-  if (take_bead_count(text, expected) && expected <= 1) {
+  long beads = 0;
+  const std::optional<long> given = take_bead_count(text);
+  const long expected = given.value_or(0);
+  if (given && expected <= 1) {
     report_messagef("!bad value (%ld) for number of vertices in file", expected);
     return false;
   }

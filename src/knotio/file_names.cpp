@@ -40,7 +40,8 @@ void remember_saved_name(const std::string& name) {
 }
 
 bool take_snapshot_name(std::string_view& name) {
-  if (!snapshot_names || name.empty() || std::string_view("-\\|.").find(name[0]) == std::string_view::npos) return false;
+  if (!snapshot_names || name.empty() || std::string_view("-\\|.").find(name[0]) == std::string_view::npos)
+    return false;
   if (name.starts_with("..")) return false;
   name.remove_prefix(1);
   return true;

@@ -5,8 +5,9 @@
 
 namespace vortikal {
 
-// Files of command lines that live in memory; `run_internal_file` of command/language.h runs one. A line runs under the level that it was added under. An id is never given
-// twice; 0 means none. A second file of one name takes the name over.
+// Files of command lines that live in memory; `run_internal_file` of command/language.h runs one. A line runs under the
+// level that it was added under. An id is never given twice; 0 means none. A second file of one name takes the name
+// over.
 
 int open_internal_file(const std::string& name);
 /// 0 after a message.

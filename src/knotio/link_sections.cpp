@@ -164,6 +164,7 @@ bool read_command_line(ByteReader& in) {
   if (link.component_count > load_state.first_component && link.component[link.component_count - 1].beads() == 0)
     waiting = link.component[--link.component_count];
   if (par.nbeads != link.bead_count || par.ncomps != link.component_count) {
+    if (!read_coordinates_are_sound()) return false;
     keep_masses_once = true;
     knot_changed();
   }
@@ -227,12 +228,8 @@ bool read_colour(ByteReader& in) {
 template <class Next>
 bool read_beads(long n, Next next) {
   if (!component_being_read() || !extend_last_component(n)) return false;
-  bool good = true;
-  for (int b = int(link.bead_count - n); b < link.bead_count; ++b) {
-    const Vector3 p = link.position[b] = next();
-    good = std::fabs(p.x) < kFarthest && std::fabs(p.y) < kFarthest && std::fabs(p.z) < kFarthest && good;
-  }
-  return good || (report_message("!the file holds coordinates that are no numbers"), false);
+  for (int b = int(link.bead_count - n); b < link.bead_count; ++b) link.position[b] = next();
+  return true;
 }
 Vector3 floats(ByteReader& in) {
   const float x = in.f32(), y = in.f32(), z = in.f32();
@@ -280,6 +277,16 @@ ComponentRecord* component_being_read() {
   if (link.component_count > load_state.first_component) return &link.component[link.component_count - 1];
   report_message("!found a part of a component before its beginning");
   return nullptr;
+}
+
+bool read_coordinates_are_sound() {
+  for (int b = load_state.first_bead; b < link.bead_count; ++b) {
+    const Vector3& p = link.position[b];
+    if (std::fabs(p.x) < kFarthest && std::fabs(p.y) < kFarthest && std::fabs(p.z) < kFarthest) continue;
+    report_message("!the file holds coordinates that are no numbers");
+    return false;
+  }
+  return true;
 }
 
 void register_link_sections() {

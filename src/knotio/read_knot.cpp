@@ -115,20 +115,29 @@ bool read_content(std::string_view content) {
 }
 
 /// The link as it was before something is added to it.
-struct Before {
-  LinkModel link = vortikal::link;
-  MetaList meta = scene_meta;
-  int iteration = par.iteration;
-
+class Before {
+ public:
+  explicit Before(std::string_view content) {
+    // Reading only adds beads, but command lines can change the others.
+    if (content.find("COMM") != content.npos) whole_ = link;
+  }
   void put_back() {
-    const int numerator = link.numerator, denominator = link.denominator;
-    vortikal::link = std::move(link);
-    scene_meta = std::move(meta);
-    pending_iteration = iteration;
+    if (whole_) link = std::move(*whole_);
+    link.bead_count = beads_, link.component_count = components_, link.cluster_count = clusters_;
+    link.name = name_;
+    scene_meta = meta_;
+    pending_iteration = iteration_;
     keep_masses_once = true;
     knot_changed();
-    vortikal::link.numerator = numerator, vortikal::link.denominator = denominator;
+    link.numerator = numerator_, link.denominator = denominator_;
   }
+
+ private:
+  std::optional<LinkModel> whole_;
+  int beads_ = link.bead_count, components_ = link.component_count, clusters_ = link.cluster_count;
+  int numerator_ = link.numerator, denominator_ = link.denominator, iteration_ = par.iteration;
+  std::string name_ = link.name;
+  MetaList meta_ = scene_meta;
 };
 
 bool load_content(std::string_view content, Way way, bool reflect, const std::string& told_name) {
@@ -139,8 +148,10 @@ bool load_content(std::string_view content, Way way, bool reflect, const std::st
   }
   store_undo_step();
   std::optional<Before> before;
-  if (way == Way::Replace) clear_link();
-  else before.emplace();
+  if (way == Way::Replace)
+    clear_link();
+  else
+    before.emplace(content);
   link.name.clear();
   meta_clear();
   load_state = {};
@@ -150,7 +161,7 @@ bool load_content(std::string_view content, Way way, bool reflect, const std::st
   bool good = false;
   reading = true;
   try {
-    good = read_content(content) && mark_clusters();
+    good = read_content(content) && read_coordinates_are_sound() && mark_clusters();
   } catch (const std::exception& error) {
     report_messagef("!not enough memory for the file: %s", error.what());
   }
@@ -254,8 +265,10 @@ void load_command(const CommandWords& line) {
   if (internal_switch(line)) return;
   if (line.count() == 0) return output_text(kUsage);
   if (line.count() > 2) return report_messagef("!bad number (%d) of arguments", line.count());
-  if (line.count() == 1) load_knot_file(line.word(1));
-  else load_knot_file(line.word(2), line.word(1));
+  if (line.count() == 1)
+    load_knot_file(line.word(1));
+  else
+    load_knot_file(line.word(2), line.word(1));
 }
 
 }  // namespace

@@ -6,8 +6,8 @@
 namespace vortikal {
 
 /// The body of the command `load`, with its name forms. Options: "combine" adds to the link, "osum" then joins two
-/// components to their sum. False after a message: the link is empty then and a step of `undo` away, or with an option it
-/// is as it was.
+/// components to their sum. False after a message: the link is empty then and a step of `undo` away, or with an option
+/// it is as it was.
 bool load_knot_file(const std::string& name, std::string_view option = "");
 /// The same for what a file would hold.
 bool load_knot_text(std::string_view content, std::string_view option = "");

@@ -24,10 +24,14 @@ void refine_command(const CommandWords& line) {
   if (line.numeric(1)) return divide_cylinders(line.integer(1));
   Knot knot = knot_from_scene();
   bool good = false;
-  if (match_abbrev(word, "equilateral")) good = knot.resampleTo(knot.numVertices());
-  else if (match_abbrev(word, "nbeads") && line.numeric(2)) good = knot.resampleTo(std::min(line.integer(2), kMostBeads));
-  else if (match_abbrev(word, "length") && line.real(2) > 0) good = knot.resample(line.real(2));
-  else return report_message("!usage: refine N, refine equilateral, refine nbeads N or refine length L");
+  if (match_abbrev(word, "equilateral"))
+    good = knot.resampleTo(knot.numVertices());
+  else if (match_abbrev(word, "nbeads") && line.numeric(2))
+    good = knot.resampleTo(std::min(line.integer(2), kMostBeads));
+  else if (match_abbrev(word, "length") && line.real(2) > 0)
+    good = knot.resample(line.real(2));
+  else
+    return report_message("!usage: refine N, refine equilateral, refine nbeads N or refine length L");
   if (!good) return;
   undo_checkpoint();
   knot_to_scene(knot);

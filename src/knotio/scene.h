@@ -14,8 +14,8 @@ Filament filament_from_component(int i);
 bool knot_to_scene(const Knot& knot);
 /// Appends the knot's filaments to the link in the same way.
 bool append_to_scene(const Knot& knot);
-/// For readers of files: a component begins behind the last one, and grows by n beads whose positions stand at the end of
-/// the link. False after a message when there is no room.
+/// For readers of files: a component begins behind the last one, and grows by n beads whose positions stand at the end
+/// of the link. False after a message when there is no room.
 bool begin_component();
 bool extend_last_component(long n);
 /// An empty text removes the name.

@@ -9,11 +9,11 @@
 
 namespace vortikal {
 
-// A knot file is a row of sections. The first two letters of a tag tell what follows it: "comp" nothing, "Attr" one 32-bit
-// word, "NAME" a length and so many bytes.
+// A knot file is a row of sections. The first two letters of a tag tell what follows it: "comp" nothing, "Attr" one
+// 32-bit word, "NAME" a length and so many bytes.
 
-/// One kind of section. The reader gets just the payload and answers false to make the load fail, after a message of its
-/// own. The writer writes whole sections, or nothing; without one the section is only read.
+/// One kind of section. The reader gets just the payload and answers false to make the load fail, after a message of
+/// its own. The writer writes whole sections, or nothing; without one the section is only read.
 struct KnotSection {
   std::string_view tag;
   bool (*read)(ByteReader& payload) = nullptr;
@@ -38,6 +38,8 @@ struct LoadState {
 extern LoadState load_state;
 /// The component whose sections are being read; null after a message when none has begun.
 ComponentRecord* component_being_read();
+/// False after a message when a bead that was read lies nowhere, or so far out that sums of squares overflow.
+bool read_coordinates_are_sound();
 
 void register_link_sections();
 

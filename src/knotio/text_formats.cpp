@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <iterator>
 #include <utility>
+#include <vector>
 
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
+#include "core/parallel.h"
 #include "core/strings.h"
 
 namespace vortikal {
@@ -19,11 +21,18 @@ std::string one_coordinate = "%.15g";
 std::string bead_format(const std::string& pattern) {
   return string_replace_all(pattern, "%s", one_coordinate);
 }
+/// Printing numbers takes longer than writing them to the disk, so all cores share it.
 void write_beads(std::string& out, const std::string& format, const ComponentRecord& c) {
-  for (int b = c.first; b <= c.last; ++b) {
-    const Vector3& p = link.position[b];
-    out += text_printf(format.c_str(), p.x, p.y, p.z);
-  }
+  constexpr int kPiece = 4096;
+  std::vector<std::string> pieces(std::size_t((c.beads() + kPiece - 1) / kPiece));
+  parallel_for(int(pieces.size()), [&](int piece) {
+    const int first = c.first + piece * kPiece;
+    for (int b = first; b <= std::min(first + kPiece - 1, c.last); ++b) {
+      const Vector3& p = link.position[b];
+      pieces[piece] += text_printf(format.c_str(), p.x, p.y, p.z);
+    }
+  });
+  for (const std::string& piece : pieces) out += piece;
 }
 /// Every component, with this text between them.
 std::string all_beads(const std::string& format, std::string_view between = "") {
@@ -120,9 +129,9 @@ constexpr struct TextFormat {
   int number;
   std::string (*content)();
   bool one_component = false;
-} kFormats[] = {{3, plain},       {5, ming, true},      {6, whole_numbers}, {10, pen_trace},     {12, web_page},
-                {13, table_rows}, {15, whole_numbers},  {16, with_headers}, {17, one_line, true}, {19, vect},
-                {20, entity_object}, {22, base_pairs}, {100, hull_points}};
+} kFormats[] = {{3, plain},          {5, ming, true},     {6, whole_numbers}, {10, pen_trace},      {12, web_page},
+                {13, table_rows},    {15, whole_numbers}, {16, with_headers}, {17, one_line, true}, {19, vect},
+                {20, entity_object}, {22, base_pairs},    {100, hull_points}};
 
 const TextFormat* find_format(int number) {
   for (const TextFormat& format : kFormats)
@@ -133,13 +142,14 @@ const TextFormat* find_format(int number) {
 IntVector3 lattice_step(const Vector3& from, const Vector3& to) {
   return ivec_from_vec(to - from);
 }
-constexpr char kUnsuitable[] =
-    "!knot not suitable for this output format\nconsider doing a `translate to lattice'";
+constexpr char kUnsuitable[] = "!knot not suitable for this output format\nconsider doing a `translate to lattice'";
 constexpr int kLongestJump = 1'000'000;
 
 /// A way along the axes, in small letters.
 std::string jump_letters(const IntVector3& way) {
-  const auto along = [](int n, char forth, char back) { return std::string(std::size_t(std::abs(n)), n > 0 ? forth : back); };
+  const auto along = [](int n, char forth, char back) {
+    return std::string(std::size_t(std::abs(n)), n > 0 ? forth : back);
+  };
   return along(way.x, 'e', 'w') + along(way.y, 'n', 's') + along(way.z, 'u', 'd');
 }
 

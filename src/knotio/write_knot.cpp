@@ -41,10 +41,10 @@ constexpr struct {
   std::string_view word;
   int format;
 } kFormatWords[] = {
-    {"float", 0},   {"LOCF", 0},    {"short", 1}, {"LOCS", 1},  {"char", 2},    {"LOCC", 2},     {"LOCI", 4},
-    {"ascii", 3},   {"raw", 3},     {"txt", 3},   {"int", 6},   {"iraw", 6},    {"oascii", 16},  {"oraw", 16},
-    {"ming", 5},    {"double", 14}, {"LOCD", 14}, {"trace", 10}, {"newsud", 18}, {"html", 12},    {"oneline", 17},
-    {"vect", 19},   {"basepair", 22}, {"eobj", 20}, {"cube", 21}, {"clk", 21},   {"qhull", 100},
+    {"float", 0}, {"LOCF", 0},      {"short", 1}, {"LOCS", 1},   {"char", 2},    {"LOCC", 2},    {"LOCI", 4},
+    {"ascii", 3}, {"raw", 3},       {"txt", 3},   {"int", 6},    {"iraw", 6},    {"oascii", 16}, {"oraw", 16},
+    {"ming", 5},  {"double", 14},   {"LOCD", 14}, {"trace", 10}, {"newsud", 18}, {"html", 12},   {"oneline", 17},
+    {"vect", 19}, {"basepair", 22}, {"eobj", 20}, {"cube", 21},  {"clk", 21},    {"qhull", 100},
 };
 constexpr struct {
   std::string_view ending;
