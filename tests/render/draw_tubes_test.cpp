@@ -107,6 +107,7 @@ INSTANTIATE_TEST_SUITE_P(
                       ClosedTube{"square", lattice_loop(1, 1), "sradius = 0.1; ncurve = 1"},
                       ClosedTube{"twisted", trefoil(80), "sradius = 0.3; twist = 20"},
                       ClosedTube{"waves", trefoil(80), "sradius = 0.3; vcn = 7; vcA = 0.3"},
+                      ClosedTube{"rings by curvature", trefoil(80), "mode 512; sradius = 0.3"},
                       ClosedTube{"growing radius", trefoil(80), "surface radf arc 20 div 0.2 add"}));
 
 TEST_F(DrawnTubes, HoldTheVolumeOfPappus) {

@@ -76,6 +76,18 @@ void join_rings(const Ring& old, const Ring& next, int offset = 0) {
   }
 }
 
+/// The number of the old ring's point that lies nearest to point 0 of the next one, once the bend between them is
+/// undone.
+int nearest_point(const Ring& old, const Vector3& old_path, const Ring& next, const Vector3& path) {
+  int nearest = 0;
+  double best = -2;
+  for (int j = 0; j < int(old.normal.size()); ++j) {
+    const double cosine = vec_dot(turned_along(old.normal[j], old_path, path), next.normal[0]);
+    if (cosine > best) best = cosine, nearest = j;
+  }
+  return nearest;
+}
+
 /// Also gives the ring the colour of its bead.
 double ring_radius() {
   if (!radius_program_active()) {
@@ -160,14 +172,7 @@ void transport_frame(const Vector3& point) {
 void smooth_tube_close() {
   transport_frame(tube.start_point);
   if (tube.first_ring) return;
-  int nearest = 0;
-  double best = -2;
-  for (int j = 0; j < int(tube.last.normal.size()); ++j) {
-    const double cosine =
-        vec_dot(turned_along(tube.last.normal[j], tube.last_path, tube.first_path), tube.first.normal[0]);
-    if (cosine > best) best = cosine, nearest = j;
-  }
-  tube.closing_offset = par.match ? 0 : nearest;
+  tube.closing_offset = par.match ? 0 : nearest_point(tube.last, tube.last_path, tube.first, tube.first_path);
   compute_best_twist(par.atw ? par.twalign : tube.closing_offset);
   join_rings(tube.last, tube.first, tube.closing_offset);
 }
@@ -199,17 +204,18 @@ void path_tube_step(const Vector3& point) {
     return graphics_panic();
   }
   if (t.points == 2) {
-    TubeFrame frame = t.first_ring ? first_tube_frame(path) : next_tube_frame(t.frame, t.last_path, path);
-    // u lies in the plane of the curve, always on the same side of it. Where the path is straight the last ring goes
-    // on.
+    // u points to the inside of the curve. Where the path is straight the last ring goes on.
     const Vector3 bend = vec_cross(path, path - t.last_path);
+    TubeFrame frame;
     if (vec_length(bend) > 1e-6) {
-      const Vector3 u = vec_unit(vec_cross(bend, path));
-      frame.u = !t.first_ring && vec_dot(u, frame.u) < 0 ? -u : u;
+      frame.u = vec_unit(vec_cross(bend, path));
       frame.v = vec_cross(path, frame.u);
+    } else {
+      frame = t.first_ring ? first_tube_frame(path) : next_tube_frame(t.frame, t.last_path, path);
     }
     build_ring(t.next, point, par.sradius, frame);
-    if (!t.first_ring) join_rings(t.last, t.next);
+    // Where the path bends to the other side, so does u; the quads don't follow it.
+    if (!t.first_ring) join_rings(t.last, t.next, nearest_point(t.last, t.last_path, t.next, path));
     t.first_ring = false;
     std::swap(t.last, t.next);
     t.frame = frame;
