@@ -242,7 +242,7 @@ TEST_F(DrawnTubes, DrawingFunctions) {
   EXPECT_EQ(pfun, default_primitives());
   draw_knot();
   EXPECT_EQ(files, 10 * 36);
-  EXPECT_EQ(type("draw wshadow; background"), "1.000000 1.000000 1.000000\nrgb:1.000/1.000/1.000\nrgbi:255/255/255\n");
+  EXPECT_EQ(type("draw ws; background"), "1.000000 1.000000 1.000000\nrgb:1.000/1.000/1.000\nrgbi:255/255/255\n");
   EXPECT_EQ(last_drawing_function(), "no");
 }
 

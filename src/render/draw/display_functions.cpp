@@ -81,11 +81,14 @@ void draw_glowing() {
   glPopAttrib();
 }
 
-void start_glowing() {
-  par.background = 0;
-  set_backface_culling(true);
-  set_blend_function("one", "one");
-  set_depth_test(false);
+void set_glowing(bool on) {
+  if (on) par.background = 0;
+  set_backface_culling(on);
+  set_depth_test(!on);
+  if (on)
+    set_blend_function("one", "one");
+  else
+    set_blend_function("off");
 }
 
 // The link as the drawing of a flat figure: what lies in the frame is stretched to a square.
@@ -115,6 +118,7 @@ void apply_affine_frame() {
 }
 
 void choose_scene(void (*scene)()) {
+  if (scene == draw_glowing || settings.scene == draw_glowing) set_glowing(scene == draw_glowing);
   settings.scene = scene;
   redisplay_view();
 }
@@ -124,15 +128,12 @@ void dfunc_command(const CommandWords& line) {
   if (match_abbrev(word, "normal") || match_abbrev(word, "reset")) return choose_scene(draw_knot);
   if (match_abbrev(word, "glowing")) {
     if (line.count() >= 2) settings.glow_count = std::clamp(line.integer(2), 2, 222);
-    start_glowing();
     return choose_scene(draw_glowing);
   }
   if (match_abbrev(word, "symmetry")) {
-    if (line.count() >= 2) {
-      if (line.integer(2) < 1 || line.integer(2) > 108)
-        return report_messagef("!bad value (%d) for parameter", line.integer(2));
-      settings.copies = line.integer(2);
-    }
+    const int copies = line.count() >= 2 ? line.integer(2) : settings.copies;
+    if (copies < 1 || copies > 108) return report_messagef("!bad value (%d) for parameter", copies);
+    settings.copies = copies;
     if (line.count() >= 3) settings.mirror = line.integer(3);
     return choose_scene(draw_symmetric_copies);
   }

@@ -19,56 +19,19 @@ namespace vortikal {
 namespace {
 
 /// The order in which an abbreviation is tried.
-const std::string_view kOrder[] = {"normal",
-                                   "nothing",
-                                   "anormal",
-                                   "bnormal",
-                                   "spectrum",
-                                   "forces",
-                                   "broken",
-                                   "sbroken",
-                                   "newbroken",
-                                   "tbroken",
-                                   "t2broken",
-                                   "texture",
-                                   "rnormal",
-                                   "snormal",
-                                   "cnormal",
-                                   "dnormal",
-                                   "circ",
-                                   "flat",
-                                   "SE",
-                                   "shadow",
-                                   "wshadow",
-                                   "hflat",
-                                   "enormal",
-                                   "postscript",
-                                   "broken-postscript",
-                                   "companion",
-                                   "optik",
-                                   "NURBS",
-                                   "wavefront-1",
-                                   "bwavefront-1",
-                                   "alias",
-                                   "wavefront-2",
-                                   "StL",
-                                   "bwavefront-2",
-                                   "raw",
-                                   "path",
-                                   "rawpath",
-                                   "vertex",
-                                   "polygon-dxf",
-                                   "broken-polygon-dxf",
-                                   "3dface-dxf",
-                                   "broken-3dface-dxf",
-                                   "skipping"};
+constexpr std::string_view kOrder =
+    " normal nothing anormal bnormal spectrum forces broken sbroken newbroken tbroken t2broken texture rnormal snormal "
+    "cnormal dnormal circ flat SE shadow wshadow hflat enormal postscript broken-postscript companion optik NURBS "
+    "wavefront-1 bwavefront-1 alias wavefront-2 StL bwavefront-2 raw path rawpath vertex polygon-dxf "
+    "broken-polygon-dxf "
+    "3dface-dxf broken-3dface-dxf skipping ";
 
 std::vector<DrawFunction> draw_functions;
 std::string current = "normal", saved = "normal";
 bool broken = false;
 
-std::ptrdiff_t place(const DrawFunction& function) {
-  return std::find(std::begin(kOrder), std::end(kOrder), function.name) - std::begin(kOrder);
+std::size_t place(const DrawFunction& function) {
+  return kOrder.find(" " + std::string(function.name) + " ");
 }
 
 const DrawFunction* find_draw_function(std::string_view name, bool with_files) {
@@ -93,6 +56,7 @@ void select(std::string_view name, bool with_files) {
   const CurrentWindow view(windows[kViewWindow].id);
   const DrawFunction* function = find_draw_function(name, with_files);
   if (!function) return;
+  if (!function->script.empty()) return void(read_command_file(function->script));
   broken = function->broken;
   install(*function);
   if (function->on_select) function->on_select();
@@ -102,9 +66,6 @@ void select(std::string_view name, bool with_files) {
 
 void draw_command(const CommandWords& line) {
   if (line.count() == 0) return report_message("!needs at least one argument");
-  for (std::string_view script : {"shadow", "wshadow"})
-    if (line.count() == 1 && line.word(1) == script)
-      return void(read_command_file("draw-" + std::string(script) + ".vxc"));
   if (line.count() == 1) return select(line.word(1), false);
   const DrawFunction* function = find_draw_function(line.word(1), false);
   if (!function) return;
@@ -190,6 +151,8 @@ void register_draw_functions() {
                             if (program.graphics) glDisable(GL_COLOR_MATERIAL);
                           }});
   register_draw_function({.name = "nothing", .hooks = no_primitives()});
+  register_draw_function({.name = "shadow", .script = "draw-shadow.vxc"});
+  register_draw_function({.name = "wshadow", .script = "draw-wshadow.vxc"});
   register_command("twfix",
                    [](const CommandWords& line) { line.count() ? compute_twists(line.real(1)) : compute_twists(); });
   register_command("draw", draw_command);

@@ -12,6 +12,7 @@ namespace vortikal {
 struct DrawFunction {
   std::string_view name;
   PrimitiveTable hooks = {};      ///< empty members leave what was there
+  std::string_view script = {};   ///< runs in place of all that follows
   bool writes_file = false;       ///< for exporters; `draw` doesn't know it
   bool broken = false;            ///< the quads stand apart
   void (*on_select)() = nullptr;  ///< further effects, once the hooks are in

@@ -23,10 +23,9 @@ struct SmoothTubeState {
   bool new_tube = false;   ///< the next point is the first of a tube
   bool first_ring = true;  ///< none has been built yet
   double angle = 0;        ///< that the next ring is turned by, in radians
-  double radius = 0;
   int coloured_bead = -1;
   Vector3 start_point, last_point;
-  Vector3 first_ring_point, first_path, last_path;  ///< paths are unit vectors
+  Vector3 first_path, last_path;  ///< paths are unit vectors
   TubeFrame frame;
   Ring first, last, next;
   int closing_offset = 0;
@@ -148,17 +147,16 @@ void transport_frame(const Vector3& point) {
     report_message("Null vector along path.");
     return graphics_panic();
   }
-  tube.radius = ring_radius();
+  const double radius = ring_radius();
   const Vector3 path = vec_unit(point - tube.last_point);
   tube.frame = tube.first_ring ? first_tube_frame(path) : next_tube_frame(tube.frame, tube.last_path, path);
   const double c = std::cos(tube.angle), s = std::sin(tube.angle);
   const TubeFrame turned{c * tube.frame.u + s * tube.frame.v, c * tube.frame.v - s * tube.frame.u};
   tube.angle += par.twist / 1000;
-  build_ring(tube.next, point, tube.radius, turned);
+  build_ring(tube.next, point, radius, turned);
   if (tube.first_ring) {
     tube.first_ring = false;
     tube.first = tube.next;
-    tube.first_ring_point = point;
     tube.first_path = path;
   } else {
     join_rings(tube.last, tube.next);
