@@ -87,7 +87,7 @@ class NearLists {
       parts_.emplace_back(link.component[k].first, link.component[k].last, link.component[k].closed);
     close_ = par.close;
     self_avoid_ = self_avoid_table;
-    reach_ = std::max(4 * largest_move, 0.5 * std::fabs(close_));
+    reach_ = std::max(8 * largest_move, 0.5 * std::fabs(close_));
     const CylinderGrid grid(std::max(close_, 0.0) + 2 * reach_);
     const int shares = (n + kShare - 1) / kShare;
     if (std::ssize(found_) < shares) found_.resize(shares);
@@ -196,25 +196,27 @@ void move_beads() {
   }
 }
 
+double slide_step() {
+  return par.close > 0 ? std::min(par.max_dr, par.close) : par.max_dr;
+}
+
 void slide_beads(std::vector<Slide>& slides) {
   if (slides.empty()) return;
+  const bool tested = moves_are_tested() && par.close > 0;
   double farthest = 0;
   for (const Slide& slide : slides) farthest = std::max(farthest, vec_dist(link.position[slide.bead], slide.target));
-  if (moves_are_tested()) near_lists.prepare(farthest);
-  // A step below `close` can't carry a strand from one side of another to a safe place on the other side.
-  const double step = std::min(par.max_dr, par.close);
+  if (tested) near_lists.prepare(farthest);
+  const double step = slide_step();
   for (Slide& slide : slides) {
     Vector3& place = link.position[slide.bead];
     const ComponentRecord& c = link.component[component_of_bead(slide.bead)];
-    if (moves_are_tested() && step > 0) {
-      for (Vector3 next; vec_dist(place, slide.target) > step; place = next) {
-        next = vec_toward(place, slide.target, step);
-        if (!may_move(slide.bead, next, c)) break;
-      }
-      if (vec_dist(place, slide.target) > step || !may_move(slide.bead, slide.target, c)) continue;
+    if (!tested) place = slide.target;
+    while (place != slide.target && step > 0) {
+      const Vector3 next = vec_dist(place, slide.target) > step ? vec_toward(place, slide.target, step) : slide.target;
+      if (!may_move(slide.bead, next, c)) break;
+      place = next;
     }
-    place = slide.target;
-    slide.arrived = true;
+    slide.arrived = place == slide.target;
   }
 }
 

@@ -21,6 +21,9 @@ bool is_safe();
 /// Moves every bead to its candidate position where the collision mode allows it. A bead moves at once: later ones see
 /// it. Counts the refused moves.
 void move_beads();
+/// How far a bead may slide between two tests: a step below `close` can't carry a strand from one side of another to a
+/// safe place on the other side.
+double slide_step();
 /// Moves beads to their targets one after the other in small steps, as far as the collision mode allows.
 struct Slide {
   int bead;

@@ -20,10 +20,6 @@ Slot<void(int)> bead_was_deleted;
 
 namespace {
 
-/// A step below `close` can't carry a strand from one side of another to a safe place on the other side.
-double slide_step() {
-  return par.close > 0 ? std::min(par.max_dr, par.close) : par.max_dr;
-}
 double distance_from_middle(int bead) {
   return vec_dist(link.position[bead], vec_midpoint(link.position[link.next[bead]], link.position[link.prev[bead]]));
 }
