@@ -5,6 +5,7 @@
 #include <sstream>
 
 #include "command/command.h"
+#include "core/files.h"
 #include "core/link.h"
 #include "core/strings.h"
 #include "platform/process.h"
@@ -40,7 +41,10 @@ std::string ghostscript(const std::vector<std::string>& options, const std::stri
 
 class Figure : public Session {
  protected:
-  ~Figure() override { type("mode s\nsmart=t"); }
+  ~Figure() override {
+    type("mode s");
+    remove_temporary_folder();
+  }
   static Box ink(const std::string& file) {
     return read_box(ghostscript({"-sDEVICE=bbox"}, file), "%%HiResBoundingBox:");
   }
@@ -55,6 +59,14 @@ class Figure : public Session {
     return p[0] > 200 && p[1] > 200 ? "white" : p[0] > p[2] ? "red" : "blue";
   }
 };
+
+/// The other components become blue.
+void colour_red(int component) {
+  for (int k = 0; k < link.component_count; ++k) {
+    ComponentRecord& c = link.component[k];
+    c.red = k == component, c.green = 0, c.blue = k != component;
+  }
+}
 
 TEST_F(Figure, EveryModePrintsInsideItsBoxAndInTheSamePlace) {
   write_file("psout.pgm", "P5\n# 2 x 2\n2 2\n255\n" + std::string("\x00\xff\xff\x00", 4));
@@ -86,7 +98,7 @@ TEST_F(Figure, TheUpperStrandIsSeenAtEveryCrossing) {
       "lua . c={{x=-6,y=-8,z=-2},{x=-6,y=0,z=-2},{x=-6,y=8,z=-2}} for _,p in ipairs{a,b,c} do addComponentVX(p,false) "
       "end");
   ASSERT_EQ(link.component_count, 3);
-  for (int k = 0; k < 3; ++k) link.component[k].red = k == 0, link.component[k].blue = k != 0;
+  colour_red(0);
   for (int mode : {44, 45, 13}) {
     type("pslinewidth=-1\npsmode=" + std::to_string(mode) + "\npsout k");
     EXPECT_EQ(colour_at("k.eps", 6, 0), "red") << mode;
@@ -106,7 +118,7 @@ TEST_F(Figure, TheUpperStrandIsSeenAtEveryCrossing) {
   } crossings[] = {{0, 2, -4, -4}, {1, 0, 4, -4}, {2, 1, 0, 4}};
   for (int mode : {44, 45, 13})
     for (const auto& [upper, lower, x, y] : crossings) {
-      for (int k = 0; k < 3; ++k) link.component[k].red = k == upper, link.component[k].blue = k != upper;
+      colour_red(upper);
       type("psmode=" + std::to_string(mode) + "\npsout k");
       EXPECT_EQ(colour_at("k.eps", x, y), "red") << mode << " " << upper << " over " << lower;
     }
