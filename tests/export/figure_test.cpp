@@ -48,11 +48,14 @@ class Figure : public Session {
   static Box ink(const std::string& file) {
     return read_box(ghostscript({"-sDEVICE=bbox"}, file), "%%HiResBoundingBox:");
   }
+  /// The printed page, a pixel for each point.
+  static std::string print(const std::string& file) {
+    ghostscript({"-sDEVICE=ppmraw", "-r72", "-dEPSCrop", "-sOutputFile=page.ppm"}, file);
+    return read_file("page.ppm");
+  }
   /// What a page of 540 points shows at a place of the link, when the phantom extent is -10 -10 10 10: "red", "blue"
   /// ...
-  static std::string colour_at(const std::string& file, double x, double y) {
-    ghostscript({"-sDEVICE=ppmraw", "-r72", "-dEPSCrop", "-sOutputFile=page.ppm"}, file);
-    const std::string page = read_file("page.ppm");
+  static std::string colour_at(const std::string& page, double x, double y) {
     const std::size_t pixels = page.size() - 3 * 540 * 540;
     const auto* p = reinterpret_cast<const unsigned char*>(page.data()) + pixels +
                     3 * (int(270 - 27 * y) * 540 + int(270 + 27 * x));
@@ -101,9 +104,10 @@ TEST_F(Figure, TheUpperStrandIsSeenAtEveryCrossing) {
   colour_red(0);
   for (int mode : {44, 45, 13}) {
     type("pslinewidth=-1\npsmode=" + std::to_string(mode) + "\npsout k");
-    EXPECT_EQ(colour_at("k.eps", 6, 0), "red") << mode;
-    EXPECT_EQ(colour_at("k.eps", -6, 0), "blue") << mode;
-    EXPECT_EQ(colour_at("k.eps", 0, 5), "white") << mode;
+    const std::string page = print("k.eps");
+    EXPECT_EQ(colour_at(page, 6, 0), "red") << mode;
+    EXPECT_EQ(colour_at(page, -6, 0), "blue") << mode;
+    EXPECT_EQ(colour_at(page, 0, 5), "white") << mode;
   }
   // Three strands, each over the next: only pieces can be put in order.
   type(
@@ -120,7 +124,7 @@ TEST_F(Figure, TheUpperStrandIsSeenAtEveryCrossing) {
     for (const auto& [upper, lower, x, y] : crossings) {
       colour_red(upper);
       type("psmode=" + std::to_string(mode) + "\npsout k");
-      EXPECT_EQ(colour_at("k.eps", x, y), "red") << mode << " " << upper << " over " << lower;
+      EXPECT_EQ(colour_at(print("k.eps"), x, y), "red") << mode << " " << upper << " over " << lower;
     }
 }
 
