@@ -41,7 +41,16 @@ bool read_meta(ByteReader& in) {
   const std::uint32_t length = in.u32();
   const std::string_view name = in.take(length);
   if (!in.ok()) return report_message("!bad length in META section"), false;
-  meta_set(std::string(text_of(name)), std::string(text_of(in.take(in.left()))));
+  const std::string key(text_of(name)), value(text_of(in.take(in.left())));
+  // A file may hold any number of them, so an old one is found by its place.
+  const auto [found, is_new] = load_state.meta_places.emplace(key, scene_meta.size());
+  const std::size_t place = found->second;
+  if (is_new)
+    scene_meta.emplace_back(key, value);
+  else if (place < scene_meta.size() && scene_meta[place].first == key)
+    scene_meta[place].second = value;
+  else
+    meta_set(key, value);
   return true;
 }
 void write_meta(ByteWriter& out) {

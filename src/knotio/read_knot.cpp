@@ -7,6 +7,7 @@
 
 #include "command/command.h"
 #include "command/meta.h"
+#include "command/parameters.h"
 #include "construct/transform.h"
 #include "core/files.h"
 #include "core/output.h"
@@ -55,11 +56,17 @@ bool mark_clusters() {
   return true;
 }
 
-/// The filament begins at its rightmost point, or at its leftmost.
-void start_at_extreme(Filament& filament, bool right) {
-  const auto less = [right](const Vector3& a, const Vector3& b) { return right ? a.x > b.x : a.x < b.x; };
-  const auto best = std::min_element(filament.points.begin(), filament.points.end(), less);
-  filament.rotateEdges(-int(best - filament.points.begin()));
+/// The filament begins at its leftmost point, which comes to this place, and leaves it upward.
+void start_at_left_end(Filament& filament, const Vector3& place) {
+  const auto leftmost = std::min_element(filament.points.begin(), filament.points.end(),
+                                         [](const Vector3& a, const Vector3& b) { return a.x < b.x; });
+  filament.rotateEdges(-int(leftmost - filament.points.begin()));
+  if (filament.edgeEnd(0).y < filament.edgeStart(0).y) {
+    filament.reverse();
+    filament.rotateEdges(1);
+  }
+  const Vector3 shift = place - filament.points[0];
+  for (Vector3& point : filament.points) point += shift;
 }
 
 /// Two components side by side become one.
@@ -69,19 +76,11 @@ void join_to_sum() {
   Knot knot = knot_from_scene();
   Filament& left = knot.filaments[0];
   Filament& right = knot.filaments[1];
-  start_at_extreme(left, true);
-  start_at_extreme(right, false);
-  const Vector3 shift[] = {{0, -1, 0}, {0, 1, 0}};
-  for (int i = 0; i < 2; ++i) {
-    const Vector3 by = shift[i] - knot.filaments[i].points[0];
-    for (Vector3& point : knot.filaments[i].points) point += by;
-  }
-  // The strands run on in the same sense when one leaves upward and the other downward.
-  const auto upward = [](const Filament& f) { return f.edgeEnd(0).y > f.edgeStart(0).y; };
-  if (upward(left) == upward(right)) {
-    left.reverse();
-    left.rotateEdges(1);
-  }
+  // Half a turn makes the left end of the one its right end, left downward, so that the joints don't cross.
+  left.scale({-1, -1, 1});
+  start_at_left_end(left, {0, 1, 0});
+  left.scale({-1, -1, 1});
+  start_at_left_end(right, {0, 1, 0});
   left.points.insert(left.points.end(), right.points.begin(), right.points.end());
   left.closed = true;
   knot.filaments.pop_back();
@@ -144,7 +143,7 @@ bool load_content(std::string_view content, Way way, bool reflect, const std::st
   if (reading) return report_message("!a file is being read already"), false;
   if (knot_drawing_mode == kFourDLayer) {
     knot_drawing_mode = kCylinderLayer | kBeadLayer;
-    par.cyl_rad = par.cthin;
+    param_set("cyl-rad", par.cthin);
   }
   store_undo_step();
   std::optional<Before> before;
@@ -225,6 +224,7 @@ bool replace_star_name(std::string& name) {
 bool load_snapshot(std::string_view name, bool merge) {
   if (reading) return report_message("!a file is being read already"), false;
   if (snapshot_exists(name)) {
+    undo_checkpoint();
     link.name.clear();
     meta_clear();
   }

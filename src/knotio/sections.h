@@ -1,6 +1,8 @@
 #pragma once
 
+#include <string>
 #include <string_view>
+#include <unordered_map>
 #include <utility>
 #include <vector>
 
@@ -34,6 +36,7 @@ struct LoadState {
   int numerator = 0, denominator = 0;
   std::vector<std::pair<int, signed char>> clusters;
   bool masses = false;
+  std::unordered_map<std::string, std::size_t> meta_places;  ///< in `scene_meta`, by name
 };
 extern LoadState load_state;
 /// The component whose sections are being read; null after a message when none has begun.

@@ -33,6 +33,8 @@ TEST_F(FileNames, SomeNamesMeanCopiesInMemory) {
   EXPECT_EQ(type("load .nothing"), "*** `nothing' not found (M)\n");
   type("load \\x;load combine .a");
   EXPECT_EQ(link.component_count, 2);
+  type("load .x\nundo");
+  EXPECT_EQ(link.component_count, 2);
 
   EXPECT_EQ(type("load internal 0"), "saving / loading internal is disabled\n");
   type("save .file");

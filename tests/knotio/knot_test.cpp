@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "core/numbers.h"
+#include "dynamics/measures/crossings.h"
 #include "knotio/scene.h"
 #include "support/session.h"
 
@@ -112,9 +113,11 @@ TEST_F(Knots, DuplicatesTakeEverythingWithThem) {
 }
 
 TEST_F(Knots, TheSumOfTwoKnotsIsOneKnot) {
-  type("torus 2 3 40;save a.k;load osum a.k");
-  EXPECT_EQ(configuration(), "80c");
-  EXPECT_EQ(parameter("nbeads"), 80);
+  for (const char* turn : {"", "rotate z 50;", "reflect y;"}) {
+    type("torus 2 3 60;save a.k;" + std::string(turn) + "load osum a.k");
+    EXPECT_EQ(configuration(), "120c");
+    EXPECT_EQ(xing_count(), 6) << turn;
+  }
 }
 
 }  // namespace
