@@ -19,6 +19,7 @@ namespace vortikal {
 
 Slot<bool(std::string_view)> lua_typed_line;
 Slot<void()> before_typed_line;
+Slot<void()> after_typed_line;
 Slot<void()> check_redraw;
 Slot<std::string()> last_button_label;
 Slot<bool(std::string_view)> run_internal_file;
@@ -266,6 +267,7 @@ void execute_typed_line(std::string_view line) {
   clear_user_interrupt();
   before_typed_line();
   if (!lua_typed_line(line)) execute_command(line);
+  after_typed_line();
 }
 void run_command(const CommandWords& words) {
   const auto command = commands.find(words.word(0));

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <string>
+
+#include "panel/panel_objects.h"
+
+namespace vortikal {
+
+/// What the mouse holds, or the slider into which the user types.
+struct PanelGrab {
+  enum Kind { None, Slider, Button, Radio, Typing } kind = None;
+  PanelObject* object = nullptr;
+  double last_x = 0;      ///< of a dragged slider
+  bool inside = false;    ///< the pointer is over the pressed button
+  int item = -1;          ///< of a group; -1: the press missed the marks
+  std::string text = {};  ///< typed so far
+  std::size_t cursor = 0;
+};
+
+/// The parts of a slider from left to right: track with its knob, value, label.
+struct SliderLayout {
+  double track_x, track_width, knob;  ///< the knob is a square
+  double value_x, value_width, label_x;
+  double travel() const { return track_width - knob; }
+  double knob_x(double fraction) const { return track_x + fraction * travel(); }
+};
+SliderLayout slider_layout(const PanelObject& object);
+
+/// Paints the page in the current window.
+void draw_panel_page(unsigned panel, bool on, double angle, const PanelGrab& grab);
+
+}  // namespace vortikal

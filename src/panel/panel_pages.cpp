@@ -1,0 +1,83 @@
+#include "panel/panel_pages.h"
+
+#include "app/windows.h"
+#include "command/command.h"
+#include "core/output.h"
+#include "core/strings.h"
+#include "panel/panel_window.h"
+
+namespace vortikal {
+
+namespace {
+
+struct PanelName {
+  std::string_view name;
+  int panel;
+};
+/// In the order in which an abbreviation is tried.
+const PanelName kNames[] = {
+    {"MAIN", kMainPanel},       {"4D", k4DPanel},         {"SKETCH", kSketchPanel}, {"SURF", kSurfPanel},
+    {"DISP", kDispPanel},       {"VIEW", kViewPanel},     {"LUA", kLuaPanel},       {"EDIT", kEditPanel},
+    {"DEMOA", kDemoAPanel},     {"TC", kTanglePanel},     {"TANGLE", kTanglePanel}, {"PAINT", kPaintPanel},
+    {"DEMOB", kDemoBPanel},     {"DYNA", kDynaPanel},     {"BENCH", kBenchPanel},   {"TSOLVE", kRavelixPanel},
+    {"RAVELIX", kRavelixPanel}, {"LORENZ", kLorenzPanel}, {"CAT", kCatPanel},       {"PCOMP", kPcompPanel},
+    {"bfacf", kLatticePanel},   {"CLK", kLatticePanel},   {"CONS", kConsPanel},     {"map", kMapPanel},
+    {"EXPORT", kExportPanel},   {"COMP", kCompPanel},     {"CELTIC", kCelticPanel}};
+
+constexpr unsigned kFirstRow = 0x285105, kSecondRow = 0x850a88, kWithoutTab = 0x52a442;
+
+/// Each tab stands twice: next to the page for the pages of its own row, above the other row for the rest.
+void add_panel_tab(int panel, std::string_view label, unsigned row, double x, double y, double width, double height) {
+  const unsigned near = row == kFirstRow ? kFirstRow | kWithoutTab : kSecondRow;
+  const unsigned far = row == kFirstRow ? kSecondRow : kFirstRow | kWithoutTab;
+  new_tab_button(set_panel_last_subpanel, int(panel_mask(panel)), label, near, x, y, width, height);
+  new_tab_button(set_panel_last_subpanel, int(panel_mask(panel)), label, far, x, y + height, width, height);
+}
+
+}  // namespace
+
+std::optional<int> panel_number_from_name(std::string_view name) {
+  if (!name.empty() && name.find_first_not_of("0123456789") == name.npos) {
+    if (const int number = parse_value(name).integer; number < 32 && name.size() < 4) return number;
+  } else {
+    for (const PanelName& known : kNames)
+      if (match_abbrev_nocase(name, known.name)) return known.panel;
+  }
+  report_messagef("!Unknown control panel `%s'", std::string(name).c_str());
+  return {};
+}
+
+double build_tab_bar() {
+  struct Tab {
+    std::string_view label;
+    int panel;
+  };
+  const Tab rows[2][7] = {{{"Main", kMainPanel},
+                           {"Dyna", kDynaPanel},
+                           {"Sketch", kSketchPanel},
+                           {"Cons", kConsPanel},
+                           {"Export", kExportPanel},
+                           {"TCalc", kTanglePanel},
+                           {"DemoA", kDemoAPanel}},
+                          {{"Edit", kEditPanel},
+                           {"Surf", kSurfPanel},
+                           {"Celtic", kCelticPanel},
+                           {"Cat", kCatPanel},
+                           {"CLK", kLatticePanel},
+                           {"Ravelix", kRavelixPanel},
+                           {"DemoB", kDemoBPanel}}};
+  const double width = windows[kPanelWindow].max_x / 7, height = width * 0.875 * 0.5;
+  const double y = windows[kPanelWindow].max_y - 2 * height;
+  for (int row = 0; row < 2; ++row)
+    for (int i = 0; i < 7; ++i)
+      add_panel_tab(rows[row][i].panel, rows[row][i].label, row == 0 ? kFirstRow : kSecondRow, i * width, y, width,
+                    height);
+  return y;
+}
+
+void register_panel_pages() {
+  register_panel_page({.panel = kDemoAPanel, .subpanels = 1, .build = [] { read_command_file("DemoA.vxc"); }});
+  register_panel_page({.panel = kDemoBPanel, .subpanels = 1, .build = [] { read_command_file("DemoB.vxc"); }});
+}
+
+}  // namespace vortikal
