@@ -14,6 +14,9 @@ namespace vortikal {
 /// "% no temp files" (there is nothing to remove).
 bool run_constructor(const std::string& name, const std::vector<std::string>& arguments);
 
+/// The first argument that the program gives to its own constructors, so that they know who calls.
+inline constexpr int kConstructorCaller = 74'210'563;
+
 void register_constructor_commands();
 
 }  // namespace vortikal
