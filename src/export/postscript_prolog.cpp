@@ -317,11 +317,8 @@ void add_fragment_line(std::string& out, const PsoutFragment& f, const PagePlace
     default:
       if (par.psmode == 30) {
         add_texture_image(out, f.npoly);
-        // The image fills a parallelogram: the one that fits the quad best.
-        const Vector3 middle = (c[0] + c[1] + c[2] + c[3]) / 4;
-        const Vector3 u = (c[1] - c[0] + c[2] - c[3]) / 2, v = (c[3] - c[0] + c[2] - c[1]) / 2,
-                      corner = middle - (u + v) / 2;
-        DataLine(out, place).points(corner, corner + u, corner + v).call("S", f.component);
+        const auto p = fitted_parallelogram(c);
+        DataLine(out, place).points(p[0], p[1], p[3]).call("S", f.component);
       } else if (par.psmode == 0 || par.psmode == 5 || par.psmode == 10 || par.psmode == 11) {
         add_shaded_line(out, f, place);
       } else {
@@ -339,6 +336,12 @@ PictureKind picture_kind(int psmode) {
     return PictureKind::Quads;
   if (std::find(std::begin(curves), std::end(curves), psmode) != std::end(curves)) return PictureKind::Curves;
   return psmode == 42 || psmode == 43 ? PictureKind::Corners : PictureKind::None;
+}
+
+std::array<Vector3, 4> fitted_parallelogram(const std::array<Vector3, 4>& c) {
+  const Vector3 middle = (c[0] + c[1] + c[2] + c[3]) / 4;
+  const Vector3 u = (c[1] - c[0] + c[2] - c[3]) / 4, v = (c[3] - c[0] + c[2] - c[1]) / 4;
+  return {middle - u - v, middle + u - v, middle + u + v, middle - u + v};
 }
 
 StringWidths string_widths(int component) {

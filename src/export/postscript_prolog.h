@@ -29,6 +29,9 @@ struct PsoutFragment {
   std::string mark;  ///< the whole line of a mark, which has no corners
 };
 
+/// The parallelogram that fits a quad best, which is what textures fill.
+std::array<Vector3, 4> fitted_parallelogram(const std::array<Vector3, 4>& quad);
+
 /// How wide the strokes of a component are, in units of the link: the one that keeps other strands off, and the string.
 struct StringWidths {
   double thick, thin;

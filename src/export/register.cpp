@@ -1,6 +1,6 @@
 #include "app/modules.h"
+#include "export/figure_pieces.h"
 #include "export/obj.h"
-#include "export/postscript.h"
 #include "export/postscript_options.h"
 
 namespace vortikal {

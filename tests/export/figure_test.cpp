@@ -140,6 +140,16 @@ TEST_F(Figure, CrossingsAndClustersAreMarked) {
   }
 }
 
+TEST_F(Figure, ABrokenSurfaceStandsApart) {
+  type("torus 2 3 40\npsmode=2\npslinewidth=-1\nbroff=.5\npsop bbox smallest\npsscale=10");
+  type("psold=1\npsout k");
+  const Box whole = ink("k.eps");
+  const std::string answer = type("psout k broken");
+  EXPECT_NE(answer.find("Drawing as a broken surface.\n"), std::string::npos) << answer;
+  const Box broken = ink("k.eps");
+  EXPECT_NEAR(broken[2] - broken[0], whole[2] - whole[0] + 2 * 10 * 4 * .5, 1.5) << "four normals times broff outwards";
+}
+
 TEST_F(Figure, BeadsAndCylindersAreDrawnByDepth) {
   type("torus 2 3 20\nmode cb");
   const std::string answer = type("psout k 100");

@@ -1,0 +1,279 @@
+#include "export/figure_pieces.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "app/windows.h"
+#include "core/link.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "dynamics/measures/crossing_search.h"
+#include "export/figure_order.h"
+#include "render/appearance/gl_options.h"
+#include "render/draw/display_functions.h"
+#include "render/draw/draw_function.h"
+#include "render/draw/tube_geometry.h"
+
+namespace vortikal {
+
+Slot<void()> break_up_quad, spun_ps_emit_segments;
+Slot<bool(std::array<Vector3, 4>&)> spin_plane_corners;
+
+namespace {
+
+/// Marks are this many points large.
+constexpr double kMarkRadius = 5;
+
+// Quads of the tubes.
+
+/// The figure that is being drawn.
+struct Collector {
+  ViewFrame seen;
+  std::vector<PsoutFragment> fragments;
+  double hue = 0;
+  // Of an open tube, whose ends have no quads of their own.
+  int open_component = -1;
+  std::vector<Vector3> first_ring, last_ring;
+};
+Collector* collector = nullptr;
+
+double shade_of(const Vector3& normal) {
+  const double shade = std::clamp(normal.z * par.value, 1e-6, 0.99999);
+  return par.psshade > 0 ? std::pow(shade, par.psshade) : shade;
+}
+
+/// Cuts a ring into quads; seen from outside it runs to the left.
+void add_cap(const std::vector<Vector3>& ring) {
+  const int n = int(ring.size());
+  if (n < 3) return;
+  const Vector3 normal = vec_unit(vec_cross(ring[n / 3] - ring[0], ring[2 * n / 3] - ring[0]));
+  if (par.psbackface && normal.z < 0) return;
+  PsoutFragment f;
+  f.component = collector->open_component;
+  f.hue = collector->hue;
+  f.shade.fill(shade_of(normal));
+  for (int i = 0, j = n - 1; j - i >= 2; ++i, --j) {
+    f.corner = {ring[i], ring[i + 1], ring[j - 1], ring[j]};
+    f.key = fragment_key(f);
+    collector->fragments.push_back(f);
+  }
+}
+void close_open_tube() {
+  if (collector->open_component < 0) return;
+  std::reverse(collector->first_ring.begin(), collector->first_ring.end());
+  add_cap(collector->first_ring);
+  add_cap(collector->last_ring);
+  collector->open_component = -1;
+}
+/// The quads of a tube come ring by ring.
+void note_tube_ends(const PsoutFragment& f) {
+  if (par.par_Npoly == 0) {
+    close_open_tube();
+    collector->first_ring.clear();
+    if ((knot_drawing_mode & kTubeLayer) && !link.component[f.component].closed)
+      collector->open_component = f.component;
+  }
+  if (collector->open_component < 0) return;
+  if (par.par_Npoly < par.nsegments) collector->first_ring.push_back(f.corner[0]);
+  if (par.par_Npoly % par.nsegments == 0) collector->last_ring.clear();
+  collector->last_ring.push_back(f.corner[3]);
+}
+
+void move_quad_outwards() {
+  Vector3 sum;
+  for (const Vector3& normal : tube_quad.normal) sum += normal;
+  for (Vector3& corner : tube_quad.vertex) corner += par.broff * sum;
+}
+
+/// For psmode 11: the hue runs once round the colours along each component, ring by ring.
+void PostScript_begin_polygon() {
+  if (!collector || par.psmode != 11 || par.par_Npoly % par.nsegments != 0 || !valid_component(tube_quad.component))
+    return;
+  const int rings = par.ncurve * link.component[tube_quad.component].beads();
+  collector->hue = par.par_Npoly / par.nsegments * 360.0 / std::max(rings, 1);
+}
+
+// Strokes along the strands.
+
+/// One stretch: round a bead, from the middle of the edge before it to the middle of the edge behind it. At the ends of
+/// an open component it begins and ends with the strand.
+void add_stretch(std::vector<PsoutFragment>& fragments, int component, const Vector3& start, const Vector3& bead,
+                 const Vector3& end, bool open_start, bool open_end) {
+  const double b = par.bezcpp;
+  PsoutFragment f;
+  f.component = component;
+  const Vector3 a = open_start ? start : vec_midpoint(start, bead), d = open_end ? end : vec_midpoint(bead, end);
+  const Vector3 c1 = (1 - b) * a + b * bead, c2 = (1 - b) * d + b * bead;
+  // Neighbouring stretches overlap slightly.
+  f.corner = {open_start ? a : a + par.psfudge * (a - c1), c1, c2, open_end ? d : d + par.psfudge * (d - c2)};
+  f.key = fragment_key(f);
+  fragments.push_back(f);
+}
+
+// Marks. Each is a whole line of data.
+
+PsoutFragment mark(double depth, std::string line) {
+  PsoutFragment f;
+  f.key = 400 * depth + 400;
+  f.mark = std::move(line);
+  return f;
+}
+/// A mark that covers something: at the wanted depth, or with 0 just above what it belongs to.
+PsoutFragment covering_mark(const Vector3& at, double wanted_depth, double above, double scale, std::string line) {
+  const double z = wanted_depth != 0 ? wanted_depth : above, r = kMarkRadius / scale;
+  PsoutFragment f = mark(z, std::move(line));
+  f.corner = {
+      Vector3{at.x - r, at.y - r, z}, {at.x + r, at.y - r, z}, {at.x + r, at.y + r, z}, {at.x - r, at.y + r, z}};
+  return f;
+}
+
+void psout_z_positions(std::vector<PsoutFragment>& fragments) {
+  for (int z = -10; z <= 10; ++z) fragments.push_back(mark(z, text_printf("%% z=%d\n", z)));
+}
+
+/// How far the drawing of a strand stands out towards the viewer.
+double strand_height(int component) {
+  return picture_kind(par.psmode) == PictureKind::Quads ? 2 * string_widths(component).thin : 0;
+}
+
+void psout_xing_positions(const ViewFrame& seen, double scale, std::vector<PsoutFragment>& fragments) {
+  std::vector<Vector3> points(link.position.begin(), link.position.begin() + link.bead_count);
+  for (Vector3& p : points) p = seen(p);
+  CrossingSearch search;
+  int number = 0;
+  for (const CrossingPair& pair : search.find(points)) {
+    const int k = component_of_bead(pair.a), m = component_of_bead(pair.b);
+    if (link.component[k].hidden() || link.component[m].hidden()) continue;
+    const Vector3 &a = points[pair.a], &b = points[pair.b];
+    const Vector3 along_a = points[link.next[pair.a]] - a, along_b = points[link.next[pair.b]] - b, from_a = b - a;
+    const double area = along_a.x * along_b.y - along_a.y * along_b.x;
+    if (area == 0) continue;
+    const double t = clamp01((from_a.x * along_b.y - from_a.y * along_b.x) / area);
+    const double u = clamp01((from_a.x * along_a.y - from_a.y * along_a.x) / area);
+    const Vector3 at = a + t * along_a, other = b + u * along_b;
+    const bool a_is_over = at.z > other.z;
+    const auto angle = [](const Vector3& v) { return std::atan2(v.y, v.x) / kDegree; };
+    const double over = angle(a_is_over ? along_a : along_b), under = angle(a_is_over ? along_b : along_a);
+    const int sign = std::sin((under - over) * kDegree) > 0 ? 1 : -1;
+    const double above = std::max(at.z, other.z) + 1.01 * strand_height(a_is_over ? k : m);
+    fragments.push_back(covering_mark(
+        at, par.psxpos, above, scale,
+        text_printf("%f %f toPS %f %f %d crossing  %% crossing %d\n", at.x, at.y, over, under, sign, number++)));
+  }
+}
+
+void psout_cluster_positions(const ViewFrame& seen, double scale, std::vector<PsoutFragment>& fragments) {
+  for (int i = 0; i < link.bead_count; ++i) {
+    if (link.cluster[i] <= 0) continue;
+    const Vector3 at = seen(link.position[i]);
+    const double above = at.z + 1.01 * strand_height(component_of_bead(i));
+    fragments.push_back(covering_mark(at, par.psc_pos, above, scale, text_printf("%f %f ClusterMark\n", at.x, at.y)));
+  }
+}
+
+/// Definitions for those who want to draw the plane of a spin.
+void psout_spin_plane_position(const ViewFrame& seen, std::vector<PsoutFragment>& fragments) {
+  std::array<Vector3, 4> corners;
+  if (!spin_plane_corners(corners)) return;
+  for (int i = 0; i < 4; ++i) {
+    const Vector3 p = seen(corners[i]);
+    fragments.push_back(mark(-1000, text_printf("/SpinPlane%dx %f def\n/SpinPlane%dy %f def\n", i, p.x, i, p.y)));
+  }
+}
+
+}  // namespace
+
+void ps_emit_quad() {
+  if (!collector) return;
+  PsoutFragment f;
+  Vector3 sum;
+  for (int i = 0; i < 4; ++i) {
+    const Vector3 normal = collector->seen(tube_quad.normal[i]);
+    f.corner[i] = collector->seen(tube_quad.vertex[i]);
+    f.shade[i] = shade_of(normal);
+    sum += normal;
+  }
+  f.component = valid_component(tube_quad.component) ? tube_quad.component : 0;
+  f.hue = collector->hue;
+  f.npoly = par.par_Npoly;
+  f.key = fragment_key(f);
+  note_tube_ends(f);
+  if (!par.psbackface || sum.z >= 0) collector->fragments.push_back(f);
+}
+
+std::vector<PsoutFragment> draw_quads(bool broken) {
+  Collector figure;
+  struct Collecting {
+    explicit Collecting(Collector& figure) {
+      collector = &figure;
+      save_restore_draw_function(0);
+    }
+    ~Collecting() {
+      collector = nullptr;
+      save_restore_draw_function(1);
+    }
+  } const collecting(figure);
+  set_draw_function(broken ? "broken-postscript" : "postscript");
+  const CurrentWindow view(windows[kViewWindow].id);
+  if (knot_drawing_mode == kFourDLayer && spun_ps_emit_segments)
+    spun_ps_emit_segments();
+  else
+    draw_scene();
+  close_open_tube();
+  return std::move(figure.fragments);
+}
+
+std::vector<PsoutFragment> psout_draw_beads() {
+  const ViewFrame seen;
+  std::vector<PsoutFragment> fragments;
+  for (int k = 0; k < link.component_count; ++k) {
+    const ComponentRecord& c = link.component[k];
+    const auto at = [&](int bead) { return seen(link.position[bead]); };
+    if (c.hidden() || c.beads() < 2) continue;
+    if (!c.closed && c.beads() == 2)
+      add_stretch(fragments, k, at(c.first), vec_midpoint(at(c.first), at(c.last)), at(c.last), true, true);
+    for (int i = c.closed ? c.first : c.first + 1; i <= (c.closed ? c.last : c.last - 1); ++i)
+      add_stretch(fragments, k, at(link.prev[i]), at(i), at(link.next[i]), !c.closed && i == c.first + 1,
+                  !c.closed && i == c.last - 1);
+  }
+  return fragments;
+}
+
+void add_marks(std::vector<PsoutFragment>& fragments, double scale) {
+  const ViewFrame seen;
+  psout_z_positions(fragments);
+  psout_spin_plane_position(seen, fragments);
+  if (par.psxing) psout_xing_positions(seen, scale, fragments);
+  if (par.psclusters) psout_cluster_positions(seen, scale, fragments);
+}
+
+FigureExtent extent_of(const std::vector<PsoutFragment>& fragments) {
+  FigureExtent extent;
+  const bool quads = picture_kind(par.psmode) == PictureKind::Quads;
+  for (const PsoutFragment& f : fragments) {
+    if (quads) {
+      for (const Vector3& p : par.psmode == 30 ? fitted_parallelogram(f.corner) : f.corner)
+        extent.add(p, par.psmargin / 2);
+      continue;
+    }
+    // As much room as the tube would take, so that all pictures of a link have it in the same place.
+    const StringWidths widths = string_widths(f.component);
+    const double half = std::max({2 * widths.thin, widths.thick / 2});
+    for (const Vector3& p : curve_points(f.corner)) extent.add(p, half + par.psmargin / 2);
+  }
+  return extent;
+}
+
+void register_figure_modes() {
+  PrimitiveTable hooks = quad_hooks(ps_emit_quad);
+  hooks.begin_quad = PostScript_begin_polygon;
+  register_draw_function({.name = "postscript", .hooks = hooks, .writes_file = true});
+  hooks.begin_quad = [] {
+    break_up_quad ? break_up_quad() : move_quad_outwards();
+    PostScript_begin_polygon();
+  };
+  register_draw_function({.name = "broken-postscript", .hooks = hooks, .writes_file = true, .broken = true});
+}
+
+}  // namespace vortikal

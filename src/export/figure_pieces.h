@@ -1,0 +1,35 @@
+#pragma once
+
+#include <array>
+#include <vector>
+
+#include "core/hooks.h"
+#include "core/vector.h"
+#include "export/figure.h"
+#include "export/postscript_prolog.h"
+
+namespace vortikal {
+
+// What a figure is made of.
+
+/// The surface of the tubes, as the view draws it.
+std::vector<PsoutFragment> draw_quads(bool broken);
+/// Strokes along the strands, one round each bead.
+std::vector<PsoutFragment> psout_draw_beads();
+/// Comments that tell the depth and, where they are wanted, the crossings and clusters. The scale is that of the page.
+void add_marks(std::vector<PsoutFragment>& fragments, double scale);
+FigureExtent extent_of(const std::vector<PsoutFragment>& fragments);
+
+/// The end-of-quads hook while a figure is drawn; also for surfaces that don't come from the view.
+void ps_emit_quad();
+
+void register_figure_modes();
+
+// Where later modules join.
+
+extern Slot<void()> break_up_quad;          ///< displaces the quad in hand, for broken surfaces
+extern Slot<void()> spun_ps_emit_segments;  ///< sends the surface of a spun knot to `ps_emit_quad`
+/// The corners of the plane of a spin; false while it isn't shown.
+extern Slot<bool(std::array<Vector3, 4>& corners)> spin_plane_corners;
+
+}  // namespace vortikal
