@@ -141,7 +141,7 @@ TEST_F(Figure, CrossingsAndClustersAreMarked) {
 }
 
 TEST_F(Figure, ABrokenSurfaceStandsApart) {
-  type("torus 2 3 40\npsmode=2\npslinewidth=-1\nbroff=.5\npsop bbox smallest\npsscale=10");
+  type("torus 2 3 40\nnsegments=40\npsmode=2\npslinewidth=-1\nbroff=.5\npsop bbox smallest\npsscale=10");
   type("psold=1\npsout k");
   const Box whole = ink("k.eps");
   const std::string answer = type("psout k broken");
