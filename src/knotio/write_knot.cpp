@@ -178,6 +178,7 @@ bool replace_star_name(std::string& name) {
   if (name == "*" || name == "*l") {
     name = last_loaded_name;
     if (name.empty()) return report_message("!no last file loaded, not saving"), false;
+    if (name.ends_with('*')) name.pop_back();  // it was loaded as its mirror image
   } else if (name == "*s") {
     name = recent_saved_name(0);
     if (name.empty()) return report_message("!no last file saved, not saving"), false;
@@ -310,6 +311,7 @@ bool save_knot_file(const std::string& given_name, std::string_view format_word,
   if (name.starts_with("--")) {
     name.erase(0, 1);
   } else if (take_snapshot_name(snapshot)) {
+    if (!may_write_files()) return false;  // it could replace a step of the user's history
     snapshot_store(snapshot);
     return true;
   }

@@ -50,10 +50,11 @@ TEST_F(FileNames, LoadKnowsWhatWasSavedAndLoaded) {
   EXPECT_EQ(type("load *"), "knot loaded from `a.k'\n");
   EXPECT_EQ(type("load a.k*"), "knot loaded from `a.k*' (actually, `a.k' reflected in z-direction)\n");
   EXPECT_EQ(link.position[2].z, -1);
+  EXPECT_EQ(type("save *"), "knot saved to `a.k'\n");
   EXPECT_EQ(type("load *sx"), "*** bad usage\n");
   EXPECT_EQ(type("load nobody\nload *"), "*** can't open file `nobody'\n*** no last file loaded\n");
   EXPECT_EQ(link.component_count, 1);
-  for (int i = 0; i < 9; ++i) type("save c.k");
+  for (int i = 0; i < 8; ++i) type("save c.k");
   EXPECT_EQ(type("load *s9"), "link loaded from `b.k'\n");
 }
 

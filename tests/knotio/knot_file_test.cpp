@@ -11,6 +11,7 @@
 #include "knotio/read_knot.h"
 #include "knotio/scene.h"
 #include "knotio/sections.h"
+#include "knotio/snapshots.h"
 #include "render/appearance/component_colours.h"
 #include "render/view/camera.h"
 #include "support/session.h"
@@ -37,6 +38,7 @@ const std::string kTriangle = "comp" + section("LOCF", floats({0, 0, 0, 1, 0, 0,
 
 class KnotFile : public Session {
  protected:
+  ~KnotFile() override { view.rotation_matrix = {}; }
   static std::string configuration() { return knot_from_scene().describeFilaments(); }
   /// What the loading of a file with these sections prints.
   std::string load(const std::string& sections, const std::string& option = "") {
@@ -230,8 +232,9 @@ TEST_F(KnotFile, ACommandLineOfAFileIsAStrangersLine) {
   const auto line = [](const std::string& text) { return section("COMM", text); };
   EXPECT_EQ(load(kTriangle + line("cyl-rad = 0.5" + std::string(167, ' ')) + "endf"), "knot loaded from `x.k'\n");
   EXPECT_EQ(par.cyl_rad, 0.5);
-  EXPECT_NE(load(kTriangle + line("save y.k;echo a > z") + "endf").find("not allowed"), std::string::npos);
+  EXPECT_NE(load(kTriangle + line("save y.k;echo a > z;save .x") + "endf").find("not allowed"), std::string::npos);
   EXPECT_EQ(read_file("y.k") + read_file("z"), "");
+  EXPECT_FALSE(snapshot_exists("x"));
   // Between a component's beginning and its beads the line finds a link in order.
   load(kTriangle + "comp" + line("refine 2") + section("LOCF", floats({1, 2, 3, 4, 5, 6})) + "endf");
   EXPECT_EQ(configuration(), "6c:2c");
