@@ -3,7 +3,6 @@
 #include <cmath>
 #include <cstdio>
 
-#include "app/modes.h"
 #include "command/command.h"
 #include "command/reset.h"
 #include "construct/transform.h"
@@ -273,11 +272,6 @@ void viewmatrix_command(const CommandWords& line) {
   print_view_state(line.word(1));
 }
 
-bool home_key(const KeyEvent& event) {
-  if (!event.name || event.name != std::string_view("home") || !event.down) return false;
-  untran_command({});
-  return true;
-}
 
 }  // namespace
 
@@ -289,7 +283,6 @@ void register_rotation_commands() {
   register_command("triv,trivalent",
                    [](const CommandWords& line) { output_textf("trivalent: %s!\n", line.word(1).c_str()); });
   on_reset(ResetStep::Camera, [] { rotate_view("identity"); });
-  on_key(InputStep::Selection, home_key);
 }
 
 }  // namespace vortikal
