@@ -201,6 +201,7 @@ TEST_F(Measures, DataRowsGetWhatMeasuresFind) {
 }
 
 TEST_F(Measures, VectFiles) {
+  const std::vector<ComponentRecord> before = link.component;  // colours stay with the place
   auto read = [](const std::string& text) {
     clear_link();
     return read_vect_file(text);
@@ -229,6 +230,7 @@ TEST_F(Measures, VectFiles) {
     EXPECT_EQ(capture.text(), message);
   }
   clear_link();
+  std::copy(before.begin(), before.end(), link.component.begin());
 }
 
 }  // namespace vortikal
