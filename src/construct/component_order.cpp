@@ -151,9 +151,8 @@ void revbeads_command(const CommandWords& line) {
   const bool random = match_abbrev(line.word(1), "random");
   int first = 0, last = link.component_count - 1;
   if (line.count() && !random) {
-    first = last = component_index_word(line.word(1), line.integer(1));
-    if (!valid_component(first) || (!line.numeric(1) && line.word(1) != "last" && line.word(1) != "ntlast"))
-      return report_messagef("!no component with index %s", line.word(1).c_str());
+    first = last = component_argument(line, 1);
+    if (!valid_component(first)) return report_messagef("!no component with index %d", first);
   }
   for (int k = first; k <= last; ++k)
     if (random_uniform() <= (random ? 0.5 : 1.02)) reverse_component(k);  // draws a number in any case
@@ -181,7 +180,7 @@ void shift_command(const CommandWords& line) {
     return;
   }
   const bool one = line.count() == 2;
-  const int component = component_index_word(line.word(2), line.integer(2));
+  const int component = one ? component_argument(line, 2) : 0;
   if (one && !valid_component(component)) {
     if (par.verbose) output_text("no component with that number\n");
     return;
@@ -189,7 +188,7 @@ void shift_command(const CommandWords& line) {
   long n = line.integer(1);
   const char* const kExtremes[] = {"minx", "miny", "minz", "maxx", "maxy", "maxz"};
   if (std::any_of(std::begin(kExtremes), std::end(kExtremes), [&](const char* e) { return match_abbrev(word, e); })) {
-    const ComponentRecord& c = link.component[one ? component : 0];
+    const ComponentRecord& c = link.component[component];
     if (!shift_to_extreme(word, one ? c.first : 0, one ? c.last : link.bead_count - 1, n)) return;
   } else if (!line.numeric(1)) {
     return report_messagef("!unknown option `%s'", word.c_str());

@@ -1,11 +1,18 @@
 #include "construct/construction.h"
 
+#include "command/command.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "knotio/scene.h"
 #include "render/appearance/component_colours.h"
 
 namespace vortikal {
+
+int component_argument(const CommandWords& line, int argument) {
+  const std::string& word = line.word(argument);
+  const bool number = line.numeric(argument) || word == "last" || word == "ntlast";
+  return number ? component_index_word(word, line.integer(argument)) : find_component_by_name(word);
+}
 
 bool start_construction(long beads, long components, bool replace) {
   if (beads < components) return report_message("!too few new beads"), false;

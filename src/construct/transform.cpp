@@ -7,6 +7,7 @@
 #include <string>
 
 #include "command/reset.h"
+#include "construct/construction.h"
 #include "core/geometry.h"
 #include "core/link.h"
 #include "core/numbers.h"
@@ -92,11 +93,12 @@ void translate_by_coordinates(const CommandWords& line, bool to) {
   const int first = to ? 2 : 1, last = first + 3;
   for (int i = first; i < last && i <= line.count(); ++i)
     if (!line.numeric(i)) return report_messagef("!unknown option `%s'", line.word(i).c_str());
-  int component = line.count() == last ? component_index_word(line.word(last), line.integer(last)) : -1;
-  if (line.count() == last && to)
-    component = std::clamp(component, 0, link.component_count - 1);
-  else if (line.count() == last && !valid_component(component))
-    return;
+  int component = -1;  // all
+  if (line.count() == last) {
+    component = component_argument(line, last);
+    if (to && line.numeric(last)) component = std::clamp(component, 0, link.component_count - 1);
+    if (!valid_component(component)) return;
+  }
   undo_checkpoint();
   Vector3 by = line.vector(first);
   if (to) by -= link.position[link.component[std::max(component, 0)].first];
@@ -109,7 +111,7 @@ void translate_command(const CommandWords& line) {
   const int count = line.count();
   const bool end = match_abbrev(word, "ecomp"), to = match_abbrev(word, "to");
   if ((end || match_abbrev(word, "bcomp")) && count >= 3) {
-    const int k = component_index_word(second, line.integer(2));
+    const int k = component_argument(line, 2);
     if (!valid_component(k)) return report_messagef("!No component with index number `%d'", k);
     return translate_bead_to(end ? link.component[k].last : link.component[k].first, line);
   }
@@ -160,7 +162,7 @@ void about_command(const CommandWords& line) {
     for (int k = 0; k < link.component_count; ++k) rotate_component(k, letter, degrees, centre);
     return;
   }
-  const int k = component_index_word(line.word(3), line.integer(3));
+  const int k = component_argument(line, 3);
   if (valid_component(k)) {
     rotate_component(k, letter, degrees, centre);
     knot_changed();
@@ -201,7 +203,7 @@ void reset_rotation() {
 void reflect_command(const CommandWords& line) {
   if (link.component_count == 0) return;
   if (line.count() == 0) return report_message("!needs more arguments");
-  const int k = line.count() == 2 ? component_index_word(line.word(2), line.integer(2)) : -1;
+  const int k = line.count() == 2 ? component_argument(line, 2) : -1;
   if (line.count() != 2 || valid_component(k)) reflect_link(line.word(1), k);
 }
 
@@ -228,7 +230,7 @@ void scale_command(const CommandWords& line) {
   for (int i = keep ? 2 : 1; i <= std::min(count, 3); ++i)
     if (!line.numeric(i)) return report_messagef("!unknown option `%s'", line.word(i).c_str());
   if (count >= 3) {
-    const int k = count == 4 ? component_index_word(line.word(4), line.integer(4)) : -1;
+    const int k = count == 4 ? component_argument(line, 4) : -1;
     if (count == 4 && !valid_component(k)) return report_messagef("value %d is out of range", k);
     return scale_link(line.vector(1), k);
   }

@@ -77,6 +77,26 @@ TEST_F(Curves, ChainsLinkNeighbours) {
   EXPECT_EQ(type("chain 6 3"), "*** can't make chains with 3 beads in each ring\n");
 }
 
+int refreshes = 0;
+
+TEST_F(Curves, AThousandRingsAreOneChange) {
+  knot_changed_hooks.add(KnotChangedStep::Names, [] { ++refreshes; });
+  for (const char* line : {"chain 1000 4", "torus 500 500 2000", "N-torus = 4\nhopf"}) {
+    refreshes = 0;
+    type(line);
+    EXPECT_EQ(refreshes, 1) << line;
+  }
+  EXPECT_EQ(link.component_count, 2000);
+}
+
+TEST_F(Curves, AFullLinkTakesMore) {
+  type("unknot 12 3\nnew = 0");
+  const int room = link.bead_capacity - 12;
+  type("unknot " + std::to_string(room) + " 4\nunknot 5 6\nnew = 1");
+  ASSERT_EQ(link.component_count, 3);
+  EXPECT_TRUE(at(0, {3, 0, 0}) && at(12, {4, 0, 0}) && at(12 + room, {6, 0, 0}));
+}
+
 TEST_F(Curves, SpoolsWalkInUnitSteps) {
   for (const char* line : {"spool 500", "spool 500 12 4"}) {
     type(line);
