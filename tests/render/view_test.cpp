@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "core/vector.h"
+#include "render/view/rotate.h"
 #include "support/screen.h"
 #include "support/session.h"
 
@@ -37,6 +38,8 @@ TEST(Camera, MapsPointsToTheWindowAndBack) {
   EXPECT_NEAR(numbers(screen.type("ortho 16\nvpproject 8 0 0")).x - middle.x, middle.y / 4, 1e-3);
   // Assignments and views count at once.
   EXPECT_NEAR(numbers(screen.type("trx = 4\nvpproject 8 0 0")).x - middle.x, middle.y / 2, 1e-3);
+  const double narrow = numbers(screen.type("untran\npersp 30\nvpproject 8 0 0")).x - middle.x;
+  EXPECT_LT(numbers(screen.type("fov = 60\nvpproject 8 0 0")).x - middle.x, 0.5 * narrow);
   screen.type("reset");
   expect_near(numbers(screen.type("vpproject 0 0 0")), middle, 1e-3);
 
@@ -65,6 +68,13 @@ TEST(Camera, TurnsByCommands) {
   EXPECT_EQ(screen.type("rotate xX"), "*** axes must be perpendicular (x and X are parallel)\n");
   screen.type("rotate inunits 1t\nrotate home\nrotate z 0.25");
   EXPECT_EQ(numbers(screen.type("rotate euler")).x, 90);
+}
+
+TEST(Camera, StaysARotationForHours) {
+  Matrix4 m;
+  for (int i = 0; i < 1'000'000; ++i) turn_on_screen(m, vec_unit({1, 0.1 * (i % 7), 2}), 1.234);
+  const Matrix4 product = m * mat4_transpose(m);
+  for (int i = 0; i < 16; ++i) EXPECT_NEAR(product[i], Matrix4()[i], 1e-14);
 }
 
 TEST(Mouse, TurnsZoomsAndShiftsTheView) {

@@ -2,11 +2,12 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <optional>
+#include <utility>
 
 #include <GL/freeglut.h>
 
 #include "app/display.h"
+#include "app/loop.h"
 #include "app/view_window.h"
 #include "app/windows.h"
 #include "command/command.h"
@@ -55,11 +56,11 @@ std::string extension_of(const FormatName& format) {
 /// Draws the view as it is now and leaves it in the buffer that is given back. What other windows cover can't be read
 /// from the screen, and a command may stand before its picture has been shown.
 GLenum draw_unseen_frame() {
-  if (!par.Drawing) return GL_FRONT;
-  const bool swaps = double_buffered;
-  double_buffered = false;
+  const bool swaps = std::exchange(double_buffered, false);
+  const int drawing = std::exchange(par.Drawing, 1);
   view_handlers().display();
   double_buffered = swaps;
+  par.Drawing = drawing;
   redisplay_view();
   return swaps ? GL_BACK : GL_FRONT;
 }
@@ -111,7 +112,14 @@ bool output_window_as_image(std::string_view name, ImageFormat format, int squis
   const FormatName& format_name = name_of(format);
   output_textf("outputting view window as a %s image\n", format_name.long_name);
   const CurrentWindow current(window.id);
-  Image picture = grab_pixels(settings.window == kViewWindow ? draw_unseen_frame() : GL_FRONT);
+  GLenum buffer = GL_FRONT;
+  if (settings.window == kViewWindow) {
+    buffer = draw_unseen_frame();
+  } else {
+    redisplay_window(settings.window);
+    answer_windows();
+  }
+  Image picture = grab_pixels(buffer);
   if (squish > 1) {
     output_textf("squishing image by factor of %d ... ", squish);
     picture = shrink(picture, squish);

@@ -19,11 +19,12 @@ ViewState view;
 
 namespace {
 
-struct PerspectiveSettings {
-  double fov = -1, near = -1, far = -1;
-} last_perspective;
+/// What the projection was made with: parameters may be assigned without anybody being told.
+struct {
+  double fov = 0, aspect = 0;
+} perspective_source;
 
-/// What the cached matrices were made of: parameters may be assigned without anybody being told.
+/// The same for the cached matrices.
 struct CacheSource {
   double trx = 0, try_ = 0, trz = 0, vscale = 0;
   Vector3 nonprop_scale;
@@ -74,6 +75,12 @@ void load_orthographic(const Vector3& half) {
   par.dirty = 1;
 }
 
+/// Lets the projection follow an assignment to `fov` or `aspect`.
+void update_projection() {
+  const bool same = par.fov == perspective_source.fov && par.aspect == perspective_source.aspect;
+  if (view.projection_mode == 2 && !same) set_perspective();
+}
+
 Vector3 unproject(const Vector3& window, const Matrix4& modelview) {
   Vector3 world;
   if (!program.graphics ||
@@ -99,6 +106,7 @@ void get_view_axes(Vector3& right, Vector3& up, Vector3& towards) {
 
 void refresh_view_matrices() {
   if (!program.graphics) return;
+  update_projection();
   const CacheSource source = present_source();
   if (view.cache_state == 0 && source == cache_source) return;
   const CurrentWindow current(windows[kViewWindow].id);
@@ -134,28 +142,27 @@ Vector3 view_unproject_base(const Vector3& window) {
 
 void set_perspective(std::optional<double> fov, std::optional<double> near, std::optional<double> far) {
   if (!program.graphics) return;
-  PerspectiveSettings wanted{fov.value_or(last_perspective.fov), near.value_or(last_perspective.near),
-                             far.value_or(last_perspective.far)};
-  if (wanted.fov > 179) {
+  par.fov = fov.value_or(par.fov);
+  if (par.fov > 179) {
     report_message("`perspective' command now takes angle               in degrees, dividing angle by 10");
-    wanted.fov /= 10;
+    par.fov /= 10;
   }
   view.cache_state = 1;
   view.projection_mode = 2;
-  par.fov = wanted.fov;
-  if (!(wanted.near > 0 && wanted.far > wanted.near && wanted.fov > 0)) return;
-  const CurrentWindow current(windows[kViewWindow].id);
+  perspective_source = {par.fov, par.aspect};
+  const double from = near.value_or(view.perspective_near), to = far.value_or(view.perspective_far);
   const double aspect = view.window_aspect * par.aspect * view.pixel_aspect_x / view.pixel_aspect_y;
+  if (!(from > 0 && to > from && par.fov > 0 && aspect > 0)) return;
+  const CurrentWindow current(windows[kViewWindow].id);
   glMatrixMode(GL_PROJECTION);
   glLoadIdentity();
   if (view.viewport_rotation != 0) glRotated(view.viewport_rotation, 0, 0, 1);
-  gluPerspective(wanted.fov * view.pixel_aspect_y, aspect, wanted.near, wanted.far);
+  gluPerspective(par.fov * view.pixel_aspect_y, aspect, from, to);
   glMatrixMode(GL_MODELVIEW);
-  view.perspective_near = wanted.near, view.perspective_far = wanted.far;
-  last_perspective = wanted;
+  view.perspective_near = from, view.perspective_far = to;
   par.dirty = 1;
   if (par.verbose >= 3)
-    output_textf("using `perspective (%d, %f, %f, %f)'\n", int(wanted.fov * 10 + 0.5), aspect, wanted.near, wanted.far);
+    output_textf("using `perspective (%d, %f, %f, %f)'\n", int(par.fov * 10 + 0.5), aspect, from, to);
 }
 
 void set_orthographic(double half_width, double half_height, double half_depth) {
@@ -358,6 +365,7 @@ void window_reshaped(int width, int height) {
 }
 
 void push_view() {
+  update_projection();
   glPushMatrix();
   glTranslated(par.trx, par.try_, par.trz);
   glMultMatrixd(view.rotation_matrix.m.data());

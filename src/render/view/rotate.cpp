@@ -272,7 +272,6 @@ void viewmatrix_command(const CommandWords& line) {
   print_view_state(line.word(1));
 }
 
-
 }  // namespace
 
 void register_rotation_commands() {
