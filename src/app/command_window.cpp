@@ -7,6 +7,7 @@
 #include <GL/freeglut.h>
 
 #include "app/line_editor.h"
+#include "app/menus.h"
 #include "app/modes.h"
 #include "app/text_view.h"
 #include "app/windows.h"
@@ -40,7 +41,7 @@ void say(std::string_view text) {
   while (!text.empty()) {
     const std::size_t end = std::min(text.find('\t'), text.size());
     const std::string_view part = text.substr(0, end);
-    said.append(part, part.starts_with("*** ") ? TextStyle::Error : TextStyle::Plain);
+    said.append(part, part.starts_with("*** ") ? Ink::Error : Ink::Text);
     redraw();
     if (end == text.size()) return;
     pump_window_events();
@@ -49,7 +50,7 @@ void say(std::string_view text) {
 }
 
 void run_line(const std::string& typed) {
-  said.append_line(prompt_text + typed, TextStyle::Typed);
+  said.append_line(prompt_text + typed, Ink::Typed);
   said.scroll(-1'000'000);
   redraw();
   execute_typed_line(typed);
@@ -89,33 +90,35 @@ void complete() {
   if (choice.empty()) return;
   std::string list;
   for (const std::string& word : choice) list += word + "  ";
-  said.append_line(list, TextStyle::Plain);
+  said.append_line(list, Ink::Text);
 }
 
 void draw_window() {
   const int width = glutGet(GLUT_WINDOW_WIDTH), height = glutGet(GLUT_WINDOW_HEIGHT);
   const TextFont font = window_font();
-  begin_flat_drawing(width, height);
+  const FlatDrawing flat(width, height);
+  clear_window();
   const int margin = 8, input_height = font.height + 12;
   said.draw(width, height, input_height + 4);
 
-  glColor3ub(0x26, 0x2c, 0x38);
+  set_ink(Ink::Raised);
   fill_rectangle(0, 0, width, input_height);
   const std::string shown_prompt = latin1_text(prompt_text);
   // A long line is moved so that the cursor can be seen.
   const int columns = std::max(8, (width - 2 * margin) / font.width - int(shown_prompt.size()) - 1);
   const int first = std::max(0, line.cursor() - columns);
   const int start = margin + font.width * int(shown_prompt.size());
-  glColor3ub(0x5c, 0xa8, 0xe6);
+  set_ink(Ink::Typed);
   fill_rectangle(start + font.width * (line.cursor() - first), 5, 2, font.height + 2);
-  set_text_colour(TextStyle::Typed);
+  set_ink(Ink::Typed);
   draw_row(shown_prompt, margin, 6);
-  glColor3ub(255, 255, 255);
+  set_ink(Ink::Text);
   draw_row(std::string_view(line.text()).substr(std::size_t(first), std::size_t(columns)), start, 6);
 }
 
 void mouse(int button, int state, int x, int y) {
   if (said.mouse(button, state, x, y)) redraw();
+  if (button == GLUT_RIGHT_BUTTON && state == GLUT_DOWN) open_menu(kCommandWindow, x, y);
   if (button == GLUT_MIDDLE_BUTTON && state == GLUT_DOWN) command_line_key(control('v'), x, y);
 }
 void motion(int x, int y) {

@@ -5,6 +5,7 @@
 
 #include <GL/freeglut.h>
 
+#include "app/menus.h"
 #include "app/windows.h"
 #include "core/files.h"
 #include "core/output.h"
@@ -33,6 +34,10 @@ void display_view() {
   const CurrentWindow view(windows[kViewWindow].id);
   if (!whole_frame_hook()) draw_steps.run();
   par.dirty = par.locdirty = 0;
+  show_view_frame();
+}
+void show_view_frame() {
+  draw_menu(kViewWindow);
   double_buffered ? glutSwapBuffers() : glFlush();
 }
 

@@ -28,6 +28,9 @@ void on_draw(DrawStep step, void (*function)());
 
 /// Draws a frame of the view window at once. Without graphics only the Scene step runs.
 void display_view();
+/// Ends a frame and shows it: the pop-up menu, then the swap. For the displays of interaction modes, which call it
+/// last.
+void show_view_frame();
 /// The frame is drawn into the back buffer and shown by a swap at its end; else it is flushed.
 extern bool double_buffered;
 extern bool hardware_accumulation;  ///< the view window has an accumulation buffer

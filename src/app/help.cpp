@@ -96,7 +96,8 @@ TextView text_shown;
 
 void draw_window() {
   const int width = glutGet(GLUT_WINDOW_WIDTH), height = glutGet(GLUT_WINDOW_HEIGHT);
-  begin_flat_drawing(width, height);
+  const FlatDrawing flat(width, height);
+  clear_window();
   text_shown.draw(width, height, 8);
 }
 void mouse(int button, int state, int x, int y) {
@@ -148,13 +149,11 @@ void show_help_text(const std::string& title, const std::string& text) {
                   {.display = draw_window, .mouse = mouse, .motion = motion, .keyboard = keyboard, .special = special});
   text_shown.clear();
   for (std::string line : string_split((title.empty() ? "" : "# " + title + "\n") + text, "\n", false)) {
-    const TextStyle style = line.starts_with("# ")   ? TextStyle::Heading
-                            : line.starts_with("> ") ? TextStyle::Typed
-                                                     : TextStyle::Plain;
-    if (style == TextStyle::Heading) line.erase(0, 2);
-    if (style == TextStyle::Typed) line.replace(0, 2, "    ");
+    const Ink ink = line.starts_with("# ") ? Ink::Heading : line.starts_with("> ") ? Ink::Typed : Ink::Text;
+    if (ink == Ink::Heading) line.erase(0, 2);
+    if (ink == Ink::Typed) line.replace(0, 2, "    ");
     if (in_window)
-      text_shown.append_line(line, style);
+      text_shown.append_line(line, ink);
     else
       output_text(line + "\n");
   }

@@ -1,11 +1,13 @@
 #include "app/modes.h"
 
+#include <cstdlib>
 #include <map>
 
 #include <GL/freeglut.h>
 
 #include "app/display.h"
 #include "app/loop.h"
+#include "app/menus.h"
 #include "app/timers.h"
 #include "app/view_window.h"
 #include "app/windows.h"
@@ -99,6 +101,16 @@ void bindkey_command(const CommandWords& line) {
     bound_keys[key] = StoredLine(text);
 }
 
+/// The right button zooms when it is dragged; a click opens the menu.
+void menu_click(int state, int x, int y) {
+  static int pressed_x = 0, pressed_y = 0;
+  constexpr int kStill = 3;  // pixels
+  if (state == GLUT_DOWN)
+    pressed_x = x, pressed_y = y;
+  else if (std::abs(x - pressed_x) <= kStill && std::abs(y - pressed_y) <= kStill)
+    open_menu(kViewWindow, x, y);
+}
+
 void show_from_front() {
   par.trx = par.try_ = par.trz = 0;
   rotate_view("identity");
@@ -179,8 +191,9 @@ const WindowHandlers& view_handlers() {
       .reshape = [](int w, int h) { record().reshape ? record().reshape(w, h) : view_reshape(w, h); },
       .mouse =
           [](int button, int state, int x, int y) {
-            if (!mouse_takers.take({button, state, x, y}) && mouse_record().mouse)
-              mouse_record().mouse(button, state, x, y);
+            if (mouse_takers.take({button, state, x, y})) return;
+            if (mouse_record().mouse) mouse_record().mouse(button, state, x, y);
+            if (button == GLUT_RIGHT_BUTTON && &mouse_record() == &modes[kViewing]) menu_click(state, x, y);
           },
       .motion =
           [](int x, int y) {

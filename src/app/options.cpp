@@ -2,8 +2,8 @@
 
 #include <cstdlib>
 
+#include "app/flat_drawing.h"
 #include "app/startup.h"
-#include "app/text_view.h"
 #include "command/command.h"
 #include "core/output.h"
 #include "core/parameters.h"

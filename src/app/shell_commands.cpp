@@ -79,11 +79,20 @@ void resize_command(const CommandWords& line) {
 }
 
 void fullscreen_command(const CommandWords&) {
+  static WindowPlace before;
   if (!program.graphics) return;
-  const CurrentWindow view_window(windows[kViewWindow].id);
-  const int width = windows[kViewWindow].width;
-  glutFullScreenToggle();
-  for (const Stopwatch watch; watch.seconds() < 0.5 && windows[kViewWindow].width == width;) answer_windows(0.05);
+  update_window_geometry();
+  const WindowRecord& window = windows[kViewWindow];
+  const WindowPlace screen{0, 0, screen_width(), screen_height()};
+  const bool full = window.width == screen.width && window.height == screen.height;
+  if (!full) before = {window.x, window.y, window.width, window.height};
+  {
+    const CurrentWindow current(window.id);
+    full ? glutLeaveFullScreen() : glutFullScreen();
+    glutPopWindow();
+  }
+  // Without a window manager the window stays as it was.
+  set_window_place(kViewWindow, full ? before : screen);
 }
 
 void glinfo_command(const CommandWords&) {

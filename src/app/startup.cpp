@@ -12,7 +12,6 @@
 #include "app/command_window.h"
 #include "app/display.h"
 #include "app/loop.h"
-#include "app/menus.h"
 #include "app/modules.h"
 #include "app/options.h"
 #include "app/preferences.h"
@@ -58,7 +57,6 @@ void open_other_windows() {
   if (shell_options.exhibit) return;
   open_command_window();
   if (shell_options.panels) open_panel_window();
-  init_menus();
   if (shell_options.standard_input)
     also_answer_on_standard_output();
   else

@@ -22,46 +22,10 @@ std::size_t row_end(std::string_view text, std::size_t start, std::size_t column
 
 }  // namespace
 
-TextFont& window_font() {
-  static TextFont font{5, 9, 18};
-  return font;
-}
-void draw_row(std::string_view text, int x, int y) {
-  glRasterPos2i(x, y + window_font().height / 4);
-  void* const font = window_font().number == 5 ? GLUT_BITMAP_9_BY_15 : GLUT_BITMAP_8_BY_13;
-  for (unsigned char c : text) glutBitmapCharacter(font, c);
-}
-void set_text_colour(TextStyle style) {
-  switch (style) {
-    case TextStyle::Plain:
-      return glColor3ub(0xd5, 0xda, 0xe2);
-    case TextStyle::Typed:
-      return glColor3ub(0x8f, 0xd0, 0xff);
-    case TextStyle::Error:
-      return glColor3ub(0xff, 0x9a, 0x7a);
-    case TextStyle::Heading:
-      return glColor3ub(0xff, 0xd4, 0x79);
-  }
-}
-void begin_flat_drawing(int width, int height) {
-  glViewport(0, 0, width, height);
-  glMatrixMode(GL_PROJECTION);
-  glLoadIdentity();
-  glOrtho(0, width, 0, height, -1, 1);
-  glMatrixMode(GL_MODELVIEW);
-  glLoadIdentity();
-  glDisable(GL_DEPTH_TEST);
-  glClearColor(0x1b / 255.f, 0x1f / 255.f, 0x27 / 255.f, 1);
-  glClear(GL_COLOR_BUFFER_BIT);
-}
-void fill_rectangle(int x, int y, int width, int height) {
-  glRecti(x, y, x + width, y + height);
-}
-
-void TextView::append(std::string_view text, TextStyle style) {
+void TextView::append(std::string_view text, Ink ink) {
   while (!text.empty()) {
     const std::size_t end = std::min(text.find('\n'), text.size());
-    if (!open_line_) lines_.push_back({{}, style, 0});
+    if (!open_line_) lines_.push_back({{}, ink, 0});
     Line& line = lines_.back();
     line.text += latin1_text(text.substr(0, end));
     const int rows_before = line.rows;
@@ -72,9 +36,9 @@ void TextView::append(std::string_view text, TextStyle style) {
   }
   while (lines_.size() > kMostLines) lines_.pop_front();
 }
-void TextView::append_line(std::string_view text, TextStyle style) {
+void TextView::append_line(std::string_view text, Ink ink) {
   open_line_ = false;
-  append(std::string(text) + "\n", style);
+  append(std::string(text) + "\n", ink);
 }
 void TextView::clear() {
   *this = {};
@@ -108,7 +72,7 @@ void TextView::draw(int width, int height, int bottom) {
   for (auto line = lines_.rbegin(); line != lines_.rend() && row < visible_; ++line) {
     row += rows_of(*line);
     if (row <= 0) continue;
-    set_text_colour(line->style);
+    set_ink(line->ink);
     int place = row;
     for (std::size_t start = 0; start < line->text.size() && place > 0;) {
       const std::size_t end = row_end(line->text, start, std::size_t(columns_));
@@ -122,9 +86,9 @@ void TextView::draw(int width, int height, int bottom) {
   const int track = height - bottom;
   const int length = std::max(16, track * visible_ / total_);
   const int start = int(double(track - length) * back_ / (total_ - visible_));
-  glColor3ub(0x2a, 0x30, 0x3c);
+  set_ink(Ink::Raised);
   fill_rectangle(width - kBarWidth, bottom, kBarWidth, track);
-  glColor3ub(0x5c, 0x67, 0x7c);
+  set_ink(Ink::Bar);
   fill_rectangle(width - kBarWidth + 2, bottom + start, kBarWidth - 4, length);
 }
 

@@ -4,17 +4,17 @@
 #include <string>
 #include <string_view>
 
-namespace vortikal {
+#include "app/flat_drawing.h"
 
-enum class TextStyle { Plain, Typed, Error, Heading };
+namespace vortikal {
 
 /// A scrolling text in a font of fixed width, with a scroll bar at the right, drawn in the current window.
 class TextView {
  public:
-  /// Adds text behind what is there. A line has the style of its beginning.
-  void append(std::string_view text, TextStyle style = TextStyle::Plain);
+  /// Adds text behind what is there. A line has the colour of its beginning.
+  void append(std::string_view text, Ink ink = Ink::Text);
   /// Adds whole lines; an unfinished line before them is ended.
-  void append_line(std::string_view text, TextStyle style);
+  void append_line(std::string_view text, Ink ink);
   void clear();
 
   /// Fills the window above `bottom`, in pixels.
@@ -29,7 +29,7 @@ class TextView {
  private:
   struct Line {
     std::string text;  // in Latin-1, as the fonts are
-    TextStyle style = TextStyle::Plain;
+    Ink ink = Ink::Text;
     int rows = 0;  // at `columns_`; 0: not known yet
   };
   int rows_of(Line& line) const;
@@ -42,19 +42,5 @@ class TextView {
   int width_ = 0, height_ = 0, bottom_ = 0;
   bool dragging_ = false;
 };
-
-// What both text windows share.
-
-struct TextFont {
-  int number, width, height;
-};
-/// The font of the Command Window and the help window.
-TextFont& window_font();
-/// Draws one row of Latin-1 text with its lower left corner here, in pixels of the current window.
-void draw_row(std::string_view text, int x, int y);
-void set_text_colour(TextStyle style);
-/// Pixels from the lower left corner as coordinates, everything else off.
-void begin_flat_drawing(int width, int height);
-void fill_rectangle(int x, int y, int width, int height);
 
 }  // namespace vortikal

@@ -24,15 +24,24 @@ std::vector<void (*)()>& graphics_starters() {
   return functions;
 }
 
-/// GLUT ends the program when there is no display, so it is asked before.
-bool display_has_opengl() {
-  Display* display = XOpenDisplay(nullptr);
-  if (!display) return false;
-  int error, event;
-  const bool good = glXQueryExtension(display, &error, &event);
-  XCloseDisplay(display);
-  return good;
-}
+/// GLUT ends the program when there is no display, so it is asked before. The question stays open until GLUT has
+/// connected, since some servers start anew when nobody is left.
+class DisplayProbe {
+ public:
+  DisplayProbe() : display_(XOpenDisplay(nullptr)) {}
+  ~DisplayProbe() {
+    if (display_) XCloseDisplay(display_);
+  }
+  DisplayProbe(const DisplayProbe&) = delete;
+  DisplayProbe& operator=(const DisplayProbe&) = delete;
+  bool has_opengl() const {
+    int error, event;
+    return display_ && glXQueryExtension(display_, &error, &event);
+  }
+
+ private:
+  Display* display_;
+};
 
 void glut_error(const char* format, va_list arguments) {
   char text[512];
@@ -106,7 +115,8 @@ void print_gl_facts() {
 }
 
 bool open_view_window() {
-  if (!display_has_opengl()) return false;
+  const DisplayProbe probe;
+  if (!probe.has_opengl()) return false;
   int count = 1;
   char name[] = "vortikal";
   char* arguments[] = {name, nullptr};

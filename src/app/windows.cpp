@@ -5,6 +5,7 @@
 #include <GL/freeglut.h>
 
 #include "app/loop.h"
+#include "app/menus.h"
 #include "app/modes.h"
 #include "app/startup.h"
 #include "core/output.h"
@@ -20,26 +21,6 @@ namespace {
 
 std::array<WindowHandlers, 10> handlers;
 int modifiers_now = 0;
-
-/// The menu of a window that shows itself only while Ctrl is held, since its right button has another use.
-struct {
-  int window = 0, menu = 0;
-  bool wanted = false, attached = false, in_use = false;
-} control_menu;
-
-/// GLUT takes no change of a menu that is open.
-void update_control_menu() {
-  if (control_menu.in_use || control_menu.wanted == control_menu.attached || glutGetWindow() != control_menu.window)
-    return;
-  glutSetMenu(control_menu.menu);
-  control_menu.wanted ? glutAttachMenu(GLUT_RIGHT_BUTTON) : glutDetachMenu(GLUT_RIGHT_BUTTON);
-  control_menu.attached = control_menu.wanted;
-}
-void control_key(int key, bool down) {
-  if (key != GLUT_KEY_CTRL_L && key != GLUT_KEY_CTRL_R) return;
-  control_menu.wanted = down;
-  update_control_menu();
-}
 
 int index_of_current() {
   const int id = glutGetWindow();
@@ -57,7 +38,7 @@ void keep(Handle handle) {
     if (!windows[index].open) return;
     const CurrentWindow current(windows[index].id);
     modifiers_now = modifiers;
-    handle(handlers[index]);
+    handle(index, handlers[index]);
     modifiers_now = 0;
   });
 }
@@ -67,7 +48,9 @@ void window_display() {
   if (index < 0) return;
   wake_main_loop();
   if (handlers[index].display) handlers[index].display();
-  if (index != kViewWindow) glutSwapBuffers();
+  if (index == kViewWindow) return;
+  draw_menu(index);
+  glutSwapBuffers();
 }
 void window_reshape(int width, int height) {
   const int index = index_of_current();
@@ -76,39 +59,38 @@ void window_reshape(int width, int height) {
   windows[index].width = windows[index].mouse_width = width;
   windows[index].height = windows[index].mouse_height = height;
   if (handlers[index].reshape) handlers[index].reshape(width, height);
+  // Some drivers give the first frame after this still the old size.
+  post_event([index] { redisplay_window(index); });
 }
 void window_mouse(int button, int state, int x, int y) {
-  keep([=](const WindowHandlers& h) {
-    if (h.mouse) h.mouse(button, state, x, y);
+  keep([=](int index, const WindowHandlers& h) {
+    if (!menu_takes_mouse(index, state, x, y) && h.mouse) h.mouse(button, state, x, y);
   });
 }
 void window_motion(int x, int y) {
-  keep([=](const WindowHandlers& h) {
-    if (h.motion) h.motion(x, y);
+  keep([=](int index, const WindowHandlers& h) {
+    if (!menu_takes_motion(index, x, y) && h.motion) h.motion(x, y);
   });
 }
 void window_passive_motion(int x, int y) {
-  keep([=](const WindowHandlers& h) {
-    if (h.passive_motion) h.passive_motion(x, y);
+  keep([=](int index, const WindowHandlers& h) {
+    if (!menu_takes_motion(index, x, y) && h.passive_motion) h.passive_motion(x, y);
   });
 }
 void window_keyboard(unsigned char key, int x, int y) {
   if (key == 27) request_user_interrupt();
-  keep([=](const WindowHandlers& h) {
+  keep([=](int, const WindowHandlers& h) {
+    if (key == 27 && menu_takes_escape()) return;
     if (h.keyboard) h.keyboard(key, x, y);
   });
 }
 void window_keyboard_up(unsigned char key, int x, int y) {
-  keep([=](const WindowHandlers& h) {
+  keep([=](int, const WindowHandlers& h) {
     if (h.keyboard_up) h.keyboard_up(key, x, y);
   });
 }
-void window_special_up(int key, int, int) {
-  control_key(key, false);
-}
 void window_special(int key, int x, int y) {
-  control_key(key, true);
-  keep([=](const WindowHandlers& h) {
+  keep([=](int, const WindowHandlers& h) {
     if (h.special) h.special(key, x, y);
   });
 }
@@ -159,11 +141,10 @@ bool open_window(int index, const std::string& title, const WindowPlace& place, 
   glutReshapeFunc(window_reshape);
   glutMouseFunc(window_mouse);
   glutMotionFunc(window_motion);
-  if (wanted.passive_motion) glutPassiveMotionFunc(window_passive_motion);
+  glutPassiveMotionFunc(window_passive_motion);
   glutKeyboardFunc(window_keyboard);
   if (wanted.keyboard_up) glutKeyboardUpFunc(window_keyboard_up);
   glutSpecialFunc(window_special);
-  glutSpecialUpFunc(window_special_up);
   glutCloseFunc(window_close);
   if (before) glutSetWindow(before);
   return true;
@@ -174,27 +155,6 @@ void close_window(int index) {
   windows[index].open = false;
   windows[index].id = 0;
   glutDestroyWindow(id);
-}
-
-void attach_menu(int index, int menu, bool with_control) {
-  if (!program.graphics || !windows[index].open) return;
-  const CurrentWindow current(windows[index].id);
-  if (with_control) {
-    control_menu.window = windows[index].id;
-    control_menu.menu = menu;
-  } else {
-    glutSetMenu(menu);
-    glutAttachMenu(GLUT_RIGHT_BUTTON);
-  }
-  glutMenuStatusFunc([](int status, int, int) {
-    control_menu.in_use = status == GLUT_MENU_IN_USE;
-    if (control_menu.in_use) return;
-    const CurrentWindow owner(control_menu.window);
-    update_control_menu();
-  });
-}
-bool menus_in_use() {
-  return control_menu.in_use;
 }
 
 void redisplay_window(int index) {

@@ -51,10 +51,6 @@ struct WindowHandlers {
 /// Opens a window of the table, or shows it again when it is open. False without graphics.
 bool open_window(int index, const std::string& title, const WindowPlace& place, const WindowHandlers& handlers);
 void close_window(int index);
-/// Gives the right button of a window this GLUT menu; with Ctrl where the button alone has another use.
-void attach_menu(int index, int menu, bool with_control);
-/// While a menu is open, GLUT ends the program when one is changed.
-bool menus_in_use();
 
 /// Makes a window current while it lives and then puts back the one that was. Every GL or GLUT call that isn't made
 /// from the window's own callback stands under one of these.

@@ -5,10 +5,74 @@
 namespace vortikal {
 namespace {
 
-TEST(ViewWindow, OpensAndAnswers) {
+constexpr char kView[] = "Vortikal", kCommands[] = "Vortikal Commands", kHelp[] = "Vortikal Help";
+
+TEST(Windows, CommandWindowRunsWhatIsTyped) {
   Screen screen;
-  EXPECT_TRUE(screen.window_open("Vortikal"));
-  EXPECT_EQ(screen.type("hooke = 2\nparam hooke"), "hooke = 2.000000\n");
+  const Picture before = screen.picture(kCommands);
+  screen.write(kCommands, "hoke = 7; echo done");
+  screen.press(kCommands, {"Home", "Right", "Right", "o", "Return"});
+  EXPECT_EQ(screen.answer(), "done\n");
+  EXPECT_EQ(screen.type("param hooke"), "hooke = 7.000000\n");
+  EXPECT_GT(different_pixels(before, screen.picture(kCommands)), 300) << "the typed line and its answer are seen";
+
+  screen.press(kCommands, {"Up", "BackSpace", "BackSpace", "BackSpace", "BackSpace"});
+  screen.write(kCommands, "again; nb");
+  screen.press(kCommands, {"Tab", "BackSpace", "equal", "5", "Return"});
+  EXPECT_EQ(screen.answer(), "again\n") << "history";
+  EXPECT_EQ(screen.type("param nbeads"), "nbeads = 5\n") << "completion";
+}
+
+TEST(Windows, ViewFollowsMouseKeysAndMenu) {
+  Screen screen;
+  screen.type("torus 2 3");
+  const Picture front = screen.picture(kView);
+  EXPECT_GT(front.drawn(), 10'000);
+
+  screen.drag(kView, 300, 300, 400, 350);
+  EXPECT_GT(different_pixels(front, screen.picture(kView)), 10'000) << "the drag turned the knot";
+  screen.press(kView, {"Home"});
+  EXPECT_EQ(different_pixels(front, screen.picture(kView)), 0);
+
+  screen.type("bindkey space \"vscale = .1\"");
+  screen.press(kView, {"space"});
+  EXPECT_EQ(screen.type("param vscale"), "vscale = 0.100000\n");
+  EXPECT_LT(screen.picture(kView).drawn(), front.drawn() / 2);
+
+  // The menu opens by a click, not by the drag that zooms; its fourth line shows the help.
+  screen.click(kView, 100, 100, 3);
+  EXPECT_FALSE(screen.window_open(kHelp));
+  screen.click(kView, 130, 100 + 2 + 4 + 3 * 22 + 11);
+  EXPECT_TRUE(screen.window_open(kHelp));
+  screen.press(kHelp, {"Escape"});
+  EXPECT_FALSE(screen.window_open(kHelp));
+}
+
+TEST(Windows, StandBesideEachOtherAndTakeSizes) {
+  Screen screen({}, 1024, 768);
+  screen.type("resize 300 200");
+  EXPECT_EQ(screen.picture(kView).width, 300);
+  screen.type("fullscreen");
+  EXPECT_EQ(screen.picture(kView).width, 1024);
+  screen.type("fullscreen");
+  EXPECT_EQ(screen.picture(kView).height, 200);
+  screen.type("layout 1");
+  EXPECT_GT(screen.picture(kView).height + screen.picture(kCommands).height, 600);
+}
+
+TEST(Windows, LongCommandsAnswerAndStop) {
+  Screen screen;
+  screen.write(kCommands, "nap 1000; echo never");
+  screen.press(kCommands, {"Return", "Escape"});
+  EXPECT_EQ(screen.type("echo next"), "next\n");
+}
+
+TEST(Windows, ClosingTheViewEndsTheProgram) {
+  Screen screen;
+  EXPECT_EQ(screen.type("torus 2 3 20; exit"),
+            "Constructing torus knot (2, 3)\ntype exit again to leave the program\n");
+  screen.close(kView);
+  EXPECT_EQ(screen.wait_for_end(), 0);
 }
 
 }  // namespace

@@ -125,6 +125,7 @@ int Screen::start(const std::vector<std::string>& arguments, int input, int outp
   ::_exit(127);
 }
 void Screen::run(std::vector<std::string> arguments) {
+  said_.clear();
   arguments.insert(arguments.begin(), "xdotool");
   int status = 0;
   ::waitpid(start(arguments, -1, -1), &status, 0);
@@ -186,20 +187,21 @@ bool Screen::find_window(const std::string& window, Area& area) {
   ::Window root, parent, *children = nullptr;
   unsigned count = 0;
   XQueryTree(display, DefaultRootWindow(display), &root, &parent, &children, &count);
-  bool found = false;
-  // From the topmost window down.
-  for (unsigned i = count; i-- > 0 && !found;) {
-    char* title = nullptr;
+  // From the topmost window down; a full title comes before a part of one.
+  int best = 0;
+  for (unsigned i = count; i-- > 0;) {
+    char* name = nullptr;
+    if (!XFetchName(display, children[i], &name)) continue;
+    const std::string title = name;
+    XFree(name);
+    const int match = title == window ? 2 : title.find(window) != std::string::npos ? 1 : 0;
     XWindowAttributes facts;
-    if (XFetchName(display, children[i], &title) && std::string(title).find(window) != std::string::npos &&
-        XGetWindowAttributes(display, children[i], &facts) && facts.map_state == IsViewable) {
-      area = {facts.x, facts.y, facts.width, facts.height};
-      found = true;
-    }
-    if (title) XFree(title);
+    if (match <= best || !XGetWindowAttributes(display, children[i], &facts) || facts.map_state != IsViewable) continue;
+    area = {facts.x, facts.y, facts.width, facts.height, children[i]};
+    best = match;
   }
   if (children) XFree(children);
-  return found;
+  return best > 0;
 }
 Screen::Area Screen::area_of(const std::string& window) {
   Area area;
@@ -209,6 +211,18 @@ Screen::Area Screen::area_of(const std::string& window) {
 bool Screen::window_open(const std::string& window) {
   Area area;
   return find_window(window, area);
+}
+
+void Screen::close(const std::string& window) {
+  Display* display = static_cast<Display*>(connection_);
+  XEvent event = {};
+  event.xclient.type = ClientMessage;
+  event.xclient.window = area_of(window).id;
+  event.xclient.message_type = XInternAtom(display, "WM_PROTOCOLS", False);
+  event.xclient.format = 32;
+  event.xclient.data.l[0] = long(XInternAtom(display, "WM_DELETE_WINDOW", False));
+  XSendEvent(display, event.xclient.window, False, NoEventMask, &event);
+  XSync(display, False);
 }
 
 void Screen::click(const std::string& window, int x, int y, int button) {
@@ -242,7 +256,7 @@ void Screen::write(const std::string& window, const std::string& text) {
 Picture Screen::picture(const std::string& window) {
   settle();
   Display* display = static_cast<Display*>(connection_);
-  Area area = {0, 0, DisplayWidth(display, 0), DisplayHeight(display, 0)};
+  Area area = {0, 0, DisplayWidth(display, 0), DisplayHeight(display, 0), 0};
   if (!window.empty()) area = area_of(window);
   XImage* image = XGetImage(display, DefaultRootWindow(display), area.x, area.y, unsigned(area.width),
                             unsigned(area.height), AllPlanes, ZPixmap);

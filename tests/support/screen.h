@@ -33,8 +33,10 @@ class Screen {
 
   /// Types lines into the program's standard input and gives back what they print.
   std::string type(const std::string& lines);
+  /// What the last lines, clicks or keys made the program print.
+  const std::string& answer() const { return said_; }
 
-  // Windows are named by a part of their title; places are pixels from the window's upper left corner.
+  // Windows are named by their title or a part of it; places are pixels from the window's upper left corner.
 
   void click(const std::string& window, int x, int y, int button = 1);
   void drag(const std::string& window, int x0, int y0, int x1, int y1, int button = 1);
@@ -45,6 +47,8 @@ class Screen {
   /// A picture of a window's place on the screen; of the whole screen for an empty name.
   Picture picture(const std::string& window = "Vortikal");
   bool window_open(const std::string& window);
+  /// Closes a window as the cross in its frame does.
+  void close(const std::string& window);
 
   /// Waits until the program has ended by itself, and gives its exit status; 128 + the signal that ended it.
   int wait_for_end();
@@ -53,6 +57,7 @@ class Screen {
  private:
   struct Area {
     int x, y, width, height;
+    unsigned long id;
   };
   int start(const std::vector<std::string>& arguments, int input, int output);
   void run(std::vector<std::string> arguments);

@@ -1,0 +1,87 @@
+#include <filesystem>
+
+#include "app/line_editor.h"
+#include "command/command.h"
+#include "platform/process.h"
+#include "support/session.h"
+
+namespace vortikal {
+namespace {
+
+using Shell = Session;
+
+/// The program itself, without windows.
+ProcessResult run_vortikal_with(std::vector<std::string> options, const std::string& input = "") {
+  options.insert(options.begin(),
+                 (std::filesystem::read_symlink("/proc/self/exe").parent_path() / "vortikal").string());
+  return run_program(options, input);
+}
+
+TEST_F(Shell, AnswersStandardInputUntilItEnds) {
+  const ProcessResult result =
+      run_vortikal_with({"-nographics"}, "param hooke\nhooke = 2\nparam hooke\nfoo\necho last");
+  EXPECT_EQ(result.status, 0);
+  EXPECT_EQ(result.output, "hooke = 1.000000\nhooke = 2.000000\n*** unknown command: `foo'\nlast\n");
+  EXPECT_EQ(read_file(".Vortikal/vortikalrc.vxc").substr(0, 1), "%");
+}
+
+TEST_F(Shell, TakesOptions) {
+  write_file("vortikalrc.vxc", "echo started here; www http://example.org");
+  const struct {
+    std::vector<std::string> options;
+    int status;
+    std::string output;
+  } cases[] = {
+      {{"-bad"}, 2, ""},
+      {{"-par", "hooke"}, 2, ""},
+      {{"-nographics", "-par", "hooke", "7", "-command", "param hooke"},
+       0,
+       "started here\n*** not allowed: this line may not start programs\nhooke = 7.000000\n"},
+      {{"-nog", "-folder", ".Vortikal", "-comm", "echo a; exit; echo b"}, 0, "a\n"},
+      {{"-nog", "-folder", ".Vortikal", "-secure", "-comm", "www http://example.org"},
+       0,
+       "*** not allowed: this line may not start programs\n"},
+  };
+  for (const auto& [options, status, output] : cases) {
+    const ProcessResult result = run_vortikal_with(options);
+    EXPECT_EQ(result.status, status) << options[0];
+    EXPECT_EQ(result.output, output) << options.back();
+  }
+}
+
+TEST_F(Shell, RunsTimedCommands) {
+  EXPECT_EQ(run_vortikal_with({"-nographics"},
+                              "tfunc 0 \"echo later\"\necho first\nnap .01\necho last\ntfunc 1000 \"echo never\"\n")
+                .output,
+            "later\nfirst\nlast\n");
+}
+
+TEST(LineEditor, EditsAndRemembers) {
+  LineEditor line;
+  line.insert("torus 2 3");
+  line.move_word(-1);
+  line.insert("5 ");
+  line.to_start();
+  line.erase_here();
+  line.insert("T");
+  EXPECT_EQ(line.take(), "Torus 2 5 3");
+  line.insert("unfinished");
+  line.recall(1);
+  EXPECT_EQ(line.text(), "Torus 2 5 3");
+  line.recall(5);
+  line.erase_word_back();
+  line.recall(-1);
+  EXPECT_EQ(line.text(), "unfinished");
+
+  line.clear();
+  line.insert("echo; hel");
+  EXPECT_TRUE(line.in_first_word());
+  EXPECT_EQ(line.complete({"help", "helix", "hello", "go"}).size(), 3u);
+  line.insert("l");
+  EXPECT_TRUE(line.complete({"help", "helix", "hello", "go"}).empty());
+  EXPECT_EQ(line.text(), "echo; hello ");
+  EXPECT_FALSE(line.in_first_word());
+}
+
+}  // namespace
+}  // namespace vortikal
