@@ -1,7 +1,9 @@
 #include "render/appearance/colour.h"
 
 #include <cmath>
+#include <utility>
 
+#include "core/program.h"
 #include "render/appearance/component_colours.h"
 #include "render/appearance/gl_options.h"
 #include "support/session.h"
@@ -79,9 +81,22 @@ TEST_F(ColourCommands, GiveComponentsTheirRadii) {
   EXPECT_FALSE(component_radii);
 }
 
-TEST_F(ColourCommands, KeepTheirNamesWhenAFileIsBad) {
-  EXPECT_NE(type("colour set nosuchfile"), "");
-  EXPECT_EQ(type("colour -RGB red"), "255 0 0\n");
+TEST_F(ColourCommands, TakeNamesFromFiles) {
+  const std::string home = std::exchange(program.home, ".");
+  write_file("bad.txt", "% comment\n255 0 0 red\n\n254 0 0 Re d\n");
+  write_file("worse.txt", "0 0 255 blue\n1 2\n");
+  write_file("good.txt", "#ff8000 dark orange\n255 128 0 Amber\n0 0 255 sea\n");
+  EXPECT_EQ(type("colour set bad"), "colour `Red' already seen (line 4)\n");
+  EXPECT_EQ(type("colour set worse"), "*** line 2 of `./worse.txt' is no colour\n");
+  EXPECT_EQ(type("colour set nosuchfile"), "couldn't open file `./nosuchfile.txt'\n");
+  EXPECT_EQ(type("colour -RGB red"), "255 0 0\n");  // the old names are still there
+
+  type("colour set good");
+  EXPECT_EQ(type("colour list"), "255 128 0 darkorange\n0 0 255 sea\n");  // one name for each colour
+  EXPECT_EQ(type("colour -RGB AMBER"), "255 128 0\n");
+  EXPECT_EQ(type("colour match 0 0 0.9"), "sea\n");
+  program.home = home;
+  type("colour set colours");
   EXPECT_EQ(type("background = red"), "");
   EXPECT_EQ(parameter("background"), double(0xff0000ffu));
 }
