@@ -19,7 +19,6 @@
 #include "render/draw/draw_knot.h"
 #include "render/draw/shapes.h"
 #include "render/draw/tube_geometry.h"
-#include "render/view/camera.h"
 
 namespace vortikal {
 
@@ -44,10 +43,7 @@ void record_small_bead() {
 
 /// Many thousand beads of a few pixels each need no fine surface.
 bool beads_look_small() {
-  if (link.bead_count < 2000 || !bead_shape.slices) return false;
-  Vector3 right, up, towards;
-  get_view_axes(right, up, towards);
-  return vec_dist(view_project(kOrigin), view_project(par.bradius * right)) < 6;
+  return link.bead_count >= 2000 && bead_shape.slices && par.bradius * pixels_per_unit() < 6;
 }
 
 void place_bead(const Vector3& at, double radius, WindowDisplayList& list, void (*record)()) {

@@ -4,6 +4,7 @@
 #include <map>
 
 #include <GL/gl.h>
+#include <malloc.h>
 
 #include "app/display.h"
 #include "command/reset.h"
@@ -16,10 +17,12 @@
 #include "render/appearance/materials.h"
 #include "render/draw/beads.h"
 #include "render/draw/kept_geometry.h"
+#include "render/draw/primitives.h"
 #include "render/draw/radius_functions.h"
 #include "render/draw/shapes.h"
 #include "render/draw/swept_tube.h"
 #include "render/draw/tube_geometry.h"
+#include "render/view/camera.h"
 
 namespace vortikal {
 
@@ -86,6 +89,14 @@ void emit_smooth_tube(const ComponentRecord& c) {
     draw_end_cap(TubeEnd::End, at[c.last], at[c.last - 1]);
 }
 
+/// The beads of a long link may lie so near on the screen that nobody sees path points between them.
+bool beads_lie_dense(const ComponentRecord& c) {
+  if (link.bead_count < 5000 || !program.graphics || !(pfun == default_primitives())) return false;
+  double length = 0;
+  for (int b = c.first; b < c.last; ++b) length += vec_dist(link.position[b], link.position[b + 1]);
+  return length / c.beads() * pixels_per_unit() < 3;
+}
+
 void draw_smooth_tubes() {
   static KeptGeometry kept(true);
   const bool others_by_hue = par.ccmode == 2 || !shown(kCylinderLayer | kLineLayer);
@@ -101,6 +112,8 @@ void draw_smooth_tubes() {
     const ComponentRecord c = shown_part(link.component[k]);
     use_component_settings(c);
     use_component_colour(par.scmode, 0, "smoothtubes", c);
+    const int ncurve = par.ncurve;
+    if (beads_lie_dense(c)) par.ncurve = 1;
     Fingerprint tube = shape_of(c, par.sradius);
     for (double x : {par.twist, par.vcA, par.vcphi}) tube.add(x);
     for (int i : {par.vcn, par.match, surface_version()}) tube.add(i);
@@ -108,6 +121,7 @@ void draw_smooth_tubes() {
       emit_smooth_tube(c);
     else
       kept.draw(k, tube, par.nsegments * par.ncurve * c.beads(), [&] { emit_smooth_tube(c); });
+    par.ncurve = ncurve;
     glsl_use_for(0);
     if (shown(kArrowLayer)) draw_component_arrows(k);
   }
@@ -233,6 +247,12 @@ void draw_knot() {
   par.locdirty = par.dirty = 0;
 }
 
+double pixels_per_unit() {
+  Vector3 right, up, towards;
+  get_view_axes(right, up, towards);
+  return vec_dist(view_project(kOrigin), view_project(right)) * line_width_scale;
+}
+
 void ensure_default_draw_style() {
   if (shown(kTubeLayer)) knot_drawing_mode = kCylinderLayer | kBeadLayer;
 }
@@ -249,7 +269,12 @@ void gl_clear_colour_packed(PackedColour colour) {
 
 void register_draw_knot() {
   on_reset(ResetStep::DrawTables, ensure_draw_tables);
-  on_graphics_start([] { glEnable(GL_NORMALIZE); });  // the view scales surfaces, and their normals with them
+  on_graphics_start([] {
+    glEnable(GL_NORMALIZE);  // the view scales surfaces, and their normals with them
+    // Software rendering takes memory for every frame; handing it back each time costs more than the drawing.
+    mallopt(M_TRIM_THRESHOLD, 256 << 20);
+    mallopt(M_TOP_PAD, 16 << 20);
+  });
 }
 
 }  // namespace vortikal

@@ -19,6 +19,8 @@ struct DrawComponentRange {
 };
 extern DrawComponentRange draw_component_range;
 
+/// How large a unit of the link is in the view window, at its origin.
+double pixels_per_unit();
 /// Lattice knots and the like show cylinders and beads in place of smooth tubes.
 void ensure_default_draw_style();
 void gl_colour_packed(PackedColour colour);
