@@ -1,5 +1,6 @@
 #include "app/modules.h"
 #include "construct/bead_edits.h"
+#include "construct/braid.h"
 #include "construct/chains.h"
 #include "construct/circles.h"
 #include "construct/component_order.h"
@@ -14,6 +15,7 @@
 #include "construct/pots.h"
 #include "construct/torus.h"
 #include "construct/transform.h"
+#include "construct/warps.h"
 
 namespace vortikal {
 
@@ -33,6 +35,8 @@ void register_construct_modules() {
   register_hausdorff_command();
   register_bead_edit_commands();
   register_constructor_commands();
+  register_warp_command();
+  register_braid_command();
 }
 
 }  // namespace vortikal

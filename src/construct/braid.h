@@ -1,0 +1,12 @@
+#pragma once
+
+namespace vortikal {
+
+/// Fine open strands, as at the start.
+void reset_braid_settings();
+/// The buttons and sliders that build a braid letter by letter, from this height of the panels downwards.
+void build_braids_panel(unsigned panels, double y);
+
+void register_braid_command();
+
+}  // namespace vortikal
