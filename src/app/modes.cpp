@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 #include <map>
+#include <vector>
 
 #include <GL/freeglut.h>
 
@@ -27,6 +28,7 @@ std::map<int, InteractionModeRecord> modes;
 int mode_now = kViewing;
 void (*idle_function)() = nullptr;
 void (*passive_handler)(int x, int y) = nullptr;
+std::vector<void (*)(int x, int y)> passive_listeners;
 
 /// Functions that may take an event, in order of their step.
 template <class... Event>
@@ -150,6 +152,9 @@ void set_interaction_mode(int mode) {
 int interaction_mode() {
   return mode_now;
 }
+bool mouse_turns_view() {
+  return &mouse_record() == &modes[kViewing];
+}
 
 void set_idle_function(void (*function)()) {
   idle_function = function;
@@ -181,6 +186,9 @@ void on_mouse(InputStep step, bool (*function)(const MouseEvent&)) {
 void on_motion(InputStep step, bool (*function)(int x, int y)) {
   motion_takers.functions.emplace(step, function);
 }
+void on_passive_motion(void (*function)(int x, int y)) {
+  passive_listeners.push_back(function);
+}
 void on_key(InputStep step, bool (*function)(const KeyEvent&)) {
   key_takers.functions.emplace(step, function);
 }
@@ -193,7 +201,7 @@ const WindowHandlers& view_handlers() {
           [](int button, int state, int x, int y) {
             if (mouse_takers.take({button, state, x, y})) return;
             if (mouse_record().mouse) mouse_record().mouse(button, state, x, y);
-            if (button == GLUT_RIGHT_BUTTON && &mouse_record() == &modes[kViewing]) menu_click(state, x, y);
+            if (button == GLUT_RIGHT_BUTTON && mouse_turns_view()) menu_click(state, x, y);
           },
       .motion =
           [](int x, int y) {
@@ -202,6 +210,7 @@ const WindowHandlers& view_handlers() {
       .passive_motion =
           [](int x, int y) {
             if (mouse_record().passive_motion) mouse_record().passive_motion(x, y);
+            for (const auto listener : passive_listeners) listener(x, y);
             if (passive_handler) passive_handler(x, windows[kViewWindow].height - y);
           },
       .keyboard =

@@ -39,6 +39,8 @@ void register_interaction_mode(int mode, const InteractionModeRecord& record);
 /// Refuses modes that no module has filled. Without graphics only the number is kept.
 void set_interaction_mode(int mode);
 int interaction_mode();
+/// The mouse turns the view, as in normal viewing. Who edits the link with the mouse asks first.
+bool mouse_turns_view();
 /// While a function is set, it takes the place of the mode's idle work. For movies.
 void set_idle_function(void (*function)());
 /// Runs the idle work of the mode; false when it has none.
@@ -62,6 +64,8 @@ struct KeyEvent {
 };  ///< name: of special keys, else null
 void on_mouse(InputStep step, bool (*function)(const MouseEvent&));
 void on_motion(InputStep step, bool (*function)(int x, int y));
+/// Hears of every move of the mouse without a button, in all modes; x and y as GLUT gives them.
+void on_passive_motion(void (*function)(int x, int y));
 void on_key(InputStep step, bool (*function)(const KeyEvent&));
 /// GLUT_ACTIVE_SHIFT and its like, as they were at the event that is being handled. Events are handled outside GLUT's
 /// own callbacks, where glutGetModifiers() knows nothing.
