@@ -1,4 +1,5 @@
 #include <cmath>
+#include <ctime>
 
 #include <GL/gl.h>
 #include <benchmark/benchmark.h>
@@ -11,7 +12,6 @@
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/program.h"
-#include "core/time.h"
 
 namespace vortikal {
 
@@ -35,33 +35,34 @@ bool show_knot(int beads) {
   return true;
 }
 
-double seconds_of_frame(void (*change)()) {
-  change();
-  const Stopwatch watch;
+/// The time that this thread works on a frame; others may use the machine too.
+double seconds_of_frame() {
+  const auto worked = [] {
+    timespec t;
+    ::clock_gettime(CLOCK_THREAD_CPUTIME_ID, &t);
+    return double(t.tv_sec) + 1e-9 * double(t.tv_nsec);
+  };
+  const double start = worked();
   const CurrentWindow view(windows[kViewWindow].id);
   display_view();
   glFinish();
-  return watch.seconds();
-}
-void turn_view() {
-  execute_command("rotate x 1");
-}
-void move_link() {
-  link.position[0].x += 1e-3;
+  return worked() - start;
 }
 
-/// One frame when only the view has turned, and what it costs beside a frame in which the link has changed.
+/// A frame when only the view has turned, and what it costs beside one in which the link has changed.
 void TurnedView(benchmark::State& state) {
   if (!show_knot(int(state.range(0)))) return state.SkipWithError("no display");
+  seconds_of_frame();
   double rebuilt = 0, replayed = 0;
-  for (int i = 0; i < 5; ++i) rebuilt += seconds_of_frame(move_link) / 5;
-  for (int i = 0; i < 2; ++i) seconds_of_frame(turn_view);
   for (auto _ : state) {
-    const double seconds = seconds_of_frame(turn_view);
-    state.SetIterationTime(seconds);
+    link.position[0].x += 1e-3;
+    rebuilt += seconds_of_frame();
+    execute_command("rotate x 1");
+    const double seconds = seconds_of_frame();
     replayed += seconds;
+    state.SetIterationTime(seconds);
   }
-  state.counters["replayed/rebuilt"] = replayed / double(state.iterations()) / rebuilt;
+  state.counters["replayed/rebuilt"] = replayed / rebuilt;
 }
 BENCHMARK(TurnedView)->Arg(1000)->Arg(20000)->UseManualTime()->Unit(benchmark::kMillisecond);
 
