@@ -181,6 +181,20 @@ TEST(Pictures, ShowWhatTheWindowShows) {
   EXPECT_NE(screen.type("imgout nosuchfolder/a.png").find("***"), std::string::npos);
 }
 
+TEST(Pictures, ShowOtherWindowsToo) {
+  Screen screen;
+  screen.type("imgout window command\nimgout a.ppm");
+  const Image commands = read_ppm(screen.folder() + "/a.ppm");
+  const Picture seen = screen.picture("Vortikal Commands");
+  ASSERT_EQ(commands.width, seen.width);
+  int different = 0;
+  for (int y = 0; y < seen.height; ++y)
+    for (int x = 0; x < seen.width; ++x) different += seen.at(x, y)[0] != commands.pixel(x, y)[0];
+  // The window has said more since then; its ground and frame are the same.
+  EXPECT_LT(different, seen.width * seen.height / 20);
+  EXPECT_GT(seen.drawn(), 100);
+}
+
 TEST(Pictures, HoldDepths) {
   Screen screen;
   // A square plate across the line of sight through the origin: its front lies at the depth of its beads and radius.

@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <utility>
 
+#define GL_GLEXT_PROTOTYPES
 #include <GL/freeglut.h>
 
 #include "app/display.h"
@@ -102,6 +103,32 @@ Image grab_pixels(unsigned buffer, int width, int height) {
   return picture;
 }
 
+namespace {
+
+/// Lets a window other than the view draw into a buffer of our own: after a swap its own ones can't be relied on.
+Image grab_other_window(int index) {
+  GLuint frame, colour_and_depth[2];
+  glGenFramebuffers(1, &frame);
+  glGenRenderbuffers(2, colour_and_depth);
+  glBindFramebuffer(GL_FRAMEBUFFER, frame);
+  const GLenum formats[] = {GL_RGBA8, GL_DEPTH_COMPONENT24}, places[] = {GL_COLOR_ATTACHMENT0, GL_DEPTH_ATTACHMENT};
+  for (int i = 0; i < 2; ++i) {
+    glBindRenderbuffer(GL_RENDERBUFFER, colour_and_depth[i]);
+    glRenderbufferStorage(GL_RENDERBUFFER, formats[i], windows[index].width, windows[index].height);
+    glFramebufferRenderbuffer(GL_FRAMEBUFFER, places[i], GL_RENDERBUFFER, colour_and_depth[i]);
+  }
+  redisplay_window(index);
+  answer_windows();
+  Image picture = grab_pixels(GL_COLOR_ATTACHMENT0);
+  glBindFramebuffer(GL_FRAMEBUFFER, 0);
+  glDeleteRenderbuffers(2, colour_and_depth);
+  glDeleteFramebuffers(1, &frame);
+  redisplay_window(index);
+  return picture;
+}
+
+}  // namespace
+
 bool output_window_as_image(std::string_view name, ImageFormat format, int squish) {
   if (!program.graphics) return false;
   const WindowRecord& window = windows[settings.window];
@@ -112,14 +139,8 @@ bool output_window_as_image(std::string_view name, ImageFormat format, int squis
   const FormatName& format_name = name_of(format);
   output_textf("outputting view window as a %s image\n", format_name.long_name);
   const CurrentWindow current(window.id);
-  GLenum buffer = GL_FRONT;
-  if (settings.window == kViewWindow) {
-    buffer = draw_unseen_frame();
-  } else {
-    redisplay_window(settings.window);
-    answer_windows();
-  }
-  Image picture = grab_pixels(buffer);
+  Image picture =
+      settings.window == kViewWindow ? grab_pixels(draw_unseen_frame()) : grab_other_window(settings.window);
   if (squish > 1) {
     output_textf("squishing image by factor of %d ... ", squish);
     picture = shrink(picture, squish);

@@ -14,6 +14,7 @@
 #include "core/parameters.h"
 #include "core/program.h"
 #include "core/strings.h"
+#include "panel/panel_window.h"
 #include "render/view/camera.h"
 #include "render/view/rotate.h"
 
@@ -86,6 +87,7 @@ void zoom_step(int x) {
   *target.zoom = zoom;
   // The picture grows about the middle of the window.
   if (drag.zoom != 0) *target.x = drag.x * factor, *target.y = drag.y * factor;
+  update_control_panel();
   trackball_hooks.run_step(TrackballStep::Zoomed);
   view_moved();
 }
