@@ -234,6 +234,7 @@ void choose_model(const CommandWords& line) {
   for (const Model& candidate : kModels) {
     if (!match_abbrev(line.word(2), candidate.name)) continue;
     model = &candidate;
+    par.dirty = 1;  // the view may show the energy
     if (model->chosen) model->chosen(line);
     return print_and_record();
   }
@@ -268,6 +269,9 @@ void distance_command(const CommandWords& line) {
 
 double link_energy() {
   return model->energy();
+}
+std::string_view energy_model() {
+  return model->name;
 }
 std::string energy_text(double energy) {
   // The format comes from the user, so it is only used when it fits its one number.

@@ -1,0 +1,124 @@
+#include "render/specials/axes_and_grid.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include <GL/gl.h>
+
+#include "core/numbers.h"
+#include "core/parameters.h"
+#include "render/appearance/gl_options.h"
+#include "render/appearance/materials.h"
+#include "render/draw/beads.h"
+#include "render/draw/draw_knot.h"
+#include "render/draw/primitives.h"
+#include "render/draw/tube_geometry.h"
+#include "render/specials/special_items.h"
+#include "render/specials/special_options.h"
+
+namespace vortikal {
+
+double grid_raise = 0;
+
+namespace {
+
+PackedColour faint(PackedColour colour) {
+  return (colour & 0xffffff) | 0x80000000;
+}
+
+void draw_axes() {
+  const Vector3 ends[] = {kAxisX, kAxisY, kAxisZ};
+  const PackedColour colours[] = {special_colours.colx, special_colours.coly, special_colours.colz};
+  const double length = special_options.axis_length;
+  const SoftLines lines(2);
+  glBegin(GL_LINES);
+  for (int i = 0; i < 3; ++i) {
+    gl_colour_packed(colours[i]);
+    glVertex3d(0, 0, 0);
+    glVertex3d(length * ends[i].x, length * ends[i].y, length * ends[i].z);
+  }
+  glEnd();
+  gl_colour_packed(special_colours.colt);
+  for (int i = 0; i < 3; ++i) draw_special_text(special_options.axis_labels[i], length * ends[i]);
+}
+
+void draw_frame_axes() {
+  use_material(2);
+  for (const Vector3& axis : {kAxisX, kAxisY, kAxisZ}) draw_arrow(kOrigin, axis, par.fscale);
+}
+
+void draw_grid() {
+  glPushMatrix();
+  glTranslated(0, 0, grid_raise);
+  if (par.grmode & 1) draw_rect_grid(special_colours.colG, special_colours.colg, par.grmajor, par.grminor, par.grsize);
+  if (par.grmode & 2) {
+    const SoftLines lines(par.grlwidth * par.vscale);
+    gl_colour_packed(faint(special_colours.colg));
+    draw_polar_grid(4 * par.grradials, 0.1, 10, 1.02);
+    gl_colour_packed(special_colours.colG);
+    draw_polar_grid(par.grradials, 0, 10, 5);
+  }
+  glPopMatrix();
+}
+
+}  // namespace
+
+SoftLines::SoftLines(double width) {
+  glPushAttrib(GL_ENABLE_BIT | GL_LINE_BIT | GL_COLOR_BUFFER_BIT);
+  glEnable(GL_BLEND);
+  glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
+  glEnable(GL_LINE_SMOOTH);
+  glLineWidth(float(std::max(1.0, width) * line_width_scale));
+}
+SoftLines::~SoftLines() {
+  glPopAttrib();
+}
+
+void draw_rect_grid(PackedColour major, PackedColour minor, int majors, int minors, double size) {
+  constexpr int kMostLines = 10'000;  // more than any screen has pixels
+  if (majors < 1) return;
+  majors = std::min(majors, kMostLines);
+  minors = std::clamp(minors, 1, kMostLines / majors);
+  const double step = 2 * size / (majors * minors);
+  glPushMatrix();
+  glTranslated(0, 0, line_style.grid_height);
+  const SoftLines lines(par.grlwidth * par.vscale);
+  glBegin(GL_LINES);
+  // Major lines first: where two lines cross, the one that came first stays.
+  for (const bool wanted : {true, false}) {
+    gl_colour_packed(wanted ? major : faint(minor));
+    for (int i = 0; i <= majors * minors; ++i) {
+      if ((i % minors == 0) != wanted) continue;
+      const double at = -size + i * step;
+      glVertex3d(at, -size, 0), glVertex3d(at, size, 0);
+      glVertex3d(-size, at, 0), glVertex3d(size, at, 0);
+    }
+  }
+  glEnd();
+  glPopMatrix();
+}
+
+void draw_polar_grid(int spokes, double inner, double radius, double ring_step) {
+  constexpr int kSides = 50;
+  const auto point = [](double r, double angle) { return vec_from_cylindrical(r, angle, 0); };
+  spokes = std::max(spokes, 1);
+  for (int i = 0; i < spokes; ++i) {
+    pfun.begin_lines();
+    pfun.vertex(point(radius, i * 2 * kPi / spokes));
+    pfun.vertex(point(inner * radius, i * 2 * kPi / spokes));
+    pfun.end_lines();
+  }
+  for (double r = ring_step; ring_step > 0 && r < radius + 0.001; r += ring_step) {
+    pfun.begin_closedline();
+    for (int i = 0; i < kSides; ++i) pfun.vertex(point(r, i * 2 * kPi / kSides));
+    pfun.end_closedline();
+  }
+}
+
+void register_axes_and_grid() {
+  register_special_item(kSpecialFrameAxes, ItemLight::Lit, draw_frame_axes);
+  register_special_item(kSpecialAxes, ItemLight::Flat, draw_axes);
+  register_special_item(kSpecialGrid, ItemLight::Flat, draw_grid);
+}
+
+}  // namespace vortikal

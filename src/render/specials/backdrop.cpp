@@ -1,0 +1,85 @@
+#include "render/specials/backdrop.h"
+
+#include <array>
+
+#include <GL/gl.h>
+
+#include "command/command.h"
+#include "core/output.h"
+#include "core/parameters.h"
+#include "core/strings.h"
+#include "render/appearance/colour.h"
+#include "render/draw/draw_knot.h"
+#include "render/specials/readouts.h"
+#include "render/specials/special_items.h"
+#include "render/specials/special_options.h"
+#include "render/view/camera.h"
+
+namespace vortikal {
+
+bool backdrop_follows_window = true;
+
+namespace {
+
+/// From the lower left corner on against the clock; the command calls them a to d.
+struct Corner {
+  Vector3 place;
+  PackedColour colour = 0;
+};
+std::array<Corner, 4> corners;
+
+void draw_backdrop() {
+  update_backdrop_corners();
+  glBegin(GL_POLYGON);
+  for (const Corner& corner : corners) {
+    gl_colour_packed(corner.colour);
+    glVertex3d(corner.place.x, corner.place.y, corner.place.z);
+  }
+  glEnd();
+}
+
+/// `drop ca red`, `drop pa 1 2 3`
+void drop_command(const CommandWords& line) {
+  const std::string& word = line.word(1);
+  if (match_abbrev(word, "all")) return;
+  const int index = word.size() > 1 ? word[1] - 'a' : -1;
+  if (index < 0 || index >= int(corners.size())) return report_message("!Bad value for index.");
+  if (word[0] == 'p') {
+    corners[index].place = line.vector(2);
+  } else if (word[0] == 'c') {
+    const auto spec = parse_colour_spec(line.word(2));
+    if (!spec) return;
+    const unsigned grey = unsigned(spec->red + spec->green + spec->blue) / 3;
+    corners[index].colour = 0xff000000 | (special_greys() ? grey * 0x010101 : spec->packed);
+  } else {
+    return report_messagef("!unknown option `%c'", word[0]);
+  }
+  par.dirty = 1;
+}
+
+}  // namespace
+
+void update_backdrop_corners() {
+  if (!backdrop_follows_window) return;
+  refresh_view_matrices();
+  const auto [x, y, width, height] = view.cached_viewport;
+  const double depth = 0.999;
+  const Vector3 places[] = {{double(x), double(y), depth},
+                            {double(x + width), double(y), depth},
+                            {double(x + width), double(y + height), depth},
+                            {double(x), double(y + height), depth}};
+  for (int i = 0; i < 4; ++i) corners[i].place = view_unproject_base(places[i]);
+}
+
+void reset_backdrop_colours() {
+  const PackedColour below = special_greys() ? 0xff555555 : 0xff884422,
+                     above = special_greys() ? 0xff292929 : 0xff330033;
+  for (int i = 0; i < 4; ++i) corners[i].colour = i < 2 ? below : above;
+}
+
+void register_backdrop() {
+  register_command("drop,backdrop", drop_command);
+  register_readout(kSpecialBackdrop, draw_backdrop);
+}
+
+}  // namespace vortikal

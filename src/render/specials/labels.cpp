@@ -1,0 +1,156 @@
+#include "render/specials/labels.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include <GL/gl.h>
+
+#include "app/windows.h"
+#include "core/link.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "render/draw/draw_knot.h"
+#include "render/draw/primitives.h"
+#include "render/specials/special_items.h"
+#include "render/specials/special_options.h"
+#include "render/view/camera.h"
+
+namespace vortikal {
+
+namespace {
+
+constexpr int kSmallFont = 0, kLargeFont = 2;  // 8 x 13 and Helvetica 18
+
+/// Values of `label-mode`.
+enum LabelMode { kBeads = 0, kMasses = 1, kBeadsAndMasses = 2, kComponentEnds = 3, kIndices = 4, kComponents = 5 };
+
+struct Axes {
+  Vector3 right, up, towards;
+};
+
+void draw_line(const Vector3& a, const Vector3& b) {
+  pfun.begin_lines();
+  pfun.vertex(a), pfun.vertex(b);
+  pfun.end_lines();
+}
+
+std::string bead_text(int bead) {
+  const int mass = round_to_int(100 * link.rmass[bead]);
+  if (par.label_mode == kMasses) return std::to_string(mass);
+  if (par.label_mode == kBeadsAndMasses) return text_printf("%d:%d", bead, mass);
+  return std::to_string(bead);
+}
+
+/// Stands beside the strand, away from the middle of the scene.
+Vector3 place_beside(int bead, const Axes& axes) {
+  const Vector3 &at = link.position[bead], along = link.position[link.next[bead]] - at;
+  const double distance = par.cyl_rad + 1.022, room_for_text = 0.6;
+  if (std::abs(vec_dot(along, axes.right)) > std::abs(vec_dot(along, axes.up)))
+    return at + (vec_dot(at, axes.up) > 0 ? distance : -distance) * axes.up;
+  return at + (vec_dot(at, axes.right) > 0 ? distance : -distance - room_for_text) * axes.right;
+}
+
+void draw_component_marker(int component, int bead) {
+  const Vector3 &at = link.position[bead], along = link.position[link.next[bead]] - at;
+  const Vector3 aside = vec_unit(vec_cross(vec_perp(along), along)), end = at + along + 3.5 * par.cyl_rad * aside;
+  const std::string& name = link.component[component].name;
+  gl_colour_packed(special_colours.cold);
+  draw_line(at, end);
+  draw_text_font(kSmallFont,
+                 name.empty() ? text_printf(" Comp #%d", component) : text_printf("%s (%d)", name.c_str(), component),
+                 end);
+}
+
+void draw_bead_labels(int component, const Axes& axes) {
+  constexpr int kBeadsPerMarker = 15;
+  const ComponentRecord& c = link.component[component];
+  for (int b = c.first; b <= c.last; ++b) {
+    const Vector3 place = place_beside(b, axes);
+    gl_colour_packed(special_colours.colb);
+    draw_line(link.position[b], place);
+    gl_colour_packed(special_colours.colc);
+    draw_text_font(kSmallFont, bead_text(b), place);
+    if ((b - c.first) % kBeadsPerMarker == 0) draw_component_marker(component, b);
+  }
+}
+
+/// Writes a number over a place, so far in front of it that a tube doesn't hide it.
+class NumberWriter {
+ public:
+  explicit NumberWriter(const Vector3& towards) : lift_((1.5 * std::max(par.sradius, par.cradius) + 0.5) * towards) {}
+  void write(const std::string& text, const Vector3& at) const {
+    constexpr double kHalfHeight = 9;  // pixels
+    Vector3 corner = view_project(at) - Vector3{double(text_width(kLargeFont, text) / 2), kHalfHeight, 0};
+    corner.z = view_project(at + lift_).z;
+    draw_text_font(kLargeFont, text, view_unproject(corner + label_offset));
+  }
+
+ private:
+  Vector3 lift_;
+};
+
+/// A closed component has its number at its seam, an open one at the first end, or with both at each end.
+void draw_component_numbers(const NumberWriter& writer, int component, bool both) {
+  const ComponentRecord& c = link.component[component];
+  const Vector3 &first = link.position[c.first], &last = link.position[c.last];
+  const std::string number = std::to_string(component);
+  if (c.closed) return writer.write(number, vec_midpoint(first, last));
+  writer.write(both ? "f" + number : number, first);
+  if (both) writer.write("l" + number, last);
+}
+
+void draw_component_bead_indices(const NumberWriter& writer, int component) {
+  const ComponentRecord& c = link.component[component];
+  const auto middle = [](int a, int b) { return vec_midpoint(link.position[a], link.position[b]); };
+  writer.write("F " + std::to_string(component), middle(c.first, link.next[c.first]));
+  if (c.beads() > 3)
+    writer.write("L " + std::to_string(component), middle(c.last, c.closed ? c.first : link.prev[c.last]));
+  for (int b = c.first; b <= c.last; ++b) writer.write(std::to_string(b), link.position[b]);
+}
+
+void draw_numbers_in_front(const Vector3& towards) {
+  const NumberWriter writer(towards);
+  for (int k = 0; k < link.component_count; ++k) {
+    if (link.component[k].hidden() || link.component[k].beads() < 1) continue;
+    if (par.label_mode == kIndices)
+      draw_component_bead_indices(writer, k);
+    else
+      draw_component_numbers(writer, k, par.label_mode == kComponentEnds);
+  }
+}
+/// With a dark rim, so that they can be read on any colour. Where the letters are, the rim fails the depth test.
+void draw_rimmed_numbers(const Vector3& towards) {
+  glPushAttrib(GL_VIEWPORT_BIT | GL_DEPTH_BUFFER_BIT);
+  glDepthFunc(GL_LESS);
+  gl_colour_packed(special_colours.colc);
+  draw_numbers_in_front(towards);
+  glColor3d(0, 0, 0);
+  const auto [x, y, width, height] = view.cached_viewport;
+  for (const auto& [dx, dy] : {std::pair{-1, 0}, {1, 0}, {0, -1}, {0, 1}}) {
+    glViewport(x + dx, y + dy, width, height);
+    draw_numbers_in_front(towards);
+  }
+  glPopAttrib();
+}
+
+void draw_labels() {
+  if (par.HVA) {
+    gl_colour_packed(special_colours.cola);
+    for (int b = 0; b < link.bead_count; ++b) draw_text_font(kSmallFont, "  " + std::to_string(b), link.position[b]);
+    return;
+  }
+  Axes axes;
+  get_view_axes(axes.right, axes.up, axes.towards);
+  if (par.label_mode >= kComponentEnds && par.label_mode <= kComponents) return draw_rimmed_numbers(axes.towards);
+  for (int k = 0; k < link.component_count; ++k)
+    if (!link.component[k].hidden()) draw_bead_labels(k, axes);
+}
+
+}  // namespace
+
+void register_labels() {
+  register_special_item(kSpecialLabels, ItemLight::Flat, draw_labels);
+}
+
+}  // namespace vortikal

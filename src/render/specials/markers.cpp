@@ -1,0 +1,165 @@
+#include "render/specials/markers.h"
+
+#include <cmath>
+#include <cstdio>
+#include <sstream>
+
+#include <GL/gl.h>
+
+#include "app/windows.h"
+#include "core/files.h"
+#include "core/link.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "dynamics/measures/principal_axes.h"
+#include "dynamics/measures/shape_measures.h"
+#include "platform/gl_objects.h"
+#include "render/appearance/gl_options.h"
+#include "render/appearance/materials.h"
+#include "render/draw/draw_knot.h"
+#include "render/draw/tube_geometry.h"
+#include "render/specials/special_items.h"
+#include "render/specials/special_options.h"
+#include "render/view/camera.h"
+
+namespace vortikal {
+
+Slot<std::vector<TangleHolderMark>()> tangle_holder_marks;
+
+namespace {
+
+using Polygon = std::vector<Vector3>;
+std::vector<Polygon> arrow_shape;
+bool shape_was_loaded = false;
+WindowDisplayList arrow_list;
+
+void record_arrow() {
+  for (const Polygon& polygon : arrow_shape) {
+    glBegin(GL_POLYGON);
+    for (const Vector3& corner : polygon) glVertex3d(corner.x / 10, corner.y / 10, corner.z / 10);
+    glEnd();
+  }
+}
+
+void draw_arrow_at(int bead, const Vector3& towards, double height) {
+  const Vector3& at = link.position[bead];
+  const Vector3 along = vec_unit(link.position[link.next[bead]] - link.position[link.prev[bead]]);
+  const Vector3 across = vec_unit(vec_cross(along, towards));
+  const double scale = special_options.arrow_scale;
+  glPushMatrix();
+  glTranslated(at.x, at.y, at.z);
+  gl_mult_frame(across, along, vec_cross(across, along));
+  glTranslated(0, 0, height);
+  glScaled(scale, scale, scale);
+  arrow_list.draw(record_arrow);
+  glPopMatrix();
+}
+
+void draw_orientation_arrows() {
+  if (!shape_was_loaded) load_orientation_shape("orientation_arrow.txt");
+  Vector3 right, up, towards;
+  get_view_axes(right, up, towards);
+  const double radius = knot_drawing_mode & kTubeLayer ? par.sradius : par.cradius;
+  const double height = 1.2 * radius + special_options.arrow_offset;
+  for (int k = 0; k < link.component_count; ++k) {
+    const ComponentRecord& c = link.component[k];
+    const int inner = c.closed ? 0 : 1;
+    gl_colour_packed(special_colours.colo);
+    for (int b = c.first + inner + special_options.arrow_start; b <= c.last - inner; b += special_options.arrow_step)
+      draw_arrow_at(b, towards, height);
+  }
+}
+
+/// For a nearly flat component, an arrow that stands on its plane.
+void draw_attitude_arrows() {
+  use_material(2);
+  for (int k = 0; k < link.component_count; ++k) {
+    const ComponentRecord& c = link.component[k];
+    if (c.beads() <= 2) continue;
+    const Vector3 centre = component_centroid(k);
+    draw_arrow(centre, principal_axes_of_range(c.first, c.last, centre).largest, par.fscale);
+  }
+}
+
+/// A ring with a bar that has a foot, so that every turn of the holder can be seen.
+void draw_tangle_holder_glyph() {
+  constexpr int kSides = 33;
+  const double ring = (par.background & 0xffffff) == 0xffffff ? 0 : 1;
+  glColor3d(ring, ring, ring);
+  glBegin(GL_QUAD_STRIP);
+  for (int i = 0; i <= kSides; ++i) {
+    const double c = std::cos(i * 2 * kPi / kSides), s = std::sin(i * 2 * kPi / kSides);
+    glVertex2d(c, s), glVertex2d(0.9 * c, 0.9 * s);
+  }
+  glEnd();
+  const auto bar_and_foot = [](double z) {
+    constexpr double kCorners[][2] = {{-0.08, 0.72}, {-0.08, -0.72}, {0.08, -0.72}, {0.08, 0.72},
+                                      {0.08, -0.72}, {0.48, -0.72},  {0.48, -0.56}, {0.08, -0.56}};
+    for (const auto& [x, y] : kCorners) glVertex3d(x, y, z);
+  };
+  glBegin(GL_QUADS);
+  special_greys() ? glColor3d(0.7, 0.7, 0.7) : glColor3d(1, 0.7, 0.4);
+  bar_and_foot(0.04);
+  glColor3d(0.5, 0.5, 0.5);
+  bar_and_foot(-0.04);
+  constexpr double kBar[][2] = {{0.08, 0.72}, {0.08, -0.72}, {-0.08, -0.72}, {-0.08, 0.72}};
+  for (const auto& [x, y] : kBar) {
+    const Vector3 p = vec2_rotate({0.75 * x, 0.75 * y, -0.04}, -kPi / 3);
+    glVertex3d(p.x, p.y + 0.18, p.z);
+  }
+  glEnd();
+}
+
+void draw_tangle_holders() {
+  glDisable(GL_CULL_FACE);
+  int number = 0;
+  for (const TangleHolderMark& holder : tangle_holder_marks()) {
+    glPushMatrix();
+    glTranslated(holder.centre.x, holder.centre.y, holder.centre.z);
+    glScaled(holder.size, holder.size, holder.size);
+    gl_mult_frame(holder.axes.u, holder.axes.v, holder.axes.w);
+    draw_tangle_holder_glyph();
+    glColor3d(1, 1, 1);
+    draw_label_3d("`H" + std::to_string(number++), {0.6, 0, 0});
+    glPopMatrix();
+  }
+}
+
+}  // namespace
+
+void load_orientation_shape(const std::string& file) {
+  if (!program.graphics) return;
+  shape_was_loaded = true;
+  const std::string path = find_file_or_complain(file);
+  if (path.empty()) return;
+  const auto text = read_whole_file(path);
+  if (!text) return;
+  std::vector<Polygon> shape(1);
+  int corners = 0;
+  std::istringstream lines(*text);
+  for (std::string line; std::getline(lines, line);) {
+    Vector3 corner;
+    if (std::sscanf(line.c_str(), "%lf%lf%lf", &corner.x, &corner.y, &corner.z) == 3) {
+      shape.back().push_back(corner);
+      ++corners;
+    } else if (!shape.back().empty()) {
+      shape.emplace_back();
+    }
+  }
+  if (corners < 3 || corners > 102) {
+    report_messagef("bad number of vertices (%d)!", corners);
+    shape.clear();
+  }
+  arrow_shape = std::move(shape);
+  arrow_list.invalidate();
+  par.dirty = 1;
+}
+
+void register_markers() {
+  register_special_item(kSpecialAttitude, ItemLight::Lit, draw_attitude_arrows);
+  register_special_item(kSpecialOrientation, ItemLight::Flat, draw_orientation_arrows);
+  register_special_item(kSpecialTangleHolders, ItemLight::Flat, draw_tangle_holders);
+}
+
+}  // namespace vortikal

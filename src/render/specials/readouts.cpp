@@ -1,0 +1,155 @@
+#include "render/specials/readouts.h"
+
+#include <array>
+#include <numeric>
+#include <utility>
+#include <vector>
+
+#include <GL/gl.h>
+
+#include "app/display.h"
+#include "command/reset.h"
+#include "core/geometry.h"
+#include "core/link.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "core/time.h"
+#include "dynamics/measures/crossing_measures.h"
+#include "dynamics/measures/energy.h"
+#include "dynamics/measures/shape_measures.h"
+#include "render/draw/draw_knot.h"
+#include "render/draw/kept_geometry.h"
+#include "render/specials/special_options.h"
+#include "render/view/camera.h"
+#include "render/view/trackball.h"
+
+namespace vortikal {
+
+namespace {
+
+/// A mean over the last frames, which keeps quiet until it has seen enough of them.
+class RateMeter {
+ public:
+  /// To be called once a frame with what has been done since the last one.
+  std::string text(const char* name, double done) {
+    const int now = elapsed_milliseconds();
+    if (now != last_call_) samples_[index_] = done * 1000 / (now - last_call_);
+    index_ = (index_ + 1) % samples_.size();
+    last_call_ = now;
+    const bool ready = frames_++ >= kFirstFrames;
+    if (!ready || now - last_mean_ >= kRefresh) {
+      mean_ = std::accumulate(samples_.begin(), samples_.end(), 0.0) / double(samples_.size());
+      last_mean_ = ready ? now : 0;
+    }
+    return ready ? text_printf("%s = %.2f", name, mean_) : "stabilizing";
+  }
+  double mean() const { return mean_; }
+  void restart() { frames_ = 0; }
+
+ private:
+  static constexpr int kFirstFrames = 58, kRefresh = 556;  // milliseconds between changes of the number
+  std::array<double, 54> samples_{};
+  std::size_t index_ = 0;
+  int last_call_ = 0, last_mean_ = 0, frames_ = 0;
+  double mean_ = 0;
+};
+RateMeter frame_rate, step_rate;
+
+std::array<std::string, 2> captions;
+
+struct Overlay {
+  SpecialItem item;
+  void (*draw)();
+};
+std::vector<Overlay>& overlays() {
+  static std::vector<Overlay> list;
+  return list;
+}
+
+/// The energy takes long for large links, so it is computed only for a new shape or model.
+std::string energy_value() {
+  static double energy = 0;
+  static std::uint64_t shape_seen = 0;
+  Fingerprint shape;
+  for (int b = 0; b < link.bead_count; ++b) shape.add(link.position[b]);
+  for (int k = 0; k < link.component_count; ++k) shape.add(link.component[k].last * 2 + link.component[k].closed);
+  for (const char letter : energy_model()) shape.add(int(letter));
+  for (const double x : {par.close, par.bangle, par.spring_length}) shape.add(x);
+  if (shape.value() != shape_seen) energy = link_energy();
+  shape_seen = shape.value();
+  return energy_text(energy);
+}
+
+std::string crossing_values() {
+  const Entanglement e = acn_writhe_exact();
+  return text_printf("acn = %f, space writhe = %f", e.acn, e.space_writhe);
+}
+std::string rog_value() {
+  return text_printf("rog = %f", first_component_rog());
+}
+std::string edge_lengths() {
+  std::string text = "Length (mx / mn : aver) =";
+  for (int k = 0; k < link.component_count; ++k) {
+    const EdgeStats edges = component_edge_stats(k);
+    text += text_printf(" (%.3f %.3f)", edges.ratio, edges.mean);
+  }
+  return text;
+}
+std::string frame_rate_value() {
+  const std::string text = frame_rate.text("fps", 1);
+  par.fps = frame_rate.mean();
+  return text;
+}
+std::string step_rate_value() {
+  static int last = 0;
+  const int steps = par.iteration - std::exchange(last, par.iteration);
+  return step_rate.text("ips", steps);
+}
+std::string euler_angles() {
+  const Vector3 angles = matrix_to_euler(view.rotation_matrix);
+  return text_printf("%.1f %.1f %.1f", angles.z, angles.y, angles.x);
+}
+
+struct Readout {
+  SpecialItem item;
+  std::string (*text)();
+};
+const Readout kReadouts[] = {
+    {kSpecialEnergy, energy_value},      {kSpecialCrossings, crossing_values},  {kSpecialRog, rog_value},
+    {kSpecialLengthRatio, edge_lengths}, {kSpecialFrameRate, frame_rate_value}, {kSpecialStepRate, step_rate_value},
+    {kSpecialEuler, euler_angles}};
+
+}  // namespace
+
+void draw_special_readouts() {
+  if (!program.graphics || special_modes == 0) return;
+  std::string line;
+  for (const Readout& readout : kReadouts)
+    if (special_modes & readout.item) line += (line.empty() ? "" : ", ") + readout.text();
+  if (special_modes & kSpecialCaptions) line += captions[0] + captions[1];
+  glPushAttrib(GL_ENABLE_BIT | GL_CURRENT_BIT | GL_LIGHTING_BIT);
+  glDisable(GL_LIGHTING);
+  gl_colour_packed(special_colours.cole);
+  draw_special_text(line, view_unproject_base(special_options.readout_position));
+  for (const Overlay& overlay : overlays())
+    if (special_modes & overlay.item) overlay.draw();
+  glPopAttrib();
+}
+
+void register_readout(SpecialItem item, void (*draw)()) {
+  overlays().push_back({item, draw});
+}
+
+void set_overlay_captions(int which, const std::string& text) {
+  if (which == 0) captions = {};
+  if (which == 1 || which == 2) captions[which - 1] = text;
+}
+
+void register_readouts() {
+  on_draw(DrawStep::Readouts, draw_special_readouts);
+  on_reset(ResetStep::Readouts, [] { frame_rate.restart(); });
+  trackball_hooks.add(TrackballStep::Moved, [] { frame_rate.restart(); });
+}
+
+}  // namespace vortikal

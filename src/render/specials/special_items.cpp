@@ -1,0 +1,201 @@
+#include "render/specials/special_items.h"
+
+#include <string>
+#include <vector>
+
+#include <GL/gl.h>
+
+#include "app/display.h"
+#include "command/command.h"
+#include "command/reset.h"
+#include "core/link.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "core/strings.h"
+#include "panel/main_panel.h"
+#include "panel/panel_window.h"
+#include "render/draw/primitives.h"
+#include "render/specials/axes_and_grid.h"
+#include "render/view/camera.h"
+
+namespace vortikal {
+
+SpecialModes special_modes = 0;
+
+namespace {
+
+struct Keyword {
+  std::string_view word;
+  SpecialModes item;
+};
+/// An abbreviation stands for the first word that it begins.
+const Keyword kKeywords[] = {
+    {"spin", kSpecialSpinPlane},
+    {"labels", kSpecialLabels},
+    {"faxes", kSpecialFrameAxes},
+    {"command", 0},
+    {"attitude", kSpecialAttitude},
+    {"xings", 1u << 4},
+    {"monitor", 1u << 23},
+    {"worms", kSpecialWorms},
+    {"axes", kSpecialAxes},
+    {"backdrop", kSpecialBackdrop},
+    {"vwts", 0},
+    {"splines", kSpecialSplines},
+    {"sphere", kSpecialSphere},
+    {"grid", kSpecialGrid},
+    {"bgimage", kSpecialImage},
+    {"rotors", kSpecialRotors},
+    {"bfacf", kSpecialLatticeSites},
+    {"energy", kSpecialEnergy},
+    {"euler", kSpecialEuler},
+    {"lenrat", kSpecialLengthRatio},
+    {"tholders", kSpecialTangleHolders},
+    {"rog", kSpecialRog},
+    {"cofmass", kSpecialCentre},
+    {"frames", kSpecialFrameRate},
+    {"fps", kSpecialFrameRate},
+    {"iters", kSpecialStepRate},
+    {"ips", kSpecialStepRate},
+    {"cpanel", kSpecialPanel},
+    {"orientation", kSpecialOrientation},
+    {"swrithe", kSpecialCrossings},
+    {"acn", kSpecialCrossings},
+    {"clipplane", kSpecialClipPlane},
+};
+
+struct ItemDrawer {
+  SpecialItem item;
+  ItemLight light;
+  void (*draw)();
+};
+std::vector<ItemDrawer>& item_drawers() {
+  static std::vector<ItemDrawer> drawers;
+  return drawers;
+}
+
+void draw_items(ItemLight light) {
+  for (const ItemDrawer& drawer : item_drawers())
+    if (drawer.light == light && special_modes & drawer.item) drawer.draw();
+}
+
+void use_modes(SpecialModes modes) {
+  if (modes == special_modes) return;
+  special_modes = modes;
+  par.dirty = 1;
+  update_control_panel();
+}
+
+void show_command(const CommandWords& line) {
+  static SpecialModes pushed = 0;
+  const std::string& first = line.word(1);
+  if (line.count() == 0)
+    return output_text(
+        "\nUsage:\n  show -push | -pop\n  show MODE1 MODE2 MODE3 ...\n"
+        "  where the modes can be one or more of the following:\n"
+        "  labels axes backdrop sphere grid bfacf energy euler\n"
+        "  rog cofmass fps ips orientation acn vpo clipplane\n"
+        "  abbreviations are allowed, prepend ~ or ! to toggle that mode\n"
+        "  or + or - to turn that mode on / off\n");
+  if (first == "-push") {
+    pushed = special_modes;
+  } else if (first == "-pop") {
+    use_modes(pushed);
+  } else if (first.starts_with("-p")) {
+    report_messagef("unknown option `%s'", first.c_str());
+  } else if (first == "set" && line.count() == 2 && line.kind(2) == kInteger) {
+    use_modes(SpecialModes(line.integer(2)));  // what another running copy shows
+  } else {
+    set_special_mode(first);
+    for (int n = 2; n <= line.count(); ++n) {
+      const std::string& word = line.word(n);
+      const bool plain = !word.empty() && ((word[0] | 32) >= 'a' && (word[0] | 32) <= 'z');
+      set_special_mode(plain ? "+" + word : word);
+    }
+  }
+}
+
+void special_command(const CommandWords& line) {
+  if (line.count() != 2 || line.word(1) != "grz") return set_special_mode(line.word(1));
+  grid_raise = line.real(2);
+  output_textf("grz set to %f\n", grid_raise);
+  par.dirty = 1;
+}
+
+void gl_mult_tangent_frame(int bead, const Vector3& reference) {
+  const Vector3 along = vec_unit(link.position[link.next[bead]] - link.position[link.prev[bead]]);
+  const Vector3 across = vec_unit(vec_cross(along, reference));
+  gl_mult_frame(across, along, vec_cross(across, along));
+}
+
+}  // namespace
+
+void set_special_mode(std::string_view word) {
+  if (word.starts_with('.')) return output_textf("%d\n", int(special_modes));
+  const char sign = !word.empty() && std::string_view("+-~!").find(word[0]) != std::string_view::npos ? word[0] : '\0';
+  const std::string_view name = sign ? word.substr(1) : word;
+  const Keyword* found = nullptr;
+  for (const Keyword& keyword : kKeywords)
+    if (!found && match_abbrev(name, keyword.word)) found = &keyword;
+  const bool removed = found && found->word == "command";
+  if (removed) output_text("option `command' has been removed\n");
+  const SpecialModes item = found ? found->item : 0;
+  switch (sign) {
+    case '+':
+      return use_modes(special_modes | item);
+    case '-':
+      return use_modes(special_modes & ~item);
+    case '\0':
+      return use_modes(item);
+    default:
+      return use_modes(special_modes ^ item);
+  }
+}
+
+void register_special_item(SpecialItem item, ItemLight light, void (*draw)()) {
+  item_drawers().push_back({item, light, draw});
+}
+
+void draw_special_items() {
+  if (!program.graphics || special_modes == 0) return;
+  glPushAttrib(GL_ENABLE_BIT | GL_CURRENT_BIT | GL_LINE_BIT | GL_LIGHTING_BIT | GL_POLYGON_BIT);
+  draw_items(ItemLight::Lit);
+  glDisable(GL_LIGHTING);
+  draw_items(ItemLight::Flat);
+  glPopAttrib();
+}
+
+void gl_mult_frame(const Vector3& u, const Vector3& v, const Vector3& w) {
+  const double frame[] = {u.x, u.y, u.z, 0, v.x, v.y, v.z, 0, w.x, w.y, w.z, 0, 0, 0, 0, 1};
+  glMultMatrixd(frame);
+}
+
+void gl_mult_tangent_frame_eye(int bead) {
+  Vector3 right, up, towards;
+  get_view_axes(right, up, towards);
+  gl_mult_tangent_frame(bead, towards);
+}
+void gl_mult_tangent_frame_up(int bead) {
+  Vector3 right, up, towards;
+  get_view_axes(right, up, towards);
+  gl_mult_tangent_frame(bead, up);
+}
+void gl_mult_tangent_frame_z(int bead) {
+  gl_mult_tangent_frame(bead, kAxisZ);
+}
+
+void emit_view_normal() {
+  Vector3 right, up, towards;
+  get_view_axes(right, up, towards);
+  pfun.normal(towards);
+}
+
+void register_special_items() {
+  register_command("special,spec,spe", special_command);
+  register_command("show", show_command);
+  on_reset(ResetStep::Specials, [] { set_special_mode({}); });
+  on_draw(DrawStep::SpecialItems, draw_special_items);
+  special_items = reinterpret_cast<int*>(&special_modes);
+}
+
+}  // namespace vortikal

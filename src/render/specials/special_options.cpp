@@ -1,0 +1,231 @@
+#include "render/specials/special_options.h"
+
+#include <algorithm>
+
+#include <GL/gl.h>
+
+#include "app/display.h"
+#include "app/windows.h"
+#include "command/command.h"
+#include "command/reset.h"
+#include "core/files.h"
+#include "core/output.h"
+#include "core/parameters.h"
+#include "core/program.h"
+#include "core/strings.h"
+#include "dynamics/relax/field_lines.h"
+#include "dynamics/relax/forces.h"
+#include "render/draw/beads.h"
+#include "render/draw/tube_geometry.h"
+#include "render/specials/backdrop.h"
+#include "render/specials/markers.h"
+
+namespace vortikal {
+
+SpecialColours special_colours;
+SpecialOptions special_options;
+Vector3 label_offset;
+
+namespace {
+
+bool greys = false;
+
+struct ColourOption {
+  std::string_view word;
+  PackedColour* colour;
+};
+const ColourOption kColourOptions[] = {
+    {"colx", &special_colours.colx},   {"coly", &special_colours.coly}, {"colz", &special_colours.colz},
+    {"colg", &special_colours.colg},   {"colG", &special_colours.colG}, {"cole", &special_colours.cole},
+    {"cols", &special_colours.cols},   {"colt", &special_colours.colt}, {"colp", &line_style.point_colour},
+    {"cola", &special_colours.cola},   {"colb", &special_colours.colb}, {"colc", &special_colours.colc},
+    {"cold", &special_colours.cold},   {"colD", &special_colours.colD}, {"colV", &special_colours.colV},
+    {"colF", &field_line_colour},      {"colo", &special_colours.colo}, {"colus", &special_colours.colus},
+    {"labcol", &special_colours.colc},
+};
+
+PackedColour from_hue(double hue, double saturation, double value) {
+  return pack_colour(hsv_to_rgb_hook(hue, saturation, value)) | 0xff000000;
+}
+
+/// One colour specification, or hue, saturation and value.
+void set_colour(PackedColour& colour, const CommandWords& line) {
+  if (line.count() != 2) {
+    colour = from_hue(line.real(2), line.real(3), line.real(4));
+  } else if (const auto spec = parse_colour_spec(line.word(2))) {
+    colour = spec->packed | 0xff000000;
+  }
+}
+
+void set_smoothing(GLenum what, const char* name, bool on) {
+  output_textf("%s antialiasing %s\n", name, on ? "enabled" : "disabled");
+  on ? glEnable(what) : glDisable(what);
+}
+
+void point_option(const CommandWords& line) {
+  if (!program.graphics) return;
+  const CurrentWindow view(windows[kViewWindow].id);
+  const double value = line.real(3);
+  if (line.count() == 3 && match_abbrev(line.word(2), "size")) {
+    if (!(value > 0)) return report_messagef("!point size must be positive, not something like %f", value);
+    glPointSize(float(value));
+    output_textf("point size set to %f\n", value);
+  } else if (line.count() == 3 && match_abbrev(line.word(2), "smooth")) {
+    set_smoothing(GL_POINT_SMOOTH, "point", line.integer(3));
+  } else {
+    report_messagef("!unrecognized options `%s'", line.word(2).c_str());
+  }
+}
+
+void line_option(const CommandWords& line) {
+  if (!program.graphics) return;
+  const CurrentWindow view(windows[kViewWindow].id);
+  const double value = line.real(3);
+  if (line.count() == 3 && line.word(2) == "width") {
+    if (!(value > 0)) return report_messagef("!line width must be positive, not something like %f", value);
+    line_style.line_width = value;
+    glLineWidth(float(value));
+    output_textf("line width set to %f\n", value);
+  } else if (line.count() == 3 && line.word(2) == "smooth") {
+    set_smoothing(GL_LINE_SMOOTH, "line", line.integer(3));
+  } else {
+    report_messagef("!unrecognized options `%s'", line.word(2).c_str());
+  }
+}
+
+void set_axis_labels(const CommandWords& line) {
+  if (line.count() != 4) return report_message("needs three labels");
+  for (int i = 0; i < 3; ++i) special_options.axis_labels[i] = line.word(2 + i);
+}
+
+/// Without a value the number is shown.
+void set_number(double& number, const CommandWords& line) {
+  if (line.count() < 2) return output_textf("%f\n", number);
+  number = line.real(2);
+}
+void set_count(int& count, int least, const CommandWords& line) {
+  if (line.count() < 2) return output_textf("%d\n", count);
+  count = std::max(line.integer(2), least);
+}
+
+void set_gravity(const CommandWords& line) {
+  if (line.count() == 4) {
+    if (const Vector3 direction = vec_unit(line.vector(2)); direction != kOrigin) gravity_direction = direction;
+    return;
+  }
+  const Vector3& g = gravity_direction;
+  output_textf("gravity direction: (%f, %f, %f)\n", g.x, g.y, g.z);
+}
+
+struct Option {
+  std::string_view word;
+  void (*run)(const CommandWords& line);
+};
+const Option kOptions[] = {
+    {"axes", set_axis_labels},
+    {"axis", set_axis_labels},
+    {"font", [](const CommandWords& line) { special_options.font = line.integer(2); }},
+    {"ascale", [](const CommandWords& line) { special_options.axis_length = line.real(2); }},
+    {"oscale", [](const CommandWords& line) { set_number(special_options.arrow_scale, line); }},
+    {"ostep", [](const CommandWords& line) { set_count(special_options.arrow_step, 1, line); }},
+    {"ostart", [](const CommandWords& line) { set_count(special_options.arrow_start, 0, line); }},
+    {"ooffset", [](const CommandWords& line) { set_number(special_options.arrow_offset, line); }},
+    {"oshape",
+     [](const CommandWords& line) {
+       if (line.count() == 2) load_orientation_shape(add_extension(".txt", line.word(2)));
+     }},
+    {"anagtex",
+     [](const CommandWords& line) {
+       special_options.anaglyph_textures = line.count() > 1;
+       output_text(line.count() > 1 ? "on\n" : "off\n");
+     }},
+    {"gravity", set_gravity},
+    {"grav", set_gravity},
+    {"ipos",
+     [](const CommandWords& line) {
+       special_options.readout_position = {line.real(2), line.real(3), line.count() > 3 ? line.real(4) : 0.1};
+     }},
+    {"point", point_option},
+    {"line", line_option},
+    {"bead",
+     [](const CommandWords& line) {
+       if (program.graphics) set_bead_shape(line.integer(2), line.integer(3));
+     }},
+    {"maxnseg", [](const CommandWords& line) { init_tube_limits(line.integer(2)); }},
+    {"maxncur", [](const CommandWords& line) { set_max_ncur(line.integer(2)); }},
+    {"ochmax",
+     [](const CommandWords& line) {
+       special_options.open_hue_span = line.real(2);
+       output_textf("open component hue maximum set to %f\n", line.real(2));
+     }},
+    {"shadow", [](const CommandWords& line) { line_style.shadow_component = line.integer(2); }},
+    {"laboff", [](const CommandWords& line) { label_offset = line.vector(2); }},
+};
+
+void option_command(const CommandWords& line) {
+  const std::string& word = line.word(1);
+  par.dirty = 1;
+  for (const ColourOption& option : kColourOptions)
+    if (word == option.word) return set_colour(*option.colour, line);
+  for (const Option& option : kOptions)
+    if (word == option.word) return option.run(line);
+  report_messagef("!unknown option `%s'", word.c_str());
+}
+
+void reset_line_defaults() {
+  reset_backdrop_colours();
+  line_style.line_width = 1;
+  if (!program.graphics) return;
+  const CurrentWindow view(windows[kViewWindow].id);
+  glLineWidth(1);
+  glDisable(GL_LINE_SMOOTH);
+}
+
+}  // namespace
+
+void reset_3d_options(bool anaglyph) {
+  greys = anaglyph;
+  const PackedColour delaunay = anaglyph ? special_colours.colD : 0xffffffff, voronoi = special_colours.colV,
+                     sphere = special_colours.colus;
+  special_options = {};
+  const auto hue = [&](double h, double saturation) { return from_hue(h, anaglyph ? 0 : saturation, 1); };
+  special_colours = {.colx = hue(0, 0.5),
+                     .coly = hue(60, 0.5),
+                     .colz = hue(120, 0.5),
+                     .colg = hue(33, 0.7),
+                     .colG = hue(33, 0),
+                     .cole = hue(33, 0.3),
+                     .cols = 0xffffffff,
+                     .colt = 0xffffffff,
+                     .cola = anaglyph ? 0xffcccccc : 0xffffcc99,
+                     .colb = anaglyph ? 0xff666666 : 0xff336699,
+                     .colc = anaglyph ? 0xffcccccc : 0xffffcc99,
+                     .cold = anaglyph ? 0xffcccccc : 0xff99ccff,
+                     .colD = delaunay,
+                     .colV = voronoi,
+                     .colus = sphere,
+                     .colo = 0xff000000};
+  line_style.point_colour = 0xffffffff;
+  field_line_colour = anaglyph ? 0xff999999 : 0xffffff00;
+  gravity_direction = -kAxisY;
+}
+
+bool special_greys() {
+  return greys;
+}
+
+void draw_special_text(const std::string& text, const Vector3& at) {
+  if (special_options.font)
+    draw_text_font(special_options.font, text, at);
+  else
+    draw_text(text, at);
+}
+
+void register_special_options() {
+  register_command("3dop,3doptions,set", option_command);
+  on_reset(ResetStep::Readouts, [] { label_offset = {}; });
+  on_reset(ResetStep::Specials, reset_line_defaults);
+  on_reset(ResetStep::Specials, [] { reset_3d_options(greys); });
+}
+
+}  // namespace vortikal
