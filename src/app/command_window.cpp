@@ -49,7 +49,9 @@ void say(std::string_view text) {
   }
 }
 
-void run_line(const std::string& typed) {
+/// The letters of the line editor are those of the fonts.
+void run_line(const std::string& letters) {
+  const std::string typed = utf8_text(letters);
   said.append_line(prompt_text + typed, Ink::Typed);
   said.scroll(-1'000'000);
   redraw();
@@ -60,11 +62,11 @@ void run_line(const std::string& typed) {
 void paste(const std::string& text) {
   std::size_t start = 0;
   for (std::size_t end; (end = text.find('\n', start)) != text.npos; start = end + 1) {
-    line.insert(string_trim(text.substr(start, end - start)));
+    line.insert(string_trim(latin1_text(text.substr(start, end - start))));
     run_line(line.take());
     if (user_interrupt_requested()) return;
   }
-  line.insert(string_trim(text.substr(start), "\r\n"));
+  line.insert(string_trim(latin1_text(text.substr(start)), "\r\n"));
 }
 
 std::vector<std::string> file_names(const std::string& start) {
@@ -72,9 +74,9 @@ std::vector<std::string> file_names(const std::string& start) {
   const std::size_t slash = start.rfind('/');
   const std::string folder = slash == start.npos ? "" : start.substr(0, slash + 1);
   std::error_code error;
-  for (const auto& entry : std::filesystem::directory_iterator(folder.empty() ? "." : folder, error))
+  for (const auto& entry : std::filesystem::directory_iterator(folder.empty() ? "." : utf8_text(folder), error))
     if (const std::string name = entry.path().filename().string(); !name.starts_with('.'))
-      names.push_back(folder + name + (entry.is_directory(error) ? "/" : ""));
+      names.push_back(folder + latin1_text(name) + (entry.is_directory(error) ? "/" : ""));
   std::sort(names.begin(), names.end());
   return names;
 }
@@ -241,7 +243,7 @@ void command_line_special_key(int key, int, int) {
 void run_pasteboard_commands() {
   for (const std::string& typed : string_split(read_clipboard(), "\n")) {
     if (user_interrupt_requested()) return;
-    run_line(string_trim(typed));
+    run_line(latin1_text(string_trim(typed)));
   }
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/command_window.h"
 #include "app/startup.h"
 #include "app/windows.h"
 #include "command/command.h"
@@ -28,6 +29,7 @@ const NamedWindow kNamedWindows[] = {{"view", kViewWindow},
                                      {"map", kMapWindow}};
 
 void place_all() {
+  if (!shell_options.exhibit) open_command_window();  // it may have been closed
   for (int index : {kViewWindow, kPanelWindow, kCommandWindow}) set_window_place(index, window_place(index));
 }
 

@@ -23,10 +23,15 @@ namespace vortikal {
 
 namespace {
 
-/// Long loops may ask for window events as often as they like; more than this isn't seen.
-constexpr double kPumpInterval = 0.02;
+/// Long loops may ask for window events as often as they like. Windows answer at most every 20 ms and take at most a
+/// fifth of the time.
+constexpr double kPumpInterval = 0.02, kLargestShare = 0.2;
 
-std::deque<std::function<void()>> events;
+struct Event {
+  std::function<void()> function;
+  bool interrupts;
+};
+std::deque<Event> events;
 bool woken = false;
 bool pumping = false;
 volatile std::sig_atomic_t signalled = 0;
@@ -38,7 +43,8 @@ struct {
 } input;
 
 Display* display() {
-  static Display* connection = program.graphics ? glXGetCurrentDisplay() : nullptr;
+  static Display* connection = nullptr;
+  if (!connection && program.graphics) connection = glXGetCurrentDisplay();
   return connection;
 }
 
@@ -47,20 +53,30 @@ void interrupt_signal(int) {
   request_user_interrupt();
 }
 
+/// The user has asked for the end of what runs now, behind the event that started it.
+void notice_interrupts() {
+  if (std::any_of(events.begin(), events.end(), [](const Event& event) { return event.interrupts; }))
+    request_user_interrupt();
+}
+
 bool handle_events() {
   // What an event posts itself comes in the next round, after the windows.
-  std::deque<std::function<void()>> now;
-  now.swap(events);
-  for (const auto& event : now)
-    if (program.running) event();
-  return !now.empty();
+  const std::size_t count = events.size();
+  for (std::size_t i = 0; i < count && program.running; ++i) {
+    const Event event = std::move(events.front());
+    events.pop_front();
+    event.function();
+  }
+  return count > 0;
 }
 
 void pump() {
-  static double last = -1;
-  if (pumping || elapsed_seconds() - last < kPumpInterval) return;
+  static double next = 0;
+  const double start = elapsed_seconds();
+  if (pumping || start < next) return;
   answer_windows();
-  last = elapsed_seconds();
+  const double end = elapsed_seconds();
+  next = end + std::max(kPumpInterval, (end - start) / kLargestShare);
 }
 
 /// Answers leave only when the windows show what they tell.
@@ -121,8 +137,8 @@ bool wait(double seconds) {
 
 }  // namespace
 
-void post_event(std::function<void()> event) {
-  events.push_back(std::move(event));
+void post_event(std::function<void()> event, bool interrupts) {
+  events.push_back({std::move(event), interrupts});
 }
 
 void wake_main_loop() {
@@ -130,7 +146,8 @@ void wake_main_loop() {
 }
 
 void answer_windows(double patience) {
-  if (patience > 0) {
+  notice_interrupts();
+  if (patience > 0 && !user_interrupt_requested()) {
     pollfd window_events{display() ? ConnectionNumber(display()) : -1, POLLIN, 0};
     if (!display() || !XPending(display())) ::poll(&window_events, 1, int(std::ceil(1000 * patience)));
   }
@@ -139,11 +156,12 @@ void answer_windows(double patience) {
   const CurrentWindow keep(glutGetWindow());
   glutMainLoopEvent();
   pumping = false;
+  notice_interrupts();
 }
 
 void run_main_loop(bool standard_input) {
   input.wanted = standard_input;
-  program.main_loop = true;
+  program.main_loop = program.graphics;
   pump_window_events = pump;
   std::signal(SIGINT, interrupt_signal);
   while (program.running) {

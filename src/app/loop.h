@@ -4,8 +4,9 @@
 
 namespace vortikal {
 
-/// Keeps something that the user did until no command is running. Outside a running command that is at once.
-void post_event(std::function<void()> event);
+/// Keeps something that the user did until no command is running. Outside a running command that is at once. One that
+/// interrupts also ends the command that runs before it.
+void post_event(std::function<void()> event, bool interrupts = false);
 /// Handles windows, timed commands, idle work and, when asked, the lines of standard input, until the program shall
 /// end. Without anything to do it sleeps.
 void run_main_loop(bool standard_input);

@@ -57,6 +57,15 @@ std::string latin1_text(std::string_view text) {
   return out;
 }
 
+std::string utf8_text(std::string_view latin1) {
+  std::string out;
+  for (unsigned char c : latin1) {
+    if (c >= 0x80) out += char(0xc0 | c >> 6);
+    out += char(c < 0x80 ? c : 0x80 | (c & 0x3f));
+  }
+  return out;
+}
+
 void set_text_font(int font) {
   current_font = font;
 }

@@ -22,6 +22,12 @@ namespace {
 std::array<WindowHandlers, 10> handlers;
 int modifiers_now = 0;
 
+void set_size(WindowRecord& window, int width, int height) {
+  const bool halved = &window == &windows[kViewWindow] && shell_options.split_stereo;
+  window.width = width, window.height = height;
+  window.mouse_width = halved ? width / 2 : width, window.mouse_height = height;
+}
+
 int index_of_current() {
   const int id = glutGetWindow();
   for (std::size_t i = 0; i < windows.size(); ++i)
@@ -31,16 +37,18 @@ int index_of_current() {
 
 /// Keeps an event of the current window until it can run commands.
 template <class Handle>
-void keep(Handle handle) {
+void keep(Handle handle, bool interrupts = false) {
   const int index = index_of_current();
   if (index < 0) return;
-  post_event([index, handle, modifiers = glutGetModifiers()] {
-    if (!windows[index].open) return;
-    const CurrentWindow current(windows[index].id);
-    modifiers_now = modifiers;
-    handle(index, handlers[index]);
-    modifiers_now = 0;
-  });
+  post_event(
+      [index, handle, modifiers = glutGetModifiers()] {
+        if (!windows[index].open) return;
+        const CurrentWindow current(windows[index].id);
+        modifiers_now = modifiers;
+        handle(index, handlers[index]);
+        modifiers_now = 0;
+      },
+      interrupts);
 }
 
 void window_display() {
@@ -56,8 +64,7 @@ void window_reshape(int width, int height) {
   const int index = index_of_current();
   if (index < 0) return;
   wake_main_loop();
-  windows[index].width = windows[index].mouse_width = width;
-  windows[index].height = windows[index].mouse_height = height;
+  set_size(windows[index], width, height);
   if (handlers[index].reshape) handlers[index].reshape(width, height);
   // Some drivers give the first frame after this still the old size.
   post_event([index] { redisplay_window(index); });
@@ -78,11 +85,13 @@ void window_passive_motion(int x, int y) {
   });
 }
 void window_keyboard(unsigned char key, int x, int y) {
-  if (key == 27) request_user_interrupt();
-  keep([=](int, const WindowHandlers& h) {
-    if (key == 27 && menu_takes_escape()) return;
-    if (h.keyboard) h.keyboard(key, x, y);
-  });
+  constexpr unsigned char kEscape = 27, kControlC = 3;
+  keep(
+      [=](int, const WindowHandlers& h) {
+        if (key == kEscape && menu_takes_escape()) return;
+        if (h.keyboard) h.keyboard(key, x, y);
+      },
+      key == kEscape || key == kControlC);
 }
 void window_keyboard_up(unsigned char key, int x, int y) {
   keep([=](int, const WindowHandlers& h) {
@@ -135,8 +144,7 @@ bool open_window(int index, const std::string& title, const WindowPlace& place, 
   window.id = glutCreateWindow(title.c_str());
   window.open = true;
   window.x = place.x, window.y = place.y;
-  window.width = window.mouse_width = place.width;
-  window.height = window.mouse_height = place.height;
+  set_size(window, place.width, place.height);
   glutDisplayFunc(window_display);
   glutReshapeFunc(window_reshape);
   glutMouseFunc(window_mouse);
@@ -176,7 +184,7 @@ void update_window_geometry() {
     if (!window.open) continue;
     const CurrentWindow current(window.id);
     window.x = glutGet(GLUT_WINDOW_X), window.y = glutGet(GLUT_WINDOW_Y);
-    window.width = glutGet(GLUT_WINDOW_WIDTH), window.height = glutGet(GLUT_WINDOW_HEIGHT);
+    set_size(window, glutGet(GLUT_WINDOW_WIDTH), glutGet(GLUT_WINDOW_HEIGHT));
   }
 }
 void set_window_size(int index, int width, int height) {

@@ -97,5 +97,6 @@ int text_width_current(const std::string& text);
 void set_text_font(int font);
 /// UTF-8 as the fonts have it; other letters become '?'.
 std::string latin1_text(std::string_view text);
+std::string utf8_text(std::string_view latin1);
 
 }  // namespace vortikal

@@ -225,9 +225,14 @@ void Screen::close(const std::string& window) {
   XSync(display, False);
 }
 
-void Screen::click(const std::string& window, int x, int y, int button) {
+void Screen::move(const std::string& window, int x, int y) {
   const Area area = area_of(window);
-  run({"mousemove", std::to_string(area.x + x), std::to_string(area.y + y), "click", std::to_string(button)});
+  run({"mousemove", std::to_string(area.x + x), std::to_string(area.y + y)});
+}
+void Screen::click(const std::string& window, int x, int y, int button, int times) {
+  const Area area = area_of(window);
+  run({"mousemove", std::to_string(area.x + x), std::to_string(area.y + y), "click", "--repeat", std::to_string(times),
+       "--delay", "10", std::to_string(button)});
 }
 void Screen::drag(const std::string& window, int x0, int y0, int x1, int y1, int button) {
   const Area area = area_of(window);
@@ -246,6 +251,9 @@ void Screen::press(const std::string& window, std::initializer_list<std::string>
                                     std::to_string(area.y + area.height / 2), "key"};
   words.insert(words.end(), keys);
   run(words);
+}
+void Screen::hold(const std::string& key, bool down) {
+  run({down ? "keydown" : "keyup", key});
 }
 void Screen::write(const std::string& window, const std::string& text) {
   const Area area = area_of(window);
