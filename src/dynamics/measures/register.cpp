@@ -1,4 +1,5 @@
 #include "app/modules.h"
+#include "dynamics/invariants/invariants.h"
 #include "dynamics/measures/crossing_measures.h"
 #include "dynamics/measures/crossings.h"
 #include "dynamics/measures/data_recording.h"
@@ -22,6 +23,7 @@ void register_measure_modules() {
   register_data_commands();
   register_info_commands();
   register_name_commands();
+  register_invariant_modules();
 }
 
 }  // namespace vortikal

@@ -1,0 +1,205 @@
+#include "dynamics/invariants/alexander.h"
+
+#include <algorithm>
+#include <charconv>
+#include <climits>
+#include <cstdlib>
+#include <vector>
+
+#include "command/command.h"
+#include "command/conditions.h"
+#include "core/files.h"
+#include "core/link.h"
+#include "core/output.h"
+#include "core/strings.h"
+#include "dynamics/measures/crossings.h"
+#include "dynamics/measures/data_recording.h"
+#include "platform/process.h"
+
+namespace vortikal {
+
+namespace {
+
+/// An algebra program that the user has.
+struct Engine {
+  const char *name, *option, *variable, *unknot;
+  std::string location = {};
+};
+Engine engines[] = {{"Maple", "-maple", "VORTIKAL_MAPLE_LOCATION", " poly is [1]\n Det = 1\n"},
+                    {"Mathematica", "-mathm", "VORTIKAL_MATHEMATICA_LOCATION", " poly is {1}\n Det = 1\n"}};
+Engine* engine = &engines[0];
+std::string scratch_base;
+
+void read_environment() {
+  static bool read = false;
+  if (std::exchange(read, true)) return;
+  for (Engine& e : engines)
+    if (const char* location = std::getenv(e.variable); location && e.location.empty()) e.location = location;
+}
+
+Engine* find_engine(std::string_view word) {
+  for (Engine& e : engines)
+    if (match_abbrev_nocase(word, e.name)) return &e;
+  return nullptr;
+}
+
+/// Passes the crossings to our converter; nothing after a message.
+std::optional<std::string> run_converter(const std::string& pairs, const std::vector<std::string>& options) {
+  const std::string path = find_file_or_complain("VX-alex", FileUse::Execute);
+  if (path.empty()) return {};
+  std::vector<std::string> words{path};
+  words.insert(words.end(), options.begin(), options.end());
+  const ProcessResult result = run_program(words, pairs);
+  if (!result.started || result.interrupted) return {};
+  if (result.status != 0) return report_message("!the program `VX-alex' failed"), std::nullopt;
+  return result.output;
+}
+
+/// With a scratch base the user finds the crossings and the converter's answer in two files. A base that begins with
+/// '*' is for looking at them only: no engine runs.
+bool keep_scratch_files(const std::string& pairs, const std::string& answer) {
+  if (scratch_base.empty()) return true;
+  std::string base = scratch_base;
+  if (base[0] == '*') base[0] = '_';
+  if (write_whole_file(base + "-A.txt", pairs) && write_whole_file(base + "-B.txt", answer) && par.verbose)
+    output_textf("scratch files `%s-A.txt' and `%s-B.txt' created\n", base.c_str(), base.c_str());
+  return scratch_base[0] != '*';
+}
+
+void show_polynomial() {
+  const std::optional<std::string> pairs = crossing_pairs();
+  if (!pairs) return;
+  if (pairs->empty()) return output_text(engine->unknot);
+  if (engine->location.empty()) {
+    report_messagef("!%s executable cannot be found.", engine->name);
+    return report_messagef("Use command `alex %s the-executable' or use button on `Comp' panel.",
+                           string_to_lower(engine->name).c_str());
+  }
+  const std::optional<std::string> script = run_converter(*pairs, {engine->option});
+  if (!script) return;
+  if (!keep_scratch_files(*pairs, *script) || par.Debug > 3) return output_textf("not calling %s\n", engine->name);
+  if (par.Debug) output_textf("opening pipe with >> %s <<.\n", engine->location.c_str());
+  const ProcessResult result = run_program({engine->location}, *script, {}, [](std::string_view line) {
+    constexpr std::string_view kMark = "Vortikal";
+    if (line.starts_with(kMark)) output_text(std::string(line.substr(kMark.size())) + "\n");
+    return true;
+  });
+  if (!result.started) report_message("!can't open pipe!");
+}
+
+/// Prints the value as a command does, or computes it in silence.
+int value_at(int point) {
+  const std::optional<std::string> pairs = crossing_pairs();
+  if (!pairs) return 0;
+  if (pairs->empty()) return output_text("1\n"), 1;
+  const std::optional<std::string> answer = run_converter(*pairs, {"-numeric", std::to_string(point)});
+  if (!answer) return 0;
+  keep_scratch_files(*pairs, *answer);
+  output_text(*answer);
+  int value = 0;
+  for (const std::string& line : string_split(*answer, "\n")) {
+    int number = 0;
+    const auto [end, error] = std::from_chars(line.data(), line.data() + line.size(), number);
+    if (end != line.data()) value = error == std::errc() ? number : INT_MAX;
+  }
+  return value;
+}
+
+// The command.
+
+void set_engine_location(const CommandWords& line) {
+  const char letter = line.word(1).size() > 2 ? line.word(1)[2] : '\0';
+  if (letter != 'p' && letter != 't' && letter != 'P' && letter != 'T')
+    return report_message("!Unknown option, choose one of (maple mathematica).");
+  const bool maple = letter == 'p' || letter == 'P';
+  Engine& e = engines[maple ? 0 : 1];
+  if (line.count() == 1) {
+    if (e.location.empty()) return output_textf("No %s executable location set.\n", e.name);
+    return output_textf("Current %s executable is `%s'.\n", e.name, e.location.c_str());
+  }
+  const auto matches = maple ? match_abbrev_nocase : match_abbrev;
+  if (line.count() == 3 && !matches(line.word(3), "macos")) return;  // for another system
+  e.location = line.word(2);
+  if (par.verbose) output_textf("Setting %s executable to `%s'.\n", e.name, e.location.c_str());
+}
+
+void choose_engine(const CommandWords& line) {
+  if (Engine* found = find_engine(line.word(2)))
+    engine = found;
+  else
+    report_message("!Unknown option, choose one of:  maple  mathematica ");
+}
+
+void alexander_to_file(const CommandWords& line) {
+  if (line.count() < 2) return report_message("!needs a filename!");
+  int at_1, at_2;
+  {
+    const SilentScope silence;
+    at_1 = value_at(-1);
+    at_2 = value_at(-2);
+  }
+  write_whole_file(line.word(2), text_printf("%d %d %d\n", at_1, at_2, data_recording()));
+}
+
+void set_scratch_base(const CommandWords& line) {
+  scratch_base = line.count() == 2 ? line.word(2) : "_VX-alex";
+}
+
+const struct {
+  const char* word;
+  void (*run)(const CommandWords& line);
+} kOptions[] = {{"maple", set_engine_location}, {"mathematica", set_engine_location},
+                {"use", choose_engine},         {"quote", [](const CommandWords&) {}},
+                {"id", alexander_to_file},      {"scratch", set_scratch_base}};
+
+void alexander_command(const CommandWords& line) {
+  read_environment();
+  for (const auto& option : kOptions)
+    if (match_abbrev_nocase(line.word(1), option.word)) return option.run(line);
+  if (line.count() != 1 || line.kind(1) != kInteger) return show_polynomial();
+  if (line.integer(1) == 0) return report_message("!value should be non-zero");
+  alexander_value(line.integer(1));
+}
+
+}  // namespace
+
+std::optional<std::string> crossing_pairs() {
+  if (link.component_count != 1) return report_message("!must be a proper knot"), std::nullopt;
+  if (!link.component[0].closed) return report_message("not defined for open-ended knots"), std::nullopt;
+  if (!xing_check_link()) return {};
+  const XingList list = xing_compute();
+  const int n = list.count();
+  if (n < 3) return "";
+  std::vector<int> next_under(n), in_order;  // lower passages are numbered from 1 along the knot
+  for (int bead = 0; bead < link.bead_count; ++bead)
+    for (int id : list.along(bead)) {
+      if (list.xings[id].under_cyl == bead)
+        in_order.push_back(id);
+      else
+        next_under[id] = int(in_order.size()) % n + 1;
+    }
+  std::string text = text_printf("\n%d\n", n);
+  for (int id : in_order) text += text_printf("%d %d\n", next_under[id], list.xings[id].sign);
+  return text;
+}
+
+int alexander_value(int point) {
+  if (par.verbose >= 2) output_textf("computing absolute value of Alexander polynomial evaluated at %d\n", point);
+  const int value = value_at(point);
+  if (data_recording()) {
+    data_record_int('D', value);
+    data_record_int('E', value);
+  }
+  return value;
+}
+
+void register_alexander_commands() {
+  register_command("alexander,alex", alexander_command);
+  register_command("determinant,det", [](const CommandWords&) { alexander_value(-1); });
+  register_condition("knotted", [] {
+    const SilentScope silence;
+    return double(value_at(-1) != 1);
+  });
+}
+
+}  // namespace vortikal

@@ -1,0 +1,177 @@
+#include "dynamics/invariants/homfly.h"
+
+#include <string_view>
+
+#include "bridge/lua_engine.h"
+#include "command/command.h"
+#include "core/files.h"
+#include "core/link.h"
+#include "core/output.h"
+#include "core/strings.h"
+#include "dynamics/measures/data_recording.h"
+#include "panel/panel_command.h"
+#include "platform/process.h"
+
+namespace vortikal {
+
+namespace {
+
+enum class Layout { Plain, Mathematica, OneLine };
+
+struct {
+  bool legacy = false;  ///< our own program is called directly, and no Lua script
+  std::string executable = "homfly";
+  bool local = false;  ///< it lies in the current folder
+  Layout layout = Layout::Plain;
+  std::string bad_prefix;  ///< links that the program fails on are saved under this name and a number
+  int bad_count = 0;
+} settings;
+struct {
+  XingProjection projection = XingProjection::Z;
+  Layout layout = Layout::Plain;
+} saved;
+
+void homfly_crash_cleanup() {
+  if (!alert_dialog("Auxilary program `homfly' may have crashed,                  remove core file?", "Yes", "No"))
+    output_text("You will probably want to remove the file `core'.\n");
+  if (!settings.bad_prefix.empty())
+    run_command({"save", settings.bad_prefix + std::to_string(settings.bad_count++) + ".k"});
+}
+
+/// Shows the polynomial in the chosen layout; a plain one is also recorded.
+void show(std::string polynomial) {
+  switch (settings.layout) {
+    case Layout::Plain:
+      output_text(polynomial);
+      if (data_recording()) data_record_string('h', polynomial == "1\n" ? "1" : polynomial);
+      break;
+    case Layout::Mathematica:
+      output_text("CForm [Factor [" + polynomial + "]]\n");
+      break;
+    case Layout::OneLine:
+      output_text("@" + newlines_to_blanks(polynomial) + "@\n");
+      break;
+  }
+}
+
+/// Runs the program on a diagram; false after a message.
+bool ask_program(const std::string& diagram) {
+  const std::string path =
+      settings.local ? "./" + settings.executable : find_file_or_complain(settings.executable, FileUse::Execute);
+  if (path.empty() || !may_start_programs()) return false;
+  if (par.Debug) output_text("Trying command:\n" + path + " -stdin -quiet -vx\n\n");
+  const ProcessResult result = run_program({path, "-stdin", "-quiet", "-vx"}, diagram);
+  if (!result.started) return report_message("!can't open pipe!"), false;
+  if (result.interrupted) return false;
+  if (!result.output.starts_with("The poly")) return homfly_crash_cleanup(), false;
+  show(result.output.substr(std::min(result.output.find('\n'), result.output.size() - 1) + 1));
+  return true;
+}
+
+/// With a file name the diagram is kept there.
+void compute(const std::string& file_name) {
+  const XingList list = xing_compute();
+  if (data_recording()) data_record_string('h', "!");
+  const std::string diagram = crossing_data(list);
+  if (!file_name.empty() && !write_whole_file(file_name, diagram)) return;
+  if (link.component_count == 1 && list.count() <= 2) {
+    if (par.Debug) output_text("Knot is the unknot, not calling homfly calc.\n");
+    show("1\n");
+  } else if (!ask_program(diagram)) {
+    return;
+  }
+  if (!file_name.empty()) output_textf("crossing data written to file `%s'\n", file_name.c_str());
+}
+
+// Options.
+
+void reset_layout(const CommandWords&) {
+  settings.layout = Layout::Plain;
+}
+void toggle_local(const CommandWords&) {
+  settings.local = !settings.local;
+  output_textf("%susing `homfly' program from local directory (enter command again to toggle this option)\n",
+               settings.local ? "" : "not ");
+}
+void save_bad_links(const CommandWords& line) {
+  settings.bad_prefix = line.word(2);
+  settings.bad_count = 0;
+  if (line.count() < 2) return output_text("not saving bad knots\n");
+  output_textf("bad knots causing `homfly' to crash will be saved as `%s*.k'\n", settings.bad_prefix.c_str());
+}
+const struct {
+  const char* word;
+  void (*run)(const CommandWords& line);
+} kOptions[] = {{"reset", reset_layout},
+                {"push",
+                 [](const CommandWords&) {
+                   saved = {xing_projection(), settings.layout};
+                 }},
+                {"pop",
+                 [](const CommandWords&) {
+                   set_xing_projection(saved.projection);
+                   settings.layout = saved.layout;
+                 }},
+                {"fixed", [](const CommandWords&) {}},  // old scripts ask for it
+                {"mathematica", [](const CommandWords&) { settings.layout = Layout::Mathematica; }},
+                {"oneline", [](const CommandWords&) { settings.layout = Layout::OneLine; }},
+                {"local", toggle_local},
+                {"savebad", save_bad_links}};
+
+void homfly_options(const CommandWords& line) {
+  if (line.count() == 0) return reset_layout(line);
+  for (const auto& option : kOptions)
+    if (match_abbrev(line.word(1), option.word)) return option.run(line);
+  report_messagef("!unknown option `%s' (1)", line.word(1).c_str());
+}
+
+void choose_executable(const CommandWords& line) {
+  if (line.count() == 2) settings.executable = line.word(2);
+  if (par.verbose) output_textf("HOMFLY executable set to `%s'\n", settings.executable.c_str());
+}
+
+void homfly_command(const CommandWords& line) {
+  const std::string& word = line.word(1);
+  if (word.starts_with('-')) return;
+  if (link.component_count == 0) return output_text("nothing loaded\n");
+  if (word == "legacy") {
+    settings.legacy = !settings.legacy;
+    return output_textf("%susing legacy HOMFLY calculation\n", settings.legacy ? "" : "not ");
+  }
+  if (!xing_check_link()) return;
+  if (!settings.legacy) return run_zoptab_script(word == "az" || word == "mm" ? "VX-flypmoth-" + word : "VX-flypmoth");
+  if (match_abbrev(word, "option")) return homfly_options(line.behind(1));
+  if (match_abbrev(word, "projection")) return xing_projection_option(line.word(2));
+  if (match_abbrev(word, "executable")) return choose_executable(line);
+  compute(word);
+}
+
+}  // namespace
+
+std::string crossing_data(const XingList& list) {
+  std::string text = text_printf("%d\n\n", link.component_count);
+  for (int k = 0; k < link.component_count; ++k) {
+    std::string passages;
+    int count = 0;
+    for (int bead = link.component[k].first; bead <= link.component[k].last; ++bead)
+      for (int id : list.along(bead)) {
+        passages += std::to_string(id) + (list.xings[id].over_cyl == bead ? " 1  " : " -1  ");
+        ++count;
+      }
+    text += text_printf("%d\n\n", count) + passages + "\n\n";
+  }
+  for (const XingRecord& xing : list.xings) text += text_printf("%d %d\n", xing.id, xing.sign);
+  return text;
+}
+
+void run_zoptab_script(const std::string& name) {
+  if (lua_run_in_named_vm("zoptabSettings", "zoptab") &&
+      lua_call_in_named_vm("zoptab", "crossingsVX = [[" + crossing_data(xing_compute()) + "]]"))
+    lua_run_in_named_vm(name, "zoptab");
+}
+
+void register_homfly_command() {
+  register_command("homfly,flypmoth,homfly-pt,homflypt", homfly_command);
+}
+
+}  // namespace vortikal

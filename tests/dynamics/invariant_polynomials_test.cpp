@@ -1,0 +1,107 @@
+#include <filesystem>
+
+#include "command/command.h"
+#include "support/session.h"
+
+namespace vortikal {
+namespace {
+
+using Polynomials = Session;
+
+TEST_F(Polynomials, AreThePublishedOnes) {
+  struct Case {
+    const char* line;
+    int at_minus_1, at_minus_2;  ///< of the Alexander polynomial
+    const char* az;              ///< HOMFLY-PT polynomial in a and z
+    const char* name;
+  };
+  for (const Case& c : {
+           Case{"unknot 12 3", 1, 1, "1", "0.1"},
+           Case{"braid -closed A^3", 3, 7, "2a^2 - a^4 + z^2a^2", "3.1"},
+           Case{"braid -closed a^3", 3, 7, "- a^-4 + 2a^-2 + z^2a^-2", "3.1 mirrored"},
+           Case{"braid -closed AbAb", 5, 11, "a^-2 - 1 + a^2 - z^2", "4.1"},
+           Case{"braid -closed A^3BaB", 7, 16, "a^2 + a^4 - a^6 + z^2a^2 + z^2a^4", "5.2"},
+           Case{"braid -closed AABacBc", 9, 20, "a^-2 - a^2 + a^4 - z^2 - z^2a^2", "6.1"},
+           Case{"braid -closed (ab)^4", 3, 91,
+                "a^-10 - 5a^-8 + 5a^-6 - 5z^2a^-8 + 10z^2a^-6 - z^4a^-8 + 6z^4a^-6 + z^6a^-6", "8.19"},
+           Case{"braid -closed A^3*B^3", 9, 49, "4a^4 - 4a^6 + a^8 + 4z^2a^4 - 2z^2a^6 + z^4a^4", "3.1 # 3.1"},
+       }) {
+    type(c.line);
+    EXPECT_EQ(type("det"), std::to_string(c.at_minus_1) + "\n") << c.line;
+    EXPECT_EQ(type("alex -2"), std::to_string(c.at_minus_2) + "\n") << c.line;
+    EXPECT_EQ(type("homfly az"), c.az + std::string("\n")) << c.line;
+    EXPECT_EQ(type("id"), c.name + std::string("\n")) << c.line;
+  }
+}
+
+TEST_F(Polynomials, OfLinksInAllPieces) {
+  type("braid -closed a^2");
+  EXPECT_EQ(type("homfly"), "M^-1L^-3 + M^-1L^-1 - ML^-1\n");
+  type("unknot 12 3\nnew = 0\nunknot 12 4");
+  EXPECT_EQ(type("homfly"), "- M^-1L^-1 - M^-1L\n");
+  EXPECT_EQ(type("homfly mm"), "- M^(-1)*L^(-1) - M^(-1)*L\n");
+  type("new = 1");
+}
+
+TEST_F(Polynomials, AlexanderWorksWithAnAlgebraProgram) {
+  // It shows what it is told to print, up to the first value.
+  write_file("algebra", "#!/bin/sh\necho 'some greeting'\nsed -n 's/^printf(\"\\([^%]*\\).*/\\1/p'\n");
+  std::filesystem::permissions("algebra", std::filesystem::perms::owner_all);
+  type("torus 2 3");
+  EXPECT_EQ(type("alex"),
+            "*** Maple executable cannot be found.\nUse command `alex maple the-executable' or use button on `Comp' "
+            "panel.\n");
+  EXPECT_EQ(type("alex maple ./algebra linux\nalex maple"), "No Maple executable location set.\n");
+  EXPECT_EQ(type("alex maple ./algebra"), "Setting Maple executable to `./algebra'.\n");
+  EXPECT_EQ(type("alex scratch *name\nalex"),
+            "scratch files `_name-A.txt' and `_name-B.txt' created\nnot calling Maple\n");
+  EXPECT_EQ(read_file("_name-A.txt").substr(0, 3), "\n3\n");
+  EXPECT_EQ(read_file("_name-B.txt").substr(0, 13), "p := 1-t+t^2:");
+  type("alex scratch name");
+  EXPECT_EQ(type("alex 2.5"), "scratch files `name-A.txt' and `name-B.txt' created\n poly is \n Det = \n");
+  type("unknot 12 3");
+  EXPECT_EQ(type("alex"), " poly is [1]\n Det = 1\n");
+  type("alex scratch \"\"");
+  EXPECT_EQ(type("alex use math\nalex\nalex use maple"), " poly is {1}\n Det = 1\n");
+}
+
+TEST_F(Polynomials, NeedAKnot) {
+  EXPECT_EQ(type("delete all\nhomfly"), "nothing loaded\n");
+  EXPECT_EQ(type("id"), "*** nothing loaded\n");
+  EXPECT_EQ(type("unknot 12 3\nhomfly -x\nalex 0"), "*** value should be non-zero\n");
+  EXPECT_EQ(type("open 0\ndet"), "not defined for open-ended knots\n");
+  EXPECT_EQ(type("braid -closed a^2\ndet"), "*** must be a proper knot\n");
+  type("torus 2 3");
+  EXPECT_EQ(type("alex id"), "*** needs a filename!\n");
+  type("alex id values");
+  EXPECT_EQ(read_file("values"), "3 7 0\n");
+  const SecureScope secure(1);
+  EXPECT_EQ(type("det").substr(0, 3), "***");
+}
+
+TEST_F(Polynomials, UntilTheLinkIsKnotted) {
+  type("unknot 12 3\nuntil knotted \"torus 2 3\"");
+  EXPECT_EQ(type("det"), "3\n");
+}
+
+TEST_F(Polynomials, LegacyProgramGetsTheCrossings) {
+  type("torus 2 3\nhomfly legacy");
+  EXPECT_EQ(type("homfly crossings"), "- 2L^2 - L^4 + M^2L^2\ncrossing data written to file `crossings'\n");
+  const std::string data = read_file("crossings");
+  EXPECT_EQ(data.substr(0, 6), "1\n\n6\n\n");
+  EXPECT_EQ(std::count(data.begin(), data.end(), '\n'), 9);
+  EXPECT_EQ(type("homfly option oneline\nhomfly"), "@- 2L^2 - L^4 + M^2L^2@\n");
+  type("homfly option push\nhomfly option mathematica");
+  EXPECT_EQ(type("unknot 12 3\nhomfly"), "CForm [Factor [1\n]]\n");
+  EXPECT_EQ(type("homfly option pop\nhomfly"), "@1@\n");
+  EXPECT_EQ(type("homfly option 7"), "*** unknown option `7' (1)\n");
+  // A program that fails leaves the link to look at.
+  write_file("broken", "#!/bin/sh\n");
+  std::filesystem::permissions("broken", std::filesystem::perms::owner_all);
+  type("torus 2 3\nhomfly option savebad bad\nhomfly option local\nhomfly executable broken\nhomfly");
+  EXPECT_TRUE(std::filesystem::exists("bad0.k"));
+  type("homfly option savebad\nhomfly option local\nhomfly executable homfly\nhomfly option reset\nhomfly legacy");
+}
+
+}  // namespace
+}  // namespace vortikal
