@@ -40,14 +40,13 @@ INSTANTIATE_TEST_SUITE_P(
 
 INSTANTIATE_TEST_SUITE_P(
     UtilitySphere, SpecialItems,
-    ::testing::Values(
-        Case{"sphere 3", "Utility sphere of radius 3.00 at (0.00, 0.00, 0.00) off\n"},
-        Case{"sphere 1 2", "Utility sphere of radius 6.00 at (1.00, 2.00, 0.00) off\n"},
-        Case{"sphere 2 1 1 1", "Utility sphere of radius 2.00 at (1.00, 1.00, 1.00) off\n"},
-        Case{"sphere 2 1 1 1 1", "Utility sphere of radius 6.00 at (0.00, 0.00, 0.00) off\n"},
-        Case{"sphere 3\nsphere nosuch\nsphere on",
-             "Utility sphere of radius 3.00 at (0.00, 0.00, 0.00) off\n*** unknown option `nosuch'\n"
-             "Utility sphere of radius 3.00 at (0.00, 0.00, 0.00) on\n"}));
+    ::testing::Values(Case{"sphere 3", "Utility sphere of radius 3.00 at (0.00, 0.00, 0.00) off\n"},
+                      Case{"sphere 1 2", "Utility sphere of radius 6.00 at (1.00, 2.00, 0.00) off\n"},
+                      Case{"sphere 2 1 1 1", "Utility sphere of radius 2.00 at (1.00, 1.00, 1.00) off\n"},
+                      Case{"sphere 2 1 1 1 1", "Utility sphere of radius 6.00 at (0.00, 0.00, 0.00) off\n"},
+                      Case{"sphere 3\nsphere nosuch\nsphere on",
+                           "Utility sphere of radius 3.00 at (0.00, 0.00, 0.00) off\n*** unknown option `nosuch'\n"
+                           "Utility sphere of radius 3.00 at (0.00, 0.00, 0.00) on\n"}));
 
 }  // namespace
 }  // namespace vortikal

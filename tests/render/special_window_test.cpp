@@ -34,5 +34,51 @@ TEST(SpecialWindow, EveryItemIsSeenAndGoesAgain) {
   EXPECT_EQ(different_pixels(plain, after("reset all; unknot 60; cradius = 0.2; mode c; rotate x 20")), 0);
 }
 
+TEST(SpecialWindow, TheMouseTurnsAndMovesTheClipPlane) {
+  Screen screen({"-nopanels"});
+  screen.type("unknot 60; cradius = 0.2; mode c");
+  const Picture whole = screen.picture();
+  const int x = whole.width / 2, y = whole.height / 2;
+  screen.type("clipplane normal 1 0 0; clipplane on; show clipplane");
+  EXPECT_NEAR(screen.picture().drawn(), whole.drawn() / 2, whole.drawn());
+  screen.type("special");
+  EXPECT_NEAR(screen.picture().drawn(), whole.drawn() / 2, whole.drawn() / 10);
+  const std::string at_start =
+      "clipplane point 0.000000 0.000000 0.000000\nclipplane normal  1.000000 0.000000 0.000000\n";
+  EXPECT_EQ(screen.type("clipplane"), at_start);
+  screen.drag("Vortikal", x, y, x + 60, y, 3);
+  const std::string moved = screen.type("clipplane");
+  EXPECT_NE(moved.find("normal  1.000000 0.000000 0.000000"), std::string::npos) << moved;
+  EXPECT_EQ(moved.find("point 0.0"), std::string::npos) << moved;
+  screen.type("clipplane point 0 0 0");
+  screen.drag("Vortikal", x, y, x + 60, y);
+  EXPECT_EQ(screen.type("clipplane flip; clipplane flip; clipplane").find("normal  1.000000"), std::string::npos);
+  EXPECT_EQ(different_pixels(whole, (screen.type("clipplane off"), screen.picture())), 0);
+}
+
+TEST(SpecialWindow, TextsCanBeClicked) {
+  Screen screen({"-nopanels"});
+  const Picture empty = screen.picture();
+  screen.type("nstring blank _; nstring cm 100 Make_a_torus 1 \"torus 2 5 40\"; string 2 0 1 0 2 Hello");
+  EXPECT_GT(screen.picture().drawn(), 1000);
+  screen.click("Vortikal", empty.width / 2, empty.height - 104);
+  EXPECT_NE(screen.type("info").find("40 beads"), std::string::npos);
+  EXPECT_EQ(screen.type("string 25 x"), "*** Parameter out of bounds.\n");
+  EXPECT_EQ((screen.type("delete all; string"), different_pixels(empty, screen.picture())), 0);
+}
+
+TEST(SpecialWindow, LinksBlink) {
+  Screen screen({"-nopanels"});
+  screen.type("blink \"unknot 10\" \"unknot 20\" \"unknot 30\" '1000; blink updown");
+  for (const char* beads : {"10 beads", "20 beads", "30 beads", "20 beads", "10 beads", "20 beads"}) {
+    const std::string info = screen.type("blink; info");
+    EXPECT_NE(info.find(beads), std::string::npos) << beads << "\n" << info;
+  }
+  EXPECT_EQ(screen.type("blink ?"), "blinking: `unknot 10' `unknot 20' `unknot 30' at interval 1000.00 seconds\n");
+  EXPECT_EQ(screen.type("blink a.k"), "*** improper usage of this command\n");
+  screen.type("blink stop 2; blink up; blink; blink; blink");
+  EXPECT_EQ(screen.type("blink ?"), "blinking: NOTHING at interval 0.50 seconds\n");
+}
+
 }  // namespace
 }  // namespace vortikal

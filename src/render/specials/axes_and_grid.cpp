@@ -80,8 +80,6 @@ void draw_rect_grid(PackedColour major, PackedColour minor, int majors, int mino
   majors = std::min(majors, kMostLines);
   minors = std::clamp(minors, 1, kMostLines / majors);
   const double step = 2 * size / (majors * minors);
-  glPushMatrix();
-  glTranslated(0, 0, line_style.grid_height);
   const SoftLines lines(par.grlwidth * par.vscale);
   glBegin(GL_LINES);
   // Major lines first: where two lines cross, the one that came first stays.
@@ -95,7 +93,6 @@ void draw_rect_grid(PackedColour major, PackedColour minor, int majors, int mino
     }
   }
   glEnd();
-  glPopMatrix();
 }
 
 void draw_polar_grid(int spokes, double inner, double radius, double ring_step) {

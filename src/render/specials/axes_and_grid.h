@@ -16,7 +16,7 @@ class SoftLines {
   SoftLines& operator=(const SoftLines&) = delete;
 };
 
-/// A square grid from -size to size at the height of `grid`, with so many major steps and minor ones in each.
+/// A square grid from -size to size in the plane z = 0, with so many major steps and minor ones in each.
 void draw_rect_grid(PackedColour major, PackedColour minor, int majors, int minors, double size);
 /// Spokes from the fraction `inner` of the radius outwards, and rings.
 void draw_polar_grid(int spokes, double inner, double radius, double ring_step);

@@ -1,9 +1,14 @@
 #include "app/modules.h"
 #include "render/specials/axes_and_grid.h"
 #include "render/specials/backdrop.h"
+#include "render/specials/blink.h"
+#include "render/specials/clip_plane.h"
+#include "render/specials/colour_cycle.h"
 #include "render/specials/labels.h"
 #include "render/specials/markers.h"
+#include "render/specials/projection.h"
 #include "render/specials/readouts.h"
+#include "render/specials/scene_strings.h"
 #include "render/specials/special_items.h"
 #include "render/specials/special_options.h"
 #include "render/specials/utility_sphere.h"
@@ -19,6 +24,11 @@ void register_specials_modules() {
   register_utility_sphere();
   register_readouts();
   register_backdrop();
+  register_clip_plane();
+  register_scene_strings();
+  register_projection();
+  register_blinking();
+  register_colour_cycle();
 }
 
 }  // namespace vortikal

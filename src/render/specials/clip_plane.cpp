@@ -1,0 +1,175 @@
+#include "render/specials/clip_plane.h"
+
+#include <utility>
+
+#include <GL/freeglut.h>
+
+#include "app/display.h"
+#include "app/modes.h"
+#include "app/windows.h"
+#include "command/command.h"
+#include "command/reset.h"
+#include "core/geometry.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "core/parameters.h"
+#include "core/program.h"
+#include "core/strings.h"
+#include "render/draw/draw_knot.h"
+#include "render/specials/axes_and_grid.h"
+#include "render/specials/special_items.h"
+#include "render/specials/utility_sphere.h"
+#include "render/view/camera.h"
+#include "render/view/trackball.h"
+
+namespace vortikal {
+
+namespace {
+
+/// What lies on the normal's side is shown.
+struct ClipPlane {
+  Vector3 point, normal{0, 0, 1};
+  bool on = false;
+};
+ClipPlane plane;
+
+struct Handle {
+  bool hovered = false;
+  enum { Free, Turning, Moving } drag = Free;
+  Vector3 press;    ///< of the mouse, as GLUT counts
+  Vector3 place;    ///< the plane's point in the window at the press
+  Matrix4 turned;   ///< the plane's frame on the screen
+  Matrix4 to_link;  ///< from the screen to the link
+};
+Handle handle;
+
+Matrix4 plane_frame() {
+  Vector3 u, v;
+  const Vector3& w = plane.normal;
+  vec_unit_perp(u, v, w);
+  Matrix4 frame;
+  frame.m = {u.x, u.y, u.z, 0, v.x, v.y, v.z, 0, w.x, w.y, w.z, 0, 0, 0, 0, 1};
+  return frame;
+}
+
+/// The view's matrix is on, so that the plane keeps its place in the link.
+void cut_scene() {
+  if (!plane.on) return;
+  const Vector3& n = plane.normal;
+  const double equation[] = {n.x, n.y, n.z, -vec_dot(plane.point, n)};
+  glClipPlane(GL_CLIP_PLANE0, equation);
+  glEnable(GL_CLIP_PLANE0);
+}
+
+void draw_clip_plane() {
+  glPushAttrib(GL_ENABLE_BIT);
+  glDisable(GL_CLIP_PLANE0);
+  glPushMatrix();
+  glTranslated(plane.point.x, plane.point.y, plane.point.z);
+  glMultMatrixd(plane_frame().m.data());
+  const PackedColour colour = handle.hovered ? 0xffffaa66 : 0xffaa7733;
+  draw_rect_grid(colour, 0, 19, 0, par.grsize);
+  gl_colour_packed(colour);
+  if (handle.drag == Handle::Free) draw_sphere_latlong();
+  glPopMatrix();
+  glPopAttrib();
+}
+
+// The mouse.
+
+void look_for_handle(int x, int y) {
+  if (!plane.on || handle.drag != Handle::Free) return;
+  constexpr double kReach = 1;  // the radius of the handle
+  const double depth = view_project(plane.point).z;
+  const Vector3 mouse = view_unproject({double(x), double(windows[kViewWindow].height - y), depth});
+  const bool near = vec_dist(mouse, plane.point) < kReach;
+  if (near != std::exchange(handle.hovered, near)) redisplay_view();
+}
+
+bool press_or_release(const MouseEvent& event) {
+  if (!plane.on || event.button > GLUT_RIGHT_BUTTON) return false;
+  if (event.state == GLUT_UP) {
+    const bool dragged = std::exchange(handle.drag, Handle::Free) != Handle::Free;
+    if (dragged) redisplay_view();
+    return dragged;
+  }
+  look_for_handle(event.x, event.y);
+  if (!handle.hovered) return false;
+  const bool turn = event.button == GLUT_LEFT_BUTTON && input_modifiers() != GLUT_ACTIVE_SHIFT;
+  handle.drag = turn ? Handle::Turning : Handle::Moving;
+  handle.press = {double(event.x), double(event.y), 0};
+  handle.place = view_project(plane.point);
+  handle.turned = view.rotation_matrix * plane_frame();
+  handle.to_link = mat4_transpose(view.rotation_matrix);
+  if (turn)
+    trackball_begin_matrix(round_to_int(handle.place.x), windows[kViewWindow].height - round_to_int(handle.place.y),
+                           handle.turned, event.x, event.y);
+  return true;
+}
+
+bool drag_handle(int x, int y) {
+  if (handle.drag == Handle::Free) return false;
+  if (handle.drag == Handle::Moving) {
+    plane.point = view_unproject(handle.place + Vector3{x - handle.press.x, handle.press.y - y, 0});
+  } else {
+    trackball_drag_matrix(x, y);
+    const Matrix4 frame = handle.to_link * handle.turned;
+    plane.normal = vec_unit({frame[8], frame[9], frame[10]});
+  }
+  redisplay_view();
+  return true;
+}
+
+// The command.
+
+void switch_plane(bool on) {
+  plane.on = on;
+  handle = {};
+}
+
+struct Option {
+  std::string_view word;
+  void (*run)(const CommandWords& line);
+};
+const Option kOptions[] = {
+    {"reset", [](const CommandWords&) { plane.point = kOrigin, plane.normal = kAxisZ; }},
+    {"flip", [](const CommandWords&) { plane.normal = kOrigin - plane.normal; }},
+    {"normal",
+     [](const CommandWords& line) {
+       if (const Vector3 normal = vec_unit(line.vector(2)); normal != kOrigin) plane.normal = normal;
+     }},
+    {"random", [](const CommandWords&) { plane.normal = vec_random_unit(); }},
+    {"point", [](const CommandWords& line) { plane.point = line.vector(2); }},
+    {"toggle", [](const CommandWords&) { switch_plane(!plane.on); }},
+    {"on", [](const CommandWords&) { switch_plane(true); }},
+    {"off", [](const CommandWords&) { switch_plane(false); }},
+};
+
+void clipplane_command(const CommandWords& line) {
+  if (!program.graphics) return;
+  if (line.count() == 0) {
+    const auto& [p, n, on] = plane;
+    return output_textf("clipplane point %f %f %f\nclipplane normal  %f %f %f\n", p.x, p.y, p.z, n.x, n.y, n.z);
+  }
+  for (const Option& option : kOptions) {
+    if (!match_abbrev(line.word(1), option.word)) continue;
+    option.run(line);
+    return redisplay_view();
+  }
+  report_messagef("!unknown option `%s'", line.word(1).c_str());
+}
+
+}  // namespace
+
+void register_clip_plane() {
+  register_command("clipplane,clip", clipplane_command);
+  register_special_item(kSpecialClipPlane, ItemLight::Flat, draw_clip_plane);
+  on_draw(DrawStep::ClipPlaneOn, cut_scene);
+  on_draw(DrawStep::ClipPlaneOff, [] { glDisable(GL_CLIP_PLANE0); });
+  on_passive_motion(look_for_handle);
+  on_mouse(InputStep::Selection, press_or_release);
+  on_motion(InputStep::Selection, drag_handle);
+  on_reset(ResetStep::Specials, [] { switch_plane(false); });
+}
+
+}  // namespace vortikal
