@@ -1,0 +1,36 @@
+#include <gtest/gtest.h>
+
+#include "support/screen.h"
+
+namespace vortikal {
+
+TEST(LuaWindow, FunctionsAnswerTheViewWindow) {
+  Screen screen;
+  screen.type(
+      "lua begin\n"
+      "events = {} function note(...) events[#events + 1] = table.concat({...}, ' ') end\n"
+      "function __mouseFunc(x, y, button, up) note(up and 'up' or 'down', button, x, y) return button == 0 end\n"
+      "function __mouseMotionFunc(x, y) note('motion') end\n"
+      "function __keyboardFunc(x, y, key, what) note(key, tostring(what)) return true end\n"
+      "function resized(width, height) size = width .. ' ' .. height end\n"
+      "function drawn(pass, component) if component == 0 then draws = (draws or 0) + 1 end end\n"
+      "mouseVX('mouse') mouseVX('motion') keyboardVX('keyboard')\n"
+      "lua end\n"
+      "torus 2 3 30\n"
+      "lua resize resized\nlua draw drawn");
+  const auto events = [&] { return screen.type("lua . print(table.concat(events, ',')) events = {}"); };
+  screen.click("Vortikal", 30, 40);
+  const std::string click = events();
+  EXPECT_TRUE(click.starts_with("down 0.0 30.0 ") && click.find(",up 0.0 30.0 ") != click.npos) << click;
+  const std::string view = screen.type("rotate euler");
+  screen.drag("Vortikal", 30, 40, 200, 90);
+  EXPECT_NE(events().find("motion"), std::string::npos);
+  EXPECT_EQ(screen.type("rotate euler"), view) << "the view doesn't get what Lua has used";
+  screen.press("Vortikal", {"a", "F1"});
+  EXPECT_EQ(events(), "a true,a false,F1 0\n");
+  screen.type("resize 400 300");
+  EXPECT_EQ(screen.type("lua . print(size)"), "400 300\n");
+  EXPECT_NE(screen.type("lua . print(draws)"), "nil\n");
+}
+
+}  // namespace vortikal
