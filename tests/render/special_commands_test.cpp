@@ -121,5 +121,27 @@ TEST(Icosphere, StopsAtTheLimit) {
       9, [](const Vector3&, const Vector3&, const Vector3&) { FAIL(); }, -1));
 }
 
+class BeadAndStickFiles : public Session {};
+TEST_F(BeadAndStickFiles, OneBlockForEachBeadAndEdge) {
+  const auto count = [](const std::string& text, const std::string& word) {
+    int n = 0;
+    for (auto at = text.find(word); at != text.npos; at = text.find(word, at + 1)) ++n;
+    return n;
+  };
+  type("delete all");
+  EXPECT_EQ(type("bssdl"), "*** Nothing to output.\n");
+  type("unknot 5\nnew = false\nunknot 7\nnew = true\nopen 1");
+  EXPECT_EQ(type("bssdl"), "Bead data written to file `knot-b.sdl'.\n\nStick data written to file `knot-s.sdl'.\n");
+  EXPECT_EQ(count(read_file("knot-b.sdl"), "inst VXbead ();"), 12);
+  EXPECT_EQ(count(read_file("knot-s.sdl"), "inst VXstick ();"), 5 + 6);
+  type("unknot 3\nopen 0");
+  link.position[0] = {1, 1, 0}, link.position[1] = {1, 1, -2};
+  type("cyl-rad = 0.5\nbssdl a b\nreset all");
+  EXPECT_EQ(read_file("b-s.sdl").find(
+                "{\n   trn (1.000000, 1.000000, -1.000000);\n   rot (zaxis, 0.000000);\n   rot (yaxis, 180.000000);\n"
+                "   scale (1.000000, 1.000000, 2.000000);\n   inst VXstick ();\n}\n"),
+            0);
+}
+
 }  // namespace
 }  // namespace vortikal

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include <gtest/gtest.h>
 
 #include "support/screen.h"
@@ -65,6 +67,45 @@ TEST(SpecialWindow, TextsCanBeClicked) {
   EXPECT_NE(screen.type("info").find("40 beads"), std::string::npos);
   EXPECT_EQ(screen.type("string 25 x"), "*** Parameter out of bounds.\n");
   EXPECT_EQ((screen.type("delete all; string"), different_pixels(empty, screen.picture())), 0);
+}
+
+TEST(SpecialWindow, BeadsWithColoursOfTheirOwn) {
+  Screen screen({"-nopanels"});
+  screen.type("unknot 20; cbc on; cbc brad 2; cbc bcol red 3 9; cbc ccol blue comp 0; cbc crad 0.2 4");
+  const Picture coloured = screen.picture();
+  const auto reds = [](const Picture& p) {
+    return std::count_if(p.pixels.begin(), p.pixels.end(), [](const auto& c) { return c[0] > 150 && c[1] < 50; });
+  };
+  EXPECT_GT(reds(coloured), 500);
+  screen.type("save x.k; cbc bcol white; cbc brad 0.1; cbc ccol white");
+  EXPECT_GT(different_pixels(coloured, screen.picture()), 500);
+  screen.type("load x.k");
+  EXPECT_LT(different_pixels(coloured, screen.picture()), 200);  // files round the places of beads
+  EXPECT_EQ(screen.type("cbc bcol red 2 20; cbc bcol red 20; cbc bcol red comp 1; cbc bcol red x; cbc brad x; cbc x"),
+            "*** at least one bad value of 2 or 20 for bead index\n*** bad value of 20 for bead index\n"
+            "*** no component numbered `1\n*** expecting an integer, got `x'\n*** `x' is not a number!\n"
+            "cbc: unknown option `x'\n");
+  EXPECT_LT(different_pixels(coloured, screen.picture()), 200);  // files round the places of beads
+}
+
+TEST(SpecialWindow, FogFilledLinksAndMarkers) {
+  Screen screen({"-nopanels"});
+  screen.type("unknot 60; cradius = 0.2; mode c; rotate x 60");
+  Picture before = screen.picture();
+  const Picture plain = before;
+  for (const char* lines : {"fog on", "fog range 5 9", "fog mode exp", "fog off; mode cE", "tess colour red",
+                            "tess offset -2", "open 0; mode ck", "show cofmass", "anchor = 1; mode a"}) {
+    screen.type(lines);
+    const Picture now = screen.picture();
+    EXPECT_GT(different_pixels(before, now), 100) << lines;
+    before = now;
+  }
+  EXPECT_EQ(screen.type("tess 7; tess 2; tess col red"),
+            "bad value (should be from 0 to 4)\ntessellation mode set to `positive'\nunknown option `col'\n");
+  EXPECT_EQ(screen.type("fog mode x; fog x"),
+            "*** unknown option `x', choose from (linear, exp, exp2)\n*** unknown option `x'\n");
+  screen.type("reset all; unknot 60; cradius = 0.2; mode c; rotate x 60");
+  EXPECT_EQ(different_pixels(plain, screen.picture()), 0);
 }
 
 TEST(SpecialWindow, LinksBlink) {

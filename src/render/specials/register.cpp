@@ -4,10 +4,14 @@
 #include "render/specials/blink.h"
 #include "render/specials/clip_plane.h"
 #include "render/specials/colour_cycle.h"
+#include "render/specials/coloured_beads.h"
+#include "render/specials/fog.h"
 #include "render/specials/labels.h"
+#include "render/specials/marker_layers.h"
 #include "render/specials/markers.h"
 #include "render/specials/projection.h"
 #include "render/specials/readouts.h"
+#include "render/specials/scene_files.h"
 #include "render/specials/scene_strings.h"
 #include "render/specials/special_items.h"
 #include "render/specials/special_options.h"
@@ -29,6 +33,10 @@ void register_specials_modules() {
   register_projection();
   register_blinking();
   register_colour_cycle();
+  register_marker_layers();
+  register_coloured_beads();
+  register_fog();
+  register_extras_commands();
 }
 
 }  // namespace vortikal

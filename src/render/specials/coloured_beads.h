@@ -1,0 +1,8 @@
+#pragma once
+
+namespace vortikal {
+
+/// Registers `cbc`: every bead and every cylinder has a colour and a radius of its own, which knot files keep.
+void register_coloured_beads();
+
+}  // namespace vortikal

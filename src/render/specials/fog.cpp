@@ -1,0 +1,117 @@
+#include "render/specials/fog.h"
+
+#include <array>
+#include <utility>
+
+#include <GL/gl.h>
+
+#include "app/windows.h"
+#include "command/command.h"
+#include "command/reset.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "core/strings.h"
+
+namespace vortikal {
+
+namespace {
+
+using Rgba = std::array<float, 4>;
+
+struct FogMode {
+  std::string_view word;
+  GLint mode;
+};
+const FogMode kFogModes[] = {{"linear", GL_LINEAR}, {"exp", GL_EXP}, {"exp2", GL_EXP2}};
+
+Rgba clear_colour() {
+  Rgba colour;
+  glGetFloatv(GL_COLOR_CLEAR_VALUE, colour.data());
+  return colour;
+}
+
+/// GL's own start values would hide everything.
+void use_start_values() {
+  static bool first = true;
+  if (!std::exchange(first, false)) return;
+  glFogfv(GL_FOG_COLOR, clear_colour().data());
+  glFogi(GL_FOG_MODE, GL_LINEAR);
+  glFogf(GL_FOG_START, 7);
+  glFogf(GL_FOG_END, 10);
+  glFogf(GL_FOG_DENSITY, 0.2f);
+}
+
+void print_fog() {
+  const auto number = [](GLenum name) {
+    GLfloat found = 0;
+    glGetFloatv(name, &found);
+    return double(found);
+  };
+  Rgba c;
+  glGetFloatv(GL_FOG_COLOR, c.data());
+  output_textf("density = %f, start = %f, end = %f\ncolour = (%f, %f, %f, %f), mode = ", number(GL_FOG_DENSITY),
+               number(GL_FOG_START), number(GL_FOG_END), double(c[0]), double(c[1]), double(c[2]), double(c[3]));
+  for (const FogMode& mode : kFogModes)
+    if (GLint(number(GL_FOG_MODE)) == mode.mode) output_text(std::string(mode.word) + "\n");
+  output_textf("fog is currently %s\n", glIsEnabled(GL_FOG) ? "enabled" : "disabled");
+}
+
+void set_mode(const CommandWords& line) {
+  for (const FogMode& mode : kFogModes)
+    if (match_abbrev(line.word(2), mode.word)) return glFogi(GL_FOG_MODE, mode.mode);
+  report_messagef("!unknown option `%s', choose from (linear, exp, exp2)", line.word(2).c_str());
+}
+void set_colour(const CommandWords& line) {
+  const auto channel = [&](int n) { return float(line.real(n)); };
+  const Rgba colour = line.count() == 1 ? clear_colour() : Rgba{channel(2), channel(3), channel(4), channel(5)};
+  glFogfv(GL_FOG_COLOR, colour.data());
+}
+
+struct Option {
+  std::string_view word;
+  void (*run)(const CommandWords& line);
+};
+const Option kOptions[] = {
+    {"on", [](const CommandWords&) { glEnable(GL_FOG); }},
+    {"off", [](const CommandWords&) { glDisable(GL_FOG); }},
+    {"mode", set_mode},
+    {"range",
+     [](const CommandWords& line) {
+       glFogf(GL_FOG_START, float(line.real(2)));
+       glFogf(GL_FOG_END, float(line.real(3)));
+     }},
+    {"density",
+     [](const CommandWords& line) {
+       if (line.real(2) >= 0) glFogf(GL_FOG_DENSITY, float(line.real(2)));
+     }},
+    {"start", [](const CommandWords& line) { glFogf(GL_FOG_START, float(line.real(2))); }},
+    {"end", [](const CommandWords& line) { glFogf(GL_FOG_END, float(line.real(2))); }},
+    {"colour", set_colour},
+    {"color", set_colour},
+};
+
+void fog_command(const CommandWords& line) {
+  if (!program.graphics) return;
+  const CurrentWindow view(windows[kViewWindow].id);
+  use_start_values();
+  if (line.count() == 0) return print_fog();
+  for (const Option& option : kOptions) {
+    if (!match_abbrev(line.word(1), option.word)) continue;
+    option.run(line);
+    return redisplay_view();
+  }
+  report_messagef("!unknown option `%s'", line.word(1).c_str());
+}
+
+}  // namespace
+
+void register_fog() {
+  register_command("fog", fog_command);
+  on_reset(ResetStep::DrawSwitches, [] {
+    if (!program.graphics) return;
+    const CurrentWindow view(windows[kViewWindow].id);
+    glDisable(GL_FOG);
+  });
+}
+
+}  // namespace vortikal

@@ -1,0 +1,57 @@
+#include "render/specials/scene_files.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "app/help.h"
+#include "command/command.h"
+#include "core/files.h"
+#include "core/link.h"
+#include "core/numbers.h"
+#include "core/output.h"
+
+namespace vortikal {
+
+namespace {
+
+void write_stick(OutputFile& file, const Vector3& a, const Vector3& b) {
+  const Vector3 middle = vec_midpoint(a, b), edge = b - a;
+  const double length = vec_length(edge), width = 2 * par.cyl_rad;
+  const double phi = std::atan2(edge.y, edge.x) / kDegree;
+  const double theta = length > 0 ? std::acos(std::clamp(edge.z / length, -1.0, 1.0)) / kDegree : 0;
+  file.printf(
+      "{\n   trn (%f, %f, %f);\n   rot (zaxis, %f);\n   rot (yaxis, %f);\n   scale (%f, %f, %f);\n"
+      "   inst VXstick ();\n}\n",
+      middle.x, middle.y, middle.z, phi, theta, width, width, length);
+}
+
+}  // namespace
+
+void write_bead_stick_sdl(const std::string& beads, const std::string& sticks) {
+  if (link.bead_count == 0) return report_message("!Nothing to output.");
+  OutputFile bead_file(beads + "-b.sdl");
+  if (!bead_file) return;
+  const double size = 2 * par.bradius;
+  for (int b = 0; b < link.bead_count; ++b) {
+    const Vector3& p = link.position[b];
+    bead_file.printf("{\n   trn (%f, %f, %f);\n   scale (%f, %f, %f);\n   inst VXbead ();\n}\n", p.x, p.y, p.z, size,
+                     size, size);
+  }
+  if (!bead_file.commit()) return;
+  output_textf("Bead data written to file `%s'.\n", (beads + "-b.sdl").c_str());
+
+  OutputFile stick_file(sticks + "-s.sdl");
+  if (!stick_file) return;
+  for_each_cylinder([&](int b, int) { write_stick(stick_file, link.position[b], link.position[link.next[b]]); });
+  if (stick_file.commit()) output_textf("\nStick data written to file `%s'.\n", (sticks + "-s.sdl").c_str());
+}
+
+void register_extras_commands() {
+  register_command("bssdl", [](const CommandWords& line) {
+    const std::string beads = line.count() ? line.word(1) : "knot";
+    write_bead_stick_sdl(beads, line.count() > 1 ? line.word(2) : beads);
+  });
+  register_command("ar,AR", [](const CommandWords&) { show_help_topic("ar"); });
+}
+
+}  // namespace vortikal
