@@ -1,18 +1,26 @@
 #include "app/modules.h"
+#include "construct/alignment.h"
 #include "construct/bead_edits.h"
 #include "construct/braid.h"
+#include "construct/cable.h"
 #include "construct/chains.h"
 #include "construct/circles.h"
 #include "construct/component_order.h"
 #include "construct/constructors.h"
+#include "construct/coordinate_maps.h"
 #include "construct/cutting.h"
 #include "construct/deform.h"
+#include "construct/diagram.h"
+#include "construct/fitting.h"
 #include "construct/hausdorff.h"
 #include "construct/joining.h"
 #include "construct/lines.h"
 #include "construct/lissajous.h"
 #include "construct/lorenz.h"
+#include "construct/mangle.h"
 #include "construct/pots.h"
+#include "construct/random_links.h"
+#include "construct/swirl.h"
 #include "construct/torus.h"
 #include "construct/transform.h"
 #include "construct/warps.h"
@@ -37,6 +45,14 @@ void register_construct_modules() {
   register_constructor_commands();
   register_warp_command();
   register_braid_command();
+  register_random_commands();
+  register_coordinate_map_command();
+  register_swirl_commands();
+  register_fitting_command();
+  register_alignment_command();
+  register_mangle_commands();
+  register_diagram_command();
+  register_cable_commands();
 }
 
 }  // namespace vortikal

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "command/command.h"
+#include "construct/bead_map.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -15,12 +16,6 @@
 namespace vortikal {
 
 namespace {
-
-template <class Function>
-void move_beads(Function function) {
-  for (int b = 0; b < link.bead_count; ++b) link.position[b] = function(link.position[b]);
-  knot_moved();
-}
 
 // Along a ribbon.
 
@@ -57,7 +52,7 @@ void warp_along_link() {
   if (par.verbose >= 2) output_textf("using %s warping\n", kStyleNames[int(style)]);
   const double scale = middle_radius > 0 ? ribbon.length / (2 * kPi * middle_radius) : 1;
   const double width = radius.largest > radius.smallest ? radius.largest - radius.smallest : 1;
-  move_beads([&](const Vector3& bead) -> Vector3 {
+  map_beads([&](const Vector3& bead) -> Vector3 {
     const Cylindrical c = vec_to_cylindrical(bead);
     const double place = (c.theta < 0 ? c.theta + 2 * kPi : c.theta) * (n - 1e-5) / (2 * kPi);
     const int i = std::min(int(place), n - 1), j = (i + 1) % n;
@@ -91,7 +86,7 @@ bool rect_to_annulus(const CommandWords& line) {
   const double middle = (box.low.x + box.high.x) / 2;
   const double radius = n >= 5 ? line.real(6) : std::max(height / kPi, width / 2);
   const double factor = n >= 6 ? line.real(7) / width : 1;
-  move_beads([&](const Vector3& p) {
+  map_beads([&](const Vector3& p) {
     return vec_from_cylindrical(radius + (p.x - middle) * factor, 2 * kPi * (p.y - box.low.y) / height, p.z);
   });
   return true;
@@ -101,7 +96,7 @@ bool rect_to_annulus(const CommandWords& line) {
 bool annulus_to_annulus(double r1, double r2, double R1, double R2) {
   if (r1 == 0 || r1 == r2) return report_message("!Bad values for arguments."), false;
   undo_checkpoint();
-  move_beads([&](const Vector3& p) {
+  map_beads([&](const Vector3& p) {
     const Cylindrical c = vec_to_cylindrical(p);
     const double r = c.r < r1 ? c.r * R1 / r1 : c.r < r2 ? R1 + (c.r - r1) * (R2 - R1) / (r2 - r1) : R2 + (c.r - r2);
     return vec_from_cylindrical(r, c.theta, p.z);
@@ -124,7 +119,7 @@ bool squeeze_annulus(const CommandWords& line) {
 void warp_strip_to_ring(const std::array<double, 8>& a) {
   if (par.verbose > 1) output_textf("Warping along %f %f %f %f %f %f %f\n", a[0], a[1], a[2], a[3], a[4], a[5], a[6]);
   undo_checkpoint();
-  move_beads([&](const Vector3& p) -> Vector3 {
+  map_beads([&](const Vector3& p) -> Vector3 {
     const double r = a[0] * p.y + a[1], angle = a[2] * p.x + a[3];
     const double x = r * std::cos(angle) + a[4], y = r * std::sin(angle) + a[5];
     return {x, y, y > 0 ? a[6] + a[7] * std::min(5 * y, 1.0) : 0};
@@ -181,7 +176,7 @@ bool wrap_link_around_y(double gap) {
   const Box box = knot_bbox();
   const double around = gap + box.high.x - box.low.x;
   if (around == 0) return report_message("!the link has no extent in x, it needs a gap"), false;
-  move_beads([&](const Vector3& p) -> Vector3 {
+  map_beads([&](const Vector3& p) -> Vector3 {
     const double angle = 2 * kPi * p.x / around, radius = around / (2 * kPi) + p.z;
     return {radius * std::sin(angle), p.y, radius * std::cos(angle)};
   });

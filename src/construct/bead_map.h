@@ -1,0 +1,14 @@
+#pragma once
+
+#include "core/link.h"
+
+namespace vortikal {
+
+/// Moves every bead to where the function sends it. The caller takes the undo step.
+template <class Function>
+void map_beads(Function function) {
+  for (int b = 0; b < link.bead_count; ++b) link.position[b] = function(link.position[b]);
+  knot_moved();
+}
+
+}  // namespace vortikal

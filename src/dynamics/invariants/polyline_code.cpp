@@ -1,0 +1,70 @@
+#include "dynamics/invariants/polyline_code.h"
+
+#include <utility>
+
+#include "command/command.h"
+#include "core/link.h"
+#include "core/output.h"
+#include "dynamics/measures/crossing_search.h"
+#include "dynamics/measures/diagram.h"
+#include "dynamics/measures/knot_codes.h"
+
+namespace vortikal {
+
+namespace {
+
+/// The diagram functions look at the one link. While this lives, that is another one.
+class OtherLink {
+ public:
+  explicit OtherLink(const std::vector<std::vector<Vector3>>& polylines) {
+    std::swap(link, own_);
+    for (const auto& polyline : polylines) {
+      ComponentRecord& c = link.component.emplace_back();
+      c.first = link.bead_count;
+      link.position.insert(link.position.end(), polyline.begin(), polyline.end());
+      link.bead_count = int(link.position.size());
+      c.last = link.bead_count - 1;
+    }
+    link.component_count = int(link.component.size());
+    link.prev.resize(link.position.size());
+    link.next.resize(link.position.size());
+    relink_all_components();
+  }
+  ~OtherLink() { std::swap(link, own_); }
+  OtherLink(const OtherLink&) = delete;
+  OtherLink& operator=(const OtherLink&) = delete;
+
+ private:
+  LinkModel own_;
+};
+
+}  // namespace
+
+std::string gauss_code_from_polylines(const std::vector<std::vector<Vector3>>& polylines) {
+  const OtherLink other(polylines);
+  CrossingSearch search;
+  XingList list = build_diagram(link.position, search.find(link.position));
+  label_passages(list);
+  std::string code;
+  for (int k = 0; k < link.component_count; ++k) {
+    if (k > 0) code += '|';
+    for (int bead = link.component[k].first; bead <= link.component[k].last; ++bead)
+      for (int id : list.along(bead)) {
+        const XingRecord& xing = list.xings[id];
+        code += (xing.over_cyl == bead ? "a" : "b") + std::to_string(xing.visit) + (xing.sign > 0 ? "+" : "-");
+      }
+  }
+  return code;
+}
+
+void register_polyline_code_command() {
+  register_command("pgauss", [](const CommandWords&) {
+    std::vector<std::vector<Vector3>> polylines;
+    for (int k = 0; k < link.component_count; ++k)
+      polylines.emplace_back(link.position.begin() + link.component[k].first,
+                             link.position.begin() + link.component[k].last + 1);
+    output_text(gauss_code_from_polylines(polylines) + "\n");
+  });
+}
+
+}  // namespace vortikal
