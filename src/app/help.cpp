@@ -180,6 +180,12 @@ bool show_help_topic(const std::string& word) {
   return true;
 }
 
+bool has_help_topic(const std::string& name) {
+  static const std::vector<HelpFile> files = read_help_files();
+  const Topic* topic = find_topic(files, name);
+  return topic && std::find(topic->names.begin(), topic->names.end(), name) != topic->names.end();
+}
+
 void register_help_command() {
   register_command("help", help_command);
 }
