@@ -48,6 +48,7 @@ std::vector<std::string> search_folders(FileUse use) {
     add_list("VORTIKAL_PATH");
     folders.push_back(program.preferences);
     folders.push_back(program.home);
+    folders.push_back(program.home + "/knots");
   } else {
     folders.push_back(program.preferences);
     std::error_code error;

@@ -170,6 +170,25 @@ bool Knot::resampleTo(int vertices) {
   return true;
 }
 
+bool knot_interpolate(Knot& result, const Knot& a, const Knot& b, double p) {
+  const auto same = [&result](const Knot& other) {
+    return std::equal(result.filaments.begin(), result.filaments.end(), other.filaments.begin(), other.filaments.end(),
+                      [](const Filament& f, const Filament& g) {
+                        return f.closed == g.closed && f.numVertices() == g.numVertices();
+                      });
+  };
+  if (!same(a) || !same(b)) {
+    output_text("mismatched configurations: " + a.describeFilaments() + " " + b.describeFilaments() + " " +
+                result.describeFilaments() + "\n");
+    return false;
+  }
+  if (par.Debug && (p < 0 || p > 1)) output_textf("p = %.3f\n", p);
+  for (int k = 0; k < result.numFilaments(); ++k)
+    for (int i = 0; i < result.filaments[k].numVertices(); ++i)
+      result.filaments[k].points[i] = vec_lerp(a.filaments[k].points[i], b.filaments[k].points[i], p);
+  return true;
+}
+
 std::string knot_describe(const Knot& knot) {
   std::string text = knot.name + ": number of filaments is " + std::to_string(knot.numFilaments()) + "\n";
   int first = 0;

@@ -73,6 +73,9 @@ struct Knot {
   bool resampleTo(int vertices);
 };
 
+/// Moves the points of the result to (1 - p) a + p b. False after a message unless all three have one configuration.
+bool knot_interpolate(Knot& result, const Knot& a, const Knot& b, double p);
+
 /// Several lines: the name and the filaments with their vertex numbers.
 std::string knot_describe(const Knot& knot);
 

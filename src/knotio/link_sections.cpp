@@ -6,6 +6,7 @@
 #include "command/meta.h"
 #include "core/output.h"
 #include "dynamics/relax/masses.h"
+#include "knotio/cube_record.h"
 #include "knotio/scene.h"
 #include "knotio/sections.h"
 #include "render/appearance/gl_options.h"
@@ -279,6 +280,12 @@ bool read_step_beads(ByteReader& in) {
     return place;
   });
 }
+bool read_lattice_polygon(ByteReader& in) {
+  const std::optional<std::vector<Vector3>> polygon = read_cube_payload(in);
+  if (!polygon) return false;
+  auto next = polygon->begin();
+  return read_beads(std::ssize(*polygon), [&next] { return *next++; });
+}
 
 }  // namespace
 
@@ -326,6 +333,7 @@ void register_link_sections() {
       {kOnlyRead, {"LOCC", read_step_beads}},
       {kOnlyRead, {"LOCI", read_whole_beads}},
       {kOnlyRead, {"LOCD", read_double_beads}},
+      {kOnlyRead, {"CUBE", read_lattice_polygon}},
       // Nothing writes these.
       {kOnlyRead, {"COMM", read_command_line}},
   };

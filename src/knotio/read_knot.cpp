@@ -24,7 +24,6 @@
 #include "knotio/sections.h"
 #include "knotio/snapshots.h"
 #include "knotio/undo.h"
-#include "render/appearance/component_colours.h"
 #include "render/appearance/gl_options.h"
 #include "render/draw/draw_function.h"
 
@@ -93,11 +92,6 @@ void fit_to_size(double size) {
   const Vector3 extent = box.high - box.low;
   const double largest = std::max({extent.x, extent.y, extent.z});
   if (largest > 0) scale_link(size / largest * Vector3{1, 1, 1});
-}
-
-void colour_components(bool has_colours) {
-  if (has_colours) return;
-  par.auto_colour ? spread_component_hues() : colour_components_by_hue();
 }
 
 void take_twists() {
@@ -187,7 +181,7 @@ bool load_content(std::string_view content, Way way, bool reflect, const std::st
     if (data_recording()) data_record_string('f', told_name);
     if (par.afflag) fit_to_size(par.afsize);
     if (par.afcentre) centre_link();
-    colour_components(content.starts_with("VECT") && vect_supplied_colours());
+    if (!(content.starts_with("VECT") && vect_supplied_colours())) colour_loaded_components();
     take_twists();
     pending_iteration = load_state.iteration;
     keep_masses_once = load_state.masses;

@@ -13,7 +13,7 @@ namespace {
 
 constexpr std::uint32_t kLongestUnknown = 1'000'000;
 /// Sections of parts that a copy of the program may lack; these may have any length.
-constexpr std::string_view kOfOthers[] = {"ATGC", "BLOK", "CBC1", "CELT", "CUBE", "DNAL", "THOL", "TRIA", "WORM"};
+constexpr std::string_view kOfOthers[] = {"ATGC", "BLOK", "CBC1", "CELT", "DNAL", "THOL", "TRIA", "WORM"};
 
 bool capital(char c) {
   return c >= 'A' && c <= 'Z';

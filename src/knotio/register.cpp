@@ -1,12 +1,19 @@
 #include "app/modules.h"
+#include "knotio/anim_file.h"
+#include "knotio/catalogue.h"
 #include "knotio/duplicate.h"
+#include "knotio/history.h"
 #include "knotio/internal_files.h"
+#include "knotio/movie.h"
 #include "knotio/osave.h"
 #include "knotio/read_knot.h"
 #include "knotio/refine.h"
 #include "knotio/sections.h"
+#include "knotio/sequence.h"
 #include "knotio/undo.h"
 #include "knotio/write_knot.h"
+#include "knotio/zoo.h"
+#include "knotio/zoo_grid.h"
 
 namespace vortikal {
 
@@ -19,6 +26,13 @@ void register_knotio_modules() {
   register_internal_files();
   register_duplicate();
   register_refine();
+  register_history();
+  register_catalogue_commands();
+  register_sequence_command();
+  register_zoo_commands();
+  register_zoo_grid();
+  register_movie_commands();
+  register_anim_command();
 }
 
 }  // namespace vortikal

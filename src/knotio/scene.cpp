@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/output.h"
+#include "render/appearance/component_colours.h"
 
 namespace vortikal {
 
@@ -52,6 +53,9 @@ bool knot_to_scene(const Knot& knot) {
 }
 bool append_to_scene(const Knot& knot) {
   return append(knot, false);
+}
+void colour_loaded_components() {
+  par.auto_colour ? spread_component_hues() : colour_components_by_hue();
 }
 bool begin_component() {
   // The storage doubles, so that a long file doesn't copy it again and again.

@@ -14,6 +14,8 @@ Filament filament_from_component(int i);
 bool knot_to_scene(const Knot& knot);
 /// Appends the knot's filaments to the link in the same way.
 bool append_to_scene(const Knot& knot);
+/// Gives components without colours of their own those that new ones get.
+void colour_loaded_components();
 /// For readers of files: a component begins behind the last one, and grows by n beads whose positions stand at the end
 /// of the link. False after a message when there is no room.
 bool begin_component();

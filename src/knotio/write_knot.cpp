@@ -11,6 +11,7 @@
 #include "core/strings.h"
 #include "core/time.h"
 #include "dynamics/measures/energy.h"
+#include "knotio/cube_record.h"
 #include "knotio/file_names.h"
 #include "knotio/read_sections.h"
 #include "knotio/save_index.h"
@@ -34,6 +35,7 @@ enum SaveFormat {
   kWebPage = 12,
   kDoubles = 14,
   kNewsud = 18,
+  kLattice = 21,
 };
 
 /// The first word that the user's word begins counts.
@@ -286,7 +288,7 @@ void save_command(const CommandWords& line) {
 std::optional<std::string> knot_file_content(int format) {
   const auto* coordinates =
       std::find_if(std::begin(kCoordinates), std::end(kCoordinates), [format](auto& c) { return c.format == format; });
-  if (coordinates == std::end(kCoordinates)) {
+  if (coordinates == std::end(kCoordinates) && format != kLattice) {
     report_messagef("!bad value (%d) for save format", format);
     return {};
   }
@@ -297,7 +299,11 @@ std::optional<std::string> knot_file_content(int format) {
   write_registered_sections(out, false);
   for (int k = 0; k < link.component_count; ++k) {
     write_component_record(out, link.component[k]);
-    coordinates->write(out, link.component[k]);
+    const ComponentRecord& c = link.component[k];
+    if (format != kLattice)
+      coordinates->write(out, c);
+    else if (!write_cube_record(out, std::span(&link.position[c.first], std::size_t(c.beads()))))
+      return {};
   }
   write_registered_sections(out, true);
   out.text("endf\n\n\n\n");

@@ -1,0 +1,67 @@
+#include "knotio/anim_file.h"
+
+#include <string>
+
+#include "command/command.h"
+#include "core/files.h"
+#include "core/link.h"
+#include "core/output.h"
+
+namespace vortikal {
+
+namespace {
+
+/// A group's place in the group around it: three axes as rows, of which the third runs along the stick.
+struct Frame {
+  Vector3 x = kAxisX, y = kAxisY, z = kAxisZ;
+  Vector3 inside(const Vector3& v) const { return {vec_dot(v, x), vec_dot(v, y), vec_dot(v, z)}; }
+};
+
+Frame frame_along(const Vector3& stick, const Frame& last) {
+  const Vector3 u = vec_unit(stick);
+  if (u == kOrigin) return last;  // of two beads at one place
+  const bool upright = u.z * u.z > 2000 * (u.x * u.x + u.y * u.y);
+  const Vector3 p = vec_unit(vec_cross(u, upright ? kAxisX : kAxisZ));
+  return {p, vec_cross(u, p), u};
+}
+
+void write_component(OutputFile& file, const ComponentRecord& c) {
+  Frame frame;
+  Vector3 origin = link.position[c.first];
+  const int last = last_cylinder(c);
+  for (int b = c.first; b <= last; ++b) {
+    const Vector3 stick = link.position[link.next[b]] - link.position[b];
+    const Frame next = frame_along(stick, frame);
+    file.printf("begin\nstick %f %f %f\n%f %f %f\n", c.red, c.green, c.blue, origin.x, origin.y, origin.z);
+    const char* separator = "";
+    for (const Vector3& axis : {next.x, next.y, next.z}) {
+      const Vector3 turned = frame.inside(axis);
+      file.printf("%s%f %f %f", separator, turned.x, turned.y, turned.z);
+      separator = " ";
+    }
+    file.write("\n1 1 1\n");
+    origin = next.inside(stick);
+    frame = next;
+  }
+  for (int b = c.first; b <= last; ++b) file.write("end\n");
+}
+
+void anout_command(const CommandWords& line) {
+  const std::string name = add_extension(".anim", line.count() ? line.word(1) : "test");
+  OutputFile file(name);
+  if (!file) return;
+  const bool grouped = link.component_count > 1;
+  file.write("1\n");
+  if (grouped) file.write("begin\nempty 0 0 0\n0 0 0\n1 0 0 0 1 0 0 0 1\n1 1 1\n");
+  for (int i = 0; i < link.component_count; ++i) write_component(file, link.component[i]);
+  if (grouped) file.write("end\n");
+  if (file.commit()) output_textf("Data written to file `%s'.\n", name.c_str());
+}
+
+}  // namespace
+
+void register_anim_command() {
+  register_command("anout", anout_command);
+}
+
+}  // namespace vortikal

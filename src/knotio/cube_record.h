@@ -1,0 +1,20 @@
+#pragma once
+
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "core/bytes.h"
+#include "core/vector.h"
+
+namespace vortikal {
+
+// Closed polygons on the cubic lattice in three bits a step: the section CUBE of knot files, and records that stand one
+// behind the other in sequences.
+
+/// The whole record with its tag. False after a message, and then nothing is written, when a step isn't of length 1.
+bool write_cube_record(ByteWriter& out, std::span<const Vector3> polygon);
+/// Reads what follows the length; nothing after a message when it is damaged.
+std::optional<std::vector<Vector3>> read_cube_payload(ByteReader& in);
+
+}  // namespace vortikal

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <string>
+
+namespace vortikal {
+
+// Command lines and shapes that the user may want to go back to. Each remembers the page of the control panel and how
+// the view was zoomed and shifted.
+
+void history_save_command(const std::string& line);
+void history_save_knot();
+
+void history_back();
+void history_forward();
+/// Whether there is something to go back to, or forward to.
+bool history_has_older();
+bool history_has_newer();
+
+void register_history();
+
+}  // namespace vortikal

@@ -1,0 +1,121 @@
+#include "knotio/sequence.h"
+
+#include <algorithm>
+#include <memory>
+#include <optional>
+#include <utility>
+
+#include "app/display.h"
+#include "command/command.h"
+#include "command/conditions.h"
+#include "core/files.h"
+#include "core/link.h"
+#include "core/output.h"
+#include "core/strings.h"
+#include "knotio/scene.h"
+#include "knotio/sequence_file.h"
+#include "render/appearance/gl_options.h"
+
+namespace vortikal {
+
+namespace {
+
+constexpr int kMostVertices = 100'000'000;  // that `numv` accepts, so that the values of a line can be counted
+
+struct {
+  std::unique_ptr<SequenceFile> file;
+  std::string name;
+  int count = 0;  ///< of knots shown so far
+  bool pairs = false;
+} sequence;
+std::unique_ptr<OutputFile> output;
+
+void close_sequence() {
+  output_text("closing sequence `" + sequence.name + "'\n");
+  sequence = {};
+}
+void close_output() {
+  if (const std::unique_ptr<OutputFile> file = std::move(output); file && file->commit())
+    output_text("write sequence closed\n");
+}
+
+bool load_next() {
+  const std::optional<Knot> knot = sequence.pairs ? sequence.file->next_pair() : sequence.file->next();
+  if (!knot) return false;
+  undo_checkpoint();
+  if (!knot_to_scene(*knot)) return false;
+  if (!knot->own_colours) colour_loaded_components();
+  ++sequence.count;
+  if (!sequence.pairs)
+    output_textf("Knot #%d loaded with %d vertices\n", sequence.count, link.bead_count);
+  else if (par.verbose)
+    output_textf("2SAP #%d loaded with %d vertices\n", sequence.count, link.bead_count);
+  return true;
+}
+
+bool open(const std::string& name, bool pairs) {
+  if (sequence.file) close_sequence();
+  const std::string path = find_file_or_complain(name);
+  std::optional<std::string> content = path.empty() ? std::nullopt : read_whole_file(path);
+  if (!content) return false;
+  sequence = {std::make_unique<SequenceFile>(std::move(*content)), name, 0, pairs};
+  output_textf("Sequence `%s' opened as %s\n", name.c_str(), std::string(sequence.file->format()).c_str());
+  if (sequence.file->on_lattice() && knot_drawing_mode & kTubeLayer) knot_drawing_mode = kCylinderLayer | kBeadLayer;
+  return load_next();
+}
+
+void open_words(const CommandWords& line, bool pairs) {
+  if (line.count() == 2)
+    open(line.word(2), pairs);
+  else if (sequence.file)
+    output_text("Sequence `" + sequence.name + "' is open\n");
+}
+void close_words() {
+  if (output) return close_output();
+  sequence.file ? close_sequence() : report_message("!no sequence opened");
+}
+void write_words(const CommandWords& line) {
+  close_output();
+  output = std::make_unique<OutputFile>(line.word(2));
+  if (!*output) output.reset();
+}
+void set_most_vertices(const CommandWords& line) {
+  if (line.count() == 2) {
+    if (line.integer(2) < 1) return report_message("!number of vertices should be greater than 1");
+    sequence_value_limit = 3 * std::min(line.integer(2), kMostVertices) + 22;
+  }
+  output_textf("maximum number of vertices is about %d\n", sequence_value_limit / 3);
+}
+
+void sequence_command(const CommandWords& line) {
+  const std::string& word = line.word(1);
+  if (match_abbrev(word, "open")) return open_words(line, false);
+  if (match_abbrev_nocase(word, "2SAP")) return open_words(line, true);
+  if (match_abbrev(word, "next") || word == "+") {
+    if (sequence.file && !sequence.file->ended()) load_next();
+    return;
+  }
+  if (match_abbrev(word, "close")) return close_words();
+  if (match_abbrev(word, "write")) return write_words(line);
+  if (match_abbrev(word, "numv")) return set_most_vertices(line);
+  report_messagef("!unknown option `%s'", word.c_str());
+}
+
+}  // namespace
+
+bool sequence_open(const std::string& name) {
+  return open(name, false);
+}
+bool sequence_write(std::string_view record) {
+  if (!output) return report_message("!no sequence open for writing"), false;
+  output->write(record);
+  return true;
+}
+
+void register_sequence_command() {
+  register_command("sequence,sequ,seq", sequence_command);
+  register_condition("endseq", [] { return double(sequence.file && sequence.file->ended()); });
+  on_exit(close_output);
+}
+
+}  // namespace vortikal
