@@ -75,10 +75,14 @@ std::string complete(std::string_view tangles, int missing) {
       separated = true;
       continue;
     }
+    const bool opens = next == '(' || next == '[';
+    if (c == '-' && opens && text.ends_with(')')) text += '*';  // "(3,2)-(2,2)"
+    const bool in_front = c == '-' && (text.empty() || std::string_view(".,(*").find(text.back()) != std::string::npos);
     text += c;
     separated = false;
+    if (in_front) continue;
     const bool ends_factor = is_factor(c) || c == ')' || c == '+' || c == '-';
-    if (ends_factor && (is_factor(next) || next == '(' || next == '[')) text += '*';
+    if (ends_factor && (is_factor(next) || opens)) text += '*';
   }
   if (text.empty()) text = "1";
   for (int i = 0; i < missing; ++i) text += ".1";
@@ -96,6 +100,8 @@ class Parser {
         if (c == '(') {
           if (std::ssize(signs_) >= kDeepest) return complain("parser stack overflow");
           signs_.push_back(c);
+        } else if (c == '-') {
+          signs_.push_back(kMirror);
         } else if (is_factor(c) || c == 'i') {
           operands_.push_back({c});
           wants_operand = false;
@@ -127,13 +133,19 @@ class Parser {
  private:
   /// Keeps a following ',' from joining the group as one more member.
   static constexpr char kGroupEnd = 'n';
+  static constexpr char kMirror = 'z';  ///< a minus in front, as in "-20"
 
   static int binding(char sign) {
-    return sign == '*' ? 4 : sign == '+' || sign == '-' ? 3 : sign == ',' ? 2 : sign == '.' ? 1 : 0;
+    return sign == '*' ? 4 : sign == '+' || sign == '-' || sign == kMirror ? 3 : sign == ',' ? 2 : sign == '.' ? 1 : 0;
   }
   /// Applies the waiting signs that bind at least as much, back to the last open bracket.
   void reduce(int strength) {
     while (!signs_.empty() && signs_.back() != '(' && binding(signs_.back()) >= strength) {
+      if (signs_.back() == kMirror) {
+        operands_.back() += kMirror;
+        signs_.pop_back();
+        continue;
+      }
       const std::string second = std::move(operands_.back());
       operands_.pop_back();
       std::string& first = operands_.back();

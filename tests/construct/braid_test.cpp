@@ -143,5 +143,50 @@ TEST_F(Braids, ConwayNotationBecomesCalculatorOperations) {
   EXPECT_EQ(lookup_basic_polyhedron('d'), 0);
 }
 
+/// The determinant of the knot that a calculator program builds: a tangle is a fraction that isn't reduced.
+long determinant_of(const std::string& program) {
+  struct Fraction {
+    long p, q;
+  };
+  std::vector<Fraction> stack;
+  for (char c : program) {
+    if (c >= '0' && c <= '9') {
+      stack.push_back({c - '0', 1});
+      continue;
+    }
+    Fraction& t = stack.back();
+    if (c == 'N') return std::labs(t.p);
+    if (c == 'r') std::swap(t.p, t.q);
+    if (c == 'z') t.p = -t.p;
+    if (c == '+' || c == '-') t.q += c == '+' ? t.p : -t.p;
+    if (c != '*' && c != '#') continue;
+    const Fraction second = t;
+    stack.pop_back();
+    Fraction& first = stack.back();
+    if (c == '*') std::swap(first.p, first.q);
+    first = {first.p * second.q + second.p * first.q, first.q * second.q};
+  }
+  return -1;
+}
+
+TEST_F(Braids, ConwayNotationOfThePublishedKnots) {
+  struct Case {
+    const char* symbol;
+    int determinant;
+  };
+  for (const Case& c : {
+           Case{"22", 5},           Case{"32", 7},           Case{"312", 11},
+           Case{"21112", 21},       Case{"2222", 29},        Case{"21111112", 89},
+           Case{"3,3,2", 21},       Case{"3,3,2-", 3},       Case{"3,21,2-", 9},
+           Case{"21,21,2-", 15},    Case{"211,3,2", 43},     Case{"3,21,2+", 45},
+           Case{"3,3,21-", 9},      Case{"4,3,3-", 3},       Case{"5,21,2-", 11},
+           Case{"22,3,21", 63},     Case{"(3,2)(3,2)", 61},  Case{"(21,2)(21,2)", 85},
+           Case{"(3,2)-(3,2)", 11}, Case{"(3,2)-(21,2)", 1}, Case{"[21,2]-[21,2]", 13},
+           Case{"[3,2][21,2]", 71},
+       })
+    EXPECT_EQ(determinant_of(conway_to_tcalc(c.symbol).value_or("")), c.determinant) << c.symbol;
+  EXPECT_EQ(conway_to_tcalc("3:-20:-20"), "3120*z120*z1a");
+}
+
 }  // namespace
 }  // namespace vortikal
