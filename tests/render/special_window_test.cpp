@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <fstream>
 
 #include <gtest/gtest.h>
 
@@ -106,6 +107,24 @@ TEST(SpecialWindow, FogFilledLinksAndMarkers) {
             "*** unknown option `x', choose from (linear, exp, exp2)\n*** unknown option `x'\n");
   screen.type("reset all; unknot 60; cradius = 0.2; mode c; rotate x 60");
   EXPECT_EQ(different_pixels(plain, screen.picture()), 0);
+}
+
+TEST(SpecialWindow, PicturesBehindTheLink) {
+  Screen screen({"-nopanels"});
+  const Picture empty = screen.picture();
+  for (const char* name : {"up", "dn", "bk", "ft", "lf", "rt"})
+    std::ofstream(screen.folder() + "/" + name + ".ppm") << "P6\n1 2\n255\n" << name << "zrgb";
+  screen.type("special skybox");
+  EXPECT_GT(different_pixels(empty, screen.picture()), empty.width * empty.height * 9 / 10);
+  screen.type("special; 3dop bgimage up 100 background");
+  const int drawn = screen.picture().drawn();
+  EXPECT_GT(drawn, 1000);
+  screen.type("3dop bgimage up.ppm 200; show bgimage; 3dop bgimage depth 0");
+  EXPECT_GT(drawn, screen.picture().drawn());
+  EXPECT_EQ(screen.type("3dop bgimage none"), "\n*** can't open file `none.ppm'\n");
+  screen.type("special");
+  screen.type("showpnm ft.ppm");
+  EXPECT_EQ(screen.picture().drawn(), 2);
 }
 
 TEST(SpecialWindow, LinksBlink) {

@@ -1,6 +1,8 @@
 #include "app/modules.h"
+#include "render/images/image_readers.h"
 #include "render/specials/axes_and_grid.h"
 #include "render/specials/backdrop.h"
+#include "render/specials/background_image.h"
 #include "render/specials/blink.h"
 #include "render/specials/clip_plane.h"
 #include "render/specials/colour_cycle.h"
@@ -22,6 +24,8 @@ namespace vortikal {
 void register_specials_modules() {
   register_special_items();
   register_special_options();
+  register_image_readers();
+  register_background_image();
   register_axes_and_grid();
   register_labels();
   register_markers();

@@ -16,6 +16,7 @@
 #include "panel/panel_window.h"
 #include "render/draw/primitives.h"
 #include "render/specials/axes_and_grid.h"
+#include "render/specials/background_image.h"
 #include "render/view/camera.h"
 
 namespace vortikal {
@@ -61,6 +62,7 @@ const Keyword kKeywords[] = {
     {"orientation", kSpecialOrientation},
     {"swrithe", kSpecialCrossings},
     {"acn", kSpecialCrossings},
+    {"skybox", kSpecialSkybox},
     {"clipplane", kSpecialClipPlane},
 };
 
@@ -139,7 +141,8 @@ void set_special_mode(std::string_view word) {
     if (!found && match_abbrev(name, keyword.word)) found = &keyword;
   const bool removed = found && found->word == "command";
   if (removed) output_text("option `command' has been removed\n");
-  const SpecialModes item = found ? found->item : 0;
+  SpecialModes item = found ? found->item : 0;
+  if (item == kSpecialSkybox && sign != '-' && !load_skybox()) item = 0;
   switch (sign) {
     case '+':
       return use_modes(special_modes | item);

@@ -18,6 +18,7 @@
 #include "render/draw/beads.h"
 #include "render/draw/tube_geometry.h"
 #include "render/specials/backdrop.h"
+#include "render/specials/background_image.h"
 #include "render/specials/markers.h"
 
 namespace vortikal {
@@ -167,6 +168,10 @@ void option_command(const CommandWords& line) {
   par.dirty = 1;
   for (const ColourOption& option : kColourOptions)
     if (word == option.word) return set_colour(*option.colour, line);
+  if (match_abbrev(word, "bgimage")) {
+    if (program.graphics) bgimage_option(line.behind(1));
+    return;
+  }
   for (const Option& option : kOptions)
     if (word == option.word) return option.run(line);
   report_messagef("!unknown option `%s'", word.c_str());
