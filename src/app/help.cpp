@@ -183,7 +183,8 @@ bool show_help_topic(const std::string& word) {
 bool has_help_topic(const std::string& name) {
   static const std::vector<HelpFile> files = read_help_files();
   const Topic* topic = find_topic(files, name);
-  return topic && std::find(topic->names.begin(), topic->names.end(), name) != topic->names.end();
+  const auto same = [&](const std::string& known) { return string_to_lower(known) == string_to_lower(name); };
+  return topic && std::any_of(topic->names.begin(), topic->names.end(), same);
 }
 
 void register_help_command() {
