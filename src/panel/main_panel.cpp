@@ -78,12 +78,10 @@ void preferences(int) {
   run_command({"www", "file", program.preferences + "/vortikalrc.vxc"});
 }
 void beads_and_cylinders(int) {
-  knot_drawing_mode = (knot_drawing_mode & ~(kTubeLayer | kPointLayer)) | kCylinderLayer | kBeadLayer;
-  par.dirty = 1;
+  show_beads_and_cylinders();
 }
 void smooth_tubes(int) {
-  knot_drawing_mode = (knot_drawing_mode & ~(kCylinderLayer | kBeadLayer | kPointLayer)) | kTubeLayer;
-  par.dirty = 1;
+  show_smooth_tubes();
 }
 void fix_twists(int) {
   compute_twists();
@@ -179,7 +177,7 @@ void build_display_buttons() {
       special_items,
       {new_radio(
           1, special_items,
-          " labels| axes| grid| orientation| xings| tholders| energy| euler| acn| rog| sphere| backdrop| scenery",
+          " labels| axes| grid| orientation| xings| tholders| energy| euler| acn| rog| sphere| backdrop| attitude",
           special_items_clicked, kMain, 125, 138, 30, 89.14)});
   new_radio(1, reinterpret_cast<int*>(&knot_drawing_mode),
             " smooth| cylinders| Vcylinders| lines| beads| points| forces| clusters", layers_clicked, kMain, 2.72, 148,
@@ -244,6 +242,17 @@ void drawing_mode_changed(int old, int* mask) {
   constexpr unsigned kStrands = kTubeLayer | kCylinderLayer | kMitredLayer | kLineLayer;
   for (unsigned layer : {kLineLayer, kCylinderLayer, kTubeLayer, kMitredLayer})
     if (newly(layer)) return clear(kStrands & ~layer);
+}
+
+void show_beads_and_cylinders() {
+  knot_drawing_mode = (knot_drawing_mode & ~(kTubeLayer | kPointLayer)) | kCylinderLayer | kBeadLayer;
+  update_control_panel();
+  redisplay_view();
+}
+void show_smooth_tubes() {
+  knot_drawing_mode = (knot_drawing_mode & ~(kCylinderLayer | kBeadLayer | kPointLayer)) | kTubeLayer;
+  update_control_panel();
+  redisplay_view();
 }
 
 void register_main_panel() {

@@ -8,6 +8,9 @@ namespace vortikal {
 void tube_counts_changed();
 /// Keeps styles apart that hide each other: tubes and lines, beads and points. For check boxes of drawing layers.
 void drawing_mode_changed(int old_layers, int* layers);
+/// The two usual ways to show the link. The view and the panel follow.
+void show_beads_and_cylinders();
+void show_smooth_tubes();
 
 // Where later modules join. Buttons that need them are grey until then.
 

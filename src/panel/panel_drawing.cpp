@@ -151,7 +151,7 @@ void draw_radio(const PanelObject& object, const PanelRadio& radio) {
     ink(panel_colours.rbborder);
     mark(GL_LINE_LOOP, 0.45 * step);
     ink(panel_colours.rbfill);
-    if (*radio.mask & 1 << i) mark(GL_POLYGON, 0.4 * step);
+    if (*radio.mask & radio.bit(i)) mark(GL_POLYGON, 0.4 * step);
     ink(panel_colours.label);
     draw_row_text(radio.labels[i], object.x + step, bottom, step);
   }
@@ -169,8 +169,8 @@ SliderLayout slider_layout(const PanelObject& object) {
 void draw_panel_page(unsigned panel, bool on, double angle, const PanelGrab& grab) {
   const WindowRecord& window = windows[kPanelWindow];
   dimmed = !on;
-  font = window.width < 387   ? GLUT_BITMAP_HELVETICA_10
-         : window.width < 517 ? GLUT_BITMAP_HELVETICA_12
+  font = window.width < 410   ? GLUT_BITMAP_HELVETICA_10
+         : window.width < 590 ? GLUT_BITMAP_HELVETICA_12
                               : GLUT_BITMAP_HELVETICA_18;
   glViewport(0, 0, window.width, window.height);
   glMatrixMode(GL_PROJECTION);

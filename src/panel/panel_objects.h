@@ -59,6 +59,9 @@ struct PanelRadio {
   std::vector<std::string> labels;
   void (*callback)(int old_mask, int* mask) = nullptr;
   int own_mask = 0;
+  std::vector<int> bits = {};  ///< of the items; empty: bit 0, bit 1 and so on
+
+  int bit(int item) const { return bits.empty() ? 1 << item : bits[item]; }
 };
 
 struct PanelObject {

@@ -252,7 +252,10 @@ void Screen::press(const std::string& window, std::initializer_list<std::string>
   words.insert(words.end(), keys);
   run(words);
 }
-void Screen::hold(const std::string& key, bool down) {
+void Screen::hold_button(bool down) {
+  run({down ? "mousedown" : "mouseup", "1"});
+}
+void Screen::hold_key(const std::string& key, bool down) {
   run({down ? "keydown" : "keyup", key});
 }
 void Screen::write(const std::string& window, const std::string& text) {

@@ -42,10 +42,12 @@ class Screen {
   /// Two times are a double click.
   void click(const std::string& window, int x, int y, int button = 1, int times = 1);
   void drag(const std::string& window, int x0, int y0, int x1, int y1, int button = 1);
+  /// Presses the left button where the mouse is, or lets it go.
+  void hold_button(bool down);
   /// Presses keys by their X names: "a", "Return", "ctrl+c", "Up".
   void press(const std::string& window, std::initializer_list<std::string> keys);
-  /// Presses a key, or lets it go; the window under the mouse gets it.
-  void hold(const std::string& key, bool down);
+  /// The same with a key; the window under the mouse gets it.
+  void hold_key(const std::string& key, bool down);
   /// Types a text with the keyboard.
   void write(const std::string& window, const std::string& text);
   /// A picture of a window's place on the screen; of the whole screen for an empty name.

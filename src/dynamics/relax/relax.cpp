@@ -288,7 +288,10 @@ void register_relax_commands() {
   InteractionModeRecord mode;
   mode.view_mouse = true;
   mode.enter = [] { relax_state.running = true; };
-  mode.leave = [] { relax_state.running = false; };
+  mode.leave = [] {
+    relax_state.running = false;
+    set_drag_mode_hook(0);
+  };
   mode.idle = relax_idle;
   register_interaction_mode(kRelaxing, mode);
   mode.idle = relax_idle_throttled;

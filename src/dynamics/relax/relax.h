@@ -44,7 +44,7 @@ enum class RelaxStep {
 };
 void on_relax_step(RelaxStep step, void (*function)());
 extern Slot<void(int steps)> graph_forces_step_hook;  ///< takes over the whole step in graph mode
-extern Slot<void(int on)> set_drag_mode_hook;         ///< in every step, with the parameter `drag`
+extern Slot<void(int on)> set_drag_mode_hook;  ///< in every step, with the parameter `drag`; 0 at the end of a run
 
 void register_relax_commands();
 
