@@ -223,6 +223,7 @@ const Model kModels[] = {
      [](const CommandWords& line) { read_coefficients(line, 'L'); }},
 };
 const Model* model = &kModels[0];
+int model_version = 0;
 
 void print_and_record(bool as_tex = false) {
   const double energy = link_energy();
@@ -234,6 +235,7 @@ void choose_model(const CommandWords& line) {
   for (const Model& candidate : kModels) {
     if (!match_abbrev(line.word(2), candidate.name)) continue;
     model = &candidate;
+    ++model_version;
     par.dirty = 1;  // the view may show the energy
     if (model->chosen) model->chosen(line);
     return print_and_record();
@@ -270,8 +272,8 @@ void distance_command(const CommandWords& line) {
 double link_energy() {
   return model->energy();
 }
-std::string_view energy_model() {
-  return model->name;
+int energy_model_version() {
+  return model_version;
 }
 std::string energy_text(double energy) {
   // The format comes from the user, so it is only used when it fits its one number.

@@ -67,20 +67,20 @@ std::vector<Overlay>& overlays() {
   return list;
 }
 
-/// The energy takes long for large links, so it is computed only for a new shape or model.
-std::string energy_value() {
-  static double energy = 0;
-  static std::uint64_t shape_seen = 0;
+/// Everything that values of the link's shape depend on.
+std::uint64_t shape_fingerprint() {
   Fingerprint shape;
   for (int b = 0; b < link.bead_count; ++b) shape.add(link.position[b]);
   for (int k = 0; k < link.component_count; ++k) shape.add(link.component[k].last * 2 + link.component[k].closed);
-  for (const char letter : energy_model()) shape.add(int(letter));
   for (const double x : {par.close, par.bangle, par.spring_length}) shape.add(x);
-  if (shape.value() != shape_seen) energy = link_energy();
-  shape_seen = shape.value();
-  return energy_text(energy);
+  for (const char letter : energy_text(0)) shape.add(int(letter));
+  shape.add(energy_model_version());
+  return shape.value();
 }
 
+std::string energy_value() {
+  return energy_text(link_energy());
+}
 std::string crossing_values() {
   const Entanglement e = acn_writhe_exact();
   return text_printf("acn = %f, space writhe = %f", e.acn, e.space_writhe);
@@ -111,27 +111,39 @@ std::string euler_angles() {
   return text_printf("%.1f %.1f %.1f", angles.z, angles.y, angles.x);
 }
 
+/// Values of the shape may take long for large links, so they are computed only when it has changed.
 struct Readout {
   SpecialItem item;
   std::string (*text)();
+  bool of_shape = false;
+  std::uint64_t shape_seen = 0;
+  std::string last = {};
 };
-const Readout kReadouts[] = {
-    {kSpecialEnergy, energy_value},      {kSpecialCrossings, crossing_values},  {kSpecialRog, rog_value},
-    {kSpecialLengthRatio, edge_lengths}, {kSpecialFrameRate, frame_rate_value}, {kSpecialStepRate, step_rate_value},
-    {kSpecialEuler, euler_angles}};
+Readout readouts[] = {{kSpecialEnergy, energy_value, true},  {kSpecialCrossings, crossing_values, true},
+                      {kSpecialRog, rog_value, true},        {kSpecialLengthRatio, edge_lengths, true},
+                      {kSpecialFrameRate, frame_rate_value}, {kSpecialStepRate, step_rate_value},
+                      {kSpecialEuler, euler_angles}};
+
+std::string readout_line() {
+  constexpr SpecialModes kOfShape = kSpecialEnergy | kSpecialCrossings | kSpecialRog | kSpecialLengthRatio;
+  const std::uint64_t shape = special_modes & kOfShape ? shape_fingerprint() : 0;
+  std::string line;
+  for (Readout& readout : readouts) {
+    if (!(special_modes & readout.item)) continue;
+    if (!readout.of_shape || std::exchange(readout.shape_seen, shape) != shape) readout.last = readout.text();
+    line += (line.empty() ? "" : ", ") + readout.last;
+  }
+  return special_modes & kSpecialCaptions ? line + captions[0] + captions[1] : line;
+}
 
 }  // namespace
 
 void draw_special_readouts() {
   if (!program.graphics || special_modes == 0) return;
-  std::string line;
-  for (const Readout& readout : kReadouts)
-    if (special_modes & readout.item) line += (line.empty() ? "" : ", ") + readout.text();
-  if (special_modes & kSpecialCaptions) line += captions[0] + captions[1];
   glPushAttrib(GL_ENABLE_BIT | GL_CURRENT_BIT | GL_LIGHTING_BIT);
   glDisable(GL_LIGHTING);
   gl_colour_packed(special_colours.cole);
-  draw_special_text(line, view_unproject_base(special_options.readout_position));
+  draw_special_text(readout_line(), view_unproject_base(special_options.readout_position));
   for (const Overlay& overlay : overlays())
     if (special_modes & overlay.item) overlay.draw();
   glPopAttrib();
