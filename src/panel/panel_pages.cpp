@@ -4,7 +4,12 @@
 #include "command/command.h"
 #include "core/output.h"
 #include "core/strings.h"
+#include "panel/computations_page.h"
+#include "panel/constructions_page.h"
+#include "panel/dynamics_page.h"
+#include "panel/export_page.h"
 #include "panel/panel_window.h"
+#include "panel/surface_page.h"
 
 namespace vortikal {
 
@@ -76,6 +81,11 @@ double build_tab_bar() {
 }
 
 void register_panel_pages() {
+  register_dynamics_page();
+  register_computations_page();
+  register_surface_page();
+  register_constructions_page();
+  register_export_page();
   register_panel_page({.panel = kDemoAPanel, .subpanels = 1, .build = [] { read_command_file("DemoA.vxc"); }});
   register_panel_page({.panel = kDemoBPanel, .subpanels = 1, .build = [] { read_command_file("DemoB.vxc"); }});
 }

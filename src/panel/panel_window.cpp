@@ -147,7 +147,7 @@ void release_radio(PanelObject& object, int item, Point p) {
   PanelRadio& radio = *object.radio();
   if (item < 0 || mark_at(object, radio, p) != item) return;
   const int old = *radio.mask;
-  *radio.mask = radio.style == 0 ? 1 << item : old ^ 1 << item;
+  *radio.mask = radio.style == 0 ? radio.bit(item) : old ^ radio.bit(item);
   if (radio.callback) radio.callback(old, radio.mask);
 }
 
@@ -188,7 +188,7 @@ void measure(int button_state, Point p) {
 void panel_mouse(int button, int button_state, int x, int y) {
   if (!state.on || (button != GLUT_LEFT_BUTTON && button != GLUT_MIDDLE_BUTTON)) return;
   const Point p = panel_point(x, y);
-  if (state.values_changed) read_sliders();
+  refresh_panel();
   if (button == GLUT_MIDDLE_BUTTON || input_modifiers() & GLUT_ACTIVE_SHIFT)
     measure(button_state, p);
   else if (button_state == GLUT_DOWN)
@@ -249,7 +249,7 @@ void panel_special_key(int key, int x, int y) {
 }
 
 void panel_display() {
-  if (state.values_changed) read_sliders();
+  refresh_panel();
   draw_panel_page(state.panel, state.on, state.angle, state.grab);
 }
 void panel_reshape(int width, int height) {
@@ -371,6 +371,12 @@ void switch_panel(bool on) {
 }
 bool panel_is_on() {
   return state.on;
+}
+void refresh_panel() {
+  for_pages(state.panel, state.subpanel, [](const Page& page) {
+    if (page.refresh) page.refresh();
+  });
+  if (state.values_changed) read_sliders();
 }
 void draw_panel_now() {
   if (!windows[kPanelWindow].open) return;

@@ -47,6 +47,7 @@ struct PanelPage {
   void (*build)() = nullptr;  ///< makes the objects, once, before the page is shown first
   void (*enter)() = nullptr;
   void (*leave)() = nullptr;
+  void (*refresh)() = nullptr;  ///< before each drawing: for switches that show something else than an int
   std::string_view title = {};  ///< of the view window while the page is shown
 };
 void register_panel_page(const PanelPage& page);
@@ -64,6 +65,8 @@ std::vector<unsigned>& last_subpanels();
 
 /// To be called after a change of anything that a slider shows. The panel is drawn again with the next frame.
 void update_control_panel();
+/// Brings everything that the page shows up to date; part of each drawing.
+void refresh_panel();
 /// True once the panel can be used: its window is open and events are handled.
 bool panel_ready();
 /// What the panel shows now, in order of creation.

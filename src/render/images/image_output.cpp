@@ -129,6 +129,10 @@ Image grab_other_window(int index) {
 
 }  // namespace
 
+int& image_squish() {
+  return settings.squish;
+}
+
 bool output_window_as_image(std::string_view name, ImageFormat format, int squish) {
   if (!program.graphics) return false;
   const WindowRecord& window = windows[settings.window];

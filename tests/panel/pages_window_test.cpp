@@ -1,0 +1,77 @@
+#include <string>
+
+#include <gtest/gtest.h>
+
+#include "support/screen.h"
+
+namespace vortikal {
+namespace {
+
+/// The pages with the tools, as a user finds them. Buttons are clicked by their labels.
+class PanelPages : public ::testing::Test {
+ protected:
+  static bool has(const std::string& text, const std::string& part) { return text.find(part) != std::string::npos; }
+  double parameter(const std::string& name) {
+    const std::string answer = screen.type("param " + name);
+    return std::stod(answer.substr(answer.find('=') + 1));
+  }
+  /// Drags a slider's knob or wheel; places are panel units.
+  void drag(double x0, double x1, double y) {
+    const Picture panel = screen.picture("Control Panel");
+    const double unit = panel.width / 160.0;
+    const int row = int(panel.height - y * unit);
+    screen.drag("Control Panel", int(x0 * unit), row, int(x1 * unit), row);
+  }
+
+  Screen screen;
+};
+
+TEST_F(PanelPages, DynamicsStartsAndStops) {
+  screen.type("torus 2 3 40\npanel set DYNA\npanel click \"go 0\"");
+  while (parameter("iteration") < 5) screen.type("");
+  screen.type("panel click \"go 0\"");
+  const double iteration = parameter("iteration");
+  screen.type("\n\n");
+  EXPECT_EQ(parameter("iteration"), iteration);
+
+  // A step may not be longer than strands are apart, and the user is told so once.
+  const std::string warning = "cannot maintain knot type", relief = "is now satisfactory";
+  drag(10, 30, 58);
+  EXPECT_GT(parameter("max-dr"), parameter("close"));
+  EXPECT_TRUE(has(screen.type("panel click A"), "fast no collisions"));
+  drag(30, 5, 58);
+  EXPECT_TRUE(has(screen.answer(), relief)) << screen.answer();
+}
+
+TEST_F(PanelPages, ConstructionsFollowTheirSliders) {
+  screen.type("panel set CONS\npanel click create");
+  EXPECT_EQ(parameter("nbeads"), 80);
+  EXPECT_EQ(screen.type("xing"), "5\n");
+  drag(52, 52, 270);   // "auto create"
+  drag(90, 110, 246);  // "M"
+  EXPECT_GT(std::stoi(screen.type("xing")), 5);
+  EXPECT_NE(parameter("nbeads"), 80);
+  screen.type("panel click create 2");  // a chain
+  EXPECT_EQ(parameter("ncomps"), 12);
+}
+
+TEST_F(PanelPages, ComputationsTeachTheirCommands) {
+  screen.type("torus 2 3 40\npanel set COMP");
+  for (int click = 1; click <= 6; ++click) {
+    const std::string answer = screen.type("panel click \"linking number\"");
+    EXPECT_TRUE(has(answer, "writhe is -3"));
+    EXPECT_EQ(has(answer, "equivalent to entering `lnknum'"), click <= 5) << click;
+  }
+}
+
+TEST_F(PanelPages, SurfaceRowsFollowComponents) {
+  screen.type("chain 4 9\nname 0 b\nname 1 a\npanel set SURF 1");
+  const std::string info = screen.type("panel info");
+  const auto place = [&](const char* label) { return info.find(label); };
+  EXPECT_LT(place("a   (1)"), place("b   (0)"));
+  EXPECT_LT(place("b   (0)"), place("component #2"));
+  EXPECT_LT(place("component #2"), place("component #3"));
+}
+
+}  // namespace
+}  // namespace vortikal
