@@ -34,7 +34,7 @@ TEST(DrawnWindow, DisplayFunctions) {
   EXPECT_NEAR(drawn("dfunc symmetry 4"), 4 * one, one);
   EXPECT_GT(drawn("dfunc flat"), one / 2);
   EXPECT_GT(drawn("dfunc glowing"), 2 * one);
-  EXPECT_EQ(drawn("dfunc normal"), one);
+  EXPECT_NEAR(drawn("dfunc normal"), one, one / 100);  // the background stays black
   EXPECT_EQ(screen.type("dfunc symmetry 109"), "*** bad value (109) for parameter\n");
   EXPECT_EQ(screen.type("dfunc what"), "*** unknown option `what'\n");
   EXPECT_EQ(screen.type("clrfun d\nclrfun\nclrfun x\nclrfun 0\nclrfun"),

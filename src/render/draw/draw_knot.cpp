@@ -75,6 +75,7 @@ void emit_smooth_tube(const ComponentRecord& c) {
   par.HVC = 2 * kPi / (par.ncurve * c.beads());
   par.HVB = 0;
   par.par_Npoly = 0;
+  tube_quad.rings = par.ncurve * c.beads();
   tube_path_start();
   const auto& at = link.position;
   if (!c.closed) draw_end_cap(TubeEnd::Start, at[c.first], at[c.first + 1]);
@@ -97,8 +98,9 @@ bool beads_lie_dense(const ComponentRecord& c) {
   return length / c.beads() * pixels_per_unit() < 3;
 }
 
+KeptGeometry kept_tubes(true), kept_cylinders(false);
+
 void draw_smooth_tubes() {
-  static KeptGeometry kept(true);
   const bool others_by_hue = par.ccmode == 2 || !shown(kCylinderLayer | kLineLayer);
   if (par.scmode == 2 && others_by_hue) colour_components_by_hue(true);
   lua_draw_hook(-1);
@@ -112,20 +114,11 @@ void draw_smooth_tubes() {
     const ComponentRecord c = shown_part(link.component[k]);
     use_component_settings(c);
     use_component_colour(par.scmode, 0, "smoothtubes", c);
-    const int ncurve = par.ncurve;
-    if (beads_lie_dense(c)) par.ncurve = 1;
-    Fingerprint tube = shape_of(c, par.sradius);
-    for (double x : {par.twist, par.vcA, par.vcphi}) tube.add(x);
-    for (int i : {par.vcn, par.match, surface_version()}) tube.add(i);
-    if (surface_has_colours())
-      emit_smooth_tube(c);
-    else
-      kept.draw(k, tube, par.nsegments * par.ncurve * c.beads(), [&] { emit_smooth_tube(c); });
-    par.ncurve = ncurve;
+    draw_smooth_tube(k, c);
     glsl_use_for(0);
     if (shown(kArrowLayer)) draw_component_arrows(k);
   }
-  kept.trim(link.component_count);
+  kept_tubes.trim(link.component_count);
 }
 
 /// Rings that follow the curvature of the path. The first corners come twice, so that the tube closes.
@@ -134,6 +127,7 @@ void draw_path_tubes() {
     const ComponentRecord& c = link.component[k];
     tube_quad.component = k;
     par.par_Npoly = 0;
+    tube_quad.rings = par.ncurve * c.beads();
     use_component_colour(par.scmode, 0, "smoo", c);
     path_tube_begin(par.ncurve * c.beads());
     for (int i = 0, b = c.first; i < c.beads() + 3; ++i, b = link.next[b]) {
@@ -162,8 +156,6 @@ void emit_cylinders(const ComponentRecord& c) {
 }
 
 void draw_cylinders() {
-  static KeptGeometry kept(false);
-  const auto emit = shown(kCylinderLayer) ? emit_cylinders : emit_segments;
   if (par.ccmode == 1) use_material(7);
   if (par.ccmode == 2) colour_components_by_hue(true);
   for (int k = 0; k < link.component_count; ++k) {
@@ -172,11 +164,9 @@ void draw_cylinders() {
     const ComponentRecord c = shown_part(link.component[k]);
     if (component_radii && c.radius != 0) par.cradius = c.radius;
     if (par.ccmode != 1) use_component_colour(par.ccmode, 7, "cyl", c);
-    Fingerprint pieces = shape_of(c, par.cradius);
-    pieces.add(int(shown(kCylinderLayer)));
-    kept.draw(k, pieces, par.nsegments * c.beads(), [&] { emit(c); });
+    draw_cylinder_chain(k, c, !shown(kCylinderLayer));
   }
-  kept.trim(link.component_count);
+  kept_cylinders.trim(link.component_count);
 }
 
 void draw_beads() {
@@ -200,6 +190,27 @@ void draw_forces() {
 }
 
 }  // namespace
+
+void draw_smooth_tube(int k, const ComponentRecord& c) {
+  const int ncurve = par.ncurve;
+  if (beads_lie_dense(c)) par.ncurve = 1;
+  Fingerprint tube = shape_of(c, par.sradius);
+  for (double x : {par.twist, par.vcA, par.vcphi}) tube.add(x);
+  for (int i : {par.vcn, par.match, surface_version()}) tube.add(i);
+  if (surface_has_colours())
+    emit_smooth_tube(c);
+  else
+    kept_tubes.draw(k, tube, par.nsegments * par.ncurve * c.beads(), [&] { emit_smooth_tube(c); });
+  par.ncurve = ncurve;
+}
+
+void draw_cylinder_chain(int k, const ComponentRecord& c, bool mitred) {
+  par.par_Npoly = 0;
+  tube_quad.rings = c.beads();
+  Fingerprint pieces = shape_of(c, par.cradius);
+  pieces.add(int(mitred));
+  kept_cylinders.draw(k, pieces, par.nsegments * c.beads(), [&] { mitred ? emit_segments(c) : emit_cylinders(c); });
+}
 
 void register_draw_layer(DrawLayers layer, void (*draw)()) {
   layer_drawers[layer] = draw;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/hooks.h"
+#include "core/link.h"
 #include "core/vector.h"
 #include "render/appearance/colour.h"
 #include "render/appearance/gl_options.h"
@@ -10,6 +11,9 @@ namespace vortikal {
 /// Draws the layers of `knot_drawing_mode`. Tubes, cylinders and segments go through the hooks of `pfun`, also without
 /// windows; all the rest is drawn on the screen only.
 void draw_knot();
+/// One component in the colour that is current, with the radius `sradius` or `cradius`.
+void draw_smooth_tube(int k, const ComponentRecord& component);
+void draw_cylinder_chain(int k, const ComponentRecord& component, bool mitred = false);
 /// Another module draws this layer whenever its bit is set.
 void register_draw_layer(DrawLayers layer, void (*draw)());
 

@@ -26,6 +26,7 @@ struct Watched {
 
 auto watched_parameters() {
   const bool tubes = knot_drawing_mode & kTubeLayer, forces = knot_drawing_mode & kForceLayer;
+  const bool surface_way = last_drawing_function() != "normal";
   return std::array{Watched{par.trx},
                     Watched{par.try_},
                     Watched{par.vscale},
@@ -51,6 +52,16 @@ auto watched_parameters() {
                     Watched{double(par.grminor)},
                     Watched{par.grsize},
                     Watched{par.broff, drawing_function_is_broken()},
+                    Watched{par.par0, surface_way},
+                    Watched{par.par1, surface_way},
+                    Watched{par.par2, surface_way},
+                    Watched{double(par.i), surface_way},
+                    Watched{double(par.j), surface_way},
+                    Watched{double(par.k), surface_way},
+                    Watched{par.nscale, surface_way},
+                    Watched{par.rnscale, surface_way},
+                    Watched{par.rnoffset, surface_way},
+                    Watched{par.fmax, surface_way},
                     Watched{double(par.ncurve), tubes},
                     Watched{par.fscale, forces},
                     Watched{par.ascale, forces},

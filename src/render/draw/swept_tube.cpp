@@ -65,8 +65,9 @@ void build_ring(Ring& ring, const Vector3& centre, double radius, const TubeFram
 }
 
 /// The quads between two rings; the older one may be numbered from an offset.
-void join_rings(const Ring& old, const Ring& next, int offset = 0) {
+void join_rings(const Vector3& centre, const Ring& old, const Ring& next, int offset = 0) {
   const int n = int(next.point.size());
+  tube_quad.centre = centre;
   for (int k = 0; k < n; ++k) {
     const int k1 = (k + 1) % n, j = (k + offset) % n, j1 = (k1 + offset) % n;
     tube_quad.vertex = {old.point[j], old.point[j1], next.point[k1], next.point[k]};
@@ -159,7 +160,7 @@ void transport_frame(const Vector3& point) {
     tube.first = tube.next;
     tube.first_path = path;
   } else {
-    join_rings(tube.last, tube.next);
+    join_rings(tube.last_point, tube.last, tube.next);
   }
   std::swap(tube.last, tube.next);
   tube.last_point = point;
@@ -172,7 +173,7 @@ void smooth_tube_close() {
   if (tube.first_ring) return;
   tube.closing_offset = par.match ? 0 : nearest_point(tube.last, tube.last_path, tube.first, tube.first_path);
   compute_best_twist(par.atw ? par.twalign : tube.closing_offset);
-  join_rings(tube.last, tube.first, tube.closing_offset);
+  join_rings(tube.last_point, tube.last, tube.first, tube.closing_offset);
 }
 
 const std::vector<Vector3>& smooth_tube_ring() {
@@ -213,7 +214,7 @@ void path_tube_step(const Vector3& point) {
     }
     build_ring(t.next, point, par.sradius, frame);
     // Where the path bends to the other side, so does u; the quads don't follow it.
-    if (!t.first_ring) join_rings(t.last, t.next, nearest_point(t.last, t.last_path, t.next, path));
+    if (!t.first_ring) join_rings(t.last_point, t.last, t.next, nearest_point(t.last, t.last_path, t.next, path));
     t.first_ring = false;
     std::swap(t.last, t.next);
     t.frame = frame;

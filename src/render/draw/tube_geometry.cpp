@@ -115,6 +115,7 @@ void draw_tube_segment(const Vector3& b0, const Vector3& b1, const Vector3& b2, 
   const int n = par.nsegments;
   const Vector3 t = vec_unit(b2 - b1);
   if (vec_length2(t) == 0) return;
+  tube_quad.centre = b1;
   const Vector3 start = vec_unit(vec_perp(t));
 
   // The corners at a joint and the normals there, from the one nearest to `start` on. They lie in the joint's plane and
@@ -144,6 +145,7 @@ void draw_tube_segment(const Vector3& b0, const Vector3& b1, const Vector3& b2, 
 }
 
 void draw_cylinder(const Vector3& a, const Vector3& b, double radius) {
+  tube_quad.centre = a;
   for_each_cylinder_quad(a, b, radius, [](const auto& corners, const Vector3& normal, const Vector3& next) {
     tube_quad.vertex = corners;
     tube_quad.normal = {next, normal, normal, next};

@@ -11,6 +11,8 @@ namespace vortikal {
 struct TubeQuad {
   std::array<Vector3, 4> vertex, normal;
   int component = 0, bead = 0;  ///< what is being drawn now
+  int rings = 1;                ///< of the whole component, with `nsegments` quads each
+  Vector3 centre;               ///< of the older ring
 };
 extern TubeQuad tube_quad;
 /// Sends the quad through the hooks of `pfun` and counts it in `par-Npoly`.

@@ -1,0 +1,13 @@
+#pragma once
+
+namespace vortikal {
+
+/// Moves the quad in hand as `breakup` has chosen it: apart from its neighbours, to a place of its own on a plane grid,
+/// by a matrix in its own frame, or as perspective would. Every broken surface calls it for each quad.
+void break_up_stuff();
+/// 2 grid, 3 matrix, 4 perspective, others apart only.
+void set_breakup_mode(int mode);
+
+void register_breakup();
+
+}  // namespace vortikal

@@ -1,0 +1,78 @@
+#include "render/draw/component_letters.h"
+
+#include <string>
+
+#include "core/link.h"
+#include "core/parameters.h"
+#include "render/appearance/component_colours.h"
+#include "render/appearance/gl_options.h"
+#include "render/appearance/materials.h"
+#include "render/draw/beads.h"
+#include "render/draw/display_functions.h"
+#include "render/draw/draw_knot.h"
+#include "render/draw/trough.h"
+#include "render/draw/tube_geometry.h"
+
+namespace vortikal {
+
+namespace {
+
+/// `scmode` and `ccmode`: 1 is the material itself, all others the component's colour.
+void use_colour(int mode, int material, std::string_view name, const ComponentRecord& c) {
+  mode == 1 ? use_material(material) : set_material_colour(name, c.red, c.green, c.blue);
+}
+
+void draw_tube(int k, const ComponentRecord& c) {
+  if (c.radius != 0) par.cyl_rad = par.sradius = c.radius;
+  if (par.itw) par.twist = c.twist;
+  use_colour(par.scmode, 0, "smoothtubes", c);
+  draw_smooth_tube(k, c);
+}
+
+void draw_cylinders(int k, const ComponentRecord& c) {
+  const double cradius = par.cradius;
+  if (c.radius != 0) par.cradius = c.radius;
+  use_colour(par.ccmode, 7, "cyl", c);
+  draw_cylinder_chain(k, c, true);  // as thick as tubes, so gaps at the joints would show
+  par.cradius = cradius;
+}
+
+void draw_equal_beads(const ComponentRecord& c) {
+  for (int b = c.first; b <= c.last; ++b) draw_bead_at_index(b, par.bradius);
+}
+
+std::string letters_of_layers() {
+  std::string letters;
+  if (knot_drawing_mode & kTubeLayer) letters += 's';
+  if (knot_drawing_mode & (kCylinderLayer | kMitredLayer)) letters += 'c';
+  if (knot_drawing_mode & kBeadLayer) letters += 'B';
+  return letters;
+}
+
+void draw_by_letters(int k) {
+  const ComponentRecord c = shown_part(link.component[k]);
+  tube_quad.component = k;
+  par.npoly = 0;
+  for (char letter : c.draw_letters.empty() ? letters_of_layers() : c.draw_letters) {
+    if (letter == 's') draw_tube(k, c);
+    if (letter == 'c') draw_cylinders(k, c);
+    if (letter == 'B') draw_component_beads(k);
+    if (letter == 'b') draw_equal_beads(c);
+    if (letter == 'x') draw_trough(c);
+  }
+}
+
+void draw_all_by_letters() {
+  if (!component_resolution) ensure_draw_tables();
+  if (par.scmode == 2 || par.ccmode == 2) colour_components_by_hue(true);
+  for (int k = 0; k < link.component_count; ++k)
+    if (!link.component[k].hidden()) draw_by_letters(k);
+}
+
+}  // namespace
+
+void register_component_letters() {
+  draw_scene_by_letters = draw_all_by_letters;
+}
+
+}  // namespace vortikal

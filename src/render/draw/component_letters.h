@@ -1,0 +1,10 @@
+#pragma once
+
+namespace vortikal {
+
+/// Registers the scene of `dfunc new`: every component is drawn by its own letters, which `mode LETTERS COMPONENT`
+/// gives it. s smooth tube, c cylinders, B beads, b beads of the radius `bradius`, x trough. A component without
+/// letters is drawn by the layers of `mode`.
+void register_component_letters();
+
+}  // namespace vortikal

@@ -1,0 +1,323 @@
+#include "render/draw/surface_modes.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include <GL/gl.h>
+
+#include "app/windows.h"
+#include "command/command.h"
+#include "core/link.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "render/appearance/colour.h"
+#include "render/draw/breakup.h"
+#include "render/draw/draw_function.h"
+#include "render/draw/tube_geometry.h"
+#include "render/specials/special_options.h"
+
+namespace vortikal {
+
+namespace {
+
+const PrimitiveTable& screen = default_primitives();
+
+// Where the quad in hand lies. Colours change from ring to ring only.
+
+bool ring_starts() {
+  return par.par_Npoly % par.nsegments == 0;
+}
+int ring_number() {
+  return par.par_Npoly / par.nsegments;
+}
+/// From 0 to 1 along the component.
+double ring_fraction() {
+  return double(ring_number()) / std::max(tube_quad.rings, 1);
+}
+const ComponentRecord& component_in_hand() {
+  return link.component[tube_quad.component];
+}
+
+// Colours. They last until the next material.
+
+void colour_surface(GLenum part, const Colour& colour) {
+  if (!program.graphics) return;
+  float old[4];
+  glGetMaterialfv(GL_FRONT, GL_DIFFUSE, old);
+  const float channels[] = {float(clamp01(colour.red)), float(clamp01(colour.green)), float(clamp01(colour.blue)),
+                            old[3]};
+  glMaterialfv(GL_FRONT_AND_BACK, part, channels);
+}
+void colour_surface(const Colour& colour) {
+  colour_surface(GL_DIFFUSE, colour);
+  colour_surface(GL_AMBIENT, {0.2 * colour.red, 0.2 * colour.green, 0.2 * colour.blue});
+}
+void colour_by_hue(double hue) {
+  colour_surface(hsv_to_rgb_hook(hue, par.saturation, par.value));
+}
+
+/// A way that colours each ring before its first quad.
+template <void (*colour_ring)()>
+void begin_coloured_quad() {
+  if (ring_starts()) colour_ring();
+  screen.begin_quad();
+}
+template <void (*colour_ring)()>
+void begin_coloured_loose_quad() {
+  if (ring_starts()) colour_ring();
+  break_up_stuff();
+  screen.begin_quad();
+}
+void begin_loose_quad() {
+  break_up_stuff();
+  screen.begin_quad();
+}
+
+void colour_rainbow() {
+  colour_by_hue((component_in_hand().closed ? 360 : special_options.open_hue_span) * ring_fraction());
+}
+void colour_full_circle() {
+  colour_by_hue(360 * ring_fraction());
+}
+void colour_scattered() {
+  colour_by_hue(random_real_range(-20, 20) + 360 * ring_fraction());
+}
+void colour_by_place() {
+  const Vector3 c = par.rnscale * (tube_quad.centre + par.rnoffset * Vector3{1, 1, 1});
+  colour_surface({c.x, c.y, c.z});
+}
+void colour_by_distance() {
+  colour_by_hue(36 * vec_length(tube_quad.centre));
+}
+void colour_by_angle() {
+  const Vector3& c = tube_quad.centre;
+  colour_by_hue(par.par2 + par.par1 * std::atan2(c.y, c.x) / kDegree + par.par0 * vec_length(c));
+}
+/// Strands that turn to the left about the z axis in one colour, the others in its opposite.
+void colour_by_circulation() {
+  const Vector3 &at = link.position[tube_quad.bead], next = link.position[link.next[tube_quad.bead]];
+  colour_by_hue(vec_cross(at, next - at).z > 0 ? par.hstart : par.hstart + 180);
+}
+
+/// A ring of a smooth tube lies about a bead or between it and the next one.
+struct RingPlace {
+  int bead, step;
+};
+RingPlace ring_place() {
+  const ComponentRecord& c = component_in_hand();
+  const int rings = std::max(tube_quad.rings, 1), per_bead = std::max(rings / c.beads(), 1);
+  int m = ring_number() - per_bead / 2 + 1;
+  m = ((m % rings) + rings) % rings;
+  return {std::min(c.first + m / per_bead, c.last), m % per_bead};
+}
+
+void measure_largest_force() {
+  if (par.fmax != 0) return;
+  for (int b = 0; b < link.bead_count; ++b) par.fmax = std::max(par.fmax, vec_length(link.force[b]));
+}
+/// Glows like metal in the fire, from black over red and yellow to white.
+void colour_by_force() {
+  const RingPlace place = ring_place();
+  const double t = place.step * double(component_in_hand().beads()) / std::max(tube_quad.rings, 1);
+  const double here = vec_length(link.force[place.bead]), next = vec_length(link.force[link.next[place.bead]]);
+  const double f = par.fmax > 0 ? clamp01(((1 - t) * here + t * next) / par.fmax) : 0;
+  colour_surface(GL_EMISSION, hsv_to_rgb_hook(44 * f, 1 - f, f));
+}
+
+// Flat shading.
+
+void begin_flat_quad() {
+  const auto& corner = tube_quad.vertex;
+  tube_quad.normal.fill(vec_cross(corner[1] - corner[0], corner[3] - corner[0]));
+  screen.begin_quad();
+}
+/// Round along the strand, flat around it.
+void begin_half_flat_quad() {
+  const auto n = tube_quad.normal;
+  const Vector3 old = vec_midpoint(n[0], n[1]), next = vec_midpoint(n[2], n[3]);
+  tube_quad.normal = {old, old, next, next};
+  screen.begin_quad();
+}
+
+// Edges, arrows and gaps.
+
+void begin_wire_quad() {
+  if (program.graphics) {
+    glDisable(GL_LIGHTING);
+    glColor3ub(0x44, 0x99, 0xFF);
+  }
+  pfun.begin_closedline();
+}
+void end_wire_quad() {
+  pfun.end_closedline();
+  if (!program.graphics) return;
+  if (par.Debug && ring_starts()) {
+    Vector3 middle;
+    for (const Vector3& corner : tube_quad.vertex) middle += corner / 4;
+    const RingPlace place = ring_place();
+    draw_text_font(0, text_printf("%d %d", place.bead, place.step), middle);
+  }
+  glEnable(GL_LIGHTING);
+}
+void end_quad_with_arrow() {
+  screen.end_quad();
+  if (ring_starts() && tube_quad.normal[0] != kOrigin) draw_arrow(tube_quad.vertex[0], tube_quad.normal[0], par.nscale);
+}
+
+void keep_period_positive() {
+  if (par.i + par.j + par.k > 0) return;
+  report_message("!i + j + k must be greater than zero.");
+  par.k = 102;
+}
+void begin_quad_or_skip() {
+  const int period = std::max(par.i + par.j + par.k, 1), m = par.par_Npoly % period;
+  if (m < par.i || m >= par.i + par.k) tube_quad.vertex.fill(tube_quad.vertex[0]);  // nothing is left to see
+  screen.begin_quad();
+}
+
+// Textures. The picture repeats as its component says.
+
+int texture_corner = 0;
+
+void begin_textured_quad() {
+  texture_corner = 0;
+  screen.begin_quad();
+}
+void begin_textured_loose_quad() {
+  texture_corner = 0;
+  begin_loose_quad();
+}
+void texture_vertex(const Vector3& v) {
+  if (program.graphics) {
+    const ComponentRecord& c = component_in_hand();
+    const int column = par.par_Npoly % par.nsegments + (texture_corner == 1 || texture_corner == 2),
+              row = ring_number() + (texture_corner >= 2);
+    glTexCoord2d(c.u_repeat * column / par.nsegments, c.v_repeat * row / std::max(tube_quad.rings, 1));
+    texture_corner = (texture_corner + 1) % 4;
+  }
+  screen.vertex(v);
+}
+
+// Light that comes from the beads.
+
+struct BeadLight {
+  double linear = 0, quadratic = 1, ambient = 0;
+  bool clamp = false;
+  double greatest_distance = 1000;
+};
+BeadLight bead_light;
+
+Colour SE_get_colour(const Vector3& normal, const Vector3& point) {
+  const ComponentRecord& own = component_in_hand();
+  Vector3 sum = bead_light.ambient * Vector3{own.red, own.green, own.blue};
+  for (int k = 0; k < link.component_count; ++k) {
+    const ComponentRecord& c = link.component[k];
+    double light = 0;
+    for (int b = c.first; b <= c.last; ++b) {
+      const Vector3 d = link.position[b] - point;
+      const double in_front = vec_dot(d, normal);
+      if (in_front <= 0) continue;
+      const double r2 = vec_length2(d), r = std::sqrt(r2);
+      light += in_front / r * (bead_light.linear * 0.5 / r + bead_light.quadratic / r2);
+    }
+    sum += par.value * light * Vector3{c.red, c.green, c.blue};
+  }
+  if (bead_light.clamp) sum = vec_min(sum, {1, 1, 1});
+  return {sum.x, sum.y, sum.z};
+}
+void draw_quad_in_bead_light() {
+  if (!program.graphics) return;
+  glDisable(GL_LIGHTING);
+  glBegin(GL_QUADS);
+  for (int i = 0; i < 4; ++i) {
+    const Colour c = SE_get_colour(tube_quad.normal[i], tube_quad.vertex[i]);
+    glColor3d(c.red, c.green, c.blue);
+    glVertex3dv(&tube_quad.vertex[i].x);
+  }
+  glEnd();
+  glEnable(GL_LIGHTING);
+}
+void set_SE_parameters(const CommandWords& line) {
+  const int n = line.count() - 1;
+  double* const factors[] = {&bead_light.linear, &bead_light.quadratic, &bead_light.ambient};
+  for (int i = 0; i < std::min(n, 3); ++i)
+    if (line.real(i + 2) >= 0) *factors[i] = line.real(i + 2);
+  if (n >= 4) bead_light.clamp = line.integer(5);
+  if (n >= 5) bead_light.greatest_distance = std::fabs(line.real(6));
+  output_textf(
+      "Rendering parameters set to:\nlinear = %f, quadratic = %f, ambient = %f,\nclamp = %d, maxdist = %.2f (not "
+      "used)\n",
+      bead_light.linear, bead_light.quadratic, bead_light.ambient, bead_light.clamp, bead_light.greatest_distance);
+}
+
+void cmask_command(const CommandWords& line) {
+  if (!program.graphics) return;
+  const CurrentWindow view(windows[kViewWindow].id);
+  const auto shown = [&](int i) -> GLboolean {
+    return line.count() == 0 || (i == 4 && line.count() == 3) || (line.integer(i) & 255) != 0;
+  };
+  glColorMask(shown(1), shown(2), shown(3), shown(4));
+  par.dirty = 1;
+}
+
+/// The hooks of the screen with another beginning for quads.
+PrimitiveTable screen_with(void (*begin_quad)()) {
+  PrimitiveTable hooks = screen;
+  hooks.begin_quad = begin_quad;
+  return hooks;
+}
+PrimitiveTable textured(void (*begin_quad)()) {
+  PrimitiveTable hooks = screen_with(begin_quad);
+  hooks.vertex = texture_vertex;
+  return hooks;
+}
+
+}  // namespace
+
+void register_surface_modes() {
+  const struct {
+    std::string_view name;
+    void (*begin_quad)();
+    bool broken = false;
+  } kWays[] = {{"bnormal", begin_coloured_quad<colour_rainbow>},
+               {"spectrum", begin_coloured_quad<colour_rainbow>},
+               {"cnormal", begin_coloured_quad<colour_full_circle>},
+               {"rnormal", begin_coloured_quad<colour_by_place>},
+               {"snormal", begin_coloured_quad<colour_by_distance>},
+               {"enormal", begin_coloured_quad<colour_by_angle>},
+               {"circ", begin_coloured_quad<colour_by_circulation>},
+               {"flat", begin_flat_quad},
+               {"hflat", begin_half_flat_quad},
+               {"broken", begin_loose_quad, true},
+               {"sbroken", begin_coloured_loose_quad<colour_full_circle>, true},
+               {"newbroken", begin_coloured_loose_quad<colour_scattered>, true}};
+  for (const auto& way : kWays)
+    register_draw_function({.name = way.name, .hooks = screen_with(way.begin_quad), .broken = way.broken});
+
+  register_draw_function({.name = "forces",
+                          .hooks = screen_with(begin_coloured_quad<colour_by_force>),
+                          .on_select = measure_largest_force});
+  register_draw_function(
+      {.name = "skipping", .hooks = screen_with(begin_quad_or_skip), .on_select = keep_period_positive});
+  register_draw_function(
+      {.name = "texture", .hooks = textured(begin_textured_quad), .on_select = [] { set_breakup_mode(1); }});
+  register_draw_function({.name = "tbroken", .hooks = textured(begin_textured_loose_quad), .broken = true});
+  register_draw_function(
+      {.name = "t2broken", .hooks = textured(begin_textured_loose_quad), .broken = true, .on_select = [] {
+         set_breakup_mode(2);
+       }});
+
+  PrimitiveTable edges = screen_with(begin_wire_quad), arrows = screen;
+  edges.end_quad = end_wire_quad;
+  arrows.end_quad = end_quad_with_arrow;
+  register_draw_function({.name = "dnormal", .hooks = edges});
+  register_draw_function({.name = "anormal", .hooks = arrows});
+  register_draw_function({.name = "SE",
+                          .hooks = quad_hooks(draw_quad_in_bead_light),
+                          .on_select = [] { par.background = 0; },
+                          .options = set_SE_parameters});
+  register_command("cmask", cmask_command);
+}
+
+}  // namespace vortikal
