@@ -4,13 +4,14 @@
 
 #include <GL/gl.h>
 
+#include "app/display.h"
 #include "command/command.h"
 #include "core/output.h"
 #include "core/parameters.h"
+#include "core/program.h"
 #include "core/strings.h"
 #include "render/appearance/colour.h"
 #include "render/draw/draw_knot.h"
-#include "render/specials/readouts.h"
 #include "render/specials/special_items.h"
 #include "render/specials/special_options.h"
 #include "render/view/camera.h"
@@ -27,16 +28,6 @@ struct Corner {
   PackedColour colour = 0;
 };
 std::array<Corner, 4> corners;
-
-void draw_backdrop() {
-  update_backdrop_corners();
-  glBegin(GL_POLYGON);
-  for (const Corner& corner : corners) {
-    gl_colour_packed(corner.colour);
-    glVertex3d(corner.place.x, corner.place.y, corner.place.z);
-  }
-  glEnd();
-}
 
 /// `drop ca red`, `drop pa 1 2 3`
 void drop_command(const CommandWords& line) {
@@ -71,6 +62,21 @@ void update_backdrop_corners() {
   for (int i = 0; i < 4; ++i) corners[i].place = view_unproject_base(places[i]);
 }
 
+void draw_backdrop() {
+  if (!program.graphics || !(special_modes & kSpecialBackdrop)) return;
+  update_backdrop_corners();
+  glPushAttrib(GL_ENABLE_BIT | GL_CURRENT_BIT | GL_DEPTH_BUFFER_BIT | GL_LIGHTING_BIT);
+  for (const GLenum feature : {GL_LIGHTING, GL_DEPTH_TEST, GL_BLEND, GL_FOG, GL_CULL_FACE}) glDisable(feature);
+  glShadeModel(GL_SMOOTH);
+  glBegin(GL_POLYGON);
+  for (const Corner& corner : corners) {
+    gl_colour_packed(corner.colour);
+    glVertex3d(corner.place.x, corner.place.y, corner.place.z);
+  }
+  glEnd();
+  glPopAttrib();
+}
+
 void reset_backdrop_colours() {
   const PackedColour below = special_greys() ? 0xff555555 : 0xff884422,
                      above = special_greys() ? 0xff292929 : 0xff330033;
@@ -79,7 +85,7 @@ void reset_backdrop_colours() {
 
 void register_backdrop() {
   register_command("drop,backdrop", drop_command);
-  register_readout(kSpecialBackdrop, draw_backdrop);
+  on_draw(DrawStep::Background, draw_backdrop);
 }
 
 }  // namespace vortikal

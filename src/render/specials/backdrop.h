@@ -7,7 +7,10 @@ void update_backdrop_corners();
 extern bool backdrop_follows_window;
 void reset_backdrop_colours();
 
-/// Registers the special item `backdrop`: a colour at each corner of the window, behind the scene.
+/// Fills the window with a colour at each corner, while the special item `backdrop` is shown. Part of every frame,
+/// right after the clearing, so that the scene may shine through.
+void draw_backdrop();
+
 void register_backdrop();
 
 }  // namespace vortikal

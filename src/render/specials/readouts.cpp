@@ -3,7 +3,6 @@
 #include <array>
 #include <numeric>
 #include <utility>
-#include <vector>
 
 #include <GL/gl.h>
 
@@ -20,6 +19,7 @@
 #include "dynamics/measures/shape_measures.h"
 #include "render/draw/draw_knot.h"
 #include "render/draw/kept_geometry.h"
+#include "render/specials/special_items.h"
 #include "render/specials/special_options.h"
 #include "render/view/camera.h"
 #include "render/view/trackball.h"
@@ -57,15 +57,6 @@ class RateMeter {
 RateMeter frame_rate, step_rate;
 
 std::array<std::string, 2> captions;
-
-struct Overlay {
-  SpecialItem item;
-  void (*draw)();
-};
-std::vector<Overlay>& overlays() {
-  static std::vector<Overlay> list;
-  return list;
-}
 
 /// Everything that values of the link's shape depend on.
 std::uint64_t shape_fingerprint() {
@@ -144,13 +135,7 @@ void draw_special_readouts() {
   glDisable(GL_LIGHTING);
   gl_colour_packed(special_colours.cole);
   draw_special_text(readout_line(), view_unproject_base(special_options.readout_position));
-  for (const Overlay& overlay : overlays())
-    if (special_modes & overlay.item) overlay.draw();
   glPopAttrib();
-}
-
-void register_readout(SpecialItem item, void (*draw)()) {
-  overlays().push_back({item, draw});
 }
 
 void set_overlay_captions(int which, const std::string& text) {

@@ -25,13 +25,13 @@ void register_specials_modules() {
   register_special_items();
   register_special_options();
   register_image_readers();
+  register_backdrop();
   register_background_image();
   register_axes_and_grid();
   register_labels();
   register_markers();
   register_utility_sphere();
   register_readouts();
-  register_backdrop();
   register_clip_plane();
   register_scene_strings();
   register_projection();
