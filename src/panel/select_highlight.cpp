@@ -19,6 +19,7 @@
 #include "render/draw/primitives.h"
 #include "render/draw/tube_geometry.h"
 #include "render/specials/special_items.h"
+#include "render/specials/special_options.h"
 #include "render/view/camera.h"
 
 namespace vortikal {
@@ -48,7 +49,7 @@ void draw_component_highlight(int component) {
   glPushAttrib(GL_ENABLE_BIT | GL_POLYGON_BIT);
   glDisable(GL_CULL_FACE);
   glPolygonMode(GL_FRONT_AND_BACK, GL_LINE);
-  gl_colour_packed(line_style.point_colour);
+  gl_colour_packed(special_colours.cols);
   ensure_draw_tables();
   const PrimitiveTable way = std::exchange(pfun, default_primitives());
   for (int b = c.first; b <= last_cylinder(c); ++b) {
