@@ -24,6 +24,8 @@ void* glut_font(int font) {
       return GLUT_BITMAP_TIMES_ROMAN_10;
     case 5:
       return GLUT_BITMAP_9_BY_15;
+    case 10:
+      return GLUT_BITMAP_HELVETICA_10;
     default:
       return GLUT_BITMAP_8_BY_13;
   }

@@ -1,0 +1,8 @@
+#pragma once
+
+namespace vortikal {
+
+/// `txt`: makes and manages the texts over the view.
+void register_txt_command();
+
+}  // namespace vortikal

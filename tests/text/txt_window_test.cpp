@@ -1,0 +1,91 @@
+#include <string>
+
+#include <gtest/gtest.h>
+
+#include "support/screen.h"
+
+namespace vortikal {
+namespace {
+
+/// Texts over the view, made by command and clicked with the mouse.
+class TxtWindow : public ::testing::Test {
+ protected:
+  TxtWindow() { screen.type("delete all\ntxt on\ntxt fill on"); }
+  int count(const std::string& what) {
+    const std::string list = screen.type("txt list");
+    int found = 0;
+    for (std::size_t at = 0; (at = list.find(what, at)) != std::string::npos; ++at) ++found;
+    return found;
+  }
+  Screen screen;
+};
+
+TEST_F(TxtWindow, ButtonsRunTheirCommandLines) {
+  screen.type("txt 20 -20 first \"echo one\"\ntxt 20 a second \"echo two\"\ntxt 20 a short x");
+  const auto click = [&](int x, int y) {
+    screen.click("Vortikal", x, y);
+    return screen.answer();
+  };
+  EXPECT_EQ(click(30, 17), "one\n");
+  EXPECT_EQ(click(30, 42), "two\n");  // 25 pixels below
+  EXPECT_EQ(click(30, 67), "");       // one letter is no command line
+  EXPECT_EQ(click(30, 92), "");
+  screen.drag("Vortikal", 30, 17, 30, 42);
+  EXPECT_EQ(screen.answer(), "");
+  EXPECT_EQ(screen.type("txt click FIRST"), "one\n");
+  EXPECT_EQ(screen.type("txt group all off\ntxt group 0"), "");
+  EXPECT_EQ(click(30, 17), "");
+}
+
+TEST_F(TxtWindow, OneButtonOfAGroupIsSelected) {
+  screen.type("txt select on\ntxt group g\ntxt 20 -20 a nop\ntxt 20 a b nop");
+  const auto selected = [&](const char* name) {
+    const std::string list = screen.type("txt list");
+    const std::size_t at = list.find(std::string(">") + name + "<");
+    int flags = 0;
+    std::sscanf(list.c_str() + list.find(')', at), ") %d", &flags);
+    return (flags & 0x8000) != 0;
+  };
+  screen.click("Vortikal", 25, 17);
+  EXPECT_TRUE(selected("a") && !selected("b"));
+  screen.click("Vortikal", 25, 42);
+  EXPECT_TRUE(!selected("a") && selected("b"));
+}
+
+TEST_F(TxtWindow, LabelsFollowBeadsAndVanishInTime) {
+  const Picture empty = screen.picture("Vortikal");
+  screen.type("txt bead 0 here");
+  EXPECT_EQ(different_pixels(empty, screen.picture("Vortikal")), 0);  // there is no bead yet
+  screen.type("txt expire 0\ntxt 20 20 gone");
+  while (count("gone")) screen.type("");
+  EXPECT_EQ(count("here"), 1);
+  screen.type("mode B\nunknot 5 6\ntxt xing 0\ntxt off");
+  const Picture without = screen.picture("Vortikal");
+  screen.type("txt on");
+  EXPECT_GT(different_pixels(without, screen.picture("Vortikal")), 50);
+}
+
+TEST_F(TxtWindow, CrossingsHaveLabels) {
+  screen.type("torus 2 3 40\ntxt xing 1\ndowker");
+  EXPECT_EQ(count("/1849920988: >-<"), 6);  // each passage shows the sign of its crossing
+  for (int passage = 1; passage <= 6; ++passage)
+    EXPECT_EQ(count("/1849920988: >" + std::to_string(passage) + "<"), 1) << passage;
+  screen.type("txt xing 0");
+  EXPECT_EQ(count("1849920988"), 0);
+}
+
+TEST_F(TxtWindow, MistakesAreTold) {
+  const std::pair<const char*, const char*> lines[] = {
+      {"txt init extra", "*** unknown option `init'\n"},
+      {"txt font 7", "*** invalid number, use from 0 to 6\n"},
+      {"txt pop", "nothing to pop\n"},
+      {"txt bead -1 x", "*** illegal value for bead number\n"},
+      {"txt bcomp -1 x", "*** illegal value for component number\n"},
+      {"txt click nobody", "*** no button with label `nobody' in group \n"},
+      {"txt centre\ntxt r 20 x", "*** option `r' not available for centre aligned txt objects\n"},
+      {"txt set name", "*** knot is not named\n"}};
+  for (const auto& [typed, answer] : lines) EXPECT_EQ(screen.type(typed), answer) << typed;
+}
+
+}  // namespace
+}  // namespace vortikal
