@@ -17,6 +17,7 @@ void register_measure_modules();
 void register_knotio_modules();
 void register_construct_modules();
 void register_text_modules();
+void register_tangle_modules();
 void register_panel_modules();
 void register_export_modules();
 void register_bridge_modules();

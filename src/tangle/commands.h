@@ -1,0 +1,7 @@
+#pragma once
+
+namespace vortikal {
+
+void register_tangle_commands();
+
+}  // namespace vortikal

@@ -1,0 +1,80 @@
+#include "tangle/rational.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <utility>
+
+#include "core/output.h"
+
+namespace vortikal {
+
+namespace {
+
+/// Errors of the calculator begin with '!', those of the solver don't.
+void complain(const FractionRules& rules, const std::string& text, bool error = true) {
+  if (rules.report) return rules.report(text.c_str());
+  report_message((error ? "!" : "") + text);
+}
+
+}  // namespace
+
+std::vector<int> fraction_expand(int p, int q, const FractionRules& rules) {
+  const bool negative = (p < 0) != (q < 0) && p != 0;
+  long a = std::labs(p), b = std::labs(q);
+  if (a == 0) return {0};
+  std::vector<int> terms;
+  if (b == 0) {
+    terms = {0, -1, 1};
+  } else {
+    for (long x = a, y = b; y != 0;) {
+      terms.push_back(int(x / y));
+      if (std::ssize(terms) > rules.most_terms) {
+        if (rules.too_many)
+          rules.too_many();
+        else
+          output_text("error\n");
+        return {};
+      }
+      x = std::exchange(y, x % y);
+    }
+    if (terms.size() % 2 == 0) {
+      if (terms.back() < 2) {
+        complain(rules, text_printf("FractionExpand (): mistake (alpha = %ld, beta = %ld)\n", a, b), false);
+        return {};
+      }
+      --terms.back();
+      terms.push_back(1);
+    }
+  }
+  if (negative)
+    for (int& term : terms) term = -term;
+  return terms;
+}
+
+std::optional<std::string> rational_to_tcalc_string(int p, int q, const FractionRules& rules) {
+  if (p == 0 && q == 0) {
+    complain(rules, "rational_to_tcalc_string () called with arguments (0,0)");
+    return {};
+  }
+  if (q == 0) return "i";
+  std::vector<int> terms = fraction_expand(p, q, rules);
+  if (terms.empty()) {
+    complain(rules, "rational_to_tcalc_string (): bad value for length");
+    return {};
+  }
+  const long below_zero = std::count_if(terms.begin(), terms.end(), [](int term) { return term < 0; });
+  const bool mirrored = 2 * below_zero > std::ssize(terms);
+  std::string text;
+  for (auto term = terms.rbegin(); term != terms.rend(); ++term) {
+    const int n = mirrored ? -*term : *term;
+    if (n == 0 && rules.zero_as_underscore)
+      text += '_';
+    else
+      text += n >= 0 && n <= 9 ? std::to_string(n) : "(" + std::to_string(n) + ")";
+    if (term != terms.rbegin()) text += '*';
+  }
+  if (mirrored) text += 'z';
+  return text;
+}
+
+}  // namespace vortikal

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+namespace vortikal {
+
+// Rational tangles p/q as continued fractions a0 + 1/(a1 + 1/(a2 + ...)) and as programs of the tangle calculator.
+
+/// What differs between the calculator and the solver.
+struct FractionRules {
+  int most_terms = 39;
+  void (*too_many)() = nullptr;                ///< null: prints "error"
+  void (*report)(const char* text) = nullptr;  ///< null: an ordinary message
+  bool zero_as_underscore = false;
+};
+
+/// An odd number of terms, all of one sign except for 1/0; empty after a message.
+std::vector<int> fraction_expand(int p, int q, const FractionRules& rules = {});
+/// "12*2*" for 7/3, "i" for 1/0; nothing after a message.
+std::optional<std::string> rational_to_tcalc_string(int p, int q, const FractionRules& rules = {});
+
+}  // namespace vortikal
