@@ -5,6 +5,7 @@
 namespace vortikal {
 
 LoadState load_state;
+HookList<int> before_load_hooks;
 
 namespace {
 std::multimap<int, KnotSection> sections;

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "core/bytes.h"
+#include "core/hooks.h"
 #include "core/link.h"
 
 namespace vortikal {
@@ -39,6 +40,8 @@ struct LoadState {
   std::unordered_map<std::string, std::size_t> meta_places;  ///< in `scene_meta`, by name
 };
 extern LoadState load_state;
+/// Called before a file is read into the link, for what other modules keep beside it.
+extern HookList<int> before_load_hooks;
 /// The component whose sections are being read; null after a message when none has begun.
 ComponentRecord* component_being_read();
 /// False after a message when a bead that was read lies nowhere, or so far out that sums of squares overflow.

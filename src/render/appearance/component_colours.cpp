@@ -10,6 +10,7 @@
 #include "render/appearance/colour.h"
 #include "render/appearance/colour_names.h"
 #include "render/appearance/gl_options.h"
+#include "render/specials/colour_palette.h"
 
 namespace vortikal {
 
@@ -146,6 +147,7 @@ const ColourOption kColourOptions[] = {
     {"auto", 1, colour_auto},
     {"off", 1, colour_off},
     {"on", 1, colour_on},
+    {"show", 1, show_colour_palette},
 };
 
 /// Prints the colours of all components, or of the one that is named.

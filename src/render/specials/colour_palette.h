@@ -1,9 +1,11 @@
 #pragma once
 
+#include "command/command.h"
+
 namespace vortikal {
 
-/// Shows every named colour as a block in a cube of red, green and blue. A click on one runs the user's alias
-/// `~clickOnColour` with its channels and name.
-void colour_palette_scene();
+/// `colour show`: replaces the scene by all named colours, as blocks in a cube of red, green and blue. A click on one
+/// runs the user's alias `~clickOnColour` with its channels and name.
+void show_colour_palette(const CommandWords& line);
 
 }  // namespace vortikal

@@ -18,6 +18,7 @@
 #include "render/specials/special_items.h"
 #include "render/specials/special_options.h"
 #include "render/specials/utility_sphere.h"
+#include "scenery/blocks.h"
 
 namespace vortikal {
 
@@ -41,6 +42,7 @@ void register_specials_modules() {
   register_coloured_beads();
   register_fog();
   register_extras_commands();
+  register_blocks();
 }
 
 }  // namespace vortikal

@@ -1,0 +1,66 @@
+#include "render/specials/colour_palette.h"
+
+#include <array>
+#include <string>
+#include <vector>
+
+#include "command/command.h"
+#include "command/language.h"
+#include "core/link.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "render/appearance/colour_names.h"
+#include "scenery/blocks.h"
+
+namespace vortikal {
+
+namespace {
+
+/// A tiny ring, which the mouse can find. The view shows what its component says for itself.
+bool add_ring(const Vector3& at) {
+  constexpr double kRadius = 0.1;
+  std::vector<Vector3> corners;
+  for (int i = 0; i < 3; ++i) corners.push_back(at + vec_from_cylindrical(kRadius, i * 2 * kPi / 3, 0));
+  return append_component(corners, true);
+}
+
+void colour_palette_scene() {
+  constexpr double kHalfSide = 10, kBlockSize = 0.4;
+  delete_all_components();
+  block_clear();
+  par.new_link = 0;
+  run_command({"select", "init"});
+  define_alias("~clickOnColour", "nop");  // until the user gives it a meaning
+  {
+    const ManyChanges one_refresh;
+    for (const auto& [name, red, green, blue] : colour_list()) {
+      const std::array channels{red / 255.0, green / 255.0, blue / 255.0};
+      const Vector3 place =
+          2 * kHalfSide * Vector3{channels[0], channels[1], channels[2]} - Vector3{kHalfSide, kHalfSide, kHalfSide};
+      block_add({name, place, {kBlockSize, kBlockSize, kBlockSize}, {channels[0], channels[1], channels[2]}});
+      if (!add_ring(place)) return;
+      const std::string rgb = text_printf("%d %d %d", red, green, blue);
+      run_command({"select", "action", std::to_string(link.component_count - 1), name + " " + rgb,
+                   "~clickOnColour " + rgb + " " + name});
+    }
+  }
+  run_command({"select", "on"});
+  par.sradius = 0.1;
+  if (is_command("txt")) run_command({"txt", "on"});
+  run_command({"mode", "s"});
+}
+
+}  // namespace
+
+void show_colour_palette(const CommandWords&) {
+  if (!program.graphics) return;
+  par.silent = 1;
+  par.vscale = 0.26;
+  const Vector3 from = vec_random_unit();
+  execute_commandf("rotate dir %f %f %f", from.x, from.y, from.z);
+  colour_palette_scene();
+  par.silent = 0;
+}
+
+}  // namespace vortikal
