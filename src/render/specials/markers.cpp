@@ -3,6 +3,7 @@
 #include <cmath>
 #include <cstdio>
 #include <sstream>
+#include <vector>
 
 #include <GL/gl.h>
 
@@ -22,10 +23,9 @@
 #include "render/specials/special_items.h"
 #include "render/specials/special_options.h"
 #include "render/view/camera.h"
+#include "tangle/holders.h"
 
 namespace vortikal {
-
-Slot<std::vector<TangleHolderMark>()> tangle_holder_marks;
 
 namespace {
 
@@ -113,15 +113,16 @@ void draw_tangle_holder_glyph() {
 
 void draw_tangle_holders() {
   glDisable(GL_CULL_FACE);
-  int number = 0;
-  for (const TangleHolderMark& holder : tangle_holder_marks()) {
+  for (std::size_t i = 0; i < tangle_holders.size(); ++i) {
+    const TangleHolder& holder = tangle_holders[i];
+    if (!holder.installed) continue;
     glPushMatrix();
     glTranslated(holder.centre.x, holder.centre.y, holder.centre.z);
-    glScaled(holder.size, holder.size, holder.size);
-    gl_mult_frame(holder.axes.u, holder.axes.v, holder.axes.w);
+    glScaled(holder.radius, holder.radius, holder.radius);
+    gl_mult_frame(holder.u, holder.v, holder.w);
     draw_tangle_holder_glyph();
     glColor3d(1, 1, 1);
-    draw_label_3d("`H" + std::to_string(number++), {0.6, 0, 0});
+    draw_label_3d("`H" + std::to_string(i), {0.6, 0, 0});
     glPopMatrix();
   }
 }
