@@ -70,13 +70,15 @@ void press(int x, int y) {
 }
 
 void release(int x, int y) {
-  if (hover_item.kind) run_click_callback(0);
+  const bool on_item = hover_item.kind;  // else the click has been called off
+  if (on_item) run_click_callback(0);
   const EditTool* tool = edit.tool;
   if (tool && tool->release) tool->release(x, y);
   drop_dragged_items();
   forget_hover_item();
+  set_view_cursor(0);
   edit.under_way = false;
-  run_click_callback(1);
+  if (on_item) run_click_callback(1);
   if (mode.restore_action) restore_edit_action();
   // Worms may bend as they like.
   if (!tool || tool->action == kPivotAction || !edit_made_link_unsafe()) return;
@@ -88,14 +90,13 @@ void release(int x, int y) {
 bool take_mouse(const MouseEvent& event) {
   if (event.button > GLUT_RIGHT_BUTTON) return false;  // the wheel
   mode.button_down = event.state == GLUT_DOWN;
-  if (!manipulating()) return false;
   const bool left = event.button == GLUT_LEFT_BUTTON;
-  if (edit.under_way) {
+  if (edit.under_way) {  // even if the mouse has got another task meanwhile
     if (left && event.state == GLUT_UP) release(event.x, event.y);
     redisplay_view();
     return true;
   }
-  if (event.state == GLUT_UP) return false;
+  if (event.state == GLUT_UP || !manipulating()) return false;
   find_hover_item(event.x, event.y);
   if (edit_settings.prohibit_unsafe) snapshot_store(kBefore);
   if (!left) forget_hover_item();

@@ -107,9 +107,6 @@ void change_length(int x, int) {
   link.position[link.next[pressed.index]] = length_drag.middle + half;
   knot_moved();
 }
-void end_length(int, int) {
-  set_view_cursor(0);
-}
 
 // Pulling a bead while the link relaxes. The spring's end moves in the plane through the bead that lies parallel to the
 // screen.
@@ -181,7 +178,7 @@ const EditTool kTools[] = {{kMoveAction, kStrand, start_moving, keep_moving, end
                            {kDeleteAction, kStrand, remember_press, stay_on_item, delete_item},
                            {kSplitAction, kCylinderItem, remember_press, stay_on_item, split_item},
                            {kLoopAction, kStrand, remember_press, nullptr, add_loop_here},
-                           {kLengthAction, kStrand, start_length, change_length, end_length},
+                           {kLengthAction, kStrand, start_length, change_length},
                            {kFlexAction, kBeadItem, nullptr, find_hover_item, flex_item},
                            {kPivotAction, kBeadItem, start_pivot, turn_worm, end_pivot},
                            {kPullAwayAction, kBeadItem, start_pulling, keep_pulling, end_pulling},

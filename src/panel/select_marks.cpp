@@ -61,17 +61,20 @@ void draw_shape(const Vector3& at, double size, const Tint& tint, void (*shape)(
   glPopMatrix();
 }
 void draw_mark(const Vector3& at, double size, const Tint& tint, void (*shape)()) {
-  draw_shape(at, size * select_scale, tint, shape);
+  draw_shape(at, outside_tubes(size * select_scale), tint, shape);
 }
 void draw_cylinder_mark(int bead, double radius, const Tint& tint) {
   use_tint(tint);
-  draw_wire_cylinder(link.position[bead], link.position[link.next[bead]], radius);
+  draw_wire_cylinder(link.position[bead], link.position[link.next[bead]], outside_tubes(radius));
 }
 double bead_mark_size() {
   return knot_drawing_mode & kBeadLayer ? 2 * par.bradius : cylinder_mark_size();
 }
 double cylinder_mark_size() {
   return std::max(2 * par.cradius, par.bradius);
+}
+double outside_tubes(double size) {
+  return knot_drawing_mode & kTubeLayer ? std::max(size, 1.4 * par.sradius) : size;
 }
 
 void add_info_line(const std::string& text) {

@@ -24,6 +24,8 @@ void draw_cylinder_mark(int bead, double radius, const Tint& tint);
 /// Sizes that stand out from beads and cylinders as they are shown.
 double bead_mark_size();
 double cylinder_mark_size();
+/// A size that is at least seen around smooth tubes, while they are shown. All marks have it.
+double outside_tubes(double size);
 
 /// Facts stand in the upper left corner, help in the middle below, where the user wants it.
 void add_info_line(const std::string& text);

@@ -116,10 +116,11 @@ void draw_hover_move() {
 
 /// A red cross that faces the viewer.
 void draw_deletion_cross(const Vector3& at) {
-  const double length = 3 * std::max(par.bradius, par.cradius), width = 0.05 * length;
+  const double length = outside_tubes(3 * std::max(par.bradius, par.cradius)), width = 0.05 * length;
   Vector3 right, up, towards;
   get_view_axes(right, up, towards);
-  const Vector3 a = (right + up) / std::sqrt(2), b = (up - right) / std::sqrt(2), centre = at + 0.2 * towards;
+  const Vector3 a = (right + up) / std::sqrt(2), b = (up - right) / std::sqrt(2),
+                centre = at + outside_tubes(0.2) * towards;
   use_tint(kHeld);
   glBegin(GL_QUADS);
   for (const auto& [along, across] : {std::pair{a, b}, {b, -a}}) {
@@ -151,7 +152,7 @@ void draw_hover_loop() {
   const LoopFrame loop = compute_loop_frame(hover_item);
   constexpr Tint kGreen{0.2, 1, 0.2};
   for (int i = 0; i < loop.beads; ++i) {
-    draw_mark(loop.bead(i), par.bradius, kGreen);
+    draw_shape(loop.bead(i), par.bradius * select_scale, kGreen, draw_wire_icosahedron);
     draw_marked_line(loop.bead(i), loop.bead(i + 1));
     draw_marked_line(loop.bead(i), loop.centre);
   }
