@@ -166,6 +166,18 @@ SliderLayout slider_layout(const PanelObject& object) {
           object.x + 2 + track, kValueWidth, object.x + 3 + track + kValueWidth};
 }
 
+void draw_panel_objects(unsigned panel, const PanelGrab& grab) {
+  for (PanelObject* object : visible_panel_objects()) {
+    if (object->hidden) continue;
+    if (const PanelSlider* slider = object->slider())
+      draw_slider(*object, *slider, grab);
+    else if (const PanelButton* button = object->button())
+      draw_button(*object, *button, grab, panel);
+    else
+      draw_radio(*object, *object->radio());
+  }
+}
+
 void draw_panel_page(unsigned panel, bool on, double angle, const PanelGrab& grab) {
   const WindowRecord& window = windows[kPanelWindow];
   dimmed = !on;
@@ -186,15 +198,7 @@ void draw_panel_page(unsigned panel, bool on, double angle, const PanelGrab& gra
   glTranslated(window.max_x / 2, window.max_y / 2, 0);
   glRotated(angle / kDegree, 0, 0, 1);
   glTranslated(-window.max_x / 2, -window.max_y / 2, 0);
-  for (PanelObject* object : visible_panel_objects()) {
-    if (object->hidden) continue;
-    if (const PanelSlider* slider = object->slider())
-      draw_slider(*object, *slider, grab);
-    else if (const PanelButton* button = object->button())
-      draw_button(*object, *button, grab, panel);
-    else
-      draw_radio(*object, *object->radio());
-  }
+  draw_panel_objects(panel, grab);
 }
 
 }  // namespace vortikal

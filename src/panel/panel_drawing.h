@@ -26,6 +26,8 @@ struct SliderLayout {
 };
 SliderLayout slider_layout(const PanelObject& object);
 
+/// The sliders, buttons and boxes alone, in panel units, wherever they shall be seen.
+void draw_panel_objects(unsigned panel, const PanelGrab& grab);
 /// Paints the page in the current window.
 void draw_panel_page(unsigned panel, bool on, double angle, const PanelGrab& grab);
 

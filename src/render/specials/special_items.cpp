@@ -6,6 +6,7 @@
 #include <GL/gl.h>
 
 #include "app/display.h"
+#include "app/windows.h"
 #include "command/command.h"
 #include "command/reset.h"
 #include "core/link.h"
@@ -13,6 +14,7 @@
 #include "core/program.h"
 #include "core/strings.h"
 #include "panel/main_panel.h"
+#include "panel/panel_drawing.h"
 #include "panel/panel_window.h"
 #include "render/draw/primitives.h"
 #include "render/specials/axes_and_grid.h"
@@ -79,6 +81,20 @@ std::vector<ItemDrawer>& item_drawers() {
 void draw_items(ItemLight light) {
   for (const ItemDrawer& drawer : item_drawers())
     if (drawer.light == light && special_modes & drawer.item) drawer.draw();
+}
+
+/// The control panel stands in the middle of the scene and turns with it.
+void draw_panel_in_scene() {
+  constexpr double kUnit = 0.05;  // of the panel, in units of the link
+  const WindowRecord& window = windows[kPanelWindow];
+  glPushAttrib(GL_DEPTH_BUFFER_BIT);
+  glDepthFunc(GL_LEQUAL);  // all its parts lie in one plane
+  glPushMatrix();
+  glScaled(kUnit, kUnit, kUnit);
+  glTranslated(-window.max_x / 2, -window.max_y / 2, 0);
+  draw_panel_objects(current_panel(), {});
+  glPopMatrix();
+  glPopAttrib();
 }
 
 void use_modes(SpecialModes modes) {
@@ -198,6 +214,7 @@ void register_special_items() {
   register_command("show", show_command);
   on_reset(ResetStep::Specials, [] { set_special_mode({}); });
   on_draw(DrawStep::SpecialItems, draw_special_items);
+  register_special_item(kSpecialPanel, ItemLight::Flat, draw_panel_in_scene);
   special_items = reinterpret_cast<int*>(&special_modes);
 }
 
