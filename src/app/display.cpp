@@ -27,6 +27,10 @@ void on_draw(DrawStep step, void (*function)()) {
   draw_steps.add(step, function);
 }
 
+void run_draw_steps(DrawStep first, DrawStep last) {
+  for (int step = int(first); step <= int(last); ++step) draw_steps.run_step(DrawStep(step));
+}
+
 void display_view() {
   if (!par.Drawing) return;
   if (!program.graphics) return draw_steps.run_step(DrawStep::Scene);

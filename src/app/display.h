@@ -26,6 +26,9 @@ enum class DrawStep {
 };
 void on_draw(DrawStep step, void (*function)());
 
+/// Runs the steps from one to another, for who draws a frame in parts.
+void run_draw_steps(DrawStep first, DrawStep last);
+
 /// Draws a frame of the view window at once. Without graphics only the Scene step runs.
 void display_view();
 /// Ends a frame and shows it: the pop-up menu, then the swap. For the displays of interaction modes, which call it

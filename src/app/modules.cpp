@@ -9,6 +9,7 @@ void register_all_modules() {
   register_draw_modules();
   register_view_modules();
   register_specials_modules();
+  register_effects_modules();
   register_dynamics_modules();
   register_measure_modules();
   register_knotio_modules();

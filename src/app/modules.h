@@ -12,6 +12,7 @@ void register_shell_commands();
 void register_draw_modules();
 void register_view_modules();
 void register_specials_modules();
+void register_effects_modules();
 void register_dynamics_modules();
 void register_measure_modules();
 void register_knotio_modules();

@@ -64,6 +64,10 @@ int connection_lost(Display*) {
 void choose_display_mode() {
   const unsigned basic = GLUT_RGBA | GLUT_DOUBLE | GLUT_DEPTH;
   unsigned mode = basic;
+  // Smooth edges, wherever the display can draw them.
+  glutSetOption(GLUT_MULTISAMPLE, 4);
+  glutInitDisplayMode(mode | GLUT_MULTISAMPLE);
+  if (glutGet(GLUT_DISPLAY_MODE_POSSIBLE)) mode |= GLUT_MULTISAMPLE;
   const struct {
     bool wanted;
     unsigned bit;

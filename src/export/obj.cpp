@@ -15,10 +15,12 @@
 #include "core/strings.h"
 #include "dynamics/measures/shape_measures.h"
 #include "render/appearance/gl_options.h"
+#include "render/draw/cross_sections.h"
 #include "render/draw/draw_function.h"
 #include "render/draw/draw_knot.h"
 #include "render/draw/swept_tube.h"
 #include "render/draw/tube_geometry.h"
+#include "render/draw/tube_mesh.h"
 
 namespace vortikal {
 
@@ -41,6 +43,7 @@ struct TubeMesh {
   int around = 0, along = 0, offset = 0;
   double twist = 0;
   std::vector<Vector3> points;
+  std::vector<int> end_triangles;  ///< of an open one; empty: its ends are one face each
 
   int rings() const { return int(points.size()) / around; }
 };
@@ -71,16 +74,20 @@ TubeMesh draw_tube(int component) {
     mesh.twist = par.twist;
     quads.push_back(tube_quad.vertex);
   });
+  if (xsection_lookup(mesh.component->cross_section)) {
+    if (!mesh.component->hidden()) mesh.end_triangles = emit_tube_mesh(component);
+    return mesh;
+  }
   knot_drawing_mode = kTubeLayer;
   draw_component_range = {component, component};
   draw_knot();
+  mesh.offset = smooth_tube_closing_offset();
   return mesh;
 }
 
 /// Empty for a component that isn't shown.
 TubeMesh make_mesh(int component) {
   TubeMesh mesh = draw_tube(component);
-  mesh.offset = smooth_tube_closing_offset();
   // The first ring stands on the old side of the first quads, every other on the new side of its own; the quads that
   // close the tube bring no new ring.
   const std::size_t ring = std::size_t(mesh.around), end = quads.size() - (mesh.component->closed ? ring : 0);
@@ -97,7 +104,12 @@ void add_face(std::string& out, std::initializer_list<int> indices) {
 /// `first` is the index of the mesh's first point.
 void add_faces(std::string& out, const TubeMesh& mesh, int first) {
   const int n = mesh.around, last = first + (mesh.rings() - 1) * n;
-  if (!mesh.component->closed) {
+  for (std::size_t i = 0; i < mesh.end_triangles.size(); i += 3) {
+    const int* corner = &mesh.end_triangles[i];
+    add_face(out, {first + corner[2], first + corner[1], first + corner[0]});
+    add_face(out, {last + corner[0], last + corner[1], last + corner[2]});
+  }
+  if (!mesh.component->closed && mesh.end_triangles.empty()) {
     // Flat ends, which look outwards.
     out += 'f';
     for (int k = n - 1; k >= 0; --k) out += ' ' + std::to_string(first + k);

@@ -6,6 +6,7 @@
 
 #include "core/link.h"
 #include "core/numbers.h"
+#include "core/output.h"
 #include "core/vector.h"
 #include "support/session.h"
 
@@ -87,6 +88,37 @@ TEST_F(ObjExport, SurfacesAreClosedFaceOutwardsAndHaveTheVolumeOfTheTube) {
   const Model rod = write();
   EXPECT_TRUE(rod.closed());
   EXPECT_NEAR(rod.volume() / (kPi * 0.25 * 10), 1, 0.01);
+}
+
+TEST_F(ObjExport, TubesHaveTheCrossSectionThatTheirComponentUses) {
+  // A star with ten corners, at the distances 10 and 4 by turns; its corners run with the clock.
+  std::string star;
+  double area = 0;
+  for (int i = 0; i < 10; ++i) {
+    const double angle = -kPi / 5 * i, r = i % 2 ? 4 : 10;
+    star += text_printf("%f %f 0\n", r * std::cos(angle), r * std::sin(angle));
+    area += 0.5 * 10 * 4 * std::sin(kPi / 5) / 100;
+  }
+  write_file("star.txt", star);
+  EXPECT_EQ(type("load star.txt\nxsect install star\nxsect install ab 0 1 2 10"),
+            "knot loaded from `star.txt'\nxsection `star' installed with 10 points\n"
+            "*** number of indices must be a multiple of three\n");
+  EXPECT_EQ(type("xsect list\nxsect use star 7"), "star: 10 points\n*** bad value of 7 for component number\n");
+
+  // Neither a closed tube, whose path turns about itself, nor the ends of an open one may have a hole.
+  type("ncurve=6\nsradius=0.5");
+  type("torus 2 3 200\nxsect use star 0");
+  Model knot = write();
+  EXPECT_TRUE(knot.closed());
+  double length = 0;
+  for (int i = 0; i < link.bead_count; ++i) length += vec_dist(link.position[i], link.position[link.next[i]]);
+  EXPECT_NEAR(knot.volume() / (0.25 * area * length), 1, 0.01);
+
+  type("delete all\nlua . p={} for i=0,20 do p[i+1]={x=0,y=0,z=i/2} end addComponentVX(p,false)\nxsect use star 0");
+  const Model rod = write();
+  EXPECT_TRUE(rod.closed());
+  EXPECT_NEAR(rod.volume() / (0.25 * area * 10), 1, 0.001);
+  type("xsect init\nncurve=3");
 }
 
 TEST_F(ObjExport, ComponentsAreGroupsWithMaterials) {

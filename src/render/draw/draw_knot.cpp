@@ -22,6 +22,7 @@
 #include "render/draw/shapes.h"
 #include "render/draw/swept_tube.h"
 #include "render/draw/tube_geometry.h"
+#include "render/effects/textures.h"
 #include "render/view/camera.h"
 
 namespace vortikal {
@@ -222,6 +223,7 @@ void draw_knot() {
   if (!component_resolution) ensure_draw_tables();
   if (link.bead_count == 0 && !shown(kFourDLayer)) return;
   par.npoly = 0;
+  const TexturedSurfaces texture;
   if (draw_graph_edges()) return;
 
   // Of these the first one that is on.

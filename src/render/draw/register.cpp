@@ -2,6 +2,7 @@
 #include "render/draw/beads.h"
 #include "render/draw/breakup.h"
 #include "render/draw/component_letters.h"
+#include "render/draw/cross_sections.h"
 #include "render/draw/display_functions.h"
 #include "render/draw/draw_function.h"
 #include "render/draw/draw_knot.h"
@@ -9,6 +10,7 @@
 #include "render/draw/radius_functions.h"
 #include "render/draw/surface_modes.h"
 #include "render/draw/trough.h"
+#include "render/draw/tube_mesh.h"
 
 namespace vortikal {
 
@@ -23,6 +25,8 @@ void register_draw_modules() {
   register_display_functions();
   register_component_letters();
   register_trough();
+  register_cross_sections();
+  register_tube_mesh();
 }
 
 }  // namespace vortikal

@@ -275,6 +275,11 @@ PrimitiveTable textured(void (*begin_quad)()) {
 
 }  // namespace
 
+const PrimitiveTable& textured_primitives() {
+  static const PrimitiveTable hooks = textured(begin_textured_quad);
+  return hooks;
+}
+
 void register_surface_modes() {
   const struct {
     std::string_view name;
@@ -300,8 +305,7 @@ void register_surface_modes() {
                           .on_select = measure_largest_force});
   register_draw_function(
       {.name = "skipping", .hooks = screen_with(begin_quad_or_skip), .on_select = keep_period_positive});
-  register_draw_function(
-      {.name = "texture", .hooks = textured(begin_textured_quad), .on_select = [] { set_breakup_mode(1); }});
+  register_draw_function({.name = "texture", .hooks = textured_primitives(), .on_select = [] { set_breakup_mode(1); }});
   register_draw_function({.name = "tbroken", .hooks = textured(begin_textured_loose_quad), .broken = true});
   register_draw_function(
       {.name = "t2broken", .hooks = textured(begin_textured_loose_quad), .broken = true, .on_select = [] {

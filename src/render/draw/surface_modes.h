@@ -1,6 +1,11 @@
 #pragma once
 
+#include "render/draw/primitives.h"
+
 namespace vortikal {
+
+/// Hooks of the screen that lay a picture around and along each component, as often as it says.
+const PrimitiveTable& textured_primitives();
 
 /// Registers the ways of `draw` that show tubes on the screen: loose pieces, colours along the strand, by place or by
 /// forces, flat shading, edges, textures, arrows, and the light of the beads in front.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <optional>
 #include <utility>
 
 #define GL_GLEXT_PROTOTYPES
@@ -81,6 +82,31 @@ Image shrink(const Image& picture, int factor) {
   return small;
 }
 
+/// A window with smooth edges holds several samples of each pixel. While this lives, reading gives their mean.
+class MeanOfSamples {
+ public:
+  MeanOfSamples(int width, int height) {
+    glGenFramebuffers(1, &frame_);
+    glGenRenderbuffers(1, &colour_);
+    glBindRenderbuffer(GL_RENDERBUFFER, colour_);
+    glRenderbufferStorage(GL_RENDERBUFFER, GL_RGBA8, width, height);
+    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, frame_);
+    glFramebufferRenderbuffer(GL_DRAW_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_RENDERBUFFER, colour_);
+    glBlitFramebuffer(0, 0, width, height, 0, 0, width, height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
+    glBindFramebuffer(GL_FRAMEBUFFER, frame_);
+  }
+  ~MeanOfSamples() {
+    glBindFramebuffer(GL_FRAMEBUFFER, 0);
+    glDeleteRenderbuffers(1, &colour_);
+    glDeleteFramebuffers(1, &frame_);
+  }
+  MeanOfSamples(const MeanOfSamples&) = delete;
+  MeanOfSamples& operator=(const MeanOfSamples&) = delete;
+
+ private:
+  GLuint frame_ = 0, colour_ = 0;
+};
+
 bool write_file(const std::string& name, const std::string& bytes) {
   OutputFile file(name);
   if (!file) return false;
@@ -98,6 +124,10 @@ Image grab_pixels(unsigned buffer, int width, int height) {
   glPixelStorei(GL_PACK_ALIGNMENT, 1);
   glFinish();
   glReadBuffer(buffer);
+  GLint samples = 0;
+  glGetIntegerv(GL_SAMPLES, &samples);
+  std::optional<MeanOfSamples> mean;
+  if (samples > 1) mean.emplace(width, height);
   glReadPixels(0, 0, width, height, GL_RGB, GL_UNSIGNED_BYTE, upside_down.samples.data());
   for (int y = 0; y < height; ++y) std::copy_n(upside_down.pixel(0, height - 1 - y), 3 * width, picture.pixel(0, y));
   return picture;
@@ -128,6 +158,11 @@ Image grab_other_window(int index) {
 }
 
 }  // namespace
+
+Image grab_view() {
+  const CurrentWindow current(windows[kViewWindow].id);
+  return grab_pixels(draw_unseen_frame());
+}
 
 int& image_squish() {
   return settings.squish;

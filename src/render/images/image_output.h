@@ -9,6 +9,8 @@ namespace vortikal {
 /// Reads the current window, or a part of it from the lower left corner, out of a GL buffer such as GL_FRONT. The rows
 /// go from the top down, as in files.
 Image grab_pixels(unsigned buffer, int width = 0, int height = 0);
+/// The view as it is now, whether it was shown already or not.
+Image grab_view();
 /// Writes what the chosen window shows, shrunk by a whole factor. False after a message.
 bool output_window_as_image(std::string_view name, ImageFormat format, int squish = 1);
 /// The factor by which the command `imgout` shrinks pictures.

@@ -1,0 +1,213 @@
+#include "render/draw/tube_mesh.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "core/link.h"
+#include "core/numbers.h"
+#include "core/strings.h"
+#include "render/appearance/component_colours.h"
+#include "render/appearance/materials.h"
+#include "render/draw/cross_sections.h"
+#include "render/draw/draw_knot.h"
+#include "render/draw/kept_geometry.h"
+#include "render/draw/primitives.h"
+#include "render/draw/swept_tube.h"
+#include "render/draw/tube_geometry.h"
+
+namespace vortikal {
+
+namespace {
+
+/// The outline in tube radii, against the clock. Each edge has a normal at both ends: that of its corner where the
+/// outline is round, its own where it has an edge.
+struct Outline {
+  std::vector<Vector3> points, start_normal, end_normal;
+  bool reversed = false;  ///< the points come in the other order than before
+};
+
+Outline make_outline(const std::vector<Vector3>& points) {
+  const int n = int(points.size());
+  Outline outline;
+  double area = 0;
+  for (int k = 0; k < n; ++k) {
+    const Vector3 &a = points[k], &b = points[(k + 1) % n];
+    area += a.x * b.y - a.y * b.x;
+    outline.points.push_back({0.1 * a.x, 0.1 * a.y, 0});
+  }
+  outline.reversed = area < 0;
+  if (outline.reversed) std::reverse(outline.points.begin(), outline.points.end());
+  std::vector<Vector3> edge_normal(n);
+  for (int k = 0; k < n; ++k) {
+    const Vector3 along = outline.points[(k + 1) % n] - outline.points[k];
+    edge_normal[k] = vec_unit({along.y, -along.x, 0});
+  }
+  constexpr double kRoundCorner = 0.7;  // cosine of the turn
+  for (int k = 0; k < n; ++k) {
+    const Vector3 &own = edge_normal[k], &before = edge_normal[(k + n - 1) % n], &after = edge_normal[(k + 1) % n];
+    outline.start_normal.push_back(vec_dot(own, before) > kRoundCorner ? vec_unit(own + before) : own);
+    outline.end_normal.push_back(vec_dot(own, after) > kRoundCorner ? vec_unit(own + after) : own);
+  }
+  return outline;
+}
+
+std::vector<Vector3> circle(int n) {
+  std::vector<Vector3> points;
+  for (int k = 0; k < n; ++k) points.push_back({10 * std::cos(2 * kPi * k / n), 10 * std::sin(2 * kPi * k / n), 0});
+  return points;
+}
+
+/// The centres of the rings, no two of them in one place. An open path ends in its outer beads.
+std::vector<Vector3> mesh_path(const ComponentRecord& c) {
+  std::vector<Vector3> path;
+  const auto add = [&](const Vector3& p) {
+    if (path.empty() || vec_dist2(p, path.back()) > 1e-18) path.push_back(p);
+  };
+  const int inner = c.closed ? 0 : 1, straight = std::max(par.ncurve / 2, 1);
+  const auto& at = link.position;
+  for (int j = 0; !c.closed && j < straight; ++j) add(vec_lerp(at[c.first], at[c.first + 1], 0.5 * j / straight));
+  for (int b = c.first + inner; b <= c.last - inner; ++b) {
+    const Vector3 &bead = at[b], start = vec_midpoint(at[link.prev[b]], bead),
+                  end = vec_midpoint(bead, at[link.next[b]]);
+    const Vector3 first = vec_lerp(start, bead, par.bezcpp), second = vec_lerp(end, bead, par.bezcpp);
+    for (int j = 0; j < par.ncurve; ++j) {
+      const double t = double(j) / par.ncurve, s = 1 - t;
+      add(s * s * s * start + 3 * t * s * s * first + 3 * t * t * s * second + t * t * t * end);
+    }
+  }
+  for (int j = 0; !c.closed && j <= straight; ++j) add(vec_lerp(at[c.last - 1], at[c.last], 0.5 + 0.5 * j / straight));
+  if (c.closed && path.size() > 1 && vec_dist2(path.front(), path.back()) < 1e-18) path.pop_back();
+  return path;
+}
+
+struct MeshRing {
+  Vector3 centre;
+  TubeFrame frame;
+  double radius;
+};
+
+/// Frames that turn with the component's twist. Along a closed path they come back to the first one: what is missing
+/// is spread over the whole length, so that no seam is seen.
+std::vector<MeshRing> mesh_rings(const ComponentRecord& c, const std::vector<Vector3>& path) {
+  const int n = int(path.size());
+  std::vector<MeshRing> rings(n);
+  std::vector<double> length(n + 1);
+  const auto direction = [&](int i) {  // across the bend at a point
+    const Vector3 &before = path[c.closed ? (i + n - 1) % n : std::max(i - 1, 0)],
+                  &after = path[c.closed ? (i + 1) % n : std::min(i + 1, n - 1)];
+    const Vector3 d = vec_unit(after - before);
+    return d == kOrigin ? vec_unit(path[i] - before) : d;
+  };
+  const double sradius = component_radii && c.radius != 0 ? c.radius : par.sradius;
+  TubeFrame frame = first_tube_frame(direction(0));
+  for (int i = 0; i < n; ++i) {
+    if (i > 0) frame = next_tube_frame(frame, direction(i - 1), direction(i));
+    const double wave = par.vcn == 0 ? 1 : 1 + par.vcA * std::cos(par.vcn * 2 * kPi * i / n + par.vcphi);
+    rings[i] = {path[i], frame, sradius * wave};
+    length[i + 1] = length[i] + vec_dist(path[i], path[(i + 1) % n]);
+  }
+  double turn = 0.0005 * c.twist;  // radians for each unit of length
+  if (c.closed && length[n] > 0) {
+    const TubeFrame end = next_tube_frame(frame, direction(n - 1), direction(0));
+    const double missing = std::atan2(vec_dot(end.u, rings[0].frame.v), vec_dot(end.u, rings[0].frame.u));
+    turn -= std::remainder(turn * length[n] + missing, 2 * kPi) / length[n];
+  }
+  for (int i = 0; i < n; ++i) {
+    const double angle = turn * length[i], cosine = std::cos(angle), sine = std::sin(angle);
+    const auto [u, v] = rings[i].frame;
+    rings[i].frame = {cosine * u + sine * v, cosine * v - sine * u};
+  }
+  return rings;
+}
+
+Vector3 to_space(const Vector3& p, const TubeFrame& frame) {
+  return p.x * frame.u + p.y * frame.v;
+}
+
+void emit_band(const Outline& outline, const MeshRing& old, const MeshRing& next) {
+  const int n = int(outline.points.size());
+  tube_quad.centre = old.centre;
+  for (int k = 0; k < n; ++k) {
+    const Vector3 &a = outline.points[k], &b = outline.points[(k + 1) % n], &start = outline.start_normal[k],
+                  &end = outline.end_normal[k];
+    tube_quad.vertex = {
+        old.centre + old.radius * to_space(a, old.frame), old.centre + old.radius * to_space(b, old.frame),
+        next.centre + next.radius * to_space(b, next.frame), next.centre + next.radius * to_space(a, next.frame)};
+    tube_quad.normal = {to_space(start, old.frame), to_space(end, old.frame), to_space(end, next.frame),
+                        to_space(start, next.frame)};
+    emit_tube_quad();
+  }
+}
+
+/// The flat end of an open tube; `outwards` is 1 at the end of the path and -1 at its start.
+void draw_cap(const Outline& outline, const std::vector<int>& triangles, const MeshRing& ring, int outwards) {
+  const PrimitiveTable& screen = default_primitives();
+  const Vector3 normal = outwards * vec_cross(ring.frame.u, ring.frame.v);
+  for (std::size_t i = 0; i + 2 < triangles.size(); i += 3) {
+    screen.normal(normal);
+    screen.begin_polygon();
+    for (int j : {0, 1, 2}) {
+      const int corner = triangles[i + std::size_t(outwards > 0 ? j : 2 - j)];
+      screen.vertex(ring.centre + ring.radius * to_space(outline.points[corner], ring.frame));
+    }
+    screen.end_polygon();
+  }
+}
+
+void draw_tube_meshes() {
+  static KeptGeometry kept(false);
+  colour_components_by_hue();
+  for (int k = 0; k < link.component_count; ++k) {
+    const ComponentRecord& c = link.component[k];
+    if (c.hidden()) continue;
+    par.scmode == 1 ? use_material(0) : set_material_colour("smoothtubes", c.red, c.green, c.blue);
+    Fingerprint shape;
+    for (int b = c.first; b <= c.last; ++b) shape.add(link.position[b]);
+    for (double x : {c.twist, c.radius, par.sradius, par.bezcpp, par.vcA, par.vcphi}) shape.add(x);
+    for (int i : {int(c.closed), int(component_radii), int(component_resolution), c.nseg, c.ncur, par.nsegments,
+                  par.ncurve, par.vcn, xsection_version(), int(hash_string(c.cross_section))})
+      shape.add(i);
+    kept.draw(k, shape, par.ncurve * par.nsegments * c.beads(), [k] { emit_tube_mesh(k); });
+  }
+  kept.trim(link.component_count);
+}
+
+}  // namespace
+
+std::vector<int> emit_tube_mesh(int component) {
+  const ComponentRecord& c = link.component[component];
+  if (c.beads() < 2) return {};
+  const int nsegments = par.nsegments, ncurve = par.ncurve;
+  if (component_resolution) par.nsegments = c.nseg, par.ncurve = c.ncur;
+  ensure_draw_tables();
+  const CrossSection* section = xsection_lookup(c.cross_section);
+  const Outline outline = make_outline(section ? section->points : circle(std::max(par.nsegments, 3)));
+  const std::vector<MeshRing> rings = mesh_rings(c, mesh_path(c));
+  par.nsegments = int(outline.points.size());  // the hooks count the quads of a ring by it
+  par.par_Npoly = 0;
+  tube_quad.component = component;
+  tube_quad.rings = int(rings.size());
+  for (std::size_t i = 1; i < rings.size() + c.closed; ++i) {
+    tube_quad.bead = std::min(c.first + int(i) / par.ncurve, c.last);
+    emit_band(outline, rings[i - 1], rings[i % rings.size()]);
+  }
+  std::vector<int> triangles;
+  if (!c.closed && !rings.empty()) {
+    if (section) triangles = section->triangles;
+    if (triangles.empty())
+      triangles = triangulate_polygon(outline.points);
+    else if (outline.reversed)
+      for (int& index : triangles) index = int(outline.points.size()) - 1 - index;
+    draw_cap(outline, triangles, rings.front(), -1);
+    draw_cap(outline, triangles, rings.back(), 1);
+  }
+  par.nsegments = nsegments, par.ncurve = ncurve;
+  return triangles;
+}
+
+void register_tube_mesh() {
+  register_draw_layer(kTubeMeshLayer, draw_tube_meshes);
+}
+
+}  // namespace vortikal

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "core/vector.h"
+
+namespace vortikal {
+
+// The view for two eyes: in red and cyan for coloured glasses (`anaglyph`), side by side, or on a stereo display.
+
+/// Some way of stereo is on.
+bool stereo_on();
+/// Places the viewer, for a flying camera; until the window changes.
+void stereo_set_eye(const Vector3& eye, const Vector3& direction, const Vector3& up);
+
+void register_stereo();
+
+}  // namespace vortikal

@@ -1,0 +1,267 @@
+#include "render/effects/textures.h"
+
+#include <algorithm>
+#include <array>
+#include <utility>
+
+#include <GL/gl.h>
+
+#include "app/windows.h"
+#include "command/command.h"
+#include "command/reset.h"
+#include "core/files.h"
+#include "core/link.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "core/strings.h"
+#include "dynamics/measures/shape_measures.h"
+#include "platform/gl_objects.h"
+#include "platform/picture_encoder.h"
+#include "render/appearance/colour.h"
+#include "render/draw/primitives.h"
+#include "render/draw/surface_modes.h"
+#include "render/images/image_output.h"
+#include "render/images/image_readers.h"
+
+namespace vortikal {
+
+namespace {
+
+constexpr int kLargestSide = 8192;
+
+enum class Coordinates { Normal, Object, Eye, Environment };
+
+struct TextureSettings {
+  bool on = false, save_pictures = false;
+  Coordinates coordinates = Coordinates::Environment;
+  GLint application = GL_MODULATE;
+  double alpha_scale = 1;
+  int u_repeat = 0, v_repeat = 0;
+};
+TextureSettings settings;
+Image shown;  ///< rows from the bottom
+WindowTexture texture;
+
+// The picture that `teximage` paints, row 0 at the bottom.
+Image painted;
+bool was_painted = false;
+
+void generate(GLint mode) {
+  for (const auto& [coordinate, feature] : {std::pair(GL_S, GL_TEXTURE_GEN_S), {GL_T, GL_TEXTURE_GEN_T}}) {
+    glTexGeni(coordinate, GL_TEXTURE_GEN_MODE, mode);
+    glEnable(feature);
+  }
+}
+
+void texture_apply_modes() {
+  glTexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, settings.application);
+  switch (settings.coordinates) {
+    case Coordinates::Normal:
+      return;
+    case Coordinates::Object:
+      return generate(GL_OBJECT_LINEAR);
+    case Coordinates::Eye:
+      return generate(GL_SPHERE_MAP);
+    case Coordinates::Environment:
+      return generate(GL_EYE_LINEAR);
+  }
+}
+
+void show_picture(Image picture) {
+  if (picture.width == 0) return report_message("!Attempt to bind null texture!");
+  output_textf("%d %d\n", picture.width, picture.height);
+  shown = std::move(picture);
+  texture.invalidate();
+  if (settings.coordinates == Coordinates::Normal) texture_set_repeats(settings.u_repeat, settings.v_repeat);
+  if (settings.save_pictures) write_whole_file("texture.ppm", encode_picture(shown, ImageFormat::Ppm));
+  redisplay_view();
+}
+
+void texture_load_image(const std::string& name) {
+  auto picture = has_extension(".pix", name)   ? pix_read_rgb(name)
+                 : has_extension(".pam", name) ? load_pam(name, false, settings.alpha_scale)
+                                               : read_raw_pnm(add_extension(".ppm", name));
+  if (picture) show_picture(std::move(*picture));
+}
+
+// The options of `texture`.
+
+void make_checkerboard(const CommandWords& line) {
+  int width = 128, height = 128;
+  if (line.count() == 2) width = height = line.integer(2);
+  if (line.count() == 3) width = line.integer(2), height = line.integer(3);
+  if (std::min(width, height) < 1 || std::max(width, height) > kLargestSide)
+    return report_messagef("Values of %d for width and/or %d for height are absurd.", width, height);
+  if (par.verbose) output_textf("Making a checkerboard texture of size %dx%d pixels.\n", width, height);
+  Image board(width, height, 3);
+  for (int y = 0; y < height; ++y)
+    for (int x = 0; x < width; ++x) std::fill_n(board.pixel(x, y), 3, (x ^ y) & 8 ? 255 : 0);
+  show_picture(std::move(board));
+}
+
+void take_view(const CommandWords&) {
+  const Image seen = grab_view();
+  Image picture(seen.width, seen.height, seen.channels);
+  for (int y = 0; y < seen.height; ++y)
+    std::copy_n(seen.pixel(0, y), seen.width * seen.channels, picture.pixel(0, seen.height - 1 - y));
+  show_picture(std::move(picture));
+}
+
+void reset_texture(const CommandWords&) {
+  settings.on = false;
+  settings.coordinates = Coordinates::Environment;
+  settings.application = GL_MODULATE;
+}
+
+void toggle_saving(const CommandWords&) {
+  settings.save_pictures = !settings.save_pictures;
+  output_text(settings.save_pictures ? "Will save PPM file.\n" : "Will not save PPM file.\n");
+}
+
+void choose_application(const CommandWords& line) {
+  constexpr std::pair<std::string_view, GLint> kWays[] = {
+      {"decal", GL_DECAL}, {"modulate", GL_MODULATE}, {"blend", GL_BLEND}, {"replace", GL_REPLACE}};
+  for (const auto& [word, way] : kWays)
+    if (match_abbrev(line.word(2), word)) return void(settings.application = way);
+  report_messagef("!unknown texture application mode `%s'", line.word(2).c_str());
+  output_text("choose from: decal modulate blend replace\n");
+}
+
+bool choose_coordinates(const std::string& name) {
+  constexpr std::pair<std::string_view, Coordinates> kWays[] = {{"environment", Coordinates::Environment},
+                                                                {"normal", Coordinates::Normal},
+                                                                {"eye", Coordinates::Eye},
+                                                                {"object", Coordinates::Object}};
+  for (const auto& [word, way] : kWays) {
+    if (!match_abbrev(name, word)) continue;
+    settings.coordinates = way;
+    if (way == Coordinates::Normal) texture_set_repeats(settings.u_repeat, settings.v_repeat);
+    return true;
+  }
+  report_messagef("!unknown texture mode `%s'", name.c_str());
+  output_text("choose from: environment normal eye object\n");
+  return false;
+}
+
+void set_repeats(const CommandWords& line) {
+  settings.u_repeat = line.integer(2), settings.v_repeat = line.integer(3);
+  texture_set_repeats(settings.u_repeat, settings.v_repeat);
+}
+
+void texture_command(const CommandWords& line) {
+  if (!program.graphics) return;
+  constexpr struct {
+    std::string_view word;
+    void (*run)(const CommandWords&);
+  } kOptions[] = {{"checker", make_checkerboard},
+                  {"view", take_view},
+                  {"off", [](const CommandWords&) { settings.on = false; }},
+                  {"on", [](const CommandWords&) { settings.on = true; }},
+                  {"reset", reset_texture},
+                  {"write", toggle_saving},
+                  {"appmode", choose_application},
+                  {"mode", [](const CommandWords& words) { choose_coordinates(words.word(2)); }},
+                  {"repeat", set_repeats},
+                  {"alpha", [](const CommandWords& words) { settings.alpha_scale = words.real(2); }}};
+  const CurrentWindow view(windows[kViewWindow].id);
+  redisplay_view();
+  for (const auto& option : kOptions)
+    if (match_abbrev(line.word(1), option.word)) return option.run(line);
+  if (line.count() == 1) return texture_load_image(line.word(1));
+  if (line.count() != 2) return report_message("!inappropriate use of `texture' command!");
+  if (choose_coordinates(line.word(1))) texture_load_image(line.word(2));
+}
+
+// `teximage`.
+
+void new_painting(const CommandWords& line) {
+  if (line.count() != 3 || !line.numeric(2, 3)) return;
+  const int width = line.integer(2), height = line.integer(3);
+  if (width < 5 || height < 5 || double(width) * height > 10'000'000) return report_message("!one or more bad values!");
+  painted = Image(width, height, 3);
+  if (par.verbose >= 3) output_textf("`texi' texture image set to size %dx%d\n", width, height);
+}
+
+/// row R [R2] COLOUR, row R [R2] RED GREEN BLUE
+void paint_rows(const CommandWords& line) {
+  const int words = line.count() - 1;  // behind "row"
+  if (words < 2 || words > 5) return;
+  const bool range = words == 3 || words == 5;
+  const auto [low, high] = std::minmax({line.integer(2), line.integer(range ? 3 : 2)});
+  std::array<std::uint8_t, 3> colour{};
+  const int first = range ? 4 : 3;
+  if (words >= 4) {
+    for (int i = 0; i < 3; ++i) colour[i] = std::uint8_t(line.integer(first + i));
+  } else {
+    const auto spec = parse_colour_spec(line.word(first));
+    if (!spec) return;
+    colour = {std::uint8_t(spec->red), std::uint8_t(spec->green), std::uint8_t(spec->blue)};
+  }
+  if (low < 0 || high >= painted.height)
+    return report_messagef("!a bad value found (%d) for row number", low < 0 ? low : high);
+  if (par.verbose >= 3)
+    output_textf("setting row %d to %d to colour (%d, %d, %d)\n", low, high, colour[0], colour[1], colour[2]);
+  for (int y = low; y <= high; ++y)
+    for (int x = 0; x < painted.width; ++x) std::copy_n(colour.data(), 3, painted.pixel(x, y));
+  was_painted = true;
+}
+
+void apply_painting() {
+  if (!was_painted || !program.graphics) return;
+  settings.coordinates = Coordinates::Normal;
+  settings.u_repeat = settings.v_repeat = 1;
+  show_picture(painted);
+}
+
+void teximage_command(const CommandWords& line) {
+  const std::string& word = line.word(1);
+  if (word == "new") return new_painting(line);
+  if (word == "row") return paint_rows(line);
+  if (word == "apply") return apply_painting();
+  if (word == "write" && painted.width > 0) write_whole_file("a.ppm", encode_picture(painted, ImageFormat::Ppm));
+}
+
+}  // namespace
+
+TexturedSurfaces::TexturedSurfaces() : on_(program.graphics && settings.on && shown.width > 0), laid_along_(false) {
+  if (!on_) return;
+  glPushAttrib(GL_TEXTURE_BIT | GL_ENABLE_BIT);
+  texture.bind([] { make_texture(shown); });
+  for (const GLenum side : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T}) glTexParameteri(GL_TEXTURE_2D, side, GL_REPEAT);
+  texture_apply_modes();
+  glEnable(GL_TEXTURE_2D);
+  laid_along_ = settings.coordinates == Coordinates::Normal && pfun == default_primitives();
+  if (!laid_along_) return;
+  pfun = textured_primitives();
+  const auto is_new = [](const ComponentRecord& c) { return c.u_repeat == 0; };
+  if (std::any_of(link.component.begin(), link.component.begin() + link.component_count, is_new))
+    texture_set_repeats(settings.u_repeat, settings.v_repeat);
+}
+TexturedSurfaces::~TexturedSurfaces() {
+  if (laid_along_) pfun = default_primitives();
+  if (on_) glPopAttrib();
+}
+
+void texture_set_repeats(int around, int along) {
+  const double u = around == -1 ? par.nsegments : around == 0 ? 4 : around;
+  for (int k = 0; k < link.component_count; ++k) {
+    ComponentRecord& c = link.component[k];
+    c.u_repeat = u;
+    c.v_repeat = along == -1  ? double(c.beads()) * par.ncurve
+                 : along == 0 ? round_to_int(u * component_edge_stats(k).total / (2 * kPi * par.cyl_rad))
+                              : along;
+    if (par.Debug) output_textf("Component #%d: u_repeat = %f, v_repeat = %f\n", k, c.u_repeat, c.v_repeat);
+  }
+}
+
+void register_textures() {
+  register_command("teximage", teximage_command);
+  register_command("texture,tex", texture_command);
+  on_reset(ResetStep::Textures, [] {
+    settings.alpha_scale = 1;
+    settings.on = false;
+  });
+}
+
+}  // namespace vortikal
