@@ -1,6 +1,7 @@
 #include "app/help.h"
 
 #include <algorithm>
+#include <cstring>
 #include <filesystem>
 
 #include <GL/freeglut.h>
@@ -90,6 +91,21 @@ const Topic* find_topic(const std::vector<HelpFile>& files, const std::string& w
   return other_case ? other_case : abbreviated;
 }
 
+/// Joins the lines of a paragraph that were broken only because the file is no wider, since the window breaks them
+/// itself.
+std::string without_breaks(const std::string& text) {
+  constexpr std::size_t kFileWidth = 70;
+  const auto running = [](const std::string& line) { return !line.empty() && !std::strchr(" >#", line[0]); };
+  std::string out, before;
+  for (const std::string& line : string_split(text, "\n", false)) {
+    const bool broken = running(line) && running(before) && before.size() + 1 + line.find(' ') > kFileWidth;
+    if (!out.empty()) out += broken ? ' ' : '\n';
+    out += line;
+    before = line;
+  }
+  return out;
+}
+
 // The help window.
 
 TextView text_shown;
@@ -148,7 +164,8 @@ void show_help_text(const std::string& title, const std::string& text) {
       open_window(kHelpWindow, "Vortikal Help", window_place(kHelpWindow),
                   {.display = draw_window, .mouse = mouse, .motion = motion, .keyboard = keyboard, .special = special});
   text_shown.clear();
-  for (std::string line : string_split((title.empty() ? "" : "# " + title + "\n") + text, "\n", false)) {
+  const std::string all = (title.empty() ? "" : "# " + title + "\n") + text;
+  for (std::string line : string_split(in_window ? without_breaks(all) : all, "\n", false)) {
     const Ink ink = line.starts_with("# ") ? Ink::Heading : line.starts_with("> ") ? Ink::Typed : Ink::Text;
     if (ink == Ink::Heading) line.erase(0, 2);
     if (ink == Ink::Typed) line.replace(0, 2, "    ");

@@ -12,10 +12,13 @@
 #include <poll.h>
 #include <unistd.h>
 
+#include "app/command_window.h"
 #include "app/modes.h"
+#include "app/startup.h"
 #include "app/timers.h"
 #include "app/windows.h"
 #include "command/command.h"
+#include "core/output.h"
 #include "core/program.h"
 #include "core/time.h"
 
@@ -34,7 +37,9 @@ struct Event {
 std::deque<Event> events;
 bool woken = false;
 bool pumping = false;
-volatile std::sig_atomic_t signalled = 0;
+constexpr int kSignals[] = {SIGINT, SIGTERM, SIGHUP};
+volatile std::sig_atomic_t signalled = 0;  // Ctrl-C, or the end
+volatile std::sig_atomic_t end_wanted = 0;
 
 struct {
   bool wanted = false;
@@ -48,8 +53,9 @@ Display* display() {
   return connection;
 }
 
-void interrupt_signal(int) {
+void take_signal(int number) {
   signalled = 1;
+  if (number != SIGINT) end_wanted = 1;
   request_user_interrupt();
 }
 
@@ -88,6 +94,13 @@ void flush_answers() {
   std::fflush(stdout);
 }
 
+/// Somebody who types in a terminal sees when the program listens.
+void ask_terminal() {
+  if (!input.wanted || program.graphics || !::isatty(STDIN_FILENO) || !::isatty(STDOUT_FILENO)) return;
+  if (program.running) std::fputs(prompt().c_str(), stdout);
+  std::fflush(stdout);
+}
+
 /// Runs the lines that have come in; what the user did in the windows before them comes first.
 void run_input_lines() {
   char piece[65536];
@@ -101,29 +114,33 @@ void run_input_lines() {
     answer_windows();
     handle_events();
   }
+  if (input.ended && !input.waiting.empty()) input.waiting += '\n';
   std::size_t start = 0;
   for (std::size_t end; program.running && (end = input.waiting.find('\n', start)) != std::string::npos;
        start = end + 1) {
-    execute_typed_line(std::string_view(input.waiting).substr(start, end - start));
+    const std::string line = input.waiting.substr(start, end - start);
+    if (shell_options.echo) output_text(prompt() + line + "\n");
+    execute_typed_line(line);
     run_due_commands();
     pump();
+    handle_events();
     // In a terminal Ctrl-C stops a line; a prepared input is stopped as a whole.
-    if (signalled && !::isatty(STDIN_FILENO)) program.running = false;
+    if (end_wanted || (signalled && !::isatty(STDIN_FILENO))) program.running = false;
     signalled = 0;
   }
   input.waiting.erase(0, start);
-  if (input.ended && program.running && !input.waiting.empty()) execute_typed_line(input.waiting);
   flush_answers();
   if (input.ended) program.running = false;
+  ask_terminal();
 }
 
 /// Sleeps until a window, a timer, the user's Ctrl-C or, with true as the answer, standard input wants something.
 bool wait(double seconds) {
-  // The signal is let in only while sleeping, so that none is missed between the question and the sleep.
-  sigset_t interrupt, before;
-  sigemptyset(&interrupt);
-  sigaddset(&interrupt, SIGINT);
-  ::sigprocmask(SIG_BLOCK, &interrupt, &before);
+  // Signals are let in only while sleeping, so that none is missed between the question and the sleep.
+  sigset_t taken, before;
+  sigemptyset(&taken);
+  for (int number : kSignals) sigaddset(&taken, number);
+  ::sigprocmask(SIG_BLOCK, &taken, &before);
   pollfd sources[] = {{input.wanted ? STDIN_FILENO : -1, POLLIN, 0},
                       {display() ? ConnectionNumber(display()) : -1, POLLIN, 0}};
   if (display() && XPending(display())) seconds = 0;
@@ -163,7 +180,8 @@ void run_main_loop(bool standard_input) {
   input.wanted = standard_input;
   program.main_loop = program.graphics;
   pump_window_events = pump;
-  std::signal(SIGINT, interrupt_signal);
+  for (int number : kSignals) std::signal(number, take_signal);
+  ask_terminal();
   while (program.running) {
     woken = false;
     answer_windows();
@@ -173,7 +191,7 @@ void run_main_loop(bool standard_input) {
     const bool idle = run_idle_work();
     if (!program.running) break;
     if (idle && signalled) stop_idle_work();
-    if (handled || due || idle) signalled = 0;
+    if (handled || due || idle) signalled = end_wanted;
     if (wait(handled || due || idle || woken ? 0 : seconds_to_next_command())) run_input_lines();
   }
   program.main_loop = false;

@@ -6,7 +6,6 @@
 #include <optional>
 
 #include <pwd.h>
-#include <sys/stat.h>
 #include <unistd.h>
 
 #include "app/command_window.h"
@@ -45,6 +44,10 @@ std::string find_vortikal_home() {
 
 namespace {
 
+void set_wanted_parameters() {
+  for (const std::string& line : shell_options.parameters) execute_command(line);
+}
+
 /// Once for every version: what is new.
 void schedule_upgrade_script() {
   const std::string version = version_text() + "\n", marker = "&whats-new";
@@ -74,8 +77,9 @@ void start_program_core() {
   const char* named_host = std::getenv("HOSTNAME");
   program.host = named_host ? named_host : host;
   program.host = program.host.substr(0, program.host.find('.'));
-  const char* user_home = std::getenv("HOME");
   const char* user = std::getenv("USER");
+  const char* user_home = std::getenv("HOME");
+  if (const passwd* account = ::getpwuid(::getuid()); !user_home && account) user_home = account->pw_dir;
   program.user = user ? user : "";
   program.preferences = std::string(user_home ? user_home : ".") + "/.Vortikal";
   program.home = find_vortikal_home();
@@ -90,7 +94,7 @@ int run_vortikal(const std::vector<std::string>& options) {
   elapsed_seconds();  // the program's clock starts
   if (const std::optional<int> status = read_options(options)) return *status;
   start_program_core();
-  for (const std::string& line : shell_options.parameters) execute_command(line);
+  set_wanted_parameters();
   if (const std::string& folder = shell_options.folder; !folder.empty() && ::chdir(folder.c_str()) != 0)
     report_messagef("!can't enter the folder `%s'", folder.c_str());
 
@@ -100,7 +104,11 @@ int run_vortikal(const std::vector<std::string>& options) {
   }
   open_preferences_folder();
   run_startup_files();
-  if (program.graphics) open_other_windows();
+  set_wanted_parameters();  // what was asked for at the start holds over the files
+  if (program.graphics)
+    open_other_windows();
+  else if (::isatty(STDIN_FILENO) && ::isatty(STDOUT_FILENO))
+    output_text(version_text() + ". Type `help' for help.\n");
   if (const std::string& line = shell_options.command; !line.empty()) tfunction_schedule(line, 0);
   run_main_loop(shell_options.standard_input || !program.graphics);
   exit_program(0);

@@ -46,7 +46,7 @@ struct WindowHandlers {
   void (*keyboard)(unsigned char key, int x, int y) = nullptr;
   void (*keyboard_up)(unsigned char key, int x, int y) = nullptr;
   void (*special)(int key, int x, int y) = nullptr;
-  void (*close)() = nullptr;  ///< the window is gone already
+  void (*close)() = nullptr;  ///< by the user; the window is gone already
 };
 /// Opens a window of the table, or shows it again when it is open. False without graphics.
 bool open_window(int index, const std::string& title, const WindowPlace& place, const WindowHandlers& handlers);
@@ -85,7 +85,8 @@ void set_prompt(const std::string& text);
 /// Shows a text of the installation in the help window.
 void show_help_text(const std::string& title, const std::string& text);
 
-// Text in the current window. Fonts: 1 Helvetica 12, 2 Helvetica 18, 3 Times 24, 4 Times 10, 5 9 x 15, others 8 x 13.
+// Text in the current window. Fonts: 1 Helvetica 12, 2 Helvetica 18, 3 Times 24, 4 Times 10, 5 9 x 15, 10 Helvetica
+// 10, others 8 x 13.
 
 void draw_text(const std::string& text, const Vector3& at);  ///< in the font that `font` chose
 void draw_text_font(int font, const std::string& text, const Vector3& at);

@@ -8,8 +8,10 @@
 #include "app/startup.h"
 #include "command/command.h"
 #include "command/parameters.h"
+#include "core/files.h"
 #include "core/numbers.h"
 #include "core/output.h"
+#include "core/program.h"
 
 namespace vortikal {
 
@@ -22,12 +24,14 @@ Session::Session() : old_folder_(fs::current_path()) {
   ::setenv("HOME", folder_.c_str(), 1);
   static const bool started = (start_program_core(), true);
   (void)started;
+  program.preferences = folder_ + "/.Vortikal";
   type("delete all\nreset");
   seed_random(1);
 }
 Session::~Session() {
   fs::current_path(old_folder_);
   fs::remove_all(folder_);
+  remove_temporary_folder();
 }
 
 std::string Session::type(const std::string& lines) {
