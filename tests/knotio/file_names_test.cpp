@@ -94,7 +94,7 @@ TEST_F(FileNames, MarksInNamesAndEndings) {
   EXPECT_TRUE(fs::exists("n4.k"));
   EXPECT_EQ(read_file("m4.txt").substr(0, 6), "0 0 0\n");
   EXPECT_EQ(type("save x nonsense"), "*** unknown option, nothing saved\n");
-  EXPECT_EQ(type("save x 21"), "*** bad value (21) for save format\n");
+  EXPECT_EQ(type("save x 99"), "*** bad value (99) for save format\n");
   EXPECT_FALSE(fs::exists("x"));
   type("save x.k;save -a x.k char");
   const std::string both = read_file("x.k");
