@@ -9,6 +9,8 @@
 #include "panel/dynamics_page.h"
 #include "panel/export_page.h"
 #include "panel/panel_window.h"
+#include "panel/sketch_mode.h"
+#include "panel/sketch_page.h"
 #include "panel/surface_page.h"
 
 namespace vortikal {
@@ -86,6 +88,8 @@ void register_panel_pages() {
   register_surface_page();
   register_constructions_page();
   register_export_page();
+  register_sketch_mode();
+  register_sketch_page();
   register_panel_page({.panel = kDemoAPanel, .subpanels = 1, .build = [] { read_command_file("DemoA.vxc"); }});
   register_panel_page({.panel = kDemoBPanel, .subpanels = 1, .build = [] { read_command_file("DemoB.vxc"); }});
 }

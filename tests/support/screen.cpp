@@ -235,12 +235,16 @@ void Screen::click(const std::string& window, int x, int y, int button, int time
        "--delay", "10", std::to_string(button)});
 }
 void Screen::drag(const std::string& window, int x0, int y0, int x1, int y1, int button) {
+  std::vector<std::array<int, 2>> path;
+  for (int step = 0; step <= 8; ++step) path.push_back({x0 + (x1 - x0) * step / 8, y0 + (y1 - y0) * step / 8});
+  drag(window, path, button);
+}
+void Screen::drag(const std::string& window, const std::vector<std::array<int, 2>>& path, int button) {
   const Area area = area_of(window);
   std::vector<std::string> words;
-  for (int step = 0; step <= 8; ++step) {
-    words.insert(words.end(), {"mousemove", std::to_string(area.x + x0 + (x1 - x0) * step / 8),
-                               std::to_string(area.y + y0 + (y1 - y0) * step / 8)});
-    if (step == 0) words.insert(words.end(), {"mousedown", std::to_string(button)});
+  for (const auto& [x, y] : path) {
+    words.insert(words.end(), {"mousemove", std::to_string(area.x + x), std::to_string(area.y + y)});
+    if (words.size() == 3) words.insert(words.end(), {"mousedown", std::to_string(button)});
   }
   words.insert(words.end(), {"mouseup", std::to_string(button)});
   run(words);

@@ -42,6 +42,7 @@ class Screen {
   /// Two times are a double click.
   void click(const std::string& window, int x, int y, int button = 1, int times = 1);
   void drag(const std::string& window, int x0, int y0, int x1, int y1, int button = 1);
+  void drag(const std::string& window, const std::vector<std::array<int, 2>>& path, int button = 1);
   /// Presses the left button where the mouse is, or lets it go.
   void hold_button(bool down);
   /// Presses keys by their X names: "a", "Return", "ctrl+c", "Up".

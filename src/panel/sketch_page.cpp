@@ -1,0 +1,88 @@
+#include "panel/sketch_page.h"
+
+#include <string>
+
+#include "app/help.h"
+#include "construct/transform.h"
+#include "core/link.h"
+#include "core/parameters.h"
+#include "core/program.h"
+#include "dynamics/relax/relax.h"
+#include "panel/main_panel.h"
+#include "panel/page_builder.h"
+#include "panel/panel_window.h"
+#include "panel/sketch_mode.h"
+
+namespace vortikal {
+
+namespace {
+
+constexpr unsigned kSketch = panel_mask(kSketchPanel);
+
+void rotate_sketch(int n) {
+  rotate_link("xyz"[n % 3], n < 3 ? 90 : -90);
+  knot_moved();
+  redisplay_view();
+}
+void reflect_sketch(int n) {
+  reflect_link(std::string(1, "xyzr"[n]));
+  knot_moved();
+  redisplay_view();
+}
+
+void build_sketch_page() {
+  const PageBuilder page{kSketch};
+  page.label("Sketch", 4, 275);
+  page.button(
+      "Delete all", [](int) { sketch_delete_all(); }, 0, 4, 261, 35);
+  page.button(
+      "Delete last", [](int) { sketch_delete_last_bead(); }, 0, 43, 261, 35);
+  page.button(
+      "Finish", [](int) { sketch_finish(); }, 0, 82, 261, 35);
+
+  page.label("Rotate about (degrees)...", 4, 250);
+  page.label("Reflect ...", 4, 228);
+  const char* turns[] = {"x 90", "y 90", "z 90", "x -90", "y -90", "z -90"};
+  const char* mirrors[] = {"x", "y", "z", "random"};
+  for (int i = 0; i < 6; ++i) page.button(turns[i], rotate_sketch, i, 4 + 26 * i, 239);
+  for (int i = 0; i < 4; ++i) page.button(mirrors[i], reflect_sketch, i, 4 + 26 * i, 217);
+
+  page.slider(kExponential, par.vscale, " scale", redisplay_if_dirty, 4, 203, 152, 0.1, 2);
+  page.slider(kLinear, par.trx, " trx", redisplay_if_dirty, 4, 189, 152, -14, 14);
+  page.slider(kLinear, par.try_, " try", redisplay_if_dirty, 4, 175, 152, -14, 14);
+  page.slider(kExponential, par.alpha, " alpha", nullptr, 4, 161, 152, 0.3, 2);
+  page.slider(kLinear, sketch_settings.threshold, " threshold", nullptr, 4, 147, 152, 4, 80);
+
+  page.label("Complete this component as...", 4, 135);
+  page.button(
+      "open", [](int closed) { sketch_close_component(closed); }, 0, 4, 123);
+  page.button(
+      "closed", [](int closed) { sketch_close_component(closed); }, 1, 30, 123);
+  page.button(
+      "hide toggle", [](int) { sketch_hide_toggle(); }, 0, 108, 123, 40);
+  page.button(
+      "smooth tubes", [](int) { show_smooth_tubes(); }, 0, 108, 108, 40);
+  page.button(
+      "beads & cyls", [](int) { show_beads_and_cylinders(); }, 0, 108, 93, 40);
+
+  page.label("After sketching...", 4, 111);
+  page.boxes(par.clas, " centre link", nullptr, 4, 103, 7);
+  page.boxes(sketch_settings.auto_split, " enable auto splitting", nullptr, 4, 94, 7);
+
+  page.label("Tutorials", 4, 81);
+  page.button(
+      "basic sketching", [](int) { show_help_topic("sketch"); }, 0, 4, 69, 55);
+}
+
+}  // namespace
+
+void register_sketch_page() {
+  register_panel_page({.panel = kSketchPanel,
+                       .subpanels = 1,
+                       .build = build_sketch_page,
+                       .enter = sketch_start,
+                       .leave = sketch_finish,
+                       .title = "Vortikal Sketch"});
+}
+
+}  // namespace vortikal

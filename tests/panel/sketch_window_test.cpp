@@ -1,0 +1,71 @@
+#include <cmath>
+#include <string>
+
+#include <gtest/gtest.h>
+
+#include "core/numbers.h"
+#include "support/screen.h"
+
+namespace vortikal {
+namespace {
+
+class SketchWindow : public ::testing::Test {
+ protected:
+  using Path = std::vector<std::array<int, 2>>;
+  static constexpr const char* kView = "Vortikal Sketch";
+
+  SketchWindow() { screen.type("panel set SKETCH\npanel click \"Delete all\""); }
+  double parameter(const std::string& name) {
+    const std::string answer = screen.type("param " + name);
+    return std::stod(answer.substr(answer.find('=') + 1));
+  }
+  /// The usual picture of a torus knot; the buttons change where the strand goes from above to below.
+  void draw_torus_knot(int p, int q) {
+    const Picture view = screen.picture(kView);
+    const int steps = 50 * p;
+    Path path;
+    int button = 0;
+    for (int i = 0; i <= steps; ++i) {
+      const double t = 2 * kPi * i / steps + 0.1, r = view.height * (0.3 + 0.14 * std::cos(q * t));
+      const int wanted = std::sin(q * t) > 0 ? 1 : 3;
+      if (wanted != button && !path.empty()) {
+        screen.drag(kView, path, button);
+        path = {path.back()};
+      }
+      button = wanted;
+      path.push_back({int(view.width / 2 + r * std::cos(p * t)), int(view.height / 2 - r * std::sin(p * t))});
+    }
+    screen.drag(kView, path, button);
+  }
+  Screen screen;
+};
+
+TEST_F(SketchWindow, DrawnKnotsAreKnots) {
+  draw_torus_knot(2, 5);
+  EXPECT_EQ(parameter("ncomps"), 1);
+  const std::string code = screen.type("dowker");
+  EXPECT_TRUE(code == "-6 -8 -10 -2 -4 \n" || code == "6 8 10 2 4 \n") << code;
+  screen.type("panel click Finish");
+  EXPECT_EQ(screen.type("dowker"), code);
+  EXPECT_TRUE(screen.window_open("Vortikal Arena"));
+}
+
+TEST_F(SketchWindow, StrandsAreClickedTakenBackAndCompleted) {
+  const auto click = [&](int x, int y) { screen.click(kView, x, y); };
+  click(200, 200), click(400, 200), click(400, 400);
+  EXPECT_EQ(parameter("nbeads"), 3);
+  screen.type("panel click \"Delete last\"");
+  EXPECT_EQ(parameter("nbeads"), 2);
+  click(400, 400), click(200, 400), click(202, 203);  // back at the start
+  EXPECT_EQ(parameter("nbeads"), 4);
+  click(500, 500), click(600, 500);
+  EXPECT_EQ(parameter("ncomps"), 2);
+  screen.type("panel click open");
+  click(500, 600), click(600, 600);
+  EXPECT_EQ(parameter("ncomps"), 3);
+  screen.type("panel click Finish");
+  EXPECT_EQ(parameter("ncomps"), 2) << "two beads are no component";
+}
+
+}  // namespace
+}  // namespace vortikal
