@@ -16,6 +16,7 @@
 #include "dynamics/measures/crossings.h"
 #include "dynamics/measures/shape_measures.h"
 #include "knotio/scene.h"
+#include "tangle/holder_picking.h"
 
 namespace vortikal {
 
@@ -145,6 +146,9 @@ bool Cutter::crossings() {
         return std::hypot(p.x - x, p.y - y) < radius;
       });
   zone_mode = outer;
+  std::vector<HolderPoint> points;
+  for (const XingRecord& xing : *found) points.push_back({{xing.x, xing.y, 0}, xing.angle, xing.sign});
+  tholder_set_point_list(std::move(points));
   return true;
 }
 

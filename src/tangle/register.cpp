@@ -1,5 +1,8 @@
 #include "app/modules.h"
 #include "tangle/commands.h"
+#include "tangle/holder_command.h"
+#include "tangle/holder_drawing.h"
+#include "tangle/holder_picking.h"
 #include "tangle/holders.h"
 #include "tangle/templates.h"
 
@@ -9,6 +12,9 @@ void register_tangle_modules() {
   register_tangle_holders();
   register_tangle_templates();
   register_tangle_commands();
+  register_tholder_commands();
+  register_holder_picking();
+  register_holder_drawing();
 }
 
 }  // namespace vortikal

@@ -1,0 +1,7 @@
+#pragma once
+
+namespace vortikal {
+
+void register_tholder_commands();
+
+}  // namespace vortikal
