@@ -17,6 +17,8 @@
 
 namespace vortikal {
 
+Slot<void()> history_moved;
+
 namespace {
 
 constexpr int kMostKnots = 100;  // then the oldest shape makes room
@@ -45,7 +47,7 @@ void add(bool is_knot, const std::string& text) {
   entries.resize(std::size_t(current + 1), {0, false, {}});
   entries.push_back({next_number++, is_knot, text});
   current = int(entries.size()) - 1;
-  update_control_panel();
+  history_moved();
 }
 
 void retrieve(int index) {
@@ -65,7 +67,7 @@ void retrieve(int index) {
   current = index;
   par.vscale = entry.scale, par.trx = entry.x, par.try_ = entry.y;
   redisplay_view();
-  update_control_panel();
+  history_moved();
 }
 
 void remember_view() {
@@ -79,7 +81,7 @@ void delete_last() {
   if (entries.empty()) return report_message("!null history pointer!");
   entries.pop_back();
   current = int(entries.size()) - 1;
-  update_control_panel();
+  history_moved();
 }
 
 void list_history() {

@@ -2,6 +2,8 @@
 
 #include <string>
 
+#include "core/hooks.h"
+
 namespace vortikal {
 
 // Command lines and shapes that the user may want to go back to. Each remembers the page of the control panel and how
@@ -15,6 +17,8 @@ void history_forward();
 /// Whether there is something to go back to, or forward to.
 bool history_has_older();
 bool history_has_newer();
+/// Called after every change of these answers.
+extern Slot<void()> history_moved;
 
 void register_history();
 

@@ -17,7 +17,9 @@
 #include "dynamics/measures/info.h"
 #include "dynamics/measures/shape_measures.h"
 #include "knotio/coordinate_text.h"
+#include "knotio/direct_sum.h"
 #include "knotio/file_names.h"
+#include "knotio/letter_walk.h"
 #include "knotio/read_sections.h"
 #include "knotio/save_index.h"
 #include "knotio/scene.h"
@@ -147,6 +149,7 @@ bool load_content(std::string_view content, Way way, bool reflect, const std::st
     before.emplace(content);
   link.name.clear();
   meta_clear();
+  before_load_hooks.run();
   load_state = {};
   load_state.first_bead = link.bead_count;
   load_state.first_component = link.component_count;
@@ -258,6 +261,8 @@ constexpr char kUsage[] =
 void load_command(const CommandWords& line) {
   if (internal_switch(line)) return;
   if (line.count() == 0) return output_text(kUsage);
+  if (line.word(1) == "sum") return void(load_direct_sum(line));
+  if (match_abbrev(line.word(1), "chrom") && has_extension(".fa", line.word(2))) return void(load_letter_walk(line));
   if (line.count() > 2) return report_messagef("!bad number (%d) of arguments", line.count());
   if (line.count() == 1)
     load_knot_file(line.word(1));

@@ -1,6 +1,7 @@
 #include "app/modules.h"
 #include "knotio/anim_file.h"
 #include "knotio/catalogue.h"
+#include "knotio/catalogue_repair.h"
 #include "knotio/duplicate.h"
 #include "knotio/history.h"
 #include "knotio/internal_files.h"
@@ -11,6 +12,7 @@
 #include "knotio/sections.h"
 #include "knotio/sequence.h"
 #include "knotio/undo.h"
+#include "knotio/workbench.h"
 #include "knotio/write_knot.h"
 #include "knotio/zoo.h"
 #include "knotio/zoo_grid.h"
@@ -28,11 +30,13 @@ void register_knotio_modules() {
   register_refine();
   register_history();
   register_catalogue_commands();
+  register_catalogue_repair();
   register_sequence_command();
   register_zoo_commands();
   register_zoo_grid();
   register_movie_commands();
   register_anim_command();
+  register_workbench();
 }
 
 }  // namespace vortikal

@@ -14,7 +14,7 @@
 #include "core/strings.h"
 #include "knotio/scene.h"
 #include "knotio/sequence_file.h"
-#include "render/appearance/gl_options.h"
+#include "render/draw/draw_knot.h"
 
 namespace vortikal {
 
@@ -60,7 +60,7 @@ bool open(const std::string& name, bool pairs) {
   if (!content) return false;
   sequence = {std::make_unique<SequenceFile>(std::move(*content)), name, 0, pairs};
   output_textf("Sequence `%s' opened as %s\n", name.c_str(), std::string(sequence.file->format()).c_str());
-  if (sequence.file->on_lattice() && knot_drawing_mode & kTubeLayer) knot_drawing_mode = kCylinderLayer | kBeadLayer;
+  if (sequence.file->on_lattice()) ensure_default_draw_style();
   return load_next();
 }
 

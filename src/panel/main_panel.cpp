@@ -11,6 +11,7 @@
 #include "core/output.h"
 #include "core/program.h"
 #include "dynamics/relax/relax.h"
+#include "knotio/history.h"
 #include "panel/panel_pages.h"
 #include "panel/panel_window.h"
 #include "render/appearance/gl_options.h"
@@ -138,8 +139,17 @@ void build_common_buttons() {
   const double y = build_tab_bar() - kGap - 10;
   auto x = [](int from_right) { return 160 - from_right * (kWidth + kGap); };
   constexpr unsigned kRavelix = panel_mask(kRavelixPanel), kAll = ~0u;
-  grey_unless(false, {add_button("back", undo, 0, x(5), y, kWidth, 10, kRavelix, 14),
-                      add_button("forward", undo, 0, x(4), y, kWidth, 10, kRavelix, 14)});
+  static PanelObject *back, *forward;
+  back = add_button(
+      "back", [](int) { history_back(); }, 0, x(5), y, kWidth, 10, kRavelix, 14);
+  forward = add_button(
+      "forward", [](int) { history_forward(); }, 0, x(4), y, kWidth, 10, kRavelix, 14);
+  history_moved = [] {
+    back->enabled = history_has_older();
+    forward->enabled = history_has_newer();
+    update_control_panel();
+  };
+  history_moved();
   add_button("undo", undo, 0, x(4), y, kWidth, 10, kAll & ~kRavelix, kEverySubpanel);
   add_button("reset", reset, 0, x(3), y, kWidth, 10, kAll, kEverySubpanel);
   add_button("help", help, 0, x(2), y, kWidth, 10, kAll, kEverySubpanel);

@@ -1,4 +1,5 @@
 #include "app/modules.h"
+#include "panel/catalogue_panel.h"
 #include "panel/command_buttons.h"
 #include "panel/edit_keys.h"
 #include "panel/edit_mode.h"
@@ -20,6 +21,7 @@ void register_panel_modules() {
   register_command_buttons();
   register_main_panel();
   register_panel_pages();
+  register_catalogue_panel();
   register_edit_settings();
   register_edit_mode();
   register_edit_tools();

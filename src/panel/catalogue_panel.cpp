@@ -1,0 +1,76 @@
+#include "panel/catalogue_panel.h"
+
+#include <string>
+
+#include "command/command.h"
+#include "core/files.h"
+#include "core/numbers.h"
+#include "knotio/catalogue.h"
+#include "panel/panel_objects.h"
+#include "panel/panel_window.h"
+
+namespace vortikal {
+
+namespace {
+
+constexpr unsigned kCatalogue = panel_mask(kCatPanel);
+constexpr int kFewest = 3, kMost = 8;  // crossings
+
+/// How the view is prepared for a new knot.
+int orthographic = 1, thin_tubes = 1, centred_view = 1, fitted = 1;
+
+/// The numbers of buttons: 100 times the series (0: d, 1: c, 2: either of them) and the crossings, or 2 for any.
+void load_decorative_knot(int n) {
+  execute_command("delete all");
+  if (orthographic) execute_command("ortho");
+  if (thin_tubes) execute_command("sradius=.4");
+  if (centred_view) execute_command("vscale=.23;untran");
+  const int series = n / 100, wanted = n % 100;
+  const int crossings = wanted == 2 ? random_int_range(kFewest, kMost + 1) : wanted;
+  const bool c = series == 1 || (series == 2 && random_uniform() < 0.5);
+  catalogue_random_pick(crossings, c ? "c" : "d");
+  if (fitted) execute_command("fitto 16;centre mass");
+}
+
+void build_catalogue_panel() {
+  if (find_file_path("d3/0.k").empty()) return;
+  new_label("Knot catalogues (many stick)", kCatalogue, 4, 275, 40, 10);
+  new_radio(0, &catalogue_kind, " basic| ms| mseq| mscl", nullptr, kCatalogue, 130, 240, 20, 26.67);
+  new_label("Decorative knots", kCatalogue, 4, 204, 40, 10);
+  constexpr double kWidth = 20.57, kStep = 22.57;
+  const PackedColour colour = panel_colours.default_button;
+  const struct {
+    const char *all, *name;
+    double y;
+  } series[] = {{"d3-d8", "d", 192}, {"c3-c8", "c", 180}, {"all", "", 168}};
+  for (int s = 0; s < 3; ++s) {
+    const auto& [all, name, y] = series[s];
+    const auto add = [&, y = y](const std::string& label, int crossings, double x) {
+      new_button(nullptr, load_decorative_knot, 100 * s + crossings, label, label, colour, colour, kCatalogue, x, y,
+                 kWidth, 10);
+    };
+    add(all, 2, 2);
+    for (int k = kFewest; k <= kMost; ++k) {
+      const std::string number = std::to_string(k);
+      add((s == 2 ? "c" + number + "/d" : name) + number, k, 2 + kStep * (k - kFewest + 1));
+    }
+  }
+  const struct {
+    const char* label;
+    int* flag;
+  } boxes[] = {
+      {" set ortho", &orthographic}, {" set sradius", &thin_tubes}, {" untran", &centred_view}, {" fitto 16", &fitted}};
+  double x = 4;
+  for (const auto& [label, flag] : boxes) {
+    new_radio(1, flag, label, nullptr, kCatalogue, x, 156, 6.5, 6.5);
+    x += 40;
+  }
+}
+
+}  // namespace
+
+void register_catalogue_panel() {
+  register_panel_page({.panel = kCatPanel, .build = build_catalogue_panel});
+}
+
+}  // namespace vortikal
