@@ -1,0 +1,18 @@
+#!/usr/bin/env python3
+"""Tells which knot files of the table are of another type than their diagram, by their Kauffman bracket. Needs regina."""
+import os
+
+from diagram_layout import HERE, bracket, projection, read_diagrams, read_knot_file
+
+
+def main():
+    diagrams, wrong = read_diagrams(), 0
+    for name, (diagram, *_) in diagrams.items():
+        if bracket(projection(read_knot_file(os.path.join(HERE, name)))) != bracket(diagram):
+            wrong += 1
+            print(name, "is another knot")
+    print(len(diagrams) - wrong, "are as they should be")
+
+
+if __name__ == "__main__":
+    main()
