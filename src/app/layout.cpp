@@ -64,6 +64,7 @@ void layout_command(const CommandWords& line) {
 
 WindowPlace window_place(int index) {
   const int width = screen_width(), height = screen_height();
+  if (shell_options.exhibit) return {0, 0, width, height};
   // The control panel is a column of fixed proportions at the right edge; the others share what is left of it.
   const int panel_width = std::min(428, std::min((height - kTop - kTitleBar) * 429 / 827, width / 3));
   const WindowPlace panel{width - kMargin - panel_width, kTop, panel_width, panel_width * 827 / 429};

@@ -60,11 +60,11 @@ void open_other_windows() {
   if (shell_options.exhibit) return;
   open_command_window();
   if (shell_options.panels) open_panel_window();
+  output_text(version_text() + ". Type `help' for help; Tab completes a word.\n");
   if (shell_options.standard_input)
     also_answer_on_standard_output();
   else
     schedule_upgrade_script();
-  output_text(version_text() + ". Type `help' for help; Tab completes a word.\n");
   after_delay(0, run_interface_preferences);
 }
 
