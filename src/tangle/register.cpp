@@ -1,4 +1,6 @@
 #include "app/modules.h"
+#include "tangle/calculator_panel.h"
+#include "tangle/calculator_view.h"
 #include "tangle/commands.h"
 #include "tangle/holder_command.h"
 #include "tangle/holder_drawing.h"
@@ -15,6 +17,8 @@ void register_tangle_modules() {
   register_tholder_commands();
   register_holder_picking();
   register_holder_drawing();
+  register_calculator_view();
+  register_calculator_panel();
 }
 
 }  // namespace vortikal
