@@ -28,7 +28,7 @@ void WindowTexture::bind(const std::function<void()>& load) {
   if (!program.graphics) return;
   Texture& texture = textures_[glutGetWindow()];
   if (texture.id == 0) glGenTextures(1, &texture.id);
-  glBindTexture(GL_TEXTURE_2D, texture.id);
+  glBindTexture(target_, texture.id);
   if (texture.version == wanted_) return;
   load();
   texture.version = wanted_;

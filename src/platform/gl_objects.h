@@ -25,6 +25,7 @@ class WindowDisplayList {
 /// A texture that exists once for each window. `bind` calls `load` (glTexImage2D and parameters) where it is missing.
 class WindowTexture {
  public:
+  explicit WindowTexture(unsigned target = 0x0DE1) : target_(target) {}  ///< GL_TEXTURE_2D
   void bind(const std::function<void()>& load);
   void invalidate() { ++wanted_; }
 
@@ -33,6 +34,7 @@ class WindowTexture {
     unsigned id = 0;
     unsigned version = 0;
   };
+  unsigned target_;
   std::map<int, Texture> textures_;
   unsigned wanted_ = 1;
 };

@@ -19,6 +19,7 @@
 #include "render/draw/draw_knot.h"
 #include "render/draw/shapes.h"
 #include "render/draw/tube_geometry.h"
+#include "render/effects/shaders.h"
 
 namespace vortikal {
 
@@ -191,6 +192,7 @@ void draw_component_beads(int component) {
   const bool small = beads_look_small();
   use_material(1);
   for (int b = shown.first; b <= shown.last; ++b) {
+    glsl_bead_uniforms(b);
     const double nearness = !sketching_heights ? 1 : link.position[b].z > 0 ? 1.1 : 1 / 1.1;
     if (small)
       place_bead(link.position[b], par.bradius * nearness, small_bead_list, record_small_bead);

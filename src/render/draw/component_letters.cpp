@@ -12,6 +12,7 @@
 #include "render/draw/draw_knot.h"
 #include "render/draw/trough.h"
 #include "render/draw/tube_geometry.h"
+#include "render/effects/shaders.h"
 
 namespace vortikal {
 
@@ -26,7 +27,10 @@ void draw_tube(int k, const ComponentRecord& c) {
   if (c.radius != 0) par.cyl_rad = par.sradius = c.radius;
   if (par.itw) par.twist = c.twist;
   use_colour(par.scmode, 0, "smoothtubes", c);
+  glsl_use_for(ShadedObject::Tubes);
+  glsl_component_colour(c.red, c.green, c.blue);
   draw_smooth_tube(k, c);
+  glsl_use_for(ShadedObject::Nothing);
 }
 
 void draw_cylinders(int k, const ComponentRecord& c) {
@@ -56,7 +60,11 @@ void draw_by_letters(int k) {
   for (char letter : c.draw_letters.empty() ? letters_of_layers() : c.draw_letters) {
     if (letter == 's') draw_tube(k, c);
     if (letter == 'c') draw_cylinders(k, c);
-    if (letter == 'B') draw_component_beads(k);
+    if (letter == 'B') {
+      glsl_use_for(ShadedObject::Beads);
+      draw_component_beads(k);
+      glsl_use_for(ShadedObject::Nothing);
+    }
     if (letter == 'b') draw_equal_beads(c);
     if (letter == 'x') draw_trough(c);
   }

@@ -22,6 +22,7 @@
 #include "render/draw/shapes.h"
 #include "render/draw/swept_tube.h"
 #include "render/draw/tube_geometry.h"
+#include "render/effects/shaders.h"
 #include "render/effects/textures.h"
 #include "render/view/camera.h"
 
@@ -30,7 +31,6 @@ namespace vortikal {
 DrawComponentRange draw_component_range;
 Slot<bool()> draw_coloured_beads, draw_graph_edges;
 Slot<void(int component)> lua_draw_hook;
-Slot<void(int object)> glsl_use_for;
 
 namespace {
 
@@ -111,12 +111,13 @@ void draw_smooth_tubes() {
     if (link.component[k].hidden()) continue;
     lua_draw_hook(k);
     tube_quad.component = k;
-    glsl_use_for(1);
     const ComponentRecord c = shown_part(link.component[k]);
+    glsl_use_for(ShadedObject::Tubes);
+    glsl_component_colour(c.red, c.green, c.blue);
     use_component_settings(c);
     use_component_colour(par.scmode, 0, "smoothtubes", c);
     draw_smooth_tube(k, c);
-    glsl_use_for(0);
+    glsl_use_for(ShadedObject::Nothing);
     if (shown(kArrowLayer)) draw_component_arrows(k);
   }
   kept_tubes.trim(link.component_count);
@@ -173,9 +174,9 @@ void draw_cylinders() {
 void draw_beads() {
   for (int k = 0; k < link.component_count; ++k) {
     if (link.component[k].hidden()) continue;
-    glsl_use_for(2);
+    glsl_use_for(ShadedObject::Beads);
     draw_component_beads(k);
-    glsl_use_for(0);
+    glsl_use_for(ShadedObject::Nothing);
   }
 }
 

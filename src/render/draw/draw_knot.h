@@ -35,7 +35,6 @@ void gl_clear_colour_packed(PackedColour colour);
 extern Slot<bool()> draw_coloured_beads;         ///< draws the whole link and returns true while it is on
 extern Slot<bool()> draw_graph_edges;            ///< the same for graphs
 extern Slot<void(int component)> lua_draw_hook;  ///< -1 before the first tube, then before each component
-extern Slot<void(int object)> glsl_use_for;      ///< 1 tubes, 2 beads, 0 the end of either
 
 void register_draw_knot();
 

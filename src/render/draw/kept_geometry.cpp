@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include <GL/gl.h>
+#include <GL/glext.h>
 
 #include "core/geometry.h"
 #include "core/program.h"
@@ -53,9 +54,10 @@ void TriangleBatch::vertex(const Vector3& v) {
 bool TriangleBatch::hides_its_inside() const {
   for (GLenum state : {GL_BLEND, GL_CLIP_PLANE0, GL_CULL_FACE})
     if (glIsEnabled(state)) return false;
-  GLint mode[2];
+  GLint mode[2], shader;
   glGetIntegerv(GL_POLYGON_MODE, mode);
-  if (mode[0] != GL_FILL) return false;
+  glGetIntegerv(GL_CURRENT_PROGRAM, &shader);  // it may leave holes
+  if (mode[0] != GL_FILL || shader) return false;
   Matrix4 model, projection;
   glGetDoublev(GL_MODELVIEW_MATRIX, model.m.data());
   glGetDoublev(GL_PROJECTION_MATRIX, projection.m.data());

@@ -15,6 +15,7 @@
 #include "render/draw/primitives.h"
 #include "render/draw/swept_tube.h"
 #include "render/draw/tube_geometry.h"
+#include "render/effects/shaders.h"
 
 namespace vortikal {
 
@@ -162,6 +163,8 @@ void draw_tube_meshes() {
     const ComponentRecord& c = link.component[k];
     if (c.hidden()) continue;
     par.scmode == 1 ? use_material(0) : set_material_colour("smoothtubes", c.red, c.green, c.blue);
+    glsl_use_for(ShadedObject::Tubes);
+    glsl_component_colour(c.red, c.green, c.blue);
     Fingerprint shape;
     for (int b = c.first; b <= c.last; ++b) shape.add(link.position[b]);
     for (double x : {c.twist, c.radius, par.sradius, par.bezcpp, par.vcA, par.vcphi}) shape.add(x);
@@ -169,6 +172,7 @@ void draw_tube_meshes() {
                   par.ncurve, par.vcn, xsection_version(), int(hash_string(c.cross_section))})
       shape.add(i);
     kept.draw(k, shape, par.ncurve * par.nsegments * c.beads(), [k] { emit_tube_mesh(k); });
+    glsl_use_for(ShadedObject::Nothing);
   }
   kept.trim(link.component_count);
 }

@@ -1,0 +1,127 @@
+#include "render/effects/accumulation.h"
+
+#include <algorithm>
+#include <vector>
+
+#define GL_GLEXT_PROTOTYPES
+#include <GL/freeglut.h>
+
+#include "app/display.h"
+#include "app/windows.h"
+#include "command/command.h"
+#include "command/conditions.h"
+#include "command/reset.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "core/parameters.h"
+#include "core/program.h"
+#include "core/strings.h"
+#include "render/images/image_output.h"
+
+namespace vortikal {
+
+namespace {
+
+/// After each frame: buffer = decay × buffer + accum × frame, and the view shows result × buffer.
+struct AccumSettings {
+  double decay = 1, accum = 1, result = 1;
+  bool on = false;
+};
+AccumSettings settings;
+double depth = 0;  ///< in front of which the frame stays as it is, from 0 (nothing does) to 1
+bool hardware = false;
+
+// The buffer in memory, for graphics cards without one: red, green and blue, row by row from the top.
+Image frame;
+std::vector<float> sums;
+
+void accumulate_in_memory() {
+  frame = grab_pixels(double_buffered ? GL_BACK : GL_FRONT);
+  if (sums.size() != frame.samples.size()) sums.assign(frame.samples.size(), 0);
+  const float decay = float(std::min(settings.decay, 1.0)), accum = float(settings.accum),
+              result = float(settings.result);
+  for (std::size_t i = 0; i < sums.size(); ++i) {
+    sums[i] = decay * sums[i] + accum * frame.samples[i];
+    frame.samples[i] = std::uint8_t(std::clamp(result * sums[i] + 0.5f, 0.0f, 255.0f));
+  }
+  glPushAttrib(GL_ENABLE_BIT | GL_DEPTH_BUFFER_BIT | GL_CURRENT_BIT);
+  glPushClientAttrib(GL_CLIENT_PIXEL_STORE_BIT);
+  for (const GLenum feature : {GL_LIGHTING, GL_TEXTURE_2D, GL_BLEND, GL_FOG}) glDisable(feature);
+  glEnable(GL_DEPTH_TEST);
+  glDepthFunc(GL_LEQUAL);
+  glDepthMask(GL_FALSE);
+  glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
+  glWindowPos3d(0, frame.height, depth);
+  glPixelZoom(1, -1);
+  glDrawPixels(frame.width, frame.height, GL_RGB, GL_UNSIGNED_BYTE, frame.samples.data());
+  glPixelZoom(1, 1);
+  glPopClientAttrib();
+  glPopAttrib();
+}
+
+void accbuff_frame() {
+  if (!settings.on) return;
+  if (!hardware) return accumulate_in_memory();
+  if (settings.decay < 1) glAccum(GL_MULT, float(settings.decay));
+  glAccum(GL_ACCUM, float(settings.accum));
+  glAccum(GL_RETURN, float(settings.result));
+}
+
+/// The next frame begins without traces.
+void accbuff_clear() {
+  sums.clear();
+  if (!hardware) return;
+  glClearAccum(0, 0, 0, 0);
+  glClear(GL_ACCUM_BUFFER_BIT);
+}
+
+void use_hardware(bool use) {
+  if (use && !hardware_accumulation) return report_message("!graphics has no hardware accumulation buffer");
+  hardware = use;
+  accbuff_clear();
+}
+
+void print_settings() {
+  output_textf("using %sware accumulation buffer\n", hardware ? "hard" : "soft");
+  output_textf("accbuff decay %f\naccbuff accum %f\naccbuff return %f\n", settings.decay, settings.accum,
+               settings.result);
+}
+
+void accbuff_command(const CommandWords& line) {
+  if (!program.graphics) return;
+  if (line.count() == 0) return print_settings();
+  const std::string& word = line.word(1);
+  const CurrentWindow view(windows[kViewWindow].id);
+  par.dirty = 1;
+  if (match_abbrev(word, "depth")) {
+    if (line.count() >= 2) depth = clamp01(line.real(2));
+    return output_textf("current depth is %f", depth);
+  }
+  if (match_abbrev(word, "on")) {
+    settings.on = true;
+    return accbuff_clear();
+  }
+  if (match_abbrev(word, "off")) return void(settings.on = false);
+  if (match_abbrev(word, "clear")) return accbuff_clear();
+  constexpr std::pair<std::string_view, double AccumSettings::*> kFactors[] = {
+      {"decay", &AccumSettings::decay}, {"accum", &AccumSettings::accum}, {"return", &AccumSettings::result}};
+  for (const auto& [name, factor] : kFactors) {
+    if (!match_abbrev(word, name)) continue;
+    if (line.count() >= 2) settings.*factor = line.real(2);
+    return;
+  }
+  if (match_abbrev(word, "hardware")) return use_hardware(true);
+  if (match_abbrev(word, "software")) return use_hardware(false);
+  report_messagef("!unknown option `%s'", word.c_str());
+}
+
+}  // namespace
+
+void register_accumulation() {
+  register_command("accbuffer,accbuff,accb", accbuff_command);
+  register_condition("accbuffon", [] { return double(settings.on); });
+  on_reset(ResetStep::Textures, [] { settings = {}; });
+  on_draw(DrawStep::Accumulation, accbuff_frame);
+}
+
+}  // namespace vortikal

@@ -1,0 +1,8 @@
+#pragma once
+
+namespace vortikal {
+
+/// Registers `accbuffer`: frames leave traces, which fade in the following ones.
+void register_accumulation();
+
+}  // namespace vortikal

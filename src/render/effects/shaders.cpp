@@ -1,0 +1,389 @@
+#include "render/effects/shaders.h"
+
+#include <cctype>
+#include <map>
+#include <optional>
+#include <string>
+#include <utility>
+#include <vector>
+
+#define GL_GLEXT_PROTOTYPES
+#include <GL/freeglut.h>
+
+#include "app/display.h"
+#include "app/timers.h"
+#include "app/windows.h"
+#include "command/command.h"
+#include "command/language.h"
+#include "command/reset.h"
+#include "core/files.h"
+#include "core/link.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "core/strings.h"
+#include "platform/gl_objects.h"
+#include "render/appearance/colour.h"
+#include "render/appearance/gl_options.h"
+#include "render/effects/noise.h"
+#include "render/effects/orbs.h"
+
+namespace vortikal {
+
+namespace {
+
+/// A value for the program. A single whole number is a sampler.
+struct Uniform {
+  std::string name;
+  std::vector<float> values;
+  bool sampler = false;
+};
+Uniform vec3(const char* name, const Vector3& v) {
+  return {name, {float(v.x), float(v.y), float(v.z)}};
+}
+Uniform noise_sampler(const char* name) {
+  return {name, {0}, true};
+}
+
+/// A value that runs to and fro, one step in a frame.
+struct Drift {
+  Vector3 at, step, low, high;
+};
+/// What "Offset" or the colour of each bead is.
+enum class OrbMode { Same, ByPlace, ByScaledPlace, ByOrb };
+
+struct Shader {
+  std::string name, vertex_source, fragment_source;
+  std::vector<Uniform> uniforms;
+  std::optional<Drift> drift;
+  OrbMode orb_mode = OrbMode::Same;
+  bool component_colours = false;
+  bool outlines = false;
+};
+std::optional<Shader> shader;
+WindowTexture noise_texture(GL_TEXTURE_3D);
+
+struct ShaderOptions {
+  double moff = 1;
+  enum { Knots = 1, Scenery = 2, All = 3 } target = Knots;
+};
+ShaderOptions options;
+
+// Every window has programs of its own.
+
+struct Program {
+  GLuint id = 0;
+  int version = 0;
+};
+std::map<int, Program> programs;  // by GLUT window
+int version = 0;                  // of the shader and its uniforms
+GLuint current = 0;
+
+GLuint compile(GLenum kind, const std::string& source) {
+  const GLuint id = glCreateShader(kind);
+  const char* text = source.c_str();
+  glShaderSource(id, 1, &text, nullptr);
+  glCompileShader(id);
+  GLint good;
+  glGetShaderiv(id, GL_COMPILE_STATUS, &good);
+  if (!good) {
+    std::string log(4096, '\0');
+    GLsizei length;
+    glGetShaderInfoLog(id, GLsizei(log.size()), &length, log.data());
+    log.resize(std::size_t(length));
+    report_messagef("!shader `%s' can't be compiled: %s", shader->name.c_str(), string_trim(log).c_str());
+  }
+  return id;
+}
+
+void upload(const Uniform& uniform) {
+  const GLint place = glGetUniformLocation(current, uniform.name.c_str());
+  const float* values = uniform.values.data();
+  if (uniform.sampler) return glUniform1i(place, 0);
+  if (uniform.values.size() == 1) glUniform1fv(place, 1, values);
+  if (uniform.values.size() == 2) glUniform2fv(place, 1, values);
+  if (uniform.values.size() == 3) glUniform3fv(place, 1, values);
+}
+
+void build_program(Program& made) {
+  if (made.id) glDeleteProgram(made.id);
+  made = {glCreateProgram(), version};
+  for (const GLuint part :
+       {compile(GL_VERTEX_SHADER, shader->vertex_source), compile(GL_FRAGMENT_SHADER, shader->fragment_source)}) {
+    glAttachShader(made.id, part);
+    glDeleteShader(part);  // lives as long as the program
+  }
+  glLinkProgram(made.id);
+  GLint good;
+  glGetProgramiv(made.id, GL_LINK_STATUS, &good);
+  if (!good) report_messagef("!shader `%s' can't be linked", shader->name.c_str());
+  glUseProgram(current = made.id);
+  if (!good) return;
+  for (const Uniform& uniform : shader->uniforms) {
+    if (glGetUniformLocation(made.id, uniform.name.c_str()) < 0)
+      report_messagef("no such uniform named `%s'", uniform.name.c_str());
+    upload(uniform);
+  }
+}
+
+void use_program() {
+  Program& made = programs[glutGetWindow()];
+  if (made.version != version)
+    build_program(made);
+  else
+    glUseProgram(current = made.id);
+  noise_texture.bind([] {
+    for (const GLenum side : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T, GL_TEXTURE_WRAP_R})
+      glTexParameteri(GL_TEXTURE_3D, side, GL_REPEAT);
+    for (const GLenum filter : {GL_TEXTURE_MAG_FILTER, GL_TEXTURE_MIN_FILTER})
+      glTexParameteri(GL_TEXTURE_3D, filter, GL_LINEAR);
+    glTexImage3D(GL_TEXTURE_3D, 0, GL_RGBA8, kNoiseEdge, kNoiseEdge, kNoiseEdge, 0, GL_RGBA, GL_UNSIGNED_BYTE,
+                 noise_texels().data());
+  });
+  if (shader->drift) upload(vec3("Offset", shader->drift->at));
+}
+void use_no_program() {
+  if (current) glUseProgram(current = 0);
+}
+
+void set_uniform(const Uniform& uniform) {
+  for (Uniform& known : shader->uniforms)
+    if (known.name == uniform.name) return ++version, void(known = uniform);
+  shader->uniforms.push_back(uniform);
+  ++version;
+}
+
+// Frames follow each other by themselves while something moves.
+
+bool frame_due = false;
+void step_animation() {
+  if (!shader || (!shader->drift && shader->orb_mode != OrbMode::ByOrb)) return;
+  if (shader->drift) {
+    Drift& drift = *shader->drift;
+    drift.at += drift.step;
+    for (int i = 0; i < 3; ++i)
+      if (drift.at[i] < drift.low[i] || drift.at[i] > drift.high[i]) drift.step[i] = -drift.step[i];
+  }
+  if (std::exchange(frame_due, true)) return;
+  after_delay(0.04, [] {
+    frame_due = false;
+    redisplay_view();
+  });
+}
+
+// The programs of the installation, with what they want to know.
+
+/// Behind the name of a program, "OPTION COLOUR" chooses a colour.
+Vector3 glsl_colour_option(const CommandWords& line, std::string_view option, const Vector3& otherwise) {
+  Vector3 result = otherwise;
+  for (int i = 3; i < line.count(); ++i) {
+    if (!match_abbrev_nocase(line.word(i), option)) continue;
+    if (const auto spec = parse_colour_spec(line.word(i + 1)))
+      result = {spec->colour.red, spec->colour.green, spec->colour.blue};
+    break;
+  }
+  if (par.verbose >= 3)
+    output_textf("setting %s to %f %f %f\n", std::string(option).c_str(), result.x, result.y, result.z);
+  return result;
+}
+
+void add_gooch(Shader& s, const CommandWords& line) {
+  constexpr Vector3 kWarm[] = {{0.6, 0.6, 0}, {1, 0.7, 0.1}, {0.5, 0.7, 0.2}, {1, 0, 0}},
+                    kCool[] = {{0, 0, 0.6}, {0.3, 0.1, 0.5}, {0, 0, 0.5}, {0, 0, 1}};
+  const int row = line.integer(3) < 0 || line.integer(3) > 3 ? 0 : line.integer(3);
+  s.uniforms = {
+      vec3("WarmColor", kWarm[row]),     vec3("CoolColor", kCool[row]), vec3("SurfaceColor", {0.75, 0.75, 0.75}),
+      vec3("LightPosition", {0, 10, 0}), {"DiffuseWarm", {0.4f}},       {"DiffuseCool", {0.4f}}};
+  s.outlines = true;
+}
+void add_orb(Shader& s, const CommandWords&) {
+  s.uniforms = {vec3("OrbColour", {1, 0.3, 0})};
+  s.orb_mode = OrbMode::ByOrb;
+}
+void add_fire(Shader& s, const CommandWords& line) {
+  s.uniforms = {vec3("LightPosition", {0, 0, 4}),
+                {"NoiseScale", {1.2f}},
+                {"Scale", {0.4f}},
+                vec3("Color1", glsl_colour_option(line, "col1", {0.8, 0.7, 0})),
+                vec3("Color2", glsl_colour_option(line, "col2", {0.6, 0.1, 0})),
+                vec3("Offset", {}),
+                {"Noise", {0}}};
+  s.orb_mode = OrbMode::ByScaledPlace;
+}
+void add_inferno(Shader& s, const CommandWords& line) {
+  s.uniforms = {{"Scale", {line.count() >= 3 ? float(line.real(3)) : 0.6f}},
+                {"Extent", {line.count() >= 4 ? float(line.real(4)) : 0.7f}},
+                vec3("FireColor1", {0.8, 0.7, 0}),
+                vec3("FireColor2", {0.6, 0.1, 0}),
+                noise_sampler("sampler3d"),
+                vec3("Offset", {})};
+  s.drift = Drift{{}, {-0.01, 0, 0}, {-10000, 0, 0}, {}};
+  s.orb_mode = OrbMode::ByPlace;
+}
+void add_polkadot(Shader& s, const CommandWords&) {
+  s.uniforms = {vec3("LightPosition", {2, 1, 4}),      {"SpecularContribution", {0.36f}},
+                vec3("Spacing", {0.6, 0.6, 0.5}),      {"DotSize", {0.26f}},
+                vec3("ModelColour", {0.75, 0.2, 0.1}), vec3("PolkaDotColour", {1, 1, 1})};
+}
+void add_eroded_orig(Shader& s, const CommandWords&) {
+  s.uniforms = {vec3("LightPosition", {0, 0, 4}), {"Scale", {0.6f}}, vec3("Offset", {}), noise_sampler("sampler3d")};
+  s.drift = Drift{{}, {0, 0.001, 0}, {0, -0.45, 0}, {0, 0.25, 0}};
+}
+void add_eroded(Shader& s, const CommandWords& line) {
+  add_eroded_orig(s, line);
+  s.uniforms.push_back(vec3("ComponentColour", {1, 1, 0}));
+  s.component_colours = true;
+}
+void add_cloud(Shader& s, const CommandWords& line) {
+  s.uniforms = {vec3("LightPos", glsl_colour_option(line, "lightpos", {0, 0, 4})),
+                {"Scale", {0.6f}},
+                vec3("SkyColor", glsl_colour_option(line, "skycolour", {0, 0, 0.8})),
+                vec3("CloudColor", glsl_colour_option(line, "cloudcolour", {0.8, 0.8, 0.8})),
+                noise_sampler("Noise")};
+}
+void add_brick(Shader& s, const CommandWords&) {
+  s.uniforms = {vec3("BrickColor", {1, 0.3, 0.3}),
+                vec3("MortarColor", {0.85, 1, 0.84}),
+                {"BrickSize", {0.6f, 0.3f}},
+                {"BrickPct", {0.9f, 0.85f}},
+                vec3("LightPosition", {5, 5, 10})};
+}
+void add_wood1(Shader& s, const CommandWords&) {
+  s.uniforms = {{"GrainSizeRecip", {1}},
+                {"Scale", {1}},
+                vec3("LightPosition", {0, 0, 4}),
+                vec3("DarkColor", {0.6, 0.3, 0.1}),
+                vec3("spread", {0.15, 0.075, 0})};
+}
+void add_wood2(Shader& s, const CommandWords&) {
+  s.uniforms = {vec3("LightPos", {0, 0, 4}),
+                {"Scale", {2}},
+                vec3("LightWoodColor", {0.6, 0.3, 0.1}),
+                vec3("DarkWoodColor", {0.4, 0.2, 0.07}),
+                {"RingFreq", {4}},
+                vec3("NoiseScale", {0.5, 0.1, 0.1}),
+                {"Noisiness", {3}},
+                noise_sampler("Noise"),
+                {"GrainThreshold", {0.5f}},
+                {"LightGrains", {1}},
+                {"GrainScale", {27}}};
+}
+void add_toon(Shader& s, const CommandWords&) {
+  s.uniforms = {
+      {"Edge", {0.5f}}, {"Phong", {0.98f}}, vec3("DiffuseColor", {0, 0.25, 1}), vec3("PhongColor", {0.75, 0.75, 1})};
+}
+void add_lattice(Shader& s, const CommandWords&) {
+  s.uniforms = {vec3("LightPosition", {4, 4, 4}),       vec3("LightColor", {0.9, 0.8, 0.7}),
+                vec3("EyePosition", {0, 0, 4}),         vec3("Specular", {0.2, 0.2, 0.2}),
+                vec3("Ambient", {0.2, 0.2, 0.2}),       {"Kd", {0.8f}},
+                vec3("SurfaceColor", {0.9, 0.7, 0.25}), {"Scale", {10, 10}},
+                {"Threshold", {0.13f, 0.13f}}};
+}
+
+constexpr std::pair<std::string_view, void (*)(Shader&, const CommandWords&)> kPresets[] = {
+    {"Gooch", add_gooch},     {"Orb", add_orb},           {"Fire", add_fire},
+    {"Inferno", add_inferno}, {"Polkadot", add_polkadot}, {"Eroded-orig", add_eroded_orig},
+    {"Eroded", add_eroded},   {"Cloud1", add_cloud},      {"Brick", add_brick},
+    {"Wood1", add_wood1},     {"Wood2", add_wood2},       {"Toon", add_toon},
+    {"Lattice", add_lattice}};
+
+void glsl_release() {
+  if (!program.graphics) return;
+  if (shader) set_silhouette(false);
+  shader.reset();
+  ++version;
+}
+
+std::optional<std::string> glsl_load_source(const std::string& name, const char* extension) {
+  const std::string path = find_file_or_complain("shaders/" + name + "." + extension);
+  return path.empty() ? std::nullopt : read_whole_file(path);
+}
+
+void choose_shader(const CommandWords& line) {
+  glsl_release();
+  std::string name = line.word(2);
+  if (name == "none") return;
+  if (!name.empty()) name[0] = char(std::toupper(static_cast<unsigned char>(name[0])));
+  auto vertex = glsl_load_source(name, "vert"), fragment = glsl_load_source(name, "frag");
+  if (!vertex || !fragment || vertex->empty() || fragment->empty())
+    return report_message("!one or more shaders not found");
+  shader.emplace();
+  shader->name = name;
+  shader->vertex_source = std::move(*vertex), shader->fragment_source = std::move(*fragment);
+  for (const auto& [preset, add] : kPresets)
+    if (name == preset) add(*shader, line);
+  set_silhouette(shader->outlines);
+  use_program();  // at once, so that its faults are seen
+  use_no_program();
+  if (name != "Lattice") return;
+  if (const auto script = read_whole_file(program.home + "/init-lattice-shader.vxc")) run_script_lines(*script);
+}
+
+void choose_colour(const CommandWords& line) {
+  if (line.count() < 2) return;
+  const auto spec = parse_colour_spec(line.word(2));
+  if (!spec) return;
+  const Colour& c = spec->colour;
+  output_textf("%s: %f %f %f\n", line.word(2).c_str(), c.red, c.green, c.blue);
+  if (!shader) return;
+  shader->component_colours = false;
+  set_uniform(vec3("ComponentColour", {c.red, c.green, c.blue}));
+}
+
+void choose_target(const CommandWords& line) {
+  constexpr std::pair<std::string_view, decltype(ShaderOptions::target)> kTargets[] = {
+      {"knots", ShaderOptions::Knots}, {"scenery", ShaderOptions::Scenery}, {"all", ShaderOptions::All}};
+  for (const auto& [word, target] : kTargets)
+    if (match_abbrev(line.word(2), word)) return void(options.target = target);
+  report_messagef("!unknown option `%s'", line.word(2).c_str());
+}
+
+void glsl_command(const CommandWords& line) {
+  if (!program.graphics) return;
+  const CurrentWindow view(windows[kViewWindow].id);
+  constexpr std::pair<std::string_view, void (*)(const CommandWords&)> kOptions[] = {
+      {"shader", choose_shader},
+      {"colour", choose_colour},
+      {"moff", [](const CommandWords& words) { options.moff = words.real(2); }},
+      {"off", [](const CommandWords&) { glsl_release(); }},
+      {"use", choose_target},
+      {"brcl", [](const CommandWords& words) {
+         if (shader) set_uniform(vec3("BrickColor", words.vector(2)));
+       }}};
+  for (const auto& [word, run] : kOptions) {
+    if (!match_abbrev(line.word(1), word)) continue;
+    run(line);
+    return redisplay_view();
+  }
+  report_messagef("!unknown option `%s'", line.word(1).c_str());
+}
+
+}  // namespace
+
+void glsl_use_for(ShadedObject object) {
+  if (!shader) return use_no_program();
+  const int wanted = object == ShadedObject::Nothing ? 0 : object == ShadedObject::Scenery ? 2 : 1;
+  if (options.target & wanted && glIsEnabled(GL_LIGHTING))
+    use_program();
+  else
+    use_no_program();
+}
+
+void glsl_component_colour(double red, double green, double blue) {
+  if (current && shader->component_colours) upload(vec3("ComponentColour", {red, green, blue}));
+}
+
+void glsl_bead_uniforms(int bead) {
+  if (!current || shader->orb_mode == OrbMode::Same) return;
+  if (shader->orb_mode == OrbMode::ByOrb) return upload(vec3("OrbColour", orb_colour(bead)));
+  const double scale = shader->orb_mode == OrbMode::ByPlace ? 1 : options.moff;
+  const Vector3 drift = shader->drift ? shader->drift->at : Vector3();
+  upload(vec3("Offset", scale * link.position[bead] + drift));
+}
+
+void register_shaders() {
+  register_command("glsl", glsl_command);
+  on_reset(ResetStep::Textures, glsl_release);
+  on_draw(DrawStep::Prepare, step_animation);
+}
+
+}  // namespace vortikal

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "core/vector.h"
+
+namespace vortikal {
+
+// Surfaces drawn by programs of the graphics card, which `glsl shader NAME` chooses.
+
+enum class ShadedObject { Nothing, Tubes, Beads, Scenery };
+/// What is drawn next; `Nothing` ends it. Without a program, or where the user doesn't want it, surfaces look as usual.
+/// So does whatever is drawn without lighting.
+void glsl_use_for(ShadedObject object);
+/// The colour of the component that is drawn next.
+void glsl_component_colour(double red, double green, double blue);
+/// Before each bead: some programs show every bead in another way.
+void glsl_bead_uniforms(int bead);
+
+void register_shaders();
+
+}  // namespace vortikal

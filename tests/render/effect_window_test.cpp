@@ -1,0 +1,63 @@
+#include <algorithm>
+
+#include <gtest/gtest.h>
+
+#include "support/screen.h"
+
+namespace vortikal {
+namespace {
+
+TEST(EffectWindow, EveryShaderTextureAndStereoChangesThePicture) {
+  Screen screen({"-nopanels"}, 800, 600);
+  const auto seen = [&](const std::string& lines) {
+    const std::string answer = screen.type(lines);
+    EXPECT_EQ(("\n" + answer).find("\n***"), std::string::npos) << answer;
+    EXPECT_EQ(answer.find("no such uniform"), std::string::npos) << answer;
+    return screen.picture();
+  };
+  const Picture plain = seen("torus 2 4 40");
+  std::vector<Picture> all{plain};
+  for (const char* name : {"Gooch", "Orb", "Fire", "Inferno", "Polkadot", "Eroded-orig", "Eroded", "Cloud1", "Brick",
+                           "Wood1", "Wood2", "Toon", "Lattice"}) {
+    all.push_back(seen(std::string("glsl shader ") + name));
+    for (std::size_t i = 0; i + 1 < all.size(); ++i)
+      EXPECT_GT(different_pixels(all[i], all.back()), 5000) << name << " is like number " << i;
+  }
+  EXPECT_EQ(different_pixels(plain, seen("glsl off\ndraw normal")), 0);
+  EXPECT_EQ(screen.type("glsl shader nothing\nglsl use fog").substr(0, 50),
+            "*** can't open file `shaders/Nothing.vert'\n*** can");
+
+  EXPECT_GT(different_pixels(plain, seen("texture checker 32\ntexture on")), 5000);
+  EXPECT_EQ(different_pixels(plain, seen("texture off")), 0);
+
+  // Through the filters each eye sees its own picture, in one colour.
+  const Picture glasses = seen("background = black\nanaglyph on");
+  const auto lit = [](const Picture& p, int channel) {
+    return std::count_if(p.pixels.begin(), p.pixels.end(), [&](const auto& pixel) { return pixel[channel] > 60; });
+  };
+  EXPECT_EQ(lit(glasses, 1), lit(glasses, 2));
+  const auto one_eye = std::count_if(glasses.pixels.begin(), glasses.pixels.end(),
+                                     [](const auto& pixel) { return (pixel[0] > 60) != (pixel[1] > 60); });
+  EXPECT_GT(one_eye, 1000);
+  EXPECT_LT(one_eye, lit(glasses, 0));
+  EXPECT_EQ(different_pixels(plain, seen("anaglyph off\nbackground = 0x444444")), 0);
+}
+
+TEST(EffectWindow, FramesLeaveTraces) {
+  Screen screen({"-nopanels"}, 800, 600);
+  screen.type("torus 2 3 40; mode l; background = black; vscale = 0.2");
+  const int once = screen.picture().drawn();
+  EXPECT_EQ(screen.type("accb"),
+            "using software accumulation buffer\naccbuff decay 1.000000\naccbuff accum 1.000000\n"
+            "accbuff return 1.000000\n");
+  screen.type("accb on; disp");
+  screen.type("rotate z 60; disp");
+  EXPECT_GT(screen.picture().drawn(), 3 * once / 2);
+  screen.type("accb clear; disp");
+  EXPECT_NEAR(screen.picture().drawn(), once, once / 4);
+  screen.type("accb off; disp");
+  EXPECT_NEAR(screen.picture().drawn(), once, once / 4);
+}
+
+}  // namespace
+}  // namespace vortikal
