@@ -27,6 +27,8 @@
 #include "render/draw/display_functions.h"
 #include "render/specials/readouts.h"
 #include "render/specials/special_items.h"
+#include "render/specials/special_options.h"
+#include "render/view/camera.h"
 #include "render/view/rotate.h"
 
 namespace vortikal {
@@ -87,16 +89,20 @@ void start_picture() {
 /// Draws the link into a cell as it would fill the window.
 void draw_cell(int cell) {
   const Rectangle place = cell_place(cell);
-  const CurrentWindow view(windows[kViewWindow].id);
+  const CurrentWindow window(windows[kViewWindow].id);
   glEnable(GL_SCISSOR_TEST);
   glScissor(place.x, place.y, place.width, place.height);
   glViewport(place.x, place.y, place.width, place.height);
   const bool swaps = std::exchange(double_buffered, false);  // the frame isn't ready yet
+  const Vector3 caption = std::exchange(special_options.readout_position, {place.x + 2., place.y + 2., 0.1});
+  view.cache_state = 1;
   request_full_clear();
   display_view();
   double_buffered = swaps;
+  special_options.readout_position = caption;
   glDisable(GL_SCISSOR_TEST);
   glViewport(0, 0, windows[kViewWindow].width, windows[kViewWindow].height);
+  view.cache_state = 1;
   keep_pixels(place);
 }
 

@@ -1,0 +1,59 @@
+#include <gtest/gtest.h>
+
+#include "support/screen.h"
+
+namespace vortikal {
+namespace {
+
+/// Movies and grids of pictures need a window.
+class CollectionsWindow : public ::testing::Test {
+ protected:
+  static constexpr const char* kView = "Vortikal";
+  /// Clicks the middle of a cell of an 8 x 8 grid.
+  void click_cell(int row, int column) {
+    const Picture view = screen.picture(kView);
+    screen.click(kView, view.width * (2 * column + 1) / 16, view.height * (2 * row + 1) / 16);
+  }
+  bool answers(const std::string& lines, const std::string& text) {
+    const std::string said = screen.type(lines);
+    return said.find(text) != said.npos || (ADD_FAILURE() << said, false);
+  }
+
+  Screen screen;
+};
+
+TEST_F(CollectionsWindow, AClickInTheZooLoadsAKnot) {
+  screen.type("torus 2 3 77\nmode l\nguipref zoo 1");
+  const Picture before = screen.picture(kView);
+  screen.type("panel click A");
+  while (screen.type("nop").find("Click on a knot") == std::string::npos) continue;
+  EXPECT_GT(different_pixels(before, screen.picture(kView)), before.width * before.height / 50);
+  click_cell(1, 2);  // entry 11
+  EXPECT_TRUE(answers("load *", "knot loaded from `7.3'"));
+  EXPECT_TRUE(answers("undo\nundo\ninfo", " 1 component, 77 beads"));
+
+  screen.type("panel click A");
+  screen.press(kView, {"Escape"});  // gives the grid up
+  EXPECT_TRUE(answers("info", " 1 component, 77 beads"));
+}
+
+TEST_F(CollectionsWindow, MoviesPlay) {
+  EXPECT_TRUE(answers("movie list\nmovie clist", "none\n"));
+  EXPECT_TRUE(answers("movie new", "current movie set to `m0'\n"));
+  screen.type("torus 2 3 60\nmovie add\nscale 2\nmovie add\ntorus 2 5 61\nmovie add");
+  EXPECT_TRUE(answers("movie show 4", "invalid frame number 4"));
+  EXPECT_TRUE(answers("movie ftime m0 0.01", "time set to 0.0s (frame time 0.0s)"));
+  EXPECT_TRUE(answers("movie save film\nmovie load film copy", "movie `film' read with 3 frames"));
+  EXPECT_TRUE(answers("movie list", "copy:   1:3  3  0  5.0\nm0:   1:3  3  0  0.0\n"));
+
+  screen.type("movie atend m0 \"echo over\"\nmovie rplay m0");
+  while (screen.type("nop").find("over") == std::string::npos) continue;
+  EXPECT_TRUE(answers("info", " 1 component, 60 beads"));
+  screen.type("movie tween m0 1\nmovie play m0");  // the last frame has other beads
+  while (screen.type("nop").find("over") == std::string::npos) continue;
+  EXPECT_TRUE(answers("movie time copy 1000\nmovie play copy\nmovie load film copy", "is currently playing"));
+  EXPECT_TRUE(answers("movie stop\nmovie load film copy\nmovie init\nmovie play", "no movies loaded"));
+}
+
+}  // namespace
+}  // namespace vortikal
