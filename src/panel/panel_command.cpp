@@ -11,6 +11,7 @@
 #include "core/parameters.h"
 #include "core/program.h"
 #include "core/strings.h"
+#include "panel/panel_eps.h"
 #include "panel/panel_pages.h"
 #include "panel/panel_window.h"
 
@@ -157,6 +158,13 @@ void click_option(const CommandWords& line) {
   }
 }
 
+/// panel psout FILE Y0 Y1
+void psout_option(const CommandWords& line) {
+  const double top = windows[kPanelWindow].max_y;
+  panel_eps_write(line.count() < 2 ? "cpanel" : line.word(2), line.integer(3),
+                  line.count() < 4 ? top : line.integer(4));
+}
+
 void info_option(const CommandWords&) {
   output_text("List of visible panel objects:\n");
   int total = 0, rounded_total = 0;
@@ -217,6 +225,7 @@ const Option kOptions[] = {{"off", [](const CommandWords&) { switch_panel(false)
                            {"angle", angle_option},
                            {"reset", [](const CommandWords&) { set_panel_angle(0); }},
                            {"info", info_option},
+                           {"psout", psout_option},
                            {"lastsubpanel", last_subpanel_option},
                            {"memo", memo_option},
                            {"colmenu",

@@ -8,6 +8,7 @@
 #include "app/windows.h"
 #include "core/numbers.h"
 #include "core/output.h"
+#include "panel/panel_letters.h"
 #include "panel/panel_window.h"
 
 namespace vortikal {
@@ -24,22 +25,26 @@ void set_colour(PackedColour colour) {
   glColor4ub(colour & 255, colour >> 8 & 255, colour >> 16 & 255, colour >> 24);
 }
 
-struct Pixel {
-  double x, y;  // panel units
-};
-Pixel pixel() {
-  const WindowRecord& window = windows[kPanelWindow];
-  return {window.units_per_pixel_x, window.units_per_pixel_y};
-}
+double pixel = 0.4;  // panel units
+/// Where there are fewer pixels for a unit than the smallest font needs, letters shrink with the page.
+constexpr double kLargestPixel = 160.0 / 355;
+constexpr double kSmallLetter = 0.25;  // a pixel of the 18 pixel font, in panel units
 
+const unsigned char* bytes(const std::string& text) {
+  return reinterpret_cast<const unsigned char*>(text.c_str());
+}
 double width_of(const std::string& text) {
-  return glutBitmapLength(font, reinterpret_cast<const unsigned char*>(text.c_str())) * pixel().x;
+  if (pixel > kLargestPixel) return glutBitmapLength(GLUT_BITMAP_HELVETICA_18, bytes(text)) * kSmallLetter;
+  return glutBitmapLength(font, bytes(text)) * pixel;
 }
 /// A text whose letters stand in the middle of a row.
 void draw_row_text(const std::string& text, double x, double y, double height) {
-  const double letter_height = 0.72 * glutBitmapHeight(font) * 0.8 * pixel().y;
+  constexpr double kCapital = 14;  // pixels
+  if (pixel > kLargestPixel)
+    return draw_small_letters(text, x, y + (height - kCapital * kSmallLetter) / 2, kSmallLetter);
+  const double letter_height = 0.72 * glutBitmapHeight(font) * 0.8 * pixel;
   glRasterPos2d(x, y + (height - letter_height) / 2);
-  glutBitmapString(font, reinterpret_cast<const unsigned char*>(text.c_str()));
+  glutBitmapString(font, bytes(text));
 }
 
 void fill(double x, double y, double width, double height) {
@@ -63,12 +68,6 @@ void draw_wheel(double x, double y, double width, double height, double angle) {
   }
 }
 
-std::string format_slider_value(double v) {
-  if (v >= 1e6) return text_printf("%.3g", v);
-  const int precision = v == 0 ? 4 : std::clamp(4 - int(std::log10(std::fabs(v)) + 2), 0, 4);
-  return text_printf("  %*.*f", v < 0 ? 7 : 6, precision, v);
-}
-
 void draw_typing(const SliderLayout& layout, const PanelObject& object, const PanelGrab& grab) {
   set_colour(0xffffffff);
   fill(layout.value_x, object.y + 1, layout.value_width, object.height - 2);
@@ -76,7 +75,7 @@ void draw_typing(const SliderLayout& layout, const PanelObject& object, const Pa
   draw_row_text(grab.text, layout.value_x + 1, object.y, object.height);
   const double cursor = layout.value_x + 1 + width_of(grab.text.substr(0, grab.cursor));
   set_colour(0xff0000ff);
-  fill(cursor, object.y + 2, 2 * pixel().x, object.height - 4);
+  fill(cursor, object.y + 2, 2 * pixel, object.height - 4);
 }
 
 void draw_slider(const PanelObject& object, const PanelSlider& slider, const PanelGrab& grab) {
@@ -94,7 +93,7 @@ void draw_slider(const PanelObject& object, const PanelSlider& slider, const Pan
   } else {
     ink(panel_colours.svalue);
     const std::string text =
-        slider.whole() ? text_printf("%d", round_to_int(*slider.value)) : format_slider_value(*slider.value);
+        slider.whole() ? text_printf("%d", round_to_int(*slider.value)) : slider_value_text(*slider.value);
     const double x = slider.whole() ? layout.value_x + (layout.value_width - width_of(text)) / 2 : layout.value_x;
     draw_row_text(text, x, object.y, object.height);
   }
@@ -159,6 +158,12 @@ void draw_radio(const PanelObject& object, const PanelRadio& radio) {
 
 }  // namespace
 
+std::string slider_value_text(double v) {
+  if (v >= 1e6) return text_printf("%.3g", v);
+  const int precision = v == 0 ? 4 : std::clamp(4 - int(std::log10(std::fabs(v)) + 2), 0, 4);
+  return text_printf("  %*.*f", v < 0 ? 7 : 6, precision, v);
+}
+
 SliderLayout slider_layout(const PanelObject& object) {
   const double label_width = object.slider_flags() & kNarrow ? 10.2 : 23;
   const double track = object.width - 4 - kValueWidth - label_width;
@@ -166,7 +171,11 @@ SliderLayout slider_layout(const PanelObject& object) {
           object.x + 2 + track, kValueWidth, object.x + 3 + track + kValueWidth};
 }
 
-void draw_panel_objects(unsigned panel, const PanelGrab& grab) {
+void draw_panel_objects(unsigned panel, const PanelGrab& grab, double pixels_per_unit) {
+  if (pixels_per_unit <= 0) pixels_per_unit = windows[kPanelWindow].width / windows[kPanelWindow].max_x;
+  pixel = 1 / std::max(pixels_per_unit, 0.01);
+  const double width = 160 * pixels_per_unit;
+  font = width < 410 ? GLUT_BITMAP_HELVETICA_10 : width < 590 ? GLUT_BITMAP_HELVETICA_12 : GLUT_BITMAP_HELVETICA_18;
   for (PanelObject* object : visible_panel_objects()) {
     if (object->hidden) continue;
     if (const PanelSlider* slider = object->slider())
@@ -181,9 +190,6 @@ void draw_panel_objects(unsigned panel, const PanelGrab& grab) {
 void draw_panel_page(unsigned panel, bool on, double angle, const PanelGrab& grab) {
   const WindowRecord& window = windows[kPanelWindow];
   dimmed = !on;
-  font = window.width < 410   ? GLUT_BITMAP_HELVETICA_10
-         : window.width < 590 ? GLUT_BITMAP_HELVETICA_12
-                              : GLUT_BITMAP_HELVETICA_18;
   glViewport(0, 0, window.width, window.height);
   glMatrixMode(GL_PROJECTION);
   glLoadIdentity();

@@ -25,9 +25,12 @@ struct SliderLayout {
   double knob_x(double fraction) const { return track_x + fraction * travel(); }
 };
 SliderLayout slider_layout(const PanelObject& object);
+/// With four digits, but for whole sliders.
+std::string slider_value_text(double value);
 
-/// The sliders, buttons and boxes alone, in panel units, wherever they shall be seen.
-void draw_panel_objects(unsigned panel, const PanelGrab& grab);
+/// The sliders, buttons and boxes alone, in panel units, wherever they shall be seen. Letters are of the size that
+/// fits; without a number that in the panel's window.
+void draw_panel_objects(unsigned panel, const PanelGrab& grab, double pixels_per_unit = 0);
 /// Paints the page in the current window.
 void draw_panel_page(unsigned panel, bool on, double angle, const PanelGrab& grab);
 

@@ -8,10 +8,12 @@
 #include "panel/constructions_page.h"
 #include "panel/dynamics_page.h"
 #include "panel/export_page.h"
+#include "panel/panel_overlay.h"
 #include "panel/panel_window.h"
 #include "panel/sketch_mode.h"
 #include "panel/sketch_page.h"
 #include "panel/surface_page.h"
+#include "panel/tab_command.h"
 
 namespace vortikal {
 
@@ -33,12 +35,17 @@ const PanelName kNames[] = {
 
 constexpr unsigned kFirstRow = 0x285105, kSecondRow = 0x850a88, kWithoutTab = 0x52a442;
 
+std::vector<PanelTab> tabs;
+
 /// Each tab stands twice: next to the page for the pages of its own row, above the other row for the rest.
 void add_panel_tab(int panel, std::string_view label, unsigned row, double x, double y, double width, double height) {
   const unsigned near = row == kFirstRow ? kFirstRow | kWithoutTab : kSecondRow;
   const unsigned far = row == kFirstRow ? kSecondRow : kFirstRow | kWithoutTab;
-  new_tab_button(set_panel_last_subpanel, int(panel_mask(panel)), label, near, x, y, width, height);
-  new_tab_button(set_panel_last_subpanel, int(panel_mask(panel)), label, far, x, y + height, width, height);
+  const auto add = [&](unsigned panels, double bottom) {
+    return new_tab_button(set_panel_last_subpanel, int(panel_mask(panel)), label, panels, x, bottom, width, height);
+  };
+  PanelObject *below = add(near, y), *above = add(far, y + height);
+  tabs.push_back({string_to_lower(label), int(panel_mask(panel)), below, above});
 }
 
 }  // namespace
@@ -52,6 +59,10 @@ std::optional<int> panel_number_from_name(std::string_view name) {
   }
   report_messagef("!Unknown control panel `%s'", std::string(name).c_str());
   return {};
+}
+
+const std::vector<PanelTab>& panel_tabs() {
+  return tabs;
 }
 
 double build_tab_bar() {
@@ -90,6 +101,8 @@ void register_panel_pages() {
   register_export_page();
   register_sketch_mode();
   register_sketch_page();
+  register_tab_commands();
+  register_panel_overlay();
   register_panel_page({.panel = kDemoAPanel, .subpanels = 1, .build = [] { read_command_file("DemoA.vxc"); }});
   register_panel_page({.panel = kDemoBPanel, .subpanels = 1, .build = [] { read_command_file("DemoB.vxc"); }});
 }

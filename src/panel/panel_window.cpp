@@ -151,20 +151,21 @@ void release_radio(PanelObject& object, int item, Point p) {
   if (radio.callback) radio.callback(old, radio.mask);
 }
 
-void press(Point p) {
+/// False on the background.
+bool press(Point p) {
   if (state.grab.kind == PanelGrab::Typing) state.grab = {};
   for (PanelObject* object : visible_panel_objects()) {
     const bool only_text = object->button() && object->button()->label_only;
     if (only_text || !object->contains(p.x, p.y)) continue;
-    if (!object->enabled) return;
+    if (!object->enabled) return true;
     raise_undo_pending();
-    if (object->slider()) return press_slider(*object, p);
+    if (object->slider()) return press_slider(*object, p), true;
     state.grab = {object->button() ? PanelGrab::Button : PanelGrab::Radio, object};
     state.grab.inside = true;
     if (object->radio()) state.grab.item = mark_at(*object, *object->radio(), p);
-    return;
+    return true;
   }
-  repair_shape();
+  return false;
 }
 
 void release(Point p) {
@@ -191,19 +192,21 @@ void panel_mouse(int button, int button_state, int x, int y) {
   refresh_panel();
   if (button == GLUT_MIDDLE_BUTTON || input_modifiers() & GLUT_ACTIVE_SHIFT)
     measure(button_state, p);
-  else if (button_state == GLUT_DOWN)
-    press(p);
-  else
+  else if (button_state == GLUT_UP)
     release(p);
+  else if (!press(p))
+    repair_shape();
   redraw();
 }
 
-void panel_motion(int x, int y) {
-  if (!state.on || !state.grab.object) return;
-  const Point p = panel_point(x, y);
+void drag(Point p) {
+  if (!state.grab.object) return;
   if (state.grab.kind == PanelGrab::Slider) drag_slider(*state.grab.object, p);
   if (state.grab.kind == PanelGrab::Button) state.grab.inside = state.grab.object->contains(p.x, p.y);
   redraw();
+}
+void panel_motion(int x, int y) {
+  if (state.on) drag(panel_point(x, y));
 }
 
 void panel_key(unsigned char key, int x, int y) {
@@ -356,6 +359,22 @@ void click_panel_button(PanelObject& object) {
   state.last_button = button.off_label;
   button.callback(button.argument);
   state.last_button.clear();
+}
+
+bool press_panel(double x, double y) {
+  refresh_panel();
+  redraw();
+  return press({x, y});
+}
+void drag_panel(double x, double y) {
+  drag({x, y});
+}
+void release_panel(double x, double y) {
+  release({x, y});
+  redraw();
+}
+const PanelGrab& panel_grab() {
+  return state.grab;
 }
 
 void set_panel_angle(double radians) {

@@ -74,6 +74,15 @@ std::vector<PanelObject*> visible_panel_objects();
 /// Clicks a button as the mouse would, without its state.
 void click_panel_button(PanelObject& object);
 
+// The left button on the page, wherever it is shown; places are panel units.
+
+/// False on the background, where nothing happens.
+bool press_panel(double x, double y);
+void drag_panel(double x, double y);
+void release_panel(double x, double y);
+struct PanelGrab;
+const PanelGrab& panel_grab();
+
 void set_panel_angle(double radians);
 double panel_angle();
 /// Off: nothing is drawn, and the mouse does nothing.

@@ -98,6 +98,7 @@ template <auto flag>
 bool switched(const CommandWords& line) {
   if (line.count() == 2) turn_switch(s.*flag, line.word(2));
   txt_wake();
+  redisplay_view();
   return true;
 }
 

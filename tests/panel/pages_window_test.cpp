@@ -1,3 +1,5 @@
+#include <fstream>
+#include <iterator>
 #include <string>
 
 #include <gtest/gtest.h>
@@ -71,6 +73,47 @@ TEST_F(PanelPages, SurfaceRowsFollowComponents) {
   EXPECT_LT(place("a   (1)"), place("b   (0)"));
   EXPECT_LT(place("b   (0)"), place("component #2"));
   EXPECT_LT(place("component #2"), place("component #3"));
+}
+
+TEST_F(PanelPages, TabsAndSlidersServeScripts) {
+  screen.type("tab Mine 3 LUA\nlua . function interfaceCallback () echoVX ('moved') end");
+  const Picture panel = screen.picture("Control Panel");
+  const double unit = panel.width / 160.0;
+  screen.click("Control Panel", int(57 * unit), int(panel.height - 293 * unit));
+  screen.type("luaslider par5 height");
+  drag(8, 50, 208);
+  EXPECT_TRUE(has(screen.answer(), "moved"));
+  EXPECT_GT(parameter("par5"), 0.2);
+  EXPECT_TRUE(has(screen.type("panel info"), "SLIDER  height"));
+  EXPECT_EQ(screen.type("tab x 15 Main\ntab x 1 nowhere\ntab x 1"),
+            "*** `15' is out of bounds\n*** there is no tab named `nowhere'\nusage: tab LABEL POSITION TAB\n");
+}
+
+TEST_F(PanelPages, PagesArePrinted) {
+  screen.type("panel set DYNA\npanel psout whole\npanel psout band 100 200");
+  const auto read = [this](const char* name) {
+    std::ifstream file(screen.folder() + "/" + name);
+    return std::string(std::istreambuf_iterator<char>(file), {});
+  };
+  const std::string whole = read("whole.eps"), band = read("band.eps");
+  EXPECT_TRUE(has(whole, "%%BoundingBox: 30 30 382 ")) << whole.substr(0, 500);
+  EXPECT_TRUE(has(band, "%%BoundingBox: 30 250 382 470"));
+  for (const auto& [label, in_band] : {std::pair{"(set anchors) show", true}, {"( charge) show", false}}) {
+    EXPECT_TRUE(has(whole, label));
+    EXPECT_EQ(has(band, label), in_band) << label;
+  }
+}
+
+TEST_F(PanelPages, ThePanelWorksInsideTheView) {
+  screen.type("txt subwindows on");
+  const int height = screen.picture("Vortikal").height;
+  // At first a panel unit has two pixels, and the corners of panel and window are the same.
+  const auto click = [&](int x, int y) { screen.click("Vortikal", 2 * x, height - 2 * y); };
+  click(34, 293);  // the tab "Dyna"
+  EXPECT_TRUE(has(screen.type("panel info"), "Current control panel is 4096"));
+  screen.drag("Vortikal", 2 * 60, height - 2 * 5, 2 * 60 + 100, height - 2 * 5 - 20);  // on the background
+  screen.click("Vortikal", 2 * 11 + 100, height - 2 * 293 - 20);
+  EXPECT_TRUE(has(screen.type("panel info"), "Current control panel is 1,"));
 }
 
 }  // namespace

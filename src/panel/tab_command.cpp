@@ -1,0 +1,103 @@
+#include "panel/tab_command.h"
+
+#include <algorithm>
+#include <array>
+
+#include "command/command.h"
+#include "core/output.h"
+#include "core/parameters.h"
+#include "core/strings.h"
+#include "panel/page_builder.h"
+#include "panel/panel_pages.h"
+#include "panel/panel_window.h"
+
+namespace vortikal {
+
+namespace {
+
+void tabinfo_command(const CommandWords& line) {
+  struct Preset {
+    std::string_view name;
+    std::initializer_list<const char*> lines;
+  };
+  static const Preset presets[] = {
+      {"t1", {"tab Edit 1 Edit", "tab Main 8 Main"}},
+      {"t2", {"tab Dina 1 Dyna", "tab Mane 2 Main"}},
+      {"t3", {"tab Dina 8 Dyna", "tab Mane 9 Main", "tab Edad 2 Edit", "tab Serf 1 Surf"}}};
+  for (const Preset& preset : presets)
+    if (line.word(1) == preset.name) {
+      for (const char* command : preset.lines) execute_command(command);
+      return;
+    }
+  int position = 0;
+  for (const PanelTab& tab : panel_tabs()) {
+    const PanelButton &a = *tab.near->button(), &b = *tab.far->button();
+    output_textf("%d: %s %s %s %s : %d %d\n", ++position, a.off_label.c_str(), b.off_label.c_str(), a.on_label.c_str(),
+                 b.on_label.c_str(), a.argument, b.argument);
+  }
+}
+
+/// The mask of the page that a tab had at the start; 0 for none.
+int page_of_tab(const std::string& name) {
+  const std::string wanted = string_to_lower(name);
+  if (wanted == "lua") return panel_mask(kLuaPanel);
+  if (wanted == "4d") return panel_mask(k4DPanel);
+  for (const PanelTab& tab : panel_tabs())
+    if (tab.name == wanted) return tab.panels;
+  return 0;
+}
+
+void tab_command(const CommandWords& line) {
+  if (line.word(1) == "info") return tabinfo_command(line);
+  if (line.count() != 3) return output_text("usage: tab LABEL POSITION TAB\n");
+  const std::string& label = line.word(1);
+  const int position = line.integer(2);
+  if (position < 1 || position > std::ssize(panel_tabs())) return report_messagef("!`%d' is out of bounds", position);
+  const int page = page_of_tab(line.word(3));
+  if (!page) return report_messagef("!there is no tab named `%s'", line.word(3).c_str());
+  output_textf("tab is %s %d %d\n", label.c_str(), position, page);
+  const PanelTab& tab = panel_tabs()[position - 1];
+  for (PanelObject* button : {tab.near, tab.far}) {
+    set_button_label(button, label);
+    button->button()->argument = page;
+  }
+  update_control_panel();
+}
+
+// The page LUA.
+
+std::array<PanelObject*, 10> lua_sliders{};
+
+void build_lua_page() {
+  const PageBuilder page{panel_mask(kLuaPanel)};
+  page.label("Lua", 4, 275);
+  double* values[] = {&par.par0, &par.par1, &par.par2, &par.par3, &par.par4,
+                      &par.par5, &par.par6, &par.par7, &par.par8, &par.par9};
+  for (int i = 0; i < 10; ++i)
+    lua_sliders[i] = page.slider(
+        kLinear, *values[i], " par" + std::to_string(i), [] { execute_command("lua . interfaceCallback ()"); }, 4,
+        263 - 12 * i, 152, 0, 1);
+}
+
+/// luaslider par3 LABEL
+void luaslider_command(const CommandWords& line) {
+  constexpr std::size_t kLongestLabel = 30;
+  const std::string& name = line.word(1);
+  output_text(name + "\n");
+  if (line.kind(1) != kWord) return;
+  const bool known = name.size() == 4 && name.starts_with("par") && name[3] >= '0' && name[3] <= '9';
+  if (!known || !lua_sliders[0]) return output_textf("can't find `%s\n", name.c_str());
+  lua_sliders[name[3] - '0']->slider()->label = " " + line.word(2).substr(0, kLongestLabel);
+  update_control_panel();
+}
+
+}  // namespace
+
+void register_tab_commands() {
+  register_command("tab", tab_command);
+  register_command("tabinfo", tabinfo_command);
+  register_command("luaslider", luaslider_command);
+  register_panel_page({.panel = kLuaPanel, .build = build_lua_page});
+}
+
+}  // namespace vortikal
