@@ -14,10 +14,7 @@ namespace vortikal {
 
 namespace {
 
-/// Goes on from command to command.
-struct Lorenz {
-  Vector3 point{1, 0, 0};
-  double sigma = 10, b = 2.666666666, r = 28;
+struct Lorenz : LorenzSystem {
   double dt = 0.001;
   int skip = 20;   ///< integration steps from one bead to the next
   Vector3 offset;  ///< is subtracted from every bead
@@ -98,11 +95,11 @@ void step_back(int points) {
 }
 
 void print_state() {
-  const auto& [p, sigma, b, r, dt, skip, offset, trials] = lorenz;
+  const Vector3 &p = lorenz.point, &offset = lorenz.offset;
   output_textf(
       "Lorenz attractor:\n             initial: (%f, %f, %f)\n             par: sigma = %f, b = %f, r = %f\n"
       "             iter: skip = %d, dt = %f\n             offset: (%f, %f, %f)\n",
-      p.x, p.y, p.z, sigma, b, r, skip, dt, offset.x, offset.y, offset.z);
+      p.x, p.y, p.z, lorenz.sigma, lorenz.b, lorenz.r, lorenz.skip, lorenz.dt, offset.x, offset.y, offset.z);
 }
 
 void nlorenz_command(const CommandWords& line) {
@@ -137,6 +134,10 @@ void nlorenz_command(const CommandWords& line) {
 }
 
 }  // namespace
+
+LorenzSystem& lorenz_system() {
+  return lorenz;
+}
 
 void register_lorenz_command() {
   register_command("nlorenz,nlor", nlorenz_command);
