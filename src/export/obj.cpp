@@ -1,12 +1,11 @@
 #include "export/obj.h"
 
 #include <algorithm>
-#include <array>
 #include <cstdlib>
 #include <iterator>
 #include <optional>
+#include <span>
 #include <utility>
-#include <vector>
 
 #include "command/command.h"
 #include "core/files.h"
@@ -14,13 +13,7 @@
 #include "core/output.h"
 #include "core/strings.h"
 #include "dynamics/measures/shape_measures.h"
-#include "render/appearance/gl_options.h"
-#include "render/draw/cross_sections.h"
-#include "render/draw/draw_function.h"
-#include "render/draw/draw_knot.h"
-#include "render/draw/swept_tube.h"
-#include "render/draw/tube_geometry.h"
-#include "render/draw/tube_mesh.h"
+#include "export/surface.h"
 
 namespace vortikal {
 
@@ -36,95 +29,13 @@ struct ObjExportSettings {
 };
 ObjExportSettings settings;
 
-/// The tube of a component: rings of `around` points. The last ring of a closed one is joined to the first, whose point
-/// k then stands at point k + offset of the last.
-struct TubeMesh {
-  const ComponentRecord* component = nullptr;
-  int around = 0, along = 0, offset = 0;
-  double twist = 0;
-  std::vector<Vector3> points;
-  std::vector<int> end_triangles;  ///< of an open one; empty: its ends are one face each
-
-  int rings() const { return int(points.size()) / around; }
-};
-
-using Quad = std::array<Vector3, 4>;
-std::vector<Quad> quads;  // of the tube that is being drawn
-
-/// Sends the tube of one component into `quads` in place of the screen.
-TubeMesh draw_tube(int component) {
-  struct Restore {
-    const PrimitiveTable hooks = pfun;
-    const DrawLayers layers = knot_drawing_mode;
-    const DrawComponentRange range = draw_component_range;
-    ~Restore() {
-      pfun = hooks;
-      knot_drawing_mode = layers;
-      draw_component_range = range;
-      par.dirty = 1;
-    }
-  } const restore;
-  static TubeMesh mesh;
-  mesh = {};
-  mesh.component = &link.component[component];
-  quads.clear();
-  pfun = quad_hooks([] {
-    mesh.around = par.nsegments;
-    mesh.along = par.ncurve;
-    mesh.twist = par.twist;
-    quads.push_back(tube_quad.vertex);
-  });
-  if (xsection_lookup(mesh.component->cross_section)) {
-    if (!mesh.component->hidden()) mesh.end_triangles = emit_tube_mesh(component);
-    return mesh;
-  }
-  knot_drawing_mode = kTubeLayer;
-  draw_component_range = {component, component};
-  draw_knot();
-  mesh.offset = smooth_tube_closing_offset();
-  return mesh;
-}
-
-/// Empty for a component that isn't shown.
-TubeMesh make_mesh(int component) {
-  TubeMesh mesh = draw_tube(component);
-  // The first ring stands on the old side of the first quads, every other on the new side of its own; the quads that
-  // close the tube bring no new ring.
-  const std::size_t ring = std::size_t(mesh.around), end = quads.size() - (mesh.component->closed ? ring : 0);
-  for (std::size_t i = 0; i < ring; ++i) mesh.points.push_back(quads[i][0]);
-  for (std::size_t i = 0; i < end; ++i) mesh.points.push_back(quads[i][3]);
-  return mesh;
-}
-
-void add_face(std::string& out, std::initializer_list<int> indices) {
-  out += 'f';
-  for (int index : indices) out += ' ' + std::to_string(index);
-  out += '\n';
-}
 /// `first` is the index of the mesh's first point.
 void add_faces(std::string& out, const TubeMesh& mesh, int first) {
-  const int n = mesh.around, last = first + (mesh.rings() - 1) * n;
-  for (std::size_t i = 0; i < mesh.end_triangles.size(); i += 3) {
-    const int* corner = &mesh.end_triangles[i];
-    add_face(out, {first + corner[2], first + corner[1], first + corner[0]});
-    add_face(out, {last + corner[0], last + corner[1], last + corner[2]});
-  }
-  if (!mesh.component->closed && mesh.end_triangles.empty()) {
-    // Flat ends, which look outwards.
+  mesh.for_each_face([&](std::span<const int> corners) {
     out += 'f';
-    for (int k = n - 1; k >= 0; --k) out += ' ' + std::to_string(first + k);
-    out += "\nf";
-    for (int k = 0; k < n; ++k) out += ' ' + std::to_string(last + k);
+    for (int corner : corners) out += ' ' + std::to_string(first + corner);
     out += '\n';
-  }
-  for (int ring = first; ring < last; ring += n)
-    for (int k = 0; k < n; ++k) {
-      const int next = (k + 1) % n;
-      add_face(out, {ring + k, ring + next, ring + next + n, ring + k + n});
-    }
-  if (!mesh.component->closed) return;
-  for (int k = 0; k < n; ++k)
-    add_face(out, {last + (k + mesh.offset) % n, last + (k + 1 + mesh.offset) % n, first + (k + 1) % n, first + k});
+  });
 }
 
 void add_point(std::string& out, const Vector3& p, bool plain_text) {
@@ -158,7 +69,7 @@ bool build_model(std::string& out, std::string& materials, const std::string& ma
   std::string points, faces;
   int first = plain_text ? 0 : 1, count = 0;
   for (int i = 0; i < link.component_count; ++i) {
-    const TubeMesh mesh = make_mesh(i);
+    const TubeMesh mesh = make_tube_mesh(i);
     if (mesh.points.empty()) continue;
     const ComponentRecord& c = link.component[i];
     if (par.verbose >= 2)

@@ -1,22 +1,20 @@
 #include "export/obj.h"
 
 #include <cmath>
-#include <map>
 #include <sstream>
 
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/vector.h"
+#include "export/solid.h"
 #include "support/session.h"
 
 namespace vortikal {
 
 namespace {
 
-struct Model {
-  std::vector<Vector3> points;
-  std::vector<std::vector<int>> faces;
+struct Model : Solid {
   std::vector<std::string> groups;
 
   explicit Model(const std::string& text) {
@@ -35,26 +33,6 @@ struct Model {
         groups.push_back(line.substr(2));
       }
     }
-  }
-  /// Every edge belongs to two faces, which run along it in opposite directions.
-  bool closed() const {
-    std::map<std::pair<int, int>, int> edges;
-    for (const std::vector<int>& face : faces)
-      for (std::size_t i = 0; i < face.size(); ++i) {
-        const int a = face[i], b = face[(i + 1) % face.size()];
-        if (++edges[{a, b}] > 1) return false;
-      }
-    return std::all_of(edges.begin(), edges.end(), [&](const auto& edge) {
-      return edges.contains({edge.first.second, edge.first.first});
-    });
-  }
-  /// Positive when the faces look outwards.
-  double volume() const {
-    double six_times = 0;
-    for (const std::vector<int>& face : faces)
-      for (std::size_t i = 2; i < face.size(); ++i)
-        six_times += vec_dot(points[face[0]], vec_cross(points[face[i - 1]], points[face[i]]));
-    return six_times / 6;
   }
 };
 
