@@ -60,13 +60,29 @@ def layout(word):
     return strands, ends
 
 
-def write(name, word, order, turned):
-    strands, ends = layout(word)
-    firsts = [sum(map(len, strands[:i])) for i in range(len(strands))]
+def save(name, strands, holders):
+    """Open strands, and four bead numbers for each holder."""
     out = b"Vortikal 1.0  \f\n"
     for points in strands:
         out += b"compAttr" + struct.pack(">I", 0) + b"LOCF" + struct.pack(">I", 12 * len(points))
         out += b"".join(struct.pack(">fff", x, y, 0) for x, y in points)
+    out += b"THOL" + struct.pack(">I", len(holders)) + holders + b"endf\n\n\n\n"
+    (pathlib.Path(__file__).parent / name).write_bytes(out)
+
+
+def write_sum():
+    """Two tangles side by side whose sum is closed; the newest one lies on the right."""
+    middle, d = 1.9, DIAGONAL
+    arc = [(middle + d, d), (middle + 1.3, 1.3), (middle + 0.8, 1.9), (middle, 2.1)]
+    top = arc + [(-x, y) for x, y in reversed(arc)]
+    strands = [top, [(x, -y) for x, y in top]]
+    strands += [[(-middle + d, y), (middle - d, y)] for y in (d, -d)]
+    save("tangle-sum.k", strands, struct.pack(">8i", 0, 17, 19, 8, 16, 7, 15, 18))
+
+
+def write(name, word, order, turned):
+    strands, ends = layout(word)
+    firsts = [sum(map(len, strands[:i])) for i in range(len(strands))]
     holders = b""
     for place, vertex in enumerate(order or range(len(word))):
         corners = [(1, 1), (-1, 1), (-1, -1), (1, -1)]
@@ -77,9 +93,9 @@ def write(name, word, order, turned):
         beads = [firsts[strand] + bead for strand, bead in (ends[vertex][corner] for corner in corners)]
         # The tangle named last is the newest one, which goes into the first holder.
         holders = struct.pack(">4i", *(-bead if mirrored else bead for bead in beads)) + holders
-    out += b"THOL" + struct.pack(">I", len(holders)) + holders + b"endf\n\n\n\n"
-    (pathlib.Path(__file__).parent / f"{name}tpoly.k").write_bytes(out)
+    save(f"{name}tpoly.k", strands, holders)
 
 
+write_sum()
 for polyhedron in POLYHEDRA:
     write(*polyhedron)

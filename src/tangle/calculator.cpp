@@ -186,7 +186,7 @@ bool construct_rational_tangle(int p, int q) {
   if (!text) return false;
   long crossings = 1;
   if (q != 0)
-    for (int term : fraction_expand(p, q)) crossings += std::labs(term) + 2;
+    for (long term : fraction_expand(p, q)) crossings += std::labs(term) + 2;
   if (!room_for_tangle_beads(6 * crossings)) return false;
   execute_tc_command_string(*text);
   if (par.verbose >= 2) output_textf("(%d/%d) --> %s\n", p, q, text->c_str());

@@ -97,8 +97,8 @@ void pick(double x, double y, int modifiers) {
 }
 
 void mouse_tangle_holder_select(int button, int state, int x, int y) {
-  if (button != GLUT_LEFT_BUTTON) return exit_tangle_holder_select();
   if (state != GLUT_UP) return;
+  if (button != GLUT_LEFT_BUTTON) return exit_tangle_holder_select();
   refresh_view_matrices();
   pick(x, windows[kViewWindow].height - y, input_modifiers());
 }

@@ -18,16 +18,16 @@ void complain(const FractionRules& rules, const std::string& text, bool error = 
 
 }  // namespace
 
-std::vector<int> fraction_expand(int p, int q, const FractionRules& rules) {
+std::vector<long> fraction_expand(long p, long q, const FractionRules& rules) {
   const bool negative = (p < 0) != (q < 0) && p != 0;
   long a = std::labs(p), b = std::labs(q);
   if (a == 0) return {0};
-  std::vector<int> terms;
+  std::vector<long> terms;
   if (b == 0) {
     terms = {0, -1, 1};
   } else {
     for (long x = a, y = b; y != 0;) {
-      terms.push_back(int(x / y));
+      terms.push_back(x / y);
       if (std::ssize(terms) > rules.most_terms) {
         if (rules.too_many)
           rules.too_many();
@@ -47,26 +47,26 @@ std::vector<int> fraction_expand(int p, int q, const FractionRules& rules) {
     }
   }
   if (negative)
-    for (int& term : terms) term = -term;
+    for (long& term : terms) term = -term;
   return terms;
 }
 
-std::optional<std::string> rational_to_tcalc_string(int p, int q, const FractionRules& rules) {
+std::optional<std::string> rational_to_tcalc_string(long p, long q, const FractionRules& rules) {
   if (p == 0 && q == 0) {
     complain(rules, "rational_to_tcalc_string () called with arguments (0,0)");
     return {};
   }
   if (q == 0) return "i";
-  std::vector<int> terms = fraction_expand(p, q, rules);
+  std::vector<long> terms = fraction_expand(p, q, rules);
   if (terms.empty()) {
     complain(rules, "rational_to_tcalc_string (): bad value for length");
     return {};
   }
-  const long below_zero = std::count_if(terms.begin(), terms.end(), [](int term) { return term < 0; });
+  const long below_zero = std::count_if(terms.begin(), terms.end(), [](long term) { return term < 0; });
   const bool mirrored = 2 * below_zero > std::ssize(terms);
   std::string text;
   for (auto term = terms.rbegin(); term != terms.rend(); ++term) {
-    const int n = mirrored ? -*term : *term;
+    const long n = mirrored ? -*term : *term;
     if (n == 0 && rules.zero_as_underscore)
       text += '_';
     else

@@ -17,8 +17,8 @@ struct FractionRules {
 };
 
 /// An odd number of terms, all of one sign except for 1/0; empty after a message.
-std::vector<int> fraction_expand(int p, int q, const FractionRules& rules = {});
+std::vector<long> fraction_expand(long p, long q, const FractionRules& rules = {});
 /// "12*2*" for 7/3, "i" for 1/0; nothing after a message.
-std::optional<std::string> rational_to_tcalc_string(int p, int q, const FractionRules& rules = {});
+std::optional<std::string> rational_to_tcalc_string(long p, long q, const FractionRules& rules = {});
 
 }  // namespace vortikal
