@@ -72,6 +72,10 @@ Vector3 plane_point(int x, int y) {
   point.z = 0;
   return point;
 }
+/// Pixels around the start in which a strand ends.
+double closing_radius() {
+  return std::max(sketch_settings.threshold, 10);
+}
 double pixels_between(const Vector3& a, const Vector3& b) {
   const Vector3 p = view_project({a.x, a.y, 0}), q = view_project({b.x, b.y, 0});
   return std::hypot(p.x - q.x, p.y - q.y);
@@ -85,6 +89,12 @@ void show_strand(bool closed) {
   knot_changed();
 }
 
+/// Where the strand goes on.
+void remember_end() {
+  const Vector3 end = view_project(strand.beads.back());
+  last_x = round_to_int(end.x), last_y = windows[kViewWindow].height - round_to_int(end.y);
+}
+
 /// Finds the strand that isn't complete, since commands may have changed the link. False when there is none.
 bool strand_in_progress() {
   const int last = link.component_count - 1;
@@ -96,14 +106,16 @@ bool strand_in_progress() {
   strand_index = last;
   const ComponentRecord& c = link.component[last];
   std::vector<Vector3> beads(link.position.begin() + c.first, link.position.begin() + c.last + 1);
-  if (beads != strand.beads) strand.adopt(std::move(beads));
+  if (beads != strand.beads) {
+    strand.adopt(std::move(beads));
+    remember_end();
+  }
   return true;
 }
 void complete_strand(bool closed) {
   if (closed) {
-    // A last bead beside the first would only make a kink.
-    while (strand.beads.size() > 3 && !strand.fixed.back() &&
-           pixels_between(strand.beads.back(), strand.beads[0]) < sketch_settings.threshold / 2.0)
+    // Beads beside the first one would only make a kink.
+    while (strand.beads.size() > 3 && pixels_between(strand.beads.back(), strand.beads[0]) < 1.5 * closing_radius())
       strand.drop_last();
     strand.close(above, crossing_distance(), strand_index);
   }
@@ -122,7 +134,7 @@ void add_point(int x, int y) {
 /// The mouse is back at the start of a strand that has gone somewhere.
 bool is_back(int x, int y) {
   if (strand.beads.size() < 4) return false;
-  const double near = std::max(sketch_settings.threshold, 10);
+  const double near = closing_radius();
   const Vector3 start = strand.beads[0];
   const Vector3 first = view_project({start.x, start.y, 0});
   if (std::hypot(first.x - x, first.y - (windows[kViewWindow].height - y)) > near) return false;
@@ -132,8 +144,9 @@ bool is_back(int x, int y) {
 
 void sketch_motion(int x, int y) {
   if (!left_down && !right_down) return trackball_motion(x, y);
-  if (std::hypot(x - last_x, y - last_y) >= sketch_settings.threshold) add_point(x, y);
-  if (std::exchange(closes, is_back(x, y)) != closes) redisplay_view();
+  const bool back = is_back(x, y);
+  if (std::exchange(closes, back) != back) redisplay_view();
+  if (!back && std::hypot(x - last_x, y - last_y) >= sketch_settings.threshold) add_point(x, y);
 }
 
 void sketch_mouse(int button, int state, int x, int y) {
@@ -157,7 +170,7 @@ void sketch_mouse(int button, int state, int x, int y) {
 void draw_closing_mark() {
   if (!sketching || !closes || strand.beads.empty()) return;
   const Vector3 centre = strand.beads[0];
-  const double radius = 12 / std::max(pixels_between(centre, centre + kAxisX), 1e-9);
+  const double radius = closing_radius() / std::max(pixels_between(centre, centre + kAxisX), 1e-9);
   glPushAttrib(GL_ENABLE_BIT | GL_LINE_BIT | GL_CURRENT_BIT);
   glDisable(GL_LIGHTING);
   glDisable(GL_DEPTH_TEST);
@@ -235,10 +248,7 @@ void sketch_delete_last_bead() {
   strand_in_progress();
   strand.drop_last();
   show_strand(false);
-  if (!strand.beads.empty()) {
-    const Vector3 end = view_project(strand.beads.back());
-    last_x = int(end.x), last_y = windows[kViewWindow].height - int(end.y);
-  }
+  if (!strand.beads.empty()) remember_end();
   redisplay_view();
 }
 
