@@ -14,8 +14,10 @@ void register_all_modules() {
   register_measure_modules();
   register_knotio_modules();
   register_construct_modules();
+  register_lattice_modules();
   register_text_modules();
   register_tangle_modules();
+  register_models_modules();
   register_panel_modules();
   register_export_modules();
   register_bridge_modules();

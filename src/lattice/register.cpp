@@ -1,0 +1,7 @@
+#include "app/modules.h"
+
+namespace vortikal {
+
+void register_lattice_modules() {}
+
+}  // namespace vortikal
