@@ -192,6 +192,10 @@ std::complex<double> conformal_square_to_disk(std::complex<double> point) {
   return (root * std::conj(z)).real() >= 0 ? root : -root;
 }
 
+const std::vector<Vector3>& warping_link_edge(int edge) {
+  return edge == 0 ? ribbon.a : ribbon.b;
+}
+
 void register_warp_command() {
   register_command("warp", warp_command);
 }

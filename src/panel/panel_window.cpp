@@ -18,6 +18,7 @@
 #include "core/time.h"
 #include "knotio/snapshots.h"
 #include "panel/panel_drawing.h"
+#include "render/effects/portals.h"
 
 namespace vortikal {
 
@@ -254,6 +255,7 @@ void panel_special_key(int key, int x, int y) {
 void panel_display() {
   refresh_panel();
   draw_panel_page(state.panel, state.on, state.angle, state.grab);
+  if (state.on) draw_portals(state.panel);
 }
 void panel_reshape(int width, int height) {
   WindowRecord& window = windows[kPanelWindow];

@@ -59,5 +59,30 @@ TEST(EffectWindow, FramesLeaveTraces) {
   EXPECT_NEAR(screen.picture().drawn(), once, once / 4);
 }
 
+TEST(EffectWindow, PortalsFlightsAndDrawingsInFrontOfTheView) {
+  Screen screen({}, 1280, 1000);
+  screen.type("torus 2 3 40");
+  const Picture plain = screen.picture(), panel = screen.picture("Control Panel");
+  screen.type("portal add xz");
+  const Picture portal = screen.picture("Control Panel");
+  EXPECT_GT(different_pixels(panel, portal), 1000);
+  screen.type("translate 3 0 0");  // it is alive
+  EXPECT_GT(different_pixels(portal, screen.picture("Control Panel")), 300);
+  screen.type("translate -3 0 0\nportal init");
+  EXPECT_EQ(different_pixels(panel, screen.picture("Control Panel")), 0);
+
+  EXPECT_EQ(screen.type("fly"), "*** Nothing installed as warping link.\n");
+  EXPECT_EQ(screen.type("fly follow 7"), "Flying following component #0\n");
+  EXPECT_GT(different_pixels(plain, screen.picture()), 5000);
+  screen.type("fly follow -1");
+  EXPECT_EQ(different_pixels(plain, screen.picture()), 0);
+
+  // A line along the lower edge, 10 pixels above it.
+  screen.type("vpshow draw\nvpshow colour 1 0 0\nvpshow width 3\nvpshow moveto p0 \"<10\"\nvpshow lineto p100 \"<10\"");
+  const Picture line = screen.picture();
+  EXPECT_GT(line.at(line.width / 3, line.height - 11)[0], 200);
+  EXPECT_NEAR(different_pixels(plain, line), 4 * line.width, 2 * line.width);
+}
+
 }  // namespace
 }  // namespace vortikal

@@ -57,13 +57,6 @@ void use_base_matrix(const Matrix4& m) {
   par.dirty = 1;
 }
 
-/// For the commands: also refuses an up vector that doesn't tell what is up.
-void apply_lookat(const Vector3& eye, const Vector3& centre, const Vector3& up) {
-  if (!program.graphics) return;
-  if (vec_parallel(eye - centre, up)) return report_message("!up vector can't be parallel to viewing direction");
-  use_base_matrix(lookat_matrix(eye, centre, up));
-}
-
 void load_orthographic(const Vector3& half) {
   const CurrentWindow current(windows[kViewWindow].id);
   const double x = half.x * view.pixel_aspect_x, y = half.y * view.pixel_aspect_y;
@@ -93,6 +86,11 @@ Vector3 unproject(const Vector3& window, const Matrix4& modelview) {
 }  // namespace
 
 Matrix4 view_matrix() {
+  if (view.flight_scale > 0) {
+    Matrix4 scale;
+    for (int i = 0; i < 3; ++i) scale[5 * i] = view.flight_scale;
+    return view.base_matrix * scale;
+  }
   Matrix4 shift, scale;
   shift[12] = par.trx, shift[13] = par.try_, shift[14] = par.trz;
   for (int i = 0; i < 3; ++i) scale[5 * i] = par.vscale * view.nonprop_scale[i];
@@ -184,6 +182,13 @@ void apply_projection() {
     set_orthographic(4 * view.window_aspect, 4);
 }
 
+bool look_at(const Vector3& eye, const Vector3& centre, const Vector3& up) {
+  if (!program.graphics) return false;
+  if (vec_parallel(eye - centre, up)) return report_message("!up vector can't be parallel to viewing direction"), false;
+  use_base_matrix(lookat_matrix(eye, centre, up));
+  return true;
+}
+
 void set_lookat() {
   set_lookat({0, 0, par.v_dist}, kOrigin);
 }
@@ -203,7 +208,7 @@ void lookat_command(const CommandWords& line) {
         "Usage:\n  lookat EYE_x EYE_y EYE_z CEN_X CEN_Y CEN_Z UP_X UP_Y UP_Z\n"
         "  EYE is the position of the camera,\n  CEN is the point the camera is centred on,\n"
         "  UP is the direction of the up vector (can't be parallel\n  to the vector EYE - CEN)\n");
-  apply_lookat(line.vector(1), line.vector(4), line.vector(7));
+  look_at(line.vector(1), line.vector(4), line.vector(7));
 }
 
 /// The camera that `eye` puts together from its keywords.
@@ -293,7 +298,7 @@ void eye_command(const CommandWords& line) {
   if (line.count() == 0 || par.Debug)
     output_textf("current setting:\n  eye at %.1f %.1f %.1f lookat %.1f %.1f %.1f up %.1f %.1f %.1f\n", s.eye.x,
                  s.eye.y, s.eye.z, s.centre.x, s.centre.y, s.centre.z, s.up.x, s.up.y, s.up.z);
-  apply_lookat(s.eye, s.centre, s.up);
+  look_at(s.eye, s.centre, s.up);
 }
 
 void perspective_command(const CommandWords& line) {
@@ -367,6 +372,7 @@ void window_reshaped(int width, int height) {
 void push_view() {
   update_projection();
   glPushMatrix();
+  if (view.flight_scale > 0) return glScaled(view.flight_scale, view.flight_scale, view.flight_scale);
   glTranslated(par.trx, par.try_, par.trz);
   glMultMatrixd(view.rotation_matrix.m.data());
   glScaled(par.vscale * view.nonprop_scale.x, par.vscale * view.nonprop_scale.y, par.vscale * view.nonprop_scale.z);

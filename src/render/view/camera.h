@@ -20,6 +20,8 @@ struct ViewState {
   double pixel_aspect_x = 1, pixel_aspect_y = 1;
   double perspective_near = 1, perspective_far = 28;
   Vector3 ortho_half_extents;
+  double flight_scale = 0;                          ///< above 0 while a camera flies through the link: replaces shift,
+                                                    ///< rotation and zoom
   double viewport_rotation = 0;                     ///< degrees about the viewing axis, part of the perspective
   double recorded_fov = 60, recorded_distance = 8;  ///< as last set by a command or the camera panel
   // What view_project and view_unproject use.
@@ -54,6 +56,8 @@ void apply_projection();
 void set_lookat();
 /// Looks from one point at another and stores the eye's height in `v-dist`.
 void set_lookat(const Vector3& eye, const Vector3& centre);
+/// Only the look-at, for a moving camera; false after a message when it doesn't tell what is up.
+bool look_at(const Vector3& eye, const Vector3& centre, const Vector3& up);
 
 void register_camera();
 

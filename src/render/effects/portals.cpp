@@ -1,0 +1,169 @@
+#include "render/effects/portals.h"
+
+#include <algorithm>
+#include <array>
+#include <cctype>
+#include <optional>
+#include <vector>
+
+#include <GL/freeglut.h>
+
+#include "app/display.h"
+#include "app/windows.h"
+#include "command/command.h"
+#include "core/geometry.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "core/parameters.h"
+#include "core/program.h"
+#include "panel/panel_window.h"
+#include "render/draw/display_functions.h"
+#include "render/draw/draw_knot.h"
+#include "render/view/camera.h"
+
+namespace vortikal {
+
+namespace {
+
+struct Portal {
+  std::string name;
+  int tag;
+  unsigned panels;
+  double x, y, width, height;       ///< panel units from the lower left corner
+  std::optional<double> vscale;     ///< of its own
+  std::optional<Matrix4> rotation;  ///< of its own
+};
+std::vector<Portal> portals;
+
+struct {
+  float diffuse = 1, specular = 1;
+} light;
+
+bool has_portals(unsigned panel) {
+  return std::any_of(portals.begin(), portals.end(), [&](const Portal& portal) { return portal.panels & panel; });
+}
+
+void set_light() {
+  const auto grey = [](float level) { return std::array{level, level, level, 1.0f}; };
+  constexpr float kFromTheViewer[] = {0, 0, 1, 0};
+  glEnable(GL_LIGHTING);
+  for (int i = 1; i < 8; ++i) glDisable(GLenum(GL_LIGHT0 + i));
+  glEnable(GL_LIGHT0);
+  glLightfv(GL_LIGHT0, GL_AMBIENT, grey(0).data());
+  glLightfv(GL_LIGHT0, GL_DIFFUSE, grey(light.diffuse).data());
+  glLightfv(GL_LIGHT0, GL_SPECULAR, grey(light.specular).data());
+  glLightfv(GL_LIGHT0, GL_POSITION, kFromTheViewer);
+}
+
+void drawPortal(const Portal& portal) {
+  const WindowRecord& window = windows[kPanelWindow];
+  const double unit = window.width / 160.0;
+  const int x = round_to_int(portal.x * unit), y = round_to_int(portal.y * unit),
+            width = round_to_int(portal.width * unit), height = round_to_int(portal.height * unit);
+  if (width < 1 || height < 1) return;
+  glViewport(x, y, width, height);
+  glScissor(x, y, width, height);
+  glEnable(GL_SCISSOR_TEST);
+  gl_clear_colour_packed(par.background);
+  glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+
+  glMatrixMode(GL_PROJECTION);
+  glLoadIdentity();
+  gluPerspective(60, double(width) / height, 1, 28);
+  glMatrixMode(GL_MODELVIEW);
+  glLoadIdentity();
+  set_light();
+  glTranslated(par.trx, par.try_, par.trz - 8);
+  glMultMatrixd(portal.rotation.value_or(view.rotation_matrix).m.data());
+  const double scale = portal.vscale.value_or(par.vscale);
+  glScaled(scale, scale, scale);
+  draw_scene();
+}
+
+// The command.
+
+/// The portals that the user makes stand in rows at the bottom of the present page.
+Portal& add_to_page(const std::string& name, int tag) {
+  constexpr double kSize = 50, kGap = 2;
+  const unsigned panel = current_panel();
+  const auto there =
+      int(std::count_if(portals.begin(), portals.end(), [&](const Portal& p) { return p.panels & panel; }));
+  add_arena_portal(name, tag, panel, kGap + (kSize + kGap) * (there % 3), kGap + (kSize + kGap) * (there / 3), kSize,
+                   kSize);
+  return portals.back();
+}
+
+/// "xZ": these axes of the link point right and up.
+std::optional<Matrix4> rotation_from_axes(const std::string& word) {
+  if (word.size() != 2) return std::nullopt;
+  Vector3 axes[2];
+  for (int i = 0; i < 2; ++i) {
+    const int letter = std::tolower(static_cast<unsigned char>(word[i]));
+    if (letter < 'x' || letter > 'z') return std::nullopt;
+    axes[i][letter - 'x'] = word[i] == letter ? 1 : -1;
+  }
+  if (vec_parallel(axes[0], axes[1])) return std::nullopt;
+  return mat4_transpose(mat4_from_axes(axes[0], axes[1]));
+}
+
+void add_portal(const CommandWords& line) {
+  const auto rotation = rotation_from_axes(line.word(2));
+  if (line.count() != 2 || (line.word(2) != "p" && !rotation))
+    return output_text("portal add p\nor\nportal add AB\nwhere A,B = x|y|z|X|Y|Z and A not parallel to B\n");
+  add_to_page(line.word(2), 0).rotation = rotation;
+}
+
+void portal_command(const CommandWords& line) {
+  const std::string& word = line.word(1);
+  if (word == "init") portals.clear();
+  if (word == "ds") light = {float(line.real(2)), float(line.real(3))};
+  if (word == "add") add_portal(line);
+  if (word == "test") {
+    int tag = 0;
+    for (const char* name : {"Pluto", "Mars", "Venus"}) add_to_page(name, tag++);
+  }
+  redisplay_window(kPanelWindow);
+}
+
+}  // namespace
+
+void add_arena_portal(const std::string& name, int tag, unsigned panels, double x, double y, double width,
+                      double height) {
+  portals.push_back({name, tag, panels, x, y, width, height, {}, {}});
+}
+
+void set_portal_vscale(const std::string& name, double vscale) {
+  for (Portal& portal : portals)
+    if (portal.name == name) return void(portal.vscale = vscale);
+  report_messagef("no portal named `%s'", name.c_str());
+}
+
+void draw_portals(unsigned panel) {
+  if (!program.graphics || !par.Drawing || !has_portals(panel)) return;
+  glPushAttrib(GL_ALL_ATTRIB_BITS);
+  for (const GLenum feature : {GL_BLEND, GL_TEXTURE_2D, GL_FOG, GL_CULL_FACE}) glDisable(feature);
+  for (const GLenum feature : {GL_DEPTH_TEST, GL_NORMALIZE}) glEnable(feature);
+  glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);
+  glShadeModel(GL_SMOOTH);
+  for (const GLenum matrix : {GL_PROJECTION, GL_MODELVIEW}) {
+    glMatrixMode(matrix);
+    glPushMatrix();
+  }
+  for (const Portal& portal : portals)
+    if (portal.panels & panel) drawPortal(portal);
+  for (const GLenum matrix : {GL_PROJECTION, GL_MODELVIEW}) {
+    glMatrixMode(matrix);
+    glPopMatrix();
+  }
+  glPopAttrib();
+  check_gl_error("end drawPortal");
+}
+
+void register_portals() {
+  register_command("portal", portal_command);
+  on_draw(DrawStep::Accumulation, [] {  // they show every change of the view
+    if (has_portals(current_panel())) redisplay_window(kPanelWindow);
+  });
+}
+
+}  // namespace vortikal
