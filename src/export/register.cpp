@@ -1,12 +1,18 @@
 #include "app/modules.h"
+#include "export/animate.h"
 #include "export/dxf.h"
 #include "export/figure_pieces.h"
 #include "export/jvx.h"
+#include "export/knot_path.h"
+#include "export/mrc.h"
 #include "export/nurbs.h"
 #include "export/obj.h"
 #include "export/postscript_options.h"
+#include "export/povray.h"
+#include "export/qmap.h"
 #include "export/stl.h"
 #include "export/surface_writers.h"
+#include "export/voxels.h"
 #include "export/wavefront.h"
 
 namespace vortikal {
@@ -21,6 +27,12 @@ void register_export_modules() {
   register_surface_writers();
   register_jvx_export();
   register_nurbs_commands();
+  register_povray_export();
+  register_knot_path_export();
+  register_voxel_commands();
+  register_mrc_commands();
+  register_animate_command();
+  register_qmap_commands();
 }
 
 }  // namespace vortikal
