@@ -1,7 +1,16 @@
 #include "app/modules.h"
+#include "models/celtic_command.h"
+#include "models/celtic_panel.h"
+#include "models/celtic_section.h"
+#include "models/celtic_view.h"
 
 namespace vortikal {
 
-void register_models_modules() {}
+void register_models_modules() {
+  register_celtic_section();
+  register_celtic_command();
+  register_celtic_view();
+  register_celtic_panel();
+}
 
 }  // namespace vortikal

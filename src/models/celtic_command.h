@@ -1,0 +1,8 @@
+#pragma once
+
+namespace vortikal {
+
+/// `celtic`: all that the module can do, for scripts and for the buttons of its page.
+void register_celtic_command();
+
+}  // namespace vortikal
