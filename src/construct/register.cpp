@@ -11,18 +11,21 @@
 #include "construct/cutting.h"
 #include "construct/deform.h"
 #include "construct/diagram.h"
+#include "construct/dla.h"
 #include "construct/fitting.h"
 #include "construct/hausdorff.h"
 #include "construct/joining.h"
 #include "construct/lines.h"
 #include "construct/lissajous.h"
 #include "construct/lorenz.h"
+#include "construct/lsystem.h"
 #include "construct/mangle.h"
 #include "construct/pots.h"
 #include "construct/random_links.h"
 #include "construct/swirl.h"
 #include "construct/torus.h"
 #include "construct/transform.h"
+#include "construct/turtle.h"
 #include "construct/warps.h"
 
 namespace vortikal {
@@ -53,6 +56,9 @@ void register_construct_modules() {
   register_mangle_commands();
   register_diagram_command();
   register_cable_commands();
+  register_turtle_commands();
+  register_lsystem_command();
+  register_dla_command();
 }
 
 }  // namespace vortikal

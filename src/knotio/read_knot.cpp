@@ -228,6 +228,11 @@ bool load_snapshot(std::string_view name, bool merge) {
   return snapshot_restore(name, merge);
 }
 
+/// Lattice walks are told by their first letters. They load through their own command.
+bool is_lattice_walk(std::string_view content) {
+  return content.size() >= 4 && content.substr(0, 4).find_first_not_of("NEWSUDnewsud") == content.npos;
+}
+
 bool load_file(std::string name, Way way) {
   if (name.starts_with('&') && !expand_prefs_path(name)) return false;
   if (!replace_star_name(name)) return false;
@@ -236,6 +241,7 @@ bool load_file(std::string name, Way way) {
   const std::string path = find_file_or_complain(reflect ? name.substr(0, name.size() - 1) : name);
   const std::optional<std::string> content = path.empty() ? std::nullopt : read_whole_file(path);
   if (par.memolast) last_loaded_name = name;
+  if (content && way == Way::Replace && is_lattice_walk(*content)) return run_command({"newsud", path}), true;
   if (content && load_content(*content, way, reflect, name)) return true;
   if (par.memolast) last_loaded_name.clear();
   return false;
