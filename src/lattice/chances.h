@@ -1,0 +1,24 @@
+#pragma once
+
+#include <string_view>
+
+namespace vortikal {
+
+enum ChancesReport { kQuietChances, kReportChances };
+/// Derives the chances of the moves from the fugacity of the settings, and gives them to one component, or to all with
+/// -1.
+void apply_fugacity(ChancesReport report, int component = -1);
+/// Gives them the chances of the settings as they are.
+void apply_chances(int component = -1);
+
+/// What the method needs to know of the engine; to be called after a change of either.
+void prepare_method();
+/// Tells which method is on, and how a run goes.
+void bfacf_blurt_method_info();
+/// The panel's buttons have changed the method.
+void bfacf_set_method();
+
+/// The name under which `zlen` looks fugacities up: that of the last knot that `clk load` found by name.
+void remember_knot_name(std::string_view name);
+
+}  // namespace vortikal

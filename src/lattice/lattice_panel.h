@@ -1,0 +1,12 @@
+#pragma once
+
+namespace vortikal {
+
+/// Lattice knots are drawn as cylinders and beads.
+void show_lattice_style();
+/// Read-outs and layers follow the setting `show`.
+void bfacf_set_show();
+/// The control panel follows the fugacity.
+void show_fugacity_on_panel();
+
+}  // namespace vortikal

@@ -1,0 +1,178 @@
+// What a user types, and what the lattice commands answer.
+
+#include <filesystem>
+
+#include "core/link.h"
+#include "lattice/news.h"
+#include "lattice/settings.h"
+#include "lattice/sites.h"
+#include "lattice/snapping.h"
+#include "support/session.h"
+
+namespace vortikal {
+namespace {
+
+class ClkCommand : public Session {
+ protected:
+  ClkCommand() { type("verbose = 0\nclk size 256\nclk jitter 0"); }
+  ~ClkCommand() override { type("clk init\nverbose = 1"); }
+};
+
+TEST_F(ClkCommand, Answers) {
+  struct Case {
+    const char *lines, *answer;
+  };
+  for (const Case& c : {
+           Case{"clk foo", "*** clk: unknown option `foo'\n"},
+           {"clk sfree", "*** clk: unknown option `sfree'\n"},
+           {"clk com a b", "*** clk: unknown option `com'\n"},
+           {"clk moves", "*** nuthin' loaded in BFACF engine\n"},
+           {"clk s 20", "lattice size: 20 20 20 (8 kilobytes)\n"},
+           {"clk size 9", "*** size of lattice too small in one direction\n"},
+           {"clk size 1000 1000 1001", "*** lattice too large!\n"},
+           {"clk news NES", "*** knot doesn't close up\n"},
+           {"clk news NS", "*** too short of a NEWS string\n"},
+           {"clk news NEXW", "*** not a NEWS string\n"},
+           {"clk news NESW\nclk moves\nclk entropy\nclk nsticks\nclk stos", "0 0 12 12\n12\n4\n1.000000\n"},
+           {"clk news NNEESSWW\nclk news canon", "DDEEUUWW\n"},
+           {"clk news NESW\nclk dist -1 -1 0 -1 0 0\nclk dist 0 0 0 0 0 0\nclk dist 1 2 3 4 5",
+            "1\n4\n*** requires six "
+            "coordinate values\n"},
+           {"clk news NESW\nclk ereport", "A = 0.010000, kappa = 0.320000, nu = -0.260000, E = 0.005273\n"},
+           {"clk news NESW\nclk length w 1\nclk step 9\nclk length show\nclk length w 0",
+            "Length window of size 1 allocated\n4 \n*** Inappropriate length of 0 for window size\n"},
+           {"clk news NESW\nclk runtolength 7\nclk runtol 40\nclk length w 1\nclk step 0\nclk length a",
+            "*** absurd value of 7 for requested length\nLength window of size 1 allocated\n"},
+           {"clk news NESW\nclk nedges 0 20\nclk runto 60",
+            "limiting all components to 0 <= nedges <= 20\n*** the knot can't get the length 60\n"},
+           {"clk method m\nclk method BFACFX\nclk meth x",
+            "simulation method set to move 0 only\nsimulation method set to BFACFx\n*** method is still buggy!\n*** "
+            "unknown option `x', choose from: BFACF  BFACFq  xBFACF  KJC  move0\n"},
+           {"clk epar a 0.5", "*** incorrect usage of command\nA = 0.010000, kappa = 0.320000, nu = -0.260000\n"},
+           {"clk news NESW\nclk efreeze -1", "*** hilarious choice of `-1' for bead number, ignoring\n"},
+           {"clk zlen 100", "*** no last knot loaded\n"},
+           {"clk recombo stats range 10 5\nclk recombo stats range -1 5\nclk recombo distance 3",
+            "recording recombo sites at distances from 5 to 10\n*** one or both of the values `-1' or `5' are "
+            "absurd\n3 <= arc length distance\n"},
+           {"lattice path 0 0 0 2 -1 1\nlattice pat 1", "0 0 0\n1 0 0\n2 0 0\n2 -1 0\n2 -1 1\n"},
+           {"lattice path 1 2 3", "Usage:\n  lattice path XSTART YSTART ZSTART XEND YEND ZEND\n"},
+           {"unknot 8 3\nclk load", "*** bad increment"},
+           {"delete all\nclk load", "*** can't do it for one reason or another\n*** couldn't load from arena\n"},
+       }) {
+    type("clk init\nclk jitter 0\nclk recombo distance 0");
+    EXPECT_TRUE(type(c.lines).starts_with(c.answer)) << c.lines << "\n" << type(c.lines);
+  }
+  type("clk recombo distance 0\nclk recombo stats range 0 108");
+}
+
+TEST_F(ClkCommand, CanonicalNewsIsOneForAllCopies) {
+  const std::string trefoil = "SWWWNNEESUSSWDDNNUUUEEDD";
+  const std::string canonical = newsstand(trefoil, false);
+  std::string mirrored = trefoil, turned = trefoil, backwards(trefoil.rbegin(), trefoil.rend());
+  for (char& c : mirrored) c = c == 'U' ? 'D' : c == 'D' ? 'U' : c;
+  for (char& c : turned) c = "UESDNW"[std::string_view("NESDUW").find(c)];  // about the y axis of the letters
+  for (char& c : backwards) c = "SWENDU"[std::string_view("NEWSUD").find(c)];
+  EXPECT_EQ(newsstand(backwards, false), canonical);
+  EXPECT_EQ(newsstand(trefoil.substr(7) + trefoil.substr(0, 7), false), canonical);
+  EXPECT_NE(newsstand(mirrored, false), canonical);  // it is chiral
+  EXPECT_EQ(newsstand(mirrored, true), newsstand(trefoil, true));
+  EXPECT_EQ(newsstand("n e s w", false), "");
+  EXPECT_EQ(newsstand("NEUSWD", false), "DENUWS");
+}
+
+TEST_F(ClkCommand, AnyLinkSnapsToTheLattice) {
+  type("torus 2 4\nscale 4\nembed clk");
+  ASSERT_EQ(link.component_count, 2);
+  for_each_cylinder([](int b, int) { EXPECT_NEAR(vec_dist(link.position[b], link.position[link.next[b]]), 1, 1e-9); });
+  type("clk load");
+  ASSERT_TRUE(main_engine);
+  EXPECT_EQ(main_engine->components.size(), 2u);
+  write_file("open.txt", "0 0 0\n2.2 0 0\n2 3 1\n");
+  type("load open.txt");
+  open_close_component(0, false);
+  type("embed clk");
+  EXPECT_EQ(link.bead_count, 7);
+  EXPECT_FALSE(link.component[0].closed);
+}
+
+TEST_F(ClkCommand, KnotsWithCommonSitesAreRefused) {
+  write_file("cross.txt", "0 0 0\n1 0 0\n1 1 0\n0 1 0\n0 0 0\n0 0 1\n0 1 1\n0 2 1\n");
+  EXPECT_EQ(type("load cross.txt\nclk load"),
+            "*** two beads share the lattice site (0, 0, 0)\n*** couldn't load from arena\n");
+}
+
+TEST_F(ClkCommand, ObstaclesBlockSites) {
+  type("clk size 20\nclk news NESW");
+  const auto filled = [] { return bfacf_info_filled(*main_engine); };
+  EXPECT_EQ(filled(), 4);
+  type("clk fill 1");
+  EXPECT_EQ(filled(), 27);
+  type("clk clear 1\nclk fill");
+  EXPECT_EQ(filled(), 4);
+  type("clk box 3");
+  EXPECT_EQ(filled(), 343 - 125 + 4);
+  type("clk step 20000");
+  const LatticeBox extent = clk_get_extent(*main_engine);
+  EXPECT_GE(extent.low.x, -2);
+  EXPECT_LE(extent.high.z, 2);
+  type("clk invert\nclk invert");
+  EXPECT_EQ(type("clk fill 0moves\n if tight echo yes"), "yes\n");
+  type("clk clear 100\nclk fill 0 0 0 1 1 1\nclk dilate");
+  EXPECT_EQ(filled(), 32);
+  EXPECT_EQ(type("clk fill 1 2").substr(0, 6), "Usage:");
+  EXPECT_EQ(type("clk curb init\nclk curb\nclk curb -q 1"), "curbs at: \n*** unknown option `-q'\n");
+}
+
+TEST_F(ClkCommand, ChecksReportObstaclesAndKeepTheKnot) {
+  type("clk size 20\nclk news NESW");
+  EXPECT_NE(type("clk check").find("lattice checks out\n"), std::string::npos);
+  type("clk fill 3 3 3 3 3 3");
+  EXPECT_NE(type("clk check").find("oh oh\n"), std::string::npos);
+  EXPECT_EQ(bfacf_info_filled(*main_engine), 5);
+  type("clk vxinfo table");
+  EXPECT_TRUE(
+      read_file("table").starts_with("ID, component, xstart, ystart, zstart, direction, locpool, prev, next, "
+                                     "tclasp, parsite\n0, 0, "));
+}
+
+TEST_F(ClkCommand, SequencesHoldEveryState) {
+  type("clk news NESW\nsequence write two.clk\nclk write\nclk news NNESSW\nclk write\nsequence close");
+  EXPECT_EQ(read_file("two.clk").substr(0, 8), std::string("CUBE\0\0\0\x12", 8));
+  type("sequence open two.clk");
+  EXPECT_EQ(link.bead_count, 4);
+  type("sequence next");
+  EXPECT_EQ(link.bead_count, 6);
+  type("sequence close");
+}
+
+TEST_F(ClkCommand, SearchSavesTheShortestKnotAndRunsCommands) {
+  type("torus 2 3\nscale 4\nembed clk\nclk load\nclk z .15\nclk target run \"hits = 1\"\nclk ntarget 26");
+  const std::string said = type("clk search 1 \"echo best\"\n#200 clk step 10000");
+  EXPECT_NE(said.find("best 24 1\n"), std::string::npos);
+  type("load |min");
+  EXPECT_EQ(link.bead_count, 24);
+}
+
+TEST_F(ClkCommand, RecordsOfRecombinationSites) {
+  type("clk news NNNEESSSWW\nclk recombo stats range 0 12\nclk recombo stats open sites\nclk recombo stats");
+  EXPECT_EQ(type("clk recombo stats range 1 2"),
+            "*** operation not permitted whilst data recording!\nrecording recombo sites at distances from 0 to 12\n");
+  type("clk recombo stats write\nclk recombo stats write here\nclk recombo stats close");
+  const std::string text = read_file("sites");
+  EXPECT_NE(text.find("\nthing 1, 0, "), std::string::npos);
+  EXPECT_NE(text.find("\nhere, 0, 0, 0, 0, "), std::string::npos);
+  type("clk recombo stats range 0 108");
+}
+
+TEST_F(ClkCommand, EqClassesOfTheShortestTrefoils) {
+  type("clk news SWWWNNEESUSSWDDNNUUUEEDD\neqclass init\neqclass settings 300 40 0\neqclass locexp");
+  EXPECT_EQ(type("eqclass locate").find("is in eq class #0") == std::string::npos, false);
+  const std::string total = type("eqclass total");
+  std::filesystem::create_directory("classes");
+  type("eqclass save classes\neqclass init\neqclass load classes");
+  EXPECT_EQ(type("eqclass total"), total);
+  type("eqclass init");
+}
+
+}  // namespace
+}  // namespace vortikal

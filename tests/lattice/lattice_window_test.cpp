@@ -1,0 +1,45 @@
+// The lattice page, as a user finds it.
+
+#include <string>
+
+#include <gtest/gtest.h>
+
+#include "support/screen.h"
+
+namespace vortikal {
+namespace {
+
+TEST(LatticeWindow, PageRunsTheMovesAndSitesAreShown) {
+  Screen screen;
+  const auto beads = [&] {
+    const std::string answer = screen.type("param nbeads");
+    return std::stoi(answer.substr(answer.find('=') + 1));
+  };
+  const auto click_run_button = [&] {  // "run", or "stop" while it runs
+    const Picture panel = screen.picture("Control Panel");
+    const double unit = panel.width / 160.0;
+    screen.click("Control Panel", int(45 * unit), int(panel.height - 118 * unit));
+  };
+  screen.type("panel set CLK");
+  click_run_button();
+  EXPECT_NE(screen.answer().find("nuthin' loaded"), std::string::npos) << screen.answer();
+  screen.type("clk news NESW\nclk nedges 0 100\nclk z .25\nspecial");
+  click_run_button();  // it says "run" again
+  for (int i = 0; i < 1000 && beads() < 40; ++i) screen.type("");
+  click_run_button();
+  const int stopped = beads();
+  EXPECT_GE(stopped, 40);
+  screen.type("\n\n");
+  EXPECT_EQ(beads(), stopped);
+
+  screen.type("panel click \"0 only\"\npanel click step");
+  EXPECT_EQ(beads(), stopped);
+  EXPECT_NE(screen.type("panel click \"from z\"\nclk z .2\nclk z").find("z = 0.2000"), std::string::npos);
+
+  const Picture knot = screen.picture();
+  screen.type("clk fill 5\nspecial +bfacf");
+  EXPECT_GT(different_pixels(knot, screen.picture()), 10);
+}
+
+}  // namespace
+}  // namespace vortikal
