@@ -82,7 +82,8 @@ void tcalc_button_op(int character) {
 }
 
 void register_calculator_view() {
-  register_interaction_mode(kTangleCalculator, {.display = tangle_calc_display_function});
+  register_interaction_mode(kTangleCalculator,
+                            {.leave = [] { interactive_tc = false; }, .display = tangle_calc_display_function});
 }
 
 }  // namespace vortikal

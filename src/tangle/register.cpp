@@ -2,10 +2,14 @@
 #include "tangle/calculator_panel.h"
 #include "tangle/calculator_view.h"
 #include "tangle/commands.h"
+#include "tangle/fraction_lists.h"
 #include "tangle/holder_command.h"
 #include "tangle/holder_drawing.h"
 #include "tangle/holder_picking.h"
 #include "tangle/holders.h"
+#include "tangle/ravelix.h"
+#include "tangle/reaction_tree.h"
+#include "tangle/solution_display.h"
 #include "tangle/templates.h"
 
 namespace vortikal {
@@ -19,6 +23,10 @@ void register_tangle_modules() {
   register_holder_drawing();
   register_calculator_view();
   register_calculator_panel();
+  register_solution_display();
+  register_reaction_tree();
+  register_fraction_lists();
+  register_ravelix_commands();
 }
 
 }  // namespace vortikal

@@ -1,0 +1,61 @@
+// Finds reaction paths of two-bridge knots. As the constructor of the tangle solver it gets CALLER, two numbers, the
+// path of the table of steps, a folder for side files, the flags and up to three numbers more; flag 1 asks for the
+// knots one step from the first one's fraction, for `tsolver rpdata`. "VX-cons-KnotDistance table FILE" writes the
+// table.
+
+#include <cstdio>
+#include <cstdlib>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "construct/constructors.h"
+#include "knotio/lzw.h"
+#include "tangle/knot_distance.h"
+#include "tangle/knot_list.h"
+
+using namespace vortikal;
+
+namespace {
+
+int write_table(const char* path) {
+  const auto content = lzwe_content(KnotDistance::compute_table());
+  std::FILE* file = std::fopen(path, "wb");
+  if (!content || !file) return 1;
+  std::fwrite(content->data(), 1, content->size(), file);
+  return std::fclose(file);
+}
+
+}  // namespace
+
+int main(int count, char** words) {
+  if (count == 3 && std::string_view(words[1]) == "table") return write_table(words[2]);
+  std::puts("% Vortikal");
+  const auto number = [&](int i) { return i < count ? int(std::strtol(words[i], nullptr, 10)) : 0; };
+  if (number(3) != kConstructorCaller || count < 9) return std::puts("echo usage: ravelix 3drpath 12"), 0;
+  const int p = number(4), q = number(5), flags = number(8);
+  const bool paths = flags & KnotDistance::kFindPaths;
+  const bool good = KnotDistance::Main({p, q, flags, number(9), number(10), number(11)}, words[6], words[7]);
+  for (const std::string& line : knot_distance_script) std::puts(line.c_str());
+  if (!good) return std::printf("echo \"*** %s\"\n", knot_distance_error_text.c_str()), 0;
+  if (paths) return 0;
+
+  // The neighbours go into a file. For a tree they have no more crossings than its root.
+  const std::string path = std::string(words[1]) + "-knots";
+  std::FILE* file = std::fopen(path.c_str(), "wb");
+  const int slot = find_knot_slot(p, q);
+  if (!file || slot < 0) return std::printf("echo *** rational knot %d/%d not found in database\n", p, q), 0;
+  int found = 0;
+  for (int k : KnotDistance::neighbours_of_slot(slot)) {
+    const KnotSlot& knot = RationalKnotList()[std::size_t(k)];
+    if ((flags & 1) && knot.crossings > number(9)) continue;
+    const int pair[2] = {knot.p, knot.q};
+    std::fwrite(pair, sizeof pair, 1, file);
+    ++found;
+  }
+  std::fclose(file);
+  if (flags & 1)
+    std::printf("tsolver rpdata %d %d 0 %d \"%s\"\n", p, q, found, path.c_str());
+  else
+    std::printf("tsolver distances \"%s\" %d\n", path.c_str(), found);
+}

@@ -1,0 +1,25 @@
+// Lists rational tangles by their crossings: "construct tzoo COUNT OFFSET".
+
+#include <cstdio>
+#include <cstdlib>
+#include <string>
+
+#include "tangle/tangle_zoo.h"
+
+using namespace vortikal;
+
+int main(int count, char** words) {
+  std::puts("% Vortikal");
+  if (count < 5) return std::puts("echo usage: construct tzoo 25 0"), 0;
+  const auto fractions =
+      tzoo_generate(int(std::strtol(words[3], nullptr, 10)), int(std::strtol(words[4], nullptr, 10)));
+  const std::string path = std::string(words[1]) + "-tangles";
+  std::FILE* file = std::fopen(path.c_str(), "wb");
+  if (fractions.empty() || !file) return std::printf("echo *** %s\n", kTangleZooError), 0;
+  for (const auto& [p, q] : fractions) {
+    const int pair[2] = {p, q};
+    std::fwrite(pair, sizeof pair, 1, file);
+  }
+  std::fclose(file);
+  std::printf("tsolver tzoo \"%s\" %zu\n", path.c_str(), fractions.size());
+}

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+namespace vortikal {
+
+/// What the user asks the tangle solver: N(U + f1/g1) = N(A/B) becomes N(U + R) = N(Z/V).
+struct RavelixState {
+  int A = 1, B = 1, Z = 3, V = 1;
+  int f1 = 0, g1 = 1, f2 = 2, g2 = 1;
+  int N = 0, i = 0, j = 0;  ///< the solution and its free parameters
+  int num_solutions = 0, num_free_params = 0;
+  char name_i = 'i', name_j = 'j';
+  int filter_f2g2 = 0, set_bead_masses = 0, ignore_duplicates = 1;
+  bool use_horizontal_0 = true;
+  bool legacy = true;  ///< the work is done by programs outside
+  int mode = 1;        ///< 1: crossing changes; 2: any tangles
+  bool can_browse = false;
+  int solvable = 0;
+};
+extern RavelixState ravelix;
+
+/// Looks at the knots and shows the solution that is asked for. Nothing when a fraction isn't in lowest terms.
+void solve_tangle_equation2();
+/// After a change of A, B, Z or V.
+void set_tangle_solver2_button();
+/// 0 next solution, 1 previous, 2 to 5 change the free parameters.
+void tsolver_browse(int button);
+void randomize_tangle_solver2();
+/// Makes sure that the calculator has the operator s, the closed sum of two tangles. The link stays.
+void ensure_sum_template();
+
+void register_ravelix_commands();
+
+}  // namespace vortikal

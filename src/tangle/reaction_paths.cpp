@@ -1,0 +1,150 @@
+#include "tangle/reaction_paths.h"
+
+#include <algorithm>
+#include <numeric>
+
+#include "app/windows.h"
+#include "command/command.h"
+#include "construct/constructors.h"
+#include "core/files.h"
+#include "core/output.h"
+#include "core/parameters.h"
+#include "core/program.h"
+#include "core/strings.h"
+#include "knotio/history.h"
+#include "panel/panel_window.h"
+#include "tangle/fraction_lists.h"
+#include "tangle/knot_distance.h"
+#include "tangle/knot_list.h"
+#include "tangle/ravelix.h"
+
+namespace vortikal {
+
+std::vector<KnotPair> previous_rpath_new;
+int tsolver_distance_graph = 1;
+int ravelix_zoo_kind = 1;
+
+namespace {
+
+constexpr std::size_t kMostPairs = 6;
+enum TableKind { kPlainTable = 2, kPackedTable = 4 };
+int table_kind = kPackedTable;
+int _3drpath_pref_index = 0;
+
+/// Empty after a message.
+std::string find_table() {
+  const std::string path = find_file_path(table_kind == kPlainTable ? "tDistvalues3.dat" : "tDistvalues3.lzwe");
+  if (path.empty())
+    report_messagef("!Can't find knot distances file (%s bitfield version).",
+                    table_kind == kPlainTable ? "uncompressed" : "compressed");
+  else if (par.Debug)
+    output_textf("Using `%s' as the distances file.\n", path.c_str());
+  return path;
+}
+
+int common_flags() {
+  return (par.Debug ? KnotDistance::kTellDistances : 0) | (table_kind == kPackedTable ? 4 : 0) |
+         (ravelix_zoo_kind == 1 ? KnotDistance::kKnotFiles : 0);
+}
+
+/// Asks the outside program, which answers with command lines. The numbers are two of a knot, the flags and the rest.
+bool ask_outside(char letter, const std::vector<int>& numbers, const std::string& table) {
+  std::vector<std::string> words{std::to_string(kConstructorCaller)};
+  for (std::size_t i = 0; i < numbers.size(); ++i) {
+    if (i == 2) words.insert(words.end(), {table, program.preferences});
+    words.push_back(std::to_string(numbers[i]));
+  }
+  std::string line = "construct KnotDistance";
+  for (const std::string& word : words) line += " " + word;
+  if (letter == 'C') history_save_command(line);
+  output_text(std::string{letter} + ": " + line + "\n");
+  return run_constructor("KnotDistance", words);
+}
+
+}  // namespace
+
+std::vector<Fraction> knots_one_step_from(int p, int q, int most_crossings) {
+  const std::string table = find_table();
+  if (table.empty()) return {};
+  if (!KnotDistance::Main({p, q, common_flags()}, table, program.preferences)) return {};
+  const int slot = find_knot_slot(p, q);
+  if (slot < 0) return report_messagef("!rational knot %d/%d not found in database", p, q), std::vector<Fraction>{};
+  std::vector<Fraction> found;
+  for (int k : KnotDistance::neighbours_of_slot(slot)) {
+    const KnotSlot& knot = RationalKnotList()[std::size_t(k)];
+    if (knot.crossings <= most_crossings) found.emplace_back(knot.p, knot.q);
+  }
+  return found;
+}
+
+bool ask_for_children(int p, int q, int most_crossings) {
+  const std::string table = find_table();
+  return !table.empty() && ask_outside('B', {p, q, common_flags() | 1, most_crossings}, table);
+}
+
+bool tsolver_load_zoo_dist1() {
+  const RavelixState& r = ravelix;
+  if (std::gcd(r.A, r.B) != 1) return report_message("!A and B must be co-prime"), false;
+  if (r.A % 2 == 0) return report_message("!A must be odd"), false;
+  const std::string table = find_table();
+  if (table.empty()) return false;
+  distZoo.fractions.clear();
+  if (r.legacy)
+    ask_outside('A', {r.A, r.B, common_flags()}, table);
+  else
+    distZoo.fractions = knots_one_step_from(r.A, r.B, 1000);
+  return !distZoo.fractions.empty();
+}
+
+void make_3drpath(const CommandWords& line) {
+  const std::string table = find_table();
+  if (table.empty()) return report_message("!no way!");
+  int flags = common_flags() | KnotDistance::kFindPaths | (tsolver_distance_graph == 1 ? KnotDistance::kFlat : 0);
+  std::vector<int> numbers;
+  if (line.count() <= 3) {
+    numbers = {line.integer(2), line.integer(3), flags};
+  } else if (match_abbrev(line.word(2), "neighbours")) {
+    numbers = {line.integer(3), line.integer(4), flags | KnotDistance::kNeighbours};
+  } else if (match_abbrev(line.word(2), "shortest")) {
+    flags |= KnotDistance::kShortest | (line.count() == 4 ? KnotDistance::kSlotNumbers : 0);
+    numbers = {line.integer(3), line.integer(4), flags, line.integer(5), line.integer(6), _3drpath_pref_index};
+  } else {
+    return;
+  }
+  if (ravelix.legacy) {
+    ask_outside('C', numbers, table);
+    return;
+  }
+  const bool good = KnotDistance::Main(numbers, table, program.preferences);
+  const std::vector<std::string> script = knot_distance_script;
+  for (const std::string& command : script) execute_command(command);
+  if (!good && !knot_distance_error_text.empty()) report_message("!" + knot_distance_error_text);
+}
+
+void tsolver_reaction_path() {
+  ravelix.Z = ravelix.V = 1;
+  execute_commandf("rave 3dr short %d %d 1 1", ravelix.A, ravelix.B);
+}
+
+void memorize_previous_rpath(const KnotPair& pair) {
+  if (std::ranges::find(previous_rpath_new, pair) != previous_rpath_new.end()) return;
+  if (previous_rpath_new.size() == kMostPairs) previous_rpath_new.erase(previous_rpath_new.begin());
+  previous_rpath_new.push_back(pair);
+  update_control_panel();
+}
+void load_previous_rpath_new(int k) {
+  if (k < 0 || k >= std::ssize(previous_rpath_new)) return;
+  const auto [A, B, Z, V] = previous_rpath_new[std::size_t(k)];
+  execute_commandf("ravelix 3drp short %d %d %d %d", A, B, Z, V);
+}
+
+void choose_distance_table(const CommandWords& line) {
+  if (match_abbrev(line.word(2), "comp"))
+    table_kind = kPackedTable;
+  else if (match_abbrev(line.word(2), "uncomp"))
+    table_kind = kPlainTable;
+  else
+    report_message("!Unknown option, use one of: comp  uncomp");
+}
+
+}  // namespace vortikal

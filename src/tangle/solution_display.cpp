@@ -1,0 +1,206 @@
+#include "tangle/solution_display.h"
+
+#include <array>
+#include <cmath>
+#include <string>
+#include <utility>
+
+#include <GL/gl.h>
+
+#include "app/display.h"
+#include "app/modes.h"
+#include "app/windows.h"
+#include "command/command.h"
+#include "command/parameters.h"
+#include "core/link.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "core/strings.h"
+#include "dynamics/relax/integrators.h"
+#include "knotio/history.h"
+#include "knotio/snapshots.h"
+#include "render/draw/draw_knot.h"
+#include "render/specials/scene_strings.h"
+#include "render/specials/special_items.h"
+#include "render/view/camera.h"
+#include "render/view/trackball.h"
+#include "tangle/calculator.h"
+#include "tangle/ravelix.h"
+#include "tangle/templates.h"
+
+namespace vortikal {
+
+namespace {
+
+constexpr double kRadius = 1.7;  ///< of the strands
+constexpr int kLineHeight = 20;
+
+struct Quadrant {
+  const char *word, *snapshot;
+  LinkModel content;
+  double circle_radius = 1;
+  Vector3 circle_centre;
+};
+std::array<Quadrant, 4> quadrants{
+    {{"ul", ".ul", {}, 1, {}}, {"ur", ".ur", {}, 1, {}}, {"ll", ".ll", {}, 1, {}}, {"lr", ".lr", {}, 1, {}}}};
+
+/// Texts stand below the upper edge, below the middle and above the lower edge.
+struct Texts {
+  int rows = 0;  ///< equation boxes so far
+  std::array<int, 3> y{-kLineHeight, kLineHeight, kLineHeight};
+  int strings = 0;
+};
+Texts texts;
+double tangcalc_scale = 0.35;
+
+std::string row_place(int row) {
+  const std::string y = std::to_string(texts.y[std::size_t(row)]);
+  return row == 0 ? y : row == 1 ? "cm+" + y : "+" + y;
+}
+void add_string(const std::string& x, int row, const std::string& text, const std::string& command = "") {
+  CommandWords line{"nstring", x, row_place(row), text, std::to_string(texts.strings++)};
+  if (!command.empty()) line = {"nstring", x, row_place(row), text, std::to_string(texts.strings - 1), command};
+  run_command(line);
+}
+
+void build_tangle(const std::string& expression, Quadrant& quadrant) {
+  tangle_evaluate(expression);
+  quadrant.circle_radius = tsolver_circle_scale;
+  quadrant.circle_centre = tsolver_circle_loc;
+  quadrant.content = link;
+  snapshot_store(quadrant.snapshot);
+}
+
+/// The first holder of the solver's template gets mass 0 when its beads shall stay.
+void tangle_template_set_masses() {
+  TangleTemplate* pattern = find_tangle_template('s');
+  if (!pattern) return report_message("!tangle template `s' not installed");
+  const int holders = int(pattern->holders.size());
+  if (holders != 2) return report_messagef("!tangle template has wrong number (%d) of tangle holders", holders);
+  pattern->holders[0].mass = ravelix.set_bead_masses ? 0 : 1;
+}
+
+void draw_ring(const Quadrant& quadrant) {
+  constexpr int kSides = 33;
+  constexpr double kOuter = 20.0 / 19;
+  glDisable(GL_LIGHTING);
+  glColor3d(1, 1, 1);
+  glBegin(GL_QUAD_STRIP);
+  for (int k = 0; k <= kSides; ++k) {
+    const double angle = 2 * kPi * k / kSides;
+    for (const double r : {1.0, kOuter}) {
+      const Vector3 p =
+          quadrant.circle_centre + quadrant.circle_radius * r * Vector3{std::cos(angle), std::sin(angle), 0};
+      glVertex3d(p.x, p.y, p.z);
+    }
+  }
+  glEnd();
+  glEnable(GL_LIGHTING);
+}
+
+void tangle_solution2_display_function() {
+  const int width = windows[kViewWindow].width, height = windows[kViewWindow].height;
+  const SilentScope silent;
+  glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+  for (std::size_t k = 0; k < quadrants.size(); ++k) {
+    Quadrant& quadrant = quadrants[k];
+    const bool left = k % 2 == 0, upper = k < 2;
+    glViewport(left ? 0 : width / 2, upper ? height / 2 : 0, width / 2, height / 2);
+    if (quadrant.content.bead_count == 0) continue;
+    glPushMatrix();
+    glMultMatrixd(view.rotation_matrix.m.data());
+    glScaled(tangcalc_scale, tangcalc_scale, tangcalc_scale);
+    // The drawing functions know one link only.
+    std::swap(link, quadrant.content);
+    par.locdirty = 1;
+    draw_knot();
+    if (left) draw_ring(quadrant);
+    draw_special_items();
+    std::swap(link, quadrant.content);
+    glPopMatrix();
+  }
+  glViewport(0, 0, width, height);
+  draw_scene_strings(1);
+  par.locdirty = 1;
+  par.dirty = 0;
+  show_view_frame();
+}
+
+}  // namespace
+
+void start_solution_display(const CommandWords& line) {
+  if (line.count() >= 5) {
+    ravelix.num_solutions = line.integer(2);
+    ravelix.num_free_params = line.integer(3);
+    ravelix.name_i = line.word(4)[0];
+    ravelix.name_j = line.word(5)[0];
+    ravelix.can_browse = true;
+    if (ravelix.num_free_params != 1 && ravelix.num_free_params != 2)
+      report_messagef("!Bad value of %d for num free params.", ravelix.num_free_params);
+    param_set("cyl-rad", kRadius);
+    set_interaction_mode(kQuadrants);
+    redisplay_window(kViewWindow);
+  } else {
+    report_message("!Needs four parameters.");
+  }
+  texts = {};
+  for (Quadrant& quadrant : quadrants) quadrant.content = {};
+  execute_command("spec +vwt");
+  execute_command("nstring");
+  output_text("\n");
+  tangle_template_set_masses();
+}
+
+void add_solution_text(const CommandWords& line) {
+  if (texts.rows > 2) return;
+  add_string("cm", texts.rows, line.word(2));
+  texts.y[std::size_t(texts.rows)] += texts.rows == 0 ? -kLineHeight : kLineHeight;
+}
+
+void add_equation_box(const CommandWords& line) {
+  const int row = texts.rows++;
+  if (row > 1) return;
+  const SilentScope silent;
+  Quadrant &left = quadrants[std::size_t(2 * row)], &right = quadrants[std::size_t(2 * row + 1)];
+  build_tangle(line.word(2), left);
+  build_tangle(line.word(3), right);
+  add_string("+30", row + 1, "Get", std::string("tsolver get ") + left.word);
+  add_string("-50", row + 1, "Get", std::string("tsolver get ") + right.word);
+}
+
+void get_solution_tangle(const CommandWords& line) {
+  const auto quadrant =
+      std::ranges::find_if(quadrants, [&](const Quadrant& q) { return match_abbrev_nocase(line.word(2), q.word); });
+  if (quadrant == quadrants.end()) {
+    report_messagef("!unknown option `%s', choose from ul ur ll lr", line.word(2).c_str());
+  } else if (ravelix.num_solutions == 0) {
+    report_message("!Nothing to get.");
+  } else {
+    const bool left = (quadrant - quadrants.begin()) % 2 == 0;
+    if (left) {
+      utility_sphere.centre = quadrant->circle_centre;
+      utility_sphere.radius = quadrant->circle_radius;
+    }
+    execute_command(left ? "sphere on" : "sphere off");
+    set_interaction_mode(kViewing);
+    snapshot_restore(quadrant->snapshot);
+    for (const char* command : {"panel set ravelix 1", "spec -vwt", "txt init", "select init"})
+      execute_command(command);
+    history_save_knot();
+    constexpr int kHints = 4;
+    static int gets = 0;
+    if (gets++ < kHints) output_text("\n\nMore options to control the dynamics can be found on the `Dyna' panel.\n\n");
+  }
+  execute_command("fixcofm=f");
+  execute_command("glue init");
+}
+
+void register_solution_display() {
+  register_interaction_mode(kQuadrants, {.enter = [] { trackball_bind_targets(&tangcalc_scale, &par.trx, &par.try_); },
+                                         .leave = [] { trackball_bind_targets(&par.vscale, &par.trx, &par.try_); },
+                                         .display = tangle_solution2_display_function,
+                                         .mouse = trackball_mouse,
+                                         .motion = trackball_motion});
+}
+
+}  // namespace vortikal

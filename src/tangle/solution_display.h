@@ -1,0 +1,21 @@
+#pragma once
+
+namespace vortikal {
+
+class CommandWords;
+
+// The view window shows a solution of the tangle solver in four quarters: two rows of two tangles, with texts between.
+// These are the options of `tsolver` that build it.
+
+/// new SOLUTIONS PARAMETERS LETTER LETTER
+void start_solution_display(const CommandWords& line);
+/// title TEXT, annote TEXT: one line of text. Where it stands depends on the rows that are there.
+void add_solution_text(const CommandWords& line);
+/// eqbox TANGLE TANGLE: a row, given as expressions of the tangle calculator.
+void add_equation_box(const CommandWords& line);
+/// get ul, ur, ll or lr: makes the tangle in a quarter the link.
+void get_solution_tangle(const CommandWords& line);
+
+void register_solution_display();
+
+}  // namespace vortikal
