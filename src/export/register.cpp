@@ -1,5 +1,6 @@
 #include "app/modules.h"
 #include "export/animate.h"
+#include "export/delaunay_layer.h"
 #include "export/dxf.h"
 #include "export/figure_pieces.h"
 #include "export/jvx.h"
@@ -12,6 +13,7 @@
 #include "export/qmap.h"
 #include "export/stl.h"
 #include "export/surface_writers.h"
+#include "export/tiled_images.h"
 #include "export/voxels.h"
 #include "export/wavefront.h"
 
@@ -33,6 +35,8 @@ void register_export_modules() {
   register_mrc_commands();
   register_animate_command();
   register_qmap_commands();
+  register_tiled_images();
+  register_delaunay_commands();
 }
 
 }  // namespace vortikal

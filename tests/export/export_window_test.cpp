@@ -1,0 +1,69 @@
+// Exports that need the view window, on one screen.
+
+#include <filesystem>
+#include <fstream>
+#include <string>
+
+#include <gtest/gtest.h>
+
+#include "support/screen.h"
+
+namespace vortikal {
+
+namespace {
+
+Picture read_ppm(const std::string& path) {
+  Picture picture;
+  std::ifstream file(path, std::ios::binary);
+  std::string line;
+  std::getline(file, line);
+  std::getline(file, line);
+  file >> picture.width >> picture.height;
+  std::getline(file, line);
+  std::getline(file, line);
+  picture.pixels.resize(std::size_t(picture.width) * picture.height);
+  file.read(reinterpret_cast<char*>(picture.pixels.data()), long(3 * picture.pixels.size()));
+  EXPECT_EQ(std::size_t(file.gcount()), 3 * picture.pixels.size());
+  return picture;
+}
+
+/// How many pixels of the small picture show the background where the one twice as large doesn't, or the reverse.
+int misplaced_pixels(const Picture& small, const Picture& big) {
+  int count = 0;
+  for (int y = 0; y < small.height; ++y)
+    for (int x = 0; x < small.width; ++x)
+      count += (small.at(x, y) == small.at(0, 0)) != (big.at(2 * x, 2 * y) == big.at(0, 0));
+  return count;
+}
+
+}  // namespace
+
+TEST(ExportWindow, TiledPicturesAndDiagramsShowTheView) {
+  Screen screen;
+  screen.type("torus 2 3 100\nshow axes\nscale=0.3");
+  ASSERT_NE(screen.type("imtile small 1").find("PPM image written to file `small.ppm'"), std::string::npos);
+  ASSERT_NE(screen.type("imtile big 2").find("image written to file `big.ppm'"), std::string::npos);
+  const Picture small = read_ppm(screen.folder() + "/small.ppm"), big = read_ppm(screen.folder() + "/big.ppm");
+  ASSERT_EQ(big.width, 2 * small.width);
+  ASSERT_GT(small.drawn(), 1000);
+  EXPECT_LT(misplaced_pixels(small, big), small.drawn() / 30);
+  EXPECT_NE(screen.type("imtile x 2 2 5001 10").find("image size exceeds maximum of 10000"), std::string::npos);
+  EXPECT_NE(screen.type("imtile x 1 1 5000 10").find("should not exceed viewport"), std::string::npos);
+  EXPECT_NE(screen.type("imtile x 0").find("bad values"), std::string::npos);
+
+  // A converter of our own, which only copies.
+  const std::string converter = screen.folder() + "/converter";
+  std::ofstream(converter) << "#!/bin/sh\ncp \"$1\" \"${8#png:}\"\n";
+  std::filesystem::permissions(converter, std::filesystem::perms::owner_all);
+  screen.type("lximgout -path " + converter);
+  EXPECT_NE(screen.type("lximgout fine 2 100").find("image written to file `fine.png'"), std::string::npos);
+  EXPECT_EQ(read_ppm(screen.folder() + "/fine.png").width, big.width);
+
+  screen.type("show\nmode D\ndelaunay mode d");
+  const int triangles = screen.picture().drawn();
+  screen.type("delaunay vedge 100\ndelaunay mode dv");
+  EXPECT_GT(triangles, 500);
+  EXPECT_GT(screen.picture().drawn(), triangles);
+}
+
+}  // namespace vortikal
