@@ -21,6 +21,7 @@ struct KnotSection {
   std::string_view tag;
   bool (*read)(ByteReader& payload) = nullptr;
   void (*write)(ByteWriter& out) = nullptr;
+  std::uint32_t uncounted = 0;  ///< bytes that belong to the section beyond what its length word says
 };
 /// Sections are written in the order of `place`: below 100 before the components, from 100 on behind them. Those of the
 /// link itself: 20 NAME, 30 META, 50 IDEN, 60 VIEW, 100 MASS.

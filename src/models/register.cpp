@@ -3,6 +3,7 @@
 #include "models/celtic_panel.h"
 #include "models/celtic_section.h"
 #include "models/celtic_view.h"
+#include "models/worms.h"
 
 namespace vortikal {
 
@@ -11,6 +12,7 @@ void register_models_modules() {
   register_celtic_command();
   register_celtic_view();
   register_celtic_panel();
+  register_worms();
 }
 
 }  // namespace vortikal

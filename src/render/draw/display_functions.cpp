@@ -1,3 +1,4 @@
+#include "models/celtic_view.h"
 #include "render/draw/display_functions.h"
 
 #include <array>
@@ -206,6 +207,7 @@ void disp_command(const CommandWords& line) {
       print_frame_rates();
       return display_view();
     }
+    if (match_abbrev(word, "celtic")) return celtic_display();
     if (match_abbrev(word, "aug6")) {
       output_text("august 6\n");
       par.locdirty = 1;

@@ -1,0 +1,51 @@
+#include <algorithm>
+#include <string>
+
+#include <gtest/gtest.h>
+
+#include "support/screen.h"
+
+namespace vortikal {
+namespace {
+
+TEST(CelticWindow, KnotsAreDesignedWithTheMouse) {
+  Screen screen;
+  screen.type("vscale = .7\npanel set CELTIC\ncelt grid 4 2");
+  const char* const window = "Vortikal Celtic";
+  const Picture before = screen.picture(window);
+  EXPECT_GT(before.drawn(), 10000);
+  const auto grid_x = [&](double x) {
+    return int(before.width / 2 + x * 1.5 * std::min(before.width, before.height) / 20);
+  };
+  const auto grid_y = [&](double y) {
+    return int(before.height / 2 - y * 1.5 * std::min(before.width, before.height) / 20);
+  };
+
+  // A wall in the upper and the lower half cuts the plait in two.
+  screen.click(window, grid_x(0), grid_y(1));
+  EXPECT_NE(screen.answer().find("9 crossings"), std::string::npos) << screen.answer();
+  screen.click(window, grid_x(0), grid_y(-1));
+  EXPECT_NE(screen.answer().find("4 components, 8 crossings"), std::string::npos) << screen.answer();
+  EXPECT_GT(different_pixels(before, screen.picture(window)), 500);
+
+  // While a key is held, cells are taken out of use.
+  screen.move(window, grid_x(3), grid_y(1));
+  screen.hold_key("a", true);
+  screen.click(window, grid_x(3), grid_y(1));
+  EXPECT_NE(screen.answer().find("6 crossings"), std::string::npos) << screen.answer();
+  screen.hold_key("a", false);
+
+  // The grid follows the middle button.
+  screen.drag(window, grid_x(0), grid_y(0), grid_x(2), grid_y(1), 2);
+  screen.click(window, grid_x(2), grid_y(2));
+  EXPECT_NE(screen.answer().find("7 crossings"), std::string::npos) << screen.answer();
+
+  screen.press(window, {"K"});
+  EXPECT_NE(screen.answer().find("copied to Vortikal arena"), std::string::npos) << screen.answer();
+  screen.type("panel set MAIN");
+  EXPECT_TRUE(screen.window_open("Vortikal Arena"));
+  EXPECT_NE(screen.type("param vscale").find("0.7"), std::string::npos) << "the view keeps its own zoom";
+}
+
+}  // namespace
+}  // namespace vortikal
