@@ -12,12 +12,14 @@ import sys
 
 KNOTS = os.path.join(os.path.dirname(os.path.abspath(__file__)), "..", "knots")
 ROUNDS = 24
+UNLINKS = ["0.1"] + [f"0.{n}.1" for n in range(2, 6)]
+SIZES = 30, 34, 38, 42  # tried until no two beads come to one site
 
 
-def shorten(program, name):
-    """One run of the program; it says how many steps are left."""
+def shorten(program, name, size):
+    """One run of the program: the number of steps that are left, or None."""
     target = os.path.join("mscl", name)
-    lines = ["clk init", "clk jitter 0", f"load {name}", "fitto 30", "refine length 1", "embed clk", "clk load",
+    lines = ["clk init", "clk jitter 0", f"load {name}", f"fitto {size}", "embed clk", "clk load",
              "clk search 1", "clk z .1", "clk step 400000"]
     for _ in range(ROUNDS):
         lines += ["clk z .195", "clk step 40000", "clk z .1", "clk step 80000", "clk method move0", "clk step 20000",
@@ -25,7 +27,7 @@ def shorten(program, name):
     lines += ["load |min", "centre", "trans to lattice", f"name {name}", f"save {target} clk", "exit", ""]
     run = subprocess.run([program, "-nographics"], input="\n".join(lines), text=True, capture_output=True, cwd=KNOTS)
     found = [line.split()[5] for line in run.stdout.splitlines() if line.startswith("Found min step candidate")]
-    print(name, found[-1] if found else "failed", flush=True)
+    return found[-1] if found else None
 
 
 def main():
@@ -33,10 +35,15 @@ def main():
     names = sys.argv[2:]
     if not names:
         with open(os.path.join(KNOTS, "diagrams.txt")) as table:
-            names = list(dict.fromkeys(line.split()[0] for line in table if line.strip()))
+            names = UNLINKS + list(dict.fromkeys(line.split()[0] for line in table if line.strip()))
     os.makedirs(os.path.join(KNOTS, "mscl"), exist_ok=True)
     for name in names:
-        shorten(program, name)
+        steps = next(filter(None, (shorten(program, name, size) for size in SIZES)), "failed")
+        print(name, steps, flush=True)
+        for alias in [name.replace(".", "_")] + ["trefoil"] * (name == "3.1"):
+            path = os.path.join(KNOTS, "mscl", alias)
+            if not os.path.lexists(path):
+                os.symlink(name, path)
 
 
 if __name__ == "__main__":

@@ -86,7 +86,7 @@ std::vector<EdgePair> recombo_scan_sites(const CubicLatticeKnot& engine) {
 }
 
 Recombined perform_recombination(CubicLatticeKnot& engine, int e1, int e2) {
-  if (one_between(engine, e1, e2)) return {};
+  if (one_between(engine, e1, e2) || engine.edges[e1].fixed || engine.edges[e2].fixed) return {};
   const Direction d1 = engine.edges[e1].direction, d2 = engine.edges[e2].direction;
   if (d1 == d2) return invert(engine, e1, e2);
   if (d1 != opposite(d2)) return {false, "edges are not anti-parallel as expected!"};
