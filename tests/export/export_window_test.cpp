@@ -59,11 +59,28 @@ TEST(ExportWindow, TiledPicturesAndDiagramsShowTheView) {
   EXPECT_NE(screen.type("lximgout fine 2 100").find("image written to file `fine.png'"), std::string::npos);
   EXPECT_EQ(read_ppm(screen.folder() + "/fine.png").width, big.width);
 
+  // A script may draw the tiles.
+  std::ofstream(screen.folder() + "/script.vxc") << "mode c\ndisp\nmode s\n";
+  screen.type("imtile \"<script\" 1");
+  EXPECT_GT(read_ppm(screen.folder() + "/script.ppm").drawn(), 1000);
+  screen.type("mode q");
+  EXPECT_GT(screen.picture().drawn(), 1000);
+
   screen.type("show\nmode D\ndelaunay mode d");
   const int triangles = screen.picture().drawn();
   screen.type("delaunay vedge 100\ndelaunay mode dv");
   EXPECT_GT(triangles, 500);
   EXPECT_GT(screen.picture().drawn(), triangles);
+}
+
+TEST(ExportWindow, ThePanelWritesPrinterModelsAndShowsTheirSpace) {
+  Screen screen;
+  screen.type("torus 2 3 40\nscale=0.25\npanel set EXPO");
+  EXPECT_NE(screen.type("panel click stlout").find("StL data (2880 facets)"), std::string::npos);
+  const int link = screen.picture().drawn();
+  const Picture panel = screen.picture("Control Panel");
+  screen.click("Control Panel", panel.width * 3 / 4, panel.height * 455 / 821);  // "Show StL"
+  EXPECT_GT(screen.picture().drawn(), link + 500);
 }
 
 }  // namespace vortikal

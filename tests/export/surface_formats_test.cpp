@@ -7,9 +7,13 @@
 #include <regex>
 #include <sstream>
 
+#include "core/files.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "export/solid.h"
+#include "export/surface_writers.h"
+#include "render/draw/draw_function.h"
+#include "render/draw/draw_knot.h"
 #include "support/session.h"
 
 namespace vortikal {
@@ -293,6 +297,28 @@ TEST_F(SurfaceFormats, PatchesAndLinesAreWritten) {
   for (const char* line : {"dxf no", "sdxf no", "sdl no"})
     EXPECT_NE(type(line).find("This commands only works for one component knots."), std::string::npos);
   EXPECT_EQ(read_file("no.dxf") + read_file("no.sdl"), "");
+}
+
+TEST_F(SurfaceFormats, DrawingFunctionsWriteQuadsWhileTheirFileIsOpen) {
+  OutputFile raw("raw"), optik("optik");
+  save_restore_draw_function(0);
+  fp_output = &raw;
+  set_draw_function("raw");
+  draw_knot();
+  fp_output = &optik;
+  set_draw_function("optik");
+  draw_knot();
+  save_restore_draw_function(1);
+  fp_output = nullptr;
+  ASSERT_TRUE(raw.commit() && optik.commit());
+  const std::string bytes = read_file("raw");
+  ASSERT_EQ(bytes.size(), 2160u * 192);
+  Vector3 corner, normal;
+  std::memcpy(&corner, bytes.data(), sizeof corner);
+  std::memcpy(&normal, bytes.data() + sizeof corner, sizeof normal);
+  EXPECT_NEAR(vec_length(normal), 1, 1e-9);
+  EXPECT_NEAR(std::hypot(std::hypot(corner.x, corner.y) - 10, corner.z), 0.7, 0.05);
+  EXPECT_NE(read_file("optik").find("\nsurface patch04319 ksurf\n"), std::string::npos);
 }
 
 }  // namespace vortikal
