@@ -46,10 +46,8 @@ bool read_sections(std::string_view file) {
     if (!section && !std::all_of(tag.begin(), tag.end(), letter_or_digit))
       return report_message("!found non-alphanumeric character in section name!"), false;
     const bool sized = capital(tag[0]) && capital(tag[1]);
-    const std::size_t size = (sized             ? in.u32()
-                              : capital(tag[0]) ? 4
-                                                : 0) +
-                             std::size_t(section ? section->uncounted : 0);
+    std::size_t size = sized ? in.u32() : capital(tag[0]) ? 4 : 0;
+    if (section) size += section->uncounted;
     if (!section && size > kLongestUnknown &&
         std::find(std::begin(kOfOthers), std::end(kOfOthers), tag) == std::end(kOfOthers)) {
       report_messagef("Unknown section has anomolous length of %d bytes.", int(size));

@@ -50,6 +50,19 @@ struct {
 
 // Drawing.
 
+/// A closed surface hides its far side. A flat grid is seen from either side.
+bool has_far_side = false;
+void look_for_far_side() {
+  const auto faces = [](double side) {
+    return std::any_of(celtic_grid.cells.begin(), celtic_grid.cells.end(),
+                       [side](const CelticCell& cell) { return side * cell.normal.z > 0.01; });
+  };
+  has_far_side = faces(1) && faces(-1);
+}
+bool on_far_side(const Vector3& normal) {
+  return has_far_side && normal.z < -0.01;
+}
+
 void set_colour(const Colour& c) {
   glColor3d(c.red, c.green, c.blue);
 }
@@ -94,7 +107,7 @@ void lines_of_cells(const Colour& colour, float width, Draw draw) {
   glLineWidth(width);
   glBegin(GL_LINES);
   for (std::size_t i = 0; i < celtic_grid.cells.size(); ++i)
-    if (celtic_grid.cells[i].in_use) draw(celtic_grid.cells[i], int(i));
+    if (celtic_grid.cells[i].in_use && !on_far_side(celtic_grid.cells[i].normal)) draw(celtic_grid.cells[i], int(i));
   glEnd();
 }
 
@@ -128,7 +141,7 @@ void draw_hover(bool primary) {
 void draw_numbers() {
   for (std::size_t i = 0; i < celtic_grid.cells.size(); ++i) {
     const CelticCell& cell = celtic_grid.cells[i];
-    if (!cell.in_use) continue;
+    if (!cell.in_use || on_far_side(cell.normal)) continue;
     draw_text(std::to_string(i), cell.centre);
     for (int k = 0; k < 4; ++k) draw_text(std::to_string(k), cell.tertiary[k]);
   }
@@ -149,20 +162,28 @@ void draw_path_lines() {
   }
 }
 
-void draw_band(const Vector3& a, const Vector3& b) {
-  const Vector3 along = vec_unit(b - a), aside = kStrandWidth / 2 * Vector3{-along.y, along.x, 0};
+const Vector3& normal_at(const CelticPathPoint& point) {
+  return celtic_grid.cells[point.place.cell].normal;
+}
+/// The strands lie flat on the grid, whatever its shape.
+void draw_band(const Vector3& a, const Vector3& b, const Vector3& normal) {
+  const Vector3 aside = kStrandWidth / 2 * vec_unit(vec_cross(normal, b - a));
   vertex(a + aside), vertex(a - aside), vertex(b - aside), vertex(b + aside);
 }
-void draw_disc(const Vector3& centre) {
-  static const std::array<Vector3, 16> rim = [] {
-    std::array<Vector3, 16> points;
-    for (int i = 0; i < 16; ++i) points[i] = vec_from_cylindrical(kStrandWidth / 2, 2 * kPi * i / 16, 0);
+void draw_disc(const Vector3& centre, const Vector3& normal) {
+  constexpr int kSides = 16;
+  static const std::array<Vector3, kSides> rim = [] {
+    std::array<Vector3, kSides> points;
+    for (int i = 0; i < kSides; ++i) points[i] = vec_from_cylindrical(kStrandWidth / 2, 2 * kPi * i / kSides, 0);
     return points;
   }();
+  Vector3 p, q;
+  vec_unit_perp(p, q, normal);
   glBegin(GL_POLYGON);
-  for (const Vector3& p : rim) vertex(centre + p);
+  for (const Vector3& point : rim) vertex(centre + point.x * p + point.y * q);
   glEnd();
 }
+
 /// Half the length that a strand leaves free where another one passes over it: more where they cross at an angle.
 double gap_under(const CelticPath& path, std::size_t i) {
   const CelticPathPoint& point = path.points[i];
@@ -181,16 +202,19 @@ void draw_interlace() {
     glBegin(GL_QUADS);
     for (std::size_t i = 0; i < path.points.size(); ++i) {
       const Vector3 from = celtic_position(path.points[i]), to = celtic_position(path.after(i));
+      const Vector3 normal = normal_at(path.points[i]) + normal_at(path.after(i));
+      if (on_far_side(normal)) continue;
       if (path.points[i].sign >= 0) {
-        draw_band(from, to);
+        draw_band(from, to, normal);
         continue;
       }
       const Vector3 middle = path.middle(i), gap = gap_under(path, i) * vec_unit(to - from);
-      draw_band(from, middle - gap);
-      draw_band(middle + gap, to);
+      draw_band(from, middle - gap, normal);
+      draw_band(middle + gap, to, normal);
     }
     glEnd();
-    for (const CelticPathPoint& point : path.points) draw_disc(celtic_position(point));
+    for (const CelticPathPoint& point : path.points)
+      if (!on_far_side(normal_at(point))) draw_disc(celtic_position(point), normal_at(point));
   }
 }
 
@@ -264,8 +288,10 @@ void hover_at(const Vector3& point) {
   const CelticHover before = std::exchange(celtic_grid.hover, {});
   CelticHover& hover = celtic_grid.hover;
   const int layers = celtic_settings.show;
+  look_for_far_side();
   for (int i = 0; i < int(celtic_grid.cells.size()); ++i) {
     const CelticCell& cell = celtic_grid.cells[i];
+    if (on_far_side(cell.normal)) continue;
     if (window.cells) {
       if (in_segment_strip(vec_dist(cell.middle[3], cell.middle[1]) / 2, cell.middle[0], cell.middle[2], point))
         hover.cell = i;
@@ -422,6 +448,7 @@ void celtic_display() {
   if (!program.graphics || !windows[kViewWindow].open) return;
   const CurrentWindow current(windows[kViewWindow].id);
   const Colour& background = celtic_colours.background;
+  look_for_far_side();
   glPushAttrib(GL_ALL_ATTRIB_BITS);
   glClearColor(float(background.red), float(background.green), float(background.blue), 1);
   glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);

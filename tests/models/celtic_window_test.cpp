@@ -40,6 +40,14 @@ TEST(CelticWindow, KnotsAreDesignedWithTheMouse) {
   screen.click(window, grid_x(2), grid_y(2));
   EXPECT_NE(screen.answer().find("7 crossings"), std::string::npos) << screen.answer();
 
+  // Strands can be watched as they grow.
+  screen.press(window, {"d", "n", "k"});
+  EXPECT_NE(screen.answer().find("New path started at"), std::string::npos) << screen.answer();
+  EXPECT_NE(screen.answer().find("possible moves: "), std::string::npos) << screen.answer();
+  screen.press(window, {"t"});
+  screen.press(window, {"p"});
+  EXPECT_NE(screen.answer().find("7: ("), std::string::npos) << screen.answer();
+
   screen.press(window, {"K"});
   EXPECT_NE(screen.answer().find("copied to Vortikal arena"), std::string::npos) << screen.answer();
   screen.type("panel set MAIN");

@@ -1,4 +1,3 @@
-#include "models/celtic_view.h"
 #include "render/draw/display_functions.h"
 
 #include <array>
@@ -21,6 +20,7 @@
 #include "core/program.h"
 #include "core/strings.h"
 #include "core/time.h"
+#include "models/celtic_view.h"
 #include "render/appearance/colour.h"
 #include "render/appearance/gl_options.h"
 #include "render/draw/draw_knot.h"
