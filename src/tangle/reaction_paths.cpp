@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <numeric>
 
-#include "app/windows.h"
+#include "app/modes.h"
 #include "command/command.h"
 #include "construct/constructors.h"
 #include "core/files.h"
@@ -111,6 +111,7 @@ void make_3drpath(const CommandWords& line) {
   } else {
     return;
   }
+  if (interaction_mode() != kViewing) set_interaction_mode(kViewing);
   if (ravelix.legacy) {
     ask_outside('C', numbers, table);
     return;

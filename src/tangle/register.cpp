@@ -8,6 +8,8 @@
 #include "tangle/holder_picking.h"
 #include "tangle/holders.h"
 #include "tangle/ravelix.h"
+#include "tangle/ravelix_panel.h"
+#include "tangle/ravelix_zoo.h"
 #include "tangle/reaction_tree.h"
 #include "tangle/solution_display.h"
 #include "tangle/templates.h"
@@ -27,6 +29,8 @@ void register_tangle_modules() {
   register_reaction_tree();
   register_fraction_lists();
   register_ravelix_commands();
+  register_ravelix_zoo();
+  register_ravelix_panel();
 }
 
 }  // namespace vortikal

@@ -30,6 +30,8 @@
 
 namespace vortikal {
 
+RavelixSphere ravelix_sphere;
+
 namespace {
 
 constexpr double kRadius = 1.7;  ///< of the strands
@@ -179,7 +181,8 @@ void get_solution_tangle(const CommandWords& line) {
     const bool left = (quadrant - quadrants.begin()) % 2 == 0;
     if (left) {
       utility_sphere.centre = quadrant->circle_centre;
-      utility_sphere.radius = quadrant->circle_radius;
+      const bool automatic = ravelix_sphere.automatic || ravelix.mode == 2;
+      utility_sphere.radius = automatic ? quadrant->circle_radius : ravelix_sphere.radius;
     }
     execute_command(left ? "sphere on" : "sphere off");
     set_interaction_mode(kViewing);

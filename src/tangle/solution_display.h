@@ -16,6 +16,13 @@ void add_equation_box(const CommandWords& line);
 /// get ul, ur, ll or lr: makes the tangle in a quarter the link.
 void get_solution_tangle(const CommandWords& line);
 
+/// The utility sphere around a tangle that was taken.
+struct RavelixSphere {
+  int automatic = 1;
+  double radius = 2;  ///< unless it is chosen automatically
+};
+extern RavelixSphere ravelix_sphere;
+
 void register_solution_display();
 
 }  // namespace vortikal

@@ -1,0 +1,38 @@
+#include <string>
+
+#include <gtest/gtest.h>
+
+#include "support/screen.h"
+
+namespace vortikal {
+namespace {
+
+TEST(RavelixWindow, SolvesFromThePanelAndShowsTheSolutionInQuarters) {
+  Screen screen;
+  screen.type("panel set RAVELIX 3\ntsolver 1 1 5 2");
+  const std::string view = "Vortikal Ravelix-X";
+  const Picture solution = screen.picture(view);
+  EXPECT_GT(solution.drawn(), 10000);
+  screen.type("panel click up");
+  EXPECT_GT(different_pixels(solution, screen.picture(view)), 1000) << "the next solution";
+
+  // "Get" in the lower right quarter takes the figure eight knot.
+  screen.click(view, solution.width - 40, solution.height - 25);
+  EXPECT_EQ(screen.type("det"), "5\n");
+
+  screen.type("panel set RAVELIX 3\nravelix rpath 7 1");
+  EXPECT_GT(screen.picture(view).drawn(), 5000) << "the tree of ways to the unknot";
+
+  // The upper left cell of the neighbours of the trefoil is one of them, and the click solves.
+  std::string said = screen.type("tsolver legacy 0\ntsolver 3 1 1 1\npanel click \"Find Now\"");
+  for (int tries = 0; tries < 300 && said.find("Click on a knot") == said.npos; ++tries) said += screen.type("");
+  screen.click(view, 80, 70);
+  EXPECT_GT(screen.picture(view).drawn(), 10000);
+  EXPECT_NE(screen.type("ravelix last").find("A = 3, B = 1"), std::string::npos) << screen.answer();
+
+  screen.type("ravelix 3drpath shortest 1 1 7 1");
+  EXPECT_GT(screen.picture("Vortikal Ravelix").drawn(), 10000) << "the chains of crossing changes";
+}
+
+}  // namespace
+}  // namespace vortikal
