@@ -181,6 +181,7 @@ void output_knot_to_STL(const CommandWords& line) {
   const int expected = 2 * expected_quads();
   model.write_head(name, expected);
   for_each_surface_quad([&] { model.write_quad(); });
+  if (model.facets() == 0) return report_message("!nothing to output");  // all is hidden
   model.write_end();
   if (model.facets() != expected)
     report_messagef("!Warning: error in number of facets (expected %d, output %d).", expected, model.facets());

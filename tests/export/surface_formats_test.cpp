@@ -202,6 +202,9 @@ TEST_F(SurfaceFormats, StlIsPositiveAndKeepsItsSettings) {
   // A refusal leaves the file as it was.
   const std::string before = read_file("k.stl");
   EXPECT_EQ(type("stlout k 0"), "*** Scale must be positive.\n");
+  link.component[0].flags |= kHiddenFlag;
+  EXPECT_NE(type("stlout k").find("*** nothing to output"), std::string::npos);
+  link.component[0].flags = 0;
   EXPECT_EQ(type("mode cb\nstlout k"), "*** only works for smooth tubes drawing mode\n");
   EXPECT_EQ(read_file("k.stl"), before);
 }
