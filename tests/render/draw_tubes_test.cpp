@@ -228,13 +228,13 @@ TEST_F(DrawnTubes, LimitsOfResolution) {
 TEST_F(DrawnTubes, DrawingFunctions) {
   append_component(trefoil(10), true);
   static int files = 0;
-  register_draw_function({.name = "raw", .hooks = quad_hooks([] { ++files; }), .writes_file = true, .broken = true});
-  EXPECT_EQ(type("draw raw"), "*** Unknown drawing function.\n");
+  register_draw_function({.name = "zigzag", .hooks = quad_hooks([] { ++files; }), .writes_file = true, .broken = true});
+  EXPECT_EQ(type("draw zigzag"), "*** Unknown drawing function.\n");
   EXPECT_EQ(type("draw"), "*** needs at least one argument\n");
   type("draw no");
   EXPECT_EQ(last_drawing_function(), "no");
   save_restore_draw_function(0);
-  set_draw_function("raw");
+  set_draw_function("zigzag");
   EXPECT_TRUE(drawing_function_is_broken());
   draw_knot();
   EXPECT_EQ(files, 10 * 36);

@@ -16,8 +16,10 @@ TEST(DrawnWindow, KeptGeometryShowsEveryChange) {
   const Picture turned = after("rotate x 40");
   EXPECT_GT(different_pixels(knot, turned), 5000);
   EXPECT_EQ(different_pixels(knot, after("rotate identity")), 0);
-  for (const char* change : {"sradius = 0.5", "nsegments = 4", "translate 1 0 0", "vcn = 5", "colour 0 blue", "mode V",
-                             "cradius = 0.5", "mode b", "bradius = 1", "mode l", "open 0; mode s", "hide 0"}) {
+  for (const char* change :
+       {"sradius = 0.5", "nsegments = 4", "translate 1 0 0", "vcn = 5", "colour 0 blue", "draw spectrum",
+        "saturation = 0.5", "draw broken", "broff = 0.4", "breakup f 4", "draw normal", "mode V", "cradius = 0.5",
+        "mode b", "bradius = 1", "mode l", "open 0; mode s", "hide 0"}) {
     const Picture before = screen.picture();
     EXPECT_GT(different_pixels(before, after(change)), 100) << change;
   }

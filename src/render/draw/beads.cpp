@@ -155,7 +155,7 @@ void head_command(const CommandWords& line) {
   } else if (match_abbrev(word, "tdraw")) {
     grow_head();
   } else {
-    head.length = std::max(0, line.integer(1));
+    head.length = std::clamp(line.integer(1), 0, kMostBeads);
     if (par.verbose >= 2) output_textf("drawing only first %d beads of each component\n", head.length);
   }
   redisplay_view();

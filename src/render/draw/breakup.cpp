@@ -21,6 +21,7 @@ struct BreakupSettings {
   Matrix4 matrix;                                                 ///< made of these three
 };
 BreakupSettings settings;
+int version = 0;
 
 void rebuild_matrix() {
   Matrix4 shift, scale;
@@ -67,6 +68,7 @@ void breakup_command(const CommandWords& line) {
   for (const auto& vector : kVectors) {
     if (option != vector.letter) continue;
     *vector.value = line.vector(2);
+    ++version;
     if (vector.of_matrix) return set_breakup_mode(3);
   }
   if (option == 'f') return set_breakup_mode(line.integer(2));
@@ -90,8 +92,13 @@ void break_up_stuff() {
 
 void set_breakup_mode(int mode) {
   settings.mode = mode;
+  ++version;
   if (mode == 3) rebuild_matrix();
   par.dirty = 1;
+}
+
+int breakup_version() {
+  return version;
 }
 
 void register_breakup() {

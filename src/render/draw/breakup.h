@@ -8,6 +8,9 @@ void break_up_stuff();
 /// 2 grid, 3 matrix, 4 perspective, others apart only.
 void set_breakup_mode(int mode);
 
+/// Another number whenever a setting of `breakup` has changed.
+int breakup_version();
+
 void register_breakup();
 
 }  // namespace vortikal

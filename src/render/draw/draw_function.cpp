@@ -12,7 +12,9 @@
 #include "core/output.h"
 #include "core/program.h"
 #include "core/strings.h"
+#include "render/draw/breakup.h"
 #include "render/draw/draw_knot.h"
+#include "render/specials/special_options.h"
 
 namespace vortikal {
 
@@ -29,6 +31,8 @@ constexpr std::string_view kOrder =
 std::vector<DrawFunction> draw_functions;
 std::string current = "normal", saved = "normal";
 bool broken = false;
+KeptSurface kept = KeptSurface::Whole;
+PrimitiveTable installed = default_primitives();
 
 std::size_t place(const DrawFunction& function) {
   return kOrder.find(" " + std::string(function.name) + " ");
@@ -59,6 +63,8 @@ void select(std::string_view name, bool with_files) {
   if (!function->script.empty()) return void(read_command_file(function->script));
   broken = function->broken;
   install(*function);
+  kept = function->kept;
+  installed = pfun;
   if (function->on_select) function->on_select();
   current = name;
   par.dirty = 1;
@@ -124,6 +130,22 @@ bool drawing_function_is_broken() {
   return broken;
 }
 
+KeptSurface present_surface() {
+  return program.graphics && pfun == installed ? kept : KeptSurface::No;
+}
+
+void add_drawing_way(Fingerprint& fingerprint) {
+  if (pfun == default_primitives()) return;
+  fingerprint.add(int(hash_string(current)));
+  for (const double x : {par.par0, par.par1, par.par2, par.broff, par.v_dist, par.hstart, par.saturation, par.value,
+                         par.nscale, par.ascale, par.rnscale, par.rnoffset, special_options.open_hue_span})
+    fingerprint.add(x);
+  for (const int i : {par.i, par.j, par.k, breakup_version()}) fingerprint.add(i);
+  float diffuse[4];
+  glGetMaterialfv(GL_FRONT, GL_DIFFUSE, diffuse);
+  fingerprint.add(double(diffuse[3]));
+}
+
 void save_restore_draw_function(int mode) {
   if (mode == 0) saved = current;
   if (mode == 1) set_draw_function(saved);
@@ -147,9 +169,7 @@ void fix_twist_if_smart(bool align) {
 }
 
 void register_draw_functions() {
-  register_draw_function({.name = "normal", .hooks = default_primitives(), .on_select = [] {
-                            if (program.graphics) glDisable(GL_COLOR_MATERIAL);
-                          }});
+  register_draw_function({.name = "normal", .hooks = default_primitives(), .kept = KeptSurface::Whole});
   register_draw_function({.name = "nothing", .hooks = no_primitives()});
   register_draw_function({.name = "shadow", .script = "draw-shadow.vxc"});
   register_draw_function({.name = "wshadow", .script = "draw-wshadow.vxc"});

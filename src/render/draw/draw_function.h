@@ -4,17 +4,23 @@
 #include <string_view>
 
 #include "command/command.h"
+#include "render/draw/kept_geometry.h"
 #include "render/draw/primitives.h"
 
 namespace vortikal {
 
+/// Whether geometry that a way has sent to the screen can be drawn again from memory: when all of it goes through the
+/// screen's primitives and depends only on the link, on parameters and on `breakup`.
+enum class KeptSurface { No, Loose, Whole };  ///< whole: closed tubes hide their inner side
+
 /// A way to draw the surface of tubes: by other hooks in `pfun`.
 struct DrawFunction {
   std::string_view name;
-  PrimitiveTable hooks = {};      ///< empty members leave what was there
-  std::string_view script = {};   ///< runs in place of all that follows
-  bool writes_file = false;       ///< for exporters; `draw` doesn't know it
-  bool broken = false;            ///< the quads stand apart
+  PrimitiveTable hooks = {};     ///< empty members leave what was there
+  std::string_view script = {};  ///< runs in place of all that follows
+  bool writes_file = false;      ///< for exporters; `draw` doesn't know it
+  bool broken = false;           ///< the quads stand apart
+  KeptSurface kept = KeptSurface::No;
   void (*on_select)() = nullptr;  ///< further effects, once the hooks are in
   /// Takes the further words of `draw NAME ...`, which follow from word 2 on.
   void (*options)(const CommandWords& line) = nullptr;
@@ -30,6 +36,10 @@ void set_draw_function(std::string_view name);
 /// The name as it was given.
 const std::string& last_drawing_function();
 bool drawing_function_is_broken();
+/// Of the hooks that are in use at this moment; no while an exporter has put in its own, and without graphics.
+KeptSurface present_surface();
+/// Adds what the surface depends on beside the link.
+void add_drawing_way(Fingerprint& fingerprint);
 /// 0 remembers the present way, 1 selects it again. An exporter does both, with its own way between them.
 void save_restore_draw_function(int mode);
 

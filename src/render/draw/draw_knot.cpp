@@ -16,6 +16,7 @@
 #include "render/appearance/component_colours.h"
 #include "render/appearance/materials.h"
 #include "render/draw/beads.h"
+#include "render/draw/draw_function.h"
 #include "render/draw/kept_geometry.h"
 #include "render/draw/primitives.h"
 #include "render/draw/radius_functions.h"
@@ -93,7 +94,7 @@ void emit_smooth_tube(const ComponentRecord& c) {
 
 /// The beads of a long link may lie so near on the screen that nobody sees path points between them.
 bool beads_lie_dense(const ComponentRecord& c) {
-  if (link.bead_count < 5000 || !program.graphics || !(pfun == default_primitives())) return false;
+  if (link.bead_count < 5000 || present_surface() == KeptSurface::No) return false;
   double length = 0;
   for (int b = c.first; b < c.last; ++b) length += vec_dist(link.position[b], link.position[b + 1]);
   return length / c.beads() * pixels_per_unit() < 3;

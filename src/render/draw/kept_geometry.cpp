@@ -7,6 +7,7 @@
 
 #include "core/geometry.h"
 #include "core/program.h"
+#include "render/draw/draw_function.h"
 #include "render/draw/primitives.h"
 
 namespace vortikal {
@@ -43,7 +44,7 @@ void TriangleBatch::begin() {
 }
 
 void TriangleBatch::vertex(const Vector3& v) {
-  const std::uint32_t index = index_of({{float(v.x), float(v.y), float(v.z)}, normal_});
+  const std::uint32_t index = index_of({{float(v.x), float(v.y), float(v.z)}, normal_, colour_});
   if (corners_ == 0) first_ = index;
   if (corners_ >= 2) triangles_.insert(triangles_.end(), {first_, last_, index});
   last_ = index;
@@ -84,7 +85,15 @@ void TriangleBatch::draw(bool closed) const {
   glEnableClientState(GL_NORMAL_ARRAY);
   glVertexPointer(3, GL_FLOAT, sizeof(Vertex), vertices_[0].position.data());
   glNormalPointer(GL_FLOAT, sizeof(Vertex), vertices_[0].normal.data());
+  if (coloured_) {
+    glPushAttrib(GL_LIGHTING_BIT);
+    glColorMaterial(GL_FRONT_AND_BACK, GL_DIFFUSE);
+    glEnable(GL_COLOR_MATERIAL);
+    glEnableClientState(GL_COLOR_ARRAY);
+    glColorPointer(4, GL_UNSIGNED_BYTE, sizeof(Vertex), &vertices_[0].colour);
+  }
   glDrawElements(GL_TRIANGLES, GLsizei(triangles_.size()), GL_UNSIGNED_INT, triangles_.data());
+  if (coloured_) glPopAttrib();
   glPopClientAttrib();
   if (one_side) glDisable(GL_CULL_FACE);
 }
@@ -93,6 +102,8 @@ void TriangleBatch::clear() {
   vertices_.clear();
   triangles_.clear();
   whole_ = true;
+  coloured_ = false;
+  colour_ = ~0u;
 }
 
 void TriangleBatch::reserve(int quads) {
@@ -102,18 +113,21 @@ void TriangleBatch::reserve(int quads) {
 }
 
 void KeptGeometry::draw(int component, const Fingerprint& fingerprint, int quads, const std::function<void()>& emit) {
-  if (!program.graphics || !(pfun == default_primitives())) return emit();
+  const KeptSurface way = present_surface();
+  if (way == KeptSurface::No) return emit();
+  Fingerprint all = fingerprint;
+  add_drawing_way(all);
   if (component >= int(pieces_.size())) pieces_.resize(component + 1);
   Piece& piece = pieces_[component];
-  if (piece.fingerprint != fingerprint.value()) {
-    piece.fingerprint = fingerprint.value();
+  if (piece.fingerprint != all.value()) {
+    piece.fingerprint = all.value();
     piece.triangles.clear();
     piece.triangles.reserve(quads);
     screen_batch = &piece.triangles;
     emit();
     screen_batch = nullptr;
   }
-  piece.triangles.draw(closed_);
+  piece.triangles.draw(closed_ && way == KeptSurface::Whole);
   if (!piece.triangles.whole()) piece = {};
 }
 

@@ -15,6 +15,8 @@ namespace vortikal {
 class TriangleBatch {
  public:
   void begin();
+  /// Of the vertices that follow, packed; it takes the place of the material's own.
+  void colour(std::uint32_t packed) { colour_ = packed, coloured_ = true; }
   void normal(const Vector3& v) { normal_ = {float(v.x), float(v.y), float(v.z)}; }
   void vertex(const Vector3& v);
   /// Of a closed surface the far side is left out when it can't be seen.
@@ -28,6 +30,7 @@ class TriangleBatch {
   using Three = std::array<float, 3>;
   struct Vertex {
     Three position, normal;
+    std::uint32_t colour;
     bool operator==(const Vertex&) const = default;
   };
   std::uint32_t index_of(const Vertex& vertex);
@@ -37,6 +40,8 @@ class TriangleBatch {
   std::vector<std::uint32_t> triangles_;
   Three low_{}, high_{};  ///< the box around all vertices
   Three normal_{};
+  std::uint32_t colour_ = ~0u;
+  bool coloured_ = false;
   int corners_ = 0;  ///< of the polygon that is being collected
   std::uint32_t first_ = 0, last_ = 0;
   bool whole_ = true;
@@ -67,7 +72,7 @@ class KeptGeometry {
   /// Surfaces are closed when nobody outside can see their inner side.
   explicit KeptGeometry(bool closed) : closed_(closed) {}
   /// Emits the geometry of a component, of about so many quads, through the hooks of `pfun`, or draws what was kept
-  /// while the fingerprint stays.
+  /// while the fingerprint and the way of `draw` stay.
   void draw(int component, const Fingerprint& fingerprint, int quads, const std::function<void()>& emit);
   /// Forgets the components from this one on.
   void trim(int components);

@@ -14,6 +14,7 @@
 #include "render/appearance/colour.h"
 #include "render/draw/breakup.h"
 #include "render/draw/draw_function.h"
+#include "render/draw/kept_geometry.h"
 #include "render/draw/tube_geometry.h"
 #include "render/specials/special_options.h"
 
@@ -45,13 +46,16 @@ void colour_surface(GLenum part, const Colour& colour) {
   if (!program.graphics) return;
   float old[4];
   glGetMaterialfv(GL_FRONT, GL_DIFFUSE, old);
+  if (screen_batch)
+    return screen_batch->colour(
+        pack_colour({clamp01(colour.red), clamp01(colour.green), clamp01(colour.blue), old[3]}));
   const float channels[] = {float(clamp01(colour.red)), float(clamp01(colour.green)), float(clamp01(colour.blue)),
                             old[3]};
   glMaterialfv(GL_FRONT_AND_BACK, part, channels);
 }
 void colour_surface(const Colour& colour) {
   colour_surface(GL_DIFFUSE, colour);
-  colour_surface(GL_AMBIENT, {0.2 * colour.red, 0.2 * colour.green, 0.2 * colour.blue});
+  if (!screen_batch) colour_surface(GL_AMBIENT, {0.2 * colour.red, 0.2 * colour.green, 0.2 * colour.blue});
 }
 void colour_by_hue(double hue) {
   colour_surface(hsv_to_rgb_hook(hue, par.saturation, par.value));
@@ -298,13 +302,18 @@ void register_surface_modes() {
                {"sbroken", begin_coloured_loose_quad<colour_full_circle>, true},
                {"newbroken", begin_coloured_loose_quad<colour_scattered>, true}};
   for (const auto& way : kWays)
-    register_draw_function({.name = way.name, .hooks = screen_with(way.begin_quad), .broken = way.broken});
+    register_draw_function({.name = way.name,
+                            .hooks = screen_with(way.begin_quad),
+                            .broken = way.broken,
+                            .kept = way.broken ? KeptSurface::Loose : KeptSurface::Whole});
 
   register_draw_function({.name = "forces",
                           .hooks = screen_with(begin_coloured_quad<colour_by_force>),
                           .on_select = measure_largest_force});
-  register_draw_function(
-      {.name = "skipping", .hooks = screen_with(begin_quad_or_skip), .on_select = keep_period_positive});
+  register_draw_function({.name = "skipping",
+                          .hooks = screen_with(begin_quad_or_skip),
+                          .kept = KeptSurface::Loose,
+                          .on_select = keep_period_positive});
   register_draw_function({.name = "texture", .hooks = textured_primitives(), .on_select = [] { set_breakup_mode(1); }});
   register_draw_function({.name = "tbroken", .hooks = textured(begin_textured_loose_quad), .broken = true});
   register_draw_function(
