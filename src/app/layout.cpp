@@ -84,8 +84,9 @@ WindowPlace window_place(int index) {
   }
   if (index == kViewWindow) return view;
   if (index == kCommandWindow) return commands;
-  return {view.x + view.width / 12, view.y + view.height / 12, std::max(view.width * 5 / 6, 400),
-          std::max(view.height * 5 / 6, 300)};
+  // A text to read while typing what it tells: in the corner where it hides neither the link nor the typed line.
+  const int text_width = std::min(640, width - 2 * kMargin), text_height = std::clamp(height * 2 / 5, 300, 520);
+  return {width - kMargin - text_width, height - kMargin - text_height, text_width, text_height};
 }
 
 void register_layout_command() {

@@ -44,12 +44,14 @@ void delete_command(const CommandWords& line) {
 }
 
 void keep_command(const CommandWords& line) {
+  if (line.count() == 0) return report_message("!usage: keep COMPONENT or keep selected");
   if (line.word(1) == "selected") return delete_selected_components(true);
   const std::vector<int> chosen = chosen_components(line, 1);
   if (chosen.size() == 1) keep_one_component(chosen[0]);
 }
 
 void hide_command(const CommandWords& line) {
+  if (line.count() == 0) return report_message("!usage: hide COMPONENT [0 or toggle] or hide all");
   for (int k : chosen_components(line, 1)) {
     unsigned& flags = link.component[k].flags;
     if (line.word(2) == "toggle")

@@ -152,7 +152,8 @@ void revbeads_command(const CommandWords& line) {
   int first = 0, last = link.component_count - 1;
   if (line.count() && !random) {
     first = last = component_argument(line, 1);
-    if (!valid_component(first)) return report_messagef("!no component with index %d", first);
+    if (!valid_component(first))
+      return line.numeric(1) ? report_messagef("!no component with index %d", first) : void();
   }
   for (int k = first; k <= last; ++k)
     if (random_uniform() <= (random ? 0.5 : 1.02)) reverse_component(k);  // draws a number in any case

@@ -50,6 +50,7 @@ void torus_command(const CommandWords& line) {
     std::tie(p, q) = numbered_torus_knot(line.integer(2));
   } else {
     if (p == 0) p = random_int_range(2, 8);
+    if (std::labs(p) > kMostBeads || std::labs(q) > kMostBeads) return report_message("!bad value for parameter");
     if (q == 0) q = random_int_range(p, 3 * p);
   }
   std::optional<TorusSize> size;

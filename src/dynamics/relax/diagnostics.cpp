@@ -19,12 +19,14 @@ namespace vortikal {
 
 namespace {
 
+constexpr int kMostTraceRows = 100'000;
+
 /// A picture of a run: a column for each bead, a row for every few steps, the coordinates as red, green and blue.
 void snaff_command(const CommandWords& line) {
   const int rows = line.count() > 1 ? line.integer(2) : 40, steps = line.count() > 2 ? line.integer(3) : 2;
   const std::string name = add_extension(".ppm", line.word(1));
   if (line.word(1).empty()) return report_message("!usage: snaff FILE [ROWS [STEPS]]");
-  if (rows < 1) return report_messagef("!bad value (%d) for the number of rows", rows);
+  if (rows < 1 || rows > kMostTraceRows) return report_messagef("!bad value (%d) for the number of rows", rows);
   OutputFile file(name);
   if (!file) return;
   undo_checkpoint();
