@@ -13,6 +13,8 @@
 #include "construct/diagram.h"
 #include "construct/dla.h"
 #include "construct/fitting.h"
+#include "construct/four_d_commands.h"
+#include "construct/graph.h"
 #include "construct/hausdorff.h"
 #include "construct/joining.h"
 #include "construct/lines.h"
@@ -59,6 +61,8 @@ void register_construct_modules() {
   register_turtle_commands();
   register_lsystem_command();
   register_dla_command();
+  register_4d_commands();
+  register_graph_commands();
 }
 
 }  // namespace vortikal

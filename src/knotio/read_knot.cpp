@@ -9,6 +9,7 @@
 #include "command/meta.h"
 #include "command/parameters.h"
 #include "construct/transform.h"
+#include "construct/graph.h"
 #include "core/files.h"
 #include "core/output.h"
 #include "core/strings.h"
@@ -241,6 +242,7 @@ bool load_file(std::string name, Way way) {
   const std::string path = find_file_or_complain(reflect ? name.substr(0, name.size() - 1) : name);
   const std::optional<std::string> content = path.empty() ? std::nullopt : read_whole_file(path);
   if (par.memolast) last_loaded_name = name;
+  if (content && par.HVA && !content->starts_with(kKnotFileMagic)) return graph_load(path);
   if (content && way == Way::Replace && is_lattice_walk(*content)) return run_command({"newsud", path}), true;
   if (content && load_content(*content, way, reflect, name)) return true;
   if (par.memolast) last_loaded_name.clear();

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "command/command.h"
+#include "construct/graph.h"
 #include "construct/transform.h"
 #include "core/files.h"
 #include "core/numbers.h"
@@ -207,6 +208,10 @@ bool save_improve_test() {
 }
 
 std::optional<std::string> content_in_format(int format) {
+  if (par.HVA) {
+    std::string graph = graph_file_content();
+    return graph.empty() ? std::nullopt : std::optional(std::move(graph));
+  }
   if (format == kWholeText || format == kWholeNumbers) translate_to_lattice();
   if (format == kNewsud) {
     std::optional<std::string> letters = build_newsud_string();
@@ -241,7 +246,9 @@ bool write_knot_file(std::string name, int format, bool append) {
   if (!file.commit()) return false;
   save_timer.restart();
   remember_saved_name(name);
-  if (par.verbose) {
+  if (par.HVA) {
+    output_textf("Graph saved to file `%s'.\n", name.c_str());
+  } else if (par.verbose) {
     const char* kind = is_text_format(format) ? " as plain text" : format == kNewsud ? " as NEWSUD" : "";
     output_textf("%s saved to `%s'%s\n", knot_or_link_word().c_str(), name.c_str(), kind);
   }

@@ -9,6 +9,7 @@
 #include "app/windows.h"
 #include "command/command.h"
 #include "command/reset.h"
+#include "construct/spin_plane.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/parameters.h"
@@ -140,7 +141,10 @@ void set_cursor(int cursor) {
 }  // namespace
 
 void trackball_mouse(int button, int state, int x, int y) {
-  if (allowed.on) trackball_mouse_plain(button_by_modifiers(button), state, within_half(x), y);
+  if (!allowed.on) return;
+  button = button_by_modifiers(button);
+  if (state == GLUT_DOWN && button <= GLUT_RIGHT_BUTTON && spin_plane_drag_start(button, x)) return;
+  trackball_mouse_plain(button, state, within_half(x), y);
 }
 
 void trackball_mouse_plain(int button, int state, int x, int y) {

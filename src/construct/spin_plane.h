@@ -1,0 +1,28 @@
+#pragma once
+
+#include <array>
+
+#include "core/vector.h"
+
+namespace vortikal {
+
+/// The plane about which a knot is spun: through two beads, turned about the line between them.
+struct SpinPlane {
+  Vector3 origin, e1 = kAxisX, e2 = kAxisY, e3 = kAxisZ;  ///< e3 is the normal
+  int first = 0, last = 0;  ///< the arc above the plane runs from one bead to the other; equal: the whole knot
+  bool positioned = false;  ///< by beads
+
+  Vector3 to_local(const Vector3& p) const;
+  Vector3 to_world(const Vector3& local) const;
+  std::array<Vector3, 4> corners() const;
+};
+/// The plane as the beads lie now.
+const SpinPlane& spin_plane();
+
+/// Starts to move the plane with the mouse while it is shown: with button 0 both beads slide, with 1 the second one,
+/// with 2 the plane turns. False when there is nothing to move.
+bool spin_plane_drag_start(int button, int x);
+
+void register_spin_plane();
+
+}  // namespace vortikal

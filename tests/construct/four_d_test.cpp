@@ -1,0 +1,135 @@
+#include "construct/four_d.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "app/display.h"
+#include "construct/spin_plane.h"
+#include "construct/spun_surface.h"
+#include "core/link.h"
+#include "core/numbers.h"
+#include "support/session.h"
+
+namespace vortikal {
+namespace {
+
+using FourD = Session;
+
+double distance(const Vector4& a, const Vector4& b) {
+  return std::hypot(std::hypot(a.x - b.x, a.y - b.y), std::hypot(a.z - b.z, a.w - b.w));
+}
+
+TEST_F(FourD, PointsAreTurnedAndProjected) {
+  struct Case {
+    const char* projection;
+    std::array<double, 3> degrees;
+    Vector4 point;
+    Vector3 image;
+  };
+  for (const Case& c : {
+           Case{"ortho", {0, 0, 0}, {1, 2, 3, 4}, {1, 2, 3}},
+           Case{"persp", {0, 0, 0}, {1, 2, 3, 20}, {2, 4, 6}},
+           Case{"ortho", {90, 0, 0}, {0, 0, 0, 5}, {5, 0, 0}},
+           Case{"ortho", {0, 90, 0}, {1, 2, 3, 4}, {1, 3, -2}},
+           Case{"ortho", {90, 0, 90}, {5, 0, 0, 0}, {0, 0, -5}},
+           Case{"hopf", {0, 0, 0}, {1, 2, 0, 0}, {4, 0, -3}},
+       }) {
+    type(std::string("4dto3d ") + c.projection);
+    for (int k = 0; k < 3; ++k) view4d.angles[k] = c.degrees[k] * kDegree;
+    compose_4d_rotation();
+    EXPECT_LT(vec_dist(project_4d_point(c.point), c.image), 1e-9) << c.projection << ' ' << c.degrees[0];
+  }
+  view4d.angles = {};
+  type("reset");
+}
+
+TEST_F(FourD, ASpunKnotClosesUp) {
+  type("torus 2 3 60\n4dss = 12\nsplane 0 30\nspin 0 0 0");
+  const auto& segments = spun_surface.segments;
+  ASSERT_EQ(segments.size(), 30 * 12);
+  for (std::size_t i = 0; i < segments.size(); i += 12) {
+    EXPECT_LT(distance(segments[i].corners[0], segments[i + 11].corners[3]), 1e-9);
+    EXPECT_LT(distance(segments[i].corners[1], segments[i + 11].corners[2]), 1e-9);
+    EXPECT_EQ(segments[i].corners[0].w, 0);
+  }
+  // The ends of the arc lie in the plane, so that the sphere has two poles.
+  EXPECT_LT(distance(segments[0].corners[0], segments[0].corners[3]), 1e-9);
+  EXPECT_LT(distance(segments.back().corners[1], segments.back().corners[2]), 1e-9);
+
+  const Vector4 corner = segments[100].corners[2];  // of the ninth bead
+  const int first = spin_plane().first;
+  type("tsn = 3\ntsba = " + std::to_string(first + 5) + "\ntsbb = " + std::to_string(first + 12) + "\nspin 10");
+  EXPECT_GT(distance(segments[100].corners[2], corner), 1e-3);
+  for (std::size_t i = 0; i < segments.size(); i += 12)
+    EXPECT_LT(distance(segments[i].corners[0], segments[i + 11].corners[3]), 1e-9);
+  EXPECT_EQ(type("tsbb = 1000\nspin"), "*** Bad order for tsba and tsbb.  You'll get ordinary spinning.\n");
+  type("reset");
+}
+
+TEST_F(FourD, AnglesAndPlanes) {
+  type("torus 2 3 60\nsplane 0 30\nspin 10 20 30\nspin 90 ` 370");
+  const auto angles = [] {
+    std::array<int, 3> degrees;
+    for (int k = 0; k < 3; ++k) degrees[k] = round_to_int(view4d.angles[k] / kDegree);
+    return degrees;
+  };
+  EXPECT_EQ(angles(), (std::array{90, 20, 10}));
+  type("spin incr 0 -30 1");
+  EXPECT_EQ(angles(), (std::array{90, 350, 11}));
+  type("spin tincr 1000 1000 1000");  // just starts the clock
+  EXPECT_EQ(angles(), (std::array{90, 350, 11}));
+  EXPECT_EQ(type("spin r").substr(0, 29), "4d rotation angles: theta0 = ");
+  for (const auto& [line, answer] : {
+           std::pair("saxes 0 1 3", "4d rotation planes set to (1, 3), (1, 2), (2, 3).\n"),
+           std::pair("4dplane 3 0 1", "Improper values."),
+           std::pair("splane 5 5\nsplane", "Current spin plane beads: 5 7   angle: 0.00\n"),
+           std::pair("splane -1 3 45\nsplane", "Current spin plane beads: 59 3   angle: 45.00\n"),
+           std::pair("4dcurve 0 0 1 2", "*** range must be non-zero.\n"),
+           std::pair("4dcurve -10 10 0 240",
+                     "-10.000000 maps to hue of 0.000000\n10.000000 maps to hue of 240.000000\n"),
+           std::pair("4dcurve", "curve colour mode set to default.\n"),
+           std::pair("4dop axes a b c", "Needs four labels."),
+           std::pair("4dop display pq 2", "*** Unknown drawing mode `q', choose from (c a s p).\n"),
+           std::pair("4dto3d 8", "Current 4D --> 3D projection mode is the test mapping.\n"),
+           std::pair("smovie 1 2", ""),
+       })
+    EXPECT_EQ(type(line), answer) << line;
+  type("reset\nunknot 10\nnew = 0\nunknot 10");
+  EXPECT_EQ(type("spin"), "*** Spinning only implemented for proper knots.\n");
+  type("suspend");
+  EXPECT_EQ(suspension().edges.size(), 20);
+  type("new = 1\nreset");
+}
+
+TEST_F(FourD, BandsOfLatitudeAndDepth) {
+  type("torus 2 3 60\n4dss = 10\nsplane 0 30\nspin 0 0 0");
+  const auto active = [] {
+    return std::count_if(spun_surface.segments.begin(), spun_surface.segments.end(), [](auto& s) { return s.active; });
+  };
+  EXPECT_EQ(type("spactivate -90 90"), "Activating from 0 to 300 of 300 segments.\n");
+  EXPECT_EQ(type("spactivate 0 0"), "Activating from 150 to 150 of 300 segments.\n");
+  EXPECT_EQ(type("spactivate 0 90 0"), "Deactivating from 150 to 300 of 300 segments.\n");
+  EXPECT_EQ(active(), 150);
+  EXPECT_EQ(type("spslice 1 0 1"), "pole = 1, slice = 0, gap = 1\n*** last two parameters must be non-zero.\n");
+  type("spslice 1 2 2");
+  EXPECT_EQ(active(), 140);
+  type("4dscm = 1\n4dvalue = 1\n4dvdepth = 1000\nspin");
+  EXPECT_EQ(active(), 0);
+  type("4dvalue = 0\nspin");
+  EXPECT_EQ(active(), 300);
+  type("reset");
+}
+
+TEST_F(FourD, LinesAreWrittenAsAFigure) {
+  type("torus 2 3 60\n4dss = 10\nsplane 0 30\nspin 20 30 40\n4dsm = 102");
+  display_view();
+  display_view();
+  const std::string figure = read_file("spun-knot.ps");
+  EXPECT_EQ(figure.substr(0, 4), "%!PS");
+  EXPECT_GE(std::count(figure.begin(), figure.end(), 'P'), 600);
+  EXPECT_EQ(parameter("4dsm"), 1);
+  type("reset");
+}
+
+}  // namespace
+}  // namespace vortikal
