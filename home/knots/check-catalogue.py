@@ -1,14 +1,18 @@
 #!/usr/bin/env python3
-"""Tells which knot files of the table are of another type than their diagram, by their Kauffman bracket. Needs regina."""
+"""Tells which knot files of the table are of another type than their diagram, by their Kauffman bracket. Needs regina.
+
+  check-catalogue.py [FOLDER]
+"""
 import os
+import sys
 
 from diagram_layout import HERE, bracket, projection, read_diagrams, read_knot_file
 
 
 def main():
-    diagrams, wrong = read_diagrams(), 0
+    diagrams, wrong, folder = read_diagrams(), 0, os.path.join(HERE, *sys.argv[1:])
     for name, (diagram, *_) in diagrams.items():
-        if bracket(projection(read_knot_file(os.path.join(HERE, name)))) != bracket(diagram):
+        if bracket(projection(read_knot_file(os.path.join(folder, name)))) != bracket(diagram):
             wrong += 1
             print(name, "is another knot")
     print(len(diagrams) - wrong, "are as they should be")

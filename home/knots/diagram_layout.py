@@ -123,7 +123,7 @@ def curves(diagram, outer, size):
 
 
 def read_knot_file(path):
-    """The components of a file that was saved in the short format."""
+    """The components of a file in one of the two shorter formats."""
     data = open(path, "rb").read()
     at, components = data.index(b"\f") + 2, []
     while True:
@@ -136,6 +136,8 @@ def read_knot_file(path):
         if not tag[1:2].isupper():
             continue
         payload, at = data[at:at + word], at + word
+        if tag == b"LOCF":
+            components.append(list(struct.iter_unpack(">3f", payload)))
         if tag == b"LOCS":
             scale, *origin = struct.unpack(">4f", payload[:16])
             steps = struct.iter_unpack(">3H", payload[16:])

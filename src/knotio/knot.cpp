@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/geometry.h"
+#include "core/numbers.h"
 #include "core/output.h"
 #include "core/strings.h"
 
@@ -12,6 +14,18 @@ namespace {
 
 constexpr std::size_t kLongestName = 20;
 unsigned next_serial = 0;
+
+/// Keeps the edges with these numbers, in order. Where some are left out the chain closes up.
+bool keep_edges(Filament& filament, const std::vector<int>& kept, const char* refusal) {
+  const int n = int(kept.size());
+  if (n == filament.numEdges()) return false;
+  if (n < (filament.closed ? 3 : 1)) return report_message(refusal), false;
+  std::vector<Vector3> points;
+  for (const int edge : kept) points.push_back(filament.edgeStart(edge));
+  if (!filament.closed) points.push_back(filament.edgeEnd(kept.back()));
+  filament.points = std::move(points);
+  return true;
+}
 
 }  // namespace
 
@@ -111,6 +125,44 @@ bool Filament::resampleTo(int n) {
 bool Filament::resample(double edge_length) {
   if (!(edge_length > 0)) return true;
   return resampleTo(int(std::min(length() / edge_length + 0.5, double(kMostBeads))));
+}
+
+bool Filament::dropShortEdges(double length) {
+  std::vector<int> kept;
+  for (int i = 0; i < numEdges(); ++i)
+    if (vec_dist(edgeStart(i), edgeEnd(i)) > length) kept.push_back(i);
+  return keep_edges(*this, kept, "!too few edges!");
+}
+bool Filament::mergeEdges(double degrees) {
+  const double least = std::cos(std::clamp(degrees, 0., 180.) * kDegree) - 1e-12;
+  std::vector<int> first;
+  Vector3 direction;
+  for (int i = 0; i < numEdges(); ++i) {
+    const Vector3 d = vec_unit(edgeEnd(i) - edgeStart(i));
+    if (i > 0 && vec_dot(direction, d) >= least) continue;
+    first.push_back(i);
+    direction = d;
+  }
+  const Vector3 end = points.empty() ? kOrigin : points.back();
+  if (!keep_edges(*this, first, "!too much merging went on!")) return false;
+  if (!closed) points.back() = end;
+  return true;
+}
+bool Filament::splitAtCorners() {
+  if (!closed) return false;
+  const int n = numEdges();
+  std::vector<Vector3> split;
+  for (int i = 0; i < n; ++i) {
+    const int before = (i + n - 1) % n, next = (i + 1) % n;
+    split.push_back(points[i]);
+    Vector3 corner;
+    if (!line2_intersect(corner, edgeStart(next), edgeEnd(next), edgeStart(before), edgeEnd(before))) continue;
+    corner.z = vec_midpoint(edgeStart(i), edgeEnd(i)).z;
+    split.push_back(corner);
+  }
+  const bool changed = split.size() > points.size();
+  points = std::move(split);
+  return changed;
 }
 
 int Knot::numVertices() const {

@@ -48,6 +48,15 @@ struct Filament : ComponentRecord {
   /// false with a message for fewer.
   bool resampleTo(int n);
   bool resample(double edge_length);
+
+  // These answer whether anything has changed. Too few edges left are refused with a message.
+
+  /// Removes edges up to this length and joins the others across the gaps.
+  bool dropShortEdges(double length);
+  /// Makes one edge of each run that stays within this angle, in degrees, of its first edge.
+  bool mergeEdges(double degrees);
+  /// Gives each edge of a closed filament a new point where, seen along z, the lines of its two neighbours meet.
+  bool splitAtCorners();
 };
 
 /// A whole link as a value, apart from the one that the program works on. It costs 24 bytes a bead.

@@ -43,11 +43,14 @@ bool MedialAxis::step(const Filament& border, bool at_end, bool straight) {
     from = line.points[at_end ? n - 1 : 0];
     before = line.points[at_end ? n - 2 : 1];
   }
+  // Every step lies near the last edges; only the older ones tell where the line has been.
+  Filament older = line;
+  for (int i = 0; i < 3; ++i) older.removeEndEdge(at_end);
   std::optional<Vector3> best;
   double farthest = 0;
   for (int degrees = 0; degrees < 360; ++degrees) {
     const Vector3 p = from + kStep * Vector3{std::cos(degrees * kDegree), std::sin(degrees * kDegree), 0};
-    const double distance = std::min(distance_from_filament(border, p), distance_from_filament(line, p));
+    const double distance = std::min(distance_from_filament(border, p), distance_from_filament(older, p));
     if (distance > farthest && encloses(border, p)) farthest = distance, best = p;
   }
   if (!best) return false;

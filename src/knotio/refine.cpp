@@ -19,6 +19,14 @@ void divide_cylinders(int n) {
   split_cylinders(new_beads);
 }
 
+/// Changes every filament; true when one has changed.
+template <class Change>
+bool change_filaments(Knot& knot, Change change) {
+  bool changed = false;
+  for (Filament& filament : knot.filaments) changed |= change(filament);
+  return changed;
+}
+
 void refine_command(const CommandWords& line) {
   const std::string& word = line.word(1);
   if (line.numeric(1)) return divide_cylinders(line.integer(1));
@@ -30,8 +38,14 @@ void refine_command(const CommandWords& line) {
     good = knot.resampleTo(std::min(line.integer(2), kMostBeads));
   else if (match_abbrev(word, "length") && line.real(2) > 0)
     good = knot.resample(line.real(2));
+  else if (match_abbrev(word, "drop") && line.numeric(2))
+    good = change_filaments(knot, [&](Filament& filament) { return filament.dropShortEdges(line.real(2)); });
+  else if (match_abbrev(word, "merge") && line.numeric(2))
+    good = change_filaments(knot, [&](Filament& filament) { return filament.mergeEdges(line.real(2)); });
+  else if (match_abbrev(word, "corners"))
+    good = change_filaments(knot, [](Filament& filament) { return filament.splitAtCorners(); });
   else
-    return report_message("!usage: refine N, refine equilateral, refine nbeads N or refine length L");
+    return report_message("!usage: refine N, equilateral, nbeads N, length L, drop LENGTH, merge ANGLE or corners");
   if (!good) return;
   undo_checkpoint();
   knot_to_scene(knot);

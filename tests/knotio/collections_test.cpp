@@ -59,11 +59,12 @@ TEST_F(Collections, SpecialKnotsDontComeTwiceInARow) {
   write_file("SpecialCollection.txt", "one.txt\ntwo.txt\n");
   write_file("one.txt", "0 0 0\n1 0 0\n");
   write_file("two.txt", "0 0 0\n1 0 0\n2 0 0\n");
-  std::string last = type("knot special") + configuration();
+  type("knot special");
+  std::string last = configuration();
   for (int i = 0; i < 6; ++i) {
     type("knot special");
     const std::string now = configuration();
-    EXPECT_FALSE(last.ends_with(now));
+    EXPECT_NE(now, last);
     last = now;
   }
 }

@@ -56,6 +56,29 @@ TEST_F(Knots, ChainsAreEditedAtTheirEnds) {
   EXPECT_EQ(loop.numEdges(), 3);
 }
 
+TEST_F(Knots, EdgesAreDroppedMergedAndSplit) {
+  append_component({{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}, {3, 3, 0}, {2, 3, 0}, {0, 3, 0}}, true);
+  type("refine merge 1");
+  EXPECT_EQ(configuration(), "4c");
+  EXPECT_EQ(type("refine merge 1\nrefine corners"), "");  // opposite sides of a square don't meet
+  EXPECT_EQ(configuration(), "4c");
+  type("refine 2\nrefine drop 1.4");
+  EXPECT_EQ(configuration(), "8c");
+  EXPECT_EQ(type("refine drop 9\nrefine merge 170"), "*** too few edges!\n*** too much merging went on!\n");
+
+  type("unknot 5 1\nrefine corners");
+  EXPECT_EQ(configuration(), "10c");
+  // The points of a pentagram lie at the square of the golden ratio.
+  EXPECT_NEAR(vec_length(link.position[1]), 2.618, 1e-3);
+  type("delete all");
+  append_component({{0, 0, 0}, {1, 0, 0}, {1.05, 0, 0}, {2, 0, 0}, {2, 1, 0}}, false);
+  type("refine drop 0.1");
+  EXPECT_EQ(configuration(), "3o");
+  type("refine merge 1");
+  EXPECT_EQ(configuration(), "2o");
+  EXPECT_EQ(link.position[2], (Vector3{2, 1, 0}));
+}
+
 TEST_F(Knots, DescriptionsTellTheConfiguration) {
   Knot knot;
   knot.name = "K";
