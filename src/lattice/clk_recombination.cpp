@@ -197,7 +197,7 @@ void orient(const std::vector<EdgePair>& sites) {
 void show_sites(const std::vector<EdgePair>& sites, bool stop) {
   remove_lattice_markers(kMarkerGroup);
   const bool labels = program.graphics && is_command("txt");
-  if (labels) execute_commandf("txt delete group %d;txt push", kMarkerGroup);
+  if (labels) execute_commandf("txt on;txt delete group %d;txt push", kMarkerGroup);
   for (const EdgePair& site : sites) {
     const CubicLatticeKnot& engine = *main_engine;
     const auto centre = [&](int e) {

@@ -146,11 +146,18 @@ TEST_F(ClkCommand, SequencesHoldEveryState) {
 }
 
 TEST_F(ClkCommand, SearchSavesTheShortestKnotAndRunsCommands) {
-  type("torus 2 3\nscale 4\nembed clk\nclk load\nclk z .15\nclk target run \"hits = 1\"\nclk ntarget 26");
+  type("torus 2 3\nscale 4\nembed clk\nclk load\nclk z .15\npar0 = 0\nclk target run \"par0 = 7\"\nclk ntarget 26");
   const std::string said = type("clk search 1 \"echo best\"\n#200 clk step 10000");
   EXPECT_NE(said.find("best 24 1\n"), std::string::npos);
+  EXPECT_EQ(parameter("par0"), 7);
   type("load |min");
   EXPECT_EQ(link.bead_count, 24);
+  type("clk load 3.1");
+  EXPECT_EQ(type("clk zlen 100"),
+            "trying to find a z-value for 3_1 at length 100... found it!\nsetting z to 0.208000000000\n");
+  EXPECT_TRUE(type("clk zlen 101")
+                  .ends_with("lengths: 56 60 65 70 75 80 85 90 95 100 105 110 115 120 124 125 130 135 140 "
+                             "145 150 155 160 165 170 175 180 185 190 195 200 300 \n"));
 }
 
 TEST_F(ClkCommand, RecordsOfRecombinationSites) {
