@@ -19,6 +19,7 @@
 #include "render/draw/draw_knot.h"
 #include "render/draw/primitives.h"
 #include "render/draw/shapes.h"
+#include "render/effects/shaders.h"
 #include "render/specials/special_items.h"
 #include "render/view/camera.h"
 
@@ -41,6 +42,7 @@ void block_draw_all() {
   glMaterialfv(GL_FRONT_AND_BACK, GL_SPECULAR, black);
   glColorMaterial(GL_FRONT_AND_BACK, GL_AMBIENT_AND_DIFFUSE);
   glEnable(GL_COLOR_MATERIAL);
+  glsl_use_for(ShadedObject::Scenery);
   for (const auto& [name, position, size, colour] : blocks) {
     glColor4d(colour.red, colour.green, colour.blue, colour.alpha);
     glPushMatrix();
@@ -49,6 +51,7 @@ void block_draw_all() {
     draw_cube_sized(half_diagonal);
     glPopMatrix();
   }
+  glsl_use_for(ShadedObject::Nothing);
   glPopAttrib();
 }
 

@@ -8,6 +8,7 @@
 #include "core/parameters.h"
 #include "panel/page_builder.h"
 #include "panel/panel_window.h"
+#include "render/effects/portals.h"
 #include "tangle/calculator.h"
 #include "tangle/calculator_view.h"
 #include "tangle/tangle.h"
@@ -44,6 +45,8 @@ void build_calculator_page() {
   for (const Row& row : kRows)
     for (std::size_t i = 0; i < row.keys.size(); ++i) add_key(kPage, row.keys[i], row.x + kStep * double(i), row.y);
   add_polyhedron_buttons(kPage, kLeft, 84.76, kStep, kWidth, kHeight);
+
+  add_arena_portal("tcalc", 1, kPage, 80, 4, 75, 75);  // the link that a tangle was copied to
 
   const PageBuilder page{kPage};
   struct Label {
