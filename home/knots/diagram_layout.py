@@ -1,4 +1,10 @@
-"""Lays diagrams of knots and links out in space, for the scripts that make knot files."""
+"""Lays diagrams of knots and links out in space, for the scripts that make knot files.
+
+diagrams.txt holds the prime knots up to 10 crossings and the prime links up to 9 under the names of the published
+tables. The knots were drawn from their braid words. The links come from a list of all plane graphs with so many edges;
+each was recognised by its complement in regina's census of knot and link exteriors, and the few that this leaves open by
+their determinant, volume and linking number.
+"""
 import math
 import os
 import struct
