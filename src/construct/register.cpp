@@ -14,6 +14,7 @@
 #include "construct/dla.h"
 #include "construct/fitting.h"
 #include "construct/four_d_commands.h"
+#include "construct/four_d_panel.h"
 #include "construct/graph.h"
 #include "construct/hausdorff.h"
 #include "construct/joining.h"
@@ -62,6 +63,7 @@ void register_construct_modules() {
   register_lsystem_command();
   register_dla_command();
   register_4d_commands();
+  register_4d_panel();
   register_graph_commands();
 }
 
