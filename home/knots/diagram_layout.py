@@ -208,13 +208,17 @@ def bracket(diagram):
 
 
 def relax(program, shapes):
-    """Runs the program on rows of (path, components, lines); each result is saved to its path in the short format."""
+    """Runs the program on rows of (path, components, lines). Each result is saved to its path in the short format. Gives
+    the paths of those whose strands keep enough distance, so that they can be relaxed further."""
     lines = []
     for path, components, commands in shapes:
         with open(path + ".txt", "w") as text:
             for points in components:
                 text.write("component\n" + "".join("%f %f %f\n" % p for p in points))
-        lines += [f"load {path}.txt", *commands, f"save {path} short"]
-    subprocess.run([program, "-nographics"], input="\n".join(lines), text=True, check=True, stdout=subprocess.DEVNULL)
+        lines += [f"load {path}.txt", *commands, "safe", f"save {path} short"]
+    said = subprocess.run([program, "-nographics"], input="\n".join(lines), text=True, check=True,
+                          stdout=subprocess.PIPE).stdout
+    answers = [line for line in said.splitlines() if line.startswith("Current position")]
     for path, _, _ in shapes:
         os.remove(path + ".txt")
+    return {path for (path, _, _), answer in zip(shapes, answers, strict=True) if "not" not in answer}

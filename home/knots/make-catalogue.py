@@ -46,19 +46,6 @@ def roughness(components, crossings):
     return length * bending + 60 * abs(seen - crossings)
 
 
-def thickness(components):
-    """The smallest distance of two edges that are no neighbours, measured at some points of theirs."""
-    edges = [(k, i, len(p), p[i - 1], p[i]) for k, p in enumerate(components) for i in range(len(p))]
-    near = math.inf
-    for x, (k, i, n, a, b) in enumerate(edges):
-        for m, j, _, p, q in edges[:x]:
-            if (k != m or min((i - j) % n, (j - i) % n) > 1) and math.dist(a, p) < 3:
-                near = min(near, *(math.dist([u + s / 4 * (v - u) for u, v in zip(a, b)],
-                                             [u + t / 4 * (v - u) for u, v in zip(p, q)])
-                                   for s in range(5) for t in range(5)))
-    return near
-
-
 def main():
     program, chosen, diagrams = os.path.abspath(sys.argv[1]), sys.argv[2:], read_diagrams()
     shapes = {"0.1": [circles(1)]}
@@ -71,17 +58,15 @@ def main():
         def path(name, i):
             return os.path.join(folder, f"{name}-{i}")
 
-        relax(program, [(path(name, i), components, RELAX if name[0] != "0" else ["fitto 11"])
-                        for name, variants in shapes.items() for i, components in enumerate(variants)])
+        safe = relax(program, [(path(name, i), components, RELAX if name[0] != "0" else ["fitto 11"])
+                               for name, variants in shapes.items() for i, components in enumerate(variants)])
         for name, variants in shapes.items():
-            files = [path(name, i) for i in range(len(variants))]
+            files = [path(name, i) for i in range(len(variants)) if path(name, i) in safe]
             if name in diagrams:
                 wanted = bracket(diagrams[name][0])
                 files = [file for file in files if bracket(projection(read_knot_file(file))) == wanted]
             crossings = int(name.split(".")[0])
-            files.sort(key=lambda file: roughness(read_knot_file(file), crossings))
-            # The program relaxes only links whose strands keep some distance.
-            best = next(file for file in files if thickness(read_knot_file(file)) > 0.5)
+            best = min(files, key=lambda file: roughness(read_knot_file(file), crossings))
             with open(best, "rb") as source, open(os.path.join(HERE, name), "wb") as target:
                 target.write(source.read())
             alias = os.path.join(HERE, name.replace(".", "_"))

@@ -21,18 +21,21 @@ def make(program, chance, folder, count, crossings, steps, loose):
     folder = os.path.join(HERE, folder)
     os.makedirs(folder, exist_ok=True)
     fitting = [d for rows in read_diagrams().values() for d in rows if len(d) in crossings]
-    shapes = []
-    for k in range(count):
-        diagram = chance.choice(fitting)
-        outer = chance.randrange(min(len(faces(diagram)), 6))
-        lines = ["refine 3", f"go {chance.randint(*steps)}", f"refine nbeads {16 * len(diagram)}", "go 60"]
-        if chance.random() < 0.5:
-            lines.append("reflect z")
-        if loose:
-            lines += ["jitter 0.2", "go 10"]
-        lines += [f"about {axis} {chance.randint(0, 359)}" for axis in "xyz"] + ["fitto 11"]
-        shapes.append((os.path.join(folder, f"{k}.k"), curves(diagram, outer, chance.uniform(9, 16)), lines))
-    relax(program, shapes)
+    missing = [os.path.join(folder, f"{k}.k") for k in range(count)]
+    while missing:
+        shapes = []
+        for path in missing:
+            diagram = chance.choice(fitting)
+            outer = chance.randrange(min(len(faces(diagram)), 6))
+            lines = ["refine 3", f"go {chance.randint(*steps)}", f"refine nbeads {16 * len(diagram)}", "go 60"]
+            if chance.random() < 0.5:
+                lines.append("reflect z")
+            if loose:
+                lines += ["jitter 0.2", "go 10"]
+            lines += [f"about {axis} {chance.randint(0, 359)}" for axis in "xyz"] + ["fitto 11"]
+            shapes.append((path, curves(diagram, outer, chance.uniform(9, 16)), lines))
+        safe = relax(program, shapes)
+        missing = [path for path in missing if path not in safe]
 
 
 def main():
