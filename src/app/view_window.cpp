@@ -64,10 +64,6 @@ int connection_lost(Display*) {
 void choose_display_mode() {
   const unsigned basic = GLUT_RGBA | GLUT_DOUBLE | GLUT_DEPTH;
   unsigned mode = basic;
-  // Smooth edges, wherever the display can draw them.
-  glutSetOption(GLUT_MULTISAMPLE, 4);
-  glutInitDisplayMode(mode | GLUT_MULTISAMPLE);
-  if (glutGet(GLUT_DISPLAY_MODE_POSSIBLE)) mode |= GLUT_MULTISAMPLE;
   const struct {
     bool wanted;
     unsigned bit;
@@ -83,6 +79,10 @@ void choose_display_mode() {
     else
       report_messagef("!there is no %s", extra.name);
   }
+  // Smooth edges, wherever the display can draw them beside all that.
+  glutSetOption(GLUT_MULTISAMPLE, 4);
+  glutInitDisplayMode(mode | GLUT_MULTISAMPLE);
+  if (glutGet(GLUT_DISPLAY_MODE_POSSIBLE)) mode |= GLUT_MULTISAMPLE;
   if (!(mode & GLUT_STEREO)) shell_options.quad_buffer_stereo = false;
   glutInitDisplayMode(mode);
 }
