@@ -12,6 +12,8 @@
 #include "construct/four_d_drawing.h"
 #include "construct/spin_plane.h"
 #include "construct/spun_drawing.h"
+#include "construct/spun_files.h"
+#include "construct/spun_movie.h"
 #include "construct/spun_surface.h"
 #include "core/link.h"
 #include "core/numbers.h"
@@ -175,6 +177,8 @@ void register_4d_commands() {
   register_command("4doptions,4dop", set_4d_options);
   register_spin_plane();
   register_spun_drawing();
+  register_spun_files();
+  register_spun_movie();
   register_4d_drawing();
   on_reset(ResetStep::FourD, [] {
     view4d.planes = View4dState().planes;

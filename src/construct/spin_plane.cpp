@@ -105,6 +105,10 @@ const SpinPlane& spin_plane() {
   return plane;
 }
 
+void forget_spin_plane() {
+  plane = {};
+}
+
 bool spin_plane_drag_start(int button, int x) {
   if (!(special_modes & kSpecialSpinPlane) || link.bead_count == 0 || knot_drawing_mode == kFourDLayer) return false;
   set_backface_culling(false);

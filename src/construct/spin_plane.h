@@ -18,6 +18,8 @@ struct SpinPlane {
 };
 /// The plane as the beads lie now.
 const SpinPlane& spin_plane();
+/// After a surface came from a file: the plane doesn't belong to it.
+void forget_spin_plane();
 
 /// Starts to move the plane with the mouse while it is shown: with button 0 both beads slide, with 1 the second one,
 /// with 2 the plane turns. False when there is nothing to move.

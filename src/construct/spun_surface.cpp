@@ -92,7 +92,7 @@ void colour_by_depth(SpinSegment4d& s, const std::array<double, 4>& w) {
   }
   const double weight = depth_weight(w[0]);
   s.colour = pack_colour(hsv_to_rgb(par.p4dhue + par.p4dhmult * (w[0] + w[1] + w[2] + w[3]), par.p4dsat, weight));
-  s.active = weight >= kFaintest;
+  if (s.active <= 1) s.active = weight >= kFaintest;  // marks stay
 }
 
 /// The first segment of a latitude.

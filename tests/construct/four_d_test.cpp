@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
+#include <filesystem>
 
 #include "app/display.h"
 #include "construct/spin_plane.h"
@@ -128,6 +130,51 @@ TEST_F(FourD, LinesAreWrittenAsAFigure) {
   EXPECT_EQ(figure.substr(0, 4), "%!PS");
   EXPECT_GE(std::count(figure.begin(), figure.end(), 'P'), 600);
   EXPECT_EQ(parameter("4dsm"), 1);
+  type("reset");
+}
+
+TEST_F(FourD, SurfacesAreSavedAndLoaded) {
+  type("torus 2 3 60\n4dss = 10\nsplane 0 30\nspin 20 30 40");
+  const std::vector<SpinSegment4d> before = spun_surface.segments;
+  EXPECT_EQ(type("ssave"), "Data saved to file `surface.4ds'.\n");
+  EXPECT_EQ(read_file("surface.4ds").size(), 8 + 64 * before.size());
+  type("spactivate -90 90 0\nsload surface.4ds");
+  ASSERT_EQ(spun_surface.segments.size(), before.size());
+  for (std::size_t i = 0; i < before.size(); ++i)
+    EXPECT_LT(distance(spun_surface.segments[i].corners[2], before[i].corners[2]), 1e-5);
+  EXPECT_TRUE(spun_surface.segments[0].active);
+
+  write_file("cut.4ds", read_file("surface.4ds").substr(0, 100));
+  write_file("curve.txt", "1 2 3 4 5 6 7 8 9 10 11 12 13 14 15 16\n");
+  write_file("bad.txt", "1 2 3 4 5 6 7 8 9 10 11 12 13 14 15\n");
+  for (const auto& [line, answer] : {std::pair("sload", "*** needs a file name\n"),
+                                     std::pair("sload cut.4ds", "*** the file is shorter than it says\n"),
+                                     std::pair("sload bad.txt", "*** inappropriate number of coordinates (15)\n")})
+    EXPECT_EQ(type(line), answer);
+  EXPECT_EQ(spun_surface.segments.size(), before.size());
+
+  type("spsdl a Object Shader\nDebug = 1\nspdxf a\nspface b\nDebug = 0");
+  EXPECT_NE(read_file("a.sdl").find("patch Object ("), std::string::npos);
+  const std::string mesh = read_file("a.dxf"), faces = read_file("b.dxf");
+  EXPECT_NE(mesh.find(" 71\n31\n 72\n10\n"), std::string::npos);
+  EXPECT_TRUE(faces.ends_with("ENDSEC\n0\nEOF\n"));
+  type("sload curve.txt");
+  EXPECT_EQ(spun_surface.segments[0].corners[3], (Vector4{13, 14, 15, 16}));
+  EXPECT_EQ(type("asmovie 0"), "*** Number of frames must be positive.\n");
+  EXPECT_EQ(type("asmsetup frame 7"),
+            "ALIAS Spun Movie Setup: raytracer  starting at frame 7.000, increment 1.000\n"
+            "Shader: SpunKnotShader   Patch: SpunKnot   SDL file: spun\n");
+  type("reset\nsplane 0 5\nunknot 10");
+}
+
+TEST_F(FourD, AMovieIsRenderedFrameByFrame) {
+  write_file("raytracer", "#!/bin/sh\ngrep -c 'cv((' \"$3\" >> frames\necho \"$1 $2\" >> frames\n");
+  std::filesystem::permissions("raytracer", std::filesystem::perms::owner_all);
+  const std::string path = std::getenv("PATH");
+  ::setenv("PATH", (std::filesystem::current_path().string() + ":" + path).c_str(), 1);
+  type("torus 2 3 60\n4dss = 10\nsplane 0 30\nspin 0 0 0\nasmsetup frame 3\nasmovie 2 10 0 0");
+  EXPECT_EQ(read_file("frames"), "403\n-s3.000000 -e3.000000\n403\n-s4.000000 -e4.000000\n");
+  ::setenv("PATH", path.c_str(), 1);
   type("reset");
 }
 

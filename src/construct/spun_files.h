@@ -1,0 +1,13 @@
+#pragma once
+
+#include "export/nurbs.h"
+
+namespace vortikal {
+
+/// The spun surface as a smooth one: rings around the spin, from the first bead of the arc to the last.
+ControlNet spun_net();
+
+/// `ssave`, `sload`, `spdxf`, `spface` and `spsdl`.
+void register_spun_files();
+
+}  // namespace vortikal
