@@ -1,10 +1,16 @@
 #include "app/modules.h"
 #include "bridge/lua_hooks.h"
+#include "bridge/small_commands.h"
+#include "bridge/sound.h"
+#include "bridge/speech.h"
 
 namespace vortikal {
 
 void register_bridge_modules() {
   register_lua_commands();
+  register_misc_commands();
+  register_sound_commands();
+  register_say_commands();
 }
 
 }  // namespace vortikal

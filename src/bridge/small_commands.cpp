@@ -1,0 +1,57 @@
+#include "bridge/small_commands.h"
+
+#include <cstdio>
+#include <string>
+
+#include <sys/utsname.h>
+#include <unistd.h>
+
+#include "command/command.h"
+#include "command/parameters.h"
+#include "core/output.h"
+#include "core/program.h"
+
+namespace vortikal {
+
+namespace {
+
+void set_tube_resolution(int segments, int curve) {
+  param_set("nsegments", segments);
+  param_set("ncurve", curve);
+  redisplay_view();
+}
+
+/// Flattens the knot and evens its crossings out, so that tangle holders fit around them.
+void template_command(const CommandWords& line) {
+  if (line.word(1) != "auto") return;
+  for (const char* step : {"scale 1 1 0.01", "refine 8", "cut xings 1.0", "scale 1 1 0", "refine equilateral",
+                           "tholder auto", "show +tholders"})
+    execute_command(step);
+}
+
+}  // namespace
+
+SystemVersion dump_process_info() {
+  for (char** variable = environ; variable && *variable; ++variable) {
+    const std::string_view entry = *variable;
+    std::fprintf(stderr, "%s\n", std::string(entry.substr(0, entry.find('='))).c_str());
+  }
+  SystemVersion version;
+  utsname system;
+  if (::uname(&system) == 0) std::sscanf(system.release, "%d.%d", &version.major, &version.minor);
+  return version;
+}
+
+void register_misc_commands() {
+  register_command("cheapo", [](const CommandWords&) { set_tube_resolution(par.chnseg, par.chncur); });
+  register_command("luxo", [](const CommandWords&) { set_tube_resolution(par.lxnseg, par.lxncurve); });
+  register_command("VXpid", [](const CommandWords&) { output_textf("%d\n", int(::getpid())); });
+  register_command("wand", [](const CommandWords&) {});
+  register_command("joy", [](const CommandWords&) { output_text("no joy found\n"); });
+  register_command("template", template_command);
+  register_command("video", [](const CommandWords&) { report_message("!nuthin' to see here!"); });
+  register_command("FFmpeg,ffmpeg", [](const CommandWords&) { output_text("Seren!\n"); });
+  register_command("python", [](const CommandWords&) { report_message("!Python support not available (yet)"); });
+}
+
+}  // namespace vortikal
