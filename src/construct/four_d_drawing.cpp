@@ -9,6 +9,7 @@
 
 #include "app/windows.h"
 #include "command/reset.h"
+#include "construct/polytopes.h"
 #include "construct/spun_drawing.h"
 #include "construct/spun_surface.h"
 #include "core/geometry.h"
@@ -27,7 +28,6 @@
 namespace vortikal {
 
 int display_bits_4d = kSurface4d;
-Slot<void(int)> load_4d_polytope_hook;
 
 namespace {
 
@@ -111,7 +111,7 @@ void draw_4d_scene() {
   if (display_bits_4d & kPolytope4d) {
     use_material(7);
     set_lighting(true);
-    load_4d_polytope_hook(options.polytope);
+    load_4d_polytope(options.polytope);
     set_lighting(false);
   }
   if (display_bits_4d & kAxes4d) draw_4d_axes();

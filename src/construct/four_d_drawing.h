@@ -2,7 +2,6 @@
 
 #include "command/command.h"
 #include "construct/four_d.h"
-#include "core/hooks.h"
 
 namespace vortikal {
 
@@ -12,8 +11,6 @@ extern int display_bits_4d;
 
 /// An edge as a tube between its images.
 void draw_4d_edge(const Vector4& a, const Vector4& b);
-/// Draws the edges of the regular polytope of this number, 0 to 7.
-extern Slot<void(int index)> load_4d_polytope_hook;
 
 /// The legend of the hues: a sine curve in the hues of its heights, which keeps its place on the screen.
 void draw_sine_curve();
