@@ -1,6 +1,8 @@
 // Classes of lattice polygons that corner flips lead into each other.
 
-#include <unordered_map>
+#include <algorithm>
+#include <deque>
+#include <unordered_set>
 
 #include "core/files.h"
 #include "core/output.h"
@@ -18,10 +20,12 @@ namespace {
 /// Canonical texts of one length.
 struct EqClass {
   std::size_t knot_length = 0;
-  std::vector<std::string> members;
+  std::deque<std::string> members;
+  std::unordered_set<std::string_view> known;  ///< the same, seen where they lie
+
+  bool holds(const std::string& news) const { return known.contains(news); }
 };
-std::vector<EqClass> classes;
-std::unordered_map<std::string, int> class_of;  // the first class that holds the text
+std::deque<EqClass> classes;  // which never moves them
 std::string folder = "eqclass";
 
 struct {
@@ -33,25 +37,19 @@ const char* truth(bool value) {
   return value ? "true" : "false";
 }
 
-void init() {
-  classes.clear();
-  class_of.clear();
-}
-
 /// To the last class.
 void add_member(const std::string& news) {
   EqClass& to = classes.back();
   if (to.members.empty()) to.knot_length = news.size();
   if (news.size() != to.knot_length) return report_messagef("!bad knot length of %zu seen", news.size());
-  to.members.push_back(news);
-  class_of.emplace(news, int(classes.size()) - 1);
+  to.known.insert(to.members.emplace_back(news));
 }
 
 std::string class_file(const std::string& in, std::size_t number) {
   return text_printf("%s/%zu.news", in.c_str(), number);
 }
 void load(const CommandWords& line) {
-  init();
+  classes.clear();
   folder = line.count() ? line.word(1) : "eqclass";
   for (std::string path; !(path = find_file_path(class_file(folder, classes.size()))).empty();) {
     const std::optional<std::string> content = read_whole_file(path);
@@ -82,8 +80,8 @@ bool eqclass_locate(bool create) {
   if (!main_engine) return report_message("!nothing in BFACF engine"), false;
   const std::string news = clk_canonical_news_string(*main_engine, settings.achiral);
   output_text(news + " is ");
-  if (const auto found = class_of.find(news); found != class_of.end())
-    return output_textf("in eq class #%d\n", found->second), false;
+  const auto found = std::ranges::find_if(classes, [&](const EqClass& one) { return one.holds(news); });
+  if (found != classes.end()) return output_textf("in eq class #%d\n", int(found - classes.begin())), false;
   output_text("not found in any eq class\n");
   if (!create) return false;
   if (news.empty()) return report_message("!a link has no eq class"), false;
@@ -101,24 +99,17 @@ void eqclass_expand() {
   execute_command("bfacf method move0");
   output_textf("expanding with same limit of %d, bfacf steps of %d and achiral %s\n", settings.same_limit,
                settings.steps, truth(settings.achiral));
-  const int last = int(classes.size()) - 1;
   const std::size_t before = classes.back().members.size();
   for (int left = settings.same_limit; left > 0 && !user_interrupt_requested();) {
     for (int i = 0; i < settings.steps; ++i) perform_move_move0_only(*main_engine);
     main_engine->iterations += settings.steps;
     const std::string news = clk_canonical_news_string(*main_engine, settings.achiral);
-    const auto found = class_of.find(news);
-    if (found != class_of.end() && found->second == last) {
+    if (classes.back().holds(news)) {
       --left;
-      continue;
+    } else {
+      left = settings.same_limit;
+      add_member(news);
     }
-    left = settings.same_limit;
-    if (found != class_of.end()) {
-      // Two classes that a walk joins are one.
-      output_textf("eq class #%d holds a member of #%d too\n", last, found->second);
-      break;
-    }
-    add_member(news);
   }
   output_textf("%zu new members\n", classes.back().members.size() - before);
   clk_show_engine();
@@ -146,7 +137,7 @@ void total(const CommandWords&) {
 }
 
 constexpr ClkOption kWords[] = {
-    {"init", [](const CommandWords&) { init(); }},
+    {"init", [](const CommandWords&) { classes.clear(); }},
     {"settings", set_or_show},
     {"load", load},
     {"save", save},

@@ -171,10 +171,14 @@ TEST_F(ClkCommand, RecordsOfRecombinationSites) {
   type("clk recombo stats range 0 108");
 }
 
-TEST_F(ClkCommand, EqClassesOfTheShortestTrefoils) {
-  type("clk news SWWWNNEESUSSWDDNNUUUEEDD\neqclass init\neqclass settings 300 40 0\neqclass locexp");
-  EXPECT_EQ(type("eqclass locate").find("is in eq class #0") == std::string::npos, false);
+/// There are 75 of them, up to turns of the lattice.
+TEST_F(ClkCommand, EqClassesHoldAllShortestTrefoils) {
+  type("clk news SWWWNNEESUSSWDDNNUUUEEDD\neqclass init\neqclass settings 1500 40 0\neqclass locexp");
+  EXPECT_NE(type("eqclass locate").find("is in eq class #0\n"), std::string::npos);
+  for (int i = 0; i < 200 && !type("eqclass total").starts_with("75 "); ++i)
+    type("clk method bfacf\nclk z .2\nclk step 10000\nclk z .1\nclk runtolength 24\neqclass locexp");
   const std::string total = type("eqclass total");
+  EXPECT_EQ(total, "75 knots total in 3 eq classes\t\n");
   std::filesystem::create_directory("classes");
   type("eqclass save classes\neqclass init\neqclass load classes");
   EXPECT_EQ(type("eqclass total"), total);
