@@ -1,3 +1,4 @@
+#include "core/files.h"
 #include "knotio/catalogue.h"
 #include "knotio/history.h"
 #include "knotio/scene.h"
@@ -53,6 +54,27 @@ TEST_F(Collections, TableNamesFollowTheTables) {
   EXPECT_EQ(type("knot catalog VX\nknot number 385\nknot cd 9 c"),
             "knot catalog is currently Vortikal\nindex must be in the range from 1 to 384\n"
             "*** Bad catalogue number (9).\n");
+}
+
+TEST_F(Collections, EveryEntryIsInstalled) {
+  for (const char* spelling : {"knot catalog writhe", "knot catalog Vortikal"}) {
+    type(spelling);
+    for (const int kind : {1, 2, 4}) {
+      catalogue_kind = kind;
+      for (int i = 1; i <= kTableEntries; ++i) EXPECT_NE(find_file_path(knot_table_name(i)->name), "") << i;
+    }
+  }
+  catalogue_kind = 1;
+  // Published determinants.
+  const struct {
+    const char* name;
+    int determinant;
+  } cases[] = {{"7.4", 15},   {"8.18", 45},    {"9.35", 27},     {"10.123", 121},
+               {"10.124", 1}, {"ms/9.40", 75}, {"mseq/9.49", 25}};
+  for (const auto& [name, determinant] : cases) {
+    type(std::string("load ") + name);
+    EXPECT_EQ(type("det"), std::to_string(determinant) + "\n") << name;
+  }
 }
 
 TEST_F(Collections, SpecialKnotsDontComeTwiceInARow) {

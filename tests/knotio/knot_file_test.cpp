@@ -148,13 +148,16 @@ TEST_F(KnotFile, CoordinateFormatsAreAsExactAsTheyPromise) {
   EXPECT_EQ(link.position[0], (Vector3{23, 0, 1}));
 }
 
+/// A long section of a part that this program hasn't got; nothing once it has them all.
+std::string section_of_others() {
+  for (const char* tag : {"ATGC", "BLOK", "CBC1", "CELT", "DNAL", "THOL", "TRIA", "WORM"})
+    if (!find_knot_section(tag)) return section(tag, std::string(1'100'000, 'x'));
+  return "";
+}
+
 TEST_F(KnotFile, SkipsWhatItDoesNotKnowByTheLettersOfTheTag) {
-  const std::string known[] = {"",
-                               "xY12",
-                               "Xy12" + word(99),
-                               section("XY12", "anything"),
-                               section("XY12", ""),
-                               section("BLOK", std::string(1'100'000, 'x'))};
+  const std::string known[] = {
+      "", "xY12", "Xy12" + word(99), section("XY12", "anything"), section("XY12", ""), section_of_others()};
   for (const std::string& unknown : known) {
     EXPECT_EQ(load(unknown + kTriangle + unknown + "endf"), "knot loaded from `x.k'\n") << unknown.substr(0, 4);
     EXPECT_EQ(configuration(), "3c");

@@ -11,12 +11,11 @@ class LoadForms : public Session {
 
 TEST_F(LoadForms, SumsHaveTheProductOfTheDeterminants) {
   type("torus 2 5 60\nsave five\ntorus 2 3 50\nsave three");
-  const std::string fifteen = type("torus 2 15 200\ndet"), nine = type("torus 2 9 150\ndet");
   type("load three\nload sum five");
   EXPECT_EQ(configuration(), "110c");
-  EXPECT_EQ("Constructing torus knot (2, 15)\n" + type("det"), fifteen);
+  EXPECT_EQ(type("det"), "15\n");
   type("load three\nload sum three");
-  EXPECT_EQ("Constructing torus knot (2, 9)\n" + type("det"), nine);
+  EXPECT_EQ(type("det"), "9\n");
   type("undo");
   EXPECT_EQ(configuration(), "50c");
 
