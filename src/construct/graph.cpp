@@ -75,7 +75,7 @@ bool start_graph(const std::vector<Vector3>& places) {
   graph.edges.assign(places.size(), {});
   graph.hues.clear();
   graph.last_free = 1'000'000;
-  ensure_default_draw_style();
+  if (!(knot_drawing_mode & (kCylinderLayer | kBeadLayer))) knot_drawing_mode = kCylinderLayer | kBeadLayer;
   return true;
 }
 std::vector<Vector3> random_places(int n) {

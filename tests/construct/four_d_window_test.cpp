@@ -1,0 +1,33 @@
+#include <gtest/gtest.h>
+
+#include "support/screen.h"
+
+namespace vortikal {
+namespace {
+
+TEST(FourDWindow, ThePlaneIsDraggedAndTheSurfaceIsSeen) {
+  Screen screen;
+  screen.type("torus 2 3 60\nsplane 0 30");
+  const Picture knot = screen.picture();
+  screen.drag("Vortikal", 400, 300, 440, 300);  // a bead for 4 pixels
+  EXPECT_EQ(screen.type("splane"), "Current spin plane beads: 10 40   angle: 0.00\n");
+  screen.drag("Vortikal", 400, 300, 430, 300, 3);
+  EXPECT_EQ(screen.type("splane"), "Current spin plane beads: 10 40   angle: 30.00\n");
+
+  screen.type("vscale = 0.25\nspin 20 30 10");
+  const Picture surface = screen.picture();
+  EXPECT_GT(different_pixels(knot, surface), 10'000);
+  screen.type("spin incr 0 40 0");
+  const Picture turned = screen.picture();
+  EXPECT_GT(different_pixels(surface, turned), 10'000);
+  screen.type("4dop display +ca");
+  EXPECT_GT(screen.picture().drawn(), turned.drawn());
+
+  screen.type("HVA = 1\nvscale = 0.3\npenta 3");
+  EXPECT_GT(screen.picture().drawn(), 10'000);
+  screen.type("HVA = 0\nunknot 100 3\ndla seed 0 0 0\ndla points knot");
+  EXPECT_GT(screen.picture().drawn(), 50);
+}
+
+}  // namespace
+}  // namespace vortikal
