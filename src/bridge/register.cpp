@@ -1,5 +1,6 @@
 #include "app/modules.h"
 #include "bridge/lua_hooks.h"
+#include "bridge/osc.h"
 #include "bridge/small_commands.h"
 #include "bridge/sound.h"
 #include "bridge/speech.h"
@@ -11,6 +12,7 @@ void register_bridge_modules() {
   register_misc_commands();
   register_sound_commands();
   register_say_commands();
+  register_osc_commands();
 }
 
 }  // namespace vortikal

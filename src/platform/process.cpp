@@ -4,6 +4,7 @@
 #include <cerrno>
 #include <csignal>
 #include <thread>
+#include <utility>
 
 #include <fcntl.h>
 #include <poll.h>
@@ -32,6 +33,7 @@ class Descriptor {
   Descriptor& operator=(const Descriptor&) = delete;
   int get() const { return number_; }
   void set(int number) { close(), number_ = number; }
+  int release() { return std::exchange(number_, -1); }
   void close() {
     if (number_ >= 0) ::close(number_);
     number_ = -1;
@@ -166,6 +168,42 @@ ProcessResult run_program(const std::vector<std::string>& arguments, std::string
   }
   if (WIFEXITED(status)) result.status = WEXITSTATUS(status);
   return result;
+}
+
+bool ListeningProgram::start(const std::vector<std::string>& arguments) {
+  stop();
+  Descriptor reader, writer;
+  if (!open_pipe(reader, writer)) return report_message("!no more pipes"), false;
+  process_ = spawn(arguments, -1, writer.get(), false);
+  if (process_ == 0) return false;
+  output_ = reader.release();
+  ::fcntl(output_, F_SETFL, O_NONBLOCK);
+  return true;
+}
+
+void ListeningProgram::stop() {
+  if (!running()) return;
+  ::close(output_);
+  ::kill(process_, SIGKILL);
+  while (::waitpid(process_, nullptr, 0) < 0 && errno == EINTR) {
+  }
+  process_ = 0;
+  unfinished_.clear();
+}
+
+std::vector<std::string> ListeningProgram::take_lines() {
+  std::vector<std::string> lines;
+  if (!running()) return lines;
+  constexpr int kMostPieces = 16;  // so that a busy sender leaves time for others
+  char piece[65536];
+  ssize_t n = 1;
+  for (int i = 0; i < kMostPieces && n > 0; ++i) {
+    n = ::read(output_, piece, sizeof piece);
+    if (n > 0) unfinished_.append(piece, std::size_t(n));
+  }
+  hand_over(unfinished_, n == 0, [&](std::string_view line) { return lines.emplace_back(line), true; });
+  if (n == 0) stop();
+  return lines;
 }
 
 bool start_program(const std::vector<std::string>& arguments) {
