@@ -8,6 +8,7 @@
 #include "core/strings.h"
 #include "lattice/chances.h"
 #include "lattice/clk_options.h"
+#include "lattice/edge_map.h"
 #include "lattice/lattice_energy.h"
 #include "lattice/lattice_panel.h"
 #include "lattice/settings.h"
@@ -182,17 +183,21 @@ void efreeze(const CommandWords& line) {
     if (!valid_bead(site.x)) return report_messagef("!hilarious choice of `%d' for bead number, ignoring", site.x);
     site = ivec_from_vec(link.position[site.x]);
   }
-  if (!freeze_edge_at(*main_engine, site))
-    report_messagef("!no edge found starting at (%d, %d, %d)", site.x, site.y, site.z);
+  const int e = clk_get_edge(*main_engine, site);
+  if (e < 0) return report_messagef("!no edge found starting at (%d, %d, %d)", site.x, site.y, site.z);
+  freeze_edge(*main_engine, e);
 }
 /// The half of the knot on the negative x side.
 void sfreeze(const CommandWords&) {
   constexpr double kSide = -0.5;
-  for_each_cylinder([](int bead, int) {
+  if (nuthin_loaded()) return;
+  const EdgeMap map(*main_engine);
+  for_each_cylinder([&](int bead, int) {
     if (link.position[bead].x > kSide || link.position[link.next[bead]].x > kSide) return;
-    const std::string line = text_printf("clk efreeze %d", bead);
-    print_verbose(line + "\n");
-    execute_command(line);
+    const int e = map.starting_at(ivec_from_vec(link.position[bead]) + main_engine->offset);
+    if (e < 0) return report_messagef("!no edge found starting at bead %d", bead);
+    freeze_edge(*main_engine, e);
+    if (par.verbose) output_textf("clk efreeze %d\n", bead);
   });
 }
 

@@ -138,10 +138,7 @@ std::unique_ptr<CubicLatticeKnot> bfacf_input_start_configuration_from_arena() {
   init_lattice(*engine, {});
   for (const LatticeComponent& c : engine->components)
     if (c.open)
-      for (const int end : {c.first, c.last}) {
-        engine->edges[end].fixed = true;
-        set_frozen(*engine, end, true);
-      }
+      for (const int end : {c.first, c.last}) freeze_edge(*engine, end);
   return engine;
 }
 
@@ -199,12 +196,9 @@ bool freeze_component(CubicLatticeKnot& engine, int number, bool freeze) {
   }
   return true;
 }
-bool freeze_edge_at(CubicLatticeKnot& engine, const IntVector3& site) {
-  const int e = clk_get_edge(engine, site);
-  if (e < 0) return false;
+void freeze_edge(CubicLatticeKnot& engine, int e) {
   engine.edges[e].fixed = true;
   set_frozen(engine, e, true);
-  return true;
 }
 void clk_set_nedge_limit(CubicLatticeKnot& engine, const EdgeLimits& limits, int number) {
   for (int k = 0; k < std::ssize(engine.components); ++k)

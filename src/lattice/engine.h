@@ -127,8 +127,7 @@ bool aim_edge(CubicLatticeKnot& engine, int e);
 // Frozen edges don't move.
 
 bool freeze_component(CubicLatticeKnot& engine, int number, bool freeze);
-/// The edge that starts at a centred site; false when there is none.
-bool freeze_edge_at(CubicLatticeKnot& engine, const IntVector3& site);
+void freeze_edge(CubicLatticeKnot& engine, int e);
 /// Of one component, or of all with -1.
 void clk_set_nedge_limit(CubicLatticeKnot& engine, const EdgeLimits& limits, int number);
 

@@ -155,6 +155,9 @@ TEST_F(LatticeMoves, FrozenEdgesStay) {
   EXPECT_FALSE(perform_move(engine));
   type("clk thaw 0");
   EXPECT_EQ(engine.frozen_count, 0);
+  type("clk copy\nclk sfreeze");
+  EXPECT_GT(engine.frozen_count, 0);
+  EXPECT_LT(engine.frozen_count, engine.edges_in_use);
 }
 
 TEST_F(LatticeMoves, OpenArcsKeepTheirEnds) {
