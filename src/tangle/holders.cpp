@@ -54,14 +54,14 @@ void write_holders(ByteWriter& out) {
 
 /// Holders of a file get their frames once the file is read. Those whose beads are gone go too.
 void follow_link() {
-  const auto lost = [](const TangleHolder& holder) {
-    return !std::all_of(holder.bead.begin(), holder.bead.end(), valid_bead);
+  const auto lost = [](TangleHolder& holder) {
+    if (!std::all_of(holder.bead.begin(), holder.bead.end(), valid_bead)) return true;
+    return !holder.installed && !normalize_tangle_holder(holder);
   };
   const std::size_t before = tangle_holders.size();
   std::erase_if(tangle_holders, lost);
   if (tangle_holders.size() < before)
-    report_messagef("!%zu tangle holders dropped: the link has no such beads", before - tangle_holders.size());
-  tholder_install_all(false);
+    report_messagef("!%zu tangle holders dropped: the link has no such free ends", before - tangle_holders.size());
 }
 
 void forget_bead(int deleted) {

@@ -34,6 +34,12 @@ namespace {
 
 std::vector<std::string> lastCommands;
 
+/// Both fractions are in lowest terms.
+bool can_solve() {
+  const RavelixState& r = ravelix;
+  return std::gcd(long(r.A), long(r.B)) == 1 && std::gcd(long(r.Z), long(r.V)) == 1;
+}
+
 void hide_browse_buttons() {
   ravelix.can_browse = false;
   ravelix.N = ravelix.i = ravelix.j = 0;
@@ -152,12 +158,12 @@ void ensure_sum_template() {
 
 void set_tangle_solver2_button() {
   hide_browse_buttons();
-  ravelix.solvable = std::gcd(ravelix.A, ravelix.B) == 1 && std::gcd(ravelix.Z, ravelix.V) == 1;
+  ravelix.solvable = can_solve();
 }
 
 void solve_tangle_equation2() {
   const RavelixState& r = ravelix;
-  ravelix.solvable = std::gcd(r.A, r.B) == 1 && std::gcd(r.Z, r.V) == 1;
+  ravelix.solvable = can_solve();
   if (!r.solvable) return hide_browse_buttons();
   const std::vector<int> arguments{r.A, r.B, r.Z, r.V, r.f1, r.g1, r.f2, r.g2, r.N, r.i, r.j, solver_flags()};
   if (r.legacy) {

@@ -84,7 +84,7 @@ bool ask_for_children(int p, int q, int most_crossings) {
 
 bool tsolver_load_zoo_dist1() {
   const RavelixState& r = ravelix;
-  if (std::gcd(r.A, r.B) != 1) return report_message("!A and B must be co-prime"), false;
+  if (std::gcd(long(r.A), long(r.B)) != 1) return report_message("!A and B must be co-prime"), false;
   if (r.A % 2 == 0) return report_message("!A must be odd"), false;
   const std::string table = find_table();
   if (table.empty()) return false;

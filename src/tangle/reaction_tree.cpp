@@ -54,12 +54,12 @@ std::optional<Vector3> rpath_offset;  ///< of the root in the window; nothing un
 Vector3 pressed_offset, pressed_at;
 bool dragged = false;
 
-int crossing_number(int p, int q) {
-  p = std::abs(p);
+int crossing_number(long p, long q) {
+  p = std::labs(p);
   if (p < 2) return 0;
-  int sum = 0;
-  for (int a = p, b = (q % p + p) % p; b != 0; a = std::exchange(b, a % b)) sum += a / b;
-  return sum;
+  long sum = 0;
+  for (long a = p, b = (q % p + p) % p; b != 0; a = std::exchange(b, a % b)) sum += a / b;
+  return int(std::min(sum, 1'000'000'000L));
 }
 
 ReactionPathNode& add_node(Tree& tree, Fraction f, ReactionPathNode* parent) {

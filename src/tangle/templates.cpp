@@ -64,6 +64,8 @@ bool install_tangle_template(std::string_view name) {
         report_messagef("!bad value of %d for bead index in tangle holder %zu", bead, i);
         return false;
       }
+  if (std::ranges::any_of(tangle_holders, [](const TangleHolder& holder) { return !(holder.radius > 0); }))
+    return report_message("!a tangle holder has no size"), false;
   const char command = name.empty() ? 't' : name[0];
   if (kReserved.find(command) != kReserved.npos)
     return output_textf("`%c' is a reserved tangle command\n", command), false;
