@@ -1,6 +1,7 @@
 #include "app/modules.h"
 #include "bridge/lua_hooks.h"
 #include "bridge/osc.h"
+#include "bridge/plugins.h"
 #include "bridge/small_commands.h"
 #include "bridge/sound.h"
 #include "bridge/speech.h"
@@ -13,6 +14,7 @@ void register_bridge_modules() {
   register_sound_commands();
   register_say_commands();
   register_osc_commands();
+  register_plugin_commands();
 }
 
 }  // namespace vortikal
