@@ -18,6 +18,7 @@ void register_all_modules() {
   register_text_modules();
   register_tangle_modules();
   register_models_modules();
+  register_scenery_modules();
   register_panel_modules();
   register_export_modules();
   register_bridge_modules();

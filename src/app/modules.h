@@ -21,6 +21,7 @@ void register_lattice_modules();
 void register_text_modules();
 void register_tangle_modules();
 void register_models_modules();
+void register_scenery_modules();
 void register_panel_modules();
 void register_export_modules();
 void register_bridge_modules();

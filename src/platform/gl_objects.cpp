@@ -34,4 +34,14 @@ void WindowTexture::bind(const std::function<void()>& load) {
   texture.version = wanted_;
 }
 
+void WindowTexture::release() {
+  const int outer = glutGetWindow();
+  for (const auto& [window, texture] : textures_) {
+    glutSetWindow(window);
+    if (glutGetWindow() == window) glDeleteTextures(1, &texture.id);
+  }
+  if (outer) glutSetWindow(outer);
+  textures_.clear();
+}
+
 }  // namespace vortikal

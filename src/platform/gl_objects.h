@@ -28,6 +28,8 @@ class WindowTexture {
   explicit WindowTexture(unsigned target = 0x0DE1) : target_(target) {}  ///< GL_TEXTURE_2D
   void bind(const std::function<void()>& load);
   void invalidate() { ++wanted_; }
+  /// Gives its memory back in all windows; not after the last one has been closed.
+  void release();
 
  private:
   struct Texture {

@@ -52,7 +52,7 @@ TEST_F(Lua, FunctionsAnswerScripts) {
   EXPECT_EQ(run("executeVX({}, 'echo ARG1')"), "argument #1 passed to executeVX() is invalid\nINVALID1\n");
   EXPECT_EQ(run("captureVX()"), "*** wrong number of arguments (0) for captureVX command\n");
   EXPECT_EQ(run("captureVX({})"), "*** was expecting a string\n");
-  EXPECT_EQ(run("sceneryVX('x')"), "*** there is no scenery\n");
+  EXPECT_EQ(run("sceneryVX('x')"), "Absurd value of 0 for number of vertices! (line #0)\n");
   for (const char* format : {"%s", "%d %d", "%n", "%*d"})
     EXPECT_NE(run("sprintfVX('" + std::string(format) + "', 1)").find("bad format"), std::string::npos) << format;
   run("fprintfVX('my file;.txt', 'a%d\\n')");

@@ -1,0 +1,20 @@
+#include "app/modules.h"
+#include "scenery/groups.h"
+#include "scenery/loading.h"
+#include "scenery/rotors.h"
+#include "scenery/scenery.h"
+#include "scenery/scenery_command.h"
+#include "scenery/scenery_drawing.h"
+
+namespace vortikal {
+
+void register_scenery_modules() {
+  register_scenery();
+  register_scenery_loading();
+  register_scenery_drawing();
+  register_scenery_commands();
+  register_group_commands();
+  register_rotor_commands();
+}
+
+}  // namespace vortikal

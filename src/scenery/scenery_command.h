@@ -1,0 +1,7 @@
+#pragma once
+
+namespace vortikal {
+
+void register_scenery_commands();
+
+}  // namespace vortikal

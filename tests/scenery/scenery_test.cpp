@@ -1,0 +1,64 @@
+#include <fstream>
+#include <sstream>
+
+#include <gtest/gtest.h>
+
+#include "support/screen.h"
+
+namespace vortikal {
+namespace {
+
+TEST(Scenery, ShowsModelsPicturesAndGroups) {
+  Screen screen({"-nopanels"});
+  screen.type("verbose = 0; unknot 12; scale = 0.2; scenery init; scenery on");
+  const Picture empty = screen.picture();
+  EXPECT_EQ(screen.type("scenery object eobj/rsphere 0 0 0; scenery scale 3; scenery object eobj/rsphere bead 3;"
+                        "scenery object eobj/gsphere 5 0 0"),
+            "");
+  const std::string list = screen.type("scenery");
+  EXPECT_TRUE(list.starts_with("#")) << list;
+  EXPECT_NE(list.find("object: green sphere  loc 5.000000 0.000000 0.000000  scale 3.0"), std::string::npos) << list;
+  EXPECT_NE(list.find("3 scenery objects\n"), std::string::npos);
+  const Picture models = screen.picture();
+  EXPECT_GT(different_pixels(empty, models), 1000);
+  int red = 0, green = 0;
+  for (const auto& [r, g, b] : models.pixels) red += r > 100 && g < 60 && b<60, green += g> 100 && r < 60 && b < 100;
+  EXPECT_GT(red, 100);
+  EXPECT_GT(green, 100);
+  screen.type("scenery off");
+  EXPECT_EQ(different_pixels(empty, screen.picture()), 0);
+
+  // Saved as one model that reads back.
+  screen.type("scenery save all; scenery init; scenery on; scenery file all.eobj");
+  EXPECT_NE(screen.type("scenery").find("1 scenery object\n"), std::string::npos);
+  std::ifstream file(screen.folder() + "/all.eobj");
+  std::string title, count;
+  std::getline(file, title), std::getline(file, count);
+  EXPECT_EQ(title + count, "# all.eobj486");
+
+  screen.type("scenery init; delete all; torus 2 3; scenery snapshot; scenery on; hide 0");
+  EXPECT_GT(different_pixels(empty, screen.picture()), 500);
+  screen.type("scenery init; delete all; new = 0; unknot 20; unknot 20; group add g 2; new = 1; scenery on");
+  const Picture nothing = screen.picture();
+  screen.type("scenery knot g; scenery translate 1 0 0");
+  EXPECT_GT(different_pixels(nothing, screen.picture()), 50);
+  screen.type(
+      "scenery init; unknot 12; hide 0; scenery on; scenery acn level 2; scenery acn minxing -3; scenery acn on");
+  EXPECT_GT(different_pixels(nothing, screen.picture()), 5000);
+
+  screen.type("scenery init; unknot 12");
+  const std::pair<const char*, const char*> cases[] = {
+      {"scenery group 3 4", "*** scenery: unknown option `group'\n"},
+      {"scenery set axis 0 0 0", "*** can't have the zero vector as a rotation axis\n"},
+      {"scenery object .link", "*** no entities created!\nSomething terrible happened, can't do it!\n"},
+      {"scenery object |0 1 2 3", "*** no resident EOBJ loaded\n"},
+      {"scenery object eobj/rsphere bead -1", "*** absurd value of -1 for bead number\n"},
+      {"scenery save x", "*** nothing to save\n"},
+      {"scenery snsize 3", "*** absurd value of 3 for snapshot viewport size\n"},
+      {"scenery object .tube", "Current link installed as scenery object\n"},
+  };
+  for (const auto& [line, answer] : cases) EXPECT_EQ(screen.type(line), answer) << line;
+}
+
+}  // namespace
+}  // namespace vortikal
