@@ -48,6 +48,8 @@ void build_calculator_page() {
 
   add_arena_portal("tcalc", 1, kPage, 80, 4, 75, 75);  // the link that a tangle was copied to
 
+  add_arena_portal("tcalc", 1, kPage, 80, 4, 75, 75);  // shows the link while the view shows tangles
+
   const PageBuilder page{kPage};
   struct Label {
     std::string_view text;

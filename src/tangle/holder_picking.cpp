@@ -145,14 +145,27 @@ void place_holders_by_clicks() {
   quiet = false;
 }
 
+/// A red sphere at the point and a row of green ones along its angle.
+void show_point(const HolderPoint& point) {
+  constexpr double kStep = 0.22;
+  for (int k = 0; k <= 10; ++k) {
+    const Vector3 at = point.place + k * kStep * Vector3{std::cos(point.angle), std::sin(point.angle), 0};
+    execute_commandf("scenery object eobj/%csphere %f %f %f", k == 0 ? 'r' : 'g', at.x, at.y, 0.0);
+  }
+}
+
 void place_holders_at_points() {
   if (!point_list) return report_message("!no point list set");
   quiet = true;
+  if (par.verbose >= 3)
+    for (const char* line : {"scenery init", "scenery on", "scenery dscale 0.1"}) execute_command(line);
   int number = 0;
   for (const HolderPoint& point : *point_list) {
-    if (par.verbose >= 3)
+    if (par.verbose >= 3) {
       output_textf("%d: %.3f,%.3f,%.3f  angle = %f, type = %d\n", number, point.place.x, point.place.y, point.place.z,
                    point.angle, point.type);
+      show_point(point);
+    }
     ++number;
     std::optional<FourBeads> beads = nearest_ends([&](const Vector3& p) { return vec_dist2(p, point.place); });
     if (!beads) continue;
