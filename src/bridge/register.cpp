@@ -1,5 +1,6 @@
 #include "app/modules.h"
 #include "bridge/lua_hooks.h"
+#include "bridge/notify.h"
 #include "bridge/osc.h"
 #include "bridge/plugins.h"
 #include "bridge/small_commands.h"
@@ -14,6 +15,7 @@ void register_bridge_modules() {
   register_sound_commands();
   register_say_commands();
   register_osc_commands();
+  register_notify_commands();
   register_plugin_commands();
 }
 
