@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "models/entangling.h"
+
 namespace vortikal {
 
 namespace {
@@ -53,8 +55,8 @@ void LineEditor::recall(int steps) {
   to_end();
 }
 std::string LineEditor::take() {
-  const std::string line = text_;
-  if (!line.empty() && (history_.empty() || history_.back() != line)) history_.push_back(line);
+  const std::string line = text_, kept = without_pass_phrase(line);
+  if (!line.empty() && (history_.empty() || history_.back() != kept)) history_.push_back(kept);
   clear();
   return line;
 }

@@ -21,6 +21,7 @@
 #include "core/output.h"
 #include "core/program.h"
 #include "core/time.h"
+#include "models/entangling.h"
 
 namespace vortikal {
 
@@ -119,7 +120,7 @@ void run_input_lines() {
   for (std::size_t end; program.running && (end = input.waiting.find('\n', start)) != std::string::npos;
        start = end + 1) {
     const std::string line = input.waiting.substr(start, end - start);
-    if (shell_options.echo) output_text(prompt() + line + "\n");
+    if (shell_options.echo) output_text(prompt() + without_pass_phrase(line) + "\n");
     execute_typed_line(line);
     run_due_commands();
     pump();

@@ -21,13 +21,6 @@ struct {
   std::string voice;        // empty: the program's own
 } speech;
 
-/// All of these take "-v VOICE TEXT".
-std::string speech_program() {
-  for (const char* name : {"say", "espeak-ng", "espeak"})
-    if (!find_file_path(name, FileUse::Execute).empty()) return name;
-  return "say";
-}
-
 void say_command(const CommandWords& line) {
   static constexpr struct {
     const char* word;
@@ -49,6 +42,12 @@ void say_command(const CommandWords& line) {
 }
 
 }  // namespace
+
+std::string speech_program() {
+  for (const char* name : {"say", "espeak-ng", "espeak"})
+    if (!find_file_path(name, FileUse::Execute).empty()) return name;
+  return "say";
+}
 
 void say_text(const std::string& text) {
   std::vector<std::string> arguments{speech_program()};

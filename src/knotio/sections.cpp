@@ -28,5 +28,9 @@ void write_registered_sections(ByteWriter& out, bool behind_components) {
   for (const auto& [place, section] : sections)
     if (section.write && (place >= 100) == behind_components) section.write(out);
 }
+void write_component_sections(ByteWriter& out, int component) {
+  for (const auto& [place, section] : sections)
+    if (section.write_component) section.write_component(out, component);
+}
 
 }  // namespace vortikal

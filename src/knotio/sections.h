@@ -21,6 +21,7 @@ struct KnotSection {
   std::string_view tag;
   bool (*read)(ByteReader& payload) = nullptr;
   void (*write)(ByteWriter& out) = nullptr;
+  void (*write_component)(ByteWriter& out, int component) = nullptr;  ///< right behind the beads of each component
   std::uint32_t uncounted = 0;  ///< bytes that belong to the section beyond what its length word says
 };
 /// Sections are written in the order of `place`: below 100 before the components, from 100 on behind them. Those of the
@@ -29,6 +30,7 @@ void register_knot_section(const KnotSection& section, int place);
 void write_section(ByteWriter& out, std::string_view tag, std::string_view payload);
 const KnotSection* find_knot_section(std::string_view tag);
 void write_registered_sections(ByteWriter& out, bool behind_components);
+void write_component_sections(ByteWriter& out, int component);
 
 /// What the file that is being read has brought so far, beside beads. All but the first two take effect at its end.
 struct LoadState {

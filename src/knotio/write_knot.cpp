@@ -311,6 +311,7 @@ std::optional<std::string> knot_file_content(int format) {
       coordinates->write(out, c);
     else if (!write_cube_record(out, std::span(&link.position[c.first], std::size_t(c.beads()))))
       return {};
+    write_component_sections(out, k);
   }
   write_registered_sections(out, true);
   out.text("endf\n\n\n\n");

@@ -1,8 +1,10 @@
 #include "app/modules.h"
+#include "models/base_pairs.h"
 #include "models/celtic_command.h"
 #include "models/celtic_panel.h"
 #include "models/celtic_section.h"
 #include "models/celtic_view.h"
+#include "models/entangling.h"
 #include "models/worms.h"
 
 namespace vortikal {
@@ -13,6 +15,8 @@ void register_models_modules() {
   register_celtic_view();
   register_celtic_panel();
   register_worms();
+  register_base_pairs();
+  register_entangling_commands();
 }
 
 }  // namespace vortikal

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "command/command.h"
+
+namespace vortikal {
+
+// What stands for a base in fancy drawings: coloured solids, the atoms, at places that a small file or the link tells.
+
+/// `dna atom ...`: the atoms and their solids.
+void base_atom_command(const CommandWords& line);
+/// `dna base ...`: shapes made of atoms.
+void base_shape_command(const CommandWords& line);
+/// In the colours of its atoms; nothing for a shape that hasn't been made.
+void draw_base_shape(int label);
+/// New atoms are spheres again.
+void reset_atom_solid();
+
+}  // namespace vortikal
