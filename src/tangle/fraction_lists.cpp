@@ -126,7 +126,7 @@ void tsolver_tangle_zoo(const std::string& file, int count) {
 }
 
 void register_fraction_lists() {
-  if (!is_command("zangle")) register_command("zangle", load_fraction_knot);
+  register_command("zangle", load_fraction_knot);
 }
 
 }  // namespace vortikal
