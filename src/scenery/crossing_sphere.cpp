@@ -5,6 +5,7 @@
 
 #include <GL/gl.h>
 
+#include "app/timers.h"
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/strings.h"
@@ -46,7 +47,8 @@ class SphereBuilder {
       ++colours_;
     }
     for (const Vector3& p : {a, b, c}) glVertex3d(p.x, p.y, p.z);
-    if (par.verbose >= 1 && triangles_ % 10220 == 0) show_progress(triangles_, expected_);
+    // Not `show_progress`, which lets other windows draw: this happens in the middle of a frame.
+    if (par.verbose >= 1 && triangles_ % 10220 == 0) output_textf("- %.0f%% ", 100 * triangles_ / expected_);
     ++triangles_;
   }
   int colours() const { return colours_; }
@@ -65,9 +67,10 @@ double build_sphere() {
                  sphere.level, sphere.least, sphere.hue, sphere.hue_step);
   const Stopwatch watch;
   SphereBuilder builder(expected);
-  glPushAttrib(GL_ENABLE_BIT);
+  glPushAttrib(GL_ENABLE_BIT | GL_DEPTH_BUFFER_BIT);
   glDisable(GL_LIGHTING);
   glEnable(GL_BLEND);
+  glDepthMask(GL_FALSE);  // the far side is seen through the near one
   glBegin(GL_TRIANGLES);
   const bool finished = icosphere_subdivide(
       sphere.level, [&](const Vector3& a, const Vector3& b, const Vector3& c) { builder.add(a, b, c); },
@@ -80,7 +83,9 @@ double build_sphere() {
   return finished ? 0 : took * expected / std::max(1, builder.triangles());
 }
 
-void tell_needed_time(double estimate) {
+double estimate = 0;  ///< seconds for the whole of a sphere that was stopped
+
+void tell_needed_time() {
   execute_command("<icos_subd_timout.vxc");
   const double needed = estimate * 1.022;
   output_textf(
@@ -123,12 +128,13 @@ const SphereOption kSphereOptions[] = {
 
 void draw_crossing_sphere() {
   if (!sphere.shown) return;
-  double missing_time = 0;
   glPushMatrix();
   glScaled(sphere.radius, sphere.radius, sphere.radius);
-  sphere_list.draw([&] { missing_time = build_sphere(); });
+  sphere_list.draw([] {
+    estimate = build_sphere();
+    if (estimate > 0) after_delay(0, tell_needed_time);  // commands don't run in the middle of a frame
+  });
   glPopMatrix();
-  if (missing_time > 0) tell_needed_time(missing_time);
 }
 
 void crossing_sphere_option(const CommandWords& line) {

@@ -172,6 +172,11 @@ double group_roll_distance(int group, double seconds) {
   return g ? g->radius * 2 * kPi * g->frequency * seconds / 360 : 0;
 }
 
+bool group_moves(int group) {
+  const ComponentGroup* const g = existing(group);
+  return g && (g->frequency != 0 || g->phase != 0 || (g->transform_start < 1e300 && g->state < 1));
+}
+
 void group_draw(int group) {
   ComponentGroup* const g = existing(group);
   if (!g || !program.graphics) return;

@@ -13,6 +13,8 @@ int group_find(std::string_view name);
 /// The origin for an unknown group.
 Vector3 group_position(int group);
 void group_draw(int group);
+/// Whether it looks different in the next frame.
+bool group_moves(int group);
 /// How far the group rolls on its rim in some seconds.
 double group_roll_distance(int group, double seconds);
 

@@ -124,12 +124,8 @@ SceneryObject& add_object(SceneryObject::Kind kind, const Place& place) {
 /// The tube of a knot as a model; null after a message.
 EobjPointer scenery_tube_to_eobj(unsigned flags) {
   if (link.component_count != 1) return report_message("!only works for 1 components knots"), nullptr;
-  const bool closed = link.component[0].closed;
-  link.component[0].closed = false;
   std::string text;
-  const bool written = exportOBJ(text, true);
-  link.component[0].closed = closed;
-  return written ? eobj_read(text, flags, scenery.alpha) : nullptr;
+  return exportOBJ(text, true) ? eobj_read(text, flags, scenery.alpha) : nullptr;
 }
 
 EobjPointer copy_link(std::string_view what) {

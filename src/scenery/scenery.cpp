@@ -152,8 +152,11 @@ void scenery_detach(std::string_view name) {
 }
 
 void scenery_set_target_size(std::string_view prefix, double size) {
-  for (SceneryObject& object : scenery_objects)
-    if (object.kind == SceneryObject::Eobj && match_abbrev(prefix, object.eobj->name)) object.target_scale = size;
+  for (SceneryObject& object : scenery_objects) {
+    if (object.kind != SceneryObject::Eobj || !match_abbrev(prefix, object.eobj->name)) continue;
+    object.target_scale = size;
+    object.last_drawn = elapsed_seconds();  // growth begins now, not when the last frame was drawn
+  }
 }
 
 void scenery_set_attached_bead(int bead) {

@@ -1,6 +1,7 @@
 #include "scenery/scenery_drawing.h"
 
 #include <algorithm>
+#include <optional>
 
 #include <GL/gl.h>
 #include <GL/glu.h>
@@ -95,6 +96,8 @@ void grow(SceneryObject& object, double seconds) {
 void draw_textured_quad(SurfacePicture& picture) {
   static const double kCorners[4][2] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
   glEnable(GL_TEXTURE_2D);
+  glEnable(GL_ALPHA_TEST);  // what is clear hides nothing
+  glAlphaFunc(GL_GREATER, 0.1f);
   picture.bind();
   glColor3d(1, 1, 1);
   glBegin(GL_QUADS);
@@ -103,6 +106,7 @@ void draw_textured_quad(SurfacePicture& picture) {
     glVertex3d(2 * x - 1, 2 * y - 1, 0);
   }
   glEnd();
+  glDisable(GL_ALPHA_TEST);
   glDisable(GL_TEXTURE_2D);
 }
 
@@ -144,7 +148,8 @@ void draw_object(SceneryObject& object, double now) {
 }
 
 bool moves(const SceneryObject& object) {
-  return object.scale != object.target_scale || object.rotation_rate != 0 || object.kind == SceneryObject::Group;
+  return object.scale != object.target_scale || object.rotation_rate != 0 ||
+         (object.kind == SceneryObject::Group && group_moves(object.component_group));
 }
 
 /// Draws the next frame soon, when something grows or turns.
@@ -222,7 +227,7 @@ void scenery_snapshot(const CommandWords& line) {
     index = line.integer(3);
     if (!attachment) return;
   }
-  save_restore_draw_params(0);
+  std::optional<KeptLook> look(std::in_place);
   const double radius = par.cyl_rad;
   knot_drawing_mode = kTubeLayer;
   param_set("cyl-rad", snapshots.radius);
@@ -230,7 +235,7 @@ void scenery_snapshot(const CommandWords& line) {
   if (snapshots.luxo) execute_command("luxo");
   Image picture = take_picture(snapshots.size);
   par.cyl_rad = radius;
-  save_restore_draw_params(1);
+  look.reset();
 
   const unsigned size_flag = attachment == kSceneryText ? unsigned(kSceneryScreenSize) : 0;
   SceneryObject& object = scenery_new(SceneryObject::TexturedQuad, attachment | kSceneryBillboard | size_flag);

@@ -1,12 +1,60 @@
+#include "scenery/scenery.h"
+
 #include <fstream>
 #include <sstream>
 
-#include <gtest/gtest.h>
-
+#include "construct/transform.h"
+#include "core/link.h"
+#include "dynamics/relax/integrators.h"
+#include "scenery/loading.h"
 #include "support/screen.h"
+#include "support/session.h"
 
 namespace vortikal {
 namespace {
+
+class SceneryObjects : public Session {
+ protected:
+  SceneryObjects() { scenery_reset(); }
+  ~SceneryObjects() override { scenery_reset(); }
+};
+
+TEST_F(SceneryObjects, FollowTheLink) {
+  type("delete all; unknot 10");
+  EXPECT_TRUE(scenery_load_object({"scenery", "object", "eobj/rsphere", "arclength", "0.55"}));
+  EXPECT_EQ(scenery_objects[0].attach_index, 5);
+  EXPECT_NEAR(scenery_objects[0].attach_fraction, 0.5, 1e-9);
+  scenery_shift_beads(-6);
+  EXPECT_EQ(scenery_objects[0].attach_index, 9);
+  scenery.avoidance = true;
+  EXPECT_FALSE(scenery_load_object({"scenery", "object", "eobj/rsphere", "bead", "9"}));
+
+  scenery.movable = true;
+  EXPECT_TRUE(scenery_load_object({"scenery", "object", "eobj/rsphere", "3", "0", "1"}));
+  EXPECT_EQ(scenery_objects[0].eobj, scenery_objects[1].eobj);  // the file is read once
+  translate_link({1, 0, 0});
+  centre_link();
+  EXPECT_LT(vec_dist(scenery_objects[1].location, {2, 0, 1}), 1e-6);
+  EXPECT_LT(vec_dist(scenery_objects[0].location, kOrigin), 1e-9);
+
+  scenery.group = 2;
+  EXPECT_TRUE(scenery_load_object({"scenery", "object", "eobj/gsphere"}));
+  scenery_delete_group(2);
+  EXPECT_EQ(scenery_objects.size(), 2u);
+  scenery_delete_by_name("red sphere");
+  EXPECT_EQ(scenery_objects.size(), 1u);
+}
+
+TEST_F(SceneryObjects, AreInTheWayWhereTheyWereRead) {
+  EXPECT_FALSE(point_in_obstacle);
+  scenery.eobj_flags = kEobjObstacle;
+  EXPECT_TRUE(scenery_load_object_at("eobj/rsphere", {5, 5, 5}));
+  ASSERT_TRUE(point_in_obstacle);
+  EXPECT_TRUE(point_in_obstacle({0.3, 0, 0}));
+  EXPECT_FALSE(point_in_obstacle({5, 5, 5}));
+  scenery_reset();
+  EXPECT_FALSE(point_in_obstacle);
+}
 
 TEST(Scenery, ShowsModelsPicturesAndGroups) {
   Screen screen({"-nopanels"});
@@ -36,7 +84,9 @@ TEST(Scenery, ShowsModelsPicturesAndGroups) {
   std::getline(file, title), std::getline(file, count);
   EXPECT_EQ(title + count, "# all.eobj486");
 
-  screen.type("scenery init; delete all; torus 2 3; scenery snapshot; scenery on; hide 0");
+  screen.type("scenery init; delete all; torus 2 3; parsave; scale = 0.3; scenery snapshot; parrestore");
+  EXPECT_NE(screen.type("help vscale").find("= 0.2"), std::string::npos);  // a snapshot leaves alone what the user keeps
+  screen.type("scenery on; hide 0");
   EXPECT_GT(different_pixels(empty, screen.picture()), 500);
   screen.type("scenery init; delete all; new = 0; unknot 20; unknot 20; group add g 2; new = 1; scenery on");
   const Picture nothing = screen.picture();

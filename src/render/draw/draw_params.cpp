@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <vector>
 
 #include "command/command.h"
 #include "command/language.h"
@@ -77,6 +78,7 @@ struct DrawParams {
   bool saved = false;
 };
 DrawParams kept;
+std::vector<DrawParams> set_aside;  ///< while a KeptLook lives
 
 /// Copies what belongs to the look of the scene.
 void copy_look(ParameterValues& to, const ParameterValues& from) {
@@ -124,6 +126,16 @@ void save_restore_draw_params(int mode) {
     if (program.graphics) set_draw_function(kept.draw_function);
     par.dirty = 1;
   }
+}
+
+KeptLook::KeptLook() {
+  set_aside.push_back(kept);
+  save_restore_draw_params(0);
+}
+KeptLook::~KeptLook() {
+  save_restore_draw_params(1);
+  kept = set_aside.back();
+  set_aside.pop_back();
 }
 
 void register_draw_params() {
