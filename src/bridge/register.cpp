@@ -1,5 +1,6 @@
 #include "app/modules.h"
 #include "bridge/lua_hooks.h"
+#include "bridge/midi.h"
 #include "bridge/notify.h"
 #include "bridge/osc.h"
 #include "bridge/plugins.h"
@@ -16,6 +17,7 @@ void register_bridge_modules() {
   register_say_commands();
   register_osc_commands();
   register_notify_commands();
+  register_play_commands();
   register_plugin_commands();
 }
 

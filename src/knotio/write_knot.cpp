@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "bridge/midi.h"
 #include "command/command.h"
 #include "construct/graph.h"
 #include "construct/transform.h"
@@ -203,6 +204,7 @@ bool save_improve_test() {
   }
   output_textf("knot energy is %f\n", energy);
   output_textf("changing `savenergy' from %f to %f\n", par.savenergy, energy);
+  midi_note_default();
   par.savenergy = energy;
   return true;
 }

@@ -170,20 +170,30 @@ ProcessResult run_program(const std::vector<std::string>& arguments, std::string
   return result;
 }
 
-bool ListeningProgram::start(const std::vector<std::string>& arguments) {
+bool ListeningProgram::start(const std::vector<std::string>& arguments, bool with_input) {
   stop();
-  Descriptor reader, writer;
-  if (!open_pipe(reader, writer)) return report_message("!no more pipes"), false;
-  process_ = spawn(arguments, -1, writer.get(), false);
+  Descriptor input_reader, input_writer, output_reader, output_writer;
+  if (!open_pipe(output_reader, output_writer) || (with_input && !open_pipe(input_reader, input_writer)))
+    return report_message("!no more pipes"), false;
+  process_ = spawn(arguments, input_reader.get(), output_writer.get(), false);
   if (process_ == 0) return false;
-  output_ = reader.release();
+  input_ = input_writer.release();
+  output_ = output_reader.release();
+  if (input_ >= 0) ::fcntl(input_, F_SETFL, O_NONBLOCK);
   ::fcntl(output_, F_SETFL, O_NONBLOCK);
   return true;
 }
 
+bool ListeningProgram::tell(std::string_view text) {
+  const IgnoreBrokenPipes guard;
+  return input_ >= 0 && ::write(input_, text.data(), text.size()) == ssize_t(text.size());
+}
+
 void ListeningProgram::stop() {
   if (!running()) return;
+  if (input_ >= 0) ::close(input_);
   ::close(output_);
+  input_ = output_ = -1;
   ::kill(process_, SIGKILL);
   while (::waitpid(process_, nullptr, 0) < 0 && errno == EINTR) {
   }

@@ -30,14 +30,16 @@ class ListeningProgram {
   ListeningProgram(const ListeningProgram&) = delete;
   ListeningProgram& operator=(const ListeningProgram&) = delete;
   /// Ends an earlier one first; false after a message.
-  bool start(const std::vector<std::string>& arguments);
+  bool start(const std::vector<std::string>& arguments, bool with_input = false);
+  /// Writes to its standard input; false when it hears no more.
+  bool tell(std::string_view text);
   void stop();
   bool running() const { return process_ > 0; }
   /// The complete lines since the last call. After the last one of a program that has ended, it runs no more.
   std::vector<std::string> take_lines();
 
  private:
-  int process_ = 0, output_ = -1;
+  int process_ = 0, input_ = -1, output_ = -1;
   std::string unfinished_;
 };
 /// Starts a program and doesn't wait for it.
