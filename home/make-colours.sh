@@ -8,4 +8,5 @@ cd "$(dirname "$0")" || exit 1
     name = tolower($0); sub(/^ *[0-9]+ +[0-9]+ +[0-9]+ +/, "", name); gsub(/ /, "", name)
     if (!seen[name]++) { $1 = $1; print }
   }'
+  echo "0 106 167 SwedishBlue"  # used by the paths between knots
 } > colours.txt

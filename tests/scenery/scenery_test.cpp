@@ -85,7 +85,8 @@ TEST(Scenery, ShowsModelsPicturesAndGroups) {
   EXPECT_EQ(title + count, "# all.eobj486");
 
   screen.type("scenery init; delete all; torus 2 3; parsave; scale = 0.3; scenery snapshot; parrestore");
-  EXPECT_NE(screen.type("help vscale").find("= 0.2"), std::string::npos);  // a snapshot leaves alone what the user keeps
+  EXPECT_NE(screen.type("lua . print(paramVX('vscale'))").find("0.2"),
+            std::string::npos);  // a snapshot leaves alone what the user keeps
   screen.type("scenery on; hide 0");
   EXPECT_GT(different_pixels(empty, screen.picture()), 500);
   screen.type("scenery init; delete all; new = 0; unknot 20; unknot 20; group add g 2; new = 1; scenery on");
