@@ -1,4 +1,4 @@
-// Random closed polygons with n edges of length 1. A hedgehog has edges in opposite pairs, in any order; then pairs of
+// Random closed polygons with n equal edges. A hedgehog has edges in opposite pairs, in any order; then pairs of
 // edges turn about their sum, which keeps the polygon closed and makes it forget the pairs.
 
 #include <algorithm>
@@ -14,6 +14,7 @@ using namespace vortikal;
 namespace {
 
 constexpr double kTurn = 6.283185307179586;
+constexpr double kEdge = 3;  // longer than a tube is thick
 
 Vector3 random_direction(double (*random)()) {
   const double z = 2 * random() - 1, angle = kTurn * random(), r = std::sqrt(1 - z * z);
@@ -56,7 +57,7 @@ extern "C" int genHH(int n, double* positions, double (*random)()) {
   Vector3 place;
   for (const Vector3& edge : edges) {
     *positions++ = place.x, *positions++ = place.y, *positions++ = place.z;
-    place += edge;
+    place += kEdge * edge;
   }
   return 1;
 }

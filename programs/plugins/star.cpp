@@ -14,15 +14,18 @@ int (*finish_component)();
 }  // namespace
 
 extern "C" void draw_star(const char* text) {
+  constexpr int kBeadsPerPoint = 16;
   const int points = std::atoi(text);
-  if (points < 5 || points > 999 || points % 2 == 0) return;  // others take more than one stroke
-  double* p = start_component(points);
+  if (points < 3 || points > 99 || points % 2 == 0) return;  // others take more than one stroke
+  const int beads = kBeadsPerPoint * points;
+  double* p = start_component(beads);
   if (!p) return;
-  const double step = 2 * std::acos(-1.0) * (points / 2) / points;
-  for (int i = 0; i < points; ++i) {
-    *p++ = 8 * std::sin(i * step);
-    *p++ = 8 * std::cos(i * step);
-    *p++ = i % 2 ? 1 : -1;  // the strokes pass over and under each other
+  for (int i = 0; i < beads; ++i) {
+    const double t = 2 * std::acos(-1.0) * i / beads;
+    const double radius = 7 + 3.5 * std::cos(points * t);  // twice around, so that each stroke goes over and under
+    *p++ = radius * std::sin(2 * t);
+    *p++ = radius * std::cos(2 * t);
+    *p++ = 2 * std::sin(points * t);
   }
   finish_component();
 }

@@ -4,6 +4,7 @@
 #include "command/command.h"
 #include "core/link.h"
 #include "core/program.h"
+#include "dynamics/measures/crossings.h"
 #include "support/session.h"
 
 namespace vortikal {
@@ -20,7 +21,8 @@ TEST_F(Plugins, AddFunctionsOfTheirOwn) {
   EXPECT_TRUE(said.ends_with("libstar.dylib'\nplugin callback is `draw_star'\n")) << said;
   EXPECT_EQ(type("plugin ca star 7"), "");
   EXPECT_EQ(link.component_count, 1);
-  EXPECT_EQ(link.bead_count, 7);
+  EXPECT_EQ(link.bead_count, 7 * 16);
+  EXPECT_EQ(count_crossings(kAxisZ), 7);
   EXPECT_EQ(type("plugin cl star"), "closing old `star' plugin\n");
   const struct {
     const char *line, *message;
@@ -61,7 +63,7 @@ TEST_F(Plugins, MakeRandomClosedPolygons) {
                   .find("generalized hedgehog knot created with " + std::to_string(n) + " edges\n"),
               std::string::npos);
     ASSERT_EQ(link.bead_count, n);
-    for (int i = 0; i < n; ++i) EXPECT_NEAR(vec_dist(link.position[i], link.position[link.next[i]]), 1, 1e-9);
+    for (int i = 0; i < n; ++i) EXPECT_NEAR(vec_dist(link.position[i], link.position[link.next[i]]), 3, 1e-9);
   }
   EXPECT_NE(type("plugin genHH 2").find("bad value"), std::string::npos);
   EXPECT_EQ(link.bead_count, 101);
