@@ -27,6 +27,7 @@
 #include "knotio/sections.h"
 #include "knotio/snapshots.h"
 #include "knotio/undo.h"
+#include "models/dna_files.h"
 #include "render/appearance/gl_options.h"
 #include "render/draw/draw_function.h"
 
@@ -244,6 +245,11 @@ bool load_file(std::string name, Way way) {
   if (par.memolast) last_loaded_name = name;
   if (content && par.HVA && !content->starts_with(kKnotFileMagic)) return graph_load(path);
   if (content && way == Way::Replace && is_lattice_walk(*content)) return run_command({"newsud", path}), true;
+  if (content && way == Way::Replace && has_extension(".afm", path) && !content->starts_with(kKnotFileMagic)) {
+    if (!afm_read(path)) return false;
+    execute_command("mode p");
+    return true;
+  }
   if (content && load_content(*content, way, reflect, name)) return true;
   if (par.memolast) last_loaded_name.clear();
   return false;

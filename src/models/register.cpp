@@ -4,7 +4,12 @@
 #include "models/celtic_panel.h"
 #include "models/celtic_section.h"
 #include "models/celtic_view.h"
+#include "models/dna_files.h"
+#include "models/dna_loops.h"
+#include "models/dna_panel.h"
+#include "models/dna_view.h"
 #include "models/entangling.h"
+#include "models/ldna_command.h"
 #include "models/worms.h"
 
 namespace vortikal {
@@ -16,6 +21,11 @@ void register_models_modules() {
   register_celtic_panel();
   register_worms();
   register_base_pairs();
+  register_dna_loops();
+  register_dna_files();
+  register_dna_view();
+  register_dna_panel();
+  register_ldna_commands();
   register_entangling_commands();
 }
 

@@ -1,0 +1,73 @@
+#pragma once
+
+#include <array>
+#include <vector>
+
+#include "core/vector.h"
+
+namespace vortikal {
+
+// Two loops of DNA that a protein holds at four places. The protein is the utility sphere: places and directions are
+// those of a unit sphere about the origin, lengths are in its radii.
+
+/// Where DNA leaves the protein.
+struct ExitPoint {
+  Vector3 at, direction;
+};
+/// Two ways to pair the exit points, and what has been made of a pair.
+enum DnaLoopType {
+  kDirectLoops = 1,   ///< u-v and w-t
+  kInverseLoops = 2,  ///< u-w and v-t
+  kPairMask = 3,
+  kPreRecombination = 4,
+  kPostRecombination = 8,
+  kHollidayJunction = 16,
+  kFigureMask = 28
+};
+struct DnaLoopResults {
+  double acn = 0, writhe = 0;              ///< by the chosen way to count
+  double acn_total = 0, writhe_total = 0;  ///< over all pairs of cylinders
+  double acn_post = 0, writhe_post = 0;    ///< after recombination; only of direct loops
+  std::array<double, 2> length{}, separation{};
+};
+struct Limits {
+  double low, high;
+};
+
+struct DnaLoopState {
+  ExitPoint t{kAxisZ, kAxisZ}, u{kAxisX, kAxisX}, v{-kAxisZ, -kAxisZ}, w{-kAxisX, -kAxisX};
+  int type = 0;         ///< of the loops in the link; 0: none
+  bool solved = false;  ///< the snapshots `inv` and `dir` hold loops of both types
+
+  std::array<double, 2> length{7.2, 14.4};  ///< wanted
+  int edges = 10;                           ///< of the shorter loop
+  std::array<int, 2> loop_edges{};          ///< of the loops made last
+  Limits inverse_acn{0, 0.1}, direct_acn{0.6, 3};
+  int exclude = 1;  ///< crossings of a loop with itself don't count
+  int splits = 3;
+  int join = 2;  ///< recombined ends are joined by 1 curves, 2 lines
+  DnaLoopResults inverse, direct;
+};
+extern DnaLoopState dna;
+
+/// A point of the unit sphere's space in the scene.
+Vector3 dna_place(const Vector3& p);
+/// The average crossing number of the link, by the chosen way to count.
+double dna_measure_acn(int splits);
+
+/// The points of an arc from a to b with this length, which leaves and arrives along the exit directions; none when it
+/// can't be fitted.
+std::vector<Vector3> dna_bezier_arc(const ExitPoint& a, const ExitPoint& b, int edges, double length);
+/// Adds an open component through these points of the unit sphere's space.
+void dna_add_component(std::vector<Vector3> points);
+
+/// The link becomes a pair of loops. With `search` the crossing number has to lie in its limits, and a pair that fails
+/// before it is measured leaves the link as it was. False when the loops can't be made, touch each other or run through
+/// the protein.
+bool make_loop(int type, bool search);
+/// Makes the loops of both types anew, by the present settings.
+void dna_remake_loops();
+
+void register_dna_loops();
+
+}  // namespace vortikal
