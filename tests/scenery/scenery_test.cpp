@@ -1,7 +1,7 @@
 #include "scenery/scenery.h"
 
+#include <cmath>
 #include <fstream>
-#include <sstream>
 
 #include "construct/transform.h"
 #include "core/link.h"
@@ -43,6 +43,16 @@ TEST_F(SceneryObjects, FollowTheLink) {
   EXPECT_EQ(scenery_objects.size(), 2u);
   scenery_delete_by_name("red sphere");
   EXPECT_EQ(scenery_objects.size(), 1u);
+}
+
+TEST_F(SceneryObjects, DriftInTheForceOfTheBeads) {
+  type("delete all; unknot 10; par0 = 0.1; par1 = 0");
+  scenery.dynamic = true;
+  EXPECT_TRUE(scenery_load_object_at("eobj/rsphere", {1, 0, 0}));
+  type("go 1");
+  EXPECT_GT(std::fabs(scenery_objects[0].location.x - 1), 1e-6);
+  EXPECT_NEAR(scenery_objects[0].location.z, 0, 1e-6);
+  type("par0 = 0");
 }
 
 TEST_F(SceneryObjects, AreInTheWayWhereTheyWereRead) {
