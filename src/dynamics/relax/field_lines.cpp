@@ -254,6 +254,7 @@ void field_command(const CommandWords& line) {
     if (!option->integer && !option->real) continue;
 
     if (++i <= line.count()) {
+      if (!line.numeric(i)) return report_messagef("!bad value `%s' for %s", line.word(i).c_str(), option->word);
       if (option->integer && line.integer(i) <= 0)
         return report_messagef("!absurd value of %d for %s (should be positive)", line.integer(i), option->word);
       if (option->integer && line.integer(i) > option->most)

@@ -112,6 +112,7 @@ void run_command_body(const CommandWords& line, bool at_once) {
   if (word.empty()) {
     steps = !at_once && program.graphics ? kForever : 0;
   } else if (match_abbrev_nocase(word, "until")) {
+    if (!line.numeric(2)) return report_message("!usage: go until STEPS SECONDS");
     undo_checkpoint();
     return relax_run_timed(line.integer(2), line.real(3));
   } else if (match_abbrev_nocase(word, "infinity") || match_abbrev_nocase(word, "forever")) {
