@@ -39,8 +39,7 @@ struct NamedPoint {
   const ExitPoint& point;
   const char *place, *direction;
 };
-const NamedPoint kPoints[] = {
-    {dna.t, "t_{0}", "t"}, {dna.u, "u_{0}", "u"}, {dna.v, "v_{0}", "v"}, {dna.w, "w_{0}", "w"}};
+const NamedPoint kPoints[] = {{dna.t, "t_0", "t"}, {dna.u, "u_0", "u"}, {dna.v, "v_0", "v"}, {dna.w, "w_0", "w"}};
 
 /// What is drawn next lies at a point, with the z axis along a direction.
 void move_to(const Vector3& place, const Vector3& along) {
@@ -64,9 +63,12 @@ void draw_cones() {
 void draw_fans() {
   const double half = dna_search.fan / 2 * kDegree;
   const std::pair<const ExitPoint&, const ExitPoint&> fans[] = {{dna.u, dna.v}, {dna.w, dna.t}};
-  for (const auto& [point, other] : fans)
-    draw_angle_arc(point.at, vec_perp_at_angle(other.direction, point.at, half),
-                   vec_perp_at_angle(other.direction, point.at, -half), dna_look.fan_height);
+  for (const auto& [point, other] : fans) {
+    const Vector3 first = vec_perp_at_angle(other.direction, point.at, half),
+                  last = vec_perp_at_angle(other.direction, point.at, -half), normal = vec_unit(other.direction);
+    glNormal3d(normal.x, normal.y, normal.z);
+    draw_angle_arc(point.at, first, last, dna_look.fan_height);
+  }
 }
 /// Points keep their distance while the zones around them don't overlap.
 void draw_zones() {

@@ -220,7 +220,7 @@ void build_utility_sphere_panel(unsigned panels, unsigned subpanels, double x, d
   new_slider(kLinear | kHorizontal | kUnbounded, nullptr, &look.refinement, " refine", look_changed, panels, x, y - 24,
              height, width, 0, 5, subpanels);
   new_radio(
-      0, &look.style, " luxo| cheapo| icos| other", [](int, int*) { look_changed(); }, panels, 90, y - 26, 30, 24,
+      0, &look.style, " luxo| cheapo| icos| other", [](int, int*) { look_changed(); }, panels, x + 8, y - 50, 30, 24,
       subpanels);
 }
 
