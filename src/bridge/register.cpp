@@ -4,6 +4,7 @@
 #include "bridge/notify.h"
 #include "bridge/osc.h"
 #include "bridge/plugins.h"
+#include "bridge/procomp.h"
 #include "bridge/small_commands.h"
 #include "bridge/sound.h"
 #include "bridge/speech.h"
@@ -19,6 +20,7 @@ void register_bridge_modules() {
   register_notify_commands();
   register_play_commands();
   register_plugin_commands();
+  register_procomp_commands();
 }
 
 }  // namespace vortikal
