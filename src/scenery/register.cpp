@@ -5,6 +5,7 @@
 #include "scenery/scenery.h"
 #include "scenery/scenery_command.h"
 #include "scenery/scenery_drawing.h"
+#include "scenery/trials/test_command.h"
 
 namespace vortikal {
 
@@ -15,6 +16,7 @@ void register_scenery_modules() {
   register_scenery_commands();
   register_group_commands();
   register_rotor_commands();
+  register_test_commands();
 }
 
 }  // namespace vortikal

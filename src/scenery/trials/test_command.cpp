@@ -1,0 +1,300 @@
+#include "scenery/trials/test_command.h"
+
+#include <cmath>
+#include <cstdio>
+#include <filesystem>
+#include <string>
+
+#include <GL/freeglut.h>
+#include <unistd.h>
+
+#include "app/modes.h"
+#include "app/windows.h"
+#include "bridge/small_commands.h"
+#include "command/command.h"
+#include "command/language.h"
+#include "command/parameters.h"
+#include "construct/bead_edits.h"
+#include "construct/graph.h"
+#include "core/files.h"
+#include "core/link.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "core/strings.h"
+#include "dynamics/measures/crossing_measures.h"
+#include "dynamics/measures/crossings.h"
+#include "dynamics/measures/knot_codes.h"
+#include "dynamics/relax/forces.h"
+#include "export/mrc.h"
+#include "knotio/internal_files.h"
+#include "knotio/lzw.h"
+#include "panel/edit_mode.h"
+#include "panel/select_picking.h"
+#include "render/appearance/colour.h"
+#include "render/images/image_readers.h"
+#include "render/specials/marker_layers.h"
+#include "render/view/rotate.h"
+#include "scenery/trials/rational_crossings.h"
+#include "scenery/trials/self_tests.h"
+#include "tangle/tangle_zoo.h"
+
+namespace vortikal {
+
+namespace {
+
+using Line = CommandWords;  // word(0) is the word of the trial
+
+struct {
+  bool from_terminal = false;
+  std::string folder;
+} start;
+
+void nothing(const Line&) {}
+
+void select_items(const Line& line) {
+  if (!trial_has_graphics()) return;
+  const bool on = line.integer(1) != 0;
+  auto find = [](int x, int y) { find_hover_item(x, windows[kViewWindow].height - y); };
+  set_passive_motion_handler(on ? +find : nullptr);
+  output_text(on ? "select on\n" : "select off\n");
+}
+void drag_items(const Line& line) {
+  if (!trial_has_graphics()) return;
+  const bool on = line.integer(1) != 0;
+  if (on) set_pickable_kinds("bc");
+  set_drag_mode(on);
+  if (!on) select_items({"select", "0"});
+  param_set("drag", on);
+  output_text(on ? "drag on\n" : "drag off\n");
+}
+
+void convert_colour(const Line& line) {
+  const Hsv hsv = rgb_to_hsv(line.real(1), line.real(2), line.real(3));
+  output_textf("%f %f %f\n", hsv.hue, hsv.saturation, hsv.value);
+  const Colour rgb = hsv_to_rgb(hsv.hue, hsv.saturation, hsv.value);
+  output_textf("%f %f %f\n", rgb.red, rgb.green, rgb.blue);
+}
+void print_four_vectors(const Line&) {
+  for (int round = 0; round < 2; ++round)
+    output_textf("%s: %f %f %f %f\n%s: %f %f %f %f\n", "va", 1.0, 2.0, 3.0, 4.0, "vb", 9.0, 88.0, 22.0, 11.0);
+}
+
+void unpack_lzw(const Line&) {
+  const std::string path = find_file_or_complain("tDistvalues3.lzwe");
+  if (path.empty()) return;
+  const auto bytes = lzwe_read(path);
+  if (!bytes) return report_message("!major failure!");
+  write_whole_file("c-test.dat", *bytes);
+}
+
+/// Turns the view like a joystick with a dead zone.
+void rotate_by_stick(const Line& line) {
+  if (!trial_has_graphics()) return;
+  const double x = (line.real(1) - 0.5) * line.real(3), y = (line.real(2) - 0.5) * line.real(3);
+  const double distance = std::hypot(x, y), left = distance - line.real(4);
+  if (left <= 0 || distance == 0) return;
+  rotate_view("j", x * left / distance);
+  rotate_view("i", y * left / distance);
+}
+
+const ParameterRecord& chosen_parameter(int n) {
+  return *find_parameter("par" + std::to_string(n >= 1 && n <= 9 ? n : 0));
+}
+void adjust_parameter(const Line& line) {
+  const ParameterRecord& parameter = chosen_parameter(line.integer(1));
+  const double value = param_get(parameter) * line.real(2) + line.real(3);
+  if (line.count() < 4) return param_set(parameter, value);
+  if (line.real(4) == 0) return report_message("!can't divide by 0");
+  param_set(parameter, value / line.real(4));
+}
+void step_parameter(const Line& line) {
+  if (line.word(0).size() < 4) return adjust_parameter(line);  // "par" is short for both
+  const ParameterRecord& parameter = chosen_parameter(line.integer(1));
+  const long sum = long(round_to_int(param_get(parameter))) + line.integer(2), modulus = line.integer(3);
+  param_set(parameter, double(modulus == 0 ? sum : (sum + modulus) % modulus));
+}
+template <const char* name>
+void multiply_parameter(const Line& line) {
+  param_set(name, param_get(*find_parameter(name)) * line.real(1));
+}
+constexpr char kTanmag[] = "tanmag", kPar3[] = "par3", kScale[] = "vscale";
+
+void show_ackermann(const Line& line) {
+  const int m = line.integer(1), n = line.integer(2);
+  if (const auto value = ackermann(m, n)) return output_textf("Ackermann (%d, %d) is %d\n", m, n, *value);
+  report_messagef("!Ackermann (%d, %d) is out of range", m, n);
+}
+void show_tangle_zoo(const Line& line) {
+  const std::vector<Fraction> fractions = tzoo_generate(line.integer(1), line.integer(2));
+  if (fractions.empty()) return report_messagef("!%s", kTangleZooError);
+  for (const auto& [p, q] : fractions) output_textf("%d %d\n", p, q);
+}
+void show_system(const Line&) {
+  const SystemVersion version = dump_process_info();
+  output_textf("%d.%d\n", version.major, version.minor);
+}
+void show_md5(const Line& line) {
+  const auto [a, b] = md5_words(line.word(1));
+  output_textf("%s %s x%0x x%0x %d %d\n", line.word(1).c_str(), md5_hex_string(line.word(1)).c_str(), a, b, int(a),
+               int(b));
+}
+void show_crossings(const Line&) {
+  if (xing_check_link()) xing_print_cylinders(xing_compute());
+}
+
+void internal_file(const Line& line) {
+  const std::string& name = line.word(2);
+  switch (line.word(1).empty() ? 0 : line.word(1)[0]) {
+    case 'o':
+      open_internal_file(name);
+      break;
+    case 'p':
+      if (const int id = internal_file_lookup(name)) internal_file_append(id, line.word(3));
+      break;
+    case 'c':
+      if (const int id = internal_file_lookup(name)) internal_file_close(id);
+      break;
+    case 'e':
+      run_internal_file(name);
+  }
+}
+void sample_internal_file(const Line&) {
+  const int id = open_internal_file("sample");
+  for (const char* command : {"knot", "cut span x 0", "cut span y 0", "sradius = 0.3"})
+    internal_file_append(id, command);
+  internal_file_close(id);
+  run_internal_file("sample");
+}
+
+/// On standard output, like the other tables of developers.
+void show_cyclic_windows(const Line&) {
+  for (int i = -5; i < 5; ++i) std::printf("%d:%d ", i, i % 2);
+  std::printf("\n");
+  for (int i = 0; i < 14; ++i) {
+    std::printf("%d: ", i);
+    for (int j = 0; j < 14; ++j) std::printf("%d ", in_cyclic_window(i, j, 14, 4));
+    std::printf("\n");
+  }
+  std::fflush(stdout);
+}
+
+void snap_to_lattice(const Line&) {
+  report_message("!obsolete test, use `embed clk' command instead\n");
+  lattice_snap_knot();
+}
+void show_start(const Line&) {
+  output_textf("started from command line: %s\nstart directory: %s\n", start.from_terminal ? "yes" : "no",
+               start.folder.c_str());
+}
+void unlight_command_window(const Line&) {
+  if (!trial_has_graphics()) return;
+  const CurrentWindow current(windows[kCommandWindow].id);
+  glDisable(GL_LIGHTING);
+  redisplay_window(kCommandWindow);
+}
+
+void read_pam(const Line& line) {
+  const auto image = load_pam(line.word(1));
+  if (!image) return report_message("!test failed");
+  output_textf("good load of PAM of size %dx%d\n", image->width, image->height);
+}
+void read_mrc(const Line& line) {
+  int nx, ny, nz;
+  if (!mrc_read(line.count() < 1 ? "volume.mrc" : line.word(1), nx, ny, nz)) return report_message("!test failed");
+  output_textf("good load of MRC of size %dx%dx%d\n", nx, ny, nz);
+}
+void show_sizes(const Line&) {
+  output_textf("pointer size is %d bits\nsizeof ComponentRecord is %d bytes\n", int(8 * sizeof(void*)),
+               int(sizeof(ComponentRecord)));
+}
+
+struct Trial {
+  const char* word;
+  enum { kWhole, kPrefix } match;
+  void (*run)(const Line& line);
+};
+/// Searched from the top, so the order decides what an abbreviation means.
+const Trial kTrials[] = {
+    {"select", Trial::kPrefix, select_items},
+    {"drag", Trial::kWhole, drag_items},
+    {"reg", Trial::kWhole, nothing},
+    {"triad", Trial::kWhole, nothing},
+    {"rgb", Trial::kWhole, convert_colour},
+    {"cofm", Trial::kWhole, print_four_vectors},
+    {"int", Trial::kWhole, nothing},
+    {"lzw", Trial::kWhole, unpack_lzw},
+    {"contour", Trial::kWhole,
+     [](const Line&) {
+       run_command({"copy", "from"});
+     }},
+    {"rotate", Trial::kPrefix, rotate_by_stick},
+    {"parmod", Trial::kPrefix, step_parameter},
+    {"paradjust", Trial::kPrefix, adjust_parameter},
+    {"tess", Trial::kPrefix, [](const Line& line) { set_tessellation_mode(line.integer(1)); }},
+    {"glut", Trial::kPrefix, [](const Line&) { output_text("this version of Vortikal uses GLUT\n"); }},
+    {"explode3", Trial::kPrefix, [](const Line&) { string_test_bed(); }},
+    {"ackermann", Trial::kWhole, show_ackermann},
+    {"fs", Trial::kPrefix, [](const Line&) { list_directory_test(); }},
+    {"sbd", Trial::kPrefix, nothing},
+    {"eee", Trial::kPrefix, [](const Line& line) { output_text(find_dot_near_end(line.word(1)) ? "YES\n" : "NO\n"); }},
+    {"ravelix", Trial::kWhole, show_tangle_zoo},
+    {"nxings", Trial::kPrefix, [](const Line& line) { nxings_test(line.integer(1), line.integer(2)); }},
+    {"env", Trial::kPrefix, show_system},
+    {"md5", Trial::kWhole, show_md5},
+    {"xing", Trial::kWhole, show_crossings},
+    {"lfl", Trial::kWhole, nothing},
+    {"file", Trial::kWhole, internal_file},
+    {"scale", Trial::kPrefix, [](const Line& line) { multiply_parameter<kScale>(line), redisplay_view(); }},
+    {"tanmag", Trial::kPrefix, multiply_parameter<kTanmag>},
+    {"par3", Trial::kWhole, multiply_parameter<kPar3>},
+    {"openal", Trial::kWhole, [](const Line&) { output_text("not used"); }},
+    {"intfex", Trial::kWhole, sample_internal_file},
+    {"if2", Trial::kPrefix, [](const Line&) { run_internal_file("sample"); }},
+    {"local", Trial::kPrefix, show_cyclic_windows},
+    {"lnknum", Trial::kPrefix, [](const Line&) { print_component_gauss_linking(); }},
+    {"clkembed", Trial::kPrefix, snap_to_lattice},
+    {"freeglut", Trial::kPrefix, [](const Line&) { output_text("oldglut\n"); }},
+    {"rays", Trial::kPrefix, [](const Line& line) { test_rotated_triads(line.real(1), line.real(2), line.real(3)); }},
+    {"cursor", Trial::kPrefix, [](const Line&) { output_text("0 0\n"); }},
+    {"mac", Trial::kPrefix, show_start},
+    {"bug", Trial::kPrefix, unlight_command_window},
+    {"pam", Trial::kPrefix, read_pam},
+    {"mrc", Trial::kPrefix, read_mrc},
+    {"psize", Trial::kPrefix, show_sizes},
+    {"osc", Trial::kPrefix, nothing},
+    {"load", Trial::kPrefix, [](const Line& line) { graph_load(line.word(1)); }},
+    {"tp", Trial::kWhole, [](const Line& line) { print_date(line.text_from(1)); }},
+};
+
+void test_command(const CommandWords& line) {
+  derive_force_constants();
+  const std::string& word = line.word(1);
+  for (const Trial& trial : kTrials)
+    if (trial.match == Trial::kWhole ? word == trial.word : match_abbrev(word, trial.word))
+      return trial.run(line.behind(1));
+  report_messagef("!Unknown test `%s'", word.c_str());
+}
+
+void camel_command(const CommandWords& line) {
+  if (line.count() == 0) return;
+  std::string joined;
+  for (int i = 1; i <= line.count(); ++i) joined += string_capitalize(string_to_lower(line.word(i)));
+  output_text(joined + "\n");
+}
+
+}  // namespace
+
+bool trial_has_graphics() {
+  if (!program.graphics) report_message("!this test needs graphics");
+  return program.graphics;
+}
+
+void register_test_commands() {
+  std::error_code unreadable;
+  start = {::isatty(STDIN_FILENO) != 0, std::filesystem::current_path(unreadable).string()};
+  register_command("test", test_command);
+  register_command("camel,camelCase", camel_command);
+}
+
+}  // namespace vortikal
