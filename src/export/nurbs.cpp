@@ -1,6 +1,7 @@
 #include "export/nurbs.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "command/command.h"
 #include "core/files.h"
@@ -30,6 +31,15 @@ void write_knots(OutputFile& file, const char* name, int points, bool closed) {
   file.write(" ),\n");
 }
 
+/// The net of the only component; nothing after a message when it is too short for a tube.
+std::optional<ControlNet> whole_net() {
+  fix_twist_if_smart(true);
+  ControlNet net = tube_net(0);
+  if (net.nv > 0) return net;
+  report_message("!the link has no tube to export");
+  return {};
+}
+
 /// The tube as a mesh of control points, which the reader smooths.
 void write_dxf(const CommandWords& line, int extra_points, int extra_rings) {
   if (knot_drawing_mode & (kCylinderLayer | kMitredLayer)) {
@@ -40,14 +50,14 @@ void write_dxf(const CommandWords& line, int extra_points, int extra_rings) {
   const std::string name = (line.count() ? line.word(1) : "knot") + ".dxf";
   std::optional<std::string> head = read_whole_file(program.home + "/Header.dxf");
   if (!head) return;
+  const std::optional<ControlNet> net = whole_net();
+  if (!net) return;
   OutputFile file(name);
   if (!file) return;
-  fix_twist_if_smart(true);
-  const ControlNet net = tube_net(0);
   // The flags of the mesh: closed along the strand 1, smooth 4, a mesh 16, closed around the tube 32.
-  if (!net.v_closed) *head = string_replace_all(*head, " 70\n53\n", " 70\n52\n");
+  if (!net->v_closed) *head = string_replace_all(*head, " 70\n53\n", " 70\n52\n");
   file.write(*head);
-  nurbs_write_dxf_mesh(file, net, extra_points, extra_rings);
+  nurbs_write_dxf_mesh(file, *net, std::min(extra_points, net->nu), std::min(extra_rings, net->nv));
   if (file.commit()) output_textf("Data written to file `%s'.\n", name.c_str());
 }
 
@@ -60,10 +70,11 @@ void sdxf(const CommandWords& line) {
 void sdl(const CommandWords& line) {
   if (link.component_count != 1) return report_message("This commands only works for one component knots.");
   const std::string name = (line.count() ? line.word(1) : "knot") + ".sdl";
+  const std::optional<ControlNet> net = whole_net();
+  if (!net) return;
   OutputFile file(name);
   if (!file) return;
-  fix_twist_if_smart(true);
-  sdl_write_patch(file, tube_net(0), line.count() >= 2 ? line.word(2) : "KnotPatch",
+  sdl_write_patch(file, *net, line.count() >= 2 ? line.word(2) : "KnotPatch",
                   line.count() >= 3 ? line.word(3) : "KnotShader");
   if (file.commit()) output_textf("Data written to file `%s'.\n", name.c_str());
 }
