@@ -1,11 +1,15 @@
 #include "app/modules.h"
+#include "scenery/bsplines.h"
+#include "scenery/direction_art.h"
 #include "scenery/groups.h"
 #include "scenery/loading.h"
+#include "scenery/particles.h"
 #include "scenery/rotors.h"
 #include "scenery/scenery.h"
 #include "scenery/scenery_command.h"
 #include "scenery/scenery_drawing.h"
 #include "scenery/trials/test_command.h"
+#include "scenery/wave_fronts.h"
 
 namespace vortikal {
 
@@ -17,6 +21,10 @@ void register_scenery_modules() {
   register_group_commands();
   register_rotor_commands();
   register_test_commands();
+  register_wavefront_commands();
+  register_spline_commands();
+  register_particle_commands();
+  register_ascii_commands();
 }
 
 }  // namespace vortikal
