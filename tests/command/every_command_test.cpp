@@ -8,8 +8,9 @@ namespace vortikal {
 namespace {
 
 /// They end the program, wait, or do as much as they are told, however long it takes.
-const std::set<std::string> kLeftOut = {"exit",   "quit", "nap",    "go",    "ago",    "until", "snaff",
-                                        "mangle", "mang", "refine", "split", "tangle", "tang"};
+const std::set<std::string> kLeftOut = {
+    "exit", "quit", "nap", "go", "ago", "until", "snaff", "mangle", "mang", "refine", "split",
+};
 
 bool link_is_whole() {
   int beads = 0;
