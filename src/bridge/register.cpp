@@ -7,6 +7,7 @@
 #include "bridge/procomp.h"
 #include "bridge/small_commands.h"
 #include "bridge/sound.h"
+#include "bridge/sound_sources.h"
 #include "bridge/speech.h"
 
 namespace vortikal {
@@ -21,6 +22,7 @@ void register_bridge_modules() {
   register_play_commands();
   register_plugin_commands();
   register_procomp_commands();
+  register_oal_commands();
 }
 
 }  // namespace vortikal
