@@ -16,6 +16,7 @@
 #include "app/preferences.h"
 #include "app/timers.h"
 #include "app/view_window.h"
+#include "bridge/shared_memory.h"
 #include "command/command.h"
 #include "command/parameters.h"
 #include "command/reset.h"
@@ -94,6 +95,10 @@ int run_vortikal(const std::vector<std::string>& options) {
   elapsed_seconds();  // the program's clock starts
   if (const std::optional<int> status = read_options(options)) return *status;
   start_program_core();
+  if (shell_options.shared_memory) {
+    shm_fork_init();
+    shell_options.standard_input = false;  // the parent reads it
+  }
   set_wanted_parameters();
   if (const std::string& folder = shell_options.folder; !folder.empty() && ::chdir(folder.c_str()) != 0)
     report_messagef("!can't enter the folder `%s'", folder.c_str());

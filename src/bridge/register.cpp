@@ -5,6 +5,7 @@
 #include "bridge/osc.h"
 #include "bridge/plugins.h"
 #include "bridge/procomp.h"
+#include "bridge/shared_memory.h"
 #include "bridge/small_commands.h"
 #include "bridge/sound.h"
 #include "bridge/sound_sources.h"
@@ -23,6 +24,7 @@ void register_bridge_modules() {
   register_plugin_commands();
   register_procomp_commands();
   register_oal_commands();
+  register_shared_memory_command();
 }
 
 }  // namespace vortikal
