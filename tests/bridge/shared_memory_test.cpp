@@ -35,10 +35,11 @@ TEST_F(SharedMemory, LinesOfTheParentRunAtTheNextUpdate) {
 
 TEST_F(SharedMemory, TheProgramSplitsInTwoThatBothEnd) {
   const auto program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "vortikal";
-  const ProcessResult result = run_program({program, "-nographics", "-sharedmemory"}, "par3 0.5\n", {.seconds = 120});
-  EXPECT_EQ(result.status, 102);
+  // The pipe ends when both have.
+  const char* script = "{ \"$0\" -nographics -sharedmemory; echo status $?; } | cat";
+  const ProcessResult result = run_program({"sh", "-c", script, program}, "par3 0.5\n", {.seconds = 120});
   for (const char* part : {"correctly (1024 bytes)", "parent Vortikal (without graphics) reporting...",
-                           "parent Vortikal closing...", "child Vortikal closing..."})
+                           "parent Vortikal closing...", "child Vortikal closing...", "status 102"})
     EXPECT_NE(result.output.find(part), std::string::npos) << part << "\n" << result.output;
 }
 
