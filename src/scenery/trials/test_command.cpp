@@ -35,8 +35,16 @@
 #include "render/images/image_readers.h"
 #include "render/specials/marker_layers.h"
 #include "render/view/rotate.h"
+#include "scenery/trials/demonstrations.h"
+#include "scenery/trials/diagram_runner.h"
+#include "scenery/trials/file_trials.h"
+#include "scenery/trials/force_trials.h"
+#include "scenery/trials/geometry_trials.h"
 #include "scenery/trials/rational_crossings.h"
+#include "scenery/trials/scene_builders.h"
 #include "scenery/trials/self_tests.h"
+#include "scenery/trials/stored_knots.h"
+#include "scenery/trials/trial_runs.h"
 #include "tangle/tangle_zoo.h"
 
 namespace vortikal {
@@ -219,16 +227,28 @@ const Trial kTrials[] = {
     {"select", Trial::kPrefix, select_items},
     {"drag", Trial::kWhole, drag_items},
     {"reg", Trial::kWhole, nothing},
+    {"mdspan", Trial::kWhole, [](const Line&) { mdspan_test(); }},
     {"triad", Trial::kWhole, nothing},
     {"rgb", Trial::kWhole, convert_colour},
+    {"grid", Trial::kWhole, [](const Line&) { join_pieces_test(); }},
     {"cofm", Trial::kWhole, print_four_vectors},
     {"int", Trial::kWhole, nothing},
+    {"tween", Trial::kWhole, tween_test},
+    {"bknot", Trial::kWhole, [](const Line&) { bknot_test(); }},
+    {"save", Trial::kWhole, [](const Line&) { save_knot_test(); }},
     {"lzw", Trial::kWhole, unpack_lzw},
+    {"png", Trial::kWhole, [](const Line&) { gradient_image_test(); }},
     {"contour", Trial::kWhole,
      [](const Line&) {
        run_command({"copy", "from"});
      }},
+    {"explode", Trial::kWhole, explode_test},
+    {"cell", Trial::kPrefix, [](const Line& line) { write_cell_slices(line.word(1), line.integer(2)); }},
     {"rotate", Trial::kPrefix, rotate_by_stick},
+    {"data", Trial::kPrefix, data_test},
+    {"elec", Trial::kPrefix, [](const Line&) { time_repulsion(); }},
+    {"falloff", Trial::kPrefix, [](const Line&) { compare_repulsions(); }},
+    {"pelec", Trial::kPrefix, [](const Line&) { measure_exponent(pair_repulsion_force, true); }},
     {"parmod", Trial::kPrefix, step_parameter},
     {"paradjust", Trial::kPrefix, adjust_parameter},
     {"tess", Trial::kPrefix, [](const Line& line) { set_tessellation_mode(line.integer(1)); }},
@@ -238,33 +258,61 @@ const Trial kTrials[] = {
     {"fs", Trial::kPrefix, [](const Line&) { list_directory_test(); }},
     {"sbd", Trial::kPrefix, nothing},
     {"eee", Trial::kPrefix, [](const Line& line) { output_text(find_dot_near_end(line.word(1)) ? "YES\n" : "NO\n"); }},
+    {"pmech", Trial::kPrefix, [](const Line&) { measure_exponent(pair_spring_force, false); }},
+    {"amech", Trial::kPrefix, [](const Line&) { measure_exponent(pair_rest_spring_force, false); }},
+    {"format", Trial::kPrefix, [](const Line&) { format_test(); }},
+    {"time", Trial::kPrefix, [](const Line&) { time_test(); }},
+    {"bezier", Trial::kPrefix, [](const Line& line) { bezier_test_scene(line.real(1), line.real(2), line.real(3)); }},
+    {"fan", Trial::kPrefix, [](const Line& line) { fan_segment(line.real(1)); }},
+    {"cone", Trial::kPrefix, [](const Line& line) { cone_segment(line.real(1)); }},
     {"ravelix", Trial::kWhole, show_tangle_zoo},
+    {"temp", Trial::kPrefix, [](const Line&) { angle_table(); }},
     {"nxings", Trial::kPrefix, [](const Line& line) { nxings_test(line.integer(1), line.integer(2)); }},
+    {"depth", Trial::kPrefix, [](const Line&) { depth_ramp(); }},
+    {"diagram", Trial::kPrefix, [](const Line& line) { diagram_test_start(line.word(1)); }},
     {"env", Trial::kPrefix, show_system},
+    {"sphere", Trial::kPrefix, [](const Line&) { sphere_chain_test(); }},
     {"md5", Trial::kWhole, show_md5},
     {"xing", Trial::kWhole, show_crossings},
     {"lfl", Trial::kWhole, nothing},
     {"file", Trial::kWhole, internal_file},
     {"scale", Trial::kPrefix, [](const Line& line) { multiply_parameter<kScale>(line), redisplay_view(); }},
+    {"link", Trial::kWhole, [](const Line& line) { reach_lattice_length(line.integer(1)); }},
     {"tanmag", Trial::kPrefix, multiply_parameter<kTanmag>},
+    {"yikes", Trial::kWhole, [](const Line&) { trap_small_components(); }},
+    {"9.48", Trial::kPrefix, [](const Line&) { record_separation(); }},
     {"par3", Trial::kWhole, multiply_parameter<kPar3>},
     {"openal", Trial::kWhole, [](const Line&) { output_text("not used"); }},
     {"intfex", Trial::kWhole, sample_internal_file},
     {"if2", Trial::kPrefix, [](const Line&) { run_internal_file("sample"); }},
     {"local", Trial::kPrefix, show_cyclic_windows},
     {"lnknum", Trial::kPrefix, [](const Line&) { print_component_gauss_linking(); }},
+    {"midpoint", Trial::kPrefix, print_midpoint},
+    {"icos", Trial::kPrefix, [](const Line& line) { icos_dump(line.integer(1)); }},
     {"clkembed", Trial::kPrefix, snap_to_lattice},
+    {"unproject", Trial::kPrefix, [](const Line&) { unproject_beads(); }},
+    {"project", Trial::kPrefix, [](const Line&) { project_beads(); }},
+    {"tetra", Trial::kPrefix, [](const Line&) { tetra_test(); }},
     {"freeglut", Trial::kPrefix, [](const Line&) { output_text("oldglut\n"); }},
+    {"pitch", Trial::kPrefix, [](const Line& line) { pitch_test(line.real(1)); }},
     {"rays", Trial::kPrefix, [](const Line& line) { test_rotated_triads(line.real(1), line.real(2), line.real(3)); }},
+    {"raw", Trial::kPrefix, [](const Line& line) { raw_coordinate(line.integer(1), line.real(2)); }},
+    {"view", Trial::kPrefix, view_interpolate_test},
     {"cursor", Trial::kPrefix, [](const Line&) { output_text("0 0\n"); }},
     {"mac", Trial::kPrefix, show_start},
+    {"incr", Trial::kPrefix, [](const Line&) { centroid_steps(); }},
     {"bug", Trial::kPrefix, unlight_command_window},
     {"pam", Trial::kPrefix, read_pam},
     {"mrc", Trial::kPrefix, read_mrc},
+    {"gpos", Trial::kPrefix, [](const Line&) { segment_angle_table(); }},
+    {"rrr", Trial::kPrefix, [](const Line&) { scatter_beads(); }},
     {"psize", Trial::kPrefix, show_sizes},
     {"osc", Trial::kPrefix, nothing},
+    {"dir", Trial::kPrefix, [](const Line& line) { print_directory(line.count() == 0 ? "." : line.word(1)); }},
+    {"waste", Trial::kPrefix, waste_test},
     {"load", Trial::kPrefix, [](const Line& line) { graph_load(line.word(1)); }},
     {"tp", Trial::kWhole, [](const Line& line) { print_date(line.text_from(1)); }},
+    {"trillium", Trial::kWhole, [](const Line&) { trillium_sum(); }},
 };
 
 void test_command(const CommandWords& line) {

@@ -1,0 +1,105 @@
+#include "scenery/trials/trial_runs.h"
+
+#include <cstdio>
+#include <string>
+
+#include "core/files.h"
+#include "core/link.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "core/strings.h"
+#include "dynamics/measures/crossing_measures.h"
+#include "dynamics/measures/shape_measures.h"
+
+namespace vortikal {
+
+namespace {
+
+struct {
+  int segments = 100;
+  double radius = 10;  ///< of the sphere around each unknot
+  int views = 500;     ///< random directions for each measure
+} settings;
+
+struct {
+  File stream;
+  std::string name;
+  int trial = 0;
+} data;
+
+void print_trial_settings() {
+  output_textf("Nsegs = %d, Radius = %.2f, Views = %d\n\t", settings.segments, settings.radius, settings.views);
+}
+
+void open_data_file(const std::string& base) {
+  if (data.stream) return report_message("!You must do a `test data close' first!");
+  const std::string name = base + ".csv";
+  OutputFile fresh(name);  // checks whether it may be written, and empties it
+  if (fresh && fresh.commit()) data.stream.reset(std::fopen(fresh.path().c_str(), "ab"));
+  if (!data.stream) return report_messagef("!Can't open file `%s' for output!", name.c_str());
+  data.name = name;
+  data.trial = 0;
+  output_textf("File `%s' opened to receive data!\n", name.c_str());
+  print_trial_settings();
+}
+void close_data_file() {
+  if (!data.stream) return report_message("!no data file opened");
+  const bool good = !std::ferror(data.stream.get());
+  if (std::fclose(data.stream.release()) != 0 || !good)
+    return report_messagef("!can't write file `%s'", data.name.c_str());
+  output_textf("Data file `%s' closed.\n", data.name.c_str());
+}
+
+/// The first commands of the first run are shown, so that one sees what is done.
+void run_echoed_command(const std::string& line) {
+  static int echoed = 0;
+  if (echoed < 9) {
+    std::fprintf(stderr, "%s\n", line.c_str());
+    ++echoed;
+  }
+  execute_command(line);
+}
+
+void run_trials(int n) {
+  if (!data.stream) return report_message("!Data file not opened.");
+  if (n < 1 || n > 10000) return report_messagef("!Absurd value of %d for number of trials.", n);
+  output_textf("Doing %d trials with parameters ", n);
+  print_trial_settings();
+  const int verbose = par.verbose;
+  par.verbose = 0;
+  for (int i = 0; i < n && !user_interrupt_requested(); ++i) {
+    run_echoed_command(text_printf("unknot %d", settings.segments));
+    run_echoed_command("jitter 1.0e19");
+    run_echoed_command(text_printf("fitto sphere %f", settings.radius));
+    if (program.graphics) run_echoed_command("disp t");
+    const double length = component_edge_stats(0).total, crossings = acn_brute_force(settings.views),
+                 bridges = average_bridge_number(settings.views, 0);
+    std::fprintf(data.stream.get(), "%d, %f, %f, %f, %d, %f, %d\n", data.trial++, length, crossings, bridges,
+                 settings.segments, settings.radius, settings.views);
+    if (std::fflush(data.stream.get()) != 0) {
+      report_messagef("!can't write file `%s'", data.name.c_str());
+      break;
+    }
+    show_progress(i, n);
+  }
+  par.verbose = verbose;
+}
+
+}  // namespace
+
+void data_test(const CommandWords& line) {
+  switch (line.count()) {
+    case 0:
+      return print_trial_settings();
+    case 1:
+      return match_abbrev(line.word(1), "close") ? close_data_file() : open_data_file(line.word(1));
+    case 2:
+      if (match_abbrev(line.word(1), "run")) run_trials(line.integer(2));
+      return;
+    case 3:
+      settings = {line.integer(1), line.real(2), line.integer(3)};
+      return print_trial_settings();
+  }
+}
+
+}  // namespace vortikal
