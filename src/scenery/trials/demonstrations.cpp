@@ -40,6 +40,7 @@ void show_line(const char* height, const std::string& text) {
   run_command({"txt", "c", height, text});
 }
 void spend() {
+  if (waste.stage == 0) execute_command("txt clobber on");  // each text takes the place of the one before
   const double spent = double(waste.value) * waste.bills, now = elapsed_seconds();
   waste.total += spent;
   if (waste.total > 0 && waste.stage >= 2) {
@@ -135,7 +136,7 @@ void waste_test(const CommandWords& line) {
   if (match_abbrev(word, "clear")) return void(waste.total = 0);
   if (match_abbrev(word, "nbills")) return void(waste.bills = line.integer(2));
   if (match_abbrev(word, "value")) return void(waste.value = line.integer(2));
-  if (waste.stage == 2) execute_command("txt on;txt clobber on");
+  if (waste.stage == 2) execute_command("txt on");
   if (waste.stage == 5) execute_command("<waste-clear.vxc");
   spend();
 }

@@ -103,7 +103,8 @@ void sphere_chain_test() {
     const Vector3* p = &link.position[i - 4];
     double radius;
     Vector3 centre;
-    if (sphere_through_points(centre, radius, {p[0], p[1], p[2], p[3]})) link.position[i] = centre;
+    if (sphere_through_points(centre, radius, {p[0], p[1], p[2], p[3]}) && std::isfinite(radius))
+      link.position[i] = centre;
   }
   knot_moved();
 }
