@@ -93,7 +93,8 @@ TEST_F(TrialScenes, WriteARowForEachTrialOfAnExperiment) {
   type("test data trials\ntest data 20 3 50");
   EXPECT_EQ(type("test data more"), "*** You must do a `test data close' first!\n");
   EXPECT_EQ(type("test data run 10001"), "*** Absurd value of 10001 for number of trials.\n");
-  type("test data run 3");
+  type("test data run 3\ntest data -4 3 50");
+  EXPECT_TRUE(type("test data run 3").ends_with("*** can't make an unknot of -4 segments\n"));  // and no row
   EXPECT_EQ(type("test data clo"), "Data file `trials.csv' closed.\n");
   EXPECT_EQ(type("test data close"), "*** no data file opened\n");
   const std::string rows = read_file("trials.csv");

@@ -69,6 +69,10 @@ void run_trials(int n) {
   par.verbose = 0;
   for (int i = 0; i < n && !user_interrupt_requested(); ++i) {
     run_echoed_command(text_printf("unknot %d", settings.segments));
+    if (link.component_count != 1 || link.bead_count != settings.segments) {
+      report_messagef("!can't make an unknot of %d segments", settings.segments);
+      break;
+    }
     run_echoed_command("jitter 1.0e19");
     run_echoed_command(text_printf("fitto sphere %f", settings.radius));
     if (program.graphics) run_echoed_command("disp t");
