@@ -3,6 +3,7 @@
 #include "app/windows.h"
 #include "command/command.h"
 #include "core/output.h"
+#include "core/parameters.h"
 #include "core/strings.h"
 #include "panel/computations_page.h"
 #include "panel/constructions_page.h"
@@ -103,7 +104,17 @@ void register_panel_pages() {
   register_sketch_page();
   register_tab_commands();
   register_panel_overlay();
-  register_panel_page({.panel = kDemoAPanel, .subpanels = 1, .build = [] { read_command_file("DemoA.vxc"); }});
+  register_panel_page({.panel = kDemoAPanel, .subpanels = 1, .build = [] {
+                         read_command_file(par.HVA ? "basic-graph-demos.vxc" : "DemoA.vxc");
+                       }});
+  register_panel_page({.panel = kPaintPanel, .build = [] { read_command_file("initialize-paint-panel.vxc"); }});
+  register_panel_page({.panel = kBenchPanel,
+                       .build = [] { read_command_file("initialize-benchmarks.vxc"); },
+                       .enter =
+                           [] {
+                             run_command({"reset", "all"});
+                             run_command({"resize", "700"});
+                           }});
   register_panel_page({.panel = kDemoBPanel, .subpanels = 1, .build = [] { read_command_file("DemoB.vxc"); }});
 }
 
