@@ -221,7 +221,13 @@ void bptriad_sing(const CommandWords& line) {
     return report_messagef("!component %d has no letters", k);
   std::vector<std::string> arguments{speech_program(), "-v",
                                      line.count() > 2 ? line.word(3) : std::string(kVoices[settings.voice])};
-  for (const char letter : letters[k].substr(0, 108)) arguments.push_back(std::string(1, letter));
+  // `say` speaks all its words, the other programs just the first one.
+  const bool many_words = arguments[0] == "say";
+  for (const char letter : letters[k].substr(0, 108))
+    if (many_words || arguments.size() == 3)
+      arguments.push_back(std::string(1, letter));
+    else
+      arguments.back() += std::string(" ") + letter;
   std::string shown;
   for (const std::string& argument : arguments) shown += (shown.empty() ? "" : " ") + argument;
   output_textf("\n\n>>>%s<<<\n\n", shown.c_str());
