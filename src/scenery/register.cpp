@@ -1,6 +1,8 @@
 #include "app/modules.h"
 #include "scenery/bsplines.h"
 #include "scenery/direction_art.h"
+#include "scenery/exhibit.h"
+#include "scenery/fun.h"
 #include "scenery/groups.h"
 #include "scenery/loading.h"
 #include "scenery/particles.h"
@@ -25,6 +27,8 @@ void register_scenery_modules() {
   register_spline_commands();
   register_particle_commands();
   register_ascii_commands();
+  register_exhibit_commands();
+  register_fun_command();
 }
 
 }  // namespace vortikal

@@ -35,6 +35,7 @@
 #include "render/images/image_readers.h"
 #include "render/specials/marker_layers.h"
 #include "render/view/rotate.h"
+#include "scenery/lottery.h"
 #include "scenery/trials/demonstrations.h"
 #include "scenery/trials/diagram_runner.h"
 #include "scenery/trials/file_trials.h"
@@ -306,6 +307,7 @@ const Trial kTrials[] = {
     {"mrc", Trial::kPrefix, read_mrc},
     {"gpos", Trial::kPrefix, [](const Line&) { segment_angle_table(); }},
     {"rrr", Trial::kPrefix, [](const Line&) { scatter_beads(); }},
+    {"649", Trial::kPrefix, [](const Line&) { lottery_draw(); }},
     {"psize", Trial::kPrefix, show_sizes},
     {"osc", Trial::kPrefix, nothing},
     {"dir", Trial::kPrefix, [](const Line& line) { print_directory(line.count() == 0 ? "." : line.word(1)); }},

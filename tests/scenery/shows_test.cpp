@@ -1,0 +1,68 @@
+#include <sstream>
+
+#include "command/command.h"
+#include "core/link.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "support/session.h"
+
+namespace vortikal {
+namespace {
+
+/// An interrupt ends all waiting at once.
+class Shows : public Session {
+ protected:
+  ~Shows() override {
+    clear_user_interrupt();
+    type("idle; reset all; delete all");
+  }
+  static std::string run_without_waiting(const std::string& line) {
+    const OutputCapture capture;
+    request_user_interrupt();
+    execute_command(line);
+    clear_user_interrupt();
+    return capture.text();
+  }
+};
+
+TEST_F(Shows, FunAlwaysLeavesALink) {
+  for (int seed = 1; seed <= 200; ++seed) {
+    type("delete all; unknot 12");
+    seed_random(seed);
+    const std::string said = run_without_waiting("Fun");
+    EXPECT_GE(link.bead_count, 12) << seed;
+    EXPECT_EQ(said.find("***"), std::string::npos) << seed << said;
+  }
+  type("delete all; unknot 12; vcn = 3; Fun nothing");
+  EXPECT_EQ(parameter("vcn"), 3);
+  run_without_waiting("Fun a b c");
+  EXPECT_EQ(parameter("vcn"), 0);
+  EXPECT_EQ(parameter("vcA"), 0);
+}
+
+TEST_F(Shows, OracleChoosesSixNumbers) {
+  EXPECT_EQ(type("Fun oracle pick"), "*** something is wrong\n");
+  type("Fun oracle");
+  EXPECT_EQ(link.component_count, 49);
+  run_without_waiting("test 649");
+  const std::string said = run_without_waiting("Fun oracle pick");
+  EXPECT_NE(said.find("oracle was consulted 1 times"), std::string::npos) << said;
+  std::istringstream numbers(said.substr(said.find("might be: ") + 10));
+  int count = 0, last = 0;
+  for (int n = 0; numbers >> n; ++count, last = n) EXPECT_TRUE(n > last && n <= 49) << said;
+  EXPECT_EQ(count, 6) << said;
+  EXPECT_EQ(type("Fun oracle pick"), "*** something is wrong\n");
+}
+
+TEST_F(Shows, ExhibitKeepsItsLines) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"exhibit interrupt \"tfunc reset\"", "Exhibit interrupt action set to `tfunc reset'.\n"},
+      {"exhibit restart knot 0 2.5", "Exhibit restart action set to `knot', after a delay of 2.5 seconds.\n"},
+      {"exhibit interrupt; exhibit restart \"\"", "Exhibit restart action set to `', after a delay of 2.5 seconds.\n"},
+      {"abcd", "0 0\n"}};
+  for (const auto& [line, answer] : cases) EXPECT_EQ(type(line), answer) << line;
+}
+
+}  // namespace
+}  // namespace vortikal
