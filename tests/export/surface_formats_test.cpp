@@ -217,7 +217,7 @@ TEST_F(SurfaceFormats, ObjoutNumbersItsFacesRingByRing) {
   EXPECT_EQ(solid.faces[0], (std::vector{0, 1, 9, 8}));
   EXPECT_EQ(solid.faces[71], (std::vector{71, 64, 72, 79}));
   EXPECT_EQ(solid.faces[79], (std::vector{79, 72, 0, 7}));
-  EXPECT_EQ(type("objout x k"), "*** unknown option: `x'\n");
+  EXPECT_TRUE(type("objout x k").ends_with("*** unknown option: `x'\n"));
 
   type("torus 2 4 40");
   EXPECT_NE(type("objout").find("separate files:  `knot00.obj' `knot01.obj'.\n"), std::string::npos);

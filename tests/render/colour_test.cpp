@@ -82,6 +82,7 @@ TEST_F(ColourCommands, GiveComponentsTheirRadii) {
 }
 
 TEST_F(ColourCommands, TakeNamesFromFiles) {
+  EXPECT_EQ(type("colour -RGB red"), "255 0 0\n");
   const std::string home = std::exchange(program.home, ".");
   write_file("bad.txt", "% comment\n255 0 0 red\n\n254 0 0 Re d\n");
   write_file("worse.txt", "0 0 255 blue\n1 2\n");
