@@ -6,6 +6,7 @@
 #include "knotio/history.h"
 #include "knotio/internal_files.h"
 #include "knotio/movie.h"
+#include "knotio/news_command.h"
 #include "knotio/osave.h"
 #include "knotio/read_knot.h"
 #include "knotio/refine.h"
@@ -37,6 +38,7 @@ void register_knotio_modules() {
   register_movie_commands();
   register_anim_command();
   register_workbench();
+  register_news_command();
 }
 
 }  // namespace vortikal
