@@ -63,7 +63,7 @@ void lottery_pick() {
   if (!lottery.ready) return report_message("!something is wrong");
   output_text("\n\n\n\n\n *** ");
   lottery_say("Congratulations!  Your winning numbers might be: ");
-  midi_init();
+  if (!find_file_path("fluidsynth", FileUse::Execute).empty()) midi_init();
   for_each_chosen([](int k) { flash_knot(k, 0, std::to_string(k + 1) + " "); });
   lottery.ready = false;
   const double seconds = lottery.since_start.seconds();

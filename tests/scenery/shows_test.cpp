@@ -1,3 +1,4 @@
+#include <cstdlib>
 #include <sstream>
 
 #include "command/command.h"
@@ -42,6 +43,8 @@ TEST_F(Shows, FunAlwaysLeavesALink) {
 }
 
 TEST_F(Shows, OracleChoosesSixNumbers) {
+  const std::string path = ::getenv("PATH");
+  ::setenv("PATH", "", 1);  // it speaks and plays notes where programs for that are installed
   EXPECT_EQ(type("Fun oracle pick"), "*** something is wrong\n");
   type("Fun oracle");
   EXPECT_EQ(link.component_count, 49);
@@ -52,6 +55,7 @@ TEST_F(Shows, OracleChoosesSixNumbers) {
   int count = 0, last = 0;
   for (int n = 0; numbers >> n; ++count, last = n) EXPECT_TRUE(n > last && n <= 49) << said;
   EXPECT_EQ(count, 6) << said;
+  ::setenv("PATH", path.c_str(), 1);
   EXPECT_EQ(type("Fun oracle pick"), "*** something is wrong\n");
 }
 
