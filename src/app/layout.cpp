@@ -70,8 +70,9 @@ WindowPlace window_place(int index) {
   const WindowPlace panel{width - kMargin - panel_width, kTop, panel_width, panel_width * 827 / 429};
   if (index == kPanelWindow) return panel;
 
-  const WindowPlace room{kMargin, kTop, shell_options.panels ? panel.x - 2 * kMargin : width - 2 * kMargin,
-                         height - kTop - kMargin};
+  const WindowPlace room{
+      kMargin, kTop, shell_options.panels && !shell_options.panel_in_view ? panel.x - 2 * kMargin : width - 2 * kMargin,
+      height - kTop - kMargin};
   WindowPlace view = room, commands = room;
   if (shell_options.tiling == 3) {
     commands.width = room.width * 2 / 5;

@@ -165,6 +165,12 @@ void close_window(int index) {
   glutDestroyWindow(id);
 }
 
+void hide_window(int index) {
+  if (!program.graphics || !windows[index].open) return;
+  const CurrentWindow current(windows[index].id);
+  glutHideWindow();
+}
+
 void redisplay_window(int index) {
   if (!program.graphics || index < 0 || index >= int(windows.size()) || !windows[index].open) return;
   glutPostWindowRedisplay(windows[index].id);

@@ -51,6 +51,8 @@ struct WindowHandlers {
 /// Opens a window of the table, or shows it again when it is open. False without graphics.
 bool open_window(int index, const std::string& title, const WindowPlace& place, const WindowHandlers& handlers);
 void close_window(int index);
+/// Takes a window off the screen; it counts as open.
+void hide_window(int index);
 
 /// Makes a window current while it lives and then puts back the one that was. Every GL or GLUT call that isn't made
 /// from the window's own callback stands under one of these.
