@@ -54,7 +54,7 @@ TEST(DrawnWindow, TheHeadGrows) {
   const int whole = drawn("unknot 40; mode b; bradius = 0.5"), part = drawn("head 9");
   EXPECT_NEAR(part, whole * 11 / 40, whole / 20);
   EXPECT_LT(drawn("mode s"), whole);
-  EXPECT_EQ(screen.type("head tset 1000 0.001 \"background\"\ndisp limit 0\nhead tdraw"),
+  EXPECT_EQ(screen.type("head tset 1e9 0.001 \"background\"\ndisp limit 0\nhead tdraw"),
             "0.266667 0.266667 0.266667\nrgb:0.267/0.267/0.267\nrgbi:68/68/68\n");
   EXPECT_EQ(drawn("mode b"), whole);
 }
