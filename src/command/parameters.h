@@ -29,7 +29,7 @@ std::string param_text(const ParameterRecord& parameter);
 /// Gives every parameter its start value.
 void param_init();
 
-/// Reads a colour name or specification for a colour parameter.
+/// Reads a colour, by name or in another written form, for a colour parameter.
 extern Slot<bool(std::string_view text, std::uint32_t* colour)> parse_colour_hook;
 
 }  // namespace vortikal
