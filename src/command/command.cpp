@@ -65,12 +65,12 @@ std::size_t find_unquoted(std::string_view text, char wanted) {
 
 struct Word {
   std::string text;
-  bool quoted = false;
+  bool quoted = false;  // from its first letter on
 };
 std::vector<Word> split_words(std::string_view text) {
   std::vector<Word> words;
   while (!(text = trim_left(text)).empty()) {
-    Word word;
+    Word word{"", text.front() == '"'};
     while (!text.empty() && !blank(text.front())) {
       if (text.front() != '"') {
         word.text += text.front();
@@ -79,7 +79,6 @@ std::vector<Word> split_words(std::string_view text) {
       }
       const std::size_t end = std::min(text.find('"', 1), text.size());
       word.text += text.substr(1, end - 1);
-      word.quoted = true;
       text.remove_prefix(std::min(end + 1, text.size()));
     }
     words.push_back(std::move(word));
@@ -173,7 +172,7 @@ void run_piece(std::string_view text) {
   bool redirect = false, append = false;
   for (std::size_t back = 1; back <= 2 && back < words.size() && !redirect; ++back) {
     const Word& word = words[words.size() - back];
-    if (word.quoted ? !word.text.starts_with('>') || back == 2 : !word.text.starts_with('>')) continue;
+    if (word.quoted || !word.text.starts_with('>')) continue;
     append = word.text.starts_with(">>");
     file_name = word.text.substr(append ? 2 : 1);
     if (file_name.empty() != (back == 2)) continue;
