@@ -133,6 +133,11 @@ double point_segment_distance(const Vector3& p, const Vector3& a, const Vector3&
   return vec_dist(p, nearest);
 }
 
+Vector3 bezier_point(const std::array<Vector3, 4>& control, double t) {
+  const double s = 1 - t;
+  return s * s * s * control[0] + 3 * t * s * s * control[1] + 3 * t * t * s * control[2] + t * t * t * control[3];
+}
+
 double segment_distance(const Vector3& a0, const Vector3& a1, const Vector3& b0, const Vector3& b1, Vector3* near_a,
                         Vector3* near_b) {
   // The lines' nearest points count when both lie inside; otherwise an end of one segment is among the nearest pair.

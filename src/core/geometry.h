@@ -54,6 +54,9 @@ Matrix4 mat4_from_axes(const Vector3& u, const Vector3& v);
 /// Angles in degrees with Rz(z) Ry(y) Rx(x) = m.
 Vector3 matrix_to_euler(const Matrix4& m);
 
+/// The point of a cubic Bezier curve at t, from 0 to 1.
+Vector3 bezier_point(const std::array<Vector3, 4>& control, double t);
+
 // Points, segments, planes. "near" results are the nearest points of each segment.
 
 double segment_distance(const Vector3& a0, const Vector3& a1, const Vector3& b0, const Vector3& b1,
