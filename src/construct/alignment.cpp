@@ -96,8 +96,8 @@ void align_bead(const CommandWords& line) {
   if (!valid_bead(bead)) return report_messagef("!bad value (%d) for bead number (align xing)", bead);
   turn_to_y_axis(link.position[bead]);
 }
-void align_crossing_number(const CommandWords& line) {
-  align_crossing(line.integer(2));
+void align_crossing(const CommandWords& line) {
+  if (const std::optional<Vector3> place = find_xing_position(line.integer(2))) turn_to_y_axis(*place);
 }
 
 const struct {
@@ -113,8 +113,8 @@ const struct {
                 {"ncaxis", true, [](const CommandWords& line) { align_link_axes(line.word(2)); }},
                 {"stick", true, [](const CommandWords& line) { align_stick(line, true); }},
                 {"cyl", true, [](const CommandWords& line) { align_stick(line, false); }},
-                {"crossing", true, align_crossing_number},
-                {"xing", true, align_crossing_number},
+                {"crossing", true, align_crossing},
+                {"xing", true, align_crossing},
                 {"bead", true, align_bead}};
 
 void align_command(const CommandWords& line) {
@@ -127,10 +127,6 @@ void align_command(const CommandWords& line) {
 }
 
 }  // namespace
-
-void align_crossing(int id) {
-  if (const std::optional<Vector3> place = find_xing_position(id)) turn_to_y_axis(*place);
-}
 
 void register_alignment_command() {
   register_command("align", align_command);

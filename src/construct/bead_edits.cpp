@@ -3,8 +3,8 @@
 #include <cmath>
 
 #include "command/command.h"
+#include "construct/bead_map.h"
 #include "core/geometry.h"
-#include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/strings.h"
@@ -16,11 +16,6 @@ namespace vortikal {
 Slot<void()> lattice_snap_knot;
 
 namespace {
-
-template <class Function>
-void for_each_position(Function function) {
-  for (int b = 0; b < link.bead_count; ++b) function(link.position[b]);
-}
 
 bool next_bead_opens_component = false;
 
@@ -69,10 +64,9 @@ void snap_command(const CommandWords& line) {
   const double size = line.count() ? line.real(1) : 1;
   if (!(size > 0)) return report_messagef("!bad parameter value (%f)", size);
   undo_checkpoint();
-  for_each_position([size](Vector3& p) {
-    for (int axis = 0; axis < 3; ++axis) p[axis] = size * std::round(p[axis] / size);
+  map_beads([size](const Vector3& p) {
+    return size * Vector3{std::round(p.x / size), std::round(p.y / size), std::round(p.z / size)};
   });
-  knot_moved();
 }
 
 void jitter_command(const CommandWords& line) {
@@ -119,21 +113,20 @@ void bend_command(const CommandWords& line) {
   const Vector3 a = vec_unit(-centre), u = vec_unit(vec_perp(a)), w = vec_cross(a, u);
   const double factor = line.count() ? line.real(1) : 1.1;
   undo_checkpoint();
-  for_each_position([&](Vector3& p) {
+  map_beads([&](const Vector3& p) {
     const Spherical s = vec_to_spherical(frame_to_local(p - centre, u, w, a));
-    p = centre + frame_to_world(vec_from_spherical(s.length, factor * s.theta, s.phi), u, w, a);
+    return centre + frame_to_world(vec_from_spherical(s.length, factor * s.theta, s.phi), u, w, a);
   });
-  knot_moved();
 }
 
 /// Inverts the link in the utility sphere.
 void moebius_command(const CommandWords&) {
   if (link.component_count == 0) return;
   undo_checkpoint();
-  for_each_position([](Vector3& p) {
+  map_beads([](const Vector3& p) {
     const Vector3 d = p - utility_sphere.centre;
     const double ratio = utility_sphere.radius / std::fmax(vec_length(d), 1e-9);
-    p = utility_sphere.centre + ratio * ratio * d;
+    return utility_sphere.centre + ratio * ratio * d;
   });
   knot_changed();
 }

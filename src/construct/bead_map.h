@@ -1,8 +1,15 @@
 #pragma once
 
+#include <vector>
+
 #include "core/link.h"
 
 namespace vortikal {
+
+/// The places of all beads.
+inline std::vector<Vector3> bead_places() {
+  return {link.position.begin(), link.position.begin() + link.bead_count};
+}
 
 /// Moves every bead to where the function sends it. The caller takes the undo step.
 template <class Function>

@@ -2,9 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
+#include <vector>
 
 #include "command/command.h"
 #include "command/meta.h"
+#include "construct/circles.h"
 #include "construct/construction.h"
 #include "core/link.h"
 #include "core/numbers.h"
@@ -15,43 +18,9 @@ namespace vortikal {
 
 namespace {
 
-void append_ring(const Vector3& centre, const Vector3& axis, int beads, double radius) {
-  const Vector3 e1 = vec_unit(vec_perp(axis)), e2 = vec_cross(e1, axis);
-  for (int j = 0; j < beads; ++j) {
-    const double angle = 2 * kPi * j / beads;
-    link.position[link.bead_count + j] = centre + radius * (std::cos(angle) * e1 + std::sin(angle) * e2);
-  }
-  add_component(beads, true);
-}
-
 void chain_command(const CommandWords& line) {
   const int count = line.count();
   construct_chain(count >= 1 ? line.integer(1) : 12, count >= 2 ? line.integer(2) : 9, line.real(3), line.real(4));
-}
-
-bool closed_spools = true;
-
-void spool_command(const CommandWords& line) {
-  const int count = line.count();
-  if (match_abbrev(line.word(1), "closed")) {
-    if (count >= 2) closed_spools = match_abbrev(line.word(2), "toggle") ? !closed_spools : line.integer(2) != 0;
-    return output_textf("generating %s spools\n", closed_spools ? "closed" : "open");
-  }
-  const int beads = count >= 1 ? line.integer(1) : par.N_torus;
-  const double R = count >= 2 ? line.real(2) : 10, r = count >= 3 ? line.real(3) : 1,
-               h = count >= 4 ? line.real(4) : 0.1;
-  if (beads <= 3) return report_messagef("!absurd number (%d) of vertices requested", beads);
-  if (!make_room_for_construction(beads, 1, par.new_link)) return;
-  const auto walk = spool_walk(beads, R, r, h);
-  if (!walk) return report_message("!construction failed for some reason");
-  if (!start_construction(beads, 1)) return;
-  link.name = text_printf("N = %d, R = %f, r = %f, h = %f", beads, R, r, h);
-  if (par.verbose) output_text(link.name + "\n");
-  std::copy(walk->begin(), walk->end(), link.position.begin() + link.bead_count);
-  add_component(beads, closed_spools);
-  meta_set_number("R", R);
-  meta_set_number("r", r);
-  meta_set_number("h", h);
 }
 
 /// The next value of a coordinate that wanders by at most h within its limits.
@@ -60,30 +29,8 @@ double wander(double value, double low, double high, double h) {
   return value < low + h ? low + step : value > high - h ? high - step : value - h + step;
 }
 
-}  // namespace
-
-bool construct_chain(int rings, int beads, double half_twists, double angle) {
-  if (rings <= 3) return report_messagef("!can't make a chain with %d components", rings), false;
-  if (beads <= 3) return report_messagef("!can't make chains with %d beads in each ring", beads), false;
-  static bool warned = false;
-  if (half_twists != std::round(half_twists) && !warned) {
-    output_text("non-integral number of half-twists may cause weirdness!\n");
-    warned = true;
-  }
-  if (rings % 2) half_twists += 0.5;
-  const ManyChanges together;
-  if (!start_construction(long(rings) * beads, rings)) return false;
-  const double radius = 2 * par.D_chain * par.d_chain * std::sin(kPi / rings);
-  if (radius == 0) report_message("zero length cylinder in `construct_ring'!!!");
-  for (int k = 0; k < rings; ++k) {
-    const Vector3 outwards = vec_from_cylindrical(1, 2 * kPi * k / rings, 0);
-    const double turn = kPi / 2 + angle * kDegree + k * (half_twists * kPi / rings + kPi / 2);
-    append_ring(par.D_chain * outwards, std::cos(turn) * outwards + std::sin(turn) * kAxisZ, beads, radius);
-  }
-  meta_clear();
-  return true;
-}
-
+/// A random walk of unit steps between a cylinder of radius r about the z axis and a sphere of radius R; h limits the
+/// change of height and radius in a step. Nothing after a message.
 std::optional<std::vector<Vector3>> spool_walk(int beads, double R, double r, double h) {
   const auto failed = [](const char* message) { return report_message(message), std::nullopt; };
   if (!(R >= r + 1) || !(r >= 0) || !(h >= 0) || !std::isfinite(R + h)) return failed("!invalid parameters");
@@ -107,6 +54,55 @@ std::optional<std::vector<Vector3>> spool_walk(int beads, double R, double r, do
     radius = next_radius;
     z = next_z;
   }
+}
+
+bool closed_spools = true;
+
+void spool_command(const CommandWords& line) {
+  const int count = line.count();
+  if (match_abbrev(line.word(1), "closed")) {
+    if (count >= 2) closed_spools = match_abbrev(line.word(2), "toggle") ? !closed_spools : line.integer(2) != 0;
+    return output_textf("generating %s spools\n", closed_spools ? "closed" : "open");
+  }
+  const int beads = count >= 1 ? line.integer(1) : par.N_torus;
+  const double R = count >= 2 ? line.real(2) : 10, r = count >= 3 ? line.real(3) : 1,
+               h = count >= 4 ? line.real(4) : 0.1;
+  if (beads <= 3) return report_messagef("!absurd number (%d) of vertices requested", beads);
+  if (!make_room_for_construction(beads, 1, par.new_link)) return;
+  const auto walk = spool_walk(beads, R, r, h);
+  if (!walk) return report_message("!construction failed for some reason");
+  if (!start_construction(beads, 1)) return;
+  link.name = text_printf("N = %d, R = %f, r = %f, h = %f", beads, R, r, h);
+  if (par.verbose) output_text(link.name + "\n");
+  append_component(*walk, closed_spools);
+  meta_set_number("R", R);
+  meta_set_number("r", r);
+  meta_set_number("h", h);
+}
+
+}  // namespace
+
+bool construct_chain(int rings, int beads, double half_twists, double angle) {
+  if (rings <= 3) return report_messagef("!can't make a chain with %d components", rings), false;
+  if (beads <= 3) return report_messagef("!can't make chains with %d beads in each ring", beads), false;
+  static bool warned = false;
+  if (half_twists != std::round(half_twists) && !warned) {
+    output_text("non-integral number of half-twists may cause weirdness!\n");
+    warned = true;
+  }
+  if (rings % 2) half_twists += 0.5;
+  const ManyChanges together;
+  if (!start_construction(long(rings) * beads, rings)) return false;
+  const double radius = 2 * par.D_chain * par.d_chain * std::sin(kPi / rings);
+  if (radius == 0) report_message("zero length cylinder in `construct_ring'!!!");
+  for (int k = 0; k < rings; ++k) {
+    const Vector3 outwards = vec_from_cylindrical(1, 2 * kPi * k / rings, 0);
+    const double turn = kPi / 2 + angle * kDegree + k * (half_twists * kPi / rings + kPi / 2);
+    const Vector3 axis = std::cos(turn) * outwards + std::sin(turn) * kAxisZ, e1 = vec_unit(vec_perp(axis));
+    append_circle(beads, e1, vec_cross(e1, axis), par.D_chain * outwards, radius);
+  }
+  meta_clear();
+  return true;
 }
 
 void register_chain_commands() {

@@ -7,8 +7,8 @@
 
 #include "command/command.h"
 #include "command/meta.h"
+#include "construct/bead_map.h"
 #include "construct/construction.h"
-#include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/strings.h"
@@ -43,29 +43,11 @@ void unknot_command(const CommandWords& line) {
   if (construct_unknot(int(beads), e1, e2, centre, count < 2 ? par.R_torus : line.real(2))) meta_clear();
 }
 
-void hopf_command(const CommandWords& line) {
-  if (line.count() < 2) return void(construct_hopf_fibres());
-  if (line.count() != 3) return void(construct_hopf_fibre(line.real(1) * kDegree, line.real(2) * kDegree));
-  const Spherical base = vec_to_spherical(line.vector(1));
-  construct_hopf_fibre(base.theta, base.phi);
-}
-
-}  // namespace
-
-bool construct_unknot(int beads, const Vector3& e1, const Vector3& e2, const Vector3& centre, double radius) {
-  if (!start_construction(beads, 1)) return false;
-  if (par.verbose > 1) output_textf("constructing unknot with %d beads and radius %f\n", beads, radius);
-  for (int i = 0; i < beads; ++i) {
-    const double angle = 2 * kPi * i / beads;
-    link.position[link.bead_count + i] = centre + radius * (std::cos(angle) * e1 + std::sin(angle) * e2);
-  }
-  add_component(beads, true);
-  return true;
-}
-
-bool construct_hopf_fibre(double polar, double azimuth) {
+/// The fibre over a point of the sphere with these angles in radians, from the z axis and about it: `N-torus` beads on
+/// a circle in space. Any two fibres are linked once.
+void construct_hopf_fibre(double polar, double azimuth) {
   const int n = par.N_torus;
-  if (!start_construction(n, 1)) return false;
+  if (!start_construction(n, 1)) return;
   const double s = std::sin(polar / 2), c = std::cos(polar / 2);
   // The fibre over the pole runs through infinity, which no bead may hit.
   const double start = n % 4 == 0 && std::fabs(s) < 1e-5 ? 0.5 : 0;
@@ -75,21 +57,44 @@ bool construct_hopf_fibre(double polar, double azimuth) {
         k * Vector3{s * std::cos(t + azimuth), s * std::sin(t + azimuth), c * std::cos(t)};
   }
   add_component(n, true);
-  return true;
 }
 
-bool construct_hopf_fibres() {
-  const std::vector<Vector3> points(link.position.begin(), link.position.begin() + link.bead_count);
-  if (points.empty()) return true;
+/// Puts the fibre over its direction in the place of every bead of the link.
+void construct_hopf_fibres() {
+  const std::vector<Vector3> points = bead_places();
+  if (points.empty()) return;
   const ManyChanges together;
-  if (!start_construction(long(points.size()) * par.N_torus, long(points.size()), true)) return false;
+  if (!start_construction(long(points.size()) * par.N_torus, long(points.size()), true)) return;
   const int replace = std::exchange(par.new_link, 0);
   for (const Vector3& point : points) {
     const Spherical base = vec_to_spherical(point);
     construct_hopf_fibre(base.theta, base.phi);
   }
   par.new_link = replace;
+}
+
+void hopf_command(const CommandWords& line) {
+  if (line.count() < 2) return construct_hopf_fibres();
+  if (line.count() != 3) return construct_hopf_fibre(line.real(1) * kDegree, line.real(2) * kDegree);
+  const Spherical base = vec_to_spherical(line.vector(1));
+  construct_hopf_fibre(base.theta, base.phi);
+}
+
+}  // namespace
+
+bool construct_unknot(int beads, const Vector3& e1, const Vector3& e2, const Vector3& centre, double radius) {
+  if (!start_construction(beads, 1)) return false;
+  if (par.verbose > 1) output_textf("constructing unknot with %d beads and radius %f\n", beads, radius);
+  append_circle(beads, e1, e2, centre, radius);
   return true;
+}
+
+void append_circle(int beads, const Vector3& e1, const Vector3& e2, const Vector3& centre, double radius) {
+  for (int i = 0; i < beads; ++i) {
+    const double angle = 2 * kPi * i / beads;
+    link.position[link.bead_count + i] = centre + radius * (std::cos(angle) * e1 + std::sin(angle) * e2);
+  }
+  add_component(beads, true);
 }
 
 void register_circle_commands() {

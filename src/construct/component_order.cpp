@@ -7,9 +7,9 @@
 #include <vector>
 
 #include "command/command.h"
+#include "construct/bead_map.h"
 #include "construct/construction.h"
 #include "construct/nearest_bead.h"
-#include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/strings.h"
@@ -147,6 +147,12 @@ void swap_command(const CommandWords& line) {
 
 // revbeads
 
+void reverse_component(int component) {
+  const ComponentRecord& c = link.component[component];
+  std::reverse(link.position.begin() + c.first, link.position.begin() + c.last + 1);
+  par.dirty = 1;
+}
+
 void revbeads_command(const CommandWords& line) {
   const bool random = match_abbrev(line.word(1), "random");
   int first = 0, last = link.component_count - 1;
@@ -204,7 +210,7 @@ void shift_command(const CommandWords& line) {
 /// Renumbers all beads along a tour that always goes on to the nearest one that is left.
 void tsp_command(const CommandWords&) {
   if (link.bead_count <= 5) return output_text("need more beads\n");
-  const std::vector<Vector3> old(link.position.begin(), link.position.begin() + link.bead_count);
+  const std::vector<Vector3> old = bead_places();
   NearestBead left(old);
   undo_checkpoint();
   int bead = 0;
@@ -217,12 +223,6 @@ void tsp_command(const CommandWords&) {
 }
 
 }  // namespace
-
-void reverse_component(int component) {
-  const ComponentRecord& c = link.component[component];
-  std::reverse(link.position.begin() + c.first, link.position.begin() + c.last + 1);
-  par.dirty = 1;
-}
 
 void shift_component(int component, long n) {
   const ComponentRecord& c = link.component[component];

@@ -4,8 +4,6 @@ namespace vortikal {
 
 // The order of components and of their beads. The curves stay where they are.
 
-/// Reverses the order of a component's beads.
-void reverse_component(int component);
 /// Renumbers a closed component, so that its bead i becomes bead i + n.
 void shift_component(int component, long n);
 

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "command/command.h"
 #include "command/reset.h"
@@ -269,33 +271,7 @@ bool Cutter::read_option() {
   return report_messagef("!unknown option `%s'", word.c_str()), false;
 }
 
-void cut_command(const CommandWords& line) {
-  Cutter cutter(line);
-  if (cutter.read()) cut_cylinders(cutter.marked());
-}
-
-void reap_command(const CommandWords& line) {
-  if (link.component_count == 0) return output_text("nothing to reap\n");
-  const std::string& word = line.word(1);
-  const int count = line.count(), limit = line.integer(count);
-  const bool number = line.kind(count) == kInteger;
-  if (count == 1 && word == "all") return delete_all_components();
-  if (count == 1 && (word == "open" || word == "closed"))
-    reap_components([&](const ComponentRecord& c) { return c.closed == (word == "closed"); });
-  else if (count == 2 && number && (word == "large" || word == "long"))
-    reap_components([&](const ComponentRecord& c) { return c.beads() > limit; });
-  else if (number && (count == 1 || (count == 2 && (word == "small" || word == "short"))))
-    reap_components([&](const ComponentRecord& c) { return c.beads() < limit; });
-  else
-    report_message("!incorrect usage");
-}
-
-void reset_cutting() {
-  zone_mode = kInside;
-}
-
-}  // namespace
-
+/// Takes out the cylinders whose start beads are marked, and the beads that lose both. False when none is.
 bool cut_cylinders(const std::vector<bool>& marked) {
   bool any = false;
   for_each_cylinder([&](int b, int) { any |= marked[b]; });
@@ -331,11 +307,39 @@ bool cut_cylinders(const std::vector<bool>& marked) {
   return load_edited_link(knot);
 }
 
-bool reap_components(const std::function<bool(const ComponentRecord&)>& chosen) {
-  Knot knot = knot_from_scene();
-  if (!std::erase_if(knot.filaments, chosen)) return false;
-  return load_edited_link(knot);
+void cut_command(const CommandWords& line) {
+  Cutter cutter(line);
+  if (cutter.read()) cut_cylinders(cutter.marked());
 }
+
+/// Deletes the components for which this holds.
+template <class Test>
+void reap_components(Test chosen) {
+  Knot knot = knot_from_scene();
+  if (std::erase_if(knot.filaments, chosen)) load_edited_link(knot);
+}
+
+void reap_command(const CommandWords& line) {
+  if (link.component_count == 0) return output_text("nothing to reap\n");
+  const std::string& word = line.word(1);
+  const int count = line.count(), limit = line.integer(count);
+  const bool number = line.kind(count) == kInteger;
+  if (count == 1 && word == "all") return delete_all_components();
+  if (count == 1 && (word == "open" || word == "closed"))
+    reap_components([&](const ComponentRecord& c) { return c.closed == (word == "closed"); });
+  else if (count == 2 && number && (word == "large" || word == "long"))
+    reap_components([&](const ComponentRecord& c) { return c.beads() > limit; });
+  else if (number && (count == 1 || (count == 2 && (word == "small" || word == "short"))))
+    reap_components([&](const ComponentRecord& c) { return c.beads() < limit; });
+  else
+    report_message("!incorrect usage");
+}
+
+void reset_cutting() {
+  zone_mode = kInside;
+}
+
+}  // namespace
 
 bool cut_at_bead(int bead) {
   if (!valid_bead(bead)) return report_messagef("!bad bead number (%d)", bead), false;

@@ -8,7 +8,7 @@
 
 #include "app/display.h"
 #include "command/command.h"
-#include "core/link.h"
+#include "construct/bead_map.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/program.h"
@@ -22,6 +22,28 @@ namespace vortikal {
 namespace {
 
 // nbeads
+
+/// Gives a knot of one component this many beads, evenly by bead number, and closes it; false after a message.
+bool resample_knot(int beads) {
+  if (link.component_count != 1) return report_message("!command only works for proper knots"), false;
+  const int old = link.bead_count;
+  if (beads == old) {
+    if (par.verbose) report_message("!knot already has that many beads");
+    return false;
+  }
+  if (beads < 2 || beads > kMostBeads) return report_messagef("!bad value (%d) for new number of beads", beads), false;
+  Knot knot = knot_from_scene();
+  Filament& filament = knot.filaments[0];
+  filament.points.clear();
+  for (int i = 0; i < beads; ++i) {
+    const double t = double(i) * old / beads;
+    const int k = int(t);
+    filament.points.push_back(vec_lerp(link.position[k], link.position[(k + 1) % old], t - k));
+  }
+  filament.closed = true;
+  undo_checkpoint();
+  return knot_to_scene(knot);
+}
 
 /// "A:B:C:D": D more beads when A leaves the remainder C by B. False when nothing is to be done.
 bool count_by_remainder(const std::string& word, int& beads) {
@@ -57,9 +79,6 @@ using Shape = std::vector<Vector3>;
 Shape stored;
 bool twist_fixing = false;
 
-Shape present_shape() {
-  return {link.position.begin(), link.position.begin() + link.bead_count};
-}
 void show_between(const Shape& a, const Shape& b, double t) {
   for (int i = 0; i < link.bead_count; ++i) link.position[i] = vec_lerp(a[i], b[i], t);
   knot_moved();
@@ -85,7 +104,7 @@ void animate(const Shape& from, const Shape& to, int steps) {
 }
 
 void store_shape() {
-  stored = present_shape();
+  stored = bead_places();
   undo_checkpoint();
   clear_link();
   knot_changed();
@@ -101,12 +120,12 @@ bool match_stored_shape() {
 void deform_to_file(const CommandWords& line, bool animated) {
   const Knot before = knot_from_scene();
   undo_checkpoint();
-  stored = present_shape();
+  stored = bead_places();
   if (!load_knot_file(line.word(2)) || !match_stored_shape()) {
     knot_to_scene(before);
     return;
   }
-  const Shape target = present_shape();
+  const Shape target = bead_places();
   if (animated) return animate(stored, target, line.count() < 3 ? 10 : line.integer(3));
   show_between(stored, target, line.real(3));
   report_twist(1 - line.real(3));
@@ -128,7 +147,7 @@ void deform_command(const CommandWords& line) {
   if (!go && !back && !match_abbrev(word, "interp")) return report_messagef("!unknown option `%s'", word.c_str());
   undo_checkpoint();
   if (!match_stored_shape()) return;
-  const Shape present = present_shape();
+  const Shape present = bead_places();
   const int steps = line.count() < 2 ? 10 : line.integer(2);
   if (go) {
     animate(present, stored, steps);
@@ -142,27 +161,6 @@ void deform_command(const CommandWords& line) {
 }
 
 }  // namespace
-
-bool resample_knot(int beads) {
-  if (link.component_count != 1) return report_message("!command only works for proper knots"), false;
-  const int old = link.bead_count;
-  if (beads == old) {
-    if (par.verbose) report_message("!knot already has that many beads");
-    return false;
-  }
-  if (beads < 2 || beads > kMostBeads) return report_messagef("!bad value (%d) for new number of beads", beads), false;
-  Knot knot = knot_from_scene();
-  Filament& filament = knot.filaments[0];
-  filament.points.clear();
-  for (int i = 0; i < beads; ++i) {
-    const double t = double(i) * old / beads;
-    const int k = int(t);
-    filament.points.push_back(vec_lerp(link.position[k], link.position[(k + 1) % old], t - k));
-  }
-  filament.closed = true;
-  undo_checkpoint();
-  return knot_to_scene(knot);
-}
 
 void register_deform_commands() {
   register_command("nbeads,nbead", nbeads_command);

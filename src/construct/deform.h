@@ -2,9 +2,6 @@
 
 namespace vortikal {
 
-/// Gives a knot of one component this many beads, evenly by bead number, and closes it; false after a message.
-bool resample_knot(int beads);
-
 /// `nbeads` and `deform`.
 void register_deform_commands();
 

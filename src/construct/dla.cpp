@@ -10,8 +10,8 @@
 #include "app/display.h"
 #include "command/command.h"
 #include "command/reset.h"
+#include "construct/bead_map.h"
 #include "core/geometry.h"
-#include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/program.h"
@@ -177,7 +177,7 @@ void seed_option(const CommandWords& line) {
 void points_option(const CommandWords& line) {
   if (line.count() == 2 && match_abbrev(line.word(2), "knot")) {
     if (link.bead_count == 0) return report_message("!nothing to use for points");
-    walkers.assign(link.position.begin(), link.position.begin() + link.bead_count);
+    walkers = bead_places();
     return use_up_link();
   }
   if (line.count() != 2 || !match_abbrev(line.word(2), "clear")) return report_message("!invalid usage of command");

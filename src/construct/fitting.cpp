@@ -51,6 +51,19 @@ void fit_closest_cylinders(double wanted) {
   if (distance == 0) return report_message("!can't fit because shortest distance is zero!");
   scale_by_ratio(wanted == 0 ? 1.02 * par.close : wanted, distance);
 }
+/// Scales the link about its centroid until the farthest bead lies at this distance.
+void scale_to_radius(double radius) {
+  const Extent extent = knot_bbox_centroid_radius();
+  if (extent.radius <= 0) return;
+  undo_checkpoint();
+  map_beads([&](const Vector3& p) { return extent.centroid + (p - extent.centroid) * (radius / extent.radius); });
+}
+/// Moves every bead along its own direction to this distance from the origin.
+void project_to_sphere(double radius) {
+  if (radius == 0) return report_message("Bad value for parameter.");
+  undo_checkpoint();
+  map_beads([&](const Vector3& p) { return radius * vec_unit(p); });
+}
 double mean_edge_length() {
   int edges = 0;
   for_each_cylinder([&](int, int) { ++edges; });
@@ -128,16 +141,8 @@ const struct {
 } kMeasures[] = {{"x", false, [](double v) { fit_along("x", v); }},
                  {"y", false, [](double v) { fit_along("y", v); }},
                  {"z", false, [](double v) { fit_along("z", v); }},
-                 {"radius", true,
-                  [](double v) {
-                    undo_checkpoint();
-                    scale_knot_to_size(v);
-                  }},
-                 {"sphere", true,
-                  [](double v) {
-                    undo_checkpoint();
-                    project_beads_to_sphere(v);
-                  }},
+                 {"radius", true, scale_to_radius},
+                 {"sphere", true, project_to_sphere},
                  {"mindist", true, fit_closest_cylinders},
                  {"length", true, [](double v) { scale_by_ratio(v, knot_total_length()); }},
                  {"avlength", true, [](double v) { scale_by_ratio(v, mean_edge_length()); }},
@@ -165,17 +170,6 @@ void fitto_command(const CommandWords& line) {
 
 bool fit_link_to_size(double half_extent) {
   return fit_along("xyz", half_extent);
-}
-
-void scale_knot_to_size(double radius) {
-  const Extent extent = knot_bbox_centroid_radius();
-  if (extent.radius > 0)
-    map_beads([&](const Vector3& p) { return extent.centroid + (p - extent.centroid) * (radius / extent.radius); });
-}
-
-void project_beads_to_sphere(double radius) {
-  if (radius == 0) return report_message("Bad value for parameter.");
-  map_beads([&](const Vector3& p) { return radius * vec_unit(p); });
 }
 
 void register_fitting_command() {

@@ -8,6 +8,7 @@
 #include "app/timers.h"
 #include "command/command.h"
 #include "command/reset.h"
+#include "construct/bead_map.h"
 #include "construct/four_d.h"
 #include "construct/four_d_drawing.h"
 #include "construct/spin_plane.h"
@@ -15,7 +16,6 @@
 #include "construct/spun_files.h"
 #include "construct/spun_movie.h"
 #include "construct/spun_surface.h"
-#include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/program.h"
@@ -109,25 +109,22 @@ struct {
   std::vector<Vector3> beads, shown;  ///< of the whole link: before the check, and as last shown
 } check;
 
-std::vector<Vector3> present_beads() {
-  return {link.position.begin(), link.position.begin() + link.bead_count};
-}
 void stop_twist_check() {
   // Whoever has changed the link meanwhile keeps it.
-  if (check.shown == present_beads()) std::copy(check.beads.begin(), check.beads.end(), link.position.begin());
+  if (check.shown == bead_places()) std::copy(check.beads.begin(), check.beads.end(), link.position.begin());
   check.beads.clear();
   set_idle_function(nullptr);
 }
 
 void twist_check_idle() {
   const double angle = (elapsed_seconds() - check.start) * 2 * kPi / check.period;
-  if (angle > 2 * kPi || check.shown != present_beads()) {
+  if (angle > 2 * kPi || check.shown != bead_places()) {
     stop_twist_check();
     output_text("\n *** Done twisting!\n\n");
   } else {
     for (int i = check.first; i < check.last; ++i)
       link.position[i] = check.plane.to_world(check.ball.turned(check.plane.to_local(check.beads[i]), angle));
-    check.shown = present_beads();
+    check.shown = bead_places();
   }
   knot_moved();
   redisplay_view();
@@ -139,8 +136,8 @@ void tscheck_command(const CommandWords& line) {
   if (!check.beads.empty()) stop_twist_check();
   const std::optional<TwistBall> ball = twist_spin_setup();
   if (!ball) return;
-  check = {*ball,           spin_plane(),   par.tsba, par.tsbb, line.real(1) > 0 ? line.real(1) : 2, elapsed_seconds(),
-           present_beads(), present_beads()};
+  check = {*ball,         spin_plane(), par.tsba, par.tsbb, line.real(1) > 0 ? line.real(1) : 2, elapsed_seconds(),
+           bead_places(), bead_places()};
   set_idle_function(twist_check_idle);
   output_text("\n\n *** Twisting ... (wait until done)\n\n");
 }

@@ -12,17 +12,7 @@ namespace vortikal {
 
 namespace {
 
-void hausdorff_command(const CommandWords&) {
-  if (link.component_count < 2) return report_message("must be a proper link");
-  for (int i = 0; i < link.component_count; ++i)
-    for (int j = i + 1; j < link.component_count; ++j) {
-      if (user_interrupt_requested()) return;
-      output_textf("distance between component %d and %d is %f\n", i, j, hausdorff_distance(i, j));
-    }
-}
-
-}  // namespace
-
+/// The largest distance of a bead of component a from the nearest bead of b; 0 when a has no beads.
 double hausdorff_directed(int a, int b) {
   const ComponentRecord &from = link.component[a], &to = link.component[b];
   double largest = 0;
@@ -35,9 +25,21 @@ double hausdorff_directed(int a, int b) {
   }
   return std::sqrt(largest);
 }
+
 double hausdorff_distance(int a, int b) {
   return std::max(hausdorff_directed(a, b), hausdorff_directed(b, a));
 }
+
+void hausdorff_command(const CommandWords&) {
+  if (link.component_count < 2) return report_message("must be a proper link");
+  for (int i = 0; i < link.component_count; ++i)
+    for (int j = i + 1; j < link.component_count; ++j) {
+      if (user_interrupt_requested()) return;
+      output_textf("distance between component %d and %d is %f\n", i, j, hausdorff_distance(i, j));
+    }
+}
+
+}  // namespace
 
 void register_hausdorff_command() {
   register_command("hausdorff", hausdorff_command);

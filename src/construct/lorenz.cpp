@@ -56,9 +56,7 @@ bool follow_trajectory(std::vector<Vector3>& beads) {
 }
 
 void build_orbit(const std::vector<Vector3>& beads, bool replace) {
-  if (!start_construction(long(beads.size()), 1, replace)) return;
-  std::copy(beads.begin(), beads.end(), link.position.begin() + link.bead_count);
-  add_component(int(beads.size()), false);
+  if (start_construction(long(beads.size()), 1, replace)) append_component(beads, false);
 }
 
 void build_trajectory(int n) {

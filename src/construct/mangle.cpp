@@ -9,6 +9,7 @@
 #include "command/command.h"
 #include "command/reset.h"
 #include "construct/transform.h"
+#include "core/geometry.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -18,6 +19,7 @@
 #include "dynamics/measures/energy.h"
 #include "dynamics/measures/shape_measures.h"
 #include "dynamics/relax/collision.h"
+#include "render/view/rotate.h"
 
 namespace vortikal {
 
@@ -54,9 +56,30 @@ class SavedPositions {
   std::vector<Vector3> positions_;
 };
 
+/// A crankshaft move: an arc of a random component turns about the line between its ends, by at most this angle in
+/// degrees.
+void mangle_knot_once(double most) {
+  if (link.bead_count == 0) return;
+  const int a = std::min(int(link.bead_count * random_uniform()), link.bead_count - 1);
+  const ComponentRecord& c = link.component[component_of_bead(a)];
+  if (c.beads() < 4) return;
+  int b;
+  do b = random_int_range(c.first, c.last + 1);
+  while (b == a || b == link.next[a] || b == link.prev[a]);
+  const Vector3 centre = link.position[a];
+  if (centre == link.position[b]) return report_message("!beads too close to do mangling");
+  const Vector3 axis = vec_unit(link.position[b] - centre);
+  const bool backwards = c.closed ? random_uniform() < 0.5 : b < a;
+  const Matrix4 rotation = rotation_about(axis, -most + 2 * most * random_uniform());
+  const std::vector<int>& step = backwards ? link.prev : link.next;
+  for (int k = step[a]; k != b; k = step[k])
+    link.position[k] = centre + mat4_transform_point(rotation, link.position[k] - centre);
+  knot_moved();
+}
+
 void mangle_min_energy(const CommandWords& line) {
   const int moves = line.count() > 1 ? line.integer(2) : 100;
-  const double angle = (line.count() > 2 ? line.real(3) : 1) * kDegree;
+  const double angle = line.count() > 2 ? line.real(3) : 1;
   double energy = energy_md();
   SavedPositions saved;
   saved.save();
@@ -79,7 +102,7 @@ void mangle_command(const CommandWords& line) {
   if (match_abbrev(line.word(1), "minemd")) return mangle_min_energy(line);
   if (line.count() > 0 && !line.numeric(1)) return report_messagef("!unknown option `%s'", line.word(1).c_str());
   const int moves = line.count() > 0 ? line.integer(1) : 1, display = line.integer(3), centre = line.integer(4);
-  const double angle = line.count() > 1 ? line.real(2) * kDegree : kPi;
+  const double angle = line.count() > 1 ? line.real(2) : 180;
   const bool check = line.integer(5) != 0;
   int passed = 0;
   SavedPositions saved;
@@ -96,31 +119,11 @@ void mangle_command(const CommandWords& line) {
   if (check && par.verbose) output_textf("%d of %d succeeded.\n", passed, moves);
 }
 
-}  // namespace
-
-void mangle_knot_once(double most) {
-  if (link.bead_count == 0) return;
-  const int a = std::min(int(link.bead_count * random_uniform()), link.bead_count - 1);
-  const ComponentRecord& c = link.component[component_of_bead(a)];
-  if (c.beads() < 4) return;
-  int b;
-  do b = random_int_range(c.first, c.last + 1);
-  while (b == a || b == link.next[a] || b == link.prev[a]);
-  const Vector3 centre = link.position[a];
-  if (centre == link.position[b]) return report_message("!beads too close to do mangling");
-  const Vector3 axis = vec_unit(link.position[b] - centre);
-  const bool backwards = c.closed ? random_uniform() < 0.5 : b < a;
-  const double angle = -most + 2 * most * random_uniform(), cosine = std::cos(angle), sine = std::sin(angle);
-  const std::vector<int>& step = backwards ? link.prev : link.next;
-  for (int k = step[a]; k != b; k = step[k]) {
-    const Vector3 p = link.position[k] - centre, along = vec_dot(p, axis) * axis, across = p - along;
-    link.position[k] = centre + along + cosine * across + sine * vec_cross(axis, across);
-  }
-  knot_moved();
-}
-
-bool alternate_crossings(std::string_view word) {
-  if (link.component_count == 0) return report_message("!nothing to make alternating!"), false;
+/// Lays the link into the xy plane and lifts the strands at its crossings: over for each 'o' in the word, under for
+/// other letters, and in turn once the word is used up.
+void alternate_command(const CommandWords& line) {
+  const std::string& word = line.word(1);
+  if (link.component_count == 0) return report_message("!nothing to make alternating!");
   undo_checkpoint();
   for (int i = 0; i < link.bead_count; ++i) link.position[i].z = 0;
   std::vector<bool> crossed(link.bead_count);
@@ -135,13 +138,14 @@ bool alternate_crossings(std::string_view word) {
     link.position[bead].z = link.position[link.next[bead]].z = over ? 1 : -1;
   });
   knot_moved();
-  return true;
 }
+
+}  // namespace
 
 void register_mangle_commands() {
   on_reset(ResetStep::Constructions, [] { spheres = {}; });
   register_command("mangle,mang", mangle_command);
-  register_command("alternate", [](const CommandWords& line) { alternate_crossings(line.word(1)); });
+  register_command("alternate", alternate_command);
 }
 
 }  // namespace vortikal

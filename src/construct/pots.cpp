@@ -1,7 +1,7 @@
 #include "construct/pots.h"
 
-#include <algorithm>
 #include <cmath>
+#include <unordered_map>
 #include <vector>
 
 #include "command/command.h"
@@ -19,15 +19,16 @@ struct Pot {
   std::vector<int> ends;  ///< of filament i: 2 i its start, 2 i + 1 its end
 };
 struct {
-  std::vector<Pot> pots;  ///< in the order of their making
+  std::vector<Pot> pots;                             ///< in the order of their making
+  std::unordered_map<std::string, int> pot_of_name;  ///< its place among them
   std::vector<Filament> filaments;
   bool write_points = false;  ///< at the next assembling
 } store;
 
 void attach(const std::string& name, int end) {
-  auto pot = std::find_if(store.pots.begin(), store.pots.end(), [&](const Pot& p) { return p.name == name; });
-  if (pot == store.pots.end()) pot = store.pots.insert(pot, {name, {}});
-  pot->ends.push_back(end);
+  const auto [pot, is_new] = store.pot_of_name.try_emplace(name, int(store.pots.size()));
+  if (is_new) store.pots.push_back({name, {}});
+  store.pots[pot->second].ends.push_back(end);
 }
 void add_filament(const Filament& filament, const std::string& from, const std::string& to) {
   const int i = int(store.filaments.size());
@@ -51,7 +52,7 @@ void write_points() {
   write_whole_file("_tmp.txt", text);
 }
 
-/// The pot at the other end of a filament.
+/// By the number of the end.
 std::vector<int> pots_of_ends() {
   std::vector<int> pot_of(2 * store.filaments.size());
   for (int i = 0; i < std::ssize(store.pots); ++i)
@@ -96,29 +97,24 @@ bool assemble() {
 
 void pot_command(const CommandWords& line) {
   const std::string& word = line.word(1);
-  if (word == "init") return potInit();
-  if (word == "add" && line.count() == 3) return potAdd(knot_from_scene(), line.word(2), line.word(3));
-  if (word == "finish") return void(potFinish());
-  if (word == "copy")
+  if (word == "init") {
+    store = {};
+  } else if (word == "add" && line.count() == 3) {
+    const Knot knot = knot_from_scene();
+    for (const Filament& filament : knot.filaments) add_filament(filament, line.word(2), line.word(3));
+  } else if (word == "finish") {
+    assemble();
+  } else if (word == "copy") {
     store.write_points = true;
-  else
+  } else {
     report_message("!usage: pot init, pot add POT POT, pot copy or pot finish");
+  }
 }
 
 }  // namespace
 
-void potInit() {
-  store = {};
-}
-void potAdd(const Knot& knot, const std::string& from, const std::string& to) {
-  for (const Filament& filament : knot.filaments) add_filament(filament, from, to);
-}
-bool potFinish() {
-  return assemble();
-}
-
 bool knot_join_by_pots(const Knot& knot) {
-  potInit();
+  store = {};
   if (knot.numFilaments() < 2) return false;
   for (const Filament& filament : knot.filaments) {
     const std::string from = nearest_whole_point(filament.points.front()),
@@ -131,7 +127,7 @@ bool knot_join_by_pots(const Knot& knot) {
 }
 
 bool knot_join_in_order(const Knot& knot) {
-  potInit();
+  store = {};
   for (int i = 0; i < knot.numFilaments(); ++i)
     add_filament(knot.filaments[i], std::to_string(i), std::to_string((i + 1) % knot.numFilaments()));
   return assemble();

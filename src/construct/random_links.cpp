@@ -35,9 +35,8 @@ void advise_sticks(int& times_left) {
       "      These kinds of knots look funny in this mode.\n");
 }
 
-bool misused() {
+void report_misuse() {
   report_message("!inappropriate use of this function, enter the command `help random'");
-  return false;
 }
 /// 0 stands for the usual number of beads.
 bool enough_beads(int& beads) {
@@ -140,7 +139,7 @@ void construct_uniform_random(const CommandWords& line) {
     low = {line.real(first), line.real(first + 2), line.real(first + 4)};
     high = {line.real(first + 1), line.real(first + 3), line.real(first + 5)};
   } else {
-    return void(misused());
+    return report_misuse();
   }
   if (!enough_beads(beads) || !start_construction(beads, 1)) return;
   if (par.verbose)
@@ -167,7 +166,7 @@ void construct_uniform_random(const CommandWords& line) {
 
 void construct_random_chain(const CommandWords& line) {
   const int given = line.count() - 1;
-  if (given > 2) return void(misused());
+  if (given > 2) return report_misuse();
   int beads = line.integer(2);
   const double length = given == 2 ? line.real(3) : 1;
   if (!enough_beads(beads) || !start_construction(beads, 1)) return;
@@ -204,12 +203,13 @@ void random_command(const CommandWords& line) {
   report_messagef("!unknown option `%s', choose from: tangle  braid  gaussian  uniform  chain", line.word(1).c_str());
 }
 
-}  // namespace
-
-bool construct_hedgehog(int vertices, double edge_length) {
-  if (vertices <= 5) return report_messagef("alarming number (%d) of vertices requested", vertices), false;
+/// A closed polygon of edges of one length in random directions, with an even number of vertices.
+void hedgehog_command(const CommandWords& line) {
+  int vertices = line.count() ? line.integer(1) : par.N_torus;
+  const double edge_length = line.count() > 1 ? line.real(2) : 1;
+  if (vertices <= 5) return report_messagef("alarming number (%d) of vertices requested", vertices);
   vertices -= vertices % 2;
-  if (!start_construction(vertices, 1)) return false;
+  if (!start_construction(vertices, 1)) return;
   // Every edge has its opposite, so they close up in any order.
   struct Edge {
     Vector3 step;
@@ -225,14 +225,13 @@ bool construct_hedgehog(int vertices, double edge_length) {
   bead[0] = kOrigin;
   for (int i = 1; i < vertices; ++i) bead[i] = bead[i - 1] + edges[i].step;
   add_component(vertices, true);
-  return true;
 }
+
+}  // namespace
 
 void register_random_commands() {
   register_command("random,rand", random_command);
-  register_command("hedgehog", [](const CommandWords& line) {
-    construct_hedgehog(line.count() ? line.integer(1) : par.N_torus, line.count() > 1 ? line.real(2) : 1);
-  });
+  register_command("hedgehog", hedgehog_command);
 }
 
 }  // namespace vortikal

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
+#include "construct/bead_map.h"
 #include "construct/spin_plane.h"
 #include "core/geometry.h"
-#include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/program.h"
@@ -95,6 +95,16 @@ void colour_by_depth(SpinSegment4d& s, const std::array<double, 4>& w) {
   if (s.active <= 1) s.active = weight >= kFaintest;  // marks stay
 }
 
+/// Sees and colours all segments anew.
+void reproject_spin_segments() {
+  for (SpinSegment4d& s : spun_surface.segments) {
+    std::array<double, 4> w;
+    for (int i = 0; i < 4; ++i) s.images[i] = project_4d_point_w(s.corners[i], w[i]);
+    s.normal = vec_unit(vec_cross(s.images[3] - s.images[1], s.images[0] - s.images[2]));
+    if (colour_mode >= 10) colour_by_depth(s, w);
+  }
+}
+
 /// The first segment of a latitude.
 int segment_at(double latitude) {
   const double count = double(spun_surface.segments.size());
@@ -147,8 +157,7 @@ bool build_spin_segments() {
     if (long(spin_slices()) * link.bead_count > kMostSpinSegments)
       return report_message("!Can't get memory for SpinSegment4ds."), false;
     Recipe recipe{plane.origin, plane.e3, spin_slices(), colour_mode, par.tsn,
-                  par.tsba,     par.tsbb, plane.first,   plane.last,  {}};
-    recipe.beads.assign(link.position.begin(), link.position.begin() + link.bead_count);
+                  par.tsba,     par.tsbb, plane.first,   plane.last,  bead_places()};
     if (spun_surface.segments.empty() || recipe != built) {
       spin_arc(plane);
       built = std::move(recipe);
@@ -160,15 +169,6 @@ bool build_spin_segments() {
   set_special_mode("-labels");
   show_surface(Shown4d::SpunKnot);
   return true;
-}
-
-void reproject_spin_segments() {
-  for (SpinSegment4d& s : spun_surface.segments) {
-    std::array<double, 4> w;
-    for (int i = 0; i < 4; ++i) s.images[i] = project_4d_point_w(s.corners[i], w[i]);
-    s.normal = vec_unit(vec_cross(s.images[3] - s.images[1], s.images[0] - s.images[2]));
-    if (colour_mode >= 10) colour_by_depth(s, w);
-  }
 }
 
 const Suspension& suspension() {

@@ -28,8 +28,6 @@ extern SpunSurface spun_surface;
 /// Spins the arc above the spin plane, with `tsn` also twisting a part of it, or just sees the surface anew when
 /// nothing but the view has changed. Then the view shows it. False after a message.
 bool build_spin_segments();
-/// Sees and colours all segments anew.
-void reproject_spin_segments();
 /// At least 1: `4dss`, the segments from bead to bead.
 int spin_slices();
 /// How the surface is coloured and drawn: 0 plain, below 10 hues along the arc, from 10 on hues by depth, 102 a figure.

@@ -26,6 +26,29 @@ int axis_number(const CommandWords& line, int argument) {
   return number >= 0 && number < 3 ? number : -1;
 }
 
+/// Turns every bead about an axis through the origin by this many degrees for each unit of its height. The axis is x, y
+/// or z, r a random one, a the last one.
+void swirl_about_axis(char letter, double degrees) {
+  Vector3 axis = last_axis;
+  if (letter == 'r')
+    axis = vec_random_unit();
+  else if (letter >= 'x' && letter <= 'z')
+    axis = letter == 'x' ? kAxisX : letter == 'y' ? kAxisY : kAxisZ;
+  else if (letter != 'a')
+    return report_messagef("!unknown axis `%c'", letter);
+  last_axis = axis;
+  if (par.Debug)
+    output_textf("swirling about the %c-axis (%.1f, %.1f, %.1f) by angle of %f degrees\n", letter, axis.x, axis.y,
+                 axis.z, degrees);
+  const Vector3 u = vec_unit(vec_perp(axis)), w = vec_cross(axis, u);
+  undo_checkpoint();
+  map_beads([&](const Vector3& p) {
+    const double x = vec_dot(p, w), y = vec_dot(p, u), height = vec_dot(p, axis);
+    const double angle = degrees * kDegree * height, c = std::cos(angle), s = std::sin(angle);
+    return (c * x - s * y) * w + (s * x + c * y) * u + height * axis;
+  });
+}
+
 void swirl_command(const CommandWords& line) {
   const std::string& word = line.word(1);
   if (line.count() > 2) return;
@@ -75,28 +98,6 @@ void stretch_command(const CommandWords& line) {
 }
 
 }  // namespace
-
-bool swirl_about_axis(char letter, double degrees) {
-  Vector3 axis = last_axis;
-  if (letter == 'r')
-    axis = vec_random_unit();
-  else if (letter >= 'x' && letter <= 'z')
-    axis = letter == 'x' ? kAxisX : letter == 'y' ? kAxisY : kAxisZ;
-  else if (letter != 'a')
-    return report_messagef("!unknown axis `%c'", letter), false;
-  last_axis = axis;
-  if (par.Debug)
-    output_textf("swirling about the %c-axis (%.1f, %.1f, %.1f) by angle of %f degrees\n", letter, axis.x, axis.y,
-                 axis.z, degrees);
-  const Vector3 u = vec_unit(vec_perp(axis)), w = vec_cross(axis, u);
-  undo_checkpoint();
-  map_beads([&](const Vector3& p) {
-    const double x = vec_dot(p, w), y = vec_dot(p, u), height = vec_dot(p, axis);
-    const double angle = degrees * kDegree * height, c = std::cos(angle), s = std::sin(angle);
-    return (c * x - s * y) * w + (s * x + c * y) * u + height * axis;
-  });
-  return true;
-}
 
 void register_swirl_commands() {
   register_command("swirl", swirl_command);

@@ -89,9 +89,6 @@ void set_torus_function(int choice) {
 double torus_cosine(double x) {
   return waves->cosine(x);
 }
-double torus_sine(double x) {
-  return waves->sine(x);
-}
 
 bool construct_torus_knot(int p, int q, int beads, const std::optional<TorusSize>& given) {
   const TorusSize size = given.value_or(TorusSize{});
@@ -124,7 +121,7 @@ bool construct_torus_knot(int p, int q, int beads, const std::optional<TorusSize
       const double t = 2 * kPi * (k * each + i) / double(each * components);
       const double meridian = size.phi * kDegree + Q * t, longitude = turn + P * t;
       const double r = size.R + size.d * torus_cosine(meridian);
-      bead[i] = {r * std::cos(longitude), r * std::sin(longitude), side * size.d * torus_sine(meridian)};
+      bead[i] = {r * std::cos(longitude), r * std::sin(longitude), side * size.d * waves->sine(meridian)};
     }
     add_component(int(each), true);
   }

@@ -16,9 +16,8 @@ double csquare_wave(double x);
 /// Chooses what the meridian of torus knots and all coordinates of Lissajous knots follow: 0 sine and cosine, 1
 /// triangles, 2 squares, 3 triangles of growing frequency.
 void set_torus_function(int choice);
-/// The chosen waves.
+/// The wave that stands for the cosine.
 double torus_cosine(double x);
-double torus_sine(double x);
 
 struct TorusSize {
   double R = par.R_torus, d = par.d_torus;          ///< radii of the core circle and of the tube

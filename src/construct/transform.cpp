@@ -79,6 +79,11 @@ void centre_command(const CommandWords& line) {
 
 // translate
 
+void translate_component(int component, const Vector3& by) {
+  for_each_bead(Chosen(component), [&](Vector3& p) { p += by; });
+  knot_moved();
+}
+
 /// Moves the link along z so that its lowest bead comes to this height.
 void translate_to_plane(double height) {
   translate_link({0, 0, height - knot_bbox().low.z});
@@ -143,6 +148,34 @@ void translate_command(const CommandWords& line) {
 
 /// The sense in which `about` turns: 1 right-handed, -1 left-handed.
 int rotation_senses[] = {1, 1, 1};
+
+enum class RotationCentre { Origin, FirstBead, Centroid, Box };
+/// About an axis through the origin or a point of the component. False for a letter that is no axis.
+bool rotate_component(int component, char axis_letter, double degrees, RotationCentre about = RotationCentre::Origin) {
+  const int axis = axis_index(axis_letter);
+  if (axis < 0) return false;
+  const ComponentRecord& c = link.component[component];
+  Vector3 centre;
+  if (about == RotationCentre::FirstBead) centre = link.position[c.first];
+  if (about == RotationCentre::Centroid) centre = component_centroid(component);
+  if (about == RotationCentre::Box) centre = middle(component_bbox(component));
+  undo_checkpoint();
+  const double cosine = std::cos(degrees * kDegree), sine = std::sin(degrees * kDegree);
+  const int i = (axis + 1) % 3, j = (axis + 2) % 3;
+  const auto turn = [&](Vector3& v) {
+    const double a = v[i], b = v[j];
+    v[i] = cosine * a - sine * b;
+    v[j] = sine * a + cosine * b;
+  };
+  for (int b = c.first; b <= c.last; ++b) {
+    link.position[b] -= centre;
+    turn(link.position[b]);
+    link.position[b] += centre;
+    turn(link.velocity[b]);
+  }
+  knot_moved();
+  return true;
+}
 
 void about_command(const CommandWords& line) {
   if (match_abbrev(line.word(1), "inunits")) return set_angle_unit(line);
@@ -260,10 +293,6 @@ bool centre_link_how(std::string_view method, Vector3* highest, Vector3* lowest)
   return true;
 }
 
-void translate_component(int component, const Vector3& by) {
-  for_each_bead(Chosen(component), [&](Vector3& p) { p += by; });
-  knot_moved();
-}
 void translate_link(const Vector3& by) {
   translate_component(-1, by);
 }
@@ -276,31 +305,6 @@ void translate_to_lattice() {
   if (par.verbose > 1) output_textf("translated by (%f, %f, %f) to cubic lattice\n", by.x, by.y, by.z);
 }
 
-bool rotate_component(int component, char axis_letter, double degrees, RotationCentre about) {
-  const int axis = axis_index(axis_letter);
-  if (axis < 0) return false;
-  const ComponentRecord& c = link.component[component];
-  Vector3 centre;
-  if (about == RotationCentre::FirstBead) centre = link.position[c.first];
-  if (about == RotationCentre::Centroid) centre = component_centroid(component);
-  if (about == RotationCentre::Box) centre = middle(component_bbox(component));
-  undo_checkpoint();
-  const double cosine = std::cos(degrees * kDegree), sine = std::sin(degrees * kDegree);
-  const int i = (axis + 1) % 3, j = (axis + 2) % 3;
-  const auto turn = [&](Vector3& v) {
-    const double a = v[i], b = v[j];
-    v[i] = cosine * a - sine * b;
-    v[j] = sine * a + cosine * b;
-  };
-  for (int b = c.first; b <= c.last; ++b) {
-    link.position[b] -= centre;
-    turn(link.position[b]);
-    link.position[b] += centre;
-    turn(link.velocity[b]);
-  }
-  knot_moved();
-  return true;
-}
 bool rotate_link(char axis, double degrees) {
   if (axis_index(axis) < 0) return false;
   for (int k = 0; k < link.component_count; ++k) rotate_component(k, axis, degrees);

@@ -21,15 +21,10 @@ inline void centre_link() {
 extern Slot<void(const Vector3&)> scenery_shift_with_knot;
 
 void translate_link(const Vector3& by);
-void translate_component(int component, const Vector3& by);
 /// Moves the link so that bead 0 lies on the nearest point with whole coordinates.
 void translate_to_lattice();
 
-enum class RotationCentre { Origin, FirstBead, Centroid, Box };
-/// About an axis 'x', 'y' or 'z' through the origin or a point of the component. Velocities turn too. False for another
-/// axis.
-bool rotate_component(int component, char axis, double degrees, RotationCentre centre = RotationCentre::Origin);
-/// Turns every component about the origin.
+/// About an axis 'x', 'y' or 'z' through the origin. Velocities turn too. False for another axis.
 bool rotate_link(char axis, double degrees);
 
 /// Applies these letters in order to one component, or to all with -1. x, y, z: negates the coordinate; r: mirrors in a
