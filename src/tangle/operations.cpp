@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <iterator>
 
 #include "core/output.h"
 
@@ -49,12 +48,8 @@ void twist_bottom_strands(char sign, Tangle& tangle) {
   Bead* const u4 = new_bead(tangle, {x + s, y - 2 * s, from_west});
   Bead* const u5 = new_bead(tangle, {x - s, y - 3 * s, 0});
   Bead* const u6 = new_bead(tangle, {x + 2 * s, y - 3 * s, 0});
-  tie_beads(west, u1);
-  tie_beads(u2, east);
-  tie_beads(u4, u1);
-  tie_beads(u2, u3);
-  tie_beads(u4, u6);
-  tie_beads(u3, u5);
+  tie_row({west, u1, u4, u6});
+  tie_row({east, u2, u3, u5});
   east = u6;
   west = u5;
   tangle.box_valid = false;
@@ -119,12 +114,8 @@ bool close_tangle(Tangle& tangle) {
   Bead* const c2 = above(north_east, offset);
   Bead* const c3 = above(south_east, -offset);
   Bead* const c4 = above(south_west, -offset);
-  tie_beads(north_west, c1);
-  tie_beads(c1, c2);
-  tie_beads(c2, north_east);
-  tie_beads(south_west, c4);
-  tie_beads(c4, c3);
-  tie_beads(c3, south_east);
+  tie_row({north_west, c1, c2, north_east});
+  tie_row({south_west, c4, c3, south_east});
   return true;
 }
 

@@ -77,4 +77,13 @@ std::optional<std::string> rational_to_tcalc_string(long p, long q, const Fracti
   return text;
 }
 
+int rational_nxings(long p, long q) {
+  if (p == 0 && q == 0) return report_message("!Nxings (0, 0) called"), 0;
+  long a = std::labs(q), b = std::labs(p);
+  if (a == 0 || b == 0 || (a == 1 && b == 1)) return 0;
+  long sum = 0;
+  for (; a != 0; b = std::exchange(a, b % a)) sum += b / a;
+  return int(sum);
+}
+
 }  // namespace vortikal

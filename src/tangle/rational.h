@@ -20,5 +20,8 @@ struct FractionRules {
 std::vector<long> fraction_expand(long p, long q, const FractionRules& rules = {});
 /// "12*2*" for 7/3, "i" for 1/0; nothing after a message.
 std::optional<std::string> rational_to_tcalc_string(long p, long q, const FractionRules& rules = {});
+/// The crossing number of the rational tangle p/q: the sum of the partial quotients of |p|/|q|, but 0 for 1/1. The
+/// fraction need not be reduced.
+int rational_nxings(long p, long q);
 
 }  // namespace vortikal

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdlib>
 #include <list>
 #include <optional>
 #include <set>
@@ -12,9 +11,11 @@
 #include <GL/freeglut.h>
 
 #include "app/display.h"
+#include "app/flat_drawing.h"
 #include "app/modes.h"
 #include "app/windows.h"
 #include "command/command.h"
+#include "core/geometry.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/parameters.h"
@@ -24,6 +25,7 @@
 #include "panel/panel_window.h"
 #include "render/view/camera.h"
 #include "tangle/fraction_lists.h"
+#include "tangle/rational.h"
 #include "tangle/ravelix.h"
 #include "tangle/reaction_paths.h"
 
@@ -54,12 +56,9 @@ std::optional<Vector3> rpath_offset;  ///< of the root in the window; nothing un
 Vector3 pressed_offset, pressed_at;
 bool dragged = false;
 
+/// Of the knot N(p/q), which whole twists don't change.
 int crossing_number(long p, long q) {
-  p = std::labs(p);
-  if (p < 2) return 0;
-  long sum = 0;
-  for (long a = p, b = (q % p + p) % p; b != 0; a = std::exchange(b, a % b)) sum += a / b;
-  return int(std::min(sum, 1'000'000'000L));
+  return p == 0 ? 0 : rational_nxings(p, q % p);
 }
 
 ReactionPathNode& add_node(Tree& tree, Fraction f, ReactionPathNode* parent) {
@@ -80,7 +79,7 @@ void add_children(Tree& tree, ReactionPathNode& node, int most_crossings, std::s
   } else {
     answer = knots_one_step_from(node.p, node.q, most);
   }
-  for (const Fraction& f : std::vector<Fraction>(answer)) add_node(tree, f, &node);
+  for (const Fraction& f : answer) add_node(tree, f, &node);
   for (ReactionPathNode* child : node.children) add_children(tree, *child, most_crossings, expanded);
 }
 
@@ -119,40 +118,30 @@ void draw_tree(const Tree& tree) {
   }
 }
 
-void tsolver_rpath_disp() {
+void draw_newest_tree() {
   const int width = windows[kViewWindow].width, height = windows[kViewWindow].height;
-  if (!rpath_offset) rpath_offset = Vector3{0, height / 2.0, 0};
-  glPushAttrib(GL_ENABLE_BIT | GL_CURRENT_BIT);
-  for (const GLenum what : {GL_LIGHTING, GL_DEPTH_TEST}) glDisable(what);
-  for (const GLenum matrix : {GL_MODELVIEW, GL_PROJECTION}) {
-    glMatrixMode(matrix);
-    glPushMatrix();
-    glLoadIdentity();
-  }
-  glOrtho(-width / 2.0, width / 2.0, 0, height, -1, 1);
-  glMatrixMode(GL_MODELVIEW);
+  const FlatDrawing flat(width, height);
   glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
-  if (!previous_rpath.empty()) {
-    const Tree& tree = previous_rpath.front();
-    glPushMatrix();
-    glTranslated(rpath_offset->x, rpath_offset->y, 0);
-    draw_tree(tree);
-    glPopMatrix();
-    if (rpath_hover) {
-      const ReactionPathNode &node = *rpath_hover, &parent = *node.parent;
-      draw_centred(text_printf("click mouse to set A/B to %d/%d and Z/V to %d/%d", parent.p, parent.q, node.p, node.q),
-                   30);
-      draw_centred("and to find solutions", 15);
-    } else {
-      draw_centred(count_noun(std::ssize(tree), "node"), 30);
-      draw_centred("(use mouse to drag tree)", 15);
-    }
+  if (previous_rpath.empty()) return;
+  const Tree& tree = previous_rpath.front();
+  if (!rpath_offset) rpath_offset = Vector3{0, height / 2.0, 0};
+  glTranslated(width / 2.0, 0, 0);
+  glPushMatrix();
+  glTranslated(rpath_offset->x, rpath_offset->y, 0);
+  draw_tree(tree);
+  glPopMatrix();
+  if (rpath_hover) {
+    const ReactionPathNode &node = *rpath_hover, &parent = *node.parent;
+    draw_centred(text_printf("click mouse to set A/B to %d/%d and Z/V to %d/%d", parent.p, parent.q, node.p, node.q),
+                 30);
+    draw_centred("and to find solutions", 15);
+  } else {
+    draw_centred(count_noun(std::ssize(tree), "node"), 30);
+    draw_centred("(use mouse to drag tree)", 15);
   }
-  for (const GLenum matrix : {GL_PROJECTION, GL_MODELVIEW}) {
-    glMatrixMode(matrix);
-    glPopMatrix();
-  }
-  glPopAttrib();
+}
+void tsolver_rpath_disp() {
+  draw_newest_tree();
   par.dirty = 0;
   show_view_frame();
 }
@@ -163,18 +152,12 @@ Vector3 mouse_place(int x, int y) {
   return rpath_offset ? place - *rpath_offset : place;
 }
 
-double distance_to_edge(const Vector3& point, const Vector3& a, const Vector3& b) {
-  const double length2 = vec_dist2(a, b);
-  const double t = length2 > 0 ? std::clamp(vec_dot(point - a, b - a) / length2, 0.0, 1.0) : 0;
-  return vec_dist(point, vec_lerp(a, b, t));
-}
-
 void tsolver_rpath_move(int x, int y) {
   if (previous_rpath.empty()) return;
   const ReactionPathNode* found = nullptr;
   const Vector3 mouse = mouse_place(x, y);
   for (const ReactionPathNode& node : previous_rpath.front())
-    if (node.parent && distance_to_edge(mouse, node.position, node.parent->position) < kReach) found = &node;
+    if (node.parent && point_segment_distance(mouse, node.position, node.parent->position) < kReach) found = &node;
   if (found == rpath_hover) return;
   rpath_hover = found;
   redisplay_window(kViewWindow);

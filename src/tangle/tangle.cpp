@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <iterator>
+#include <utility>
 
 #include "core/link.h"
 #include "core/output.h"
@@ -23,6 +24,29 @@ Bead* any_neighbour(const Bead* bead) {
   return bead->neighbour[0] ? bead->neighbour[0] : bead->neighbour[1];
 }
 
+Tangle& new_tangle() {
+  Tangle& tangle = tangle_stack.emplace_front();
+  tangle.serial = next_serial++;
+  return tangle;
+}
+
+/// One more crossing at the east side.
+void add_horizontal_twist(Tangle& tangle) {
+  const double s = tangle_geometry.space;
+  Bead *&north = tangle.end[kNorthEast], *&south = tangle.end[kSouthEast];
+  const double x = std::max(north->position.x, south->position.x);
+  Bead* const t1 = new_bead(tangle, {x + 3 * s, 3 * s, 0});
+  Bead* const t2 = new_bead(tangle, {x + 3 * s, 0, 0});
+  Bead* const t3 = new_bead(tangle, {x + 2 * s, 2 * s, 0});
+  Bead* const t4 = new_bead(tangle, {x + 2 * s, s, tangle_geometry.z_low});
+  Bead* const t5 = new_bead(tangle, {x + s, s, 0});
+  Bead* const t6 = new_bead(tangle, {x + s, 2 * s, tangle_geometry.z_low});
+  tie_row({north, t6, t4, t2});
+  tie_row({south, t5, t3, t1});
+  north = t1;
+  south = t2;
+}
+
 /// Copies one tangle into another, strand by strand.
 class Copier {
  public:
@@ -37,7 +61,10 @@ class Copier {
     const int reached = copy_strand(kNorthWest);
     if (reached < 0 || copy_strand(reached == kNorthEast ? kSouthEast : kNorthEast) < 0) return false;
     for (Bead& bead : source_.beads)
-      if (bead.mark) copy_loop(&bead);
+      if (bead.mark) {
+        Bead* const first = copy_of(&bead);
+        chain(copy_beads_behind(&bead, first).last, first);
+      }
     return true;
   }
 
@@ -52,36 +79,27 @@ class Copier {
     before->neighbour[1] = after;
     after->neighbour[0] = before;
   }
+  struct Reached {
+    const Bead* bead;  ///< one that was copied before, or null
+    Bead* last;        ///< copy
+  };
+  Reached copy_beads_behind(const Bead* previous, Bead* last) {
+    Bead* bead = any_neighbour(previous);
+    while (bead && bead->mark) {
+      Bead* const twin = copy_of(bead);
+      chain(last, twin);
+      last = twin;
+      previous = std::exchange(bead, next_bead_in_knot(bead, previous));
+    }
+    return {bead, last};
+  }
   /// Gives the end that the strand leads to, or -1 after a message.
   int copy_strand(int from) {
-    const Bead* previous = source_.end[from];
-    Bead* last = target_.end[from];
-    for (Bead* bead = any_neighbour(previous); bead;) {
-      for (int i = 0; i < 4; ++i)
-        if (bead == source_.end[i]) return chain(last, target_.end[i]), i;
-      Bead* twin = copy_of(bead);
-      chain(last, twin);
-      last = twin;
-      Bead* next = next_bead_in_knot(bead, previous);
-      previous = bead;
-      bead = next;
-    }
+    const auto [reached, last] = copy_beads_behind(source_.end[from], target_.end[from]);
+    for (int i = 0; i < 4; ++i)
+      if (reached && reached == source_.end[i]) return chain(last, target_.end[i]), i;
     report_message("!Null bead.");
     return -1;
-  }
-  void copy_loop(Bead* start) {
-    Bead* const first = copy_of(start);
-    Bead* last = first;
-    const Bead* previous = start;
-    for (Bead* bead = any_neighbour(start); bead && bead != start;) {
-      Bead* twin = copy_of(bead);
-      chain(last, twin);
-      last = twin;
-      Bead* next = next_bead_in_knot(bead, previous);
-      previous = bead;
-      bead = next;
-    }
-    chain(last, first);
   }
 
   Tangle &source_, &target_;
@@ -111,6 +129,9 @@ void tie_beads(Bead* a, Bead* b) {
   *place_a = b;
   *place_b = a;
 }
+void tie_row(std::initializer_list<Bead*> beads) {
+  for (auto bead = beads.begin(); bead + 1 < beads.end(); ++bead) tie_beads(bead[0], bead[1]);
+}
 
 Bead* tangle_start_of_strand(Bead* bead) {
   if (!any_neighbour(bead)) return report_message("!Bead has no neighbours!"), nullptr;
@@ -123,12 +144,6 @@ Bead* tangle_start_of_strand(Bead* bead) {
     at = next;
   }
   return bead;
-}
-
-Tangle& new_tangle() {
-  Tangle& tangle = tangle_stack.emplace_front();
-  tangle.serial = next_serial++;
-  return tangle;
 }
 
 int remove_first_tangle() {
@@ -180,26 +195,6 @@ Tangle& push_elementary_tangle(ElementaryTangle kind) {
       break;
   }
   return tangle;
-}
-
-void add_horizontal_twist(Tangle& tangle) {
-  const double s = tangle_geometry.space;
-  Bead *&north = tangle.end[kNorthEast], *&south = tangle.end[kSouthEast];
-  const double x = std::max(north->position.x, south->position.x);
-  Bead* const t1 = new_bead(tangle, {x + 3 * s, 3 * s, 0});
-  Bead* const t2 = new_bead(tangle, {x + 3 * s, 0, 0});
-  Bead* const t3 = new_bead(tangle, {x + 2 * s, 2 * s, 0});
-  Bead* const t4 = new_bead(tangle, {x + 2 * s, s, tangle_geometry.z_low});
-  Bead* const t5 = new_bead(tangle, {x + s, s, 0});
-  Bead* const t6 = new_bead(tangle, {x + s, 2 * s, tangle_geometry.z_low});
-  tie_beads(north, t6);
-  tie_beads(t6, t4);
-  tie_beads(t4, t2);
-  tie_beads(south, t5);
-  tie_beads(t5, t3);
-  tie_beads(t3, t1);
-  north = t1;
-  south = t2;
 }
 
 void tangle_push_integer(int n) {

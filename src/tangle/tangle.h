@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <initializer_list>
 #include <list>
 
 #include "core/vector.h"
@@ -52,13 +53,14 @@ extern TangleSense tangle_sense;
 Bead* new_bead(Tangle& tangle, const Vector3& position);
 /// Joins two beads; nothing when one of them has two neighbours already.
 void tie_beads(Bead* a, Bead* b);
+/// Joins each bead to the next one.
+void tie_row(std::initializer_list<Bead*> beads);
 inline Bead* next_bead_in_knot(const Bead* bead, const Bead* previous) {
   return bead->neighbour[0] != previous ? bead->neighbour[0] : bead->neighbour[1];
 }
 /// The free end that is reached towards neighbour 0, or the bead itself on a loop.
 Bead* tangle_start_of_strand(Bead* bead);
 
-Tangle& new_tangle();
 /// The number of tangles left.
 int remove_first_tangle();
 /// Whether the tangles on the stack may have so many beads more; false after a message.
@@ -67,8 +69,6 @@ enum class ElementaryTangle { Zero, Crossing, Infinity, FlatZero, FlatCrossing }
 Tangle& push_elementary_tangle(ElementaryTangle kind);
 /// n crossings in a row, mirrored for a negative n; against the sense of biology, too.
 void tangle_push_integer(int n);
-/// One more crossing at the east side.
-void add_horizontal_twist(Tangle& tangle);
 /// Puts a copy of the newest tangle on the stack. False after a message.
 bool dup_tangle();
 void exchange_top_two_tangles();

@@ -1,7 +1,6 @@
-#include <algorithm>
-
-#include "scenery/trials/rational_crossings.h"
+#include "core/link.h"
 #include "support/session.h"
+#include "tangle/rational.h"
 
 namespace vortikal {
 namespace {
@@ -65,10 +64,10 @@ TEST_F(TestCommand, UnpacksAFile) {
 
 TEST_F(TestCommand, PutsFramesAtTurnedRays) {
   write_file("rays.dat", "2 0 0\n0 3 0\n");
-  type("test rays 0 0 90");
-  EXPECT_EQ(type("test tp"), "*** can't read the date `'\n");
-  EXPECT_NE(read_file("rtriad.k"), "");
-  EXPECT_EQ(type("components").empty(), false);
+  type("test rays 0 0 90\ndelete all\nload rtriad.k");
+  ASSERT_EQ(link.component_count, 6);
+  EXPECT_LT(vec_dist(link.position[0], {0, 2, 0}), 1e-5);
+  EXPECT_LT(vec_dist(link.position[6], {-3, 0, 0}), 1e-5);
 }
 
 TEST_F(TestCommand, TellsCrossingsOfRationalTangles) {

@@ -41,11 +41,11 @@
 #include "scenery/trials/file_trials.h"
 #include "scenery/trials/force_trials.h"
 #include "scenery/trials/geometry_trials.h"
-#include "scenery/trials/rational_crossings.h"
 #include "scenery/trials/scene_builders.h"
 #include "scenery/trials/self_tests.h"
 #include "scenery/trials/stored_knots.h"
 #include "scenery/trials/trial_runs.h"
+#include "tangle/rational.h"
 #include "tangle/tangle_zoo.h"
 
 namespace vortikal {
@@ -133,6 +133,13 @@ void show_ackermann(const Line& line) {
   const int m = line.integer(1), n = line.integer(2);
   if (const auto value = ackermann(m, n)) return output_textf("Ackermann (%d, %d) is %d\n", m, n, *value);
   report_messagef("!Ackermann (%d, %d) is out of range", m, n);
+}
+/// Builds the tangle p/q in lowest terms and prints its crossing number.
+void show_tangle_crossings(const Line& line) {
+  const int p = line.integer(1), q = line.integer(2);
+  const long divisor = p || q ? int_gcd(p, q) : 1, numerator = p / divisor, denominator = q / divisor;
+  execute_commandf("tangle (%ld/%ld)", numerator, denominator);
+  output_textf("%ld/%ld:  nxings is %d\n", numerator, denominator, rational_nxings(numerator, denominator));
 }
 void show_tangle_zoo(const Line& line) {
   const std::vector<Fraction> fractions = tzoo_generate(line.integer(1), line.integer(2));
@@ -268,7 +275,7 @@ const Trial kTrials[] = {
     {"cone", Trial::kPrefix, [](const Line& line) { cone_segment(line.real(1)); }},
     {"ravelix", Trial::kWhole, show_tangle_zoo},
     {"temp", Trial::kPrefix, [](const Line&) { angle_table(); }},
-    {"nxings", Trial::kPrefix, [](const Line& line) { nxings_test(line.integer(1), line.integer(2)); }},
+    {"nxings", Trial::kPrefix, show_tangle_crossings},
     {"depth", Trial::kPrefix, [](const Line&) { depth_ramp(); }},
     {"diagram", Trial::kPrefix, [](const Line& line) { diagram_test_start(line.word(1)); }},
     {"env", Trial::kPrefix, show_system},
