@@ -8,11 +8,11 @@
 
 #include "app/startup.h"
 #include "command/command.h"
-#include "core/geometry.h"
 #include "core/link.h"
 #include "core/time.h"
 #include "dynamics/relax/collision.h"
 #include "dynamics/relax/forces.h"
+#include "dynamics/relax/near_cylinders.h"
 
 namespace vortikal {
 
@@ -43,7 +43,7 @@ bool plain_move_is_safe(const Vector3& to, int bead, int neighbour) {
   for_each_cylinder([&](int i, int) {
     const int next = link.next[i];
     if (!safe || i == bead || i == neighbour || next == bead || next == neighbour) return;
-    safe = segment_distance_if_near(to, link.position[neighbour], link.position[i], link.position[next]) >= par.close;
+    safe = !too_close(to, link.position[neighbour], link.position[i], link.position[next]);
   });
   return safe;
 }

@@ -40,6 +40,7 @@ TEST_F(Shaping, MovesBeadsByTheFormula) {
            Case{kChain, "trform radcyl 3", 2, {-3 * root, 3 * root, 2}},
            Case{kChain, "trform toroidal 5", 0, {0, 0, 5 * std::sin(1) / (1 - std::cos(1))}},
            Case{kChain, "trform thetastretch 2", 1, {-2, 0, 1}},
+           Case{kFlat, "trform legendre 6", 2, {3, -1, 2}},
            Case{kChain, "warp ann2ann 1 2 3", 0, {3, 0, 0}},
            Case{kChain, "warp ann2ann 1 2 3", 1, {0, 4, 1}},
            Case{kChain, "warp rec2ann 0 0 2 4 7", 1, {-6, 0, 1}},
@@ -56,6 +57,19 @@ TEST_F(Shaping, MovesBeadsByTheFormula) {
     EXPECT_NEAR(vec_dist(p, c.place), 0, 1e-6) << c.line << ": " << p.x << ' ' << p.y << ' ' << p.z;
     type("undo");
     EXPECT_EQ(link.bead_count, 3) << c.line;
+  }
+}
+
+TEST_F(Shaping, StarsAndFacesOfTheIcosahedron) {
+  const double golden = (1 + std::sqrt(5)) / 2;
+  type("unknot 5 1\ntrform stellate");
+  ASSERT_EQ(link.bead_count, 10);
+  for (int b = 0; b < 10; ++b) EXPECT_NEAR(vec_length(link.position[b]), b % 2 ? golden * golden : 1, 1e-9);
+  // The middle of a face lies at this distance for edges of length 1.
+  const double inradius = golden * golden / (2 * std::sqrt(3)), edge = 1 / std::sin(2 * std::acos(-1) / 5);
+  for (int face = 0; face < 20; ++face) {
+    type("delete all\naddbead 0 0 0\ntrform icosahedron " + std::to_string(face) + " 3");
+    EXPECT_NEAR(vec_length(link.position[0]), 3 * edge * inradius, 1e-9) << face;
   }
 }
 
@@ -241,7 +255,7 @@ TEST_F(Shaping, RandomLinks) {
   EXPECT_GE(knot_bbox().low.x, 1);
   EXPECT_LE(knot_bbox().high.z, 2);
   type("random euniform 50 5");
-  EXPECT_LE(max_bead_distance_from_origin(), 5);
+  EXPECT_LE(knot_distance_range_from_origin().largest, 5);
   type("random braid 5 120");
   EXPECT_EQ(link.component_count, 5);
   type("verbose = 1");

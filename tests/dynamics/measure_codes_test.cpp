@@ -129,7 +129,7 @@ TEST(KnotCodesOnScreen, DontMirrorTheKnotInAnyProjection) {
 class CodeFiles : public Session {};
 
 TEST_F(CodeFiles, GetOneLineForEachCode) {
-  type("torus 2 3\ndowker -open t\ndowker -convention -\ndowker\ndowker -convention +\ntorus 2 4\ndowker");
+  type("torus 2 3\ndowker\ndowker -open t\ndowker -convention -\ndowker\ndowker -convention +\ntorus 2 4\ndowker");
   type("dowker -maxxings 2");
   EXPECT_EQ(type("dowker"), "*** number of crossings (4) exceeds maximum allowed (2)\n");
   EXPECT_EQ(type("dowker -close"),

@@ -1,7 +1,5 @@
 #include "core/link.h"
-#include "core/numbers.h"
 #include "dynamics/measures/crossings.h"
-#include "dynamics/measures/knot_codes.h"
 #include "support/session.h"
 
 namespace vortikal {

@@ -6,7 +6,6 @@
 #include "dynamics/measures/crossing_measures.h"
 #include "dynamics/measures/energy.h"
 #include "dynamics/measures/info.h"
-#include "dynamics/measures/linking.h"
 #include "dynamics/measures/principal_axes.h"
 #include "dynamics/measures/shape_measures.h"
 #include "support/session.h"
@@ -52,6 +51,7 @@ TEST_F(Measures, EntanglementAgreesInAllWays) {
   type("scale 3");
   EXPECT_NEAR(acn_exact(), acn, 1e-9);
   EXPECT_EQ(max_plane_intersections(kAxisZ), 10);  // five waves
+  EXPECT_GE(average_bridge_number(300), 2);        // a knot has two bridges from everywhere
 }
 
 TEST_F(Measures, LinkingNumbersAreInvariants) {

@@ -7,7 +7,6 @@
 #include "dynamics/relax/collision.h"
 #include "dynamics/relax/field_lines.h"
 #include "dynamics/relax/forces.h"
-#include "dynamics/relax/integrators.h"
 #include "dynamics/relax/relax.h"
 #include "support/session.h"
 
@@ -53,6 +52,7 @@ TEST_F(RelaxCommands, AnswerAsTyped) {
       {"bswap l l", "*** Unknown or bad arguments.\n"},
       {"fmax", "Maximum force of 0.000000 on bead 0.\n"},
       {"delete all\nfmax set\nparam fmax", "Maximum force of -1.000000 on bead -102 (`fmax' set).\nfmax = -1.000000\n"},
+      {"unknot 5\npairs list", "0 (0)  2 (0)\n0 (0)  3 (0)\n1 (0)  3 (0)\n1 (0)  4 (0)\n2 (0)  4 (0)\n"},
       {"pairs dhist 3 0", "*** Bad value of 0.000000 for bin size.\n"},
   };
   for (const auto& [lines, answer] : cases) {

@@ -1,13 +1,4 @@
-#include <algorithm>
-#include <cmath>
-
-#include "command/command.h"
 #include "construct/invariants.h"
-#include "core/geometry.h"
-#include "core/link.h"
-#include "dynamics/relax/collision.h"
-#include "dynamics/relax/forces.h"
-#include "dynamics/relax/relax.h"
 #include "support/session.h"
 
 namespace vortikal {

@@ -1,9 +1,9 @@
 #include "dynamics/invariants/alexander.h"
 
-#include <algorithm>
 #include <charconv>
 #include <climits>
 #include <cstdlib>
+#include <utility>
 #include <vector>
 
 #include "command/command.h"

@@ -1,6 +1,6 @@
 #include "dynamics/invariants/homfly.h"
 
-#include <string_view>
+#include <algorithm>
 
 #include "bridge/lua_engine.h"
 #include "command/command.h"

@@ -57,10 +57,7 @@ std::string number_text(double value) {
   report_message("!no data values recorded");
   return "";
 }
-std::string real_text(char code) {
-  return number_text(recorded.numbers[code]);
-}
-std::string int_text(char code) {
+std::string recorded_number(char code) {
   return number_text(recorded.numbers[code]);
 }
 std::string recorded_text(char code) {
@@ -109,37 +106,37 @@ const DataField kFields[] = {
     {'/', nullptr, [](char) { return std::string("/"); }},
     {'0', "User 0", recorded_text},
     {':', nullptr, current_folder},
-    {'=', "TED", real_text},
+    {'=', "TED", recorded_number},
     {'?', nullptr, [](char) { return text_or_unknown(program.user); }},
     {'@', nullptr, [](char) { return date_string(); }},
     {'B', "BFACF -2 moves, BFACF 0 moves, BFACF +2 moves", moves_text},
     {'C', "Coords", nullptr},  // goes to the file only
-    {'D', "Alex ev.", int_text},
+    {'D', "Alex ev.", recorded_number},
     {'E', "Alex ev. A, Alex ev. B", evaluations_text},
     {'F', "Linking Numbers", linking_text},
     {'I', "iteration", [](char) { return std::to_string(par.iteration); }},
-    {'L', "Linking Number", int_text},
-    {'M', "Mean length", real_text},
+    {'L', "Linking Number", recorded_number},
+    {'M', "Mean length", recorded_number},
     {'N', "Nbeads", [](char) { return std::to_string(link.bead_count); }},
-    {'P', "Piercings", int_text},
-    {'R', "R", real_text},
-    {'T', "BFACF entropy", int_text},
-    {'U', "Unsigned Linking Number", int_text},
-    {'V', "V", real_text},
-    {'W', "Space Writhe", real_text},
-    {'a', "ACN", real_text},
-    {'b', "ABN", real_text},
+    {'P', "Piercings", recorded_number},
+    {'R', "R", recorded_number},
+    {'T', "BFACF entropy", recorded_number},
+    {'U', "Unsigned Linking Number", recorded_number},
+    {'V', "V", recorded_number},
+    {'W', "Space Writhe", recorded_number},
+    {'a', "ACN", recorded_number},
+    {'b', "ABN", recorded_number},
     {'d', "DT code", recorded_text},
-    {'e', "Energy", real_text},
+    {'e', "Energy", recorded_number},
     {'f', "File", recorded_text},
-    {'g', "RoG", real_text},
+    {'g', "RoG", recorded_number},
     {'h', "HOMFLY", recorded_text},
     {'i', "ID", recorded_text},
-    {'l', "Length", real_text},
+    {'l', "Length", recorded_number},
     {'n', "name", [](char) { return text_or_unknown(link.name); }},
-    {'q', "EQ Measure", real_text},
-    {'t', "Thickness", real_text},
-    {'w', "Writhe", int_text},
+    {'q', "EQ Measure", recorded_number},
+    {'t', "Thickness", recorded_number},
+    {'w', "Writhe", recorded_number},
 };
 
 const DataField* find_field(char code) {
@@ -293,8 +290,7 @@ bool data_recording() {
 }
 
 void data_record_value(char key, double value) {
-  const DataField* const field = find_field(key);
-  store(recorded.numbers[field && field->text == real_text ? key : 'M'], value);
+  store(recorded.numbers[key], value);
 }
 void data_record_int(char key, int value) {
   data_record_int_at(key, value, 0);
@@ -305,7 +301,7 @@ void data_record_int_at(char key, int value, int which) {
   } else if (key == 'E') {
     store(recorded.evaluations[recorded.next_evaluation], value);
     recorded.next_evaluation = 1 - recorded.next_evaluation;
-  } else if (const DataField* field = find_field(key); field && field->text == int_text) {
+  } else {
     store(recorded.numbers[key], value);
   }
 }

@@ -33,9 +33,6 @@ std::string vector_text(const Vector3& v) {
 Vector3 direction_from(int bead) {
   return link.position[link.next[bead]] - link.position[bead];
 }
-bool parallel(const Vector3& a, const Vector3& b) {
-  return vec_length(vec_cross(a, b)) < 1e-5;
-}
 
 /// Beads where the link turns, and the first ones of open components.
 std::vector<bool> find_corners() {
@@ -44,7 +41,7 @@ std::vector<bool> find_corners() {
     if (const ComponentRecord& c = link.component[k]; !c.closed && c.beads() > 0) corner[c.first] = true;
   for_each_cylinder([&](int i, int) {
     const int end = link.next[i];
-    if (!parallel(direction_from(i), direction_from(end))) corner[end] = true;
+    if (!vec_parallel(direction_from(i), direction_from(end))) corner[end] = true;
   });
   return corner;
 }
@@ -59,7 +56,7 @@ std::string edge_runs(const ComponentRecord& c, const std::vector<bool>& corner)
       const Vector3 along = direction_from(v);
       const int most = c.closed ? c.beads() : c.last - v;
       int run = 0;
-      for (int i = v; run < most && parallel(along, direction_from(i)); i = link.next[i]) ++run;
+      for (int i = v; run < most && vec_parallel(along, direction_from(i)); i = link.next[i]) ++run;
       if (run > longest) longest = run, longest_start = v;
       if (run < shortest) shortest = run, shortest_start = v;
     }

@@ -84,6 +84,7 @@ void close_files() {
 
 void open_files(const CommandWords& line) {
   close_files();
+  files = {};  // the counts begin with the files
   bool opened;
   if (settings.code == KnotCode::Gauss) {
     const std::string name = line.count() < 2 ? "gauss" : line.word(2);

@@ -17,23 +17,9 @@ namespace {
 
 /// The method "new" looks only at crossings between components.
 bool between_components_only = false;
-int linking_total = 0;
-int writhe = 0;
 
 /// A table of this many components doesn't fit on the console.
 constexpr int kTooWide = 28;
-
-/// Sums of signs, n x n row by row, of which the lower left half is empty. Off the diagonal they are twice the linking
-/// numbers, since two closed components cross each other an even number of times.
-std::vector<int> linking_matrix(const XingList& list) {
-  const std::size_t n = link.component_count;
-  std::vector<int> matrix(n * n);
-  for (const XingRecord& xing : list.xings) {
-    const auto [i, j] = std::minmax({component_of_bead(xing.over_cyl), component_of_bead(xing.under_cyl)});
-    matrix[i * n + j] += xing.sign;
-  }
-  return matrix;
-}
 
 std::string console_table(const std::vector<int>& matrix, int n) {
   std::string table = "     ";
@@ -65,7 +51,6 @@ bool print_linking_table(const std::vector<int>& matrix, const std::string& file
   }
   if (!file_name.empty() && !write_whole_file(file_name, file_text)) return false;
   output_textf("total linking numbers are %d (signed) and %d (unsigned)\n", total, unsigned_total);
-  linking_total = unsigned_total;
   if (data_recording()) {
     data_record_int('L', total);
     data_record_int('U', unsigned_total);
@@ -115,19 +100,23 @@ void linking_command(const CommandWords& line) {
 
 void writhe_command(const CommandWords&) {
   if (!xing_check_link(false)) return;
-  print_writhe(writhe = xing_compute().writhe);
+  print_writhe(xing_compute().writhe);
 }
 
 }  // namespace
 
+std::vector<int> linking_matrix(const XingList& list) {
+  const std::size_t n = link.component_count;
+  std::vector<int> matrix(n * n);
+  for (const XingRecord& xing : list.xings) {
+    const auto [i, j] = std::minmax({component_of_bead(xing.over_cyl), component_of_bead(xing.under_cyl)});
+    matrix[i * n + j] += xing.sign;
+  }
+  return matrix;
+}
+
 int projection_writhe() {
-  return writhe = xing_check_link(false) ? xing_compute().writhe : 0;
-}
-int last_linking_total() {
-  return linking_total;
-}
-int last_writhe() {
-  return writhe;
+  return xing_check_link(false) ? xing_compute().writhe : 0;
 }
 
 void register_linking_commands() {

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numeric>
 
 #include "core/link.h"
 #include "core/output.h"
@@ -82,7 +81,6 @@ Eigensystem jacobi_eigen(Matrix a) {
         for (int j = p + 1; j < q; ++j) rotate(a[p][j], a[j][q]);
         for (int j = q + 1; j < n; ++j) rotate(a[p][j], a[q][j]);
         for (int j = 0; j < n; ++j) rotate(v[j][p], v[j][q]);
-        ++result.rotations;
       }
     }
     for (int p = 0; p < n; ++p) {

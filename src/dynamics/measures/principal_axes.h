@@ -20,7 +20,6 @@ PrincipalAxes align_knot_principal_axes();
 struct Eigensystem {
   std::vector<double> values;
   std::vector<std::vector<double>> vectors;  ///< [row][column]
-  int rotations = 0;
   bool converged = false;
 };
 Eigensystem jacobi_eigen(std::vector<std::vector<double>> matrix);

@@ -35,12 +35,6 @@ Extent knot_bbox_centroid_radius() {
 Box knot_bbox() {
   return knot_bbox_centroid_radius().box;
 }
-double knot_bounding_radius() {
-  return knot_bbox_centroid_radius().radius;
-}
-double knot_span_diameter() {
-  return 2 * knot_bounding_radius();
-}
 Extent component_bbox_centroid_radius(int component) {
   if (!valid_component(component)) return {};
   return extent_of_beads(link.component[component].first, link.component[component].last);
@@ -50,11 +44,6 @@ Box component_bbox(int component) {
 }
 Vector3 component_centroid(int component) {
   return component_bbox_centroid_radius(component).centroid;
-}
-double max_bead_distance_from_origin() {
-  double most = 0;
-  for (int i = 0; i < link.bead_count; ++i) most = std::max(most, vec_length2(link.position[i]));
-  return std::sqrt(most);
 }
 
 Range knot_axis_distance_range() {
@@ -121,10 +110,6 @@ double min_nonadjacent_distance() {
 }
 double inverse_thickness() {
   return 1 / min_nonadjacent_distance();
-}
-double min_intercomponent_distance() {
-  if (link.component_count < 2) return min_nonadjacent_distance();
-  return closest_pair({.skip_beyond_ends = true, .only_with_component = link.component_count - 1}).distance;
 }
 
 double component_rog(int component) {

@@ -17,12 +17,9 @@ struct Extent {
 };
 Box knot_bbox();
 Extent knot_bbox_centroid_radius();
-double knot_bounding_radius();
-double knot_span_diameter();
 Extent component_bbox_centroid_radius(int component);  ///< zero for a component that isn't there, as the next two
 Box component_bbox(int component);
 Vector3 component_centroid(int component);
-double max_bead_distance_from_origin();
 struct Range {
   double smallest = 0, largest = 0;
 };
@@ -47,7 +44,6 @@ CylinderPair closest_cylinder_pair();
 /// Like its distance, without pairs of which one lies wholly beyond an end of the other; 1e18 when there is none.
 double min_nonadjacent_distance();
 double inverse_thickness();
-double min_intercomponent_distance();  ///< of the last component from all others
 
 double component_rog(int component);  ///< radius of gyration
 double first_component_rog();

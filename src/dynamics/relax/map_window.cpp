@@ -27,10 +27,6 @@ ProximityMap& map = proximity_map;
 const WindowRecord& window() {
   return windows[kMapWindow];
 }
-/// There is a map, and it is that of the present link.
-bool has_map() {
-  return map.n >= 4 && map.n == link.bead_count;
-}
 
 // Drawing. The map fills the unit square in the middle of the window.
 

@@ -1,7 +1,7 @@
 #include "dynamics/relax/plot.h"
 
+#include <algorithm>
 #include <cmath>
-#include <numbers>
 #include <vector>
 
 #include <GL/gl.h>

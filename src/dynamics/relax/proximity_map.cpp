@@ -46,7 +46,7 @@ void clear_selection() {
 /// False after a message when there is no map of the present link.
 bool ready_for_output() {
   map_compute();
-  if (map.n >= kFewestBeads && map.n == link.bead_count) return true;
+  if (has_map()) return true;
   report_message("!nothing to output!");
   return false;
 }
@@ -252,6 +252,10 @@ void map_compute() {
 }
 void map_update() {
   if (map_window_is_open()) map_compute();
+}
+
+bool has_map() {
+  return map.n >= kFewestBeads && map.n == link.bead_count;
 }
 
 void map_gradient_step(bool to_larger) {

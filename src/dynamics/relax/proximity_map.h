@@ -33,6 +33,8 @@ extern ProximityMap proximity_map;
 void map_compute();
 /// The same while the window is open. For everybody who moves beads.
 void map_update();
+/// There is a map, and it is that of the present link.
+bool has_map();
 double map_distance(int i, int j);
 Colour map_colour(double distance);
 /// "edges", "beads", "lattice" or "angle".
