@@ -23,10 +23,9 @@
 #include "core/program.h"
 #include "core/strings.h"
 #include "platform/process.h"
+#include "scenery/loading.h"
 
 namespace vortikal {
-
-Slot<void(const std::string&)> scenery_add_eobj_from_string;
 
 namespace {
 
@@ -229,10 +228,7 @@ void list_folder(Call& call) {
 // The link.
 
 void add_scenery(Call& call) {
-  const auto text = call.text(0);
-  if (!text) return;
-  if (!scenery_add_eobj_from_string) return report_message("!there is no scenery");
-  scenery_add_eobj_from_string(*text);
+  if (const auto text = call.text(0)) scenery_add_eobj_from_string(*text);
 }
 
 void add_points_as_component(Call& call) {

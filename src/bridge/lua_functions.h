@@ -2,8 +2,6 @@
 
 #include <string>
 
-#include "core/hooks.h"
-
 struct lua_State;
 
 namespace vortikal {
@@ -13,8 +11,5 @@ void register_lua_functions(lua_State* L);
 
 /// Runs a command line and gives back the first line that it printed, trimmed; empty when there was none.
 std::string capture_command_output(const std::string& command);
-
-/// Adds a scenery object from its text form, for `sceneryVX`.
-extern Slot<void(const std::string& text)> scenery_add_eobj_from_string;
 
 }  // namespace vortikal

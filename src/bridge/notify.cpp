@@ -84,14 +84,18 @@ void notification_arrived(const Notification& message) {
   }
 }
 
+void look();
+void look_soon() {
+  if (notify.looking) return;
+  notify.looking = true;
+  after_delay(kLookInterval, look);
+}
 void look() {
   notify.looking = false;
   if (!notify.listening) return;
   for (const Notification& message : take_notifications())
     if (notify.listening) notification_arrived(message);
-  if (!notify.listening || notify.looking) return;
-  notify.looking = true;
-  after_delay(kLookInterval, look);
+  if (notify.listening) look_soon();
 }
 
 void listen(const CommandWords& line) {
@@ -100,10 +104,7 @@ void listen(const CommandWords& line) {
     notify.level = secure_level();
   }
   output_text(notify.listening ? "listening for notifications\n" : "not listening for notifications\n");
-  if (!notify.listening) return close_message_socket();
-  if (notify.looking) return;
-  notify.looking = true;
-  after_delay(kLookInterval, look);
+  notify.listening ? look_soon() : close_message_socket();
 }
 
 void send_view(const CommandWords&) {

@@ -19,10 +19,16 @@ struct GridPoint {
 };
 constexpr double kGridSize = 1 << 26;
 
-/// Sorted, each place once.
-std::vector<GridPoint> snap(const std::vector<Vector3>& points) {
+/// The low and the high corner of the box of all points.
+std::pair<Vector3, Vector3> corners(const std::vector<Vector3>& points) {
   Vector3 low = points[0], high = points[0];
   for (const Vector3& p : points) low = vec_min(low, p), high = vec_max(high, p);
+  return {low, high};
+}
+
+/// Sorted, each place once.
+std::vector<GridPoint> snap(const std::vector<Vector3>& points) {
+  const auto [low, high] = corners(points);
   const double size = std::max(high.x - low.x, high.y - low.y);
   std::vector<GridPoint> snapped;
   if (!(size > 0) || !std::isfinite(size)) return snapped;
@@ -192,24 +198,17 @@ std::optional<Vector3> circumcenter(const Vector3& a, const Vector3& b, const Ve
 }
 
 /// Where a ray meets the sides of the box that lie ahead.
-std::optional<Vector3> clip_ray(const Vector3& origin, const Vector3& direction, const Box2& box) {
+std::optional<Vector3> clip_ray(const Vector3& origin, const Vector3& direction, const Vector3& low,
+                                const Vector3& high) {
   double t = HUGE_VAL;
-  const auto meet = [&](double from, double step, double low, double high) {
-    if (std::fabs(step) <= 1e-12) return;
-    const double there = ((step > 0 ? high : low) - from) / step;
+  for (int axis : {0, 1}) {
+    const double step = direction[axis];
+    if (std::fabs(step) <= 1e-12) continue;
+    const double there = ((step > 0 ? high : low)[axis] - origin[axis]) / step;
     if (there > 0) t = std::min(t, there);
-  };
-  meet(origin.x, direction.x, box.xmin, box.xmax);
-  meet(origin.y, direction.y, box.ymin, box.ymax);
+  }
   if (!std::isfinite(t)) return {};
   return origin + t * direction;
-}
-
-Box2 box_around(const std::vector<Vector3>& points) {
-  Vector3 low = points[0], high = points[0];
-  for (const Vector3& p : points) low = vec_min(low, p), high = vec_max(high, p);
-  const double x = 0.2 * (high.x - low.x) + 1, y = 0.2 * (high.y - low.y) + 1;
-  return {low.x - x, low.y - y, high.x + x, high.y + y};
 }
 
 }  // namespace
@@ -219,11 +218,12 @@ std::vector<Triangle> delaunay_triangles(const std::vector<Vector3>& points) {
   return Triangulation(snap(points)).triangles();
 }
 
-VoronoiDiagram delaunay_to_voronoi(const std::vector<Vector3>& points, const std::vector<Triangle>& triangles,
-                                   Box2 box) {
+VoronoiDiagram delaunay_to_voronoi(const std::vector<Vector3>& points, const std::vector<Triangle>& triangles) {
   VoronoiDiagram diagram;
   if (triangles.empty()) return diagram;
-  if (box.xmin == box.xmax && box.ymin == box.ymax) box = box_around(points);
+  auto [low, high] = corners(points);
+  const Vector3 margin = 0.2 * (high - low) + Vector3{1, 1, 1};
+  low -= margin, high += margin;
   std::vector<std::optional<Vector3>> centres;
   std::map<std::pair<int, int>, std::vector<int>> sides;
   for (const Triangle& t : triangles) {
@@ -243,7 +243,7 @@ VoronoiDiagram delaunay_to_voronoi(const std::vector<Vector3>& points, const std
     const Vector3 along = vec_unit({b.x - a.x, b.y - a.y, 0});
     Vector3 out{-along.y, along.x, 0};
     if (out.x * (c.x - a.x) + out.y * (c.y - a.y) > 0) out = -out;
-    if (const auto end = clip_ray(*centre, out, box)) diagram.edges.push_back({*centre, *end});
+    if (const auto end = clip_ray(*centre, out, low, high)) diagram.edges.push_back({*centre, *end});
   }
   for (const auto& centre : centres)
     if (centre) diagram.vertices.push_back(*centre);

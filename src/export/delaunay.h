@@ -14,15 +14,11 @@ using Triangle = std::array<int, 3>;
 /// formed.
 std::vector<Triangle> delaunay_triangles(const std::vector<Vector3>& points);
 
-struct Box2 {
-  double xmin = 0, ymin = 0, xmax = 0, ymax = 0;
-};
 struct VoronoiDiagram {
   std::vector<Vector3> vertices;
   std::vector<std::array<Vector3, 2>> edges;
 };
-/// Edges that never end are cut off at the box; an empty box means one around the points.
-VoronoiDiagram delaunay_to_voronoi(const std::vector<Vector3>& points, const std::vector<Triangle>& triangles,
-                                   Box2 box = {});
+/// Edges that never end are cut off at a box around the points.
+VoronoiDiagram delaunay_to_voronoi(const std::vector<Vector3>& points, const std::vector<Triangle>& triangles);
 
 }  // namespace vortikal

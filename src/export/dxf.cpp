@@ -4,7 +4,6 @@
 #include <string>
 
 #include "core/files.h"
-#include "core/link.h"
 #include "core/output.h"
 #include "core/program.h"
 #include "export/surface.h"
@@ -32,7 +31,7 @@ void write_polyline(OutputFile& file) {
 }
 
 void write_quads(OutputFile& file, void (*write_quad)(OutputFile&), bool broken) {
-  const int expected = par.nsegments * link.bead_count * par.ncurve;
+  const int expected = expected_quads();
   int written = 0;
   for_each_surface_quad(
       [&] {
@@ -53,7 +52,7 @@ void pgdxf(const CommandWords& line) {
   fix_twist_if_smart(false);
   const bool broken = exports_broken_surface(line.word(2));
   output_textf("*** NOTE: This outputs DXF polylines. Use `pfdxf' if you want 3DFACEes.\nNumber of polylines is %d.\n",
-               par.nsegments * link.bead_count * par.ncurve);
+               expected_quads());
   if (!write_dxf_head(file, "PolygonDXF")) return;
   write_quads(file, write_polyline, broken);
   file.write("ENDSEC\n  0\nEOF\n");
@@ -68,7 +67,7 @@ void pfdxf(const CommandWords& line) {
   if (!file) return;
   fix_twist_if_smart(false);
   const bool broken = exports_broken_surface(line.word(2));
-  output_textf("Number of faces is %d.\n", par.nsegments * link.bead_count * par.ncurve);
+  output_textf("Number of faces is %d.\n", expected_quads());
   file.write("  0\nSECTION\n  2\nENTITIES\n  0\n");
   write_quads(file, write_3dface, broken);
   file.write("ENDSEC\n  0\nEOF\n\n");

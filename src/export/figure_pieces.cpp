@@ -11,13 +11,14 @@
 #include "dynamics/measures/crossing_search.h"
 #include "export/figure_order.h"
 #include "render/appearance/gl_options.h"
+#include "render/draw/breakup.h"
 #include "render/draw/display_functions.h"
 #include "render/draw/draw_function.h"
 #include "render/draw/tube_geometry.h"
 
 namespace vortikal {
 
-Slot<void()> break_up_quad, spun_ps_emit_segments;
+Slot<void()> spun_ps_emit_segments;
 Slot<bool(std::array<Vector3, 4>&)> spin_plane_corners;
 
 namespace {
@@ -78,12 +79,6 @@ void note_tube_ends(const PsoutFragment& f) {
   if (par.par_Npoly < par.nsegments) collector->first_ring.push_back(f.corner[0]);
   if (par.par_Npoly % par.nsegments == 0) collector->last_ring.clear();
   collector->last_ring.push_back(f.corner[3]);
-}
-
-void move_quad_outwards() {
-  Vector3 sum;
-  for (const Vector3& normal : tube_quad.normal) sum += normal;
-  for (Vector3& corner : tube_quad.vertex) corner += par.broff * sum;
 }
 
 /// For psmode 11: the hue runs once round the colours along each component, ring by ring.
@@ -216,7 +211,7 @@ std::vector<PsoutFragment> draw_quads(bool broken) {
   } const collecting(figure);
   set_draw_function(broken ? "broken-postscript" : "postscript");
   const CurrentWindow view(windows[kViewWindow].id);
-  if (knot_drawing_mode == kFourDLayer && spun_ps_emit_segments)
+  if (knot_drawing_mode == kFourDLayer)
     spun_ps_emit_segments();
   else
     draw_scene();
@@ -270,7 +265,7 @@ void register_figure_modes() {
   hooks.begin_quad = PostScript_begin_polygon;
   register_draw_function({.name = "postscript", .hooks = hooks, .writes_file = true});
   hooks.begin_quad = [] {
-    break_up_quad ? break_up_quad() : move_quad_outwards();
+    break_up_stuff();
     PostScript_begin_polygon();
   };
   register_draw_function({.name = "broken-postscript", .hooks = hooks, .writes_file = true, .broken = true});

@@ -25,9 +25,6 @@ void ps_emit_quad();
 
 void register_figure_modes();
 
-// Where later modules join.
-
-extern Slot<void()> break_up_quad;          ///< displaces the quad in hand, for broken surfaces
 extern Slot<void()> spun_ps_emit_segments;  ///< sends the surface of a spun knot to `ps_emit_quad`
 /// The corners of the plane of a spin; false while it isn't shown.
 extern Slot<bool(std::array<Vector3, 4>& corners)> spin_plane_corners;

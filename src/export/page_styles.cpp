@@ -5,6 +5,7 @@
 #include <cmath>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "core/link.h"
 #include "core/numbers.h"
@@ -14,10 +15,9 @@
 #include "dynamics/relax/integrators.h"
 #include "export/postscript_options.h"
 #include "render/appearance/colour.h"
+#include "tangle/templates.h"
 
 namespace vortikal {
-
-Slot<std::vector<TangleHolderDisc>()> placed_tangle_holders;
 
 namespace {
 
@@ -143,11 +143,12 @@ template <class Entry>
 const Entry& in_turn(const std::vector<Entry>& list, std::size_t holder) {
   return list[holder % list.size()];
 }
-std::vector<TangleHolderDisc> shown_holders() {
+/// Those that a template placed last, as the view turns them.
+std::vector<PlacedTangleHolder> shown_holders() {
   if (!holders.shown) return {};
   const ViewFrame seen;
-  std::vector<TangleHolderDisc> discs = placed_tangle_holders();
-  for (TangleHolderDisc& disc : discs) disc.centre = seen(disc.centre);
+  std::vector<PlacedTangleHolder> discs = placed_holders;
+  for (PlacedTangleHolder& disc : discs) disc.centre = seen(disc.centre);
   return discs;
 }
 
@@ -305,7 +306,7 @@ void tangle_holder_option(const CommandWords& line) {
 }
 
 void write_tangle_holder_fills(OutputFile& file) {
-  const std::vector<TangleHolderDisc> discs = shown_holders();
+  const std::vector<PlacedTangleHolder> discs = shown_holders();
   const bool wanted =
       std::any_of(holders.fills.begin(), holders.fills.end(), [](const auto& fill) { return bool(fill); });
   if (discs.empty() || !wanted) return;
@@ -319,7 +320,7 @@ void write_tangle_holder_fills(OutputFile& file) {
   file.write("\n\n");
 }
 void write_tangle_holder_outlines(OutputFile& file) {
-  const std::vector<TangleHolderDisc> discs = shown_holders();
+  const std::vector<PlacedTangleHolder> discs = shown_holders();
   if (discs.empty()) return;
   file.write(
       "\n\n% Tangle holders\n\n/tholder {\n  gsave\n  dup /tholderDash exch def\n"

@@ -1,11 +1,7 @@
 #pragma once
 
-#include <vector>
-
 #include "command/command.h"
 #include "core/files.h"
-#include "core/hooks.h"
-#include "core/vector.h"
 #include "export/figure.h"
 
 namespace vortikal {
@@ -27,12 +23,5 @@ void page_path_option(PagePath which, const CommandWords& line);
 void fancy_option(const CommandWords& line);
 void tangle_holder_option(const CommandWords& line);
 void reset_page_styles();
-
-/// The discs of the tangle holders that a template placed last.
-struct TangleHolderDisc {
-  Vector3 centre;
-  double radius = 0;
-};
-extern Slot<std::vector<TangleHolderDisc>()> placed_tangle_holders;
 
 }  // namespace vortikal

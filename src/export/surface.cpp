@@ -60,7 +60,7 @@ int expected_quads() {
     const ComponentRecord& c = link.component[i];
     const int around = component_resolution ? c.nseg : par.nsegments,
               along = component_resolution ? c.ncur : par.ncurve;
-    if (!c.hidden()) quads += around * along * c.beads();
+    if (!c.hidden()) quads += around * along * (last_cylinder(c) - c.first + 1);
   }
   return quads;
 }

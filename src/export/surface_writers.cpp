@@ -32,7 +32,7 @@ void vertex(const CommandWords& line) {
     ++written;
   });
   if (!file.commit()) return;
-  const int total = par.ncurve * par.nsegments * link.bead_count;
+  const int total = expected_quads();
   output_textf("Data written to file `%s'.\n", name.c_str());
   output_textf("%d of %d vertices output (%.2f%%).\n", written, total, total ? 100.0 * written / total : 0);
 }

@@ -3,7 +3,6 @@
 #include <cmath>
 #include <optional>
 
-#include "bridge/lua_functions.h"
 #include "core/files.h"
 #include "core/link.h"
 #include "core/numbers.h"
@@ -262,6 +261,10 @@ void scenery_load_eobj_file(const std::string& path) {
   if (const std::optional<std::string> text = read_whole_file(path)) add_from_text(*text, kEobjSorted);
 }
 
+void scenery_add_eobj_from_string(const std::string& text) {
+  add_from_text(text, 0);
+}
+
 void scenery_save_eobj(const CommandWords& line) {
   std::size_t total = 0;
   for (const SceneryObject& object : scenery_objects)
@@ -287,10 +290,6 @@ void scenery_forget_loaded() {
 
 void scenery_forget_last_file() {
   last_file = {};
-}
-
-void register_scenery_loading() {
-  scenery_add_eobj_from_string = [](const std::string& text) { add_from_text(text, 0); };
 }
 
 }  // namespace vortikal

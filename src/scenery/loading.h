@@ -17,6 +17,8 @@ bool scenery_load_object_at(const std::string& name, const Vector3& at);
 void scenery_add_group_object(const CommandWords& line, bool relative);
 /// `scenery file PATH`.
 void scenery_load_eobj_file(const std::string& path);
+/// Adds an object from the text of such a file.
+void scenery_add_eobj_from_string(const std::string& text);
 /// `scenery save FILE TITLE`.
 void scenery_save_eobj(const CommandWords& line);
 
@@ -24,7 +26,5 @@ void scenery_save_eobj(const CommandWords& line);
 void scenery_forget_loaded();
 /// Only the first of these.
 void scenery_forget_last_file();
-
-void register_scenery_loading();
 
 }  // namespace vortikal

@@ -4,7 +4,6 @@
 #include "scenery/exhibit.h"
 #include "scenery/fun.h"
 #include "scenery/groups.h"
-#include "scenery/loading.h"
 #include "scenery/particles.h"
 #include "scenery/rotors.h"
 #include "scenery/scenery.h"
@@ -17,7 +16,6 @@ namespace vortikal {
 
 void register_scenery_modules() {
   register_scenery();
-  register_scenery_loading();
   register_scenery_drawing();
   register_scenery_commands();
   register_group_commands();

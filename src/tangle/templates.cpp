@@ -11,7 +11,6 @@
 #include "core/link.h"
 #include "core/output.h"
 #include "core/strings.h"
-#include "export/page_styles.h"
 #include "knotio/read_knot.h"
 #include "tangle/tangle.h"
 
@@ -146,11 +145,6 @@ void put_tangles_in_template(const TangleTemplate& pattern) {
 
 void register_tangle_templates() {
   on_reset(ResetStep::Tangles, [] { placed_holders.clear(); });
-  placed_tangle_holders = [] {
-    std::vector<TangleHolderDisc> discs;
-    for (const PlacedTangleHolder& holder : placed_holders) discs.push_back({holder.centre, holder.radius});
-    return discs;
-  };
 }
 
 }  // namespace vortikal

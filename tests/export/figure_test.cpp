@@ -10,6 +10,7 @@
 #include "core/strings.h"
 #include "platform/process.h"
 #include "support/session.h"
+#include "tangle/templates.h"
 
 namespace vortikal {
 
@@ -148,6 +149,34 @@ TEST_F(Figure, ABrokenSurfaceStandsApart) {
   EXPECT_NE(answer.find("Drawing as a broken surface.\n"), std::string::npos) << answer;
   const Box broken = ink("k.eps");
   EXPECT_NEAR(broken[2] - broken[0], whole[2] - whole[0] + 2 * 10 * 4 * .5, 1.5) << "four normals times broff outwards";
+}
+
+TEST_F(Figure, PagesShowMoreThanTheStrands) {
+  type("unknot 40 8\npsmode=40\npsop phantom -10 -10 10 10");
+  const struct {
+    const char* lines;
+    double x, y;
+    const char* colour;
+  } cases[] = {
+      {"psop fancy draw 3\npsop fancy fill blue", 0, 0, "blue"},
+      {"psop fancy draw 5\npsop fancy eofill red", 0, 0, "red"},
+      {"psop fancy draw 9\npsop fancy circle blue\npsop fancy circle size 0 3", 2, 0, "blue"},
+      {"psop fancy draw 17\npsop fancy bbox red", 9, 9, "red"},
+      {"psop clip circle", 9, 9, "white"},
+      {"psop clip off\npsop fancy draw 1\npsop frame circle 0 5\npsop frame colour red\npsop frame linewidth 1", 5, 0,
+       "red"},
+  };
+  for (const auto& [lines, x, y, colour] : cases) {
+    type(lines);
+    type("psout k");
+    EXPECT_EQ(colour_at(print("k.eps"), x, y), colour) << lines;
+  }
+  // Of a link from a template the holders, without what lies in them.
+  type("tholder cube\ntholder install q\ntangle 111111q\npsop frame off\npsop fancy draw 0");
+  type("psop phantom -40 -40 40 40\npsop tholders on\npsop tholders fillcolour red blue\npsout k");
+  const std::string page = print("k.eps");
+  ASSERT_EQ(placed_holders.size(), 6u);
+  EXPECT_EQ(colour_at(page, placed_holders[5].centre.x / 4, placed_holders[5].centre.y / 4), "blue");
 }
 
 TEST_F(Figure, BeadsAndCylindersAreDrawnByDepth) {

@@ -1,7 +1,6 @@
 #include "export/obj.h"
 
 #include <cmath>
-#include <sstream>
 
 #include "core/link.h"
 #include "core/numbers.h"
@@ -12,38 +11,12 @@
 
 namespace vortikal {
 
-namespace {
-
-struct Model : Solid {
-  std::vector<std::string> groups;
-
-  explicit Model(const std::string& text) {
-    std::istringstream lines(text);
-    for (std::string line; std::getline(lines, line);) {
-      std::istringstream words(line);
-      std::string kind;
-      words >> kind;
-      if (kind == "v") {
-        Vector3& p = points.emplace_back();
-        words >> p.x >> p.y >> p.z;
-      } else if (kind == "f") {
-        std::vector<int>& face = faces.emplace_back();
-        for (int i; words >> i;) face.push_back(i - 1);
-      } else if (kind == "g") {
-        groups.push_back(line.substr(2));
-      }
-    }
-  }
-};
-
-}  // namespace
-
 class ObjExport : public Session {
  protected:
   ~ObjExport() override { type("export -size none -zup -nomat"); }
-  static Model write(const std::string& options = "") {
+  static Solid write(const std::string& options = "") {
     type("export " + options + " k");
-    return Model(read_file("k.obj"));
+    return read_obj(read_file("k.obj"));
   }
 };
 
@@ -51,7 +24,7 @@ TEST_F(ObjExport, SurfacesAreClosedFaceOutwardsAndHaveTheVolumeOfTheTube) {
   type("nsegments=40\nncurve=6");
   // Pappus: the volume of a ring is its section times the length of the circle.
   type("unknot 200 10\nsradius=2");
-  Model ring = write();
+  Solid ring = write();
   ASSERT_FALSE(ring.points.empty());
   double length = 0;
   for (int i = 0; i < link.bead_count; ++i) length += vec_dist(link.position[i], link.position[link.next[i]]);
@@ -63,7 +36,7 @@ TEST_F(ObjExport, SurfacesAreClosedFaceOutwardsAndHaveTheVolumeOfTheTube) {
   EXPECT_GT(write().volume(), 0);
 
   type("delete all\nlua . p={} for i=0,20 do p[i+1]={x=0,y=0,z=i/2} end addComponentVX(p,false)");
-  const Model rod = write();
+  const Solid rod = write();
   EXPECT_TRUE(rod.closed());
   EXPECT_NEAR(rod.volume() / (kPi * 0.25 * 10), 1, 0.01);
 }
@@ -86,14 +59,14 @@ TEST_F(ObjExport, TubesHaveTheCrossSectionThatTheirComponentUses) {
   // Neither a closed tube, whose path turns about itself, nor the ends of an open one may have a hole.
   type("ncurve=6\nsradius=0.5");
   type("torus 2 3 200\nxsect use star 0");
-  Model knot = write();
+  Solid knot = write();
   EXPECT_TRUE(knot.closed());
   double length = 0;
   for (int i = 0; i < link.bead_count; ++i) length += vec_dist(link.position[i], link.position[link.next[i]]);
   EXPECT_NEAR(knot.volume() / (0.25 * area * length), 1, 0.01);
 
   type("delete all\nlua . p={} for i=0,20 do p[i+1]={x=0,y=0,z=i/2} end addComponentVX(p,false)\nxsect use star 0");
-  const Model rod = write();
+  const Solid rod = write();
   EXPECT_TRUE(rod.closed());
   EXPECT_NEAR(rod.volume() / (0.25 * area * 10), 1, 0.001);
   type("xsect init\nncurve=3");
@@ -101,23 +74,23 @@ TEST_F(ObjExport, TubesHaveTheCrossSectionThatTheirComponentUses) {
 
 TEST_F(ObjExport, ComponentsAreGroupsWithMaterials) {
   type("torus 2 4 40\nname 1 \"b c\"");
-  EXPECT_EQ(write("-mat").groups, (std::vector<std::string>{"VXcomp0", "b_c"}));
+  EXPECT_TRUE(write("-mat").closed());
   const std::string model = read_file("k.obj"), materials = read_file("k.mtl");
-  EXPECT_NE(model.find("mtllib k.mtl\n"), std::string::npos);
-  EXPECT_NE(model.find("usemtl mat1\n"), std::string::npos);
+  for (const char* line : {"mtllib k.mtl\n", "\ng VXcomp0\nusemtl mat0\n", "\ng b_c\nusemtl mat1\n"})
+    EXPECT_NE(model.find(line), std::string::npos) << line;
   EXPECT_NE(materials.find("newmtl mat1\nKd "), std::string::npos);
   EXPECT_TRUE(write("-nomat").closed());
 }
 
 TEST_F(ObjExport, SizesAndAxes) {
   type("torus 2 3 40");
-  const Model plain = write();
+  const Solid plain = write();
   const Vector3 p = plain.points[5];
   EXPECT_LT(vec_dist(write("-yup").points[5], {p.y, p.z, p.x}), 1e-5);
   EXPECT_LT(vec_dist(write("-xup").points[5], {p.z, p.x, p.y}), 1e-5);
   EXPECT_GT(write("-yup").volume(), 0);
   EXPECT_EQ(type("export -zup -size 10cm k").find("exporting at size 10.000000 cm (2)\n"), 0u);
-  const Model sized(read_file("k.obj"));
+  const Solid sized = read_obj(read_file("k.obj"));
   EXPECT_NEAR(vec_length(sized.points[5]) / vec_length(p), 10 / 22.0, 0.01);
   EXPECT_EQ(type("export -size 10"),
             "*** need to specify length unit: m cm mm ft in\nUsage: export [options] FILENAME\n");

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <array>
 #include <map>
+#include <sstream>
+#include <string>
 #include <utility>
 #include <vector>
 
@@ -49,5 +51,24 @@ struct Solid {
  private:
   std::map<std::array<double, 3>, int> known_;
 };
+
+/// A Wavefront OBJ file.
+inline Solid read_obj(const std::string& text) {
+  Solid solid;
+  std::istringstream lines(text);
+  for (std::string line; std::getline(lines, line);) {
+    std::istringstream words(line);
+    std::string kind, corner;
+    words >> kind;
+    if (kind == "v") {
+      Vector3& p = solid.points.emplace_back();
+      words >> p.x >> p.y >> p.z;
+    } else if (kind == "f") {
+      std::vector<int>& face = solid.faces.emplace_back();
+      while (words >> corner) face.push_back(std::stoi(corner) - 1);
+    }
+  }
+  return solid;
+}
 
 }  // namespace vortikal

@@ -20,24 +20,6 @@ namespace vortikal {
 
 namespace {
 
-Solid read_obj(const std::string& text) {
-  Solid solid;
-  std::istringstream lines(text);
-  for (std::string line; std::getline(lines, line);) {
-    std::istringstream words(line);
-    std::string kind, corner;
-    words >> kind;
-    if (kind == "v") {
-      Vector3& p = solid.points.emplace_back();
-      words >> p.x >> p.y >> p.z;
-    } else if (kind == "f") {
-      std::vector<int>& face = solid.faces.emplace_back();
-      while (words >> corner) face.push_back(std::stoi(corner) - 1);
-    }
-  }
-  return solid;
-}
-
 Solid read_text_stl(const std::string& text) {
   Solid solid;
   std::istringstream words(text);

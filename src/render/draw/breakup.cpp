@@ -6,7 +6,6 @@
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
-#include "export/figure_pieces.h"
 #include "render/draw/tube_geometry.h"
 #include "render/view/rotate.h"
 
@@ -104,7 +103,6 @@ int breakup_version() {
 void register_breakup() {
   register_command("breakup", breakup_command);
   on_reset(ResetStep::DrawFunction, [] { set_breakup_mode(1); });
-  break_up_quad = break_up_stuff;
 }
 
 }  // namespace vortikal
