@@ -13,6 +13,7 @@
 #include "core/program.h"
 #include "core/strings.h"
 #include "dynamics/measures/crossings.h"
+#include "dynamics/measures/linking.h"
 #include "knotio/file_names.h"
 #include "text/txt_drawing.h"
 #include "text/txt_objects.h"
@@ -155,13 +156,8 @@ bool expire(const CommandWords& line) {
 bool linking_label(const CommandWords&) {
   std::string text = "must have two components";
   if (link.component_count == 2 && xing_check_link()) {
-    int linking = 0, writhe = 0;
-    for (const XingRecord& xing : xing_compute().xings) {
-      const int over = component_of_bead(xing.over_cyl), under = component_of_bead(xing.under_cyl);
-      if (over != under) linking += xing.sign;
-      if (over == 0 && under == 0) writhe += xing.sign;
-    }
-    text = text_printf("Lk = %d, Tw = ?, Wr = %d", linking / 2, writhe);
+    const std::vector<int> signs = linking_matrix(xing_compute());
+    text = text_printf("Lk = %d, Tw = ?, Wr = %d", signs[1] / 2, signs[0]);
   }
   txt_create(kTxtWindow, 0, text, "", {"c", "60", {0, 60, s.depth}});
   return true;

@@ -1,8 +1,8 @@
 #include "text/txt_drawing.h"
 
 #include <algorithm>
-#include <cmath>
 #include <optional>
+#include <utility>
 
 #include <GL/freeglut.h>
 

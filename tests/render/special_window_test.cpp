@@ -43,9 +43,11 @@ TEST(SpecialWindow, TheMouseTurnsAndMovesTheClipPlane) {
   const Picture whole = screen.picture();
   const int x = whole.width / 2, y = whole.height / 2;
   screen.type("clipplane normal 1 0 0; clipplane on; show clipplane");
-  EXPECT_NEAR(screen.picture().drawn(), whole.drawn() / 2, whole.drawn());
+  const int with_handle = screen.picture().drawn();
   screen.type("special");
-  EXPECT_NEAR(screen.picture().drawn(), whole.drawn() / 2, whole.drawn() / 10);
+  const int half = screen.picture().drawn();
+  EXPECT_NEAR(half, whole.drawn() / 2, whole.drawn() / 10);
+  EXPECT_GT(with_handle, half + 100);
   const std::string at_start =
       "clipplane point 0.000000 0.000000 0.000000\nclipplane normal  1.000000 0.000000 0.000000\n";
   EXPECT_EQ(screen.type("clipplane"), at_start);
@@ -78,7 +80,9 @@ TEST(SpecialWindow, BeadsWithColoursOfTheirOwn) {
     return std::count_if(p.pixels.begin(), p.pixels.end(), [](const auto& c) { return c[0] > 150 && c[1] < 50; });
   };
   EXPECT_GT(reds(coloured), 500);
-  screen.type("save x.k; cbc bcol white; cbc brad 0.1; cbc ccol white");
+  screen.type("cbc bcol #40ff0000 3 9");
+  EXPECT_GT(different_pixels(coloured, screen.picture()), 500);  // they shine through
+  screen.type("cbc bcol red 3 9; save x.k; cbc bcol white; cbc brad 0.1; cbc ccol white");
   EXPECT_GT(different_pixels(coloured, screen.picture()), 500);
   screen.type("load x.k");
   EXPECT_LT(different_pixels(coloured, screen.picture()), 200);  // files round the places of beads

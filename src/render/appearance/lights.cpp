@@ -79,18 +79,10 @@ void reset_lights() {
 
 // The words of `light`.
 
-void set_four(Four Light::*part, const CommandWords& line) {
+template <Four Light::*part>
+void set_four(const CommandWords& line) {
   lights[current_light].*part = {float(line.real(2)), float(line.real(3)), float(line.real(4)), float(line.real(5))};
   if (lights[current_light].on) hand_to_gl(current_light);
-}
-void set_ambient(const CommandWords& line) {
-  set_four(&Light::ambient, line);
-}
-void set_diffuse(const CommandWords& line) {
-  set_four(&Light::diffuse, line);
-}
-void set_specular(const CommandWords& line) {
-  set_four(&Light::specular, line);
 }
 
 void set_hue(const CommandWords& line) {
@@ -194,12 +186,12 @@ struct Option {
 };
 /// Tried in this order, so "l" or "s" choose the first word that they begin.
 const Option kLightOptions[] = {
-    {"ambient", set_ambient},
+    {"ambient", set_four<&Light::ambient>},
     {"info", print_lights},
-    {"colour", set_diffuse},
-    {"color", set_diffuse},
-    {"diffuse", set_diffuse},
-    {"specular", set_specular},
+    {"colour", set_four<&Light::diffuse>},
+    {"color", set_four<&Light::diffuse>},
+    {"diffuse", set_four<&Light::diffuse>},
+    {"specular", set_four<&Light::specular>},
     {"hcolour", set_hue},
     {"hcolor", set_hue},
     {"position", set_position},

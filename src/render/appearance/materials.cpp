@@ -110,22 +110,6 @@ void set_material_hsv(std::string_view name, double hue, double saturation, doub
   const Colour c = hsv_to_rgb_hook(hue, saturation, value);
   set_material_colour(name, c.red, c.green, c.blue);
 }
-void set_material_hsv(std::string_view name, char component, double hue, double saturation, double value) {
-  const Colour c = hsv_to_rgb_hook(hue, saturation, value);
-  set_material_colour(name, component, c.red, c.green, c.blue);
-}
-
-void set_material_alpha(std::string_view name, double alpha) {
-  if (!program.graphics) return;
-  const CurrentWindow current(windows[kViewWindow].id);
-  glEnable(GL_BLEND);
-  glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
-  const int index = lookup_material(name);
-  if (index < 0) return;
-  if (!(alpha >= 0 && alpha <= 1)) return report_messagef("!bad value (%f) for alpha", alpha);
-  materials[index].alpha = float(alpha);
-  par.dirty = 1;
-}
 
 void reset_materials() {
   set_material_colour("cyl", 's', 0.5, 0.5, 0.5);
@@ -138,6 +122,18 @@ void reset_materials() {
 }
 
 namespace {
+
+void set_material_alpha(std::string_view name, double alpha) {
+  if (!program.graphics) return;
+  const CurrentWindow current(windows[kViewWindow].id);
+  glEnable(GL_BLEND);
+  glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
+  const int index = lookup_material(name);
+  if (index < 0) return;
+  if (!(alpha >= 0 && alpha <= 1)) return report_messagef("!bad value (%f) for alpha", alpha);
+  materials[index].alpha = float(alpha);
+  par.dirty = 1;
+}
 
 void material_command(const CommandWords& line) {
   if (line.count() != 2 && line.count() != 3)
@@ -170,10 +166,9 @@ void mathsv_command(const CommandWords& line) {
   if (!program.graphics) return;
   if (line.count() < 2 || line.count() > 5) return report_message("incorrect number of arguments");
   const double saturation = line.count() > 2 ? line.real(3) : 1, value = line.count() > 3 ? line.real(4) : 1;
-  if (line.count() < 5)
-    set_material_hsv(line.word(1), line.real(2), saturation, value);
-  else
-    set_material_hsv(line.word(1), line.word(5)[0], line.real(2), saturation, value);
+  if (line.count() < 5) return set_material_hsv(line.word(1), line.real(2), saturation, value);
+  const Colour c = hsv_to_rgb_hook(line.real(2), saturation, value);
+  set_material_colour(line.word(1), line.word(5)[0], c.red, c.green, c.blue);
 }
 
 void smat_command(const CommandWords& line) {

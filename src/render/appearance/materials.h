@@ -16,8 +16,6 @@ void set_material_colour(std::string_view name, double red, double green, double
 /// Sets one colour alone: d diffuse, a ambient, s specular, e emission.
 void set_material_colour(std::string_view name, char component, double red, double green, double blue);
 void set_material_hsv(std::string_view name, double hue, double saturation = 1, double value = 1);
-void set_material_hsv(std::string_view name, char component, double hue, double saturation, double value);
-void set_material_alpha(std::string_view name, double alpha);
 /// The start colours of tubes, cylinders and beads.
 void reset_materials();
 

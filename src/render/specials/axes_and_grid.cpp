@@ -1,7 +1,6 @@
 #include "render/specials/axes_and_grid.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include <GL/gl.h>
 
@@ -9,7 +8,6 @@
 #include "core/parameters.h"
 #include "render/appearance/gl_options.h"
 #include "render/appearance/materials.h"
-#include "render/draw/beads.h"
 #include "render/draw/draw_knot.h"
 #include "render/draw/primitives.h"
 #include "render/draw/tube_geometry.h"
@@ -45,6 +43,24 @@ void draw_axes() {
 void draw_frame_axes() {
   use_material(2);
   for (const Vector3& axis : {kAxisX, kAxisY, kAxisZ}) draw_arrow(kOrigin, axis, par.fscale);
+}
+
+/// Spokes from the fraction `inner` of the radius outwards, and rings.
+void draw_polar_grid(int spokes, double inner, double radius, double ring_step) {
+  constexpr int kSides = 50;
+  const auto point = [](double r, double angle) { return vec_from_cylindrical(r, angle, 0); };
+  spokes = std::max(spokes, 1);
+  for (int i = 0; i < spokes; ++i) {
+    pfun.begin_lines();
+    pfun.vertex(point(radius, i * 2 * kPi / spokes));
+    pfun.vertex(point(inner * radius, i * 2 * kPi / spokes));
+    pfun.end_lines();
+  }
+  for (double r = ring_step; ring_step > 0 && r < radius + 0.001; r += ring_step) {
+    pfun.begin_closedline();
+    for (int i = 0; i < kSides; ++i) pfun.vertex(point(r, i * 2 * kPi / kSides));
+    pfun.end_closedline();
+  }
 }
 
 void draw_grid() {
@@ -93,23 +109,6 @@ void draw_rect_grid(PackedColour major, PackedColour minor, int majors, int mino
     }
   }
   glEnd();
-}
-
-void draw_polar_grid(int spokes, double inner, double radius, double ring_step) {
-  constexpr int kSides = 50;
-  const auto point = [](double r, double angle) { return vec_from_cylindrical(r, angle, 0); };
-  spokes = std::max(spokes, 1);
-  for (int i = 0; i < spokes; ++i) {
-    pfun.begin_lines();
-    pfun.vertex(point(radius, i * 2 * kPi / spokes));
-    pfun.vertex(point(inner * radius, i * 2 * kPi / spokes));
-    pfun.end_lines();
-  }
-  for (double r = ring_step; ring_step > 0 && r < radius + 0.001; r += ring_step) {
-    pfun.begin_closedline();
-    for (int i = 0; i < kSides; ++i) pfun.vertex(point(r, i * 2 * kPi / kSides));
-    pfun.end_closedline();
-  }
 }
 
 void register_axes_and_grid() {

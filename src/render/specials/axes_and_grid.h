@@ -18,8 +18,6 @@ class SoftLines {
 
 /// A square grid from -size to size in the plane z = 0, with so many major steps and minor ones in each.
 void draw_rect_grid(PackedColour major, PackedColour minor, int majors, int minors, double size);
-/// Spokes from the fraction `inner` of the radius outwards, and rings.
-void draw_polar_grid(int spokes, double inner, double radius, double ring_step);
 
 void register_axes_and_grid();
 

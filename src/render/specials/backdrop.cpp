@@ -29,6 +29,22 @@ struct Corner {
 };
 std::array<Corner, 4> corners;
 
+/// Part of every frame, right after the clearing, so that the scene may shine through.
+void draw_backdrop() {
+  if (!program.graphics || !(special_modes & kSpecialBackdrop)) return;
+  update_backdrop_corners();
+  glPushAttrib(GL_ENABLE_BIT | GL_CURRENT_BIT | GL_DEPTH_BUFFER_BIT | GL_LIGHTING_BIT);
+  for (const GLenum feature : {GL_LIGHTING, GL_DEPTH_TEST, GL_BLEND, GL_FOG, GL_CULL_FACE}) glDisable(feature);
+  glShadeModel(GL_SMOOTH);
+  glBegin(GL_POLYGON);
+  for (const Corner& corner : corners) {
+    gl_colour_packed(corner.colour);
+    glVertex3d(corner.place.x, corner.place.y, corner.place.z);
+  }
+  glEnd();
+  glPopAttrib();
+}
+
 /// `drop ca red`, `drop pa 1 2 3`
 void drop_command(const CommandWords& line) {
   const std::string& word = line.word(1);
@@ -60,21 +76,6 @@ void update_backdrop_corners() {
                             {double(x + width), double(y + height), depth},
                             {double(x), double(y + height), depth}};
   for (int i = 0; i < 4; ++i) corners[i].place = view_unproject_base(places[i]);
-}
-
-void draw_backdrop() {
-  if (!program.graphics || !(special_modes & kSpecialBackdrop)) return;
-  update_backdrop_corners();
-  glPushAttrib(GL_ENABLE_BIT | GL_CURRENT_BIT | GL_DEPTH_BUFFER_BIT | GL_LIGHTING_BIT);
-  for (const GLenum feature : {GL_LIGHTING, GL_DEPTH_TEST, GL_BLEND, GL_FOG, GL_CULL_FACE}) glDisable(feature);
-  glShadeModel(GL_SMOOTH);
-  glBegin(GL_POLYGON);
-  for (const Corner& corner : corners) {
-    gl_colour_packed(corner.colour);
-    glVertex3d(corner.place.x, corner.place.y, corner.place.z);
-  }
-  glEnd();
-  glPopAttrib();
 }
 
 void reset_backdrop_colours() {

@@ -7,10 +7,7 @@ void update_backdrop_corners();
 extern bool backdrop_follows_window;
 void reset_backdrop_colours();
 
-/// Fills the window with a colour at each corner, while the special item `backdrop` is shown. Part of every frame,
-/// right after the clearing, so that the scene may shine through.
-void draw_backdrop();
-
+/// The special item `backdrop` fills the window with a colour at each corner.
 void register_backdrop();
 
 }  // namespace vortikal

@@ -14,10 +14,10 @@
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
-#include "core/strings.h"
 #include "render/draw/draw_knot.h"
 #include "render/specials/axes_and_grid.h"
 #include "render/specials/special_items.h"
+#include "render/specials/special_options.h"
 #include "render/specials/utility_sphere.h"
 #include "render/view/camera.h"
 #include "render/view/trackball.h"
@@ -45,11 +45,8 @@ Handle handle;
 
 Matrix4 plane_frame() {
   Vector3 u, v;
-  const Vector3& w = plane.normal;
-  vec_unit_perp(u, v, w);
-  Matrix4 frame;
-  frame.m = {u.x, u.y, u.z, 0, v.x, v.y, v.z, 0, w.x, w.y, w.z, 0, 0, 0, 0, 1};
-  return frame;
+  vec_unit_perp(u, v, plane.normal);
+  return mat4_transpose(mat4_from_axes(u, v));
 }
 
 /// The view's matrix is on, so that the plane keeps its place in the link.
@@ -127,13 +124,9 @@ void switch_plane(bool on) {
   handle = {};
 }
 
-struct Option {
-  std::string_view word;
-  void (*run)(const CommandWords& line);
-};
-const Option kOptions[] = {
+const ViewOption kOptions[] = {
     {"reset", [](const CommandWords&) { plane.point = kOrigin, plane.normal = kAxisZ; }},
-    {"flip", [](const CommandWords&) { plane.normal = kOrigin - plane.normal; }},
+    {"flip", [](const CommandWords&) { plane.normal = -plane.normal; }},
     {"normal",
      [](const CommandWords& line) {
        if (const Vector3 normal = vec_unit(line.vector(2)); normal != kOrigin) plane.normal = normal;
@@ -151,12 +144,7 @@ void clipplane_command(const CommandWords& line) {
     const auto& [p, n, on] = plane;
     return output_textf("clipplane point %f %f %f\nclipplane normal  %f %f %f\n", p.x, p.y, p.z, n.x, n.y, n.z);
   }
-  for (const Option& option : kOptions) {
-    if (!match_abbrev(line.word(1), option.word)) continue;
-    option.run(line);
-    return redisplay_view();
-  }
-  report_messagef("!unknown option `%s'", line.word(1).c_str());
+  run_view_option(kOptions, line);
 }
 
 }  // namespace

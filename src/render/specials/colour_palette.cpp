@@ -1,6 +1,5 @@
 #include "render/specials/colour_palette.h"
 
-#include <array>
 #include <string>
 #include <vector>
 
@@ -35,10 +34,9 @@ void colour_palette_scene() {
   {
     const ManyChanges one_refresh;
     for (const auto& [name, red, green, blue] : colour_list()) {
-      const std::array channels{red / 255.0, green / 255.0, blue / 255.0};
-      const Vector3 place =
-          2 * kHalfSide * Vector3{channels[0], channels[1], channels[2]} - Vector3{kHalfSide, kHalfSide, kHalfSide};
-      block_add({name, place, {kBlockSize, kBlockSize, kBlockSize}, {channels[0], channels[1], channels[2]}});
+      const Colour colour{red / 255.0, green / 255.0, blue / 255.0};
+      const Vector3 place = kHalfSide * Vector3{2 * colour.red - 1, 2 * colour.green - 1, 2 * colour.blue - 1};
+      block_add({name, place, {kBlockSize, kBlockSize, kBlockSize}, colour});
       if (!add_ring(place)) return;
       const std::string rgb = text_printf("%d %d %d", red, green, blue);
       run_command({"select", "action", std::to_string(link.component_count - 1), name + " " + rgb,
@@ -47,7 +45,7 @@ void colour_palette_scene() {
   }
   run_command({"select", "on"});
   par.sradius = 0.1;
-  if (is_command("txt")) run_command({"txt", "on"});
+  run_command({"txt", "on"});
   run_command({"mode", "s"});
 }
 

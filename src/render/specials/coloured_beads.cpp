@@ -19,7 +19,6 @@
 #include "render/appearance/materials.h"
 #include "render/draw/beads.h"
 #include "render/draw/draw_knot.h"
-#include "render/draw/swept_tube.h"
 #include "render/draw/tube_geometry.h"
 
 namespace vortikal {
@@ -65,6 +64,11 @@ bool draw_cbc() {
   cbc_ensure_records(link.bead_count);
   ensure_draw_tables();
   constexpr int kCylinderMaterial = 7, kBeadMaterial = 1;
+  if (program.graphics) {
+    glPushAttrib(GL_ENABLE_BIT | GL_COLOR_BUFFER_BIT);
+    glEnable(GL_BLEND);
+    glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
+  }
   use_material(kCylinderMaterial);
   for_each_cylinder([](int b, int component) {
     if (link.component[component].hidden()) return;
@@ -82,6 +86,7 @@ bool draw_cbc() {
       draw_bead(link.position[b], records[b].bead_radius);
     }
   }
+  glPopAttrib();
   return true;
 }
 
@@ -186,7 +191,11 @@ template <Colour CbcRecord::*member>
 void set_colour(const CommandWords& line) {
   if (line.count() < 2) return;
   if (line.kind(2) != kWord) return report_messagef("`%s' is not a colour name", line.word(2).c_str());
-  if (const auto spec = parse_colour_spec(line.word(2))) set_records(line, member, spec->colour);
+  const auto spec = parse_colour_spec(line.word(2));
+  if (!spec) return;
+  Colour colour = spec->colour;
+  colour.alpha = spec->alpha / 255.0;  // a hexadecimal colour has its alpha only there
+  set_records(line, member, colour);
 }
 
 void switch_mode(bool on) {

@@ -11,6 +11,7 @@
 #include "core/output.h"
 #include "core/program.h"
 #include "core/strings.h"
+#include "render/specials/special_options.h"
 
 namespace vortikal {
 
@@ -67,11 +68,7 @@ void set_colour(const CommandWords& line) {
   glFogfv(GL_FOG_COLOR, colour.data());
 }
 
-struct Option {
-  std::string_view word;
-  void (*run)(const CommandWords& line);
-};
-const Option kOptions[] = {
+const ViewOption kOptions[] = {
     {"on", [](const CommandWords&) { glEnable(GL_FOG); }},
     {"off", [](const CommandWords&) { glDisable(GL_FOG); }},
     {"mode", set_mode},
@@ -95,12 +92,7 @@ void fog_command(const CommandWords& line) {
   const CurrentWindow view(windows[kViewWindow].id);
   use_start_values();
   if (line.count() == 0) return print_fog();
-  for (const Option& option : kOptions) {
-    if (!match_abbrev(line.word(1), option.word)) continue;
-    option.run(line);
-    return redisplay_view();
-  }
-  report_messagef("!unknown option `%s'", line.word(1).c_str());
+  run_view_option(kOptions, line);
 }
 
 }  // namespace

@@ -1,6 +1,5 @@
 #include "render/specials/markers.h"
 
-#include <cmath>
 #include <cstdio>
 #include <sstream>
 #include <vector>
@@ -10,7 +9,6 @@
 #include "app/windows.h"
 #include "core/files.h"
 #include "core/link.h"
-#include "core/numbers.h"
 #include "core/output.h"
 #include "core/program.h"
 #include "dynamics/measures/principal_axes.h"
@@ -23,7 +21,6 @@
 #include "render/specials/special_items.h"
 #include "render/specials/special_options.h"
 #include "render/view/camera.h"
-#include "tangle/holders.h"
 
 namespace vortikal {
 
@@ -82,51 +79,6 @@ void draw_attitude_arrows() {
   }
 }
 
-/// A ring with a bar that has a foot, so that every turn of the holder can be seen.
-void draw_tangle_holder_glyph() {
-  constexpr int kSides = 33;
-  const double ring = (par.background & 0xffffff) == 0xffffff ? 0 : 1;
-  glColor3d(ring, ring, ring);
-  glBegin(GL_QUAD_STRIP);
-  for (int i = 0; i <= kSides; ++i) {
-    const double c = std::cos(i * 2 * kPi / kSides), s = std::sin(i * 2 * kPi / kSides);
-    glVertex2d(c, s), glVertex2d(0.9 * c, 0.9 * s);
-  }
-  glEnd();
-  const auto bar_and_foot = [](double z) {
-    constexpr double kCorners[][2] = {{-0.08, 0.72}, {-0.08, -0.72}, {0.08, -0.72}, {0.08, 0.72},
-                                      {0.08, -0.72}, {0.48, -0.72},  {0.48, -0.56}, {0.08, -0.56}};
-    for (const auto& [x, y] : kCorners) glVertex3d(x, y, z);
-  };
-  glBegin(GL_QUADS);
-  special_greys() ? glColor3d(0.7, 0.7, 0.7) : glColor3d(1, 0.7, 0.4);
-  bar_and_foot(0.04);
-  glColor3d(0.5, 0.5, 0.5);
-  bar_and_foot(-0.04);
-  constexpr double kBar[][2] = {{0.08, 0.72}, {0.08, -0.72}, {-0.08, -0.72}, {-0.08, 0.72}};
-  for (const auto& [x, y] : kBar) {
-    const Vector3 p = vec2_rotate({0.75 * x, 0.75 * y, -0.04}, -kPi / 3);
-    glVertex3d(p.x, p.y + 0.18, p.z);
-  }
-  glEnd();
-}
-
-void draw_tangle_holders() {
-  glDisable(GL_CULL_FACE);
-  for (std::size_t i = 0; i < tangle_holders.size(); ++i) {
-    const TangleHolder& holder = tangle_holders[i];
-    if (!holder.installed) continue;
-    glPushMatrix();
-    glTranslated(holder.centre.x, holder.centre.y, holder.centre.z);
-    glScaled(holder.radius, holder.radius, holder.radius);
-    gl_mult_frame(holder.u, holder.v, holder.w);
-    draw_tangle_holder_glyph();
-    glColor3d(1, 1, 1);
-    draw_label_3d("`H" + std::to_string(i), {0.6, 0, 0});
-    glPopMatrix();
-  }
-}
-
 }  // namespace
 
 void load_orientation_shape(const std::string& file) {
@@ -160,7 +112,6 @@ void load_orientation_shape(const std::string& file) {
 void register_markers() {
   register_special_item(kSpecialAttitude, ItemLight::Lit, draw_attitude_arrows);
   register_special_item(kSpecialOrientation, ItemLight::Flat, draw_orientation_arrows);
-  register_special_item(kSpecialTangleHolders, ItemLight::Flat, draw_tangle_holders);
 }
 
 }  // namespace vortikal

@@ -8,7 +8,7 @@ namespace vortikal {
 /// line between two polygons. Ten units are one; y points along the component, z to the viewer.
 void load_orientation_shape(const std::string& file);
 
-/// Orientation arrows, attitude arrows and tangle holders.
+/// Orientation arrows and attitude arrows.
 void register_markers();
 
 }  // namespace vortikal

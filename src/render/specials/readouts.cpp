@@ -10,7 +10,6 @@
 #include "command/reset.h"
 #include "core/geometry.h"
 #include "core/link.h"
-#include "core/numbers.h"
 #include "core/output.h"
 #include "core/program.h"
 #include "core/time.h"
@@ -127,8 +126,7 @@ std::string readout_line() {
   return special_modes & kSpecialCaptions ? line + captions[0] + captions[1] : line;
 }
 
-}  // namespace
-
+/// The look-at alone is on.
 void draw_special_readouts() {
   if (!program.graphics || special_modes == 0) return;
   glPushAttrib(GL_ENABLE_BIT | GL_CURRENT_BIT | GL_LIGHTING_BIT);
@@ -137,6 +135,8 @@ void draw_special_readouts() {
   draw_special_text(readout_line(), view_unproject_base(special_options.readout_position));
   glPopAttrib();
 }
+
+}  // namespace
 
 void set_overlay_captions(int which, const std::string& text) {
   if (which == 0) captions = {};

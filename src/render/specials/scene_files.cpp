@@ -25,8 +25,7 @@ void write_stick(OutputFile& file, const Vector3& a, const Vector3& b) {
       middle.x, middle.y, middle.z, phi, theta, width, width, length);
 }
 
-}  // namespace
-
+/// Writes BEADS-b.sdl and STICKS-s.sdl.
 void write_bead_stick_sdl(const std::string& beads, const std::string& sticks) {
   if (link.bead_count == 0) return report_message("!Nothing to output.");
   OutputFile bead_file(beads + "-b.sdl");
@@ -45,6 +44,8 @@ void write_bead_stick_sdl(const std::string& beads, const std::string& sticks) {
   for_each_cylinder([&](int b, int) { write_stick(stick_file, link.position[b], link.position[link.next[b]]); });
   if (stick_file.commit()) output_textf("\nStick data written to file `%s'.\n", (sticks + "-s.sdl").c_str());
 }
+
+}  // namespace
 
 void register_extras_commands() {
   register_command("bssdl", [](const CommandWords& line) {

@@ -16,7 +16,6 @@
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
-#include "core/strings.h"
 #include "render/draw/draw_knot.h"
 #include "render/specials/special_options.h"
 #include "render/view/camera.h"
@@ -110,6 +109,11 @@ bool press_or_release(const MouseEvent& event) {
 
 // The commands.
 
+void clear_scene_strings() {
+  strings = {};
+  under_mouse = pressed = nullptr;
+}
+
 SceneString* string_number(int index) {
   if (index >= 0 && index < int(strings.size())) return &strings[index];
   report_message("!Parameter out of bounds.");
@@ -198,11 +202,6 @@ StringPosition parse_string_position(std::string_view word, int size) {
   }
   position.at = base;
   return position;
-}
-
-void clear_scene_strings() {
-  strings = {};
-  under_mouse = pressed = nullptr;
 }
 
 void draw_scene_strings(int group) {

@@ -7,7 +7,6 @@ namespace vortikal {
 /// Draws the texts that `string` (group 0) or `nstring` (group 1) has put into the view. For displays of their own; the
 /// view draws both.
 void draw_scene_strings(int group);
-void clear_scene_strings();
 
 /// Where along a side of the window, in pixels, a word like "100", "-20" (from the far end), "m" or "m-30" (from the
 /// middle) lies. The letters l, c and r tell which part of the text stands there.

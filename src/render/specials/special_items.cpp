@@ -13,7 +13,6 @@
 #include "core/output.h"
 #include "core/program.h"
 #include "core/strings.h"
-#include "panel/main_panel.h"
 #include "panel/panel_drawing.h"
 #include "panel/panel_window.h"
 #include "render/draw/primitives.h"
@@ -73,13 +72,10 @@ struct ItemDrawer {
   ItemLight light;
   void (*draw)();
 };
-std::vector<ItemDrawer>& item_drawers() {
-  static std::vector<ItemDrawer> drawers;
-  return drawers;
-}
+std::vector<ItemDrawer> item_drawers;
 
 void draw_items(ItemLight light) {
-  for (const ItemDrawer& drawer : item_drawers())
+  for (const ItemDrawer& drawer : item_drawers)
     if (drawer.light == light && special_modes & drawer.item) drawer.draw();
 }
 
@@ -172,7 +168,7 @@ void set_special_mode(std::string_view word) {
 }
 
 void register_special_item(SpecialItem item, ItemLight light, void (*draw)()) {
-  item_drawers().push_back({item, light, draw});
+  item_drawers.push_back({item, light, draw});
 }
 
 void draw_special_items() {
@@ -215,7 +211,6 @@ void register_special_items() {
   on_reset(ResetStep::Specials, [] { set_special_mode({}); });
   on_draw(DrawStep::SpecialItems, draw_special_items);
   register_special_item(kSpecialPanel, ItemLight::Flat, draw_panel_in_scene);
-  special_items = reinterpret_cast<int*>(&special_modes);
 }
 
 }  // namespace vortikal

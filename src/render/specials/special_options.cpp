@@ -219,6 +219,15 @@ bool special_greys() {
   return greys;
 }
 
+void run_view_option(std::span<const ViewOption> options, const CommandWords& line) {
+  for (const ViewOption& option : options) {
+    if (!match_abbrev(line.word(1), option.word)) continue;
+    option.run(line);
+    return redisplay_view();
+  }
+  report_messagef("!unknown option `%s'", line.word(1).c_str());
+}
+
 void draw_special_text(const std::string& text, const Vector3& at) {
   if (special_options.font)
     draw_text_font(special_options.font, text, at);

@@ -1,8 +1,11 @@
 #pragma once
 
 #include <array>
+#include <span>
 #include <string>
+#include <string_view>
 
+#include "command/command.h"
 #include "core/vector.h"
 #include "render/appearance/colour.h"
 
@@ -42,6 +45,14 @@ extern Vector3 label_offset;
 void reset_3d_options(bool anaglyph);
 /// Whether the colours are greys now.
 bool special_greys();
+
+/// A word of a command that changes the view.
+struct ViewOption {
+  std::string_view word;
+  CommandHandler run;
+};
+/// Runs the first option that the first argument begins and asks for a redraw, or says that there is none.
+void run_view_option(std::span<const ViewOption> options, const CommandWords& line);
 
 /// Text in the font of the special items.
 void draw_special_text(const std::string& text, const Vector3& at);

@@ -1,7 +1,6 @@
 #include "render/specials/utility_sphere.h"
 
 #include <algorithm>
-#include <cmath>
 #include <utility>
 
 #include <GL/gl.h>
@@ -48,6 +47,12 @@ int shown = 0;             ///< for the control panel
 
 void lists_changed() {
   for (WindowDisplayList* list : {&cage, &wire, &solid}) list->invalidate();
+}
+
+void reset_utility_sphere() {
+  utility_sphere = {};
+  look = {};
+  lists_changed();
 }
 
 /// One triangle a line.
@@ -177,12 +182,6 @@ void look_changed() {
 }
 
 }  // namespace
-
-void reset_utility_sphere() {
-  utility_sphere = {};
-  look = {};
-  lists_changed();
-}
 
 void draw_lat_long_sphere(int parallels, int meridians, double colatitude, double colatitude_step, double longitude,
                           double longitude_step) {

@@ -5,7 +5,6 @@ namespace vortikal {
 // How the utility sphere looks, which is the container of `wall` and a tool of many commands. The special item `sphere`
 // shows it.
 
-void reset_utility_sphere();
 /// The lines of a unit sphere: circles of latitude and lines of longitude, with the first one and the steps in degrees.
 void draw_lat_long_sphere(int parallels, int meridians, double colatitude, double colatitude_step, double longitude,
                           double longitude_step);

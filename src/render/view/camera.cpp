@@ -38,12 +38,9 @@ CacheSource present_source() {
 
 Matrix4 lookat_matrix(const Vector3& eye, const Vector3& centre, const Vector3& up) {
   const Vector3 back = vec_unit(eye - centre), right = vec_unit(vec_cross(up, back)), top = vec_cross(back, right);
-  Matrix4 m;
-  const Vector3 rows[] = {right, top, back};
-  for (int i = 0; i < 3; ++i) {
-    for (int j = 0; j < 3; ++j) m[4 * j + i] = rows[i][j];
-    m[12 + i] = -vec_dot(rows[i], eye);
-  }
+  Matrix4 m = mat4_from_axes(right, top);
+  const Vector3 shift = -mat4_transform_point(m, eye);
+  m[12] = shift.x, m[13] = shift.y, m[14] = shift.z;
   return m;
 }
 
@@ -83,19 +80,17 @@ Vector3 unproject(const Vector3& window, const Matrix4& modelview) {
   return world;
 }
 
-}  // namespace
-
-Matrix4 view_matrix() {
-  if (view.flight_scale > 0) {
-    Matrix4 scale;
-    for (int i = 0; i < 3; ++i) scale[5 * i] = view.flight_scale;
-    return view.base_matrix * scale;
-  }
+/// From the link to the coordinates of the look-at.
+Matrix4 link_matrix() {
+  const bool flies = view.flight_scale > 0;
   Matrix4 shift, scale;
+  for (int i = 0; i < 3; ++i) scale[5 * i] = flies ? view.flight_scale : par.vscale * view.nonprop_scale[i];
+  if (flies) return scale;
   shift[12] = par.trx, shift[13] = par.try_, shift[14] = par.trz;
-  for (int i = 0; i < 3; ++i) scale[5 * i] = par.vscale * view.nonprop_scale[i];
-  return view.base_matrix * shift * view.rotation_matrix * scale;
+  return shift * view.rotation_matrix * scale;
 }
+
+}  // namespace
 
 void get_view_axes(Vector3& right, Vector3& up, Vector3& towards) {
   const Matrix4& m = view.rotation_matrix;
@@ -111,7 +106,7 @@ void refresh_view_matrices() {
   if (view.cache_state == 2)
     glGetDoublev(GL_MODELVIEW_MATRIX, view.cached_modelview.m.data());
   else
-    view.cached_modelview = view_matrix();
+    view.cached_modelview = view.base_matrix * link_matrix();
   glGetDoublev(GL_PROJECTION_MATRIX, view.cached_projection.m.data());
   glGetIntegerv(GL_VIEWPORT, view.cached_viewport.data());
   cache_source = source;
@@ -372,10 +367,7 @@ void window_reshaped(int width, int height) {
 void push_view() {
   update_projection();
   glPushMatrix();
-  if (view.flight_scale > 0) return glScaled(view.flight_scale, view.flight_scale, view.flight_scale);
-  glTranslated(par.trx, par.try_, par.trz);
-  glMultMatrixd(view.rotation_matrix.m.data());
-  glScaled(par.vscale * view.nonprop_scale.x, par.vscale * view.nonprop_scale.y, par.vscale * view.nonprop_scale.z);
+  glMultMatrixd(link_matrix().m.data());
 }
 
 }  // namespace

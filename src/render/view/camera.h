@@ -30,8 +30,6 @@ struct ViewState {
 };
 extern ViewState view;
 
-/// From the link to the eye, at this moment; needs no windows.
-Matrix4 view_matrix();
 /// The directions of the link that point right, up and to the viewer.
 void get_view_axes(Vector3& right, Vector3& up, Vector3& towards);
 

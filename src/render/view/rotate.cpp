@@ -163,28 +163,6 @@ std::string format_view_info() {
   return text_printf("%f %f %f %f %f %f\n", right.x, right.y, right.z, up.x, up.y, up.z);
 }
 
-void print_view_state(std::string_view word) {
-  if (word == "euler" || word == "angles" || word == "test") {
-    const Vector3 angles = matrix_to_euler(view.rotation_matrix);
-    if (word == "test" && program.graphics) turn_by_euler_angles(angles);
-    return output_textf("rotate norotate\nrotate z %f\nrotate y %f\nrotate x %f\n", angles.z, angles.y, angles.x);
-  }
-  if (word.empty()) {
-    Vector3 axes[3];
-    get_view_axes(axes[0], axes[1], axes[2]);
-    for (const Vector3& axis : axes) output_textf("%% %f %f %f\n", axis.x, axis.y, axis.z);
-  } else {
-    for (const char* line :
-         {"param vscale", "param ccmode", "param hst", "param cradius", "param sradius", "param cradius", "mode ?"})
-      execute_command(line);
-    if (par.trx != 0 || par.try_ != 0 || par.trz != 0)
-      execute_command("param tr");
-    else
-      output_text("untran\n");
-  }
-  output_text("viewmatrix " + format_view_info());
-}
-
 bool parse_fraction(const std::string& text, double& degrees) {
   int numerator, denominator;
   if (std::sscanf(text.c_str(), "%d/%d", &numerator, &denominator) != 2) {
@@ -259,6 +237,29 @@ void rotate_command(const CommandWords& line) {
   if (line.count() < 2 || option.size() != 1) return rotate_view(option);
   double degrees;
   if (read_angle(line, 2, degrees)) rotate_view(option, degrees);
+}
+
+/// Prints lines that bring the view back; with "euler" as three turns.
+void print_view_state(std::string_view word) {
+  if (word == "euler" || word == "angles" || word == "test") {
+    const Vector3 angles = matrix_to_euler(view.rotation_matrix);
+    if (word == "test" && program.graphics) turn_by_euler_angles(angles);
+    return output_textf("rotate norotate\nrotate z %f\nrotate y %f\nrotate x %f\n", angles.z, angles.y, angles.x);
+  }
+  if (word.empty()) {
+    Vector3 axes[3];
+    get_view_axes(axes[0], axes[1], axes[2]);
+    for (const Vector3& axis : axes) output_textf("%% %f %f %f\n", axis.x, axis.y, axis.z);
+  } else {
+    for (const char* line :
+         {"param vscale", "param ccmode", "param hst", "param cradius", "param sradius", "param cradius", "mode ?"})
+      execute_command(line);
+    if (par.trx != 0 || par.try_ != 0 || par.trz != 0)
+      execute_command("param tr");
+    else
+      output_text("untran\n");
+  }
+  output_text("viewmatrix " + format_view_info());
 }
 
 void untran_command(const CommandWords&) {

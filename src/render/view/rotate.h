@@ -15,8 +15,6 @@ void rotate_view(std::string_view option);
 void rotate_view(std::string_view option, double degrees);
 /// These directions of the link point right and up.
 void set_view_axes(const Vector3& right, const Vector3& up);
-/// Prints lines that bring the view back; with "euler" as three turns.
-void print_view_state(std::string_view word = {});
 /// The six numbers of the `viewmatrix` command and a newline.
 std::string format_view_info();
 

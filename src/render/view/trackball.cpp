@@ -63,8 +63,9 @@ struct Sphere {
   }
 };
 
+enum class DragKind { None, Rotate, Zoom, Shift };
 struct Drag {
-  TrackballDrag what = kNoDrag;
+  DragKind what = DragKind::None;
   int press_x = 0, press_y = 0;
   double zoom = 1, x = 0, y = 0;  ///< the targets at the press
   Sphere sphere;
@@ -104,8 +105,7 @@ void rotation_step(int x, int y) {
   double degrees = drag.sphere.turn(x, y, axis);
   if (allowed.constraint) {
     Vector3 only;
-    const int i = allowed.constraint_axis;
-    (i == 0 ? only.x : i == 1 ? only.y : only.z) = 1;
+    only[allowed.constraint_axis] = 1;
     // The link's axis as it stands on the screen.
     if (allowed.constraint == 1) only = vec_unit(mat4_transform_point(view.rotation_matrix, only));
     degrees *= vec_dot(axis, only);
@@ -150,20 +150,20 @@ void trackball_mouse(int button, int state, int x, int y) {
 void trackball_mouse_plain(int button, int state, int x, int y) {
   if (button > GLUT_RIGHT_BUTTON) return;  // the wheel
   if (state == GLUT_UP) {
-    if (drag.what == kZoomDrag) set_view_cursor(0);
-    drag.what = kNoDrag;
+    if (drag.what == DragKind::Zoom) set_view_cursor(0);
+    drag.what = DragKind::None;
     trackball_hooks.run_step(TrackballStep::Released);
     return;
   }
   remember_press(x, y);
   if (button == GLUT_RIGHT_BUTTON) {
     if (!allowed.scale) return;
-    drag.what = kZoomDrag;
+    drag.what = DragKind::Zoom;
     set_cursor(GLUT_CURSOR_LEFT_RIGHT);
   } else if (button == GLUT_MIDDLE_BUTTON) {
-    if (allowed.translate) drag.what = kShiftDrag;
+    if (allowed.translate) drag.what = DragKind::Shift;
   } else if (allowed.rotate) {
-    drag.what = kRotateDrag;
+    drag.what = DragKind::Rotate;
     const WindowRecord& window = windows[kViewWindow];
     drag.sphere = Sphere(window.mouse_width / 2.0, window.mouse_height / 2.0);
     drag.sphere.previous = drag.sphere.point(x, y);
@@ -173,18 +173,13 @@ void trackball_mouse_plain(int button, int state, int x, int y) {
 void trackball_motion(int x, int y) {
   if (!allowed.on) return;
   x = within_half(x);
-  if (drag.what == kZoomDrag && allowed.scale) zoom_step(x);
-  if (drag.what == kShiftDrag && allowed.translate) shift_step(x, y);
-  if (drag.what == kRotateDrag && allowed.rotate) rotation_step(x, y);
+  if (drag.what == DragKind::Zoom && allowed.scale) zoom_step(x);
+  if (drag.what == DragKind::Shift && allowed.translate) shift_step(x, y);
+  if (drag.what == DragKind::Rotate && allowed.rotate) rotation_step(x, y);
 }
 
 void trackball_bind_targets(double* zoom, double* x, double* y) {
   target = {zoom, x, y};
-}
-
-void trackball_start_drag(TrackballDrag what, int x, int y) {
-  remember_press(x, y);
-  drag.what = what;
 }
 
 void trackball_constrain_axis(int mode, int axis) {

@@ -15,9 +15,6 @@ void trackball_mouse_plain(int button, int state, int x, int y);
 
 /// The variables that zooming and shifting change.
 void trackball_bind_targets(double* zoom, double* x, double* y);
-enum TrackballDrag { kRotateDrag = 0, kZoomDrag = 1, kShiftDrag = 2, kNoDrag = 4 };
-/// Starts a zoom or shift from a mode's own button.
-void trackball_start_drag(TrackballDrag what, int x, int y);
 /// Mode 0 frees the rotation, 1 lets the view turn only about the link's axis 0, 1 or 2, 2 only about the screen's.
 void trackball_constrain_axis(int mode, int axis);
 
