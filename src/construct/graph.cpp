@@ -70,8 +70,7 @@ void for_each_edge(Callback callback) {
 /// The link becomes so many beads without edges, which the caller adds.
 bool start_graph(const std::vector<Vector3>& places) {
   if (!start_construction(long(places.size()), 1, true)) return false;
-  std::copy(places.begin(), places.end(), link.position.begin());
-  add_component(int(places.size()), false);
+  append_component(places, false);
   graph.edges.assign(places.size(), {});
   graph.hues.clear();
   graph.last_free = 1'000'000;

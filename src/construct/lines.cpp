@@ -8,6 +8,7 @@
 #include "command/command.h"
 #include "command/reset.h"
 #include "construct/construction.h"
+#include "core/geometry.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -17,11 +18,6 @@
 namespace vortikal {
 
 namespace {
-
-void append_chain(const std::vector<Vector3>& beads) {
-  std::copy(beads.begin(), beads.end(), link.position.begin() + link.bead_count);
-  add_component(int(beads.size()), false);
-}
 
 // line
 
@@ -42,6 +38,20 @@ void set_bead_range(long a, long b) {
   const auto limited = [](long n) { return int(std::clamp(n, 0L, kMostBeads + 1L)); };  // a line of more is refused
   settings.least = limited(std::min(a, b));
   settings.most = limited(std::max(a, b));
+}
+
+/// An open chain of evenly spaced beads, shortened by `trim` at both ends.
+void build_line(Vector3 from, Vector3 to, int beads, double trim = 0) {
+  if (beads < 2) return report_message("!line must have at least two beads");
+  if (trim != 0) {
+    if (2 * trim >= vec_dist(from, to)) return report_messagef("!value of %f for trim too large", trim);
+    const Vector3 shift = trim * vec_unit(to - from);
+    from += shift;
+    to -= shift;
+  }
+  if (!start_construction(beads, 1)) return;
+  for (int k = 0; k < beads; ++k) link.position[link.bead_count + k] = vec_lerp(from, to, k / (beads - 1.0));
+  add_component(beads, false);
 }
 
 /// from, to, beads, edges, incr and trim in any order. Other words are skipped.
@@ -175,7 +185,7 @@ void construct_bezier_arc(int beads) {
   }
   if (!start_construction(beads, 1)) return;
   arc.ends = 0;
-  append_chain(bezier_points(beads - 1, arc.control));
+  append_component(bezier_points(beads - 1, arc.control), false);
 }
 
 /// "in" and "out" tell whether the curve runs into or out of the sphere at this end.
@@ -216,27 +226,9 @@ void arc_command(const CommandWords& line) {
 
 }  // namespace
 
-bool build_line(Vector3 from, Vector3 to, int beads, double trim) {
-  if (beads < 2) return report_message("!line must have at least two beads"), false;
-  if (trim != 0) {
-    if (2 * trim >= vec_dist(from, to)) return report_messagef("!value of %f for trim too large", trim), false;
-    const Vector3 shift = trim * vec_unit(to - from);
-    from += shift;
-    to -= shift;
-  }
-  if (!start_construction(beads, 1)) return false;
-  for (int k = 0; k < beads; ++k) link.position[link.bead_count + k] = vec_lerp(from, to, k / (beads - 1.0));
-  add_component(beads, false);
-  return true;
-}
-
 std::vector<Vector3> bezier_points(int n, const std::array<Vector3, 4>& control) {
   std::vector<Vector3> points;
-  for (int i = 0; i <= n; ++i) {
-    const double t = n ? double(i) / n : 0, s = 1 - t;
-    points.push_back(s * s * s * control[0] + 3 * t * s * s * control[1] + 3 * t * t * s * control[2] +
-                     t * t * t * control[3]);
-  }
+  for (int i = 0; i <= n; ++i) points.push_back(bezier_point(control, n ? double(i) / n : 0));
   return points;
 }
 

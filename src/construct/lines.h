@@ -7,8 +7,6 @@
 
 namespace vortikal {
 
-/// An open chain of evenly spaced beads, shortened by `trim` at both ends; false after a message.
-bool build_line(Vector3 from, Vector3 to, int beads, double trim = 0);
 /// The n + 1 points of a cubic Bezier curve at 0, 1/n ... 1.
 std::vector<Vector3> bezier_points(int n, const std::array<Vector3, 4>& control);
 

@@ -7,9 +7,11 @@
 
 #include "app/display.h"
 #include "construct/spin_plane.h"
+#include "construct/spun_drawing.h"
 #include "construct/spun_surface.h"
 #include "core/link.h"
 #include "core/numbers.h"
+#include "render/draw/primitives.h"
 #include "support/session.h"
 
 namespace vortikal {
@@ -131,6 +133,32 @@ TEST_F(FourD, LinesAreWrittenAsAFigure) {
   EXPECT_GE(std::count(figure.begin(), figure.end(), 'P'), 600);
   EXPECT_EQ(parameter("4dsm"), 1);
   type("reset");
+}
+
+int quads = 0;
+
+TEST_F(FourD, CurvesAreTubesThatMarksInterrupt) {
+  const auto curve = [](const std::string& middle) {
+    std::string text;
+    for (int i = 0; i < 8; ++i) text += (i == 4 ? middle : "") + std::to_string(i) + " 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0\n";
+    return text;
+  };
+  write_file("whole.txt", curve(""));
+  write_file("marked.txt", curve("12345 12345 2 0 0 0 0 0 0 0 0 0 0 0 0 0\n"));
+  type("4dscm = 2\n4dsm = 8\nncurve = 3\nnsegments = 4");
+  const PrimitiveTable kept = pfun;
+  const auto count = [](const std::string& name) {
+    type("sload " + name + ".txt\nssave " + name + "\nsload " + name + ".4ds");  // only such files have marks
+    pfun = no_primitives();
+    pfun.end_quad = [] { ++quads; };
+    quads = 0;
+    draw_spun_surface();
+    return quads;
+  };
+  EXPECT_EQ(count("whole"), 4 * (3 * 6 - 1));
+  EXPECT_EQ(count("marked"), 4 * 2 * (3 * 2 - 1));
+  pfun = kept;
+  type("reset\nsplane 0 5\nunknot 10");
 }
 
 TEST_F(FourD, SurfacesAreSavedAndLoaded) {
