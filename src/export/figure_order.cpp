@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/geometry.h"
 #include "core/parameters.h"
 #include "export/depth_order.h"
 
@@ -72,10 +73,7 @@ PsoutFragment cut_fragment(PsoutFragment& f, bool strokes) {
 
 std::array<Vector3, 5> curve_points(const std::array<Vector3, 4>& c) {
   std::array<Vector3, 5> points;
-  for (int i = 0; i < 5; ++i) {
-    const double t = i / 4.0, s = 1 - t;
-    points[i] = s * s * s * c[0] + 3 * s * s * t * c[1] + 3 * s * t * t * c[2] + t * t * t * c[3];
-  }
+  for (int i = 0; i < 5; ++i) points[i] = bezier_point(c, i / 4.0);
   return points;
 }
 

@@ -5,6 +5,7 @@
 
 #include "command/reset.h"
 #include "construct/lines.h"
+#include "core/geometry.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -47,9 +48,7 @@ double polygon_length(const std::array<Vector3, 4>& control, int edges) {
   double length = 0;
   Vector3 before = control[0];
   for (int i = 1; i <= edges; ++i) {
-    const double t = double(i) / edges, s = 1 - t;
-    const Vector3 p =
-        s * s * s * control[0] + 3 * t * s * s * control[1] + 3 * t * t * s * control[2] + t * t * t * control[3];
+    const Vector3 p = bezier_point(control, double(i) / edges);
     length += vec_dist(before, p);
     before = p;
   }

@@ -208,8 +208,6 @@ TEST_F(DrawnTubes, RadiusPrograms) {
        }) {
     EXPECT_EQ(type(std::string("surface radf ") + c.program), c.answer);
     const TubeQuad quad = emitted().at(100);
-    const Vector3 across = quad.vertex[3] - quad.vertex[0];
-    (void)across;
     EXPECT_NEAR(vec_dist(quad.vertex[0], quad.vertex[1]), 2 * std::fabs(c.radius) * std::sin(kPi / 12), 1e-9)
         << c.program;
   }

@@ -6,7 +6,6 @@
 #include "core/parameters.h"
 #include "render/appearance/component_colours.h"
 #include "render/appearance/gl_options.h"
-#include "render/appearance/materials.h"
 #include "render/draw/beads.h"
 #include "render/draw/display_functions.h"
 #include "render/draw/draw_knot.h"
@@ -18,15 +17,10 @@ namespace vortikal {
 
 namespace {
 
-/// `scmode` and `ccmode`: 1 is the material itself, all others the component's colour.
-void use_colour(int mode, int material, std::string_view name, const ComponentRecord& c) {
-  mode == 1 ? use_material(material) : set_material_colour(name, c.red, c.green, c.blue);
-}
-
 void draw_tube(int k, const ComponentRecord& c) {
   if (c.radius != 0) par.cyl_rad = par.sradius = c.radius;
   if (par.itw) par.twist = c.twist;
-  use_colour(par.scmode, 0, "smoothtubes", c);
+  use_component_colour(par.scmode, 0, "smoothtubes", c);
   glsl_use_for(ShadedObject::Tubes);
   glsl_component_colour(c.red, c.green, c.blue);
   draw_smooth_tube(k, c);
@@ -36,7 +30,7 @@ void draw_tube(int k, const ComponentRecord& c) {
 void draw_cylinders(int k, const ComponentRecord& c) {
   const double cradius = par.cradius;
   if (c.radius != 0) par.cradius = c.radius;
-  use_colour(par.ccmode, 7, "cyl", c);
+  use_component_colour(par.ccmode, 7, "cyl", c);
   draw_cylinder_chain(k, c, true);  // as thick as tubes, so gaps at the joints would show
   par.cradius = cradius;
 }

@@ -154,6 +154,28 @@ void clear_buffers() {
   if (mask) glClear(mask);
 }
 
+/// The buffers that a frame clears, as letters: c or f colour, d or z depth, n none, t both after the trackball has
+/// moved.
+void set_clear_buffers(std::string_view letters) {
+  DisplaySettings wanted = settings;
+  wanted.clear_colour = wanted.clear_depth = wanted.clear_after_trackball = false;
+  for (char letter : letters) {
+    if (letter == 'c' || letter == 'f')
+      wanted.clear_colour = true;
+    else if (letter == 'd' || letter == 'z')
+      wanted.clear_depth = true;
+    else if (letter == 'n')
+      wanted.clear_colour = wanted.clear_depth = false;
+    else if (letter == 't')
+      wanted.clear_after_trackball = true;
+    else if (letter == 'A')
+      return request_full_clear();
+    else
+      return report_message("!Unknown option.");
+  }
+  settings = wanted;
+}
+
 void clrfun_command(const CommandWords& line) {
   if (!program.graphics) return;
   if (line.count() == 0)
@@ -164,6 +186,13 @@ void clrfun_command(const CommandWords& line) {
   if (number < 0 || number > 3) return report_messagef("!bad value (%d) for parameter", number);
   settings.clear_colour = number == 0 || number == 2;
   settings.clear_depth = number <= 1;
+}
+
+void set_double_buffering(bool on) {
+  if (!program.graphics) return;
+  const CurrentWindow view_window(windows[kViewWindow].id);
+  double_buffered = on;
+  glDrawBuffer(on ? GL_BACK : GL_FRONT);
 }
 
 /// Frames on demand, for scripts.
@@ -246,43 +275,13 @@ void reset_display() {
 
 }  // namespace
 
-int symmetry_count() {
-  return settings.scene == draw_symmetric_copies ? settings.copies : 0;
-}
 void draw_scene() {
   program.graphics ? settings.scene() : draw_knot();
-}
-
-void set_clear_buffers(std::string_view letters) {
-  DisplaySettings wanted = settings;
-  wanted.clear_colour = wanted.clear_depth = wanted.clear_after_trackball = false;
-  for (char letter : letters) {
-    if (letter == 'c' || letter == 'f')
-      wanted.clear_colour = true;
-    else if (letter == 'd' || letter == 'z')
-      wanted.clear_depth = true;
-    else if (letter == 'n')
-      wanted.clear_colour = wanted.clear_depth = false;
-    else if (letter == 't')
-      wanted.clear_after_trackball = true;
-    else if (letter == 'A')
-      return request_full_clear();
-    else
-      return report_message("!Unknown option.");
-  }
-  settings = wanted;
 }
 
 void request_full_clear() {
   settings.clear_once = true;
   redisplay_view();
-}
-
-void set_double_buffering(bool on) {
-  if (!program.graphics) return;
-  const CurrentWindow view_window(windows[kViewWindow].id);
-  double_buffered = on;
-  glDrawBuffer(on ? GL_BACK : GL_FRONT);
 }
 
 void register_display_functions() {

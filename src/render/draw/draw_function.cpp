@@ -80,34 +80,6 @@ void draw_command(const CommandWords& line) {
   function->options(line);
 }
 
-void measure_twists() {
-  const PrimitiveTable hooks = pfun;
-  const int scmode = par.scmode;
-  const DrawLayers layers = knot_drawing_mode;
-  const double start = par.twist;
-  pfun = no_primitives();
-  par.scmode = 1;
-  par.itw = 0;
-  knot_drawing_mode = kTubeLayer;
-  int measured = 0;
-  for (int k = 0; k < link.component_count; ++k) {
-    if (!link.component[k].closed) continue;
-    ++measured;
-    draw_component_range = {k, k};
-    par.twist = start;
-    par.test_twist = 0;
-    draw_knot();
-    par.twist += par.test_twist;
-    link.component[k].twist = par.twist;
-  }
-  draw_component_range = {};
-  par.itw = measured > 0 && link.component_count > 1;
-  par.scmode = scmode;
-  knot_drawing_mode = layers;
-  pfun = hooks;
-  par.dirty = 1;
-}
-
 }  // namespace
 
 void register_draw_function(const DrawFunction& function) {
@@ -152,11 +124,35 @@ void save_restore_draw_function(int mode) {
 }
 
 void compute_twists() {
-  measure_twists();
+  const PrimitiveTable hooks = pfun;
+  const int scmode = par.scmode;
+  const DrawLayers layers = knot_drawing_mode;
+  const double start = par.twist;
+  pfun = no_primitives();
+  par.scmode = 1;
+  par.itw = 0;
+  knot_drawing_mode = kTubeLayer;
+  int measured = 0;
+  for (int k = 0; k < link.component_count; ++k) {
+    if (!link.component[k].closed) continue;
+    ++measured;
+    draw_component_range = {k, k};
+    par.twist = start;
+    par.test_twist = 0;
+    draw_knot();
+    par.twist += par.test_twist;
+    link.component[k].twist = par.twist;
+  }
+  draw_component_range = {};
+  par.itw = measured > 0 && link.component_count > 1;
+  par.scmode = scmode;
+  knot_drawing_mode = layers;
+  pfun = hooks;
+  par.dirty = 1;
 }
 void compute_twists(double start) {
   par.twist = start;
-  measure_twists();
+  compute_twists();
 }
 
 void fix_twist_if_smart(bool align) {

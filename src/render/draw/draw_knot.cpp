@@ -50,12 +50,6 @@ void draw_other_layer(DrawLayers layer) {
   if (drawer != layer_drawers.end() && shown(layer)) drawer->second();
 }
 
-/// By the colour mode of the layer; the material is named by its first letter.
-void use_component_colour(int mode, int material, std::string_view name, const ComponentRecord& c) {
-  if (mode == 1) use_material(material);
-  if (mode == 2 || mode == 4) set_material_colour(name, c.red, c.green, c.blue);
-}
-
 Fingerprint shape_of(const ComponentRecord& c, double radius) {
   Fingerprint shape;
   shape.add(int(c.closed));
@@ -193,6 +187,11 @@ void draw_forces() {
 }
 
 }  // namespace
+
+void use_component_colour(int mode, int material, std::string_view name, const ComponentRecord& c) {
+  if (mode == 1) use_material(material);
+  if (mode == 2 || mode == 4) set_material_colour(name, c.red, c.green, c.blue);
+}
 
 void draw_smooth_tube(int k, const ComponentRecord& c) {
   const int ncurve = par.ncurve;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string_view>
+
 #include "core/hooks.h"
 #include "core/link.h"
 #include "core/vector.h"
@@ -11,6 +13,9 @@ namespace vortikal {
 /// Draws the layers of `knot_drawing_mode`. Tubes, cylinders and segments go through the hooks of `pfun`, also without
 /// windows; all the rest is drawn on the screen only.
 void draw_knot();
+/// By `scmode` or `ccmode`: 1 the material itself, 2 and 4 the component's colour in the material of this name, others
+/// what is current.
+void use_component_colour(int mode, int material, std::string_view name, const ComponentRecord& component);
 /// One component in the colour that is current, with the radius `sradius` or `cradius`.
 void draw_smooth_tube(int k, const ComponentRecord& component);
 void draw_cylinder_chain(int k, const ComponentRecord& component, bool mitred = false);

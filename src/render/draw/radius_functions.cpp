@@ -8,6 +8,7 @@
 
 #include "command/command.h"
 #include "command/reset.h"
+#include "construct/torus.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -27,19 +28,6 @@ struct RadiusStack {
   void push(double x) { value[size++] = x; }
   double pop() { return value[--size]; }
 };
-
-double csaw(double x) {
-  return std::asin(std::sin(x + kPi / 2)) * 2 / kPi;
-}
-double ssaw(double x) {
-  return std::asin(std::sin(x)) * 2 / kPi;
-}
-double csquare(double x) {
-  return csaw(x) > 0 ? 1 : -1;
-}
-double ssquare(double x) {
-  return ssaw(x) > 0 ? 1 : -1;
-}
 
 struct Operator {
   std::string_view name;
@@ -74,10 +62,10 @@ void combine(RadiusStack& s) {
 const Operator kOperators[] = {
     {"cos", 1, 0, apply<[](double x) { return std::cos(x); }>},
     {"sin", 1, 0, apply<[](double x) { return std::sin(x); }>},
-    {"csaw", 1, 0, apply<csaw>},
-    {"ssaw", 1, 0, apply<ssaw>},
-    {"csquare", 1, 0, apply<csquare>},
-    {"ssquare", 1, 0, apply<ssquare>},
+    {"csaw", 1, 0, apply<csaw_wave>},
+    {"ssaw", 1, 0, apply<ssaw_wave>},
+    {"csquare", 1, 0, apply<csquare_wave>},
+    {"ssquare", 1, 0, apply<ssquare_wave>},
     {"sqrt", 1, 0, apply<[](double x) { return x >= 0 ? std::sqrt(x) : x; }>},
     {"clamp", 1, 0, apply<[](double x) { return x < 0   ? 0.0
                                                 : x < 1 ? x

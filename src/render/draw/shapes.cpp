@@ -186,9 +186,6 @@ void draw_wire_geodesic_sphere80() {
 void draw_cube_sized(double size) {
   draw_placed(kOrigin, size, draw_solid_unit_cube);
 }
-void draw_wire_cube(double size) {
-  draw_placed(kOrigin, size, draw_wire_unit_cube);
-}
 
 void draw_solid_sphere(double radius, int slices, int stacks) {
   if (program.graphics) glutSolidSphere(radius, slices, stacks);
@@ -198,9 +195,6 @@ void draw_wire_sphere(double radius, int slices, int stacks) {
 }
 void draw_solid_cone(double base, double height, int slices, int stacks) {
   if (program.graphics) glutSolidCone(base, height, slices, stacks);
-}
-void draw_wire_cone(double base, double height, int slices, int stacks) {
-  if (program.graphics) glutWireCone(base, height, slices, stacks);
 }
 
 void draw_rotor_marker(const Vector3& position, double size, bool on) {

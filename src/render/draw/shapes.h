@@ -19,15 +19,13 @@ void draw_wire_octahedron();
 void draw_wire_dodecahedron();
 void draw_wire_icosahedron();
 void draw_wire_geodesic_sphere80();
-/// Cubes whose corners have this distance from the origin.
+/// A cube whose corners have this distance from the origin.
 void draw_cube_sized(double size);
-void draw_wire_cube(double size);
 
 void draw_solid_sphere(double radius, int slices, int stacks);
 void draw_wire_sphere(double radius, int slices, int stacks);
 /// The base lies in the plane z = 0, the tip at +z.
 void draw_solid_cone(double base, double height, int slices, int stacks);
-void draw_wire_cone(double base, double height, int slices, int stacks);
 
 /// The edges of an icosahedron when on, else of a tetrahedron.
 void draw_rotor_marker(const Vector3& position, double size, bool on);

@@ -179,9 +179,6 @@ void smooth_tube_close() {
 const std::vector<Vector3>& smooth_tube_ring() {
   return tube.last.point;
 }
-const Vector3& smooth_tube_last_point() {
-  return tube.last_point;
-}
 int smooth_tube_closing_offset() {
   return tube.closing_offset;
 }

@@ -22,9 +22,8 @@ TubeFrame next_tube_frame(const TubeFrame& last, const Vector3& last_path, const
 void transport_frame(const Vector3& point);
 /// Joins a closed component's last ring to its first.
 void smooth_tube_close();
-/// The ring that was built last, and the path point at its centre.
+/// The ring that was built last.
 const std::vector<Vector3>& smooth_tube_ring();
-const Vector3& smooth_tube_last_point();
 /// The number of the last ring's point that point 0 of the first ring was joined to.
 int smooth_tube_closing_offset();
 

@@ -8,8 +8,9 @@
 #include "core/output.h"
 #include "core/program.h"
 #include "core/strings.h"
-#include "render/appearance/materials.h"
+#include "render/draw/draw_knot.h"
 #include "render/draw/swept_tube.h"
+#include "render/draw/tube_geometry.h"
 
 namespace vortikal {
 
@@ -26,15 +27,9 @@ std::vector<Vector3> trough_path(const ComponentRecord& c) {
   const int inner = c.closed ? 0 : 1;
   std::vector<Vector3> path;
   if (c.last - c.first - 2 * inner < 6) return path;
-  for (int b = c.first + inner; b <= c.last - inner; ++b) {
-    const Vector3 &bead = link.position[b], start = vec_midpoint(bead, link.position[link.prev[b]]),
-                  end = vec_midpoint(bead, link.position[link.next[b]]);
-    const Vector3 first = vec_lerp(start, bead, par.bezcpp), second = vec_lerp(end, bead, par.bezcpp);
-    for (int s = 0; s < par.ncurve; ++s) {
-      const double t = double(s) / par.ncurve, u = 1 - t;
-      path.push_back(u * u * u * start + 3 * t * u * u * first + 3 * t * t * u * second + t * t * t * end);
-    }
-  }
+  for (int b = c.first + inner; b <= c.last - inner; ++b)
+    round_corner(link.position[b], link.position[link.prev[b]], link.position[link.next[b]],
+                 [&](const Vector3& p) { path.push_back(p); });
   return path;
 }
 
@@ -46,6 +41,17 @@ void draw_band(const std::vector<Vector3>& old, const std::vector<Vector3>& next
     glNormal3dv(&normal.x);
     for (const Vector3& corner : corners) glVertex3dv(&corner.x);
   }
+}
+
+/// The beads of the link become the profile; it is open when the first component is.
+void trough_install_cross_section() {
+  const int n = link.bead_count;
+  if (n < 3 || n > 1000) return report_messagef("!bad value of `%d' for number of beads", n);
+  section.points.clear();
+  for (int b = 0; b < n; ++b) section.points.push_back(0.1 * link.position[b]);
+  section.open = !link.component[0].closed;
+  output_textf("current knot with %d beads installed as trough cross section\n", n);
+  par.dirty = 1;
 }
 
 void trough_command(const CommandWords& line) {
@@ -61,7 +67,7 @@ void draw_trough(const ComponentRecord& c) {
   if (!program.graphics || section.points.size() < (section.open ? 2 : 3)) return;
   const std::vector<Vector3> path = trough_path(c);
   if (path.empty()) return;
-  par.scmode == 1 ? use_material(0) : set_material_colour("smoothtubes", c.red, c.green, c.blue);
+  use_component_colour(par.scmode, 0, "smoothtubes", c);
   glPushAttrib(GL_LIGHTING_BIT);
   glLightModeli(GL_LIGHT_MODEL_TWO_SIDE, 1);  // one sees into an open trough
   std::vector<Vector3> old, ring(section.points.size());
@@ -80,16 +86,6 @@ void draw_trough(const ComponentRecord& c) {
   }
   glEnd();
   glPopAttrib();
-}
-
-void trough_install_cross_section() {
-  const int n = link.bead_count;
-  if (n < 3 || n > 1000) return report_messagef("!bad value of `%d' for number of beads", n);
-  section.points.clear();
-  for (int b = 0; b < n; ++b) section.points.push_back(0.1 * link.position[b]);
-  section.open = !link.component[0].closed;
-  output_textf("current knot with %d beads installed as trough cross section\n", n);
-  par.dirty = 1;
 }
 
 void register_trough() {

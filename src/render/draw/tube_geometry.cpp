@@ -25,15 +25,27 @@ namespace {
 
 int max_nsegments = kMostSegments, max_ncurve = kMostCurve;
 
-/// A point of the corner curve at a bead, for every `ncurve`-th of it.
-template <class Feed>
-void round_corner(const Vector3& bead, const Vector3& prev, const Vector3& next, Feed feed) {
-  const Vector3 start = vec_midpoint(prev, bead), end = vec_midpoint(bead, next);
-  const Vector3 first = vec_lerp(start, bead, par.bezcpp), second = vec_lerp(end, bead, par.bezcpp);
-  for (int j = 0; j < par.ncurve; ++j) {
-    const double t = double(j) / par.ncurve, s = 1 - t;
-    feed(s * s * s * start + 3 * t * s * s * first + 3 * t * t * s * second + t * t * t * end);
+/// The plane in which two pieces of a tube meet: its normal and two directions in it, of which u points into the
+/// corner.
+struct JointPlane {
+  Vector3 u, v, normal;
+  double bend = 0;  ///< sine of half the turn; 0 where the strand is straight
+};
+JointPlane joint_plane(const Vector3& prev, const Vector3& at, const Vector3& next) {
+  const Vector3 out = vec_unit(next - at), in = vec_unit(prev - at), inside = in + out;
+  JointPlane joint;
+  joint.normal = vec_unit(out - in);
+  joint.bend = vec_length(inside) / 2;
+  if (joint.bend > 1e-6 && vec_length2(joint.normal) > 0.5 && vec_length2(in) > 0.5 && vec_length2(out) > 0.5) {
+    joint.u = vec_unit(inside);
+    joint.v = vec_unit(vec_cross(joint.normal, joint.u));
+    return joint;
   }
+  // Beads in a line, an end, or a strand that turns straight back have no inside: the tube is cut square.
+  if (vec_length2(joint.normal) < 0.5) joint.normal = out;
+  joint.bend = 0;
+  vec_unit_perp(joint.u, joint.v, joint.normal);
+  return joint;
 }
 
 /// The corners of the quads between a and b, with the number of each.
@@ -91,23 +103,6 @@ void ensure_draw_tables() {
     ring_table.cosine[k] = std::cos(2 * kPi * (k % n) / n);
     ring_table.sine[k] = std::sin(2 * kPi * (k % n) / n);
   }
-}
-
-JointPlane joint_plane(const Vector3& prev, const Vector3& at, const Vector3& next) {
-  const Vector3 out = vec_unit(next - at), in = vec_unit(prev - at), inside = in + out;
-  JointPlane joint;
-  joint.normal = vec_unit(out - in);
-  joint.bend = vec_length(inside) / 2;
-  if (joint.bend > 1e-6 && vec_length2(joint.normal) > 0.5 && vec_length2(in) > 0.5 && vec_length2(out) > 0.5) {
-    joint.u = vec_unit(inside);
-    joint.v = vec_unit(vec_cross(joint.normal, joint.u));
-    return joint;
-  }
-  // Beads in a line, an end, or a strand that turns straight back have no inside: the tube is cut square.
-  if (vec_length2(joint.normal) < 0.5) joint.normal = out;
-  joint.bend = 0;
-  vec_unit_perp(joint.u, joint.v, joint.normal);
-  return joint;
 }
 
 void draw_tube_segment(const Vector3& b0, const Vector3& b1, const Vector3& b2, const Vector3& b3, double radius) {
@@ -187,6 +182,13 @@ void draw_arrow(const Vector3& at, const Vector3& vec, double s, double shaft, d
     pfun.end_polygon();
     old = next;
   }
+}
+
+void round_corner(const Vector3& bead, const Vector3& prev, const Vector3& next,
+                  const std::function<void(const Vector3&)>& feed) {
+  const Vector3 start = vec_midpoint(prev, bead), end = vec_midpoint(bead, next);
+  const std::array curve{start, vec_lerp(start, bead, par.bezcpp), vec_lerp(end, bead, par.bezcpp), end};
+  for (int j = 0; j < par.ncurve; ++j) feed(bezier_point(curve, double(j) / par.ncurve));
 }
 
 void tube_path_round_corner(const Vector3& bead, const Vector3& prev, const Vector3& next) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <functional>
 #include <vector>
 
 #include "core/vector.h"
@@ -30,14 +31,6 @@ void ensure_draw_tables();
 void init_tube_limits(int max_nsegments);
 void set_max_ncur(int max_ncurve);
 
-/// The plane in which two pieces of a tube meet: its normal and two directions in it, of which u points into the
-/// corner.
-struct JointPlane {
-  Vector3 u, v, normal;
-  double bend = 0;  ///< sine of half the turn; 0 where the strand is straight
-};
-JointPlane joint_plane(const Vector3& prev, const Vector3& at, const Vector3& next);
-
 /// The piece of a tube from b1 to b2, cut at both joints so that the next piece fits.
 void draw_tube_segment(const Vector3& b0, const Vector3& b1, const Vector3& b2, const Vector3& b3, double radius);
 /// Open at both ends.
@@ -47,6 +40,11 @@ void draw_wire_cylinder(const Vector3& a, const Vector3& b, double radius);
 /// From `at` to `at` + s × vec; the four sizes are in units of `ascale`. Only with graphics.
 void draw_arrow(const Vector3& at, const Vector3& vec, double s, double shaft = 7, double head = 22, double length = 42,
                 double back = 12);
+
+/// Calls `feed` for the `ncurve` points of the rounded corner at a bead, which begins in the middle of an edge and ends
+/// just before the middle of the next one.
+void round_corner(const Vector3& bead, const Vector3& prev, const Vector3& next,
+                  const std::function<void(const Vector3&)>& feed);
 
 // The swept tube along the rounded corners of a component (see swept_tube.h).
 

@@ -8,7 +8,6 @@
 #include "core/numbers.h"
 #include "core/strings.h"
 #include "render/appearance/component_colours.h"
-#include "render/appearance/materials.h"
 #include "render/draw/cross_sections.h"
 #include "render/draw/draw_knot.h"
 #include "render/draw/kept_geometry.h"
@@ -68,15 +67,7 @@ std::vector<Vector3> mesh_path(const ComponentRecord& c) {
   const int inner = c.closed ? 0 : 1, straight = std::max(par.ncurve / 2, 1);
   const auto& at = link.position;
   for (int j = 0; !c.closed && j < straight; ++j) add(vec_lerp(at[c.first], at[c.first + 1], 0.5 * j / straight));
-  for (int b = c.first + inner; b <= c.last - inner; ++b) {
-    const Vector3 &bead = at[b], start = vec_midpoint(at[link.prev[b]], bead),
-                  end = vec_midpoint(bead, at[link.next[b]]);
-    const Vector3 first = vec_lerp(start, bead, par.bezcpp), second = vec_lerp(end, bead, par.bezcpp);
-    for (int j = 0; j < par.ncurve; ++j) {
-      const double t = double(j) / par.ncurve, s = 1 - t;
-      add(s * s * s * start + 3 * t * s * s * first + 3 * t * t * s * second + t * t * t * end);
-    }
-  }
+  for (int b = c.first + inner; b <= c.last - inner; ++b) round_corner(at[b], at[link.prev[b]], at[link.next[b]], add);
   for (int j = 0; !c.closed && j <= straight; ++j) add(vec_lerp(at[c.last - 1], at[c.last], 0.5 + 0.5 * j / straight));
   if (c.closed && path.size() > 1 && vec_dist2(path.front(), path.back()) < 1e-18) path.pop_back();
   return path;
@@ -156,13 +147,22 @@ void draw_cap(const Outline& outline, const std::vector<int>& triangles, const M
   }
 }
 
+/// The rings' centres with their numbers and frames, for looking into a tube.
+void draw_ring_frames(const ComponentRecord& c) {
+  int number = 0;
+  for (const auto& [centre, frame, radius] : mesh_rings(c, mesh_path(c))) {
+    draw_debug_point_label(centre, number++);
+    draw_debug_frame(centre, frame.u, frame.v, vec_cross(frame.u, frame.v));
+  }
+}
+
 void draw_tube_meshes() {
   static KeptGeometry kept(false);
   colour_components_by_hue();
   for (int k = 0; k < link.component_count; ++k) {
     const ComponentRecord& c = link.component[k];
     if (c.hidden()) continue;
-    par.scmode == 1 ? use_material(0) : set_material_colour("smoothtubes", c.red, c.green, c.blue);
+    use_component_colour(par.scmode, 0, "smoothtubes", c);
     glsl_use_for(ShadedObject::Tubes);
     glsl_component_colour(c.red, c.green, c.blue);
     Fingerprint shape;
@@ -173,6 +173,7 @@ void draw_tube_meshes() {
       shape.add(i);
     kept.draw(k, shape, par.ncurve * par.nsegments * c.beads(), [k] { emit_tube_mesh(k); });
     glsl_use_for(ShadedObject::Nothing);
+    if (par.verbose >= 3) draw_ring_frames(c);
   }
   kept.trim(link.component_count);
 }

@@ -68,6 +68,20 @@ void texture_apply_modes() {
   }
 }
 
+/// How often the picture repeats around and along every component. -1: once for each side or path point; 0: around four
+/// times, along so that it isn't stretched.
+void texture_set_repeats(int around, int along) {
+  const double u = around == -1 ? par.nsegments : around == 0 ? 4 : around;
+  for (int k = 0; k < link.component_count; ++k) {
+    ComponentRecord& c = link.component[k];
+    c.u_repeat = u;
+    c.v_repeat = along == -1  ? double(c.beads()) * par.ncurve
+                 : along == 0 ? round_to_int(u * component_edge_stats(k).total / (2 * kPi * par.cyl_rad))
+                              : along;
+    if (par.Debug) output_textf("Component #%d: u_repeat = %f, v_repeat = %f\n", k, c.u_repeat, c.v_repeat);
+  }
+}
+
 void show_picture(Image picture) {
   if (picture.width == 0) return report_message("!Attempt to bind null texture!");
   output_textf("%d %d\n", picture.width, picture.height);
@@ -101,10 +115,8 @@ void make_checkerboard(const CommandWords& line) {
 }
 
 void take_view(const CommandWords&) {
-  const Image seen = grab_view();
-  Image picture(seen.width, seen.height, seen.channels);
-  for (int y = 0; y < seen.height; ++y)
-    std::copy_n(seen.pixel(0, y), seen.width * seen.channels, picture.pixel(0, seen.height - 1 - y));
+  Image picture = grab_view();
+  turn_rows(picture);
   show_picture(std::move(picture));
 }
 
@@ -241,18 +253,6 @@ TexturedSurfaces::TexturedSurfaces() : on_(program.graphics && settings.on && sh
 TexturedSurfaces::~TexturedSurfaces() {
   if (laid_along_) pfun = default_primitives();
   if (on_) glPopAttrib();
-}
-
-void texture_set_repeats(int around, int along) {
-  const double u = around == -1 ? par.nsegments : around == 0 ? 4 : around;
-  for (int k = 0; k < link.component_count; ++k) {
-    ComponentRecord& c = link.component[k];
-    c.u_repeat = u;
-    c.v_repeat = along == -1  ? double(c.beads()) * par.ncurve
-                 : along == 0 ? round_to_int(u * component_edge_stats(k).total / (2 * kPi * par.cyl_rad))
-                              : along;
-    if (par.Debug) output_textf("Component #%d: u_repeat = %f, v_repeat = %f\n", k, c.u_repeat, c.v_repeat);
-  }
 }
 
 void register_textures() {

@@ -13,9 +13,6 @@ class TexturedSurfaces {
  private:
   bool on_, laid_along_;
 };
-/// How often the picture repeats around and along every component. -1: once for each side or path point; 0: around four
-/// times, along so that it isn't stretched.
-void texture_set_repeats(int around, int along);
 
 void register_textures();
 

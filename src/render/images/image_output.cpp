@@ -20,6 +20,7 @@
 #include "core/output.h"
 #include "core/program.h"
 #include "core/strings.h"
+#include "render/images/image_readers.h"
 #include "render/view/camera.h"
 
 namespace vortikal {
@@ -107,34 +108,6 @@ class MeanOfSamples {
   GLuint frame_ = 0, colour_ = 0;
 };
 
-bool write_file(const std::string& name, const std::string& bytes) {
-  OutputFile file(name);
-  if (!file) return false;
-  file.write(bytes);
-  return file.commit();
-}
-
-}  // namespace
-
-Image grab_pixels(unsigned buffer, int width, int height) {
-  const int full_width = glutGet(GLUT_WINDOW_WIDTH), full_height = glutGet(GLUT_WINDOW_HEIGHT);
-  if (width < 1 || width > full_width) width = full_width;
-  if (height < 1 || height > full_height) height = full_height;
-  Image upside_down(width, height, 3), picture(width, height, 3);
-  glPixelStorei(GL_PACK_ALIGNMENT, 1);
-  glFinish();
-  glReadBuffer(buffer);
-  GLint samples = 0;
-  glGetIntegerv(GL_SAMPLES, &samples);
-  std::optional<MeanOfSamples> mean;
-  if (samples > 1) mean.emplace(width, height);
-  glReadPixels(0, 0, width, height, GL_RGB, GL_UNSIGNED_BYTE, upside_down.samples.data());
-  for (int y = 0; y < height; ++y) std::copy_n(upside_down.pixel(0, height - 1 - y), 3 * width, picture.pixel(0, y));
-  return picture;
-}
-
-namespace {
-
 /// Lets a window other than the view draw into a buffer of our own: after a swap its own ones can't be relied on.
 Image grab_other_window(int index) {
   GLuint frame, colour_and_depth[2];
@@ -157,24 +130,14 @@ Image grab_other_window(int index) {
   return picture;
 }
 
-}  // namespace
-
-Image grab_view() {
-  const CurrentWindow current(windows[kViewWindow].id);
-  return grab_pixels(draw_unseen_frame());
-}
-
-int& image_squish() {
-  return settings.squish;
-}
-
-bool output_window_as_image(std::string_view name, ImageFormat format, int squish) {
-  if (!program.graphics) return false;
+/// Writes what the chosen window shows, shrunk by a whole factor.
+void output_window_as_image(std::string_view name, ImageFormat format, int squish) {
+  if (!program.graphics) return;
   const WindowRecord& window = windows[settings.window];
-  if (!window.open) return report_message("!this window is not open"), false;
-  if (squish < 1) return report_messagef("!bad value of %d for squish", squish), false;
+  if (!window.open) return report_message("!this window is not open");
+  if (squish < 1) return report_messagef("!bad value of %d for squish", squish);
   if (std::min(window.width, window.height) / squish < kSmallestPicture)
-    return report_messagef("!value of squish (%d) is absurdly large!", squish), false;
+    return report_messagef("!value of squish (%d) is absurdly large!", squish);
   const FormatName& format_name = name_of(format);
   output_textf("outputting view window as a %s image\n", format_name.long_name);
   const CurrentWindow current(window.id);
@@ -185,15 +148,15 @@ bool output_window_as_image(std::string_view name, ImageFormat format, int squis
     picture = shrink(picture, squish);
   }
   const std::string bytes = encode_picture(picture, format, settings.quality);
-  if (bytes.empty()) return report_messagef("!the picture can't be written as %s", format_name.long_name), false;
+  if (bytes.empty()) return report_messagef("!the picture can't be written as %s", format_name.long_name);
   const std::string path = add_extension(extension_of(format_name), name);
-  if (!write_file(path, bytes)) return false;
+  if (!write_whole_file(path, bytes)) return;
   output_textf("saving image ... Done!\nimage written to file `%s'\n", path.c_str());
-  return true;
 }
 
-bool output_depth_buffer(std::string_view name) {
-  if (!program.graphics) return false;
+/// Writes the depths of the view window as grey levels, or as numbers when the name ends in ".fdm".
+void output_depth_buffer(std::string_view name) {
+  if (!program.graphics) return;
   const CurrentWindow current(windows[kViewWindow].id);
   const int width = windows[kViewWindow].width, height = windows[kViewWindow].height;
   draw_unseen_frame();
@@ -207,7 +170,7 @@ bool output_depth_buffer(std::string_view name) {
   if (par.verbose >= 2)
     output_textf("depths %f %f %f    %f %f %f    near = %f, far = %f\n", far, view_project(kOrigin).z, near,
                  to_viewer.x, to_viewer.y, to_viewer.z, settings.depth_near, settings.depth_far);
-  if (near == far) return report_message("!Values of near and far must be different."), false;
+  if (near == far) return report_message("!Values of near and far must be different.");
 
   std::vector<float> depths(std::size_t(width) * height);
   glPixelStorei(GL_PACK_ALIGNMENT, 1);
@@ -232,12 +195,9 @@ bool output_depth_buffer(std::string_view name) {
       else
         out.u8(std::uint8_t(round_to_int(clamp01(t) * 255)));
     }
-  if (!write_file(path, out.bytes())) return false;
+  if (!write_whole_file(path, out.bytes())) return;
   output_textf("%s buffer written to file `%s'\n", numbers ? "Floating point depth" : "Depth", path.c_str());
-  return true;
 }
-
-namespace {
 
 // The words of `imgout`.
 
@@ -287,7 +247,7 @@ double depth_value(const CommandWords& line, int argument) {
 }
 
 void depth_words(const CommandWords& line) {
-  if (line.count() == 2) return void(output_depth_buffer(line.word(2)));
+  if (line.count() == 2) return output_depth_buffer(line.word(2));
   if (line.count() > 3) return;
   if (line.count() == 3) {
     const double near = depth_value(line, 2), far = depth_value(line, 3);
@@ -333,6 +293,32 @@ void imgout_command(const CommandWords& line) {
 }
 
 }  // namespace
+
+Image grab_pixels(unsigned buffer, int width, int height) {
+  const int full_width = glutGet(GLUT_WINDOW_WIDTH), full_height = glutGet(GLUT_WINDOW_HEIGHT);
+  if (width < 1 || width > full_width) width = full_width;
+  if (height < 1 || height > full_height) height = full_height;
+  Image picture(width, height, 3);
+  glPixelStorei(GL_PACK_ALIGNMENT, 1);
+  glFinish();
+  glReadBuffer(buffer);
+  GLint samples = 0;
+  glGetIntegerv(GL_SAMPLES, &samples);
+  std::optional<MeanOfSamples> mean;
+  if (samples > 1) mean.emplace(width, height);
+  glReadPixels(0, 0, width, height, GL_RGB, GL_UNSIGNED_BYTE, picture.samples.data());
+  turn_rows(picture);
+  return picture;
+}
+
+Image grab_view() {
+  const CurrentWindow current(windows[kViewWindow].id);
+  return grab_pixels(draw_unseen_frame());
+}
+
+int& image_squish() {
+  return settings.squish;
+}
 
 void register_image_output() {
   register_command("imgout", imgout_command);

@@ -6,6 +6,7 @@
 
 #include <GL/freeglut.h>
 
+#include "app/flat_drawing.h"
 #include "app/windows.h"
 #include "command/command.h"
 #include "core/bytes.h"
@@ -57,12 +58,6 @@ class HeaderReader {
 
 bool size_is_possible(int width, int height) {
   return width >= 1 && width <= kLargest && height >= 1 && height <= kLargest;
-}
-
-void turn_rows(Image& image) {
-  const std::size_t row = std::size_t(image.width) * image.channels;
-  for (int y = 0; y < image.height / 2; ++y)
-    std::swap_ranges(image.pixel(0, y), image.pixel(0, y) + row, image.pixel(0, image.height - 1 - y));
 }
 
 // P4, P5 and P6.
@@ -237,29 +232,19 @@ void showpnm_command(const CommandWords& line) {
   const auto image = read_to_show(line.word(1));
   if (!image) return;
   const CurrentWindow view(windows[kViewWindow].id);
-  glPushAttrib(GL_ALL_ATTRIB_BITS);
+  const int width = windows[kViewWindow].width, height = windows[kViewWindow].height;
+  const FlatDrawing flat(width, height);
   glPushClientAttrib(GL_CLIENT_PIXEL_STORE_BIT);
-  for (const GLenum feature : {GL_DEPTH_TEST, GL_LIGHTING, GL_TEXTURE_2D, GL_FOG}) glDisable(feature);
   glEnable(GL_BLEND);
   glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
   glDrawBuffer(GL_FRONT);
-  for (const GLenum matrix : {GL_PROJECTION, GL_MODELVIEW}) {
-    glMatrixMode(matrix);
-    glPushMatrix();
-    glLoadIdentity();
-  }
   // In the middle of the window. A raster position outside it would hide everything, a shifted one doesn't.
-  glRasterPos2d(0, 0);
+  glRasterPos2i(width / 2, height / 2);
   glBitmap(0, 0, 0, 0, float(-(image->width / 2)), float(image->height / 2), nullptr);
   glPixelZoom(1, -1);
   glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
   glDrawPixels(image->width, image->height, GL_RGBA, GL_UNSIGNED_BYTE, image->samples.data());
-  for (const GLenum matrix : {GL_PROJECTION, GL_MODELVIEW}) {
-    glMatrixMode(matrix);
-    glPopMatrix();
-  }
   glPopClientAttrib();
-  glPopAttrib();
   glFlush();
 }
 
@@ -337,6 +322,12 @@ std::optional<Image> pix_load_rgba(const std::string& name, const KeyColour& key
   const auto file = read_picture_file(name);
   const auto image = file ? read_runs(name, *file) : std::nullopt;
   return image ? std::optional(with_alpha(*image, key)) : std::nullopt;
+}
+
+void turn_rows(Image& image) {
+  const std::size_t row = std::size_t(image.width) * image.channels;
+  for (int y = 0; y < image.height / 2; ++y)
+    std::swap_ranges(image.pixel(0, y), image.pixel(0, y) + row, image.pixel(0, image.height - 1 - y));
 }
 
 void make_texture(const Image& picture) {

@@ -27,6 +27,8 @@ std::optional<Image> pix_read_rgb(const std::string& name);
 /// The same as RGBA, from the bottom up.
 std::optional<Image> pix_load_rgba(const std::string& name, const KeyColour& key = {});
 
+/// The last row becomes the first.
+void turn_rows(Image& image);
 /// Gives the picture to the texture that is bound, with smaller copies for the distance. Its edges don't repeat.
 void make_texture(const Image& picture);
 

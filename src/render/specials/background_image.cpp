@@ -23,15 +23,13 @@
 
 namespace vortikal {
 
-double bgimage_zoom = 1, bgimage_offset = -6;
-
 namespace {
 
 struct BackgroundImage {
   Image pixels;  ///< rows from the bottom
   WindowTexture texture;
   double scale = 10;  ///< a picture is 1280 / scale units wide
-  double depth = 0;   ///< of the picture along z, before the offset
+  double depth = 0;   ///< of the picture along z, before its distance
   bool behind_everything = false;
 };
 BackgroundImage background;
@@ -74,9 +72,18 @@ void draw_bgimage_quad() {
   const PlainTexture plain;
   background.texture.bind([] { make_texture(background.pixels); });
   constexpr double kWidth = 1280;  // pixels that every picture counts as
-  const double x = bgimage_zoom * kWidth / 2 / background.scale, y = x * picture.height / picture.width;
-  const double z = bgimage_zoom * background.depth + bgimage_offset;
+  constexpr double kDistance = 6;  // behind the middle of the link
+  const double x = kWidth / 2 / background.scale, y = x * picture.height / picture.width;
+  const double z = background.depth - kDistance;
   draw_picture({{{-x, -y, z}, {x, -y, z}, {x, y, z}, {-x, y, z}}});
+}
+
+void draw_behind_everything() {
+  if (!background.behind_everything) return;
+  glPushAttrib(GL_DEPTH_BUFFER_BIT);
+  glDisable(GL_DEPTH_TEST);
+  draw_bgimage_quad();
+  glPopAttrib();
 }
 
 std::optional<Image> read_picture(const CommandWords& line) {
@@ -85,9 +92,7 @@ std::optional<Image> read_picture(const CommandWords& line) {
   if (name == "*") {
     const CurrentWindow view(windows[kViewWindow].id);
     Image shown = grab_pixels(GL_FRONT, line.integer(3), line.integer(3));
-    const std::size_t row = std::size_t(shown.width) * shown.channels;
-    for (int y = 0; y < shown.height / 2; ++y)
-      std::swap_ranges(shown.pixel(0, y), shown.pixel(0, y) + row, shown.pixel(0, shown.height - 1 - y));
+    turn_rows(shown);
     return shown;
   }
   if (has_extension(".pix", name)) return pix_load_rgba(name, key);
@@ -184,14 +189,6 @@ void bgimage_option(const CommandWords& line) {
   load_picture(line);
 }
 
-void draw_bgimage_unlit() {
-  if (!background.behind_everything) return;
-  glPushAttrib(GL_DEPTH_BUFFER_BIT);
-  glDisable(GL_DEPTH_TEST);
-  draw_bgimage_quad();
-  glPopAttrib();
-}
-
 bool load_skybox() {
   std::array<Image, 6> pictures;
   for (int i = 0; i < 6; ++i) {
@@ -207,7 +204,7 @@ bool load_skybox() {
 void register_background_image() {
   register_special_item(kSpecialImage, ItemLight::Flat, draw_bgimage_quad);
   on_draw(DrawStep::Background, draw_skybox);
-  on_draw(DrawStep::Background, draw_bgimage_unlit);
+  on_draw(DrawStep::Background, draw_behind_everything);
   on_reset(ResetStep::Readouts, [] { black_is_transparent = false; });
 }
 
