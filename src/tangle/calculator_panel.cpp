@@ -23,9 +23,9 @@ constexpr double kWidth = 13.33, kHeight = 8.24, kStep = 17.33, kLeft = 4;
 int new_integer = 0;
 int sense = 1;  ///< bit 0 math, bit 1 biology
 
-void add_key(unsigned panels, char c, double x, double y, double width = kWidth, double height = kHeight) {
+void add_key(char c, double x, double y) {
   new_button(nullptr, tcalc_button_op, c, std::string{' ', c, ' '}, {}, panel_colours.default_button,
-             panel_colours.default_button, panels, x, y, width, height);
+             panel_colours.default_button, kPage, x, y, kWidth, kHeight);
 }
 
 void create_integer(int) {
@@ -43,10 +43,13 @@ void build_calculator_page() {
                            {"r+-xyzZ@", kLeft, 213.39},      {"#*&", kLeft, 196.15},   {"o", kLeft, 178.91},
                            {"`", kLeft + 4 * kStep, 178.91}, {"!~<>e", kLeft, 161.67}, {"NDcS", kLeft, 97}};
   for (const Row& row : kRows)
-    for (std::size_t i = 0; i < row.keys.size(); ++i) add_key(kPage, row.keys[i], row.x + kStep * double(i), row.y);
-  add_polyhedron_buttons(kPage, kLeft, 84.76, kStep, kWidth, kHeight);
-
-  add_arena_portal("tcalc", 1, kPage, 80, 4, 75, 75);  // the link that a tangle was copied to
+    for (std::size_t i = 0; i < row.keys.size(); ++i) add_key(row.keys[i], row.x + kStep * double(i), row.y);
+  double x = kLeft;
+  for (const BasicPolyhedron& polyhedron : basic_polyhedra()) {
+    if (polyhedron.letter == 'S' || polyhedron.letter == 'c') continue;  // in the row above
+    add_key(polyhedron.letter, x, 84.76);
+    x += kStep;
+  }
 
   add_arena_portal("tcalc", 1, kPage, 80, 4, 75, 75);  // shows the link while the view shows tangles
 
@@ -81,14 +84,6 @@ void build_calculator_page() {
 }
 
 }  // namespace
-
-void add_polyhedron_buttons(unsigned panels, double x, double y, double step, double width, double height) {
-  for (const BasicPolyhedron& polyhedron : basic_polyhedra()) {
-    if (polyhedron.letter == 'S' || polyhedron.letter == 'c') continue;
-    add_key(panels, polyhedron.letter, x, y, width, height);
-    x += step;
-  }
-}
 
 void tangle_panel_radio_callback(int n) {
   if (n == 0)

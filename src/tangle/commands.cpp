@@ -1,13 +1,12 @@
 #include "tangle/commands.h"
 
-#include <algorithm>
 #include <vector>
 
 #include "command/command.h"
-#include "command/parameters.h"
 #include "command/reset.h"
 #include "construct/conway_notation.h"
 #include "core/output.h"
+#include "core/parameters.h"
 #include "core/strings.h"
 #include "tangle/calculator.h"
 #include "tangle/operations.h"

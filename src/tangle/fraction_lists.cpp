@@ -1,6 +1,7 @@
 #include "tangle/fraction_lists.h"
 
 #include <algorithm>
+#include <array>
 #include <cstring>
 #include <optional>
 
@@ -74,14 +75,10 @@ const std::vector<ConwayFraction>& read_fractions() {
   return list.fractions;
 }
 
-const ConwayFraction* find_fraction(int p, int q) {
-  const std::vector<ConwayFraction>& list = read_fractions();
-  const auto found = std::ranges::find_if(list, [&](const ConwayFraction& f) { return f.p == p && f.q == q; });
-  return found == list.end() ? nullptr : &*found;
-}
 std::string get_abcr_name(int p, int q) {
-  const ConwayFraction* fraction = find_fraction(p, q);
-  return fraction ? fraction->label : "";
+  for (const ConwayFraction& fraction : read_fractions())
+    if (fraction.p == p && fraction.q == q) return fraction.label;
+  return "";
 }
 
 bool tsolver_read_fractions(const std::string& file, int count, RatZoo& zoo) {

@@ -1,8 +1,6 @@
 #pragma once
 
-#include <array>
 #include <string>
-#include <string_view>
 #include <vector>
 
 #include "tangle/tangle_zoo.h"
@@ -19,8 +17,7 @@ struct ConwayFraction {
 extern int current_fzoo;
 /// The list in use, read from its file at first need; empty after a message.
 const std::vector<ConwayFraction>& read_fractions();
-/// The entry with just these numbers in the list in use, or null; and its label, or "".
-const ConwayFraction* find_fraction(int p, int q);
+/// The label of the entry with just these numbers in the list in use, or "".
 std::string get_abcr_name(int p, int q);
 
 /// Fractions to choose from: a whole list, or a page of an endless one.

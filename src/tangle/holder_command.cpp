@@ -1,5 +1,6 @@
 #include "tangle/holder_command.h"
 
+#include <algorithm>
 #include <optional>
 #include <set>
 
@@ -59,11 +60,14 @@ void delete_holder(const CommandWords& line) {
   output_textf("tangle holder #%d deleted\n", line.integer(2));
 }
 
+/// The holder with this number becomes the first; tangles go into the holders in their order.
 void cycle(const CommandWords& line) {
   const int count = int(tangle_holders.size());
   if (count < 2) return;
-  const int steps = line.count() > 1 ? line.integer(2) : 1;
-  output_textf("cycle by %d\n", (steps % count + count) % count);
+  const int steps = ((line.count() > 1 ? line.integer(2) : 1) % count + count) % count;
+  std::rotate(tangle_holders.begin(), tangle_holders.begin() + steps, tangle_holders.end());
+  par.dirty = 1;
+  output_textf("cycle by %d\n", steps);
 }
 
 void cube(const CommandWords& line) {

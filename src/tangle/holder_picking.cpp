@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <limits>
 #include <optional>
 
 #include <GL/freeglut.h>
@@ -23,7 +22,7 @@ namespace {
 
 bool picking = false;
 bool quiet = false;  ///< holders are placed by the program
-std::optional<std::vector<HolderPoint>> point_list;
+std::vector<HolderPoint> point_list;
 
 using FourBeads = std::array<int, 4>;
 
@@ -131,11 +130,11 @@ void tholder_set_point_list(std::vector<HolderPoint> points) {
 }
 
 void place_holders_by_clicks() {
-  if (!point_list) return report_message("!no point list set");
+  if (point_list.empty()) return report_message("!no point list set");
   quiet = true;
   refresh_view_matrices();
   int number = 0;
-  for (const HolderPoint& point : *point_list) {
+  for (const HolderPoint& point : point_list) {
     if (par.verbose > 0)
       output_textf("%d: %.3f,%.3f  angle = %.0f\n", number, point.place.x, point.place.y, point.angle / kDegree);
     ++number;
@@ -155,12 +154,12 @@ void show_point(const HolderPoint& point) {
 }
 
 void place_holders_at_points() {
-  if (!point_list) return report_message("!no point list set");
+  if (point_list.empty()) return report_message("!no point list set");
   quiet = true;
   if (par.verbose >= 3)
     for (const char* line : {"scenery init", "scenery on", "scenery dscale 0.1"}) execute_command(line);
   int number = 0;
-  for (const HolderPoint& point : *point_list) {
+  for (const HolderPoint& point : point_list) {
     if (par.verbose >= 3) {
       output_textf("%d: %.3f,%.3f,%.3f  angle = %f, type = %d\n", number, point.place.x, point.place.y, point.place.z,
                    point.angle, point.type);

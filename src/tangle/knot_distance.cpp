@@ -1,7 +1,6 @@
 #include "tangle/knot_distance.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <optional>
 
 #include "core/files.h"

@@ -1,13 +1,13 @@
 #include "tangle/knot_list.h"
 
 #include <algorithm>
-#include <numeric>
 #include <set>
 #include <string_view>
 #include <utility>
 
 #include "core/output.h"
 #include "core/strings.h"
+#include "tangle/solver_state.h"
 #include "tangle/tangle_zoo.h"
 
 namespace vortikal {
@@ -45,14 +45,9 @@ std::vector<int> expansion(int p, int q) {
   for (; q != 0; p = std::exchange(q, p % q)) terms.push_back(p / q);
   return terms;
 }
-int inverse(int q, int p) {
-  for (int x = 1; x < p; ++x)
-    if (long(x) * q % p == 1) return x;
-  return 1;
-}
 /// Of the two fractions of a knot the one with the smaller expansion.
 Fraction chosen_fraction(int p, int q) {
-  const int other = inverse(q, p);
+  const int other = int(Ravelix::BinversemodA(q, p).value());
   return {p, expansion(p, q) < expansion(p, other) ? q : other};
 }
 

@@ -1,7 +1,5 @@
 #include "tangle/ravelix.h"
 
-#include <algorithm>
-#include <array>
 #include <filesystem>
 #include <numeric>
 
@@ -142,18 +140,13 @@ void tsolver_command(const CommandWords& line) {
 }  // namespace
 
 void ensure_sum_template() {
-  static bool tried = false;
-  const auto installed = [] {
-    return std::ranges::find(tangle_templates, 's', &TangleTemplate::command) != tangle_templates.end();
-  };
-  if (installed() || std::exchange(tried, true)) return;
+  if (find_tangle_template('s')) return;
   constexpr char kKept[] = "before Ravelix";
   const SilentScope silent;
   snapshot_store(kKept);
   read_command_file("Ravelix-init.vxc");
   if (snapshot_exists(kKept)) snapshot_restore(kKept);
   snapshot_delete(kKept);
-  tried = installed();
 }
 
 void set_tangle_solver2_button() {

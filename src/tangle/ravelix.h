@@ -1,8 +1,5 @@
 #pragma once
 
-#include <string>
-#include <vector>
-
 namespace vortikal {
 
 /// What the user asks the tangle solver: N(U + f1/g1) = N(A/B) becomes N(U + R) = N(Z/V).

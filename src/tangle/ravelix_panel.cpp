@@ -1,6 +1,5 @@
 #include "tangle/ravelix_panel.h"
 
-#include <algorithm>
 #include <array>
 #include <string>
 #include <vector>

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <string>
 #include <utility>
+#include <vector>
 
 #include <GL/gl.h>
 
@@ -60,9 +61,9 @@ std::string row_place(int row) {
   return row == 0 ? y : row == 1 ? "cm+" + y : "+" + y;
 }
 void add_string(const std::string& x, int row, const std::string& text, const std::string& command = "") {
-  CommandWords line{"nstring", x, row_place(row), text, std::to_string(texts.strings++)};
-  if (!command.empty()) line = {"nstring", x, row_place(row), text, std::to_string(texts.strings - 1), command};
-  run_command(line);
+  std::vector<std::string> words{"nstring", x, row_place(row), text, std::to_string(texts.strings++)};
+  if (!command.empty()) words.push_back(command);
+  run_command(CommandWords(std::move(words)));
 }
 
 void build_tangle(const std::string& expression, Quadrant& quadrant) {

@@ -1,5 +1,7 @@
 #include "tangle/solutions.h"
 
+#include <list>
+
 #include "core/strings.h"
 
 namespace vortikal {

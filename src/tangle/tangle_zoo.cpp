@@ -1,6 +1,6 @@
 #include "tangle/tangle_zoo.h"
 
-#include <algorithm>
+#include <bit>
 
 namespace vortikal {
 
@@ -8,30 +8,33 @@ namespace {
 
 constexpr int kMostTangles = 102;
 
-/// Calls `take` with the sums of n in their order, until it gives false. Only those with a first part from `least` on.
-template <class Take>
-bool each_sequence(std::vector<int>& parts, int n, int least, Take& take) {
-  if (n == 0) return take(parts);
-  for (int first = n; first >= least; --first) {
-    parts.push_back(first);
-    const bool goes_on = each_sequence(parts, n - first, 1, take);
-    parts.pop_back();
-    if (!goes_on) return false;
-  }
-  return true;
+/// The ordered sum of n in this place, from 0. The bits of the place, from bit n - 2 down, tell where a new part
+/// begins.
+std::vector<int> cross_seq(int n, unsigned long place) {
+  std::vector<int> parts{1};
+  for (int bit = n - 2; bit >= 0; --bit)
+    if (place >> bit & 1)
+      parts.push_back(1);
+    else
+      ++parts.back();
+  return parts;
 }
 
-long tangles_with_crossings(int n) {
-  return n < 2 ? 2 : 4L << (n - 2);
+/// Each sum with a first part above 1 gives four tangles.
+Fraction tangle_at(long index) {
+  constexpr Fraction kSimplest[] = {{0, 1}, {1, 0}, {1, 1}, {-1, 1}};
+  if (index < 4) return kSimplest[index];
+  const unsigned long sum = (unsigned long)index / 4;
+  const auto [p, q] = fraction_of_sequence(cross_seq(int(std::bit_width(sum)) + 1, sum - std::bit_floor(sum)));
+  const Fraction tangles[] = {{p, q}, {-p, q}, {q, p}, {-q, p}};
+  return tangles[index % 4];
 }
 
 }  // namespace
 
 std::vector<std::vector<int>> get_cross_seqs(int n) {
   std::vector<std::vector<int>> all;
-  std::vector<int> parts;
-  auto take = [&](const std::vector<int>& sequence) { return all.push_back(sequence), true; };
-  each_sequence(parts, n, 1, take);
+  for (unsigned long place = 0; n > 0 && place < 1ul << (n - 1); ++place) all.push_back(cross_seq(n, place));
   return all;
 }
 
@@ -44,33 +47,7 @@ Fraction fraction_of_sequence(const std::vector<int>& parts) {
 std::vector<Fraction> tzoo_generate(int count, int offset) {
   std::vector<Fraction> result;
   if (count < 1 || count > kMostTangles || offset < 0) return result;
-  long skip = offset;
-  const auto full = [&] { return std::ssize(result) == count; };
-  const auto store = [&](Fraction f) {
-    if (skip > 0)
-      --skip;
-    else if (!full())
-      result.push_back(f);
-  };
-  for (int n = 0; !full(); ++n) {
-    if (skip >= tangles_with_crossings(n)) {
-      skip -= tangles_with_crossings(n);
-      continue;
-    }
-    if (n < 2) {
-      store(n == 0 ? Fraction{0, 1} : Fraction{1, 1});
-      store(n == 0 ? Fraction{1, 0} : Fraction{-1, 1});
-      continue;
-    }
-    std::vector<int> parts;
-    auto take = [&](const std::vector<int>& sequence) {
-      if (skip >= 4) return skip -= 4, true;
-      const auto [p, q] = fraction_of_sequence(sequence);
-      for (const Fraction& f : {Fraction{p, q}, Fraction{-p, q}, Fraction{q, p}, Fraction{-q, p}}) store(f);
-      return !full();
-    };
-    each_sequence(parts, n, 2, take);
-  }
+  for (int i = 0; i < count; ++i) result.push_back(tangle_at(long(offset) + i));
   return result;
 }
 

@@ -1,5 +1,6 @@
 #include <string>
 
+#include "construct/invariants.h"
 #include "core/link.h"
 #include "support/session.h"
 #include "tangle/tangle.h"
@@ -14,14 +15,16 @@ class Tangles : public Session {
 
 TEST_F(Tangles, ConwayNotationGivesThePublishedKnots) {
   struct Case {
-    const char *symbol, *determinant, *name;
+    const char* symbol;
+    int determinant;
+    const char* name;
   };
   for (const Case& c :
-       {Case{"3", "3", "3.1"}, Case{"22", "5", "4.1"}, Case{"2112", "13", "6.3"}, Case{"21112", "21", "7.7"},
-        Case{"3,3,2", "21", "8.5"}, Case{"3,21,2", "27", "8.10"}, Case{"3,3,2-", "3", "8.19"},
-        Case{"3,21,2+", "45", "9.24"}, Case{"(3,2)(21,2)", "71", "10.80"}, Case{"(3,2)-(21,2)", "1", "10.153"}}) {
+       {Case{"3", 3, "3.1"}, Case{"22", 5, "4.1"}, Case{"2112", 13, "6.3"}, Case{"21112", 21, "7.7"},
+        Case{"3,3,2", 21, "8.5"}, Case{"3,21,2", 27, "8.10"}, Case{"3,3,2-", 3, "8.19"}, Case{"3,21,2+", 45, "9.24"},
+        Case{"(3,2)(21,2)", 71, "10.80"}, Case{"(3,2)-(21,2)", 1, "10.153"}}) {
     type(std::string("conway ") + c.symbol);
-    EXPECT_EQ(type("det"), c.determinant + std::string("\n")) << c.symbol;
+    EXPECT_EQ(link_determinant(), c.determinant) << c.symbol;
     const std::string name = type("id");
     EXPECT_TRUE(name.starts_with(c.name)) << c.symbol << ": " << name;
   }
@@ -60,7 +63,7 @@ TEST_F(Tangles, RefusedOperatorsStopTheExpression) {
                         Case{"(999999999999)", "*** too many beads (6000000002) in tangle\n"}}) {
     type("tangle 3");
     EXPECT_EQ(type(std::string("tangle ") + c.expression), c.answer);
-    EXPECT_EQ(type("det"), "3\n") << "the link stays";
+    EXPECT_EQ(link_determinant(), 3) << "the link stays";
     type("tangle clear");
   }
 }

@@ -1,7 +1,9 @@
 #include "tangle/holders.h"
 
+#include "construct/invariants.h"
 #include "core/link.h"
 #include "support/session.h"
+#include "tangle/holder_picking.h"
 #include "tangle/templates.h"
 
 namespace vortikal {
@@ -9,7 +11,10 @@ namespace {
 
 class Holders : public Session {
  protected:
-  Holders() { type("tholder init"); }
+  Holders() {
+    type("tholder init");
+    tholder_set_point_list({});
+  }
   ~Holders() override {
     type("tholder init\ntangle clear");
     tangle_templates.clear();
@@ -28,7 +33,10 @@ TEST_F(Holders, HaveAFrameAndAHand) {
   const TangleHolder before = tangle_holders[2];
   type("tholder shift 2 -1\ntholder shift 2 5");
   EXPECT_EQ(tangle_holders[2].bead, before.bead);
-  type("tholder hand 2");
+  const int first = tangle_holders[4].bead[0];
+  EXPECT_EQ(type("tholder cycle -2"), "cycle by 4\n");
+  EXPECT_EQ(tangle_holders[0].bead[0], first);
+  type("tholder cycle 2\ntholder hand 2");
   EXPECT_TRUE(tangle_holders[2].left_handed);
   EXPECT_EQ(type("tholder check"), "tangle holders check out\n");
   type("tholder embed 5");
@@ -77,13 +85,13 @@ TEST_F(Holders, MakeAnOperatorOfTheLink) {
 
 TEST_F(Holders, OfBasicPolyhedraGiveThePublishedKnots) {
   struct Case {
-    const char *symbol, *determinant;
+    const char* symbol;
+    int determinant;
   };
-  for (const Case& c :
-       {Case{".2.20", "35"}, Case{".2.2", "37"}, Case{"2:2:20", "55"}, Case{"8*", "45"}, Case{"8*2:.-20", "39"},
-        Case{"9*20", "115"}, Case{"9*1.20", "105"}, Case{"10*", "121"}, Case{"30:20:20", "63"}}) {
+  for (const Case& c : {Case{".2.20", 35}, Case{".2.2", 37}, Case{"2:2:20", 55}, Case{"8*", 45}, Case{"8*2:.-20", 39},
+                        Case{"9*20", 115}, Case{"9*1.20", 105}, Case{"10*", 121}, Case{"30:20:20", 63}}) {
     type(std::string("conway ") + c.symbol);
-    EXPECT_EQ(type("det"), c.determinant + std::string("\n")) << c.symbol;
+    EXPECT_EQ(link_determinant(), c.determinant) << c.symbol;
   }
   // One of the three basic polyhedra with 11 vertices is a knot, one with 10 vertices has four components.
   type("conway 11*");

@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <string>
 
+#include "construct/invariants.h"
 #include "core/link.h"
 #include "support/session.h"
 #include "tangle/fraction_lists.h"
@@ -18,6 +19,7 @@ class RavelixCommand : public Session {
  protected:
   ~RavelixCommand() override {
     type("tangle clear");
+    while (type("history delete last").empty()) continue;
     ravelix = {};
   }
   static bool has(const std::string& text, const std::string& part) { return text.find(part) != std::string::npos; }
@@ -28,9 +30,9 @@ TEST_F(RavelixCommand, ShowsASolutionWhoseTanglesCanBeTaken) {
     type(std::string("tsolver legacy ") + route + "\ntsolver 3 1 5 1");
     EXPECT_GE(ravelix.num_solutions, 1) << (route[0] == '1' ? "outside program" : "built in");
     // The right quarters hold the two knots, the left ones the sums that make them.
-    for (const auto& [quarter, determinant] : {std::pair{"ul", "3\n"}, {"ur", "3\n"}, {"ll", "5\n"}, {"lr", "5\n"}}) {
+    for (const auto& [quarter, determinant] : {std::pair{"ul", 3}, {"ur", 3}, {"ll", 5}, {"lr", 5}}) {
       type(std::string("tsolver get ") + quarter);
-      EXPECT_EQ(type("det"), determinant) << quarter;
+      EXPECT_EQ(link_determinant(), determinant) << quarter;
     }
   }
   EXPECT_TRUE(has(type("tsolver last"), "tsolver eqbox"));
@@ -73,7 +75,7 @@ TEST_F(RavelixCommand, NamesFractions) {
   EXPECT_EQ(get_abcr_name(-3, 1), "");
   EXPECT_EQ(read_fractions().size(), 181u) << "both hands of the two-bridge knots up to ten crossings";
   type("zangle (5/3)");
-  EXPECT_EQ(type("det"), "5\n");
+  EXPECT_EQ(link_determinant(), 5);
 }
 
 TEST_F(RavelixCommand, ListsTheKnotsInTheirOrder) {

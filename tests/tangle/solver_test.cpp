@@ -3,6 +3,7 @@
 #include <numeric>
 #include <string>
 
+#include "construct/invariants.h"
 #include "core/strings.h"
 #include "support/session.h"
 #include "tangle/rational.h"
@@ -50,7 +51,7 @@ TEST_F(Solver, ItsTanglesMakeTheKnots) {
       const std::vector<std::string> words = string_split(line, "\"");
       for (const std::string& tangle : {words[1], words.back()}) {
         type("tangle " + tangle);
-        EXPECT_EQ(type("det"), std::to_string(arguments[std::size_t(knot)]) + "\n") << line;
+        EXPECT_EQ(link_determinant(), arguments[std::size_t(knot)]) << line;
       }
       knot += 2;
       ++rows;
