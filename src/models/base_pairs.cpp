@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <cmath>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -24,6 +23,7 @@
 #include "platform/process.h"
 #include "render/appearance/materials.h"
 #include "render/draw/draw_knot.h"
+#include "render/specials/special_items.h"
 
 namespace vortikal {
 
@@ -97,9 +97,9 @@ void bptriad_draw() {
   for (int b = 0, end = std::min(link.bead_count, int(triads.size())); b < end; ++b) {
     const auto& [u, v, w] = triads[b].frame;
     const Vector3& p = link.position[b];
-    const double place[] = {u.x, u.y, u.z, 0, v.x, v.y, v.z, 0, w.x, w.y, w.z, 0, p.x, p.y, p.z, 1};
     glPushMatrix();
-    glMultMatrixd(place);
+    glTranslated(p.x, p.y, p.z);
+    gl_mult_frame(u, v, w);
     if (!settings.fancy) axes_list.draw(draw_axes);
     glScaled(settings.scale, settings.scale, settings.scale);
     if (settings.fancy)

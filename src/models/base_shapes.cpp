@@ -1,7 +1,5 @@
 #include "models/base_shapes.h"
 
-#include <array>
-#include <cmath>
 #include <cstdio>
 #include <optional>
 #include <vector>
@@ -17,6 +15,7 @@
 #include "core/strings.h"
 #include "platform/gl_objects.h"
 #include "render/draw/shapes.h"
+#include "render/view/rotate.h"
 
 namespace vortikal {
 
@@ -57,21 +56,6 @@ Matrix4 scaling(double factor) {
   m[0] = m[5] = m[10] = factor;
   return m;
 }
-/// About an axis through the origin, by an angle in degrees.
-Matrix4 rotation(double angle, const Vector3& about) {
-  const Vector3 axis = vec_unit(about);
-  const double c = std::cos(angle * kDegree), s = std::sin(angle * kDegree);
-  Matrix4 m;
-  if (vec_is_zero(axis)) return m;
-  const std::array<Vector3, 3> unit{kAxisX, kAxisY, kAxisZ};
-  for (int column = 0; column < 3; ++column) {
-    const Vector3& e = unit[column];
-    const Vector3 turned = c * e + s * vec_cross(axis, e) + (1 - c) * vec_dot(axis, e) * axis;
-    for (int row = 0; row < 3; ++row) m[4 * column + row] = turned[row];
-  }
-  return m;
-}
-
 /// The lines of a base file: a LABEL X Y Z, t X Y Z, r ANGLE X Y Z, s FACTOR, P and p.
 std::vector<PlacedAtom> read_base_file(const std::string& text) {
   std::vector<PlacedAtom> placed;
@@ -97,7 +81,7 @@ std::vector<PlacedAtom> read_base_file(const std::string& text) {
         break;
       case 'r':
         understood = std::sscanf(rest, "%lf%lf%lf%lf", &a, &v.x, &v.y, &v.z) == 4;
-        if (understood) now = now * rotation(a, v);
+        if (understood && !vec_is_zero(v)) now = now * rotation_about(vec_unit(v), a);
         break;
       case 's':
         understood = std::sscanf(rest, "%lf", &a) == 1;

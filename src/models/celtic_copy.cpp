@@ -16,10 +16,6 @@ namespace {
 
 constexpr double kLift = 0.3;  // of strands above and below the grid where they cross
 
-Vector3 normal_at(const CelticPathPoint& point) {
-  return celtic_grid.cells[point.place.cell].normal;
-}
-
 void after_copying() {
   if (celtic_settings.after_copy & 4)
     for (const char* line : {"Drawing = false", "ago 15", "Drawing = true"}) execute_command(line);
@@ -48,7 +44,7 @@ void celtic_copy_to_arena() {
       Vector3* bead = &link.position[link.bead_count];
       for (std::size_t i = 0; i < path.points.size(); ++i) {
         const CelticPathPoint& point = path.points[i];
-        const Vector3 normal = vec_unit(vec_midpoint(normal_at(point), normal_at(path.after(i))));
+        const Vector3 normal = vec_unit(vec_midpoint(celtic_normal(point), celtic_normal(path.after(i))));
         *bead++ = celtic_position(point);
         *bead++ = path.middle(i) + kLift * point.sign * normal;
         over += point.sign == 1;
@@ -61,7 +57,6 @@ void celtic_copy_to_arena() {
                  link.component_count, link.component_count > 1 ? "s" : "", over);
   if (over != trace.crossings) report_message("!WARNING: crossing miscount!!");
   after_copying();
-  if (par.auto_colour) spread_component_hues();
 }
 
 }  // namespace vortikal

@@ -1,7 +1,6 @@
 #include "models/celtic_generators.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 
 #include "command/command.h"

@@ -1,7 +1,6 @@
 #include "models/celtic_grid.h"
 
 #include <algorithm>
-#include <cmath>
 #include <utility>
 
 #include "core/numbers.h"
@@ -19,12 +18,23 @@ namespace {
 
 constexpr double kFileRingStep = 2;  // the one that files of shaped grids mean
 
+void derive_geometry(CelticCell& cell) {
+  const auto& c = cell.corner;
+  cell.centre = 0.25 * (c[0] + c[1] + c[2] + c[3]);
+  for (int k = 0; k < 4; ++k) {
+    cell.middle[k] = vec_midpoint(c[k], c[celtic_turn(k, 1)]);
+    cell.tertiary[k] = vec_midpoint(cell.centre, c[k]);
+  }
+  cell.pick_radius = (vec_dist(c[1], c[0]) + vec_dist(c[3], c[0])) / 10;
+  cell.normal = vec_unit(vec_cross(c[1] - c[0], c[3] - c[0]));
+}
+
 /// Moves every corner.
 template <class Map>
 void map_corners(Map map) {
   for (CelticCell& cell : celtic_grid.cells) {
     for (Vector3& corner : cell.corner) corner = map(corner);
-    celtic_cell_geometry(cell);
+    derive_geometry(cell);
   }
 }
 
@@ -44,7 +54,7 @@ std::array<Vector3, 4> ring_corners(int row, int column, int rows, int columns, 
 }  // namespace
 
 void celtic_set_cells(std::vector<CelticCell> cells, std::string_view kind) {
-  for (CelticCell& cell : cells) celtic_cell_geometry(cell);
+  for (CelticCell& cell : cells) derive_geometry(cell);
   celtic_grid.cells = std::move(cells);
   celtic_grid.kind = kind;
   celtic_grid.present = true;
@@ -79,17 +89,6 @@ bool celtic_make_grid(int columns, int rows, CelticShape shape, double inner_rad
   return true;
 }
 
-void celtic_cell_geometry(CelticCell& cell) {
-  const auto& c = cell.corner;
-  cell.centre = 0.25 * (c[0] + c[1] + c[2] + c[3]);
-  for (int k = 0; k < 4; ++k) {
-    cell.middle[k] = vec_midpoint(c[k], c[celtic_turn(k, 1)]);
-    cell.tertiary[k] = vec_midpoint(cell.centre, c[k]);
-  }
-  cell.pick_radius = (vec_dist(c[1], c[0]) + vec_dist(c[3], c[0])) / 10;
-  cell.normal = vec_unit(vec_cross(c[1] - c[0], c[3] - c[0]));
-}
-
 int celtic_corner_neighbour(const CelticCell& cell, int corner) {
   const CelticNeighbour one = cell.across[corner], other = cell.across[celtic_turn(corner, -1)];
   if (one.cell < 0 || other.cell < 0) return -1;
@@ -118,7 +117,7 @@ void celtic_rotate_cell(int index) {
     }
   const auto rotate = [](auto& four) { std::rotate(four.begin(), four.begin() + 1, four.end()); };
   rotate(cell.corner), rotate(cell.across), rotate(cell.primary), rotate(cell.secondary);
-  celtic_cell_geometry(cell);
+  derive_geometry(cell);
   celtic_discard_paths();
 }
 void celtic_rotate_random_cell() {

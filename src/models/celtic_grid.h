@@ -24,7 +24,7 @@ struct CelticCell {
   std::array<bool, 4> secondary{};        ///< breaklines from the centre to the middle of a side; likewise
   bool in_use = true;
 
-  // Derived from the corners by celtic_cell_geometry.
+  // Derived from the corners.
   Vector3 centre, normal;
   std::array<Vector3, 4> middle, tertiary;
   double pick_radius = 0;  ///< how near the mouse has to come to a line
@@ -64,7 +64,6 @@ void celtic_set_cells(std::vector<CelticCell> cells, std::string_view kind);
 /// Squares of size 2, or rings around the origin. A ring step above 0 is kept for later grids too. False after a
 /// message, and the grid is as it was.
 bool celtic_make_grid(int columns, int rows, CelticShape shape, double inner_radius = 4, double ring_step = 0);
-void celtic_cell_geometry(CelticCell& cell);
 /// The cell that only shares this corner; none where other than four cells meet.
 int celtic_corner_neighbour(const CelticCell& cell, int corner);
 

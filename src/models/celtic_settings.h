@@ -1,9 +1,5 @@
 #pragma once
 
-#include <array>
-#include <optional>
-#include <string_view>
-
 #include "render/appearance/colour.h"
 
 namespace vortikal {

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <limits>
 
 #include "app/modes.h"
 #include "core/numbers.h"
@@ -191,6 +190,9 @@ void find_nugatory_crossings(int path_index) {
 
 Vector3 celtic_position(const CelticPathPoint& point) {
   return celtic_grid.cells[point.place.cell].tertiary[point.place.tertiary];
+}
+const Vector3& celtic_normal(const CelticPathPoint& point) {
+  return celtic_grid.cells[point.place.cell].normal;
 }
 Vector3 CelticPath::middle(std::size_t i) const {
   return vec_midpoint(celtic_position(points[i]), celtic_position(after(i)));

@@ -25,6 +25,8 @@ struct CelticPathPoint {
   bool crosses() const { return partner_path >= 0; }
 };
 Vector3 celtic_position(const CelticPathPoint& point);
+/// Of the cell that it lies in.
+const Vector3& celtic_normal(const CelticPathPoint& point);
 
 /// A strand of the knot.
 struct CelticPath {

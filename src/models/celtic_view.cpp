@@ -162,9 +162,6 @@ void draw_path_lines() {
   }
 }
 
-const Vector3& normal_at(const CelticPathPoint& point) {
-  return celtic_grid.cells[point.place.cell].normal;
-}
 /// The strands lie flat on the grid, whatever its shape.
 void draw_band(const Vector3& a, const Vector3& b, const Vector3& normal) {
   const Vector3 aside = kStrandWidth / 2 * vec_unit(vec_cross(normal, b - a));
@@ -202,7 +199,7 @@ void draw_interlace() {
     glBegin(GL_QUADS);
     for (std::size_t i = 0; i < path.points.size(); ++i) {
       const Vector3 from = celtic_position(path.points[i]), to = celtic_position(path.after(i));
-      const Vector3 normal = normal_at(path.points[i]) + normal_at(path.after(i));
+      const Vector3 normal = celtic_normal(path.points[i]) + celtic_normal(path.after(i));
       if (on_far_side(normal)) continue;
       if (path.points[i].sign >= 0) {
         draw_band(from, to, normal);
@@ -214,7 +211,7 @@ void draw_interlace() {
     }
     glEnd();
     for (const CelticPathPoint& point : path.points)
-      if (!on_far_side(normal_at(point))) draw_disc(celtic_position(point), normal_at(point));
+      if (!on_far_side(celtic_normal(point))) draw_disc(celtic_position(point), celtic_normal(point));
   }
 }
 

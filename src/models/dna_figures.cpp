@@ -1,7 +1,5 @@
 #include "models/dna_figures.h"
 
-#include <algorithm>
-
 #include "app/timers.h"
 #include "command/command.h"
 #include "command/parameters.h"

@@ -140,7 +140,7 @@ TEST_F(Celtic, ReportsAndRefusals) {
   EXPECT_EQ(celtic_settings.show, 33);
   const int generation = celtic_grid.generation;
   for (const char* line : {"celt", "celt grid 0", "celt grid 1000 1000", "celt cgrid 2", "celt box 0 1 1",
-                           "celt active update", "celt pinside 0 0 0 0 on"})
+                           "celt active x.x", "celt pinside 0 0 0 0 on"})
     EXPECT_NE(type(line).find("***"), std::string::npos) << line;
   EXPECT_EQ(celtic_grid.generation, generation);
   EXPECT_EQ(link.bead_count, 72);

@@ -1,7 +1,6 @@
 #include "models/dna_loops.h"
 
 #include <algorithm>
-#include <cmath>
 #include <string>
 
 #include "core/link.h"

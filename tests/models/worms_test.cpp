@@ -3,7 +3,6 @@
 #include <vector>
 
 #include "core/link.h"
-#include "core/numbers.h"
 #include "support/session.h"
 
 namespace vortikal {
