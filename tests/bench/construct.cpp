@@ -43,7 +43,7 @@ LINE(pieces_cut, "unknot N 10 ; unknot N 10", "cut longer 0");
 LINE(components_swapped, "chain N 9", "swap random");
 LINE(components_reaped, "chain N 9", "reap 10");
 LINE(nearest_beads, "spool N 40 1", "tsp");
-LINE(pieces_joined, "chain N 9 ; open all", "join test")
+LINE(pieces_joined, "chain N 9 ; open all", "join test");
 
 }  // namespace
 
