@@ -9,7 +9,6 @@
 #include "construct/constructors.h"
 #include "core/link.h"
 #include "core/output.h"
-#include "core/strings.h"
 #include "dynamics/measures/knot_codes.h"
 
 namespace vortikal {

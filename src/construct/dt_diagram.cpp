@@ -8,7 +8,6 @@
 #include <numeric>
 
 #include "construct/circle_packing.h"
-#include "core/numbers.h"
 
 namespace vortikal {
 

@@ -173,7 +173,6 @@ void register_4d_commands() {
   });
   register_command("4doptions,4dop", set_4d_options);
   register_spin_plane();
-  register_spun_drawing();
   register_spun_files();
   register_spun_movie();
   register_4d_drawing();

@@ -1,7 +1,6 @@
 #include "construct/mangle.h"
 
 #include <algorithm>
-#include <cmath>
 #include <string>
 #include <vector>
 

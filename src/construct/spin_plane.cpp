@@ -12,7 +12,6 @@
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/program.h"
-#include "export/figure_pieces.h"
 #include "render/appearance/gl_options.h"
 #include "render/appearance/materials.h"
 #include "render/draw/primitives.h"
@@ -105,6 +104,12 @@ const SpinPlane& spin_plane() {
   return plane;
 }
 
+std::optional<std::array<Vector3, 4>> shown_spin_plane_corners() {
+  if (!(special_modes & kSpecialSpinPlane) || link.bead_count == 0) return {};
+  position_plane();
+  return plane.corners();
+}
+
 void forget_spin_plane() {
   plane = {};
 }
@@ -121,12 +126,6 @@ bool spin_plane_drag_start(int button, int x) {
 void register_spin_plane() {
   register_command("splane", splane_command);
   register_special_item(kSpecialSpinPlane, ItemLight::Lit, draw_spin_plane);
-  spin_plane_corners = [](std::array<Vector3, 4>& corners) {
-    if (!(special_modes & kSpecialSpinPlane) || link.bead_count == 0) return false;
-    position_plane();
-    corners = plane.corners();
-    return true;
-  };
   InteractionModeRecord mode;
   mode.mouse = [](int, int state, int, int) {
     if (state == GLUT_UP) set_interaction_mode(kViewing);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <optional>
 
 #include "core/vector.h"
 
@@ -18,6 +19,8 @@ struct SpinPlane {
 };
 /// The plane as the beads lie now.
 const SpinPlane& spin_plane();
+/// While the plane is shown.
+std::optional<std::array<Vector3, 4>> shown_spin_plane_corners();
 /// After a surface came from a file: the plane doesn't belong to it.
 void forget_spin_plane();
 

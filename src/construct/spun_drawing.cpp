@@ -121,22 +121,6 @@ void draw_curves() {
   }
 }
 
-/// For figures of the link: every segment goes out as a quad that faces the viewer.
-void spun_ps_emit() {
-  par.par_Npoly = 0;
-  Vector3 towards = kAxisZ, right, up;
-  get_view_axes(right, up, towards);
-  for (const Segment& s : spun_surface.segments) {
-    if (!s.active) continue;
-    const Vector3 &q0 = s.images[0], &q1 = s.images[1], &q3 = s.images[3];
-    Vector3 normal = vec_unit(vec_cross(q3 - q0, q1 - q0));
-    if (vec_dot(normal, towards) < 0) normal = -normal;
-    tube_quad.vertex = {q0, q3, s.images[2], q1};
-    tube_quad.normal.fill(normal);
-    ps_emit_quad();
-  }
-}
-
 }  // namespace
 
 void draw_spun_surface() {
@@ -182,8 +166,19 @@ void spun_slice(const CommandWords& line) {
   par.dirty = 1;
 }
 
-void register_spun_drawing() {
-  spun_ps_emit_segments = spun_ps_emit;
+void spun_ps_emit() {
+  par.par_Npoly = 0;
+  Vector3 towards = kAxisZ, right, up;
+  get_view_axes(right, up, towards);
+  for (const Segment& s : spun_surface.segments) {
+    if (!s.active) continue;
+    const Vector3 &q0 = s.images[0], &q1 = s.images[1], &q3 = s.images[3];
+    Vector3 normal = vec_unit(vec_cross(q3 - q0, q1 - q0));
+    if (vec_dot(normal, towards) < 0) normal = -normal;
+    tube_quad.vertex = {q0, q3, s.images[2], q1};
+    tube_quad.normal.fill(normal);
+    ps_emit_quad();
+  }
 }
 
 }  // namespace vortikal

@@ -8,7 +8,6 @@
 
 #include "command/reset.h"
 #include "construct/construction.h"
-#include "core/geometry.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"

@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "command/command.h"
-#include "command/reset.h"
 #include "construct/construction.h"
 #include "construct/transform.h"
 #include "core/files.h"

@@ -5,6 +5,8 @@
 #include <cmath>
 
 #include "app/windows.h"
+#include "construct/spin_plane.h"
+#include "construct/spun_drawing.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -17,9 +19,6 @@
 #include "render/draw/tube_geometry.h"
 
 namespace vortikal {
-
-Slot<void()> spun_ps_emit_segments;
-Slot<bool(std::array<Vector3, 4>&)> spin_plane_corners;
 
 namespace {
 
@@ -169,10 +168,9 @@ void psout_cluster_positions(const ViewFrame& seen, double scale, std::vector<Ps
 
 /// Definitions for those who want to draw the plane of a spin.
 void psout_spin_plane_position(const ViewFrame& seen, std::vector<PsoutFragment>& fragments) {
-  std::array<Vector3, 4> corners;
-  if (!spin_plane_corners(corners)) return;
-  for (int i = 0; i < 4; ++i) {
-    const Vector3 p = seen(corners[i]);
+  const auto corners = shown_spin_plane_corners();
+  for (int i = 0; corners && i < 4; ++i) {
+    const Vector3 p = seen((*corners)[i]);
     fragments.push_back(mark(-1000, text_printf("/SpinPlane%dx %f def\n/SpinPlane%dy %f def\n", i, p.x, i, p.y)));
   }
 }
@@ -212,7 +210,7 @@ std::vector<PsoutFragment> draw_quads(bool broken) {
   set_draw_function(broken ? "broken-postscript" : "postscript");
   const CurrentWindow view(windows[kViewWindow].id);
   if (knot_drawing_mode == kFourDLayer)
-    spun_ps_emit_segments();
+    spun_ps_emit();
   else
     draw_scene();
   close_open_tube();

@@ -1,10 +1,7 @@
 #pragma once
 
-#include <array>
 #include <vector>
 
-#include "core/hooks.h"
-#include "core/vector.h"
 #include "export/figure.h"
 #include "export/postscript_prolog.h"
 
@@ -24,9 +21,5 @@ FigureExtent extent_of(const std::vector<PsoutFragment>& fragments);
 void ps_emit_quad();
 
 void register_figure_modes();
-
-extern Slot<void()> spun_ps_emit_segments;  ///< sends the surface of a spun knot to `ps_emit_quad`
-/// The corners of the plane of a spin; false while it isn't shown.
-extern Slot<bool(std::array<Vector3, 4>& corners)> spin_plane_corners;
 
 }  // namespace vortikal

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "construct/spin_plane.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/strings.h"
@@ -119,9 +120,8 @@ bool write_view(const FigureWords& words, Way way) {
 }
 
 bool needs_older_way(const std::string& mode_word) {
-  std::array<Vector3, 4> corners;
   return match_abbrev(mode_word, "broken") || drawing_function_is_broken() || knot_drawing_mode == kFourDLayer ||
-         spin_plane_corners(corners) || par.psclusters || par.psold;
+         shown_spin_plane_corners() || par.psclusters || par.psold;
 }
 
 }  // namespace

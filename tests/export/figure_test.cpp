@@ -179,6 +179,15 @@ TEST_F(Figure, PagesShowMoreThanTheStrands) {
   EXPECT_EQ(colour_at(page, placed_holders[5].centre.x / 4, placed_holders[5].centre.y / 4), "blue");
 }
 
+TEST_F(Figure, SpunKnotsAreDrawnAndTheirPlaneIsNoted) {
+  type("torus 2 3 60\n4dss = 12\nsplane 0 30\nspin 0 0 0\nmode h\npsmode=1\npsout k");
+  const Box page = read_box(read_file("k.eps"), "%%BoundingBox:"), drawn = ink("k.eps");
+  EXPECT_NEAR(drawn[3] - drawn[1], page[3] - page[1], 2);
+  type("mode s\nshow +spin\npsout k");
+  EXPECT_NE(read_file("k.eps").find("/SpinPlane3x "), std::string::npos);
+  type("reset");
+}
+
 TEST_F(Figure, BeadsAndCylindersAreDrawnByDepth) {
   type("torus 2 3 20\nmode cb");
   const std::string answer = type("psout k 100");

@@ -26,6 +26,21 @@ TEST(DrawnWindow, KeptGeometryShowsEveryChange) {
   EXPECT_EQ(screen.picture().drawn(), 0);
 }
 
+TEST(DrawnWindow, EveryLayerHasALookOfItsOwn) {
+  Screen screen({"-nopanels"}, 800, 600);
+  screen.type("unknot 5\ntrough xsect\ntorus 2 3 60");
+  std::vector<Picture> all{screen.picture()};
+  for (const char* change : {"mode sA", "arrow N 10; arrow cap 1", "mode p", "mode t", "mode cS", "grid -4", "mode 512",
+                             "mode x; sradius = 0.3", "verbose = 3; disp", "verbose = 1; go 1; mode f",
+                             "dfunc new; mode cb 0", "mode x 0", "nonprop 1 2 1"}) {
+    screen.type(change);
+    all.push_back(screen.picture());
+    EXPECT_GT(all.back().drawn(), 100) << change;
+    for (std::size_t i = 0; i + 1 < all.size(); ++i)
+      EXPECT_GT(different_pixels(all[i], all.back()), 50) << change << " is like number " << i;
+  }
+}
+
 TEST(DrawnWindow, DisplayFunctions) {
   Screen screen({"-nopanels"});
   const auto drawn = [&](const char* lines) {

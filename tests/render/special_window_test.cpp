@@ -42,7 +42,7 @@ TEST(SpecialWindow, TheMouseTurnsAndMovesTheClipPlane) {
   screen.type("unknot 60; cradius = 0.2; mode c");
   const Picture whole = screen.picture();
   const int x = whole.width / 2, y = whole.height / 2;
-  screen.type("clipplane normal 1 0 0; clipplane on; show clipplane");
+  screen.type("clipplane normal -1 0 0; clipplane flip; clipplane on; show clipplane");
   const int with_handle = screen.picture().drawn();
   screen.type("special");
   const int half = screen.picture().drawn();

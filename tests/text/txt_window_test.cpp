@@ -72,6 +72,9 @@ TEST_F(TxtWindow, CrossingsHaveLabels) {
     EXPECT_EQ(count("/1849920988: >" + std::to_string(passage) + "<"), 1) << passage;
   screen.type("txt xing 0");
   EXPECT_EQ(count("1849920988"), 0);
+  const std::string total = screen.type("torus 2 4 40\ntxt hack\nlnknum");  // two round components
+  const bool right_handed = total.find("are 2 (signed) and 2") != std::string::npos;
+  EXPECT_EQ(count(right_handed ? "Lk = 2, Tw = ?, Wr = 0" : "Lk = -2, Tw = ?, Wr = 0"), 1) << total;
 }
 
 TEST_F(TxtWindow, MistakesAreTold) {

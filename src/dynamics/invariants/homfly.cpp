@@ -32,8 +32,8 @@ struct {
 } saved;
 
 void homfly_crash_cleanup() {
-  if (!alert_dialog("Auxilary program `homfly' may have crashed,                  remove core file?", "Yes", "No"))
-    output_text("You will probably want to remove the file `core'.\n");
+  alert_dialog("Auxilary program `homfly' may have crashed,                  remove core file?", "Yes", "No");
+  output_text("You will probably want to remove the file `core'.\n");
   if (!settings.bad_prefix.empty())
     run_command({"save", settings.bad_prefix + std::to_string(settings.bad_count++) + ".k"});
 }

@@ -290,6 +290,9 @@ void compute_code(const Request& request) {
 
 // The words of the commands `dowker` and `gauss`.
 
+void choose_projection(const CommandWords& line) {
+  xing_projection_option(line.count() == 2 ? line.word(2) : "");
+}
 void choose_convention(const CommandWords& line) {
   if (line.count() >= 2) {
     const char sign = line.word(2).empty() ? ' ' : line.word(2)[0];
@@ -327,9 +330,9 @@ struct Option {
   void (*action)(const CommandWords& line);
 };
 const Option kOptions[] = {
-    {"projection", [](const CommandWords& line) { xing_projection_option(line.count() == 2 ? line.word(2) : ""); }},
-    {"project", [](const CommandWords& line) { xing_projection_option(line.count() == 2 ? line.word(2) : ""); }},
-    {"proj", [](const CommandWords& line) { xing_projection_option(line.count() == 2 ? line.word(2) : ""); }},
+    {"projection", choose_projection},
+    {"project", choose_projection},
+    {"proj", choose_projection},
     {"open", open_files},
     {"close",
      [](const CommandWords&) {

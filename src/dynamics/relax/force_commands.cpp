@@ -38,7 +38,7 @@ void anchor_command(const CommandWords& line) {
 
 void rocket_command(const CommandWords& line) {
   const std::string& word = line.word(1);
-  const Vector3 given{line.real(2), line.real(3), line.real(4)};
+  const Vector3 given = line.vector(2);
   if (match_abbrev(word, "strength"))
     rockets.strength = given.x;
   else if (match_abbrev(word, "centre"))

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <functional>
 #include <vector>
 
 #include "command/command.h"
@@ -9,7 +10,6 @@
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
-#include "core/strings.h"
 #include "dynamics/relax/relax.h"
 #include "render/appearance/gl_options.h"
 #include "render/draw/draw_function.h"

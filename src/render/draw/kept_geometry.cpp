@@ -6,7 +6,6 @@
 #include <GL/glext.h>
 
 #include "core/geometry.h"
-#include "core/program.h"
 #include "render/draw/draw_function.h"
 #include "render/draw/primitives.h"
 

@@ -26,6 +26,7 @@
 #include "render/appearance/gl_options.h"
 #include "render/effects/noise.h"
 #include "render/effects/orbs.h"
+#include "render/specials/special_options.h"
 
 namespace vortikal {
 
@@ -340,21 +341,15 @@ void choose_target(const CommandWords& line) {
 void glsl_command(const CommandWords& line) {
   if (!program.graphics) return;
   const CurrentWindow view(windows[kViewWindow].id);
-  constexpr std::pair<std::string_view, void (*)(const CommandWords&)> kOptions[] = {
-      {"shader", choose_shader},
-      {"colour", choose_colour},
-      {"moff", [](const CommandWords& words) { options.moff = words.real(2); }},
-      {"off", [](const CommandWords&) { glsl_release(); }},
-      {"use", choose_target},
-      {"brcl", [](const CommandWords& words) {
-         if (shader) set_uniform(vec3("BrickColor", words.vector(2)));
-       }}};
-  for (const auto& [word, run] : kOptions) {
-    if (!match_abbrev(line.word(1), word)) continue;
-    run(line);
-    return redisplay_view();
-  }
-  report_messagef("!unknown option `%s'", line.word(1).c_str());
+  constexpr ViewOption kOptions[] = {{"shader", choose_shader},
+                                     {"colour", choose_colour},
+                                     {"moff", [](const CommandWords& words) { options.moff = words.real(2); }},
+                                     {"off", [](const CommandWords&) { glsl_release(); }},
+                                     {"use", choose_target},
+                                     {"brcl", [](const CommandWords& words) {
+                                        if (shader) set_uniform(vec3("BrickColor", words.vector(2)));
+                                      }}};
+  run_view_option(kOptions, line);
 }
 
 }  // namespace

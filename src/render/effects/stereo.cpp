@@ -11,7 +11,6 @@
 #include "app/windows.h"
 #include "command/command.h"
 #include "command/reset.h"
-#include "core/numbers.h"
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"

@@ -13,7 +13,6 @@
 #include "command/reset.h"
 #include "core/output.h"
 #include "core/parameters.h"
-#include "core/program.h"
 #include "render/appearance/colour.h"
 #include "render/appearance/gl_options.h"
 #include "render/specials/axes_and_grid.h"

@@ -45,18 +45,21 @@ void draw_frame_axes() {
   for (const Vector3& axis : {kAxisX, kAxisY, kAxisZ}) draw_arrow(kOrigin, axis, par.fscale);
 }
 
+constexpr int kMostLines = 10'000;  // more than any screen has pixels
+
 /// Spokes from the fraction `inner` of the radius outwards, and rings.
-void draw_polar_grid(int spokes, double inner, double radius, double ring_step) {
+void draw_polar_grid(int spokes, double inner, double ring_step) {
   constexpr int kSides = 50;
+  constexpr double kRadius = 10;
   const auto point = [](double r, double angle) { return vec_from_cylindrical(r, angle, 0); };
   spokes = std::max(spokes, 1);
   for (int i = 0; i < spokes; ++i) {
     pfun.begin_lines();
-    pfun.vertex(point(radius, i * 2 * kPi / spokes));
-    pfun.vertex(point(inner * radius, i * 2 * kPi / spokes));
+    pfun.vertex(point(kRadius, i * 2 * kPi / spokes));
+    pfun.vertex(point(inner * kRadius, i * 2 * kPi / spokes));
     pfun.end_lines();
   }
-  for (double r = ring_step; ring_step > 0 && r < radius + 0.001; r += ring_step) {
+  for (double r = ring_step; r < kRadius + 0.001; r += ring_step) {
     pfun.begin_closedline();
     for (int i = 0; i < kSides; ++i) pfun.vertex(point(r, i * 2 * kPi / kSides));
     pfun.end_closedline();
@@ -70,9 +73,10 @@ void draw_grid() {
   if (par.grmode & 2) {
     const SoftLines lines(par.grlwidth * par.vscale);
     gl_colour_packed(faint(special_colours.colg));
-    draw_polar_grid(4 * par.grradials, 0.1, 10, 1.02);
+    const int radials = std::clamp(par.grradials, 0, kMostLines);
+    draw_polar_grid(4 * radials, 0.1, 1.02);
     gl_colour_packed(special_colours.colG);
-    draw_polar_grid(par.grradials, 0, 10, 5);
+    draw_polar_grid(radials, 0, 5);
   }
   glPopMatrix();
 }
@@ -91,7 +95,6 @@ SoftLines::~SoftLines() {
 }
 
 void draw_rect_grid(PackedColour major, PackedColour minor, int majors, int minors, double size) {
-  constexpr int kMostLines = 10'000;  // more than any screen has pixels
   if (majors < 1) return;
   majors = std::min(majors, kMostLines);
   minors = std::clamp(minors, 1, kMostLines / majors);

@@ -126,7 +126,8 @@ void switch_plane(bool on) {
 
 const ViewOption kOptions[] = {
     {"reset", [](const CommandWords&) { plane.point = kOrigin, plane.normal = kAxisZ; }},
-    {"flip", [](const CommandWords&) { plane.normal = -plane.normal; }},
+    {"flip",
+     [](const CommandWords&) { plane.normal = kOrigin - plane.normal; }},  // a minus sign alone would print as -0
     {"normal",
      [](const CommandWords& line) {
        if (const Vector3 normal = vec_unit(line.vector(2)); normal != kOrigin) plane.normal = normal;
