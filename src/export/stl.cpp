@@ -31,7 +31,7 @@ namespace {
 enum Flavour { kAscii = 1, kBinary = 2, kColour = 4 };
 constexpr int kClockwise = 1, kCounterClockwise = 2;
 
-StlChoices settings;
+StlChoices& settings = stl_choices;
 
 struct Keyword {
   const char* word;
@@ -209,7 +209,6 @@ void stlout(const CommandWords& line) {
 }  // namespace
 
 void register_stl_export() {
-  stl_choices = &settings;
   register_command("stlout", stlout);
   register_special_item(kSpecialStlBounds, ItemLight::Flat, show_model_space);
   on_reset(ResetStep::Exporters, [] { settings = {}; });

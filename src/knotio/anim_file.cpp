@@ -4,6 +4,7 @@
 
 #include "command/command.h"
 #include "core/files.h"
+#include "core/geometry.h"
 #include "core/link.h"
 #include "core/output.h"
 
@@ -11,18 +12,17 @@ namespace vortikal {
 
 namespace {
 
-/// A group's place in the group around it: three axes as rows, of which the third runs along the stick.
-struct Frame {
-  Vector3 x = kAxisX, y = kAxisY, z = kAxisZ;
-  Vector3 inside(const Vector3& v) const { return {vec_dot(v, x), vec_dot(v, y), vec_dot(v, z)}; }
-};
+// A group has a frame within the group around it, whose w runs along the stick.
 
+Vector3 inside(const Frame& frame, const Vector3& v) {
+  return frame_to_local(v, frame.u, frame.v, frame.w);
+}
 Frame frame_along(const Vector3& stick, const Frame& last) {
-  const Vector3 u = vec_unit(stick);
-  if (u == kOrigin) return last;  // of two beads at one place
-  const bool upright = u.z * u.z > 2000 * (u.x * u.x + u.y * u.y);
-  const Vector3 p = vec_unit(vec_cross(u, upright ? kAxisX : kAxisZ));
-  return {p, vec_cross(u, p), u};
+  const Vector3 w = vec_unit(stick);
+  if (w == kOrigin) return last;  // of two beads at one place
+  const bool upright = w.z * w.z > 2000 * (w.x * w.x + w.y * w.y);
+  const Vector3 u = vec_unit(vec_cross(w, upright ? kAxisX : kAxisZ));
+  return {u, vec_cross(w, u), w};
 }
 
 void write_component(OutputFile& file, const ComponentRecord& c) {
@@ -34,13 +34,13 @@ void write_component(OutputFile& file, const ComponentRecord& c) {
     const Frame next = frame_along(stick, frame);
     file.printf("begin\nstick %f %f %f\n%f %f %f\n", c.red, c.green, c.blue, origin.x, origin.y, origin.z);
     const char* separator = "";
-    for (const Vector3& axis : {next.x, next.y, next.z}) {
-      const Vector3 turned = frame.inside(axis);
+    for (const Vector3& axis : {next.u, next.v, next.w}) {
+      const Vector3 turned = inside(frame, axis);
       file.printf("%s%f %f %f", separator, turned.x, turned.y, turned.z);
       separator = " ";
     }
     file.write("\n1 1 1\n");
-    origin = next.inside(stick);
+    origin = inside(next, stick);
     frame = next;
   }
   for (int b = c.first; b <= last; ++b) file.write("end\n");

@@ -40,9 +40,6 @@ struct SpecialEntry {
 std::vector<SpecialEntry> special_collection;
 std::vector<std::string> newcd_names;
 
-int pick_below(std::size_t n) {
-  return std::min(int(double(n) * random_uniform()), int(n) - 1);
-}
 std::vector<std::string> read_lines(const std::string& path, std::size_t shortest) {
   std::vector<std::string> lines = string_split(read_whole_file(path).value_or(""), "\r\n");
   std::erase_if(lines, [shortest](const std::string& line) { return line.size() < shortest; });
@@ -101,6 +98,33 @@ void load_entry(int index, const std::string& folder, bool with_label) {
     set_knot_number_label(entry->crossings, entry->components, entry->number, 3);
 }
 
+/// A knot of the special collection, which doesn't come again soon.
+void random_special_pick() {
+  load_special_collection();
+  const std::size_t n = special_collection.size();
+  if (n == 0) return;
+  int pick;
+  do {
+    pick = random_int_range(0, int(n));
+    if (par.Debug) output_textf("%d:%d ", pick, special_collection[pick].age);
+  } while (special_collection[pick].age < int(3 * n / 4));
+  if (par.Debug) output_text("\n");
+  load_knot_file(special_collection[pick].name);
+  for (SpecialEntry& entry : special_collection) ++entry.age;
+  special_collection[pick].age = 0;
+}
+
+void newcd_random_pick() {
+  if (newcd_names.empty()) {
+    const std::string path = find_file_or_complain("newcd/Manifest.txt");
+    if (path.empty()) return;
+    newcd_names = read_lines(path, 1);
+    output_textf("found %d knots in newcd catalogue\n", int(newcd_names.size()));
+  }
+  if (newcd_names.empty()) return;
+  load_knot_file("newcd/" + newcd_names[random_int_range(0, int(newcd_names.size()))]);
+}
+
 void knot_command(const CommandWords& line) {
   const auto is = [&](std::string_view keyword) { return match_abbrev(line.word(1), keyword); };
   if (is("special")) return random_special_pick();
@@ -133,38 +157,13 @@ std::optional<TableEntry> knot_table_name(int index) {
   return TableEntry{crossings, components, index, name + std::to_string(index)};
 }
 
-void random_special_pick() {
-  load_special_collection();
-  const std::size_t n = special_collection.size();
-  if (n == 0) return;
-  int pick;
-  do {
-    pick = pick_below(n);
-    if (par.Debug) output_textf("%d:%d ", pick, special_collection[pick].age);
-  } while (special_collection[pick].age < int(3 * n / 4));
-  if (par.Debug) output_text("\n");
-  load_knot_file(special_collection[pick].name);
-  for (SpecialEntry& entry : special_collection) ++entry.age;
-  special_collection[pick].age = 0;
-}
-
 void catalogue_random_pick(int crossings, const std::string& kind) {
   const bool c = kind.starts_with('a') ? random_uniform() < 0.5 : kind.starts_with('c');
-  if (crossings == 0) crossings = kFewest + pick_below(kMost - kFewest + 1);
+  if (crossings == 0) crossings = random_int_range(kFewest, kMost + 1);
   if (crossings < kFewest || crossings > kMost) return report_messagef("!Bad catalogue number (%d).", crossings);
   const int shapes = (c ? kShapesOfC : kShapesOfD)[crossings - kFewest];
-  load_knot_file((c ? "c" : "d") + std::to_string(crossings) + "/" + std::to_string(pick_below(shapes)) + ".k");
-}
-
-void newcd_random_pick() {
-  if (newcd_names.empty()) {
-    const std::string path = find_file_or_complain("newcd/Manifest.txt");
-    if (path.empty()) return;
-    newcd_names = read_lines(path, 1);
-    output_textf("found %d knots in newcd catalogue\n", int(newcd_names.size()));
-  }
-  if (newcd_names.empty()) return;
-  load_knot_file("newcd/" + newcd_names[pick_below(newcd_names.size())]);
+  load_knot_file((c ? "c" : "d") + std::to_string(crossings) + "/" + std::to_string(random_int_range(0, shapes)) +
+                 ".k");
 }
 
 void register_catalogue_commands() {

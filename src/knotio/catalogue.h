@@ -17,11 +17,9 @@ std::optional<TableEntry> knot_table_name(int index);
 /// Which shapes the table's names stand for: 1 smooth, 2 of few sticks, 4 of few equal sticks, 8 on the lattice.
 extern int catalogue_kind;
 
-/// Load a knot by chance: one of the special collection, which doesn't come again soon, one of the shapes with many
-/// beads (crossings 3 to 8, kind "c" or "d"; 0 and "a" choose by chance), or one of the folder newcd.
-void random_special_pick();
+/// Loads by chance one of the shapes with many beads: crossings 3 to 8, kind "c" or "d"; 0 and "a" choose by chance
+/// too.
 void catalogue_random_pick(int crossings, const std::string& kind);
-void newcd_random_pick();
 
 void register_catalogue_commands();
 

@@ -1,15 +1,12 @@
 #include "knotio/cube_record.h"
 
-#include <algorithm>
-#include <iterator>
-
 #include "core/output.h"
+#include "lattice/directions.h"
 
 namespace vortikal {
 
 namespace {
 
-constexpr IntVector3 kSteps[] = {{0, 1, 0}, {1, 0, 0}, {-1, 0, 0}, {0, -1, 0}, {0, 0, 1}, {0, 0, -1}};
 constexpr int kBits = 3;
 
 std::size_t bytes_of_steps(std::size_t n) {
@@ -28,8 +25,8 @@ bool write_cube_record(ByteWriter& out, std::span<const Vector3> polygon) {
   };
   for (std::size_t i = 0; i < n; ++i) {
     const IntVector3 step = ivec_from_vec(polygon[i + 1 < n ? i + 1 : 0] - polygon[i]);
-    const auto code = std::find(std::begin(kSteps), std::end(kSteps), step) - std::begin(kSteps);
-    if (code == std::ssize(kSteps)) return report_messagef("!bad increment (%d %d %d)", step.x, step.y, step.z), false;
+    const Direction code = direction_of(step);
+    if (code == kNoDirection) return report_messagef("!bad increment (%d %d %d)", step.x, step.y, step.z), false;
     for (int k = 0; k < kBits; ++k) put(code >> k & 1);
   }
   while (bit % 8) put(true);
@@ -60,9 +57,9 @@ std::optional<std::vector<Vector3>> read_cube_payload(ByteReader& in) {
   for (std::size_t i = 0; i < n; ++i) {
     int code = 0;
     for (int k = 0; k < kBits; ++k) code |= next() << k;
-    if (code >= std::ssize(kSteps)) return report_message("!bad step in a lattice polygon"), std::nullopt;
+    if (code >= std::ssize(kUnit)) return report_message("!bad step in a lattice polygon"), std::nullopt;
     polygon.push_back(p);
-    p += vec_from_ivec(kSteps[code]);
+    p += vec_from_ivec(kUnit[code]);
   }
   while (bit % 8)
     if (!next()) return report_message("!bad bit seen!"), std::nullopt;

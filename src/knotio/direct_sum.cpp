@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "construct/transform.h"
+#include "core/geometry.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -102,10 +103,7 @@ bool open_summand(Knot& knot, int component, Side side, double& smallest) {
   own.rotateEdges(-(way->bead + 1));
   own.closed = false;
   for (Filament& filament : knot.filaments)
-    for (Vector3& p : filament.points) {
-      const Vector3 q = p - upper;
-      p = {vec_dot(q, x), vec_dot(q, y), vec_dot(q, z)};
-    }
+    for (Vector3& p : filament.points) p = frame_to_local(p - upper, x, y, z);
   return true;
 }
 

@@ -8,16 +8,7 @@ namespace vortikal {
 
 namespace {
 
-void duplicate_command(const CommandWords& line) {
-  if (link.component_count == 0) return report_message("!duplicate: nothing to duplicate");
-  const std::vector<int> chosen = line.count() ? chosen_components(line, 1) : std::vector<int>{0};
-  const ManyChanges one_refresh;
-  for (int k : chosen)
-    if (!duplicate_component(k)) return;
-}
-
-}  // namespace
-
+/// False after a message.
 bool duplicate_component(int component) {
   if (!valid_component(component)) {
     report_messagef("!duplicate: illegal value (%d) for parameter", component);
@@ -35,6 +26,16 @@ bool duplicate_component(int component) {
   copy.first = place.first, copy.last = place.last;
   return true;
 }
+
+void duplicate_command(const CommandWords& line) {
+  if (link.component_count == 0) return report_message("!duplicate: nothing to duplicate");
+  const std::vector<int> chosen = line.count() ? chosen_components(line, 1) : std::vector<int>{0};
+  const ManyChanges one_refresh;
+  for (int k : chosen)
+    if (!duplicate_component(k)) return;
+}
+
+}  // namespace
 
 void register_duplicate() {
   register_command("duplicate,dupl,dup", duplicate_command);

@@ -2,10 +2,7 @@
 
 namespace vortikal {
 
-/// Appends a copy of a component with everything that belongs to it, moved by `dofx`, `dofy` and `dofz`; false after a
-/// message.
-bool duplicate_component(int component);
-
+/// `duplicate` copies components with everything that belongs to them, moved by `dofx`, `dofy` and `dofz`.
 void register_duplicate();
 
 }  // namespace vortikal

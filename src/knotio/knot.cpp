@@ -60,9 +60,6 @@ bool Filament::open() {
   closed = false;
   return true;
 }
-bool Filament::toggleClosed() {
-  return closed ? open() : close();
-}
 bool Filament::closeCoincidentEnds() {
   if (closed || numEdges() < 2) return false;
   const Vector3 apart = vec_abs(points.front() - points.back());
@@ -77,14 +74,6 @@ bool Filament::removeEndEdge(bool at_end) {
     points.clear();
   else
     points.erase(at_end ? points.end() - 1 : points.begin());
-  return true;
-}
-bool Filament::removeEdge(int i) {
-  if (i < 0 || i >= numEdges()) return false;
-  // The chain keeps the start of every other edge, and an open one its last end.
-  const bool last_of_open = !closed && i == numEdges() - 1;
-  points.erase(points.begin() + i + last_of_open);
-  if (numEdges() == 0) points.clear();
   return true;
 }
 void Filament::reverse() {

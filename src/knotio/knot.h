@@ -32,12 +32,9 @@ struct Filament : ComponentRecord {
   bool addPoint(const Vector3& point, bool at_end = true);
   bool close();  ///< from 2 edges on
   bool open();   ///< from 3 edges on
-  bool toggleClosed();
   /// Closes a chain whose last point repeats the first, which then goes.
   bool closeCoincidentEnds();
   bool removeEndEdge(bool at_end);
-  /// The ends of the gap are joined.
-  bool removeEdge(int i);
   void reverse();
   /// Makes the last k edges of a closed filament its first ones.
   void rotateEdges(int k);

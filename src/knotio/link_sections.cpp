@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cmath>
 #include <ctime>
 #include <optional>
@@ -7,6 +8,7 @@
 #include "core/output.h"
 #include "dynamics/relax/masses.h"
 #include "knotio/cube_record.h"
+#include "knotio/point_sections.h"
 #include "knotio/scene.h"
 #include "knotio/sections.h"
 #include "render/appearance/gl_options.h"
@@ -234,57 +236,25 @@ bool read_colour(ByteReader& in) {
   return true;
 }
 
-/// Appends n beads to the component; `next` reads one after another.
-template <class Next>
-bool read_beads(long n, Next next) {
-  if (!component_being_read() || !extend_last_component(n)) return false;
-  for (int b = int(link.bead_count - n); b < link.bead_count; ++b) link.position[b] = next();
+/// Appends n beads to the component, whose positions are still to come.
+bool append_beads(std::size_t n) {
+  return component_being_read() && extend_last_component(long(n));
+}
+std::span<Vector3> last_beads(std::size_t n) {
+  return std::span(link.position).subspan(std::size_t(link.bead_count) - n, n);
+}
+template <PointFormat format>
+bool read_beads(ByteReader& in) {
+  const std::size_t n = count_points(format, in.left());
+  if (!append_beads(n)) return false;
+  read_points(in, format, last_beads(n));
   return true;
-}
-Vector3 floats(ByteReader& in) {
-  const float x = in.f32(), y = in.f32(), z = in.f32();
-  return {x, y, z};
-}
-bool read_float_beads(ByteReader& in) {
-  return read_beads(long(in.left() / 12), [&in] { return floats(in); });
-}
-bool read_double_beads(ByteReader& in) {
-  return read_beads(long(in.left() / 24), [&in] {
-    const double x = in.f64(), y = in.f64(), z = in.f64();
-    return Vector3{x, y, z};
-  });
-}
-bool read_whole_beads(ByteReader& in) {
-  return read_beads(long(in.left() / 12), [&in] {
-    const double x = in.i32(), y = in.i32(), z = in.i32();
-    return Vector3{x, y, z};
-  });
-}
-bool read_short_beads(ByteReader& in) {
-  const double scale = in.f32();
-  const Vector3 origin = floats(in);
-  return read_beads(long(in.left() / 6), [&] {
-    const double u = in.u16(), v = in.u16(), w = in.u16();
-    return origin + scale * Vector3{u, v, w};
-  });
-}
-bool read_step_beads(ByteReader& in) {
-  const Vector3 scale = floats(in);
-  Vector3 place = floats(in);
-  bool first = true;
-  return read_beads(in.ok() ? long(in.left() / 3) + 1 : 0, [&] {
-    if (!std::exchange(first, false)) {
-      const double a = std::int8_t(in.u8()), b = std::int8_t(in.u8()), c = std::int8_t(in.u8());
-      place += vec_mul(scale, {a, b, c});
-    }
-    return place;
-  });
 }
 bool read_lattice_polygon(ByteReader& in) {
   const std::optional<std::vector<Vector3>> polygon = read_cube_payload(in);
-  if (!polygon) return false;
-  auto next = polygon->begin();
-  return read_beads(std::ssize(*polygon), [&next] { return *next++; });
+  if (!polygon || !append_beads(polygon->size())) return false;
+  std::ranges::copy(*polygon, last_beads(polygon->size()).begin());
+  return true;
 }
 
 }  // namespace
@@ -328,11 +298,11 @@ void register_link_sections() {
       {kOnlyRead, {"COLR", read_colour}},
       {kOnlyRead, {"Twst", read_twist}},
       {kOnlyRead, {"NAMC", read_component_name}},
-      {kOnlyRead, {"LOCF", read_float_beads}},
-      {kOnlyRead, {"LOCS", read_short_beads}},
-      {kOnlyRead, {"LOCC", read_step_beads}},
-      {kOnlyRead, {"LOCI", read_whole_beads}},
-      {kOnlyRead, {"LOCD", read_double_beads}},
+      {kOnlyRead, {"LOCF", read_beads<PointFormat::Floats>}},
+      {kOnlyRead, {"LOCS", read_beads<PointFormat::Shorts>}},
+      {kOnlyRead, {"LOCC", read_beads<PointFormat::Steps>}},
+      {kOnlyRead, {"LOCI", read_beads<PointFormat::WholeNumbers>}},
+      {kOnlyRead, {"LOCD", read_beads<PointFormat::Doubles>}},
       {kOnlyRead, {"CUBE", read_lattice_polygon}},
       // Nothing writes these.
       {kOnlyRead, {"COMM", read_command_line}},

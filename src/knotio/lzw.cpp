@@ -13,7 +13,7 @@ namespace vortikal {
 
 namespace {
 
-constexpr int kRoots = 256, kMostEntries = 4096, kNarrowest = 9, kWidest = 12;
+constexpr int kRoots = 256, kNarrowest = 9, kWidest = 12;
 constexpr int kNone = -1;
 constexpr std::size_t kHeaderSize = 12;
 

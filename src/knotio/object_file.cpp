@@ -41,19 +41,6 @@ bool skip_header(ByteReader& in) {
   return in.ok();
 }
 
-Vector3 floats(ByteReader& in) {
-  const float x = in.f32(), y = in.f32(), z = in.f32();
-  return {x, y, z};
-}
-Vector3 doubles(ByteReader& in) {
-  const double x = in.f64(), y = in.f64(), z = in.f64();
-  return {x, y, z};
-}
-Vector3 whole_numbers(ByteReader& in) {
-  const double x = in.i32(), y = in.i32(), z = in.i32();
-  return {x, y, z};
-}
-
 class Reader {
  public:
   Reader(ByteReader& in, Knot& knot) : in_(in), knot_(knot) {}
@@ -77,11 +64,7 @@ class Reader {
     if (of_filament && knot_.filaments.empty()) return complain("found a part of a component before its beginning");
     if (tag == "Attr") return knot_.filaments.back().tag = int(in_.u32()), true;
     if (tag == "COLR") return read_colour();
-    if (tag == "LOCF") return read_points(in_.u32() / 12, 12, floats);
-    if (tag == "LOCD") return read_points(in_.u32() / 24, 24, doubles);
-    if (tag == "LOCI") return read_points(in_.u32() / 12, 12, whole_numbers);
-    if (tag == "LOCS") return read_short_points();
-    if (tag == "LOCC") return read_steps();
+    if (const std::optional<PointFormat> format = point_format(tag)) return read_filament_points(*format);
     return skip(tag);
   }
 
@@ -104,37 +87,16 @@ class Reader {
     return knot_.own_colours = true;
   }
 
-  /// `next` reads one point, which takes so many bytes.
-  template <class Next>
-  bool read_points(std::size_t n, std::size_t size, Next next) {
-    if (n > in_.left() / size) return complain("end of data before end of file");
+  bool read_filament_points(PointFormat format) {
+    ByteReader payload(in_.take(in_.u32()));
+    if (!in_.ok()) return complain("end of data before end of file");
     std::vector<Vector3>& points = knot_.filaments.back().points;
-    points.reserve(points.size() + n);
-    while (n-- > 0) {
-      const Vector3 p = next(in_);
-      if (!std::isfinite(vec_length2(p))) return complain("found coordinates that are no numbers");
-      points.push_back(p);
-    }
-    return true;
-  }
-  bool read_short_points() {
-    const std::uint32_t size = in_.u32();
-    const double scale = in_.f32();
-    const Vector3 origin = floats(in_);
-    return read_points(size < 22 ? 0 : (size - 16) / 6, 6, [&](ByteReader& in) {
-      const double u = in.u16(), v = in.u16(), w = in.u16();
-      return origin + scale * Vector3{u, v, w};
-    });
-  }
-  bool read_steps() {
-    const std::uint32_t size = in_.u32();
-    const Vector3 scale = floats(in_);
-    Vector3 place = floats(in_);
-    knot_.filaments.back().points.push_back(place);
-    return read_points(size < 27 ? 0 : (size - 24) / 3, 3, [&](ByteReader& in) {
-      const double x = std::int8_t(in.u8()), y = std::int8_t(in.u8()), z = std::int8_t(in.u8());
-      return place += vec_mul(scale, {x, y, z});
-    });
+    const std::size_t old = points.size();
+    points.resize(old + count_points(format, payload.left()));
+    const std::span<Vector3> added = std::span(points).subspan(old);
+    read_points(payload, format, added);
+    if (std::ranges::all_of(added, [](const Vector3& p) { return std::isfinite(vec_length2(p)); })) return true;
+    return complain("found coordinates that are no numbers");
   }
 
   /// The letters of a tag tell how much follows it.
@@ -143,8 +105,9 @@ class Reader {
       return complain("found non-alphanumeric character in section name!");
     complain("skipping " + std::string(tag) + " section");
     if (!capital(tag[0])) return true;
-    const std::uint32_t size = in_.u32();
+    std::uint32_t size = in_.u32();
     if (!capital(tag[1])) return true;
+    if (const KnotSection* section = find_knot_section(tag)) size += section->uncounted;
     in_.take(size);
     return size <= kLongestUnknown;
   }
@@ -177,7 +140,7 @@ std::optional<Knot> read_knot_object(const std::string& path) {
 
 std::string knot_write_binary(const Knot& knot, PointFormat format) {
   ByteWriter out;
-  out.reserve(100 + std::size_t(knot.numVertices()) * (format == PointFormat::Floats ? 12 : 24));
+  out.reserve(100 + std::size_t(knot.numVertices()) * (format == PointFormat::Doubles ? 24 : 12));
   out.text(kKnotFileMagic);
   out.text("  \f\n");
   if (!knot.name.empty()) write_section(out, "NAME", knot.name);
@@ -195,11 +158,7 @@ std::string knot_write_binary(const Knot& knot, PointFormat format) {
     out.text("COLR");
     out.u32(12);
     for (const double part : {filament.red, filament.green, filament.blue}) out.f32(float(part));
-    const bool narrow = format == PointFormat::Floats;
-    out.text(narrow ? "LOCF" : "LOCD");
-    out.u32(std::uint32_t(filament.points.size() * (narrow ? 12 : 24)));
-    for (const Vector3& p : filament.points)
-      for (const double x : {p.x, p.y, p.z}) narrow ? out.f32(float(x)) : out.f64(x);
+    write_points(out, format, filament.points, filament.closed);
   }
   out.text("endf\n\n\n\n");
   return out.release();

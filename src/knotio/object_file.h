@@ -7,6 +7,7 @@
 #include "core/bytes.h"
 #include "core/hooks.h"
 #include "knotio/knot.h"
+#include "knotio/point_sections.h"
 
 namespace vortikal {
 
@@ -14,7 +15,6 @@ namespace vortikal {
 
 /// Reads the next knot into a fresh one and stops right behind it. On false the knot keeps what was good.
 bool knot_read_binary(ByteReader& in, Knot& knot);
-enum class PointFormat { Floats, Doubles };
 std::string knot_write_binary(const Knot& knot, PointFormat points = PointFormat::Floats);
 
 /// The first knot of a file; nothing after a message when it can't be opened, or when it holds none.

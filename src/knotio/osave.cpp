@@ -13,23 +13,14 @@ namespace vortikal {
 
 namespace {
 
+/// A name like "frame%04d.raw" gets the iteration count.
 void osave_command(const CommandWords& line) {
-  write_raw_image(line.word(1));
-}
-void oload_command(const CommandWords&) {
-  report_message("!command has been removed");
-}
-
-}  // namespace
-
-bool write_raw_image(const std::string& pattern) {
-  if (pattern.empty()) return report_message("!Needs an argument."), false;
+  const std::string& pattern = line.word(1);
+  if (pattern.empty()) return report_message("!Needs an argument.");
   std::string name = pattern;
   if (pattern.find('%') < pattern.size() - 1) {
-    if (!format_has_one_conversion(pattern, "di")) {
-      report_messagef("!bad name pattern `%s', it needs one number like %%d", pattern.c_str());
-      return false;
-    }
+    if (!format_has_one_conversion(pattern, "di"))
+      return report_messagef("!bad name pattern `%s', it needs one number like %%d", pattern.c_str());
     name = text_printf(pattern.c_str(), par.iteration);
   }
   ByteWriter out;
@@ -47,11 +38,15 @@ bool write_raw_image(const std::string& pattern) {
     for (int b = 0; b < link.bead_count; ++b) out.u32_little(std::uint32_t((*neighbours)[b]));
   for (int b = 0; b < link.bead_count; ++b)
     for (double x : {link.position[b].x, link.position[b].y, link.position[b].z}) out.f64_little(x);
-  if (!write_whole_file(name, out.bytes())) return false;
+  if (!write_whole_file(name, out.bytes())) return;
   if (par.sview) output_text("\nView matrix saved.\n\n");
   if (par.verbose) output_textf("%s saved to `%s'.\n", knot_or_link_word().c_str(), name.c_str());
-  return true;
 }
+void oload_command(const CommandWords&) {
+  report_message("!command has been removed");
+}
+
+}  // namespace
 
 void register_osave() {
   register_command("osave", osave_command);

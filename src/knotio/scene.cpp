@@ -32,14 +32,15 @@ bool append(const Knot& knot, bool replace) {
   return true;
 }
 
-}  // namespace
-
 Filament filament_from_component(int i) {
   Filament filament;
   static_cast<ComponentRecord&>(filament) = link.component[i];
   filament.points.assign(link.position.begin() + filament.first, link.position.begin() + filament.last + 1);
   return filament;
 }
+
+}  // namespace
+
 Knot knot_from_scene() {
   Knot knot;
   knot.name = link.name;

@@ -6,9 +6,8 @@
 
 namespace vortikal {
 
-/// A copy of the link, or of one of its components.
+/// A copy of the link.
 Knot knot_from_scene();
-Filament filament_from_component(int i);
 /// Replaces the link and calls `knot_changed`. A name or META data that the knot hasn't got stay as they are. False
 /// after a message when there is no room; then the link is as it was.
 bool knot_to_scene(const Knot& knot);

@@ -39,29 +39,28 @@ void close_output() {
     output_text("write sequence closed\n");
 }
 
-bool load_next() {
+void load_next() {
   const std::optional<Knot> knot = sequence.pairs ? sequence.file->next_pair() : sequence.file->next();
-  if (!knot) return false;
+  if (!knot) return;
   undo_checkpoint();
-  if (!knot_to_scene(*knot)) return false;
+  if (!knot_to_scene(*knot)) return;
   if (!knot->own_colours) colour_loaded_components();
   ++sequence.count;
   if (!sequence.pairs)
     output_textf("Knot #%d loaded with %d vertices\n", sequence.count, link.bead_count);
   else if (par.verbose)
     output_textf("2SAP #%d loaded with %d vertices\n", sequence.count, link.bead_count);
-  return true;
 }
 
-bool open(const std::string& name, bool pairs) {
+void open(const std::string& name, bool pairs) {
   if (sequence.file) close_sequence();
   const std::string path = find_file_or_complain(name);
   std::optional<std::string> content = path.empty() ? std::nullopt : read_whole_file(path);
-  if (!content) return false;
+  if (!content) return;
   sequence = {std::make_unique<SequenceFile>(std::move(*content)), name, 0, pairs};
   output_textf("Sequence `%s' opened as %s\n", name.c_str(), std::string(sequence.file->format()).c_str());
   if (sequence.file->on_lattice()) ensure_default_draw_style();
-  return load_next();
+  load_next();
 }
 
 void open_words(const CommandWords& line, bool pairs) {
@@ -103,9 +102,6 @@ void sequence_command(const CommandWords& line) {
 
 }  // namespace
 
-bool sequence_open(const std::string& name) {
-  return open(name, false);
-}
 bool sequence_write(std::string_view record) {
   if (!output) return report_message("!no sequence open for writing"), false;
   output->write(record);

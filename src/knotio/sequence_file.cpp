@@ -12,6 +12,7 @@
 #include "knotio/cube_record.h"
 #include "knotio/object_file.h"
 #include "knotio/read_sections.h"
+#include "lattice/directions.h"
 
 namespace vortikal {
 
@@ -22,12 +23,8 @@ namespace {
 constexpr int kMostBeadsOfPath = 55;
 constexpr int kWexaKnotEnd = -111, kWexaEnd = -999;
 
-/// The steps of the Wexa codes 1 to 6 and of the letters of paths.
-constexpr struct {
-  char letter;
-  Vector3 step;
-} kSteps[] = {{'E', {1, 0, 0}},  {'W', {-1, 0, 0}}, {'N', {0, 1, 0}},
-              {'S', {0, -1, 0}}, {'U', {0, 0, 1}},  {'D', {0, 0, -1}}};
+/// The steps of the Wexa codes 1 to 6.
+constexpr Direction kWexaSteps[] = {kEast, kWest, kNorth, kSouth, kUp, kDown};
 
 template <class Number>
 bool parse(std::string_view word, Number& number) {
@@ -161,9 +158,9 @@ std::optional<Knot> SequenceFile::wexa() {
     const std::optional<int> code = whole_number();
     if (!code) return end();
     if (*code == kWexaKnotEnd) break;
-    if (*code > std::ssize(kSteps))
+    if (*code > std::ssize(kWexaSteps))
       return damaged(text_printf("!absurd value of %d found for increment", *code), false);
-    if (*code > 0) points.push_back(points.back() + kSteps[*code - 1].step);
+    if (*code > 0) points.push_back(points.back() + vec_from_ivec(kUnit[kWexaSteps[*code - 1]]));
   }
   if (points.size() > 1) points.pop_back();  // the last step leads back to the start
   return one_component(std::move(points), true);
@@ -179,9 +176,9 @@ std::optional<Knot> SequenceFile::short_path() {
     std::vector<Vector3>& points = knot.filaments.back().points;
     Vector3 place{k / 2 * 1., 0, 0};
     for (const char letter : arms[k]) {
-      const auto step = std::find_if(std::begin(kSteps), std::end(kSteps), [&](auto& s) { return s.letter == letter; });
-      if (step == std::end(kSteps)) return damaged(text_printf("!impossible direction `%d' found", letter));
-      points.push_back(place += step->step);
+      const std::size_t step = kDirectionLetters.find(letter);
+      if (step == kDirectionLetters.npos) return damaged(text_printf("!impossible direction `%d' found", letter));
+      points.push_back(place += vec_from_ivec(kUnit[step]));
     }
     if (k % 2 == 0) std::reverse(points.begin(), points.end());
   }

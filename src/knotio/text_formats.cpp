@@ -10,6 +10,7 @@
 #include "core/output.h"
 #include "core/parallel.h"
 #include "core/strings.h"
+#include "lattice/directions.h"
 
 namespace vortikal {
 
@@ -168,8 +169,6 @@ std::optional<std::string> text_format_content(int format) {
 }
 
 std::optional<std::string> build_newsud_string() {
-  constexpr std::pair<IntVector3, char> kSteps[] = {{{0, 1, 0}, 'N'},  {{1, 0, 0}, 'E'}, {{-1, 0, 0}, 'W'},
-                                                    {{0, -1, 0}, 'S'}, {{0, 0, 1}, 'U'}, {{0, 0, -1}, 'D'}};
   std::string out;
   for (int k = 0; k < link.component_count; ++k) {
     const ComponentRecord& c = link.component[k];
@@ -184,9 +183,9 @@ std::optional<std::string> build_newsud_string() {
     for (int b = c.first; b <= last_cylinder(c); ++b) {
       const IntVector3 step = lattice_step(link.position[b], link.position[link.next[b]]);
       if (step == IntVector3{}) return report_message("!found an increment of zero"), std::nullopt;
-      const auto* found = std::find_if(std::begin(kSteps), std::end(kSteps), [&](auto& s) { return s.first == step; });
-      if (found == std::end(kSteps)) return report_message(kUnsuitable), std::nullopt;
-      out += found->second;
+      const Direction direction = direction_of(step);
+      if (direction == kNoDirection) return report_message(kUnsuitable), std::nullopt;
+      out += kDirectionLetters[direction];
     }
   }
   return out;

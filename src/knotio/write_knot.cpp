@@ -15,6 +15,7 @@
 #include "dynamics/measures/energy.h"
 #include "knotio/cube_record.h"
 #include "knotio/file_names.h"
+#include "knotio/point_sections.h"
 #include "knotio/read_sections.h"
 #include "knotio/save_index.h"
 #include "knotio/sections.h"
@@ -68,82 +69,11 @@ std::optional<int> chosen_format(const std::string& name, std::string_view word,
   return {};
 }
 
-// Coordinates of one component.
-
-void write_floats(ByteWriter& out, const ComponentRecord& c) {
-  out.text("LOCF");
-  out.u32(std::uint32_t(c.beads()) * 12);
-  for (int b = c.first; b <= c.last; ++b)
-    for (double x : {link.position[b].x, link.position[b].y, link.position[b].z}) out.f32(float(x));
-}
-void write_doubles(ByteWriter& out, const ComponentRecord& c) {
-  out.text("LOCD");
-  out.u32(std::uint32_t(c.beads()) * 24);
-  for (int b = c.first; b <= c.last; ++b)
-    for (double x : {link.position[b].x, link.position[b].y, link.position[b].z}) out.f64(x);
-}
-void write_whole_numbers(ByteWriter& out, const ComponentRecord& c) {
-  int moved = 0;
-  out.text("LOCI");
-  out.u32(std::uint32_t(c.beads()) * 12);
-  for (int b = c.first; b <= c.last; ++b) {
-    const IntVector3 p = ivec_from_vec(link.position[b]);
-    moved += vec_dist(vec_from_ivec(p), link.position[b]) > 0.01;
-    for (int x : {p.x, p.y, p.z}) out.i32(x);
-  }
-  if (moved) report_messagef("!some vertices (%d) had locations moved significantly", moved);
-}
-void write_shorts(ByteWriter& out, const ComponentRecord& c) {
-  Vector3 low = link.position[c.first], high = low;
-  for (int b = c.first; b <= c.last; ++b) {
-    low = vec_min(low, link.position[b]);
-    high = vec_max(high, link.position[b]);
-  }
-  const Vector3 size = high - low;
-  // The reader will have these as floats, so the steps are counted with them.
-  const float scale = float(std::max({size.x, size.y, size.z}) / 64000);
-  const float origin[] = {float(low.x), float(low.y), float(low.z)};
-  out.text("LOCS");
-  out.u32(std::uint32_t(c.beads()) * 6 + 16);
-  out.f32(scale);
-  for (float x : origin) out.f32(x);
-  for (int b = c.first; b <= c.last; ++b)
-    for (int axis = 0; axis < 3; ++axis) {
-      const double steps = scale > 0 ? (link.position[b][axis] - origin[axis]) / scale : 0;
-      out.u16(std::uint16_t(std::clamp(std::floor(steps + 0.5), 0.0, 65535.0)));
-    }
-}
-void write_steps(ByteWriter& out, const ComponentRecord& c) {
-  Vector3 longest;
-  for (int b = c.first; b <= last_cylinder(c); ++b)
-    longest = vec_max(longest, vec_abs(link.position[link.next[b]] - link.position[b]));
-  float scale[3];
-  Vector3 place;  // where the reader will be
-  out.text("LOCC");
-  out.u32(std::uint32_t(c.beads()) * 3 + 21);
-  for (int axis = 0; axis < 3; ++axis) out.f32(scale[axis] = float(longest[axis] * 0.008));
-  for (int axis = 0; axis < 3; ++axis) {
-    place[axis] = float(link.position[c.first][axis]);
-    out.f32(float(place[axis]));
-  }
-  // Each step goes to the true place, so that rounding doesn't add up along the component.
-  for (int b = c.first + 1; b <= c.last; ++b)
-    for (int axis = 0; axis < 3; ++axis) {
-      const double steps = scale[axis] > 0 ? (link.position[b][axis] - place[axis]) / scale[axis] : 0;
-      const int step = std::clamp(round_to_int(steps), -127, 127);
-      place[axis] += double(scale[axis]) * step;
-      out.u8(std::uint8_t(step));
-    }
-}
-
-constexpr struct {
-  int format;
-  void (*write)(ByteWriter& out, const ComponentRecord& c);
-} kCoordinates[] = {{kFloats, write_floats},
-                    {kShorts, write_shorts},
-                    {kSteps, write_steps},
-                    {kWholeNumbers, write_whole_numbers},
-                    {kDoubles, write_doubles}};
+constexpr std::pair<int, PointFormat> kPointFormats[] = {{kFloats, PointFormat::Floats},
+                                                         {kShorts, PointFormat::Shorts},
+                                                         {kSteps, PointFormat::Steps},
+                                                         {kWholeNumbers, PointFormat::WholeNumbers},
+                                                         {kDoubles, PointFormat::Doubles}};
 
 void write_word(ByteWriter& out, std::string_view tag, float value) {
   out.text(tag);
@@ -160,6 +90,33 @@ void write_component_record(ByteWriter& out, const ComponentRecord& c) {
   }
   if (par.itw) write_word(out, "Twst", float(c.twist));
   if (!c.name.empty()) write_section(out, "NAMC", c.name);
+}
+
+/// The link in a format of sections; nothing after a message.
+std::optional<std::string> knot_file_content(int format) {
+  const auto* coordinates = std::ranges::find(kPointFormats, format, &std::pair<int, PointFormat>::first);
+  if (coordinates == std::end(kPointFormats) && format != kLattice) {
+    report_messagef("!bad value (%d) for save format", format);
+    return {};
+  }
+  ByteWriter out;
+  out.reserve(std::size_t(link.bead_count) * (format == kDoubles ? 24 : 12) + 1000);
+  out.text(kKnotFileMagic);
+  out.text("  \f\n");
+  write_registered_sections(out, false);
+  for (int k = 0; k < link.component_count; ++k) {
+    const ComponentRecord& c = link.component[k];
+    write_component_record(out, c);
+    const std::span<const Vector3> points(&link.position[c.first], std::size_t(c.beads()));
+    if (format != kLattice)
+      write_points(out, coordinates->second, points, c.closed);
+    else if (!write_cube_record(out, points))
+      return {};
+    write_component_sections(out, k);
+  }
+  write_registered_sections(out, true);
+  out.text("endf\n\n\n\n");
+  return out.release();
 }
 
 // Names.
@@ -293,32 +250,6 @@ void save_command(const CommandWords& line) {
 }
 
 }  // namespace
-
-std::optional<std::string> knot_file_content(int format) {
-  const auto* coordinates =
-      std::find_if(std::begin(kCoordinates), std::end(kCoordinates), [format](auto& c) { return c.format == format; });
-  if (coordinates == std::end(kCoordinates) && format != kLattice) {
-    report_messagef("!bad value (%d) for save format", format);
-    return {};
-  }
-  ByteWriter out;
-  out.reserve(std::size_t(link.bead_count) * (format == kDoubles ? 24 : 12) + 1000);
-  out.text(kKnotFileMagic);
-  out.text("  \f\n");
-  write_registered_sections(out, false);
-  for (int k = 0; k < link.component_count; ++k) {
-    write_component_record(out, link.component[k]);
-    const ComponentRecord& c = link.component[k];
-    if (format != kLattice)
-      coordinates->write(out, c);
-    else if (!write_cube_record(out, std::span(&link.position[c.first], std::size_t(c.beads()))))
-      return {};
-    write_component_sections(out, k);
-  }
-  write_registered_sections(out, true);
-  out.text("endf\n\n\n\n");
-  return out.release();
-}
 
 bool save_knot_file(const std::string& given_name, std::string_view format_word, bool append) {
   std::string name = given_name;

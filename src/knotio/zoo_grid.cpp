@@ -33,12 +33,12 @@
 
 namespace vortikal {
 
+int zoo_show_labels = 0;
+
 namespace {
 
 constexpr char kSnapshot[] = "before the zoo";
 constexpr double kCellZoom = 0.35;
-
-int show_labels = 0;
 
 /// What the window shows, kept so that it can be drawn again.
 struct Picture {
@@ -160,7 +160,7 @@ void load_next_cell() {
     caption = grid.source.show(grid.entries[grid.loaded]);
   }
   if (!caption) return end_loading();
-  if (show_labels) set_overlay_captions(1, *caption);
+  if (zoo_show_labels) set_overlay_captions(1, *caption);
   draw_cell(grid.loaded++);
   redisplay_view();
 }
@@ -251,23 +251,27 @@ void start_zoo_grid(const ZooSource& source, const ZooRequest& request) {
   snapshot_store(kSnapshot);
   param_set("cyl-rad", par.cfat);
   par.vscale = kCellZoom;
-  if (show_labels) special_modes |= kSpecialCaptions;
+  if (zoo_show_labels) special_modes |= kSpecialCaptions;
   rotate_view("identity");
   start_picture();
   set_interaction_mode(kZooLoading);
+}
+
+void zoo_grid_start_table(const ZooRequest& request) {
+  start_zoo_grid(kTableSource, request);
+}
+void zoo_grid_start_built(const ZooRequest& request) {
+  start_zoo_grid(kTorusSource, request);
 }
 
 void register_zoo_grid() {
   register_interaction_mode(kZooLoading,
                             {.leave = put_back, .display = show_grid, .mouse = loading_mouse, .idle = load_next_cell});
   register_interaction_mode(kZooChoosing, {.leave = put_back, .display = show_grid, .mouse = choosing_mouse});
-  register_interface_preference({"zoo", [](const CommandWords& line) { show_labels = line.integer(2) & 1; },
+  register_interface_preference({"zoo", [](const CommandWords& line) { zoo_show_labels = line.integer(2) & 1; },
                                  [](std::string& lines) {
-                                   if (show_labels) lines += "guipref zoo 1\n";
+                                   if (zoo_show_labels) lines += "guipref zoo 1\n";
                                  }});
-  zoo_show_labels = &show_labels;
-  zoo_grid_start_table = [](const ZooRequest& request) { start_zoo_grid(kTableSource, request); };
-  zoo_grid_start_built = [](const ZooRequest& request) { start_zoo_grid(kTorusSource, request); };
 }
 
 }  // namespace vortikal

@@ -3,8 +3,6 @@
 #include <optional>
 #include <string>
 
-#include "panel/main_panel.h"
-
 namespace vortikal {
 
 /// What a grid of small pictures in the view window shows, by number from 1 on.
@@ -17,9 +15,16 @@ struct ZooSource {
   void (*choose)(int entry);
   std::string (*prompt)();
 };
+struct ZooRequest {
+  int first, rows, columns, layout;
+};
 /// Fills the view window with the entries from `first` on, or with random ones for a first entry below 1. A click then
 /// chooses one; anything else brings the link back. Layout 0: 5 x 5 random ones, 1: 5 x 5, 2: as many columns as rows.
 void start_zoo_grid(const ZooSource& source, const ZooRequest& request);
+/// The same with the knots of the catalogue, and with torus knots.
+void zoo_grid_start_table(const ZooRequest& request);
+void zoo_grid_start_built(const ZooRequest& request);
+extern int zoo_show_labels;  ///< each picture has a caption
 
 void register_zoo_grid();
 

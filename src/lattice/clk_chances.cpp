@@ -45,7 +45,6 @@ void prepare_method() {
 
 namespace {
 
-constexpr double kCriticalFugacity = 0.2134;
 std::string knot_name;  // for zlen
 
 void init_q_probs() {

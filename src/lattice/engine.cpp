@@ -30,6 +30,8 @@ MoveProbabilities MoveProbabilities::from_fugacity(double z) {
 
 namespace {
 
+constexpr int kLatticeCapacity = 108'000;  // edges
+
 IntVector3 middle(const LatticeBox& box) {
   return ivec_from_vec(0.5 * vec_from_ivec(box.low + box.high));
 }

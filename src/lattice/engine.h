@@ -66,7 +66,7 @@ struct CubicLatticeKnot {
   bool recentres = true;  ///< a knot that reaches the wall moves back to the middle
   bool energy_filtering = false;
   std::vector<std::uint8_t> occupancy;
-  std::vector<std::uint8_t> projected_bonds;  ///< empty unless moves respect the projection; see projected_moves.h
+  std::vector<std::uint8_t> projected_bonds;  ///< empty unless moves respect the projection; see init_plattice
   std::vector<LatticeComponent> components;
   std::array<long, 6> wall_hits{};      ///< by direction
   std::array<std::int64_t, 3> moves{};  ///< done: -2, 0, +2
@@ -100,9 +100,6 @@ struct CubicLatticeKnot {
     }
   }
 };
-
-/// The most edges that an engine can hold.
-inline constexpr int kLatticeCapacity = 108'000;
 
 /// What new engines get.
 extern LatticeSize lattice_size;

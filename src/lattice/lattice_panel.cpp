@@ -19,7 +19,6 @@ namespace {
 constexpr unsigned kPanel = panel_mask(kLatticePanel);
 constexpr unsigned kBasic = 1, kFancy = 2, kDemos = 4, kLoad = 8, kNew = 16;
 constexpr unsigned kWithControls = kBasic | kFancy | kDemos;
-constexpr double kCriticalFugacity = 0.2134;
 
 PanelObject *fine_slider = nullptr, *over_critical = nullptr;
 

@@ -61,6 +61,7 @@ bool inside_wall(const LatticeSize& size, const IntVector3& p, Direction d) {
 // The moves, also in the form that keeps the projection free of double bonds. The tests run while the bonds of the
 // moving edges are still marked.
 
+/// Pushes the edge e one step aside, which takes two edges more.
 template <bool kProjected>
 bool plus2(CubicLatticeKnot& engine, int e, Direction d) {
   LatticeEdge& edge = engine.edges[e];
@@ -119,6 +120,7 @@ bool plus2_free(CubicLatticeKnot& engine, int e) {
   return plus2<kProjected>(engine, e, d);
 }
 
+/// Flips the corner between e and the next edge, which must be perpendicular.
 template <bool kProjected>
 bool flip(CubicLatticeKnot& engine, int e) {
   LatticeEdge& edge = engine.edges[e];
@@ -145,6 +147,7 @@ bool flip(CubicLatticeKnot& engine, int e) {
   return true;
 }
 
+/// Takes the U out that e forms with its neighbours.
 template <bool kProjected>
 bool minus2(CubicLatticeKnot& engine, int e) {
   LatticeEdge& edge = engine.edges[e];
@@ -205,16 +208,6 @@ bool bfacf_step(CubicLatticeKnot& engine, int e, const MoveProbabilities& chance
 
 }  // namespace
 
-bool perform_plus2_move(CubicLatticeKnot& engine, int e, Direction d) {
-  return plus2<false>(engine, e, d);
-}
-bool perform_0_move(CubicLatticeKnot& engine, int e) {
-  return flip<false>(engine, e);
-}
-bool perform_minus2_move(CubicLatticeKnot& engine, int e) {
-  return minus2<false>(engine, e);
-}
-
 bool perform_move(CubicLatticeKnot& engine) {
   const int e = choose_edge(engine);
   return e >= 0 && bfacf_step<false>(engine, e, engine.components[engine.edges[e].component].probabilities);
@@ -240,13 +233,12 @@ bool perform_move_kjc(CubicLatticeKnot& engine) {
                   next = engine.edges[edge.next].direction;
   if (next != d && previous == opposite(next)) {
     if (engine.components[edge.component].nedges < 5) return false;
-    perform_minus2_move(engine, e);
-    return perform_plus2_move(engine, e, kPerpendicular[d][random_int_range(0, 4)]) ||
-           perform_plus2_move(engine, e, previous);
+    minus2<false>(engine, e);
+    return plus2<false>(engine, e, kPerpendicular[d][random_int_range(0, 4)]) || plus2<false>(engine, e, previous);
   }
   if (d == previous && d == next) return false;
-  if (random_uniform() < 0.5) return d != previous && perform_0_move(engine, edge.prev);
-  return d != next && perform_0_move(engine, e);
+  if (random_uniform() < 0.5) return d != previous && flip<false>(engine, edge.prev);
+  return d != next && flip<false>(engine, e);
 }
 
 bool perform_move_move0_only(CubicLatticeKnot& engine) {
@@ -256,8 +248,8 @@ bool perform_move_move0_only(CubicLatticeKnot& engine) {
   const bool corner_before = edge.direction != engine.edges[edge.prev].direction;
   const bool corner_behind = edge.direction != engine.edges[edge.next].direction;
   if (!corner_before && !corner_behind) return false;
-  if (random_uniform() < 0.5) return corner_before && perform_0_move(engine, edge.prev);
-  return corner_behind && perform_0_move(engine, e);
+  if (random_uniform() < 0.5) return corner_before && flip<false>(engine, edge.prev);
+  return corner_behind && flip<false>(engine, e);
 }
 
 void init_probabilities_q(CubicLatticeKnot& engine, bool verbose, double z, double q) {

@@ -13,13 +13,6 @@ using LatticeStep = bool (*)(CubicLatticeKnot&);
 /// Null for an unknown method.
 LatticeStep lattice_step_of(int method);
 
-/// Pushes the edge e one step aside, which takes two edges more.
-bool perform_plus2_move(CubicLatticeKnot& engine, int e, Direction d);
-/// Flips the corner between e and the next edge, which must be perpendicular.
-bool perform_0_move(CubicLatticeKnot& engine, int e);
-/// Takes the U out that e forms with its neighbours.
-bool perform_minus2_move(CubicLatticeKnot& engine, int e);
-
 bool perform_move(CubicLatticeKnot& engine);
 bool perform_move_kjc(CubicLatticeKnot& engine);
 bool perform_move_move0_only(CubicLatticeKnot& engine);

@@ -28,8 +28,8 @@ std::size_t smallest_rotation(const std::string& s) {
   return std::min(i, j);
 }
 
-void keep_smallest(std::string& best, const std::string& ring) {
-  const std::size_t start = smallest_rotation(ring);
+void keep_smallest(std::string& best, const std::string& ring, bool closed) {
+  const std::size_t start = closed ? smallest_rotation(ring) : 0;
   std::string candidate = ring.substr(start) + ring.substr(0, start);
   if (best.empty() || candidate < best) best = std::move(candidate);
 }
@@ -43,7 +43,7 @@ std::string clk_news_string(const CubicLatticeKnot& engine) {
   return news;
 }
 
-std::string newsstand(std::string_view news, bool achiral) {
+std::string newsstand(std::string_view news, bool achiral, bool closed) {
   std::string steps;  // as numbers of directions
   for (const char c : news)
     if (const std::size_t d = kDirectionLetters.find(c); d != std::string_view::npos) steps += char(d);
@@ -59,8 +59,8 @@ std::string newsstand(std::string_view news, bool achiral) {
         std::string ring(steps.size(), ' '), backwards = ring;
         std::ranges::transform(steps, ring.begin(), [&](char d) { return turned[int(d)]; });
         std::transform(steps.rbegin(), steps.rend(), backwards.begin(), [&](char d) { return turned[opposite(d)]; });
-        keep_smallest(best, ring);
-        keep_smallest(best, backwards);
+        keep_smallest(best, ring, closed);
+        keep_smallest(best, backwards, closed);
       }
   return best;
 }

@@ -12,8 +12,8 @@ namespace vortikal {
 /// "unknown" for several components.
 std::string clk_news_string(const CubicLatticeKnot& engine);
 /// The same text for every turned or shifted copy of a polygon, whatever its first edge and direction; with achiral for
-/// its mirror images too. Other characters than the six letters fall out.
-std::string newsstand(std::string_view news, bool achiral);
+/// its mirror images too. An open one keeps its ends. Other characters than the six letters fall out.
+std::string newsstand(std::string_view news, bool achiral, bool closed = true);
 std::string clk_canonical_news_string(const CubicLatticeKnot& engine, bool achiral);
 
 }  // namespace vortikal

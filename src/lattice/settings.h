@@ -51,6 +51,8 @@ struct LatticeSettings {
   Colour occupied_colour{1.0, 0.8, 0.6}, empty_colour{0.6, 0.8, 1.0};
 };
 extern LatticeSettings lattice;
+/// Above it the length has no mean.
+inline constexpr double kCriticalFugacity = 0.2134;
 extern double lattice_q;
 
 /// The engine that all commands work on; empty until something is loaded.

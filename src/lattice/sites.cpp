@@ -17,6 +17,16 @@ std::optional<IntVector3> flip_site(const CubicLatticeKnot& engine, int e) {
   return edge.start + kUnit[next.direction];
 }
 
+int count_plus2_moves(const CubicLatticeKnot& engine, int e) {
+  const LatticeEdge& edge = engine.edges[e];
+  const Direction previous = engine.edges[edge.prev].direction, next = engine.edges[edge.next].direction;
+  const IntVector3 end = engine.end_of(e);
+  return int(std::ranges::count_if(kPerpendicular[edge.direction], [&](Direction d) {
+    return d != next && d != opposite(previous) && !engine.taken(edge.start + kUnit[d]) &&
+           !engine.taken(end + kUnit[d]);
+  }));
+}
+
 }  // namespace
 
 void clk_fill_box(CubicLatticeKnot& engine, std::uint8_t value, const LatticeBox& box) {
@@ -132,16 +142,6 @@ PossibleMoves bfacf_number_moves(const CubicLatticeKnot& engine) {
     moves.minus2 += engine.edges[behind].direction == opposite(engine.edges[e].direction);
   });
   return moves;
-}
-
-int count_plus2_moves(const CubicLatticeKnot& engine, int e) {
-  const LatticeEdge& edge = engine.edges[e];
-  const Direction previous = engine.edges[edge.prev].direction, next = engine.edges[edge.next].direction;
-  const IntVector3 end = engine.end_of(e);
-  return int(std::ranges::count_if(kPerpendicular[edge.direction], [&](Direction d) {
-    return d != next && d != opposite(previous) && !engine.taken(edge.start + kUnit[d]) &&
-           !engine.taken(end + kUnit[d]);
-  }));
 }
 
 }  // namespace vortikal

@@ -42,6 +42,5 @@ struct PossibleMoves {
   int total() const { return minus2 + corner + plus2; }
 };
 PossibleMoves bfacf_number_moves(const CubicLatticeKnot& engine);
-int count_plus2_moves(const CubicLatticeKnot& engine, int e);
 
 }  // namespace vortikal

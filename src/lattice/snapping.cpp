@@ -16,7 +16,7 @@ long path_length(const IntVector3& from, const IntVector3& to) {
   return std::labs(long(to.x) - from.x) + std::labs(long(to.y) - from.y) + std::labs(long(to.z) - from.z);
 }
 
-/// Every unit step from a point to before another.
+/// Every lattice point from one to before another: first along x, then y, then z.
 template <class Callback>
 void walk(IntVector3 p, const IntVector3& to, Callback callback) {
   for (int IntVector3::*axis : {&IntVector3::x, &IntVector3::y, &IntVector3::z})
@@ -57,17 +57,12 @@ void lattice_command(const CommandWords& line) {
   const IntVector3 from{line.integer(2), line.integer(3), line.integer(4)};
   const IntVector3 to{line.integer(5), line.integer(6), line.integer(7)};
   if (path_length(from, to) > kMostBeads) return report_message("!too long a path");
-  for (const IntVector3& p : lattice_path(from, to)) output_textf("%d %d %d\n", p.x, p.y, p.z);
+  const auto print = [](const IntVector3& p) { output_textf("%d %d %d\n", p.x, p.y, p.z); };
+  walk(from, to, print);
+  print(to);
 }
 
 }  // namespace
-
-std::vector<IntVector3> lattice_path(const IntVector3& from, const IntVector3& to) {
-  std::vector<IntVector3> path;
-  walk(from, to, [&](const IntVector3& p) { path.push_back(p); });
-  path.push_back(to);
-  return path;
-}
 
 void register_lattice_commands() {
   register_command("lattice", lattice_command);

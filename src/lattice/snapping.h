@@ -1,14 +1,8 @@
 #pragma once
 
-#include <vector>
-
-#include "core/vector.h"
-
 namespace vortikal {
 
-/// The lattice points from one to another, both included: first along x, then y, then z.
-std::vector<IntVector3> lattice_path(const IntVector3& from, const IntVector3& to);
-
+/// `lattice path`, and the way in which `embed clk` brings any link onto the lattice.
 void register_lattice_commands();
 
 }  // namespace vortikal

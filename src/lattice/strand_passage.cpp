@@ -116,6 +116,9 @@ bool bfacf_strand_pass(CubicLatticeKnot& engine) {
   return false;
 }
 
+namespace {
+
+/// Winds the strand of e round its partner.
 bool bfacf_parsite_pass(CubicLatticeKnot& engine, const EdgeMap& map, int e) {
   constexpr int kNewEdges = 10;
   const int f = is_parsite(engine, map, e);
@@ -152,6 +155,8 @@ bool bfacf_parsite_pass(CubicLatticeKnot& engine, const EdgeMap& map, int e) {
   reroute(q, f, {at + k, at + k + d, at + k + d + d}, after_f);
   return true;
 }
+
+}  // namespace
 
 bool clk_random_parsite_pass(CubicLatticeKnot& engine) {
   if (engine.edges_in_use < kShortestToPass || engine.components.size() > 1) return false;

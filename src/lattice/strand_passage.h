@@ -23,9 +23,7 @@ std::vector<EdgePair> find_parsites(const CubicLatticeKnot& engine);
 
 /// Undoes a clasp near a random edge; the knot loses four edges. False: there is none.
 bool bfacf_strand_pass(CubicLatticeKnot& engine);
-/// Winds the strand of e once round its partner, with ten edges more.
-bool bfacf_parsite_pass(CubicLatticeKnot& engine, const EdgeMap& map, int e);
-/// The same near a random edge of a knot.
+/// Winds a strand near a random edge of a knot once round its partner at a parallel site, with ten edges more.
 bool clk_random_parsite_pass(CubicLatticeKnot& engine);
 
 }  // namespace vortikal

@@ -6,14 +6,13 @@
 #include "core/files.h"
 #include "core/numbers.h"
 #include "knotio/catalogue.h"
-#include "panel/panel_objects.h"
+#include "panel/page_builder.h"
 #include "panel/panel_window.h"
 
 namespace vortikal {
 
 namespace {
 
-constexpr unsigned kCatalogue = panel_mask(kCatPanel);
 constexpr int kFewest = 3, kMost = 8;  // crossings
 
 /// How the view is prepared for a new knot.
@@ -34,37 +33,28 @@ void load_decorative_knot(int n) {
 
 void build_catalogue_panel() {
   if (find_file_path("d3/0.k").empty()) return;
-  new_label("Knot catalogues (many stick)", kCatalogue, 4, 275, 40, 10);
-  new_radio(0, &catalogue_kind, " basic| ms| mseq| mscl", nullptr, kCatalogue, 130, 240, 20, 26.67);
-  new_label("Decorative knots", kCatalogue, 4, 204, 40, 10);
+  const PageBuilder page{panel_mask(kCatPanel)};
+  page.label("Knot catalogues (many stick)", 4, 275);
+  page.choice(catalogue_kind, " basic| ms| mseq| mscl", nullptr, 130, 240, 26.67);
+  page.label("Decorative knots", 4, 204);
   constexpr double kWidth = 20.57, kStep = 22.57;
-  const PackedColour colour = panel_colours.default_button;
   const struct {
     const char *all, *name;
     double y;
   } series[] = {{"d3-d8", "d", 192}, {"c3-c8", "c", 180}, {"all", "", 168}};
   for (int s = 0; s < 3; ++s) {
     const auto& [all, name, y] = series[s];
-    const auto add = [&, y = y](const std::string& label, int crossings, double x) {
-      new_button(nullptr, load_decorative_knot, 100 * s + crossings, label, label, colour, colour, kCatalogue, x, y,
-                 kWidth, 10);
-    };
-    add(all, 2, 2);
+    page.button(all, load_decorative_knot, 100 * s + 2, 2, y, kWidth);
     for (int k = kFewest; k <= kMost; ++k) {
       const std::string number = std::to_string(k);
-      add((s == 2 ? "c" + number + "/d" : name) + number, k, 2 + kStep * (k - kFewest + 1));
+      page.button((s == 2 ? "c" + number + "/d" : name) + number, load_decorative_knot, 100 * s + k,
+                  2 + kStep * (k - kFewest + 1), y, kWidth);
     }
   }
-  const struct {
-    const char* label;
-    int* flag;
-  } boxes[] = {
-      {" set ortho", &orthographic}, {" set sradius", &thin_tubes}, {" untran", &centred_view}, {" fitto 16", &fitted}};
-  double x = 4;
-  for (const auto& [label, flag] : boxes) {
-    new_radio(1, flag, label, nullptr, kCatalogue, x, 156, 6.5, 6.5);
-    x += 40;
-  }
+  page.boxes(orthographic, " set ortho", nullptr, 4, 156, 6.5);
+  page.boxes(thin_tubes, " set sradius", nullptr, 44, 156, 6.5);
+  page.boxes(centred_view, " untran", nullptr, 84, 156, 6.5);
+  page.boxes(fitted, " fitto 16", nullptr, 124, 156, 6.5);
 }
 
 }  // namespace

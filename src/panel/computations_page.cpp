@@ -3,7 +3,6 @@
 #include "command/command.h"
 #include "core/numbers.h"
 #include "core/output.h"
-#include "core/strings.h"
 #include "dynamics/measures/crossings.h"
 #include "panel/page_builder.h"
 #include "panel/panel_window.h"
@@ -58,14 +57,13 @@ void projection_changed(int, int* mask) {
 
 void build_computations_page() {
   const PageBuilder page{panel_mask(kCompPanel)};
-  page.label("Computations", 4, 275);
-  page.label("Physical properties", 4, 263);
-  page.label("Topological invariants", 4, 239);
-  page.label("Other", 4, 203);
+  page.labels({{"Computations", 4, 275},
+               {"Physical properties", 4, 263},
+               {"Topological invariants", 4, 239},
+               {"Other", 4, 203},
+               {"Projection", 134, 217}});
   int n = 0;
-  for (const auto& [label, command, x, y, width] : kComputations)
-    page.button(label, run_computation, n++, x, y, width)->enabled = is_command(string_split(command, " ")[0]);
-  page.label("Projection", 134, 217);
+  for (const auto& [label, command, x, y, width] : kComputations) page.button(label, run_computation, n++, x, y, width);
   page.choice(projection, " x| y| z| view", projection_changed, 134, 189.57, 27.43);
 }
 

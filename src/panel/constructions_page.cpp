@@ -47,7 +47,7 @@ void construct_silently(Construct construct) {
   redisplay_view();
 }
 
-void torus_create(int = 0) {
+void torus_create() {
   construct_silently([] { construct_torus_knot(torus.p, torus.q, torus.beads); });
 }
 void torus_shape_changed() {
@@ -63,7 +63,7 @@ void torus_pq_changed() {
   torus_shape_changed();
 }
 
-void lissajous_create(int = 0) {
+void lissajous_create() {
   construct_silently([] {
     const auto& s = lissajous;
     construct_lissajous({s.nx, s.ny, s.nz, s.phi_x, s.phi_y, s.nk, s.phi_z, s.nk != 0}, s.beads);
@@ -73,7 +73,7 @@ void lissajous_changed() {
   if (lissajous.create_at_once) lissajous_create();
 }
 
-void chain_create(int = 0) {
+void chain_create() {
   construct_silently([] { construct_chain(chain.rings, chain.beads, chain.half_twists); });
 }
 void chain_changed() {
@@ -83,7 +83,7 @@ void chain_changed() {
 void build_torus_section(const PageBuilder& page) {
   page.label("Torus", 4, 268);
   page.label("knots", 4, 263);
-  page.button("create", torus_create, 0, 30, 265, 16.18);
+  page.button("create", torus_create, 30, 265, 16.18);
   page.boxes(torus.create_at_once, " auto create", nullptr, 48.18, 266);
   page.boxes(torus.choose_beads, " auto set", nullptr, 4, 254);
   page.slider(kExponential | kUnbounded | kNarrow, torus.beads, " ntor", torus_shape_changed, 82, 253, 74, 30, 222);
@@ -98,7 +98,7 @@ void build_torus_section(const PageBuilder& page) {
 void build_lissajous_section(const PageBuilder& page) {
   page.label("Lissajous", 4, 204);
   page.label("knots", 4, 199);
-  page.button("create", lissajous_create, 0, 30, 201, 16.18);
+  page.button("create", lissajous_create, 30, 201, 16.18);
   page.boxes(lissajous.create_at_once, " auto create", nullptr, 48.18, 202);
   page.slider(kExponential, lissajous.beads, " Num bead", lissajous_changed, 4, 189, 152, 30, 600);
   page.slider(kUnboundedNarrow, lissajous.nx, " nx", lissajous_changed, 4, 177, 74, -15, 15);
@@ -112,7 +112,7 @@ void build_lissajous_section(const PageBuilder& page) {
 
 void build_chain_section(const PageBuilder& page) {
   page.label("Chains", 4, 113);
-  page.button("create", chain_create, 0, 30, 113, 16.18);
+  page.button("create", chain_create, 30, 113, 16.18);
   page.boxes(chain.create_at_once, " auto create", nullptr, 48.18, 114);
   page.slider(kLinear, chain.rings, " N", chain_changed, 4, 101, 152, 6, 102);
   page.slider(kLinear, chain.beads, " K", chain_changed, 4, 89, 74, 6, 22);

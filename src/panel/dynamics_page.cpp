@@ -39,27 +39,27 @@ void go(int) {
   relax_resume_idle(kManySteps);
 }
 /// Beads follow the forces at once and strands stay apart.
-void choose_overdamped(int) {
+void choose_overdamped() {
   set_force_type(kOverdamped);
   set_collision_mode("fast");
   show_changes();
 }
-void choose_undamped(int) {
+void choose_undamped() {
   set_force_type(kVelocityDynamics);
   set_collision_mode("allow");
   zero_bead_motion();
   show_changes();
 }
-void initialize(int) {
+void initialize() {
   reset_forces();
   show_changes();
 }
-void stop_beads(int) {
+void stop_beads() {
   zero_bead_motion();
   par.dirty = 1;
   show_changes();
 }
-void clear_anchors(int) {
+void clear_anchors() {
   anchors_clear();
   show_changes();
 }
@@ -95,13 +95,12 @@ void build_relaxation_controls(unsigned panels, double up) {
   page.toggle(running, "go 0", "go", go, 4, up + 64, 22.65, 14);
   page.choice(force_type, " Undamped| Damped | Other", integrator_changed, 34, up + 61, 20);
   page.choice(collision_mode, " Collide| Other | No Collide", nullptr, 74, up + 61, 20);
-  page.button("A", choose_overdamped, 0, 117.8, up + 73, 16.18);
-  page.button("B", choose_undamped, 0, 117.8, up + 58, 16.18);
-  page.button("Init", initialize, 0, 140.8, up + 73, 16.18);
-  page.button("zero", stop_beads, 0, 140.8, up + 58, 16.18);
+  page.button("A", choose_overdamped, 117.8, up + 73, 16.18);
+  page.button("B", choose_undamped, 117.8, up + 58, 16.18);
+  page.button("Init", initialize, 140.8, up + 73, 16.18);
+  page.button("zero", stop_beads, 140.8, up + 58, 16.18);
   page.slider(kPower, par.dstep, " dstep", redisplay_if_dirty, 4, up + 46, 152, 1, 102);
-  page.button(
-      "dbeads", [](int) { delete_downto_help(); }, 0, 4, up + 34, 20);
+  page.button("dbeads", delete_downto_help, 4, up + 34, 20);
   page.slider(kLinear, par.stusplit, " stusplit", nullptr, 29, up + 34, 127, 0, 60);
   page.slider(kLinear, par.dbmin, " dbmin", nullptr, 4, up + 22, 74, 3, 8);
   page.slider(kLinear, par.dbfail, " dbfail", nullptr, 82, up + 22, 74, 10, 102);
@@ -137,7 +136,7 @@ void build_dynamics_page() {
       {par.dragmag, " dragmag", kExponential, 0.2, 15, 131}};
   for (const auto& [value, label, mapping, min, max, y] : strengths)
     page.slider(mapping, value, label, redisplay_if_dirty, 29, y, 127, min, max);
-  page.button("anch", clear_anchors, 0, 40, 179, 16.18);
+  page.button("anch", clear_anchors, 40, 179, 16.18);
   page.label("set anchors", 60, 179);
   page.toggle(anchors_shown, "Hide", "Show", show_anchors, 104, 179, 16.18);
   page.boxes(par.ancauto, " ancauto", nullptr, 125, 180);
@@ -150,7 +149,7 @@ void build_dynamics_page() {
 
 void build_main_controls() {
   constexpr unsigned kMainAndCat = panel_mask(kMainPanel) | panel_mask(kCatPanel);
-  new_label("Dynamics", kMainAndCat, 4, 72, 40, 10);
+  PageBuilder{kMainAndCat}.label("Dynamics", 4, 72);
   build_relaxation_controls(kMainAndCat, -16);
 }
 

@@ -11,16 +11,21 @@
 
 namespace vortikal {
 
-Vector3 LoopFrame::bead(int i) const {
-  const double angle = 2 * kPi * i / beads;
-  return centre + radius * (std::cos(angle) * u + std::sin(angle) * v);
-}
+namespace {
 
+/// Away from the centre of curvature; zero where the strand is straight or ends.
 Vector3 bead_outward_normal(int bead) {
   if (bead_is_open_end(bead)) return kOrigin;
   const Vector3 &at = link.position[bead], &prev = link.position[link.prev[bead]],
                 &next = link.position[link.next[bead]];
   return vec_unit(vec_cross(next - prev, vec_cross(at - prev, next - at)));
+}
+
+}  // namespace
+
+Vector3 LoopFrame::bead(int i) const {
+  const double angle = 2 * kPi * i / beads;
+  return centre + radius * (std::cos(angle) * u + std::sin(angle) * v);
 }
 
 LoopFrame compute_loop_frame(const HoverItem& item) {

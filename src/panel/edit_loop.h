@@ -15,8 +15,6 @@ struct LoopFrame {
   Vector3 bead(int i) const;
 };
 LoopFrame compute_loop_frame(const HoverItem& item);
-/// Away from the centre of curvature; zero where the strand is straight or ends.
-Vector3 bead_outward_normal(int bead);
 /// As a new component.
 void add_loop(const HoverItem& item);
 

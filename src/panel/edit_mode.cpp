@@ -66,6 +66,7 @@ void press(int x, int y) {
   }
   edit.tool = find_edit_tool(mode.action, hover_item.kind);
   edit.was_safe = edit.tool && edit_settings.prohibit_unsafe && is_safe();
+  if (edit.was_safe) snapshot_store(kBefore);
   if (edit.tool && edit.tool->press) edit.tool->press(x, y);
 }
 
@@ -98,7 +99,6 @@ bool take_mouse(const MouseEvent& event) {
   }
   if (event.state == GLUT_UP || !manipulating()) return false;
   find_hover_item(event.x, event.y);
-  if (edit_settings.prohibit_unsafe) snapshot_store(kBefore);
   if (!left) forget_hover_item();
   if (!hover_item.kind) return false;
   press(event.x, event.y);

@@ -25,6 +25,13 @@ struct {
   int x = 0, y = 0;
 } grab;
 
+/// The part of a displacement that the constraint allows.
+Vector3 apply_movement_constraint(Vector3 v) {
+  for (int axis = 0; axis < 3; ++axis)
+    if (movement_is_blocked(axis)) v[axis] = 0;
+  return v;
+}
+
 /// Moves the ends of a cylinder, or a bead that is both, and this many neighbours on each side, each by `factor` times
 /// what the one before it moved. No bead moves twice.
 void move_region(int back, int forth, Vector3 delta, int neighbours, double factor) {
@@ -82,11 +89,6 @@ bool movement_is_blocked(int axis) {
   constexpr int kBlocking[] = {kFixedX | kFixedXY | kFixedZX, kFixedY | kFixedXY | kFixedYZ,
                                kFixedZ | kFixedYZ | kFixedZX};
   return edit_settings.constraint & kBlocking[axis];
-}
-Vector3 apply_movement_constraint(Vector3 v) {
-  for (int axis = 0; axis < 3; ++axis)
-    if (movement_is_blocked(axis)) v[axis] = 0;
-  return v;
 }
 
 void show_movement_constraints() {

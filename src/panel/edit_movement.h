@@ -15,8 +15,6 @@ const Vector3* edit_grab_point();
 
 /// Nothing moves along the axis 0, 1 or 2.
 bool movement_is_blocked(int axis);
-/// The part of a displacement that the constraint allows.
-Vector3 apply_movement_constraint(Vector3 v);
 /// Tells the user; says nothing the first time.
 void show_movement_constraints();
 

@@ -13,10 +13,9 @@
 #include "panel/panel_window.h"
 #include "panel/select_command.h"
 #include "render/specials/special_items.h"
+#include "scenery/scenery.h"
 
 namespace vortikal {
-
-double* scenery_scale = nullptr;
 
 namespace {
 
@@ -95,10 +94,8 @@ void build_loops() {
 
 void build_display() {
   page.label("Display", 4, 94.83);
-  page.button(
-      "smooth tubes", [](int) { show_smooth_tubes(); }, 0, 4, 82.83, 35);
-  page.button(
-      "beads & cyls", [](int) { show_beads_and_cylinders(); }, 0, 43, 82.83, 35);
+  page.button("smooth tubes", show_smooth_tubes, 4, 82.83, 35);
+  page.button("beads & cyls", show_beads_and_cylinders, 43, 82.83, 35);
   page.boxes(edit_settings.change_style, " change to b & c when editing", nullptr, 84, 82.83, 7);
 
   page.slider(kExponential, par.vscale, " vscale", redisplay_if_dirty, 50, 68.83, 106, 0.1, 2);
@@ -106,18 +103,13 @@ void build_display() {
   page.slider(kLinear, par.nsegments, " nseg", tube_counts_changed, 50, 44.83, 106, 3, 12);
   page.slider(kExponential, par.cradius, " cradius", redisplay_if_dirty, 50, 32.83, 106, 0.02, 2);
   page.slider(kExponential, par.bradius, " bradius", redisplay_if_dirty, 50, 20.83, 106, 0.01, 1);
-  static double no_scenery = 1;
-  page.slider(kExponential, scenery_scale ? *scenery_scale : no_scenery, " scenery", redisplay_view, 50, 8.83, 106,
-              0.25, 4)
-      ->enabled = scenery_scale;
+  page.slider(kExponential, scenery.display_scale, " scenery", redisplay_view, 50, 8.83, 106, 0.25, 4);
 
-  page.boxes(
-          *special_items, " labels| axes| grid| orientation| attitude| tholders| energy| euler| acn| rog| sphere",
-          [](int, int*) { redisplay_view(); }, 4, 2.689, 75.427)
-      ->radio()
-      ->bits = {kSpecialLabels,    kSpecialAxes,          kSpecialGrid,   kSpecialOrientation,
-                kSpecialAttitude,  kSpecialTangleHolders, kSpecialEnergy, kSpecialEuler,
-                kSpecialCrossings, kSpecialRog,           kSpecialSphere};
+  page.special_items(
+      " labels| axes| grid| orientation| attitude| tholders| energy| euler| acn| rog| sphere",
+      {kSpecialLabels, kSpecialAxes, kSpecialGrid, kSpecialOrientation, kSpecialAttitude, kSpecialTangleHolders,
+       kSpecialEnergy, kSpecialEuler, kSpecialCrossings, kSpecialRog, kSpecialSphere},
+      4, 2.689, 75.427);
 }
 
 int mode_before = kViewing;

@@ -49,7 +49,7 @@ void delete_item(int, int) {
   if (!(hover_item == pressed)) return;
   if (pressed.kind == kCylinderItem)
     cut_at_bead(pressed.index);
-  else if (delete_bead_default(pressed.index))
+  else if (delete_bead(pressed.index))
     knot_changed();
   else
     report_messagef("bead %d can't be deleted", pressed.index);
@@ -195,7 +195,7 @@ const EditTool* find_edit_tool(int action, int item_kind) {
 
 void set_pull_depth(int direction, int x, int y) {
   pull.depth = direction;
-  mouse_spring.drift = direction ? direction * unproject_point(x, y).direction : kOrigin;
+  mouse_spring.drift = direction ? direction * direction_to_viewer(x, y) : kOrigin;
 }
 
 void drop_dragged_items() {

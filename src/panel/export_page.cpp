@@ -14,7 +14,7 @@
 
 namespace vortikal {
 
-StlChoices* stl_choices = nullptr;
+StlChoices stl_choices;
 
 namespace {
 
@@ -35,7 +35,7 @@ void run_export(int n) {
       "*** Executed command `%s'. Use this command in the\nVortikal Command Window for more options (see manual).\n",
       kExports[n].command);
 }
-void draw_polygons(int) {
+void draw_polygons() {
   execute_command("draw flat");
   output_text(
       "\n\nUse the `ncur' and `nseg' sliders to set the surface refinement.\n"
@@ -50,47 +50,42 @@ void show_bounds() {
 }
 
 void build_stl_choices(const PageBuilder& page) {
-  static StlChoices none;
-  StlChoices& stl = stl_choices ? *stl_choices : none;
-  PanelObject* bounds = page.boxes(
-      reinterpret_cast<int&>(special_modes), " Show StL", [](int, int*) { redisplay_view(); }, 117, 134, 7);
-  bounds->radio()->bits = {kSpecialStlBounds};
-  page.label("StL", 30, 134);
-  page.label("vertex", 61, 136);
-  page.label("order", 61, 130);
-  page.label("StL", 100, 136);
-  page.label("flavour", 100, 130);
-  page.label("space bounds", 124, 126);
-  enable_objects(stl_choices, {bounds, page.choice(stl.vertex_order, " CW| CCW", nullptr, 41, 131, 15),
-                               page.choice(stl.flavour, " ASCII| binary| colour", nullptr, 78, 128, 18),
-                               page.slider(kLinear, stl.margin, " margin", show_bounds, 4, 116, 74, 0, 2),
-                               page.slider(kExponential, stl.scale, " scale", show_bounds, 82, 116, 74, 0.1, 10)});
+  page.special_items(" Show StL", {kSpecialStlBounds}, 117, 134, 7);
+  page.labels({{"StL", 30, 134},
+               {"vertex", 61, 136},
+               {"order", 61, 130},
+               {"StL", 100, 136},
+               {"flavour", 100, 130},
+               {"space bounds", 124, 126}});
+  page.choice(stl_choices.vertex_order, " CW| CCW", nullptr, 41, 131, 15);
+  page.choice(stl_choices.flavour, " ASCII| binary| colour", nullptr, 78, 128, 18);
+  page.slider(kLinear, stl_choices.margin, " margin", show_bounds, 4, 116, 74, 0, 2);
+  page.slider(kExponential, stl_choices.scale, " scale", show_bounds, 82, 116, 74, 0.1, 10);
 }
 
 void build_export_page() {
   const PageBuilder page{panel_mask(kExportPanel)};
-  page.label("Export", 4, 275);
-  page.label("Encapsulated PostScript", 4, 263);
-  page.label("Bitmap image", 4, 227);
-  page.label("image squishing factor", 94, 203);
-  page.label("Surface model", 4, 191);
-  page.label("OBJ polygonal mesh", 30, 179);
-  page.label("JavaView JVX", 108, 179);
-  page.label("POV-Ray Bezier patch", 30, 164);
+  page.labels({{"Export", 4, 275},
+               {"Encapsulated PostScript", 4, 263},
+               {"Bitmap image", 4, 227},
+               {"image squishing factor", 94, 203},
+               {"Surface model", 4, 191},
+               {"OBJ polygonal mesh", 30, 179},
+               {"JavaView JVX", 108, 179},
+               {"POV-Ray Bezier patch", 30, 164}});
   int n = 0;
-  for (const auto& [label, command, x, y] : kExports)
-    page.button(label, run_export, n++, x, y)->enabled = is_command(command);
+  for (const auto& [label, command, x, y] : kExports) page.button(label, run_export, n++, x, y);
   page.button(
-      "EPS examples", [](int) { show_help_topic("EPS examples"); }, 0, 30, 251, 77);
+      "EPS examples", [] { show_help_topic("EPS examples"); }, 30, 251, 77);
   page.slider(kLinear | kUnbounded, image_squish(), " squish", nullptr, 82, 215, 74, 1, 12);
   build_stl_choices(page);
   page.slider(kLinear | kUnbounded, par.ncurve, " ncur", tube_counts_changed, 4, 104, 74, 1, 10);
   page.slider(kLinear | kUnbounded, par.nsegments, " nseg", tube_counts_changed, 82, 104, 74, 3, 12);
   page.slider(kExponential | kUnbounded, par.sradius, " sradius", redisplay_if_dirty, 4, 92, 74, 0.02, 2);
-  page.button("draw flat", draw_polygons, 0, 4, 80, 48);
+  page.button("draw flat", draw_polygons, 4, 80, 48);
   page.label("<-- click here to see polygons", 56, 80);
   page.button(
-      "how to set up a project folder", [](int) { show_help_topic("project folder"); }, 0, 4, 50, 122, 15);
+      "how to set up a project folder", [] { show_help_topic("project folder"); }, 4, 50, 122, 15);
 }
 
 }  // namespace

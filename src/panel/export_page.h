@@ -8,9 +8,7 @@ struct StlChoices {
   int flavour = 1;       ///< 1 ASCII, 2 binary, 4 colour
   double margin = 0.5, scale = 1;
 };
-/// Filled by the module that writes such models; the choices are grey until then. The box around the model is the item
-/// `kSpecialStlBounds` of the scene.
-extern StlChoices* stl_choices;
+extern StlChoices stl_choices;
 
 void register_export_page();
 

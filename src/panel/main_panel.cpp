@@ -1,6 +1,8 @@
 #include "panel/main_panel.h"
 
 #include <algorithm>
+#include <functional>
+#include <utility>
 
 #include "app/display.h"
 #include "app/help.h"
@@ -12,18 +14,15 @@
 #include "core/program.h"
 #include "dynamics/relax/relax.h"
 #include "knotio/history.h"
+#include "knotio/zoo_grid.h"
+#include "panel/page_builder.h"
 #include "panel/panel_pages.h"
 #include "panel/panel_window.h"
 #include "render/appearance/gl_options.h"
-#include "render/appearance/materials.h"
 #include "render/draw/draw_function.h"
+#include "render/specials/special_items.h"
 
 namespace vortikal {
-
-Slot<void(const ZooRequest&)> zoo_grid_start_table;
-Slot<void(const ZooRequest&)> zoo_grid_start_built;
-int* zoo_show_labels = nullptr;
-int* special_items = nullptr;
 
 namespace {
 
@@ -31,72 +30,65 @@ constexpr double kGap = 2.718281828459045;
 constexpr double kCatalogueWidth = (160 - 10 * kGap) / 9;
 constexpr unsigned kMain = panel_mask(kMainPanel), kMainAndCat = kMain | panel_mask(kCatPanel);
 
-int torus_zoo_start = 1;
-void (*last_action)(int) = nullptr;  // a second click in a row may go on
-void (*action_now)(int) = nullptr;
+// The buttons of this file. After each click the scene is looked at for changes.
 
-// What the buttons do. The argument is free for each.
+using Action = std::function<void()>;
+int last_button = -1;
+bool clicked_again = false;  // the same button twice in a row
 
-void random_knot(int section) {
-  const int twists = std::exchange(par.aftwist, 1);
-  run_command(section == 0 ? CommandWords{"knot"} : CommandWords{"knot", section == 5 ? "s" : std::to_string(section)});
-  par.aftwist = twists;
+PanelObject* add_button(const PageBuilder& page, std::string_view label, Action run, double x, double y, double width,
+                        double height = 10) {
+  static int count = 0;
+  const auto click = [run = std::move(run), button = count++] {
+    clicked_again = button == std::exchange(last_button, button);
+    run();
+    update_control_panel();
+    redisplay_if_dirty();
+  };
+  return page.button(label, click, x, y, width, height);
 }
-void catalogue_zoo(int first) {
-  zoo_grid_start_table(first ? ZooRequest{first, 8, 0, 2} : ZooRequest{0, 0, 0, 0});
+
+Action command(const CommandWords& words) {
+  return [words] { run_command(words); };
 }
-void torus_zoo(int random) {
-  if (random) {
-    output_text("\n\n\n\n\nA random selection of torus knots and links.\n");
-    return zoo_grid_start_built({0, 5, 0, 2});
-  }
-  torus_zoo_start = last_action == torus_zoo ? torus_zoo_start + 64 : 1;
+/// The command `knot` with a word for the section of the catalogue; empty: all of it.
+Action random_knot(const std::string& section) {
+  return [section] {
+    const int twists = std::exchange(par.aftwist, 1);
+    run_command(section.empty() ? CommandWords{"knot"} : CommandWords{"knot", section});
+    par.aftwist = twists;
+  };
+}
+Action catalogue_zoo(const ZooRequest& request) {
+  return [request] { zoo_grid_start_table(request); };
+}
+Action colouring(std::string_view way) {
+  return [way] {
+    set_draw_function(way);
+    par.dirty = 1;
+  };
+}
+void torus_zoo() {
+  static int start = 1;
+  start = clicked_again ? start + 64 : 1;
   output_text("\n\n\n\n\n");
-  if (torus_zoo_start == 1)
+  if (start == 1)
     output_text("First 64 torus knots in order of crossing number.\n");
   else
-    output_textf("Torus knots #%d to #%d in order of crossing number.\n", torus_zoo_start, torus_zoo_start + 63);
+    output_textf("Torus knots #%d to #%d in order of crossing number.\n", start, start + 63);
   output_text("Click button again to get next 64 torus knots.\n");
-  zoo_grid_start_built({torus_zoo_start, 8, 0, 2});
+  zoo_grid_start_built({start, 8, 0, 2});
 }
-void undo(int) {
-  run_command({"undo"});
+void random_torus_zoo() {
+  output_text("\n\n\n\n\nA random selection of torus knots and links.\n");
+  zoo_grid_start_built({0, 5, 0, 2});
 }
-void reset(int) {
+void reset() {
   run_command({"reset"});
   const unsigned panel = current_panel();
   if (!(panel & (panel_mask(kSketchPanel) | panel_mask(kTanglePanel) | panel_mask(kEditPanel)))) return;
   set_panel_last_subpanel(kMain);
   set_panel_last_subpanel(int(panel));
-}
-void help(int) {
-  show_help_topic("panel");
-}
-void leave(int) {
-  exit_program(0);
-}
-void preferences(int) {
-  run_command({"www", "file", program.preferences + "/vortikalrc.vxc"});
-}
-void beads_and_cylinders(int) {
-  show_beads_and_cylinders();
-}
-void smooth_tubes(int) {
-  show_smooth_tubes();
-}
-void fix_twists(int) {
-  compute_twists();
-}
-void untranslate(int) {
-  run_command({"untran"});
-}
-void centre(int) {
-  centre_link();
-}
-void colouring(int way) {
-  constexpr std::string_view kWays[] = {"normal", "spectrum", "flat", "hflat"};
-  set_draw_function(kWays[way]);
-  par.dirty = 1;
 }
 
 void layers_clicked(int old, int* mask) {
@@ -104,127 +96,90 @@ void layers_clicked(int old, int* mask) {
   par.dirty = 1;
   redisplay_if_dirty();
 }
-void special_items_clicked(int, int*) {
-  redisplay_view();
-}
-
-/// Buttons of this file: the action runs, then the scene is looked at for changes.
-struct Action {
-  void (*run)(int);
-  int argument;
-};
-std::vector<Action> actions;
-void run_action(int id) {
-  const Action action = actions[id];
-  action_now = action.run;
-  action.run(action.argument);
-  last_action = action_now;
-  update_control_panel();
-  redisplay_if_dirty();
-}
-
-PanelObject* add_button(std::string_view label, void (*run)(int), int argument, double x, double y, double width,
-                        double height = 10, unsigned panels = kMain, unsigned subpanels = 1) {
-  actions.push_back({run, argument});
-  const PackedColour colour = panel_colours.default_button;
-  return new_button(nullptr, run_action, int(actions.size()) - 1, label, {}, colour, colour, panels, x, y, width,
-                    height, subpanels);
-}
-void grey_unless(bool usable, std::initializer_list<PanelObject*> objects) {
-  for (PanelObject* object : objects) object->enabled = usable;
-}
 
 void build_common_buttons() {
-  constexpr double kWidth = 18;
   const double y = build_tab_bar() - kGap - 10;
-  auto x = [](int from_right) { return 160 - from_right * (kWidth + kGap); };
-  constexpr unsigned kRavelix = panel_mask(kRavelixPanel), kAll = ~0u;
+  const auto add = [y](const PageBuilder& page, std::string_view label, int from_right, Action run) {
+    constexpr double kWidth = 18;
+    return add_button(page, label, std::move(run), 160 - from_right * (kWidth + kGap), y, kWidth);
+  };
+  const PageBuilder ravelix{panel_mask(kRavelixPanel), 14}, others{~ravelix.panels, kEverySubpanel},
+      all{~0u, kEverySubpanel};
   static PanelObject *back, *forward;
-  back = add_button(
-      "back", [](int) { history_back(); }, 0, x(5), y, kWidth, 10, kRavelix, 14);
-  forward = add_button(
-      "forward", [](int) { history_forward(); }, 0, x(4), y, kWidth, 10, kRavelix, 14);
+  back = add(ravelix, "back", 5, history_back);
+  forward = add(ravelix, "forward", 4, history_forward);
   history_moved = [] {
     back->enabled = history_has_older();
     forward->enabled = history_has_newer();
     update_control_panel();
   };
   history_moved();
-  add_button("undo", undo, 0, x(4), y, kWidth, 10, kAll & ~kRavelix, kEverySubpanel);
-  add_button("reset", reset, 0, x(3), y, kWidth, 10, kAll, kEverySubpanel);
-  add_button("help", help, 0, x(2), y, kWidth, 10, kAll, kEverySubpanel);
-  add_button("exit", leave, 0, x(1), y, kWidth, 10, kAll, kEverySubpanel);
+  add(others, "undo", 4, command({"undo"}));
+  add(all, "reset", 3, reset);
+  add(all, "help", 2, [] { show_help_topic("panel"); });
+  add(all, "exit", 1, [] { exit_program(0); });
 }
 
 void build_catalogue_buttons() {
-  auto x = [](int column) { return kGap + column * (kCatalogueWidth + kGap); };
-  const bool catalogue = is_command("knot");
-  new_label("Knot catalogues", kMain, 4, 275, 40, 10);
-  const char* sections[] = {"All", "1", "2", "3", "4"};
-  for (int i = 0; i < 5; ++i)
-    grey_unless(catalogue, {add_button(sections[i], random_knot, i, x(i), 263, kCatalogueWidth, 10, kMainAndCat)});
-  grey_unless(catalogue, {add_button("spec coll", random_knot, 5, x(5), 263, 32.23)});
-  new_label("Load link randomly", kMainAndCat, 15, 252.5, 70, 13);
+  const PageBuilder main{kMain}, both{kMainAndCat};
+  const auto add = [](const PageBuilder& page, std::string_view label, int column, double y, Action run) {
+    add_button(page, label, std::move(run), kGap + column * (kCatalogueWidth + kGap), y, kCatalogueWidth);
+  };
+  main.label("Knot catalogues", 4, 275);
+  add(both, "All", 0, 263, random_knot(""));
+  for (const char* section : {"1", "2", "3", "4"}) add(both, section, section[0] - '0', 263, random_knot(section));
+  add_button(both, "spec coll", random_knot("s"), 90.1, 263, 32.23);
+  both.label("Load link randomly", 15, 252.5, 13);
 
-  new_label("Load link from zoo", kMainAndCat, 15, 233.32, 70, 13);
-  grey_unless(zoo_show_labels,
-              {new_radio(1, zoo_show_labels, " show labels ", nullptr, kMainAndCat, 62.72, 235.32, 6, 6)});
-  const bool table = bool(zoo_grid_start_table), built = bool(zoo_grid_start_built);
-  grey_unless(table, {add_button("Rand", catalogue_zoo, 0, x(0), 243.82, kCatalogueWidth, 10, kMainAndCat)});
-  const char* pages[] = {"A", "B", "C", "D", "E", "F"};
+  both.label("Load link from zoo", 15, 233.32, 13);
+  both.boxes(zoo_show_labels, " show labels ", nullptr, 62.72, 235.32, 6);
+  add(both, "Rand", 0, 243.82, catalogue_zoo({0, 0, 0, 0}));
   for (int i = 0; i < 6; ++i)
-    grey_unless(table,
-                {add_button(pages[i], catalogue_zoo, 1 + 64 * i, x(i + 1), 243.82, kCatalogueWidth, 10, kMainAndCat)});
-  grey_unless(built, {add_button("Torus", torus_zoo, 0, x(7), 243.82, kCatalogueWidth),
-                      add_button("RTor", torus_zoo, 1, x(8), 243.82, kCatalogueWidth)});
+    add(both, std::string(1, "ABCDEF"[i]), i + 1, 243.82, catalogue_zoo({1 + 64 * i, 8, 0, 2}));
+  add(main, "Torus", 7, 243.82, torus_zoo);
+  add(main, "RTor", 8, 243.82, random_torus_zoo);
 }
 
 void build_display_buttons() {
-  add_button("preferences...", preferences, 0, 4, 215, 40);
-  new_label("Display", kMain, 2.72, 193, 60, 15);
-  new_label("show", kMain, 110, 217.28, 20, 15);
-  grey_unless(
-      special_items,
-      {new_radio(
-          1, special_items,
-          " labels| axes| grid| orientation| xings| tholders| energy| euler| acn| rog| sphere| backdrop| attitude",
-          special_items_clicked, kMain, 125, 138, 30, 89.14)});
-  new_radio(1, reinterpret_cast<int*>(&knot_drawing_mode),
-            " smooth| cylinders| Vcylinders| lines| beads| points| forces| clusters", layers_clicked, kMain, 2.72, 148,
-            30, 48);
-  add_button("beads & cyls", beads_and_cylinders, 0, 35, 153, 40);
-  add_button("smooth tubes", smooth_tubes, 0, 35, 168, 40);
-  add_button("twfix", fix_twists, 0, 50, 183, 19.42, 12);
-  add_button("untran", untranslate, 0, 74.42, 183, 19.42, 12);
-  add_button("centre", centre, 0, 98.83, 183, 19.42, 12);
-  add_button("norm", colouring, 0, 80, 168, 16.18);
-  add_button("flat", colouring, 2, 101.18, 168, 16.18);
-  add_button("spect", colouring, 1, 80, 153, 16.18);
-  add_button("hflat", colouring, 3, 101.18, 153, 16.18);
+  const PageBuilder page{kMain};
+  const struct {
+    const char* label;
+    Action run;
+    double x, y, width, height = 10;
+  } buttons[] = {{"preferences...", command({"www", "file", program.preferences + "/vortikalrc.vxc"}), 4, 215, 40},
+                 {"beads & cyls", show_beads_and_cylinders, 35, 153, 40},
+                 {"smooth tubes", show_smooth_tubes, 35, 168, 40},
+                 {"twfix", [] { compute_twists(); }, 50, 183, 19.42, 12},
+                 {"untran", command({"untran"}), 74.42, 183, 19.42, 12},
+                 {"centre", centre_link, 98.83, 183, 19.42, 12},
+                 {"norm", colouring("normal"), 80, 168, 16.18},
+                 {"flat", colouring("flat"), 101.18, 168, 16.18},
+                 {"spect", colouring("spectrum"), 80, 153, 16.18},
+                 {"hflat", colouring("hflat"), 101.18, 153, 16.18}};
+  for (const auto& [label, run, x, y, width, height] : buttons) add_button(page, label, run, x, y, width, height);
+  page.label("Display", 2.72, 193, 15);
+  page.label("show", 110, 217.28, 15);
+  page.special_items(
+      " labels| axes| grid| orientation| tholders| energy| euler| acn| rog| sphere| backdrop| attitude",
+      {kSpecialLabels, kSpecialAxes, kSpecialGrid, kSpecialOrientation, kSpecialTangleHolders, kSpecialEnergy,
+       kSpecialEuler, kSpecialCrossings, kSpecialRog, kSpecialSphere, kSpecialBackdrop, kSpecialAttitude},
+      125, 144.86, 82.28);
+  page.boxes(reinterpret_cast<int&>(knot_drawing_mode),
+             " smooth| cylinders| Vcylinders| lines| beads| points| forces| clusters", layers_clicked, 2.72, 148, 48);
 }
 
 void build_sliders() {
-  struct Line {
-    const char* label;
-    int flags;
-    double* value;
-    int* int_value;
-    void (*callback)();
-    double min, max;
-  };
-  const Line lines[] = {{" vscale", kExponential, &par.vscale, nullptr, redisplay_view, 0.1, 2},
-                        {" bradius", kExponential, &par.bradius, nullptr, redisplay_if_dirty, 0.1, 0.9},
-                        {" sradius", kExponential, &par.sradius, nullptr, redisplay_if_dirty, 0.1, 0.9},
-                        {" cradius", kExponential, &par.cradius, nullptr, redisplay_if_dirty, 0.1, 0.9},
-                        {" ncur", kLinear, nullptr, &par.ncurve, tube_counts_changed, 1, 10},
-                        {" nseg", kLinear, nullptr, &par.nsegments, tube_counts_changed, 3, 12},
-                        {" fscale", kExponential, &par.fscale, nullptr, redisplay_view, 1, 5000},
-                        {" ascale", kExponential, &par.ascale, nullptr, redisplay_view, 0.001, 0.05}};
-  for (int i = 0; i < 8; ++i) {
-    const Line& line = lines[i];
-    new_slider(line.flags | kHorizontal | kUnbounded, line.value, line.int_value, line.label, line.callback, kMain,
-               i % 2 ? 81.36 : 2.72, 123 - 12 * (i / 2), 10, 75.92, line.min, line.max);
-  }
+  const PageBuilder page{kMain};
+  constexpr int kWheel = kExponential | kUnbounded, kLinearWheel = kLinear | kUnbounded;
+  constexpr double kLeft = 2.72, kRight = 81.36, kWidth = 75.92;
+  page.slider(kWheel, par.vscale, " vscale", redisplay_view, kLeft, 123, kWidth, 0.1, 2);
+  page.slider(kWheel, par.bradius, " bradius", redisplay_if_dirty, kRight, 123, kWidth, 0.1, 0.9);
+  page.slider(kWheel, par.sradius, " sradius", redisplay_if_dirty, kLeft, 111, kWidth, 0.1, 0.9);
+  page.slider(kWheel, par.cradius, " cradius", redisplay_if_dirty, kRight, 111, kWidth, 0.1, 0.9);
+  page.slider(kLinearWheel, par.ncurve, " ncur", tube_counts_changed, kLeft, 99, kWidth, 1, 10);
+  page.slider(kLinearWheel, par.nsegments, " nseg", tube_counts_changed, kRight, 99, kWidth, 3, 12);
+  page.slider(kWheel, par.fscale, " fscale", redisplay_view, kLeft, 87, kWidth, 1, 5000);
+  page.slider(kWheel, par.ascale, " ascale", redisplay_view, kRight, 87, kWidth, 0.001, 0.05);
 }
 
 void build_main_panel() {

@@ -1,6 +1,10 @@
 #include "panel/page_builder.h"
 
 #include <algorithm>
+#include <utility>
+
+#include "core/program.h"
+#include "render/specials/special_items.h"
 
 namespace vortikal {
 
@@ -18,10 +22,20 @@ double mark_size(std::string_view labels, double height) {
 PanelObject* PageBuilder::label(std::string_view text, double x, double y, double height) const {
   return new_label(text, panels, x, y, 40, height, subpanels);
 }
+void PageBuilder::labels(std::initializer_list<Text> texts) const {
+  for (const auto& [text, x, y] : texts) label(text, x, y);
+}
 PanelObject* PageBuilder::button(std::string_view text, void (*run)(int), int argument, double x, double y,
                                  double width, double height) const {
   const PackedColour colour = panel_colours.default_button;
   return new_button(nullptr, run, argument, text, text, colour, colour, panels, x, y, width, height, subpanels);
+}
+PanelObject* PageBuilder::button(std::string_view text, std::function<void()> run, double x, double y, double width,
+                                 double height) const {
+  const PackedColour colour = panel_colours.default_button;
+  return new_button(
+      nullptr, [run = std::move(run)](int) { run(); }, 0, text, text, colour, colour, panels, x, y, width, height,
+      subpanels);
 }
 PanelObject* PageBuilder::toggle(int& state, std::string_view on, std::string_view off, void (*run)(int), double x,
                                  double y, double width, double height) const {
@@ -46,9 +60,12 @@ PanelObject* PageBuilder::boxes(int& mask, std::string_view labels, void (*callb
                                 double height) const {
   return new_radio(1, &mask, labels, callback, panels, x, y, mark_size(labels, height), height, subpanels);
 }
-
-void enable_objects(bool usable, std::initializer_list<PanelObject*> objects) {
-  for (PanelObject* object : objects) object->enabled = usable;
+PanelObject* PageBuilder::special_items(std::string_view labels, std::vector<int> bits, double x, double y,
+                                        double height) const {
+  PanelObject* group = boxes(
+      reinterpret_cast<int&>(special_modes), labels, [](int, int*) { redisplay_view(); }, x, y, height);
+  group->radio()->bits = std::move(bits);
+  return group;
 }
 
 }  // namespace vortikal

@@ -1,6 +1,9 @@
 #pragma once
 
+#include <functional>
+#include <initializer_list>
 #include <string_view>
+#include <vector>
 
 #include "panel/panel_objects.h"
 
@@ -11,7 +14,14 @@ struct PageBuilder {
   unsigned panels, subpanels = 1;
 
   PanelObject* label(std::string_view text, double x, double y, double height = 10) const;
+  struct Text {
+    std::string_view text;
+    double x, y;
+  };
+  void labels(std::initializer_list<Text> texts) const;
   PanelObject* button(std::string_view text, void (*run)(int), int argument, double x, double y, double width = 22,
+                      double height = 10) const;
+  PanelObject* button(std::string_view text, std::function<void()> run, double x, double y, double width = 22,
                       double height = 10) const;
   /// Two labels for the two states.
   PanelObject* toggle(int& state, std::string_view on, std::string_view off, void (*run)(int), double x, double y,
@@ -25,9 +35,8 @@ struct PageBuilder {
                       double height) const;
   PanelObject* boxes(int& mask, std::string_view labels, void (*callback)(int, int*), double x, double y,
                      double height = 8) const;
+  /// Boxes for some of the `special_modes`, which follow in the view at once.
+  PanelObject* special_items(std::string_view labels, std::vector<int> bits, double x, double y, double height) const;
 };
-
-/// Makes objects grey whose commands don't exist.
-void enable_objects(bool usable, std::initializer_list<PanelObject*> objects);
 
 }  // namespace vortikal

@@ -37,7 +37,7 @@ const ColourName kScriptColours[] = {
 
 struct ColourWord {
   std::string_view word;
-  std::vector<PackedColour PanelColours::*> colours;
+  PackedColour PanelColours::*colours[3];  ///< null where there are fewer
 };
 /// In the order in which an abbreviation is tried.
 const ColourWord kColourWords[] = {
@@ -92,7 +92,8 @@ void set_colour(const std::string& name, const std::string& text) {
   if (!spec) return;
   for (const ColourWord& known : kColourWords) {
     if (!match_abbrev_nocase(name, known.word)) continue;
-    for (auto colour : known.colours) panel_colours.*colour = spec->packed | 0xff000000;
+    for (const auto colour : known.colours)
+      if (colour) panel_colours.*colour = spec->packed | 0xff000000;
     return apply_colours_to_objects();
   }
   report_messagef("!Unrecognized option `%s'.", name.c_str());

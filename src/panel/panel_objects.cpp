@@ -9,7 +9,6 @@
 namespace vortikal {
 
 PanelColours panel_colours;
-double slider_exponent = 2;
 
 namespace {
 
@@ -33,8 +32,9 @@ double PanelSlider::value_at(double f) const {
     case kExponential:
       return std::exp(std::log(min) + f * (std::log(max) - std::log(min)));
     case kPower: {
-      const double low = std::pow(min, 1 / exponent), high = std::pow(max, 1 / exponent);
-      return std::pow(low + f * (high - low), exponent);
+      const double low = std::sqrt(min), high = std::sqrt(max);
+      const double root = low + f * (high - low);
+      return root * root;
     }
     default:
       return min + f * (max - min);
@@ -48,8 +48,8 @@ void PanelSlider::sync_from_value() {
       f = std::log(*value / min) / std::log(max / min);
       break;
     case kPower: {
-      const double low = std::pow(min, 1 / exponent), high = std::pow(max, 1 / exponent);
-      f = (std::pow(*value, 1 / exponent) - low) / (high - low);
+      const double low = std::sqrt(min), high = std::sqrt(max);
+      f = (std::sqrt(*value) - low) / (high - low);
       break;
     }
     case kLinear:
@@ -67,9 +67,8 @@ PanelObject* new_slider(int flags, double* value, int* int_value, std::string_vi
                         unsigned panels, double x, double y, double height, double width, double min, double max,
                         unsigned subpanels) {
   if (!value && !int_value) return report_message("!Error: Can't have both data and int_data NULL!"), nullptr;
-  PanelObject* object =
-      add(panels, subpanels, x, y, width, height,
-          PanelSlider{flags, value, int_value, std::string(label), callback, min, max, slider_exponent});
+  PanelObject* object = add(panels, subpanels, x, y, width, height,
+                            PanelSlider{flags, value, int_value, std::string(label), callback, min, max});
   PanelSlider& slider = *object->slider();
   if (!value) slider.value = &slider.own_value;
   slider.knob = panel_colours.sbutton;
@@ -78,11 +77,11 @@ PanelObject* new_slider(int flags, double* value, int* int_value, std::string_vi
   return object;
 }
 
-PanelObject* new_button(int* state, void (*callback)(int), int argument, std::string_view on_label,
+PanelObject* new_button(int* state, std::function<void(int)> callback, int argument, std::string_view on_label,
                         std::string_view off_label, PackedColour on_colour, PackedColour off_colour, unsigned panels,
                         double x, double y, double width, double height, unsigned subpanels) {
   PanelButton button{state,
-                     callback,
+                     std::move(callback),
                      argument,
                      std::string(on_label),
                      std::string(state ? off_label : on_label),
@@ -117,11 +116,8 @@ PanelObject* new_tab_button(void (*callback)(int), int argument, std::string_vie
 
 PanelObject* new_radio(int style, int* mask, std::string_view labels, void (*callback)(int, int*), unsigned panels,
                        double x, double y, double width, double height, unsigned subpanels) {
-  PanelObject* object =
-      add(panels, subpanels, x, y, width, height, PanelRadio{style, mask, string_split(labels, "|", false), callback});
-  PanelRadio& radio = *object->radio();
-  if (!mask) radio.mask = &radio.own_mask;
-  return object;
+  return add(panels, subpanels, x, y, width, height,
+             PanelRadio{style, mask, string_split(labels, "|", false), callback});
 }
 
 void set_button_label(PanelObject* object, std::string_view text) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -31,7 +32,7 @@ struct PanelSlider {
   int* int_value;  ///< or null
   std::string label;
   void (*callback)();
-  double min, max, exponent;
+  double min, max;
   double fraction = 0;  ///< where the knob stands
   double initial = 0;   ///< comes back at a double click on the label
   PackedColour knob = 0;
@@ -46,7 +47,7 @@ struct PanelSlider {
 
 struct PanelButton {
   int* state;  ///< null: none
-  void (*callback)(int argument);
+  std::function<void(int argument)> callback;
   int argument;
   std::string on_label, off_label;
   PackedColour on_colour, off_colour, press_colour, on_label_colour, off_label_colour;
@@ -58,7 +59,6 @@ struct PanelRadio {
   int* mask;
   std::vector<std::string> labels;
   void (*callback)(int old_mask, int* mask) = nullptr;
-  int own_mask = 0;
   std::vector<int> bits = {};  ///< of the items; empty: bit 0, bit 1 and so on
 
   int bit(int item) const { return bits.empty() ? 1 << item : bits[item]; }
@@ -83,7 +83,7 @@ const std::vector<std::unique_ptr<PanelObject>>& panel_objects();
 PanelObject* new_slider(int flags, double* value, int* int_value, std::string_view label, void (*callback)(),
                         unsigned panels, double x, double y, double height, double width, double min, double max,
                         unsigned subpanels = 1);
-PanelObject* new_button(int* state, void (*callback)(int), int argument, std::string_view on_label,
+PanelObject* new_button(int* state, std::function<void(int)> callback, int argument, std::string_view on_label,
                         std::string_view off_label, PackedColour on_colour, PackedColour off_colour, unsigned panels,
                         double x, double y, double width, double height, unsigned subpanels = 1);
 PanelObject* new_label(std::string_view text, unsigned panels, double x, double y, double width, double height,
@@ -94,8 +94,6 @@ PanelObject* new_tab_button(void (*callback)(int), int argument, std::string_vie
 PanelObject* new_radio(int style, int* mask, std::string_view labels, void (*callback)(int, int*), unsigned panels,
                        double x, double y, double width, double height, unsigned subpanels = 1);
 void set_button_label(PanelObject* object, std::string_view text);
-/// The exponent that new sliders with the power mapping get; 2 unless a page changes it.
-extern double slider_exponent;
 
 struct PanelColours {
   PackedColour svalue = 0xff0088ee, sbox = 0xff0033cc, sbutton = 0xffbb7700, label = 0xff0099ff, rbfill = 0xff0099ff,

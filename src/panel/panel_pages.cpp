@@ -1,5 +1,7 @@
 #include "panel/panel_pages.h"
 
+#include <utility>
+
 #include "app/windows.h"
 #include "command/command.h"
 #include "core/output.h"
@@ -47,6 +49,17 @@ void add_panel_tab(int panel, std::string_view label, unsigned row, double x, do
   };
   PanelObject *below = add(near, y), *above = add(far, y + height);
   tabs.push_back({string_to_lower(label), int(panel_mask(panel)), below, above});
+}
+
+void enter_benchmarks() {
+  run_command({"reset", "all"});
+  run_command({"resize", "700"});
+  output_text("\n\n\n\n");
+  static bool first = true;
+  if (std::exchange(first, false))
+    read_command_file("initialize-benchmarks.vxc");
+  else
+    run_command({"GLinfo"});
 }
 
 }  // namespace
@@ -108,13 +121,7 @@ void register_panel_pages() {
                          read_command_file(par.HVA ? "basic-graph-demos.vxc" : "DemoA.vxc");
                        }});
   register_panel_page({.panel = kPaintPanel, .build = [] { read_command_file("initialize-paint-panel.vxc"); }});
-  register_panel_page({.panel = kBenchPanel,
-                       .build = [] { read_command_file("initialize-benchmarks.vxc"); },
-                       .enter =
-                           [] {
-                             run_command({"reset", "all"});
-                             run_command({"resize", "700"});
-                           }});
+  register_panel_page({.panel = kBenchPanel, .enter = enter_benchmarks});
   register_panel_page({.panel = kDemoBPanel, .subpanels = 1, .build = [] { read_command_file("DemoB.vxc"); }});
 }
 

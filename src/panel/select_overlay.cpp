@@ -235,24 +235,6 @@ void draw_hover_item() {
     if (drawer.action == action) drawer.draw();
 }
 
-}  // namespace
-
-void draw_angle_arc(const Vector3& centre, const Vector3& a, const Vector3& b, double radius) {
-  const double angle = std::acos(std::clamp(vec_dot(a, b), -1.0, 1.0));
-  const Vector3 across = vec_cross(vec_unit(vec_cross(a, b)), a);
-  const int steps = std::max(int(angle * 10.2), 2);
-  glPushAttrib(GL_ENABLE_BIT);
-  glDisable(GL_CULL_FACE);
-  glBegin(GL_TRIANGLE_FAN);
-  gl_vertex(centre);
-  for (int i = 0; i <= steps; ++i) {
-    const double t = angle * i / steps;
-    gl_vertex(centre + radius * (std::cos(t) * a + std::sin(t) * across));
-  }
-  glEnd();
-  glPopAttrib();
-}
-
 void draw_selection_overlay() {
   if (!program.graphics) return;
   glPushAttrib(GL_ENABLE_BIT | GL_CURRENT_BIT | GL_LINE_BIT | GL_COLOR_BUFFER_BIT | GL_POLYGON_BIT);
@@ -272,6 +254,24 @@ void draw_selection_overlay() {
   if (edits) draw_sphere_handles();
   draw_text_lines();
   draw_selection_label();
+  glPopAttrib();
+}
+
+}  // namespace
+
+void draw_angle_arc(const Vector3& centre, const Vector3& a, const Vector3& b, double radius) {
+  const double angle = std::acos(std::clamp(vec_dot(a, b), -1.0, 1.0));
+  const Vector3 across = vec_cross(vec_unit(vec_cross(a, b)), a);
+  const int steps = std::max(int(angle * 10.2), 2);
+  glPushAttrib(GL_ENABLE_BIT);
+  glDisable(GL_CULL_FACE);
+  glBegin(GL_TRIANGLE_FAN);
+  gl_vertex(centre);
+  for (int i = 0; i <= steps; ++i) {
+    const double t = angle * i / steps;
+    gl_vertex(centre + radius * (std::cos(t) * a + std::sin(t) * across));
+  }
+  glEnd();
   glPopAttrib();
 }
 

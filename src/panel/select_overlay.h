@@ -1,17 +1,13 @@
 #pragma once
 
-#include <string>
-
 #include "core/vector.h"
 
 namespace vortikal {
 
-/// Marks what the next click would change, with the handles of components and lines of text. Part of every frame.
-void draw_selection_overlay();
-
 /// A filled arc from the direction a to the direction b, both of length 1.
 void draw_angle_arc(const Vector3& centre, const Vector3& a, const Vector3& b, double radius);
 
+/// Marks what the next click would change, with the handles of components and lines of text. Part of every frame.
 void register_selection_overlay();
 
 }  // namespace vortikal

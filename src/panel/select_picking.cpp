@@ -6,7 +6,6 @@
 #include "app/windows.h"
 #include "core/geometry.h"
 #include "core/link.h"
-#include "core/output.h"
 #include "panel/edit_settings.h"
 #include "panel/panel_window.h"
 #include "render/view/camera.h"
@@ -118,24 +117,9 @@ Vector3 component_handle_point(int component, double depth) {
   return {handle.x, handle.y, depth};
 }
 
-ViewRay unproject_point(int x, int y) {
+Vector3 direction_to_viewer(int x, int y) {
   const double up = windows[kViewWindow].height - y;
-  const Vector3 near = view_unproject({double(x), up, 0}), far = view_unproject({double(x), up, 1});
-  return {near, vec_unit(near - far)};
-}
-
-int pick_bead_on_ray(const ViewRay& ray) {
-  int best = 0;
-  double best_cosine = -1;
-  for (int i = 0; i < link.bead_count; ++i) {
-    const double cosine = std::fabs(vec_dot(ray.direction, vec_unit(link.position[i] - ray.origin)));
-    if (par.Debug) output_textf("%d:  %f\n", i, cosine);
-    if (cosine > best_cosine) best_cosine = cosine, best = i;
-  }
-  return best;
-}
-int pick_bead_at(int x, int y) {
-  return component_of_bead(pick_bead_on_ray(unproject_point(x, y)));
+  return vec_unit(view_unproject({double(x), up, 0}) - view_unproject({double(x), up, 1}));
 }
 
 }  // namespace vortikal

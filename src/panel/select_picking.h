@@ -35,13 +35,7 @@ bool handles_are_shown();
 /// Beside a component's first cylinder, in the window.
 Vector3 component_handle_point(int component, double depth);
 
-struct ViewRay {
-  Vector3 origin, direction;  ///< starts at the near plane; points towards the viewer
-};
-ViewRay unproject_point(int x, int y);
-/// The bead nearest to the line, by the angle at its origin; 0 without beads.
-int pick_bead_on_ray(const ViewRay& ray);
-/// The component of that bead; -1 without beads.
-int pick_bead_at(int x, int y);
+/// The direction from a place in the window towards the viewer, of length 1.
+Vector3 direction_to_viewer(int x, int y);
 
 }  // namespace vortikal

@@ -35,12 +35,9 @@ void reflect_sketch(int n) {
 void build_sketch_page() {
   const PageBuilder page{kSketch};
   page.label("Sketch", 4, 275);
-  page.button(
-      "Delete all", [](int) { sketch_delete_all(); }, 0, 4, 261, 35);
-  page.button(
-      "Delete last", [](int) { sketch_delete_last_bead(); }, 0, 43, 261, 35);
-  page.button(
-      "Finish", [](int) { sketch_finish(); }, 0, 82, 261, 35);
+  page.button("Delete all", sketch_delete_all, 4, 261, 35);
+  page.button("Delete last", sketch_delete_last_bead, 43, 261, 35);
+  page.button("Finish", sketch_finish, 82, 261, 35);
 
   page.label("Rotate about (degrees)...", 4, 250);
   page.label("Reflect ...", 4, 228);
@@ -60,12 +57,9 @@ void build_sketch_page() {
       "open", [](int closed) { sketch_close_component(closed); }, 0, 4, 123);
   page.button(
       "closed", [](int closed) { sketch_close_component(closed); }, 1, 30, 123);
-  page.button(
-      "hide toggle", [](int) { sketch_hide_toggle(); }, 0, 108, 123, 40);
-  page.button(
-      "smooth tubes", [](int) { show_smooth_tubes(); }, 0, 108, 108, 40);
-  page.button(
-      "beads & cyls", [](int) { show_beads_and_cylinders(); }, 0, 108, 93, 40);
+  page.button("hide toggle", sketch_hide_toggle, 108, 123, 40);
+  page.button("smooth tubes", show_smooth_tubes, 108, 108, 40);
+  page.button("beads & cyls", show_beads_and_cylinders, 108, 93, 40);
 
   page.label("After sketching...", 4, 111);
   page.boxes(par.clas, " centre link", nullptr, 4, 103, 7);
@@ -73,7 +67,7 @@ void build_sketch_page() {
 
   page.label("Tutorials", 4, 81);
   page.button(
-      "basic sketching", [](int) { show_help_topic("sketch"); }, 0, 4, 69, 55);
+      "basic sketching", [] { show_help_topic("sketch"); }, 4, 69, 55);
 }
 
 void build_lorenz_page() {

@@ -81,13 +81,13 @@ void label_component_rows() {
   }
 }
 
-void enable_component_settings(int) {
+void enable_component_settings() {
   par.itw = 1;
   component_resolution = component_radii = true;
   output_text("\n\n *** per-component settings enabled\n    click `reset' button to disable\n");
   redisplay_view();
 }
-void draw_flat(int) {
+void draw_flat() {
   execute_command("draw flat");
   redisplay_view();
 }
@@ -140,8 +140,8 @@ void build_component_pages() {
   }
   const PageBuilder advanced{kSurf, kAdvanced}, more{kSurf, kMore};
   advanced.button("--> More", show_page, 2, 4, 4, 42);
-  advanced.button("enable", enable_component_settings, 0, 56, 4, 40);
-  advanced.button("draw flat", draw_flat, 0, 108, 4, 40);
+  advanced.button("enable", enable_component_settings, 56, 4, 40);
+  advanced.button("draw flat", draw_flat, 108, 4, 40);
   more.button("--> Basic", show_page, 0, 4, 4, 42);
 }
 

@@ -15,7 +15,6 @@
 #include "dynamics/relax/integrators.h"
 #include "dynamics/relax/relax.h"
 #include "lattice/hooks.h"
-#include "panel/edit_page.h"
 #include "render/view/camera.h"
 #include "scenery/crossing_sphere.h"
 #include "scenery/groups.h"
@@ -69,6 +68,12 @@ void scenery_rasterize_by_id(int id, std::uint8_t value, CubicLatticeKnot& engin
     return;
   }
   report_messagef("!no scenery with ID number %d", id);
+}
+
+bool scenery_point_inside(const Vector3& point) {
+  return std::any_of(scenery_objects.begin(), scenery_objects.end(), [&](const SceneryObject& object) {
+    return object.kind == SceneryObject::Eobj && eobj_point_in_box(*object.eobj, point);
+  });
 }
 
 void place_marker(const char* name, const Vector3& at, int group) {
@@ -190,12 +195,6 @@ void scenery_sort() {
   });
 }
 
-bool scenery_point_inside(const Vector3& point) {
-  return std::any_of(scenery_objects.begin(), scenery_objects.end(), [&](const SceneryObject& object) {
-    return object.kind == SceneryObject::Eobj && eobj_point_in_box(*object.eobj, point);
-  });
-}
-
 void scenery_obstacles_present() {
   point_in_obstacle = scenery_point_inside;
 }
@@ -232,7 +231,6 @@ void register_scenery() {
   on_reset(ResetStep::Others, scenery_reset);
   on_relax_step(RelaxStep::SceneryDynamics, dynamics_step);
   scenery_shift_with_knot = shift_with_knot;
-  scenery_scale = &scenery.display_scale;
   fill_lattice_with_object = scenery_rasterize_by_id;
   place_lattice_marker = place_marker;
   remove_lattice_markers = scenery_delete_group;

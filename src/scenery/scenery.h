@@ -98,8 +98,7 @@ void scenery_list();
 
 /// Farthest first, so that transparent objects don't hide others.
 void scenery_sort();
-/// Whether an obstacle is there. Obstacles count where they were read, not where they are drawn.
-bool scenery_point_inside(const Vector3& point);
+/// Beads keep out of obstacles from now on. These count where they were read, not where they are drawn.
 void scenery_obstacles_present();
 
 /// Settings that `scenery push` keeps and `pop` brings back.

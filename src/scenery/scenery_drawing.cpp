@@ -198,10 +198,9 @@ Image take_picture(int size) {
   return picture;
 }
 
-}  // namespace
-
+/// Moves every object to what it is attached to and draws it, then the crossing sphere.
 void draw_scenery() {
-  if (!program.graphics) return;
+  if (!program.graphics || !scenery.shown) return;
   if (!scenery_objects.empty()) {
     if (scenery.sorted) scenery_sort();
     glPushAttrib(GL_ENABLE_BIT | GL_COLOR_BUFFER_BIT | GL_CURRENT_BIT);
@@ -216,6 +215,8 @@ void draw_scenery() {
   }
   draw_crossing_sphere();
 }
+
+}  // namespace
 
 void scenery_snapshot(const CommandWords& line) {
   unsigned attachment = kSceneryFirstBead;
@@ -271,9 +272,7 @@ void reset_snapshots() {
 }
 
 void register_scenery_drawing() {
-  on_draw(DrawStep::SceneObjects, [] {
-    if (scenery.shown) draw_scenery();
-  });
+  on_draw(DrawStep::SceneObjects, draw_scenery);
 }
 
 }  // namespace vortikal

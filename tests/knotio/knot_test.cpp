@@ -43,7 +43,7 @@ TEST_F(Knots, ChainsAreEditedAtTheirEnds) {
   EXPECT_TRUE(f.removeEndEdge(false));
   EXPECT_TRUE(f.removeEndEdge(true));
   EXPECT_EQ(order(f), "032");
-  EXPECT_TRUE(f.removeEdge(1));  // the last one: its start stays as the end of the one before
+  EXPECT_TRUE(f.removeEndEdge(true));
   EXPECT_EQ(order(f), "03");
   EXPECT_FALSE(f.close());
   EXPECT_TRUE(f.removeEndEdge(true));

@@ -99,6 +99,8 @@ TEST_F(ObjectFiles, DamagedFilesAreRefused) {
   Knot knot;
   EXPECT_TRUE(read(file(sized("ABCD", 0) + "abcd" + sized("Abcd", 9) + "comp"), knot));
   EXPECT_EQ(knot.numFilaments(), 1);
+  // The length of this section leaves 12 of its bytes out.
+  EXPECT_TRUE(read(file(sized("WORM", 4) + std::string(16, '-') + "comp"), knot));
 }
 
 }  // namespace

@@ -6,7 +6,6 @@
 #include "lattice/news.h"
 #include "lattice/settings.h"
 #include "lattice/sites.h"
-#include "lattice/snapping.h"
 #include "support/session.h"
 
 namespace vortikal {
@@ -121,6 +120,45 @@ TEST_F(ClkCommand, ObstaclesBlockSites) {
   EXPECT_EQ(filled(), 32);
   EXPECT_EQ(type("clk fill 1 2").substr(0, 6), "Usage:");
   EXPECT_EQ(type("clk curb init\nclk curb\nclk curb -q 1"), "curbs at: \n*** unknown option `-q'\n");
+}
+
+TEST_F(ClkCommand, WallsStandAgainstTheKnot) {
+  const struct {
+    const char* line;
+    int sites;
+  } cases[] = {{"clk smbox", 4 * 4 * 3 - 4},
+               {"clk squish 5", 2 * 11 * 11},
+               {"clk fitslab", 2 * 20 * 20},
+               {"clk wall", 3 * 20 * 20},
+               {"clk curb +z", 17 * 17}};
+  for (const auto& [line, sites] : cases) {
+    type("clk size 20\nclk news NESW\nclk curb init");
+    type(line);
+    EXPECT_EQ(bfacf_info_filled(*main_engine), sites + 4) << line;
+  }
+}
+
+TEST_F(ClkCommand, HookedRingsComeApart) {
+  clear_link();
+  append_component({{-1, 0, 0}, {0, 0, 0}, {1, 0, 0}, {1, 0, 4}, {-1, 0, 4}}, true);
+  append_component({{0, -1, 1}, {0, 0, 1}, {0, 1, 1}, {0, 1, -3}, {0, -1, -3}}, true);
+  const auto apart = [] {
+    return type("clk copy\njitter .05\nlnknum 0 1").starts_with("linking number of #0 with #1 is 0\n");
+  };
+  type("embed clk\nclk load\npar0 = 0\nclk tclasp whenfound \"par0 = 7\"\nclk tclasp mark");
+  EXPECT_EQ(parameter("par0"), 7);
+  EXPECT_FALSE(apart());
+  type("clk tclasp strpass\nclk tclasp whenfound \"\"");
+  EXPECT_EQ(main_engine->edges_in_use, 20);
+  EXPECT_TRUE(apart());
+}
+
+TEST_F(ClkCommand, RecombinationCutsARingInTwo) {
+  type("clk news NNNNESSSSW\nclk recombo distance 5\nclk recombo");
+  EXPECT_EQ(link.component_count, 1);  // its sides are at most 4 steps apart
+  type("clk recombo distance 3\nclk recombo");
+  EXPECT_EQ(link.component_count, 2);
+  EXPECT_EQ(link.bead_count, 10);
 }
 
 TEST_F(ClkCommand, ChecksReportObstaclesAndKeepTheKnot) {

@@ -45,11 +45,7 @@ class EditWindow : public ::testing::Test {
   void click_panel(double x, double y, int times = 1) {
     screen.click(kPanel, int(x * panel.width / 160), panel.height - int(y * panel.width / 160), 1, times);
   }
-  int beads() { return int(parameter("nbeads")); }
-  double parameter(const std::string& name) {
-    const std::string answer = screen.type("param " + name);
-    return std::stod(answer.substr(answer.find('=') + 1));
-  }
+  int beads() { return int(screen.parameter("nbeads")); }
 
   Screen screen;
   const Picture panel = screen.picture(kPanel);
@@ -151,7 +147,7 @@ TEST_F(EditWindow, KeysChooseWhatAClickDoes) {
 
   // A loop around the strand is linked with it.
   click("u", cylinder(0));
-  EXPECT_EQ(parameter("ncomps"), 2);
+  EXPECT_EQ(screen.parameter("ncomps"), 2);
   const std::string linking = screen.type("lnknum 0 1");
   EXPECT_TRUE(linking.find("is 1\n") != linking.npos || linking.find("is -1\n") != linking.npos) << linking;
 
@@ -206,12 +202,12 @@ TEST_F(EditWindow, ASpringPullsABeadOfARelaxingLink) {
 
 TEST_F(EditWindow, ValuesOfSlidersAreTyped) {
   // The two clicks must come close together, which a busy machine may prevent.
-  for (int i = 0; i < 50 && parameter("roidecay") != 0.25; ++i) {
+  for (int i = 0; i < 50 && screen.parameter("roidecay") != 0.25; ++i) {
     click_panel(125, 256, 2);
     screen.press(kPanel, {"BackSpace", "BackSpace", "BackSpace", "BackSpace", "BackSpace", "BackSpace", "BackSpace"});
     screen.write(kPanel, "0.25\r");
   }
-  EXPECT_EQ(parameter("roidecay"), 0.25);
+  EXPECT_EQ(screen.parameter("roidecay"), 0.25);
 }
 
 }  // namespace

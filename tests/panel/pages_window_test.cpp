@@ -13,10 +13,6 @@ namespace {
 class PanelPages : public ::testing::Test {
  protected:
   static bool has(const std::string& text, const std::string& part) { return text.find(part) != std::string::npos; }
-  double parameter(const std::string& name) {
-    const std::string answer = screen.type("param " + name);
-    return std::stod(answer.substr(answer.find('=') + 1));
-  }
   /// Drags a slider's knob or wheel; places are panel units.
   void drag(double x0, double x1, double y) {
     const Picture panel = screen.picture("Control Panel");
@@ -30,16 +26,16 @@ class PanelPages : public ::testing::Test {
 
 TEST_F(PanelPages, DynamicsStartsAndStops) {
   screen.type("torus 2 3 40\npanel set DYNA\npanel click \"go 0\"");
-  while (parameter("iteration") < 5) screen.type("");
+  while (screen.parameter("iteration") < 5) screen.type("");
   screen.type("panel click \"go 0\"");
-  const double iteration = parameter("iteration");
+  const double iteration = screen.parameter("iteration");
   screen.type("\n\n");
-  EXPECT_EQ(parameter("iteration"), iteration);
+  EXPECT_EQ(screen.parameter("iteration"), iteration);
 
   // A step may not be longer than strands are apart, and the user is told so once.
   const std::string warning = "cannot maintain knot type", relief = "is now satisfactory";
   drag(10, 30, 58);
-  EXPECT_GT(parameter("max-dr"), parameter("close"));
+  EXPECT_GT(screen.parameter("max-dr"), screen.parameter("close"));
   EXPECT_TRUE(has(screen.type("panel click A"), "fast no collisions"));
   drag(30, 5, 58);
   EXPECT_TRUE(has(screen.answer(), relief)) << screen.answer();
@@ -47,14 +43,14 @@ TEST_F(PanelPages, DynamicsStartsAndStops) {
 
 TEST_F(PanelPages, ConstructionsFollowTheirSliders) {
   screen.type("panel set CONS\npanel click create");
-  EXPECT_EQ(parameter("nbeads"), 80);
+  EXPECT_EQ(screen.parameter("nbeads"), 80);
   EXPECT_EQ(screen.type("xing"), "5\n");
   drag(52, 52, 270);   // "auto create"
   drag(90, 110, 246);  // "M"
   EXPECT_GT(std::stoi(screen.type("xing")), 5);
-  EXPECT_NE(parameter("nbeads"), 80);
+  EXPECT_NE(screen.parameter("nbeads"), 80);
   screen.type("panel click create 2");  // a chain
-  EXPECT_EQ(parameter("ncomps"), 12);
+  EXPECT_EQ(screen.parameter("ncomps"), 12);
 }
 
 TEST_F(PanelPages, ComputationsTeachTheirCommands) {
@@ -83,7 +79,7 @@ TEST_F(PanelPages, TabsAndSlidersServeScripts) {
   screen.type("luaslider par5 height");
   drag(8, 50, 208);
   EXPECT_TRUE(has(screen.answer(), "moved"));
-  EXPECT_GT(parameter("par5"), 0.2);
+  EXPECT_GT(screen.parameter("par5"), 0.2);
   EXPECT_TRUE(has(screen.type("panel info"), "SLIDER  height"));
   EXPECT_EQ(screen.type("tab x 15 Main\ntab x 1 nowhere\ntab x 1"),
             "*** `15' is out of bounds\n*** there is no tab named `nowhere'\nusage: tab LABEL POSITION TAB\n");

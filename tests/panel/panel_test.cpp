@@ -1,7 +1,7 @@
+#include <cmath>
+
 #include "panel/main_panel.h"
 #include "panel/panel_objects.h"
-
-#include <cmath>
 #include "panel/panel_pages.h"
 #include "support/session.h"
 

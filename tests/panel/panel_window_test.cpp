@@ -1,4 +1,6 @@
-#include <cmath>
+#include <fstream>
+#include <iterator>
+#include <string>
 
 #include <gtest/gtest.h>
 
@@ -21,9 +23,10 @@ class PanelWindow : public ::testing::Test {
     const auto [px, py] = pixel(x, y);
     for (int i = 0; i < times; ++i) screen.click(kPanel, px, py);
   }
-  double parameter(const std::string& name) {
-    const std::string answer = screen.type("param " + name);
-    return std::stod(answer.substr(answer.find('=') + 1));
+
+  std::string read_file(const std::string& name) {
+    std::ifstream file(screen.folder() + "/" + name);
+    return {std::istreambuf_iterator<char>(file), {}};
   }
 
   Screen screen;
@@ -31,32 +34,52 @@ class PanelWindow : public ::testing::Test {
 
 TEST_F(PanelWindow, TabsButtonsAndBoxesAnswer) {
   screen.type("torus 2 3\nmode s");
+  const Picture tubes = screen.picture();
   click(50, 158);  // "beads & cyls"
-  EXPECT_NE(screen.type("param dirty"), "");
-  click(5, 193);  // the box "smooth"
-  const std::string info = screen.type("panel info");
-  EXPECT_NE(info.find("Current control panel is 1, subpanel 1"), info.npos);
+  EXPECT_GT(different_pixels(tubes, screen.picture()), 500);
+  click(5, 193);  // the box "smooth", which takes the cylinders away
+  click(5, 169);  // "beads"
+  EXPECT_EQ(different_pixels(tubes, screen.picture()), 0);
   click(6.5 * 160 / 7, 295);  // the tab "DemoA"
   EXPECT_NE(screen.type("panel info").find("BUTTON trefoil/trefoil"), std::string::npos);
   EXPECT_NE(screen.type("panel set nowhere").find("Unknown control panel"), std::string::npos);
 }
 
 TEST_F(PanelWindow, SlidersAreDraggedAndTyped) {
-  const double before = parameter("vscale");
+  const double before = screen.parameter("vscale");
   const auto [x0, y0] = pixel(10, 128);
   const auto [x1, y1] = pixel(25, 128);
   screen.drag(kPanel, x0, y0, x1, y1);
-  EXPECT_GT(parameter("vscale"), before * 1.2);
+  EXPECT_GT(screen.parameter("vscale"), before * 1.2);
+}
+
+TEST_F(PanelWindow, TorusKnotsGoOnWithEachFurtherClick) {
+  const std::pair<const char*, const char*> clicks[] = {{"Torus", "First 64 torus knots"},
+                                                        {"Torus", "Torus knots #65 to #128"},
+                                                        {"RTor", "A random selection of torus knots"},
+                                                        {"Torus", "First 64 torus knots"}};
+  for (const auto& [button, answer] : clicks)
+    EXPECT_NE(screen.type(std::string("panel click ") + button).find(answer), std::string::npos) << answer;
+}
+
+TEST_F(PanelWindow, ColoursAndThePageOutliveTheProgram) {
+  screen.type("panel colour h red\npanel colour -\npanel colour -\npanel colour mine\npanel set SURF 1");
+  EXPECT_NE(read_file("mine.vxc").find("panel colour high #ff0000\n"), std::string::npos);
+  screen.close("Vortikal");
+  EXPECT_EQ(screen.wait_for_end(), 0);
+  Screen next;
+  next.type(read_file(".Vortikal/cpanelMemo.vxc"));  // what the next start runs
+  EXPECT_NE(next.type("panel info").find("Current control panel is 8, subpanel 2\n"), std::string::npos);
 }
 
 TEST_F(PanelWindow, ScriptsAddButtons) {
   screen.type("button MAIN two_words \"hooke = 7\" 4 40 40 10\npanel click \"two words\"");
-  EXPECT_EQ(parameter("hooke"), 7);
+  EXPECT_EQ(screen.parameter("hooke"), 7);
   click(24, 45);
   EXPECT_EQ(screen.type("button MAIN once \"hooke += 1\" 50 40 40 10 8"), "");
   click(70, 45);
   click(70, 45);
-  EXPECT_EQ(parameter("hooke"), 8);
+  EXPECT_EQ(screen.parameter("hooke"), 8);
 }
 
 }  // namespace

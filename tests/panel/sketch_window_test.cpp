@@ -15,10 +15,6 @@ class SketchWindow : public ::testing::Test {
   static constexpr const char* kView = "Vortikal Sketch";
 
   SketchWindow() { screen.type("panel set SKETCH\npanel click \"Delete all\""); }
-  double parameter(const std::string& name) {
-    const std::string answer = screen.type("param " + name);
-    return std::stod(answer.substr(answer.find('=') + 1));
-  }
   /// The usual picture of a torus knot; the buttons change where the strand goes from above to below.
   void draw_torus_knot(int p, int q) {
     const Picture view = screen.picture(kView);
@@ -42,7 +38,7 @@ class SketchWindow : public ::testing::Test {
 
 TEST_F(SketchWindow, DrawnKnotsAreKnots) {
   draw_torus_knot(2, 5);
-  EXPECT_EQ(parameter("ncomps"), 1);
+  EXPECT_EQ(screen.parameter("ncomps"), 1);
   const std::string code = screen.type("dowker");
   EXPECT_TRUE(code == "-6 -8 -10 -2 -4 \n" || code == "6 8 10 2 4 \n") << code;
   screen.type("panel click Finish");
@@ -53,18 +49,18 @@ TEST_F(SketchWindow, DrawnKnotsAreKnots) {
 TEST_F(SketchWindow, StrandsAreClickedTakenBackAndCompleted) {
   const auto click = [&](int x, int y) { screen.click(kView, x, y); };
   click(200, 200), click(400, 200), click(400, 400);
-  EXPECT_EQ(parameter("nbeads"), 3);
+  EXPECT_EQ(screen.parameter("nbeads"), 3);
   screen.type("panel click \"Delete last\"");
-  EXPECT_EQ(parameter("nbeads"), 2);
+  EXPECT_EQ(screen.parameter("nbeads"), 2);
   click(400, 400), click(200, 400), click(202, 203);  // back at the start
-  EXPECT_EQ(parameter("nbeads"), 4);
+  EXPECT_EQ(screen.parameter("nbeads"), 4);
   click(500, 500), click(600, 500);
-  EXPECT_EQ(parameter("ncomps"), 2);
+  EXPECT_EQ(screen.parameter("ncomps"), 2);
   screen.type("panel click open");
   click(500, 600), click(600, 600);
-  EXPECT_EQ(parameter("ncomps"), 3);
+  EXPECT_EQ(screen.parameter("ncomps"), 3);
   screen.type("panel click Finish");
-  EXPECT_EQ(parameter("ncomps"), 2) << "two beads are no component";
+  EXPECT_EQ(screen.parameter("ncomps"), 2) << "two beads are no component";
 }
 
 }  // namespace

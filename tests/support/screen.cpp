@@ -173,6 +173,10 @@ std::string Screen::type(const std::string& lines) {
   settle();
   return said_;
 }
+double Screen::parameter(const std::string& name) {
+  const std::string answer = type("param " + name);
+  return std::stod(answer.substr(answer.find('=') + 1));
+}
 /// The program reads on only when its answers are out and its windows show them, so the second mark tells that they
 /// are.
 void Screen::settle() {
