@@ -20,8 +20,7 @@ using File = std::unique_ptr<std::FILE, FileCloser>;
 enum class FileUse { Read, Execute };
 
 /// The full path of an existing file, searched along the list of its use; empty when there is none. Names that begin
-/// with
-/// "/", "./" or "../" are taken as they are, "&NAME" lies in the preferences folder.
+/// with "/", "./" or "../" are taken as they are, "&NAME" lies in the preferences folder.
 std::string find_file_path(std::string_view name, FileUse use = FileUse::Read);
 /// The same, with the message "!can't open file `%s'".
 std::string find_file_or_complain(std::string_view name, FileUse use = FileUse::Read);

@@ -17,7 +17,6 @@ bool keep_masses_once = false;
 Slot<void()> undo_checkpoint;
 Slot<void(const char*)> store_snapshot_hook;
 Slot<void()> forget_tangle_holders;
-Slot<void(int)> grow_graph_storage;
 Slot<void()> spread_component_hues;
 
 namespace {
@@ -39,6 +38,12 @@ void for_each_bead_array(Function function) {
   function(link.scratch);
   function(link.rmass);
   function(link.cluster);
+}
+
+/// Fills a place in the list of components, which keeps its colour.
+void set_component(ComponentRecord& place, ComponentRecord c) {
+  c.red = place.red, c.green = place.green, c.blue = place.blue;
+  place = std::move(c);
 }
 
 /// Rebuilds the per-bead arrays from old bead numbers; the new link has as many beads as `from`.
@@ -65,7 +70,6 @@ bool allocate_beads(int n) {
   link.prev.resize(size);
   link.next.resize(size);
   link.bead_capacity = n;
-  if (par.HVA) grow_graph_storage(n);
   const double bytes = double(size) * (4 * sizeof(Vector3) + sizeof(double) + 2 * sizeof(int) + 1);
   if (!first) output_textf("got memory for %d beads: %s (%.0f bytes)\n", n, format_memory_size(bytes).c_str(), bytes);
   return true;
@@ -136,8 +140,7 @@ ManyChanges::~ManyChanges() {
 
 ComponentRecord& start_component() {
   ComponentRecord& c = link.component[link.component_count++];
-  const ComponentRecord old = std::exchange(c, {});
-  c.red = old.red, c.green = old.green, c.blue = old.blue;
+  set_component(c, {});
   c.first = link.bead_count;
   c.last = c.first - 1;
   return c;
@@ -174,7 +177,6 @@ void relink_all_components() {
 
 void clear_link() {
   link.bead_count = link.component_count = 0;
-  for (ComponentRecord& c : link.component) c.further = 0;
   forget_clusters();
   forget_tangle_holders();
 }
@@ -188,14 +190,10 @@ void remove_component(int i) {
   link.bead_count -= n;
   for (int k = i; k + 1 < link.component_count; ++k) {
     ComponentRecord& to = link.component[k];
-    const double red = to.red, green = to.green, blue = to.blue;  // colours stay with the place in the list
-    to = link.component[k + 1];
-    to.red = red, to.green = green, to.blue = blue;
+    set_component(to, link.component[k + 1]);
     to.first -= n, to.last -= n;
   }
   --link.component_count;
-  link.component[link.component_count].name.clear();
-  link.component[link.component_count].flags = 0;
   relink_all_components();
 }
 
@@ -223,15 +221,11 @@ void keep_components(Keep keep) {
   for (std::size_t to = 0; to < components.size(); ++to) {
     const ComponentRecord old = link.component[components[to]];
     ComponentRecord& c = link.component[to];
-    const double red = c.red, green = c.green, blue = c.blue;
-    c = old;
-    c.red = red, c.green = green, c.blue = blue;
+    set_component(c, old);
     c.first = int(from.size());
     for (int b = old.first; b <= old.last; ++b) from.push_back(b);
     c.last = int(from.size()) - 1;
   }
-  for (int k = int(components.size()); k < link.component_count; ++k)
-    link.component[k].name.clear(), link.component[k].flags = 0;
   rearrange_beads(from);
   link.bead_count = int(from.size());
   link.component_count = int(components.size());

@@ -24,7 +24,6 @@ struct ComponentRecord {
   int ncur = 3, nseg = 12;              ///< path points per bead and sides of the tube
   std::string cross_section;            ///< at most 8 letters; empty: a circle
   std::string name;                     ///< at most 20 letters; never a selector word
-  int further = 0;
 
   int beads() const { return last - first + 1; }
   bool selected() const { return flags & 1; }
@@ -93,7 +92,6 @@ extern bool keep_masses_once;
 extern Slot<void()> undo_checkpoint;                      ///< just before a component operation changes the link
 extern Slot<void(const char* name)> store_snapshot_hook;  ///< ".alloc", before storage grows
 extern Slot<void()> forget_tangle_holders;
-extern Slot<void(int beads)> grow_graph_storage;  ///< in graph mode, while bead storage grows
 
 extern Slot<void()> spread_component_hues;  ///< after new components, with `auto-colour` on
 
