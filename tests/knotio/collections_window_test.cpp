@@ -25,8 +25,7 @@ class CollectionsWindow : public ::testing::Test {
 TEST_F(CollectionsWindow, AClickInTheZooLoadsAKnot) {
   screen.type("torus 2 3 77\nmode l\nguipref zoo 1");
   const Picture before = screen.picture(kView);
-  screen.type("panel click A");
-  while (screen.type("nop").find("Click on a knot") == std::string::npos) continue;
+  screen.type_until("Click on a knot", "panel click A");
   EXPECT_GT(different_pixels(before, screen.picture(kView)), before.width * before.height / 50);
   click_cell(1, 2);  // entry 11
   EXPECT_TRUE(answers("load *", "knot loaded from `7.3'"));
@@ -46,11 +45,9 @@ TEST_F(CollectionsWindow, MoviesPlay) {
   EXPECT_TRUE(answers("movie save film\nmovie load film copy", "movie `film' read with 3 frames"));
   EXPECT_TRUE(answers("movie list", "copy:   1:3  3  0  5.0\nm0:   1:3  3  0  0.0\n"));
 
-  screen.type("movie atend m0 \"echo over\"\nmovie rplay m0");
-  while (screen.type("nop").find("over") == std::string::npos) continue;
+  screen.type_until("over\n", "movie atend m0 \"echo over\"\nmovie rplay m0");
   EXPECT_TRUE(answers("info", " 1 component, 60 beads"));
-  screen.type("movie tween m0 1\nmovie play m0");  // the last frame has other beads
-  while (screen.type("nop").find("over") == std::string::npos) continue;
+  screen.type_until("over\n", "movie tween m0 1\nmovie play m0");  // the last frame has other beads
   EXPECT_TRUE(answers("movie time copy 1000\nmovie play copy\nmovie load film copy", "is currently playing"));
   EXPECT_TRUE(answers("movie stop\nmovie load film copy\nmovie init\nmovie play", "no movies loaded"));
 }

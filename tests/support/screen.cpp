@@ -1,5 +1,6 @@
 #include "support/screen.h"
 
+#include <chrono>
 #include <csignal>
 #include <cstdlib>
 #include <filesystem>
@@ -172,6 +173,15 @@ std::string Screen::type(const std::string& lines) {
   send(lines.empty() || lines.ends_with('\n') ? lines : lines + "\n");
   settle();
   return said_;
+}
+std::string Screen::type_until(const std::string& text, const std::string& lines) {
+  const auto given_up = std::chrono::steady_clock::now() + std::chrono::milliseconds(kLongestWait);
+  std::string all = type(lines);
+  while (all.find(text) == all.npos) {
+    if (std::chrono::steady_clock::now() > given_up) throw std::runtime_error("`" + text + "' never came, but: " + all);
+    all += type("");
+  }
+  return all;
 }
 double Screen::parameter(const std::string& name) {
   const std::string answer = type("param " + name);

@@ -33,6 +33,8 @@ class Screen {
 
   /// Types lines into the program's standard input and gives back what they print.
   std::string type(const std::string& lines);
+  /// The same, and waits until this text has come.
+  std::string type_until(const std::string& text, const std::string& lines);
   double parameter(const std::string& name);
   /// What the last lines, clicks or keys made the program print.
   const std::string& answer() const { return said_; }
