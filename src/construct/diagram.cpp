@@ -33,7 +33,7 @@ void run_diagram_constructor(const Code& code) {
   run_constructor(std::string("diagram-") + machine.machine, arguments);
 }
 
-/// Of the loaded knot; empty after a message.
+/// Of the loaded knot, as `dowker' prints it; empty after a message.
 Code code_of_link() {
   const auto refuse = [](const char* message) { return report_message(message), Code(); };
   if (link.component_count == 0) return refuse("!nothing loaded");
@@ -46,7 +46,7 @@ Code code_of_link() {
   Code code(list.xings.size());
   for (const XingRecord& xing : list.xings) {
     const int over = xing.dt_over, under = -xing.dt_under;  // one is odd, the other one even
-    code[std::size_t(over % 2 ? over : under) / 2] = std::to_string(over % 2 ? under : -over);
+    code[std::size_t(over % 2 ? over : under) / 2] = std::to_string(over % 2 ? -under : over);
   }
   return code;
 }

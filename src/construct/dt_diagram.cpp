@@ -36,7 +36,7 @@ Code read_code(const std::vector<int>& labels) {
     const int first = 2 * i, second = int(label) - 1;
     code.partner[first] = second;
     code.partner[second] = first;
-    code.over[labels[i] > 0 ? first : second] = true;
+    code.over[labels[i] > 0 ? second : first] = true;
   }
   code.crossings = n;
   return code;
@@ -57,7 +57,7 @@ std::vector<bool> find_turns(const Code& code) {
       interlaced[c][other / 64] ^= std::uint64_t(1) << (other % 64);  // twice: not interlaced
     }
   }
-  std::vector<bool> turns(n), found(n);
+  std::vector<bool> turns(n, true), found(n);
   for (int start = 0; start < n; ++start) {
     if (found[start]) continue;
     std::vector<int> waiting{start};
@@ -114,7 +114,7 @@ struct PlaneMap {
 constexpr int kEdgeNodes = 2;  ///< circles along each edge between its crossings
 
 /// The places of all crossings and edge nodes: node c is crossing c, behind them come those of the edges.
-std::vector<Circle> lay_out(const Code& code, std::vector<std::vector<int>> faces) {
+std::vector<Vector3> lay_out(const Code& code, std::vector<std::vector<int>> faces) {
   // The face with the most sides is the outer one.
   std::swap(faces.front(),
             *std::max_element(faces.begin(), faces.end(), [](auto& a, auto& b) { return a.size() < b.size(); }));
@@ -133,7 +133,49 @@ std::vector<Circle> lay_out(const Code& code, std::vector<std::vector<int>> face
     // A ring of nodes within each face keeps apart what the face touches twice.
     packing.add_face(border, &face == &faces.front());
   }
-  return packing.solve();
+  std::vector<Vector3> places;
+  for (const Circle& circle : packing.solve()) places.push_back(circle.centre);
+  return places;
+}
+
+/// Evens the drawing out: the strand pulls itself together, wants to be straight and keeps off from itself. Its nodes
+/// are then about 1 apart. A node goes at most a third of its way to the next strand, and that one as far towards it,
+/// so that nothing crosses anew.
+void spread_out(std::vector<Vector3>& places, const std::vector<int>& strand) {
+  constexpr int kRounds = 1000;
+  constexpr double kStiffness = 2, kPush = 0.2, kLongestStep = 0.1;
+  const int length = int(strand.size()), nodes = int(places.size());
+  std::vector<Vector3> force(nodes);
+  std::vector<double> room(nodes);
+  for (int round = 0; round < kRounds; ++round) {
+    const double step = kLongestStep * (1 - double(round) / kRounds);
+    force.assign(nodes, kOrigin);
+    room.assign(nodes, step);
+    for (int i = 0; i < length; ++i) {
+      const int before = strand[(i + length - 1) % length], a = strand[i], b = strand[(i + 1) % length];
+      const Vector3 from = places[a], edge = places[b] - from;
+      const double length2 = vec_length2(edge);
+      const Vector3 pull = std::sqrt(length2) * edge, bend = kStiffness * (places[before] + places[b] - 2 * from);
+      force[before] -= bend;
+      force[a] += pull + 2 * bend;
+      force[b] -= pull + bend;
+      for (int node = 0; node < nodes; ++node) {
+        if (node == a || node == b) continue;
+        const double t = std::clamp(vec_dot(places[node] - from, edge) / length2, 0.0, 1.0);
+        const Vector3 gap = places[node] - from - t * edge;
+        const double gap2 = vec_length2(gap), third = std::sqrt(gap2) / 3;
+        const Vector3 push = kPush / (gap2 * gap2) * gap;
+        force[node] += push;
+        force[a] -= (1 - t) * push;
+        force[b] -= t * push;
+        for (int near : {node, a, b}) room[near] = std::min(room[near], third);
+      }
+    }
+    for (int node = 0; node < nodes; ++node) {
+      const double size = vec_length(force[node]);
+      if (size > 0) places[node] += std::min(step, room[node] / size) * force[node];
+    }
+  }
 }
 
 /// Points on a smooth closed curve through the given ones.
@@ -158,17 +200,21 @@ std::vector<Vector3> knot_from_dt_code(const std::vector<int>& labels, int refin
   const std::vector<std::vector<int>> faces = PlaneMap(code, find_turns(code)).faces(code);
   if (std::ssize(faces) != code.crossings + 2) return {};  // it doesn't lie in a plane
 
-  const std::vector<Circle> circles = lay_out(code, faces);
-  std::vector<Vector3> points;
+  std::vector<int> strand;
   for (int position = 0; position < code.length(); ++position) {
-    const Circle& crossing = circles[code.crossing(position)];
-    points.push_back(crossing.centre + (code.over[position] ? 1 : -1) * crossing.radius * kAxisZ);
-    for (int i = 0; i < kEdgeNodes; ++i) points.push_back(circles[code.crossings + kEdgeNodes * position + i].centre);
+    strand.push_back(code.crossing(position));
+    for (int i = 0; i < kEdgeNodes; ++i) strand.push_back(code.crossings + kEdgeNodes * position + i);
   }
-  Vector3 low = points[0], high = low;
-  for (const Vector3& p : points) low = vec_min(low, p), high = vec_max(high, p);
+  std::vector<Vector3> places = lay_out(code, faces);
+  spread_out(places, strand);
+  Vector3 low = places[0], high = low;
+  for (const Vector3& p : places) low = vec_min(low, p), high = vec_max(high, p);
   const Vector3 middle = vec_midpoint(low, high), size = high - low;
-  for (Vector3& p : points) p = (p - middle) * (20 / std::max(size.x, size.y));
+  const double scale = std::max(20 / std::max(size.x, size.y), 1.0), height = std::min(scale / 2, 1.0);
+  std::vector<Vector3> points;
+  for (int node : strand) points.push_back(scale * (places[node] - middle));
+  for (int position = 0; position < code.length(); ++position)
+    points[(kEdgeNodes + 1) * position].z = code.over[position] ? height : -height;
   return smooth(points, std::max(refinement, 1));
 }
 

@@ -35,6 +35,16 @@ TEST_F(DtDiagram, RefusesWhatIsNoKnot) {
     EXPECT_TRUE(knot_from_dt_code(code).empty());
 }
 
+TEST_F(DtDiagram, StrandsKeepApartAndTheCodeComesBack) {
+  const std::vector<Vector3> knot = knot_from_dt_code({4, 10, 12, 14, 2, 8, 6});
+  const int n = int(knot.size());
+  for (int i = 0; i < n; ++i)
+    for (int j = i + 5; j < n && j - i <= n - 5; ++j) EXPECT_GT(vec_dist(knot[i], knot[j]), 1) << i << ' ' << j;
+  clear_link();
+  ASSERT_TRUE(append_component(knot, true));
+  EXPECT_EQ(type("dowker"), "4 10 12 14 2 8 6 \n");
+}
+
 TEST_F(DtDiagram, ConstructorBuildsTheKnot) {
   utsname machine;
   ::uname(&machine);
