@@ -365,14 +365,19 @@ const Function functions[] = {
 
 // Between Lua and the functions.
 
-double field(lua_State* L, const char* name) {
-  lua_getfield(L, -1, name);
-  const double number = lua_tonumber(L, -1);
-  lua_pop(L, 1);
-  return number;
-}
+/// The point on top of the stack. A missing coordinate is 0, but one that is no number, or a point without any, NaN.
 void read_point(lua_State* L, std::vector<Vector3>& points) {
-  points.push_back({field(L, "x"), field(L, "y"), field(L, "z")});
+  Vector3 point;
+  bool found = false;
+  for (const auto& [name, coordinate] : {std::pair("x", &point.x), {"y", &point.y}, {"z", &point.z}}) {
+    if (!lua_istable(L, -1)) break;
+    const int kind = lua_getfield(L, -1, name);
+    found |= kind != LUA_TNIL;
+    *coordinate = kind == LUA_TNIL || lua_isnumber(L, -1) ? lua_tonumber(L, -1) : NAN;
+    lua_pop(L, 1);
+  }
+  if (!found) point.x = NAN;
+  points.push_back(point);
 }
 /// The list first to last, then what else the table holds.
 void read_points(lua_State* L, int table, std::vector<Vector3>& points) {

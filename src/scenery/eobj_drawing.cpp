@@ -24,7 +24,10 @@ void gl_switch(GLenum capability, bool on) {
 /// Draws entities one after another and changes only what differs from the one before.
 class EntityPen {
  public:
-  explicit EntityPen(bool culled) : culled_(culled) {
+  EntityPen(int material, bool culled) : material_(material), culled_(culled) {
+    use_material(material_);
+    glColorMaterial(GL_FRONT_AND_BACK, GL_AMBIENT_AND_DIFFUSE);
+    glEnable(GL_COLOR_MATERIAL);
     set_sizes();
     glColor4d(1, 1, 1, 1);
     glEnable(GL_LIGHTING);
@@ -46,10 +49,18 @@ class EntityPen {
     }
     if (bool(entity.picture) != textured_) gl_switch(GL_TEXTURE_2D, textured_ = bool(entity.picture));
     if (entity.picture) entity.picture->bind();
+    if (const bool smooth = !entity.normals.empty(); smooth != shiny_) set_shiny(smooth);
     emit(object, entity);
   }
 
  private:
+  /// A highlight would whiten the whole of a flat face.
+  void set_shiny(bool shiny) {
+    const float black[] = {0, 0, 0, 1};
+    shiny_ = shiny;
+    shiny ? use_material(material_) : glMaterialfv(GL_FRONT_AND_BACK, GL_SPECULAR, black);
+  }
+
   void set_sizes() const {
     glPointSize(float(std::max(0.01, point_size_ * line_width_scale * par.vscale)));
     glLineWidth(float(std::max(0.01, line_width_ * line_width_scale * par.vscale)));
@@ -67,7 +78,8 @@ class EntityPen {
     glEnd();
   }
 
-  bool lit_ = true, culled_, textured_ = false;
+  const int material_;
+  bool lit_ = true, culled_, textured_ = false, shiny_ = true;
   double point_size_ = 1, line_width_ = 1;
   Colour colour_{1, 1, 1, 1};
 };
@@ -83,11 +95,8 @@ void SurfacePicture::bind() {
 }
 
 void eobj_draw(const EobjObject& object) {
-  glPushAttrib(GL_ENABLE_BIT | GL_LINE_BIT | GL_POINT_BIT);
-  use_material(eobj_settings.new_method ? 3 : eobj_settings.material);
-  glColorMaterial(GL_FRONT_AND_BACK, GL_AMBIENT_AND_DIFFUSE);
-  glEnable(GL_COLOR_MATERIAL);
-  EntityPen pen(object.flags & kEobjCulled);
+  glPushAttrib(GL_ENABLE_BIT | GL_LIGHTING_BIT | GL_LINE_BIT | GL_POINT_BIT);
+  EntityPen pen(eobj_settings.new_method ? 3 : eobj_settings.material, object.flags & kEobjCulled);
   for (const EobjEntity& entity : object.entities) pen.draw(object, entity);
   glPopAttrib();
 }

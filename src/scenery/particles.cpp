@@ -5,11 +5,14 @@
 #include <GL/gl.h>
 
 #include "app/display.h"
+#include "app/timers.h"
+#include "app/windows.h"
 #include "command/command.h"
 #include "core/link.h"
 #include "core/program.h"
 #include "core/strings.h"
 #include "core/time.h"
+#include "render/appearance/gl_options.h"
 
 namespace vortikal {
 
@@ -27,8 +30,10 @@ void particle_draw_all() {
   const double now = elapsed_seconds();
   std::erase_if(particles, [&](const Particle& p) { return !(now - p.birth < p.lifespan); });
   if (particles.empty() || !program.graphics) return;
-  glPushAttrib(GL_ENABLE_BIT);
+  glPushAttrib(GL_ENABLE_BIT | GL_CURRENT_BIT | GL_POINT_BIT);
   glDisable(GL_LIGHTING);
+  glColor3f(1, 1, 1);
+  glPointSize(float(5 * line_width_scale));
   glBegin(GL_POINTS);
   for (const Particle& p : particles) glVertex3d(p.position.x, p.position.y, p.position.z);
   glEnd();
@@ -38,6 +43,7 @@ void particle_draw_all() {
 void release_at_ends() {
   for (int k = 0; k < link.component_count; ++k)
     particles.push_back({link.position[link.component[k].first], elapsed_seconds(), lifespan});
+  after_delay(lifespan + 0.01, redisplay_view);
 }
 
 void particles_command(const CommandWords& line) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <utility>
 
 #include <GL/gl.h>
 #include <GL/glu.h>
@@ -152,18 +153,6 @@ bool moves(const SceneryObject& object) {
          (object.kind == SceneryObject::Group && group_moves(object.component_group));
 }
 
-/// Draws the next frame soon, when something grows or turns.
-void keep_moving() {
-  constexpr double kFrame = 0.03;
-  static bool waiting = false;
-  if (waiting || std::none_of(scenery_objects.begin(), scenery_objects.end(), moves)) return;
-  waiting = true;
-  after_delay(kFrame, [] {
-    waiting = false;
-    if (scenery.shown) redisplay_view();
-  });
-}
-
 /// The link alone, seen from the front, in the lower left corner of the back buffer.
 Image take_picture(int size) {
   glMatrixMode(GL_PROJECTION);
@@ -211,12 +200,22 @@ void draw_scenery() {
     const double now = elapsed_seconds();
     for (SceneryObject& object : scenery_objects) draw_object(object, now);
     glPopAttrib();
-    keep_moving();
+    if (std::any_of(scenery_objects.begin(), scenery_objects.end(), moves)) draw_next_frame_soon();
   }
   draw_crossing_sphere();
 }
 
 }  // namespace
+
+void draw_next_frame_soon() {
+  constexpr double kFrame = 0.03;
+  static bool waiting = false;
+  if (std::exchange(waiting, true)) return;
+  after_delay(kFrame, [] {
+    waiting = false;
+    redisplay_view();
+  });
+}
 
 void scenery_snapshot(const CommandWords& line) {
   unsigned attachment = kSceneryFirstBead;

@@ -20,6 +20,7 @@
 #include "render/draw/draw_knot.h"
 #include "render/specials/special_items.h"
 #include "render/view/camera.h"
+#include "scenery/scenery_drawing.h"
 
 namespace vortikal {
 
@@ -118,6 +119,7 @@ void wavefront_draw() {
     glPopMatrix();
   }
   glPopAttrib();
+  draw_next_frame_soon();
 }
 
 void wavefront_reset() {

@@ -70,7 +70,9 @@ TEST_F(Lua, AddsAndReadsComponents) {
   EXPECT_TRUE(link.component[1].closed);
   EXPECT_EQ(link.position[2], (Vector3{3, 9, 0}));
   EXPECT_EQ(run("addComponentVX({})"), "*** a component needs points with numbers x, y and z\n");
-  EXPECT_EQ(run("addComponentVX({{x = 0/0}})"), "*** a component needs points with numbers x, y and z\n");
+  for (const char* point : {"{x = 0/0}", "{x = 'two'}", "{1, 2, 3}", "1"})
+    EXPECT_EQ(run("addComponentVX({" + std::string(point) + "})"),
+              "*** a component needs points with numbers x, y and z\n");
   EXPECT_EQ(run("getComponentVX(2)"), "*** no component with index 2\n");
   EXPECT_EQ(run("getComponentVX(0, 4)"), "*** bad index of 4, must be in [1, 3] or [-1, -3]\n");
 }

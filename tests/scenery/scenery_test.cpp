@@ -99,6 +99,13 @@ TEST(Scenery, ShowsModelsPicturesAndGroups) {
             std::string::npos);  // a snapshot leaves alone what the user keeps
   screen.type("scenery on; hide 0");
   EXPECT_GT(different_pixels(empty, screen.picture()), 500);
+
+  // A flat face that looks at the viewer keeps its colour.
+  screen.type("scenery init; unknot 12; colour 0 red; scenery object .comp; hide 0; scenery on");
+  const Picture face = screen.picture();
+  const auto& [r, g, b] = face.at(face.width / 2, face.height / 2);
+  EXPECT_TRUE(r > 150 && g < 60 && b < 60) << int(r) << " " << int(g) << " " << int(b);
+
   screen.type("scenery init; delete all; new = 0; unknot 20; unknot 20; group add g 2; new = 1; scenery on");
   const Picture nothing = screen.picture();
   screen.type("scenery knot g; scenery translate 1 0 0");

@@ -290,7 +290,7 @@ const Trial kTrials[] = {
     {"yikes", Trial::kWhole, [](const Line&) { trap_small_components(); }},
     {"9.48", Trial::kPrefix, [](const Line&) { record_separation(); }},
     {"par3", Trial::kWhole, multiply_parameter<kPar3>},
-    {"openal", Trial::kWhole, [](const Line&) { output_text("not used"); }},
+    {"openal", Trial::kWhole, [](const Line&) { output_text("not used\n"); }},
     {"intfex", Trial::kWhole, sample_internal_file},
     {"if2", Trial::kPrefix, [](const Line&) { run_internal_file("sample"); }},
     {"local", Trial::kPrefix, show_cyclic_windows},
