@@ -15,11 +15,15 @@ end
 
 local knots = {}  -- that can be parts of others
 for _, entry in ipairs (require 'knot-polynomials') do
-  local name, terms = entry[1], readPolynomial (entry[2])
+  local name, known = entry[1], false
   local size = tonumber (name:match '^%d+')
-  local mirrored = mirrorPolynomial (terms)
-  if not compare (terms, name, size) then compare (mirrored, name .. ' mirrored', size) end
+  for i = 2, #entry do known = known or compare (readPolynomial (entry[i]), name, size) end
+  for i = 2, #entry do
+    known = known or compare (mirrorPolynomial (readPolynomial (entry[i])), name .. ' mirrored', size)
+  end
   if size > 0 and size + 3 <= math.min (crossings, 10) and name:match '^%d+%.%d+$' then
+    local terms = readPolynomial (entry[2])
+    local mirrored = mirrorPolynomial (terms)
     knots[#knots + 1] = {name, size, terms}
     if writePolynomial (mirrored) ~= writePolynomial (terms) then
       knots[#knots + 1] = {name .. ' mirrored', size, mirrored}

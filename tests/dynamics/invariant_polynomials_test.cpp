@@ -40,7 +40,9 @@ TEST_F(Polynomials, OfLinksInAllPieces) {
   type("unknot 12 3\nnew = 0\nunknot 12 4");
   EXPECT_EQ(type("homfly"), "- M^-1L^-1 - M^-1L\n");
   EXPECT_EQ(type("homfly mm"), "- M^(-1)*L^(-1) - M^(-1)*L\n");
-  type("new = 1");
+  EXPECT_EQ(type("id"), "0.2.1\n");
+  type("new = 1\ntorus 2 4");
+  EXPECT_EQ(type("id\nrevbeads 1\nid"), "4.2.1\n4.2.1\n") << "whichever way round its components run";
 }
 
 TEST_F(Polynomials, AlexanderWorksWithAnAlgebraProgram) {

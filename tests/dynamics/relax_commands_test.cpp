@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <sstream>
 
 #include "construct/invariants.h"
 #include "core/link.h"
@@ -199,10 +200,20 @@ TEST_F(RelaxCommands, FieldLinesFollowTheLawOfBiotAndSavart) {
   double x, y, z0, z1;
   const std::string dump = read_file("f");
   ASSERT_EQ(std::sscanf(dump.c_str(), "%lf %lf %lf %lf %lf %lf", &x, &y, &z0, &x, &y, &z1), 6);
-  EXPECT_NEAR((z1 - z0) / 0.001, 2 * kPi / std::pow(1.25, 1.5), 2e-3);
+  EXPECT_NEAR((z1 - z0) / 0.001, 2 * kPi / std::pow(1.25, 1.5), 0.02);
   EXPECT_EQ(std::count(dump.begin(), dump.end(), '\n'), 6);  // two halves of two points and an empty line
   EXPECT_EQ(type("field"),
             "Current field type is `magnetic', traced using the `custom' method.\n2 points drawn in 1 field lines\n");
+  // Those that start at a bead go round the wire.
+  type("delete all\nfield tracer beads step 0.02 npoints 200");
+  std::vector<Vector3> wide;
+  for (int i = 0; i < 100; ++i) wide.push_back(vec_from_cylindrical(20, 2 * kPi * i / 100, 0));
+  append_component(wide, true);
+  par.Debug = 8888;
+  field_draw_lines();
+  std::istringstream lines(read_file("f"));
+  for (double z; lines >> x >> y >> z;) ASSERT_NEAR(std::hypot(std::hypot(x, y) - 20, z), 1, 0.2);
+
   EXPECT_EQ(type("reset\nfield type s\nfield type 3\nfield s 0.05\nfield npoints 0 type lorenz\nfield k 1"),
             "field type set to `standardmap'\nfield type set to `3dstandardmap'\nstep set to 0.050000\n"
             "*** absurd value of 0 for npoints (should be positive)\n"

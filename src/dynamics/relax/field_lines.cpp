@@ -10,13 +10,16 @@
 #include "command/command.h"
 #include "command/reset.h"
 #include "core/files.h"
+#include "core/geometry.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/parallel.h"
 #include "core/program.h"
 #include "core/strings.h"
+#include "render/draw/beads.h"
 #include "render/draw/draw_knot.h"
+#include "render/specials/axes_and_grid.h"
 
 namespace vortikal {
 
@@ -119,13 +122,28 @@ Vector3 magnetic_field(const Vector3& p) {
 
 // Tracers. Each gives the points of one line; of a magnetic one first the half along the field, then the other.
 
+/// A wire itself has no field line. One that is to start there starts beside it and goes round it.
+Vector3 beside_wires(const Vector3& start) {
+  Vector3 place = start;
+  for_each_cylinder([&](int i, int) {
+    const Vector3 &a = link.position[i], &b = link.position[link.next[i]];
+    if (place == start && point_segment_distance(start, a, b) < 0.01) place += vec_unit(vec_perp(b - a));
+  });
+  return place;
+}
+/// One step of Runge and Kutta along the field, shorter than `step` where the line bends much, as it does next to a wire.
+Vector3 magnetic_step(const Vector3& p, double step) {
+  const Vector3 a = magnetic_field(p);
+  Vector3 b = magnetic_field(p + step / 2 * a);
+  for (; vec_dot(a, b) < 0.98 * vec_length(a) * vec_length(b); b = magnetic_field(p + step / 2 * a)) step /= 2;
+  const Vector3 c = magnetic_field(p + step / 2 * b), d = magnetic_field(p + step * c);
+  return p + step / 6 * (a + 2 * b + 2 * c + d);
+}
 void trace_magnetic_line(const Vector3& start, std::vector<Vector3>& line) {
+  const Vector3 first = beside_wires(start);
   for (double step : {field.step, -field.step}) {
-    Vector3 p = start;
-    for (int i = 0; i <= field.npoints; ++i) {
-      line.push_back(p);
-      p += step * magnetic_field(p);
-    }
+    line.push_back(first);
+    for (int i = 0; i < field.npoints; ++i) line.push_back(magnetic_step(line.back(), step));
   }
 }
 void trace_lorenz(const Vector3& start, std::vector<Vector3>& line) {
@@ -167,8 +185,14 @@ void trace_line(const Vector3& start, std::vector<Vector3>& line) {
 
 void draw_points(GLenum kind, const Vector3* first, const Vector3* end) {
   if (!program.graphics) return;
+  const double shortest = kind == GL_LINE_STRIP ? 2 / pixels_per_unit() : 0;  // smaller pieces would leave gaps
   glBegin(kind);
-  for (const Vector3* p = first; p != end; ++p) glVertex3d(p->x, p->y, p->z);
+  const Vector3* before = first;
+  for (const Vector3* p = first; p != end; ++p) {
+    if (p != first && p + 1 != end && vec_dist2(*p, *before) < shortest * shortest) continue;
+    glVertex3d(p->x, p->y, p->z);
+    before = p;
+  }
   glEnd();
 }
 void show_line(const std::vector<Vector3>& line, OutputFile* dump) {
@@ -278,7 +302,9 @@ void field_command(const CommandWords& line) {
 
 void field_draw_lines() {
   drawn = {};
+  std::optional<SoftLines> soft;
   if (program.graphics) {
+    soft.emplace(line_style.line_width * par.vscale);
     glPushAttrib(GL_ENABLE_BIT | GL_CURRENT_BIT | GL_POINT_BIT);
     glDisable(GL_LIGHTING);
     glPointSize(1);
