@@ -17,6 +17,7 @@
 #include "core/time.h"
 #include "dynamics/measures/knot_codes.h"
 #include "render/view/camera.h"
+#include "render/view/trackball.h"
 #include "text/txt_objects.h"
 
 namespace vortikal {
@@ -51,7 +52,7 @@ std::optional<Vector3> window_place(const TxtObject& object) {
     place = seen;
   }
   const WindowRecord& window = windows[kViewWindow];
-  place.x += window.width * object.x_fraction;
+  place.x += window.mouse_width * object.x_fraction;
   place.y += window.height * object.y_fraction;
   if (object.alignment == TxtAlignment::Right) place.x -= object.width;
   if (object.alignment == TxtAlignment::Centre) place.x -= object.width / 2;
@@ -157,7 +158,7 @@ void txt_draw_all() {
 const TxtObject* button_at(int x, int y) {
   for (const TxtObject& object : txt_objects) {
     if (!object.is_button() || object.is(kTxtOff)) continue;
-    if (box_around(object, *window_place(object)).contains(x, windows[kViewWindow].height - y)) return &object;
+    if (box_around(object, *window_place(object)).contains(within_half(x), windows[kViewWindow].height - y)) return &object;
   }
   return nullptr;
 }

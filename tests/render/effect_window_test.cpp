@@ -43,6 +43,29 @@ TEST(EffectWindow, EveryShaderTextureAndStereoChangesThePicture) {
   EXPECT_EQ(different_pixels(plain, seen("anaglyph off\nbackground = 0x444444")), 0);
 }
 
+TEST(EffectWindow, BothHalvesOfTheWindowHaveTheTexts) {
+  Screen screen({"-nopanels", "-sstereo"});
+  screen.type("txt on; txt -100 50 press \"echo pressed\"; txt 0 0 0 origin; nstring cm -40 title 0 \"echo chosen\"");
+  screen.type("show energy");
+  const Picture halves = screen.picture();
+  const int half = halves.width / 2;
+  int letters = 0, different = 0;
+  for (int y = 0; y < halves.height; ++y) {
+    for (int x = 0; x < half; ++x) {
+      letters += halves.at(x, y) != halves.at(0, 0);
+      different += halves.at(x, y) != halves.at(x + half, y);
+    }
+  }
+  EXPECT_GT(letters, 1000);
+  EXPECT_LT(different, 100);  // the origin lies at another place for each eye
+  for (const int left : {0, half}) {
+    screen.click("Vortikal", left + half - 95, halves.height - 54);
+    EXPECT_EQ(screen.answer(), "pressed\n");
+    screen.click("Vortikal", left + half / 2, 36);
+    EXPECT_EQ(screen.answer(), "chosen\n");
+  }
+}
+
 TEST(EffectWindow, FramesLeaveTraces) {
   Screen screen({"-nopanels"}, 800, 600);
   screen.type("torus 2 3 40; mode l; background = black; vscale = 0.2");

@@ -140,9 +140,10 @@ void draw_rimmed_numbers(const Vector3& towards) {
   gl_colour_packed(special_colours.colc);
   draw_numbers_in_front(towards);
   glColor3d(0, 0, 0);
-  const auto [x, y, width, height] = view.cached_viewport;
+  GLint at[4];  // only a part of the window for an eye or a tile
+  glGetIntegerv(GL_VIEWPORT, at);
   for (const auto& [dx, dy] : {std::pair{-1, 0}, {1, 0}, {0, -1}, {0, 1}}) {
-    glViewport(x + dx, y + dy, width, height);
+    glViewport(at[0] + dx, at[1] + dy, at[2], at[3]);
     draw_numbers_in_front(towards);
   }
   glPopAttrib();

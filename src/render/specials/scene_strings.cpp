@@ -19,6 +19,7 @@
 #include "render/draw/draw_knot.h"
 #include "render/specials/special_options.h"
 #include "render/view/camera.h"
+#include "render/view/trackball.h"
 
 namespace vortikal {
 
@@ -48,7 +49,7 @@ int width_of(const SceneString& s) {
   return s.font ? text_width(s.font, s.text) : text_width_current(s.text);
 }
 Vector3 text_place(const SceneString& s) {
-  const StringPosition x = parse_string_position(s.x, windows[kViewWindow].width);
+  const StringPosition x = parse_string_position(s.x, windows[kViewWindow].mouse_width);
   const int behind = x.anchor == 'c' ? width_of(s) / 2 : x.anchor == 'r' ? width_of(s) : 0;
   return {double(x.at - behind), double(parse_string_position(s.y, windows[kViewWindow].height).at), 0.5};
 }
@@ -79,6 +80,7 @@ void draw_box(const SceneString& s) {
 
 /// Takes a place as GLUT gives it. Of several boxes the last one is on top.
 SceneString* scene_string_at(int x, int y) {
+  x = within_half(x);
   for (auto s = strings.rbegin(); s != strings.rend(); ++s)
     if (s->shown && !s->command.empty() && box_of(*s).holds(x, windows[kViewWindow].height - y)) return &*s;
   return nullptr;

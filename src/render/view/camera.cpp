@@ -109,6 +109,7 @@ void refresh_view_matrices() {
     view.cached_modelview = view.base_matrix * link_matrix();
   glGetDoublev(GL_PROJECTION_MATRIX, view.cached_projection.m.data());
   glGetIntegerv(GL_VIEWPORT, view.cached_viewport.data());
+  view.cached_viewport[0] = view.cached_viewport[1] = 0;  // an eye's half of the window counts from its own corner
   cache_source = source;
   view.cache_state = 0;
 }

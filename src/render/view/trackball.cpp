@@ -115,12 +115,6 @@ void rotation_step(int x, int y) {
   view_moved();
 }
 
-/// In split stereo the right half of the window works like the left one.
-int within_half(int x) {
-  const WindowRecord& window = windows[kViewWindow];
-  return x >= window.mouse_width && window.mouse_width < window.width ? x - window.mouse_width : x;
-}
-
 int button_by_modifiers(int button) {
   if (button != GLUT_LEFT_BUTTON) return button;
   switch (input_modifiers() & (GLUT_ACTIVE_SHIFT | GLUT_ACTIVE_CTRL | GLUT_ACTIVE_ALT)) {
@@ -139,6 +133,11 @@ void set_cursor(int cursor) {
 }
 
 }  // namespace
+
+int within_half(int x) {
+  const WindowRecord& window = windows[kViewWindow];
+  return x >= window.mouse_width && window.mouse_width < window.width ? x - window.mouse_width : x;
+}
 
 void trackball_mouse(int button, int state, int x, int y) {
   if (!allowed.on) return;

@@ -13,6 +13,9 @@ void trackball_motion(int x, int y);
 /// The press and release alone: no modifier keys, and also while `trackmouse` is off.
 void trackball_mouse_plain(int button, int state, int x, int y);
 
+/// In split stereo the right half of the window works like the left one: where in its half a place of the mouse lies.
+int within_half(int x);
+
 /// The variables that zooming and shifting change.
 void trackball_bind_targets(double* zoom, double* x, double* y);
 /// Mode 0 frees the rotation, 1 lets the view turn only about the link's axis 0, 1 or 2, 2 only about the screen's.
