@@ -169,6 +169,7 @@ bool PL_output(const std::string& file_name, const std::string& second_word) {
     extent.add(piece.a, radius);
     if (piece.procedure[0] != 'b') extent.add(piece.b, radius);
   }
+  add_frame(extent);
   const std::optional<PagePlace> place = place_on_page(extent, 0);
   if (!place) return false;
 

@@ -30,8 +30,7 @@ void write_polyline(OutputFile& file) {
   file.write("SEQEND\n  8\n0\n  0\n");
 }
 
-void write_quads(OutputFile& file, void (*write_quad)(OutputFile&), bool broken) {
-  const int expected = expected_quads();
+void write_quads(OutputFile& file, void (*write_quad)(OutputFile&), int expected, bool broken) {
   int written = 0;
   for_each_surface_quad(
       [&] {
@@ -46,15 +45,17 @@ void finish(OutputFile& file, const std::string& name) {
 }
 
 void pgdxf(const CommandWords& line) {
+  if (nothing_to_export()) return;
   const std::string name = (line.count() ? line.word(1) : "knot") + ".dxf";
   OutputFile file(name);
   if (!file) return;
   fix_twist_if_smart(false);
   const bool broken = exports_broken_surface(line.word(2));
+  const int quads = count_surface_quads();
   output_textf("*** NOTE: This outputs DXF polylines. Use `pfdxf' if you want 3DFACEes.\nNumber of polylines is %d.\n",
-               expected_quads());
+               quads);
   if (!write_dxf_head(file, "PolygonDXF")) return;
-  write_quads(file, write_polyline, broken);
+  write_quads(file, write_polyline, quads, broken);
   file.write("ENDSEC\n  0\nEOF\n");
   finish(file, name);
 }
@@ -62,14 +63,16 @@ void pgdxf(const CommandWords& line) {
 }  // namespace
 
 void pfdxf(const CommandWords& line) {
+  if (nothing_to_export()) return;
   const std::string name = add_extension(".dxf", line.count() ? line.word(1) : "knot");
   OutputFile file(name);
   if (!file) return;
   fix_twist_if_smart(false);
   const bool broken = exports_broken_surface(line.word(2));
-  output_textf("Number of faces is %d.\n", expected_quads());
+  const int quads = count_surface_quads();
+  output_textf("Number of faces is %d.\n", quads);
   file.write("  0\nSECTION\n  2\nENTITIES\n  0\n");
-  write_quads(file, write_3dface, broken);
+  write_quads(file, write_3dface, quads, broken);
   file.write("ENDSEC\n  0\nEOF\n\n");
   finish(file, name);
 }

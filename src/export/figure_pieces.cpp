@@ -12,6 +12,7 @@
 #include "core/output.h"
 #include "dynamics/measures/crossing_search.h"
 #include "export/figure_order.h"
+#include "export/surface.h"
 #include "render/appearance/gl_options.h"
 #include "render/draw/breakup.h"
 #include "render/draw/display_functions.h"
@@ -32,52 +33,13 @@ struct Collector {
   ViewFrame seen;
   std::vector<PsoutFragment> fragments;
   double hue = 0;
-  // Of an open tube, whose ends have no quads of their own.
-  int open_component = -1;
-  std::vector<Vector3> first_ring, last_ring;
+  TubeEnds ends{ps_emit_quad};
 };
 Collector* collector = nullptr;
 
 double shade_of(const Vector3& normal) {
   const double shade = std::clamp(normal.z * par.value, 1e-6, 0.99999);
   return par.psshade > 0 ? std::pow(shade, par.psshade) : shade;
-}
-
-/// Cuts a ring into quads; seen from outside it runs to the left.
-void add_cap(const std::vector<Vector3>& ring) {
-  const int n = int(ring.size());
-  if (n < 3) return;
-  const Vector3 normal = vec_unit(vec_cross(ring[n / 3] - ring[0], ring[2 * n / 3] - ring[0]));
-  if (par.psbackface && normal.z < 0) return;
-  PsoutFragment f;
-  f.component = collector->open_component;
-  f.hue = collector->hue;
-  f.shade.fill(shade_of(normal));
-  for (int i = 0, j = n - 1; j - i >= 2; ++i, --j) {
-    f.corner = {ring[i], ring[i + 1], ring[j - 1], ring[j]};
-    f.key = fragment_key(f);
-    collector->fragments.push_back(f);
-  }
-}
-void close_open_tube() {
-  if (collector->open_component < 0) return;
-  std::reverse(collector->first_ring.begin(), collector->first_ring.end());
-  add_cap(collector->first_ring);
-  add_cap(collector->last_ring);
-  collector->open_component = -1;
-}
-/// The quads of a tube come ring by ring.
-void note_tube_ends(const PsoutFragment& f) {
-  if (par.par_Npoly == 0) {
-    close_open_tube();
-    collector->first_ring.clear();
-    if ((knot_drawing_mode & kTubeLayer) && !link.component[f.component].closed)
-      collector->open_component = f.component;
-  }
-  if (collector->open_component < 0) return;
-  if (par.par_Npoly < par.nsegments) collector->first_ring.push_back(f.corner[0]);
-  if (par.par_Npoly % par.nsegments == 0) collector->last_ring.clear();
-  collector->last_ring.push_back(f.corner[3]);
 }
 
 /// For psmode 11: the hue runs once round the colours along each component, ring by ring.
@@ -191,8 +153,14 @@ void ps_emit_quad() {
   f.hue = collector->hue;
   f.npoly = par.par_Npoly;
   f.key = fragment_key(f);
-  note_tube_ends(f);
   if (!par.psbackface || sum.z >= 0) collector->fragments.push_back(f);
+}
+
+/// The end-quads hook of the tubes.
+static void note_and_emit_quad() {
+  if (!collector) return;
+  collector->ends.note_quad();
+  ps_emit_quad();
 }
 
 std::vector<PsoutFragment> draw_quads(bool broken) {
@@ -213,7 +181,7 @@ std::vector<PsoutFragment> draw_quads(bool broken) {
     spun_ps_emit();
   else
     draw_scene();
-  close_open_tube();
+  figure.ends.finish();
   return std::move(figure.fragments);
 }
 
@@ -246,7 +214,7 @@ FigureExtent extent_of(const std::vector<PsoutFragment>& fragments) {
   const bool quads = picture_kind(par.psmode) == PictureKind::Quads;
   for (const PsoutFragment& f : fragments) {
     if (quads) {
-      for (const Vector3& p : par.psmode == 30 ? fitted_parallelogram(f.corner) : f.corner)
+      for (const Vector3& p : par.psmode == 30 ? covering_parallelogram(f.corner) : f.corner)
         extent.add(p, par.psmargin / 2);
       continue;
     }
@@ -259,7 +227,7 @@ FigureExtent extent_of(const std::vector<PsoutFragment>& fragments) {
 }
 
 void register_figure_modes() {
-  PrimitiveTable hooks = quad_hooks(ps_emit_quad);
+  PrimitiveTable hooks = quad_hooks(note_and_emit_quad);
   hooks.begin_quad = PostScript_begin_polygon;
   register_draw_function({.name = "postscript", .hooks = hooks, .writes_file = true});
   hooks.begin_quad = [] {

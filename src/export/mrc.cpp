@@ -17,6 +17,7 @@
 #include "core/program.h"
 #include "core/strings.h"
 #include "core/time.h"
+#include "export/surface.h"
 #include "export/voxels.h"
 
 namespace vortikal {
@@ -97,6 +98,7 @@ std::string voxel_squish(VoxelGrid& grid, double multiplier) {
 }
 
 void write_volume(const CommandWords& line) {
+  if (nothing_to_export()) return;
   const std::string wanted = line.count() ? line.word(1) : "knot";
   const bool image = has_extension(".pgm", wanted);
   const std::string name = image ? wanted : add_extension(".mrc", wanted);

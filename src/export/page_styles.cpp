@@ -26,7 +26,7 @@ struct PathPiece {
   Vector3 centre;
   double radius = 0;
   Colour colour;
-  double line_width = 0;  // in units of the link
+  double line_width = 0.1;  // in units of the link
 };
 std::array<std::vector<PathPiece>, 3> page_paths;
 
@@ -72,6 +72,7 @@ std::vector<PathPiece> component_paths() {
   std::vector<PathPiece> paths;
   for (int k = 0; k < link.component_count; ++k) {
     const ComponentRecord& c = link.component[k];
+    if (c.hidden()) continue;
     PathPiece& path = paths.emplace_back();
     for (int b = c.first; b <= c.last; ++b) path.points.push_back(seen(link.position[b]));
     path.colour = {c.red, c.green, c.blue};
@@ -113,6 +114,7 @@ void write_link_fill(OutputFile& file) {
   file.write("\nnewpath\n\n");
   for (int k = 0; k < link.component_count; ++k) {
     const ComponentRecord& c = link.component[k];
+    if (c.hidden()) continue;
     for (int b = c.first; b <= c.last; ++b)
       write_point(file, seen(link.position[b]), b == c.first ? "moveto\n" : "lineto\n");
     if (c.closed) file.write("closepath\n\n");
@@ -253,10 +255,18 @@ void fancy_option(const CommandWords& line) {
     output_textf("%s colour set to (%f, %f, %f)\n", word.c_str(), colour->red, colour->green, colour->blue);
 }
 
+void add_frame(FigureExtent& extent) {
+  for (const PathPiece& piece : page_paths[std::size_t(PagePath::Frame)]) {
+    if (piece.points.empty()) extent.add(piece.centre, piece.radius + piece.line_width / 2);
+    for (const Vector3& p : piece.points) extent.add(p, piece.line_width / 2);
+  }
+}
 void add_background(FigureExtent& extent) {
   const ViewFrame seen;
   if (postscript_options.fancy & (kFillPart | kEvenOddPart))
-    for (int b = 0; b < link.bead_count; ++b) extent.add(seen(link.position[b]));
+    for (int k = 0; k < link.component_count; ++k)
+      for (int b = link.component[k].first; b <= link.component[k].last && !link.component[k].hidden(); ++b)
+        extent.add(seen(link.position[b]));
   if (postscript_options.fancy & kCirclePart) {
     const Extent whole = knot_bbox_centroid_radius();
     extent.add(seen(whole.centroid), colours.circle_factor * whole.radius + colours.circle_addend);

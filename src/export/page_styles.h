@@ -11,7 +11,8 @@ namespace vortikal {
 
 enum class PagePath { Clip, Frame, EvenOddClip };
 void write_page_path(OutputFile& file, PagePath which);
-/// Widens the drawing's extent by what its background needs.
+/// Widen the drawing's extent by what its frame and its background need.
+void add_frame(FigureExtent& extent);
 void add_background(FigureExtent& extent);
 void write_background(OutputFile& file);
 void write_tangle_holder_fills(OutputFile& file);

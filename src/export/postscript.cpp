@@ -103,7 +103,10 @@ bool write_view(const FigureWords& words, Way way) {
   output_text("done  ");
 
   FigureExtent extent = extent_of(fragments);
-  if (way == Way::Present) add_background(extent);
+  if (way == Way::Present) {
+    add_frame(extent);
+    add_background(extent);
+  }
   const double line_reach = quads ? std::max(par.pslinewidth, 0.0) / 2 : 0;
   const std::optional<PagePlace> place = place_on_page(extent, line_reach, way == Way::Older);
   if (!place) return false;

@@ -112,6 +112,8 @@ void write_shaded_procedures(OutputFile& file, bool coloured, const std::string&
 /triangle
 {   /H exch def /y exch def /x exch def
     gsave [ xb x sub yb y sub xc x sub yc y sub x y ] concat
+    % a little larger, so that no gaps show
+    -.01 -.01 translate 1.03 dup scale
     newpath 0 0 moveto 1 0 lineto 0 1 lineto closepath clip
 )");
   file.write(coloured ? "    m n 8 [ m 0 0 n 0 0 ] H false 3 colorimage " : "    m n 8 [ m 0 0 n 0 0 ] H image ");
@@ -317,7 +319,7 @@ void add_fragment_line(std::string& out, const PsoutFragment& f, const PagePlace
     default:
       if (par.psmode == 30) {
         add_texture_image(out, f.npoly);
-        const auto p = fitted_parallelogram(c);
+        const auto p = covering_parallelogram(c);
         DataLine(out, place).points(p[0], p[1], p[3]).call("S", f.component);
       } else if (par.psmode == 0 || par.psmode == 5 || par.psmode == 10 || par.psmode == 11) {
         add_shaded_line(out, f, place);
@@ -338,9 +340,16 @@ PictureKind picture_kind(int psmode) {
   return psmode == 42 || psmode == 43 ? PictureKind::Corners : PictureKind::None;
 }
 
-std::array<Vector3, 4> fitted_parallelogram(const std::array<Vector3, 4>& c) {
+std::array<Vector3, 4> covering_parallelogram(const std::array<Vector3, 4>& c) {
   const Vector3 middle = (c[0] + c[1] + c[2] + c[3]) / 4;
-  const Vector3 u = (c[1] - c[0] + c[2] - c[3]) / 4, v = (c[3] - c[0] + c[2] - c[1]) / 4;
+  Vector3 u = (c[1] - c[0] + c[2] - c[3]) / 4, v = (c[3] - c[0] + c[2] - c[1]) / 4;
+  // How far the corners stand out from the parallelogram that fits best; at the edge of a tube there is no limit.
+  const Vector3 out = (c[0] - c[1] + c[2] - c[3]) / 4;
+  const auto area = [](const Vector3& a, const Vector3& b) { return std::fabs(a.x * b.y - a.y * b.x); };
+  const auto reach = [&](double part) { return 1.02 + std::min(part / std::max(area(u, v), 1e-12), 0.2); };
+  const double along_u = reach(area(out, v)), along_v = reach(area(out, u));
+  u = along_u * u;
+  v = along_v * v;
   return {middle - u - v, middle + u - v, middle + u + v, middle - u + v};
 }
 

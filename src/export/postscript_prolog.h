@@ -29,8 +29,8 @@ struct PsoutFragment {
   std::string mark;  ///< the whole line of a mark, which has no corners
 };
 
-/// The parallelogram that fits a quad best, which is what textures fill.
-std::array<Vector3, 4> fitted_parallelogram(const std::array<Vector3, 4>& quad);
+/// The parallelogram that a texture fills for a quad; neighbours leave no gaps.
+std::array<Vector3, 4> covering_parallelogram(const std::array<Vector3, 4>& quad);
 
 /// How wide the strokes of a component are, in units of the link: the one that keeps other strands off, and the string.
 struct StringWidths {

@@ -65,6 +65,9 @@ class PatchMaker {
 void write_transform(OutputFile& file) {
   const Vector3 turn = matrix_to_euler(view.rotation_matrix);
   const double zoom = par.vscale;
+  file.write(
+      "// The z axis points to the viewer: a camera at <0, 0, 10> with `right -4/3*x' shows the link as it is, others\n"
+      "// show its mirror image.\n");
   file.printf("//#declare VX_transform = transform {scale <%f, %f, %f>}\n\n", zoom, zoom, zoom);
   file.printf(
       "#declare VX_transform = transform {\n   rotate <%f,0,0>\n   rotate <0,%f,0>\n   rotate <0,0,%f>\n"

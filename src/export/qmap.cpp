@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cmath>
+#include <functional>
 #include <optional>
 #include <string>
 #include <utility>
@@ -14,6 +15,7 @@
 #include "core/output.h"
 #include "core/strings.h"
 #include "core/time.h"
+#include "export/surface.h"
 #include "render/appearance/gl_options.h"
 #include "render/appearance/materials.h"
 #include "render/draw/draw_knot.h"
@@ -33,6 +35,16 @@ struct QmapSettings {
 };
 QmapSettings settings;
 bool fixed_texture = false;  ///< faces no longer take their texture by their direction
+
+void for_each_shown_bead(const std::function<void(int bead)>& use) {
+  for (int k = 0; k < link.component_count; ++k)
+    for (int b = link.component[k].first; b <= link.component[k].last && !link.component[k].hidden(); ++b) use(b);
+}
+void for_each_shown_cylinder(const std::function<void(int bead, int component)>& use) {
+  for_each_cylinder([&](int bead, int component) {
+    if (!link.component[component].hidden()) use(bead, component);
+  });
+}
 
 /// A plane at a distance from a point along its normal. d1 x d2 points out of the brush.
 struct Face {
@@ -93,7 +105,7 @@ class MapFile {
   void write_cylinders() {
     fixed_texture = true;
     settings.current = settings.cylinder;
-    for_each_cylinder([&](int bead, int component) {
+    for_each_shown_cylinder([&](int bead, int component) {
       const Vector3 &from = link.position[bead], &to = link.position[link.next[bead]];
       const Vector3 axis = vec_unit(to - from), middle = vec_midpoint(from, to);
       const Face end = face_of_normal(axis, 0);
@@ -110,7 +122,7 @@ class MapFile {
   void write_beads() {
     const double golden = (1 + std::sqrt(5)) / 2;
     settings.current = settings.bead;
-    for (int bead = 0; bead < link.bead_count; ++bead) {
+    for_each_shown_bead([&](int bead) {
       Vector3 e1, e2;
       const Vector3 r = vec_random_unit();
       vec_unit_perp(e1, e2, r);
@@ -128,11 +140,11 @@ class MapFile {
           }
       end_brush();
       file_.write("}\n");
-    }
+    });
     settings.current = settings.cylinder;
   }
   void write_slabs() {
-    for_each_cylinder([&](int bead, int component) {
+    for_each_shown_cylinder([&](int bead, int component) {
       const Vector3 &from = link.position[bead], &to = link.position[link.next[bead]];
       const Slab slab(from, to);
       begin_brush("cylinder", bead);
@@ -267,6 +279,7 @@ void qmap(const CommandWords& line) {
   if (!kind) return output_text("Unknown output option, choose from: (bns slabs span).\n");
   if (kind == MapKind::Spans && (link.component_count < 2 || link.component_count % 2))
     return report_message("!Must have even number (>=2) of components.");
+  if (nothing_to_export()) return;
 
   const std::string name = add_extension(".map", line.count() >= 2 ? line.word(2) : "knot");
   OutputFile file(name);
@@ -316,7 +329,7 @@ void qmop(const CommandWords& line) {
 /// The long faces of all flat boxes.
 void preview_slabs() {
   use_material(12);
-  for_each_cylinder([](int bead, int component) {
+  for_each_shown_cylinder([](int bead, int component) {
     const Vector3 &from = link.position[bead], &to = link.position[link.next[bead]];
     const Slab slab(from, to);
     const double half = vec_dist(from, to) / 2;

@@ -101,7 +101,9 @@ class StlFile {
     head.resize(kHeadSize, '\n');
     head.back() = '\f';
     file_.write(head);
-    write_count(facets);
+    ByteWriter count;
+    count.u32_little(std::uint32_t(facets));
+    file_.write(count.bytes());
   }
   void write_quad() {
     std::array<Vector3, 4> corner;
@@ -109,11 +111,8 @@ class StlFile {
     write_facet(corner[0], corner[1], corner[2]);
     write_facet(corner[2], corner[3], corner[0]);
   }
-  /// Binary files tell their length, which was only expected before.
   void write_end() {
-    if (settings.flavour == kAscii) return file_.write("endsolid\n");
-    std::fseek(file_.stream(), kHeadSize, SEEK_SET);
-    write_count(facets_);
+    if (settings.flavour == kAscii) file_.write("endsolid\n");
   }
   int facets() const { return facets_; }
   const Vector3& low() const { return low_; }
@@ -121,12 +120,6 @@ class StlFile {
 
  private:
   static constexpr int kHeadSize = 80;
-
-  void write_count(int count) {
-    ByteWriter bytes;
-    bytes.u32_little(std::uint32_t(count));
-    file_.write(bytes.bytes());
-  }
 
   void write_facet(const Vector3& p0, Vector3 p1, Vector3 p2) {
     const Vector3 normal = vec_unit(vec_cross(p1 - p0, p2 - p0));
@@ -161,7 +154,7 @@ class StlFile {
 };
 
 void output_knot_to_STL(const CommandWords& line) {
-  if (link.component_count == 0) return report_message("!nothing to output");
+  if (nothing_to_export()) return;
   if (knot_drawing_mode != kTubeLayer) return report_message("!only works for smooth tubes drawing mode");
   if (!all_components_closed()) return report_message("!open ended components not supported yet");
   if (line.count() >= 2) {
@@ -178,13 +171,9 @@ void output_knot_to_STL(const CommandWords& line) {
                origin.y, origin.z, settings.margin);
   fix_twist_if_smart(true);
   StlFile model(file, origin);
-  const int expected = 2 * expected_quads();
-  model.write_head(name, expected);
+  model.write_head(name, 2 * count_surface_quads());
   for_each_surface_quad([&] { model.write_quad(); });
-  if (model.facets() == 0) return report_message("!nothing to output");  // all is hidden
   model.write_end();
-  if (model.facets() != expected)
-    report_messagef("!Warning: error in number of facets (expected %d, output %d).", expected, model.facets());
   if (!file.commit()) return;
 
   const Vector3 &low = model.low(), &high = model.high();

@@ -26,6 +26,13 @@ const std::function<void()>* quad_user;
 
 }  // namespace
 
+bool nothing_to_export() {
+  for (int k = 0; k < link.component_count; ++k)
+    if (!link.component[k].hidden()) return false;
+  report_message("!nothing to output");
+  return true;
+}
+
 void with_quads(const std::function<void()>& use, const std::function<void()>& draw) {
   const PrimitiveTable hooks = pfun;
   const auto* const outer = std::exchange(quad_user, &use);
@@ -38,7 +45,9 @@ void with_quads(const std::function<void()>& use, const std::function<void()>& d
   par.dirty = 1;
 }
 
-void for_each_surface_quad(const std::function<void()>& use, bool broken) {
+namespace {
+
+void draw_quads(const std::function<void()>& use, bool broken) {
   const std::function<void()> break_and_use = [&] {
     break_up_stuff();
     use();
@@ -46,22 +55,65 @@ void for_each_surface_quad(const std::function<void()>& use, bool broken) {
   with_quads(broken ? break_and_use : use, draw_knot);
 }
 
+}  // namespace
+
+void for_each_surface_quad(const std::function<void()>& use, bool broken) {
+  TubeEnds ends(use);
+  const std::function<void()> note_and_use = [&] {
+    ends.note_quad();
+    use();
+  };
+  draw_quads(note_and_use, broken);
+  ends.finish();
+}
+
 void for_each_tube_quad(int component, const std::function<void()>& use, bool broken) {
   const DrawLayers layers = std::exchange(knot_drawing_mode, kTubeLayer);
   const DrawComponentRange range = std::exchange(draw_component_range, {component, component});
-  for_each_surface_quad(use, broken);
+  draw_quads(use, broken);
   knot_drawing_mode = layers;
   draw_component_range = range;
 }
 
-int expected_quads() {
-  int quads = 0;
-  for (int i = 0; i < link.component_count; ++i) {
-    const ComponentRecord& c = link.component[i];
-    const int around = component_resolution ? c.nseg : par.nsegments,
-              along = component_resolution ? c.ncur : par.ncurve;
-    if (!c.hidden()) quads += around * along * (last_cylinder(c) - c.first + 1);
+void TubeEnds::note_quad() {
+  // The quads of a tube come ring by ring.
+  if (par.par_Npoly == 0) {
+    finish();
+    const int component = tube_quad.component;
+    if ((knot_drawing_mode & kTubeLayer) && valid_component(component) && !link.component[component].closed)
+      open_component_ = component;
   }
+  if (open_component_ < 0) return;
+  if (par.par_Npoly < par.nsegments) first_ring_.push_back(tube_quad.vertex[0]);
+  if (par.par_Npoly % par.nsegments == 0) last_ring_.clear();
+  last_ring_.push_back(tube_quad.vertex[3]);
+}
+void TubeEnds::finish() {
+  if (open_component_ >= 0) {
+    const TubeQuad quad = tube_quad;
+    tube_quad.component = open_component_;
+    std::reverse(first_ring_.begin(), first_ring_.end());
+    close(first_ring_);
+    close(last_ring_);
+    tube_quad = quad;
+  }
+  open_component_ = -1;
+  first_ring_.clear();
+}
+/// Cuts a ring into quads. Seen from outside it runs to the left.
+void TubeEnds::close(const std::vector<Vector3>& ring) {
+  const int n = int(ring.size());
+  if (n < 3) return;
+  tube_quad.normal.fill(vec_unit(vec_cross(ring[n / 3] - ring[0], ring[2 * n / 3] - ring[0])));
+  for (int i = 0, j = n - 1; j - i >= 2; ++i, --j) {
+    tube_quad.vertex = {ring[i], ring[i + 1], ring[j - 1], ring[j]};
+    use_();
+  }
+}
+
+int count_surface_quads() {
+  int quads = 0;
+  for_each_surface_quad([&] { ++quads; });
   return quads;
 }
 

@@ -9,6 +9,7 @@
 #include "core/output.h"
 #include "core/strings.h"
 #include "export/surface.h"
+#include "render/appearance/gl_options.h"
 #include "render/draw/draw_function.h"
 #include "render/draw/tube_geometry.h"
 
@@ -20,19 +21,24 @@ namespace {
 
 /// Points of the surface, or a random part of them.
 void vertex(const CommandWords& line) {
+  if (nothing_to_export()) return;
   const std::string name = (line.count() ? line.word(1) : "knot") + ".vert";
   const double fraction = line.count() >= 2 ? line.real(2) : 1;
   OutputFile file(name);
   if (!file) return;
-  int written = 0;
-  for_each_surface_quad([&] {
+  int written = 0, total = 0;
+  const auto use = [&](const Vector3& p) {
+    ++total;
     if (fraction < 1 && random_uniform() >= fraction) return;
-    const Vector3& p = tube_quad.vertex[0];
     file.printf("%f %f %f\n", p.x, p.y, p.z);
     ++written;
-  });
+  };
+  if (knot_drawing_mode == kTubeLayer)
+    for (int k = 0; k < link.component_count; ++k)
+      for (const Vector3& p : make_tube_mesh(k).points) use(p);
+  else
+    for_each_surface_quad([&] { use(tube_quad.vertex[0]); });
   if (!file.commit()) return;
-  const int total = expected_quads();
   output_textf("Data written to file `%s'.\n", name.c_str());
   output_textf("%d of %d vertices output (%.2f%%).\n", written, total, total ? 100.0 * written / total : 0);
 }
@@ -53,7 +59,7 @@ void write_sdl_face(OutputFile& file, int number, const std::string& shader) {
 /// A definition of every quad as a face of its own, and a model that uses them all.
 void psdl(const CommandWords& line) {
   report_message("!command no longer supported, turn debugging on to use this command");
-  if (!par.Debug) return;
+  if (!par.Debug || nothing_to_export()) return;
   const std::string base = line.count() ? line.word(1) : "knot";
   const std::string shader = line.count() >= 2 ? line.word(2) : "KnotShader";
   const std::string definition = base + "D.sdl", model = base + "M.sdl";
@@ -76,7 +82,7 @@ void psdl(const CommandWords& line) {
 /// The beads and the edges between them.
 void lobjout(const CommandWords& line) {
   static int next_name = 1;
-  if (link.component_count == 0) return output_text("nothing to output");
+  if (link.component_count == 0) return report_message("nothing to output");
   const std::string name = add_extension(".obj", line.count() ? line.word(1) : "knot " + std::to_string(next_name++));
   OutputFile file(name);
   if (!file) return;

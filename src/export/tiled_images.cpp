@@ -159,7 +159,7 @@ void imtile(const CommandWords& line) {
 }
 
 void set_dpi(const CommandWords& line) {
-  if (line.count() != 2) return output_text("lximgout -dpi DPI");
+  if (line.count() != 2) return output_text("lximgout -dpi DPI\n");
   settings.dpi = line.integer(2);
   if (settings.dpi >= 30 && settings.dpi <= 1022) return output_textf("lximgout DPI set to %d\n", settings.dpi);
   report_messagef("!bad value of %d for DPI", settings.dpi);

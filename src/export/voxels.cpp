@@ -15,6 +15,7 @@
 #include "core/strings.h"
 #include "dynamics/measures/shape_measures.h"
 #include "dynamics/relax/forces.h"
+#include "export/surface.h"
 
 namespace vortikal {
 
@@ -37,8 +38,9 @@ bool write_slice(int number, std::string_view bytes) {
 void voxel(const CommandWords& line) {
   const int size = line.integer(1);
   if (size <= 0) return report_message("!the size of the grid must be positive");
+  if (nothing_to_export()) return;
   VoxelGrid grid;
-  if (!make_voxel_grid(grid, size, 0)) return output_text("Can't get memory!");
+  if (!make_voxel_grid(grid, size, 0)) return report_message("Can't get memory!");
   voxel_scan_knot(grid, line.integer(2), line.integer(3), 255, (size - 10) / 10.0);
   if (!write_whole_file("mydim", text_printf("%d %d %d\n", size, size, size))) return;
   const std::size_t slice = std::size_t(size) * size;
@@ -82,8 +84,9 @@ double sample_potential(int size, double scale, bool only_check) {
 
 void ovoxel(const CommandWords& line) {
   const int size = line.count() ? line.integer(1) : 40;
-  if (size <= 0) return output_text("Zero size.");
+  if (size <= 0) return report_message("Zero size.");
   if (size > kMostVoxels) return report_messagef("!at most %d voxels a side", kMostVoxels);
+  if (nothing_to_export()) return;
   derive_force_constants();
   centre_link();
   double scale = line.count() >= 2 ? line.real(2) : 1;
@@ -118,7 +121,8 @@ void voxel_scan_knot(VoxelGrid& grid, int steps, int half_width, std::uint8_t ma
   const auto place = [&](double x) {
     return std::max(2, std::min(n - 3, round_to_int(std::clamp(x, -1e8, 1e8)) + n / 2));
   };
-  for_each_cylinder([&](int bead, int) {
+  for_each_cylinder([&](int bead, int component) {
+    if (link.component[component].hidden()) return;
     const Vector3 a = scale * link.position[bead], b = scale * link.position[link.next[bead]];
     for (int i = 0; i < steps; ++i) {
       const Vector3 p = vec_lerp(a, b, double(i) / steps);

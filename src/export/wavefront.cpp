@@ -109,6 +109,7 @@ void objout(const CommandWords& line) {
     return output_textf("Maximum number of components allowed set to %d.\n", state.most_components);
   }
   if (components == 0) return report_message("!Nothing to export!");
+  if (nothing_to_export()) return;
   if (components > 1 && components > state.most_components)
     return output_text(
         "Too many components!  To increase the number use the command:\n    objout maxcomps N\n"
@@ -123,12 +124,13 @@ void objout(const CommandWords& line) {
   };
 
   fix_twist_if_smart(true);
-  for (int i = 0; i < components; ++i)
+  std::string files;
+  for (int i = 0; i < components; ++i) {
+    if (link.component[i].hidden()) continue;
     if (!output_component(i, file_of(i), normals)) return;
-  if (components == 1) return;
-  output_text("Each link component's data written to separate files: ");
-  for (int i = 0; i < components; ++i) output_textf(" `%s'", file_of(i).c_str());
-  output_text(".\n");
+    files += " `" + file_of(i) + "'";
+  }
+  if (components > 1) output_textf("Each link component's data written to separate files: %s.\n", files.c_str());
 }
 
 }  // namespace

@@ -171,6 +171,13 @@ TEST_F(Figure, PagesShowMoreThanTheStrands) {
     type("psout k");
     EXPECT_EQ(colour_at(print("k.eps"), x, y), colour) << lines;
   }
+  // A frame finds room on the page, and what is hidden has none.
+  type("psop phantom none\npsop frame circle 2\npsop bbox smallest\npsout k");
+  const Box page_box = read_box(read_file("k.eps"), "%%BoundingBox:"), framed = ink("k.eps");
+  EXPECT_NEAR(framed[2] - framed[0], page_box[2] - page_box[0], 2);
+  type("torus 2 4 40\nhide 1\npsop frame path\npsout k\npsop bbox square");
+  const std::string file = read_file("k.eps");
+  EXPECT_EQ(file.find(" toPS moveto"), file.rfind(" toPS moveto")) << "one path";
   // Of a link from a template the holders, without what lies in them.
   type("tholder cube\ntholder install q\ntangle 111111q\npsop frame off\npsop fancy draw 0");
   type("psop phantom -40 -40 40 40\npsop tholders on\npsop tholders fillcolour red blue\npsout k");

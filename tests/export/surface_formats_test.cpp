@@ -244,10 +244,23 @@ TEST_F(SurfaceFormats, JvxHoldsWhatTheViewShows) {
 
 TEST_F(SurfaceFormats, OpenTubesAreClosedByTheirEnds) {
   type("delete all\nlua . p={} for i=0,20 do p[i+1]={x=0,y=0,z=i/2} end addComponentVX(p,false)");
-  type("objout k\njvxout k");
-  for (const Solid& rod : {read_obj(read_file("k.obj")), read_jvx(read_file("k.jvx"))}) {
+  type("objout k\njvxout k\npfdxf k\npgdxf p");
+  for (const Solid& rod : {read_obj(read_file("k.obj")), read_jvx(read_file("k.jvx")), read_dxf(read_file("k.dxf")),
+                           read_dxf(read_file("p.dxf"))}) {
     EXPECT_TRUE(rod.closed());
     EXPECT_NEAR(rod.volume() / (3 * 0.49 * 10), 1, 0.01);  // the area of a dodecagon is 3 r^2
+  }
+}
+
+TEST_F(SurfaceFormats, AFileStaysWhenNothingIsShown) {
+  type("hide 0");
+  const std::pair<const char*, const char*> cases[] = {
+      {"pfdxf k", "k.dxf"},  {"pgdxf k", "k.dxf"}, {"vertex k", "k.vert"}, {"qmap bns k", "k.map"},
+      {"mrcout k", "k.mrc"}, {"voxel 9 1 1", "1"}, {"objout k", "k.obj"}};
+  for (const auto& [line, file] : cases) {
+    write_file(file, "old");
+    EXPECT_TRUE(type(line).ends_with("*** nothing to output\n")) << line;
+    EXPECT_EQ(read_file(file), "old") << line;
   }
 }
 
