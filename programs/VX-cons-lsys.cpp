@@ -102,5 +102,7 @@ int main(int count, char** arguments) {
   const std::optional<std::string> text = lsystem_rewrite(system, int(number(5)));
   if (!text) return say("production exceeds size limit (" + std::to_string(system.limit) + ")");
   if (request & kDebugging) std::printf("echo %zu letters\n", text->size());
-  return give(turtle_run(turtle, *text, number(7), number(6)), base);
+  give(turtle_run(turtle, *text, number(7), number(6)), base);
+  std::puts("centre");
+  return 0;
 }

@@ -137,7 +137,7 @@ void dla_draw() {
   if (draw_tubes) {
     use_material(7);
     for (const DlaSegment& s : aggregate.segments)
-      if (s.from != s.to) draw_cylinder(s.from, s.to, par.cyl_rad);
+      if (s.from != s.to) draw_cylinder(s.from, s.to, par.cradius);
   }
   glDisable(GL_LIGHTING);
   if (!draw_tubes) {

@@ -85,7 +85,7 @@ void suspend_command(const CommandWords& line) {
 
 void saxes_command(const CommandWords& line) {
   if (line.count() == 3 && !set_4d_rotation_plane(line.integer(1), line.integer(2), line.integer(3)))
-    return output_text("Improper values.");
+    return report_message("Improper values.");
   print_4d_rotation_planes();
 }
 

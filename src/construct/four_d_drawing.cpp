@@ -47,9 +47,13 @@ void draw_triangle(const Vector3& normal, const Vector3& a, const Vector3& b, co
   for (const Vector3& p : {a, b, c}) pfun.vertex(p);
   pfun.end_polygon();
 }
-/// Each triangle is there twice, so that it is lit from both sides.
+/// Each triangle is there twice, so that it is lit from both sides; only the one that faces the eye may show.
 void draw_suspended_segments() {
   if (int(suspension().edges.size()) > link.bead_count) build_segments_4d();
+  if (program.graphics) {
+    glPushAttrib(GL_ENABLE_BIT);
+    glEnable(GL_CULL_FACE);
+  }
   const Suspension& s = suspension();
   for (const auto& [from, to] : s.edges)
     for (const Vector3& tip : {s.top, s.bottom}) {
@@ -57,6 +61,7 @@ void draw_suspended_segments() {
       draw_triangle(normal, from, to, tip);
       draw_triangle(-normal, to, from, tip);
     }
+  if (program.graphics) glPopAttrib();
 }
 
 void draw_line(PackedColour colour, const Vector3& a, const Vector3& b) {
@@ -163,7 +168,7 @@ void draw_sine_curve() {
 void set_4d_options(const CommandWords& line) {
   const std::string& word = line.word(1);
   if (match_abbrev(word, "axes") || match_abbrev(word, "axis")) {
-    if (line.count() != 5) return output_text("Needs four labels.");
+    if (line.count() != 5) return report_message("Needs four labels.");
     for (int i = 0; i < 4; ++i) options.labels[i] = line.word(i + 2);
   } else if (match_abbrev(word, "font")) {
     options.font = line.integer(2);

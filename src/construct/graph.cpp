@@ -118,7 +118,7 @@ void draw_cylinders_of_graph() {
     }
     if (graph.as_list && type != std::exchange(last_type, type))
       set_material_hsv("knot", par.hstart + type * par.hincr);
-    if (type == 0 || par.drwksp) draw_cylinder(link.position[i], link.position[j], par.cyl_rad);
+    if (type == 0 || par.drwksp) draw_cylinder(link.position[i], link.position[j], par.cradius);
   });
 }
 

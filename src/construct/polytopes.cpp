@@ -9,6 +9,8 @@
 #include "construct/four_d_drawing.h"
 #include "core/files.h"
 #include "core/output.h"
+#include "core/parameters.h"
+#include "render/draw/beads.h"
 
 namespace vortikal {
 
@@ -51,6 +53,7 @@ void load_4d_polytope(int index) {
     if (const auto content = path.empty() ? std::nullopt : read_whole_file(path)) read_polytope(*content);
   }
   for (const auto& [a, b] : polytope.edges) draw_4d_edge(polytope.vertices[a], polytope.vertices[b]);
+  for (const Vector4& p : polytope.vertices) draw_bead(project_4d_point(p), par.cyl_rad);  // closes the edges' ends
 }
 
 }  // namespace vortikal

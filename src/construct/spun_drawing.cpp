@@ -98,7 +98,7 @@ const Style kStyles[] = {
 void draw_curves() {
   const std::vector<Segment>& s = spun_surface.segments;
   const int count = int(s.size());
-  ensure_draw_tables();
+  tube_path_start();
   const auto at = [&](int i) { return s[i].images[0]; };
   for (int i = 0; i < count; ++i) {
     if (s[i].active == 2) {

@@ -203,7 +203,8 @@ void activate_spun_band() {
 
 void set_band_activity(const CommandWords& line) {
   if (line.count() < 2)
-    return output_text("Command needs at least two parameters (start and stop in                   degrees latitude.");
+    return report_message(
+        "Command needs at least two parameters (start and stop in                   degrees latitude.");
   const int from = segment_at(std::min(line.real(1), line.real(2)));
   const int to = segment_at(std::max(line.real(1), line.real(2)));
   const int active = line.count() == 2 ? 1 : line.integer(3);

@@ -85,14 +85,14 @@ TEST_F(FourD, AnglesAndPlanes) {
   EXPECT_EQ(type("spin r").substr(0, 29), "4d rotation angles: theta0 = ");
   for (const auto& [line, answer] : {
            std::pair("saxes 0 1 3", "4d rotation planes set to (1, 3), (1, 2), (2, 3).\n"),
-           std::pair("4dplane 3 0 1", "Improper values."),
+           std::pair("4dplane 3 0 1", "Improper values.\n"),
            std::pair("splane 5 5\nsplane", "Current spin plane beads: 5 7   angle: 0.00\n"),
            std::pair("splane -1 3 45\nsplane", "Current spin plane beads: 59 3   angle: 45.00\n"),
            std::pair("4dcurve 0 0 1 2", "*** range must be non-zero.\n"),
            std::pair("4dcurve -10 10 0 240",
                      "-10.000000 maps to hue of 0.000000\n10.000000 maps to hue of 240.000000\n"),
            std::pair("4dcurve", "curve colour mode set to default.\n"),
-           std::pair("4dop axes a b c", "Needs four labels."),
+           std::pair("4dop axes a b c", "Needs four labels.\n"),
            std::pair("4dop display pq 2", "*** Unknown drawing mode `q', choose from (c a s p).\n"),
            std::pair("4dto3d 8", "Current 4D --> 3D projection mode is the test mapping.\n"),
            std::pair("smovie 1 2", ""),
@@ -155,8 +155,11 @@ TEST_F(FourD, CurvesAreTubesThatMarksInterrupt) {
     draw_spun_surface();
     return quads;
   };
-  EXPECT_EQ(count("whole"), 4 * (3 * 6 - 1));
-  EXPECT_EQ(count("marked"), 4 * 2 * (3 * 2 - 1));
+  // The first point of a tube only tells its direction.
+  for (int frame = 0; frame < 2; ++frame) {
+    EXPECT_EQ(count("whole"), 4 * (3 * 6 - 2));
+    EXPECT_EQ(count("marked"), 4 * 2 * (3 * 2 - 2));
+  }
   pfun = kept;
   type("reset\nsplane 0 5\nunknot 10");
 }
