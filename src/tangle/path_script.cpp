@@ -53,7 +53,7 @@ class Writer {
   explicit Writer(const Graph& graph)
       : graph_(graph),
         edges_(int(graph.edges.size())),
-        glue_(graph.flags & kFlat ? "nop" : "glue"),
+        glue_(graph.relax ? "glue" : "nop"),
         images_(graph, "__3drpImages"),
         notes_(graph, "__3drpAnnote") {}
 
@@ -96,7 +96,7 @@ class Writer {
   }
 
   void lay_lines() {
-    if (!(graph_.flags & kFlat)) say("force 1\ncoll a\nvelf=t");
+    if (graph_.relax) say("force 1\ncoll a\nvelf=t");
     SAY("new=f\nline num %d", graph_.beads);
     if (graph_.relax) {
       say("mode sk\nline");

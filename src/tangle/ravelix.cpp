@@ -3,8 +3,6 @@
 #include <filesystem>
 #include <numeric>
 
-#include "app/modes.h"
-#include "app/windows.h"
 #include "command/command.h"
 #include "construct/constructors.h"
 #include "core/files.h"
@@ -94,17 +92,11 @@ void print_last_commands(const CommandWords&) {
   for (const std::string& line : lastCommands) output_text(line + "\n");
 }
 
-void end_display(const CommandWords&) {
-  set_interaction_mode(kViewing);
-  execute_command("delete all");
-  redisplay_window(kViewWindow);
-}
-
 constexpr struct {
   std::string_view word;
   CommandHandler run;
 } kOptions[] = {{"new", start_solution_display},
-                {"init", end_display},
+                {"init", end_solution_display},
                 {"eqbox", add_equation_box},
                 {"distances", read_distances},
                 {"rpdata", take_reaction_data},
@@ -170,7 +162,9 @@ void solve_tangle_equation2() {
   if (!Ravelix::Ravelix_REDUX(arguments)) output_text(solver_error_text + "\n");
   const std::vector<std::string> script = solver_script;
   lastCommands = script;
-  for (const std::string& line : script) execute_command(line);
+  // Only a line that asked the outside program stands in the history and has to leave it after a failure.
+  for (const std::string& line : script)
+    if (line != "history delete last") execute_command(line);
 }
 
 void tsolver_browse(int button) {

@@ -14,7 +14,7 @@ struct RavelixState {
   bool legacy = true;  ///< the work is done by programs outside
   int mode = 1;        ///< 1: crossing changes; 2: any tangles
   bool can_browse = false;
-  int solvable = 0;
+  int solvable = 1;
 };
 extern RavelixState ravelix;
 

@@ -16,6 +16,7 @@
 #include "app/windows.h"
 #include "command/command.h"
 #include "core/geometry.h"
+#include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/parameters.h"
@@ -226,6 +227,9 @@ void take_reaction_data(const CommandWords& line) {
 }
 
 void register_reaction_tree() {
+  knot_changed_hooks.add(KnotChangedStep::Texts, [] {
+    if (interaction_mode() == kReactionTree && link.component_count > 0) set_interaction_mode(kViewing);
+  });
   register_interaction_mode(kReactionTree, {.display = tsolver_rpath_disp,
                                             .mouse = tsolver_rpath_mouse,
                                             .motion = tsolver_rpath_drag,

@@ -55,6 +55,8 @@ struct Texts {
 };
 Texts texts;
 double tangcalc_scale = 0.35;
+bool shown = false;     ///< the quarters, or a text that tells why there are none
+bool building = false;  ///< a tangle for a quarter
 
 std::string row_place(int row) {
   const std::string y = std::to_string(texts.y[std::size_t(row)]);
@@ -129,9 +131,25 @@ void tangle_solution2_display_function() {
   show_view_frame();
 }
 
+/// The next link that the user makes takes the place of the display and its texts.
+void make_way_for_link() {
+  if (!shown || building || link.component_count == 0) return;
+  shown = false;
+  if (interaction_mode() == kQuadrants) set_interaction_mode(kViewing);
+  for (const char* command : {"nstring", "txt init"}) execute_command(command);
+}
+
 }  // namespace
 
+void end_solution_display(const CommandWords&) {
+  set_interaction_mode(kViewing);
+  execute_command("delete all");
+  redisplay_window(kViewWindow);
+  shown = true;
+}
+
 void start_solution_display(const CommandWords& line) {
+  shown = true;
   if (line.count() >= 5) {
     ravelix.num_solutions = line.integer(2);
     ravelix.num_free_params = line.integer(3);
@@ -164,9 +182,11 @@ void add_equation_box(const CommandWords& line) {
   const int row = texts.rows++;
   if (row > 1) return;
   const SilentScope silent;
+  building = true;
   Quadrant &left = quadrants[std::size_t(2 * row)], &right = quadrants[std::size_t(2 * row + 1)];
   build_tangle(line.word(2), left);
   build_tangle(line.word(3), right);
+  building = false;
   add_string("+30", row + 1, "Get", std::string("tsolver get ") + left.word);
   add_string("-50", row + 1, "Get", std::string("tsolver get ") + right.word);
 }
@@ -200,6 +220,7 @@ void get_solution_tangle(const CommandWords& line) {
 }
 
 void register_solution_display() {
+  knot_changed_hooks.add(KnotChangedStep::Texts, make_way_for_link);
   register_interaction_mode(kQuadrants, {.enter = [] { trackball_bind_targets(&tangcalc_scale, &par.trx, &par.try_); },
                                          .leave = [] { trackball_bind_targets(&par.vscale, &par.trx, &par.try_); },
                                          .display = tangle_solution2_display_function,

@@ -9,6 +9,8 @@ class CommandWords;
 
 /// new SOLUTIONS PARAMETERS LETTER LETTER
 void start_solution_display(const CommandWords& line);
+/// init: an empty view, for a text that tells why there is no solution.
+void end_solution_display(const CommandWords& line);
 /// title TEXT, annote TEXT: one line of text. Where it stands depends on the rows that are there.
 void add_solution_text(const CommandWords& line);
 /// eqbox TANGLE TANGLE: a row, given as expressions of the tangle calculator.

@@ -77,6 +77,7 @@ bool any_solutions() {
 SolutionRecord& new_tangle_solution(Whole A, Whole B, Whole Z, Whole V, int nparams, char letter1, char letter2) {
   SolutionRecord& solution = solutions.emplace_back();
   solution.A = A, solution.B = B, solution.Z = Z, solution.V = V;
+  solution.i = solver_settings.i, solution.j = solver_settings.j;
   solution.nparams = nparams;
   solution.letter1 = letter1, solution.letter2 = letter2;
   return solution;
@@ -126,7 +127,7 @@ void recordCommand(const std::string& text) {
   for (std::string& line : string_split(text, "\n")) solver_script.push_back(std::move(line));
 }
 
-void output_solution(Whole N, Whole i, Whole j) {
+void output_solution(Whole N) {
   const SolverSettings& s = solver_settings;
   std::vector<SolutionRecord*> numbered;
   for (SolutionRecord& solution : solutions)
@@ -138,8 +139,8 @@ void output_solution(Whole N, Whole i, Whole j) {
 
   SolutionRecord& solution = *numbered[std::size_t(N.value())];
   recordCommand(fill_in("tsolver new %d %d %c %c", {count, solution.nparams, solution.letter1, solution.letter2}));
-  std::string title = fill_in("Solution #%d of %d for %c = %d", {N + 1, count, solution.letter1, i});
-  if (solution.nparams == 2) title += fill_in(", %c = %d", {solution.letter2, j});
+  std::string title = fill_in("Solution #%d of %d for %c = %d", {N + 1, count, solution.letter1, solution.i});
+  if (solution.nparams == 2) title += fill_in(", %c = %d", {solution.letter2, solution.j});
   title += fill_in(": A = %d, B = %d, Z = %d, V = %d", {solution.A, solution.B, solution.Z, solution.V});
   recordCommand("tsolver title \"" + title + "\"");
   add_title(solution, version_text());

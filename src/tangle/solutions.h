@@ -18,7 +18,8 @@ struct EquationBox {
 /// One solution with the texts that explain it.
 struct SolutionRecord {
   Whole A, B, Z, V;
-  int nparams = 1;  ///< free parameters of its family
+  Whole i, j;       ///< the free parameters, which a filter chooses for each solution
+  int nparams = 1;  ///< how many of them its family has
   char letter1 = 'h', letter2 = '?';
   std::vector<std::string> titles, top_annotations, bottom_annotations;
   EquationBox top, bottom;
@@ -45,7 +46,7 @@ void check_duplicate_solution(SolutionRecord& solution, Whole p1, Whole q1, Whol
 
 void recordCommand(const std::string& text);
 /// Appends the script of solution N, or one that tells why there is none.
-void output_solution(Whole N, Whole i, Whole j);
+void output_solution(Whole N);
 
 }  // namespace Ravelix
 

@@ -91,6 +91,8 @@ bool load_settings(const std::vector<int>& arguments) {
   SolverSettings& s = solver_settings;
   Whole* const places[] = {&s.A, &s.B, &s.Z, &s.V, &s.f1, &s.g1, &s.f2, &s.g2, &s.N, &s.i, &s.j};
   for (std::size_t k = 0; k < 11; ++k) *places[k] = arguments[k];
+  // The search relies on a denominator that isn't negative.
+  if (s.g1 < 0) s.f1 = -s.f1, s.g1 = -s.g1;
   const int flags = arguments.size() > 11 ? arguments[11] : 0;
   s.zero_as_underscore = flags & Ravelix::kZeroAsUnderscore;
   s.crossing_change = flags & Ravelix::kCrossingChange;
@@ -116,7 +118,7 @@ bool Ravelix_REDUX(const std::vector<int>& arguments) {
     recordCommand(fill_in("% A=%d B=%d Z=%d V=%d f1=%d g1=%d filter=%d f2=%d g2=%d N=%d i=%d j=%d flags=%d",
                           {s.A, s.B, s.Z, s.V, s.f1, s.g1, s.filter, s.f2, s.g2, s.N, s.i, s.j, flags}));
     recordCommand(fill_in("% ignore=%d filter_f2g2=%d, Ravelix-%c", {s.ignore, s.filter, s.mode_letter}));
-    output_solution(s.N, s.i, s.j);
+    output_solution(s.N);
   } catch (const std::overflow_error& error) {
     solver_script.clear();
     error_exit2(error.what());

@@ -216,19 +216,22 @@ void PrintRat(Whole Z, Whole V, Whole Vs, Whole A, Whole B, Whole b1, Whole b2, 
   if (s_.filter && !filter_two_parameters(c1, c2, x0, y0, w, AZ)) return;
   const Whole i = s_.i, j = s_.j, rest = w - AZ * i;
   const Whole rn = x0 + i * c2 - j * rest * f1, rd = y0 + i * c1 - j * rest * g1;
+  const Whole a = e1 * A - f1 * b1, b = f1 * A, c = g1 * b1 - i1 * A, d = g1 * A;
+  const Whole un = a - j * b, ud = c + j * d;
   if (s_.filter) {
     if (!(rn == f2 && rd == g2) && !(rn == -f2 && rd == -g2)) return tsolver_mistake("PrintRat");
+    // The search with one parameter finds these too, save where it has nothing to divide.
     const Whole det2 = f2 * g1 - g2 * f1, y = g2 * e1 - f2 * i1;
-    if (det2 != 0 && (divisible(y - 1, det2) || divisible(y + 1, det2))) return;
+    const Whole before = un * g1 + ud * f1, after = un * g2 + ud * f2;
+    for (const int sign : {1, -1})
+      if (det2 != 0 && divisible(y - sign, det2) && after != sign * before) return;
   }
 
   SolutionRecord& solution = Ravelix::new_tangle_solution(A, B, Z, V, 2, 'i', 'k');
   if (s_.verbose) Ravelix::add_title(solution, fill_in("PrintRat, VX_f1 = %d, VX_g1 = %d", {f1, g1}));
-  const Whole a = e1 * A - f1 * b1, b = f1 * A, c = g1 * b1 - i1 * A, d = g1 * A;
   annotate_family(Ravelix::add_top_annotation, solution,
                   fill_in("N((%d - %dk)/(%d + %dk) + %d/%d) = N(%d/%d)", {a, b, c, d, f1, g1, A, b1}) +
                       (b1 != B ? fill_in(" = N(%d/%d) ", {A, B}) : ""));
-  const Whole un = a - j * b, ud = c + j * d;
   if (CheckAddition(un, ud, f1, g1, A, b1) != 1) return tsolver_mistake("check addition");
   Ravelix::add_top_annotation(solution, fill_in("N(%d/%d + %d/%d) = N(%d/%d)", {un, ud, f1, g1, A, b1}));
   Ravelix::set_top_tc_commands(solution, Ravelix::sum_of_rationals_to_tcalc_string(un, ud, f1, g1),

@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <string>
 
+#include "app/modes.h"
 #include "construct/invariants.h"
 #include "core/link.h"
 #include "support/session.h"
@@ -38,6 +39,15 @@ TEST_F(RavelixCommand, ShowsASolutionWhoseTanglesCanBeTaken) {
   EXPECT_TRUE(has(type("tsolver last"), "tsolver eqbox"));
   EXPECT_TRUE(has(type("tsolver get x"), "choose from ul ur ll lr"));
   EXPECT_EQ(type("tsolver 3 1 5"), "*** unknown Ravelix option `3'\n");
+}
+
+TEST_F(RavelixCommand, MakesWayForTheNextLink) {
+  for (const auto& [display, mode] : {std::pair{"tsolver 1 1 5 2", kQuadrants}, {"tsolver rpath 3 1", kReactionTree}}) {
+    type(std::string("tsolver legacy 0\n") + display);
+    EXPECT_EQ(interaction_mode(), mode);
+    type("torus 2 3");
+    EXPECT_EQ(interaction_mode(), kViewing) << display;
+  }
 }
 
 TEST_F(RavelixCommand, BrowsesRound) {

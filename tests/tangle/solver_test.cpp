@@ -60,6 +60,30 @@ TEST_F(Solver, ItsTanglesMakeTheKnots) {
   EXPECT_EQ(rows, 10);
 }
 
+TEST_F(Solver, FindsTheTanglesOfEnzymes) {
+  struct Case {
+    std::vector<int> knots_and_tangles;
+    const char *first, *second;
+  };
+  // Tn3 resolvase turns the unknot into the Hopf link and goes on to the figure eight knot and the Whitehead link: its
+  // published tangle is -1/3. The others keep the unknot, where the search has nothing to divide.
+  for (const Case& c : {Case{{1, 1, -2, -1, 0, 1, 1, 1}, "N(-1/3 + 0/1)", "N(-1/3 + 1/1)"},
+                        Case{{2, 1, 5, 2, 1, 1, 2, 1}, "N(-1/3 + 1/1)", "N(-1/3 + 2/1)"},
+                        Case{{5, 2, 8, 3, 2, 1, 3, 1}, "N(-1/3 + 2/1)", "N(-1/3 + 3/1)"},
+                        Case{{1, 1, 1, 1, 2, 3, 2, 1}, "N(1/-1 + 2/3)", "N(1/-1 + -2/-1)"},
+                        Case{{1, 1, 3, 1, 1, -2, 1, 0}, "N(2/3 + -1/2)", "N(2/3 + 1/0)"}}) {
+    std::string texts;
+    std::vector<int> arguments = c.knots_and_tangles;
+    arguments.insert(arguments.end(), {0, 0, 0, Ravelix::kFilterSecond | Ravelix::kIgnoreDuplicates});
+    for (int& N = arguments[8]; N < 3 && Ravelix::Ravelix_REDUX(arguments); ++N)
+      for (const std::string& line : solver_script) texts += line + "\n";
+    EXPECT_NE(texts.find(c.first), texts.npos) << texts;
+    EXPECT_NE(texts.find(c.second), texts.npos) << texts;
+  }
+  ASSERT_TRUE(Ravelix::Ravelix_REDUX({1, 1, 2, 1, 0, 1, 1, 1, 0, 7, 7, 9}));
+  EXPECT_TRUE(solver_script[3].starts_with("tsolver title \"Solution #1 of 2 for h = 0:")) << solver_script[3];
+}
+
 TEST_F(Solver, TellsWhyThereIsNoSolution) {
   EXPECT_FALSE(Ravelix::Ravelix_REDUX({1, 1, 3}));
   EXPECT_TRUE(solver_error_text.starts_with("too few arguments")) << solver_error_text;
