@@ -45,6 +45,11 @@ TEST_F(Polynomials, OfLinksInAllPieces) {
   EXPECT_EQ(type("id\nrevbeads 1\nid"), "4.2.1\n4.2.1\n") << "whichever way round its components run";
 }
 
+TEST_F(Polynomials, AreRecorded) {
+  type("data open row\ndata format /D,/h\ntorus 2 3\ndet\nhomfly\ndata\ndata close");
+  EXPECT_EQ(read_file("row"), "3,- 2L^2 - L^4 + M^2L^2 \n");
+}
+
 TEST_F(Polynomials, AlexanderWorksWithAnAlgebraProgram) {
   // It shows what it is told to print, up to the first value.
   write_file("algebra", "#!/bin/sh\necho 'some greeting'\nsed -n 's/^printf(\"\\([^%]*\\).*/\\1/p'\n");

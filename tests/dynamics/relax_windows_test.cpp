@@ -31,7 +31,11 @@ TEST(RelaxWindows, MapPlotAndFieldLinesAreDrawn) {
   EXPECT_LT(map.at(100, 2)[0], 250);
   screen.click("Proximity", 100, 20);
   EXPECT_GT(different_pixels(map, screen.picture("Proximity")), 5);  // the outline of the chosen cell
-  screen.type("map close");
+  screen.type("map close\nmap panel");
+  const Picture panel = screen.picture("Control Panel");
+  const double unit = panel.width / 160.0;
+  screen.click("Control Panel", int(7 * unit), int(panel.height - 103 * unit));
+  EXPECT_EQ(screen.answer(), "map mode is `beads'\n");
   EXPECT_FALSE(screen.window_open("Proximity"));
 
   for (const char* lines :

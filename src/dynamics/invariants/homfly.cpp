@@ -130,6 +130,19 @@ void choose_executable(const CommandWords& line) {
   if (par.verbose) output_textf("HOMFLY executable set to `%s'\n", settings.executable.c_str());
 }
 
+void ask_scripts(const std::string& name) {
+  std::string answer;
+  {
+    const OutputCapture capture;
+    run_zoptab_script(name);
+    answer = capture.text();
+  }
+  output_text(answer);
+  if (!data_recording()) return;
+  data_record_string('h', "!");
+  data_record_string('h', answer);
+}
+
 void homfly_command(const CommandWords& line) {
   const std::string& word = line.word(1);
   if (word.starts_with('-')) return;
@@ -139,7 +152,7 @@ void homfly_command(const CommandWords& line) {
     return output_textf("%susing legacy HOMFLY calculation\n", settings.legacy ? "" : "not ");
   }
   if (!xing_check_link()) return;
-  if (!settings.legacy) return run_zoptab_script(word == "az" || word == "mm" ? "VX-flypmoth-" + word : "VX-flypmoth");
+  if (!settings.legacy) return ask_scripts(word == "az" || word == "mm" ? "VX-flypmoth-" + word : "VX-flypmoth");
   if (match_abbrev(word, "option")) return homfly_options(line.behind(1));
   if (match_abbrev(word, "projection")) return xing_projection_option(line.word(2));
   if (match_abbrev(word, "executable")) return choose_executable(line);

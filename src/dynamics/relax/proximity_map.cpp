@@ -19,7 +19,6 @@ namespace vortikal {
 
 ProximityMap proximity_map;
 Slot<Colour(double, double, double)> cycled_hue_colour;
-Slot<void()> build_map_panel;
 
 namespace {
 
@@ -186,8 +185,6 @@ const Option kOptions[] = {
 };
 
 void map_command(const CommandWords& line) {
-  static bool panel_built = false;
-  if (!std::exchange(panel_built, true)) build_map_panel();
   for (const Option& option : kOptions)
     if (option.matches(line.word(1), option.word)) return option.action(line);
   report_messagef("!unknown option `%s'", line.word(1).c_str());

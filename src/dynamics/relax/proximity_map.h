@@ -43,7 +43,6 @@ const char* map_item_word();
 void map_gradient_step(bool to_larger);
 
 extern Slot<Colour(double hue, double saturation, double value)> cycled_hue_colour;  ///< for scheme 2
-extern Slot<void()> build_map_panel;                                                 ///< at the first `map` command
 
 void register_map_commands();
 

@@ -3,6 +3,7 @@
 #include "dynamics/relax/field_lines.h"
 #include "dynamics/relax/force_commands.h"
 #include "dynamics/relax/forces.h"
+#include "dynamics/relax/map_panel.h"
 #include "dynamics/relax/masses.h"
 #include "dynamics/relax/plot.h"
 #include "dynamics/relax/proximity_map.h"
@@ -19,6 +20,7 @@ void register_dynamics_modules() {
   register_safety_commands();
   register_diagnostic_commands();
   register_map_commands();
+  register_map_panel();
   register_plot_commands();
   register_field_commands();
 }
