@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 #include <string>
 
 #include "app/windows.h"
@@ -6,11 +7,14 @@
 #include "construct/braid.h"
 #include "construct/braid_words.h"
 #include "construct/transform.h"
+#include "core/numbers.h"
 #include "core/output.h"
 #include "core/program.h"
+#include "dynamics/measures/shape_measures.h"
 #include "panel/panel_objects.h"
 #include "panel/panel_window.h"
 #include "render/appearance/gl_options.h"
+#include "render/view/camera.h"
 
 namespace vortikal {
 
@@ -41,6 +45,14 @@ void start() {
   output_text("\nBraiding initialized.\n\n");
 }
 
+/// Long braids, and the rings that they close to, are larger than the view.
+void zoom_out_to_link() {
+  const double farthest = knot_distance_range_from_origin().largest;
+  const double seen = par.v_dist * std::sin(view.recorded_fov / 2 * kDegree);
+  if (par.vscale * farthest > seen) par.vscale = seen / farthest;
+  redisplay_view();
+}
+
 void braids_panel_update() {
   const int ngens = std::max(state.ngens, int(state.word.size()));
   int nstrings = state.nstrings;
@@ -53,7 +65,7 @@ void braids_panel_update() {
   }
   braid_to_knot(nstrings, state.word + std::string(std::size_t(ngens) - state.word.size(), '0'));
   centre_link();
-  redisplay_view();
+  zoom_out_to_link();
 }
 
 void braids_panel_add_letter(int code) {
@@ -83,6 +95,7 @@ void braids_panel_close(int) {
   start();
   execute_command("warp rec 1");
   execute_command("join all");
+  zoom_out_to_link();
 }
 
 }  // namespace

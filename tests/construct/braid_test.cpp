@@ -116,6 +116,9 @@ TEST_F(Braids, PanelBuildsLetterByLetter) {
   press("close");
   EXPECT_EQ(link.component_count, 1);
   EXPECT_EQ(link_determinant(), 3);
+  constexpr double kHalfBraid = 46, kSeen = 4;  // the view's half height
+  EXPECT_LE(parameter("vscale") * kHalfBraid, kSeen);
+  type("vscale = 0.35");
 }
 
 TEST_F(Braids, ConwayNotationBecomesCalculatorOperations) {
