@@ -28,7 +28,6 @@ struct {
   int enabled = 0;
   bool ends_at_reset = false;
   int radius_channel = -1, twist_channel = -1, hstart_channel = -1;  // -1: none
-  double scale_a = -1, scale_b = -1;                                 // pixels of the screen, once a channel is mapped
   double radius_min = 0.1, radius_max = 2;                           // at mapped values of 0 and 1
   double hstart_min = 0, hstart_max = 360;
   std::array<double, kChannels> multiplier{1, 1, 1, 1, 1, 1, 1, 1}, offset{};
@@ -58,7 +57,7 @@ void read_input_channels(int& a, int& b) {
 std::array<double, kChannels> channel_values() {
   int a, b;
   read_input_channels(a, b);
-  return {a / mapper.scale_a, 1 - b / mapper.scale_b};
+  return {a / (screen_width() - 1.0), 1 - b / (screen_height() - 1.0)};
 }
 
 /// Before every frame.
@@ -133,7 +132,6 @@ void print_mappings() {
 }
 
 void pcmap_command(const CommandWords& line) {
-  mapper.scale_a = screen_width() - 1, mapper.scale_b = screen_height() - 1;
   if (line.count() == 0) return print_mappings();
   const unsigned char first = line.word(1)[0];
   const int channel = std::isalpha(first) ? std::tolower(first) - 'a' : line.integer(1);

@@ -1,6 +1,7 @@
 #include "scenery/crossing_sphere.h"
 
 #include <algorithm>
+#include <cmath>
 #include <string_view>
 
 #include <GL/gl.h>
@@ -92,7 +93,7 @@ void tell_needed_time() {
       "Current settings equivalent to `scenery acn time %.1f'\n"
       "Required time for subdivision level %d is about %s (%.0f secs),\n"
       "enter command `scenery acn time %.0f' to allow enough time.\n",
-      sphere.seconds, sphere.level, format_duration(needed).c_str(), needed, needed);
+      sphere.seconds, sphere.level, format_duration(needed).c_str(), needed, std::ceil(needed));
 }
 
 void set_level(const CommandWords& line) {

@@ -244,7 +244,7 @@ void scenery_add_group_object(const CommandWords& line, bool relative) {
   if (line.count() < 2) return report_message("!needs an index");
   int group = line.integer(2);
   const std::string& name = line.word(2);
-  if (line.count() == 2 && !(name[0] >= '0' && name[0] <= '9') && (group = group_find(name)) < 0)
+  if (!line.numeric(2) && (group = group_find(name)) < 0)
     return report_messagef("!unknown group name `%s", name.c_str());
   const std::optional<Place> place =
       find_place(PlaceWords(line), {"!illegal value for component number", "!illegal value for bead number"});

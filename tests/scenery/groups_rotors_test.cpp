@@ -1,4 +1,6 @@
 #include "core/link.h"
+#include "scenery/loading.h"
+#include "scenery/scenery.h"
 #include "support/session.h"
 
 namespace vortikal {
@@ -18,6 +20,10 @@ TEST_F(Groups, KeepTheLinkInTwoStates) {
             "rotation freq 90.000000 phase 5.000000 current 0.000000\n");
   EXPECT_EQ(type("group wave rolling 1"), "*** rolling is not working!\n");
   EXPECT_EQ(type("group sea info"), "*** no group with name `sea'\n");
+  type("unknot 5; unknot 5; group add sea 2");
+  scenery_add_group_object({"scenery", "knot", "sea", "0", "5", "0"}, false);
+  EXPECT_EQ(scenery_objects.back().component_group, 1);
+  scenery_delete_all();
   type("unknot 20; group add single 2");  // one component has no second state
   EXPECT_EQ(link.bead_count, 20);
   type("unknot 7");
