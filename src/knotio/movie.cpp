@@ -72,7 +72,7 @@ void end_of_movie(const Movie& movie) {
   line.run();
 }
 void show(const Knot& knot) {
-  knot_to_scene(knot);
+  stored_knot_to_scene(knot);
   display_view();
 }
 /// The main loop asks again at once; so the time up to the next frame is slept away, in pieces too short to notice.
@@ -162,7 +162,7 @@ void show_frame(const CommandWords& line) {
   const int n = line.integer(1);
   if (n < 1 || n > current->second.count()) return report_messagef("!invalid frame number %d", n);
   undo_checkpoint();
-  knot_to_scene(current->second.frames[n - 1]);
+  stored_knot_to_scene(current->second.frames[n - 1]);
   redisplay_view();
 }
 void list_movies(const CommandWords&) {

@@ -24,8 +24,9 @@ void print_sorted_words() {
 void news_command(const CommandWords& line) {
   const std::string& word = line.count() == 1 ? line.word(1) : std::string();
   if (word == "test") return print_sorted_words();
+  if (word == "new" || word == "old") old_newsud_method = word == "old";
   const bool canonical = word == "canon" || word == "canonical" || word == "stan" || word == "standard";
-  if (!word.empty() && !canonical) return;  // "new" and "old" name two ways to the same letters
+  if (!word.empty() && !canonical) return;
   if (link.component_count == 0) return output_text("nothing loaded\n");
   if (canonical && link.component_count > 1) return output_text("only implemented for prime knots\n");
   const std::optional<std::string> news = build_newsud_string();

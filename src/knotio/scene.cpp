@@ -52,6 +52,12 @@ Knot knot_from_scene() {
 bool knot_to_scene(const Knot& knot) {
   return append(knot, true);
 }
+bool stored_knot_to_scene(const Knot& knot) {
+  if (!knot_to_scene(knot)) return false;
+  link.name = knot.name;
+  scene_meta = knot.meta;
+  return true;
+}
 bool append_to_scene(const Knot& knot) {
   return append(knot, false);
 }

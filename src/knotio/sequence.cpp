@@ -43,7 +43,7 @@ void load_next() {
   const std::optional<Knot> knot = sequence.pairs ? sequence.file->next_pair() : sequence.file->next();
   if (!knot) return;
   undo_checkpoint();
-  if (!knot_to_scene(*knot)) return;
+  if (!stored_knot_to_scene(*knot)) return;
   if (!knot->own_colours) colour_loaded_components();
   ++sequence.count;
   if (!sequence.pairs)
@@ -91,7 +91,8 @@ void sequence_command(const CommandWords& line) {
   if (match_abbrev(word, "open")) return open_words(line, false);
   if (match_abbrev_nocase(word, "2SAP")) return open_words(line, true);
   if (match_abbrev(word, "next") || word == "+") {
-    if (sequence.file && !sequence.file->ended()) load_next();
+    if (!sequence.file) return report_message("!no sequence open");
+    if (!sequence.file->ended()) load_next();
     return;
   }
   if (match_abbrev(word, "close")) return close_words();

@@ -92,7 +92,7 @@ bool snapshot_restore(std::string_view name, bool merge) {
     if (!append_to_scene(copies)) return false;
     if (par.verbose >= 2) output_text(knot_describe(knot_from_scene()) + "\n" + knot_describe(*snapshot.knot) + "\n");
   } else {
-    if (!knot_to_scene(*snapshot.knot)) return false;
+    if (!stored_knot_to_scene(*snapshot.knot)) return false;
     std::copy(snapshot.clusters.begin(), snapshot.clusters.end(), link.cluster.begin());
     link.cluster_count = snapshot.cluster_count;
   }

@@ -10,6 +10,8 @@ std::optional<std::string> text_format_content(int format);
 bool is_text_format(int format);
 /// The steps of a lattice knot as the letters N, E, W, S, U, D; nothing after a message.
 std::optional<std::string> build_newsud_string();
+/// Whether `save` tells that it uses the old method. Both write the same letters.
+inline bool old_newsud_method = false;
 
 /// Prints a coordinate with this printf conversion from now on; false after a message.
 bool set_coordinate_format(const std::string& format);

@@ -110,8 +110,10 @@ std::optional<std::string> knot_file_content(int format) {
     const std::span<const Vector3> points(&link.position[c.first], std::size_t(c.beads()));
     if (format != kLattice)
       write_points(out, coordinates->second, points, c.closed);
-    else if (!write_cube_record(out, points))
+    else if (!write_cube_record(out, points)) {
+      report_message("!bad increment seen!  this file format is for cubic lattice knots only");
       return {};
+    }
     write_component_sections(out, k);
   }
   write_registered_sections(out, true);
@@ -173,6 +175,7 @@ std::optional<std::string> content_in_format(int format) {
   }
   if (format == kWholeText || format == kWholeNumbers) translate_to_lattice();
   if (format == kNewsud) {
+    if (old_newsud_method) output_text("using old method\n");
     std::optional<std::string> letters = build_newsud_string();
     if (letters) *letters += "\n";
     return letters;
@@ -234,6 +237,10 @@ constexpr char kUsage[] =
 
 void save_command(const CommandWords& line) {
   const std::string& word = line.word(1);
+  if (word == "..newsud") {
+    old_newsud_method = !old_newsud_method;
+    return output_textf("changed NEWSUD save to %s method\n", old_newsud_method ? "old" : "new");
+  }
   if (internal_switch(line) || !save_improve_test()) return;
   if (word.empty()) return output_text(kUsage);
   if (word == "-a" && line.count() >= 2) return void(save_knot_file(line.word(2), line.word(3), true));

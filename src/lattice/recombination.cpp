@@ -68,7 +68,7 @@ std::vector<EdgePair> recombo_scan_sites(const CubicLatticeKnot& engine) {
   const bool only_joining = limiting && engine.components.size() > 1;
   const EdgeMap map(engine);
   std::vector<EdgePair> sites;
-  engine.for_each_edge([&](int e) {
+  engine.for_each_edge([&, direct = direct](int e) {
     if (in_open_arc(engine, e)) return;
     const LatticeEdge& edge = engine.edges[e];
     const Direction wanted = direct ? opposite(edge.direction) : edge.direction;

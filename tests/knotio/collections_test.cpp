@@ -156,7 +156,9 @@ TEST_F(Collections, LatticePolygonsTakeThreeBitsAStep) {
   EXPECT_EQ(configuration(), "4c");
   EXPECT_EQ(link.position[2], (Vector3{1, 1, 0}));
   link.position[2].x = 3;
-  EXPECT_EQ(type("save square cube"), "*** bad increment (3 0 0)\n");
+  EXPECT_EQ(type("save square cube"),
+            "*** bad increment (3 0 0)\n"
+            "*** bad increment seen!  this file format is for cubic lattice knots only\n");
 }
 
 TEST_F(Collections, TheHistoryGoesBackAndForward) {

@@ -82,7 +82,9 @@ TEST_F(KnotText, OtherProgramsGetTheirFormats) {
 
 TEST_F(KnotText, LatticeKnotsAreLetters) {
   append_component({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}, true);
-  type("save x newsud");
+  EXPECT_EQ(type("save ..newsud\nsave x newsud\nsave ..newsud"),
+            "changed NEWSUD save to old method\nusing old method\nknot saved to `x' as NEWSUD\n"
+            "changed NEWSUD save to new method\n");
   EXPECT_EQ(read_file("x"), "ENWS\n");
   append_component({{2, 0, 0}, {2, 0, 1}, {2, 0, 0}}, false);
   type("save x.news");

@@ -50,6 +50,12 @@ TEST_F(Undo, ComponentsKeepWhatBelongsToThem) {
   EXPECT_EQ(link.component[0].name, "");
 }
 
+TEST_F(Undo, AnUnnamedLinkComesBackUnnamed) {
+  build(1);
+  type("torus 2 3\nmeta author me\nundo");
+  EXPECT_EQ(type("name\nmeta"), "knot is not named\n");
+}
+
 TEST_F(Undo, GluedEndsStayGlued) {
   build(3);
   type("open all\nglue f0 f1\ndelete 2\nundo");
