@@ -143,8 +143,11 @@ std::vector<Vector3> lay_out(const Code& code, std::vector<std::vector<int>> fac
 /// so that nothing crosses anew.
 void spread_out(std::vector<Vector3>& places, const std::vector<int>& strand) {
   constexpr int kRounds = 1000;
-  constexpr double kStiffness = 2, kPush = 0.2, kLongestStep = 0.1;
+  constexpr double kStiffness = 2, kPush = 0.2, kReach = 6, kLongestStep = 0.1;
   const int length = int(strand.size()), nodes = int(places.size());
+  double total = 0;
+  for (int i = 0; i < length; ++i) total += vec_dist(places[strand[i]], places[strand[(i + 1) % length]]);
+  for (Vector3& p : places) p *= length / total;
   std::vector<Vector3> force(nodes);
   std::vector<double> room(nodes);
   for (int round = 0; round < kRounds; ++round) {
@@ -154,15 +157,16 @@ void spread_out(std::vector<Vector3>& places, const std::vector<int>& strand) {
     for (int i = 0; i < length; ++i) {
       const int before = strand[(i + length - 1) % length], a = strand[i], b = strand[(i + 1) % length];
       const Vector3 from = places[a], edge = places[b] - from;
-      const double length2 = vec_length2(edge);
-      const Vector3 pull = std::sqrt(length2) * edge, bend = kStiffness * (places[before] + places[b] - 2 * from);
+      const double length2 = vec_length2(edge), size = std::sqrt(length2), far = kReach + size;
+      const Vector3 pull = size * edge, bend = kStiffness * (places[before] + places[b] - 2 * from);
       force[before] -= bend;
       force[a] += pull + 2 * bend;
       force[b] -= pull + bend;
       for (int node = 0; node < nodes; ++node) {
-        if (node == a || node == b) continue;
-        const double t = std::clamp(vec_dot(places[node] - from, edge) / length2, 0.0, 1.0);
-        const Vector3 gap = places[node] - from - t * edge;
+        const Vector3 way = places[node] - from;
+        if (node == a || node == b || vec_length2(way) > far * far) continue;
+        const double t = std::clamp(vec_dot(way, edge) / length2, 0.0, 1.0);
+        const Vector3 gap = way - t * edge;
         const double gap2 = vec_length2(gap), third = std::sqrt(gap2) / 3;
         const Vector3 push = kPush / (gap2 * gap2) * gap;
         force[node] += push;
