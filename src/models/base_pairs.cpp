@@ -102,10 +102,7 @@ void bptriad_draw() {
     gl_mult_frame(u, v, w);
     if (!settings.fancy) axes_list.draw(draw_axes);
     glScaled(settings.scale, settings.scale, settings.scale);
-    if (settings.fancy)
-      draw_base_shape(triads[b].base);
-    else
-      slab_list.draw(draw_slab);
+    if (!settings.fancy || !draw_base_shape(triads[b].base)) slab_list.draw(draw_slab);
     glPopMatrix();
   }
   glPopAttrib();

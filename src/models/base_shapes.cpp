@@ -166,8 +166,8 @@ void base_shape_command(const CommandWords& line) {
   }
 }
 
-void draw_base_shape(int label) {
-  if (!program.graphics || label < 0 || label >= std::ssize(bases)) return;
+bool draw_base_shape(int label) {
+  if (label < 0 || label >= std::ssize(bases) || bases[label].atoms.empty()) return false;
   const BaseShape& base = bases[label];
   bases[label].list.draw([&base] {
     for (const PlacedAtom& placed : base.atoms) {
@@ -178,6 +178,7 @@ void draw_base_shape(int label) {
       glPopMatrix();
     }
   });
+  return true;
 }
 
 void reset_atom_solid() {

@@ -10,8 +10,8 @@ namespace vortikal {
 void base_atom_command(const CommandWords& line);
 /// `dna base ...`: shapes made of atoms.
 void base_shape_command(const CommandWords& line);
-/// In the colours of its atoms; nothing for a shape that hasn't been made.
-void draw_base_shape(int label);
+/// In the colours of its atoms; false for a shape that has not been made.
+bool draw_base_shape(int label);
 /// New atoms are spheres again.
 void reset_atom_solid();
 

@@ -94,6 +94,12 @@ double dna_measure_acn(int splits) {
   return dna.exclude ? acn_sgauss_intercomponent(splits) : acn_sgauss(splits);
 }
 
+bool dna_can_search() {
+  constexpr int kMostSplits = 16;
+  if (dna.splits < 1 || dna.splits > kMostSplits) return report_message("!Bad value for number of splits."), false;
+  return choose_edges();
+}
+
 std::vector<Vector3> dna_bezier_arc(const ExitPoint& a, const ExitPoint& b, int edges, double wanted) {
   constexpr double kGrowth = 1.4;
   constexpr int kMostTries = 21;

@@ -65,6 +65,8 @@ void dna_add_component(std::vector<Vector3> points);
 /// before it is measured leaves the link as it was. False when the loops can't be made, touch each other or run through
 /// the protein.
 bool make_loop(int type, bool search);
+/// Whether the settings allow any loops; false after a message. Saves a search from telling it at every trial.
+bool dna_can_search();
 /// Makes the loops of both types anew, by the present settings.
 void dna_remake_loops();
 

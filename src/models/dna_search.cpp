@@ -166,6 +166,7 @@ void dna_run_search(const std::string& limit, bool again) {
                   arccos_degrees(dna_search.cosine.low), dna.direct_acn.low, dna.direct_acn.high, dna.edges,
                   dna.length[0], dna.length[1]));
 
+  if (!dna_can_search()) return;
   undo_checkpoint();
   const Stopwatch watch;
   int trials = 0;

@@ -111,7 +111,7 @@ void set_end_masses(const CommandWords& line) {
         link.rmass[i] = link.rmass[j] = mass;
       }
     }
-  execute_command("mass on");
+  execute_command("rmass on");
 }
 
 void set_splits(const CommandWords& line) {

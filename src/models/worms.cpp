@@ -89,7 +89,8 @@ void embed_all() {
   for (Worm& worm : worms) {
     worm.first_bead = link.bead_count;
     Vector3* bead = &link.position[link.bead_count];
-    *bead = follow(worm, [&](const Vector3& place, const Frame&) { *bead++ = place; });
+    const Vector3 end = follow(worm, [&](const Vector3& place, const Frame&) { *bead++ = place; });
+    *bead = end;
     add_component(int(worm.beads()), false);
   }
   redisplay_view();

@@ -181,14 +181,14 @@ void ravelix_dyna_relax_mode(int mode) {
   const int wanted = relaxing[std::size_t(mode)];
   relaxing = {};
   if (mode == kStopRelaxing || mode == kRelaxAll) {
-    execute_command("mass off");
+    execute_command("rmass off");
     if (mode == kRelaxAll) apply(outside_forces);
   } else {
     const bool inside = mode == kRelaxInside;
     apply(inside_forces);
-    execute_command(inside ? "mass insphere 1" : "mass insphere 0");
-    execute_command(inside ? "mass outsphere 0" : "mass outsphere 1");
-    execute_command("mass on");
+    execute_command(inside ? "rmass insphere 1" : "rmass insphere 0");
+    execute_command(inside ? "rmass outsphere 0" : "rmass outsphere 1");
+    execute_command("rmass on");
     par.walindex = inside ? 101 : 102;
     par.wall = 1;
   }

@@ -143,8 +143,8 @@ TEST_F(DnaLoops, OptionsSetTheSearch) {
                {"try", "*** Unrecognized option.\n"},
                {"five", "*** Unrecognized option.\n"}};
   for (const auto& [words, answer] : cases) EXPECT_EQ(type(std::string("ldna ") + words), answer) << words;
-  type("ldna Nedges 0");
-  EXPECT_NE(type("ldna 1").find("*** loops need at least 1 edge"), std::string::npos);
+  type("verbose = 0\nldna Nedges 0");
+  EXPECT_EQ(type("ldna 100"), "*** loops need at least 1 edge and lengths above 0\n") << "once";
   type("line 10");
   type("ldna figure 4 3");
   EXPECT_EQ(link.component_count, 7);
