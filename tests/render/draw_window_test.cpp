@@ -60,6 +60,19 @@ TEST(DrawnWindow, DisplayFunctions) {
   EXPECT_EQ(drawn("reset"), one);
 }
 
+TEST(DrawnWindow, TranslucentTubesLieInTheOrderOfTheirDepth) {
+  Screen screen({"-nopanels"});
+  screen.type("torus 2 4 80; scmode = 1");
+  const Picture opaque = screen.picture();
+  screen.type("alpha s 0.4");
+  const Picture glass = screen.picture();
+  EXPECT_GT(different_pixels(opaque, glass), 10000);
+  screen.type("swap 0 1");
+  EXPECT_EQ(different_pixels(glass, screen.picture()), 0);
+  screen.type("alpha s 1");
+  EXPECT_LT(different_pixels(opaque, screen.picture()), 100);  // at the edges the inner side shows a bit
+}
+
 TEST(DrawnWindow, TheHeadGrows) {
   Screen screen({"-nopanels"});
   const auto drawn = [&](const char* lines) {

@@ -18,6 +18,7 @@
 #include "render/appearance/gl_options.h"
 #include "render/appearance/materials.h"
 #include "render/draw/draw_knot.h"
+#include "render/draw/kept_geometry.h"
 #include "render/draw/shapes.h"
 #include "render/draw/tube_geometry.h"
 #include "render/effects/shaders.h"
@@ -192,6 +193,8 @@ void draw_component_beads(int component) {
   const ComponentRecord shown = shown_part(link.component[component]);
   const bool small = beads_look_small();
   use_material(1);
+  const bool one_side = surfaces_let_through();
+  if (one_side) glEnable(GL_CULL_FACE);
   for (int b = shown.first; b <= shown.last; ++b) {
     glsl_bead_uniforms(b);
     const double nearness = !sketching_heights ? 1 : link.position[b].z > 0 ? 1.1 : 1 / 1.1;
@@ -200,6 +203,7 @@ void draw_component_beads(int component) {
     else
       draw_bead(link.position[b], par.bradius * nearness);
   }
+  if (one_side) glDisable(GL_CULL_FACE);
 }
 
 void draw_component_arrows(int component) {

@@ -9,6 +9,7 @@
 #include "render/draw/beads.h"
 #include "render/draw/display_functions.h"
 #include "render/draw/draw_knot.h"
+#include "render/draw/kept_geometry.h"
 #include "render/draw/trough.h"
 #include "render/draw/tube_geometry.h"
 #include "render/effects/shaders.h"
@@ -69,6 +70,7 @@ void draw_all_by_letters() {
   if (par.scmode == 2 || par.ccmode == 2) colour_components_by_hue(true);
   for (int k = 0; k < link.component_count; ++k)
     if (!link.component[k].hidden()) draw_by_letters(k);
+  draw_translucent_surfaces();
 }
 
 }  // namespace

@@ -258,6 +258,7 @@ void draw_knot() {
     draw_other_layer(layer);
   if (shown(kVelocityLayers)) draw_velocities();
   if (shown(kForceLayer)) draw_forces();
+  draw_translucent_surfaces();
   par.locdirty = par.dirty = 0;
 }
 

@@ -19,7 +19,93 @@ constexpr std::size_t kMostVertices = 4'000'000;
 
 /// The vertices that came last, by a hash of their place. Neighbouring quads share theirs.
 std::array<std::uint32_t, 4096> recent;
+
+Matrix4 model_matrix() {
+  Matrix4 model;
+  glGetDoublev(GL_MODELVIEW_MATRIX, model.m.data());
+  return model;
+}
+
+/// Surfaces are filled, not cut open and not mirrored.
+bool outer_sides_do() {
+  for (GLenum state : {GL_CLIP_PLANE0, GL_CULL_FACE})
+    if (glIsEnabled(state)) return false;
+  GLint mode[2], shader;
+  glGetIntegerv(GL_POLYGON_MODE, mode);
+  glGetIntegerv(GL_CURRENT_PROGRAM, &shader);  // it may leave holes
+  if (mode[0] != GL_FILL || shader) return false;
+  const Matrix4 m = model_matrix();
+  return vec_dot(vec_cross({m[0], m[1], m[2]}, {m[4], m[5], m[6]}), {m[8], m[9], m[10]}) > 0;
+}
+
+/// What GL lights a surface with.
+class MaterialNow {
+ public:
+  MaterialNow() {
+    for (int i = 0; i < 4; ++i) glGetMaterialfv(GL_FRONT, kColours[i], colours_[i].data());
+    glGetMaterialfv(GL_FRONT, GL_SHININESS, &shininess_);
+  }
+  void use() const {
+    for (int i = 0; i < 4; ++i) glMaterialfv(GL_FRONT_AND_BACK, kColours[i], colours_[i].data());
+    glMaterialf(GL_FRONT_AND_BACK, GL_SHININESS, shininess_);
+  }
+
+ private:
+  static constexpr GLenum kColours[] = {GL_AMBIENT, GL_DIFFUSE, GL_SPECULAR, GL_EMISSION};
+  std::array<std::array<float, 4>, 4> colours_;
+  float shininess_;
+};
+
+struct WaitingSurface {
+  const TriangleBatch* triangles;
+  MaterialNow material;
+};
+std::vector<WaitingSurface> waiting;
 }  // namespace
+
+bool surfaces_let_through() {
+  if (!glIsEnabled(GL_BLEND)) return false;
+  GLint source, destination;
+  glGetIntegerv(GL_BLEND_SRC, &source);
+  glGetIntegerv(GL_BLEND_DST, &destination);
+  float diffuse[4];
+  glGetMaterialfv(GL_FRONT, GL_DIFFUSE, diffuse);
+  return source == GL_SRC_ALPHA && destination == GL_ONE_MINUS_SRC_ALPHA && diffuse[3] < 1 && outer_sides_do();
+}
+
+void draw_translucent_surfaces() {
+  if (waiting.empty()) return;
+  constexpr std::size_t kPart = 3 * 72;  // some rings of a tube
+  struct Part {
+    double depth;
+    const WaitingSurface* surface;
+    std::size_t first, count;
+  };
+  std::vector<Part> parts;
+  const Matrix4 model = model_matrix();
+  for (const WaitingSurface& surface : waiting) {
+    const std::size_t size = surface.triangles->triangles().size();
+    for (std::size_t first = 0; first < size; first += kPart) {
+      const std::size_t count = std::min(kPart, size - first);
+      parts.push_back({surface.triangles->depth(model, first, count), &surface, first, count});
+    }
+  }
+  std::stable_sort(parts.begin(), parts.end(), [](const Part& a, const Part& b) { return a.depth > b.depth; });
+  glEnable(GL_CULL_FACE);
+  std::vector<std::uint32_t> together;
+  for (auto part = parts.begin(); part != parts.end();) {
+    const WaitingSurface& surface = *part->surface;
+    together.clear();
+    for (; part != parts.end() && part->surface == &surface; ++part) {
+      const auto from = surface.triangles->triangles().begin() + long(part->first);
+      together.insert(together.end(), from, from + long(part->count));
+    }
+    surface.material.use();
+    surface.triangles->draw_part(together);
+  }
+  glDisable(GL_CULL_FACE);
+  waiting.clear();
+}
 
 std::uint32_t TriangleBatch::index_of(const Vertex& vertex) {
   const auto bits = [&](int i) { return std::bit_cast<std::uint32_t>(vertex.position[i]); };
@@ -50,20 +136,10 @@ void TriangleBatch::vertex(const Vector3& v) {
   ++corners_;
 }
 
-/// Opaque, filled, not cut open, not mirrored, and whole in front of the eye.
-bool TriangleBatch::hides_its_inside() const {
-  for (GLenum state : {GL_BLEND, GL_CLIP_PLANE0, GL_CULL_FACE})
-    if (glIsEnabled(state)) return false;
-  GLint mode[2], shader;
-  glGetIntegerv(GL_POLYGON_MODE, mode);
-  glGetIntegerv(GL_CURRENT_PROGRAM, &shader);  // it may leave holes
-  if (mode[0] != GL_FILL || shader) return false;
-  Matrix4 model, projection;
-  glGetDoublev(GL_MODELVIEW_MATRIX, model.m.data());
+bool TriangleBatch::before_the_eye() const {
+  Matrix4 projection;
   glGetDoublev(GL_PROJECTION_MATRIX, projection.m.data());
-  const Vector3 x{model[0], model[1], model[2]}, y{model[4], model[5], model[6]}, z{model[8], model[9], model[10]};
-  if (vec_dot(vec_cross(x, y), z) <= 0) return false;
-  const Matrix4 all = projection * model;
+  const Matrix4 all = projection * model_matrix();
   for (int corner = 0; corner < 8; ++corner) {
     double depth = 0, w = 0;
     for (int i = 0; i < 4; ++i) {
@@ -77,8 +153,22 @@ bool TriangleBatch::hides_its_inside() const {
 
 void TriangleBatch::draw(bool closed) const {
   if (triangles_.empty()) return;
-  const bool one_side = closed && hides_its_inside();
+  const bool one_side = closed && !glIsEnabled(GL_BLEND) && outer_sides_do() && before_the_eye();
   if (one_side) glEnable(GL_CULL_FACE);
+  draw_part(triangles_);
+  if (one_side) glDisable(GL_CULL_FACE);
+}
+
+double TriangleBatch::depth(const Matrix4& model, std::size_t first, std::size_t count) const {
+  double sum = 0;
+  for (std::size_t i = first; i < first + count; i += 3) {
+    const Three& at = vertices_[triangles_[i]].position;
+    sum += model[2] * at[0] + model[6] * at[1] + model[10] * at[2];
+  }
+  return -3 * sum / double(count);
+}
+
+void TriangleBatch::draw_part(const std::vector<std::uint32_t>& triangles) const {
   glPushClientAttrib(GL_CLIENT_VERTEX_ARRAY_BIT);
   glEnableClientState(GL_VERTEX_ARRAY);
   glEnableClientState(GL_NORMAL_ARRAY);
@@ -91,10 +181,9 @@ void TriangleBatch::draw(bool closed) const {
     glEnableClientState(GL_COLOR_ARRAY);
     glColorPointer(4, GL_UNSIGNED_BYTE, sizeof(Vertex), &vertices_[0].colour);
   }
-  glDrawElements(GL_TRIANGLES, GLsizei(triangles_.size()), GL_UNSIGNED_INT, triangles_.data());
+  glDrawElements(GL_TRIANGLES, GLsizei(triangles.size()), GL_UNSIGNED_INT, triangles.data());
   if (coloured_) glPopAttrib();
   glPopClientAttrib();
-  if (one_side) glDisable(GL_CULL_FACE);
 }
 
 void TriangleBatch::clear() {
@@ -126,7 +215,10 @@ void KeptGeometry::draw(int component, const Fingerprint& fingerprint, int quads
     emit();
     screen_batch = nullptr;
   }
-  piece.triangles.draw(closed_ && way == KeptSurface::Whole);
+  if (way == KeptSurface::Whole && piece.triangles.whole() && surfaces_let_through())
+    waiting.push_back({&piece.triangles, {}});
+  else
+    piece.triangles.draw(closed_ && way == KeptSurface::Whole);
   if (!piece.triangles.whole()) piece = {};
 }
 

@@ -3,10 +3,11 @@
 #include <array>
 #include <bit>
 #include <cstdint>
+#include <deque>
 #include <functional>
 #include <vector>
 
-#include "core/vector.h"
+#include "core/geometry.h"
 
 namespace vortikal {
 
@@ -21,6 +22,11 @@ class TriangleBatch {
   void vertex(const Vector3& v);
   /// Of a closed surface the far side is left out when it can't be seen.
   void draw(bool closed) const;
+  /// Some of the triangles: three indices each.
+  void draw_part(const std::vector<std::uint32_t>& triangles) const;
+  const std::vector<std::uint32_t>& triangles() const { return triangles_; }
+  /// How far behind the eye's plane the middle of the triangles from this index on lies.
+  double depth(const Matrix4& model, std::size_t first, std::size_t count) const;
   void clear();
   void reserve(int quads);
   /// False when there were too many triangles to keep; the first of them have been drawn already.
@@ -34,7 +40,7 @@ class TriangleBatch {
     bool operator==(const Vertex&) const = default;
   };
   std::uint32_t index_of(const Vertex& vertex);
-  bool hides_its_inside() const;
+  bool before_the_eye() const;
 
   std::vector<Vertex> vertices_;
   std::vector<std::uint32_t> triangles_;
@@ -48,6 +54,12 @@ class TriangleBatch {
 };
 /// Collects while it is set.
 extern TriangleBatch* screen_batch;
+
+/// While surfaces let through what lies behind them they must be drawn from the back to the front, and only their outer
+/// sides: otherwise the order in which they were made shows as stripes.
+bool surfaces_let_through();
+/// Draws the kept ones, which wait for this.
+void draw_translucent_surfaces();
 
 /// A number for everything that a piece of geometry is made from. Two of them agree only when all of it does.
 class Fingerprint {
@@ -82,7 +94,7 @@ class KeptGeometry {
     std::uint64_t fingerprint = 0;
     TriangleBatch triangles;
   };
-  std::vector<Piece> pieces_;
+  std::deque<Piece> pieces_;  // they stay at their place while others are added
   bool closed_;
 };
 
