@@ -141,8 +141,11 @@ bool write_figure(OutputFile& file, const Figure& figure, const PagePlace& place
   file.write("% End definitions\n\n");
   if (par.pszinfo) file.write("\n% End mergeinclude\n\n");
   file.write("\n\ngsave\n\n% Begin data\n\n");
+  file.write("gsave\n");
   write_page_path(file, PagePath::Clip);
   write_pieces(file, figure.pieces, place);
+  file.write("grestore\n");
+  write_name_label(file, place);
   write_page_path(file, PagePath::Frame);
   file.write("% End data\n");
   file.write(par.badEPSF ? "grestore % showpage\n" : "grestore showpage\n");

@@ -75,9 +75,15 @@ PsoutFragment mark(double depth, std::string line) {
   f.mark = std::move(line);
   return f;
 }
-/// A mark that covers something: at the wanted depth, or with 0 just above what it belongs to.
-PsoutFragment covering_mark(const Vector3& at, double wanted_depth, double above, double scale, std::string line) {
-  const double z = wanted_depth != 0 ? wanted_depth : above, r = kMarkRadius / scale;
+/// A mark that covers a strand: at the wanted depth, or with 0 just above the strand, which may lean towards the
+/// viewer.
+PsoutFragment covering_mark(const Vector3& at, double wanted_depth, int component, const Vector3& along, double scale,
+                            std::string line) {
+  const double r = kMarkRadius / scale;
+  const double tube = picture_kind(par.psmode) == PictureKind::Quads ? 2 * string_widths(component).thin : 0;
+  const double flat = std::max(std::hypot(along.x, along.y), 0.1 * vec_length(along));
+  const double rise = flat > 0 ? (tube * vec_length(along) + r * std::fabs(along.z)) / flat : tube;
+  const double z = wanted_depth != 0 ? wanted_depth : at.z + 1.05 * rise;
   PsoutFragment f = mark(z, std::move(line));
   f.corner = {
       Vector3{at.x - r, at.y - r, z}, {at.x + r, at.y - r, z}, {at.x + r, at.y + r, z}, {at.x - r, at.y + r, z}};
@@ -86,11 +92,6 @@ PsoutFragment covering_mark(const Vector3& at, double wanted_depth, double above
 
 void psout_z_positions(std::vector<PsoutFragment>& fragments) {
   for (int z = -10; z <= 10; ++z) fragments.push_back(mark(z, text_printf("%% z=%d\n", z)));
-}
-
-/// How far the drawing of a strand stands out towards the viewer.
-double strand_height(int component) {
-  return picture_kind(par.psmode) == PictureKind::Quads ? 2 * string_widths(component).thin : 0;
 }
 
 void psout_xing_positions(const ViewFrame& seen, double scale, std::vector<PsoutFragment>& fragments) {
@@ -110,11 +111,11 @@ void psout_xing_positions(const ViewFrame& seen, double scale, std::vector<Psout
     const Vector3 at = a + t * along_a, other = b + u * along_b;
     const bool a_is_over = at.z > other.z;
     const auto angle = [](const Vector3& v) { return std::atan2(v.y, v.x) / kDegree; };
-    const double over = angle(a_is_over ? along_a : along_b), under = angle(a_is_over ? along_b : along_a);
+    const Vector3& upper = a_is_over ? along_a : along_b;
+    const double over = angle(upper), under = angle(a_is_over ? along_b : along_a);
     const int sign = std::sin((under - over) * kDegree) > 0 ? 1 : -1;
-    const double above = std::max(at.z, other.z) + 1.01 * strand_height(a_is_over ? k : m);
     fragments.push_back(covering_mark(
-        at, par.psxpos, above, scale,
+        a_is_over ? at : other, par.psxpos, a_is_over ? k : m, upper, scale,
         text_printf("%f %f toPS %f %f %d crossing  %% crossing %d\n", at.x, at.y, over, under, sign, number++)));
   }
 }
@@ -123,8 +124,9 @@ void psout_cluster_positions(const ViewFrame& seen, double scale, std::vector<Ps
   for (int i = 0; i < link.bead_count; ++i) {
     if (link.cluster[i] <= 0) continue;
     const Vector3 at = seen(link.position[i]);
-    const double above = at.z + 1.01 * strand_height(component_of_bead(i));
-    fragments.push_back(covering_mark(at, par.psc_pos, above, scale, text_printf("%f %f ClusterMark\n", at.x, at.y)));
+    const Vector3 along = seen(link.position[link.next[i]]) - seen(link.position[link.prev[i]]);
+    fragments.push_back(covering_mark(at, par.psc_pos, component_of_bead(i), along, scale,
+                                      text_printf("%f %f ClusterMark\n", at.x, at.y)));
   }
 }
 

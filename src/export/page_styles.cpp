@@ -255,6 +255,13 @@ void fancy_option(const CommandWords& line) {
     output_textf("%s colour set to (%f, %f, %f)\n", word.c_str(), colour->red, colour->green, colour->blue);
 }
 
+void write_name_label(OutputFile& file, const PagePlace& place) {
+  if (!postscript_options.name_label || link.name.empty()) return;
+  file.printf("\ngsave 0 setgray\n%s findfont %f scalefont setfont\n", postscript_options.font.c_str(), par.psfscale);
+  file.printf("%f %f moveto (%s) dup\nstringwidth pop -2 div %f -1 mul rmoveto show\ngrestore\n\n",
+              (place.left + place.right) / 2, place.label_top, postscript_string(link.name).c_str(), par.psfscale);
+}
+
 void add_frame(FigureExtent& extent) {
   for (const PathPiece& piece : page_paths[std::size_t(PagePath::Frame)]) {
     if (piece.points.empty()) extent.add(piece.centre, piece.radius + piece.line_width / 2);

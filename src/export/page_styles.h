@@ -11,6 +11,8 @@ namespace vortikal {
 
 enum class PagePath { Clip, Frame, EvenOddClip };
 void write_page_path(OutputFile& file, PagePath which);
+/// The link's name below the drawing, when it is wanted.
+void write_name_label(OutputFile& file, const PagePlace& place);
 /// Widen the drawing's extent by what its frame and its background need.
 void add_frame(FigureExtent& extent);
 void add_background(FigureExtent& extent);

@@ -34,7 +34,8 @@ bool write_mark_procedures(OutputFile& file) {
     file.write(
         "% Change the following definition if you want to draw the crossings in another way.\n"
         "% Operands: x, y, angle of the upper strand, angle of the lower strand, sign.\n\n");
-    file.write(par.psxing == 1 ? "/crossing {pop pop pop gsave newpath 3 0 360 arc 1 setgray fill grestore} def\n\n"
+    file.write(par.psxing == 1 ? "/crossing {pop pop pop gsave newpath 3 0 360 arc gsave 1 setgray fill grestore\n"
+                                 "  0 setgray .6 setlinewidth stroke grestore} def\n\n"
                                : "/crossing {pop pop pop pop pop} def\n\n");
   }
   if (par.psclusters) {
@@ -46,13 +47,6 @@ bool write_mark_procedures(OutputFile& file) {
         "/ClusterMark {gsave toPS newpath ClusterRadius psScale mul 0 360 arc 0.5 setgray fill grestore} def\n\n");
   }
   return true;
-}
-
-void write_name_label(OutputFile& file, const PagePlace& place) {
-  if (!postscript_options.name_label || link.name.empty()) return;
-  file.printf("\ngsave 0 setgray\n%s findfont %f scalefont setfont\n", postscript_options.font.c_str(), par.psfscale);
-  file.printf("%f %f moveto (%s) dup\nstringwidth pop -2 div %f -1 mul rmoveto show\ngrestore\n\n",
-              (place.left + place.right) / 2, place.label_top, postscript_string(link.name).c_str(), par.psfscale);
 }
 
 void tell_knot_number() {
@@ -74,6 +68,7 @@ bool write_figure(OutputFile& file, const FigureWords& words, const PagePlace& p
   file.write("% End definitions\n\n");
   if (par.pszinfo) file.write("\n% End mergeinclude\n\n");
   file.write("\n\ngsave 1 setlinejoin\n\n% Begin data\n\n");
+  file.write("gsave\n");  // the clip paths hold for the drawing only
   if (way == Way::Present) {
     write_page_path(file, PagePath::Clip);
     write_page_path(file, PagePath::EvenOddClip);
@@ -81,9 +76,10 @@ bool write_figure(OutputFile& file, const FigureWords& words, const PagePlace& p
     write_tangle_holder_fills(file);
   }
   if (fancy & kKnotPart) write_fragments(file, fragments, place);
+  if (way == Way::Present) write_tangle_holder_outlines(file);
+  file.write("grestore\n");
   if (way == Way::Present) {
     write_name_label(file, place);
-    write_tangle_holder_outlines(file);
     write_page_path(file, PagePath::Frame);
   }
   file.write("% End data\n");

@@ -116,6 +116,8 @@ bool make_voxel_grid(VoxelGrid& grid, int size, std::uint8_t fill) {
 
 void voxel_scan_knot(VoxelGrid& grid, int steps, int half_width, std::uint8_t mark, double scale) {
   if (half_width < 0) return;
+  steps = std::min(steps, 10'000);  // more than an edge can have voxels
+  half_width = std::min(half_width, grid.size);
   IntVector3 last{-1, -1, -1};
   const int n = grid.size;
   const auto place = [&](double x) {

@@ -139,6 +139,14 @@ TEST_F(Figure, CrossingsAndClustersAreMarked) {
     type(std::string(setting) + "\npsout k");
     ink("k.eps");
   }
+
+  // A tube that leans towards the viewer hides no part of its mark.
+  type("psold=0\npsclusters=0\npsxing=2\npsmode=13\npslinewidth=-1\npsop phantom -10 -10 10 10\ndelete all");
+  type("lua . a={{x=-6,y=0,z=-9},{x=0,y=0,z=0},{x=6,y=0,z=9}} b={{x=2,y=-8,z=-4},{x=2,y=1,z=-4},{x=2,y=8,z=-4}}");
+  type("lua . for _,p in ipairs{a,b} do addComponentVX(p,false) end");
+  type("psout k");
+  const std::string page = print("k.eps");
+  for (double side : {-0.13, 0.13}) EXPECT_EQ(colour_at(page, 2 + side, 0.08), "white");
 }
 
 TEST_F(Figure, ABrokenSurfaceStandsApart) {

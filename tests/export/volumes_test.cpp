@@ -28,6 +28,8 @@ TEST_F(Volumes, VoxelsMarkTheEdges) {
         ASSERT_EQ(std::uint8_t(slice[30 * y + x]), inside ? 255 : 0) << x << " " << y << " " << z;
       }
   }
+  type("voxel 20 2000000000 2147483647");
+  EXPECT_EQ(read_file("7"), std::string(400, '\xff'));
   EXPECT_EQ(type("voxel 0"), "*** the size of the grid must be positive\n");
 }
 
