@@ -99,6 +99,24 @@ Polynomial polynomial_of_piece(const Diagram& diagram) {
   return polynomial;
 }
 
+long power(long base, long exponent, long prime) {
+  long result = 1;
+  for (; exponent > 0; exponent /= 2, base = long(__int128(base) * base % prime))
+    if (exponent % 2) result = long(__int128(result) * base % prime);
+  return result;
+}
+/// Every polynomial is 1 where L + L^-1 + M = 0. One whose coefficients didn't fit into a long is not: this looks at one
+/// such place, modulo a prime.
+bool is_sound(const Polynomial& polynomial) {
+  constexpr long kPrime = (1L << 61) - 1, L = 123456789012345677;
+  const long M = kPrime - (L + power(L, kPrime - 2, kPrime)) % kPrime;
+  const auto to = [](long base, int n) { return power(base, n < 0 ? kPrime - 1 + n : n, kPrime); };
+  __int128 sum = 0;
+  for (const auto& [powers, c] : polynomial)
+    sum = (sum + __int128(to(M, powers.first)) * to(L, powers.second) % kPrime * (c % kPrime)) % kPrime;
+  return (sum + kPrime) % kPrime == 1;
+}
+
 std::string text_of(const Polynomial& polynomial) {
   std::string text;
   for (const auto& [power, c] : polynomial) {
@@ -124,5 +142,9 @@ int main(int count, char** words) {
   Polynomial polynomial = polynomial_of_piece(pieces[0]);
   const Polynomial apart{{{-1, -1}, -1}, {{-1, 1}, -1}};  // of two separate circles
   for (std::size_t i = 1; i < pieces.size(); ++i) polynomial = polynomial * apart * polynomial_of_piece(pieces[i]);
+  if (!is_sound(polynomial)) {
+    std::puts("The coefficients are too large.");
+    return 1;
+  }
   std::printf("The polynomial is:\n%s\n", text_of(polynomial).c_str());
 }

@@ -63,8 +63,9 @@ function multiplyPolynomials (a, b)
   return product
 end
 
--- The polynomial of the link; nil when the program fails, which has then said why.
+-- The polynomial of the link; nil when the program fails, after what it says about it.
 function linkPolynomial ()
   local status, answer = runVX ('homfly', crossingsVX)
-  return status == 0 and readPolynomial (answer:match '\n(.-)\n') or nil
+  if status == 0 then return readPolynomial (answer:match '\n(.-)\n') end
+  if answer ~= '' then print (answer:match '[^\n]+') end
 end

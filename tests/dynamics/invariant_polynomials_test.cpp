@@ -50,6 +50,13 @@ TEST_F(Polynomials, AreRecorded) {
   EXPECT_EQ(read_file("row"), "3,- 2L^2 - L^4 + M^2L^2 \n");
 }
 
+TEST_F(Polynomials, AreRightOrNone) {
+  // The largest coefficient of the first is 8964377427999630, that of the second has 21 digits.
+  EXPECT_NE(type("torus 2 81 810\nhomfly").find("8964377427999630"), std::string::npos);
+  type("torus 2 101 1010");
+  EXPECT_EQ(type("homfly"), "The coefficients are too large.\n");
+}
+
 TEST_F(Polynomials, AlexanderWorksWithAnAlgebraProgram) {
   // It shows what it is told to print, up to the first value.
   write_file("algebra", "#!/bin/sh\necho 'some greeting'\nsed -n 's/^printf(\"\\([^%]*\\).*/\\1/p'\n");
