@@ -126,8 +126,15 @@ void draw_curves() {
 void draw_spun_surface() {
   const int style = surface_colour_mode();
   if (style == 8 || style == 18 || style == 28) {
+    if (program.graphics) {  // tubes in light, but of their own colours
+      glPushAttrib(GL_LIGHTING_BIT);
+      glColorMaterial(GL_FRONT_AND_BACK, GL_DIFFUSE);
+      glEnable(GL_COLOR_MATERIAL);
+    }
     if (style == 28) draw_sine_curve();
-    return draw_curves();
+    draw_curves();
+    if (program.graphics) glPopAttrib();
+    return;
   }
   const auto found = std::find_if(std::begin(kStyles), std::end(kStyles), [&](const Style& s) {
     return std::find(s.numbers.begin(), s.numbers.end(), style) != s.numbers.end();

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include <gtest/gtest.h>
 
 #include "support/screen.h"
@@ -22,6 +24,10 @@ TEST(FourDWindow, ThePlaneIsDraggedAndTheSurfaceIsSeen) {
   EXPECT_GT(different_pixels(surface, turned), 10'000);
   screen.type("4dop display +ca");
   EXPECT_GT(screen.picture().drawn(), turned.drawn());
+
+  screen.type("4dop display s\n4dcurve -99 99 120 120\n4dscm = 2\n4dsm = 18\nspin");
+  const Picture curves = screen.picture();
+  EXPECT_GT(std::ranges::count_if(curves.pixels, [](auto& p) { return p[1] > 2 * p[0] && p[1] > 2 * p[2]; }), 1000);
 
   screen.type("HVA = 1\nvscale = 0.3\npenta 3");
   EXPECT_GT(screen.picture().drawn(), 10'000);
