@@ -103,7 +103,7 @@ bool write_view(const FigureWords& words, Way way) {
     add_frame(extent);
     add_background(extent);
   }
-  const double line_reach = quads ? std::max(par.pslinewidth, 0.0) / 2 : 0;
+  const double line_reach = quads ? std::max(par.pslinewidth, 0.3) / 2 : 0;
   const std::optional<PagePlace> place = place_on_page(extent, line_reach, way == Way::Older);
   if (!place) return false;
   output_text("writing raw data -- ");

@@ -60,7 +60,9 @@ void write_patch_procedure(OutputFile& file, int psmode) {
     xc yc lineto
     closepath
 )";
-  file.printf("%s    fill\n", outline);
+  // Without lines the patches overlap a little, so that no seams show.
+  const bool seamless = par.pslinewidth < 0 && par.pshollow == 0;
+  file.printf("%s    %s\n", outline, seamless ? "gsave fill grestore .3 setlinewidth stroke" : "fill");
   if (par.pslinewidth >= 0) {
     file.printf("    %d setgray\n    newpath\n    %f setlinewidth\n", psmode == 2, par.pslinewidth);
     file.write(psmode == 3 || psmode == 13 ? R"(    /xf {xa xb  add 2 div} def
