@@ -135,8 +135,8 @@ void step(const CommandWords& line) {
   }
   lattice.before_step.run();
   refill_after_edits();
-  if (lattice.search) save_minstick();
-  if (!main_engine) return;  // a command of the user's may have dropped it
+  if (lattice.search && clk_show_engine()) save_minstick();  // the link may be another one by now
+  if (!main_engine) return;                                  // a command of the user's may have dropped it
   prepare_method();
   const Batch batch = make_moves(lattice_step_of(lattice.method), moves_wanted(line));
   if (!main_engine) return;
@@ -152,9 +152,9 @@ void step(const CommandWords& line) {
 }
 
 void astep(const CommandWords& line) {
-  refill_after_edits();
-  if (lattice.search) save_minstick_alt();
   if (nuthin_loaded()) return;
+  refill_after_edits();
+  if (lattice.search && clk_show_engine()) save_minstick_alt();
   make_moves(perform_move, line.count() ? line.integer(1) : 1);
   if (!main_engine) return;
   record_length(main_engine->edges_in_use);

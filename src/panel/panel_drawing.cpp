@@ -50,10 +50,12 @@ void draw_row_text(const std::string& text, double x, double y, double height) {
 void fill(double x, double y, double width, double height) {
   glRectd(x, y, x + width, y + height);
 }
+/// Four sides on whole pixels: a smoothed line that runs between two rows of them may vanish.
 void outline(double x, double y, double width, double height) {
-  glBegin(GL_LINE_LOOP);
-  glVertex2d(x, y), glVertex2d(x + width, y), glVertex2d(x + width, y + height), glVertex2d(x, y + height);
-  glEnd();
+  const auto snap = [](double place) { return std::round(place / pixel) * pixel; };
+  const double left = snap(x), bottom = snap(y), right = snap(x + width), top = snap(y + height);
+  for (const double side : {bottom, top - pixel}) fill(left, side, right - left, pixel);
+  for (const double side : {left, right - pixel}) fill(side, bottom, pixel, top - bottom);
 }
 
 /// A ridged wheel seen from the side, which turns under the pointer.
@@ -138,19 +140,16 @@ void draw_radio(const PanelObject& object, const PanelRadio& radio) {
   for (int i = 0; i < count; ++i) {
     const double bottom = object.y + step * (count - 1 - i), y = bottom + step / 2;
     // Diamonds for one choice, squares for many.
-    auto mark = [&](GLenum shape, double half) {
-      glBegin(shape);
-      if (radio.style == 0)
-        glVertex2d(x - half, y), glVertex2d(x, y - half), glVertex2d(x + half, y), glVertex2d(x, y + half);
-      else
-        glVertex2d(x - half, y - half), glVertex2d(x + half, y - half), glVertex2d(x + half, y + half),
-            glVertex2d(x - half, y + half);
+    const auto mark = [&](bool filled, double half) {
+      if (radio.style != 0) return (filled ? fill : outline)(x - half, y - half, 2 * half, 2 * half);
+      glBegin(filled ? GL_POLYGON : GL_LINE_LOOP);
+      glVertex2d(x - half, y), glVertex2d(x, y - half), glVertex2d(x + half, y), glVertex2d(x, y + half);
       glEnd();
     };
     ink(panel_colours.rbborder);
-    mark(GL_LINE_LOOP, 0.45 * step);
+    mark(false, 0.45 * step);
     ink(panel_colours.rbfill);
-    if (*radio.mask & radio.bit(i)) mark(GL_POLYGON, 0.4 * step);
+    if (*radio.mask & radio.bit(i)) mark(true, 0.4 * step);
     ink(panel_colours.label);
     draw_row_text(radio.labels[i], object.x + step, bottom, step);
   }

@@ -190,7 +190,8 @@ TEST_F(ClkCommand, SearchSavesTheShortestKnotAndRunsCommands) {
   EXPECT_EQ(parameter("par0"), 7);
   type("load |min");
   EXPECT_EQ(link.bead_count, 24);
-  type("clk load 3.1");
+  type("clk load 3.1\nunknot 8\nclk search 1\nclk step\nload |min");  // not the circle that was made meanwhile
+  EXPECT_EQ(link.bead_count, 24);
   EXPECT_EQ(type("clk zlen 100"),
             "trying to find a z-value for 3_1 at length 100... found it!\nsetting z to 0.208000000000\n");
   EXPECT_TRUE(type("clk zlen 101")

@@ -82,5 +82,15 @@ TEST_F(PanelWindow, ScriptsAddButtons) {
   EXPECT_EQ(screen.parameter("hooke"), 8);
 }
 
+TEST(PanelOnASmallScreen, FramesOfSlidersAreWhole) {
+  Screen screen({}, 1280, 768);
+  screen.type("panel set SKETCH");
+  const Picture panel = screen.picture("Control Panel");
+  int lines = 0;
+  for (int y = 0; y < panel.height; ++y)
+    lines += panel.at(panel.width * 102 / 160, y) == std::array<std::uint8_t, 3>{0xcc, 0x33, 0};
+  EXPECT_EQ(lines, 2 * 5);
+}
+
 }  // namespace
 }  // namespace vortikal
