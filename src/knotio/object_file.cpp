@@ -7,6 +7,7 @@
 
 #include "core/files.h"
 #include "core/output.h"
+#include "knotio/cube_record.h"
 #include "knotio/read_sections.h"
 #include "knotio/sections.h"
 
@@ -60,10 +61,11 @@ class Reader {
     if (tag == "NAME") return knot_.name = up_to_zero(in_.take(in_.u32())), true;
     if (tag == "META") return read_meta();
     if (tag == "comp") return knot_.filaments.emplace_back(), true;
-    const bool of_filament = tag == "Attr" || tag == "COLR" || tag.starts_with("LOC");
+    const bool of_filament = tag == "Attr" || tag == "COLR" || tag == "CUBE" || tag.starts_with("LOC");
     if (of_filament && knot_.filaments.empty()) return complain("found a part of a component before its beginning");
     if (tag == "Attr") return knot_.filaments.back().tag = int(in_.u32()), true;
     if (tag == "COLR") return read_colour();
+    if (tag == "CUBE") return read_lattice_polygon();
     if (const std::optional<PointFormat> format = point_format(tag)) return read_filament_points(*format);
     return skip(tag);
   }
@@ -87,6 +89,14 @@ class Reader {
     return knot_.own_colours = true;
   }
 
+  bool read_lattice_polygon() {
+    ByteReader payload(in_.take(in_.u32()));
+    const std::optional<std::vector<Vector3>> polygon = read_cube_payload(payload);
+    if (!polygon) return false;
+    std::vector<Vector3>& points = knot_.filaments.back().points;
+    points.insert(points.end(), polygon->begin(), polygon->end());
+    return true;
+  }
   bool read_filament_points(PointFormat format) {
     ByteReader payload(in_.take(in_.u32()));
     if (!in_.ok()) return complain("end of data before end of file");

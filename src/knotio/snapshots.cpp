@@ -120,6 +120,9 @@ void snapshot_clear_all() {
 void raise_undo_pending() {
   history.pending = true;
 }
+void drop_undo_pending() {
+  history.pending = false;
+}
 
 void undo_command(std::string_view word) {
   if (word == "list") return list_snapshots();

@@ -13,6 +13,7 @@
 #include "app/preferences.h"
 #include "app/windows.h"
 #include "command/parameters.h"
+#include "construct/fitting.h"
 #include "construct/torus.h"
 #include "core/files.h"
 #include "core/link.h"
@@ -39,6 +40,7 @@ namespace {
 
 constexpr char kSnapshot[] = "before the zoo";
 constexpr double kCellZoom = 0.35;
+constexpr double kTableSize = 11;  // how far the links of the table reach from the origin
 
 /// What the window shows, kept so that it can be drawn again.
 struct Picture {
@@ -94,7 +96,7 @@ void draw_cell(int cell) {
   glScissor(place.x, place.y, place.width, place.height);
   glViewport(place.x, place.y, place.width, place.height);
   const bool swaps = std::exchange(double_buffered, false);  // the frame isn't ready yet
-  const Vector3 caption = std::exchange(special_options.readout_position, {place.x + 2., place.y + 2., 0.1});
+  const Vector3 caption = std::exchange(special_options.readout_position, {2, 2, 0.1});
   view.cache_state = 1;
   request_full_clear();
   display_view();
@@ -204,6 +206,7 @@ const ZooSource kTableSource = {.entries = kTableEntries,
                                   const std::optional<Knot> knot = path.empty() ? std::nullopt : read_knot_object(path);
                                   if (!knot || !knot_to_scene(*knot)) return {};
                                   colour_loaded_components();
+                                  fit_link_to_size(kTableSize);  // the short lattice knots are small
                                   return known->name;
                                 },
                                 .choose =
@@ -249,6 +252,7 @@ void start_zoo_grid(const ZooSource& source, const ZooRequest& request) {
           .zoom = par.vscale,
           .special = special_modes};
   snapshot_store(kSnapshot);
+  drop_undo_pending();
   param_set("cyl-rad", par.cfat);
   par.vscale = kCellZoom;
   if (zoo_show_labels) special_modes |= kSpecialCaptions;

@@ -1,13 +1,15 @@
-// A fuzzer of what `load` reads. Configure with -DVORTIKAL_FUZZ=ON and clang, then start it with a folder of knot
-// files.
+// A fuzzer of what `load` and `sequence` read. Configure with -DVORTIKAL_FUZZ=ON and clang 16 or later, then start it
+// with a folder of knot files.
 
 #include <cstdint>
 #include <cstdlib>
+#include <string>
 #include <string_view>
 
 #include "app/startup.h"
 #include "core/link.h"
 #include "knotio/read_knot.h"
+#include "knotio/sequence_file.h"
 #include "knotio/snapshots.h"
 
 using namespace vortikal;
@@ -24,6 +26,8 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
   load_knot_text(file);
   load_knot_text(file, "combine");
   snapshot_clear_all();
+  SequenceFile sequence{std::string(file)};
+  while (sequence.next()) continue;
   int next = 0;
   for (int k = 0; k < link.component_count; ++k) {
     const ComponentRecord& c = link.component[k];

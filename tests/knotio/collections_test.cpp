@@ -155,6 +155,8 @@ TEST_F(Collections, LatticePolygonsTakeThreeBitsAStep) {
   type("delete all\nload square");
   EXPECT_EQ(configuration(), "4c");
   EXPECT_EQ(link.position[2], (Vector3{1, 1, 0}));
+  type("delete all\nzoo f square");
+  EXPECT_EQ(configuration(), "4c");
   link.position[2].x = 3;
   EXPECT_EQ(type("save square cube"),
             "*** bad increment (3 0 0)\n"

@@ -26,7 +26,12 @@ TEST_F(CollectionsWindow, AClickInTheZooLoadsAKnot) {
   screen.type("torus 2 3 77\nmode l\nguipref zoo 1");
   const Picture before = screen.picture(kView);
   screen.type_until("Click on a knot", "panel click A");
-  EXPECT_GT(different_pixels(before, screen.picture(kView)), before.width * before.height / 50);
+  const Picture grid = screen.picture(kView);
+  EXPECT_GT(different_pixels(before, grid), before.width * before.height / 50);
+  int label = 0;  // in the corner of the uppermost left cell, where the ring isn't
+  for (int y = grid.height / 8 - 14; y < grid.height / 8 - 2; ++y)
+    for (int x = 2; x < 22; ++x) label += grid.at(x, y) != grid.at(0, 0);
+  EXPECT_GT(label, 20);
   click_cell(1, 2);  // entry 11
   EXPECT_TRUE(answers("load *", "knot loaded from `7.3'"));
   EXPECT_TRUE(answers("undo\nundo\ninfo", " 1 component, 77 beads"));
