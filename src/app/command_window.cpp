@@ -38,16 +38,12 @@ void redraw() {
 
 void say(std::string_view text) {
   if (standard_output_too || !windows[kCommandWindow].open) std::fwrite(text.data(), 1, text.size(), stdout);
-  // A tab asks for what was said so far to be seen at once.
-  while (!text.empty()) {
-    const std::size_t end = std::min(text.find('\t'), text.size());
-    const std::string_view part = text.substr(0, end);
-    said.append(part, part.starts_with("*** ") ? Ink::Error : Ink::Text);
-    redraw();
-    if (end == text.size()) return;
-    pump_window_events();
-    text.remove_prefix(end + 1);
-  }
+  // A tab at the end asks for what was said so far to be seen at once.
+  const bool at_once = text.ends_with('\t');
+  if (at_once) text.remove_suffix(1);
+  said.append(text, text.starts_with("*** ") ? Ink::Error : Ink::Text);
+  redraw();
+  if (at_once) pump_window_events();
 }
 
 /// The letters of the line editor are those of the fonts.

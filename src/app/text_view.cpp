@@ -10,7 +10,7 @@ namespace vortikal {
 
 namespace {
 
-constexpr std::size_t kMostLines = 20'000;
+constexpr std::size_t kMostLines = 20'000, kTabWidth = 8;
 constexpr int kMargin = 8, kBarWidth = 10;
 
 /// Where the row that begins at `start` ends: at the last blank that fits, else in the middle of a word.
@@ -27,7 +27,8 @@ void TextView::append(std::string_view text, Ink ink) {
     const std::size_t end = std::min(text.find('\n'), text.size());
     if (!open_line_) lines_.push_back({{}, ink, 0});
     Line& line = lines_.back();
-    line.text += latin1_text(text.substr(0, end));
+    for (const char letter : latin1_text(text.substr(0, end)))
+      line.text.append(letter == '\t' ? kTabWidth - line.text.size() % kTabWidth : 1, letter == '\t' ? ' ' : letter);
     const int rows_before = line.rows;
     line.rows = 0;
     if (back_ > 0) back_ += rows_of(line) - rows_before;  // what the user looks at stays where it is

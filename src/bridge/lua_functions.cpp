@@ -161,27 +161,14 @@ void read_parameter(Call& call) {
 
 // Text and files.
 
-/// The Command Window takes tabs for a wish to be drawn, so there blanks lead to the next column of eight.
-void output_lines(const std::string& text) {
-  if (!program.graphics) return output_text(text);
-  std::string shown;
-  std::size_t column = 0;
-  for (char c : text) {
-    const std::size_t width = c == '\t' ? 8 - column % 8 : 1;
-    shown.append(width, c == '\t' ? ' ' : c);
-    column = c == '\n' ? 0 : column + width;
-  }
-  output_text(shown);
-}
-
 void echo(Call& call) {
-  if (const auto text = call.text(0)) output_lines(text->substr(0, text->find_last_not_of('\n') + 1) + "\n");
+  if (const auto text = call.text(0)) output_text(text->substr(0, text->find_last_not_of('\n') + 1) + "\n");
 }
 /// Lua's own `print`, which would not reach the Command Window.
 void print(Call& call) {
   std::string line;
   for (const Argument& argument : call.arguments) line += (line.empty() ? "" : "\t") + argument.text.value_or("");
-  output_lines(line + "\n");
+  output_text(line + "\n");
 }
 void seconds(Call& call) {
   call.results.push_back(lua_settings.watch.seconds());

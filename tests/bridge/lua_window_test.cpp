@@ -31,7 +31,7 @@ TEST(LuaWindow, FunctionsAnswerTheViewWindow) {
   screen.type("resize 400 300");
   EXPECT_EQ(screen.type("lua . print(size)"), "400 300\n");
   EXPECT_NE(screen.type("lua . print(draws)"), "nil\n");
-  EXPECT_EQ(screen.type("lua . print('one', 2)"), "one     2\n") << "the Command Window shows no tabs";
+  EXPECT_EQ(screen.type("lua . print('one', 2)"), "one\t2\n");
 }
 
 }  // namespace vortikal
