@@ -75,48 +75,56 @@ Vector3 start_point(long i) {
 
 // The magnetic field of a current along the cylinders, by the law of Biot and Savart.
 
+/// The beads in their order, each component closed by its first bead once more.
 struct {
-  std::vector<double> x, y, z;     ///< where they start
-  std::vector<double> ux, uy, uz;  ///< their directions
-  std::vector<double> length;
+  std::vector<double> x, y, z;
+  std::vector<double> current;  ///< from each point to the next: 1, or 0 between components
 } wires;
 
 void lay_wires() {
   wires = {};
-  for_each_cylinder([](int i, int) {
-    const Vector3 &a = link.position[i], along = link.position[link.next[i]] - a, u = vec_unit(along);
-    wires.x.push_back(a.x), wires.y.push_back(a.y), wires.z.push_back(a.z);
-    wires.ux.push_back(u.x), wires.uy.push_back(u.y), wires.uz.push_back(u.z);
-    wires.length.push_back(vec_length(along));
-  });
+  auto add = [](int bead, double current) {
+    const Vector3& p = link.position[bead];
+    wires.x.push_back(p.x), wires.y.push_back(p.y), wires.z.push_back(p.z);
+    wires.current.push_back(current);
+  };
+  for (int k = 0; k < link.component_count; ++k) {
+    const ComponentRecord& c = link.component[k];
+    for (int i = c.first; i <= last_cylinder(c); ++i) add(i, 1);
+    add(c.closed ? c.first : c.last, 0);
+  }
 }
 
 #pragma GCC push_options
 #pragma GCC optimize("fast-math")  // the sum may be taken in any order
 FOR_ALL_PROCESSORS
-void add_wire_fields(int n, const double* x, const double* y, const double* z, const double* ux, const double* uy,
-                     const double* uz, const double* length, double px, double py, double pz, double* sum) {
-  double sx = 0, sy = 0, sz = 0;
+void add_wire_fields(int n, const double* __restrict x, const double* __restrict y, const double* __restrict z,
+                     const double* __restrict current, double px, double py, double pz, double* __restrict distance,
+                     double* sum) {
   for (int i = 0; i < n; ++i) {
     const double ax = x[i] - px, ay = y[i] - py, az = z[i] - pz;
-    const double h = ax * ux[i] + ay * uy[i] + az * uz[i], end = length[i] + h;
-    const double cx = ay * uz[i] - az * uy[i], cy = az * ux[i] - ax * uz[i], cz = ax * uy[i] - ay * ux[i];
-    const double distance2 = cx * cx + cy * cy + cz * cz;  // from the wire's line
-    const double a2 = h * h + distance2, e2 = end * end + distance2;
+    distance[i] = __builtin_sqrt(ax * ax + ay * ay + az * az);
+  }
+  double sx = 0, sy = 0, sz = 0;
+  for (int i = 0; i + 1 < n; ++i) {
+    const double ax = x[i] - px, ay = y[i] - py, az = z[i] - pz;
+    const double bx = x[i + 1] - px, by = y[i + 1] - py, bz = z[i + 1] - pz;
+    const double product = distance[i] * distance[i + 1], angle = product + ax * bx + ay * by + az * bz;
     // A wire has no field on its own line.
-    const double size =
-        distance2 > 1e-20 * (a2 + e2) ? (end / __builtin_sqrt(e2) - h / __builtin_sqrt(a2)) / distance2 : 0;
-    sx += cx * size, sy += cy * size, sz += cz * size;
+    const double size = angle > 1e-13 * product ? current[i] * (distance[i] + distance[i + 1]) / (product * angle) : 0;
+    sx += (ay * bz - az * by) * size, sy += (az * bx - ax * bz) * size, sz += (ax * by - ay * bx) * size;
   }
   sum[0] = sx, sum[1] = sy, sum[2] = sz;
 }
 #pragma GCC pop_options
 
 Vector3 magnetic_field(const Vector3& p) {
+  thread_local std::vector<double> distances;
   const auto& w = wires;
+  distances.resize(w.x.size());
   double sum[3];
-  add_wire_fields(int(w.x.size()), w.x.data(), w.y.data(), w.z.data(), w.ux.data(), w.uy.data(), w.uz.data(),
-                  w.length.data(), p.x, p.y, p.z, sum);
+  add_wire_fields(int(w.x.size()), w.x.data(), w.y.data(), w.z.data(), w.current.data(), p.x, p.y, p.z,
+                  distances.data(), sum);
   return {sum[0], sum[1], sum[2]};
 }
 
@@ -131,11 +139,15 @@ Vector3 beside_wires(const Vector3& start) {
   });
   return place;
 }
-/// One step of Runge and Kutta along the field, shorter than `step` where the line bends much, as it does next to a wire.
+/// One step along the field, shorter than `step` where the line bends much, as it does next to a wire. By the rule of
+/// Runge and Kutta, or, where the line is nearly straight, by that of the midpoint, which asks for the field less
+/// often.
 Vector3 magnetic_step(const Vector3& p, double step) {
   const Vector3 a = magnetic_field(p);
   Vector3 b = magnetic_field(p + step / 2 * a);
-  for (; vec_dot(a, b) < 0.98 * vec_length(a) * vec_length(b); b = magnetic_field(p + step / 2 * a)) step /= 2;
+  auto bends = [&](double cosine) { return vec_dot(a, b) < cosine * vec_length(a) * vec_length(b); };
+  for (; bends(0.98); b = magnetic_field(p + step / 2 * a)) step /= 2;
+  if (!bends(0.999)) return p + step * b;
   const Vector3 c = magnetic_field(p + step / 2 * b), d = magnetic_field(p + step * c);
   return p + step / 6 * (a + 2 * b + 2 * c + d);
 }
