@@ -60,17 +60,19 @@ TEST(DrawnWindow, DisplayFunctions) {
   EXPECT_EQ(drawn("reset"), one);
 }
 
-TEST(DrawnWindow, TranslucentTubesLieInTheOrderOfTheirDepth) {
+TEST(DrawnWindow, TranslucentTubesLetThroughWhatLiesBehind) {
   Screen screen({"-nopanels"});
-  screen.type("torus 2 4 80; scmode = 1");
-  const Picture opaque = screen.picture();
-  screen.type("alpha s 0.4");
-  const Picture glass = screen.picture();
+  const auto after = [&](const char* lines) {
+    screen.type(lines);
+    return screen.picture();
+  };
+  const Picture opaque = after("torus 2 4 80; scmode = 1");
+  const int seen_beside = different_pixels(opaque, after("show grid"));
+  const Picture glass = after("special; alpha s 0.4");
   EXPECT_GT(different_pixels(opaque, glass), 10000);
-  screen.type("swap 0 1");
-  EXPECT_EQ(different_pixels(glass, screen.picture()), 0);
-  screen.type("alpha s 1");
-  EXPECT_LT(different_pixels(opaque, screen.picture()), 100);  // at the edges the inner side shows a bit
+  EXPECT_GT(different_pixels(glass, after("show grid")), 5 * seen_beside / 4);
+  // In which order the components are drawn makes no difference.
+  EXPECT_EQ(different_pixels(glass, after("special; swap 0 1")), 0);
 }
 
 TEST(DrawnWindow, TheHeadGrows) {

@@ -14,6 +14,7 @@
 #include "core/program.h"
 #include "core/strings.h"
 #include "render/draw/display_functions.h"
+#include "render/draw/kept_geometry.h"
 
 namespace vortikal {
 
@@ -165,6 +166,7 @@ void depth_function_command(const CommandWords& line) {
 /// outline.
 void draw_silhouette_pass() {
   if (!settings.silhouette) return;
+  finish_translucent_surfaces();
   glPushAttrib(GL_CURRENT_BIT | GL_LINE_BIT | GL_POLYGON_BIT | GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT |
                GL_ENABLE_BIT);
   glLineWidth(float(4 * line_width_scale));

@@ -5,7 +5,7 @@
 #include <GL/gl.h>
 #include <GL/glext.h>
 
-#include "core/geometry.h"
+#include "app/display.h"
 #include "render/draw/draw_function.h"
 #include "render/draw/primitives.h"
 
@@ -25,8 +25,8 @@ Matrix4 model_matrix() {
   glGetDoublev(GL_MODELVIEW_MATRIX, model.m.data());
   return model;
 }
+}  // namespace
 
-/// Surfaces are filled, not cut open and not mirrored.
 bool outer_sides_do() {
   for (GLenum state : {GL_CLIP_PLANE0, GL_CULL_FACE})
     if (glIsEnabled(state)) return false;
@@ -38,6 +38,7 @@ bool outer_sides_do() {
   return vec_dot(vec_cross({m[0], m[1], m[2]}, {m[4], m[5], m[6]}), {m[8], m[9], m[10]}) > 0;
 }
 
+namespace {
 /// What GL lights a surface with.
 class MaterialNow {
  public:
@@ -58,9 +59,11 @@ class MaterialNow {
 
 struct WaitingSurface {
   const TriangleBatch* triangles;
-  MaterialNow material;
+  Matrix4 model = model_matrix();
+  MaterialNow material = {};
 };
 std::vector<WaitingSurface> waiting;
+bool more_will_lie_behind = false;
 }  // namespace
 
 bool surfaces_let_through() {
@@ -74,7 +77,8 @@ bool surfaces_let_through() {
 }
 
 void draw_translucent_surfaces() {
-  if (waiting.empty()) return;
+  // The texture is gone when the link has been drawn.
+  if (waiting.empty() || (more_will_lie_behind && !glIsEnabled(GL_TEXTURE_2D))) return;
   constexpr std::size_t kPart = 3 * 72;  // some rings of a tube
   struct Part {
     double depth;
@@ -82,16 +86,16 @@ void draw_translucent_surfaces() {
     std::size_t first, count;
   };
   std::vector<Part> parts;
-  const Matrix4 model = model_matrix();
   for (const WaitingSurface& surface : waiting) {
     const std::size_t size = surface.triangles->triangles().size();
     for (std::size_t first = 0; first < size; first += kPart) {
       const std::size_t count = std::min(kPart, size - first);
-      parts.push_back({surface.triangles->depth(model, first, count), &surface, first, count});
+      parts.push_back({surface.triangles->depth(surface.model, first, count), &surface, first, count});
     }
   }
   std::stable_sort(parts.begin(), parts.end(), [](const Part& a, const Part& b) { return a.depth > b.depth; });
   glEnable(GL_CULL_FACE);
+  glPushMatrix();
   std::vector<std::uint32_t> together;
   for (auto part = parts.begin(); part != parts.end();) {
     const WaitingSurface& surface = *part->surface;
@@ -100,9 +104,11 @@ void draw_translucent_surfaces() {
       const auto from = surface.triangles->triangles().begin() + long(part->first);
       together.insert(together.end(), from, from + long(part->count));
     }
+    glLoadMatrixd(surface.model.m.data());
     surface.material.use();
     surface.triangles->draw_part(together);
   }
+  glPopMatrix();
   glDisable(GL_CULL_FACE);
   waiting.clear();
 }
@@ -163,7 +169,7 @@ double TriangleBatch::depth(const Matrix4& model, std::size_t first, std::size_t
   double sum = 0;
   for (std::size_t i = first; i < first + count; i += 3) {
     const Three& at = vertices_[triangles_[i]].position;
-    sum += model[2] * at[0] + model[6] * at[1] + model[10] * at[2];
+    sum += model[2] * at[0] + model[6] * at[1] + model[10] * at[2] + model[14];
   }
   return -3 * sum / double(count);
 }
@@ -216,7 +222,7 @@ void KeptGeometry::draw(int component, const Fingerprint& fingerprint, int quads
     screen_batch = nullptr;
   }
   if (way == KeptSurface::Whole && piece.triangles.whole() && surfaces_let_through())
-    waiting.push_back({&piece.triangles, {}});
+    waiting.push_back({&piece.triangles});
   else
     piece.triangles.draw(closed_ && way == KeptSurface::Whole);
   if (!piece.triangles.whole()) piece = {};
@@ -224,6 +230,19 @@ void KeptGeometry::draw(int component, const Fingerprint& fingerprint, int quads
 
 void KeptGeometry::trim(int components) {
   if (components < int(pieces_.size())) pieces_.resize(components);
+}
+
+void finish_translucent_surfaces() {
+  more_will_lie_behind = false;
+  draw_translucent_surfaces();
+}
+
+void register_translucent_surfaces() {
+  on_draw(DrawStep::BeforeScene, [] {
+    waiting.clear();
+    more_will_lie_behind = true;
+  });
+  on_draw(DrawStep::SceneObjects, finish_translucent_surfaces);
 }
 
 }  // namespace vortikal

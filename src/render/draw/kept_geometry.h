@@ -55,11 +55,15 @@ class TriangleBatch {
 /// Collects while it is set.
 extern TriangleBatch* screen_batch;
 
+/// Surfaces are filled, not cut open and not mirrored: the inner sides of closed ones may be left out.
+bool outer_sides_do();
 /// While surfaces let through what lies behind them they must be drawn from the back to the front, and only their outer
 /// sides: otherwise the order in which they were made shows as stripes.
 bool surfaces_let_through();
-/// Draws the kept ones, which wait for this.
+/// Draws the kept ones, which wait for this. In a frame of the view they go on waiting, for the special items.
 void draw_translucent_surfaces();
+void finish_translucent_surfaces();
+void register_translucent_surfaces();
 
 /// A number for everything that a piece of geometry is made from. Two of them agree only when all of it does.
 class Fingerprint {

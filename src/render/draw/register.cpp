@@ -7,6 +7,7 @@
 #include "render/draw/draw_function.h"
 #include "render/draw/draw_knot.h"
 #include "render/draw/draw_params.h"
+#include "render/draw/kept_geometry.h"
 #include "render/draw/radius_functions.h"
 #include "render/draw/surface_modes.h"
 #include "render/draw/trough.h"
@@ -20,6 +21,7 @@ void register_draw_modules() {
   register_breakup();
   register_radius_functions();
   register_draw_knot();
+  register_translucent_surfaces();
   register_beads();
   register_draw_params();
   register_display_functions();

@@ -117,6 +117,7 @@ void orb_command(const CommandWords& line) {
   if (match_abbrev(word, "radius") && line.kind(4) == kWord)
     return set_orbs(line, {0, last, line.real(2), line.real(3)}, 4);
   if (match_abbrev(word, "info") && line.count() == 1) return set_orbs(line, {0, last}, 1);
+  if (match_abbrev(word, "size")) return;  // older scripts give it; `bradius' is what counts
   report_message("!inappropriate usage of this command");
 }
 

@@ -19,6 +19,7 @@
 #include "render/appearance/materials.h"
 #include "render/draw/beads.h"
 #include "render/draw/draw_knot.h"
+#include "render/draw/kept_geometry.h"
 #include "render/draw/tube_geometry.h"
 
 namespace vortikal {
@@ -78,6 +79,7 @@ bool draw_cbc() {
   });
   if (!program.graphics) return true;
   use_material(kBeadMaterial);
+  if (outer_sides_do()) glEnable(GL_CULL_FACE);
   for (int k = 0; k < link.component_count; ++k) {
     const ComponentRecord& c = link.component[k];
     if (c.hidden()) continue;
