@@ -122,6 +122,7 @@ void keyboard(unsigned char key, int x, int y) {
   const bool smaller = key == ',' || key == '<', larger = key == '.' || key == '>';
   if (key != ' ' && !smaller && !larger) return complain_wrong_window();
   if (!has_map()) return;
+  map.selected = true;
   if (key != ' ') map_gradient_step(larger);
   redisplay_both();
   if (key == ' ') print_selected_distance();
@@ -129,6 +130,7 @@ void keyboard(unsigned char key, int x, int y) {
 
 void special(int key, int, int) {
   if (!has_map()) return;
+  map.selected = true;
   auto move = [](int& place, int by) { place = (place + by + map.n) % map.n; };
   switch (key) {
     case GLUT_KEY_LEFT:
