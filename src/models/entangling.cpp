@@ -30,7 +30,8 @@ struct {
   double tmax = 102.2, thin = 0.2;
   std::string strength = "strong";
   int nvalid = 0;  ///< segmentations that are valid
-  int trials = 0, total = 0;
+  int trials = 0;
+  long total = 0;
   int step = 0;  ///< the present segmentation, from 0
 } state;
 
@@ -69,7 +70,7 @@ void show_average(const CommandWords&) {
 }
 void start_trials(const CommandWords&) {
   output_text("Starting new trial run.\n");
-  state.trials = state.total = 0;
+  state.trials = 0, state.total = 0;
 }
 void set_thin(const CommandWords& line) {
   if (line.count() == 2) state.thin = line.real(2);

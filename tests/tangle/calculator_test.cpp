@@ -30,6 +30,13 @@ TEST_F(Tangles, ConwayNotationGivesThePublishedKnots) {
   }
 }
 
+TEST_F(Tangles, UnfinishedConwayNotationIsRefused) {
+  type("tangle 3");
+  for (const char* symbol : {"3,", "-", "3, -", "8*2*", "6*2.2.2.2.2.", "(3,2", "3.2:"})
+    EXPECT_EQ(type(std::string("conway \"") + symbol + "\""), "conway: parse error\n") << symbol;
+  EXPECT_EQ(link_determinant(), 3);
+}
+
 TEST_F(Tangles, ExpressionsBecomeTheLink) {
   struct Case {
     const char* expression;
