@@ -107,9 +107,9 @@ void celtic_clear_breaklines(int what) {
 
 void celtic_border(int columns, int rows, int width, double radius) {
   if (!celtic_make_grid(columns, rows, CelticShape::Rectangle, radius)) return;
+  width = std::max(width, 0);
   for (int i = width; i < rows - width; ++i)
-    for (int j = width; j < columns - width; ++j)
-      if (i >= 0 && j >= 0) celtic_grid.cells[i * columns + j].in_use = false;
+    for (int j = width; j < columns - width; ++j) celtic_grid.cells[i * columns + j].in_use = false;
 }
 
 void celtic_cell_picture(const std::string& word, int a, int b, int count) {

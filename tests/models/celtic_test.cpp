@@ -172,7 +172,7 @@ TEST_F(Celtic, PatternsChooseCells) {
        {Case{"celt grid 2\ncelt pinside 0 0 90 off", "xx.."}, Case{"celt grid 2\ncelt pins 0 0 1 0 off", ".x.x"},
         Case{"celt grid 2\ncelt poutside 0 0 1 0 off", "x.x."}, Case{"celt grid 3\ncelt inside 0 2.5 off", "x.x.x.x.x"},
         Case{"celt grid 3\ncelt outside -1 1 off\ncelt clear active\ncelt outside -1 1 -2 2 off", "x........"},
-        Case{"celt border 4 3 1", "xxxxx..xxxxx"},
+        Case{"celt border 4 3 1", "xxxxx..xxxxx"}, Case{"celt border 3 2 -2147483648", "......"},
         Case{"celt active new 3 2\ncelt active x.x\ncelt active .x.\ncelt active xxx", "x.x.x."}}) {
     type(c.lines);
     EXPECT_EQ(used(), c.used) << c.lines;
