@@ -36,10 +36,10 @@ struct Figure {
   std::vector<Piece> pieces;
 };
 
-/// Cuts a cylinder into equal pieces below the limit, by halving.
+/// Cuts a cylinder into equal pieces below the limit, by halving. Pieces much shorter than wide would help nobody.
 void xxx_draw_cylinder(std::vector<Piece>& pieces, int component, double length, const Vector3& a, const Vector3& b) {
   int count = 1;
-  while (length / count >= par.pssdl && count < 1 << 16) count *= 2;
+  while (length / count >= std::max(par.pssdl, par.cradius / 4) && count < 1 << 12) count *= 2;
   for (int i = 0; i < count; ++i)
     pieces.push_back(
         {i == 0 ? "cc" : "uc", component, vec_lerp(a, b, double(i) / count), vec_lerp(a, b, double(i + 1) / count)});

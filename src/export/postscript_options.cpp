@@ -133,7 +133,7 @@ void format_option(const CommandWords& line) {
   if (format.size() >= 9) return report_message("!String too long.");
   const bool alone = format.starts_with('%') && format.rfind('%') == 0 && std::isalpha((unsigned char)format.back());
   if (!alone || !format_has_one_conversion(format, "eEfFgG"))
-    return report_messagef("!`%s' is no format for a number, such as %%.2f", format.c_str());
+    return report_messagef("!`%s' is no format for a number, such as \"%%.2f\"", format.c_str());
   options.coordinate_format = format + " " + format + " ";
 }
 

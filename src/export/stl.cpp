@@ -156,7 +156,9 @@ class StlFile {
 void output_knot_to_STL(const CommandWords& line) {
   if (nothing_to_export()) return;
   if (knot_drawing_mode != kTubeLayer) return report_message("!only works for smooth tubes drawing mode");
-  if (!all_components_closed()) return report_message("!open ended components not supported yet");
+  for (int k = 0; k < link.component_count; ++k)
+    if (!link.component[k].closed && !link.component[k].hidden())
+      return report_message("!open ended components not supported yet");
   if (line.count() >= 2) {
     if (!(line.real(2) > 0)) return report_message("!Scale must be positive.");
     settings.scale = line.real(2);
