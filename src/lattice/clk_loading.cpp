@@ -173,7 +173,7 @@ void load(const CommandWords& line) {
     const std::string& name = line.word(1);
     const std::string path = name.find('/') == name.npos ? "mscl/" + name : name;
     if (!load_knot_file(path)) return report_messagef("!couldn't load from file `%s'", path.c_str());
-    if (path != name) remember_knot_name(name);
+    remember_knot_name(name.substr(name.rfind('/') + 1));
   }
   load_engine_from_link();
 }

@@ -10,8 +10,6 @@ namespace vortikal {
 
 namespace {
 
-constexpr PackedColour kSwitchedOn = 0xff33ff44;
-
 /// The marks are as high as their rows; the mouse needs room for nothing else.
 double mark_size(std::string_view labels, double height) {
   return height / double(std::count(labels.begin(), labels.end(), '|') + 1);
@@ -39,8 +37,8 @@ PanelObject* PageBuilder::button(std::string_view text, std::function<void()> ru
 }
 PanelObject* PageBuilder::toggle(int& state, std::string_view on, std::string_view off, void (*run)(int), double x,
                                  double y, double width, double height) const {
-  return new_button(&state, run, 0, on, off, kSwitchedOn, panel_colours.default_button, panels, x, y, width, height,
-                    subpanels);
+  return new_button(&state, run, 0, on, off, panel_colours.high, panel_colours.default_button, panels, x, y, width,
+                    height, subpanels);
 }
 PanelObject* PageBuilder::slider(int flags, double& value, std::string_view label, void (*callback)(), double x,
                                  double y, double width, double min, double max) const {

@@ -31,33 +31,32 @@ struct ColourName {
 const ColourName kScriptColours[] = {
     {"svalue", &PanelColours::svalue},    {"sbox", &PanelColours::sbox},     {"sbutton", &PanelColours::sbutton},
     {"label", &PanelColours::label},      {"rbfill", &PanelColours::rbfill}, {"rbborder", &PanelColours::rbborder},
-    {"press", &PanelColours::press},      {"high", &PanelColours::high},     {"low", &PanelColours::low},
+    {"press", &PanelColours::press},      {"high", &PanelColours::high},     {"low", &PanelColours::default_button},
     {"highlab", &PanelColours::highlab},  {"lowlab", &PanelColours::lowlab}, {"ghost", &PanelColours::ghost},
     {"bgcolour", &PanelColours::bgcolour}};
 
 struct ColourWord {
   std::string_view word;
-  PackedColour PanelColours::*colours[3];  ///< null where there are fewer
+  PackedColour PanelColours::*colours[2];  ///< null where there is only one
 };
 /// In the order in which an abbreviation is tried.
-const ColourWord kColourWords[] = {
-    {"svalue", {&PanelColours::svalue}},
-    {"background", {&PanelColours::bgcolour}},
-    {"bgcolor", {&PanelColours::bgcolour}},
-    {"bgcolour", {&PanelColours::bgcolour}},
-    {"sbox", {&PanelColours::sbox}},
-    {"sbutton", {&PanelColours::sbutton}},
-    {"label", {&PanelColours::label}},
-    {"rbfill", {&PanelColours::rbfill}},
-    {"rbborder", {&PanelColours::rbborder}},
-    {"ghost", {&PanelColours::ghost}},
-    {"press", {&PanelColours::press}},
-    {"high", {&PanelColours::high}},
-    {"low", {&PanelColours::low, &PanelColours::default_button}},
-    {"highlab", {&PanelColours::highlab}},
-    {"lowlab", {&PanelColours::lowlab}},
-    {"blab", {&PanelColours::lowlab, &PanelColours::highlab}},
-    {"button", {&PanelColours::default_button, &PanelColours::low, &PanelColours::high}}};
+const ColourWord kColourWords[] = {{"svalue", {&PanelColours::svalue}},
+                                   {"background", {&PanelColours::bgcolour}},
+                                   {"bgcolor", {&PanelColours::bgcolour}},
+                                   {"bgcolour", {&PanelColours::bgcolour}},
+                                   {"sbox", {&PanelColours::sbox}},
+                                   {"sbutton", {&PanelColours::sbutton}},
+                                   {"label", {&PanelColours::label}},
+                                   {"rbfill", {&PanelColours::rbfill}},
+                                   {"rbborder", {&PanelColours::rbborder}},
+                                   {"ghost", {&PanelColours::ghost}},
+                                   {"press", {&PanelColours::press}},
+                                   {"high", {&PanelColours::high}},
+                                   {"low", {&PanelColours::default_button}},
+                                   {"highlab", {&PanelColours::highlab}},
+                                   {"lowlab", {&PanelColours::lowlab}},
+                                   {"blab", {&PanelColours::lowlab, &PanelColours::highlab}},
+                                   {"button", {&PanelColours::default_button, &PanelColours::high}}};
 
 void apply_colours_to_objects() {
   for (const auto& object : panel_objects()) {
@@ -66,7 +65,7 @@ void apply_colours_to_objects() {
     if (!button) continue;
     const bool plain = button->label_only || button->tab;
     button->on_colour = panel_colours.high;
-    button->off_colour = panel_colours.low;
+    button->off_colour = panel_colours.default_button;
     button->press_colour = panel_colours.press;
     button->on_label_colour = plain ? panel_colours.label : panel_colours.highlab;
     button->off_label_colour = plain ? panel_colours.label : panel_colours.lowlab;

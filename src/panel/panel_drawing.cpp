@@ -33,15 +33,18 @@ constexpr double kSmallLetter = 0.25;  // a pixel of the 18 pixel font, in panel
 const unsigned char* bytes(const std::string& text) {
   return reinterpret_cast<const unsigned char*>(text.c_str());
 }
+/// Bitmaps can be neither shrunk nor turned.
+bool painted_letters() {
+  return pixel > kLargestPixel || panel_angle() != 0;
+}
 double width_of(const std::string& text) {
-  if (pixel > kLargestPixel) return glutBitmapLength(GLUT_BITMAP_HELVETICA_18, bytes(text)) * kSmallLetter;
+  if (painted_letters()) return glutBitmapLength(GLUT_BITMAP_HELVETICA_18, bytes(text)) * kSmallLetter;
   return glutBitmapLength(font, bytes(text)) * pixel;
 }
 /// A text whose letters stand in the middle of a row.
 void draw_row_text(const std::string& text, double x, double y, double height) {
   constexpr double kCapital = 14;  // pixels
-  if (pixel > kLargestPixel)
-    return draw_small_letters(text, x, y + (height - kCapital * kSmallLetter) / 2, kSmallLetter);
+  if (painted_letters()) return draw_small_letters(text, x, y + (height - kCapital * kSmallLetter) / 2, kSmallLetter);
   const double letter_height = 0.72 * glutBitmapHeight(font) * 0.8 * pixel;
   glRasterPos2d(x, y + (height - letter_height) / 2);
   glutBitmapString(font, bytes(text));

@@ -97,8 +97,9 @@ void set_button_label(PanelObject* object, std::string_view text);
 
 struct PanelColours {
   PackedColour svalue = 0xff0088ee, sbox = 0xff0033cc, sbutton = 0xffbb7700, label = 0xff0099ff, rbfill = 0xff0099ff,
-               rbborder = 0xff0033cc, press = 0xffb0b0b0, high = 0, low = 0, highlab = 0, lowlab = 0xff000000,
-               ghost = 0x88777777, bgcolour = 0xff330000, grab = 0xffffbb44, default_button = 0xff778899;
+               rbborder = 0xff0033cc, press = 0xffb0b0b0, high = 0xff33ff44, highlab = 0xff000000, lowlab = 0xff000000,
+               ghost = 0x88777777, bgcolour = 0xff330000, grab = 0xffffbb44,
+               default_button = 0xff778899;  ///< of buttons that are off or have no state; `low' in commands
 };
 extern PanelColours panel_colours;
 

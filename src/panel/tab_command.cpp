@@ -67,6 +67,8 @@ void tab_command(const CommandWords& line) {
 // The page LUA.
 
 std::array<PanelObject*, 10> lua_sliders{};
+std::array<std::string, 10> lua_labels{" par0", " par1", " par2", " par3", " par4",
+                                       " par5", " par6", " par7", " par8", " par9"};
 
 void build_lua_page() {
   const PageBuilder page{panel_mask(kLuaPanel)};
@@ -75,8 +77,8 @@ void build_lua_page() {
                       &par.par5, &par.par6, &par.par7, &par.par8, &par.par9};
   for (int i = 0; i < 10; ++i)
     lua_sliders[i] = page.slider(
-        kLinear, *values[i], " par" + std::to_string(i), [] { execute_command("lua . interfaceCallback ()"); }, 4,
-        263 - 12 * i, 152, 0, 1);
+        kLinear, *values[i], lua_labels[i], [] { execute_command("lua . interfaceCallback ()"); }, 4, 263 - 12 * i, 152,
+        0, 1);
 }
 
 /// luaslider par3 LABEL
@@ -86,8 +88,11 @@ void luaslider_command(const CommandWords& line) {
   output_text(name + "\n");
   if (line.kind(1) != kWord) return;
   const bool known = name.size() == 4 && name.starts_with("par") && name[3] >= '0' && name[3] <= '9';
-  if (!known || !lua_sliders[0]) return output_textf("can't find `%s\n", name.c_str());
-  lua_sliders[name[3] - '0']->slider()->label = " " + line.word(2).substr(0, kLongestLabel);
+  if (!known) return output_textf("can't find `%s\n", name.c_str());
+  const int number = name[3] - '0';
+  lua_labels[number] = " " + line.word(2).substr(0, kLongestLabel);
+  if (!lua_sliders[number]) return;  // the page is built when it is first seen
+  lua_sliders[number]->slider()->label = lua_labels[number];
   update_control_panel();
 }
 
