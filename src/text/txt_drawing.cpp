@@ -16,6 +16,7 @@
 #include "core/strings.h"
 #include "core/time.h"
 #include "dynamics/measures/knot_codes.h"
+#include "render/specials/special_options.h"
 #include "render/view/camera.h"
 #include "render/view/trackball.h"
 #include "text/txt_objects.h"
@@ -82,7 +83,8 @@ void draw_object(const TxtObject& object) {
   }
   // The text stands in the middle of a box of fixed width.
   const double inset = object.fixed_width > 0 ? (object.width - text_width(object.font, object.text)) / 2 : 0;
-  set_colour(selected ? object.selected_colour : object.colour);
+  const Colour& colour = selected ? object.selected_colour : object.colour;
+  set_colour(object.is(kTxtFill) ? colour : readable_colour(colour));
   draw_text_font(object.font, object.text, *place + Vector3{inset, 0, 0});
 }
 
@@ -158,7 +160,8 @@ void txt_draw_all() {
 const TxtObject* button_at(int x, int y) {
   for (const TxtObject& object : txt_objects) {
     if (!object.is_button() || object.is(kTxtOff)) continue;
-    if (box_around(object, *window_place(object)).contains(within_half(x), windows[kViewWindow].height - y)) return &object;
+    if (box_around(object, *window_place(object)).contains(within_half(x), windows[kViewWindow].height - y))
+      return &object;
   }
   return nullptr;
 }

@@ -23,7 +23,7 @@ TEST(SpecialWindow, EveryItemIsSeenAndGoesAgain) {
   screen.type("show labels");
   for (const char* mode : {"1", "3", "4", "5"}) {
     const Picture before = screen.picture();
-    EXPECT_GT(different_pixels(before, after(std::string("label-mode = ") + mode + "; disp")), 50) << mode;
+    EXPECT_GT(different_pixels(before, after(std::string("label-mode = ") + mode)), 50) << mode;
   }
   screen.type("show sphere");
   for (const char* look : {"icos", "luxo 4", "cheapo 5 6", "3", "2 4 0 0", "colour red"}) {

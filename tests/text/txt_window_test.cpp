@@ -65,6 +65,13 @@ TEST_F(TxtWindow, LabelsFollowBeadsAndVanishInTime) {
   EXPECT_GT(different_pixels(without, screen.picture("Vortikal")), 50);
 }
 
+TEST_F(TxtWindow, WhiteTextsCanBeReadOnWhite) {
+  screen.type("txt fill off\nbackground = white");
+  const Picture empty = screen.picture("Vortikal");
+  screen.type("txt 20 20 hello");
+  EXPECT_GT(different_pixels(empty, screen.picture("Vortikal")), 30);
+}
+
 TEST_F(TxtWindow, CrossingsHaveLabels) {
   screen.type("torus 2 3 40\ntxt xing 1\ndowker");
   EXPECT_EQ(count("/1849920988: >-<"), 6);  // each passage shows the sign of its crossing

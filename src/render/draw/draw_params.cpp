@@ -13,6 +13,7 @@
 #include "dynamics/relax/relax.h"
 #include "render/appearance/gl_options.h"
 #include "render/draw/draw_function.h"
+#include "render/specials/special_items.h"
 #include "render/view/camera.h"
 
 namespace vortikal {
@@ -26,7 +27,9 @@ struct Watched {
 };
 
 auto watched_parameters() {
-  const bool tubes = knot_drawing_mode & kTubeLayer, forces = knot_drawing_mode & kForceLayer;
+  const bool tubes = knot_drawing_mode & kTubeLayer, labels = special_modes & kSpecialLabels,
+             grid = special_modes & kSpecialGrid,
+             arrows = knot_drawing_mode & kForceLayer || special_modes & (kSpecialFrameAxes | kSpecialAttitude);
   const bool surface_way = last_drawing_function() != "normal";
   return std::array{Watched{par.trx},
                     Watched{par.try_},
@@ -64,8 +67,15 @@ auto watched_parameters() {
                     Watched{par.rnoffset, surface_way},
                     Watched{par.fmax, surface_way},
                     Watched{double(par.ncurve), tubes},
-                    Watched{par.fscale, forces},
-                    Watched{par.ascale, forces},
+                    Watched{par.bezcpp, tubes},
+                    Watched{par.fscale, arrows},
+                    Watched{par.ascale, arrows},
+                    Watched{double(par.label_mode), labels},
+                    Watched{double(par.HVA)},
+                    Watched{double(par.grradials), grid},
+                    Watched{par.grlwidth, grid},
+                    Watched{par.fov},
+                    Watched{par.aspect},
                     Watched{par.bradius, bool(knot_drawing_mode & kBeadLayer)}};
 }
 

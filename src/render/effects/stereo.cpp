@@ -136,7 +136,7 @@ void draw_view_split_stereo() {
   WindowRecord& window = windows[kViewWindow];
   const int whole = window.width, half = whole / 2;
   clear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
-  window.width = half;  // for everybody who draws in pixels
+  window.width = half;        // for everybody who draws in pixels
   glEnable(GL_SCISSOR_TEST);  // or letters would reach into the other half
   for (Eye eye : {kLeft, kRight}) {
     glViewport(eye == kLeft ? 0 : half, 0, half, window.height);

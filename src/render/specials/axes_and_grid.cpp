@@ -36,7 +36,7 @@ void draw_axes() {
     glVertex3d(length * ends[i].x, length * ends[i].y, length * ends[i].z);
   }
   glEnd();
-  gl_colour_packed(special_colours.colt);
+  gl_text_colour(special_colours.colt);
   for (int i = 0; i < 3; ++i) draw_special_text(special_options.axis_labels[i], length * ends[i]);
 }
 

@@ -67,7 +67,7 @@ void draw_component_marker(int component, int bead) {
   const Vector3 &at = link.position[bead], along = link.position[link.next[bead]] - at;
   const Vector3 aside = vec_unit(vec_cross(vec_perp(along), along)), end = at + along + 3.5 * par.cyl_rad * aside;
   const std::string& name = link.component[component].name;
-  gl_colour_packed(special_colours.cold);
+  gl_text_colour(special_colours.cold);
   draw_line(at, end);
   draw_text_font(kSmallFont,
                  name.empty() ? text_printf(" Comp #%d", component) : text_printf("%s (%d)", name.c_str(), component),
@@ -82,7 +82,7 @@ void draw_bead_labels(int component, const Axes& axes) {
     const Vector3 place = place_beside(b, axes);
     gl_colour_packed(special_colours.colb);
     draw_line(link.position[b], place);
-    gl_colour_packed(special_colours.colc);
+    gl_text_colour(special_colours.colc);
     draw_text_font(kSmallFont, bead_text(b), place);
     if ((b - c.first) / step % kLabelsPerMarker == 0) draw_component_marker(component, b);
   }
@@ -151,7 +151,7 @@ void draw_rimmed_numbers(const Vector3& towards) {
 
 void draw_labels() {
   if (par.HVA) {
-    gl_colour_packed(special_colours.cola);
+    gl_text_colour(special_colours.cola);
     for (int b = 0; b < link.bead_count; ++b) draw_text_font(kSmallFont, "  " + std::to_string(b), link.position[b]);
     return;
   }

@@ -16,7 +16,6 @@
 #include "dynamics/measures/crossing_measures.h"
 #include "dynamics/measures/energy.h"
 #include "dynamics/measures/shape_measures.h"
-#include "render/draw/draw_knot.h"
 #include "render/draw/kept_geometry.h"
 #include "render/specials/special_items.h"
 #include "render/specials/special_options.h"
@@ -131,7 +130,7 @@ void draw_special_readouts() {
   if (!program.graphics || special_modes == 0) return;
   glPushAttrib(GL_ENABLE_BIT | GL_CURRENT_BIT | GL_LIGHTING_BIT);
   glDisable(GL_LIGHTING);
-  gl_colour_packed(special_colours.cole);
+  gl_text_colour(special_colours.cole);
   draw_special_text(readout_line(), view_unproject_base(special_options.readout_position));
   glPopAttrib();
 }

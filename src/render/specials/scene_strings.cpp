@@ -16,7 +16,6 @@
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
-#include "render/draw/draw_knot.h"
 #include "render/specials/special_options.h"
 #include "render/view/camera.h"
 #include "render/view/trackball.h"
@@ -213,7 +212,7 @@ void draw_scene_strings(int group) {
   for (const SceneString& s : strings) {
     if (!s.shown || s.group != group) continue;
     if (!s.command.empty()) draw_box(s);
-    gl_colour_packed(special_colours.colt);
+    gl_text_colour(special_colours.colt);
     const Vector3 at = group ? view_unproject_base(text_place(s)) : s.position;
     s.font ? draw_text_font(s.font, s.text, at) : draw_text(s.text, at);
   }

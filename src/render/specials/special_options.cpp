@@ -20,6 +20,7 @@
 #include "render/specials/backdrop.h"
 #include "render/specials/background_image.h"
 #include "render/specials/markers.h"
+#include "render/specials/special_items.h"
 
 namespace vortikal {
 
@@ -226,6 +227,19 @@ void run_view_option(std::span<const ViewOption> options, const CommandWords& li
     return redisplay_view();
   }
   report_messagef("!unknown option `%s'", line.word(1).c_str());
+}
+
+Colour readable_colour(const Colour& colour) {
+  constexpr double kLeastContrast = 0.25, kDark = 0.35;
+  const auto brightness = [](const Colour& c) { return 0.3 * c.red + 0.59 * c.green + 0.11 * c.blue; };
+  const double ground = brightness(unpack_colour(par.background)), text = brightness(colour);
+  if (ground < 0.6 || text < ground - kLeastContrast || special_modes & kSpecialBackdrop) return colour;
+  const double part = kDark / text;
+  return {part * colour.red, part * colour.green, part * colour.blue, colour.alpha};
+}
+void gl_text_colour(PackedColour colour) {
+  const Colour c = readable_colour(unpack_colour(colour));
+  glColor4d(c.red, c.green, c.blue, c.alpha);
 }
 
 void draw_special_text(const std::string& text, const Vector3& at) {

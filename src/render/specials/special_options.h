@@ -54,6 +54,9 @@ struct ViewOption {
 /// Runs the first option that the first argument begins and asks for a redraw, or says that there is none.
 void run_view_option(std::span<const ViewOption> options, const CommandWords& line);
 
+/// The colour of a text in front of the view, but darker where it would hardly stand out from a light background.
+Colour readable_colour(const Colour& colour);
+void gl_text_colour(PackedColour colour);
 /// Text in the font of the special items.
 void draw_special_text(const std::string& text, const Vector3& at);
 
