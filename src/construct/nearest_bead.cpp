@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <numeric>
+#include <utility>
 
 namespace vortikal {
 
@@ -24,6 +25,7 @@ NearestBead::NearestBead(const std::vector<Vector3>& points)
     const auto begin = order_.begin() + node.begin, end = order_.begin() + node.end;
     if (begin == end) return;
     node.low = node.high = points[*begin];
+    node.first = *std::min_element(begin, end);
     for (auto at = begin; at != end; ++at) {
       node.low = vec_min(node.low, points[*at]);
       node.high = vec_max(node.high, points[*at]);
@@ -33,7 +35,8 @@ NearestBead::NearestBead(const std::vector<Vector3>& points)
     const Vector3 size = node.high - node.low;
     const int axis = size.x >= size.y && size.x >= size.z ? 0 : size.y >= size.z ? 1 : 2;
     const auto middle = begin + (end - begin) / 2;
-    std::nth_element(begin, middle, end, [&](int a, int b) { return points[a][axis] < points[b][axis]; });
+    std::nth_element(begin, middle, end,
+                     [&](int a, int b) { return std::pair(points[a][axis], a) < std::pair(points[b][axis], b); });
     const int first = node.begin, half = int(middle - order_.begin()), last = node.end;
     node.child = int(nodes_.size());
     nodes_.push_back({.begin = first, .end = half, .left = half - first, .parent = i});
@@ -55,7 +58,9 @@ int NearestBead::nearest(const Vector3& to) const {
 
 void NearestBead::search(int index, const Vector3& to, int& best, double& distance) const {
   const Node& node = nodes_[index];
-  if (node.left == 0 || distance_to_box(to, node.low, node.high) > distance) return;
+  if (node.left == 0) return;
+  const double box = distance_to_box(to, node.low, node.high);
+  if (box > distance || (box == distance && best >= 0 && node.first > best)) return;
   if (node.child < 0) {
     for (int i = node.begin; i < node.end; ++i) {
       const int point = order_[i];

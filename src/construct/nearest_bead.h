@@ -20,6 +20,7 @@ class NearestBead {
     Vector3 low = {}, high = {};
     int begin, end, left;
     int parent, child = -1;  ///< the second child follows the first
+    int first = 0;           ///< the lowest of these points
   };
   void search(int node, const Vector3& to, int& best, double& distance) const;
 
