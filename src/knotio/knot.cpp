@@ -16,10 +16,10 @@ constexpr std::size_t kLongestName = 20;
 unsigned next_serial = 0;
 
 /// Keeps the edges with these numbers, in order. Where some are left out the chain closes up.
-bool keep_edges(Filament& filament, const std::vector<int>& kept, const char* refusal) {
+bool keep_edges(Filament& filament, const std::vector<int>& kept) {
   const int n = int(kept.size());
   if (n == filament.numEdges()) return false;
-  if (n < (filament.closed ? 3 : 1)) return report_message(refusal), false;
+  if (n < (filament.closed ? 3 : 1)) return report_message("!too few edges!"), false;
   std::vector<Vector3> points;
   for (const int edge : kept) points.push_back(filament.edgeStart(edge));
   if (!filament.closed) points.push_back(filament.edgeEnd(kept.back()));
@@ -95,6 +95,7 @@ void Filament::scale(const Vector3& factors) {
 
 bool Filament::resampleTo(int n) {
   if (n < (closed ? 3 : 1) || numEdges() < 1) return report_message("!too few edges!"), false;
+  if (n > kMostBeads) return report_message("!too many edges!"), false;
   std::vector<Vector3> spaced;
   spaced.reserve(std::size_t(n) + 1);
   const double step = length() / n;
@@ -113,16 +114,18 @@ bool Filament::resampleTo(int n) {
 }
 bool Filament::resample(double edge_length) {
   if (!(edge_length > 0)) return true;
-  return resampleTo(int(std::min(length() / edge_length + 0.5, double(kMostBeads))));
+  return resampleTo(int(std::min(length() / edge_length + 0.5, kMostBeads + 1.)));
 }
 
 bool Filament::dropShortEdges(double length) {
   std::vector<int> kept;
   for (int i = 0; i < numEdges(); ++i)
     if (vec_dist(edgeStart(i), edgeEnd(i)) > length) kept.push_back(i);
-  return keep_edges(*this, kept, "!too few edges!");
+  return keep_edges(*this, kept);
 }
 bool Filament::mergeEdges(double degrees) {
+  output_textf("merging edges with angle less than %f\n", degrees);
+  const int before = numEdges();
   const double least = std::cos(std::clamp(degrees, 0., 180.) * kDegree) - 1e-12;
   std::vector<int> first;
   Vector3 direction;
@@ -133,8 +136,10 @@ bool Filament::mergeEdges(double degrees) {
     direction = d;
   }
   const Vector3 end = points.empty() ? kOrigin : points.back();
-  if (!keep_edges(*this, first, "!too much merging went on!")) return false;
+  if (int(first.size()) < (closed ? 3 : 2)) return report_message("!too much merging went on!"), false;
+  if (!keep_edges(*this, first)) return output_text("nothing merged\n"), false;
   if (!closed) points.back() = end;
+  output_textf("merged from %d to %d edges\n", before, numEdges());
   return true;
 }
 bool Filament::splitAtCorners() {

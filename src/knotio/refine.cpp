@@ -35,7 +35,7 @@ void refine_command(const CommandWords& line) {
   if (match_abbrev(word, "equilateral"))
     good = knot.resampleTo(knot.numVertices());
   else if (match_abbrev(word, "nbeads") && line.numeric(2))
-    good = knot.resampleTo(std::min(line.integer(2), kMostBeads));
+    good = knot.resampleTo(line.integer(2));
   else if (match_abbrev(word, "length") && line.real(2) > 0)
     good = knot.resample(line.real(2));
   else if (match_abbrev(word, "drop") && line.numeric(2))

@@ -60,11 +60,14 @@ TEST_F(Knots, EdgesAreDroppedMergedAndSplit) {
   append_component({{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}, {3, 3, 0}, {2, 3, 0}, {0, 3, 0}}, true);
   type("refine merge 1");
   EXPECT_EQ(configuration(), "4c");
-  EXPECT_EQ(type("refine merge 1\nrefine corners"), "");  // opposite sides of a square don't meet
+  EXPECT_EQ(type("refine merge 1\nrefine corners"),
+            "merging edges with angle less than 1.000000\nnothing merged\n");  // opposite sides of a square don't meet
   EXPECT_EQ(configuration(), "4c");
   type("refine 2\nrefine drop 1.4");
   EXPECT_EQ(configuration(), "8c");
-  EXPECT_EQ(type("refine drop 9\nrefine merge 170"), "*** too few edges!\n*** too much merging went on!\n");
+  EXPECT_EQ(type("refine drop 9\nrefine merge 170\nrefine length 1e-99"),
+            "*** too few edges!\nmerging edges with angle less than 170.000000\n*** too much merging went on!\n"
+            "*** too many edges!\n");
 
   type("unknot 5 1\nrefine corners");
   EXPECT_EQ(configuration(), "10c");
