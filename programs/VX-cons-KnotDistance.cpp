@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "construct/constructors.h"
+#include "core/strings.h"
 #include "knotio/lzw.h"
 #include "tangle/knot_distance.h"
 #include "tangle/knot_list.h"
@@ -37,8 +38,9 @@ int main(int count, char** words) {
   const bool paths = flags & KnotDistance::kFindPaths;
   const bool good = KnotDistance::Main({p, q, flags, number(9), number(10), number(11)}, words[6], words[7]);
   for (const std::string& line : knot_distance_script) std::puts(line.c_str());
-  if (!good) return std::printf("echo \"*** %s\"\n", knot_distance_error_text.c_str()), 0;
-  if (paths) return 0;
+  const std::string error = string_trim(knot_distance_error_text);
+  if (!error.empty()) std::printf("echo \"*** %s\"\n", error.c_str());
+  if (!good || paths) return 0;
 
   // The neighbours go into a file. For a tree they have no more crossings than its root.
   const std::string path = std::string(words[1]) + "-knots";

@@ -1,7 +1,6 @@
 #include "models/base_pairs.h"
 
 #include <algorithm>
-#include <array>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -30,7 +29,11 @@ namespace vortikal {
 namespace {
 
 constexpr std::string_view kLetters = "ATGC";
-constexpr std::array kVoices{"Pipe Organ", "Good News", "Bad News", "Cellos", "Bells"};
+/// Voices of `say`, and what comes near them in the other speech programs.
+constexpr struct {
+  const char *name, *variant;
+} kVoices[] = {
+    {"Pipe Organ", "en+m7"}, {"Good News", "en+f3"}, {"Bad News", "en+croak"}, {"Cellos", "en+m3"}, {"Bells", "en+f5"}};
 constexpr double kStartScale = 5.0 / 17;
 constexpr int kMaterial = 3;
 
@@ -217,9 +220,11 @@ void bptriad_sing(const CommandWords& line) {
   if (k < 0 || k >= std::ssize(letters) || letters[k].empty())
     return report_messagef("!component %d has no letters", k);
   std::vector<std::string> arguments{speech_program(), "-v",
-                                     line.count() > 2 ? line.word(3) : std::string(kVoices[settings.voice])};
+                                     line.count() > 2 ? line.word(3) : kVoices[settings.voice].name};
   // `say` speaks all its words, the other programs just the first one.
   const bool many_words = arguments[0] == "say";
+  for (const auto& [name, variant] : kVoices)
+    if (!many_words && arguments[2] == name) arguments[2] = variant;
   for (const char letter : letters[k].substr(0, 108))
     if (many_words || arguments.size() == 3)
       arguments.push_back(std::string(1, letter));
@@ -250,8 +255,8 @@ void set_scale(const CommandWords& line) {
   output_textf("scale is %f\n", settings.scale);
 }
 void set_voice(const CommandWords& line) {
-  settings.voice = std::clamp(line.integer(2), 0, int(kVoices.size()) - 1);
-  output_textf("voice set to %s\n", kVoices[settings.voice]);
+  settings.voice = std::clamp(line.integer(2), 0, int(std::size(kVoices)) - 1);
+  output_textf("voice set to %s\n", kVoices[settings.voice].name);
 }
 void set_draw_mode(const CommandWords& line) {
   settings.fancy = match_abbrev(line.word(2), "toggle") ? !settings.fancy : match_abbrev(line.word(2), "fancy");
