@@ -107,14 +107,16 @@ void add_colour(const CommandWords& line) {
 
 void vpshow_command(const CommandWords& line) {
   const std::string& word = line.word(1);
+  const bool place = word == "moveto" || word == "lineto";
   par.dirty = 1;
+  if (place && line.count() != 3) return report_message("!needs two places; one with > must be in quotes");
   if (word == "none")
     shown = Show::Nothing;
   else if (word == "grid")
     shown = Show::Grid;
   else if (word == "draw")
     shown = Show::Drawing, drawing.clear();
-  else if (word == "moveto" || word == "lineto")
+  else if (place)
     drawing.push_back({word == "moveto" ? Pen::MoveTo : Pen::LineTo, line.word(2), line.word(3), {}, 0});
   else if (word == "width")
     drawing.push_back({Pen::Width, "", "", {}, line.real(2)});
