@@ -84,13 +84,13 @@ std::string make_header(const std::string& name, int n) {
   return out.bytes();
 }
 
-/// The mean of every column, seen along z, as an image.
+/// How far every column, seen along z, is on average above the empty space, as an image.
 std::string voxel_squish(VoxelGrid& grid, double multiplier) {
   const int n = grid.size;
   std::vector<int> sums(std::size_t(n) * n);
   for (int z = 0; z < n; ++z) {
     const std::uint8_t* slice = &grid.at(0, 0, z);
-    for (std::size_t i = 0; i < sums.size(); ++i) sums[i] += std::int8_t(slice[i]);
+    for (std::size_t i = 0; i < sums.size(); ++i) sums[i] += std::int8_t(slice[i]) + 128;
   }
   std::string image;
   for (int sum : sums) image += char(std::clamp(round_to_int(multiplier * sum / n), 0, 255));

@@ -120,8 +120,11 @@ void voxel_scan_knot(VoxelGrid& grid, int steps, int half_width, std::uint8_t ma
   half_width = std::min(half_width, grid.size);
   IntVector3 last{-1, -1, -1};
   const int n = grid.size;
+  bool whole = true;
   const auto place = [&](double x) {
-    return std::max(2, std::min(n - 3, round_to_int(std::clamp(x, -1e8, 1e8)) + n / 2));
+    const int i = round_to_int(std::clamp(x, -1e8, 1e8)) + n / 2, inside = std::max(2, std::min(n - 3, i));
+    whole &= i == inside;
+    return inside;
   };
   for_each_cylinder([&](int bead, int component) {
     if (link.component[component].hidden()) return;
@@ -134,6 +137,8 @@ void voxel_scan_knot(VoxelGrid& grid, int steps, int half_width, std::uint8_t ma
       last = voxel;
     }
   });
+  if (!whole)
+    report_messagef("the link is larger than the cube, which holds coordinates up to %.1f", (n / 2 - 3) / scale);
 }
 
 void register_voxel_commands() {

@@ -68,6 +68,7 @@ TEST_F(Volumes, MrcFilesAreReadBack) {
   const std::string image = read_file("k.pgm");
   ASSERT_EQ(image.size(), 13u + 24 * 24);
   EXPECT_EQ(image[13], 0);
+  EXPECT_EQ(std::uint8_t(image[13 + 24 * 12 + 12]), 255) << "three of 24 voxels, ten times as bright";
 }
 
 }  // namespace vortikal
