@@ -41,6 +41,15 @@ void tell_count(std::size_t count) {
   if (par.verbose) output_textf("kount is %zu\n", count);
 }
 
+/// Spheres at these points of the link, in place of the earlier ones.
+void place_markers(const char* sphere, const std::vector<Vector3>& places) {
+  remove_lattice_markers(kMarkerGroup);
+  if (places.empty()) return;
+  if (lattice.auto_centre) clk_show_engine();  // the link back to where its sites are
+  if (program.graphics) execute_command("scenery on");
+  for (const Vector3& place : places) place_lattice_marker(sphere, place, kMarkerGroup);
+}
+
 /// What clasps and parallel sites have in common.
 struct PassageSites {
   std::vector<EdgePair> (*find)(const CubicLatticeKnot&);
@@ -60,8 +69,9 @@ void passage_command(PassageSites& kind, const CommandWords& line) {
   }
   const std::vector<EdgePair> sites = kind.find(*main_engine);
   if (match_abbrev(word, "mark")) {
-    remove_lattice_markers(kMarkerGroup);
-    for (const EdgePair& site : sites) place_lattice_marker("|0", middle_of_starts(site), kMarkerGroup);
+    std::vector<Vector3> places(sites.size());
+    std::ranges::transform(sites, places.begin(), middle_of_starts);
+    place_markers("eobj/rsphere", places);
     const int wanted = line.count() > 1 ? line.integer(2) : 1;
     if (std::ssize(sites) >= wanted) kind.when_found.run();
   }
@@ -194,7 +204,7 @@ void orient(const std::vector<EdgePair>& sites) {
 }
 
 void show_sites(const std::vector<EdgePair>& sites, bool stop) {
-  remove_lattice_markers(kMarkerGroup);
+  std::vector<Vector3> places;
   const bool labels = program.graphics && is_command("txt");
   if (labels) execute_commandf("txt on;txt delete group %d;txt push", kMarkerGroup);
   for (const EdgePair& site : sites) {
@@ -203,7 +213,7 @@ void show_sites(const std::vector<EdgePair>& sites, bool stop) {
       return vec_midpoint(link_point(engine.edges[e].start), link_point(engine.end_of(e)));
     };
     const Vector3 m = vec_midpoint(centre(site.first), centre(site.second));
-    place_lattice_marker("|1", m, kMarkerGroup);
+    places.push_back(m);
     const int distance = clk_arc_distance(engine, site.first, site.second);
     const std::string label = distance == kOtherComponent ? "inf" : std::to_string(distance);
     if (labels)
@@ -211,6 +221,7 @@ void show_sites(const std::vector<EdgePair>& sites, bool stop) {
                        m.z, label.c_str());
   }
   if (labels) execute_command("txt pop");
+  place_markers("eobj/gsphere", places);
   tell_count(sites.size());
   if (!sites.empty() && stop) set_idle_command("");
 }

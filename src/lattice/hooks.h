@@ -8,7 +8,7 @@ namespace vortikal {
 
 // Where scenery and sound join.
 
-/// Puts an object ("|0", "|1") at a point of the link, as a member of a group; and removes the group.
+/// Puts a scenery file at a point of the link, as a member of a group; and removes the group.
 extern Slot<void(const char* object, const Vector3& at, int group)> place_lattice_marker;
 extern Slot<void(int group)> remove_lattice_markers;
 /// Sets the sites inside a scenery object; reports an unknown one itself.

@@ -1,5 +1,6 @@
 // The lattice page, as a user finds it.
 
+#include <algorithm>
 #include <string>
 
 #include <gtest/gtest.h>
@@ -39,6 +40,11 @@ TEST(LatticeWindow, PageRunsTheMovesAndSitesAreShown) {
   const Picture knot = screen.picture();
   screen.type("clk fill 5\nspecial +bfacf");
   EXPECT_GT(different_pixels(knot, screen.picture()), 10);
+
+  screen.type("special\nclk news NNNESSSW\ntxt off");
+  EXPECT_EQ(screen.type("clk recombo showsites"), "kount is 1\n");
+  const Picture marked = screen.picture();
+  EXPECT_GT(std::ranges::count_if(marked.pixels, [](auto& p) { return p[1] > 2 * p[0] && p[1] > 2 * p[2]; }), 50);
 }
 
 }  // namespace
