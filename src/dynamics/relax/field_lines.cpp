@@ -160,10 +160,9 @@ void trace_magnetic_line(const Vector3& start, std::vector<Vector3>& line) {
 }
 void trace_lorenz(const Vector3& start, std::vector<Vector3>& line) {
   Vector3 p = start;
-  for (int i = 0; i <= field.npoints; ++i) {
-    line.push_back(p);
-    for (int k = 0; k < 20; ++k)
-      p += field.deltat * Vector3{10 * (p.y - p.x), p.x * (28 - p.z) - p.y, p.x * p.y - 2.666666666 * p.z};
+  for (int i = 0; i <= 20 * field.npoints; ++i) {
+    if (i % 5 == 0) line.push_back(p);  // the flow is fast far outside, where fewer points would show corners
+    p += field.deltat * Vector3{10 * (p.y - p.x), p.x * (28 - p.z) - p.y, p.x * p.y - 2.666666666 * p.z};
   }
 }
 /// The square from -10 to 10 is the whole torus.
@@ -330,7 +329,7 @@ void field_draw_lines() {
   if (field.type == kMagnetic) lay_wires();
 
   // Lines are independent of each other: many are traced at once, then drawn in their order.
-  constexpr long kAtOnce = 64;
+  constexpr long kAtOnce = 32;
   std::vector<std::vector<Vector3>> lines(kAtOnce);
   for (long first = 0, n = start_points(); first < n && !user_interrupt_requested(); first += kAtOnce) {
     const int count = int(std::min(kAtOnce, n - first));
