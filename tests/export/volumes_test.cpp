@@ -44,7 +44,7 @@ TEST_F(Volumes, PotentialsFillTheirScale) {
 }
 
 TEST_F(Volumes, MrcFilesAreReadBack) {
-  type("scale knot 0.1");
+  type("scale 0.1");
   EXPECT_EQ(type("mrcout -size 24\nmrcout k"),
             "current size set to 24x24x24 voxels\nMRC data of size 24x24x24 written to file `k.mrc'\n");
   const std::string bytes = read_file("k.mrc");
