@@ -75,7 +75,8 @@ void report_message(std::string_view text) {
   par.panic = 1;
   const bool error = text.starts_with('!');
   if (error) {
-    // Errors are heard in silence too; what a quiet run was after is its result.
+    // Errors are heard in silence too, and by the user in place of a file; what a quiet run was after is its result.
+    const OutputRedirection to_the_user(nullptr);
     const int silent = par.silent;
     par.silent = 0;
     output_text("*** " + with_newline(text.substr(1)));

@@ -103,6 +103,7 @@ TEST_F(Commands, OutputGoesToFiles) {
   EXPECT_EQ(type("echo four >\"c d.txt\"\necho a \">b\""), "a >b\n");
   EXPECT_EQ(read_file("c d.txt"), "four\n");
   EXPECT_EQ(type("echo x > nowhere/a.txt\necho next"), "*** can't open file `nowhere/a.txt'\nnext\n");
+  EXPECT_EQ(type("load nothing > b.txt"), "*** can't open file `nothing'\n");
   type("noclobber = on\necho four > a.txt");
   EXPECT_EQ(read_file("a.txt"), "one\ntwo\n");
 }
