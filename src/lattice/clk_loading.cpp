@@ -190,7 +190,10 @@ void combine(const CommandWords& line) {
   snapshot_store(".combo");
   const bool auto_centre = std::exchange(lattice.auto_centre, false);
   refill_after_edits();
-  if (clk_show_engine() && snapshot_restore(".combo", true)) load_engine_from_link();
+  if (clk_show_engine() && snapshot_restore(".combo", true)) {
+    std::unique_ptr<CubicLatticeKnot> before = std::move(main_engine);
+    if (!load_engine_from_link()) main_engine = std::move(before);
+  }
   lattice.auto_centre = auto_centre;
 }
 

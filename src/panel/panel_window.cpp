@@ -319,11 +319,9 @@ void set_panel(unsigned panel, unsigned subpanel) {
   state.subpanel = subpanel;
   state.last[bit_index(panel)] = subpanel;
   if (changes)
-    for_pages(panel, subpanel, [](const Page& page) {
+    for_pages(panel, subpanel, [](Page& page) {
       const PanelPage now = page;  // a builder may register further pages
-      const bool build = now.build && !page.built;
-      const_cast<Page&>(page).built = true;
-      if (build) now.build();
+      if (!std::exchange(page.built, true) && now.build) now.build();
       if (!now.title.empty()) set_view_title(now.title);
       if (now.enter) now.enter();
     });

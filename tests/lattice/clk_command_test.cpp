@@ -98,6 +98,10 @@ TEST_F(ClkCommand, KnotsWithCommonSitesAreRefused) {
   write_file("cross.txt", "0 0 0\n1 0 0\n1 1 0\n0 1 0\n0 0 0\n0 0 1\n0 1 1\n0 2 1\n");
   EXPECT_EQ(type("load cross.txt\nclk load"),
             "*** two beads share the lattice site (0, 0, 0)\n*** couldn't load from arena\n");
+  // The knot that is simulated stays until the new one lies beside it.
+  EXPECT_NE(type("clk news NESW\nclk combine").find("share the lattice site"), std::string::npos);
+  EXPECT_EQ(type("clk nsticks"), "4\n");
+  EXPECT_EQ(type("clk copy\ntranslate 3 0 0\nclk combine\nclk nsticks"), "8\n");
 }
 
 TEST_F(ClkCommand, ObstaclesBlockSites) {
