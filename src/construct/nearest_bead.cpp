@@ -1,6 +1,7 @@
 #include "construct/nearest_bead.h"
 
 #include <algorithm>
+#include <cmath>
 #include <numeric>
 #include <utility>
 
@@ -51,7 +52,7 @@ void NearestBead::remove(int point) {
 
 int NearestBead::nearest(const Vector3& to) const {
   int best = -1;
-  double distance = 1e300;
+  double distance = HUGE_VAL;  // beads may lie at infinity
   search(0, to, best, distance);
   return best;
 }

@@ -64,6 +64,10 @@ TEST_F(Components, TourGoesToTheNearestBead) {
   type("tsp");
   for (int i = 0; i < 300; ++i) ASSERT_EQ(std::lround(link.position[i].x), i);
   EXPECT_EQ(type("unknot 5 1\ntsp"), "need more beads\n");
+  type("unknot 9 1");
+  link.position[3].x = 1e200;  // its squared distances are infinite
+  type("tsp");
+  EXPECT_EQ(link.position[8].x, 1e200);
 }
 
 TEST_F(Components, Join) {
