@@ -81,6 +81,7 @@ void read_control_line(std::string_view line, bool& open) {
 }  // namespace
 
 bool read_ascii_coordinates(std::string_view text) {
+  if (text.starts_with("\xef\xbb\xbf")) text.remove_prefix(3);  // a byte order mark
   if (text.starts_with("VECT")) {
     next_line(text);
     return read_vect_file(text);
