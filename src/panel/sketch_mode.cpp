@@ -222,7 +222,9 @@ void sketch_finish() {
   show_hidden_components();
   if (sketch_settings.auto_split) split_long_cylinders(kLongCylinder);
   if (par.clas && link.bead_count > 0) centre_link();
+  const double between_hues = par.hincr;  // follows from the number of strands
   save_restore_draw_params(1);
+  par.hincr = between_hues;
   special_modes = items_before;
   if (projection_before == 2) set_perspective();
   if (interaction_mode() == kSketching) set_interaction_mode(kViewing);

@@ -41,8 +41,10 @@ TEST_F(SketchWindow, DrawnKnotsAreKnots) {
   EXPECT_EQ(screen.parameter("ncomps"), 1);
   const std::string code = screen.type("dowker");
   EXPECT_TRUE(code == "-6 -8 -10 -2 -4 \n" || code == "6 8 10 2 4 \n") << code;
+  const double between_hues = screen.parameter("hincr");
   screen.type("panel click Finish");
   EXPECT_EQ(screen.type("dowker"), code);
+  EXPECT_EQ(screen.parameter("hincr"), between_hues) << "strands keep their colours";
   EXPECT_TRUE(screen.window_open("Vortikal Arena"));
 }
 
