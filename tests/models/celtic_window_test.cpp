@@ -45,8 +45,12 @@ TEST(CelticWindow, KnotsAreDesignedWithTheMouse) {
   EXPECT_NE(screen.answer().find("New path started at"), std::string::npos) << screen.answer();
   EXPECT_NE(screen.answer().find("possible moves: "), std::string::npos) << screen.answer();
   screen.press(window, {"t"});
-  screen.press(window, {"p"});
-  EXPECT_NE(screen.answer().find("7: ("), std::string::npos) << screen.answer();
+  bool grown = false;  // by one point whenever the program has nothing else to do
+  for (int tries = 0; tries < 100 && !grown; ++tries) {
+    screen.press(window, {"p"});
+    grown = screen.answer().find("7: (") != std::string::npos;
+  }
+  EXPECT_TRUE(grown) << screen.answer();
 
   screen.press(window, {"K"});
   EXPECT_NE(screen.answer().find("copied to Vortikal arena"), std::string::npos) << screen.answer();
