@@ -9,6 +9,7 @@
 #include <filesystem>
 
 #include <fcntl.h>
+#include <poll.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -24,6 +25,8 @@ namespace fs = std::filesystem;
 Slot<bool()> writing_allowed;
 
 namespace {
+
+constexpr std::size_t kPiece = 65'536, kLargestStream = 1 << 30;
 
 bool is_file(const std::string& path) {
   struct stat facts;
@@ -86,22 +89,30 @@ File open_found_file(std::string_view name) {
   return file;
 }
 std::optional<std::string> read_whole_file(const std::string& path) {
-  File file(is_file(path) ? std::fopen(path.c_str(), "rb") : nullptr);
-  if (!file) {
-    report_messagef("!can't open file `%s'", path.c_str());
-    return {};
+  const auto fail = [&](const char* format) { return report_messagef(format, path.c_str()), std::nullopt; };
+  const int descriptor = is_file(path) ? ::open(path.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC) : -1;
+  const File file(descriptor < 0 ? nullptr : ::fdopen(descriptor, "rb"));
+  if (!file) return fail("!can't open file `%s'");
+  struct stat facts = {};
+  ::fstat(descriptor, &facts);
+  // Pipes and devices tell no size; a file may grow meanwhile.
+  const bool endless = !S_ISREG(facts.st_mode);
+  std::string content(std::size_t(facts.st_size) + 1, '\0');
+  for (std::size_t size = 0;;) {
+    if (size == content.size()) content.resize(2 * size + kPiece);
+    if (endless) {
+      if (size > kLargestStream) return fail("!file `%s' is too large");
+      if (user_interrupt_requested()) return {};
+      pollfd source{descriptor, POLLIN, 0};
+      if (::poll(&source, 1, 100) <= 0) continue;  // nobody writes yet
+    }
+    const ssize_t n = ::read(descriptor, content.data() + size, content.size() - size);
+    if (n < 0 && errno != EAGAIN && errno != EINTR) return fail("!can't read file `%s'");
+    if (n > 0) size += std::size_t(n);
+    if (n != 0) continue;
+    content.resize(size);
+    return content;
   }
-  // Devices and pipes tell no size; a file may grow meanwhile.
-  struct stat facts;
-  std::string content(::fstat(::fileno(file.get()), &facts) == 0 ? std::size_t(facts.st_size) : 0, '\0');
-  content.resize(std::fread(content.data(), 1, content.size(), file.get()));
-  char piece[65536];
-  while (const std::size_t n = std::fread(piece, 1, sizeof piece, file.get())) content.append(piece, n);
-  if (std::ferror(file.get())) {
-    report_messagef("!can't read file `%s'", path.c_str());
-    return {};
-  }
-  return content;
 }
 std::string path_for_writing(std::string_view name) {
   return name.starts_with('&') ? in_preferences(name) : std::string(name);

@@ -1,9 +1,12 @@
 #include "core/files.h"
 
+#include <chrono>
 #include <csignal>
 #include <filesystem>
+#include <thread>
 
 #include <sys/resource.h>
+#include <sys/stat.h>
 
 #include "core/parameters.h"
 #include "support/session.h"
@@ -31,6 +34,17 @@ TEST_F(Files, WhatIsGivenUpLeavesNoTrace) {
     }
   EXPECT_EQ(read_file("old"), "good");
   EXPECT_EQ(names(), std::vector<std::string>{"old"});
+}
+
+TEST_F(Files, PipesAreReadToTheirEndAndDevicesNeverFillTheMemory) {
+  ASSERT_EQ(::mkfifo("pipe", 0600), 0);
+  std::thread writer([] {
+    std::this_thread::sleep_for(std::chrono::milliseconds(200));
+    write_file("pipe", std::string(300'000, 'x'));
+  });
+  EXPECT_EQ(read_whole_file("pipe"), std::string(300'000, 'x'));
+  writer.join();
+  EXPECT_EQ(type("load /dev/zero"), "*** file `/dev/zero' is too large\n");
 }
 
 TEST_F(Files, AFailedWriteKeepsTheOldFileAndSaysSo) {
