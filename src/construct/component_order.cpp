@@ -12,6 +12,7 @@
 #include "construct/nearest_bead.h"
 #include "core/numbers.h"
 #include "core/output.h"
+#include "core/program.h"
 #include "core/strings.h"
 #include "knotio/scene.h"
 
@@ -212,13 +213,14 @@ void tsp_command(const CommandWords&) {
   if (link.bead_count <= 5) return output_text("need more beads\n");
   const std::vector<Vector3> old = bead_places();
   NearestBead left(old);
-  undo_checkpoint();
-  int bead = 0;
-  for (int i = 0; i < link.bead_count; ++i) {
-    link.position[i] = old[bead];
+  std::vector<Vector3> tour;
+  for (int bead = 0; bead >= 0; bead = left.nearest(old[bead])) {
+    if (user_interrupt_requested()) return report_message("interrupted");
+    tour.push_back(old[bead]);
     left.remove(bead);
-    bead = left.nearest(old[bead]);
   }
+  undo_checkpoint();
+  std::copy(tour.begin(), tour.end(), link.position.begin());
   knot_moved();
 }
 
