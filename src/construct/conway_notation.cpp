@@ -124,8 +124,9 @@ class Parser {
         return complain("parse error");
       }
     }
+    if (wants_operand) return complain("parse error");
     reduce(0);
-    if (wants_operand || !signs_.empty()) return complain("parse error");
+    if (!signs_.empty()) return complain("parse error");
     std::erase(operands_.back(), kGroupEnd);
     return operands_.back();
   }

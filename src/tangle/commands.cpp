@@ -1,6 +1,5 @@
 #include "tangle/commands.h"
 
-#include <cctype>
 #include <string>
 #include <vector>
 
@@ -81,23 +80,12 @@ void tangle_command(const CommandWords& line) {
   tangle_evaluate(line.word(1));
 }
 
-/// A sign at the end, as in "3,", lacks a tangle. Only the stars of a polyhedron, as in "10**", may end the notation.
-bool ends_well(std::string notation) {
-  std::erase_if(notation, [](unsigned char c) { return std::isspace(c); });
-  const std::size_t digits = notation.find_first_not_of("0123456789"), last = notation.find_last_not_of("+-");
-  if (digits != 0 && digits != notation.npos && notation.find_first_not_of('*', digits) == notation.npos) return true;
-  if (last == notation.npos) return false;
-  const char end = notation[last];
-  return std::isalnum(static_cast<unsigned char>(end)) || end == ')' || end == ']' || notation == ".";
-}
-
 void conway_command(const CommandWords& line) {
   if (match_abbrev(line.word(1), "template")) {
     template_suffix = line.word(2);
     return output_textf("template name suffix set to `%s'\n", template_suffix.c_str());
   }
   if (line.count() == 0) return report_message("needs the Conway notation");
-  if (!ends_well(line.word(1))) return output_text("conway: parse error\n");
   const std::optional<std::string> expression = conway_to_tcalc(line.word(1));
   if (!expression) return;
   output_text("tangle " + *expression + "\n");
