@@ -4,6 +4,8 @@
 #include <cerrno>
 #include <cmath>
 #include <csignal>
+#include <cstdlib>
+#include <ctime>
 #include <deque>
 #include <string>
 
@@ -55,6 +57,10 @@ Display* display() {
 }
 
 void take_signal(int number) {
+  // A command that never looks up must not keep the program from its end.
+  static volatile std::time_t first_asked = 0;
+  if (end_wanted && number != SIGINT && std::time(nullptr) > first_asked + 1) std::_Exit(128 + number);
+  if (!end_wanted) first_asked = std::time(nullptr);
   signalled = 1;
   if (number != SIGINT) end_wanted = 1;
   request_user_interrupt();

@@ -19,8 +19,9 @@ namespace vortikal {
 namespace {
 
 void chain_command(const CommandWords& line) {
-  const int count = line.count();
-  construct_chain(count >= 1 ? line.integer(1) : 12, count >= 2 ? line.integer(2) : 9, line.real(3), line.real(4));
+  const int rings = line.count() >= 1 ? line.integer(1) : 12;
+  const int enough_beads = rings == 4 ? 10 : 9;  // four rings bend so much that corners of 9 miss each other
+  construct_chain(rings, line.count() >= 2 ? line.integer(2) : enough_beads, line.real(3), line.real(4));
 }
 
 /// The next value of a coordinate that wanders by at most h within its limits.

@@ -30,6 +30,9 @@ bool duplicate_component(int component) {
 void duplicate_command(const CommandWords& line) {
   if (link.component_count == 0) return report_message("!duplicate: nothing to duplicate");
   const std::vector<int> chosen = line.count() ? chosen_components(line, 1) : std::vector<int>{0};
+  long beads = 0;
+  for (int k : chosen) beads += valid_component(k) ? link.component[k].beads() : 0;
+  if (!make_room_for_construction(beads, long(chosen.size()), false)) return;
   const ManyChanges one_refresh;
   for (int k : chosen)
     if (!duplicate_component(k)) return;

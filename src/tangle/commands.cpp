@@ -86,7 +86,9 @@ void conway_command(const CommandWords& line) {
     return output_textf("template name suffix set to `%s'\n", template_suffix.c_str());
   }
   if (line.count() == 0) return report_message("needs the Conway notation");
-  const std::optional<std::string> expression = conway_to_tcalc(line.word(1));
+  std::string notation;  // "3 2 2" is "322"
+  for (int i = 1; i <= line.count(); ++i) notation += line.word(i);
+  const std::optional<std::string> expression = conway_to_tcalc(notation);
   if (!expression) return;
   output_text("tangle " + *expression + "\n");
   tangle_evaluate(*expression);

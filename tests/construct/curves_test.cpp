@@ -66,7 +66,7 @@ TEST_F(Curves, HopfFibresAreLinkedOnce) {
 }
 
 TEST_F(Curves, ChainsLinkNeighbours) {
-  for (const char* line : {"chain 7 12", "chain 8 9 2", "chain 6 9 0 45"}) {
+  for (const char* line : {"chain 4", "chain 7 12", "chain 8 9 2", "chain 6 9 0 45"}) {
     type(line);
     const int n = link.component_count;
     for (int a = 0; a < n; ++a)

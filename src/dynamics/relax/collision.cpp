@@ -8,6 +8,7 @@
 #include "core/geometry.h"
 #include "core/link.h"
 #include "core/parallel.h"
+#include "core/program.h"
 #include "dynamics/relax/integrators.h"
 #include "dynamics/relax/near_cylinders.h"
 #include "dynamics/relax/relax.h"
@@ -211,7 +212,7 @@ void slide_beads(std::vector<Slide>& slides) {
     Vector3& place = link.position[slide.bead];
     const ComponentRecord& c = link.component[component_of_bead(slide.bead)];
     if (!tested) place = slide.target;
-    while (place != slide.target && step > 0) {
+    while (place != slide.target && step > 0 && !user_interrupt_requested()) {
       const Vector3 next = vec_dist(place, slide.target) > step ? vec_toward(place, slide.target, step) : slide.target;
       if (!may_move(slide.bead, next, c)) break;
       place = next;

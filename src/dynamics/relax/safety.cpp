@@ -69,7 +69,7 @@ bool straighten(int bead, IsClear is_clear) {
   for (double t = step; t <= way + step; t += step) {
     place += move;
     knot_moved();
-    if (!is_clear(place)) return place = start, false;
+    if (!is_clear(place) || user_interrupt_requested()) return place = start, false;
     if (par.animal) display_view();
   }
   if (!is_clear(middle)) return place = start, false;

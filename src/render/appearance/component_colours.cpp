@@ -246,7 +246,10 @@ void register_component_colours() {
   spread_component_hues = spread_hues;
   register_command("colour,color", colour_command);
   register_command("mcyl", mcyl_command);
-  on_reset(ResetStep::DrawSwitches, [] { component_radii = false; });
+  on_reset(ResetStep::DrawSwitches, [] {
+    component_radii = false;
+    if (par.auto_colour) spread_hues();
+  });
 }
 
 }  // namespace vortikal

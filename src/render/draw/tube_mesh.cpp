@@ -158,6 +158,7 @@ void draw_ring_frames(const ComponentRecord& c) {
 
 void draw_tube_meshes() {
   static KeptGeometry kept(false);
+  ensure_draw_tables();
   colour_components_by_hue();
   for (int k = 0; k < link.component_count; ++k) {
     const ComponentRecord& c = link.component[k];
