@@ -117,7 +117,7 @@ std::map<int, double> growth_by_length(const Knot& knot, int rounds) {
   knot.second.empty() ? load_short(knot.file, false) : load_sum(knot);
   CubicLatticeKnot& engine = *main_engine;
   int shortest = engine.edges_in_use;
-  for (int i = 0; i < 4'000'000; ++i) perform_move(engine), shortest = std::min(shortest, engine.edges_in_use);
+  for (int i = 0; i < 4'000'000; ++i) perform_move(engine);
   clk_set_nedge_limit(engine, {0, kLongestSeen - 2}, -1);
 
   const double exponent = -2.763 + knot.factors();
@@ -147,6 +147,7 @@ std::map<int, double> growth_by_length(const Knot& knot, int rounds) {
     for (int i = 0; i < 1'000'000; ++i) {
       perform_move_q(engine);
       const int n = engine.edges_in_use;
+      shortest = std::min(shortest, n);
       if (i % 64 || n > kLongestSeen) continue;
       const PossibleMoves moves = bfacf_number_moves(engine);
       means[n].up += moves.plus2, means[n].down += moves.minus2, ++means[n].samples;
