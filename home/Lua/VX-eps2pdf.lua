@@ -4,6 +4,9 @@
 --   eps2pdfConverter  a program of the user's own, called with the names of both files, or "not set"
 
 commandVX ('psout', eps2pdfSource)
+local figure = io.open (eps2pdfSource)
+if not figure then return end  -- `psout' has told why
+figure:close ()
 
 local status, output
 if eps2pdfConverter == 'not set' then

@@ -51,6 +51,7 @@ void add_cylinder(Figure& figure, int component, int i, int j) {
   if (length == 0) return;
   Vector3 far = figure.seen(link.position[i]), near = figure.seen(link.position[j]);
   if (far.z > near.z) std::swap(far, near);
+  far.z -= 2.5e-8;  // between beads at one depth rounding would lift some pieces over them
   const double visible = figure.beads ? std::max(length - 0.8 * par.bradius, 0.0) : length;
   xxx_draw_cylinder(figure.pieces, component, visible, vec_lerp(near, far, visible / length), near);
 }

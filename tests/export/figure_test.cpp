@@ -7,6 +7,7 @@
 #include "command/command.h"
 #include "core/files.h"
 #include "core/link.h"
+#include "core/output.h"
 #include "core/strings.h"
 #include "platform/process.h"
 #include "support/session.h"
@@ -213,6 +214,21 @@ TEST_F(Figure, BeadsAndCylindersAreDrawnByDepth) {
   EXPECT_GE(drawn[1], 126);
   EXPECT_LE(drawn[3], 666);
   EXPECT_EQ(type("psout never 0"), "*** bad value for subdivision limit\n");
+
+  // Every stick ends behind its nearer bead, also where both lie at one depth up to rounding.
+  type("reset\ntorus 3 3\nmode cb\nbradius=.7\ncradius=.3\npsout k");
+  const std::string figure = read_file("k.eps");
+  int ends = 0;
+  for (const std::string& line : string_split(figure, "\n")) {
+    double x, y, to_x, to_y;
+    int component;
+    if (std::sscanf(line.c_str(), "%lf %lf %lf %lf uc%d", &x, &y, &to_x, &to_y, &component) != 5) continue;
+    const std::size_t bead = figure.find(text_printf("\n%.2f %.2f bd%d\n", to_x, to_y, component));
+    if (bead == std::string::npos) continue;
+    ++ends;
+    EXPECT_LT(figure.find(line), bead) << line;
+  }
+  EXPECT_GT(ends, 50);
 }
 
 TEST_F(Figure, NamesAreTakenAsTheyAre) {
