@@ -1,6 +1,6 @@
 // The commands of the shell itself.
 
-#include <map>
+#include <filesystem>
 
 #include <GL/freeglut.h>
 
@@ -24,6 +24,7 @@ namespace vortikal {
 namespace {
 
 void exit_command(const CommandWords& line) {
+  if (secure_level() >= 2) return report_message("!not allowed: this line may not end the program");
   constexpr double kSecondsToConfirm = 10;
   static double asked = -kSecondsToConfirm;
   const bool force = match_abbrev(line.word(1), "force");
@@ -55,6 +56,8 @@ void www_command(const CommandWords& line) {
   const bool file = line.word(1) == "file";
   const std::string address = line.text_from(file ? 2 : 1);
   if (address.empty()) return report_message("!usage: www ADDRESS or www file PATH");
+  if (std::error_code error; file && !std::filesystem::exists(address, error))
+    return report_messagef("!can't find file `%s'", address.c_str());
   open_with_desktop(file && address.starts_with('-') ? "./" + address : address);
 }
 

@@ -82,19 +82,23 @@ void echo_command(const CommandWords& line) {
 }
 
 void param_command(const CommandWords& line) {
-  if (line.count() >= 2) {
+  std::string name = line.word(1);
+  int value = 2;
+  // Some names are two words.
+  if (line.count() >= 2 && find_parameter(name + " " + line.word(2))) name += " " + line.word(value++);
+  if (line.count() >= value) {
     // The value may hold a sign of its own: `param hooke = 2` means the same as `param hooke 2`.
-    const int value = line.word(2) == "=" ? 3 : 2;
-    if (!find_parameter(line.word(1))) return report_messagef("!unknown parameter: `%s'", line.word(1).c_str());
-    return execute_command(line.word(1) + " = \"" + line.text_from(value) + "\"");
+    if (line.word(value) == "=") ++value;
+    if (!find_parameter(name)) return report_messagef("!unknown parameter: `%s'", name.c_str());
+    return execute_command(name + " = \"" + line.text_from(value) + "\"");
   }
   bool found = false;
   for (const ParameterRecord& parameter : parameter_table())
-    if (line.count() == 0 || match_abbrev(line.word(1), parameter.name)) {
+    if (line.count() == 0 || match_abbrev(name, parameter.name)) {
       output_text(param_text(parameter) + "\n");
       found = true;
     }
-  if (!found) report_messagef("!unknown parameter: `%s'", line.word(1).c_str());
+  if (!found) report_messagef("!unknown parameter: `%s'", name.c_str());
 }
 
 void alias_command(const CommandWords& line) {
@@ -117,6 +121,7 @@ void reset_command(const CommandWords& line) {
     keep_view = true;
     return output_text("not allowing change of view parameters in reset\n");
   }
+  if (match_abbrev(line.word(1), "sliders")) return after_typed_line();
   if (line.count() && !match_abbrev(line.word(1), "all"))
     return report_messagef("!unknown option `%s'", line.word(1).c_str());
   reset_all();

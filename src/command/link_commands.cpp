@@ -31,16 +31,30 @@ std::vector<int> chosen_components(const CommandWords& line, int argument) {
 
 namespace {
 
+/// "open" are all open components, "largest" is the one with the most beads. The highest number comes first, since
+/// deleting moves those behind.
+std::vector<int> components_to_delete(const CommandWords& line) {
+  const bool open = line.word(1) == "open";
+  if (!open && line.word(1) != "largest") return chosen_components(line, 1);
+  const auto first = link.component.begin(), end = first + link.component_count;
+  if (!open && first != end) return {int(std::ranges::max_element(first, end, {}, &ComponentRecord::beads) - first)};
+  std::vector<int> chosen;
+  for (int k = link.component_count - 1; k >= 0; --k)
+    if (!link.component[k].closed) chosen.push_back(k);
+  return chosen;
+}
+
 void delete_command(const CommandWords& line) {
   const std::string& word = line.word(1);
   if (word.empty()) return report_message("!usage: delete all, delete last, delete COMPONENT or delete downto BEADS");
   if (word == "all") return delete_all_components();
   if (word == "selected") return delete_selected_components(false);
-  if (is_selector_word(word) && word != "last") {
+  if (is_selector_word(word) && word != "last" && word != "open" && word != "largest") {
     if (!delete_beads || !delete_beads(line)) report_messagef("!`delete %s' is not possible", word.c_str());
     return;
   }
-  for (int k : chosen_components(line, 1)) delete_component(k);
+  const ManyChanges together;
+  for (int k : components_to_delete(line)) delete_component(k);
 }
 
 void keep_command(const CommandWords& line) {

@@ -37,6 +37,7 @@ INSTANTIATE_TEST_SUITE_P(
         Typed{"Draw=f\nparam Drawing", "Drawing = 0\n"}, Typed{"vscale = 0.7\nparam scale", "scale = 0.700000\n"},
         Typed{"cyl-rad=.3\nparam cradius\nparam sradius", "cradius = 0.300000\nsradius = 0.300000\n"},
         Typed{"test twist = 2/5\nparam test", "test twist = 0.400000\n"},
+        Typed{"param test twist 3\nparam test twist", "test twist = 3.000000\n"},
         Typed{"new = off; param new", "new = false\n"},
         Typed{"background = 0x102030\nparam backg", "background = 0x102030\n"},
         Typed{"nope = 3", "*** unknown parameter: `nope'\n"},

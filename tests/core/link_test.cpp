@@ -54,6 +54,11 @@ TEST_F(Link, DeletingMovesWhatBelongsToAComponent) {
   EXPECT_EQ(type("delete 7\ndelete nobody"), "*** no component with index 7\n*** no component with name `nobody'\n");
   type("delete all");
   EXPECT_EQ(link.bead_count, 0);
+  make({3, 6, 4, 5});
+  type("open 0;open 2;delete largest");
+  EXPECT_EQ(sizes(), "3 4 5 ");
+  type("delete open");
+  EXPECT_EQ(sizes(), "5 ");
 }
 
 TEST_F(Link, ANewComponentHasNothingFromAnOldOne) {

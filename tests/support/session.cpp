@@ -9,6 +9,7 @@
 #include "command/command.h"
 #include "command/parameters.h"
 #include "core/files.h"
+#include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/program.h"
@@ -25,7 +26,8 @@ Session::Session() : old_folder_(fs::current_path()) {
   static const bool started = (start_program_core(), true);
   (void)started;
   program.preferences = folder_ + "/.Vortikal";
-  type("delete all\nreset");
+  type("delete all\nmeta -init\nreset");
+  link.name.clear();
   seed_random(1);
 }
 Session::~Session() {

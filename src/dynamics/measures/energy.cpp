@@ -287,6 +287,7 @@ void register_energy_commands() {
   register_command("energy", energy_command);
   register_command("distance,dist", distance_command);
   register_condition("energy", link_energy);
+  register_condition("closest", [] { return closest_cylinder_pair().distance; });
 }
 
 }  // namespace vortikal
