@@ -1,6 +1,7 @@
 #include "core/link.h"
 
 #include <algorithm>
+#include <climits>
 #include <cmath>
 #include <numeric>
 
@@ -94,8 +95,8 @@ bool allocate_components(int n) {
 bool make_room_for_construction(long beads, long components, bool replace) {
   if (beads < 0) return report_message("!too few new beads"), false;
   if (components < 0) return report_message("!too few new components"), false;
-  const long all_beads = std::min(beads, 2L * kMostBeads) + (replace ? 0 : link.bead_count);
-  const long all_components = std::min(components, 2L * kMostBeads) + (replace ? 0 : link.component_count);
+  const long all_beads = std::min(beads, LONG_MAX / 2) + (replace ? 0 : link.bead_count);
+  const long all_components = std::min(components, LONG_MAX / 2) + (replace ? 0 : link.component_count);
   if (all_beads > kMostBeads) {
     report_messagef("!too many beads (%ld) to make construction", all_beads);
     return false;

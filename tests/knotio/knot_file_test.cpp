@@ -7,6 +7,7 @@
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
+#include "core/program.h"
 #include "dynamics/relax/masses.h"
 #include "knotio/read_knot.h"
 #include "knotio/scene.h"
@@ -237,6 +238,8 @@ TEST_F(KnotFile, ACommandLineOfAFileIsAStrangersLine) {
   EXPECT_EQ(par.cyl_rad, 0.5);
   EXPECT_NE(load(kTriangle + line("save y.k;echo a > z;save .x") + "endf").find("not allowed"), std::string::npos);
   EXPECT_EQ(read_file("y.k") + read_file("z"), "");
+  EXPECT_NE(load(kTriangle + line("exit force") + "endf").find("not allowed"), std::string::npos);
+  EXPECT_TRUE(program.running);
   EXPECT_FALSE(snapshot_exists("x"));
   // Between a component's beginning and its beads the line finds a link in order.
   load(kTriangle + "comp" + line("refine 2") + section("LOCF", floats({1, 2, 3, 4, 5, 6})) + "endf");
