@@ -5,12 +5,13 @@ namespace vortikal {
 
 namespace {
 
-/// Two runs that pull strands against each other, and two that shake them.
+/// Two runs that pull strands against each other, and some that shake them.
 constexpr const char* kRuns[] = {
     "ago 1500",
     "elecforce = 0\nhooke = 300\nago 1500",
     "thermalforce = on\nthfstrength = 3\nago 1500",
     "force 1\nvelforce = on\nwall = on\nwalvalue = -3\ngravity = on\ngrastrength = 0.3\nago 1500",
+    "force 1\nmax-dr = 0.5\ntinc = 200\nago 300",
 };
 
 struct KnotCase {

@@ -181,10 +181,17 @@ void move_beads() {
     candidates[i] = clusters && link.cluster[i] ? link.position[i] : candidate_position(i);
     largest_move2 = std::max(largest_move2, vec_dist2(candidates[i], link.position[i]));
   }
-  near_lists.prepare(std::sqrt(largest_move2));
+  const double largest_move = std::sqrt(largest_move2);
+  near_lists.prepare(largest_move);
+  // A move longer than `close` is tested on its way too, or it could jump over a strand.
+  const int tests = par.close > 0 ? int(std::clamp(std::ceil(largest_move / par.close), 1.0, 1000.0)) : 1;
   auto move = [&](int i, const ComponentRecord& c) {
     if (clusters && link.cluster[i]) return;
-    if (may_move(i, candidates[i], c))
+    const Vector3 from = link.position[i];
+    bool may = true;
+    for (int test = 1; test < tests && may; ++test)
+      may = may_move(i, vec_lerp(from, candidates[i], double(test) / tests), c);
+    if (may && may_move(i, candidates[i], c))
       link.position[i] = candidates[i];
     else
       ++relax_state.rejected_moves;
