@@ -1,6 +1,7 @@
 #include "render/draw/display_functions.h"
 
 #include <array>
+#include <cctype>
 #include <chrono>
 #include <cmath>
 #include <string>
@@ -181,7 +182,7 @@ void clrfun_command(const CommandWords& line) {
   if (line.count() == 0)
     return output_textf("Clearing these buffers: %s%s\n", settings.clear_colour ? "colour buffer  " : "",
                         settings.clear_depth ? "depth buffer" : "");
-  if (!line.numeric(1)) return set_clear_buffers(line.word(1));
+  if (std::isalpha((unsigned char)line.word(1)[0])) return set_clear_buffers(line.word(1));
   const int number = line.integer(1);
   if (number < 0 || number > 3) return report_messagef("!bad value (%d) for parameter", number);
   settings.clear_colour = number == 0 || number == 2;
