@@ -121,7 +121,7 @@ void set_option(const CommandWords& line) {
     return;
   }
   if (subpanel < 0 || subpanel > 31) return report_messagef("!Unknown sub-panel `%d'", subpanel);
-  set_panel(panel_mask(*panel), 1u << subpanel);
+  set_panel(panel_mask(*panel), line.count() > 2 ? 1u << subpanel : first_subpanel(*panel));
 }
 
 void last_subpanel_option(const CommandWords& line) {
@@ -149,7 +149,7 @@ void click_option(const CommandWords& line) {
   int found = 0;
   for (PanelObject* object : visible_panel_objects()) {
     const PanelButton* button = object->button();
-    if (!button || (!line.word(2).empty() && button->on_label != line.word(2))) continue;
+    if (!button || button->label_only || (!line.word(2).empty() && button->on_label != line.word(2))) continue;
     const std::string place = text_printf("%s at %.0f,%.0f\n", button->on_label.c_str(), object->x, object->y);
     output_text(place);
     if (line.word(2).empty() || found++ != line.integer(3)) continue;

@@ -29,6 +29,7 @@ double pixel = 0.4;  // panel units
 /// Where there are fewer pixels for a unit than the smallest font needs, letters shrink with the page.
 constexpr double kLargestPixel = 160.0 / 355;
 constexpr double kSmallLetter = 0.25;  // a pixel of the 18 pixel font, in panel units
+constexpr double kCapital = 14;        // pixels of that font
 
 const unsigned char* bytes(const std::string& text) {
   return reinterpret_cast<const unsigned char*>(text.c_str());
@@ -43,11 +44,18 @@ double width_of(const std::string& text) {
 }
 /// A text whose letters stand in the middle of a row.
 void draw_row_text(const std::string& text, double x, double y, double height) {
-  constexpr double kCapital = 14;  // pixels
   if (painted_letters()) return draw_small_letters(text, x, y + (height - kCapital * kSmallLetter) / 2, kSmallLetter);
   const double letter_height = 0.72 * glutBitmapHeight(font) * 0.8 * pixel;
   glRasterPos2d(x, y + (height - letter_height) / 2);
   glutBitmapString(font, bytes(text));
+}
+
+/// In the middle of a button; a text too long for it gets smaller letters.
+void draw_centred_text(const std::string& text, const PanelObject& object) {
+  const double width = width_of(text), room = object.width - 2;
+  if (width <= room) return draw_row_text(text, object.x + (object.width - width) / 2, object.y, object.height);
+  const double letter = room / glutBitmapLength(GLUT_BITMAP_HELVETICA_18, bytes(text));
+  draw_small_letters(text, object.x + 1, object.y + (object.height - kCapital * letter) / 2, letter);
 }
 
 void fill(double x, double y, double width, double height) {
@@ -131,8 +139,10 @@ void draw_button(const PanelObject& object, const PanelButton& button, const Pan
     set_colour(usable ? button.off_label_colour : panel_colours.ghost);
   else
     set_colour(!usable ? 0xff999999 : on ? button.on_label_colour : button.off_label_colour);
-  const double x = button.label_only ? object.x : object.x + (object.width - width_of(label)) / 2;
-  draw_row_text(label, x, object.y, object.height);
+  if (button.label_only)
+    draw_row_text(label, object.x, object.y, object.height);
+  else
+    draw_centred_text(label, object);
   if (button.tab) draw_tab(object, unsigned(button.argument) == panel);
 }
 

@@ -305,6 +305,13 @@ bool panel_has_content(int panel) {
                      [panel](const auto& object) { return object->enabled && object->panels == panel_mask(panel); });
 }
 
+unsigned first_subpanel(int panel) {
+  unsigned own = 0;  // without what stands on every sub-panel
+  for (const Page& page : pages)
+    if (page.panel == panel && page.subpanels != kEverySubpanel) own |= page.subpanels;
+  return own ? own & -own : 1;
+}
+
 void set_panel(unsigned panel, unsigned subpanel) {
   if (!windows[kPanelWindow].open) return;
   const bool changes = panel != state.panel || subpanel != state.subpanel;

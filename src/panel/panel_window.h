@@ -53,6 +53,8 @@ struct PanelPage {
 void register_panel_page(const PanelPage& page);
 /// Whether some module or script has put something on the page.
 bool panel_has_content(int panel);
+/// The mask of the first sub-panel that modules fill.
+unsigned first_subpanel(int panel);
 
 /// Shows a page; masks of one bit each.
 void set_panel(unsigned panel, unsigned subpanel);

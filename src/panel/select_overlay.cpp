@@ -240,8 +240,9 @@ void draw_selection_overlay() {
   glPushAttrib(GL_ENABLE_BIT | GL_CURRENT_BIT | GL_LINE_BIT | GL_COLOR_BUFFER_BIT | GL_POLYGON_BIT);
   glDisable(GL_LIGHTING);
   draw_proximity_pair();
-  draw_component_highlight(component_under_mouse());
   const bool edits = manipulating();
+  const bool over_handle = edits && hover_item.kind == kHandleItem;
+  draw_component_highlight(over_handle ? hover_item.index : component_under_mouse());
   if ((edits || select_state() == kFlexPicking) && hover_item) {
     draw_hover_item();
   } else if (edits && !mouse_button_down() && current_panel() == panel_mask(kEditPanel)) {

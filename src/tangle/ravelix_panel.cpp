@@ -103,10 +103,9 @@ void build_r_page() {
     const Choice& choice = kChoices[k];
     const double y = 263 - 34 * k;
     std::vector<PanelObject*>* const objects = k == 3 ? &second_tangle : nullptr;
-    page.label(choice.title, 4, y);
-    page.label(kZooHint, 4, y - 10);
-    PanelObject* zoo = page.button("Load Zoo", tsolver_load_zoo, k, 108, y - 10, 48);
-    if (objects) objects->push_back(zoo);
+    PanelObject* const fixed[] = {page.label(choice.title, 4, y), page.label(kZooHint, 4, y - 10),
+                                  page.button("Load Zoo", tsolver_load_zoo, k, 108, y - 10, 48)};
+    if (objects) objects->insert(objects->end(), std::begin(fixed), std::end(fixed));
     add_roller(page, ravelix.*choice.numerator, choice.p, 4, y - 22, objects);
     add_roller(page, ravelix.*choice.denominator, choice.q, 82, y - 22, objects);
   }
@@ -151,8 +150,8 @@ void build_x_page() {
   neighbour_buttons = {page.button("prev", tsolver_dist1_prev_next, -1, 97.6, 99, 27.2),
                        page.button("next", tsolver_dist1_prev_next, 1, 128.8, 99, 27.2)};
   add_zoo_settings(page, 63);
-  page.choice(tsolver_distance_graph, " 2D| 3D", nullptr, 109, 46, 13.714);
-  page.label("dist graph", 129, 46, 15);
+  page.choice(tsolver_distance_graph, " 2D| 3D", nullptr, 114, 46, 13.714);
+  page.label("dist graph", 134, 46, 15);
   page.button("zoo up", tsolver_zoo_nav, 0, 4, 41, 35);
   page.button("zoo down", tsolver_zoo_nav, 1, 43, 41, 35);
   page.button(
