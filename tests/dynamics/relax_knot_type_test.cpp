@@ -11,7 +11,8 @@ constexpr const char* kRuns[] = {
     "elecforce = 0\nhooke = 300\nago 1500",
     "thermalforce = on\nthfstrength = 3\nago 1500",
     "force 1\nvelforce = on\nwall = on\nwalvalue = -3\ngravity = on\ngrastrength = 0.3\nago 1500",
-    "force 1\nmax-dr = 0.5\ntinc = 200\nago 300",
+    "force 1\nvelforce = on\nvelmag = 0.5\ntinc = 2000\nmax-dr = 0.5\nago 300",  // swings up
+    "force 1\nvelforce = on\nvelmag = 0.5\ncharge = -20\nstusplit = 5\nago 300",
 };
 
 struct KnotCase {

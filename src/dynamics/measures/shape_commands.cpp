@@ -40,12 +40,12 @@ void report_angles(int component) {
     if (angle < least) least = angle, least_bead = i;
     if (angle > most) most = angle, most_bead = i;
   }
-  const double mean = sum / (last - first + 1);
+  const double mean = sum / (last - first + 1), ratio = most > least ? most / least : 1;
   if (angles.short_form)
-    return output_textf("%d %f %d %f %d %f %f\n", component, least, least_bead, most, most_bead, most / least, mean);
+    return output_textf("%d %f %d %f %d %f %f\n", component, least, least_bead, most, most_bead, ratio, mean);
   output_textf("#%d: min %f (%d<--%d-->%d) max %f (%d<--%d-->%d)  max/min %f  aver %f\n", component, least,
                link.prev[least_bead], least_bead, link.next[least_bead], most, link.prev[most_bead], most_bead,
-               link.next[most_bead], most / least, mean);
+               link.next[most_bead], ratio, mean);
 }
 
 void angle_command(const CommandWords& line) {

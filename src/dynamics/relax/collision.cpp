@@ -231,8 +231,14 @@ void slide_beads(std::vector<Slide>& slides) {
 void split_stuck_cylinders() {
   std::vector<int> new_beads(link.bead_count, 0);
   bool any = false;
-  for (int i : stuck_cylinders)
-    if (vec_dist(link.position[i], link.position[link.next[i]]) > 2 * par.close) new_beads[i] = any = true;
+  for (int i : stuck_cylinders) {
+    // The halves are no neighbours of both cylinders beside them any more, and must keep their distance.
+    const int next = link.next[i];
+    const Vector3 &a = link.position[i], &b = link.position[next], middle = vec_midpoint(a, b);
+    if (!too_close(middle, b, link.position[link.prev[i]], a) &&
+        !too_close(a, middle, b, link.position[link.next[next]]))
+      new_beads[i] = any = true;
+  }
   stuck_cylinders.clear();
   if (!any) return;
   pending_iteration = par.iteration;  // the run goes on

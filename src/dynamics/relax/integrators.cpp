@@ -17,6 +17,7 @@ namespace {
 
 Vector3 capped_move(const Vector3& move) {
   const double length = vec_length(move);
+  if (!std::isfinite(length)) return kOrigin;
   return length > par.max_dr ? move * (std::fmax(par.max_dr, 0) / length) : move;
 }
 
@@ -26,13 +27,18 @@ Vector3 move_overdamped(int i) {
 Vector3 move_overdamped_mass(int i) {
   return capped_move(link.force[i] * (force_constants.time_step * link.rmass[i]));
 }
+Vector3 move_accelerated(int i, const Vector3& acceleration) {
+  Vector3& velocity = link.velocity[i];
+  velocity += acceleration * force_constants.time_step;
+  // With too large a time step it swings up beyond all numbers; then the bead starts again from rest.
+  if (!std::isfinite(vec_length(velocity))) velocity = kOrigin;
+  return capped_move(velocity * force_constants.time_step);
+}
 Vector3 move_velocity(int i) {
-  link.velocity[i] += link.force[i] * force_constants.time_step;
-  return capped_move(link.velocity[i] * force_constants.time_step);
+  return move_accelerated(i, link.force[i]);
 }
 Vector3 move_velocity_mass(int i) {
-  link.velocity[i] += link.force[i] * (force_constants.time_step * link.rmass[i]);
-  return capped_move(link.velocity[i] * force_constants.time_step);
+  return move_accelerated(i, link.force[i] * link.rmass[i]);
 }
 Vector3 move_z_only(int i) {
   return {0, 0, move_overdamped(i).z};  // the cap holds for the full move
