@@ -76,11 +76,11 @@ PsoutFragment mark(double depth, std::string line) {
   return f;
 }
 /// A mark that covers a strand: at the wanted depth, or with 0 just above the strand, which may lean towards the
-/// viewer.
+/// viewer. The curve of a string rises a little over the edges that it follows.
 PsoutFragment covering_mark(const Vector3& at, double wanted_depth, int component, const Vector3& along, double scale,
                             std::string line) {
   const double r = kMarkRadius / scale;
-  const double tube = picture_kind(par.psmode) == PictureKind::Quads ? 2 * string_widths(component).thin : 0;
+  const double tube = (picture_kind(par.psmode) == PictureKind::Quads ? 2 : 1) * string_widths(component).thin;
   const double flat = std::max(std::hypot(along.x, along.y), 0.1 * vec_length(along));
   const double rise = flat > 0 ? (tube * vec_length(along) + r * std::fabs(along.z)) / flat : tube;
   const double z = wanted_depth != 0 ? wanted_depth : at.z + 1.05 * rise;

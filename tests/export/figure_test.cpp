@@ -148,6 +148,11 @@ TEST_F(Figure, CrossingsAndClustersAreMarked) {
   type("psout k");
   const std::string page = print("k.eps");
   for (double side : {-0.13, 0.13}) EXPECT_EQ(colour_at(page, 2 + side, 0.08), "white");
+
+  // Nor does a string that begins to rise there.
+  type("delete all\nlua . a={{x=-6,y=0,z=1},{x=-3,y=0,z=0},{x=3,y=0,z=0},{x=6,y=0,z=1}}");
+  type("lua . for _,p in ipairs{a,b} do addComponentVX(p,false) end\npsmode=45\npsout k");
+  EXPECT_EQ(colour_at(print("k.eps"), 2.13, 0.08), "white");
 }
 
 TEST_F(Figure, ABrokenSurfaceStandsApart) {
