@@ -103,6 +103,7 @@ void guard_lua_libraries(lua_State* L) {
   guard_all(L, 2);
 
   lua_getglobal(L, "debug");
+  guard_field(L, -1, "sethook", 0);  // without the program's own hook a script can't be interrupted
   guard_all(L, 2);
 
   lua_getglobal(L, "package");

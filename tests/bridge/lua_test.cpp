@@ -120,7 +120,8 @@ TEST_F(Lua, AScriptWithoutEndCanBeInterrupted) {
   const itimerval soon{{0, 50000}, {0, 50000}}, never{};
   for (const char* code : {"while true do end", "while true do pcall(function() while true do end end) end",
                            "while true do coroutine.resume(coroutine.create(function() while true do end end)) end",
-                           "while true do executeVX('nop') end", "f = function() end while true do pcall(f) end"}) {
+                           "pcall(debug.sethook) while true do end", "while true do executeVX('nop') end",
+                           "f = function() end while true do pcall(f) end"}) {
     ::setitimer(ITIMER_REAL, &soon, nullptr);
     const std::string answer = run(code);
     ::setitimer(ITIMER_REAL, &never, nullptr);
