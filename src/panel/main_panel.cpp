@@ -19,7 +19,9 @@
 #include "panel/panel_pages.h"
 #include "panel/panel_window.h"
 #include "render/appearance/gl_options.h"
+#include "render/appearance/materials.h"
 #include "render/draw/draw_function.h"
+#include "render/effects/stereo.h"
 #include "render/specials/special_items.h"
 
 namespace vortikal {
@@ -211,6 +213,7 @@ void drawing_mode_changed(int old, int* mask) {
 
 void show_beads_and_cylinders() {
   knot_drawing_mode = (knot_drawing_mode & ~(kTubeLayer | kPointLayer)) | kCylinderLayer | kBeadLayer;
+  if (!anaglyph_mode()) set_material_colour("knot", 0.2, 0.5, 1);
   update_control_panel();
   redisplay_view();
 }

@@ -290,6 +290,10 @@ bool stereo_on() {
   return settings.anaglyph || shell_options.split_stereo || shell_options.quad_buffer_stereo;
 }
 
+bool anaglyph_mode() {
+  return settings.anaglyph;
+}
+
 void stereo_set_eye(const Vector3& eye, const Vector3& direction, const Vector3& up) {
   rig.eye = eye;
   if (direction != kOrigin) rig.direction = vec_unit(direction);

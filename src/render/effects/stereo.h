@@ -8,6 +8,7 @@ namespace vortikal {
 
 /// Some way of stereo is on.
 bool stereo_on();
+bool anaglyph_mode();
 /// Places the viewer, for a flying camera; until the window changes.
 void stereo_set_eye(const Vector3& eye, const Vector3& direction, const Vector3& up);
 
