@@ -1,6 +1,7 @@
 #include "construct/dla.h"
 
 #include <algorithm>
+#include <cctype>
 #include <cmath>
 #include <unordered_map>
 #include <vector>
@@ -230,7 +231,7 @@ const DlaOption kOptions[] = {
 
 void dla_command(const CommandWords& line) {
   if (line.count() == 0) return walk(1000);
-  if (line.numeric(1)) return walk(line.integer(1));
+  if (line.numeric(1) && !std::isalpha((unsigned char)line.word(1)[0])) return walk(line.integer(1));
   for (const DlaOption& option : kOptions)
     if (match_abbrev(line.word(1), option.word)) return option.action(line);
   report_messagef("!unknown option `%s'", line.word(1).c_str());

@@ -42,7 +42,7 @@ TEST_F(Aggregation, SeedsComeFromTheLinkAndFromNumbers) {
   const Counts c = counts();
   EXPECT_EQ(c.segments, 41);
   EXPECT_EQ(c.radius, 10);
-  EXPECT_EQ(type("dla threshold\ndla threshold 0.2\ndla 2d 1\ndla stepsize\ndla seed 1 2\ndla what"),
+  EXPECT_EQ(type("dla threshold\ndla t 0.2\ndla 2d 1\ndla stepsize\ndla seed 1 2\ndla what"),
             "DLA threshold is 0.100000\nDLA threshold is 0.200000\n2d mode is on\nDLA stepsize is 0.050000\n"
             "*** invalid usage of command\n*** unknown option `what'\n");
   type("dla init");
