@@ -19,26 +19,28 @@ struct Entry {
   std::vector<Entry> below = {};  // a menu that opens beside it
 };
 
-std::vector<Entry> main_menu = {{"Colour scheme",
-                                 "",
-                                 {{"Grey background", "background = 0x444444"},
-                                  {"Black background", "background = 0"},
-                                  {"White background", "background = 0xffffff"},
-                                  {"Blue background", "background = 0x402818"}}},
-                                {"View",
-                                 "",
-                                 {{"Show from the front", "rotate identity; trx = 0; try = 0; trz = 0"},
-                                  {"Larger", "vscale *= 1.25"},
-                                  {"Smaller", "vscale /= 1.25"},
-                                  {"Full screen", "fullscreen"}}},
-                                {"Windows",
-                                 "",
-                                 {{"Large view", "layout 1"},
-                                  {"Large Command Window", "layout 2"},
-                                  {"Command Window at the left", "layout 3"},
-                                  {"Remember the places", "layout save"}}},
-                                {"Help", "help"},
-                                {"Quit", "exit"}};
+std::vector<Entry> main_menu = {
+    {"Colour scheme",
+     "",
+     {{"Grey background", "background = 0x444444"},
+      {"Black background", "background = 0"},
+      {"White background", "background = 0xffffff"},
+      {"Blue background", "background = 0x402818"}}},
+    {"View",
+     "",
+     {{"Show from the front", "rotate identity; trx = 0; try = 0; trz = 0"},
+      {"Larger", "vscale *= 1.25"},
+      {"Smaller", "vscale /= 1.25"},
+      {"Full screen", "fullscreen"}}},
+    {"Windows",
+     "",
+     {{"Large view", "layout 1"},
+      {"Large Command Window", "layout 2"},
+      {"Command Window at the left", "layout 3"},
+      {"Remember the places", "layout save"}}},
+    {"Help", "help"},
+    {"Extras", "", {{"Listen to other programs", "notify listen on"}, {"Stop listening", "notify listen off"}}},
+    {"Quit", "exit"}};
 
 /// One open menu; the next level belongs to the marked entry.
 struct Level {

@@ -342,6 +342,7 @@ void vpunproject_command(const CommandWords& line) {
 }
 
 void reset_camera() {
+  view.viewport_rotation = 0;
   set_perspective(par.fov, par.v_dist - 7, par.v_dist + 20);
   set_lookat();
 }
