@@ -71,7 +71,7 @@ TEST_P(KnotCodes, AreReadBackByAnotherProgram) {
     build_grid(knot.starts, knot.ends);
   const std::string code = type("gauss");
   EXPECT_EQ(polynomial_of(code), knot.polynomial) << code;
-  type("rotate x 40\nrotate y 70");
+  type("project 3 5 7");
   EXPECT_EQ(polynomial_of(type("gauss")), knot.polynomial);
 
   // The DT code tells for every odd passage which even one meets it, and whether that one lies below.
@@ -98,6 +98,11 @@ INSTANTIATE_TEST_SUITE_P(
                  {},
                  {},
                  "- 5L^6 - 5L^8 - L^10 + 10M^2L^6 + 5M^2L^8 - 6M^4L^6 - M^4L^8 + M^6L^6"},
+        KnotCase{"strands over each other but for rounding",
+                 "torus 2 3 50\nwall = on\nwalvalue = 0\nago 1",
+                 {},
+                 {},
+                 "- 2L^2 - L^4 + M^2L^2"},
         KnotCase{"Hopf link", "torus 2 2", {}, {}, "M^-1L + M^-1L^3 - ML"},
         KnotCase{"3_1 on a grid", "", {3, 2, 1, 0, 4}, {0, 4, 3, 2, 1}, "- L^-4 - 2L^-2 + M^2L^-2"},
         KnotCase{"4_1 on a grid", "", {5, 2, 1, 3, 4, 0}, {1, 0, 4, 5, 2, 3}, "- L^-2 - 1 - L^2 + M^2"},

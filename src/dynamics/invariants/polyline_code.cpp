@@ -43,7 +43,9 @@ class OtherLink {
 std::string gauss_code_from_polylines(const std::vector<std::vector<Vector3>>& polylines) {
   const OtherLink other(polylines);
   CrossingSearch search;
-  XingList list = build_diagram(link.position, search.find(link.position));
+  std::vector<Vector3> points = link.position;
+  snap_to_grid(points);
+  XingList list = build_diagram(points, search.find(points));
   label_passages(list);
   std::string code;
   for (int k = 0; k < link.component_count; ++k) {

@@ -100,6 +100,17 @@ bool on_both_sides(const std::vector<Vector3>& points, int a, int b, bool& tilte
 
 }  // namespace
 
+void snap_to_grid(std::vector<Vector3>& points) {
+  double size = 0;
+  for (int i = 0; i < link.bead_count; ++i) size = std::max({size, std::abs(points[i].x), std::abs(points[i].y)});
+  if (!(size > 1e-290 && size < 1e290)) return;
+  const double step = std::ldexp(1, std::ilogb(size) - 32);
+  for (int i = 0; i < link.bead_count; ++i) {
+    points[i].x = std::nearbyint(points[i].x / step) * step;
+    points[i].y = std::nearbyint(points[i].y / step) * step;
+  }
+}
+
 Meeting cylinders_meet(const std::vector<Vector3>& points, int a, int b) {
   const Vector3 &a0 = points[a], &a1 = points[link.next[a]], &b0 = points[b], &b1 = points[link.next[b]];
   const Turn s = turn(b0, b1, a0), t = turn(b0, b1, a1);

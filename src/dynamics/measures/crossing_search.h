@@ -13,6 +13,10 @@ namespace vortikal {
 // infinitesimal angle. So no bead lies on another strand, a strand that passes over a bead crosses just one of the two
 // cylinders there, and the crossings always are those of a diagram that the link really has.
 
+/// Puts a picture of the link on a fine grid. Beads that lie over each other but for rounding then do so exactly, which
+/// the search can deal with, and others are apart by much more than the errors of its sums.
+void snap_to_grid(std::vector<Vector3>& points);
+
 enum class Meeting { None, Cross, CrossWhenTilted };
 /// Of two cylinders that share no bead.
 Meeting cylinders_meet(const std::vector<Vector3>& points, int a, int b);

@@ -54,6 +54,7 @@ void project_along(const Vector3& direction, std::vector<Vector3>& points) {
     const Vector3& p = link.position[i];
     points[i] = {vec_dot(e1, p), vec_dot(e2, p), vec_dot(direction, p)};
   }
+  snap_to_grid(points);
 }
 
 void print_finds(const XingList& list) {
@@ -131,6 +132,7 @@ XingList xing_compute(bool between_components) {
   if (projection == XingProjection::View) refresh_view_matrices();
   std::vector<Vector3> points(link.bead_count);
   std::transform(link.position.begin(), link.position.begin() + link.bead_count, points.begin(), project);
+  snap_to_grid(points);
   CrossingSearch search;
   XingList list = build_diagram(points, search.find(points, between_components));
   if (par.Debug >= 3) print_finds(list);
