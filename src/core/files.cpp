@@ -26,7 +26,7 @@ Slot<bool()> writing_allowed;
 
 namespace {
 
-constexpr std::size_t kPiece = 65'536, kLargestStream = 1 << 30;
+constexpr std::size_t kPiece = 65'536, kLargestStream = 1 << 30, kLargestFromDevice = 1 << 24;
 
 bool is_file(const std::string& path) {
   struct stat facts;
@@ -97,11 +97,12 @@ std::optional<std::string> read_whole_file(const std::string& path) {
   ::fstat(descriptor, &facts);
   // Pipes and devices tell no size; a file may grow meanwhile.
   const bool endless = !S_ISREG(facts.st_mode);
+  const std::size_t most = S_ISCHR(facts.st_mode) ? kLargestFromDevice : kLargestStream;
   std::string content(std::size_t(facts.st_size) + 1, '\0');
   for (std::size_t size = 0;;) {
     if (size == content.size()) content.resize(2 * size + kPiece);
     if (endless) {
-      if (size > kLargestStream) return fail("!file `%s' is too large");
+      if (size > most) return fail("!file `%s' is too large");
       if (user_interrupt_requested()) return {};
       pollfd source{descriptor, POLLIN, 0};
       if (::poll(&source, 1, 100) <= 0) continue;  // nobody writes yet
