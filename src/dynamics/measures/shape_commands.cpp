@@ -83,8 +83,8 @@ void thickness_command(const CommandWords& line) {
   PairFilter filter{.skip_beyond_ends = true};
   if (alternative && link.component_count > 1) filter.only_with_component = link.component_count - 1;
   const CylinderPair pair = closest_pair(filter);
+  if (pair.a < 0) return report_message("!no cylinders that aren't neighbours");
   if (word == "setcyl") {
-    if (pair.a < 0) return report_message("!no cylinders that aren't neighbours");
     par.cyl_rad = pair.distance / 2;
     return;
   }
