@@ -124,7 +124,7 @@ OutputFile::OutputFile(std::string_view name, bool append) : path_(path_for_writ
   struct stat facts;
   const bool exists = ::stat(path_.c_str(), &facts) == 0;
   if (exists && par.noclobber) {
-    report_messagef("file `%s' already exists, ignoring save...\n", path_.c_str());
+    output_textf("file `%s' already exists, ignoring save...\n", path_.c_str());
     return;
   }
   // Replacing a file needs no right to write it, but its user may have protected it.

@@ -105,7 +105,8 @@ TEST_F(Commands, OutputGoesToFiles) {
   EXPECT_EQ(read_file("c d.txt"), "four\n");
   EXPECT_EQ(type("echo x > nowhere/a.txt\necho next"), "*** can't open file `nowhere/a.txt'\nnext\n");
   EXPECT_EQ(type("load nothing > b.txt"), "*** can't open file `nothing'\n");
-  type("noclobber = on\necho four > a.txt");
+  const std::string refused = "file `a.txt' already exists, ignoring save...\n";
+  EXPECT_EQ(type("noclobber = on\necho four > a.txt\necho four > a.txt"), refused + refused);
   EXPECT_EQ(read_file("a.txt"), "one\ntwo\n");
 }
 
