@@ -264,6 +264,7 @@ void execute_commandf(const char* format, ...) {
 }
 void execute_typed_line(std::string_view line) {
   clear_user_interrupt();
+  forget_last_message();
   before_typed_line();
   if (!lua_typed_line(line)) execute_command(line);
   after_typed_line();

@@ -86,6 +86,9 @@ void report_message(std::string_view text) {
   }
   last_message = text;
 }
+void forget_last_message() {
+  last_message.clear();
+}
 void report_messagef(const char* format, ...) {
   va_list arguments;
   va_start(arguments, format);

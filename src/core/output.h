@@ -24,6 +24,8 @@ std::string text_printf(const char* format, ...) VORTIKAL_PRINTF(1);
 
 /// Tells the user something. A text that begins with '!' is an error. A plain message is not repeated at once.
 void report_message(std::string_view text);
+/// A new line of the user's gets its answer, also when the line before got the same.
+void forget_last_message();
 void report_messagef(const char* format, ...) VORTIKAL_PRINTF(1);
 /// Notes the text in the log and ends the program. Only for start-up.
 [[noreturn]] void fatal_error(std::string_view text);
