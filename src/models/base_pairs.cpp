@@ -136,7 +136,8 @@ Frame carried_on(const Frame& before, const Vector3& tangent) {
   frame.w = vec_cross(frame.u, frame.v);
   return frame;
 }
-void bptriad_standard(double degrees) {
+void bptriad_standard(const CommandWords& line) {
+  const double degrees = line.real(2);
   triads.resize(link.bead_count);
   for (int k = 0; k < link.component_count; ++k) {
     const ComponentRecord& c = link.component[k];
@@ -157,6 +158,11 @@ void bptriad_standard(double degrees) {
   redisplay_view();
 }
 
+/// With u along a, and v in the plane of both.
+Frame frame_from(const Vector3& a, const Vector3& b) {
+  const Vector3 u = vec_unit(a), w = vec_unit(vec_cross(u, b));
+  return {u, vec_cross(w, u), w};
+}
 void bptriad_set(const CommandWords& line) {
   const int index = line.integer(2);
   if (index < 0 || index >= std::ssize(triads)) return report_messagef("!absurd value of %d for index", index);
@@ -170,9 +176,7 @@ void bptriad_set(const CommandWords& line) {
   if (line.count() != 8 || !line.numeric(3, 8)) return report_message("!usage: bptriad set INDEX x1 y1 z1 x2 y2 z2");
   const Vector3 a = line.vector(3), b = line.vector(6);
   if (vec_parallel(a, b)) return report_message("!vectors are either (anti-)parallel or one is null!");
-  f.u = vec_unit(a);
-  f.w = vec_unit(vec_cross(f.u, b));
-  f.v = vec_cross(f.w, f.u);
+  f = frame_from(a, b);
   redisplay_view();
 }
 
@@ -274,8 +278,8 @@ void bptriad_command(const CommandWords& line) {
                   {"world", bptriad_world},
                   {"set", bptriad_set},
                   {"scale", set_scale},
-                  {"standard", [](const CommandWords& words) { bptriad_standard(words.real(2)); }},
-                  {"twist", [](const CommandWords& words) { bptriad_standard(words.real(2)); }},
+                  {"standard", bptriad_standard},
+                  {"twist", bptriad_standard},
                   {"txt", [](const CommandWords&) { bptriad_txt(); }},
                   {"sing", bptriad_sing},
                   {"voice", set_voice},
@@ -308,9 +312,7 @@ bool read_triads(ByteReader& in) {
     Vector3 u, v;
     for (Vector3* vector : {&u, &v})
       for (int axis = 0; axis < 3; ++axis) (*vector)[axis] = in.f32();
-    Frame f{.u = vec_unit(u)};
-    f.w = vec_unit(vec_cross(f.u, v));
-    f.v = vec_cross(f.w, f.u);
+    const Frame f = frame_from(u, v);
     triad_of(b).frame = frame_is_orthonormal(f) ? f : Frame{};
   }
   return true;

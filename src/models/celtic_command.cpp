@@ -8,6 +8,7 @@
 #include "app/modes.h"
 #include "command/command.h"
 #include "command/reset.h"
+#include "construct/constructors.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/parameters.h"
@@ -25,8 +26,6 @@
 namespace vortikal {
 
 namespace {
-
-constexpr int kConstructorHandshake = 0x43454c54;
 
 // Arguments: word 1 is the option itself.
 
@@ -99,7 +98,7 @@ void mesh_option(const CommandWords& line) {
   if (celtic_settings.legacy) {
     CommandWords construct{"construct",
                            "CelticGrid",
-                           std::to_string(kConstructorHandshake),
+                           std::to_string(kConstructorCaller),
                            line.word(1),
                            line.word(2),
                            text_printf("%f", line.real(2)),

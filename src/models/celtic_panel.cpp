@@ -12,6 +12,7 @@
 #include "models/celtic_view.h"
 #include "panel/page_builder.h"
 #include "panel/panel_window.h"
+#include "render/effects/portals.h"
 
 namespace vortikal {
 
@@ -49,6 +50,8 @@ void redisplay(int, int*) {
 }
 
 void build_celtic_page() {
+  add_arena_portal("celtic", 1, kCelticPage, 80, 4, 75, 75);  // shows the link while the view shows the grid
+
   const PageBuilder page{kCelticPage};
   const auto button = [](std::string_view text, void (*run)(int), int argument, double x, double y, double width) {
     new_button(nullptr, run, argument, text, text, kButton, kButton, kCelticPage, x, y, width, 10);

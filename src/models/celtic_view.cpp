@@ -499,8 +499,6 @@ void celtic_show_new_grid() {
 
 void celtic_enter() {
   if (window.entered || !program.graphics) return;
-  static const bool portal_added = (add_arena_portal("celtic", 1, panel_mask(kCelticPanel), 80, 4, 75, 75), true);
-  (void)portal_added;
   window.entered = true;
   window.zoom_before = par.vscale;
   set_portal_vscale("celtic", par.vscale);

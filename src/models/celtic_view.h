@@ -2,8 +2,8 @@
 
 namespace vortikal {
 
-/// The view window as a drawing board for Celtic knots: the mouse marks what is under it, and a click sets or removes
-/// a breakline there.
+// The view window as a drawing board for Celtic knots: the mouse marks what is under it, and a click sets or removes
+// a breakline there.
 
 /// Draws it, whatever the window shows otherwise.
 void celtic_display();

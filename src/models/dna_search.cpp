@@ -4,7 +4,6 @@
 #include <cmath>
 #include <optional>
 
-#include "app/display.h"
 #include "app/timers.h"
 #include "command/command.h"
 #include "core/files.h"
@@ -208,8 +207,6 @@ void dna_csv_open(const std::string& name, int first_record) {
   table.name = name + ".csv";
   table.file.emplace(table.name);
   if (!*table.file) return table.file.reset();
-  static const bool closed_at_exit = (on_exit(dna_csv_close), true);
-  (void)closed_at_exit;
   table.first = table.next = first_record;
   output_textf("Recording data on file `%s' (starting at record #%d).\n", table.name.c_str(), first_record);
   table.file->write(

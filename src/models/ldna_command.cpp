@@ -4,6 +4,7 @@
 #include <cmath>
 #include <string_view>
 
+#include "app/display.h"
 #include "command/command.h"
 #include "construct/construction.h"
 #include "core/link.h"
@@ -229,6 +230,7 @@ void ldna_command(const CommandWords& line) {
 
 void register_ldna_commands() {
   register_command("ldna", ldna_command);
+  on_exit(dna_csv_close);
 }
 
 }  // namespace vortikal

@@ -66,7 +66,7 @@ std::array<double, 3> angles_between(const Frame& before, const Frame& f) {
   return {theta, phi, std::atan2(vec_dot(f.u, v), vec_dot(f.u, u))};
 }
 
-/// Calls (place, frame, length) for every segment, and gives the place of the end.
+/// Calls (place, frame) for every segment, and gives the place of the end.
 template <class Visit>
 Vector3 follow(const Worm& worm, Visit visit) {
   Vector3 place = worm.start;
