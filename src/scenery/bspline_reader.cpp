@@ -30,9 +30,9 @@ struct SplineObjReader {
 
   void begin_curve() {
     if (!finished) return;
-    const std::vector<Vector3> kept = std::move(vertices);
+    std::vector<Vector3> kept = std::move(vertices);
     *this = {};
-    vertices = kept;
+    vertices = std::move(kept);
   }
   bool add_knot(double value);
   bool add_control(double value);

@@ -3,6 +3,8 @@
 #include <cmath>
 #include <optional>
 
+#include <unistd.h>
+
 #include "core/files.h"
 #include "core/link.h"
 #include "core/numbers.h"
@@ -255,9 +257,7 @@ void scenery_add_group_object(const CommandWords& line, bool relative) {
 }
 
 void scenery_load_eobj_file(const std::string& path) {
-  std::FILE* const file = std::fopen(path.c_str(), "rb");
-  if (!file) return report_messagef("!can't open file %s", path.c_str());
-  std::fclose(file);
+  if (::access(path.c_str(), R_OK) != 0) return report_messagef("!can't open file %s", path.c_str());
   if (const std::optional<std::string> text = read_whole_file(path)) add_from_text(*text, kEobjSorted);
 }
 

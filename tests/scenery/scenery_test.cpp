@@ -80,7 +80,10 @@ TEST(Scenery, ShowsModelsPicturesAndGroups) {
   const Picture models = screen.picture();
   EXPECT_GT(different_pixels(empty, models), 1000);
   int red = 0, green = 0;
-  for (const auto& [r, g, b] : models.pixels) red += r > 100 && g < 60 && b<60, green += g> 100 && r < 60 && b < 100;
+  for (const auto& [r, g, b] : models.pixels) {
+    red += r > 100 && g < 60 && b < 60;
+    green += g > 100 && r < 60 && b < 100;
+  }
   EXPECT_GT(red, 100);
   EXPECT_GT(green, 100);
   screen.type("scenery off");
@@ -122,6 +125,7 @@ TEST(Scenery, ShowsModelsPicturesAndGroups) {
       {"scenery object |0 1 2 3", "*** no resident EOBJ loaded\n"},
       {"scenery object eobj/rsphere bead -1", "*** absurd value of -1 for bead number\n"},
       {"scenery save x", "*** nothing to save\n"},
+      {"scenery file none.eobj", "*** can't open file none.eobj\n"},
       {"scenery snsize 3", "*** absurd value of 3 for snapshot viewport size\n"},
       {"scenery object .tube", "Current link installed as scenery object\n"},
   };

@@ -6,6 +6,7 @@
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/program.h"
+#include "support/screen.h"
 #include "support/session.h"
 
 namespace vortikal {
@@ -66,6 +67,21 @@ TEST_F(Shows, ExhibitKeepsItsLines) {
       {"exhibit interrupt; exhibit restart \"\"", "Exhibit restart action set to `', after a delay of 2.5 seconds.\n"},
       {"abcd", "0 0\n"}};
   for (const auto& [line, answer] : cases) EXPECT_EQ(type(line), answer) << line;
+}
+
+TEST(ShowsOnTheScreen, MarkEndsAndHeedVisitors) {
+  Screen screen({"-nopanels"});
+  screen.type("unknot 12; hide 0");
+  const Picture empty = screen.picture();
+  screen.type("particles ends");
+  EXPECT_GT(different_pixels(empty, screen.picture()), 5);
+  screen.type("particles init");
+  EXPECT_EQ(different_pixels(empty, screen.picture()), 0);
+
+  screen.type("par1 = 0; exhibit interrupt \"par1 = 7\"");
+  screen.move("Vortikal", 100, 100);
+  screen.move("Vortikal", 120, 100);
+  EXPECT_EQ(screen.parameter("par1"), 7);
 }
 
 }  // namespace
