@@ -19,14 +19,16 @@ namespace KnotDistance {
 
 namespace {
 
-constexpr int kSlots = 1504;
-constexpr std::size_t kTableBytes = std::size_t(kSlots) * kSlots / 8;
+constexpr std::size_t kTableBytes = std::size_t(kKnotSlots) * kKnotSlots / 8;
 constexpr int kMostRelaxedKnots = 127;
 
 std::string table;  ///< one bit for each pair of slots, row by row, the lowest bit first
 
+std::size_t bit_of(int i, int j) {
+  return std::size_t(i) * kKnotSlots + std::size_t(j);
+}
 bool one_step(int i, int j) {
-  const std::size_t bit = std::size_t(i) * kSlots + std::size_t(j);
+  const std::size_t bit = bit_of(i, j);
   return table[bit / 8] >> (bit % 8) & 1;
 }
 bool valid(int slot) {
@@ -48,10 +50,10 @@ bool readDistanceFile(const std::string& path) {
 
 /// Steps from a slot to every other one; -1 where there is no way.
 std::vector<int> distances_from(int start) {
-  std::vector<int> distance(kSlots, -1), queue{start};
+  std::vector<int> distance(kKnotSlots, -1), queue{start};
   distance[std::size_t(start)] = 0;
   for (std::size_t at = 0; at < queue.size(); ++at)
-    for (int k = 0; k < kSlots; ++k)
+    for (int k = 0; k < kKnotSlots; ++k)
       if (distance[std::size_t(k)] < 0 && valid(k) && one_step(k, queue[at])) {
         distance[std::size_t(k)] = distance[std::size_t(queue[at])] + 1;
         queue.push_back(k);
@@ -61,9 +63,9 @@ std::vector<int> distances_from(int start) {
 
 bool graph_of_neighbours(Graph& graph) {
   const int centre = graph.numbers[0], extent = graph.numbers[1];
-  if (centre < 0 || centre >= kSlots) return errorAbort(text_printf("bad value of %d for knot index", centre));
+  if (centre < 0 || centre >= kKnotSlots) return errorAbort(text_printf("bad value of %d for knot index", centre));
   if (extent < 1) return errorAbort(text_printf("bad value of %d for distance", extent));
-  const int end = int(std::min(long(centre) + extent, long(kSlots)));
+  const int end = int(std::min(long(centre) + extent, long(kKnotSlots)));
   const auto level = [&](int k) { return k == centre ? 0 : one_step(k, centre) ? 1 : -1; };
   for (int i = 0; i < end; ++i)
     for (int j = i + 1; j < end; ++j)
@@ -82,7 +84,7 @@ bool graph_of_first_knots(Graph& graph) {
   }
   if (graph.numbers[0] >= kMostRelaxedKnots)
     return say("echo\necho\necho *** nknots should be less than 127\necho"), false;
-  const int count = std::clamp(graph.numbers[0], 3, kSlots);
+  const int count = std::clamp(graph.numbers[0], 3, kKnotSlots);
   if (nbeads) graph.beads = nbeads;
   for (int i = 0; i < count; ++i)
     for (int j = i + 1; j < count; ++j)
@@ -97,7 +99,7 @@ void lay_out(Graph& graph, const std::vector<int>& from_a, const std::vector<boo
   std::vector<int> sizes(std::size_t(graph.distance) + 1), used = sizes;
   for (std::size_t k = 0; k < in_graph.size(); ++k)
     if (in_graph[k]) ++sizes[std::size_t(from_a[k])];
-  graph.places.resize(kSlots);
+  graph.places.resize(kKnotSlots);
   for (std::size_t k = 0; k < in_graph.size(); ++k) {
     if (!in_graph[k]) continue;
     const std::size_t level = std::size_t(from_a[k]);
@@ -109,8 +111,8 @@ bool graph_of_shortest_paths(Graph& graph) {
   const auto& list = RationalKnotList();
   auto& [p1, q1, p2, q2] = graph.numbers;
   if (graph.flags & kSlotNumbers) {
-    if (std::min(p1, q1) < 0 || std::max(p1, q1) >= kSlots)
-      return errorAbort(text_printf("bad value of %d for knot index", p1 < 0 || p1 >= kSlots ? p1 : q1));
+    if (std::min(p1, q1) < 0 || std::max(p1, q1) >= kKnotSlots)
+      return errorAbort(text_printf("bad value of %d for knot index", p1 < 0 || p1 >= kKnotSlots ? p1 : q1));
     const KnotSlot a = list[std::size_t(p1)], b = list[std::size_t(q1)];
     graph.numbers = {a.p, a.q, b.p, b.q};
   }
@@ -135,9 +137,9 @@ bool graph_of_shortest_paths(Graph& graph) {
   if (graph.flags & kTellDistances)
     say(text_printf("echo \"distances are %d/%d: 0 %d %d   %d/%d: %d 0 %d\"\n", p1, q1, d, d, p2, q2, d, d));
 
-  std::vector<bool> in_graph(kSlots);
+  std::vector<bool> in_graph(kKnotSlots);
   std::vector<int> members;
-  for (int k = 0; k < kSlots; ++k) {
+  for (int k = 0; k < kKnotSlots; ++k) {
     const std::size_t at = std::size_t(k);
     if (from_a[at] < 0 || from_b[at] < 0 || from_a[at] + from_b[at] != d) continue;
     in_graph[at] = true;
@@ -194,7 +196,7 @@ bool Main(const std::vector<int>& numbers, const std::string& table_path, const 
 
 std::vector<int> neighbours_of_slot(int slot) {
   std::vector<int> found;
-  for (int k = 0; k < kSlots && !table.empty(); ++k)
+  for (int k = 0; k < kKnotSlots && !table.empty(); ++k)
     if (k != slot && one_step(k, slot)) found.push_back(k);
   return found;
 }
@@ -202,12 +204,12 @@ std::vector<int> neighbours_of_slot(int slot) {
 std::string compute_table() {
   std::string bits(kTableBytes, '\0');
   const auto set = [&](int i, int j) {
-    const std::size_t bit = std::size_t(i) * kSlots + std::size_t(j);
+    const std::size_t bit = bit_of(i, j);
     bits[bit / 8] = char(bits[bit / 8] | 1 << bit % 8);
   };
   const auto& list = RationalKnotList();
-  for (int i = 0; i < kSlots; ++i)
-    for (int j = i + 1; j < kSlots; ++j) {
+  for (int i = 0; i < kKnotSlots; ++i)
+    for (int j = i + 1; j < kKnotSlots; ++j) {
       const KnotSlot &a = list[std::size_t(i)], &b = list[std::size_t(j)];
       if (a.valid() && b.valid() && Ravelix::one_crossing_change_apart(a.p, a.q, b.p, b.q)) set(i, j), set(j, i);
     }

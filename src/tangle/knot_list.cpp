@@ -14,8 +14,6 @@ namespace vortikal {
 
 namespace {
 
-constexpr int kSlots = 1504;
-
 /// Conway's notation of the two-bridge knots in the order of the published tables. A number in brackets is the
 /// determinant of a knot that isn't one.
 struct TableRow {
@@ -112,7 +110,7 @@ class Maker {
     for (const Fraction& mirror : mirrors) add(mirror, crossings, 0, true);
   }
 
-  std::vector<KnotSlot> slots_ = std::vector<KnotSlot>(kSlots);
+  std::vector<KnotSlot> slots_ = std::vector<KnotSlot>(kKnotSlots);
   int at_ = 0;
 };
 

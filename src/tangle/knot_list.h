@@ -16,7 +16,8 @@ struct KnotSlot {
 
   bool valid() const { return p != 0 && q != 0 && q != -3; }
 };
-/// The two-bridge knots up to 13 crossings, each followed by its mirror image or so, in 1504 slots.
+inline constexpr int kKnotSlots = 1504;
+/// The two-bridge knots up to 13 crossings, each followed by its mirror image or so, in `kKnotSlots` slots.
 const std::vector<KnotSlot>& RationalKnotList();
 /// The slot of N(p/q), whose own fraction may be another one; -1 for none.
 int find_knot_slot(int p, int q);

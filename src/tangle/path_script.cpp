@@ -140,8 +140,8 @@ class Writer {
     const char letter = first ? 'f' : 'l', text_letter = first ? 'b' : 'e';
     const auto [place, fresh] = drawn_.try_emplace(slot, std::pair(k, letter));
     if (!fresh) return SAY("%s %c%d %c%d", glue_, place->second.second, place->second.first, letter, k);
+    const int p = knot(slot).p, q = knot(slot).q;
     if (!knot(slot).valid()) return say_both(text_printf("txt %ccomp %d nr\n", text_letter, k));
-    const auto& [p, q] = std::pair(knot(slot).p, knot(slot).q);
     say_both(text_printf("txt %ccomp %d \"%s\"\n", text_letter, k, knot_name(p, q)->c_str()));
     images_.add(text_printf("%s\nfitto 10\nscenery snapshot %ccomp %d\n",
                             knot_load_command(p, q, graph_.flags & kKnotFiles).c_str(), text_letter, k));

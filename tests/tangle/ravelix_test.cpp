@@ -5,6 +5,7 @@
 #include <string>
 
 #include "app/modes.h"
+#include "command/command.h"
 #include "construct/invariants.h"
 #include "core/link.h"
 #include "support/session.h"
@@ -125,6 +126,9 @@ TEST_F(RavelixCommand, FindsTheShortestPathsBetweenKnots) {
       EXPECT_GE(link.component_count, c.distance[12] - '0');
     }
   EXPECT_NE(type("ravelix 3drpath shortest 5 2 5 3").find("non rat r found"), std::string::npos);
+
+  const SecureScope secure(2);
+  EXPECT_EQ(type("ravelix 3drpath shortest 1 1 5 3"), "*** not allowed: this line may not write files\n");
 }
 
 }  // namespace

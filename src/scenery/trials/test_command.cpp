@@ -123,11 +123,9 @@ void step_parameter(const Line& line) {
   const long sum = long(round_to_int(param_get(parameter))) + line.integer(2), modulus = line.integer(3);
   param_set(parameter, double(modulus == 0 ? sum : (sum + modulus) % modulus));
 }
-template <const char* name>
-void multiply_parameter(const Line& line) {
-  param_set(name, param_get(*find_parameter(name)) * line.real(1));
+void multiply_parameter(const char* name, double factor) {
+  param_set(name, param_get(*find_parameter(name)) * factor);
 }
-constexpr char kTanmag[] = "tanmag", kPar3[] = "par3", kScale[] = "vscale";
 
 void show_ackermann(const Line& line) {
   const int m = line.integer(1), n = line.integer(2);
@@ -284,12 +282,12 @@ const Trial kTrials[] = {
     {"xing", Trial::kWhole, show_crossings},
     {"lfl", Trial::kWhole, nothing},
     {"file", Trial::kWhole, internal_file},
-    {"scale", Trial::kPrefix, [](const Line& line) { multiply_parameter<kScale>(line), redisplay_view(); }},
+    {"scale", Trial::kPrefix, [](const Line& line) { multiply_parameter("vscale", line.real(1)), redisplay_view(); }},
     {"link", Trial::kWhole, [](const Line& line) { reach_lattice_length(line.integer(1)); }},
-    {"tanmag", Trial::kPrefix, multiply_parameter<kTanmag>},
+    {"tanmag", Trial::kPrefix, [](const Line& line) { multiply_parameter("tanmag", line.real(1)); }},
     {"yikes", Trial::kWhole, [](const Line&) { trap_small_components(); }},
     {"9.48", Trial::kPrefix, [](const Line&) { record_separation(); }},
-    {"par3", Trial::kWhole, multiply_parameter<kPar3>},
+    {"par3", Trial::kWhole, [](const Line& line) { multiply_parameter("par3", line.real(1)); }},
     {"openal", Trial::kWhole, [](const Line&) { output_text("not used\n"); }},
     {"intfex", Trial::kWhole, sample_internal_file},
     {"if2", Trial::kPrefix, [](const Line&) { run_internal_file("sample"); }},
