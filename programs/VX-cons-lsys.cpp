@@ -102,7 +102,8 @@ int main(int count, char** arguments) {
   const std::optional<std::string> text = lsystem_rewrite(system, int(number(5)));
   if (!text) return say("production exceeds size limit (" + std::to_string(system.limit) + ")");
   if (request & kDebugging) std::printf("echo %zu letters\n", text->size());
-  give(turtle_run(turtle, *text, number(7), number(6)), base);
-  std::puts("centre");
+  const Knot drawing = turtle_run(turtle, *text, number(7), number(6));
+  give(drawing, base);
+  if (drawing.numEdges() > 0) std::puts("centre");
   return 0;
 }

@@ -34,7 +34,7 @@ extern "C" int genHH(int n, double* positions, double (*random)()) {
   if (n % 2) {  // three edges of a triangle
     const Vector3 a = random_direction(random), other = random_direction(random);
     const Vector3 normal = vec_cross(a, other);
-    const double length = std::sqrt(vec_dot(normal, normal));
+    const double length = vec_length(normal);
     if (length < 1e-9) return 0;
     for (int i = 0; i < 3; ++i) edges.push_back(turned(a, 1 / length * normal, i * kTurn / 3));
   }
@@ -48,7 +48,7 @@ extern "C" int genHH(int n, double* positions, double (*random)()) {
   for (int i = 0; i < 3 * n; ++i) {
     Vector3 &a = edges[any(n)], &b = edges[any(n)];
     const Vector3 sum = a + b;
-    const double length = std::sqrt(vec_dot(sum, sum));
+    const double length = vec_length(sum);
     if (&a == &b || length < 1e-6) continue;
     const double angle = kTurn * random();
     a = turned(a, 1 / length * sum, angle);

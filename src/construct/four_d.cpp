@@ -59,6 +59,13 @@ void tell_projection() {
 
 }  // namespace
 
+void wrap_4d_angles() {
+  for (int k = 0; k < 3; ++k) {
+    view4d.angles[k] = fmod_floor(view4d.angles[k], 2 * kPi);
+    view4d.angle_sliders[k] = view4d.angles[k] / kDegree;
+  }
+}
+
 void compose_4d_rotation() {
   rotation = {};
   for (int k = 0; k < 3; ++k) rotation = plane_rotation_matrix(view4d.planes[k], view4d.angles[k]) * rotation;

@@ -29,6 +29,8 @@ struct View4dState {
 };
 extern View4dState view4d;
 
+/// Brings the angles back to one turn, and their sliders to them.
+void wrap_4d_angles();
 /// Makes the present angles, planes and projection the ones that points go through.
 void compose_4d_rotation();
 Vector3 project_4d_point(const Vector4& p);

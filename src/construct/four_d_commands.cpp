@@ -61,10 +61,7 @@ bool turn_4d(const CommandWords& line) {
   } else {
     set_4d_angles(line);
   }
-  for (int k = 0; k < 3; ++k) {
-    view4d.angles[k] = fmod_floor(view4d.angles[k], 2 * kPi);
-    view4d.angle_sliders[k] = view4d.angles[k] / kDegree;
-  }
+  wrap_4d_angles();
   return true;
 }
 

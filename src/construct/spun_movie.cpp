@@ -111,10 +111,7 @@ void asmovie_command(const CommandWords& line) {
   const std::optional<Scene> scene = read_scene();
   if (!scene) return;
   for (int n = 0; n < frames && !user_interrupt_requested(); ++n) {
-    for (int k = 0; k < 3; ++k) {
-      view4d.angles[k] = fmod_floor(view4d.angles[k], 2 * kPi);
-      view4d.angle_sliders[k] = view4d.angles[k] / kDegree;
-    }
+    wrap_4d_angles();
     if (!build_spin_segments()) return;
     display_view();
     update_control_panel();

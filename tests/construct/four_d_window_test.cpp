@@ -16,7 +16,11 @@ TEST(FourDWindow, ThePlaneIsDraggedAndTheSurfaceIsSeen) {
   screen.drag("Vortikal", 400, 300, 430, 300, 3);
   EXPECT_EQ(screen.type("splane"), "Current spin plane beads: 10 40   angle: 30.00\n");
 
-  screen.type("vscale = 0.25\nspin 20 30 10");
+  const std::string beads = screen.type("coords");
+  screen.type_until("Done twisting!", "tsba = 12\ntsbb = 30\ntsn = 1\ntscheck 0.1");
+  EXPECT_EQ(screen.type("coords"), beads);
+
+  screen.type("tsn = 0\nvscale = 0.25\nspin 20 30 10");
   const Picture surface = screen.picture();
   EXPECT_GT(different_pixels(knot, surface), 10'000);
   screen.type("spin incr 0 40 0");
@@ -30,7 +34,10 @@ TEST(FourDWindow, ThePlaneIsDraggedAndTheSurfaceIsSeen) {
   EXPECT_GT(std::ranges::count_if(curves.pixels, [](auto& p) { return p[1] > 2 * p[0] && p[1] > 2 * p[2]; }), 1000);
 
   screen.type("HVA = 1\nvscale = 0.3\npenta 3");
-  EXPECT_GT(screen.picture().drawn(), 10'000);
+  const Picture graph = screen.picture();
+  EXPECT_GT(graph.drawn(), 10'000);
+  screen.type("cgraph 0 60");
+  EXPECT_GT(different_pixels(graph, screen.picture()), 1000);
   screen.type("HVA = 0\nunknot 100 3\ndla seed 0 0 0\ndla points knot");
   EXPECT_GT(screen.picture().drawn(), 50);
 }

@@ -101,6 +101,9 @@ TEST_F(TurtleWalks, TheOldFormAsksItsConstructor) {
   EXPECT_EQ(link.bead_count, 8);
   type("lsys anewsud 500");
   EXPECT_EQ(link.bead_count, 501);
+  const Vector3 place = link.position[0];
+  type("lsys axiom f\nlsys 0");  // draws nothing
+  EXPECT_EQ(link.position[0], place);
   EXPECT_EQ(type("lsys init\nlsys 2\nlsys new"), "*** no axiom set\nusing new L-systems\n");
   ::setenv("PATH", path.c_str(), 1);
 }
