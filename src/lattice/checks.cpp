@@ -38,7 +38,7 @@ bool clk_check_lattice(CubicLatticeKnot& engine) {
     if (engine.at(p) != 1 && empty <= kMostListed)
       output_textf("\n\nlattice location %d %d %d for edge with ID %d is not OCCUPIED!\n", p.x, p.y, p.z, e);
   });
-  engine.for_each_vertex([&](const IntVector3& p) { engine.at(p) = 0; });
+  clk_mark_vertices(engine, 0);
   output_textf("\n\nfound %ld OCCUPIED, %ld EMPTY\n\n", occupied, empty);
   output_text("\n\nchecking entire lattice to see if it's EMPTY\n");
   std::size_t i = 0;
@@ -48,7 +48,7 @@ bool clk_check_lattice(CubicLatticeKnot& engine) {
         if (engine.occupancy[i++] && ++others <= kMostListed)
           output_textf("\n\nlattice location %d %d %d is not EMPTY as it should be!\n\n", x, y, z);
   if (others > kMostListed) output_textf("%ld locations are not EMPTY\n", others);
-  engine.for_each_vertex([&](const IntVector3& p) { engine.at(p) = 1; });
+  clk_mark_vertices(engine, 1);
   return !empty && !others;
 }
 

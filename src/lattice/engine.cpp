@@ -40,7 +40,7 @@ IntVector3 middle(const LatticeBox& box) {
 void init_lattice(CubicLatticeKnot& engine, const IntVector3& centre) {
   engine.offset = IntVector3{engine.size.x / 2, engine.size.y / 2, engine.size.z / 2} - centre;
   engine.for_each_edge([&](int e) { engine.edges[e].start += engine.offset; });
-  engine.for_each_vertex([&](const IntVector3& p) { engine.at(p) = 1; });
+  clk_mark_vertices(engine, 1);
 }
 
 void set_frozen(CubicLatticeKnot& engine, int e, bool freeze) {
@@ -144,13 +144,16 @@ std::unique_ptr<CubicLatticeKnot> bfacf_input_start_configuration_from_arena() {
   return engine;
 }
 
+void clk_mark_vertices(CubicLatticeKnot& engine, std::uint8_t value) {
+  engine.for_each_vertex([&](const IntVector3& p) { engine.at(p) = value; });
+}
 bool recentre_knot_in_lattice(CubicLatticeKnot& engine) {
   LatticeBox box = clk_get_extent(engine);
   for (const LatticeComponent& c : engine.components)
     if (c.open) box = box.with(engine.end_of(c.last) - engine.offset);
   const IntVector3 extent = box.extent();
   if (extent.x > engine.size.x - 2 || extent.y > engine.size.y - 2 || extent.z > engine.size.z - 2) return false;
-  engine.for_each_vertex([&](const IntVector3& p) { engine.at(p) = 0; });
+  clk_mark_vertices(engine, 0);
   engine.for_each_edge([&](int e) { engine.edges[e].start -= engine.offset; });
   init_lattice(engine, middle(box));
   return true;

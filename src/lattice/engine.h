@@ -108,6 +108,8 @@ extern EdgeLimits default_edge_limits;
 /// The link as an engine; none after a message when its steps don't fit the lattice.
 std::unique_ptr<CubicLatticeKnot> bfacf_input_start_configuration_from_arena();
 
+/// Gives the value to the sites of the knot.
+void clk_mark_vertices(CubicLatticeKnot& engine, std::uint8_t value);
 /// Moves the middle of the knot to the middle of the box; false when the knot is too large for that.
 bool recentre_knot_in_lattice(CubicLatticeKnot& engine);
 

@@ -20,10 +20,10 @@ bool one_between(const CubicLatticeKnot& engine, int e, int g) {
   return engine.next(e) == engine.prev(g) || engine.prev(e) == engine.next(g);
 }
 bool distance_allowed(const CubicLatticeKnot& engine, int e, int g) {
-  const auto [direct, limiting, least, most] = recombination_rules;
-  if (least <= 0 && most == 0) return true;
+  const RecombinationRules& rules = recombination_rules;
+  if (rules.least <= 0 && rules.most == 0) return true;
   const int distance = clk_arc_distance(engine, e, g);
-  return distance >= least && (most == 0 || distance <= most);
+  return distance >= rules.least && (rules.most == 0 || distance <= rules.most);
 }
 
 /// Gives the edges of every ring their component, and counts them.
@@ -64,11 +64,11 @@ Recombined invert(CubicLatticeKnot& engine, int e1, int e2) {
 }  // namespace
 
 std::vector<EdgePair> recombo_scan_sites(const CubicLatticeKnot& engine) {
-  const auto [direct, limiting, least, most] = recombination_rules;
-  const bool only_joining = limiting && engine.components.size() > 1;
+  const bool direct = recombination_rules.direct;
+  const bool only_joining = recombination_rules.limiting && engine.components.size() > 1;
   const EdgeMap map(engine);
   std::vector<EdgePair> sites;
-  engine.for_each_edge([&, direct = direct](int e) {
+  engine.for_each_edge([&](int e) {
     if (in_open_arc(engine, e)) return;
     const LatticeEdge& edge = engine.edges[e];
     const Direction wanted = direct ? opposite(edge.direction) : edge.direction;

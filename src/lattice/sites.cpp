@@ -71,9 +71,6 @@ void dilate_lattice(CubicLatticeKnot& engine) {
   std::ranges::replace(engine.occupancy, kGrown, std::uint8_t(1));
 }
 
-void clk_mark_vertices(CubicLatticeKnot& engine, std::uint8_t value) {
-  engine.for_each_vertex([&](const IntVector3& p) { engine.at(p) = value; });
-}
 void fill_clear_0moves(CubicLatticeKnot& engine, std::uint8_t value) {
   engine.for_each_edge([&](int e) {
     if (const auto site = flip_site(engine, e)) engine.at(*site) = value;

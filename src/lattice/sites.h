@@ -18,7 +18,6 @@ void bfacf_set_lattice_sphere(CubicLatticeKnot& engine, std::uint8_t value, doub
 void invert_lattice(CubicLatticeKnot& engine);
 /// What is blocked grows by one layer.
 void dilate_lattice(CubicLatticeKnot& engine);
-void clk_mark_vertices(CubicLatticeKnot& engine, std::uint8_t value);
 /// The sites to which corners could flip.
 void fill_clear_0moves(CubicLatticeKnot& engine, std::uint8_t value);
 
