@@ -6,8 +6,7 @@
 --   luxoImageDPI      its resolution
 --   convertPath       the program `convert' of ImageMagick, or "not set"
 
-local scratch = os.tmpname ()
-local tiles = scratch .. '.ppm'
+local tiles = os.tmpname () .. '.ppm'
 commandVX ('imtile', tiles, tostring (luxoNumTiles))
 
 local drawn = io.open (tiles, 'rb')
@@ -19,7 +18,6 @@ if drawn then
                           '-density', tostring (luxoImageDPI), 'png:' .. luxoFilename)
 end
 os.remove (tiles)
-os.remove (scratch)
 if status ~= 0 then
   error ('no picture was written. ' .. output .. '\nThe command "lximgout -path" sets the converter.', 0)
 end

@@ -191,6 +191,10 @@ void write_file(Call& call) {
   const auto name = call.text(0), text = call.text(1);
   if (name && text) write_whole_file(*name, *text);
 }
+/// Lua's own `os.tmpname` makes files that stay when a script is interrupted, in a folder open to all.
+void temporary_name(Call& call) {
+  if (may_write_files()) call.results.push_back(make_temp_name());
+}
 
 /// The expression that stands for a pattern with * and ?.
 std::string glob_expression(std::string pattern) {
@@ -336,6 +340,7 @@ struct Function {
   int fewest, most;  // arguments
   void (*run)(Call& call);
   Reads reads = Reads::Nothing;
+  const char* table = "_G";  // that holds it
 };
 constexpr int kAny = 1022;
 const Function functions[] = {
@@ -361,6 +366,7 @@ const Function functions[] = {
     {"commandVX", 1, kAny, run_words},
     {"runVX", 1, kAny, run_outside_program},
     {"print", 0, kAny, print, Reads::AnyText},
+    {"tmpname", 0, 0, temporary_name, Reads::Nothing, "os"},
 };
 
 // Between Lua and the functions.
@@ -466,9 +472,11 @@ int call_function(lua_State* L) {
 
 void register_lua_functions(lua_State* L) {
   for (std::size_t i = 0; i < std::size(functions); ++i) {
+    lua_getglobal(L, functions[i].table);
     lua_pushinteger(L, lua_Integer(i));
     lua_pushcclosure(L, call_function, 1);
-    lua_setglobal(L, functions[i].name);
+    lua_setfield(L, -2, functions[i].name);
+    lua_pop(L, 1);
   }
 }
 

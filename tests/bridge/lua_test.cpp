@@ -6,6 +6,7 @@
 #include "bridge/lua_functions.h"
 #include "bridge/lua_hooks.h"
 #include "command/command.h"
+#include "core/files.h"
 #include "core/link.h"
 #include "core/program.h"
 #include "support/session.h"
@@ -57,6 +58,7 @@ TEST_F(Lua, FunctionsAnswerScripts) {
     EXPECT_NE(run("sprintfVX('" + std::string(format) + "', 1)").find("bad format"), std::string::npos) << format;
   run("fprintfVX('my file;.txt', 'a%d\\n')");
   EXPECT_EQ(read_file("my file;.txt"), "a%d\n");
+  EXPECT_TRUE(print("os.tmpname()").starts_with(temporary_folder() + "/"));
   EXPECT_EQ(type("lua . print(captureVX('echo inner')) > out"), "");
   EXPECT_EQ(read_file("out"), "inner\n");
   EXPECT_EQ(capture_command_output("echo 'quoted' \\"), "'quoted' \\");
