@@ -3,13 +3,11 @@
 #include <algorithm>
 #include <array>
 #include <cctype>
-#include <chrono>
 #include <cmath>
 #include <map>
 #include <optional>
 #include <string>
 #include <string_view>
-#include <thread>
 #include <vector>
 
 #include "command/command.h"
@@ -66,12 +64,6 @@ void note_off(ListeningProgram& program, int channel, int note) {
 }
 void note_on(ListeningProgram& program, int channel, int note, int velocity) {
   send(program, text_printf("noteon %d %d %d", channel, note, velocity));
-}
-
-/// Windows answer in the meantime.
-void wait(double seconds) {
-  for (const Stopwatch watch; watch.seconds() < seconds && !user_interrupt_requested(); pump_window_events())
-    std::this_thread::sleep_for(std::chrono::duration<double>(std::min(seconds, 0.005)));
 }
 
 /// Names by General MIDI program from 1. A line of the list holds two numbers from 0, k and k + 64, each with its name.
@@ -134,7 +126,7 @@ void play_along(const CommandWords& line) {
     for (int b = link.component[k].first; b <= last_cylinder(link.component[k]); ++b) {
       if (user_interrupt_requested() || !midi_on()) return;
       sound_direction(direction_index(link.position[link.next[b]] - link.position[b]));
-      wait(duration);
+      wait_seconds(duration);
       if (!valid_component(k)) return;  // what the windows did meanwhile
     }
 }
@@ -150,7 +142,7 @@ void play_bead(const CommandWords& line) {
   const int next = link.next[walk.bead];
   sound_direction(direction_index(link.position[next] - link.position[walk.bead]));
   walk.bead = next;
-  wait(walk.duration);
+  wait_seconds(walk.duration);
   scenery_set_attached_bead(next);
 }
 
@@ -168,7 +160,7 @@ void play_code_text(const std::string& code, double longest) {
     } else if (c == '+' || c == '-') {
       if (settings.code_method == 2) velocity = std::clamp(velocity + (c == '+' ? 5 : -5), 60, kLoudest);
       midi_note(60 + number, velocity);
-      wait(std::min(duration, kLongestNote));
+      wait_seconds(std::min(duration, kLongestNote));
       number = 0;
       if (watch.seconds() > longest) {
         report_messagef("!code playing went over maximum time of %.1f seconds", longest);
@@ -179,7 +171,7 @@ void play_code_text(const std::string& code, double longest) {
       }
     } else if (c == '|') {
       midi_note(40 + bars, velocity);
-      wait(std::min(duration, kLongestNote));
+      wait_seconds(std::min(duration, kLongestNote));
       bars += 2;
     } else if (c == 'b') {
       duration *= 1.5;
@@ -217,7 +209,7 @@ void play_test(const CommandWords&) {
     const int r = i % (i % 5 + 13);
     const int note = std::array{60 + r, 80 - r, 60 - r, 80 + r}[std::size_t(i % 4)];
     note_on(synthesiser, 0, note, settings.volume);
-    wait(0.108);
+    wait_seconds(0.108);
     note_off(synthesiser, 0, note);
   }
 }
@@ -229,10 +221,10 @@ void play_trio(const CommandWords&) {
   std::array<ListeningProgram, 3> players;
   for (ListeningProgram& player : players)
     if (!player.start(kSynthesiser, true)) return;
-  wait(1);
+  wait_seconds(1);
   const auto sound = [](ListeningProgram& player, int channel) {
     note_on(player, channel, kNote, kVelocity);
-    wait(1);
+    wait_seconds(1);
     note_off(player, channel, kNote);
   };
   for (int i = 0; i < 3; ++i) choose_instrument(players[0], i, kInstruments[i]);

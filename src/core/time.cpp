@@ -1,8 +1,12 @@
 #include "core/time.h"
 
+#include <algorithm>
 #include <chrono>
 #include <cmath>
 #include <ctime>
+#include <thread>
+
+#include "core/program.h"
 
 namespace vortikal {
 
@@ -28,6 +32,11 @@ int elapsed_milliseconds() {
 }
 
 Stopwatch user_timer, load_timer, save_timer;
+
+void wait_seconds(double seconds) {
+  for (const Stopwatch watch; watch.seconds() < seconds && !user_interrupt_requested(); pump_window_events())
+    std::this_thread::sleep_for(std::chrono::duration<double>(std::min(seconds, 0.005)));
+}
 
 std::string date_string() {
   return format_time("%a %e %b %Y %T %Z", false);

@@ -3,8 +3,6 @@
 #include "lattice/clk_running.h"
 
 #include <algorithm>
-#include <chrono>
-#include <thread>
 
 #include "app/timers.h"
 #include "core/link.h"
@@ -29,12 +27,6 @@ namespace {
 constexpr int kMostSteps = 1'000'000;
 /// Moves between two looks at whether the user wants to stop.
 constexpr long kMovesAtOnce = 1 << 16;
-
-/// Windows answer in the meantime.
-void wait(double seconds) {
-  for (const Stopwatch watch; watch.seconds() < seconds && !user_interrupt_requested(); pump_window_events())
-    std::this_thread::sleep_for(std::chrono::duration<double>(std::min(seconds, 0.005)));
-}
 
 /// Calls the function up to n times, until it is false or the user interrupts; the number of calls.
 template <class Function>
@@ -148,7 +140,7 @@ void step(const CommandWords& line) {
   if (batch.reached_target && lattice.stop_at_target) show_shortest();
   centre_if_wanted();
   jitter_if_wanted();
-  if (lattice.running && lattice.nap > 0) wait(lattice.nap);
+  if (lattice.running && lattice.nap > 0) wait_seconds(lattice.nap);
 }
 
 void astep(const CommandWords& line) {
@@ -234,7 +226,7 @@ void setstep(const CommandWords& line) {
 }
 void nap(const CommandWords& line) {
   if (line.word(1) == "now")
-    wait(lattice.nap);
+    wait_seconds(lattice.nap);
   else if (line.numeric(1))
     lattice.nap = line.real(1);
 }

@@ -29,9 +29,6 @@ struct Lottery {
 };
 Lottery lottery;
 
-void wait_seconds(double seconds) {
-  execute_commandf("nap %f", seconds);
-}
 void show_knot(int k, double hue) {
   execute_commandf("colour %d %.1f 1.0 1.0", k, hue);
 }

@@ -28,9 +28,11 @@ const KnotSlot& knot(int slot) {
 /// One of the two scripts beside the main one: the pictures of the knots, and the texts alone.
 class SideFile {
  public:
-  SideFile(const Graph& graph, const char* name) : short_name_(text_printf("%s%02d.vxc", name, graph.file_number)) {
-    file_ = std::fopen((graph.folder + "/" + short_name_).c_str(), "w");
-    if (!file_) std::fprintf(stderr, "Can't open file `%s'\n", short_name_.c_str());
+  SideFile(const Graph& graph, const char* name, const char* what)
+      : short_name_(text_printf("%s%02d.vxc", name, graph.file_number)) {
+    const std::string path = graph.folder + "/" + short_name_;
+    file_ = std::fopen(path.c_str(), "w");
+    if (!file_) std::fprintf(stderr, "Can't open %s file `%s'\n", what, path.c_str());
     add(text_printf("%% Knot Distance Version %s\n", kVersion));
   }
   ~SideFile() {
@@ -54,8 +56,8 @@ class Writer {
       : graph_(graph),
         edges_(int(graph.edges.size())),
         glue_(graph.relax ? "glue" : "nop"),
-        images_(graph, "__3drpImages"),
-        notes_(graph, "__3drpAnnote") {}
+        images_(graph, "__3drpImages", "images"),
+        notes_(graph, "__3drpAnnote", "annote") {}
 
   void write() {
     start();
@@ -128,6 +130,8 @@ class Writer {
     if (shortest())
       images_.add(text_printf("%% %s\n%% %d %d %d %d\n%% %d %d %d\n", graph_.word.c_str(), p1, q1, p2, q2,
                               graph_.distance, graph_.nodes, edges_));
+    else if (graph_.flags & kNeighbours)
+      images_.add(text_printf("%% %s%03d-%d\n%% %d %d\n", graph_.word.c_str(), p1, q1, knot(p1).p, knot(p1).q));
     else
       images_.add(text_printf("%% %s%03d\n", graph_.word.c_str(), p1));
     images_.add(text_printf("save &__3drpTemp%02d.k LOCC\nparsave\ncolour off\nscenery init\nscenery offset 0 0 .5\n",
