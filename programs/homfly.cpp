@@ -105,8 +105,8 @@ long power(long base, long exponent, long prime) {
     if (exponent % 2) result = long(__int128(result) * base % prime);
   return result;
 }
-/// Every polynomial is 1 where L + L^-1 + M = 0. One whose coefficients didn't fit into a long is not: this looks at one
-/// such place, modulo a prime.
+/// Every polynomial is 1 where L + L^-1 + M = 0. One whose coefficients didn't fit into a long is not: this looks at
+/// one such place, modulo a prime.
 bool is_sound(const Polynomial& polynomial) {
   constexpr long kPrime = (1L << 61) - 1, L = 123456789012345677;
   const long M = kPrime - (L + power(L, kPrime - 2, kPrime)) % kPrime;

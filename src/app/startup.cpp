@@ -98,7 +98,7 @@ void start_program_core() {
 }
 
 int run_vortikal(const std::vector<std::string>& options) {
-  elapsed_seconds();  // the program's clock starts
+  elapsed_seconds();              // the program's clock starts
   std::signal(SIGXFSZ, SIG_IGN);  // a write beyond the user's limit fails, like one to a full disk
   if (const std::optional<int> status = read_options(options)) return *status;
   start_program_core();

@@ -5,8 +5,8 @@
 
 namespace vortikal {
 
-/// A display list that exists once for each window, since every window has a GL context of its own. `draw` records it anew
-/// where it is missing or out of date.
+/// A display list that exists once for each window, since every window has a GL context of its own. `draw` records it
+/// anew where it is missing or out of date.
 class WindowDisplayList {
  public:
   void draw(const std::function<void()>& record);

@@ -1,4 +1,5 @@
 #include "app/help.h"
+
 #include "command/command.h"
 #include "support/session.h"
 

@@ -1,11 +1,11 @@
 #include "core/parallel.h"
 
+#include <numeric>
+#include <vector>
+
 #include <gtest/gtest.h>
 #include <sys/wait.h>
 #include <unistd.h>
-
-#include <numeric>
-#include <vector>
 
 namespace vortikal {
 
