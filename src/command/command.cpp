@@ -228,7 +228,7 @@ void run_line(std::string_view text, bool whole) {
 
 }  // namespace
 
-void register_command(std::string_view names, CommandHandler handler) {
+void register_command(std::string_view names, CommandHandler handler, HarmlessTest) {
   for (const std::string& name : string_split(names, ",")) commands[name] = handler;
 }
 bool is_command(std::string_view name) {

@@ -50,9 +50,14 @@ class CommandWords {
 
 using CommandHandler = void (*)(const CommandWords& line);
 
+/// Tells whether a line of a command may come from a stranger: from a knot file, another program, the current folder.
+using HarmlessTest = bool (*)(const CommandWords& line);
+/// Every line of the command is harmless.
+inline constexpr HarmlessTest kHarmless = [](const CommandWords&) { return true; };
+
 /// Enters every name of a comma-separated list, the full name first. A later registration of a name replaces the
-/// earlier.
-void register_command(std::string_view names, CommandHandler handler);
+/// earlier. Without a test, no line of the command is harmless.
+void register_command(std::string_view names, CommandHandler handler, HarmlessTest harmless = nullptr);
 bool is_command(std::string_view name);
 std::vector<std::string> command_names();
 
