@@ -201,6 +201,28 @@ bool write_whole_file(std::string_view name, std::string_view content) {
   file.write(content);
   return file.commit();
 }
+bool nothing_to_write(std::size_t pieces) {
+  if (pieces == 0) report_message("!nothing to output");
+  return pieces == 0;
+}
+
+GrowingFile::GrowingFile(std::string_view name) : name_(name) {
+  if (!write_whole_file(name, "")) return;
+  stream_.reset(std::fopen(path_for_writing(name).c_str(), "abe"));
+  if (!stream_) report_messagef("!can't open file `%s': %s", name_.c_str(), std::strerror(errno));
+}
+void GrowingFile::write(std::string_view bytes) {
+  if (stream_) std::fwrite(bytes.data(), 1, bytes.size(), stream_.get());
+}
+bool GrowingFile::flush() {
+  if (!stream_) return false;
+  if (std::fflush(stream_.get()) == 0 && !std::ferror(stream_.get())) return true;
+  report_messagef("!can't write file `%s': %s", name_.c_str(), std::strerror(errno));
+  std::clearerr(stream_.get());
+  whole_ = false;
+  note_lost_output();
+  return false;
+}
 
 bool has_extension(std::string_view suffix, std::string_view name) {
   return name.size() >= suffix.size() &&

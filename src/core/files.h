@@ -61,6 +61,29 @@ class OutputFile {
 extern Slot<bool()> writing_allowed;
 /// Writes it all; false after a message.
 bool write_whole_file(std::string_view name, std::string_view content);
+/// Asked by every writer with the number of pieces (faces, points, records) that it has made, before it commits. True
+/// after a message when there are none: a good file shall not be replaced by an empty model.
+bool nothing_to_write(std::size_t pieces);
+
+/// A record that is written bit by bit while the program runs, and can be read meanwhile.
+class GrowingFile {
+ public:
+  GrowingFile() = default;
+  /// Begins an empty file, or refuses as OutputFile does.
+  explicit GrowingFile(std::string_view name);
+  explicit operator bool() const { return stream_ != nullptr; }
+  void write(std::string_view bytes);
+  /// What was written so far reaches the file; false after a message.
+  bool flush();
+  /// False once something was lost.
+  bool whole() const { return whole_; }
+  const std::string& name() const { return name_; }
+
+ private:
+  File stream_;
+  std::string name_;
+  bool whole_ = true;
+};
 
 bool has_extension(std::string_view suffix, std::string_view name);         ///< letter case ignored
 std::string add_extension(std::string_view suffix, std::string_view name);  ///< unless it is there

@@ -17,6 +17,8 @@ File record_file, log_file;
 std::FILE* redirection = nullptr;
 OutputCapture* capture = nullptr;
 std::string last_message;
+unsigned long errors_reported = 0;
+bool output_lost = false;
 
 void put(std::FILE* stream, std::string_view text) {
   std::fwrite(text.data(), 1, text.size(), stream);
@@ -75,12 +77,11 @@ void report_message(std::string_view text) {
   par.panic = 1;
   const bool error = text.starts_with('!');
   if (error) {
+    ++errors_reported;
     // Errors are heard in silence too, and by the user in place of a file; what a quiet run was after is its result.
     const OutputRedirection to_the_user(nullptr);
-    const int silent = par.silent;
-    par.silent = 0;
+    const SilentScope aloud(false);
     output_text("*** " + with_newline(text.substr(1)));
-    par.silent = silent;
   } else if (text != last_message) {
     output_text(with_newline(text));
   }
@@ -94,6 +95,11 @@ void report_messagef(const char* format, ...) {
   va_start(arguments, format);
   report_message(format_arguments(format, arguments));
   va_end(arguments);
+}
+
+ErrorWatch::ErrorWatch() : before_(errors_reported) {}
+bool ErrorWatch::failed() const {
+  return errors_reported != before_;
 }
 
 void fatal_error(std::string_view text) {
@@ -125,8 +131,8 @@ OutputRedirection::~OutputRedirection() {
   redirection = outer_;
 }
 
-SilentScope::SilentScope() : outer_(par.silent) {
-  par.silent = 1;
+SilentScope::SilentScope(bool silent) : outer_(par.silent) {
+  par.silent = silent;
 }
 SilentScope::~SilentScope() {
   par.silent = outer_;
@@ -141,9 +147,15 @@ bool open_log_file(const std::string& path) {
   if (log_file) std::setvbuf(log_file.get(), nullptr, _IOLBF, 0);
   return bool(log_file);
 }
-void close_output_files() {
+void note_lost_output() {
+  output_lost = true;
+}
+bool close_output_files() {
+  for (std::FILE* stream : {stdout, record_file.get(), log_file.get()})
+    if (stream && (std::fflush(stream) != 0 || std::ferror(stream))) output_lost = true;
   record_file.reset();
   log_file.reset();
+  return !output_lost;
 }
 
 }  // namespace vortikal

@@ -27,6 +27,15 @@ void report_message(std::string_view text);
 /// A new line of the user's gets its answer, also when the line before got the same.
 void forget_last_message();
 void report_messagef(const char* format, ...) VORTIKAL_PRINTF(1);
+/// Tells whether an error was reported since it was made.
+class ErrorWatch {
+ public:
+  ErrorWatch();
+  bool failed() const;
+
+ private:
+  unsigned long before_;
+};
 /// Notes the text in the log and ends the program. Only for start-up.
 [[noreturn]] void fatal_error(std::string_view text);
 /// "- %.0f%% \t" with i over n in per cent.
@@ -61,10 +70,10 @@ class OutputRedirection {
   std::FILE* outer_;
 };
 
-/// Silences output while it lives, by the parameter `silent`.
+/// Silences output while it lives, by the parameter `silent`; with false it ends a silence for that time.
 class SilentScope {
  public:
-  SilentScope();
+  explicit SilentScope(bool silent = true);
   ~SilentScope();
   SilentScope(const SilentScope&) = delete;
   SilentScope& operator=(const SilentScope&) = delete;
@@ -78,6 +87,9 @@ extern Slot<void(std::string_view)> console_window;
 /// The record file gets everything, silent or not; the log file what is shown. False when it can't be opened.
 bool open_record_file(const std::string& path);
 bool open_log_file(const std::string& path);
-void close_output_files();
+/// Results could not be written, so the run does not end as a success.
+void note_lost_output();
+/// False when some of the program's answers were lost: on standard output, in these two files, or as noted.
+bool close_output_files();
 
 }  // namespace vortikal
