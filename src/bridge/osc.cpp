@@ -44,7 +44,7 @@ void osc_handle_line(const std::string& line) {
     return;
   }
   output_text("`" + line + "'\n");
-  const SecureScope scope(2);
+  const SecureScope scope(2, SecureScope::Verbosity::Stays);
   execute_command(line);
 }
 

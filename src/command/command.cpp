@@ -7,6 +7,7 @@
 #include <map>
 #include <memory>
 #include <unordered_map>
+#include <utility>
 
 #include "command/language.h"
 #include "command/parameters.h"
@@ -40,6 +41,8 @@ int depth = 0;
 bool unwinding = false;  // the depth limit was passed: everything up to the typed line stops
 int scripts_to_stop = 0;
 int level_now = 0;
+ParameterValues before_level_2;
+bool own_lines = false;
 
 bool blank(char c) {
   return c == ' ' || c == '\t';
@@ -159,10 +162,9 @@ void run_piece(std::string_view text) {
   std::vector<Word> words = split_words(text);
   if (auto found = aliases.find(words[0].text); found != aliases.end() && !found->second.running) {
     const Alias alias = found->second;
-    const SecureScope scope(alias.text.level());
     const std::size_t rest = std::min(text.find_first_of(" \t"), text.size());
     found->second.running = true;
-    execute_command(alias.text.text() + std::string(text.substr(rest)));
+    alias.text.run(text.substr(rest));
     if (auto still = aliases.find(words[0].text); still != aliases.end()) still->second.running = false;
     return;
   }
@@ -265,6 +267,7 @@ void execute_commandf(const char* format, ...) {
 void execute_typed_line(std::string_view line) {
   clear_user_interrupt();
   forget_last_message();
+  const OwnLines users(false);
   before_typed_line();
   if (!lua_typed_line(line)) execute_command(line);
   after_typed_line();
@@ -307,11 +310,12 @@ void run_script_lines(std::string_view text) {
 }
 std::optional<std::string> find_and_read_script(std::string_view name) {
   const std::string plain = unescape_command_word(name);
+  const FileUse use = own_lines ? FileUse::Own : FileUse::Read;
   std::string path;
   for (const std::string& candidate :
        {std::string(name), add_extension(".vxc", name), plain, add_extension(".vxc", plain)})
-    if (path.empty()) path = find_file_path(candidate);
-  if (path.empty()) path = find_file_or_complain(name);
+    if (path.empty()) path = find_file_path(candidate, use);
+  if (path.empty()) path = find_file_or_complain(name, use);
   if (path.empty()) return {};
   std::optional<std::string> content = read_whole_file(path);
   if (!content || content->find('\0') == content->npos) return content;
@@ -323,6 +327,18 @@ bool read_command_file(std::string_view name) {
   const std::optional<std::string> content = find_and_read_script(name);
   if (content) run_script_lines(*content);
   return content.has_value();
+}
+bool read_own_script(std::string_view name) {
+  const OwnLines own;
+  return read_command_file(name);
+}
+
+OwnLines::OwnLines(bool own) : outer_(std::exchange(own_lines, own)) {}
+OwnLines::~OwnLines() {
+  own_lines = outer_;
+}
+bool running_own_lines() {
+  return own_lines;
 }
 
 int secure_level() {
@@ -338,17 +354,23 @@ bool may_write_files() {
   report_message("!not allowed: this line may not write files");
   return false;
 }
-SecureScope::SecureScope(int level) : outer_(level_now) {
+SecureScope::SecureScope(int level, Verbosity verbosity) : outer_(level_now), verbosity_(verbosity) {
   level_now = std::max(level_now, level);
+  if (outer_ < 2 && level_now >= 2) before_level_2 = par;
 }
 SecureScope::~SecureScope() {
+  if (outer_ < 2 && level_now >= 2) {
+    param_put_back(before_level_2);
+    if (verbosity_ == Verbosity::PutBack) par.silent = before_level_2.silent, par.verbose = before_level_2.verbose;
+  }
   level_now = outer_;
 }
 
-void StoredLine::run() const {
+void StoredLine::run(std::string_view rest) const {
   if (text_.empty()) return;
   const SecureScope scope(level_);
-  execute_command(text_);
+  const OwnLines own(own_);
+  execute_command(text_ + std::string(rest));
 }
 
 void define_alias(const std::string& name, const std::string& text) {

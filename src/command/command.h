@@ -72,6 +72,22 @@ void run_command(const CommandWords& words);
 /// Runs the lines of a script: "NAME", ":NAME" an internal file, "&NAME" in the preferences folder. False when it can't
 /// be read.
 bool read_command_file(std::string_view name);
+/// Runs a script that the program opens by itself. Neither it nor the scripts that it names, at once or in lines that
+/// it stores, come from the current folder.
+bool read_own_script(std::string_view name);
+
+/// While it lives, the lines that run are the program's own (true) or somebody else's.
+class OwnLines {
+ public:
+  explicit OwnLines(bool own = true);
+  ~OwnLines();
+  OwnLines(const OwnLines&) = delete;
+  OwnLines& operator=(const OwnLines&) = delete;
+
+ private:
+  bool outer_;
+};
+bool running_own_lines();
 
 /// How deep lines, aliases, scripts and internal files may run each other. False after a message; the lines of one
 /// level then don't run.
@@ -86,38 +102,43 @@ class NestingLevel {
 };
 
 // What a line may do. Level 1: nothing starts a program, a shell or a plug-in. Level 2, for lines from files and other
-// programs: also nothing writes files.
+// programs: only commands and parameters that are marked as harmless work, and nothing writes files.
 
 int secure_level();
 /// False after a message that begins with '!'.
 bool may_start_programs();
 bool may_write_files();
 
-/// Raises the level while it lives, and never lowers it.
+/// Raises the level while it lives, and never lowers it. When level 2 ends, the parameters that only the user sets are
+/// as they were before, whatever a harmless command has done to them; so are `silent` and `verbose`, unless they stay.
 class SecureScope {
  public:
-  explicit SecureScope(int level);
+  enum class Verbosity { PutBack, Stays };
+  explicit SecureScope(int level, Verbosity verbosity = Verbosity::PutBack);
   ~SecureScope();
   SecureScope(const SecureScope&) = delete;
   SecureScope& operator=(const SecureScope&) = delete;
 
  private:
   int outer_;
+  Verbosity verbosity_;
 };
 
 /// A command line kept for later: by a timer, a key, a button. It runs under the level that it was stored under.
 class StoredLine {
  public:
   StoredLine() = default;
-  StoredLine(std::string text) : text_(std::move(text)), level_(secure_level()) {}
+  StoredLine(std::string text) : text_(std::move(text)), level_(secure_level()), own_(running_own_lines()) {}
   const std::string& text() const { return text_; }
   bool empty() const { return text_.empty(); }
-  void run() const;
+  /// The rest, such as " 3 4", is put behind the text.
+  void run(std::string_view rest = {}) const;
   int level() const { return level_; }
 
  private:
   std::string text_;
   int level_ = 0;
+  bool own_ = false;
 };
 
 /// The switch words of many commands. Without an argument it prints the state; "toggle", "on", "off" or a number change

@@ -2,7 +2,9 @@
 
 #include <climits>
 #include <cmath>
+#include <cstring>
 
+#include "command/command.h"
 #include "core/output.h"
 #include "core/strings.h"
 
@@ -12,8 +14,10 @@ Slot<bool(std::string_view, std::uint32_t*)> parse_colour_hook;
 
 const std::vector<ParameterRecord>& parameter_table() {
   static const std::vector<ParameterRecord> table{
-#define PARAMETER(member, kind, start, name, meaning) {name, ParameterKind::kind, &par.member, meaning},
-#define SECOND_NAME(member, kind, name, meaning) {name, ParameterKind::kind, &par.member, meaning},
+#define PARAMETER(member, kind, setter, start, name, meaning) \
+  {name, ParameterKind::kind, Setter::setter, &par.member, meaning},
+#define SECOND_NAME(member, kind, setter, name, meaning) \
+  {name, ParameterKind::kind, Setter::setter, &par.member, meaning},
 #include "core/parameters.def"
 #undef PARAMETER
 #undef SECOND_NAME
@@ -38,7 +42,27 @@ const ParameterRecord* find_parameter(std::string_view word, bool warn) {
   return found;
 }
 
+bool param_may_be_bound(const ParameterRecord& parameter) {
+  // One value of 4dsm makes the next frame write a figure.
+  if (secure_level() < 2 || (parameter.setter == Setter::Anyone && parameter.value != &par.p4dsm)) return true;
+  report_messagef("!not allowed: this line may not set `%s'", std::string(parameter.name).c_str());
+  return false;
+}
+bool param_may_be_set(const ParameterRecord& parameter, double value) {
+  const bool colour_mode = parameter.value == &par.p4dsm && value < 100;
+  return colour_mode || value == param_get(parameter) || param_may_be_bound(parameter);
+}
+void param_put_back(const ParameterValues& old) {
+  for (const ParameterRecord& parameter : parameter_table()) {
+    if (parameter.setter == Setter::Anyone) continue;
+    const auto offset = static_cast<const char*>(parameter.value) - reinterpret_cast<const char*>(&par);
+    std::memcpy(parameter.value, reinterpret_cast<const char*>(&old) + offset,
+                parameter.kind == ParameterKind::Real ? sizeof(double) : sizeof(int));
+  }
+}
+
 void param_set(const ParameterRecord& parameter, double value) {
+  if (!param_may_be_set(parameter, value)) return;
   const bool whole = parameter.kind != ParameterKind::Real;
   const double most = parameter.kind == ParameterKind::Colour ? UINT_MAX : INT_MAX;
   if (!std::isfinite(value) || (whole && std::fabs(value) > most))

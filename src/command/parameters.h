@@ -9,9 +9,13 @@
 
 namespace vortikal {
 
+/// Who may set a parameter: also lines of secure level 2, or not.
+enum class Setter { User, Anyone };
+
 struct ParameterRecord {
   std::string_view name;
   ParameterKind kind;
+  Setter setter;
   void* value;  ///< an int, a double or a std::uint32_t, by kind
   std::string_view meaning;
 };
@@ -20,7 +24,13 @@ const std::vector<ParameterRecord>& parameter_table();
 /// By exact name, else the first one that the word begins; null for none. An abbreviation that fits several is warned
 /// about when asked.
 const ParameterRecord* find_parameter(std::string_view word, bool warn = false);
-/// Sets with its side effects: cyl-rad also sets cradius and sradius.
+/// Whether the running line may give the parameter this value; false after a message.
+bool param_may_be_set(const ParameterRecord& parameter, double value);
+/// Whether it may hand the parameter to what sets it later, like a slider; false after a message.
+bool param_may_be_bound(const ParameterRecord& parameter);
+/// Gives back their values to the parameters that only the user sets.
+void param_put_back(const ParameterValues& old);
+/// Sets, if that is allowed, with its side effects: cyl-rad also sets cradius and sradius.
 void param_set(const ParameterRecord& parameter, double value);
 void param_set(std::string_view name, double value);
 double param_get(const ParameterRecord& parameter);

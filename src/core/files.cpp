@@ -39,15 +39,16 @@ std::string in_preferences(std::string_view name) {
   return program.preferences + "/" + std::string(name.substr(1));
 }
 
+}  // namespace
+
 std::vector<std::string> search_folders(FileUse use) {
   std::vector<std::string> folders;
   auto add_list = [&](const char* variable) {
     if (const char* list = std::getenv(variable))
       for (const std::string& folder : string_split(list, ":")) folders.push_back(folder);
   };
-  if (!program.temporary.empty() && use == FileUse::Read) folders.push_back(program.temporary);
-  if (use == FileUse::Read) {
-    folders.push_back(".");
+  if (use == FileUse::Read) folders = {program.temporary, "."};
+  if (use != FileUse::Execute) {
     add_list("VORTIKAL_PATH");
     folders.push_back(program.preferences);
     folders.push_back(program.home);
@@ -60,19 +61,17 @@ std::vector<std::string> search_folders(FileUse use) {
     add_list("PATH");
     folders.push_back(program.home + "/macOS");
   }
+  std::erase(folders, "");
   return folders;
 }
-
-}  // namespace
 
 std::string find_file_path(std::string_view name, FileUse use) {
   if (name.empty()) return {};
   if (name.starts_with('&')) return is_file(in_preferences(name)) ? in_preferences(name) : "";
   if (has_own_place(name)) return is_file(std::string(name)) ? std::string(name) : "";
   for (const std::string& folder : search_folders(use)) {
-    if (folder.empty()) continue;
     const std::string path = folder == "." ? std::string(name) : folder + "/" + std::string(name);
-    if (is_file(path) && (use == FileUse::Read || ::access(path.c_str(), X_OK) == 0)) return path;
+    if (is_file(path) && (use != FileUse::Execute || ::access(path.c_str(), X_OK) == 0)) return path;
   }
   return {};
 }

@@ -17,7 +17,12 @@ struct FileCloser {
 };
 using File = std::unique_ptr<std::FILE, FileCloser>;
 
-enum class FileUse { Read, Execute };
+/// `Read` is for a name that the user gave. `Own` is for the scripts, prologs and tables that the program opens by
+/// itself: they never come from the current folder, which may hold what others made.
+enum class FileUse { Read, Own, Execute };
+
+/// Where files of a use are looked for, in order.
+std::vector<std::string> search_folders(FileUse use);
 
 /// The full path of an existing file, searched along the list of its use; empty when there is none. Names that begin
 /// with "/", "./" or "../" are taken as they are, "&NAME" lies in the preferences folder.

@@ -14,8 +14,8 @@ struct ParameterValues {
   using Real = double;
   using Truth = int;
   using Colour = std::uint32_t;
-#define PARAMETER(member, kind, start, name, meaning) kind member = start;
-#define SECOND_NAME(member, kind, name, meaning)
+#define PARAMETER(member, kind, setter, start, name, meaning) kind member = start;
+#define SECOND_NAME(member, kind, setter, name, meaning)
 #include "core/parameters.def"
 #undef PARAMETER
 #undef SECOND_NAME
