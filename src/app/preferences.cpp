@@ -72,8 +72,11 @@ void run_startup_files() {
   run_if_there(here);
 }
 
-void run_interface_preferences() {
-  for (const char* name : {"&pref.vxc", "&layout.vxc", "&cpanelMemo.vxc", kInterfaceFile}) run_if_there(name);
+void run_interface_preferences(bool all_windows) {
+  run_if_there("&pref.vxc");
+  if (all_windows)
+    for (const char* name : {"&layout.vxc", "&cpanelMemo.vxc"}) run_if_there(name);
+  run_if_there(kInterfaceFile);
 }
 
 void register_preference_commands() {

@@ -21,7 +21,8 @@ void open_preferences_folder();
 /// Runs the start-up files of the installation, the user and the current folder.
 void run_startup_files();
 /// Runs what the user's preferences folder remembers about the windows.
-void run_interface_preferences();
+/// The layout and the panel's memo are left out unless all windows are there.
+void run_interface_preferences(bool all_windows);
 void register_preference_commands();
 
 }  // namespace vortikal

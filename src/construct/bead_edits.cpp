@@ -10,6 +10,7 @@
 #include "core/strings.h"
 #include "dynamics/relax/integrators.h"
 #include "dynamics/relax/masses.h"
+#include "construct/transform.h"
 
 namespace vortikal {
 
@@ -50,6 +51,7 @@ void mbead_command(const CommandWords& line) {
         "  mbead BEAD DX DY DZ  -- relative move\n");
   };
   if (line.count() == 0) return usage();
+  if (!only_numbers(line, 1, 1)) return;
   if (!valid_bead(bead)) return report_messagef("!bad value (%d) for bead number (move_bead)", bead);
   Vector3& p = link.position[bead];
   if (line.count() == 1) return output_textf("bead %d at %f %f %f\n", bead, p.x, p.y, p.z);
@@ -70,6 +72,7 @@ void snap_command(const CommandWords& line) {
 }
 
 void jitter_command(const CommandWords& line) {
+  if (!only_numbers(line, 1, 2)) return;
   const int bead = line.integer(1);
   if (line.count() == 2 && !valid_bead(bead))
     return report_messagef("!bad value (%d) for bead number (move_bead)", bead);
@@ -85,6 +88,8 @@ void jitter_command(const CommandWords& line) {
 
 void flex_command(const CommandWords& line) {
   if (line.count() == 0) return report_message("!needs an argument (bead number or command)");
+  if (!only_numbers(line, 1, 1)) return;
+  if (can_flex_bead(line.integer(1))) undo_checkpoint();
   flex_at_bead(line.integer(1));
 }
 
@@ -93,6 +98,7 @@ void embed_command(const CommandWords& line) {
   if (line.word(1) == "clk" && lattice_snap_knot) {
     lattice_snap_knot();
   } else if (line.word(1) == "circle") {
+    if (!only_numbers(line, 2, 2)) return;
     const double radius = line.count() >= 2 ? line.real(2) : 10;
     undo_checkpoint();
     for (int k = 0; k < link.bead_count; ++k)
@@ -105,6 +111,7 @@ void embed_command(const CommandWords& line) {
 
 /// Bends the link round the centre of the utility sphere.
 void bend_command(const CommandWords& line) {
+  if (!only_numbers(line, 1, 1)) return;
   Vector3& centre = utility_sphere.centre;
   if (vec_is_zero(centre)) {
     centre = {0, 0, 15};

@@ -10,6 +10,7 @@
 #include "core/output.h"
 #include "core/strings.h"
 #include "dynamics/measures/shape_measures.h"
+#include "construct/transform.h"
 
 namespace vortikal {
 
@@ -51,7 +52,7 @@ void swirl_about_axis(char letter, double degrees) {
 
 void swirl_command(const CommandWords& line) {
   const std::string& word = line.word(1);
-  if (line.count() > 2) return;
+  if (line.count() > 2 || !only_numbers(line, 2, 2)) return;
   if (line.count() < 2 && line.kind(1) != kWord) {
     swirl_about_axis('y', line.count() ? line.real(1) : 1);
   } else if (match_abbrev(word, "ends")) {
@@ -72,6 +73,7 @@ void skew_command(const CommandWords& line) {
   const bool named = word == "x" || word == "y" || word == "z";
   const int axis = named ? word[0] - 'x' : 2;
   if (line.count() == 2 && !named) return report_message("!bad value for parameter");
+  if (!only_numbers(line, named ? 2 : 1, 2)) return;
   const double factor = line.count() == 2 ? line.real(2) : line.count() == 1 && !named ? line.real(1) : 2;
   const Box box = knot_bbox();
   const double low = box.low[axis], range = box.high[axis] - low;
@@ -87,6 +89,7 @@ void skew_command(const CommandWords& line) {
 void stretch_command(const CommandWords& line) {
   const int axis = axis_number(line, 1);
   if (line.count() < 4 || axis < 0) return report_message("!Usage: stretch [x|y|z] v1 v2 factor");
+  if (!only_numbers(line, 2, 4)) return;
   const double sign = line.real(2) <= line.real(3) ? 1 : -1;  // the first plane stays where it is
   const double low = sign * line.real(2), high = sign * line.real(3), factor = line.real(4);
   undo_checkpoint();

@@ -95,8 +95,7 @@ void translate_bead_to(int bead, const CommandWords& line) {
 /// The forms with three coordinates, perhaps behind "to", and perhaps a component.
 void translate_by_coordinates(const CommandWords& line, bool to) {
   const int first = to ? 2 : 1, last = first + 3;
-  for (int i = first; i < last && i <= line.count(); ++i)
-    if (!line.numeric(i)) return report_messagef("!unknown option `%s'", line.word(i).c_str());
+  if (!only_numbers(line, first, last - 1)) return;
   int component = -1;  // all
   if (line.count() == last) {
     component = component_argument(line, last);
@@ -259,8 +258,7 @@ void scale_command(const CommandWords& line) {
   if (link.component_count == 0) return;
   if (count > 4) return report_message("!Wrong number of arguments.");
   const bool keep = count == 2 && match_abbrev(line.word(1), "keep");
-  for (int i = keep ? 2 : 1; i <= std::min(count, 3); ++i)
-    if (!line.numeric(i)) return report_messagef("!unknown option `%s'", line.word(i).c_str());
+  if (!only_numbers(line, keep ? 2 : 1, 3)) return;
   if (count >= 3) {
     const int k = count == 4 ? component_argument(line, 4) : -1;
     if (count == 4 && !valid_component(k)) return report_messagef("value %d is out of range", k);
@@ -294,6 +292,15 @@ bool centre_link_how(std::string_view method, Vector3* highest, Vector3* lowest)
 
 void translate_link(const Vector3& by) {
   translate_component(-1, by);
+}
+
+bool only_numbers(const CommandWords& line, int first, int last) {
+  for (int i = first; i <= std::min(last, line.count()); ++i)
+    if (!line.numeric(i)) {
+      report_messagef("!unknown option `%s'", line.word(i).c_str());
+      return false;
+    }
+  return true;
 }
 
 void translate_to_lattice() {

@@ -8,6 +8,8 @@
 
 namespace vortikal {
 
+class CommandWords;
+
 // Moving, turning, mirroring and scaling the link or one component of it. Angles are degrees, right-handed.
 
 /// Brings a point to the origin: with "" the middle of the bounding box, with "x", "yz" ... the same only along these
@@ -32,6 +34,9 @@ bool rotate_link(char axis, double degrees);
 bool reflect_link(std::string_view letters, int component = -1);
 /// Multiplies the coordinates of one component, or of all with -1.
 void scale_link(const Vector3& factors, int component = -1);
+
+/// Those of these arguments that the line has are numbers; false after a message about the first other word.
+bool only_numbers(const CommandWords& line, int first, int last);
 
 /// Degrees in one unit of the angles that the user types to `about` and `rotate`.
 extern double angle_unit;

@@ -82,7 +82,7 @@ void choose_names(const CommandWords& line) {
     else if (is("VX") || is("Vortikal"))
       underscore_names = false;
     else
-      output_text("unknown option, choose from: writhe Vortikal");
+      report_message("unknown option, choose from: writhe Vortikal");
   }
   output_textf("knot catalog is currently %s\n", underscore_names ? "writhe" : "Vortikal");
 }

@@ -124,15 +124,18 @@ bool sum(const std::string& file, int left_number, int right_number) {
     if (smallest < 1e19) report_messagef("!direct sum fails with a minmaxh of %f for left summand", smallest);
     return false;
   }
+  snapshot_store(".l", knot);
   if (!load_knot_file(file)) return false;
   const std::optional<int> right = chosen_component(right_number);
   if (!right) return false;
+  snapshot_store(".R");
   Knot other = knot_from_scene();
   smallest = 1e18;
   if (!open_summand(other, *right, Side::Right, smallest)) {
     if (smallest < 1e18) report_messagef("!direct sum fails with a minmaxh of %f for right summand", smallest);
     return false;
   }
+  snapshot_store(".r", other);
   if (par.verbose)
     output_textf("direct sum of component #%d in first link to component #%d in second link\n", *left, *right);
   std::vector<Vector3>&first = knot.filaments[*left].points, &second = other.filaments[*right].points;

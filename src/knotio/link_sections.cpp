@@ -21,10 +21,6 @@ namespace {
 constexpr double kFarthest = 1e100;  // squares and sums of coordinates stay finite
 constexpr std::size_t kLongestName = 20, kLongestLine = 180;
 
-/// The text up to a first zero byte.
-std::string_view text_of(std::string_view bytes) {
-  return bytes.substr(0, bytes.find('\0'));
-}
 /// Colours from damaged files become numbers from 0 to 1.
 double fraction(float x) {
   return x > 0 ? std::fmin(x, 1) : 0;
@@ -33,7 +29,7 @@ double fraction(float x) {
 // The link as a whole.
 
 bool read_name(ByteReader& in) {
-  link.name = text_of(in.take(in.left()));
+  link.name = read_text(in);
   return true;
 }
 void write_name(ByteWriter& out) {
@@ -41,10 +37,12 @@ void write_name(ByteWriter& out) {
 }
 
 bool read_meta(ByteReader& in) {
-  const std::uint32_t length = in.u32();
-  const std::string_view name = in.take(length);
-  if (!in.ok()) return report_message("!bad length in META section"), false;
-  const std::string key(text_of(name)), value(text_of(in.take(in.left())));
+  const auto entry = read_meta_entry(in);
+  if (!entry) {
+    report_message("!bad length in META section");
+    return false;
+  }
+  const auto& [key, value] = *entry;
   // A file may hold any number of them, so an old one is found by its place.
   const auto [found, is_new] = load_state.meta_places.emplace(key, scene_meta.size());
   const std::size_t place = found->second;
@@ -57,12 +55,7 @@ bool read_meta(ByteReader& in) {
   return true;
 }
 void write_meta(ByteWriter& out) {
-  for (const auto& [name, value] : scene_meta) {
-    ByteWriter payload;
-    payload.u32(std::uint32_t(name.size()));
-    payload.text(name + value);
-    write_section(out, "META", payload.bytes());
-  }
+  for (const auto& [name, value] : scene_meta) write_meta_entry(out, name, value);
 }
 
 bool read_clusters(ByteReader& in) {
@@ -183,7 +176,7 @@ bool read_command_line(ByteReader& in) {
   const int components = link.component_count;
   {
     const SecureScope scope(2);
-    execute_command(text_of(in.take(in.left())));
+    execute_command(read_text(in));
   }
   if (link.component_count < components || link.bead_count < load_state.first_bead)
     return report_message("!a command line of the file deleted what was being read"), false;
@@ -222,7 +215,7 @@ bool read_twist(ByteReader& in) {
 }
 bool read_component_name(ByteReader& in) {
   ComponentRecord* c = component_being_read();
-  const std::string_view name = text_of(in.take(in.left()));
+  const std::string_view name = read_text(in);
   if (c && name.size() <= kLongestName && !is_selector_word(name)) c->name = name;
   return c;
 }
@@ -276,38 +269,34 @@ bool read_coordinates_are_sound() {
 }
 
 void register_link_sections() {
-  constexpr int kOnlyRead = 99;
-  static constexpr struct {
-    int place;
-    KnotSection section;
-  } kSections[] = {
-      {20, {"NAME", read_name, write_name}},
-      {30, {"META", read_meta, write_meta}},
-      {50, {"IDEN", read_clusters, write_clusters}},
-      {60, {"VIEW", read_view, write_view}},
-      {80, {"Iter", read_iteration, write_iteration}},
-      {81, {"Date", read_date, write_date}},
-      {82, {"FRAC", read_fraction, write_fraction}},
-      {100, {"MASS", read_masses, write_masses}},
+  static constexpr KnotSection kSections[] = {
+      {"NAME", read_name, write_name},
+      {"META", read_meta, write_meta},
+      {"IDEN", read_clusters, write_clusters},
+      {"VIEW", read_view, write_view},
+      {"Iter", read_iteration, write_iteration},
+      {"Date", read_date, write_date},
+      {"FRAC", read_fraction, write_fraction},
+      {"MASS", read_masses, write_masses},
       // The view's writer and the writer of components write these.
-      {kOnlyRead, {"VSCL", read_zoom}},
-      {kOnlyRead, {"TXYZ", read_shift}},
-      {kOnlyRead, {"comp", read_component_start}},
-      {kOnlyRead, {"Attr", read_closed_flag}},
-      {kOnlyRead, {"Mcyl", read_radius}},
-      {kOnlyRead, {"COLR", read_colour}},
-      {kOnlyRead, {"Twst", read_twist}},
-      {kOnlyRead, {"NAMC", read_component_name}},
-      {kOnlyRead, {"LOCF", read_beads<PointFormat::Floats>}},
-      {kOnlyRead, {"LOCS", read_beads<PointFormat::Shorts>}},
-      {kOnlyRead, {"LOCC", read_beads<PointFormat::Steps>}},
-      {kOnlyRead, {"LOCI", read_beads<PointFormat::WholeNumbers>}},
-      {kOnlyRead, {"LOCD", read_beads<PointFormat::Doubles>}},
-      {kOnlyRead, {"CUBE", read_lattice_polygon}},
+      {"VSCL", read_zoom},
+      {"TXYZ", read_shift},
+      {"comp", read_component_start},
+      {"Attr", read_closed_flag},
+      {"Mcyl", read_radius},
+      {"COLR", read_colour},
+      {"Twst", read_twist},
+      {"NAMC", read_component_name},
+      {"LOCF", read_beads<PointFormat::Floats>},
+      {"LOCS", read_beads<PointFormat::Shorts>},
+      {"LOCC", read_beads<PointFormat::Steps>},
+      {"LOCI", read_beads<PointFormat::WholeNumbers>},
+      {"LOCD", read_beads<PointFormat::Doubles>},
+      {"CUBE", read_lattice_polygon},
       // Nothing writes these.
-      {kOnlyRead, {"COMM", read_command_line}},
+      {"COMM", read_command_line},
   };
-  for (const auto& [place, section] : kSections) register_knot_section(section, place);
+  for (const KnotSection& section : kSections) register_knot_section(section);
 }
 
 }  // namespace vortikal

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
+#include <utility>
 
 #include "core/geometry.h"
 #include "core/numbers.h"
@@ -14,6 +15,7 @@ namespace vortikal {
 namespace {
 
 constexpr double kStep = 0.2, kSharpestTurn = 102.2 * kDegree;
+constexpr double kWholeStep = kStep - 1e-9;  // whatever the rounding
 constexpr int kMostSteps = 1023;
 
 /// Seen along z: a ray from the point leaves the curve an odd number of times.
@@ -35,6 +37,11 @@ double distance_from_filament(const Filament& filament, const Vector3& p) {
   return nearest;
 }
 
+void MedialAxis::reset() {
+  line = {};
+  if (messages) output_text("axis init\n");
+}
+
 bool MedialAxis::step(const Filament& border, bool at_end, bool straight) {
   if (border.points.empty()) return false;
   Vector3 from = border.points[0];
@@ -43,22 +50,30 @@ bool MedialAxis::step(const Filament& border, bool at_end, bool straight) {
     from = line.points[at_end ? n - 1 : 0];
     before = line.points[at_end ? n - 2 : 1];
   }
-  // Every step lies near the last edges; only the older ones tell where the line has been.
-  Filament older = line;
-  for (int i = 0; i < 3; ++i) older.removeEndEdge(at_end);
-  std::optional<Vector3> best;
-  double farthest = 0;
+  const auto place = [&](int degrees) {
+    return from + kStep * Vector3{std::cos(degrees * kDegree), std::sin(degrees * kDegree), 0};
+  };
+  const auto room = [&](int degrees) { return distance_from_filament(border, place(degrees)); };
+  // No place is farther from the line than a step. Among all those that are so far, the border decides.
+  std::optional<int> best;
+  std::pair<double, double> best_score{0, 0};
   for (int degrees = 0; degrees < 360; ++degrees) {
-    const Vector3 p = from + kStep * Vector3{std::cos(degrees * kDegree), std::sin(degrees * kDegree), 0};
-    const double distance = std::min(distance_from_filament(border, p), distance_from_filament(older, p));
-    if (distance > farthest && encloses(border, p)) farthest = distance, best = p;
+    const double free = room(degrees);
+    const std::pair score{std::min({free, distance_from_filament(line, place(degrees)), kWholeStep}), free};
+    if (score.first > 0 && score > best_score && encloses(border, place(degrees))) best_score = score, best = degrees;
   }
   if (!best) return false;
-  if (before && straight) {
-    const Vector3 u = vec_unit(from - *before), w = vec_unit(*best - from);
-    if (std::acos(std::clamp(vec_dot(u, w), -1., 1.)) > kSharpestTurn) return false;
+  const Vector3 next = place(*best);
+  if (before) {
+    const double turn = std::acos(std::clamp(vec_dot(vec_unit(from - *before), vec_unit(next - from)), -1., 1.));
+    if (messages) output_textf("turning angle is %.1f degrees\n", turn / kDegree);
+    // Where a direction beside it has more room, the line only dodges itself: the middle has come to its end.
+    const bool dodges = std::max(room(*best - 1), room(*best + 1)) > best_score.second + 1e-9;
+    if (straight && (turn > kSharpestTurn || dodges)) return false;
   }
-  return line.addPoint(*best, at_end);
+  if (!line.addPoint(next, at_end)) return false;
+  if (messages) output_textf("numVertices = %d, numEdges = %d\n", line.numVertices(), line.numEdges());
+  return true;
 }
 
 void MedialAxis::start(const Filament& border) {

@@ -11,7 +11,8 @@ double distance_from_filament(const Filament& filament, const Vector3& p);
 /// in steps of 0.2.
 class MedialAxis {
  public:
-  /// False when there is no place to go. With `straight` also when it would have to turn sharply.
+  void reset();
+  /// False when there is no place to go. With `straight` also when it would have to turn sharply or to leave the middle.
   bool step(const Filament& border, bool at_end, bool straight);
   /// Leaves the first point of the border behind.
   void start(const Filament& border);
@@ -19,6 +20,7 @@ class MedialAxis {
   void trace(const Filament& border);
 
   Filament line;
+  bool messages = false;  ///< each step is told
 };
 
 }  // namespace vortikal

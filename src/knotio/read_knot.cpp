@@ -30,6 +30,7 @@
 #include "models/dna_files.h"
 #include "render/appearance/gl_options.h"
 #include "render/draw/draw_function.h"
+#include "construct/fitting.h"
 
 namespace vortikal {
 
@@ -91,13 +92,6 @@ void join_to_sum() {
   centre_link();
 }
 
-void fit_to_size(double size) {
-  const Box box = knot_bbox();
-  const Vector3 extent = box.high - box.low;
-  const double largest = std::max({extent.x, extent.y, extent.z});
-  if (largest > 0) scale_link(size / largest * Vector3{1, 1, 1});
-}
-
 void take_twists() {
   if (par.aftwist) return compute_twists(par.twdefault);
   par.itw = load_state.twists;
@@ -137,13 +131,8 @@ class Before {
   MetaList meta_ = scene_meta;
 };
 
-bool load_content(std::string_view content, Way way, bool reflect, const std::string& told_name) {
-  if (reading) return report_message("!a file is being read already"), false;
-  if (knot_drawing_mode == kFourDLayer) {
-    knot_drawing_mode = kCylinderLayer | kBeadLayer;
-    param_set("cyl-rad", par.cthin);
-  }
-  store_undo_step();
+/// False after a message: the link is empty then, or as it was before an addition.
+bool read_into_link(std::string_view content, Way way) {
   std::optional<Before> before;
   if (way == Way::Replace)
     clear_link();
@@ -164,14 +153,40 @@ bool load_content(std::string_view content, Way way, bool reflect, const std::st
     report_messagef("!not enough memory for the file: %s", error.what());
   }
   reading = false;
-  if (!good) {
-    report_message("!aborting load");
-    if (before) return before->put_back(), false;
+  if (good) return true;
+  report_message("!aborting load");
+  if (before) {
+    before->put_back();
+  } else {
     clear_link();
     knot_changed();
-    return false;
   }
+  return false;
+}
 
+/// The refresh behind a load, which keeps what the file has brought.
+void refresh_loaded_link() {
+  pending_iteration = load_state.iteration;
+  keep_masses_once = load_state.masses;
+  knot_changed();
+}
+void take_fraction() {
+  if (load_state.denominator) link.numerator = load_state.numerator, link.denominator = load_state.denominator;
+}
+
+bool free_to_read() {
+  if (reading) report_message("!a file is being read already");
+  return !reading;
+}
+
+bool load_content(std::string_view content, Way way, bool reflect, const std::string& told_name) {
+  if (!free_to_read()) return false;
+  if (knot_drawing_mode == kFourDLayer) {
+    knot_drawing_mode = kCylinderLayer | kBeadLayer;
+    param_set("cyl-rad", par.cthin);
+  }
+  store_undo_step();
+  if (!read_into_link(content, way)) return false;
   {
     const ManyChanges one_refresh;
     if (way == Way::Sum) join_to_sum();
@@ -184,20 +199,15 @@ bool load_content(std::string_view content, Way way, bool reflect, const std::st
     }
     if (reflect) reflect_link("z");
     if (data_recording()) data_record_string('f', told_name);
-    if (par.afflag) fit_to_size(par.afsize);
+    if (par.afflag) fit_link_to_size(par.afsize);
     if (par.afcentre) centre_link();
     if (!(content.starts_with("VECT") && vect_supplied_colours())) colour_loaded_components();
     take_twists();
-    pending_iteration = load_state.iteration;
-    keep_masses_once = load_state.masses;
-    knot_changed();
+    refresh_loaded_link();
   }
   if (par.verbose && !link.name.empty()) output_text(link.name + "\n");
-  if (load_state.denominator) {
-    link.numerator = load_state.numerator;
-    link.denominator = load_state.denominator;
-    output_textf("Rational knot with fraction %d/%d.\n", link.numerator, link.denominator);
-  }
+  take_fraction();
+  if (load_state.denominator) output_textf("Rational knot with fraction %d/%d.\n", link.numerator, link.denominator);
   return true;
 }
 
@@ -221,7 +231,7 @@ bool replace_star_name(std::string& name) {
 }
 
 bool load_snapshot(std::string_view name, bool merge) {
-  if (reading) return report_message("!a file is being read already"), false;
+  if (!free_to_read()) return false;
   if (snapshot_exists(name)) {
     undo_checkpoint();
     link.name.clear();
@@ -230,9 +240,29 @@ bool load_snapshot(std::string_view name, bool merge) {
   return snapshot_restore(name, merge);
 }
 
-/// Lattice walks are told by their first letters. They load through their own command.
-bool is_lattice_walk(std::string_view content) {
-  return content.size() >= 4 && content.substr(0, 4).find_first_not_of("NEWSUDnewsud") == content.npos;
+/// The command that reads a file of a foreign kind, which its first letters tell; empty for other files.
+std::vector<std::string> foreign_reader(std::string_view content, const std::string& path) {
+  if (content.starts_with("Wexa")) return {"sequence", "open", path};
+  if (content.size() >= 4 && content.substr(0, 4).find_first_not_of("NEWSUDnewsud") == content.npos)
+    return {"newsud", path};
+  return {};
+}
+
+/// Such a command replaces the link, so for an addition the old one is put in front again.
+bool load_by_command(std::vector<std::string> words, Way way) {
+  if (!free_to_read()) return false;
+  std::optional<LinkModel> old;
+  if (way != Way::Replace) old = link;
+  const ErrorWatch errors;
+  run_command(CommandWords(std::move(words)));
+  if (errors.failed()) return false;
+  if (!old) return true;
+  const Knot added = knot_from_scene();
+  link = std::move(*old);
+  if (!append_to_scene(added)) return false;
+  if (way == Way::Sum) join_to_sum();
+  colour_loaded_components();
+  return true;
 }
 
 bool load_file(std::string name, Way way) {
@@ -244,7 +274,8 @@ bool load_file(std::string name, Way way) {
   const std::optional<std::string> content = path.empty() ? std::nullopt : read_whole_file(path);
   if (par.memolast) last_loaded_name = name;
   if (content && par.HVA && !content->starts_with(kKnotFileMagic)) return graph_load(path);
-  if (content && way == Way::Replace && is_lattice_walk(*content)) return run_command({"newsud", path}), true;
+  if (auto words = foreign_reader(content ? *content : std::string_view(), path); !words.empty())
+    return load_by_command(std::move(words), way);
   if (content && way == Way::Replace && has_extension(".afm", path) && !content->starts_with(kKnotFileMagic)) {
     if (!afm_read(path)) return false;
     execute_command("mode p");
@@ -302,6 +333,14 @@ bool load_knot_file(const std::string& name, std::string_view option) {
 bool load_knot_text(std::string_view content, std::string_view option) {
   const std::optional<Way> way = chosen_way(option);
   return way && load_content(content, *way, false, "");
+}
+bool show_knot_file(std::string_view content, bool combine) {
+  if (!free_to_read() || !read_into_link(content, combine ? Way::Combine : Way::Replace)) return false;
+  if (load_state.twists) par.itw = 1;
+  refresh_loaded_link();
+  colour_loaded_components();
+  take_fraction();
+  return true;
 }
 
 void register_load() {

@@ -11,6 +11,9 @@ namespace vortikal {
 bool load_knot_file(const std::string& name, std::string_view option = "");
 /// The same for what a file would hold.
 bool load_knot_text(std::string_view content, std::string_view option = "");
+/// For one knot of many: all that the file holds comes into the link, but there is no step of `undo`, no message of
+/// success and no fitting.
+bool show_knot_file(std::string_view content, bool combine = false);
 
 void register_load();
 

@@ -1,7 +1,6 @@
 #include "knotio/read_sections.h"
 
 #include <algorithm>
-#include <iterator>
 #include <string>
 
 #include "core/output.h"
@@ -12,8 +11,6 @@ namespace vortikal {
 namespace {
 
 constexpr std::uint32_t kLongestUnknown = 1'000'000;
-/// Sections of parts that a copy of the program may lack; these may have any length.
-constexpr std::string_view kOfOthers[] = {"ATGC", "BLOK", "CBC1", "CELT", "DNAL", "THOL", "TRIA", "WORM"};
 
 bool capital(char c) {
   return c >= 'A' && c <= 'Z';
@@ -29,35 +26,55 @@ bool last_component_is_empty() {
   return true;
 }
 
+/// Each section goes to the module that has registered it.
+class LinkTarget : public SectionTarget {
+  bool wants(std::string_view tag) override {
+    const KnotSection* section = find_knot_section(tag);
+    if (section && section->read) return true;
+    if (par.Debug) output_textf("found `%s' section, skipping\n", std::string(tag).c_str());
+    return false;
+  }
+  bool take(std::string_view tag, ByteReader& payload) override {
+    if ((tag == "endf" || tag == "comp") && last_component_is_empty()) return false;
+    return tag == "endf" || find_knot_section(tag)->read(payload);
+  }
+};
+
 }  // namespace
 
-bool read_sections(std::string_view file) {
-  const std::size_t form_feed = file.find('\f');
-  if (form_feed == file.npos) return false;
-  ByteReader in(file.substr(std::min(form_feed + 2, file.size())));
+void SectionTarget::complain(std::string_view message) {
+  report_message(std::string(message));
+}
+
+bool read_sections(ByteReader& in, SectionTarget& target) {
+  const auto fail = [&target](std::string_view message) {
+    target.complain(message);
+    return false;
+  };
+  while (in.left() && in.u8() != '\f') continue;
+  in.u8();
+  if (!in.ok()) return false;
   for (;;) {
     const std::string_view tag = in.take(4);
-    if (!in.ok()) return report_message("!end of data before end of file"), false;
-    const bool ends = tag == "endf";
-    if ((ends || tag == "comp") && last_component_is_empty()) return false;
-    if (ends) return true;
-
-    const KnotSection* section = find_knot_section(tag);
-    if (!section && !std::all_of(tag.begin(), tag.end(), letter_or_digit))
-      return report_message("!found non-alphanumeric character in section name!"), false;
-    const bool sized = capital(tag[0]) && capital(tag[1]);
-    std::size_t size = sized ? in.u32() : capital(tag[0]) ? 4 : 0;
-    if (section) size += section->uncounted;
-    if (!section && size > kLongestUnknown &&
-        std::find(std::begin(kOfOthers), std::end(kOfOthers), tag) == std::end(kOfOthers)) {
-      report_messagef("Unknown section has anomolous length of %d bytes.", int(size));
-      return false;
-    }
+    if (!in.ok()) return fail("!end of data before end of file");
+    if (!std::ranges::all_of(tag, letter_or_digit)) return fail("!found non-alphanumeric character in section name!");
+    const bool ends = tag == "endf", wanted = ends || target.wants(tag);
+    std::size_t size = !capital(tag[0]) ? 0 : capital(tag[1]) ? in.u32() : 4;
+    if (const KnotSection* section = find_knot_section(tag))
+      size += section->uncounted;
+    else if (size > kLongestUnknown)
+      return fail(text_printf("Unknown section has anomolous length of %d bytes.", int(size)));
     ByteReader payload(in.take(size));
-    if (!in.ok()) return report_message("!end of data before end of file"), false;
-    if (!section && par.Debug) output_textf("found `%s' section, skipping\n", std::string(tag).c_str());
-    if (section && !section->read(payload)) return false;
+    if (!in.ok()) return fail("!end of data before end of file");
+    if (wanted && !target.take(tag, payload)) return false;
+    if (ends) return true;
   }
+}
+
+bool read_sections(std::string_view file) {
+  ByteReader in(file);
+  LinkTarget target;
+  return read_sections(in, target);
 }
 
 }  // namespace vortikal

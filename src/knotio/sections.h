@@ -5,6 +5,7 @@
 #include <unordered_map>
 #include <utility>
 #include <vector>
+#include <optional>
 
 #include "core/bytes.h"
 #include "core/hooks.h"
@@ -24,13 +25,19 @@ struct KnotSection {
   void (*write_component)(ByteWriter& out, int component) = nullptr;  ///< right behind the beads of each component
   std::uint32_t uncounted = 0;  ///< bytes that belong to the section beyond what its length word says
 };
-/// Sections are written in the order of `place`: below 100 before the components, from 100 on behind them. Those of the
-/// link itself: 20 NAME, 30 META, 50 IDEN, 60 VIEW, 100 MASS.
-void register_knot_section(const KnotSection& section, int place);
+/// The tag must stand in the list in sections.cpp, which tells the order of the sections in a file.
+void register_knot_section(const KnotSection& section);
 void write_section(ByteWriter& out, std::string_view tag, std::string_view payload);
+/// Null for a tag that the list hasn't got.
 const KnotSection* find_knot_section(std::string_view tag);
 void write_registered_sections(ByteWriter& out, bool behind_components);
 void write_component_sections(ByteWriter& out, int component);
+
+/// The rest of a payload up to a first zero byte.
+std::string_view read_text(ByteReader& payload);
+/// The name and the value in a section META; nothing when it is damaged.
+std::optional<std::pair<std::string, std::string>> read_meta_entry(ByteReader& payload);
+void write_meta_entry(ByteWriter& out, const std::string& name, const std::string& value);
 
 /// What the file that is being read has brought so far, beside beads. All but the first two take effect at its end.
 struct LoadState {

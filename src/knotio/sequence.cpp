@@ -15,6 +15,7 @@
 #include "knotio/scene.h"
 #include "knotio/sequence_file.h"
 #include "render/draw/draw_knot.h"
+#include "knotio/read_knot.h"
 
 namespace vortikal {
 
@@ -23,7 +24,7 @@ namespace {
 constexpr int kMostVertices = 100'000'000;  // that `numv` accepts, so that the values of a line can be counted
 
 struct {
-  std::unique_ptr<SequenceFile> file;
+  std::shared_ptr<SequenceFile> file;  ///< a command line in it may close it while it is being read
   std::string name;
   int count = 0;  ///< of knots shown so far
   bool pairs = false;
@@ -39,12 +40,29 @@ void close_output() {
     output_text("write sequence closed\n");
 }
 
-void load_next() {
+bool load_next_knot() {
   const std::optional<Knot> knot = sequence.pairs ? sequence.file->next_pair() : sequence.file->next();
-  if (!knot) return;
+  if (!knot) return false;
   undo_checkpoint();
-  if (!stored_knot_to_scene(*knot)) return;
-  if (!knot->own_colours) colour_loaded_components();
+  if (!stored_knot_to_scene(*knot)) return false;
+  colour_loaded_components();
+  return true;
+}
+/// Of a pair the second knot comes first.
+bool load_next_knot_file() {
+  const std::shared_ptr<SequenceFile> file = sequence.file;
+  const bool pairs = sequence.pairs;
+  const std::optional<std::string_view> first = file->next_knot_file();
+  const std::optional<std::string_view> last = first && pairs ? file->next_knot_file() : first;
+  if (!last) return false;
+  undo_checkpoint();
+  if (show_knot_file(*last) && (!pairs || show_knot_file(*first, true))) return true;
+  file->bad_knot_file();
+  return false;
+}
+
+void load_next() {
+  if (!(sequence.file->holds_knot_files() ? load_next_knot_file() : load_next_knot())) return;
   ++sequence.count;
   if (!sequence.pairs)
     output_textf("Knot #%d loaded with %d vertices\n", sequence.count, link.bead_count);
@@ -57,7 +75,7 @@ void open(const std::string& name, bool pairs) {
   const std::string path = find_file_or_complain(name);
   std::optional<std::string> content = path.empty() ? std::nullopt : read_whole_file(path);
   if (!content) return;
-  sequence = {std::make_unique<SequenceFile>(std::move(*content)), name, 0, pairs};
+  sequence = {std::make_shared<SequenceFile>(std::move(*content)), name, 0, pairs};
   output_textf("Sequence `%s' opened as %s\n", name.c_str(), std::string(sequence.file->format()).c_str());
   if (sequence.file->on_lattice()) ensure_default_draw_style();
   load_next();

@@ -124,12 +124,27 @@ std::optional<Knot> SequenceFile::cube() {
   return one_component(std::move(*polygon), true);
 }
 
-std::optional<Knot> SequenceFile::native() {
+bool SequenceFile::holds_knot_files() const {
+  return format_->read == &SequenceFile::native;
+}
+std::optional<std::string_view> SequenceFile::next_knot_file() {
+  if (ended_) return {};
   const std::size_t start = content_.find(kKnotFileMagic, in_.position());
   if (start == content_.npos) return end();
   in_.take(start - in_.position());
+  if (SectionTarget none; !read_sections(in_, none)) return bad_knot_file();
+  return std::string_view(content_).substr(start, in_.position() - start);
+}
+std::nullopt_t SequenceFile::bad_knot_file() {
+  return damaged("!some bad data seen!");
+}
+
+std::optional<Knot> SequenceFile::native() {
+  const std::optional<std::string_view> file = next_knot_file();
+  if (!file) return {};
+  ByteReader in(*file);
   Knot knot;
-  if (!knot_read_binary(in_, knot)) return damaged("!some bad data seen!");
+  if (!knot_read_binary(in, knot)) return bad_knot_file();
   return knot;
 }
 

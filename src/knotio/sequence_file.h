@@ -24,6 +24,11 @@ class SequenceFile {
   std::optional<Knot> next();
   /// The next two knots as one link, the second one first.
   std::optional<Knot> next_pair();
+  /// Whole knot files hold more than a `Knot` does, so they can be had as they are.
+  bool holds_knot_files() const;
+  std::optional<std::string_view> next_knot_file();
+  /// Ends the sequence with a message, for one of them that can't be read.
+  std::nullopt_t bad_knot_file();
   bool ended() const { return ended_; }
 
  private:

@@ -77,6 +77,12 @@ void snapshot_store(std::string_view name) {
   }
   snapshots.insert_or_assign(std::string(name), std::move(snapshot));
 }
+void snapshot_store(std::string_view name, const Knot& knot) {
+  Snapshot snapshot;
+  snapshot.knot = std::make_shared<const Knot>(knot);
+  snapshot.time = elapsed_seconds();
+  snapshots.insert_or_assign(std::string(name), std::move(snapshot));
+}
 
 bool snapshot_restore(std::string_view name, bool merge) {
   const auto found = snapshots.find(name);

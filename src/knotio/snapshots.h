@@ -4,10 +4,13 @@
 
 namespace vortikal {
 
+struct Knot;
+
 // Copies of the link in memory, by name. A copy costs 24 bytes a bead.
 
 /// Storing an empty link removes the name.
 void snapshot_store(std::string_view name);
+void snapshot_store(std::string_view name, const Knot& knot);
 /// Loads a copy, or with merge adds it to the link; false with a message when there is none.
 bool snapshot_restore(std::string_view name, bool merge = false);
 bool snapshot_exists(std::string_view name);

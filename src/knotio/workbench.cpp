@@ -51,15 +51,21 @@ double height(const Filament& filament) {
 
 void replace_by_axes() {
   if (knot.filaments.empty()) return output_text("Nothing to trace\n");
+  axis.messages = false;
   for (int i = 0; i < knot.numFilaments(); ++i) {
-    axis = {};
+    axis.reset();
     axis.start(knot.filaments[i]);
     axis.trace(knot.filaments[i]);
     axis.line.name = std::to_string(i);
     axis.line.liftEnds(-0.5);
     knot.filaments[i] = axis.line;
   }
-  axis = {};
+  axis.reset();
+  axis.messages = true;
+}
+void show_as_scenery() {
+  if (knot.numFilaments() != 1) return;
+  for (const char* command : {"scenery init", "scenery on", "scenery dscale 0.05"}) execute_command(command);
 }
 void print_distances() {
   const Filament curve = border();
@@ -95,13 +101,14 @@ const struct {
 } kOptions[] = {
     {'+', append_link},
     {',', [] { axis.step(border(), false, false); }},
-    {'.', [] { axis = {}; }},
+    {'.', [] { axis.reset(); }},
     {'/', [] { axis.step(border(), true, false); }},
     {'?', print_distances},
     {'A', replace_by_axes},
     {'B', [] { axis.line.removeEndEdge(true); }},
     {'C', [] { axis.trace(border()); }},
     {'F', [] { axis.line.removeEndEdge(false); }},
+    {'I', show_as_scenery},
     {'M', [] { sort_filaments([](const Filament&) { return random_uniform(); }); }},
     {'N', [] { knot.name = "Test Name"; }},
     {'R', [] { std::reverse(knot.filaments.begin(), knot.filaments.end()); }},
@@ -128,9 +135,10 @@ const struct {
     {'f',
      [] {
        knot = knot_from_scene();
-       axis = {};
+       axis.reset();
      }},
     {'i', [] { output_text(knot_describe(knot)); }},
+    {'j', [] {}},
     {'n', print_edge_pairs},
     {'r',
      [] {
@@ -177,6 +185,7 @@ void draw_workbench() {
 
 void register_workbench() {
   register_command("copy", copy_command);
+  register_command("ijoin,ij", [](const CommandWords&) {});
   register_command("iquery,iq", list_command);
   register_draw_layer(kWorkbenchLayer, draw_workbench);
 }

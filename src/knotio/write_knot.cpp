@@ -173,7 +173,7 @@ std::optional<std::string> content_in_format(int format) {
     std::string graph = graph_file_content();
     return graph.empty() ? std::nullopt : std::optional(std::move(graph));
   }
-  if (format == kWholeText || format == kWholeNumbers) translate_to_lattice();
+  if (format == kWholeText || format == kWholeNumbers || format == kLattice) translate_to_lattice();
   if (format == kNewsud) {
     if (old_newsud_method) output_text("using old method\n");
     std::optional<std::string> letters = build_newsud_string();

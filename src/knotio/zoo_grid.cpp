@@ -21,9 +21,7 @@
 #include "core/output.h"
 #include "core/program.h"
 #include "knotio/catalogue.h"
-#include "knotio/object_file.h"
 #include "knotio/read_knot.h"
-#include "knotio/scene.h"
 #include "knotio/snapshots.h"
 #include "render/draw/display_functions.h"
 #include "render/specials/readouts.h"
@@ -203,10 +201,9 @@ const ZooSource kTableSource = {.entries = kTableEntries,
                                 .show = [](int entry) -> std::optional<std::string> {
                                   const std::optional<TableEntry> known = knot_table_name(entry);
                                   const std::string path = known ? find_file_or_complain(known->name) : "";
-                                  const std::optional<Knot> knot = path.empty() ? std::nullopt : read_knot_object(path);
-                                  if (!knot || !knot_to_scene(*knot)) return {};
-                                  colour_loaded_components();
-                                  fit_link_to_size(kTableSize);  // the short lattice knots are small
+                                  const auto content = path.empty() ? std::nullopt : read_whole_file(path);
+if (!content || !show_knot_file(*content)) return {};
+fit_link_to_size(kTableSize);  // the short lattice knots are small
                                   return known->name;
                                 },
                                 .choose =
@@ -223,6 +220,16 @@ const ZooSource kTorusSource = {.entries = 160,
                                 },
                                 .choose = [](int entry) { construct_numbered_torus_knot(entry); },
                                 .prompt = load_prompt};
+
+// The preference: bit 0 for the labels, bit 1 for the scissor mode, which is how cells are drawn in any case.
+int scissor_bit = 0;
+void set_preference(const CommandWords& line) {
+  zoo_show_labels = line.integer(2) & 1;
+  scissor_bit = line.integer(2) & 2;
+}
+void write_preference(std::string& lines) {
+  if (const int bits = (zoo_show_labels ? 1 : 0) | scissor_bit) lines += text_printf("guipref zoo %d\n", bits);
+}
 
 }  // namespace
 
@@ -272,10 +279,7 @@ void register_zoo_grid() {
   register_interaction_mode(kZooLoading,
                             {.leave = put_back, .display = show_grid, .mouse = loading_mouse, .idle = load_next_cell});
   register_interaction_mode(kZooChoosing, {.leave = put_back, .display = show_grid, .mouse = choosing_mouse});
-  register_interface_preference({"zoo", [](const CommandWords& line) { zoo_show_labels = line.integer(2) & 1; },
-                                 [](std::string& lines) {
-                                   if (zoo_show_labels) lines += "guipref zoo 1\n";
-                                 }});
+  register_interface_preference({"zoo", set_preference, write_preference});
 }
 
 }  // namespace vortikal

@@ -350,8 +350,8 @@ void forget_replaced() {
 void register_base_pairs() {
   register_command("dna,bptriad", bptriad_command);
   register_draw_layer(kTriadLayer, bptriad_draw);
-  register_knot_section({.tag = "TRIA", .read = read_triads, .write_component = write_triads}, 10);
-  register_knot_section({.tag = "ATGC", .read = read_letters, .write_component = write_letters}, 11);
+  register_knot_section({.tag = "TRIA", .read = read_triads, .write_component = write_triads});
+  register_knot_section({.tag = "ATGC", .read = read_letters, .write_component = write_letters});
   before_load_hooks.add(0, forget_replaced);
   on_reset(ResetStep::Models, [] {
     reset_atom_solid();

@@ -151,7 +151,7 @@ bool read_celtic_section(ByteReader& in) {
 }  // namespace
 
 void register_celtic_section() {
-  register_knot_section({"CELT", read_celtic_section, write_celtic_section}, 220);
+  register_knot_section({"CELT", read_celtic_section, write_celtic_section});
 }
 
 }  // namespace vortikal

@@ -295,7 +295,7 @@ bool afm_read(const std::string& path, int columns, int rows) {
 }
 
 void register_dna_files() {
-  register_knot_section({.tag = "DNAL", .read = read_dna, .write = write_dna}, 35);
+  register_knot_section({.tag = "DNAL", .read = read_dna, .write = write_dna});
 }
 
 }  // namespace vortikal

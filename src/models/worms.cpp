@@ -266,7 +266,7 @@ bool read_worm(ByteReader& in) {
 void register_worms() {
   register_command("worm", worm_command);
   register_special_item(kSpecialWorms, ItemLight::Flat, draw_worms);
-  register_knot_section({.tag = "WORM", .read = read_worm, .write = write_worms, .uncounted = kUncounted}, 70);
+  register_knot_section({.tag = "WORM", .read = read_worm, .write = write_worms, .uncounted = kUncounted});
   before_load_hooks.add(0, worm_clear);
   worm_angles_at_bead = angles_at_bead;
   rebuild_worms = embed_all;

@@ -226,7 +226,7 @@ void register_tangle_holders() {
   bead_is_held = [](int bead) { return tangle_holder_containing_bead(bead) >= 0; };
   bead_was_deleted = forget_bead;
   knot_changed_hooks.add(KnotChangedStep::Motion, follow_link);
-  register_knot_section({"THOL", read_holders, write_holders}, 110);
+  register_knot_section({"THOL", read_holders, write_holders});
 }
 
 }  // namespace vortikal

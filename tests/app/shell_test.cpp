@@ -25,6 +25,15 @@ TEST_F(Shell, AnswersStandardInputUntilItEnds) {
   EXPECT_EQ(read_file(".Vortikal/vortikalrc.vxc").substr(0, 1), "%");
 }
 
+TEST_F(Shell, PreferencesHoldWithoutWindows) {
+  run_vortikal_with({"-nographics"});
+  write_file(".Vortikal/pref.vxc", "hooke = 7\n");
+  write_file(".Vortikal/guipref.vxc", "guipref zoo 3\n");
+  const std::string output = run_vortikal_with({"-nographics"}, "param hooke\nguipref").output;
+  EXPECT_TRUE(output.starts_with("hooke = 7.000000\n")) << output;
+  EXPECT_NE(output.find("guipref zoo 3\n"), output.npos);
+}
+
 TEST_F(Shell, TakesOptions) {
   write_file("vortikalrc.vxc", "echo started here; www http://example.org");
   const struct {

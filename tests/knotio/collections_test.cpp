@@ -126,6 +126,29 @@ TEST_F(Collections, SequencesAreReadInEveryFormat) {
   EXPECT_EQ(link.position[3], (Vector3{0, 1, 0}));
 }
 
+TEST_F(Collections, AKnotOfASequenceBringsAllThatItsFileHolds) {
+  type("unknot 6\nname 0 ring\nitsave=on;iteration=7;itw=on;scmode=4\nglue 0 3\nrmass save on");
+  link.rmass[2] = 0.5, link.component[0].twist = 2, link.component[0].green = 0.25;
+  type("save one\nsave -a two\nsave -a two");
+  for (const char* line : {"sequence open two", "sequence next"}) {
+    type(std::string("torus 2 3\nitw=off\n") + line + "\nsave again");
+    EXPECT_EQ(read_file("again"), read_file("one")) << line;
+  }
+  type("rmass save off");
+}
+
+TEST_F(Collections, LoadHandsForeignFilesToTheirReaders) {
+  write_file("walk", "ENWS");
+  write_file("many", "Wexa header\n0 0 0 1 1 3 2 2 4 -111 -999\n");
+  for (const auto& [line, result] : {std::pair{"load many", "6c"},
+                                     {"load combine walk", "6c:4c"},
+                                     {"load combine many", "6c:4c:6c"},
+                                     {"load walk", "4c"}}) {
+    type(line);
+    EXPECT_EQ(configuration(), result) << line;
+  }
+}
+
 TEST_F(Collections, DamagedSequencesLeaveTheLink) {
   append_component({{0, 0, 0}, {4, 0, 0}, {4, 2, 0}}, true);
   const struct {
@@ -135,6 +158,7 @@ TEST_F(Collections, DamagedSequencesLeaveTheLink) {
       {"0 0 0 1 0 0 1 1 0 0 1 0 1 1\n", "ridiculous number (14) of values on input line!"},
       {"0 0 0 1 0 0 x 1 0 0 1 0\n", "bad input seen!"},
       {"2000000000 0.5 0 0\n", "Unacceptable value of 2000000000 for number of vertices"},
+      {"Vortikal 1.0  \f\ncompLOC", "some bad data seen!"},
       {"NN:E:S:WQ\n", "impossible direction `81' found"},
       {"Wexa header\n0 0 0 1 9 -111\n", "absurd value of 9 found for increment"},
   };
