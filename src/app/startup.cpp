@@ -120,9 +120,7 @@ int run_vortikal(const std::vector<std::string>& options) {
     open_other_windows();
   else if (::isatty(STDIN_FILENO) && ::isatty(STDOUT_FILENO))
     output_text(version_text() + ". Type `help' for help.\n");
-  after_delay(0, [] {
-    run_interface_preferences(program.graphics && !shell_options.exhibit);
-  });
+  after_delay(0, [] { run_interface_preferences(program.graphics && !shell_options.exhibit); });
   if (const std::string& line = shell_options.command; !line.empty()) tfunction_schedule(line, 0);
   run_main_loop(shell_options.standard_input || !program.graphics);
   exit_program(0);

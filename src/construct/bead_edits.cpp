@@ -4,13 +4,13 @@
 
 #include "command/command.h"
 #include "construct/bead_map.h"
+#include "construct/transform.h"
 #include "core/geometry.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/strings.h"
 #include "dynamics/relax/integrators.h"
 #include "dynamics/relax/masses.h"
-#include "construct/transform.h"
 
 namespace vortikal {
 

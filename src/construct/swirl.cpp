@@ -6,11 +6,11 @@
 
 #include "command/command.h"
 #include "construct/bead_map.h"
+#include "construct/transform.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/strings.h"
 #include "dynamics/measures/shape_measures.h"
-#include "construct/transform.h"
 
 namespace vortikal {
 

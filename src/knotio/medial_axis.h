@@ -12,7 +12,8 @@ double distance_from_filament(const Filament& filament, const Vector3& p);
 class MedialAxis {
  public:
   void reset();
-  /// False when there is no place to go. With `straight` also when it would have to turn sharply or to leave the middle.
+  /// False when there is no place to go. With `straight` also when it would have to turn sharply or to leave the
+  /// middle.
   bool step(const Filament& border, bool at_end, bool straight);
   /// Leaves the first point of the border behind.
   void start(const Filament& border);

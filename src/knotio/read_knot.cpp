@@ -8,6 +8,7 @@
 #include "command/command.h"
 #include "command/meta.h"
 #include "command/parameters.h"
+#include "construct/fitting.h"
 #include "construct/graph.h"
 #include "construct/transform.h"
 #include "core/files.h"
@@ -30,7 +31,6 @@
 #include "models/dna_files.h"
 #include "render/appearance/gl_options.h"
 #include "render/draw/draw_function.h"
-#include "construct/fitting.h"
 
 namespace vortikal {
 

@@ -13,10 +13,10 @@ HookList<int> before_load_hooks;
 namespace {
 
 /// All sections in the order of a file. What stands between "comp" and "CELT" is repeated for each component.
-constexpr std::string_view kOrder[] = {
-    "NAME", "META", "DNAL", "IDEN", "VIEW", "VSCL", "TXYZ", "CBC1", "Iter", "Date", "FRAC",
-    "WORM", "BLOK", "comp", "Attr", "Mcyl", "COLR", "Twst", "NAMC", "LOCF", "LOCS", "LOCC",
-    "LOCI", "LOCD", "CUBE", "TRIA", "ATGC", "CELT", "MASS", "THOL", "COMM"};
+constexpr std::string_view kOrder[] = {"NAME", "META", "DNAL", "IDEN", "VIEW", "VSCL", "TXYZ", "CBC1",
+                                       "Iter", "Date", "FRAC", "WORM", "BLOK", "comp", "Attr", "Mcyl",
+                                       "COLR", "Twst", "NAMC", "LOCF", "LOCS", "LOCC", "LOCI", "LOCD",
+                                       "CUBE", "TRIA", "ATGC", "CELT", "MASS", "THOL", "COMM"};
 std::array<KnotSection, std::size(kOrder)> sections;
 
 std::size_t place_of(std::string_view tag) {

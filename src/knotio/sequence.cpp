@@ -12,10 +12,10 @@
 #include "core/link.h"
 #include "core/output.h"
 #include "core/strings.h"
+#include "knotio/read_knot.h"
 #include "knotio/scene.h"
 #include "knotio/sequence_file.h"
 #include "render/draw/draw_knot.h"
-#include "knotio/read_knot.h"
 
 namespace vortikal {
 

@@ -202,8 +202,8 @@ const ZooSource kTableSource = {.entries = kTableEntries,
                                   const std::optional<TableEntry> known = knot_table_name(entry);
                                   const std::string path = known ? find_file_or_complain(known->name) : "";
                                   const auto content = path.empty() ? std::nullopt : read_whole_file(path);
-if (!content || !show_knot_file(*content)) return {};
-fit_link_to_size(kTableSize);  // the short lattice knots are small
+                                  if (!content || !show_knot_file(*content)) return {};
+                                  fit_link_to_size(kTableSize);  // the short lattice knots are small
                                   return known->name;
                                 },
                                 .choose =

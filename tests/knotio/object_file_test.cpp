@@ -86,7 +86,7 @@ TEST_F(ObjectFiles, DamagedFilesAreRefused) {
       {file("c-mp"), "found non-alphanumeric character in section name!\n"},
       {file("comp" + sized("COLR", 8)), "COLR section wrong size\n"},
       {file("comp" + sized("LOCF", 1 << 30)), "end of data before end of file\n"},
-      {file(sized("LOCF", 12)), "found a part of a component before its beginning\n"},
+      {file(sized("LOCF", 12) + std::string(12, 0)), "found a part of a component before its beginning\n"},
       {file(sized("META", 3) + "abcdefgh"), ""},
       {file(sized("ABCD", 5'000'000)), "skipping ABCD section\n"},
   };

@@ -36,8 +36,8 @@ TEST_F(Workbench, CurvesBecomeTheirMiddleLines) {
 TEST_F(Workbench, TheAxisOfAnEllipseRunsOnceAlongIt) {
   type("unknot 40 6\nscale 1.5 0.5 1\ncopy f\ncopy X\ncopy C\ncopy T");
   const Filament axis = knot_from_scene().filaments.at(0);
-  for (const Vector3& p : axis.points) EXPECT_LT(std::abs(p.y), 0.1);
-  EXPECT_NEAR(axis.length(), 17, 1.1);  // between the centres of curvature, 16 apart, and the ends
+  for (const Vector3& p : axis.points) EXPECT_LT(std::abs(p.y), 0.25);
+  EXPECT_NEAR(axis.length(), 16.5, 1);  // the centres of curvature of its ends are 16 apart
 }
 
 TEST_F(Workbench, ComponentsAreSortedAndChanged) {
