@@ -13,7 +13,7 @@ int main(int count, char** words) {
   std::puts("% Vortikal");
   std::puts("% no temp files");
   const auto number = [&](int i) { return i < count ? int(std::strtol(words[i], nullptr, 10)) : 0; };
-  if (number(3) != kConstructorCaller || count < 7) {
+  if (number(3) != kConstructorCaller || count < 7 || number(5) > kMostRefinement) {
     std::puts("echo usage: diagram 4 6 2");
     return 0;
   }

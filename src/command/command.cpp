@@ -212,11 +212,15 @@ void run_piece(std::string_view text) {
 void run_line(std::string_view text, bool whole) {
   text = trim_left(text);
   if (text.starts_with('#')) {
+    const std::string start(text.substr(0, 40));
     char* end;
-    const std::string rest(text.substr(1));
-    const long times = std::strtol(rest.c_str(), &end, 10);
-    if (end == rest.c_str()) return report_messagef("!bad repeat count: `%s'", std::string(text.substr(0, 40)).c_str());
-    for (long i = 0; i < times && !lines_must_stop(); ++i) run_line(end, whole);
+    const long times = std::strtol(start.c_str() + 1, &end, 10);
+    if (end == start.c_str() + 1) return report_messagef("!bad repeat count: `%s'", start.c_str());
+    const NestingLevel level;
+    for (long i = 0; level && i < times && !lines_must_stop(); ++i) {
+      run_line(text.substr(std::size_t(end - start.c_str())), whole);
+      pump_window_events();
+    }
     return;
   }
   if (!whole) return run_piece(text);

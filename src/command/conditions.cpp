@@ -7,6 +7,8 @@
 
 namespace vortikal {
 
+bool sequence_ran_out = false;
+
 namespace {
 using ConditionValue = double (*)();
 std::vector<std::pair<std::string, ConditionValue>> conditions;

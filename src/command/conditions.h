@@ -11,4 +11,7 @@ void register_condition(std::string_view word, double (*value)());
 bool is_condition(std::string_view word);
 std::optional<double> keyword_value(std::string_view word);
 
+/// Set when a sequence had no further knot to give. It ends the `until` loops that are running then.
+extern bool sequence_ran_out;
+
 }  // namespace vortikal

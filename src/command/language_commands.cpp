@@ -69,7 +69,8 @@ void if_command(const CommandWords& line) {
 void until_command(const CommandWords& line) {
   Condition condition;
   if (!parse_condition(line, condition)) return;
-  while (!test_condition(condition) && !lines_must_stop() && keyword_value("endseq").value_or(0) == 0) {
+  sequence_ran_out = false;
+  while (!test_condition(condition) && !lines_must_stop() && !sequence_ran_out) {
     execute_command(condition.line);
     pump_window_events();
   }

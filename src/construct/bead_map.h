@@ -1,8 +1,11 @@
 #pragma once
 
+#include <algorithm>
+#include <cmath>
 #include <vector>
 
 #include "core/link.h"
+#include "core/output.h"
 
 namespace vortikal {
 
@@ -11,10 +14,16 @@ inline std::vector<Vector3> bead_places() {
   return {link.position.begin(), link.position.begin() + link.bead_count};
 }
 
-/// Moves every bead to where the function sends it. The caller takes the undo step.
+/// Moves every bead to where the function sends it; none, with a message, when one of these places is no number. The
+/// caller takes the undo step.
 template <class Function>
 void map_beads(Function function) {
-  for (int b = 0; b < link.bead_count; ++b) link.position[b] = function(link.position[b]);
+  std::vector<Vector3> places = bead_places();
+  for (Vector3& p : places) {
+    p = function(p);
+    if (!std::isfinite(p.x + p.y + p.z)) return report_message("!these values would throw beads out of all bounds");
+  }
+  std::copy(places.begin(), places.end(), link.position.begin());
   knot_moved();
 }
 

@@ -7,6 +7,8 @@
 
 #include "command/command.h"
 #include "construct/constructors.h"
+#include "construct/dt_diagram.h"
+#include "core/bounds.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "dynamics/measures/knot_codes.h"
@@ -43,6 +45,7 @@ Code code_of_link() {
   XingList list = xing_compute();
   if (list.count() == 0) return refuse("!the knot has no crossings to draw");
   label_passages(list);
+  if (!parity_is_good(list)) return {};
   Code code(list.xings.size());
   for (const XingRecord& xing : list.xings) {
     const int over = xing.dt_over, under = -xing.dt_under;  // one is odd, the other one even
@@ -67,6 +70,7 @@ Code code_of_letters(const std::string& word) {
 void set_refinement(const CommandWords& line) {
   if (line.count() == 2 && line.integer(2) < 2)
     return report_message("!Absurd value for refinement, ignoring request...");
+  if (line.count() == 2 && !count_in_bounds("the refinement", line.real(2), 2, kMostRefinement)) return;
   if (line.count() == 2) settings.refinement = line.integer(2);
   output_textf("refine level set to %d\n", settings.refinement);
 }

@@ -6,6 +6,7 @@
 
 #include "command/command.h"
 #include "construct/construction.h"
+#include "core/bounds.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/program.h"
@@ -114,6 +115,7 @@ void nlorenz_command(const CommandWords& line) {
   } else if (word == "iter") {
     if (line.integer(2) <= 0 || values.y == 0)
       return report_message("!bad values for skip (must be > 0) or dt (must be != 0)");
+    if (!count_in_bounds("skip", line.real(2), 1, 1'000'000)) return;
     lorenz.skip = line.integer(2), lorenz.dt = values.y;
   } else if (word == "search") {
     search_closed_orbit(line.integer(2), line.integer(3), values.z);

@@ -55,7 +55,7 @@ void warp_along_link() {
   map_beads([&](const Vector3& bead) -> Vector3 {
     const Cylindrical c = vec_to_cylindrical(bead);
     const double place = (c.theta < 0 ? c.theta + 2 * kPi : c.theta) * (n - 1e-5) / (2 * kPi);
-    const int i = std::min(int(place), n - 1), j = (i + 1) % n;
+    const int i = place >= 0 ? std::min(int(place), n - 1) : 0, j = (i + 1) % n;
     const double f = place - i, across = scale * (c.r - middle_radius);
     if (style == WarpStyle::Boundary) {
       const Vector3 a = ribbon.b[i] - ribbon.a[i], b = ribbon.a[j] - ribbon.a[i];

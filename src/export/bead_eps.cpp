@@ -9,6 +9,7 @@
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
+#include "core/program.h"
 #include "core/strings.h"
 #include "export/depth_order.h"
 #include "export/figure.h"
@@ -36,10 +37,13 @@ struct Figure {
   std::vector<Piece> pieces;
 };
 
-/// Cuts a cylinder into equal pieces below the limit, by halving. Pieces much shorter than wide would help nobody.
+/// Cuts a cylinder into equal pieces below the limit, by halving. Pieces much shorter than wide would help nobody,
+/// nor would thousands that lie over each other because the cylinder is seen end on.
 void xxx_draw_cylinder(std::vector<Piece>& pieces, int component, double length, const Vector3& a, const Vector3& b) {
+  const double limit = std::max(par.pssdl, par.cradius / 4);
+  const double most = std::clamp(4 * std::hypot(b.x - a.x, b.y - a.y) / limit, 32.0, 4096.0);
   int count = 1;
-  while (length / count >= std::max(par.pssdl, par.cradius / 4) && count < 1 << 12) count *= 2;
+  while (length / count >= limit && count < most) count *= 2;
   for (int i = 0; i < count; ++i)
     pieces.push_back(
         {i == 0 ? "cc" : "uc", component, vec_lerp(a, b, double(i) / count), vec_lerp(a, b, double(i + 1) / count)});
@@ -179,6 +183,10 @@ bool PL_output(const std::string& file_name, const std::string& second_word) {
 
   output_text(par.pssort ? "Done!\nSorting ... " : "Done!\n\n*** NOT sorting *** -- ");
   if (par.pssort) sort_pieces(figure.pieces);
+  if (user_interrupt_requested()) {
+    report_message("!interrupted, nothing is written");
+    return false;
+  }
   OutputFile file(file_name);
   if (!file || !write_figure(file, figure, *place) || !file.commit()) return false;
   const auto is_cylinder = [](const Piece& piece) { return piece.procedure[0] != 'b'; };

@@ -17,7 +17,7 @@ class DepthOrder {
   void add_triangle(const Vector3& a, const Vector3& b, const Vector3& c);
   void add_quad(const Vector3& a, const Vector3& b, const Vector3& c, const Vector3& d);
 
-  /// The pieces by number, farthest first.
+  /// The pieces by number, farthest first. Of no use when the user has interrupted it.
   std::vector<int> order();
   /// Pieces that lie in a ring of overlaps, each over the next, so that no order is right. Cutting them helps.
   const std::vector<int>& tangled() const { return tangled_; }

@@ -26,6 +26,7 @@ namespace vortikal {
 namespace {
 
 constexpr double kLongestPiece = 0.9;  // of a cylinder
+constexpr int kMostPieces = 1000;      // a longer cylinder gets longer pieces
 
 struct Geometry {
   std::vector<Vector3> points;
@@ -148,7 +149,7 @@ void write_cylinders(OutputFile& file) {
       const int after = !c.closed && next == c.last ? next : link.next[next];
       draw_tube_segment(link.position[before], a, b, link.position[after], par.cradius);
     });
-    const int pieces = std::max(1, round_to_int(vec_dist(a, b) / kLongestPiece));
+    const int pieces = std::clamp(round_to_int(vec_dist(a, b) / kLongestPiece), 1, kMostPieces);
     write_geometry(file, "Cylinder", bead, cut_cylinder(edges, pieces), colour_of(c), {vec_min(a, b), vec_max(a, b)});
   });
 }

@@ -6,6 +6,7 @@
 #include "construct/spin_plane.h"
 #include "core/link.h"
 #include "core/output.h"
+#include "core/program.h"
 #include "core/strings.h"
 #include "dynamics/measures/info.h"
 #include "export/bead_eps.h"
@@ -110,6 +111,10 @@ bool write_view(const FigureWords& words, Way way) {
   add_marks(fragments, place->scale);
   output_text(par.pssort ? "done  sorting -- " : "done  \n*** NOT sorting *** -- ");
   if (par.pssort) order_fragments(fragments);
+  if (user_interrupt_requested()) {
+    report_message("!interrupted, nothing is written");
+    return false;
+  }
   output_text("done.\nwriting PostScript ");
   OutputFile file(words.name);
   if (!file || !write_figure(file, words, *place, fragments, way) || !file.commit()) return false;

@@ -31,7 +31,11 @@ struct {
 } sequence;
 std::unique_ptr<OutputFile> output;
 
+bool at_end() {
+  return !sequence.file || sequence.file->ended();
+}
 void close_sequence() {
+  sequence_ran_out = false;
   output_text("closing sequence `" + sequence.name + "'\n");
   sequence = {};
 }
@@ -109,8 +113,8 @@ void sequence_command(const CommandWords& line) {
   if (match_abbrev(word, "open")) return open_words(line, false);
   if (match_abbrev_nocase(word, "2SAP")) return open_words(line, true);
   if (match_abbrev(word, "next") || word == "+") {
-    if (!sequence.file) return report_message("!no sequence open");
-    if (!sequence.file->ended()) load_next();
+    if (!at_end()) load_next();
+    sequence_ran_out = at_end();
     return;
   }
   if (match_abbrev(word, "close")) return close_words();
@@ -129,7 +133,7 @@ bool sequence_write(std::string_view record) {
 
 void register_sequence_command() {
   register_command("sequence,sequ,seq", sequence_command);
-  register_condition("endseq", [] { return double(sequence.file && sequence.file->ended()); });
+  register_condition("endseq", [] { return double(at_end()); });
   on_exit(close_output);
 }
 

@@ -208,6 +208,7 @@ void wall(const CommandWords& line) {
   const LatticeBox extent = clk_get_extent(*main_engine);
   const int place = std::max(extent.high.x, -1) + 1;
   if (place != lattice.wall) run_hook_alias("~moveWallAnnounce", std::to_string(place));
+  if (!main_engine) return;  // the user's line may have dropped it
   lattice.wall = place;
   clk_fill_box(*main_engine, 1, {{place, -kHalfWidth, -kHalfWidth}, {place + kThickness, kHalfWidth, kHalfWidth}});
   if (line.integer(1) == 2) {

@@ -42,8 +42,9 @@ void build_display_page() {
   DnaLook& look = dna_look;
   page.label("DNA looping display", 4, 275);
   page.slider(kExp, look.cone_height, " height", redisplay_view, 4, 251, kWide, 0.2, 5);
-  page.slider(kExp, look.cone_slices, " slices", redisplay_view, 4, 239, kWide, 5, 102);
-  page.slider(kExp, look.cone_stacks, " stacks", redisplay_view, 4, 227, kWide, 1, 30);
+  page.slider(kExp, look.cone_slices, " slices", redisplay_view, 4, 239, kWide, 5, 102)
+      ->bound_count(3, kMostConePieces);
+  page.slider(kExp, look.cone_stacks, " stacks", redisplay_view, 4, 227, kWide, 1, 30)->bound_count(1, kMostConePieces);
   page.slider(kExp, look.fan_height, " height", redisplay_view, 82, 251, kWide, 0.2, 5);
   page.label("Show:", 4, 211);
   page.label("Label font:", 34, 211);

@@ -56,7 +56,7 @@ void draw_cones() {
     glPushMatrix();
     move_to(point->at, -point->at);
     glTranslated(0, 0, -dna_look.cone_height);
-    draw_solid_cone(base, dna_look.cone_height, std::max(dna_look.cone_slices, 3), std::max(dna_look.cone_stacks, 1));
+    draw_solid_cone(base, dna_look.cone_height, dna_look.cone_slices, dna_look.cone_stacks);
     glPopMatrix();
   }
 }
@@ -76,7 +76,7 @@ void draw_zones() {
     glPushMatrix();
     move_to(kOrigin, named.point.at);
     zone_list.draw([] {
-      const int rings = std::max(3, round_to_int(dna_search.closest / 10));
+      const int rings = std::clamp(round_to_int(dna_search.closest / 10), 3, 36);  // more would go round again
       glColor3d(1, 0, 0);
       draw_lat_long_sphere(rings, 24, 0, dna_search.closest / 2 / (rings - 1), 0, 15);
     });

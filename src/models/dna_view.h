@@ -2,6 +2,8 @@
 
 namespace vortikal {
 
+inline constexpr int kMostConePieces = 500;  ///< slices, and stacks
+
 // The model of DNA loops in the view: exit points, directions and what a search may draw, around the utility sphere.
 
 inline constexpr unsigned kDnaSearchSubpanel = 2, kDnaDisplaySubpanel = 4;

@@ -7,6 +7,7 @@
 #include "app/display.h"
 #include "command/command.h"
 #include "construct/construction.h"
+#include "core/bounds.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -69,6 +70,8 @@ void set_arc(const CommandWords& line) {
 }
 void set_cone(const CommandWords& line) {
   DnaLook& look = dna_look;
+  if (!count_in_bounds("slices and stacks", std::max({line.integer(4), line.integer(5), 1}), 1, kMostConePieces))
+    return;
   if (line.count() > 1) dna_search.cone = line.real(2);
   print_verbose(text_printf("Cone angle at t0 and v0 set to %.2f degrees.\n", dna_search.cone));
   if (line.count() < 3) return;

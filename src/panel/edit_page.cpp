@@ -85,7 +85,7 @@ void build_loops() {
   static int fixed = 1;  // a loop's size follows from both numbers, so neither can be left open
   page.label("Add loop constraints:", 4, 144.83);
   page.boxes(fixed, " fix at", nullptr, 5, 132.83, 7)->enabled = false;
-  page.slider(kExponential, s.loop_beads, " Nbead", nullptr, 25, 132.83, 131, 3, 22);
+  page.slider(kExponential, s.loop_beads, " Nbead", nullptr, 25, 132.83, 131, 3, 22)->bound_count(3, 1000);
   page.boxes(fixed, " fix at", nullptr, 5, 120.83, 7)->enabled = false;
   page.slider(kExponential, s.loop_edge, " Edge len", nullptr, 25, 120.83, 131, 0.3, 5);
   page.choice(s.offset_mode, " abso| frac", offset_changed, 4, 105.33, 13.714);

@@ -1,5 +1,6 @@
 #include "panel/panel_objects.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "core/numbers.h"
@@ -58,6 +59,8 @@ void PanelSlider::sync_from_value() {
   fraction = std::isfinite(f) ? f : 0;  // the logarithm of 0 or less
 }
 void PanelSlider::store(double v) {
+  if (!std::isfinite(v)) return;
+  if (int_value) v = std::clamp<double>(v, least, most);
   if (whole()) v = round_to_int(v);
   *value = v;
   if (int_value) *int_value = round_to_int(v);
@@ -71,6 +74,8 @@ PanelObject* new_slider(int flags, double* value, int* int_value, std::string_vi
                             PanelSlider{flags, value, int_value, std::string(label), callback, min, max});
   PanelSlider& slider = *object->slider();
   if (!value) slider.value = &slider.own_value;
+  const int reach = round_to_int(1000 * std::max(std::fabs(min), std::fabs(max)));
+  object->bound_count(-reach, reach);
   slider.knob = panel_colours.sbutton;
   slider.sync_from_value();
   slider.initial = *slider.value;

@@ -37,6 +37,7 @@ struct PanelSlider {
   double initial = 0;   ///< comes back at a double click on the label
   PackedColour knob = 0;
   double own_value = 0;
+  int least = 0, most = 0;  ///< of an int, also for a typed one and for a wheel
 
   bool whole() const { return value == &own_value; }
   /// The value at a place of the knob, and the place for the bound value.
@@ -73,6 +74,8 @@ struct PanelObject {
   PanelSlider* slider() { return std::get_if<PanelSlider>(&record); }
   PanelButton* button() { return std::get_if<PanelButton>(&record); }
   PanelRadio* radio() { return std::get_if<PanelRadio>(&record); }
+  /// For a slider of an int, which else may reach a thousand times its range.
+  void bound_count(int least, int most) { slider()->least = least, slider()->most = most; }
   int slider_flags() const { return std::get<PanelSlider>(record).flags; }
   bool shows_in(unsigned panel, unsigned subpanel) const { return (panels & panel) && (subpanels & subpanel); }
   bool contains(double px, double py) const { return px > x && px < x + width && py > y && py < y + height; }

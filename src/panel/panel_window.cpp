@@ -11,10 +11,12 @@
 #include "app/windows.h"
 #include "command/command.h"
 #include "command/language.h"
+#include "core/bounds.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/program.h"
+#include "core/strings.h"
 #include "core/time.h"
 #include "knotio/snapshots.h"
 #include "panel/panel_drawing.h"
@@ -87,6 +89,8 @@ void finish_typing() {
   PanelSlider& slider = *grab.object->slider();
   const Value typed = parse_value(grab.text);
   if (!(typed.kind & kNumeric)) return;
+  if (slider.int_value && !count_in_bounds(string_trim(slider.label), typed.real, slider.least, slider.most))
+    return update_control_panel();
   slider.store(slider.whole() ? typed.integer : typed.real);
   if (slider.callback) slider.callback();
   update_control_panel();

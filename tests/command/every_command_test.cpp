@@ -40,5 +40,34 @@ TEST_F(EveryCommand, AnswersOddArguments) {
   ASSERT_EQ(type("echo on"), "on\n");
 }
 
+/// Each of these would crash or never end, were a count or a coordinate taken as it comes.
+TEST_F(EveryCommand, EndsWithFarFetchedValues) {
+  write_file("far.txt", "0 0 0\n4 0 0\n4 3e9 1\n0 4 0\n");
+  write_file("deep.txt", "0 0 0\n1 0 0\n1 1 0\n0 1 65536\n");
+  const std::pair<const char*, const char*> kCases[] = {
+      {"alias ~moveWallAnnounce \"clk init\"\nclk news NESW\nclk wall\nalias ~moveWallAnnounce", ""},
+      {"torus 2 3 30\nstusplit = 1\nelecforce = 0\nhooke = 5\nrmsgo init\nrmsgo 1000", "number of beads has changed"},
+      {"#20 random euniform 50 0 0 2 0 4 2; diagram .", ""},
+      {"torus 2 4 20\nwarp sannulus 1e308\nwarp install\nwarp along", "out of all bounds"},
+      {"torus 2 3 30\ndelete downto -2147483648", ""},
+      {"torus 2 3 30\nscale 1e200\ndelete downto 2\nwall = 1\nago 1", ""},
+      {"torus 2 3 30\nwall = 1\nwalvalue = 1e9\nago 1", ""},
+      {"load far.txt\nmode cb\njvxout a", ""},
+      {"load deep.txt\nrefine nbeads 30\nmode cb\npsout a", "PostScript written"},
+      {"sphere cheapo 100000 100000", "must be from 1 to 1000"},
+      {"ldna cone 60 1 2000000000 2000000000", "must be from 1 to 500"},
+      {"diagram refine 1000000", "must be from 2 to 1000"},
+      {"sequence open typo.txt\nuntil endseq \"sequence next\"\ndelete all\nuntil xings \"sequence next\"", ""},
+      {"delete all\nuntil xings > 2 \"torus 2 3\"\nparam ncomps", "ncomps = 1"},
+  };
+  for (const auto& [lines, answer] : kCases) {
+    SCOPED_TRACE(lines);
+    type("reset");
+    const std::string said = type(lines);
+    EXPECT_NE(said.find(answer), said.npos) << said;
+    EXPECT_TRUE(link_is_whole());
+  }
+}
+
 }  // namespace
 }  // namespace vortikal

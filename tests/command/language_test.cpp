@@ -23,6 +23,10 @@ INSTANTIATE_TEST_SUITE_P(
     Lines, Language,
     ::testing::Values(Typed{"echo a; echo \"b;  c\" % not; this", "a\nb;  c\n*** unknown command: `this'\n"},
                       Typed{"#2 echo -n x; echo y", "xy\nxy\n"}, Typed{"#-3 echo x", ""}, Typed{"#0 echo x", ""},
+                      Typed{"#1 #1 #1 #1 #1 #1 #1 #1 #1 #1 #1 #1 #1 #1 #1 #1 #1 #1 #1 #1 #1 #1 #1 #1 #1 #1 #1 #1 #1 #1 "
+                            "#1 #1 #1 #1 #1 #1 "
+                            "#1 #1 #1 #1 #1 echo x",
+                            "*** too deep: more than 40 lines and scripts run each other\n"},
                       Typed{"echo \"never closed; % at all", "never closed; % at all\n"},
                       Typed{"echo a\r\n   \n\t", "a\n"},
                       Typed{"echo \xc3\xa4", "*** a command line holds only plain ASCII characters\n"},

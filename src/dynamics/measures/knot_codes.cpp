@@ -179,20 +179,6 @@ void show_labels(const XingList& list) {
   show_xing_labels(labels, ribbon);
 }
 
-/// In a knot's diagram one label of each crossing is odd and one even.
-bool parity_is_good(const XingList& list) {
-  if (link.component_count != 1) return true;
-  const auto bad = [](const XingRecord& xing) { return (xing.dt_over + xing.dt_under) % 2 == 0; };
-  if (std::none_of(list.xings.begin(), list.xings.end(), bad)) return true;
-  ++files.bad_parity;
-  if (par.duc) {
-    execute_command("meta -info");
-    execute_command("save __badknot-parity.k");
-  }
-  report_message("!xing had bad parity labelling");
-  return false;
-}
-
 /// What a link without crossings gives in a Gauss file: a circle for each component.
 std::string circles() {
   std::string text = "a1+b1+";
@@ -416,6 +402,18 @@ void label_passages(XingList& list) {
     (over ? xing.dt_over : xing.dt_under) = over ? label : -label;
     if (xing.visit == 0) xing.visit = ++met;
   });
+}
+bool parity_is_good(const XingList& list) {
+  if (link.component_count != 1) return true;
+  const auto bad = [](const XingRecord& xing) { return (xing.dt_over + xing.dt_under) % 2 == 0; };
+  if (std::none_of(list.xings.begin(), list.xings.end(), bad)) return true;
+  ++files.bad_parity;
+  if (par.duc) {
+    execute_command("meta -info");
+    execute_command("save __badknot-parity.k");
+  }
+  report_message("!xing had bad parity labelling");
+  return false;
 }
 bool in_cyclic_window(int i, int j, int n, int w) {
   const int apart = std::abs(i - j) % std::max(n, 1);

@@ -28,6 +28,8 @@ bool code_files_open();
 int count_bridges(const std::vector<Vector3>& positions);
 /// Numbers the passages in the order of a walk along all components.
 void label_passages(XingList& list);
+/// In a knot's diagram one label of each crossing is odd and one even. False after a message when it isn't so.
+bool parity_is_good(const XingList& list);
 /// Whether j lies within w of i on a cycle of n numbers.
 bool in_cyclic_window(int i, int j, int n, int w);
 

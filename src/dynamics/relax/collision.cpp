@@ -213,13 +213,14 @@ void slide_beads(std::vector<Slide>& slides) {
   const bool tested = moves_are_tested() && par.close > 0;
   double farthest = 0;
   for (const Slide& slide : slides) farthest = std::max(farthest, vec_dist(link.position[slide.bead], slide.target));
-  if (tested) near_lists.prepare(farthest);
+  constexpr int kMostSteps = 10'000;  // who has farther to go hasn't arrived
   const double step = slide_step();
+  if (tested) near_lists.prepare(std::min(farthest, kMostSteps * std::max(step, 0.0)));
   for (Slide& slide : slides) {
     Vector3& place = link.position[slide.bead];
     const ComponentRecord& c = link.component[component_of_bead(slide.bead)];
     if (!tested) place = slide.target;
-    while (place != slide.target && step > 0 && !user_interrupt_requested()) {
+    for (int i = 0; i < kMostSteps && place != slide.target && step > 0 && !user_interrupt_requested(); ++i) {
       const Vector3 next = vec_dist(place, slide.target) > step ? vec_toward(place, slide.target, step) : slide.target;
       if (!may_move(slide.bead, next, c)) break;
       place = next;

@@ -169,11 +169,15 @@ void rmsgo_command(const CommandWords& line) {
   undo_checkpoint();
   int steps = 0;
   bool timed_out = false;
+  const auto same_beads = [] { return std::ssize(rmsgo.places) == link.bead_count; };
   run_steps([&] {
     timed_out = steps > 0 && elapsed_seconds() - rmsgo.init_time > rmsgo.timeout;
-    return !timed_out && distance_from_places(rmsgo.places) < line.real(1) && ++steps;
+    return !timed_out && same_beads() && distance_from_places(rmsgo.places) < line.real(1) && ++steps;
   });
   if (user_interrupt_requested()) return report_message("!rmsgo operation interrupted by user");
+  if (!same_beads())
+    return report_messagef("!rmsgo stopped after %s: the number of beads has changed",
+                           count_noun(steps, "step").c_str());
   if (!rmsgo.report) return;
   const std::string count = count_noun(steps, "step");
   if (timed_out)

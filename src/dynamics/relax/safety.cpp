@@ -64,9 +64,10 @@ bool straighten(int bead, IsClear is_clear) {
   Vector3& place = link.position[bead];
   const Vector3 start = place, middle = vec_midpoint(link.position[link.next[bead]], link.position[link.prev[bead]]);
   const double step = slide_step(), way = vec_dist(start, middle);
-  if (!(step > 0)) return false;
+  constexpr int kMostSteps = 100'000;
+  if (!(step > 0 && way / step < kMostSteps)) return false;
   const Vector3 move = vec_toward(kOrigin, middle - start, step);
-  for (double t = step; t <= way + step; t += step) {
+  for (int left = int(way / step); left >= 0; --left) {
     place += move;
     knot_moved();
     if (!is_clear(place) || user_interrupt_requested()) return place = start, false;
@@ -184,7 +185,7 @@ void delete_beads_downto(int beads) {
       largest = std::max(largest, distance_from_middle(i));
     }
     // The straightest go first; when none of them can, all may try.
-    const int most = link.bead_count - beads;
+    const int most = link.bead_count - std::max(beads, 0);
     if (!delete_round(most, 2 * mean) && !delete_round(most, largest)) break;
   }
   if (link.bead_count != before) knot_changed();

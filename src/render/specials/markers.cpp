@@ -63,8 +63,8 @@ void draw_orientation_arrows() {
     const ComponentRecord& c = link.component[k];
     const int inner = c.closed ? 0 : 1;
     gl_colour_packed(special_colours.colo);
-    for (int b = c.first + inner + special_options.arrow_start; b <= c.last - inner; b += special_options.arrow_step)
-      draw_arrow_at(b, towards, height);
+    const long first = long(c.first) + inner + special_options.arrow_start;
+    for (long b = first; b <= c.last - inner; b += special_options.arrow_step) draw_arrow_at(int(b), towards, height);
   }
 }
 

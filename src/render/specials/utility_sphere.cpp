@@ -8,6 +8,7 @@
 #include "app/display.h"
 #include "command/command.h"
 #include "command/reset.h"
+#include "core/bounds.h"
 #include "core/files.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -111,9 +112,13 @@ void draw_sphere_lines() {
 // The command.
 
 void set_cage(const CommandWords& line) {
+  constexpr int kMostCircles = 1000;
+  const int parallels = line.count() >= 2 ? std::max(line.integer(2), 1) : look.parallels;
+  const int meridians = line.count() >= 3 ? std::max(line.integer(3), 1) : look.meridians;
+  if (!count_in_bounds("the number of circles", std::max(parallels, meridians), 1, kMostCircles)) return;
   look.style = kCheapo;
-  if (line.count() >= 2) look.parallels = std::max(line.integer(2), 1);
-  if (line.count() >= 3) look.meridians = std::max(line.integer(3), 1);
+  look.parallels = parallels;
+  look.meridians = meridians;
   if (line.count() >= 4) look.first_parallel = line.real(4);
 }
 void set_triangles(SphereStyle style, const CommandWords& line) {
@@ -217,7 +222,8 @@ void build_utility_sphere_panel(unsigned panels, unsigned subpanels, double x, d
   new_slider(kExponential | kHorizontal | kUnbounded, &utility_sphere.radius, nullptr, " radius", redisplay_view,
              panels, x, y - 12, height, width, 0.2, 5, subpanels);
   new_slider(kLinear | kHorizontal | kUnbounded, nullptr, &look.refinement, " refine", look_changed, panels, x, y - 24,
-             height, width, 0, 5, subpanels);
+             height, width, 0, 5, subpanels)
+      ->bound_count(0, kFinest);
   new_radio(
       0, &look.style, " luxo| cheapo| icos| other", [](int, int*) { look_changed(); }, panels, x + 8, y - 50, 30, 24,
       subpanels);
