@@ -5,6 +5,7 @@
 
 #include <GL/freeglut.h>
 
+#include "app/changes.h"
 #include "app/menus.h"
 #include "app/windows.h"
 #include "core/files.h"
@@ -37,10 +38,11 @@ void display_view() {
   if (!windows[kViewWindow].open) return;
   const CurrentWindow view(windows[kViewWindow].id);
   if (!whole_frame_hook()) draw_steps.run();
-  par.dirty = par.locdirty = 0;
   show_view_frame();
 }
 void show_view_frame() {
+  par.dirty = par.locdirty = 0;
+  note_view_drawn();
   draw_menu(kViewWindow);
   double_buffered ? glutSwapBuffers() : glFlush();
 }

@@ -14,6 +14,7 @@
 #include <poll.h>
 #include <unistd.h>
 
+#include "app/changes.h"
 #include "app/command_window.h"
 #include "app/modes.h"
 #include "app/startup.h"
@@ -80,6 +81,7 @@ bool handle_events() {
     events.pop_front();
     event.function();
   }
+  if (count > 0) show_changes();
   return count > 0;
 }
 
@@ -128,7 +130,7 @@ void run_input_lines() {
     const std::string line = input.waiting.substr(start, end - start);
     if (shell_options.echo) output_text(prompt() + without_pass_phrase(line) + "\n");
     execute_typed_line(line);
-    run_due_commands();
+    if (run_due_commands() || !line.empty()) show_changes();
     pump();
     handle_events();
     // In a terminal Ctrl-C stops a line; a prepared input is stopped as a whole.
@@ -189,15 +191,24 @@ void run_main_loop(bool standard_input) {
   pump_window_events = pump;
   for (int number : kSignals) std::signal(number, take_signal);
   ask_terminal();
+  bool was_idle = false;
   while (program.running) {
     woken = false;
     answer_windows();
     clear_user_interrupt();  // it was meant for what ran before
     const bool handled = handle_events();
     const bool due = run_due_commands();
+    if (due) show_changes();
     const bool idle = run_idle_work();
     if (!program.running) break;
     if (idle && signalled) stop_idle_work();
+    if (idle) {
+      show_idle_changes();
+    } else if (was_idle) {
+      note_possible_change();
+      show_changes();
+    }
+    was_idle = idle;
     if (handled || due || idle) signalled = end_wanted;
     if (wait(handled || due || idle || woken ? 0 : seconds_to_next_command())) run_input_lines();
   }

@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 #include <map>
+#include <utility>
 #include <vector>
 
 #include <GL/freeglut.h>
@@ -27,6 +28,7 @@ constexpr int kEscape = 27;
 std::map<int, InteractionModeRecord> modes;
 int mode_now = kViewing;
 void (*idle_function)() = nullptr;
+void (*idle_function_ended)() = nullptr;
 void (*passive_handler)(int x, int y) = nullptr;
 std::vector<void (*)(int x, int y)> passive_listeners;
 
@@ -156,7 +158,9 @@ bool mouse_turns_view() {
   return &mouse_record() == &modes[kViewing];
 }
 
-void set_idle_function(void (*function)()) {
+void set_idle_function(void (*function)(), void (*ended)()) {
+  if (const auto last = std::exchange(idle_function_ended, nullptr); last && last != ended) last();
+  idle_function_ended = ended;
   idle_function = function;
   wake_main_loop();
 }
@@ -172,7 +176,7 @@ void reshape_view() {
   redisplay_view();
 }
 void stop_idle_work() {
-  idle_function = nullptr;
+  set_idle_function(nullptr);
   set_idle_command("");
   if (mode_now != kViewing) set_interaction_mode(kViewing);
 }

@@ -41,8 +41,9 @@ void set_interaction_mode(int mode);
 int interaction_mode();
 /// The mouse turns the view, as in normal viewing. Who edits the link with the mouse asks first.
 bool mouse_turns_view();
-/// While a function is set, it takes the place of the mode's idle work. For movies.
-void set_idle_function(void (*function)());
+/// While a function is set, it takes the place of the mode's idle work. For movies. `ended` is called when
+/// anybody takes the function away or sets another.
+void set_idle_function(void (*function)(), void (*ended)() = nullptr);
 /// Runs the idle work of the mode; false when it has none.
 bool run_idle_work();
 /// Goes back to a state without idle work, as the user's Ctrl-C asks.

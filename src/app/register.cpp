@@ -1,3 +1,4 @@
+#include "app/changes.h"
 #include "app/help.h"
 #include "app/modes.h"
 #include "app/modules.h"
@@ -11,6 +12,7 @@ namespace vortikal {
 void register_shell_commands() {
   register_program_commands();
   register_timer_commands();
+  register_change_watch();
   register_key_commands();
   register_layout_command();
   register_help_command();

@@ -1,6 +1,7 @@
 #include "app/timers.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "app/loop.h"
@@ -25,6 +26,7 @@ struct TimedCommand {
 std::vector<TimedCommand> timed;
 
 StoredLine idle_command;
+void (*idle_command_ended)() = nullptr;
 bool panel_when_idle = true;
 
 /// tfunc DELAY LINE [GROUP rep INTERVAL]; tfunc reset
@@ -84,7 +86,9 @@ double seconds_to_next_command() {
   return std::max(0.0, next->due - elapsed_seconds());
 }
 
-void set_idle_command(const std::string& line) {
+void set_idle_command(const std::string& line, void (*ended)()) {
+  if (const auto last = std::exchange(idle_command_ended, nullptr); last && last != ended) last();
+  idle_command_ended = ended;
   idle_command = StoredLine(line);
   wake_main_loop();
 }

@@ -9,8 +9,9 @@ void tfunction_schedule(const std::string& command, double delay, int group = 0,
 void cancel_timed_commands();
 /// Calls a function once after a delay; for blinking, double clicks and the like.
 void after_delay(double seconds, void (*function)());
-/// The line that runs in every idle moment of normal viewing; empty for none.
-void set_idle_command(const std::string& line);
+/// The line that runs in every idle moment of normal viewing; empty for none. `ended` is called when anybody takes
+/// the line away or sets another.
+void set_idle_command(const std::string& line, void (*ended)() = nullptr);
 /// Runs it; false when there is none.
 bool run_idle_command();
 /// Whether runs redraw the control panel.

@@ -4,6 +4,7 @@
 
 #include <GL/freeglut.h>
 
+#include "app/changes.h"
 #include "app/loop.h"
 #include "app/menus.h"
 #include "app/modes.h"
@@ -33,6 +34,10 @@ int index_of_current() {
   for (std::size_t i = 0; i < windows.size(); ++i)
     if (windows[i].open && windows[i].id == id) return int(i);
   return -1;
+}
+
+bool shows_text(int index) {
+  return index == kCommandWindow || index == kHelpWindow;
 }
 
 /// Keeps an event of the current window until it can run commands.
@@ -71,11 +76,13 @@ void window_reshape(int width, int height) {
 }
 void window_mouse(int button, int state, int x, int y) {
   keep([=](int index, const WindowHandlers& h) {
+    if (!shows_text(index)) note_possible_change();
     if (!menu_takes_mouse(index, state, x, y) && h.mouse) h.mouse(button, state, x, y);
   });
 }
 void window_motion(int x, int y) {
   keep([=](int index, const WindowHandlers& h) {
+    if (index == kPanelWindow) note_possible_change();
     if (!menu_takes_motion(index, x, y) && h.motion) h.motion(x, y);
   });
 }
@@ -87,8 +94,9 @@ void window_passive_motion(int x, int y) {
 void window_keyboard(unsigned char key, int x, int y) {
   constexpr unsigned char kEscape = 27, kControlC = 3;
   keep(
-      [=](int, const WindowHandlers& h) {
+      [=](int index, const WindowHandlers& h) {
         if (key == kEscape && menu_takes_escape()) return;
+        if (index == kViewWindow || key == '\r') note_possible_change();
         if (h.keyboard) h.keyboard(key, x, y);
       },
       key == kEscape || key == kControlC);
@@ -99,7 +107,8 @@ void window_keyboard_up(unsigned char key, int x, int y) {
   });
 }
 void window_special(int key, int x, int y) {
-  keep([=](int, const WindowHandlers& h) {
+  keep([=](int index, const WindowHandlers& h) {
+    if (index == kViewWindow) note_possible_change();
     if (h.special) h.special(key, x, y);
   });
 }

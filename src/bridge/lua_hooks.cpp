@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "app/changes.h"
 #include "app/display.h"
 #include "app/modes.h"
 #include "app/windows.h"
@@ -142,6 +143,7 @@ bool take_typed_line(std::string_view line) {
     line_mode = false;
     set_prompt("Vortikal> ");
   } else if (const LuaVMPointer vm = default_lua_vm()) {
+    note_possible_change();
     lua_run_string(vm, line);
   }
   return true;

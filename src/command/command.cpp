@@ -20,7 +20,8 @@ namespace vortikal {
 
 Slot<bool(std::string_view)> lua_typed_line;
 Slot<void()> before_typed_line;
-Slot<void()> after_typed_line;
+Slot<void(std::string_view)> before_command;
+Slot<void()> update_sliders;
 Slot<void()> check_redraw;
 Slot<std::string()> last_button_label;
 Slot<bool(std::string_view)> run_internal_file;
@@ -123,11 +124,13 @@ bool run_assignment(std::string_view text) {
   if (change == '-') number = present - number;
   if (change == '*') number = present * number;
   if (change == '/') number = present / number;
+  before_command({});
   param_set(*parameter, number);
   return true;
 }
 
 void run_handler(CommandHandler handler, const CommandWords& line) {
+  before_command(line.word(0));
   try {
     handler(line);
   } catch (const std::bad_alloc&) {
@@ -274,7 +277,6 @@ void execute_typed_line(std::string_view line) {
   const OwnLines users(false);
   before_typed_line();
   if (!lua_typed_line(line)) execute_command(line);
-  after_typed_line();
 }
 void run_command(const CommandWords& words) {
   const auto command = commands.find(words.word(0));

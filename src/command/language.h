@@ -13,7 +13,8 @@ namespace vortikal {
 
 extern Slot<bool(std::string_view)> lua_typed_line;          ///< true when Lua line mode took a typed line
 extern Slot<void()> before_typed_line;                       ///< an edit can be undone
-extern Slot<void()> after_typed_line;                        ///< what it changed can be shown
+extern Slot<void(std::string_view name)> before_command;     ///< without a name for an assignment
+extern Slot<void()> update_sliders;                          ///< the control panel reads its values again
 extern Slot<void()> check_redraw;                            ///< after every command
 extern Slot<std::string()> last_button_label;                ///< shown beside an unknown command
 extern Slot<bool(std::string_view)> run_internal_file;       ///< ":NAME"; false after a message

@@ -122,7 +122,7 @@ void reset_command(const CommandWords& line) {
     keep_view = true;
     return output_text("not allowing change of view parameters in reset\n");
   }
-  if (match_abbrev(line.word(1), "sliders")) return after_typed_line();
+  if (match_abbrev(line.word(1), "sliders")) return update_sliders();
   if (line.count() && !match_abbrev(line.word(1), "all"))
     return report_messagef("!unknown option `%s'", line.word(1).c_str());
   reset_all();

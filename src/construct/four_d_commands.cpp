@@ -106,17 +106,17 @@ struct {
   std::vector<Vector3> beads, shown;  ///< of the whole link: before the check, and as last shown
 } check;
 
-void stop_twist_check() {
+void end_twist_check() {
   // Whoever has changed the link meanwhile keeps it.
   if (check.shown == bead_places()) std::copy(check.beads.begin(), check.beads.end(), link.position.begin());
   check.beads.clear();
-  set_idle_function(nullptr);
+  knot_moved();
 }
 
 void twist_check_idle() {
   const double angle = (elapsed_seconds() - check.start) * 2 * kPi / check.period;
   if (angle > 2 * kPi || check.shown != bead_places()) {
-    stop_twist_check();
+    set_idle_function(nullptr);
     output_text("\n *** Done twisting!\n\n");
   } else {
     for (int i = check.first; i < check.last; ++i)
@@ -130,12 +130,12 @@ void twist_check_idle() {
 void tscheck_command(const CommandWords& line) {
   if (!program.graphics) return;
   if (link.component_count == 0) return output_text("Nothing to twist spin check!\n");
-  if (!check.beads.empty()) stop_twist_check();
+  set_idle_function(nullptr);
   const std::optional<TwistBall> ball = twist_spin_setup();
   if (!ball) return;
   check = {*ball,         spin_plane(), par.tsba, par.tsbb, line.real(1) > 0 ? line.real(1) : 2, elapsed_seconds(),
            bead_places(), bead_places()};
-  set_idle_function(twist_check_idle);
+  set_idle_function(twist_check_idle, end_twist_check);
   output_text("\n\n *** Twisting ... (wait until done)\n\n");
 }
 
@@ -153,7 +153,7 @@ void toggle_4d_spin() {
   const auto& [a, b, c] = view4d.increments;
   if (a == 0 && b == 0 && c == 0) output_text("\n\n *** Adjust the three `inc' sliders to non-zero values.\n\n");
   execute_command("spin tincr 0 0 0");
-  set_idle_command(text_printf("spin tincr %f %f %f", a, b, c));
+  set_idle_command(text_printf("spin tincr %f %f %f", a, b, c), [] { view4d.movie = false; });
 }
 
 void register_4d_commands() {

@@ -183,6 +183,7 @@ void build_segments_4d() {
     const Vector3& p = link.position[bead];
     return project_4d_point({p.x, p.y, p.z, 0});
   };
+  suspended.bead_count = link.bead_count;
   suspended.edges.clear();
   for_each_cylinder([&](int bead, int) { suspended.edges.push_back({image(bead), image(link.next[bead])}); });
   show_surface(Shown4d::Suspension);

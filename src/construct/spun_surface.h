@@ -40,6 +40,7 @@ struct Suspension {
   };
   std::vector<Edge> edges;
   Vector3 top, bottom;
+  int bead_count = 0;  ///< of the link that it was built from
 };
 const Suspension& suspension();
 void build_segments_4d();

@@ -62,9 +62,7 @@ bool has_current() {
 // Playing. The idle work of the view window shows one frame after the other.
 
 void stop_playing() {
-  if (playback.name.empty()) return;
-  set_idle_function(nullptr);
-  playback = {};
+  if (!playback.name.empty()) set_idle_function(nullptr);
 }
 void end_of_movie(const Movie& movie) {
   const StoredLine line = movie.at_end;
@@ -132,7 +130,7 @@ void play(const std::string& name, bool backward) {
   playback.frame_seconds = movie.frame_seconds();
   playback.changed = elapsed_seconds() - (tween ? 0 : playback.frame_seconds);  // the first frame is due
   if (tween) playback.between = movie.frames[0];
-  set_idle_function(tween ? play_between_frames : play_frames);
+  set_idle_function(tween ? play_between_frames : play_frames, [] { playback = {}; });
 }
 
 // The words of `movie`. Word 1 is the first one behind them.

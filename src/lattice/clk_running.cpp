@@ -310,7 +310,7 @@ ClkOptions clk_run_options() {
 }
 
 void start_running() {
-  set_idle_command("bfacf step 0");
+  set_idle_command("bfacf step 0", [] { lattice.running = false; });
   update_control_panel();
   lattice.running = true;
   bfacf_blurt_method_info();

@@ -66,8 +66,10 @@ void redraw() {
 }
 
 void read_sliders() {
+  // A knob that is held stays under the mouse, also between two whole numbers.
+  const PanelObject* held = state.grab.kind == PanelGrab::Slider ? state.grab.object : nullptr;
   for (const auto& object : panel_objects())
-    if (PanelSlider* slider = object->slider()) slider->sync_from_value();
+    if (object->slider() && object.get() != held) object->slider()->sync_from_value();
   state.values_changed = false;
 }
 
@@ -419,7 +421,7 @@ void register_panel_window() {
   open_panel_window = open_panel;
   last_button_label = [] { return state.last_button; };
   knot_changed_hooks.add(KnotChangedStep::Rows, update_control_panel);
-  after_typed_line = update_control_panel;
+  update_sliders = update_control_panel;
   state.last[kRavelixPanel] = 8;
 }
 

@@ -143,7 +143,6 @@ void draw_newest_tree() {
 }
 void tsolver_rpath_disp() {
   draw_newest_tree();
-  par.dirty = 0;
   show_view_frame();
 }
 

@@ -117,7 +117,6 @@ void tangle_solution2_display_function() {
     glScaled(tangcalc_scale, tangcalc_scale, tangcalc_scale);
     // The drawing functions know one link only.
     std::swap(link, quadrant.content);
-    par.locdirty = 1;
     draw_knot();
     if (left) draw_ring(quadrant);
     draw_special_items();
@@ -126,8 +125,6 @@ void tangle_solution2_display_function() {
   }
   glViewport(0, 0, width, height);
   draw_scene_strings(1);
-  par.locdirty = 1;
-  par.dirty = 0;
   show_view_frame();
 }
 

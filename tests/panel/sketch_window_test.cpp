@@ -50,7 +50,9 @@ TEST_F(SketchWindow, DrawnKnotsAreKnots) {
 
 TEST_F(SketchWindow, StrandsAreClickedTakenBackAndCompleted) {
   const auto click = [&](int x, int y) { screen.click(kView, x, y); };
+  const auto background = screen.picture(kView).at(300, 200);
   click(200, 200), click(400, 200), click(400, 400);
+  EXPECT_NE(screen.picture(kView).at(300, 200), background) << "the strand is seen while it is drawn";
   EXPECT_EQ(screen.parameter("nbeads"), 3);
   screen.type("panel click \"Delete last\"");
   EXPECT_EQ(screen.parameter("nbeads"), 2);

@@ -11,8 +11,8 @@
 #include <fcntl.h>
 #include <png.h>
 #include <poll.h>
+#include <sys/ioctl.h>
 #include <sys/prctl.h>
-#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -77,9 +77,6 @@ Screen::Screen(const std::vector<std::string>& options, int width, int height) {
   connection_ = XOpenDisplay(display_.c_str());
   if (!connection_) throw std::runtime_error("no display " + display_);
 
-  const std::string marks = folder_ + "/answered";
-  if (::mkfifo(marks.c_str(), 0600) != 0 || (marks_ = ::open(marks.c_str(), O_RDWR | O_CLOEXEC)) < 0)
-    throw std::runtime_error("no pipe");
   Pipe input, output;
   std::vector<std::string> arguments = {program_path(), "-stdin"};
   arguments.insert(arguments.end(), options.begin(), options.end());
@@ -99,7 +96,6 @@ Screen::~Screen() {
     ::waitpid(process, nullptr, 0);
   }
   if (from_program_ >= 0) ::close(from_program_);
-  if (marks_ >= 0) ::close(marks_);
   std::error_code error;
   fs::remove_all(folder_, error);
 }
@@ -150,16 +146,17 @@ void Screen::send(const std::string& lines) {
     sent += std::size_t(n);
   }
 }
-/// Lets the program write a mark into a pipe beside its standard output, so that the mark is seen nowhere.
+/// Sends an empty line and waits until the program has taken it. Any other line would make it look for changes, and so
+/// mend a screen that a click has left stale.
 void Screen::wait_for_mark() {
-  send("echo mark > \"" + folder_ + "/answered\"\n");
-  for (;;) {
-    pollfd sources[] = {{marks_, POLLIN, 0}, {from_program_, POLLIN, 0}};
-    if (::poll(sources, 2, kLongestWait) <= 0) throw std::runtime_error("no answer; so far: " + said_);
-    if (sources[1].revents && !read_answer()) throw std::runtime_error("the program ended; it said last: " + said_);
-    if (sources[0].revents) break;
+  send("\n");
+  const auto given_up = std::chrono::steady_clock::now() + std::chrono::milliseconds(kLongestWait);
+  for (int unread = 0; ::ioctl(to_program_, FIONREAD, &unread) == 0 && unread > 0;) {
+    if (std::chrono::steady_clock::now() > given_up) throw std::runtime_error("no answer; so far: " + said_);
+    pollfd source{from_program_, POLLIN, 0};
+    if (::poll(&source, 1, 2) > 0 && !read_answer())
+      throw std::runtime_error("the program ended; it said last: " + said_);
   }
-  read_line(marks_);
 }
 bool Screen::read_answer() {
   char piece[65536];

@@ -81,7 +81,7 @@ class Screen {
 
   std::string folder_, display_;
   int server_ = 0, program_ = 0;
-  int to_program_ = -1, from_program_ = -1, marks_ = -1;
+  int to_program_ = -1, from_program_ = -1;
   std::string said_;
   void* connection_ = nullptr;
 };

@@ -64,7 +64,7 @@ GLenum draw_unseen_frame() {
   view_handlers().display();
   double_buffered = swaps;
   par.Drawing = drawing;
-  redisplay_view();
+  redisplay_window(kViewWindow);
   return swaps ? GL_BACK : GL_FRONT;
 }
 

@@ -6,6 +6,7 @@
 
 #include <GL/freeglut.h>
 
+#include "app/display.h"
 #include "app/flat_drawing.h"
 #include "app/windows.h"
 #include "command/command.h"
@@ -226,26 +227,34 @@ std::optional<Image> read_to_show(const std::string& name) {
   return image;
 }
 
+/// Lies over the scene until that changes.
+std::optional<Image> shown_picture;
+
 void showpnm_command(const CommandWords& line) {
   if (!program.graphics) return;
   if (line.count() < 1 || line.count() > 3) return report_message("!Wrong number of arguments.");
-  const auto image = read_to_show(line.word(1));
+  auto image = read_to_show(line.word(1));
   if (!image) return;
-  const CurrentWindow view(windows[kViewWindow].id);
+  display_view();  // with every change that came before the picture
+  shown_picture = std::move(image);
+  redisplay_window(kViewWindow);
+}
+
+void draw_shown_picture() {
+  if (!shown_picture) return;
+  const Image& image = *shown_picture;
   const int width = windows[kViewWindow].width, height = windows[kViewWindow].height;
   const FlatDrawing flat(width, height);
   glPushClientAttrib(GL_CLIENT_PIXEL_STORE_BIT);
   glEnable(GL_BLEND);
   glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
-  glDrawBuffer(GL_FRONT);
   // In the middle of the window. A raster position outside it would hide everything, a shifted one doesn't.
   glRasterPos2i(width / 2, height / 2);
-  glBitmap(0, 0, 0, 0, float(-(image->width / 2)), float(image->height / 2), nullptr);
+  glBitmap(0, 0, 0, 0, float(-(image.width / 2)), float(image.height / 2), nullptr);
   glPixelZoom(1, -1);
   glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
-  glDrawPixels(image->width, image->height, GL_RGBA, GL_UNSIGNED_BYTE, image->samples.data());
+  glDrawPixels(image.width, image.height, GL_RGBA, GL_UNSIGNED_BYTE, image.samples.data());
   glPopClientAttrib();
-  glFlush();
 }
 
 }  // namespace
@@ -345,6 +354,10 @@ void make_texture(const Image& picture) {
 
 void register_image_readers() {
   register_command("showpnm", showpnm_command);
+  on_draw(DrawStep::Prepare, [] {
+    if (par.dirty || par.locdirty) shown_picture.reset();
+  });
+  on_draw(DrawStep::Accumulation, draw_shown_picture);
 }
 
 }  // namespace vortikal
