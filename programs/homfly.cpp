@@ -4,11 +4,14 @@
 //
 // The variables L and M are those of L P(+) + L^-1 P(-) + M P(0) = 0.
 
+#include <algorithm>
+#include <array>
 #include <cstdio>
 #include <cstdlib>
 #include <iostream>
 #include <map>
 #include <numeric>
+#include <random>
 #include <sstream>
 #include <string>
 #include <utility>
@@ -16,6 +19,12 @@
 
 extern "C" {
 #include <homfly.h>
+// Of the garbage collector that the library takes its memory from.
+void GC_init();
+void GC_set_max_heap_size(unsigned long bytes);
+void GC_set_oom_fn(void* (*when_full)(std::size_t bytes));
+void GC_set_warn_proc(void (*warn)(char* format, unsigned long number));
+void GC_ignore_warn_proc(char* format, unsigned long number);
 }
 
 namespace {
@@ -45,6 +54,123 @@ bool read_diagram(std::istream& input, Diagram& diagram) {
         !passages.count({id, -1}))
       return false;
   return passages.size() == 2 * diagram.signs.size();
+}
+
+/// A diagram with its faces, for Reidemeister's moves. Crossing c has the passages 2 c above and 2 c + 1 below. A dart
+/// leaves a passage p: 2 p along the strand, 2 p + 1 against it.
+class PlaneDiagram {
+ public:
+  explicit PlaneDiagram(const Diagram& diagram) : beyond_(4 * diagram.signs.size()) {
+    std::map<int, int> numbers;
+    for (const auto& [id, sign] : diagram.signs) {
+      numbers[id] = int(signs_.size());
+      signs_.push_back(sign);
+    }
+    const auto number = [&](const Passage& p) { return 2 * numbers[p.crossing] + (p.side < 0); };
+    for (const auto& component : diagram.components) {
+      circles_ += component.empty();
+      for (std::size_t i = 0; i < component.size(); ++i)
+        connect(number(component[i]), number(component[(i + 1) % component.size()]));
+    }
+  }
+
+  Diagram diagram() const {
+    Diagram diagram;
+    diagram.components.resize(circles_);
+    std::vector<bool> seen(2 * signs_.size());
+    for (int start = 0; start < std::ssize(seen); ++start) {
+      if (seen[start] || !signs_[start / 2]) continue;
+      diagram.components.emplace_back();
+      for (int p = start; !seen[p]; p = beyond_[2 * p]) {
+        seen[p] = true;
+        diagram.components.back().push_back({p / 2, p % 2 ? -1 : 1});
+        diagram.signs[p / 2] = signs_[p / 2];
+      }
+    }
+    return diagram;
+  }
+
+  int darts() const { return int(beyond_.size()); }
+  /// Before any move.
+  int count_faces() const {
+    int faces = 0;
+    std::vector<bool> seen(beyond_.size());
+    for (int start = 0; start < darts(); ++start) {
+      faces += !seen[start];
+      for (int dart = start; !seen[dart]; dart = turn(dart)) seen[dart] = true;
+    }
+    return faces;
+  }
+
+  /// Takes the dart's face away if it is a loop, or an overlap of two strands.
+  bool untangle(int dart) {
+    const int crossing = dart / 4, other = beyond_[dart] / 2;
+    if (!signs_[crossing]) return false;
+    if (turn(dart) != dart && (turn(turn(dart)) != dart || !keeps_its_side(dart))) return false;
+    remove(crossing);
+    if (other != crossing) remove(other);
+    return true;
+  }
+
+  /// Moves the dart's strand across the opposite crossing, if its face is a triangle that allows it.
+  void slide(int dart) {
+    if (!signs_[dart / 4] || !keeps_its_side(dart)) return;
+    const std::array<int, 3> sides{dart, turn(dart), turn(turn(dart))};
+    if (turn(sides[2]) != dart || sides[0] / 4 == sides[1] / 4 || sides[1] / 4 == sides[2] / 4 ||
+        sides[2] / 4 == sides[0] / 4)
+      return;
+    for (int side : sides) {
+      const int first = side % 2 ? beyond_[side] : side / 2, second = beyond_[2 * first];
+      const int before = beyond_[2 * first + 1], behind = beyond_[2 * second];
+      if (behind == first) continue;
+      connect(before, second);
+      connect(second, first);
+      connect(first, behind);
+    }
+  }
+
+ private:
+  void connect(int from, int to) {
+    beyond_[2 * from] = to;
+    beyond_[2 * to + 1] = from;
+  }
+  /// The next dart around the face.
+  int turn(int dart) const {
+    const int passage = beyond_[dart];
+    return 2 * (passage ^ 1) + ((dart + passage + (signs_[passage / 2] < 0)) % 2);
+  }
+  /// The strand is above at both ends of the dart, or below at both.
+  bool keeps_its_side(int dart) const { return dart / 2 % 2 == beyond_[dart] % 2; }
+  void remove(int crossing) {
+    for (int passage : {2 * crossing, 2 * crossing + 1}) {
+      circles_ += beyond_[2 * passage] == passage;
+      connect(beyond_[2 * passage + 1], beyond_[2 * passage]);
+    }
+    signs_[crossing] = 0;
+  }
+
+  std::vector<int> beyond_;  ///< the passage that each dart leads to
+  std::vector<int> signs_;   ///< 0 for a crossing that is gone
+  int circles_ = 0;          ///< components without a crossing
+};
+
+/// The same link with fewer crossings, since the library's time and memory grow exponentially with them. Strands slide
+/// about at random as long as that brings new loops and overlaps to light.
+Diagram simplified(Diagram diagram) {
+  constexpr int kTriesForEachDart = 300;
+  std::minstd_rand random;
+  while (true) {
+    PlaneDiagram plane(diagram);
+    bool smaller = false;
+    for (int dart = 0; dart < plane.darts(); ++dart) smaller |= plane.untangle(dart);
+    for (long tries = long(kTriesForEachDart) * plane.darts(); tries > 0 && !smaller; --tries) {
+      const int dart = int(random() % plane.darts());
+      smaller = plane.untangle(dart);
+      plane.slide(dart);
+    }
+    if (!smaller) return diagram;
+    diagram = plane.diagram();
+  }
 }
 
 /// Coefficients by the powers of M and L.
@@ -79,6 +205,24 @@ std::vector<Diagram> pieces_of(const Diagram& diagram) {
   std::vector<Diagram> result;
   for (auto& [number, part] : pieces) result.push_back(std::move(part));
   return result;
+}
+
+/// By Euler's formula.
+bool lies_in_plane(const Diagram& piece) {
+  return piece.signs.empty() || PlaneDiagram(piece).count_faces() == std::ssize(piece.signs) + 2;
+}
+
+[[noreturn]] void give_up(const char* reason) {
+  std::puts(reason);
+  std::exit(1);
+}
+
+void bound_memory() {
+  constexpr unsigned long kMostBytes = 1UL << 30;
+  GC_init();
+  GC_set_max_heap_size(kMostBytes);
+  GC_set_warn_proc(GC_ignore_warn_proc);
+  GC_set_oom_fn([](std::size_t) -> void* { give_up("The link is too tangled: it needs more than 1 GB of memory."); });
 }
 
 Polynomial polynomial_of_piece(const Diagram& diagram) {
@@ -138,13 +282,13 @@ int main(int count, char** words) {
     std::fputs("homfly: this is not the diagram of a link\n", stderr);
     return 1;
   }
-  const std::vector<Diagram> pieces = pieces_of(diagram);
+  if (!std::ranges::all_of(pieces_of(diagram), lies_in_plane))
+    give_up("The crossings make no plane diagram: strands lie on each other.");
+  bound_memory();
+  const std::vector<Diagram> pieces = pieces_of(simplified(diagram));
   Polynomial polynomial = polynomial_of_piece(pieces[0]);
   const Polynomial apart{{{-1, -1}, -1}, {{-1, 1}, -1}};  // of two separate circles
   for (std::size_t i = 1; i < pieces.size(); ++i) polynomial = polynomial * apart * polynomial_of_piece(pieces[i]);
-  if (!is_sound(polynomial)) {
-    std::puts("The coefficients are too large.");
-    return 1;
-  }
+  if (!is_sound(polynomial)) give_up("The coefficients are too large.");
   std::printf("The polynomial is:\n%s\n", text_of(polynomial).c_str());
 }

@@ -1,10 +1,12 @@
 #include "app/startup.h"
 
 #include <csignal>
+#include <cstdint>
 #include <cstdlib>
 #include <ctime>
 #include <filesystem>
 #include <optional>
+#include <random>
 
 #include <pwd.h>
 #include <unistd.h>
@@ -74,6 +76,14 @@ void open_other_windows() {
     schedule_upgrade_script();
 }
 
+/// The generator is linear: the numbers of jobs that start together would be related as their seeds are.
+int fresh_seed() {
+  std::seed_seq mixer{long(std::time(nullptr)), long(::getpid())};
+  std::uint32_t seed = 0;
+  mixer.generate(&seed, &seed + 1);
+  return int(seed >> 1);
+}
+
 }  // namespace
 
 void start_program_core() {
@@ -89,7 +99,7 @@ void start_program_core() {
   program.user = user ? user : "";
   program.preferences = std::string(user_home ? user_home : ".") + "/.Vortikal";
   program.home = find_vortikal_home();
-  seed_random(int(std::time(nullptr) ^ (::getpid() << 16)));
+  seed_random(fresh_seed());
   allocate_beads(20000);
   allocate_components(1022);
   reset_all();

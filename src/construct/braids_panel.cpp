@@ -11,6 +11,7 @@
 #include "core/output.h"
 #include "core/program.h"
 #include "dynamics/measures/shape_measures.h"
+#include "knotio/snapshots.h"
 #include "panel/panel_objects.h"
 #include "panel/panel_window.h"
 #include "render/appearance/gl_options.h"
@@ -93,8 +94,8 @@ void braids_panel_quality(int fine) {
 
 void braids_panel_close(int) {
   start();
-  execute_command("warp rec 1");
-  execute_command("join all");
+  raise_undo_pending();
+  close_braid_in_plane();
   zoom_out_to_link();
 }
 

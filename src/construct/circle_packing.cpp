@@ -1,6 +1,8 @@
 #include "construct/circle_packing.h"
 
+#include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <utility>
 
 #include "core/numbers.h"
@@ -9,12 +11,44 @@ namespace vortikal {
 
 namespace {
 
-constexpr int kMostRounds = 20000;
-constexpr double kAngleTolerance = 1e-4;
+constexpr int kMostRounds = 200;
+constexpr double kAngleTolerance = 1e-9;
 
 /// The angle at the first of three circles that touch each other.
 double angle_at(double r, double s, double t) {
   return 2 * std::asin(std::sqrt(s / (r + s) * (t / (r + t))));
+}
+
+struct Spring {
+  int a, b;
+  double stiffness;
+};
+
+/// How far the nodes of a net of springs give way to loads whose sum is 0; roughly, by conjugate gradients.
+std::vector<double> give_way(const std::vector<Spring>& springs, std::vector<double> load) {
+  constexpr double kShareLeft = 1e-4;
+  const std::size_t n = load.size();
+  const double rounding = std::accumulate(load.begin(), load.end(), 0.0) / double(n);
+  for (double& one : load) one -= rounding;
+  std::vector<double> stiffness(n), shift(n), direction(n), answer(n);
+  for (const Spring& s : springs) stiffness[s.a] += s.stiffness, stiffness[s.b] += s.stiffness;
+  double first = 0, before = 1;
+  for (std::size_t round = 0; round < n; ++round) {
+    double left = 0;
+    for (std::size_t i = 0; i < n; ++i) left += load[i] * load[i] / stiffness[i];
+    if (round == 0) first = left;
+    if (left <= kShareLeft * first) break;
+    for (std::size_t i = 0; i < n; ++i) direction[i] = load[i] / stiffness[i] + left / before * direction[i];
+    before = left;
+    answer.assign(n, 0);
+    for (const Spring& s : springs) {
+      const double pull = s.stiffness * (direction[s.a] - direction[s.b]);
+      answer[s.a] += pull, answer[s.b] -= pull;
+    }
+    const double step = left / std::inner_product(direction.begin(), direction.end(), answer.begin(), 0.0);
+    for (std::size_t i = 0; i < n; ++i) shift[i] += step * direction[i], load[i] -= step * answer[i];
+  }
+  return shift;
 }
 
 }  // namespace
@@ -42,28 +76,24 @@ std::vector<Circle> CirclePacking::solve() {
   return circles_;
 }
 
-/// Every inner circle must be surrounded exactly once. Each step gives a circle the radius that would do it if its
-/// neighbours were all alike.
+/// Every inner circle must be surrounded exactly once. Newton's method finds the logarithms of the radii: the angles
+/// answer to them as forces do to the nodes of a net of springs.
 void CirclePacking::fit_radii() {
-  std::vector<double> target(count_, 2 * kPi);
-  for (int node : outline_) target[node] = kPi * (1 - 2.0 / double(outline_.size()));
-  std::vector<std::vector<std::pair<int, int>>> around(count_);
-  for (const auto& [a, b, c] : triangles_) {
-    around[a].push_back({b, c});
-    around[b].push_back({c, a});
-    around[c].push_back({a, b});
-  }
   for (int round = 0; round < kMostRounds; ++round) {
-    double error = 0;
-    for (int node = 0; node < count_; ++node) {
-      double& r = circles_[node].radius;
-      double angle = 0;
-      for (const auto& [b, c] : around[node]) angle += angle_at(r, circles_[b].radius, circles_[c].radius);
-      error = std::fmax(error, std::fabs(angle - target[node]));
-      const double k = 2.0 * double(around[node].size()), now = std::sin(angle / k), then = std::sin(target[node] / k);
-      r *= now / (1 - now) * (1 - then) / then;
-    }
-    if (error < kAngleTolerance) break;
+    std::vector<double> excess(count_, -2 * kPi);
+    for (int node : outline_) excess[node] = -kPi * (1 - 2.0 / double(outline_.size()));
+    std::vector<Spring> springs;
+    for (auto [a, b, c] : triangles_)
+      for (int turn = 0; turn < 3; ++turn, c = std::exchange(a, std::exchange(b, c))) {
+        const double r = circles_[a].radius, s = circles_[b].radius, t = circles_[c].radius;
+        excess[a] += angle_at(r, s, t);
+        springs.push_back({a, b, std::sqrt(r / (r + s) * (s / (r + s)) * (t / (r + s + t)))});
+      }
+    if (std::ranges::all_of(excess, [](double angle) { return std::fabs(angle) < kAngleTolerance; })) return;
+    const std::vector<double> growth = give_way(springs, std::move(excess));
+    double steepest = 1;  // the method holds only while neighbours grow much alike
+    for (const Spring& s : springs) steepest = std::max(steepest, std::fabs(growth[s.a] - growth[s.b]));
+    for (int node = 0; node < count_; ++node) circles_[node].radius *= std::exp(growth[node] / steepest);
   }
 }
 

@@ -65,7 +65,7 @@ std::optional<Prefix> read_prefix(std::string_view symbol) {
 /// Writes down what the notation leaves out: products, tangles 1 between dots and at the vertices that are not named.
 std::string complete(std::string_view tangles, int missing) {
   std::string text;
-  bool separated = false;
+  bool separated = true;  // a dot at the very beginning follows a tangle 1, too
   for (std::size_t i = 0; i < tangles.size(); ++i) {
     const char c = tangles[i] == '[' ? '(' : tangles[i] == ']' ? ')' : tangles[i];
     const char next = i + 1 < tangles.size() ? tangles[i + 1] : '\0';

@@ -113,58 +113,97 @@ struct PlaneMap {
 
 constexpr int kEdgeNodes = 2;  ///< circles along each edge between its crossings
 
-/// The places of all crossings and edge nodes: node c is crossing c, behind them come those of the edges.
-std::vector<Vector3> lay_out(const Code& code, std::vector<std::vector<int>> faces) {
-  // The face with the most sides is the outer one.
+/// A face as the nodes around it, and the pieces of the strand between them. Node c is crossing c, behind them come
+/// those of the edges. Piece i begins at the strand's node number i.
+struct Border {
+  std::vector<int> nodes, pieces;
+};
+
+/// The outer one comes first: the face with the most sides.
+std::vector<Border> borders_of(const Code& code, std::vector<std::vector<int>> faces) {
   std::swap(faces.front(),
             *std::max_element(faces.begin(), faces.end(), [](auto& a, auto& b) { return a.size() < b.size(); }));
-  const int nodes = code.crossings + kEdgeNodes * code.length();
-  CirclePacking packing(nodes);
+  std::vector<Border> borders;
   for (const std::vector<int>& face : faces) {
-    std::vector<int> border;
+    Border& border = borders.emplace_back();
     for (int half : face) {
       const int position = half / 2;
       const bool back = half % 2;
       const int edge = back ? (position + code.length() - 1) % code.length() : position;
-      border.push_back(code.crossing(position));
+      border.nodes.push_back(code.crossing(position));
       for (int i = 0; i < kEdgeNodes; ++i)
-        border.push_back(code.crossings + kEdgeNodes * edge + (back ? kEdgeNodes - 1 - i : i));
+        border.nodes.push_back(code.crossings + kEdgeNodes * edge + (back ? kEdgeNodes - 1 - i : i));
+      for (int i = 0; i <= kEdgeNodes; ++i) border.pieces.push_back((kEdgeNodes + 1) * edge + i);
     }
-    // A ring of nodes within each face keeps apart what the face touches twice.
-    packing.add_face(border, &face == &faces.front());
   }
+  return borders;
+}
+
+/// The places of all nodes.
+std::vector<Vector3> lay_out(const Code& code, const std::vector<Border>& borders) {
+  CirclePacking packing(code.crossings + kEdgeNodes * code.length());
+  // A ring of nodes within each face keeps apart what the face touches twice.
+  for (const Border& border : borders) packing.add_face(border.nodes, &border == &borders.front());
   std::vector<Vector3> places;
   for (const Circle& circle : packing.solve()) places.push_back(circle.centre);
   return places;
 }
 
+/// For each piece of the strand the other nodes within reach that lie on one of its two faces. No node can come to it
+/// from elsewhere.
+std::vector<std::vector<int>> nodes_near_pieces(const std::vector<Vector3>& places, const std::vector<int>& strand,
+                                                const std::vector<Border>& borders, double reach) {
+  std::vector<std::vector<int>> near(strand.size());
+  const auto x_of = [&](int node) { return places[node].x; };
+  std::vector<int> nodes;
+  for (const Border& border : borders) {
+    nodes = border.nodes;
+    std::ranges::sort(nodes, {}, x_of);
+    for (int piece : border.pieces) {
+      const int a = strand[piece], b = strand[(piece + 1) % strand.size()];
+      const Vector3 middle = vec_midpoint(places[a], places[b]);
+      const double far = reach + vec_dist(places[a], middle);
+      for (auto node = std::ranges::lower_bound(nodes, middle.x - far, {}, x_of);
+           node != nodes.end() && x_of(*node) <= middle.x + far; ++node)
+        if (*node != a && *node != b && vec_dist2(places[*node], middle) <= far * far) near[piece].push_back(*node);
+    }
+  }
+  for (std::vector<int>& list : near) {
+    std::ranges::sort(list);
+    list.erase(std::unique(list.begin(), list.end()), list.end());
+  }
+  return near;
+}
+
 /// Evens the drawing out: the strand pulls itself together, wants to be straight and keeps off from itself. Its nodes
 /// are then about 1 apart. A node goes at most a third of its way to the next strand, and that one as far towards it,
 /// so that nothing crosses anew.
-void spread_out(std::vector<Vector3>& places, const std::vector<int>& strand) {
-  constexpr int kRounds = 1000;
+void spread_out(std::vector<Vector3>& places, const std::vector<int>& strand, const std::vector<Border>& borders) {
+  constexpr int kRounds = 1000, kRoundsOfOneSearch = 20;
   constexpr double kStiffness = 2, kPush = 0.2, kReach = 6, kLongestStep = 0.1;
+  static_assert(2 * kLongestStep * kRoundsOfOneSearch < kReach, "a node could reach a piece unseen");
   const int length = int(strand.size()), nodes = int(places.size());
   double total = 0;
   for (int i = 0; i < length; ++i) total += vec_dist(places[strand[i]], places[strand[(i + 1) % length]]);
   for (Vector3& p : places) p *= length / total;
   std::vector<Vector3> force(nodes);
   std::vector<double> room(nodes);
+  std::vector<std::vector<int>> near_nodes;
   for (int round = 0; round < kRounds; ++round) {
+    if (round % kRoundsOfOneSearch == 0) near_nodes = nodes_near_pieces(places, strand, borders, kReach);
     const double step = kLongestStep * (1 - double(round) / kRounds);
     force.assign(nodes, kOrigin);
     room.assign(nodes, step);
     for (int i = 0; i < length; ++i) {
       const int before = strand[(i + length - 1) % length], a = strand[i], b = strand[(i + 1) % length];
       const Vector3 from = places[a], edge = places[b] - from;
-      const double length2 = vec_length2(edge), size = std::sqrt(length2), far = kReach + size;
+      const double length2 = vec_length2(edge), size = std::sqrt(length2);
       const Vector3 pull = size * edge, bend = kStiffness * (places[before] + places[b] - 2 * from);
       force[before] -= bend;
       force[a] += pull + 2 * bend;
       force[b] -= pull + bend;
-      for (int node = 0; node < nodes; ++node) {
+      for (int node : near_nodes[i]) {
         const Vector3 way = places[node] - from;
-        if (node == a || node == b || vec_length2(way) > far * far) continue;
         const double t = std::clamp(vec_dot(way, edge) / length2, 0.0, 1.0);
         const Vector3 gap = way - t * edge;
         const double gap2 = vec_length2(gap), third = std::sqrt(gap2) / 3;
@@ -209,8 +248,9 @@ std::vector<Vector3> knot_from_dt_code(const std::vector<int>& labels, int refin
     strand.push_back(code.crossing(position));
     for (int i = 0; i < kEdgeNodes; ++i) strand.push_back(code.crossings + kEdgeNodes * position + i);
   }
-  std::vector<Vector3> places = lay_out(code, faces);
-  spread_out(places, strand);
+  const std::vector<Border> borders = borders_of(code, faces);
+  std::vector<Vector3> places = lay_out(code, borders);
+  spread_out(places, strand, borders);
   Vector3 low = places[0], high = low;
   for (const Vector3& p : places) low = vec_min(low, p), high = vec_max(high, p);
   const Vector3 middle = vec_midpoint(low, high), size = high - low;

@@ -1,6 +1,7 @@
 #include "construct/joining.h"
 
 #include <algorithm>
+#include <functional>
 #include <string>
 
 #include "command/command.h"
@@ -48,6 +49,9 @@ class Joiner {
     });
     return best;
   }
+
+  /// The first end that passes a test, however far from the others it lies.
+  End find_end(const std::function<bool(const End&)>& wanted) const { return for_each_end(false, wanted); }
 
   void join(End a, End b) {
     if (b < a) std::swap(a, b);
@@ -161,6 +165,25 @@ void join_command(const CommandWords& line) {
 }
 
 }  // namespace
+
+void join_pairs_of_ends(const std::vector<std::pair<int, int>>& pairs) {
+  // Joining renumbers the beads, but none moves.
+  std::vector<std::pair<Vector3, Vector3>> places;
+  for (const auto& [a, b] : pairs) {
+    places.emplace_back(link.position[a], link.position[b]);
+    places.emplace_back(link.position[b], link.position[a]);
+  }
+  Joiner joiner;
+  const auto pair_of = [&](const End& end) {
+    return std::ranges::find(places, joiner.point(end), &std::pair<Vector3, Vector3>::first);
+  };
+  while (const End a = joiner.find_end([&](const End& end) { return pair_of(end) != places.end(); })) {
+    const End b = joiner.find_end([&](const End& end) { return end != a && joiner.point(end) == pair_of(a)->second; });
+    if (!b) break;
+    joiner.join(a, b);
+  }
+  load_edited_link(joiner.knot(), par.auto_colour);
+}
 
 bool join_beads(int a, int b) {
   const int low = std::min(a, b), high = std::max(a, b);

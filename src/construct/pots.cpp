@@ -38,7 +38,8 @@ void add_filament(const Filament& filament, const std::string& from, const std::
 }
 
 std::string nearest_whole_point(const Vector3& p) {
-  return text_printf("%.0f:%.0f:%.0f", std::round(p.x), std::round(p.y), std::round(p.z));
+  const auto whole = [](double x) { return std::round(x) + 0.0; };  // adding 0 turns -0 into 0
+  return text_printf("%.0f:%.0f:%.0f", whole(p.x), whole(p.y), whole(p.z));
 }
 
 /// The points of all filaments, pot by pot, for a look at what does not fit.

@@ -128,7 +128,7 @@ Vector3 matrix_to_euler(const Matrix4& m) {
 double point_segment_distance(const Vector3& p, const Vector3& a, const Vector3& b, Vector3* near) {
   const Vector3 along = b - a;
   const double length2 = vec_length2(along);
-  const Vector3 nearest = length2 < 1e-7 ? a : a + clamp01(vec_dot(p - a, along) / length2) * along;
+  const Vector3 nearest = length2 == 0 ? a : a + clamp01(vec_dot(p - a, along) / length2) * along;
   if (near) *near = nearest;
   return vec_dist(p, nearest);
 }

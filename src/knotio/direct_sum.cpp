@@ -1,7 +1,9 @@
 #include "knotio/direct_sum.h"
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
+#include <numeric>
 #include <optional>
 #include <string>
 #include <utility>
@@ -22,90 +24,227 @@ namespace {
 
 constexpr char kSnapshot[] = ".L";
 constexpr double kMostOverhang = 1.02;
-/// The gap between the two links, in units of the smallest distance of strands.
+/// Between each link and the plane that parts them, in units of the smallest distance of strands.
 constexpr double kGap = 4;
+constexpr int kMostWays = 12;
+/// How often a band that finds no room is made half as wide.
+constexpr int kMostHalvings = 10;
 
 enum class Side { Left, Right };
 
-Vector3 mean(const std::vector<Vector3>& points) {
-  Vector3 sum;
-  for (const Vector3& p : points) sum += p;
-  return sum / double(points.size());
-}
+// Two links on the two sides of a plane are joined by a flat band from an edge of one to an edge of the other. When no
+// strand meets the band, its border makes their connected sum.
 
-bool segment_hits_triangle(const Vector3& p, const Vector3& q, const Vector3& a, const Vector3& b, const Vector3& c) {
-  const auto volume = [](const Vector3& o, const Vector3& x, const Vector3& y, const Vector3& z) {
-    return vec_dot(x - o, vec_cross(y - o, z - o));
-  };
-  if ((volume(p, a, b, c) > 0) == (volume(q, a, b, c) > 0)) return false;
-  const bool turn = volume(p, q, a, b) > 0;
-  return turn == (volume(p, q, b, c) > 0) && turn == (volume(p, q, c, a) > 0);
-}
-
-/// A cylinder of a component that can be drawn out of the link, away from the component's middle.
-struct Way {
-  int bead;
-  Vector3 outward;
-  double length;
+struct Segment {
+  Vector3 from, to;
 };
 
-/// No strand crosses the band that the cylinder sweeps on its way out.
-bool way_is_free(const Knot& knot, const Filament& own, const Way& way) {
-  const Vector3 &a = own.edgeStart(way.bead), &b = own.edgeEnd(way.bead), shift = way.length * way.outward;
-  const int n = own.numEdges();
-  for (const Filament& filament : knot.filaments)
-    for (int i = 0; i < filament.numEdges(); ++i) {
-      if (&filament == &own && (i == way.bead || i == (way.bead + 1) % n || (i + 1) % n == way.bead)) continue;
-      const Vector3 &p = filament.edgeStart(i), &q = filament.edgeEnd(i);
-      if (segment_hits_triangle(p, q, a, b, b + shift) || segment_hits_triangle(p, q, a, b + shift, a + shift))
-        return false;
-    }
-  return true;
+/// Whether a segment goes through a triangle, or comes within `margin` of it.
+bool meets_triangle(const Segment& s, const Vector3& a, const Vector3& b, const Vector3& c, double margin) {
+  const Vector3 normal = vec_cross(b - a, c - a);
+  const double from = vec_dot(s.from - a, normal), to = vec_dot(s.to - a, normal), near = margin * vec_length(normal);
+  if (std::min(from, to) > near || std::max(from, to) < -near) return false;
+  const auto inside = [&](const Vector3& p) {
+    return vec_dot(vec_cross(b - a, p - a), normal) > 0 && vec_dot(vec_cross(c - b, p - b), normal) > 0 &&
+           vec_dot(vec_cross(a - c, p - c), normal) > 0;
+  };
+  return (from * to < 0 && inside(s.from + from / (from - to) * (s.to - s.from))) ||
+         (std::abs(from) <= near && inside(s.from)) || (std::abs(to) <= near && inside(s.to)) ||
+         std::min({segment_distance(s.from, s.to, a, b), segment_distance(s.from, s.to, b, c),
+                   segment_distance(s.from, s.to, c, a)}) <= margin;
 }
 
-/// Begins with the cylinder that lies farthest on its side. `smallest` becomes the least overhang seen.
-std::optional<Way> find_way(const Knot& knot, const Filament& own, Side side, double& smallest) {
-  const Vector3 middle = mean(own.points);
-  const int n = own.numEdges();
-  const double sign = side == Side::Left ? 1 : -1;
-  int first = 0;
-  double farthest = -std::numeric_limits<double>::infinity();
-  for (int i = 0; i < n; ++i)
-    if (const double x = sign * (own.edgeStart(i).x + own.edgeEnd(i).x); x > farthest) farthest = x, first = i;
-
-  for (int k = 0; k < n; ++k) {
-    const int i = (first + k) % n;
-    const Vector3 &b = own.edgeStart(i), &c = own.edgeEnd(i);
-    const Vector3 outward = vec_unit(vec_midpoint(b, c) - middle);
-    const double reach = std::max(vec_dot(b, outward), vec_dot(c, outward));
-    double overhang = 0;
-    for (const Filament& filament : knot.filaments)
-      for (const Vector3& p : filament.points) overhang = std::max(overhang, vec_dot(p, outward) - reach);
-    smallest = std::min(smallest, overhang);
-    const Way way{i, outward, overhang + kGap * par.close};
-    if (overhang <= kMostOverhang && way_is_free(knot, own, way)) return way;
+/// The band between the edges that close two chains. Its sides are the joints, each from the end of one chain to the
+/// beginning of the other.
+class Band {
+ public:
+  Band(const Filament& left, const Filament& right)
+      : joints_{{left.points.back(), right.points.front()}, {right.points.back(), left.points.front()}},
+        room_(std::min(vec_dist(joints_[0].from, joints_[1].to), vec_dist(joints_[1].from, joints_[0].to)) / 4) {
+    if (par.close > 0) room_ = std::min(room_, par.close);
   }
+
+  bool is_free(const Knot& left, const Knot& right) const {
+    if (!(distance(joints_[0], joints_[1]) > room_)) return false;
+    for (const Knot* knot : {&left, &right})
+      for (const Filament& filament : knot->filaments)
+        for (int i = 0; i < filament.numEdges(); ++i)
+          if (is_hit_by({filament.edgeStart(i), filament.edgeEnd(i)})) return false;
+    return true;
+  }
+
+ private:
+  static double distance(const Segment& a, const Segment& b) { return segment_distance(a.from, a.to, b.from, b.to); }
+
+  bool is_hit_by(const Segment& edge) const {
+    if (edge.from == edge.to) return false;
+    // An edge that ends in a corner touches the band there, and must leave it at once.
+    Segment rest = edge;
+    for (const Segment& joint : joints_) {
+      const bool begins_here = edge.from == joint.to, ends_here = edge.to == joint.from;
+      if (begins_here) rest.from += 0.01 * (edge.to - edge.from);
+      if (ends_here) rest.to += 0.01 * (edge.from - edge.to);
+      if (!begins_here && !ends_here && distance(edge, joint) < room_) return true;
+    }
+    const double margin = 1e-4 * room_;
+    return meets_triangle(rest, joints_[0].from, joints_[0].to, joints_[1].to, margin) ||
+           meets_triangle(rest, joints_[1].from, joints_[1].to, joints_[0].to, margin);
+  }
+
+  Segment joints_[2];
+  double room_;  ///< that the joints keep from other strands
+};
+
+/// Two links in their places, each with a component that is cut open for the band.
+struct Halves {
+  Knot left, right;
+  int left_component = 0, right_component = 0;
+
+  bool band_is_free() const {
+    return Band(left.filaments[left_component], right.filaments[right_component]).is_free(left, right);
+  }
+};
+
+/// Their sum becomes the link.
+bool join_halves(Halves halves) {
+  auto& [left, right, left_component, right_component] = halves;
+  Filament &first = left.filaments[left_component], &second = right.filaments[right_component];
+  first.points.insert(first.points.end(), second.points.begin(), second.points.end());
+  first.closed = true;
+  right.filaments.erase(right.filaments.begin() + right_component);
+  left.appendCopiesOf(right);
+  return knot_to_scene(left);
+}
+
+/// How far the link reaches in a direction.
+double reach(const Knot& knot, const Vector3& direction) {
+  double farthest = -std::numeric_limits<double>::infinity();
+  for (const Filament& filament : knot.filaments)
+    for (const Vector3& p : filament.points) farthest = std::max(farthest, vec_dot(p, direction));
+  return farthest;
+}
+
+/// Between a link and the plane x = 0. It is never lost in the rounding of a large link's coordinates.
+double gap_beside(const Knot& knot) {
+  return std::max(kGap * par.close, 1e-3 * (reach(knot, kAxisX) + reach(knot, -kAxisX)));
+}
+
+/// A link with the edges of one component from which a band may lead out of it.
+class Summand {
+ public:
+  /// Begins with the edge that lies farthest on its side, and takes those that the link doesn't overhang too far.
+  Summand(Knot knot, int component, Side side, double most_overhang)
+      : knot_(std::move(knot)), component_(component), sign_(side == Side::Left ? 1 : -1) {
+    const Filament& own = knot_.filaments[component];
+    const int n = own.numEdges();
+    const Vector3 middle = std::accumulate(own.points.begin(), own.points.end(), kOrigin) / own.numVertices();
+    const auto x_of = [&](int i) { return sign_ * (own.edgeStart(i).x + own.edgeEnd(i).x); };
+    int first = 0;
+    for (int i = 0; i < n; ++i)
+      if (x_of(i) > x_of(first)) first = i;
+    for (int k = 0; k < n && ways() < kMostWays; ++k) {
+      const int i = (first + k) % n;
+      const Vector3 &b = own.edgeStart(i), &c = own.edgeEnd(i), outward = vec_unit(vec_midpoint(b, c) - middle);
+      const double overhang = reach(knot_, outward) - std::max(vec_dot(b, outward), vec_dot(c, outward));
+      smallest_overhang_ = std::min(smallest_overhang_, overhang);
+      if (overhang > most_overhang || b == c) continue;
+      const Vector3 along = vec_unit(c - b), across = outward - vec_dot(outward, along) * along;
+      if (vec_length(across) < 1e-3) continue;
+      if (const Way way{i, vec_unit(across)}; leads_out(way)) ways_.push_back(way);
+    }
+  }
+  int component() const { return component_; }
+  int ways() const { return int(ways_.size()); }
+  double smallest_overhang() const { return smallest_overhang_; }
+
+  /// The link on its side of the plane x = 0, with the component cut open towards it. The cut runs along y, across the
+  /// x axis, and takes this share out of the middle of the edge.
+  Knot opened(int way, double share) const {
+    const auto& [edge, outward] = ways_[way];
+    Knot knot = knot_;
+    Filament& own = knot.filaments[component_];
+    const Vector3 b = own.edgeStart(edge), c = own.edgeEnd(edge), middle = vec_midpoint(b, c);
+    own.rotateEdges(-(edge + 1));
+    own.closed = false;
+    if (share < 1) {
+      own.addPoint(middle + share * (b - middle));
+      own.addPoint(middle + share * (c - middle), false);
+    }
+    const Vector3 x = sign_ * outward, y = sign_ * vec_unit(b - c), z = vec_cross(x, y);
+    const Vector3 origin = middle + (reach(knot, outward) - vec_dot(middle, outward) + gap_beside(knot)) * outward;
+    for (Filament& filament : knot.filaments)
+      for (Vector3& p : filament.points) p = frame_to_local(p - origin, x, y, z);
+    return knot;
+  }
+
+ private:
+  struct Way {
+    int edge;
+    Vector3 outward;  ///< at right angles to it
+  };
+
+  /// No strand lies straight before the middle of the edge.
+  bool leads_out(const Way& way) const {
+    const Filament& own = knot_.filaments[component_];
+    const Vector3 &b = own.edgeStart(way.edge), &c = own.edgeEnd(way.edge), from = vec_midpoint(b, c);
+    const Vector3 to = from + (reach(knot_, way.outward) - vec_dot(from, way.outward)) * way.outward;
+    const double margin = 0.01 * vec_dist(b, c);
+    for (const Filament& filament : knot_.filaments)
+      for (int i = 0; i < filament.numEdges(); ++i)
+        if ((&filament != &own || i != way.edge) &&
+            segment_distance(from, to, filament.edgeStart(i), filament.edgeEnd(i)) < margin)
+          return false;
+    return true;
+  }
+
+  Knot knot_;
+  int component_;
+  double sign_;
+  std::vector<Way> ways_;
+  double smallest_overhang_ = 1e19;
+};
+
+/// The first with a free band. Whole edges come first, since they need no new beads. Nothing after a message.
+std::optional<Halves> facing_halves(const Summand& left, const Summand& right) {
+  for (int halvings = 0; halvings <= kMostHalvings; ++halvings)
+    for (int i = 0; i < left.ways(); ++i)
+      for (int j = 0; j < right.ways(); ++j) {
+        const double share = std::ldexp(1.0, -halvings);
+        Halves halves{left.opened(i, share), right.opened(j, share), left.component(), right.component()};
+        if (halves.band_is_free()) return halves;
+      }
+  report_message("!direct sum fails, strands are in the way of the joints");
   return {};
 }
 
-/// Opens the component and turns the whole link so that its loose ends face the plane x = 0 from their side. The end
-/// comes to y = 0 on the left, the beginning on the right.
-bool open_summand(Knot& knot, int component, Side side, double& smallest) {
-  Filament& own = knot.filaments[component];
-  if (!own.closed) return report_message("!can only do direct sum on closed components"), false;
-  const std::optional<Way> way = find_way(knot, own, side, smallest);
-  if (!way) return false;
-  const Vector3 shift = way->length * way->outward;
-  Vector3 upper = own.edgeStart(way->bead) + shift, lower = own.edgeEnd(way->bead) + shift;
-  if (side == Side::Right) std::swap(upper, lower);
-  const Vector3 y = vec_unit(upper - lower);
-  const Vector3 z = vec_unit(vec_cross(side == Side::Left ? way->outward : -way->outward, y)), x = vec_cross(y, z);
-  own.rotateEdges(-(way->bead + 1));
-  own.closed = false;
-  for (Filament& filament : knot.filaments)
-    for (Vector3& p : filament.points) p = frame_to_local(p - upper, x, y, z);
-  return true;
+// `load osum`.
+
+/// The filament begins at its leftmost point, which comes to this place, and leaves it upward.
+void start_at_left_end(Filament& filament, const Vector3& place) {
+  const auto leftmost = std::min_element(filament.points.begin(), filament.points.end(),
+                                         [](const Vector3& a, const Vector3& b) { return a.x < b.x; });
+  filament.rotateEdges(-int(leftmost - filament.points.begin()));
+  if (filament.edgeEnd(0).y < filament.edgeStart(0).y) {
+    filament.reverse();
+    filament.rotateEdges(1);
+  }
+  const Vector3 shift = place - filament.points[0];
+  for (Vector3& point : filament.points) point += shift;
 }
+
+/// Two knots side by side as they are, cut open where they are next to each other.
+Halves unturned_halves(Knot left, Knot right) {
+  Filament &first = left.filaments[0], &second = right.filaments[0];
+  // Half a turn makes the left end of the one its right end, left downward, so that the joints don't cross.
+  first.scale({-1, -1, 1});
+  start_at_left_end(first, {gap_beside(left), 1, 0});
+  first.scale({-1, -1, 1});
+  start_at_left_end(second, {gap_beside(right), 1, 0});
+  first.closed = second.closed = false;
+  return {std::move(left), std::move(right)};
+}
+
+// `load sum`.
 
 /// A negative number means any component; nothing after a message.
 std::optional<int> chosen_component(int number) {
@@ -115,35 +254,35 @@ std::optional<int> chosen_component(int number) {
   return {};
 }
 
+/// A component of the link as a summand; nothing after a message.
+std::optional<Summand> summand_of_link(int number, Side side) {
+  const std::optional<int> component = chosen_component(number);
+  if (!component) return {};
+  if (!link.component[*component].closed) {
+    report_message("!can only do direct sum on closed components");
+    return {};
+  }
+  Summand summand(knot_from_scene(), *component, side, kMostOverhang);
+  if (summand.ways() > 0) return summand;
+  report_messagef(side == Side::Left ? "!direct sum fails with a minmaxh of %f for left summand"
+                                     : "!direct sum fails with a minmaxh of %f for right summand",
+                  summand.smallest_overhang());
+  return {};
+}
+
 bool sum(const std::string& file, int left_number, int right_number) {
-  const std::optional<int> left = chosen_component(left_number);
-  if (!left) return false;
-  Knot knot = knot_from_scene();
-  double smallest = 1e19;
-  if (!open_summand(knot, *left, Side::Left, smallest)) {
-    if (smallest < 1e19) report_messagef("!direct sum fails with a minmaxh of %f for left summand", smallest);
-    return false;
-  }
-  snapshot_store(".l", knot);
-  if (!load_knot_file(file)) return false;
-  const std::optional<int> right = chosen_component(right_number);
-  if (!right) return false;
+  const std::optional<Summand> left = summand_of_link(left_number, Side::Left);
+  if (!left || !load_knot_file(file)) return false;
   snapshot_store(".R");
-  Knot other = knot_from_scene();
-  smallest = 1e18;
-  if (!open_summand(other, *right, Side::Right, smallest)) {
-    if (smallest < 1e18) report_messagef("!direct sum fails with a minmaxh of %f for right summand", smallest);
-    return false;
-  }
-  snapshot_store(".r", other);
+  const std::optional<Summand> right = summand_of_link(right_number, Side::Right);
+  const std::optional<Halves> halves = right ? facing_halves(*left, *right) : std::nullopt;
+  if (!halves) return false;
+  snapshot_store(".l", halves->left);
+  snapshot_store(".r", halves->right);
   if (par.verbose)
-    output_textf("direct sum of component #%d in first link to component #%d in second link\n", *left, *right);
-  std::vector<Vector3>&first = knot.filaments[*left].points, &second = other.filaments[*right].points;
-  first.insert(first.end(), second.begin(), second.end());
-  knot.filaments[*left].closed = true;
-  other.filaments.erase(other.filaments.begin() + *right);
-  knot.appendCopiesOf(other);
-  return knot_to_scene(knot);
+    output_textf("direct sum of component #%d in first link to component #%d in second link\n", left->component(),
+                 right->component());
+  return join_halves(*halves);
 }
 
 }  // namespace
@@ -162,6 +301,25 @@ bool load_direct_sum(const CommandWords& line) {
   }
   centre_link();
   colour_loaded_components();
+  return true;
+}
+
+bool sum_side_by_side() {
+  if (link.component_count < 2) return true;
+  if (link.component_count > 2) {
+    report_message("!direct sum not implemented for links yet!");
+    return false;
+  }
+  Knot left = knot_from_scene(), right;
+  for (Filament& filament : left.filaments) filament.closed = true;
+  right.filaments.push_back(std::move(left.filaments.back()));
+  left.filaments.pop_back();
+  constexpr double kAnyOverhang = std::numeric_limits<double>::infinity();
+  std::optional<Halves> halves = unturned_halves(left, right);
+  if (!halves->band_is_free())
+    halves = facing_halves({left, 0, Side::Left, kAnyOverhang}, {right, 0, Side::Right, kAnyOverhang});
+  if (!halves || !join_halves(*halves)) return false;
+  centre_link();
   return true;
 }
 

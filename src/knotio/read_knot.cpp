@@ -60,38 +60,6 @@ bool mark_clusters() {
   return true;
 }
 
-/// The filament begins at its leftmost point, which comes to this place, and leaves it upward.
-void start_at_left_end(Filament& filament, const Vector3& place) {
-  const auto leftmost = std::min_element(filament.points.begin(), filament.points.end(),
-                                         [](const Vector3& a, const Vector3& b) { return a.x < b.x; });
-  filament.rotateEdges(-int(leftmost - filament.points.begin()));
-  if (filament.edgeEnd(0).y < filament.edgeStart(0).y) {
-    filament.reverse();
-    filament.rotateEdges(1);
-  }
-  const Vector3 shift = place - filament.points[0];
-  for (Vector3& point : filament.points) point += shift;
-}
-
-/// Two components side by side become one.
-void join_to_sum() {
-  if (link.component_count < 2) return;
-  if (link.component_count > 2) return report_message("!direct sum not implemented for links yet!");
-  Knot knot = knot_from_scene();
-  Filament& left = knot.filaments[0];
-  Filament& right = knot.filaments[1];
-  // Half a turn makes the left end of the one its right end, left downward, so that the joints don't cross.
-  left.scale({-1, -1, 1});
-  start_at_left_end(left, {0, 1, 0});
-  left.scale({-1, -1, 1});
-  start_at_left_end(right, {0, 1, 0});
-  left.points.insert(left.points.end(), right.points.begin(), right.points.end());
-  left.closed = true;
-  knot.filaments.pop_back();
-  knot_to_scene(knot);
-  centre_link();
-}
-
 void take_twists() {
   if (par.aftwist) return compute_twists(par.twdefault);
   par.itw = load_state.twists;
@@ -153,8 +121,8 @@ bool read_into_link(std::string_view content, Way way) {
     report_messagef("!not enough memory for the file: %s", error.what());
   }
   reading = false;
-  if (good) return true;
-  report_message("!aborting load");
+  if (good && (way != Way::Sum || sum_side_by_side())) return true;
+  if (!good) report_message("!aborting load");
   if (before) {
     before->put_back();
   } else {
@@ -189,7 +157,6 @@ bool load_content(std::string_view content, Way way, bool reflect, const std::st
   if (!read_into_link(content, way)) return false;
   {
     const ManyChanges one_refresh;
-    if (way == Way::Sum) join_to_sum();
     load_timer.restart();
     if (par.verbose && par.memolast && !told_name.empty()) {
       output_textf("%s loaded from `%s'", knot_or_link_word().c_str(), told_name.c_str());
@@ -258,9 +225,13 @@ bool load_by_command(std::vector<std::string> words, Way way) {
   if (errors.failed()) return false;
   if (!old) return true;
   const Knot added = knot_from_scene();
-  link = std::move(*old);
+  link = *old;
   if (!append_to_scene(added)) return false;
-  if (way == Way::Sum) join_to_sum();
+  if (way == Way::Sum && !sum_side_by_side()) {
+    link = std::move(*old);
+    knot_changed();
+    return false;
+  }
   colour_loaded_components();
   return true;
 }

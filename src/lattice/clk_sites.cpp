@@ -33,9 +33,10 @@ constexpr int kFarAway = 2'000'000'000;
 LatticeBox display_box{{-30, -30, -30}, {30, 30, 30}};
 CurbPlanes curbs{};
 
-/// Centring the link would move the knot against its obstacles.
+/// Centring the link, or the knot in the lattice, would move it against its obstacles.
 void edited(bool knot_sites_too = false) {
   lattice.auto_centre = false;
+  if (main_engine) main_engine->recentres = false;
   if (knot_sites_too) lattice.edited = true;
   par.dirty = 1;
 }
@@ -194,6 +195,7 @@ void dilate(const CommandWords& line) {
   }
   dilate_lattice(*main_engine);
   if (around_knot) clk_mark_vertices(*main_engine, 1);
+  main_engine->recentres = false;  // the new sites are obstacles
   par.dirty = 1;
 }
 
@@ -252,6 +254,7 @@ void fitslab(const CommandWords&) {
   const auto [low, high] = clk_get_extent(*main_engine);
   for (const int z : {low.z - 1, high.z + 1})
     clk_fill_box(*main_engine, 1, {{-kFarAway, -kFarAway, z}, {kFarAway, kFarAway, z}});
+  edited();
   output_textf("knot extends from z = %d to z = %d and fits in slab of height %d\n", low.z, high.z, high.z - low.z);
 }
 

@@ -3,6 +3,7 @@
 #include "app/timers.h"
 #include "command/command.h"
 #include "command/parameters.h"
+#include "construct/joining.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/program.h"
@@ -87,19 +88,28 @@ void dna_make_pre_post(int which) {
   const auto inner_end = [](const ExitPoint& p) {
     return ExitPoint{p.at - 1.02 * par.close * p.direction, -p.direction};
   };
-  const ExitPoint t = inner_end(dna.t), u = inner_end(dna.u), v = inner_end(dna.v), w = inner_end(dna.w);
-  const auto join = [](const ExitPoint& a, const ExitPoint& b) {
+  const auto loop_end_at = [loops = dna_loops_of(dna.type & kPairMask)](const ExitPoint& p) {
+    const int k = &p == &loops[1].from || &p == &loops[1].to;
+    return &p == &loops[k].from ? link.component[k].first : link.component[k].last;
+  };
+  std::vector<std::pair<int, int>> joints;
+  const auto add_piece = [&](const ExitPoint& from, const ExitPoint& to) {
+    const ExitPoint a = inner_end(from), b = inner_end(to);
     std::vector<Vector3> piece{a.at, b.at};
     if (dna.join != 2) piece = dna_bezier_arc(a, b, 5, 1.3 * vec_dist(a.at, b.at));
+    const int first = link.bead_count;
     if (!piece.empty()) dna_add_component(std::move(piece));
+    if (link.bead_count == first) return joints.push_back({loop_end_at(from), loop_end_at(to)});
+    joints.push_back({loop_end_at(from), first});
+    joints.push_back({loop_end_at(to), link.bead_count - 1});
   };
   {
     const ManyChanges together;
-    join(t, which == kPreRecombination ? u : w);
-    which == kPreRecombination ? join(v, w) : join(u, v);
+    add_piece(dna.t, which == kPreRecombination ? dna.u : dna.w);
+    which == kPreRecombination ? add_piece(dna.v, dna.w) : add_piece(dna.u, dna.v);
   }
   dna.type |= which;
-  execute_command("join all");
+  join_pairs_of_ends(joints);
 }
 
 void dna_panel_action(int action) {

@@ -22,14 +22,6 @@ DnaLoopState dna;
 
 namespace {
 
-struct Loop {
-  const ExitPoint &from, &to;
-};
-std::array<Loop, 2> loops_of(int type) {
-  if (type == kInverseLoops) return {{{dna.u, dna.w}, {dna.v, dna.t}}};
-  return {{{dna.u, dna.v}, {dna.w, dna.t}}};
-}
-
 /// The loops get edges of about the same length.
 bool choose_edges() {
   const auto& [first, second] = dna.length;
@@ -78,7 +70,7 @@ void put_into_link(const std::array<std::vector<Vector3>, 2>& loops) {
 void measure(int type, DnaLoopResults& results) {
   results.acn = dna_measure_acn(dna.splits);
   results.writhe = last_space_writhe();
-  const std::array<Loop, 2> loops = loops_of(type);
+  const std::array<DnaLoop, 2> loops = dna_loops_of(type);
   for (int i = 0; i < 2; ++i) {
     results.length[i] = component_edge_stats(i).total / utility_sphere.radius;
     results.separation[i] = vec_dist(loops[i].from.at, loops[i].to.at);
@@ -132,6 +124,11 @@ std::vector<Vector3> dna_bezier_arc(const ExitPoint& a, const ExitPoint& b, int 
   return {};
 }
 
+std::array<DnaLoop, 2> dna_loops_of(int type) {
+  if (type == kInverseLoops) return {{{dna.u, dna.w}, {dna.v, dna.t}}};
+  return {{{dna.u, dna.v}, {dna.w, dna.t}}};
+}
+
 void dna_add_component(std::vector<Vector3> points) {
   for (Vector3& p : points) p = dna_place(p);
   append_component(points, false);
@@ -140,7 +137,7 @@ void dna_add_component(std::vector<Vector3> points) {
 bool make_loop(int type, bool search) {
   dna.type = 0;
   if (!choose_edges()) return false;
-  const std::array<Loop, 2> ends = loops_of(type);
+  const std::array<DnaLoop, 2> ends = dna_loops_of(type);
   std::array<std::vector<Vector3>, 2> loops;
   bool good = true;
   for (int i = 0; i < 2 && good; ++i) {

@@ -61,6 +61,11 @@ std::vector<Vector3> dna_bezier_arc(const ExitPoint& a, const ExitPoint& b, int 
 /// Adds an open component through these points of the unit sphere's space.
 void dna_add_component(std::vector<Vector3> points);
 
+struct DnaLoop {
+  const ExitPoint &from, &to;
+};
+/// Where the two loops of a type begin and end.
+std::array<DnaLoop, 2> dna_loops_of(int type);
 /// The link becomes a pair of loops. With `search` the crossing number has to lie in its limits, and a pair that fails
 /// before it is measured leaves the link as it was. False when the loops can't be made, touch each other or run through
 /// the protein.

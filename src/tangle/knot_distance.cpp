@@ -122,7 +122,7 @@ bool graph_of_shortest_paths(Graph& graph) {
   std::array<int, 2> slots;
   for (int k = 0; k < 2; ++k) {
     int &p = graph.numbers[std::size_t(2 * k)], &q = graph.numbers[std::size_t(2 * k + 1)];
-    if (q == -3) return errorAbort(text_printf("Knot %d/%d is non-rational!", p, q));
+    if (q == -3 && (graph.flags & kSlotNumbers)) return errorAbort(text_printf("Knot %d/%d is non-rational!", p, q));
     slots[std::size_t(k)] = find_knot_slot(p, q);
     if (slots[std::size_t(k)] < 0) return errorAbort(text_printf("rational knot %d/%d not found in database", p, q));
     const KnotSlot& slot = list[std::size_t(slots[std::size_t(k)])];

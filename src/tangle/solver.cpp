@@ -40,10 +40,11 @@ void search_one_parameter(Whole A, Whole B, Whole Z, Whole V) {
   }
 }
 
-/// N(A/B) is the unlink. W is the inverse of V modulo Z.
-void search_from_unlink(Whole Z, Whole V, Whole W) {
+/// N(A/B) is the unlink.
+void search_from_unlink(Whole Z, Whole V) {
   if (Z == 0) return;
   if (Z < 0) Z = -Z, V = -V;
+  const Whole W = BinversemodA(V, Z);
   const auto family = [&](Whole value, Whole s) {
     const Whole c = value - s;
     for (const Whole T : divisors(Z))
@@ -70,13 +71,13 @@ void Rat(Whole Z, Whole V, Whole A, Whole B) {
 void solveunor3(Whole A, Whole B, Whole Z, Whole V) {
   if (BinversemodA(B, A) < -1)
     return Ravelix::error_exit2(fill_in("A (%d) and B (%d) must be relatively prime", {A, B}));
-  const Whole W = BinversemodA(V, Z);
-  if (W < -1) return Ravelix::error_exit2(fill_in("V (%d) and Z (%d) must be relatively prime", {V, Z}));
+  if (BinversemodA(V, Z) < -1)
+    return Ravelix::error_exit2(fill_in("V (%d) and Z (%d) must be relatively prime", {V, Z}));
   Rat(Z, V, A, B);
   if (A != 0)
     search_one_parameter(A, B, Z, V);
   else
-    search_from_unlink(Z, V, W);
+    search_from_unlink(Z, V);
 }
 
 /// A solve succeeds when its error text is no longer than this.

@@ -95,7 +95,7 @@ void CheckNonRationalSum(Whole p1, Whole q1, Whole p2, Whole q2, Whole Q, const 
     const auto program = Ravelix::rational_to_tcalc_string;
     if (!holds(p2, i, first.terms, f, g)) return {};
     std::string tangle;
-    if (first.terms.size() == 1 && first.terms[0] == i && whole_abs(i) == 1) {
+    if (first.terms.size() == 1 && first.terms[0] == 1 && i == 1) {
       // Two twists cancel; the rest is the sum on its side.
       if (Ravelix::CheckNonRationalSum(p1, q1, q2 + i * p2, q2, 0, {0}, g, -f, x, y) != 1)
         return tsolver_mistake("CheckNonRationalSum"), std::nullopt;

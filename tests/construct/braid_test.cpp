@@ -129,12 +129,13 @@ TEST_F(Braids, ConwayNotationBecomesCalculatorOperations) {
        {Case{"", "1N"}, Case{"3", "3N"}, Case{"32", "32*N"}, Case{"3,2", "3r2r#N"}, Case{"3,2,2", "3r2r#2r#N"},
         Case{"(3,2),2", "3r2r#r2r#N"}, Case{"6*", "111111a"}, Case{"6**2.3", "231111b"}, Case{"2:2", "212111a"},
         Case{".2.3", "231111b"}, Case{"3-", "3-N"}, Case{"[3,2][2,2]", "3r2r#2r2r#*N"}, Case{"21,3,2+", "21*r3r#2+r#N"},
-        Case{"6*2.2.2.2.2.2", "222222a"}, Case{"8*20", "20*1111111f"}, Case{"10***", "1111111111k"}})
+        Case{"6*2.2.2.2.2.2", "222222a"}, Case{"8*20", "20*1111111f"}, Case{"8*.20", "120*111111f"},
+        Case{"10***", "1111111111k"}})
     EXPECT_EQ(conway_to_tcalc(c.symbol), c.program) << c.symbol;
   for (const Case& c :
-       {Case{"2 3", "parse error"}, Case{"2.", "parse error"}, Case{"6*.2", "parse error"}, Case{"2i", "parse error"},
-        Case{"(3", "parse error"}, Case{"3)", "parse error"}, Case{"*2", "Invalid polyhedron specification"},
-        Case{"2*3", "Unknown polyhedron."}, Case{"99999999999*", "Unknown polyhedron."},
+       {Case{"2 3", "parse error"}, Case{"2.", "parse error"}, Case{"2i", "parse error"}, Case{"(3", "parse error"},
+        Case{"3)", "parse error"}, Case{"*2", "Invalid polyhedron specification"}, Case{"2*3", "Unknown polyhedron."},
+        Case{"99999999999*", "Unknown polyhedron."},
         Case{"6*2.2.2.2.2.2.2", "Too many dots for indicated polyhedron type"}}) {
     testing::internal::CaptureStdout();
     EXPECT_FALSE(conway_to_tcalc(c.symbol)) << c.symbol;

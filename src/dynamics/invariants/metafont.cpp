@@ -1,5 +1,6 @@
 #include "dynamics/invariants/metafont.h"
 
+#include <algorithm>
 #include <cctype>
 #include <string>
 #include <vector>
@@ -14,12 +15,13 @@ namespace vortikal {
 
 namespace {
 
-enum class Place { None, Over, Under, Between };
+enum class Place { None, Over, Under };
 
 /// What a bead's cylinder does in the picture; each crosses at most one other.
 struct Bridge {
   int other = -1;  ///< the cylinder that it crosses
   Place place = Place::None;
+  bool pause = false;  ///< two strokes meet at the bead
 };
 
 /// The body of one character: pen positions around the crossings, and strokes that leave a gap in the lower strands.
@@ -33,7 +35,7 @@ class KnotCharacter {
     if (!find_crossings()) return {};
     output_text("done.\nFinding bridges ");
     list_bridges();
-    if (!find_pauses()) return {};
+    find_pauses();
     for (int i = 0; i < link.bead_count; ++i) define_pen(i);
     output_text("\n");
     for (int i = 0; i < link.bead_count; ++i) {
@@ -80,6 +82,7 @@ class KnotCharacter {
     while (start < link.bead_count && (crosses(start) || crosses(link.prev[start]) || crosses(link.next[start]) ||
                                        crosses(link.next[link.next[start]])))
       ++start;
+    if (start == link.bead_count) report_message("!Hideous data.  Total failure of computation.");
     int number = 0;
     for (int i = 0, bead = start % link.bead_count; i < link.bead_count; ++i, bead = link.next[bead])
       if (crosses(bead))
@@ -88,21 +91,14 @@ class KnotCharacter {
     output_textf(" done.\nFound %d crossings.\n", number);
   }
 
-  /// Strokes meet halfway between two crossings.
-  bool find_pauses() {
+  /// Strokes meet halfway between two crossings; for neighbouring cylinders that is the bead which they share.
+  void find_pauses() {
     for (int i = 0; i < link.bead_count; ++i) {
       if (!crosses(i)) continue;
       int steps = 1, bead = link.next[i];
       for (; !crosses(bead); bead = link.next[bead]) ++steps;
-      if (steps == 1) {  // no bead lies between the two
-        report_message("!Hideous data.  Total failure of computation.");
-        return false;
-      }
-      bead = i;
-      for (int step = 0; step < steps / 2; ++step) bead = link.next[bead];
-      bridges_[bead].place = Place::Between;
+      bridges_[(i + std::max(steps / 2, 1)) % link.bead_count].pause = true;
     }
-    return true;
   }
 
   void define_point(int i) {
@@ -112,8 +108,8 @@ class KnotCharacter {
     text_ += text_printf("p%d = (%fw, %fh);\n", i, (p.x + 10) / 20, (p.y + 10) / 20);
   }
   void define_pen(int i) {
-    if (bridges_[i].place == Place::None) return;
-    output_textf("%d:%c ", i, " oum"[int(bridges_[i].place)]);
+    if (!crosses(i) && !bridges_[i].pause) return;
+    output_textf("%d:%c ", i, bridges_[i].pause ? 'm' : bridges_[i].place == Place::Over ? 'o' : 'u');
     for (int bead : {i, link.prev[i], link.next[i]}) define_point(bead);
     text_ += text_printf("theta%d := angle (p%d - p%d);\nvxpenpos%d (thin, thick, theta%d + 90);\n", i, link.next[i],
                          link.prev[i], i, i);
@@ -121,9 +117,9 @@ class KnotCharacter {
   }
 
   void draw_string(int through, bool erase_first) {
-    int from = through, to = through;
-    while (bridges_[from].place != Place::Between) from = link.prev[from];
-    while (bridges_[to].place != Place::Between) to = link.next[to];
+    int from = through, to = link.next[through];
+    while (!bridges_[from].pause) from = link.prev[from];
+    while (!bridges_[to].pause) to = link.next[to];
     output_textf("%sfrom %d via %d to %d.\n", erase_first ? "ERASE: " : "DRAW:  ", from, through, to);
     const std::string stroke =
         text_printf("stringdraw (%d, %d, %d, %d, %d, %d, %d, %d, %d);\n", from, through, to, link.next[from],

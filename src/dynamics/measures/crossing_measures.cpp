@@ -40,16 +40,22 @@ struct PairIntegral {
   }
 };
 
-/// The solid angle of all directions from which two cylinders cross.
+/// The solid angle of all directions from which two cylinders cross. The ways from one to the other fill a
+/// parallelogram, which is measured as two triangles, after van Oosterom and Strackee.
 PairIntegral exact_integral(const Cylinder& a, const Cylinder& b) {
-  const Vector3 r13 = b.start - a.start, r14 = b.end - a.start, r24 = b.end - a.end, r23 = b.start - a.end;
-  const Vector3 q1 = vec_unit(vec_cross(r13, r14)), q2 = vec_unit(vec_cross(r14, r24));
-  const Vector3 q3 = vec_unit(vec_cross(r24, r23)), q4 = vec_unit(vec_cross(r23, r13));
-  const double angle =
-      std::asin(vec_dot(q1, q2)) + std::asin(vec_dot(q2, q3)) + std::asin(vec_dot(q3, q4)) + std::asin(vec_dot(q4, q1));
-  if (std::isnan(angle)) return {};  // rounding; the cylinders lie in a plane
-  const double side = vec_dot(vec_cross(b.end - b.start, a.end - a.start), r13);
-  return {angle, side > 0 ? angle : side < 0 ? -angle : 0};
+  const Vector3 p = b.start - a.start, q = b.end - a.start, r = b.end - a.end, s = b.start - a.end;
+  const Vector3 u = a.end - a.start, v = b.end - b.start;
+  const double lp = vec_length(p), lq = vec_length(q), lr = vec_length(r), ls = vec_length(s);
+  const double side = vec_dot(vec_cross(v, u), p), volume = std::abs(side);
+  // Cylinders in one plane count nothing. Where they touch, the rounding of their coordinates must not decide.
+  const double span = lp + lq + lr + ls, noise = 2e-16 * (vec_length(a.start) + span);
+  if (volume <= noise * span * std::sqrt(vec_length2(u) + vec_length2(v))) return {};
+  const double diagonal = lp * lr + vec_dot(p, r);
+  const double first = diagonal * lq + vec_dot(p, q) * lr + vec_dot(q, r) * lp;
+  const double second = diagonal * ls + vec_dot(p, s) * lr + vec_dot(s, r) * lp;
+  // Twice the sum of atan2(volume, first) and atan2(volume, second).
+  const double angle = 2 * std::atan2(volume * std::abs(first + second), first * second - volume * volume);
+  return {angle, std::copysign(angle, side)};
 }
 
 /// Each cylinder in n parts, of which the middles count.

@@ -91,6 +91,8 @@ void move_clusters() {
       for (int j = 0; j < link.bead_count; ++j) sum += pair_force_in_clusters(i, j);
       link.force[i] = sum;
     }
+    // The other beads get their friction later in the step.
+    if (force_type == kVelocityDynamics && par.velforce) link.force[i] -= par.velmag * link.velocity[i];
     link.position[i] = candidate_position(i);
     link.force[i] = kOrigin;
   }
