@@ -69,7 +69,7 @@ bool build_model(std::string& out, std::string& materials, const std::string& ma
   std::string points, faces;
   int first = plain_text ? 0 : 1, count = 0;
   for (int i = 0; i < link.component_count; ++i) {
-    const TubeMesh mesh = make_tube_mesh(i);
+    const TubeMesh mesh = make_tube_mesh(i, TubeKind::Mesh);
     if (mesh.points.empty()) continue;
     const ComponentRecord& c = link.component[i];
     if (par.verbose >= 2)

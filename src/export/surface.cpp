@@ -139,7 +139,7 @@ void TubeMesh::for_each_face(const std::function<void(std::span<const int>)>& us
     face({corner[2], corner[1], corner[0]});
     face({at(last, corner[0]), at(last, corner[1]), at(last, corner[2])});
   }
-  if (!component->closed && end_triangles.empty()) {
+  if (!component->closed && end_triangles.empty() && n >= 3) {
     std::vector<int> end(n);
     for (int k = 0; k < n; ++k) end[k] = n - 1 - k;
     use(end);
@@ -152,7 +152,7 @@ void TubeMesh::for_each_face(const std::function<void(std::span<const int>)>& us
   for (int k = 0; k < n; ++k) face({at(last, k + offset), at(last, k + 1 + offset), (k + 1) % n, k});
 }
 
-TubeMesh make_tube_mesh(int component) {
+TubeMesh make_tube_mesh(int component, TubeKind kind) {
   struct Quad {
     std::array<Vector3, 4> corner, normal;
   };
@@ -166,11 +166,12 @@ TubeMesh make_tube_mesh(int component) {
     mesh.twist = par.twist;
     quads.push_back({tube_quad.vertex, tube_quad.normal});
   };
-  if (!xsection_lookup(mesh.component->cross_section)) {
+  if (kind == TubeKind::Smooth && !xsection_lookup(mesh.component->cross_section)) {
     for_each_tube_quad(component, collect);
     mesh.offset = smooth_tube_closing_offset();
   } else if (!mesh.component->hidden()) {
     with_quads(collect, [&] { mesh.end_triangles = emit_tube_mesh(component); });
+    mesh.twist = mesh.component->twist;
   }
   // The first ring stands on the old side of the first quads, every other on the new side of its own; the quads that
   // close the tube bring no new ring.

@@ -64,7 +64,9 @@ struct TubeMesh {
   /// The faces look outwards. Indices count from 0.
   void for_each_face(const std::function<void(std::span<const int>)>& use) const;
 };
+/// The tube of `mode s`, or that of `mode x`, which a component with a cross-section always gets.
+enum class TubeKind { Smooth, Mesh };
 /// Without points for a component that isn't shown.
-TubeMesh make_tube_mesh(int component);
+TubeMesh make_tube_mesh(int component, TubeKind kind = TubeKind::Smooth);
 
 }  // namespace vortikal

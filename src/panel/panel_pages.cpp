@@ -6,6 +6,7 @@
 #include "command/command.h"
 #include "core/output.h"
 #include "core/parameters.h"
+#include "core/program.h"
 #include "core/strings.h"
 #include "panel/computations_page.h"
 #include "panel/constructions_page.h"
@@ -17,6 +18,7 @@
 #include "panel/sketch_page.h"
 #include "panel/surface_page.h"
 #include "panel/tab_command.h"
+#include "render/specials/background_image.h"
 
 namespace vortikal {
 
@@ -123,6 +125,10 @@ void register_panel_pages() {
   register_panel_page({.panel = kPaintPanel, .build = [] { read_command_file("initialize-paint-panel.vxc"); }});
   register_panel_page({.panel = kBenchPanel, .enter = enter_benchmarks});
   register_panel_page({.panel = kDemoBPanel, .subpanels = 1, .build = [] { read_command_file("DemoB.vxc"); }});
+  register_panel_page({.panel = kDemoBPanel, .subpanels = 2, .build = [] {
+                         new_slider(kExponential | kHorizontal | kUnbounded | kNarrow, &bgimage_zoom, nullptr, " scale",
+                                    redisplay_view, panel_mask(kDemoBPanel), 4, 102.2, 10, 155, 0.1, 10, 2);
+                       }});
 }
 
 }  // namespace vortikal

@@ -1,5 +1,6 @@
 #include "export/obj.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "core/link.h"
@@ -39,6 +40,17 @@ TEST_F(ObjExport, SurfacesAreClosedFaceOutwardsAndHaveTheVolumeOfTheTube) {
   const Solid rod = write();
   EXPECT_TRUE(rod.closed());
   EXPECT_NEAR(rod.volume() / (kPi * 0.25 * 10), 1, 0.01);
+}
+
+TEST_F(ObjExport, BeadsHaveAnEvenNumberOfRingsAndRibbonsNoCaps) {
+  type("unknot 20 5; nsegments = 12; ncurve = 3; xsect install round; xsect use round all");
+  EXPECT_EQ(write().points.size(), 20u * 4 * 12);
+  type("open 0; ncurve = 1");  // 18 corners, two steps at each end, and the last ring
+  EXPECT_EQ(write().points.size(), (18u * 2 + 2 * 2 + 1) * 12);
+  type("nsegments = 2; export k");
+  const std::string ribbon = read_file("k.obj");
+  EXPECT_EQ(std::ranges::count(ribbon.substr(ribbon.find("\nf ")), 'f'), (18 * 2 + 2 * 2) * 2);
+  type("xsect init");
 }
 
 TEST_F(ObjExport, TubesHaveTheCrossSectionThatTheirComponentUses) {

@@ -87,6 +87,8 @@ TEST(EffectWindow, PortalsFlightsAndDrawingsInFrontOfTheView) {
   screen.type("torus 2 3 40");
   const Picture plain = screen.picture(), panel = screen.picture("Control Panel");
   screen.type("portal add xz");
+  EXPECT_EQ(different_pixels(panel, screen.picture("Control Panel")), 0);
+  screen.type("portal test");
   const Picture portal = screen.picture("Control Panel");
   EXPECT_GT(different_pixels(panel, portal), 1000);
   screen.type("translate 3 0 0");  // it is alive

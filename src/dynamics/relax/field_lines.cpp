@@ -19,7 +19,7 @@
 #include "core/strings.h"
 #include "render/draw/beads.h"
 #include "render/draw/draw_knot.h"
-#include "render/specials/axes_and_grid.h"
+#include "render/draw/line_pen.h"
 
 namespace vortikal {
 
@@ -313,9 +313,9 @@ void field_command(const CommandWords& line) {
 
 void field_draw_lines() {
   drawn = {};
-  std::optional<SoftLines> soft;
+  std::optional<LinePen> pen;
   if (program.graphics) {
-    soft.emplace(line_style.line_width * par.vscale);
+    pen.emplace(line_style.line_width * par.vscale);
     glPushAttrib(GL_ENABLE_BIT | GL_CURRENT_BIT | GL_POINT_BIT);
     glDisable(GL_LIGHTING);
     glPointSize(1);

@@ -57,6 +57,7 @@ void read_layer_letters(std::string_view word) {
       knot_drawing_mode ^= layer.value_or(0);
       continue;
     }
+    if (par.Debug) output_textf("mode = %d.\n", int(layer.value_or(0)));
     if (c == 'h') replace = true;  // the four-dimensional view stands alone
     knot_drawing_mode = (replace ? 0 : knot_drawing_mode) | layer.value_or(0);
     replace = false;
@@ -77,6 +78,9 @@ void set_component_letters(const CommandWords& line) {
 
 void mode_command(const CommandWords& line) {
   const std::string& word = line.word(1);
+  if (par.Debug && line.count() <= 1)
+    output_textf("---> value = %d, what = %s, type = %d, npar = %d\nstrlen (what) = %d.\n", line.integer(1),
+                 word.c_str(), int(line.kind(1)), line.count(), int(word.size()));
   if (line.count() == 0 || (line.count() == 1 && word == "?"))
     return output_text("mode " + format_knot_drawing_mode() + "\n");
   if (line.count() > 3) return report_message("!Improper usage of command!");
@@ -87,6 +91,7 @@ void mode_command(const CommandWords& line) {
   else if (line.kind(1) == kInteger)
     knot_drawing_mode = DrawLayers(line.integer(1));
   par.dirty = 1;
+  if (par.Debug) output_textf("knot_drawing_mode set to %d\n", int(knot_drawing_mode));
 }
 
 // GL state.

@@ -54,11 +54,18 @@ void set_light_enabled(int i, bool on) {
 
 /// The user's choice for graphics cards that light back faces wrongly: a file that holds one number.
 bool prefers_two_sided() {
-  const std::string path = find_file_path("twosided-lighting.txt");
-  if (par.Debug) output_textf("Looking for lighting preferences: %s\n", path.empty() ? "none" : path.c_str());
+  const char* name = "twosided-lighting.txt";
+  const std::string path = find_file_path(name);
   const File file(path.empty() ? nullptr : std::fopen(path.c_str(), "r"));
   int number = 0;
-  return file && std::fscanf(file.get(), "%d", &number) == 1 && number != 0;
+  const bool two_sided = file && std::fscanf(file.get(), "%d", &number) == 1 && number != 0;
+  if (par.Debug) {
+    output_textf("Looking for lighting preferences in file `%s'.\n", path.empty() ? name : path.c_str());
+    output_text(file ? "Reading lighting preferences.\n" : "File not found, using default.\n");
+    output_text(two_sided ? " *** Enabling twosided lighting to get around rendering bug!\n"
+                          : " *** Not using twosided lighting.\n");
+  }
+  return two_sided;
 }
 
 void reset_lights() {

@@ -42,6 +42,8 @@ std::array<Material, 14> materials{{
     {{0.3, 0.4, 0.2}, {0.9, 0.7, 0.5}, {0.3, 0.1, 0}, 20},
 }};
 
+bool right_eye = false;
+
 struct MaterialLetter {
   char letter;
   int index;
@@ -73,9 +75,13 @@ void material_changed(int index) {
 
 }  // namespace
 
+void use_right_eye_material(bool on) {
+  right_eye = on;
+}
+
 void use_material(int index) {
   if (!program.graphics) return;
-  const Material& m = materials[index];
+  const Material& m = materials[index == 0 && right_eye && par.scmode == 1 ? 9 : index];
   give_colour(GL_AMBIENT, m.ambient, m.alpha);
   give_colour(GL_DIFFUSE, m.diffuse, m.alpha);
   give_colour(GL_SPECULAR, m.specular, m.alpha);

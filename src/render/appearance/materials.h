@@ -11,6 +11,9 @@ namespace vortikal {
 /// Makes a material current for what is drawn next. It may be called while a display list is recorded.
 void use_material(int index);
 
+/// While it is on, material R stands for that of the tubes, unless they have the colours of their components.
+void use_right_eye_material(bool on);
+
 /// Sets the diffuse colour, and a fifth of it as the ambient one. The material becomes current.
 void set_material_colour(std::string_view name, double red, double green, double blue);
 /// Sets one colour alone: d diffuse, a ambient, s specular, e emission.

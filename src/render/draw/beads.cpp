@@ -19,6 +19,7 @@
 #include "render/appearance/materials.h"
 #include "render/draw/draw_knot.h"
 #include "render/draw/kept_geometry.h"
+#include "render/draw/line_pen.h"
 #include "render/draw/shapes.h"
 #include "render/draw/tube_geometry.h"
 #include "render/effects/shaders.h"
@@ -73,16 +74,7 @@ void record_arrow() {
   const double radius = arrow.base + arrow.base_by_radius * par.sradius;
   glPushMatrix();
   glTranslated(0, 0, arrow.offset + arrow.offset_by_radius * par.sradius);
-  draw_solid_cone(radius, arrow.height + arrow.height_by_radius * par.sradius, arrow.slices, arrow.stacks);
-  if (arrow.cap) {
-    glNormal3d(0, 0, -1);
-    glBegin(GL_POLYGON);
-    for (int i = 0; i < arrow.slices; ++i) {
-      const double angle = kPi / 2 - i * 2 * kPi / arrow.slices;
-      glVertex3d(radius * std::cos(angle), radius * std::sin(angle), 0);
-    }
-    glEnd();
-  }
+  draw_solid_cone(radius, arrow.height + arrow.height_by_radius * par.sradius, arrow.slices, arrow.stacks, arrow.cap);
   glPopMatrix();
 }
 
@@ -179,8 +171,9 @@ void draw_bead(const Vector3& at, double radius) {
 }
 
 void draw_bead_at_index(int i, double radius) {
+  if (!program.graphics) return;
   use_material(1);
-  draw_bead(link.position[i], radius);
+  draw_after_translucent_tubes([at = link.position[i], radius] { draw_bead(at, radius); });
 }
 
 void set_bead_shape(int slices, int stacks) {
@@ -188,11 +181,12 @@ void set_bead_shape(int slices, int stacks) {
   bead_list.invalidate();
 }
 
-void draw_component_beads(int component) {
-  if (!program.graphics) return;
+namespace {
+
+void place_beads(int component) {
+  if (!valid_component(component)) return;
   const ComponentRecord shown = shown_part(link.component[component]);
   const bool small = beads_look_small();
-  use_material(1);
   const bool one_side = surfaces_let_through();
   if (one_side) glEnable(GL_CULL_FACE);
   for (int b = shown.first; b <= shown.last; ++b) {
@@ -206,8 +200,8 @@ void draw_component_beads(int component) {
   if (one_side) glDisable(GL_CULL_FACE);
 }
 
-void draw_component_arrows(int component) {
-  if (!program.graphics) return;
+void place_arrows(int component) {
+  if (!valid_component(component)) return;
   const ComponentRecord& c = link.component[component];
   for (int b = c.last; b >= c.first; b -= arrow.beads) {
     const bool at_start = !c.closed && b == c.first, at_end = !c.closed && b == c.last;
@@ -224,8 +218,21 @@ void draw_component_arrows(int component) {
   }
 }
 
+}  // namespace
+
+void draw_component_beads(int component) {
+  if (!program.graphics) return;
+  use_material(1);
+  draw_after_translucent_tubes([component] { place_beads(component); });
+}
+
+void draw_component_arrows(int component) {
+  if (program.graphics) draw_after_translucent_tubes([component] { place_arrows(component); });
+}
+
 void draw_knot_points() {
   if (!program.graphics) return;
+  const LinePen pen;
   glPushAttrib(GL_LIGHTING_BIT);
   glDisable(GL_LIGHTING);
   gl_colour_packed(line_style.point_colour);
@@ -238,7 +245,7 @@ void draw_knot_points() {
 void draw_knot_lines() {
   if (!program.graphics) return;
   glDisable(GL_LIGHTING);
-  glLineWidth(float(std::max(0.01, line_style.line_width * line_width_scale * par.vscale)));
+  const LinePen pen(line_style.line_width * par.vscale);
   for (int k = 0; k < link.component_count; ++k) {
     const ComponentRecord& c = link.component[k];
     glColor3d(c.red, c.green, c.blue);

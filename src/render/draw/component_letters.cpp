@@ -13,6 +13,7 @@
 #include "render/draw/trough.h"
 #include "render/draw/tube_geometry.h"
 #include "render/effects/shaders.h"
+#include "render/effects/textures.h"
 
 namespace vortikal {
 
@@ -68,6 +69,7 @@ void draw_by_letters(int k) {
 void draw_all_by_letters() {
   if (!component_resolution) ensure_draw_tables();
   if (par.scmode == 2 || par.ccmode == 2) colour_components_by_hue(true);
+  const TexturedSurfaces texture;
   for (int k = 0; k < link.component_count; ++k)
     if (!link.component[k].hidden()) draw_by_letters(k);
   draw_translucent_surfaces();

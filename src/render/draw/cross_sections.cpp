@@ -80,13 +80,10 @@ void use(const CommandWords& line) {
   const std::string &name = line.word(2), &which = line.word(3);
   if (int(name.size()) > kLongestName)
     return report_messagef("!name `%s' longer than maximum length allowed (%d)", name.c_str(), kLongestName);
-  int first = line.integer(3), last = first;
-  if (which == "all")
-    first = 0, last = link.component_count - 1;
-  else if (!line.numeric(3))
-    first = last = find_component_by_name(which);
-  if (!valid_component(first)) return report_messagef("!bad value of %d for component number", first);
-  for (int k = first; k <= last; ++k) link.component[k].cross_section = name;
+  if (is_selector_word(which)) return;
+  const int k = line.numeric(3) ? line.integer(3) : find_component_by_name(which);
+  if (!valid_component(k)) return report_messagef("!bad value of %d for component number", k);
+  link.component[k].cross_section = name;
   par.dirty = 1;
 }
 

@@ -4,6 +4,7 @@
 #include <cctype>
 #include <chrono>
 #include <cmath>
+#include <cstdio>
 #include <string>
 #include <thread>
 
@@ -25,6 +26,7 @@
 #include "render/appearance/colour.h"
 #include "render/appearance/gl_options.h"
 #include "render/draw/draw_knot.h"
+#include "render/draw/kept_geometry.h"
 #include "render/view/camera.h"
 #include "render/view/trackball.h"
 
@@ -45,8 +47,12 @@ struct DisplaySettings {
 DisplaySettings settings;
 
 void draw_scaled(double x, double y, double z) {
+  glPushMatrix();
   glScaled(x, y, z);
+  follow_handedness();
   draw_knot();
+  glPopMatrix();
+  follow_handedness();
 }
 
 void draw_symmetric_copies() {
@@ -62,9 +68,7 @@ void draw_symmetric_copies() {
 
 void draw_flattened() {
   // Not quite flat, so that surfaces keep their normals and strands their order.
-  glPushMatrix();
   draw_scaled(1, 1, 0.001);
-  glPopMatrix();
 }
 
 /// Many tubes in one another, from thin to thick. Each adds a part of its light, so that only the core is bright.
@@ -194,6 +198,7 @@ void set_double_buffering(bool on) {
   const CurrentWindow view_window(windows[kViewWindow].id);
   double_buffered = on;
   glDrawBuffer(on ? GL_BACK : GL_FRONT);
+  if (par.Debug) std::fputs(on ? "Set to doublebuffering.\n" : "Set to singlebuffering.\n", stderr);
 }
 
 /// Frames on demand, for scripts.

@@ -31,7 +31,7 @@ namespace vortikal {
 
 DrawComponentRange draw_component_range;
 Slot<bool()> draw_coloured_beads, draw_graph_edges;
-Slot<void(int component)> lua_draw_hook;
+Slot<void(int pass, int component)> lua_draw_hook;
 
 namespace {
 
@@ -99,12 +99,12 @@ KeptGeometry kept_tubes(true), kept_cylinders(false);
 void draw_smooth_tubes() {
   const bool others_by_hue = par.ccmode == 2 || !shown(kCylinderLayer | kLineLayer);
   if (par.scmode == 2 && others_by_hue) colour_components_by_hue(true);
-  lua_draw_hook(-1);
+  lua_draw_hook(0, -1);
   const int low = std::max(0, draw_component_range.low);
   const int high = std::min(link.component_count - 1, draw_component_range.high);
   for (int k = low; k <= high; ++k) {
     if (link.component[k].hidden()) continue;
-    lua_draw_hook(k);
+    lua_draw_hook(0, k);
     tube_quad.component = k;
     const ComponentRecord c = shown_part(link.component[k]);
     glsl_use_for(ShadedObject::Tubes);

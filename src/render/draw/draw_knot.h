@@ -37,9 +37,10 @@ void gl_clear_colour_packed(PackedColour colour);
 
 // Where later modules join.
 
-extern Slot<bool()> draw_coloured_beads;         ///< draws the whole link and returns true while it is on
-extern Slot<bool()> draw_graph_edges;            ///< the same for graphs
-extern Slot<void(int component)> lua_draw_hook;  ///< -1 before the first tube, then before each component
+extern Slot<bool()> draw_coloured_beads;  ///< draws the whole link and returns true while it is on
+extern Slot<bool()> draw_graph_edges;     ///< the same for graphs
+/// Pass 0 are the tubes, with component -1 before the first; pass 1 the orientation arrows. It may change the link.
+extern Slot<void(int pass, int component)> lua_draw_hook;
 
 void register_draw_knot();
 

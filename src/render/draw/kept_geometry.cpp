@@ -1,6 +1,8 @@
 #include "render/draw/kept_geometry.h"
 
 #include <algorithm>
+#include <map>
+#include <utility>
 
 #include <GL/gl.h>
 #include <GL/glext.h>
@@ -11,7 +13,7 @@
 
 namespace vortikal {
 
-TriangleBatch* screen_batch = nullptr;
+FaceBatch* screen_batch = nullptr;
 
 namespace {
 /// Larger pieces are drawn in parts and not kept: some 100,000 beads, 160 megabytes.
@@ -25,17 +27,28 @@ Matrix4 model_matrix() {
   glGetDoublev(GL_MODELVIEW_MATRIX, model.m.data());
   return model;
 }
+
+GLenum outer_sense(const Matrix4& m) {
+  return vec_dot(vec_cross({m[0], m[1], m[2]}, {m[4], m[5], m[6]}), {m[8], m[9], m[10]}) < 0 ? GL_CW : GL_CCW;
+}
+
+void draw_elements(GLenum kind, std::span<const std::uint32_t> corners) {
+  if (!corners.empty()) glDrawElements(kind, GLsizei(corners.size()), GL_UNSIGNED_INT, corners.data());
+}
 }  // namespace
+
+void follow_handedness() {
+  glFrontFace(outer_sense(model_matrix()));
+}
 
 bool outer_sides_do() {
   for (GLenum state : {GL_CLIP_PLANE0, GL_CULL_FACE})
     if (glIsEnabled(state)) return false;
-  GLint mode[2], shader;
+  GLint mode[2], shader, sense;
   glGetIntegerv(GL_POLYGON_MODE, mode);
   glGetIntegerv(GL_CURRENT_PROGRAM, &shader);  // it may leave holes
-  if (mode[0] != GL_FILL || shader) return false;
-  const Matrix4 m = model_matrix();
-  return vec_dot(vec_cross({m[0], m[1], m[2]}, {m[4], m[5], m[6]}), {m[8], m[9], m[10]}) > 0;
+  glGetIntegerv(GL_FRONT_FACE, &sense);
+  return mode[0] == GL_FILL && !shader && GLenum(sense) == outer_sense(model_matrix());
 }
 
 namespace {
@@ -57,13 +70,58 @@ class MaterialNow {
   float shininess_;
 };
 
-struct WaitingSurface {
-  const TriangleBatch* triangles;
+/// The matrix and the material of something that is drawn later.
+struct Setting {
   Matrix4 model = model_matrix();
   MaterialNow material = {};
+
+  void use() const {
+    glLoadMatrixd(model.m.data());
+    glFrontFace(outer_sense(model));
+    material.use();
+  }
 };
-std::vector<WaitingSurface> waiting;
+struct WaitingSurface {
+  const FaceBatch* faces;
+  bool second;  ///< its component has a surface of another layer, which may lie inside it
+  Setting setting = {};
+};
+struct WaitingShape {
+  std::function<void()> draw;
+  Setting setting = {};
+};
+struct {
+  std::vector<WaitingSurface> surfaces;
+  std::map<int, const KeptGeometry*> first_layer;  ///< by component
+  std::vector<WaitingShape> shapes;
+} waiting;
 bool more_will_lie_behind = false;
+
+/// From the back to the front; the second surfaces of components after all first ones.
+void draw_waiting_surfaces() {
+  struct Placed {
+    double depth;
+    const WaitingSurface* surface;
+    FaceBatch::Part part;
+  };
+  std::vector<Placed> all;
+  for (const WaitingSurface& surface : waiting.surfaces)
+    for (const FaceBatch::Part& part : surface.faces->parts())
+      all.push_back({surface.faces->depth(surface.setting.model, part), &surface, part});
+  std::stable_sort(all.begin(), all.end(), [](const Placed& a, const Placed& b) {
+    return a.surface->second != b.surface->second ? b.surface->second : a.depth > b.depth;
+  });
+  glEnable(GL_CULL_FACE);
+  std::vector<FaceBatch::Part> together;
+  for (auto placed = all.begin(); placed != all.end();) {
+    const WaitingSurface& surface = *placed->surface;
+    together.clear();
+    for (; placed != all.end() && placed->surface == &surface; ++placed) together.push_back(placed->part);
+    surface.setting.use();
+    surface.faces->draw_parts(together);
+  }
+  glDisable(GL_CULL_FACE);
+}
 }  // namespace
 
 bool surfaces_let_through() {
@@ -78,42 +136,26 @@ bool surfaces_let_through() {
 
 void draw_translucent_surfaces() {
   // The texture is gone when the link has been drawn.
-  if (waiting.empty() || (more_will_lie_behind && !glIsEnabled(GL_TEXTURE_2D))) return;
-  constexpr std::size_t kPart = 3 * 72;  // some rings of a tube
-  struct Part {
-    double depth;
-    const WaitingSurface* surface;
-    std::size_t first, count;
-  };
-  std::vector<Part> parts;
-  for (const WaitingSurface& surface : waiting) {
-    const std::size_t size = surface.triangles->triangles().size();
-    for (std::size_t first = 0; first < size; first += kPart) {
-      const std::size_t count = std::min(kPart, size - first);
-      parts.push_back({surface.triangles->depth(surface.model, first, count), &surface, first, count});
-    }
-  }
-  std::stable_sort(parts.begin(), parts.end(), [](const Part& a, const Part& b) { return a.depth > b.depth; });
-  glEnable(GL_CULL_FACE);
+  if (waiting.surfaces.empty() || (more_will_lie_behind && !glIsEnabled(GL_TEXTURE_2D))) return;
   glPushMatrix();
-  std::vector<std::uint32_t> together;
-  for (auto part = parts.begin(); part != parts.end();) {
-    const WaitingSurface& surface = *part->surface;
-    together.clear();
-    for (; part != parts.end() && part->surface == &surface; ++part) {
-      const auto from = surface.triangles->triangles().begin() + long(part->first);
-      together.insert(together.end(), from, from + long(part->count));
-    }
-    glLoadMatrixd(surface.model.m.data());
-    surface.material.use();
-    surface.triangles->draw_part(together);
+  draw_waiting_surfaces();
+  for (const WaitingShape& shape : waiting.shapes) {
+    shape.setting.use();
+    shape.draw();
   }
   glPopMatrix();
-  glDisable(GL_CULL_FACE);
-  waiting.clear();
+  follow_handedness();
+  waiting = {};
 }
 
-std::uint32_t TriangleBatch::index_of(const Vertex& vertex) {
+void draw_after_translucent_tubes(const std::function<void()>& draw) {
+  if (!waiting.surfaces.empty() && surfaces_let_through())
+    waiting.shapes.push_back({draw});
+  else
+    draw();
+}
+
+std::uint32_t FaceBatch::index_of(const Vertex& vertex) {
   const auto bits = [&](int i) { return std::bit_cast<std::uint32_t>(vertex.position[i]); };
   const std::uint32_t hash = (bits(0) * 31 + bits(1)) * 31 + bits(2);
   std::uint32_t& known = recent[(hash * 0x9E3779B1u) >> 20];
@@ -126,23 +168,27 @@ std::uint32_t TriangleBatch::index_of(const Vertex& vertex) {
   return known = std::uint32_t(vertices_.size() - 1);
 }
 
-void TriangleBatch::begin() {
-  corners_ = 0;
-  if (vertices_.size() < kMostVertices) return;
-  draw(false);
-  clear();
-  whole_ = false;
+void FaceBatch::begin() {
+  if (vertices_.size() >= kMostVertices) {
+    draw(false);
+    clear();
+    whole_ = false;
+  }
+  face_start_ = quads_.size();
 }
 
-void TriangleBatch::vertex(const Vector3& v) {
-  const std::uint32_t index = index_of({{float(v.x), float(v.y), float(v.z)}, normal_, colour_});
-  if (corners_ == 0) first_ = index;
-  if (corners_ >= 2) triangles_.insert(triangles_.end(), {first_, last_, index});
-  last_ = index;
-  ++corners_;
+void FaceBatch::vertex(const Vector3& v) {
+  quads_.push_back(index_of({{float(v.x), float(v.y), float(v.z)}, normal_, colour_}));
 }
 
-bool TriangleBatch::before_the_eye() const {
+void FaceBatch::end() {
+  const std::size_t corners = quads_.size() - face_start_;
+  if (corners == 4) return;
+  if (corners >= 3) polygons_.emplace_back(quads_.begin() + long(face_start_), quads_.end());
+  quads_.resize(face_start_);
+}
+
+bool FaceBatch::before_the_eye() const {
   Matrix4 projection;
   glGetDoublev(GL_PROJECTION_MATRIX, projection.m.data());
   const Matrix4 all = projection * model_matrix();
@@ -157,24 +203,52 @@ bool TriangleBatch::before_the_eye() const {
   return true;
 }
 
-void TriangleBatch::draw(bool closed) const {
-  if (triangles_.empty()) return;
+void FaceBatch::draw(bool closed) const {
+  if (vertices_.empty()) return;
   const bool one_side = closed && !glIsEnabled(GL_BLEND) && outer_sides_do() && before_the_eye();
   if (one_side) glEnable(GL_CULL_FACE);
-  draw_part(triangles_);
+  with_vertices([&] {
+    draw_elements(GL_QUADS, quads_);
+    for (const auto& polygon : polygons_) draw_elements(GL_POLYGON, polygon);
+  });
   if (one_side) glDisable(GL_CULL_FACE);
 }
 
-double TriangleBatch::depth(const Matrix4& model, std::size_t first, std::size_t count) const {
-  double sum = 0;
-  for (std::size_t i = first; i < first + count; i += 3) {
-    const Three& at = vertices_[triangles_[i]].position;
-    sum += model[2] * at[0] + model[6] * at[1] + model[10] * at[2] + model[14];
-  }
-  return -3 * sum / double(count);
+std::vector<FaceBatch::Part> FaceBatch::parts() const {
+  constexpr std::size_t kCorners = 4 * 36;  // some rings of a tube
+  std::vector<Part> parts;
+  for (std::size_t first = 0; first < quads_.size(); first += kCorners)
+    parts.push_back({std::span(quads_).subspan(first, std::min(kCorners, quads_.size() - first)), true});
+  for (const auto& polygon : polygons_) parts.push_back({polygon, false});
+  return parts;
 }
 
-void TriangleBatch::draw_part(const std::vector<std::uint32_t>& triangles) const {
+double FaceBatch::depth(const Matrix4& model, const Part& part) const {
+  const std::size_t step = part.quads ? 4 : 1;
+  double sum = 0;
+  for (std::size_t i = 0; i < part.corners.size(); i += step) {
+    const Three& at = vertices_[part.corners[i]].position;
+    sum += model[2] * at[0] + model[6] * at[1] + model[10] * at[2] + model[14];
+  }
+  return -sum / double(part.corners.size() / step);
+}
+
+void FaceBatch::draw_parts(std::span<const Part> parts) const {
+  with_vertices([&] {
+    std::vector<std::uint32_t> quads;  // that follow each other go to GL together
+    for (const Part& part : parts) {
+      if (part.quads) {
+        quads.insert(quads.end(), part.corners.begin(), part.corners.end());
+      } else {
+        draw_elements(GL_QUADS, std::exchange(quads, {}));
+        draw_elements(GL_POLYGON, part.corners);
+      }
+    }
+    draw_elements(GL_QUADS, quads);
+  });
+}
+
+void FaceBatch::with_vertices(const std::function<void()>& draw) const {
   glPushClientAttrib(GL_CLIENT_VERTEX_ARRAY_BIT);
   glEnableClientState(GL_VERTEX_ARRAY);
   glEnableClientState(GL_NORMAL_ARRAY);
@@ -187,23 +261,24 @@ void TriangleBatch::draw_part(const std::vector<std::uint32_t>& triangles) const
     glEnableClientState(GL_COLOR_ARRAY);
     glColorPointer(4, GL_UNSIGNED_BYTE, sizeof(Vertex), &vertices_[0].colour);
   }
-  glDrawElements(GL_TRIANGLES, GLsizei(triangles.size()), GL_UNSIGNED_INT, triangles.data());
+  draw();
   if (coloured_) glPopAttrib();
   glPopClientAttrib();
 }
 
-void TriangleBatch::clear() {
+void FaceBatch::clear() {
   vertices_.clear();
-  triangles_.clear();
+  quads_.clear();
+  polygons_.clear();
   whole_ = true;
   coloured_ = false;
   colour_ = ~0u;
 }
 
-void TriangleBatch::reserve(int quads) {
+void FaceBatch::reserve(int quads) {
   const std::size_t vertices = std::min(2 * std::size_t(quads), kMostVertices);  // what isn't used costs no memory
   vertices_.reserve(vertices);
-  triangles_.reserve(3 * vertices);
+  quads_.reserve(2 * vertices);
 }
 
 void KeptGeometry::draw(int component, const Fingerprint& fingerprint, int quads, const std::function<void()>& emit) {
@@ -215,17 +290,17 @@ void KeptGeometry::draw(int component, const Fingerprint& fingerprint, int quads
   Piece& piece = pieces_[component];
   if (piece.fingerprint != all.value()) {
     piece.fingerprint = all.value();
-    piece.triangles.clear();
-    piece.triangles.reserve(quads);
-    screen_batch = &piece.triangles;
+    piece.faces.clear();
+    piece.faces.reserve(quads);
+    screen_batch = &piece.faces;
     emit();
     screen_batch = nullptr;
   }
-  if (way == KeptSurface::Whole && piece.triangles.whole() && surfaces_let_through())
-    waiting.push_back({&piece.triangles});
+  if (way == KeptSurface::Whole && piece.faces.whole() && surfaces_let_through())
+    waiting.surfaces.push_back({&piece.faces, waiting.first_layer.emplace(component, this).first->second != this});
   else
-    piece.triangles.draw(closed_ && way == KeptSurface::Whole);
-  if (!piece.triangles.whole()) piece = {};
+    piece.faces.draw(closed_ && way == KeptSurface::Whole);
+  if (!piece.faces.whole()) piece = {};
 }
 
 void KeptGeometry::trim(int components) {
@@ -239,7 +314,7 @@ void finish_translucent_surfaces() {
 
 void register_translucent_surfaces() {
   on_draw(DrawStep::BeforeScene, [] {
-    waiting.clear();
+    waiting = {};
     more_will_lie_behind = true;
   });
   on_draw(DrawStep::SceneObjects, finish_translucent_surfaces);

@@ -5,31 +5,38 @@
 #include <cstdint>
 #include <deque>
 #include <functional>
+#include <span>
 #include <vector>
 
 #include "core/geometry.h"
 
 namespace vortikal {
 
-/// Triangles with their normals, which the screen's primitives collect in place of drawing each by itself. They are
-/// drawn in the material that is current.
-class TriangleBatch {
+/// Quads and polygons with their normals, which the screen's primitives collect in place of drawing each by itself.
+/// They are drawn in the material that is current.
+class FaceBatch {
  public:
+  /// Some quads that lie near each other, or one polygon: the indices of their corners.
+  struct Part {
+    std::span<const std::uint32_t> corners;
+    bool quads;
+  };
+
   void begin();
   /// Of the vertices that follow, packed; it takes the place of the material's own.
   void colour(std::uint32_t packed) { colour_ = packed, coloured_ = true; }
   void normal(const Vector3& v) { normal_ = {float(v.x), float(v.y), float(v.z)}; }
   void vertex(const Vector3& v);
+  void end();
   /// Of a closed surface the far side is left out when it can't be seen.
   void draw(bool closed) const;
-  /// Some of the triangles: three indices each.
-  void draw_part(const std::vector<std::uint32_t>& triangles) const;
-  const std::vector<std::uint32_t>& triangles() const { return triangles_; }
-  /// How far behind the eye's plane the middle of the triangles from this index on lies.
-  double depth(const Matrix4& model, std::size_t first, std::size_t count) const;
+  std::vector<Part> parts() const;
+  void draw_parts(std::span<const Part> parts) const;
+  /// How far behind the eye's plane the middle of a part lies.
+  double depth(const Matrix4& model, const Part& part) const;
   void clear();
   void reserve(int quads);
-  /// False when there were too many triangles to keep; the first of them have been drawn already.
+  /// False when there were too many faces to keep; the first of them have been drawn already.
   bool whole() const { return whole_; }
 
  private:
@@ -41,27 +48,33 @@ class TriangleBatch {
   };
   std::uint32_t index_of(const Vertex& vertex);
   bool before_the_eye() const;
+  void with_vertices(const std::function<void()>& draw) const;
 
   std::vector<Vertex> vertices_;
-  std::vector<std::uint32_t> triangles_;
+  std::vector<std::uint32_t> quads_;  ///< four corners each
+  std::vector<std::vector<std::uint32_t>> polygons_;
   Three low_{}, high_{};  ///< the box around all vertices
   Three normal_{};
   std::uint32_t colour_ = ~0u;
   bool coloured_ = false;
-  int corners_ = 0;  ///< of the polygon that is being collected
-  std::uint32_t first_ = 0, last_ = 0;
+  std::size_t face_start_ = 0;  ///< the face that is being collected stands behind the quads
   bool whole_ = true;
 };
 /// Collects while it is set.
-extern TriangleBatch* screen_batch;
+extern FaceBatch* screen_batch;
 
-/// Surfaces are filled, not cut open and not mirrored: the inner sides of closed ones may be left out.
+/// Tells GL which sides are the outer ones under the present matrix: a mirror turns the sense of every face.
+void follow_handedness();
+/// Surfaces are filled and not cut open: the inner sides of closed ones may be left out.
 bool outer_sides_do();
 /// While surfaces let through what lies behind them they must be drawn from the back to the front, and only their outer
 /// sides: otherwise the order in which they were made shows as stripes.
 bool surfaces_let_through();
 /// Draws the kept ones, which wait for this. In a frame of the view they go on waiting, for the special items.
 void draw_translucent_surfaces();
+/// Draws in the present matrix and material: at once, or, when that lets through, after the kept surfaces that wait.
+/// What was drawn before them would hide the tubes inside it.
+void draw_after_translucent_tubes(const std::function<void()>& draw);
 void finish_translucent_surfaces();
 void register_translucent_surfaces();
 
@@ -96,7 +109,7 @@ class KeptGeometry {
  private:
   struct Piece {
     std::uint64_t fingerprint = 0;
-    TriangleBatch triangles;
+    FaceBatch faces;
   };
   std::deque<Piece> pieces_;  // they stay at their place while others are added
   bool closed_;

@@ -21,7 +21,10 @@ void gl_begin() {
     glBegin(kind);
 }
 void gl_end() {
-  if (!screen_batch && program.graphics) glEnd();
+  if (screen_batch)
+    screen_batch->end();
+  else if (program.graphics)
+    glEnd();
 }
 void gl_normal(const Vector3& v) {
   if (screen_batch)

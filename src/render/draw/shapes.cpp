@@ -1,11 +1,13 @@
 #include "render/draw/shapes.h"
 
+#include <cmath>
 #include <span>
 #include <vector>
 
 #include <GL/freeglut.h>
 
 #include "core/geometry.h"
+#include "core/numbers.h"
 #include "core/program.h"
 
 namespace vortikal {
@@ -134,6 +136,37 @@ void draw_edges(const Solid& solid) {
   glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);
 }
 
+/// The first one is the y axis.
+Vector3 slice_direction(int slice, int slices) {
+  return vec_from_cylindrical(1, kPi / 2 + 2 * kPi * (slice % slices) / slices, 0);
+}
+
+/// A circle about the z axis, and the normal where it meets the y axis.
+struct Parallel {
+  double radius, z;
+  double normal_out, normal_z;
+};
+
+/// The surface between circles that follow each other upwards. No triangle is without area: those would pass the
+/// culling of the silhouette. Both halves of a quad end in the same corner, which gives them one shade where shading is
+/// flat.
+void draw_turned(const std::vector<Parallel>& parallels, int slices) {
+  const auto corner = [&](const Parallel& p, int slice) {
+    const Vector3 out = slice_direction(slice, slices);
+    glNormal3d(p.normal_out * out.x, p.normal_out * out.y, p.normal_z);
+    glVertex3d(p.radius * out.x, p.radius * out.y, p.z);
+  };
+  glBegin(GL_TRIANGLES);
+  for (std::size_t i = 1; i < parallels.size(); ++i) {
+    const Parallel &low = parallels[i - 1], &high = parallels[i];
+    for (int j = 0; j < slices; ++j) {
+      if (low.radius != 0) corner(low, j), corner(low, j + 1), corner(high, j);
+      if (high.radius != 0) corner(low, j + 1), corner(high, j + 1), corner(high, j);
+    }
+  }
+  glEnd();
+}
+
 template <class Draw>
 void draw_placed(const Vector3& at, double size, Draw draw_shape) {
   if (!program.graphics) return;
@@ -188,13 +221,25 @@ void draw_cube_sized(double size) {
 }
 
 void draw_solid_sphere(double radius, int slices, int stacks) {
-  if (program.graphics) glutSolidSphere(radius, slices, stacks);
+  if (!program.graphics) return;
+  std::vector<Parallel> parallels;
+  for (int i = 0; i <= stacks; ++i) {
+    const double out = i == stacks ? 0 : std::sin(kPi * i / stacks), z = -std::cos(kPi * i / stacks);
+    parallels.push_back({radius * out, radius * z, out, z});
+  }
+  draw_turned(parallels, slices);
 }
 void draw_wire_sphere(double radius, int slices, int stacks) {
   if (program.graphics) glutWireSphere(radius, slices, stacks);
 }
-void draw_solid_cone(double base, double height, int slices, int stacks) {
-  if (program.graphics) glutSolidCone(base, height, slices, stacks);
+void draw_solid_cone(double base, double height, int slices, int stacks, bool cap) {
+  const double slant = std::hypot(base, height);
+  if (!program.graphics || slant == 0) return;
+  std::vector<Parallel> parallels;
+  for (int i = 0; i <= stacks; ++i)
+    parallels.push_back({base * (stacks - i) / stacks, height * i / stacks, height / slant, base / slant});
+  draw_turned(parallels, slices);
+  if (cap) draw_turned({{0, 0, 0, -1}, {base, 0, 0, -1}}, slices);
 }
 
 void draw_rotor_marker(const Vector3& position, double size, bool on) {

@@ -24,8 +24,8 @@ void draw_cube_sized(double size);
 
 void draw_solid_sphere(double radius, int slices, int stacks);
 void draw_wire_sphere(double radius, int slices, int stacks);
-/// The base lies in the plane z = 0, the tip at +z.
-void draw_solid_cone(double base, double height, int slices, int stacks);
+/// The base lies in the plane z = 0, the tip at +z. Without the cap it is open.
+void draw_solid_cone(double base, double height, int slices, int stacks, bool cap = true);
 
 /// The edges of an icosahedron when on, else of a tetrahedron.
 void draw_rotor_marker(const Vector3& position, double size, bool on);

@@ -2,10 +2,16 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdio>
+#include <utility>
 #include <vector>
+
+#include <GL/glu.h>
 
 #include "core/link.h"
 #include "core/numbers.h"
+#include "core/output.h"
+#include "core/program.h"
 #include "core/strings.h"
 #include "render/appearance/component_colours.h"
 #include "render/draw/cross_sections.h"
@@ -58,18 +64,46 @@ std::vector<Vector3> circle(int n) {
   return points;
 }
 
+/// While it lives, `nsegments` and `ncurve` are those of a component's mesh, which takes an even number of steps for a
+/// bead.
+class MeshResolution {
+ public:
+  explicit MeshResolution(const ComponentRecord& c) {
+    if (component_resolution) par.nsegments = c.nseg, par.ncurve = c.ncur;
+    ensure_draw_tables();
+    if (const CrossSection* section = xsection_lookup(c.cross_section)) par.nsegments = int(section->points.size());
+    par.ncurve += par.ncurve % 2;
+  }
+  ~MeshResolution() { par.nsegments = nsegments_, par.ncurve = ncurve_; }
+  MeshResolution(const MeshResolution&) = delete;
+  MeshResolution& operator=(const MeshResolution&) = delete;
+
+ private:
+  const int nsegments_ = par.nsegments, ncurve_ = par.ncurve;
+};
+
 /// The centres of the rings, no two of them in one place. An open path ends in its outer beads.
-std::vector<Vector3> mesh_path(const ComponentRecord& c) {
-  std::vector<Vector3> path;
+struct MeshPath {
+  std::vector<Vector3> centres;
+  int calls = 0;              ///< points that were offered
+  std::vector<int> repeated;  ///< the calls that brought no new place
+};
+MeshPath mesh_path(const ComponentRecord& c) {
+  MeshPath path;
+  std::vector<Vector3>& centres = path.centres;
   const auto add = [&](const Vector3& p) {
-    if (path.empty() || vec_dist2(p, path.back()) > 1e-18) path.push_back(p);
+    ++path.calls;
+    if (centres.empty() || vec_dist2(p, centres.back()) > 1e-18)
+      centres.push_back(p);
+    else
+      path.repeated.push_back(path.calls);
   };
-  const int inner = c.closed ? 0 : 1, straight = std::max(par.ncurve / 2, 1);
+  const int inner = c.closed ? 0 : 1, straight = std::max(par.ncurve / 2, 2);
   const auto& at = link.position;
   for (int j = 0; !c.closed && j < straight; ++j) add(vec_lerp(at[c.first], at[c.first + 1], 0.5 * j / straight));
   for (int b = c.first + inner; b <= c.last - inner; ++b) round_corner(at[b], at[link.prev[b]], at[link.next[b]], add);
   for (int j = 0; !c.closed && j <= straight; ++j) add(vec_lerp(at[c.last - 1], at[c.last], 0.5 + 0.5 * j / straight));
-  if (c.closed && path.size() > 1 && vec_dist2(path.front(), path.back()) < 1e-18) path.pop_back();
+  if (c.closed && centres.size() > 1 && vec_dist2(centres.front(), centres.back()) < 1e-18) centres.pop_back();
   return path;
 }
 
@@ -117,43 +151,91 @@ Vector3 to_space(const Vector3& p, const TubeFrame& frame) {
   return p.x * frame.u + p.y * frame.v;
 }
 
+Vector3 ring_point(const MeshRing& ring, const Vector3& p) {
+  return ring.centre + ring.radius * to_space(p, ring.frame);
+}
+/// With a radius below 0 every point lies on the opposite side.
+Vector3 ring_normal(const MeshRing& ring, const Vector3& normal) {
+  return std::copysign(1.0, ring.radius) * to_space(normal, ring.frame);
+}
+
 void emit_band(const Outline& outline, const MeshRing& old, const MeshRing& next) {
   const int n = int(outline.points.size());
   tube_quad.centre = old.centre;
   for (int k = 0; k < n; ++k) {
     const Vector3 &a = outline.points[k], &b = outline.points[(k + 1) % n], &start = outline.start_normal[k],
                   &end = outline.end_normal[k];
-    tube_quad.vertex = {
-        old.centre + old.radius * to_space(a, old.frame), old.centre + old.radius * to_space(b, old.frame),
-        next.centre + next.radius * to_space(b, next.frame), next.centre + next.radius * to_space(a, next.frame)};
-    tube_quad.normal = {to_space(start, old.frame), to_space(end, old.frame), to_space(end, next.frame),
-                        to_space(start, next.frame)};
+    tube_quad.vertex = {ring_point(old, a), ring_point(old, b), ring_point(next, b), ring_point(next, a)};
+    tube_quad.normal = {ring_normal(old, start), ring_normal(old, end), ring_normal(next, end),
+                        ring_normal(next, start)};
     emit_tube_quad();
   }
 }
 
-/// The flat end of an open tube; `outwards` is 1 at the end of the path and -1 at its start.
+/// The flat end of an open tube, as one polygon when there are no triangles; `outwards` is 1 at the end of the path and
+/// -1 at its start.
 void draw_cap(const Outline& outline, const std::vector<int>& triangles, const MeshRing& ring, int outwards) {
   const PrimitiveTable& screen = default_primitives();
-  const Vector3 normal = outwards * vec_cross(ring.frame.u, ring.frame.v);
-  for (std::size_t i = 0; i + 2 < triangles.size(); i += 3) {
-    screen.normal(normal);
+  const int count = int(triangles.empty() ? outline.points.size() : triangles.size());
+  const int corners = triangles.empty() ? count : 3;
+  for (int first = 0; corners >= 3 && first < count; first += corners) {
+    screen.normal(outwards * vec_cross(ring.frame.u, ring.frame.v));
     screen.begin_polygon();
-    for (int j : {0, 1, 2}) {
-      const int corner = triangles[i + std::size_t(outwards > 0 ? j : 2 - j)];
-      screen.vertex(ring.centre + ring.radius * to_space(outline.points[corner], ring.frame));
+    for (int j = 0; j < corners; ++j) {
+      const int i = first + (outwards > 0 ? j : corners - 1 - j);
+      screen.vertex(ring_point(ring, outline.points[triangles.empty() ? i : triangles[i]]));
     }
     screen.end_polygon();
   }
 }
 
-/// The rings' centres with their numbers and frames, for looking into a tube.
+// For looking into a tube.
+
+/// The rings' centres with their numbers and frames.
 void draw_ring_frames(const ComponentRecord& c) {
+  const MeshResolution resolution(c);
   int number = 0;
-  for (const auto& [centre, frame, radius] : mesh_rings(c, mesh_path(c))) {
+  for (const auto& [centre, frame, radius] : mesh_rings(c, mesh_path(c).centres)) {
     draw_debug_point_label(centre, number++);
     draw_debug_frame(centre, frame.u, frame.v, vec_cross(frame.u, frame.v));
   }
+}
+
+/// A line for each ring, on standard output: the Command Window would be flooded.
+void trace_waves(const std::vector<MeshRing>& rings) {
+  static long count = 0;
+  const double step = 2 * kPi / double(rings.size());
+  for (int i = 0; i < std::ssize(rings); ++i)
+    std::printf("%ld: %f %d %f  %f  %f\n", count++, i * step, par.vcn, step, rings[i].radius, par.vcn * (i * step));
+  std::fflush(stdout);
+}
+
+/// The more, the higher `Debug` is.
+void trace_mesh(const ComponentRecord& c, const MeshPath& path, const std::vector<MeshRing>& rings,
+                const Outline& outline, int cap_indices) {
+  static std::pair<int, int> told;
+  const std::pair resolution(par.ncurve, par.nsegments);
+  const bool details = par.Debug >= 4, caps = details && !c.closed;
+  if (details) output_text("\ndraw\n");
+  if (par.Debug >= 6 && std::exchange(told, resolution) != resolution)
+    output_textf("end cap triangle count is %d\nncur = %d, nseg = %d\n", cap_indices, par.ncurve, par.nsegments);
+  if (caps) output_textf("Begin Endcap %f\n", ring_point(rings.front(), outline.points[0]).z);
+  for (const int call : path.repeated) output_textf("mag diff is zero!  call is %d\n", call);
+  if (caps) output_textf("End Endcap %f\n", ring_point(rings.back(), outline.points[0]).z);
+  if (!details) return;
+  double shortest = 1e9, longest = -1e9;
+  for (std::size_t i = 1; i < rings.size() + c.closed; ++i) {
+    const double step = vec_dist(rings[i - 1].centre, rings[i % rings.size()].centre);
+    shortest = std::min(shortest, step), longest = std::max(longest, step);
+  }
+  output_textf("Y magDiff in (%f, %f) for ncur = %d, nseg = %d\nend of draw %d\n", shortest, longest, par.ncurve,
+               par.nsegments, path.calls);
+}
+
+/// Both sides of a ribbon lie in one place, so the one that looks away must be left out.
+bool is_ribbon(const ComponentRecord& c) {
+  const MeshResolution resolution(c);
+  return par.nsegments == 2;
 }
 
 void draw_tube_meshes() {
@@ -170,13 +252,18 @@ void draw_tube_meshes() {
     for (int b = c.first; b <= c.last; ++b) shape.add(link.position[b]);
     for (double x : {c.twist, c.radius, par.sradius, par.bezcpp, par.vcA, par.vcphi}) shape.add(x);
     for (int i : {int(c.closed), int(component_radii), int(component_resolution), c.nseg, c.ncur, par.nsegments,
-                  par.ncurve, par.vcn, xsection_version(), int(hash_string(c.cross_section))})
+                  par.ncurve, par.vcn, par.Debug, xsection_version(), int(hash_string(c.cross_section))})
       shape.add(i);
-    kept.draw(k, shape, par.ncurve * par.nsegments * c.beads(), [k] { emit_tube_mesh(k); });
+    const bool one_side = program.graphics && is_ribbon(c) && !glIsEnabled(GL_CULL_FACE) && !surfaces_let_through();
+    if (one_side) glEnable(GL_CULL_FACE);
+    kept.draw(k, shape, (par.ncurve + 1) * par.nsegments * c.beads(), [k] { emit_tube_mesh(k); });
+    if (one_side) glDisable(GL_CULL_FACE);
     glsl_use_for(ShadedObject::Nothing);
     if (par.verbose >= 3) draw_ring_frames(c);
   }
   kept.trim(link.component_count);
+  if (const GLenum error = program.graphics ? glGetError() : GL_NO_ERROR)
+    output_textf("\n\n *** OpenGL Error: %s\n\n", gluErrorString(error));
 }
 
 }  // namespace
@@ -184,13 +271,13 @@ void draw_tube_meshes() {
 std::vector<int> emit_tube_mesh(int component) {
   const ComponentRecord& c = link.component[component];
   if (c.beads() < 2) return {};
-  const int nsegments = par.nsegments, ncurve = par.ncurve;
-  if (component_resolution) par.nsegments = c.nseg, par.ncurve = c.ncur;
-  ensure_draw_tables();
+  const MeshResolution resolution(c);
   const CrossSection* section = xsection_lookup(c.cross_section);
-  const Outline outline = make_outline(section ? section->points : circle(std::max(par.nsegments, 3)));
-  const std::vector<MeshRing> rings = mesh_rings(c, mesh_path(c));
-  par.nsegments = int(outline.points.size());  // the hooks count the quads of a ring by it
+  const Outline outline = make_outline(section ? section->points : circle(par.nsegments));
+  const MeshPath path = mesh_path(c);
+  const std::vector<MeshRing> rings = mesh_rings(c, path.centres);
+  if (par.Debug) trace_mesh(c, path, rings, outline, section ? int(section->triangles.size()) : 0);
+  if (par.vcn != 0) trace_waves(rings);
   par.par_Npoly = 0;
   tube_quad.component = component;
   tube_quad.rings = int(rings.size());
@@ -201,14 +288,13 @@ std::vector<int> emit_tube_mesh(int component) {
   std::vector<int> triangles;
   if (!c.closed && !rings.empty()) {
     if (section) triangles = section->triangles;
-    if (triangles.empty())
+    if (section && triangles.empty())  // it need not be convex
       triangles = triangulate_polygon(outline.points);
     else if (outline.reversed)
       for (int& index : triangles) index = int(outline.points.size()) - 1 - index;
     draw_cap(outline, triangles, rings.front(), -1);
     draw_cap(outline, triangles, rings.back(), 1);
   }
-  par.nsegments = nsegments, par.ncurve = ncurve;
   return triangles;
 }
 

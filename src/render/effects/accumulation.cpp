@@ -1,6 +1,7 @@
 #include "render/effects/accumulation.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #define GL_GLEXT_PROTOTYPES
@@ -35,9 +36,12 @@ bool hardware = false;
 Image frame;
 std::vector<float> sums;
 
-void accumulate_in_memory() {
-  frame = grab_pixels(double_buffered ? GL_BACK : GL_FRONT);
-  if (sums.size() != frame.samples.size()) sums.assign(frame.samples.size(), 0);
+void accumulate_in_memory(GLenum buffer) {
+  const Image before = std::exchange(frame, grab_pixels(buffer));
+  if (frame.width != before.width || frame.height != before.height) {
+    sums.assign(frame.samples.size(), 0);
+    if (par.Debug) output_textf("allocated %d numpix for software accumulation buffer\n", frame.width * frame.height);
+  }
   const float decay = float(std::min(settings.decay, 1.0)), accum = float(settings.accum),
               result = float(settings.result);
   for (std::size_t i = 0; i < sums.size(); ++i) {
@@ -61,7 +65,10 @@ void accumulate_in_memory() {
 
 void accbuff_frame() {
   if (!settings.on) return;
-  if (!hardware) return accumulate_in_memory();
+  GLint buffer;  // that holds the new frame, whether it is going to be shown or not
+  glGetIntegerv(GL_DRAW_BUFFER, &buffer);
+  if (!hardware) return accumulate_in_memory(GLenum(buffer));
+  glReadBuffer(GLenum(buffer));
   if (settings.decay < 1) glAccum(GL_MULT, float(settings.decay));
   glAccum(GL_ACCUM, float(settings.accum));
   glAccum(GL_RETURN, float(settings.result));
@@ -69,7 +76,7 @@ void accbuff_frame() {
 
 /// The next frame begins without traces.
 void accbuff_clear() {
-  sums.clear();
+  std::ranges::fill(sums, 0);
   if (!hardware) return;
   glClearAccum(0, 0, 0, 0);
   glClear(GL_ACCUM_BUFFER_BIT);

@@ -31,6 +31,7 @@ struct FlightState {
   Course course = Course::Ribbon;
   double period = 10.2, start = 0;  ///< seconds
   int component = 0;
+  int look_method = 1;                        ///< 1 says when the camera looks along its up direction, 2 doesn't
   std::array<std::vector<Vector3>, 3> paths;  ///< of the eye, of what it looks at, and of the up direction's end
   double near = 1, far = 28;                  ///< of the view before the flight
 };
@@ -92,7 +93,9 @@ void fly_step() {
   view.flight_scale = stereo_on() ? par.aastereo : 1;
   if (stereo_on())
     stereo_set_eye(par.aastereo * pose->eye, pose->centre - pose->eye, pose->up);
-  else
+  else if (flight.look_method != 1 && flight.look_method != 2)
+    report_messagef("unknown flying method `%d'", flight.look_method);
+  else if (flight.look_method == 1 || !vec_parallel(pose->eye - pose->centre, pose->up))
     look_at(pose->eye, pose->centre, pose->up);
   par.dirty = 1;
 }
@@ -127,6 +130,7 @@ void follow_component(const CommandWords& line) {
 
 void fly_command(const CommandWords& line) {
   const std::string& word = line.word(1);
+  if (match_abbrev(word, "lmethod") && line.count() == 2) return void(flight.look_method = line.integer(2));
   if (match_abbrev(word, "paths")) return take_paths();
   if (match_abbrev(word, "follow")) return follow_component(line);
   if (match_abbrev(word, "warp")) return void(flight.course = Course::Ribbon);

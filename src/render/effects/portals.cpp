@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <cctype>
 #include <optional>
 #include <vector>
 
@@ -11,7 +10,6 @@
 #include "app/display.h"
 #include "app/windows.h"
 #include "command/command.h"
-#include "core/geometry.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/parameters.h"
@@ -19,6 +17,7 @@
 #include "panel/panel_window.h"
 #include "render/draw/display_functions.h"
 #include "render/draw/draw_knot.h"
+#include "render/draw/kept_geometry.h"
 #include "render/view/camera.h"
 
 namespace vortikal {
@@ -29,9 +28,8 @@ struct Portal {
   std::string name;
   int tag;
   unsigned panels;
-  double x, y, width, height;       ///< panel units from the lower left corner
-  std::optional<double> vscale;     ///< of its own
-  std::optional<Matrix4> rotation;  ///< of its own
+  double x, y, width, height;    ///< panel units from the lower left corner
+  std::optional<double> vscale;  ///< of its own
 };
 std::vector<Portal> portals;
 
@@ -55,7 +53,18 @@ void set_light() {
   glLightfv(GL_LIGHT0, GL_POSITION, kFromTheViewer);
 }
 
+void drawArena(double scale) {
+  glTranslated(par.trx, par.try_, par.trz - 8);
+  glMultMatrixd(view.rotation_matrix.m.data());
+  glScaled(scale, scale, scale);
+  follow_handedness();
+  check_gl_error("drawArena a");
+  draw_scene();
+  check_gl_error("drawArena b");
+}
+
 void drawPortal(const Portal& portal) {
+  check_gl_error("start drawPortal");
   const WindowRecord& window = windows[kPanelWindow];
   const double unit = window.width / 160.0;
   const int x = round_to_int(portal.x * unit), y = round_to_int(portal.y * unit),
@@ -64,8 +73,10 @@ void drawPortal(const Portal& portal) {
   glViewport(x, y, width, height);
   glScissor(x, y, width, height);
   glEnable(GL_SCISSOR_TEST);
+  check_gl_error("drawPortal a");
   gl_clear_colour_packed(par.background);
   glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+  check_gl_error("drawPortal b");
 
   glMatrixMode(GL_PROJECTION);
   glLoadIdentity();
@@ -73,55 +84,39 @@ void drawPortal(const Portal& portal) {
   glMatrixMode(GL_MODELVIEW);
   glLoadIdentity();
   set_light();
-  glTranslated(par.trx, par.try_, par.trz - 8);
-  glMultMatrixd(portal.rotation.value_or(view.rotation_matrix).m.data());
-  const double scale = portal.vscale.value_or(par.vscale);
-  glScaled(scale, scale, scale);
-  draw_scene();
+  check_gl_error("drawPortal c");
+  drawArena(portal.vscale.value_or(par.vscale));
+  check_gl_error("end drawPortal");
 }
 
 // The command.
 
-/// The portals that the user makes stand in rows at the bottom of the present page.
-Portal& add_to_page(const std::string& name, int tag) {
+/// In a row at the bottom of the present page.
+void add_test_portals() {
   constexpr double kSize = 50, kGap = 2;
-  const unsigned panel = current_panel();
-  const auto there =
-      int(std::count_if(portals.begin(), portals.end(), [&](const Portal& p) { return p.panels & panel; }));
-  add_arena_portal(name, tag, panel, kGap + (kSize + kGap) * (there % 3), kGap + (kSize + kGap) * (there / 3), kSize,
-                   kSize);
-  return portals.back();
-}
-
-/// "xZ": these axes of the link point right and up.
-std::optional<Matrix4> rotation_from_axes(const std::string& word) {
-  if (word.size() != 2) return std::nullopt;
-  Vector3 axes[2];
-  for (int i = 0; i < 2; ++i) {
-    const int letter = std::tolower(static_cast<unsigned char>(word[i]));
-    if (letter < 'x' || letter > 'z') return std::nullopt;
-    axes[i][letter - 'x'] = word[i] == letter ? 1 : -1;
+  int tag = 0;
+  for (const char* name : {"Pluto", "Mars", "Venus"}) {
+    add_arena_portal(name, tag, current_panel(), kGap + (kSize + kGap) * tag, kGap, kSize, kSize);
+    ++tag;
   }
-  if (vec_parallel(axes[0], axes[1])) return std::nullopt;
-  return mat4_transpose(mat4_from_axes(axes[0], axes[1]));
 }
 
-void add_portal(const CommandWords& line) {
-  const auto rotation = rotation_from_axes(line.word(2));
-  if (line.count() != 2 || (line.word(2) != "p" && !rotation))
-    return output_text("portal add p\nor\nportal add AB\nwhere A,B = x|y|z|X|Y|Z and A not parallel to B\n");
-  add_to_page(line.word(2), 0).rotation = rotation;
+/// GLUT counts windows from 1, in the order in which they were opened.
+void print_window_size(int id) {
+  if (!program.graphics) return;
+  const CurrentWindow current(id);
+  if (glutGetWindow() != id) return report_messagef("!there is no window %d", id);
+  output_textf("set %d %dx%d\n", id, glutGet(GLUT_WINDOW_WIDTH), glutGet(GLUT_WINDOW_HEIGHT));
 }
 
 void portal_command(const CommandWords& line) {
   const std::string& word = line.word(1);
   if (word == "init") portals.clear();
   if (word == "ds") light = {float(line.real(2)), float(line.real(3))};
-  if (word == "add") add_portal(line);
-  if (word == "test") {
-    int tag = 0;
-    for (const char* name : {"Pluto", "Mars", "Venus"}) add_to_page(name, tag++);
-  }
+  if (word == "add" && line.count() != 2)
+    output_text("portal add p\nor\nportal add AB\nwhere A,B = x|y|z|X|Y|Z and A not parallel to B\n");
+  if (word == "test") add_test_portals();
+  if (word == "set") print_window_size(line.integer(2));
   redisplay_window(kPanelWindow);
 }
 
@@ -129,7 +124,7 @@ void portal_command(const CommandWords& line) {
 
 void add_arena_portal(const std::string& name, int tag, unsigned panels, double x, double y, double width,
                       double height) {
-  portals.push_back({name, tag, panels, x, y, width, height, {}, {}});
+  portals.push_back({name, tag, panels, x, y, width, height, {}});
 }
 
 void set_portal_vscale(const std::string& name, double vscale) {
@@ -151,12 +146,14 @@ void draw_portals(unsigned panel) {
   }
   for (const Portal& portal : portals)
     if (portal.panels & panel) drawPortal(portal);
-  for (const GLenum matrix : {GL_PROJECTION, GL_MODELVIEW}) {
-    glMatrixMode(matrix);
-    glPopMatrix();
-  }
   glPopAttrib();
-  check_gl_error("end drawPortal");
+  glMatrixMode(GL_MODELVIEW);
+  glPopMatrix();
+  check_gl_error("after pop 1");
+  glMatrixMode(GL_PROJECTION);
+  glPopMatrix();
+  glMatrixMode(GL_MODELVIEW);
+  check_gl_error("after pop 2");
 }
 
 void register_portals() {

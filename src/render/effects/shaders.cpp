@@ -59,6 +59,7 @@ struct Shader {
   OrbMode orb_mode = OrbMode::Same;
   bool component_colours = false;
   bool outlines = false;
+  bool tells_missing = false;  ///< uniforms that the sources lack are reported
 };
 std::optional<Shader> shader;
 WindowTexture noise_texture(GL_TEXTURE_3D);
@@ -73,10 +74,10 @@ ShaderOptions options;
 
 struct Program {
   GLuint id = 0;
-  int version = 0;
+  int version = 0, values = 0;
 };
 std::map<int, Program> programs;  // by GLUT window
-int version = 0;                  // of the shader and its uniforms
+int version = 0, values = 0;      // they count the changes of the shader, and of its uniforms
 GLuint current = 0;
 
 GLuint compile(GLenum kind, const std::string& source) {
@@ -107,7 +108,7 @@ void upload(const Uniform& uniform) {
 
 void build_program(Program& made) {
   if (made.id) glDeleteProgram(made.id);
-  made = {glCreateProgram(), version};
+  made = {glCreateProgram(), version, -1};
   for (const GLuint part :
        {compile(GL_VERTEX_SHADER, shader->vertex_source), compile(GL_FRAGMENT_SHADER, shader->fragment_source)}) {
     glAttachShader(made.id, part);
@@ -117,21 +118,14 @@ void build_program(Program& made) {
   GLint good;
   glGetProgramiv(made.id, GL_LINK_STATUS, &good);
   if (!good) report_messagef("!shader `%s' can't be linked", shader->name.c_str());
-  glUseProgram(current = made.id);
-  if (!good) return;
-  for (const Uniform& uniform : shader->uniforms) {
-    if (glGetUniformLocation(made.id, uniform.name.c_str()) < 0)
-      report_messagef("no such uniform named `%s'", uniform.name.c_str());
-    upload(uniform);
-  }
 }
 
 void use_program() {
   Program& made = programs[glutGetWindow()];
-  if (made.version != version)
-    build_program(made);
-  else
-    glUseProgram(current = made.id);
+  if (made.version != version) build_program(made);
+  glUseProgram(current = made.id);
+  if (std::exchange(made.values, values) != values)
+    for (const Uniform& uniform : shader->uniforms) upload(uniform);
   noise_texture.bind([] {
     for (const GLenum side : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T, GL_TEXTURE_WRAP_R})
       glTexParameteri(GL_TEXTURE_3D, side, GL_REPEAT);
@@ -146,11 +140,16 @@ void use_no_program() {
   if (current) glUseProgram(current = 0);
 }
 
+/// Says so when the program in use has no such uniform.
+void check_uniform(const std::string& name) {
+  if (!current || glGetUniformLocation(current, name.c_str()) < 0)
+    report_messagef("no such uniform named `%s'", name.c_str());
+}
+
 void set_uniform(const Uniform& uniform) {
-  for (Uniform& known : shader->uniforms)
-    if (known.name == uniform.name) return ++version, void(known = uniform);
+  std::erase_if(shader->uniforms, [&](const Uniform& known) { return known.name == uniform.name; });
   shader->uniforms.push_back(uniform);
-  ++version;
+  ++values;
 }
 
 // Frames follow each other by themselves while something moves.
@@ -198,6 +197,7 @@ void add_gooch(Shader& s, const CommandWords& line) {
 }
 void add_orb(Shader& s, const CommandWords&) {
   s.uniforms = {vec3("OrbColour", {1, 0.3, 0})};
+  s.tells_missing = true;
   s.orb_mode = OrbMode::ByOrb;
 }
 void add_fire(Shader& s, const CommandWords& line) {
@@ -209,6 +209,7 @@ void add_fire(Shader& s, const CommandWords& line) {
                 vec3("Offset", {}),
                 {"Noise", {0}}};
   s.orb_mode = OrbMode::ByScaledPlace;
+  s.tells_missing = true;
 }
 void add_inferno(Shader& s, const CommandWords& line) {
   s.uniforms = {{"Scale", {line.count() >= 3 ? float(line.real(3)) : 0.6f}},
@@ -247,6 +248,7 @@ void add_brick(Shader& s, const CommandWords&) {
                 {"BrickSize", {0.6f, 0.3f}},
                 {"BrickPct", {0.9f, 0.85f}},
                 vec3("LightPosition", {5, 5, 10})};
+  s.tells_missing = true;
 }
 void add_wood1(Shader& s, const CommandWords&) {
   s.uniforms = {{"GrainSizeRecip", {1}},
@@ -314,6 +316,8 @@ void choose_shader(const CommandWords& line) {
     if (name == preset) add(*shader, line);
   set_silhouette(shader->outlines);
   use_program();  // at once, so that its faults are seen
+  if (shader->tells_missing)
+    for (const Uniform& uniform : shader->uniforms) check_uniform(uniform.name);
   use_no_program();
   if (name != "Lattice") return;
   if (const auto script = read_whole_file(program.home + "/init-lattice-shader.vxc")) run_script_lines(*script);
@@ -328,6 +332,16 @@ void choose_colour(const CommandWords& line) {
   if (!shader) return;
   shader->component_colours = false;
   set_uniform(vec3("ComponentColour", {c.red, c.green, c.blue}));
+}
+
+void choose_brick_colour(const CommandWords& line) {
+  const Uniform colour = vec3("BrickColor", line.vector(2));
+  if (shader) {
+    set_uniform(colour);
+    use_program();
+  }
+  check_uniform(colour.name);
+  use_no_program();
 }
 
 void choose_target(const CommandWords& line) {
@@ -346,9 +360,7 @@ void glsl_command(const CommandWords& line) {
                                      {"moff", [](const CommandWords& words) { options.moff = words.real(2); }},
                                      {"off", [](const CommandWords&) { glsl_release(); }},
                                      {"use", choose_target},
-                                     {"brcl", [](const CommandWords& words) {
-                                        if (shader) set_uniform(vec3("BrickColor", words.vector(2)));
-                                      }}};
+                                     {"brcl", choose_brick_colour}};
   run_view_option(kOptions, line);
 }
 

@@ -42,6 +42,7 @@ bool load_catalogue() {
     return report_message("stars are not available!"), false;
   }
   const auto bytes = read_whole_file(path);
+  if (!bytes) report_messagef("!BSC5: cannot open %s", path.c_str());
   if (!bytes || !star_catalogue_read(*bytes, catalogue)) return false;
   print_summary();
   return true;

@@ -102,9 +102,9 @@ void back_to_single_eye() {
   apply_projection();
 }
 
-void clear(GLbitfield buffers) {
-  gl_clear_colour_packed(par.background);
-  glClear(buffers);
+/// The buffers that `clrfun` names.
+void clear_as_set() {
+  run_draw_steps(DrawStep::Clear, DrawStep::Clear);
 }
 
 void draw_for(Eye eye) {
@@ -112,20 +112,25 @@ void draw_for(Eye eye) {
   if (settings.anaglyph && !shell_options.split_stereo) {
     const ColourMask& mask = settings.masks[eye];
     glColorMask(mask.red, mask.green, mask.blue, true);
-    const double grey = settings.greys[eye];
-    for (const char* material : {"smoothtubes", "cyl"}) set_material_colour(material, grey, grey, grey);
+    use_right_eye_material(eye == kRight);
   }
   run_draw_steps(DrawStep::Background, DrawStep::Texts);
+  use_right_eye_material(false);
 }
 
 /// Both eyes in the whole window: one over the other in colours, or each in a buffer of its own.
 void draw_view_anaglyph() {
   const bool two_buffers = shell_options.quad_buffer_stereo;
-  if (two_buffers) glDrawBuffer(GL_BACK_LEFT);
-  clear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+  if (two_buffers) {
+    clear_as_set();  // of both eyes
+    glDrawBuffer(GL_BACK_LEFT);
+  } else {
+    gl_clear_colour_packed(par.background);
+    glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+  }
   draw_for(kLeft);
   if (two_buffers) glDrawBuffer(GL_BACK_RIGHT);
-  clear(two_buffers ? GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT : GL_DEPTH_BUFFER_BIT);
+  two_buffers ? clear_as_set() : glClear(GL_DEPTH_BUFFER_BIT);
   draw_for(kRight);
   if (two_buffers) glDrawBuffer(GL_BACK);
   if (settings.anaglyph) glColorMask(true, true, true, true);
@@ -135,7 +140,7 @@ void draw_view_anaglyph() {
 void draw_view_split_stereo() {
   WindowRecord& window = windows[kViewWindow];
   const int whole = window.width, half = whole / 2;
-  clear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+  clear_as_set();
   window.width = half;        // for everybody who draws in pixels
   glEnable(GL_SCISSOR_TEST);  // or letters would reach into the other half
   for (Eye eye : {kLeft, kRight}) {
@@ -163,11 +168,18 @@ bool draw_stereo_frame() {
 
 // Anaglyph mode: colours would look different to the two eyes, so nearly all become grey.
 
+void use_eye_greys() {
+  const auto [left, right] = settings.greys;
+  set_material_colour("L", left, left, left);
+  for (const char* material : {"R", "cyl"}) set_material_colour(material, right, right, right);
+}
+
 void use_anaglyph_colours() {
   in_colour = {par.saturation, par.scmode};
   par.saturation = 0;
   par.scmode = 1;
   hsv_saturation_scale = settings.saturation;
+  use_eye_greys();
   set_material_colour("bead", 1, 1, 1);
   set_material_colour("bead", 'e', 0.2, 0.2, 0.2);
   set_material_colour("arrow", 1, 1, 1);
@@ -185,7 +197,7 @@ void print_glasses() {
 
 void anaglyph_on(const CommandWords& line) {
   if (line.count() == 3) settings.greys[kLeft] = line.real(2), settings.greys[kRight] = line.real(3);
-  if (!settings.anaglyph) use_anaglyph_colours();
+  settings.anaglyph ? use_eye_greys() : use_anaglyph_colours();
   settings.anaglyph = true;
   stereo_setup_eyes();
   print_glasses();

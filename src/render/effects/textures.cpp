@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <array>
+#include <cstdio>
 #include <utility>
 
 #include <GL/gl.h>
 
+#include "app/display.h"
 #include "app/windows.h"
 #include "command/command.h"
 #include "command/reset.h"
@@ -234,6 +236,13 @@ void teximage_command(const CommandWords& line) {
   if (word == "write" && painted.width > 0) write_whole_file("a.ppm", encode_picture(painted, ImageFormat::Ppm));
 }
 
+void report_end_of_painting() {
+  const char* name = painted.width > 0 ? "texi" : "not set";
+  if (par.verbose >= 3)
+    std::printf("texture image `%s' of size %dx%d destroyed\ndestroying %s\n", name, painted.width, painted.height,
+                name);
+}
+
 }  // namespace
 
 TexturedSurfaces::TexturedSurfaces() : on_(program.graphics && settings.on && shown.width > 0), laid_along_(false) {
@@ -258,6 +267,7 @@ TexturedSurfaces::~TexturedSurfaces() {
 void register_textures() {
   register_command("teximage", teximage_command);
   register_command("texture,tex", texture_command);
+  on_exit(report_end_of_painting);
   on_reset(ResetStep::Textures, [] {
     settings.alpha_scale = 1;
     settings.on = false;

@@ -24,6 +24,7 @@ namespace {
 
 enum class Show { Nothing, Grid, Drawing };
 Show shown = Show::Nothing;
+bool debug = false;
 
 struct Pen {
   enum Kind { MoveTo, LineTo, Colour, Width } kind;
@@ -52,6 +53,7 @@ double coordinate(const std::string& word, double size) {
 }
 
 void draw_lines(double width, double height) {
+  if (debug) output_textf("size of com is %d\n", int(drawing.size()));
   Vector3 pen;
   for (const Pen& step : drawing) {
     if (step.kind == Pen::Colour) glColor3d(step.colour.x, step.colour.y, step.colour.z);
@@ -69,6 +71,7 @@ void draw_lines(double width, double height) {
 }
 
 void draw_viewport_objects() {
+  if (debug) output_text("draw_viewport_objects\n");
   if (shown == Show::Nothing) return;
   const double width = windows[kViewWindow].width, height = windows[kViewWindow].height;
   for (const GLenum matrix : {GL_PROJECTION, GL_MODELVIEW}) {
@@ -83,7 +86,7 @@ void draw_viewport_objects() {
   glLineWidth(float(line_width_scale));
   if (shown == Show::Grid) {
     const double scale = std::min(width, height) * 0.095803;
-    glScaled(scale, scale, 1);
+    glScaled(scale, scale, 0);  // the height of the grid means nothing here
     draw_rect_grid(special_colours.colG, special_colours.colg, par.grmajor, par.grminor, par.grsize);
   } else {
     draw_lines(width, height);
@@ -122,6 +125,8 @@ void vpshow_command(const CommandWords& line) {
     drawing.push_back({Pen::Width, "", "", {}, line.real(2)});
   else if (word == "colour")
     add_colour(line);
+  else if (word == "debug")
+    debug = !debug;
   else
     output_textf("unknown option `%s'\n", word.c_str());
 }

@@ -311,9 +311,9 @@ Image grab_pixels(unsigned buffer, int width, int height) {
   return picture;
 }
 
-Image grab_view() {
+Image grab_view(int width, int height) {
   const CurrentWindow current(windows[kViewWindow].id);
-  return grab_pixels(draw_unseen_frame());
+  return grab_pixels(draw_unseen_frame(), width, height);
 }
 
 int& image_squish() {

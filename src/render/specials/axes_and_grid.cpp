@@ -6,9 +6,10 @@
 
 #include "core/numbers.h"
 #include "core/parameters.h"
-#include "render/appearance/gl_options.h"
 #include "render/appearance/materials.h"
+#include "render/draw/beads.h"
 #include "render/draw/draw_knot.h"
+#include "render/draw/line_pen.h"
 #include "render/draw/primitives.h"
 #include "render/draw/tube_geometry.h"
 #include "render/specials/special_items.h"
@@ -20,15 +21,11 @@ double grid_raise = 0;
 
 namespace {
 
-PackedColour faint(PackedColour colour) {
-  return (colour & 0xffffff) | 0x80000000;
-}
-
 void draw_axes() {
   const Vector3 ends[] = {kAxisX, kAxisY, kAxisZ};
   const PackedColour colours[] = {special_colours.colx, special_colours.coly, special_colours.colz};
   const double length = special_options.axis_length;
-  const SoftLines lines(2);
+  const LinePen pen;
   glBegin(GL_LINES);
   for (int i = 0; i < 3; ++i) {
     gl_colour_packed(colours[i]);
@@ -71,8 +68,8 @@ void draw_grid() {
   glTranslated(0, 0, grid_raise);
   if (par.grmode & 1) draw_rect_grid(special_colours.colG, special_colours.colg, par.grmajor, par.grminor, par.grsize);
   if (par.grmode & 2) {
-    const SoftLines lines(par.grlwidth * par.vscale);
-    gl_colour_packed(faint(special_colours.colg));
+    const LinePen pen(par.grlwidth * par.vscale);
+    gl_colour_packed(special_colours.colg);
     const int radials = std::clamp(par.grradials, 0, kMostLines);
     draw_polar_grid(4 * radials, 0.1, 1.02);
     gl_colour_packed(special_colours.colG);
@@ -83,32 +80,21 @@ void draw_grid() {
 
 }  // namespace
 
-SoftLines::SoftLines(double width) {
-  glPushAttrib(GL_ENABLE_BIT | GL_LINE_BIT | GL_COLOR_BUFFER_BIT);
-  glEnable(GL_BLEND);
-  glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
-  glEnable(GL_LINE_SMOOTH);
-  glLineWidth(float(std::max(1.0, width) * line_width_scale));
-}
-SoftLines::~SoftLines() {
-  glPopAttrib();
-}
-
 void draw_rect_grid(PackedColour major, PackedColour minor, int majors, int minors, double size) {
   if (majors < 1) return;
   majors = std::min(majors, kMostLines);
   minors = std::clamp(minors, 1, kMostLines / majors);
-  const double step = 2 * size / (majors * minors);
-  const SoftLines lines(par.grlwidth * par.vscale);
+  const double step = 2 * size / (majors * minors), z = line_style.grid_height;
+  const LinePen pen(par.grlwidth * par.vscale);
   glBegin(GL_LINES);
   // Major lines first: where two lines cross, the one that came first stays.
   for (const bool wanted : {true, false}) {
-    gl_colour_packed(wanted ? major : faint(minor));
+    gl_colour_packed(wanted ? major : minor);
     for (int i = 0; i <= majors * minors; ++i) {
       if ((i % minors == 0) != wanted) continue;
       const double at = -size + i * step;
-      glVertex3d(at, -size, 0), glVertex3d(at, size, 0);
-      glVertex3d(-size, at, 0), glVertex3d(size, at, 0);
+      glVertex3d(at, -size, z), glVertex3d(at, size, z);
+      glVertex3d(-size, at, z), glVertex3d(size, at, z);
     }
   }
   glEnd();

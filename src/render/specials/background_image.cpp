@@ -8,7 +8,6 @@
 #include <GL/gl.h>
 
 #include "app/display.h"
-#include "app/windows.h"
 #include "command/reset.h"
 #include "core/files.h"
 #include "core/output.h"
@@ -22,6 +21,8 @@
 #include "render/view/camera.h"
 
 namespace vortikal {
+
+double bgimage_zoom = 1;
 
 namespace {
 
@@ -73,8 +74,8 @@ void draw_bgimage_quad() {
   background.texture.bind([] { make_texture(background.pixels); });
   constexpr double kWidth = 1280;  // pixels that every picture counts as
   constexpr double kDistance = 6;  // behind the middle of the link
-  const double x = kWidth / 2 / background.scale, y = x * picture.height / picture.width;
-  const double z = background.depth - kDistance;
+  const double x = bgimage_zoom * kWidth / 2 / background.scale, y = x * picture.height / picture.width;
+  const double z = bgimage_zoom * background.depth - kDistance;
   draw_picture({{{-x, -y, z}, {x, -y, z}, {x, y, z}, {-x, y, z}}});
 }
 
@@ -90,8 +91,7 @@ std::optional<Image> read_picture(const CommandWords& line) {
   const std::string& name = line.word(1);
   const KeyColour key = black_is_transparent ? KeyColour(kTransparent) : std::nullopt;
   if (name == "*") {
-    const CurrentWindow view(windows[kViewWindow].id);
-    Image shown = grab_pixels(GL_FRONT, line.integer(3), line.integer(3));
+    Image shown = grab_view(line.integer(3), line.integer(3));
     turn_rows(shown);
     return shown;
   }

@@ -4,6 +4,9 @@
 
 namespace vortikal {
 
+/// Multiplies the size and the depth of the picture; a slider of the control panel sets it.
+extern double bgimage_zoom;
+
 /// `3dop bgimage ...`; word(1) is the first word behind it.
 void bgimage_option(const CommandWords& line);
 

@@ -15,6 +15,7 @@
 #include "core/parameters.h"
 #include "core/program.h"
 #include "render/draw/draw_knot.h"
+#include "render/draw/line_pen.h"
 #include "render/specials/axes_and_grid.h"
 #include "render/specials/special_items.h"
 #include "render/specials/special_options.h"
@@ -67,7 +68,10 @@ void draw_clip_plane() {
   const PackedColour colour = handle.hovered ? 0xffffaa66 : 0xffaa7733;
   draw_rect_grid(colour, 0, 19, 0, par.grsize);
   gl_colour_packed(colour);
-  if (handle.drag == Handle::Free) draw_sphere_latlong();
+  if (handle.drag == Handle::Free) {
+    const LinePen pen;
+    draw_sphere_latlong();
+  }
   glPopMatrix();
   glPopAttrib();
 }

@@ -1,5 +1,6 @@
 #include "render/specials/colour_palette.h"
 
+#include <cstdio>
 #include <string>
 #include <vector>
 
@@ -30,10 +31,12 @@ void colour_palette_scene() {
   block_clear();
   par.new_link = 0;
   run_command({"select", "init"});
-  define_alias("~clickOnColour", "nop");  // until the user gives it a meaning
+  define_alias("~clickOnColour", "nop");                  // until the user gives it a meaning
+  const bool list_names = par.Debug || par.verbose >= 4;  // past the silence in which the scene is made
   {
     const ManyChanges one_refresh;
     for (const auto& [name, red, green, blue] : colour_list()) {
+      if (list_names) std::printf("%s ", name.c_str());
       const Colour colour{red / 255.0, green / 255.0, blue / 255.0};
       const Vector3 place = kHalfSide * Vector3{2 * colour.red - 1, 2 * colour.green - 1, 2 * colour.blue - 1};
       block_add({name, place, {kBlockSize, kBlockSize, kBlockSize}, colour});
@@ -43,6 +46,7 @@ void colour_palette_scene() {
                    "~clickOnColour " + rgb + " " + name});
     }
   }
+  if (list_names) std::printf("\n");
   run_command({"select", "on"});
   par.sradius = 0.1;
   run_command({"txt", "on"});

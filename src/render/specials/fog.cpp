@@ -9,6 +9,7 @@
 #include "command/command.h"
 #include "command/reset.h"
 #include "core/output.h"
+#include "core/parameters.h"
 #include "core/program.h"
 #include "core/strings.h"
 #include "render/specials/special_options.h"
@@ -25,17 +26,16 @@ struct FogMode {
 };
 const FogMode kFogModes[] = {{"linear", GL_LINEAR}, {"exp", GL_EXP}, {"exp2", GL_EXP2}};
 
-Rgba clear_colour() {
-  Rgba colour;
-  glGetFloatv(GL_COLOR_CLEAR_VALUE, colour.data());
-  return colour;
+Rgba background_colour() {
+  const Colour c = unpack_colour(par.background);
+  return {float(c.red), float(c.green), float(c.blue), float(c.alpha)};
 }
 
 /// GL's own start values would hide everything.
 void use_start_values() {
   static bool first = true;
   if (!std::exchange(first, false)) return;
-  glFogfv(GL_FOG_COLOR, clear_colour().data());
+  glFogfv(GL_FOG_COLOR, background_colour().data());
   glFogi(GL_FOG_MODE, GL_LINEAR);
   glFogf(GL_FOG_START, 7);
   glFogf(GL_FOG_END, 10);
@@ -64,7 +64,7 @@ void set_mode(const CommandWords& line) {
 }
 void set_colour(const CommandWords& line) {
   const auto channel = [&](int n) { return float(line.real(n)); };
-  const Rgba colour = line.count() == 1 ? clear_colour() : Rgba{channel(2), channel(3), channel(4), channel(5)};
+  const Rgba colour = line.count() == 1 ? background_colour() : Rgba{channel(2), channel(3), channel(4), channel(5)};
   glFogfv(GL_FOG_COLOR, colour.data());
 }
 

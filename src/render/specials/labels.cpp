@@ -11,6 +11,7 @@
 #include "core/numbers.h"
 #include "core/output.h"
 #include "render/draw/draw_knot.h"
+#include "render/draw/line_pen.h"
 #include "render/draw/primitives.h"
 #include "render/specials/special_items.h"
 #include "render/specials/special_options.h"
@@ -33,18 +34,6 @@ void draw_line(const Vector3& a, const Vector3& b) {
   pfun.begin_lines();
   pfun.vertex(a), pfun.vertex(b);
   pfun.end_lines();
-}
-
-/// Where beads lie so dense on the screen that nobody could read their labels, only every second, fifth, tenth ... bead
-/// has one.
-int beads_per_label(const ComponentRecord& c, int font) {
-  const double room = 0.8 * text_width(font, std::to_string(c.last)) + 2;  // pixels; not all strands run level
-  double length = 0;
-  for (int b = c.first; b < c.last; ++b) length += vec_dist(link.position[b], link.position[b + 1]);
-  const double spacing = length / c.beads() * pixels_per_unit();
-  int beads = 1;
-  for (int i = 0; beads * spacing < room && beads < c.beads(); ++i) beads = i % 3 == 1 ? beads * 5 / 2 : beads * 2;
-  return beads;
 }
 
 std::string bead_text(int bead) {
@@ -75,16 +64,15 @@ void draw_component_marker(int component, int bead) {
 }
 
 void draw_bead_labels(int component, const Axes& axes) {
-  constexpr int kLabelsPerMarker = 15;
+  constexpr int kBeadsPerMarker = 15;
   const ComponentRecord& c = link.component[component];
-  const int step = beads_per_label(c, kSmallFont);
-  for (int b = c.first; b <= c.last; b += step) {
+  for (int b = c.first; b <= c.last; ++b) {
     const Vector3 place = place_beside(b, axes);
     gl_colour_packed(special_colours.colb);
     draw_line(link.position[b], place);
     gl_text_colour(special_colours.colc);
     draw_text_font(kSmallFont, bead_text(b), place);
-    if ((b - c.first) / step % kLabelsPerMarker == 0) draw_component_marker(component, b);
+    if ((b - c.first) % kBeadsPerMarker == 0) draw_component_marker(component, b);
   }
 }
 
@@ -119,8 +107,7 @@ void draw_component_bead_indices(const NumberWriter& writer, int component) {
   writer.write("F " + std::to_string(component), middle(c.first, link.next[c.first]));
   if (c.beads() > 3)
     writer.write("L " + std::to_string(component), middle(c.last, c.closed ? c.first : link.prev[c.last]));
-  const int step = beads_per_label(c, kLargeFont);
-  for (int b = c.first; b <= c.last; b += step) writer.write(std::to_string(b), link.position[b]);
+  for (int b = c.first; b <= c.last; ++b) writer.write(std::to_string(b), link.position[b]);
 }
 
 void draw_numbers_in_front(const Vector3& towards) {
@@ -158,6 +145,7 @@ void draw_labels() {
   Axes axes;
   get_view_axes(axes.right, axes.up, axes.towards);
   if (par.label_mode >= kComponentEnds && par.label_mode <= kComponents) return draw_rimmed_numbers(axes.towards);
+  const LinePen pen;
   for (int k = 0; k < link.component_count; ++k)
     if (!link.component[k].hidden()) draw_bead_labels(k, axes);
 }

@@ -60,6 +60,8 @@ void draw_orientation_arrows() {
   const double radius = knot_drawing_mode & kTubeLayer ? par.sradius : par.cradius;
   const double height = 1.2 * radius + special_options.arrow_offset;
   for (int k = 0; k < link.component_count; ++k) {
+    lua_draw_hook(1, k);
+    if (!valid_component(k)) return;
     const ComponentRecord& c = link.component[k];
     const int inner = c.closed ? 0 : 1;
     gl_colour_packed(special_colours.colo);

@@ -120,17 +120,17 @@ void show_command(const CommandWords& line) {
   } else if (first == "set" && line.count() == 2 && line.kind(2) == kInteger) {
     use_modes(SpecialModes(line.integer(2)));  // what another running copy shows
   } else {
-    set_special_mode(first);
+    set_special_mode(first, line.count());
     for (int n = 2; n <= line.count(); ++n) {
       const std::string& word = line.word(n);
       const bool plain = !word.empty() && ((word[0] | 32) >= 'a' && (word[0] | 32) <= 'z');
-      set_special_mode(plain ? "+" + word : word);
+      set_special_mode(plain ? "+" + word : word, line.count());
     }
   }
 }
 
 void special_command(const CommandWords& line) {
-  if (line.count() != 2 || line.word(1) != "grz") return set_special_mode(line.word(1));
+  if (line.count() != 2 || line.word(1) != "grz") return set_special_mode(line.word(1), line.count());
   grid_raise = line.real(2);
   output_textf("grz set to %f\n", grid_raise);
   par.dirty = 1;
@@ -144,7 +144,8 @@ void gl_mult_tangent_frame(int bead, const Vector3& reference) {
 
 }  // namespace
 
-void set_special_mode(std::string_view word) {
+void set_special_mode(std::string_view word, int arguments) {
+  if (par.Debug) output_textf(">%s< %d\n", std::string(word).c_str(), arguments);
   if (word.starts_with('.')) return output_textf("%d\n", int(special_modes));
   const char sign = !word.empty() && std::string_view("+-~!").find(word[0]) != std::string_view::npos ? word[0] : '\0';
   const std::string_view name = sign ? word.substr(1) : word;
@@ -155,16 +156,11 @@ void set_special_mode(std::string_view word) {
   if (removed) output_text("option `command' has been removed\n");
   SpecialModes item = found ? found->item : 0;
   if (item == kSpecialSkybox && sign != '-' && !load_skybox()) item = 0;
-  switch (sign) {
-    case '+':
-      return use_modes(special_modes | item);
-    case '-':
-      return use_modes(special_modes & ~item);
-    case '\0':
-      return use_modes(item);
-    default:
-      return use_modes(special_modes ^ item);
-  }
+  use_modes(sign == '+'   ? special_modes | item
+            : sign == '-' ? special_modes & ~item
+            : sign        ? special_modes ^ item
+                          : item);
+  if (par.Debug && !removed) output_textf("special mode: 0x%x.\n", special_modes);
 }
 
 void register_special_item(SpecialItem item, ItemLight light, void (*draw)()) {

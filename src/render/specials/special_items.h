@@ -41,8 +41,8 @@ enum SpecialItem : SpecialModes {
 };
 extern SpecialModes special_modes;
 /// "axes" shows this item alone, "+axes", "-axes" and "~axes" switch it on, off or over. An unknown word without a
-/// sign, or none, hides all.
-void set_special_mode(std::string_view word);
+/// sign, or none, hides all. `Debug` shows the word and the number of arguments that it was one of.
+void set_special_mode(std::string_view word, int arguments = 1);
 
 /// The module of an item draws it in every frame while it is shown, in the coordinates of the link. Lit items come in a
 /// material, flat ones in plain colours.

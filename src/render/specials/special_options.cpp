@@ -213,7 +213,7 @@ void reset_3d_options(bool anaglyph) {
                      .colo = 0xff000000};
   line_style.point_colour = 0xffffffff;
   field_line_colour = anaglyph ? 0xff999999 : 0xffffff00;
-  gravity_direction = -kAxisY;
+  gravity_direction = {0, -1, 0};
 }
 
 bool special_greys() {

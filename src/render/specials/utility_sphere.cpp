@@ -22,7 +22,8 @@
 #include "render/appearance/colour.h"
 #include "render/appearance/materials.h"
 #include "render/draw/draw_knot.h"
-#include "render/specials/axes_and_grid.h"
+#include "render/draw/kept_geometry.h"
+#include "render/draw/line_pen.h"
 #include "render/specials/icosphere.h"
 #include "render/specials/special_items.h"
 #include "render/specials/special_options.h"
@@ -80,7 +81,6 @@ void draw_sphere_icos_wire() {
 }
 
 void draw_sphere_solid() {
-  use_material(11);
   glPushAttrib(GL_ENABLE_BIT);
   glEnable(GL_CULL_FACE);
   solid.draw([] {
@@ -100,10 +100,12 @@ void draw_in_place(void (*draw)()) {
   glPopMatrix();
 }
 void draw_lit_sphere() {
-  if (look.style == kLuxo) draw_in_place(draw_sphere_solid);
+  if (look.style != kLuxo) return;
+  use_material(11);
+  draw_after_translucent_tubes([] { draw_in_place(draw_sphere_solid); });
 }
 void draw_sphere_lines() {
-  const SoftLines lines(1);
+  const LinePen pen;
   gl_colour_packed(special_greys() ? 0xff999999 : special_colours.colus);
   if (look.style == kCheapo) draw_in_place(draw_sphere_latlong);
   if (look.style == kIcos) draw_in_place(draw_sphere_icos_wire);
@@ -119,11 +121,14 @@ void set_cage(const CommandWords& line) {
   look.style = kCheapo;
   look.parallels = parallels;
   look.meridians = meridians;
+  if (line.count() >= 2) cage.invalidate();
   if (line.count() >= 4) look.first_parallel = line.real(4);
 }
 void set_triangles(SphereStyle style, const CommandWords& line) {
   look.style = style;
   if (line.count() >= 2) look.refinement = std::clamp(line.integer(2), 0, kFinest);
+  wire.invalidate();
+  solid.invalidate();
 }
 void set_colour(const CommandWords& line) {
   if (const auto spec = parse_colour_spec(line.word(2))) {
@@ -166,7 +171,6 @@ void sphere_command(const CommandWords& line) {
                                    [&](const Option& o) { return match_abbrev(word, o.word); });
   if (option != std::end(kOptions)) {
     option->run(line);
-    lists_changed();
   } else if (line.numeric(1, line.count())) {
     set_size_and_place(line);
   } else {
@@ -210,7 +214,11 @@ void draw_lat_long_sphere(int parallels, int meridians, double colatitude, doubl
 void draw_sphere_latlong() {
   cage.draw([] {
     const double step = (180 - 2 * look.first_parallel) / std::max(look.parallels - 1, 1);
-    draw_lat_long_sphere(look.parallels, look.meridians, look.first_parallel, step, 0, 360.0 / look.meridians);
+    const double longitude_step = 360.0 / look.meridians;
+    if (par.verbose >= 2)
+      output_textf("colatitude / longitude increment = %f / %f, colatitude start = %f\n", step, longitude_step,
+                   look.first_parallel);
+    draw_lat_long_sphere(look.parallels, look.meridians, look.first_parallel, step, 0, longitude_step);
   });
 }
 

@@ -12,6 +12,7 @@
 #include "core/parameters.h"
 #include "core/program.h"
 #include "core/strings.h"
+#include "render/draw/kept_geometry.h"
 
 namespace vortikal {
 
@@ -150,8 +151,8 @@ void set_perspective(std::optional<double> fov, std::optional<double> near, std:
   const CurrentWindow current(windows[kViewWindow].id);
   glMatrixMode(GL_PROJECTION);
   glLoadIdentity();
-  if (view.viewport_rotation != 0) glRotated(view.viewport_rotation, 0, 0, 1);
   gluPerspective(par.fov * view.pixel_aspect_y, aspect, from, to);
+  glRotated(view.viewport_rotation, 0, 0, 1);  // before the aspect ratio acts, or the turn would shear
   glMatrixMode(GL_MODELVIEW);
   view.perspective_near = from, view.perspective_far = to;
   par.dirty = 1;
@@ -370,6 +371,11 @@ void push_view() {
   update_projection();
   glPushMatrix();
   glMultMatrixd(link_matrix().m.data());
+  follow_handedness();
+}
+void pop_view() {
+  glPopMatrix();
+  follow_handedness();
 }
 
 }  // namespace
@@ -385,7 +391,7 @@ void register_camera() {
   on_graphics_start(start_camera);
   reshape_hooks.add(0, window_reshaped);
   on_draw(DrawStep::PushView, push_view);
-  on_draw(DrawStep::PopView, [] { glPopMatrix(); });
+  on_draw(DrawStep::PopView, pop_view);
 }
 
 }  // namespace vortikal
