@@ -1,5 +1,5 @@
 -- Vortikal runs this script in every new Lua state. It adds a few functions that make scripts shorter.
--- A file of this name in your own folder takes its place.
+-- A file of this name in your preferences folder, or in a folder of VORTIKAL_PATH, takes its place.
 --
 -- What the program itself offers to scripts:
 --   executeVX (line)            runs command lines; executeVX (a, b, 'rotate x ARG1;scale ARG2') fills in values

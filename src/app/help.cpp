@@ -205,7 +205,7 @@ bool has_help_topic(const std::string& name) {
 }
 
 void register_help_command() {
-  register_command("help", help_command);
+  register_command("help", help_command, kHarmless);
 }
 
 }  // namespace vortikal

@@ -17,6 +17,7 @@ namespace {
 struct Entry {
   std::string label, command;
   std::vector<Entry> below = {};  // a menu that opens beside it
+  int level = 0;                  // the secure level that it was made under
 };
 
 std::vector<Entry> main_menu = {
@@ -93,7 +94,7 @@ const Entry* mark(int x, int y) {
 void add_colour_scheme_menu_entry(const std::string& label, const std::string& command) {
   std::vector<Entry>& schemes = main_menu[0].below;
   if (schemes.size() >= 20) return report_message("!Too many entries in menu");
-  schemes.push_back({label, command});
+  schemes.push_back({label, command, {}, secure_level()});
 }
 
 void open_menu(int window, int x, int y) {
@@ -130,6 +131,7 @@ bool menu_takes_mouse(int window, int state, int x, int y) {
   if (!entry && state == GLUT_DOWN) close_menu();
   if (entry && state == GLUT_UP && !entry->command.empty()) {
     const std::string line = entry->command;
+    const SecureScope scope(entry->level);
     close_menu();
     execute_typed_line(line);
   }

@@ -131,7 +131,7 @@ void complain_wrong_window() {
 }
 
 void register_key_commands() {
-  register_command("bindkey", bindkey_command);
+  register_command("bindkey", bindkey_command, kHarmless);
 }
 
 void register_interaction_mode(int mode, const InteractionModeRecord& record) {

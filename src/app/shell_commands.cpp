@@ -24,7 +24,6 @@ namespace vortikal {
 namespace {
 
 void exit_command(const CommandWords& line) {
-  if (secure_level() >= 2) return report_message("!not allowed: this line may not end the program");
   constexpr double kSecondsToConfirm = 10;
   static double asked = -kSecondsToConfirm;
   const bool force = match_abbrev(line.word(1), "force");
@@ -106,14 +105,14 @@ void glinfo_command(const CommandWords&) {
 
 void register_program_commands() {
   register_command("exit,quit", exit_command);
-  register_command("nap", nap_command);
-  register_command("timer", timer_command);
+  register_command("nap", nap_command, kHarmless);
+  register_command("timer", timer_command, kHarmless);
   register_command("www", www_command);
-  register_command("font", font_command);
-  register_command("pixaspect", pixaspect_command);
-  register_command("resize", resize_command);
-  register_command("fullscreen", fullscreen_command);
-  register_command("GLinfo", glinfo_command);
+  register_command("font", font_command, kHarmless);
+  register_command("pixaspect", pixaspect_command, kHarmless);
+  register_command("resize", resize_command, kHarmless);
+  register_command("fullscreen", fullscreen_command, kHarmless);
+  register_command("GLinfo", glinfo_command, kHarmless);
 }
 
 }  // namespace vortikal

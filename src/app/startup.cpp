@@ -58,7 +58,7 @@ void schedule_upgrade_script() {
   const std::string version = version_text() + "\n", marker = "&whats-new";
   const std::string path = find_file_path(marker);
   if (!path.empty() && read_whole_file(path) == version) return;
-  if (write_whole_file(marker, version)) tfunction_schedule("<interface/upgrade.vxc", 0.3);
+  if (write_whole_file(marker, version)) schedule_own_script("interface/upgrade.vxc", 0.3);
 }
 
 void open_other_windows() {

@@ -53,8 +53,14 @@ void idle_command_handler(const CommandWords& line) {
 void tfunction_schedule(const std::string& command, double delay, int group, double interval) {
   timed.push_back({elapsed_seconds() + delay, interval, group, StoredLine(command)});
 }
+void schedule_own_script(const std::string& name, double delay) {
+  const OwnLines own;
+  tfunction_schedule("<" + name, delay);
+}
 void cancel_timed_commands() {
-  std::erase_if(timed, [](const TimedCommand& command) { return !command.function; });
+  // A stranger's line takes away none of the user's.
+  std::erase_if(
+      timed, [](const TimedCommand& command) { return !command.function && command.line.level() >= secure_level(); });
 }
 void after_delay(double seconds, void (*function)()) {
   timed.push_back({elapsed_seconds() + seconds, 0, 0, {}, function});
@@ -103,8 +109,8 @@ bool draw_panel_when_idle() {
 }
 
 void register_timer_commands() {
-  register_command("tfunc,tfunction", tfunc_command);
-  register_command("idle", idle_command_handler);
+  register_command("tfunc,tfunction", tfunc_command, kHarmless);
+  register_command("idle", idle_command_handler, kHarmless);
 }
 
 }  // namespace vortikal

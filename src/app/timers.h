@@ -6,6 +6,8 @@ namespace vortikal {
 
 /// Runs a command line once after a delay in seconds; with an interval above 0 again and again.
 void tfunction_schedule(const std::string& command, double delay, int group = 0, double interval = 0);
+/// The same for a script of the program; see `read_own_script`.
+void schedule_own_script(const std::string& name, double delay);
 void cancel_timed_commands();
 /// Calls a function once after a delay; for blinking, double clicks and the like.
 void after_delay(double seconds, void (*function)());

@@ -1,6 +1,7 @@
 #include "bridge/lua_engine.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <exception>
 #include <map>
 #include <optional>
@@ -24,6 +25,9 @@ namespace {
 constexpr int kInstructionsBetweenLooks = 10000;
 /// A call that takes less is never interrupted, so that stopping a relaxation doesn't break the Lua function it calls.
 constexpr double kSecondsBeforeInterrupt = 0.1;
+/// How long one call into a state of secure level 2 may take, and how much the state may hold.
+constexpr double kMostSecondsOfStrangers = 5;
+constexpr std::size_t kMostBytesOfStrangers = 256 << 20;
 /// What `lua push` may leave on the stack of a state.
 constexpr int kMostPushed = 1000;
 
@@ -63,6 +67,7 @@ struct Entry {
 
   explicit Entry(const LuaVMPointer& vm, double most_seconds = 1e18)
       : vm(vm), scope(vm->level), L(vm->running), top(lua_gettop(L)), outer_deadline(vm->deadline) {
+    if (vm->level >= 2) most_seconds = std::min(most_seconds, kMostSecondsOfStrangers);
     if (vm->calls++ == 0) vm->started = elapsed_seconds();
     vm->deadline = std::min(vm->deadline, elapsed_seconds() + most_seconds);
     lua_sethook(L, look_for_interrupt, LUA_MASKCOUNT, kInstructionsBetweenLooks);
@@ -135,14 +140,41 @@ struct ValuePusher {
   }
 };
 
+/// Where the program's own Lua files and the modules of `require` lie.
+std::vector<std::string> own_lua_folders() {
+  std::vector<std::string> folders = search_folders(FileUse::Own);
+  folders.push_back(program.home + "/Lua");
+  return folders;
+}
+/// In the form of `package.path`, which has no way to write a folder whose name holds one of its signs.
+std::string module_path(const char* ending) {
+  std::string path;
+  for (const std::string& folder : own_lua_folders())
+    if (folder.find_first_of(";?") == folder.npos) path += (path.empty() ? "" : ";") + folder + "/?" + ending;
+  return path;
+}
+
+/// Lua's allocator, which fails beyond a limit.
+void* allocate_within_limit(void* owner, void* block, std::size_t old_size, std::size_t size) {
+  std::size_t& bytes = static_cast<LuaVM*>(owner)->bytes;
+  if (!block) old_size = 0;  // then it tells the kind of object
+  if (size > old_size && size - old_size > kMostBytesOfStrangers - bytes) return nullptr;
+  void* const moved = size ? std::realloc(block, size) : (std::free(block), nullptr);
+  if (moved || !size) bytes += size - old_size;
+  return moved;
+}
+
 /// What every new state holds.
-int prepare_state(lua_State* L) {
+int prepare_state(lua_State* L, const std::string& lua_path, const std::string& library_path) {
   luaL_openlibs(L);
   guard_lua_libraries(L);
   register_lua_functions(L);
   lua_getglobal(L, "package");
-  lua_pushfstring(L, "./?.lua;%s/Lua/?.lua", program.home.c_str());
+  lua_pushstring(L, lua_path.c_str());
   lua_setfield(L, -2, "path");
+  lua_pushstring(L, library_path.c_str());
+  lua_setfield(L, -2, "cpath");
+  if (secure_level() >= 2) confine_lua_state(L);
   lua_pushstring(L, program.home.c_str());
   lua_setglobal(L, "vxhome_path");
   lua_newtable(L);
@@ -157,6 +189,7 @@ LuaVMPointer& default_slot() {
 /// The start-up script finds the state already in its place.
 LuaVMPointer lua_create_vm(LuaVMPointer& place, const std::string& name) {
   const auto vm = place = std::make_shared<LuaVM>(name);
+  const OwnLines own;
   lua_run_file(vm, "Vortikal-init");
   if (par.verbose >= 2) output_textf("created Lua VM `%s'\n", name.c_str());
   return vm;
@@ -168,8 +201,13 @@ LuaVM::LuaVM(std::string name) : name(std::move(name)), level(secure_level()), s
   if (!state) throw std::bad_alloc();
   running = state;
   *static_cast<LuaVM**>(lua_getextraspace(state)) = this;
-  const int status = lua_protect(state, 0, 1, [this](lua_State* L) {
-    prepare_state(L);
+  if (level >= 2) {
+    bytes = std::size_t(lua_gc(state, LUA_GCCOUNT)) * 1024 + std::size_t(lua_gc(state, LUA_GCCOUNTB));
+    lua_setallocf(state, allocate_within_limit, this);
+  }
+  const std::string lua_path = module_path(".lua"), library_path = module_path(".so");
+  const int status = lua_protect(state, 0, 1, [&](lua_State* L) {
+    prepare_state(L, lua_path, library_path);
     spare = lua_newthread(L);
     return 1;
   });
@@ -182,6 +220,7 @@ LuaVM::LuaVM(std::string name) : name(std::move(name)), level(secure_level()), s
   throw std::bad_alloc();
 }
 LuaVM::~LuaVM() {
+  const SecureScope scope(level);  // closing runs the finalizers
   lua_close(state);
 }
 
@@ -224,9 +263,10 @@ bool lua_run_string(const LuaVMPointer& vm, std::string_view text) {
 bool lua_run_file(const LuaVMPointer& vm, const std::string& name) {
   if (!have_vm(vm)) return false;
   const std::string file = add_extension(".lua", name);
-  std::string path = find_file_path(file);
+  const FileUse use = running_own_lines() ? FileUse::Own : FileUse::Read;
+  std::string path = find_file_path(file, use);
   if (path.empty()) path = find_file_path(program.home + "/Lua/" + file);
-  if (path.empty()) path = find_file_or_complain(file);
+  if (path.empty()) path = find_file_or_complain(file, use);
   if (path.empty()) return false;
 
   const Entry entry(vm);

@@ -29,6 +29,7 @@ struct LuaVM {
   lua_State* spare = nullptr;    ///< for what windows call while a script is being looked at by the interrupt hook
   int calls = 0;                 ///< how many calls from outside are under way
   double started = 0;            ///< when the outermost of them began
+  std::size_t bytes = 0;         ///< that it holds; counted at secure level 2 only
   double deadline = 1e18;        ///< of calls that no key can interrupt
 };
 /// A state that is closed while it runs lives until its last call returns.
@@ -45,7 +46,8 @@ void lua_close_all();
 // Running code. All answer false after a message; without a state they say so.
 
 bool lua_run_string(const LuaVMPointer& vm, std::string_view text);
-/// Finds NAME or NAME.lua in the places where files are searched, then in the folder `Lua` of the installation.
+/// Finds NAME or NAME.lua in the places where files are searched, then in the folder `Lua` of the installation. Among
+/// `OwnLines` the current folder is left out.
 bool lua_run_file(const LuaVMPointer& vm, const std::string& name);
 /// Runs a file in the state of that name, which is made at its first use and keeps its globals until the program ends.
 bool lua_run_in_named_vm(const std::string& file, const std::string& vmname);

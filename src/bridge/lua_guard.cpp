@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include <lua.hpp>
@@ -86,7 +87,87 @@ int load_function(lua_State* L) {
   return guard.function(L);
 }
 
+/// Lua calls no hook in finalizers, in library functions, and after an error of the hook until something catches it.
+constexpr std::string_view kConfinement = R"lua(
+io, os, debug, package, require, dofile, loadfile = nil
+
+local error, pcall, rawget, select, tostring, type = error, pcall, rawget, select, tostring, type
+local gsub, rep, max = string.gsub, string.rep, math.max
+
+-- An object gets its finalizer when it gets its metatable.
+local set_metatable = setmetatable
+function setmetatable (object, meta)
+  if type (meta) == 'table' and rawget (meta, '__gc') ~= nil then
+    error ("not allowed: this line may not use `__gc'", 2)
+  end
+  return set_metatable (object, meta)
+end
+
+-- Errors are caught before a handler or the closing of a coroutine runs.
+local function handled (handler, good, ...)
+  if good then return true, ... end
+  return false, (select (2, pcall (handler, (...))))
+end
+function xpcall (body, handler, ...) return handled (handler, pcall (body, ...)) end
+local function passed (good, ...)
+  if good then return ... end
+  error ((...), 0)
+end
+for _, name in ipairs {'create', 'wrap'} do
+  local original = coroutine[name]
+  coroutine[name] = function (body) return original (function (...) return passed (pcall (body, ...)) end) end
+end
+
+-- Loops whose length the script chooses run in Lua.
+local function move (from, first, last, place, to)
+  to = to or from
+  local start, stop, step = first, last, 1
+  if place > first then start, stop, step = last, first, -1 end
+  for i = start, stop, step do to[place + i - first] = from[i] end
+  return to
+end
+table.move = move
+function table.insert (list, ...)
+  local size, place, value = #list, ...
+  if select ('#', ...) == 1 then place, value = size + 1, place end
+  if place < 1 or place > size + 1 then error ('position out of bounds', 2) end
+  move (list, place, size, place + 1)[place] = value
+end
+function table.remove (list, place)
+  local size = #list
+  place = place or size
+  if place ~= size and (place < 1 or place > size + 1) then error ('position out of bounds', 2) end
+  local value = list[place]
+  move (list, place + 1, size, place)[max (place, size)] = nil
+  return value
+end
+function string.rep (text, count, between)
+  return rep (text, text == '' and (between or '') == '' and 0 or count, between)
+end
+
+-- A pattern is refused when its worst case is too long: each repetition may end anywhere in the text.
+for _, name in ipairs {'find', 'match', 'gmatch', 'gsub'} do
+  local original = string[name]
+  string[name] = function (text, pattern, ...)
+    local length, signs = #tostring (text), tostring (pattern)
+    local steps = (#signs + 1.0) * 2.0 ^ select (2, gsub (signs, '%?', ''))
+    for k = 1, 1 + select (2, gsub (signs, '[*+-]', '')) + select (2, gsub (signs, '%%[b%d]', '')) do
+      steps = steps * (length + k) / k
+    end
+    if steps > 1e10 then error ('the pattern could take too long', 2) end
+    return original (text, pattern, ...)
+  end
+end
+)lua";
+
 }  // namespace
+
+void confine_lua_state(lua_State* L) {
+  if (luaL_loadbufferx(L, kConfinement.data(), kConfinement.size(), "=guard", "t") != LUA_OK) lua_error(L);
+  lua_call(L, 0, 0);
+  lua_pushnil(L);
+  lua_setfield(L, LUA_REGISTRYINDEX, LUA_LOADED_TABLE);
+}
 
 void guard_lua_libraries(lua_State* L) {
   lua_getglobal(L, "os");
@@ -109,9 +190,9 @@ void guard_lua_libraries(lua_State* L) {
   lua_getglobal(L, "package");
   guard_field(L, -1, "loadlib", 1);
   lua_getfield(L, -1, "searchers");
-  for (int i = 3; i <= 4; ++i) {
+  for (int i = 2; i <= 4; ++i) {  // for Lua files, then for libraries in C
     lua_geti(L, -1, i);
-    guard_top(L, 1, "searcher");
+    i == 2 ? guard_top(L, 2, "require") : guard_top(L, 1, "searcher");
     lua_seti(L, -2, i);
   }
 

@@ -1,5 +1,6 @@
 #include "bridge/lua_hooks.h"
 
+#include <map>
 #include <string>
 
 #include "app/changes.h"
@@ -9,6 +10,7 @@
 #include "bridge/lua_engine.h"
 #include "bridge/lua_protect.h"
 #include "command/command.h"
+#include "command/harmless.h"
 #include "command/language.h"
 #include "command/parameters.h"
 #include "command/reset.h"
@@ -25,7 +27,8 @@ LuaInput lua_input;
 namespace {
 
 bool line_mode = false;
-std::string last_run_file, rerun_name;
+std::map<int, std::string> last_run_files;  // by secure level, as the states are
+StoredLine rerun;                           // holds only the name of the file
 
 /// An event of the program and the Lua function that answers it.
 struct LuaHook {
@@ -103,18 +106,20 @@ void do_file(const CommandWords& line) {
 void run_file(const CommandWords& line) {
   const std::string& file = line.word(2);
   if (line.count() < 2) return output_text("usage: lua run LUA_FILE [optional arguments]\n");
+  std::string& last_run_file = last_run_files[secure_level()];
   if (file != last_run_file) lua_close_default();
   lua_settings.source_wanted = true;
   lua_settings.watch.restart();
   const std::string outer = lua_settings.run_name;
-  last_run_file = rerun_name = lua_settings.run_name = file;
+  rerun = last_run_file = lua_settings.run_name = file;
   do_file(line);
   lua_settings.run_name = outer;
 }
 void rerun_file(const CommandWords&) {
-  if (rerun_name.empty()) return output_text("nothing to rerun\n");
+  if (rerun.empty()) return output_text("nothing to rerun\n");
+  const SecureScope scope(rerun.level());
   lua_set_global(lua_open_default(), "demo", {});
-  run_file({"lua", "run", rerun_name});
+  run_file({"lua", "run", rerun.text()});
 }
 
 void demonstrate(const CommandWords&) {
@@ -240,7 +245,7 @@ void lua_command(const CommandWords& line) {
   const std::string& word = line.word(1);
   if (word == "close") {
     lua_close_default();
-    last_run_file.clear();
+    last_run_files.erase(secure_level());
     return;
   }
   if (word == "run") return run_file(line);
@@ -248,6 +253,11 @@ void lua_command(const CommandWords& line) {
   for (const Option& option : options)
     if (word == option.word) return option.run(line);
   report_messagef("!unknown option `%s'", word.c_str());
+}
+
+bool harmless_lua(const CommandWords& line) {
+  return is_among(line.word(1),
+                  "close run test . do rerun dovm .vm end tm exec stack version push p list relax draw resize");
 }
 
 void lua_reset_hook() {
@@ -275,7 +285,7 @@ bool lua_special_func(const char* name, int modifiers, int x, int y) {
 }
 
 void register_lua_commands() {
-  register_command("lua", lua_command);
+  register_command("lua", lua_command, harmless_lua);
   lua_typed_line = take_typed_line;
   on_reset(ResetStep::Others, lua_reset_hook);
   on_exit(lua_close_all);

@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "command/command.h"
+#include "command/harmless.h"
 #include "command/reset.h"
 #include "core/files.h"
 #include "core/link.h"
@@ -272,33 +273,43 @@ void play_note(const CommandWords& line) {
   midi_note(*note, line.count() < 2 ? settings.volume : line.integer(2));
 }
 
+void play_off(const CommandWords&) {
+  midi_close();
+}
+
+constexpr struct {
+  const char* word;
+  void (*action)(const CommandWords& line);
+} kOptions[] = {{"init", [](const CommandWords&) { midi_init(); }},
+                {"test", play_test},
+                {"close", play_off},
+                {"off", play_off},
+                {"-off", play_off},
+                {"toggle", [](const CommandWords&) { midi_on() ? midi_close() : midi_init(); }},
+                {"trio", play_trio},
+                {"xing", play_crossings},
+                {"success", [](const CommandWords& words) { settings.success_note = words.integer(2); }},
+                {"wiki",
+                 [](const CommandWords&) {
+                   run_command({"help", "instruments"});
+                 }},
+                {"p", play_instrument},
+                {"code", play_code},
+                {"volume", play_volume},
+                {"along", play_along},
+                {"load", [](const CommandWords&) { instruments(); }},
+                {"bead", play_bead}};
+
 void play_command(const CommandWords& line) {
-  static constexpr auto close = [](const CommandWords&) { midi_close(); };
-  static constexpr struct {
-    const char* word;
-    void (*action)(const CommandWords& line);
-  } kOptions[] = {{"init", [](const CommandWords&) { midi_init(); }},
-                  {"test", play_test},
-                  {"close", close},
-                  {"off", close},
-                  {"-off", close},
-                  {"toggle", [](const CommandWords&) { midi_on() ? midi_close() : midi_init(); }},
-                  {"trio", play_trio},
-                  {"xing", play_crossings},
-                  {"success", [](const CommandWords& words) { settings.success_note = words.integer(2); }},
-                  {"wiki",
-                   [](const CommandWords&) {
-                     run_command({"help", "instruments"});
-                   }},
-                  {"p", play_instrument},
-                  {"code", play_code},
-                  {"volume", play_volume},
-                  {"along", play_along},
-                  {"load", [](const CommandWords&) { instruments(); }},
-                  {"bead", play_bead}};
   for (const auto& option : kOptions)
     if (line.word(1) == option.word) return option.action(line);
   play_note(line);
+}
+
+bool harmless_play(const CommandWords& line) {
+  // Another word is a note, for a synthesiser that the user has started.
+  return std::ranges::none_of(kOptions, [&](const auto& option) { return line.word(1) == option.word; }) ||
+         is_among(line.word(1), "test close off -off xing success wiki p code volume along load bead");
 }
 
 }  // namespace
@@ -324,7 +335,7 @@ void midi_note_default() {
 }
 
 void register_play_commands() {
-  register_command("play", play_command);
+  register_command("play", play_command, harmless_play);
   on_reset(ResetStep::Others, midi_close);
   play_lattice_note = midi_note;
 }

@@ -183,8 +183,8 @@ void pccom_command(const CommandWords& line) {
 }  // namespace
 
 void register_procomp_commands() {
-  register_command("PCmap", pcmap_command);
-  register_command("PCcom", pccom_command);
+  register_command("PCmap", pcmap_command, kHarmless);
+  register_command("PCcom", pccom_command, kHarmless);
   on_draw(DrawStep::Prepare, procomp_update);
   on_reset(ResetStep::Others, [] {
     if (mapper.ends_at_reset) mapper.enabled = 0;
@@ -193,7 +193,7 @@ void register_procomp_commands() {
                        .build =
                            [] {
                              procomp_add_panel();
-                             read_command_file("init_procomp.vxc");
+                             read_own_script("init_procomp.vxc");
                            },
                        .enter =
                            [] {

@@ -480,7 +480,7 @@ const struct {
     {"position", 3, position_option},
     {"location", 3, position_option},
     {"attach", 2, attach_option},
-    {"demo", 0, [](Words) { return execute_command("tfunc .1 <sound/oal4.vxc"), kEnd; }},
+    {"demo", 0, [](Words) { return schedule_own_script("sound/oal4.vxc", 0.1), kEnd; }},
     {"shuffle", 0, [](Words) { return shuffle_pitches(), kEnd; }},
     {"alloff", 0, [](Words) { return all_off(), kEnd; }},
     {"vinfo", 0, vinfo_option},
@@ -555,7 +555,7 @@ std::optional<WavSound> wav_read(const std::string& name) {
 }
 
 void register_oal_commands() {
-  register_command("oal", oal_command);
+  register_command("oal", oal_command, kHarmless);
   on_relax_step(RelaxStep::Sound, oal_update_sources);
   on_reset(ResetStep::Others, oal_close);
   on_exit(disconnect);

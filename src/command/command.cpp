@@ -30,7 +30,11 @@ namespace {
 
 constexpr int kMostWords = 54, kLongestWord = 258, kDeepest = 40;
 
-std::unordered_map<std::string, CommandHandler> commands;
+struct Command {
+  CommandHandler handler;
+  HarmlessTest harmless;
+};
+std::unordered_map<std::string, Command> commands;
 
 struct Alias {
   StoredLine text;
@@ -129,10 +133,15 @@ bool run_assignment(std::string_view text) {
   return true;
 }
 
-void run_handler(CommandHandler handler, const CommandWords& line) {
+/// Every command runs through here.
+void run_handler(const Command& command, const CommandWords& line) {
+  if (level_now >= 2 && !(command.harmless && command.harmless(line))) {
+    const std::string option = command.harmless && line.count() ? " " + line.word(1) : "";
+    return report_messagef("!not allowed: this line may not use `%s%s'", line.word(0).c_str(), option.c_str());
+  }
   before_command(line.word(0));
   try {
-    handler(line);
+    command.handler(line);
   } catch (const std::bad_alloc&) {
     report_messagef("!not enough memory for `%s'", line.word(0).c_str());
   } catch (const std::exception& error) {
@@ -237,8 +246,8 @@ void run_line(std::string_view text, bool whole) {
 
 }  // namespace
 
-void register_command(std::string_view names, CommandHandler handler, HarmlessTest) {
-  for (const std::string& name : string_split(names, ",")) commands[name] = handler;
+void register_command(std::string_view names, CommandHandler handler, HarmlessTest harmless) {
+  for (const std::string& name : string_split(names, ",")) commands[name] = {handler, harmless};
 }
 bool is_command(std::string_view name) {
   return commands.contains(std::string(name));
@@ -387,6 +396,10 @@ void define_alias(const std::string& name, const std::string& text) {
 }
 bool alias_defined(std::string_view name) {
   return aliases.find(name) != aliases.end();
+}
+bool is_users_alias(std::string_view name) {
+  const auto found = aliases.find(name);
+  return found != aliases.end() && found->second.text.level() < 2;
 }
 void run_hook_alias(std::string_view name, const std::string& arguments) {
   if (alias_defined(name)) execute_command(std::string(name) + " " + arguments);

@@ -37,6 +37,8 @@ std::optional<std::string> find_and_read_script(std::string_view name);
 void stop_script();
 /// Stops every line, script and repeat that is still running.
 bool lines_must_stop();
+/// The alias was made by a line that may do more than a stranger's.
+bool is_users_alias(std::string_view name);
 /// Defines a user alias; an empty text forgets it.
 void define_alias(const std::string& name, const std::string& text);
 /// A blank, '%', '#' and ';' become '#' and two hexadecimal digits, so that a path is one word. Readers of scripts undo

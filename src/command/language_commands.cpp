@@ -10,6 +10,7 @@
 #include "command/reset.h"
 #include "core/files.h"
 #include "core/output.h"
+#include "core/plain_files.h"
 #include "core/program.h"
 #include "core/strings.h"
 #include "core/time.h"
@@ -107,6 +108,11 @@ void alias_command(const CommandWords& line) {
   define_alias(line.word(1), line.text_from(2));
 }
 
+bool harmless_alias(const CommandWords& line) {
+  // What the user types must go on meaning what it meant.
+  return !is_command(line.word(1)) && !is_users_alias(line.word(1));
+}
+
 void read_command(const CommandWords& line) {
   if (line.count() == 0) return;
   if (line.count() == 1) return void(read_command_file(line.word(1)));
@@ -202,20 +208,21 @@ void meta_set_number(const std::string& name, double number) {
 }
 
 void register_language_commands() {
-  register_command("if", if_command);
-  register_command("until", until_command);
-  register_command("echo", echo_command);
-  register_command("param,par", param_command);
-  register_command("alias", alias_command);
-  register_command("read", read_command);
-  register_command("reset", reset_command);
-  register_command("meta", meta_command);
-  register_command("nop", nop_command);
-  register_command("func", func_command);
-  register_command("require", require_command);
-  register_command("date", date_command);
+  register_command("if", if_command, kHarmless);
+  register_command("until", until_command, kHarmless);
+  register_command("echo", echo_command, kHarmless);
+  register_command("param,par", param_command, kHarmless);
+  register_command("alias", alias_command, harmless_alias);
+  register_command("read", read_command, kHarmless);
+  register_command("reset", reset_command, kHarmless);
+  register_command("meta", meta_command, kHarmless);
+  register_command("nop", nop_command, kHarmless);
+  register_command("func", func_command, kHarmless);
+  register_command("require", require_command, kHarmless);
+  register_command("date", date_command, kHarmless);
   on_reset(ResetStep::Parameters, reset_parameters);
   writing_allowed = may_write_files;
+  only_plain_files = [] { return secure_level() >= 2; };
 }
 
 }  // namespace vortikal

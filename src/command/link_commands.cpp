@@ -146,16 +146,16 @@ void reset_resolution() {
 }  // namespace
 
 void register_core_commands() {
-  register_command("delete,del,dele", delete_command);
-  register_command("keep", keep_command);
-  register_command("hide", hide_command);
-  register_command("split", split_command);
-  register_command("glue", glue_command);
-  register_command("open", open_command);
-  register_command("close", close_command);
-  register_command("alloc", alloc_command);
-  register_command("ncur", ncur_command);
-  register_command("nseg", nseg_command);
+  register_command("delete,del,dele", delete_command, kHarmless);
+  register_command("keep", keep_command, kHarmless);
+  register_command("hide", hide_command, kHarmless);
+  register_command("split", split_command, kHarmless);
+  register_command("glue", glue_command, kHarmless);
+  register_command("open", open_command, kHarmless);
+  register_command("close", close_command, kHarmless);
+  register_command("alloc", alloc_command, kHarmless);
+  register_command("ncur", ncur_command, kHarmless);
+  register_command("nseg", nseg_command, kHarmless);
   on_reset(ResetStep::DrawSwitches, reset_resolution);
 }
 

@@ -1,5 +1,6 @@
 #include "command/reset.h"
 
+#include "command/command.h"
 #include "core/hooks.h"
 
 namespace vortikal {
@@ -13,8 +14,12 @@ void on_reset(ResetStep step, void (*function)()) {
 }
 
 void reset_all() {
-  for (int step = 0; step <= int(ResetStep::Others); ++step)
-    if (ResetStep(step) != ResetStep::Camera || !reset_keeps_view()) steps.run_step(ResetStep(step));
+  for (int number = 0; number <= int(ResetStep::Others); ++number) {
+    const ResetStep step = ResetStep(number);
+    if (step == ResetStep::Camera && reset_keeps_view()) continue;
+    if (step == ResetStep::Exporters && secure_level() >= 2) continue;  // how files are written is the user's choice
+    steps.run_step(step);
+  }
 }
 
 }  // namespace vortikal

@@ -129,7 +129,7 @@ void align_command(const CommandWords& line) {
 }  // namespace
 
 void register_alignment_command() {
-  register_command("align", align_command);
+  register_command("align", align_command, kHarmless);
 }
 
 }  // namespace vortikal

@@ -164,14 +164,14 @@ bool flex_at_bead(int bead) {
 }
 
 void register_bead_edit_commands() {
-  register_command("addbead", addbead_command);
-  register_command("bend", bend_command);
-  register_command("flex", flex_command);
-  register_command("mbead", mbead_command);
-  register_command("moebius,moeb", moebius_command);
-  register_command("snap", snap_command);
-  register_command("jitter,jit,jitt", jitter_command);
-  register_command("embed", embed_command);
+  register_command("addbead", addbead_command, kHarmless);
+  register_command("bend", bend_command, kHarmless);
+  register_command("flex", flex_command, kHarmless);
+  register_command("mbead", mbead_command, kHarmless);
+  register_command("moebius,moeb", moebius_command, kHarmless);
+  register_command("snap", snap_command, kHarmless);
+  register_command("jitter,jit,jitt", jitter_command, kHarmless);
+  register_command("embed", embed_command, kHarmless);
 }
 
 }  // namespace vortikal

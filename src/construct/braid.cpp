@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "command/command.h"
+#include "command/harmless.h"
 #include "command/reset.h"
 #include "construct/bead_map.h"
 #include "construct/braid_words.h"
@@ -119,6 +120,16 @@ void braid_command(const CommandWords& line) {
   if (braid_parse(settings.quality, strings, word, tex) && settings.closed) close_braid_on_cylinder();
 }
 
+bool harmless_braid(const CommandWords& line) {
+  for (int i = 1; i <= line.count(); ++i) {
+    const std::string& word = line.word(i);
+    if (word.starts_with('-') && !match_abbrev(word, "-strings") &&
+        !option_among(kSwitches, word, "-luxo -cheapo -super -lattice -closed -open"))
+      return false;
+  }
+  return true;
+}
+
 }  // namespace
 
 void reset_braid_settings() {
@@ -143,7 +154,7 @@ void close_braid_in_plane() {
 
 void register_braid_command() {
   on_reset(ResetStep::Constructions, reset_braid_settings);
-  register_command("braid", braid_command);
+  register_command("braid", braid_command, harmless_braid);
 }
 
 }  // namespace vortikal

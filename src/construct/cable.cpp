@@ -151,9 +151,9 @@ void build_cable(const CommandWords& line) {
 
 void register_cable_commands() {
   register_draw_function({.name = "companion", .hooks = quad_hooks(companion_quad_hook), .writes_file = true});
-  register_command("cable", build_cable<Kind::Cable>);
-  register_command("companion", build_cable<Kind::Companion>);
-  register_command("double", build_cable<Kind::Double>);
+  register_command("cable", build_cable<Kind::Cable>, kHarmless);
+  register_command("companion", build_cable<Kind::Companion>, kHarmless);
+  register_command("double", build_cable<Kind::Double>, kHarmless);
 }
 
 }  // namespace vortikal

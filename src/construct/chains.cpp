@@ -107,8 +107,8 @@ bool construct_chain(int rings, int beads, double half_twists, double angle) {
 }
 
 void register_chain_commands() {
-  register_command("spool", spool_command);
-  register_command("chain", chain_command);
+  register_command("spool", spool_command, kHarmless);
+  register_command("chain", chain_command, kHarmless);
 }
 
 }  // namespace vortikal

@@ -98,8 +98,8 @@ void append_circle(int beads, const Vector3& e1, const Vector3& e2, const Vector
 }
 
 void register_circle_commands() {
-  register_command("hopf", hopf_command);
-  register_command("unknot", unknot_command);
+  register_command("hopf", hopf_command, kHarmless);
+  register_command("unknot", unknot_command, kHarmless);
 }
 
 }  // namespace vortikal

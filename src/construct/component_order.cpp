@@ -236,10 +236,10 @@ void shift_component(int component, long n) {
 }
 
 void register_order_commands() {
-  register_command("swap", swap_command);
-  register_command("tsp", tsp_command);
-  register_command("shift", shift_command);
-  register_command("revbeads,revb", revbeads_command);
+  register_command("swap", swap_command, kHarmless);
+  register_command("tsp", tsp_command, kHarmless);
+  register_command("shift", shift_command, kHarmless);
+  register_command("revbeads,revb", revbeads_command, kHarmless);
 }
 
 }  // namespace vortikal

@@ -61,6 +61,9 @@ void construct_command(const CommandWords& line) {
     return;
   }
   if (line.count() == 2 && match_abbrev(line.word(1), "-basename")) {
+    // Constructors answer with lines that hold it between double quotes.
+    if (line.word(2).find_first_of("\"\n\r") != std::string::npos)
+      return report_message("!a base name holds no double quote and no line end");
     constructor_basename = line.word(2);
     return;
   }
@@ -110,7 +113,7 @@ bool run_constructor(const std::string& name, const std::vector<std::string>& ar
 
 void register_constructor_commands() {
   register_command("construct,cons", construct_command);
-  register_command("whereis", whereis_command);
+  register_command("whereis", whereis_command, kHarmless);
 }
 
 }  // namespace vortikal

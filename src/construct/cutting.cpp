@@ -358,8 +358,8 @@ bool cut_at_bead(int bead) {
 }
 
 void register_cutting_commands() {
-  register_command("cut", cut_command);
-  register_command("reap", reap_command);
+  register_command("cut", cut_command, kHarmless);
+  register_command("reap", reap_command, kHarmless);
   on_reset(ResetStep::Constructions, reset_cutting);
 }
 

@@ -163,8 +163,8 @@ void deform_command(const CommandWords& line) {
 }  // namespace
 
 void register_deform_commands() {
-  register_command("nbeads,nbead", nbeads_command);
-  register_command("deform", deform_command);
+  register_command("nbeads,nbead", nbeads_command, kHarmless);
+  register_command("deform", deform_command, kHarmless);
 }
 
 }  // namespace vortikal

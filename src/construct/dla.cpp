@@ -240,7 +240,7 @@ void dla_command(const CommandWords& line) {
 }  // namespace
 
 void register_dla_command() {
-  register_command("dla", dla_command);
+  register_command("dla", dla_command, kHarmless);
   on_draw(DrawStep::SceneObjects, dla_draw);
   on_reset(ResetStep::Constructions, dla_reset);
 }

@@ -173,7 +173,7 @@ bool fit_link_to_size(double half_extent) {
 }
 
 void register_fitting_command() {
-  register_command("fitto", fitto_command);
+  register_command("fitto", fitto_command, kHarmless);
 }
 
 }  // namespace vortikal

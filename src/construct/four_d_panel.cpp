@@ -51,6 +51,7 @@ void build_4d_panel() {
   const PageBuilder page{panel_mask(k4DPanel)};
   page.label("4D knots", 5, 275);
   page.label("Examples:", 5, 260);
+  const OwnLines own;
   // A button whose script isn't there is not made.
   for (const char* button : {"tsinit <tsinit.vxc 30 260", "tsinit2 <tsinit2.vxc -1 -1", "tsinit4 <tsinit4.vxc -1 -1",
                              "slice <4d-slice.vxc -1 -1", "120-cell <120-cell.vxc -1 -1", "tscheck tscheck 5 248"})

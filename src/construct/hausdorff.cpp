@@ -42,7 +42,7 @@ void hausdorff_command(const CommandWords&) {
 }  // namespace
 
 void register_hausdorff_command() {
-  register_command("hausdorff", hausdorff_command);
+  register_command("hausdorff", hausdorff_command, kHarmless);
 }
 
 }  // namespace vortikal

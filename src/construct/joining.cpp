@@ -205,7 +205,7 @@ bool join_beads(int a, int b) {
 }
 
 void register_joining_command() {
-  register_command("join", join_command);
+  register_command("join", join_command, kHarmless);
 }
 
 }  // namespace vortikal

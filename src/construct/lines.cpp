@@ -233,9 +233,9 @@ std::vector<Vector3> bezier_points(int n, const std::array<Vector3, 4>& control)
 }
 
 void register_line_commands() {
-  register_command("arc", arc_command);
-  register_command("line", line_command);
-  register_command("helix", helix_command);
+  register_command("arc", arc_command, kHarmless);
+  register_command("line", line_command, kHarmless);
+  register_command("helix", helix_command, kHarmless);
   on_reset(ResetStep::Constructions, reset_line_settings);
 }
 

@@ -60,8 +60,8 @@ bool construct_lissajous(const Lissajous& curve, int beads) {
 }
 
 void register_lissajous_commands() {
-  register_command("2lissa,2lissajous", two_lissa_command);
-  register_command("lissa,lissajous", lissa_command);
+  register_command("2lissa,2lissajous", two_lissa_command, kHarmless);
+  register_command("lissa,lissajous", lissa_command, kHarmless);
 }
 
 }  // namespace vortikal

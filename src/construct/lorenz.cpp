@@ -140,7 +140,7 @@ LorenzSystem& lorenz_system() {
 }
 
 void register_lorenz_command() {
-  register_command("nlorenz,nlor", nlorenz_command);
+  register_command("nlorenz,nlor", nlorenz_command, kHarmless);
 }
 
 }  // namespace vortikal

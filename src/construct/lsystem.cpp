@@ -3,6 +3,7 @@
 #include <array>
 
 #include "command/command.h"
+#include "command/harmless.h"
 #include "construct/legacy_lsystem.h"
 #include "construct/turtle.h"
 #include "core/output.h"
@@ -98,6 +99,14 @@ void lsystem_command(const CommandWords& line) {
   lsystem_produce(0);
 }
 
+bool harmless_lsystem(const CommandWords& line) {
+  // The old form starts a program; a word that is no option is an axiom, a rule or a number of generations.
+  const std::string& word = line.word(1);
+  if (legacy || word == "old") return word == "new";
+  return std::ranges::none_of(kOptions, [&](const auto& option) { return word == option.word; }) ||
+         is_among(line.word(1), "init show axiom delta alpha limit produce state");
+}
+
 }  // namespace
 
 std::optional<std::string> lsystem_rewrite(const LSystem& system, int generations) {
@@ -121,7 +130,7 @@ std::optional<std::string> lsystem_rewrite(const LSystem& system, int generation
 }
 
 void register_lsystem_command() {
-  register_command("lsystem,lsys", lsystem_command);
+  register_command("lsystem,lsys", lsystem_command, harmless_lsystem);
   walk_by_constructor = [](const std::string& path) { return legacy && (draw_walk_by_constructor(path), true); };
 }
 

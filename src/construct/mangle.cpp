@@ -143,8 +143,8 @@ void alternate_command(const CommandWords& line) {
 
 void register_mangle_commands() {
   on_reset(ResetStep::Constructions, [] { spheres = {}; });
-  register_command("mangle,mang", mangle_command);
-  register_command("alternate", alternate_command);
+  register_command("mangle,mang", mangle_command, kHarmless);
+  register_command("alternate", alternate_command, kHarmless);
 }
 
 }  // namespace vortikal

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "command/command.h"
+#include "command/harmless.h"
 #include "construct/construction.h"
 #include "core/files.h"
 #include "core/output.h"
@@ -112,6 +113,10 @@ void pot_command(const CommandWords& line) {
   }
 }
 
+bool harmless_pot(const CommandWords& line) {
+  return is_among(line.word(1), "init add finish");
+}
+
 }  // namespace
 
 bool knot_join_by_pots(const Knot& knot) {
@@ -135,7 +140,7 @@ bool knot_join_in_order(const Knot& knot) {
 }
 
 void register_pot_command() {
-  register_command("pot", pot_command);
+  register_command("pot", pot_command, harmless_pot);
 }
 
 }  // namespace vortikal

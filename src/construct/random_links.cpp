@@ -230,8 +230,8 @@ void hedgehog_command(const CommandWords& line) {
 }  // namespace
 
 void register_random_commands() {
-  register_command("random,rand", random_command);
-  register_command("hedgehog", hedgehog_command);
+  register_command("random,rand", random_command, kHarmless);
+  register_command("hedgehog", hedgehog_command, kHarmless);
 }
 
 }  // namespace vortikal

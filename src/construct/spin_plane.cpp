@@ -124,7 +124,7 @@ bool spin_plane_drag_start(int button, int x) {
 }
 
 void register_spin_plane() {
-  register_command("splane", splane_command);
+  register_command("splane", splane_command, kHarmless);
   register_special_item(kSpecialSpinPlane, ItemLight::Lit, draw_spin_plane);
   InteractionModeRecord mode;
   mode.mouse = [](int, int state, int, int) {

@@ -166,7 +166,7 @@ ControlNet spun_net() {
 
 void register_spun_files() {
   register_command("ssave", ssave_command);
-  register_command("sload", sload_command);
+  register_command("sload", sload_command, kHarmless);
   register_command("spdxf", spdxf_command);
   register_command("spface", spface_command);
   register_command("spsdl", spsdl_command);

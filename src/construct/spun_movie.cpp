@@ -73,7 +73,8 @@ struct Scene {
   std::string before, behind;
 };
 std::optional<Scene> read_scene() {
-  const std::string path = find_file_or_complain("sdl/" + movie.sdl);
+  const std::string path =
+      find_file_or_complain("sdl/" + movie.sdl, movie.sdl == "spun" ? FileUse::Own : FileUse::Read);
   const std::optional<std::string> content = path.empty() ? std::nullopt : read_whole_file(path);
   if (!content) return {};
   const std::string text = "\n" + *content;

@@ -156,7 +156,7 @@ std::pair<int, int> construct_numbered_torus_knot(int n) {
 }
 
 void register_torus_commands() {
-  register_command("torus,toru", torus_command);
+  register_command("torus,toru", torus_command, kHarmless);
   on_reset(ResetStep::Constructions, reset_torus_function);
 }
 

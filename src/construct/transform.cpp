@@ -378,12 +378,12 @@ void set_angle_unit(const CommandWords& line) {
 }
 
 void register_transform_commands() {
-  register_command("centre,center,cent", centre_command);
-  register_command("about", about_command);
-  register_command("translate,trans,tran", translate_command);
-  register_command("scale", scale_command);
-  register_command("reflect,refl", reflect_command);
-  register_command("rotsense", rotsense_command);
+  register_command("centre,center,cent", centre_command, kHarmless);
+  register_command("about", about_command, kHarmless);
+  register_command("translate,trans,tran", translate_command, kHarmless);
+  register_command("scale", scale_command, kHarmless);
+  register_command("reflect,refl", reflect_command, kHarmless);
+  register_command("rotsense", rotsense_command, kHarmless);
   on_reset(ResetStep::Constructions, reset_rotation);
 }
 

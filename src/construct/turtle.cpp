@@ -219,8 +219,8 @@ bool load_turtle_drawing(const Knot& drawing) {
 }
 
 void register_turtle_commands() {
-  register_command("turtle", turtle_command);
-  register_command("news,newsud", news_command);
+  register_command("turtle", turtle_command, kHarmless);
+  register_command("news,newsud", news_command, kHarmless);
 }
 
 }  // namespace vortikal

@@ -197,7 +197,7 @@ const std::vector<Vector3>& warping_link_edge(int edge) {
 }
 
 void register_warp_command() {
-  register_command("warp", warp_command);
+  register_command("warp", warp_command, kHarmless);
 }
 
 }  // namespace vortikal

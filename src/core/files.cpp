@@ -15,6 +15,7 @@
 
 #include "core/output.h"
 #include "core/parameters.h"
+#include "core/plain_files.h"
 #include "core/program.h"
 #include "core/strings.h"
 
@@ -30,7 +31,7 @@ constexpr std::size_t kPiece = 65'536, kLargestStream = 1 << 30, kLargestFromDev
 
 bool is_file(const std::string& path) {
   struct stat facts;
-  return ::stat(path.c_str(), &facts) == 0 && !S_ISDIR(facts.st_mode);
+  return ::stat(path.c_str(), &facts) == 0 && (only_plain_files() ? S_ISREG(facts.st_mode) : !S_ISDIR(facts.st_mode));
 }
 bool has_own_place(std::string_view name) {
   return name.starts_with("/") || name.starts_with("./") || name.starts_with("../");

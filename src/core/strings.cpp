@@ -71,7 +71,7 @@ std::string string_add_suffix(std::string_view text, std::string_view suffix) {
 std::string newlines_to_blanks(std::string_view text) {
   std::string out(text);
   if (out.ends_with('\n')) out.pop_back();
-  std::replace(out.begin(), out.end(), '\n', ' ');
+  for (const char end : {'\n', '\r'}) std::replace(out.begin(), out.end(), end, ' ');
   return out;
 }
 

@@ -83,6 +83,7 @@ void animate_parameter(const CommandWords& line) {
   const ParameterRun run{find_parameter(line.word(1), true), line.word(1), line.real(2), line.real(3), logarithmic};
   if (!run.parameter) return report_messagef("!unknown parameter `%s'", line.word(1).c_str());
 
+  if (!param_may_be_bound(*run.parameter)) return;
   const bool by_steps = line.kind(4) == kInteger;
   if (!line.numeric(4)) return report_message("!Bad data type for parameter.");
   if (by_steps && line.integer(4) <= 1) return report_message("!Number of steps should be greater than 1.");
@@ -194,7 +195,7 @@ void animate(const CommandWords& line) {
 }  // namespace
 
 void register_animate_command() {
-  register_command("animate,anim", animate);
+  register_command("animate,anim", animate, kHarmless);
 }
 
 }  // namespace vortikal

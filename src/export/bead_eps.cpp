@@ -111,7 +111,7 @@ bool write_procedures(OutputFile& file) {
     file.write("\n % End bd definitions\n\n");
     return true;
   }
-  const std::string path = find_file_or_complain("ps/beads-n-cyls.ps");
+  const std::string path = find_file_or_complain("ps/beads-n-cyls.ps", FileUse::Own);
   const std::optional<std::string> pattern = path.empty() ? std::nullopt : read_whole_file(path);
   if (!pattern) return false;
   for (int i = 0; i < link.component_count; ++i) {

@@ -6,6 +6,7 @@
 #include <GL/gl.h>
 
 #include "command/command.h"
+#include "command/harmless.h"
 #include "core/files.h"
 #include "core/link.h"
 #include "core/output.h"
@@ -174,11 +175,15 @@ void delaunay_command(const CommandWords& line) {
   report_messagef("!unknown option `%s'", line.word(1).c_str());
 }
 
+bool harmless_delaunay(const CommandWords& line) {
+  return line.count() == 0 || is_among(line.word(1), "lw mode colour color voronoi vedge");
+}
+
 }  // namespace
 
 void register_delaunay_commands() {
   special_colours.colV = 0xff99ccff;
-  register_command("delaunay,dela,voronoi,voro", delaunay_command);
+  register_command("delaunay,dela,voronoi,voro", delaunay_command, harmless_delaunay);
   register_draw_layer(kDelaunayLayer, delaunay_draw);
 }
 

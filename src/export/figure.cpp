@@ -89,7 +89,7 @@ void write_page_definitions(OutputFile& file, const PagePlace& place) {
 }
 
 bool write_prolog_file(OutputFile& file, const std::string& name) {
-  const std::string path = find_file_path(name);
+  const std::string path = find_file_path(name, FileUse::Own);
   if (path.empty()) {
     report_messagef("!can't find file %s", name.c_str());
     return false;

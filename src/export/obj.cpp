@@ -44,7 +44,7 @@ void add_point(std::string& out, const Vector3& p, bool plain_text) {
 }
 
 std::string group_name(const ComponentRecord& c, int index) {
-  std::string name = c.name.empty() ? "VXcomp" + std::to_string(index) : c.name;
+  std::string name = c.name.empty() ? "VXcomp" + std::to_string(index) : newlines_to_blanks(c.name);
   std::replace(name.begin(), name.end(), ' ', '_');  // two words would be two groups
   return name;
 }
@@ -87,7 +87,8 @@ bool build_model(std::string& out, std::string& materials, const std::string& ma
     first += int(mesh.points.size());
     count += int(mesh.points.size());
   }
-  out = "# " + (link.name.empty() ? "knot" : link.name) + "\n# up direction is " + "xyz"[settings.up_axis] + "\n";
+  out = "# " + (link.name.empty() ? "knot" : newlines_to_blanks(link.name)) + "\n# up direction is " +
+        "xyz"[settings.up_axis] + "\n";
   if (!material_file.empty()) out += "mtllib " + material_file + "\n";
   if (plain_text) out += std::to_string(count) + "\n";
   out += points + faces;
@@ -159,7 +160,8 @@ bool exportOBJ(std::string& out, bool plain_text) {
 
 void register_obj_export_commands() {
   register_command("export", exportModel);
-  register_command("slout", [](const CommandWords&) {});
+  register_command(
+      "slout", [](const CommandWords&) {}, kHarmless);
 }
 
 }  // namespace vortikal

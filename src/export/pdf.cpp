@@ -19,6 +19,7 @@ std::optional<std::string> convert() {
   const std::string scratch = make_temp_name(), file = scratch + ".pdf";
   const LuaVMPointer vm = lua_open_default();
   const QuietFigures quiet;
+  const OwnLines own;
   const bool done = lua_set_global(vm, "eps2pdfConverter", converter_path) &&
                     lua_set_global(vm, "eps2pdfFilename", file) &&
                     lua_set_global(vm, "eps2pdfSource", figure_file_name(scratch)) && lua_run_file(vm, "VX-eps2pdf");
@@ -32,10 +33,8 @@ std::optional<std::string> convert() {
 
 void pdfout_command(const CommandWords& line) {
   if (line.word(1) == "-path") {
-    if (line.count() >= 2)
-      converter_path = line.word(2);
-    else
-      output_textf("path is `%s'\n", converter_path.c_str());
+    if (line.count() < 2) return output_textf("path is `%s'\n", converter_path.c_str());
+    if (may_start_programs()) converter_path = line.word(2);
     return;
   }
   if (link.bead_count == 0) return output_text("nothing to output\n");

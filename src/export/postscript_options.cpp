@@ -52,7 +52,7 @@ double parse_dimension(const std::string& text) {
 /// Lines "name width height" and comments behind %.
 std::vector<PageSizeEntry> read_page_sizes() {
   std::vector<PageSizeEntry> sizes;
-  const std::string path = find_file_path("psout_pagesizes.txt");
+  const std::string path = find_file_path("psout_pagesizes.txt", FileUse::Own);
   const std::optional<std::string> content = path.empty() ? std::nullopt : read_whole_file(path);
   if (!content && par.Debug) output_text("can't open file `psout_pagesizes.txt'\n");
   for (const std::string& line : string_split(content.value_or(""), "\n")) {

@@ -86,7 +86,7 @@ void lobjout(const CommandWords& line) {
   const std::string name = add_extension(".obj", line.count() ? line.word(1) : "knot " + std::to_string(next_name++));
   OutputFile file(name);
   if (!file) return;
-  file.printf("# Created by Vortikal\no %s\n", (link.name.empty() ? name : link.name).c_str());
+  file.printf("# Created by Vortikal\no %s\n", newlines_to_blanks(link.name.empty() ? name : link.name).c_str());
   for (int b = 0; b < link.bead_count; ++b) {
     const Vector3& p = link.position[b];
     file.printf("v %f %f %f\n", p.x, p.y, p.z);

@@ -169,7 +169,7 @@ void set_dpi(const CommandWords& line) {
 void set_converter(const CommandWords& line) {
   if (line.count() > 2) return output_text("Usage:\n  lximgout -path /path/to/convert\n");
   if (line.count() == 1) return output_textf("%s\n", settings.converter.c_str());
-  settings.converter = line.word(2);
+  if (may_start_programs()) settings.converter = line.word(2);
 }
 
 /// The work is done by a script, which finds its orders in globals.
@@ -184,6 +184,7 @@ void lximgout(const CommandWords& line) {
                      lua_set_global(vm, "luxoFilename", name) && lua_set_global(vm, "luxoNumTiles", tiles) &&
                      lua_set_global(vm, "luxoImageHeight", height) &&
                      lua_set_global(vm, "luxoImageDPI", static_cast<long long>(settings.dpi));
+  const OwnLines own;
   if (ready) lua_run_file(vm, "VX-lximgout");
 }
 

@@ -167,8 +167,13 @@ void catalogue_random_pick(int crossings, const std::string& kind) {
 }
 
 void register_catalogue_commands() {
-  register_command("knot,k", knot_command);
-  register_command("link", [](const CommandWords&) { knot_command({"knot", "-1"}); });
+  register_command("knot,k", knot_command, kHarmless);
+  register_command(
+      "link",
+      [](const CommandWords&) {
+        knot_command({"knot", "-1"});
+      },
+      kHarmless);
 }
 
 }  // namespace vortikal

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "command/command.h"
+#include "command/harmless.h"
 #include "core/files.h"
 #include "core/output.h"
 #include "core/strings.h"
@@ -55,10 +56,14 @@ void cat_command(const CommandWords& line) {
   show();
 }
 
+bool harmless_cat(const CommandWords& line) {
+  return match_abbrev(line.word(1), "fix") && is_among(line.word(2), "n r x y z s 0 1");
+}
+
 }  // namespace
 
 void register_catalogue_repair() {
-  register_command("cat", cat_command);
+  register_command("cat", cat_command, harmless_cat);
 }
 
 }  // namespace vortikal

@@ -41,7 +41,7 @@ void duplicate_command(const CommandWords& line) {
 }  // namespace
 
 void register_duplicate() {
-  register_command("duplicate,dupl,dup", duplicate_command);
+  register_command("duplicate,dupl,dup", duplicate_command, kHarmless);
 }
 
 }  // namespace vortikal

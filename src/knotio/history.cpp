@@ -153,7 +153,7 @@ void history_forward() {
 }
 
 void register_history() {
-  register_command("history,hist", history_command);
+  register_command("history,hist", history_command, kHarmless);
   trackball_hooks.add(TrackballStep::Released, remember_view);
 }
 

@@ -175,7 +175,8 @@ bool read_command_line(ByteReader& in) {
   }
   const int components = link.component_count;
   {
-    const SecureScope scope(2);
+    const SecureScope scope(2, SecureScope::Verbosity::Stays);  // until the file has been read
+    const OwnLines strangers(false);
     execute_command(read_text(in));
   }
   if (link.component_count < components || link.bead_count < load_state.first_bead)

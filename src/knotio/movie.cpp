@@ -11,6 +11,7 @@
 #include "app/display.h"
 #include "app/modes.h"
 #include "command/command.h"
+#include "command/harmless.h"
 #include "command/reset.h"
 #include "core/files.h"
 #include "core/link.h"
@@ -237,11 +238,15 @@ void movie_command(const CommandWords& line) {
   report_messagef("!unknown option `%s'", line.word(1).c_str());
 }
 
+bool harmless_movie(const CommandWords& line) {
+  return is_among(line.word(1), "load set show play rplay list clist atend time ftime tween init stop new add");
+}
+
 }  // namespace
 
 void register_movie_commands() {
   on_reset(ResetStep::Collections, reset_movies);
-  register_command("movie", movie_command);
+  register_command("movie", movie_command, harmless_movie);
 }
 
 }  // namespace vortikal

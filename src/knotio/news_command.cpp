@@ -36,7 +36,7 @@ void news_command(const CommandWords& line) {
 }  // namespace
 
 void register_news_command() {
-  register_command("getnews,getnewsud", news_command);
+  register_command("getnews,getnewsud", news_command, kHarmless);
 }
 
 }  // namespace vortikal

@@ -50,7 +50,7 @@ void oload_command(const CommandWords&) {
 
 void register_osave() {
   register_command("osave", osave_command);
-  register_command("oload", oload_command);
+  register_command("oload", oload_command, kHarmless);
 }
 
 }  // namespace vortikal

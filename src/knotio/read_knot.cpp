@@ -243,7 +243,8 @@ bool load_file(std::string name, Way way) {
   const bool reflect = name.ends_with('*');
   const std::string path = find_file_or_complain(reflect ? name.substr(0, name.size() - 1) : name);
   const std::optional<std::string> content = path.empty() ? std::nullopt : read_whole_file(path);
-  if (par.memolast) last_loaded_name = name;
+  const bool remembered = par.memolast && secure_level() < 2;  // `save *` writes there
+  if (remembered) last_loaded_name = name;
   if (content && par.HVA && !content->starts_with(kKnotFileMagic)) return graph_load(path);
   if (auto words = foreign_reader(content ? *content : std::string_view(), path); !words.empty())
     return load_by_command(std::move(words), way);
@@ -253,7 +254,7 @@ bool load_file(std::string name, Way way) {
     return true;
   }
   if (content && load_content(*content, way, reflect, name)) return true;
-  if (par.memolast) last_loaded_name.clear();
+  if (remembered) last_loaded_name.clear();
   return false;
 }
 
@@ -286,6 +287,10 @@ void load_command(const CommandWords& line) {
     load_knot_file(line.word(2), line.word(1));
 }
 
+bool harmless_load(const CommandWords& line) {
+  return line.word(1) != "internal";  // which decides what `save` takes for a file's name
+}
+
 }  // namespace
 
 bool load_knot_file(const std::string& name, std::string_view option) {
@@ -315,7 +320,7 @@ bool show_knot_file(std::string_view content, bool combine) {
 }
 
 void register_load() {
-  register_command("load,laod", load_command);
+  register_command("load,laod", load_command, harmless_load);
 }
 
 }  // namespace vortikal

@@ -74,7 +74,11 @@ bool read_sections(ByteReader& in, SectionTarget& target) {
 bool read_sections(std::string_view file) {
   ByteReader in(file);
   LinkTarget target;
-  return read_sections(in, target);
+  // The file's command lines may silence each other, but not the user's.
+  const int silent = par.silent, verbose = par.verbose;
+  const bool good = read_sections(in, target);
+  par.silent = silent, par.verbose = verbose;
+  return good;
 }
 
 }  // namespace vortikal

@@ -55,7 +55,7 @@ void refine_command(const CommandWords& line) {
 }  // namespace
 
 void register_refine() {
-  register_command("refine", refine_command);
+  register_command("refine", refine_command, kHarmless);
 }
 
 }  // namespace vortikal

@@ -64,6 +64,10 @@ void undo_handler(const CommandWords& line) {
   undo_command(line.word(1));
 }
 
+bool harmless_undo(const CommandWords& line) {
+  return line.count() == 0 || line.word(1) == "list";
+}
+
 }  // namespace
 
 void snapshot_store(std::string_view name) {
@@ -144,7 +148,7 @@ void store_undo_step() {
 }
 
 void register_undo() {
-  register_command("undo", undo_handler);
+  register_command("undo", undo_handler, harmless_undo);
   undo_checkpoint = checkpoint;
   before_typed_line = raise_undo_pending;
   store_snapshot_hook = [](const char* name) { snapshot_store(name); };

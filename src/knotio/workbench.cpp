@@ -184,9 +184,10 @@ void draw_workbench() {
 }  // namespace
 
 void register_workbench() {
-  register_command("copy", copy_command);
-  register_command("ijoin,ij", [](const CommandWords&) {});
-  register_command("iquery,iq", list_command);
+  register_command("copy", copy_command, kHarmless);
+  register_command(
+      "ijoin,ij", [](const CommandWords&) {}, kHarmless);
+  register_command("iquery,iq", list_command, kHarmless);
   register_draw_layer(kWorkbenchLayer, draw_workbench);
 }
 

@@ -265,7 +265,6 @@ bool save_knot_file(const std::string& given_name, std::string_view format_word,
   if (name.starts_with("--")) {
     name.erase(0, 1);
   } else if (take_snapshot_name(snapshot)) {
-    if (!may_write_files()) return false;  // it could replace a step of the user's history
     snapshot_store(snapshot);
     return true;
   }

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "command/command.h"
+#include "command/harmless.h"
 #include "command/reset.h"
 #include "core/files.h"
 #include "core/link.h"
@@ -191,7 +192,7 @@ const struct {
 } kWords[] = {
     {"init", [](const CommandWords&) { reset_zoos(); }},
     {"test", build_basic_zoo},
-    {"stest", [](const CommandWords&) { read_command_file("75trefoils.vxc"); }},
+    {"stest", [](const CommandWords&) { read_own_script("75trefoils.vxc"); }},
     {"list", list_zoos},
     {"load", load_cell},
     {"create", add_create_command},
@@ -227,11 +228,15 @@ void zoo_command(const CommandWords& line) {
   report_messagef("!unknown option `%s'", line.word(1).c_str());
 }
 
+bool harmless_zoo(const CommandWords& line) {
+  return is_among(line.word(1), "init test stest list load create dir 2sap sequence new add set s f");
+}
+
 }  // namespace
 
 void register_zoo_commands() {
   on_reset(ResetStep::Collections, reset_zoos);
-  register_command("zoo", zoo_command);
+  register_command("zoo", zoo_command, harmless_zoo);
 }
 
 }  // namespace vortikal

@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "command/conditions.h"
+#include "command/harmless.h"
 #include "core/output.h"
 #include "core/strings.h"
 #include "lattice/clk_options.h"
@@ -33,13 +34,36 @@ bool fits(const CommandWords& line, std::string_view option) {
   return match_abbrev(word, option) && (option != kShortLineOnly || line.count() <= 2);
 }
 
-void clk_command(const CommandWords& line) {
+/// Empty for none.
+std::string_view clk_option(const CommandWords& line) {
   const auto option = std::ranges::find_if(kOrder, [&](std::string_view word) { return fits(line, word); });
-  if (option == std::end(kOrder)) return report_messagef("!clk: unknown option `%s'", line.word(1).c_str());
+  return option == std::end(kOrder) ? "" : *option;
+}
+
+void clk_command(const CommandWords& line) {
+  const std::string_view option = clk_option(line);
+  if (option.empty()) return report_messagef("!clk: unknown option `%s'", line.word(1).c_str());
   for (const ClkOptions& family : {clk_loading_options(), clk_run_options(), clk_report_options(), clk_chance_options(),
                                    clk_site_options(), clk_recombination_options()})
     for (const ClkOption& known : family)
-      if (known.word == *option) return known.run(line.behind(1));
+      if (known.word == option) return known.run(line.behind(1));
+}
+
+bool harmless_clk(const CommandWords& line) {
+  const std::string_view option = clk_option(line);
+  if (option != "recombo")
+    return is_among(
+        option,
+        "init size mar11 sfreeze canload load minedges combine prestep step tstep ntarget target nap z q zlen prob "
+        "copy astep freeze thaw efreeze distance check centre center energy epar equilateral search news object fill "
+        "image clear ldslab fitslab info sphere box invert dilate wall smbox squish curb latshow show statistics color "
+        "colour length recentre plot zoik method jitter run runtolength sequence nedges stop setstep test tclasp "
+        "parsites mfunction fcoffset ereport hash stick nsticks stos vtos moves entropy");
+  for (const char* word : {"limit", "direct", "distance"})
+    if (match_abbrev(line.word(2), word)) return true;
+  if (match_abbrev(line.word(2), "stats")) return line.count() == 2;
+  return line.count() == 1 || match_abbrev(line.word(2), "showsites") || match_abbrev(line.word(2), "orient") ||
+         match_abbrev(line.word(2), "list");
 }
 
 double is_tight() {
@@ -51,7 +75,7 @@ double is_tight() {
 }  // namespace
 
 void register_clk_commands() {
-  register_command("clk,bfacf", clk_command);
+  register_command("clk,bfacf", clk_command, harmless_clk);
   register_condition("tight", is_tight);
   register_condition("taut", is_tight);
 }

@@ -88,9 +88,7 @@ void save_minstick() {
   } else {
     lattice.found_improvement.run();
   }
-  if (lattice.new_minimum.empty()) return;
-  const SecureScope as_stored(lattice.new_minimum.level());
-  execute_command(lattice.new_minimum.text() + text_printf(" %d %d", beads, components));
+  lattice.new_minimum.run(text_printf(" %d %d", beads, components));
 }
 void save_minstick_alt() {
   save_shorter(

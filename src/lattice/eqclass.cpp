@@ -4,6 +4,7 @@
 #include <deque>
 #include <unordered_set>
 
+#include "command/harmless.h"
 #include "core/files.h"
 #include "core/output.h"
 #include "core/program.h"
@@ -156,10 +157,14 @@ void eqclass_command(const CommandWords& line) {
     if (match_abbrev(line.word(1), option.word)) return option.run(line.behind(1));
 }
 
+bool harmless_eqclass(const CommandWords& line) {
+  return option_among(kWords, line.word(1), "init settings expand locate locexp list total");
+}
+
 }  // namespace
 
 void register_eqclass_commands() {
-  register_command("eqclass", eqclass_command);
+  register_command("eqclass", eqclass_command, harmless_eqclass);
 }
 
 }  // namespace vortikal

@@ -1,5 +1,6 @@
 #include "lattice/lattice_panel.h"
 
+#include "app/timers.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/program.h"
@@ -86,9 +87,10 @@ void build() {
     x += 38;
   }
   apply_fugacity(kQuietChances);
-  for (const char* line : {"tfunc .5 <bfacf/init-load.vxc", "tfunc .2 <bfacf/init-basic.vxc",
-                           "tfunc .1 <bfacf/init-boxes.vxc", "tfunc .3 <bfacf/init-demos.vxc"})
-    execute_command(line);
+  schedule_own_script("bfacf/init-boxes.vxc", 0.1);
+  schedule_own_script("bfacf/init-basic.vxc", 0.2);
+  schedule_own_script("bfacf/init-demos.vxc", 0.3);
+  schedule_own_script("bfacf/init-load.vxc", 0.5);
 }
 
 }  // namespace

@@ -65,7 +65,7 @@ void lattice_command(const CommandWords& line) {
 }  // namespace
 
 void register_lattice_commands() {
-  register_command("lattice", lattice_command);
+  register_command("lattice", lattice_command, kHarmless);
   lattice_snap_knot = snap_knot;
 }
 

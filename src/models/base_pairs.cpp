@@ -9,6 +9,7 @@
 
 #include "bridge/speech.h"
 #include "command/command.h"
+#include "command/harmless.h"
 #include "command/reset.h"
 #include "core/geometry.h"
 #include "core/link.h"
@@ -211,7 +212,7 @@ void bptriad_assign_bases(const std::string* word) {
 
 void bptriad_txt() {
   if (letters.empty()) return;
-  execute_command("<bp-txt.vxc");
+  read_own_script("bp-txt.vxc");
   for (std::size_t k = 0; k < letters.size(); ++k)
     if (!letters[k].empty() && letters[k].size() < 156)
       execute_commandf("txt 10 a \"%d: %s\"", int(k), letters[k].c_str());
@@ -267,27 +268,33 @@ void set_draw_mode(const CommandWords& line) {
   redisplay_view();
 }
 
+constexpr struct {
+  std::string_view word;
+  void (*action)(const CommandWords& line);
+} kOptions[] = {{"dimensions", set_dimensions},
+                {"atom", base_atom_command},
+                {"base", base_shape_command},
+                {"randomize", [](const CommandWords&) { bptriad_assign_bases(nullptr); }},
+                {"world", bptriad_world},
+                {"set", bptriad_set},
+                {"scale", set_scale},
+                {"standard", bptriad_standard},
+                {"twist", bptriad_standard},
+                {"txt", [](const CommandWords&) { bptriad_txt(); }},
+                {"sing", bptriad_sing},
+                {"voice", set_voice},
+                {"draw", set_draw_mode},
+                {"sequence", [](const CommandWords& words) { bptriad_assign_bases(&words.word(2)); }}};
+
 void bptriad_command(const CommandWords& line) {
-  static constexpr struct {
-    std::string_view word;
-    void (*action)(const CommandWords& line);
-  } kOptions[] = {{"dimensions", set_dimensions},
-                  {"atom", base_atom_command},
-                  {"base", base_shape_command},
-                  {"randomize", [](const CommandWords&) { bptriad_assign_bases(nullptr); }},
-                  {"world", bptriad_world},
-                  {"set", bptriad_set},
-                  {"scale", set_scale},
-                  {"standard", bptriad_standard},
-                  {"twist", bptriad_standard},
-                  {"txt", [](const CommandWords&) { bptriad_txt(); }},
-                  {"sing", bptriad_sing},
-                  {"voice", set_voice},
-                  {"draw", set_draw_mode},
-                  {"sequence", [](const CommandWords& words) { bptriad_assign_bases(&words.word(2)); }}};
   for (const auto& option : kOptions)
     if (match_abbrev(line.word(1), option.word)) return option.action(line);
   report_messagef("!unknown option `%s'", line.word(1).c_str());
+}
+
+bool harmless_dna(const CommandWords& line) {
+  return option_among(kOptions, line.word(1),
+                      "dimensions atom base randomize world set scale standard twist txt draw sequence");
 }
 
 // Sections of knot files, one for each component. Triads are saved as u and v.
@@ -348,7 +355,7 @@ void forget_replaced() {
 }  // namespace
 
 void register_base_pairs() {
-  register_command("dna,bptriad", bptriad_command);
+  register_command("dna,bptriad", bptriad_command, harmless_dna);
   register_draw_layer(kTriadLayer, bptriad_draw);
   register_knot_section({.tag = "TRIA", .read = read_triads, .write_component = write_triads});
   register_knot_section({.tag = "ATGC", .read = read_letters, .write_component = write_letters});

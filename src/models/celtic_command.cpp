@@ -7,6 +7,7 @@
 
 #include "app/modes.h"
 #include "command/command.h"
+#include "command/harmless.h"
 #include "command/reset.h"
 #include "construct/constructors.h"
 #include "core/numbers.h"
@@ -233,24 +234,35 @@ const Option kOptions[] = {
        celtic_cell_picture(line.word(2), line.integer(3), line.integer(4), line.count());
      }}};
 
-void celtic_command(const CommandWords& line) {
-  const std::string& word = line.word(1);
+const Option* celtic_option(const std::string& word) {
   for (const Option& option : kOptions) {
     const bool matches = option.match == kWhole     ? word == option.word
                          : option.match == kAnyCase ? match_abbrev_nocase(word, option.word)
                                                     : match_abbrev(word, option.word);
-    if (!matches) continue;
-    option.run(line);
-    if (interaction_mode() == kCeltic) redisplay_view();
-    return;
+    if (matches) return &option;
   }
-  report_messagef("!unknown option: `%s'", word.c_str());
+  return nullptr;
+}
+
+void celtic_command(const CommandWords& line) {
+  const Option* option = celtic_option(line.word(1));
+  if (!option) return report_messagef("!unknown option: `%s'", line.word(1).c_str());
+  option->run(line);
+  if (interaction_mode() == kCeltic) redisplay_view();
+}
+
+bool harmless_celtic(const CommandWords& line) {
+  const Option* option = celtic_option(line.word(1));
+  return option && is_among(option->word,
+                            "grid cgrid diagram copy dual rotate translate scale sproject random auto show clear "
+                            "border box star voxel Penrose Ammann tube Image info inside outside pinside poutside "
+                            "smallest nonugatories colour color click debug reset init actions active");
 }
 
 }  // namespace
 
 void register_celtic_command() {
-  register_command("celtic,celt,kelt,keltic,keltik", celtic_command);
+  register_command("celtic,celt,kelt,keltic,keltik", celtic_command, harmless_celtic);
   on_reset(ResetStep::Models, celtic_reset);
 }
 

@@ -91,7 +91,7 @@ void build_celtic_page() {
       "copy to arena", [](int) { celtic_copy_to_arena(); }, 0, 4, 64.3, 48);
   page.label("After copying to arena:", 4, 52.5);
   page.boxes(s.after_copy, " sradius = 0.3| scale 2| ago 15", nullptr, 4, 34.5, 18);
-  read_command_file("CelticGridExamples.vxc");
+  read_own_script("CelticGridExamples.vxc");
 }
 
 }  // namespace

@@ -123,13 +123,13 @@ void dna_panel_action(int action) {
       set_panel(panel_mask(kConsPanel), kDnaSearchSubpanel);
       break;
     case kSetSpar:
-      execute_command("<dna-spar.vxc");
+      read_own_script("dna-spar.vxc");
       break;
     case kSetIpar:
-      execute_command("<dna-ipar.vxc");
+      read_own_script("dna-ipar.vxc");
       break;
     case kSetAndSearch:
-      execute_command("<dna-setandsearch.vxc");
+      read_own_script("dna-setandsearch.vxc");
       break;
     case kSearchLoops:
       execute_command("delete all");

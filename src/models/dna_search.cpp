@@ -91,7 +91,7 @@ bool dna_try_once() {
 }
 
 void dna_csv_record() {
-  if (!table.file) return;
+  if (!table.file || secure_level() >= 2) return;  // the file is the user's
   const DnaLoopResults &i = dna.inverse, &d = dna.direct;
   const auto& [t, u, v, w] = std::tie(dna.t, dna.u, dna.v, dna.w);
   table.file->printf(

@@ -179,7 +179,9 @@ void ldna_update_title() {
 
 void register_dna_view() {
   on_draw(DrawStep::AfterScene, ldna_draw);
-  on_reset(ResetStep::Models, [] { dna_look.mask = kDrawArcs; });
+  on_reset(ResetStep::Models, [] {
+    if (secure_level() < 2) dna_look.mask = kDrawArcs;  // it is kept in the preferences
+  });
   register_interface_preference({"ldna", [](const CommandWords& line) { set_dna_draw_mask(line.integer(2)); },
                                  [](std::string& lines) {
                                    if (dna_look.mask != kDrawArcs)

@@ -9,6 +9,7 @@
 #include <sys/stat.h>
 
 #include "command/command.h"
+#include "command/harmless.h"
 #include "command/parameters.h"
 #include "construct/constructors.h"
 #include "core/files.h"
@@ -95,7 +96,7 @@ void set_strength(const CommandWords& line) {
 void random_unknot(const CommandWords& line) {
   const int beads = round_to_int(std::pow(1.23, line.real(2) - 1) * 102.2);
   execute_commandf("unknot %d", beads);
-  execute_command("<ent-randomize.vxc");
+  read_own_script("ent-randomize.vxc");
   output_textf("The same as `unknot %d; <ent-randomize.vxc'.\n", beads);
   output_text("Values from -3 to about 9 are reasonable, doesn't have to be an integer.\n");
 }
@@ -144,22 +145,27 @@ void run_carc(const CommandWords& line) {
   run_command(whole);
 }
 
+constexpr struct {
+  std::string_view word;
+  void (*action)(const CommandWords& line);
+  int count = 0;  ///< of arguments that the option must have; 0: any
+} kOptions[] = {{"-password", set_phrase}, {"-tmax", set_tmax},        {"-nvalid", record_trial},
+                {"-pinfo", write_info, 2}, {"-average", show_average}, {"-init", start_trials},
+                {"-thin", set_thin},       {"-setthin", use_thin},     {"-entstrength", set_strength},
+                {"-random", random_unknot}};
+
 void entangling_command(const CommandWords& line) {
   if (!state.phrase) state.phrase = phrase_of_installation();
-  static constexpr struct {
-    std::string_view word;
-    void (*action)(const CommandWords& line);
-    int count = 0;  ///< of arguments that the option must have; 0: any
-  } kOptions[] = {{"-password", set_phrase}, {"-tmax", set_tmax},        {"-nvalid", record_trial},
-                  {"-pinfo", write_info, 2}, {"-average", show_average}, {"-init", start_trials},
-                  {"-thin", set_thin},       {"-setthin", use_thin},     {"-entstrength", set_strength},
-                  {"-random", random_unknot}};
   const std::string& word = line.word(1);
   if (!word.starts_with('-')) return run_carc(line);
   for (const auto& option : kOptions)
     if (match_abbrev(word, option.word) && (option.count == 0 || option.count == line.count()))
       return option.action(line);
   report_messagef("!Unknown option `%s'", word.c_str());
+}
+
+bool harmless_entangling(const CommandWords& line) {
+  return option_among(kOptions, line.word(1), "-average -thin -setthin -random");
 }
 
 }  // namespace
@@ -178,7 +184,7 @@ std::string without_pass_phrase(std::string_view line) {
 }
 
 void register_entangling_commands() {
-  register_command("entangling", entangling_command);
+  register_command("entangling", entangling_command, harmless_entangling);
   entangling_phrase = [] { return state.phrase.value_or(""); };
 }
 

@@ -6,6 +6,7 @@
 
 #include "app/display.h"
 #include "command/command.h"
+#include "command/harmless.h"
 #include "construct/construction.h"
 #include "core/bounds.h"
 #include "core/link.h"
@@ -229,10 +230,18 @@ void ldna_command(const CommandWords& line) {
       "ldna try LIMIT does so again and again until it finds them.\n");
 }
 
+bool harmless_ldna(const CommandWords& line) {
+  return line.numeric(1) || line.word(1) == "try" ||
+         option_among(kOptions, line.word(1),
+                      "Nedges minmaxA acnA acnI minmaxB acnB acnD length parallel arc cone fangle intangle close "
+                      "browse mass acnsplit pre post read load remake join figure exclude method",
+                      match_abbrev_nocase);
+}
+
 }  // namespace
 
 void register_ldna_commands() {
-  register_command("ldna", ldna_command);
+  register_command("ldna", ldna_command, harmless_ldna);
   on_exit(dna_csv_close);
 }
 

@@ -264,7 +264,7 @@ bool read_worm(ByteReader& in) {
 }  // namespace
 
 void register_worms() {
-  register_command("worm", worm_command);
+  register_command("worm", worm_command, kHarmless);
   register_special_item(kSpecialWorms, ItemLight::Flat, draw_worms);
   register_knot_section({.tag = "WORM", .read = read_worm, .write = write_worms, .uncounted = kUncounted});
   before_load_hooks.add(0, worm_clear);

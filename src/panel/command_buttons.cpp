@@ -159,7 +159,8 @@ void button_command(const CommandWords& line) {
   // A button for a script that isn't there would only disappoint.
   if (line.word(3).starts_with('<')) {
     const std::string name = line.word(3).substr(1, line.word(3).find(';') - 1);
-    if (find_file_path(name).empty() && find_file_path(add_extension(".vxc", name)).empty()) return;
+    const FileUse use = running_own_lines() ? FileUse::Own : FileUse::Read;
+    if (find_file_path(name, use).empty() && find_file_path(add_extension(".vxc", name), use).empty()) return;
   }
   if (line.count() < 2) {
     if (match_abbrev(line.word(1), "push"))
@@ -179,7 +180,7 @@ void button_command(const CommandWords& line) {
 }  // namespace
 
 void register_command_buttons() {
-  register_command("button", button_command);
+  register_command("button", button_command, kHarmless);
 }
 
 }  // namespace vortikal

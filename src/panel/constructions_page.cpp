@@ -128,7 +128,7 @@ void build_constructions_page() {
 }
 
 void greet() {
-  const std::string path = find_file_path("ConsPanelEntry.txt");
+  const std::string path = find_file_path("ConsPanelEntry.txt", FileUse::Own);
   if (path.empty()) return;
   if (const auto text = read_whole_file(path)) output_text(*text);
 }

@@ -51,8 +51,7 @@ int usual_action() {
 void run_click_callback(int n) {
   if (mode.click_callback.text().size() < 4) return;
   const StoredLine callback = mode.click_callback;  // it may set another one
-  const SecureScope level(callback.level());
-  execute_command(callback.text() + " " + std::to_string(n));
+  callback.run(" " + std::to_string(n));
 }
 
 void press(int x, int y) {
@@ -184,9 +183,12 @@ void register_edit_mode() {
   on_mouse(InputStep::Selection, take_mouse);
   on_motion(InputStep::Selection, take_motion);
   on_passive_motion(follow_mouse);
-  register_command("mouse", [](const CommandWords& line) {
-    if (line.word(1) == "bead") output_textf("%d\n", last_bead);
-  });
+  register_command(
+      "mouse",
+      [](const CommandWords& line) {
+        if (line.word(1) == "bead") output_textf("%d\n", last_bead);
+      },
+      kHarmless);
   knot_changed_hooks.add(KnotChangedStep::Motion, link_changed);
   set_drag_mode_hook = [](int on) { set_drag_mode(on); };
   on_reset(ResetStep::Editing, [] {

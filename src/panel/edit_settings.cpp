@@ -35,7 +35,7 @@ void edit_command(const CommandWords& line) {
 }  // namespace
 
 void register_edit_settings() {
-  register_command("edit", edit_command);
+  register_command("edit", edit_command, kHarmless);
   register_interface_preference({"edit",
                                  [](const CommandWords& line) {
                                    if (!line.numeric(2)) return report_message("!expecting a number");

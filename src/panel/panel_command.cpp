@@ -5,6 +5,7 @@
 #include "app/startup.h"
 #include "app/windows.h"
 #include "command/command.h"
+#include "command/harmless.h"
 #include "core/files.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -206,8 +207,8 @@ void write_panel_memo() {
       memo += text_printf("panel lastsubpanel %d %d\n", panel, bit_index(last));
   constexpr unsigned kNotAtStart = panel_mask(kSketchPanel) | panel_mask(kEditPanel) | panel_mask(kBenchPanel) |
                                    panel_mask(kTanglePanel) | panel_mask(kMapPanel) | panel_mask(kCelticPanel);
-  if (!(current_panel() & kNotAtStart))
-    memo += text_printf("panel set %d %d\n", bit_index(current_panel()), bit_index(current_subpanel()));
+  if (const int panel = bit_index(chosen_panel()); !(chosen_panel() & kNotAtStart))
+    memo += text_printf("panel set %d %d\n", panel, bit_index(last_subpanels()[panel]));
   memo += "panel memo 1\n";
   const SilentScope silence;
   par.noclobber = 0;
@@ -251,6 +252,11 @@ void panel_command(const CommandWords& line) {
   report_messagef("!panel: unknown option `%s'", line.word(1).c_str());
 }
 
+bool harmless_panel(const CommandWords& line) {
+  if (is_among(line.word(1), "colour color")) return line.count() != 2 || line.word(2) == "-";  // else a file's name
+  return is_among(line.word(1), "off on draw angle reset info colmenu move update");
+}
+
 void alert_command(const CommandWords& line) {
   alert_dialog(line.word(1), line.word(2), line.word(3));
 }
@@ -264,8 +270,8 @@ bool alert_dialog(const std::string& text, const std::string& first_label, const
 }
 
 void register_panel_commands() {
-  register_command("panel", panel_command);
-  register_command("alert", alert_command);
+  register_command("panel", panel_command, harmless_panel);
+  register_command("alert", alert_command, kHarmless);
   on_exit(write_panel_memo);
 }
 

@@ -44,7 +44,7 @@ PanelPoint panel_point(int x, int y) {
 void draw_overlay() {
   if (!txt_settings.panel_in_view || !program.graphics) return;
   static bool first = true;
-  if (std::exchange(first, false) && shell_options.split_stereo) tfunction_schedule("<overlay-stereo.vxc", 0.1);
+  if (std::exchange(first, false) && shell_options.split_stereo) schedule_own_script("overlay-stereo.vxc", 0.1);
   refresh_panel();
   const FlatDrawing flat(windows[kViewWindow].width, windows[kViewWindow].height);
   glEnable(GL_BLEND);

@@ -59,7 +59,7 @@ void enter_benchmarks() {
   output_text("\n\n\n\n");
   static bool first = true;
   if (std::exchange(first, false))
-    read_command_file("initialize-benchmarks.vxc");
+    read_own_script("initialize-benchmarks.vxc");
   else
     run_command({"GLinfo"});
 }
@@ -120,11 +120,11 @@ void register_panel_pages() {
   register_tab_commands();
   register_panel_overlay();
   register_panel_page({.panel = kDemoAPanel, .subpanels = 1, .build = [] {
-                         read_command_file(par.HVA ? "basic-graph-demos.vxc" : "DemoA.vxc");
+                         read_own_script(par.HVA ? "basic-graph-demos.vxc" : "DemoA.vxc");
                        }});
-  register_panel_page({.panel = kPaintPanel, .build = [] { read_command_file("initialize-paint-panel.vxc"); }});
+  register_panel_page({.panel = kPaintPanel, .build = [] { read_own_script("initialize-paint-panel.vxc"); }});
   register_panel_page({.panel = kBenchPanel, .enter = enter_benchmarks});
-  register_panel_page({.panel = kDemoBPanel, .subpanels = 1, .build = [] { read_command_file("DemoB.vxc"); }});
+  register_panel_page({.panel = kDemoBPanel, .subpanels = 1, .build = [] { read_own_script("DemoB.vxc"); }});
   register_panel_page({.panel = kDemoBPanel, .subpanels = 2, .build = [] {
                          new_slider(kExponential | kHorizontal | kUnbounded | kNarrow, &bgimage_zoom, nullptr, " scale",
                                     redisplay_view, panel_mask(kDemoBPanel), 4, 102.2, 10, 155, 0.1, 10, 2);

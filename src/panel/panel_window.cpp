@@ -38,6 +38,7 @@ std::vector<Page> pages;
 struct {
   unsigned panel = 0, subpanel = 0;
   std::vector<unsigned> last = std::vector<unsigned>(32, 1);
+  unsigned chosen = 1;  ///< the last panel that no stranger's line has brought up
   bool on = true;
   bool values_changed = false;  // sliders are read again with the next frame
   double angle = 0;
@@ -283,7 +284,7 @@ void open_panel() {
                                 .special = panel_special_key};
   if (!open_window(kPanelWindow, "Vortikal Control Panel", place, handlers)) return;
   panel_reshape(place.width, place.height);
-  tfunction_schedule("<interface/init.vxc", 0.2);
+  schedule_own_script("interface/init.vxc", 0.2);
   set_panel(1, 1);
 }
 
@@ -330,7 +331,7 @@ void set_panel(unsigned panel, unsigned subpanel) {
   }
   state.panel = panel;
   state.subpanel = subpanel;
-  state.last[bit_index(panel)] = subpanel;
+  if (secure_level() < 2) state.chosen = panel, state.last[bit_index(panel)] = subpanel;
   if (changes)
     for_pages(panel, subpanel, [](Page& page) {
       const PanelPage now = page;  // a builder may register further pages
@@ -342,6 +343,9 @@ void set_panel(unsigned panel, unsigned subpanel) {
 }
 void set_panel_last_subpanel(int mask) {
   set_panel(unsigned(mask), state.last[bit_index(unsigned(mask))]);
+}
+unsigned chosen_panel() {
+  return state.chosen;
 }
 unsigned current_panel() {
   return state.panel;

@@ -60,6 +60,8 @@ unsigned first_subpanel(int panel);
 void set_panel(unsigned panel, unsigned subpanel);
 /// Shows a page with the sub-panel that it showed last.
 void set_panel_last_subpanel(int panel_mask);
+/// What the next start is to show: a page that a stranger's line has brought up doesn't count.
+unsigned chosen_panel();
 unsigned current_panel();
 unsigned current_subpanel();
 /// The sub-panel mask that each panel showed last.

@@ -150,7 +150,7 @@ const SelectionLabel& selection_label() {
 }
 
 void register_select_commands() {
-  register_command("select", select_command);
+  register_command("select", select_command, kHarmless);
   on_mouse(InputStep::Selection, take_mouse);
   on_motion(InputStep::Selection, take_motion);
   on_passive_motion([](int x, int y) {

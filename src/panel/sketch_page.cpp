@@ -87,7 +87,7 @@ void build_lorenz_page() {
                         {system.r, " r", kExponential, 5, 55, 75}};
   for (const auto& [value, label, mapping, min, max, y] : lines)
     page.slider(mapping, value, label, nullptr, 5, y, 150, min, max);
-  read_command_file("initialize-Lorenz.vxc");
+  read_own_script("initialize-Lorenz.vxc");
 }
 
 }  // namespace

@@ -228,7 +228,7 @@ void block_clear() {
 }
 
 void register_blocks() {
-  register_command("block", block_command);
+  register_command("block", block_command, kHarmless);
   register_knot_section({"BLOK", block_section_read, block_section_write});
   on_draw(DrawStep::SceneObjects, block_draw_all);
   register_special_item(kSpecialLabels, ItemLight::Flat, block_draw_labels);

@@ -87,7 +87,7 @@ double build_sphere() {
 double estimate = 0;  ///< seconds for the whole of a sphere that was stopped
 
 void tell_needed_time() {
-  execute_command("<icos_subd_timout.vxc");
+  read_own_script("icos_subd_timout.vxc");
   const double needed = estimate * 1.022;
   output_textf(
       "Current settings equivalent to `scenery acn time %.1f'\n"

@@ -66,9 +66,7 @@ void set_exhibit_restart(const CommandWords& line) {
 
 /// A show beside the working folder goes before the one of the installation.
 void run_test_show(const CommandWords&) {
-  const std::string own = "../exhibits/ExhibitTest.vxc";
-  if (read_command_file(find_file_path(own).empty() ? "exhibits/ExhibitTest.vxc" : own))
-    execute_command("panel set DemoA 10");
+  if (read_own_script("exhibits/ExhibitTest.vxc")) execute_command("panel set DemoA 10");
 }
 
 void fill_screen(const CommandWords& line) {
@@ -98,8 +96,8 @@ void abcd_command(const CommandWords&) {
 }  // namespace
 
 void register_exhibit_commands() {
-  register_command("abcd", abcd_command);
-  register_command("exhibit", exhibit_command);
+  register_command("abcd", abcd_command, kHarmless);
+  register_command("exhibit", exhibit_command, kHarmless);
   on_passive_motion(visitor_moves_mouse);
 }
 

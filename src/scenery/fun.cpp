@@ -178,7 +178,7 @@ void fun_handler(const CommandWords& line) {
 }  // namespace
 
 void register_fun_command() {
-  register_command("Fun", fun_handler);
+  register_command("Fun", fun_handler, kHarmless);
 }
 
 }  // namespace vortikal

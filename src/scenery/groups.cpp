@@ -209,7 +209,7 @@ void group_draw(int group) {
 }
 
 void register_group_commands() {
-  register_command("group", group_command);
+  register_command("group", group_command, kHarmless);
 }
 
 }  // namespace vortikal

@@ -328,7 +328,7 @@ void rotor_command(const CommandWords& line) {
 }  // namespace
 
 void register_rotor_commands() {
-  register_command("rotor", rotor_command);
+  register_command("rotor", rotor_command, kHarmless);
   on_relax_step(RelaxStep::Rotors, rotor_step);
   register_special_item(kSpecialRotors, ItemLight::Flat, draw_rotors);
   on_reset(ResetStep::Others, rotor_reset);

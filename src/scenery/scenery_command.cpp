@@ -5,6 +5,7 @@
 
 #include "app/windows.h"
 #include "command/command.h"
+#include "command/harmless.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/parameters.h"
@@ -214,25 +215,40 @@ const Option kOptions[] = {
     {"test", set_test_frame},
     {"viewport", [](Line line) { scenery_load_in_viewport(line); }}};
 
-void scenery_command(const CommandWords& line) {
-  if (!program.graphics) return;
-  if (line.count() == 0) return scenery_list();
-  const CurrentWindow view_window(windows[kViewWindow].id);
+const Option* scenery_option(const CommandWords& line) {
   const std::string& word = line.word(1);
   for (const Option& option : kOptions) {
     if (option.whole_word ? word != option.word : !match_abbrev(word, option.word)) continue;
     if (option.arguments && line.count() != option.arguments) continue;
-    option.run(line);
-    if (option.redraws) redisplay_view();
-    return;
+    return &option;
   }
-  report_messagef("!scenery: unknown option `%s'", word.c_str());
+  return nullptr;
+}
+
+void scenery_command(const CommandWords& line) {
+  if (!program.graphics) return;
+  if (line.count() == 0) return scenery_list();
+  const CurrentWindow view_window(windows[kViewWindow].id);
+  const Option* option = scenery_option(line);
+  if (!option) return report_messagef("!scenery: unknown option `%s'", line.word(1).c_str());
+  option->run(line);
+  if (option->redraws) redisplay_view();
+}
+
+bool harmless_scenery(const CommandWords& line) {
+  const Option* option = scenery_option(line);
+  return line.count() == 0 ||
+         (option && is_among(option->word,
+                             "snapshot on off toggle init delete offset avoid dynamic rolling movable set translate "
+                             "shift rotate cull transform sort snsize sncyl snluxo scale wmincr wmdecr wmsize file "
+                             "vscale alpha dscale detach zrot acn map group priority push pop eobjmat eobjmeth object "
+                             "knot oknot list colour color ofn tritri test viewport"));
 }
 
 }  // namespace
 
 void register_scenery_commands() {
-  register_command("scenery,scen,scene", scenery_command);
+  register_command("scenery,scen,scene", scenery_command, harmless_scenery);
 }
 
 }  // namespace vortikal

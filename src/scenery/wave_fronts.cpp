@@ -211,7 +211,7 @@ void wavefront_command(const CommandWords& line) {
 }  // namespace
 
 void register_wavefront_commands() {
-  register_command("wavefront,wave", wavefront_command);
+  register_command("wavefront,wave", wavefront_command, kHarmless);
   register_draw_layer(kWavefrontLayer, wavefront_draw);
   on_reset(ResetStep::Models, wavefront_reset);
 }

@@ -94,11 +94,15 @@ void conway_command(const CommandWords& line) {
   tangle_evaluate(*expression);
 }
 
+bool harmless_conway(const CommandWords& line) {
+  return !match_abbrev(line.word(1), "template");  // which chooses files; all else is a notation
+}
+
 }  // namespace
 
 void register_tangle_commands() {
-  register_command("conway", conway_command);
-  register_command("tangle,tang", tangle_command);
+  register_command("conway", conway_command, harmless_conway);
+  register_command("tangle,tang", tangle_command, kHarmless);
   on_reset(ResetStep::Tangles, [] { tangle_padding = false; });
 }
 

@@ -123,7 +123,7 @@ void tsolver_tangle_zoo(const std::string& file, int count) {
 }
 
 void register_fraction_lists() {
-  register_command("zangle", load_fraction_knot);
+  register_command("zangle", load_fraction_knot, kHarmless);
 }
 
 }  // namespace vortikal

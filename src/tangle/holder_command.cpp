@@ -183,7 +183,7 @@ void tholder_command(const CommandWords& line) {
 }  // namespace
 
 void register_tholder_commands() {
-  register_command("tholder,thold", tholder_command);
+  register_command("tholder,thold", tholder_command, kHarmless);
 }
 
 }  // namespace vortikal

@@ -109,7 +109,7 @@ void tangle_holder_select() {
                                   [](const ComponentRecord& c) { return !c.closed; });
   if (open < 2) return report_message("!not enough open-ended components!");
   picking = true;
-  execute_command("<tholder_select.vxc");
+  read_own_script("tholder_select.vxc");
   output_text(
       "\n\n *** Create tangle holders by left clicking the mouse near the locations where you want tangle "
       "holders.\n     Exit by right clicking.\n\n");

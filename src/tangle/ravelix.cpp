@@ -4,6 +4,7 @@
 #include <numeric>
 
 #include "command/command.h"
+#include "command/harmless.h"
 #include "construct/constructors.h"
 #include "core/files.h"
 #include "core/link.h"
@@ -70,7 +71,6 @@ void choose_options(const CommandWords& line) {
 /// Takes the files that a search for paths has left in the current folder to the preferences.
 void keep_path_files() {
   namespace fs = std::filesystem;
-  if (!may_write_files()) return;
   std::error_code error;
   for (const std::string& name : list_directory("."))
     if (name.starts_with("__3drp_")) {
@@ -129,6 +129,11 @@ void tsolver_command(const CommandWords& line) {
   solve_tangle_equation2();
 }
 
+bool harmless_tsolver(const CommandWords& line) {
+  return (line.count() == 4 && line.numeric(1, 4)) ||
+         option_among(kOptions, line.word(1), "new init eqbox distances rpdata rpath get tzoo title annote last");
+}
+
 }  // namespace
 
 void ensure_sum_template() {
@@ -136,7 +141,7 @@ void ensure_sum_template() {
   constexpr char kKept[] = "before Ravelix";
   const SilentScope silent;
   snapshot_store(kKept);
-  read_command_file("Ravelix-init.vxc");
+  read_own_script("Ravelix-init.vxc");
   if (snapshot_exists(kKept)) snapshot_restore(kKept);
   snapshot_delete(kKept);
 }
@@ -151,7 +156,7 @@ void solve_tangle_equation2() {
   ravelix.solvable = can_solve();
   if (!r.solvable) return hide_browse_buttons();
   const std::vector<int> arguments{r.A, r.B, r.Z, r.V, r.f1, r.g1, r.f2, r.g2, r.N, r.i, r.j, solver_flags()};
-  if (r.legacy) {
+  if (r.legacy && secure_level() == 0) {  // a guarded line starts no program
     output_text("using legacy method\n");
     std::string line = text_printf("construct Ravelix %d ", kConstructorCaller);
     for (int argument : arguments) line += " " + std::to_string(argument);
@@ -199,7 +204,7 @@ void randomize_tangle_solver2() {
 }
 
 void register_ravelix_commands() {
-  register_command("tsolver,ravelix,rave", tsolver_command);
+  register_command("tsolver,ravelix,rave", tsolver_command, harmless_tsolver);
 }
 
 }  // namespace vortikal

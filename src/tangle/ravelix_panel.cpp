@@ -294,7 +294,7 @@ void build_examples_page() {
     }
   }
   page.boxes(switch_to_x, " switch to Ravelix-X upon load", nullptr, 4, y - 24);
-  read_command_file("ravelix_examples.vxc");
+  read_own_script("ravelix_examples.vxc");
 }
 
 void build_navigation() {

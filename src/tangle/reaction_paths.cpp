@@ -116,7 +116,6 @@ void make_3drpath(const CommandWords& line) {
     ask_outside('C', numbers, table);
     return;
   }
-  if (!may_write_files()) return;  // the knots' pictures and names
   const bool good = KnotDistance::Main(numbers, table, program.preferences);
   const std::vector<std::string> script = knot_distance_script;
   for (const std::string& command : script) execute_command(command);

@@ -20,6 +20,7 @@
 #include "dynamics/relax/integrators.h"
 #include "knotio/history.h"
 #include "knotio/snapshots.h"
+#include "panel/panel_window.h"
 #include "render/draw/draw_knot.h"
 #include "render/specials/scene_strings.h"
 #include "render/specials/special_items.h"
@@ -205,8 +206,8 @@ void get_solution_tangle(const CommandWords& line) {
     execute_command(left ? "sphere on" : "sphere off");
     set_interaction_mode(kViewing);
     snapshot_restore(quadrant->snapshot);
-    for (const char* command : {"panel set ravelix 1", "spec -vwt", "txt init", "select init"})
-      execute_command(command);
+    if (panel_ready()) set_panel(panel_mask(kRavelixPanel), 1u << 1);
+    for (const char* command : {"spec -vwt", "txt init", "select init"}) execute_command(command);
     history_save_knot();
     constexpr int kHints = 4;
     static int gets = 0;

@@ -455,7 +455,7 @@ void txt_command(const CommandWords& line) {
 }  // namespace
 
 void register_txt_command() {
-  register_command("txt", txt_command);
+  register_command("txt", txt_command, kHarmless);
   on_reset(ResetStep::Editing, txt_reset);
 }
 

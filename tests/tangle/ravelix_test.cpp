@@ -130,7 +130,7 @@ TEST_F(RavelixCommand, FindsTheShortestPathsBetweenKnots) {
   EXPECT_NE(type("ravelix 3drpath shortest 5 2 5 3").find("non rat r found"), std::string::npos);
 
   const SecureScope secure(2);
-  EXPECT_EQ(type("ravelix 3drpath shortest 1 1 5 3"), "*** not allowed: this line may not write files\n");
+  EXPECT_EQ(type("ravelix 3drpath shortest 1 1 5 3"), "*** not allowed: this line may not use `ravelix 3drpath'\n");
 }
 
 }  // namespace

@@ -178,6 +178,7 @@ std::string crossing_data(const XingList& list) {
 }
 
 void run_zoptab_script(const std::string& name) {
+  const OwnLines own;
   if (lua_run_in_named_vm("zoptabSettings", "zoptab") &&
       lua_call_in_named_vm("zoptab", "crossingsVX = [[" + crossing_data(xing_compute()) + "]]"))
     lua_run_in_named_vm(name, "zoptab");

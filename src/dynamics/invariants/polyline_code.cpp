@@ -60,13 +60,16 @@ std::string gauss_code_from_polylines(const std::vector<std::vector<Vector3>>& p
 }
 
 void register_polyline_code_command() {
-  register_command("pgauss", [](const CommandWords&) {
-    std::vector<std::vector<Vector3>> polylines;
-    for (int k = 0; k < link.component_count; ++k)
-      polylines.emplace_back(link.position.begin() + link.component[k].first,
-                             link.position.begin() + link.component[k].last + 1);
-    output_text(gauss_code_from_polylines(polylines) + "\n");
-  });
+  register_command(
+      "pgauss",
+      [](const CommandWords&) {
+        std::vector<std::vector<Vector3>> polylines;
+        for (int k = 0; k < link.component_count; ++k)
+          polylines.emplace_back(link.position.begin() + link.component[k].first,
+                                 link.position.begin() + link.component[k].last + 1);
+        output_text(gauss_code_from_polylines(polylines) + "\n");
+      },
+      kHarmless);
 }
 
 }  // namespace vortikal

@@ -335,10 +335,12 @@ void make_random_test_link() {
 }
 
 void register_crossing_measure_commands() {
-  register_command("abn", abn_command);
-  register_command("acn", acn_command);
-  register_command("clacn", [](const CommandWords&) { output_text("clacn is being implemented...\n"); });
-  register_command("xing", [](const CommandWords&) { output_textf("%d\n", count_crossings(kAxisZ)); });
+  register_command("abn", abn_command, kHarmless);
+  register_command("acn", acn_command, kHarmless);
+  register_command(
+      "clacn", [](const CommandWords&) { output_text("clacn is being implemented...\n"); }, kHarmless);
+  register_command(
+      "xing", [](const CommandWords&) { output_textf("%d\n", count_crossings(kAxisZ)); }, kHarmless);
   register_condition("acn", acn_gauss);
 }
 

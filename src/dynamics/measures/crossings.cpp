@@ -5,6 +5,7 @@
 
 #include "command/command.h"
 #include "command/conditions.h"
+#include "command/harmless.h"
 #include "command/reset.h"
 #include "core/files.h"
 #include "core/link.h"
@@ -192,7 +193,7 @@ std::optional<Vector3> find_xing_position(int id) {
 }
 
 void register_crossing_commands() {
-  register_command("crossing,crossings", crossing_command);
+  register_command("crossing,crossings", crossing_command, without_arguments);
   for (const char* word : {"xings", "nxings"}) register_condition(word, [] { return double(xing_count()); });
   on_reset(ResetStep::Crossings, [] { projection = XingProjection::Z; });
 }

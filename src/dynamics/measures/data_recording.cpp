@@ -334,7 +334,7 @@ bool flush_growing_file(const File& stream, std::string_view name) {
 
 void register_data_commands() {
   register_command("data", data_command);
-  on_reset(ResetStep::Collections, [] { averaging = false; });
+  on_reset(ResetStep::Exporters, [] { averaging = false; });
 }
 
 }  // namespace vortikal

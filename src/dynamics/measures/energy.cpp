@@ -284,8 +284,8 @@ double energy_md() {
 }
 
 void register_energy_commands() {
-  register_command("energy", energy_command);
-  register_command("distance,dist", distance_command);
+  register_command("energy", energy_command, kHarmless);
+  register_command("distance,dist", distance_command, kHarmless);
   register_condition("energy", link_energy);
   register_condition("closest", [] { return closest_cylinder_pair().distance; });
 }

@@ -204,6 +204,10 @@ void coords_command(const CommandWords& line) {
   if (write_whole_file(line.word(1), text)) output_textf("data output to file `%s'\n", line.word(1).c_str());
 }
 
+bool harmless_coords(const CommandWords& line) {
+  return line.count() == 0 || line.word(1) == "-list";
+}
+
 // cominf
 
 constexpr const char* kCominfUsage =
@@ -303,10 +307,10 @@ std::string tube_statistics(std::string_view style, std::string_view prefix) {
 }
 
 void register_info_commands() {
-  register_command("info,information", info_command);
-  register_command("coords", coords_command);
-  register_command("cominf", cominf_command);
-  register_command("ca", ca_command);
+  register_command("info,information", info_command, kHarmless);
+  register_command("coords", coords_command, harmless_coords);
+  register_command("cominf", cominf_command, kHarmless);
+  register_command("ca", ca_command, kHarmless);
 }
 
 }  // namespace vortikal

@@ -8,6 +8,7 @@
 #include <sys/stat.h>
 
 #include "command/command.h"
+#include "command/harmless.h"
 #include "command/reset.h"
 #include "core/files.h"
 #include "core/link.h"
@@ -52,7 +53,7 @@ struct CodeFile {
     return stream != nullptr;
   }
   void write(std::string_view text) {
-    if (!stream) return;
+    if (!stream || secure_level() >= 2) return;  // the file is the user's
     std::fwrite(text.data(), 1, text.size(), stream.get());
     flush_growing_file(stream, name);
   }
@@ -348,6 +349,13 @@ void code_command(const CommandWords& line) {
   compute_code(request);
 }
 
+bool harmless_dowker(const CommandWords& line) {
+  if (code_files_open()) return false;  // every code goes into them
+  const std::string& word = line.word(1);
+  return line.count() == 0 || (line.count() == 1 && is_among(word, "-diagram -info")) ||
+         is_among(word.substr(word.starts_with('-')), "projection project proj convention compute alpha");
+}
+
 void gauss_command(const CommandWords& line) {
   settings.code = KnotCode::Gauss;
   code_command(line);
@@ -421,8 +429,8 @@ bool in_cyclic_window(int i, int j, int n, int w) {
 }
 
 void register_knot_code_commands() {
-  register_command("dowker,dtcode", code_command);
-  register_command("gauss", gauss_command);
+  register_command("dowker,dtcode", code_command, harmless_dowker);
+  register_command("gauss", gauss_command, harmless_dowker);
   on_reset(ResetStep::Crossings, [] {
     settings.code = KnotCode::Dowker;
     settings.ribbon = settings.letters = false;

@@ -123,9 +123,10 @@ void set_knot_number_label(int a, int b, int c, int n) {
 }
 
 void register_name_commands() {
-  register_command("name", name_command);
-  register_command("nload", nload_command);
-  register_command("oload", [](const CommandWords&) { report_message("!command has been removed"); });
+  register_command("name", name_command, kHarmless);
+  register_command("nload", nload_command, kHarmless);
+  register_command(
+      "oload", [](const CommandWords&) { report_message("!command has been removed"); }, kHarmless);
 }
 
 }  // namespace vortikal

@@ -98,6 +98,11 @@ void linking_command(const CommandWords& line) {
   if (!between_components_only) print_writhe(list.writhe);
 }
 
+bool harmless_lnknum(const CommandWords& line) {
+  // One word is the name of a file.
+  return line.count() != 1 || line.word(1) == "?" || match_abbrev(line.word(1), "method");
+}
+
 void writhe_command(const CommandWords&) {
   if (!xing_check_link(false)) return;
   print_writhe(xing_compute().writhe);
@@ -120,10 +125,12 @@ int projection_writhe() {
 }
 
 void register_linking_commands() {
-  register_command("lnknum,lnknumber,lnkn", linking_command);
-  register_command("writhe", writhe_command);
-  register_command("clwrithe", [](const CommandWords&) { output_text("clwrithe is being implemented...\n"); });
-  register_command("signature,sig,sign", [](const CommandWords&) { report_message("not implemented yet!!!"); });
+  register_command("lnknum,lnknumber,lnkn", linking_command, harmless_lnknum);
+  register_command("writhe", writhe_command, kHarmless);
+  register_command(
+      "clwrithe", [](const CommandWords&) { output_text("clwrithe is being implemented...\n"); }, kHarmless);
+  register_command(
+      "signature,sig,sign", [](const CommandWords&) { report_message("not implemented yet!!!"); }, kHarmless);
 }
 
 }  // namespace vortikal

@@ -178,15 +178,16 @@ double eqmeasure_compute() {
 }
 
 void register_shape_commands() {
-  register_command("angle", angle_command);
-  register_command("rog", rog_command);
-  register_command("sunny", sunny_command);
-  register_command("length,leng", length_command);
-  register_command("thickness,thick", thickness_command);
-  register_command("ted", ted_command);
-  register_command("othickness", othickness_command);
-  register_command("eqmeasure", [](const CommandWords&) { eqmeasure_compute(); });
-  register_command("cofm", cofm_command);
+  register_command("angle", angle_command, kHarmless);
+  register_command("rog", rog_command, kHarmless);
+  register_command("sunny", sunny_command, kHarmless);
+  register_command("length,leng", length_command, kHarmless);
+  register_command("thickness,thick", thickness_command, kHarmless);
+  register_command("ted", ted_command, kHarmless);
+  register_command("othickness", othickness_command, kHarmless);
+  register_command(
+      "eqmeasure", [](const CommandWords&) { eqmeasure_compute(); }, kHarmless);
+  register_command("cofm", cofm_command, kHarmless);
   on_reset(ResetStep::Collections, [] { angles = {}; });
 }
 

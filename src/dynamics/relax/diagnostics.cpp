@@ -135,9 +135,9 @@ void fmax_report(bool set) {
 
 void register_diagnostic_commands() {
   register_command("snaff", snaff_command);
-  register_command("bswap", bswap_command);
-  register_command("fmax", fmax_command);
-  register_command("pairs", pairs_command);
+  register_command("bswap", bswap_command, kHarmless);
+  register_command("fmax", fmax_command, kHarmless);
+  register_command("pairs", pairs_command, kHarmless);
 }
 
 }  // namespace vortikal

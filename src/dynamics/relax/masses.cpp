@@ -183,6 +183,14 @@ void rmass_command(const CommandWords& line) {
   if (par.label_mode == 1 || par.label_mode == 2) par.dirty = 1;  // the labels show them
 }
 
+bool harmless_rmass(const CommandWords& line) {
+  const std::string& word = line.word(1);
+  if (line.count() != 1) return word != "save";  // the other long forms set masses
+  for (const char* known : {"on", "off", "average", "minimum", "maximum", "open", "jitter", "list"})
+    if (match_abbrev_nocase(word, known)) return true;
+  return false;
+}
+
 void reset_masses() {
   mass_switches = {};
   std::fill(link.rmass.begin(), link.rmass.end(), 1.0);
@@ -200,7 +208,7 @@ void rmass_set_range(int from, int to, double value) {
 }
 
 void register_mass_commands() {
-  register_command("rmass,mass,r-mass", rmass_command);
+  register_command("rmass,mass,r-mass", rmass_command, harmless_rmass);
   on_reset(ResetStep::Forces, reset_masses);
 }
 

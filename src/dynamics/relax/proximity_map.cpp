@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "command/command.h"
+#include "command/harmless.h"
 #include "command/reset.h"
 #include "core/files.h"
 #include "core/geometry.h"
@@ -148,7 +149,7 @@ struct Option {
 const Option kOptions[] = {
     {"open", open_option},
     {"close", close_option},
-    {"demo", [](const CommandWords&) { execute_command("<proximity_map_demo.vxc"); }},
+    {"demo", [](const CommandWords&) { read_own_script("proximity_map_demo.vxc"); }},
     {"distance", cldist_option},
     {"nbeads",
      [](const CommandWords& line) {
@@ -188,6 +189,15 @@ void map_command(const CommandWords& line) {
   for (const Option& option : kOptions)
     if (option.matches(line.word(1), option.word)) return option.action(line);
   report_messagef("!unknown option `%s'", line.word(1).c_str());
+}
+
+bool harmless_map(const CommandWords& line) {
+  for (const Option& option : kOptions)
+    if (option.matches(line.word(1), option.word))
+      return is_among(
+          option.word,
+          "open close demo distance nbeads angle scale ontop offset shift untran cmode mode cldistance heatmap");
+  return false;
 }
 
 }  // namespace
@@ -269,7 +279,7 @@ void map_gradient_step(bool to_larger) {
 }
 
 void register_map_commands() {
-  register_command("map", map_command);
+  register_command("map", map_command, harmless_map);
   on_reset(ResetStep::Collections, clear_selection);
   knot_changed_hooks.add(KnotChangedStep::Map, map_update);
 }

@@ -284,9 +284,9 @@ void redisplay_if_dirty() {
 }
 
 void register_relax_commands() {
-  register_command("go", go_command);
-  register_command("ago", ago_command);
-  register_command("rmsgo", rmsgo_command);
+  register_command("go", go_command, kHarmless);
+  register_command("ago", ago_command, kHarmless);
+  register_command("rmsgo", rmsgo_command, kHarmless);
   register_condition("relaxing", [] { return double(relax_state.running); });
   knot_changed_hooks.add(KnotChangedStep::Rejections, [] { relax_state.rejected_moves = 0; });
   // Leaving the mode ends the run, whoever leaves it.

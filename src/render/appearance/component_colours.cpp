@@ -244,8 +244,8 @@ void mcyl_command(const CommandWords& line) {
 
 void register_component_colours() {
   spread_component_hues = spread_hues;
-  register_command("colour,color", colour_command);
-  register_command("mcyl", mcyl_command);
+  register_command("colour,color", colour_command, kHarmless);
+  register_command("mcyl", mcyl_command, kHarmless);
   on_reset(ResetStep::DrawSwitches, [] {
     component_radii = false;
     if (par.auto_colour) spread_hues();

@@ -251,11 +251,13 @@ void set_flat_shading(bool on) {
 }
 
 void register_gl_options() {
-  register_command("blendfunction,blend", blend_command);
-  register_command("backface", [](const CommandWords& line) { set_backface_culling(line.integer(1)); });
-  register_command("mode", mode_command);
-  register_command("zfunction,zfunc", depth_function_command);
-  register_command("zbuffer,zbuff", [](const CommandWords& line) { set_depth_test(line.integer(1)); });
+  register_command("blendfunction,blend", blend_command, kHarmless);
+  register_command(
+      "backface", [](const CommandWords& line) { set_backface_culling(line.integer(1)); }, kHarmless);
+  register_command("mode", mode_command, kHarmless);
+  register_command("zfunction,zfunc", depth_function_command, kHarmless);
+  register_command(
+      "zbuffer,zbuff", [](const CommandWords& line) { set_depth_test(line.integer(1)); }, kHarmless);
   on_reset(ResetStep::DrawingMode, [] { knot_drawing_mode = kTubeLayer; });
   on_reset(ResetStep::Materials, reset_gl_options);
   on_graphics_start(reset_gl_options);

@@ -272,8 +272,8 @@ void glop_command(const CommandWords& line) {
 }  // namespace
 
 void register_lights() {
-  register_command("light", light_command);
-  register_command("glop,gloption", glop_command);
+  register_command("light", light_command, kHarmless);
+  register_command("glop,gloption", glop_command, kHarmless);
   on_reset(ResetStep::Lights, [] {
     if (program.graphics) glop_command({"glop", "reset"});
     reset_lights();

@@ -200,12 +200,14 @@ void start_colours() {
 }  // namespace
 
 void register_materials() {
-  register_command("lmcolour,lmcolor", [](const CommandWords&) { report_message("!Not implemented yet."); });
-  register_command("alpha", [](const CommandWords& line) { set_material_alpha(line.word(1), line.real(2)); });
-  register_command("matrgb", matrgb_command);
-  register_command("mathsv", mathsv_command);
-  register_command("material", material_command);
-  register_command("smat", smat_command);
+  register_command(
+      "lmcolour,lmcolor", [](const CommandWords&) { report_message("!Not implemented yet."); }, kHarmless);
+  register_command(
+      "alpha", [](const CommandWords& line) { set_material_alpha(line.word(1), line.real(2)); }, kHarmless);
+  register_command("matrgb", matrgb_command, kHarmless);
+  register_command("mathsv", mathsv_command, kHarmless);
+  register_command("material", material_command, kHarmless);
+  register_command("smat", smat_command, kHarmless);
   on_reset(ResetStep::Materials, start_colours);
 }
 

@@ -272,12 +272,15 @@ void draw_shadow_component() {
 }
 
 void register_beads() {
-  register_command("arrow", arrow_command);
-  register_command("head", head_command);
-  register_command("grid", [](const CommandWords& line) {
-    line_style.grid_height = line.real(1);
-    par.dirty = 1;
-  });
+  register_command("arrow", arrow_command, kHarmless);
+  register_command("head", head_command, kHarmless);
+  register_command(
+      "grid",
+      [](const CommandWords& line) {
+        line_style.grid_height = line.real(1);
+        par.dirty = 1;
+      },
+      kHarmless);
   on_reset(ResetStep::DrawTables, [] {
     arrow = {};
     arrow_list.invalidate();

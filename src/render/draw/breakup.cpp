@@ -101,7 +101,7 @@ int breakup_version() {
 }
 
 void register_breakup() {
-  register_command("breakup", breakup_command);
+  register_command("breakup", breakup_command, kHarmless);
   on_reset(ResetStep::DrawFunction, [] { set_breakup_mode(1); });
 }
 

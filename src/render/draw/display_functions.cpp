@@ -291,13 +291,15 @@ void request_full_clear() {
 }
 
 void register_display_functions() {
-  register_command("sbuffer,sbuff", [](const CommandWords&) { set_double_buffering(false); });
-  register_command("dbuffer,dbuff", [](const CommandWords&) { set_double_buffering(true); });
-  register_command("disp,display", disp_command);
-  register_command("dfunc", dfunc_command);
-  register_command("clrfun,clrf", clrfun_command);
-  register_command("nonprop", nonprop_command);
-  register_command("background", background_command);
+  register_command(
+      "sbuffer,sbuff", [](const CommandWords&) { set_double_buffering(false); }, kHarmless);
+  register_command(
+      "dbuffer,dbuff", [](const CommandWords&) { set_double_buffering(true); }, kHarmless);
+  register_command("disp,display", disp_command, kHarmless);
+  register_command("dfunc", dfunc_command, kHarmless);
+  register_command("clrfun,clrf", clrfun_command, kHarmless);
+  register_command("nonprop", nonprop_command, kHarmless);
+  register_command("background", background_command, kHarmless);
   on_reset(ResetStep::DisplayFunction, reset_display);
   on_draw(DrawStep::Clear, clear_buffers);
   on_draw(DrawStep::Scene, draw_scene);

@@ -60,7 +60,7 @@ void select(std::string_view name, bool with_files) {
   const CurrentWindow view(windows[kViewWindow].id);
   const DrawFunction* function = find_draw_function(name, with_files);
   if (!function) return;
-  if (!function->script.empty()) return void(read_command_file(function->script));
+  if (!function->script.empty()) return void(read_own_script(function->script));
   broken = function->broken;
   install(*function);
   kept = function->kept;
@@ -169,9 +169,10 @@ void register_draw_functions() {
   register_draw_function({.name = "nothing", .hooks = no_primitives()});
   register_draw_function({.name = "shadow", .script = "draw-shadow.vxc"});
   register_draw_function({.name = "wshadow", .script = "draw-wshadow.vxc"});
-  register_command("twfix",
-                   [](const CommandWords& line) { line.count() ? compute_twists(line.real(1)) : compute_twists(); });
-  register_command("draw", draw_command);
+  register_command(
+      "twfix", [](const CommandWords& line) { line.count() ? compute_twists(line.real(1)) : compute_twists(); },
+      kHarmless);
+  register_command("draw", draw_command, kHarmless);
   const auto start = [] { set_draw_function(program.graphics ? "normal" : "nothing"); };
   on_reset(ResetStep::DrawFunction, start);
   on_graphics_start(start);

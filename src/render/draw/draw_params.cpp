@@ -149,8 +149,10 @@ KeptLook::~KeptLook() {
 }
 
 void register_draw_params() {
-  register_command("parsave,pars", [](const CommandWords&) { save_restore_draw_params(0); });
-  register_command("parrestore,parr,parres", [](const CommandWords&) { save_restore_draw_params(1); });
+  register_command(
+      "parsave,pars", [](const CommandWords&) { save_restore_draw_params(0); }, kHarmless);
+  register_command(
+      "parrestore,parr,parres", [](const CommandWords&) { save_restore_draw_params(1); }, kHarmless);
   check_redraw = redisplay_if_dirty;
 }
 

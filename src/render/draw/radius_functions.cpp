@@ -209,8 +209,8 @@ void set_surface_time(double seconds) {
 }
 
 void register_radius_functions() {
-  register_command("surface,surf", surface_command);
-  on_reset(ResetStep::Exporters, reset_surface);
+  register_command("surface,surf", surface_command, kHarmless);
+  on_reset(ResetStep::DrawFunction, reset_surface);
 }
 
 }  // namespace vortikal

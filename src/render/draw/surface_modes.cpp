@@ -330,7 +330,7 @@ void register_surface_modes() {
                           .hooks = quad_hooks(draw_quad_in_bead_light),
                           .on_select = [] { par.background = 0; },
                           .options = set_SE_parameters});
-  register_command("cmask", cmask_command);
+  register_command("cmask", cmask_command, kHarmless);
 }
 
 }  // namespace vortikal

@@ -89,7 +89,7 @@ void draw_trough(const ComponentRecord& c) {
 }
 
 void register_trough() {
-  register_command("trough", trough_command);
+  register_command("trough", trough_command, kHarmless);
 }
 
 }  // namespace vortikal

@@ -125,7 +125,7 @@ void accbuff_command(const CommandWords& line) {
 }  // namespace
 
 void register_accumulation() {
-  register_command("accbuffer,accbuff,accb", accbuff_command);
+  register_command("accbuffer,accbuff,accb", accbuff_command, kHarmless);
   register_condition("accbuffon", [] { return double(settings.on); });
   on_reset(ResetStep::Textures, [] { settings = {}; });
   on_draw(DrawStep::Accumulation, accbuff_frame);

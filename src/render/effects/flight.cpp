@@ -147,7 +147,7 @@ void fly_command(const CommandWords& line) {
 }  // namespace
 
 void register_flight() {
-  register_command("fly", fly_command);
+  register_command("fly", fly_command, kHarmless);
   on_relax_step(RelaxStep::Fly, fly_step);
   on_reset(ResetStep::Trackball, [] {
     stop_flight();

@@ -157,7 +157,7 @@ void draw_portals(unsigned panel) {
 }
 
 void register_portals() {
-  register_command("portal", portal_command);
+  register_command("portal", portal_command, kHarmless);
   on_draw(DrawStep::Accumulation, [] {  // they show every change of the view
     if (has_portals(current_panel())) redisplay_window(kPanelWindow);
   });

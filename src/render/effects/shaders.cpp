@@ -319,8 +319,7 @@ void choose_shader(const CommandWords& line) {
   if (shader->tells_missing)
     for (const Uniform& uniform : shader->uniforms) check_uniform(uniform.name);
   use_no_program();
-  if (name != "Lattice") return;
-  if (const auto script = read_whole_file(program.home + "/init-lattice-shader.vxc")) run_script_lines(*script);
+  if (name == "Lattice") read_own_script("init-lattice-shader.vxc");
 }
 
 void choose_colour(const CommandWords& line) {
@@ -388,7 +387,7 @@ void glsl_bead_uniforms(int bead) {
 }
 
 void register_shaders() {
-  register_command("glsl", glsl_command);
+  register_command("glsl", glsl_command, kHarmless);
   on_reset(ResetStep::Textures, glsl_release);
   on_draw(DrawStep::Prepare, step_animation);
 }

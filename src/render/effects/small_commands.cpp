@@ -24,8 +24,9 @@ void edge_command(const CommandWords& line) {
 }  // namespace
 
 void register_small_commands() {
-  register_command("edge", edge_command);
-  register_command("leap", [](const CommandWords&) { output_text("not supported in this version of Vortikal\n"); });
+  register_command("edge", edge_command, kHarmless);
+  register_command(
+      "leap", [](const CommandWords&) { output_text("not supported in this version of Vortikal\n"); }, kHarmless);
 }
 
 }  // namespace vortikal

@@ -313,8 +313,8 @@ void stereo_set_eye(const Vector3& eye, const Vector3& direction, const Vector3&
 }
 
 void register_stereo() {
-  register_command("anaglyph,anag", anaglyph_command);
-  register_command("aa", aa_command);
+  register_command("anaglyph,anag", anaglyph_command, kHarmless);
+  register_command("aa", aa_command, kHarmless);
   on_reset(ResetStep::Textures, reset_stereo);
   on_graphics_start(stereo_setup_eyes);
   reshape_hooks.add(1, [](int, int) { stereo_setup_eyes(); });

@@ -10,6 +10,7 @@
 #include "app/display.h"
 #include "app/windows.h"
 #include "command/command.h"
+#include "command/harmless.h"
 #include "command/reset.h"
 #include "core/files.h"
 #include "core/link.h"
@@ -163,21 +164,22 @@ void set_repeats(const CommandWords& line) {
   texture_set_repeats(settings.u_repeat, settings.v_repeat);
 }
 
+constexpr struct {
+  std::string_view word;
+  void (*run)(const CommandWords&);
+} kOptions[] = {{"checker", make_checkerboard},
+                {"view", take_view},
+                {"off", [](const CommandWords&) { settings.on = false; }},
+                {"on", [](const CommandWords&) { settings.on = true; }},
+                {"reset", reset_texture},
+                {"write", toggle_saving},
+                {"appmode", choose_application},
+                {"mode", [](const CommandWords& words) { choose_coordinates(words.word(2)); }},
+                {"repeat", set_repeats},
+                {"alpha", [](const CommandWords& words) { settings.alpha_scale = words.real(2); }}};
+
 void texture_command(const CommandWords& line) {
   if (!program.graphics) return;
-  constexpr struct {
-    std::string_view word;
-    void (*run)(const CommandWords&);
-  } kOptions[] = {{"checker", make_checkerboard},
-                  {"view", take_view},
-                  {"off", [](const CommandWords&) { settings.on = false; }},
-                  {"on", [](const CommandWords&) { settings.on = true; }},
-                  {"reset", reset_texture},
-                  {"write", toggle_saving},
-                  {"appmode", choose_application},
-                  {"mode", [](const CommandWords& words) { choose_coordinates(words.word(2)); }},
-                  {"repeat", set_repeats},
-                  {"alpha", [](const CommandWords& words) { settings.alpha_scale = words.real(2); }}};
   const CurrentWindow view(windows[kViewWindow].id);
   redisplay_view();
   for (const auto& option : kOptions)
@@ -185,6 +187,12 @@ void texture_command(const CommandWords& line) {
   if (line.count() == 1) return texture_load_image(line.word(1));
   if (line.count() != 2) return report_message("!inappropriate use of `texture' command!");
   if (choose_coordinates(line.word(1))) texture_load_image(line.word(2));
+}
+
+bool harmless_texture(const CommandWords& line) {
+  // Another word names a picture to read.
+  return std::ranges::none_of(kOptions, [&](const auto& option) { return match_abbrev(line.word(1), option.word); }) ||
+         option_among(kOptions, line.word(1), "checker view off on reset appmode mode repeat alpha");
 }
 
 // `teximage`.
@@ -236,6 +244,10 @@ void teximage_command(const CommandWords& line) {
   if (word == "write" && painted.width > 0) write_whole_file("a.ppm", encode_picture(painted, ImageFormat::Ppm));
 }
 
+bool harmless_teximage(const CommandWords& line) {
+  return is_among(line.word(1), "new row apply");
+}
+
 void report_end_of_painting() {
   const char* name = painted.width > 0 ? "texi" : "not set";
   if (par.verbose >= 3)
@@ -265,8 +277,8 @@ TexturedSurfaces::~TexturedSurfaces() {
 }
 
 void register_textures() {
-  register_command("teximage", teximage_command);
-  register_command("texture,tex", texture_command);
+  register_command("teximage", teximage_command, harmless_teximage);
+  register_command("texture,tex", texture_command, harmless_texture);
   on_exit(report_end_of_painting);
   on_reset(ResetStep::Textures, [] {
     settings.alpha_scale = 1;

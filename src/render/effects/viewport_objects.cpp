@@ -134,7 +134,7 @@ void vpshow_command(const CommandWords& line) {
 }  // namespace
 
 void register_viewport_objects() {
-  register_command("vpshow", vpshow_command);
+  register_command("vpshow", vpshow_command, kHarmless);
   on_reset(ResetStep::Specials, [] {
     shown = Show::Nothing;
     drawing.clear();

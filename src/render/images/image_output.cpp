@@ -322,7 +322,8 @@ int& image_squish() {
 
 void register_image_output() {
   register_command("imgout", imgout_command);
-  register_command("gentrace", [](const CommandWords&) { report_message("!This command is currently unavailable."); });
+  register_command(
+      "gentrace", [](const CommandWords&) { report_message("!This command is currently unavailable."); }, kHarmless);
 }
 
 }  // namespace vortikal

@@ -353,7 +353,7 @@ void make_texture(const Image& picture) {
 }
 
 void register_image_readers() {
-  register_command("showpnm", showpnm_command);
+  register_command("showpnm", showpnm_command, kHarmless);
   on_draw(DrawStep::Prepare, [] {
     if (par.dirty || par.locdirty) shown_picture.reset();
   });

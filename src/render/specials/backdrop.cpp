@@ -85,7 +85,7 @@ void reset_backdrop_colours() {
 }
 
 void register_backdrop() {
-  register_command("drop,backdrop", drop_command);
+  register_command("drop,backdrop", drop_command, kHarmless);
   on_draw(DrawStep::Background, draw_backdrop);
 }
 

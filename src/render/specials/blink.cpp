@@ -23,9 +23,13 @@ namespace {
 /// A knot file, or a command line.
 struct Blinker {
   StoredLine line;
-  std::string file;
-  void show() const { file.empty() ? line.run() : run_command({"load", file}); }
-  std::string text() const { return file.empty() ? line.text() : "load " + file; }
+  bool is_file;  ///< the line is only the name of a file to load
+  void show() const {
+    if (!is_file) return line.run();
+    const SecureScope scope(line.level());
+    run_command({"load", line.text()});
+  }
+  std::string text() const { return (is_file ? "load " : "") + line.text(); }
 };
 enum class Direction { Up, Down, UpAndDown };
 
@@ -81,10 +85,7 @@ bool room_for(int blinkers) {
   return false;
 }
 void add_blinker(const std::string& word) {
-  if (word.find_first_of(" ;") == std::string::npos)
-    state.entries.push_back({.line = {}, .file = word});
-  else
-    state.entries.push_back({.line = StoredLine(word), .file = {}});
+  state.entries.push_back({StoredLine(word), word.find_first_of(" ;") == std::string::npos});
 }
 
 void set_most_blinkers(int number) {
@@ -203,8 +204,8 @@ void view_command(const CommandWords& line) {
 }  // namespace
 
 void register_blinking() {
-  register_command("blink", blink_command);
-  register_command("view", view_command);
+  register_command("blink", blink_command, kHarmless);
+  register_command("view", view_command, kHarmless);
   on_reset(ResetStep::Trackball, reset_blinking);
 }
 

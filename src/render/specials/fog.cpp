@@ -98,7 +98,7 @@ void fog_command(const CommandWords& line) {
 }  // namespace
 
 void register_fog() {
-  register_command("fog", fog_command);
+  register_command("fog", fog_command, kHarmless);
   on_reset(ResetStep::DrawSwitches, [] {
     if (!program.graphics) return;
     const CurrentWindow view(windows[kViewWindow].id);

@@ -187,7 +187,7 @@ void set_tessellation_mode(int rule) {
 }
 
 void register_marker_layers() {
-  register_command("tess", tess_command);
+  register_command("tess", tess_command, kHarmless);
   on_reset(ResetStep::DrawSwitches, [] { tess = {}; });
   register_draw_layer(kTessellatedLayer, draw_tessellated_layer);
   register_draw_layer(kAnchorLayer, draw_anchor_layer);

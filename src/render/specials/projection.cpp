@@ -144,7 +144,7 @@ void project_command(const CommandWords& line) {
 }  // namespace
 
 void register_projection() {
-  register_command("project,proj", project_command);
+  register_command("project,proj", project_command, kHarmless);
 }
 
 }  // namespace vortikal

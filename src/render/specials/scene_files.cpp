@@ -52,7 +52,8 @@ void register_extras_commands() {
     const std::string beads = line.count() ? line.word(1) : "knot";
     write_bead_stick_sdl(beads, line.count() > 1 ? line.word(2) : beads);
   });
-  register_command("ar,AR", [](const CommandWords&) { show_help_topic("ar"); });
+  register_command(
+      "ar,AR", [](const CommandWords&) { show_help_topic("ar"); }, kHarmless);
 }
 
 }  // namespace vortikal

@@ -220,8 +220,8 @@ void draw_scene_strings(int group) {
 }
 
 void register_scene_strings() {
-  register_command("string", string_command);
-  register_command("nstring", nstring_command);
+  register_command("string", string_command, kHarmless);
+  register_command("nstring", nstring_command, kHarmless);
   on_draw(DrawStep::Texts, [] { draw_scene_strings(0), draw_scene_strings(1); });
   on_mouse(InputStep::TextButtons, press_or_release);
   on_motion(InputStep::TextButtons, [](int x, int y) {

@@ -202,8 +202,8 @@ void emit_view_normal() {
 }
 
 void register_special_items() {
-  register_command("special,spec,spe", special_command);
-  register_command("show", show_command);
+  register_command("special,spec,spe", special_command, kHarmless);
+  register_command("show", show_command, kHarmless);
   on_reset(ResetStep::Specials, [] { set_special_mode({}); });
   on_draw(DrawStep::SpecialItems, draw_special_items);
   register_special_item(kSpecialPanel, ItemLight::Flat, draw_panel_in_scene);

@@ -250,7 +250,7 @@ void draw_special_text(const std::string& text, const Vector3& at) {
 }
 
 void register_special_options() {
-  register_command("3dop,3doptions,set", option_command);
+  register_command("3dop,3doptions,set", option_command, kHarmless);
   on_reset(ResetStep::Readouts, [] { label_offset = {}; });
   on_reset(ResetStep::Specials, reset_line_defaults);
   on_reset(ResetStep::Specials, [] { reset_3d_options(greys); });

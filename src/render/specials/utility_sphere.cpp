@@ -7,6 +7,7 @@
 
 #include "app/display.h"
 #include "command/command.h"
+#include "command/harmless.h"
 #include "command/reset.h"
 #include "core/bounds.h"
 #include "core/files.h"
@@ -184,6 +185,11 @@ void sphere_command(const CommandWords& line) {
   redisplay_view();
 }
 
+bool harmless_sphere(const CommandWords& line) {
+  return line.count() == 0 || line.numeric(1) ||
+         option_among(kOptions, line.word(1), "on off toggle cheapo icos luxo reset init colour color");
+}
+
 void look_changed() {
   look.refinement = std::clamp(look.refinement, 0, kFinest);
   lists_changed();
@@ -238,7 +244,7 @@ void build_utility_sphere_panel(unsigned panels, unsigned subpanels, double x, d
 }
 
 void register_utility_sphere() {
-  register_command("sphere", sphere_command);
+  register_command("sphere", sphere_command, harmless_sphere);
   on_reset(ResetStep::Specials, reset_utility_sphere);
   on_draw(DrawStep::Prepare, [] {
     const bool on = special_modes & kSpecialSphere;

@@ -276,12 +276,14 @@ void viewmatrix_command(const CommandWords& line) {
 }  // namespace
 
 void register_rotation_commands() {
-  register_command("rotate,rota,rot", rotate_command);
-  register_command("untran,untransform", untran_command);
-  register_command("viewmatrix", viewmatrix_command);
-  register_command("aug8", [](const CommandWords&) { execute_command("date"); });
-  register_command("triv,trivalent",
-                   [](const CommandWords& line) { output_textf("trivalent: %s!\n", line.word(1).c_str()); });
+  register_command("rotate,rota,rot", rotate_command, kHarmless);
+  register_command("untran,untransform", untran_command, kHarmless);
+  register_command("viewmatrix", viewmatrix_command, kHarmless);
+  register_command(
+      "aug8", [](const CommandWords&) { execute_command("date"); }, kHarmless);
+  register_command(
+      "triv,trivalent", [](const CommandWords& line) { output_textf("trivalent: %s!\n", line.word(1).c_str()); },
+      kHarmless);
   on_reset(ResetStep::Camera, [] { rotate_view("identity"); });
 }
 

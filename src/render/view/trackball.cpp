@@ -232,7 +232,7 @@ void trackmouse_command(const CommandWords& line) {
 }  // namespace
 
 void register_trackball() {
-  register_command("trackmouse", trackmouse_command);
+  register_command("trackmouse", trackmouse_command, kHarmless);
   on_reset(ResetStep::Trackball, [] { allowed = {}; });
   InteractionModeRecord viewing;
   viewing.enter = [] { trackball_bind_targets(&par.vscale, &par.trx, &par.try_); };

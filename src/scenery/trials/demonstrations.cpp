@@ -137,7 +137,7 @@ void waste_test(const CommandWords& line) {
   if (match_abbrev(word, "nbills")) return void(waste.bills = line.integer(2));
   if (match_abbrev(word, "value")) return void(waste.value = line.integer(2));
   if (waste.stage == 2) execute_command("txt on");
-  if (waste.stage == 5) execute_command("<waste-clear.vxc");
+  if (waste.stage == 5) read_own_script("waste-clear.vxc");
   spend();
 }
 

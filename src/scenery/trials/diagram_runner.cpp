@@ -88,7 +88,7 @@ void diagram_test_start(const std::string& name) {
   const auto content = read_whole_file(path);
   if (!content) return;
   run = {std::istringstream(*content)};
-  execute_command("<init-diagram-test.vxc");
+  read_own_script("init-diagram-test.vxc");
   set_idle_function(diagram_test_step);
 }
 

@@ -12,6 +12,7 @@
 #include "app/windows.h"
 #include "bridge/small_commands.h"
 #include "command/command.h"
+#include "command/harmless.h"
 #include "command/language.h"
 #include "command/parameters.h"
 #include "construct/bead_edits.h"
@@ -322,13 +323,24 @@ const Trial kTrials[] = {
     {"trillium", Trial::kWhole, [](const Line&) { trillium_sum(); }},
 };
 
+const Trial* find_trial(const std::string& word) {
+  for (const Trial& trial : kTrials)
+    if (trial.match == Trial::kWhole ? word == trial.word : match_abbrev(word, trial.word)) return &trial;
+  return nullptr;
+}
+
 void test_command(const CommandWords& line) {
   derive_force_constants();
-  const std::string& word = line.word(1);
-  for (const Trial& trial : kTrials)
-    if (trial.match == Trial::kWhole ? word == trial.word : match_abbrev(word, trial.word))
-      return trial.run(line.behind(1));
-  report_messagef("!Unknown test `%s'", word.c_str());
+  if (const Trial* trial = find_trial(line.word(1))) return trial->run(line.behind(1));
+  report_messagef("!Unknown test `%s'", line.word(1).c_str());
+}
+
+bool harmless_test(const CommandWords& line) {
+  const Trial* trial = find_trial(line.word(1));
+  return trial && is_among(trial->word,
+                           "select drag rgb cofm contour rotate parmod paradjust tess glut ackermann eee bezier fan "
+                           "cone ravelix nxings md5 xing file scale tanmag par3 intfex if2 lnknum midpoint unproject "
+                           "project pitch raw view 649 osc");
 }
 
 void camel_command(const CommandWords& line) {
@@ -348,8 +360,8 @@ bool trial_has_graphics() {
 void register_test_commands() {
   std::error_code unreadable;
   start = {::isatty(STDIN_FILENO) != 0, std::filesystem::current_path(unreadable).string()};
-  register_command("test", test_command);
-  register_command("camel,camelCase", camel_command);
+  register_command("test", test_command, harmless_test);
+  register_command("camel,camelCase", camel_command, kHarmless);
 }
 
 }  // namespace vortikal
