@@ -14,6 +14,8 @@
 #include "knotio/lzw.h"
 #include "tangle/knot_distance.h"
 #include "tangle/knot_list.h"
+#include "core/files.h"
+#include "core/output.h"
 
 using namespace vortikal;
 
@@ -21,10 +23,7 @@ namespace {
 
 int write_table(const char* path) {
   const auto content = lzwe_content(KnotDistance::compute_table());
-  std::FILE* file = std::fopen(path, "wb");
-  if (!content || !file) return 1;
-  std::fwrite(content->data(), 1, content->size(), file);
-  return std::fclose(file);
+  return content && write_whole_file(path, *content) ? 0 : 1;
 }
 
 }  // namespace
@@ -39,23 +38,23 @@ int main(int count, char** words) {
   const bool good = KnotDistance::Main({p, q, flags, number(9), number(10), number(11)}, words[6], words[7]);
   for (const std::string& line : knot_distance_script) std::puts(line.c_str());
   const std::string error = string_trim(knot_distance_error_text);
-  if (!error.empty()) std::printf("echo \"*** %s\"\n", error.c_str());
+  if (!error.empty()) return constructor_fails(error);
   if (!good || paths) return 0;
 
   // The neighbours go into a file. For a tree they have no more crossings than its root.
   const std::string path = std::string(words[1]) + "-knots";
-  std::FILE* file = std::fopen(path.c_str(), "wb");
   const int slot = find_knot_slot(p, q);
-  if (!file || slot < 0) return std::printf("echo *** rational knot %d/%d not found in database\n", p, q), 0;
+  if (slot < 0) return constructor_fails(text_printf("rational knot %d/%d not found in database", p, q));
+  std::string pairs;
   int found = 0;
   for (int k : KnotDistance::neighbours_of_slot(slot)) {
     const KnotSlot& knot = RationalKnotList()[std::size_t(k)];
     if ((flags & 1) && knot.crossings > number(9)) continue;
     const int pair[2] = {knot.p, knot.q};
-    std::fwrite(pair, sizeof pair, 1, file);
+    pairs.append(reinterpret_cast<const char*>(pair), sizeof pair);
     ++found;
   }
-  std::fclose(file);
+  if (!constructor_writes(path, pairs)) return 1;
   if (flags & 1)
     std::printf("tsolver rpdata %d %d 0 %d \"%s\"\n", p, q, found, path.c_str());
   else

@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "construct/constructors.h"
-#include "core/strings.h"
 #include "tangle/solutions.h"
 #include "tangle/solver.h"
 
@@ -23,5 +22,6 @@ int main(int count, char** words) {
   arguments.erase(arguments.begin());
   const bool solved = Ravelix::Ravelix_REDUX(arguments);
   for (const std::string& line : solver_script) std::puts(line.c_str());
-  if (!solved) std::printf("echo \"%s\"\n", string_replace_all(solver_error_text, "\n", " ").c_str());
+  // That there is no solution is a sound answer, which the lines above have given.
+  if (!solved && !solver_error_text.starts_with(kNoSolutionError)) return constructor_fails(solver_error_text);
 }

@@ -21,10 +21,7 @@ int main(int count, char** words) {
   std::vector<int> code;
   for (int i = 6; i < count; ++i) code.push_back(number(i));
   const std::vector<Vector3> knot = knot_from_dt_code(code, refinement);
-  if (knot.empty()) {
-    std::puts("echo *** no knot has this code");
-    return 0;
-  }
+  if (knot.empty()) return constructor_fails("no knot has this code");
   std::puts("delete all");
   for (const Vector3& p : knot) std::printf("addbead %f %f %f\n", p.x, p.y, p.z);
   std::puts("close 0");

@@ -11,35 +11,30 @@
 #include "construct/constructors.h"
 #include "construct/lsystem.h"
 #include "construct/turtle.h"
-#include "core/files.h"
 #include "core/numbers.h"
 #include "core/strings.h"
 #include "core/time.h"
+#include "core/output.h"
+#include "core/files.h"
 
 using namespace vortikal;
 
 namespace {
 
-int say(const std::string& text) {
-  std::printf("echo *** %s\n", text.c_str());
-  return 0;
-}
-
 /// Leaves the drawing in a file for the program to load.
 int give(const Knot& knot, const std::string& base) {
-  if (knot.numEdges() == 0) return say(knot.name.empty() ? "nothing was drawn" : knot.name);
+  if (knot.numEdges() == 0) return constructor_fails(knot.name.empty() ? "nothing was drawn" : knot.name);
   const std::string path = base + ".vect";
-  const File file(std::fopen(path.c_str(), "w"));
-  if (!file) return say("can't write the drawing");
   std::string sizes, colours;
   for (const Filament& filament : knot.filaments) {
     sizes += std::to_string(filament.closed ? -filament.numVertices() : filament.numVertices()) + " ";
     colours += "0 ";
   }
-  std::fprintf(file.get(), "VECT\n%d %d 0\n%s\n%s\n", knot.numFilaments(), knot.numVertices(), sizes.c_str(),
-               colours.c_str());
+  std::string text =
+      text_printf("VECT\n%d %d 0\n%s\n%s\n", knot.numFilaments(), knot.numVertices(), sizes.c_str(), colours.c_str());
   for (const Filament& filament : knot.filaments)
-    for (const Vector3& p : filament.points) std::fprintf(file.get(), "%.9g %.9g %.9g\n", p.x, p.y, p.z);
+    for (const Vector3& p : filament.points) text += text_printf("%.9g %.9g %.9g\n", p.x, p.y, p.z);
+  if (!constructor_writes(path, text)) return 1;
   std::printf("load \"%s\"\n", path.c_str());
   return 0;
 }
@@ -73,14 +68,14 @@ int main(int count, char** arguments) {
   std::puts("% Vortikal");
   std::vector<std::string> words(arguments, arguments + count);
   const auto number = [&](std::size_t i) { return i < words.size() ? std::atof(words[i].c_str()) : 0; };
-  if (count < 6 || number(4) != kConstructorCaller) return say("the command lsystem calls this constructor");
+  if (count < 6 || number(4) != kConstructorCaller) return constructor_fails("the command lsystem calls this constructor");
   const std::string base = words[1];
   const int request = int(number(3));
 
   Turtle turtle;
   if (request & kWalkFromFile) {
     const std::optional<std::string> content = read_whole_file(words[5]);
-    if (!content) return say("can't read the lattice walk");
+    if (!content) return constructor_fails("can't read the lattice walk");
     return give(turtle_run(turtle, parse_lattice_walk(*content).letters, 0, 0), base);
   }
   if (request & kRandomWalk) {
@@ -92,7 +87,7 @@ int main(int count, char** arguments) {
     const std::string path = base + ".vxc";
     if (number(2) == 0) return std::printf("lsys rules \"%s\"\n%% run again\n", path.c_str()), 0;
     const std::optional<std::string> content = read_whole_file(path);
-    if (!content) return say("can't read the L-system");
+    if (!content) return constructor_fails("can't read the L-system");
     words.resize(8);
     for (const std::string& word : string_split(*content, " \n")) words.push_back(word);
   }
@@ -100,7 +95,7 @@ int main(int count, char** arguments) {
   if (words.size() > 8) system.axiom = words[8];
   for (std::size_t i = 9; i + 1 < words.size(); i += 2) system.rules[words[i][0]] = words[i + 1];
   const std::optional<std::string> text = lsystem_rewrite(system, int(number(5)));
-  if (!text) return say("production exceeds size limit (" + std::to_string(system.limit) + ")");
+  if (!text) return constructor_fails("production exceeds size limit (" + std::to_string(system.limit) + ")");
   if (request & kDebugging) std::printf("echo %zu letters\n", text->size());
   const Knot drawing = turtle_run(turtle, *text, number(7), number(6));
   give(drawing, base);

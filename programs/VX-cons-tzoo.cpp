@@ -5,6 +5,7 @@
 #include <string>
 
 #include "tangle/tangle_zoo.h"
+#include "construct/constructors.h"
 
 using namespace vortikal;
 
@@ -14,12 +15,12 @@ int main(int count, char** words) {
   const auto fractions =
       tzoo_generate(int(std::strtol(words[3], nullptr, 10)), int(std::strtol(words[4], nullptr, 10)));
   const std::string path = std::string(words[1]) + "-tangles";
-  std::FILE* file = std::fopen(path.c_str(), "wb");
-  if (fractions.empty() || !file) return std::printf("echo *** %s\n", kTangleZooError), 0;
+  if (fractions.empty()) return constructor_fails(kTangleZooError);
+  std::string pairs;
   for (const auto& [p, q] : fractions) {
     const int pair[2] = {p, q};
-    std::fwrite(pair, sizeof pair, 1, file);
+    pairs.append(reinterpret_cast<const char*>(pair), sizeof pair);
   }
-  std::fclose(file);
+  if (!constructor_writes(path, pairs)) return 1;
   std::printf("tsolver tzoo \"%s\" %zu\n", path.c_str(), fractions.size());
 }

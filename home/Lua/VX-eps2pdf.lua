@@ -10,8 +10,9 @@ figure:close ()
 
 local status, output
 if eps2pdfConverter == 'not set' then
+  local literal = eps2pdfFilename:gsub ('%%', '%%%%')  -- a single per cent sign would stand for the page number
   status, output = runVX ('gs', '-q', '-dSAFER', '-dBATCH', '-dNOPAUSE', '-dEPSCrop', '-sDEVICE=pdfwrite',
-                          '-sOutputFile=' .. eps2pdfFilename, eps2pdfSource)
+                          '-sOutputFile=' .. literal, eps2pdfSource)
 else
   status, output = runVX (eps2pdfConverter, eps2pdfSource, eps2pdfFilename)
 end

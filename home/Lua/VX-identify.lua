@@ -1,7 +1,6 @@
 -- The command `id': looks the link's polynomial up among those of the catalogue, and of links joined from two of them.
 -- Some links share a polynomial; then all are named that have no more crossings than the picture.
 local polynomial = linkPolynomial ()
-if not polynomial then return end
 
 local crossings = 0
 for _ in crossingsVX:gmatch '%d+ 1  ' do crossings = crossings + 1 end

@@ -1,6 +1,6 @@
 -- Writes the view as a fine picture: it is drawn in many tiles and then made smaller. The command `lximgout' runs this
 -- script and tells it by five globals:
---   luxoFilename      the picture that is wanted
+--   luxoFilename      where the picture shall stand; Vortikal then gives it the user's name
 --   luxoNumTiles      how many windows wide and high the view is drawn
 --   luxoImageHeight   the height of the picture in pixels
 --   luxoImageDPI      its resolution
@@ -14,11 +14,10 @@ local status, output = 1, 'the tiles were not drawn'
 if drawn then
   drawn:close ()
   local converter = convertPath == 'not set' and 'convert' or convertPath
-  status, output = runVX (converter, tiles, '-resize', 'x' .. luxoImageHeight, '-units', 'PixelsPerInch',
-                          '-density', tostring (luxoImageDPI), 'png:' .. luxoFilename)
+  status, output = runVX (converter, tiles, '-resize', 'x' .. luxoImageHeight,
+                          '-units', 'PixelsPerInch', '-density', tostring (luxoImageDPI), 'png:' .. luxoFilename)
 end
 os.remove (tiles)
 if status ~= 0 then
   error ('no picture was written. ' .. output .. '\nThe command "lximgout -path" sets the converter.', 0)
 end
-echoVX ('image written to file `' .. luxoFilename .. "'\n")

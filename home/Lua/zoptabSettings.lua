@@ -63,9 +63,10 @@ function multiplyPolynomials (a, b)
   return product
 end
 
--- The polynomial of the link; nil when the program fails, after what it says about it.
+-- The polynomial of the link; an error when the program fails, with what it says about it.
 function linkPolynomial ()
   local status, answer = runVX ('homfly', crossingsVX)
-  if status == 0 then return readPolynomial (answer:match '\n(.-)\n') end
-  if answer ~= '' then print (answer:match '[^\n]+') end
+  local polynomial = status == 0 and answer:match '\n(.-)\n'
+  if polynomial then return readPolynomial (polynomial) end
+  error (answer:match '[^\n]+' or "the program `homfly' has ended without an answer", 0)
 end

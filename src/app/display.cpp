@@ -59,7 +59,10 @@ void exit_program(int status) {
     hook();
   }
   remove_temporary_folder();
-  close_output_files();
+  if (!close_output_files() && status == 0) {
+    std::fputs("Some of the output could not be written.\n", stderr);
+    status = 1;
+  }
   std::fflush(nullptr);
   // Without exit handlers: GLUT's would speak to a display that may be gone.
   std::_Exit(status);

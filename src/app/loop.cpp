@@ -43,10 +43,11 @@ bool woken = false;
 bool pumping = false;
 constexpr int kSignals[] = {SIGINT, SIGTERM, SIGHUP};
 volatile std::sig_atomic_t signalled = 0;  // Ctrl-C, or the end
-volatile std::sig_atomic_t end_wanted = 0;
+volatile std::sig_atomic_t end_wanted = 0;  // the signal that ends the program
 
 struct {
   bool wanted = false;
+  bool batch = false;  // prepared input without windows, which Ctrl-C stops as a whole
   bool ended = false;
   std::string waiting;  // read, but not run yet
 } input;
@@ -63,8 +64,15 @@ void take_signal(int number) {
   if (end_wanted && number != SIGINT && std::time(nullptr) > first_asked + 1) std::_Exit(128 + number);
   if (!end_wanted) first_asked = std::time(nullptr);
   signalled = 1;
-  if (number != SIGINT) end_wanted = 1;
+  if (number != SIGINT || input.batch) end_wanted = number;
   request_user_interrupt();
+}
+/// When nobody reads the answers to standard input any more, the run ends. Other pipes just fail to be written.
+void take_broken_pipe(int number) {
+  const int error = errno;
+  pollfd answers{STDOUT_FILENO, 0, 0};
+  if (input.wanted && !end_wanted && ::poll(&answers, 1, 0) > 0) take_signal(number);
+  errno = error;
 }
 
 /// The user has asked for the end of what runs now, behind the event that started it.
@@ -134,7 +142,8 @@ void run_input_lines() {
     pump();
     handle_events();
     // In a terminal Ctrl-C stops a line; a prepared input is stopped as a whole.
-    if (end_wanted || (signalled && !::isatty(STDIN_FILENO))) program.running = false;
+    if (signalled && !end_wanted && !::isatty(STDIN_FILENO)) end_wanted = SIGINT;
+    if (end_wanted) program.running = false;
     signalled = 0;
   }
   input.waiting.erase(0, start);
@@ -152,12 +161,12 @@ bool wait(double seconds) {
   ::sigprocmask(SIG_BLOCK, &taken, &before);
   pollfd sources[] = {{input.wanted ? STDIN_FILENO : -1, POLLIN, 0},
                       {display() ? ConnectionNumber(display()) : -1, POLLIN, 0}};
-  if (display() && XPending(display())) seconds = 0;
+  if (signalled || end_wanted || (display() && XPending(display()))) seconds = 0;
   const timespec limit{time_t(seconds), long(1e9 * (seconds - std::floor(seconds)))};
   ::ppoll(sources, 2, seconds < 0 ? nullptr : &limit, &before);
   ::sigprocmask(SIG_SETMASK, &before, nullptr);
   // With nothing running there is nothing else that Ctrl-C could stop.
-  if (signalled) program.running = false;
+  if (signalled || end_wanted) program.running = false;
   return sources[0].revents != 0;
 }
 
@@ -185,11 +194,13 @@ void answer_windows(double patience) {
   notice_interrupts();
 }
 
-void run_main_loop(bool standard_input) {
+int run_main_loop(bool standard_input) {
   input.wanted = standard_input;
+  input.batch = standard_input && !program.graphics && !::isatty(STDIN_FILENO);
   program.main_loop = program.graphics;
   pump_window_events = pump;
   for (int number : kSignals) std::signal(number, take_signal);
+  std::signal(SIGPIPE, take_broken_pipe);
   ask_terminal();
   bool was_idle = false;
   while (program.running) {
@@ -213,6 +224,7 @@ void run_main_loop(bool standard_input) {
     if (wait(handled || due || idle || woken ? 0 : seconds_to_next_command())) run_input_lines();
   }
   program.main_loop = false;
+  return end_wanted ? 128 + end_wanted : 0;
 }
 
 }  // namespace vortikal

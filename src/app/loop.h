@@ -9,7 +9,8 @@ namespace vortikal {
 void post_event(std::function<void()> event, bool interrupts = false);
 /// Handles windows, timed commands, idle work and, when asked, the lines of standard input, until the program shall
 /// end. Without anything to do it sleeps.
-void run_main_loop(bool standard_input);
+/// Gives the exit status: 0, or 128 and the number of the signal that has cut the run short.
+int run_main_loop(bool standard_input);
 /// Lets the main loop look again before it sleeps.
 void wake_main_loop();
 /// Handles what the windows have sent and draws what was posted, without running commands. When nothing has come yet,

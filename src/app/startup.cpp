@@ -8,6 +8,7 @@
 #include <optional>
 #include <random>
 
+#include <fcntl.h>
 #include <pwd.h>
 #include <unistd.h>
 
@@ -48,6 +49,12 @@ std::string find_vortikal_home() {
 }
 
 namespace {
+
+/// A file that got the number of a closed standard stream would get what is meant for that.
+void fill_closed_streams() {
+  for (const int number : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO})
+    if (::fcntl(number, F_GETFD) < 0) ::open("/dev/null", O_RDWR);  // takes the lowest free number
+}
 
 void set_wanted_parameters() {
   for (const std::string& line : shell_options.parameters) execute_command(line);
@@ -109,6 +116,8 @@ void start_program_core() {
 int run_vortikal(const std::vector<std::string>& options) {
   elapsed_seconds();              // the program's clock starts
   std::signal(SIGXFSZ, SIG_IGN);  // a write beyond the user's limit fails, like one to a full disk
+  std::signal(SIGPIPE, SIG_IGN);  // until the main loop sees to it
+  fill_closed_streams();
   if (const std::optional<int> status = read_options(options)) return *status;
   start_program_core();
   if (shell_options.shared_memory) {
@@ -132,8 +141,7 @@ int run_vortikal(const std::vector<std::string>& options) {
     output_text(version_text() + ". Type `help' for help.\n");
   after_delay(0, [] { run_interface_preferences(program.graphics && !shell_options.exhibit); });
   if (const std::string& line = shell_options.command; !line.empty()) tfunction_schedule(line, 0);
-  run_main_loop(shell_options.standard_input || !program.graphics);
-  exit_program(0);
+  exit_program(run_main_loop(shell_options.standard_input || !program.graphics));
 }
 
 }  // namespace vortikal

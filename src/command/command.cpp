@@ -211,11 +211,14 @@ void run_piece(std::string_view text) {
   } else {
     OutputFile file(file_name, append);
     if (!file) return;
+    const ErrorWatch errors;
+    const long start = std::ftell(file.stream());
     {
       const OutputRedirection redirection(file.stream());
       run_handler(command->second, line);
     }
-    file.commit();
+    // A command that was refused has no answer to put in the place of the old one.
+    if (!errors.failed() || start < 0 || std::ftell(file.stream()) != start) file.commit();
   }
   after_command();
 }

@@ -2,8 +2,10 @@
 
 #include <string>
 #include <vector>
+#include <cmath>
 
 #include "core/strings.h"
+#include "core/output.h"
 
 namespace vortikal {
 
@@ -30,8 +32,12 @@ bool is_condition(std::string_view word) {
   return find(word) != nullptr;
 }
 std::optional<double> keyword_value(std::string_view word) {
-  if (auto* value = find(word)) return value();
-  return {};
+  const ConditionValue measure = find(word);
+  if (!measure) return {};
+  const ErrorWatch errors;
+  const double value = measure();
+  if (errors.failed() || std::isnan(value)) return {};
+  return value;
 }
 
 }  // namespace vortikal

@@ -9,6 +9,7 @@ namespace vortikal {
 /// four letters, shorter ones whole.
 void register_condition(std::string_view word, double (*value)());
 bool is_condition(std::string_view word);
+/// Nothing for an unknown word, and when its function reports an error or gives no number: then no condition is true.
 std::optional<double> keyword_value(std::string_view word);
 
 /// Set when a sequence had no further knot to give. It ends the `until` loops that are running then.

@@ -56,7 +56,9 @@ bool parse_condition(const CommandWords& words, Condition& condition) {
   return true;
 }
 bool test_condition(const Condition& condition) {
-  const double value = keyword_value(condition.word).value_or(0);
+  const std::optional<double> answer = keyword_value(condition.word);
+  if (!answer) return false;
+  const double value = *answer;
   if (condition.sign == "<") return value < condition.number;
   if (condition.sign == ">") return value > condition.number;
   if (condition.sign == "=") return value == condition.number;

@@ -1,6 +1,7 @@
 #include "construct/constructors.h"
 
 #include <string_view>
+#include <cstdio>
 
 #include "command/command.h"
 #include "core/files.h"
@@ -16,6 +17,8 @@ namespace {
 
 constexpr std::size_t kMostQuoted = 554;  ///< letters of a wrong answer that a message shows
 
+constexpr std::string_view kErrorMark = "% error: ";
+
 /// Given by `construct -basename`; its files are kept.
 std::string constructor_basename;
 
@@ -29,7 +32,7 @@ std::string find_constructor(const std::string& name) {
 /// What a constructor has said in one run.
 struct Answer {
   std::string first_line;
-  bool greeted = false, run_again = false, no_files = false;
+  bool greeted = false, run_again = false, no_files = false, failed = false;
 
   /// Obeys a line; false when the constructor is to be stopped.
   bool take(std::string_view line) {
@@ -42,6 +45,9 @@ struct Answer {
       run_again = true;
     } else if (line.starts_with("% no temp files")) {
       no_files = true;
+    } else if (line.starts_with(kErrorMark)) {
+      failed = true;
+      report_message("!" + std::string(line.substr(kErrorMark.size())));
     } else if (!line.starts_with('%')) {
       undo_checkpoint();  // all its lines are one step of the user
       execute_command(line);
@@ -97,10 +103,10 @@ bool run_constructor(const std::string& name, const std::vector<std::string>& ar
       report_messagef("!constructor `%s' was stopped", name.c_str());
     else if (!answer.greeted)
       report_messagef("!constructor failed, returning: %s", answer.first_line.c_str());
-    else if (result.status != 0)
+    else if (result.status != 0 && !answer.failed)
       report_messagef("!constructor `%s' ended with an error", name.c_str());
     else
-      good = true;
+      good = !answer.failed;
     again = answer.run_again;
     files &= !answer.no_files;
   }
@@ -109,6 +115,17 @@ bool run_constructor(const std::string& name, const std::vector<std::string>& ar
   else if (files)
     remove_temporary_files(base);
   return good;
+}
+
+int constructor_fails(std::string_view reason) {
+  std::puts((std::string(kErrorMark) + string_trim(newlines_to_blanks(std::string(reason)))).c_str());
+  return 1;
+}
+bool constructor_writes(const std::string& path, std::string_view content) {
+  const OutputCapture message;  // on standard output it would be taken for a command
+  if (write_whole_file(path, content)) return true;
+  constructor_fails(string_replace_all(message.text(), "*** ", ""));
+  return false;
 }
 
 void register_constructor_commands() {

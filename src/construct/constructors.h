@@ -2,6 +2,7 @@
 
 #include <string>
 #include <vector>
+#include <string_view>
 
 namespace vortikal {
 
@@ -9,13 +10,19 @@ namespace vortikal {
 /// reaches it as it is. False after a message.
 ///
 /// It gets a base name for files of its own, the number of the run from 0 and then these arguments. Its first line
-/// begins with
-/// "% Vortikal". Later lines with '%' are comments, but for "% run again" (start it once more when it has ended) and
-/// "% no temp files" (there is nothing to remove).
+/// begins with "% Vortikal". Later lines with '%' are comments, but for "% run again" (start it once more when it has
+/// ended), "% no temp files" (there is nothing to remove) and "% error: TEXT" (it has failed, and why).
 bool run_constructor(const std::string& name, const std::vector<std::string>& arguments);
 
 /// The first argument that the program gives to its own constructors, so that they know who calls.
 inline constexpr int kConstructorCaller = 74'210'563;
+
+// For the constructors themselves.
+
+/// Tells the program why there is no result. Gives the status to end with.
+int constructor_fails(std::string_view reason);
+/// Writes a file as the program does; false after telling the program why not.
+bool constructor_writes(const std::string& path, std::string_view content);
 
 void register_constructor_commands();
 

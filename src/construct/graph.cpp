@@ -252,7 +252,7 @@ void graph_write(const CommandWords& line) {
     output_text("\n");
     places += text_printf("%4g %4g %4g\n", p.x, p.y, p.z);
   }
-  if (line.count() && write_whole_file(line.word(1), places))
+  if (line.count() && !nothing_to_write(link.bead_count) && write_whole_file(line.word(1), places))
     output_textf("Data written to file `%s'.\n", line.word(1).c_str());
 }
 

@@ -148,6 +148,7 @@ void draw_spun_surface() {
 }
 
 void spun_wireframe_finish() {
+  if (nothing_to_write(figure_lines.size())) return;
   output_text("Sorting ... ");
   std::sort(figure_lines.begin(), figure_lines.end());
   output_text("Done.\nCopying prologue files ... ");

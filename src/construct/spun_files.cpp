@@ -6,6 +6,7 @@
 #include <string>
 #include <string_view>
 #include <vector>
+#include <algorithm>
 
 #include "command/command.h"
 #include "construct/spin_plane.h"
@@ -32,6 +33,7 @@ constexpr int kMark = 12345;  ///< x and y of a corner that holds a mark in its 
 
 void ssave_command(const CommandWords& line) {
   const std::string name = add_extension(".4ds", line.count() ? line.word(1) : "surface");
+  if (nothing_to_write(spun_surface.segments.size())) return;
   ByteWriter out;
   out.text(kMagic);
   out.i32(int(spun_surface.segments.size()));
@@ -95,7 +97,7 @@ void sload_command(const CommandWords& line) {
 
 bool surface_is_there() {
   if (!spun_surface.from_file && !build_spin_segments()) return false;
-  return !spun_surface.segments.empty() || (report_message("!nothing to output"), false);
+  return !nothing_to_write(spun_surface.segments.size());
 }
 bool still_wanted() {
   report_message("!command no longer supported, turn debugging on to use this command");
@@ -124,7 +126,7 @@ void spdxf_command(const CommandWords& line) {
 
 void spface_command(const CommandWords& line) {
   if (!still_wanted()) return;
-  if (spun_surface.segments.empty()) return report_message("!nothing to output");
+  if (nothing_to_write(std::ranges::count_if(spun_surface.segments, [](const auto& s) { return s.active != 0; }))) return;
   const std::string name = add_extension(".dxf", line.count() ? line.word(1) : "spface.dxf");
   OutputFile file(name);
   if (!file) return;

@@ -212,7 +212,10 @@ LatticeWalk parse_lattice_walk(std::string_view content) {
 }
 
 bool load_turtle_drawing(const Knot& drawing) {
-  if (drawing.numEdges() == 0) return report_message("!" + drawing.name), false;
+  if (drawing.numEdges() == 0) {
+    report_message("!" + (drawing.name.empty() ? "nothing was drawn" : drawing.name));
+    return false;
+  }
   if (!load_edited_link(drawing)) return false;
   if (auto_centring) centre_link();
   return true;

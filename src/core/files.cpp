@@ -134,7 +134,7 @@ OutputFile::OutputFile(std::string_view name, bool append) : path_(path_for_writ
   }
   const bool regular = !exists || S_ISREG(facts.st_mode);
   if (append || !regular) {  // devices and pipes are written in place
-    if (!exists || !S_ISDIR(facts.st_mode)) stream_ = std::fopen(path_.c_str(), append ? "ab" : "wb");
+    stream_ = std::fopen(path_.c_str(), append ? "abe" : "wbe");
     if (regular) undo_ = exists ? Undo::Truncate : Undo::Remove;
     if (exists) old_size_ = facts.st_size;
     written_ = path_;
@@ -146,7 +146,7 @@ OutputFile::OutputFile(std::string_view name, bool append) : path_(path_for_writ
       if (!error) path_ = target.string();
     }
     written_ = (fs::path(path_).parent_path() / ".vortikal-XXXXXX").string();
-    const int descriptor = ::mkstemp(written_.data());
+    const int descriptor = ::mkostemp(written_.data(), O_CLOEXEC);
     if (descriptor >= 0) {
       const mode_t mask = ::umask(0);
       ::umask(mask);
@@ -156,7 +156,7 @@ OutputFile::OutputFile(std::string_view name, bool append) : path_(path_for_writ
     undo_ = Undo::Remove;
     replaces_ = exists;
   }
-  if (!stream_) report_messagef("!can't open file `%s'", path_.c_str());
+  if (!stream_) report_messagef("!can't open file `%s': %s", path_.c_str(), std::strerror(errno));
 }
 OutputFile::~OutputFile() {
   if (!stream_) return;
@@ -192,6 +192,7 @@ bool OutputFile::commit() {
   if (!error && written_ != path_) check(std::rename(written_.c_str(), path_.c_str()) == 0);
   if (!error) return true;
   report_messagef("!can't write file `%s': %s", path_.c_str(), std::strerror(error));
+  note_lost_output();
   take_back();
   return false;
 }

@@ -46,12 +46,12 @@ std::string format_arguments(const char* format, va_list arguments) {
 void output_text(std::string_view text) {
   if (record_file) put(record_file.get(), text);
   if (par.silent) return;
-  if (log_file) put(log_file.get(), text);
-  if (redirection) return put(redirection, text);
-  if (capture) {
+  if (capture && !redirection) {
     capture->text_.append(text);
     return;
   }
+  if (log_file) put(log_file.get(), text);
+  if (redirection) return put(redirection, text);
   if (console_window) return console_window(text);
   put(stdout, text);
 }

@@ -179,7 +179,7 @@ bool PL_output(const std::string& file_name, const std::string& second_word) {
   }
   add_frame(extent);
   const std::optional<PagePlace> place = place_on_page(extent, 0);
-  if (!place) return false;
+  if (!place || nothing_to_write(figure.pieces.size())) return false;
 
   output_text(par.pssort ? "Done!\nSorting ... " : "Done!\n\n*** NOT sorting *** -- ");
   if (par.pssort) sort_pieces(figure.pieces);

@@ -52,6 +52,7 @@ void pgdxf(const CommandWords& line) {
   fix_twist_if_smart(false);
   const bool broken = exports_broken_surface(line.word(2));
   const int quads = count_surface_quads();
+  if (nothing_to_write(quads)) return;
   output_textf("*** NOTE: This outputs DXF polylines. Use `pfdxf' if you want 3DFACEes.\nNumber of polylines is %d.\n",
                quads);
   if (!write_dxf_head(file, "PolygonDXF")) return;
@@ -70,6 +71,7 @@ void pfdxf(const CommandWords& line) {
   fix_twist_if_smart(false);
   const bool broken = exports_broken_surface(line.word(2));
   const int quads = count_surface_quads();
+  if (nothing_to_write(quads)) return;
   output_textf("Number of faces is %d.\n", quads);
   file.write("  0\nSECTION\n  2\nENTITIES\n  0\n");
   write_quads(file, write_3dface, quads, broken);

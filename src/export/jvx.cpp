@@ -51,6 +51,12 @@ std::string xml_text(std::string text) {
   return text;
 }
 
+/// The file, and how many faces it has got.
+struct JvxFile : OutputFile {
+  using OutputFile::OutputFile;
+  std::size_t faces = 0;
+};
+
 void write_head(OutputFile& file, const std::string& title) {
   file.write(
       "<?xml version=\"1.0\" encoding=\"ISO-8859-1\" standalone=\"no\"?>\n"
@@ -66,8 +72,9 @@ void write_colour(OutputFile& file, const Vector3& colour) {
   file.printf("          <color type=\"rgb\">%d %d %d</color>\n", byte(colour.x), byte(colour.y), byte(colour.z));
 }
 
-void write_geometry(OutputFile& file, const char* kind, int number, const Geometry& geometry, const Vector3& colour,
+void write_geometry(JvxFile& file, const char* kind, int number, const Geometry& geometry, const Vector3& colour,
                     const Box& box) {
+  file.faces += geometry.faces.size();
   file.printf("    <geometry name=\"%s #%d\">\n      <pointSet point=\"hide\" dim=\"3\">\n", kind, number);
   file.printf("        <points num=\"%zu\">\n", geometry.points.size());
   const int decimals = geometry.decimals;
@@ -102,7 +109,7 @@ Vector3 colour_of(const ComponentRecord& c) {
   return {c.red, c.green, c.blue};
 }
 
-void write_tubes(OutputFile& file, const Box& box) {
+void write_tubes(JvxFile& file, const Box& box) {
   for (int k = 0; k < link.component_count; ++k) {
     TubeMesh mesh = make_tube_mesh(k);
     if (mesh.points.empty()) continue;
@@ -133,7 +140,7 @@ Geometry cut_cylinder(const std::vector<std::pair<Vector3, Vector3>>& edges, int
   return sides;
 }
 
-void write_cylinders(OutputFile& file) {
+void write_cylinders(JvxFile& file) {
   // The side of a quad that the one before it has too.
   std::vector<std::pair<Vector3, Vector3>> edges;
   const std::function<void()> collect = [&] { edges.emplace_back(tube_quad.vertex[1], tube_quad.vertex[2]); };
@@ -154,7 +161,7 @@ void write_cylinders(OutputFile& file) {
   });
 }
 
-void write_beads(OutputFile& file, const Box& box) {
+void write_beads(JvxFile& file, const Box& box) {
   Geometry bead;
   bead.faces = kBeadFaces;
   for (int k = 0; k < link.component_count; ++k) {
@@ -170,7 +177,7 @@ void write_beads(OutputFile& file, const Box& box) {
 void jvxout(const CommandWords& line) {
   if (link.component_count == 0) return report_message("!Nothing to output!");
   const std::string name = add_extension(".jvx", line.count() ? line.word(1) : "knot");
-  OutputFile file(name);
+  JvxFile file(name);
   if (!file) return;
   fix_twist_if_smart(true);
   write_head(file, name);
@@ -178,6 +185,7 @@ void jvxout(const CommandWords& line) {
   if (knot_drawing_mode & kTubeLayer) write_tubes(file, box);
   if (knot_drawing_mode & (kCylinderLayer | kMitredLayer)) write_cylinders(file);
   if (knot_drawing_mode & kBeadLayer) write_beads(file, box);
+  if (nothing_to_write(file.faces)) return;
   file.write("  </geometries>\n</jvx-model>\n");
   if (file.commit()) output_textf("Data written to file `%s'.\n", name.c_str());
 }

@@ -46,6 +46,7 @@ std::optional<std::vector<Vector3>> path_points(const CommandWords& line) {
   knot_drawing_mode == kPathTubeLayer ? for_each_surface_quad(collect) : for_each_tube_quad(0, collect);
   // The last ring of an open tube has no quads of its own.
   if (!link.component[0].closed && quads > 0 && quads / around % skip == 0) points.push_back(end);
+  if (nothing_to_write(points.size())) return {};
   return points;
 }
 

@@ -107,7 +107,7 @@ void write_volume(const CommandWords& line) {
   if (!file) return;
   VoxelGrid grid;
   if (!make_voxel_grid(grid, n, 0x80)) return report_message("!can't get memory for the volume");
-  voxel_scan_knot(grid, 33, round_to_int(par.cyl_rad), std::uint8_t(settings.mark), 10);
+  if (nothing_to_write(voxel_scan_knot(grid, 33, round_to_int(par.cyl_rad), std::uint8_t(settings.mark), 10))) return;
   if (image) {
     file.printf("P5\n%d %d\n255\n", n, n);
     file.write(voxel_squish(grid, settings.squish));

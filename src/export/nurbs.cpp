@@ -31,13 +31,12 @@ void write_knots(OutputFile& file, const char* name, int points, bool closed) {
   file.write(" ),\n");
 }
 
-/// The net of the only component; nothing after a message when it is too short for a tube.
+/// The net of the only component; nothing after a message when it has no tube.
 std::optional<ControlNet> whole_net() {
   fix_twist_if_smart(true);
   ControlNet net = tube_net(0);
-  if (net.nv > 0) return net;
-  report_message("!the link has no tube to export");
-  return {};
+  if (nothing_to_write(net.points.size())) return {};
+  return net;
 }
 
 /// The tube as a mesh of control points, which the reader smooths.

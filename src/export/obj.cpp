@@ -87,8 +87,8 @@ bool build_model(std::string& out, std::string& materials, const std::string& ma
     first += int(mesh.points.size());
     count += int(mesh.points.size());
   }
-  out = "# " + (link.name.empty() ? "knot" : newlines_to_blanks(link.name)) + "\n# up direction is " +
-        "xyz"[settings.up_axis] + "\n";
+  if (nothing_to_write(count)) return false;
+  out = "# " + (link.name.empty() ? "knot" : newlines_to_blanks(link.name)) + "\n# up direction is " + "xyz"[settings.up_axis] + "\n";
   if (!material_file.empty()) out += "mtllib " + material_file + "\n";
   if (plain_text) out += std::to_string(count) + "\n";
   out += points + faces;
@@ -138,17 +138,16 @@ void exportModel(const CommandWords& line) {
 }  // namespace
 
 bool exportOBJ(const std::string& name) {
-  struct Loud {
-    const int silent = std::exchange(par.silent, 0);
-    ~Loud() { par.silent = silent; }
-  } const loud;
+  const SilentScope aloud(false);
   const std::string file = add_extension(".obj", name), material_path = add_extension(".mtl", name);
   std::string model, materials;
   // The model names its materials by a file beside it.
   const std::string material_file = settings.materials ? material_path.substr(material_path.rfind('/') + 1) : "";
   if (!build_model(model, materials, material_file, false)) return false;
-  if (settings.materials && !write_whole_file(material_path, materials)) return false;
-  if (!write_whole_file(file, model)) return false;
+  OutputFile model_file(file);  // an old model keeps its materials when the new one is refused
+  if (!model_file) return false;
+  model_file.write(model);
+  if ((settings.materials && !write_whole_file(material_path, materials)) || !model_file.commit()) return false;
   output_textf("OBJ exported to file `%s'\n", file.c_str());
   execute_command("echo -f");
   return true;

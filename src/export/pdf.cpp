@@ -1,12 +1,11 @@
 #include "export/pdf.h"
 
-#include <filesystem>
-
 #include "bridge/lua_engine.h"
 #include "core/files.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "export/figure.h"
+#include "export/converter.h"
 
 namespace vortikal {
 
@@ -14,19 +13,12 @@ namespace {
 
 std::string converter_path = "not set";
 
-/// Lets the script write its file beside all others, so that an old one stays until the new one is whole.
-std::optional<std::string> convert() {
-  const std::string scratch = make_temp_name(), file = scratch + ".pdf";
+bool convert(const std::string& file) {
   const LuaVMPointer vm = lua_open_default();
   const QuietFigures quiet;
   const OwnLines own;
-  const bool done = lua_set_global(vm, "eps2pdfConverter", converter_path) &&
-                    lua_set_global(vm, "eps2pdfFilename", file) &&
-                    lua_set_global(vm, "eps2pdfSource", figure_file_name(scratch)) && lua_run_file(vm, "VX-eps2pdf");
-  std::optional<std::string> pdf;
-  if (done && std::filesystem::exists(file)) pdf = read_whole_file(file);
-  remove_temporary_files(scratch);
-  return pdf;
+  return lua_set_global(vm, "eps2pdfConverter", converter_path) && lua_set_global(vm, "eps2pdfFilename", file) &&
+         lua_set_global(vm, "eps2pdfSource", file + ".eps") && lua_run_file(vm, "VX-eps2pdf");
 }
 
 }  // namespace
@@ -39,9 +31,7 @@ void pdfout_command(const CommandWords& line) {
   }
   if (link.bead_count == 0) return output_text("nothing to output\n");
   const std::string name = line.count() ? add_extension(".pdf", line.word(1)) : "knot.pdf";
-  const std::optional<std::string> pdf = convert();
-  if (!pdf || !pdf->starts_with("%PDF")) return report_messagef("!no PDF was written to `%s'", name.c_str());
-  if (write_whole_file(name, *pdf)) output_textf("PDF written to `%s'.\n", name.c_str());
+  if (write_converted_file(name, "PDF", "%PDF", convert)) output_textf("PDF written to `%s'.\n", name.c_str());
 }
 
 }  // namespace vortikal

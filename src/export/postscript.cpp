@@ -107,6 +107,8 @@ bool write_view(const FigureWords& words, Way way) {
   const double line_reach = quads ? std::max(par.pslinewidth, 0.3) / 2 : 0;
   const std::optional<PagePlace> place = place_on_page(extent, line_reach, way == Way::Older);
   if (!place) return false;
+  const bool link_wanted = way == Way::Older || (postscript_options.fancy & kKnotPart);
+  if (link_wanted && nothing_to_write(fragments.size())) return false;
   output_text("writing raw data -- ");
   add_marks(fragments, place->scale);
   output_text(par.pssort ? "done  sorting -- " : "done  \n*** NOT sorting *** -- ");

@@ -100,6 +100,7 @@ void povray(const CommandWords& line) {
   if (!file) return;
   fix_twist_if_smart(true);
   const ControlNet net = tube_net(0);
+  if (nothing_to_write(net.points.size())) return;
   const PatchMaker maker(net);
   write_transform(file);
   const int row = par.ncurve * link.bead_count;

@@ -286,7 +286,7 @@ void qmap(const CommandWords& line) {
   if (!file) return;
   MapFile map(file);
   write_map(map, name, *kind);
-  if (file.commit())
+  if (!nothing_to_write(map.brushes()) && file.commit())
     output_textf("QMAP output (%d brushes, %d entities) written to file `%s'.\n", map.brushes(), map.entities(),
                  name.c_str());
 }

@@ -176,7 +176,7 @@ void output_knot_to_STL(const CommandWords& line) {
   model.write_head(name, 2 * count_surface_quads());
   for_each_surface_quad([&] { model.write_quad(); });
   model.write_end();
-  if (!file.commit()) return;
+  if (nothing_to_write(model.facets()) || !file.commit()) return;
 
   const Vector3 &low = model.low(), &high = model.high();
   output_textf("Model extent: %f < x < %f, %f < y < %f, %f < z < %f.\n", low.x, high.x, low.y, high.y, low.z, high.z);

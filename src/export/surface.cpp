@@ -17,6 +17,7 @@
 #include "render/draw/swept_tube.h"
 #include "render/draw/tube_geometry.h"
 #include "render/draw/tube_mesh.h"
+#include "core/files.h"
 
 namespace vortikal {
 
@@ -27,10 +28,9 @@ const std::function<void()>* quad_user;
 }  // namespace
 
 bool nothing_to_export() {
-  for (int k = 0; k < link.component_count; ++k)
-    if (!link.component[k].hidden()) return false;
-  report_message("!nothing to output");
-  return true;
+  std::size_t shown = 0;
+  for (int k = 0; k < link.component_count; ++k) shown += !link.component[k].hidden();
+  return nothing_to_write(shown);
 }
 
 void with_quads(const std::function<void()>& use, const std::function<void()>& draw) {

@@ -14,7 +14,8 @@ struct ComponentRecord;
 
 // The surfaces of the link, for whoever writes them to a file.
 
-/// True after a message when no component is shown: a file that stands there already shall not become empty.
+/// True after a message when no component is shown. It spares the work; what is shown may still give no geometry, so a
+/// writer also asks `nothing_to_write` about what it has made.
 bool nothing_to_export();
 
 /// While `draw` runs, nothing comes on the screen, and the function finds every quad in `tube_quad`.

@@ -38,9 +38,9 @@ void vertex(const CommandWords& line) {
       for (const Vector3& p : make_tube_mesh(k).points) use(p);
   else
     for_each_surface_quad([&] { use(tube_quad.vertex[0]); });
-  if (!file.commit()) return;
+  if (nothing_to_write(written) || !file.commit()) return;
   output_textf("Data written to file `%s'.\n", name.c_str());
-  output_textf("%d of %d vertices output (%.2f%%).\n", written, total, total ? 100.0 * written / total : 0);
+  output_textf("%d of %d vertices output (%.2f%%).\n", written, total, 100.0 * written / total);
 }
 
 void write_sdl_face(OutputFile& file, int number, const std::string& shader) {
@@ -65,16 +65,16 @@ void psdl(const CommandWords& line) {
   const std::string definition = base + "D.sdl", model = base + "M.sdl";
   OutputFile file(definition);
   if (!file) return;
+  OutputFile instances(model);
+  if (!instances) return;
   fix_twist_if_smart(true);
   const bool broken = match_abbrev(line.word(3), "broken") || drawing_function_is_broken();
   if (broken) output_text("Outputing broken surface.\n");
   int faces = 0;
   for_each_surface_quad([&] { write_sdl_face(file, faces++, shader); }, broken);
-  if (!file.commit()) return;
+  if (nothing_to_write(faces) || !file.commit()) return;
   output_textf("SDL DEFINITION written to file `%s'.\n", definition.c_str());
 
-  OutputFile instances(model);
-  if (!instances) return;
   for (int i = 0; i < faces; ++i) instances.printf("   instance KnotFace%d();\n", i);
   if (instances.commit()) output_textf("SDL MODEL written to file `%s'.\n", model.c_str());
 }

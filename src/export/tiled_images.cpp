@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 #include <utility>
+#include <filesystem>
 
 #include <GL/gl.h>
 
@@ -19,6 +20,7 @@
 #include "render/images/image_output.h"
 #include "render/specials/backdrop.h"
 #include "render/view/camera.h"
+#include "export/converter.h"
 
 namespace vortikal {
 
@@ -106,10 +108,7 @@ bool write_tiles(OutputFile& file, const TileGrid& grid, const std::string& scri
   int number = 0;
   for (int row = grid.rows - 1; row >= 0; --row) {
     for (int column = 0; column < grid.columns; ++column) {
-      if (user_interrupt_requested()) {
-        output_text("\n\n *** imtile aborted!\n     Incomplete image data written.\n\n");
-        return false;
-      }
+      if (user_interrupt_requested()) return false;
       const std::optional<Image> tile = tiles.draw(column, row, script);
       if (!tile) return false;
       output_textf("%d \t", number++);
@@ -152,8 +151,14 @@ void imtile(const CommandWords& line) {
       grid.columns * grid.rows, grid.columns, grid.rows, grid.width, grid.height, width, height,
       view.projection_mode == 1 ? "orthographic" : "perspective");
   if (!settings.raw) file.printf("P6\n# PPM file created by Vortikal\n%d %d\n255\n", width, height);
-  const bool whole = write_tiles(file, grid, script);
-  if (file.commit() && whole)
+  if (!write_tiles(file, grid, script)) {
+    // A piece of a picture may be worth having, but not in the place of a whole one.
+    if (std::error_code error; !user_interrupt_requested() || std::filesystem::exists(file.path(), error))
+      return report_messagef("!imtile aborted, nothing was written to `%s'", name.c_str());
+    if (file.commit()) output_text("\n\n *** imtile aborted!\n     Incomplete image data written.\n\n");
+    return;
+  }
+  if (file.commit())
     output_textf("\n%s image written to file `%s', size %dx%d pixels.\n", settings.raw ? "RAW" : "PPM", name.c_str(),
                  width, height);
 }
@@ -179,13 +184,14 @@ void lximgout(const CommandWords& line) {
   const std::string name = add_extension(".png", line.count() ? line.word(1) : "knot");
   const long long tiles = line.count() >= 2 ? line.integer(2) : 5;
   const long long height = line.count() >= 3 ? line.integer(3) : windows[kViewWindow].height;
-  const LuaVMPointer vm = lua_open_default();
-  const bool ready = lua_set_global(vm, "convertPath", settings.converter) &&
-                     lua_set_global(vm, "luxoFilename", name) && lua_set_global(vm, "luxoNumTiles", tiles) &&
-                     lua_set_global(vm, "luxoImageHeight", height) &&
-                     lua_set_global(vm, "luxoImageDPI", static_cast<long long>(settings.dpi));
-  const OwnLines own;
-  if (ready) lua_run_file(vm, "VX-lximgout");
+  const auto convert = [&](const std::string& file) {
+    const LuaVMPointer vm = lua_open_default();
+    const OwnLines own;
+    return lua_set_global(vm, "convertPath", settings.converter) && lua_set_global(vm, "luxoFilename", file) &&
+           lua_set_global(vm, "luxoNumTiles", tiles) && lua_set_global(vm, "luxoImageHeight", height) &&
+           lua_set_global(vm, "luxoImageDPI", static_cast<long long>(settings.dpi)) && lua_run_file(vm, "VX-lximgout");
+  };
+  if (write_converted_file(name, "PNG", "", convert)) output_textf("image written to file `%s'\n", name.c_str());
 }
 
 }  // namespace

@@ -41,7 +41,7 @@ void voxel(const CommandWords& line) {
   if (nothing_to_export()) return;
   VoxelGrid grid;
   if (!make_voxel_grid(grid, size, 0)) return report_message("Can't get memory!");
-  voxel_scan_knot(grid, line.integer(2), line.integer(3), 255, (size - 10) / 10.0);
+  if (nothing_to_write(voxel_scan_knot(grid, line.integer(2), line.integer(3), 255, (size - 10) / 10.0))) return;
   if (!write_whole_file("mydim", text_printf("%d %d %d\n", size, size, size))) return;
   const std::size_t slice = std::size_t(size) * size;
   for (int k = 1; k <= size; ++k) {
@@ -96,6 +96,7 @@ void ovoxel(const CommandWords& line) {
   if (!check && match_abbrev(mode, "scale")) {
     output_text("Using auto scale. \n");
     scale = sample_potential(size, scale, true);
+    if (user_interrupt_requested()) return;
     output_textf("Found scale of %g\n", scale);
   }
   sample_potential(size, scale, check);
@@ -114,13 +115,14 @@ bool make_voxel_grid(VoxelGrid& grid, int size, std::uint8_t fill) {
   }
 }
 
-void voxel_scan_knot(VoxelGrid& grid, int steps, int half_width, std::uint8_t mark, double scale) {
-  if (half_width < 0) return;
+std::size_t voxel_scan_knot(VoxelGrid& grid, int steps, int half_width, std::uint8_t mark, double scale) {
+  if (half_width < 0) return 0;
   steps = std::min(steps, 10'000);  // more than an edge can have voxels
   half_width = std::min(half_width, grid.size);
   IntVector3 last{-1, -1, -1};
   const int n = grid.size;
   bool whole = true;
+  std::size_t cubes = 0;
   const auto place = [&](double x) {
     const int i = round_to_int(std::clamp(x, -1e8, 1e8)) + n / 2, inside = std::max(2, std::min(n - 3, i));
     whole &= i == inside;
@@ -135,10 +137,12 @@ void voxel_scan_knot(VoxelGrid& grid, int steps, int half_width, std::uint8_t ma
       if (voxel == last) continue;
       mark_cube(grid, voxel, half_width, mark);
       last = voxel;
+      ++cubes;
     }
   });
   if (!whole)
     report_messagef("the link is larger than the cube, which holds coordinates up to %.1f", (n / 2 - 3) / scale);
+  return cubes;
 }
 
 void register_voxel_commands() {

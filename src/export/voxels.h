@@ -19,7 +19,8 @@ bool make_voxel_grid(VoxelGrid& grid, int size, std::uint8_t fill);
 /// Marks a cube of 2 * half_width + 1 voxels a side at `steps` places along every edge. The origin lies in the middle
 /// of the grid, and one unit of the link is `scale` voxels long. What lies outside is put at the walls, and a
 /// message tells so.
-void voxel_scan_knot(VoxelGrid& grid, int steps, int half_width, std::uint8_t mark, double scale);
+/// Gives the number of cubes that were marked.
+std::size_t voxel_scan_knot(VoxelGrid& grid, int steps, int half_width, std::uint8_t mark, double scale);
 
 void register_voxel_commands();
 

@@ -59,7 +59,8 @@ class WavefrontFile {
   int face_ = 0;
 };
 
-void write_pieces(WavefrontFile& file, int component) {
+/// This and the next give the number of vertices.
+std::size_t write_pieces(WavefrontFile& file, int component) {
   int pieces = 0;
   file.begin_vertices();
   for_each_tube_quad(
@@ -72,9 +73,10 @@ void write_pieces(WavefrontFile& file, int component) {
       true);
   file.begin_faces();
   for (int i = 0; i < 4 * pieces; i += 4) file.face(std::initializer_list<int>{i, i + 1, i + 2, i + 3});
+  return 4 * std::size_t(pieces);
 }
 
-void write_tube(WavefrontFile& file, int component) {
+std::size_t write_tube(WavefrontFile& file, int component) {
   TubeMesh mesh = make_tube_mesh(component);
   mesh.begin_last_ring_at_seam();
   file.begin_vertices();
@@ -85,6 +87,7 @@ void write_tube(WavefrontFile& file, int component) {
   }
   file.begin_faces();
   if (!mesh.points.empty()) mesh.for_each_face([&](std::span<const int> corners) { file.face(corners); });
+  return mesh.points.size();
 }
 
 bool output_component(int component, const std::string& name, bool normals) {
@@ -92,8 +95,8 @@ bool output_component(int component, const std::string& name, bool normals) {
   if (!out) return false;
   const int quads = par.nsegments * par.ncurve * link.component[component].beads();
   WavefrontFile file(out, normals, quads);
-  exports_broken_surface("") ? write_pieces(file, component) : write_tube(file, component);
-  if (!out.commit()) return false;
+  const std::size_t vertices = exports_broken_surface("") ? write_pieces(file, component) : write_tube(file, component);
+  if (nothing_to_write(vertices) || !out.commit()) return false;
   output_textf("\ndata written to file `%s'\n", name.c_str());
   return true;
 }

@@ -48,6 +48,9 @@ void write_component(OutputFile& file, const ComponentRecord& c) {
 
 void anout_command(const CommandWords& line) {
   const std::string name = add_extension(".anim", line.count() ? line.word(1) : "test");
+  std::size_t sticks = 0;
+  for_each_cylinder([&](int, int) { ++sticks; });
+  if (nothing_to_write(sticks)) return;
   OutputFile file(name);
   if (!file) return;
   const bool grouped = link.component_count > 1;

@@ -5,6 +5,7 @@
 #include "core/link.h"
 #include "core/output.h"
 #include "core/program.h"
+#include "core/strings.h"
 
 namespace vortikal {
 
@@ -31,6 +32,16 @@ bool expand_prefs_path(std::string& name) {
   return true;
 }
 
+bool fill_in_iteration(std::string& name) {
+  if (name.empty() || name.find('%') >= name.size() - 1) return true;
+  if (!format_has_one_conversion(name, "di")) {
+    report_messagef("!bad name pattern `%s', it needs one number like %%d", name.c_str());
+    return false;
+  }
+  name = text_printf(name.c_str(), par.iteration);
+  return true;
+}
+
 std::string recent_saved_name(int n) {
   return n >= 0 && n < kRemembered ? saved[(next_save + kRemembered - 1 - n) % kRemembered] : "";
 }
@@ -42,7 +53,7 @@ void remember_saved_name(const std::string& name) {
 bool take_snapshot_name(std::string_view& name) {
   if (!snapshot_names || name.empty() || std::string_view("-\\|.").find(name[0]) == std::string_view::npos)
     return false;
-  if (name.starts_with("..")) return false;
+  if (name.starts_with("..") || name.starts_with("./")) return false;
   name.remove_prefix(1);
   return true;
 }

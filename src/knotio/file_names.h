@@ -13,6 +13,8 @@ namespace vortikal {
 std::string knot_or_link_word();
 /// "&NAME" becomes the path in the preferences folder; false after a message.
 bool expand_prefs_path(std::string& name);
+/// A name like "frame%04d.raw" gets the iteration count; false after a message.
+bool fill_in_iteration(std::string& name);
 
 /// The names of the last ten saves, 0 for the newest; empty when there was none.
 std::string recent_saved_name(int n);
@@ -21,7 +23,7 @@ void remember_saved_name(const std::string& name);
 extern std::string last_loaded_name;
 
 /// Names that begin with '-', '\', '|' or a single '.' mean copies in memory, unless `load internal 0` said no. Takes
-/// that letter off.
+/// that letter off. "./" begins a path.
 bool take_snapshot_name(std::string_view& name);
 /// Carries out `load internal N` and `save internal N`; false for another line.
 bool internal_switch(const CommandWords& line);

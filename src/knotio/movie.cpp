@@ -151,7 +151,7 @@ void load_movie(const CommandWords& line) {
   movies[name] = std::move(movie);
 }
 void save_movie(const CommandWords& line) {
-  if (!choose(line.word(2))) return;
+  if (!choose(line.word(2)) || nothing_to_write(current->second.frames.size())) return;
   OutputFile file(line.word(1));
   for (const Knot& frame : current->second.frames) file.write(knot_write_binary(frame));
   if (file) file.commit();

@@ -8,20 +8,20 @@
 #include "core/strings.h"
 #include "knotio/file_names.h"
 #include "render/view/camera.h"
+#include "construct/graph.h"
 
 namespace vortikal {
 
 namespace {
 
-/// A name like "frame%04d.raw" gets the iteration count.
 void osave_command(const CommandWords& line) {
-  const std::string& pattern = line.word(1);
-  if (pattern.empty()) return report_message("!Needs an argument.");
-  std::string name = pattern;
-  if (pattern.find('%') < pattern.size() - 1) {
-    if (!format_has_one_conversion(pattern, "di"))
-      return report_messagef("!bad name pattern `%s', it needs one number like %%d", pattern.c_str());
-    name = text_printf(pattern.c_str(), par.iteration);
+  std::string name = line.word(1);
+  if (name.empty()) return report_message("!Needs an argument.");
+  if (!fill_in_iteration(name) || nothing_to_write(link.bead_count)) return;
+  if (par.HVA) {
+    const std::string graph = graph_file_content();
+    if (!graph.empty() && write_whole_file(name, graph)) output_textf("Graph saved to file `%s'.\n", name.c_str());
+    return;
   }
   ByteWriter out;
   if (par.sview) {

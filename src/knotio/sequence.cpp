@@ -30,6 +30,7 @@ struct {
   bool pairs = false;
 } sequence;
 std::unique_ptr<OutputFile> output;
+std::size_t records_written = 0;
 
 bool at_end() {
   return !sequence.file || sequence.file->ended();
@@ -40,8 +41,8 @@ void close_sequence() {
   sequence = {};
 }
 void close_output() {
-  if (const std::unique_ptr<OutputFile> file = std::move(output); file && file->commit())
-    output_text("write sequence closed\n");
+  const std::unique_ptr<OutputFile> file = std::move(output);
+  if (file && !nothing_to_write(std::exchange(records_written, 0)) && file->commit()) output_text("write sequence closed\n");
 }
 
 bool load_next_knot() {
@@ -134,6 +135,7 @@ bool harmless_sequence(const CommandWords& line) {
 bool sequence_write(std::string_view record) {
   if (!output) return report_message("!no sequence open for writing"), false;
   output->write(record);
+  ++records_written;
   return true;
 }
 

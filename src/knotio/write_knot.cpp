@@ -133,6 +133,7 @@ void expand_bead_count_marks(std::string& name) {
 std::string name_of_link() {
   std::string name = newlines_to_blanks(link.name);
   std::replace(name.begin(), name.end(), '/', '_');
+  if (name.starts_with('&')) name[0] = '_';
   return name + ".k";
 }
 
@@ -183,8 +184,21 @@ std::optional<std::string> content_in_format(int format) {
   return is_text_format(format) ? text_format_content(format) : knot_file_content(format);
 }
 
+/// A Celtic design is worth a file before it has become a link, in the formats that have a section for it.
+bool holds_a_design(int format) {
+  const KnotSection* const section = find_knot_section("CELT");
+  if (!section || par.HVA || format == kNewsud || is_text_format(format)) return false;
+  ByteWriter design;
+  section->write(design);
+  return !design.bytes().empty();
+}
+
 bool write_knot_file(std::string name, int format, bool append) {
-  if (link.component_count == 0) return report_message("!nothing to save"), false;
+  if (link.component_count == 0 && !holds_a_design(format)) {
+    report_message("!nothing to save");
+    return false;
+  }
+  if (par.HVA && !fill_in_iteration(name)) return false;
   if (!replace_star_name(name)) return false;
   for (char& c : name)
     if (c == '?') c = "1234567890poiuytrewqasdfghjklmnbvcxz"[random_int_range(0, 36)];
@@ -212,7 +226,7 @@ bool write_knot_file(std::string name, int format, bool append) {
     output_textf("Graph saved to file `%s'.\n", name.c_str());
   } else if (par.verbose) {
     const char* kind = is_text_format(format) ? " as plain text" : format == kNewsud ? " as NEWSUD" : "";
-    output_textf("%s saved to `%s'%s\n", knot_or_link_word().c_str(), name.c_str(), kind);
+    output_textf("%s saved to `%s'%s\n", link.component_count ? knot_or_link_word().c_str() : "design", name.c_str(), kind);
   }
   if (par.verbose >= 2) {
     for (int n = 0; n < 10; ++n)
@@ -262,7 +276,13 @@ bool save_knot_file(const std::string& given_name, std::string_view format_word,
   std::string name = given_name;
   if (name.starts_with('&') && !expand_prefs_path(name)) return false;
   std::string_view snapshot = name;
-  if (name.starts_with("--")) {
+  if (name == ".name") {
+    if (link.name.empty()) {
+      report_message("!knot is not named");
+      return false;
+    }
+    name = name_of_link();
+  } else if (name.starts_with("--")) {
     name.erase(0, 1);
   } else if (take_snapshot_name(snapshot)) {
     snapshot_store(snapshot);
@@ -272,10 +292,6 @@ bool save_knot_file(const std::string& given_name, std::string_view format_word,
   if (name.starts_with('/') && name.size() <= 9 && name.find('/', 1) == name.npos) {
     lettered_save(name);
     return true;
-  }
-  if (name == ".name") {
-    if (link.name.empty()) return report_message("!knot is not named"), false;
-    name = name_of_link();
   }
   expand_bead_count_marks(name);
   const std::optional<int> format = chosen_format(name, format_word, !append);

@@ -10,7 +10,6 @@
 #include "core/output.h"
 #include "core/program.h"
 #include "core/strings.h"
-#include "dynamics/measures/data_recording.h"
 #include "lattice/clk_options.h"
 #include "lattice/hooks.h"
 #include "lattice/recombination.h"
@@ -82,8 +81,7 @@ void passage_command(PassageSites& kind, const CommandWords& line) {
 
 constexpr int kMostDistance = 16008;
 struct {
-  File file;
-  std::string name;
+  GrowingFile file;
   int low = 0, high = 108;
   int below = 0, within = 0, above = 0;
   std::vector<int> histogram = std::vector<int>(109);
@@ -104,22 +102,20 @@ void count_site(const EdgePair& site) {
 
 bool close_record() {
   if (!record.file) return false;
-  output_textf("closing recombo record file `%s'\n", record.name.c_str());
-  flush_growing_file(record.file, record.name);
-  record.file.reset();
+  output_textf("closing recombo record file `%s'\n", record.file.name().c_str());
+  record.file = {};
   return true;
 }
 void write_line(const std::string& text) {
-  std::fputs(text.c_str(), record.file.get());
-  flush_growing_file(record.file, record.name);
+  record.file.write(text);
+  record.file.flush();
 }
 void open_record(const std::string& name) {
   close_record();
-  File file = open_growing_file(name);
+  GrowingFile file(name);
   if (!file) return;
   output_textf("writing recombo data to file `%s'\n", name.c_str());
   record.file = std::move(file);
-  record.name = name;
   record.things = 0;
   forget_counts();
   std::string header = text_printf("ID, d < %d,  <= d <= , %d < d, total", record.low, record.high);

@@ -21,7 +21,9 @@ struct LengthWindow {
 } window;
 
 void moves(const CommandWords& line) {
+  Measurement measurement("TB");
   if (nuthin_loaded()) return;
+  measurement.answered();
   const PossibleMoves moves = bfacf_number_moves(*main_engine);
   line.word(0)[0] == 'm' ? output_textf("%d %d %d %d\n", moves.minus2, moves.corner, moves.plus2, moves.total())
                          : output_textf("%d\n", moves.total());
@@ -70,11 +72,12 @@ void set_window(int size) {
   output_textf("Length window of size %d allocated\n", size);
 }
 void average(bool print) {
+  Measurement measurement("M");
   if (window.lengths.empty()) return report_message("!length window not allocated");
   const double mean =
       std::accumulate(window.lengths.begin(), window.lengths.end(), 0.0) / double(window.lengths.size());
   if (print) output_textf("%f\n", mean);
-  if (data_recording()) data_record_value('M', mean);
+  measurement.answer(mean);
 }
 void length(const CommandWords& line) {
   constexpr std::size_t kMostShown = 30;

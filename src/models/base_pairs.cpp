@@ -330,7 +330,6 @@ void write_letters(ByteWriter& out, int k) {
   const int beads = link.component[k].beads();
   if (std::ssize(letters[k]) == beads) return write_section(out, "ATGC", letters[k]);
   report_messagef("!length mismatch (%d != %d) for component #%d", int(letters[k].size()), beads, k);
-  letters[k].clear();  // they belong to a component of the past, and this is said once
 }
 bool read_letters(ByteReader& in) {
   const ComponentRecord* c = component_being_read();

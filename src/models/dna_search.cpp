@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
+#include <filesystem>
 
 #include "app/timers.h"
 #include "command/command.h"
@@ -216,10 +217,12 @@ void dna_csv_open(const std::string& name, int first_record) {
 }
 void dna_csv_close() {
   if (!table.file) return;
-  const bool written = table.file->commit();
-  table.file.reset();
-  if (!written) return;
   const int records = table.next - table.first;
+  std::error_code error;
+  const bool keep_old = records == 0 && std::filesystem::exists(table.file->path(), error);
+  const bool good = keep_old || table.file->commit();
+  table.file.reset();
+  if (!good) return;
   if (records == 0) return output_text("No records written.\n");
   output_textf("Data written (records #%d to #%d) to file `%s', (%d records total).\n", table.first, table.next - 1,
                table.name.c_str(), records);

@@ -95,7 +95,9 @@ void set_strength(const CommandWords& line) {
 }
 void random_unknot(const CommandWords& line) {
   const int beads = round_to_int(std::pow(1.23, line.real(2) - 1) * 102.2);
+  const ErrorWatch errors;
   execute_commandf("unknot %d", beads);
+  if (errors.failed()) return;
   read_own_script("ent-randomize.vxc");
   output_textf("The same as `unknot %d; <ent-randomize.vxc'.\n", beads);
   output_text("Values from -3 to about 9 are reasonable, doesn't have to be an integer.\n");

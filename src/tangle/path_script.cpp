@@ -4,11 +4,14 @@
 #include <algorithm>
 #include <map>
 #include <string>
+#include <utility>
 
 #include "core/output.h"
 #include "core/strings.h"
 #include "tangle/knot_distance.h"
 #include "tangle/knot_list.h"
+#include "core/files.h"
+#include "core/parameters.h"
 
 namespace vortikal::KnotDistance {
 
@@ -29,25 +32,25 @@ const KnotSlot& knot(int slot) {
 class SideFile {
  public:
   SideFile(const Graph& graph, const char* name, const char* what)
-      : short_name_(text_printf("%s%02d.vxc", name, graph.file_number)) {
-    const std::string path = graph.folder + "/" + short_name_;
-    file_ = std::fopen(path.c_str(), "w");
-    if (!file_) std::fprintf(stderr, "Can't open %s file `%s'\n", what, path.c_str());
-    add(text_printf("%% Knot Distance Version %s\n", kVersion));
-  }
-  ~SideFile() {
-    if (file_) std::fclose(file_);
-  }
-  SideFile(const SideFile&) = delete;
-  SideFile& operator=(const SideFile&) = delete;
-  void add(const std::string& text) {
-    if (file_) std::fwrite(text.data(), 1, text.size(), file_);
-  }
+      : short_name_(text_printf("%s%02d.vxc", name, graph.file_number)),
+        path_(graph.folder + "/" + short_name_),
+        what_(what),
+        text_(text_printf("%% Knot Distance Version %s\n", kVersion)) {}
+  void add(const std::string& text) { text_ += text; }
   const std::string& short_name() const { return short_name_; }
+  /// False after an error.
+  bool write() const {
+    const OutputCapture unheard;  // errors leave by the error text, also from the outside program
+    const int noclobber = std::exchange(par.noclobber, 0);  // the file is the program's own
+    const bool written = write_whole_file(path_, text_);
+    par.noclobber = noclobber;
+    return written || errorAbort(text_printf("Can't open %s file `%s'\n", what_, path_.c_str()));
+  }
 
  private:
-  std::string short_name_;
-  std::FILE* file_;
+  std::string short_name_, path_;
+  const char* what_;
+  std::string text_;
 };
 
 class Writer {
@@ -59,7 +62,7 @@ class Writer {
         images_(graph, "__3drpImages", "images"),
         notes_(graph, "__3drpAnnote", "annote") {}
 
-  void write() {
+  bool write() {
     start();
     lay_lines();
     start_side_files();
@@ -77,6 +80,7 @@ class Writer {
       say("echo;echo;echo *** Click the `fix positions' button to stop relaxing and fix positions\necho");
     images_.add(text_printf("\nparrestore\nload &__3drpTemp%02d.k\nscenery on\ntex mode norm\n", graph_.file_number));
     notes_.add("\ntxt on\nselect on\n");
+    return images_.write() && notes_.write();
     const auto& [p1, q1, p2, q2] = graph_.numbers;
     if (shortest()) SAY("ravelix action memo %d %d %d %d", p1, q1, p2, q2);
     say("history update");
@@ -229,8 +233,7 @@ class Writer {
 
 bool write_graph_script(const Graph& graph) {
   if (long(graph.edges.size()) * graph.beads > kMostBeads) return errorAbort("bead limit exceeded");
-  Writer(graph).write();
-  return true;
+  return Writer(graph).write();
 }
 
 }  // namespace vortikal::KnotDistance

@@ -72,11 +72,12 @@ void choose_options(const CommandWords& line) {
 void keep_path_files() {
   namespace fs = std::filesystem;
   std::error_code error;
-  for (const std::string& name : list_directory("."))
-    if (name.starts_with("__3drp_")) {
-      fs::copy_file(name, program.preferences + "/" + name, fs::copy_options::overwrite_existing, error);
-      if (!error) fs::remove(name, error);
-    }
+  if (!may_write_files() || fs::equivalent(".", program.preferences, error)) return;
+  for (const std::string& name : list_directory(".")) {
+    if (!name.starts_with("__3drp_")) continue;
+    const std::optional<std::string> content = read_whole_file(name);
+    if (content && write_whole_file("&" + name, *content)) fs::remove(name, error);
+  }
 }
 
 void do_actions(const CommandWords& line) {

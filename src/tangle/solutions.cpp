@@ -36,7 +36,7 @@ void graceful_exit(const std::string& message) {
                                   std::string("nstring"), "nstring cm cm \"" + message + "\" 1",
                                   "nstring cm -20 \"" + version_text() + "\"", std::string("history delete last")})
     Ravelix::recordCommand(line);
-  Ravelix::error_exit2("something went wrong");
+  Ravelix::error_exit2(kNoSolutionError);
 }
 
 void tell_no_solution() {

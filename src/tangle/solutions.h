@@ -28,6 +28,9 @@ struct SolutionRecord {
   bool rational = false;
 };
 
+/// How the error text begins when the equations have no solution.
+inline constexpr char kNoSolutionError[] = "something went wrong";
+
 namespace Ravelix {
 
 void clearSolutions();

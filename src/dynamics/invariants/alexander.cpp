@@ -1,7 +1,6 @@
 #include "dynamics/invariants/alexander.h"
 
-#include <charconv>
-#include <climits>
+#include <cmath>
 #include <cstdlib>
 #include <utility>
 #include <vector>
@@ -50,9 +49,9 @@ std::optional<std::string> run_converter(const std::string& pairs, const std::ve
   std::vector<std::string> words{path};
   words.insert(words.end(), options.begin(), options.end());
   const ProcessResult result = run_program(words, pairs);
-  if (!result.started || result.interrupted) return {};
-  if (result.status != 0) return report_message("!the program `VX-alex' failed"), std::nullopt;
-  return result.output;
+  if (result.started && !result.interrupted && result.status == 0) return result.output;
+  report_messagef("!the program `VX-alex' %s", result.interrupted ? "was stopped" : "failed");
+  return {};
 }
 
 /// With a scratch base the user finds the crossings and the converter's answer in two files. A base that begins with
@@ -84,25 +83,41 @@ void show_polynomial() {
     if (line.starts_with(kMark)) output_text(std::string(line.substr(kMark.size())) + "\n");
     return true;
   });
-  if (!result.started) report_message("!can't open pipe!");
+  if (!result.started) return report_message("!can't open pipe!");
+  if (result.interrupted || result.status != 0) report_messagef("!%s has not come to its end", engine->name);
 }
 
-/// Prints the value as a command does, or computes it in silence.
-int value_at(int point) {
+struct Evaluation {
+  std::string digits;  ///< the value, which may have any size
+  std::string shown;   ///< all that the converter says
+};
+/// Nothing after a message.
+std::optional<Evaluation> value_at(int point) {
   const std::optional<std::string> pairs = crossing_pairs();
-  if (!pairs) return 0;
-  if (pairs->empty()) return output_text("1\n"), 1;
+  if (!pairs) return {};
+  if (pairs->empty()) return Evaluation{"1", "1\n"};
   const std::optional<std::string> answer = run_converter(*pairs, {"-numeric", std::to_string(point)});
-  if (!answer) return 0;
+  if (!answer) return {};
   keep_scratch_files(*pairs, *answer);
-  output_text(*answer);
-  int value = 0;
-  for (const std::string& line : string_split(*answer, "\n")) {
-    int number = 0;
-    const auto [end, error] = std::from_chars(line.data(), line.data() + line.size(), number);
-    if (end != line.data()) value = error == std::errc() ? number : INT_MAX;
-  }
-  return value;
+  std::string digits;
+  for (const std::string& line : string_split(*answer, "\n"))
+    if (const std::string start = line.substr(0, line.find_first_not_of("0123456789")); !start.empty()) digits = start;
+  if (!digits.empty()) return Evaluation{digits, *answer};
+  report_message("!the program `VX-alex' gave no value");
+  return {};
+}
+
+/// Prints the absolute value of the polynomial at this point, and records it.
+void show_value(int point) {
+  if (par.verbose >= 2) output_textf("computing absolute value of Alexander polynomial evaluated at %d\n", point);
+  Measurement measurement("DE");
+  const std::optional<Evaluation> value = value_at(point);
+  if (!value) return;
+  output_text(value->shown);
+  measurement.answered();
+  if (!data_recording()) return;
+  data_record_digits('D', value->digits);
+  data_record_digits('E', value->digits);
 }
 
 // The command.
@@ -132,13 +147,9 @@ void choose_engine(const CommandWords& line) {
 
 void alexander_to_file(const CommandWords& line) {
   if (line.count() < 2) return report_message("!needs a filename!");
-  int at_1, at_2;
-  {
-    const SilentScope silence;
-    at_1 = value_at(-1);
-    at_2 = value_at(-2);
-  }
-  write_whole_file(line.word(2), text_printf("%d %d %d\n", at_1, at_2, data_recording()));
+  const std::optional<Evaluation> at_1 = value_at(-1), at_2 = at_1 ? value_at(-2) : std::nullopt;
+  if (!at_2) return;
+  write_whole_file(line.word(2), text_printf("%s %s %d\n", at_1->digits.c_str(), at_2->digits.c_str(), data_recording()));
 }
 
 void set_scratch_base(const CommandWords& line) {
@@ -158,7 +169,7 @@ void alexander_command(const CommandWords& line) {
     if (match_abbrev_nocase(line.word(1), option.word)) return option.run(line);
   if (line.count() != 1 || line.kind(1) != kInteger) return show_polynomial();
   if (line.integer(1) == 0) return report_message("!value should be non-zero");
-  alexander_value(line.integer(1));
+  show_value(line.integer(1));
 }
 
 }  // namespace
@@ -183,22 +194,12 @@ std::optional<std::string> crossing_pairs() {
   return text;
 }
 
-int alexander_value(int point) {
-  if (par.verbose >= 2) output_textf("computing absolute value of Alexander polynomial evaluated at %d\n", point);
-  const int value = value_at(point);
-  if (data_recording()) {
-    data_record_int('D', value);
-    data_record_int('E', value);
-  }
-  return value;
-}
-
 void register_alexander_commands() {
   register_command("alexander,alex", alexander_command);
-  register_command("determinant,det", [](const CommandWords&) { alexander_value(-1); });
+  register_command("determinant,det", [](const CommandWords&) { show_value(-1); });
   register_condition("knotted", [] {
-    const SilentScope silence;
-    return double(value_at(-1) != 1);
+    const std::optional<Evaluation> determinant = value_at(-1);
+    return determinant ? double(determinant->digits != "1") : std::nan("");
   });
 }
 

@@ -8,8 +8,6 @@ namespace vortikal {
 /// The crossings of a knot as the program `VX-alex` reads them; empty with fewer than three, which can't knot it.
 /// Nothing after a message when the link isn't one closed component.
 std::optional<std::string> crossing_pairs();
-/// The absolute value of the knot's Alexander polynomial at a whole number; 0 after a message. It is printed too.
-int alexander_value(int point);
 
 void register_alexander_commands();
 

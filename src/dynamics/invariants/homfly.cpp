@@ -62,25 +62,32 @@ bool ask_program(const std::string& diagram) {
   if (par.Debug) output_text("Trying command:\n" + path + " -stdin -quiet -vx\n\n");
   const ProcessResult result = run_program({path, "-stdin", "-quiet", "-vx"}, diagram);
   if (!result.started) return report_message("!can't open pipe!"), false;
-  if (result.interrupted) return false;
-  if (!result.output.starts_with("The poly")) return homfly_crash_cleanup(), false;
+  if (result.interrupted) {
+    report_messagef("!the program `%s' was stopped", settings.executable.c_str());
+    return false;
+  }
+  if (result.status != 0 || !result.output.starts_with("The poly")) {
+    homfly_crash_cleanup();
+    return false;
+  }
   show(result.output.substr(std::min(result.output.find('\n'), result.output.size() - 1) + 1));
   return true;
 }
 
-/// With a file name the diagram is kept there.
-void compute(const std::string& file_name) {
+/// With a file name the diagram is kept there. False after a message.
+bool compute(const std::string& file_name) {
   const XingList list = xing_compute();
   if (data_recording()) data_record_string('h', "!");
   const std::string diagram = crossing_data(list);
-  if (!file_name.empty() && !write_whole_file(file_name, diagram)) return;
+  if (!file_name.empty() && !write_whole_file(file_name, diagram)) return false;
   if (link.component_count == 1 && list.count() <= 2) {
     if (par.Debug) output_text("Knot is the unknot, not calling homfly calc.\n");
     show("1\n");
   } else if (!ask_program(diagram)) {
-    return;
+    return false;
   }
   if (!file_name.empty()) output_textf("crossing data written to file `%s'\n", file_name.c_str());
+  return true;
 }
 
 // Options.
@@ -130,33 +137,44 @@ void choose_executable(const CommandWords& line) {
   if (par.verbose) output_textf("HOMFLY executable set to `%s'\n", settings.executable.c_str());
 }
 
-void ask_scripts(const std::string& name) {
+/// What the scripts print is the polynomial, also in silence; unless they fail, then it is the message.
+bool ask_scripts(const std::string& name) {
+  const ErrorWatch errors;
   std::string answer;
   {
+    const SilentScope aloud(false);
     const OutputCapture capture;
     run_zoptab_script(name);
     answer = capture.text();
   }
+  if (errors.failed()) {
+    report_message("!" + answer.substr(answer.starts_with("*** ") ? 4 : 0));
+    return false;
+  }
   output_text(answer);
-  if (!data_recording()) return;
+  if (!data_recording()) return true;
   data_record_string('h', "!");
   data_record_string('h', answer);
+  return true;
 }
 
 void homfly_command(const CommandWords& line) {
   const std::string& word = line.word(1);
   if (word.starts_with('-')) return;
+  const bool option = settings.legacy && (match_abbrev(word, "option") || match_abbrev(word, "projection") ||
+                                          match_abbrev(word, "executable"));
+  Measurement measurement(option || word == "legacy" ? "" : "h");
   if (link.component_count == 0) return output_text("nothing loaded\n");
   if (word == "legacy") {
     settings.legacy = !settings.legacy;
     return output_textf("%susing legacy HOMFLY calculation\n", settings.legacy ? "" : "not ");
   }
   if (!xing_check_link()) return;
-  if (!settings.legacy) return ask_scripts(word == "az" || word == "mm" ? "VX-flypmoth-" + word : "VX-flypmoth");
-  if (match_abbrev(word, "option")) return homfly_options(line.behind(1));
-  if (match_abbrev(word, "projection")) return xing_projection_option(line.word(2));
-  if (match_abbrev(word, "executable")) return choose_executable(line);
-  compute(word);
+  if (option && match_abbrev(word, "option")) return homfly_options(line.behind(1));
+  if (option && match_abbrev(word, "projection")) return xing_projection_option(line.word(2));
+  if (option) return choose_executable(line);
+  const std::string script = word == "az" || word == "mm" ? "VX-flypmoth-" + word : "VX-flypmoth";
+  if (settings.legacy ? compute(word) : ask_scripts(script)) measurement.answered();
 }
 
 }  // namespace

@@ -80,7 +80,7 @@ Entanglement finish(const PairIntegral& sum) {
 double split_acn(PairSet set, int splits) {
   if (splits < 1 || splits > kMostSplits) {
     report_message("!Bad value for number of splits.");
-    return 0;
+    return std::nan("");
   }
   return finish(sum_over_pairs<PairIntegral>(
                     set, [splits](const Cylinder& a, const Cylinder& b) { return split_integral(a, b, splits); }))
@@ -185,11 +185,14 @@ void acn_command(const CommandWords& line) {
   const std::string word = line.count() > 0 ? line.word(1) : "exact";
   for (const Option& option : kOptions) {
     if (!match_abbrev(word, option.word)) continue;
+    Measurement measurement("aW");
     const Result result = option.compute(line.integer(2));
+    if (std::isnan(result.acn)) return;
+    measurement.answered();
     output_text(result.text);
     if (data_recording()) {
       data_record_value('a', result.acn);
-      data_record_value('W', space_writhe);
+      if (option.word != "bf") data_record_value('W', space_writhe);  // counting crossings gives none
     }
     return;
   }
@@ -202,11 +205,13 @@ void abn_command(const CommandWords& line) {
     default_abn_views = line.integer(2);
     return output_textf("Default number of views set to %d.\n", default_abn_views);
   }
+  Measurement measurement("b");
   if (!xing_check_link() || link.component_count != 1) return report_message("!Must be a proper knot");
   const int views = line.count() > 0 ? line.integer(1) : default_abn_views;
+  if (views < 1) return report_messagef("!bad value (%d) for the number of views", views);
   const double average = average_bridge_number(views, line.count() >= 2 ? line.integer(2) : 10);
   output_textf("Average bridge number (%d views) is %f\n", views, average);
-  if (data_recording()) data_record_value('b', average);
+  measurement.answer(average);
 }
 
 }  // namespace

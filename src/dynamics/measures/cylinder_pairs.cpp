@@ -2,8 +2,10 @@
 
 #include <cmath>
 #include <tuple>
+#include <utility>
 
 #include "core/geometry.h"
+#include "core/output.h"
 
 namespace vortikal {
 
@@ -89,6 +91,18 @@ CylinderPair closest_pair(const PairFilter& filter) {
         consider(best, filter, *boxes[i].cylinder, *boxes[j].cylinder);
   }
   return best;
+}
+
+CylinderPair closest_pair_or_complain(PairFilter filter) {
+  const CylinderPair pair = closest_pair(filter);
+  if (pair.a >= 0) return pair;
+  if (std::exchange(filter.skip_beyond_ends, false) && closest_pair(filter).a >= 0)
+    report_message("!no cylinder lies beside another one");
+  else if (filter.between_components)
+    report_message("!no cylinders of different components");
+  else
+    report_message("!no cylinders that aren't neighbours");
+  return pair;
 }
 
 }  // namespace vortikal

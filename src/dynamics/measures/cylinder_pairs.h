@@ -61,5 +61,7 @@ struct PairFilter {
 };
 /// The first of the closest pairs, in the order of their beads.
 CylinderPair closest_pair(const PairFilter& filter = {});
+/// The same for a measure: when there is no such pair, a message tells why.
+CylinderPair closest_pair_or_complain(PairFilter filter = {});
 
 }  // namespace vortikal

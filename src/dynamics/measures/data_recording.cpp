@@ -1,11 +1,12 @@
 #include "dynamics/measures/data_recording.h"
 
 #include <array>
-#include <cerrno>
-#include <cstring>
 #include <filesystem>
 #include <map>
 #include <string>
+#include <optional>
+#include <set>
+#include <cstdlib>
 
 #include "command/command.h"
 #include "command/reset.h"
@@ -14,17 +15,25 @@
 #include "core/program.h"
 #include "core/strings.h"
 #include "core/time.h"
+#include "core/files.h"
 
 namespace vortikal {
 
 namespace {
 
+/// The last value of a field, or its sum over the trials.
+struct Number {
+  double value = 0;
+  std::string digits = {};     ///< of a whole number that a double may not hold
+  std::set<unsigned> failed = {};  ///< trials of the sum that gave no value
+};
+
 /// What the measures have handed in, by the letter of their field.
 struct RecordedValues {
-  std::map<char, double> numbers;
+  std::map<char, Number> numbers;
   std::map<char, std::string> texts;
-  std::array<double, 3> moves{};        ///< of the lattice Monte Carlo: -2, 0, +2
-  std::array<double, 2> evaluations{};  ///< of the Alexander polynomial
+  std::array<Number, 3> moves;        ///< of the lattice Monte Carlo: -2, 0, +2
+  std::array<Number, 2> evaluations;  ///< of the Alexander polynomial
   int next_evaluation = 0;
   std::vector<int> linking;  ///< n x n; off the diagonal twice the linking numbers
   int linking_size = 0;
@@ -32,8 +41,7 @@ struct RecordedValues {
 RecordedValues recorded;
 
 struct DataFile {
-  File stream;
-  std::string name;
+  GrowingFile stream;
   int records = 0;
 };
 DataFile file;
@@ -44,16 +52,37 @@ bool averaging = false;
 unsigned summed_trials = 0;
 int trial = 1;
 
-void store(double& place, double value) {
-  place = averaging && summed_trials > 0 ? place + value : value;
+/// Without a number the measure has failed.
+void store(Number& place, std::optional<Number> number) {
+  if (!averaging || summed_trials == 0) place = {};
+  if (!number) return void(place.failed.insert(summed_trials));
+  place.failed.erase(summed_trials);  // a second try has done it
+  place.value += number->value;
+  place.digits = averaging ? "" : number->digits;
+}
+void store(char key, const std::optional<Number>& number) {
+  if (key != 'E') return store(recorded.numbers[key], number);
+  store(recorded.evaluations[recorded.next_evaluation], number);
+  recorded.next_evaluation = 1 - recorded.next_evaluation;
+}
+void clear_field(char key) {
+  if (key == 'B')
+    for (Number& count : recorded.moves) store(count, std::nullopt);
+  else if (key == 'F')
+    recorded.linking_size = 0;
+  else if (key == 'd' || key == 'f' || key == 'h')
+    recorded.texts[key].clear();
+  else
+    store(key, std::nullopt);
 }
 
 // The fields of a row.
 
-/// Text of a number, or of its mean over the summed trials.
-std::string number_text(double value) {
-  if (!averaging) return text_printf("%.15g", value);
-  if (summed_trials > 0) return text_printf("%f", value / summed_trials);
+/// Text of a number, or of its mean over the summed trials that gave one.
+std::string number_text(const Number& number) {
+  if (!averaging) return number.digits.empty() ? text_printf("%.15g", number.value) : number.digits;
+  const auto failed = std::distance(number.failed.begin(), number.failed.lower_bound(summed_trials));
+  if (summed_trials > failed) return text_printf("%f", number.value / double(summed_trials - failed));
   report_message("!no data values recorded");
   return "";
 }
@@ -69,7 +98,7 @@ std::string text_or_unknown(const std::string& text) {
 }
 std::string moves_text(char) {
   std::string text;
-  for (double count : recorded.moves) {
+  for (const Number& count : recorded.moves) {
     const std::string number = number_text(count);
     if (number.empty()) return "";
     text += (text.empty() ? "" : ", ") + number;
@@ -145,17 +174,14 @@ const DataField* find_field(char code) {
   return nullptr;
 }
 
-void write_to_file(std::string_view text) {
-  if (file.stream) std::fwrite(text.data(), 1, text.size(), file.stream.get());
-}
 void write_everywhere(std::string_view text) {
   output_text(text);
-  write_to_file(text);
+  file.stream.write(text);
 }
 void write_coordinates() {
   for (int i = 0; i < link.bead_count; ++i) {
     const Vector3& p = link.position[i];
-    write_to_file(text_printf("%.12f %.12f %.12f ", p.x, p.y, p.z));
+    file.stream.write(text_printf("%.12f %.12f %.12f ", p.x, p.y, p.z));
   }
 }
 
@@ -202,7 +228,7 @@ bool write_row(Row row, const std::string& layout, bool newline = true) {
   summed_trials = 0;
   if (writes) {
     if (newline) write_everywhere("\n");
-    if (file.stream) flush_growing_file(file.stream, file.name);
+    file.stream.flush();
   }
   if (row == Row::Data) {
     ++trial;
@@ -213,7 +239,10 @@ bool write_row(Row row, const std::string& layout, bool newline = true) {
 
 void close_data_file() {
   if (!file.stream) return output_text("no data file currently opened\n");
-  output_textf("%d data records written to file `%s'%s\n", file.records, file.name.c_str(),
+  if (!file.stream.flush() || !file.stream.whole())
+    report_messagef("!some data records have not reached the file `%s'", file.stream.name().c_str());
+  else
+  output_textf("%d data records written to file `%s'%s\n", file.records, file.stream.name().c_str(),
                averaging ? " (averages)" : "");
   file = {};
 }
@@ -223,16 +252,15 @@ void close_data_file() {
 void data_open(const CommandWords& line) {
   if (line.count() < 2) {
     if (!file.stream) return output_text("no data file currently opened\n");
-    return output_textf("data currently being written to file `%s'\n", file.name.c_str());
+    return output_textf("data currently being written to file `%s'\n", file.stream.name().c_str());
   }
   if (file.stream) close_data_file();
-  file.stream = open_growing_file(line.word(2));
+  file.stream = GrowingFile(line.word(2));
   if (!file.stream) return;
-  file.name = line.word(2);
   file.records = 0;
   trial = 1;
   summed_trials = 0;
-  output_textf("data will be written to file `%s'\n", file.name.c_str());
+  output_textf("data will be written to file `%s'\n", file.stream.name().c_str());
 }
 void data_format(const CommandWords& line) {
   if (line.count() >= 2) {
@@ -286,24 +314,32 @@ void data_command(const CommandWords& line) {
 }  // namespace
 
 bool data_recording() {
-  return file.stream != nullptr;
+  return bool(file.stream);
+}
+
+Measurement::~Measurement() {
+  if (answered_ || keys_.empty()) return;
+  par.panic = 1;
+  if (data_recording())
+  for (const char key : keys_) clear_field(key);
+}
+void Measurement::answer(double value) {
+  answered();
+  if (data_recording()) data_record_value(keys_[0], value);
 }
 
 void data_record_value(char key, double value) {
-  store(recorded.numbers[key], value);
+  store(key, Number{value});
 }
 void data_record_int(char key, int value) {
   data_record_int_at(key, value, 0);
 }
+void data_record_digits(char key, const std::string& digits) {
+  store(key, Number{std::strtod(digits.c_str(), nullptr), digits});
+}
 void data_record_int_at(char key, int value, int which) {
-  if (key == 'B') {
-    if (which == -2 || which == 0 || which == 2) store(recorded.moves[which / 2 + 1], value);
-  } else if (key == 'E') {
-    store(recorded.evaluations[recorded.next_evaluation], value);
-    recorded.next_evaluation = 1 - recorded.next_evaluation;
-  } else {
-    store(recorded.numbers[key], value);
-  }
+  if (key != 'B') return data_record_value(key, value);
+  if (which == -2 || which == 0 || which == 2) store(recorded.moves[which / 2 + 1], Number{double(value)});
 }
 void data_record_string(char key, std::string_view text) {
   if (key == '0' || key == 'f' || key == 'i') recorded.texts[key] = text;
@@ -317,19 +353,6 @@ void data_record_int_matrix(char key, const std::vector<int>& matrix, int n) {
   if (key != 'F') return;
   recorded.linking = matrix;
   recorded.linking_size = n;
-}
-
-File open_growing_file(std::string_view name) {
-  if (!write_whole_file(name, "")) return nullptr;
-  File stream(std::fopen(path_for_writing(name).c_str(), "ab"));
-  if (!stream) report_messagef("!can't open file `%.*s'", int(name.size()), name.data());
-  return stream;
-}
-bool flush_growing_file(const File& stream, std::string_view name) {
-  if (std::fflush(stream.get()) == 0 && !std::ferror(stream.get())) return true;
-  report_messagef("!can't write file `%.*s': %s", int(name.size()), name.data(), std::strerror(errno));
-  std::clearerr(stream.get());
-  return false;
 }
 
 void register_data_commands() {

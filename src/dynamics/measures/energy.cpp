@@ -226,9 +226,11 @@ const Model* model = &kModels[0];
 int model_version = 0;
 
 void print_and_record(bool as_tex = false) {
+  Measurement measurement("e");
   const double energy = link_energy();
+  if (std::isnan(energy)) return report_message("!this link has no such energy");
   output_text((as_tex ? text_printf("E_{MD} = %.1f", energy) : energy_text(energy)) + "\n");
-  if (data_recording()) data_record_value('e', energy);
+  measurement.answer(energy);
 }
 
 void choose_model(const CommandWords& line) {
@@ -259,11 +261,10 @@ void energy_command(const CommandWords& line) {
 /// `distance`, or with any word only between components.
 void distance_command(const CommandWords& line) {
   if (link.bead_count == 0) return output_text("nothing loaded\n");
-  static int a = 0, b = 0;
   const bool between = line.count() > 0;
-  const CylinderPair pair = closest_pair({.between_components = between});
-  if (pair.a >= 0) a = pair.a, b = pair.b;
-  output_textf("minimum distance is %f between cylinder %d and cylinder %d%s\n", pair.distance, a, b,
+  const CylinderPair pair = closest_pair_or_complain({.between_components = between});
+  if (pair.a < 0) return;
+  output_textf("minimum distance is %f between cylinder %d and cylinder %d%s\n", pair.distance, pair.a, pair.b,
                between ? " (different components)" : "");
 }
 
@@ -287,7 +288,7 @@ void register_energy_commands() {
   register_command("energy", energy_command, kHarmless);
   register_command("distance,dist", distance_command, kHarmless);
   register_condition("energy", link_energy);
-  register_condition("closest", [] { return closest_cylinder_pair().distance; });
+  register_condition("closest", [] { return closest_pair_or_complain().distance; });
 }
 
 }  // namespace vortikal

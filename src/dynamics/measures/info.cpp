@@ -158,6 +158,7 @@ double volume(const Box& box) {
 void info_command(const CommandWords& line) {
   const std::string& word = line.word(1);
   if (word == "-full") return print_full(line);
+  Measurement measurement(word.starts_with('-') ? "" : "VR");
   if (link.component_count == 0) return output_text("nothing loaded\n");
   if (word == "-span") return print_spans();
   if (word == "-last") {
@@ -166,6 +167,7 @@ void info_command(const CommandWords& line) {
   }
   if (word.starts_with('-')) return report_messagef("!invalid filename `%s'", word.c_str());
   output_text(tube_statistics(word, line.word(2)));
+  measurement.answered();
   if (!data_recording()) return;
   const Extent extent = knot_bbox_centroid_radius();
   data_record_value('V', volume(extent.box));
@@ -201,7 +203,7 @@ void coords_command(const CommandWords& line) {
     }
   }
   if (with_neighbours) return output_text(text);
-  if (write_whole_file(line.word(1), text)) output_textf("data output to file `%s'\n", line.word(1).c_str());
+  if (!nothing_to_write(link.bead_count) && write_whole_file(line.word(1), text)) output_textf("data output to file `%s'\n", line.word(1).c_str());
 }
 
 bool harmless_coords(const CommandWords& line) {

@@ -44,18 +44,16 @@ struct {
 // Files that get one line for every code.
 
 struct CodeFile {
-  File stream;
-  std::string name;
+  GrowingFile stream;
 
-  bool open(const std::string& file_name) {
-    name = file_name;
-    stream = open_growing_file(name);
-    return stream != nullptr;
+  bool open(const std::string& name) {
+    stream = GrowingFile(name);
+    return bool(stream);
   }
   void write(std::string_view text) {
-    if (!stream || secure_level() >= 2) return;  // the file is the user's
-    std::fwrite(text.data(), 1, text.size(), stream.get());
-    flush_growing_file(stream, name);
+    if (secure_level() >= 2) return;  // the file is the user's
+    stream.write(text);
+    stream.flush();
   }
 };
 struct {
@@ -65,15 +63,18 @@ struct {
 
 std::string file_message(const char* verb) {
   if (!files.lengths.stream)
-    return text_printf("%s extended gauss codes to the file `%s'\n", verb, files.codes.name.c_str());
-  return text_printf("%s dowker / length / orientation to files `%s' / `%s' / `%s'\n", verb, files.codes.name.c_str(),
-                     files.lengths.name.c_str(), files.orientations.name.c_str());
+    return text_printf("%s extended gauss codes to the file `%s'\n", verb, files.codes.stream.name().c_str());
+  return text_printf("%s dowker / length / orientation to files `%s' / `%s' / `%s'\n", verb, files.codes.stream.name().c_str(),
+                     files.lengths.stream.name().c_str(), files.orientations.stream.name().c_str());
 }
 
 void close_files() {
   if (!files.codes.stream) return;
   files.lengths.write("\n");
-  output_text(file_message("wrote"));
+  if (files.codes.stream.whole() && files.lengths.stream.whole() && files.orientations.stream.whole())
+    output_text(file_message("wrote"));
+  else
+    report_message("!some codes have not reached their files");
   const auto [codes, lengths, orientations, computed, written, bad] = std::move(files);
   files = {};
   if (settings.limit != kNoLimit && computed > 0)
@@ -226,6 +227,7 @@ CodeTexts write_code(const XingList& list, bool details) {
 }
 
 void compute_code(const Request& request) {
+  Measurement measurement(request.record && !request.quiet ? "d" : "");
   if (!xing_check_link()) return;
   std::optional<OutputFile> info;
   if (!request.file.empty()) {
@@ -256,6 +258,7 @@ void compute_code(const Request& request) {
       data_record_string('d', "!");
       data_record_string('d', texts.code);
     }
+    measurement.answered();
     ++files.written;
     if (request.code) *request.code = texts.code;
     if (request.summary)
@@ -394,7 +397,7 @@ void show_knot_code() {
   compute_code(request);
 }
 bool code_files_open() {
-  return files.codes.stream != nullptr;
+  return bool(files.codes.stream);
 }
 
 int count_bridges(const std::vector<Vector3>& positions) {

@@ -79,6 +79,7 @@ void print_writhe(int sum) {
 /// `lnknum`, `lnknum A B`, `lnknum ?`, `lnknum FILE`, `lnknum method new`
 void linking_command(const CommandWords& line) {
   if (match_abbrev(line.word(1), "method")) return choose_method(line);
+  Measurement measurement("LUFw");
   if (!xing_check_link()) return;
   const auto [low, high] = std::minmax({line.integer(1), line.integer(2)});
   if (line.count() > 0 && (low < 0 || high >= link.component_count))
@@ -95,6 +96,7 @@ void linking_command(const CommandWords& line) {
   } else if (!print_linking_table(matrix, line.count() == 1 ? line.word(1) : "")) {
     return;
   }
+  measurement.answered();
   if (!between_components_only) print_writhe(list.writhe);
 }
 
@@ -104,7 +106,9 @@ bool harmless_lnknum(const CommandWords& line) {
 }
 
 void writhe_command(const CommandWords&) {
+  Measurement measurement("w");
   if (!xing_check_link(false)) return;
+  measurement.answered();
   print_writhe(xing_compute().writhe);
 }
 

@@ -40,8 +40,10 @@ void locate_piercings(OutputFile& file, const Vector3& a, const Vector3& b, doub
 /// `stats pierce [RADIUS [FILE]]`
 void pierce_command(const CommandWords& line) {
   const double radius = line.count() >= 2 ? line.real(2) : 1;
+  Measurement measurement("P");
   std::optional<OutputFile> file;
   if (line.count() == 3) {
+    if (nothing_to_write(link.bead_count)) return;
     file.emplace(line.word(3));
     if (!*file) return;
   }
@@ -53,7 +55,7 @@ void pierce_command(const CommandWords& line) {
     count += here;
   });
   output_textf("knot pierces a sphere of radius %f %d time%s\n", radius, count, count == 1 ? "" : "s");
-  if (data_recording()) data_record_int('P', count);
+  measurement.answer(count);
   if (file && file->commit()) output_textf("intersection locations written to `%s'\n", line.word(3).c_str());
 }
 

@@ -17,10 +17,6 @@ namespace vortikal {
 
 namespace {
 
-void record(char key, double value) {
-  if (data_recording()) data_record_value(key, value);
-}
-
 // angle
 
 struct {
@@ -73,8 +69,13 @@ void angle_command(const CommandWords& line) {
 
 void length_command(const CommandWords& line) {
   output_textf("Length in short direction = %f\n", 2 * kPi * par.cyl_rad);
+  Measurement measurement("l");
+  if (link.component_count == 0) return report_message("!nothing loaded");
+  if (line.count() > 0 && !valid_component(line.integer(1)))
+    return report_messagef("!no component with that number (%d)", line.integer(1));
   for (int k = 0; k < link.component_count; ++k)
     if (line.count() == 0 || line.integer(1) == k) component_edge_stats(k, true);
+  measurement.answered();
 }
 
 void thickness_command(const CommandWords& line) {
@@ -82,8 +83,9 @@ void thickness_command(const CommandWords& line) {
   const bool alternative = word == "alt";
   PairFilter filter{.skip_beyond_ends = true};
   if (alternative && link.component_count > 1) filter.only_with_component = link.component_count - 1;
-  const CylinderPair pair = closest_pair(filter);
-  if (pair.a < 0) return report_message("!no cylinders that aren't neighbours");
+  Measurement measurement(word == "setcyl" || word == "full" ? "" : "t");
+  const CylinderPair pair = closest_pair_or_complain(filter);
+  if (pair.a < 0) return;
   if (word == "setcyl") {
     par.cyl_rad = pair.distance / 2;
     return;
@@ -92,37 +94,41 @@ void thickness_command(const CommandWords& line) {
     return output_textf("%f %d %d %f %f %f %f %f %f\n", pair.distance, pair.a, pair.b, pair.near_a.x, pair.near_a.y,
                         pair.near_a.z, pair.near_b.x, pair.near_b.y, pair.near_b.z);
   output_textf("%sthickness = %f (from %d to %d)\n", alternative ? "alt " : "", pair.distance, pair.a, pair.b);
-  record('t', pair.distance);
+  measurement.answer(pair.distance);
 }
 
 void othickness_command(const CommandWords&) {
   if (link.component_count != 1) return report_message("!Only implemented for one component knots.");
   if (!link.component[0].closed) return report_message("!Not implemented for open knots.");
-  const CylinderPair pair = closest_pair({.skip_beyond_ends = true});
+  const CylinderPair pair = closest_pair_or_complain({.skip_beyond_ends = true});
+  if (pair.a < 0) return;
   const double length = knot_total_length();
   output_textf("Thickness = %f from %d to %d, length = %f, ratio = %f\n", pair.distance, pair.a, pair.b, length,
                length / pair.distance);
 }
 
 void ted_command(const CommandWords&) {
+  Measurement measurement("=");
   const double sum = sum_over_pairs<double>(PairSet::All, [](const Cylinder& a, const Cylinder& b) {
     return segment_distance(a.start, a.end, b.start, b.end);
   });
   output_textf("%f\n", sum);
-  record('=', sum);
+  measurement.answer(sum);
 }
 
 // rog, cofm and sunny
 
 void rog_command(const CommandWords& line) {
+  Measurement measurement("g");
+  if (link.component_count == 0) return report_message("!nothing loaded");
   double sum = 0;
   for (int k = 0; k < link.component_count; ++k) {
     const double radius = component_rog(k);
     output_textf("%f ", radius);
     sum += radius;
   }
-  record('g', sum);
-  if (line.count() >= 1 && link.bead_count > 0) {
+  measurement.answer(sum);
+  if (line.count() >= 1) {
     execute_command("centre mass");
     double squares = 0;
     for (int i = 0; i < link.bead_count; ++i) squares += vec_length2(link.position[i]);
@@ -160,12 +166,15 @@ void sunny_command(const CommandWords& line) {
 }  // namespace
 
 double eqmeasure_compute() {
+  Measurement measurement("q");
   if (link.component_count != 1 || !link.component[0].closed) {
     report_message("!must be a proper knot");
     return -1;
   }
   const double mean = component_edge_stats(0).mean;
-  const double thickness = closest_cylinder_pair().distance / mean;
+  const CylinderPair pair = closest_pair_or_complain();
+  if (pair.a < 0) return -1;
+  const double thickness = pair.distance / mean;
   const double allowed = std::min(thickness / link.bead_count, thickness * thickness * 0.25);
   double deviation = 0;
   for (int i = 0; i < link.bead_count; ++i)
@@ -173,7 +182,7 @@ double eqmeasure_compute() {
   const double ratio = allowed / deviation;
   output_textf("%g %g  ratio is %f log(ratio) is %.2f %s%s\n", deviation, allowed, ratio, std::log10(ratio),
                ratio > 1.1 ? "OK " : "bad ", last_loaded_name.empty() ? "/dev/null" : last_loaded_name.c_str());
-  record('q', std::log10(ratio));
+  measurement.answer(std::log10(ratio));
   return ratio;
 }
 

@@ -106,7 +106,8 @@ CylinderPair closest_cylinder_pair() {
   return closest_pair();
 }
 double min_nonadjacent_distance() {
-  return closest_pair({.skip_beyond_ends = true}).distance;
+  const CylinderPair pair = closest_pair({.skip_beyond_ends = true});
+  return pair.a < 0 ? std::nan("") : pair.distance;
 }
 double inverse_thickness() {
   return 1 / min_nonadjacent_distance();

@@ -41,7 +41,7 @@ double bead_angle(int bead);
 
 /// The closest two cylinders that aren't neighbours.
 CylinderPair closest_cylinder_pair();
-/// Like its distance, without pairs of which one lies wholly beyond an end of the other; 1e18 when there is none.
+/// Like its distance, without pairs of which one lies wholly beyond an end of the other; no number when there is none.
 double min_nonadjacent_distance();
 double inverse_thickness();
 

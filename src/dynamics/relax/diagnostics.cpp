@@ -27,6 +27,7 @@ void snaff_command(const CommandWords& line) {
   const std::string name = add_extension(".ppm", line.word(1));
   if (line.word(1).empty()) return report_message("!usage: snaff FILE [ROWS [STEPS]]");
   if (rows < 1 || rows > kMostTraceRows) return report_messagef("!bad value (%d) for the number of rows", rows);
+  if (nothing_to_write(link.bead_count)) return;
   OutputFile file(name);
   if (!file) return;
   undo_checkpoint();

@@ -93,6 +93,7 @@ void list_masses(const CommandWords& line) {
 }
 
 void write_masses() {
+  if (nothing_to_write(link.bead_count)) return;
   OutputFile file("brmasses.txt");
   if (!file) return;
   for (int i = 0; i < link.bead_count; ++i) file.printf("rmass %d %f\n", i, link.rmass[i]);

@@ -91,7 +91,6 @@ void show_picture(Image picture) {
   shown = std::move(picture);
   texture.invalidate();
   if (settings.coordinates == Coordinates::Normal) texture_set_repeats(settings.u_repeat, settings.v_repeat);
-  if (settings.save_pictures) write_whole_file("texture.ppm", encode_picture(shown, ImageFormat::Ppm));
   redisplay_view();
 }
 

@@ -30,6 +30,8 @@ void write_bead_stick_sdl(const std::string& beads, const std::string& sticks) {
   if (link.bead_count == 0) return report_message("!Nothing to output.");
   OutputFile bead_file(beads + "-b.sdl");
   if (!bead_file) return;
+  OutputFile stick_file(sticks + "-s.sdl");
+  if (!stick_file) return;
   const double size = 2 * par.bradius;
   for (int b = 0; b < link.bead_count; ++b) {
     const Vector3& p = link.position[b];
@@ -39,10 +41,12 @@ void write_bead_stick_sdl(const std::string& beads, const std::string& sticks) {
   if (!bead_file.commit()) return;
   output_textf("Bead data written to file `%s'.\n", (beads + "-b.sdl").c_str());
 
-  OutputFile stick_file(sticks + "-s.sdl");
-  if (!stick_file) return;
-  for_each_cylinder([&](int b, int) { write_stick(stick_file, link.position[b], link.position[link.next[b]]); });
-  if (stick_file.commit()) output_textf("\nStick data written to file `%s'.\n", (sticks + "-s.sdl").c_str());
+  std::size_t count = 0;
+  for_each_cylinder([&](int b, int) {
+    write_stick(stick_file, link.position[b], link.position[link.next[b]]);
+    ++count;
+  });
+  if (!nothing_to_write(count) && stick_file.commit()) output_textf("\nStick data written to file `%s'.\n", (sticks + "-s.sdl").c_str());
 }
 
 }  // namespace

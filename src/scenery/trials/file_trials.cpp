@@ -43,6 +43,7 @@ bool write_slices(OutputFile& file, int k) {
 }  // namespace
 
 void write_cell_slices(const std::string& name, int k) {
+  if (nothing_to_write(link.bead_count)) return;
   OutputFile file(add_extension(".eobj", name));
   if (!file) return;
   output_textf("components per slice is %d\n", k);

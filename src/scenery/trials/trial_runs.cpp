@@ -2,6 +2,7 @@
 
 #include <cstdio>
 #include <string>
+#include <utility>
 
 #include "core/files.h"
 #include "core/link.h"
@@ -22,8 +23,7 @@ struct {
 } settings;
 
 struct {
-  File stream;
-  std::string name;
+  GrowingFile stream;
   int trial = 0;
 } data;
 
@@ -34,20 +34,17 @@ void print_trial_settings() {
 void open_data_file(const std::string& base) {
   if (data.stream) return report_message("!You must do a `test data close' first!");
   const std::string name = base + ".csv";
-  OutputFile fresh(name);  // checks whether it may be written, and empties it
-  if (fresh && fresh.commit()) data.stream.reset(std::fopen(fresh.path().c_str(), "ab"));
+  data.stream = GrowingFile(name);
   if (!data.stream) return report_messagef("!Can't open file `%s' for output!", name.c_str());
-  data.name = name;
   data.trial = 0;
   output_textf("File `%s' opened to receive data!\n", name.c_str());
   print_trial_settings();
 }
 void close_data_file() {
   if (!data.stream) return report_message("!no data file opened");
-  const bool good = !std::ferror(data.stream.get());
-  if (std::fclose(data.stream.release()) != 0 || !good)
-    return report_messagef("!can't write file `%s'", data.name.c_str());
-  output_textf("Data file `%s' closed.\n", data.name.c_str());
+  const GrowingFile file = std::exchange(data.stream, {});
+  if (!file.whole()) return report_messagef("!can't write file `%s'", file.name().c_str());
+  output_textf("Data file `%s' closed.\n", file.name().c_str());
 }
 
 /// The first commands of the first run are shown, so that one sees what is done.
@@ -78,12 +75,10 @@ void run_trials(int n) {
     if (program.graphics) run_echoed_command("disp t");
     const double length = component_edge_stats(0).total, crossings = acn_brute_force(settings.views),
                  bridges = average_bridge_number(settings.views, 0);
-    std::fprintf(data.stream.get(), "%d, %f, %f, %f, %d, %f, %d\n", data.trial++, length, crossings, bridges,
-                 settings.segments, settings.radius, settings.views);
-    if (std::fflush(data.stream.get()) != 0) {
-      report_messagef("!can't write file `%s'", data.name.c_str());
-      break;
-    }
+    if (user_interrupt_requested()) break;  // these means are of fewer views than the row would say
+    data.stream.write(text_printf("%d, %f, %f, %f, %d, %f, %d\n", data.trial++, length, crossings, bridges,
+                                  settings.segments, settings.radius, settings.views));
+    if (!data.stream.flush()) break;
     show_progress(i, n);
   }
   par.verbose = verbose;
