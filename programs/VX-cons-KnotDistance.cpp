@@ -10,12 +10,12 @@
 #include <vector>
 
 #include "construct/constructors.h"
+#include "core/files.h"
+#include "core/output.h"
 #include "core/strings.h"
 #include "knotio/lzw.h"
 #include "tangle/knot_distance.h"
 #include "tangle/knot_list.h"
-#include "core/files.h"
-#include "core/output.h"
 
 using namespace vortikal;
 

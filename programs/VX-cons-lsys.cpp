@@ -11,11 +11,11 @@
 #include "construct/constructors.h"
 #include "construct/lsystem.h"
 #include "construct/turtle.h"
+#include "core/files.h"
 #include "core/numbers.h"
+#include "core/output.h"
 #include "core/strings.h"
 #include "core/time.h"
-#include "core/output.h"
-#include "core/files.h"
 
 using namespace vortikal;
 
@@ -68,7 +68,8 @@ int main(int count, char** arguments) {
   std::puts("% Vortikal");
   std::vector<std::string> words(arguments, arguments + count);
   const auto number = [&](std::size_t i) { return i < words.size() ? std::atof(words[i].c_str()) : 0; };
-  if (count < 6 || number(4) != kConstructorCaller) return constructor_fails("the command lsystem calls this constructor");
+  if (count < 6 || number(4) != kConstructorCaller)
+    return constructor_fails("the command lsystem calls this constructor");
   const std::string base = words[1];
   const int request = int(number(3));
 

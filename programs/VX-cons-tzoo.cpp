@@ -4,8 +4,8 @@
 #include <cstdlib>
 #include <string>
 
-#include "tangle/tangle_zoo.h"
 #include "construct/constructors.h"
+#include "tangle/tangle_zoo.h"
 
 using namespace vortikal;
 

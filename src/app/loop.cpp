@@ -42,7 +42,7 @@ std::deque<Event> events;
 bool woken = false;
 bool pumping = false;
 constexpr int kSignals[] = {SIGINT, SIGTERM, SIGHUP};
-volatile std::sig_atomic_t signalled = 0;  // Ctrl-C, or the end
+volatile std::sig_atomic_t signalled = 0;   // Ctrl-C, or the end
 volatile std::sig_atomic_t end_wanted = 0;  // the signal that ends the program
 
 struct {

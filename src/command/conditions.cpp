@@ -1,11 +1,11 @@
 #include "command/conditions.h"
 
+#include <cmath>
 #include <string>
 #include <vector>
-#include <cmath>
 
-#include "core/strings.h"
 #include "core/output.h"
+#include "core/strings.h"
 
 namespace vortikal {
 

@@ -1,7 +1,7 @@
 #include "construct/constructors.h"
 
-#include <string_view>
 #include <cstdio>
+#include <string_view>
 
 #include "command/command.h"
 #include "core/files.h"

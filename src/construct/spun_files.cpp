@@ -1,12 +1,12 @@
 #include "construct/spun_files.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdlib>
 #include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
-#include <algorithm>
 
 #include "command/command.h"
 #include "construct/spin_plane.h"
@@ -126,7 +126,8 @@ void spdxf_command(const CommandWords& line) {
 
 void spface_command(const CommandWords& line) {
   if (!still_wanted()) return;
-  if (nothing_to_write(std::ranges::count_if(spun_surface.segments, [](const auto& s) { return s.active != 0; }))) return;
+  if (nothing_to_write(std::ranges::count_if(spun_surface.segments, [](const auto& s) { return s.active != 0; })))
+    return;
   const std::string name = add_extension(".dxf", line.count() ? line.word(1) : "spface.dxf");
   OutputFile file(name);
   if (!file) return;

@@ -88,7 +88,8 @@ bool build_model(std::string& out, std::string& materials, const std::string& ma
     count += int(mesh.points.size());
   }
   if (nothing_to_write(count)) return false;
-  out = "# " + (link.name.empty() ? "knot" : newlines_to_blanks(link.name)) + "\n# up direction is " + "xyz"[settings.up_axis] + "\n";
+  out = "# " + (link.name.empty() ? "knot" : newlines_to_blanks(link.name)) + "\n# up direction is " +
+        "xyz"[settings.up_axis] + "\n";
   if (!material_file.empty()) out += "mtllib " + material_file + "\n";
   if (plain_text) out += std::to_string(count) + "\n";
   out += points + faces;

@@ -4,8 +4,8 @@
 #include "core/files.h"
 #include "core/link.h"
 #include "core/output.h"
-#include "export/figure.h"
 #include "export/converter.h"
+#include "export/figure.h"
 
 namespace vortikal {
 

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "app/windows.h"
+#include "core/files.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/strings.h"
@@ -17,7 +18,6 @@
 #include "render/draw/swept_tube.h"
 #include "render/draw/tube_geometry.h"
 #include "render/draw/tube_mesh.h"
-#include "core/files.h"
 
 namespace vortikal {
 

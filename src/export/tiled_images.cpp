@@ -1,10 +1,10 @@
 #include "export/tiled_images.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <optional>
 #include <string>
 #include <utility>
-#include <filesystem>
 
 #include <GL/gl.h>
 
@@ -16,11 +16,11 @@
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
+#include "export/converter.h"
 #include "render/appearance/gl_options.h"
 #include "render/images/image_output.h"
 #include "render/specials/backdrop.h"
 #include "render/view/camera.h"
-#include "export/converter.h"
 
 namespace vortikal {
 

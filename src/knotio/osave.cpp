@@ -1,6 +1,7 @@
 #include "knotio/osave.h"
 
 #include "command/command.h"
+#include "construct/graph.h"
 #include "core/bytes.h"
 #include "core/files.h"
 #include "core/link.h"
@@ -8,7 +9,6 @@
 #include "core/strings.h"
 #include "knotio/file_names.h"
 #include "render/view/camera.h"
-#include "construct/graph.h"
 
 namespace vortikal {
 

@@ -126,6 +126,7 @@ bool read_into_link(std::string_view content, Way way) {
   if (before) {
     before->put_back();
   } else {
+    if (data_recording()) data_record_string('f', "");
     clear_link();
     knot_changed();
   }

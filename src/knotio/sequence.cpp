@@ -42,7 +42,8 @@ void close_sequence() {
 }
 void close_output() {
   const std::unique_ptr<OutputFile> file = std::move(output);
-  if (file && !nothing_to_write(std::exchange(records_written, 0)) && file->commit()) output_text("write sequence closed\n");
+  if (file && !nothing_to_write(std::exchange(records_written, 0)) && file->commit())
+    output_text("write sequence closed\n");
 }
 
 bool load_next_knot() {

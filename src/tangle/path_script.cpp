@@ -6,12 +6,12 @@
 #include <string>
 #include <utility>
 
+#include "core/files.h"
 #include "core/output.h"
+#include "core/parameters.h"
 #include "core/strings.h"
 #include "tangle/knot_distance.h"
 #include "tangle/knot_list.h"
-#include "core/files.h"
-#include "core/parameters.h"
 
 namespace vortikal::KnotDistance {
 

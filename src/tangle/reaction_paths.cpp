@@ -55,7 +55,8 @@ bool ask_outside(char letter, const std::vector<int>& numbers, const std::string
     words.push_back(std::to_string(numbers[i]));
   }
   std::string line = "construct KnotDistance";
-  for (const std::string& word : words) line += word.find_first_of(" \t;%>") == word.npos ? " " + word : " \"" + word + '"';
+  for (const std::string& word : words)
+    line += word.find_first_of(" \t;%>") == word.npos ? " " + word : " \"" + word + '"';
   if (letter == 'C') history_save_command(line);
   output_text(std::string{letter} + ": " + line + "\n");
   return run_constructor("KnotDistance", words);

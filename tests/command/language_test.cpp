@@ -107,7 +107,8 @@ TEST_F(Commands, OutputGoesToFiles) {
   EXPECT_EQ(read_file("b.txt"), "three\n");
   EXPECT_EQ(type("echo four >\"c d.txt\"\necho a \">b\""), "a >b\n");
   EXPECT_EQ(read_file("c d.txt"), "four\n");
-  EXPECT_EQ(type("echo x > nowhere/a.txt\necho next"), "*** can't open file `nowhere/a.txt'\nnext\n");
+  EXPECT_EQ(type("echo x > nowhere/a.txt\necho next"),
+            "*** can't open file `nowhere/a.txt': No such file or directory\nnext\n");
   EXPECT_EQ(type("load nothing > b.txt"), "*** can't open file `nothing'\n");
   const std::string refused = "file `a.txt' already exists, ignoring save...\n";
   EXPECT_EQ(type("noclobber = on\necho four > a.txt\necho four > a.txt"), refused + refused);

@@ -80,7 +80,7 @@ TEST_F(TurtleWalks, LsystemsGrow) {
   type("lsystem delta 30 40\nlsystem delta 45");
   EXPECT_EQ(type("lsystem"), "axiom: F++F++F\nF -> F-F++F-F\ndelta = 45.000000\nalpha = 90.000000\n");
   EXPECT_EQ(type("lsystem 3 F\nlsystem 2.5\nlsystem X"),
-            "3 -> F\n*** incorrect usage of this command\nX\nproduction length is 1\n*** \n");
+            "3 -> F\n*** incorrect usage of this command\nX\nproduction length is 1\n*** nothing was drawn\n");
   type("lsystem init");
 }
 

@@ -55,7 +55,7 @@ TEST_F(Polynomials, AreRightOrNone) {
   // The largest coefficient of the first is 8964377427999630, that of the second has 21 digits.
   EXPECT_NE(type("torus 2 81 810\nhomfly").find("8964377427999630"), std::string::npos);
   type("torus 2 101 1010");
-  EXPECT_EQ(type("homfly"), "The coefficients are too large.\n");
+  EXPECT_EQ(type("homfly"), "*** The coefficients are too large.\n");
 }
 
 TEST_F(Polynomials, AlexanderWorksWithAnAlgebraProgram) {

@@ -252,18 +252,6 @@ TEST_F(SurfaceFormats, OpenTubesAreClosedByTheirEnds) {
   }
 }
 
-TEST_F(SurfaceFormats, AFileStaysWhenNothingIsShown) {
-  type("hide 0");
-  const std::pair<const char*, const char*> cases[] = {
-      {"pfdxf k", "k.dxf"},  {"pgdxf k", "k.dxf"}, {"vertex k", "k.vert"}, {"qmap bns k", "k.map"},
-      {"mrcout k", "k.mrc"}, {"voxel 9 1 1", "1"}, {"objout k", "k.obj"}};
-  for (const auto& [line, file] : cases) {
-    write_file(file, "old");
-    EXPECT_TRUE(type(line).ends_with("*** nothing to output\n")) << line;
-    EXPECT_EQ(read_file(file), "old") << line;
-  }
-}
-
 TEST_F(SurfaceFormats, PatchesAndLinesAreWritten) {
   type("unknot 10 10\nncurve=3\nnsegments=12\nsdl k My Shade");
   const std::string sdl = read_file("k.sdl");

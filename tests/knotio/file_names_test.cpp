@@ -23,12 +23,14 @@ class FileNames : public Session {
 };
 
 TEST_F(FileNames, SomeNamesMeanCopiesInMemory) {
-  type("save .x;save -canonical;save |bar;save -a;save ./p.k");
-  for (const char* name : {"x", "canonical", "bar", "a", "/p.k"}) EXPECT_TRUE(snapshot_exists(name)) << name;
+  type("save .x;save -canonical;save |bar;save -a");
+  for (const char* name : {"x", "canonical", "bar", "a"}) EXPECT_TRUE(snapshot_exists(name)) << name;
   EXPECT_TRUE(fs::is_empty("."));
   type("save ..x;save --a");
   EXPECT_TRUE(fs::exists("..x"));
   EXPECT_TRUE(fs::exists("-a"));
+  EXPECT_EQ(type("save ./p.k;load ./p.k;name foo;save .name"),
+            "knot saved to `./p.k'\nknot loaded from `./p.k'\nknot saved to `foo.k'\n");
   type("delete all");
   EXPECT_EQ(type("load .nothing"), "*** `nothing' not found (M)\n");
   type("load \\x;load combine .a");

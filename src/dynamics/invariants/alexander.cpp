@@ -149,7 +149,8 @@ void alexander_to_file(const CommandWords& line) {
   if (line.count() < 2) return report_message("!needs a filename!");
   const std::optional<Evaluation> at_1 = value_at(-1), at_2 = at_1 ? value_at(-2) : std::nullopt;
   if (!at_2) return;
-  write_whole_file(line.word(2), text_printf("%s %s %d\n", at_1->digits.c_str(), at_2->digits.c_str(), data_recording()));
+  write_whole_file(line.word(2),
+                   text_printf("%s %s %d\n", at_1->digits.c_str(), at_2->digits.c_str(), data_recording()));
 }
 
 void set_scratch_base(const CommandWords& line) {

@@ -1,21 +1,21 @@
 #include "dynamics/measures/data_recording.h"
 
 #include <array>
+#include <cstdlib>
 #include <filesystem>
 #include <map>
-#include <string>
 #include <optional>
 #include <set>
-#include <cstdlib>
+#include <string>
 
 #include "command/command.h"
 #include "command/reset.h"
+#include "core/files.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/program.h"
 #include "core/strings.h"
 #include "core/time.h"
-#include "core/files.h"
 
 namespace vortikal {
 
@@ -24,7 +24,7 @@ namespace {
 /// The last value of a field, or its sum over the trials.
 struct Number {
   double value = 0;
-  std::string digits = {};     ///< of a whole number that a double may not hold
+  std::string digits = {};         ///< of a whole number that a double may not hold
   std::set<unsigned> failed = {};  ///< trials of the sum that gave no value
 };
 
@@ -242,8 +242,8 @@ void close_data_file() {
   if (!file.stream.flush() || !file.stream.whole())
     report_messagef("!some data records have not reached the file `%s'", file.stream.name().c_str());
   else
-  output_textf("%d data records written to file `%s'%s\n", file.records, file.stream.name().c_str(),
-               averaging ? " (averages)" : "");
+    output_textf("%d data records written to file `%s'%s\n", file.records, file.stream.name().c_str(),
+                 averaging ? " (averages)" : "");
   file = {};
 }
 
@@ -321,7 +321,7 @@ Measurement::~Measurement() {
   if (answered_ || keys_.empty()) return;
   par.panic = 1;
   if (data_recording())
-  for (const char key : keys_) clear_field(key);
+    for (const char key : keys_) clear_field(key);
 }
 void Measurement::answer(double value) {
   answered();

@@ -203,7 +203,8 @@ void coords_command(const CommandWords& line) {
     }
   }
   if (with_neighbours) return output_text(text);
-  if (!nothing_to_write(link.bead_count) && write_whole_file(line.word(1), text)) output_textf("data output to file `%s'\n", line.word(1).c_str());
+  if (!nothing_to_write(link.bead_count) && write_whole_file(line.word(1), text))
+    output_textf("data output to file `%s'\n", line.word(1).c_str());
 }
 
 bool harmless_coords(const CommandWords& line) {

@@ -64,8 +64,9 @@ struct {
 std::string file_message(const char* verb) {
   if (!files.lengths.stream)
     return text_printf("%s extended gauss codes to the file `%s'\n", verb, files.codes.stream.name().c_str());
-  return text_printf("%s dowker / length / orientation to files `%s' / `%s' / `%s'\n", verb, files.codes.stream.name().c_str(),
-                     files.lengths.stream.name().c_str(), files.orientations.stream.name().c_str());
+  return text_printf("%s dowker / length / orientation to files `%s' / `%s' / `%s'\n", verb,
+                     files.codes.stream.name().c_str(), files.lengths.stream.name().c_str(),
+                     files.orientations.stream.name().c_str());
 }
 
 void close_files() {

@@ -46,7 +46,8 @@ void write_bead_stick_sdl(const std::string& beads, const std::string& sticks) {
     write_stick(stick_file, link.position[b], link.position[link.next[b]]);
     ++count;
   });
-  if (!nothing_to_write(count) && stick_file.commit()) output_textf("\nStick data written to file `%s'.\n", (sticks + "-s.sdl").c_str());
+  if (!nothing_to_write(count) && stick_file.commit())
+    output_textf("\nStick data written to file `%s'.\n", (sticks + "-s.sdl").c_str());
 }
 
 }  // namespace

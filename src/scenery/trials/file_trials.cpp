@@ -27,7 +27,6 @@ bool write_slices(OutputFile& file, int k) {
     report_message("!does not computer, panicking1");
     return false;
   }
-  if (link.component_count == 0) return true;
   const int beads = link.component[0].beads(), slice = k * beads;
   for (int i = 0; i < link.component_count; ++i)
     if (link.component[i].beads() != beads) {
@@ -52,8 +51,7 @@ void write_cell_slices(const std::string& name, int k) {
     file.printf("%f %f %f\n", link.position[i].x, link.position[i].y, link.position[i].z);
   for (int i = 0; i < link.component_count; ++i)
     write_strip(file, "s", link.component[i].first, 1, link.component[i].beads());
-  write_slices(file, k);
-  file.commit();
+  if (write_slices(file, k)) file.commit();
 }
 
 void icos_dump(int level) {

@@ -39,6 +39,7 @@ void tween_test(const CommandWords& line) {
 
 void save_knot_test() {
   for (const char* command : {"load brunnian4.k", "open 2", "open 0"}) execute_command(command);
+  if (nothing_to_write(link.bead_count)) return;
   Knot knot = knot_from_scene();
   execute_command("delete all");
   output_textf("number of filaments is %d\n", knot.numFilaments());
