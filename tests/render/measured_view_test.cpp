@@ -193,6 +193,20 @@ TEST_F(MeasuredView, EachEyeHasItsMaterial) {
   EXPECT_EQ(count(one, left), count(both, left));
 }
 
+class ViewWithPanel : public MeasuredView {
+ protected:
+  ViewWithPanel() : MeasuredView(std::vector<std::string>{}) {}
+};
+
+TEST_F(ViewWithPanel, ASliderZoomsTheBackgroundPicture) {
+  const int before =
+      count(after("background = red; 3dop bgimage * 256; background = black; show bgimage; panel set DEMOB 1"), kRed);
+  const Picture panel = screen.picture("Control Panel");
+  const int y = panel.height - panel.width * 107 / 160;
+  screen.drag("Control Panel", panel.width / 2, y, panel.width * 3 / 4, y);
+  EXPECT_GT(count(screen.picture(), kRed), before * 3 / 2);
+}
+
 class SplitView : public MeasuredView {
  protected:
   SplitView() : MeasuredView({"-nopanels", "-sstereo"}) {}

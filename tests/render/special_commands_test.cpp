@@ -12,6 +12,20 @@
 namespace vortikal {
 namespace {
 
+class ViewTraces : public Session {};
+
+TEST_F(ViewTraces, DebugTellsWhatIsSet) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"show axes grid", ">axes< 2\nspecial mode: 0x2.\n>+grid< 2\nspecial mode: 0x6.\n"},
+      {"mode sb",
+       "---> value = 0, what = sb, type = 4, npar = 1\nstrlen (what) = 2.\nmode = 1.\nmode = 16.\n"
+       "knot_drawing_mode set to 17\n"},
+      {"3dop gravity", "gravity direction: (0.000000, -1.000000, 0.000000)\n"}};
+  type("Debug = 1");
+  for (const auto& [line, answer] : cases) EXPECT_EQ(type(line), answer) << line;
+  type("Debug = 0");
+}
+
 class Project : public Session {};
 
 TEST_F(Project, TheDirectionBecomesZ) {

@@ -8,12 +8,13 @@
 #include "core/output.h"
 #include "core/strings.h"
 #include "knotio/scene.h"
+#include "render/draw/tube_geometry.h"
 
 namespace vortikal {
 
 namespace {
 
-constexpr int kLongestName = 8, kMostPoints = 1000;
+constexpr int kLongestName = 8;
 
 std::map<std::string, CrossSection> sections;
 int next_number = 0, version = 0;
@@ -38,7 +39,7 @@ void init(const CommandWords&) {
 void install(const CommandWords& line) {
   const int n = link.bead_count;
   if (n <= 2) return report_message("!too few beads");
-  if (n > kMostPoints) return report_message("!too many beads");
+  if (n > most_tube_sides()) return report_message("!too many beads");
   if (link.component_count != 1) return report_message("!must have one component");
   if (!link.component[0].closed) return report_message("!component must be closed");
   const std::string name = line.count() >= 2 ? line.word(2) : "xsect" + std::to_string(next_number);

@@ -188,7 +188,7 @@ void clrfun_command(const CommandWords& line) {
                         settings.clear_depth ? "depth buffer" : "");
   if (std::isalpha((unsigned char)line.word(1)[0])) return set_clear_buffers(line.word(1));
   const int number = line.integer(1);
-  if (number < 0 || number > 3) return report_messagef("!bad value (%d) for parameter", number);
+  if (number < 0 || number > 3) return;
   settings.clear_colour = number == 0 || number == 2;
   settings.clear_depth = number <= 1;
 }

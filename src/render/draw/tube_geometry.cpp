@@ -88,6 +88,10 @@ void set_max_ncur(int most) {
   output_textf("maximum allowable value for ncur set to %d\n", most);
 }
 
+int most_tube_sides() {
+  return max_nsegments;
+}
+
 void ensure_draw_tables() {
   if (par.ncurve > max_ncurve) {
     report_messagef("Absurdly large value (%d) of ncur found, setting ncur to %d.", par.ncurve, max_ncurve);

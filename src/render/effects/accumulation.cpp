@@ -1,6 +1,7 @@
 #include "render/effects/accumulation.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <utility>
 #include <vector>
 
@@ -102,7 +103,8 @@ void accbuff_command(const CommandWords& line) {
   par.dirty = 1;
   if (match_abbrev(word, "depth")) {
     if (line.count() >= 2) depth = clamp01(line.real(2));
-    return output_textf("current depth is %f", depth);
+    output_textf("current depth is %f", depth);
+    return void(std::printf("%f\n", depth));
   }
   if (match_abbrev(word, "on")) {
     settings.on = true;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <new>
 #include <string_view>
 
 #include <GL/freeglut.h>
@@ -299,7 +300,13 @@ std::optional<Image> load_pam(const std::string& name, bool grey_alpha, double a
   if (coloured && special_options.anaglyph_textures) output_text("loading anaglyph texture\n");
   const bool to_grey = coloured && special_greys() && !special_options.anaglyph_textures;
   const auto scaled = [&](int alpha) { return std::uint8_t(round_to_int(alpha * alpha_scale)); };
-  Image image(pam.width, pam.height, 4);
+  Image image;
+  try {
+    image = Image(pam.width, pam.height, 4);
+  } catch (const std::bad_alloc&) {
+    report_message("!can't get memory in load_pam (), panicking");
+    return {};
+  }
   for (int y = 0; y < pam.height; ++y)
     for (int x = 0; x < pam.width; ++x) {
       const auto* from =

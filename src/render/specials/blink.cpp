@@ -197,8 +197,7 @@ void view_command(const CommandWords& line) {
   const std::string& word = line.word(1);
   if (word == "push") return push_view();
   if (word == "pop") return pop_view();
-  if (word == "matrix" && line.count() == 7) return set_view_axes(line.vector(2), line.vector(5));
-  report_message("!usage: view push, view pop or view matrix and six numbers");
+  if (word == "matrix" && line.count() == 7) set_view_axes(line.vector(2), line.vector(5));
 }
 
 }  // namespace

@@ -42,8 +42,11 @@ void colour_palette_scene() {
       block_add({name, place, {kBlockSize, kBlockSize, kBlockSize}, colour});
       if (!add_ring(place)) return;
       const std::string rgb = text_printf("%d %d %d", red, green, blue);
-      run_command({"select", "action", std::to_string(link.component_count - 1), name + " " + rgb,
-                   "~clickOnColour " + rgb + " " + name});
+      const std::string number = std::to_string(link.component_count - 1), label = name + " " + rgb,
+                        action = "~clickOnColour " + rgb + " " + name;
+      output_textf("%s\nselect action %s \"%s\" \"%s\"\n", label.c_str(), number.c_str(), label.c_str(),
+                   action.c_str());
+      run_command({"select", "action", number, label, action});
     }
   }
   if (list_names) std::printf("\n");

@@ -259,7 +259,7 @@ void print_view_state(std::string_view word) {
     else
       output_text("untran\n");
   }
-  output_text("viewmatrix " + format_view_info());
+  output_text("viewmatrix " + format_view_info() + "\n");
 }
 
 void untran_command(const CommandWords&) {

@@ -205,7 +205,7 @@ struct TrackmouseOption {
   bool TrackballState::*flag;
 };
 const TrackmouseOption kTrackmouseOptions[] = {
-    {"rotate", &TrackballState::rotate}, {"scale", &TrackballState::scale}, {"translate", &TrackballState::translate}};
+    {"rotate", &TrackballState::rotate}, {"translate", &TrackballState::translate}, {"scale", &TrackballState::scale}};
 
 void trackmouse_command(const CommandWords& line) {
   const std::string& word = line.word(1);
