@@ -2,7 +2,6 @@
 
 #include <climits>
 #include <cmath>
-#include <cstring>
 
 #include "command/command.h"
 #include "core/output.h"
@@ -53,12 +52,12 @@ bool param_may_be_set(const ParameterRecord& parameter, double value) {
   return colour_mode || value == param_get(parameter) || param_may_be_bound(parameter);
 }
 void param_put_back(const ParameterValues& old) {
-  for (const ParameterRecord& parameter : parameter_table()) {
-    if (parameter.setter == Setter::Anyone) continue;
-    const auto offset = static_cast<const char*>(parameter.value) - reinterpret_cast<const char*>(&par);
-    std::memcpy(parameter.value, reinterpret_cast<const char*>(&old) + offset,
-                parameter.kind == ParameterKind::Real ? sizeof(double) : sizeof(int));
-  }
+#define PARAMETER(member, kind, setter, start, name, meaning) \
+  if (Setter::setter == Setter::User) par.member = old.member;
+#define SECOND_NAME(member, kind, setter, name, meaning)
+#include "core/parameters.def"
+#undef PARAMETER
+#undef SECOND_NAME
 }
 
 void param_set(const ParameterRecord& parameter, double value) {

@@ -17,8 +17,10 @@ class Lua : public Session {
  protected:
   Lua() { type("lua close"); }
   ~Lua() override { type("lua close\nlua debug off"); }
-  /// Types Lua code, which may hold any character, as a line in Lua line mode.
-  static std::string run(const std::string& code) { return type("lua begin\n" + code + "\nlua end"); }
+  /// Types Lua code, which may hold any character, as a line in Lua line mode. A stranger's line has no such mode.
+  static std::string run(const std::string& code) {
+    return type(secure_level() < 2 ? "lua begin\n" + code + "\nlua end" : "lua . \"" + code + "\"");
+  }
   static std::string print(const std::string& values) { return run("print(" + values + ")"); }
 };
 

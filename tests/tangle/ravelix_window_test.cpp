@@ -34,5 +34,18 @@ TEST(RavelixWindow, SolvesFromThePanelAndShowsTheSolutionInQuarters) {
   EXPECT_GT(screen.picture("Vortikal Ravelix").drawn(), 10000) << "the chains of crossing changes";
 }
 
+TEST(RavelixWindow, AnEdgeOfAnExampleIsSolvedThoughItsLineStartsNoProgram) {
+  Screen screen;
+  screen.type("panel set RAVELIX 4\npanel click 1-1_3-1_D2");
+  const std::string view = "Vortikal Ravelix-X";
+  const Picture graph = screen.picture(view);
+  screen.click(view, graph.width / 2, graph.height / 2);
+  std::string said = screen.answer();
+  screen.click(view, graph.width - 40, graph.height - 25);  // "Get" takes the product
+  said += screen.answer();
+  EXPECT_EQ(said.find("***"), said.npos) << said;
+  EXPECT_EQ(screen.type("det"), "3\n");
+}
+
 }  // namespace
 }  // namespace vortikal
