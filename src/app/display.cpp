@@ -43,6 +43,7 @@ void display_view() {
 void show_view_frame() {
   par.dirty = par.locdirty = 0;
   note_view_drawn();
+  draw_panel_overlay();
   draw_menu(kViewWindow);
   double_buffered ? glutSwapBuffers() : glFlush();
 }

@@ -6,6 +6,9 @@
 
 #include <GL/freeglut.h>
 
+#include "app/command_window.h"
+#include "app/layout.h"
+#include "app/modes.h"
 #include "app/text_view.h"
 #include "app/windows.h"
 #include "command/command.h"
@@ -20,7 +23,8 @@ namespace vortikal {
 namespace {
 
 /// One subject of a help file: a line "# name, other name" and what follows it. A line that begins with "> " shows what
-/// to type.
+/// to type: these lines work in their order, beginning with a trefoil. Lines with ": " are shown alike, but need a file of
+/// the user's, a device or another program, or are no commands. The topic of a page of the control panel is "page NAME".
 struct Topic {
   std::vector<std::string> names;
   std::string text;  // with its first line
@@ -91,11 +95,27 @@ const Topic* find_topic(const std::vector<HelpFile>& files, const std::string& w
   return other_case ? other_case : abbreviated;
 }
 
+/// The text about exactly this name, in any letter case.
+const Topic* find_named_topic(const std::vector<HelpFile>& files, const std::string& name) {
+  const Topic* topic = find_topic(files, name);
+  const auto same = [&](const std::string& known) { return string_to_lower(known) == string_to_lower(name); };
+  return topic && std::any_of(topic->names.begin(), topic->names.end(), same) ? topic : nullptr;
+}
+
+/// Shows those that there are, one after the other; false for none.
+bool show_topics(std::initializer_list<const Topic*> topics) {
+  std::string text;
+  for (const Topic* topic : topics)
+    if (topic) text += (text.empty() || text.ends_with("\n\n") ? "" : "\n") + topic->text;
+  if (!text.empty()) show_help_text("", text);
+  return !text.empty();
+}
+
 /// Joins the lines of a paragraph that were broken only because the file is no wider, since the window breaks them
 /// itself.
 std::string without_breaks(const std::string& text) {
   constexpr std::size_t kFileWidth = 70;
-  const auto running = [](const std::string& line) { return !line.empty() && !std::strchr(" >#", line[0]); };
+  const auto running = [](const std::string& line) { return !line.empty() && !std::strchr(" >:#", line[0]); };
   std::string out, before;
   for (const std::string& line : string_split(text, "\n", false)) {
     const bool broken = running(line) && running(before) && before.size() + 1 + line.find(' ') > kFileWidth;
@@ -122,12 +142,14 @@ void mouse(int button, int state, int x, int y) {
 void motion(int x, int y) {
   if (text_shown.motion(x, y)) redisplay_window(kHelpWindow);
 }
-void keyboard(unsigned char key, int, int) {
-  if (key == 27 || key == 'q') return close_window(kHelpWindow);
-  if (key == ' ') text_shown.scroll_page(-1);
-  redisplay_window(kHelpWindow);
+/// The window gets the keyboard when it opens, and tells what to type: so keys go to the command line.
+void keyboard(unsigned char key, int x, int y) {
+  const bool relaxing = interaction_mode() == kRelaxing || interaction_mode() == kPacedRelaxing;
+  if (key != 27 || relaxing) return command_line_key(key, x, y);
+  close_window(kHelpWindow);
+  share_room_with_help();
 }
-void special(int key, int, int) {
+void special(int key, int x, int y) {
   switch (key) {
     case GLUT_KEY_UP:
       text_shown.scroll(1);
@@ -148,7 +170,7 @@ void special(int key, int, int) {
       text_shown.scroll(-1'000'000);
       break;
     default:
-      return;
+      return command_line_special_key(key, x, y);
   }
   redisplay_window(kHelpWindow);
 }
@@ -160,13 +182,20 @@ void help_command(const CommandWords& line) {
 }  // namespace
 
 void show_help_text(const std::string& title, const std::string& text) {
-  const bool in_window =
-      open_window(kHelpWindow, "Vortikal Help", window_place(kHelpWindow),
-                  {.display = draw_window, .mouse = mouse, .motion = motion, .keyboard = keyboard, .special = special});
+  const bool was_open = windows[kHelpWindow].open;
+  const bool in_window = open_window(kHelpWindow, "Vortikal Help", window_place(kHelpWindow),
+                                     {.display = draw_window,
+                                      .mouse = mouse,
+                                      .motion = motion,
+                                      .keyboard = keyboard,
+                                      .special = special,
+                                      .close = share_room_with_help});
+  if (in_window && !was_open) share_room_with_help();
   text_shown.clear();
   const std::string all = (title.empty() ? "" : "# " + title + "\n") + text;
   for (std::string line : string_split(in_window ? without_breaks(all) : all, "\n", false)) {
-    const Ink ink = line.starts_with("# ") ? Ink::Heading : line.starts_with("> ") ? Ink::Typed : Ink::Text;
+    const bool typed = line.starts_with("> ") || line.starts_with(": ");
+    const Ink ink = line.starts_with("# ") ? Ink::Heading : typed ? Ink::Typed : Ink::Text;
     if (ink == Ink::Heading) line.erase(0, 2);
     if (ink == Ink::Typed) line.replace(0, 2, "    ");
     if (in_window)
@@ -186,7 +215,9 @@ bool show_help_topic(const std::string& word) {
     show_help_text("Parameter " + word, std::string(parameter->meaning) + "\n> " + param_text(*parameter) + "\n");
     return true;
   }
-  if (const Topic* topic = find_topic(files, word)) return show_help_text("", topic->text), true;
+  // Several pages are named like a command.
+  if (show_topics({find_named_topic(files, word), find_named_topic(files, "page " + word)})) return true;
+  if (show_topics({find_topic(files, word)}) || show_topics({find_topic(files, "page " + word)})) return true;
   std::vector<std::string> mentions;
   for (const HelpFile& file : files)
     for (const Topic& topic : file.topics)
@@ -197,11 +228,14 @@ bool show_help_topic(const std::string& word) {
   return true;
 }
 
+void show_page_help(const std::string& page) {
+  const std::vector<HelpFile> files = read_help_files();
+  show_topics({find_named_topic(files, "page " + page), find_topic(files, "panel")});
+}
+
 bool has_help_topic(const std::string& name) {
   static const std::vector<HelpFile> files = read_help_files();
-  const Topic* topic = find_topic(files, name);
-  const auto same = [&](const std::string& known) { return string_to_lower(known) == string_to_lower(name); };
-  return topic && std::any_of(topic->names.begin(), topic->names.end(), same);
+  return find_named_topic(files, name) != nullptr;
 }
 
 void register_help_command() {

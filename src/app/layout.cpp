@@ -1,4 +1,4 @@
-// Where the windows stand.
+#include "app/layout.h"
 
 #include <algorithm>
 
@@ -15,7 +15,9 @@ namespace vortikal {
 
 namespace {
 
-constexpr int kMargin = 8, kTitleBar = 30, kTop = 15;  // pixels
+// Pixels. A place is the corner of the window manager's frame and the size of what lies inside it.
+constexpr int kMargin = 8, kTitleBar = 30, kTop = 15;
+constexpr int kLowestHelp = 290;
 constexpr int kLayouts = 3;
 
 struct NamedWindow {
@@ -28,9 +30,49 @@ const NamedWindow kNamedWindows[] = {{"view", kViewWindow},
                                      {"help", kHelpWindow},
                                      {"map", kMapWindow}};
 
+/// No window covers another: the help is read while its lines are typed, and they act on the view and the panel.
+WindowPlace place_in_layout(int index, bool with_help) {
+  const int width = screen_width(), height = screen_height();
+  if (shell_options.exhibit) return {0, 0, width, height};
+  // The control panel is a column of fixed proportions at the right edge; the others share what is left of it.
+  const int panel_width = std::min(428, std::min((height - kTop - kTitleBar) * 429 / 827, width / 3));
+  const WindowPlace panel{width - kMargin - panel_width, kTop, panel_width, panel_width * 827 / 429};
+  if (index == kPanelWindow) return panel;
+
+  const bool beside_panel = shell_options.panels && !shell_options.panel_in_view;
+  const WindowPlace room{kMargin, kTop, (beside_panel ? panel.x : width) - 2 * kMargin,
+                         height - kTop - kTitleBar - kMargin};
+  WindowPlace view = room, commands = room, help = room;
+  const auto put_below = [&](WindowPlace& upper, WindowPlace& lower, int lower_height) {
+    lower.height = lower_height;
+    upper.height = room.height - lower_height - kTitleBar - kMargin;
+    lower.y = upper.y + upper.height + kTitleBar + kMargin;
+  };
+  if (shell_options.tiling == 3) {
+    commands.width = help.width = room.width * 2 / 5;
+    view.width = room.width - commands.width - kMargin;
+    view.x += commands.width + kMargin;
+    view.height = std::min(view.height, view.width);  // the link is scaled to the height
+    if (with_help) put_below(help, commands, room.height * 2 / 5);
+  } else {
+    const int share = (room.height + kTitleBar) * (shell_options.tiling == 2 ? 55 : 28) / 100;
+    const int lowest = with_help ? std::min(kLowestHelp, room.height * 2 / 5) : 70;
+    put_below(view, commands, std::max(lowest, std::min(share, 640) - kTitleBar));
+    help = commands;
+    help.width = std::min(640, room.width * 11 / 20);
+    help.x += room.width - help.width;
+    if (with_help) commands.width -= help.width + kMargin;
+  }
+  return index == kViewWindow ? view : index == kCommandWindow ? commands : help;
+}
+
 void place_all() {
-  if (!shell_options.exhibit) open_command_window();  // it may have been closed
-  for (int index : {kViewWindow, kPanelWindow, kCommandWindow}) set_window_place(index, window_place(index));
+  if (!shell_options.exhibit) {  // they may have been closed
+    if (shell_options.panels && !windows[kPanelWindow].open) open_panel_window();
+    open_command_window();
+  }
+  for (int index : {kViewWindow, kPanelWindow, kCommandWindow, kHelpWindow})
+    set_window_place(index, window_place(index));
 }
 
 void save_layout() {
@@ -67,31 +109,18 @@ bool harmless_layout(const CommandWords& line) {
 }  // namespace
 
 WindowPlace window_place(int index) {
-  const int width = screen_width(), height = screen_height();
-  if (shell_options.exhibit) return {0, 0, width, height};
-  // The control panel is a column of fixed proportions at the right edge; the others share what is left of it.
-  const int panel_width = std::min(428, std::min((height - kTop - kTitleBar) * 429 / 827, width / 3));
-  const WindowPlace panel{width - kMargin - panel_width, kTop, panel_width, panel_width * 827 / 429};
-  if (index == kPanelWindow) return panel;
+  return place_in_layout(index, index == kHelpWindow || windows[kHelpWindow].open);
+}
 
-  const WindowPlace room{
-      kMargin, kTop, shell_options.panels && !shell_options.panel_in_view ? panel.x - 2 * kMargin : width - 2 * kMargin,
-      height - kTop - kMargin};
-  WindowPlace view = room, commands = room;
-  if (shell_options.tiling == 3) {
-    commands.width = room.width * 2 / 5;
-    view.width = room.width - commands.width - kMargin;
-    view.x += commands.width + kMargin;
-  } else {
-    commands.height = std::clamp(room.height * (shell_options.tiling == 2 ? 55 : 28) / 100, 100, 640);
-    view.height = room.height - commands.height - kTitleBar - kMargin;
-    commands.y = view.y + view.height + kTitleBar + kMargin;
+void share_room_with_help() {
+  if (shell_options.exhibit) return;
+  for (int index : {kViewWindow, kCommandWindow}) {
+    const WindowPlace before = place_in_layout(index, !windows[kHelpWindow].open), wanted = window_place(index);
+    const auto has_size = [&window = windows[std::size_t(index)]](const WindowPlace& place) {
+      return window.width == place.width && window.height == place.height;
+    };
+    if (has_size(before) && !has_size(wanted)) set_window_place(index, wanted);
   }
-  if (index == kViewWindow) return view;
-  if (index == kCommandWindow) return commands;
-  // A text to read while typing what it tells: in the corner where it hides neither the link nor the typed line.
-  const int text_width = std::min(640, width - 2 * kMargin), text_height = std::clamp(height * 2 / 5, 300, 520);
-  return {width - kMargin - text_width, height - kMargin - text_height, text_width, text_height};
 }
 
 void register_layout_command() {

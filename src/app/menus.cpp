@@ -12,6 +12,8 @@
 
 namespace vortikal {
 
+Slot<void()> draw_panel_overlay;
+
 namespace {
 
 struct Entry {
@@ -60,10 +62,12 @@ struct Level {
 std::vector<Level> levels;
 int window_of_menu = -1;
 
-/// Opens a level here, or as near as the window allows.
+/// Opens a level here, or as near as the window allows. Without room at the right, it opens left of the level before.
 void add_level(const std::vector<Entry>& entries, int x, int y) {
   Level level{&entries, x, y};
   const WindowRecord& window = windows[std::size_t(window_of_menu)];
+  if (!levels.empty() && x + level.width() > window.width && levels.back().x > window.width - x)
+    x = levels.back().x + 2 - level.width();
   level.x = std::max(0, std::min(x, window.width - level.width()));
   level.y = std::max(0, std::min(y, window.height - level.height()));
   levels.push_back(level);

@@ -2,7 +2,12 @@
 
 #include <string>
 
+#include "core/hooks.h"
+
 namespace vortikal {
+
+/// Draws the control panel into the view, over the frame of every mode and below the menu.
+extern Slot<void()> draw_panel_overlay;
 
 // The pop-up menu: the right button opens it, in the view when it is clicked and not dragged. It is drawn into the
 // window's own picture, since GLUT's menus stay black without a graphics card.

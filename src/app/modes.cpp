@@ -1,5 +1,6 @@
 #include "app/modes.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <map>
 #include <utility>
@@ -41,6 +42,10 @@ struct Takers {
     for (const auto& [step, function] : functions)
       if (function(event...)) return true;
     return false;
+  }
+  bool take_at(InputStep step, Event... event) const {
+    const auto [first, end] = functions.equal_range(step);
+    return std::any_of(first, end, [&](const auto& entry) { return entry.second(event...); });
   }
 };
 Takers<const MouseEvent&> mouse_takers;
@@ -219,10 +224,12 @@ const WindowHandlers& view_handlers() {
           },
       .keyboard =
           [](unsigned char key, int x, int y) {
+            const KeyEvent event{nullptr, key, true, x, y, input_modifiers()};
+            if (key_takers.take_at(InputStep::PanelOverlay, event)) return;
             if (record().keyboard) return record().keyboard(key, x, y);
             if (key == kEscape) return stop_idle_work();
             if (run_bound_key(key == ' ' ? "space" : std::string(1, char(key)))) return;
-            if (!key_takers.take({nullptr, key, true, x, y, input_modifiers()})) complain_wrong_window();
+            if (!key_takers.take(event)) complain_wrong_window();
           },
       .keyboard_up =
           [](unsigned char key, int x, int y) {
@@ -233,7 +240,9 @@ const WindowHandlers& view_handlers() {
           [](int key, int x, int y) {
             if (key >= GLUT_KEY_SHIFT_L) return;  // Shift, Ctrl and Alt by themselves
             const char* name = special_key_name(key);
-            if (run_bound_key(name) || key_takers.take({name, 0, true, x, y, input_modifiers()})) return;
+            const KeyEvent event{name, 0, true, x, y, input_modifiers()};
+            if (key_takers.take_at(InputStep::PanelOverlay, event) || run_bound_key(name) || key_takers.take(event))
+              return;
             if (key == GLUT_KEY_HOME) show_from_front();
           },
       .close = [] { program.running = false; },

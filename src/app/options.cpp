@@ -58,7 +58,7 @@ const Option kOptions[] = {
     {"-stencil", "", "asks for a stencil buffer", [](Values) { o.stencil = true; }},
     {"-stereo", "", "asks for a stereo display", [](Values) { o.quad_buffer_stereo = true; }},
     {"-sstereo", "", "two views side by side", [](Values) { o.split_stereo = true; }},
-    {"-vjmode", "", "never shows the cursor in the view", [](Values) { o.hide_cursor = true; }},
+    {"-vjmode", "", "no cursor in the view, and no texts of `txt'", [](Values) { o.hide_cursor = true; }},
     {"-notify", "MY OTHER", "names for messages between programs",
      [](Values v) { o.notify_name = v[0], o.notify_partner = v[1]; }},
     {"-sharedmemory", "", "a second process takes command lines for the windows",

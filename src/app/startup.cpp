@@ -72,10 +72,6 @@ void open_other_windows() {
   if (shell_options.exhibit) return;
   open_command_window();
   if (shell_options.panels) open_panel_window();
-  if (shell_options.panels && shell_options.panel_in_view) {
-    hide_window(kPanelWindow);
-    tfunction_schedule("txt subwindows on", 0);
-  }
   output_text(version_text() + ". Type `help' for help; Tab completes a word.\n");
   if (shell_options.standard_input)
     also_answer_on_standard_output();

@@ -94,7 +94,7 @@ void build_4d_panel() {
 }  // namespace
 
 void register_4d_panel() {
-  register_panel_page({.panel = k4DPanel, .build = build_4d_panel});
+  register_panel_page({.panel = k4DPanel, .build = build_4d_panel, .title = "Vortikal 4D Arena"});
 }
 
 }  // namespace vortikal

@@ -9,6 +9,7 @@
 #include <GL/freeglut.h>
 
 #include "app/display.h"
+#include "app/menus.h"
 #include "app/modes.h"
 #include "app/preferences.h"
 #include "app/windows.h"
@@ -97,7 +98,9 @@ void draw_cell(int cell) {
   const Vector3 caption = std::exchange(special_options.readout_position, {2, 2, 0.1});
   view.cache_state = 1;
   request_full_clear();
+  const auto overlay = std::exchange(draw_panel_overlay, {});  // it lies over the whole grid
   display_view();
+  draw_panel_overlay = overlay;
   double_buffered = swaps;
   special_options.readout_position = caption;
   glDisable(GL_SCISSOR_TEST);

@@ -1,6 +1,7 @@
 #include "panel/command_buttons.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <deque>
 #include <utility>
 
@@ -8,6 +9,7 @@
 #include "command/command.h"
 #include "core/files.h"
 #include "core/output.h"
+#include "core/parameters.h"
 #include "core/strings.h"
 #include "panel/panel_pages.h"
 #include "panel/panel_window.h"
@@ -67,7 +69,22 @@ struct NewButton {
   int flags = 0, subpanel = 0;
 };
 
+/// A button for a script that isn't there would only disappoint.
+bool script_is_missing(const std::string& command) {
+  if (!command.starts_with('<')) return false;
+  const std::string name = command.substr(1, command.find(';') - 1);
+  const FileUse use = running_own_lines() ? FileUse::Own : FileUse::Read;
+  if (!find_file_path(name, use).empty() || !find_file_path(add_extension(".vxc", name), use).empty()) return false;
+  if (par.Debug) std::fprintf(stderr, "file `%s' not found\n", name.c_str());
+  return true;
+}
+
 void add_button(NewButton wanted) {
+  if (script_is_missing(wanted.command)) return;
+  if (wanted.label.starts_with("BFACF ")) {
+    std::fprintf(stderr, " *** Ignoring button with label `%s'\n", wanted.label.c_str());
+    return;
+  }
   if (wanted.flags & kNoDouble &&
       std::any_of(buttons.begin(), buttons.end(), [&](auto& b) { return b.line.text() == wanted.command; }))
     return;
@@ -156,12 +173,6 @@ bool set_flow(const CommandWords& line) {
 }
 
 void button_command(const CommandWords& line) {
-  // A button for a script that isn't there would only disappoint.
-  if (line.word(3).starts_with('<')) {
-    const std::string name = line.word(3).substr(1, line.word(3).find(';') - 1);
-    const FileUse use = running_own_lines() ? FileUse::Own : FileUse::Read;
-    if (find_file_path(name, use).empty() && find_file_path(add_extension(".vxc", name), use).empty()) return;
-  }
   if (line.count() < 2) {
     if (match_abbrev(line.word(1), "push"))
       flow.saved_x = flow.x, flow.saved_y = flow.y;

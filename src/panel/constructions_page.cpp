@@ -30,6 +30,7 @@ struct {
 struct {
   int nx = 3, ny = 5, nz = 7, nk = 0, beads = 80;
   double phi_x = 0.1, phi_y = 0.7, phi_z = 0;
+  int choose_beads = 0;  // only its box shows it
   int create_at_once = 0;
 } lissajous;
 struct {
@@ -100,7 +101,8 @@ void build_lissajous_section(const PageBuilder& page) {
   page.label("knots", 4, 199);
   page.button("create", lissajous_create, 30, 201, 16.18);
   page.boxes(lissajous.create_at_once, " auto create", nullptr, 48.18, 202);
-  page.slider(kExponential, lissajous.beads, " Num bead", lissajous_changed, 4, 189, 152, 30, 600);
+  page.boxes(lissajous.choose_beads, " auto set", nullptr, 4, 190);
+  page.slider(kExponential, lissajous.beads, " Num bead", lissajous_changed, 35, 189, 121, 30, 600);
   page.slider(kUnboundedNarrow, lissajous.nx, " nx", lissajous_changed, 4, 177, 74, -15, 15);
   page.slider(kUnboundedNarrow, lissajous.ny, " ny", lissajous_changed, 82, 177, 74, -15, 15);
   page.slider(kUnboundedNarrow, lissajous.nz, " nz", lissajous_changed, 4, 165, 74, -15, 15);

@@ -1,5 +1,6 @@
 #include "panel/edit_tools.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdlib>
 
@@ -13,6 +14,7 @@
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/program.h"
+#include "core/strings.h"
 #include "core/time.h"
 #include "dynamics/relax/forces.h"
 #include "dynamics/relax/safety.h"
@@ -47,12 +49,17 @@ void stay_on_item(int x, int y) {
 
 void delete_item(int, int) {
   if (!(hover_item == pressed)) return;
-  if (pressed.kind == kCylinderItem)
+  if (pressed.kind == kCylinderItem) {
     cut_at_bead(pressed.index);
-  else if (delete_bead(pressed.index))
+  } else if (delete_bead(pressed.index)) {
     knot_changed();
-  else
-    report_messagef("bead %d can't be deleted", pressed.index);
+  } else {
+    const bool too_few = link.component[component_of_bead(pressed.index)].beads() <= std::max(par.dbmin, 1);
+    const std::string why = too_few ? text_printf("a component keeps dbmin = %d beads", par.dbmin)
+                            : bead_is_held(pressed.index) ? "a tangle holder has it"
+                                                          : "a strand is in the way";
+    report_messagef("bead %d can't be deleted: %s", pressed.index, why.c_str());
+  }
 }
 
 void split_item(int, int) {

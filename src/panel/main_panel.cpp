@@ -10,6 +10,7 @@
 #include "command/command.h"
 #include "construct/transform.h"
 #include "core/link.h"
+#include "core/numbers.h"
 #include "core/output.h"
 #include "core/program.h"
 #include "dynamics/relax/relax.h"
@@ -118,7 +119,7 @@ void build_common_buttons() {
   history_moved();
   add(others, "undo", 4, command({"undo"}));
   add(all, "reset", 3, reset);
-  add(all, "help", 2, [] { show_help_topic("panel"); });
+  add(all, "help", 2, [] { show_page_help(panel_name(bit_index(current_panel()))); });
   add(all, "exit", 1, [] { exit_program(0); });
 }
 
@@ -161,11 +162,12 @@ void build_display_buttons() {
   for (const auto& [label, run, x, y, width, height] : buttons) add_button(page, label, run, x, y, width, height);
   page.label("Display", 2.72, 193, 15);
   page.label("show", 110, 217.28, 15);
+  constexpr int kXingsBox = 1 << 4;  // no item is drawn for this bit
   page.special_items(
-      " labels| axes| grid| orientation| tholders| energy| euler| acn| rog| sphere| backdrop| attitude",
-      {kSpecialLabels, kSpecialAxes, kSpecialGrid, kSpecialOrientation, kSpecialTangleHolders, kSpecialEnergy,
+      " labels| axes| grid| orientation| xings| tholders| energy| euler| acn| rog| sphere| backdrop| attitude",
+      {kSpecialLabels, kSpecialAxes, kSpecialGrid, kSpecialOrientation, kXingsBox, kSpecialTangleHolders, kSpecialEnergy,
        kSpecialEuler, kSpecialCrossings, kSpecialRog, kSpecialSphere, kSpecialBackdrop, kSpecialAttitude},
-      125, 144.86, 82.28);
+      125, 138, 89.14);
   page.boxes(reinterpret_cast<int&>(knot_drawing_mode),
              " smooth| cylinders| Vcylinders| lines| beads| points| forces| clusters", layers_clicked, 2.72, 148, 48);
 }

@@ -122,7 +122,8 @@ void set_option(const CommandWords& line) {
     return;
   }
   if (subpanel < 0 || subpanel > 31) return report_messagef("!Unknown sub-panel `%d'", subpanel);
-  set_panel(panel_mask(*panel), line.count() > 2 ? 1u << subpanel : first_subpanel(*panel));
+  reopen_panel();
+  set_panel(panel_mask(*panel), 1u << subpanel);
 }
 
 void last_subpanel_option(const CommandWords& line) {
@@ -200,7 +201,7 @@ void memo_option(const CommandWords& line) {
 }
 
 void write_panel_memo() {
-  if (!program.graphics || !windows[kPanelWindow].open || !memo_on) return;
+  if (!program.graphics || !current_panel() || !memo_on) return;
   std::string memo = text_printf("require cPanelTabLayout %d\n\n", kLayoutVersion);
   for (int panel = 0; panel < 32; ++panel)
     if (const unsigned last = last_subpanels()[panel]; last != 1 || panel == kRavelixPanel)
@@ -220,7 +221,9 @@ struct Option {
   void (*run)(const CommandWords&);
 };
 const Option kOptions[] = {{"off", [](const CommandWords&) { switch_panel(false); }},
-                           {"on", [](const CommandWords&) { switch_panel(true); }},
+                           {"on", [](const CommandWords&) {
+ reopen_panel();
+ switch_panel(true); }},
                            {"set", set_option},
                            {"draw", [](const CommandWords&) { draw_panel_now(); }},
                            {"angle", angle_option},

@@ -87,7 +87,7 @@ void panel_eps_write(const std::string& name, double low, double high) {
   if (!file) return;
   const auto points = [](double units) { return int(kScale * units + kMargin); };
   write_eps_header(file, name, points(0), points(low), points(width), points(high));
-  if (!write_prolog_file(file, "ps/control_panel_header")) return;
+  write_prolog_file(file, "ps/control_panel_header");  // it tells when it is missing; one can be added by hand
   file.printf("30 dup translate %f dup scale\n\n0 setgray\n\n", kScale);
   write_box(file, {0, low, width, high - low}, "drawopenbox");
   refresh_panel();

@@ -1,12 +1,14 @@
 #include "panel/panel_overlay.h"
 
+#include <algorithm>
 #include <cmath>
+#include <string_view>
 #include <utility>
 
 #include <GL/freeglut.h>
 
-#include "app/display.h"
 #include "app/flat_drawing.h"
+#include "app/menus.h"
 #include "app/modes.h"
 #include "app/startup.h"
 #include "app/timers.h"
@@ -20,11 +22,19 @@ namespace vortikal {
 
 namespace {
 
+constexpr double kStartScale = 2;
+
 struct Place {
-  double x = 0, y = 0;  ///< of the lower left corner in the view, pixels
-  double scale = 2;     ///< pixels for a panel unit
+  double x = 0, y = 0;         ///< of the lower left corner in the view, pixels
+  double scale = kStartScale;  ///< pixels for a panel unit
 };
 Place place;
+bool zoomed = false;  // by the user
+
+/// Until the user chooses a size, the panel is never higher than the view: its tabs stand at the top.
+void fit_into_view() {
+  if (!zoomed) place.scale = std::min(kStartScale, windows[kViewWindow].height / windows[kPanelWindow].max_y);
+}
 
 enum Grab { kNothing, kObject, kMoving, kZooming };
 struct {
@@ -46,6 +56,7 @@ void draw_overlay() {
   static bool first = true;
   if (std::exchange(first, false) && shell_options.split_stereo) schedule_own_script("overlay-stereo.vxc", 0.1);
   refresh_panel();
+  fit_into_view();
   const FlatDrawing flat(windows[kViewWindow].width, windows[kViewWindow].height);
   glEnable(GL_BLEND);
   glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
@@ -58,6 +69,7 @@ void draw_overlay() {
 
 bool overlay_mouse(const MouseEvent& event) {
   if (!txt_settings.panel_in_view) return false;
+  fit_into_view();
   const auto [x, y] = panel_point(event.x, event.y);
   if (event.state == GLUT_UP) {
     const Grab grab = std::exchange(press.grab, kNothing);
@@ -90,6 +102,7 @@ bool overlay_motion(int x, int y) {
       place.y = press.place.y + press.y - y;
       break;
     case kZooming:
+      zoomed = true;
       // The point under the press stays where it is.
       place.scale = press.place.scale * std::exp2((x - press.x) / 300.0);
       place.x = press.place.x + (press.place.scale - place.scale) * press.panel_x;
@@ -99,10 +112,23 @@ bool overlay_motion(int x, int y) {
   return true;
 }
 
+/// While a slider's value is being typed, all keys are its own.
+bool overlay_key(const KeyEvent& event) {
+  if (!txt_settings.panel_in_view || panel_grab().kind != PanelGrab::Typing) return false;
+  if (!event.down) return true;
+  if (event.name)
+    move_slider_cursor(std::string_view(event.name) == "right");
+  else
+    type_into_slider(event.key);
+  redisplay_view();
+  return true;
+}
+
 }  // namespace
 
 void register_panel_overlay() {
-  on_draw(DrawStep::Texts, draw_overlay);
+  draw_panel_overlay = draw_overlay;
+  on_key(InputStep::PanelOverlay, overlay_key);
   on_mouse(InputStep::PanelOverlay, overlay_mouse);
   on_motion(InputStep::PanelOverlay, overlay_motion);
 }

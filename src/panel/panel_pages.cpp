@@ -77,6 +77,12 @@ std::optional<int> panel_number_from_name(std::string_view name) {
   return {};
 }
 
+std::string panel_name(int panel) {
+  for (const PanelName& known : kNames)
+    if (known.panel == panel) return std::string(known.name);
+  return {};
+}
+
 const std::vector<PanelTab>& panel_tabs() {
   return tabs;
 }

@@ -11,6 +11,8 @@ namespace vortikal {
 
 /// The number of a page by its name or an abbreviation of it, or by the number itself; nothing after a message.
 std::optional<int> panel_number_from_name(std::string_view name);
+/// Empty for a number without a name.
+std::string panel_name(int panel);
 
 /// Makes the two rows of tabs and gives the lower edge of the lower one. The row that holds the tab of the current page
 /// is always the lower one.

@@ -7,6 +7,7 @@
 
 #include "app/command_window.h"
 #include "app/modes.h"
+#include "app/startup.h"
 #include "app/timers.h"
 #include "app/windows.h"
 #include "command/command.h"
@@ -21,6 +22,7 @@
 #include "knotio/snapshots.h"
 #include "panel/panel_drawing.h"
 #include "render/effects/portals.h"
+#include "text/txt_objects.h"
 
 namespace vortikal {
 
@@ -39,6 +41,7 @@ struct {
   unsigned panel = 0, subpanel = 0;
   std::vector<unsigned> last = std::vector<unsigned>(32, 1);
   unsigned chosen = 1;  ///< the last panel that no stranger's line has brought up
+  bool exists = false;  // its window has been opened; it may be closed now
   bool on = true;
   bool values_changed = false;  // sliders are read again with the next frame
   double angle = 0;
@@ -67,10 +70,16 @@ void redraw() {
 }
 
 void read_sliders() {
-  // A knob that is held stays under the mouse, also between two whole numbers.
-  const PanelObject* held = state.grab.kind == PanelGrab::Slider ? state.grab.object : nullptr;
-  for (const auto& object : panel_objects())
-    if (object->slider() && object.get() != held) object->slider()->sync_from_value();
+  for (const auto& object : panel_objects()) {
+    PanelSlider* slider = object->slider();
+    if (!slider) continue;
+    const double fraction = slider->fraction;
+    slider->sync_from_value();
+    // A knob in the user's hand stays between two whole numbers, or a slow drag would never reach the next one.
+    const bool held = state.grab.kind == PanelGrab::Slider && state.grab.object == object.get();
+    if (held && slider->int_value && *slider->int_value == round_to_int(slider->value_at(fraction)))
+      slider->fraction = fraction;
+  }
   state.values_changed = false;
 }
 
@@ -218,45 +227,11 @@ void panel_motion(int x, int y) {
 }
 
 void panel_key(unsigned char key, int x, int y) {
-  PanelGrab& grab = state.grab;
-  if (grab.kind != PanelGrab::Typing) return command_line_key(key, x, y);
-  const bool room = grab.text.size() < kLongestTyped;
-  auto insert = [&] { grab.text.insert(grab.cursor++, 1, char(key)); };
-  redraw();
-  switch (key) {
-    case 8:
-      if (grab.cursor > 0) grab.text.erase(--grab.cursor, 1);
-      break;
-    case 127:
-      if (grab.cursor < grab.text.size()) grab.text.erase(grab.cursor, 1);
-      break;
-    case '\r':
-      finish_typing();
-      break;
-    case 22:
-      if (may_start_programs()) run_pasteboard_commands();
-      break;
-    case 27:
-      grab = {};
-      break;
-    case '-':
-      if (grab.cursor == 0 && !grab.text.starts_with('-') && room) insert();
-      break;
-    case '.':
-      if (room && grab.text.find('.') == grab.text.npos && !grab.object->slider()->whole()) insert();
-      break;
-    default:
-      if (key >= '0' && key <= '9' && room) insert();
-  }
+  state.grab.kind == PanelGrab::Typing ? type_into_slider(key) : command_line_key(key, x, y);
 }
 void panel_special_key(int key, int x, int y) {
-  PanelGrab& grab = state.grab;
-  if (grab.kind != PanelGrab::Typing) return command_line_special_key(key, x, y);
-  if (key == GLUT_KEY_RIGHT)
-    grab.cursor = std::min(grab.cursor + 1, grab.text.size());
-  else if (grab.cursor > 0)
-    --grab.cursor;
-  redraw();
+  if (state.grab.kind != PanelGrab::Typing) return command_line_special_key(key, x, y);
+  move_slider_cursor(key == GLUT_KEY_RIGHT);
 }
 
 void panel_display() {
@@ -268,24 +243,6 @@ void panel_reshape(int width, int height) {
   WindowRecord& window = windows[kPanelWindow];
   window.units_per_pixel_x = window.max_x / std::max(width, 1);
   window.units_per_pixel_y = window.max_y / std::max(height, 1);
-}
-
-void open_panel() {
-  const WindowPlace place = window_place(kPanelWindow);
-  WindowRecord& window = windows[kPanelWindow];
-  window.name = "cpanel";
-  window.max_x = 160;
-  window.max_y = 160.0 * place.height / std::max(place.width, 1);
-  const WindowHandlers handlers{.display = panel_display,
-                                .reshape = panel_reshape,
-                                .mouse = panel_mouse,
-                                .motion = panel_motion,
-                                .keyboard = panel_key,
-                                .special = panel_special_key};
-  if (!open_window(kPanelWindow, "Vortikal Control Panel", place, handlers)) return;
-  panel_reshape(place.width, place.height);
-  schedule_own_script("interface/init.vxc", 0.2);
-  set_panel(1, 1);
 }
 
 void set_view_title(std::string_view title) {
@@ -300,6 +257,39 @@ void for_pages(unsigned panel, unsigned subpanel, Function function) {
     if (panel_mask(pages[i].panel) == panel && pages[i].subpanels & subpanel) function(pages[i]);
 }
 
+/// A page that has taken the view over gives it back, since its tabs are gone.
+void panel_closed() {
+  state.grab = {};
+  bool has_view = false;
+  for_pages(state.panel, state.subpanel, [&](const Page& page) { has_view = has_view || page.leave; });
+  if (has_view) set_panel_last_subpanel(panel_mask(kMainPanel));
+}
+
+/// At the start, and again after the user has closed the window.
+void open_panel() {
+  const WindowPlace place = window_place(kPanelWindow);
+  const WindowHandlers handlers{.display = panel_display,
+                                .reshape = panel_reshape,
+                                .mouse = panel_mouse,
+                                .motion = panel_motion,
+                                .keyboard = panel_key,
+                                .special = panel_special_key,
+                                .close = panel_closed};
+  if (!open_window(kPanelWindow, "Vortikal Control Panel", place, handlers)) return;
+  if (std::exchange(state.exists, true)) return;
+  WindowRecord& window = windows[kPanelWindow];
+  window.name = "cpanel";
+  window.max_x = 160;
+  window.max_y = 160.0 * place.height / std::max(place.width, 1);
+  panel_reshape(place.width, place.height);
+  if (shell_options.panel_in_view) {
+    hide_window(kPanelWindow);
+    txt_settings.panel_in_view = true;
+  }
+  schedule_own_script("interface/init.vxc", 0.2);
+  set_panel(1, 1);
+}
+
 }  // namespace
 
 void register_panel_page(const PanelPage& page) {
@@ -312,15 +302,8 @@ bool panel_has_content(int panel) {
                      [panel](const auto& object) { return object->enabled && object->panels == panel_mask(panel); });
 }
 
-unsigned first_subpanel(int panel) {
-  unsigned own = 0;  // without what stands on every sub-panel
-  for (const Page& page : pages)
-    if (page.panel == panel && page.subpanels != kEverySubpanel) own |= page.subpanels;
-  return own ? own & -own : 1;
-}
-
 void set_panel(unsigned panel, unsigned subpanel) {
-  if (!windows[kPanelWindow].open) return;
+  if (!state.exists) return;
   const bool changes = panel != state.panel || subpanel != state.subpanel;
   if (changes) {
     for_pages(state.panel, state.subpanel, [](Page& page) {
@@ -362,7 +345,10 @@ void update_control_panel() {
   redraw();
 }
 bool panel_ready() {
-  return windows[kPanelWindow].open && program.main_loop;
+  return state.exists && program.main_loop;
+}
+void reopen_panel() {
+  if (state.exists && !windows[kPanelWindow].open) open_panel();
 }
 std::vector<PanelObject*> visible_panel_objects() {
   std::vector<PanelObject*> visible;
@@ -392,6 +378,46 @@ void release_panel(double x, double y) {
 }
 const PanelGrab& panel_grab() {
   return state.grab;
+}
+
+void type_into_slider(unsigned char key) {
+  PanelGrab& grab = state.grab;
+  const bool room = grab.text.size() < kLongestTyped;
+  auto insert = [&] { grab.text.insert(grab.cursor++, 1, char(key)); };
+  redraw();
+  switch (key) {
+    case 8:
+      if (grab.cursor > 0) grab.text.erase(--grab.cursor, 1);
+      break;
+    case 127:
+      if (grab.cursor < grab.text.size()) grab.text.erase(grab.cursor, 1);
+      break;
+    case '\r':
+      finish_typing();
+      break;
+    case 22:
+      if (may_start_programs()) run_pasteboard_commands();
+      break;
+    case 27:
+      grab = {};
+      break;
+    case '-':
+      if (grab.cursor == 0 && !grab.text.starts_with('-') && room) insert();
+      break;
+    case '.':
+      if (room && grab.text.find('.') == grab.text.npos && !grab.object->slider()->whole()) insert();
+      break;
+    default:
+      if (key >= '0' && key <= '9' && room) insert();
+  }
+}
+void move_slider_cursor(bool right) {
+  PanelGrab& grab = state.grab;
+  if (right)
+    grab.cursor = std::min(grab.cursor + 1, grab.text.size());
+  else if (grab.cursor > 0)
+    --grab.cursor;
+  redraw();
 }
 
 void set_panel_angle(double radians) {

@@ -53,8 +53,6 @@ struct PanelPage {
 void register_panel_page(const PanelPage& page);
 /// Whether some module or script has put something on the page.
 bool panel_has_content(int panel);
-/// The mask of the first sub-panel that modules fill.
-unsigned first_subpanel(int panel);
 
 /// Shows a page; masks of one bit each.
 void set_panel(unsigned panel, unsigned subpanel);
@@ -71,8 +69,10 @@ std::vector<unsigned>& last_subpanels();
 void update_control_panel();
 /// Brings everything that the page shows up to date; part of each drawing.
 void refresh_panel();
-/// True once the panel can be used: its window is open and events are handled.
+/// True once the panel can be used: its window has been opened and events are handled.
 bool panel_ready();
+/// Opens its window again when the user has closed it.
+void reopen_panel();
 /// What the panel shows now, in order of creation.
 std::vector<PanelObject*> visible_panel_objects();
 /// Clicks a button as the mouse would, without its state.
@@ -86,6 +86,9 @@ void drag_panel(double x, double y);
 void release_panel(double x, double y);
 struct PanelGrab;
 const PanelGrab& panel_grab();
+/// Keys while the grab is that of typing.
+void type_into_slider(unsigned char key);
+void move_slider_cursor(bool right);
 
 void set_panel_angle(double radians);
 double panel_angle();

@@ -326,7 +326,7 @@ void register_ravelix_panel() {
   register_panel_page({kRavelixPanel, kRMask, build_r_page, enter<2>, nullptr, nullptr, "Vortikal Ravelix-R"});
   register_panel_page({kRavelixPanel, kXMask, build_x_page, enter<1>, nullptr, nullptr, "Vortikal Ravelix-X"});
   register_panel_page(
-      {kRavelixPanel, kExamplesMask, build_examples_page, enter<1>, nullptr, nullptr, "Vortikal Ravelix-X examples"});
+      {kRavelixPanel, kExamplesMask, build_examples_page, enter<1>, nullptr, nullptr, "Vortikal Ravelix Examples"});
 }
 
 }  // namespace vortikal

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cctype>
 
+#include "app/startup.h"
 #include "app/windows.h"
 #include "command/command.h"
 #include "command/reset.h"
@@ -64,13 +65,13 @@ bool colours(const CommandWords& line) {
    : option[0] == 'c' ? s.colour
    : option[0] == 'f' ? s.fill_colour
    : option[1] == 'f' ? s.selected_fill_colour
-                      : s.selected_colour) = colour;
+                      : s.selected_colour) = txt_colour(colour);
   return true;
 }
 bool recolour(const CommandWords& line) {
   const auto spec = parse_colour_spec(line.word(2));
   if (!spec) return true;
-  for_all([&](TxtObject& object) { object.colour = {spec->colour.red, spec->colour.green, spec->colour.blue, 1}; });
+  for_all([&](TxtObject& object) { object.colour = txt_colour({spec->colour.red, spec->colour.green, spec->colour.blue, 1}); });
   redisplay_view();
   return true;
 }
@@ -431,7 +432,7 @@ void window_label(const CommandWords& line) {
 }
 
 void txt_command(const CommandWords& line) {
-  if (!program.graphics) return;
+  if (!program.graphics || shell_options.hide_cursor) return;
   const std::string_view word = line.word(1);
   const bool was_shown = s.shown;
   const auto run_option = [&] {

@@ -11,6 +11,7 @@
 #include "core/output.h"
 #include "core/program.h"
 #include "core/time.h"
+#include "render/effects/stereo.h"
 
 namespace vortikal {
 
@@ -134,6 +135,12 @@ TxtObject* txt_create(TxtFlags kind, double index, std::string text, const std::
   return &txt_objects.back();
 }
 
+Colour txt_colour(const Colour& colour) {
+  if (!anaglyph_mode()) return colour;
+  const double grey = (colour.red + colour.green + colour.blue) / 3;
+  return {grey, grey, grey, colour.alpha};
+}
+
 void txt_delete_group(std::string_view group) {
   txt_objects.remove_if([group](const TxtObject& object) { return object.group == group; });
   redisplay_view();
@@ -161,6 +168,7 @@ void txt_reset() {
   const bool panel = txt_settings.panel_in_view;
   txt_objects.clear();
   txt_settings = {};
+  for (Colour* fill : {&txt_settings.fill_colour, &txt_settings.selected_fill_colour}) *fill = txt_colour(*fill);
   txt_settings.panel_in_view = panel && !shell_options.exhibit;
   last_id = 0;
   previous = {};

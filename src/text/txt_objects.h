@@ -91,6 +91,9 @@ struct TxtPlace {
 /// timer. Null after a message.
 TxtObject* txt_create(TxtFlags kind, double index, std::string text, const std::string& action, const TxtPlace& place);
 
+/// Grey while the view is an anaglyph, so that both eyes see it.
+Colour txt_colour(const Colour& colour);
+
 void txt_delete_group(std::string_view group);
 void txt_unselect_group(std::string_view group);
 /// The next object that stands below the one before is placed at this height instead.

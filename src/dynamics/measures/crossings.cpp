@@ -20,8 +20,6 @@ namespace vortikal {
 namespace {
 
 constexpr std::string_view kNames[] = {"x", "y", "z", "view", "test"};
-/// From this many crossings along z on, no crossing computation starts.
-constexpr int kTooManyCrossings = 334;
 
 XingProjection projection = XingProjection::Z;
 
@@ -125,7 +123,15 @@ bool xing_check_link(bool require_closed) {
     if (link.component[k].beads() < 3) return refuse("!component #%d has too few vertices", k);
   }
   const int count = count_crossings(kAxisZ);
-  return count < kTooManyCrossings || refuse("!too many crossings (%d)", count);
+  if (count < kTooManyCrossings) return true;
+  refuse("!too many crossings (%d)", count);
+  tell_crossing_limit();
+  return false;
+}
+
+void tell_crossing_limit() {
+  output_textf("no more than %d crossings can be handled; `help crossing limit' tells how to get fewer\n",
+               kTooManyCrossings - 1);
 }
 
 XingList xing_compute(bool between_components) {

@@ -44,8 +44,11 @@ struct XingList {
   std::vector<int> passages, first_passage;  ///< those of cylinder i stand at first_passage[i] to first_passage[i + 1]
 };
 
+/// From this many crossings along z on, no crossing computation starts.
+inline constexpr int kTooManyCrossings = 334;
+void tell_crossing_limit();
 /// Whether the link is fit for crossing computations; false after a message. To be asked first. It looks along z,
-/// whatever the projection is, and refuses 334 crossings or more.
+/// whatever the projection is, and refuses too many crossings.
 bool xing_check_link(bool require_closed = true);
 /// The crossings in the present projection; with `between_components` only those of two components.
 XingList xing_compute(bool between_components = false);

@@ -300,6 +300,7 @@ void choose_limit(const CommandWords& line) {
   if (line.count() >= 2)
     settings.limit = int(std::clamp<long>(std::strtol(line.word(2).c_str(), nullptr, 10), INT_MIN, INT_MAX));
   output_textf("DT/gauss max number of xings is %d\n", settings.limit);
+  if (settings.limit >= kTooManyCrossings && settings.limit != kNoLimit) tell_crossing_limit();
 }
 void choose_code(const CommandWords& line) {
   if (files.codes.stream) return report_message("!operation not allowed whilst writing to data file(s)");
