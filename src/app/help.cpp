@@ -23,8 +23,9 @@ namespace vortikal {
 namespace {
 
 /// One subject of a help file: a line "# name, other name" and what follows it. A line that begins with "> " shows what
-/// to type: these lines work in their order, beginning with a trefoil. Lines with ": " are shown alike, but need a file of
-/// the user's, a device or another program, or are no commands. The topic of a page of the control panel is "page NAME".
+/// to type: these lines work in their order, beginning with a trefoil. Lines with ": " are shown alike, but need a file
+/// of the user's, a device or another program, or are no commands. The topic of a page of the control panel is "page
+/// NAME".
 struct Topic {
   std::vector<std::string> names;
   std::string text;  // with its first line

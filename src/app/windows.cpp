@@ -198,7 +198,9 @@ void update_window_geometry() {
   for (WindowRecord& window : windows) {
     if (!window.open) continue;
     const CurrentWindow current(window.id);
-    window.x = glutGet(GLUT_WINDOW_X), window.y = glutGet(GLUT_WINDOW_Y);
+    // Windows are placed by the corner of their frame.
+    window.x = glutGet(GLUT_WINDOW_X) - glutGet(GLUT_WINDOW_BORDER_WIDTH);
+    window.y = glutGet(GLUT_WINDOW_Y) - glutGet(GLUT_WINDOW_HEADER_HEIGHT);
     set_size(window, glutGet(GLUT_WINDOW_WIDTH), glutGet(GLUT_WINDOW_HEIGHT));
   }
 }

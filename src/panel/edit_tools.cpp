@@ -55,7 +55,7 @@ void delete_item(int, int) {
     knot_changed();
   } else {
     const bool too_few = link.component[component_of_bead(pressed.index)].beads() <= std::max(par.dbmin, 1);
-    const std::string why = too_few ? text_printf("a component keeps dbmin = %d beads", par.dbmin)
+    const std::string why = too_few                       ? text_printf("a component keeps dbmin = %d beads", par.dbmin)
                             : bead_is_held(pressed.index) ? "a tangle holder has it"
                                                           : "a strand is in the way";
     report_messagef("bead %d can't be deleted: %s", pressed.index, why.c_str());

@@ -165,8 +165,9 @@ void build_display_buttons() {
   constexpr int kXingsBox = 1 << 4;  // no item is drawn for this bit
   page.special_items(
       " labels| axes| grid| orientation| xings| tholders| energy| euler| acn| rog| sphere| backdrop| attitude",
-      {kSpecialLabels, kSpecialAxes, kSpecialGrid, kSpecialOrientation, kXingsBox, kSpecialTangleHolders, kSpecialEnergy,
-       kSpecialEuler, kSpecialCrossings, kSpecialRog, kSpecialSphere, kSpecialBackdrop, kSpecialAttitude},
+      {kSpecialLabels, kSpecialAxes, kSpecialGrid, kSpecialOrientation, kXingsBox, kSpecialTangleHolders,
+       kSpecialEnergy, kSpecialEuler, kSpecialCrossings, kSpecialRog, kSpecialSphere, kSpecialBackdrop,
+       kSpecialAttitude},
       125, 138, 89.14);
   page.boxes(reinterpret_cast<int&>(knot_drawing_mode),
              " smooth| cylinders| Vcylinders| lines| beads| points| forces| clusters", layers_clicked, 2.72, 148, 48);

@@ -221,9 +221,11 @@ struct Option {
   void (*run)(const CommandWords&);
 };
 const Option kOptions[] = {{"off", [](const CommandWords&) { switch_panel(false); }},
-                           {"on", [](const CommandWords&) {
- reopen_panel();
- switch_panel(true); }},
+                           {"on",
+                            [](const CommandWords&) {
+                              reopen_panel();
+                              switch_panel(true);
+                            }},
                            {"set", set_option},
                            {"draw", [](const CommandWords&) { draw_panel_now(); }},
                            {"angle", angle_option},

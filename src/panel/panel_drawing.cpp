@@ -105,8 +105,9 @@ void draw_slider(const PanelObject& object, const PanelSlider& slider, const Pan
     draw_typing(layout, object, grab);
   } else {
     ink(panel_colours.svalue);
-    const std::string text =
-        slider.whole() ? text_printf("%d", round_to_int(*slider.value)) : *slider.value >= 1e6 ? text_printf("%.3g", *slider.value) : slider_value_text(*slider.value);
+    const std::string text = slider.whole()         ? text_printf("%d", round_to_int(*slider.value))
+                             : *slider.value >= 1e6 ? text_printf("%.3g", *slider.value)
+                                                    : slider_value_text(*slider.value);
     const double x = slider.whole() ? layout.value_x + (layout.value_width - width_of(text)) / 2 : layout.value_x;
     draw_row_text(text, x, object.y, object.height);
   }

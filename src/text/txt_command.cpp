@@ -71,7 +71,9 @@ bool colours(const CommandWords& line) {
 bool recolour(const CommandWords& line) {
   const auto spec = parse_colour_spec(line.word(2));
   if (!spec) return true;
-  for_all([&](TxtObject& object) { object.colour = txt_colour({spec->colour.red, spec->colour.green, spec->colour.blue, 1}); });
+  for_all([&](TxtObject& object) {
+    object.colour = txt_colour({spec->colour.red, spec->colour.green, spec->colour.blue, 1});
+  });
   redisplay_view();
   return true;
 }

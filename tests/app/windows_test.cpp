@@ -60,6 +60,46 @@ TEST(Windows, StandBesideEachOtherAndTakeSizes) {
   EXPECT_GT(screen.picture(kView).height + screen.picture(kCommands).height, 600);
 }
 
+TEST(Windows, AllLieOnTheScreenUnderAWindowManager) {
+  constexpr char kPanel[] = "Control Panel";
+  for (const auto& [width, height] : {std::pair{1280, 800}, {1366, 768}, {1920, 1080}}) {
+    Screen screen({}, width, height, Screen::kOpenbox);
+    const auto expect_tiled = [&, width = width, height = height](const std::vector<std::string>& names) {
+      std::vector<Screen::Area> others;
+      for (const std::string& name : names) {
+        const Screen::Area a = screen.frame_of(name);
+        EXPECT_TRUE(a.x >= 0 && a.y >= 0 && a.x + a.width <= width && a.y + a.height <= height) << name << height;
+        for (const Screen::Area& b : others)
+          EXPECT_FALSE(a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height && b.y < a.y + a.height)
+              << name << " covers another window at " << width;
+        others.push_back(a);
+      }
+    };
+    expect_tiled({kView, kCommands, kPanel});
+    screen.type("help welcome");
+    expect_tiled({kView, kCommands, kPanel, kHelp});
+    screen.write(kHelp, "echo quite so\n");
+    EXPECT_EQ(screen.answer(), "quite so\n") << "the help has the keyboard, and hands the line on";
+    for (const char* layout : {"layout 2", "layout 3"}) {
+      screen.type(layout);
+      expect_tiled({kView, kCommands, kPanel, kHelp});
+    }
+
+    const Screen::Area before = screen.frame_of(kCommands);
+    screen.type("layout save\nlayout 1\n<&layout.vxc");
+    EXPECT_EQ(screen.frame_of(kCommands).y, before.y) << "saved places don't creep by the height of a title bar";
+  }
+}
+
+TEST(Windows, SubmenusOpenToTheLeftAtTheRightEdge) {
+  Screen screen;
+  const int x = screen.picture(kView).width - 20;
+  screen.click(kView, x, 100, 3);
+  screen.move(kView, x - 40, 100 + 2 + 4 + 22 + 11);  // "View"
+  screen.click(kView, x - 40, 100 + 2 + 4 + 3 * 22 + 11);
+  EXPECT_TRUE(screen.window_open(kHelp));
+}
+
 TEST(Windows, LongCommandsAnswerAndStop) {
   Screen screen;
   screen.write(kCommands, "nap 1000; echo never");

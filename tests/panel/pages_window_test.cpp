@@ -53,6 +53,17 @@ TEST_F(PanelPages, ConstructionsFollowTheirSliders) {
   EXPECT_EQ(screen.parameter("ncomps"), 12);
 }
 
+TEST_F(PanelPages, WholeNumbersFollowASlowDrag) {
+  screen.type("panel set CONS");
+  const Picture panel = screen.picture("Control Panel");
+  const double unit = panel.width / 160.0;
+  screen.move("Control Panel", int(10 * unit), int(panel.height - 246 * unit));  // the wheel "N"
+  screen.hold_button(true);
+  for (int x = 1; x <= 12; ++x) screen.move("Control Panel", int(10 * unit) + x, int(panel.height - 246 * unit));
+  screen.hold_button(false);
+  EXPECT_TRUE(has(screen.type("panel click create\nname"), "(8, 5)")) << screen.answer();
+}
+
 TEST_F(PanelPages, ComputationsTeachTheirCommands) {
   screen.type("torus 2 3 40\npanel set COMP");
   for (int click = 1; click <= 6; ++click) {
@@ -86,13 +97,14 @@ TEST_F(PanelPages, TabsAndSlidersServeScripts) {
 }
 
 TEST_F(PanelPages, PagesArePrinted) {
-  screen.type("panel set DYNA\npanel psout whole\npanel psout band 100 200");
+  screen.type("panel set DYNA\ncharge = 2000000\npanel psout whole\npanel psout band 100 200");
   const auto read = [this](const char* name) {
     std::ifstream file(screen.folder() + "/" + name);
     return std::string(std::istreambuf_iterator<char>(file), {});
   };
   const std::string whole = read("whole.eps"), band = read("band.eps");
   EXPECT_TRUE(has(whole, "%%BoundingBox: 30 30 382 ")) << whole.substr(0, 500);
+  EXPECT_TRUE(has(whole, " 2000000) show"));
   EXPECT_TRUE(has(band, "%%BoundingBox: 30 250 382 470"));
   for (const auto& [label, in_band] : {std::pair{"(set anchors) show", true}, {"( charge) show", false}}) {
     EXPECT_TRUE(has(whole, label));

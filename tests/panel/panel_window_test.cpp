@@ -82,6 +82,46 @@ TEST_F(PanelWindow, ScriptsAddButtons) {
   click(70, 45);
   click(70, 45);
   EXPECT_EQ(screen.parameter("hooke"), 8);
+  screen.type("button MAIN \"BFACF x\" nop 5 20 30 10\nbutton panel MAIN\nbutton lost <nosuch.vxc");
+  for (const char* label : {"BFACF x", "lost"}) EXPECT_EQ(screen.type("panel info").find(label), std::string::npos);
+}
+
+TEST_F(PanelWindow, ClosedItGivesTheViewBackAndOpensAgain) {
+  screen.type("torus 2 3");
+  const Picture knot = screen.picture();
+  for (const char* line : {"panel on", "panel set main", "layout"}) {
+    screen.type("panel set tc");
+    screen.close(kPanel);
+    screen.type("");
+    EXPECT_FALSE(screen.window_open(kPanel));
+    EXPECT_EQ(different_pixels(knot, screen.picture("Vortikal Arena")), 0);
+    screen.type(line);
+    click(34, 293);  // the tab "Dyna"
+    EXPECT_NE(screen.type("panel info").find("control panel is 4096"), std::string::npos) << line;
+  }
+}
+
+TEST(PanelInTheView, FitsAndWorksOnEveryPage) {
+  Screen screen({"-subpanel"}, 1280, 800);
+  const int height = screen.picture().height;
+  const double unit = height / (160.0 * 827 / 429);
+  const auto at = [&](double x, double y) { return std::pair{int(x * unit), int(height - y * unit)}; };
+  const auto click = [&](const char* window, double x, double y) {
+    screen.click(window, at(x, y).first, at(x, y).second);
+  };
+  // Its backdrop is blue, from top to bottom, whatever the view shows.
+  const auto seen = [&](const char* window) {
+    const Picture view = screen.picture(window);
+    int blue = 0;
+    for (int y = 0; y < height; ++y) blue += view.at(1, y)[2] > view.at(1, y)[1] + 25;
+    return blue > 0.9 * height;
+  };
+  click("Vortikal", 125, 293);  // the tab "TCalc"
+  EXPECT_TRUE(seen("Tangle Calculator Stack"));
+  click("Tangle Calculator Stack", 57, 303);
+  EXPECT_TRUE(seen("Vortikal Celtic"));
+  screen.type("panel set main\npanel click Rand");
+  EXPECT_TRUE(seen("Vortikal Arena")) << "over a zoo";
 }
 
 TEST(PanelOnASmallScreen, FramesOfSlidersAreWhole) {

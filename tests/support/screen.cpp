@@ -38,6 +38,20 @@ std::string program_path() {
   return (fs::read_symlink("/proc/self/exe").parent_path() / "vortikal").string();
 }
 
+/// The window itself, or the one that this frame of a window manager holds; 0 when neither has a title.
+::Window titled_window(Display* display, ::Window window) {
+  if (char* name = nullptr; XFetchName(display, window, &name)) {
+    XFree(name);
+    return window;
+  }
+  ::Window root, parent, *children = nullptr, found = 0;
+  unsigned count = 0;
+  if (!XQueryTree(display, window, &root, &parent, &children, &count)) return 0;
+  for (unsigned i = 0; i < count && !found; ++i) found = titled_window(display, children[i]);
+  if (children) XFree(children);
+  return found;
+}
+
 }  // namespace
 
 int Picture::drawn() const {
@@ -60,7 +74,7 @@ int different_pixels(const Picture& a, const Picture& b) {
   return count;
 }
 
-Screen::Screen(const std::vector<std::string>& options, int width, int height) {
+Screen::Screen(const std::vector<std::string>& options, int width, int height, WindowManager manager) {
   folder_ = (fs::temp_directory_path() / "vortikal-screen-XXXXXX").string();
   if (!::mkdtemp(folder_.data())) throw std::runtime_error("no folder for the test");
 
@@ -76,6 +90,16 @@ Screen::Screen(const std::vector<std::string>& options, int width, int height) {
   ::close(number.reader);
   connection_ = XOpenDisplay(display_.c_str());
   if (!connection_) throw std::runtime_error("no display " + display_);
+  XSetErrorHandler([](Display*, XErrorEvent*) { return 0; });  // a window may go while it is asked about
+
+  if (manager == kOpenbox) {
+    Pipe ready;
+    manager_ = start({"openbox", "--sm-disable", "--startup", "echo ready"}, -1, ready.writer);
+    ::close(ready.writer);
+    while (read_line(ready.reader) != "ready\n") {
+    }
+    ::close(ready.reader);
+  }
 
   Pipe input, output;
   std::vector<std::string> arguments = {program_path(), "-stdin"};
@@ -90,7 +114,7 @@ Screen::Screen(const std::vector<std::string>& options, int width, int height) {
 Screen::~Screen() {
   if (connection_) XCloseDisplay(static_cast<Display*>(connection_));
   if (to_program_ >= 0) ::close(to_program_);
-  for (int process : {program_, server_}) {
+  for (int process : {program_, manager_, server_}) {
     if (process <= 0) continue;
     ::kill(process, SIGKILL);
     ::waitpid(process, nullptr, 0);
@@ -189,11 +213,34 @@ double Screen::parameter(const std::string& name) {
 void Screen::settle() {
   wait_for_mark();
   wait_for_mark();
+  if (manager_) {
+    wait_for_manager();
+    wait_for_mark();
+    wait_for_mark();
+  }
   for (pollfd source{from_program_, POLLIN, 0}; ::poll(&source, 1, 0) > 0 && read_answer();) {
   }
 }
 
-bool Screen::find_window(const std::string& window, Area& area) {
+/// A window manager works in order: when it has answered this question, it has done what was asked before.
+void Screen::wait_for_manager() {
+  Display* display = static_cast<Display*>(connection_);
+  const ::Window root = DefaultRootWindow(display), asker = XCreateSimpleWindow(display, root, 0, 0, 1, 1, 0, 0, 0);
+  XSelectInput(display, asker, PropertyChangeMask);
+  XEvent event = {};
+  event.xclient.type = ClientMessage;
+  event.xclient.window = asker;
+  event.xclient.message_type = XInternAtom(display, "_NET_REQUEST_FRAME_EXTENTS", False);
+  event.xclient.format = 32;
+  XSendEvent(display, root, False, SubstructureRedirectMask | SubstructureNotifyMask, &event);
+  while (!XCheckWindowEvent(display, asker, PropertyChangeMask, &event)) {
+    pollfd source{ConnectionNumber(display), POLLIN, 0};
+    if (::poll(&source, 1, kLongestWait) <= 0) throw std::runtime_error("the window manager doesn't answer");
+  }
+  XDestroyWindow(display, asker);
+}
+
+bool Screen::find_window(const std::string& window, Area& area, bool with_frame) {
   Display* display = static_cast<Display*>(connection_);
   ::Window root, parent, *children = nullptr;
   unsigned count = 0;
@@ -201,14 +248,18 @@ bool Screen::find_window(const std::string& window, Area& area) {
   // From the topmost window down; a full title comes before a part of one.
   int best = 0;
   for (unsigned i = count; i-- > 0;) {
+    const ::Window inner = titled_window(display, children[i]);
     char* name = nullptr;
-    if (!XFetchName(display, children[i], &name)) continue;
+    if (!inner || !XFetchName(display, inner, &name)) continue;
     const std::string title = name;
     XFree(name);
     const int match = title == window ? 2 : title.find(window) != std::string::npos ? 1 : 0;
+    const ::Window wanted = with_frame ? children[i] : inner;
     XWindowAttributes facts;
-    if (match <= best || !XGetWindowAttributes(display, children[i], &facts) || facts.map_state != IsViewable) continue;
-    area = {facts.x, facts.y, facts.width, facts.height, children[i]};
+    if (match <= best || !XGetWindowAttributes(display, wanted, &facts) || facts.map_state != IsViewable) continue;
+    area = {0, 0, facts.width, facts.height, wanted};
+    ::Window child;
+    XTranslateCoordinates(display, wanted, root, 0, 0, &area.x, &area.y, &child);
     best = match;
   }
   if (children) XFree(children);
@@ -217,6 +268,11 @@ bool Screen::find_window(const std::string& window, Area& area) {
 Screen::Area Screen::area_of(const std::string& window) {
   Area area;
   if (!find_window(window, area)) throw std::runtime_error("no window `" + window + "'");
+  return area;
+}
+Screen::Area Screen::frame_of(const std::string& window) {
+  Area area;
+  if (!find_window(window, area, true)) throw std::runtime_error("no window `" + window + "'");
   return area;
 }
 bool Screen::window_open(const std::string& window) {

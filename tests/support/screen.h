@@ -26,7 +26,9 @@ int different_pixels(const Picture& a, const Picture& b);
 /// until the program has answered and its windows show the answer. Whatever can't be had throws, which fails the test.
 class Screen {
  public:
-  explicit Screen(const std::vector<std::string>& options = {}, int width = 1280, int height = 1024);
+  enum WindowManager { kNoManager, kOpenbox };
+  explicit Screen(const std::vector<std::string>& options = {}, int width = 1280, int height = 1024,
+                  WindowManager manager = kNoManager);
   ~Screen();
   Screen(const Screen&) = delete;
   Screen& operator=(const Screen&) = delete;
@@ -57,6 +59,12 @@ class Screen {
   /// A picture of a window's place on the screen; of the whole screen for an empty name.
   Picture picture(const std::string& window = "Vortikal");
   bool window_open(const std::string& window);
+  struct Area {
+    int x, y, width, height;
+    unsigned long id;
+  };
+  /// What a window takes of the screen, with the window manager's frame.
+  Area frame_of(const std::string& window);
   /// Closes a window as the cross in its frame does.
   void close(const std::string& window);
 
@@ -65,22 +73,19 @@ class Screen {
   const std::string& folder() const { return folder_; }
 
  private:
-  struct Area {
-    int x, y, width, height;
-    unsigned long id;
-  };
   int start(const std::vector<std::string>& arguments, int input, int output);
   void run(std::vector<std::string> arguments);
   std::string read_line(int from);
   void send(const std::string& lines);
   bool read_answer();
   void wait_for_mark();
-  bool find_window(const std::string& window, Area& area);
+  void wait_for_manager();
+  bool find_window(const std::string& window, Area& area, bool with_frame = false);
   Area area_of(const std::string& window);
   void settle();
 
   std::string folder_, display_;
-  int server_ = 0, program_ = 0;
+  int server_ = 0, manager_ = 0, program_ = 0;
   int to_program_ = -1, from_program_ = -1;
   std::string said_;
   void* connection_ = nullptr;

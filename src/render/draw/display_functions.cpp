@@ -41,6 +41,7 @@ struct DisplaySettings {
   int copies = 0;  ///< of the symmetric scene
   int mirror = 0;  ///< 1 each copy also mirrored in x, 2 also turned about y
   int glow_count = 22;
+  decltype(par.background) background_before_glow = 0;
   bool clear_colour = true, clear_depth = true;
   bool clear_after_trackball = false, clear_once = false;
 };
@@ -88,7 +89,9 @@ void draw_glowing() {
 }
 
 void set_glowing(bool on) {
-  if (on) par.background = 0;
+  // A halo needs a black sky. The old one comes back unless the user has chosen another meanwhile.
+  if (on && settings.scene != draw_glowing) settings.background_before_glow = par.background;
+  if (on || par.background == 0) par.background = on ? 0 : settings.background_before_glow;
   set_backface_culling(on);
   set_depth_test(!on);
   if (on)
