@@ -8,6 +8,7 @@
 #include "command/meta.h"
 #include "command/parameters.h"
 #include "command/reset.h"
+#include "core/belongings.h"
 #include "core/files.h"
 #include "core/output.h"
 #include "core/plain_files.h"
@@ -223,6 +224,7 @@ void register_language_commands() {
   register_command("require", require_command, kHarmless);
   register_command("date", date_command, kHarmless);
   on_reset(ResetStep::Parameters, reset_parameters);
+  register_belonging({.forget = meta_clear});  // copies of the link hold it by themselves
   writing_allowed = may_write_files;
   only_plain_files = [] { return secure_level() >= 2; };
 }

@@ -1,6 +1,7 @@
 #include "command/reset.h"
 
 #include "command/command.h"
+#include "core/borrowing.h"
 #include "core/hooks.h"
 
 namespace vortikal {
@@ -14,12 +15,15 @@ void on_reset(ResetStep step, void (*function)()) {
 }
 
 void reset_all() {
+  const Borrower* borrower = scene_borrower();
+  end_borrowing();
   for (int number = 0; number <= int(ResetStep::Others); ++number) {
     const ResetStep step = ResetStep(number);
     if (step == ResetStep::Camera && reset_keeps_view()) continue;
     if (step == ResetStep::Exporters && secure_level() >= 2) continue;  // how files are written is the user's choice
     steps.run_step(step);
   }
+  if (borrower && borrower->after_reset) borrower->after_reset();
 }
 
 }  // namespace vortikal

@@ -10,6 +10,7 @@
 #include "construct/bead_map.h"
 #include "construct/construction.h"
 #include "construct/nearest_bead.h"
+#include "core/belongings.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/program.h"
@@ -148,9 +149,17 @@ void swap_command(const CommandWords& line) {
 
 // revbeads
 
+std::vector<int> bead_numbers(const ComponentRecord& c) {
+  std::vector<int> beads(std::size_t(c.beads()));
+  std::iota(beads.begin(), beads.end(), c.first);
+  return beads;
+}
+
 void reverse_component(int component) {
   const ComponentRecord& c = link.component[component];
-  std::reverse(link.position.begin() + c.first, link.position.begin() + c.last + 1);
+  std::vector<int> order = bead_numbers(c);
+  std::reverse(order.begin(), order.end());
+  reorder_beads(c.first, order);
   par.dirty = 1;
 }
 
@@ -213,14 +222,14 @@ void tsp_command(const CommandWords&) {
   if (link.bead_count <= 5) return output_text("need more beads\n");
   const std::vector<Vector3> old = bead_places();
   NearestBead left(old);
-  std::vector<Vector3> tour;
+  std::vector<int> tour;
   for (int bead = 0; bead >= 0; bead = left.nearest(old[bead])) {
     if (user_interrupt_requested()) return report_message("interrupted");
-    tour.push_back(old[bead]);
+    tour.push_back(bead);
     left.remove(bead);
   }
   undo_checkpoint();
-  std::copy(tour.begin(), tour.end(), link.position.begin());
+  reorder_beads(0, tour);
   knot_moved();
 }
 
@@ -230,8 +239,9 @@ void shift_component(int component, long n) {
   const ComponentRecord& c = link.component[component];
   if (!c.closed) return;
   const long length = c.beads(), start = ((-n % length) + length) % length;
-  const auto first = link.position.begin() + c.first;
-  std::rotate(first, first + start, first + length);
+  std::vector<int> order = bead_numbers(c);
+  std::rotate(order.begin(), order.begin() + start, order.end());
+  reorder_beads(c.first, order);
   par.dirty = 1;
 }
 

@@ -1,6 +1,7 @@
 #include "construct/construction.h"
 
 #include "command/command.h"
+#include "core/borrowing.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "knotio/scene.h"
@@ -18,10 +19,8 @@ bool start_construction(long beads, long components, bool replace) {
   if (beads < components) return report_message("!too few new beads"), false;
   if (!make_room_for_construction(beads, components, replace)) return false;
   undo_checkpoint();
-  if (replace) {
-    clear_link();
-    link.name.clear();
-  }
+  tell_borrower(kNewLink);
+  if (replace) clear_link();
   return true;
 }
 bool start_construction(long beads, long components) {
@@ -30,7 +29,7 @@ bool start_construction(long beads, long components) {
 
 bool load_edited_link(const Knot& knot, bool spread_hues) {
   undo_checkpoint();
-  if (!knot_to_scene(knot)) return false;
+  if (!edited_knot_to_scene(knot)) return false;
   if (spread_hues)
     spread_component_hues();
   else

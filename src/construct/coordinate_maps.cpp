@@ -117,7 +117,7 @@ void stellate(const CommandWords&) {
   }
   if (!changed) return;
   undo_checkpoint();
-  knot_to_scene(knot);
+  edited_knot_to_scene(knot);
 }
 
 const struct {

@@ -294,12 +294,14 @@ bool cut_cylinders(const std::vector<bool>& marked) {
     int bead = c.closed ? link.next[cut] : c.first;
     for (int i = 0; i < c.beads(); ++i, bead = link.next[bead]) {
       piece.points.push_back(link.position[bead]);
+      piece.beads_of_points.push_back(bead);
       if (bead <= end && !marked[bead]) continue;
       if (piece.numVertices() > 1) {
         pieces.push_back(piece);
         piece.name.clear();
       }
       piece.points.clear();
+      piece.beads_of_points.clear();
     }
   }
   knot.filaments = std::move(pieces);

@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "app/display.h"
@@ -15,6 +16,7 @@
 #include "core/strings.h"
 #include "knotio/read_knot.h"
 #include "knotio/scene.h"
+#include "knotio/snapshots.h"
 #include "render/draw/draw_function.h"
 
 namespace vortikal {
@@ -42,7 +44,7 @@ bool resample_knot(int beads) {
   }
   filament.closed = true;
   undo_checkpoint();
-  return knot_to_scene(knot);
+  return edited_knot_to_scene(knot);
 }
 
 /// "A:B:C:D": D more beads when A leaves the remainder C by B. False when nothing is to be done.
@@ -118,11 +120,12 @@ bool match_stored_shape() {
 
 /// `to FILE [STEPS]` and `by FILE X P`: from the present shape to the one in the file.
 void deform_to_file(const CommandWords& line, bool animated) {
-  const Knot before = knot_from_scene();
+  const KeptLink before;
   undo_checkpoint();
-  stored = bead_places();
+  Shape stored_before = std::exchange(stored, bead_places());
   if (!load_knot_file(line.word(2)) || !match_stored_shape()) {
-    knot_to_scene(before);
+    before.put_back();
+    stored = std::move(stored_before);
     return;
   }
   const Shape target = bead_places();

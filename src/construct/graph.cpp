@@ -1,6 +1,7 @@
 #include "construct/graph.h"
 
 #include <algorithm>
+#include <any>
 #include <cmath>
 #include <cstdint>
 #include <optional>
@@ -11,6 +12,7 @@
 #include "construct/construction.h"
 #include "construct/fitting.h"
 #include "construct/transform.h"
+#include "core/belongings.h"
 #include "core/bytes.h"
 #include "core/files.h"
 #include "core/link.h"
@@ -35,6 +37,7 @@ namespace {
 constexpr int kMostListed = 4096, kMostNeighbours = 9;  ///< in the file of an adjacency list
 constexpr int kMostInMatrix = 10'000;                   ///< its file holds a number for every two beads
 constexpr int kNoHue = -1022;
+constexpr int kAllFree = kMostBeads;
 
 struct Edge {
   int bead, type;  ///< type 0: an ordinary edge
@@ -43,15 +46,53 @@ struct {
   bool as_list = false;
   std::vector<std::vector<Edge>> edges;  ///< each stands at both its ends
   std::vector<double> hues;              ///< of the beads, while `cgraph` colours the edges
-  int last_free = 1'000'000;             ///< beads behind this one stay in the plane z = 0
+  int last_free = kAllFree;             ///< beads behind this one stay in the plane z = 0
 } graph;
 
-/// Beads that have gone take their edges along.
+/// Beads that were added have no edges.
 void fit_to_link() {
   if (std::ssize(graph.edges) == link.bead_count) return;
   graph.edges.resize(link.bead_count);
   for (auto& edges : graph.edges) std::erase_if(edges, [](const Edge& e) { return e.bead >= link.bead_count; });
   graph.hues.clear();
+}
+
+void forget_edges() {
+  graph.edges.clear();
+  graph.hues.clear();
+  graph.last_free = kAllFree;
+}
+void edges_follow(int, const NewBeadNumber& number) {
+  if (graph.edges.empty()) return;
+  std::vector<std::vector<Edge>> edges(link.bead_count);
+  int lost_ends = 0, last_free = -1;
+  for (int b = 0; b < std::ssize(graph.edges); ++b) {
+    const int from = number(b);
+    if (b <= graph.last_free) last_free = std::max(last_free, from);
+    for (const Edge& e : graph.edges[b])
+      if (const int to = number(e.bead); from >= 0 && to >= 0)
+        edges[from].push_back({to, e.type});
+      else
+        ++lost_ends;
+  }
+  graph.edges = std::move(edges);
+  graph.hues.clear();
+  if (graph.last_free != kAllFree) graph.last_free = last_free;
+  if (lost_ends) report_message(count_noun(lost_ends / 2, "edge") + " of the graph dropped with the beads");
+}
+struct EdgeCopy {
+  std::vector<std::vector<Edge>> edges;
+  int last_free;
+};
+std::any copy_edges() {
+  return graph.edges.empty() ? std::any() : EdgeCopy{graph.edges, graph.last_free};
+}
+void add_edges(const std::any& copy, int first_bead) {
+  const EdgeCopy& stored = std::any_cast<const EdgeCopy&>(copy);
+  fit_to_link();
+  for (int b = 0; b < std::ssize(stored.edges); ++b)
+    for (const Edge& e : stored.edges[b]) graph.edges[first_bead + b].push_back({first_bead + e.bead, e.type});
+  if (first_bead == 0) graph.last_free = stored.last_free;
 }
 
 void join(int i, int j, int type = 0) {
@@ -71,9 +112,7 @@ void for_each_edge(Callback callback) {
 bool start_graph(const std::vector<Vector3>& places) {
   if (!start_construction(long(places.size()), 1, true)) return false;
   append_component(places, false);
-  graph.edges.assign(places.size(), {});
-  graph.hues.clear();
-  graph.last_free = 1'000'000;
+  fit_to_link();
   if (!(knot_drawing_mode & (kCylinderLayer | kBeadLayer))) knot_drawing_mode = kCylinderLayer | kBeadLayer;
   return true;
 }
@@ -360,6 +399,7 @@ void register_graph_commands() {
   register_command("cgraph", cgraph_command, kHarmless);
   register_command("penta", penta_command, kHarmless);
   register_command("tree", tree_command, kHarmless);
+  register_belonging({forget_edges, edges_follow, copy_edges, add_edges});
   graph_forces_step_hook = graph_forces_step;
   draw_graph_edges = draw_graph;
   graph_edges = edges_for_figures;

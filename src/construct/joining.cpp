@@ -28,7 +28,7 @@ struct End {
 class Joiner {
  public:
   Joiner() : knot_(knot_from_scene()) {
-    for (Filament& f : knot_.filaments) f.tag = 0;
+    for (Filament& f : knot_.filaments) f.tag = 0, f.beads_of_points = beads_of_points(f);
   }
   const Knot& knot() const { return knot_; }
   const Vector3& point(const End& end) const {
@@ -66,6 +66,7 @@ class Joiner {
     if (b.last) reverse(all[second]);
     Filament &to = all[a.filament], &from = all[second];
     to.points.insert(to.points.end(), from.points.begin(), from.points.end());
+    to.beads_of_points.insert(to.beads_of_points.end(), from.beads_of_points.begin(), from.beads_of_points.end());
     to.tag = (to.tag & kFirstIsAlone) | (from.tag & kLastIsAlone);
     all.erase(all.begin() + second);
   }
@@ -76,6 +77,7 @@ class Joiner {
 
   static void reverse(Filament& f) {
     std::reverse(f.points.begin(), f.points.end());
+    std::reverse(f.beads_of_points.begin(), f.beads_of_points.end());
     f.tag = (f.tag & kFirstIsAlone ? kLastIsAlone : 0) | (f.tag & kLastIsAlone ? kFirstIsAlone : 0);
   }
 

@@ -14,6 +14,7 @@
 #include "core/output.h"
 #include "core/program.h"
 #include "core/strings.h"
+#include "knotio/scene.h"
 #include "render/draw/draw_knot.h"
 
 namespace vortikal {
@@ -216,7 +217,9 @@ bool load_turtle_drawing(const Knot& drawing) {
     report_message("!" + (drawing.name.empty() ? "nothing was drawn" : drawing.name));
     return false;
   }
-  if (!load_edited_link(drawing)) return false;
+  undo_checkpoint();
+  if (!knot_to_scene(drawing)) return false;
+  spread_component_hues();
   if (auto_centring) centre_link();
   return true;
 }

@@ -4,7 +4,10 @@
 #include <climits>
 #include <cmath>
 #include <numeric>
+#include <utility>
 
+#include "core/belongings.h"
+#include "core/borrowing.h"
 #include "core/output.h"
 #include "core/strings.h"
 
@@ -17,20 +20,18 @@ int pending_iteration = 0;
 bool keep_masses_once = false;
 Slot<void()> undo_checkpoint;
 Slot<void(const char*)> store_snapshot_hook;
-Slot<void()> forget_tangle_holders;
 Slot<void()> spread_component_hues;
 
 namespace {
 
 constexpr int kSpareBeads = 5;
-constexpr int kMostClusters = 127;
 
 struct {
   int depth = 0;
   bool changed = false, added = false;
 } batch;
 
-/// Every array that holds something for each bead.
+/// Every array whose entries move with the beads. The glue marks follow by `beads_renumbered`.
 template <class Function>
 void for_each_bead_array(Function function) {
   function(link.position);
@@ -38,7 +39,6 @@ void for_each_bead_array(Function function) {
   function(link.force);
   function(link.scratch);
   function(link.rmass);
-  function(link.cluster);
 }
 
 /// Fills a place in the list of components, which keeps its colour.
@@ -47,12 +47,16 @@ void set_component(ComponentRecord& place, ComponentRecord c) {
   place = std::move(c);
 }
 
-/// Rebuilds the per-bead arrays from old bead numbers; the new link has as many beads as `from`.
+/// Rebuilds the beads from their old numbers, once the components have their new ones. Of several copies of a bead the
+/// first one is the bead itself.
 void rearrange_beads(const std::vector<int>& from) {
   for_each_bead_array([&](auto& array) {
     auto old = array;
     for (std::size_t i = 0; i < from.size(); ++i) array[i] = old[from[i]];
   });
+  const int before = std::exchange(link.bead_count, int(from.size()));
+  relink_all_components();
+  beads_renumbered(before, from);
 }
 
 }  // namespace
@@ -68,6 +72,7 @@ bool allocate_beads(int n) {
   const std::size_t size = std::size_t(n) + kSpareBeads;
   for_each_bead_array([&](auto& array) { array.resize(size); });
   std::fill(link.rmass.begin() + link.bead_capacity, link.rmass.end(), 1.0);
+  link.cluster.resize(size);
   link.prev.resize(size);
   link.next.resize(size);
   link.bead_capacity = n;
@@ -116,6 +121,7 @@ void knot_changed() {
     batch.changed = true;
     return;
   }
+  tell_borrower(kLinkEdited);
   par.iteration = pending_iteration;
   pending_iteration = 0;
   if (!keep_masses_once) std::fill_n(link.rmass.begin(), link.bead_count, 1.0);
@@ -177,9 +183,10 @@ void relink_all_components() {
 }
 
 void clear_link() {
+  tell_borrower(kNewLink);
   link.bead_count = link.component_count = 0;
-  forget_clusters();
-  forget_tangle_holders();
+  link.name.clear();
+  forget_belongings();
 }
 
 void remove_component(int i) {
@@ -196,6 +203,7 @@ void remove_component(int i) {
   }
   --link.component_count;
   relink_all_components();
+  beads_renumbered(link.bead_count + n, [=](int bead) { return bead < first ? bead : bead < first + n ? -1 : bead - n; });
 }
 
 void delete_component(int i) {
@@ -227,10 +235,8 @@ void keep_components(Keep keep) {
     for (int b = old.first; b <= old.last; ++b) from.push_back(b);
     c.last = int(from.size()) - 1;
   }
-  rearrange_beads(from);
-  link.bead_count = int(from.size());
   link.component_count = int(components.size());
-  relink_all_components();
+  rearrange_beads(from);
   knot_changed();
 }
 
@@ -277,13 +283,8 @@ bool split_cylinders(const std::vector<int>& counts) {
     c.first = first;
     c.last = int(from.size()) - 1;
   }
-  const std::vector<signed char> marks = link.cluster;
   rearrange_beads(from);
   std::copy(position.begin(), position.end(), link.position.begin());
-  for (std::size_t i = 1; i < from.size(); ++i)
-    if (from[i] == from[i - 1]) link.cluster[i] = 0;  // a new bead belongs to no cluster
-  link.bead_count = int(from.size());
-  relink_all_components();
   knot_changed();
   return true;
 }
@@ -330,8 +331,14 @@ bool all_components_closed() {
 }
 
 void forget_clusters() {
-  std::fill(link.cluster.begin(), link.cluster.end(), 0);
+  if (link.cluster_count) std::fill(link.cluster.begin(), link.cluster.end(), 0);
   link.cluster_count = 0;
+}
+
+void mark_glued_bead(int bead, int id) {
+  const int neighbour = bead == link.component[component_of_bead(bead)].last ? link.prev[bead] : link.next[bead];
+  link.cluster[bead] = (signed char)id;
+  if (link.cluster[neighbour] <= 0) link.cluster[neighbour] = (signed char)-id;
 }
 
 bool glue_beads(int a, int b) {
@@ -351,11 +358,8 @@ bool glue_beads(int a, int b) {
       link.cluster[i] = (signed char)(link.cluster[i] > 0 ? id : -id);
     }
   for (int end : {a, b}) {
-    const ComponentRecord& c = link.component[component_of_bead(end)];
-    const int neighbour = end == c.last ? link.prev[end] : link.next[end];
     link.position[end] = place;
-    link.cluster[end] = (signed char)id;
-    if (neighbour != end && link.cluster[neighbour] <= 0) link.cluster[neighbour] = (signed char)-id;
+    mark_glued_bead(end, id);
   }
   link.cluster_count = std::max(link.cluster_count, id);
   knot_moved();

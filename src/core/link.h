@@ -91,7 +91,6 @@ extern bool keep_masses_once;
 // Hooks that link operations call upwards.
 extern Slot<void()> undo_checkpoint;                      ///< just before a component operation changes the link
 extern Slot<void(const char* name)> store_snapshot_hook;  ///< ".alloc", before storage grows
-extern Slot<void()> forget_tangle_holders;
 
 extern Slot<void()> spread_component_hues;  ///< after new components, with `auto-colour` on
 
@@ -107,7 +106,8 @@ bool append_component(const std::vector<Vector3>& points, bool closed);
 /// Rebuilds `prev` and `next` from first and last.
 void relink_component(int i);
 void relink_all_components();
-/// Empties the link without a checkpoint and without `knot_changed`.
+/// Empties the link for a new one, without a checkpoint and without `knot_changed`. Its name and all that belongs to it
+/// go too.
 void clear_link();
 /// Takes one component out, its beads too, without a checkpoint and without `knot_changed`.
 void remove_component(int i);
@@ -142,7 +142,10 @@ inline int last_cylinder(const ComponentRecord& c) {
 
 // Clusters: beads that stay at one point.
 
+inline constexpr int kMostClusters = 127;
 void forget_clusters();
+/// Gives a bead the mark of a cluster, and its neighbour along the component the opposite one.
+void mark_glued_bead(int bead, int id);
 /// Joins two open ends; false with a message when they can't be joined.
 bool glue_beads(int a, int b);
 /// Moves the beads of each cluster to their common mean.

@@ -294,9 +294,9 @@ bool load_direct_sum(const CommandWords& line) {
   // A single number means the link that has a choice.
   const bool right_only = count == 2 && link.component_count == 1;
   snapshot_store(kSnapshot);
-  const ManyChanges one_refresh;
+  const KeptLink before;
   if (!sum(line.word(2), right_only ? 0 : line.integer(3), right_only ? line.integer(3) : line.integer(4))) {
-    snapshot_restore(kSnapshot);
+    before.put_back();
     return false;
   }
   centre_link();

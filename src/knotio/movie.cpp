@@ -71,7 +71,7 @@ void end_of_movie(const Movie& movie) {
   line.run();
 }
 void show(const Knot& knot) {
-  stored_knot_to_scene(knot);
+  knot_to_scene(knot);
   display_view();
 }
 /// The main loop asks again at once; so the time up to the next frame is slept away, in pieces too short to notice.
@@ -161,7 +161,7 @@ void show_frame(const CommandWords& line) {
   const int n = line.integer(1);
   if (n < 1 || n > current->second.count()) return report_messagef("!invalid frame number %d", n);
   undo_checkpoint();
-  stored_knot_to_scene(current->second.frames[n - 1]);
+  knot_to_scene(current->second.frames[n - 1]);
   redisplay_view();
 }
 void list_movies(const CommandWords&) {

@@ -73,42 +73,13 @@ bool read_content(std::string_view content) {
   return read_ascii_coordinates(content);
 }
 
-/// The link as it was before something is added to it.
-class Before {
- public:
-  explicit Before(std::string_view content) {
-    // Reading only adds beads, but command lines can change the others.
-    if (content.find("COMM") != content.npos) whole_ = link;
-  }
-  void put_back() {
-    if (whole_) link = std::move(*whole_);
-    link.bead_count = beads_, link.component_count = components_, link.cluster_count = clusters_;
-    link.name = name_;
-    scene_meta = meta_;
-    pending_iteration = iteration_;
-    keep_masses_once = true;
-    knot_changed();
-    link.numerator = numerator_, link.denominator = denominator_;
-  }
-
- private:
-  std::optional<LinkModel> whole_;
-  int beads_ = link.bead_count, components_ = link.component_count, clusters_ = link.cluster_count;
-  int numerator_ = link.numerator, denominator_ = link.denominator, iteration_ = par.iteration;
-  std::string name_ = link.name;
-  MetaList meta_ = scene_meta;
-};
-
-/// False after a message: the link is empty then, or as it was before an addition.
-bool read_into_link(std::string_view content, Way way) {
-  std::optional<Before> before;
-  if (way == Way::Replace)
-    clear_link();
-  else
-    before.emplace(content);
+/// False after a message: the link is as it was then.
+bool read_into_link(std::string_view content, Way way, const KeptLink& before) {
+  tell_borrower(kNewLink);
+  if (way == Way::Replace) clear_link();
   link.name.clear();
   meta_clear();
-  before_load_hooks.run();
+  if (!link_is_set_aside()) before_load_hooks.run();
   load_state = {};
   load_state.first_bead = link.bead_count;
   load_state.first_component = link.component_count;
@@ -123,13 +94,7 @@ bool read_into_link(std::string_view content, Way way) {
   reading = false;
   if (good && (way != Way::Sum || sum_side_by_side())) return true;
   if (!good) report_message("!aborting load");
-  if (before) {
-    before->put_back();
-  } else {
-    if (data_recording()) data_record_string('f', "");
-    clear_link();
-    knot_changed();
-  }
+  before.put_back();
   return false;
 }
 
@@ -150,12 +115,16 @@ bool free_to_read() {
 
 bool load_content(std::string_view content, Way way, bool reflect, const std::string& told_name) {
   if (!free_to_read()) return false;
+  tell_borrower(kNewLink);
   if (knot_drawing_mode == kFourDLayer) {
     knot_drawing_mode = kCylinderLayer | kBeadLayer;
+    const double tubes = par.sradius;  // thin cylinders between beads; smooth tubes would be hairs
     param_set("cyl-rad", par.cthin);
+    par.sradius = tubes;
   }
+  const KeptLink before;
   store_undo_step();
-  if (!read_into_link(content, way)) return false;
+  if (!read_into_link(content, way, before)) return false;
   {
     const ManyChanges one_refresh;
     load_timer.restart();
@@ -219,18 +188,17 @@ std::vector<std::string> foreign_reader(std::string_view content, const std::str
 /// Such a command replaces the link, so for an addition the old one is put in front again.
 bool load_by_command(std::vector<std::string> words, Way way) {
   if (!free_to_read()) return false;
-  std::optional<LinkModel> old;
-  if (way != Way::Replace) old = link;
+  const KeptLink before;
   const ErrorWatch errors;
   run_command(CommandWords(std::move(words)));
   if (errors.failed()) return false;
-  if (!old) return true;
+  if (way == Way::Replace) return true;
   const Knot added = knot_from_scene();
-  link = *old;
+  before.put_back();
+  store_undo_step();
   if (!append_to_scene(added)) return false;
   if (way == Way::Sum && !sum_side_by_side()) {
-    link = std::move(*old);
-    knot_changed();
+    before.put_back();
     return false;
   }
   colour_loaded_components();
@@ -312,7 +280,7 @@ bool load_knot_text(std::string_view content, std::string_view option) {
   return way && load_content(content, *way, false, "");
 }
 bool show_knot_file(std::string_view content, bool combine) {
-  if (!free_to_read() || !read_into_link(content, combine ? Way::Combine : Way::Replace)) return false;
+  if (!free_to_read() || !read_into_link(content, combine ? Way::Combine : Way::Replace, KeptLink())) return false;
   if (load_state.twists) par.itw = 1;
   refresh_loaded_link();
   colour_loaded_components();

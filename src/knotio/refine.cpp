@@ -49,7 +49,7 @@ void refine_command(const CommandWords& line) {
     return report_message("!usage: refine N, equilateral, nbeads N, length L, drop LENGTH, merge ANGLE or corners");
   if (!good) return;
   undo_checkpoint();
-  knot_to_scene(knot);
+  edited_knot_to_scene(knot);
 }
 
 }  // namespace

@@ -1,7 +1,11 @@
 #include "knotio/scene.h"
 
 #include <algorithm>
+#include <numeric>
+#include <utility>
 
+#include "core/belongings.h"
+#include "core/borrowing.h"
 #include "core/output.h"
 #include "render/appearance/component_colours.h"
 
@@ -9,12 +13,11 @@ namespace vortikal {
 
 namespace {
 
-bool append(const Knot& knot, bool replace) {
-  if (!make_room_for_construction(knot.numVertices(), knot.numFilaments(), replace)) return false;
-  if (replace) {
-    link.bead_count = link.component_count = 0;
-    forget_clusters();
-  }
+bool room_for(const Knot& knot, bool replace) {
+  return make_room_for_construction(knot.numVertices(), knot.numFilaments(), replace);
+}
+
+void append_filaments(const Knot& knot) {
   for (const Filament& filament : knot.filaments) {
     if (filament.points.empty()) continue;
     ComponentRecord& c = link.component[link.component_count];
@@ -25,11 +28,14 @@ bool append(const Knot& knot, bool replace) {
     link.bead_count = c.last + 1;
     relink_component(link.component_count++);
   }
+}
+
+void append(const Knot& knot) {
+  append_filaments(knot);
   if (!knot.name.empty()) link.name = knot.name;
   if (!knot.meta.empty()) scene_meta = knot.meta;
   if (knot.own_colours) par.scmode = 4;
   knot_changed();
-  return true;
 }
 
 Filament filament_from_component(int i) {
@@ -50,16 +56,41 @@ Knot knot_from_scene() {
   return knot;
 }
 bool knot_to_scene(const Knot& knot) {
-  return append(knot, true);
-}
-bool stored_knot_to_scene(const Knot& knot) {
-  if (!knot_to_scene(knot)) return false;
-  link.name = knot.name;
-  scene_meta = knot.meta;
+  if (!room_for(knot, true)) return false;
+  clear_link();
+  append(knot);
   return true;
 }
 bool append_to_scene(const Knot& knot) {
-  return append(knot, false);
+  if (!room_for(knot, false)) return false;
+  tell_borrower(kNewLink);
+  append(knot);
+  return true;
+}
+
+std::vector<int> beads_of_points(const Filament& filament) {
+  if (filament.beads_of_points.size() == filament.points.size()) return filament.beads_of_points;
+  std::vector<int> beads(filament.points.size(), -1);
+  if (filament.beads() == filament.numVertices())
+    std::iota(beads.begin(), beads.end(), filament.first);
+  else if (!filament.closed && filament.beads() > 0 && !beads.empty())
+    beads.back() = filament.last, beads.front() = filament.first;
+  return beads;
+}
+bool edited_knot_to_scene(const Knot& knot) {
+  if (!room_for(knot, true)) return false;
+  const int before = std::exchange(link.bead_count, 0);
+  link.component_count = 0;
+  append_filaments(knot);
+  std::vector<int> old_numbers;
+  old_numbers.reserve(std::size_t(link.bead_count));
+  for (const Filament& filament : knot.filaments) {
+    const std::vector<int> beads = beads_of_points(filament);
+    old_numbers.insert(old_numbers.end(), beads.begin(), beads.end());
+  }
+  beads_renumbered(before, old_numbers);
+  knot_changed();
+  return true;
 }
 void colour_loaded_components() {
   par.auto_colour ? spread_component_hues() : colour_components_by_hue();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string_view>
+#include <vector>
 
 #include "knotio/knot.h"
 
@@ -8,11 +9,14 @@ namespace vortikal {
 
 /// A copy of the link.
 Knot knot_from_scene();
-/// Replaces the link and calls `knot_changed`. A name or META data that the knot hasn't got stay as they are. False
-/// after a message when there is no room; then the link is as it was.
+/// Makes the knot the new link, with its name and META data, and calls `knot_changed`. False after a message when there
+/// is no room; then the link is as it was.
 bool knot_to_scene(const Knot& knot);
-/// The same for a copy that was stored: the link gets its name and META data too, even if these are empty.
-bool stored_knot_to_scene(const Knot& knot);
+/// The same for a copy of the link that was edited: it stays the same link, and what belongs to its beads follows them.
+/// Of a filament with a new number of points only the ends of an open one count as the old beads.
+bool edited_knot_to_scene(const Knot& knot);
+/// The bead of the link that each point of an edited filament was; -1 for new points.
+std::vector<int> beads_of_points(const Filament& filament);
 /// Appends the knot's filaments to the link in the same way.
 bool append_to_scene(const Knot& knot);
 /// Gives components without colours of their own those that new ones get.

@@ -50,7 +50,7 @@ bool load_next_knot() {
   const std::optional<Knot> knot = sequence.pairs ? sequence.file->next_pair() : sequence.file->next();
   if (!knot) return false;
   undo_checkpoint();
-  if (!stored_knot_to_scene(*knot)) return false;
+  if (!knot_to_scene(*knot)) return false;
   colour_loaded_components();
   return true;
 }

@@ -8,6 +8,7 @@
 #include "command/command.h"
 #include "command/language.h"
 #include "command/reset.h"
+#include "core/belongings.h"
 #include "core/output.h"
 #include "core/strings.h"
 #include "core/time.h"
@@ -21,21 +22,25 @@ namespace {
 
 struct Snapshot {
   std::shared_ptr<const Knot> knot;   // shared, since a copy may be replaced while it is being loaded
-  std::vector<signed char> clusters;  // empty while the link has none
-  int cluster_count = 0;
+  Belongings belongings;
   double time = 0;
 };
 std::map<std::string, Snapshot, std::less<>> snapshots;
 
-struct {
+struct History {
   int count = 0;  // of steps stored so far; the next one is "undo" and this number
   int look_back = 0;
   double last_request = -1e9;
   bool pending = false;
 } history;
+int links_set_aside = 0;
 
 std::string step_name(int number) {
   return "undo" + std::to_string(number);
+}
+
+Snapshot snapshot_of_link() {
+  return {std::make_shared<const Knot>(knot_from_scene()), copy_belongings(), elapsed_seconds()};
 }
 
 void list_snapshots() {
@@ -54,10 +59,10 @@ void undo_one_step() {
   if (!snapshot_exists(step_name(step))) return;
   snapshot_store("redo");
   snapshot_restore(step_name(step));
-  forget_tangle_holders();
 }
 
 void checkpoint() {
+  tell_borrower(kLinkEdited);
   if (history.pending && link.component_count) store_undo_step();
 }
 void undo_handler(const CommandWords& line) {
@@ -72,14 +77,7 @@ bool harmless_undo(const CommandWords& line) {
 
 void snapshot_store(std::string_view name) {
   if (link.component_count == 0) return snapshot_delete(name);
-  Snapshot snapshot;
-  snapshot.knot = std::make_shared<const Knot>(knot_from_scene());
-  snapshot.time = elapsed_seconds();
-  if (link.cluster_count) {
-    snapshot.clusters.assign(link.cluster.begin(), link.cluster.begin() + link.bead_count);
-    snapshot.cluster_count = link.cluster_count;
-  }
-  snapshots.insert_or_assign(std::string(name), std::move(snapshot));
+  snapshots.insert_or_assign(std::string(name), snapshot_of_link());
 }
 void snapshot_store(std::string_view name, const Knot& knot) {
   Snapshot snapshot;
@@ -96,16 +94,16 @@ bool snapshot_restore(std::string_view name, bool merge) {
   }
   const Snapshot snapshot = found->second;
   const ManyChanges one_refresh;
+  const int first_bead = merge ? link.bead_count : 0;
   if (merge && link.component_count) {
     Knot copies;
     copies.appendCopiesOf(*snapshot.knot);
     if (!append_to_scene(copies)) return false;
     if (par.verbose >= 2) output_text(knot_describe(knot_from_scene()) + "\n" + knot_describe(*snapshot.knot) + "\n");
-  } else {
-    if (!stored_knot_to_scene(*snapshot.knot)) return false;
-    std::copy(snapshot.clusters.begin(), snapshot.clusters.end(), link.cluster.begin());
-    link.cluster_count = snapshot.cluster_count;
+  } else if (!knot_to_scene(*snapshot.knot)) {
+    return false;
   }
+  add_belongings(snapshot.belongings, first_bead);
   spread_component_hues();
   return true;
 }
@@ -125,6 +123,46 @@ void snapshot_clear_all() {
   snapshots.clear();
   history = {};
   forget_internal_files();
+}
+
+struct KeptLink::State {
+  Snapshot snapshot = snapshot_of_link();
+  std::vector<double> rmass{link.rmass.begin(), link.rmass.begin() + link.bead_count};
+  int numerator = link.numerator, denominator = link.denominator;
+  ParameterValues values = par;
+  History steps = history;
+};
+KeptLink::KeptLink() : state_(std::make_shared<const State>()) {}
+
+void KeptLink::put_back() const {
+  const State& old = *state_;
+  const OwnWork unnoticed;
+  {
+    const ManyChanges one_refresh;
+    knot_to_scene(*old.snapshot.knot);
+    add_belongings(old.snapshot.belongings, 0);
+    std::ranges::copy(old.rmass, link.rmass.begin());
+    keep_masses_once = true;
+    pending_iteration = old.values.iteration;
+  }
+  link.numerator = old.numerator, link.denominator = old.denominator;
+  // What loading a link sets besides.
+  par.hincr = old.values.hincr, par.scmode = old.values.scmode, par.ccmode = old.values.ccmode;
+  par.twist = old.values.twist, par.itw = old.values.itw;
+  if (history.count < old.steps.count) return;  // it was forgotten meanwhile
+  for (int step = old.steps.count; step < history.count; ++step) snapshots.erase(step_name(step));
+  history = old.steps;
+}
+
+LinkSetAside::LinkSetAside() {
+  ++links_set_aside;
+}
+LinkSetAside::~LinkSetAside() {
+  link_.put_back();
+  --links_set_aside;
+}
+bool link_is_set_aside() {
+  return links_set_aside > 0;
 }
 
 void raise_undo_pending() {
@@ -152,7 +190,9 @@ void register_undo() {
   undo_checkpoint = checkpoint;
   before_typed_line = raise_undo_pending;
   store_snapshot_hook = [](const char* name) { snapshot_store(name); };
-  on_reset(ResetStep::Collections, snapshot_clear_all);
+  on_reset(ResetStep::Collections, [] {
+    if (!in_own_work()) snapshot_clear_all();  // only the user's own `reset` takes the history away
+  });
 }
 
 }  // namespace vortikal

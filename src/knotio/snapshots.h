@@ -1,6 +1,9 @@
 #pragma once
 
+#include <memory>
 #include <string_view>
+
+#include "core/borrowing.h"
 
 namespace vortikal {
 
@@ -17,6 +20,29 @@ bool snapshot_exists(std::string_view name);
 void snapshot_delete(std::string_view name);
 /// Forgets every copy, the undo history and all internal files.
 void snapshot_clear_all();
+
+/// The link as it is, with all it has, for a command that may fail after it has begun to change it.
+class KeptLink {
+ public:
+  KeptLink();
+  /// As if nothing had happened since: the steps of `undo` that were stored meanwhile go too.
+  void put_back() const;
+
+ private:
+  struct State;
+  std::shared_ptr<const State> state_;
+};
+/// While it lives the link is free for other work. The user and whoever has borrowed the scene notice nothing.
+class LinkSetAside {
+ public:
+  LinkSetAside();
+  ~LinkSetAside();
+
+ private:
+  OwnWork unnoticed_;
+  KeptLink link_;
+};
+bool link_is_set_aside();
 
 /// Raised when the user starts something that `undo` takes back as one step: a typed line, a mouse edit. The next
 /// `undo_checkpoint` then stores the link.

@@ -62,7 +62,7 @@ bool has_cells() {
 }
 void load_knot(const Knot& knot) {
   undo_checkpoint();
-  if (stored_knot_to_scene(knot) && !knot.own_colours) colour_loaded_components();
+  if (knot_to_scene(knot) && !knot.own_colours) colour_loaded_components();
 }
 
 void reset_zoos() {

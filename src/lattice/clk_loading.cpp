@@ -4,6 +4,7 @@
 #include <climits>
 
 #include "app/timers.h"
+#include "command/meta.h"
 #include "construct/bead_edits.h"
 #include "construct/transform.h"
 #include "core/bytes.h"
@@ -78,6 +79,12 @@ std::vector<Vector3> component_points(const CubicLatticeKnot& engine, const Latt
   return points;
 }
 
+/// Name and META data of the knot in the engine, which the link has whenever it shows that knot.
+struct {
+  std::string name;
+  MetaList meta;
+} engine_notes;
+
 }  // namespace
 
 bool clk_show_engine() {
@@ -93,6 +100,8 @@ bool clk_show_engine() {
   undo_checkpoint();
   const ManyChanges one_refresh;
   clear_link();
+  link.name = engine_notes.name;
+  scene_meta = engine_notes.meta;
   for (const LatticeComponent& c : engine.components) append_component(component_points(engine, c), !c.open);
   pending_iteration = int(std::min<std::int64_t>(engine.iterations, INT_MAX));
   return true;
@@ -104,6 +113,7 @@ bool load_engine_from_link() {
   ensure_default_draw_style();
   main_engine = bfacf_input_start_configuration_from_arena();
   if (!main_engine) return report_message("!couldn't load from arena"), false;
+  engine_notes = {link.name, scene_meta};
   main_engine->energy_filtering = lattice.energy_filtering;
   lattice.edited = false;
   apply_fugacity(kReportChances);
@@ -185,6 +195,7 @@ void copy(const CommandWords&) {
 
 void combine(const CommandWords& line) {
   if (!main_engine) return report_message("!nothing in the BFACF engine to combine");
+  const KeptLink link_before;
   if (line.count() && !load_knot_file(line.word(1))) return;
   if (link.component_count == 0) return report_message("!nothing in the arena to combine");
   snapshot_store(".combo");
@@ -192,7 +203,10 @@ void combine(const CommandWords& line) {
   refill_after_edits();
   if (clk_show_engine() && snapshot_restore(".combo", true)) {
     std::unique_ptr<CubicLatticeKnot> before = std::move(main_engine);
-    if (!load_engine_from_link()) main_engine = std::move(before);
+    if (!load_engine_from_link()) {
+      main_engine = std::move(before);
+      link_before.put_back();
+    }
   }
   lattice.auto_centre = auto_centre;
 }

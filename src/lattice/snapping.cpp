@@ -45,7 +45,7 @@ void snap_knot() {
   undo_checkpoint();
   Knot knot = knot_from_scene();
   for (Filament& filament : knot.filaments) filament.points = snapped(filament.points, filament.closed);
-  if (!knot_to_scene(knot)) return;
+  if (!edited_knot_to_scene(knot)) return;
   if (knot.numFilaments() > 1) colour_loaded_components();
   for (const char* line : {"bfacf init knotmode", "safe", "length"}) execute_command(line);
 }

@@ -194,7 +194,6 @@ bool construct_rational_tangle(int p, int q) {
 }
 
 void tangle_evaluate(std::string_view expression) {
-  meta_clear();
   closes_result = true;
   for (char c : expression)
     if (!execute_tc_command(c)) return;

@@ -1,10 +1,12 @@
 #include "tangle/holders.h"
 
 #include <algorithm>
+#include <any>
 #include <cstdlib>
 
 #include "command/command.h"
 #include "construct/construction.h"
+#include "core/belongings.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "dynamics/relax/safety.h"
@@ -52,11 +54,11 @@ void write_holders(ByteWriter& out) {
   write_section(out, "THOL", payload.bytes());
 }
 
-/// Holders of a file get their frames once the file is read. Those whose beads are gone go too.
+/// Holders of a file get their frames once the file is read. Those whose free ends are gone go too.
 void follow_link() {
   const auto lost = [](TangleHolder& holder) {
     if (!std::all_of(holder.bead.begin(), holder.bead.end(), valid_bead)) return true;
-    return !holder.installed && !normalize_tangle_holder(holder);
+    return holder.installed ? !std::ranges::all_of(holder.bead, bead_is_open_end) : !normalize_tangle_holder(holder);
   };
   const std::size_t before = tangle_holders.size();
   std::erase_if(tangle_holders, lost);
@@ -64,9 +66,19 @@ void follow_link() {
     report_messagef("!%zu tangle holders dropped: the link has no such free ends", before - tangle_holders.size());
 }
 
-void forget_bead(int deleted) {
+void follow_beads(int, const NewBeadNumber& number) {
   for (TangleHolder& holder : tangle_holders)
-    for (int& bead : holder.bead) bead -= bead > deleted;
+    for (int& bead : holder.bead) bead = number(bead);
+  follow_link();
+}
+std::any copy_holders() {
+  return tangle_holders.empty() ? std::any() : tangle_holders;
+}
+void add_holders(const std::any& copy, int first_bead) {
+  for (TangleHolder holder : std::any_cast<const std::vector<TangleHolder>&>(copy)) {
+    for (int& bead : holder.bead) bead += first_bead;
+    tangle_holders.push_back(holder);
+  }
 }
 
 }  // namespace
@@ -222,9 +234,8 @@ void tholder_current() {
 }
 
 void register_tangle_holders() {
-  forget_tangle_holders = tholder_clear;
+  register_belonging({tholder_clear, follow_beads, copy_holders, add_holders});
   bead_is_held = [](int bead) { return tangle_holder_containing_bead(bead) >= 0; };
-  bead_was_deleted = forget_bead;
   knot_changed_hooks.add(KnotChangedStep::Motion, follow_link);
   register_knot_section({"THOL", read_holders, write_holders});
 }

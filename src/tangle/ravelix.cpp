@@ -139,12 +139,9 @@ bool harmless_tsolver(const CommandWords& line) {
 
 void ensure_sum_template() {
   if (find_tangle_template('s')) return;
-  constexpr char kKept[] = "before Ravelix";
   const SilentScope silent;
-  snapshot_store(kKept);
+  const LinkSetAside users_link;
   read_own_script("Ravelix-init.vxc");
-  if (snapshot_exists(kKept)) snapshot_restore(kKept);
-  snapshot_delete(kKept);
 }
 
 void set_tangle_solver2_button() {

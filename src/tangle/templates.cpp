@@ -12,6 +12,7 @@
 #include "core/output.h"
 #include "core/strings.h"
 #include "knotio/read_knot.h"
+#include "knotio/snapshots.h"
 #include "tangle/tangle.h"
 
 namespace vortikal {
@@ -31,7 +32,7 @@ TangleTemplate* installed_template(char command) {
   return found == tangle_templates.end() ? nullptr : &*found;
 }
 
-/// Loads the link with the holders of a basic polyhedron, which replaces the link.
+/// From the file with the holders of a basic polyhedron.
 TangleTemplate* install_template_from_file(char command) {
   std::string name;
   const int vertices = lookup_basic_polyhedron(command, &name);
@@ -39,13 +40,14 @@ TangleTemplate* install_template_from_file(char command) {
   const std::string file = string_replace_all(name, "*", "s") + "tpoly" + template_suffix + ".k";
   const std::string path = find_file_or_complain(file);
   const std::optional<std::string> content = path.empty() ? std::nullopt : read_whole_file(path);
-  if (!content || !load_knot_text(*content)) return nullptr;
+  if (!content) return nullptr;
+  const LinkSetAside users_link;
+  if (!load_knot_text(*content)) return nullptr;
   const int holders = int(tangle_holders.size());
   if (holders != vertices)
     report_messagef("!file `%s' loaded, but has wrong number of tangle holders (has %d, expecting %d)", file.c_str(),
                     holders, vertices);
   const bool good = holders == vertices && install_tangle_template({&command, 1});
-  tholder_clear();
   return good ? installed_template(command) : nullptr;
 }
 

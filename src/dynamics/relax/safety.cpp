@@ -3,11 +3,13 @@
 #include <algorithm>
 #include <climits>
 #include <cmath>
+#include <utility>
 
 #include "app/display.h"
 #include "command/command.h"
 #include "command/conditions.h"
 #include "command/language.h"
+#include "core/belongings.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/program.h"
@@ -16,7 +18,6 @@
 namespace vortikal {
 
 Slot<bool(int)> bead_is_held;
-Slot<void(int)> bead_was_deleted;
 
 namespace {
 
@@ -42,7 +43,6 @@ void take_beads_out(const std::vector<bool>& out) {
   close_gaps(link.force);
   close_gaps(link.scratch);
   close_gaps(link.rmass);
-  close_gaps(link.cluster);
   int left = 0;
   for (int k = 0; k < link.component_count; ++k) {
     ComponentRecord& c = link.component[k];
@@ -50,10 +50,13 @@ void take_beads_out(const std::vector<bool>& out) {
     left += int(std::count(out.begin() + c.first, out.begin() + c.last + 1, false));
     c.first = first, c.last = left - 1;
   }
-  for (int i = link.bead_count - 1; i >= 0; --i)
-    if (out[i]) bead_was_deleted(i);
-  link.bead_count = left;
+  std::vector<int> kept;
+  kept.reserve(std::size_t(left));
+  for (int i = 0; i < link.bead_count; ++i)
+    if (!out[i]) kept.push_back(i);
+  const int before = std::exchange(link.bead_count, left);
   relink_all_components();
+  beads_renumbered(before, kept);
   knot_moved();
 }
 

@@ -21,7 +21,6 @@ void delete_beads_downto(int beads);
 void delete_downto_help();
 
 extern Slot<bool(int bead)> bead_is_held;      ///< by a tangle holder; such beads can't be deleted
-extern Slot<void(int bead)> bead_was_deleted;  ///< higher bead numbers have become lower by one
 
 void register_safety_commands();
 

@@ -1,0 +1,110 @@
+#include "core/belongings.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "core/link.h"
+#include "core/output.h"
+#include "core/strings.h"
+
+namespace vortikal {
+
+namespace {
+
+// Glue marks.
+
+struct Glue {
+  std::vector<signed char> marks;
+  int clusters;
+};
+
+/// The neighbours of glued beads may be others now, so they are marked anew.
+void glue_follows(int old_bead_count, const NewBeadNumber& number) {
+  if (link.cluster_count == 0) return;
+  std::vector<std::pair<int, signed char>> glued;
+  int lost = 0;
+  for (int b = 0; b < old_bead_count; ++b) {
+    if (link.cluster[b] <= 0) continue;
+    if (const int now = number(b); now >= 0)
+      glued.emplace_back(now, link.cluster[b]);
+    else
+      ++lost;
+  }
+  std::fill_n(link.cluster.begin(), std::max(old_bead_count, link.bead_count), 0);
+  for (const auto& [bead, id] : glued) mark_glued_bead(bead, id);
+  if (glued.empty()) link.cluster_count = 0;
+  if (lost) report_message(count_noun(lost, "glue mark") + " dropped: the link has no such beads any more");
+}
+
+std::any copy_glue() {
+  if (link.cluster_count == 0) return {};
+  return Glue{{link.cluster.begin(), link.cluster.begin() + link.bead_count}, link.cluster_count};
+}
+
+void add_glue(const std::any& copy, int first_bead) {
+  const Glue& glue = std::any_cast<const Glue&>(copy);
+  const int before = link.cluster_count;
+  if (before + glue.clusters > kMostClusters)
+    return report_messagef("glue marks dropped: at most %d clusters are possible", kMostClusters);
+  std::ranges::transform(glue.marks, link.cluster.begin() + first_bead,
+                         [before](int id) { return (signed char)(id > 0 ? id + before : id < 0 ? id - before : 0); });
+  link.cluster_count += glue.clusters;
+}
+
+std::vector<Belonging> kinds{{forget_clusters, glue_follows, copy_glue, add_glue}};
+
+}  // namespace
+
+void register_belonging(const Belonging& kind) {
+  if (std::ranges::find(kinds, kind.forget, &Belonging::forget) == kinds.end()) kinds.push_back(kind);
+}
+
+void beads_renumbered(int old_bead_count, const NewBeadNumber& number) {
+  for (const Belonging& kind : kinds)
+    if (kind.follow) kind.follow(old_bead_count, number);
+}
+
+void beads_renumbered(int old_bead_count, const std::vector<int>& old_numbers) {
+  std::vector<int> now;  // most links have nothing that asks
+  beads_renumbered(old_bead_count, [&](int bead) {
+    if (now.empty()) {
+      now.assign(std::size_t(old_bead_count), -1);
+      for (int b = int(old_numbers.size()) - 1; b >= 0; --b)
+        if (old_numbers[b] >= 0) now[old_numbers[b]] = b;
+    }
+    return bead < old_bead_count ? now[bead] : -1;
+  });
+}
+
+void reorder_beads(int first, const std::vector<int>& from) {
+  const int count = int(from.size());
+  const auto reorder = [&](auto& array) {
+    const std::vector old(array.begin() + first, array.begin() + first + count);
+    for (int i = 0; i < count; ++i) array[first + i] = old[from[i] - first];
+  };
+  reorder(link.position);
+  reorder(link.velocity);
+  reorder(link.rmass);
+  std::vector<int> now(from.size());
+  for (int i = 0; i < count; ++i) now[from[i] - first] = first + i;
+  beads_renumbered(link.bead_count,
+                   [&](int bead) { return bead >= first && bead < first + count ? now[bead - first] : bead; });
+}
+
+void forget_belongings() {
+  for (const Belonging& kind : kinds)
+    if (kind.forget) kind.forget();
+}
+
+Belongings copy_belongings() {
+  Belongings copies;
+  for (const Belonging& kind : kinds) copies.push_back(kind.copy ? kind.copy() : std::any());
+  return copies;
+}
+
+void add_belongings(const Belongings& copies, int first_bead) {
+  for (std::size_t i = 0; i < copies.size(); ++i)
+    if (copies[i].has_value()) kinds[i].add(copies[i], first_bead);
+}
+
+}  // namespace vortikal
