@@ -46,7 +46,7 @@ struct {
   bool as_list = false;
   std::vector<std::vector<Edge>> edges;  ///< each stands at both its ends
   std::vector<double> hues;              ///< of the beads, while `cgraph` colours the edges
-  int last_free = kAllFree;             ///< beads behind this one stay in the plane z = 0
+  int last_free = kAllFree;              ///< beads behind this one stay in the plane z = 0
 } graph;
 
 /// Beads that were added have no edges.

@@ -46,8 +46,9 @@ void add_glue(const std::any& copy, int first_bead) {
   const int before = link.cluster_count;
   if (before + glue.clusters > kMostClusters)
     return report_messagef("glue marks dropped: at most %d clusters are possible", kMostClusters);
-  std::ranges::transform(glue.marks, link.cluster.begin() + first_bead,
-                         [before](int id) { return (signed char)(id > 0 ? id + before : id < 0 ? id - before : 0); });
+  std::ranges::transform(glue.marks, link.cluster.begin() + first_bead, [before](int id) {
+    return (signed char)(id > 0 ? id + before : id < 0 ? id - before : 0);
+  });
   link.cluster_count += glue.clusters;
 }
 

@@ -14,7 +14,7 @@ enum SceneEvent : unsigned {
 /// Known by its address, so each is a constant of its module.
 struct Borrower {
   void (*give_back)();
-  unsigned ends_at = 0;           ///< bits of SceneEvent
+  unsigned ends_at = 0;             ///< bits of SceneEvent
   void (*after_reset)() = nullptr;  ///< a page that stays open borrows anew
   bool owns_text_buttons = false;   ///< what the buttons in the view do is its own work
 };

@@ -203,7 +203,9 @@ void remove_component(int i) {
   }
   --link.component_count;
   relink_all_components();
-  beads_renumbered(link.bead_count + n, [=](int bead) { return bead < first ? bead : bead < first + n ? -1 : bead - n; });
+  beads_renumbered(link.bead_count + n, [=](int bead) {
+    return bead < first ? bead : bead < first + n ? -1 : bead - n;
+  });
 }
 
 void delete_component(int i) {

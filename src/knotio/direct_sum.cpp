@@ -113,6 +113,8 @@ bool join_halves(Halves halves) {
   first.closed = true;
   right.filaments.erase(right.filaments.begin() + right_component);
   left.appendCopiesOf(right);
+  left.name.clear();  // the sum is neither of the two
+  left.meta.clear();
   return knot_to_scene(left);
 }
 

@@ -9,14 +9,15 @@
 namespace vortikal {
 
 /// One component of a `Knot`: a chain of points, with all that a component record of the link holds; `first` and `last`
-/// are the beads that it was copied from, if any. Edge i runs from point i to the next one; a closed filament has one edge more, from the last
-/// point to the first. What a filament's state forbids is refused with false and changes nothing.
+/// are the beads that it was copied from, if any. Edge i runs from point i to the next one; a closed filament has one
+/// edge more, from the last point to the first. What a filament's state forbids is refused with false and changes
+/// nothing.
 struct Filament : ComponentRecord {
   std::vector<Vector3> points;
   std::vector<int> beads_of_points;  ///< after an edit that takes the points out of the order first to last
-  int tag = 0;          ///< a free label
-  double sort_key = 0;  ///< scratch of sorting
-  unsigned serial;      ///< copies share it
+  int tag = 0;                       ///< a free label
+  double sort_key = 0;               ///< scratch of sorting
+  unsigned serial;                   ///< copies share it
 
   Filament();  ///< open and empty
   explicit Filament(std::vector<Vector3> chain, bool close_it = false);

@@ -21,7 +21,7 @@ namespace vortikal {
 namespace {
 
 struct Snapshot {
-  std::shared_ptr<const Knot> knot;   // shared, since a copy may be replaced while it is being loaded
+  std::shared_ptr<const Knot> knot;  // shared, since a copy may be replaced while it is being loaded
   Belongings belongings;
   double time = 0;
 };

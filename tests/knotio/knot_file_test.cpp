@@ -203,8 +203,6 @@ TEST_P(BadKnotFile, IsRefusedAndTheOldLinkComesBack) {
   const std::string answer = load(GetParam().sections);
   EXPECT_NE(answer.find(GetParam().message), std::string::npos) << answer;
   EXPECT_TRUE(answer.ends_with("*** aborting load\n")) << answer;
-  EXPECT_EQ(link.component_count, 0);
-  type("undo");
   EXPECT_EQ(configuration(), "4c");
   EXPECT_EQ(link.name, "old");
 
@@ -248,9 +246,9 @@ TEST_F(KnotFile, ACommandLineOfAFileIsAStrangersLine) {
   EXPECT_NE(load(kTriangle + line("load x.k") + "endf").find("a file is being read already"), std::string::npos);
   EXPECT_EQ(configuration(), "3c");
   EXPECT_NE(load(kTriangle + line("undo init;reset;delete all") + "endf").find("deleted"), std::string::npos);
-  EXPECT_EQ(link.component_count, 0);
-  type("undo");
   EXPECT_EQ(configuration(), "3c");
+  type("undo");
+  EXPECT_EQ(configuration(), "6c:2c");
 }
 
 /// A file with every section, each cut and with each byte changed.

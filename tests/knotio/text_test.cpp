@@ -31,6 +31,7 @@ const TextFile kTexts[] = {
 TEST_F(KnotText, PlainCoordinatesFromOtherProgramsLoad) {
   for (const TextFile& text : kTexts) {
     write_file("x", text.content);
+    type("delete all");
     const std::string answer = type("load x");
     EXPECT_EQ(configuration(), text.configuration) << text.content;
     EXPECT_TRUE(answer.starts_with(text.message)) << text.content << answer;

@@ -126,7 +126,8 @@ void run_command_body(const CommandWords& line, bool at_once) {
     return;
   }
   if (relax_bead_limit_exceeded()) return;
-  undo_checkpoint();
+  // Stopping is no step of its own: `undo` then goes back to before the run.
+  if (steps >= 1 || at_once || !program.graphics || line.count() > 2) undo_checkpoint();
   if (line.count() <= 2) return at_once ? relax_run(steps) : relax_start(steps);
   if (!match_abbrev(line.word(2), "limit") || !(line.real(3) > 0)) return;
   pace = {1 / line.real(3), -1022};

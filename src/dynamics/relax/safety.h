@@ -20,7 +20,7 @@ void delete_beads_downto(int beads);
 /// What the "dbeads" button does: explains and runs `delete downto 0`.
 void delete_downto_help();
 
-extern Slot<bool(int bead)> bead_is_held;      ///< by a tangle holder; such beads can't be deleted
+extern Slot<bool(int bead)> bead_is_held;  ///< by a tangle holder; such beads can't be deleted
 
 void register_safety_commands();
 
