@@ -3,8 +3,9 @@
 
   make-fractions.py PROGRAM
 
-The program makes the knot of every fraction and of every knot file; equal polynomials tell which belong together. A
-star marks the mirror image of the file. Among the fractions of one knot the one with the smallest expansion is taken.
+The knots, with their names and hands, are those of the program's own list. For links the program makes the link of
+every fraction and of every file; equal polynomials tell which belong together. A star marks the mirror image of the
+file. Among the fractions of one knot the one with the smallest expansion is taken.
 """
 import math
 import pathlib
@@ -14,6 +15,7 @@ import sys
 import tempfile
 
 HERE = pathlib.Path(__file__).resolve().parent
+KNOT_LIST = HERE.parent / "src/tangle/knot_list.cpp"
 
 
 def expansion(p, q):
@@ -28,18 +30,35 @@ def crossings(p, q):
     return sum(expansion(p, q))
 
 
-def two_bridge(components, most_crossings):
+def chosen(p, q):
+    return min(q, pow(q, -1, p), key=lambda x: expansion(p, x))
+
+
+def knots():
+    """Rows (name, p, q) from the Conway symbols of the list."""
+    source = KNOT_LIST.read_text()
+    table = source[source.index("kTable[]"):source.index("kFirstOf11")]
+    rows = [("0.1", 1, 1)]
+    for size, texts in re.findall(r'\{(\d+),\s*\d+,((?:\s*"[^"]*")+)', table):
+        for number, symbol in enumerate("".join(re.findall(r'"([^"]*)"', texts)).split(), 1):
+            if not symbol[0].isdigit():
+                continue
+            p, q = 1, 0
+            for digit in symbol.rstrip("*"):
+                p, q = int(digit) * p + q, p
+            own, mirror = chosen(p, q), chosen(p, p - q)
+            if symbol.endswith("*"):
+                own, mirror = mirror, own
+            rows.append((f"{size}.{number}", p, own))
+            if mirror != own:
+                rows.append((f"{size}.{number}*", p, mirror))
+    return rows
+
+
+def two_bridge_links(most_crossings):
     """One fraction for each chirality, by crossings."""
-    found = []
-    for p in range(2, 400):
-        if p % 2 == components % 2:
-            for q in range(1, p):
-                if math.gcd(p, q) == 1:
-                    equal = [q, pow(q, -1, p)]
-                    if components == 2:  # also with one component reversed
-                        equal += [(x + p) % (2 * p) % p for x in equal]
-                    if q == min(equal, key=lambda x: expansion(p, x)) and crossings(p, q) <= most_crossings:
-                        found.append((p, q))
+    found = [(p, q) for p in range(2, 400, 2) for q in range(1, p)
+             if math.gcd(p, q) == 1 and q == chosen(p, q) and crossings(p, q) <= most_crossings]
     return sorted(found, key=lambda f: (crossings(*f), f))
 
 
@@ -59,26 +78,28 @@ def polynomials(program, lines):
         return [frozenset(pair) for pair in zip(straight, ask([f"load {file}" for file in files]))]
 
 
-def write(program, file, components, most_crossings):
-    pattern = r"\d+\.\d+" if components == 1 else r"\d+\.2\.\d+"
-    names = sorted((path.name for path in (HERE / "knots").iterdir() if re.fullmatch(pattern, path.name)),
-                   key=lambda name: [int(n) for n in name.split(".")])
+def links(program, most_crossings):
+    names = [path.name for path in (HERE / "knots").iterdir() if re.fullmatch(r"\d+\.2\.\d+", path.name)]
     known = {}
     for name, straight, mirrored in zip(names, polynomials(program, [f"load {n}" for n in names]),
                                         polynomials(program, [f"load {n}\nreflect z" for n in names])):
-        known.setdefault(mirrored, []).append(name + "*")
         known.setdefault(straight, []).append(name)
-    fractions = [(0, 1)] * (components == 2) + [(1, 1)] * (components == 1) + two_bridge(components, most_crossings)
+        if mirrored != straight:
+            known.setdefault(mirrored, []).append(name + "*")
+    fractions = [(0, 1)] + two_bridge_links(most_crossings)
     rows = []
     for (p, q), polynomial in zip(fractions, polynomials(program, [f"tangle ({p}/{q})" for p, q in fractions])):
         fitting = [n for n in known.get(polynomial, []) if p < 2 or int(n.split(".")[0]) == crossings(p, q)]
-        if fitting:
-            rows.append((fitting[-1], p, q))
-        else:
-            print("no file for", p, q, file=sys.stderr)
+        if len(fitting) != 1:
+            sys.exit(f"the polynomial of {p}/{q} fits {fitting or 'no file'}")
+        rows.append((fitting[0], p, q))
+    return rows
+
+
+def write(file, rows):
     rows.sort(key=lambda row: [int(n) for n in row[0].strip("*").split(".")] + [row[0].endswith("*")])
     (HERE / file).write_text(f"{len(rows)}\n" + "".join(f"{name} {p} {q}\n" for name, p, q in rows))
 
 
-write(sys.argv[1], "ConwayFractions.txt", 1, 10)
-write(sys.argv[1], "ConwayFractionsLinks.txt", 2, 9)
+write("ConwayFractions.txt", knots())
+write("ConwayFractionsLinks.txt", links(sys.argv[1], 9))

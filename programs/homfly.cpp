@@ -282,10 +282,11 @@ int main(int count, char** words) {
     std::fputs("homfly: this is not the diagram of a link\n", stderr);
     return 1;
   }
-  if (!std::ranges::all_of(pieces_of(diagram), lies_in_plane))
+  const std::vector<Diagram> pieces = pieces_of(simplified(diagram));
+  // Only now: crossings of strands that lie on each other do no harm when they go as overlaps.
+  if (!std::ranges::all_of(pieces, lies_in_plane))
     give_up("The crossings make no plane diagram: strands lie on each other.");
   bound_memory();
-  const std::vector<Diagram> pieces = pieces_of(simplified(diagram));
   Polynomial polynomial = polynomial_of_piece(pieces[0]);
   const Polynomial apart{{{-1, -1}, -1}, {{-1, 1}, -1}};  // of two separate circles
   for (std::size_t i = 1; i < pieces.size(); ++i) polynomial = polynomial * apart * polynomial_of_piece(pieces[i]);

@@ -15,7 +15,8 @@ namespace vortikal {
 namespace {
 
 /// Conway's notation of the two-bridge knots in the order of the published tables. A number in brackets is the
-/// determinant of a knot that isn't one.
+/// determinant of a knot that isn't one. A star tells that the knot's file holds the mirror image of the symbol's
+/// chosen fraction. home/make-fractions.py writes ConwayFractions.txt from this table.
 struct TableRow {
   int crossings, first_slot;
   std::string_view symbols;
@@ -25,18 +26,16 @@ constexpr TableRow kTable[] = {
     {4, 3, "22"},
     {5, 4, "5 32"},
     {6, 8, "42 312 2112"},
-    {7, 16, "7 52 43 313 322 2212 21112"},
-    {8, 32, "62 512 44 413 (21) 332 4112 2312 3113 (27) 3212 2222 31112 22112 (33) (35) (37) (45) (3) (9) (15)"},
+    {7, 16, "7 52 43 313 322* 2212 21112"},
+    {8, 32, "62 512 44 413 (21) 332 4112 2312 3113 (27) 3212 2222 31112 22112* (33) (35) (37) (45) (3) (9) (15)"},
     {9, 80,
-     "9 72 63 54 513 522 342 2412 423 333 4122 4212 3213 41112 2322 - 21312 3222 23112 31212 31122 - 22122 - - 311112 "
+     "9 72 63 54 513 522* 342* 2412 423* 333 4122 4212 3213 41112 2322 - 21312 3222* 23112 31212 31122 - 22122* - - 311112 "
      "212112 - - - 2111112"},
     {10, 146,
-     "82 712 64 613 6112 532 5212 514 5113 51112 433 4312 4222 42112 4132 4123 4114 41122 41113 352 3412 3313 "
-     "33112 3232 32212 32113 321112 31312 31222 312112 31132 311122 311113 2512 2422 24112 2332 23122 22312 "
+     "82 712 64 613 6112 532* 5212 514 5113 51112 433 4312 4222 42112 4132* 4123 4114 41122* 41113 352* 3412 3313 "
+     "33112 3232 32212* 32113 321112 31312 31222 312112 31132* 311122* 311113 2512 2422* 24112* 2332 23122* 22312* "
      "222112 221212 2211112 212212 2121112 21111112"}};
 constexpr int kFirstOf11 = 277, kFirstOf12 = 459, kFirstOf13 = 800;
-/// The file of this knot holds its other hand.
-constexpr std::pair<int, int> kOtherHand{10, 27};
 
 std::vector<int> expansion(int p, int q) {
   std::vector<int> terms;
@@ -62,14 +61,13 @@ class Maker {
 
  private:
   void add(Fraction f, int crossings, int number, bool mirrored) {
-    if (std::pair(crossings, number) == kOtherHand) mirrored = !mirrored;
     slots_[std::size_t(at_++)] = {f.first, f.second, crossings, number, mirrored};
   }
   /// The knot, and its mirror image when that is another one.
-  void add_both(Fraction f, int crossings, int number) {
-    add(f, crossings, number, false);
+  void add_both(Fraction f, int crossings, int number, bool mirrored = false) {
+    add(f, crossings, number, mirrored);
     const Fraction mirror = chosen_fraction(f.first, f.first - f.second);
-    if (mirror != f) add(mirror, crossings, number, true);
+    if (mirror != f) add(mirror, crossings, number, !mirrored);
   }
   void add_row(const TableRow& row) {
     at_ = row.first_slot;
@@ -83,9 +81,9 @@ class Maker {
         continue;
       }
       std::vector<int> parts;
-      for (char c : symbol) parts.push_back(c - '0');
+      for (char c : symbol.substr(0, symbol.find('*'))) parts.push_back(c - '0');
       const Fraction f = fraction_of_sequence(parts);
-      add_both(chosen_fraction(f.first, f.second), row.crossings, number);
+      add_both(chosen_fraction(f.first, f.second), row.crossings, number, symbol.ends_with('*'));
     }
   }
   void add_enumerated(int crossings, int first_slot, bool mirrors_last) {

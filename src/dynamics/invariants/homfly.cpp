@@ -67,6 +67,9 @@ bool ask_program(const std::string& diagram) {
     return false;
   }
   if (result.status != 0 || !result.output.starts_with("The poly")) {
+    // A program that gives up tells why.
+    if (result.status == 1 && !result.output.empty())
+      report_message("!" + result.output.substr(0, result.output.find('\n')));
     homfly_crash_cleanup();
     return false;
   }

@@ -84,13 +84,14 @@ Vector3 candidate_position(int bead) {
 
 void move_clusters() {
   if (!link.cluster_count) return;
+  // All forces come before the first move: beads that are glued together stay so only as they feel the same.
+  for (int i = 0; i < link.bead_count; ++i) {
+    if (link.cluster[i] <= 0) continue;
+    link.force[i] = kOrigin;
+    for (int j = 0; j < link.bead_count; ++j) link.force[i] += pair_force_in_clusters(i, j);
+  }
   for (int i = 0; i < link.bead_count; ++i) {
     if (link.cluster[i] == 0) continue;
-    if (link.cluster[i] > 0) {
-      Vector3 sum;
-      for (int j = 0; j < link.bead_count; ++j) sum += pair_force_in_clusters(i, j);
-      link.force[i] = sum;
-    }
     // The other beads get their friction later in the step.
     if (force_type == kVelocityDynamics && par.velforce) link.force[i] -= par.velmag * link.velocity[i];
     link.position[i] = candidate_position(i);
