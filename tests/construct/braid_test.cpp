@@ -1,9 +1,16 @@
 #include "construct/braid.h"
 
+#include <array>
+#include <numeric>
+#include <set>
+
 #include "construct/braid_words.h"
 #include "construct/conway_notation.h"
 #include "construct/invariants.h"
 #include "core/link.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "dynamics/measures/shape_measures.h"
 #include "panel/panel_objects.h"
 #include "panel/panel_window.h"
 #include "support/session.h"
@@ -28,6 +35,47 @@ TEST_F(Braids, ClosedWordsAreThePublishedKnots) {
   }
   type("undo");
   EXPECT_EQ(link.component_count, 1);
+  type("reset all");
+}
+
+TEST_F(Braids, ClosuresOfAnyWidthRunTheWayOfTheBraid) {
+  seed_random(1);
+  for (int trial = 0; trial < 90; ++trial) {
+    const int strings = 2 + trial % 11;
+    std::vector<int> strand(strings), ring(strings, -1);
+    std::iota(strand.begin(), strand.end(), 0);
+    std::string word;
+    std::vector<std::array<int, 3>> crossings;  // two strands and the sign
+    for (int letters = random_int_range(1, 10); letters > 0; --letters) {
+      const int place = random_int_range(0, std::min(strings - 1, 3)), sign = random_uniform() < 0.75 ? 1 : -1;
+      word += char((sign > 0 ? 'a' : 'A') + place);
+      crossings.push_back({strand[place], strand[place + 1], sign});
+      std::swap(strand[place], strand[place + 1]);
+    }
+    int rings = 0;
+    for (int first = 0; first < strings; ++first) {
+      rings += ring[first] < 0;
+      for (int s = first; ring[s] < 0; s = strand[s]) ring[s] = rings - 1;
+    }
+    const std::string line =
+        text_printf("-%s -strings %d %s", std::array{"luxo", "cheapo", "lattice"}[trial % 3], strings, word.c_str());
+    std::set<int> determinants;
+    for (const bool in_plane : {false, true}) {
+      type((in_plane ? "braid -open " : "braid -closed ") + line);
+      if (in_plane) close_braid_in_plane();
+      ASSERT_EQ(link.component_count, rings) << line;
+      EXPECT_GT(min_nonadjacent_distance(), 0.1) << line;
+      determinants.insert(link_determinant());
+      for (int a = 0; a < rings; ++a)
+        for (int b = 0; b < a; ++b) {
+          int twice = 0;
+          for (const auto& [s, t, sign] : crossings)
+            twice += std::minmax(ring[s], ring[t]) == std::minmax(a, b) ? sign : 0;
+          EXPECT_EQ(2 * linking_number(a, b), twice) << line << in_plane;
+        }
+    }
+    EXPECT_EQ(determinants.size(), 1u) << line;
+  }
   type("reset all");
 }
 

@@ -94,7 +94,7 @@ TEST_F(Components, Join) {
 TEST_F(Components, PotsJoinWhatMeets) {
   // A triangle of three arcs, and two arcs between the same pots.
   type(
-      "line from 0 0 0 to 10 0.4 0 beads 5\nnew = 0\nline from 5 9 0.3 to 10 0 0 beads 6\nline from 0 0 0 to 5 9 0 "
+      "line from 0 0 0 to 10 -0.4 0 beads 5\nnew = 0\nline from 5 9 0.3 to 10 0 0 beads 6\nline from 0 0 0 to 5 9 0 "
       "beads 7");
   type("join grid");
   EXPECT_EQ(shape(), "18c");

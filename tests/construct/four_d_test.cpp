@@ -6,6 +6,7 @@
 #include <filesystem>
 
 #include "app/display.h"
+#include "construct/invariants.h"
 #include "construct/spin_plane.h"
 #include "construct/spun_drawing.h"
 #include "construct/spun_surface.h"
@@ -21,6 +22,33 @@ using FourD = Session;
 
 double distance(const Vector4& a, const Vector4& b) {
   return std::hypot(std::hypot(a.x - b.x, a.y - b.y), std::hypot(a.z - b.z, a.w - b.w));
+}
+
+TEST_F(FourD, ExamplesSpinAKnottedArcThatStaysAboveItsPlane) {
+  for (const auto& [script, determinant] : {std::pair("tsinit", 3), {"tsinit2", 3}, {"tsinit4", 5}}) {
+    type(std::string("<") + script + ".vxc");
+    const std::vector<SpinSegment4d> segments = spun_surface.segments;
+    const std::size_t slices = spin_slices();
+    const bool twisted = par.tsn != 0;
+    double sway = 0;
+    for (std::size_t slice = 0; slice < slices; ++slice) {
+      const double angle = 2 * kPi * double(slice) / double(slices);
+      const auto in_half_space = [&](const Vector4& p) {
+        return Vector3{p.x, p.y, p.z * std::cos(angle) + p.w * std::sin(angle)};
+      };
+      std::vector<Vector3> arc{in_half_space(segments[slice].corners[0])};
+      for (std::size_t i = slice; i < segments.size(); i += slices) {
+        arc.push_back(in_half_space(segments[i].corners[1]));
+        ASSERT_GT(arc.back().z, -1e-9) << script;
+        sway = std::max(sway, std::abs(arc.back().x - segments[i - slice].corners[1].x));
+      }
+      clear_link();
+      append_component(arc, true);
+      ASSERT_EQ(link_determinant(), determinant) << script << " " << slice;
+    }
+    EXPECT_EQ(sway > 1, twisted) << script;
+  }
+  type("4dscm = 2\n4dsm = 1\n4dss = 30\nreset all");
 }
 
 TEST_F(FourD, PointsAreTurnedAndProjected) {

@@ -28,6 +28,7 @@ std::vector<Crossing> find_crossings() {
     const Vector3 u = p[link.next[a]] - p[a], v = p[link.next[b]] - p[b], w = p[b] - p[a];
     const double cross = u.x * v.y - u.y * v.x, s = (w.x * v.y - w.y * v.x) / cross,
                  t = (w.x * u.y - w.y * u.x) / cross;
+    if (std::fabs(cross) < 1e-12 * vec_length(u) * vec_length(v)) return;  // beads in line
     if (!(s >= 0 && s < 1 && t >= 0 && t < 1)) return;
     if (p[a].z + s * u.z > p[b].z + t * v.z)
       crossings.push_back({a, b, cross > 0 ? 1 : -1, s, t});
@@ -51,6 +52,9 @@ int linking_number(int a, int b) {
 int link_determinant() {
   const std::vector<Crossing> crossings = find_crossings();
   const int n = int(crossings.size());
+  for (int k = 0; k < link.component_count && link.component_count > 1; ++k)
+    if (std::ranges::none_of(crossings, [k](const Crossing& c) { return component_of_bead(c.under) == k; }))
+      return 0;  // it can be lifted off
   // Arcs run from one passage under another strand to the next one of their component. They are named by the crossing
   // at their start.
   std::vector<std::pair<double, int>> unders;

@@ -45,6 +45,9 @@ TEST_F(Diagrams, KnotAsMetafontCharacter) {
   EXPECT_NE(type("mf 1 other x").find("***"), std::string::npos);
   type("mf 1 knotchar w");
   EXPECT_EQ(read_file("knotchar.mf").find("\nbeginknotchar (1);  \n"), 0u);
+  const std::string crowded = type("knot number 15\nmf");  // neighbouring cylinders have crossings
+  EXPECT_EQ(crowded.find("***"), crowded.npos);
+  EXPECT_NE(crowded.find("DRAW:  from 27 via 27 to 30.\n"), crowded.npos);
   EXPECT_EQ(type("unknot 6 2\nmf"), "");
   type("torus 2 2 40");
   EXPECT_EQ(type("mf"), "*** must be a proper knot\n");

@@ -1,6 +1,7 @@
 #include <filesystem>
 
 #include "command/command.h"
+#include "core/numbers.h"
 #include "support/session.h"
 
 namespace vortikal {
@@ -56,6 +57,19 @@ TEST_F(Polynomials, AreRightOrNone) {
   EXPECT_NE(type("torus 2 81 810\nhomfly").find("8964377427999630"), std::string::npos);
   type("torus 2 101 1010");
   EXPECT_EQ(type("homfly"), "*** The coefficients are too large.\n");
+  type("torus 2 3\nduplicate 0");
+  EXPECT_EQ(type("homfly"), "*** The crossings make no plane diagram: strands lie on each other.\n");
+}
+
+TEST_F(Polynomials, OfRandomPolygonsAreTheSameFromAllSides) {
+  seed_random(4);
+  for (int i = 0; i < 8; ++i) {
+    type(i % 2 ? "hedgehog 150" : "random uniform 30 5");
+    const std::string polynomial = type("homfly");
+    EXPECT_FALSE(polynomial.starts_with("***")) << polynomial;
+    EXPECT_EQ(type("about x 70\nhomfly"), polynomial);
+    EXPECT_EQ(polynomial == "1\n", type("alex -2") == "1\n") << polynomial;
+  }
 }
 
 TEST_F(Polynomials, AlexanderWorksWithAnAlgebraProgram) {

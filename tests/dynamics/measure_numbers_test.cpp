@@ -8,6 +8,7 @@
 #include "dynamics/measures/info.h"
 #include "dynamics/measures/principal_axes.h"
 #include "dynamics/measures/shape_measures.h"
+#include "knotio/scene.h"
 #include "support/session.h"
 
 namespace vortikal {
@@ -52,6 +53,30 @@ TEST_F(Measures, EntanglementAgreesInAllWays) {
   EXPECT_NEAR(acn_exact(), acn, 1e-9);
   EXPECT_EQ(max_plane_intersections(kAxisZ), 10);  // five waves
   EXPECT_GE(average_bridge_number(300), 2);        // a knot has two bridges from everywhere
+}
+
+TEST_F(Measures, EntanglementIsThatOfThePolygonHoweverItIsGiven) {
+  seed_random(3);
+  for (const char* polygon : {"torus 2 3 12", "load mscl/8.19", "load mscl/6.3.2", "random uniform 40 5", "hedgehog 60",
+                              "line from 1 2 3 to 7.1 -3.3 9.7 beads 30"}) {
+    type(polygon);
+    const Entanglement wanted = acn_writhe_exact();
+    for (const char* change :
+         {"about x 33", "split 0.7", "repeat", "translate 30 -70 11", "about y 71", "scale 1e-4"}) {
+      if (change == std::string("repeat")) {
+        Knot knot = knot_from_scene();
+        std::vector<Vector3>& points = knot.filaments[0].points;
+        points.insert(points.begin() + 3, Vector3(points[3]));
+        if (knot.filaments[0].closed) points.push_back(points[0]);
+        knot_to_scene(knot);
+      } else {
+        type(change);
+      }
+      EXPECT_NEAR(acn_exact(), wanted.acn, 1e-9) << polygon << ", " << change;
+      EXPECT_NEAR(last_space_writhe(), wanted.space_writhe, 1e-9) << polygon << ", " << change;
+    }
+  }
+  EXPECT_EQ(type("torus 2 3\nenergy"), type("torus 2 3\nscale 0.0001\nenergy")) << "it has no unit";
 }
 
 TEST_F(Measures, LinkingNumbersAreInvariants) {

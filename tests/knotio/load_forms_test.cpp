@@ -1,3 +1,8 @@
+#include <set>
+
+#include "construct/invariants.h"
+#include "core/numbers.h"
+#include "dynamics/measures/shape_measures.h"
 #include "knotio/scene.h"
 #include "support/session.h"
 
@@ -23,6 +28,40 @@ TEST_F(LoadForms, SumsHaveTheProductOfTheDeterminants) {
   EXPECT_EQ(configuration(), "30c:90c");
   type("save link\nload five\nload sum link -1");  // any component of the file
   EXPECT_EQ(link.component_count, 2);
+}
+
+TEST_F(LoadForms, SumsOfSticksAndLatticeKnotsKeepWhatTheirPartsHave) {
+  const auto linking_numbers = [](std::multiset<int> numbers = {}) {
+    for (int a = 0; a < link.component_count; ++a)
+      for (int b = 0; b < a; ++b) numbers.insert(linking_number(a, b));
+    numbers.erase(0);
+    return numbers;
+  };
+  seed_random(2);
+  const char* const names[] = {"3.1", "4.1", "5.2", "6.2", "7.4", "8.19", "2.2.1", "4.2.1", "6.3.1"};
+  for (const std::string folder : {"ms/", "mseq/", "mscl/"})
+    for (int trial = 0; trial < 30; ++trial) {
+      const std::string left = folder + names[random_int_range(0, 9)], right = folder + names[random_int_range(0, 9)];
+      type("load " + right);
+      const int determinant = link_determinant(), components = link.component_count;
+      const std::multiset<int> numbers = linking_numbers();
+      for (const std::string way : {" sum ", " osum "}) {
+        SCOPED_TRACE(left + way + right);
+        type("load " + left);
+        const int product = determinant * link_determinant();
+        const std::multiset<int> all_numbers = linking_numbers(numbers);
+        const std::string before = configuration();
+        const bool refuses = way == " osum " && components + link.component_count > 2;
+        ASSERT_EQ(type("load" + way + right).find("***") != std::string::npos, refuses);
+        if (refuses) {
+          EXPECT_EQ(configuration(), before);
+          continue;
+        }
+        EXPECT_EQ(link_determinant(), product);
+        EXPECT_EQ(linking_numbers(), all_numbers);
+        EXPECT_GT(min_nonadjacent_distance(), 0.01);
+      }
+    }
 }
 
 TEST_F(LoadForms, SumsThatFailLeaveTheLink) {

@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "core/link.h"
+#include "core/numbers.h"
 #include "lattice/news.h"
 #include "lattice/settings.h"
 #include "lattice/sites.h"
@@ -124,6 +125,16 @@ TEST_F(ClkCommand, ObstaclesBlockSites) {
   EXPECT_EQ(filled(), 32);
   EXPECT_EQ(type("clk fill 1 2").substr(0, 6), "Usage:");
   EXPECT_EQ(type("clk curb init\nclk curb\nclk curb -q 1"), "curbs at: \n*** unknown option `-q'\n");
+}
+
+TEST_F(ClkCommand, AKnotStaysInItsSlabAtTheSideOfTheLattice) {
+  seed_random(1);
+  type(
+      "clk size 20\nclk news NESW\ntranslate 0 0 4\nclk load\nclk fitslab\nclk z .4\nclk nedges 0 100\nclk step "
+      "100000");
+  const LatticeBox extent = clk_get_extent(*main_engine);
+  EXPECT_EQ(extent.low.z, 4);
+  EXPECT_EQ(extent.high.z, 4);
 }
 
 TEST_F(ClkCommand, WallsStandAgainstTheKnot) {

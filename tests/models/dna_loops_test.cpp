@@ -86,6 +86,19 @@ TEST_F(DnaLoops, RecombinationOfDirectSitesMakesTwoCircles) {
   EXPECT_EQ(parameter("cyl-rad"), radius);
 }
 
+TEST_F(DnaLoops, EndsAreJoinedRightHoweverNearOthersLie) {
+  type("ldna 20000");
+  ASSERT_TRUE(dna.solved);
+  dna.v.at = dna.t.at + Vector3{0.01, 0, 0};
+  dna_remake_loops();
+  for (const auto& [figure, circles] : {std::pair("ldna pre", 1), {"ldna post", 2}}) {
+    dna_panel_action(kFetchDirect);
+    type(figure);
+    EXPECT_EQ(link.component_count, circles) << figure;
+    EXPECT_EQ(closed_components(), circles) << figure;
+  }
+}
+
 TEST_F(DnaLoops, SolutionsAreSavedAndLoaded) {
   EXPECT_EQ(type("ldna write x"), "*** No DNA loop solution found\n");
   type("ldna fopen table 7\nldna 20000\nldna svlevel 1");

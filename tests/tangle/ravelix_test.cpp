@@ -2,12 +2,15 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <set>
 #include <string>
 
 #include "app/modes.h"
 #include "command/command.h"
 #include "construct/invariants.h"
 #include "core/link.h"
+#include "core/output.h"
+#include "dynamics/measures/shape_measures.h"
 #include "support/session.h"
 #include "tangle/fraction_lists.h"
 #include "tangle/knot_list.h"
@@ -112,6 +115,35 @@ TEST_F(RavelixCommand, ListsTheKnotsInTheirOrder) {
   EXPECT_EQ(knot_name(5, 2), std::nullopt);
 }
 
+TEST_F(RavelixCommand, ListFractionsAndCatalogueAgreeOnNamesAndHands) {
+  std::size_t named = 0;
+  for (const KnotSlot& slot : RationalKnotList()) {
+    if (!slot.valid() || slot.number == 0) continue;
+    ++named;
+    const std::string name = text_printf("%d.%d%s", slot.crossings, slot.number, slot.mirrored ? "*" : "");
+    EXPECT_EQ(get_abcr_name(slot.p, slot.q), name);
+    if (slot.mirrored) continue;
+    type(knot_load_command(slot.p, slot.q, true));
+    const std::string polynomial = type("homfly");
+    type(knot_load_command(slot.p, slot.q, false));
+    EXPECT_EQ(type("homfly"), polynomial) << name;
+  }
+  EXPECT_EQ(named, read_fractions().size());
+}
+
+TEST_F(RavelixCommand, RelaxedGraphsSettleWithTheirEndsTogether) {
+  std::filesystem::create_directory(".Vortikal");
+  type("tsolver 3drpath 12\ngo 0\nago 1500");
+  const double length = knot_total_length();
+  std::set<double> places;
+  for (int k = 0; k < link.component_count; ++k)
+    places.insert({link.position[link.component[k].first].x, link.position[link.component[k].last].x});
+  EXPECT_EQ(places.size(), 12u);
+  type("ago 50");
+  EXPECT_NEAR(knot_total_length(), length, 0.01 * length);
+  type("reset all");
+}
+
 TEST_F(RavelixCommand, FindsTheShortestPathsBetweenKnots) {
   struct Case {
     const char *knots, *distance;
@@ -119,8 +151,9 @@ TEST_F(RavelixCommand, FindsTheShortestPathsBetweenKnots) {
   // From the unknot these are the published unknotting numbers.
   std::filesystem::create_directory(".Vortikal");
   for (const char* route : {"1", "0"})
-    for (const Case& c : {Case{"1 1 5 3", "Distance is 1"}, Case{"1 1 7 1", "Distance is 3"},
-                          Case{"1 1 15 4", "Distance is 2"}, Case{"3 1 3 2", "Distance is 2"}}) {
+    for (const Case& c :
+         {Case{"1 1 5 3", "Distance is 1"}, Case{"1 1 7 1", "Distance is 3"}, Case{"1 1 15 4", "Distance is 2"},
+          Case{"3 1 3 2", "Distance is 2"}, Case{"7 -3 1 1", "Distance is 1"}}) {
       type(std::string("tsolver legacy ") + route + "\nravelix 3drpath shortest " + c.knots);
       EXPECT_TRUE(has(read_file(".Vortikal/__3drpAnnote00.vxc"), c.distance)) << c.knots;
       EXPECT_GE(link.component_count, c.distance[12] - '0');

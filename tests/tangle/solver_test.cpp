@@ -4,6 +4,7 @@
 #include <string>
 
 #include "construct/invariants.h"
+#include "core/output.h"
 #include "core/strings.h"
 #include "support/session.h"
 #include "tangle/rational.h"
@@ -82,6 +83,27 @@ TEST_F(Solver, FindsTheTanglesOfEnzymes) {
   }
   ASSERT_TRUE(Ravelix::Ravelix_REDUX({1, 1, 2, 1, 0, 1, 1, 1, 0, 7, 7, 9}));
   EXPECT_TRUE(solver_script[3].starts_with("tsolver title \"Solution #1 of 2 for h = 0:")) << solver_script[3];
+}
+
+TEST_F(Solver, SolvesForEverySignAndTwist) {
+  for (int A : {0, 1, 3})
+    for (int Z = -9; Z <= 9; ++Z)
+      for (int V = -2; V <= 3; ++V)
+        for (int f = -2; f <= 2; ++f)
+          for (int h = -1; h <= 1; ++h) {
+            if (Z == 0 || std::gcd(Z, V) != 1) continue;
+            const std::string problem = text_printf("%d/1 to %d/%d with %d/1, h = %d", A, Z, V, f, h);
+            Ravelix::Ravelix_REDUX({A, 1, Z, V, f, 1, 2, 1, 0, h, 0, 72});
+            ASSERT_EQ(solver_error_text.find("mistake"), std::string::npos) << problem << solver_error_text;
+          }
+  // N(-3/1) is N(3/2) and N(3/-1), but not its mirror image N(3/1).
+  std::string texts;
+  for (int N = 0; N < 6; ++N) {
+    Ravelix::Ravelix_REDUX({0, 1, -3, 1, 0, 1, 2, 1, N, 0, 0, 0});
+    for (const std::string& line : solver_script) texts += line + "\n";
+  }
+  EXPECT_NE(texts.find("= N(3/-1)"), texts.npos) << texts;
+  EXPECT_EQ(texts.find("= N(3/1)"), texts.npos) << texts;
 }
 
 TEST_F(Solver, TellsWhyThereIsNoSolution) {
