@@ -42,7 +42,7 @@ class Shown {
 
  private:
   static bool is_result_of_drawing(const void* value) {
-    const void* const results[] = {&par.dirty, &par.locdirty, &par.npoly, &par.par_Npoly, &par.fps};
+    const void* const results[] = {&par.dirty, &par.locdirty, &par.fps};
     return std::ranges::count(results, value) > 0;
   }
   std::vector<double> values_;

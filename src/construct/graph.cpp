@@ -111,7 +111,10 @@ void for_each_edge(Callback callback) {
 /// The link becomes so many beads without edges, which the caller adds.
 bool start_graph(const std::vector<Vector3>& places) {
   if (!start_construction(long(places.size()), 1, true)) return false;
+  // The hues of `cgraph` and of the edges go by `hincr`, which a new component would set.
+  const double hincr = par.hincr;
   append_component(places, false);
+  par.hincr = hincr;
   fit_to_link();
   if (!(knot_drawing_mode & (kCylinderLayer | kBeadLayer))) knot_drawing_mode = kCylinderLayer | kBeadLayer;
   return true;

@@ -47,6 +47,13 @@ void set_component(ComponentRecord& place, ComponentRecord c) {
   place = std::move(c);
 }
 
+/// For a place that nobody has coloured yet: bright colours, of which neighbours differ.
+void give_first_colour(ComponentRecord& place, int k) {
+  constexpr Vector3 kColours[] = {{1, 0.55, 0}, {0, 1, 0.55}, {0.55, 0, 1}, {0.45, 1, 0}, {0, 0.45, 1}, {1, 0, 0.45}};
+  const Vector3& colour = kColours[k % std::ssize(kColours)];
+  place.red = colour.x, place.green = colour.y, place.blue = colour.z;
+}
+
 /// Rebuilds the beads from their old numbers, once the components have their new ones. Of several copies of a bead the
 /// first one is the bead itself.
 void rearrange_beads(const std::vector<int>& from) {
@@ -90,6 +97,7 @@ bool allocate_components(int n) {
   const bool first = link.component_capacity == 0;
   if (link.component_count) store_snapshot_hook(".alloc");
   link.component.resize(std::size_t(n) + 2);
+  for (int k = link.component_capacity; k < n + 2; ++k) give_first_colour(link.component[k], k);
   link.component_capacity = n + 2;
   const double bytes = (n + 2.0) * sizeof(ComponentRecord);
   if (!first)

@@ -115,7 +115,7 @@ bool write_procedures(OutputFile& file) {
   const std::optional<std::string> pattern = path.empty() ? std::nullopt : read_whole_file(path);
   if (!pattern) return false;
   for (int i = 0; i < link.component_count; ++i) {
-    const ComponentRecord& c = link.component[i];
+    const Colour c = component_colour(i, par.ccmode);
     std::string text = string_replace_all(*pattern, "BLACK", "0 0 0 setrgbcolor\n");
     text = string_replace_all(text, "WHITE", text_printf("%f %f %f setrgbcolor\n", c.red, c.green, c.blue));
     file.printf("\n%s\n", string_replace_all(text, "COMP", std::to_string(i)).c_str());
@@ -163,10 +163,8 @@ bool PL_output(const std::string& file_name, const std::string& second_word) {
   if (!second_word.empty()) par.pssdl = parse_value(second_word).real;
   if (!(par.pssdl > 0)) {
     report_message("!bad value for subdivision limit");
-    par.pssdl = 0.2;
     return false;
   }
-  if (par.ccmode == 2) colour_components_by_hue();
   Figure figure;
   output_text("Writing raw beads and cylinders ... ");
   xxx_output_beads_and_cylinders(figure);

@@ -49,7 +49,7 @@ void pgdxf(const CommandWords& line) {
   const std::string name = (line.count() ? line.word(1) : "knot") + ".dxf";
   OutputFile file(name);
   if (!file) return;
-  fix_twist_if_smart(false);
+  const SmartTwists twists(false);
   const bool broken = exports_broken_surface(line.word(2));
   const int quads = count_surface_quads();
   if (nothing_to_write(quads)) return;
@@ -68,7 +68,7 @@ void pfdxf(const CommandWords& line) {
   const std::string name = add_extension(".dxf", line.count() ? line.word(1) : "knot");
   OutputFile file(name);
   if (!file) return;
-  fix_twist_if_smart(false);
+  const SmartTwists twists(false);
   const bool broken = exports_broken_surface(line.word(2));
   const int quads = count_surface_quads();
   if (nothing_to_write(quads)) return;

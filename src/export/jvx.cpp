@@ -17,8 +17,10 @@
 #include "core/time.h"
 #include "dynamics/measures/shape_measures.h"
 #include "export/surface.h"
+#include "render/appearance/component_colours.h"
 #include "render/appearance/gl_options.h"
 #include "render/draw/draw_function.h"
+#include "render/draw/draw_knot.h"
 #include "render/draw/tube_geometry.h"
 
 namespace vortikal {
@@ -105,7 +107,7 @@ void write_geometry(JvxFile& file, const char* kind, int number, const Geometry&
       "    </geometry>\n");
 }
 
-Vector3 colour_of(const ComponentRecord& c) {
+Vector3 colour_of(const Colour& c) {
   return {c.red, c.green, c.blue};
 }
 
@@ -120,7 +122,7 @@ void write_tubes(JvxFile& file, const Box& box) {
     mesh.for_each_face([&](std::span<const int> corners) {
       for (int& corner : tube.faces.emplace_back(corners.begin(), corners.end())) ++corner;
     });
-    write_geometry(file, "Component", k, tube, colour_of(link.component[k]), box);
+    write_geometry(file, "Component", k, tube, colour_of(component_colour(k)), box);
   }
 }
 
@@ -149,6 +151,7 @@ void write_cylinders(JvxFile& file) {
     if (c.hidden()) return;
     const int next = link.next[bead];
     const Vector3 a = link.position[bead], b = link.position[next];
+    const ComponentSettings settings(c, ComponentSettings::kCylinders);
     edges.clear();
     with_quads(collect, [&] {
       if (knot_drawing_mode & kCylinderLayer) return draw_cylinder(b, a, par.cradius);
@@ -157,7 +160,8 @@ void write_cylinders(JvxFile& file) {
       draw_tube_segment(link.position[before], a, b, link.position[after], par.cradius);
     });
     const int pieces = std::clamp(round_to_int(vec_dist(a, b) / kLongestPiece), 1, kMostPieces);
-    write_geometry(file, "Cylinder", bead, cut_cylinder(edges, pieces), colour_of(c), {vec_min(a, b), vec_max(a, b)});
+    write_geometry(file, "Cylinder", bead, cut_cylinder(edges, pieces),
+                   colour_of(component_colour(component, par.ccmode)), {vec_min(a, b), vec_max(a, b)});
   });
 }
 
@@ -179,7 +183,7 @@ void jvxout(const CommandWords& line) {
   const std::string name = add_extension(".jvx", line.count() ? line.word(1) : "knot");
   JvxFile file(name);
   if (!file) return;
-  fix_twist_if_smart(true);
+  const SmartTwists twists(true);
   write_head(file, name);
   const Box box = knot_bbox();
   if (knot_drawing_mode & kTubeLayer) write_tubes(file, box);

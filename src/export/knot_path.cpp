@@ -14,6 +14,7 @@
 #include "export/surface.h"
 #include "render/appearance/gl_options.h"
 #include "render/draw/draw_function.h"
+#include "render/draw/draw_knot.h"
 #include "render/draw/tube_geometry.h"
 
 namespace vortikal {
@@ -26,11 +27,14 @@ constexpr DrawLayers kPathTubeLayer = 1u << 9;
 std::optional<std::vector<Vector3>> path_points(const CommandWords& line) {
   const bool frame = line.count() == 2 && match_abbrev(line.word(2), "frame");
   const int start = frame ? 0 : line.integer(2);
-  const int skip = line.count() < 3 ? 1 : match_abbrev(line.word(3), "ncur") ? par.ncurve : line.integer(3);
-  if (skip < 1) return report_message("!Skip value must be positive."), std::nullopt;
+  const bool by_beads = match_abbrev(line.word(3), "ncur");
+  if (line.count() >= 3 && !by_beads && line.integer(3) < 1)
+    return report_message("!Skip value must be positive."), std::nullopt;
   if (link.component_count != 1)
     return report_message("!This commands only works for one component knots."), std::nullopt;
-  fix_twist_if_smart(true);
+  const SmartTwists twists(true);
+  const ComponentSettings settings(link.component[0]);
+  const int skip = line.count() < 3 ? 1 : by_beads ? par.ncurve : line.integer(3);
   const int around = par.nsegments, place = (start % around + around) % around;
   if (place) output_textf("Starting at vertex %d.\n", place);
 

@@ -33,7 +33,7 @@ void write_knots(OutputFile& file, const char* name, int points, bool closed) {
 
 /// The net of the only component; nothing after a message when it has no tube.
 std::optional<ControlNet> whole_net() {
-  fix_twist_if_smart(true);
+  const SmartTwists twists(true);
   ControlNet net = tube_net(0);
   if (nothing_to_write(net.points.size())) return {};
   return net;

@@ -14,6 +14,7 @@
 #include "core/strings.h"
 #include "dynamics/measures/shape_measures.h"
 #include "export/surface.h"
+#include "render/appearance/component_colours.h"
 
 namespace vortikal {
 
@@ -48,7 +49,8 @@ std::string group_name(const ComponentRecord& c, int index) {
   std::replace(name.begin(), name.end(), ' ', '_');  // two words would be two groups
   return name;
 }
-std::string material(const ComponentRecord& c, int index) {
+std::string material(int index) {
+  const Colour c = component_colour(index);
   return text_printf("newmtl mat%d\nKd %f %f %f\nKs 0.3 0.3 0.3\nNs 11.0\n\n", index, c.red, c.green, c.blue);
 }
 
@@ -81,7 +83,7 @@ bool build_model(std::string& out, std::string& materials, const std::string& ma
     if (!plain_text) faces += "g " + group_name(c, i) + "\n";
     if (!plain_text && settings.materials) {
       faces += "usemtl mat" + std::to_string(i) + "\n";
-      materials += material(c, i);
+      materials += material(i);
     }
     add_faces(faces, mesh, first);
     first += int(mesh.points.size());

@@ -15,6 +15,7 @@
 #include "dynamics/relax/integrators.h"
 #include "export/postscript_options.h"
 #include "render/appearance/colour.h"
+#include "render/appearance/component_colours.h"
 #include "tangle/templates.h"
 
 namespace vortikal {
@@ -75,7 +76,7 @@ std::vector<PathPiece> component_paths() {
     if (c.hidden()) continue;
     PathPiece& path = paths.emplace_back();
     for (int b = c.first; b <= c.last; ++b) path.points.push_back(seen(link.position[b]));
-    path.colour = {c.red, c.green, c.blue};
+    path.colour = component_colour(k);
     path.line_width = c.radius != 0 ? c.radius : par.sradius;
   }
   return paths;

@@ -16,7 +16,6 @@
 #include "export/page_styles.h"
 #include "export/postscript_options.h"
 #include "export/postscript_prolog.h"
-#include "render/appearance/component_colours.h"
 #include "render/appearance/gl_options.h"
 #include "render/draw/draw_function.h"
 
@@ -92,8 +91,8 @@ bool write_figure(OutputFile& file, const FigureWords& words, const PagePlace& p
 bool write_view(const FigureWords& words, Way way) {
   const bool broken = match_abbrev(words.mode, "broken") || drawing_function_is_broken();
   const bool quads = picture_kind(par.psmode) == PictureKind::Quads;
-  if (par.scmode == 2) colour_components_by_hue();
-  if (quads) fix_twist_if_smart(false);
+  std::optional<SmartTwists> twists;
+  if (quads) twists.emplace(false);
   if (quads && broken) output_text("Drawing as a broken surface.\n");
   output_text("finding scale factors -- ");
   std::vector<PsoutFragment> fragments = quads ? draw_quads(broken) : psout_draw_beads();
@@ -137,6 +136,12 @@ bool psout(const std::string& name, const std::string& mode_word, const std::str
     output_text("nothing to output\n");
     return false;
   }
+  // What this figure needs differently holds for it alone.
+  struct Kept {
+    int psmode = par.psmode;
+    double pssdl = par.pssdl;
+    ~Kept() { par.psmode = psmode, par.pssdl = pssdl; }
+  } const kept;
   const FigureWords words{figure_file_name(name), mode_word, label};
   if (knot_drawing_mode & (kCylinderLayer | kBeadLayer)) return PL_output(words.name, mode_word);
   if (picture_kind(par.psmode) == PictureKind::None) {

@@ -11,6 +11,7 @@
 #include "core/strings.h"
 #include "export/nurbs.h"
 #include "render/draw/draw_function.h"
+#include "render/draw/draw_knot.h"
 #include "render/view/camera.h"
 
 namespace vortikal {
@@ -98,7 +99,8 @@ void povray(const CommandWords& line) {
   const std::string name = add_extension(".pov", line.count() == 1 ? line.word(1) : "knot");
   OutputFile file(name);
   if (!file) return;
-  fix_twist_if_smart(true);
+  const SmartTwists twists(true);
+  const ComponentSettings own(link.component[0]);
   const ControlNet net = tube_net(0);
   if (nothing_to_write(net.points.size())) return;
   const PatchMaker maker(net);

@@ -16,6 +16,7 @@
 #include "core/strings.h"
 #include "core/time.h"
 #include "export/surface.h"
+#include "render/appearance/component_colours.h"
 #include "render/appearance/gl_options.h"
 #include "render/appearance/materials.h"
 #include "render/draw/draw_knot.h"
@@ -170,8 +171,10 @@ class MapFile {
   void write_walls(bool as_calls) {
     for (int k = 0; k < link.component_count; ++k) {
       const ComponentRecord& c = link.component[k];
+      const Colour colour = component_colour(k);
       if (as_calls)
-        file_.printf("// Component #%d\n  set_vector (current_colour, %f, %f, %f);\n", k, c.red, c.green, c.blue);
+        file_.printf("// Component #%d\n  set_vector (current_colour, %f, %f, %f);\n", k, colour.red, colour.green,
+                     colour.blue);
       else
         file_.printf("texture comp%d\n", k);
       for (int bead = c.first; bead <= last_cylinder(c); ++bead) {

@@ -19,6 +19,7 @@
 #include "dynamics/measures/shape_measures.h"
 #include "export/surface.h"
 #include "panel/export_page.h"
+#include "render/appearance/component_colours.h"
 #include "render/appearance/gl_options.h"
 #include "render/draw/draw_function.h"
 #include "render/draw/tube_geometry.h"
@@ -142,7 +143,7 @@ class StlFile {
   }
   /// Five bits for each channel, red in the highest ones.
   static int colour_word() {
-    const ComponentRecord& c = link.component[tube_quad.component];
+    const Colour c = component_colour(tube_quad.component);
     const auto bits = [](double channel) { return round_to_int(31 * clamp01(channel)); };
     return 0x8000 | bits(c.red) << 10 | bits(c.green) << 5 | bits(c.blue);
   }
@@ -171,7 +172,7 @@ void output_knot_to_STL(const CommandWords& line) {
   const Vector3 origin = model_space().low;
   output_textf("Vertex_StL = %f * [Vertex_VX - (%f, %f, %f)], using margin of %f VX units.\n", settings.scale, origin.x,
                origin.y, origin.z, settings.margin);
-  fix_twist_if_smart(true);
+  const SmartTwists twists(true);
   StlFile model(file, origin);
   model.write_head(name, 2 * count_surface_quads());
   for_each_surface_quad([&] { model.write_quad(); });

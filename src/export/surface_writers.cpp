@@ -67,7 +67,7 @@ void psdl(const CommandWords& line) {
   if (!file) return;
   OutputFile instances(model);
   if (!instances) return;
-  fix_twist_if_smart(true);
+  const SmartTwists twists(true);
   const bool broken = match_abbrev(line.word(3), "broken") || drawing_function_is_broken();
   if (broken) output_text("Outputing broken surface.\n");
   int faces = 0;

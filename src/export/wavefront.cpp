@@ -10,6 +10,7 @@
 #include "core/strings.h"
 #include "export/surface.h"
 #include "render/draw/draw_function.h"
+#include "render/draw/draw_knot.h"
 #include "render/draw/tube_geometry.h"
 
 namespace vortikal {
@@ -93,6 +94,7 @@ std::size_t write_tube(WavefrontFile& file, int component) {
 bool output_component(int component, const std::string& name, bool normals) {
   OutputFile out(name);
   if (!out) return false;
+  const ComponentSettings settings(link.component[component]);
   const int quads = par.nsegments * par.ncurve * link.component[component].beads();
   WavefrontFile file(out, normals, quads);
   const std::size_t vertices = exports_broken_surface("") ? write_pieces(file, component) : write_tube(file, component);
@@ -126,7 +128,7 @@ void objout(const CommandWords& line) {
     return add_extension(".obj", components == 1 ? base : base + text_printf("%02d", i));
   };
 
-  fix_twist_if_smart(true);
+  const SmartTwists twists(true);
   std::string files;
   for (int i = 0; i < components; ++i) {
     if (link.component[i].hidden()) continue;

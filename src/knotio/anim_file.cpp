@@ -7,6 +7,7 @@
 #include "core/geometry.h"
 #include "core/link.h"
 #include "core/output.h"
+#include "render/appearance/component_colours.h"
 
 namespace vortikal {
 
@@ -25,14 +26,17 @@ Frame frame_along(const Vector3& stick, const Frame& last) {
   return {u, vec_cross(w, u), w};
 }
 
-void write_component(OutputFile& file, const ComponentRecord& c) {
+void write_component(OutputFile& file, int k) {
+  const ComponentRecord& c = link.component[k];
+  const Colour colour = component_colour(k);
   Frame frame;
   Vector3 origin = link.position[c.first];
   const int last = last_cylinder(c);
   for (int b = c.first; b <= last; ++b) {
     const Vector3 stick = link.position[link.next[b]] - link.position[b];
     const Frame next = frame_along(stick, frame);
-    file.printf("begin\nstick %f %f %f\n%f %f %f\n", c.red, c.green, c.blue, origin.x, origin.y, origin.z);
+    file.printf("begin\nstick %f %f %f\n%f %f %f\n", colour.red, colour.green, colour.blue, origin.x, origin.y,
+                origin.z);
     const char* separator = "";
     for (const Vector3& axis : {next.u, next.v, next.w}) {
       const Vector3 turned = inside(frame, axis);
@@ -56,7 +60,7 @@ void anout_command(const CommandWords& line) {
   const bool grouped = link.component_count > 1;
   file.write("1\n");
   if (grouped) file.write("begin\nempty 0 0 0\n0 0 0\n1 0 0 0 1 0 0 0 1\n1 1 1\n");
-  for (int i = 0; i < link.component_count; ++i) write_component(file, link.component[i]);
+  for (int i = 0; i < link.component_count; ++i) write_component(file, i);
   if (grouped) file.write("end\n");
   if (file.commit()) output_textf("Data written to file `%s'.\n", name.c_str());
 }

@@ -18,6 +18,7 @@ struct Filament : ComponentRecord {
   int tag = 0;                       ///< a free label
   double sort_key = 0;               ///< scratch of sorting
   unsigned serial;                   ///< copies share it
+  bool coloured = false;             ///< else black means no colour yet
 
   Filament();  ///< open and empty
   explicit Filament(std::vector<Vector3> chain, bool close_it = false);

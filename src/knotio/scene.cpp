@@ -21,7 +21,9 @@ void append_filaments(const Knot& knot) {
   for (const Filament& filament : knot.filaments) {
     if (filament.points.empty()) continue;
     ComponentRecord& c = link.component[link.component_count];
-    c = filament;
+    const ComponentRecord place = std::exchange(c, filament);
+    if (!filament.coloured && !knot.own_colours && c.red + c.green + c.blue == 0)
+      c.red = place.red, c.green = place.green, c.blue = place.blue;
     c.first = link.bead_count;
     c.last = c.first + filament.numVertices() - 1;
     std::copy(filament.points.begin(), filament.points.end(), link.position.begin() + c.first);
@@ -41,6 +43,7 @@ void append(const Knot& knot) {
 Filament filament_from_component(int i) {
   Filament filament;
   static_cast<ComponentRecord&>(filament) = link.component[i];
+  filament.coloured = true;
   filament.points.assign(link.position.begin() + filament.first, link.position.begin() + filament.last + 1);
   return filament;
 }

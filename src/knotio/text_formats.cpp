@@ -11,6 +11,7 @@
 #include "core/parallel.h"
 #include "core/strings.h"
 #include "lattice/directions.h"
+#include "render/appearance/component_colours.h"
 
 namespace vortikal {
 
@@ -64,7 +65,8 @@ std::string vect() {
     const char* blank = k ? " " : "";
     sizes += text_printf("%s%s%d", blank, c.closed ? "-" : "", c.beads());
     colour_counts += std::string(blank) + "1";
-    colours += text_printf("%f %f %f 1\n", c.red, c.green, c.blue);
+    const Colour colour = component_colour(k);
+    colours += text_printf("%f %f %f 1\n", colour.red, colour.green, colour.blue);
   }
   return text_printf("VECT\n%d %d %d\n", n, link.bead_count, n) + sizes + "\n" + colour_counts + "\n" +
          all_beads(bead_format("%s %s %s\n")) + colours;

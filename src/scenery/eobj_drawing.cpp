@@ -25,11 +25,9 @@ void gl_switch(GLenum capability, bool on) {
 class EntityPen {
  public:
   EntityPen(int material, bool culled) : material_(material), culled_(culled) {
-    use_material(material_);
-    glColorMaterial(GL_FRONT_AND_BACK, GL_AMBIENT_AND_DIFFUSE);
-    glEnable(GL_COLOR_MATERIAL);
+    glDisable(GL_COLOR_MATERIAL);
+    set_shiny(true);
     set_sizes();
-    glColor4d(1, 1, 1, 1);
     glEnable(GL_LIGHTING);
     gl_switch(GL_CULL_FACE, culled_);
   }
@@ -45,7 +43,7 @@ class EntityPen {
     const Colour& c = entity.colour;
     if (c.red != colour_.red || c.green != colour_.green || c.blue != colour_.blue || c.alpha != colour_.alpha) {
       colour_ = c;
-      glColor4d(c.red, c.green, c.blue, c.alpha);
+      set_colour();
     }
     if (bool(entity.picture) != textured_) gl_switch(GL_TEXTURE_2D, textured_ = bool(entity.picture));
     if (entity.picture) entity.picture->bind();
@@ -59,6 +57,14 @@ class EntityPen {
     const float black[] = {0, 0, 0, 1};
     shiny_ = shiny;
     shiny ? use_material(material_) : glMaterialfv(GL_FRONT_AND_BACK, GL_SPECULAR, black);
+    set_colour();
+  }
+
+  /// Not by GL_COLOR_MATERIAL: drivers skip a colour that is the current one, also after the material has changed.
+  void set_colour() const {
+    const float channels[] = {float(colour_.red), float(colour_.green), float(colour_.blue), float(colour_.alpha)};
+    glColor4fv(channels);
+    glMaterialfv(GL_FRONT_AND_BACK, GL_AMBIENT_AND_DIFFUSE, channels);
   }
 
   void set_sizes() const {

@@ -60,7 +60,6 @@ void fun_colours() {
   const int brightness = random_int_range(0, 30);
   const bool dark = (brightness >= 1 && brightness <= 6) || brightness == 8;
   set("value", brightness == 0 ? 0 : random_real_range(dark ? 0.3 : 0.8, 1));
-  colour_components_by_hue();
 }
 
 /// Now and then the tubes glow red until the next call.

@@ -33,9 +33,10 @@ TEST(FourDWindow, ThePlaneIsDraggedAndTheSurfaceIsSeen) {
   const Picture curves = screen.picture();
   EXPECT_GT(std::ranges::count_if(curves.pixels, [](auto& p) { return p[1] > 2 * p[0] && p[1] > 2 * p[2]; }), 1000);
 
-  screen.type("HVA = 1\nvscale = 0.3\npenta 3");
+  screen.type("HVA = 1\nvscale = 0.3\nhincr = 30\npenta 3");
   const Picture graph = screen.picture();
   EXPECT_GT(graph.drawn(), 10'000);
+  EXPECT_EQ(screen.parameter("hincr"), 30);
   screen.type("cgraph 0 60");
   EXPECT_GT(different_pixels(graph, screen.picture()), 1000);
   screen.type("HVA = 0\nunknot 100 3\ndla seed 0 0 0\ndla points knot");

@@ -6,6 +6,7 @@
 #include "core/numbers.h"
 #include "render/draw/draw_function.h"
 #include "render/draw/draw_knot.h"
+#include "render/draw/swept_tube.h"
 #include "render/draw/tube_geometry.h"
 #include "support/session.h"
 
@@ -16,11 +17,12 @@ namespace {
 using Quads = std::vector<TubeQuad>;
 
 /// What the drawing sends to an exporter.
+int last_quad_number = 0;
 Quads emitted() {
   static Quads quads;
   quads.clear();
   const PrimitiveTable hooks = pfun;
-  pfun = quad_hooks([] { quads.push_back(tube_quad); });
+  pfun = quad_hooks([] { quads.push_back(tube_quad), last_quad_number = par.par_Npoly; });
   draw_knot();
   pfun = hooks;
   return quads;
@@ -93,7 +95,7 @@ TEST_P(ClosedTubes, AreSolidsWithoutASeam) {
   type(GetParam().settings);
   const Quads quads = emitted();
   EXPECT_EQ(quads.size(), std::size_t(par.ncurve * par.nsegments * link.bead_count));
-  EXPECT_EQ(par.par_Npoly, int(quads.size()));
+  EXPECT_EQ(last_quad_number + 1, int(quads.size()));
   EXPECT_GT(volume(quads), 0);
   EXPECT_EQ(loose_edges(quads), 0);
   EXPECT_EQ(inner_quads(quads), 0);
@@ -128,7 +130,7 @@ TEST_F(DrawnTubes, MeasuredTwistsCloseTheTube) {
   EXPECT_NE(par.twist, 0);
   const double twist = par.twist;
   emitted();
-  EXPECT_NEAR(par.test_twist, 0, 0.02 * std::fabs(twist));
+  EXPECT_NEAR(missing_twist, 0, 0.02 * std::fabs(twist));
   type("twfix 0");
   EXPECT_NEAR(par.twist, twist, 0.02 * std::fabs(twist));
 }

@@ -16,6 +16,7 @@
 #include "dynamics/measures/shape_measures.h"
 #include "knotio/file_names.h"
 #include "render/appearance/colour.h"
+#include "render/appearance/component_colours.h"
 #include "render/view/camera.h"
 
 namespace vortikal {
@@ -90,11 +91,13 @@ std::vector<ComponentField> component_fields() {
       {'v', "view coordinates of centre of mass",
        [](int k, auto&) { return vector_text(view_project(component_centroid(k))); }},
       {'c', "rgb colour",
-       [](int, auto& c) {
+       [](int k, auto&) {
+         const Colour c = component_colour(k);
          return vector_text({c.red, c.green, c.blue});
        }},
       {'h', "hsv colour",
-       [](int, auto& c) {
+       [](int k, auto&) {
+         const Colour c = component_colour(k);
          const Hsv hsv = rgb_to_hsv(c.red, c.green, c.blue);
          return vector_text({hsv.hue, hsv.saturation, hsv.value});
        }},
@@ -290,8 +293,13 @@ void ca_command(const CommandWords& line) {
 std::string tube_statistics(std::string_view style, std::string_view prefix) {
   const Extent e = knot_bbox_centroid_radius();
   const Vector3 &low = e.box.low, &high = e.box.high, &centre = e.centroid;
-  const int around = par.nsegments;
-  const long along = long(par.ncurve) * link.bead_count;
+  int around = par.nsegments;
+  long along = 0;
+  for (int k = 0; k < link.component_count; ++k) {
+    const ComponentRecord& c = link.component[k];
+    if (component_resolution) around = c.nseg;
+    along += long(component_resolution ? c.ncur : par.ncurve) * c.beads();
+  }
   if (match_abbrev(style, "short"))
     return text_printf("%d %d %d %ld %ld %.4g %.4g %.4g %.4g %.4g %.4g %.4g %.4g %.4g %.4g %.4g\n",
                        link.component_count, link.bead_count, around, along, around * along, low.x, high.x, low.y,

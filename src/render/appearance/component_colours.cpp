@@ -16,12 +16,34 @@ namespace vortikal {
 
 bool component_radii = false;
 
-void colour_components_by_hue(bool force) {
+namespace {
+
+constexpr DrawLayers kStraightLayers = kCylinderLayer | kMitredLayer;
+
+bool hues_on_show() {
   const bool tubes_by_hue = par.scmode == 2 || !(knot_drawing_mode & (kTubeLayer | kLineLayer | kTubeMeshLayer));
-  const bool cylinders_by_hue = par.ccmode == 2 || !(knot_drawing_mode & (kCylinderLayer | kLineLayer));
-  if (!force && !(tubes_by_hue && cylinders_by_hue)) return;
+  const bool cylinders_by_hue = par.ccmode == 2 || !(knot_drawing_mode & (kStraightLayers | kLineLayer));
+  return tubes_by_hue && cylinders_by_hue;
+}
+
+}  // namespace
+
+Colour hue_of_component(int k) {
+  return hsv_to_rgb_hook(par.hstart + k * par.hincr, par.saturation, par.value);
+}
+Colour component_colour(int k) {
+  return component_colour(k, par.scmode);
+}
+Colour component_colour(int k, int mode) {
+  if (mode != 4 && hues_on_show()) return hue_of_component(k);
+  const ComponentRecord& c = link.component[k];
+  return {c.red, c.green, c.blue};
+}
+
+void colour_components_by_hue(bool force) {
+  if (!force && (par.scmode == 4 || par.ccmode == 4 || !hues_on_show())) return;
   for (int k = 0; k < link.component_count; ++k) {
-    const Colour colour = hsv_to_rgb_hook(par.hstart + k * par.hincr, par.saturation, par.value);
+    const Colour colour = hue_of_component(k);
     ComponentRecord& component = link.component[k];
     component.red = colour.red, component.green = colour.green, component.blue = colour.blue;
   }
@@ -38,7 +60,7 @@ void spread_hues() {
 
 /// Where the layer on show takes its colours from: 2 the hues, 4 the components' own colours.
 int& colour_mode() {
-  return knot_drawing_mode & kCylinderLayer ? par.ccmode : par.scmode;
+  return knot_drawing_mode & kStraightLayers ? par.ccmode : par.scmode;
 }
 
 struct ComponentRange {
@@ -89,7 +111,7 @@ void print_random_name(const CommandWords& line) {
 }
 void print_nearest_names(const CommandWords&) {
   for (int k = 0; k < link.component_count; ++k) {
-    const ComponentRecord& c = link.component[k];
+    const Colour c = component_colour(k);
     output_textf("colour %d %s\n", k, nearest_colour_name(c.red, c.green, c.blue).c_str());
   }
 }
@@ -98,7 +120,7 @@ void print_nearest_name(const CommandWords& line) {
 }
 void print_fractions(const CommandWords&) {
   for (int k = 0; k < link.component_count; ++k) {
-    const ComponentRecord& c = link.component[k];
+    const Colour c = component_colour(k);
     output_textf("colour %d %f %f %f\n", k, c.red, c.green, c.blue);
   }
 }
@@ -154,9 +176,8 @@ const ColourOption kColourOptions[] = {
 void print_colours(const CommandWords& line) {
   const auto chosen = line.count() ? component_range(line, 1, 1) : ComponentRange{0, link.component_count - 1};
   if (!chosen) return;
-  colour_components_by_hue();
   for (int k = std::max(chosen->low, 0); k <= std::min(chosen->high, link.component_count - 1); ++k) {
-    const ComponentRecord& c = link.component[k];
+    const Colour c = component_colour(k);
     output_textf("colour %d rgb:%f/%f/%f\n", k, c.red, c.green, c.blue);
   }
 }
@@ -193,6 +214,7 @@ void set_component_colours(const CommandWords& line) {
   } else {
     chosen = colour_of_numbers(line, colour_at);
   }
+  colour_components_by_hue();  // the others stay as they are seen
   colour_mode() = 4;
   const int low = std::max(range->low, 0), high = std::min(range->high, link.component_capacity - 1);
   if (par.verbose >= 2 && low < high)

@@ -1,9 +1,18 @@
 #pragma once
 
+#include "render/appearance/colour.h"
+
 namespace vortikal {
 
-/// Gives component i the hue `hstart` + i `hincr`; without force only while the layers on show take their colours from
-/// the hues.
+// A component's record holds its own colour. Drawing and writing ask here and store nothing.
+
+/// The hue `hstart` + k `hincr`.
+Colour hue_of_component(int k);
+/// The own colour while `scmode` or the layers on show ask for it, else the hue.
+Colour component_colour(int k);
+/// The same for what goes by this value of `scmode` or `ccmode`.
+Colour component_colour(int k, int mode);
+/// Makes the hues the components' own colours; without force only while nobody has chosen others.
 void colour_components_by_hue(bool force = false);
 /// Tubes use the radius of their component.
 extern bool component_radii;

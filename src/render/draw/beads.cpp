@@ -15,6 +15,7 @@
 #include "core/time.h"
 #include "platform/gl_objects.h"
 #include "render/appearance/colour.h"
+#include "render/appearance/component_colours.h"
 #include "render/appearance/gl_options.h"
 #include "render/appearance/materials.h"
 #include "render/draw/draw_knot.h"
@@ -248,7 +249,8 @@ void draw_knot_lines() {
   const LinePen pen(line_style.line_width * par.vscale);
   for (int k = 0; k < link.component_count; ++k) {
     const ComponentRecord& c = link.component[k];
-    glColor3d(c.red, c.green, c.blue);
+    const Colour colour = component_colour(k);
+    glColor3d(colour.red, colour.green, colour.blue);
     glBegin(c.closed ? GL_LINE_LOOP : GL_LINE_STRIP);
     for (int b = c.first; b <= c.last; ++b) glVertex3d(link.position[b].x, link.position[b].y, link.position[b].z);
     glEnd();

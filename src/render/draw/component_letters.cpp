@@ -21,20 +21,18 @@ namespace {
 
 void draw_tube(int k, const ComponentRecord& c) {
   if (c.radius != 0) par.cyl_rad = par.sradius = c.radius;
-  if (par.itw) par.twist = c.twist;
-  use_component_colour(par.scmode, 0, "smoothtubes", c);
+  const Colour colour = component_colour(k);
+  use_component_colour(par.scmode, 0, "smoothtubes", colour);
   glsl_use_for(ShadedObject::Tubes);
-  glsl_component_colour(c.red, c.green, c.blue);
+  glsl_component_colour(colour.red, colour.green, colour.blue);
   draw_smooth_tube(k, c);
   glsl_use_for(ShadedObject::Nothing);
 }
 
 void draw_cylinders(int k, const ComponentRecord& c) {
-  const double cradius = par.cradius;
   if (c.radius != 0) par.cradius = c.radius;
-  use_component_colour(par.ccmode, 7, "cyl", c);
+  use_component_colour(par.ccmode, 7, "cyl", component_colour(k, par.ccmode));
   draw_cylinder_chain(k, c, true);  // as thick as tubes, so gaps at the joints would show
-  par.cradius = cradius;
 }
 
 void draw_equal_beads(const ComponentRecord& c) {
@@ -52,7 +50,7 @@ std::string letters_of_layers() {
 void draw_by_letters(int k) {
   const ComponentRecord c = shown_part(link.component[k]);
   tube_quad.component = k;
-  par.npoly = 0;
+  const ComponentSettings settings(c);
   for (char letter : c.draw_letters.empty() ? letters_of_layers() : c.draw_letters) {
     if (letter == 's') draw_tube(k, c);
     if (letter == 'c') draw_cylinders(k, c);
@@ -62,13 +60,15 @@ void draw_by_letters(int k) {
       glsl_use_for(ShadedObject::Nothing);
     }
     if (letter == 'b') draw_equal_beads(c);
-    if (letter == 'x') draw_trough(c);
+    if (letter == 'x') {
+      use_component_colour(par.scmode, 0, "smoothtubes", component_colour(k));
+      draw_trough(c);
+    }
   }
 }
 
 void draw_all_by_letters() {
-  if (!component_resolution) ensure_draw_tables();
-  if (par.scmode == 2 || par.ccmode == 2) colour_components_by_hue(true);
+  ensure_draw_tables();
   const TexturedSurfaces texture;
   for (int k = 0; k < link.component_count; ++k)
     if (!link.component[k].hidden()) draw_by_letters(k);

@@ -78,13 +78,11 @@ void draw_glowing() {
   glPushAttrib(GL_COLOR_BUFFER_BIT);
   glBlendColor(part, part, part, part);
   glBlendFunc(GL_CONSTANT_COLOR, GL_ONE);
-  const double sradius = par.sradius, cradius = par.cradius;
   for (int i = 0; i < settings.glow_count; ++i) {
-    const double factor = 0.06 * std::pow(3 / 0.06, double(i) / (settings.glow_count - 1));
-    par.sradius = factor * sradius, par.cradius = factor * cradius;
+    tube_radius_factor = 0.06 * std::pow(3 / 0.06, double(i) / (settings.glow_count - 1));
     draw_knot();
   }
-  par.sradius = sradius, par.cradius = cradius;
+  tube_radius_factor = 1;
   glPopAttrib();
 }
 

@@ -1,6 +1,7 @@
 #include "render/draw/draw_function.h"
 
 #include <algorithm>
+#include <cmath>
 #include <vector>
 
 #include <GL/gl.h>
@@ -14,6 +15,7 @@
 #include "core/strings.h"
 #include "render/draw/breakup.h"
 #include "render/draw/draw_knot.h"
+#include "render/draw/swept_tube.h"
 #include "render/specials/special_options.h"
 
 namespace vortikal {
@@ -138,8 +140,10 @@ void compute_twists() {
     ++measured;
     draw_component_range = {k, k};
     par.twist = start;
-    par.test_twist = 0;
+    missing_twist = 0;
     draw_knot();
+    par.test_twist = missing_twist;
+    par.best_twist = std::fabs(missing_twist);
     par.twist += par.test_twist;
     link.component[k].twist = par.twist;
   }
@@ -155,13 +159,19 @@ void compute_twists(double start) {
   compute_twists();
 }
 
-void fix_twist_if_smart(bool align) {
+SmartTwists::SmartTwists(bool align)
+    : twist_(par.twist), test_twist_(par.test_twist), best_twist_(par.best_twist), itw_(par.itw) {
+  for (int k = 0; k < link.component_count; ++k) of_components_.push_back(link.component[k].twist);
   if (!par.smart) return;
   output_text("Fixing the twist (set `smart = false' if you don't want this).\n");
   const int atw = par.atw;
   par.atw |= align;
   compute_twists();
   par.atw = atw;
+}
+SmartTwists::~SmartTwists() {
+  par.twist = twist_, par.test_twist = test_twist_, par.best_twist = best_twist_, par.itw = itw_;
+  for (std::size_t k = 0; k < of_components_.size(); ++k) link.component[k].twist = of_components_[k];
 }
 
 void register_draw_functions() {

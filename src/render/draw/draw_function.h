@@ -2,6 +2,7 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "command/command.h"
 #include "render/draw/kept_geometry.h"
@@ -46,8 +47,20 @@ void save_restore_draw_function(int mode);
 /// Measures the twist that closes each closed component without a seam, starting from the parameter `twist`.
 void compute_twists();
 void compute_twists(double start);
-/// What exporters call first: measures the twists unless `smart` is off. With align the ring points of `twalign` count.
-void fix_twist_if_smart(bool align);
+/// While an exporter holds one, the twists are the measured ones, unless `smart` is off. With align the ring points of
+/// `twalign` count.
+class SmartTwists {
+ public:
+  explicit SmartTwists(bool align);
+  ~SmartTwists();
+  SmartTwists(const SmartTwists&) = delete;
+  SmartTwists& operator=(const SmartTwists&) = delete;
+
+ private:
+  double twist_, test_twist_, best_twist_;
+  int itw_;
+  std::vector<double> of_components_;
+};
 
 void register_draw_functions();
 

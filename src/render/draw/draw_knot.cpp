@@ -30,6 +30,7 @@
 namespace vortikal {
 
 DrawComponentRange draw_component_range;
+double tube_radius_factor = 1;
 Slot<bool()> draw_coloured_beads, draw_graph_edges;
 Slot<void(int pass, int component)> lua_draw_hook;
 
@@ -56,14 +57,6 @@ Fingerprint shape_of(const ComponentRecord& c, double radius) {
   for (int b = c.first; b <= c.last; ++b) shape.add(link.position[b]);
   shape.add(radius), shape.add(par.bezcpp), shape.add(par.nsegments), shape.add(par.ncurve);
   return shape;
-}
-
-/// The component's own resolution and radius take the place of the parameters, where they are on.
-void use_component_settings(const ComponentRecord& c) {
-  if (component_resolution) par.nsegments = c.nseg, par.ncurve = c.ncur;
-  if (component_radii && c.radius != 0) par.sradius = c.radius;
-  if (par.itw) par.twist = c.twist;
-  ensure_draw_tables();
 }
 
 void emit_smooth_tube(const ComponentRecord& c) {
@@ -97,8 +90,6 @@ bool beads_lie_dense(const ComponentRecord& c) {
 KeptGeometry kept_tubes(true), kept_cylinders(false);
 
 void draw_smooth_tubes() {
-  const bool others_by_hue = par.ccmode == 2 || !shown(kCylinderLayer | kLineLayer);
-  if (par.scmode == 2 && others_by_hue) colour_components_by_hue(true);
   lua_draw_hook(0, -1);
   const int low = std::max(0, draw_component_range.low);
   const int high = std::min(link.component_count - 1, draw_component_range.high);
@@ -107,10 +98,11 @@ void draw_smooth_tubes() {
     lua_draw_hook(0, k);
     tube_quad.component = k;
     const ComponentRecord c = shown_part(link.component[k]);
+    const ComponentSettings settings(c);
+    const Colour colour = component_colour(k);
     glsl_use_for(ShadedObject::Tubes);
-    glsl_component_colour(c.red, c.green, c.blue);
-    use_component_settings(c);
-    use_component_colour(par.scmode, 0, "smoothtubes", c);
+    glsl_component_colour(colour.red, colour.green, colour.blue);
+    use_component_colour(par.scmode, 0, "smoothtubes", colour);
     draw_smooth_tube(k, c);
     glsl_use_for(ShadedObject::Nothing);
     if (shown(kArrowLayer)) draw_component_arrows(k);
@@ -122,10 +114,11 @@ void draw_smooth_tubes() {
 void draw_path_tubes() {
   for (int k = 0; k < link.component_count; ++k) {
     const ComponentRecord& c = link.component[k];
+    const ComponentSettings settings(c);
     tube_quad.component = k;
     par.par_Npoly = 0;
     tube_quad.rings = par.ncurve * c.beads();
-    use_component_colour(par.scmode, 0, "smoo", c);
+    use_component_colour(par.scmode, 0, "smoo", component_colour(k));
     path_tube_begin(par.ncurve * c.beads());
     for (int i = 0, b = c.first; i < c.beads() + 3; ++i, b = link.next[b]) {
       tube_quad.bead = b;
@@ -154,13 +147,13 @@ void emit_cylinders(const ComponentRecord& c) {
 
 void draw_cylinders() {
   if (par.ccmode == 1) use_material(7);
-  if (par.ccmode == 2) colour_components_by_hue(true);
   for (int k = 0; k < link.component_count; ++k) {
     if (link.component[k].hidden()) continue;
     tube_quad.component = k;
     const ComponentRecord c = shown_part(link.component[k]);
-    if (component_radii && c.radius != 0) par.cradius = c.radius;
-    if (par.ccmode != 1) use_component_colour(par.ccmode, 7, "cyl", c);
+    const ComponentSettings settings(c, ComponentSettings::kCylinders);
+    if (par.ccmode != 1)
+      use_component_colour(par.ccmode, 7, "cyl", par.ccmode == 2 ? hue_of_component(k) : component_colour(k, 4));
     draw_cylinder_chain(k, c, !shown(kCylinderLayer));
   }
   kept_cylinders.trim(link.component_count);
@@ -188,7 +181,21 @@ void draw_forces() {
 
 }  // namespace
 
-void use_component_colour(int mode, int material, std::string_view name, const ComponentRecord& c) {
+ComponentSettings::ComponentSettings(const ComponentRecord& c, Shape shape) {
+  if (component_resolution && shape == kTube) par.nsegments = c.nseg, par.ncurve = c.ncur;
+  if (component_radii && c.radius != 0) par.sradius = par.cradius = c.radius;
+  par.sradius *= tube_radius_factor, par.cradius *= tube_radius_factor;
+  if (par.itw) par.twist = c.twist;
+  ensure_draw_tables();
+}
+ComponentSettings::~ComponentSettings() {
+  par.nsegments = nsegments_, par.ncurve = ncurve_, par.par_Npoly = quads_;
+  par.sradius = sradius_, par.cradius = cradius_, par.cyl_rad = cyl_rad_, par.twist = twist_;
+  par.HVB = angle_, par.HVC = angle_step_;
+  ensure_draw_tables();
+}
+
+void use_component_colour(int mode, int material, std::string_view name, const Colour& c) {
   if (mode == 1) use_material(material);
   if (mode == 2 || mode == 4) set_material_colour(name, c.red, c.green, c.blue);
 }
@@ -221,9 +228,12 @@ void register_draw_layer(DrawLayers layer, void (*draw)()) {
 void draw_knot() {
   if (draw_coloured_beads()) return;
   set_surface_time(user_timer.seconds());
-  if (!component_resolution) ensure_draw_tables();
+  ensure_draw_tables();
   if (link.bead_count == 0 && !shown(kFourDLayer)) return;
-  par.npoly = 0;
+  struct QuadCount {  // every layer counts in it
+    int before = par.par_Npoly;
+    ~QuadCount() { par.par_Npoly = before; }
+  } const quad_count;
   const TexturedSurfaces texture;
   if (draw_graph_edges()) return;
 
@@ -248,10 +258,7 @@ void draw_knot() {
   if (shown(kPointLayer)) draw_knot_points();
   draw_other_layer(kClusterLayer);
   draw_other_layer(kAnchorLayer);
-  if (shown(kLineLayer)) {
-    if (par.scmode == 2 && par.ccmode == 2) colour_components_by_hue(true);
-    draw_knot_lines();
-  }
+  if (shown(kLineLayer)) draw_knot_lines();
   for (DrawLayers layer :
        std::initializer_list<DrawLayers>{kBrushLayer, kBrushListLayer, kTessellatedLayer, kFieldLayer, kWavefrontLayer,
                                          kEndLayer, kWorkbenchLayer, kTriadLayer})

@@ -15,7 +15,24 @@ namespace vortikal {
 void draw_knot();
 /// By `scmode` or `ccmode`: 1 the material itself, 2 and 4 the component's colour in the material of this name, others
 /// what is current.
-void use_component_colour(int mode, int material, std::string_view name, const ComponentRecord& component);
+void use_component_colour(int mode, int material, std::string_view name, const Colour& colour);
+/// While it lives, the component's own resolution, radius and twist take the place of the parameters, where they are
+/// on. Then the parameters are as before, also those in which the tubes count.
+class ComponentSettings {
+ public:
+  enum Shape { kTube, kCylinders };  ///< cylinders always have `nsegments` sides
+  explicit ComponentSettings(const ComponentRecord& component, Shape shape = kTube);
+  ~ComponentSettings();
+  ComponentSettings(const ComponentSettings&) = delete;
+  ComponentSettings& operator=(const ComponentSettings&) = delete;
+
+ private:
+  int nsegments_ = par.nsegments, ncurve_ = par.ncurve, quads_ = par.par_Npoly;
+  double sradius_ = par.sradius, cradius_ = par.cradius, cyl_rad_ = par.cyl_rad, twist_ = par.twist;
+  double angle_ = par.HVB, angle_step_ = par.HVC;
+};
+/// Multiplies the radii of all tubes and cylinders, for who draws the link in several sizes.
+extern double tube_radius_factor;
 /// One component in the colour that is current, with the radius `sradius` or `cradius`.
 void draw_smooth_tube(int k, const ComponentRecord& component);
 void draw_cylinder_chain(int k, const ComponentRecord& component, bool mitred = false);

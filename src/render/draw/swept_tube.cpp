@@ -13,6 +13,8 @@
 
 namespace vortikal {
 
+double missing_twist = 0;
+
 namespace {
 
 struct Ring {
@@ -109,9 +111,8 @@ void compute_best_twist(int last_ring_point) {
   const Vector3 first = tube.first.normal[0];
   const Vector3 last = turned_along(tube.last.normal[(last_ring_point % n + n) % n], tube.last_path, tube.first_path);
   const double angle = std::acos(std::clamp(vec_dot(first, last), -1.0, 1.0));
-  par.best_twist = angle * 1000 / rings;
   const bool ahead = vec_dot(vec_cross(first, last), tube.first_path) >= 0;
-  par.test_twist = ahead ? -par.best_twist : par.best_twist;
+  missing_twist = (ahead ? -angle : angle) * 1000 / rings;
 }
 
 }  // namespace

@@ -26,6 +26,8 @@ void smooth_tube_close();
 const std::vector<Vector3>& smooth_tube_ring();
 /// The number of the last ring's point that point 0 of the first ring was joined to.
 int smooth_tube_closing_offset();
+/// What `twist` lacked where a tube closed last.
+extern double missing_twist;
 
 // Path tubes: of one radius, each ring turned to the curvature of the path.
 

@@ -67,7 +67,6 @@ void draw_trough(const ComponentRecord& c) {
   if (!program.graphics || section.points.size() < (section.open ? 2 : 3)) return;
   const std::vector<Vector3> path = trough_path(c);
   if (path.empty()) return;
-  use_component_colour(par.scmode, 0, "smoothtubes", c);
   glPushAttrib(GL_LIGHTING_BIT);
   glLightModeli(GL_LIGHT_MODEL_TWO_SIDE, 1);  // one sees into an open trough
   std::vector<Vector3> old, ring(section.points.size());

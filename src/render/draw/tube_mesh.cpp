@@ -66,20 +66,11 @@ std::vector<Vector3> circle(int n) {
 
 /// While it lives, `nsegments` and `ncurve` are those of a component's mesh, which takes an even number of steps for a
 /// bead.
-class MeshResolution {
- public:
-  explicit MeshResolution(const ComponentRecord& c) {
-    if (component_resolution) par.nsegments = c.nseg, par.ncurve = c.ncur;
-    ensure_draw_tables();
+struct MeshResolution : ComponentSettings {
+  explicit MeshResolution(const ComponentRecord& c) : ComponentSettings(c) {
     if (const CrossSection* section = xsection_lookup(c.cross_section)) par.nsegments = int(section->points.size());
     par.ncurve += par.ncurve % 2;
   }
-  ~MeshResolution() { par.nsegments = nsegments_, par.ncurve = ncurve_; }
-  MeshResolution(const MeshResolution&) = delete;
-  MeshResolution& operator=(const MeshResolution&) = delete;
-
- private:
-  const int nsegments_ = par.nsegments, ncurve_ = par.ncurve;
 };
 
 /// The centres of the rings, no two of them in one place. An open path ends in its outer beads.
@@ -125,12 +116,11 @@ std::vector<MeshRing> mesh_rings(const ComponentRecord& c, const std::vector<Vec
     const Vector3 d = vec_unit(after - before);
     return d == kOrigin ? vec_unit(path[i] - before) : d;
   };
-  const double sradius = component_radii && c.radius != 0 ? c.radius : par.sradius;
   TubeFrame frame = first_tube_frame(direction(0));
   for (int i = 0; i < n; ++i) {
     if (i > 0) frame = next_tube_frame(frame, direction(i - 1), direction(i));
     const double wave = par.vcn == 0 ? 1 : 1 + par.vcA * std::cos(par.vcn * 2 * kPi * i / n + par.vcphi);
-    rings[i] = {path[i], frame, sradius * wave};
+    rings[i] = {path[i], frame, par.sradius * wave};
     length[i + 1] = length[i] + vec_dist(path[i], path[(i + 1) % n]);
   }
   double turn = 0.0005 * c.twist;  // radians for each unit of length
@@ -241,16 +231,16 @@ bool is_ribbon(const ComponentRecord& c) {
 void draw_tube_meshes() {
   static KeptGeometry kept(false);
   ensure_draw_tables();
-  colour_components_by_hue();
   for (int k = 0; k < link.component_count; ++k) {
     const ComponentRecord& c = link.component[k];
     if (c.hidden()) continue;
-    use_component_colour(par.scmode, 0, "smoothtubes", c);
+    const Colour colour = component_colour(k);
+    use_component_colour(par.scmode, 0, "smoothtubes", colour);
     glsl_use_for(ShadedObject::Tubes);
-    glsl_component_colour(c.red, c.green, c.blue);
+    glsl_component_colour(colour.red, colour.green, colour.blue);
     Fingerprint shape;
     for (int b = c.first; b <= c.last; ++b) shape.add(link.position[b]);
-    for (double x : {c.twist, c.radius, par.sradius, par.bezcpp, par.vcA, par.vcphi}) shape.add(x);
+    for (double x : {c.twist, c.radius, tube_radius_factor, par.sradius, par.bezcpp, par.vcA, par.vcphi}) shape.add(x);
     for (int i : {int(c.closed), int(component_radii), int(component_resolution), c.nseg, c.ncur, par.nsegments,
                   par.ncurve, par.vcn, par.Debug, xsection_version(), int(hash_string(c.cross_section))})
       shape.add(i);

@@ -81,7 +81,6 @@ void draw_tessellated_layer() {
   Vector3 right, up, towards;
   get_view_axes(right, up, towards);
   const Vector3 shift = frame_to_world(tess.offset, right, up, towards);
-  colour_components_by_hue();
   tess_vertices.clear();
   GLUtesselator* const t = tessellator();
   gluTessProperty(t, GLU_TESS_WINDING_RULE, GLU_TESS_WINDING_ODD + tess.rule);
@@ -92,7 +91,7 @@ void draw_tessellated_layer() {
   for (int k = 0; k < link.component_count; ++k) {
     const ComponentRecord& c = link.component[k];
     if (!c.closed) continue;
-    const Colour colour = tess.component_colours ? Colour{c.red, c.green, c.blue} : tess.colour;
+    const Colour colour = tess.component_colours ? component_colour(k) : tess.colour;
     gluTessBeginContour(t);
     for (int b = c.first; b <= c.last; ++b) {
       const Vector3& p = link.position[b];
