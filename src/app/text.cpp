@@ -1,11 +1,23 @@
 // Texts in bitmap fonts.
 
-#include <GL/freeglut.h>
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <map>
+#include <vector>
 
+#define GL_GLEXT_PROTOTYPES
+#include <GL/freeglut.h>
+#include <GL/glext.h>
+
+#include "app/flat_drawing.h"
+#include "app/text_scale.h"
 #include "app/windows.h"
 #include "core/program.h"
 
 namespace vortikal {
+
+int text_scale = 1;
 
 namespace {
 
@@ -34,8 +46,69 @@ bool can_draw() {
   return program.graphics && current_font != kNoText;
 }
 
+// Enlarged letters. GLUT doesn't hand out its bitmaps, so a letter is drawn into a cell and read back.
+
+constexpr int kCell = 40, kMargin = 8;  // pixels; the margin lies before and under the letter
+using Cell = std::array<std::array<GLubyte, kCell>, kCell>;
+
+Cell read_letter(void* font, unsigned char letter) {
+  GLint frame_before = 0, program_before = 0;
+  glGetIntegerv(GL_FRAMEBUFFER_BINDING, &frame_before);
+  glGetIntegerv(GL_CURRENT_PROGRAM, &program_before);
+  GLuint frame = 0, store = 0;
+  glGenRenderbuffers(1, &store);
+  glBindRenderbuffer(GL_RENDERBUFFER, store);
+  glRenderbufferStorage(GL_RENDERBUFFER, GL_RGBA8, kCell, kCell);
+  glGenFramebuffers(1, &frame);
+  glBindFramebuffer(GL_FRAMEBUFFER, frame);
+  glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_RENDERBUFFER, store);
+  glUseProgram(0);
+  Cell cell{};
+  {
+    const FlatDrawing flat(kCell, kCell);
+    glClearColor(0, 0, 0, 0);
+    glClear(GL_COLOR_BUFFER_BIT);
+    glColor3d(1, 1, 1);
+    glWindowPos2i(kMargin, kMargin);
+    glutBitmapCharacter(font, letter);
+    glReadPixels(0, 0, kCell, kCell, GL_RED, GL_UNSIGNED_BYTE, cell.data());
+  }
+  glUseProgram(GLuint(program_before));
+  glBindFramebuffer(GL_FRAMEBUFFER, GLuint(frame_before));
+  glDeleteFramebuffers(1, &frame);
+  glDeleteRenderbuffers(1, &store);
+  return cell;
+}
+
+/// The bits of a cell at `text_scale`. Its edges run between the pixels' centres, which rounds the steps off.
+std::vector<GLubyte> enlarged(const Cell& cell) {
+  const int size = kCell * text_scale;
+  std::vector<GLubyte> bits(std::size_t(size) * size / 8);
+  const auto in_cell = [](int i) { return std::clamp((i + 0.5) / text_scale - 0.5, 0.0, kCell - 1.001); };
+  for (int y = 0; y < size; ++y)
+    for (int x = 0; x < size; ++x) {
+      const double u = in_cell(x), v = in_cell(y);
+      const auto across = [&](int row) { return std::lerp(cell[row][int(u)], cell[row][int(u) + 1], u - int(u)); };
+      if (std::lerp(across(int(v)), across(int(v) + 1), v - int(v)) > 0.45 * 255)
+        bits[(std::size_t(y) * size + x) / 8] |= GLubyte(0x80 >> x % 8);
+    }
+  return bits;
+}
+
+void draw_enlarged_letter(void* font, unsigned char letter) {
+  static std::map<std::pair<void*, unsigned char>, std::vector<GLubyte>> known;
+  const int size = kCell * text_scale;
+  std::vector<GLubyte>& bits = known[{font, letter}];
+  if (bits.size() != std::size_t(size) * size / 8) bits = enlarged(read_letter(font, letter));
+  glPushClientAttrib(GL_CLIENT_PIXEL_STORE_BIT);
+  glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
+  const float margin = float(kMargin * text_scale);
+  glBitmap(size, size, margin, margin, float(glutBitmapWidth(font, letter) * text_scale), 0, bits.data());
+  glPopClientAttrib();
+}
+
 void draw_letters(void* font, const std::string& text) {
-  for (unsigned char c : latin1_text(text)) glutBitmapCharacter(font, c);
+  for (unsigned char c : latin1_text(text)) text_scale > 1 ? draw_enlarged_letter(font, c) : glutBitmapCharacter(font, c);
 }
 
 }  // namespace
@@ -83,12 +156,12 @@ void draw_text(const std::string& text, const Vector3& at) {
 
 void draw_label_3d(const std::string& text, const Vector3& at) {
   if (!can_draw()) return;
-  constexpr float kRaise = 5;  // pixels
+  const float raise = 5.0f * float(text_scale);  // pixels
   void* font = glut_font(current_font);
   glRasterPos3d(at.x, at.y, at.z);
   for (std::size_t i = 0; i < text.size(); ++i) {
     if (text[i] == '^' || text[i] == '_') {
-      glBitmap(0, 0, 0, 0, 0, text[i] == '^' ? kRaise : -kRaise, nullptr);
+      glBitmap(0, 0, 0, 0, 0, text[i] == '^' ? raise : -raise, nullptr);
     } else if (text[i] == '`' && i + 1 < text.size()) {
       switch (text[++i]) {
         case 'H':

@@ -49,7 +49,6 @@ void draw_triangle(const Vector3& normal, const Vector3& a, const Vector3& b, co
 }
 /// Each triangle is there twice, so that it is lit from both sides; only the one that faces the eye may show.
 void draw_suspended_segments() {
-  if (suspension().bead_count != link.bead_count) build_segments_4d();
   if (program.graphics) {
     glPushAttrib(GL_ENABLE_BIT);
     glEnable(GL_CULL_FACE);

@@ -175,18 +175,22 @@ void spun_slice(const CommandWords& line) {
 }
 
 void spun_ps_emit() {
-  par.par_Npoly = 0;
   Vector3 towards = kAxisZ, right, up;
   get_view_axes(right, up, towards);
-  for (const Segment& s : spun_surface.segments) {
-    if (!s.active) continue;
-    const Vector3 &q0 = s.images[0], &q1 = s.images[1], &q3 = s.images[3];
-    Vector3 normal = vec_unit(vec_cross(q3 - q0, q1 - q0));
-    if (vec_dot(normal, towards) < 0) normal = -normal;
-    tube_quad.vertex = {q0, q3, s.images[2], q1};
-    tube_quad.normal.fill(normal);
+  const auto emit = [&](const Vector3& q0, const Vector3& q1, const Vector3& q2, const Vector3& q3) {
+    const Vector3 normal = vec_unit(vec_cross(q3 - q0, q1 - q0));
+    tube_quad.vertex = {q0, q3, q2, q1};
+    tube_quad.normal.fill(vec_dot(normal, towards) < 0 ? -normal : normal);
     ps_emit_quad();
+  };
+  if (view4d.shown == Shown4d::Suspension) {
+    const Suspension& s = suspension();
+    for (const auto& [from, to] : s.edges)
+      for (const Vector3& tip : {s.top, s.bottom}) emit(from, to, tip, tip);
+    return;
   }
+  for (const Segment& s : spun_surface.segments)
+    if (s.active) emit(s.images[0], s.images[1], s.images[2], s.images[3]);
 }
 
 }  // namespace vortikal

@@ -150,7 +150,7 @@ void spsdl_command(const CommandWords& line) {
   const std::string name = line.count() ? line.word(1) + ".sdl" : "spun-knot.sdl";
   OutputFile file(name);
   if (!file) return;
-  sdl_write_patch(file, spun_net(), line.count() >= 2 ? line.word(2) : "SpunKnot",
+  sdl_write_patch(file, spun_patch_net(), line.count() >= 2 ? line.word(2) : "SpunKnot",
                   line.count() >= 3 ? line.word(3) : "SpunKnotShader");
   finish(file, name);
 }
@@ -164,6 +164,14 @@ ControlNet spun_net() {
   net.nv = int(s.size()) / net.nu + 1;
   for (int k = 0; k < net.nu; ++k) net.points.push_back(s[k].images[0]);
   for (int i = 0; i < net.nu * (net.nv - 1); ++i) net.points.push_back(s[i].images[1]);
+  return net;
+}
+
+ControlNet spun_patch_net() {
+  const ControlNet rings = spun_net();
+  ControlNet net{.nu = rings.nv, .nv = rings.nu, .u_closed = false, .points = {}, .normals = {}};
+  for (int v = 0; v < net.nv; ++v)
+    for (int u = 0; u < net.nu; ++u) net.points.push_back(rings.at(v, u));
   return net;
 }
 

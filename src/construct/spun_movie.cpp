@@ -91,7 +91,7 @@ bool render_frame(const Scene& scene) {
   OutputFile file(path);
   if (!file) return false;
   file.write(scene.before);
-  sdl_write_patch(file, spun_net(), movie.patch, movie.shader);
+  sdl_write_patch(file, spun_patch_net(), movie.patch, movie.shader);
   file.write(scene.behind);
   if (!file.commit()) return false;
   const std::string number = text_printf("%f", double(par.frame)),

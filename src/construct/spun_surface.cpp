@@ -172,6 +172,7 @@ bool build_spin_segments() {
 }
 
 const Suspension& suspension() {
+  if (view4d.shown == Shown4d::Suspension && suspended.bead_count != link.bead_count) build_segments_4d();
   return suspended;
 }
 void build_segments_4d() {

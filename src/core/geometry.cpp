@@ -1,5 +1,6 @@
 #include "core/geometry.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "core/numbers.h"
@@ -48,8 +49,18 @@ Frame frame_interpolate(const Frame& a, const Frame& b, double t) {
 }
 double frame_blend(Frame& out, const Frame& a, const Frame& b, double t) {
   const double trace = vec_dot(a.u, b.u) + vec_dot(a.v, b.v) + vec_dot(a.w, b.w);
-  out = t < 0.00001 ? Frame(a) : frame_interpolate(a, b, t);
-  return std::acos(std::fmin(1, std::fmax(-1, (trace - 1) / 2)));
+  const double angle = std::acos(std::fmin(1, std::fmax(-1, (trace - 1) / 2)));
+  Vector3 axis = vec_cross(a.u, b.u) + vec_cross(a.v, b.v) + vec_cross(a.w, b.w);
+  if (angle > 3 && vec_length(axis) < 1e-6)  // after half a turn, a vector and its image add up along the axis
+    axis = std::max({a.u + b.u, a.v + b.v, a.w + b.w},
+                    [](const Vector3& p, const Vector3& q) { return vec_length(p) < vec_length(q); });
+  axis = vec_unit(axis);
+  const auto turned = [&](const Vector3& p) {
+    const Vector3 along = vec_dot(p, axis) * axis;
+    return along + std::cos(t * angle) * (p - along) + std::sin(t * angle) * vec_cross(axis, p);
+  };
+  out = t < 0.00001 ? Frame(a) : Frame{turned(a.u), turned(a.v), turned(a.w)};
+  return angle;
 }
 void frame_print(const Frame& f) {
   const std::pair<const char*, Vector3> rows[] = {{"u: ", f.u},

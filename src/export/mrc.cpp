@@ -25,7 +25,7 @@ namespace vortikal {
 namespace {
 
 constexpr std::size_t kHeaderSize = 1024, kLabelSize = 80;
-constexpr int kLabels = 10;
+constexpr int kLabels = 10, kUsedLabels = 3;
 
 struct MrcSettings {
   int size = 200;
@@ -62,7 +62,25 @@ class HeaderWriter {
   ByteWriter out_;
 };
 
-std::string make_header(const std::string& name, int n) {
+/// Viewers take their first contour level from these.
+struct Densities {
+  float least, most, mean, deviation;
+};
+Densities densities_of(const VoxelGrid& grid) {
+  int least = 127, most = -128;
+  std::int64_t sum = 0, squares = 0;
+  for (const std::uint8_t voxel : grid.voxels) {
+    const int value = std::int8_t(voxel);
+    least = std::min(least, value), most = std::max(most, value);
+    sum += value, squares += value * value;
+  }
+  const double count = double(grid.voxels.size()), mean = double(sum) / count;
+  return {float(least), float(most), float(mean), float(std::sqrt(std::max(0.0, double(squares) / count - mean * mean)))};
+}
+
+std::string make_header(const std::string& name, const VoxelGrid& grid) {
+  const int n = grid.size;
+  const Densities densities = densities_of(grid);
   HeaderWriter out;
   out.i32({n, n, n});
   out.i32({0, 0, 0, 0});  // signed bytes; the volume starts at 0
@@ -70,17 +88,18 @@ std::string make_header(const std::string& name, int n) {
   const float length = 23.0f * float(n);
   out.f32({length, length, length, 90, 90, 90});
   out.i32({1, 2, 3});
-  out.f32({0, 126, 54});
+  out.f32({densities.least, densities.most, densities.mean});
   out.zeros_up_to(96);
   out.i16(108);
   out.zeros_up_to(208);
   out.text("MAP \x44\x44");
-  out.zeros_up_to(220);
-  out.i32({kLabels});
+  out.zeros_up_to(216);
+  out.f32({densities.deviation});
+  out.i32({kUsedLabels});
   out.label("Filename: " + name);
   out.label(text_printf("Creator: Vortikal %.4f (build %d)", program.version, program.build));
   out.label("Creation Date: " + utc_time_stamp());
-  for (int i = 3; i < kLabels; ++i) out.label("");
+  for (int i = kUsedLabels; i < kLabels; ++i) out.label("");
   return out.bytes();
 }
 
@@ -114,7 +133,7 @@ void write_volume(const CommandWords& line) {
     if (file.commit()) output_textf("PGM image written to file `%s'\n", name.c_str());
     return;
   }
-  file.write(make_header(name, n));
+  file.write(make_header(name, grid));
   file.write({reinterpret_cast<const char*>(grid.voxels.data()), grid.voxels.size()});
   if (file.commit()) output_textf("MRC data of size %dx%dx%d written to file `%s'\n", n, n, n, name.c_str());
 }

@@ -323,6 +323,12 @@ void tangle_holder_option(const CommandWords& line) {
   output_textf("tholder output is ... %s\n", holders.shown ? "on" : "off");
 }
 
+void add_tangle_holders(FigureExtent& extent) {
+  const std::vector<PlacedTangleHolder> discs = shown_holders();
+  for (std::size_t h = 0; h < discs.size(); ++h)
+    extent.add(discs[h].centre,
+               std::fabs(discs[h].radius * in_turn(holders.scales, h)) + in_turn(holders.line_widths, h) / 2);
+}
 void write_tangle_holder_fills(OutputFile& file) {
   const std::vector<PlacedTangleHolder> discs = shown_holders();
   const bool wanted =

@@ -13,9 +13,10 @@ enum class PagePath { Clip, Frame, EvenOddClip };
 void write_page_path(OutputFile& file, PagePath which);
 /// The link's name below the drawing, when it is wanted.
 void write_name_label(OutputFile& file, const PagePlace& place);
-/// Widen the drawing's extent by what its frame and its background need.
+/// Widen the drawing's extent by what its frame, its background and its discs need.
 void add_frame(FigureExtent& extent);
 void add_background(FigureExtent& extent);
+void add_tangle_holders(FigureExtent& extent);
 void write_background(OutputFile& file);
 void write_tangle_holder_fills(OutputFile& file);
 void write_tangle_holder_outlines(OutputFile& file);

@@ -102,6 +102,7 @@ bool write_view(const FigureWords& words, Way way) {
   if (way == Way::Present) {
     add_frame(extent);
     add_background(extent);
+    add_tangle_holders(extent);
   }
   const double line_reach = quads ? std::max(par.pslinewidth, 0.3) / 2 : 0;
   const std::optional<PagePlace> place = place_on_page(extent, line_reach, way == Way::Older);
@@ -148,6 +149,8 @@ bool psout(const std::string& name, const std::string& mode_word, const std::str
     report_message("!Unknown psmode.");
     return false;
   }
+  // A surface has no strands to draw strings along.
+  if (knot_drawing_mode == kFourDLayer && picture_kind(par.psmode) != PictureKind::Quads) par.psmode = 1;
   const bool older = needs_older_way(mode_word);
   if (older) output_text("reverting to old method for PostScript output\n");
   return write_view(words, older ? Way::Older : Way::Present);

@@ -149,25 +149,39 @@ double tube_radius(int component) {
   const double radius = link.component[component].radius;
   return component_radii && radius != 0 ? radius : par.sradius;
 }
-/// The thick stroke is so many times as wide as the thin one; with `psterase` it grows with the radius.
-double thick_factor(int component) {
+/// The thick stroke is so many times as wide as the thin one; with `psterase` the factor grows with the radius.
+struct ThickFactor {
+  double least_radius = 0, there = par.pserase, slope = 0;
+  bool graded = false;
+};
+ThickFactor thick_factor() {
+  if (!component_radii || par.psterase < 0) return {};
   double low = 1e18, high = 0;
   for (int i = 0; i < link.component_count; ++i) {
     low = std::min(low, tube_radius(i));
     high = std::max(high, tube_radius(i));
   }
-  if (!component_radii || par.psterase < 0 || high <= low) return par.pserase;
-  return par.psterase + (par.pserase - par.psterase) * (tube_radius(component) - low) / (high - low);
+  if (high <= low) return {};
+  return {low, par.psterase, (par.pserase - par.psterase) / (high - low), true};
+}
+
+/// Where components have radii of their own, each sets `thin`, and `thick` follows.
+void write_graded_thick(OutputFile& file, double scale) {
+  if (const ThickFactor factor = thick_factor(); factor.graded)
+    file.printf("/thick {thin %f sub %f mul %f add thin mul} def\n", factor.least_radius * scale / 2,
+                factor.slope * 2 / scale, factor.there);
 }
 
 /// Strings along the strands; the thick stroke below each one parts it from what it passes over.
 bool write_string_procedures(OutputFile& file, int psmode, double scale) {
   if (!write_prolog_file(file, "ps/stringto.ps")) return false;
-  for (int i = 0; i < link.component_count; ++i) {
-    const StringWidths widths = string_widths(i);
-    file.printf("/P%d {/thin %f def /thick %f def thinC%d stringto} def\n", i, scale * widths.thin,
-                scale * widths.thick, i);
-  }
+  file.printf("/thin %f def\n/thick {thin %f mul} def\n", scale * par.sradius / 2, par.pserase);
+  write_graded_thick(file, scale);
+  for (int i = 0; i < link.component_count; ++i)
+    if (component_radii)
+      file.printf("/P%d {\n  /thin %f def\n  thinC%d stringto} def\n", i, scale * tube_radius(i) / 2, i);
+    else
+      file.printf("/P%d {thinC%d stringto} def\n", i, i);
   const bool white = psmode == 41 || psmode == 45;
   file.printf("\n\n/thickC {%s setrgbcolor} def\n\n\n", white ? "0 0 0" : "1 1 1");
   for (int i = 0; i < link.component_count; ++i) {
@@ -180,10 +194,14 @@ bool write_string_procedures(OutputFile& file, int psmode, double scale) {
 bool write_corner_procedures(OutputFile& file, int psmode, double scale) {
   if (!write_prolog_file(file, "ps/stringto2.ps")) return false;
   file.printf("/corner %f def\n", par.bezcpp);
-  for (int i = 0; i < link.component_count; ++i) {
-    const StringWidths widths = string_widths(i);
-    file.printf("/P%d {/thin %f def /thick %f def P} def\n", i, scale * widths.thin, scale * widths.thick);
-  }
+  file.printf("/thin %f def\n/thick thin %f mul def\n", scale * par.sradius / 2, par.pserase);
+  if (component_radii) file.printf("/thick {thin %f mul} def\n", par.pserase);
+  write_graded_thick(file, scale);
+  for (int i = 0; i < link.component_count; ++i)
+    if (component_radii)
+      file.printf("/P%d {/thin %f def P} def\n", i, scale * tube_radius(i) / 2);
+    else
+      file.printf("/P%d {P} def\n", i);
   file.write(psmode == 43 ? "\n\n\n\n/cthick 0 def\n/cthin  1 def\n\n" : "\n\n");
   return true;
 }
@@ -355,8 +373,9 @@ std::array<Vector3, 4> covering_parallelogram(const std::array<Vector3, 4>& c) {
 }
 
 StringWidths string_widths(int component) {
-  const double thin = tube_radius(component) / 2;
-  return {thin * thick_factor(component), thin};
+  const double radius = tube_radius(component);
+  const ThickFactor factor = thick_factor();
+  return {radius / 2 * (factor.there + factor.slope * (radius - factor.least_radius)), radius / 2};
 }
 
 bool output_PostScript_header(OutputFile& file, const FigureWords& words, const PagePlace& place) {

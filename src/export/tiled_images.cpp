@@ -8,6 +8,7 @@
 
 #include <GL/gl.h>
 
+#include "app/text_scale.h"
 #include "app/display.h"
 #include "app/windows.h"
 #include "bridge/lua_engine.h"
@@ -50,12 +51,12 @@ class TiledView {
     update_backdrop_corners();
     refresh_view_matrices();  // of the whole window; nobody asks for them anew between the tiles
     backdrop_follows_window = false;
-    line_width_scale = std::min(grid.columns, grid.rows);
+    line_width_scale = text_scale = std::min(grid.columns, grid.rows);
     glPushAttrib(GL_VIEWPORT_BIT);
   }
   ~TiledView() {
     glPopAttrib();
-    line_width_scale = 1;
+    line_width_scale = text_scale = 1;
     backdrop_follows_window = true;
     double_buffered = swaps_;
     view.cache_state = 1;

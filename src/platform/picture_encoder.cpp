@@ -5,7 +5,6 @@
 #include <csetjmp>
 #include <cstdlib>
 #include <cstring>
-#include <map>
 #include <memory>
 
 #include <gif_lib.h>
@@ -15,6 +14,8 @@
 #include <tiffio.h>
 
 #include "core/bytes.h"
+
+#include "platform/palette.h"
 
 namespace vortikal {
 
@@ -167,46 +168,11 @@ std::string encode_tiff(const Image& picture) {
 
 constexpr int kGifColours = 256;
 
-/// One byte a pixel and their colours: exact while there are at most 256, else the nearest that the library finds.
-bool choose_palette(const Image& rgb, std::vector<GifByteType>& indices,
-                    std::array<GifColorType, kGifColours>& colours) {
-  const std::size_t pixels = std::size_t(rgb.width) * rgb.height;
-  indices.resize(pixels);
-  std::map<std::uint32_t, int> known;
-  for (std::size_t i = 0; i < pixels && known.size() <= kGifColours; ++i) {
-    const std::uint8_t* p = &rgb.samples[3 * i];
-    const auto [entry, added] = known.try_emplace(p[0] | p[1] << 8 | p[2] << 16, int(known.size()));
-    if (added && entry->second < kGifColours) colours[entry->second] = {p[0], p[1], p[2]};
-    indices[i] = GifByteType(entry->second);
-  }
-  if (known.size() <= kGifColours) return true;
-  std::vector<GifByteType> channels[3];
-  for (int c = 0; c < 3; ++c) {
-    channels[c].resize(pixels);
-    for (std::size_t i = 0; i < pixels; ++i) channels[c][i] = rgb.samples[3 * i + c];
-  }
-  int size = kGifColours;
-  if (GifQuantizeBuffer(unsigned(rgb.width), unsigned(rgb.height), &size, channels[0].data(), channels[1].data(),
-                        channels[2].data(), indices.data(), colours.data()) != GIF_OK)
-    return false;
-  // The library rounds its colours down. The mean of the pixels that share one is nearer.
-  std::array<std::array<std::uint64_t, 4>, kGifColours> sums{};
-  for (std::size_t i = 0; i < pixels; ++i) {
-    for (int c = 0; c < 3; ++c) sums[indices[i]][c] += rgb.samples[3 * i + c];
-    ++sums[indices[i]][3];
-  }
-  for (int i = 0; i < kGifColours; ++i) {
-    const auto& [red, green, blue, count] = sums[i];
-    if (count) colours[i] = {GifByteType(red / count), GifByteType(green / count), GifByteType(blue / count)};
-  }
-  return true;
-}
-
 std::string encode_gif(const Image& rgb) {
   if (rgb.width > 65535 || rgb.height > 65535) return {};
-  std::vector<GifByteType> indices;
+  auto [palette, indices] = choose_palette(rgb.samples);
   std::array<GifColorType, kGifColours> colours{};
-  if (!choose_palette(rgb, indices, colours)) return {};
+  for (std::size_t i = 0; i < palette.size(); ++i) colours[i] = {palette[i][0], palette[i][1], palette[i][2]};
   std::string out;
   GifFileType* gif = EGifOpen(
       &out,

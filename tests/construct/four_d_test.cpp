@@ -214,6 +214,10 @@ TEST_F(FourD, SurfacesAreSavedAndLoaded) {
 
   type("spsdl a Object Shader\nDebug = 1\nspdxf a\nspface b\nDebug = 0");
   EXPECT_NE(read_file("a.sdl").find("patch Object ("), std::string::npos);
+  const std::string patch = read_file("a.sdl"), first_row = patch.substr(0, patch.find(" ),\n\n"));
+  EXPECT_NE(patch.find("uknots = ( 2.0, 2.0, 2.0, 3.0"), std::string::npos) << "open from pole to pole";
+  EXPECT_EQ(patch.find("uclosed"), std::string::npos);
+  EXPECT_EQ(std::ranges::count(first_row.substr(first_row.find("cv((")), 'v'), 10 + 3);
   const std::string mesh = read_file("a.dxf"), faces = read_file("b.dxf");
   EXPECT_NE(mesh.find(" 71\n31\n 72\n10\n"), std::string::npos);
   EXPECT_TRUE(faces.ends_with("ENDSEC\n0\nEOF\n"));

@@ -22,6 +22,22 @@ TEST_F(Animation, ViewsMoveBetweenKeyFrames) {
   EXPECT_EQ(parameter("scale"), 0.7);
 }
 
+TEST_F(Animation, TurnsAtAnEvenPace) {
+  for (const double angle : {170.0, 180.0}) {
+    const auto turn = [](double degrees) { return "rotate i " + std::to_string(degrees) + ";"; };
+    const std::string start = "rotate identity; rotate x 20; rotate y 50;", tell = "vpproject 1 2 3";
+    type(start + "anim keyframe 0;" + turn(angle) + "anim keyframe 1; anim tincr 1/4; anim command \"" + tell + '"');
+    const std::string tween = type("anim tween 0 1 1");
+    std::string forwards, backwards;  // half a turn may go either way
+    for (int i = 0; i <= 4; ++i) {
+      forwards += type(start + turn(angle * i / 4) + tell);
+      backwards += type(start + turn(-angle * i / 4) + tell);
+    }
+    EXPECT_TRUE(tween == forwards || (angle == 180 && tween == backwards)) << tween << forwards;
+    EXPECT_NE(forwards, backwards);
+  }
+}
+
 TEST(AnimationWindow, ParametersRunThroughTheirValues) {
   Screen screen;
   EXPECT_NE(screen.type("verbose=3\nanim par0 1 1000 4 log\nverbose=1").find("Step #3 (0.67):  par0 = 100.0"),

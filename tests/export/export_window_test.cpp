@@ -51,6 +51,13 @@ TEST(ExportWindow, TiledPicturesAndDiagramsShowTheView) {
   EXPECT_NE(screen.type("imtile x 1 1 5000 10").find("should not exceed viewport"), std::string::npos);
   EXPECT_NE(screen.type("imtile x 0").find("bad values"), std::string::npos);
 
+  // Texts grow with the picture.
+  screen.type("mode 0\nshow energy\ntxt 20 100 Knot\nimtile small 1\nimtile big 3");
+  const int letters = read_ppm(screen.folder() + "/small.ppm").drawn();
+  EXPECT_GT(letters, 100);
+  EXPECT_NEAR(read_ppm(screen.folder() + "/big.ppm").drawn(), 9 * letters, 2 * letters);
+  screen.type("mode s");
+
   // A converter of our own, which only copies.
   const std::string converter = screen.folder() + "/converter";
   std::ofstream(converter) << "#!/bin/sh\ncp \"$1\" \"${8#png:}\"\n";

@@ -1,4 +1,5 @@
 #include <array>
+#include <algorithm>
 #include <cmath>
 #include <cstdio>
 #include <filesystem>
@@ -198,15 +199,33 @@ TEST_F(Figure, PagesShowMoreThanTheStrands) {
   const std::string page = print("k.eps");
   ASSERT_EQ(placed_holders.size(), 6u);
   EXPECT_EQ(colour_at(page, placed_holders[5].centre.x / 4, placed_holders[5].centre.y / 4), "blue");
+  type("psop phantom none\npsop tholders scale 2\npsout k");
+  const Box box = read_box(read_file("k.eps"), "%%BoundingBox:"), discs = ink("k.eps");
+  for (int i = 0; i < 2; ++i) EXPECT_TRUE(discs[i] >= box[i] - 0.1 && discs[i + 2] <= box[i + 2] + 0.1) << i;
 }
 
 TEST_F(Figure, SpunKnotsAreDrawnAndTheirPlaneIsNoted) {
   type("torus 2 3 60\n4dss = 12\nsplane 0 30\nspin 0 0 0\nmode h\npsmode=1\npsout k");
   const Box page = read_box(read_file("k.eps"), "%%BoundingBox:"), drawn = ink("k.eps");
   EXPECT_NEAR(drawn[3] - drawn[1], page[3] - page[1], 2);
+  type("psmode=40\npsout strings");
+  EXPECT_EQ(print("strings.eps"), print("k.eps")) << "a surface has no strings";
+  // Two triangles for each edge.
+  type("suspend 60 20 10\npsout k");
+  const std::string suspension = read_file("k.eps"), data = suspension.substr(suspension.find("% Begin data"));
+  EXPECT_EQ(std::ranges::count(data, 'P'), 2 * 60);
   type("mode s\nshow +spin\npsout k");
   EXPECT_NE(read_file("k.eps").find("/SpinPlane3x "), std::string::npos);
   type("reset");
+}
+
+TEST_F(Figure, OneLineOfThePrologWidensAllStrings) {
+  type("unknot 40 8\npsop phantom -10 -10 10 10\npsmode=44\ncolour 0 red\npsout k");
+  EXPECT_EQ(colour_at(print("k.eps"), 9, 0), "white");
+  write_file("k.eps", string_replace_all(read_file("k.eps"), "/thin 12.15", "/thin 81.0"));
+  EXPECT_EQ(colour_at(print("k.eps"), 9, 0), "red");
+  EXPECT_NE(read_file("k.eps").find("/thick {thin "), std::string::npos);
+  type("reset all");
 }
 
 TEST_F(Figure, BeadsAndCylindersAreDrawnByDepth) {

@@ -1,4 +1,6 @@
 #include <algorithm>
+#include <cmath>
+#include <cstring>
 #include <cstdint>
 
 #include "core/link.h"
@@ -50,6 +52,17 @@ TEST_F(Volumes, MrcFilesAreReadBack) {
   const std::string bytes = read_file("k.mrc");
   EXPECT_EQ(bytes.size(), 1024u + 24 * 24 * 24);
   EXPECT_EQ(bytes.substr(208, 6), "MAP DD");
+  const auto number = [&](std::size_t at) {
+    float value;
+    std::memcpy(&value, &bytes[at], sizeof value);
+    return value;
+  };
+  const double voxels = 24 * 24 * 24, marked = double(std::count(bytes.begin() + 1024, bytes.end(), 126)) / voxels;
+  EXPECT_EQ(number(76), -128);
+  EXPECT_EQ(number(80), 126);
+  EXPECT_NEAR(number(84), -128 + 254 * marked, 1e-3);
+  EXPECT_NEAR(number(216), 254 * std::sqrt(marked * (1 - marked)), 1e-3);
+  EXPECT_EQ(bytes[220], 3) << "labels";
   int nx = 0, ny = 0, nz = 0;
   const OutputCapture answers;
   EXPECT_TRUE(mrc_read("k.mrc", nx, ny, nz));
