@@ -89,7 +89,7 @@ std::vector<GLubyte> enlarged(const Cell& cell) {
     for (int x = 0; x < size; ++x) {
       const double u = in_cell(x), v = in_cell(y);
       const auto across = [&](int row) { return std::lerp(cell[row][int(u)], cell[row][int(u) + 1], u - int(u)); };
-      if (std::lerp(across(int(v)), across(int(v) + 1), v - int(v)) > 0.45 * 255)
+      if (std::lerp(across(int(v)), across(int(v) + 1), v - int(v)) > 0.42 * 255)
         bits[(std::size_t(y) * size + x) / 8] |= GLubyte(0x80 >> x % 8);
     }
   return bits;
@@ -108,7 +108,8 @@ void draw_enlarged_letter(void* font, unsigned char letter) {
 }
 
 void draw_letters(void* font, const std::string& text) {
-  for (unsigned char c : latin1_text(text)) text_scale > 1 ? draw_enlarged_letter(font, c) : glutBitmapCharacter(font, c);
+  for (unsigned char c : latin1_text(text))
+    text_scale > 1 ? draw_enlarged_letter(font, c) : glutBitmapCharacter(font, c);
 }
 
 }  // namespace

@@ -184,9 +184,14 @@ void spun_ps_emit() {
     ps_emit_quad();
   };
   if (view4d.shown == Shown4d::Suspension) {
+    constexpr double kStrips = 16;  // whole triangles are too long to be put in order of depth
     const Suspension& s = suspension();
     for (const auto& [from, to] : s.edges)
-      for (const Vector3& tip : {s.top, s.bottom}) emit(from, to, tip, tip);
+      for (const Vector3& tip : {s.top, s.bottom})
+        for (int i = 0; i < kStrips; ++i) {
+          const double near = i / kStrips, far = (i + 1) / kStrips;
+          emit(vec_lerp(from, tip, near), vec_lerp(to, tip, near), vec_lerp(to, tip, far), vec_lerp(from, tip, far));
+        }
     return;
   }
   for (const Segment& s : spun_surface.segments)

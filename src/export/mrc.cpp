@@ -75,7 +75,8 @@ Densities densities_of(const VoxelGrid& grid) {
     sum += value, squares += value * value;
   }
   const double count = double(grid.voxels.size()), mean = double(sum) / count;
-  return {float(least), float(most), float(mean), float(std::sqrt(std::max(0.0, double(squares) / count - mean * mean)))};
+  return {float(least), float(most), float(mean),
+          float(std::sqrt(std::max(0.0, double(squares) / count - mean * mean)))};
 }
 
 std::string make_header(const std::string& name, const VoxelGrid& grid) {

@@ -8,8 +8,8 @@
 
 #include <GL/gl.h>
 
-#include "app/text_scale.h"
 #include "app/display.h"
+#include "app/text_scale.h"
 #include "app/windows.h"
 #include "bridge/lua_engine.h"
 #include "command/command.h"

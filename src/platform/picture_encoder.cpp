@@ -14,7 +14,6 @@
 #include <tiffio.h>
 
 #include "core/bytes.h"
-
 #include "platform/palette.h"
 
 namespace vortikal {

@@ -1,3 +1,7 @@
+#include <cmath>
+
+#include "core/geometry.h"
+#include "core/numbers.h"
 #include "support/screen.h"
 #include "support/session.h"
 
@@ -23,18 +27,16 @@ TEST_F(Animation, ViewsMoveBetweenKeyFrames) {
 }
 
 TEST_F(Animation, TurnsAtAnEvenPace) {
-  for (const double angle : {170.0, 180.0}) {
-    const auto turn = [](double degrees) { return "rotate i " + std::to_string(degrees) + ";"; };
-    const std::string start = "rotate identity; rotate x 20; rotate y 50;", tell = "vpproject 1 2 3";
-    type(start + "anim keyframe 0;" + turn(angle) + "anim keyframe 1; anim tincr 1/4; anim command \"" + tell + '"');
-    const std::string tween = type("anim tween 0 1 1");
-    std::string forwards, backwards;  // half a turn may go either way
-    for (int i = 0; i <= 4; ++i) {
-      forwards += type(start + turn(angle * i / 4) + tell);
-      backwards += type(start + turn(-angle * i / 4) + tell);
+  const Frame first = frame_random();
+  for (const double angle : {0.0, 170 * kDegree, kPi}) {
+    Frame last = first, between;
+    frame_rotate_w(last, angle);
+    for (const double t : {0.125, 0.5, 0.75, 1.0}) {
+      EXPECT_NEAR(frame_blend(between, first, last, t), angle, 1e-6);
+      EXPECT_NEAR(vec_dot(between.w, first.w), 1, 1e-6);
+      EXPECT_NEAR(vec_dot(between.u, first.u), std::cos(t * angle), 1e-6);
+      EXPECT_NEAR(vec_dot(between.u, last.u), std::cos((1 - t) * angle), 1e-6);
     }
-    EXPECT_TRUE(tween == forwards || (angle == 180 && tween == backwards)) << tween << forwards;
-    EXPECT_NE(forwards, backwards);
   }
 }
 

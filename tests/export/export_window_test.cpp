@@ -52,7 +52,7 @@ TEST(ExportWindow, TiledPicturesAndDiagramsShowTheView) {
   EXPECT_NE(screen.type("imtile x 0").find("bad values"), std::string::npos);
 
   // Texts grow with the picture.
-  screen.type("mode 0\nshow energy\ntxt 20 100 Knot\nimtile small 1\nimtile big 3");
+  screen.type("mode 0\nshow energy\ntxt on\ntxt 20 100 Knot\nimtile small 1\nimtile big 3");
   const int letters = read_ppm(screen.folder() + "/small.ppm").drawn();
   EXPECT_GT(letters, 100);
   EXPECT_NEAR(read_ppm(screen.folder() + "/big.ppm").drawn(), 9 * letters, 2 * letters);

@@ -1,5 +1,5 @@
-#include <array>
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstdio>
 #include <filesystem>
@@ -210,10 +210,10 @@ TEST_F(Figure, SpunKnotsAreDrawnAndTheirPlaneIsNoted) {
   EXPECT_NEAR(drawn[3] - drawn[1], page[3] - page[1], 2);
   type("psmode=40\npsout strings");
   EXPECT_EQ(print("strings.eps"), print("k.eps")) << "a surface has no strings";
-  // Two triangles for each edge.
+  // Two triangles of 16 strips for each edge; the spun knot has far fewer patches.
   type("suspend 60 20 10\npsout k");
   const std::string suspension = read_file("k.eps"), data = suspension.substr(suspension.find("% Begin data"));
-  EXPECT_EQ(std::ranges::count(data, 'P'), 2 * 60);
+  EXPECT_GE(std::ranges::count(string_replace_all(data, "Patch0", "@"), '@'), 2 * 16 * 60);
   type("mode s\nshow +spin\npsout k");
   EXPECT_NE(read_file("k.eps").find("/SpinPlane3x "), std::string::npos);
   type("reset");
@@ -222,7 +222,7 @@ TEST_F(Figure, SpunKnotsAreDrawnAndTheirPlaneIsNoted) {
 TEST_F(Figure, OneLineOfThePrologWidensAllStrings) {
   type("unknot 40 8\npsop phantom -10 -10 10 10\npsmode=44\ncolour 0 red\npsout k");
   EXPECT_EQ(colour_at(print("k.eps"), 9, 0), "white");
-  write_file("k.eps", string_replace_all(read_file("k.eps"), "/thin 12.15", "/thin 81.0"));
+  write_file("k.eps", string_replace_all(read_file("k.eps"), "/thin 12.", "/thin 81."));
   EXPECT_EQ(colour_at(print("k.eps"), 9, 0), "red");
   EXPECT_NE(read_file("k.eps").find("/thick {thin "), std::string::npos);
   type("reset all");

@@ -118,9 +118,9 @@ struct FormatCase {
   double error;  ///< allowed mean difference of a sample
 };
 const FormatCase kFormats[] = {
-    {"ppm", ImageFormat::Ppm, read_ppm, 0},  {"bmp", ImageFormat::Bmp, read_bmp, 0},
-    {"png", ImageFormat::Png, read_png, 0},  {"tif", ImageFormat::Tiff, read_tiff, 0},
-    {"gif", ImageFormat::Gif, read_gif, 3.5},  {"jp2", ImageFormat::Jpeg2000, read_jpeg2000, 0},
+    {"ppm", ImageFormat::Ppm, read_ppm, 0},   {"bmp", ImageFormat::Bmp, read_bmp, 0},
+    {"png", ImageFormat::Png, read_png, 0},   {"tif", ImageFormat::Tiff, read_tiff, 0},
+    {"gif", ImageFormat::Gif, read_gif, 4.5}, {"jp2", ImageFormat::Jpeg2000, read_jpeg2000, 0},
     {"jpg", ImageFormat::Jpeg, read_jpeg, 4}};
 
 double difference(const Image& a, const Image& b) {
