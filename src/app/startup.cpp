@@ -81,10 +81,8 @@ void open_other_windows() {
 
 /// The generator is linear: the numbers of jobs that start together would be related as their seeds are.
 int fresh_seed() {
-  std::seed_seq mixer{long(std::time(nullptr)), long(::getpid())};
-  std::uint32_t seed = 0;
-  mixer.generate(&seed, &seed + 1);
-  return int(seed >> 1);
+  std::mt19937_64 mixer((std::uint64_t(std::time(nullptr)) << 32) + std::uint64_t(::getpid()));
+  return int(mixer() >> 33);
 }
 
 }  // namespace
