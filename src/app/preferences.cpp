@@ -38,6 +38,8 @@ void write_interface_preferences() {
   if (lines != before) write_whole_file(kInterfaceFile, lines);
 }
 
+bool restoring = false;
+
 void run_if_there(const std::string& name) {
   if (!find_file_path(name).empty()) read_command_file(name);
 }
@@ -73,10 +75,15 @@ void run_startup_files() {
 }
 
 void run_interface_preferences(bool all_windows) {
+  restoring = true;
   run_if_there("&pref.vxc");
   if (all_windows)
     for (const char* name : {"&layout.vxc", "&cpanelMemo.vxc"}) run_if_there(name);
   run_if_there(kInterfaceFile);
+  restoring = false;
+}
+bool restoring_preferences() {
+  return restoring;
 }
 
 void register_preference_commands() {

@@ -23,6 +23,8 @@ void run_startup_files();
 /// Runs what the user's preferences folder remembers about the windows.
 /// The layout and the panel's memo are left out unless all windows are there.
 void run_interface_preferences(bool all_windows);
+/// True while these lines run.
+bool restoring_preferences();
 void register_preference_commands();
 
 }  // namespace vortikal

@@ -16,12 +16,14 @@
 #include "construct/spun_files.h"
 #include "construct/spun_movie.h"
 #include "construct/spun_surface.h"
+#include "core/borrowing.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/program.h"
 #include "core/strings.h"
 #include "core/time.h"
 #include "panel/panel_window.h"
+#include "render/appearance/gl_options.h"
 
 namespace vortikal {
 
@@ -65,7 +67,15 @@ bool turn_4d(const CommandWords& line) {
   return true;
 }
 
+void stop_movie() {
+  view4d.movie = false;
+  set_idle_command("");
+}
+constexpr Borrower kMovie{.give_back = stop_movie, .ends_at = kNewLink};
+
 void spin_command(const CommandWords& line) {
+  // The movie doesn't bring its surface back over another look that the user has chosen.
+  if (line.word(1) == "tincr" && scene_borrower() == &kMovie && knot_drawing_mode != kFourDLayer) return end_borrowing();
   if (link.component_count == 0 && !spun_surface.from_file) return;
   if (!turn_4d(line)) return;
   build_spin_segments();
@@ -106,7 +116,13 @@ struct {
   std::vector<Vector3> beads, shown;  ///< of the whole link: before the check, and as last shown
 } check;
 
+void stop_idle_function() {
+  set_idle_function(nullptr);
+}
+constexpr Borrower kTwistCheck{.give_back = stop_idle_function, .ends_at = kNewLink | kLinkEdited};
+
 void end_twist_check() {
+  end_borrowing(kTwistCheck);
   // Whoever has changed the link meanwhile keeps it.
   if (check.shown == bead_places()) std::copy(check.beads.begin(), check.beads.end(), link.position.begin());
   check.beads.clear();
@@ -130,11 +146,12 @@ void twist_check_idle() {
 void tscheck_command(const CommandWords& line) {
   if (!program.graphics) return;
   if (link.component_count == 0) return output_text("Nothing to twist spin check!\n");
-  set_idle_function(nullptr);
+  end_borrowing();
   const std::optional<TwistBall> ball = twist_spin_setup();
   if (!ball) return;
   check = {*ball,         spin_plane(), par.tsba, par.tsbb, line.real(1) > 0 ? line.real(1) : 2, elapsed_seconds(),
            bead_places(), bead_places()};
+  borrow_scene(kTwistCheck);
   set_idle_function(twist_check_idle, end_twist_check);
   output_text("\n\n *** Twisting ... (wait until done)\n\n");
 }
@@ -152,8 +169,11 @@ void toggle_4d_spin() {
   if (!view4d.movie) return set_idle_command("");
   const auto& [a, b, c] = view4d.increments;
   if (a == 0 && b == 0 && c == 0) output_text("\n\n *** Adjust the three `inc' sliders to non-zero values.\n\n");
+  if (scene_borrower() != &kMovie) end_borrowing();
   execute_command("spin tincr 0 0 0");
-  set_idle_command(text_printf("spin tincr %f %f %f", a, b, c), [] { view4d.movie = false; });
+  if (!view4d.movie) return;
+  borrow_scene(kMovie);
+  set_idle_command(text_printf("spin tincr %f %f %f", a, b, c), [] { end_borrowing(kMovie); });
 }
 
 void register_4d_commands() {
@@ -180,7 +200,9 @@ void register_4d_commands() {
   on_reset(ResetStep::FourD, [] {
     view4d.planes = View4dState().planes;
     view4d.projection = kPerspective4d;
-    view4d.movie = 0;
+    depth_hues = {};
+    latitude_band = {};
+    for (SpinSegment4d& segment : spun_surface.segments) segment.active = std::max<unsigned char>(segment.active, 1);
   });
 }
 

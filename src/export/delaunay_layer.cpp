@@ -7,6 +7,7 @@
 
 #include "command/command.h"
 #include "command/harmless.h"
+#include "command/reset.h"
 #include "core/files.h"
 #include "core/link.h"
 #include "core/output.h"
@@ -182,7 +183,7 @@ bool harmless_delaunay(const CommandWords& line) {
 }  // namespace
 
 void register_delaunay_commands() {
-  special_colours.colV = 0xff99ccff;
+  on_reset(ResetStep::Others, [] { settings = {}; });
   register_command("delaunay,dela,voronoi,voro", delaunay_command, harmless_delaunay);
   register_draw_layer(kDelaunayLayer, delaunay_draw);
 }

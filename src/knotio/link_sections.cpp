@@ -203,6 +203,7 @@ bool read_radius(ByteReader& in) {
   ComponentRecord* c = component_being_read();
   const float radius = in.f32();
   if (c && radius >= 0 && std::isfinite(radius)) c->radius = radius;
+  load_state.radii = true;
   return c;
 }
 bool read_twist(ByteReader& in) {

@@ -13,6 +13,7 @@
 #include "command/command.h"
 #include "command/harmless.h"
 #include "command/reset.h"
+#include "core/borrowing.h"
 #include "core/files.h"
 #include "core/link.h"
 #include "core/output.h"
@@ -65,12 +66,15 @@ bool has_current() {
 void stop_playing() {
   if (!playback.name.empty()) set_idle_function(nullptr);
 }
+constexpr Borrower kPlaying{.give_back = stop_playing, .ends_at = kNewLink};
+
 void end_of_movie(const Movie& movie) {
   const StoredLine line = movie.at_end;
   stop_playing();
   line.run();
 }
 void show(const Knot& knot) {
+  const OwnWork own(&kPlaying);
   knot_to_scene(knot);
   display_view();
 }
@@ -124,14 +128,18 @@ void play(const std::string& name, bool backward) {
   if (tween && !(movie.frame_seconds() > 0))
     return report_messagef("!bad value of %f for seconds per frame!", movie.frame_seconds());
   undo_checkpoint();
-  stop_playing();
+  end_borrowing();
+  borrow_scene(kPlaying);
   playback.name = current->first;
   playback.backward = backward;
   playback.frame = backward ? movie.count() - 1 : 0;
   playback.frame_seconds = movie.frame_seconds();
   playback.changed = elapsed_seconds() - (tween ? 0 : playback.frame_seconds);  // the first frame is due
   if (tween) playback.between = movie.frames[0];
-  set_idle_function(tween ? play_between_frames : play_frames, [] { playback = {}; });
+  set_idle_function(tween ? play_between_frames : play_frames, [] {
+    playback = {};
+    end_borrowing(kPlaying);
+  });
 }
 
 // The words of `movie`. Word 1 is the first one behind them.

@@ -18,6 +18,7 @@
 #include "dynamics/measures/data_recording.h"
 #include "dynamics/measures/info.h"
 #include "dynamics/measures/shape_measures.h"
+#include "dynamics/relax/masses.h"
 #include "knotio/coordinate_text.h"
 #include "knotio/direct_sum.h"
 #include "knotio/file_names.h"
@@ -29,6 +30,7 @@
 #include "knotio/snapshots.h"
 #include "knotio/undo.h"
 #include "models/dna_files.h"
+#include "render/appearance/component_colours.h"
 #include "render/appearance/gl_options.h"
 #include "render/draw/draw_function.h"
 
@@ -108,6 +110,15 @@ void take_fraction() {
   if (load_state.denominator) link.numerator = load_state.numerator, link.denominator = load_state.denominator;
 }
 
+/// Radii and masses count only while their switches are on, which a file leaves to the user.
+void tell_of_unused_sections() {
+  if (!par.verbose) return;
+  if (load_state.radii && !component_radii)
+    output_text("The components have radii of their own: `mcyl on' shows them and keeps them for `save'.\n");
+  if (load_state.masses && !(mass_switches.on && mass_switches.save))
+    output_text("The beads have masses: `rmass on' uses them, `rmass save 1' keeps them for `save'.\n");
+}
+
 bool free_to_read() {
   if (reading) report_message("!a file is being read already");
   return !reading;
@@ -145,6 +156,7 @@ bool load_content(std::string_view content, Way way, bool reflect, const std::st
   if (par.verbose && !link.name.empty()) output_text(link.name + "\n");
   take_fraction();
   if (load_state.denominator) output_textf("Rational knot with fraction %d/%d.\n", link.numerator, link.denominator);
+  tell_of_unused_sections();
   return true;
 }
 

@@ -46,7 +46,7 @@ struct LoadState {
   int iteration = 0;
   int numerator = 0, denominator = 0;
   std::vector<std::pair<int, signed char>> clusters;
-  bool masses = false;
+  bool masses = false, radii = false;
   std::unordered_map<std::string, std::size_t> meta_places;  ///< in `scene_meta`, by name
 };
 extern LoadState load_state;

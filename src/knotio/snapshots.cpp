@@ -168,9 +168,6 @@ bool link_is_set_aside() {
 void raise_undo_pending() {
   history.pending = true;
 }
-void drop_undo_pending() {
-  history.pending = false;
-}
 
 void undo_command(std::string_view word) {
   if (word == "list") return list_snapshots();

@@ -47,7 +47,5 @@ bool link_is_set_aside();
 /// Raised when the user starts something that `undo` takes back as one step: a typed line, a mouse edit. The next
 /// `undo_checkpoint` then stores the link.
 void raise_undo_pending();
-/// What follows isn't the user's edit.
-void drop_undo_pending();
 
 }  // namespace vortikal

@@ -16,6 +16,7 @@
 #include "command/parameters.h"
 #include "construct/fitting.h"
 #include "construct/torus.h"
+#include "core/borrowing.h"
 #include "core/files.h"
 #include "core/link.h"
 #include "core/numbers.h"
@@ -24,7 +25,9 @@
 #include "knotio/catalogue.h"
 #include "knotio/read_knot.h"
 #include "knotio/snapshots.h"
+#include "render/appearance/gl_options.h"
 #include "render/draw/display_functions.h"
+#include "render/draw/draw_params.h"
 #include "render/specials/readouts.h"
 #include "render/specials/special_items.h"
 #include "render/specials/special_options.h"
@@ -37,7 +40,6 @@ int zoo_show_labels = 0;
 
 namespace {
 
-constexpr char kSnapshot[] = "before the zoo";
 constexpr double kCellZoom = 0.35;
 constexpr double kTableSize = 11;  // how far the links of the table reach from the origin
 
@@ -53,9 +55,6 @@ struct Grid {
   std::vector<int> entries;  ///< of all cells, row by row from the top
   int loaded = 0;
   Picture picture;
-  // How things were before.
-  double cyl_rad = 0, cradius = 0, sradius = 0, zoom = 0;
-  SpecialModes special = 0;
 };
 Grid grid;
 bool choosing_next = false;  // the grid stays when the loading ends
@@ -131,20 +130,43 @@ void show_grid() {
   show_view_frame();
 }
 
-void put_back() {
-  if (choosing_next) return;
-  par.cyl_rad = grid.cyl_rad, par.cradius = grid.cradius, par.sradius = grid.sradius, par.vscale = grid.zoom;
-  special_modes = grid.special;
-  set_overlay_captions(0);
+// The grid holds nothing but its picture. The link and the look are borrowed for one cell at a time, so that every line
+// and every page finds them as the user left them.
+
+void close_grid() {
   grid.picture = {};
-  const SilentScope silent;
-  if (snapshot_exists(kSnapshot)) {
-    snapshot_restore(kSnapshot);
-    snapshot_delete(kSnapshot);
-  } else {
-    clear_link();
-    knot_changed();
+  if (interaction_mode() == kZooLoading || interaction_mode() == kZooChoosing) set_interaction_mode(kViewing);
+}
+constexpr Borrower kGrid{.give_back = close_grid, .ends_at = kNewLink | kLinkEdited};
+
+void mode_left() {
+  if (!choosing_next) end_borrowing(kGrid);
+}
+
+/// False when there is no such entry.
+bool fill_cell(int cell) {
+  const KeptLook look;
+  const LinkSetAside users_link;
+  const double tube = par.cyl_rad;
+  const SpecialModes items = special_modes;
+  param_set("cyl-rad", par.cfat);
+  par.vscale = kCellZoom;
+  rotate_view("identity");
+  if (knot_drawing_mode & kFourDLayer) knot_drawing_mode = kTubeLayer;
+  std::optional<std::string> caption;
+  {
+    const SilentScope silent;
+    caption = grid.source.show(grid.entries[cell]);
   }
+  if (caption && zoo_show_labels) {
+    special_modes |= kSpecialCaptions;
+    set_overlay_captions(1, *caption);
+  }
+  if (caption) draw_cell(cell);
+  set_overlay_captions(0);
+  special_modes = items;
+  par.cyl_rad = tube;
+  return caption.has_value();
 }
 
 void end_loading() {
@@ -156,15 +178,8 @@ void end_loading() {
 }
 
 void load_next_cell() {
-  if (grid.loaded == std::ssize(grid.entries)) return end_loading();
-  std::optional<std::string> caption;
-  {
-    const SilentScope silent;
-    caption = grid.source.show(grid.entries[grid.loaded]);
-  }
-  if (!caption) return end_loading();
-  if (zoo_show_labels) set_overlay_captions(1, *caption);
-  draw_cell(grid.loaded++);
+  if (grid.loaded == std::ssize(grid.entries) || !fill_cell(grid.loaded)) return end_loading();
+  ++grid.loaded;
   redisplay_view();
 }
 
@@ -179,6 +194,7 @@ void choosing_mouse(int button, int state, int x, int y) {
   const int entry = grid.entries[cell];
   set_interaction_mode(kViewing);
   par.Drawing = 1;
+  rotate_view("identity");  // as in its cell
   raise_undo_pending();
   grid.source.choose(entry);
   redisplay_view();
@@ -249,24 +265,14 @@ void start_zoo_grid(const ZooSource& source, const ZooRequest& request) {
   const long count = long(rows) * columns;
   if (count > (source.endless && first >= 1 ? 100'000 : source.entries)) return report_message("!Zoo too large.");
 
-  if (mode != kViewing) set_interaction_mode(kViewing);
+  end_borrowing();
+  borrow_scene(kGrid);
   output_text("\n ***** Click any mouse button to terminate loading of zoo.\n");
   grid = {.source = source,
           .rows = rows,
           .columns = columns,
           .entries = chosen_entries(first, int(count), source.entries),
-          .picture = {},
-          .cyl_rad = par.cyl_rad,
-          .cradius = par.cradius,
-          .sradius = par.sradius,
-          .zoom = par.vscale,
-          .special = special_modes};
-  snapshot_store(kSnapshot);
-  drop_undo_pending();
-  param_set("cyl-rad", par.cfat);
-  par.vscale = kCellZoom;
-  if (zoo_show_labels) special_modes |= kSpecialCaptions;
-  rotate_view("identity");
+          .picture = {}};
   start_picture();
   set_interaction_mode(kZooLoading);
 }
@@ -280,8 +286,8 @@ void zoo_grid_start_built(const ZooRequest& request) {
 
 void register_zoo_grid() {
   register_interaction_mode(kZooLoading,
-                            {.leave = put_back, .display = show_grid, .mouse = loading_mouse, .idle = load_next_cell});
-  register_interaction_mode(kZooChoosing, {.leave = put_back, .display = show_grid, .mouse = choosing_mouse});
+                            {.leave = mode_left, .display = show_grid, .mouse = loading_mouse, .idle = load_next_cell});
+  register_interaction_mode(kZooChoosing, {.leave = mode_left, .display = show_grid, .mouse = choosing_mouse});
   register_interface_preference({"zoo", set_preference, write_preference});
 }
 

@@ -5,6 +5,7 @@
 #include "core/output.h"
 #include "core/strings.h"
 #include "lattice/clk_options.h"
+#include "lattice/clk_running.h"
 #include "lattice/settings.h"
 #include "lattice/sites.h"
 
@@ -43,6 +44,7 @@ std::string_view clk_option(const CommandWords& line) {
 void clk_command(const CommandWords& line) {
   const std::string_view option = clk_option(line);
   if (option.empty()) return report_messagef("!clk: unknown option `%s'", line.word(1).c_str());
+  const OwnWork own(&kLatticeRun);
   for (const ClkOptions& family : {clk_loading_options(), clk_run_options(), clk_report_options(), clk_chance_options(),
                                    clk_site_options(), clk_recombination_options()})
     for (const ClkOption& known : family)

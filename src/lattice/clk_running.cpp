@@ -307,8 +307,11 @@ ClkOptions clk_run_options() {
   return kOptions;
 }
 
+const Borrower kLatticeRun{.give_back = stop_running, .ends_at = kNewLink};
+
 void start_running() {
-  set_idle_command("bfacf step 0", [] { lattice.running = false; });
+  borrow_scene(kLatticeRun);
+  set_idle_command("bfacf step 0", [] { end_borrowing(kLatticeRun); });
   update_control_panel();
   lattice.running = true;
   bfacf_blurt_method_info();

@@ -1,7 +1,11 @@
 #pragma once
 
+#include "core/borrowing.h"
+
 namespace vortikal {
 
+/// A run writes over the link in every batch, so a new link ends it, unless that comes from the lattice too.
+extern const Borrower kLatticeRun;
 /// Batches of moves whenever the program is idle.
 void start_running();
 void stop_running();

@@ -11,6 +11,8 @@
 #include "app/modes.h"
 #include "app/windows.h"
 #include "command/command.h"
+#include "command/reset.h"
+#include "core/borrowing.h"
 #include "core/geometry.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -46,6 +48,7 @@ struct {
   bool moving = false;  ///< the middle button shifts the grid
   int last_x = 0, last_y = 0;
   double own_zoom = kFirstZoom, zoom_before = 1;  ///< the other one of `vscale`, by whether the window is entered
+  double wanted_zoom = kFirstZoom, fitted_zoom = 0;  ///< before and after the view has shrunk for a large grid
 } window;
 
 // Drawing.
@@ -423,21 +426,18 @@ void celtic_keyboard_up(unsigned char key, int x, int y) {
   if (key == kEscape) execute_command("exit force");
 }
 
-/// The ordinary view comes back as it was, seen from the front.
+/// The ordinary view comes back as it was, seen from the front. The page doesn't stay without its window.
 void give_window_back() {
   window.entered = window.cells = window.moving = false;
   window.own_zoom = par.vscale;
   par.vscale = window.zoom_before;
   par.trx = par.try_ = par.trz = 0;
   set_idle_function(nullptr);
+  if (interaction_mode() == kCeltic) set_interaction_mode(kViewing);
+  if (current_panel() == panel_mask(kCelticPanel)) set_panel_last_subpanel(int(panel_mask(kMainPanel)));
   redisplay_view();
 }
-/// Something else has taken the window while the page is still shown.
-void mode_left() {
-  if (!window.entered) return;
-  give_window_back();
-  if (current_panel() == panel_mask(kCelticPanel)) set_panel_last_subpanel(int(panel_mask(kMainPanel)));
-}
+constexpr Borrower kCelticView{.give_back = give_window_back, .after_reset = [] { set_panel_last_subpanel(int(panel_mask(kCelticPanel))); }};
 
 }  // namespace
 
@@ -493,12 +493,17 @@ void celtic_show_new_grid() {
   const double unit = kMargin * 2 / units_per_pixel();
   const double fits =
       std::min(windows[kViewWindow].width / (unit * width), windows[kViewWindow].height / (unit * height));
-  if (window.entered && par.vscale > fits) par.vscale = fits;
+  if (window.entered) {
+    // The zoom that an earlier grid needed isn't the user's choice.
+    if (par.vscale != window.fitted_zoom) window.wanted_zoom = par.vscale;
+    par.vscale = window.fitted_zoom = std::min(window.wanted_zoom, fits);
+  }
   celtic_grid_edited();
 }
 
 void celtic_enter() {
   if (window.entered || !program.graphics) return;
+  borrow_scene(kCelticView);
   window.entered = true;
   window.zoom_before = par.vscale;
   set_portal_vscale("celtic", par.vscale);
@@ -514,13 +519,14 @@ void celtic_enter() {
 }
 
 void celtic_leave() {
-  if (!window.entered) return;
-  give_window_back();
-  if (interaction_mode() == kCeltic) set_interaction_mode(kViewing);
+  end_borrowing(kCelticView);
 }
 
 void register_celtic_view() {
-  register_interaction_mode(kCeltic, {.leave = mode_left,
+  on_reset(ResetStep::Models, [] {
+    if (!reset_keeps_view()) window.own_zoom = kFirstZoom;
+  });
+  register_interaction_mode(kCeltic, {.leave = celtic_leave,
                                       .display = celtic_display,
                                       .mouse = celtic_mouse,
                                       .motion = celtic_motion,

@@ -108,9 +108,11 @@ void draw_labels() {
   }
 }
 
+bool mask_waits = false;
+
 void ldna_draw() {
   const int mask = dna_look.mask;
-  if (!program.graphics || !(mask & ~(kDrawArcs | kDrawText))) return;
+  if (!program.graphics || mask_waits || !(mask & ~(kDrawArcs | kDrawText))) return;
   glPushAttrib(GL_ENABLE_BIT | GL_LIGHTING_BIT | GL_CURRENT_BIT | GL_POINT_BIT);
   glDisable(GL_CULL_FACE);
   glEnable(GL_LIGHTING);
@@ -146,9 +148,14 @@ void ldna_draw() {
 
 void set_dna_draw_mask(int mask) {
   dna_look.mask = mask;
+  mask_waits = restoring_preferences();
+  if (mask_waits) return;
   knot_drawing_mode = mask & kDrawArcs ? DrawLayers(kTubeLayer) : 0;
   ldna_update_title();
   redisplay_view();
+}
+void use_remembered_dna_mask() {
+  if (mask_waits) set_dna_draw_mask(dna_look.mask);
 }
 void dna_set_closest() {
   dna_search.closest_cosine = std::cos(dna_search.closest * kDegree);

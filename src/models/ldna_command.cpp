@@ -216,6 +216,7 @@ const Option kOptions[] = {
     {"method", set_method}};
 
 void ldna_command(const CommandWords& line) {
+  use_remembered_dna_mask();
   for (const Option& option : kOptions) {
     if (!match_abbrev_nocase(line.word(1), option.word)) continue;
     option.action(line);

@@ -1,6 +1,7 @@
 #include "panel/edit_page.h"
 
 #include "app/modes.h"
+#include "core/borrowing.h"
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
@@ -115,8 +116,11 @@ void build_display() {
 int mode_before = kViewing;
 
 void edit_panel_enter() {
+  end_borrowing();
   if (edit_settings.change_style) show_beads_and_cylinders();
-  mode_before = interaction_mode();
+  // A relaxation only pauses. Every other mode has given up what it showed.
+  const int mode = interaction_mode();
+  mode_before = mode == kRelaxing || mode == kPacedRelaxing ? mode : kViewing;
   set_interaction_mode(kEditing);
   stop_selecting();
   set_manipulate_callbacks(true);

@@ -215,13 +215,13 @@ void drawing_mode_changed(int old, int* mask) {
 }
 
 void show_beads_and_cylinders() {
-  knot_drawing_mode = (knot_drawing_mode & ~(kTubeLayer | kPointLayer)) | kCylinderLayer | kBeadLayer;
+  knot_drawing_mode = (knot_drawing_mode & ~(kTubeLayer | kPointLayer | kFourDLayer)) | kCylinderLayer | kBeadLayer;
   if (!anaglyph_mode()) set_material_colour("knot", 0.2, 0.5, 1);
   update_control_panel();
   redisplay_view();
 }
 void show_smooth_tubes() {
-  knot_drawing_mode = (knot_drawing_mode & ~(kCylinderLayer | kBeadLayer | kPointLayer)) | kTubeLayer;
+  knot_drawing_mode = (knot_drawing_mode & ~(kCylinderLayer | kBeadLayer | kPointLayer | kFourDLayer)) | kTubeLayer;
   update_control_panel();
   redisplay_view();
 }

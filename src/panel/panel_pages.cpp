@@ -4,6 +4,7 @@
 
 #include "app/windows.h"
 #include "command/command.h"
+#include "core/borrowing.h"
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
@@ -54,6 +55,8 @@ void add_panel_tab(int panel, std::string_view label, unsigned row, double x, do
 }
 
 void enter_benchmarks() {
+  end_borrowing();
+  const OwnWork own;  // a look at a page keeps the history of `undo`
   run_command({"reset", "all"});
   run_command({"resize", "700"});
   output_text("\n\n\n\n");

@@ -12,6 +12,7 @@
 #include "app/windows.h"
 #include "command/command.h"
 #include "command/language.h"
+#include "core/borrowing.h"
 #include "core/bounds.h"
 #include "core/link.h"
 #include "core/numbers.h"
@@ -305,6 +306,7 @@ bool panel_has_content(int panel) {
 void set_panel(unsigned panel, unsigned subpanel) {
   if (!state.exists) return;
   const bool changes = panel != state.panel || subpanel != state.subpanel;
+  if (panel != state.panel) tell_borrower(kPageLeft);
   if (changes) {
     for_pages(state.panel, state.subpanel, [](Page& page) {
       if (page.leave) page.leave();

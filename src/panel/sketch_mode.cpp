@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <utility>
 
 #include <GL/freeglut.h>
@@ -11,6 +12,7 @@
 #include "app/windows.h"
 #include "command/reset.h"
 #include "construct/transform.h"
+#include "core/borrowing.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/program.h"
@@ -189,12 +191,16 @@ void show_hidden_components() {
   for (int i = 0; i < link.component_count; ++i) link.component[i].flags &= ~kHiddenFlag;
 }
 
+std::optional<SavedLook> look_before;
+constexpr Borrower kSketch{.give_back = sketch_finish, .after_reset = [] { set_panel_last_subpanel(int(panel_mask(kSketchPanel))); }};
+
 }  // namespace
 
 void sketch_start() {
   if (sketching) return;
+  borrow_scene(kSketch);
   store_undo_step();
-  save_restore_draw_params(0);
+  look_before.emplace();
   items_before = special_modes;
   projection_before = view.projection_mode;
   special_modes &= kSpecialGrid;
@@ -219,11 +225,12 @@ void sketch_finish() {
     complete_strand(true);
   }
   sketching = sketching_heights = false;  // what follows comes here again
+  end_borrowing(kSketch);
   show_hidden_components();
   if (sketch_settings.auto_split) split_long_cylinders(kLongCylinder);
   if (par.clas && link.bead_count > 0) centre_link();
   const double between_hues = par.hincr;  // follows from the number of strands
-  save_restore_draw_params(1);
+  look_before->put_back();
   par.hincr = between_hues;
   special_modes = items_before;
   if (projection_before == 2) set_perspective();

@@ -7,6 +7,7 @@
 #include "bridge/midi.h"
 #include "bridge/speech.h"
 #include "command/command.h"
+#include "core/borrowing.h"
 #include "core/files.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -88,6 +89,8 @@ void lay_out_knots() {
   execute_command("scale=.047");
 }
 
+constexpr Borrower kOracle{.give_back = [] { set_idle_command(""); }, .ends_at = kNewLink};
+
 }  // namespace
 
 void lottery_start(const std::string& word) {
@@ -95,6 +98,8 @@ void lottery_start(const std::string& word) {
     set_idle_command("");
     return lottery_pick();
   }
+  end_borrowing();
+  const OwnWork own;
   execute_command("reset all");
   execute_command("trackmouse off");
   execute_command("back=black");
@@ -104,13 +109,15 @@ void lottery_start(const std::string& word) {
       "\n\n\n\n\n*** Let the oracle run for as long as you wish.  When you feel it is the right time,\n"
       "    click on the window with the knots and hit the spacebar to select your numbers!\n\n");
   lay_out_knots();
-  set_idle_command("test 649");
+  borrow_scene(kOracle);
+  set_idle_command("test 649", [] { end_borrowing(kOracle); });
   run_command({"bindkey", "space", "Fun oracle pick"});
   run_command({"bindkey", "m", "play toggle"});
   lottery = {};
 }
 
 void lottery_draw() {
+  const OwnWork own(&kOracle);
   const SilentScope silent;
   do {
     for (bool& chosen : lottery.chosen) {

@@ -9,6 +9,7 @@
 #include "app/display.h"
 #include "app/modes.h"
 #include "app/windows.h"
+#include "core/borrowing.h"
 #include "core/program.h"
 #include "render/appearance/materials.h"
 #include "render/draw/beads.h"
@@ -67,6 +68,7 @@ void tangle_calc_display_function() {
 
 void tcalc_view_enter() {
   if (interaction_mode() == kTangleCalculator || !program.graphics) return;
+  end_borrowing();
   set_interaction_mode(kTangleCalculator);
   save_restore_draw_params(0);
   interactive_tc = true;
@@ -76,6 +78,7 @@ void tcalc_view_leave() {
   interactive_tc = false;
 }
 void tcalc_button_op(int character) {
+  end_borrowing();
   set_interaction_mode(kTangleCalculator);
   interactive_tc = true;
   execute_tc_command(char(character));

@@ -83,7 +83,7 @@ class Writer {
     return images_.write() && notes_.write();
     const auto& [p1, q1, p2, q2] = graph_.numbers;
     if (shortest()) SAY("ravelix action memo %d %d %d %d", p1, q1, p2, q2);
-    say("history update");
+    say("new=t\nverbose=t\nhistory update");
   }
 
  private:

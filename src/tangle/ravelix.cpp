@@ -6,6 +6,7 @@
 #include "command/command.h"
 #include "command/harmless.h"
 #include "construct/constructors.h"
+#include "core/borrowing.h"
 #include "core/files.h"
 #include "core/link.h"
 #include "core/numbers.h"
@@ -153,6 +154,7 @@ void solve_tangle_equation2() {
   const RavelixState& r = ravelix;
   ravelix.solvable = can_solve();
   if (!r.solvable) return hide_browse_buttons();
+  end_borrowing();  // before the first text of the answer
   const std::vector<int> arguments{r.A, r.B, r.Z, r.V, r.f1, r.g1, r.f2, r.g2, r.N, r.i, r.j, solver_flags()};
   if (r.legacy && secure_level() == 0) {  // a guarded line starts no program
     output_text("using legacy method\n");

@@ -273,7 +273,7 @@ std::vector<std::string> example_files;
 
 void load_example(int k) {
   if (switch_to_x) execute_command("panel set ravelix 3");
-  run_command({"load", example_files[std::size_t(k)]});
+  show_path_graph([&] { run_command({"load", example_files[std::size_t(k)]}); });
 }
 
 void build_examples_page() {
@@ -310,6 +310,11 @@ void build_navigation() {
   }
 }
 
+/// The wall and the frozen beads of a part's relaxation don't outlast its buttons.
+void leave_dyna_page() {
+  if (par.wall && (par.walindex == 101 || par.walindex == 102)) ravelix_dyna_relax_mode(kStopRelaxing);
+}
+
 template <int Mode>
 void enter() {
   ensure_sum_template();
@@ -322,7 +327,7 @@ void enter() {
 void register_ravelix_panel() {
   register_panel_page({.panel = kRavelixPanel, .build = build_navigation, .refresh = refresh});
   register_panel_page(
-      {kRavelixPanel, kDynaMask, build_dyna_page, enter<0>, nullptr, nullptr, "Vortikal Ravelix Dynamics"});
+      {kRavelixPanel, kDynaMask, build_dyna_page, enter<0>, leave_dyna_page, nullptr, "Vortikal Ravelix Dynamics"});
   register_panel_page({kRavelixPanel, kRMask, build_r_page, enter<2>, nullptr, nullptr, "Vortikal Ravelix-R"});
   register_panel_page({kRavelixPanel, kXMask, build_x_page, enter<1>, nullptr, nullptr, "Vortikal Ravelix-X"});
   register_panel_page(

@@ -10,6 +10,7 @@
 #include "command/command.h"
 #include "command/parameters.h"
 #include "construct/transform.h"
+#include "core/borrowing.h"
 #include "core/files.h"
 #include "core/link.h"
 #include "core/output.h"
@@ -54,7 +55,7 @@ void set_pair(int kind, int p, int q) {
   *pairs[kind][1] = q;
   execute_command("delete all");
   par.vscale = ravelix_zoo.scale;
-  param_set("cyl-rad", ravelix_zoo.tube);
+  if (par.cyl_rad != ravelix_zoo.tube) param_set("cyl-rad", ravelix_zoo.tube);  // it sets both radii
   set_tangle_solver2_button();
   update_control_panel();
 }
@@ -138,6 +139,7 @@ void write_preference(std::string& lines) {
 }  // namespace
 
 void tsolver_load_zoo(int kind) {
+  end_borrowing();
   for (const char* line : {"go 0", "sphere off", "colour off", "txt init", "select off", "mode s"})
     execute_command(line);
   if (interaction_mode() != kViewing) set_interaction_mode(kViewing);

@@ -2,21 +2,31 @@
 
 #include <algorithm>
 #include <numeric>
+#include <optional>
 
 #include "app/modes.h"
 #include "command/command.h"
 #include "construct/constructors.h"
+#include "core/borrowing.h"
 #include "core/files.h"
+#include "core/link.h"
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
 #include "core/strings.h"
+#include "dynamics/measures/shape_measures.h"
+#include "dynamics/relax/collision.h"
+#include "dynamics/relax/integrators.h"
+#include "dynamics/relax/relax.h"
 #include "knotio/history.h"
 #include "panel/panel_window.h"
+#include "render/appearance/gl_options.h"
+#include "render/view/camera.h"
 #include "tangle/fraction_lists.h"
 #include "tangle/knot_distance.h"
 #include "tangle/knot_list.h"
 #include "tangle/ravelix.h"
+#include "text/txt_objects.h"
 
 namespace vortikal {
 
@@ -62,7 +72,50 @@ bool ask_outside(char letter, const std::vector<int>& numbers, const std::string
   return run_constructor("KnotDistance", words);
 }
 
+/// What the lines of a graph set for it.
+struct GraphSettings {
+  ParameterValues values = par;
+  DrawLayers layers = knot_drawing_mode;
+  int force = force_type, collision = collision_mode, bead_limit = relax_state.bead_limit;
+};
+std::optional<GraphSettings> before_graph;
+
+void close_graph() {
+  if (interaction_mode() == kRelaxing) set_interaction_mode(kViewing);
+  txt_reset();
+  for (const char* command : {"select init", "scenery off"}) execute_command(command);
+  const auto& [old, layers, force, collision, bead_limit] = *before_graph;
+  knot_drawing_mode = layers;
+  force_type = force, collision_mode = collision, relax_state.bead_limit = bead_limit;
+  par.fixcofm = old.fixcofm, par.velforce = old.velforce, par.dstep = old.dstep, par.itsave = old.itsave;
+  par.cyl_rad = old.cyl_rad, par.cradius = old.cradius, par.sradius = old.sradius;
+  par.cluster_radius = old.cluster_radius, par.vscale = old.vscale;
+  par.scmode = old.scmode, par.ccmode = old.ccmode;
+}
+constexpr Borrower kPathGraph{.give_back = close_graph, .ends_at = kNewLink, .owns_text_buttons = true};
+
+/// Zooms out until the labels of the outer knots lie in the window, between its titles and buttons.
+void fit_flat_graph() {
+  constexpr double kHalfHeight = 3.3;  // of 4.6 that the camera shows after a reset
+  if (link.bead_count == 0) return;
+  const Box box = knot_bbox();
+  const double reach = std::max({box.high.y, -box.low.y, std::max(box.high.x, -box.low.x) / view.window_aspect});
+  if (reach * par.vscale > kHalfHeight) par.vscale = kHalfHeight / reach;
+}
+
 }  // namespace
+
+void show_path_graph(const std::function<void()>& lines) {
+  end_borrowing();
+  const GraphSettings before;
+  {
+    const OwnWork own;
+    lines();
+  }
+  par.new_link = before.values.new_link, par.verbose = before.values.verbose;
+  borrow_scene(kPathGraph);
+  before_graph = before;
+}
 
 std::vector<Fraction> knots_one_step_from(int p, int q, int most_crossings) {
   const std::string table = find_table();
@@ -113,13 +166,16 @@ void make_3drpath(const CommandWords& line) {
     return;
   }
   if (interaction_mode() != kViewing) set_interaction_mode(kViewing);
-  if (ravelix.legacy) {
-    ask_outside('C', numbers, table);
-    return;
-  }
-  const bool good = KnotDistance::Main(numbers, table, program.preferences);
+  const bool good = ravelix.legacy || KnotDistance::Main(numbers, table, program.preferences);
   const std::vector<std::string> script = knot_distance_script;
-  for (const std::string& command : script) execute_command(command);
+  const auto lines = [&] {
+    if (ravelix.legacy)
+      ask_outside('C', numbers, table);
+    else
+      for (const std::string& command : script) execute_command(command);
+    if (good && flags & KnotDistance::kFlat && flags & KnotDistance::kShortest) fit_flat_graph();
+  };
+  good ? show_path_graph(lines) : lines();
   if (!good && !knot_distance_error_text.empty()) report_message("!" + knot_distance_error_text);
 }
 

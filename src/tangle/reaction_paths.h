@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include "tangle/tangle_zoo.h"
@@ -36,5 +37,8 @@ extern int tsolver_distance_graph;
 extern int ravelix_zoo_kind;
 /// "comp" or "uncomp" for the table that outside programs read.
 void choose_distance_table(const CommandWords& line);
+
+/// Runs the lines that make a graph of knots the link. Its labels, buttons, look and forces last as long as it does.
+void show_path_graph(const std::function<void()>& lines);
 
 }  // namespace vortikal

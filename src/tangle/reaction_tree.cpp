@@ -15,6 +15,7 @@
 #include "app/modes.h"
 #include "app/windows.h"
 #include "command/command.h"
+#include "core/borrowing.h"
 #include "core/geometry.h"
 #include "core/link.h"
 #include "core/numbers.h"
@@ -184,6 +185,11 @@ void tsolver_rpath_drag(int x, int y) {
   redisplay_window(kViewWindow);
 }
 
+void close_tree() {
+  if (interaction_mode() == kReactionTree) set_interaction_mode(kViewing);
+}
+constexpr Borrower kTreeView{.give_back = close_tree, .ends_at = kNewLink | kLinkEdited};
+
 }  // namespace
 
 void show_reaction_tree(const CommandWords& line) {
@@ -214,7 +220,7 @@ void show_reaction_tree(const CommandWords& line) {
     const double seconds = elapsed_seconds() - start;
     output_textf("found rpath in %s (%f s)\n", format_duration(seconds).c_str(), seconds);
   }
-  set_interaction_mode(kReactionTree);
+  if (borrow_scene(kTreeView)) set_interaction_mode(kReactionTree);
   redisplay_window(kViewWindow);
 }
 
@@ -226,10 +232,7 @@ void take_reaction_data(const CommandWords& line) {
 }
 
 void register_reaction_tree() {
-  knot_changed_hooks.add(KnotChangedStep::Texts, [] {
-    if (interaction_mode() == kReactionTree && link.component_count > 0) set_interaction_mode(kViewing);
-  });
-  register_interaction_mode(kReactionTree, {.display = tsolver_rpath_disp,
+  register_interaction_mode(kReactionTree, {.leave = [] { end_borrowing(kTreeView); }, .display = tsolver_rpath_disp,
                                             .mouse = tsolver_rpath_mouse,
                                             .motion = tsolver_rpath_drag,
                                             .passive_motion = tsolver_rpath_move});

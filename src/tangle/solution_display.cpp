@@ -13,6 +13,7 @@
 #include "app/windows.h"
 #include "command/command.h"
 #include "command/parameters.h"
+#include "core/borrowing.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -56,8 +57,32 @@ struct Texts {
 };
 Texts texts;
 double tangcalc_scale = 0.35;
-bool shown = false;     ///< the quarters, or a text that tells why there are none
-bool building = false;  ///< a tangle for a quarter
+
+struct {
+  double cyl_rad = 0, cradius = 0, sradius = 0;
+  bool sphere = false;
+} before;
+
+void note_look() {
+  before = {par.cyl_rad, par.cradius, par.sradius, bool(special_modes & kSpecialSphere)};
+}
+void give_radii_back() {
+  par.cyl_rad = before.cyl_rad, par.cradius = before.cradius, par.sradius = before.sradius;
+  par.dirty = 1;
+}
+void close_display() {
+  give_radii_back();
+  if (interaction_mode() == kQuadrants) set_interaction_mode(kViewing);
+  for (const char* command : {"nstring", "txt init"}) execute_command(command);
+}
+void give_up_fetched_tangle() {
+  give_radii_back();
+  if (!before.sphere) special_modes &= ~kSpecialSphere;
+}
+/// The quarters, or a text that tells why there are none.
+constexpr Borrower kDisplay{.give_back = close_display, .ends_at = kNewLink | kLinkEdited | kPageLeft};
+/// The tangle of one quarter in the ordinary view, with its thick strands and its sphere.
+constexpr Borrower kFetchedTangle{.give_back = give_up_fetched_tangle, .ends_at = kNewLink | kPageLeft};
 
 std::string row_place(int row) {
   const std::string y = std::to_string(texts.y[std::size_t(row)]);
@@ -129,12 +154,9 @@ void tangle_solution2_display_function() {
   show_view_frame();
 }
 
-/// The next link that the user makes takes the place of the display and its texts.
-void make_way_for_link() {
-  if (!shown || building || link.component_count == 0) return;
-  shown = false;
-  if (interaction_mode() == kQuadrants) set_interaction_mode(kViewing);
-  for (const char* command : {"nstring", "txt init"}) execute_command(command);
+void leave_quadrants() {
+  trackball_bind_targets(&par.vscale, &par.trx, &par.try_);
+  end_borrowing(kDisplay);
 }
 
 }  // namespace
@@ -143,11 +165,11 @@ void end_solution_display(const CommandWords&) {
   set_interaction_mode(kViewing);
   execute_command("delete all");
   redisplay_window(kViewWindow);
-  shown = true;
+  if (borrow_scene(kDisplay)) note_look();
 }
 
 void start_solution_display(const CommandWords& line) {
-  shown = true;
+  if (borrow_scene(kDisplay)) note_look();
   if (line.count() >= 5) {
     ravelix.num_solutions = line.integer(2);
     ravelix.num_free_params = line.integer(3);
@@ -157,7 +179,7 @@ void start_solution_display(const CommandWords& line) {
     if (ravelix.num_free_params != 1 && ravelix.num_free_params != 2)
       report_messagef("!Bad value of %d for num free params.", ravelix.num_free_params);
     param_set("cyl-rad", kRadius);
-    set_interaction_mode(kQuadrants);
+    if (interaction_mode() != kQuadrants) set_interaction_mode(kQuadrants);
     redisplay_window(kViewWindow);
   } else {
     report_message("!Needs four parameters.");
@@ -180,11 +202,10 @@ void add_equation_box(const CommandWords& line) {
   const int row = texts.rows++;
   if (row > 1) return;
   const SilentScope silent;
-  building = true;
+  const OwnWork own(&kDisplay);
   Quadrant &left = quadrants[std::size_t(2 * row)], &right = quadrants[std::size_t(2 * row + 1)];
   build_tangle(line.word(2), left);
   build_tangle(line.word(3), right);
-  building = false;
   add_string("+30", row + 1, "Get", std::string("tsolver get ") + left.word);
   add_string("-50", row + 1, "Get", std::string("tsolver get ") + right.word);
 }
@@ -203,10 +224,14 @@ void get_solution_tangle(const CommandWords& line) {
       const bool automatic = ravelix_sphere.automatic || ravelix.mode == 2;
       utility_sphere.radius = automatic ? quadrant->circle_radius : ravelix_sphere.radius;
     }
-    execute_command(left ? "sphere on" : "sphere off");
+    end_borrowing();
     set_interaction_mode(kViewing);
     snapshot_restore(quadrant->snapshot);
     if (panel_ready()) set_panel(panel_mask(kRavelixPanel), 1u << 1);
+    borrow_scene(kFetchedTangle);
+    note_look();
+    param_set("cyl-rad", kRadius);
+    execute_command(left ? "sphere on" : "sphere off");
     for (const char* command : {"spec -vwt", "txt init", "select init"}) execute_command(command);
     history_save_knot();
     constexpr int kHints = 4;
@@ -218,9 +243,8 @@ void get_solution_tangle(const CommandWords& line) {
 }
 
 void register_solution_display() {
-  knot_changed_hooks.add(KnotChangedStep::Texts, make_way_for_link);
   register_interaction_mode(kQuadrants, {.enter = [] { trackball_bind_targets(&tangcalc_scale, &par.trx, &par.try_); },
-                                         .leave = [] { trackball_bind_targets(&par.vscale, &par.trx, &par.try_); },
+                                         .leave = leave_quadrants,
                                          .display = tangle_solution2_display_function,
                                          .mouse = trackball_mouse,
                                          .motion = trackball_motion});

@@ -10,6 +10,7 @@
 #include "app/modes.h"
 #include "app/timers.h"
 #include "app/windows.h"
+#include "core/borrowing.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/program.h"
@@ -192,6 +193,8 @@ void txt_run_action(const TxtObject& object) {
   }
   txt_wake();
   const StoredLine line = object.action;  // it may delete the object
+  std::optional<OwnWork> own;
+  if (scene_borrower() && scene_borrower()->owns_text_buttons) own.emplace(scene_borrower());
   if (object.is(kTxtSilent)) {
     const SilentScope silence;
     line.run();

@@ -193,6 +193,10 @@ void reset_gl_options() {
   set_blend_function("off");
   set_backface_culling(false);
   set_depth_test(true);
+  if (!program.graphics) return;
+  const CurrentWindow current(windows[kViewWindow].id);
+  glDepthFunc(GL_LESS);
+  glColorMask(true, true, true, true);
 }
 
 }  // namespace

@@ -81,6 +81,7 @@ void reset_lights() {
   glEnable(GL_LIGHTING);
   static const bool two_sided = prefers_two_sided();
   glLightModeli(GL_LIGHT_MODEL_TWO_SIDE, two_sided);
+  glLightModeli(GL_LIGHT_MODEL_LOCAL_VIEWER, 0);
   set_light_enabled(0, true);
 }
 
@@ -122,6 +123,9 @@ void print_lights(const CommandWords&) {
     print_light_definition(i);
     output_textf("light on %d\n", i);
   }
+  GLint local = 0;
+  glGetIntegerv(GL_LIGHT_MODEL_LOCAL_VIEWER, &local);
+  if (local) output_text("light model local\n");
 }
 
 void define_light(const CommandWords& line) {

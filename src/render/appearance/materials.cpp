@@ -25,7 +25,7 @@ struct Material {
   float alpha = 1;
 };
 
-std::array<Material, 14> materials{{
+constexpr std::array<Material, 14> kStartMaterials{{
     {{0.5, 0.5, 0.5}, {0.2, 0.5, 1}, {0, 0.2, 0.2}, 30},
     {{1, 1, 1}, {0.9, 0.5, 0}, {0.3, 0.3, 0}, 30, {0.4, 0.2, 0}},
     {{0.3, 0.4, 0.2}, {0.9, 0.7, 0.5}, {0.3, 0.1, 0}, 20},
@@ -41,6 +41,7 @@ std::array<Material, 14> materials{{
     {{0.3, 0.4, 0.2}, {0.9, 0.7, 0.5}, {0.3, 0.1, 0}, 20},
     {{0.3, 0.4, 0.2}, {0.9, 0.7, 0.5}, {0.3, 0.1, 0}, 20},
 }};
+std::array<Material, 14> materials = kStartMaterials;
 
 bool right_eye = false;
 
@@ -118,6 +119,7 @@ void set_material_hsv(std::string_view name, double hue, double saturation, doub
 }
 
 void reset_materials() {
+  materials[lookup_material("arrow")] = kStartMaterials[lookup_material("arrow")];
   set_material_colour("cyl", 's', 0.5, 0.5, 0.5);
   set_material_colour("cyl", 'd', 0.2, 0.5, 1);
   set_material_colour("smoo", 's', 0.5, 0.5, 0.5);
@@ -191,10 +193,8 @@ void smat_command(const CommandWords& line) {
 }
 
 void start_colours() {
-  reset_materials();
-  set_material_colour("bead", 's', 1, 1, 1);
-  set_material_colour("knot", 'e', 0, 0, 0);
-  set_material_colour("s", 'e', 0, 0, 0);
+  materials = kStartMaterials;
+  par.dirty = 1;
 }
 
 }  // namespace

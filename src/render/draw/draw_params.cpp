@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <functional>
-#include <vector>
+#include <optional>
 
 #include "command/command.h"
 #include "command/language.h"
@@ -79,16 +79,7 @@ auto watched_parameters() {
                     Watched{par.bradius, bool(knot_drawing_mode & kBeadLayer)}};
 }
 
-/// The look of the scene as `parsave` keeps it.
-struct DrawParams {
-  ParameterValues values;
-  Matrix4 rotation;
-  DrawLayers layers = 0;
-  std::string draw_function;
-  bool saved = false;
-};
-DrawParams kept;
-std::vector<DrawParams> set_aside;  ///< while a KeptLook lives
+std::optional<SavedLook> kept;  ///< by `parsave`
 
 /// Copies what belongs to the look of the scene.
 void copy_look(ParameterValues& to, const ParameterValues& from) {
@@ -121,31 +112,25 @@ bool check_for_dirt() {
   return par.dirty;
 }
 
-void save_restore_draw_params(int mode) {
-  if (mode == 0) {
-    copy_look(kept.values, par);
-    kept.rotation = view.rotation_matrix;
-    kept.layers = knot_drawing_mode;
-    kept.draw_function = last_drawing_function();
-    kept.saved = true;
-  } else if (mode == 1) {
-    if (!kept.saved) return report_message("!no drawing parameters have been saved");
-    copy_look(par, kept.values);
-    view.rotation_matrix = kept.rotation;
-    knot_drawing_mode = kept.layers;
-    if (program.graphics) set_draw_function(kept.draw_function);
-    par.dirty = 1;
-  }
+struct SavedLook::Values {
+  ParameterValues parameters = par;
+  Matrix4 rotation = view.rotation_matrix;
+  DrawLayers layers = knot_drawing_mode;
+  std::string draw_function{last_drawing_function()};
+};
+SavedLook::SavedLook() : values_(std::make_shared<const Values>()) {}
+
+void SavedLook::put_back() const {
+  copy_look(par, values_->parameters);
+  view.rotation_matrix = values_->rotation;
+  knot_drawing_mode = values_->layers;
+  if (program.graphics) set_draw_function(values_->draw_function);
+  par.dirty = 1;
 }
 
-KeptLook::KeptLook() {
-  set_aside.push_back(kept);
-  save_restore_draw_params(0);
-}
-KeptLook::~KeptLook() {
-  save_restore_draw_params(1);
-  kept = set_aside.back();
-  set_aside.pop_back();
+void save_restore_draw_params(int mode) {
+  if (mode == 0) kept.emplace();
+  if (mode == 1) kept ? kept->put_back() : report_message("!no drawing parameters have been saved");
 }
 
 void register_draw_params() {

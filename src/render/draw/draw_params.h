@@ -1,5 +1,7 @@
 #pragma once
 
+#include <memory>
+
 namespace vortikal {
 
 /// Raises `dirty` when a setting of the drawing has changed since the last look. True when a redraw is due.
@@ -7,13 +9,26 @@ bool check_for_dirt();
 
 /// The look of the scene, kept once for everybody: 0 saves it, 1 brings it back.
 void save_restore_draw_params(int mode);
-/// Brings the look back when it ends, and leaves alone what is kept for everybody.
+/// The look as it is now, for one owner: what is kept for everybody is left alone.
+class SavedLook {
+ public:
+  SavedLook();
+  void put_back() const;
+
+ private:
+  struct Values;
+  std::shared_ptr<const Values> values_;
+};
+/// Brings the look back when it ends.
 class KeptLook {
  public:
-  KeptLook();
-  ~KeptLook();
+  KeptLook() = default;
+  ~KeptLook() { look_.put_back(); }
   KeptLook(const KeptLook&) = delete;
   KeptLook& operator=(const KeptLook&) = delete;
+
+ private:
+  SavedLook look_;
 };
 
 void register_draw_params();

@@ -33,7 +33,7 @@ struct FlightState {
   int component = 0;
   int look_method = 1;                        ///< 1 says when the camera looks along its up direction, 2 doesn't
   std::array<std::vector<Vector3>, 3> paths;  ///< of the eye, of what it looks at, and of the up direction's end
-  double near = 1, far = 28;                  ///< of the view before the flight
+  ViewState camera;  ///< before the flight
 };
 FlightState flight;
 
@@ -78,8 +78,7 @@ void stop_flight() {
   if (!flight.flying) return;
   flight.flying = false;
   view.flight_scale = 0;
-  set_perspective({}, flight.near, flight.far);
-  set_lookat();
+  restore_camera(flight.camera);
 }
 
 void fly_step() {
@@ -101,7 +100,7 @@ void fly_step() {
 }
 
 void start_flight() {
-  if (!flight.flying) flight.near = view.perspective_near, flight.far = view.perspective_far;
+  if (!flight.flying) flight.camera = view;
   flight.flying = true;
   flight.start = elapsed_seconds();
   set_perspective({}, 0.1, 100);  // walls come near

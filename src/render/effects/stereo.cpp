@@ -11,6 +11,7 @@
 #include "app/windows.h"
 #include "command/command.h"
 #include "command/reset.h"
+#include "core/borrowing.h"
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
@@ -99,7 +100,7 @@ void back_to_single_eye() {
   view.base_matrix = *single_eye;
   single_eye.reset();
   glLoadMatrixd(view.base_matrix.m.data());
-  apply_projection();
+  reload_projection();
 }
 
 /// The buffers that `clrfun` names.
@@ -289,6 +290,13 @@ void aa_command(const CommandWords& line) {
   redisplay_view();
 }
 
+/// The program's own resets leave the glasses on.
+void end_anaglyph_mode() {
+  if (!program.graphics || in_own_work()) return;
+  const CurrentWindow current(windows[kViewWindow].id);
+  anaglyph_off({});
+}
+
 void reset_stereo() {
   if (!program.graphics) return;
   stereo_setup_eyes();
@@ -315,6 +323,7 @@ void stereo_set_eye(const Vector3& eye, const Vector3& direction, const Vector3&
 void register_stereo() {
   register_command("anaglyph,anag", anaglyph_command, kHarmless);
   register_command("aa", aa_command, kHarmless);
+  on_reset(ResetStep::Borrowers, end_anaglyph_mode);
   on_reset(ResetStep::Textures, reset_stereo);
   on_graphics_start(stereo_setup_eyes);
   reshape_hooks.add(1, [](int, int) { stereo_setup_eyes(); });

@@ -162,7 +162,10 @@ void register_clip_plane() {
   on_passive_motion(look_for_handle);
   on_mouse(InputStep::Selection, press_or_release);
   on_motion(InputStep::Selection, drag_handle);
-  on_reset(ResetStep::Specials, [] { switch_plane(false); });
+  on_reset(ResetStep::Specials, [] {
+    plane = {};
+    handle = {};
+  });
 }
 
 }  // namespace vortikal

@@ -204,7 +204,10 @@ void emit_view_normal() {
 void register_special_items() {
   register_command("special,spec,spe", special_command, kHarmless);
   register_command("show", show_command, kHarmless);
-  on_reset(ResetStep::Specials, [] { set_special_mode({}); });
+  on_reset(ResetStep::Specials, [] {
+    set_special_mode({});
+    grid_raise = 0;
+  });
   on_draw(DrawStep::SpecialItems, draw_special_items);
   register_special_item(kSpecialPanel, ItemLight::Flat, draw_panel_in_scene);
 }

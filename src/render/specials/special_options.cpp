@@ -253,7 +253,10 @@ void register_special_options() {
   register_command("3dop,3doptions,set", option_command, kHarmless);
   on_reset(ResetStep::Readouts, [] { label_offset = {}; });
   on_reset(ResetStep::Specials, reset_line_defaults);
-  on_reset(ResetStep::Specials, [] { reset_3d_options(greys); });
+  on_reset(ResetStep::Specials, [] {
+    special_colours = {};
+    reset_3d_options(greys);
+  });
 }
 
 }  // namespace vortikal

@@ -20,7 +20,7 @@ struct SpecialColours {
   PackedColour colt;                ///< letters of the axes, texts of the scene
   PackedColour cola;                ///< bead numbers of graphs
   PackedColour colb, colc, cold;    ///< lines and texts of bead labels; names of components
-  PackedColour colD, colV;          ///< Delaunay and Voronoi edges
+  PackedColour colD = 0xffffffff, colV = 0xff99ccff;          ///< Delaunay and Voronoi edges
   PackedColour colus = 0xffffffff;  ///< lines of the utility sphere
   PackedColour colo;                ///< orientation arrows
 };

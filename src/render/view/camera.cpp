@@ -179,6 +179,23 @@ void apply_projection() {
     set_orthographic(4 * view.window_aspect, 4);
 }
 
+void reload_projection() {
+  if (view.projection_mode == 2)
+    set_perspective();
+  else if (program.graphics)
+    load_orthographic(view.ortho_half_extents);
+}
+
+void restore_camera(const ViewState& old) {
+  view.projection_mode = old.projection_mode;
+  view.perspective_near = old.perspective_near, view.perspective_far = old.perspective_far;
+  view.ortho_half_extents = old.ortho_half_extents;
+  // The window may have another shape by now.
+  view.ortho_half_extents.x *= view.window_aspect / old.window_aspect;
+  reload_projection();
+  use_base_matrix(old.base_matrix);
+}
+
 bool look_at(const Vector3& eye, const Vector3& centre, const Vector3& up) {
   if (!program.graphics) return false;
   if (vec_parallel(eye - centre, up)) return report_message("!up vector can't be parallel to viewing direction"), false;

@@ -50,6 +50,10 @@ void set_perspective(std::optional<double> fov = {}, std::optional<double> near 
 void set_orthographic(double half_width, double half_height, double half_depth = 22);
 /// Puts the projection on again after the window has got a new size.
 void apply_projection();
+/// Puts the projection on again as it was last set.
+void reload_projection();
+/// Brings back look-at and projection from a copy of `view`.
+void restore_camera(const ViewState& old);
 /// Looks from (0, 0, `v-dist`) at the origin.
 void set_lookat();
 /// Looks from one point at another and stores the eye's height in `v-dist`.

@@ -7,6 +7,7 @@
 
 #include "app/modes.h"
 #include "command/command.h"
+#include "core/borrowing.h"
 #include "core/files.h"
 #include "core/output.h"
 #include "core/program.h"
@@ -35,7 +36,10 @@ void show_text(const char* height, const std::string& text) {
   run_command({"txt", "c", height, text});
 }
 
+constexpr Borrower kDiagramRun{.give_back = [] { set_idle_function(nullptr); }, .ends_at = kNewLink};
+
 void diagram_test_step() {
+  const OwnWork own(&kDiagramRun);
   std::string line;
   if (!std::getline(run.lines, line)) return set_idle_function(nullptr);
   int a, b, behind = 0;
@@ -89,7 +93,8 @@ void diagram_test_start(const std::string& name) {
   if (!content) return;
   run = {std::istringstream(*content)};
   read_own_script("init-diagram-test.vxc");
-  set_idle_function(diagram_test_step);
+  borrow_scene(kDiagramRun);
+  set_idle_function(diagram_test_step, [] { end_borrowing(kDiagramRun); });
 }
 
 }  // namespace vortikal
