@@ -7,7 +7,7 @@ namespace vortikal {
 /// The steps of `reset all` in their order. A module fills a step with `on_reset`; within a step the order is that of
 /// registration.
 enum class ResetStep {
-  Borrowers,  ///< what gives back values of its own, which the next steps then replace
+  Borrowers,     ///< what gives back values of its own, which the next steps then replace
   Parameters,    ///< every parameter gets its start value
   DrawingMode,   ///< layers, colour cycle
   Materials,     ///< silhouette, blending, culling, depth test, materials

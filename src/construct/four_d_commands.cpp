@@ -75,7 +75,8 @@ constexpr Borrower kMovie{.give_back = stop_movie, .ends_at = kNewLink};
 
 void spin_command(const CommandWords& line) {
   // The movie doesn't bring its surface back over another look that the user has chosen.
-  if (line.word(1) == "tincr" && scene_borrower() == &kMovie && knot_drawing_mode != kFourDLayer) return end_borrowing();
+  if (line.word(1) == "tincr" && scene_borrower() == &kMovie && knot_drawing_mode != kFourDLayer)
+    return end_borrowing();
   if (link.component_count == 0 && !spun_surface.from_file) return;
   if (!turn_4d(line)) return;
   build_spin_segments();

@@ -9,7 +9,7 @@ namespace vortikal {
 enum SceneEvent : unsigned {
   kNewLink = 1,     ///< the link is about to be replaced, or to get a construction or a file added
   kLinkEdited = 2,  ///< it is changed in any way
-  kPageLeft = 4,  ///< the control panel shows another tab
+  kPageLeft = 4,    ///< the control panel shows another tab
 };
 
 /// Known by its address, so each is a constant of its module.

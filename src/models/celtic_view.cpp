@@ -47,7 +47,7 @@ struct {
   bool numbers = false;
   bool moving = false;  ///< the middle button shifts the grid
   int last_x = 0, last_y = 0;
-  double own_zoom = kFirstZoom, zoom_before = 1;  ///< the other one of `vscale`, by whether the window is entered
+  double own_zoom = kFirstZoom, zoom_before = 1;     ///< the other one of `vscale`, by whether the window is entered
   double wanted_zoom = kFirstZoom, fitted_zoom = 0;  ///< before and after the view has shrunk for a large grid
 } window;
 
@@ -437,7 +437,8 @@ void give_window_back() {
   if (current_panel() == panel_mask(kCelticPanel)) set_panel_last_subpanel(int(panel_mask(kMainPanel)));
   redisplay_view();
 }
-constexpr Borrower kCelticView{.give_back = give_window_back, .after_reset = [] { set_panel_last_subpanel(int(panel_mask(kCelticPanel))); }};
+constexpr Borrower kCelticView{.give_back = give_window_back,
+                               .after_reset = [] { set_panel_last_subpanel(int(panel_mask(kCelticPanel))); }};
 
 }  // namespace
 

@@ -120,8 +120,14 @@ void build_search_page() {
 }  // namespace
 
 void register_dna_panel() {
-  register_panel_page({.panel = kConsPanel, .subpanels = kDnaSearchSubpanel, .build = build_search_page, .enter = use_remembered_dna_mask});
-  register_panel_page({.panel = kConsPanel, .subpanels = kDnaDisplaySubpanel, .build = build_display_page, .enter = use_remembered_dna_mask});
+  register_panel_page({.panel = kConsPanel,
+                       .subpanels = kDnaSearchSubpanel,
+                       .build = build_search_page,
+                       .enter = use_remembered_dna_mask});
+  register_panel_page({.panel = kConsPanel,
+                       .subpanels = kDnaDisplaySubpanel,
+                       .build = build_display_page,
+                       .enter = use_remembered_dna_mask});
 }
 
 }  // namespace vortikal

@@ -192,7 +192,8 @@ void show_hidden_components() {
 }
 
 std::optional<SavedLook> look_before;
-constexpr Borrower kSketch{.give_back = sketch_finish, .after_reset = [] { set_panel_last_subpanel(int(panel_mask(kSketchPanel))); }};
+constexpr Borrower kSketch{.give_back = sketch_finish,
+                           .after_reset = [] { set_panel_last_subpanel(int(panel_mask(kSketchPanel))); }};
 
 }  // namespace
 

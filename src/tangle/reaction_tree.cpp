@@ -232,7 +232,8 @@ void take_reaction_data(const CommandWords& line) {
 }
 
 void register_reaction_tree() {
-  register_interaction_mode(kReactionTree, {.leave = [] { end_borrowing(kTreeView); }, .display = tsolver_rpath_disp,
+  register_interaction_mode(kReactionTree, {.leave = [] { end_borrowing(kTreeView); },
+                                            .display = tsolver_rpath_disp,
                                             .mouse = tsolver_rpath_mouse,
                                             .motion = tsolver_rpath_drag,
                                             .passive_motion = tsolver_rpath_move});

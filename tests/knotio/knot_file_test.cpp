@@ -91,7 +91,10 @@ TEST_F(KnotFile, BringsBackEverythingToTheLastBit) {
   component_radii = mass_switches.save = false;
   type("delete all;reset;meta -init");
   view.rotation_matrix = {};
-  EXPECT_EQ(type("load a.k"), "link loaded from `a.k'\na pair\nof two\nRational knot with fraction 40000/7.\n");
+  EXPECT_EQ(type("load a.k"),
+            "link loaded from `a.k'\na pair\nof two\nRational knot with fraction 40000/7.\n"
+            "The components have radii of their own: `mcyl on' shows them and keeps them for `save'.\n"
+            "The beads have masses: `rmass on' uses them, `rmass save 1' keeps them for `save'.\n");
 
   ASSERT_EQ(link.bead_count, 12);
   for (int b = 0; b < 12; ++b) {

@@ -33,7 +33,7 @@ struct FlightState {
   int component = 0;
   int look_method = 1;                        ///< 1 says when the camera looks along its up direction, 2 doesn't
   std::array<std::vector<Vector3>, 3> paths;  ///< of the eye, of what it looks at, and of the up direction's end
-  ViewState camera;  ///< before the flight
+  ViewState camera;                           ///< before the flight
 };
 FlightState flight;
 

@@ -13,16 +13,16 @@ namespace vortikal {
 
 /// The colours of what is shown around the link. A member is called like its word for `3dop`.
 struct SpecialColours {
-  PackedColour colx, coly, colz;    ///< the axes
-  PackedColour colg, colG;          ///< minor and major lines of the grid
-  PackedColour cole;                ///< energies and other values in the window
-  PackedColour cols;                ///< selection
-  PackedColour colt;                ///< letters of the axes, texts of the scene
-  PackedColour cola;                ///< bead numbers of graphs
-  PackedColour colb, colc, cold;    ///< lines and texts of bead labels; names of components
-  PackedColour colD = 0xffffffff, colV = 0xff99ccff;          ///< Delaunay and Voronoi edges
-  PackedColour colus = 0xffffffff;  ///< lines of the utility sphere
-  PackedColour colo;                ///< orientation arrows
+  PackedColour colx, coly, colz;                      ///< the axes
+  PackedColour colg, colG;                            ///< minor and major lines of the grid
+  PackedColour cole;                                  ///< energies and other values in the window
+  PackedColour cols;                                  ///< selection
+  PackedColour colt;                                  ///< letters of the axes, texts of the scene
+  PackedColour cola;                                  ///< bead numbers of graphs
+  PackedColour colb, colc, cold;                      ///< lines and texts of bead labels; names of components
+  PackedColour colD = 0xffffffff, colV = 0xff99ccff;  ///< Delaunay and Voronoi edges
+  PackedColour colus = 0xffffffff;                    ///< lines of the utility sphere
+  PackedColour colo;                                  ///< orientation arrows
 };
 extern SpecialColours special_colours;
 
