@@ -9,6 +9,7 @@
 
 #include "command/command.h"
 #include "construct/construction.h"
+#include "core/belongings.h"
 #include "core/geometry.h"
 #include "core/link.h"
 #include "core/numbers.h"
@@ -39,6 +40,8 @@ struct Worm {
   long beads() const { return long(segments.size()) + 1; }
 };
 std::vector<Worm> worms;
+/// The worms that the link was made of. Angles change before the link follows them, so this is what `undo` keeps.
+std::vector<Worm> embedded;
 
 /// Normal distributions of what a new worm is made of, angles in degrees.
 struct Choice {
@@ -93,6 +96,7 @@ void embed_all() {
     *bead = end;
     add_component(int(worm.beads()), false);
   }
+  embedded = worms;
   redisplay_view();
 }
 
@@ -258,6 +262,7 @@ bool read_worm(ByteReader& in) {
   if (!in.ok() || !std::isfinite(sum) || worm.segments.empty() || worm.beads() > kMostBeads)
     return report_message("!a worm in the file is damaged"), false;
   worms.push_back(std::move(worm));
+  embedded = worms;
   return true;
 }
 
@@ -268,6 +273,12 @@ void register_worms() {
   register_special_item(kSpecialWorms, ItemLight::Flat, draw_worms);
   register_knot_section({.tag = "WORM", .read = read_worm, .write = write_worms, .uncounted = kUncounted});
   before_load_hooks.add(0, worm_clear);
+  register_belonging({.forget = [] { embedded.clear(); },
+                      .copy = [] { return embedded.empty() ? std::any() : embedded; },
+                      .add =
+                          [](const std::any& copy, int first_bead) {
+                            if (first_bead == 0) worms = embedded = std::any_cast<const std::vector<Worm>&>(copy);
+                          }});
   worm_angles_at_bead = angles_at_bead;
   rebuild_worms = embed_all;
 }

@@ -52,8 +52,8 @@ end
 print(outside == 0 and 'all are seen' or outside .. ' beads lie outside')
 )";
 
-/// Here the view shows a drawing board, or the camera flies through the link.
-const std::set<std::string> kOtherViews = {"celtic", "page Celtic", "fly"};
+/// Here the view shows a drawing board or a show of its own, or the camera flies through the link.
+const std::set<std::string> kOtherViews = {"celtic", "page Celtic", "exhibit", "Fun", "fly"};
 
 /// Notes that look like an error, and that the commands give whenever they work.
 bool is_notice(const std::string& line) {

@@ -42,6 +42,7 @@ TEST_F(Worms, AnglesBendWhatFollows) {
   type("worm set 3 0 90 0");
   EXPECT_LT(vec_dist(link.position[6], {3, 0, 3}), 1e-12);
   EXPECT_EQ(type("worm set 3"), "worm segment #3: theta = 0.000000, phi = 90.000000, tau = 0.000000\n");
+  EXPECT_EQ(type("undo\nworm set 3"), "worm segment #3: theta = 0.000000, phi = 0.000000, tau = 0.000000\n");
   type("worm set 2 5 0 90 0");  // a square
   EXPECT_LT(vec_dist(link.position[6], {0, 0, 2}), 1e-12);
   type("worm set all 0 0 0");

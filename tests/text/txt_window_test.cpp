@@ -37,6 +37,17 @@ TEST_F(TxtWindow, ButtonsRunTheirCommandLines) {
   EXPECT_EQ(click(30, 17), "");
 }
 
+TEST_F(TxtWindow, AreGreyInAnAnaglyph) {
+  screen.type("anaglyph on\ntxt init\ntxt on\ntxt fill on\ntxt colour red\ntxt 100 100 XXXX");
+  const Picture view = screen.picture();
+  EXPECT_GT(view.drawn(), 300);
+  for (const auto& [red, green, blue] : view.pixels) ASSERT_TRUE(red == green && green == blue);
+}
+
+TEST(Txt, DoesNothingInVjMode) {
+  EXPECT_EQ(Screen({"-vjmode"}).type("txt 10 10 hi\ntxt list"), "");
+}
+
 TEST_F(TxtWindow, OneButtonOfAGroupIsSelected) {
   screen.type("txt select on\ntxt group g\ntxt 20 -20 a nop\ntxt 20 a b nop");
   const auto selected = [&](const char* name) {
