@@ -21,7 +21,7 @@ namespace vortikal {
 
 namespace {
 
-constexpr int kEscape = 27, kMargin = 20;
+constexpr int kEscape = 27, kMargin = 20, kTitleBar = 30;
 ProximityMap& map = proximity_map;
 
 const WindowRecord& window() {
@@ -222,7 +222,8 @@ bool map_window_is_open() {
 void map_open_window(int width, int height) {
   if (!program.graphics) return;
   if (std::min(width, height) <= 4) return report_message("!not good values for window dimensions");
-  const WindowPlace place{screen_width() - width - kMargin, screen_height() - height - kMargin, width, height};
+  const WindowPlace place{screen_width() - width - kMargin, screen_height() - height - kMargin - kTitleBar, width,
+                          height};
   if (map_window_is_open()) {
     report_message("!already opened, resizing");
     return set_window_place(kMapWindow, place);
