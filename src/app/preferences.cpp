@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "app/display.h"
+#include "command/harmless.h"
 #include "core/output.h"
 #include "core/program.h"
 
@@ -87,7 +88,7 @@ bool restoring_preferences() {
 }
 
 void register_preference_commands() {
-  register_command("guipref", guipref_command);
+  register_command("guipref", guipref_command, without_arguments);
   on_exit(write_interface_preferences);
 }
 

@@ -23,6 +23,7 @@ LuaSettings lua_settings;
 namespace {
 
 constexpr int kInstructionsBetweenLooks = 10000;
+constexpr int kStrangersInstructions = 100;  // each may be a call that works through a long text
 /// A call that takes less is never interrupted, so that stopping a relaxation doesn't break the Lua function it calls.
 constexpr double kSecondsBeforeInterrupt = 0.1;
 /// How long one call into a state of secure level 2 may take, and how much the state may hold.
@@ -70,7 +71,8 @@ struct Entry {
     if (vm->level >= 2) most_seconds = std::min(most_seconds, kMostSecondsOfStrangers);
     if (vm->calls++ == 0) vm->started = elapsed_seconds();
     vm->deadline = std::min(vm->deadline, elapsed_seconds() + most_seconds);
-    lua_sethook(L, look_for_interrupt, LUA_MASKCOUNT, kInstructionsBetweenLooks);
+    lua_sethook(L, look_for_interrupt, LUA_MASKCOUNT,
+                vm->level >= 2 ? kStrangersInstructions : kInstructionsBetweenLooks);
   }
   ~Entry() {
     lua_settop(L, top);
@@ -228,6 +230,7 @@ LuaVM& lua_vm_of(lua_State* L) {
   return **static_cast<LuaVM**>(lua_getextraspace(L));
 }
 bool lua_must_stop(const LuaVM& vm) {
+  if (vm.level >= 2 && elapsed_seconds() > vm.deadline) return true;
   return user_interrupt_requested() && (!program.running || elapsed_seconds() - vm.started > kSecondsBeforeInterrupt);
 }
 

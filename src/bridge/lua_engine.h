@@ -69,7 +69,7 @@ void lua_print_stack(lua_State* L);
 // For functions that Lua calls.
 
 LuaVM& lua_vm_of(lua_State* L);
-/// The user has asked to stop, and the call has lasted long enough to be what was meant.
+/// The user has asked to stop, and the call has lasted long enough to be what was meant; or a stranger's time is up.
 bool lua_must_stop(const LuaVM& vm);
 void lua_push_value(lua_State* L, const LuaValue& value);  ///< in a protected call
 

@@ -387,7 +387,9 @@ void read_point(lua_State* L, std::vector<Vector3>& points) {
 }
 /// The list first to last, then what else the table holds.
 void read_points(lua_State* L, int table, std::vector<Vector3>& points) {
+  constexpr lua_Integer kMostPoints = 10'000'000;  // a table can claim any length
   const lua_Integer length = luaL_len(L, table);
+  if (length > kMostPoints) luaL_error(L, "too many points");
   for (lua_Integer i = 1; i <= length; ++i) {
     lua_geti(L, table, i);
     read_point(L, points);

@@ -89,7 +89,7 @@ int load_function(lua_State* L) {
 
 /// Lua calls no hook in finalizers, in library functions, and after an error of the hook until something catches it.
 constexpr std::string_view kConfinement = R"lua(
-io, os, debug, package, require, dofile, loadfile = nil
+io, os, debug, package, require, dofile, loadfile, dirVX = nil
 
 local error, pcall, rawget, select, tostring, type = error, pcall, rawget, select, tostring, type
 local gsub, rep, max = string.gsub, string.rep, math.max
@@ -140,6 +140,10 @@ function table.remove (list, place)
   local value = list[place]
   move (list, place + 1, size, place)[max (place, size)] = nil
   return value
+end
+local sort = table.sort
+function table.sort (list, before)
+  sort (list, function (a, b) if before then return before (a, b) end return a < b end)
 end
 function string.rep (text, count, between)
   return rep (text, text == '' and (between or '') == '' and 0 or count, between)

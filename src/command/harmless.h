@@ -25,7 +25,7 @@ bool option_among(const Table& table, std::string_view typed, std::string_view l
   return false;
 }
 
-/// For a command whose argument would name a file to write.
+/// For a command that only prints, unless an argument names a file to write or changes a setting.
 inline bool without_arguments(const CommandWords& line) {
   return line.count() == 0;
 }

@@ -133,6 +133,7 @@ void expand_bead_count_marks(std::string& name) {
 std::string name_of_link() {
   std::string name = newlines_to_blanks(link.name);
   std::replace(name.begin(), name.end(), '/', '_');
+  if (name.starts_with('&')) name[0] = '_';  // the preferences
   if (name.starts_with('&')) name[0] = '_';
   return name + ".k";
 }

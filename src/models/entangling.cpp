@@ -38,7 +38,7 @@ struct {
 
 std::string phrase_of_installation() {
   std::string path = find_file_path(std::string("&") + kPhraseFile);
-  if (path.empty()) path = find_file_path(kPhraseFile);
+  if (path.empty()) path = find_file_path(kPhraseFile, FileUse::Own);
   if (path.empty()) return {};
   const std::string text = read_whole_file(path).value_or("");
   return string_trim(text.substr(0, text.find('\n')));

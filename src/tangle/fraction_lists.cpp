@@ -104,7 +104,7 @@ bool tsolver_read_fractions(const std::string& file, int count, RatZoo& zoo) {
 
 bool tsolver_load_zoo_fg(RatZoo& zoo, int count) {
   tangZoo = &zoo;
-  if (ravelix.legacy) {
+  if (ravelix_uses_programs()) {
     const std::string line = text_printf("construct tzoo %d %d", count, zoo.offset);
     output_text(">>> using old method tzoo: " + line + "\n");
     execute_command(line);

@@ -138,6 +138,10 @@ bool harmless_tsolver(const CommandWords& line) {
 
 }  // namespace
 
+bool ravelix_uses_programs() {
+  return ravelix.legacy && secure_level() == 0;
+}
+
 void ensure_sum_template() {
   if (find_tangle_template('s')) return;
   const SilentScope silent;
@@ -156,7 +160,7 @@ void solve_tangle_equation2() {
   if (!r.solvable) return hide_browse_buttons();
   end_borrowing();  // before the first text of the answer
   const std::vector<int> arguments{r.A, r.B, r.Z, r.V, r.f1, r.g1, r.f2, r.g2, r.N, r.i, r.j, solver_flags()};
-  if (r.legacy && secure_level() == 0) {  // a guarded line starts no program
+  if (ravelix_uses_programs()) {
     output_text("using legacy method\n");
     std::string line = text_printf("construct Ravelix %d ", kConstructorCaller);
     for (int argument : arguments) line += " " + std::to_string(argument);

@@ -17,6 +17,8 @@ struct RavelixState {
   int solvable = 1;
 };
 extern RavelixState ravelix;
+/// The work goes to the outside programs. A line that may start none takes the built-in route.
+bool ravelix_uses_programs();
 
 /// Looks at the knots and shows the solution that is asked for. Nothing when a fraction isn't in lowest terms.
 void solve_tangle_equation2();

@@ -143,7 +143,7 @@ bool tsolver_load_zoo_dist1() {
   const std::string table = find_table();
   if (table.empty()) return false;
   distZoo.fractions.clear();
-  if (r.legacy)
+  if (ravelix_uses_programs())
     ask_outside('A', {r.A, r.B, common_flags()}, table);
   else
     distZoo.fractions = knots_one_step_from(r.A, r.B, 1000);
@@ -166,10 +166,10 @@ void make_3drpath(const CommandWords& line) {
     return;
   }
   if (interaction_mode() != kViewing) set_interaction_mode(kViewing);
-  const bool good = ravelix.legacy || KnotDistance::Main(numbers, table, program.preferences);
+  const bool good = ravelix_uses_programs() || KnotDistance::Main(numbers, table, program.preferences);
   const std::vector<std::string> script = knot_distance_script;
   const auto lines = [&] {
-    if (ravelix.legacy)
+    if (ravelix_uses_programs())
       ask_outside('C', numbers, table);
     else
       for (const std::string& command : script) execute_command(command);

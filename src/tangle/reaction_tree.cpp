@@ -75,7 +75,7 @@ void add_children(Tree& tree, ReactionPathNode& node, int most_crossings, std::s
   const int crossings = crossing_number(node.p, node.q);
   if (crossings < 2 || !expanded.emplace(node.p, node.q).second || user_interrupt_requested()) return;
   const int most = std::min(crossings, most_crossings);
-  if (ravelix.legacy) {
+  if (ravelix_uses_programs()) {
     answer.clear();
     if (!ask_for_children(node.p, node.q, most)) return;
   } else {

@@ -45,7 +45,7 @@ TEST_F(Shell, TakesOptions) {
       {{"-par", "hooke"}, 2, ""},
       {{"-nographics", "-par", "hooke", "7", "-command", "param hooke"},
        0,
-       "started here\n*** not allowed: this line may not start programs\nhooke = 7.000000\n"},
+       "started here\n*** not allowed: this line may not use `www'\nhooke = 7.000000\n"},
       {{"-nog", "-folder", ".Vortikal", "-comm", "echo a; exit; echo b"}, 0, "a\n"},
       {{"-nog", "-folder", ".Vortikal", "-secure", "-comm", "www http://example.org"},
        0,

@@ -111,9 +111,10 @@ TEST_F(Strangers, EveryKnotFileOfTheInstallationLoads) {
 TEST_F(Strangers, TheirLuaIsConfined) {
   EXPECT_TRUE(
       load({"lua . print(io, os, debug, package, require, dofile)"}).starts_with("nil\tnil\tnil\tnil\tnil\tnil\n"));
-  EXPECT_TRUE(load({"lua . t={1,2,3} table.insert(t,1,0) table.insert(t,4) table.remove(t,3) table.remove(t)",
-                    "lua . print(table.concat(t), ('a b'):match('(.-) '), coroutine.wrap(math.abs)(-2))"})
-                  .starts_with("013\ta\t2\n"));
+  EXPECT_TRUE(
+      load({"lua . t={1,2,3} table.insert(t,1,0) table.insert(t,4) table.remove(t,3) table.remove(t) table.sort(t)",
+            "lua . print(table.concat(t), ('a b'):match('(.-) '), coroutine.wrap(math.abs)(-2))"})
+          .starts_with("013\ta\t2\n"));
   const std::pair<const char*, const char*> cases[] = {
       {"K=setmetatable({},{__gc=function() while true do end end})", "not allowed"},
       {"assert(load(string.dump(function() end)))", "binary chunk"},

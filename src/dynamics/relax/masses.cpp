@@ -187,7 +187,7 @@ void rmass_command(const CommandWords& line) {
 bool harmless_rmass(const CommandWords& line) {
   const std::string& word = line.word(1);
   if (line.count() != 1) return word != "save";  // the other long forms set masses
-  for (const char* known : {"on", "off", "average", "minimum", "maximum", "open", "jitter", "list"})
+  for (const char* known : {"on", "off", "average", "minimum", "maximum", "open", "jitter", "listset"})
     if (match_abbrev_nocase(word, known)) return true;
   return false;
 }

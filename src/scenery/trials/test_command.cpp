@@ -340,7 +340,8 @@ bool harmless_test(const CommandWords& line) {
   return trial && is_among(trial->word,
                            "select drag rgb cofm contour rotate parmod paradjust tess glut ackermann eee bezier fan "
                            "cone ravelix nxings md5 xing file scale tanmag par3 intfex if2 lnknum midpoint unproject "
-                           "project pitch raw view 649 osc");
+                           "project pitch raw view osc psize gpos temp incr local cursor openal freeglut pelec pmech "
+                           "amech tween rrr tp");
 }
 
 void camel_command(const CommandWords& line) {
