@@ -57,14 +57,16 @@ std::vector<HelpFile> read_help_files() {
   return files;
 }
 
-/// The names in columns that fit both windows.
+/// The names in columns that fit the window.
 std::string name_table(const std::vector<std::string>& names) {
-  constexpr std::size_t kWidth = 72;
+  const WindowRecord& window = windows[kHelpWindow];
+  const int pixels = window.open ? window.width : window_place(kHelpWindow).width;
+  const std::size_t width = program.graphics ? std::size_t(std::max(pixels / window_font().width - 3, 20)) : 72;
   std::size_t widest = 0;
   for (const std::string& name : names) widest = std::max(widest, name.size() + 2);
   std::string text, row;
   for (const std::string& name : names) {
-    if (row.size() + widest > kWidth) text += row + "\n", row.clear();
+    if (row.size() + widest > width) text += row + "\n", row.clear();
     row += (row.empty() ? "  " : "") + name + std::string(widest - name.size(), ' ');
   }
   return text + row + "\n";
@@ -125,6 +127,14 @@ std::string without_breaks(const std::string& text) {
     before = line;
   }
   return out;
+}
+
+/// Where the second column of a table's row begins, else the indent of the line.
+int last_column(const std::string& line) {
+  const std::size_t first = line.find_first_not_of(' ');
+  if (first == 0 || first == line.npos) return 0;
+  const std::size_t second = line.find_first_not_of(' ', line.find("  ", first));
+  return int(second == line.npos ? first : second);
 }
 
 // The help window.
@@ -200,7 +210,7 @@ void show_help_text(const std::string& title, const std::string& text) {
     if (ink == Ink::Heading) line.erase(0, 2);
     if (ink == Ink::Typed) line.replace(0, 2, "    ");
     if (in_window)
-      text_shown.append_line(line, ink);
+      text_shown.append_line(line, ink, last_column(line));
     else
       output_text(line + "\n");
   }

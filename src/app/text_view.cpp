@@ -31,24 +31,32 @@ void TextView::append(std::string_view text, Ink ink) {
       line.text.append(letter == '\t' ? kTabWidth - line.text.size() % kTabWidth : 1, letter == '\t' ? ' ' : letter);
     const int rows_before = line.rows;
     line.rows = 0;
-    if (back_ > 0) back_ += rows_of(line) - rows_before;  // what the user looks at stays where it is
+    if (back_ > 0) {  // what the user looks at stays where it is
+      const int added = rows_of(line) - rows_before;
+      back_ += added, total_ += added;
+    }
     open_line_ = end == text.size();
     text.remove_prefix(std::min(end + 1, text.size()));
   }
   while (lines_.size() > kMostLines) lines_.pop_front();
 }
-void TextView::append_line(std::string_view text, Ink ink) {
+void TextView::append_line(std::string_view text, Ink ink, int indent) {
   open_line_ = false;
   append(std::string(text) + "\n", ink);
+  lines_.back().indent = indent;
+  lines_.back().rows = 0;
 }
 void TextView::clear() {
   *this = {};
 }
 
+int TextView::indent_of(const Line& line, std::size_t start) const {
+  return start == 0 ? 0 : std::min(line.indent, columns_ / 2);
+}
 int TextView::rows_of(Line& line) const {
   if (line.rows) return line.rows;
   for (std::size_t start = 0; start < line.text.size() || line.rows == 0; ++line.rows)
-    start = std::max(row_end(line.text, start, std::size_t(columns_)), start + 1);
+    start = std::max(row_end(line.text, start, std::size_t(columns_ - indent_of(line, start))), start + 1);
   return line.rows;
 }
 int TextView::measure() {
@@ -60,13 +68,14 @@ int TextView::measure() {
 void TextView::draw(int width, int height, int bottom) {
   const TextFont font = window_font();
   const int columns = std::max(1, (width - 2 * kMargin - kBarWidth) / font.width);
+  const bool at_start = back_ > 0 && back_ >= total_ - visible_;  // it stays there when the window changes its size
   if (columns != columns_)
     for (Line& line : lines_) line.rows = 0;
   columns_ = columns;
   width_ = width, height_ = height, bottom_ = bottom;
   visible_ = std::max(1, (height - bottom - kMargin) / font.height);
   total_ = measure();
-  back_ = std::clamp(back_, 0, std::max(0, total_ - visible_));
+  back_ = std::clamp(at_start ? total_ : back_, 0, std::max(0, total_ - visible_));
 
   // From the lowest row upwards; a text that doesn't fill the window begins at its top.
   int row = -back_ + std::max(0, visible_ - total_);
@@ -76,9 +85,11 @@ void TextView::draw(int width, int height, int bottom) {
     set_ink(line->ink);
     int place = row;
     for (std::size_t start = 0; start < line->text.size() && place > 0;) {
-      const std::size_t end = row_end(line->text, start, std::size_t(columns_));
+      const int indent = indent_of(*line, start);
+      const std::size_t end = row_end(line->text, start, std::size_t(columns_ - indent));
       if (--place < visible_)
-        draw_row(std::string_view(line->text).substr(start, end - start), kMargin, bottom + place * font.height);
+        draw_row(std::string_view(line->text).substr(start, end - start), kMargin + indent * font.width,
+                 bottom + place * font.height);
       start = end;
     }
   }

@@ -14,7 +14,8 @@ class TextView {
   /// Adds text behind what is there. A line has the colour of its beginning.
   void append(std::string_view text, Ink ink = Ink::Text);
   /// Adds whole lines; an unfinished line before them is ended.
-  void append_line(std::string_view text, Ink ink);
+  /// Where the line must be broken, its further rows are indented by so many letters.
+  void append_line(std::string_view text, Ink ink, int indent = 0);
   void clear();
 
   /// Fills the window above `bottom`, in pixels.
@@ -31,7 +32,9 @@ class TextView {
     std::string text;  // in Latin-1, as the fonts are
     Ink ink = Ink::Text;
     int rows = 0;  // at `columns_`; 0: not known yet
+    int indent = 0;
   };
+  int indent_of(const Line& line, std::size_t start) const;
   int rows_of(Line& line) const;
   int measure();
 
