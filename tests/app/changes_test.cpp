@@ -1,4 +1,5 @@
 #include <fstream>
+#include <sstream>
 
 #include <gtest/gtest.h>
 
@@ -57,6 +58,9 @@ TEST(Changes, APictureLiesOverTheSceneUntilThatChanges) {
   const Picture scene = screen.picture();
   screen.type("rotate z 0; disp t; showpnm dots.ppm; imgout copy.ppm; angle");
   EXPECT_EQ(different_pixels(scene, screen.picture()), 4);
+  std::ostringstream copy;
+  copy << std::ifstream(screen.folder() + "/copy.ppm").rdbuf();
+  EXPECT_NE(copy.str().find("zzzzzz"), std::string::npos);
   screen.type("torus 2 5");
   EXPECT_EQ(different_pixels(scene, screen.picture()), 0);
 }
