@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "command/command.h"
+#include "core/borrowing.h"
 #include "core/files.h"
 #include "core/link.h"
 #include "core/output.h"
@@ -49,7 +50,10 @@ struct Answer {
       failed = true;
       report_message("!" + std::string(line.substr(kErrorMark.size())));
     } else if (!line.starts_with('%')) {
-      undo_checkpoint();  // all its lines are one step of the user
+      {
+        const OwnWork no_edit;  // the line itself tells whether it is one
+        undo_checkpoint();      // all its lines are one step of the user
+      }
       execute_command(line);
     }
     return !user_interrupt_requested();

@@ -127,7 +127,7 @@ bool free_to_read() {
 bool load_content(std::string_view content, Way way, bool reflect, const std::string& told_name) {
   if (!free_to_read()) return false;
   tell_borrower(kNewLink);
-  if (knot_drawing_mode == kFourDLayer) {
+  if (knot_drawing_mode == kFourDLayer && !link_is_set_aside()) {
     knot_drawing_mode = kCylinderLayer | kBeadLayer;
     const double tubes = par.sradius;  // thin cylinders between beads; smooth tubes would be hairs
     param_set("cyl-rad", par.cthin);

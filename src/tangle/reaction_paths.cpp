@@ -96,11 +96,12 @@ constexpr Borrower kPathGraph{.give_back = close_graph, .ends_at = kNewLink, .ow
 
 /// Zooms out until the labels of the outer knots lie in the window, between its titles and buttons.
 void fit_flat_graph() {
-  constexpr double kHalfHeight = 3.3;  // of 4.6 that the camera shows after a reset
+  constexpr double kUp = 3.3, kAcross = 4.2;  // of the 4.6 that the camera shows of the half height after a reset
   if (link.bead_count == 0) return;
   const Box box = knot_bbox();
-  const double reach = std::max({box.high.y, -box.low.y, std::max(box.high.x, -box.low.x) / view.window_aspect});
-  if (reach * par.vscale > kHalfHeight) par.vscale = kHalfHeight / reach;
+  const double needed = std::max(std::max(box.high.y, -box.low.y) / kUp,
+                                 std::max(box.high.x, -box.low.x) / (kAcross * view.window_aspect));
+  if (needed * par.vscale > 1) par.vscale = 1 / needed;
 }
 
 }  // namespace
