@@ -8,7 +8,7 @@
 namespace vortikal {
 namespace {
 
-constexpr char kView[] = "Vortikal";
+constexpr char kView[] = "Vortikal", kArena[] = "Vortikal Arena";  // its title after a page that had its own
 
 class Borrowing : public ::testing::Test {
  protected:
@@ -78,15 +78,15 @@ TEST_F(Borrowing, AZooGridNeverTakesTheLink) {
   screen.type("unknot 12 8");
   screen.type_until("Click on a knot", "panel click Rand");
   screen.type("panel set EDIT\nscale 2\npanel set MAIN");
-  screen.click(kView, 30, 30);
+  screen.click(kArena, 30, 30);
   EXPECT_EQ(screen.parameter("nbeads"), 12);
-  EXPECT_GT(screen.picture(kView).drawn(), 100);
+  EXPECT_GT(screen.picture(kArena).drawn(), 100);
 
   screen.type("torus 2 7 99");
-  const Picture knot = screen.picture(kView);
+  const Picture knot = screen.picture(kArena);
   screen.type_until("Click on a knot", "unknot\npanel click Rand");
   screen.type("torus 2 7 99");
-  EXPECT_EQ(different_pixels(screen.picture(kView), knot), 0);
+  EXPECT_EQ(different_pixels(screen.picture(kArena), knot), 0);
 }
 
 TEST_F(Borrowing, ResetEndsThemAllAndGivesThePictureBack) {
@@ -110,14 +110,14 @@ TEST_F(Borrowing, TheSolversAnswerStaysUntilItIsLeft) {
     screen.type("tsolver 3 1 1 1");
     EXPECT_EQ(screen.parameter("sradius"), 1.7) << way;
     screen.type("panel set RAVELIX 2\ndelete all");
-    EXPECT_EQ(screen.picture(kView).drawn(), 0) << way;
+    EXPECT_EQ(screen.picture("Vortikal Ravelix").drawn(), 0) << way;
   }
 }
 
 TEST_F(Borrowing, AnotherLookEndsTheSpinningMovie) {
   screen.type(
       "panel set 4D\npanel click tsinit\npanel click \"Stop movie\"\npanel set MAIN\npanel click \"smooth tubes\"");
-  screen.picture(kView);
+  screen.picture("");
   EXPECT_EQ(screen.type("mode"), "mode s\n");
 }
 
