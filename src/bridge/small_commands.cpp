@@ -10,6 +10,7 @@
 #include "command/parameters.h"
 #include "core/output.h"
 #include "core/program.h"
+#include "knotio/snapshots.h"
 
 namespace vortikal {
 
@@ -24,9 +25,13 @@ void set_tube_resolution(int segments, int curve) {
 /// Flattens the knot and evens its crossings out, so that tangle holders fit around them.
 void template_command(const CommandWords& line) {
   if (line.word(1) != "auto") return;
+  const KeptLink before;
+  const ErrorWatch errors;
   for (const char* step : {"scale 1 1 0.01", "refine 8", "cut xings 1.0", "scale 1 1 0", "refine equilateral",
-                           "tholder auto", "show +tholders"})
+                           "tholder auto", "show +tholders"}) {
     execute_command(step);
+    if (errors.failed()) return before.put_back();
+  }
 }
 
 }  // namespace

@@ -99,9 +99,13 @@ void glue_command(const CommandWords& line) {
 void open_or_close(const CommandWords& line, bool closed) {
   if (line.count() == 0)
     return report_messagef("!usage: %s COMPONENT or %s all", line.word(0).c_str(), line.word(0).c_str());
-  const ManyChanges together;
+  const ErrorWatch errors;
+  std::vector<int> chosen;
   for (int argument = 1; argument <= line.count(); ++argument)
-    for (int k : chosen_components(line, argument)) open_close_component(k, closed);
+    for (int k : chosen_components(line, argument)) chosen.push_back(k);
+  if (errors.failed()) return;
+  const ManyChanges together;
+  for (int k : chosen) open_close_component(k, closed);
 }
 void open_command(const CommandWords& line) {
   open_or_close(line, false);

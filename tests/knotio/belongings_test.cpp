@@ -90,8 +90,9 @@ TEST_F(WithTheLink, ARefusedCommandLeavesTheLinkAndItsHistory) {
   const auto steps = [](const std::string& list) {
     return std::ranges::count(list.substr(std::min(list.find("undo"), list.size())), '\n');
   };
-  for (const char* line : {"tangle 1a", "clk combine", "clk combine mscl/3.1", "deform to nosuch", "load bad.k",
-                           "load combine bad.k", "load sum nosuch", "load sum 4.1 7 7"}) {
+  for (const char* line :
+       {"tangle 1a", "clk combine", "clk combine mscl/3.1", "deform to nosuch", "load bad.k", "load combine bad.k",
+        "load sum nosuch", "load sum 4.1 7 7", "open 0 nosuch", "mxbx = 30;template auto"}) {
     EXPECT_NE(type(line).find("***"), std::string::npos) << line;
     EXPECT_EQ(places(), before) << line;
     EXPECT_EQ(link.name, "mine") << line;

@@ -96,7 +96,7 @@ TEST_F(Borrowing, ResetEndsThemAllAndGivesThePictureBack) {
   for (const char* work :
        {"clk load 3.1\nclk run 100", "panel click A", "tsolver 3 1 1 1", "tsolver 3drpath shortest 3 1 3 2", "<tsinit",
         "fly follow 0", "anaglyph on", "zfunc greater", "light model local", "cmask 255 0 0", "sphere colour red",
-        "special grz 2", "matrgb arrow 0 1 0\nalpha s .3"}) {
+        "special grz 2", "pixaspect 1 1.2", "matrgb arrow 0 1 0\nalpha s .3"}) {
     screen.type(work);
     screen.type("reset all\n" + scene);
     EXPECT_EQ(different_pixels(screen.picture(kView), plain), 0) << work;

@@ -180,7 +180,7 @@ void option_command(const CommandWords& line) {
 
 void reset_line_defaults() {
   reset_backdrop_colours();
-  line_style.line_width = 1;
+  line_style = {};
   if (!program.graphics) return;
   const CurrentWindow view(windows[kViewWindow].id);
   glLineWidth(1);

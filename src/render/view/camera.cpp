@@ -361,6 +361,7 @@ void vpunproject_command(const CommandWords& line) {
 
 void reset_camera() {
   view.viewport_rotation = 0;
+  view.pixel_aspect_x = view.pixel_aspect_y = 1;
   set_perspective(par.fov, par.v_dist - 7, par.v_dist + 20);
   set_lookat();
 }
