@@ -36,13 +36,13 @@ struct Page {
 };
 const Page kPages[] = {
     {"Zoo", "MAIN", "panel click A"},
-    {"Dyna", "DYNA"},
-    {"Sketch", "SKETCH"},
+    {"Dyna", "DYNA", "go", false},
+    {"Sketch", "SKETCH", "addbead newcomp\naddbead 9 0 0\naddbead 9 2 0\naddbead 12 1 0", false},
     {"Cons", "CONS"},
     {"Export", "EXPORT"},
     {"TCalc", "TC 0", "panel click 1"},
     {"DemoA", "DEMOA"},
-    {"Edit", "EDIT"},
+    {"Edit", "EDIT", "mbead 0 1 0 0", false},
     {"Surf", "SURF"},
     {"Celtic", "CELTIC", "celt grid 30 30"},
     {"Cat", "CAT"},
@@ -65,7 +65,7 @@ TEST_P(EveryPage, GivesBackBeforeEveryOther) {
     if (std::exchange(last_page, to.page) == to.page) continue;
     screen.type(std::string("panel set ") + from.page + "\n" + from.work);
     screen.type(std::string("panel set ") + to.page + "\npanel set MAIN");
-    if (!from.keeps_link) screen.type("load 5.2");
+    if (!from.keeps_link) screen.type(from.work == std::string("go") ? "go 0\nload 5.2" : "load 5.2");
     // The lattice, a zoo of the solver and the page Edit choose their style for good.
     screen.type("mode cb");
     ASSERT_EQ(state(), before) << "by way of " << to.page;
