@@ -1,7 +1,7 @@
 // Finds reaction paths of two-bridge knots. As the constructor of the tangle solver it gets CALLER, two numbers, the
 // path of the table of steps, a folder for side files, the flags and up to three numbers more; flag 1 asks for the
 // knots one step from the first one's fraction, for `tsolver rpdata`. "VX-cons-KnotDistance table FILE" writes the
-// table.
+// table, packed if the name ends in ".lzwe".
 
 #include <cstdio>
 #include <cstdlib>
@@ -16,13 +16,15 @@
 #include "knotio/lzw.h"
 #include "tangle/knot_distance.h"
 #include "tangle/knot_list.h"
+#include "core/files.h"
 
 using namespace vortikal;
 
 namespace {
 
 int write_table(const char* path) {
-  const auto content = lzwe_content(KnotDistance::compute_table());
+  const std::string table = KnotDistance::compute_table();
+  const auto content = has_extension(".lzwe", path) ? lzwe_content(table) : table;
   return content && write_whole_file(path, *content) ? 0 : 1;
 }
 

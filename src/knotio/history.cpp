@@ -27,6 +27,7 @@ struct HistoryEntry {
   int number;
   bool is_knot;
   StoredLine line;  ///< of a knot: the name of its snapshot
+  std::function<void()> prepare = nullptr;
   double time = elapsed_seconds();
   unsigned panel = current_panel(), subpanel = current_subpanel();
   double scale = par.vscale, x = par.trx, y = par.try_;
@@ -37,7 +38,7 @@ int next_number = 0;
 bool enabled = true, retrieving = false;
 
 /// Entries that the user had gone back from are forgotten.
-void add(bool is_knot, const std::string& text) {
+void add(bool is_knot, const std::string& text, std::function<void()> prepare = nullptr) {
   if (retrieving) return report_message("!Attempt to save to history whilst retrieving history!\n");
   if (!enabled) return;
   if (!is_knot && !entries.empty() && !entries.back().is_knot && entries.back().line.text() == text) {
@@ -45,7 +46,7 @@ void add(bool is_knot, const std::string& text) {
     return;
   }
   entries.resize(std::size_t(current + 1), {0, false, {}});
-  entries.push_back({next_number++, is_knot, text});
+  entries.push_back({next_number++, is_knot, text, std::move(prepare)});
   current = int(entries.size()) - 1;
   history_moved();
 }
@@ -61,6 +62,7 @@ void retrieve(int index) {
     snapshot_restore(entry.line.text());
     set_interaction_mode(kViewing);
   } else {
+    if (entry.prepare) entry.prepare();
     entry.line.run();
   }
   retrieving = false;
@@ -130,8 +132,8 @@ void history_command(const CommandWords& line) {
 
 }  // namespace
 
-void history_save_command(const std::string& line) {
-  add(false, line);
+void history_save_command(const std::string& line, std::function<void()> prepare) {
+  add(false, line, std::move(prepare));
 }
 void history_save_knot() {
   const std::string name = "history" + std::to_string(next_number % kMostKnots);

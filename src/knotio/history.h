@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <functional>
 
 #include "core/hooks.h"
 
@@ -9,7 +10,8 @@ namespace vortikal {
 // Command lines and shapes that the user may want to go back to. Each remembers the page of the control panel and how
 // the view was zoomed and shifted.
 
-void history_save_command(const std::string& line);
+/// The function puts back the settings that the line was made from, before it runs again.
+void history_save_command(const std::string& line, std::function<void()> prepare = nullptr);
 void history_save_knot();
 
 void history_back();

@@ -2,6 +2,7 @@
 
 #include <string>
 #include <vector>
+#include <optional>
 
 #include "tangle/tangle_zoo.h"
 
@@ -23,6 +24,7 @@ std::string get_abcr_name(int p, int q);
 /// Fractions to choose from: a whole list, or a page of an endless one.
 struct RatZoo {
   std::vector<Fraction> fractions;
+  std::optional<Fraction> centre;  ///< of a list of neighbours that needn't be asked for again
   int offset = 0;  ///< of the first one shown
   int current = 0;
   bool paged = false;

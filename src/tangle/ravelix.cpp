@@ -54,7 +54,7 @@ int solver_flags() {
 }
 
 void read_distances(const CommandWords& line) {
-  distZoo.offset = 0;
+  distZoo = {};
   tsolver_read_fractions(line.word(2), line.integer(3), distZoo);
 }
 
@@ -164,7 +164,13 @@ void solve_tangle_equation2() {
     output_text("using legacy method\n");
     std::string line = text_printf("construct Ravelix %d ", kConstructorCaller);
     for (int argument : arguments) line += " " + std::to_string(argument);
-    history_save_command(line);
+    history_save_command(line, [asked = ravelix, centre = distZoo.centre, neighbour = distZoo.current] {
+      const bool legacy = ravelix.legacy;
+      ravelix = asked;
+      ravelix.legacy = legacy;
+      if (distZoo.centre == centre) distZoo.current = neighbour;
+      update_control_panel();
+    });
     output_text(line + "\n");
     return execute_command(line);
   }

@@ -78,6 +78,7 @@ void add_zoo_settings(const PageBuilder& page, double y) {
       list_choice, " knot| link| new1| new2",
       [](int, int* mask) {
         if (*mask <= 2) current_fzoo = *mask == 2;
+        tsolver_rewind_knot_zoos();
       },
       89, y - 13.714, 27.428);
   page.choice(ravelix_zoo_kind, " cat| rat", nullptr, 114, y, 13.714);
@@ -184,7 +185,7 @@ void ravelix_dyna_relax_mode(int mode) {
     if (mode == kRelaxAll) apply(outside_forces);
   } else {
     const bool inside = mode == kRelaxInside;
-    apply(inside_forces);
+    apply(inside ? inside_forces : outside_forces);
     execute_command(inside ? "rmass insphere 1" : "rmass insphere 0");
     execute_command(inside ? "rmass outsphere 0" : "rmass outsphere 1");
     execute_command("rmass on");

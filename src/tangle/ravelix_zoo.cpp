@@ -23,6 +23,7 @@
 #include "tangle/fraction_lists.h"
 #include "tangle/ravelix.h"
 #include "tangle/reaction_paths.h"
+#include "construct/fitting.h"
 
 namespace vortikal {
 
@@ -31,6 +32,7 @@ RavelixZooSettings ravelix_zoo;
 namespace {
 
 constexpr double kCatalogueTube = 0.9, kBuiltTube = 0.4;
+constexpr double kBuiltSize = 10;  ///< from the middle of a cell almost to its edge
 
 int which = kFirstKnotZoo;
 std::array<int, 2> first_shown{};  ///< of the lists of knots
@@ -45,7 +47,7 @@ bool shows_knot_list() {
 /// Makes p/q the link: the tangle itself, or its closure.
 void build_fraction(int p, int q, char end) {
   param_set("cyl-rad", kBuiltTube);
-  if (construct_rational_tangle(p, q)) execute_tc_command(end);
+  if (construct_rational_tangle(p, q) && execute_tc_command(end)) fit_link_to_size(kBuiltSize);
 }
 
 void set_pair(int kind, int p, int q) {
@@ -160,6 +162,10 @@ void tsolver_load_zoo(int kind) {
   if (zoo.paged ? !tsolver_load_zoo_fg(zoo, cells) : !tsolver_load_zoo_dist1()) return;
   const ZooSource source{int(zoo.fractions.size()), true, show_fraction, choose_fraction, prompt};
   start_zoo_grid(source, {zoo.offset + 1, size, size, 2});
+}
+
+void tsolver_rewind_knot_zoos() {
+  first_shown = {};
 }
 
 void tsolver_zoo_nav(int direction) {

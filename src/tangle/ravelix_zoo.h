@@ -14,6 +14,8 @@ struct RavelixZooSettings {
 extern RavelixZooSettings ravelix_zoo;
 
 void tsolver_load_zoo(int kind);
+/// The lists of knots begin with their first cells again.
+void tsolver_rewind_knot_zoos();
 /// 0 shows the earlier cells, 1 the next ones.
 void tsolver_zoo_nav(int direction);
 /// Takes the next (1) or previous (-1) knot of the last list of neighbours as N(Z/V) and solves.

@@ -143,12 +143,15 @@ bool tsolver_load_zoo_dist1() {
   if (r.A % 2 == 0) return report_message("!A must be odd"), false;
   const std::string table = find_table();
   if (table.empty()) return false;
-  distZoo.fractions.clear();
+  if (distZoo.centre == Fraction{r.A, r.B}) return true;
+  distZoo = {};
   if (ravelix_uses_programs())
     ask_outside('A', {r.A, r.B, common_flags()}, table);
   else
     distZoo.fractions = knots_one_step_from(r.A, r.B, 1000);
-  return !distZoo.fractions.empty();
+  if (distZoo.fractions.empty()) return false;
+  distZoo.centre = {r.A, r.B};
+  return true;
 }
 
 void make_3drpath(const CommandWords& line) {

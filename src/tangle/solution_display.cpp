@@ -5,8 +5,10 @@
 #include <string>
 #include <utility>
 #include <vector>
+#include <algorithm>
+#include <tuple>
 
-#include <GL/gl.h>
+#include <GL/glu.h>
 
 #include "app/display.h"
 #include "app/modes.h"
@@ -30,6 +32,7 @@
 #include "tangle/calculator.h"
 #include "tangle/ravelix.h"
 #include "tangle/templates.h"
+#include "dynamics/measures/shape_measures.h"
 
 namespace vortikal {
 
@@ -37,26 +40,30 @@ RavelixSphere ravelix_sphere;
 
 namespace {
 
-constexpr double kRadius = 1.7;  ///< of the strands
+constexpr double kRadius = 1.7;     ///< what `cyl-rad` is set to; the pictures show it as their own `strand_radius`
+constexpr double kStartScale = 0.35;  ///< at this zoom each picture fills its quarter
 constexpr int kLineHeight = 20;
 
 struct Quadrant {
   const char *word, *snapshot;
-  LinkModel content;
+  LinkModel content{};
   double circle_radius = 1;
-  Vector3 circle_centre;
+  Vector3 circle_centre{};
+  Box extent{};  ///< of the strands and the ring
+  double strand_radius = kRadius;
 };
-std::array<Quadrant, 4> quadrants{
-    {{"ul", ".ul", {}, 1, {}}, {"ur", ".ur", {}, 1, {}}, {"ll", ".ll", {}, 1, {}}, {"lr", ".lr", {}, 1, {}}}};
+std::array<Quadrant, 4> quadrants{{{"ul", ".ul"}, {"ur", ".ur"}, {"ll", ".ll"}, {"lr", ".lr"}}};
 
 /// Texts stand below the upper edge, below the middle and above the lower edge.
 struct Texts {
   int rows = 0;  ///< equation boxes so far
   std::array<int, 3> y{-kLineHeight, kLineHeight, kLineHeight};
   int strings = 0;
+  /// The pixels that the lines of a row take.
+  int height(std::size_t row) const { return std::abs(y[row]) - kLineHeight / 2; }
 };
 Texts texts;
-double tangcalc_scale = 0.35;
+double tangcalc_scale = kStartScale;
 
 struct {
   double cyl_rad = 0, cradius = 0, sradius = 0;
@@ -81,7 +88,7 @@ void give_up_fetched_tangle() {
 }
 /// The quarters, or a text that tells why there are none.
 constexpr Borrower kDisplay{.give_back = close_display, .ends_at = kNewLink | kLinkEdited | kPageLeft};
-/// The tangle of one quarter in the ordinary view, with its thick strands and its sphere.
+/// The tangle of one quarter in the ordinary view, with its strands' radius and its sphere.
 constexpr Borrower kFetchedTangle{.give_back = give_up_fetched_tangle, .ends_at = kNewLink | kPageLeft};
 
 std::string row_place(int row) {
@@ -94,10 +101,19 @@ void add_string(const std::string& x, int row, const std::string& text, const st
   run_command(CommandWords(std::move(words)));
 }
 
-void build_tangle(const std::string& expression, Quadrant& quadrant) {
+constexpr double kRingOuter = 20.0 / 19;
+
+void build_tangle(const std::string& expression, Quadrant& quadrant, bool with_ring) {
   tangle_evaluate(expression);
   quadrant.circle_radius = tsolver_circle_scale;
   quadrant.circle_centre = tsolver_circle_loc;
+  // At a crossing the strands pass at the depth of the lower one. Thicker than this they would melt together.
+  quadrant.strand_radius = std::min(kRadius, 0.36 * std::min(std::abs(par.tgzlow), std::abs(par.tgspace)));
+  Box& box = quadrant.extent = knot_bbox();
+  for (int axis = 0; with_ring && axis < 2; ++axis) {
+    const double middle = quadrant.circle_centre[axis], reach = kRingOuter * quadrant.circle_radius;
+    box.low[axis] = std::min(box.low[axis], middle - reach), box.high[axis] = std::max(box.high[axis], middle + reach);
+  }
   quadrant.content = link;
   snapshot_store(quadrant.snapshot);
 }
@@ -113,13 +129,12 @@ void tangle_template_set_masses() {
 
 void draw_ring(const Quadrant& quadrant) {
   constexpr int kSides = 33;
-  constexpr double kOuter = 20.0 / 19;
   glDisable(GL_LIGHTING);
   glColor3d(1, 1, 1);
   glBegin(GL_QUAD_STRIP);
   for (int k = 0; k <= kSides; ++k) {
     const double angle = 2 * kPi * k / kSides;
-    for (const double r : {1.0, kOuter}) {
+    for (const double r : {1.0, kRingOuter}) {
       const Vector3 p =
           quadrant.circle_centre + quadrant.circle_radius * r * Vector3{std::cos(angle), std::sin(angle), 0};
       glVertex3d(p.x, p.y, p.z);
@@ -127,6 +142,32 @@ void draw_ring(const Quadrant& quadrant) {
   }
   glEnd();
   glEnable(GL_LIGHTING);
+}
+
+/// How many pixels of the viewport a unit at the origin takes.
+double pixels_per_unit() {
+  std::array<GLdouble, 16> model, projection;
+  std::array<GLint, 4> port;
+  glGetDoublev(GL_MODELVIEW_MATRIX, model.data());
+  glGetDoublev(GL_PROJECTION_MATRIX, projection.data());
+  glGetIntegerv(GL_VIEWPORT, port.data());
+  std::array<Vector3, 2> p;
+  for (int y = 0; y < 2; ++y)
+    gluProject(0, y, 0, model.data(), projection.data(), port.data(), &p[y].x, &p[y].y, &p[y].z);
+  return p[1].y - p[0].y;
+}
+
+/// Brings the picture into what the texts leave free of a quarter of this size, turned and zoomed by the user.
+void place_in_quarter(const Quadrant& quadrant, int width, int height, int text_above, int text_below) {
+  constexpr double kFilled = 0.92;
+  const double unit = pixels_per_unit(), free = std::max(height - text_above - text_below, height / 3);
+  const Vector3 size = quadrant.extent.high - quadrant.extent.low + 2 * quadrant.strand_radius * Vector3{1, 1, 1};
+  const double scale = kFilled * std::min(width / size.x, free / size.y) / unit * tangcalc_scale / kStartScale;
+  const Vector3 middle = vec_midpoint(quadrant.extent.low, quadrant.extent.high);
+  glTranslated(0, (text_below - text_above) / 2. / unit, 0);
+  glMultMatrixd(view.rotation_matrix.m.data());
+  glScaled(scale, scale, scale);
+  glTranslated(-middle.x, -middle.y, -middle.z);
 }
 
 void tangle_solution2_display_function() {
@@ -139,11 +180,13 @@ void tangle_solution2_display_function() {
     glViewport(left ? 0 : width / 2, upper ? height / 2 : 0, width / 2, height / 2);
     if (quadrant.content.bead_count == 0) continue;
     glPushMatrix();
-    glMultMatrixd(view.rotation_matrix.m.data());
-    glScaled(tangcalc_scale, tangcalc_scale, tangcalc_scale);
+    place_in_quarter(quadrant, width / 2, height / 2, upper ? texts.height(0) : 0, texts.height(upper ? 1 : 2));
     // The drawing functions know one link only.
     std::swap(link, quadrant.content);
+    const std::pair radii{par.sradius, par.cradius};
+    for (double* radius : {&par.sradius, &par.cradius}) *radius *= quadrant.strand_radius / kRadius;
     draw_knot();
+    std::tie(par.sradius, par.cradius) = radii;
     if (left) draw_ring(quadrant);
     draw_special_items();
     std::swap(link, quadrant.content);
@@ -204,8 +247,8 @@ void add_equation_box(const CommandWords& line) {
   const SilentScope silent;
   const OwnWork own(&kDisplay);
   Quadrant &left = quadrants[std::size_t(2 * row)], &right = quadrants[std::size_t(2 * row + 1)];
-  build_tangle(line.word(2), left);
-  build_tangle(line.word(3), right);
+  build_tangle(line.word(2), left, true);
+  build_tangle(line.word(3), right, false);
   add_string("+30", row + 1, "Get", std::string("tsolver get ") + left.word);
   add_string("-50", row + 1, "Get", std::string("tsolver get ") + right.word);
 }
@@ -230,7 +273,7 @@ void get_solution_tangle(const CommandWords& line) {
     if (panel_ready()) set_panel(panel_mask(kRavelixPanel), 1u << 1);
     borrow_scene(kFetchedTangle);
     note_look();
-    param_set("cyl-rad", kRadius);
+    param_set("cyl-rad", quadrant->strand_radius);
     execute_command(left ? "sphere on" : "sphere off");
     for (const char* command : {"spec -vwt", "txt init", "select init"}) execute_command(command);
     history_save_knot();
