@@ -37,7 +37,7 @@ std::string word_of(std::string_view text) {
   std::string word;
   for (char c : text) {
     const bool letter = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9');
-    plain = plain && (letter || std::string_view("+-._:").find(c) != std::string_view::npos);
+    plain = plain && (letter || std::string_view("+-._:=").find(c) != std::string_view::npos);
     word += c == '"' || c == '\\' ? '\'' : static_cast<unsigned char>(c) < ' ' || c == 127 ? ' ' : c;
   }
   return plain ? word : '"' + word + '"';

@@ -72,8 +72,8 @@ def save(name, strands, holders):
 
 def write_sum():
     """Two tangles side by side whose sum is closed; the newest one lies on the right."""
-    middle, d = 1.9, DIAGONAL
-    arc = [(middle + d, d), (middle + 1.3, 1.3), (middle + 0.8, 1.9), (middle, 2.1)]
+    middle, d = 1.2, DIAGONAL
+    arc = [(middle + d, d), (middle + 0.95, 1.0), (middle + 0.7, 1.3), (middle, 1.35)]
     top = arc + [(-x, y) for x, y in reversed(arc)]
     strands = [top, [(x, -y) for x, y in top]]
     strands += [[(-middle + d, y), (middle - d, y)] for y in (d, -d)]

@@ -273,7 +273,7 @@ bool lua_run_file(const LuaVMPointer& vm, const std::string& name) {
   if (path.empty()) return false;
 
   const Entry entry(vm);
-  const bool wanted = path.find(lua_settings.run_name) != path.npos;
+  const bool wanted = lua_settings.run_name.empty() || name == lua_settings.run_name;
   const int status = lua_protect(entry.L, 0, 0, [&](lua_State* L) {
     if (wanted) {
       lua_pushboolean(L, lua_settings.debug);

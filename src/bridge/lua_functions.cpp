@@ -167,7 +167,8 @@ void echo(Call& call) {
 /// Lua's own `print`, which would not reach the Command Window.
 void print(Call& call) {
   std::string line;
-  for (const Argument& argument : call.arguments) line += (line.empty() ? "" : "\t") + argument.text.value_or("");
+  for (const Argument& argument : call.arguments) 
+    line += (&argument == &call.arguments.front() ? "" : "\t") + argument.text.value_or("");
   output_text(line + "\n");
 }
 void seconds(Call& call) {

@@ -114,6 +114,7 @@ void run_file(const CommandWords& line) {
   rerun = last_run_file = lua_settings.run_name = file;
   do_file(line);
   lua_settings.run_name = outer;
+  lua_settings.source_wanted = false;  // also when the file wasn't found
 }
 void rerun_file(const CommandWords&) {
   if (rerun.empty()) return output_text("nothing to rerun\n");

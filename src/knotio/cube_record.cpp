@@ -15,8 +15,8 @@ std::size_t bytes_of_steps(std::size_t n) {
 
 }  // namespace
 
-bool write_cube_record(ByteWriter& out, std::span<const Vector3> polygon) {
-  const std::size_t n = polygon.size();
+bool write_cube_record(ByteWriter& out, std::span<const Vector3> polygon, bool open) {
+  const std::size_t n = polygon.size() - open;
   std::string steps(bytes_of_steps(n), '\0');
   std::size_t bit = 0;
   const auto put = [&](bool set) {
@@ -24,7 +24,7 @@ bool write_cube_record(ByteWriter& out, std::span<const Vector3> polygon) {
     ++bit;
   };
   for (std::size_t i = 0; i < n; ++i) {
-    const IntVector3 step = ivec_from_vec(polygon[i + 1 < n ? i + 1 : 0] - polygon[i]);
+    const IntVector3 step = ivec_from_vec(polygon[(i + 1) % polygon.size()] - polygon[i]);
     const Direction code = direction_of(step);
     if (code == kNoDirection) return report_messagef("!bad increment (%d %d %d)", step.x, step.y, step.z), false;
     for (int k = 0; k < kBits; ++k) put(code >> k & 1);

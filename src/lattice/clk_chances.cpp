@@ -226,7 +226,7 @@ ClkOptions clk_chance_options() {
 }
 
 void remember_knot_name(std::string_view name) {
-  knot_name = string_replace_all(name, ".", "_");
+  knot_name = name == "trefoil" ? "3_1" : string_replace_all(name, ".", "_");
 }
 
 void bfacf_set_method() {

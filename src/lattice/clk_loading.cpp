@@ -236,7 +236,8 @@ void write(const CommandWords&) {
     std::vector<Vector3> polygon;
     for (int i = 0, e = c.first; i < c.nedges; ++i, e = main_engine->next(e))
       polygon.push_back(vec_from_ivec(main_engine->edges[e].start - main_engine->offset));
-    if (!write_cube_record(records, polygon)) return;
+    if (c.open) polygon.push_back(vec_from_ivec(main_engine->end_of(c.last) - main_engine->offset));
+    if (!write_cube_record(records, polygon, c.open)) return;
   }
   sequence_write(records.bytes());
 }

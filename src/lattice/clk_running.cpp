@@ -218,7 +218,7 @@ void stop(const CommandWords&) {
   if (!without_graphics()) stop_running();
 }
 void setstep(const CommandWords& line) {
-  set_step_size(line.integer(1));
+  if (line.count()) set_step_size(line.integer(1));
   output_textf("step size set to %d\n", lattice.step_size);
   update_control_panel();
 }

@@ -41,13 +41,19 @@ void edited(bool knot_sites_too = false) {
   par.dirty = 1;
 }
 
+/// A size or a place. One far outside every lattice is cut down, so that sums of a few of them stay in range.
+int site_number(const CommandWords& line, int n) {
+  constexpr int kFarthest = 100'000'000;
+  return std::clamp(line.integer(n), -kFarthest, kFarthest);
+}
+
 /// Nothing after the usage text.
 std::optional<LatticeBox> get_bfacf_min_max(const CommandWords& line) {
   const auto numbers = [&](int first) {
-    return IntVector3{line.integer(first), line.integer(first + 1), line.integer(first + 2)};
+    return IntVector3{site_number(line, first), site_number(line, first + 1), site_number(line, first + 2)};
   };
   if (const int n = line.count(); line.numeric(1, std::max(n, 1))) {
-    const int size = line.integer(1);
+    const int size = site_number(line, 1);
     if (n == 1) return LatticeBox{{-size, -size, -size}, {size, size, size}};
     if (n == 3) return LatticeBox{-numbers(1), numbers(1)};
     if (n == 6) return LatticeBox{numbers(1), numbers(4)};
@@ -140,7 +146,7 @@ void image(const CommandWords& line) {
   if (!picture) return;
   const int half = main_engine->size.x / 2;
   int low = 2 - half, high = half - 2;
-  if (line.count() == 2) low = -line.integer(2), high = line.integer(2);
+  if (line.count() == 2) low = -site_number(line, 2), high = site_number(line, 2);
   if (line.count() > 2) std::tie(low, high) = std::minmax({line.integer(2), line.integer(3)});
   for (int row = 0; row < picture->height; ++row)
     for (int column = 0; column < picture->width; ++column) {
@@ -223,7 +229,7 @@ void wall(const CommandWords& line) {
 
 void smbox(const CommandWords& line) {
   if (!main_engine) return;
-  const int n = line.count() ? line.integer(1) : 1;
+  const int n = line.count() ? site_number(line, 1) : 1;
   const auto [low, high] = clk_get_extent(*main_engine);
   execute_commandf("bfacf box %d %d %d %d %d %d", low.x - n, low.y - n, low.z - n, high.x + n, high.y + n, high.z + n);
 }
@@ -241,7 +247,7 @@ void squish(const CommandWords& line) {
 
 void ldslab(const CommandWords& line) {
   if (link.component_count != 1) return report_message("!nuthin' loaded");
-  const int height = line.count() ? line.integer(1) : 2;
+  const int height = line.count() ? site_number(line, 1) : 2;
   const Box extent = knot_bbox();
   const int tall = round_to_int(extent.high.z - extent.low.z);
   if (tall > height) return report_messagef("!knot is too tall (%d) to fit in slab of height %d", tall, height);
@@ -270,14 +276,14 @@ void curb(const CommandWords& line) {
   if (line.count() == 1 && match_abbrev(word, "init")) return curbs.fill(kUnsetCurb);
   if (nuthin_loaded()) return;
   if (!line.count()) return clk_curb_report();
-  const std::optional<int> moved = curb_lattice(*main_engine, word, line.integer(2), curbs);
+  const std::optional<int> moved = curb_lattice(*main_engine, word, site_number(line, 2), curbs);
   if (!moved) return report_messagef("!unknown option `%s'", word.c_str());
   if (*moved && is_command("play")) execute_commandf("play %d", kLowestNote + 2 * *moved);
   edited();
 }
 
 void fcoffset(const CommandWords& line) {
-  if (line.count()) lattice.fill_offset = {line.integer(1), line.integer(2), line.integer(3)};
+  if (line.count()) lattice.fill_offset = {site_number(line, 1), site_number(line, 2), site_number(line, 3)};
   const IntVector3& offset = lattice.fill_offset;
   output_textf("fill/clear offset set to (%d, %d, %d)\n", offset.x, offset.y, offset.z);
 }

@@ -12,6 +12,7 @@
 #include "panel/panel_window.h"
 #include "render/appearance/gl_options.h"
 #include "render/specials/special_items.h"
+#include "dynamics/measures/energy.h"
 
 namespace vortikal {
 
@@ -42,6 +43,11 @@ void run_or_stop(int) {
 void energy_switched(int, int*) {
   if (main_engine) main_engine->energy_filtering = lattice.energy_filtering;
 }
+/// The boxes of the sites switch their display on, too.
+void show_switched(int before, int* now) {
+  if (*now & ~before & (kShowOccupied | kShowEmpty)) set_special_mode("+bfacf");
+  bfacf_set_show();
+}
 
 void build() {
   const PageBuilder page{kPanel, kWithControls};
@@ -70,7 +76,7 @@ void build() {
 
   page.label("Show:", 4, 161, 20);
   page.boxes(
-      lattice.show, " knot| occupied| empty| length| R of G| ACN / space writhe", [](int, int*) { bfacf_set_show(); },
+      lattice.show, " knot| occupied| empty| length| R of G| ACN / space writhe", show_switched,
       4, 126.715, 41.142);
   page.label("Simulation method:", 58, 161, 20);
   page.choice(
@@ -110,6 +116,7 @@ void bfacf_set_show() {
   const auto switch_item = [](LatticeShow bit, const char* item) {
     set_special_mode(std::string(lattice.show & bit ? "+" : "-") + item);
   };
+  use_length_as_energy(lattice.show & kShowEnergy);
   switch_item(kShowEnergy, "energy");
   switch_item(kShowRog, "rog");
   switch_item(kShowWrithe, "swrithe");

@@ -1,6 +1,8 @@
 #include "lattice/snapping.h"
 
 #include <cstdlib>
+#include <algorithm>
+#include <vector>
 
 #include "command/command.h"
 #include "construct/bead_edits.h"
@@ -26,6 +28,25 @@ void walk(IntVector3 p, const IntVector3& to, Callback callback) {
     }
 }
 
+/// Rounding leaves spikes and tiny loops where the path comes back to a site. No strand fits through them, so they go.
+std::vector<Vector3> without_tiny_loops(const std::vector<Vector3>& path) {
+  constexpr std::ptrdiff_t kLongestLoop = 6;
+  std::vector<Vector3> kept;
+  for (const Vector3& p : path) {
+    kept.erase(std::find(kept.end() - std::min(kLongestLoop, std::ssize(kept)), kept.end(), p), kept.end());
+    kept.push_back(p);
+  }
+  return kept;
+}
+/// The same for a ring, which keeps its first point where that stays. One that would vanish stays as it is.
+std::vector<Vector3> ring_without_tiny_loops(const std::vector<Vector3>& ring) {
+  std::vector<Vector3> kept = without_tiny_loops(ring);
+  std::ranges::rotate(kept, kept.begin() + std::ssize(kept) / 2);
+  kept = without_tiny_loops(kept);
+  std::ranges::rotate(kept, std::ranges::find(kept, ring[0]));
+  return kept.size() < 4 ? ring : kept;
+}
+
 /// The beads of a chain on the nearest points of the lattice, joined by steps of length 1.
 std::vector<Vector3> snapped(const std::vector<Vector3>& chain, bool closed) {
   std::vector<Vector3> points;
@@ -33,7 +54,7 @@ std::vector<Vector3> snapped(const std::vector<Vector3>& chain, bool closed) {
   for (std::size_t i = 1; i < chain.size(); ++i) walk(ivec_from_vec(chain[i - 1]), ivec_from_vec(chain[i]), add);
   if (closed) walk(ivec_from_vec(chain.back()), ivec_from_vec(chain.front()), add);
   if (!closed || points.empty()) add(ivec_from_vec(chain.back()));
-  return points;
+  return closed ? ring_without_tiny_loops(points) : without_tiny_loops(points);
 }
 
 void snap_knot() {

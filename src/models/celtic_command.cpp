@@ -52,8 +52,8 @@ void border_option(const CommandWords& line) {
 }
 
 void scale_option(const CommandWords& line) {
-  const double sx = line.real(2);
-  celtic_scale_grid({sx, line.count() < 3 ? sx : line.real(3), line.count() < 4 ? sx : line.real(4)});
+  const double sx = line.real(2), sy = line.count() < 3 ? sx : line.real(3);
+  celtic_scale_grid({sx, sy, line.count() < 4 ? sy : line.real(4)});
 }
 
 void random_option(const CommandWords& line) {
@@ -106,7 +106,9 @@ void mesh_option(const CommandWords& line) {
                            text_printf("%f", line.real(3)),
                            text_printf("%f", line.real(4)),
                            text_printf("%f", line.real(5))};
+    const ErrorWatch errors;
     run_command(construct);
+    made = !errors.failed();
   } else {
     made = celtic_voxel(line.integer(2), line.integer(3), line.integer(4), line.integer(5));
   }

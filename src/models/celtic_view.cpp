@@ -29,6 +29,8 @@
 
 namespace vortikal {
 
+Slot<void()> draw_celtic_scenery;
+
 namespace {
 
 constexpr double kHalfSize = 10;    // of what the smaller side of the window shows at zoom 1
@@ -50,6 +52,11 @@ struct {
   double own_zoom = kFirstZoom, zoom_before = 1;     ///< the other one of `vscale`, by whether the window is entered
   double wanted_zoom = kFirstZoom, fitted_zoom = 0;  ///< before and after the view has shrunk for a large grid
 } window;
+
+double units_per_pixel() {
+  const WindowRecord& view = windows[kViewWindow];
+  return 2 * kHalfSize / std::max(std::min(view.width, view.height), 1);
+}
 
 // Drawing.
 
@@ -141,12 +148,20 @@ void draw_hover(bool primary) {
   glPopMatrix();
 }
 
+/// Above all layers. The digits of the corners stand beside the strands, which run through the corners themselves.
 void draw_numbers() {
+  constexpr double kOutward = 0.45;
+  const auto draw_number = [](std::size_t number, const Vector3& at) {
+    const std::string text = std::to_string(number);
+    const Vector3 half_size{4.0 * double(text.size()), 5, 0};  // pixels
+    draw_text(text, at - half_size * (units_per_pixel() / par.vscale) + kHoverHeight * kAxisZ);
+  };
+  set_colour(celtic_colours.primary);
   for (std::size_t i = 0; i < celtic_grid.cells.size(); ++i) {
     const CelticCell& cell = celtic_grid.cells[i];
     if (!cell.in_use || on_far_side(cell.normal)) continue;
-    draw_text(std::to_string(i), cell.centre);
-    for (int k = 0; k < 4; ++k) draw_text(std::to_string(k), cell.tertiary[k]);
+    draw_number(i, cell.centre);
+    for (std::size_t k = 0; k < 4; ++k) draw_number(k, vec_lerp(cell.tertiary[k], cell.corner[k], kOutward));
   }
 }
 
@@ -242,7 +257,6 @@ void draw_layer(CelticLayer layer) {
       return draw_hover(false);
     case kPrimaryGrid:
       lines_of_cells(colours.primary, 1.5, [](const CelticCell& cell, int) { outline(cell.corner); });
-      if (window.numbers) draw_numbers();
       return draw_hover(true);
     case kBreaklines:
       lines_of_cells(colours.secondary_break, 3, [](const CelticCell& cell, int) {
@@ -264,10 +278,6 @@ void draw_layer(CelticLayer layer) {
 
 // Where the mouse is.
 
-double units_per_pixel() {
-  const WindowRecord& view = windows[kViewWindow];
-  return 2 * kHalfSize / std::max(std::min(view.width, view.height), 1);
-}
 Vector3 grid_point(int x, int y) {
   const WindowRecord& view = windows[kViewWindow];
   const double unit = units_per_pixel();
@@ -369,7 +379,6 @@ void celtic_keyboard(unsigned char key, int x, int y) {
       celtic_copy_to_arena();
       break;
     case 'R':
-      celtic_settings.auto_complete = !celtic_settings.auto_complete;
       update_control_panel();
       output_textf("Auto complete turned %s.\n", celtic_settings.auto_complete ? "on" : "off");
       break;
@@ -418,7 +427,6 @@ void celtic_keyboard(unsigned char key, int x, int y) {
 
 void celtic_keyboard_up(unsigned char key, int x, int y) {
   window.info = false;
-  window.told = -1;
   if (key == 'i' || key == 'a') {
     window.cells = false;
     hover_at(grid_point(x, y));
@@ -472,6 +480,8 @@ void celtic_display() {
       glTranslated(0, 0, kLayerStep);
       draw_layer(layer);
     }
+  if (window.numbers && celtic_settings.show & kPrimaryGrid) draw_numbers();
+  draw_celtic_scenery();
   glPopMatrix();
   glMatrixMode(GL_PROJECTION);
   glPopMatrix();

@@ -19,6 +19,7 @@
 #include "knotio/write_knot.h"
 #include "models/dna_loops.h"
 #include "models/dna_search.h"
+#include "panel/panel_window.h"
 
 namespace vortikal {
 
@@ -261,6 +262,7 @@ void dna_browse_current() {
 void dna_browse_step(int step) {
   const int count = std::max(dna_browser.count, 1);
   dna_browser.number = int(fmod_floor(double(dna_browser.number) + step, count));
+  update_control_panel();
   dna_browse_current();
 }
 void dna_browse_show_range() {

@@ -12,6 +12,7 @@
 #include "panel/page_builder.h"
 #include "panel/panel_window.h"
 #include "render/specials/utility_sphere.h"
+#include "core/link.h"
 
 namespace vortikal {
 
@@ -115,19 +116,26 @@ void build_search_page() {
   page.label("join", 91.4, 77);
   action("remake", kRemakeLoops, 124.8, 80, 31.2);
   action("--> Display", kShowDnaDisplay, 4, 4, 35);
+  both.button("--> Constructions", [](int) { set_panel(kCons, 1); }, 0, 108, 4, 48);
+}
+
+/// They have sliders in common.
+void build() {
+  build_search_page();
+  build_display_page();
 }
 
 }  // namespace
 
+void dna_zoom_to_loops() {
+  constexpr double kSeen = 4;  // from the middle of the view almost to its edge, at zoom 1
+  if (current_panel() != kCons || !(current_subpanel() & (kDnaSearchSubpanel | kDnaDisplaySubpanel))) return;
+  for (int b = 0; b < link.bead_count; ++b)
+    if (const double far = vec_length(link.position[b]); far * par.vscale > kSeen) par.vscale = kSeen / far;
+}
+
 void register_dna_panel() {
-  register_panel_page({.panel = kConsPanel,
-                       .subpanels = kDnaSearchSubpanel,
-                       .build = build_search_page,
-                       .enter = use_remembered_dna_mask});
-  register_panel_page({.panel = kConsPanel,
-                       .subpanels = kDnaDisplaySubpanel,
-                       .build = build_display_page,
-                       .enter = use_remembered_dna_mask});
+  register_panel_page({.panel = kConsPanel, .subpanels = kDnaSearchSubpanel | kDnaDisplaySubpanel, .build = build, .enter = use_remembered_dna_mask});
 }
 
 }  // namespace vortikal

@@ -19,6 +19,7 @@
 #include "knotio/snapshots.h"
 #include "models/dna_figures.h"
 #include "models/dna_view.h"
+#include "models/dna_panel.h"
 
 namespace vortikal {
 
@@ -182,6 +183,7 @@ void dna_run_search(const std::string& limit, bool again) {
     dna.solved = true;
     complete_solution();
     dna_csv_record();
+    dna_zoom_to_loops();
     par.svdate = 1;
     print_verbose(text_printf("Success after %d trials, acnA = %f, acnB = %f.  Interior angle = %.2f degrees\n", trials,
                               dna.inverse.acn, dna.direct.acn, arccos_degrees(dna_draw.inside_cosine)));

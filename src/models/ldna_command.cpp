@@ -107,7 +107,6 @@ void set_save_level(const CommandWords& line) {
 /// The ends of components stay, and the pairs of beads next to them get these reciprocal masses.
 void set_end_masses(const CommandWords& line) {
   std::fill_n(link.rmass.begin(), link.bead_count, 1.0);
-  if (line.count() > 1)
     for (int k = 0; k < link.component_count; ++k) {
       int i = link.component[k].first, j = link.component[k].last;
       for (int word = 1; word <= line.count() && i <= j; ++word, ++i, --j) {
@@ -153,7 +152,7 @@ void make_figure(const CommandWords& line) {
   for (long k = 0; k < fans; ++k) {
     const Vector3& p = (k % 2 ? dna.w : dna.u).at;
     const Vector3& other = (k % 2 ? dna.t : dna.v).direction;
-    append_component({r * p, r * p + height * dna_fan_direction(other, p)}, false);
+    append_component({r * p + height * dna_fan_direction(other, p), r * p}, false);
   }
 }
 

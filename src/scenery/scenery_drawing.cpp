@@ -27,6 +27,7 @@
 #include "scenery/groups.h"
 #include "scenery/scenery.h"
 #include "text/txt_objects.h"
+#include "models/celtic_view.h"
 
 namespace vortikal {
 
@@ -272,6 +273,7 @@ void reset_snapshots() {
 
 void register_scenery_drawing() {
   on_draw(DrawStep::SceneObjects, draw_scenery);
+  draw_celtic_scenery = draw_scenery;
 }
 
 }  // namespace vortikal

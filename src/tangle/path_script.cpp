@@ -101,6 +101,15 @@ class Writer {
     SAY("alloc bead %d\nalloc comp %d\ngo beadlimit %d\ndstep=7\nitsave=t", beads, std::max(edges_, 1000), beads);
   }
 
+  /// A flat graph that is too large for the window, between its titles and its buttons, is seen from farther away.
+  void zoom_out() {
+    constexpr double kUsualZoom = 0.35, kHalfWidth = 14.5, kHalfHeight = 9.5;
+    double excess = 1;
+    for (const Vector3& p : graph_.places)
+      excess = std::max({excess, std::abs(p.x) / kHalfWidth, std::abs(p.y) / kHalfHeight});
+    if (excess > 1) SAY("vscale=%f", kUsualZoom / excess);
+  }
+
   void lay_lines() {
     if (graph_.relax) say("force 1\ncoll a\nvelf=t");
     SAY("new=f\nline num %d", graph_.beads);
@@ -114,6 +123,7 @@ class Writer {
         const Vector3 &a = graph_.places[std::size_t(edge.a)], &b = graph_.places[std::size_t(edge.b)];
         SAY("line %f %f %f %f %f %f", a.x, a.y, a.z, b.x, b.y, b.z);
       }
+      zoom_out();
     }
     int root_edge = 0;
     char root_end = 'b';

@@ -159,7 +159,7 @@ double pixels_per_unit() {
 
 /// Brings the picture into what the texts leave free of a quarter of this size, turned and zoomed by the user.
 void place_in_quarter(const Quadrant& quadrant, int width, int height, int text_above, int text_below) {
-  constexpr double kFilled = 0.92;
+  constexpr double kFilled = 0.88;  // near strands look larger
   const double unit = pixels_per_unit(), free = std::max(height - text_above - text_below, height / 3);
   const Vector3 size = quadrant.extent.high - quadrant.extent.low + 2 * quadrant.strand_radius * Vector3{1, 1, 1};
   const double scale = kFilled * std::min(width / size.x, free / size.y) / unit * tangcalc_scale / kStartScale;

@@ -82,6 +82,8 @@ TEST_F(Lua, AddsAndReadsComponents) {
 }
 
 TEST_F(Lua, RunsFilesWithArguments) {
+  write_file("t.lua", "print('', luaSource)");
+  EXPECT_EQ(type("lua run t"), "\tt.lua\n");
   write_file("demo.lua",
              "count = (count or 0) + 1 print(count, #arg, arg[1], arg[2], luaDebug, luaSource) luaSource = nil");
   write_file("other.lua", "print(count)");

@@ -95,6 +95,23 @@ TEST_F(ClkCommand, AnyLinkSnapsToTheLattice) {
   EXPECT_FALSE(link.component[0].closed);
 }
 
+TEST_F(ClkCommand, TheButtonsTakeAnyLinkAndShortenIt) {
+  for (const char* made : {"conway 8*", "tangle 3"}) {
+    type(made);
+    const std::string determinant = type("jitter .001\ndet");
+    EXPECT_EQ(type("<bfacf/take-link.vxc").find("***"), std::string::npos) << made;
+    EXPECT_EQ(type("det"), determinant) << made;
+  }
+  type("clk z c\nclk runtolength 500\n<bfacf/shortest.vxc");
+  EXPECT_EQ(link.bead_count, 24);
+}
+
+TEST_F(ClkCommand, AnOpenArcIsWrittenStepByStep) {
+  write_file("open.txt", "0 0 0\n1 0 0\n2 0 0\n2 1 0\n2 2 0\n");
+  type("load open.txt\nclk load\nsequence write arc\nclk write\nsequence close\nsequence open arc\nsequence close");
+  EXPECT_EQ(link.bead_count, 4);
+}
+
 TEST_F(ClkCommand, KnotsWithCommonSitesAreRefused) {
   write_file("cross.txt", "0 0 0\n1 0 0\n1 1 0\n0 1 0\n0 0 0\n0 0 1\n0 1 1\n0 2 1\n");
   EXPECT_EQ(type("load cross.txt\nclk load"),

@@ -161,6 +161,10 @@ TEST_F(DnaLoops, OptionsSetTheSearch) {
   type("line 10");
   type("ldna figure 4 3");
   EXPECT_EQ(link.component_count, 7);
+  EXPECT_NEAR(vec_length(link.position[13]), utility_sphere.radius, 1e-9) << "fans run inwards, as cones do";
+  type("torus 2 3 10\nldna mass");
+  EXPECT_EQ((std::array{link.rmass[0], link.rmass[1], link.rmass[9]}), (std::array{0., 1., 0.}));
+  type("rmass off");
 }
 
 }  // namespace

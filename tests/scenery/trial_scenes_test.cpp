@@ -4,6 +4,8 @@
 #include "core/link.h"
 #include "scenery/trials/demonstrations.h"
 #include "support/session.h"
+#include "knotio/scene.h"
+#include "dynamics/relax/integrators.h"
 
 namespace vortikal {
 namespace {
@@ -76,6 +78,8 @@ TEST_F(TrialScenes, PutBeadsIntoNewPlaces) {
   type("test bezier 10 2 1.5");
   for (int k = 0; k < link.component_count; ++k) EXPECT_EQ(link.component[k].beads(), 67);
   EXPECT_GT(link.component_count, 0);
+  type("test bezier 20 1.5 3");
+  EXPECT_NEAR(knot_from_scene().length(), 20 / 1.5 * utility_sphere.radius, 0.5);
   EXPECT_TRUE(type("test bezier 10 2 1").starts_with("***"));
 }
 
@@ -115,9 +119,9 @@ TEST_F(TrialScenes, WriteSlicesTrianglesAndAPicture) {
   EXPECT_TRUE(cell.ends_with("\ns  11 23\n"));
   EXPECT_TRUE(type("test cell x 4").ends_with("*** does not computer, panicking1\n"));
 
-  type("test icos 0\ntest png");
+  type("test icos 0");
   EXPECT_TRUE(read_file("face.tmp").ends_with("F 57 57 58 58 59 59\n"));
-  EXPECT_EQ(read_file("gradient.png").substr(12, 12), std::string("IHDR\0\0\3\11\0\0\3\11", 12));
+  EXPECT_EQ(type("test png"), "*** option not supported\n");
 }
 
 TEST_F(TrialScenes, CountAndSplit) {

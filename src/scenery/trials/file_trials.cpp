@@ -70,16 +70,9 @@ void icos_dump(int level) {
 }
 
 void gradient_image_test() {
-  constexpr int kSize = 777;
   std::printf("sizes: %d %d\n", int(sizeof(int)), int(sizeof(void*)));
   std::fflush(stdout);
-  Image image(kSize, kSize, 3);
-  for (int y = 0; y < kSize; ++y)
-    for (int x = 0; x < kSize; ++x) {
-      image.pixel(x, y)[0] = std::uint8_t(256 * x / kSize);
-      image.pixel(x, y)[1] = std::uint8_t(256 * y / kSize);
-    }
-  write_whole_file("gradient.png", encode_picture(image, ImageFormat::Png));
+  report_message("!option not supported");
 }
 
 }  // namespace vortikal

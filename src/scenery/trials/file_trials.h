@@ -11,7 +11,7 @@ namespace vortikal {
 void write_cell_slices(const std::string& name, int k);
 /// The triangles of a subdivided icosahedron: their corners in vert.tmp, their numbers in face.tmp.
 void icos_dump(int level);
-/// A picture whose red grows to the right and whose green downwards: gradient.png.
+/// Tells the sizes of a number and an address, and that no picture is written.
 void gradient_image_test();
 
 }  // namespace vortikal

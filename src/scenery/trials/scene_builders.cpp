@@ -42,7 +42,8 @@ void bezier_test_scene(double length, double factor, double growth) {
   const ExitPoint from{start, vec_random_unit()}, to{end, vec_random_unit()};
   for (double l = length / factor; l < length * factor && !user_interrupt_requested(); l *= growth) {
     if (l < vec_dist(start, end)) continue;
-    const std::vector<Vector3> arc = dna_bezier_arc(from, to, 66, l);
+    std::vector<Vector3> arc = dna_bezier_arc(from, to, 66, l);
+    for (Vector3& p : arc) p = dna_place(p);
     if (!arc.empty() && !append_component(arc, false)) break;
   }
   spread_component_hues();
