@@ -5,7 +5,6 @@
 #include "core/files.h"
 #include "core/link.h"
 #include "core/output.h"
-#include "platform/picture_encoder.h"
 #include "render/specials/icosphere.h"
 
 namespace vortikal {
