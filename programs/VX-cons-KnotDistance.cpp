@@ -16,7 +16,6 @@
 #include "knotio/lzw.h"
 #include "tangle/knot_distance.h"
 #include "tangle/knot_list.h"
-#include "core/files.h"
 
 using namespace vortikal;
 

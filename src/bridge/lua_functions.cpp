@@ -167,7 +167,7 @@ void echo(Call& call) {
 /// Lua's own `print`, which would not reach the Command Window.
 void print(Call& call) {
   std::string line;
-  for (const Argument& argument : call.arguments) 
+  for (const Argument& argument : call.arguments)
     line += (&argument == &call.arguments.front() ? "" : "\t") + argument.text.value_or("");
   output_text(line + "\n");
 }

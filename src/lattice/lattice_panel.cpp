@@ -4,6 +4,7 @@
 #include "core/link.h"
 #include "core/output.h"
 #include "core/program.h"
+#include "dynamics/measures/energy.h"
 #include "lattice/chances.h"
 #include "lattice/clk_options.h"
 #include "lattice/clk_running.h"
@@ -12,7 +13,6 @@
 #include "panel/panel_window.h"
 #include "render/appearance/gl_options.h"
 #include "render/specials/special_items.h"
-#include "dynamics/measures/energy.h"
 
 namespace vortikal {
 
@@ -75,9 +75,8 @@ void build() {
   page.toggle(lattice.running, "stop", "run", run_or_stop, 33, 114, 25, 8);
 
   page.label("Show:", 4, 161, 20);
-  page.boxes(
-      lattice.show, " knot| occupied| empty| length| R of G| ACN / space writhe", show_switched,
-      4, 126.715, 41.142);
+  page.boxes(lattice.show, " knot| occupied| empty| length| R of G| ACN / space writhe", show_switched, 4, 126.715,
+             41.142);
   page.label("Simulation method:", 58, 161, 20);
   page.choice(
       lattice.method, " BFACF | KJC | move 0", [](int, int*) { bfacf_set_method(); }, 58, 147.296, 20.571);

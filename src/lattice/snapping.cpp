@@ -1,7 +1,7 @@
 #include "lattice/snapping.h"
 
-#include <cstdlib>
 #include <algorithm>
+#include <cstdlib>
 #include <vector>
 
 #include "command/command.h"

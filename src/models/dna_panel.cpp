@@ -1,6 +1,7 @@
 #include "models/dna_panel.h"
 
 #include "command/command.h"
+#include "core/link.h"
 #include "core/numbers.h"
 #include "core/parameters.h"
 #include "core/program.h"
@@ -12,7 +13,6 @@
 #include "panel/page_builder.h"
 #include "panel/panel_window.h"
 #include "render/specials/utility_sphere.h"
-#include "core/link.h"
 
 namespace vortikal {
 
@@ -116,7 +116,8 @@ void build_search_page() {
   page.label("join", 91.4, 77);
   action("remake", kRemakeLoops, 124.8, 80, 31.2);
   action("--> Display", kShowDnaDisplay, 4, 4, 35);
-  both.button("--> Constructions", [](int) { set_panel(kCons, 1); }, 0, 108, 4, 48);
+  both.button(
+      "--> Constructions", [](int) { set_panel(kCons, 1); }, 0, 108, 4, 48);
 }
 
 /// They have sliders in common.

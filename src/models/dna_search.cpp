@@ -18,8 +18,8 @@
 #include "dynamics/measures/crossing_measures.h"
 #include "knotio/snapshots.h"
 #include "models/dna_figures.h"
-#include "models/dna_view.h"
 #include "models/dna_panel.h"
+#include "models/dna_view.h"
 
 namespace vortikal {
 

@@ -107,14 +107,14 @@ void set_save_level(const CommandWords& line) {
 /// The ends of components stay, and the pairs of beads next to them get these reciprocal masses.
 void set_end_masses(const CommandWords& line) {
   std::fill_n(link.rmass.begin(), link.bead_count, 1.0);
-    for (int k = 0; k < link.component_count; ++k) {
-      int i = link.component[k].first, j = link.component[k].last;
-      for (int word = 1; word <= line.count() && i <= j; ++word, ++i, --j) {
-        const double mass = word == 1 ? 0 : line.real(word);
-        output_textf("Setting masses of beads #%d and #%d to %f\n", i, j, mass);
-        link.rmass[i] = link.rmass[j] = mass;
-      }
+  for (int k = 0; k < link.component_count; ++k) {
+    int i = link.component[k].first, j = link.component[k].last;
+    for (int word = 1; word <= line.count() && i <= j; ++word, ++i, --j) {
+      const double mass = word == 1 ? 0 : line.real(word);
+      output_textf("Setting masses of beads #%d and #%d to %f\n", i, j, mass);
+      link.rmass[i] = link.rmass[j] = mass;
     }
+  }
   execute_command("rmass on");
 }
 

@@ -17,6 +17,7 @@
 #include "core/program.h"
 #include "core/time.h"
 #include "dynamics/measures/shape_measures.h"
+#include "models/celtic_view.h"
 #include "render/appearance/gl_options.h"
 #include "render/draw/draw_knot.h"
 #include "render/draw/draw_params.h"
@@ -27,7 +28,6 @@
 #include "scenery/groups.h"
 #include "scenery/scenery.h"
 #include "text/txt_objects.h"
-#include "models/celtic_view.h"
 
 namespace vortikal {
 

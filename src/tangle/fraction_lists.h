@@ -1,8 +1,8 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <vector>
-#include <optional>
 
 #include "tangle/tangle_zoo.h"
 
@@ -25,7 +25,7 @@ std::string get_abcr_name(int p, int q);
 struct RatZoo {
   std::vector<Fraction> fractions;
   std::optional<Fraction> centre;  ///< of a list of neighbours that needn't be asked for again
-  int offset = 0;  ///< of the first one shown
+  int offset = 0;                  ///< of the first one shown
   int current = 0;
   bool paged = false;
 };

@@ -9,6 +9,7 @@
 #include "app/preferences.h"
 #include "command/command.h"
 #include "command/parameters.h"
+#include "construct/fitting.h"
 #include "construct/transform.h"
 #include "core/borrowing.h"
 #include "core/files.h"
@@ -23,7 +24,6 @@
 #include "tangle/fraction_lists.h"
 #include "tangle/ravelix.h"
 #include "tangle/reaction_paths.h"
-#include "construct/fitting.h"
 
 namespace vortikal {
 

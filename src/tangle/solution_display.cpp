@@ -1,12 +1,12 @@
 #include "tangle/solution_display.h"
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 #include <string>
+#include <tuple>
 #include <utility>
 #include <vector>
-#include <algorithm>
-#include <tuple>
 
 #include <GL/glu.h>
 
@@ -20,6 +20,7 @@
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/strings.h"
+#include "dynamics/measures/shape_measures.h"
 #include "dynamics/relax/integrators.h"
 #include "knotio/history.h"
 #include "knotio/snapshots.h"
@@ -32,7 +33,6 @@
 #include "tangle/calculator.h"
 #include "tangle/ravelix.h"
 #include "tangle/templates.h"
-#include "dynamics/measures/shape_measures.h"
 
 namespace vortikal {
 
@@ -40,7 +40,7 @@ RavelixSphere ravelix_sphere;
 
 namespace {
 
-constexpr double kRadius = 1.7;     ///< what `cyl-rad` is set to; the pictures show it as their own `strand_radius`
+constexpr double kRadius = 1.7;       ///< what `cyl-rad` is set to; the pictures show it as their own `strand_radius`
 constexpr double kStartScale = 0.35;  ///< at this zoom each picture fills its quarter
 constexpr int kLineHeight = 20;
 

@@ -2,10 +2,10 @@
 #include <cmath>
 
 #include "core/link.h"
+#include "dynamics/relax/integrators.h"
+#include "knotio/scene.h"
 #include "scenery/trials/demonstrations.h"
 #include "support/session.h"
-#include "knotio/scene.h"
-#include "dynamics/relax/integrators.h"
 
 namespace vortikal {
 namespace {
