@@ -1,7 +1,7 @@
 #!/usr/bin/env python3
 """Makes the examples of reaction paths: knot files in which each component is a crossing change between two knots.
 
-  make-examples.py PROGRAM
+  make-examples.py PROGRAM [FILE ...]
 
 The program's `ravelix 3drpath` tells which knots belong together and what the texts and clicks are. Springs between the
 knots give their places in space. The texts come back with the file as command lines.
@@ -19,7 +19,7 @@ import tempfile
 HERE = pathlib.Path(__file__).resolve().parent
 PANEL = HERE.parent.parent / "src/tangle/ravelix_panel.cpp"  # holds the names
 BEADS = 5  # of a component
-PATHS = {"2tref_D3": "3 1 9 2", "A": "1 1 9 1", "B": "1 1 11 1", "C": "5 1 5 4", "D8": "7 1 7 6", "E": "1 1 15 4",
+PATHS = {"2tref_D3": "3 1 9 2", "A": "1 1 9 1", "B": "1 1 11 1", "C": "5 1 5 4", "D8": "7 1 11 10", "E": "1 1 15 4",
          "F": "3 1 7 6", "J": "5 3 7 1", "M": "7 1 9 2", "N": "5 1 21 13", "P": "7 5 11 1", "Q": "13 8 9 1"}
 
 
@@ -31,12 +31,12 @@ def request(kind, name):
     return "shortest " + (PATHS.get(name) or " ".join(re.findall(r"\d+", name)[:4]))
 
 
-def graph_notes(program, wanted):
+def graph_notes(program, wanted, layout):
     """The lines with the texts and clicks of a graph; none when there is no such graph."""
     with tempfile.TemporaryDirectory() as home:
         preferences = pathlib.Path(home) / ".Vortikal"
         preferences.mkdir()
-        text = f"tsolver legacy 0\nguipref Ravelix 3drpath 2\nravelix 3drpath {wanted}\n"
+        text = f"tsolver legacy 0\nguipref Ravelix 3drpath {layout}\nravelix 3drpath {wanted}\n"
         subprocess.run([program, "-nographics"], input=text, text=True, capture_output=True, check=True,
                        env=dict(os.environ, HOME=home))
         notes = preferences / "__3drpAnnote00.vxc"
@@ -96,8 +96,10 @@ def main():
     for name in re.findall(r'"([^"]*)"', table):
         if name in ("rpath", "neigh", "spath"):
             kind = name
-        elif kind and name and " " not in name:
-            notes = graph_notes(sys.argv[1], request(kind, name))
+        elif kind and name and " " not in name and f"{kind}{name}.k" in (sys.argv[2:] or [f"{kind}{name}.k"]):
+            # The program relaxes small graphs only, but lays any one flat.
+            wanted = request(kind, name)
+            notes = graph_notes(sys.argv[1], wanted, 2) or graph_notes(sys.argv[1], wanted, 1)
             if notes:
                 write(HERE / f"{kind}{name}.k", notes)
             else:

@@ -156,7 +156,7 @@ void draw_numbers() {
     const Vector3 half_size{4.0 * double(text.size()), 5, 0};  // pixels
     draw_text(text, at - half_size * (units_per_pixel() / par.vscale) + kHoverHeight * kAxisZ);
   };
-  set_colour(celtic_colours.primary);
+  set_colour(celtic_colours.primary_hover);  // the grid's own colour is too dark to read
   for (std::size_t i = 0; i < celtic_grid.cells.size(); ++i) {
     const CelticCell& cell = celtic_grid.cells[i];
     if (!cell.in_use || on_far_side(cell.normal)) continue;

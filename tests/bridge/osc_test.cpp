@@ -91,6 +91,7 @@ TEST_F(OscListener, PrintsMessagesAsCommandLines) {
       {text("/rotate/x") + text(",f") + real(0.1f), "rotate x 0.1"},
       {text("/torus") + text(",iiTF") + number(2) + number(-3), "torus 2 -3 on off"},
       {text("/echo") + text(",s") + text("a;b \"c\n%"), "echo \"a;b 'c %\""},
+      {text("/vscale") + text(",sf") + text("=") + real(0.5f), "vscale = 0.5"},
       {text("/plain"), "plain"},
       {bundle({text("/scale") + text(",i") + number(2)}), "scale 2"},
   };

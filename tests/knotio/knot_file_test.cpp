@@ -127,6 +127,20 @@ TEST_F(KnotFile, HoldsJustTheSectionsThatAreNeeded) {
   EXPECT_EQ(read_file("a.k"), kHeader + "compAttr" + word(0) + section("LOCF", points) + "endf\n\n\n\n");
 }
 
+TEST_F(KnotFile, SectionsStandInTheirOrder) {
+  type("celt box 1 1 1\nblock create wall\nitsave=on;svdate=on;sview=1;rmass save on\nsave a.k\nrmass save off\nload 3.1");
+  const std::string file = read_file("a.k");
+  std::size_t at = 0;
+  for (const char* tag : {"VIEW", "Iter", "Date", "BLOK", "comp", "CELT", "MASS", "endf"})
+    ASSERT_NE(at = file.find(tag, at), file.npos) << tag;
+}
+
+TEST_F(KnotFile, FittingAtTheLoadIsThatOfFitto) {
+  type("afflag=1;afsize=4");
+  load(kTriangle + "endf");
+  EXPECT_EQ(link.position[1], (Vector3{4, -4, 0}));
+}
+
 TEST_F(KnotFile, CoordinateFormatsAreAsExactAsTheyPromise) {
   std::vector<Vector3> points;
   for (int i = 0; i < 1000; ++i) {

@@ -16,6 +16,8 @@
 #include "tangle/knot_list.h"
 #include "tangle/tangle_zoo.h"
 #include "tangle/templates.h"
+#include "core/program.h"
+#include "knotio/lzw.h"
 
 namespace vortikal {
 namespace {
@@ -142,6 +144,11 @@ TEST_F(RavelixCommand, RelaxedGraphsSettleWithTheirEndsTogether) {
   type("ago 50");
   EXPECT_NEAR(knot_total_length(), length, 0.01 * length);
   type("reset all");
+}
+
+TEST_F(RavelixCommand, BothTablesOfStepsAreTheSame) {
+  const std::string table = program.home + "/tDistvalues3";
+  EXPECT_TRUE(lzwe_read(table + ".lzwe", false).value() == read_file(table + ".dat"));
 }
 
 TEST_F(RavelixCommand, FindsTheShortestPathsBetweenKnots) {

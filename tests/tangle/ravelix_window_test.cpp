@@ -34,6 +34,31 @@ TEST(RavelixWindow, SolvesFromThePanelAndShowsTheSolutionInQuarters) {
   EXPECT_GT(screen.picture("Vortikal Ravelix").drawn(), 10000) << "the chains of crossing changes";
 }
 
+TEST(RavelixWindow, ItsButtonsKeepToWhatThePageShows) {
+  Screen screen;
+  const std::string view = "Vortikal Ravelix-X";
+  const auto first_cell = [&](const std::string& button) {
+    std::string said = screen.type("panel click \"" + button + "\"");
+    for (int tries = 0; tries < 300 && said.find("Click on a knot") == said.npos; ++tries) said += screen.type("");
+    screen.click(view, 80, 70);
+    return screen.answer();
+  };
+  screen.type("panel set RAVELIX 3\ntsolver 13 8 1 1");
+  const std::string first = first_cell("Find Now");
+  ASSERT_NE(first.find("construct Ravelix"), first.npos) << first;
+  const std::string later = first_cell("zoo down");
+  EXPECT_NE(later, first);
+
+  // The rollers go back with the history.
+  screen.type("panel click next\npanel click back\npanel click \"Find solutions\"");
+  EXPECT_TRUE(screen.answer().ends_with(later)) << screen.answer() << later;
+
+  screen.type("tsolver get ul");
+  EXPECT_LT(2 * screen.parameter("cyl-rad"), -screen.parameter("tgzlow")) << "strands that cross don't touch";
+  screen.type("panel click \"relax outside\"\ngo 0");
+  EXPECT_EQ(screen.parameter("charge"), 15);
+}
+
 TEST(RavelixWindow, AnEdgeOfAnExampleIsSolvedThoughItsLineStartsNoProgram) {
   Screen screen;
   screen.type("panel set RAVELIX 4\npanel click 1-1_3-1_D2");
