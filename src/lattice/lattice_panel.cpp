@@ -4,7 +4,6 @@
 #include "core/link.h"
 #include "core/output.h"
 #include "core/program.h"
-#include "dynamics/measures/energy.h"
 #include "lattice/chances.h"
 #include "lattice/clk_options.h"
 #include "lattice/clk_running.h"
@@ -12,6 +11,7 @@
 #include "panel/page_builder.h"
 #include "panel/panel_window.h"
 #include "render/appearance/gl_options.h"
+#include "render/specials/readouts.h"
 #include "render/specials/special_items.h"
 
 namespace vortikal {
@@ -115,7 +115,7 @@ void bfacf_set_show() {
   const auto switch_item = [](LatticeShow bit, const char* item) {
     set_special_mode(std::string(lattice.show & bit ? "+" : "-") + item);
   };
-  use_length_as_energy(lattice.show & kShowEnergy);
+  show_length_for_energy(lattice.show & kShowEnergy);
   switch_item(kShowEnergy, "energy");
   switch_item(kShowRog, "rog");
   switch_item(kShowWrithe, "swrithe");

@@ -136,7 +136,10 @@ void dna_zoom_to_loops() {
 }
 
 void register_dna_panel() {
-  register_panel_page({.panel = kConsPanel, .subpanels = kDnaSearchSubpanel | kDnaDisplaySubpanel, .build = build, .enter = use_remembered_dna_mask});
+  register_panel_page({.panel = kConsPanel,
+                       .subpanels = kDnaSearchSubpanel | kDnaDisplaySubpanel,
+                       .build = build,
+                       .enter = use_remembered_dna_mask});
 }
 
 }  // namespace vortikal

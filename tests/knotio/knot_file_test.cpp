@@ -15,6 +15,7 @@
 #include "knotio/snapshots.h"
 #include "render/appearance/component_colours.h"
 #include "render/view/camera.h"
+#include "scenery/blocks.h"
 #include "support/session.h"
 
 namespace vortikal {
@@ -128,7 +129,8 @@ TEST_F(KnotFile, HoldsJustTheSectionsThatAreNeeded) {
 }
 
 TEST_F(KnotFile, SectionsStandInTheirOrder) {
-  type("celt box 1 1 1\nblock create wall\nitsave=on;svdate=on;sview=1;rmass save on\nsave a.k\nrmass save off\nload 3.1");
+  block_add({"wall", kOrigin, {1, 1, 1}, {}});
+  type("celt box 1 1 1\nitsave=on;svdate=on;sview=1;rmass save on\nsave a.k\nrmass save off\nload 3.1");
   const std::string file = read_file("a.k");
   std::size_t at = 0;
   for (const char* tag : {"VIEW", "Iter", "Date", "BLOK", "comp", "CELT", "MASS", "endf"})

@@ -10,14 +10,14 @@
 #include "construct/invariants.h"
 #include "core/link.h"
 #include "core/output.h"
+#include "core/program.h"
 #include "dynamics/measures/shape_measures.h"
+#include "knotio/lzw.h"
 #include "support/session.h"
 #include "tangle/fraction_lists.h"
 #include "tangle/knot_list.h"
 #include "tangle/tangle_zoo.h"
 #include "tangle/templates.h"
-#include "core/program.h"
-#include "knotio/lzw.h"
 
 namespace vortikal {
 namespace {

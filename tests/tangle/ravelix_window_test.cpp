@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <string>
 
 #include <gtest/gtest.h>
@@ -52,6 +53,22 @@ TEST(RavelixWindow, ItsButtonsKeepToWhatThePageShows) {
   // The rollers go back with the history.
   screen.type("panel click next\npanel click back\npanel click \"Find solutions\"");
   EXPECT_TRUE(screen.answer().ends_with(later)) << screen.answer() << later;
+
+  // Each picture is large, and keeps off the edges of its quarter.
+  screen.type("tsolver 1 1 13 8");
+  const Picture picture = screen.picture(view);
+  const int width = picture.width / 2, height = picture.height / 2;
+  for (int quarter = 0; quarter < 4; ++quarter) {
+    int top = height, bottom = 0, margin = width;
+    for (int y = 0; y < height; ++y)
+      for (int x = 0; x < width; ++x) {
+        const auto [red, green, blue] = picture.at(quarter % 2 * width + x, quarter / 2 * height + y);
+        if (red < blue + 100) continue;  // no strand
+        top = std::min(top, y), bottom = y, margin = std::min({margin, x, y, width - 1 - x, height - 1 - y});
+      }
+    EXPECT_GT(bottom - top, height / 2) << quarter;
+    EXPECT_GT(margin, 2) << quarter;
+  }
 
   screen.type("tsolver get ul");
   EXPECT_LT(2 * screen.parameter("cyl-rad"), -screen.parameter("tgzlow")) << "strands that cross don't touch";

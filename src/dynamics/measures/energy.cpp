@@ -5,7 +5,6 @@
 #include <cmath>
 #include <cstdio>
 #include <string>
-#include <utility>
 
 #include "command/command.h"
 #include "command/conditions.h"
@@ -273,16 +272,6 @@ void distance_command(const CommandWords& line) {
 
 double link_energy() {
   return model->energy();
-}
-void use_length_as_energy(bool on) {
-  static const Model* chosen = nullptr;
-  const Model* const length = std::ranges::find(kModels, &energy_length, &Model::energy);
-  if (on == (chosen != nullptr)) return;
-  if (on)
-    chosen = std::exchange(model, length);
-  else if (const Model* before = std::exchange(chosen, nullptr); model == length)
-    model = before;
-  ++model_version;
 }
 int energy_model_version() {
   return model_version;

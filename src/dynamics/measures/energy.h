@@ -6,8 +6,6 @@ namespace vortikal {
 
 /// The energy of the link by the model that `energy model` chose.
 double link_energy();
-/// Chooses the model `length` for a time. With false the one before comes back, unless another was chosen meanwhile.
-void use_length_as_energy(bool on);
 /// Another number after every choice of a model.
 int energy_model_version();
 /// As `energy` and the view show it: "E = 12.3", or in the form that `energy format` chose.

@@ -26,6 +26,7 @@ namespace vortikal {
 
 namespace {
 
+bool length_for_energy = false;
 /// A mean over the last frames, which keeps quiet until it has seen enough of them.
 class RateMeter {
  public:
@@ -64,11 +65,12 @@ std::uint64_t shape_fingerprint() {
   for (const double x : {par.close, par.bangle, par.spring_length}) shape.add(x);
   for (const char letter : energy_text(0)) shape.add(int(letter));
   shape.add(energy_model_version());
+  shape.add(int(length_for_energy));
   return shape.value();
 }
 
 std::string energy_value() {
-  return energy_text(link_energy());
+  return length_for_energy ? text_printf("length = %.1f", knot_total_length()) : energy_text(link_energy());
 }
 std::string crossing_values() {
   const Entanglement e = acn_writhe_exact();
@@ -136,6 +138,10 @@ void draw_special_readouts() {
 }
 
 }  // namespace
+
+void show_length_for_energy(bool on) {
+  length_for_energy = on;
+}
 
 void set_overlay_captions(int which, const std::string& text) {
   if (which == 0) captions = {};
