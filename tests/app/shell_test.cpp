@@ -58,6 +58,35 @@ TEST_F(Shell, TakesOptions) {
   }
 }
 
+TEST_F(Shell, TellsByItsStatusThatABatchWasCutShort) {
+  const std::string program = (std::filesystem::read_symlink("/proc/self/exe").parent_path() / "vortikal").string();
+  const std::string start = "clk news NNEESSWW;sequence write s;clk write;data open d;data format /#;data\n";
+  const std::string endless = "until safe = 7 \"echo more\"\n";
+  write_file("signal.sh", "kill -$1 $PPID\n");
+  const auto signal = [](const std::string& name) { return "lua . runVX ('sh', 'signal.sh', '" + name + "')\n"; };
+  const struct {
+    std::string rest, lines;
+    int status;
+  } cases[] = {{">&-", "", 0},
+               {"> /dev/full", "", 1},
+               {"-log /dev/full", "", 1},
+               {"", "save /dev/full\n", 1},
+               {"| head -1", endless, 141},
+               {"> /dev/null", signal("TERM") + endless, 143},
+               {"> /dev/null", signal("HUP") + endless, 129},
+               {"> /dev/null", signal("INT") + endless, 130}};
+  for (const auto& [rest, lines, status] : cases) {
+    std::filesystem::create_directory("scratch");
+    std::filesystem::remove("s");
+    const std::string script = "set -o pipefail; TMPDIR=scratch \"$0\" -nographics " + rest;
+    EXPECT_EQ(run_program({"bash", "-c", script, program}, start + lines).status, status) << rest << lines;
+    // It has ended in order all the same.
+    EXPECT_EQ(read_file("d"), "1\n") << rest;
+    EXPECT_NE(read_file("s"), "") << rest;
+    EXPECT_TRUE(std::filesystem::is_empty("scratch")) << rest;
+  }
+}
+
 TEST_F(Shell, RunsTimedCommands) {
   EXPECT_EQ(run_vortikal_with({"-nographics"},
                               "tfunc 0 \"echo later\"\necho first\nnap .01\necho last\ntfunc 1000 \"echo never\"\n")

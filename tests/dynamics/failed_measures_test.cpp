@@ -1,0 +1,94 @@
+// A failure is never taken for an answer.
+
+#include <filesystem>
+
+#include "core/program.h"
+#include "support/session.h"
+
+namespace vortikal {
+namespace {
+
+using FailedMeasures = Session;
+
+TEST_F(FailedMeasures, ClearTheirFields) {
+  const char *const too_large = "torus 19 20 2000", *const empty = "delete all";
+  const struct {
+    const char *measure, *fields, *refused, *cleared;
+  } cases[] = {
+      {"writhe", "/w", too_large, "0"},
+      {"dowker", "/d", too_large, ""},
+      {"dowker", "/d", "dowker maxxings 2", ""},
+      {"homfly", "/h", too_large, ""},
+      {"homfly", "/h", empty, ""},
+      {"abn 5", "/b", too_large, "0"},
+      {"det;alex -2", "/D:/E", "open 0", "0:0, 0"},
+      {"thickness", "/t", "unknot 3", "0"},
+      {"eqmeasure", "/q", "unknot 3", "0"},
+      {"length", "/l", empty, "0"},
+      {"rog", "/g", empty, "0"},
+      {"info", "/V:/R", empty, "0:0"},
+      {"energy model athickness", "/e", "unknot 3", "0"},
+      {"measure", "/a:/W", "alias measure \"acn sgauss 0\"", "0:0"},
+      {"lnknum", "/L:/U:/w", "open 0", "0:0:0"},
+      {"clk moves", "/T:/B", "clk init", "0:0, 0, 0"},
+  };
+  for (const auto& [measure, fields, refused, cleared] : cases) {
+    SCOPED_TRACE(std::string(measure) + " after " + refused);
+    type("alias measure acn");
+    type("alias measure acn");
+    type("dowker maxxings 1000;clk news NNEESSWW;torus 2 3 40;data open d;data format \"" + std::string(fields) + '"');
+    type(measure);
+    EXPECT_NE(type("data"), std::string(cleared) + "\n");
+    type(std::string(refused) + "\npanic = 0");
+    EXPECT_NE(type(measure), "");
+    EXPECT_EQ(parameter("panic"), 1);
+    EXPECT_EQ(type("data"), std::string(cleared) + "\n");
+  }
+}
+
+TEST_F(FailedMeasures, AreLeftOutOfAMean) {
+  type("data open d;data format /D;data average 1");
+  type("torus 2 3;det;data +;torus 2 4;det;data +;torus 2 5;det;data +");
+  EXPECT_EQ(type("data"), "4.000000\n");
+}
+
+TEST_F(FailedMeasures, MakeNoConditionTrue) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"torus 19 20 2000", "knotted"}, {"delete all", "knotted = 0"}, {"torus 2 3;open 0", "knotted"},
+      {"unknot 3", "closest > 1"},     {"clk init", "tight = 0"},     {"unknot 3;energy model athickness", "energy"}};
+  for (const auto& [state, condition] : cases) {
+    type(state);
+    const std::string answer = type("if " + std::string(condition) + " \"echo taken\"");
+    EXPECT_EQ(answer.find("taken"), answer.npos) << state << ", " << condition;
+  }
+  EXPECT_TRUE(type("delete all;until knotted \"torus 2 3;echo once\"").ends_with("(2, 3)\nonce\n"));
+}
+
+TEST_F(FailedMeasures, AnswersAreRecordedWholeAndInSilence) {
+  type("data open d;data format /h:/D;torus 2 3;silent = 1;homfly;torus 2 65 800;alex -2;alex id f;silent = 0");
+  EXPECT_EQ(type("data"), "- 2L^2 - L^4 + M^2L^2 :36893488147419103231\n");  // 2^65 - 1
+  EXPECT_EQ(read_file("f"), "65 36893488147419103231 1\n");
+}
+
+TEST_F(FailedMeasures, HelpersThatFailRaisePanic) {
+  write_file("homfly", "#!/bin/sh\nkill -SEGV $$\n");
+  std::filesystem::create_directories(program.preferences);
+  std::filesystem::rename("homfly", program.preferences + "/homfly");
+  std::filesystem::permissions(program.preferences + "/homfly", std::filesystem::perms::owner_all);
+  for (const char* line : {"homfly", "id", "diagram 4 4 4", "lsystem 1", "entangling -random 100"}) {
+    type("torus 2 3 30;panic = 0");
+    const std::string before = type("coords"), answer = type(line);
+    EXPECT_NE(answer.find("*** "), answer.npos) << line;
+    EXPECT_EQ(parameter("panic"), 1) << line;
+    EXPECT_EQ(type("coords"), before) << line;
+  }
+  EXPECT_EQ(type("tsolver 5 1 1 1").find("went wrong"), std::string::npos);  // there is no solution, which is an answer
+}
+
+TEST_F(FailedMeasures, LostRecordsAreNotCounted) {
+  EXPECT_TRUE(type("data open /dev/full;data format /N;data;data close")
+                  .ends_with("*** some data records have not reached the file `/dev/full'\n"));
+}
+
+}  // namespace
+}  // namespace vortikal

@@ -1,0 +1,227 @@
+// What every command that writes a file promises: a good file is never replaced by nothing, and "saved" is true.
+
+#include <filesystem>
+#include <fstream>
+#include <set>
+
+#include "command/command.h"
+#include "core/strings.h"
+#include "support/screen.h"
+#include "support/session.h"
+
+namespace vortikal {
+namespace {
+
+namespace fs = std::filesystem;
+
+enum Source { kLink, kOther };  ///< of what the file holds
+struct Writer {
+  std::string line, file;
+  Source source = kLink;
+  std::string before = "";  ///< lines that give it something to write
+};
+void PrintTo(const Writer& writer, std::ostream* out) {
+  *out << writer.line;
+}
+
+const std::string kLattice = "clk news NNEESSWW", kLsystem = "lsys old;lsys axiom F", kTrefoil = "torus 2 3 30";
+const Writer kWriters[] = {
+    // Knot files and texts.
+    {"save k", "k"},
+    {"save ./k.txt", "k.txt"},
+    {"save k html", "k.html"},
+    {"save k.vect", "k.vect"},
+    {"osave k", "k"},
+    {"anout k", "k.anim"},
+    {"coords k", "k"},
+    {"save \"k%d\"", "k0", kLink, "HVA = 1;graph matrix"},
+    {"osave k", "k", kLink, "HVA = 1;graph matrix"},
+    {"coords k", "k", kLink, "HVA = 1;graph matrix"},
+    {"zoo movie k", "k", kOther, "zoo init;zoo test"},
+    {"sequence write k;clk write;sequence close", "k", kOther, kLattice},
+    {"cat fix w", "op/003.txt", kOther, "cat fix n 3"},
+    {"writhe > k", "k"},
+    // Models and figures.
+    {"export k", "k.obj"},
+    {"export -mat k", "k.mtl"},
+    {"objout k", "k.obj"},
+    {"lobjout k", "k.obj"},
+    {"delaunay objout k", "k.obj"},
+    {"stlout k", "k.stl"},
+    {"jvxout k", "k.jvx"},
+    {"povray k", "k.pov"},
+    {"dxf k", "k.dxf"},
+    {"sdxf k", "k.dxf"},
+    {"pdxf k", "k.dxf"},
+    {"pfdxf k", "k.dxf"},
+    {"pgdxf k", "k.dxf"},
+    {"kpath k", "k"},
+    {"vertex k", "k.vert"},
+    {"sdl k", "k.sdl"},
+    {"psdl k", "kD.sdl", kLink, "Debug = 1"},
+    {"psdl k", "kM.sdl", kLink, "Debug = 1"},
+    {"bssdl k", "k-b.sdl"},
+    {"bssdl k", "k-s.sdl"},
+    {"qmap bns k", "k.map"},
+    {"qmap slabs k", "k.map"},
+    {"mrcout k", "k.mrc", kLink, "mrcout -size 20"},
+    {"mrcout k.pgm", "k.pgm", kLink, "mrcout -size 20"},
+    {"voxel 12 1 1", "6"},
+    {"ovoxel 4", "2"},
+    {"psout k", "k.eps"},
+    {"psout k", "k.eps", kLink, "psmode = 40"},
+    {"psout k", "k.eps", kLink, "psoption frame circle"},
+    {"mode cb;psout k", "k.eps", kLink, "psoption frame circle"},
+    {"nload new;nload 3 1", "a.eps"},
+    {"pdfout k", "k.pdf"},
+    {"mf 65 k w", "k.mf"},
+    {"ssave k", "k.4ds", kOther, "spin"},
+    {"spsdl k", "k.sdl", kOther, "spin"},
+    {"spdxf k", "k.dxf", kOther, "spin;Debug = 1"},
+    {"spface k", "k.dxf", kOther, "spin;Debug = 1"},
+    // Measures and records.
+    {"crossing k", "k.txt"},
+    {"dowker k", "k"},
+    {"gauss k", "k"},
+    {"lnknum k", "k"},
+    {"homfly k", "k", kLink, "homfly legacy"},
+    {"alex id k", "k"},
+    {"alex scratch k;det", "k-A.txt"},
+    {"stats pierce 6 k", "k"},
+    {"snaff k 2 1", "k.ppm"},
+    {"rmass write", "brmasses.txt"},
+    {"map csvout k", "k.csv"},
+    {"map imgout k", "k.ppm"},
+    {"sound k 0.1", "k.wav", kLink, "sound format wav"},
+    {"data open k;data;data close", "k", kOther, "data format /#"},
+    {"dowker open k;dowker;dowker close", "dowker_k.txt", kOther},
+    {"clk vxinfo k", "k", kOther, kLattice},
+    {"clk recombo stats open k;clk recombo stats close", "k", kOther, kLattice},
+    {"ldna write k", "k.txt", kOther, "ldna 20000"},
+    {"ldna fopen k;ldna 20000;ldna fclose", "k.csv", kOther},
+    // The rest.
+    {"braid -tex k m ab", "k.tex", kOther},
+    {"lsys save k", "k.vxc", kOther, kLsystem},
+    {"lsys rules k", "k.vxc", kOther, kLsystem},
+    {"entangling -pinfo k", "k", kOther},
+    {"teximage write", "a.ppm", kOther, "teximage new 5 5"},
+    {"lua . fprintfVX ('k', 'a text')", "k", kOther},
+    {"test cell k 1", "k.eobj"},
+    {"test save", "test-knot.dat", kOther},
+    {"test icos 1", "vert.tmp", kOther},
+    {"test png", "gradient.png", kOther},
+    {"test data k;test data run 1;test data close", "k.csv", kOther},
+};
+
+const std::string kOld = "the work of a week\n";
+
+/// Whether an answer speaks of the file in another way than to refuse it.
+bool tells_of_success(const std::string& answer, const std::string& file) {
+  for (const std::string& line : string_split(answer, "\n"))
+    if (line.find(file + "'") != line.npos && !line.starts_with("*** ") && line.find("already exists") == line.npos)
+      return true;
+  return false;
+}
+
+class Writers : public Session, public ::testing::WithParamInterface<Writer> {
+ protected:
+  /// The file and the answer, after the writer's line in this state.
+  static std::pair<std::string, std::string> write_over_old_file(const std::string& state) {
+    const Writer& writer = GetParam();
+    write_file(writer.file, kOld);
+    type("noclobber = 0;show all;" + kTrefoil + ";" + state);
+    const std::string answer = type(writer.line);
+    return {read_file(writer.file), answer};
+  }
+};
+
+TEST_P(Writers, KeepAGoodFile) {
+  const Writer& writer = GetParam();
+  fs::create_directory("op");
+  type(kTrefoil + "\n" + writer.before);
+  const auto [good, said] = write_over_old_file("nop");
+  ASSERT_NE(good, kOld) << said;
+
+  const auto [kept, refusal] = write_over_old_file("noclobber = 1");
+  EXPECT_EQ(kept, kOld);
+  EXPECT_NE(refusal.find("already exists"), refusal.npos) << refusal;
+  EXPECT_FALSE(tells_of_success(refusal, writer.file)) << refusal;
+  if (writer.source != kLink) return;
+
+  for (const std::string state : {"delete all", "hide 0", "mode l", "mode l;hide 0"}) {
+    const auto [content, answer] = write_over_old_file(state);
+    if (content == kOld) {
+      EXPECT_TRUE(!answer.empty() || writer.file == "k.mf") << state;  // `mf` passes over very short knots
+      EXPECT_FALSE(tells_of_success(answer, writer.file)) << state << "\n" << answer;
+    } else {  // it doesn't depend on what is shown
+      EXPECT_NE(state, "delete all") << answer;
+      EXPECT_GE(content.size(), good.size() / 2) << state << "\n" << answer;
+    }
+  }
+  for (const auto& entry : fs::directory_iterator(".")) EXPECT_FALSE(entry.path().string().starts_with("./.vortikal-"));
+}
+INSTANTIATE_TEST_SUITE_P(All, Writers, ::testing::ValuesIn(kWriters));
+
+using WriterTable = Session;
+
+TEST_F(WriterTable, HoldsEveryCommandThatTakesAFileName) {
+  std::set<std::string> listed = {"exit",  "quit",   "nap",  "go", "ago",
+                                  "until", "mangle", "mang", "cd"};  // not to be tried
+  for (const Writer& writer : kWriters) listed.insert(writer.line.substr(0, writer.line.find(' ')));
+  listed.insert({"dtcode", "crossings", "lnknumber", "lnkn"});  // other names of some
+  const SecureScope nothing_is_started(1);
+  fs::create_directory("empty");
+  fs::current_path("empty");
+  for (const std::string& name : command_names()) {
+    if (listed.contains(name)) continue;
+    type("reset\n" + kTrefoil + "\n" + name + " k");
+    for (const auto& entry : fs::directory_iterator(".")) {
+      ADD_FAILURE() << name << " has written " << entry.path();
+      fs::remove_all(entry.path());
+    }
+  }
+}
+
+TEST_F(WriterTable, RecordsWithoutContentReplaceNothing) {
+  const Writer cases[] = {{"ssave k", "k.4ds"},
+                          {"Debug = 1;spface k", "k.dxf"},
+                          {"sequence write k;sequence close", "k"},
+                          {"ldna fopen k;ldna fclose", "k.csv"},
+                          {"scenery save k", "k.eobj"},
+                          {"vertex k 0", "k.vert"},
+                          {"voxel 12 0 1", "6"},
+                          {"torus 2 4;alex id k", "k"},
+                          {"texture write;texture checker", "texture.ppm"}};
+  for (const Writer& writer : cases) {
+    write_file(writer.file, kOld);
+    type(kTrefoil + "\n" + writer.line);
+    EXPECT_EQ(read_file(writer.file), kOld) << writer.line;
+  }
+}
+
+/// Pictures show the window, whatever is in it.
+TEST(WritersOnScreen, KeepAGoodFile) {
+  const Writer cases[] = {{"imgout k.png", "k.png"},
+                          {"imgout depth k", "k.pgm"},
+                          {"imtile k 1", "k.ppm"},
+                          {"lximgout \"k%d\" 1 50", "k%d.png"},
+                          {"panel psout k", "k.eps"},
+                          {"panel colour k", "k.vxc"},
+                          {"movie save k film", "k"},
+                          {"scenery save k", "k.eobj"},
+                          {"4dsm = 102;disp t", "spun-knot.ps", kOther, "spin"}};
+  Screen screen;
+  screen.type(kTrefoil + ";movie new film;movie add;save m.eobj eobj;scenery file m.eobj");
+  for (const Writer& writer : cases) {
+    const std::string path = screen.folder() + "/" + writer.file;
+    std::ofstream(path) << kOld;
+    const std::string refusal = screen.type(writer.before + "\nnoclobber = 1\n" + writer.line);
+    EXPECT_EQ(fs::file_size(path), kOld.size()) << writer.line;
+    EXPECT_FALSE(tells_of_success(refusal, writer.file)) << refusal;
+    const std::string answer = screen.type("noclobber = 0\n" + writer.line);
+    EXPECT_GT(fs::file_size(path), 2 * kOld.size()) << writer.line << "\n" << answer;
+  }
+}
+
+}  // namespace
+}  // namespace vortikal
