@@ -133,7 +133,10 @@ int run_vortikal(const std::vector<std::string>& options) {
     open_other_windows();
   else if (::isatty(STDIN_FILENO) && ::isatty(STDOUT_FILENO))
     output_text(version_text() + ". Type `help' for help.\n");
-  after_delay(0, [] { run_interface_preferences(program.graphics && !shell_options.exhibit); });
+  after_delay(0, [] {
+    run_interface_preferences(program.graphics && !shell_options.exhibit);
+    if (!find_file_path("&pref.vxc").empty()) set_wanted_parameters();  // they hold over this file too
+  });
   if (const std::string& line = shell_options.command; !line.empty()) tfunction_schedule(line, 0);
   exit_program(run_main_loop(shell_options.standard_input || !program.graphics));
 }
