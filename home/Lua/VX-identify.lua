@@ -12,7 +12,9 @@ local function compare (terms, name)
 end
 
 local parts = {}  -- what others can be joined from
-for _, entry in ipairs (require 'knot-polynomials') do
+-- By its whole path: the search path of `require' can't hold a folder with ";" or "?" in its name.
+knotPolynomials = knotPolynomials or dofile (vxhome_path .. '/Lua/knot-polynomials.lua')
+for _, entry in ipairs (knotPolynomials) do
   local name, seen = entry[1], {}
   local size = tonumber (name:match '^%d+')
   local function add (terms, name)

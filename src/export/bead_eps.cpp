@@ -62,10 +62,12 @@ void add_cylinder(Figure& figure, int component, int i, int j) {
 
 void xxx_output_beads_and_cylinders(Figure& figure) {
   const bool graph = par.HVA != 0;
+  if (figure.beads) output_text("Writing raw beads ... ");
   for (int k = 0; k < link.component_count && figure.beads; ++k)
     for (int b = link.component[k].first; b <= link.component[k].last && !link.component[k].hidden(); ++b)
       figure.pieces.push_back({"bd", graph ? 0 : k, figure.seen(link.position[b]), {}});
   if (!figure.cylinders) return;
+  output_text("Done!\nWriting raw cylinders ... ");
   if (graph)
     for (const auto& [i, j] : graph_edges()) add_cylinder(figure, 0, i, j);
   else
@@ -166,7 +168,6 @@ bool PL_output(const std::string& file_name, const std::string& second_word) {
     return false;
   }
   Figure figure;
-  output_text("Writing raw beads and cylinders ... ");
   xxx_output_beads_and_cylinders(figure);
 
   const double radius = std::max(figure.beads ? par.bradius : 0, figure.cylinders ? par.cradius : 0);
@@ -176,7 +177,7 @@ bool PL_output(const std::string& file_name, const std::string& second_word) {
     if (piece.procedure[0] != 'b') extent.add(piece.b, radius);
   }
   add_frame(extent);
-  const std::optional<PagePlace> place = place_on_page(extent, 0);
+  const std::optional<PagePlace> place = place_on_page(extent, 0, FigureWriter::Beads);
   if (!place || nothing_to_write(figure.pieces.size())) return false;
 
   output_text(par.pssort ? "Done!\nSorting ... " : "Done!\n\n*** NOT sorting *** -- ");

@@ -37,10 +37,12 @@ struct PagePlace {
   double x(const Vector3& p) const { return scale * p.x + x_offset; }
   double y(const Vector3& p) const { return scale * p.y + y_offset; }
 };
+/// The older writer knows the letter page only; each has its own wording.
+enum class FigureWriter { Present, Older, Beads };
 /// Fits a drawing into the page by `psscale`, the page size and the rule for the box. Its lines reach some points
 /// beyond its extent. The phantom extent takes the place of its own. Nothing after a message when it has no width or
 /// height.
-std::optional<PagePlace> place_on_page(FigureExtent extent, double reach, bool letter_page = false);
+std::optional<PagePlace> place_on_page(FigureExtent extent, double reach, FigureWriter writer);
 
 /// The comments that open the file, with the box rounded outwards and room for the link's name.
 void write_eps_header(OutputFile& file, const std::string& name, const PagePlace& place);

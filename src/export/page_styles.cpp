@@ -193,7 +193,7 @@ void write_page_path(OutputFile& file, PagePath which) {
   const bool frame = which == PagePath::Frame;
   const std::vector<PathPiece>& pieces = page_paths[std::size_t(which)];
   if (pieces.empty()) return;
-  file.printf("\n\n%%%% %s begin\n\n%s", name, frame ? "gsave\n\n" : "\nnewpath\n\n");
+  file.printf("\n\n%% %s begin\n\n%s", name, frame ? "gsave\n\n" : "\nnewpath\n\n");
   for (const PathPiece& piece : pieces) {
     if (frame)
       file.printf("%f psScale mul setlinewidth %f %f %f setrgbcolor\n\nnewpath\n", piece.line_width, piece.colour.red,
@@ -204,7 +204,7 @@ void write_page_path(OutputFile& file, PagePath which) {
     if (!piece.points.empty()) file.write("closepath\n");
     if (frame) file.write("\nstroke\n\n");
   }
-  file.printf(frame ? "grestore\n\n%%%% %s end\n\n" : "\n%1$s\n\n%%%% %1$s end\n\n", name);
+  file.printf(frame ? "grestore\n\n%% %s end\n\n" : "\n%1$s\n\n%% %1$s end\n\n", name);
 }
 
 void page_path_option(PagePath which, const CommandWords& line) {

@@ -131,8 +131,7 @@ void pspattern_command(const CommandWords& line) {
   if (set || !pattern.fits()) {
     pattern.make();
     output_textf("Input pattern %d by %d:\n", pattern.rows, pattern.columns);
-    const int given = std::min(set ? line.count() - 1 : 0, int(pattern.values.size()));
-    for (int i = 0; i < given; ++i) pattern.values[i] = line.integer(i + 2);
+    report_message("!Not implemented yet, filling with zeros.");
   }
   if (match_abbrev(line.word(1), "pass")) return;
   output_text("\nPatch Pattern:  \n");

@@ -63,6 +63,7 @@ bool write_figure(OutputFile& file, const FigureWords& words, const PagePlace& p
   const int fancy = way == Way::Present ? postscript_options.fancy : kKnotPart;
   if (!output_PostScript_header(file, words, place)) return false;
   write_page_definitions(file, place);
+  if (way == Way::Present) file.write("% new method\n");
   if (!write_mark_procedures(file)) return false;
   tell_knot_number();
   file.write("% End definitions\n\n");
@@ -94,9 +95,11 @@ bool write_view(const FigureWords& words, Way way) {
   std::optional<SmartTwists> twists;
   if (quads) twists.emplace(false);
   if (quads && broken) output_text("Drawing as a broken surface.\n");
-  output_text("finding scale factors -- ");
+  const bool older = way == Way::Older;
+  const char* const done = older ? "Done.  " : "done  ";
+  output_text(older ? "Finding scale factors -- " : "finding scale factors -- ");
   std::vector<PsoutFragment> fragments = quads ? draw_quads(broken) : psout_draw_beads();
-  output_text("done  ");
+  output_text(done);
 
   FigureExtent extent = extent_of(fragments);
   if (way == Way::Present) {
@@ -105,19 +108,20 @@ bool write_view(const FigureWords& words, Way way) {
     add_tangle_holders(extent);
   }
   const double line_reach = quads ? std::max(par.pslinewidth, 0.3) / 2 : 0;
-  const std::optional<PagePlace> place = place_on_page(extent, line_reach, way == Way::Older);
+  const std::optional<PagePlace> place = place_on_page(extent, line_reach, older ? FigureWriter::Older : FigureWriter::Present);
   if (!place) return false;
-  const bool link_wanted = way == Way::Older || (postscript_options.fancy & kKnotPart);
+  const bool link_wanted = older || (postscript_options.fancy & kKnotPart);
   if (link_wanted && nothing_to_write(fragments.size())) return false;
-  output_text("writing raw data -- ");
+  output_text(older ? "Writing raw data -- " : "writing raw data -- ");
   add_marks(fragments, place->scale);
-  output_text(par.pssort ? "done  sorting -- " : "done  \n*** NOT sorting *** -- ");
+  output_text(done);
+  output_text(!par.pssort ? "\n*** NOT sorting *** -- " : older ? "Sorting -- " : "sorting -- ");
   if (par.pssort) order_fragments(fragments);
   if (user_interrupt_requested()) {
     report_message("!interrupted, nothing is written");
     return false;
   }
-  output_text("done.\nwriting PostScript ");
+  output_text(older ? "Done.\nWriting PostScript " : "done.\nwriting PostScript ");
   OutputFile file(words.name);
   if (!file || !write_figure(file, words, *place, fragments, way) || !file.commit()) return false;
   output_text("Done.\n");

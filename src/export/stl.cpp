@@ -181,7 +181,7 @@ void output_knot_to_STL(const CommandWords& line) {
 
   const Vector3 &low = model.low(), &high = model.high();
   output_textf("Model extent: %f < x < %f, %f < y < %f, %f < z < %f.\n", low.x, high.x, low.y, high.y, low.z, high.z);
-  output_textf("Vertices ordered %s. %s StL data (%d facets) written to file `%s'\n", order_name(),
+  output_textf("Vertices ordered %s. %s StL data (%d facets) written to file `%s'.\n", order_name(),
                settings.flavour == kAscii    ? "ASCII"
                : settings.flavour == kBinary ? "Binary"
                                              : "Colour",

@@ -145,7 +145,7 @@ void imtile(const CommandWords& line) {
   name = add_extension(settings.raw ? ".raw" : ".ppm", name);
   const int width = grid.image_width(), height = grid.image_height();
   OutputFile file(name);
-  if (!file) return;
+  if (!file) return report_messagef("!couldn't open image file `%s'", name.c_str());
   output_textf(
       "Rendering a tiled image with %d tiles (%dx%d) of size %dx%d pixels (%dx%d pixels total size), projection is "
       "%s.\n\t",

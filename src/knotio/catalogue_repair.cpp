@@ -39,6 +39,8 @@ void write_operations() {
   const std::string name = text_printf("op/%03d.txt", repair.knot);
   if (write_whole_file(name, std::to_string(repair.operations) + "\n"))
     output_textf("%d written to file %s\n", repair.operations, name.c_str());
+  else
+    report_message("!couldn't open file for write");
 }
 
 void cat_command(const CommandWords& line) {

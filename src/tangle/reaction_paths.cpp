@@ -67,7 +67,9 @@ bool ask_outside(char letter, const std::vector<int>& numbers, const std::string
   std::string line = "construct KnotDistance";
   for (const std::string& word : words)
     line += word.find_first_of(" \t;%>") == word.npos ? " " + word : " \"" + word + '"';
-  if (letter == 'C') history_save_command(line);
+  // No line can hold a word with a quotation mark: its pieces would run as commands.
+  const bool typable = (table + program.preferences).find('"') == std::string::npos;
+  if (letter == 'C' && typable) history_save_command(line);
   output_text(std::string{letter} + ": " + line + "\n");
   return run_constructor("KnotDistance", words);
 }
