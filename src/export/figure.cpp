@@ -30,8 +30,9 @@ std::optional<PagePlace> place_on_page(FigureExtent extent, double reach, Figure
   reach += 0.05;  // for rounded coordinates and the pixels of the printer
   if (const auto phantom = phantom_extent()) {
     extent = {(*phantom)[0], (*phantom)[2], (*phantom)[1], (*phantom)[3]};
-    output_textf(writer == FigureWriter::Present ? "using phantom knot with extent (%.3f, %.3f) to (%.3f, %.3f)\n" : "Using phantom knot with extent (%.3f, %.3f) to (%.3f, %.3f).\n", extent.left, extent.bottom,
-                 extent.right, extent.top);
+    output_textf(writer == FigureWriter::Present ? "using phantom knot with extent (%.3f, %.3f) to (%.3f, %.3f)\n"
+                                                 : "Using phantom knot with extent (%.3f, %.3f) to (%.3f, %.3f).\n",
+                 extent.left, extent.bottom, extent.right, extent.top);
   }
   const double width = extent.right - extent.left, height = extent.top - extent.bottom;
   if (!(width > 0 && height > 0)) {

@@ -78,7 +78,8 @@ bool build_model(std::string& out, std::string& materials, const std::string& ma
       output_text(c.name.empty() ? text_printf("component %d (%d)\n", i, mesh.around)
                                  : text_printf("component `%s' (%d)\n", c.name.c_str(), mesh.around));
     if (par.verbose >= 2)
-      output_textf("quadKount (%d) is a multiple of nseg (%d)\n", (mesh.rings() - !c.closed) * mesh.around, mesh.around);
+      output_textf("quadKount (%d) is a multiple of nseg (%d)\n", (mesh.rings() - !c.closed) * mesh.around,
+                   mesh.around);
     for (const Vector3& p : mesh.points) add_point(points, *scale * p, plain_text);
     faces += text_printf("# component nseg = %d, ncur = %d, twist = %f, nbeads = %d, closed = %d\n", mesh.around,
                          mesh.along, mesh.twist, c.beads(), c.closed);

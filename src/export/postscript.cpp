@@ -108,7 +108,8 @@ bool write_view(const FigureWords& words, Way way) {
     add_tangle_holders(extent);
   }
   const double line_reach = quads ? std::max(par.pslinewidth, 0.3) / 2 : 0;
-  const std::optional<PagePlace> place = place_on_page(extent, line_reach, older ? FigureWriter::Older : FigureWriter::Present);
+  const std::optional<PagePlace> place =
+      place_on_page(extent, line_reach, older ? FigureWriter::Older : FigureWriter::Present);
   if (!place) return false;
   const bool link_wanted = older || (postscript_options.fancy & kKnotPart);
   if (link_wanted && nothing_to_write(fragments.size())) return false;

@@ -227,8 +227,7 @@ bool write_knot_file(std::string name, int format, bool append) {
     output_textf("Graph saved to file `%s'.\n", name.c_str());
   } else if (par.verbose) {
     const char* kind = is_text_format(format) ? " as plain text" : format == kNewsud ? " as NEWSUD" : "";
-    output_textf("%s saved to `%s'%s\n", knot_or_link_word().c_str(), name.c_str(),
-                 kind);
+    output_textf("%s saved to `%s'%s\n", knot_or_link_word().c_str(), name.c_str(), kind);
   }
   if (par.verbose >= 2) {
     for (int n = 0; n < 10; ++n)

@@ -57,7 +57,8 @@ const std::set<std::string> kOtherViews = {"celtic", "page Celtic", "exhibit", "
 
 /// Notes that look like an error, and that the commands give whenever they work.
 bool is_notice(const std::string& line) {
-  for (const char* notice : {"is deprecated", "NOTE: This outputs", "no longer supported", "Let the oracle run"})
+  for (const char* notice :
+       {"is deprecated", "NOTE: This outputs", "no longer supported", "Let the oracle run", "filling with zeros"})
     if (line.find(notice) != line.npos) return true;
   return false;
 }

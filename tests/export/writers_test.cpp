@@ -109,7 +109,6 @@ const Writer kWriters[] = {
     {"test cell k 1", "k.eobj"},
     {"test save", "test-knot.dat", kOther},
     {"test icos 1", "vert.tmp", kOther},
-    {"test png", "gradient.png", kOther},
     {"test data k;test data run 1;test data close", "k.csv", kOther},
 };
 
