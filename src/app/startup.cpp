@@ -119,6 +119,7 @@ int run_vortikal(const std::vector<std::string>& options) {
     shell_options.standard_input = false;  // the parent reads it
   }
   set_wanted_parameters();
+  output_text(version_text() + "\n");
   if (const std::string& folder = shell_options.folder; !folder.empty() && ::chdir(folder.c_str()) != 0)
     report_messagef("!can't enter the folder `%s'", folder.c_str());
 
@@ -132,7 +133,7 @@ int run_vortikal(const std::vector<std::string>& options) {
   if (program.graphics)
     open_other_windows();
   else if (::isatty(STDIN_FILENO) && ::isatty(STDOUT_FILENO))
-    output_text(version_text() + ". Type `help' for help.\n");
+    output_text("Type `help' for help.\n");
   after_delay(0, [] {
     run_interface_preferences(program.graphics && !shell_options.exhibit);
     if (!find_file_path("&pref.vxc").empty()) set_wanted_parameters();  // they hold over this file too

@@ -60,6 +60,7 @@ void delete_command(const CommandWords& line) {
 void keep_command(const CommandWords& line) {
   if (line.count() == 0) return report_message("!usage: keep COMPONENT or keep selected");
   if (line.word(1) == "selected") return delete_selected_components(true);
+  if (line.numeric(1)) return keep_one_component(line.integer(1));
   const std::vector<int> chosen = chosen_components(line, 1);
   if (chosen.size() == 1) keep_one_component(chosen[0]);
 }

@@ -1,6 +1,7 @@
 #include <filesystem>
 
 #include "app/line_editor.h"
+#include "app/options.h"
 #include "command/command.h"
 #include "platform/process.h"
 #include "support/session.h"
@@ -10,11 +11,15 @@ namespace {
 
 using Shell = Session;
 
-/// The program itself, without windows.
+/// The program itself, without windows. The output is what follows its version line.
 ProcessResult run_vortikal_with(std::vector<std::string> options, const std::string& input = "") {
   options.insert(options.begin(),
                  (std::filesystem::read_symlink("/proc/self/exe").parent_path() / "vortikal").string());
-  return run_program(options, input);
+  ProcessResult result = run_program(options, input);
+  const std::string version = version_text() + "\n";
+  EXPECT_EQ(result.output.starts_with(version), result.status == 0) << result.output;
+  result.output.erase(0, version.size());
+  return result;
 }
 
 TEST_F(Shell, AnswersStandardInputUntilItEnds) {

@@ -51,6 +51,7 @@ TEST_F(Link, DeletingMovesWhatBelongsToAComponent) {
   EXPECT_EQ(parameter("nbeads"), 9);
   type("keep c");
   EXPECT_EQ(sizes(), "5 ");
+  EXPECT_EQ(type("keep 9"), "*** invalid parameter `9'\n");
   EXPECT_EQ(type("delete 7\ndelete nobody"), "*** no component with index 7\n*** no component with name `nobody'\n");
   type("delete all");
   EXPECT_EQ(link.bead_count, 0);

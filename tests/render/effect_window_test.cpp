@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <set>
 
 #include <gtest/gtest.h>
 
@@ -95,6 +96,13 @@ TEST(EffectWindow, PortalsFlightsAndDrawingsInFrontOfTheView) {
   EXPECT_GT(different_pixels(portal, screen.picture("Control Panel")), 300);
   screen.type("translate -3 0 0\nportal init");
   EXPECT_EQ(different_pixels(panel, screen.picture("Control Panel")), 0);
+
+  screen.type("portal draw");  // without light the tube has one colour
+  const auto colours = [](const Picture& picture) {
+    return std::set(picture.pixels.begin(), picture.pixels.end()).size();
+  };
+  EXPECT_LT(colours(screen.picture()), colours(plain) / 4);
+  screen.type("reset all\ntorus 2 3 40");
 
   EXPECT_EQ(screen.type("fly"), "*** Nothing installed as warping link.\n");
   EXPECT_EQ(screen.type("fly follow 7"), "Flying following component #0\n");

@@ -109,6 +109,14 @@ void print_window_size(int id) {
   output_textf("set %d %dx%d\n", id, glutGet(GLUT_WINDOW_WIDTH), glutGet(GLUT_WINDOW_HEIGHT));
 }
 
+/// The portals themselves stay lit: they set their own light.
+void unlight_view() {
+  if (!program.graphics) return;
+  const CurrentWindow current(windows[kViewWindow].id);
+  glDisable(GL_LIGHTING);
+  par.dirty = 1;
+}
+
 void portal_command(const CommandWords& line) {
   const std::string& word = line.word(1);
   if (word == "init") portals.clear();
@@ -116,6 +124,7 @@ void portal_command(const CommandWords& line) {
   if (word == "add" && line.count() != 2)
     output_text("portal add p\nor\nportal add AB\nwhere A,B = x|y|z|X|Y|Z and A not parallel to B\n");
   if (word == "test") add_test_portals();
+  if (word == "draw") unlight_view();
   if (word == "set") print_window_size(line.integer(2));
   redisplay_window(kPanelWindow);
 }
