@@ -4,7 +4,6 @@
 #include <cmath>
 #include <cstdint>
 #include <cstring>
-#include <regex>
 #include <sstream>
 
 #include "core/files.h"

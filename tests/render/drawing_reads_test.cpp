@@ -1,6 +1,6 @@
 #include <algorithm>
+#include <cstring>
 #include <fstream>
-#include <regex>
 #include <sstream>
 
 #include <gtest/gtest.h>
@@ -19,7 +19,11 @@ constexpr char kTellAll[] = "param; colour; save state.k";
 
 /// Without the flags that ask for a frame, the rate of frames and the count of errors.
 std::string without_flags(const std::string& answer) {
-  return std::regex_replace(answer, std::regex(R"(\b(dirty|locdirty|fps|panic) = \S+)"), "");
+  std::string kept = answer;
+  for (const char* name : {"locdirty = ", "dirty = ", "fps = ", "panic = "})
+    for (std::size_t at; (at = kept.find(name)) != kept.npos;)
+      kept.erase(at, kept.find_first_of(" \t\n", at + std::strlen(name)) - at);
+  return kept;
 }
 /// From the first component on; the date stands before it.
 std::string components_of(const std::string& file) {
