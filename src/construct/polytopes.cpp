@@ -1,5 +1,7 @@
 #include "construct/polytopes.h"
 
+#include <algorithm>
+#include <cstdio>
 #include <optional>
 #include <sstream>
 #include <string>
@@ -43,6 +45,14 @@ void read_polytope(const std::string& content) {
   }
 }
 
+void print_centre_of_mass() {
+  Vector4 sum;
+  for (const Vector4& p : polytope.vertices) sum = {sum.x + p.x, sum.y + p.y, sum.z + p.z, sum.w + p.w};
+  const double n = double(std::max<std::size_t>(polytope.vertices.size(), 1));
+  std::printf("loaded %d-cell, centre of mass is (%f, %f, %f, %f)\n", kCells[polytope.index], sum.x / n, sum.y / n,
+              sum.z / n, sum.w / n);
+}
+
 }  // namespace
 
 void load_4d_polytope(int index) {
@@ -50,7 +60,10 @@ void load_4d_polytope(int index) {
   if (index != polytope.index) {
     polytope = {index, {}, {}};
     const std::string path = find_file_or_complain(std::to_string(kCells[index]) + "cell.ascii");
-    if (const auto content = path.empty() ? std::nullopt : read_whole_file(path)) read_polytope(*content);
+    if (const auto content = path.empty() ? std::nullopt : read_whole_file(path)) {
+      read_polytope(*content);
+      if (par.Debug) print_centre_of_mass();
+    }
   }
   for (const auto& [a, b] : polytope.edges) draw_4d_edge(polytope.vertices[a], polytope.vertices[b]);
   for (const Vector4& p : polytope.vertices) draw_bead(project_4d_point(p), par.cyl_rad);  // closes the edges' ends

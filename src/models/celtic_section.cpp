@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "core/output.h"
+#include "core/parameters.h"
 #include "core/program.h"
 #include "knotio/sections.h"
 #include "models/celtic_grid.h"
@@ -86,10 +87,27 @@ void drop_false_neighbours(std::vector<CelticCell>& cells) {
     for (CelticNeighbour& other : cell.across) other.side &= 3;
 }
 
+/// Prints the cells as the file has them.
+void list_mesh(ByteReader in, int count) {
+  output_textf("Ncells = %d\n", count);
+  for (int i = 0; i < count; ++i) {
+    output_textf("cell %d: \n", i);
+    for (int k = 0; k < 4; ++k) {
+      const double x = in.f32(), y = in.f32(), z = in.f32();
+      if (par.verbose > 9) output_textf("  %.2f,%.2f,%.2f ", x, y, z);
+      output_textf("%d ", in.i32());
+    }
+    output_text("\n");
+    for (int k = 0; k < 4; ++k) output_textf("%d ", in.u8());
+    output_textf("breaklines %d\n", in.u8());
+  }
+}
+
 void read_mesh(ByteReader& in) {
   const std::uint32_t count = in.u32();
   if (count < 1 || count > kMostCelticCells || in.left() != kBytesPerCell * count)
     return report_messagef("!bad value of %d for number of cells\n", int(count));
+  if (par.verbose > 6) list_mesh(in, int(count));
   std::vector<CelticCell> cells(count);
   std::string bytes;
   for (CelticCell& cell : cells) {

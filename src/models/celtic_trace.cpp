@@ -54,6 +54,7 @@ struct Marks {
 struct Tracer {
   std::vector<Marks> marks;
   CelticPlace current, previous;
+  int generation = -1;  ///< of the grid on which the last path began
   int turn_sum = 0, serial = 0;
   bool bad_path = false, report = true;
   double hue = kFirstHue;
@@ -74,6 +75,7 @@ void append_point(const CelticPlace& place) {
 
 void start_path(const CelticPlace& start) {
   tracer.current = start, tracer.previous = {};
+  tracer.generation = celtic_grid.generation;
   tracer.turn_sum = 0;
   tracer.bad_path = false;
   trace.paths.push_back({.points = {}, .closed = false, .colour = hsv_to_rgb(tracer.hue, 0.8, 1)});
@@ -226,6 +228,10 @@ bool celtic_new_path(bool report) {
 }
 
 bool celtic_trace_step() {
+  if (tracer.generation != celtic_grid.generation) {
+    report_message("!no current_cell");
+    return false;
+  }
   if (trace.paths.empty()) return output_text("No current path.\n"), false;
   if (trace.paths.back().closed) {
     if (tracer.report) output_text("Current path is complete.\n");

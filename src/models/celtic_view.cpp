@@ -336,9 +336,13 @@ void click_on_hovered() {
   celtic_grid_edited();
 }
 
+void tell_place(const Vector3& point) {
+  if (celtic_settings.debug) vec_print_labelled("loc ", point);
+}
+
 void celtic_mouse(int button, int state, int x, int y) {
   const bool down = state == GLUT_DOWN;
-  if (celtic_settings.debug) vec_print_labelled("loc ", grid_point(x, y));
+  tell_place(grid_point(x, y));
   if (button == GLUT_LEFT_BUTTON) {
     if (!down) return;
     hover_at(grid_point(x, y));
@@ -492,7 +496,9 @@ void celtic_display() {
 
 void celtic_click_at(double x, double y) {
   hover_at({x, y, 0});
+  tell_place({x, y, 0});
   click_on_hovered();
+  tell_place({x, y, 0});  // the button comes up
 }
 
 void celtic_show_new_grid() {

@@ -79,6 +79,7 @@ bool celtic_voxel(int nx, int ny, int nz, int faces) {
     if (face.bit & faces) add_face(cells, face, size);
   match_sides(cells);
   output_textf("number of cells is %ld\n", count);
+  output_text("using new method\n");
   celtic_set_cells(std::move(cells), kCelticMesh);
   return true;
 }

@@ -193,13 +193,14 @@ bool save_pair(int type, const std::string& file) {
   clear_link();
   snapshot_restore(inverse ? "inv" : "dir");
   dna.type = type;
-  if (link.component_count != 2)
-    return report_messagef(inverse ? "!`%s' knot (inverse) not found" : "!`%s' knot (direct) not found",
-                           inverse ? "inv" : "dir"),
-           false;
+  if (link.component_count != 2) {
+    report_message(inverse ? "`inv' knot (inverse) not found" : "`dir' knot (direct) not found");
+    return false;
+  }
   constexpr int kFineSplits = 7;
   DnaLoopResults& results = results_of(type);
   results.acn = dna_measure_acn(kFineSplits);
+  if (std::isnan(results.acn)) return false;
   results.writhe = last_space_writhe();
   for (int i = 0; i < 2; ++i) results.length[i] = component_edge_stats(i).total;
   return save_knot_file(file);

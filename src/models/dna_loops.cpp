@@ -150,7 +150,7 @@ bool make_loop(int type, bool search) {
   DnaLoopResults& results = type == kInverseLoops ? dna.inverse : dna.direct;
   const Limits& allowed = type == kInverseLoops ? dna.inverse_acn : dna.direct_acn;
   measure(type, results);
-  if (search && (results.acn > allowed.high || results.acn < allowed.low)) return false;
+  if (search && !(results.acn >= allowed.low && results.acn <= allowed.high)) return false;
   if (!is_safe()) return false;
   dna.type = type;
   par.auto_colour ? spread_component_hues() : colour_components_by_hue();

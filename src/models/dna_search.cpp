@@ -182,7 +182,7 @@ void dna_run_search(const std::string& limit, bool again) {
   if (found) {
     dna.solved = true;
     complete_solution();
-    dna_csv_record();
+    if (!user_interrupt_requested()) dna_csv_record();  // else not all is measured
     dna_zoom_to_loops();
     par.svdate = 1;
     print_verbose(text_printf("Success after %d trials, acnA = %f, acnB = %f.  Interior angle = %.2f degrees\n", trials,

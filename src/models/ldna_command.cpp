@@ -128,9 +128,12 @@ void set_draw(const CommandWords& line) {
 }
 void set_join(const CommandWords& line) {
   if (line.count() > 1) {
-    if (!match_abbrev(line.word(2), "bezier") && !match_abbrev(line.word(2), "line"))
-      return report_message("!Unrecognized option.");
-    dna.join = match_abbrev(line.word(2), "bezier") ? 1 : 2;
+    if (match_abbrev(line.word(2), "bezier"))
+      dna.join = 1;
+    else if (match_abbrev(line.word(2), "line"))
+      dna.join = 2;
+    else
+      report_message("!Unrecognized option.");
   }
   output_textf("Join type set to `%s'.\n", dna.join == 1 ? "bezier" : "line");
 }

@@ -166,10 +166,17 @@ void rename(const CommandWords& line) {
 void choose_colour(const CommandWords& line) {
   if (line.count() > 2) return output_text("usage:\nblock colour|color COLOURNAME\n");
   if (line.count() == 2) {
-    if (const auto spec = parse_colour_spec(line.word(2))) new_colour = spec->colour;
+    const auto spec = parse_colour_spec(line.word(2));
+    if (!spec) return report_messagef("!unknown colour `%s'", line.word(2).c_str());
+    new_colour = spec->colour;
     return;
   }
   output_textf("current colour is (%.2f, %.2f, %.2f)\n", new_colour.red, new_colour.green, new_colour.blue);
+}
+
+void switch_off(const CommandWords& line) {
+  if (line.count() > 1) return report_messagef("!unknown option `%s'", line.word(1).c_str());
+  blocks_shown = false;
 }
 
 void print_frame_forms(const CommandWords& line) {
@@ -196,7 +203,7 @@ const Option kOptions[] = {{"init", [](const CommandWords&) { block_clear(); }},
                            {"colour", choose_colour},
                            {"color", choose_colour},
                            {"on", [](const CommandWords&) { blocks_shown = true; }},
-                           {"off", [](const CommandWords&) { blocks_shown = false; }},
+                           {"off", switch_off},
                            {"frame", print_frame_forms}};
 
 void block_command(const CommandWords& line) {

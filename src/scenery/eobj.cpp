@@ -12,6 +12,7 @@
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/parameters.h"
+#include "core/program.h"
 #include "core/strings.h"
 #include "render/images/image_readers.h"
 
@@ -61,7 +62,10 @@ std::shared_ptr<SurfacePicture> read_picture(const std::string& name, bool keep_
   static std::weak_ptr<SurfacePicture> last;
   const std::string key = (keep_grey ? 'I' : 'i') + name;
   if (key == last_key)
-    if (auto picture = last.lock()) return picture;
+    if (auto picture = last.lock()) {
+      if (par.Debug) std::fputs("reusing texture... ", stderr);
+      return picture;
+    }
   std::optional<Image> image = load_pam(name, keep_grey);
   if (!image) return nullptr;
   auto picture = std::make_shared<SurfacePicture>(std::move(*image));
@@ -273,6 +277,15 @@ void add_components(EobjObject& object, bool filaments) {
 }
 
 }  // namespace
+
+EobjObject::~EobjObject() {
+  if (!program.running || !par.Debug) return;
+  if (!name.empty()) std::printf("del: %s ", name.c_str());
+  for (EobjEntity& entity : entities) {
+    if (entity.picture.use_count() > 1) std::fputs("not deleting texture instance... ", stderr);
+    entity.picture.reset();
+  }
+}
 
 EobjPointer eobj_read(std::string_view text, unsigned flags, double alpha) {
   const auto object = std::make_shared<EobjObject>();

@@ -59,6 +59,8 @@ struct EobjObject {
   std::vector<Vector3> vertices;
   std::vector<EobjEntity> entities;
   Vector3 box_minimum, box_maximum;
+
+  ~EobjObject();
 };
 using EobjPointer = std::shared_ptr<EobjObject>;
 

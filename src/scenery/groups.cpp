@@ -148,7 +148,7 @@ void group_command(const CommandWords& line) {
   par.dirty = 1;
   for (const Option& option : kOptions)
     if (match_abbrev(line.word(1), option.word)) return option.run(line);
-  if (groups.empty()) return report_message("!no groups");
+  if (!announced) return report_message("!no groups");
   const int group = group_find(line.word(1));
   if (group < 0) return report_messagef("!no group with name `%s'", line.word(1).c_str());
   change_group(groups[group], line);

@@ -137,7 +137,7 @@ EobjPointer copy_link(std::string_view what) {
     object = eobj_from_components(EobjCopy::Bands, scenery.eobj_flags);
   } else if (match_abbrev(what, ".filament")) {
     object = eobj_from_components(EobjCopy::Filaments, scenery.eobj_flags);
-  } else if ((object = scenery_tube_to_eobj(scenery.eobj_flags))) {
+  } else if ((object = scenery_tube_to_eobj(kEobjSorted | kEobjCulled))) {
     if (scenery.alpha != 1) eobj_set_alpha(*object, scenery.alpha);
     const ComponentRecord& c = link.component[0];
     eobj_set_colour_in_range(*object, {c.red, c.green, c.blue}, 0, 9999);
@@ -161,7 +161,10 @@ EobjPointer read_model(const std::string& name) {
   if (path.empty()) return nullptr;
   if (par.verbose >= 2) output_textf("loading `%s'\n", path.c_str());
   const std::optional<std::string> text = read_whole_file(path);
-  if (!text) return nullptr;
+  if (!text) {
+    report_messagef("!couldn't load `%s'", name.c_str());
+    return nullptr;
+  }
   EobjPointer object = eobj_read(*text, scenery.eobj_flags, scenery.alpha);
   if (!object) return nullptr;
   last_file = {name, scenery.eobj_flags, eobj_settings.vertex_scale, eobj_settings.old_fancy_normals, object};

@@ -1,6 +1,7 @@
 #include "scenery/rotors.h"
 
 #include <algorithm>
+#include <cmath>
 #include <optional>
 #include <string>
 #include <vector>
@@ -71,9 +72,10 @@ void for_named(const std::string& name, Action action) {
 void update_position(Rotor& rotor) {
   const int n = int(rotor.path.size());
   const double t = rotor.phase * (rotor.closed ? n : n - 1);
-  const int k = int(t);
+  const int k = round_to_int(std::trunc(t));
   if (rotor.closed && k >= n) return report_messagef("!rotor closed error: %d %d\n", k, n);
   if (!rotor.closed && k >= n - 1) return report_messagef("!rotor open error: %d %d\n", k, n);
+  if (k < 0) return report_message("!rotor error: K less than 0");
   rotor.position = vec_lerp(rotor.path[k], rotor.path[(k + 1) % n], t - k);
 }
 
@@ -302,7 +304,7 @@ const Option kOptions[] = {
     {"reverse", 1, wish_switch<3>},
     {"show", 1, wish_switch<2>},
     {"noshow", 1, wish_switch<2>},
-    {"phase", 1, [](Wishes&, Line line, int i) { defaults.phase = fmod_floor(line.real(i + 1), 1); }},
+    {"phase", 1, [](Wishes&, Line line, int i) { defaults.phase = line.real(i + 1); }},
     {"group", 1, [](Wishes&, Line line, int i) { defaults.group = line.integer(i + 1); }},
     {"period", 1, [](Wishes&, Line line, int i) { set_period(line.real(i + 1)); }},
     {"scale", 1, [](Wishes&, Line line, int i) { defaults.size = line.real(i + 1); }},

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdio>
 
 #include "command/reset.h"
 #include "construct/transform.h"
@@ -187,7 +188,11 @@ void scenery_sort() {
   constexpr double kFirst = 100000;  // solid objects come before all that may be transparent
   for (SceneryObject& object : scenery_objects) {
     object.depth = view_project(object.location).z;
-    if (object.kind != SceneryObject::Eobj || object.eobj->entities.empty()) continue;
+    if (object.kind != SceneryObject::Eobj) continue;
+    if (object.eobj->entities.empty()) {
+      if (par.Debug) std::fputs("NULL pointer (first_entity) in scenery_sort()!\n", stderr);
+      continue;
+    }
     if (!(object.eobj->flags & kEobjSorted) && !object.eobj->entities[0].picture) object.depth = kFirst;
   }
   std::stable_sort(scenery_objects.begin(), scenery_objects.end(), [](const SceneryObject& a, const SceneryObject& b) {

@@ -147,7 +147,7 @@ TEST_F(Celtic, ReportsAndRefusals) {
 }
 
 TEST_F(Celtic, ABoxIsCoveredAllAround) {
-  type("celt box 1 1 1");
+  EXPECT_TRUE(type("celt box 1 1 1").starts_with("using new method\nnumber of cells is 6\nusing new method\n"));
   EXPECT_EQ(link.component_count, 4);
   EXPECT_EQ(celtic_trace().crossings, 12);
   EXPECT_EQ(link_determinant(), 384);  // of the octahedron

@@ -1,10 +1,13 @@
 #include "models/dna_loops.h"
 
 #include <algorithm>
+#include <cmath>
 #include <string>
 
 #include "core/link.h"
 #include "core/numbers.h"
+#include "core/program.h"
+#include "dynamics/measures/crossing_measures.h"
 #include "dynamics/measures/shape_measures.h"
 #include "dynamics/relax/integrators.h"
 #include "models/dna_figures.h"
@@ -127,6 +130,14 @@ TEST_F(DnaLoops, SolutionsAreSavedAndLoaded) {
   write_file("small.afm", "1 2 3\n-4 5");
   EXPECT_NE(type("load small.afm").find("Read 5 points"), std::string::npos);
   EXPECT_EQ(link.position[3].z, -4);
+}
+
+TEST_F(DnaLoops, AnInterruptEndsTheMeasureOfLongLoops) {
+  type("unknot 300000");
+  request_user_interrupt();
+  const double acn = acn_sgauss(16);
+  clear_user_interrupt();
+  EXPECT_TRUE(std::isnan(acn));
 }
 
 TEST_F(DnaLoops, ArcsHaveTheLengthThatIsWanted) {

@@ -22,6 +22,7 @@ TEST(Blocks, AreMovedSavedAndLoaded) {
   EXPECT_GT(different_pixels(shown, screen.picture()), 50);
   screen.type("special; save x.k; block off");
   EXPECT_LT(different_pixels(empty, screen.picture()), 50);
+  EXPECT_TRUE(screen.type("block colour nosuch").ends_with("*** unknown colour `nosuch'\n"));
   screen.type("block init; load x.k");
   EXPECT_EQ(screen.type("block"), list);
   EXPECT_EQ(screen.type("block delete a; block move a to 0 0 0; block create b at 1 2; block"),

@@ -97,6 +97,7 @@ TEST_F(TrialScenes, WriteARowForEachTrialOfAnExperiment) {
   type("test data trials\ntest data 20 3 50");
   EXPECT_EQ(type("test data more"), "*** You must do a `test data close' first!\n");
   EXPECT_EQ(type("test data run 10001"), "*** Absurd value of 10001 for number of trials.\n");
+  EXPECT_EQ(type("test data 100000 3 50"), "*** the number of segments must be from 1 to 3000, not 100000\n");
   type("test data run 3\ntest data -4 3 50");
   EXPECT_TRUE(type("test data run 3").ends_with("*** can't make an unknot of -4 segments\n"));  // and no row
   EXPECT_EQ(type("test data clo"), "Data file `trials.csv' closed.\n");

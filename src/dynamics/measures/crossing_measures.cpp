@@ -82,9 +82,12 @@ double split_acn(PairSet set, int splits) {
     report_message("!Bad value for number of splits.");
     return std::nan("");
   }
-  return finish(sum_over_pairs<PairIntegral>(
-                    set, [splits](const Cylinder& a, const Cylinder& b) { return split_integral(a, b, splits); }))
-      .acn;
+  const auto sum = sum_over_pairs<PairIntegral>(
+      set, [splits](const Cylinder& a, const Cylinder& b) { return split_integral(a, b, splits); },
+      user_interrupt_requested);
+  if (!user_interrupt_requested()) return finish(sum).acn;
+  report_message("interrupted");
+  return std::nan("");
 }
 
 /// Looks from random directions, on all processor cores, and then hands the numbers on one after another. Gives how
@@ -94,13 +97,15 @@ int look_around(int views, const std::function<int(const Vector3& direction)>& c
   std::array<Vector3, 256> directions;
   std::array<int, 256> counts;
   for (int done = 0; done < views;) {
+    const int n = std::min(views - done, int(directions.size()));
+    for (int i = 0; i < n; ++i) directions[i] = vec_random_unit();
+    parallel_for(n, [&](int i) {
+      if (!user_interrupt_requested()) counts[i] = count(directions[i]);
+    });
     if (user_interrupt_requested()) {
       report_messagef("interrupted after %d views", done);
       return done;
     }
-    const int n = std::min(views - done, int(directions.size()));
-    for (int i = 0; i < n; ++i) directions[i] = vec_random_unit();
-    parallel_for(n, [&](int i) { counts[i] = count(directions[i]); });
     for (int i = 0; i < n; ++i) use(directions[i], counts[i]);
     done += n;
   }

@@ -4,6 +4,7 @@
 #include <string>
 #include <utility>
 
+#include "core/bounds.h"
 #include "core/files.h"
 #include "core/link.h"
 #include "core/output.h"
@@ -15,6 +16,9 @@
 namespace vortikal {
 
 namespace {
+
+/// The crossings of a random polygon grow with the square of its segments: these have a million in every view.
+constexpr int kMostTrialSegments = 3000;
 
 struct {
   int segments = 100;
@@ -96,6 +100,8 @@ void data_test(const CommandWords& line) {
       if (match_abbrev(line.word(1), "run")) run_trials(line.integer(2));
       return;
     case 3:
+      if (line.integer(1) > 0 && !count_in_bounds("the number of segments", line.integer(1), 1, kMostTrialSegments))
+        return;
       settings = {line.integer(1), line.real(2), line.integer(3)};
       return print_trial_settings();
   }
