@@ -4,6 +4,7 @@
 
 #include "app/flat_drawing.h"
 #include "app/startup.h"
+#include "bridge/notify.h"
 #include "command/command.h"
 #include "core/output.h"
 #include "core/parameters.h"
@@ -59,8 +60,7 @@ const Option kOptions[] = {
     {"-stereo", "", "asks for a stereo display", [](Values) { o.quad_buffer_stereo = true; }},
     {"-sstereo", "", "two views side by side", [](Values) { o.split_stereo = true; }},
     {"-vjmode", "", "no cursor in the view, and no texts of `txt'", [](Values) { o.hide_cursor = true; }},
-    {"-notify", "MY OTHER", "names for messages between programs",
-     [](Values v) { o.notify_name = v[0], o.notify_partner = v[1]; }},
+    {"-notify", "MY OTHER", "names for messages between programs", [](Values v) { setNotifyNames(v[0], v[1]); }},
     {"-sharedmemory", "", "a second process takes command lines for the windows",
      [](Values) { o.shared_memory = true; }},
     {"-exhibit", "", "only the view, for exhibitions", [](Values) { o.exhibit = true; }},

@@ -18,8 +18,7 @@ struct ShellOptions {
   bool quad_buffer_stereo = false, split_stereo = false;
   bool accumulation = false, stencil = false;  ///< buffers asked for
   bool shared_memory = false;
-  int tiling = 1;  ///< which layout of the windows
-  std::string notify_name, notify_partner;
+  int tiling = 1;                       ///< which layout of the windows
   std::string command;                  ///< runs first
   std::string folder;                   ///< where the program works
   std::vector<std::string> parameters;  ///< "NAME = VALUE" lines

@@ -1,6 +1,7 @@
 #include "bridge/notify.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <filesystem>
 #include <string>
 #include <vector>
@@ -31,10 +32,12 @@ constexpr const char* kCommands = "VortikalNotification";
 
 struct {
   std::string name, partner;
+  std::string given_name;  // at start-up
   bool listening = false;
   int level = 0;         // what arrives runs at the secure level under which `listen` was said
   bool looking = false;  // a look at the socket is due
   bool verbose = false;
+  int verbose_commands = 0;
 } notify;
 
 void say(const std::string& text) {
@@ -49,6 +52,7 @@ void broadcast_commands(std::vector<std::string> commands, const std::string& re
   message.entries.emplace_back("Level", std::to_string(secure_level()));
   if (!recipient.empty()) message.entries.emplace_back("Recipient", recipient);
   for (const std::string& command : commands) message.entries.emplace_back("Commands", command);
+  if (par.verbose >= 3) std::printf("sending using %s\n", kCommands);
   post_notification(message);
 }
 
@@ -104,7 +108,9 @@ void listen(const CommandWords& line) {
     notify.level = secure_level();
   }
   output_text(notify.listening ? "listening for notifications\n" : "not listening for notifications\n");
-  notify.listening ? look_soon() : close_message_socket();
+  if (notify.listening) return look_soon();
+  close_message_socket();
+  notify.name.clear();  // the next command begins afresh
 }
 
 void send_view(const CommandWords&) {
@@ -158,9 +164,9 @@ void toggle_verbose(const CommandWords&) {
 void choose_names() {
   if (!notify.name.empty()) return;
   notify.name = "VX" + std::to_string(::getpid());
-  if (shell_options.notify_name.empty()) return;
-  notify.name = shell_options.notify_name;
-  notify.partner = shell_options.notify_partner;
+  if (notify.given_name.empty()) return;
+  output_text("Here we go...\n");
+  notify.name = notify.given_name;
   output_textf("%s listening to %s\n", notify.name.c_str(), notify.partner.c_str());
 }
 
@@ -171,6 +177,7 @@ void notify_command(const CommandWords& line) {
   } kOptions[] = {{"listen", listen},  {"view", send_view}, {"state", send_state},
                   {"file", send_file}, {"name", set_name},  {"verbose", toggle_verbose}};
   choose_names();
+  if (notify.verbose) output_textf("kount is %d\n", notify.verbose_commands++);
   const std::string& word = line.word(1);
   for (const auto& option : kOptions)
     if (word == option.word) return option.action(line);
@@ -184,6 +191,12 @@ void notify_command(const CommandWords& line) {
 }
 
 }  // namespace
+
+void setNotifyNames(const std::string& my, const std::string& other) {
+  output_textf("\nsetNotifyNames: >%s< >%s<\n", my.c_str(), other.c_str());
+  notify.given_name = my;
+  notify.partner = other;
+}
 
 void register_notify_commands() {
   register_command("notify", notify_command);

@@ -1,10 +1,12 @@
 #include "bridge/osc.h"
 
+#include <cstdio>
 #include <string>
 #include <vector>
 
 #include <sys/utsname.h>
 
+#include "app/display.h"
 #include "app/timers.h"
 #include "command/command.h"
 #include "core/files.h"
@@ -63,7 +65,21 @@ void look() {
   if (osc.listener.running()) look_soon();
 }
 
-void start() {
+/// On standard output, also while the Command Window is open.
+void trace(const std::string& line) {
+  std::puts(line.c_str());
+  std::fflush(stdout);
+}
+
+void stopOSC() {
+  if (!osc.listener.running()) return;
+  osc.listener.stop();
+  trace("stopOSC: terminated task");
+}
+
+void startOSCOnPort() {
+  stopOSC();
+  trace(text_printf("startOSCOnPort: %d", osc.port));
   if (!osc.listener.start({osc.path, std::to_string(osc.port)})) {
     report_message("!couldn't start OSC listener, try\n     osc path /PATH/TO/dumpOSC");
     return output_textf("current path is `%s'\n", osc.path.c_str());
@@ -85,15 +101,18 @@ void osc_command(const CommandWords& line) {
   static constexpr struct {
     const char* word;
     void (*action)(const CommandWords& line);
-  } kOptions[] = {{"start", [](const CommandWords&) { start(); }},
-                  {"stop", [](const CommandWords&) { osc.listener.stop(); }},
+  } kOptions[] = {{"start", [](const CommandWords&) { startOSCOnPort(); }},
+                  {"stop", [](const CommandWords&) { stopOSC(); }},
                   {"path",
                    [](const CommandWords& words) {
                      if (words.count() == 2 && may_start_programs()) osc.path = words.word(2);
                    }},
                   {"port", set_port}};
   if (!program.graphics) return;
-  if (osc.path.empty()) osc.path = own_listener();
+  if (osc.path.empty()) {
+    osc.path = own_listener();
+    trace(osc.path);
+  }
   for (const auto& option : kOptions)
     if (match_abbrev(line.word(1), option.word)) return option.action(line);
   report_messagef("!unknown option `%s'", line.word(1).c_str());
@@ -103,6 +122,7 @@ void osc_command(const CommandWords& line) {
 
 void register_osc_commands() {
   register_command("osc", osc_command);
+  on_exit(stopOSC);
 }
 
 }  // namespace vortikal

@@ -545,6 +545,9 @@ std::optional<WavSound> wav_read(const std::string& name) {
     return report_messagef("!can only read format 1, 1-channel, 16-bit PCM, `%s' is format %d, %d-channel %d-bit\n",
                            shown, format, channels, bits),
            std::nullopt;
+  if (par.Debug)
+    output_textf("chunk %d, form %d, chann %d, freq %u, rate %u, align %d, nbits %d\n", chunk, format, channels, rate,
+                 byte_rate, align, bits);
   if (reader.take(4) != "data") return report_messagef("!`%s' is missing data tag", shown), std::nullopt;
   const unsigned size = reader.u32_little();
   if (!reader.ok() || size > reader.left() || rate == 0 || rate > 1000000)

@@ -62,8 +62,10 @@ void read_list(FractionFile& list) {
 void load_fraction_knot(const CommandWords& line) {
   const std::vector<std::string> words = string_split(line.word(1), "(/)");
   if (words.size() != 2) return report_messagef("!expecting a fraction like (3/1), not `%s'", line.word(1).c_str());
-  const std::string label = get_abcr_name(parse_value(words[0]).integer, parse_value(words[1]).integer);
+  const int p = parse_value(words[0]).integer, q = parse_value(words[1]).integer;
+  const std::string label = get_abcr_name(p, q);
   if (label.empty()) return report_messagef("!no knot in the list has the fraction %s", line.word(1).c_str());
+  std::fprintf(stderr, "%s -> %d %d, %s\n", line.word(1).c_str(), p, q, label.c_str());
   run_command({"load", label});
 }
 

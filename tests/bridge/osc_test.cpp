@@ -113,10 +113,13 @@ TEST_F(OscListener, PrintsMessagesAsCommandLines) {
 TEST(OscWindow, RunsWhatArrivesAsLinesFromOutside) {
   Screen screen;
   const Sender sender;
+  EXPECT_NE(screen.type("osc stop").find("/dumpOSC-"), std::string::npos);  // the first use tells the listener
   EXPECT_EQ(screen.type("osc port 2048"), "OSC port is 2048\n");
   EXPECT_NE(screen.type("osc port 2047").find("bad value of 2047"), std::string::npos);
   screen.type("osc port " + sender.port());
-  EXPECT_EQ(screen.type("osc start"), "listening for OSC messages on port " + sender.port() + "\n");
+  const std::string started =
+      "startOSCOnPort: " + sender.port() + "\nlistening for OSC messages on port " + sender.port() + "\n";
+  EXPECT_EQ(screen.type("osc start"), started);
   const std::string packet =
       bundle({text("/torus") + text(",iii") + number(2) + number(3) + number(50),
               text("/save") + text(",s") + text("stolen.k"), text("/osc/path") + text(",s") + text("/bin/true")});
@@ -127,7 +130,7 @@ TEST(OscWindow, RunsWhatArrivesAsLinesFromOutside) {
   }
   EXPECT_NE(said.find("50 beads"), std::string::npos);
   EXPECT_FALSE(std::filesystem::exists(screen.folder() + "/stolen.k"));
-  EXPECT_EQ(screen.type("osc stop\nosc start"), "listening for OSC messages on port " + sender.port() + "\n");
+  EXPECT_EQ(screen.type("osc stop\nosc start"), "stopOSC: terminated task\n" + started);
   screen.type("osc stop\nosc path ./nothing");
   EXPECT_NE(screen.type("osc start").find("couldn't start OSC listener"), std::string::npos);
 

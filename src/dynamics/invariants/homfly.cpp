@@ -82,7 +82,10 @@ bool compute(const std::string& file_name) {
   const XingList list = xing_compute();
   if (data_recording()) data_record_string('h', "!");
   const std::string diagram = crossing_data(list);
-  if (!file_name.empty() && !write_whole_file(file_name, diagram)) return false;
+  if (!file_name.empty() && !write_whole_file(file_name, diagram)) {
+    report_messagef("can't open temporary file `%s'", file_name.c_str());
+    return false;
+  }
   if (link.component_count == 1 && list.count() <= 2) {
     if (par.Debug) output_text("Knot is the unknot, not calling homfly calc.\n");
     show("1\n");

@@ -9,6 +9,7 @@
 #include "core/files.h"
 #include "core/link.h"
 #include "core/output.h"
+#include "core/parameters.h"
 #include "dynamics/measures/crossing_search.h"
 
 namespace vortikal {
@@ -83,6 +84,10 @@ class KnotCharacter {
                                        crosses(link.next[link.next[start]])))
       ++start;
     if (start == link.bead_count) report_message("!Hideous data.  Total failure of computation.");
+    for (int i = -6; par.Debug && i < 6; ++i) {
+      const int bead = (i + link.bead_count) % link.bead_count;
+      output_textf("%4d:  %d\n", bead, int(bridges_[bead].place));
+    }
     int number = 0;
     for (int i = 0, bead = start % link.bead_count; i < link.bead_count; ++i, bead = link.next[bead])
       if (crosses(bead))
