@@ -103,7 +103,10 @@ void start_program_core() {
   seed_random(fresh_seed());
   allocate_beads(20000);
   allocate_components(1022);
-  reset_all();
+  {
+    const OutputCapture unheard;  // some steps tell what they have put back
+    reset_all();
+  }
   execute_command("colour init");
 }
 

@@ -92,11 +92,13 @@ void braid_command(const CommandWords& line) {
   std::optional<BraidTeX> tex;
   for (; line.word(i).starts_with('-'); ++i) {
     const std::string& word = line.word(i);
+    if (par.Debug) output_text(word + "\n");
     const auto choice = std::find_if(std::begin(kSwitches), std::end(kSwitches),
                                      [&](const auto& option) { return match_abbrev(word, option.word); });
     if (choice != std::end(kSwitches)) {
       choice->choose();
     } else if (match_abbrev(word, "-strings")) {
+      if (par.Debug) std::fprintf(stderr, "before i is %d\nafter i is %d\n", i, i + 1);
       ++i;
       if (line.kind(i) != kInteger) return report_message("!expecting an integer for the number of strings");
       strings = line.integer(i);
@@ -116,6 +118,7 @@ void braid_command(const CommandWords& line) {
   }
   std::string word = line.word(i);
   while (++i <= line.count()) word += "*" + line.word(i);
+  if (par.Debug) output_text(word + "\n");
   const ManyChanges one_change;
   if (braid_parse(settings.quality, strings, word, tex) && settings.closed) close_braid_on_cylinder();
 }

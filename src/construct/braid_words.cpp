@@ -209,6 +209,9 @@ bool braid_to_knot(int strings, const std::string& generators) {
 
   const ManyChanges one_change;
   const Vector3 origin = -0.5 * (kStringSpace * (strings - 1) + kStep * double(generators.size()));
+  if (par.Debug)
+    for (const auto& [name, v] : {std::pair("hspace", kStringSpace), {"vspace", kStep}, {"origin", origin}})
+      std::printf("%s is %.3f %.3f %.3f\n", name, v.x, v.y, v.z);
   for (int s = 0; s < strings; ++s) {
     Vector3* bead = &link.position[link.bead_count];
     const Vector3* first = bead;

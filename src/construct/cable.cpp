@@ -107,6 +107,7 @@ void build_cable(const CommandWords& line) {
   if (link.component_count > kMostComponents) return report_message("!too many components");
   run_command({"head", "off"});
   std::vector<Curve> curves;
+  std::size_t rings = 0;
   {
     const TubeSettings settings;
     component_resolution = false;
@@ -124,6 +125,7 @@ void build_cable(const CommandWords& line) {
     knot_drawing_mode = kTubeLayer;
     for (int k = 0; k < link.component_count; ++k) {
       if (!sample_tube(k)) return;
+      rings += samples.rings.size();
       if (kind == Kind::Companion) {
         if (samples.rings.size() < 6) return report_message("!too few beads");
         curves.push_back(clasped_band());
@@ -144,7 +146,9 @@ void build_cable(const CommandWords& line) {
   if (!start_construction(beads, long(curves.size()), true)) return;
   const ManyChanges one_change;
   for (const Curve& curve : curves) append_component(curve, true);
-  if (par.verbose >= 2) output_textf("number of beads is %d after\n", link.bead_count);
+  if (par.verbose >= 2)  // every ring has given one point to each side
+    output_textf("number of beads is %d after\ncindex = %zu, cflip = 0, v's = %zu, a's = %zu.\n", link.bead_count,
+                 rings, rings, rings);
 }
 
 }  // namespace

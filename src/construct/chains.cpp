@@ -50,6 +50,8 @@ std::optional<std::vector<Vector3>> spool_walk(int beads, double R, double r, do
     // The angle that makes the step one unit long.
     const double cosine = std::fabs((next_radius * next_radius + radius * radius + (next_z - z) * (next_z - z) - 1) /
                                     (2 * next_radius * radius));
+    if (cosine > 1 && par.verbose > 1)
+      std::fprintf(stderr, "r = %f to %f, z = %f to %f, cosine = %f\n", radius, next_radius, z, next_z, cosine);
     if (cosine > 1) return failed("!illegal value for acos()!");
     angle += std::acos(cosine);
     radius = next_radius;

@@ -76,6 +76,7 @@ bool sort_along_direction(std::vector<Filament>& filaments, const CommandWords& 
   } else if (line.count() != 4 || !line.numeric(2, 4)) {
     return report_message("!incorrect usage of command"), false;
   }
+  output_textf("dir %f %f %f\n", direction.x, direction.y, direction.z);
   sort_filaments(filaments, [&](const Filament& f) { return vec_dot(centroid(f), direction); });
   return true;
 }
@@ -110,7 +111,7 @@ bool reorder(std::vector<Filament>& filaments, const CommandWords& line) {
     return true;
   }
   for (const SortOrder& order : kSortOrders)
-    if (match_abbrev(word, order.word)) {
+    if (word.starts_with('z') ? word == order.word : match_abbrev(word, order.word)) {
       if (par.verbose >= 2) output_text(order.message);
       sort_filaments(filaments, order.key);
       return true;
@@ -199,7 +200,7 @@ void shift_command(const CommandWords& line) {
   const bool one = line.count() == 2;
   const int component = one ? component_argument(line, 2) : 0;
   if (one && !valid_component(component)) {
-    if (par.verbose) output_text("no component with that number\n");
+    if (par.verbose) report_message("!no component with that number");
     return;
   }
   long n = line.integer(1);

@@ -107,6 +107,7 @@ void animate(const Shape& from, const Shape& to, int steps) {
 
 void store_shape() {
   stored = bead_places();
+  par.zvareset = 0;
   undo_checkpoint();
   clear_link();
   knot_changed();
@@ -128,6 +129,7 @@ void deform_to_file(const CommandWords& line, bool animated) {
     stored = std::move(stored_before);
     return;
   }
+  par.zvareset = 0;
   const Shape target = bead_places();
   if (animated) return animate(stored, target, line.count() < 3 ? 10 : line.integer(3));
   show_between(stored, target, line.real(3));
@@ -144,6 +146,9 @@ void deform_command(const CommandWords& line) {
     twist_fixing = line.integer(2) != 0;
     return output_textf("Twist fixing while deforming set to %s.\n", twist_fixing ? "on" : "off");
   }
+  if (par.Debug)
+    output_textf("deform %s %s %d %d %d\nncomp = %d, nbead = %d\n", word.c_str(), line.word(2).c_str(), line.integer(2),
+                 line.integer(3), line.count(), link.component_count, link.bead_count);
   if (match_abbrev(word, "store")) return store_shape();
   if (match_abbrev(word, "to") || match_abbrev(word, "by")) return deform_to_file(line, match_abbrev(word, "to"));
   const bool go = match_abbrev(word, "go"), back = match_abbrev(word, "rgo");

@@ -32,7 +32,13 @@ void run_diagram_constructor(const Code& code) {
                                      std::to_string(settings.relax + 2 * settings.align),
                                      std::to_string(settings.refinement)};
   arguments.insert(arguments.end(), code.begin(), code.end());
-  run_constructor(std::string("diagram-") + machine.machine, arguments);
+  const std::string name = std::string("diagram-") + machine.machine;
+  if (par.Debug) {
+    std::string text = "construct " + name;
+    for (const std::string& argument : arguments) text += " " + argument;
+    std::printf("comment: >>> %s <<<\n", text.c_str());
+  }
+  run_constructor(name, arguments);
 }
 
 /// Of the loaded knot, as `dowker' prints it; empty after a message.

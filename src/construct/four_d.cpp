@@ -24,6 +24,7 @@ int axis_of_bit(int bit) {
 /// Two equal axes span no plane: then nothing turns.
 Matrix4 plane_rotation_matrix(const std::array<int, 2>& plane, double angle) {
   const int a = axis_of_bit(plane[0]), b = axis_of_bit(plane[1]);
+  if (par.Debug) output_textf("aa = 1, a = %d, bb = 1, b = %d\n", a, b);
   Matrix4 out;
   if (a == b) return out;
   out[5 * a] = out[5 * b] = std::cos(angle);

@@ -199,8 +199,11 @@ void register_4d_commands() {
   register_spun_movie();
   register_4d_drawing();
   on_reset(ResetStep::FourD, [] {
-    view4d.planes = View4dState().planes;
-    view4d.projection = kPerspective4d;
+    for (const auto& [k, i, j] : {std::array{0, 0, 3}, {1, 1, 2}, {2, 2, 3}}) {
+      set_4d_rotation_plane(k, i, j);
+      print_4d_rotation_planes();
+    }
+    set_4d_projection("perspective", 0);
     depth_hues = {};
     latitude_band = {};
     for (SpinSegment4d& segment : spun_surface.segments) segment.active = std::max<unsigned char>(segment.active, 1);

@@ -312,6 +312,7 @@ void graph_forces_step(int steps) {
   if (steps > 0) graph.hues.clear();
   fit_to_link();
   for (; steps > 0 && program.running; --steps) {
+    if (par.zforce > 0) output_text("z ");
     derive_force_constants();
     apply_graph_forces();
     for (int i = 0; i < link.bead_count; ++i) {

@@ -56,14 +56,26 @@ class Joiner {
   void join(End a, End b) {
     if (b < a) std::swap(a, b);
     std::vector<Filament>& all = knot_.filaments;
+    trace(a, b);
     if (a.filament == b.filament) {
       all[a.filament].closed = true;
       return;
     }
     const int second = a.filament + 1;
-    std::swap(all[second], all[b.filament]);
+    if (b.filament != second) {
+      std::swap(all[second], all[b.filament]);
+      if (par.Debug) output_textf("case 3, swapping %d and %d\n", second, b.filament);
+      trace(a, {second, b.last});
+    }
     if (!a.last) reverse(all[a.filament]);
     if (b.last) reverse(all[second]);
+    if (par.Debug && (!a.last || b.last)) {
+      output_text(a.last   ? text_printf("case 2 reverse b %d\n", second)
+                  : b.last ? "case 2 reverse both\n"
+                           : text_printf("case 2 reverse a %d\n", a.filament));
+      trace({a.filament, true}, {second, false});
+    }
+    if (par.Debug) output_text("case 2 base\n");
     Filament &to = all[a.filament], &from = all[second];
     to.points.insert(to.points.end(), from.points.begin(), from.points.end());
     to.beads_of_points.insert(to.beads_of_points.end(), from.beads_of_points.begin(), from.beads_of_points.end());
@@ -79,6 +91,17 @@ class Joiner {
     std::reverse(f.points.begin(), f.points.end());
     std::reverse(f.beads_of_points.begin(), f.beads_of_points.end());
     f.tag = (f.tag & kFirstIsAlone ? kLastIsAlone : 0) | (f.tag & kLastIsAlone ? kFirstIsAlone : 0);
+  }
+
+  /// With `Debug`: the component and the bead that each end is by now.
+  void trace(const End& a, const End& b) const {
+    if (!par.Debug) return;
+    const auto bead = [this](const End& end) {
+      int before = 0;
+      for (int k = 0; k < end.filament + end.last; ++k) before += knot_.filaments[k].numVertices();
+      return before - end.last;
+    };
+    output_textf("%d:%d %d:%d\n", a.filament, bead(a), b.filament, bead(b));
   }
 
   /// Until the function returns true. A single bead is one end.
@@ -153,11 +176,16 @@ bool find_closest(Joiner& joiner, int to, int& bead) {
 
 void join_command(const CommandWords& line) {
   const std::string &first = line.word(1), &second = line.word(2);
+  if (par.verbose >= 5) {
+    const std::string text =
+        text_printf(">%s<  >%s<   %d  %d\n", first.c_str(), second.c_str(), line.integer(1), line.integer(2));
+    output_text(text);
+    if (console_window) std::fputs(text.c_str(), stdout);
+  }
   for (const char* word : {"all", "fcall", "lcall", "clall", "cfall"})
     if (first == word) return join_all(first);
   if (first == "grid") return void(knot_join_by_pots(knot_from_scene()));
   if (first == "test") return void(knot_join_in_order(knot_from_scene()));
-  if (line.count() < 2) return report_message("!usage: join BEAD BEAD, join first closest or join all");
   Joiner joiner;
   int a = 0, b = 0;
   if (!find_bead(joiner, line, 1, a) || !find_bead(joiner, line, 2, b)) return;

@@ -205,6 +205,7 @@ void random_command(const CommandWords& line) {
 
 /// A closed polygon of edges of one length in random directions, with an even number of vertices.
 void hedgehog_command(const CommandWords& line) {
+  if (par.Debug) std::printf("hh: %d %f %d\n", line.integer(1), line.real(2), line.count());
   int vertices = line.count() ? line.integer(1) : par.N_torus;
   const double edge_length = line.count() > 1 ? line.real(2) : 1;
   if (vertices <= 5) return report_messagef("alarming number (%d) of vertices requested", vertices);

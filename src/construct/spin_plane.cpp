@@ -5,6 +5,7 @@
 #include <GL/freeglut.h>
 
 #include "app/modes.h"
+#include "app/startup.h"
 #include "command/command.h"
 #include "construct/spun_surface.h"
 #include "core/geometry.h"
@@ -55,6 +56,7 @@ void draw_spin_plane() {
   if (link.bead_count == 0 || knot_drawing_mode == kFourDLayer) return;
   position_plane();
   spun_surface.from_file = false;
+  if (shell_options.exhibit) return;
   use_material(1);
   pfun.begin_polygon();
   pfun.normal(plane.e3);

@@ -57,9 +57,24 @@ std::optional<std::vector<SpinSegment4d>> read_surface(std::string_view content)
         if (!std::isfinite(*x)) return report_message("!the file holds a corner that lies nowhere"), std::nullopt;
       }
     const Vector4& mark = s.corners[0];
-    if (round_to_int(mark.x) == kMark && round_to_int(mark.y) == kMark) s.active = (unsigned char)round_to_int(mark.z);
+    if (round_to_int(mark.x) != kMark || round_to_int(mark.y) != kMark) continue;
+    s.active = (unsigned char)round_to_int(mark.z);
+    if (par.verbose >= 3) output_textf("%td:%d  ", &s - segments.data(), s.active);
   }
   return segments;
+}
+
+/// The mean of this corner of all segments.
+void print_centre_of_corners(const std::vector<SpinSegment4d>& segments, int corner) {
+  Vector3 sum;
+  double w = 0;
+  for (const SpinSegment4d& s : segments) {
+    const Vector4& p = s.corners[corner];
+    sum += {p.x, p.y, p.z};
+    w += p.w;
+  }
+  const double n = std::max(double(segments.size()), 1.0);
+  output_textf("cofm = (%f, %f, %f, %f)\n", sum.x / n, sum.y / n, sum.z / n, w / n);
 }
 
 /// A segment in each line: x, y, z and w of its corners.
@@ -74,6 +89,7 @@ std::optional<std::vector<SpinSegment4d>> read_curve(const std::string& content)
     SpinSegment4d& s = segments.emplace_back();
     for (int k = 0; k < 4; ++k) s.corners[k] = {number(4 * k), number(4 * k + 1), number(4 * k + 2), number(4 * k + 3)};
   }
+  for (int corner : {0, 2}) print_centre_of_corners(segments, corner);
   return segments;
 }
 

@@ -61,6 +61,7 @@ void spin_segment(const Vector3& a, const Vector3& b, const TwistBall* ball, Pac
 }
 
 void spin_arc(const SpinPlane& plane) {
+  if (par.Debug) output_text("\nRespinning ... ");
   spun_surface.segments.clear();
   const std::optional<TwistBall> ball = par.tsn ? twist_spin_setup() : std::nullopt;
   const auto twisted = [&](int bead) { return ball && bead > par.tsba && bead < par.tsbb; };
@@ -74,6 +75,7 @@ void spin_arc(const SpinPlane& plane) {
                  twisted(u) || twisted(v) ? &*ball : nullptr, colour);
     u = v;
   } while (u != plane.last);
+  if (par.Debug) output_text("Done.\n\n");
 }
 
 /// A slice of the surface in depth can be shown alone: 1 within it, 0 outside.
@@ -135,6 +137,7 @@ Vector3 TwistBall::turned(const Vector3& p, double angle) const {
   return (du * c - dv * s) * u + (du * s + dv * c) * v + vec_dot(d, axis) * axis + centre;
 }
 std::optional<TwistBall> twist_spin_setup() {
+  if (par.Debug) output_text(" * Twist spinning * ");
   if (par.tsba >= par.tsbb || !valid_bead(par.tsba) || !valid_bead(par.tsbb)) {
     report_message("!Bad order for tsba and tsbb.  You'll get ordinary spinning.");
     return {};

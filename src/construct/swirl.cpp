@@ -75,6 +75,7 @@ void skew_command(const CommandWords& line) {
   if (line.count() == 2 && !named) return report_message("!bad value for parameter");
   if (!only_numbers(line, named ? 2 : 1, 2)) return;
   const double factor = line.count() == 2 ? line.real(2) : line.count() == 1 && !named ? line.real(1) : 2;
+  if (par.Debug) std::printf("skewing by %f in %d direction\n", factor, axis);
   const Box box = knot_bbox();
   const double low = box.low[axis], range = box.high[axis] - low;
   if (range == 0) return report_message("!range is zero, ignoring");

@@ -207,14 +207,15 @@ void print_rotation_senses() {
   output_textf("rotation senses set to %c %c %c\n", letter(rotation_senses[0]), letter(rotation_senses[1]),
                letter(rotation_senses[2]));
 }
-void rotsense_command(const CommandWords& line) {
-  if (line.word(1) == "reset") {
-    for (int& sense : rotation_senses) {
-      sense = 1;
-      print_rotation_senses();
-    }
-    return;
+void reset_rotation_senses() {
+  for (int& sense : rotation_senses) {
+    sense = 1;
+    print_rotation_senses();
   }
+}
+
+void rotsense_command(const CommandWords& line) {
+  if (line.word(1) == "reset") return reset_rotation_senses();
   if (line.count() == 2) {
     const int axis = axis_index(line.word(1).empty() ? ' ' : line.word(1)[0]);
     if (axis < 0)
@@ -226,7 +227,7 @@ void rotsense_command(const CommandWords& line) {
 }
 void reset_rotation() {
   angle_unit = 1;
-  std::fill(std::begin(rotation_senses), std::end(rotation_senses), 1);
+  reset_rotation_senses();
 }
 
 // reflect

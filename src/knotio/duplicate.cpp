@@ -3,6 +3,7 @@
 #include "command/link_commands.h"
 #include "core/link.h"
 #include "core/output.h"
+#include "core/strings.h"
 
 namespace vortikal {
 
@@ -27,9 +28,17 @@ bool duplicate_component(int component) {
   return true;
 }
 
+/// A number is taken as it is, and refused when its turn comes.
+std::vector<int> components_to_duplicate(const CommandWords& line) {
+  if (line.count() == 0 || line.numeric(1)) return {line.integer(1)};
+  for (const char* word : {"all", "last"})
+    if (match_abbrev(line.word(1), word)) return chosen_components({"duplicate", word}, 1);
+  return chosen_components(line, 1);
+}
+
 void duplicate_command(const CommandWords& line) {
   if (link.component_count == 0) return report_message("!duplicate: nothing to duplicate");
-  const std::vector<int> chosen = line.count() ? chosen_components(line, 1) : std::vector<int>{0};
+  const std::vector<int> chosen = components_to_duplicate(line);
   long beads = 0;
   for (int k : chosen) beads += valid_component(k) ? link.component[k].beads() : 0;
   if (!make_room_for_construction(beads, long(chosen.size()), false)) return;

@@ -49,7 +49,7 @@ INSTANTIATE_TEST_SUITE_P(
         Typed{"hooke /= 0\nparam hooke", "*** absurd value of `inf' for `hooke' ignored\nhooke = 1.000000\n"},
         Typed{"nbeads = 1e12\nparam nbeads", "*** absurd value of `1e+12' for `nbeads' ignored\nnbeads = 0\n"},
         Typed{"param tr", "trx = 0.000000\ntry = 0.000000\ntrz = 0.000000\n"},
-        Typed{"param hooke 3\nreset\nparam hooke", "hooke = 1.000000\n"},
+        Typed{"param hooke 3\nreset > said\nparam hooke", "hooke = 1.000000\n"},
         Typed{"param nope", "*** unknown parameter: `nope'\n"}));
 
 INSTANTIATE_TEST_SUITE_P(

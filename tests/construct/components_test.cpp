@@ -40,7 +40,22 @@ TEST_F(Components, Swap) {
     type(c.line);
     EXPECT_EQ(shape(), c.shape) << c.line;
   }
-  EXPECT_EQ(type("swap dir +w"), "*** unknown direction `w'\n");
+}
+
+TEST_F(Components, Answers) {
+  make_chains(4);
+  for (const auto& [line, answer] :
+       {std::pair<const char*, const char*>("swap dir +w", "*** unknown direction `w'\n"),
+        {"swap dir +x", "dir 1.000000 0.000000 0.000000\n"},
+        {"swap z", "*** unknown option `z'\n"},
+        {"shift 1 9", "*** no component with that number\n"},
+        {"duplicate 9", "*** duplicate: illegal value (9) for parameter\n"},
+        {"reset",
+         "rotation senses set to R R R\nrotation senses set to R R R\nrotation senses set to R R R\n"
+         "4d rotation planes set to (0, 3), (1, 2), (2, 3).\n4d rotation planes set to (0, 3), (1, 2), (2, 3).\n"
+         "4d rotation planes set to (0, 3), (1, 2), (2, 3).\nCurrent 4D --> 3D projection mode is perspective.\n"},
+        {"join", "*** one or more bad values for bead numbers (0 and 0)\n"}})
+    EXPECT_EQ(type(line), answer);
 }
 
 TEST_F(Components, BeadNumbers) {

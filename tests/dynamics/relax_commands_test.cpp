@@ -214,7 +214,7 @@ TEST_F(RelaxCommands, FieldLinesFollowTheLawOfBiotAndSavart) {
   std::istringstream lines(read_file("f"));
   for (double z; lines >> x >> y >> z;) ASSERT_NEAR(std::hypot(std::hypot(x, y) - 20, z), 1, 0.2);
 
-  EXPECT_EQ(type("reset\nfield type s\nfield type 3\nfield s 0.05\nfield npoints 0 type lorenz\nfield k 1"),
+  EXPECT_EQ(type("reset > said\nfield type s\nfield type 3\nfield s 0.05\nfield npoints 0 type lorenz\nfield k 1"),
             "field type set to `standardmap'\nfield type set to `3dstandardmap'\nstep set to 0.050000\n"
             "*** absurd value of 0 for npoints (should be positive)\n"
             "*** unknown option `k', choose from: type tracer npoints ncells step gsize start install\n");

@@ -17,7 +17,7 @@ TEST_F(EditCommands, Answer) {
       {"select sc", "*** unknown option `sc'\n"},
       {"select scale", "select scale is 1.000000\n"},
       {"select scale 2.5\nselect scale", "select scale is 2.500000\n"},
-      {"reset all\nselect scale", "select scale is 1.000000\n"},
+      {"reset all > said\nselect scale", "select scale is 1.000000\n"},
       {"select action -1 a b", "*** Bad value for component number\n"},
       {"select action 1000000000 a b", "*** Bad value for component number\n"},
       {"select action 0 a b", ""},

@@ -25,7 +25,7 @@ INSTANTIATE_TEST_SUITE_P(
                       Case{"show set 70\nspec .", "70\n"}, Case{"show -pull", "unknown option `-pull'\n"},
                       Case{"show axes\nshow command\nspec .", "option `command' has been removed\n0\n"},
                       Case{"show axes\nspecial grz 2.5\nspec .", "grz set to 2.500000\n2\n"},
-                      Case{"show grid\nreset all\nspec .", "0\n"}));
+                      Case{"show grid\nreset all > said\nspec .", "0\n"}));
 
 INSTANTIATE_TEST_SUITE_P(
     Options, SpecialItems,
