@@ -6,6 +6,7 @@
 
 #include "app/command_window.h"
 #include "app/display.h"
+#include "app/leaving.h"
 #include "app/loop.h"
 #include "app/modes.h"
 #include "app/timers.h"
@@ -25,14 +26,10 @@ namespace vortikal {
 namespace {
 
 void exit_command(const CommandWords& line) {
-  constexpr double kSecondsToConfirm = 10;
-  static double asked = -kSecondsToConfirm;
-  const bool force = match_abbrev(line.word(1), "force");
-  if (program.graphics && !force && elapsed_seconds() - asked > kSecondsToConfirm) {
-    asked = elapsed_seconds();
-    return output_text("type exit again to leave the program\n");
-  }
-  program.running = false;
+  if (match_abbrev(line.word(1), "force"))
+    program.running = false;
+  else
+    leave_when_confirmed("type exit again to leave the program\n");
 }
 
 void nap_command(const CommandWords& line) {

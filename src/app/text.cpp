@@ -12,6 +12,7 @@
 
 #include "app/flat_drawing.h"
 #include "app/text_scale.h"
+#include "app/text_switch.h"
 #include "app/windows.h"
 #include "core/program.h"
 
@@ -43,7 +44,7 @@ void* glut_font(int font) {
   }
 }
 bool can_draw() {
-  return program.graphics && current_font != kNoText;
+  return program.graphics && !bitmap_text_off();
 }
 
 // Enlarged letters. GLUT doesn't hand out its bitmaps, so a letter is drawn into a cell and read back.
@@ -144,6 +145,15 @@ std::string utf8_text(std::string_view latin1) {
 
 void set_text_font(int font) {
   current_font = font;
+  redisplay_window(kPanelWindow);
+}
+bool bitmap_text_off() {
+  return current_font == kNoText;
+}
+void switch_bitmap_text_on() {
+  if (!bitmap_text_off()) return;
+  set_text_font(0);
+  redisplay_window(kViewWindow);
 }
 
 void draw_text_font(int font, const std::string& text, const Vector3& at) {

@@ -8,6 +8,7 @@
 #include <GL/glx.h>
 
 #include "app/display.h"
+#include "app/leaving.h"
 #include "app/startup.h"
 #include "core/output.h"
 #include "core/parameters.h"
@@ -135,6 +136,7 @@ bool open_view_window() {
   post_view_redisplay = [] { redisplay_window(kViewWindow); };
   {
     const CurrentWindow current(windows[kViewWindow].id);
+    confirm_closing_of_current_window();
     for (const auto start : graphics_starters()) start();
     const SilentScope silence;
     print_gl_facts();

@@ -53,6 +53,7 @@ void run_panel_button(int id) {
   if (button.active) {
     const StoredLine line = button.line;  // its own command may remove the button
     line.run();
+    if (par.Debug) std::fprintf(stderr, "Button #%d.\n", id);
   }
   if (flags & kOnce) buttons[id].active = false;
   if (!(flags & (kRemoveAndShow | kRemove))) return;
@@ -86,8 +87,10 @@ void add_button(NewButton wanted) {
     return;
   }
   if (wanted.flags & kNoDouble &&
-      std::any_of(buttons.begin(), buttons.end(), [&](auto& b) { return b.line.text() == wanted.command; }))
+      std::any_of(buttons.begin(), buttons.end(), [&](auto& b) { return b.line.text() == wanted.command; })) {
+    if (par.Debug) std::fputs("Ignoring this button addition.\n", stderr);
     return;
+  }
   const std::optional<int> panel = panel_number_from_name(wanted.panel);
   if (!panel) return;
   if (wanted.subpanel < 0 || wanted.subpanel > 31) return report_messagef("!Unknown sub-panel `%d'", wanted.subpanel);

@@ -4,6 +4,7 @@
 
 #include "app/modes.h"
 #include "core/link.h"
+#include "core/output.h"
 #include "core/program.h"
 #include "dynamics/relax/relax.h"
 #include "knotio/snapshots.h"
@@ -72,7 +73,10 @@ bool pull_key(const KeyEvent& event) {
   if (!relax_state.running || edit_action() < kPullAwayAction) return false;
   set_pull_depth(0, event.x, event.y);
   const ActionKey* key = find_key(kPullKeys, event.key);
-  if (!key) return false;
+  if (!key) {
+    if (event.down) output_textf("%d\n", event.key);
+    return false;
+  }
   if (event.down) set_pull_depth(key->depth, event.x, event.y);
   set_edit_action(event.down ? key->action : kPullAction);
   return true;

@@ -131,7 +131,7 @@ void build_catalogue_buttons() {
   main.label("Knot catalogues", 4, 275);
   add(both, "All", 0, 263, random_knot(""));
   for (const char* section : {"1", "2", "3", "4"}) add(both, section, section[0] - '0', 263, random_knot(section));
-  add_button(both, "spec coll", random_knot("s"), 90.1, 263, 32.23);
+  add_button(main, "spec coll", random_knot("s"), 90.1, 263, 32.23);
   both.label("Load link randomly", 15, 252.5, 13);
 
   both.label("Load link from zoo", 15, 233.32, 13);
@@ -164,7 +164,7 @@ void build_display_buttons() {
   page.label("show", 110, 217.28, 15);
   constexpr int kXingsBox = 1 << 4;  // no item is drawn for this bit
   page.special_items(
-      " labels| axes| grid| orientation| xings| tholders| energy| euler| acn| rog| sphere| backdrop| attitude",
+      " labels| axes| grid| orientation| xings| tholders| energy| euler| acn| rog| sphere| backdrop| scenery",
       {kSpecialLabels, kSpecialAxes, kSpecialGrid, kSpecialOrientation, kXingsBox, kSpecialTangleHolders,
        kSpecialEnergy, kSpecialEuler, kSpecialCrossings, kSpecialRog, kSpecialSphere, kSpecialBackdrop,
        kSpecialAttitude},

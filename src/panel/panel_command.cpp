@@ -3,6 +3,7 @@
 #include "app/display.h"
 #include "app/menus.h"
 #include "app/startup.h"
+#include "app/text_switch.h"
 #include "app/windows.h"
 #include "command/command.h"
 #include "command/harmless.h"
@@ -139,6 +140,11 @@ void angle_option(const CommandWords& line) {
   if (line.numeric(2)) set_panel_angle(line.real(2) * kDegree);
 }
 
+void reset_option(const CommandWords&) {
+  set_panel_angle(0);
+  switch_bitmap_text_on();
+}
+
 void move_option(const CommandWords& line) {
   const std::optional<int> panel = panel_number_from_name(line.word(3));
   if (!panel) return;
@@ -229,7 +235,7 @@ const Option kOptions[] = {{"off", [](const CommandWords&) { switch_panel(false)
                            {"set", set_option},
                            {"draw", [](const CommandWords&) { draw_panel_now(); }},
                            {"angle", angle_option},
-                           {"reset", [](const CommandWords&) { set_panel_angle(0); }},
+                           {"reset", reset_option},
                            {"info", info_option},
                            {"psout", psout_option},
                            {"lastsubpanel", last_subpanel_option},
@@ -266,6 +272,10 @@ void alert_command(const CommandWords& line) {
   alert_dialog(line.word(1), line.word(2), line.word(3));
 }
 
+void ppp_command(const CommandWords&) {
+  if (program.graphics) report_message("!Not implemented yet.");
+}
+
 }  // namespace
 
 bool alert_dialog(const std::string& text, const std::string& first_label, const std::string& second_label) {
@@ -277,6 +287,7 @@ bool alert_dialog(const std::string& text, const std::string& first_label, const
 void register_panel_commands() {
   register_command("panel", panel_command, harmless_panel);
   register_command("alert", alert_command, kHarmless);
+  register_command("ppp", ppp_command, kHarmless);
   on_exit(write_panel_memo);
 }
 

@@ -5,6 +5,7 @@
 
 #include <GL/freeglut.h>
 
+#include "app/text_switch.h"
 #include "app/windows.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -44,6 +45,7 @@ double width_of(const std::string& text) {
 }
 /// A text whose letters stand in the middle of a row.
 void draw_row_text(const std::string& text, double x, double y, double height) {
+  if (bitmap_text_off()) return;
   if (painted_letters()) return draw_small_letters(text, x, y + (height - kCapital * kSmallLetter) / 2, kSmallLetter);
   const double letter_height = 0.72 * glutBitmapHeight(font) * 0.8 * pixel;
   glRasterPos2d(x, y + (height - letter_height) / 2);
@@ -52,6 +54,7 @@ void draw_row_text(const std::string& text, double x, double y, double height) {
 
 /// In the middle of a button; a text too long for it gets smaller letters.
 void draw_centred_text(const std::string& text, const PanelObject& object) {
+  if (bitmap_text_off()) return;
   const double width = width_of(text), room = object.width - 2;
   if (width <= room) return draw_row_text(text, object.x + (object.width - width) / 2, object.y, object.height);
   const double letter = room / glutBitmapLength(GLUT_BITMAP_HELVETICA_18, bytes(text));

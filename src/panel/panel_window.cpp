@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <filesystem>
+#include <utility>
 
 #include <GL/freeglut.h>
 
@@ -17,6 +19,7 @@
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
+#include "core/parameters.h"
 #include "core/program.h"
 #include "core/strings.h"
 #include "core/time.h"
@@ -62,6 +65,7 @@ Point panel_point(int window_x, int window_y) {
   const double width = std::max(window.width, 1), height = std::max(window.height, 1);
   const Point p{window_x * window.max_x / width, (height - window_y) * window.max_y / height};
   const double cx = window.max_x / 2, cy = window.max_y / 2, c = std::cos(state.angle), s = std::sin(state.angle);
+  if (state.angle != 0 && par.Debug >= 1000) output_text("r");
   const double dx = p.x - cx, dy = p.y - cy;
   return {cx + c * dx + s * dy, cy - s * dx + c * dy};
 }
@@ -84,15 +88,28 @@ void read_sliders() {
   state.values_changed = false;
 }
 
+/// While debugging, a run of clicks on the background leaves an odd shape alone from the sixth on.
+bool odd_shape_is_wanted() {
+  constexpr int kPause = 20000;  // ms; it ends a run
+  static int before = 0, count = 0;
+  const int now = int(1000 * elapsed_seconds());
+  if (par.Debug) output_textf("iii: %d %d %d\n", now, before, count);
+  if (now - std::exchange(before, now) > kPause) count = 0;
+  return count++ >= 5 && par.Debug;
+}
+
 /// Back to the shape in which everything is readable, when the user has pulled the window far out of it.
 void repair_shape() {
+  if (odd_shape_is_wanted()) return output_text("Ignoring fix_control_panel_aspect ().\n");
   const int width = windows[kPanelWindow].width, height = windows[kPanelWindow].height;
   const double off = double(height) / std::max(width, 1) / kPanelShape;
   if (off >= 0.909091 && off <= 1.1) return;
   const int narrower = int(height / kPanelShape + 0.5), lower = int(width * kPanelShape + 0.5);
   const bool keep_height = double(height) * narrower < double(width) * lower;
-  const int new_width = keep_height ? narrower : width;
-  set_window_size(kPanelWindow, std::max(new_width, 40), new_width < 40 ? 77 : keep_height ? height : lower);
+  int new_width = keep_height ? narrower : width, new_height = keep_height ? height : lower;
+  if (new_width < 40) new_width = 40, new_height = 77;
+  if (par.Debug) output_textf("Reshaping control panel to (%d, %d).\n", new_width, new_height);
+  set_window_size(kPanelWindow, new_width, new_height);
 }
 
 // Sliders.
@@ -171,6 +188,7 @@ void release_radio(PanelObject& object, int item, Point p) {
 
 /// False on the background.
 bool press(Point p) {
+  if (par.Debug >= 101) output_textf("mouse down at (%.2f, %.2f)\n", p.x, p.y);
   if (state.grab.kind == PanelGrab::Typing) state.grab = {};
   for (PanelObject* object : visible_panel_objects()) {
     const bool only_text = object->button() && object->button()->label_only;
@@ -258,6 +276,16 @@ void for_pages(unsigned panel, unsigned subpanel, Function function) {
     if (panel_mask(pages[i].panel) == panel && pages[i].subpanels & subpanel) function(pages[i]);
 }
 
+/// Pages read their scripts from the installation. The first page comes up by itself, and stays quiet.
+void complain_of_missing_home() {
+  static bool first = true;
+  std::error_code error;
+  if (std::exchange(first, false) || std::filesystem::is_directory(program.home, error)) return;
+  output_text("\n");
+  report_message("!Vortikal home was not found!");
+  report_message("!Vortikal is not properly installed and will not work as expected");
+}
+
 /// A page that has taken the view over gives it back, since its tabs are gone.
 void panel_closed() {
   state.grab = {};
@@ -308,6 +336,7 @@ void set_panel(unsigned panel, unsigned subpanel) {
   const bool changes = panel != state.panel || subpanel != state.subpanel;
   if (panel != state.panel) tell_borrower(kPageLeft);
   if (changes) {
+    if (par.Debug && state.panel) output_textf("Leaving cp #%d/%d.\n", int(state.panel), int(state.subpanel));
     for_pages(state.panel, state.subpanel, [](Page& page) {
       if (page.leave) page.leave();
       if (!page.title.empty()) set_view_title("Vortikal Arena");
@@ -317,13 +346,16 @@ void set_panel(unsigned panel, unsigned subpanel) {
   state.panel = panel;
   state.subpanel = subpanel;
   if (secure_level() < 2) state.chosen = panel, state.last[bit_index(panel)] = subpanel;
-  if (changes)
+  if (changes) {
+    complain_of_missing_home();
+    if (par.Debug) output_textf("Entering control panel #%d/%d.\n", int(panel), int(subpanel));
     for_pages(panel, subpanel, [](Page& page) {
       const PanelPage now = page;  // a builder may register further pages
       if (!std::exchange(page.built, true) && now.build) now.build();
       if (!now.title.empty()) set_view_title(now.title);
       if (now.enter) now.enter();
     });
+  }
   update_control_panel();
 }
 void set_panel_last_subpanel(int mask) {

@@ -7,6 +7,7 @@
 #include "construct/lorenz.h"
 #include "construct/transform.h"
 #include "core/link.h"
+#include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
 #include "dynamics/relax/relax.h"
@@ -87,6 +88,7 @@ void build_lorenz_page() {
                         {system.r, " r", kExponential, 5, 55, 75}};
   for (const auto& [value, label, mapping, min, max, y] : lines)
     page.slider(mapping, value, label, nullptr, 5, y, 150, min, max);
+  output_text("add lorenz panel\n");
   read_own_script("initialize-Lorenz.vxc");
 }
 

@@ -1,7 +1,8 @@
 #include "panel/tab_command.h"
 
-#include <algorithm>
 #include <array>
+#include <map>
+#include <utility>
 
 #include "command/command.h"
 #include "core/output.h"
@@ -37,24 +38,27 @@ void tabinfo_command(const CommandWords& line) {
   }
 }
 
-/// The mask of the page that a tab had at the start; 0 for none.
-int page_of_tab(const std::string& name) {
-  const std::string wanted = string_to_lower(name);
-  if (wanted == "lua") return panel_mask(kLuaPanel);
-  if (wanted == "4d") return panel_mask(k4DPanel);
-  for (const PanelTab& tab : panel_tabs())
-    if (tab.name == wanted) return tab.panels;
-  return 0;
+/// The masks of the pages that a tab can open, by the label of their tab at the start, in lower case.
+using TabPanelMap = std::map<std::string, int>;
+TabPanelMap pages_for_tabs() {
+  TabPanelMap pages{{"lua", panel_mask(kLuaPanel)}, {"4d", panel_mask(k4DPanel)}};
+  for (const PanelTab& tab : panel_tabs()) pages[tab.name] = tab.panels;
+  return pages;
 }
 
 void tab_command(const CommandWords& line) {
+  const TabPanelMap pages = pages_for_tabs();
+  static bool first = true;
+  if (std::exchange(first, false))
+    for (const auto& [name, mask] : pages) output_textf("%s %d\n", name.c_str(), mask);
   if (line.word(1) == "info") return tabinfo_command(line);
   if (line.count() != 3) return output_text("usage: tab LABEL POSITION TAB\n");
   const std::string& label = line.word(1);
   const int position = line.integer(2);
   if (position < 1 || position > std::ssize(panel_tabs())) return report_messagef("!`%d' is out of bounds", position);
-  const int page = page_of_tab(line.word(3));
-  if (!page) return report_messagef("!there is no tab named `%s'", line.word(3).c_str());
+  const auto found = pages.find(string_to_lower(line.word(3)));
+  if (found == pages.end()) return report_messagef("!there is no tab named `%s'", line.word(3).c_str());
+  const int page = found->second;
   output_textf("tab is %s %d %d\n", label.c_str(), position, page);
   const PanelTab& tab = panel_tabs()[position - 1];
   for (PanelObject* button : {tab.near, tab.far}) {

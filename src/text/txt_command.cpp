@@ -247,6 +247,7 @@ bool click(const CommandWords& line) {
   const std::string label = string_replace_all(line.word(2), "\\_", " ");
   const std::string& group = line.word(3);
   const bool any_group = line.count() == 2;
+  if (!any_group && par.verbose >= 3) output_textf(">>%s<< is the group! \n", group.c_str());
   const TxtObject* object =
       find_object([&](const TxtObject& o) { return same_text(o.text, label) && (any_group || o.group == group); });
   if (!object) return report_messagef("!no button with label `%s' in group %s", label.c_str(), group.c_str()), true;

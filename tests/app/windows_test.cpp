@@ -107,6 +107,15 @@ TEST(Windows, LongCommandsAnswerAndStop) {
   EXPECT_EQ(screen.type("echo next"), "next\n");
 }
 
+TEST(Windows, TheXOfTheViewAsksOnce) {
+  Screen screen;
+  screen.close(kView);
+  EXPECT_EQ(screen.type(""), "close the window again to leave the program\n");
+  EXPECT_TRUE(screen.window_open(kView));
+  screen.close(kView);
+  EXPECT_EQ(screen.wait_for_end(), 0);
+}
+
 TEST(Windows, ClosingTheViewEndsTheProgram) {
   Screen screen;
   EXPECT_EQ(screen.type("torus 2 3 20; exit"),

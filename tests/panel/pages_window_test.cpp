@@ -83,7 +83,8 @@ TEST_F(PanelPages, SurfaceRowsFollowComponents) {
 }
 
 TEST_F(PanelPages, TabsAndSlidersServeScripts) {
-  screen.type("tab Mine 3 LUA\nlua . function interfaceCallback () echoVX ('moved') end");
+  EXPECT_TRUE(has(screen.type("tab Mine 3 LUA"), "lua 64\nmain 1\n"));
+  screen.type("lua . function interfaceCallback () echoVX ('moved') end");
   const Picture panel = screen.picture("Control Panel");
   const double unit = panel.width / 160.0;
   screen.click("Control Panel", int(57 * unit), int(panel.height - 293 * unit));
@@ -94,6 +95,23 @@ TEST_F(PanelPages, TabsAndSlidersServeScripts) {
   EXPECT_TRUE(has(screen.type("panel info"), "SLIDER  height"));
   EXPECT_EQ(screen.type("tab x 15 Main\ntab x 1 nowhere\ntab x 1"),
             "*** `15' is out of bounds\n*** there is no tab named `nowhere'\nusage: tab LABEL POSITION TAB\n");
+}
+
+TEST_F(PanelPages, SmallAnswers) {
+  EXPECT_EQ(screen.type("ppp"), "*** Not implemented yet.\n");
+  EXPECT_TRUE(has(screen.type("panel set lorenz"), "add lorenz panel\n"));
+  EXPECT_EQ(screen.type("panel set main\npanel set lorenz"), "");
+}
+
+TEST_F(PanelPages, TextsGoOffAndComeBack) {
+  const auto label_pixels = [&](const char* line) {
+    screen.type(line);
+    const Picture panel = screen.picture("Control Panel");
+    return std::ranges::count(panel.pixels, std::array<std::uint8_t, 3>{0xff, 0x99, 0});
+  };
+  const auto before = label_pixels("panel set comp");
+  EXPECT_LT(label_pixels("font 21"), before / 2);
+  EXPECT_EQ(label_pixels("panel reset"), before);
 }
 
 TEST_F(PanelPages, PagesArePrinted) {

@@ -1,0 +1,9 @@
+#pragma once
+
+namespace vortikal {
+
+/// After `font 21` neither the view nor the control panel shows texts.
+bool bitmap_text_off();
+void switch_bitmap_text_on();
+
+}  // namespace vortikal
