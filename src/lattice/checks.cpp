@@ -49,7 +49,9 @@ bool clk_check_lattice(CubicLatticeKnot& engine) {
           output_textf("\n\nlattice location %d %d %d is not EMPTY as it should be!\n\n", x, y, z);
   if (others > kMostListed) output_textf("%ld locations are not EMPTY\n", others);
   clk_mark_vertices(engine, 1);
-  return !empty && !others;
+  if (empty || others) return false;
+  output_text("lattice checks out!\n");
+  return true;
 }
 
 std::string edge_info(const CubicLatticeKnot& engine, const char* label, int e) {

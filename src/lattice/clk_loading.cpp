@@ -76,6 +76,7 @@ std::vector<Vector3> component_points(const CubicLatticeKnot& engine, const Latt
     if (lattice.equilateral || engine.edges[e].direction != engine.edges[engine.prev(e)].direction)
       add(engine.edges[e].start);
   if (c.open) add(engine.end_of(c.last));
+  if (!lattice.equilateral) std::ranges::rotate(points, points.end() - 1);  // the last corner leads
   return points;
 }
 

@@ -36,7 +36,8 @@ Vector3 middle_of_starts(const EdgePair& pair) {
 
 void tell_count(std::size_t count) {
   constexpr int kLowestNote = 60, kHighestNote = 127;
-  if (count) play_lattice_note(int(std::min<std::size_t>(kLowestNote + 2 * count, kHighestNote)), kLoud);
+  if (count == 0) return;
+  play_lattice_note(int(std::min<std::size_t>(kLowestNote + 2 * count, kHighestNote)), kLoud);
   if (par.verbose) output_textf("kount is %zu\n", count);
 }
 
@@ -53,9 +54,11 @@ void place_markers(const char* sphere, const std::vector<Vector3>& places) {
 struct PassageSites {
   std::vector<EdgePair> (*find)(const CubicLatticeKnot&);
   bool (*pass)(CubicLatticeKnot&);
+  bool lists_edges;  ///< marking a site prints the number of its first edge
   StoredLine when_found;
 };
-PassageSites clasps{find_tight_clasps, bfacf_strand_pass, {}}, parallels{find_parsites, clk_random_parsite_pass, {}};
+PassageSites clasps{find_tight_clasps, bfacf_strand_pass, false, {}};
+PassageSites parallels{find_parsites, clk_random_parsite_pass, true, {}};
 
 void passage_command(PassageSites& kind, const CommandWords& line) {
   const std::string& word = line.word(1);
@@ -68,6 +71,8 @@ void passage_command(PassageSites& kind, const CommandWords& line) {
   }
   const std::vector<EdgePair> sites = kind.find(*main_engine);
   if (match_abbrev(word, "mark")) {
+    if (kind.lists_edges)
+      for (const EdgePair& site : sites) output_textf("%d\n", site.first);
     std::vector<Vector3> places(sites.size());
     std::ranges::transform(sites, places.begin(), middle_of_starts);
     place_markers("eobj/rsphere", places);

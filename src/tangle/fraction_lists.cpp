@@ -114,6 +114,7 @@ bool tsolver_load_zoo_fg(RatZoo& zoo, int count) {
   }
   std::vector<Fraction> page = tzoo_generate(count, zoo.offset);
   if (page.empty()) return report_messagef("!%s", kTangleZooError), false;
+  output_textf("reading %d tangles (new method)\n", count);
   zoo.fractions = std::move(page);
   output_textf("%d fractions read (new method)\n", count);
   return true;

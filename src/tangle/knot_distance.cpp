@@ -45,6 +45,7 @@ bool readDistanceFile(const std::string& path) {
     return false;
   }
   table = *data;
+  if (packed) say(text_printf("echo data unpacked (bindex = %zu)", table.size()));
   return true;
 }
 
@@ -94,8 +95,10 @@ bool graph_of_first_knots(Graph& graph) {
   return true;
 }
 
-/// Rows from top to bottom, by the distance from the first knot.
+/// Rows from top to bottom, by the distance from the first knot. A long row zigzags, so that its names don't overlap.
 void lay_out(Graph& graph, const std::vector<int>& from_a, const std::vector<bool>& in_graph) {
+  constexpr int kLongRow = 9;
+  constexpr double kZigzag = 1;
   std::vector<int> sizes(std::size_t(graph.distance) + 1), used = sizes;
   for (std::size_t k = 0; k < in_graph.size(); ++k)
     if (in_graph[k]) ++sizes[std::size_t(from_a[k])];
@@ -103,7 +106,10 @@ void lay_out(Graph& graph, const std::vector<int>& from_a, const std::vector<boo
   for (std::size_t k = 0; k < in_graph.size(); ++k) {
     if (!in_graph[k]) continue;
     const std::size_t level = std::size_t(from_a[k]);
-    graph.places[k] = {4.0 * used[level]++ - 2.0 * (sizes[level] - 1), 4.5 * graph.distance - 9.0 * double(level), 0};
+    const int position = used[level]++;
+    const double zigzag = sizes[level] < kLongRow ? 0 : position % 2 ? -kZigzag : kZigzag;
+    graph.places[k] = {4.0 * position - 2.0 * (sizes[level] - 1), 4.5 * graph.distance - 9.0 * double(level) + zigzag,
+                       0};
   }
 }
 

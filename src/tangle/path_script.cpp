@@ -80,10 +80,12 @@ class Writer {
       say("echo;echo;echo *** Click the `fix positions' button to stop relaxing and fix positions\necho");
     images_.add(text_printf("\nparrestore\nload &__3drpTemp%02d.k\nscenery on\ntex mode norm\n", graph_.file_number));
     notes_.add("\ntxt on\nselect on\n");
-    return images_.write() && notes_.write();
+    if (!images_.write() || !notes_.write()) return false;
+    say("%ravelix action copy");
     const auto& [p1, q1, p2, q2] = graph_.numbers;
     if (shortest()) SAY("ravelix action memo %d %d %d %d", p1, q1, p2, q2);
     say("new=t\nverbose=t\nhistory update");
+    return true;
   }
 
  private:

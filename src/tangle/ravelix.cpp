@@ -114,6 +114,7 @@ constexpr struct {
 
 void tsolver_command(const CommandWords& line) {
   const std::string& word = line.word(1);
+  findDistanceFile2021();
   if (word == "legacy") {
     if (line.count() == 2) ravelix.legacy = line.integer(2);
     return output_textf("using Ravelix %s\n", ravelix.legacy ? "Legacy" : "Modern");

@@ -1,6 +1,7 @@
 #include "tangle/ravelix_panel.h"
 
 #include <array>
+#include <cstdio>
 #include <string>
 #include <vector>
 
@@ -118,8 +119,9 @@ void build_r_page() {
       "Random", [](int) { randomize_tangle_solver2(); }, 0, 43, 103, 35);
   add_browse_buttons(page, 6, 4, 88, 26, 22);
   add_zoo_settings(page, 66);
-  page.button("zoo up", tsolver_zoo_nav, 0, 4, 44, 35);
-  page.button("zoo down", tsolver_zoo_nav, 1, 43, 44, 35);
+  page.label("Buttons below will be moved to view window:", 4, 42);
+  page.button("zoo up", tsolver_zoo_nav, 0, 4, 32, 35);
+  page.button("zoo down", tsolver_zoo_nav, 1, 43, 32, 35);
 }
 
 void build_x_page() {
@@ -279,6 +281,7 @@ void load_example(int k) {
 
 void build_examples_page() {
   const PageBuilder page{kPage, kExamplesMask};
+  std::puts("Adding Ravelix-X examples panel objects.");
   page.label("Ravelix-X examples", 4, 275, 15);
   double y = 278;
   for (const auto& [title, prefix, columns, names] : kExamples) {

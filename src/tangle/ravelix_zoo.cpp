@@ -69,7 +69,8 @@ const ConwayFraction* listed_knot(int n) {
   return list.empty() ? nullptr : &list[std::size_t(n - 1) % list.size()];
 }
 std::string knot_caption(int n, const ConwayFraction& knot) {
-  return text_printf("%d: %s   %d/%d", n, knot.label.c_str(), knot.p, knot.q);
+  return text_printf("%zu: %s   %d/%d", std::size_t(n - 1) % read_fractions().size(), knot.label.c_str(), knot.p,
+                     knot.q);
 }
 std::optional<std::string> show_listed_knot(int n) {
   const ConwayFraction* knot = listed_knot(n);
@@ -162,6 +163,10 @@ void tsolver_load_zoo(int kind) {
   if (zoo.paged ? !tsolver_load_zoo_fg(zoo, cells) : !tsolver_load_zoo_dist1()) return;
   const ZooSource source{int(zoo.fractions.size()), true, show_fraction, choose_fraction, prompt};
   start_zoo_grid(source, {zoo.offset + 1, size, size, 2});
+  if (kind != kNeighbourZoo) return;
+  distZoo.current = std::min(zoo.offset + cells, int(zoo.fractions.size())) - 1;
+  ravelix_zoo.neighbours_shown = true;
+  update_control_panel();
 }
 
 void tsolver_rewind_knot_zoos() {

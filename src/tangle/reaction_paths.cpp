@@ -41,9 +41,11 @@ enum TableKind { kPlainTable = 2, kPackedTable = 4 };
 int table_kind = kPackedTable;
 int _3drpath_pref_index = 0;
 
+constexpr char kPackedTableFile[] = "tDistvalues3.lzwe";
+
 /// Empty after a message.
 std::string find_table() {
-  const std::string path = find_file_path(table_kind == kPlainTable ? "tDistvalues3.dat" : "tDistvalues3.lzwe");
+  const std::string path = find_file_path(table_kind == kPlainTable ? "tDistvalues3.dat" : kPackedTableFile);
   if (path.empty())
     report_messagef("!Can't find knot distances file (%s bitfield version).",
                     table_kind == kPlainTable ? "uncompressed" : "compressed");
@@ -57,8 +59,10 @@ int common_flags() {
          (ravelix_zoo_kind == 1 ? KnotDistance::kKnotFiles : 0);
 }
 
-/// Asks the outside program, which answers with command lines. The numbers are two of a knot, the flags and the rest.
-bool ask_outside(char letter, const std::vector<int>& numbers, const std::string& table) {
+/// Prints a request as a line and gives back its arguments. The first letter of its name is the kind of the request;
+/// the numbers are two of a knot, the flags and the rest.
+std::vector<std::string> announce_request(const std::string& name, const std::vector<int>& numbers,
+                                          const std::string& table) {
   std::vector<std::string> words{std::to_string(kConstructorCaller)};
   for (std::size_t i = 0; i < numbers.size(); ++i) {
     if (i == 2) words.insert(words.end(), {table, program.preferences});
@@ -67,11 +71,18 @@ bool ask_outside(char letter, const std::vector<int>& numbers, const std::string
   std::string line = "construct KnotDistance";
   for (const std::string& word : words)
     line += word.find_first_of(" \t;%>") == word.npos ? " " + word : " \"" + word + '"';
+  line += " % " + name;
   // No line can hold a word with a quotation mark: its pieces would run as commands.
   const bool typable = (table + program.preferences).find('"') == std::string::npos;
-  if (letter == 'C' && typable) history_save_command(line);
-  output_text(std::string{letter} + ": " + line + "\n");
-  return run_constructor("KnotDistance", words);
+  if (name[0] == 'C' && typable && ravelix_uses_programs()) history_save_command(line);
+  output_textf("%c: %s\n", name[0], line.c_str());
+  if (!ravelix_uses_programs()) output_text(line + "\n");
+  return words;
+}
+
+/// The outside program answers with command lines.
+bool ask_outside(const std::string& name, const std::vector<int>& numbers, const std::string& table) {
+  return run_constructor("KnotDistance", announce_request(name, numbers, table));
 }
 
 /// What the lines of a graph set for it.
@@ -120,23 +131,35 @@ void show_path_graph(const std::function<void()>& lines) {
   before_graph = before;
 }
 
-std::vector<Fraction> knots_one_step_from(int p, int q, int most_crossings) {
+void findDistanceFile2021() {
+  static bool found = false;
+  if (found) return;
+  const std::string path = find_file_path(kPackedTableFile);
+  found = !path.empty();
+  if (found) output_textf("\nfound `%s'\n", path.c_str());
+}
+
+std::vector<Fraction> knots_one_step_from(int p, int q, std::optional<int> most_crossings) {
   const std::string table = find_table();
   if (table.empty()) return {};
+  if (most_crossings)
+    announce_request("B", {p, q, common_flags() | 1, *most_crossings}, table);
+  else
+    announce_request("A", {p, q, common_flags()}, table);
   if (!KnotDistance::Main({p, q, common_flags()}, table, program.preferences)) return {};
   const int slot = find_knot_slot(p, q);
   if (slot < 0) return report_messagef("!rational knot %d/%d not found in database", p, q), std::vector<Fraction>{};
   std::vector<Fraction> found;
   for (int k : KnotDistance::neighbours_of_slot(slot)) {
     const KnotSlot& knot = RationalKnotList()[std::size_t(k)];
-    if (knot.crossings <= most_crossings) found.emplace_back(knot.p, knot.q);
+    if (!most_crossings || knot.crossings <= *most_crossings) found.emplace_back(knot.p, knot.q);
   }
   return found;
 }
 
 bool ask_for_children(int p, int q, int most_crossings) {
   const std::string table = find_table();
-  return !table.empty() && ask_outside('B', {p, q, common_flags() | 1, most_crossings}, table);
+  return !table.empty() && ask_outside("B", {p, q, common_flags() | 1, most_crossings}, table);
 }
 
 bool tsolver_load_zoo_dist1() {
@@ -148,9 +171,9 @@ bool tsolver_load_zoo_dist1() {
   if (distZoo.centre == Fraction{r.A, r.B}) return true;
   distZoo = {};
   if (ravelix_uses_programs())
-    ask_outside('A', {r.A, r.B, common_flags()}, table);
+    ask_outside("A", {r.A, r.B, common_flags()}, table);
   else
-    distZoo.fractions = knots_one_step_from(r.A, r.B, 1000);
+    distZoo.fractions = knots_one_step_from(r.A, r.B, std::nullopt);
   if (distZoo.fractions.empty()) return false;
   distZoo.centre = {r.A, r.B};
   return true;
@@ -161,22 +184,26 @@ void make_3drpath(const CommandWords& line) {
   if (table.empty()) return report_message("!no way!");
   int flags = common_flags() | KnotDistance::kFindPaths | (tsolver_distance_graph == 1 ? KnotDistance::kFlat : 0);
   std::vector<int> numbers;
+  const char* name = "C1";
   if (line.count() <= 3) {
     numbers = {line.integer(2), line.integer(3), flags};
   } else if (match_abbrev(line.word(2), "neighbours")) {
+    name = "C2";
     numbers = {line.integer(3), line.integer(4), flags | KnotDistance::kNeighbours};
   } else if (match_abbrev(line.word(2), "shortest")) {
+    name = "C3";
     flags |= KnotDistance::kShortest | (line.count() == 4 ? KnotDistance::kSlotNumbers : 0);
     numbers = {line.integer(3), line.integer(4), flags, line.integer(5), line.integer(6), _3drpath_pref_index};
   } else {
     return;
   }
   if (interaction_mode() != kViewing) set_interaction_mode(kViewing);
+  if (!ravelix_uses_programs()) announce_request(name, numbers, table);
   const bool good = ravelix_uses_programs() || KnotDistance::Main(numbers, table, program.preferences);
   const std::vector<std::string> script = knot_distance_script;
   const auto lines = [&] {
     if (ravelix_uses_programs())
-      ask_outside('C', numbers, table);
+      ask_outside(name, numbers, table);
     else
       for (const std::string& command : script) execute_command(command);
     if (good && flags & KnotDistance::kFlat && flags & KnotDistance::kShortest) fit_flat_graph();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <vector>
 
 #include "tangle/tangle_zoo.h"
@@ -12,7 +13,7 @@ class CommandWords;
 // Knots that one crossing change turns into another: their lists, trees and graphs.
 
 /// The knots one step from N(p/q) with at most so many crossings; none after a message.
-std::vector<Fraction> knots_one_step_from(int p, int q, int most_crossings);
+std::vector<Fraction> knots_one_step_from(int p, int q, std::optional<int> most_crossings);
 /// The same from the program outside, which answers with the option "rpdata".
 bool ask_for_children(int p, int q, int most_crossings);
 /// Fills `distZoo` with the knots one step from N(A/B). False after a message.
@@ -40,5 +41,8 @@ void choose_distance_table(const CommandWords& line);
 
 /// Runs the lines that make a graph of knots the link. Its labels, buttons, look and forces last as long as it does.
 void show_path_graph(const std::function<void()>& lines);
+
+/// Looks for the table of distances until it has been found once, and tells where it is.
+void findDistanceFile2021();
 
 }  // namespace vortikal

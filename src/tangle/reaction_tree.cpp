@@ -25,6 +25,8 @@
 #include "core/strings.h"
 #include "core/time.h"
 #include "panel/panel_window.h"
+#include "render/draw/draw_knot.h"
+#include "render/specials/special_options.h"
 #include "render/view/camera.h"
 #include "tangle/fraction_lists.h"
 #include "tangle/rational.h"
@@ -73,7 +75,12 @@ ReactionPathNode& add_node(Tree& tree, Fraction f, ReactionPathNode* parent) {
 /// Every knot is expanded once; its other nodes stay leaves.
 void add_children(Tree& tree, ReactionPathNode& node, int most_crossings, std::set<Fraction>& expanded) {
   const int crossings = crossing_number(node.p, node.q);
-  if (crossings < 2 || !expanded.emplace(node.p, node.q).second || user_interrupt_requested()) return;
+  if (par.Debug) output_textf("finding children of %d/%d (%d xings)", node.p, node.q, crossings);
+  if (crossings < 2 || !expanded.emplace(node.p, node.q).second) {
+    if (par.Debug) output_text(crossings < 2 ? " unknot\n" : " already seen\n");
+    return;
+  }
+  if (user_interrupt_requested()) return;
   const int most = std::min(crossings, most_crossings);
   if (ravelix_uses_programs()) {
     answer.clear();
@@ -82,6 +89,11 @@ void add_children(Tree& tree, ReactionPathNode& node, int most_crossings, std::s
     answer = knots_one_step_from(node.p, node.q, most);
   }
   for (const Fraction& f : answer) add_node(tree, f, &node);
+  if (par.Debug) {
+    output_textf("To node %d/%d adding: ", node.p, node.q);
+    for (const auto& [p, q] : answer) output_textf("%d/%d ", p, q);
+    output_textf("\nadding %zu children to %d/%d\n", answer.size(), node.p, node.q);
+  }
   for (ReactionPathNode* child : node.children) add_children(tree, *child, most_crossings, expanded);
 }
 
@@ -95,6 +107,10 @@ void lay_out(ReactionPathNode& node, const Vector3& at, double angle, double spr
   }
 }
 
+void use_readable_white() {
+  const Colour ink = readable_colour({1, 1, 1});
+  glColor3d(ink.red, ink.green, ink.blue);
+}
 void draw_line(const Vector3& a, const Vector3& b) {
   glBegin(GL_LINES);
   glVertex2d(a.x, a.y);
@@ -109,7 +125,7 @@ void draw_tree(const Tree& tree) {
   glColor3d(0.2, 0.5, 0.8);
   for (const ReactionPathNode& node : tree)
     if (node.parent) draw_line(node.position, node.parent->position);
-  glColor3d(1, 1, 1);
+  use_readable_white();
   if (rpath_hover) draw_line(rpath_hover->position, rpath_hover->parent->position);
   for (const ReactionPathNode& node : tree) {
     glColor3d(0.1, 0.25, 0.4);
@@ -123,6 +139,7 @@ void draw_tree(const Tree& tree) {
 void draw_newest_tree() {
   const int width = windows[kViewWindow].width, height = windows[kViewWindow].height;
   const FlatDrawing flat(width, height);
+  gl_clear_colour_packed(par.background);
   glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
   if (previous_rpath.empty()) return;
   const Tree& tree = previous_rpath.front();
@@ -132,6 +149,7 @@ void draw_newest_tree() {
   glTranslated(rpath_offset->x, rpath_offset->y, 0);
   draw_tree(tree);
   glPopMatrix();
+  use_readable_white();
   if (rpath_hover) {
     const ReactionPathNode &node = *rpath_hover, &parent = *node.parent;
     draw_centred(text_printf("click mouse to set A/B to %d/%d and Z/V to %d/%d", parent.p, parent.q, node.p, node.q),

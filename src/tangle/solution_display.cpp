@@ -28,6 +28,7 @@
 #include "render/draw/draw_knot.h"
 #include "render/specials/scene_strings.h"
 #include "render/specials/special_items.h"
+#include "render/specials/special_options.h"
 #include "render/view/camera.h"
 #include "render/view/trackball.h"
 #include "tangle/calculator.h"
@@ -130,7 +131,8 @@ void tangle_template_set_masses() {
 void draw_ring(const Quadrant& quadrant) {
   constexpr int kSides = 33;
   glDisable(GL_LIGHTING);
-  glColor3d(1, 1, 1);
+  const Colour ink = readable_colour({1, 1, 1});
+  glColor3d(ink.red, ink.green, ink.blue);
   glBegin(GL_QUAD_STRIP);
   for (int k = 0; k <= kSides; ++k) {
     const double angle = 2 * kPi * k / kSides;
@@ -173,6 +175,7 @@ void place_in_quarter(const Quadrant& quadrant, int width, int height, int text_
 void tangle_solution2_display_function() {
   const int width = windows[kViewWindow].width, height = windows[kViewWindow].height;
   const SilentScope silent;
+  gl_clear_colour_packed(par.background);
   glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
   for (std::size_t k = 0; k < quadrants.size(); ++k) {
     Quadrant& quadrant = quadrants[k];

@@ -193,9 +193,18 @@ TEST_F(ClkCommand, RecombinationCutsARingInTwo) {
   EXPECT_EQ(link.bead_count, 10);
 }
 
+TEST_F(ClkCommand, CornersAloneBeginWithTheLastOne) {
+  type("clk centre off\nclk jitter 0\nclk news NNESSW\nclk copy");
+  const Vector3 last_corner = link.position[5];
+  type("clk equilateral off\nclk copy");
+  EXPECT_EQ(link.bead_count, 4);
+  EXPECT_NEAR(vec_dist(link.position[0], last_corner), 0, 0.01);
+  EXPECT_EQ(type("clk tclasp"), "");
+}
+
 TEST_F(ClkCommand, ChecksReportObstaclesAndKeepTheKnot) {
   type("clk size 20\nclk news NESW");
-  EXPECT_NE(type("clk check").find("lattice checks out\n"), std::string::npos);
+  EXPECT_NE(type("clk check").find("lattice checks out!\nlattice checks out\n"), std::string::npos);
   type("clk fill 3 3 3 3 3 3");
   EXPECT_NE(type("clk check").find("oh oh\n"), std::string::npos);
   EXPECT_EQ(bfacf_info_filled(*main_engine), 5);

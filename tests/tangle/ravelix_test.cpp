@@ -161,7 +161,8 @@ TEST_F(RavelixCommand, FindsTheShortestPathsBetweenKnots) {
     for (const Case& c :
          {Case{"1 1 5 3", "Distance is 1"}, Case{"1 1 7 1", "Distance is 3"}, Case{"1 1 15 4", "Distance is 2"},
           Case{"3 1 3 2", "Distance is 2"}, Case{"7 -3 1 1", "Distance is 1"}}) {
-      type(std::string("tsolver legacy ") + route + "\nravelix 3drpath shortest " + c.knots);
+      EXPECT_TRUE(
+          has(type(std::string("tsolver legacy ") + route + "\nravelix 3drpath shortest " + c.knots), " % C3\n"));
       EXPECT_TRUE(has(read_file(".Vortikal/__3drpAnnote00.vxc"), c.distance)) << c.knots;
       EXPECT_GE(link.component_count, c.distance[12] - '0');
     }

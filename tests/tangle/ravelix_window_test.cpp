@@ -33,6 +33,9 @@ TEST(RavelixWindow, SolvesFromThePanelAndShowsTheSolutionInQuarters) {
 
   screen.type("ravelix 3drpath shortest 1 1 7 1");
   EXPECT_GT(screen.picture("Vortikal Ravelix").drawn(), 10000) << "the chains of crossing changes";
+  screen.type("panel set RAVELIX 3");
+  EXPECT_NE(screen.type("panel click \"1/1 <> 7/1\"").find("Finding paths between 1/1"), std::string::npos)
+      << "the pair is remembered";
 }
 
 TEST(RavelixWindow, ItsButtonsKeepToWhatThePageShows) {
