@@ -46,7 +46,7 @@ bool is_clear(const Vector3& a, const Vector3& b, int bead, int neighbour, int c
 /// the reach, usually for many steps.
 class NearLists {
  public:
-  /// Makes sure that the lists hold while every bead moves by at most this much.
+  /// Makes sure that the lists hold while every bead moves by at most this much. After an interrupt they are of no use.
   void prepare(double largest_move) {
     const double moved = same_link() ? largest_distance_from_places() + largest_move : 1e300;
     if (!(moved <= reach_)) make(largest_move);
@@ -94,6 +94,7 @@ class NearLists {
     if (std::ssize(found_) < shares) found_.resize(shares);
     lists_.resize(n);
     auto fill_share = [&](int share) {
+      if (user_interrupt_requested()) return;
       const int first = share * kShare, end = std::min(first + kShare, n);
       std::vector<NearCylinder>& found = found_[share];
       std::array<std::size_t, kShare + 1> begin{};
@@ -108,6 +109,7 @@ class NearLists {
       }
     };
     parallel_for(shares, fill_share, n > 500);
+    if (user_interrupt_requested()) places_.clear();
   }
 
   // What the lists were made for.
@@ -183,6 +185,7 @@ void move_beads() {
   }
   const double largest_move = std::sqrt(largest_move2);
   near_lists.prepare(largest_move);
+  if (user_interrupt_requested()) return;
   // A move longer than `close` is tested on its way too, or it could jump over a strand.
   const int tests = par.close > 0 ? int(std::clamp(std::ceil(largest_move / par.close), 1.0, 1000.0)) : 1;
   auto move = [&](int i, const ComponentRecord& c) {

@@ -30,7 +30,8 @@ CylinderGrid::CylinderGrid(double reach) : reach_(reach), component_(link.bead_c
   });
   // Pieces of twice the mean length: most cylinders are one piece, and there are at most half as many more.
   piece_length_ = 2 * length / std::max(cylinders, 1);
-  if (!(piece_length_ > 0 && piece_length_ < 1e100)) piece_length_ = 1;
+  if (piece_length_ == 0) piece_length_ = 1;
+  if (!(piece_length_ < 1e100)) piece_length_ = HUGE_VAL;  // beyond all measure: no pieces, and one cell
   cell_size_ = reach + piece_length_;
 
   std::vector<Piece> all;
