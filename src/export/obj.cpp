@@ -141,6 +141,11 @@ void exportModel(const CommandWords& line) {
   exportOBJ(line.word(i));
 }
 
+bool refuse_file(const std::string& name) {
+  report_messagef("!can't open file `%s' for write", name.c_str());
+  return false;
+}
+
 }  // namespace
 
 bool exportOBJ(const std::string& name) {
@@ -151,9 +156,10 @@ bool exportOBJ(const std::string& name) {
   const std::string material_file = settings.materials ? material_path.substr(material_path.rfind('/') + 1) : "";
   if (!build_model(model, materials, material_file, false)) return false;
   OutputFile model_file(file);  // an old model keeps its materials when the new one is refused
-  if (!model_file) return false;
+  if (!model_file) return refuse_file(file);
   model_file.write(model);
-  if ((settings.materials && !write_whole_file(material_path, materials)) || !model_file.commit()) return false;
+  if (settings.materials && !write_whole_file(material_path, materials)) return refuse_file(material_path);
+  if (!model_file.commit()) return false;
   output_textf("OBJ exported to file `%s'\n", file.c_str());
   execute_command("echo -f");
   return true;

@@ -27,25 +27,17 @@ namespace {
 /// drawing.
 enum class Way { Present, Older };
 
-bool write_mark_procedures(OutputFile& file) {
-  if (par.psxing == 2) {
+/// Most marks show only after the reader of the file has given them a look.
+bool write_mark_procedures(OutputFile& file, Way way) {
+  const char* const advice = way == Way::Present ? "% Change the following definition if you want to draw the "
+                                                 : "% Change the following definition if you want to draw the       ";
+  if (par.psxing == 2 && way == Way::Present) {
     if (!write_prolog_file(file, "ps/mark-conway-L.pro")) return false;
   } else if (par.psxing) {
-    file.write(
-        "% Change the following definition if you want to draw the crossings in another way.\n"
-        "% Operands: x, y, angle of the upper strand, angle of the lower strand, sign.\n\n");
-    file.write(par.psxing == 1 ? "/crossing {pop pop pop gsave newpath 3 0 360 arc gsave 1 setgray fill grestore\n"
-                                 "  0 setgray .6 setlinewidth stroke grestore} def\n\n"
-                               : "/crossing {pop pop pop pop pop} def\n\n");
+    file.printf("%scrossings.\n\n/crossing {pop pop pop pop pop} def\n\n", advice);
   }
-  if (par.psclusters) {
-    file.printf(
-        "%% Change the following definition if you want to draw the clusters in another way.\n\n"
-        "/ClusterRadius %f def\n",
-        par.cluster_radius);
-    file.write(
-        "/ClusterMark {gsave toPS newpath ClusterRadius psScale mul 0 360 arc 0.5 setgray fill grestore} def\n\n");
-  }
+  if (par.psclusters)
+    file.printf("%sclusters.\n\n      /ClusterMark {pop pop} def\n/ClusterRadius %f def\n\n", advice, par.cluster_radius);
   return true;
 }
 
@@ -64,7 +56,7 @@ bool write_figure(OutputFile& file, const FigureWords& words, const PagePlace& p
   if (!output_PostScript_header(file, words, place)) return false;
   write_page_definitions(file, place);
   if (way == Way::Present) file.write("% new method\n");
-  if (!write_mark_procedures(file)) return false;
+  if (!write_mark_procedures(file, way)) return false;
   tell_knot_number();
   file.write("% End definitions\n\n");
   if (par.pszinfo) file.write("\n% End mergeinclude\n\n");
@@ -112,6 +104,7 @@ bool write_view(const FigureWords& words, Way way) {
       place_on_page(extent, line_reach, older ? FigureWriter::Older : FigureWriter::Present);
   if (!place) return false;
   const bool link_wanted = older || (postscript_options.fancy & kKnotPart);
+  if (link_wanted && quads && fragments.empty()) output_text(older ? "no patches to output\n" : "No patches to output.\n");
   if (link_wanted && nothing_to_write(fragments.size())) return false;
   output_text(older ? "Writing raw data -- " : "writing raw data -- ");
   add_marks(fragments, place->scale);

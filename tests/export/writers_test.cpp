@@ -109,6 +109,10 @@ const Writer kWriters[] = {
     {"test cell k 1", "k.eobj"},
     {"test save", "test-knot.dat", kOther},
     {"test icos 1", "vert.tmp", kOther},
+    {"test icos 1", "face.tmp", kOther},
+    {"eqclass save op", "op/0.news", kOther, kLattice + ";eqclass init;eqclass locexp"},
+    {"test lzw", "c-test.dat", kOther},
+    {"pot init;line 0 0 0;pot add a b;line 9 0 0;pot add a b;pot copy;pot finish", "_tmp.txt", kOther},
     {"test data k;test data run 1;test data close", "k.csv", kOther},
 };
 

@@ -115,6 +115,32 @@ void compute_best_twist(int last_ring_point) {
   missing_twist = (ahead ? -angle : angle) * 1000 / rings;
 }
 
+/// True after a message when a direction that the next ring of the path tube needs is missing.
+bool tell_null_vector(const Vector3& point, const Vector3& path) {
+  const PathTubeState& t = path_tube;
+  if (vec_length2(path) == 0) {
+    report_message("Null vector along path (tangent).");
+  } else if (vec_length2(t.last_path) == 0) {
+    report_message("Null vector along path (last_tangent).");
+    const auto dump = [](const char* label, const Vector3& v) {
+      output_text(label);
+      print_vec(v);
+    };
+    dump("   loc ", point);
+    dump("   last_loc ", t.last_point);
+    dump("   second_last_loc ", t.last_point);  // the two have come together
+    output_text("\n");
+    dump("   tangent ", path);
+    dump("   last_tangent ", t.last_path);
+    output_text("\n");
+  } else if (vec_length2(vec_cross(path, path - t.last_path)) == 0) {
+    report_message("Null vector along path (u).");
+  } else {
+    return false;
+  }
+  return true;
+}
+
 }  // namespace
 
 TubeFrame first_tube_frame(const Vector3& path) {
@@ -195,12 +221,9 @@ void path_tube_step(const Vector3& point) {
   PathTubeState& t = path_tube;
   if (t.points == 2 && t.rings-- <= 0) return;
   const Vector3 path = vec_unit(point - t.last_point);
-  if (t.points > 0 && vec_length2(path) == 0) {
-    if (!par.PanicAllow) return;
-    report_message("Null vector along path (tangent).");
-    return graphics_panic();
-  }
+  if (t.points > 0 && vec_length2(path) == 0 && !par.PanicAllow) return;
   if (t.points == 2) {
+    if (par.PanicAllow && tell_null_vector(point, path)) return graphics_panic();
     // u points to the inside of the curve. Where the path is straight the last ring goes on.
     const Vector3 bend = vec_cross(path, path - t.last_path);
     TubeFrame frame;
