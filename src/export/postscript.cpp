@@ -37,7 +37,8 @@ bool write_mark_procedures(OutputFile& file, Way way) {
     file.printf("%scrossings.\n\n/crossing {pop pop pop pop pop} def\n\n", advice);
   }
   if (par.psclusters)
-    file.printf("%sclusters.\n\n      /ClusterMark {pop pop} def\n/ClusterRadius %f def\n\n", advice, par.cluster_radius);
+    file.printf("%sclusters.\n\n      /ClusterMark {pop pop} def\n/ClusterRadius %f def\n\n", advice,
+                par.cluster_radius);
   return true;
 }
 
@@ -104,7 +105,8 @@ bool write_view(const FigureWords& words, Way way) {
       place_on_page(extent, line_reach, older ? FigureWriter::Older : FigureWriter::Present);
   if (!place) return false;
   const bool link_wanted = older || (postscript_options.fancy & kKnotPart);
-  if (link_wanted && quads && fragments.empty()) output_text(older ? "no patches to output\n" : "No patches to output.\n");
+  if (link_wanted && quads && fragments.empty())
+    output_text(older ? "no patches to output\n" : "No patches to output.\n");
   if (link_wanted && nothing_to_write(fragments.size())) return false;
   output_text(older ? "Writing raw data -- " : "writing raw data -- ");
   add_marks(fragments, place->scale);

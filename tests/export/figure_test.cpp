@@ -142,7 +142,8 @@ TEST_F(Figure, CrossingsAndClustersAreMarked) {
     ink("k.eps");
   }
 
-  EXPECT_NE(read_file("k.eps").find("draw the       clusters.\n\n      /ClusterMark {pop pop} def\n"), std::string::npos);
+  EXPECT_NE(read_file("k.eps").find("draw the       clusters.\n\n      /ClusterMark {pop pop} def\n"),
+            std::string::npos);
 
   // A tube that leans towards the viewer hides no part of its mark.
   type("psold=0\npsclusters=0\npsxing=2\npsmode=13\npslinewidth=-1\npsop phantom -10 -10 10 10\ndelete all");

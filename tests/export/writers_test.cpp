@@ -121,7 +121,8 @@ const std::string kOld = "the work of a week\n";
 /// Whether an answer speaks of the file in another way than to refuse it.
 bool tells_of_success(const std::string& answer, const std::string& file) {
   for (const std::string& line : string_split(answer, "\n"))
-    if (line.find(file + "'") != line.npos && !line.starts_with("*** ") && line.find("already exists") == line.npos)
+    if (line.find(file + "'") != line.npos && !line.starts_with("*** ") && !line.starts_with("can't") &&
+        line.find("already exists") == line.npos)
       return true;
   return false;
 }
