@@ -16,7 +16,7 @@ namespace {
 
 /// Conway's notation of the two-bridge knots in the order of the published tables. A number in brackets is the
 /// determinant of a knot that isn't one. A star tells that the knot's file holds the mirror image of the symbol's
-/// chosen fraction. home/make-fractions.py writes ConwayFractions.txt from this table.
+/// chosen fraction. tools/make-fractions.py writes ConwayFractions.txt from this table.
 struct TableRow {
   int crossings, first_slot;
   std::string_view symbols;

@@ -10,7 +10,7 @@ import os
 import random
 import sys
 
-from diagram_layout import HERE, curves, faces, read_diagrams, relax
+from diagram_layout import KNOTS, curves, faces, read_diagrams, relax
 
 COUNTS = {"c": (160, 162, 160, 134, 160, 63), "d": (160, 160, 160, 160, 160, 64)}
 STEPS = {"c": (500, 1500), "d": (40, 160)}
@@ -18,7 +18,7 @@ STEPS = {"c": (500, 1500), "d": (40, 160)}
 
 def make(program, chance, folder, count, crossings, steps, loose):
     """So many files 0.k, 1.k ... from the diagrams with these numbers of crossings."""
-    folder = os.path.join(HERE, folder)
+    folder = os.path.join(KNOTS, folder)
     os.makedirs(folder, exist_ok=True)
     fitting = [d for rows in read_diagrams().values() for d in rows if len(d) in crossings]
     missing = [os.path.join(folder, f"{k}.k") for k in range(count)]
@@ -44,7 +44,7 @@ def main():
         for crossings, count in enumerate(counts, 3):
             make(program, chance, f"{kind}{crossings}", count, [crossings], STEPS[kind], kind == "d")
     make(program, chance, "newcd", 40, [9, 10], STEPS["c"], False)
-    with open(os.path.join(HERE, "newcd", "Manifest.txt"), "w") as manifest:
+    with open(os.path.join(KNOTS, "newcd", "Manifest.txt"), "w") as manifest:
         manifest.write("".join(f"{k}.k\n" for k in range(40)))
 
 

@@ -10,7 +10,8 @@ import os
 import subprocess
 import sys
 
-KNOTS = os.path.join(os.path.dirname(os.path.abspath(__file__)), "..", "knots")
+HERE = os.path.dirname(os.path.abspath(__file__))
+KNOTS = os.path.join(HERE, "..", "..", "home", "knots")
 ROUNDS = 24
 UNLINKS = ["0.1"] + [f"0.{n}.1" for n in range(2, 6)]
 SIZES = 30, 34, 38, 42  # tried until no two beads come to one site
@@ -34,7 +35,7 @@ def main():
     program = os.path.abspath(sys.argv[1])
     names = sys.argv[2:]
     if not names:
-        with open(os.path.join(KNOTS, "diagrams.txt")) as table:
+        with open(os.path.join(HERE, "diagrams.txt")) as table:
             names = UNLINKS + list(dict.fromkeys(line.split()[0] for line in table if line.strip()))
     os.makedirs(os.path.join(KNOTS, "mscl"), exist_ok=True)
     for name in names:

@@ -13,7 +13,7 @@ import subprocess
 import sys
 import tempfile
 
-HERE = pathlib.Path(__file__).resolve().parent
+KNOTS = pathlib.Path(__file__).resolve().parents[2] / "home/knots"
 
 
 def inverse(word):
@@ -44,10 +44,10 @@ def main():
 delete downto 200
 fitto 25
 ago 1500
-save {HERE}/brunnian4.k short
+save {KNOTS}/brunnian4.k short
 load pieces.txt
 open all
-save {HERE}/div.k
+save {KNOTS}/div.k
 """
         subprocess.run([sys.argv[1], "-nographics"], input=lines, text=True, cwd=folder, check=True)
 

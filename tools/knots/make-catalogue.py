@@ -11,7 +11,7 @@ import os
 import sys
 import tempfile
 
-from diagram_layout import HERE, bracket, curves, faces, projection, read_diagrams, read_knot_file, relax
+from diagram_layout import KNOTS, bracket, curves, faces, projection, read_diagrams, read_knot_file, relax
 
 RELAX = "refine 2", "go 600", "refine length 0.8", "go 400", "refine equilateral", "go 100", "fitto 11"
 SIZES = 12, 20  # radii of the layout
@@ -67,9 +67,9 @@ def main():
                 files = [file for file in files if bracket(projection(read_knot_file(file))) == wanted]
             crossings = int(name.split(".")[0])
             best = min(files, key=lambda file: roughness(read_knot_file(file), crossings))
-            with open(best, "rb") as source, open(os.path.join(HERE, name), "wb") as target:
+            with open(best, "rb") as source, open(os.path.join(KNOTS, name), "wb") as target:
                 target.write(source.read())
-            alias = os.path.join(HERE, name.replace(".", "_"))
+            alias = os.path.join(KNOTS, name.replace(".", "_"))
             if not os.path.lexists(alias):
                 os.symlink(name, alias)
 

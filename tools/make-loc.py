@@ -38,4 +38,4 @@ def line(orbit):
     return f"{sexagesimal(math.degrees(math.atan2(y, x)) % 360 / 15)} {sexagesimal(math.degrees(math.asin(z / r)))} {r:.8f}"
 
 
-pathlib.Path(__file__).with_name("loc").write_text("".join(line(orbit) + "\n" for orbit in ORBITS))
+(pathlib.Path(__file__).resolve().parents[1] / "home/loc").write_text("".join(line(orbit) + "\n" for orbit in ORBITS))

@@ -11,6 +11,7 @@ import struct
 import subprocess
 
 HERE = os.path.dirname(os.path.abspath(__file__))
+KNOTS = os.path.join(HERE, "..", "..", "home", "knots")
 HEIGHT = 1.0  # of a crossing's strands above and below the plane
 
 

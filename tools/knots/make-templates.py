@@ -67,7 +67,7 @@ def save(name, strands, holders):
         out += b"compAttr" + struct.pack(">I", 0) + b"LOCF" + struct.pack(">I", 12 * len(points))
         out += b"".join(struct.pack(">fff", x, y, 0) for x, y in points)
     out += b"THOL" + struct.pack(">I", len(holders)) + holders + b"endf\n\n\n\n"
-    (pathlib.Path(__file__).parent / name).write_bytes(out)
+    (pathlib.Path(__file__).resolve().parents[2] / "home/knots" / name).write_bytes(out)
 
 
 def write_sum():

@@ -1,6 +1,7 @@
 #!/usr/bin/env python3
-"""Makes the sounds for the command oal: half a second each that repeats without a click. Run it in this folder."""
+"""Makes the sounds for the command oal: half a second each that repeats without a click."""
 import math
+import pathlib
 import random
 import struct
 
@@ -25,5 +26,5 @@ for name, partials in SOUNDS.items():
     data = struct.pack(f"<{SAMPLES}h", *(round(24000 * w / most) for w in wave))
     header = struct.pack("<4sI4s4sIHHIIHH4sI", b"RIFF", 36 + len(data), b"WAVE", b"fmt ", 16, 1, 1, RATE, 2 * RATE, 2, 16,
                          b"data", len(data))
-    with open(f"sound/{name}.wav", "wb") as file:
+    with open(pathlib.Path(__file__).resolve().parents[1] / f"home/sound/{name}.wav", "wb") as file:
         file.write(header + data)

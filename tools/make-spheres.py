@@ -2,6 +2,7 @@
 """Writes rsphere.eobj and gsphere.eobj, a red and a green sphere of radius 0.35 with smooth light."""
 import itertools
 import math
+import pathlib
 
 GOLDEN = (1 + math.sqrt(5)) / 2
 
@@ -46,7 +47,7 @@ points, faces = icosahedron()
 for _ in range(2):
     faces = divide(points, faces)
 for name, colour in ("red", "0.9 0.1 0.1"), ("green", "0.1 0.8 0.2"):
-    with open(name[0] + "sphere.eobj", "w") as out:
+    with open(pathlib.Path(__file__).resolve().parents[1] / f"home/eobj/{name[0]}sphere.eobj", "w") as out:
         print(f"# {name} sphere\n{len(points)}", file=out)
         for p in points:
             print("%.6f %.6f %.6f" % p, file=out)

@@ -1,6 +1,6 @@
 // Makes the shapes of few straight sticks: ms from the smooth ones, mseq with sticks of equal length.
-//   g++ -std=c++20 -O2 -fopenmp make-sticks.cpp -o /tmp/make-sticks && /tmp/make-sticks
-// in this folder. The shapes are short, not the shortest.
+//   g++ -std=c++20 -O2 -fopenmp ../../tools/knots/make-sticks.cpp -o /tmp/make-sticks && /tmp/make-sticks
+// in home/knots. The shapes are short, not the shortest.
 
 #include <algorithm>
 #include <cmath>

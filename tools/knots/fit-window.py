@@ -10,7 +10,7 @@ import os
 import re
 import struct
 
-HERE = os.path.dirname(os.path.abspath(__file__))
+KNOTS = os.path.join(os.path.dirname(os.path.abspath(__file__)), "..", "..", "home", "knots")
 VSCALE, DISTANCE, FIELD_OF_VIEW, RADIUS = 0.35, 8, 60, 0.9  # what the program starts with
 HALF_WINDOW = DISTANCE * math.tan(math.radians(FIELD_OF_VIEW / 2))
 MOST, WANTED = 0.97, 0.95  # of half the window
@@ -36,8 +36,8 @@ def reach(points, factor):
                for y, z in points)
 
 
-for name in sorted(os.listdir(HERE)):
-    path = os.path.join(HERE, name)
+for name in sorted(os.listdir(KNOTS)):
+    path = os.path.join(KNOTS, name)
     if os.path.islink(path) or not re.fullmatch(r"\d+(\.\d+)+", name):
         continue
     with open(path, "rb") as file:

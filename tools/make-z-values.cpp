@@ -1,7 +1,7 @@
-// Makes the table of fugacities, src/lattice/z_values.inc, with the program's own lattice moves. Built by hand against
+// Makes the table of fugacities, src/lattice/engine/z_values.inc, with the program's own lattice moves. Built by hand against
 // an optimised build of the library, and run in the main folder with the knots of the installation in home/knots:
 //
-//   make-z-values ROUNDS [NAME ...] > src/lattice/z_values.inc
+//   make-z-values ROUNDS [NAME ...] > src/lattice/engine/z_values.inc
 //
 // A round is a million moves. Polygons of n + 2 edges are to those of n as the mean number of moves up from n is to the
 // mean number of moves down from n + 2. Both means are known well after few samples, so the walk only has to visit all

@@ -16,8 +16,8 @@ import subprocess
 import sys
 import tempfile
 
-HERE = pathlib.Path(__file__).resolve().parent
-PANEL = HERE.parent.parent / "src/tangle/ravelix_panel.cpp"  # holds the names
+KNOTS = pathlib.Path(__file__).resolve().parents[2] / "home/knots"
+PANEL = KNOTS.parent.parent / "src/tangle/ravelix/ravelix_panel.cpp"  # holds the names
 BEADS = 5  # of a component
 PATHS = {"2tref_D3": "3 1 9 2", "A": "1 1 9 1", "B": "1 1 11 1", "C": "5 1 5 4", "D8": "7 1 11 10", "E": "1 1 15 4",
          "F": "3 1 7 6", "J": "5 3 7 1", "M": "7 1 9 2", "N": "5 1 21 13", "P": "7 5 11 1", "Q": "13 8 9 1"}
@@ -101,7 +101,7 @@ def main():
             wanted = request(kind, name)
             notes = graph_notes(sys.argv[1], wanted, 2) or graph_notes(sys.argv[1], wanted, 1)
             if notes:
-                write(HERE / f"{kind}{name}.k", notes)
+                write(KNOTS / f"{kind}{name}.k", notes)
             else:
                 print("no graph for", kind, name)
 

@@ -23,4 +23,4 @@ for letter, (name, atoms) in BASES.items():
     lines = [f"% {name}; atoms: 0 carbon, 1 nitrogen, 2 oxygen, 3 backbone", "s 0.55", "t 0.5 -3 0"]
     for kind, x, y in zip(words[::3], words[1::3], words[2::3]):
         lines.append(f"a {KIND[kind]} {x} {y} 0")
-    (pathlib.Path(__file__).parent / f"dna-{letter}.txt").write_text("\n".join(lines) + "\n")
+    (pathlib.Path(__file__).resolve().parents[1] / "home" / f"dna-{letter}.txt").write_text("\n".join(lines) + "\n")

@@ -1,5 +1,5 @@
 -- Makes knot-polynomials.lua anew, the table that the command `id' looks knots and links up in. To be run in the folder
--- of the catalogue, whose files are named 3.1 or 2.2.1: lua run make-knot-polynomials
+-- of the catalogue, whose files are named 3.1 or 2.2.1: lua run ../../tools/knots/make-knot-polynomials
 -- A link has more than one polynomial when it matters which way round its components run.
 local names = {}
 for _, name in ipairs (dirVX '*') do
@@ -28,4 +28,4 @@ for _, name in ipairs (names) do
   lines[#lines + 1] = string.format ("  {'%s', %s},", name, table.concat (polynomials, ', '))
 end
 lines[#lines + 1] = '}'
-fprintfVX ('knot-polynomials.lua', table.concat (lines, '\n') .. '\n')
+fprintfVX ('../Lua/knot-polynomials.lua', table.concat (lines, '\n') .. '\n')

@@ -1,5 +1,5 @@
 #!/usr/bin/env python3
-"""Writes the regular polytopes of four dimensions as NAME.ascii into a folder (this one): vertices "w x y z", then edges."""
+"""Writes the regular polytopes of four dimensions as NAME.ascii into a folder (home): vertices "w x y z", then edges."""
 
 import itertools
 import math
@@ -42,7 +42,7 @@ def polytopes():
     yield 600, 720, all_orders((1, 0, 0, 0)) | all_orders((0.5,) * 4) | even_orders((PHI / 2, 0.5, 0.5 / PHI, 0))
 
 
-folder = sys.argv[1] if len(sys.argv) > 1 else os.path.dirname(os.path.abspath(__file__))
+folder = sys.argv[1] if len(sys.argv) > 1 else os.path.join(os.path.dirname(os.path.abspath(__file__)), "..", "home")
 for cells, edge_count, vertices in polytopes():
     scale = RADIUS / math.hypot(*next(iter(vertices)))
     points = sorted(tuple(scale * x for x in v) for v in vertices)

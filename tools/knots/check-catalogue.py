@@ -6,11 +6,11 @@
 import os
 import sys
 
-from diagram_layout import HERE, bracket, projection, read_diagrams, read_knot_file
+from diagram_layout import KNOTS, bracket, projection, read_diagrams, read_knot_file
 
 
 def main():
-    diagrams, wrong, folder = read_diagrams(), 0, os.path.join(HERE, *sys.argv[1:])
+    diagrams, wrong, folder = read_diagrams(), 0, os.path.join(KNOTS, *sys.argv[1:])
     for name, (diagram, *_) in diagrams.items():
         if bracket(projection(read_knot_file(os.path.join(folder, name)))) != bracket(diagram):
             wrong += 1

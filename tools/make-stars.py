@@ -2,7 +2,7 @@
 """Makes BSC5.bin, the catalogue of the stars that the naked eye can see, out of two Debian packages.
 
 xplanet has places, magnitudes and numbers from the Bright Star Catalogue (5th revised edition); kstars-data has the
-spectral types and proper motions of the same stars by their HD numbers. Run it in the folder of the result.
+spectral types and proper motions of the same stars by their HD numbers.
 """
 import math
 import pathlib
@@ -52,7 +52,7 @@ def main():
         kind = TYPES[hr].encode() if hr in TYPES else kind
         stars.append((hr, math.radians(15 * ra), math.radians(dec), kind, round(100 * magnitude), MAS * d_ra, MAS * d_dec))
     stars.sort()
-    with open("BSC5.bin", "wb") as out:
+    with open(pathlib.Path(__file__).resolve().parents[1] / "home/BSC5.bin", "wb") as out:
         out.write(struct.pack("<7i", 0, 1, -len(stars), 1, 1, 1, 32))
         for star in stars:
             out.write(struct.pack("<f2d2sh2f", *star))

@@ -14,8 +14,8 @@ import subprocess
 import sys
 import tempfile
 
-HERE = pathlib.Path(__file__).resolve().parent
-KNOT_LIST = HERE.parent / "src/tangle/knot_list.cpp"
+HOME = pathlib.Path(__file__).resolve().parents[1] / "home"
+KNOT_LIST = HOME.parent / "src/tangle/solver/knot_list.cpp"
 
 
 def expansion(p, q):
@@ -79,7 +79,7 @@ def polynomials(program, lines):
 
 
 def links(program, most_crossings):
-    names = [path.name for path in (HERE / "knots").iterdir() if re.fullmatch(r"\d+\.2\.\d+", path.name)]
+    names = [path.name for path in (HOME / "knots").iterdir() if re.fullmatch(r"\d+\.2\.\d+", path.name)]
     known = {}
     for name, straight, mirrored in zip(names, polynomials(program, [f"load {n}" for n in names]),
                                         polynomials(program, [f"load {n}\nreflect z" for n in names])):
@@ -98,7 +98,7 @@ def links(program, most_crossings):
 
 def write(file, rows):
     rows.sort(key=lambda row: [int(n) for n in row[0].strip("*").split(".")] + [row[0].endswith("*")])
-    (HERE / file).write_text(f"{len(rows)}\n" + "".join(f"{name} {p} {q}\n" for name, p, q in rows))
+    (HOME / file).write_text(f"{len(rows)}\n" + "".join(f"{name} {p} {q}\n" for name, p, q in rows))
 
 
 write("ConwayFractions.txt", knots())
