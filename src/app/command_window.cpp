@@ -13,10 +13,10 @@
 #include "app/windows.h"
 #include "command/command.h"
 #include "command/parameters.h"
+#include "command/secrets.h"
 #include "core/output.h"
 #include "core/program.h"
 #include "core/strings.h"
-#include "models/entangling.h"
 #include "platform/process.h"
 
 namespace vortikal {
@@ -49,7 +49,7 @@ void say(std::string_view text) {
 /// The letters of the line editor are those of the fonts.
 void run_line(const std::string& letters) {
   const std::string typed = utf8_text(letters);
-  said.append_line(prompt_text + without_pass_phrase(typed), Ink::Typed);
+  said.append_line(prompt_text + without_secrets(typed), Ink::Typed);
   said.scroll(-1'000'000);
   redraw();
   execute_typed_line(typed);

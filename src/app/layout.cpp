@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "app/command_window.h"
-#include "app/startup.h"
+#include "app/shell_options.h"
 #include "app/windows.h"
 #include "command/command.h"
 #include "core/files.h"

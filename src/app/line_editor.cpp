@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "models/entangling.h"
+#include "command/secrets.h"
 
 namespace vortikal {
 
@@ -55,7 +55,7 @@ void LineEditor::recall(int steps) {
   to_end();
 }
 std::string LineEditor::take() {
-  const std::string line = text_, kept = without_pass_phrase(line);
+  const std::string line = text_, kept = without_secrets(line);
   if (!line.empty() && (history_.empty() || history_.back() != kept)) history_.push_back(kept);
   clear();
   return line;

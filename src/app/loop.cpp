@@ -17,14 +17,14 @@
 #include "app/changes.h"
 #include "app/command_window.h"
 #include "app/modes.h"
-#include "app/startup.h"
+#include "app/shell_options.h"
 #include "app/timers.h"
 #include "app/windows.h"
 #include "command/command.h"
+#include "command/secrets.h"
 #include "core/output.h"
 #include "core/program.h"
 #include "core/time.h"
-#include "models/entangling.h"
 
 namespace vortikal {
 
@@ -136,7 +136,7 @@ void run_input_lines() {
   for (std::size_t end; program.running && (end = input.waiting.find('\n', start)) != std::string::npos;
        start = end + 1) {
     const std::string line = input.waiting.substr(start, end - start);
-    if (shell_options.echo) output_text(prompt() + without_pass_phrase(line) + "\n");
+    if (shell_options.echo) output_text(prompt() + without_secrets(line) + "\n");
     execute_typed_line(line);
     if (run_due_commands() || !line.empty()) show_changes();
     pump();

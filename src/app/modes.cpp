@@ -18,7 +18,6 @@
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
-#include "render/view/rotate.h"
 
 namespace vortikal {
 
@@ -118,12 +117,6 @@ void menu_click(int state, int x, int y) {
     pressed_x = x, pressed_y = y;
   else if (std::abs(x - pressed_x) <= kStill && std::abs(y - pressed_y) <= kStill)
     open_menu(kViewWindow, x, y);
-}
-
-void show_from_front() {
-  par.trx = par.try_ = par.trz = 0;
-  rotate_view("identity");
-  redisplay_view();
 }
 
 }  // namespace
@@ -241,9 +234,7 @@ const WindowHandlers& view_handlers() {
             if (key >= GLUT_KEY_SHIFT_L) return;  // Shift, Ctrl and Alt by themselves
             const char* name = special_key_name(key);
             const KeyEvent event{name, 0, true, x, y, input_modifiers()};
-            if (key_takers.take_at(InputStep::PanelOverlay, event) || run_bound_key(name) || key_takers.take(event))
-              return;
-            if (key == GLUT_KEY_HOME) show_from_front();
+            if (!key_takers.take_at(InputStep::PanelOverlay, event) && !run_bound_key(name)) key_takers.take(event);
           },
       .close = [] { program.running = false; },
   };

@@ -53,7 +53,7 @@ void stop_idle_work();
 void set_passive_motion_handler(void (*handler)(int x, int y));
 /// May take a mouse press or release, a motion or a key before the mode gets it; true ends it. Asked in order of the
 /// step.
-enum class InputStep { PanelOverlay, TextButtons, Lua, Selection };
+enum class InputStep { PanelOverlay, TextButtons, Lua, Selection, View };
 struct MouseEvent {
   int button, state, x, y;
 };  ///< as GLUT gives them; buttons 3 and 4 are the wheel

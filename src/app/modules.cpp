@@ -1,5 +1,7 @@
 #include "app/modules.h"
 
+#include "command/language.h"
+
 namespace vortikal {
 
 void register_all_modules() {

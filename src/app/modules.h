@@ -6,8 +6,6 @@ namespace vortikal {
 void register_all_modules();
 
 // One function for each folder, which lists the registration of its modules in order.
-void register_core_commands();
-void register_language_commands();
 void register_shell_commands();
 void register_draw_modules();
 void register_view_modules();

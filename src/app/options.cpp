@@ -3,7 +3,7 @@
 #include <cstdlib>
 
 #include "app/flat_drawing.h"
-#include "app/startup.h"
+#include "app/shell_options.h"
 #include "bridge/notify.h"
 #include "command/command.h"
 #include "core/output.h"
@@ -12,8 +12,6 @@
 #include "core/strings.h"
 
 namespace vortikal {
-
-ShellOptions shell_options;
 
 namespace {
 

@@ -18,6 +18,7 @@
 #include "app/modules.h"
 #include "app/options.h"
 #include "app/preferences.h"
+#include "app/shell_options.h"
 #include "app/timers.h"
 #include "app/view_window.h"
 #include "app/windows.h"

@@ -9,7 +9,7 @@
 
 #include "app/display.h"
 #include "app/leaving.h"
-#include "app/startup.h"
+#include "app/shell_options.h"
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"

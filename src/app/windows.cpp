@@ -8,7 +8,7 @@
 #include "app/loop.h"
 #include "app/menus.h"
 #include "app/modes.h"
-#include "app/startup.h"
+#include "app/shell_options.h"
 #include "core/output.h"
 #include "core/program.h"
 #include "core/time.h"

@@ -9,7 +9,7 @@
 #include <unistd.h>
 
 #include "app/display.h"
-#include "app/startup.h"
+#include "app/shell_options.h"
 #include "app/timers.h"
 #include "app/windows.h"
 #include "bridge/message_sockets.h"

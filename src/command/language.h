@@ -46,4 +46,7 @@ void define_alias(const std::string& name, const std::string& text);
 std::string escape_command_word(std::string_view text);
 std::string unescape_command_word(std::string_view text);
 
+void register_core_commands();
+void register_language_commands();
+
 }  // namespace vortikal

@@ -1,7 +1,6 @@
 #include <climits>
 #include <map>
 
-#include "app/modules.h"
 #include "command/command.h"
 #include "command/conditions.h"
 #include "command/language.h"

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "app/modules.h"
 #include "command/language.h"
 #include "command/reset.h"
 #include "core/link.h"

@@ -81,7 +81,7 @@ inline void knot_moved() {
   par.locdirty = par.dirty = 1;
 }
 /// The order in which `knot_changed` calls the other modules.
-enum class KnotChangedStep { Motion, Anchors, Rejections, Names, Map, Rows, Texts };
+enum class KnotChangedStep { Motion, Anchors, Rejections, Map, Rows };
 extern HookList<KnotChangedStep> knot_changed_hooks;
 /// Set by a reader of knot files: the iteration count that the next `knot_changed` sets, and whether it keeps the
 /// masses.

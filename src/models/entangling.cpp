@@ -11,6 +11,7 @@
 #include "command/command.h"
 #include "command/harmless.h"
 #include "command/parameters.h"
+#include "command/secrets.h"
 #include "construct/constructors.h"
 #include "core/files.h"
 #include "core/numbers.h"
@@ -172,21 +173,9 @@ bool harmless_entangling(const CommandWords& line) {
 
 }  // namespace
 
-std::string without_pass_phrase(std::string_view line) {
-  constexpr std::string_view kCommand = "entangling", kBetween = " \t\"";
-  for (std::size_t at = 0; (at = line.find(kCommand, at)) != line.npos;) {
-    at += kCommand.size();
-    const std::size_t option = std::min(line.find_first_not_of(kBetween, at), line.size());
-    const std::size_t end = std::min(line.find_first_of(kBetween, option), line.size());
-    // What follows can hold blanks, quotes and ';', so that all of it goes.
-    if (end < line.size() && match_abbrev(line.substr(option, end - option), "-password"))
-      return std::string(line.substr(0, end)) + " ...";
-  }
-  return std::string(line);
-}
-
 void register_entangling_commands() {
   register_command("entangling", entangling_command, harmless_entangling);
+  register_secret_option("entangling", "-password");
   entangling_phrase = [] { return state.phrase.value_or(""); };
 }
 

@@ -2,7 +2,7 @@
 
 #include "app/display.h"
 #include "app/menus.h"
-#include "app/startup.h"
+#include "app/shell_options.h"
 #include "app/text_switch.h"
 #include "app/windows.h"
 #include "command/command.h"

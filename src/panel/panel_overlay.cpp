@@ -10,7 +10,7 @@
 #include "app/flat_drawing.h"
 #include "app/menus.h"
 #include "app/modes.h"
-#include "app/startup.h"
+#include "app/shell_options.h"
 #include "app/timers.h"
 #include "app/windows.h"
 #include "core/program.h"

@@ -9,7 +9,7 @@
 
 #include "app/command_window.h"
 #include "app/modes.h"
-#include "app/startup.h"
+#include "app/shell_options.h"
 #include "app/timers.h"
 #include "app/windows.h"
 #include "command/command.h"

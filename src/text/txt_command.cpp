@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cctype>
 
-#include "app/startup.h"
+#include "app/shell_options.h"
 #include "app/windows.h"
 #include "command/command.h"
 #include "command/reset.h"

@@ -5,7 +5,7 @@
 #include <optional>
 #include <vector>
 
-#include "app/startup.h"
+#include "app/shell_options.h"
 #include "app/windows.h"
 #include "core/link.h"
 #include "core/output.h"

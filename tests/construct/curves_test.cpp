@@ -80,7 +80,7 @@ TEST_F(Curves, ChainsLinkNeighbours) {
 int refreshes = 0;
 
 TEST_F(Curves, AThousandRingsAreOneChange) {
-  knot_changed_hooks.add(KnotChangedStep::Names, [] { ++refreshes; });
+  knot_changed_hooks.add(KnotChangedStep::Rows, [] { ++refreshes; });
   for (const char* line : {"chain 1000 4", "torus 500 500 2000", "N-torus = 4\nhopf"}) {
     refreshes = 0;
     type(line);

@@ -108,7 +108,7 @@ TEST_F(Link, PairsOfCylindersLeaveOutNeighbours) {
 TEST_F(Link, ManyComponentsRefreshOnce) {
   static int refreshes;
   refreshes = 0;
-  knot_changed_hooks.add(KnotChangedStep::Texts, [] { ++refreshes; });
+  knot_changed_hooks.add(KnotChangedStep::Rows, [] { ++refreshes; });
   {
     const ManyChanges together;
     for (int i = 0; i < 2000; ++i) make({3});

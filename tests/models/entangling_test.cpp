@@ -1,9 +1,8 @@
-#include "models/entangling.h"
-
 #include <string>
 
 #include <sys/stat.h>
 
+#include "command/secrets.h"
 #include "core/link.h"
 #include "support/session.h"
 
@@ -49,8 +48,8 @@ TEST_F(Entangling, ThePhraseGoesOnlyIntoFilesOfItsOwner) {
   struct stat facts {};
   ASSERT_EQ(::stat("info", &facts), 0);
   EXPECT_EQ(facts.st_mode & 0777, 0600u);
-  EXPECT_EQ(without_pass_phrase("go; entangling -pass \"much secret\"; go"), "go; entangling -pass ...");
-  EXPECT_EQ(without_pass_phrase("entangling -pinfo info"), "entangling -pinfo info");
+  EXPECT_EQ(without_secrets("go; entangling -pass \"much secret\"; go"), "go; entangling -pass ...");
+  EXPECT_EQ(without_secrets("entangling -pinfo info"), "entangling -pinfo info");
 }
 
 }  // namespace

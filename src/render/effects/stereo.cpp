@@ -7,7 +7,7 @@
 #include <GL/gl.h>
 
 #include "app/display.h"
-#include "app/startup.h"
+#include "app/shell_options.h"
 #include "app/windows.h"
 #include "command/command.h"
 #include "command/reset.h"

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <cstdio>
 
+#include "app/modes.h"
 #include "command/command.h"
 #include "command/reset.h"
 #include "construct/transform.h"
@@ -273,6 +274,14 @@ void viewmatrix_command(const CommandWords& line) {
   print_view_state(line.word(1));
 }
 
+bool show_from_front_at_home_key(const KeyEvent& key) {
+  if (!key.name || std::string_view(key.name) != "home") return false;
+  par.trx = par.try_ = par.trz = 0;
+  rotate_view("identity");
+  redisplay_view();
+  return true;
+}
+
 }  // namespace
 
 void register_rotation_commands() {
@@ -285,6 +294,7 @@ void register_rotation_commands() {
       "triv,trivalent", [](const CommandWords& line) { output_textf("trivalent: %s!\n", line.word(1).c_str()); },
       kHarmless);
   on_reset(ResetStep::Camera, [] { rotate_view("identity"); });
+  on_key(InputStep::View, show_from_front_at_home_key);
 }
 
 }  // namespace vortikal
