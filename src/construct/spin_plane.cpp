@@ -5,7 +5,7 @@
 #include <GL/freeglut.h>
 
 #include "app/modes.h"
-#include "app/startup.h"
+#include "app/shell_options.h"
 #include "command/command.h"
 #include "construct/spun_surface.h"
 #include "core/geometry.h"
