@@ -9,13 +9,13 @@
 #include <string_view>
 #include <vector>
 
-#include "construct/constructors.h"
+#include "construct/links/constructors.h"
 #include "core/files.h"
 #include "core/output.h"
 #include "core/strings.h"
-#include "knotio/lzw.h"
-#include "tangle/knot_distance.h"
-#include "tangle/knot_list.h"
+#include "knotio/objects/lzw.h"
+#include "tangle/solver/knot_distance.h"
+#include "tangle/solver/knot_list.h"
 
 using namespace vortikal;
 

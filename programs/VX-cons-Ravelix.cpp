@@ -4,9 +4,9 @@
 #include <cstdlib>
 #include <vector>
 
-#include "construct/constructors.h"
-#include "tangle/solutions.h"
-#include "tangle/solver.h"
+#include "construct/links/constructors.h"
+#include "tangle/solver/solutions.h"
+#include "tangle/solver/solver.h"
 
 using namespace vortikal;
 

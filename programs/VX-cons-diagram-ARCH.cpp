@@ -4,8 +4,8 @@
 #include <cstdio>
 #include <cstdlib>
 
-#include "construct/constructors.h"
-#include "construct/dt_diagram.h"
+#include "construct/links/constructors.h"
+#include "construct/links/dt_diagram.h"
 
 using namespace vortikal;
 

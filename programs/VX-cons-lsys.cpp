@@ -8,9 +8,9 @@
 #include <tuple>
 #include <vector>
 
-#include "construct/constructors.h"
-#include "construct/lsystem.h"
-#include "construct/turtle.h"
+#include "construct/growth/lsystem.h"
+#include "construct/growth/turtle.h"
+#include "construct/links/constructors.h"
 #include "core/files.h"
 #include "core/numbers.h"
 #include "core/output.h"

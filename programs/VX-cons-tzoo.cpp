@@ -4,8 +4,8 @@
 #include <cstdlib>
 #include <string>
 
-#include "construct/constructors.h"
-#include "tangle/tangle_zoo.h"
+#include "construct/links/constructors.h"
+#include "tangle/solver/tangle_zoo.h"
 
 using namespace vortikal;
 

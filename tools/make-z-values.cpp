@@ -1,5 +1,6 @@
-// Makes the table of fugacities, src/lattice/engine/z_values.inc, with the program's own lattice moves. Built by hand against
-// an optimised build of the library, and run in the main folder with the knots of the installation in home/knots:
+// Makes the table of fugacities, src/lattice/engine/z_values.inc, with the program's own lattice moves. Built by hand
+// against an optimised build of the library, and run in the main folder with the knots of the installation in
+// home/knots:
 //
 //   make-z-values ROUNDS [NAME ...] > src/lattice/engine/z_values.inc
 //
@@ -19,11 +20,11 @@
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
-#include "lattice/lattice_energy.h"
-#include "lattice/moves.h"
-#include "lattice/recombination.h"
-#include "lattice/settings.h"
-#include "lattice/sites.h"
+#include "lattice/commands/settings.h"
+#include "lattice/engine/lattice_energy.h"
+#include "lattice/engine/moves.h"
+#include "lattice/engine/recombination.h"
+#include "lattice/engine/sites.h"
 
 namespace vortikal {
 

@@ -6,7 +6,7 @@
 #include <utility>
 #include <vector>
 
-#include "bridge/plugin_interface.h"
+#include "bridge/peers/plugin_interface.h"
 #include "core/vector.h"
 
 using namespace vortikal;

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <cstdlib>
 
-#include "bridge/plugin_interface.h"
+#include "bridge/peers/plugin_interface.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "bridge/plugin_interface.h"
+#include "bridge/peers/plugin_interface.h"
 
 namespace {
 

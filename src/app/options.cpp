@@ -2,9 +2,9 @@
 
 #include <cstdlib>
 
-#include "app/flat_drawing.h"
-#include "app/shell_options.h"
-#include "bridge/notify.h"
+#include "app/shell/flat_drawing.h"
+#include "app/shell/shell_options.h"
+#include "bridge/peers/notify.h"
 #include "command/command.h"
 #include "core/output.h"
 #include "core/parameters.h"

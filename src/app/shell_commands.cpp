@@ -4,14 +4,14 @@
 
 #include <GL/freeglut.h>
 
-#include "app/command_window.h"
-#include "app/display.h"
-#include "app/leaving.h"
-#include "app/loop.h"
-#include "app/modes.h"
-#include "app/timers.h"
-#include "app/view_window.h"
-#include "app/windows.h"
+#include "app/shell/command_window.h"
+#include "app/shell/display.h"
+#include "app/shell/leaving.h"
+#include "app/shell/loop.h"
+#include "app/shell/modes.h"
+#include "app/shell/timers.h"
+#include "app/shell/view_window.h"
+#include "app/shell/windows.h"
 #include "command/command.h"
 #include "command/reset.h"
 #include "core/output.h"
@@ -19,7 +19,7 @@
 #include "core/strings.h"
 #include "core/time.h"
 #include "platform/process.h"
-#include "render/view/camera.h"
+#include "render/camera/camera.h"
 
 namespace vortikal {
 

@@ -2,11 +2,11 @@
 #include <benchmark/benchmark.h>
 
 #include "bench/view_bench.h"
-#include "panel/edit_mode.h"
-#include "panel/edit_settings.h"
-#include "panel/main_panel.h"
-#include "panel/select_picking.h"
-#include "render/view/camera.h"
+#include "panel/editing/edit_mode.h"
+#include "panel/editing/edit_settings.h"
+#include "panel/editing/select_picking.h"
+#include "panel/pages/main_panel.h"
+#include "render/camera/camera.h"
 
 namespace vortikal {
 

@@ -8,7 +8,7 @@
 
 #include "app/startup.h"
 #include "command/command.h"
-#include "construct/dt_diagram.h"
+#include "construct/links/dt_diagram.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"

@@ -12,9 +12,9 @@
 #include "core/files.h"
 #include "core/link.h"
 #include "core/output.h"
-#include "knotio/read_knot.h"
-#include "knotio/snapshots.h"
-#include "knotio/write_knot.h"
+#include "knotio/files/read_knot.h"
+#include "knotio/files/write_knot.h"
+#include "knotio/objects/snapshots.h"
 
 namespace vortikal {
 namespace {

@@ -5,8 +5,8 @@
 #include "app/startup.h"
 #include "command/command.h"
 #include "core/output.h"
-#include "lattice/settings.h"
-#include "lattice/sites.h"
+#include "lattice/commands/settings.h"
+#include "lattice/engine/sites.h"
 
 namespace vortikal {
 

@@ -4,8 +4,8 @@
 
 #include "app/startup.h"
 #include "core/output.h"
-#include "tangle/calculator.h"
-#include "tangle/solver.h"
+#include "tangle/calculator/calculator.h"
+#include "tangle/solver/solver.h"
 
 namespace vortikal {
 namespace {

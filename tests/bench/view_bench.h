@@ -6,9 +6,9 @@
 
 #include <GL/gl.h>
 
-#include "app/display.h"
+#include "app/shell/display.h"
+#include "app/shell/view_window.h"
 #include "app/startup.h"
-#include "app/view_window.h"
 #include "core/link.h"
 #include "core/numbers.h"
 

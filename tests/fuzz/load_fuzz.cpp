@@ -8,9 +8,9 @@
 
 #include "app/startup.h"
 #include "core/link.h"
-#include "knotio/read_knot.h"
-#include "knotio/sequence_file.h"
-#include "knotio/snapshots.h"
+#include "knotio/collections/sequence_file.h"
+#include "knotio/files/read_knot.h"
+#include "knotio/objects/snapshots.h"
 
 using namespace vortikal;
 

@@ -2,14 +2,14 @@
 
 #include <algorithm>
 
-#include "bridge/lua_engine.h"
+#include "bridge/lua/lua_engine.h"
 #include "command/command.h"
 #include "core/files.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/strings.h"
 #include "dynamics/measures/data_recording.h"
-#include "panel/panel_command.h"
+#include "panel/pages/panel_command.h"
 #include "platform/process.h"
 
 namespace vortikal {

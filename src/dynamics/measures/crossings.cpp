@@ -13,7 +13,7 @@
 #include "core/program.h"
 #include "core/time.h"
 #include "dynamics/measures/diagram.h"
-#include "render/view/camera.h"
+#include "render/camera/camera.h"
 
 namespace vortikal {
 

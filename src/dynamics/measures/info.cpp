@@ -14,10 +14,10 @@
 #include "core/strings.h"
 #include "dynamics/measures/data_recording.h"
 #include "dynamics/measures/shape_measures.h"
-#include "knotio/file_names.h"
+#include "knotio/objects/file_names.h"
 #include "render/appearance/colour.h"
 #include "render/appearance/component_colours.h"
-#include "render/view/camera.h"
+#include "render/camera/camera.h"
 
 namespace vortikal {
 

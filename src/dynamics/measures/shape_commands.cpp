@@ -11,7 +11,7 @@
 #include "dynamics/measures/data_recording.h"
 #include "dynamics/measures/principal_axes.h"
 #include "dynamics/measures/shape_measures.h"
-#include "knotio/file_names.h"
+#include "knotio/objects/file_names.h"
 
 namespace vortikal {
 

@@ -5,13 +5,13 @@
 #include <cmath>
 #include <thread>
 
-#include "app/display.h"
-#include "app/modes.h"
-#include "app/timers.h"
-#include "app/windows.h"
+#include "app/shell/display.h"
+#include "app/shell/modes.h"
+#include "app/shell/timers.h"
+#include "app/shell/windows.h"
 #include "command/command.h"
 #include "command/conditions.h"
-#include "construct/transform.h"
+#include "construct/shaping/transform.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/program.h"
@@ -20,7 +20,7 @@
 #include "dynamics/relax/collision.h"
 #include "dynamics/relax/forces.h"
 #include "dynamics/relax/integrators.h"
-#include "dynamics/relax/proximity_map.h"
+#include "dynamics/watch/proximity_map.h"
 #include "render/draw/draw_params.h"
 
 namespace vortikal {

@@ -5,7 +5,7 @@
 #include <cmath>
 #include <utility>
 
-#include "app/display.h"
+#include "app/shell/display.h"
 #include "command/command.h"
 #include "command/conditions.h"
 #include "command/language.h"

@@ -4,7 +4,7 @@
 
 #include <GL/gl.h>
 
-#include "app/windows.h"
+#include "app/shell/windows.h"
 #include "command/command.h"
 #include "command/reset.h"
 #include "core/numbers.h"

@@ -6,8 +6,8 @@
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
+#include "render/camera/rotate.h"
 #include "render/draw/tube_geometry.h"
-#include "render/view/rotate.h"
 
 namespace vortikal {
 

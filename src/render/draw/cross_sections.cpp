@@ -7,7 +7,7 @@
 #include "core/link.h"
 #include "core/output.h"
 #include "core/strings.h"
-#include "knotio/scene.h"
+#include "knotio/objects/scene.h"
 #include "render/draw/tube_geometry.h"
 
 namespace vortikal {

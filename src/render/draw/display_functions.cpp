@@ -12,8 +12,8 @@
 #include <GL/gl.h>
 #include <GL/glext.h>
 
-#include "app/display.h"
-#include "app/windows.h"
+#include "app/shell/display.h"
+#include "app/shell/windows.h"
 #include "command/command.h"
 #include "command/reset.h"
 #include "core/link.h"
@@ -22,13 +22,13 @@
 #include "core/program.h"
 #include "core/strings.h"
 #include "core/time.h"
-#include "models/celtic_view.h"
+#include "models/celtic/celtic_view.h"
 #include "render/appearance/colour.h"
 #include "render/appearance/gl_options.h"
+#include "render/camera/camera.h"
+#include "render/camera/trackball.h"
 #include "render/draw/draw_knot.h"
 #include "render/draw/kept_geometry.h"
-#include "render/view/camera.h"
-#include "render/view/trackball.h"
 
 namespace vortikal {
 

@@ -6,8 +6,8 @@
 
 #include <GL/gl.h>
 
-#include "app/display.h"
-#include "app/windows.h"
+#include "app/shell/display.h"
+#include "app/shell/windows.h"
 #include "command/reset.h"
 #include "core/link.h"
 #include "core/output.h"

@@ -6,7 +6,7 @@
 #include <GL/gl.h>
 #include <malloc.h>
 
-#include "app/display.h"
+#include "app/shell/display.h"
 #include "command/reset.h"
 #include "core/link.h"
 #include "core/numbers.h"
@@ -15,6 +15,7 @@
 #include "core/time.h"
 #include "render/appearance/component_colours.h"
 #include "render/appearance/materials.h"
+#include "render/camera/camera.h"
 #include "render/draw/beads.h"
 #include "render/draw/draw_function.h"
 #include "render/draw/kept_geometry.h"
@@ -25,7 +26,6 @@
 #include "render/draw/tube_geometry.h"
 #include "render/effects/shaders.h"
 #include "render/effects/textures.h"
-#include "render/view/camera.h"
 
 namespace vortikal {
 

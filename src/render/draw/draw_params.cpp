@@ -12,9 +12,9 @@
 #include "core/program.h"
 #include "dynamics/relax/relax.h"
 #include "render/appearance/gl_options.h"
+#include "render/camera/camera.h"
 #include "render/draw/draw_function.h"
 #include "render/specials/special_items.h"
-#include "render/view/camera.h"
 
 namespace vortikal {
 

@@ -7,7 +7,7 @@
 #include <GL/gl.h>
 #include <GL/glext.h>
 
-#include "app/display.h"
+#include "app/shell/display.h"
 #include "render/draw/draw_function.h"
 #include "render/draw/primitives.h"
 

@@ -8,7 +8,7 @@
 
 #include "command/command.h"
 #include "command/reset.h"
-#include "construct/torus.h"
+#include "construct/links/torus.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"

@@ -5,7 +5,7 @@
 
 #include <GL/gl.h>
 
-#include "app/windows.h"
+#include "app/shell/windows.h"
 #include "core/geometry.h"
 #include "core/link.h"
 #include "core/numbers.h"

@@ -8,8 +8,8 @@
 #define GL_GLEXT_PROTOTYPES
 #include <GL/freeglut.h>
 
-#include "app/display.h"
-#include "app/windows.h"
+#include "app/shell/display.h"
+#include "app/shell/windows.h"
 #include "command/command.h"
 #include "command/conditions.h"
 #include "command/reset.h"

@@ -10,9 +10,9 @@
 #define GL_GLEXT_PROTOTYPES
 #include <GL/freeglut.h>
 
-#include "app/display.h"
-#include "app/timers.h"
-#include "app/windows.h"
+#include "app/shell/display.h"
+#include "app/shell/timers.h"
+#include "app/shell/windows.h"
 #include "command/command.h"
 #include "command/language.h"
 #include "command/reset.h"

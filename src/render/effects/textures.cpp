@@ -7,8 +7,8 @@
 
 #include <GL/gl.h>
 
-#include "app/display.h"
-#include "app/windows.h"
+#include "app/shell/display.h"
+#include "app/shell/windows.h"
 #include "command/command.h"
 #include "command/harmless.h"
 #include "command/reset.h"

@@ -8,10 +8,10 @@
 #define GL_GLEXT_PROTOTYPES
 #include <GL/freeglut.h>
 
-#include "app/display.h"
-#include "app/loop.h"
-#include "app/view_window.h"
-#include "app/windows.h"
+#include "app/shell/display.h"
+#include "app/shell/loop.h"
+#include "app/shell/view_window.h"
+#include "app/shell/windows.h"
 #include "command/command.h"
 #include "core/bytes.h"
 #include "core/files.h"
@@ -20,8 +20,8 @@
 #include "core/output.h"
 #include "core/program.h"
 #include "core/strings.h"
+#include "render/camera/camera.h"
 #include "render/images/image_readers.h"
-#include "render/view/camera.h"
 
 namespace vortikal {
 

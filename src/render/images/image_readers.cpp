@@ -7,9 +7,9 @@
 
 #include <GL/freeglut.h>
 
-#include "app/display.h"
-#include "app/flat_drawing.h"
-#include "app/windows.h"
+#include "app/shell/display.h"
+#include "app/shell/flat_drawing.h"
+#include "app/shell/windows.h"
 #include "command/command.h"
 #include "core/bytes.h"
 #include "core/files.h"

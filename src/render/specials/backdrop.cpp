@@ -4,17 +4,17 @@
 
 #include <GL/gl.h>
 
-#include "app/display.h"
+#include "app/shell/display.h"
 #include "command/command.h"
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
 #include "core/strings.h"
 #include "render/appearance/colour.h"
+#include "render/camera/camera.h"
 #include "render/draw/draw_knot.h"
 #include "render/specials/special_items.h"
 #include "render/specials/special_options.h"
-#include "render/view/camera.h"
 
 namespace vortikal {
 

@@ -7,7 +7,7 @@
 
 #include <GL/gl.h>
 
-#include "app/display.h"
+#include "app/shell/display.h"
 #include "command/reset.h"
 #include "core/files.h"
 #include "core/output.h"
@@ -15,10 +15,10 @@
 #include "core/program.h"
 #include "core/strings.h"
 #include "platform/gl_objects.h"
+#include "render/camera/camera.h"
 #include "render/images/image_output.h"
 #include "render/images/image_readers.h"
 #include "render/specials/special_items.h"
-#include "render/view/camera.h"
 
 namespace vortikal {
 

@@ -4,9 +4,9 @@
 
 #include <GL/freeglut.h>
 
-#include "app/display.h"
-#include "app/modes.h"
-#include "app/windows.h"
+#include "app/shell/display.h"
+#include "app/shell/modes.h"
+#include "app/shell/windows.h"
 #include "command/command.h"
 #include "command/reset.h"
 #include "core/geometry.h"
@@ -14,14 +14,14 @@
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
+#include "render/camera/camera.h"
+#include "render/camera/trackball.h"
 #include "render/draw/draw_knot.h"
 #include "render/draw/line_pen.h"
 #include "render/specials/axes_and_grid.h"
 #include "render/specials/special_items.h"
 #include "render/specials/special_options.h"
 #include "render/specials/utility_sphere.h"
-#include "render/view/camera.h"
-#include "render/view/trackball.h"
 
 namespace vortikal {
 

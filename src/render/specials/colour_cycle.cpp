@@ -10,7 +10,7 @@
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/parameters.h"
-#include "dynamics/relax/proximity_map.h"
+#include "dynamics/watch/proximity_map.h"
 #include "render/specials/special_options.h"
 
 namespace vortikal {

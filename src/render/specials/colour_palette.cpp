@@ -11,7 +11,7 @@
 #include "core/output.h"
 #include "core/program.h"
 #include "render/appearance/colour_names.h"
-#include "scenery/blocks.h"
+#include "scenery/objects/blocks.h"
 
 namespace vortikal {
 

@@ -14,7 +14,7 @@
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/program.h"
-#include "knotio/sections.h"
+#include "knotio/objects/sections.h"
 #include "render/appearance/colour.h"
 #include "render/appearance/materials.h"
 #include "render/draw/beads.h"

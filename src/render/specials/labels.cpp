@@ -6,16 +6,16 @@
 
 #include <GL/gl.h>
 
-#include "app/windows.h"
+#include "app/shell/windows.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
+#include "render/camera/camera.h"
 #include "render/draw/draw_knot.h"
 #include "render/draw/line_pen.h"
 #include "render/draw/primitives.h"
 #include "render/specials/special_items.h"
 #include "render/specials/special_options.h"
-#include "render/view/camera.h"
 
 namespace vortikal {
 

@@ -15,11 +15,11 @@
 #include "render/appearance/component_colours.h"
 #include "render/appearance/gl_options.h"
 #include "render/appearance/materials.h"
+#include "render/camera/camera.h"
 #include "render/draw/beads.h"
 #include "render/draw/draw_knot.h"
 #include "render/draw/primitives.h"
 #include "render/specials/special_items.h"
-#include "render/view/camera.h"
 
 namespace vortikal {
 

@@ -6,7 +6,7 @@
 
 #include <GL/gl.h>
 
-#include "app/windows.h"
+#include "app/shell/windows.h"
 #include "core/files.h"
 #include "core/link.h"
 #include "core/output.h"
@@ -16,11 +16,11 @@
 #include "platform/gl_objects.h"
 #include "render/appearance/gl_options.h"
 #include "render/appearance/materials.h"
+#include "render/camera/camera.h"
 #include "render/draw/draw_knot.h"
 #include "render/draw/tube_geometry.h"
 #include "render/specials/special_items.h"
 #include "render/specials/special_options.h"
-#include "render/view/camera.h"
 
 namespace vortikal {
 

@@ -6,7 +6,7 @@
 
 #include <GL/gl.h>
 
-#include "app/display.h"
+#include "app/shell/display.h"
 #include "command/reset.h"
 #include "core/geometry.h"
 #include "core/link.h"
@@ -16,11 +16,11 @@
 #include "dynamics/measures/crossing_measures.h"
 #include "dynamics/measures/energy.h"
 #include "dynamics/measures/shape_measures.h"
+#include "render/camera/camera.h"
+#include "render/camera/trackball.h"
 #include "render/draw/kept_geometry.h"
 #include "render/specials/special_items.h"
 #include "render/specials/special_options.h"
-#include "render/view/camera.h"
-#include "render/view/trackball.h"
 
 namespace vortikal {
 

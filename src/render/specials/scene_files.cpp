@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "app/help.h"
+#include "app/shell/help.h"
 #include "command/command.h"
 #include "core/files.h"
 #include "core/link.h"

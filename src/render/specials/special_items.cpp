@@ -5,20 +5,20 @@
 
 #include <GL/gl.h>
 
-#include "app/display.h"
-#include "app/windows.h"
+#include "app/shell/display.h"
+#include "app/shell/windows.h"
 #include "command/command.h"
 #include "command/reset.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/program.h"
 #include "core/strings.h"
-#include "panel/panel_drawing.h"
-#include "panel/panel_window.h"
+#include "panel/toolkit/panel_drawing.h"
+#include "panel/toolkit/panel_window.h"
+#include "render/camera/camera.h"
 #include "render/draw/primitives.h"
 #include "render/specials/axes_and_grid.h"
 #include "render/specials/background_image.h"
-#include "render/view/camera.h"
 
 namespace vortikal {
 

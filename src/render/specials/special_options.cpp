@@ -4,8 +4,8 @@
 
 #include <GL/gl.h>
 
-#include "app/display.h"
-#include "app/windows.h"
+#include "app/shell/display.h"
+#include "app/shell/windows.h"
 #include "command/command.h"
 #include "command/reset.h"
 #include "core/files.h"
@@ -13,8 +13,8 @@
 #include "core/parameters.h"
 #include "core/program.h"
 #include "core/strings.h"
-#include "dynamics/relax/field_lines.h"
 #include "dynamics/relax/forces.h"
+#include "dynamics/watch/field_lines.h"
 #include "render/draw/beads.h"
 #include "render/draw/tube_geometry.h"
 #include "render/specials/backdrop.h"

@@ -5,7 +5,7 @@
 
 #include <GL/gl.h>
 
-#include "app/display.h"
+#include "app/shell/display.h"
 #include "command/command.h"
 #include "command/harmless.h"
 #include "command/reset.h"
@@ -17,8 +17,8 @@
 #include "core/program.h"
 #include "core/strings.h"
 #include "dynamics/relax/integrators.h"
-#include "panel/panel_objects.h"
-#include "panel/panel_window.h"
+#include "panel/toolkit/panel_objects.h"
+#include "panel/toolkit/panel_window.h"
 #include "platform/gl_objects.h"
 #include "render/appearance/colour.h"
 #include "render/appearance/materials.h"

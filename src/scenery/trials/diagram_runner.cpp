@@ -5,7 +5,7 @@
 #include <sstream>
 #include <vector>
 
-#include "app/modes.h"
+#include "app/shell/modes.h"
 #include "command/command.h"
 #include "core/borrowing.h"
 #include "core/files.h"

@@ -4,15 +4,15 @@
 #include <cmath>
 #include <vector>
 
-#include "app/windows.h"
+#include "app/shell/windows.h"
 #include "core/geometry.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/program.h"
 #include "dynamics/measures/shape_measures.h"
-#include "render/view/camera.h"
-#include "render/view/rotate.h"
+#include "render/camera/camera.h"
+#include "render/camera/rotate.h"
 #include "scenery/trials/test_command.h"
 
 namespace vortikal {

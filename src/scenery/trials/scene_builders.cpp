@@ -2,15 +2,15 @@
 
 #include <vector>
 
-#include "app/windows.h"
+#include "app/shell/windows.h"
 #include "command/command.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/program.h"
 #include "dynamics/relax/integrators.h"
-#include "models/dna_loops.h"
-#include "render/view/camera.h"
+#include "models/dna/dna_loops.h"
+#include "render/camera/camera.h"
 #include "scenery/trials/test_command.h"
 
 namespace vortikal {

@@ -11,7 +11,7 @@
 #include "core/output.h"
 #include "core/strings.h"
 #include "core/vector.h"
-#include "knotio/scene.h"
+#include "knotio/objects/scene.h"
 
 namespace vortikal {
 

@@ -2,12 +2,12 @@
 
 #include <filesystem>
 
-#include "construct/pots.h"
+#include "construct/shaping/pots.h"
 #include "core/files.h"
 #include "core/link.h"
 #include "core/output.h"
-#include "knotio/object_file.h"
-#include "knotio/scene.h"
+#include "knotio/files/object_file.h"
+#include "knotio/objects/scene.h"
 
 namespace vortikal {
 

@@ -1,0 +1,91 @@
+#include "app/shell/line_editor.h"
+
+#include <algorithm>
+
+#include "command/secrets.h"
+
+namespace vortikal {
+
+namespace {
+constexpr std::string_view kWordEnds = " ;\"<>";
+}
+
+void LineEditor::insert(std::string_view letters) {
+  text_.insert(cursor_, letters);
+  cursor_ += letters.size();
+}
+void LineEditor::move(int letters) {
+  cursor_ = std::size_t(std::clamp<long>(long(cursor_) + letters, 0, long(text_.size())));
+}
+void LineEditor::move_word(int direction) {
+  if (direction < 0) {
+    while (cursor_ > 0 && text_[cursor_ - 1] == ' ') --cursor_;
+    while (cursor_ > 0 && text_[cursor_ - 1] != ' ') --cursor_;
+  } else {
+    while (cursor_ < text_.size() && text_[cursor_] == ' ') ++cursor_;
+    while (cursor_ < text_.size() && text_[cursor_] != ' ') ++cursor_;
+  }
+}
+void LineEditor::erase_back() {
+  if (cursor_ > 0) text_.erase(--cursor_, 1);
+}
+void LineEditor::erase_here() {
+  if (cursor_ < text_.size()) text_.erase(cursor_, 1);
+}
+void LineEditor::erase_word_back() {
+  const std::size_t end = cursor_;
+  move_word(-1);
+  text_.erase(cursor_, end - cursor_);
+}
+void LineEditor::erase_to_start() {
+  text_.erase(0, cursor_);
+  cursor_ = 0;
+}
+void LineEditor::clear() {
+  text_.clear();
+  cursor_ = shown_ = 0;
+}
+
+void LineEditor::recall(int steps) {
+  const std::size_t wanted = std::size_t(std::clamp<long>(long(shown_) + steps, 0, long(history_.size())));
+  if (wanted == shown_) return;
+  if (shown_ == 0) unfinished_ = text_;
+  shown_ = wanted;
+  text_ = shown_ == 0 ? unfinished_ : history_[history_.size() - shown_];
+  to_end();
+}
+std::string LineEditor::take() {
+  const std::string line = text_, kept = without_secrets(line);
+  if (!line.empty() && (history_.empty() || history_.back() != kept)) history_.push_back(kept);
+  clear();
+  return line;
+}
+
+std::string LineEditor::word_before_cursor() const {
+  const std::size_t before = cursor_ == 0 ? text_.npos : text_.find_last_of(kWordEnds, cursor_ - 1);
+  const std::size_t start = before == text_.npos ? 0 : before + 1;
+  return text_.substr(start, cursor_ - start);
+}
+bool LineEditor::in_first_word() const {
+  const std::string_view before = std::string_view(text_).substr(0, cursor_ - word_before_cursor().size());
+  const std::size_t last = before.find_last_not_of(' ');
+  return last == before.npos || before[last] == ';';
+}
+std::vector<std::string> LineEditor::complete(const std::vector<std::string>& words) {
+  const std::string start = word_before_cursor();
+  std::vector<std::string> fitting;
+  for (const std::string& word : words)
+    if (word.starts_with(start)) fitting.push_back(word);
+  if (fitting.empty()) return {};
+  std::size_t common = fitting[0].size();
+  for (const std::string& word : fitting)
+    common = std::size_t(
+        std::mismatch(word.begin(), word.end(), fitting[0].begin(), fitting[0].begin() + long(common)).first -
+        word.begin());
+  insert(std::string_view(fitting[0]).substr(start.size(), common - start.size()));
+  if (fitting.size() > 1) return fitting;
+  insert(" ");
+  return {};
+}
+
+}  // namespace vortikal

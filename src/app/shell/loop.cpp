@@ -1,0 +1,230 @@
+#include "app/shell/loop.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <cmath>
+#include <csignal>
+#include <cstdlib>
+#include <ctime>
+#include <deque>
+#include <string>
+
+#include <GL/freeglut.h>
+#include <GL/glx.h>
+#include <poll.h>
+#include <unistd.h>
+
+#include "app/shell/changes.h"
+#include "app/shell/command_window.h"
+#include "app/shell/modes.h"
+#include "app/shell/shell_options.h"
+#include "app/shell/timers.h"
+#include "app/shell/windows.h"
+#include "command/command.h"
+#include "command/secrets.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "core/time.h"
+
+namespace vortikal {
+
+namespace {
+
+/// Long loops may ask for window events as often as they like. Windows answer at most every 20 ms and take at most a
+/// fifth of the time.
+constexpr double kPumpInterval = 0.02, kLargestShare = 0.2;
+
+struct Event {
+  std::function<void()> function;
+  bool interrupts;
+};
+std::deque<Event> events;
+bool woken = false;
+bool pumping = false;
+constexpr int kSignals[] = {SIGINT, SIGTERM, SIGHUP};
+volatile std::sig_atomic_t signalled = 0;   // Ctrl-C, or the end
+volatile std::sig_atomic_t end_wanted = 0;  // the signal that ends the program
+
+struct {
+  bool wanted = false;
+  bool batch = false;  // prepared input without windows, which Ctrl-C stops as a whole
+  bool ended = false;
+  std::string waiting;  // read, but not run yet
+} input;
+
+Display* display() {
+  static Display* connection = nullptr;
+  if (!connection && program.graphics) connection = glXGetCurrentDisplay();
+  return connection;
+}
+
+void take_signal(int number) {
+  // A command that never looks up must not keep the program from its end.
+  static volatile std::time_t first_asked = 0;
+  if (end_wanted && number != SIGINT && std::time(nullptr) > first_asked + 1) std::_Exit(128 + number);
+  if (!end_wanted) first_asked = std::time(nullptr);
+  signalled = 1;
+  if (number != SIGINT || input.batch) end_wanted = number;
+  request_user_interrupt();
+}
+/// When nobody reads the answers to standard input any more, the run ends. Other pipes just fail to be written.
+void take_broken_pipe(int number) {
+  const int error = errno;
+  pollfd answers{STDOUT_FILENO, 0, 0};
+  if (input.wanted && !end_wanted && ::poll(&answers, 1, 0) > 0) take_signal(number);
+  errno = error;
+}
+
+/// The user has asked for the end of what runs now, behind the event that started it.
+void notice_interrupts() {
+  if (std::any_of(events.begin(), events.end(), [](const Event& event) { return event.interrupts; }))
+    request_user_interrupt();
+}
+
+bool handle_events() {
+  // What an event posts itself comes in the next round, after the windows.
+  const std::size_t count = events.size();
+  for (std::size_t i = 0; i < count && program.running; ++i) {
+    const Event event = std::move(events.front());
+    events.pop_front();
+    event.function();
+  }
+  if (count > 0) show_changes();
+  return count > 0;
+}
+
+void pump() {
+  static double next = 0;
+  const double start = elapsed_seconds();
+  if (pumping || start < next) return;
+  answer_windows();
+  const double end = elapsed_seconds();
+  next = end + std::max(kPumpInterval, (end - start) / kLargestShare);
+}
+
+/// Answers leave only when the windows show what they tell.
+void flush_answers() {
+  if (program.graphics) {
+    answer_windows();
+    if (display()) XSync(display(), False);
+  }
+  std::fflush(stdout);
+}
+
+/// Somebody who types in a terminal sees when the program listens.
+void ask_terminal() {
+  if (!input.wanted || program.graphics || !::isatty(STDIN_FILENO) || !::isatty(STDOUT_FILENO)) return;
+  if (program.running) std::fputs(prompt().c_str(), stdout);
+  std::fflush(stdout);
+}
+
+/// Runs the lines that have come in; what the user did in the windows before them comes first.
+void run_input_lines() {
+  char piece[65536];
+  const ssize_t n = ::read(STDIN_FILENO, piece, sizeof piece);
+  if (n < 0 && (errno == EINTR || errno == EAGAIN)) return;
+  if (n > 0)
+    input.waiting.append(piece, std::size_t(n));
+  else
+    input.ended = true;
+  if (program.graphics) {
+    answer_windows();
+    handle_events();
+  }
+  if (input.ended && !input.waiting.empty()) input.waiting += '\n';
+  std::size_t start = 0;
+  for (std::size_t end; program.running && (end = input.waiting.find('\n', start)) != std::string::npos;
+       start = end + 1) {
+    const std::string line = input.waiting.substr(start, end - start);
+    if (shell_options.echo) output_text(prompt() + without_secrets(line) + "\n");
+    execute_typed_line(line);
+    if (run_due_commands() || !line.empty()) show_changes();
+    pump();
+    handle_events();
+    // In a terminal Ctrl-C stops a line; a prepared input is stopped as a whole.
+    if (signalled && !end_wanted && !::isatty(STDIN_FILENO)) end_wanted = SIGINT;
+    if (end_wanted) program.running = false;
+    signalled = 0;
+  }
+  input.waiting.erase(0, start);
+  flush_answers();
+  if (input.ended) program.running = false;
+  ask_terminal();
+}
+
+/// Sleeps until a window, a timer, the user's Ctrl-C or, with true as the answer, standard input wants something.
+bool wait(double seconds) {
+  // Signals are let in only while sleeping, so that none is missed between the question and the sleep.
+  sigset_t taken, before;
+  sigemptyset(&taken);
+  for (int number : kSignals) sigaddset(&taken, number);
+  ::sigprocmask(SIG_BLOCK, &taken, &before);
+  pollfd sources[] = {{input.wanted ? STDIN_FILENO : -1, POLLIN, 0},
+                      {display() ? ConnectionNumber(display()) : -1, POLLIN, 0}};
+  if (signalled || end_wanted || (display() && XPending(display()))) seconds = 0;
+  const timespec limit{time_t(seconds), long(1e9 * (seconds - std::floor(seconds)))};
+  ::ppoll(sources, 2, seconds < 0 ? nullptr : &limit, &before);
+  ::sigprocmask(SIG_SETMASK, &before, nullptr);
+  // With nothing running there is nothing else that Ctrl-C could stop.
+  if (signalled || end_wanted) program.running = false;
+  return sources[0].revents != 0;
+}
+
+}  // namespace
+
+void post_event(std::function<void()> event, bool interrupts) {
+  events.push_back({std::move(event), interrupts});
+}
+
+void wake_main_loop() {
+  woken = true;
+}
+
+void answer_windows(double patience) {
+  notice_interrupts();
+  if (patience > 0 && !user_interrupt_requested()) {
+    pollfd window_events{display() ? ConnectionNumber(display()) : -1, POLLIN, 0};
+    if (!display() || !XPending(display())) ::poll(&window_events, 1, int(std::ceil(1000 * patience)));
+  }
+  if (!program.graphics || pumping) return;
+  pumping = true;
+  const CurrentWindow keep(glutGetWindow());
+  glutMainLoopEvent();
+  pumping = false;
+  notice_interrupts();
+}
+
+int run_main_loop(bool standard_input) {
+  input.wanted = standard_input;
+  input.batch = standard_input && !program.graphics && !::isatty(STDIN_FILENO);
+  program.main_loop = program.graphics;
+  pump_window_events = pump;
+  for (int number : kSignals) std::signal(number, take_signal);
+  std::signal(SIGPIPE, take_broken_pipe);
+  ask_terminal();
+  bool was_idle = false;
+  while (program.running) {
+    woken = false;
+    answer_windows();
+    clear_user_interrupt();  // it was meant for what ran before
+    const bool handled = handle_events();
+    const bool due = run_due_commands();
+    if (due) show_changes();
+    const bool idle = run_idle_work();
+    if (!program.running) break;
+    if (idle && signalled) stop_idle_work();
+    if (idle) {
+      show_idle_changes();
+    } else if (was_idle) {
+      note_possible_change();
+      show_changes();
+    }
+    was_idle = idle;
+    if (handled || due || idle) signalled = end_wanted;
+    if (wait(handled || due || idle || woken ? 0 : seconds_to_next_command())) run_input_lines();
+  }
+  program.main_loop = false;
+  return end_wanted ? 128 + end_wanted : 0;
+}
+
+}  // namespace vortikal

@@ -1,0 +1,155 @@
+#include "app/shell/menus.h"
+
+#include <algorithm>
+#include <vector>
+
+#include <GL/freeglut.h>
+
+#include "app/shell/flat_drawing.h"
+#include "app/shell/windows.h"
+#include "command/command.h"
+#include "core/output.h"
+
+namespace vortikal {
+
+Slot<void()> draw_panel_overlay;
+
+namespace {
+
+struct Entry {
+  std::string label, command;
+  std::vector<Entry> below = {};  // a menu that opens beside it
+  int level = 0;                  // the secure level that it was made under
+};
+
+std::vector<Entry> main_menu = {
+    {"Colour scheme",
+     "",
+     {{"Grey background", "background = 0x444444"},
+      {"Black background", "background = 0"},
+      {"White background", "background = 0xffffff"},
+      {"Blue background", "background = 0x402818"}}},
+    {"View",
+     "",
+     {{"Show from the front", "rotate identity; trx = 0; try = 0; trz = 0"},
+      {"Larger", "vscale *= 1.25"},
+      {"Smaller", "vscale /= 1.25"},
+      {"Full screen", "fullscreen"}}},
+    {"Windows",
+     "",
+     {{"Large view", "layout 1"},
+      {"Large Command Window", "layout 2"},
+      {"Command Window at the left", "layout 3"},
+      {"Remember the places", "layout save"}}},
+    {"Help", "help"},
+    {"Extras", "", {{"Listen to other programs", "notify listen on"}, {"Stop listening", "notify listen off"}}},
+    {"Quit", "exit"}};
+
+/// One open menu; the next level belongs to the marked entry.
+struct Level {
+  const std::vector<Entry>* entries;
+  int x, y;  // upper left corner, y downwards
+  int marked = -1;
+  int width() const {
+    std::size_t longest = 0;
+    for (const Entry& entry : *entries) longest = std::max(longest, entry.label.size());
+    return window_font().width * int(longest + 4);
+  }
+  static int row() { return window_font().height + 4; }
+  int height() const { return row() * int(entries->size()) + 8; }
+  bool holds(int px, int py) const { return px >= x && px < x + width() && py >= y && py < y + height(); }
+};
+std::vector<Level> levels;
+int window_of_menu = -1;
+
+/// Opens a level here, or as near as the window allows. Without room at the right, it opens left of the level before.
+void add_level(const std::vector<Entry>& entries, int x, int y) {
+  Level level{&entries, x, y};
+  const WindowRecord& window = windows[std::size_t(window_of_menu)];
+  if (!levels.empty() && x + level.width() > window.width && levels.back().x > window.width - x)
+    x = levels.back().x + 2 - level.width();
+  level.x = std::max(0, std::min(x, window.width - level.width()));
+  level.y = std::max(0, std::min(y, window.height - level.height()));
+  levels.push_back(level);
+}
+void close_menu() {
+  levels.clear();
+  redisplay_window(window_of_menu);
+}
+
+/// The entry under the pointer; it is marked, and its own menu opens.
+const Entry* mark(int x, int y) {
+  const auto level = std::find_if(levels.rbegin(), levels.rend(), [&](const Level& l) { return l.holds(x, y); });
+  if (level == levels.rend()) return nullptr;
+  const int row = std::clamp((y - level->y - 4) / Level::row(), 0, int(level->entries->size()) - 1);
+  const Entry& entry = (*level->entries)[std::size_t(row)];
+  if (level->marked != row) {
+    level->marked = row;
+    const Level owner = *level;
+    levels.erase(level.base(), levels.end());
+    if (!entry.below.empty()) add_level(entry.below, owner.x + owner.width() - 2, owner.y + row * Level::row());
+    redisplay_window(window_of_menu);
+  }
+  return &entry;
+}
+
+}  // namespace
+
+void add_colour_scheme_menu_entry(const std::string& label, const std::string& command) {
+  std::vector<Entry>& schemes = main_menu[0].below;
+  if (schemes.size() >= 20) return report_message("!Too many entries in menu");
+  schemes.push_back({label, command, {}, secure_level()});
+}
+
+void open_menu(int window, int x, int y) {
+  if (!levels.empty()) close_menu();
+  window_of_menu = window;
+  add_level(main_menu, x + 2, y + 2);
+  redisplay_window(window);
+}
+
+void draw_menu(int window) {
+  if (levels.empty() || window != window_of_menu) return;
+  const int width = glutGet(GLUT_WINDOW_WIDTH), height = glutGet(GLUT_WINDOW_HEIGHT);
+  const FlatDrawing flat(width, height);
+  for (const Level& level : levels) {
+    set_ink(Ink::Bar);
+    fill_rectangle(level.x, height - level.y - level.height(), level.width(), level.height());
+    set_ink(Ink::Raised);
+    fill_rectangle(level.x + 1, height - level.y - level.height() + 1, level.width() - 2, level.height() - 2);
+    for (int row = 0; row < int(level.entries->size()); ++row) {
+      const Entry& entry = (*level.entries)[std::size_t(row)];
+      const int bottom = height - level.y - 4 - (row + 1) * Level::row();
+      set_ink(Ink::Marked);
+      if (row == level.marked) fill_rectangle(level.x + 1, bottom, level.width() - 2, Level::row());
+      set_ink(Ink::Text);
+      draw_row(entry.label, level.x + window_font().width, bottom + 2);
+      if (!entry.below.empty()) draw_row(">", level.x + level.width() - 2 * window_font().width, bottom + 2);
+    }
+  }
+}
+
+bool menu_takes_mouse(int window, int state, int x, int y) {
+  if (levels.empty()) return false;
+  const Entry* entry = window == window_of_menu ? mark(x, y) : nullptr;
+  if (!entry && state == GLUT_DOWN) close_menu();
+  if (entry && state == GLUT_UP && !entry->command.empty()) {
+    const std::string line = entry->command;
+    const SecureScope scope(entry->level);
+    close_menu();
+    execute_typed_line(line);
+  }
+  return true;
+}
+bool menu_takes_motion(int window, int x, int y) {
+  if (levels.empty() || window != window_of_menu) return false;
+  mark(x, y);
+  return true;
+}
+bool menu_takes_escape() {
+  if (levels.empty()) return false;
+  close_menu();
+  return true;
+}
+
+}  // namespace vortikal

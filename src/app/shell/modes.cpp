@@ -1,0 +1,244 @@
+#include "app/shell/modes.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <map>
+#include <utility>
+#include <vector>
+
+#include <GL/freeglut.h>
+
+#include "app/shell/display.h"
+#include "app/shell/loop.h"
+#include "app/shell/menus.h"
+#include "app/shell/timers.h"
+#include "app/shell/view_window.h"
+#include "app/shell/windows.h"
+#include "command/command.h"
+#include "core/output.h"
+#include "core/parameters.h"
+#include "core/program.h"
+
+namespace vortikal {
+
+namespace {
+
+constexpr int kEscape = 27;
+
+std::map<int, InteractionModeRecord> modes;
+int mode_now = kViewing;
+void (*idle_function)() = nullptr;
+void (*idle_function_ended)() = nullptr;
+void (*passive_handler)(int x, int y) = nullptr;
+std::vector<void (*)(int x, int y)> passive_listeners;
+
+/// Functions that may take an event, in order of their step.
+template <class... Event>
+struct Takers {
+  using Function = bool (*)(Event...);
+  std::multimap<InputStep, Function> functions;
+  bool take(Event... event) const {
+    for (const auto& [step, function] : functions)
+      if (function(event...)) return true;
+    return false;
+  }
+  bool take_at(InputStep step, Event... event) const {
+    const auto [first, end] = functions.equal_range(step);
+    return std::any_of(first, end, [&](const auto& entry) { return entry.second(event...); });
+  }
+};
+Takers<const MouseEvent&> mouse_takers;
+Takers<int, int> motion_takers;
+Takers<const KeyEvent&> key_takers;
+
+const InteractionModeRecord& record() {
+  return modes[mode_now];
+}
+/// Where the mouse functions of the present mode stand.
+const InteractionModeRecord& mouse_record() {
+  return record().view_mouse ? modes[kViewing] : record();
+}
+
+constexpr const char* kFunctionKeys[] = {"F1", "F2", "F3", "F4", "F5", "F6", "F7", "F8", "F9", "F10", "F11", "F12"};
+
+const char* special_key_name(int key) {
+  if (key >= 1 && key <= 12) return kFunctionKeys[key - 1];
+  switch (key) {
+    case GLUT_KEY_LEFT:
+      return "left";
+    case GLUT_KEY_UP:
+      return "up";
+    case GLUT_KEY_RIGHT:
+      return "right";
+    case GLUT_KEY_DOWN:
+      return "down";
+    case GLUT_KEY_HOME:
+      return "home";
+    default:
+      return "other";
+  }
+}
+bool is_key_name(const std::string& name) {
+  for (int key = 1; key <= GLUT_KEY_HOME; ++key)
+    if (name == special_key_name(key) && name != "other") return true;
+  return name == "space";
+}
+
+/// Command lines by key: one letter, "space", or the name of a special key.
+std::map<std::string, StoredLine> bound_keys;
+
+bool run_bound_key(const std::string& name) {
+  const auto found = bound_keys.find(name);
+  if (found == bound_keys.end()) return false;
+  const StoredLine kept = found->second;
+  kept.run();
+  return true;
+}
+
+void bindkey_command(const CommandWords& line) {
+  if (line.count() == 0) {
+    for (const auto& [key, bound] : bound_keys) output_textf("%s  %s\n", key.c_str(), bound.text().c_str());
+    return;
+  }
+  const std::string& key = line.word(1);
+  const std::string text = line.text_from(2);
+  if (key.size() > 1 && !is_key_name(key)) return report_messagef("!there is no key `%s'", key.c_str());
+  if (text.empty())
+    bound_keys.erase(key);
+  else
+    bound_keys[key] = StoredLine(text);
+}
+
+/// The right button zooms when it is dragged; a click opens the menu.
+void menu_click(int state, int x, int y) {
+  static int pressed_x = 0, pressed_y = 0;
+  constexpr int kStill = 3;  // pixels
+  if (state == GLUT_DOWN)
+    pressed_x = x, pressed_y = y;
+  else if (std::abs(x - pressed_x) <= kStill && std::abs(y - pressed_y) <= kStill)
+    open_menu(kViewWindow, x, y);
+}
+
+}  // namespace
+
+void complain_wrong_window() {
+  static int keys = 0;
+  ++keys;
+  if (keys % 5 == 0) output_text("\nMaybe you want to be typing into the command window?\n\n");
+  if (keys % 14 == 0) report_message("!Approaching maximum anger level!");
+}
+
+void register_key_commands() {
+  register_command("bindkey", bindkey_command, kHarmless);
+}
+
+void register_interaction_mode(int mode, const InteractionModeRecord& record) {
+  modes[mode] = record;
+}
+
+void set_interaction_mode(int mode) {
+  if (mode != kViewing && !modes.contains(mode)) return report_messagef("!there is no interaction mode %d", mode);
+  if (!program.graphics) {
+    mode_now = mode;
+    return;
+  }
+  const CurrentWindow view(windows[kViewWindow].id);
+  if (record().leave) record().leave();
+  mode_now = mode;
+  if (record().enter) record().enter();
+  reshape_view();
+  wake_main_loop();
+}
+int interaction_mode() {
+  return mode_now;
+}
+bool mouse_turns_view() {
+  return &mouse_record() == &modes[kViewing];
+}
+
+void set_idle_function(void (*function)(), void (*ended)()) {
+  if (const auto last = std::exchange(idle_function_ended, nullptr); last && last != ended) last();
+  idle_function_ended = ended;
+  idle_function = function;
+  wake_main_loop();
+}
+bool run_idle_work() {
+  if (idle_function) return idle_function(), true;
+  if (record().idle) return record().idle(), true;
+  return mode_now == kViewing && program.graphics && run_idle_command();
+}
+void reshape_view() {
+  if (!program.graphics || !windows[kViewWindow].open) return;
+  const CurrentWindow current(windows[kViewWindow].id);
+  view_handlers().reshape(windows[kViewWindow].width, windows[kViewWindow].height);
+  redisplay_view();
+}
+void stop_idle_work() {
+  set_idle_function(nullptr);
+  set_idle_command("");
+  if (mode_now != kViewing) set_interaction_mode(kViewing);
+}
+
+void set_passive_motion_handler(void (*handler)(int x, int y)) {
+  passive_handler = handler;
+}
+void on_mouse(InputStep step, bool (*function)(const MouseEvent&)) {
+  mouse_takers.functions.emplace(step, function);
+}
+void on_motion(InputStep step, bool (*function)(int x, int y)) {
+  motion_takers.functions.emplace(step, function);
+}
+void on_passive_motion(void (*function)(int x, int y)) {
+  passive_listeners.push_back(function);
+}
+void on_key(InputStep step, bool (*function)(const KeyEvent&)) {
+  key_takers.functions.emplace(step, function);
+}
+
+const WindowHandlers& view_handlers() {
+  static const WindowHandlers handlers = {
+      .display = [] { record().display ? record().display() : display_view(); },
+      .reshape = [](int w, int h) { record().reshape ? record().reshape(w, h) : view_reshape(w, h); },
+      .mouse =
+          [](int button, int state, int x, int y) {
+            if (mouse_takers.take({button, state, x, y})) return;
+            if (mouse_record().mouse) mouse_record().mouse(button, state, x, y);
+            if (button == GLUT_RIGHT_BUTTON && mouse_turns_view()) menu_click(state, x, y);
+          },
+      .motion =
+          [](int x, int y) {
+            if (!motion_takers.take(x, y) && mouse_record().motion) mouse_record().motion(x, y);
+          },
+      .passive_motion =
+          [](int x, int y) {
+            if (mouse_record().passive_motion) mouse_record().passive_motion(x, y);
+            for (const auto listener : passive_listeners) listener(x, y);
+            if (passive_handler) passive_handler(x, windows[kViewWindow].height - y);
+          },
+      .keyboard =
+          [](unsigned char key, int x, int y) {
+            const KeyEvent event{nullptr, key, true, x, y, input_modifiers()};
+            if (key_takers.take_at(InputStep::PanelOverlay, event)) return;
+            if (record().keyboard) return record().keyboard(key, x, y);
+            if (key == kEscape) return stop_idle_work();
+            if (run_bound_key(key == ' ' ? "space" : std::string(1, char(key)))) return;
+            if (!key_takers.take(event)) complain_wrong_window();
+          },
+      .keyboard_up =
+          [](unsigned char key, int x, int y) {
+            if (record().keyboard_up) return record().keyboard_up(key, x, y);
+            if (key != kEscape) key_takers.take({nullptr, key, false, x, y, input_modifiers()});
+          },
+      .special =
+          [](int key, int x, int y) {
+            if (key >= GLUT_KEY_SHIFT_L) return;  // Shift, Ctrl and Alt by themselves
+            const char* name = special_key_name(key);
+            const KeyEvent event{name, 0, true, x, y, input_modifiers()};
+            if (!key_takers.take_at(InputStep::PanelOverlay, event) && !run_bound_key(name)) key_takers.take(event);
+          },
+      .close = [] { program.running = false; },
+  };
+  return handlers;
+}
+
+}  // namespace vortikal

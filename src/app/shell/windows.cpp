@@ -1,0 +1,240 @@
+#include "app/shell/windows.h"
+
+#include <algorithm>
+
+#include <GL/freeglut.h>
+
+#include "app/shell/changes.h"
+#include "app/shell/loop.h"
+#include "app/shell/menus.h"
+#include "app/shell/modes.h"
+#include "app/shell/shell_options.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "core/time.h"
+
+namespace vortikal {
+
+std::array<WindowRecord, 10> windows;
+Slot<void()> open_panel_window;
+
+namespace {
+
+std::array<WindowHandlers, 10> handlers;
+int modifiers_now = 0;
+
+void set_size(WindowRecord& window, int width, int height) {
+  const bool halved = &window == &windows[kViewWindow] && shell_options.split_stereo;
+  window.width = width, window.height = height;
+  window.mouse_width = halved ? width / 2 : width, window.mouse_height = height;
+}
+
+int index_of_current() {
+  const int id = glutGetWindow();
+  for (std::size_t i = 0; i < windows.size(); ++i)
+    if (windows[i].open && windows[i].id == id) return int(i);
+  return -1;
+}
+
+bool shows_text(int index) {
+  return index == kCommandWindow || index == kHelpWindow;
+}
+
+/// Keeps an event of the current window until it can run commands.
+template <class Handle>
+void keep(Handle handle, bool interrupts = false) {
+  const int index = index_of_current();
+  if (index < 0) return;
+  post_event(
+      [index, handle, modifiers = glutGetModifiers()] {
+        if (!windows[index].open) return;
+        const CurrentWindow current(windows[index].id);
+        modifiers_now = modifiers;
+        handle(index, handlers[index]);
+        modifiers_now = 0;
+      },
+      interrupts);
+}
+
+void window_display() {
+  const int index = index_of_current();
+  if (index < 0) return;
+  wake_main_loop();
+  if (handlers[index].display) handlers[index].display();
+  if (index == kViewWindow) return;
+  draw_menu(index);
+  glutSwapBuffers();
+}
+void window_reshape(int width, int height) {
+  const int index = index_of_current();
+  if (index < 0) return;
+  wake_main_loop();
+  set_size(windows[index], width, height);
+  if (handlers[index].reshape) handlers[index].reshape(width, height);
+  // Some drivers give the first frame after this still the old size.
+  post_event([index] { redisplay_window(index); });
+}
+void window_mouse(int button, int state, int x, int y) {
+  keep([=](int index, const WindowHandlers& h) {
+    if (!shows_text(index)) note_possible_change();
+    if (!menu_takes_mouse(index, state, x, y) && h.mouse) h.mouse(button, state, x, y);
+  });
+}
+void window_motion(int x, int y) {
+  keep([=](int index, const WindowHandlers& h) {
+    if (index == kPanelWindow) note_possible_change();
+    if (!menu_takes_motion(index, x, y) && h.motion) h.motion(x, y);
+  });
+}
+void window_passive_motion(int x, int y) {
+  keep([=](int index, const WindowHandlers& h) {
+    if (!menu_takes_motion(index, x, y) && h.passive_motion) h.passive_motion(x, y);
+  });
+}
+void window_keyboard(unsigned char key, int x, int y) {
+  constexpr unsigned char kEscape = 27, kControlC = 3;
+  keep(
+      [=](int index, const WindowHandlers& h) {
+        if (key == kEscape && menu_takes_escape()) return;
+        if (index == kViewWindow || key == '\r') note_possible_change();
+        if (h.keyboard) h.keyboard(key, x, y);
+      },
+      key == kEscape || key == kControlC);
+}
+void window_keyboard_up(unsigned char key, int x, int y) {
+  keep([=](int, const WindowHandlers& h) {
+    if (h.keyboard_up) h.keyboard_up(key, x, y);
+  });
+}
+void window_special(int key, int x, int y) {
+  keep([=](int index, const WindowHandlers& h) {
+    if (index == kViewWindow) note_possible_change();
+    if (h.special) h.special(key, x, y);
+  });
+}
+void window_close() {
+  const int index = index_of_current();
+  if (index < 0) return;
+  windows[index].open = false;
+  windows[index].id = 0;
+  post_event([close = handlers[index].close] {
+    if (close) close();
+  });
+}
+
+}  // namespace
+
+CurrentWindow::CurrentWindow(int glut_id) : outer_(0) {
+  if (!program.graphics || glut_id == 0) return;
+  outer_ = glutGetWindow();
+  if (outer_ != glut_id) glutSetWindow(glut_id);
+}
+CurrentWindow::~CurrentWindow() {
+  if (outer_ && glutGetWindow() != outer_) glutSetWindow(outer_);
+}
+
+int input_modifiers() {
+  return modifiers_now;
+}
+
+bool open_window(int index, const std::string& title, const WindowPlace& place, const WindowHandlers& wanted) {
+  if (!program.graphics) return false;
+  WindowRecord& window = windows[index];
+  if (window.open) {
+    const CurrentWindow current(window.id);
+    glutShowWindow();
+    glutPopWindow();
+    return true;
+  }
+  handlers[index] = wanted;
+  const int before = glutGetWindow();
+  glutInitWindowPosition(place.x, place.y);
+  glutInitWindowSize(std::max(place.width, 1), std::max(place.height, 1));
+  window.id = glutCreateWindow(title.c_str());
+  window.open = true;
+  window.x = place.x, window.y = place.y;
+  set_size(window, place.width, place.height);
+  glutDisplayFunc(window_display);
+  glutReshapeFunc(window_reshape);
+  glutMouseFunc(window_mouse);
+  glutMotionFunc(window_motion);
+  glutPassiveMotionFunc(window_passive_motion);
+  glutKeyboardFunc(window_keyboard);
+  if (wanted.keyboard_up) glutKeyboardUpFunc(window_keyboard_up);
+  glutSpecialFunc(window_special);
+  glutCloseFunc(window_close);
+  if (before) glutSetWindow(before);
+  return true;
+}
+void close_window(int index) {
+  if (!program.graphics || !windows[index].open) return;
+  const int id = windows[index].id;
+  windows[index].open = false;
+  windows[index].id = 0;
+  glutDestroyWindow(id);
+}
+
+void hide_window(int index) {
+  if (!program.graphics || !windows[index].open) return;
+  const CurrentWindow current(windows[index].id);
+  glutHideWindow();
+}
+
+void redisplay_window(int index) {
+  if (!program.graphics || index < 0 || index >= int(windows.size()) || !windows[index].open) return;
+  glutPostWindowRedisplay(windows[index].id);
+  wake_main_loop();
+}
+
+void check_gl_error(const char* label) {
+  static int count = 0;
+  if (!program.graphics) return;
+  if (const GLenum error = glGetError(); error != GL_NO_ERROR)
+    output_textf("*** OpenGL Error in %s: %d %s %d\n\n", label, int(error), gluErrorString(error), ++count);
+}
+
+void update_window_geometry() {
+  if (!program.graphics) return;
+  for (WindowRecord& window : windows) {
+    if (!window.open) continue;
+    const CurrentWindow current(window.id);
+    // Windows are placed by the corner of their frame.
+    window.x = glutGet(GLUT_WINDOW_X) - glutGet(GLUT_WINDOW_BORDER_WIDTH);
+    window.y = glutGet(GLUT_WINDOW_Y) - glutGet(GLUT_WINDOW_HEADER_HEIGHT);
+    set_size(window, glutGet(GLUT_WINDOW_WIDTH), glutGet(GLUT_WINDOW_HEIGHT));
+  }
+}
+void set_window_size(int index, int width, int height) {
+  if (!program.graphics || !windows[index].open || width < 1 || height < 1) return;
+  const CurrentWindow current(windows[index].id);
+  glutReshapeWindow(width, height);
+  // What follows counts on the new size. A window manager may refuse it, so the wait is short.
+  for (const Stopwatch watch;
+       watch.seconds() < 0.5 && (windows[index].width != width || windows[index].height != height);)
+    answer_windows(0.05);
+}
+
+void set_window_place(int index, const WindowPlace& place) {
+  if (!program.graphics || !windows[index].open) return;
+  {
+    const CurrentWindow current(windows[index].id);
+    glutPositionWindow(place.x, place.y);
+  }
+  windows[index].x = place.x, windows[index].y = place.y;
+  set_window_size(index, place.width, place.height);
+}
+
+int screen_width() {
+  return program.graphics ? glutGet(GLUT_SCREEN_WIDTH) : 0;
+}
+int screen_height() {
+  return program.graphics ? glutGet(GLUT_SCREEN_HEIGHT) : 0;
+}
+
+void set_view_cursor(int state) {
+  if (!program.graphics || !windows[kViewWindow].open) return;
+  const CurrentWindow current(windows[kViewWindow].id);
+  glutSetCursor(state == 1 || shell_options.hide_cursor ? GLUT_CURSOR_NONE : GLUT_CURSOR_INHERIT);
+}
+
+}  // namespace vortikal

@@ -1,0 +1,206 @@
+#include "bridge/peers/notify.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <filesystem>
+#include <string>
+#include <vector>
+
+#include <unistd.h>
+
+#include "app/shell/display.h"
+#include "app/shell/shell_options.h"
+#include "app/shell/timers.h"
+#include "app/shell/windows.h"
+#include "bridge/peers/message_sockets.h"
+#include "command/command.h"
+#include "core/files.h"
+#include "core/link.h"
+#include "core/output.h"
+#include "core/parameters.h"
+#include "core/strings.h"
+#include "render/appearance/gl_options.h"
+#include "render/camera/rotate.h"
+#include "render/specials/special_items.h"
+
+namespace vortikal {
+
+namespace {
+
+constexpr double kLookInterval = 0.02;  // seconds
+constexpr const char* kCommands = "VortikalNotification";
+
+struct {
+  std::string name, partner;
+  std::string given_name;  // at start-up
+  bool listening = false;
+  int level = 0;         // what arrives runs at the secure level under which `listen` was said
+  bool looking = false;  // a look at the socket is due
+  bool verbose = false;
+  int verbose_commands = 0;
+} notify;
+
+void say(const std::string& text) {
+  if (notify.verbose) output_text(text);
+}
+
+/// To everybody, or with a recipient to the copies of that name.
+void broadcast_commands(std::vector<std::string> commands, const std::string& recipient = {}) {
+  commands.insert(commands.end(), {"display t", "echo -f"});  // shows at once what has changed
+  say(notify.name + " broadcasting...\n");
+  Notification message{kCommands, {{"PID", std::to_string(::getpid())}, {"Sender", notify.name}}};
+  message.entries.emplace_back("Level", std::to_string(secure_level()));
+  if (!recipient.empty()) message.entries.emplace_back("Recipient", recipient);
+  for (const std::string& command : commands) message.entries.emplace_back("Commands", command);
+  if (par.verbose >= 3) std::printf("sending using %s\n", kCommands);
+  post_notification(message);
+}
+
+void send_folder() {
+  std::error_code error;
+  post_notification({"VortikalSend", {{"CWD", std::filesystem::current_path(error).string()}}});
+}
+
+void notification_arrived(const Notification& message) {
+  if (message.name != kCommands && message.name != notify.name) return;
+  if (const std::string* sender = message.find("Sender")) {
+    const bool me = *sender == notify.name;
+    say("\ngot stuff from " + *sender + (me ? ", which is me, ignoring...\n" : ", not me\n"));
+    if (me) return;
+  }
+  if (const std::string* recipient = message.find("Recipient"); !recipient) {
+    say("no intended recipient found\n");
+  } else if (*recipient != notify.name) {
+    return say("message intended for " + *recipient + ", so ignoring...\n");
+  }
+  if (!message.find("Commands")) return report_message("!couldn't find object for key `Commands'\n");
+  // A line that may not write files here may not do so in another copy either.
+  const std::string* level = message.find("Level");
+  const SecureScope scope(std::max(notify.level, level ? parse_value(*level).integer : 0));
+  for (const auto& [key, command] : message.entries) {
+    if (key != "Commands") continue;
+    if (command == "@CWD") {
+      send_folder();
+      continue;
+    }
+    if (par.verbose >= 2) output_text(">>>" + string_trim(command, "\r\n") + "<<<\n");
+    execute_command(string_trim(command, "\r\n"));
+  }
+}
+
+void look();
+void look_soon() {
+  if (notify.looking) return;
+  notify.looking = true;
+  after_delay(kLookInterval, look);
+}
+void look() {
+  notify.looking = false;
+  if (!notify.listening) return;
+  for (const Notification& message : take_notifications())
+    if (notify.listening) notification_arrived(message);
+  if (notify.listening) look_soon();
+}
+
+void listen(const CommandWords& line) {
+  if (line.count() > 1) {
+    notify.listening = line.integer(2) != 0 && open_message_socket();
+    notify.level = secure_level();
+  }
+  output_text(notify.listening ? "listening for notifications\n" : "not listening for notifications\n");
+  if (notify.listening) return look_soon();
+  close_message_socket();
+  notify.name.clear();  // the next command begins afresh
+}
+
+void send_view(const CommandWords&) {
+  std::vector<std::string> lines{"mode " + format_knot_drawing_mode()};
+  const auto add = [&](const char* name, double value) { lines.push_back(text_printf("%s = %f", name, value)); };
+  add("cradius", par.cradius);
+  add("sradius", par.sradius);
+  add("bradius", par.bradius);
+  add("vscale", par.vscale);
+  lines.push_back(text_printf("show set %d", int(special_modes)));
+  lines.push_back(text_printf("ccmode = %d", par.ccmode));
+  lines.push_back(text_printf("ncur = %d", par.ncurve));
+  lines.push_back(text_printf("nseg = %d", par.nsegments));
+  add("hstart", par.hstart);
+  add("hincr", par.hincr);
+  lines.push_back("viewmatrix " + string_trim(format_view_info()));
+  lines.push_back("panel draw");
+  broadcast_commands(lines);
+}
+
+/// Tells the partner program where the view window is and what it shows.
+void send_state(const CommandWords& line) {
+  if (notify.partner.empty()) return;
+  update_window_geometry();
+  const WindowRecord& window = windows[kViewWindow];
+  say("state is `" + line.word(2) + "'\n");
+  post_notification(
+      {notify.partner,
+       {{"STATE", line.word(2)},
+        {"NBEADS", std::to_string(link.bead_count)},
+        {"CLICKAT", text_printf("%.0f,%.0f", window.x + window.width / 2.0, window.y + window.height / 2.0)}}});
+}
+
+void send_file(const CommandWords& line) {
+  if (line.count() != 2) return output_text("usage: notify file FILENAME\n");
+  const std::string path = find_file_or_complain(line.word(2));
+  if (path.empty()) return;
+  if (const auto content = read_whole_file(path)) broadcast_commands(string_split(*content, "\n"));
+}
+
+void set_name(const CommandWords& line) {
+  if (line.count() == 2) notify.name = line.word(2);
+  output_textf("name set to %s\n", notify.name.c_str());
+}
+
+void toggle_verbose(const CommandWords&) {
+  notify.verbose = !notify.verbose;
+  output_text(notify.verbose ? "on\n" : "off\n");
+}
+
+void choose_names() {
+  if (!notify.name.empty()) return;
+  notify.name = "VX" + std::to_string(::getpid());
+  if (notify.given_name.empty()) return;
+  output_text("Here we go...\n");
+  notify.name = notify.given_name;
+  output_textf("%s listening to %s\n", notify.name.c_str(), notify.partner.c_str());
+}
+
+void notify_command(const CommandWords& line) {
+  static constexpr struct {
+    const char* word;
+    void (*action)(const CommandWords& line);
+  } kOptions[] = {{"listen", listen},  {"view", send_view}, {"state", send_state},
+                  {"file", send_file}, {"name", set_name},  {"verbose", toggle_verbose}};
+  choose_names();
+  if (notify.verbose) output_textf("kount is %d\n", notify.verbose_commands++);
+  const std::string& word = line.word(1);
+  for (const auto& option : kOptions)
+    if (word == option.word) return option.action(line);
+  if (line.count() > 1) {
+    const bool everybody = word == "send" || word == "all";
+    return broadcast_commands(string_split(line.text_from(2), ";"), everybody ? "" : word);
+  }
+  output_text(
+      "usage: notify RECIPIENT COMMAND\n       notify all COMMAND\n       where COMMAND can be several words\n"
+      "       use `all' to notify all listeners\n");
+}
+
+}  // namespace
+
+void setNotifyNames(const std::string& my, const std::string& other) {
+  output_textf("\nsetNotifyNames: >%s< >%s<\n", my.c_str(), other.c_str());
+  notify.given_name = my;
+  notify.partner = other;
+}
+
+void register_notify_commands() {
+  register_command("notify", notify_command);
+  on_exit(close_message_socket);
+}
+
+}  // namespace vortikal

@@ -1,0 +1,70 @@
+#include "bridge/peers/small_commands.h"
+
+#include <cstdio>
+#include <string>
+
+#include <sys/utsname.h>
+#include <unistd.h>
+
+#include "command/command.h"
+#include "command/parameters.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "knotio/objects/snapshots.h"
+
+namespace vortikal {
+
+namespace {
+
+void set_tube_resolution(int segments, int curve) {
+  param_set("nsegments", segments);
+  param_set("ncurve", curve);
+  redisplay_view();
+}
+
+/// Flattens the knot and evens its crossings out, so that tangle holders fit around them.
+void template_command(const CommandWords& line) {
+  if (line.word(1) != "auto") return;
+  const KeptLink before;
+  const ErrorWatch errors;
+  for (const char* step : {"scale 1 1 0.01", "refine 8", "cut xings 1.0", "scale 1 1 0", "refine equilateral",
+                           "tholder auto", "show +tholders"}) {
+    execute_command(step);
+    if (errors.failed()) return before.put_back();
+  }
+}
+
+}  // namespace
+
+SystemVersion dump_process_info() {
+  for (char** variable = environ; variable && *variable; ++variable) {
+    const std::string_view entry = *variable;
+    std::fprintf(stderr, "%s\n", std::string(entry.substr(0, entry.find('='))).c_str());
+  }
+  SystemVersion version;
+  utsname system;
+  if (::uname(&system) == 0) std::sscanf(system.release, "%d.%d", &version.major, &version.minor);
+  return version;
+}
+
+void register_misc_commands() {
+  register_command(
+      "cheapo", [](const CommandWords&) { set_tube_resolution(par.chnseg, par.chncur); }, kHarmless);
+  register_command(
+      "luxo", [](const CommandWords&) { set_tube_resolution(par.lxnseg, par.lxncurve); }, kHarmless);
+  register_command(
+      "VXpid", [](const CommandWords&) { output_textf("%d\n", int(::getpid())); }, kHarmless);
+  register_command(
+      "wand", [](const CommandWords&) {}, kHarmless);
+  register_command(
+      "joy", [](const CommandWords&) { output_text("no joy found\n"); }, kHarmless);
+  register_command("template", template_command, kHarmless);
+  register_command(
+      "video", [](const CommandWords&) { report_message("!nuthin' to see here!"); }, kHarmless);
+  register_command(
+      "FFmpeg,ffmpeg", [](const CommandWords&) { output_text("Seren!\n"); }, kHarmless);
+  register_command(
+      "python", [](const CommandWords&) { report_message("!Python support not available (yet)"); }, kHarmless);
+}
+
+}  // namespace vortikal

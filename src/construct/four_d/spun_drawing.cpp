@@ -1,0 +1,201 @@
+#include "construct/four_d/spun_drawing.h"
+
+#include <algorithm>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include <GL/gl.h>
+
+#include "construct/four_d/four_d_drawing.h"
+#include "construct/four_d/spun_surface.h"
+#include "core/files.h"
+#include "core/output.h"
+#include "core/parameters.h"
+#include "core/program.h"
+#include "export/figures/figure_pieces.h"
+#include "render/camera/camera.h"
+#include "render/draw/beads.h"
+#include "render/draw/draw_knot.h"
+#include "render/draw/primitives.h"
+#include "render/draw/tube_geometry.h"
+
+namespace vortikal {
+
+namespace {
+
+using Segment = SpinSegment4d;
+
+/// Lines of the PostScript figure, each with its depth.
+std::vector<std::pair<double, std::string>> figure_lines;
+
+void draw_line(const Segment& s, std::initializer_list<int> corners, bool closed = false) {
+  gl_colour_packed(s.colour);
+  closed ? pfun.begin_closedline() : pfun.begin_lines();
+  for (int i : corners) pfun.vertex(s.images[i]);
+  closed ? pfun.end_closedline() : pfun.end_lines();
+}
+void draw_piece(const Segment& s) {
+  pfun.begin_polygon();
+  pfun.normal(-s.normal);  // towards the side from which the corners run against the clock
+  for (int i : {0, 3, 2, 1}) pfun.vertex(s.images[i]);
+  pfun.end_polygon();
+}
+
+void add_figure_line(const Vector3& a, const Vector3& b) {
+  figure_lines.emplace_back((a.z + b.z) / 2, text_printf("%f %f %f %f   P\n", a.x, a.y, b.x, b.y));
+}
+
+/// What a style does with a segment, and whether it is lit.
+struct Style {
+  std::initializer_list<int> numbers;
+  bool lit;
+  void (*draw)(const Segment& s);
+};
+const Style kStyles[] = {
+    {{0}, true, draw_piece},
+    {{10},
+     false,
+     [](const Segment& s) {
+       gl_colour_packed(s.colour);
+       draw_piece(s);
+     }},
+    {{1, 11},
+     false,
+     [](const Segment& s) {
+       draw_line(s, {0, 1, 2});
+     }},
+    {{2, 12, 5, 15},
+     false,
+     [](const Segment& s) {
+       draw_line(s, {0, 1});
+     }},
+    {{3, 13},
+     false,
+     [](const Segment& s) {
+       draw_line(s, {1, 2});
+     }},
+    {{4, 14},
+     false,
+     [](const Segment& s) {
+       draw_line(s, {0, 1, 2, 3}, true);
+     }},
+    {{7, 17},
+     false,
+     [](const Segment& s) {
+       draw_line(s, {0, 1, 2}, true);
+     }},
+    {{102},
+     false,
+     [](const Segment& s) {
+       draw_line(s, {0, 1, 2});
+       add_figure_line(s.images[0], s.images[1]);
+       add_figure_line(s.images[2], s.images[1]);
+     }},
+};
+
+/// Marks: 2 a new curve begins, 4 a bead at the next point, 5 the same in the colour that the next point holds.
+void draw_curves() {
+  const std::vector<Segment>& s = spun_surface.segments;
+  const int count = int(s.size());
+  tube_path_start();
+  const auto at = [&](int i) { return s[i].images[0]; };
+  for (int i = 0; i < count; ++i) {
+    if (s[i].active == 2) {
+      tube_path_start();
+      i += 2;
+    } else if (s[i].active == 4) {
+      if (++i >= count) return;
+      gl_colour_packed(s[i].colour);
+      draw_bead(at(i), par.bradius);
+    } else if (s[i].active == 5) {
+      if (i + 2 >= count) return;
+      const Vector4& hsv = s[i + 1].corners[0];
+      gl_colour_packed(pack_colour(hsv_to_rgb_hook(hsv.x, hsv.y, hsv.z)));
+      i += 2;
+      draw_bead(at(i), par.bradius);
+    } else if (s[i].active != 3 && i >= 2) {
+      gl_colour_packed(s[i - 1].colour);
+      tube_path_round_corner(at(i - 1), at(i - 2), at(i));
+    }
+  }
+}
+
+}  // namespace
+
+void draw_spun_surface() {
+  const int style = surface_colour_mode();
+  if (style == 8 || style == 18 || style == 28) {
+    if (program.graphics) {  // tubes in light, but of their own colours
+      glPushAttrib(GL_LIGHTING_BIT);
+      glColorMaterial(GL_FRONT_AND_BACK, GL_DIFFUSE);
+      glEnable(GL_COLOR_MATERIAL);
+    }
+    if (style == 28) draw_sine_curve();
+    draw_curves();
+    if (program.graphics) glPopAttrib();
+    return;
+  }
+  const auto found = std::find_if(std::begin(kStyles), std::end(kStyles), [&](const Style& s) {
+    return std::find(s.numbers.begin(), s.numbers.end(), style) != s.numbers.end();
+  });
+  if (found == std::end(kStyles)) return;
+  figure_lines.clear();
+  if (program.graphics) found->lit ? glEnable(GL_LIGHTING) : glDisable(GL_LIGHTING);
+  for (const Segment& s : spun_surface.segments)
+    if (s.active) found->draw(s);
+  if (program.graphics) glEnable(GL_LIGHTING);
+}
+
+void spun_wireframe_finish() {
+  if (nothing_to_write(figure_lines.size())) return;
+  output_text("Sorting ... ");
+  std::sort(figure_lines.begin(), figure_lines.end());
+  output_text("Done.\nCopying prologue files ... ");
+  std::string text;
+  for (const char* prologue : {"/ps/adjbbox.ps", "/ps/spun-knot-wire-frame.pro"})
+    text += read_whole_file(program.home + prologue).value_or("");
+  output_text("Done.\nCopying data file ... ");
+  for (const auto& [depth, line] : figure_lines) text += line;
+  figure_lines = {};
+  output_text("Done.\n");
+  if (write_whole_file("spun-knot.ps", text + "\n\ngrestore\n\nshowpage\n\n"))
+    output_text("Data written to file `spun-knot.ps'.\n");
+}
+
+void spun_slice(const CommandWords& line) {
+  const int pole = line.integer(1), slice = line.integer(2), gap = line.integer(3);
+  output_textf("pole = %d, slice = %d, gap = %d\n", pole, slice, gap);
+  if (slice < 1 || gap < 1) return report_message("!last two parameters must be non-zero.");
+  const long m = spin_slices(), count = long(spun_surface.segments.size()), poles = m * std::max(pole, 0);
+  for (long i = 0; i < count; ++i)
+    spun_surface.segments[i].active =
+        i >= poles && i < count - poles && (i - poles) % (m * (long(slice) + gap)) < m * slice;
+  par.dirty = 1;
+}
+
+void spun_ps_emit() {
+  Vector3 towards = kAxisZ, right, up;
+  get_view_axes(right, up, towards);
+  const auto emit = [&](const Vector3& q0, const Vector3& q1, const Vector3& q2, const Vector3& q3) {
+    const Vector3 normal = vec_unit(vec_cross(q3 - q0, q1 - q0));
+    tube_quad.vertex = {q0, q3, q2, q1};
+    tube_quad.normal.fill(vec_dot(normal, towards) < 0 ? -normal : normal);
+    ps_emit_quad();
+  };
+  if (view4d.shown == Shown4d::Suspension) {
+    constexpr double kStrips = 16;  // whole triangles are too long to be put in order of depth
+    const Suspension& s = suspension();
+    for (const auto& [from, to] : s.edges)
+      for (const Vector3& tip : {s.top, s.bottom})
+        for (int i = 0; i < kStrips; ++i) {
+          const double near = i / kStrips, far = (i + 1) / kStrips;
+          emit(vec_lerp(from, tip, near), vec_lerp(to, tip, near), vec_lerp(to, tip, far), vec_lerp(from, tip, far));
+        }
+    return;
+  }
+  for (const Segment& s : spun_surface.segments)
+    if (s.active) emit(s.images[0], s.images[1], s.images[2], s.images[3]);
+}
+
+}  // namespace vortikal

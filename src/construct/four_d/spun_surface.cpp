@@ -1,0 +1,222 @@
+#include "construct/four_d/spun_surface.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "construct/four_d/spin_plane.h"
+#include "construct/shaping/bead_map.h"
+#include "core/geometry.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "render/appearance/gl_options.h"
+#include "render/specials/special_items.h"
+
+namespace vortikal {
+
+SpunSurface spun_surface;
+DepthHues depth_hues;
+LatitudeBand latitude_band;
+
+namespace {
+
+constexpr long kMostSpinSegments = 8'000'000;
+constexpr double kHueSpan = 260;  ///< along the arc
+
+Suspension suspended;
+int colour_mode = 1;
+
+/// All that a spun surface is made of; the same recipe gives the same surface.
+struct Recipe {
+  Vector3 origin, normal;
+  int slices = 0, colours = 0, twists = 0, twist_from = 0, twist_to = 0, first = 0, last = 0;
+  std::vector<Vector3> beads;
+  bool operator==(const Recipe&) const = default;
+};
+Recipe built;
+
+void show_surface(Shown4d what) {
+  view4d.shown = what;
+  knot_drawing_mode = kFourDLayer;
+  par.dirty = 1;
+  if (colour_mode == 0) set_backface_culling(true);
+}
+
+/// Turns the height above the spin plane into the fourth dimension.
+Vector4 spun(const Vector3& p, double angle) {
+  return {p.x, p.y, p.z * std::cos(angle), p.z * std::sin(angle)};
+}
+
+/// The surface between two neighbouring beads, in coordinates of the spin plane.
+void spin_segment(const Vector3& a, const Vector3& b, const TwistBall* ball, PackedColour colour) {
+  Vector4 last_a = spun(a, 0), last_b = spun(b, 0);
+  const int slices = spin_slices();
+  for (int k = 1; k <= slices; ++k) {
+    const double angle = 2 * kPi * k / slices;
+    const Vector4 now_a = spun(ball ? ball->turned(a, angle) : a, angle);
+    const Vector4 now_b = spun(ball ? ball->turned(b, angle) : b, angle);
+    spun_surface.segments.push_back({.corners = {last_a, last_b, now_b, now_a}, .colour = colour});
+    last_a = now_a, last_b = now_b;
+  }
+}
+
+void spin_arc(const SpinPlane& plane) {
+  if (par.Debug) output_text("\nRespinning ... ");
+  spun_surface.segments.clear();
+  const std::optional<TwistBall> ball = par.tsn ? twist_spin_setup() : std::nullopt;
+  const auto twisted = [&](int bead) { return ball && bead > par.tsba && bead < par.tsbb; };
+  double hue = 0;
+  int u = plane.first;
+  do {
+    const int v = link.next[u];
+    const PackedColour colour = colour_mode >= 1 && colour_mode <= 3 ? pack_colour(hsv_to_rgb(hue, 1, 1)) : 0;
+    hue += kHueSpan / link.bead_count;
+    spin_segment(plane.to_local(link.position[u]), plane.to_local(link.position[v]),
+                 twisted(u) || twisted(v) ? &*ball : nullptr, colour);
+    u = v;
+  } while (u != plane.last);
+  if (par.Debug) output_text("Done.\n\n");
+}
+
+/// A slice of the surface in depth can be shown alone: 1 within it, 0 outside.
+double depth_weight(double w) {
+  if (!par.p4dvalue) return 1;
+  const double beyond = std::abs(w - par.p4dvdepth) - par.p4dv0;
+  if (beyond < 0) return 1;
+  return beyond < par.p4dv1 ? 1 - beyond / par.p4dv1 : 0;
+}
+
+void colour_by_depth(SpinSegment4d& s, const std::array<double, 4>& w) {
+  constexpr double kFaintest = 0.1;
+  if (depth_hues.on) {
+    s.colour = pack_colour(hsv_to_rgb(depth_hues.hue(w[0]), par.p4dsat, 1));
+    return;
+  }
+  const double weight = depth_weight(w[0]);
+  s.colour = pack_colour(hsv_to_rgb(par.p4dhue + par.p4dhmult * (w[0] + w[1] + w[2] + w[3]), par.p4dsat, weight));
+  if (s.active <= 1) s.active = weight >= kFaintest;  // marks stay
+}
+
+/// Sees and colours all segments anew.
+void reproject_spin_segments() {
+  for (SpinSegment4d& s : spun_surface.segments) {
+    std::array<double, 4> w;
+    for (int i = 0; i < 4; ++i) s.images[i] = project_4d_point_w(s.corners[i], w[i]);
+    s.normal = vec_unit(vec_cross(s.images[3] - s.images[1], s.images[0] - s.images[2]));
+    if (colour_mode >= 10) colour_by_depth(s, w);
+  }
+}
+
+/// The first segment of a latitude.
+int segment_at(double latitude) {
+  const double count = double(spun_surface.segments.size());
+  return int(std::clamp((latitude + 90) / 180 * count, 0.0, count));
+}
+void activate(int from, int to, int active) {
+  for (int i = from; i < to; ++i) spun_surface.segments[i].active = (unsigned char)active;
+}
+
+}  // namespace
+
+int spin_slices() {
+  return std::max(par.p4dss, 1);
+}
+int surface_colour_mode() {
+  if (par.p4dscm == 1) colour_mode = par.p4dsm % 10 + 10;
+  if (par.p4dscm == 2) colour_mode = par.p4dsm;
+  return colour_mode;
+}
+
+double DepthHues::hue(double w) const {
+  return w < from ? from_hue : w > to ? to_hue : from_hue + (to_hue - from_hue) * (w - from) / (to - from);
+}
+
+Vector3 TwistBall::turned(const Vector3& p, double angle) const {
+  const Vector3 d = p - centre;
+  const double c = std::cos(angle * turns), s = std::sin(angle * turns), du = vec_dot(d, u), dv = vec_dot(d, v);
+  return (du * c - dv * s) * u + (du * s + dv * c) * v + vec_dot(d, axis) * axis + centre;
+}
+std::optional<TwistBall> twist_spin_setup() {
+  if (par.Debug) output_text(" * Twist spinning * ");
+  if (par.tsba >= par.tsbb || !valid_bead(par.tsba) || !valid_bead(par.tsbb)) {
+    report_message("!Bad order for tsba and tsbb.  You'll get ordinary spinning.");
+    return {};
+  }
+  const SpinPlane& plane = spin_plane();
+  const Vector3 from = plane.to_local(link.position[par.tsba]), to = plane.to_local(link.position[par.tsbb]);
+  const Vector3 axis = vec_unit(from - to), u = vec_unit(vec_perp(axis));
+  return TwistBall{vec_midpoint(from, to), axis, u, vec_cross(axis, u), double(par.tsn)};
+}
+
+bool build_spin_segments() {
+  if (!spun_surface.from_file) {
+    if (link.component_count != 1) return report_message("!Spinning only implemented for proper knots."), false;
+    if (!spin_plane().positioned) report_message("!Spin plane not positioned! \n         Results are unpredictable.");
+  }
+  surface_colour_mode();
+  compose_4d_rotation();
+  if (!spun_surface.from_file) {
+    const SpinPlane& plane = spin_plane();
+    if (long(spin_slices()) * link.bead_count > kMostSpinSegments)
+      return report_message("!Can't get memory for SpinSegment4ds."), false;
+    Recipe recipe{plane.origin, plane.e3, spin_slices(), colour_mode, par.tsn,
+                  par.tsba,     par.tsbb, plane.first,   plane.last,  bead_places()};
+    if (spun_surface.segments.empty() || recipe != built) {
+      spin_arc(plane);
+      built = std::move(recipe);
+    }
+  } else {
+    built = {};
+  }
+  reproject_spin_segments();
+  set_special_mode("-labels");
+  show_surface(Shown4d::SpunKnot);
+  return true;
+}
+
+const Suspension& suspension() {
+  if (view4d.shown == Shown4d::Suspension && suspended.bead_count != link.bead_count) build_segments_4d();
+  return suspended;
+}
+void build_segments_4d() {
+  surface_colour_mode();
+  compose_4d_rotation();
+  suspended.top = project_4d_point({0, 0, 0, par.p4dw});
+  suspended.bottom = project_4d_point({0, 0, 0, -par.p4dw});
+  const auto image = [](int bead) {
+    const Vector3& p = link.position[bead];
+    return project_4d_point({p.x, p.y, p.z, 0});
+  };
+  suspended.bead_count = link.bead_count;
+  suspended.edges.clear();
+  for_each_cylinder([&](int bead, int) { suspended.edges.push_back({image(bead), image(link.next[bead])}); });
+  show_surface(Shown4d::Suspension);
+}
+
+void rebuild_4d_surface() {
+  if (view4d.shown == Shown4d::SpunKnot) build_spin_segments();
+  if (view4d.shown == Shown4d::Suspension) build_segments_4d();
+  redisplay_view();
+}
+
+void activate_spun_band() {
+  const double low = latitude_band.centre - latitude_band.range, high = latitude_band.centre + latitude_band.range;
+  activate(0, int(spun_surface.segments.size()), 0);
+  activate(segment_at(low), segment_at(high), 1);
+  if (!(view4d.hold & 1)) rebuild_4d_surface();
+}
+
+void set_band_activity(const CommandWords& line) {
+  if (line.count() < 2)
+    return report_message(
+        "Command needs at least two parameters (start and stop in                   degrees latitude.");
+  const int from = segment_at(std::min(line.real(1), line.real(2)));
+  const int to = segment_at(std::max(line.real(1), line.real(2)));
+  const int active = line.count() == 2 ? 1 : line.integer(3);
+  if (!line.integer(4))
+    output_textf("%s from %d to %d of %zu segments.\n", active ? "Activating" : "Deactivating", from, to,
+                 spun_surface.segments.size());
+  activate(from, to, active);
+}
+
+}  // namespace vortikal

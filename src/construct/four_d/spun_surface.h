@@ -1,0 +1,79 @@
+#pragma once
+
+#include <array>
+#include <optional>
+#include <vector>
+
+#include "command/command.h"
+#include "construct/four_d/four_d.h"
+#include "render/appearance/colour.h"
+
+namespace vortikal {
+
+/// One piece of a spun knot: corners 0 and 1 are two beads at one angle of the spin, 3 and 2 the same beads at the
+/// next.
+struct SpinSegment4d {
+  std::array<Vector4, 4> corners;
+  std::array<Vector3, 4> images{};  ///< as they are seen in three dimensions
+  Vector3 normal{};
+  PackedColour colour = 0;
+  unsigned char active = 1;  ///< 0: not drawn; 2 to 5: marks in curves, see draw_spun_surface
+};
+struct SpunSurface {
+  std::vector<SpinSegment4d> segments;  ///< bead by bead along the arc, and angle by angle for each
+  bool from_file = false;               ///< then it doesn't follow the link
+};
+extern SpunSurface spun_surface;
+
+/// Spins the arc above the spin plane, with `tsn` also twisting a part of it, or just sees the surface anew when
+/// nothing but the view has changed. Then the view shows it. False after a message.
+bool build_spin_segments();
+/// At least 1: `4dss`, the segments from bead to bead.
+int spin_slices();
+/// How the surface is coloured and drawn: 0 plain, below 10 hues along the arc, from 10 on hues by depth, 102 a figure.
+int surface_colour_mode();
+
+/// The link joined to two points on the w axis.
+struct Suspension {
+  struct Edge {
+    Vector3 from, to;
+  };
+  std::vector<Edge> edges;
+  Vector3 top, bottom;
+  int bead_count = 0;  ///< of the link that it was built from
+};
+const Suspension& suspension();
+void build_segments_4d();
+
+/// Builds again what is shown.
+void rebuild_4d_surface();
+
+/// The part of a twist spin that turns about its own axis, in coordinates of the spin plane.
+struct TwistBall {
+  Vector3 centre, axis, u, v;
+  double turns = 0;
+
+  Vector3 turned(const Vector3& p, double angle) const;  ///< at this angle of the spin, in radians
+};
+/// From `tsn`, `tsba` and `tsbb`; nothing after a message.
+std::optional<TwistBall> twist_spin_setup();
+
+/// The hues that depths of w get; without them `4dhue` and `4dhmult` tell.
+struct DepthHues {
+  bool on = false;
+  double from = 0, to = 0, from_hue = 0, to_hue = 0;
+
+  double hue(double w) const;
+};
+extern DepthHues depth_hues;
+
+/// Shows the latitudes of the two sliders alone.
+struct LatitudeBand {
+  double centre = 0, range = 180;
+};
+extern LatitudeBand latitude_band;
+void activate_spun_band();
+/// `spactivate START STOP FLAG QUIET`
+void set_band_activity(const CommandWords& line);
+
+}  // namespace vortikal

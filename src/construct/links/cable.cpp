@@ -1,0 +1,163 @@
+#include "construct/links/cable.h"
+
+#include <algorithm>
+#include <array>
+#include <vector>
+
+#include "command/command.h"
+#include "construct/shaping/construction.h"
+#include "core/link.h"
+#include "core/output.h"
+#include "render/appearance/component_colours.h"
+#include "render/appearance/gl_options.h"
+#include "render/draw/draw_function.h"
+#include "render/draw/draw_knot.h"
+#include "render/draw/tube_geometry.h"
+
+namespace vortikal {
+
+namespace {
+
+constexpr int kMostComponents = 40;
+
+/// Four points a quarter turn apart on the ring at each bead.
+struct TubeSamples {
+  int quads = 0;
+  std::vector<std::array<Vector3, 4>> rings;
+};
+TubeSamples samples;
+
+/// Quads come ring by ring, `ncurve` rings for each bead.
+void companion_quad_hook() {
+  const int ring = samples.quads / par.nsegments, corner = samples.quads % par.nsegments, quarter = par.nsegments / 4;
+  ++samples.quads;
+  if (ring % par.ncurve != 0 || corner % quarter != 0) return;
+  if (corner == 0) samples.rings.emplace_back();
+  samples.rings.back()[std::size_t(corner / quarter)] = tube_quad.vertex[0];
+}
+
+/// What the drawing of the tubes needs, and puts back at its end.
+class TubeSettings {
+ public:
+  TubeSettings() { save_restore_draw_function(0); }
+  ~TubeSettings() {
+    knot_drawing_mode = layers_;
+    draw_component_range = range_;
+    component_resolution = resolution_;
+    component_radii = radii_;
+    par.ncurve = ncurve_, par.nsegments = nsegments_, par.atw = atw_, par.twalign = twalign_, par.itw = itw_;
+    par.sradius = sradius_, par.twist = twist_;
+    save_restore_draw_function(1);
+  }
+  TubeSettings(const TubeSettings&) = delete;
+  TubeSettings& operator=(const TubeSettings&) = delete;
+
+ private:
+  DrawLayers layers_ = knot_drawing_mode;
+  DrawComponentRange range_ = draw_component_range;
+  bool resolution_ = component_resolution, radii_ = component_radii;
+  int ncurve_ = par.ncurve, nsegments_ = par.nsegments, atw_ = par.atw, twalign_ = par.twalign, itw_ = par.itw;
+  double sradius_ = par.sradius, twist_ = par.twist;
+};
+
+using Curve = std::vector<Vector3>;
+
+Curve side(int corner) {
+  Curve curve;
+  for (const auto& ring : samples.rings) curve.push_back(ring[std::size_t(corner)]);
+  return curve;
+}
+
+/// Both sides of the tube, joined to a band by a clasp at its start: the end of the band reaches between the two sides.
+Curve clasped_band() {
+  constexpr int kClaspRings = 6;
+  Curve band = side(2);
+  const Curve back = side(0);
+  for (int i = 0; i < kClaspRings; ++i) band.push_back(samples.rings[std::size_t(i)][1]);
+  for (int i = kClaspRings; i-- > 0;) band.push_back(samples.rings[std::size_t(i)][3]);
+  band.insert(band.end(), back.rbegin(), back.rend());
+  const std::size_t n = band.size(), half = n / 2;
+  double factor = 0.375;  // eases the two turning points
+  for (std::size_t i = 0; i < 3; ++i, factor -= 0.125)
+    for (auto [a, b] : {std::pair(i, n - 1 - i), std::pair(half + i, half - 1 - i)}) {
+      const Vector3 step = factor * (band[b] - band[a]);
+      band[a] += step;
+      band[b] -= step;
+    }
+  return band;
+}
+
+/// Samples the tube of one component; false after a message.
+bool sample_tube(int component) {
+  samples = {};
+  draw_component_range = {component, component};
+  draw_knot();
+  const ComponentRecord& c = link.component[component];
+  const int corners = c.closed ? c.beads() : c.beads() - 2;
+  if (corners > 0 && std::ssize(samples.rings) >= corners) return true;
+  report_message("!Construction failed because of overly acute cylinder join (see manual).");
+  return false;
+}
+
+enum class Kind { Cable, Companion, Double };
+
+template <Kind kind>
+void build_cable(const CommandWords& line) {
+  if (link.component_count == 0) return output_text("nothing loaded\n");
+  if (link.component_count > kMostComponents) return report_message("!too many components");
+  run_command({"head", "off"});
+  std::vector<Curve> curves;
+  std::size_t rings = 0;
+  {
+    const TubeSettings settings;
+    component_resolution = false;
+    if (line.count() > 0) {
+      par.sradius = line.real(1);
+      component_radii = false;
+    }
+    par.ncurve = std::max(par.ncurve, 3);
+    par.nsegments = std::max((par.nsegments + 3) / 4 * 4, 4);
+    par.atw = 1;
+    // Where the second half of a cable begins: on the other side of the tube; a clasp lies between the sides.
+    par.twalign = kind == Kind::Cable ? par.nsegments / 2 : kind == Kind::Companion ? par.nsegments / 4 : 0;
+    compute_twists();
+    set_draw_function("companion");
+    knot_drawing_mode = kTubeLayer;
+    for (int k = 0; k < link.component_count; ++k) {
+      if (!sample_tube(k)) return;
+      rings += samples.rings.size();
+      if (kind == Kind::Companion) {
+        if (samples.rings.size() < 6) return report_message("!too few beads");
+        curves.push_back(clasped_band());
+        continue;
+      }
+      Curve first = side(2), second = side(0);
+      if (kind == Kind::Cable)
+        first.insert(first.end(), second.begin(), second.end());
+      else
+        curves.push_back(std::move(second));
+      curves.push_back(std::move(first));
+    }
+    samples = {};
+  }
+  long beads = 0;
+  for (const Curve& curve : curves) beads += long(curve.size());
+  if (par.verbose >= 2) output_textf("number of beads is %d before\n", link.bead_count);
+  if (!start_construction(beads, long(curves.size()), true)) return;
+  const ManyChanges one_change;
+  for (const Curve& curve : curves) append_component(curve, true);
+  if (par.verbose >= 2)  // every ring has given one point to each side
+    output_textf("number of beads is %d after\ncindex = %zu, cflip = 0, v's = %zu, a's = %zu.\n", link.bead_count,
+                 rings, rings, rings);
+}
+
+}  // namespace
+
+void register_cable_commands() {
+  register_draw_function({.name = "companion", .hooks = quad_hooks(companion_quad_hook), .writes_file = true});
+  register_command("cable", build_cable<Kind::Cable>, kHarmless);
+  register_command("companion", build_cable<Kind::Companion>, kHarmless);
+  register_command("double", build_cable<Kind::Double>, kHarmless);
+}
+
+}  // namespace vortikal

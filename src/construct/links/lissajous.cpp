@@ -1,0 +1,67 @@
+#include "construct/links/lissajous.h"
+
+#include "command/command.h"
+#include "construct/links/torus.h"
+#include "construct/shaping/construction.h"
+#include "core/link.h"
+#include "core/numbers.h"
+#include "core/output.h"
+
+namespace vortikal {
+
+namespace {
+
+void lissa_command(const CommandWords& line) {
+  if (line.count() < 3) return report_message("!needs at least 3 arguments");
+  const int beads = line.count() >= 6 ? line.integer(6) : par.N_torus;
+  if (beads <= 9) return report_message("!too few beads");
+  construct_lissajous({.nx = line.integer(1),
+                       .ny = line.integer(2),
+                       .nz = line.integer(3),
+                       .phi_x = line.real(4),
+                       .phi_y = line.real(5)},
+                      beads);
+}
+
+void two_lissa_command(const CommandWords& line) {
+  if (line.count() < 4) return report_message("!needs at least 4 arguments");
+  construct_lissajous({.nx = line.integer(1),
+                       .ny = line.integer(2),
+                       .nz = line.integer(3),
+                       .phi_x = line.real(5),
+                       .phi_y = line.real(6),
+                       .nz2 = line.integer(4),
+                       .phi_z = line.real(7),
+                       .two_modes = true},
+                      line.count() >= 8 ? line.integer(8) : par.N_torus);
+}
+
+}  // namespace
+
+bool construct_lissajous(const Lissajous& curve, int beads) {
+  if (beads < 3) return report_message("!too few beads"), false;
+  if (!start_construction(beads, 1)) return false;
+  const auto& [nx, ny, nz, phi_x, phi_y, nz2, phi_z, two_modes] = curve;
+  link.name = two_modes ? text_printf(
+                              "2-mode Lissajous knot of type (%d, %d, %d, %d) with \n"
+                              "phi_x = %.4f, phi_y = %.4f, phi_z = %.4f",
+                              nx, ny, nz, nz2, phi_x, phi_y, phi_z)
+                        : text_printf("Lissajous knot of type (%d, %d, %d) with \nphi_x = %.4f, phi_y = %.4f", nx, ny,
+                                      nz, phi_x, phi_y);
+  if (par.verbose) output_text("Constructing " + link.name + "\n");
+  for (int i = 0; i < beads; ++i) {
+    const double t = 2 * kPi * i / beads;
+    const double z = two_modes ? (torus_cosine(phi_z + nz * t) + torus_cosine(nz2 * t)) / 2 : torus_cosine(nz * t);
+    link.position[link.bead_count + i] =
+        par.R_torus * Vector3{torus_cosine(phi_x + nx * t), torus_cosine(phi_y + ny * t), z};
+  }
+  add_component(beads, true);
+  return true;
+}
+
+void register_lissajous_commands() {
+  register_command("2lissa,2lissajous", two_lissa_command, kHarmless);
+  register_command("lissa,lissajous", lissa_command, kHarmless);
+}
+
+}  // namespace vortikal

@@ -1,0 +1,163 @@
+#include "construct/links/torus.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <numeric>
+#include <tuple>
+
+#include "command/command.h"
+#include "command/meta.h"
+#include "command/reset.h"
+#include "construct/shaping/construction.h"
+#include "core/link.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "core/strings.h"
+
+namespace vortikal {
+
+namespace {
+
+double ssaw_chirp_wave(double x) {
+  return 2 / kPi * std::asin(std::sin(x * x));
+}
+double csaw_chirp_wave(double x) {
+  return 2 / kPi * std::asin(std::sin(x * x + kPi / 2));
+}
+
+struct TorusFunctionPair {
+  double (*cosine)(double);
+  double (*sine)(double);
+};
+const TorusFunctionPair kPairs[] = {
+    {std::cos, std::sin}, {csaw_wave, ssaw_wave}, {csquare_wave, ssquare_wave}, {csaw_chirp_wave, ssaw_chirp_wave}};
+const TorusFunctionPair* waves = &kPairs[0];
+
+/// How many pairs 2 <= p <= q have (p - 1) q <= most.
+long count_pairs(long most) {
+  long count = 0;
+  for (long d = 1; d * (d + 1) <= most; ++d) count += most / d - d;
+  return count;
+}
+
+void torus_command(const CommandWords& line) {
+  const int count = line.count();
+  if (match_abbrev(line.word(1), "function")) return set_torus_function(line.integer(2));
+  if (count > 7) return report_message("!incorrect number of arguments");
+  int p = line.integer(1), q = line.integer(2);
+  if (line.word(1) == "number" && count >= 2) {
+    std::tie(p, q) = numbered_torus_knot(line.integer(2));
+  } else {
+    if (p == 0) p = random_int_range(2, 8);
+    if (std::labs(p) > kMostBeads || std::labs(q) > kMostBeads) return report_message("!bad value for parameter");
+    if (q == 0) q = random_int_range(p, 3 * p);
+  }
+  std::optional<TorusSize> size;
+  if (count >= 4) {
+    size = TorusSize{.R = line.real(4)};
+    if (count >= 5) size->d = line.real(5);
+    if (count >= 6) size->phi = line.real(6);
+    if (count >= 7) size->rot = line.real(7);
+  }
+  construct_torus_knot(p, q, count >= 3 ? line.integer(3) : par.N_torus, size);
+}
+
+void reset_torus_function() {
+  set_torus_function(0);
+}
+
+}  // namespace
+
+double ssaw_wave(double x) {
+  return 2 / kPi * std::asin(std::sin(x));
+}
+double csaw_wave(double x) {
+  return 2 / kPi * std::asin(std::sin(x + kPi / 2));
+}
+double ssquare_wave(double x) {
+  return ssaw_wave(x) > 0 ? 1 : -1;
+}
+double csquare_wave(double x) {
+  return csaw_wave(x) > 0 ? 1 : -1;
+}
+
+void set_torus_function(int choice) {
+  if (choice < 0 || choice >= std::ssize(kPairs)) return report_messagef("!unknown option `%d'", choice);
+  waves = &kPairs[choice];
+}
+double torus_cosine(double x) {
+  return waves->cosine(x);
+}
+
+bool construct_torus_knot(int p, int q, int beads, const std::optional<TorusSize>& given) {
+  const TorusSize size = given.value_or(TorusSize{});
+  const long P = std::labs(p), Q = std::labs(q);
+  if (P == 0 || Q == 0 || (size.R == 0 && size.d == 0)) return report_message("!bad value for parameter"), false;
+  const long components = std::gcd(P, Q);
+  long each = beads / components;
+  if (beads < 1 && !given) {
+    each = P + Q + 3 * std::max(P, Q) + 10;
+    if (beads < 0) each = std::max(each, long(par.N_torus));
+  }
+  if (each < 3) return report_message("!less than 3 beads per component"), false;
+  const ManyChanges together;
+  if (!start_construction(each * components, components)) return false;
+
+  link.name = components == 1 ? "torus knot" : text_printf("%ld-component torus link", components);
+  link.name += text_printf(" (%d, %d)", p, q);
+  if (par.verbose) {
+    output_textf("Constructing %s", link.name.c_str());
+    if (given) output_textf(" (%ld beads, R = %f, d = %f)", each * components, size.R, size.d);
+    output_text("\n");
+  }
+
+  const double side = (p < 0) == (q < 0) ? 1 : -1;
+  for (long k = 0; k < components; ++k) {
+    // Every component runs once around the same closed curve, turned so that the copies lie evenly on the torus.
+    const double turn = size.rot * kDegree + 2 * kPi * k / Q;
+    Vector3* bead = &link.position[link.bead_count];
+    for (long i = 0; i < each; ++i) {
+      const double t = 2 * kPi * (k * each + i) / double(each * components);
+      const double meridian = size.phi * kDegree + Q * t, longitude = turn + P * t;
+      const double r = size.R + size.d * torus_cosine(meridian);
+      bead[i] = {r * std::cos(longitude), r * std::sin(longitude), side * size.d * waves->sine(meridian)};
+    }
+    add_component(int(each), true);
+  }
+  meta_clear();
+  return true;
+}
+
+std::pair<int, int> numbered_torus_knot(int n) {
+  if (n < 1) {
+    const int p = random_int_range(2, 8);
+    return {p, random_int_range(p + 1, 3 * p)};
+  }
+  if (n == 1) return {1, 1};
+  long low = 1, high = n + 1L;  // the crossing number lies above low, up to high
+  while (high - low > 1) {
+    const long middle = (low + high) / 2;
+    (count_pairs(middle) < n - 1 ? low : high) = middle;
+  }
+  long left = n - 1 - count_pairs(low), d = 0;
+  while (left > 0)
+    if (high % ++d == 0) --left;
+  return {int(d + 1), int(high / d)};
+}
+
+std::pair<int, int> construct_numbered_torus_knot(int n) {
+  const auto [p, q] = numbered_torus_knot(n);
+  const int panic = std::exchange(par.panic, 0), replace = std::exchange(par.new_link, 1);
+  construct_torus_knot(p, q, 0);
+  par.panic = panic;
+  par.new_link = replace;
+  return {p, q};
+}
+
+void register_torus_commands() {
+  register_command("torus,toru", torus_command, kHarmless);
+  on_reset(ResetStep::Constructions, reset_torus_function);
+}
+
+}  // namespace vortikal

@@ -1,0 +1,135 @@
+#include "construct/shaping/alignment.h"
+
+#include <cmath>
+#include <optional>
+#include <string>
+
+#include "command/command.h"
+#include "construct/shaping/bead_map.h"
+#include "construct/shaping/transform.h"
+#include "core/geometry.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "core/strings.h"
+#include "dynamics/measures/crossings.h"
+#include "dynamics/measures/principal_axes.h"
+#include "render/camera/camera.h"
+
+namespace vortikal {
+
+namespace {
+
+/// The principal axes of the link that was looked at last. Seen along w, the link is broadest.
+Frame principal;
+bool axes_saved = false;
+
+/// The beads' coordinates become those in the frame.
+void turn_into(const Frame& frame) {
+  map_beads([&](const Vector3& p) { return frame_to_local(p, frame.u, frame.v, frame.w); });
+}
+
+void align_link_axes(const std::string& word) {
+  if (link.bead_count < 3) return report_message("!too few beads");
+  undo_checkpoint();
+  if (word == "tosaved") return axes_saved ? turn_into(principal) : report_message("no axes saved");
+  const PrincipalAxes axes = align_knot_principal_axes();
+  principal = {axes.middle, vec_cross(axes.largest, axes.middle), axes.largest};
+  const Matrix4 rotation = mat4_from_axes(principal.u, principal.v);
+  if (word == "ratio") {
+    output_textf("ratio of maximum to minimum moment is %.7g\n", axes.ratio);
+  } else if (word == "save") {
+    output_text("saved the axes, to align another knot to\nthese axes, enter `align tosaved'\n");
+    axes_saved = true;
+  } else if (word == "view") {
+    if (!program.graphics) return;
+    if (par.verbose >= 2) output_text("rotating the view only\n");
+    view.rotation_matrix = rotation;
+  } else if (word == "keep" || word == "wkeep") {
+    turn_into(principal);
+    if (word == "wkeep") output_text("incorrect implementation\n");
+    if (program.graphics) view.rotation_matrix = view.rotation_matrix * mat4_transpose(rotation);
+  } else if (word.empty() || word == "legacy") {
+    turn_into(principal);
+  }
+  par.dirty = 1;
+}
+
+void centre_and_align(const CommandWords& line) {
+  if (centre_link_how("mass")) align_link_axes(line.word(2));
+}
+
+void align_triangle(const CommandWords& line) {
+  const int a = line.integer(2), b = line.integer(3), c = line.integer(4);
+  if (line.count() < 4 || !valid_bead(a) || !valid_bead(b) || !valid_bead(c) || a == b || b == c || c == a)
+    return report_message("!bad values for parameters");
+  undo_checkpoint();
+  translate_link((link.position[a] + link.position[b] + link.position[c]) / -3);
+  const Vector3 &p = link.position[a], &q = link.position[b], &r = link.position[c];
+  const Vector3 normal = vec_unit(vec_cross(q - p, r - p)), along = vec_unit(p);
+  if (vec_is_zero(normal)) return report_message("!these beads lie on a line");
+  turn_into({along, vec_cross(normal, along), normal});
+}
+
+void align_stick(const CommandWords& line, bool about_bead) {
+  const int bead = line.integer(2);
+  if (!line.numeric(2) || !valid_bead(bead)) return report_message("!Bad value for cylinder number.");
+  const Vector3 start = link.position[bead], direction = vec_unit(link.position[link.next[bead]] - start);
+  if (vec_is_zero(direction)) return report_message("!Bad value for cylinder number.");
+  Frame from, to;
+  vec_unit_perp(from.u, from.v, from.w = direction);
+  if (line.count() > 2) vec_unit_perp(to.u, to.v, to.w = vec_unit(line.vector(3)));
+  if (vec_is_zero(to.w)) return report_message("!value should be non-zero");
+  undo_checkpoint();
+  const Vector3 centre = about_bead ? start : kOrigin;
+  map_beads([&](const Vector3& p) {
+    const Vector3 local = frame_to_local(p - centre, from.u, from.v, from.w);
+    return centre + frame_to_world(local, to.u, to.v, to.w);
+  });
+}
+
+void turn_to_y_axis(const Vector3& point) {
+  rotate_link('z', 90 - std::atan2(point.y, point.x) / kDegree);
+}
+void align_bead(const CommandWords& line) {
+  const int bead = line.integer(2);
+  if (!valid_bead(bead)) return report_messagef("!bad value (%d) for bead number (align xing)", bead);
+  turn_to_y_axis(link.position[bead]);
+}
+void align_crossing(const CommandWords& line) {
+  if (const std::optional<Vector3> place = find_xing_position(line.integer(2))) turn_to_y_axis(*place);
+}
+
+const struct {
+  const char* word;
+  bool abbreviated;
+  void (*align)(const CommandWords& line);
+} kOptions[] = {{"triangle", true, align_triangle},
+                {"axes", true, centre_and_align},
+                {"axis", true, centre_and_align},
+                {"save", false, [](const CommandWords&) { align_link_axes("save"); }},
+                {"tosaved", false, [](const CommandWords&) { align_link_axes("tosaved"); }},
+                {"ncaxes", true, [](const CommandWords& line) { align_link_axes(line.word(2)); }},
+                {"ncaxis", true, [](const CommandWords& line) { align_link_axes(line.word(2)); }},
+                {"stick", true, [](const CommandWords& line) { align_stick(line, true); }},
+                {"cyl", true, [](const CommandWords& line) { align_stick(line, false); }},
+                {"crossing", true, align_crossing},
+                {"xing", true, align_crossing},
+                {"bead", true, align_bead}};
+
+void align_command(const CommandWords& line) {
+  if (link.bead_count < 3) return print_verbose("nothing to align\n");
+  for (const auto& option : kOptions)
+    if (option.abbreviated ? match_abbrev(line.word(1), option.word) : line.word(1) == option.word)
+      return option.align(line);
+  report_messagef("!unknown option `%s' (choose from: triangle axes ncaxes save tosaved stick xing bead cyl)",
+                  line.word(1).c_str());
+}
+
+}  // namespace
+
+void register_alignment_command() {
+  register_command("align", align_command, kHarmless);
+}
+
+}  // namespace vortikal

@@ -1,0 +1,40 @@
+#include "construct/shaping/construction.h"
+
+#include "command/command.h"
+#include "core/borrowing.h"
+#include "core/link.h"
+#include "core/output.h"
+#include "knotio/objects/scene.h"
+#include "render/appearance/component_colours.h"
+
+namespace vortikal {
+
+int component_argument(const CommandWords& line, int argument) {
+  const std::string& word = line.word(argument);
+  const bool number = line.numeric(argument) || word == "last" || word == "ntlast";
+  return number ? component_index_word(word, line.integer(argument)) : find_component_by_name(word);
+}
+
+bool start_construction(long beads, long components, bool replace) {
+  if (beads < components) return report_message("!too few new beads"), false;
+  if (!make_room_for_construction(beads, components, replace)) return false;
+  undo_checkpoint();
+  tell_borrower(kNewLink);
+  if (replace) clear_link();
+  return true;
+}
+bool start_construction(long beads, long components) {
+  return start_construction(beads, components, par.new_link);
+}
+
+bool load_edited_link(const Knot& knot, bool spread_hues) {
+  undo_checkpoint();
+  if (!edited_knot_to_scene(knot)) return false;
+  if (spread_hues)
+    spread_component_hues();
+  else
+    colour_components_by_hue();
+  return true;
+}
+
+}  // namespace vortikal

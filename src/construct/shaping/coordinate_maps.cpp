@@ -1,0 +1,143 @@
+#include "construct/shaping/coordinate_maps.h"
+
+#include <cmath>
+#include <optional>
+#include <vector>
+
+#include "command/command.h"
+#include "construct/shaping/bead_map.h"
+#include "construct/shaping/warps.h"
+#include "core/output.h"
+#include "core/strings.h"
+#include "knotio/objects/scene.h"
+
+namespace vortikal {
+
+namespace {
+
+void radial_polynomial(const CommandWords& line) {
+  if (line.count() < 2) return report_message("!needs more arguments");
+  undo_checkpoint();
+  map_beads([&](const Vector3& p) {
+    const Cylindrical c = vec_to_cylindrical(p);
+    return vec_from_cylindrical(line.real(2) + c.r * (line.real(3) + c.r * line.real(4)), c.theta, p.z);
+  });
+}
+
+/// x, y and z are read as toroidal coordinates: the angle about the focal circle, the angle about the axis, and the
+/// distance from the circle on a logarithmic scale.
+void toroidal(const CommandWords& line) {
+  const double radius = line.count() > 1 ? line.real(2) : par.R_torus;
+  undo_checkpoint();
+  map_beads([&](const Vector3& p) -> Vector3 {
+    const double divisor = std::cosh(p.z) - std::cos(p.x);
+    if (divisor == 0 || !std::isfinite(divisor)) return p;  // infinitely far, or on the circle
+    const double q = radius / divisor, from_axis = q * std::sinh(p.z);
+    return {from_axis * std::cos(p.y), from_axis * std::sin(p.y), q * std::sin(p.x)};
+  });
+}
+
+/// Every bead gets the slope of the projection as its height.
+void legendre(const CommandWords& line) {
+  const double scale = line.count() > 1 ? line.real(2) : 1;
+  undo_checkpoint();
+  for (int k = 0; k < link.component_count; ++k) {
+    const ComponentRecord& c = link.component[k];
+    if (!c.closed) return report_message("doesn't work for open components");
+    for (int i = c.first; i <= c.last; ++i) {
+      const Vector3 step = link.position[link.next[i]] - link.position[link.prev[i]];
+      if (step.x != 0) link.position[i].z = scale * step.y / step.x;
+    }
+    knot_moved();
+  }
+}
+
+void onto_icosahedron(const CommandWords& line) {
+  constexpr double X = 0.5257311121191336, Z = 0.8506508083520399;
+  static const Vector3 kVertices[] = {{-X, 0, Z}, {X, 0, Z},   {-X, 0, -Z}, {X, 0, -Z}, {0, Z, X},  {0, Z, -X},
+                                      {0, -Z, X}, {0, -Z, -X}, {Z, X, 0},   {-Z, X, 0}, {Z, -X, 0}, {-Z, -X, 0}};
+  static constexpr int kFaces[][3] = {{0, 4, 1}, {0, 9, 4},  {9, 5, 4},  {4, 5, 8},  {4, 8, 1},  {8, 10, 1}, {8, 3, 10},
+                                      {5, 3, 8}, {5, 2, 3},  {2, 7, 3},  {7, 10, 3}, {7, 6, 10}, {7, 11, 6}, {11, 0, 6},
+                                      {0, 1, 6}, {6, 1, 10}, {9, 0, 11}, {9, 11, 2}, {9, 2, 5},  {7, 2, 11}};
+  const int face = line.integer(2);
+  if (face < 0 || face > 19) return report_messagef("!bad value `%d' for parameter", face);
+  const double size = line.count() >= 3 ? line.real(3) : 5;
+  const Vector3 first = size * kVertices[kFaces[face][0]];
+  const Vector3 centre = (first + size * kVertices[kFaces[face][1]] + size * kVertices[kFaces[face][2]]) / 3;
+  const Vector3 normal = vec_unit(centre), u = vec_unit(first - centre), w = vec_cross(u, normal);
+  undo_checkpoint();
+  map_beads([&](const Vector3& p) { return p.x * w + p.y * u + p.z * normal + centre; });
+}
+
+void stretch_angle(const CommandWords& line) {
+  undo_checkpoint();
+  map_beads([&](const Vector3& p) {
+    const Cylindrical c = vec_to_cylindrical(p);
+    return vec_from_cylindrical(c.r, line.real(2) * c.theta, p.z);
+  });
+}
+
+void square_to_disk(const CommandWords& line) {
+  const double scale = line.count() > 1 ? line.real(2) : 20;
+  if (scale == 0) return report_message("!value should be non-zero");
+  undo_checkpoint();
+  map_beads([&](const Vector3& p) -> Vector3 {
+    const std::complex<double> image = scale * conformal_square_to_disk({p.x / scale, p.y / scale});
+    return {image.real(), image.imag(), p.z};
+  });
+}
+
+/// Where two rays come closest, halfway between them; nothing when they run apart.
+std::optional<Vector3> meeting_of_rays(const Vector3& a, const Vector3& u, const Vector3& b, const Vector3& v) {
+  const double uu = vec_dot(u, u), uv = vec_dot(u, v), vv = vec_dot(v, v), d = uu * vv - uv * uv;
+  if (d <= 1e-9 * uu * vv) return {};
+  const Vector3 across = b - a;
+  const double s = (vec_dot(across, u) * vv - vec_dot(across, v) * uv) / d;
+  const double t = (vec_dot(across, u) * uv - vec_dot(across, v) * uu) / d;
+  if (s <= 0 || t <= 0) return {};
+  return vec_midpoint(a + s * u, b + t * v);
+}
+
+/// Puts a point on every edge, where the edges beside it would meet: a pentagon becomes a star.
+void stellate(const CommandWords&) {
+  Knot knot = knot_from_scene();
+  bool changed = false;
+  for (Filament& filament : knot.filaments) {
+    if (!filament.closed) continue;
+    const std::vector<Vector3>& old = filament.points;
+    const int n = int(old.size());
+    std::vector<Vector3> points;
+    for (int i = 0; i < n; ++i) {
+      const Vector3 &before = old[(i + n - 1) % n], &a = old[i], &b = old[(i + 1) % n], &after = old[(i + 2) % n];
+      points.push_back(a);
+      if (const auto tip = meeting_of_rays(a, a - before, b, b - after)) points.push_back(*tip);
+    }
+    changed |= std::ssize(points) > n;
+    filament.points = std::move(points);
+  }
+  if (!changed) return;
+  undo_checkpoint();
+  edited_knot_to_scene(knot);
+}
+
+const struct {
+  const char* word;
+  void (*transform)(const CommandWords& line);
+} kMaps[] = {{"radcyl", radial_polynomial},   {"toroidal", toroidal},
+             {"legendre", legendre},          {"icosahedron", onto_icosahedron},
+             {"thetastretch", stretch_angle}, {"conformal", square_to_disk},
+             {"stellate", stellate}};
+
+void trform_command(const CommandWords& line) {
+  for (const auto& map : kMaps)
+    if (match_abbrev(line.word(1), map.word)) return map.transform(line);
+  report_messagef("!unknown option `%s'", line.word(1).c_str());
+}
+
+}  // namespace
+
+void register_coordinate_map_command() {
+  register_command("trform", trform_command, kHarmless);
+}
+
+}  // namespace vortikal

@@ -1,0 +1,368 @@
+#include "construct/shaping/cutting.h"
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "command/command.h"
+#include "command/reset.h"
+#include "construct/shaping/component_order.h"
+#include "construct/shaping/construction.h"
+#include "core/geometry.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "dynamics/measures/crossings.h"
+#include "dynamics/measures/shape_measures.h"
+#include "knotio/objects/scene.h"
+#include "tangle/holders/holder_picking.h"
+
+namespace vortikal {
+
+namespace {
+
+/// Which cylinders a zone chooses, from where their ends lie.
+enum ZoneMode { kInside, kOutside, kSpanning, kOneInside, kOneOutside };
+constexpr const char* kModeNames[] = {"in | inside", "out | outside", "span | spanning", "spin", "spout"};
+struct ModeWord {
+  const char* word;
+  ZoneMode mode;
+};
+constexpr ModeWord kModeWords[] = {{"inside", kInside},  {"in", kInside},         {"outside", kOutside},
+                                   {"out", kOutside},    {"spanning", kSpanning}, {"span", kSpanning},
+                                   {"spin", kOneInside}, {"spout", kOneOutside}};
+ZoneMode zone_mode = kInside;
+
+bool mode_chooses(bool start, bool end) {
+  switch (zone_mode) {
+    case kInside:
+      return start && end;
+    case kOutside:
+      return !start && !end;
+    case kSpanning:
+      return start != end;
+    case kOneInside:
+      return start || end;
+    default:
+      return !start || !end;
+  }
+}
+
+/// The selection of one `cut`: its words are read from left to right, and what they choose adds up.
+class Cutter {
+ public:
+  explicit Cutter(const CommandWords& line) : line_(line), marked_(link.bead_count) {}
+
+  /// False after a message.
+  bool read() {
+    for (at_ = 1; at_ <= line_.count();)
+      if (!read_option()) return false;
+    return true;
+  }
+  const std::vector<bool>& marked() const { return marked_; }
+
+ private:
+  using Zone = std::function<bool(const Vector3&)>;
+
+  template <class Test>
+  void mark_if(Test test) {
+    for_each_cylinder([&](int b, int) {
+      if (test(link.position[b], link.position[link.next[b]])) marked_[b] = true;
+    });
+  }
+  void mark_zone(const Zone& zone) {
+    mark_if([&](const Vector3& a, const Vector3& b) { return mode_chooses(zone(a), zone(b)); });
+  }
+
+  /// How many numbers stand here.
+  int numbers() const {
+    int n = 0;
+    while (line_.numeric(at_ + n)) ++n;
+    return n;
+  }
+  double next() { return line_.real(at_++); }
+  Vector3 next_vector() {
+    at_ += 3;
+    return line_.vector(at_ - 3);
+  }
+  bool wrong() const { return report_message("!incorrect use of command"), false; }
+  static void tell(const std::string& text) {
+    if (par.verbose >= 2) output_text(text);
+  }
+
+  bool read_option();
+  bool sphere(bool middles);
+  bool cylinder();
+  bool crossings();
+  bool pieces();
+  bool zone_of_edges();
+  bool plane(const Vector3& point, const Vector3& normal);
+  bool planes_on_axes(const std::string& letters);
+  bool pie();
+  void first_crossed_plane();
+
+  const CommandWords& line_;
+  int at_ = 1;
+  std::vector<bool> marked_;
+};
+
+bool Cutter::sphere(bool middles) {
+  const int n = numbers();
+  if (n < 1) return wrong();
+  const double radius = next();
+  const Vector3 c = n >= 4 ? next_vector() : kOrigin;
+  tell(
+      text_printf("cutting sphere radius %f at %f,%f,%f using %s\n", radius, c.x, c.y, c.z, middles ? "mids" : "ends"));
+  const Zone ball = [=](const Vector3& p) { return vec_dist2(p, c) < radius * radius; };
+  if (!middles) return mark_zone(ball), true;
+  mark_if([&](const Vector3& a, const Vector3& b) {
+    const bool in = ball(vec_midpoint(a, b));
+    return mode_chooses(in, in);
+  });
+  return true;
+}
+
+bool Cutter::cylinder() {
+  const int n = numbers();
+  if (n < 1) return wrong();
+  const double radius = next(), x = n >= 3 ? next() : 0, y = n >= 3 ? next() : 0;
+  tell(text_printf("cutting cylinder radius %f at %f,%f\n", radius, x, y));
+  mark_zone([=](const Vector3& p) { return std::hypot(p.x - x, p.y - y) < radius; });
+  return true;
+}
+
+bool Cutter::crossings() {
+  const int n = numbers();
+  if (n < 1) return wrong();
+  const double radius = next();
+  const int only = line_.kind(at_) == kInteger ? line_.integer(at_++) : -1;
+  const auto found = xing_list_z_projection();
+  if (!found) return report_message("!operation failed for reasons unknown (but time will tell)"), false;
+  const ZoneMode outer = std::exchange(zone_mode, kInside);
+  for (int i = 0; i < std::ssize(*found); ++i)
+    if (only < 0 || i == only)
+      mark_zone([&, x = (*found)[i].x, y = (*found)[i].y](const Vector3& p) {
+        return std::hypot(p.x - x, p.y - y) < radius;
+      });
+  zone_mode = outer;
+  std::vector<HolderPoint> points;
+  for (const XingRecord& xing : *found) points.push_back({{xing.x, xing.y, 0}, xing.angle, xing.sign});
+  tholder_set_point_list(std::move(points));
+  return true;
+}
+
+bool Cutter::pieces() {
+  if (line_.kind(at_) != kInteger) return wrong();
+  const int n = line_.integer(at_++);
+  if (n <= 1) return report_messagef("!unreasonable value of %d for number of pieces", n), false;
+  const int length = link.bead_count / n;
+  if (length < 1) return report_message("!something bad happened"), false;
+  tell(text_printf("cutting into %d pieces (%d, %d)\n", n, link.bead_count, length));
+  for (int b = 0; b < link.bead_count; b += length) marked_[b] = true;
+  return true;
+}
+
+/// A run of edges in every component; backwards for a negative count.
+bool Cutter::zone_of_edges() {
+  if (line_.kind(at_) != kInteger || line_.kind(at_ + 1) != kInteger) return wrong();
+  const long start = line_.integer(at_), count = line_.integer(at_ + 1);
+  at_ += 2;
+  for (int k = 0; k < link.component_count; ++k) {
+    const ComponentRecord& c = link.component[k];
+    const long edges = last_cylinder(c) - c.first + 1;
+    if (edges == 0 || std::labs(count) > edges) continue;
+    const long first = (start % edges + edges) % edges;
+    for (long i = 0; i < std::labs(count); ++i) {
+      const long edge = count > 0 ? first + i : first - i;
+      if (c.closed || (edge >= 0 && edge < edges)) marked_[c.first + (edge + edges) % edges] = true;
+    }
+  }
+  return true;
+}
+
+bool Cutter::plane(const Vector3& point, const Vector3& normal) {
+  tell(text_printf("cutting at plane %0.2f,%0.2f,%0.2f with normal %0.2f,%0.2f,%0.2f\n", point.x, point.y, point.z,
+                   normal.x, normal.y, normal.z));
+  mark_zone([&](const Vector3& p) { return plane_behind(p, point, normal); });
+  return true;
+}
+
+/// Small letters look along their axis, capitals against it.
+bool Cutter::planes_on_axes(const std::string& letters) {
+  if (!line_.numeric(at_)) return report_messagef("!expecting `%s' to be followed by a number", letters.c_str()), false;
+  const double value = next();
+  for (char letter : letters) {
+    Vector3 axis;
+    axis[(letter | 32) - 'x'] = 1;
+    plane(value * axis, letter & 32 ? axis : -axis);
+  }
+  return true;
+}
+
+bool Cutter::pie() {
+  if (numbers() < 2) return wrong();
+  const double angle = next(), width = next();
+  tell(text_printf("cutting pie slice at %.02f with width %.02f (degrees)\n", angle, width));
+  const Vector3 direction = vec_from_cylindrical(1, angle * kDegree, 0);
+  mark_zone([&](const Vector3& p) {
+    return std::acos(std::clamp(vec_dot(vec_unit({p.x, p.y, 0}), direction), -1.0, 1.0)) < width / 2 * kDegree;
+  });
+  return true;
+}
+
+/// The first plane, from the lowest x on in steps of 1, that some cylinder crosses.
+void Cutter::first_crossed_plane() {
+  zone_mode = kSpanning;
+  const Box box = knot_bbox();
+  output_textf("%f %f %f   %f %f %f\n", box.low.x, box.low.y, box.low.z, box.high.x, box.high.y, box.high.z);
+  bool found = false;
+  for (double x = box.low.x + 0.5; x < box.high.x && x + 1 > x && !found && !user_interrupt_requested(); ++x) {
+    output_textf("%.1f ", x);
+    mark_if([&](const Vector3& a, const Vector3& b) {
+      const bool crosses = std::min(a.x, b.x) < x && std::max(a.x, b.x) > x;
+      found |= crosses;
+      return crosses;
+    });
+  }
+  output_text("\n");
+}
+
+bool Cutter::read_option() {
+  const std::string& word = line_.word(at_);
+  if (line_.kind(at_) == kInteger) {
+    const int edge = line_.integer(at_++);
+    tell(text_printf("cutting at edge %d\n", edge));
+    if (valid_bead(edge)) marked_[edge] = true;
+    return true;
+  }
+  ++at_;
+  for (const ModeWord& known : kModeWords)
+    if (word == known.word) return zone_mode = known.mode, true;
+  if (word == "mode") return output_textf("current cut mode is `%s'\n", kModeNames[zone_mode]), true;
+  if (word == "invert") return marked_.flip(), true;
+  if (word == "2sap" || word == "2SAP") return first_crossed_plane(), true;
+  if (word == "pieces") return pieces();
+  if (word == "zone") return zone_of_edges();
+  if (word == "sphere" || word == "msphere") return sphere(word == "msphere");
+  if (word == "cylinder" || word == "edge") return cylinder();
+  if (word == "xings") return crossings();
+  if (word == "pie") return pie();
+  const int n = numbers();
+  if (word == "longer") {
+    if (n < 1) return wrong();
+    const double length = next();
+    mark_if([length](const Vector3& a, const Vector3& b) { return vec_dist(a, b) > length; });
+    return true;
+  }
+  if (word == "plane") {
+    if (n < 3) return wrong();
+    const Vector3 first = next_vector();
+    return n < 6 ? plane(kOrigin, first) : plane(first, next_vector());
+  }
+  if (word == "line") {
+    if (n < 4) return wrong();
+    const double x1 = next(), y1 = next(), x2 = next(), y2 = next();
+    return plane({x1, y1, 0}, vec_cross(vec_unit({x2 - x1, y2 - y1, 0}), kAxisZ));
+  }
+  if (!word.empty() && word.find_first_not_of("xyzXYZ") == std::string::npos) return planes_on_axes(word);
+  return report_messagef("!unknown option `%s'", word.c_str()), false;
+}
+
+/// Takes out the cylinders whose start beads are marked, and the beads that lose both. False when none is.
+bool cut_cylinders(const std::vector<bool>& marked) {
+  bool any = false;
+  for_each_cylinder([&](int b, int) { any |= marked[b]; });
+  if (!any) return false;
+  Knot knot = knot_from_scene();
+  std::vector<Filament> pieces;
+  for (int k = 0; k < link.component_count; ++k) {
+    const ComponentRecord& c = link.component[k];
+    const int end = last_cylinder(c);
+    int cut = end;
+    while (cut >= c.first && !marked[cut]) --cut;
+    if (cut < c.first) {
+      pieces.push_back(std::move(knot.filaments[k]));
+      continue;
+    }
+    // The first piece of a closed component is the one that holds the start of its numbering.
+    if (marked[c.first]) cut = c.first;
+    Filament piece;
+    static_cast<ComponentRecord&>(piece) = c;
+    piece.closed = false;
+    int bead = c.closed ? link.next[cut] : c.first;
+    for (int i = 0; i < c.beads(); ++i, bead = link.next[bead]) {
+      piece.points.push_back(link.position[bead]);
+      piece.beads_of_points.push_back(bead);
+      if (bead <= end && !marked[bead]) continue;
+      if (piece.numVertices() > 1) {
+        pieces.push_back(piece);
+        piece.name.clear();
+      }
+      piece.points.clear();
+      piece.beads_of_points.clear();
+    }
+  }
+  knot.filaments = std::move(pieces);
+  return load_edited_link(knot);
+}
+
+void cut_command(const CommandWords& line) {
+  Cutter cutter(line);
+  if (cutter.read()) cut_cylinders(cutter.marked());
+}
+
+/// Deletes the components for which this holds.
+template <class Test>
+void reap_components(Test chosen) {
+  Knot knot = knot_from_scene();
+  if (std::erase_if(knot.filaments, chosen)) load_edited_link(knot);
+}
+
+void reap_command(const CommandWords& line) {
+  if (link.component_count == 0) return output_text("nothing to reap\n");
+  const std::string& word = line.word(1);
+  const int count = line.count(), limit = line.integer(count);
+  const bool number = line.kind(count) == kInteger;
+  if (count == 1 && word == "all") return delete_all_components();
+  if (count == 1 && (word == "open" || word == "closed"))
+    reap_components([&](const ComponentRecord& c) { return c.closed == (word == "closed"); });
+  else if (count == 2 && number && (word == "large" || word == "long"))
+    reap_components([&](const ComponentRecord& c) { return c.beads() > limit; });
+  else if (number && (count == 1 || (count == 2 && (word == "small" || word == "short"))))
+    reap_components([&](const ComponentRecord& c) { return c.beads() < limit; });
+  else
+    report_message("!incorrect usage");
+}
+
+void reset_cutting() {
+  zone_mode = kInside;
+}
+
+}  // namespace
+
+bool cut_at_bead(int bead) {
+  if (!valid_bead(bead)) return report_messagef("!bad bead number (%d)", bead), false;
+  const int k = component_of_bead(bead);
+  ComponentRecord& c = link.component[k];
+  if (!c.closed && bead == c.last) return report_message("!component already open at that point"), false;
+  undo_checkpoint();
+  if (c.closed) {
+    shift_component(k, c.last - bead);
+    c.closed = false;
+    knot_changed();
+    return true;
+  }
+  std::vector<bool> marked(link.bead_count);
+  marked[bead] = true;
+  return cut_cylinders(marked);
+}
+
+void register_cutting_commands() {
+  register_command("cut", cut_command, kHarmless);
+  register_command("reap", reap_command, kHarmless);
+  on_reset(ResetStep::Constructions, reset_cutting);
+}
+
+}  // namespace vortikal

@@ -1,0 +1,179 @@
+#include "construct/shaping/fitting.h"
+
+#include <algorithm>
+#include <cmath>
+#include <string>
+#include <string_view>
+
+#include "command/command.h"
+#include "command/parameters.h"
+#include "construct/shaping/bead_map.h"
+#include "construct/shaping/transform.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "core/strings.h"
+#include "dynamics/measures/shape_measures.h"
+#include "dynamics/relax/relax.h"
+#include "knotio/objects/snapshots.h"
+
+namespace vortikal {
+
+namespace {
+
+constexpr const char* kUnknownOption =
+    "!Unknown option (choose from: x y z npx npy npz radius mindist length avlength thickness)";
+
+/// Centres the link and brings the largest half-extent along these axes ("xyz") to the value; with one axis perhaps by
+/// scaling this axis alone.
+bool fit_along(std::string_view axes, double value, bool uniform = true) {
+  if (link.component_count == 0) return false;
+  if (value == 0) return report_message("value should be non-zero"), false;
+  Vector3 high;
+  if (!centre_link_how("", &high)) return false;
+  double extent = 0;
+  for (char axis : axes) extent = std::max(extent, high[axis - 'x']);
+  if (extent <= 0) return true;
+  const double factor = value / extent;
+  Vector3 factors{1, 1, 1};
+  for (int axis = 0; axis < 3; ++axis)
+    if (uniform || axis == axes[0] - 'x') factors[axis] = factor;
+  scale_link(factors);
+  return true;
+}
+
+/// Scales the link by wanted / measured; a measure of nothing at all leaves it.
+void scale_by_ratio(double wanted, double measured) {
+  if (!(wanted > 0)) return report_messagef("!needs a positive argument, not %f", wanted);
+  if (measured > 0 && measured < 1e18) scale_link(Vector3{1, 1, 1} * (wanted / measured));
+}
+void fit_closest_cylinders(double wanted) {
+  const double distance = closest_cylinder_pair().distance;
+  if (distance == 0) return report_message("!can't fit because shortest distance is zero!");
+  scale_by_ratio(wanted == 0 ? 1.02 * par.close : wanted, distance);
+}
+/// Scales the link about its centroid until the farthest bead lies at this distance.
+void scale_to_radius(double radius) {
+  const Extent extent = knot_bbox_centroid_radius();
+  if (extent.radius <= 0) return;
+  undo_checkpoint();
+  map_beads([&](const Vector3& p) { return extent.centroid + (p - extent.centroid) * (radius / extent.radius); });
+}
+/// Moves every bead along its own direction to this distance from the origin.
+void project_to_sphere(double radius) {
+  if (radius == 0) return report_message("Bad value for parameter.");
+  undo_checkpoint();
+  map_beads([&](const Vector3& p) { return radius * vec_unit(p); });
+}
+double mean_edge_length() {
+  int edges = 0;
+  for_each_cylinder([&](int, int) { ++edges; });
+  return edges ? knot_total_length() / edges : 0;
+}
+
+// The natural size.
+
+/// How far one step of relaxation moves the link.
+double motion_in_a_step() {
+  std::copy_n(link.position.begin(), link.bead_count, link.scratch.begin());
+  relax_run(1);
+  return rms_displacement();
+}
+
+/// No drawing while it lives.
+class DrawingOff {
+ public:
+  DrawingOff() : before_(par.Drawing) { par.Drawing = 0; }
+  ~DrawingOff() { par.Drawing = before_; }
+  DrawingOff(const DrawingOff&) = delete;
+  DrawingOff& operator=(const DrawingOff&) = delete;
+
+ private:
+  int before_;
+};
+
+/// Looks for the scale at which the dynamics moves the link least, by steps from the lowest to the highest one.
+void natural_size_scale(const CommandWords& line) {
+  constexpr const char* kCopy = ".natsize";
+  const bool with_view = line.word(1).starts_with('s');
+  const double from = line.count() > 1 ? line.real(2) : 0.5, to = line.count() > 2 ? line.real(3) : 2;
+  const int steps = line.count() > 3 ? line.integer(4) : 10;
+  if (!(from > 0) || !(to > 0)) return report_message("!Scales must be positive numbers");
+  if (steps < 2 || steps > 108) return report_messagef("!Bad value of `%d' for number of steps", steps);
+  if (par.verbose)
+    output_textf(
+        "Looking for natural size of link with current dynamics settings,\nscaling from %.2f to %.2f in %d steps.\n",
+        from, to, steps);
+  undo_checkpoint();
+  snapshot_store(kCopy);
+  double best = 1;
+  {
+    const DrawingOff off;
+    double least = motion_in_a_step();
+    print_verbose(text_printf("%.2f:%.2f (current)  ", 1.0, least));
+    for (int i = 0; i < steps && !user_interrupt_requested(); ++i) {
+      const double scale = from * std::pow(to / from, double(i) / (steps - 1));
+      snapshot_restore(kCopy);
+      map_beads([&](const Vector3& p) { return scale * p; });
+      const double motion = motion_in_a_step();
+      if (motion < least) least = motion, best = scale;
+      print_verbose(text_printf("%.2f:%.2f \t", scale, motion));
+    }
+    snapshot_restore(kCopy);
+  }
+  snapshot_delete(kCopy);
+  if (best == 1) return print_verbose("\nLink is close to natural size, not scaling.\n");
+  print_verbose(text_printf("\nScaling link by %f", best));
+  if (with_view) {
+    print_verbose(text_printf(" and changing cyl-rad from %f to %f and scale from %f to %f\n", par.cyl_rad,
+                              par.cyl_rad * best, par.vscale, par.vscale / best));
+    param_set("cyl-rad", par.cyl_rad * best);
+    par.vscale /= best;
+  } else {
+    print_verbose("\n");
+  }
+  map_beads([&](const Vector3& p) { return best * p; });
+}
+
+const struct {
+  const char* word;
+  bool abbreviated;
+  void (*fit)(double value);
+} kMeasures[] = {{"x", false, [](double v) { fit_along("x", v); }},
+                 {"y", false, [](double v) { fit_along("y", v); }},
+                 {"z", false, [](double v) { fit_along("z", v); }},
+                 {"radius", true, scale_to_radius},
+                 {"sphere", true, project_to_sphere},
+                 {"mindist", true, fit_closest_cylinders},
+                 {"length", true, [](double v) { scale_by_ratio(v, knot_total_length()); }},
+                 {"avlength", true, [](double v) { scale_by_ratio(v, mean_edge_length()); }},
+                 {"thickness", true, [](double v) { scale_by_ratio(v, min_nonadjacent_distance()); }},
+                 {"npx", false, [](double v) { fit_along("x", v, false); }},
+                 {"npy", false, [](double v) { fit_along("y", v, false); }},
+                 {"npz", false, [](double v) { fit_along("z", v, false); }}};
+
+void fitto_command(const CommandWords& line) {
+  if (link.component_count == 0) return;
+  const std::string& word = line.word(1);
+  if (match_abbrev(word, "natsize") || match_abbrev(word, "snatsize")) return natural_size_scale(line);
+  if (line.count() == 0) return void(fit_link_to_size());
+  if (line.count() == 1) {
+    if (!line.numeric(1)) return report_message(kUnknownOption);
+    return void(fit_link_to_size(line.real(1)));
+  }
+  if (line.count() > 2) return;
+  for (const auto& measure : kMeasures)
+    if (measure.abbreviated ? match_abbrev(word, measure.word) : word == measure.word) return measure.fit(line.real(2));
+  report_message(kUnknownOption);
+}
+
+}  // namespace
+
+bool fit_link_to_size(double half_extent) {
+  return fit_along("xyz", half_extent);
+}
+
+void register_fitting_command() {
+  register_command("fitto", fitto_command, kHarmless);
+}
+
+}  // namespace vortikal

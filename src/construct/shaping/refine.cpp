@@ -1,0 +1,61 @@
+#include "construct/shaping/refine.h"
+
+#include <algorithm>
+#include <cctype>
+
+#include "command/command.h"
+#include "core/output.h"
+#include "core/strings.h"
+#include "knotio/objects/scene.h"
+
+namespace vortikal {
+
+namespace {
+
+/// Every cylinder becomes n.
+void divide_cylinders(int n) {
+  if (n < 2) return report_message("!refine needs at least 2 parts for each cylinder");
+  std::vector<int> new_beads(link.bead_count, 0);
+  for_each_cylinder([&](int bead, int) { new_beads[bead] = std::min(n, kMostBeads) - 1; });
+  split_cylinders(new_beads);
+}
+
+/// Changes every filament; true when one has changed.
+template <class Change>
+bool change_filaments(Knot& knot, Change change) {
+  bool changed = false;
+  for (Filament& filament : knot.filaments) changed |= change(filament);
+  return changed;
+}
+
+void refine_command(const CommandWords& line) {
+  const std::string& word = line.word(1);
+  if (line.numeric(1) && !std::isalpha((unsigned char)word[0])) return divide_cylinders(line.integer(1));
+  Knot knot = knot_from_scene();
+  bool good = false;
+  if (match_abbrev(word, "equilateral"))
+    good = knot.resampleTo(knot.numVertices());
+  else if (match_abbrev(word, "nbeads") && line.numeric(2))
+    good = knot.resampleTo(line.integer(2));
+  else if (match_abbrev(word, "length") && line.real(2) > 0)
+    good = knot.resample(line.real(2));
+  else if (match_abbrev(word, "drop") && line.numeric(2))
+    good = change_filaments(knot, [&](Filament& filament) { return filament.dropShortEdges(line.real(2)); });
+  else if (match_abbrev(word, "merge") && line.numeric(2))
+    good = change_filaments(knot, [&](Filament& filament) { return filament.mergeEdges(line.real(2)); });
+  else if (match_abbrev(word, "corners"))
+    good = change_filaments(knot, [](Filament& filament) { return filament.splitAtCorners(); });
+  else
+    return report_message("!usage: refine N, equilateral, nbeads N, length L, drop LENGTH, merge ANGLE or corners");
+  if (!good) return;
+  undo_checkpoint();
+  edited_knot_to_scene(knot);
+}
+
+}  // namespace
+
+void register_refine() {
+  register_command("refine", refine_command, kHarmless);
+}
+
+}  // namespace vortikal

@@ -1,0 +1,391 @@
+#include "construct/shaping/transform.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <optional>
+#include <string>
+
+#include "command/reset.h"
+#include "construct/shaping/construction.h"
+#include "core/link.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "core/strings.h"
+#include "dynamics/measures/linking.h"
+#include "dynamics/measures/shape_measures.h"
+#include "render/appearance/gl_options.h"
+#include "render/camera/rotate.h"
+
+namespace vortikal {
+
+Slot<void(const Vector3&)> scenery_shift_with_knot;
+double angle_unit = 1;
+
+namespace {
+
+Vector3 middle(const Box& box) {
+  return vec_midpoint(box.low, box.high);
+}
+
+/// Components first to last: one, or all for -1.
+struct Chosen {
+  int first, last;
+  explicit Chosen(int component)
+      : first(std::max(component, 0)), last(component < 0 ? link.component_count - 1 : component) {}
+};
+template <class Function>
+void for_each_bead(const Chosen& chosen, Function function) {
+  if (chosen.last < 0) return;
+  for (int b = link.component[chosen.first].first; b <= link.component[chosen.last].last; ++b)
+    function(link.position[b]);
+}
+
+/// 0, 1 or 2, or -1.
+int axis_index(char letter) {
+  const std::size_t found = std::string_view("xyzXYZ012").find(letter);
+  return found == std::string_view::npos ? -1 : int(found % 3);
+}
+
+// centre
+
+/// The point that this method brings to the origin; nothing after a message.
+std::optional<Vector3> centre_by(std::string_view method, const Box& box) {
+  if (method.empty()) return middle(box);
+  if (method == "mass") return knot_bbox_centroid_radius().centroid;
+  Vector3 centre;
+  if (method == "ends") {
+    for (int k = 0; k < link.component_count; ++k) {
+      const ComponentRecord& c = link.component[k];
+      if (c.closed) return report_message("!not valid for closed components"), std::nullopt;
+      centre += link.position[c.first] + link.position[c.last];
+    }
+    return centre / (2 * link.component_count);
+  }
+  if (method.size() > 2 || method.find_first_not_of("xyz") != std::string_view::npos ||
+      (method.size() == 2 && method[0] == method[1]))
+    return report_messagef("!unknown option `%s'", std::string(method).c_str()), std::nullopt;
+  for (char axis : method) centre[axis - 'x'] = middle(box)[axis - 'x'];
+  return centre;
+}
+
+void centre_command(const CommandWords& line) {
+  const bool print = line.word(1) == "-offset";
+  Vector3 low_before = knot_bbox().low, low;
+  if (!centre_link_how(line.word(print ? 2 : 1), nullptr, &low) || !print) return;
+  vec_print_line(low_before - low);
+}
+
+// translate
+
+void translate_component(int component, const Vector3& by) {
+  for_each_bead(Chosen(component), [&](Vector3& p) { p += by; });
+  knot_moved();
+}
+
+/// Moves the link along z so that its lowest bead comes to this height.
+void translate_to_plane(double height) {
+  translate_link({0, 0, height - knot_bbox().low.z});
+}
+
+void translate_bead_to(int bead, const CommandWords& line) {
+  translate_link(line.vector(3) - link.position[bead]);
+}
+
+/// The forms with three coordinates, perhaps behind "to", and perhaps a component.
+void translate_by_coordinates(const CommandWords& line, bool to) {
+  const int first = to ? 2 : 1, last = first + 3;
+  if (!only_numbers(line, first, last - 1)) return;
+  int component = -1;  // all
+  if (line.count() == last) {
+    component = component_argument(line, last);
+    if (to && line.numeric(last)) component = std::clamp(component, 0, link.component_count - 1);
+    if (!valid_component(component)) return;
+  }
+  undo_checkpoint();
+  Vector3 by = line.vector(first);
+  if (to) by -= link.position[link.component[std::max(component, 0)].first];
+  translate_component(component, by);
+}
+
+void translate_command(const CommandWords& line) {
+  if (link.component_count == 0) return;
+  const std::string &word = line.word(1), &second = line.word(2);
+  const int count = line.count();
+  const bool end = match_abbrev(word, "ecomp"), to = match_abbrev(word, "to");
+  if ((end || match_abbrev(word, "bcomp")) && count >= 3) {
+    const int k = component_argument(line, 2);
+    if (!valid_component(k)) return report_messagef("!No component with index number `%d'", k);
+    return translate_bead_to(end ? link.component[k].last : link.component[k].first, line);
+  }
+  if (to && match_abbrev(second, "lattice") && count == 2) return translate_to_lattice();
+  if (to && match_abbrev(second, "plane")) return translate_to_plane(line.real(3));
+  if (to && match_abbrev(second, "cplane"))
+    return translate_to_plane(line.real(3) + (knot_drawing_mode & kCylinderLayer ? par.cradius : par.sradius));
+  if (match_abbrev(word, "bead") && count >= 3) {
+    if (!valid_bead(line.integer(2))) return report_messagef("!No bead with index number `%d'", line.integer(2));
+    return translate_bead_to(line.integer(2), line);
+  }
+  if (match_abbrev(word, "radially")) {
+    for_each_bead(Chosen(-1), [&](Vector3& p) { p += line.real(2) * vec_unit(p); });
+    return knot_moved();
+  }
+  const bool high = word.starts_with("max");
+  if ((high || word.starts_with("min")) && count == 3 && second == "to") {
+    const std::size_t axis = std::string_view("xyz").find(word.size() > 3 ? word[3] : ' ');
+    if (axis == std::string_view::npos) return;
+    const Box box = knot_bbox();
+    Vector3 by;
+    by[int(axis)] = line.real(3) - (high ? box.high : box.low)[int(axis)];
+    return translate_link(by);
+  }
+  translate_by_coordinates(line, to);
+}
+
+// about
+
+/// The sense in which `about` turns: 1 right-handed, -1 left-handed.
+int rotation_senses[] = {1, 1, 1};
+
+enum class RotationCentre { Origin, FirstBead, Centroid, Box };
+/// About an axis through the origin or a point of the component. False for a letter that is no axis.
+bool rotate_component(int component, char axis_letter, double degrees, RotationCentre about = RotationCentre::Origin) {
+  const int axis = axis_index(axis_letter);
+  if (axis < 0) return false;
+  const ComponentRecord& c = link.component[component];
+  Vector3 centre;
+  if (about == RotationCentre::FirstBead) centre = link.position[c.first];
+  if (about == RotationCentre::Centroid) centre = component_centroid(component);
+  if (about == RotationCentre::Box) centre = middle(component_bbox(component));
+  undo_checkpoint();
+  const double cosine = std::cos(degrees * kDegree), sine = std::sin(degrees * kDegree);
+  const int i = (axis + 1) % 3, j = (axis + 2) % 3;
+  const auto turn = [&](Vector3& v) {
+    const double a = v[i], b = v[j];
+    v[i] = cosine * a - sine * b;
+    v[j] = sine * a + cosine * b;
+  };
+  for (int b = c.first; b <= c.last; ++b) {
+    link.position[b] -= centre;
+    turn(link.position[b]);
+    link.position[b] += centre;
+    turn(link.velocity[b]);
+  }
+  knot_moved();
+  return true;
+}
+
+void about_command(const CommandWords& line) {
+  if (match_abbrev(line.word(1), "inunits")) return set_angle_unit(line);
+  double degrees = line.real(2) * angle_unit;
+  if (line.word(2).find('/') != std::string::npos && !parse_fraction(line.word(2), degrees)) return;
+  if (line.count() < 2) return report_message("needs more arguments");
+  const char letter = line.word(1).empty() ? ' ' : line.word(1)[0],
+             place = line.word(1).size() < 2 ? ' ' : line.word(1)[1];
+  const int axis = axis_index(letter);
+  if (axis < 0) return report_message("!unknown axis of rotation");
+  degrees *= rotation_senses[axis];
+  const RotationCentre centre = place == 'b'   ? RotationCentre::Box
+                                : place == 'c' ? RotationCentre::Centroid
+                                : place == 'f' ? RotationCentre::FirstBead
+                                               : RotationCentre::Origin;
+  if (line.count() == 2) {
+    for (int k = 0; k < link.component_count; ++k) rotate_component(k, letter, degrees, centre);
+    return;
+  }
+  const int k = component_argument(line, 3);
+  if (valid_component(k)) {
+    rotate_component(k, letter, degrees, centre);
+    knot_changed();
+  } else if (par.verbose) {
+    report_message("!no component with that number");
+  }
+}
+
+void print_rotation_senses() {
+  const auto letter = [](int sense) { return sense > 0 ? 'R' : 'L'; };
+  output_textf("rotation senses set to %c %c %c\n", letter(rotation_senses[0]), letter(rotation_senses[1]),
+               letter(rotation_senses[2]));
+}
+void reset_rotation_senses() {
+  for (int& sense : rotation_senses) {
+    sense = 1;
+    print_rotation_senses();
+  }
+}
+
+void rotsense_command(const CommandWords& line) {
+  if (line.word(1) == "reset") return reset_rotation_senses();
+  if (line.count() == 2) {
+    const int axis = axis_index(line.word(1).empty() ? ' ' : line.word(1)[0]);
+    if (axis < 0)
+      report_message("!unknown option");
+    else
+      rotation_senses[axis] = line.word(2).starts_with('R') || line.word(2).starts_with('r') ? 1 : -1;
+  }
+  print_rotation_senses();
+}
+void reset_rotation() {
+  angle_unit = 1;
+  reset_rotation_senses();
+}
+
+// reflect
+
+void reflect_command(const CommandWords& line) {
+  if (link.component_count == 0) return;
+  if (line.count() == 0) return report_message("!needs more arguments");
+  const int k = line.count() == 2 ? component_argument(line, 2) : -1;
+  if (line.count() != 2 || valid_component(k)) reflect_link(line.word(1), k);
+}
+
+void reflect_in_random_plane(const Chosen& chosen) {
+  const Vector3 n = vec_random_unit();
+  for_each_bead(chosen, [&](Vector3& p) { p -= 2 * vec_dot(p, n) * n; });
+  if (par.verbose >= 4) output_textf("reflection plane (%f, %f, %f)\n", n.x, n.y, n.z);
+}
+void multiply(const Chosen& chosen, const Vector3& factors) {
+  for_each_bead(chosen, [&](Vector3& p) { p = vec_mul(p, factors); });
+}
+
+// scale
+
+void scale_command(const CommandWords& line) {
+  const int count = line.count();
+  if (count == 0)
+    return output_text(
+        "scale SCALE\nscale SCALE COMP\nscale SCALE-x SCALE-y SCALE-z\nscale SCALE-x SCALE-y SCALE-z COMP\n"
+        "COMP, if present, then scale only component with that number\nscale keep SCALE\n");
+  if (link.component_count == 0) return;
+  if (count > 4) return report_message("!Wrong number of arguments.");
+  const bool keep = count == 2 && match_abbrev(line.word(1), "keep");
+  if (!only_numbers(line, keep ? 2 : 1, 3)) return;
+  if (count >= 3) {
+    const int k = count == 4 ? component_argument(line, 4) : -1;
+    if (count == 4 && !valid_component(k)) return report_messagef("value %d is out of range", k);
+    return scale_link(line.vector(1), k);
+  }
+  const double factor = line.real(keep ? 2 : 1);
+  if (keep) {
+    if (!(factor > 0)) return report_message("!scale factor must be positive");
+    par.vscale /= factor;
+    if (knot_drawing_mode & (kTubeLayer | kCylinderLayer))
+      for (double* radius : {&par.cyl_rad, &par.cradius, &par.sradius}) *radius *= factor;
+    if (knot_drawing_mode & kBeadLayer) par.bradius *= factor;
+  }
+  scale_link({factor, factor, factor});
+}
+
+}  // namespace
+
+bool centre_link_how(std::string_view method, Vector3* highest, Vector3* lowest) {
+  if (link.bead_count == 0) return false;
+  const Box box = knot_bbox();
+  const std::optional<Vector3> centre = centre_by(method, box);
+  if (!centre) return false;
+  undo_checkpoint();
+  translate_link(-*centre);
+  scenery_shift_with_knot(*centre);
+  if (highest) *highest = box.high - *centre;
+  if (lowest) *lowest = box.low - *centre;
+  return true;
+}
+
+void translate_link(const Vector3& by) {
+  translate_component(-1, by);
+}
+
+bool only_numbers(const CommandWords& line, int first, int last) {
+  for (int i = first; i <= std::min(last, line.count()); ++i)
+    if (!line.numeric(i)) {
+      report_messagef("!unknown option `%s'", line.word(i).c_str());
+      return false;
+    }
+  return true;
+}
+
+void translate_to_lattice() {
+  if (link.bead_count == 0) return;
+  const Vector3 p = link.position[0], by = Vector3{std::round(p.x), std::round(p.y), std::round(p.z)} - p;
+  if (by == kOrigin) return;
+  translate_link(by);
+  if (par.verbose > 1) output_textf("translated by (%f, %f, %f) to cubic lattice\n", by.x, by.y, by.z);
+}
+
+bool rotate_link(char axis, double degrees) {
+  if (axis_index(axis) < 0) return false;
+  for (int k = 0; k < link.component_count; ++k) rotate_component(k, axis, degrees);
+  return true;
+}
+
+bool reflect_link(std::string_view letters, int component) {
+  if (link.component_count == 0) return true;
+  const Chosen chosen(component);
+  undo_checkpoint();
+  Vector3 centre;
+  for (char letter : letters) {
+    if (letter == 'r') {
+      reflect_in_random_plane(chosen);
+    } else if (letter == 'g') {
+      centre = middle(component < 0 ? knot_bbox() : component_bbox(component));
+      translate_component(component, -centre);
+    } else if (letter == 'G') {
+      translate_component(component, centre);
+    } else if (letter == 'Q') {
+      const auto sign = [] { return random_uniform() < 0.5 ? -1.0 : 1.0; };
+      multiply(chosen, {sign(), sign(), sign()});
+    } else if ((letter >= 'x' && letter <= 'z') || letter == 'W') {
+      if (letter == 'W' && projection_writhe() >= 0) return true;
+      Vector3 factors{1, 1, 1};
+      factors[letter == 'W' ? 2 : letter - 'x'] = -1;
+      multiply(chosen, factors);
+    } else {
+      report_message("Unknown option, choose from: x y z r g G W");
+      return false;
+    }
+    knot_moved();
+  }
+  return true;
+}
+
+void scale_link(const Vector3& factors, int component) {
+  undo_checkpoint();
+  multiply(Chosen(component), factors);
+  knot_moved();
+}
+
+void set_angle_unit(const CommandWords& line) {
+  const std::string& word = line.word(2);
+  if (line.count() >= 2) {
+    double unit = line.real(2);
+    if (word.size() >= 2 && std::isalpha((unsigned char)word.back())) {
+      const char letter = word.back();
+      const double degrees = letter == 'd'   ? 1
+                             : letter == 'h' ? 15
+                             : letter == 'r' ? 1 / kDegree
+                             : letter == 't' ? 360
+                                             : 0;
+      if (degrees == 0) return report_messagef("!unknown unit `%c', use one of :d r h t", letter);
+      unit = parse_value(word.substr(0, word.size() - 1)).real * degrees;
+    }
+    if (word.size() < 2 || !std::isfinite(unit) || unit == 0)
+      return output_text(
+          "example usages:\nrotate inunits 1d\nrotate inunits 1t\nrotate inunits 1h\nrotate inunits 1r\n"
+          "where `1' can be any number and can use `about' instead of `rotate'\n");
+    angle_unit = unit;
+  }
+  output_textf("angle units are %f degrees / %f turns / %f hours / %f radians\n", angle_unit, angle_unit / 360,
+               angle_unit / 15, angle_unit * kDegree);
+}
+
+void register_transform_commands() {
+  register_command("centre,center,cent", centre_command, kHarmless);
+  register_command("about", about_command, kHarmless);
+  register_command("translate,trans,tran", translate_command, kHarmless);
+  register_command("scale", scale_command, kHarmless);
+  register_command("reflect,refl", reflect_command, kHarmless);
+  register_command("rotsense", rotsense_command, kHarmless);
+  on_reset(ResetStep::Constructions, reset_rotation);
+}
+
+}  // namespace vortikal

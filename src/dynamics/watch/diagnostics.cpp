@@ -1,0 +1,144 @@
+#include "dynamics/watch/diagnostics.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+#include <vector>
+
+#include "command/command.h"
+#include "core/files.h"
+#include "core/geometry.h"
+#include "core/link.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "core/strings.h"
+#include "dynamics/relax/relax.h"
+
+namespace vortikal {
+
+namespace {
+
+constexpr int kMostTraceRows = 100'000;
+
+/// A picture of a run: a column for each bead, a row for every few steps, the coordinates as red, green and blue.
+void snaff_command(const CommandWords& line) {
+  const int rows = line.count() > 1 ? line.integer(2) : 40, steps = line.count() > 2 ? line.integer(3) : 2;
+  const std::string name = add_extension(".ppm", line.word(1));
+  if (line.word(1).empty()) return report_message("!usage: snaff FILE [ROWS [STEPS]]");
+  if (rows < 1 || rows > kMostTraceRows) return report_messagef("!bad value (%d) for the number of rows", rows);
+  if (nothing_to_write(link.bead_count)) return;
+  OutputFile file(name);
+  if (!file) return;
+  undo_checkpoint();
+  const int width = link.bead_count;
+  output_textf("Writing a PPM trace image file of size %dx%d pixels, %d relaxation steps per row.\n", width, rows,
+               steps);
+  file.printf("P6\n%d %d\n255\n", width, rows);
+  const double k = par.vscale / 0.35;
+  auto byte = [k](double x) { return char(int(254 * clamp01(0.05 * k * (10 / k + x)))); };
+  for (int row = 0; row < rows && !user_interrupt_requested(); ++row) {
+    std::string pixels;
+    for (int i = 0; i < width; ++i) {
+      const Vector3 p = i < link.bead_count ? link.position[i] : kOrigin;
+      pixels += {byte(p.x), byte(p.y), byte(p.z)};
+    }
+    file.write(pixels);
+    relax_run(steps);
+    if (row % 20 == 19) show_progress(row, rows);
+  }
+  if (user_interrupt_requested()) return report_message("!interrupted by user, nothing written");
+  if (file.commit()) output_textf("\nImage data written to file `%s'.\n", name.c_str());
+}
+
+void bswap_command(const CommandWords& line) {
+  auto array = [&](int argument) -> std::vector<Vector3>* {
+    switch (line.word(argument)[0]) {
+      case 'l':
+        return &link.position;
+      case 'v':
+        return &link.velocity;
+      case 'a':
+        return &link.force;
+      case 's':
+        return &link.scratch;
+      default:
+        return nullptr;
+    }
+  };
+  std::vector<Vector3>*a = array(1), *b = array(2);
+  if (!a || !b || a == b) return report_message("!Unknown or bad arguments.");
+  undo_checkpoint();
+  a->swap(*b);
+  if (a == &link.position || b == &link.position) par.locdirty = 1;
+  par.dirty = 1;
+}
+
+void fmax_command(const CommandWords& line) {
+  fmax_report(match_abbrev(line.word(1), "set"));
+}
+
+void print_distance_histogram(const CommandWords& line) {
+  const int count = line.count() > 1 ? std::max(line.integer(2), 2) : 10;
+  const double size = line.count() > 2 ? line.real(3) : par.close;
+  if (!(size > 0)) return report_messagef("!Bad value of %f for bin size.", size);
+  if (count > 10000) return report_message("!Too many bins.");
+  output_textf("Using %d + 1 bins of size %f.\n", count, size);
+  std::vector<int> bins(count + 1);
+  for_each_cylinder_pair([&](int a, int, int b, int) {
+    const double distance =
+        segment_distance(link.position[a], link.position[link.next[a]], link.position[b], link.position[link.next[b]]);
+    ++bins[int(std::fmin(count, distance / size))];
+  });
+  std::string text;
+  for (int bin : bins) text += std::to_string(bin) + " ";
+  output_text(text + "\n");
+}
+
+void pairs_command(const CommandWords& line) {
+  const std::string& word = line.word(1);
+  std::string text;
+  auto print = [&](const std::string& more) {
+    text += more;
+    if (text.size() > 60000) output_text(std::exchange(text, ""));
+  };
+  if (match_abbrev(word, "list")) {
+    for_each_cylinder_pair([&](int a, int k, int b, int m) { print(text_printf("%d (%d)  %d (%d)\n", a, k, b, m)); });
+  } else if (match_abbrev(word, "nonadj")) {
+    const int watched = line.integer(2);
+    print(text_printf("Cylinder %d is non-adjacent to:\n", watched));
+    for_each_cylinder_pair([&](int a, int k, int b, int m) {
+      if (a == watched) print(text_printf("%d in comp %d\n", b, m));
+      if (b == watched) print(text_printf("%d in comp %d\n", a, k));
+    });
+  } else if (match_abbrev(word, "dhist")) {
+    return print_distance_histogram(line);
+  } else {
+    return report_message("!Unknown option (choose from: list nonadj dhist");
+  }
+  output_text(text);
+}
+
+}  // namespace
+
+void fmax_report(bool set) {
+  double largest = -1;
+  int bead = -102;
+  for (int i = 0; i < link.bead_count; ++i)
+    if (const double length = vec_length(link.force[i]); length > largest) largest = length, bead = i;
+  output_textf("Maximum force of %f on bead %d", largest, bead);
+  if (set) {
+    par.fmax = largest;
+    output_text(" (`fmax' set)");
+  }
+  output_text(".\n");
+}
+
+void register_diagnostic_commands() {
+  register_command("snaff", snaff_command);
+  register_command("bswap", bswap_command, kHarmless);
+  register_command("fmax", fmax_command, kHarmless);
+  register_command("pairs", pairs_command, kHarmless);
+}
+
+}  // namespace vortikal

@@ -1,0 +1,198 @@
+#include "export/figures/bead_eps.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "command/command.h"
+#include "core/files.h"
+#include "core/link.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "core/strings.h"
+#include "export/figures/depth_order.h"
+#include "export/figures/figure.h"
+#include "export/figures/page_styles.h"
+#include "export/figures/postscript_options.h"
+#include "render/appearance/component_colours.h"
+#include "render/appearance/gl_options.h"
+
+namespace vortikal {
+
+Slot<std::vector<std::pair<int, int>>()> graph_edges;
+
+namespace {
+
+/// In the directions of the view. A disc has its centre in `a`.
+struct Piece {
+  const char* procedure;  // bd a bead, cc the far end of a cylinder, uc its other pieces
+  int component;
+  Vector3 a, b;
+};
+
+struct Figure {
+  ViewFrame seen;
+  bool beads = knot_drawing_mode != kCylinderLayer, cylinders = knot_drawing_mode != kBeadLayer;
+  std::vector<Piece> pieces;
+};
+
+/// Cuts a cylinder into equal pieces below the limit, by halving. Pieces much shorter than wide would help nobody,
+/// nor would thousands that lie over each other because the cylinder is seen end on.
+void xxx_draw_cylinder(std::vector<Piece>& pieces, int component, double length, const Vector3& a, const Vector3& b) {
+  const double limit = std::max(par.pssdl, par.cradius / 4);
+  const double most = std::clamp(4 * std::hypot(b.x - a.x, b.y - a.y) / limit, 32.0, 4096.0);
+  int count = 1;
+  while (length / count >= limit && count < most) count *= 2;
+  for (int i = 0; i < count; ++i)
+    pieces.push_back(
+        {i == 0 ? "cc" : "uc", component, vec_lerp(a, b, double(i) / count), vec_lerp(a, b, double(i + 1) / count)});
+}
+
+/// The far end begins at the surface of its bead, in front of it; the near end lies behind the other bead.
+void add_cylinder(Figure& figure, int component, int i, int j) {
+  const double length = vec_dist(link.position[i], link.position[j]);
+  if (length == 0) return;
+  Vector3 far = figure.seen(link.position[i]), near = figure.seen(link.position[j]);
+  if (far.z > near.z) std::swap(far, near);
+  far.z -= 2.5e-8;  // between beads at one depth rounding would lift some pieces over them
+  const double visible = figure.beads ? std::max(length - 0.8 * par.bradius, 0.0) : length;
+  xxx_draw_cylinder(figure.pieces, component, visible, vec_lerp(near, far, visible / length), near);
+}
+
+void xxx_output_beads_and_cylinders(Figure& figure) {
+  const bool graph = par.HVA != 0;
+  if (figure.beads) output_text("Writing raw beads ... ");
+  for (int k = 0; k < link.component_count && figure.beads; ++k)
+    for (int b = link.component[k].first; b <= link.component[k].last && !link.component[k].hidden(); ++b)
+      figure.pieces.push_back({"bd", graph ? 0 : k, figure.seen(link.position[b]), {}});
+  if (!figure.cylinders) return;
+  output_text("Done!\nWriting raw cylinders ... ");
+  if (graph)
+    for (const auto& [i, j] : graph_edges()) add_cylinder(figure, 0, i, j);
+  else
+    for_each_cylinder([&](int i, int k) {
+      if (!link.component[k].hidden()) add_cylinder(figure, k, i, link.next[i]);
+    });
+}
+
+double piece_key(const Piece& piece) {
+  return 400 * (piece.procedure[0] == 'b' ? piece.a.z : (piece.a.z + piece.b.z) / 2) + 400;
+}
+
+void sort_pieces(std::vector<Piece>& pieces) {
+  DepthOrder order;
+  for (const Piece& piece : pieces) {
+    order.add(piece_key(piece));
+    if (piece.procedure[0] == 'b') {
+      const double r = par.bradius * std::sqrt(0.5);
+      const Vector3 &c = piece.a, x{r, 0, 0}, y{0, r, 0};
+      order.add_quad(c - x - y, c + x - y, c + x + y, c - x + y);
+    } else {
+      const Vector3 along = piece.b - piece.a;
+      const double length = std::hypot(along.x, along.y);
+      if (length == 0) continue;
+      const Vector3 side = par.cradius / length * Vector3{-along.y, along.x, 0};
+      order.add_quad(piece.a - side, piece.b - side, piece.b + side, piece.a + side);
+    }
+  }
+  std::vector<Piece> sorted;
+  for (int i : order.order()) sorted.push_back(pieces[i]);
+  pieces = std::move(sorted);
+}
+
+/// The procedures bd, cc and uc of every component.
+bool write_procedures(OutputFile& file) {
+  if (par.ccmode != 4) {
+    if (!write_prolog_file(file, "ps/balls-n-sticks.ps")) return false;
+    file.write(
+        "% The following are provided for convenience if you want to\n"
+        "% customize the appearance of different beads.\n\n");
+    for (int i = 0; i < link.component_count; ++i)
+      file.printf("/bd%d {bd} def\n/cc%d {cc} def\n/uc%d {uc} def\n", i, i, i);
+    file.write("\n % End bd definitions\n\n");
+    return true;
+  }
+  const std::string path = find_file_or_complain("ps/beads-n-cyls.ps", FileUse::Own);
+  const std::optional<std::string> pattern = path.empty() ? std::nullopt : read_whole_file(path);
+  if (!pattern) return false;
+  for (int i = 0; i < link.component_count; ++i) {
+    const Colour c = component_colour(i, par.ccmode);
+    std::string text = string_replace_all(*pattern, "BLACK", "0 0 0 setrgbcolor\n");
+    text = string_replace_all(text, "WHITE", text_printf("%f %f %f setrgbcolor\n", c.red, c.green, c.blue));
+    file.printf("\n%s\n", string_replace_all(text, "COMP", std::to_string(i)).c_str());
+  }
+  return true;
+}
+
+void write_pieces(OutputFile& file, const std::vector<Piece>& pieces, const PagePlace& place) {
+  for (const Piece& piece : pieces) {
+    file.printf("%.2f %.2f ", place.x(piece.a), place.y(piece.a));
+    if (piece.procedure[0] != 'b') file.printf("%.2f %.2f ", place.x(piece.b), place.y(piece.b));
+    file.printf("%s%d", piece.procedure, piece.component);
+    if (par.pszinfo) file.printf(" %% Zpos %f", piece_key(piece));
+    file.write("\n");
+  }
+}
+
+bool write_figure(OutputFile& file, const Figure& figure, const PagePlace& place) {
+  write_eps_header(file, file.path(), place);
+  if (par.pszinfo) file.write("\n% Begin mergeinclude\n\n");
+  const PostscriptOptions& options = postscript_options;
+  file.printf("\n\n%% Begin definitions\n\n%% Page size: %s  %.0f x %.0f (in PostScript points)\n\n",
+              postscript_comment(options.page_name).c_str(), options.page_width, options.page_height);
+  file.printf("\n%% Scaled by %f\n/beadR %f def\n/cylR %f def\n\n", place.scale, place.scale * par.bradius,
+              place.scale * par.cradius);
+  write_page_definitions(file, place);
+  if (!write_procedures(file)) return false;
+  file.write("% End definitions\n\n");
+  if (par.pszinfo) file.write("\n% End mergeinclude\n\n");
+  file.write("\n\ngsave\n\n% Begin data\n\n");
+  file.write("gsave\n");
+  write_page_path(file, PagePath::Clip);
+  write_pieces(file, figure.pieces, place);
+  file.write("grestore\n");
+  write_name_label(file, place);
+  write_page_path(file, PagePath::Frame);
+  file.write("% End data\n");
+  file.write(par.badEPSF ? "grestore % showpage\n" : "grestore showpage\n");
+  return true;
+}
+
+}  // namespace
+
+bool PL_output(const std::string& file_name, const std::string& second_word) {
+  if (!second_word.empty()) par.pssdl = parse_value(second_word).real;
+  if (!(par.pssdl > 0)) {
+    report_message("!bad value for subdivision limit");
+    return false;
+  }
+  Figure figure;
+  xxx_output_beads_and_cylinders(figure);
+
+  const double radius = std::max(figure.beads ? par.bradius : 0, figure.cylinders ? par.cradius : 0);
+  FigureExtent extent;
+  for (const Piece& piece : figure.pieces) {
+    extent.add(piece.a, radius);
+    if (piece.procedure[0] != 'b') extent.add(piece.b, radius);
+  }
+  add_frame(extent);
+  const std::optional<PagePlace> place = place_on_page(extent, 0, FigureWriter::Beads);
+  if (!place || nothing_to_write(figure.pieces.size())) return false;
+
+  output_text(par.pssort ? "Done!\nSorting ... " : "Done!\n\n*** NOT sorting *** -- ");
+  if (par.pssort) sort_pieces(figure.pieces);
+  if (user_interrupt_requested()) {
+    report_message("!interrupted, nothing is written");
+    return false;
+  }
+  OutputFile file(file_name);
+  if (!file || !write_figure(file, figure, *place) || !file.commit()) return false;
+  const auto is_cylinder = [](const Piece& piece) { return piece.procedure[0] != 'b'; };
+  output_textf("Done!\nNumber of fragments = %d.\n",
+               int(std::count_if(figure.pieces.begin(), figure.pieces.end(), is_cylinder)));
+  if (!QuietFigures::count) output_textf("PostScript written to `%s'.\n", file_name.c_str());
+  return true;
+}
+
+}  // namespace vortikal

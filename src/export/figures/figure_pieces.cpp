@@ -1,0 +1,242 @@
+#include "export/figures/figure_pieces.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "app/shell/windows.h"
+#include "construct/four_d/spin_plane.h"
+#include "construct/four_d/spun_drawing.h"
+#include "core/link.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "dynamics/measures/crossing_search.h"
+#include "export/figures/figure_order.h"
+#include "export/models/surface.h"
+#include "render/appearance/gl_options.h"
+#include "render/draw/breakup.h"
+#include "render/draw/display_functions.h"
+#include "render/draw/draw_function.h"
+#include "render/draw/tube_geometry.h"
+
+namespace vortikal {
+
+namespace {
+
+/// Marks are this many points large.
+constexpr double kMarkRadius = 5;
+
+// Quads of the tubes.
+
+/// The figure that is being drawn.
+struct Collector {
+  ViewFrame seen;
+  std::vector<PsoutFragment> fragments;
+  double hue = 0;
+  TubeEnds ends{ps_emit_quad};
+};
+Collector* collector = nullptr;
+
+double shade_of(const Vector3& normal) {
+  const double shade = std::clamp(normal.z * par.value, 1e-6, 0.99999);
+  return par.psshade > 0 ? std::pow(shade, par.psshade) : shade;
+}
+
+/// For psmode 11: the hue runs once round the colours along each component, ring by ring.
+void PostScript_begin_polygon() {
+  if (!collector || par.psmode != 11 || par.par_Npoly % par.nsegments != 0 || !valid_component(tube_quad.component))
+    return;
+  const int rings = par.ncurve * link.component[tube_quad.component].beads();
+  collector->hue = par.par_Npoly / par.nsegments * 360.0 / std::max(rings, 1);
+}
+
+// Strokes along the strands.
+
+/// One stretch: round a bead, from the middle of the edge before it to the middle of the edge behind it. At the ends of
+/// an open component it begins and ends with the strand.
+void add_stretch(std::vector<PsoutFragment>& fragments, int component, const Vector3& start, const Vector3& bead,
+                 const Vector3& end, bool open_start, bool open_end) {
+  const double b = par.bezcpp;
+  PsoutFragment f;
+  f.component = component;
+  const Vector3 a = open_start ? start : vec_midpoint(start, bead), d = open_end ? end : vec_midpoint(bead, end);
+  const Vector3 c1 = (1 - b) * a + b * bead, c2 = (1 - b) * d + b * bead;
+  // Neighbouring stretches overlap slightly.
+  f.corner = {open_start ? a : a + par.psfudge * (a - c1), c1, c2, open_end ? d : d + par.psfudge * (d - c2)};
+  f.key = fragment_key(f);
+  fragments.push_back(f);
+}
+
+// Marks. Each is a whole line of data.
+
+PsoutFragment mark(double depth, std::string line) {
+  PsoutFragment f;
+  f.key = 400 * depth + 400;
+  f.mark = std::move(line);
+  return f;
+}
+/// A mark that covers a strand: at the wanted depth, or with 0 just above the strand, which may lean towards the
+/// viewer. The curve of a string rises a little over the edges that it follows.
+PsoutFragment covering_mark(const Vector3& at, double wanted_depth, int component, const Vector3& along, double scale,
+                            std::string line) {
+  const double r = kMarkRadius / scale;
+  const double tube = (picture_kind(par.psmode) == PictureKind::Quads ? 2 : 1) * string_widths(component).thin;
+  const double flat = std::max(std::hypot(along.x, along.y), 0.1 * vec_length(along));
+  const double rise = flat > 0 ? (tube * vec_length(along) + r * std::fabs(along.z)) / flat : tube;
+  const double z = wanted_depth != 0 ? wanted_depth : at.z + 1.05 * rise;
+  PsoutFragment f = mark(z, std::move(line));
+  f.corner = {
+      Vector3{at.x - r, at.y - r, z}, {at.x + r, at.y - r, z}, {at.x + r, at.y + r, z}, {at.x - r, at.y + r, z}};
+  return f;
+}
+
+void psout_z_positions(std::vector<PsoutFragment>& fragments) {
+  for (int z = -10; z <= 10; ++z) fragments.push_back(mark(z, text_printf("%% z=%d\n", z)));
+}
+
+void psout_xing_positions(const ViewFrame& seen, double scale, std::vector<PsoutFragment>& fragments) {
+  std::vector<Vector3> points(link.position.begin(), link.position.begin() + link.bead_count);
+  for (Vector3& p : points) p = seen(p);
+  CrossingSearch search;
+  int number = 0;
+  for (const CrossingPair& pair : search.find(points)) {
+    const int k = component_of_bead(pair.a), m = component_of_bead(pair.b);
+    if (link.component[k].hidden() || link.component[m].hidden()) continue;
+    const Vector3 &a = points[pair.a], &b = points[pair.b];
+    const Vector3 along_a = points[link.next[pair.a]] - a, along_b = points[link.next[pair.b]] - b, from_a = b - a;
+    const double area = along_a.x * along_b.y - along_a.y * along_b.x;
+    if (area == 0) continue;
+    const double t = clamp01((from_a.x * along_b.y - from_a.y * along_b.x) / area);
+    const double u = clamp01((from_a.x * along_a.y - from_a.y * along_a.x) / area);
+    const Vector3 at = a + t * along_a, other = b + u * along_b;
+    const bool a_is_over = at.z > other.z;
+    const auto angle = [](const Vector3& v) { return std::atan2(v.y, v.x) / kDegree; };
+    const Vector3& upper = a_is_over ? along_a : along_b;
+    const double over = angle(upper), under = angle(a_is_over ? along_b : along_a);
+    const int sign = std::sin((under - over) * kDegree) > 0 ? 1 : -1;
+    fragments.push_back(covering_mark(
+        a_is_over ? at : other, par.psxpos, a_is_over ? k : m, upper, scale,
+        text_printf("%f %f toPS %f %f %d crossing  %% crossing %d\n", at.x, at.y, over, under, sign, number++)));
+  }
+}
+
+void psout_cluster_positions(const ViewFrame& seen, double scale, std::vector<PsoutFragment>& fragments) {
+  for (int i = 0; i < link.bead_count; ++i) {
+    if (link.cluster[i] <= 0) continue;
+    const Vector3 at = seen(link.position[i]);
+    const Vector3 along = seen(link.position[link.next[i]]) - seen(link.position[link.prev[i]]);
+    fragments.push_back(covering_mark(at, par.psc_pos, component_of_bead(i), along, scale,
+                                      text_printf("%f %f ClusterMark\n", at.x, at.y)));
+  }
+}
+
+/// Definitions for those who want to draw the plane of a spin.
+void psout_spin_plane_position(const ViewFrame& seen, std::vector<PsoutFragment>& fragments) {
+  const auto corners = shown_spin_plane_corners();
+  for (int i = 0; corners && i < 4; ++i) {
+    const Vector3 p = seen((*corners)[i]);
+    fragments.push_back(mark(-1000, text_printf("/SpinPlane%dx %f def\n/SpinPlane%dy %f def\n", i, p.x, i, p.y)));
+  }
+}
+
+}  // namespace
+
+void ps_emit_quad() {
+  if (!collector) return;
+  PsoutFragment f;
+  Vector3 sum;
+  for (int i = 0; i < 4; ++i) {
+    const Vector3 normal = collector->seen(tube_quad.normal[i]);
+    f.corner[i] = collector->seen(tube_quad.vertex[i]);
+    f.shade[i] = shade_of(normal);
+    sum += normal;
+  }
+  f.component = valid_component(tube_quad.component) ? tube_quad.component : 0;
+  f.hue = collector->hue;
+  f.npoly = par.par_Npoly;
+  f.key = fragment_key(f);
+  if (!par.psbackface || sum.z >= 0) collector->fragments.push_back(f);
+}
+
+/// The end-quads hook of the tubes.
+static void note_and_emit_quad() {
+  if (!collector) return;
+  collector->ends.note_quad();
+  ps_emit_quad();
+}
+
+std::vector<PsoutFragment> draw_quads(bool broken) {
+  Collector figure;
+  struct Collecting {
+    explicit Collecting(Collector& figure) {
+      collector = &figure;
+      save_restore_draw_function(0);
+    }
+    ~Collecting() {
+      collector = nullptr;
+      save_restore_draw_function(1);
+    }
+  } const collecting(figure);
+  set_draw_function(broken ? "broken-postscript" : "postscript");
+  const CurrentWindow view(windows[kViewWindow].id);
+  if (knot_drawing_mode == kFourDLayer)
+    spun_ps_emit();
+  else
+    draw_scene();
+  figure.ends.finish();
+  return std::move(figure.fragments);
+}
+
+std::vector<PsoutFragment> psout_draw_beads() {
+  const ViewFrame seen;
+  std::vector<PsoutFragment> fragments;
+  for (int k = 0; k < link.component_count; ++k) {
+    const ComponentRecord& c = link.component[k];
+    const auto at = [&](int bead) { return seen(link.position[bead]); };
+    if (c.hidden() || c.beads() < 2) continue;
+    if (!c.closed && c.beads() == 2)
+      add_stretch(fragments, k, at(c.first), vec_midpoint(at(c.first), at(c.last)), at(c.last), true, true);
+    for (int i = c.closed ? c.first : c.first + 1; i <= (c.closed ? c.last : c.last - 1); ++i)
+      add_stretch(fragments, k, at(link.prev[i]), at(i), at(link.next[i]), !c.closed && i == c.first + 1,
+                  !c.closed && i == c.last - 1);
+  }
+  return fragments;
+}
+
+void add_marks(std::vector<PsoutFragment>& fragments, double scale) {
+  const ViewFrame seen;
+  psout_z_positions(fragments);
+  psout_spin_plane_position(seen, fragments);
+  if (par.psxing) psout_xing_positions(seen, scale, fragments);
+  if (par.psclusters) psout_cluster_positions(seen, scale, fragments);
+}
+
+FigureExtent extent_of(const std::vector<PsoutFragment>& fragments) {
+  FigureExtent extent;
+  const bool quads = picture_kind(par.psmode) == PictureKind::Quads;
+  for (const PsoutFragment& f : fragments) {
+    if (quads) {
+      for (const Vector3& p : par.psmode == 30 ? covering_parallelogram(f.corner) : f.corner)
+        extent.add(p, par.psmargin / 2);
+      continue;
+    }
+    // As much room as the tube would take, so that all pictures of a link have it in the same place.
+    const StringWidths widths = string_widths(f.component);
+    const double half = std::max({2 * widths.thin, widths.thick / 2});
+    for (const Vector3& p : curve_points(f.corner)) extent.add(p, half + par.psmargin / 2);
+  }
+  return extent;
+}
+
+void register_figure_modes() {
+  PrimitiveTable hooks = quad_hooks(note_and_emit_quad);
+  hooks.begin_quad = PostScript_begin_polygon;
+  register_draw_function({.name = "postscript", .hooks = hooks, .writes_file = true});
+  hooks.begin_quad = [] {
+    break_up_stuff();
+    PostScript_begin_polygon();
+  };
+  register_draw_function({.name = "broken-postscript", .hooks = hooks, .writes_file = true, .broken = true});
+}
+
+}  // namespace vortikal

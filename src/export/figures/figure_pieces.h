@@ -1,0 +1,25 @@
+#pragma once
+
+#include <vector>
+
+#include "export/figures/figure.h"
+#include "export/figures/postscript_prolog.h"
+
+namespace vortikal {
+
+// What a figure is made of.
+
+/// The surface of the tubes, as the view draws it.
+std::vector<PsoutFragment> draw_quads(bool broken);
+/// Strokes along the strands, one round each bead.
+std::vector<PsoutFragment> psout_draw_beads();
+/// Comments that tell the depth and, where they are wanted, the crossings and clusters. The scale is that of the page.
+void add_marks(std::vector<PsoutFragment>& fragments, double scale);
+FigureExtent extent_of(const std::vector<PsoutFragment>& fragments);
+
+/// The end-of-quads hook while a figure is drawn; also for surfaces that don't come from the view.
+void ps_emit_quad();
+
+void register_figure_modes();
+
+}  // namespace vortikal

@@ -1,0 +1,146 @@
+#include "export/figures/patch_images.h"
+
+#include <algorithm>
+#include <cctype>
+#include <vector>
+
+#include "core/bytes.h"
+#include "core/files.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "core/parameters.h"
+#include "core/strings.h"
+#include "export/figures/postscript_options.h"
+#include "export/figures/postscript_prolog.h"
+#include "render/appearance/colour.h"
+
+namespace vortikal {
+
+namespace {
+
+constexpr int kMostPixels = 256;  // of a side
+
+void add_hex(std::string& out, double value) {
+  static const char digits[] = "0123456789abcdef";
+  const int byte = int(std::clamp(value, 0.0, 255.0));
+  out += digits[byte >> 4];
+  out += digits[byte & 15];
+}
+void end_image(std::string& out) {
+  out += par.pszinfo ? ">} " : ">}\n";
+}
+
+struct Pattern {
+  int rows = 0, columns = 0;
+  std::vector<int> values;  // in per cent, row by row
+
+  bool fits() const { return rows == patch_image_rows() && columns == patch_image_columns(); }
+  void make() {
+    rows = patch_image_rows();
+    columns = patch_image_columns();
+    values.assign(std::size_t(rows) * columns, 0);
+  }
+};
+Pattern pattern;
+
+struct Texture {
+  int rows = 0, columns = 0;
+  std::string pixels;
+};
+Texture texture;
+
+/// The next number of a PGM header, with comments skipped; -1 when there is none.
+long read_header_number(std::string_view text, std::size_t& at) {
+  while (at < text.size() && (std::isspace((unsigned char)text[at]) || text[at] == '#')) {
+    if (text[at] == '#')
+      at = std::min(text.find('\n', at), text.size());
+    else
+      ++at;
+  }
+  long number = -1;
+  for (; at < text.size() && std::isdigit((unsigned char)text[at]) && number < 100'000'000; ++at)
+    number = std::max(number, 0L) * 10 + text[at] - '0';
+  return number;
+}
+
+}  // namespace
+
+int patch_image_columns() {
+  return std::clamp(par.psM, 1, kMostPixels);
+}
+int patch_image_rows() {
+  return std::clamp(par.psN, 1, kMostPixels);
+}
+
+void add_patch_image(std::string& out, const PsoutFragment& fragment, double a, double b, double c) {
+  const int m = patch_image_columns(), n = patch_image_rows();
+  if (par.psmode == 5 && !pattern.fits()) pattern.make();
+  const double hue = par.psmode == 11 ? fragment.hue : par.hstart + fragment.component * par.hincr;
+  out += "{<";
+  for (int j = 0; j < n; ++j)
+    for (int i = 0; i < m; ++i) {
+      const double value = a + (b - a) * (2 * i + 1) / (2 * m) + (c - a) * (2 * j + 1) / (2 * n);
+      if (par.psmode == 10 || par.psmode == 11) {
+        const Colour colour = hsv_to_rgb(hue, par.saturation, clamp01(value));
+        for (double channel : {colour.red, colour.green, colour.blue}) add_hex(out, 253 * channel);
+      } else if (par.psmode == 5) {
+        add_hex(out, 0.5 * 253 * (value + 0.01 * pattern.values[std::size_t(j) * m + i]));
+      } else {
+        add_hex(out, 253 * value);
+      }
+    }
+  end_image(out);
+}
+
+bool open_ps_file_texture() {
+  const std::string& name = postscript_options.texture;
+  const std::string path = find_file_path(name);
+  const std::optional<std::string> content = path.empty() ? std::nullopt : read_whole_file(path);
+  if (!content) {
+    report_message("!Can't open texture file.");
+    return false;
+  }
+  std::size_t at = 2;
+  const long columns = read_header_number(*content, at), rows = read_header_number(*content, at),
+             most = read_header_number(*content, at);
+  ++at;  // the one blank before the pixels
+  if (!content->starts_with("P5") || columns < 1 || rows < 1 || most < 1 || most > 255 || at > content->size() ||
+      std::size_t(columns) > (content->size() - at) / std::size_t(rows)) {
+    report_messagef("!File `%s' not a raw PGM file.", name.c_str());
+    return false;
+  }
+  texture = {int(rows), int(columns), content->substr(at, std::size_t(columns * rows))};
+  output_textf("Reading PGM file %ld rows by %ld cols (%ld pixels).\n", rows, columns, rows * columns);
+  return true;
+}
+
+void add_texture_image(std::string& out, int npoly) {
+  const int m = patch_image_columns(), n = patch_image_rows();
+  const int first_row = npoly / par.nsegments * n, first_column = npoly % par.nsegments * m;
+  out += "{<";
+  for (int r = first_row; r < first_row + n; ++r)
+    for (int c = first_column; c < first_column + m; ++c)
+      add_hex(out,
+              (unsigned char)texture.pixels[std::size_t(r % texture.rows) * texture.columns + c % texture.columns]);
+  out += ">}\n";
+}
+
+void pspattern_command(const CommandWords& line) {
+  if (line.count() == 0) return report_message("!Needs an argument.");
+  const bool set = match_abbrev(line.word(1), "set");
+  if (set || !pattern.fits()) {
+    pattern.make();
+    output_textf("Input pattern %d by %d:\n", pattern.rows, pattern.columns);
+    report_message("!Not implemented yet, filling with zeros.");
+  }
+  if (match_abbrev(line.word(1), "pass")) return;
+  output_text("\nPatch Pattern:  \n");
+  for (int j = 0; j < pattern.rows; ++j) {
+    output_textf("     row %d: ", j);
+    for (int i = 0; i < pattern.columns; ++i) output_textf("%4d", pattern.values[std::size_t(j) * pattern.columns + i]);
+    output_text("\n");
+  }
+  output_text("\n");
+}
+
+}  // namespace vortikal

@@ -1,0 +1,205 @@
+#include "export/images/tiled_images.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <optional>
+#include <string>
+#include <utility>
+
+#include <GL/gl.h>
+
+#include "app/shell/display.h"
+#include "app/shell/text_scale.h"
+#include "app/shell/windows.h"
+#include "bridge/lua/lua_engine.h"
+#include "command/command.h"
+#include "core/files.h"
+#include "core/output.h"
+#include "core/parameters.h"
+#include "core/program.h"
+#include "export/images/converter.h"
+#include "render/appearance/gl_options.h"
+#include "render/camera/camera.h"
+#include "render/images/image_output.h"
+#include "render/specials/backdrop.h"
+
+namespace vortikal {
+
+namespace {
+
+struct TiledImageSettings {
+  bool raw = false;
+  int largest = 10000;  ///< pixels of a side
+  int dpi = 72;
+  std::string converter = "not set";
+};
+TiledImageSettings settings;
+
+struct TileGrid {
+  int columns = 2, rows = 2;
+  int width = 0, height = 0;  ///< of a tile
+
+  int image_width() const { return columns * width; }
+  int image_height() const { return rows * height; }
+};
+
+/// While it lives, the view is drawn as large as the picture, and the window shows one tile of it. Places in the window
+/// that texts and the like stand at keep their part of the whole.
+class TiledView {
+ public:
+  explicit TiledView(const TileGrid& grid) : grid_(grid) {
+    update_backdrop_corners();
+    refresh_view_matrices();  // of the whole window; nobody asks for them anew between the tiles
+    backdrop_follows_window = false;
+    line_width_scale = text_scale = std::min(grid.columns, grid.rows);
+    glPushAttrib(GL_VIEWPORT_BIT);
+  }
+  ~TiledView() {
+    glPopAttrib();
+    line_width_scale = text_scale = 1;
+    backdrop_follows_window = true;
+    double_buffered = swaps_;
+    view.cache_state = 1;
+    redisplay_view();
+  }
+  TiledView(const TiledView&) = delete;
+  TiledView& operator=(const TiledView&) = delete;
+
+  /// Rows count from the bottom. With a script its commands draw the tile. Nothing when the script can't be run.
+  std::optional<Image> draw(int column, int row, const std::string& script) {
+    glViewport(-column * grid_.width, -row * grid_.height, grid_.image_width(), grid_.image_height());
+    if (script.empty())
+      run_draw_steps(DrawStep::Clear, DrawStep::Texts);
+    else if (!read_command_file(script))
+      return {};
+    return grab_pixels(swaps_ ? GL_BACK : GL_FRONT, grid_.width, grid_.height);
+  }
+
+ private:
+  const TileGrid grid_;
+  const bool swaps_ = std::exchange(double_buffered, false);
+};
+
+/// False after a message.
+bool fits(const TileGrid& grid) {
+  if (std::min({grid.columns, grid.rows, grid.width, grid.height}) < 1)
+    return report_message("!bad values for one or more parameters"), false;
+  const double largest = std::max(double(grid.columns) * grid.width, double(grid.rows) * grid.height);
+  if (largest > settings.largest) {
+    report_messagef(
+        "!final image size exceeds maximum of %d pixels.  Enter the command `imtile maxdimen %.0f' and retry.",
+        settings.largest, largest);
+    return false;
+  }
+  const WindowRecord& window = windows[kViewWindow];
+  if (grid.width > window.width || grid.height > window.height)
+    return report_message("!Tile dimensions should not exceed viewport dimensions."), false;
+  GLint most[2] = {0, 0};
+  glGetIntegerv(GL_MAX_VIEWPORT_DIMS, most);
+  if (grid.image_width() <= most[0] && grid.image_height() <= most[1]) return true;
+  report_messagef("!this display draws at most %d x %d pixels", most[0], most[1]);
+  return false;
+}
+
+/// Writes the rows of tiles from the top down. False when it had to stop.
+bool write_tiles(OutputFile& file, const TileGrid& grid, const std::string& script) {
+  TiledView tiles(grid);
+  const std::size_t tile_row = 3 * std::size_t(grid.width), image_row = tile_row * grid.columns;
+  std::string strip(image_row * grid.height, '\0');
+  int number = 0;
+  for (int row = grid.rows - 1; row >= 0; --row) {
+    for (int column = 0; column < grid.columns; ++column) {
+      if (user_interrupt_requested()) return false;
+      const std::optional<Image> tile = tiles.draw(column, row, script);
+      if (!tile) return false;
+      output_textf("%d \t", number++);
+      for (int y = 0; y < grid.height; ++y)
+        std::copy_n(tile->pixel(0, y), tile_row, strip.begin() + long(y * image_row + column * tile_row));
+    }
+    file.write(strip);
+  }
+  return true;
+}
+
+void imtile(const CommandWords& line) {
+  if (!program.graphics) return;
+  if (line.count() == 2 && line.word(1) == "maxdimen") {
+    settings.largest = line.integer(2);
+    return output_textf("maximum image dimension set to %d\n", settings.largest);
+  }
+  const WindowRecord& window = windows[kViewWindow];
+  TileGrid grid{.width = window.width, .height = window.height};
+  if (line.count() >= 2) grid.columns = grid.rows = line.integer(2);
+  if (line.count() >= 3) grid.rows = line.integer(3);
+  if (line.count() >= 4) grid.width = line.integer(4);
+  if (line.count() >= 5) grid.height = line.integer(5);
+  const CurrentWindow current(window.id);
+  if (!fits(grid)) return;
+
+  std::string name = line.count() ? line.word(1) : "knot", script;
+  if (name.starts_with('<')) {
+    name = name.substr(1);
+    script = name + ".vxc";
+  }
+  if (has_extension(".raw", name) || has_extension(".ppm", name)) settings.raw = has_extension(".raw", name);
+  name = add_extension(settings.raw ? ".raw" : ".ppm", name);
+  const int width = grid.image_width(), height = grid.image_height();
+  OutputFile file(name);
+  if (!file) return report_messagef("!couldn't open image file `%s'", name.c_str());
+  output_textf(
+      "Rendering a tiled image with %d tiles (%dx%d) of size %dx%d pixels (%dx%d pixels total size), projection is "
+      "%s.\n\t",
+      grid.columns * grid.rows, grid.columns, grid.rows, grid.width, grid.height, width, height,
+      view.projection_mode == 1 ? "orthographic" : "perspective");
+  if (!settings.raw) file.printf("P6\n# PPM file created by Vortikal\n%d %d\n255\n", width, height);
+  if (!write_tiles(file, grid, script)) {
+    // A piece of a picture may be worth having, but not in the place of a whole one.
+    if (std::error_code error; !user_interrupt_requested() || std::filesystem::exists(file.path(), error))
+      return report_messagef("!imtile aborted, nothing was written to `%s'", name.c_str());
+    if (file.commit()) output_text("\n\n *** imtile aborted!\n     Incomplete image data written.\n\n");
+    return;
+  }
+  if (file.commit())
+    output_textf("\n%s image written to file `%s', size %dx%d pixels.\n", settings.raw ? "RAW" : "PPM", name.c_str(),
+                 width, height);
+}
+
+void set_dpi(const CommandWords& line) {
+  if (line.count() != 2) return output_text("lximgout -dpi DPI\n");
+  settings.dpi = line.integer(2);
+  if (settings.dpi >= 30 && settings.dpi <= 1022) return output_textf("lximgout DPI set to %d\n", settings.dpi);
+  report_messagef("!bad value of %d for DPI", settings.dpi);
+  settings.dpi = 72;
+}
+
+void set_converter(const CommandWords& line) {
+  if (line.count() > 2) return output_text("Usage:\n  lximgout -path /path/to/convert\n");
+  if (line.count() == 1) return output_textf("%s\n", settings.converter.c_str());
+  if (may_start_programs()) settings.converter = line.word(2);
+}
+
+/// The work is done by a script, which finds its orders in globals.
+void lximgout(const CommandWords& line) {
+  if (line.word(1) == "-dpi") return set_dpi(line);
+  if (line.word(1) == "-path") return set_converter(line);
+  const std::string name = add_extension(".png", line.count() ? line.word(1) : "knot");
+  const long long tiles = line.count() >= 2 ? line.integer(2) : 5;
+  const long long height = line.count() >= 3 ? line.integer(3) : windows[kViewWindow].height;
+  const auto convert = [&](const std::string& file) {
+    const LuaVMPointer vm = lua_open_default();
+    const OwnLines own;
+    return lua_set_global(vm, "convertPath", settings.converter) && lua_set_global(vm, "luxoFilename", file) &&
+           lua_set_global(vm, "luxoNumTiles", tiles) && lua_set_global(vm, "luxoImageHeight", height) &&
+           lua_set_global(vm, "luxoImageDPI", static_cast<long long>(settings.dpi)) && lua_run_file(vm, "VX-lximgout");
+  };
+  if (write_converted_file(name, "PNG", "", convert)) output_textf("image written to file `%s'\n", name.c_str());
+}
+
+}  // namespace
+
+void register_tiled_images() {
+  register_command("imtile", imtile);
+  register_command("lximgout", lximgout);
+}
+
+}  // namespace vortikal

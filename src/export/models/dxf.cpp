@@ -1,0 +1,97 @@
+#include "export/models/dxf.h"
+
+#include <optional>
+#include <string>
+
+#include "core/files.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "export/models/surface.h"
+#include "render/draw/draw_function.h"
+#include "render/draw/tube_geometry.h"
+
+namespace vortikal {
+
+namespace {
+
+/// Four corners; the groups 10, 20 and 30 hold the first one, 11, 21 and 31 the second.
+void write_3dface(OutputFile& file) {
+  file.write("3DFACE\n  8\n0\n");
+  for (int i = 0; i < 4; ++i) {
+    const Vector3& p = tube_quad.vertex[i];
+    file.printf(" 1%d\n%f\n 2%d\n%f\n 3%d\n%f\n", i, p.x, i, p.y, i, p.z);
+  }
+  file.write("  0\n");
+}
+
+void write_polyline(OutputFile& file) {
+  file.write("POLYLINE\n  8\n0\n 66\n1\n 70\n8\n  0\n");
+  for (int i = 0; i <= 4; ++i) write_dxf_vertex(file, tube_quad.vertex[i % 4], 32);
+  file.write("SEQEND\n  8\n0\n  0\n");
+}
+
+void write_quads(OutputFile& file, void (*write_quad)(OutputFile&), int expected, bool broken) {
+  int written = 0;
+  for_each_surface_quad(
+      [&] {
+        if (written++ % 102 == 0) show_progress(written, expected);
+        write_quad(file);
+      },
+      broken);
+}
+
+void finish(OutputFile& file, const std::string& name) {
+  if (file.commit()) output_textf("-\nData written to file `%s'.\n", name.c_str());
+}
+
+void pgdxf(const CommandWords& line) {
+  if (nothing_to_export()) return;
+  const std::string name = (line.count() ? line.word(1) : "knot") + ".dxf";
+  OutputFile file(name);
+  if (!file) return;
+  const SmartTwists twists(false);
+  const bool broken = exports_broken_surface(line.word(2));
+  const int quads = count_surface_quads();
+  if (nothing_to_write(quads)) return;
+  output_textf("*** NOTE: This outputs DXF polylines. Use `pfdxf' if you want 3DFACEes.\nNumber of polylines is %d.\n",
+               quads);
+  if (!write_dxf_head(file, "PolygonDXF")) return;
+  write_quads(file, write_polyline, quads, broken);
+  file.write("ENDSEC\n  0\nEOF\n");
+  finish(file, name);
+}
+
+}  // namespace
+
+void pfdxf(const CommandWords& line) {
+  if (nothing_to_export()) return;
+  const std::string name = add_extension(".dxf", line.count() ? line.word(1) : "knot");
+  OutputFile file(name);
+  if (!file) return;
+  const SmartTwists twists(false);
+  const bool broken = exports_broken_surface(line.word(2));
+  const int quads = count_surface_quads();
+  if (nothing_to_write(quads)) return;
+  output_textf("Number of faces is %d.\n", quads);
+  file.write("  0\nSECTION\n  2\nENTITIES\n  0\n");
+  write_quads(file, write_3dface, quads, broken);
+  file.write("ENDSEC\n  0\nEOF\n\n");
+  finish(file, name);
+}
+
+void write_dxf_vertex(OutputFile& file, const Vector3& p, int flags) {
+  file.printf("VERTEX\n  8\n0\n 10\n%f\n 20\n%f\n 30\n%f\n 70\n%d\n  0\n", p.x, p.y, p.z, flags);
+}
+
+bool write_dxf_head(OutputFile& file, const char* name) {
+  const std::optional<std::string> head = read_whole_file(program.home + "/" + name);
+  if (head) file.write(*head);
+  return head.has_value();
+}
+
+void register_dxf_export() {
+  register_command("pfdxf", pfdxf);
+  register_command("pgdxf", pgdxf);
+}
+
+}  // namespace vortikal

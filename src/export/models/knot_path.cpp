@@ -1,0 +1,90 @@
+#include "export/models/knot_path.h"
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "command/command.h"
+#include "core/files.h"
+#include "core/link.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "core/strings.h"
+#include "export/models/dxf.h"
+#include "export/models/surface.h"
+#include "render/appearance/gl_options.h"
+#include "render/draw/draw_function.h"
+#include "render/draw/draw_knot.h"
+#include "render/draw/tube_geometry.h"
+
+namespace vortikal {
+
+namespace {
+
+constexpr DrawLayers kPathTubeLayer = 1u << 9;
+
+/// The points at one place of every skip-th ring; nothing after a message.
+std::optional<std::vector<Vector3>> path_points(const CommandWords& line) {
+  const bool frame = line.count() == 2 && match_abbrev(line.word(2), "frame");
+  const int start = frame ? 0 : line.integer(2);
+  const bool by_beads = match_abbrev(line.word(3), "ncur");
+  if (line.count() >= 3 && !by_beads && line.integer(3) < 1)
+    return report_message("!Skip value must be positive."), std::nullopt;
+  if (link.component_count != 1)
+    return report_message("!This commands only works for one component knots."), std::nullopt;
+  const SmartTwists twists(true);
+  const ComponentSettings settings(link.component[0]);
+  const int skip = line.count() < 3 ? 1 : by_beads ? par.ncurve : line.integer(3);
+  const int around = par.nsegments, place = (start % around + around) % around;
+  if (place) output_textf("Starting at vertex %d.\n", place);
+
+  std::vector<Vector3> points;
+  int quads = 0;
+  Vector3 end;
+  const std::function<void()> collect = [&] {
+    const int quad = quads++;
+    if (quad % around != place) return;
+    if (quad / around % skip == 0) points.push_back(tube_quad.vertex[0]);
+    end = tube_quad.vertex[3];
+  };
+  knot_drawing_mode == kPathTubeLayer ? for_each_surface_quad(collect) : for_each_tube_quad(0, collect);
+  // The last ring of an open tube has no quads of its own.
+  if (!link.component[0].closed && quads > 0 && quads / around % skip == 0) points.push_back(end);
+  if (nothing_to_write(points.size())) return {};
+  return points;
+}
+
+void kpath(const CommandWords& line) {
+  const auto points = path_points(line);
+  if (!points) return;
+  const std::string name = line.count() ? line.word(1) : "knot-path";
+  OutputFile file(name);
+  if (!file) return;
+  for (const Vector3& p : *points) file.printf("%f %f %f\n", p.x, p.y, p.z);
+  if (file.commit()) output_textf("Data written to file `%s'.\n", name.c_str());
+}
+
+void pdxf(const CommandWords& line) {
+  const auto points = path_points(line);
+  if (!points) return;
+  const std::string name = (line.count() ? line.word(1) : "knot-path") + ".dxf";
+  std::optional<std::string> head = read_whole_file(program.home + "/Bspline-curve-header.dxf");
+  if (!head) return;
+  // The flags of the polyline: closed 1, smooth 4, in space 8.
+  if (!link.component[0].closed) *head = string_replace_all(*head, " 70\n13\n", " 70\n12\n");
+  OutputFile file(name);
+  if (!file) return;
+  file.write(*head);
+  for (const Vector3& p : *points) write_dxf_vertex(file, p, 48);
+  file.write("SEQEND\n  8\n0\n  0\nENDSEC\n  0\nEOF\n");
+  if (file.commit()) output_textf("Data written to file `%s'.\n", name.c_str());
+}
+
+}  // namespace
+
+void register_knot_path_export() {
+  register_command("pdxf", pdxf);
+  register_command("kpath", kpath);
+}
+
+}  // namespace vortikal

@@ -1,0 +1,178 @@
+#include "export/models/obj.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <iterator>
+#include <optional>
+#include <span>
+#include <utility>
+
+#include "command/command.h"
+#include "core/files.h"
+#include "core/link.h"
+#include "core/output.h"
+#include "core/strings.h"
+#include "dynamics/measures/shape_measures.h"
+#include "export/models/surface.h"
+#include "render/appearance/component_colours.h"
+
+namespace vortikal {
+
+namespace {
+
+const char* const kUnits[] = {"", "m", "cm", "mm", "ft", "in"};
+
+struct ObjExportSettings {
+  int unit = 0;     // of the size, from kUnits; 0: the model keeps its own
+  double size = 0;  // diameter that the model gets
+  int up_axis = 2;
+  bool materials = false;
+};
+ObjExportSettings settings;
+
+/// `first` is the index of the mesh's first point.
+void add_faces(std::string& out, const TubeMesh& mesh, int first) {
+  mesh.for_each_face([&](std::span<const int> corners) {
+    out += 'f';
+    for (int corner : corners) out += ' ' + std::to_string(first + corner);
+    out += '\n';
+  });
+}
+
+void add_point(std::string& out, const Vector3& p, bool plain_text) {
+  const int x = 2 - settings.up_axis;  // comes first, so that z stands where the up axis is
+  out += text_printf(plain_text ? "%f %f %f\n" : "v %f %f %f\n", p[x], p[(x + 1) % 3], p[(x + 2) % 3]);
+}
+
+std::string group_name(const ComponentRecord& c, int index) {
+  std::string name = c.name.empty() ? "VXcomp" + std::to_string(index) : newlines_to_blanks(c.name);
+  std::replace(name.begin(), name.end(), ' ', '_');  // two words would be two groups
+  return name;
+}
+std::string material(int index) {
+  const Colour c = component_colour(index);
+  return text_printf("newmtl mat%d\nKd %f %f %f\nKs 0.3 0.3 0.3\nNs 11.0\n\n", index, c.red, c.green, c.blue);
+}
+
+/// What the points are multiplied by; nothing after a message.
+std::optional<double> model_scale() {
+  if (settings.unit == 0) return 1;
+  const double diameter = 2 * knot_bbox_centroid_radius().radius;
+  if (diameter > 0) return settings.size / diameter;
+  report_messagef("!bad size of %f, aborting export", diameter);
+  return {};
+}
+
+/// The texts of the model and of its materials, when there shall be some.
+bool build_model(std::string& out, std::string& materials, const std::string& material_file, bool plain_text) {
+  if (link.component_count == 0) return output_text("nothing to export\n"), false;
+  const std::optional<double> scale = model_scale();
+  if (!scale) return false;
+  std::string points, faces;
+  int first = plain_text ? 0 : 1, count = 0;
+  for (int i = 0; i < link.component_count; ++i) {
+    const TubeMesh mesh = make_tube_mesh(i, TubeKind::Mesh);
+    if (mesh.points.empty()) continue;
+    const ComponentRecord& c = link.component[i];
+    if (par.verbose >= 2)
+      output_text(c.name.empty() ? text_printf("component %d (%d)\n", i, mesh.around)
+                                 : text_printf("component `%s' (%d)\n", c.name.c_str(), mesh.around));
+    if (par.verbose >= 2)
+      output_textf("quadKount (%d) is a multiple of nseg (%d)\n", (mesh.rings() - !c.closed) * mesh.around,
+                   mesh.around);
+    for (const Vector3& p : mesh.points) add_point(points, *scale * p, plain_text);
+    faces += text_printf("# component nseg = %d, ncur = %d, twist = %f, nbeads = %d, closed = %d\n", mesh.around,
+                         mesh.along, mesh.twist, c.beads(), c.closed);
+    if (!plain_text) faces += "g " + group_name(c, i) + "\n";
+    if (!plain_text && settings.materials) {
+      faces += "usemtl mat" + std::to_string(i) + "\n";
+      materials += material(i);
+    }
+    add_faces(faces, mesh, first);
+    first += int(mesh.points.size());
+    count += int(mesh.points.size());
+  }
+  if (nothing_to_write(count)) return false;
+  out = "# " + (link.name.empty() ? "knot" : newlines_to_blanks(link.name)) + "\n# up direction is " +
+        "xyz"[settings.up_axis] + "\n";
+  if (!material_file.empty()) out += "mtllib " + material_file + "\n";
+  if (plain_text) out += std::to_string(count) + "\n";
+  out += points + faces;
+  return true;
+}
+
+/// "10cm", "none"; the unit only names the size.
+bool setSize(const std::string& value) {
+  if (value == "none") {
+    settings.unit = 0;
+    output_text("not sizing at export\n");
+    return true;
+  }
+  const std::size_t end = std::min(value.find_first_not_of("0123456789."), value.size());
+  const std::string number = value.substr(0, end), unit = value.substr(end);
+  char* rest;
+  const double size = std::strtod(number.c_str(), &rest);
+  if (unit.empty()) return report_message("!need to specify length unit: m cm mm ft in"), false;
+  const auto* const found = std::find(std::begin(kUnits) + 1, std::end(kUnits), unit);
+  if (found == std::end(kUnits))
+    return report_messagef("!invalid unit `%s', use one of: m cm mm ft in", unit.c_str()), false;
+  if (*rest || !(size > 0)) return report_messagef("!`%s' is no size, write it like 10cm", value.c_str()), false;
+  settings.unit = int(found - std::begin(kUnits));
+  settings.size = size;
+  output_textf("exporting at size %f %s (%d)\n", size, unit.c_str(), settings.unit);
+  return true;
+}
+
+void exportModel(const CommandWords& line) {
+  int i = 1;
+  for (; line.word(i).starts_with('-'); ++i) {
+    const std::string& option = line.word(i);
+    if (option == "-size") {
+      if (i == line.count()) return report_message("!expecting a size value");
+      setSize(line.word(++i));
+    }
+    if (option == "-xup") settings.up_axis = 0;
+    if (option == "-yup") settings.up_axis = 1;
+    if (option == "-zup") settings.up_axis = 2;
+    if (option == "-mat") settings.materials = true;
+    if (option == "-nomat") settings.materials = false;
+  }
+  if (i != line.count()) return output_text("Usage: export [options] FILENAME\n");
+  exportOBJ(line.word(i));
+}
+
+bool refuse_file(const std::string& name) {
+  report_messagef("!can't open file `%s' for write", name.c_str());
+  return false;
+}
+
+}  // namespace
+
+bool exportOBJ(const std::string& name) {
+  const SilentScope aloud(false);
+  const std::string file = add_extension(".obj", name), material_path = add_extension(".mtl", name);
+  std::string model, materials;
+  // The model names its materials by a file beside it.
+  const std::string material_file = settings.materials ? material_path.substr(material_path.rfind('/') + 1) : "";
+  if (!build_model(model, materials, material_file, false)) return false;
+  OutputFile model_file(file);  // an old model keeps its materials when the new one is refused
+  if (!model_file) return refuse_file(file);
+  model_file.write(model);
+  if (settings.materials && !write_whole_file(material_path, materials)) return refuse_file(material_path);
+  if (!model_file.commit()) return false;
+  output_textf("OBJ exported to file `%s'\n", file.c_str());
+  execute_command("echo -f");
+  return true;
+}
+bool exportOBJ(std::string& out, bool plain_text) {
+  std::string materials;
+  return build_model(out, materials, "", plain_text);
+}
+
+void register_obj_export_commands() {
+  register_command("export", exportModel);
+  register_command(
+      "slout", [](const CommandWords&) {}, kHarmless);
+}
+
+}  // namespace vortikal

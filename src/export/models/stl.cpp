@@ -1,0 +1,209 @@
+#include "export/models/stl.h"
+
+#include <bit>
+#include <optional>
+#include <span>
+#include <string>
+
+#include <GL/gl.h>
+
+#include "command/command.h"
+#include "command/reset.h"
+#include "core/bytes.h"
+#include "core/files.h"
+#include "core/link.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "core/strings.h"
+#include "core/time.h"
+#include "dynamics/measures/shape_measures.h"
+#include "export/models/surface.h"
+#include "panel/pages/export_page.h"
+#include "render/appearance/component_colours.h"
+#include "render/appearance/gl_options.h"
+#include "render/draw/draw_function.h"
+#include "render/draw/tube_geometry.h"
+#include "render/specials/special_items.h"
+
+namespace vortikal {
+
+namespace {
+
+enum Flavour { kAscii = 1, kBinary = 2, kColour = 4 };
+constexpr int kClockwise = 1, kCounterClockwise = 2;
+
+StlChoices& settings = stl_choices;
+
+struct Keyword {
+  const char* word;
+  int value;
+};
+std::optional<int> find_keyword(const std::string& word, std::span<const Keyword> keywords) {
+  for (const Keyword& keyword : keywords)
+    if (match_abbrev_nocase(word, keyword.word)) return keyword.value;
+  return {};
+}
+
+const char* order_name() {
+  return settings.vertex_order == kCounterClockwise ? "CCW as seen from outside" : "CW as seen from outside";
+}
+
+void set_ordering(const std::string& word) {
+  static constexpr Keyword kOrders[] = {{"cw", kClockwise}, {"ccw", kCounterClockwise}};
+  const std::optional<int> order = find_keyword(word, kOrders);
+  if (!order) return report_message("!Unknown option, choose from CW or CCW.");
+  settings.vertex_order = *order;
+  output_textf("Vertex ordering set to %s.\n", order_name());
+}
+
+void set_flavour(const std::string& word) {
+  static constexpr Keyword kFlavours[] = {
+      {"ascii", kAscii}, {"binary", kBinary}, {"colour", kColour}, {"color", kColour}};
+  const std::optional<int> flavour = find_keyword(word, kFlavours);
+  if (!flavour) return report_message("!unknown option, choose from ascii, binary, or colour");
+  settings.flavour = *flavour;
+  output_textf("StL flavour set to %s.\n", *flavour == kAscii ? "ASCII" : *flavour == kBinary ? "binary" : "colour");
+}
+
+/// The box of all beads, with room for the tube and the margin. Its low corner becomes the origin of the model, since
+/// all coordinates of an StL file must be positive.
+Box model_space() {
+  Box box = knot_bbox();
+  const double room = par.cyl_rad + settings.margin;
+  box.low -= {room, room, room};
+  box.high += {room, room, room};
+  return box;
+}
+
+void show_model_space() {
+  const Box box = model_space();
+  glColor3d(1, 1, 1);
+  glBegin(GL_LINES);
+  for (int axis = 0; axis < 3; ++axis)
+    for (int edge = 0; edge < 4; ++edge) {
+      Vector3 a = box.low;
+      if (edge & 1) a[(axis + 1) % 3] = box.high[(axis + 1) % 3];
+      if (edge & 2) a[(axis + 2) % 3] = box.high[(axis + 2) % 3];
+      Vector3 b = a;
+      b[axis] = box.high[axis];
+      glVertex3d(a.x, a.y, a.z);
+      glVertex3d(b.x, b.y, b.z);
+    }
+  glEnd();
+}
+
+class StlFile {
+ public:
+  StlFile(OutputFile& file, const Vector3& origin) : file_(file), origin_(origin) {}
+
+  void write_head(const std::string& name, int facets) {
+    if (settings.flavour == kAscii) return file_.printf("solid %s\n", name.c_str());
+    std::string head = "Created by Vortikal " + utc_time_stamp() + "\n";
+    head.resize(kHeadSize, '\n');
+    head.back() = '\f';
+    file_.write(head);
+    ByteWriter count;
+    count.u32_little(std::uint32_t(facets));
+    file_.write(count.bytes());
+  }
+  void write_quad() {
+    std::array<Vector3, 4> corner;
+    for (int i = 0; i < 4; ++i) corner[i] = settings.scale * (tube_quad.vertex[i] - origin_);
+    write_facet(corner[0], corner[1], corner[2]);
+    write_facet(corner[2], corner[3], corner[0]);
+  }
+  void write_end() {
+    if (settings.flavour == kAscii) file_.write("endsolid\n");
+  }
+  int facets() const { return facets_; }
+  const Vector3& low() const { return low_; }
+  const Vector3& high() const { return high_; }
+
+ private:
+  static constexpr int kHeadSize = 80;
+
+  void write_facet(const Vector3& p0, Vector3 p1, Vector3 p2) {
+    const Vector3 normal = vec_unit(vec_cross(p1 - p0, p2 - p0));
+    if (settings.vertex_order == kClockwise) std::swap(p1, p2);
+    if (settings.flavour == kAscii) {
+      file_.printf("facet normal %f %f %f\nouter loop\n", normal.x, normal.y, normal.z);
+      for (const Vector3& p : {p0, p1, p2}) file_.printf("vertex %f %f %f\n", p.x, p.y, p.z);
+      file_.write("endloop\nendfacet\n");
+    } else {
+      ByteWriter bytes;
+      for (const Vector3& v : {normal, p0, p1, p2})
+        for (int axis = 0; axis < 3; ++axis) bytes.u32_little(std::bit_cast<std::uint32_t>(float(v[axis])));
+      const int word = settings.flavour == kColour ? colour_word() : 0;
+      bytes.u8(std::uint8_t(word));
+      bytes.u8(std::uint8_t(word >> 8));
+      file_.write(bytes.bytes());
+    }
+    for (const Vector3& p : {p0, p1, p2}) low_ = vec_min(low_, p), high_ = vec_max(high_, p);
+    ++facets_;
+  }
+  /// Five bits for each channel, red in the highest ones.
+  static int colour_word() {
+    const Colour c = component_colour(tube_quad.component);
+    const auto bits = [](double channel) { return round_to_int(31 * clamp01(channel)); };
+    return 0x8000 | bits(c.red) << 10 | bits(c.green) << 5 | bits(c.blue);
+  }
+
+  OutputFile& file_;
+  Vector3 origin_;
+  Vector3 low_{1e8, 1e8, 1e8}, high_{-1e8, -1e8, -1e8};
+  int facets_ = 0;
+};
+
+void output_knot_to_STL(const CommandWords& line) {
+  if (nothing_to_export()) return;
+  if (knot_drawing_mode != kTubeLayer) return report_message("!only works for smooth tubes drawing mode");
+  for (int k = 0; k < link.component_count; ++k)
+    if (!link.component[k].closed && !link.component[k].hidden())
+      return report_message("!open ended components not supported yet");
+  if (line.count() >= 2) {
+    if (!(line.real(2) > 0)) return report_message("!Scale must be positive.");
+    settings.scale = line.real(2);
+  }
+  if (line.count() >= 3) settings.margin = line.real(3);
+  const std::string name = add_extension(".stl", line.count() ? line.word(1) : "knot");
+  OutputFile file(name);
+  if (!file) return;
+
+  const Vector3 origin = model_space().low;
+  output_textf("Vertex_StL = %f * [Vertex_VX - (%f, %f, %f)], using margin of %f VX units.\n", settings.scale, origin.x,
+               origin.y, origin.z, settings.margin);
+  const SmartTwists twists(true);
+  StlFile model(file, origin);
+  model.write_head(name, 2 * count_surface_quads());
+  for_each_surface_quad([&] { model.write_quad(); });
+  model.write_end();
+  if (nothing_to_write(model.facets()) || !file.commit()) return;
+
+  const Vector3 &low = model.low(), &high = model.high();
+  output_textf("Model extent: %f < x < %f, %f < y < %f, %f < z < %f.\n", low.x, high.x, low.y, high.y, low.z, high.z);
+  output_textf("Vertices ordered %s. %s StL data (%d facets) written to file `%s'.\n", order_name(),
+               settings.flavour == kAscii    ? "ASCII"
+               : settings.flavour == kBinary ? "Binary"
+                                             : "Colour",
+               model.facets(), name.c_str());
+  if (std::min({low.x, low.y, low.z}) <= 0)
+    output_text("Non-positive vertex coordinates, you should increase the value of the margin.\n");
+}
+
+void stlout(const CommandWords& line) {
+  if (line.count() == 2) {
+    if (match_abbrev(line.word(1), "ordering")) return set_ordering(line.word(2));
+    if (match_abbrev(line.word(1), "flavour") || match_abbrev(line.word(1), "flavor")) return set_flavour(line.word(2));
+  }
+  output_knot_to_STL(line);
+}
+
+}  // namespace
+
+void register_stl_export() {
+  register_command("stlout", stlout);
+  register_special_item(kSpecialStlBounds, ItemLight::Flat, show_model_space);
+  on_reset(ResetStep::Exporters, [] { settings = {}; });
+}
+
+}  // namespace vortikal

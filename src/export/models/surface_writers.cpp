@@ -1,0 +1,129 @@
+#include "export/models/surface_writers.h"
+
+#include <string>
+
+#include "command/command.h"
+#include "core/files.h"
+#include "core/link.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "core/strings.h"
+#include "export/models/surface.h"
+#include "render/appearance/gl_options.h"
+#include "render/draw/draw_function.h"
+#include "render/draw/tube_geometry.h"
+
+namespace vortikal {
+
+OutputFile* fp_output = nullptr;
+
+namespace {
+
+/// Points of the surface, or a random part of them.
+void vertex(const CommandWords& line) {
+  if (nothing_to_export()) return;
+  const std::string name = (line.count() ? line.word(1) : "knot") + ".vert";
+  const double fraction = line.count() >= 2 ? line.real(2) : 1;
+  OutputFile file(name);
+  if (!file) return;
+  int written = 0, total = 0;
+  const auto use = [&](const Vector3& p) {
+    ++total;
+    if (fraction < 1 && random_uniform() >= fraction) return;
+    file.printf("%f %f %f\n", p.x, p.y, p.z);
+    ++written;
+  };
+  if (knot_drawing_mode == kTubeLayer)
+    for (int k = 0; k < link.component_count; ++k)
+      for (const Vector3& p : make_tube_mesh(k).points) use(p);
+  else
+    for_each_surface_quad([&] { use(tube_quad.vertex[0]); });
+  if (nothing_to_write(written) || !file.commit()) return;
+  output_textf("Data written to file `%s'.\n", name.c_str());
+  output_textf("%d of %d vertices output (%.2f%%).\n", written, total, 100.0 * written / total);
+}
+
+void write_sdl_face(OutputFile& file, int number, const std::string& shader) {
+  file.printf("\n\nface KnotFace%d (active = TRUE, divisions = 4,\n     shader = (%s),\n", number, shader.c_str());
+  file.printf("     casts_shadow = %s,\n ", par.shadows ? "TRUE" : "FALSE");
+  file.write(
+      "    boundaries = (\n         (degree = 1,\n             knots = (0.0, 1.0, 2.0, 3.0, 4.0),\n"
+      "             cvs = ( \n");
+  for (int i = 0; i <= 4; ++i) {
+    const Vector3& p = tube_quad.vertex[i % 4];
+    file.printf("%s                cv((%f, %f, %f), 1.0)", i ? ",\n" : "", p.x, p.y, p.z);
+  }
+  file.write(")\n        )\n));\n");
+}
+
+/// A definition of every quad as a face of its own, and a model that uses them all.
+void psdl(const CommandWords& line) {
+  report_message("!command no longer supported, turn debugging on to use this command");
+  if (!par.Debug || nothing_to_export()) return;
+  const std::string base = line.count() ? line.word(1) : "knot";
+  const std::string shader = line.count() >= 2 ? line.word(2) : "KnotShader";
+  const std::string definition = base + "D.sdl", model = base + "M.sdl";
+  OutputFile file(definition);
+  if (!file) return;
+  OutputFile instances(model);
+  if (!instances) return;
+  const SmartTwists twists(true);
+  const bool broken = match_abbrev(line.word(3), "broken") || drawing_function_is_broken();
+  if (broken) output_text("Outputing broken surface.\n");
+  int faces = 0;
+  for_each_surface_quad([&] { write_sdl_face(file, faces++, shader); }, broken);
+  if (nothing_to_write(faces) || !file.commit()) return;
+  output_textf("SDL DEFINITION written to file `%s'.\n", definition.c_str());
+
+  for (int i = 0; i < faces; ++i) instances.printf("   instance KnotFace%d();\n", i);
+  if (instances.commit()) output_textf("SDL MODEL written to file `%s'.\n", model.c_str());
+}
+
+/// The beads and the edges between them.
+void lobjout(const CommandWords& line) {
+  static int next_name = 1;
+  if (link.component_count == 0) return report_message("nothing to output");
+  const std::string name = add_extension(".obj", line.count() ? line.word(1) : "knot " + std::to_string(next_name++));
+  OutputFile file(name);
+  if (!file) return;
+  file.printf("# Created by Vortikal\no %s\n", newlines_to_blanks(link.name.empty() ? name : link.name).c_str());
+  for (int b = 0; b < link.bead_count; ++b) {
+    const Vector3& p = link.position[b];
+    file.printf("v %f %f %f\n", p.x, p.y, p.z);
+  }
+  for_each_cylinder([&](int bead, int) { file.printf("l %d %d\n", bead + 1, link.next[bead] + 1); });
+  if (file.commit()) output_textf("line OBJ written to `%s'\n", name.c_str());
+}
+
+/// Corner and normal, four times, as doubles of this machine.
+void raw_polygon_format_end_polygon() {
+  for (int i = 0; i < 4; ++i)
+    for (const Vector3& v : {tube_quad.vertex[i], tube_quad.normal[i]})
+      fp_output->write({reinterpret_cast<const char*>(&v), sizeof v});
+}
+
+/// Two triangles with normals.
+void optik_end_polygon() {
+  static int patch = 0;
+  for (const auto& corners : {std::array{0, 1, 2}, std::array{0, 2, 3}}) {
+    fp_output->printf("add object patch%05d triangle ", patch);
+    for (const auto* vectors : {&tube_quad.vertex, &tube_quad.normal})
+      for (int i : corners) {
+        const Vector3& v = (*vectors)[i];
+        fp_output->printf(" %f %f %f ", v.x, v.y, v.z);
+      }
+    fp_output->printf("\nsurface patch%05d ksurf\n", patch++);
+  }
+}
+
+}  // namespace
+
+void register_surface_writers() {
+  register_command("psdl", psdl);
+  register_command("vertex", vertex);
+  register_command("lobjout", lobjout);
+  register_draw_function({.name = "raw", .hooks = quad_hooks(raw_polygon_format_end_polygon), .writes_file = true});
+  register_draw_function({.name = "optik", .hooks = quad_hooks(optik_end_polygon), .writes_file = true});
+}
+
+}  // namespace vortikal

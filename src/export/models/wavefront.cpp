@@ -1,0 +1,147 @@
+#include "export/models/wavefront.h"
+
+#include <algorithm>
+#include <string>
+
+#include "command/command.h"
+#include "core/files.h"
+#include "core/link.h"
+#include "core/output.h"
+#include "core/strings.h"
+#include "export/models/surface.h"
+#include "render/draw/draw_function.h"
+#include "render/draw/draw_knot.h"
+#include "render/draw/tube_geometry.h"
+
+namespace vortikal {
+
+namespace {
+
+struct ObjoutState {
+  int most_components = 100;
+  int group = 0;    ///< numbers the groups of all files
+  int notices = 2;  ///< still to come
+};
+ObjoutState state;
+
+/// Vertices, with normals or not, then faces that name them.
+class WavefrontFile {
+ public:
+  WavefrontFile(OutputFile& file, bool normals, int faces) : file_(file), normals_(normals), faces_(faces) {}
+
+  void begin_vertices() {
+    file_.write("\ng\n");
+    output_text("writing vertices: ");
+  }
+  void vertex(const Vector3& p) { file_.printf("v %f %f %f\n", p.x, p.y, p.z); }
+  void normal(const Vector3& n) {
+    if (normals_) file_.printf("vn %f %f %f\n", n.x, n.y, n.z);
+  }
+  void begin_faces() {
+    file_.printf("\ng knot%02d\n", state.group++);
+    output_text("\nwriting polygons: ");
+  }
+  /// Indices count from 0.
+  void face(std::span<const int> indices) {
+    show_steps(face_++, 204);
+    file_.write("f");
+    for (int i : indices) file_.printf(normals_ ? " %d//%d" : " %d", i + 1, i + 1);
+    file_.write("\n");
+  }
+  /// Of the vertices that faces begin with.
+  void show_steps(int done, int step) const {
+    if (done % step == 0) show_progress(done + 1, faces_);
+  }
+
+ private:
+  OutputFile& file_;
+  const bool normals_;
+  const int faces_;
+  int face_ = 0;
+};
+
+/// This and the next give the number of vertices.
+std::size_t write_pieces(WavefrontFile& file, int component) {
+  int pieces = 0;
+  file.begin_vertices();
+  for_each_tube_quad(
+      component,
+      [&] {
+        file.show_steps(pieces++, 102);
+        for (const Vector3& p : tube_quad.vertex) file.vertex(p);
+        for (const Vector3& n : tube_quad.normal) file.normal(n);
+      },
+      true);
+  file.begin_faces();
+  for (int i = 0; i < 4 * pieces; i += 4) file.face(std::initializer_list<int>{i, i + 1, i + 2, i + 3});
+  return 4 * std::size_t(pieces);
+}
+
+std::size_t write_tube(WavefrontFile& file, int component) {
+  TubeMesh mesh = make_tube_mesh(component);
+  mesh.begin_last_ring_at_seam();
+  file.begin_vertices();
+  for (int i = 0; i < std::ssize(mesh.points); ++i) {
+    file.show_steps(i, 102);
+    file.vertex(mesh.points[i]);
+    file.normal(mesh.normals[i]);
+  }
+  file.begin_faces();
+  if (!mesh.points.empty()) mesh.for_each_face([&](std::span<const int> corners) { file.face(corners); });
+  return mesh.points.size();
+}
+
+bool output_component(int component, const std::string& name, bool normals) {
+  OutputFile out(name);
+  if (!out) return false;
+  const ComponentSettings settings(link.component[component]);
+  const int quads = par.nsegments * par.ncurve * link.component[component].beads();
+  WavefrontFile file(out, normals, quads);
+  const std::size_t vertices = exports_broken_surface("") ? write_pieces(file, component) : write_tube(file, component);
+  if (nothing_to_write(vertices) || !out.commit()) return false;
+  output_textf("\ndata written to file `%s'\n", name.c_str());
+  return true;
+}
+
+void objout(const CommandWords& line) {
+  if (state.notices > 0) {
+    --state.notices;
+    output_text("*** This command is deprecated, use `export FILENAME' instead\n");
+  }
+  const int components = link.component_count;
+  if (line.count() == 2 && line.word(1) == "maxcomps") {
+    state.most_components = line.integer(2);
+    return output_textf("Maximum number of components allowed set to %d.\n", state.most_components);
+  }
+  if (components == 0) return report_message("!Nothing to export!");
+  if (nothing_to_export()) return;
+  if (components > 1 && components > state.most_components)
+    return output_text(
+        "Too many components!  To increase the number use the command:\n    objout maxcomps N\n"
+        "where `N' is an integer.\n");
+  if (line.count() > 2) return report_message("!Wrong number of arguments for this command.");
+  const bool normals = line.count() == 2;
+  if (normals && !match_abbrev(line.word(1), "normals"))
+    return report_messagef("!unknown option: `%s'", line.word(1).c_str());
+  const std::string base = line.count() == 0 ? "knot" : line.word(line.count());
+  const auto file_of = [&](int i) {
+    return add_extension(".obj", components == 1 ? base : base + text_printf("%02d", i));
+  };
+
+  const SmartTwists twists(true);
+  std::string files;
+  for (int i = 0; i < components; ++i) {
+    if (link.component[i].hidden()) continue;
+    if (!output_component(i, file_of(i), normals)) return;
+    files += " `" + file_of(i) + "'";
+  }
+  if (components > 1) output_textf("Each link component's data written to separate files: %s.\n", files.c_str());
+}
+
+}  // namespace
+
+void register_wavefront_export() {
+  register_command("objout", objout);
+}
+
+}  // namespace vortikal

@@ -1,0 +1,191 @@
+#include "export/volumes/delaunay_layer.h"
+
+#include <sstream>
+#include <string>
+
+#include <GL/gl.h>
+
+#include "command/command.h"
+#include "command/harmless.h"
+#include "command/reset.h"
+#include "core/files.h"
+#include "core/link.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "export/volumes/delaunay.h"
+#include "render/appearance/colour.h"
+#include "render/appearance/gl_options.h"
+#include "render/draw/draw_knot.h"
+#include "render/draw/kept_geometry.h"
+#include "render/specials/special_options.h"
+
+namespace vortikal {
+
+namespace {
+
+enum Diagram { kDelaunay = 1, kVoronoi = 2 };
+struct DiagramSettings {
+  int shown = kDelaunay;
+  double delaunay_width = 1, voronoi_width = 1;
+  double shortest = 0, longest = 5;  ///< Voronoi edges that are drawn
+};
+DiagramSettings settings;
+
+std::vector<Vector3> beads() {
+  return {link.position.begin(), link.position.begin() + link.bead_count};
+}
+
+// Drawing.
+
+struct Diagrams {
+  std::uint64_t made_from = 0;
+  std::vector<Triangle> triangles;
+  VoronoiDiagram voronoi;
+};
+/// Made anew when the beads have moved, not for every frame.
+const Diagrams& present_diagrams() {
+  static Diagrams diagrams;
+  Fingerprint shape;
+  for (int b = 0; b < link.bead_count; ++b) shape.add(link.position[b].x), shape.add(link.position[b].y);
+  if (shape.value() == diagrams.made_from) return diagrams;
+  const std::vector<Vector3> points = beads();
+  diagrams.made_from = shape.value();
+  diagrams.triangles = delaunay_triangles(points);
+  diagrams.voronoi = delaunay_to_voronoi(points, diagrams.triangles);
+  return diagrams;
+}
+
+void draw_voronoi(const VoronoiDiagram& diagram) {
+  gl_colour_packed(special_colours.colV);
+  glLineWidth(float(settings.voronoi_width * line_width_scale));
+  glBegin(GL_LINES);
+  for (const auto& [a, b] : diagram.edges) {
+    const double length = std::hypot(b.x - a.x, b.y - a.y);
+    if (length < settings.shortest || length > settings.longest) continue;
+    glVertex3d(a.x, a.y, 0);
+    glVertex3d(b.x, b.y, 0);
+  }
+  glEnd();
+}
+
+void draw_delaunay(const std::vector<Triangle>& triangles) {
+  gl_colour_packed(special_colours.colD);
+  glLineWidth(float(settings.delaunay_width * line_width_scale));
+  glBegin(GL_TRIANGLES);
+  for (const Triangle& triangle : triangles)
+    for (int i : triangle) glVertex3dv(&link.position[i].x);
+  glEnd();
+}
+
+void delaunay_draw() {
+  if (!program.graphics) return;
+  const Diagrams& diagrams = present_diagrams();
+  glPushAttrib(GL_ENABLE_BIT | GL_POLYGON_BIT | GL_LINE_BIT | GL_CURRENT_BIT);
+  glPolygonMode(GL_FRONT_AND_BACK, GL_LINE);
+  glDisable(GL_CULL_FACE);
+  glDisable(GL_LIGHTING);
+  if (settings.shown & kVoronoi) draw_voronoi(diagrams.voronoi);
+  if (settings.shown & kDelaunay) draw_delaunay(diagrams.triangles);
+  glPopAttrib();
+}
+
+// The command.
+
+void export_obj(const CommandWords& line) {
+  const std::string name = add_extension(".obj", line.count() >= 2 ? line.word(2) : "del");
+  const std::vector<Vector3> points = beads();
+  const std::vector<Triangle> triangles = delaunay_triangles(points);
+  if (triangles.empty()) return report_message("!operation failed for reasons unknown (but time will tell)");
+  const auto [a, b, c] = triangles[0];
+  const double mirror = vec_cross(points[b] - points[a], points[c] - points[a]).z < 0 ? -1 : 1;
+  output_textf("mult is %f\n", mirror);
+  OutputFile file(name);
+  if (!file) return;
+  for (const Vector3& p : points) file.printf("v %f %f %f\n", mirror * p.x, p.y, p.z);
+  for (const Triangle& t : triangles) file.printf("f %d %d %d\n", t[0] + 1, t[1] + 1, t[2] + 1);
+  if (!file.commit()) return;
+  output_textf("number of triangles is %d\nexported to `%s'\n", int(triangles.size()), name.c_str());
+}
+
+void set_line_width(const CommandWords& line) {
+  if (line.count() >= 2) {
+    if (!line.numeric(2)) return report_messagef("!bad value `%s', expecting a number", line.word(2).c_str());
+    const bool one = line.count() >= 3, voronoi = line.word(3).starts_with('v');
+    if (!one || voronoi) settings.voronoi_width = line.real(2);
+    if (!one || !voronoi) settings.delaunay_width = line.real(2);
+  }
+  output_textf("delaunay lw = %.1f, voronoi lw = %.1f\n", settings.delaunay_width, settings.voronoi_width);
+}
+
+void set_mode(const CommandWords& line) {
+  static constexpr std::pair<const char*, int> kModes[] = {{"d", 1}, {"v", 2}, {"dv", 3}, {"vd", 3},
+                                                           {"1", 1}, {"2", 2}, {"3", 3}};
+  if (line.count() == 2) {
+    const std::string& word = line.word(2);
+    int mode = 0;
+    for (const auto& [name, value] : kModes)
+      if (word == name) mode = value;
+    if (mode == 0 && line.kind(2) == kInteger) return report_messagef("!bad value `%d'", line.integer(2));
+    if (mode == 0) return report_messagef("!unrecognized option `%s'", word.c_str());
+    settings.shown = mode;
+  }
+  output_textf("delaunay / voronoi mode set to `%s'\n", kModes[settings.shown - 1].first);
+}
+
+void set_colour(const CommandWords& line) {
+  if (line.count() == 1) return output_text("usage:\n");
+  const std::optional<ColourSpec> spec = parse_colour_spec(line.word(2));
+  if (!spec) return;
+  const char which = line.word(3).empty() ? '\0' : line.word(3)[0];
+  if (which && which != 'd' && which != 'v') return report_messagef("!unknown option `%s'", line.word(3).c_str());
+  const PackedColour opaque = spec->packed | 0xff000000;
+  if (which != 'v') special_colours.colD = opaque;
+  if (which != 'd') special_colours.colV = opaque;
+}
+
+void set_edge_lengths(const CommandWords& line) {
+  if (line.count() == 2) settings.longest = line.real(2);
+  if (line.count() >= 3) settings.shortest = line.real(2), settings.longest = line.real(3);
+  output_textf("%f < voronoi edge length < %f\n", settings.shortest, settings.longest);
+}
+
+/// Shows the diagram of five points.
+void voronoi_test(const CommandWords&) {
+  const VoronoiDiagram diagram = delaunay_to_voronoi({{0, 0, 0}, {1, 0, 0}, {0.5, 0.8, 0}, {1.5, 0.8, 0}, {1, 1.5, 0}},
+                                                     {{0, 1, 2}, {1, 2, 3}, {2, 3, 4}});
+  std::ostringstream out;
+  const auto print = [&](const Vector3& p) { out << "(" << p.x << ", " << p.y << ")"; };
+  out << "Voronoi vertices (" << diagram.vertices.size() << "):\n";
+  for (const Vector3& p : diagram.vertices) out << "  ", print(p), out << "\n";
+  out << "\nVoronoi edges (" << diagram.edges.size() << "):\n";
+  for (const auto& [a, b] : diagram.edges) out << "  ", print(a), out << "  ->  ", print(b), out << "\n";
+  output_text(out.str());
+}
+
+void delaunay_command(const CommandWords& line) {
+  static constexpr std::pair<const char*, CommandHandler> kOptions[] = {
+      {"objout", export_obj}, {"lw", set_line_width},    {"mode", set_mode},         {"colour", set_colour},
+      {"color", set_colour},  {"voronoi", voronoi_test}, {"vedge", set_edge_lengths}};
+  if (line.count() == 0) return;
+  for (const auto& [word, run] : kOptions)
+    if (line.word(1) == word) {
+      run(line);
+      par.dirty = 1;
+      return;
+    }
+  report_messagef("!unknown option `%s'", line.word(1).c_str());
+}
+
+bool harmless_delaunay(const CommandWords& line) {
+  return line.count() == 0 || is_among(line.word(1), "lw mode colour color voronoi vedge");
+}
+
+}  // namespace
+
+void register_delaunay_commands() {
+  on_reset(ResetStep::Others, [] { settings = {}; });
+  register_command("delaunay,dela,voronoi,voro", delaunay_command, harmless_delaunay);
+  register_draw_layer(kDelaunayLayer, delaunay_draw);
+}
+
+}  // namespace vortikal

@@ -1,0 +1,71 @@
+#include "knotio/collections/catalogue_repair.h"
+
+#include <string>
+
+#include "command/command.h"
+#include "command/harmless.h"
+#include "core/files.h"
+#include "core/output.h"
+#include "core/strings.h"
+
+namespace vortikal {
+
+namespace {
+
+/// In the order of their bits.
+constexpr struct {
+  std::string_view word, line;
+} kOperations[] = {{"x", ";refl x"},   {"y", ";refl y"},     {"z", ";refl z"},
+                   {"s", ";swap 0 1"}, {"0", ";revbeads 0"}, {"1", ";revbeads 1"}};
+
+struct {
+  int knot = 0;  ///< its place in the table; 0: none
+  int operations = 0;
+} repair;
+
+void show() {
+  output_textf("operations = %d\n", repair.operations);
+  if (repair.knot == 0) return output_text("nothing to do\n");
+  std::string line = "knot number " + std::to_string(repair.knot);
+  for (int bit = 0; bit < std::ssize(kOperations); ++bit)
+    if (repair.operations >> bit & 1) line += kOperations[bit].line;
+  line += ";fitto 11";
+  output_text(line + "\n");
+  execute_command(line);
+}
+
+void write_operations() {
+  if (repair.knot == 0) return output_text("nothing to do\n");
+  const std::string name = text_printf("op/%03d.txt", repair.knot);
+  if (write_whole_file(name, std::to_string(repair.operations) + "\n"))
+    output_textf("%d written to file %s\n", repair.operations, name.c_str());
+  else
+    report_message("!couldn't open file for write");
+}
+
+void cat_command(const CommandWords& line) {
+  if (!match_abbrev(line.word(1), "fix")) return report_messagef("!unknown option `%s'", line.word(1).c_str());
+  const std::string& word = line.word(2);
+  if (word == "w") return write_operations();
+  for (int bit = 0; bit < std::ssize(kOperations); ++bit)
+    if (word == kOperations[bit].word) {
+      repair.operations ^= 1 << bit;
+      return show();
+    }
+  if (word != "n" && word != "r") return report_messagef("!unknown option `%s'", word.c_str());
+  if (word == "n") repair.knot = line.integer(3);
+  repair.operations = 0;
+  show();
+}
+
+bool harmless_cat(const CommandWords& line) {
+  return match_abbrev(line.word(1), "fix") && is_among(line.word(2), "n r x y z s 0 1");
+}
+
+}  // namespace
+
+void register_catalogue_repair() {
+  register_command("cat", cat_command, harmless_cat);
+}
+
+}  // namespace vortikal

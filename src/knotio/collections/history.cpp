@@ -1,0 +1,162 @@
+#include "knotio/collections/history.h"
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+#include "app/shell/modes.h"
+#include "command/command.h"
+#include "core/link.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "core/strings.h"
+#include "core/time.h"
+#include "knotio/objects/snapshots.h"
+#include "panel/toolkit/panel_window.h"
+#include "render/camera/trackball.h"
+
+namespace vortikal {
+
+Slot<void()> history_moved;
+
+namespace {
+
+constexpr int kMostKnots = 100;  // then the oldest shape makes room
+
+struct HistoryEntry {
+  int number;
+  bool is_knot;
+  StoredLine line;  ///< of a knot: the name of its snapshot
+  std::function<void()> prepare = nullptr;
+  double time = elapsed_seconds();
+  unsigned panel = current_panel(), subpanel = current_subpanel();
+  double scale = par.vscale, x = par.trx, y = par.try_;
+};
+std::vector<HistoryEntry> entries;
+int current = -1;  // the entry that was made or fetched last
+int next_number = 0;
+bool enabled = true, retrieving = false;
+
+/// Entries that the user had gone back from are forgotten.
+void add(bool is_knot, const std::string& text, std::function<void()> prepare = nullptr) {
+  if (retrieving) return report_message("!Attempt to save to history whilst retrieving history!\n");
+  if (!enabled) return;
+  if (!is_knot && !entries.empty() && !entries.back().is_knot && entries.back().line.text() == text) {
+    entries.back().time = elapsed_seconds();
+    return;
+  }
+  entries.resize(std::size_t(current + 1), {0, false, {}});
+  entries.push_back({next_number++, is_knot, text, std::move(prepare)});
+  current = int(entries.size()) - 1;
+  history_moved();
+}
+
+void retrieve(int index) {
+  if (retrieving) return report_message("!Attempt to retrieve history whilst already retrieving history!\n");
+  if (index < 0 || index >= std::ssize(entries)) return report_message("!there is nothing more in the history");
+  const HistoryEntry entry = entries[index];
+  retrieving = true;
+  if (entry.panel) set_panel(entry.panel, entry.subpanel);
+  if (entry.is_knot) {
+    undo_checkpoint();
+    snapshot_restore(entry.line.text());
+    set_interaction_mode(kViewing);
+  } else {
+    if (entry.prepare) entry.prepare();
+    entry.line.run();
+  }
+  retrieving = false;
+  current = index;
+  par.vscale = entry.scale, par.trx = entry.x, par.try_ = entry.y;
+  redisplay_view();
+  history_moved();
+}
+
+void remember_view() {
+  if (retrieving || !enabled || current < 0) return;
+  HistoryEntry& entry = entries[current];
+  entry.scale = par.vscale, entry.x = par.trx, entry.y = par.try_;
+}
+
+void delete_last() {
+  if (!enabled) return;
+  if (entries.empty()) return report_message("!null history pointer!");
+  entries.pop_back();
+  current = int(entries.size()) - 1;
+  history_moved();
+}
+
+void list_history() {
+  for (const HistoryEntry& entry : entries)
+    output_textf("%d: age %s, %s, %s\n", entry.number, format_duration(elapsed_seconds() - entry.time).c_str(),
+                 entry.is_knot ? "knot" : "command", entry.line.text().c_str());
+  output_textf("Number of history objects is %d\n", int(entries.size()));
+}
+
+void save_words(const CommandWords& line) {
+  if (!enabled) return output_text("History not enabled.\n");
+  if (line.count() >= 2) {
+    history_save_command(line.word(2));
+    return output_text("Command `" + line.word(2) + "' saved to history\n");
+  }
+  if (link.component_count == 0) return report_message("!nothing to save");
+  history_save_knot();
+  output_text("Current knot saved to history\n");
+}
+void get_words(const CommandWords& line) {
+  const auto found = std::find_if(entries.begin(), entries.end(),
+                                  [&](const HistoryEntry& entry) { return entry.number == line.integer(2); });
+  if (found != entries.end()) retrieve(int(found - entries.begin()));
+}
+
+const struct {
+  const char* word;
+  CommandHandler run;
+} kWords[] = {
+    {"save", save_words},
+    {"delete",
+     [](const CommandWords& line) {
+       if (match_abbrev(line.word(2), "last")) delete_last();
+     }},
+    {"get", get_words},
+    {"update", [](const CommandWords&) { remember_view(); }},
+    {"on", [](const CommandWords&) { enabled = true; }},
+    {"off", [](const CommandWords&) { enabled = false; }},
+};
+
+void history_command(const CommandWords& line) {
+  for (const auto& [word, run] : kWords)
+    if (match_abbrev(line.word(1), word)) return run(line);
+  list_history();
+}
+
+}  // namespace
+
+void history_save_command(const std::string& line, std::function<void()> prepare) {
+  add(false, line, std::move(prepare));
+}
+void history_save_knot() {
+  const std::string name = "history" + std::to_string(next_number % kMostKnots);
+  if (enabled && !retrieving) snapshot_store(name);
+  add(true, name);
+}
+
+bool history_has_older() {
+  return current > 0;
+}
+bool history_has_newer() {
+  return current + 1 < std::ssize(entries);
+}
+void history_back() {
+  retrieve(current - 1);
+}
+void history_forward() {
+  retrieve(current + 1);
+}
+
+void register_history() {
+  register_command("history,hist", history_command, kHarmless);
+  trackball_hooks.add(TrackballStep::Released, remember_view);
+}
+
+}  // namespace vortikal

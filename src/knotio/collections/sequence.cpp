@@ -1,0 +1,149 @@
+#include "knotio/collections/sequence.h"
+
+#include <algorithm>
+#include <memory>
+#include <optional>
+#include <utility>
+
+#include "app/shell/display.h"
+#include "command/command.h"
+#include "command/conditions.h"
+#include "core/files.h"
+#include "core/link.h"
+#include "core/output.h"
+#include "core/strings.h"
+#include "knotio/collections/sequence_file.h"
+#include "knotio/files/read_knot.h"
+#include "knotio/objects/scene.h"
+#include "render/draw/draw_knot.h"
+
+namespace vortikal {
+
+namespace {
+
+constexpr int kMostVertices = 100'000'000;  // that `numv` accepts, so that the values of a line can be counted
+
+struct {
+  std::shared_ptr<SequenceFile> file;  ///< a command line in it may close it while it is being read
+  std::string name;
+  int count = 0;  ///< of knots shown so far
+  bool pairs = false;
+} sequence;
+std::unique_ptr<OutputFile> output;
+std::size_t records_written = 0;
+
+bool at_end() {
+  return !sequence.file || sequence.file->ended();
+}
+void close_sequence() {
+  sequence_ran_out = false;
+  output_text("closing sequence `" + sequence.name + "'\n");
+  sequence = {};
+}
+void close_output() {
+  const std::unique_ptr<OutputFile> file = std::move(output);
+  if (file && !nothing_to_write(std::exchange(records_written, 0)) && file->commit())
+    output_text("write sequence closed\n");
+}
+
+bool load_next_knot() {
+  const std::optional<Knot> knot = sequence.pairs ? sequence.file->next_pair() : sequence.file->next();
+  if (!knot) return false;
+  undo_checkpoint();
+  if (!knot_to_scene(*knot)) return false;
+  colour_loaded_components();
+  return true;
+}
+/// Of a pair the second knot comes first.
+bool load_next_knot_file() {
+  const std::shared_ptr<SequenceFile> file = sequence.file;
+  const bool pairs = sequence.pairs;
+  const std::optional<std::string_view> first = file->next_knot_file();
+  const std::optional<std::string_view> last = first && pairs ? file->next_knot_file() : first;
+  if (!last) return false;
+  undo_checkpoint();
+  if (show_knot_file(*last) && (!pairs || show_knot_file(*first, true))) return true;
+  file->bad_knot_file();
+  return false;
+}
+
+void load_next() {
+  if (!(sequence.file->holds_knot_files() ? load_next_knot_file() : load_next_knot())) return;
+  ++sequence.count;
+  if (!sequence.pairs)
+    output_textf("Knot #%d loaded with %d vertices\n", sequence.count, link.bead_count);
+  else if (par.verbose)
+    output_textf("2SAP #%d loaded with %d vertices\n", sequence.count, link.bead_count);
+}
+
+void open(const std::string& name, bool pairs) {
+  if (sequence.file) close_sequence();
+  const std::string path = find_file_or_complain(name);
+  std::optional<std::string> content = path.empty() ? std::nullopt : read_whole_file(path);
+  if (!content) return;
+  sequence = {std::make_shared<SequenceFile>(std::move(*content)), name, 0, pairs};
+  output_textf("Sequence `%s' opened as %s\n", name.c_str(), std::string(sequence.file->format()).c_str());
+  if (sequence.file->on_lattice()) ensure_default_draw_style();
+  load_next();
+}
+
+void open_words(const CommandWords& line, bool pairs) {
+  if (line.count() == 2)
+    open(line.word(2), pairs);
+  else if (sequence.file)
+    output_text("Sequence `" + sequence.name + "' is open\n");
+}
+void close_words() {
+  if (output) return close_output();
+  sequence.file ? close_sequence() : report_message("!no sequence opened");
+}
+void write_words(const CommandWords& line) {
+  close_output();
+  output = std::make_unique<OutputFile>(line.word(2));
+  if (!*output) output.reset();
+}
+void set_most_vertices(const CommandWords& line) {
+  if (line.count() == 2) {
+    if (line.integer(2) < 1) return report_message("!number of vertices should be greater than 1");
+    sequence_value_limit = 3 * std::min(line.integer(2), kMostVertices) + 22;
+  }
+  output_textf("maximum number of vertices is about %d\n", sequence_value_limit / 3);
+}
+
+void sequence_command(const CommandWords& line) {
+  const std::string& word = line.word(1);
+  if (match_abbrev(word, "open")) return open_words(line, false);
+  if (match_abbrev_nocase(word, "2SAP")) return open_words(line, true);
+  if (match_abbrev(word, "next") || word == "+") {
+    if (!at_end()) load_next();
+    sequence_ran_out = at_end();
+    return;
+  }
+  if (match_abbrev(word, "close")) return close_words();
+  if (match_abbrev(word, "write")) return write_words(line);
+  if (match_abbrev(word, "numv")) return set_most_vertices(line);
+  report_messagef("!unknown option `%s'", word.c_str());
+}
+
+bool harmless_sequence(const CommandWords& line) {
+  const std::string& word = line.word(1);
+  if (match_abbrev(word, "close")) return !output;
+  return match_abbrev(word, "open") || match_abbrev_nocase(word, "2SAP") || match_abbrev(word, "next") || word == "+";
+}
+
+}  // namespace
+
+bool sequence_write(std::string_view record) {
+  if (!output) return report_message("!no sequence open for writing"), false;
+  output->write(record);
+  ++records_written;
+  return true;
+}
+
+void register_sequence_command() {
+  register_command("sequence,sequ,seq", sequence_command, harmless_sequence);
+  register_condition("endseq", [] { return double(at_end()); });
+  on_exit(close_output);
+}
+
+}  // namespace vortikal

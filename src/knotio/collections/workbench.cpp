@@ -1,0 +1,194 @@
+#include "knotio/collections/workbench.h"
+
+#include <algorithm>
+#include <iterator>
+#include <string>
+#include <utility>
+
+#include "command/command.h"
+#include "core/link.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "knotio/collections/medial_axis.h"
+#include "knotio/objects/scene.h"
+#include "render/appearance/materials.h"
+#include "render/draw/beads.h"
+#include "render/draw/draw_knot.h"
+#include "render/draw/tube_geometry.h"
+
+namespace vortikal {
+
+namespace {
+
+Knot knot;
+MedialAxis axis;
+
+/// The curve whose axis is traced.
+Filament border() {
+  return knot.filaments.empty() ? Filament() : knot.filaments[0];
+}
+
+void append_link() {
+  const Knot copy = knot_from_scene();
+  knot.filaments.insert(knot.filaments.end(), copy.filaments.begin(), copy.filaments.end());
+}
+void load_knot() {
+  undo_checkpoint();
+  if (knot_to_scene(knot)) colour_loaded_components();
+}
+template <class Key>
+void sort_filaments(Key key) {
+  for (Filament& filament : knot.filaments) filament.sort_key = key(filament);
+  std::stable_sort(knot.filaments.begin(), knot.filaments.end(),
+                   [](const Filament& a, const Filament& b) { return a.sort_key < b.sort_key; });
+}
+/// The mean of the middles of its edges.
+double height(const Filament& filament) {
+  double sum = 0;
+  for (int i = 0; i < filament.numEdges(); ++i) sum += filament.edgeStart(i).z + filament.edgeEnd(i).z;
+  return sum / 2 / std::max(filament.numEdges(), 1);
+}
+
+void replace_by_axes() {
+  if (knot.filaments.empty()) return output_text("Nothing to trace\n");
+  axis.messages = false;
+  for (int i = 0; i < knot.numFilaments(); ++i) {
+    axis.reset();
+    axis.start(knot.filaments[i]);
+    axis.trace(knot.filaments[i]);
+    axis.line.name = std::to_string(i);
+    axis.line.liftEnds(-0.5);
+    knot.filaments[i] = axis.line;
+  }
+  axis.reset();
+  axis.messages = true;
+}
+void show_as_scenery() {
+  if (knot.numFilaments() != 1) return;
+  for (const char* command : {"scenery init", "scenery on", "scenery dscale 0.05"}) execute_command(command);
+}
+void print_distances() {
+  const Filament curve = border();
+  output_text("\n\n");
+  for (const Vector3& p : axis.line.points) output_textf("%f\n", distance_from_filament(curve, p));
+}
+/// Edges that are neither the same nor neighbours, by the numbers of their first vertices.
+void print_edge_pairs() {
+  int pairs = 0, first_f = 0;
+  for (int f = 0; f < knot.numFilaments(); first_f += knot.filaments[f++].numVertices()) {
+    const Filament& one = knot.filaments[f];
+    int first_g = first_f;
+    for (int g = f; g < knot.numFilaments(); first_g += knot.filaments[g++].numVertices())
+      for (int i = 0; i < one.numEdges(); ++i)
+        for (int j = f == g ? i + 2 : 0; j < knot.filaments[g].numEdges(); ++j) {
+          if (f == g && one.closed && i == 0 && j == one.numEdges() - 1) continue;
+          output_textf("edges %d and %d\n", first_f + i, first_g + j);
+          ++pairs;
+        }
+  }
+  output_textf("kount is %d\n", pairs);
+}
+void rotate_first() {
+  const int shift = int(std::clamp(par.par1, -1e9, 1e9));
+  output_textf("par1 is %d\n", shift);
+  if (knot.filaments.empty()) return output_text("nothing to shift\n");
+  knot.filaments[0].rotateEdges(shift);
+}
+
+const struct {
+  char letter;
+  void (*run)();
+} kOptions[] = {
+    {'+', append_link},
+    {',', [] { axis.step(border(), false, false); }},
+    {'.', [] { axis.reset(); }},
+    {'/', [] { axis.step(border(), true, false); }},
+    {'?', print_distances},
+    {'A', replace_by_axes},
+    {'B', [] { axis.line.removeEndEdge(true); }},
+    {'C', [] { axis.trace(border()); }},
+    {'F', [] { axis.line.removeEndEdge(false); }},
+    {'I', show_as_scenery},
+    {'M', [] { sort_filaments([](const Filament&) { return random_uniform(); }); }},
+    {'N', [] { knot.name = "Test Name"; }},
+    {'R', [] { std::reverse(knot.filaments.begin(), knot.filaments.end()); }},
+    {'S', [] { sort_filaments([](const Filament& filament) { return filament.numEdges(); }); }},
+    {'T',
+     [] {
+       knot.filaments = {axis.line};
+       load_knot();
+     }},
+    {'X', [] { axis.start(border()); }},
+    {'Z', [] { sort_filaments(height); }},
+    {'c',
+     [] {
+       for (Filament& filament : knot.filaments) filament.close();
+     }},
+    {'o',
+     [] {
+       for (Filament& filament : knot.filaments) filament.open();
+     }},
+    {'d',
+     [] {
+       if (knot.numFilaments() > 2) knot.filaments.erase(knot.filaments.begin() + 2);
+     }},
+    {'f',
+     [] {
+       knot = knot_from_scene();
+       axis.reset();
+     }},
+    {'i', [] { output_text(knot_describe(knot)); }},
+    {'j', [] {}},
+    {'n', print_edge_pairs},
+    {'r',
+     [] {
+       for (Filament& filament : knot.filaments) filament.reverse();
+     }},
+    {'s',
+     [] {
+       if (knot.numFilaments() > 4) std::swap(knot.filaments[2], knot.filaments[4]);
+     }},
+    {'t', load_knot},
+    {'v', [] { knot.resample(1); }},
+    {'z', rotate_first},
+};
+
+void copy_command(const CommandWords& line) {
+  const char letter = line.word(1).empty() ? ' ' : line.word(1)[0];
+  const auto option =
+      std::find_if(std::begin(kOptions), std::end(kOptions), [letter](const auto& o) { return o.letter == letter; });
+  if (option == std::end(kOptions)) return output_textf("unknown option `%c'\n", letter);
+  option->run();
+  par.dirty = 1;
+}
+void list_command(const CommandWords&) {
+  for (int i = 0; i < knot.numFilaments(); ++i) output_textf("%d: %u\n", i, knot.filaments[i].serial);
+}
+
+struct Look {
+  double radius;
+  int edges, points;  ///< materials
+};
+void draw_filament(const Filament& filament, const Look& look) {
+  if (filament.hidden()) return;
+  use_material(look.edges);
+  for (int i = 0; i < filament.numEdges(); ++i) draw_cylinder(filament.edgeStart(i), filament.edgeEnd(i), look.radius);
+  use_material(look.points);
+  for (const Vector3& p : filament.points) draw_bead(p, look.radius);
+}
+void draw_workbench() {
+  for (const Filament& filament : knot.filaments) draw_filament(filament, {0.05, 7, 1});
+  draw_filament(axis.line, {0.07, 10, 4});
+}
+
+}  // namespace
+
+void register_workbench() {
+  register_command("copy", copy_command, kHarmless);
+  register_command(
+      "ijoin,ij", [](const CommandWords&) {}, kHarmless);
+  register_command("iquery,iq", list_command, kHarmless);
+  register_draw_layer(kWorkbenchLayer, draw_workbench);
+}
+
+}  // namespace vortikal

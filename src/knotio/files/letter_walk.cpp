@@ -1,0 +1,115 @@
+#include "knotio/files/letter_walk.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <numeric>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "construct/shaping/transform.h"
+#include "core/files.h"
+#include "core/link.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "knotio/objects/scene.h"
+
+namespace vortikal {
+
+namespace {
+
+constexpr std::string_view kLetters = "acgt";
+constexpr long kNoLimit = 1'000'000'000;
+const double kThird = 1 / std::sqrt(3.);
+/// To the corners of a tetrahedron, so that equal numbers of all letters lead back.
+const std::array<Vector3, 4> kSteps{Vector3{1, 1, 1} * kThird, Vector3{1, -1, -1} * kThird, Vector3{-1, 1, -1} * kThird,
+                                    Vector3{-1, -1, 1} * kThird};
+
+/// The length of a letter's step. Rare letters step farther, so that a whole sequence ends near its start.
+std::array<double, 4> weights{1, 1, 1, 1};
+
+/// Letters that don't occur keep their weight.
+void set_sequence_weights(const std::array<long, 4>& counts) {
+  const long total = std::accumulate(counts.begin(), counts.end(), 0L);
+  output_text("Weights: ");
+  for (int i = 0; i < 4; ++i) {
+    if (counts[i] > 0) weights[i] = double(total) / double(counts[i]);
+    output_textf("%ld %f  ", counts[i], weights[i]);
+  }
+  output_text("\n");
+}
+
+struct Walk {
+  std::vector<Vector3> points;
+  std::array<long, 4> counts{};
+  long letters = 0;
+  bool ended = false;  ///< the file has no more letters
+};
+/// Keeps a point after every `step` letters, or just the first one.
+Walk walk_along(std::string_view text, long step, long most, long expected) {
+  Walk walk;
+  Vector3 place;
+  const long report = std::max(expected / 102, 1L);
+  for (const char c : text) {
+    const std::size_t letter = kLetters.find(char(c | 32));
+    if (letter == kLetters.npos) continue;
+    if (walk.letters == most || user_interrupt_requested()) return walk;
+    place += weights[letter] * kSteps[letter];
+    ++walk.counts[letter];
+    if (step ? walk.letters % step == 0 : walk.letters == 0) walk.points.push_back(place);
+    if (std::ssize(walk.points) > kMostBeads) return walk;
+    if (++walk.letters % report == 0) show_progress(double(walk.letters), double(expected));
+  }
+  walk.ended = true;
+  return walk;
+}
+
+}  // namespace
+
+bool load_letter_walk(const CommandWords& line) {
+  const std::string path = find_file_or_complain(line.word(2));
+  const std::optional<std::string> text = path.empty() ? std::nullopt : read_whole_file(path);
+  if (!text) return false;
+  const long step = line.integer(3), most = line.integer(4) > 0 ? line.integer(4) : kNoLimit;
+  if (step < 0) return report_message("!the number of letters between beads can't be negative"), false;
+
+  const bool counts_given = line.count() == 8;
+  long expected = kNoLimit;
+  if (counts_given) {
+    std::array<long, 4> counts;
+    for (int i = 0; i < 4; ++i) counts[i] = line.integer(5 + i);
+    if (*std::min_element(counts.begin(), counts.end()) < 1)
+      return report_message("!the numbers of letters must be above 0"), false;
+    output_text("Setting weights.\n");
+    set_sequence_weights(counts);
+    expected = std::accumulate(counts.begin(), counts.end(), 0L);
+  } else {
+    output_text("Using weights previously set.\n");
+  }
+  Vector3 centre;
+  for (int i = 0; i < 4; ++i) centre += weights[i] / 4 * kSteps[i];
+  output_textf("centre check: %f %f %f \n", centre.x, centre.y, centre.z);
+  output_textf("Reading data, sampling every %ld letters to a maximum of %ld letters.\n", step, most);
+
+  const Walk walk = walk_along(*text, step, most, std::min(expected, long(text->size())));
+  if (std::ssize(walk.points) > kMostBeads) return report_message("!Too many beads."), false;
+  if (walk.ended) output_text("End of data reached.\n");
+  if (counts_given && most == kNoLimit && walk.letters != expected)
+    report_messagef("!Warning: number read (%ld) does not equal number expected (%ld).", walk.letters, expected);
+  if (walk.points.empty()) return report_message("!the file holds no letter"), false;
+  if (!counts_given) {
+    output_text("Setting weights for next load.\n");
+    set_sequence_weights(walk.counts);
+  }
+  undo_checkpoint();
+  Knot knot;
+  knot.filaments.emplace_back(walk.points);
+  if (!knot_to_scene(knot)) return false;
+  colour_loaded_components();
+  translate_link(-link.position[0]);
+  return true;
+}
+
+}  // namespace vortikal

@@ -1,0 +1,42 @@
+#include "knotio/files/news_command.h"
+
+#include <algorithm>
+#include <array>
+
+#include "command/command.h"
+#include "core/link.h"
+#include "core/output.h"
+#include "knotio/files/text_formats.h"
+#include "lattice/engine/news.h"
+
+namespace vortikal {
+
+namespace {
+
+void print_sorted_words() {
+  std::array<std::string, 8> words{"zoik", "pig", "cat", "moon", "apple", "banana", "kiwi", "orange"};
+  std::ranges::sort(words);
+  output_text("\n\n");
+  for (const std::string& word : words) output_text(word + " ");
+  output_text("\n");
+}
+
+void news_command(const CommandWords& line) {
+  const std::string& word = line.count() == 1 ? line.word(1) : std::string();
+  if (word == "test") return print_sorted_words();
+  if (word == "new" || word == "old") old_newsud_method = word == "old";
+  const bool canonical = word == "canon" || word == "canonical" || word == "stan" || word == "standard";
+  if (!word.empty() && !canonical) return;
+  if (link.component_count == 0) return output_text("nothing loaded\n");
+  if (canonical && link.component_count > 1) return output_text("only implemented for prime knots\n");
+  const std::optional<std::string> news = build_newsud_string();
+  if (news) output_text((canonical ? newsstand(*news, false, link.component[0].closed) : *news) + "\n");
+}
+
+}  // namespace
+
+void register_news_command() {
+  register_command("getnews,getnewsud", news_command, kHarmless);
+}
+
+}  // namespace vortikal

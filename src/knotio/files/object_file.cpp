@@ -1,0 +1,142 @@
+#include "knotio/files/object_file.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "core/files.h"
+#include "core/output.h"
+#include "knotio/files/cube_record.h"
+#include "knotio/files/read_sections.h"
+#include "knotio/objects/sections.h"
+
+namespace vortikal {
+
+Slot<void(std::string_view)> chunk_message_hook;
+
+namespace {
+
+constexpr std::size_t kMostBeforeMagic = 19;
+
+bool refuse(std::string_view message) {
+  chunk_message_hook(message);
+  return false;
+}
+
+/// Skips a few strange bytes and the magic words.
+bool skip_magic(ByteReader& in) {
+  std::size_t skipped = 0;
+  while (in.left() && in.u8() != std::uint8_t(kKnotFileMagic[0]))
+    if (++skipped > kMostBeforeMagic) return false;
+  return in.take(kKnotFileMagic.size() - 1) == kKnotFileMagic.substr(1);
+}
+
+class KnotTarget : public SectionTarget {
+ public:
+  explicit KnotTarget(Knot& knot) : knot_(knot) {}
+
+ private:
+  bool wants(std::string_view tag) override {
+    constexpr std::string_view kKept[] = {"NAME", "META", "comp", "Attr", "COLR", "CUBE"};
+    if (point_format(tag) || std::ranges::count(kKept, tag)) return true;
+    return refuse("skipping " + std::string(tag) + " section");
+  }
+  void complain(std::string_view message) override {
+    if (message.starts_with('!')) refuse(message.substr(1));
+  }
+  bool take(std::string_view tag, ByteReader& payload) override {
+    if (tag == "META") return read_meta(payload);
+    if (tag == "NAME")
+      knot_.name = read_text(payload);
+    else if (tag == "comp")
+      knot_.filaments.emplace_back();
+    else if (tag == "endf")
+      close_filaments();
+    else if (knot_.filaments.empty())
+      return refuse("found a part of a component before its beginning");
+    else
+      return read_part(tag, payload, knot_.filaments.back());
+    return true;
+  }
+
+  bool read_meta(ByteReader& payload) {
+    const auto entry = read_meta_entry(payload);
+    if (!entry) return false;
+    const auto known = std::ranges::find(knot_.meta, entry->first, &MetaList::value_type::first);
+    if (known == knot_.meta.end())
+      knot_.meta.push_back(*entry);
+    else
+      *known = *entry;
+    return true;
+  }
+  bool read_part(std::string_view tag, ByteReader& payload, Filament& filament) {
+    std::vector<Vector3>& points = filament.points;
+    if (tag == "Attr") {
+      filament.tag = payload.i32();
+    } else if (tag == "COLR") {
+      if (payload.left() != 12) return refuse("COLR section wrong size");
+      filament.red = payload.f32(), filament.green = payload.f32(), filament.blue = payload.f32();
+      knot_.own_colours = true;
+    } else if (tag == "CUBE") {
+      const std::optional<std::vector<Vector3>> polygon = read_cube_payload(payload);
+      if (!polygon) return false;
+      points.insert(points.end(), polygon->begin(), polygon->end());
+    } else {
+      const PointFormat format = *point_format(tag);
+      const std::size_t old = points.size();
+      points.resize(old + count_points(format, payload.left()));
+      const std::span<Vector3> added = std::span(points).subspan(old);
+      read_points(payload, format, added);
+      if (!std::ranges::all_of(added, [](const Vector3& p) { return std::isfinite(vec_length2(p)); }))
+        return refuse("found coordinates that are no numbers");
+    }
+    return true;
+  }
+  void close_filaments() {
+    for (Filament& filament : knot_.filaments)
+      if (std::exchange(filament.tag, 0) & 1) filament.close();
+  }
+
+  Knot& knot_;  // a filament's tag holds its attributes until the end
+};
+
+}  // namespace
+
+bool knot_read_binary(ByteReader& in, Knot& knot) {
+  knot.name.clear();
+  if (!skip_magic(in)) return refuse("not a Vortikal 1.0 file");
+  KnotTarget target(knot);
+  return read_sections(in, target);
+}
+
+std::optional<Knot> read_knot_object(const std::string& path) {
+  const std::optional<std::string> content = read_whole_file(path);
+  if (!content) return {};
+  ByteReader in(*content);
+  Knot knot;
+  if (!knot_read_binary(in, knot)) return {};
+  return knot;
+}
+
+std::string knot_write_binary(const Knot& knot, PointFormat format) {
+  ByteWriter out;
+  out.reserve(100 + std::size_t(knot.numVertices()) * (format == PointFormat::Doubles ? 24 : 12));
+  out.text(kKnotFileMagic);
+  out.text("  \f\n");
+  if (!knot.name.empty()) write_section(out, "NAME", knot.name);
+  MetaList meta = knot.meta;
+  std::stable_sort(meta.begin(), meta.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
+  for (const auto& [key, value] : meta) write_meta_entry(out, key, value);
+  for (const Filament& filament : knot.filaments) {
+    out.text("compAttr");
+    out.u32(filament.closed);
+    out.text("COLR");
+    out.u32(12);
+    for (const double part : {filament.red, filament.green, filament.blue}) out.f32(float(part));
+    write_points(out, format, filament.points, filament.closed);
+  }
+  out.text("endf\n\n\n\n");
+  return out.release();
+}
+
+}  // namespace vortikal

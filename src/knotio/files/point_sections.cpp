@@ -1,0 +1,139 @@
+#include "knotio/files/point_sections.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/numbers.h"
+#include "core/output.h"
+
+namespace vortikal {
+
+namespace {
+
+using Points = std::span<const Vector3>;
+
+void write_floats(ByteWriter& out, Points points, bool) {
+  for (const Vector3& p : points)
+    for (double x : {p.x, p.y, p.z}) out.f32(float(x));
+}
+void write_doubles(ByteWriter& out, Points points, bool) {
+  for (const Vector3& p : points)
+    for (double x : {p.x, p.y, p.z}) out.f64(x);
+}
+void write_whole_numbers(ByteWriter& out, Points points, bool) {
+  int moved = 0;
+  for (const Vector3& point : points) {
+    const IntVector3 p = ivec_from_vec(point);
+    moved += vec_dist(vec_from_ivec(p), point) > 0.01;
+    for (int x : {p.x, p.y, p.z}) out.i32(x);
+  }
+  if (moved) report_messagef("!some vertices (%d) had locations moved significantly", moved);
+}
+void write_shorts(ByteWriter& out, Points points, bool) {
+  Vector3 low = points[0], high = low;
+  for (const Vector3& p : points) {
+    low = vec_min(low, p);
+    high = vec_max(high, p);
+  }
+  const Vector3 size = high - low;
+  // The reader will have these as floats, so the steps are counted with them.
+  const float scale = float(std::max({size.x, size.y, size.z}) / 64000);
+  const float origin[] = {float(low.x), float(low.y), float(low.z)};
+  out.f32(scale);
+  for (float x : origin) out.f32(x);
+  for (const Vector3& p : points)
+    for (int axis = 0; axis < 3; ++axis) {
+      const double steps = scale > 0 ? (p[axis] - origin[axis]) / scale : 0;
+      out.u16(std::uint16_t(std::clamp(std::floor(steps + 0.5), 0.0, 65535.0)));
+    }
+}
+void write_steps(ByteWriter& out, Points points, bool closed) {
+  Vector3 longest = closed ? vec_abs(points.front() - points.back()) : kOrigin;
+  for (std::size_t i = 1; i < points.size(); ++i) longest = vec_max(longest, vec_abs(points[i] - points[i - 1]));
+  float scale[3];
+  Vector3 place;  // where the reader will be
+  for (int axis = 0; axis < 3; ++axis) out.f32(scale[axis] = float(longest[axis] * 0.008));
+  for (int axis = 0; axis < 3; ++axis) {
+    place[axis] = float(points[0][axis]);
+    out.f32(float(place[axis]));
+  }
+  // Each step goes to the true place, so that rounding doesn't add up along the component.
+  for (const Vector3& p : points.subspan(1))
+    for (int axis = 0; axis < 3; ++axis) {
+      const double steps = scale[axis] > 0 ? (p[axis] - place[axis]) / scale[axis] : 0;
+      const int step = std::clamp(round_to_int(steps), -127, 127);
+      place[axis] += double(scale[axis]) * step;
+      out.u8(std::uint8_t(step));
+    }
+}
+
+/// In the order of `PointFormat`.
+constexpr struct {
+  std::string_view tag;
+  std::size_t head, point;  ///< bytes of the payload; the first of `Steps` has its place in the head
+  void (*write)(ByteWriter& out, Points points, bool closed);
+} kSections[] = {{"LOCF", 0, 12, write_floats},
+                 {"LOCD", 0, 24, write_doubles},
+                 {"LOCI", 0, 12, write_whole_numbers},
+                 {"LOCS", 16, 6, write_shorts},
+                 {"LOCC", 21, 3, write_steps}};
+
+Vector3 floats(ByteReader& in) {
+  const float x = in.f32(), y = in.f32(), z = in.f32();
+  return {x, y, z};
+}
+
+}  // namespace
+
+std::optional<PointFormat> point_format(std::string_view tag) {
+  for (const auto& section : kSections)
+    if (section.tag == tag) return PointFormat(&section - kSections);
+  return {};
+}
+
+void write_points(ByteWriter& out, PointFormat format, Points points, bool closed) {
+  const auto& section = kSections[int(format)];
+  out.text(section.tag);
+  out.u32(points.empty() ? 0 : std::uint32_t(section.head + section.point * points.size()));
+  if (!points.empty()) section.write(out, points, closed);
+}
+
+std::size_t count_points(PointFormat format, std::size_t size) {
+  const auto& section = kSections[int(format)];
+  return size < section.head ? 0 : (size - section.head) / section.point;
+}
+
+void read_points(ByteReader& in, PointFormat format, std::span<Vector3> points) {
+  switch (format) {
+    case PointFormat::Floats:
+      for (Vector3& p : points) p = floats(in);
+      break;
+    case PointFormat::Doubles:
+      for (Vector3& p : points) p.x = in.f64(), p.y = in.f64(), p.z = in.f64();
+      break;
+    case PointFormat::WholeNumbers:
+      for (Vector3& p : points) p.x = in.i32(), p.y = in.i32(), p.z = in.i32();
+      break;
+    case PointFormat::Shorts: {
+      const double scale = in.f32();
+      const Vector3 origin = floats(in);
+      for (Vector3& p : points) {
+        const double u = in.u16(), v = in.u16(), w = in.u16();
+        p = origin + scale * Vector3{u, v, w};
+      }
+      break;
+    }
+    case PointFormat::Steps: {
+      const Vector3 scale = floats(in);
+      Vector3 place = floats(in);
+      if (!points.empty()) points[0] = place;
+      for (std::size_t i = 1; i < points.size(); ++i) {
+        const double a = std::int8_t(in.u8()), b = std::int8_t(in.u8()), c = std::int8_t(in.u8());
+        points[i] = place += vec_mul(scale, {a, b, c});
+      }
+      break;
+    }
+  }
+}
+
+}  // namespace vortikal

@@ -1,0 +1,84 @@
+#include "knotio/files/read_sections.h"
+
+#include <algorithm>
+#include <string>
+
+#include "core/output.h"
+#include "knotio/objects/sections.h"
+
+namespace vortikal {
+
+namespace {
+
+constexpr std::uint32_t kLongestUnknown = 1'000'000;
+
+bool capital(char c) {
+  return c >= 'A' && c <= 'Z';
+}
+bool letter_or_digit(char c) {
+  return capital(c) || (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9');
+}
+
+bool last_component_is_empty() {
+  if (link.component_count <= load_state.first_component || link.component[link.component_count - 1].beads() > 0)
+    return false;
+  report_message("!null component found (no beads)");
+  return true;
+}
+
+/// Each section goes to the module that has registered it.
+class LinkTarget : public SectionTarget {
+  bool wants(std::string_view tag) override {
+    const KnotSection* section = find_knot_section(tag);
+    if (section && section->read) return true;
+    if (par.Debug) output_textf("found `%s' section, skipping\n", std::string(tag).c_str());
+    return false;
+  }
+  bool take(std::string_view tag, ByteReader& payload) override {
+    if ((tag == "endf" || tag == "comp") && last_component_is_empty()) return false;
+    return tag == "endf" || find_knot_section(tag)->read(payload);
+  }
+};
+
+}  // namespace
+
+void SectionTarget::complain(std::string_view message) {
+  report_message(std::string(message));
+}
+
+bool read_sections(ByteReader& in, SectionTarget& target) {
+  const auto fail = [&target](std::string_view message) {
+    target.complain(message);
+    return false;
+  };
+  while (in.left() && in.u8() != '\f') continue;
+  in.u8();
+  if (!in.ok()) return false;
+  for (;;) {
+    const std::string_view tag = in.take(4);
+    if (!in.ok()) return fail("!end of data before end of file");
+    if (!std::ranges::all_of(tag, letter_or_digit)) return fail("!found non-alphanumeric character in section name!");
+    const bool ends = tag == "endf", wanted = ends || target.wants(tag);
+    std::size_t size = !capital(tag[0]) ? 0 : capital(tag[1]) ? in.u32() : 4;
+    if (const KnotSection* section = find_knot_section(tag))
+      size += section->uncounted;
+    else if (size > kLongestUnknown)
+      return fail(text_printf("Unknown section has anomolous length of %d bytes.", int(size)));
+    ByteReader payload(in.take(size));
+    if (!in.ok()) return fail("!end of data before end of file");
+    if (wanted && !target.take(tag, payload)) return false;
+    if (ends) return true;
+  }
+}
+
+bool read_sections(std::string_view file) {
+  ByteReader in(file);
+  LinkTarget target;
+  // The file's command lines may silence each other, but not the user's.
+  const int silent = par.silent, verbose = par.verbose;
+  const bool good = read_sections(in, target);
+  par.silent = silent, par.verbose = verbose;
+  return good;
+}
+
+}  // namespace vortikal

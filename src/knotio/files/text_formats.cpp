@@ -1,0 +1,208 @@
+#include "knotio/files/text_formats.h"
+
+#include <algorithm>
+#include <iterator>
+#include <utility>
+#include <vector>
+
+#include "core/link.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "core/parallel.h"
+#include "core/strings.h"
+#include "lattice/engine/directions.h"
+#include "render/appearance/component_colours.h"
+
+namespace vortikal {
+
+namespace {
+
+std::string one_coordinate = "%.15g";
+
+/// The format of a bead's line: the pattern has a %s for each coordinate.
+std::string bead_format(const std::string& pattern) {
+  return string_replace_all(pattern, "%s", one_coordinate);
+}
+/// Printing numbers takes longer than writing them to the disk, so all cores share it.
+void write_beads(std::string& out, const std::string& format, const ComponentRecord& c) {
+  constexpr int kPiece = 4096;
+  std::vector<std::string> pieces(std::size_t((c.beads() + kPiece - 1) / kPiece));
+  parallel_for(int(pieces.size()), [&](int piece) {
+    const int first = c.first + piece * kPiece;
+    for (int b = first; b <= std::min(first + kPiece - 1, c.last); ++b) {
+      const Vector3& p = link.position[b];
+      pieces[piece] += text_printf(format.c_str(), p.x, p.y, p.z);
+    }
+  });
+  for (const std::string& piece : pieces) out += piece;
+}
+/// Every component, with this text between them.
+std::string all_beads(const std::string& format, std::string_view between = "") {
+  std::string out;
+  for (int k = 0; k < link.component_count; ++k) {
+    if (k) out += between;
+    write_beads(out, format, link.component[k]);
+  }
+  return out;
+}
+
+std::string with_headers() {
+  std::string out;
+  const std::string format = bead_format("%s %s %s\n");
+  for (int k = 0; k < link.component_count; ++k) {
+    const ComponentRecord& c = link.component[k];
+    out += text_printf("Component %d of %d %s\n", k, link.component_count, c.closed ? "closed" : "open");
+    write_beads(out, format, c);
+  }
+  return out;
+}
+
+std::string vect() {
+  const int n = link.component_count;
+  std::string sizes, colour_counts, colours;
+  for (int k = 0; k < n; ++k) {
+    const ComponentRecord& c = link.component[k];
+    const char* blank = k ? " " : "";
+    sizes += text_printf("%s%s%d", blank, c.closed ? "-" : "", c.beads());
+    colour_counts += std::string(blank) + "1";
+    const Colour colour = component_colour(k);
+    colours += text_printf("%f %f %f 1\n", colour.red, colour.green, colour.blue);
+  }
+  return text_printf("VECT\n%d %d %d\n", n, link.bead_count, n) + sizes + "\n" + colour_counts + "\n" +
+         all_beads(bead_format("%s %s %s\n")) + colours;
+}
+
+std::string entity_object() {
+  std::string out = "# " + (link.name.empty() ? "a knot" : newlines_to_blanks(link.name)) + "\n" +
+                    std::to_string(link.bead_count) + "\n" + all_beads(bead_format("%s %s %s\n"));
+  for (int k = 0; k < link.component_count; ++k) {
+    const ComponentRecord& c = link.component[k];
+    out += c.closed ? "l" : "s";
+    for (int b = c.first; b <= c.last; ++b) out += " " + std::to_string(b);
+    out += "\n";
+  }
+  return out;
+}
+
+/// 0 moves a pen to a point, 1 draws to it.
+std::string pen_trace() {
+  std::string out;
+  int points = link.bead_count;
+  for (int k = 0; k < link.component_count; ++k) {
+    const ComponentRecord& c = link.component[k];
+    points += c.closed;
+    for (int b = c.first; b <= c.last + c.closed; ++b) {
+      const Vector3& p = link.position[b > c.last ? c.first : b];
+      out += text_printf("%d %f %f %f\n", b > c.first, p.x, p.y, p.z);
+    }
+  }
+  return std::to_string(points) + "\n" + out;
+}
+
+std::string base_pairs() {
+  std::string out;
+  for (int k = 0; k < link.component_count; ++k)
+    write_beads(out, "a " + std::to_string(k) + " %f %f %f\n", link.component[k]);
+  return out;
+}
+
+std::string ming() {
+  return "{" + std::to_string(link.bead_count) + "}\n" + all_beads(bead_format("%s,\t %s,\t %s\n"));
+}
+std::string one_line() {
+  return std::to_string(link.bead_count) + "  " + all_beads(bead_format("%s %s %s  ")) + "\n";
+}
+std::string plain() {
+  return all_beads(bead_format("%s %s %s\n"), "\n");
+}
+std::string whole_numbers() {
+  return all_beads("%.0f %.0f %.0f\n", "\n");
+}
+std::string table_rows() {
+  return all_beads("%.0f & %.0f & %.0f\\\\\n", "\n");
+}
+std::string web_page() {
+  return "<html><head></head><body><pre>\n" + all_beads("%f %f %f\n", "\n") + "</pre></body></html>\n";
+}
+std::string hull_points() {
+  return "3\n" + std::to_string(link.bead_count) + "\n" + all_beads(bead_format("%s %s %s\n"));
+}
+
+constexpr struct TextFormat {
+  int number;
+  std::string (*content)();
+  bool one_component = false;
+} kFormats[] = {{3, plain},          {5, ming, true},     {6, whole_numbers}, {10, pen_trace},      {12, web_page},
+                {13, table_rows},    {15, whole_numbers}, {16, with_headers}, {17, one_line, true}, {19, vect},
+                {20, entity_object}, {22, base_pairs},    {100, hull_points}};
+
+const TextFormat* find_format(int number) {
+  for (const TextFormat& format : kFormats)
+    if (format.number == number) return &format;
+  return nullptr;
+}
+
+IntVector3 lattice_step(const Vector3& from, const Vector3& to) {
+  return ivec_from_vec(to - from);
+}
+constexpr char kUnsuitable[] = "!knot not suitable for this output format\nconsider doing a `translate to lattice'";
+constexpr int kLongestJump = 1'000'000;
+
+/// A way along the axes, in small letters.
+std::string jump_letters(const IntVector3& way) {
+  const auto along = [](int n, char forth, char back) {
+    return std::string(std::size_t(std::abs(n)), n > 0 ? forth : back);
+  };
+  return along(way.x, 'e', 'w') + along(way.y, 'n', 's') + along(way.z, 'u', 'd');
+}
+
+}  // namespace
+
+bool is_text_format(int format) {
+  return find_format(format);
+}
+std::optional<std::string> text_format_content(int format) {
+  const TextFormat* found = find_format(format);
+  if (found->one_component && link.component_count != 1) {
+    report_message("!must be a one component knot");
+    return {};
+  }
+  return found->content();
+}
+
+std::optional<std::string> build_newsud_string() {
+  std::string out;
+  for (int k = 0; k < link.component_count; ++k) {
+    const ComponentRecord& c = link.component[k];
+    if (k) {
+      const ComponentRecord& before = link.component[k - 1];
+      const IntVector3 way =
+          lattice_step(link.position[before.closed ? before.first : before.last], link.position[c.first]);
+      for (int n : {way.x, way.y, way.z})
+        if (n < -kLongestJump || n > kLongestJump) return report_message(kUnsuitable), std::nullopt;
+      out += jump_letters(way);
+    }
+    for (int b = c.first; b <= last_cylinder(c); ++b) {
+      const IntVector3 step = lattice_step(link.position[b], link.position[link.next[b]]);
+      if (step == IntVector3{}) return report_message("!found an increment of zero"), std::nullopt;
+      const Direction direction = direction_of(step);
+      if (direction == kNoDirection) return report_message(kUnsuitable), std::nullopt;
+      out += kDirectionLetters[direction];
+    }
+  }
+  return out;
+}
+
+bool set_coordinate_format(const std::string& format) {
+  if (!format_has_one_conversion(format, "feEgG") || format.size() > 11) {
+    report_messagef("!bad coordinate format `%s', it needs one conversion like %%.6f", format.c_str());
+    return false;
+  }
+  one_coordinate = format;
+  return true;
+}
+const std::string& coordinate_format() {
+  return one_coordinate;
+}
+
+}  // namespace vortikal

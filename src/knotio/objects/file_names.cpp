@@ -1,0 +1,68 @@
+#include "knotio/objects/file_names.h"
+
+#include <array>
+
+#include "core/link.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "core/strings.h"
+
+namespace vortikal {
+
+std::string last_loaded_name;
+
+namespace {
+
+constexpr int kRemembered = 10;
+std::array<std::string, kRemembered> saved;  // a ring; the newest stands before `next_save`
+int next_save = 0;
+
+bool snapshot_names = true;
+
+}  // namespace
+
+std::string knot_or_link_word() {
+  return link.component_count == 0 ? "" : link.component_count == 1 ? "knot" : "link";
+}
+
+bool expand_prefs_path(std::string& name) {
+  if (program.preferences.empty()) return report_message("!prefences folder not set"), false;
+  if (name.size() < 2) return report_message("!no file name given"), false;
+  name = program.preferences + "/" + name.substr(1);
+  return true;
+}
+
+bool fill_in_iteration(std::string& name) {
+  if (name.empty() || name.find('%') >= name.size() - 1) return true;
+  if (!format_has_one_conversion(name, "di")) {
+    report_messagef("!bad name pattern `%s', it needs one number like %%d", name.c_str());
+    return false;
+  }
+  name = text_printf(name.c_str(), par.iteration);
+  return true;
+}
+
+std::string recent_saved_name(int n) {
+  return n >= 0 && n < kRemembered ? saved[(next_save + kRemembered - 1 - n) % kRemembered] : "";
+}
+void remember_saved_name(const std::string& name) {
+  saved[next_save] = name;
+  next_save = (next_save + 1) % kRemembered;
+}
+
+bool take_snapshot_name(std::string_view& name) {
+  if (!snapshot_names || name.empty() || std::string_view("-\\|.").find(name[0]) == std::string_view::npos)
+    return false;
+  if (name.starts_with("..") || name.starts_with("./")) return false;
+  name.remove_prefix(1);
+  return true;
+}
+
+bool internal_switch(const CommandWords& line) {
+  if (line.word(1) != "internal") return false;
+  if (line.count() >= 2) snapshot_names = line.integer(2) != 0;
+  output_textf("saving / loading internal is %s\n", snapshot_names ? "enabled" : "disabled");
+  return true;
+}
+
+}  // namespace vortikal

@@ -1,0 +1,251 @@
+#include "knotio/objects/knot.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/geometry.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "core/strings.h"
+
+namespace vortikal {
+
+namespace {
+
+constexpr std::size_t kLongestName = 20;
+unsigned next_serial = 0;
+
+/// Keeps the edges with these numbers, in order. Where some are left out the chain closes up.
+bool keep_edges(Filament& filament, const std::vector<int>& kept) {
+  const int n = int(kept.size());
+  if (n == filament.numEdges()) return false;
+  if (n < (filament.closed ? 3 : 1)) return report_message("!too few edges!"), false;
+  std::vector<Vector3> points;
+  for (const int edge : kept) points.push_back(filament.edgeStart(edge));
+  if (!filament.closed) points.push_back(filament.edgeEnd(kept.back()));
+  filament.points = std::move(points);
+  return true;
+}
+
+}  // namespace
+
+Filament::Filament() : serial(next_serial++) {
+  closed = false;
+}
+Filament::Filament(std::vector<Vector3> chain, bool close_it) : Filament() {
+  points = std::move(chain);
+  if (close_it) close();
+}
+
+double Filament::length() const {
+  double sum = 0;
+  for (int i = 0; i < numEdges(); ++i) sum += vec_dist(edgeStart(i), edgeEnd(i));
+  return sum;
+}
+std::string Filament::label() const {
+  return name.empty() ? "F" + std::to_string(serial) : name;
+}
+
+bool Filament::addPoint(const Vector3& point, bool at_end) {
+  if (closed) return false;
+  points.insert(at_end ? points.end() : points.begin(), point);
+  return true;
+}
+bool Filament::close() {
+  if (closed || numEdges() < 2) return false;
+  return closed = true;
+}
+bool Filament::open() {
+  if (!closed || numEdges() < 3) return false;
+  closed = false;
+  return true;
+}
+bool Filament::closeCoincidentEnds() {
+  if (closed || numEdges() < 2) return false;
+  const Vector3 apart = vec_abs(points.front() - points.back());
+  if (std::max({apart.x, apart.y, apart.z}) > 1e-5) return false;
+  points.pop_back();
+  close();
+  return true;
+}
+bool Filament::removeEndEdge(bool at_end) {
+  if (closed || numEdges() < 1) return false;
+  if (numEdges() == 1)
+    points.clear();
+  else
+    points.erase(at_end ? points.end() - 1 : points.begin());
+  return true;
+}
+void Filament::reverse() {
+  std::reverse(points.begin(), points.end());
+}
+void Filament::rotateEdges(int k) {
+  if (!closed || points.empty()) return;
+  const int n = numVertices();
+  std::rotate(points.begin(), points.end() - (k % n + n) % n, points.end());
+}
+void Filament::liftEnds(double dz) {
+  if (closed || numEdges() < 2) return;
+  points.front().z += dz;
+  points.back().z += dz;
+}
+void Filament::scale(const Vector3& factors) {
+  for (Vector3& point : points) point = vec_mul(point, factors);
+}
+
+bool Filament::resampleTo(int n) {
+  if (n < (closed ? 3 : 1) || numEdges() < 1) return report_message("!too few edges!"), false;
+  if (n > kMostBeads) return report_message("!too many edges!"), false;
+  std::vector<Vector3> spaced;
+  spaced.reserve(std::size_t(n) + 1);
+  const double step = length() / n;
+  double start = 0;  // of edge i along the chain
+  for (int i = 0; i < numEdges(); ++i) {
+    const double edge = vec_dist(edgeStart(i), edgeEnd(i));
+    for (; int(spaced.size()) < n && spaced.size() * step < start + edge;)
+      spaced.push_back(vec_toward(edgeStart(i), edgeEnd(i), spaced.size() * step - start));
+    start += edge;
+  }
+  // Rounding may leave the last step just behind the end.
+  while (int(spaced.size()) < n) spaced.push_back(edgeEnd(numEdges() - 1));
+  if (!closed) spaced.push_back(points.back());
+  points = std::move(spaced);
+  return true;
+}
+bool Filament::resample(double edge_length) {
+  if (!(edge_length > 0)) return true;
+  return resampleTo(int(std::min(length() / edge_length + 0.5, kMostBeads + 1.)));
+}
+
+bool Filament::dropShortEdges(double length) {
+  std::vector<int> kept;
+  for (int i = 0; i < numEdges(); ++i)
+    if (vec_dist(edgeStart(i), edgeEnd(i)) > length) kept.push_back(i);
+  return keep_edges(*this, kept);
+}
+bool Filament::mergeEdges(double degrees) {
+  output_textf("merging edges with angle less than %f\n", degrees);
+  const int before = numEdges();
+  const double least = std::cos(std::clamp(degrees, 0., 180.) * kDegree) - 1e-12;
+  std::vector<int> first;
+  Vector3 direction;
+  for (int i = 0; i < numEdges(); ++i) {
+    const Vector3 d = vec_unit(edgeEnd(i) - edgeStart(i));
+    if (i > 0 && vec_dot(direction, d) >= least) continue;
+    first.push_back(i);
+    direction = d;
+  }
+  const Vector3 end = points.empty() ? kOrigin : points.back();
+  if (int(first.size()) < (closed ? 3 : 2)) return report_message("!too much merging went on!"), false;
+  if (!keep_edges(*this, first)) return output_text("nothing merged\n"), false;
+  if (!closed) points.back() = end;
+  output_textf("merged from %d to %d edges\n", before, numEdges());
+  return true;
+}
+bool Filament::splitAtCorners() {
+  if (!closed) return false;
+  const int n = numEdges();
+  std::vector<Vector3> split;
+  for (int i = 0; i < n; ++i) {
+    const int before = (i + n - 1) % n, next = (i + 1) % n;
+    split.push_back(points[i]);
+    Vector3 corner;
+    if (!line2_intersect(corner, edgeStart(next), edgeEnd(next), edgeStart(before), edgeEnd(before))) continue;
+    corner.z = vec_midpoint(edgeStart(i), edgeEnd(i)).z;
+    split.push_back(corner);
+  }
+  const bool changed = split.size() > points.size();
+  points = std::move(split);
+  return changed;
+}
+
+int Knot::numVertices() const {
+  int sum = 0;
+  for (const Filament& filament : filaments) sum += filament.numVertices();
+  return sum;
+}
+int Knot::numEdges() const {
+  int sum = 0;
+  for (const Filament& filament : filaments) sum += filament.numEdges();
+  return sum;
+}
+double Knot::length() const {
+  double sum = 0;
+  for (const Filament& filament : filaments) sum += filament.length();
+  return sum;
+}
+std::string Knot::describeFilaments() const {
+  std::string text;
+  for (int i = 0; i < std::min(numFilaments(), 9); ++i)
+    text += text_printf("%s%d%c", i ? ":" : "", filaments[i].numEdges(), filaments[i].closed ? 'c' : 'o');
+  return numFilaments() < 9 ? text : text + "...";
+}
+
+void Knot::appendCopiesOf(const Knot& other) {
+  static const std::string kSuffix = " (copy)";
+  const std::vector<Filament> copies = other.filaments;  // the other knot may be this one
+  for (const Filament& filament : copies) {
+    filaments.push_back(filament);
+    std::string& name = filaments.back().name;
+    if (!name.empty()) name = name.substr(0, kLongestName - kSuffix.size()) + kSuffix;
+  }
+}
+
+bool Knot::resample(double edge_length) {
+  Knot changed = *this;
+  for (Filament& filament : changed.filaments)
+    if (!filament.resample(edge_length)) return false;
+  *this = std::move(changed);
+  return true;
+}
+bool Knot::resampleTo(int vertices) {
+  Knot changed = *this;
+  const double all = length();
+  int edges = vertices;
+  for (const Filament& filament : filaments) edges -= !filament.closed;
+  // Rounding the sum so far, not each share, makes the counts add up.
+  double sum = 0;
+  int given = 0;
+  for (Filament& filament : changed.filaments) {
+    sum += filament.length();
+    const int upto = int(std::lround(all > 0 ? edges * (sum / all) : 0));
+    if (!filament.resampleTo(upto - given)) return false;
+    given = upto;
+  }
+  *this = std::move(changed);
+  return true;
+}
+
+bool knot_interpolate(Knot& result, const Knot& a, const Knot& b, double p) {
+  const auto same = [&result](const Knot& other) {
+    return std::equal(result.filaments.begin(), result.filaments.end(), other.filaments.begin(), other.filaments.end(),
+                      [](const Filament& f, const Filament& g) {
+                        return f.closed == g.closed && f.numVertices() == g.numVertices();
+                      });
+  };
+  if (!same(a) || !same(b)) {
+    output_text("mismatched configurations: " + a.describeFilaments() + " " + b.describeFilaments() + " " +
+                result.describeFilaments() + "\n");
+    return false;
+  }
+  if (par.Debug && (p < 0 || p > 1)) output_textf("p = %.3f\n", p);
+  for (int k = 0; k < result.numFilaments(); ++k)
+    for (int i = 0; i < result.filaments[k].numVertices(); ++i)
+      result.filaments[k].points[i] = vec_lerp(a.filaments[k].points[i], b.filaments[k].points[i], p);
+  return true;
+}
+
+std::string knot_describe(const Knot& knot) {
+  std::string text = knot.name + ": number of filaments is " + std::to_string(knot.numFilaments()) + "\n";
+  int first = 0;
+  for (int i = 0; i < knot.numFilaments(); ++i) {
+    const Filament& filament = knot.filaments[i];
+    text += filament.label() + "(" + std::to_string(i) + "): " + count_noun(filament.numEdges(), "edge") +
+            (filament.closed ? ", closed" : ", open") + ", vertices from " + std::to_string(first) + " to " +
+            std::to_string(first + filament.numVertices() - 1) + "\n";
+    first += filament.numVertices();
+  }
+  return text;
+}
+
+}  // namespace vortikal

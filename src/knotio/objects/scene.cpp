@@ -1,0 +1,128 @@
+#include "knotio/objects/scene.h"
+
+#include <algorithm>
+#include <numeric>
+#include <utility>
+
+#include "core/belongings.h"
+#include "core/borrowing.h"
+#include "core/output.h"
+#include "render/appearance/component_colours.h"
+
+namespace vortikal {
+
+namespace {
+
+bool room_for(const Knot& knot, bool replace) {
+  return make_room_for_construction(knot.numVertices(), knot.numFilaments(), replace);
+}
+
+void append_filaments(const Knot& knot) {
+  for (const Filament& filament : knot.filaments) {
+    if (filament.points.empty()) continue;
+    ComponentRecord& c = link.component[link.component_count];
+    const ComponentRecord place = std::exchange(c, filament);
+    if (!filament.coloured && !knot.own_colours && c.red + c.green + c.blue == 0)
+      c.red = place.red, c.green = place.green, c.blue = place.blue;
+    c.first = link.bead_count;
+    c.last = c.first + filament.numVertices() - 1;
+    std::copy(filament.points.begin(), filament.points.end(), link.position.begin() + c.first);
+    link.bead_count = c.last + 1;
+    relink_component(link.component_count++);
+  }
+}
+
+void append(const Knot& knot) {
+  append_filaments(knot);
+  if (!knot.name.empty()) link.name = knot.name;
+  if (!knot.meta.empty()) scene_meta = knot.meta;
+  if (knot.own_colours) par.scmode = 4;
+  knot_changed();
+}
+
+Filament filament_from_component(int i) {
+  Filament filament;
+  static_cast<ComponentRecord&>(filament) = link.component[i];
+  filament.coloured = true;
+  filament.points.assign(link.position.begin() + filament.first, link.position.begin() + filament.last + 1);
+  return filament;
+}
+
+}  // namespace
+
+Knot knot_from_scene() {
+  Knot knot;
+  knot.name = link.name;
+  knot.meta = scene_meta;
+  knot.filaments.reserve(link.component_count);
+  for (int i = 0; i < link.component_count; ++i) knot.filaments.push_back(filament_from_component(i));
+  return knot;
+}
+bool knot_to_scene(const Knot& knot) {
+  if (!room_for(knot, true)) return false;
+  clear_link();
+  append(knot);
+  return true;
+}
+bool append_to_scene(const Knot& knot) {
+  if (!room_for(knot, false)) return false;
+  tell_borrower(kNewLink);
+  append(knot);
+  return true;
+}
+
+std::vector<int> beads_of_points(const Filament& filament) {
+  if (filament.beads_of_points.size() == filament.points.size()) return filament.beads_of_points;
+  std::vector<int> beads(filament.points.size(), -1);
+  if (filament.beads() == filament.numVertices())
+    std::iota(beads.begin(), beads.end(), filament.first);
+  else if (!filament.closed && filament.beads() > 0 && !beads.empty())
+    beads.back() = filament.last, beads.front() = filament.first;
+  return beads;
+}
+bool edited_knot_to_scene(const Knot& knot) {
+  if (!room_for(knot, true)) return false;
+  const int before = std::exchange(link.bead_count, 0);
+  link.component_count = 0;
+  append_filaments(knot);
+  std::vector<int> old_numbers;
+  old_numbers.reserve(std::size_t(link.bead_count));
+  for (const Filament& filament : knot.filaments) {
+    const std::vector<int> beads = beads_of_points(filament);
+    old_numbers.insert(old_numbers.end(), beads.begin(), beads.end());
+  }
+  beads_renumbered(before, old_numbers);
+  knot_changed();
+  return true;
+}
+void colour_loaded_components() {
+  par.auto_colour ? spread_component_hues() : colour_components_by_hue();
+}
+bool begin_component() {
+  // The storage doubles, so that a long file doesn't copy it again and again.
+  const int wanted = link.component_count + 1;
+  if (wanted >= link.component_capacity && !allocate_components(std::min(2 * wanted, kMostBeads))) return false;
+  start_component();
+  return true;
+}
+bool extend_last_component(long n) {
+  const long wanted = link.bead_count + n;
+  if (wanted > kMostBeads) return report_messagef("!too many beads (%ld)", wanted), false;
+  if (wanted > link.bead_capacity && !allocate_beads(int(std::min(2 * wanted, long(kMostBeads))))) return false;
+  ComponentRecord& c = link.component[link.component_count - 1];
+  for (int b = link.bead_count; b < wanted; ++b) {
+    link.prev[b] = b - 1;
+    link.next[b] = b + 1;
+    link.cluster[b] = 0;
+  }
+  if (c.beads() > 0 && n > 0) link.next[c.last] = link.bead_count;
+  c.last = link.bead_count = int(wanted);
+  --c.last;
+  if (c.beads() > 0) link.next[c.last] = c.first, link.prev[c.first] = c.last;
+  return true;
+}
+void set_knot_name(std::string_view name) {
+  link.name = name;
+}
+
+}  // namespace vortikal

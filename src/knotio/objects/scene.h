@@ -1,0 +1,31 @@
+#pragma once
+
+#include <string_view>
+#include <vector>
+
+#include "knotio/objects/knot.h"
+
+namespace vortikal {
+
+/// A copy of the link.
+Knot knot_from_scene();
+/// Makes the knot the new link, with its name and META data, and calls `knot_changed`. False after a message when there
+/// is no room; then the link is as it was.
+bool knot_to_scene(const Knot& knot);
+/// The same for a copy of the link that was edited: it stays the same link, and what belongs to its beads follows them.
+/// Of a filament with a new number of points only the ends of an open one count as the old beads.
+bool edited_knot_to_scene(const Knot& knot);
+/// The bead of the link that each point of an edited filament was; -1 for new points.
+std::vector<int> beads_of_points(const Filament& filament);
+/// Appends the knot's filaments to the link in the same way.
+bool append_to_scene(const Knot& knot);
+/// Gives components without colours of their own those that new ones get.
+void colour_loaded_components();
+/// For readers of files: a component begins behind the last one, and grows by n beads whose positions stand at the end
+/// of the link. False after a message when there is no room.
+bool begin_component();
+bool extend_last_component(long n);
+/// An empty text removes the name.
+void set_knot_name(std::string_view name);
+
+}  // namespace vortikal

@@ -1,0 +1,195 @@
+#include "knotio/objects/snapshots.h"
+
+#include <algorithm>
+#include <map>
+#include <memory>
+#include <string>
+
+#include "command/command.h"
+#include "command/language.h"
+#include "command/reset.h"
+#include "core/belongings.h"
+#include "core/output.h"
+#include "core/strings.h"
+#include "core/time.h"
+#include "knotio/objects/internal_files.h"
+#include "knotio/objects/scene.h"
+#include "knotio/objects/undo.h"
+
+namespace vortikal {
+
+namespace {
+
+struct Snapshot {
+  std::shared_ptr<const Knot> knot;  // shared, since a copy may be replaced while it is being loaded
+  Belongings belongings;
+  double time = 0;
+};
+std::map<std::string, Snapshot, std::less<>> snapshots;
+
+struct History {
+  int count = 0;  // of steps stored so far; the next one is "undo" and this number
+  int look_back = 0;
+  double last_request = -1e9;
+  bool pending = false;
+} history;
+int links_set_aside = 0;
+
+std::string step_name(int number) {
+  return "undo" + std::to_string(number);
+}
+
+Snapshot snapshot_of_link() {
+  return {std::make_shared<const Knot>(knot_from_scene()), copy_belongings(), elapsed_seconds()};
+}
+
+void list_snapshots() {
+  for (const auto& [name, snapshot] : snapshots)
+    output_text(name + ": " + snapshot.knot->describeFilaments() + " " +
+                format_duration(elapsed_seconds() - snapshot.time) + "\n");
+}
+
+void undo_one_step() {
+  const double now = elapsed_seconds();
+  history.look_back = now - history.last_request < 1 ? history.look_back + 1 : 0;
+  history.last_request = now;
+  const int step = history.count - 1 - history.look_back;
+  if (step < 0) return;
+  if (par.verbose >= 2) output_textf("T = %f, look back = %d, value = %d\n", now, history.look_back, step);
+  if (!snapshot_exists(step_name(step))) return;
+  snapshot_store("redo");
+  snapshot_restore(step_name(step));
+}
+
+void checkpoint() {
+  tell_borrower(kLinkEdited);
+  if (history.pending && link.component_count) store_undo_step();
+}
+void undo_handler(const CommandWords& line) {
+  undo_command(line.word(1));
+}
+
+bool harmless_undo(const CommandWords& line) {
+  return line.count() == 0 || line.word(1) == "list";
+}
+
+}  // namespace
+
+void snapshot_store(std::string_view name) {
+  if (link.component_count == 0) return snapshot_delete(name);
+  snapshots.insert_or_assign(std::string(name), snapshot_of_link());
+}
+void snapshot_store(std::string_view name, const Knot& knot) {
+  Snapshot snapshot;
+  snapshot.knot = std::make_shared<const Knot>(knot);
+  snapshot.time = elapsed_seconds();
+  snapshots.insert_or_assign(std::string(name), std::move(snapshot));
+}
+
+bool snapshot_restore(std::string_view name, bool merge) {
+  const auto found = snapshots.find(name);
+  if (found == snapshots.end()) {
+    if (par.verbose) report_messagef("!`%s' not found (M)", std::string(name).c_str());
+    return false;
+  }
+  const Snapshot snapshot = found->second;
+  const ManyChanges one_refresh;
+  const int first_bead = merge ? link.bead_count : 0;
+  if (merge && link.component_count) {
+    Knot copies;
+    copies.appendCopiesOf(*snapshot.knot);
+    if (!append_to_scene(copies)) return false;
+    if (par.verbose >= 2) output_text(knot_describe(knot_from_scene()) + "\n" + knot_describe(*snapshot.knot) + "\n");
+  } else if (!knot_to_scene(*snapshot.knot)) {
+    return false;
+  }
+  add_belongings(snapshot.belongings, first_bead);
+  spread_component_hues();
+  return true;
+}
+
+bool snapshot_exists(std::string_view name) {
+  return snapshots.find(name) != snapshots.end();
+}
+void snapshot_delete(std::string_view name) {
+  const auto found = snapshots.find(name);
+  if (found == snapshots.end()) return;
+  if (par.verbose >= 2)
+    output_text("removing " + found->first + " (" + found->second.knot->describeFilaments() + ")\n");
+  snapshots.erase(found);
+}
+void snapshot_clear_all() {
+  if (secure_level() >= 2) return;  // a stranger's line can't take the user's history away
+  snapshots.clear();
+  history = {};
+  forget_internal_files();
+}
+
+struct KeptLink::State {
+  Snapshot snapshot = snapshot_of_link();
+  std::vector<double> rmass{link.rmass.begin(), link.rmass.begin() + link.bead_count};
+  int numerator = link.numerator, denominator = link.denominator;
+  ParameterValues values = par;
+  History steps = history;
+};
+KeptLink::KeptLink() : state_(std::make_shared<const State>()) {}
+
+void KeptLink::put_back() const {
+  const State& old = *state_;
+  const OwnWork unnoticed;
+  {
+    const ManyChanges one_refresh;
+    knot_to_scene(*old.snapshot.knot);
+    add_belongings(old.snapshot.belongings, 0);
+    std::ranges::copy(old.rmass, link.rmass.begin());
+    keep_masses_once = true;
+    pending_iteration = old.values.iteration;
+  }
+  link.numerator = old.numerator, link.denominator = old.denominator;
+  // What loading a link sets besides.
+  par.hincr = old.values.hincr, par.scmode = old.values.scmode, par.ccmode = old.values.ccmode;
+  par.twist = old.values.twist, par.itw = old.values.itw;
+  if (history.count < old.steps.count) return;  // it was forgotten meanwhile
+  for (int step = old.steps.count; step < history.count; ++step) snapshots.erase(step_name(step));
+  history = old.steps;
+}
+
+LinkSetAside::LinkSetAside() {
+  ++links_set_aside;
+}
+LinkSetAside::~LinkSetAside() {
+  link_.put_back();
+  --links_set_aside;
+}
+bool link_is_set_aside() {
+  return links_set_aside > 0;
+}
+
+void raise_undo_pending() {
+  history.pending = true;
+}
+
+void undo_command(std::string_view word) {
+  if (word == "list") return list_snapshots();
+  if (word == "init") return snapshot_clear_all();
+  undo_one_step();
+}
+void store_undo_step() {
+  if (link.component_count == 0) return;
+  history.pending = false;
+  // An edit between two requests ends their run: the next request takes back that edit.
+  history.last_request = -1e9;
+  snapshot_store(step_name(history.count++));
+}
+
+void register_undo() {
+  register_command("undo", undo_handler, harmless_undo);
+  undo_checkpoint = checkpoint;
+  before_typed_line = raise_undo_pending;
+  store_snapshot_hook = [](const char* name) { snapshot_store(name); };
+  on_reset(ResetStep::Collections, [] {
+    if (!in_own_work()) snapshot_clear_all();  // only the user's own `reset` takes the history away
+  });
+}
+
+}  // namespace vortikal

@@ -1,0 +1,249 @@
+// What the moves do: fugacity, method, energy, limits, frozen edges.
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/link.h"
+#include "core/output.h"
+#include "core/strings.h"
+#include "lattice/commands/clk_options.h"
+#include "lattice/commands/lattice_panel.h"
+#include "lattice/commands/settings.h"
+#include "lattice/engine/chances.h"
+#include "lattice/engine/edge_map.h"
+#include "lattice/engine/lattice_energy.h"
+#include "lattice/engine/z_values.h"
+#include "panel/toolkit/panel_window.h"
+
+namespace vortikal {
+
+void apply_chances(int component) {
+  if (!main_engine) return;
+  for (int k = 0; k < std::ssize(main_engine->components); ++k) {
+    if (component >= 0 && component != k) continue;
+    LatticeComponent& c = main_engine->components[k];
+    c.z = lattice.z;
+    c.probabilities = {lattice.minus2, lattice.zero, lattice.plus2};
+  }
+}
+void apply_fugacity(ChancesReport report, int component) {
+  const MoveProbabilities chances = MoveProbabilities::from_fugacity(lattice.z);
+  lattice.minus2 = chances.minus2, lattice.zero = chances.zero, lattice.plus2 = chances.plus2;
+  apply_chances(component);
+  if (report == kReportChances && par.verbose && main_engine)
+    output_textf("z = %f,  p(-2) = %.3f, p(0) = %.3f, p(+2) = %.3f\n", lattice.z, lattice.minus2, lattice.zero,
+                 lattice.plus2);
+  show_fugacity_on_panel();
+}
+
+void prepare_method() {
+  if (!main_engine) return;
+  if (lattice.method == kBfacfX) init_plattice(*main_engine);
+  if (lattice.method == kBfacfQ && main_engine->q_probabilities.empty())
+    init_probabilities_q(*main_engine, par.verbose, lattice.z, lattice_q);
+}
+
+namespace {
+
+std::string knot_name;  // for zlen
+
+void init_q_probs() {
+  if (lattice.method != kBfacfQ) return;
+  if (!main_engine) return report_message("!nothing loaded (init_q_probs)");
+  init_probabilities_q(*main_engine, par.verbose, lattice.z, lattice_q);
+}
+
+void z(const CommandWords& line) {
+  const std::string& word = line.word(1);
+  if (word.empty()) {
+    if (par.verbose) output_textf("z = %.12f\n", lattice.z);
+    return apply_fugacity(kQuietChances);
+  }
+  const double wanted =
+      word[0] == 'c' ? kCriticalFugacity + parse_value(std::string_view(word).substr(1)).real : line.real(1);
+  if (!(wanted >= 0) || (word[0] != 'c' && !line.numeric(1)))
+    return report_messagef("!`%s' is no fugacity", word.c_str());
+  lattice.z = wanted;
+  init_q_probs();
+  apply_fugacity(kQuietChances, line.count() > 1 ? line.integer(2) : -1);
+}
+
+void zlen(const CommandWords& line) {
+  if (knot_name.empty()) return report_message("!no last knot loaded");
+  const int length = line.integer(1);
+  output_textf("trying to find a z-value for %s at length %d... ", knot_name.c_str(), length);
+  const std::optional<double> found = findz(length, knot_name);
+  if (!found) {
+    output_text("couldn't do it!!\n");
+    return output_textf("this knot has known z-values for the lengths: %s\n", get_known_lengths(knot_name).c_str());
+  }
+  lattice.z = *found;
+  output_textf("found it!\nsetting z to %.12f\n", lattice.z);
+  init_q_probs();
+  apply_fugacity(kQuietChances);
+}
+
+void q(const CommandWords& line) {
+  if (!line.count()) return output_textf("q = %f\n", lattice_q);
+  lattice_q = line.real(1);
+  init_q_probs();
+}
+
+void prob(const CommandWords& line) {
+  lattice.minus2 = line.real(1), lattice.zero = line.real(2), lattice.plus2 = line.real(3);
+  apply_chances(line.count() > 3 ? line.integer(4) : -1);
+  update_control_panel();
+}
+
+constexpr struct {
+  int method;
+  const char* name;
+} kMethodNames[] = {{kBfacf, "BFACF"},   {kKjc, "KJC"},       {kMove0Only, "move 0 only"},
+                    {kBfacfQ, "BFACFq"}, {kBfacfX, "BFACFx"}, {kPivot, "pivot"}};
+
+void method(const CommandWords& line) {
+  constexpr std::pair<const char*, LatticeMethod> kWords[] = {
+      {"BFACF", kBfacf},     {"BFACFq", kBfacfQ},         {"kjc", kKjc},      {"pivot", kPivot},
+      {"move0", kMove0Only}, {"move 0 only", kMove0Only}, {"BFACFx", kBfacfX}};
+  if (line.count()) {
+    const auto found =
+        std::ranges::find_if(kWords, [&](auto& entry) { return match_abbrev_nocase(line.word(1), entry.first); });
+    if (found == std::end(kWords))
+      return report_messagef("!unknown option `%s', choose from: BFACF  BFACFq  xBFACF  KJC  move0",
+                             line.word(1).c_str());
+    lattice.method = found->second;
+    bfacf_set_method();
+    return;
+  }
+  bfacf_blurt_method_info();
+}
+
+void print_energy_parameters() {
+  output_text(energy_blurt_values() + "\n");
+}
+void energy(const CommandWords& line) {
+  set_int_switch(lattice.energy_filtering, line, 1, "energy filtering");
+  if (main_engine) main_engine->energy_filtering = lattice.energy_filtering;
+  if (lattice.energy_filtering) print_energy_parameters();
+}
+void epar(const CommandWords& line) {
+  const std::string& word = line.word(1);
+  LatticeEnergyParameters values = lattice_energy_parameters();
+  const bool one = line.count() == 2 && line.numeric(2);
+  if (line.count() == 3 && line.numeric(1, 3))
+    values = {line.real(1), line.real(2), line.real(3)};
+  else if (one && word == "A")
+    values.A = line.real(2);
+  else if (one && match_abbrev(word, "kappa"))
+    values.kappa = line.real(2);
+  else if (one && match_abbrev(word, "nu"))
+    values.nu = line.real(2);
+  else if (line.count())
+    report_message("!incorrect usage of command");
+  set_lattice_energy_parameters(values);
+  print_energy_parameters();
+}
+/// The fugacity that belongs to an energy, by a cubic that was fitted to it.
+void mfunction(const CommandWords& line) {
+  constexpr double kUsualNu = -0.26;
+  const LatticeEnergyParameters values{line.real(1), line.real(2), line.count() >= 3 ? line.real(3) : kUsualNu};
+  const double x = -values.A * std::exp(-values.kappa) - values.nu;
+  set_lattice_energy_parameters(values);
+  execute_commandf("bfacf z %f", std::exp(-(9.184 + x * (-88.442 + x * (342.092 - x * 439.047)))));
+}
+void ereport(const CommandWords&) {
+  if (main_engine) output_textf("%s, E = %f\n", energy_blurt_values().c_str(), lattice_energy(*main_engine));
+}
+
+void nedges(const CommandWords& line) {
+  if (line.count() < 2) return;
+  const EdgeLimits limits{line.integer(1), line.integer(2)};
+  const int component = line.count() > 2 ? line.integer(3) : -1;
+  if (main_engine) clk_set_nedge_limit(*main_engine, limits, component);
+  component < 0 ? output_text("limiting all components") : output_textf("limiting component #%d", component);
+  output_textf(" to %d <= nedges <= %d\n", limits.lower, limits.upper);
+  default_edge_limits = limits;
+}
+void minedges(const CommandWords& line) {
+  const int k = line.integer(1);
+  if (main_engine && k >= 0 && k < std::ssize(main_engine->components))
+    main_engine->components[k].limits.lower = line.integer(2) + 2;
+}
+
+void set_frozen(const CommandWords& line, bool freeze) {
+  const int k = line.integer(1);
+  if (main_engine && freeze_component(*main_engine, k, freeze))
+    output_textf("Component #%d %s\n", k, freeze ? "frozen" : "thawed");
+}
+void efreeze(const CommandWords& line) {
+  if (nuthin_loaded()) return;
+  IntVector3 site{line.integer(1), line.integer(2), line.integer(3)};
+  if (line.count() == 1) {
+    if (!valid_bead(site.x)) return report_messagef("!hilarious choice of `%d' for bead number, ignoring", site.x);
+    site = ivec_from_vec(link.position[site.x]);
+  }
+  const int e = clk_get_edge(*main_engine, site);
+  if (e < 0) return report_messagef("!no edge found starting at (%d, %d, %d)", site.x, site.y, site.z);
+  freeze_edge(*main_engine, e);
+}
+/// The half of the knot on the negative x side.
+void sfreeze(const CommandWords&) {
+  constexpr double kSide = -0.5;
+  if (nuthin_loaded()) return;
+  const EdgeMap map(*main_engine);
+  for_each_cylinder([&](int bead, int) {
+    if (link.position[bead].x > kSide || link.position[link.next[bead]].x > kSide) return;
+    const int e = map.starting_at(ivec_from_vec(link.position[bead]) + main_engine->offset);
+    if (e < 0) return report_messagef("!no edge found starting at bead %d", bead);
+    freeze_edge(*main_engine, e);
+    if (par.verbose) output_textf("clk efreeze %d\n", bead);
+  });
+}
+
+constexpr ClkOption kOptions[] = {
+    {"z", z},
+    {"zlen", zlen},
+    {"q", q},
+    {"prob", prob},
+    {"method", method},
+    {"energy", energy},
+    {"epar", epar},
+    {"mfunction", mfunction},
+    {"ereport", ereport},
+    {"nedges", nedges},
+    {"minedges", minedges},
+    {"efreeze", efreeze},
+    {"sfreeze", sfreeze},
+    {"mar11", sfreeze},
+    {"freeze", [](const CommandWords& line) { set_frozen(line, true); }},
+    {"thaw", [](const CommandWords& line) { set_frozen(line, false); }},
+};
+
+}  // namespace
+
+ClkOptions clk_chance_options() {
+  return kOptions;
+}
+
+void remember_knot_name(std::string_view name) {
+  knot_name = name == "trefoil" ? "3_1" : string_replace_all(name, ".", "_");
+}
+
+void bfacf_set_method() {
+  init_q_probs();
+  if (lattice.method == kBfacfX) prepare_method();
+  if (lattice.method == kPivot)
+    report_message(
+        "!pivot algorithm is not fully implemented in this version of Vortikal\n"
+        "     consider updating to a newer version when one becomes available");
+  bfacf_blurt_method_info();
+}
+
+void bfacf_blurt_method_info() {
+  const auto known = std::ranges::find(kMethodNames, lattice.method, [](auto& entry) { return entry.method; });
+  output_textf("simulation method set to %s\n", known->name);
+  if (lattice.method == kBfacfX) report_message("!method is still buggy!");
+  if (lattice.running) output_textf("\n%s running with step size %d\n", known->name, lattice.step_size);
+}
+
+}  // namespace vortikal

@@ -1,0 +1,85 @@
+#include <algorithm>
+
+#include "command/conditions.h"
+#include "command/harmless.h"
+#include "core/output.h"
+#include "core/strings.h"
+#include "lattice/commands/clk_options.h"
+#include "lattice/commands/clk_running.h"
+#include "lattice/commands/settings.h"
+#include "lattice/engine/sites.h"
+
+namespace vortikal {
+
+namespace {
+
+/// Abbreviations fit the first of these that they begin.
+constexpr std::string_view kOrder[] = {
+    "init",    "size",     "mar11",   "sfreeze",     "canload", "load",     "minedges",   "combine",     "prestep",
+    "step",    "tstep",    "ntarget", "target",      "nap",     "z",        "q",          "zlen",        "prob",
+    "copy",    "astep",    "freeze",  "thaw",        "efreeze", "vxinfo",   "distance",   "check",       "centre",
+    "center",  "energy",   "epar",    "equilateral", "write",   "search",   "news",       "object",      "fill",
+    "image",   "clear",    "ldslab",  "fitslab",     "info",    "sphere",   "box",        "invert",      "dilate",
+    "wall",    "smbox",    "squish",  "curb",        "latshow", "show",     "statistics", "color",       "colour",
+    "length",  "recentre", "plot",    "zoik",        "method",  "jitter",   "run",        "runtolength", "sequence",
+    "nedges",  "stop",     "setstep", "test",        "tclasp",  "parsites", "mfunction",  "recombo",     "fcoffset",
+    "ereport", "hash",     "stick",   "nsticks",     "stos",    "vtos",     "moves",      "entropy",
+};
+constexpr std::string_view kNeverAbbreviated[] = {"mar11", "sfreeze", "canload"};
+/// A file to combine with may follow; with more words it is `copy` that an abbreviation means.
+constexpr std::string_view kShortLineOnly = "combine";
+
+bool fits(const CommandWords& line, std::string_view option) {
+  const std::string& word = line.word(1);
+  if (std::ranges::count(kNeverAbbreviated, option)) return word == option;
+  return match_abbrev(word, option) && (option != kShortLineOnly || line.count() <= 2);
+}
+
+/// Empty for none.
+std::string_view clk_option(const CommandWords& line) {
+  const auto option = std::ranges::find_if(kOrder, [&](std::string_view word) { return fits(line, word); });
+  return option == std::end(kOrder) ? "" : *option;
+}
+
+void clk_command(const CommandWords& line) {
+  const std::string_view option = clk_option(line);
+  if (option.empty()) return report_messagef("!clk: unknown option `%s'", line.word(1).c_str());
+  const OwnWork own(&kLatticeRun);
+  for (const ClkOptions& family : {clk_loading_options(), clk_run_options(), clk_report_options(), clk_chance_options(),
+                                   clk_site_options(), clk_recombination_options()})
+    for (const ClkOption& known : family)
+      if (known.word == option) return known.run(line.behind(1));
+}
+
+bool harmless_clk(const CommandWords& line) {
+  const std::string_view option = clk_option(line);
+  if (option != "recombo")
+    return is_among(
+        option,
+        "init size mar11 sfreeze canload load minedges combine prestep step tstep ntarget target nap z q zlen prob "
+        "copy astep freeze thaw efreeze distance check centre center energy epar equilateral search news object fill "
+        "image clear ldslab fitslab info sphere box invert dilate wall smbox squish curb latshow show statistics color "
+        "colour length recentre plot zoik method jitter run runtolength sequence nedges stop setstep test tclasp "
+        "parsites mfunction fcoffset ereport hash stick nsticks stos vtos moves entropy");
+  for (const char* word : {"limit", "direct", "distance"})
+    if (match_abbrev(line.word(2), word)) return true;
+  if (match_abbrev(line.word(2), "stats")) return line.count() == 2;
+  return line.count() == 1 || match_abbrev(line.word(2), "showsites") || match_abbrev(line.word(2), "orient") ||
+         match_abbrev(line.word(2), "list");
+}
+
+double is_tight() {
+  if (main_engine) return clk_is_tight(*main_engine);
+  report_message("!nothing loaded to check, do a `bfacf load' first");
+  return 0;
+}
+
+}  // namespace
+
+void register_clk_commands() {
+  register_command("clk,bfacf", clk_command, harmless_clk);
+  register_condition("tight", is_tight);
+  register_condition("taut", is_tight);
+}
+
+}  // namespace vortikal

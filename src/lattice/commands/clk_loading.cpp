@@ -1,0 +1,273 @@
+// The settings, the way from the link into the engine and back.
+
+#include <algorithm>
+#include <climits>
+
+#include "app/shell/timers.h"
+#include "command/meta.h"
+#include "construct/shaping/bead_edits.h"
+#include "construct/shaping/transform.h"
+#include "core/bytes.h"
+#include "core/link.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "core/strings.h"
+#include "dynamics/relax/collision.h"
+#include "knotio/collections/sequence.h"
+#include "knotio/files/cube_record.h"
+#include "knotio/files/read_knot.h"
+#include "knotio/objects/snapshots.h"
+#include "lattice/commands/clk_options.h"
+#include "lattice/commands/lattice_panel.h"
+#include "lattice/commands/settings.h"
+#include "lattice/engine/chances.h"
+#include "lattice/engine/news.h"
+#include "lattice/engine/recombination.h"
+#include "lattice/engine/sites.h"
+#include "render/appearance/gl_options.h"
+#include "render/draw/draw_knot.h"
+
+namespace vortikal {
+
+LatticeSettings lattice;
+double lattice_q = 2;
+std::unique_ptr<CubicLatticeKnot> main_engine;
+
+bool nuthin_loaded() {
+  if (!main_engine) return report_message("!nuthin' loaded in BFACF engine"), true;
+  if (lattice.method == kPivot && main_engine->components.size() > 1)
+    return report_message("!pivot method is forbidden for links!"), true;
+  return false;
+}
+void abandon_engine(const std::string& text) {
+  main_engine.reset();
+  report_message("!" + text + "; the BFACF engine is empty now");
+}
+
+void refill_knot_sites() {
+  if (main_engine) {
+    clk_mark_vertices(*main_engine, 1);
+    main_engine->recentres = false;  // the obstacles stay where they are
+  }
+  lattice.edited = false;
+  par.dirty = 1;
+}
+void refill_after_edits() {
+  if (lattice.edited) refill_knot_sites();
+}
+
+void centre_if_wanted() {
+  if (lattice.auto_centre) centre_link();
+}
+void jitter_if_wanted() {
+  if (lattice.jitter <= 0) return;
+  jitter_link(lattice.jitter);
+  knot_moved();
+}
+
+namespace {
+
+// Engine to link.
+
+std::vector<Vector3> component_points(const CubicLatticeKnot& engine, const LatticeComponent& c) {
+  std::vector<Vector3> points;
+  const auto add = [&](const IntVector3& site) { points.push_back(vec_from_ivec(site - engine.offset)); };
+  for (int i = 0, e = c.first; i < c.nedges; ++i, e = engine.next(e))
+    if (lattice.equilateral || engine.edges[e].direction != engine.edges[engine.prev(e)].direction)
+      add(engine.edges[e].start);
+  if (c.open) add(engine.end_of(c.last));
+  if (!lattice.equilateral) std::ranges::rotate(points, points.end() - 1);  // the last corner leads
+  return points;
+}
+
+/// Name and META data of the knot in the engine, which the link has whenever it shows that knot.
+struct {
+  std::string name;
+  MetaList meta;
+} engine_notes;
+
+}  // namespace
+
+bool clk_show_engine() {
+  if (nuthin_loaded()) return false;
+  const CubicLatticeKnot& engine = *main_engine;
+  if (!lattice.equilateral && std::ranges::any_of(engine.components, &LatticeComponent::open)) {
+    report_message("!can't handle open-ended nonequilateral!");
+    lattice.equilateral = true;
+  }
+  if (!make_room_for_construction(engine.edges_in_use + long(engine.components.size()), long(engine.components.size()),
+                                  true))
+    return false;
+  undo_checkpoint();
+  const ManyChanges one_refresh;
+  clear_link();
+  link.name = engine_notes.name;
+  scene_meta = engine_notes.meta;
+  for (const LatticeComponent& c : engine.components) append_component(component_points(engine, c), !c.open);
+  pending_iteration = int(std::min<std::int64_t>(engine.iterations, INT_MAX));
+  return true;
+}
+
+bool load_engine_from_link() {
+  lattice.target = 0;
+  main_engine.reset();
+  ensure_default_draw_style();
+  main_engine = bfacf_input_start_configuration_from_arena();
+  if (!main_engine) return report_message("!couldn't load from arena"), false;
+  engine_notes = {link.name, scene_meta};
+  main_engine->energy_filtering = lattice.energy_filtering;
+  lattice.edited = false;
+  apply_fugacity(kReportChances);
+  prepare_method();
+  if (!clk_show_engine()) return true;
+  jitter_if_wanted();
+  centre_if_wanted();
+  return true;
+}
+
+bool bfacf_load_news(std::string_view news) {
+  std::vector<Vector3> points;
+  IntVector3 place;
+  for (const char c : news) {
+    const std::size_t d = kDirectionLetters.find(c);
+    if (d == news.npos) return report_message("!not a NEWS string"), false;
+    points.push_back(vec_from_ivec(place));
+    place += kUnit[d];
+  }
+  if (place != IntVector3{}) return report_message("!knot doesn't close up"), false;
+  if (points.size() <= 3) return report_message("!too short of a NEWS string"), false;
+  if (!make_room_for_construction(long(points.size()), 1, true)) return false;
+  undo_checkpoint();
+  clear_link();
+  append_component(points, true);
+  centre_link();
+  translate_to_lattice();
+  return load_engine_from_link();
+}
+
+namespace {
+
+void init(const CommandWords& line) {
+  if (line.count() == 1 && match_abbrev(line.word(1), "knotmode")) return show_lattice_style();
+  lattice = {};
+  main_engine.reset();
+  default_edge_limits = {};
+  recombination_rules.least = recombination_rules.most = 0;
+  if (program.graphics) {
+    set_idle_command("");
+    bfacf_set_show();
+  }
+  apply_fugacity(kQuietChances);
+}
+
+void size(const CommandWords& line) {
+  constexpr int kSmallest = 10;
+  constexpr double kMostSites = 1e9;
+  const int n = line.count();
+  if (n != 0 && n != 1 && n != 3)
+    return report_message(
+        "!bad usage, use one of:\n     bfacf size SIZE\n     bfacf size XSIZE YSIZE ZSIZE\n     bfacf size");
+  if (n) {
+    const LatticeSize wanted{line.integer(1), line.integer(n == 1 ? 1 : 2), line.integer(n == 1 ? 1 : 3)};
+    if (std::min({wanted.x, wanted.y, wanted.z}) < kSmallest)
+      return report_message("!size of lattice too small in one direction");
+    if (double(wanted.x) * wanted.y * wanted.z > kMostSites) return report_message("!lattice too large!");
+    lattice_size = wanted;
+    execute_command("bfacf init");
+  }
+  output_textf("lattice size: %d %d %d (%s)\n", lattice_size.x, lattice_size.y, lattice_size.z,
+               format_memory_size(double(lattice_size.sites())).c_str());
+}
+
+void load(const CommandWords& line) {
+  if (line.count() == 1) {
+    const std::string& name = line.word(1);
+    const std::string path = name.find('/') == name.npos ? "mscl/" + name : name;
+    if (!load_knot_file(path)) return report_messagef("!couldn't load from file `%s'", path.c_str());
+    remember_knot_name(name.substr(name.rfind('/') + 1));
+  }
+  load_engine_from_link();
+}
+
+void copy(const CommandWords&) {
+  refill_after_edits();
+  if (clk_show_engine()) centre_if_wanted();
+}
+
+void combine(const CommandWords& line) {
+  if (!main_engine) return report_message("!nothing in the BFACF engine to combine");
+  const KeptLink link_before;
+  if (line.count() && !load_knot_file(line.word(1))) return;
+  if (link.component_count == 0) return report_message("!nothing in the arena to combine");
+  snapshot_store(".combo");
+  const bool auto_centre = std::exchange(lattice.auto_centre, false);
+  refill_after_edits();
+  if (clk_show_engine() && snapshot_restore(".combo", true)) {
+    std::unique_ptr<CubicLatticeKnot> before = std::move(main_engine);
+    if (!load_engine_from_link()) {
+      main_engine = std::move(before);
+      link_before.put_back();
+    }
+  }
+  lattice.auto_centre = auto_centre;
+}
+
+void news(const CommandWords& line) {
+  const std::string& word = line.word(1);
+  if (!word.empty() && word[0] >= 'A' && word[0] <= 'Z') {
+    bfacf_load_news(word);
+    return;
+  }
+  if (nuthin_loaded()) return;
+  const auto any = [&](const char* a, const char* b) { return match_abbrev(word, a) || match_abbrev(word, b); };
+  std::string text = clk_news_string(*main_engine);
+  if (any("canonical", "standard"))
+    text = newsstand(text, false);
+  else if (any("acanonical", "astandard"))
+    text = newsstand(text, true);
+  output_text(text + "\n");
+  if (match_abbrev(line.word(2), "load")) bfacf_load_news(text);
+}
+
+/// Appends the engine's knot to the open sequence.
+void write(const CommandWords&) {
+  if (nuthin_loaded()) return;
+  ByteWriter records;
+  for (const LatticeComponent& c : main_engine->components) {
+    std::vector<Vector3> polygon;
+    for (int i = 0, e = c.first; i < c.nedges; ++i, e = main_engine->next(e))
+      polygon.push_back(vec_from_ivec(main_engine->edges[e].start - main_engine->offset));
+    if (c.open) polygon.push_back(vec_from_ivec(main_engine->end_of(c.last) - main_engine->offset));
+    if (!write_cube_record(records, polygon, c.open)) return;
+  }
+  sequence_write(records.bytes());
+}
+
+constexpr ClkOption kOptions[] = {
+    {"init", init},
+    {"size", size},
+    {"load", load},
+    {"copy", copy},
+    {"combine", combine},
+    {"news", news},
+    {"write", write},
+    {"canload", [](const CommandWords&) { output_text(is_safe() ? "true\n" : "false\n"); }},
+    {"centre", [](const CommandWords& line) { set_bool_switch(lattice.auto_centre, line, 1, "auto-centering"); }},
+    {"center", [](const CommandWords& line) { set_bool_switch(lattice.auto_centre, line, 1, "auto-centering"); }},
+    {"equilateral", [](const CommandWords& line) { set_bool_switch(lattice.equilateral, line, 1, "equilateral"); }},
+    {"jitter",
+     [](const CommandWords& line) {
+       if (line.count()) lattice.jitter = line.real(1);
+       output_textf("jitter set to %f\n", lattice.jitter);
+     }},
+    {"zoik", [](const CommandWords&) {}},
+    {"sequence", [](const CommandWords&) {}},
+};
+
+}  // namespace
+
+ClkOptions clk_loading_options() {
+  return kOptions;
+}
+
+}  // namespace vortikal

@@ -1,0 +1,284 @@
+// Clasps, parallel sites and recombination sites: counted, marked, recorded and used.
+
+#include <algorithm>
+
+#include "app/shell/timers.h"
+#include "core/files.h"
+#include "core/geometry.h"
+#include "core/link.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "core/strings.h"
+#include "lattice/commands/clk_options.h"
+#include "lattice/commands/settings.h"
+#include "lattice/engine/hooks.h"
+#include "lattice/engine/recombination.h"
+
+namespace vortikal {
+
+Slot<void(const char* object, const Vector3& at, int group)> place_lattice_marker;
+Slot<void(int group)> remove_lattice_markers;
+Slot<void(int note, int velocity)> play_lattice_note;
+
+namespace {
+
+constexpr int kMarkerGroup = 235255122;
+constexpr int kLoud = 127, kPassageNote = 102;
+
+Vector3 link_point(const IntVector3& site) {
+  return vec_from_ivec(site - main_engine->offset);
+}
+Vector3 middle_of_starts(const EdgePair& pair) {
+  return vec_midpoint(link_point(main_engine->edges[pair.first].start),
+                      link_point(main_engine->edges[pair.second].start));
+}
+
+void tell_count(std::size_t count) {
+  constexpr int kLowestNote = 60, kHighestNote = 127;
+  if (count == 0) return;
+  play_lattice_note(int(std::min<std::size_t>(kLowestNote + 2 * count, kHighestNote)), kLoud);
+  if (par.verbose) output_textf("kount is %zu\n", count);
+}
+
+/// Spheres at these points of the link, in place of the earlier ones.
+void place_markers(const char* sphere, const std::vector<Vector3>& places) {
+  remove_lattice_markers(kMarkerGroup);
+  if (places.empty()) return;
+  if (lattice.auto_centre) clk_show_engine();  // the link back to where its sites are
+  if (program.graphics) execute_command("scenery on");
+  for (const Vector3& place : places) place_lattice_marker(sphere, place, kMarkerGroup);
+}
+
+/// What clasps and parallel sites have in common.
+struct PassageSites {
+  std::vector<EdgePair> (*find)(const CubicLatticeKnot&);
+  bool (*pass)(CubicLatticeKnot&);
+  bool lists_edges;  ///< marking a site prints the number of its first edge
+  StoredLine when_found;
+};
+PassageSites clasps{find_tight_clasps, bfacf_strand_pass, false, {}};
+PassageSites parallels{find_parsites, clk_random_parsite_pass, true, {}};
+
+void passage_command(PassageSites& kind, const CommandWords& line) {
+  const std::string& word = line.word(1);
+  if (match_abbrev(word, "whenfound")) return void(kind.when_found = line.word(2));
+  if (nuthin_loaded()) return;
+  refill_after_edits();
+  if (match_abbrev(word, "strpass")) {
+    if (kind.pass(*main_engine)) play_lattice_note(kPassageNote, kLoud);
+    return;
+  }
+  const std::vector<EdgePair> sites = kind.find(*main_engine);
+  if (match_abbrev(word, "mark")) {
+    if (kind.lists_edges)
+      for (const EdgePair& site : sites) output_textf("%d\n", site.first);
+    std::vector<Vector3> places(sites.size());
+    std::ranges::transform(sites, places.begin(), middle_of_starts);
+    place_markers("eobj/rsphere", places);
+    const int wanted = line.count() > 1 ? line.integer(2) : 1;
+    if (std::ssize(sites) >= wanted) kind.when_found.run();
+  }
+  tell_count(sites.size());
+}
+
+// The record of the distances between the edges of sites.
+
+constexpr int kMostDistance = 16008;
+struct {
+  GrowingFile file;
+  int low = 0, high = 108;
+  int below = 0, within = 0, above = 0;
+  std::vector<int> histogram = std::vector<int>(109);
+  int things = 0;
+} record;
+
+void forget_counts() {
+  record.below = record.within = record.above = 0;
+  record.histogram.assign(record.high - record.low + 1, 0);
+}
+void count_site(const EdgePair& site) {
+  const int distance = clk_arc_distance(*main_engine, site.first, site.second);
+  if (distance < record.low) return void(++record.below);
+  if (distance > record.high) return void(++record.above);
+  ++record.within;
+  ++record.histogram[distance - record.low];
+}
+
+bool close_record() {
+  if (!record.file) return false;
+  output_textf("closing recombo record file `%s'\n", record.file.name().c_str());
+  record.file = {};
+  return true;
+}
+void write_line(const std::string& text) {
+  record.file.write(text);
+  record.file.flush();
+}
+void open_record(const std::string& name) {
+  close_record();
+  GrowingFile file(name);
+  if (!file) return;
+  output_textf("writing recombo data to file `%s'\n", name.c_str());
+  record.file = std::move(file);
+  record.things = 0;
+  forget_counts();
+  std::string header = text_printf("ID, d < %d,  <= d <= , %d < d, total", record.low, record.high);
+  for (int d = record.low; d <= record.high; ++d) header += text_printf(", d = %d", d);
+  write_line(header + "\n");
+}
+void recombo_record_write(std::string id) {
+  if (!record.file) return;
+  if (id.empty()) id = text_printf("thing %d", ++record.things);
+  const int total = record.below + record.within + record.above;
+  std::string text = id + text_printf(", %d, %d, %d, %d", record.below, record.within, record.above, total);
+  for (const int count : record.histogram) text += text_printf(", %d", count);
+  write_line(text + "\n");
+  output_textf("%d sites < distance %d, %d sites within range, %d sites > distance %d\n", record.below, record.low,
+               record.within, record.above, record.high);
+  forget_counts();
+}
+void set_range(const CommandWords& line) {
+  if (line.count() == 4 && line.numeric(3, 4)) {
+    const auto [low, high] = std::minmax({line.integer(3), line.integer(4)});
+    if (record.file) {
+      report_message("!operation not permitted whilst data recording!");
+    } else if (low < 0 || high > kMostDistance) {
+      return report_messagef("!one or both of the values `%d' or `%d' are absurd", line.integer(3), line.integer(4));
+    } else {
+      record.low = low, record.high = high;
+      forget_counts();
+    }
+  }
+  output_textf("recording recombo sites at distances from %d to %d\n", record.low, record.high);
+}
+
+void stats(const CommandWords& line) {
+  const std::string& word = line.word(2);
+  const int n = line.count();
+  if (n == 2 && match_abbrev(word, "close")) {
+    if (!close_record()) report_message("!nothing open that can be closed");
+    return;
+  }
+  if (n == 3 && match_abbrev(word, "open")) return open_record(line.word(3));
+  if ((n == 2 || n == 3) && match_abbrev(word, "write")) return recombo_record_write(line.word(3));
+  if (match_abbrev(word, "range")) return set_range(line);
+  if (n > 1) return report_message("!invalid usage");
+  if (!nuthin_loaded()) std::ranges::for_each(recombo_scan_sites(*main_engine), count_site);
+}
+
+// Single sites.
+
+/// At the first edge of a site: along the square to the other one, along the edge, and across.
+struct SiteFrame {
+  Vector3 origin, u, v, w;
+};
+SiteFrame site_frame(const EdgePair& site) {
+  const CubicLatticeKnot& engine = *main_engine;
+  const IntVector3 start = engine.edges[site.first].start;
+  SiteFrame frame{link_point(start),
+                  vec_from_ivec(engine.end_of(site.second) - start),
+                  vec_from_ivec(engine.end_of(site.first) - start),
+                  {}};
+  frame.w = vec_cross(frame.u, frame.v);
+  return frame;
+}
+
+void list_site(const EdgePair& site) {
+  const CubicLatticeKnot& engine = *main_engine;
+  const LatticeEdge &e1 = engine.edges[site.first], &e2 = engine.edges[site.second];
+  const IntVector3 a = e1.start - engine.offset, b = e2.start - engine.offset;
+  const char* kind = e1.direction == opposite(e2.direction) ? "direct"
+                     : e1.direction == e2.direction         ? "inverted"
+                                                            : "erroneous";
+  output_textf("edge (%d, %d, %d) --> (%d, %d, %d) in %s repeat\n", a.x, a.y, a.z, b.x, b.y, b.z, kind);
+}
+
+/// Turns the link so that the first site lies at the origin.
+void orient(const std::vector<EdgePair>& sites) {
+  if (sites.empty()) return output_text("can't find a suitable site\n");
+  const SiteFrame frame = site_frame(sites[0]);
+  if (!clk_show_engine()) return;
+  for (int b = 0; b < link.bead_count; ++b)
+    link.position[b] = frame_to_local(link.position[b] - frame.origin, frame.u, frame.v, frame.w);
+  knot_moved();
+}
+
+void show_sites(const std::vector<EdgePair>& sites, bool stop) {
+  std::vector<Vector3> places;
+  const bool labels = program.graphics && is_command("txt");
+  if (labels) execute_commandf("txt on;txt delete group %d;txt push", kMarkerGroup);
+  for (const EdgePair& site : sites) {
+    const CubicLatticeKnot& engine = *main_engine;
+    const auto centre = [&](int e) {
+      return vec_midpoint(link_point(engine.edges[e].start), link_point(engine.end_of(e)));
+    };
+    const Vector3 m = vec_midpoint(centre(site.first), centre(site.second));
+    places.push_back(m);
+    const int distance = clk_arc_distance(engine, site.first, site.second);
+    const std::string label = distance == kOtherComponent ? "inf" : std::to_string(distance);
+    if (labels)
+      execute_commandf("txt voffset 0 0 1;txt group %d;txt font 4;txt cent;txt %f %f %f %s", kMarkerGroup, m.x, m.y,
+                       m.z, label.c_str());
+  }
+  if (labels) execute_command("txt pop");
+  place_markers("eobj/gsphere", places);
+  tell_count(sites.size());
+  if (!sites.empty() && stop) set_idle_command("");
+}
+
+/// Recombines at one site by chance; the number of sites that there were.
+std::size_t recombo_random() {
+  const std::vector<EdgePair> sites = recombo_scan_sites(*main_engine);
+  if (sites.empty()) return 0;
+  const auto& [e1, e2] = sites[random_int_range(0, int(sites.size()))];
+  if (const Recombined result = perform_recombination(*main_engine, e1, e2); !result.failure.empty())
+    abandon_engine(result.failure);
+  return sites.size();
+}
+
+void set_distance(const CommandWords& line) {
+  RecombinationRules& rules = recombination_rules;
+  if (line.count() > 1) rules.least = line.integer(2), rules.most = line.integer(3);
+  output_textf("%d <= arc length distance", rules.least);
+  if (rules.most) output_textf(" <= %d", rules.most);
+  output_text("\n");
+}
+
+void recombo(const CommandWords& line) {
+  const std::string& word = line.word(1);
+  if (match_abbrev(word, "limit"))
+    return void(set_bool_switch(recombination_rules.limiting, line, 2, "recombo limiting"));
+  if (match_abbrev(word, "direct")) return void(set_bool_switch(recombination_rules.direct, line, 2, "recombo direct"));
+  if (match_abbrev(word, "distance")) return set_distance(line);
+  if (match_abbrev(word, "stats")) return stats(line);
+  const bool shows = match_abbrev(word, "showsites"), orients = match_abbrev(word, "orient"),
+             lists = match_abbrev(word, "list");
+  if (!word.empty() && !shows && !orients && !lists) return report_message("!unknown option");
+  if (nuthin_loaded()) return;
+  if (word.empty()) {
+    refill_after_edits();
+    const std::size_t sites = recombo_random();
+    if (par.verbose) output_textf("number of sites is: %zu\n", sites);
+    if (main_engine) clk_show_engine();
+    return;
+  }
+  const std::vector<EdgePair> sites = recombo_scan_sites(*main_engine);
+  if (shows) return show_sites(sites, line.count() > 1);
+  if (orients) return orient(sites);
+  std::ranges::for_each(sites, list_site);
+}
+
+constexpr ClkOption kOptions[] = {
+    {"tclasp", [](const CommandWords& line) { passage_command(clasps, line); }},
+    {"parsites", [](const CommandWords& line) { passage_command(parallels, line); }},
+    {"recombo", recombo},
+};
+
+}  // namespace
+
+ClkOptions clk_recombination_options() {
+  return kOptions;
+}
+
+}  // namespace vortikal

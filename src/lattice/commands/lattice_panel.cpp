@@ -1,0 +1,134 @@
+#include "lattice/commands/lattice_panel.h"
+
+#include "app/shell/timers.h"
+#include "core/link.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "lattice/commands/clk_options.h"
+#include "lattice/commands/clk_running.h"
+#include "lattice/commands/settings.h"
+#include "lattice/engine/chances.h"
+#include "panel/toolkit/page_builder.h"
+#include "panel/toolkit/panel_window.h"
+#include "render/appearance/gl_options.h"
+#include "render/specials/readouts.h"
+#include "render/specials/special_items.h"
+
+namespace vortikal {
+
+namespace {
+
+constexpr unsigned kPanel = panel_mask(kLatticePanel);
+constexpr unsigned kBasic = 1, kFancy = 2, kDemos = 4, kLoad = 8, kNew = 16;
+constexpr unsigned kWithControls = kBasic | kFancy | kDemos;
+
+PanelObject *fine_slider = nullptr, *over_critical = nullptr;
+
+void show_subpanel(int subpanel) {
+  set_panel(kPanel, unsigned(subpanel));
+}
+void from_fugacity(int) {
+  apply_fugacity(kQuietChances);
+}
+void run_button(int line) {
+  constexpr const char* kLines[] = {"bfacf prob 0 1 0", "bfacf prob 1 1 0", "bfacf step 0"};
+  execute_command(kLines[line]);
+  redisplay_view();
+}
+/// The button has changed the setting already.
+void run_or_stop(int) {
+  if (lattice.running && nuthin_loaded()) lattice.running = false;
+  lattice.running ? start_running() : stop_running();
+}
+void energy_switched(int, int*) {
+  if (main_engine) main_engine->energy_filtering = lattice.energy_filtering;
+}
+/// The boxes of the sites switch their display on, too.
+void show_switched(int before, int* now) {
+  if (*now & ~before & (kShowOccupied | kShowEmpty)) set_special_mode("+bfacf");
+  bfacf_set_show();
+}
+
+void build() {
+  const PageBuilder page{kPanel, kWithControls};
+  constexpr double kWide = 152;
+  for (const auto& [subpanel, name] :
+       {std::pair{kBasic, "Basic"}, {kFancy, "Fancy"}, {kDemos, "Demos"}, {kLoad, "Load"}})
+    PageBuilder{kPanel, subpanel}.label(std::string("Cubic Lattice Knots ") + name, 4, 275, 15);
+
+  const auto fugacity_moved = [] { apply_fugacity(kQuietChances); };
+  const auto chances_moved = [] { apply_chances(); };
+  page.slider(kLinear, lattice.z, " z", fugacity_moved, 4, 18, kWide, 0, 1);
+  fine_slider = page.slider(kLinear, lattice.z, " z", fugacity_moved, 4, 30, kWide, 0, kCriticalFugacity);
+  over_critical = page.label("over critical value", 24, 27.7, 15);
+  page.slider(kLinear, lattice.plus2, " p(+2)", chances_moved, 4, 42, kWide, 0, 1);
+  page.slider(kLinear, lattice.zero, " p(0)", chances_moved, 4, 54, kWide, 0, 1);
+  page.slider(kLinear, lattice.minus2, " p(-2)", chances_moved, 4, 66, kWide, 0, 1);
+  page.label("set probs: ", 4, 75.7, 15);
+  page.button("from z", from_fugacity, 0, 28, 78, 25, 8);
+  page.button("0 only", run_button, 0, 57, 78, 25, 8);
+  page.button("reduce", run_button, 1, 86, 78, 25, 8);
+  page.boxes(lattice.energy_filtering, " energy", energy_switched, 115, 78, 7);
+  page.slider(kLinear, lattice.nap, " nap", nullptr, 4, 90, kWide, -0.1, 1.5);
+  page.slider(kExponential, lattice.step_size, " step size", nullptr, 4, 102, kWide, 1, 1e6);
+  page.button("step", run_button, 2, 4, 114, 25, 8);
+  page.toggle(lattice.running, "stop", "run", run_or_stop, 33, 114, 25, 8);
+
+  page.label("Show:", 4, 161, 20);
+  page.boxes(lattice.show, " knot| occupied| empty| length| R of G| ACN / space writhe", show_switched, 4, 126.715,
+             41.142);
+  page.label("Simulation method:", 58, 161, 20);
+  page.choice(
+      lattice.method, " BFACF | KJC | move 0", [](int, int*) { bfacf_set_method(); }, 58, 147.296, 20.571);
+  page.label("Plot:", 112, 161, 20);
+  page.choice(
+      lattice.plot, " nothing| length| R of G| ACN| swrithe| entropy| stos| vtos", [](int, int*) { bfacf_set_plot(); },
+      112, 113.001, 54.856);
+
+  double x = 4;
+  for (const auto& [subpanel, name] :
+       {std::pair{kBasic, "CLK Basic"}, {kFancy, "CLK Fancy"}, {kDemos, "CLK Demos"}, {kNew, "CLK NEW!!"}}) {
+    PageBuilder{kPanel, kEverySubpanel}.button(name, show_subpanel, int(subpanel), x, 4, 34, 10);
+    x += 38;
+  }
+  apply_fugacity(kQuietChances);
+  schedule_own_script("bfacf/init-boxes.vxc", 0.1);
+  schedule_own_script("bfacf/init-basic.vxc", 0.2);
+  schedule_own_script("bfacf/init-demos.vxc", 0.3);
+  schedule_own_script("bfacf/init-load.vxc", 0.5);
+}
+
+}  // namespace
+
+void show_fugacity_on_panel() {
+  if (!fine_slider) return;
+  fine_slider->enabled = over_critical->hidden = lattice.z <= kCriticalFugacity;
+  update_control_panel();
+}
+
+void show_lattice_style() {
+  if (knot_drawing_mode == 0 || knot_drawing_mode & kTubeLayer) knot_drawing_mode = kCylinderLayer | kBeadLayer;
+  par.dirty = 1;
+}
+
+void bfacf_set_show() {
+  const auto switch_item = [](LatticeShow bit, const char* item) {
+    set_special_mode(std::string(lattice.show & bit ? "+" : "-") + item);
+  };
+  show_length_for_energy(lattice.show & kShowEnergy);
+  switch_item(kShowEnergy, "energy");
+  switch_item(kShowRog, "rog");
+  switch_item(kShowWrithe, "swrithe");
+  if (lattice.show & kShowKnot)
+    show_lattice_style();
+  else
+    knot_drawing_mode = 0;
+  par.locdirty = 1;
+  redisplay_view();
+}
+
+void register_lattice_panel() {
+  register_panel_page({.panel = kLatticePanel, .build = build});
+}
+
+}  // namespace vortikal

@@ -1,0 +1,247 @@
+#include "lattice/engine/engine.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "construct/shaping/transform.h"
+#include "core/link.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "dynamics/measures/shape_measures.h"
+
+namespace vortikal {
+
+LatticeSize lattice_size;
+EdgeLimits default_edge_limits;
+
+MoveProbabilities::MoveProbabilities(double minus, double none, double plus)
+    : minus2(minus),
+      zero(none),
+      plus2(plus),
+      plus2_4(4 * plus),
+      zero_plus2_3(none + 3 * plus),
+      minus2_plus2_3(minus + 3 * plus),
+      zero_2(2 * none),
+      zero_2_plus2_2(2 * none + 2 * plus) {}
+MoveProbabilities MoveProbabilities::from_fugacity(double z) {
+  const double d = 1 + 3 * z * z;
+  return {1 / d, (1 + z * z) / (2 * d), z * z / d};
+}
+
+namespace {
+
+constexpr int kLatticeCapacity = 108'000;  // edges
+
+IntVector3 middle(const LatticeBox& box) {
+  return ivec_from_vec(0.5 * vec_from_ivec(box.low + box.high));
+}
+
+/// Places the knot, whose edges start at centred sites, and marks its vertices.
+void init_lattice(CubicLatticeKnot& engine, const IntVector3& centre) {
+  engine.offset = IntVector3{engine.size.x / 2, engine.size.y / 2, engine.size.z / 2} - centre;
+  engine.for_each_edge([&](int e) { engine.edges[e].start += engine.offset; });
+  clk_mark_vertices(engine, 1);
+}
+
+void set_frozen(CubicLatticeKnot& engine, int e, bool freeze) {
+  const int place = engine.edges[e].locpool;
+  if ((place < engine.frozen_count) == freeze) return;
+  const int with = freeze ? engine.frozen_count++ : --engine.frozen_count;
+  std::swap(engine.pool[place], engine.pool[with]);
+  engine.edges[engine.pool[place]].locpool = place;
+  engine.edges[e].locpool = with;
+}
+
+bool fits_box(const Box& box) {
+  const double extent[] = {box.high.x - box.low.x, box.high.y - box.low.y, box.high.z - box.low.z};
+  const int most[] = {lattice_size.x - 2, lattice_size.y - 2, lattice_size.z - 2};
+  for (int axis = 0; axis < 3; ++axis)
+    if (!(extent[axis] <= most[axis])) {
+      report_messagef("!too big (%.0f) in the %c-direction, maximum is %d!", extent[axis], "xyz"[axis], most[axis]);
+      return false;
+    }
+  return true;
+}
+bool near_middle(const Box& box) {
+  const int half[] = {lattice_size.x / 2 - 2, lattice_size.y / 2 - 2, lattice_size.z / 2 - 2};
+  for (int axis = 0; axis < 3; ++axis)
+    if (box.low[axis] < -half[axis] || box.high[axis] > half[axis]) return false;
+  return true;
+}
+
+/// The component's beads as a ring of edges. An open arc keeps its free end as a vertex.
+bool append_component(CubicLatticeKnot& engine, const ComponentRecord& record, const Vector3& shift) {
+  const auto point = [&](int bead) { return ivec_from_vec(link.position[bead] + shift); };
+  const int number = int(engine.components.size());
+  const bool open = record.beads() < 4 || direction_of(point(record.first) - point(record.last)) == kNoDirection;
+  LatticeComponent component;
+  component.nedges = record.beads() - open;
+  component.open = open;
+  component.limits = default_edge_limits;
+  component.first = engine.edges_in_use;
+  component.last = component.first + component.nedges - 1;
+  for (int bead = record.first; bead < record.first + component.nedges; ++bead) {
+    const IntVector3 start = point(bead), step = point(bead == record.last ? record.first : bead + 1) - start;
+    LatticeEdge& edge = engine.edges[engine.edges_in_use++];
+    edge.start = start;
+    edge.component = number;
+    edge.direction = direction_of(step);
+    if (edge.direction == kNoDirection) {
+      report_messagef("!bad increment of (%d, %d, %d) seen at bead #%d\n", step.x, step.y, step.z, bead + 1);
+      return false;
+    }
+  }
+  for (int e = component.first; e <= component.last; ++e)
+    link_edges(engine, e, e == component.last ? component.first : e + 1);
+  engine.components.push_back(component);
+  return true;
+}
+
+/// Two vertices at one site would break every later move, one outside the box the memory.
+bool has_sound_vertices(const CubicLatticeKnot& engine) {
+  const IntVector3 centre{engine.size.x / 2, engine.size.y / 2, engine.size.z / 2};
+  std::vector<IntVector3> sites;
+  engine.for_each_vertex([&](const IntVector3& p) { sites.push_back(p); });
+  for (const IntVector3& p : sites)
+    if (!engine.size.contains(p + centre)) return report_message("!the knot doesn't fit into the lattice"), false;
+  std::ranges::sort(sites, {}, [](const IntVector3& p) { return std::array{p.x, p.y, p.z}; });
+  const auto twice = std::ranges::adjacent_find(sites);
+  if (twice == sites.end()) return true;
+  report_messagef("!two beads share the lattice site (%d, %d, %d)", twice->x, twice->y, twice->z);
+  return false;
+}
+
+}  // namespace
+
+std::unique_ptr<CubicLatticeKnot> bfacf_input_start_configuration_from_arena() {
+  if (link.bead_count < 4 || link.component_count < 1)
+    return report_message("!can't do it for one reason or another"), nullptr;
+  const Box box = knot_bbox();
+  if (!fits_box(box)) return nullptr;
+  if (link.bead_count > kLatticeCapacity)
+    return report_messagef("!too many edges (%d), the maximum is %d", link.bead_count, kLatticeCapacity), nullptr;
+  if (!near_middle(box)) {
+    output_text("centering knot before loading it into BFACF engine\n");
+    centre_link();
+  }
+  auto engine = std::make_unique<CubicLatticeKnot>();
+  engine->size = lattice_size;
+  engine->edges.resize(kLatticeCapacity);
+  engine->pool.resize(kLatticeCapacity);
+  for (int i = 0; i < kLatticeCapacity; ++i) engine->pool[i] = engine->edges[i].locpool = i;
+  const Vector3 shift = vec_from_ivec(ivec_from_vec(link.position[0])) - link.position[0];
+  for (int k = 0; k < link.component_count; ++k) {
+    const ComponentRecord& record = link.component[k];
+    if (record.beads() == 1) return report_message("!a component of one bead can't be put on the lattice"), nullptr;
+    if (record.beads() > 1 && !append_component(*engine, record, shift)) return nullptr;
+  }
+  if (!has_sound_vertices(*engine)) return nullptr;
+  engine->occupancy.resize(engine->size.sites());
+  init_lattice(*engine, {});
+  for (const LatticeComponent& c : engine->components)
+    if (c.open)
+      for (const int end : {c.first, c.last}) freeze_edge(*engine, end);
+  return engine;
+}
+
+void clk_mark_vertices(CubicLatticeKnot& engine, std::uint8_t value) {
+  engine.for_each_vertex([&](const IntVector3& p) { engine.at(p) = value; });
+}
+bool recentre_knot_in_lattice(CubicLatticeKnot& engine) {
+  LatticeBox box = clk_get_extent(engine);
+  for (const LatticeComponent& c : engine.components)
+    if (c.open) box = box.with(engine.end_of(c.last) - engine.offset);
+  const IntVector3 extent = box.extent();
+  if (extent.x > engine.size.x - 2 || extent.y > engine.size.y - 2 || extent.z > engine.size.z - 2) return false;
+  clk_mark_vertices(engine, 0);
+  engine.for_each_edge([&](int e) { engine.edges[e].start -= engine.offset; });
+  init_lattice(engine, middle(box));
+  return true;
+}
+
+int take_edge(CubicLatticeKnot& engine, int component) {
+  const int e = engine.pool[engine.edges_in_use++];
+  engine.edges[e].component = component;
+  engine.edges[e].fixed = false;
+  return e;
+}
+void delete_edge(CubicLatticeKnot& engine, int e) {
+  set_frozen(engine, e, false);
+  LatticeEdge& edge = engine.edges[e];
+  LatticeComponent& component = engine.components[edge.component];
+  if (component.first == e) component.first = edge.next;
+  if (component.last == e) component.last = edge.prev;
+  --component.nedges;
+  link_edges(engine, edge.prev, edge.next);
+  const int other = engine.pool[--engine.edges_in_use];
+  engine.pool[edge.locpool] = other;
+  engine.edges[other].locpool = edge.locpool;
+  engine.pool[engine.edges_in_use] = e;
+  edge.locpool = engine.edges_in_use;
+}
+void link_edges(CubicLatticeKnot& engine, int e, int next) {
+  engine.edges[e].next = next;
+  engine.edges[next].prev = e;
+}
+bool aim_edge(CubicLatticeKnot& engine, int e) {
+  LatticeEdge& edge = engine.edges[e];
+  const Direction d = direction_of(engine.edges[edge.next].start - edge.start);
+  if (d == kNoDirection) return false;
+  edge.direction = d;
+  return true;
+}
+
+bool freeze_component(CubicLatticeKnot& engine, int number, bool freeze) {
+  if (number < 0 || number >= std::ssize(engine.components)) return false;
+  const LatticeComponent& c = engine.components[number];
+  for (int i = 0, e = c.first; i < c.nedges; ++i, e = engine.next(e)) {
+    if (c.open && (e == c.first || e == c.last)) continue;  // its ends never move
+    if (!freeze) engine.edges[e].fixed = false;
+    set_frozen(engine, e, freeze);
+  }
+  return true;
+}
+void freeze_edge(CubicLatticeKnot& engine, int e) {
+  engine.edges[e].fixed = true;
+  set_frozen(engine, e, true);
+}
+void clk_set_nedge_limit(CubicLatticeKnot& engine, const EdgeLimits& limits, int number) {
+  for (int k = 0; k < std::ssize(engine.components); ++k)
+    if (number < 0 || number == k) engine.components[k].limits = limits;
+}
+
+int clk_get_edge(const CubicLatticeKnot& engine, const IntVector3& site) {
+  const IntVector3 start = site + engine.offset;
+  int found = -1;
+  engine.for_each_edge([&](int e) {
+    if (found < 0 && engine.edges[e].start == start) found = e;
+  });
+  return found;
+}
+LatticeBox clk_get_extent(const CubicLatticeKnot& engine) {
+  if (engine.components.empty()) return {};
+  const IntVector3& first = engine.edges[engine.components[0].first].start;
+  LatticeBox box{first, first};
+  engine.for_each_edge([&](int e) { box = box.with(engine.edges[e].start); });
+  return {box.low - engine.offset, box.high - engine.offset};
+}
+LatticeBox LatticeBox::with(const IntVector3& p) const {
+  return {{std::min(low.x, p.x), std::min(low.y, p.y), std::min(low.z, p.z)},
+          {std::max(high.x, p.x), std::max(high.y, p.y), std::max(high.z, p.z)}};
+}
+int clk_arc_distance(const CubicLatticeKnot& engine, int e1, int e2) {
+  if (engine.edges[e1].component != engine.edges[e2].component) return kOtherComponent;
+  int steps = 0;
+  for (int forward = e1, backward = e1; steps == 0 || (forward != e2 && backward != e2); ++steps) {
+    forward = engine.next(forward);
+    backward = engine.prev(backward);
+  }
+  return steps;
+}
+int bfacf_number_sticks(const CubicLatticeKnot& engine) {
+  int sticks = 0;
+  engine.for_each_edge([&](int e) { sticks += engine.edges[e].direction != engine.edges[engine.prev(e)].direction; });
+  return sticks;
+}
+
+}  // namespace vortikal

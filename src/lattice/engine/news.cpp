@@ -1,0 +1,72 @@
+#include "lattice/engine/news.h"
+
+#include <algorithm>
+
+namespace vortikal {
+
+namespace {
+
+char letter(int d) {
+  return kDirectionLetters[d];
+}
+
+/// Where the smallest rotation of a ring of letters begins; every letter is looked at a few times only.
+std::size_t smallest_rotation(const std::string& s) {
+  const std::size_t n = s.size();
+  std::size_t i = 0, j = 1, same = 0;
+  const auto at = [&](std::size_t k) { return s[k < n ? k : k - n]; };
+  while (i < n && j < n && same < n) {
+    const char a = at(i + same), b = at(j + same);
+    if (a == b) {
+      ++same;
+      continue;
+    }
+    (a > b ? i : j) += same + 1;
+    if (i == j) ++j;
+    same = 0;
+  }
+  return std::min(i, j);
+}
+
+void keep_smallest(std::string& best, const std::string& ring, bool closed) {
+  const std::size_t start = closed ? smallest_rotation(ring) : 0;
+  std::string candidate = ring.substr(start) + ring.substr(0, start);
+  if (best.empty() || candidate < best) best = std::move(candidate);
+}
+
+}  // namespace
+
+std::string clk_news_string(const CubicLatticeKnot& engine) {
+  if (engine.components.size() != 1) return "unknown";
+  std::string news;
+  engine.for_each_edge([&](int e) { news += letter(engine.edges[e].direction); });
+  return news;
+}
+
+std::string newsstand(std::string_view news, bool achiral, bool closed) {
+  std::string steps;  // as numbers of directions
+  for (const char c : news)
+    if (const std::size_t d = kDirectionLetters.find(c); d != std::string_view::npos) steps += char(d);
+  std::string best;
+  if (steps.empty()) return best;
+  // A way to turn the lattice is where it takes East and North; Up follows, and in a mirror it goes the other way.
+  for (int east = 0; east < 6; ++east)
+    for (const Direction north : kPerpendicular[east])
+      for (int mirror = 0; mirror <= achiral; ++mirror) {
+        const Direction cross = cross_direction(east, north), up = mirror ? opposite(cross) : cross;
+        const char turned[] = {letter(north),           letter(east), letter(opposite(east)),
+                               letter(opposite(north)), letter(up),   letter(opposite(up))};
+        std::string ring(steps.size(), ' '), backwards = ring;
+        std::ranges::transform(steps, ring.begin(), [&](char d) { return turned[int(d)]; });
+        std::transform(steps.rbegin(), steps.rend(), backwards.begin(), [&](char d) { return turned[opposite(d)]; });
+        keep_smallest(best, ring, closed);
+        keep_smallest(best, backwards, closed);
+      }
+  return best;
+}
+
+std::string clk_canonical_news_string(const CubicLatticeKnot& engine, bool achiral) {
+  return newsstand(clk_news_string(engine), achiral);
+}
+
+}  // namespace vortikal

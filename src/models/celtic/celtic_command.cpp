@@ -1,0 +1,271 @@
+#include "models/celtic/celtic_command.h"
+
+#include <cmath>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "app/shell/modes.h"
+#include "command/command.h"
+#include "command/harmless.h"
+#include "command/reset.h"
+#include "construct/links/constructors.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "core/parameters.h"
+#include "core/program.h"
+#include "core/strings.h"
+#include "models/celtic/celtic_copy.h"
+#include "models/celtic/celtic_generators.h"
+#include "models/celtic/celtic_grid.h"
+#include "models/celtic/celtic_settings.h"
+#include "models/celtic/celtic_trace.h"
+#include "models/celtic/celtic_view.h"
+#include "models/celtic/celtic_voxel.h"
+#include "panel/toolkit/panel_window.h"
+
+namespace vortikal {
+
+namespace {
+
+// Arguments: word 1 is the option itself.
+
+/// The window shows the knot of a new grid, as after every other edit.
+void show_new_grid() {
+  if (interaction_mode() == kCeltic) celtic_show_new_grid();
+}
+
+void grid_option(const CommandWords& line) {
+  const int n = line.count();
+  const int columns = n < 2 ? celtic_settings.columns : line.integer(2);
+  celtic_make_grid(columns, n < 3 ? columns : line.integer(3),
+                   line.word(1)[0] == 'c' ? CelticShape::Circle : CelticShape::Rectangle, n < 4 ? 4 : line.real(4),
+                   line.real(5));
+  show_new_grid();
+}
+
+void border_option(const CommandWords& line) {
+  const int n = line.count() - 1;
+  const int columns = n < 1 ? 12 : line.integer(2);
+  celtic_border(columns, n < 2 ? columns : line.integer(3), n < 3 ? 2 : line.integer(4), n < 4 ? 4 : line.real(5));
+  show_new_grid();
+}
+
+void scale_option(const CommandWords& line) {
+  const double sx = line.real(2), sy = line.count() < 3 ? sx : line.real(3);
+  celtic_scale_grid({sx, sy, line.count() < 4 ? sy : line.real(4)});
+}
+
+void random_option(const CommandWords& line) {
+  const double chance = line.real(3);
+  celtic_random_breaklines(line.word(2), line.count() > 2 ? &chance : nullptr);
+}
+
+void show_option(const CommandWords& line) {
+  constexpr std::string_view kLetters = "pstbikn";
+  if (line.count() == 1) return;
+  int mask = 0;
+  if (line.count() == 2 && line.kind(2) == kInteger) {
+    mask = line.integer(2);
+  } else {
+    for (const char letter : line.word(2)) {
+      const std::size_t bit = kLetters.find(letter);
+      if (bit == kLetters.npos) return report_messagef("unknown value `%c'", letter);
+      mask |= 1 << bit;
+    }
+  }
+  celtic_settings.show = mask;
+  update_control_panel();
+}
+
+void clear_option(const CommandWords& line) {
+  const struct {
+    std::string_view word;
+    int what;
+  } kinds[] = {{"all", kClearPrimary | kClearSecondary},
+               {"secondary", kClearSecondary},
+               {"primary", kClearPrimary},
+               {"active", kClearUnused}};
+  for (const auto& kind : kinds)
+    if (match_abbrev(line.word(2), kind.word)) return celtic_clear_breaklines(kind.what);
+  celtic_clear_breaklines(kClearPrimary | kClearSecondary | kClearUnused);
+}
+
+void mesh_option(const CommandWords& line) {
+  output_textf("using %s method\n", celtic_settings.legacy ? "legacy" : "new");
+  bool made = true;
+  const int verbose = par.verbose;
+  par.verbose = 0;
+  if (celtic_settings.legacy) {
+    CommandWords construct{"construct",
+                           "CelticGrid",
+                           std::to_string(kConstructorCaller),
+                           line.word(1),
+                           line.word(2),
+                           text_printf("%f", line.real(2)),
+                           text_printf("%f", line.real(3)),
+                           text_printf("%f", line.real(4)),
+                           text_printf("%f", line.real(5))};
+    const ErrorWatch errors;
+    run_command(construct);
+    made = !errors.failed();
+  } else {
+    made = celtic_voxel(line.integer(2), line.integer(3), line.integer(4), line.integer(5));
+  }
+  par.verbose = verbose;
+  if (current_panel() == panel_mask(kCelticPanel)) return show_new_grid();
+  if (made) execute_command("celt copy");
+}
+
+void annulus_option(const CommandWords& line) {
+  const int n = line.count();
+  if (n != 4 && n != 6)
+    return output_text(
+        "usage: celtic inside|outside RADMIN RADMAX on|off\n"
+        "       celtic inside|outside RADMIN RADMAX XCEN YCEN on|off\n");
+  const Vector3 centre = n == 6 ? Vector3{line.real(4), line.real(5), 0} : kOrigin;
+  celtic_annulus(line.word(1)[0] == 'o', line.integer(n) != 0, line.real(2), line.real(3), centre);
+}
+
+void half_plane_option(const CommandWords& line) {
+  const int n = line.count();
+  if (n != 5 && n != 6)
+    return output_text(
+        "usage: celtic pinside|poutside XCEN YCEN ANGLE on|off\n"
+        "       celtic pinside|poutside XCEN YCEN XDIR YDIR on|off\n");
+  const double angle = line.real(4) * kDegree;
+  const Vector3 direction =
+      n == 5 ? Vector3{std::cos(angle), std::sin(angle), 0} : Vector3{line.real(4), line.real(5), 0};
+  celtic_half_plane(line.word(1)[1] == 'o', line.integer(n) != 0, {line.real(2), line.real(3), 0}, direction);
+}
+
+void smallest_option(const CommandWords& line) {
+  if (line.count() > 1) celtic_settings.smallest = line.integer(2);
+  output_textf("smallest number of points allowed in any component is %d\n", celtic_settings.smallest);
+}
+void nugatories_option(const CommandWords& line) {
+  if (line.count() > 1) celtic_settings.no_nugatories = line.integer(2) != 0;
+  output_textf("%s nugatories\n", celtic_settings.no_nugatories ? "no" : "yes");
+}
+void legacy_option(const CommandWords& line) {
+  if (line.count() == 2) celtic_settings.legacy = line.integer(2) != 0;
+  output_textf("using %s method\n", celtic_settings.legacy ? "legacy" : "new");
+}
+void debug_option(const CommandWords& line) {
+  if (line.count() == 2) celtic_settings.debug = line.integer(2) != 0;
+  output_textf("debug %s\n", celtic_settings.debug ? "on" : "off");
+}
+
+void colour_option(const CommandWords& line) {
+  if (line.count() < 3)
+    return output_text(
+        "usage: celtic colour WHICH COLOUR_NAME\n"
+        "       where WHICH is one of p ph pb s sh sb t kp bg\n"
+        "       p == primary, s == secondary, t == tertiary\n"
+        "       h == hover, b == breakline\n"
+        "       kp == knot path, bg = background\n");
+  const std::optional<ColourSpec> spec = parse_colour_spec(line.word(3));
+  if (!spec) return;
+  CelticColours& c = celtic_colours;
+  const struct {
+    std::string_view name;
+    Colour& colour;
+  } names[] = {{"p", c.primary},          {"ph", c.primary_hover},   {"pb", c.primary_break}, {"s", c.secondary},
+               {"sh", c.secondary_hover}, {"sb", c.secondary_break}, {"t", c.tertiary},       {"kp", c.path},
+               {"bg", c.background}};
+  for (const auto& [name, colour] : names)
+    if (line.word(2) == name)
+      colour = {clamp01(spec->colour.red), clamp01(spec->colour.green), clamp01(spec->colour.blue), 1};
+}
+
+void celtic_reset() {
+  CelticSettings& s = celtic_settings;
+  s.auto_complete = s.regular_auto = s.circular_auto = 1;
+  s.smallest = 0;
+  s.no_nugatories = false;
+  celtic_grid.ring_step = 2;
+  celtic_grid.present = false;
+}
+
+enum Match { kAbbreviated, kAnyCase, kWhole };
+struct Option {
+  std::string_view word;
+  Match match;
+  void (*run)(const CommandWords&);
+};
+/// Tried in this order.
+const Option kOptions[] = {
+    {"grid", kAbbreviated, grid_option},
+    {"cgrid", kAbbreviated, grid_option},
+    {"diagram", kAbbreviated, [](const CommandWords&) { celtic_trace_all(); }},
+    {"copy", kAbbreviated, [](const CommandWords&) { celtic_copy_to_arena(); }},
+    {"dual", kAbbreviated, [](const CommandWords&) { celtic_make_dual(); }},
+    {"rotate", kAbbreviated, [](const CommandWords& line) { celtic_rotate_grid(line.real(2)); }},
+    {"translate", kAbbreviated, [](const CommandWords& line) { celtic_translate_grid(line.real(2), line.real(3)); }},
+    {"scale", kAbbreviated, scale_option},
+    {"sproject", kAbbreviated,
+     [](const CommandWords& line) { celtic_sproject_grid(line.count() < 2 ? 10 : line.real(2)); }},
+    {"random", kAbbreviated, random_option},
+    {"auto", kAbbreviated, [](const CommandWords& line) { celtic_settings.auto_complete = line.integer(2); }},
+    {"show", kAbbreviated, show_option},
+    {"clear", kAbbreviated, clear_option},
+    {"border", kAbbreviated, border_option},
+    {"box", kAnyCase, mesh_option},
+    {"star", kAnyCase, mesh_option},
+    {"voxel", kAnyCase, mesh_option},
+    {"Penrose", kAnyCase, mesh_option},
+    {"Ammann", kAnyCase, mesh_option},
+    {"tube", kAnyCase, mesh_option},
+    {"Image", kAnyCase, mesh_option},
+    {"info", kAbbreviated, [](const CommandWords&) {}},
+    {"inside", kAbbreviated, annulus_option},
+    {"outside", kAbbreviated, annulus_option},
+    {"pinside", kAbbreviated, half_plane_option},
+    {"poutside", kAbbreviated, half_plane_option},
+    {"smallest", kAbbreviated, smallest_option},
+    {"nonugatories", kAbbreviated, nugatories_option},
+    {"colour", kAbbreviated, colour_option},
+    {"color", kAbbreviated, colour_option},
+    {"legacy", kAbbreviated, legacy_option},
+    {"click", kAbbreviated, [](const CommandWords& line) { celtic_click_at(line.real(2), line.real(3)); }},
+    {"debug", kAbbreviated, debug_option},
+    {"reset", kWhole, [](const CommandWords&) { celtic_reset(); }},
+    {"init", kWhole, [](const CommandWords&) { celtic_reset(); }},
+    {"actions", kWhole, [](const CommandWords& line) { celtic_settings.after_copy = line.integer(2); }},
+    {"active", kWhole, [](const CommandWords& line) {
+       celtic_cell_picture(line.word(2), line.integer(3), line.integer(4), line.count());
+     }}};
+
+const Option* celtic_option(const std::string& word) {
+  for (const Option& option : kOptions) {
+    const bool matches = option.match == kWhole     ? word == option.word
+                         : option.match == kAnyCase ? match_abbrev_nocase(word, option.word)
+                                                    : match_abbrev(word, option.word);
+    if (matches) return &option;
+  }
+  return nullptr;
+}
+
+void celtic_command(const CommandWords& line) {
+  const Option* option = celtic_option(line.word(1));
+  if (!option) return report_messagef("!unknown option: `%s'", line.word(1).c_str());
+  option->run(line);
+  if (interaction_mode() == kCeltic) redisplay_view();
+}
+
+bool harmless_celtic(const CommandWords& line) {
+  const Option* option = celtic_option(line.word(1));
+  return option && is_among(option->word,
+                            "grid cgrid diagram copy dual rotate translate scale sproject random auto show clear "
+                            "border box star voxel Penrose Ammann tube Image info inside outside pinside poutside "
+                            "smallest nonugatories colour color click debug reset init actions active");
+}
+
+}  // namespace
+
+void register_celtic_command() {
+  register_command("celtic,celt,kelt,keltic,keltik", celtic_command, harmless_celtic);
+  on_reset(ResetStep::Models, celtic_reset);
+}
+
+}  // namespace vortikal

@@ -1,0 +1,62 @@
+#include "models/celtic/celtic_copy.h"
+
+#include "command/command.h"
+#include "command/meta.h"
+#include "command/parameters.h"
+#include "construct/shaping/construction.h"
+#include "core/link.h"
+#include "core/output.h"
+#include "models/celtic/celtic_grid.h"
+#include "models/celtic/celtic_settings.h"
+#include "models/celtic/celtic_trace.h"
+
+namespace vortikal {
+
+namespace {
+
+constexpr double kLift = 0.3;  // of strands above and below the grid where they cross
+
+void after_copying() {
+  if (celtic_settings.after_copy & 4)
+    for (const char* line : {"Drawing = false", "ago 15", "Drawing = true"}) execute_command(line);
+  if (celtic_settings.after_copy & 1) {
+    param_set("sradius", 0.3);
+    execute_command("panel update main");
+  }
+  if (celtic_settings.after_copy & 2) execute_command("scale 2");
+}
+
+}  // namespace
+
+void celtic_copy_to_arena() {
+  if (!celtic_trace_all()) return;
+  const CelticTrace& trace = celtic_trace();
+  if (celtic_settings.no_nugatories && trace.nugatory > 0) return;
+  if (trace.smallest < celtic_settings.smallest || trace.paths.empty()) return;
+  long points = 0;
+  for (const CelticPath& path : trace.paths) points += long(path.points.size());
+  int over = 0;
+  {
+    const ManyChanges together;
+    if (!start_construction(2 * points, long(trace.paths.size()), true)) return;
+    meta_clear();
+    for (const CelticPath& path : trace.paths) {
+      Vector3* bead = &link.position[link.bead_count];
+      for (std::size_t i = 0; i < path.points.size(); ++i) {
+        const CelticPathPoint& point = path.points[i];
+        const Vector3 normal = vec_unit(vec_midpoint(celtic_normal(point), celtic_normal(path.after(i))));
+        *bead++ = celtic_position(point);
+        *bead++ = path.middle(i) + kLift * point.sign * normal;
+        over += point.sign == 1;
+      }
+      add_component(int(2 * path.points.size()), true);
+    }
+  }
+  if (par.verbose)
+    output_textf("Celtic knot copied to Vortikal arena, %d beads, %d component%s, %d crossings.\n", link.bead_count,
+                 link.component_count, link.component_count > 1 ? "s" : "", over);
+  if (over != trace.crossings) report_message("!WARNING: crossing miscount!!");
+  after_copying();
+}
+
+}  // namespace vortikal

@@ -1,0 +1,175 @@
+#include "models/celtic/celtic_section.h"
+
+#include <array>
+#include <cmath>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "core/output.h"
+#include "core/parameters.h"
+#include "core/program.h"
+#include "knotio/objects/sections.h"
+#include "models/celtic/celtic_grid.h"
+
+namespace vortikal {
+
+namespace {
+
+constexpr std::uint8_t kUnused = 255;
+constexpr std::uint32_t kNoCell = 0xffffffff;
+constexpr std::size_t kBytesPerCell = 69;  // of a mesh
+constexpr std::string_view kOldRectangle("\0\0\0\1", 4);
+
+/// Secondary breaklines in the low four bits, primary ones in the high four.
+std::uint8_t cell_byte(const CelticCell& cell) {
+  if (!cell.in_use) return kUnused;
+  unsigned byte = 0;
+  for (int k = 0; k < 4; ++k) byte |= unsigned(cell.secondary[k]) << k | unsigned(cell.primary[k]) << (4 + k);
+  return std::uint8_t(byte);
+}
+void read_cell_byte(int cell, std::uint8_t byte) {
+  if (byte == kUnused) {
+    celtic_grid.cells[cell].in_use = false;
+    return;
+  }
+  for (int k = 0; k < 4; ++k) {
+    if (byte & 1 << k) celtic_grid.cells[cell].secondary[k] = true;
+    if (byte & 1 << (4 + k)) celtic_set_primary(cell, k, true);
+  }
+}
+
+void write_mesh(ByteWriter& out) {
+  out.u32(std::uint32_t(celtic_grid.cells.size()));
+  for (const CelticCell& cell : celtic_grid.cells) {
+    for (int k = 0; k < 4; ++k) {
+      for (const double x : {cell.corner[k].x, cell.corner[k].y, cell.corner[k].z}) out.f32(float(x));
+      out.u32(cell.across[k].cell < 0 ? kNoCell : std::uint32_t(cell.across[k].cell));
+    }
+    for (const CelticNeighbour& other : cell.across) out.u8(std::uint8_t(other.side));
+    out.u8(cell_byte(cell));
+  }
+}
+void write_regular(ByteWriter& out) {
+  out.u32(std::uint32_t(celtic_grid.rows));
+  out.u32(std::uint32_t(celtic_grid.columns));
+  if (celtic_grid.kind == kCelticAffine)
+    for (const float a : celtic_grid.affine) out.f32(a);
+  if (celtic_grid.kind != kCelticRectangle) {
+    out.u32(std::uint32_t(celtic_grid.shape));
+    out.f32(float(celtic_grid.inner_radius));
+  }
+  for (const CelticCell& cell : celtic_grid.cells) out.u8(cell_byte(cell));
+}
+
+void write_celtic_section(ByteWriter& out) {
+  if (!celtic_grid.present || celtic_grid.cells.empty()) return;
+  ByteWriter payload;
+  payload.text(celtic_grid.kind);
+  celtic_grid.kind == kCelticMesh ? write_mesh(payload) : write_regular(payload);
+  write_section(out, "CELT", payload.bytes());
+}
+
+/// A neighbour that doesn't exist or doesn't point back counts as none.
+void drop_false_neighbours(std::vector<CelticCell>& cells) {
+  std::vector<std::pair<int, int>> wrong;
+  for (int i = 0; i < int(cells.size()); ++i)
+    for (int k = 0; k < 4; ++k) {
+      const CelticNeighbour other = cells[i].across[k];
+      if (other.cell < 0) continue;
+      const bool right = other.cell < int(cells.size()) && other.cell != i && other.side < 4 &&
+                         cells[other.cell].across[other.side] == CelticNeighbour{i, k};
+      if (!right) wrong.emplace_back(i, k);
+    }
+  for (const auto& [i, k] : wrong) cells[i].across[k].cell = -1;
+  for (CelticCell& cell : cells)
+    for (CelticNeighbour& other : cell.across) other.side &= 3;
+}
+
+/// Prints the cells as the file has them.
+void list_mesh(ByteReader in, int count) {
+  output_textf("Ncells = %d\n", count);
+  for (int i = 0; i < count; ++i) {
+    output_textf("cell %d: \n", i);
+    for (int k = 0; k < 4; ++k) {
+      const double x = in.f32(), y = in.f32(), z = in.f32();
+      if (par.verbose > 9) output_textf("  %.2f,%.2f,%.2f ", x, y, z);
+      output_textf("%d ", in.i32());
+    }
+    output_text("\n");
+    for (int k = 0; k < 4; ++k) output_textf("%d ", in.u8());
+    output_textf("breaklines %d\n", in.u8());
+  }
+}
+
+void read_mesh(ByteReader& in) {
+  const std::uint32_t count = in.u32();
+  if (count < 1 || count > kMostCelticCells || in.left() != kBytesPerCell * count)
+    return report_messagef("!bad value of %d for number of cells\n", int(count));
+  if (par.verbose > 6) list_mesh(in, int(count));
+  std::vector<CelticCell> cells(count);
+  std::string bytes;
+  for (CelticCell& cell : cells) {
+    for (int k = 0; k < 4; ++k) {
+      for (int axis = 0; axis < 3; ++axis) cell.corner[k][axis] = in.f32();
+      const std::uint32_t other = in.u32();
+      cell.across[k].cell = other < count ? int(other) : -1;
+    }
+    for (CelticNeighbour& other : cell.across) other.side = in.u8();
+    bytes.push_back(char(in.u8()));
+  }
+  for (const CelticCell& cell : cells)
+    for (const Vector3& corner : cell.corner)
+      if (!std::isfinite(vec_length2(corner))) return report_message("!bad value for parameter");
+  drop_false_neighbours(cells);
+  celtic_set_cells(std::move(cells), kCelticMesh);
+  for (std::size_t i = 0; i < bytes.size(); ++i) read_cell_byte(int(i), std::uint8_t(bytes[i]));
+}
+
+void read_regular(ByteReader& in, std::string_view kind) {
+  const std::uint32_t rows = in.u32(), columns = in.u32();
+  std::array<float, 6> affine{1, 0, 0, 0, 1, 0};
+  if (kind == kCelticAffine)
+    for (float& a : affine) a = in.f32();
+  CelticShape shape = CelticShape::Rectangle;
+  double radius = 0;
+  if (kind != kCelticRectangle) {
+    shape = CelticShape(in.u32());
+    radius = in.f32();
+  }
+  if (rows > kMostCelticCells || columns > kMostCelticCells || std::uint64_t(rows) * columns != in.left() ||
+      !std::isfinite(radius))
+    return report_message("!bad value for parameter");
+  const double step = celtic_grid.ring_step;
+  celtic_grid.ring_step = 2;
+  const bool made = celtic_make_grid(int(columns), int(rows), shape, radius);
+  celtic_grid.ring_step = step;
+  if (!made) return;
+  celtic_grid.kind = kind;
+  celtic_grid.affine = affine;
+  for (int i = 0; i < int(celtic_grid.cells.size()); ++i) read_cell_byte(i, in.u8());
+}
+
+/// Whatever is wrong with the design, the rest of the file is read on.
+bool read_celtic_section(ByteReader& in) {
+  const std::string_view tag = in.take(4);
+  if (tag == kCelticMesh)
+    read_mesh(in);
+  else if (tag == kCelticRectangle || tag == kOldRectangle)
+    read_regular(in, kCelticRectangle);
+  else if (tag == kCelticShaped || tag == kCelticAffine)
+    read_regular(in, tag == kCelticShaped ? kCelticShaped : kCelticAffine);
+  else
+    report_messagef("!Unknown file format in CELT section, skipping %d bytes.\n", int(in.left()));
+  redisplay_view();
+  return true;
+}
+
+}  // namespace
+
+void register_celtic_section() {
+  register_knot_section({"CELT", read_celtic_section, write_celtic_section});
+}
+
+}  // namespace vortikal

@@ -1,0 +1,368 @@
+#include "models/dna/base_pairs.h"
+
+#include <algorithm>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include <GL/gl.h>
+
+#include "bridge/sound/speech.h"
+#include "command/command.h"
+#include "command/harmless.h"
+#include "command/reset.h"
+#include "core/geometry.h"
+#include "core/link.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "core/strings.h"
+#include "knotio/objects/sections.h"
+#include "models/dna/base_shapes.h"
+#include "platform/gl_objects.h"
+#include "platform/process.h"
+#include "render/appearance/materials.h"
+#include "render/draw/draw_knot.h"
+#include "render/specials/special_items.h"
+
+namespace vortikal {
+
+namespace {
+
+constexpr std::string_view kLetters = "ATGC";
+/// Voices of `say`, and what comes near them in the other speech programs.
+constexpr struct {
+  const char *name, *variant;
+} kVoices[] = {
+    {"Pipe Organ", "en+m7"}, {"Good News", "en+f3"}, {"Bad News", "en+croak"}, {"Cellos", "en+m3"}, {"Bells", "en+f5"}};
+constexpr double kStartScale = 5.0 / 17;
+constexpr int kMaterial = 3;
+
+struct BasePairTriad {
+  Frame frame;
+  int base = 0;  ///< of kLetters
+};
+std::vector<BasePairTriad> triads;  ///< of the first beads of the link, or of all
+std::vector<std::string> letters;   ///< by component; empty: none
+
+struct {
+  Vector3 dimensions{0.9, 0.4, 0.1};  ///< a quarter of the slab's sides, before scaling
+  double scale = kStartScale;
+  bool fancy = false;  ///< shapes in place of slabs
+  int voice = 0;
+} settings;
+WindowDisplayList slab_list, axes_list;
+
+BasePairTriad& triad_of(int bead) {
+  if (bead >= std::ssize(triads)) triads.resize(bead + 1);
+  return triads[bead];
+}
+
+// Drawing.
+
+void draw_slab() {
+  const Vector3 half = 2 * settings.dimensions;
+  glBegin(GL_QUADS);
+  for (const int axis : {2, 0, 1})
+    for (const int side : {1, -1}) {
+      Vector3 normal;
+      normal[axis] = side;
+      glNormal3d(normal.x, normal.y, normal.z);
+      for (const auto& [p, q] : {std::pair(-1, -1), {1, -1}, {1, 1}, {-1, 1}}) {
+        Vector3 corner;
+        corner[axis] = side * half[axis];
+        corner[(axis + 1) % 3] = side * p * half[(axis + 1) % 3];
+        corner[(axis + 2) % 3] = q * half[(axis + 2) % 3];
+        glVertex3d(corner.x, corner.y, corner.z);
+      }
+    }
+  glEnd();
+}
+void draw_axes() {
+  glDisable(GL_LIGHTING);
+  glBegin(GL_LINES);
+  for (const Vector3& axis : {kAxisX, kAxisY, kAxisZ}) {
+    glColor3d(axis.x, axis.y, axis.z);
+    glVertex3d(0, 0, 0);
+    glVertex3d(axis.x, axis.y, axis.z);
+  }
+  glEnd();
+  glEnable(GL_LIGHTING);
+}
+
+void bptriad_draw() {
+  if (!program.graphics || triads.empty()) return;
+  glPushAttrib(GL_ENABLE_BIT | GL_LIGHTING_BIT | GL_CURRENT_BIT);
+  use_material(kMaterial);
+  if (settings.fancy) {
+    glColorMaterial(GL_FRONT_AND_BACK, GL_AMBIENT_AND_DIFFUSE);
+    glEnable(GL_COLOR_MATERIAL);
+  }
+  for (int b = 0, end = std::min(link.bead_count, int(triads.size())); b < end; ++b) {
+    const auto& [u, v, w] = triads[b].frame;
+    const Vector3& p = link.position[b];
+    glPushMatrix();
+    glTranslated(p.x, p.y, p.z);
+    gl_mult_frame(u, v, w);
+    if (!settings.fancy) axes_list.draw(draw_axes);
+    glScaled(settings.scale, settings.scale, settings.scale);
+    if (!settings.fancy || !draw_base_shape(triads[b].base)) slab_list.draw(draw_slab);
+    glPopMatrix();
+  }
+  glPopAttrib();
+}
+
+// Frames.
+
+void bptriad_world(const CommandWords& line) {
+  Frame frame;
+  if (line.count() == 4 && line.numeric(2, 4)) {
+    frame.w = vec_unit(line.vector(2));
+    if (vec_is_zero(frame.w)) return report_message("!a direction can't be null");
+    vec_unit_perp(frame.u, frame.v, frame.w);
+  }
+  triads.resize(link.bead_count);
+  for (BasePairTriad& triad : triads) triad.frame = frame;
+  redisplay_view();
+}
+
+/// The next frame along a chain: w follows the tangent, and the others turn as little as they can. Where two beads
+/// coincide the frame stays as it is.
+Frame carried_on(const Frame& before, const Vector3& tangent) {
+  if (vec_length2(tangent) == 0) return before;
+  Frame frame;
+  frame.u = vec_unit(vec_cross(before.v, tangent));
+  if (vec_length2(frame.u) < 0.5) frame.u = before.u;  // the chain turns by a right angle, about u
+  frame.v = vec_cross(tangent, frame.u);
+  frame.w = vec_cross(frame.u, frame.v);
+  return frame;
+}
+void bptriad_standard(const CommandWords& line) {
+  const double degrees = line.real(2);
+  triads.resize(link.bead_count);
+  for (int k = 0; k < link.component_count; ++k) {
+    const ComponentRecord& c = link.component[k];
+    const auto tangent = [&c](int bead) {
+      const int from = bead == c.last && bead > c.first ? bead - 1 : bead;
+      return vec_unit(link.position[link.next[from]] - link.position[from]);
+    };
+    Frame frame;
+    if (const Vector3 w = tangent(c.first); vec_length2(w) > 0) frame.w = w;
+    frame_orthonormalize(frame);
+    triads[c.first].frame = frame;
+    for (int b = c.first + 1; b <= c.last; ++b) {
+      frame = carried_on(frame, tangent(b));
+      if (degrees != 0) frame_rotate_w(frame, degrees * kDegree);
+      triads[b].frame = frame;
+    }
+  }
+  redisplay_view();
+}
+
+/// With u along a, and v in the plane of both.
+Frame frame_from(const Vector3& a, const Vector3& b) {
+  const Vector3 u = vec_unit(a), w = vec_unit(vec_cross(u, b));
+  return {u, vec_cross(w, u), w};
+}
+void bptriad_set(const CommandWords& line) {
+  const int index = line.integer(2);
+  if (index < 0 || index >= std::ssize(triads)) return report_messagef("!absurd value of %d for index", index);
+  Frame& f = triads[index].frame;
+  if (line.count() == 2) {
+    vec_print_labelled("u = (", f.u);
+    vec_print_labelled("), v = (", f.v);
+    vec_print_labelled("), w = (", f.w);
+    return output_text(")\n");
+  }
+  if (line.count() != 8 || !line.numeric(3, 8)) return report_message("!usage: bptriad set INDEX x1 y1 z1 x2 y2 z2");
+  const Vector3 a = line.vector(3), b = line.vector(6);
+  if (vec_parallel(a, b)) return report_message("!vectors are either (anti-)parallel or one is null!");
+  f = frame_from(a, b);
+  redisplay_view();
+}
+
+// Letters.
+
+/// Letters from a word that runs on through the whole link, or at random with random frames.
+void bptriad_assign_bases(const std::string* word) {
+  std::vector<int> bases;
+  if (word) {
+    if (word->empty()) return report_message("!specify a word");
+    for (const char c : *word) {
+      const std::size_t base = std::string_view("ATGCatgc0123").find(c);
+      if (base == std::string_view::npos) return report_messagef("!`%c' is none of A, T, G and C", c);
+      bases.push_back(int(base % 4));
+    }
+  }
+  triads.resize(link.bead_count);
+  letters.assign(link.component_count, {});
+  std::size_t place = 0;
+  for (int k = 0; k < link.component_count; ++k) {
+    const ComponentRecord& c = link.component[k];
+    for (int b = c.first; b <= c.last; ++b) {
+      BasePairTriad& triad = triads[b];
+      triad.base = word ? bases[place++ % bases.size()] : random_int_range(0, 4);
+      if (!word) triad.frame = frame_random();
+      letters[k] += kLetters[triad.base];
+    }
+    if (c.beads() <= 199) output_textf("#%d: %s\n", k, letters[k].c_str());
+  }
+  redisplay_view();
+}
+
+void bptriad_txt() {
+  if (letters.empty()) return;
+  read_own_script("bp-txt.vxc");
+  for (std::size_t k = 0; k < letters.size(); ++k)
+    if (!letters[k].empty() && letters[k].size() < 156)
+      execute_commandf("txt 10 a \"%d: %s\"", int(k), letters[k].c_str());
+  execute_command("txt pop");
+}
+
+void bptriad_sing(const CommandWords& line) {
+  if (letters.empty()) return;
+  const int k = line.integer(2);
+  if (k < 0 || k >= std::ssize(letters) || letters[k].empty())
+    return report_messagef("!component %d has no letters", k);
+  std::vector<std::string> arguments{speech_program(), "-v",
+                                     line.count() > 2 ? line.word(3) : kVoices[settings.voice].name};
+  // `say` speaks all its words, the other programs just the first one.
+  const bool many_words = arguments[0] == "say";
+  for (const auto& [name, variant] : kVoices)
+    if (!many_words && arguments[2] == name) arguments[2] = variant;
+  for (const char letter : letters[k].substr(0, 108))
+    if (many_words || arguments.size() == 3)
+      arguments.push_back(std::string(1, letter));
+    else
+      arguments.back() += std::string(" ") + letter;
+  std::string shown;
+  for (const std::string& argument : arguments) shown += (shown.empty() ? "" : " ") + argument;
+  output_textf("\n\n>>>%s<<<\n\n", shown.c_str());
+  start_program(arguments);
+}
+
+// The command.
+
+void set_dimensions(const CommandWords& line) {
+  Vector3& d = settings.dimensions;
+  if (line.count() == 4 && line.numeric(2, 4)) {
+    d = line.vector(2);
+    slab_list.invalidate();
+    redisplay_view();
+  }
+  output_textf("dimensions are (%f, %f, %f)\n", d.x, d.y, d.z);
+}
+void set_scale(const CommandWords& line) {
+  if (line.numeric(2)) {
+    settings.scale = line.real(2);
+    redisplay_view();
+  }
+  output_textf("scale is %f\n", settings.scale);
+}
+void set_voice(const CommandWords& line) {
+  settings.voice = std::clamp(line.integer(2), 0, int(std::size(kVoices)) - 1);
+  output_textf("voice set to %s\n", kVoices[settings.voice].name);
+}
+void set_draw_mode(const CommandWords& line) {
+  settings.fancy = match_abbrev(line.word(2), "toggle") ? !settings.fancy : match_abbrev(line.word(2), "fancy");
+  redisplay_view();
+}
+
+constexpr struct {
+  std::string_view word;
+  void (*action)(const CommandWords& line);
+} kOptions[] = {{"dimensions", set_dimensions},
+                {"atom", base_atom_command},
+                {"base", base_shape_command},
+                {"randomize", [](const CommandWords&) { bptriad_assign_bases(nullptr); }},
+                {"world", bptriad_world},
+                {"set", bptriad_set},
+                {"scale", set_scale},
+                {"standard", bptriad_standard},
+                {"twist", bptriad_standard},
+                {"txt", [](const CommandWords&) { bptriad_txt(); }},
+                {"sing", bptriad_sing},
+                {"voice", set_voice},
+                {"draw", set_draw_mode},
+                {"sequence", [](const CommandWords& words) { bptriad_assign_bases(&words.word(2)); }}};
+
+void bptriad_command(const CommandWords& line) {
+  for (const auto& option : kOptions)
+    if (match_abbrev(line.word(1), option.word)) return option.action(line);
+  report_messagef("!unknown option `%s'", line.word(1).c_str());
+}
+
+bool harmless_dna(const CommandWords& line) {
+  return option_among(kOptions, line.word(1),
+                      "dimensions atom base randomize world set scale standard twist txt draw sequence");
+}
+
+// Sections of knot files, one for each component. Triads are saved as u and v.
+
+constexpr std::uint32_t kSavedTriad = 24;
+
+void write_triads(ByteWriter& out, int k) {
+  const ComponentRecord& c = link.component[k];
+  if (c.last >= std::ssize(triads)) return;
+  out.text("TRIA");
+  out.u32(kSavedTriad * std::uint32_t(c.beads()));
+  for (int b = c.first; b <= c.last; ++b)
+    for (const Vector3& v : {triads[b].frame.u, triads[b].frame.v})
+      for (int axis = 0; axis < 3; ++axis) out.f32(float(v[axis]));
+}
+bool read_triads(ByteReader& in) {
+  const ComponentRecord* c = component_being_read();
+  if (!c) return false;
+  const std::size_t count = in.left() / kSavedTriad;
+  if (count > std::size_t(c->beads())) return report_messagef("!too many triads (%d)", c->first + int(count)), false;
+  for (int b = c->first; b < c->first + int(count); ++b) {
+    Vector3 u, v;
+    for (Vector3* vector : {&u, &v})
+      for (int axis = 0; axis < 3; ++axis) (*vector)[axis] = in.f32();
+    const Frame f = frame_from(u, v);
+    triad_of(b).frame = frame_is_orthonormal(f) ? f : Frame{};
+  }
+  return true;
+}
+
+void write_letters(ByteWriter& out, int k) {
+  if (k >= std::ssize(letters) || letters[k].empty()) return;
+  const int beads = link.component[k].beads();
+  if (std::ssize(letters[k]) == beads) return write_section(out, "ATGC", letters[k]);
+  report_messagef("!length mismatch (%d != %d) for component #%d", int(letters[k].size()), beads, k);
+}
+bool read_letters(ByteReader& in) {
+  const ComponentRecord* c = component_being_read();
+  if (!c) return false;
+  const std::size_t k = std::size_t(link.component_count) - 1;
+  if (letters.size() > k) return report_messagef("!too many ATGC sections (%d)", int(letters.size()) + 1), false;
+  const std::string text(in.take(in.left()));
+  if (text.find_first_not_of(kLetters) != text.npos) return report_message("!read failed"), false;
+  for (int i = 0; i < std::min(c->beads(), int(text.size())); ++i)
+    triad_of(c->first + i).base = int(kLetters.find(text[i]));
+  letters.resize(k);
+  letters.push_back(text);
+  return true;
+}
+
+/// What belongs to a link that stays while a file is added to it stays too.
+void forget_replaced() {
+  triads.resize(std::min(triads.size(), std::size_t(link.bead_count)));
+  letters.resize(std::min(letters.size(), std::size_t(link.component_count)));
+}
+
+}  // namespace
+
+void register_base_pairs() {
+  register_command("dna,bptriad", bptriad_command, harmless_dna);
+  register_draw_layer(kTriadLayer, bptriad_draw);
+  register_knot_section({.tag = "TRIA", .read = read_triads, .write_component = write_triads});
+  register_knot_section({.tag = "ATGC", .read = read_letters, .write_component = write_letters});
+  before_load_hooks.add(0, forget_replaced);
+  on_reset(ResetStep::Models, [] {
+    reset_atom_solid();
+    settings.scale = kStartScale;
+  });
+}
+
+}  // namespace vortikal

@@ -1,0 +1,165 @@
+#include "models/dna/dna_figures.h"
+
+#include "app/shell/timers.h"
+#include "command/command.h"
+#include "command/parameters.h"
+#include "construct/shaping/joining.h"
+#include "core/link.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "knotio/objects/snapshots.h"
+#include "models/dna/dna_loops.h"
+#include "models/dna/dna_view.h"
+#include "panel/toolkit/panel_window.h"
+
+namespace vortikal {
+
+namespace {
+
+/// While the link is a Holliday junction: the radius that cylinders had before.
+struct {
+  bool shown = false;
+  double radius = 0;
+} junction;
+
+/// False after a message.
+bool fetch_loops(int type) {
+  dna.type = 0;
+  if (!dna.solved) return report_message("!No solution found."), false;
+  const char* name = type == kInverseLoops ? "inv" : "dir";
+  print_verbose(text_printf("\n\nload \\%s\n", name));
+  if (!snapshot_restore(name)) return false;
+  dna.type = type;
+  return true;
+}
+void announce_fetch(int type) {
+  print_verbose(text_printf("\n\nFetching `%s' knot...\n", type == kInverseLoops ? "inv" : "dir"));
+}
+
+void leave_junction() {
+  if (!junction.shown) return;
+  const SilentScope silence;
+  junction.shown = false;
+  param_set("cyl-rad", junction.radius);
+  execute_command("mcyl off");
+  execute_command("colour off");
+}
+
+void make_holliday_junction() {
+  par.hincr = 0;
+  if (!dna.solved) return report_message("!dna_make_holliday_junction(): No solution found.");
+  const int type = dna.type & kPairMask;
+  if (type != kInverseLoops && type != kDirectLoops) return report_message("!Don't know what to do, panicking...");
+  announce_fetch(type);
+  if (!fetch_loops(type)) return;
+  const SilentScope silence;
+  dna.type |= kHollidayJunction;
+  junction.radius = par.cyl_rad;
+  junction.shown = true;
+  execute_command("colour on");
+  execute_commandf("mcyl all %f", junction.radius);
+  const std::pair<const ExitPoint&, const ExitPoint&> bridges[] = {
+      {dna.t, dna.u}, {dna.v, dna.w}, {dna.u, dna.v}, {dna.t, dna.w}};
+  {
+    const ManyChanges together;
+    for (const auto& [a, b] : bridges) dna_add_component({a.at, vec_midpoint(a.at, b.at), b.at});
+  }
+  execute_commandf("mcyl 2 5 %f", junction.radius / 2);
+  execute_command("colour 2 3 red");
+  execute_command("colour 4 5 green");
+}
+
+}  // namespace
+
+void dna_make_pre_post(int which) {
+  if (!dna.solved) return report_message("!dna_make_pre_post(): No solution found.");
+  const bool ready = link.component_count == 2 && !link.component[0].closed && !link.component[1].closed;
+  if (!ready) {
+    const int type = dna.type & kPairMask;
+    if (type != kInverseLoops && type != kDirectLoops)
+      return report_messagef("!Found value of %d. Don't know what to do, panicking...", type);
+    announce_fetch(type);
+    if (!fetch_loops(type)) return;
+  }
+  if (link.component_count != 2) return report_message("!Wrong number of components, try loading `inv' or `dir' knot.");
+  if (dna.type == 0) return report_message("!Can't tell if this is a DIRECT or INVERSE case, panicking...");
+
+  // The pieces start a little below the surface, so that they don't touch the loops.
+  const auto inner_end = [](const ExitPoint& p) {
+    return ExitPoint{p.at - 1.02 * par.close * p.direction, -p.direction};
+  };
+  const auto loop_end_at = [loops = dna_loops_of(dna.type & kPairMask)](const ExitPoint& p) {
+    const int k = &p == &loops[1].from || &p == &loops[1].to;
+    return &p == &loops[k].from ? link.component[k].first : link.component[k].last;
+  };
+  std::vector<std::pair<int, int>> joints;
+  const auto add_piece = [&](const ExitPoint& from, const ExitPoint& to) {
+    const ExitPoint a = inner_end(from), b = inner_end(to);
+    std::vector<Vector3> piece{a.at, b.at};
+    if (dna.join != 2) piece = dna_bezier_arc(a, b, 5, 1.3 * vec_dist(a.at, b.at));
+    const int first = link.bead_count;
+    if (!piece.empty()) dna_add_component(std::move(piece));
+    if (link.bead_count == first) return joints.push_back({loop_end_at(from), loop_end_at(to)});
+    joints.push_back({loop_end_at(from), first});
+    joints.push_back({loop_end_at(to), link.bead_count - 1});
+  };
+  {
+    const ManyChanges together;
+    add_piece(dna.t, which == kPreRecombination ? dna.u : dna.w);
+    which == kPreRecombination ? add_piece(dna.v, dna.w) : add_piece(dna.u, dna.v);
+  }
+  dna.type |= which;
+  join_pairs_of_ends(joints);
+}
+
+void dna_panel_action(int action) {
+  if (action > 100) leave_junction();
+  raise_undo_pending();
+  switch (action) {
+    case kShowDnaDisplay:
+      set_panel(panel_mask(kConsPanel), kDnaDisplaySubpanel);
+      break;
+    case kShowDnaSearch:
+      set_panel(panel_mask(kConsPanel), kDnaSearchSubpanel);
+      break;
+    case kSetSpar:
+      read_own_script("dna-spar.vxc");
+      break;
+    case kSetIpar:
+      read_own_script("dna-ipar.vxc");
+      break;
+    case kSetAndSearch:
+      read_own_script("dna-setandsearch.vxc");
+      break;
+    case kSearchLoops:
+      execute_command("delete all");
+      tfunction_schedule("ldna try -1.0", 0.1);
+      break;
+    case kMakePre:
+      dna_make_pre_post(kPreRecombination);
+      break;
+    case kMakePost:
+      dna_make_pre_post(kPostRecombination);
+      break;
+    case kFetchInverse:
+    case kFetchDirect:
+      if (!fetch_loops(action == kFetchInverse ? kInverseLoops : kDirectLoops)) return;
+      break;
+    case kStopSearch:
+      execute_command("tfunc reset");
+      break;
+    case kShowAcn:
+      output_textf("ACN = %f\n", dna_measure_acn(dna.splits));
+      break;
+    case kRemakeLoops:
+      dna_remake_loops();
+      break;
+    case kMakeJunction:
+      make_holliday_junction();
+      break;
+  }
+  ldna_update_title();
+  redisplay_view();
+}
+
+}  // namespace vortikal

@@ -1,0 +1,304 @@
+#include "models/dna/dna_files.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+
+#include "construct/shaping/construction.h"
+#include "core/files.h"
+#include "core/link.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "dynamics/measures/crossing_measures.h"
+#include "dynamics/measures/shape_measures.h"
+#include "dynamics/relax/integrators.h"
+#include "knotio/files/read_knot.h"
+#include "knotio/files/write_knot.h"
+#include "knotio/objects/sections.h"
+#include "knotio/objects/snapshots.h"
+#include "models/dna/dna_loops.h"
+#include "models/dna/dna_search.h"
+#include "panel/toolkit/panel_window.h"
+
+namespace vortikal {
+
+int dna_save_level = 0;
+DnaBrowser dna_browser;
+
+namespace {
+
+// The section: up to five numbers of one pair, the type, exit points, directions and wanted lengths.
+
+constexpr std::size_t kOldSection = 104, kSection = 108, kSectionWithResults = 128;
+
+ExitPoint* const kPoints[] = {&dna.t, &dna.u, &dna.v, &dna.w};
+constexpr const char* kNames[] = {"t", "u", "v", "w"};
+
+DnaLoopResults& results_of(int type) {
+  return type == kInverseLoops ? dna.inverse : dna.direct;
+}
+
+void write_dna(ByteWriter& out) {
+  if (!dna.solved) return;
+  ByteWriter payload;
+  if (dna_save_level == 1 || dna_save_level == 2) {
+    const DnaLoopResults& results = results_of(dna.type);
+    for (const double x : {results.acn, results.writhe, results.length[0], results.length[1], utility_sphere.radius})
+      payload.f32(float(x));
+  }
+  payload.i32(dna.type);
+  for (const auto vector : {&ExitPoint::at, &ExitPoint::direction})
+    for (const ExitPoint* point : kPoints)
+      for (int axis = 0; axis < 3; ++axis) payload.f32(float((point->*vector)[axis]));
+  for (const double length : dna.length) payload.f32(float(length));
+  write_section(out, "DNAL", payload.bytes());
+}
+
+void tell_points() {
+  for (int i = 0; i < 4; ++i) {
+    output_textf("\n%s0: ", kNames[i]);
+    vec_print_with_length(kPoints[i]->at);
+    output_textf(", dir_%s: ", kNames[i]);
+    vec_print_with_length(kPoints[i]->direction);
+  }
+  const char* type = dna.type == 2 ? "inverse.\n" : dna.type == 1 ? "direct.\n" : dna.type == 0 ? "unknown.\n" : "";
+  output_textf("\nLength of arcs is %f and %f (target lengths), loop type is %s", dna.length[0], dna.length[1], type);
+}
+
+/// A section that makes no sense is left out; the rest of the file loads.
+bool read_dna(ByteReader& in) {
+  dna.type = 0;
+  const std::size_t size = in.left();
+  if (size != kOldSection && size != kSection && size != kSectionWithResults) {
+    output_textf("Don't know how to handle DNAL section of length %d.\n", int(size));
+    return true;
+  }
+  double sum = 0;  // of all numbers; not finite when one isn't
+  const auto read = [&] {
+    const double value = in.f32();
+    sum += value;
+    return value;
+  };
+  DnaLoopResults found;
+  double radius = 0;
+  if (size == kSectionWithResults) {
+    found.acn = read(), found.writhe = read();
+    found.length = {read(), read()};
+    radius = in.f32();
+  }
+  const int type = size == kOldSection ? 0 : in.i32();
+  ExitPoint points[4];
+  for (const auto vector : {&ExitPoint::at, &ExitPoint::direction})
+    for (ExitPoint& point : points)
+      for (int axis = 0; axis < 3; ++axis) (point.*vector)[axis] = read();
+  const std::array length{read(), read()};
+  if (!std::isfinite(sum)) return report_message("!the DNA loops of the file are damaged and left out"), true;
+
+  if (size == kSectionWithResults && par.verbose)
+    output_textf("ACN = %f, swrithe = %f, len0 = %f, len1 = %f\n", found.acn, found.writhe, found.length[0],
+                 found.length[1]);
+  if (std::isfinite(radius) && radius > 0 && radius != utility_sphere.radius) {
+    utility_sphere.radius = radius;
+    if (par.verbose) output_textf("Changing radius of utility sphere to %f.\n", radius);
+    redisplay_view();
+  }
+  if (size != kOldSection) {
+    DnaLoopResults& results = results_of(type);
+    results.acn = found.acn, results.writhe = found.writhe, results.length = found.length;
+  }
+  dna.type = type;
+  for (int i = 0; i < 4; ++i) *kPoints[i] = points[i];
+  dna.length = length;
+  if (par.verbose) tell_points();
+  return true;
+}
+
+// The report.
+
+std::string point_name(int i) {
+  return std::string(kNames[i]) + "0";
+}
+std::string direction_name(int i) {
+  return std::string("dir_") + kNames[i];
+}
+template <class Visit>
+void for_each_pair(Visit visit) {
+  for (int i = 0; i < 4; ++i)
+    for (int j = i + 1; j < 4; ++j) visit(i, j);
+}
+
+void report_knot(OutputFile& file, const DnaLoopResults& results) {
+  file.printf("ACN = %f (interdomainal)\nspace writhe = %f (interdomainal)\n", results.acn, results.writhe);
+  file.printf("ACN = %f (total)\nspace writhe = %f (total)\n", results.acn_total, results.writhe_total);
+  if (&results == &dna.direct)
+    file.printf("ACN = %f (post, interdomainal)\nspace writhe = %f (post, interdomainal)\n", results.acn_post,
+                results.writhe_post);
+  for (int i = 0; i < 2; ++i)
+    file.printf("length component %d = %f R, %f\n", i, results.length[i] / utility_sphere.radius, results.length[i]);
+}
+
+void write_report(OutputFile& file, const std::string& inverse_name, const std::string& direct_name) {
+  file.write("Point locations (on unit sphere)\n");
+  for (int i = 0; i < 4; ++i) {
+    const Vector3& p = kPoints[i]->at;
+    file.printf("%s = %f %f %f\n", point_name(i).c_str(), p.x, p.y, p.z);
+  }
+  file.write("\nLinear and angular distances (on unit sphere)\n");
+  for_each_pair([&](int i, int j) {
+    const Vector3 &a = kPoints[i]->at, &b = kPoints[j]->at;
+    file.printf("%s to %s = %f   %f\n", point_name(i).c_str(), point_name(j).c_str(), vec_dist(a, b),
+                angle_degrees(a, b));
+  });
+  file.write("\nLoop end vectors\n");
+  for (int i = 0; i < 4; ++i) {
+    const Vector3& d = kPoints[i]->direction;
+    file.printf("%s = %f %f %f\n", direction_name(i).c_str(), d.x, d.y, d.z);
+  }
+  file.write("\nDirection cosines and angles\n");
+  for_each_pair([&](int i, int j) {
+    const Vector3 &a = kPoints[i]->direction, &b = kPoints[j]->direction;
+    file.printf("%s to %s  %f  %f\n", direction_name(i).c_str(), direction_name(j).c_str(), vec_dot(a, b),
+                angle_degrees(a, b));
+  });
+
+  const DnaSearchSettings& s = dna_search;
+  file.write("\nUser set parameters\n");
+  file.printf("Arc angle t0/u0 and v0/w0 range = %f to %f\n", s.arc.low, s.arc.high);
+  file.printf("Cone angle range = %f\nFan angle range = %f\n", s.cone, s.fan);
+  file.printf("Angle between dir_t and dir_w = %f\n", angle_degrees(dna.t.direction, dna.w.direction));
+  file.printf("Angle between dir_u and dir_v = %f\n", angle_degrees(dna.u.direction, dna.v.direction));
+  file.printf("Angle between w0-v0 and t0-u0 (interior angle) range = %f to %f\n", arccos_degrees(s.cosine.high),
+              arccos_degrees(s.cosine.low));
+  file.printf("Closest arc distance allowed between t0/v0, t0/w0, u0/v0, u0/w0 = %f\n", s.closest);
+  file.printf("Radius of utility sphere, R = %f\n", utility_sphere.radius);
+  for (int i = 0; i < 2; ++i) file.printf("Target lengths of component %d: %f R\n", i, dna.length[i]);
+  file.printf("Number of edges = %d and %d\n", dna.loop_edges[0], dna.loop_edges[1]);
+
+  file.write("\nRandomly chosen parameters\n");
+  file.printf("Arc angle t0/u0 and v0/w0 = %f\n", dna_draw.arc);
+  file.printf("Cone angle at t0 = %f\nCone angle at v0 = %f\n", dna_draw.at_t, dna_draw.at_v);
+  file.printf("Fan angle at u0 = %f\nFan angle at w0 = %f\n", dna_draw.at_u, dna_draw.at_w);
+  file.printf("Angle between w0-v0 and t0-u0 (interior angle) = %f\n", arccos_degrees(dna_draw.inside_cosine));
+
+  file.printf("\nI knot (inverse) %s\n", inverse_name.c_str());
+  report_knot(file, dna.inverse);
+  file.printf("\nD knot (direct) %s\n", direct_name.c_str());
+  report_knot(file, dna.direct);
+}
+
+/// Brings one pair back, measures it finely and saves it; false after a message.
+bool save_pair(int type, const std::string& file) {
+  const bool inverse = type == kInverseLoops;
+  clear_link();
+  snapshot_restore(inverse ? "inv" : "dir");
+  dna.type = type;
+  if (link.component_count != 2) {
+    report_message(inverse ? "`inv' knot (inverse) not found" : "`dir' knot (direct) not found");
+    return false;
+  }
+  constexpr int kFineSplits = 7;
+  DnaLoopResults& results = results_of(type);
+  results.acn = dna_measure_acn(kFineSplits);
+  if (std::isnan(results.acn)) return false;
+  results.writhe = last_space_writhe();
+  for (int i = 0; i < 2; ++i) results.length[i] = component_edge_stats(i).total;
+  return save_knot_file(file);
+}
+
+/// A file without a type gets the one that its name tells.
+bool load_pair(int type, const std::string& file) {
+  dna.type = 0;
+  if (!load_knot_file(file)) return false;
+  if (dna.type == 0) {
+    dna.type = type;
+    output_textf("Setting loop type to %s.\n", type == kInverseLoops ? "INVERSE" : "DIRECT");
+  }
+  snapshot_store(type == kInverseLoops ? "inv" : "dir");
+  return true;
+}
+
+std::string solution_name(int number) {
+  return text_printf("%0*d", std::clamp(dna_browser.digits, 1, 9), number);
+}
+
+}  // namespace
+
+void dna_write_solution(const std::string& name) {
+  if (!dna.solved) return report_message("!No DNA loop solution found");
+  const std::string report = add_extension(".txt", name), inverse = add_extension("I.k", name),
+                    direct = add_extension("D.k", name);
+  undo_checkpoint();
+  if (!save_pair(kInverseLoops, inverse) || !save_pair(kDirectLoops, direct)) return;
+  OutputFile file(report);
+  if (!file) return;
+  write_report(file, inverse, direct);
+  if (file.commit())
+    output_textf("Data written to files `%s', `%s', and `%s'.\n", report.c_str(), inverse.c_str(), direct.c_str());
+}
+
+void dna_load_solutions(const std::string& name) {
+  dna.solved = false;
+  std::string first = add_extension("I.k", name), second = add_extension("D.k", name);
+  if (find_file_path(first).empty()) first = add_extension("A.k", name), second = add_extension("B.k", name);
+  if (find_file_path(first).empty() || !load_pair(kInverseLoops, first))
+    return report_messagef("!Can't load either `%sI.k' or '%sA.k'.", name.c_str(), name.c_str());
+  dna.solved = load_pair(kDirectLoops, second);
+  if (link.bead_count == 0) return;
+  const double r = vec_dist(link.position[0], utility_sphere.centre);
+  if (r == 0 || (r <= utility_sphere.radius * 1.0001 && r >= utility_sphere.radius / 1.0001)) return;
+  utility_sphere.radius = r;
+  output_textf("Setting radius of utility sphere to %f.\n", r);
+}
+
+void dna_browse_current() {
+  int& number = dna_browser.number;
+  if (number < 0 || number >= dna_browser.count) {
+    number = number < 0 ? std::max(dna_browser.count - 1, 0) : 0;
+    return;
+  }
+  dna_load_solutions(solution_name(number));
+  redisplay_view();
+}
+void dna_browse_step(int step) {
+  const int count = std::max(dna_browser.count, 1);
+  dna_browser.number = int(fmod_floor(double(dna_browser.number) + step, count));
+  update_control_panel();
+  dna_browse_current();
+}
+void dna_browse_show_range() {
+  output_textf("Browsing solutions %s to %s.\n", solution_name(0).c_str(),
+               solution_name(dna_browser.count - 1).c_str());
+}
+
+bool afm_read(const std::string& path, int columns, int rows) {
+  constexpr double kStep = 0.1;
+  const std::optional<std::string> text = read_whole_file(path);
+  if (!text) return false;
+  const long points = long(columns) * rows;
+  output_textf("Reading AFM data %d x %d points (%ld points total).\n", columns, rows, points);
+  if (columns < 1 || rows < 1 || !start_construction(points, 1, true)) return false;
+  const char *at = text->data(), *const end = at + text->size();
+  int count = 0;
+  for (; count < points; ++count) {
+    while (at < end && (std::isspace((unsigned char)*at) || *at == '+')) ++at;
+    int height;
+    const auto [rest, error] = std::from_chars(at, end, height);
+    if (error != std::errc()) {
+      report_messagef("!End of data unexpected, only read %d points.", count);
+      break;
+    }
+    at = rest;
+    link.position[count] = {(-columns / 2 + count % columns) * kStep, (-rows / 2 + count / columns) * kStep,
+                            double(height)};
+  }
+  if (count > 0) add_component(count, false);
+  output_textf("Read %d points from file `%s'.\n", count, path.c_str());
+  return count > 0;
+}
+
+void register_dna_files() {
+  register_knot_section({.tag = "DNAL", .read = read_dna, .write = write_dna});
+}
+
+}  // namespace vortikal

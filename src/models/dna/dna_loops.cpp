@@ -1,0 +1,178 @@
+#include "models/dna/dna_loops.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "command/reset.h"
+#include "construct/links/lines.h"
+#include "core/geometry.h"
+#include "core/link.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "dynamics/measures/crossing_measures.h"
+#include "dynamics/measures/shape_measures.h"
+#include "dynamics/relax/collision.h"
+#include "dynamics/relax/integrators.h"
+#include "knotio/objects/snapshots.h"
+#include "render/appearance/component_colours.h"
+
+namespace vortikal {
+
+DnaLoopState dna;
+
+namespace {
+
+/// The loops get edges of about the same length.
+bool choose_edges() {
+  const auto& [first, second] = dna.length;
+  if (dna.edges < 1 || !(first > 0) || !(second > 0)) {
+    report_message("!loops need at least 1 edge and lengths above 0");
+    return false;
+  }
+  const double shorter = std::min(first, second);
+  for (int i = 0; i < 2; ++i) dna.loop_edges[i] = round_to_int(dna.length[i] * dna.edges / shorter);
+  if (double(dna.loop_edges[0]) + dna.loop_edges[1] + 2 <= kMostBeads) return true;
+  report_message("!loops of so many edges are too large");
+  return false;
+}
+
+double polygon_length(const std::array<Vector3, 4>& control, int edges) {
+  double length = 0;
+  Vector3 before = control[0];
+  for (int i = 1; i <= edges; ++i) {
+    const Vector3 p = bezier_point(control, double(i) / edges);
+    length += vec_dist(before, p);
+    before = p;
+  }
+  return length;
+}
+
+/// Only the ends lie on the surface.
+bool runs_through_protein(const std::vector<Vector3>& loop) {
+  return std::any_of(loop.begin() + 1, loop.end() - 1, [](const Vector3& p) { return vec_length2(p) < 1; });
+}
+
+/// Without the work of `knot_changed`, which a search does once at its end.
+void put_into_link(const std::array<std::vector<Vector3>, 2>& loops) {
+  clear_link();
+  if (!allocate_beads(int(loops[0].size() + loops[1].size())) || !allocate_components(2)) return;
+  for (const std::vector<Vector3>& loop : loops) {
+    if (loop.empty()) continue;
+    ComponentRecord& c = start_component();
+    c.closed = false;
+    for (const Vector3& p : loop) link.position[link.bead_count++] = dna_place(p);
+    c.last = link.bead_count - 1;
+    std::fill_n(link.cluster.begin() + c.first, loop.size(), 0);
+  }
+  relink_all_components();
+}
+
+void measure(int type, DnaLoopResults& results) {
+  results.acn = dna_measure_acn(dna.splits);
+  results.writhe = last_space_writhe();
+  const std::array<DnaLoop, 2> loops = dna_loops_of(type);
+  for (int i = 0; i < 2; ++i) {
+    results.length[i] = component_edge_stats(i).total / utility_sphere.radius;
+    results.separation[i] = vec_dist(loops[i].from.at, loops[i].to.at);
+  }
+}
+
+}  // namespace
+
+Vector3 dna_place(const Vector3& p) {
+  return utility_sphere.centre + utility_sphere.radius * p;
+}
+double dna_measure_acn(int splits) {
+  return dna.exclude ? acn_sgauss_intercomponent(splits) : acn_sgauss(splits);
+}
+
+bool dna_can_search() {
+  constexpr int kMostSplits = 16;
+  if (dna.splits < 1 || dna.splits > kMostSplits) return report_message("!Bad value for number of splits."), false;
+  return choose_edges();
+}
+
+std::vector<Vector3> dna_bezier_arc(const ExitPoint& a, const ExitPoint& b, int edges, double wanted) {
+  constexpr double kGrowth = 1.4;
+  constexpr int kMostTries = 21;
+  const double chord = vec_dist(a.at, b.at);
+  if (!(chord <= wanted)) return {};
+  // The reach of the control points grows or shrinks until two of them enclose the length, then it is halved in.
+  struct Try {
+    double reach, length;
+  };
+  Try before{0, chord}, low{}, high{};
+  bool enclosed = false;
+  double reach = wanted / kGrowth;
+  for (int i = 0; i < kMostTries; ++i) {
+    const std::array control{a.at, a.at + reach * a.direction, b.at + reach * b.direction, b.at};
+    const Try now{reach, polygon_length(control, edges)};
+    if (enclosed) {
+      (now.length < wanted ? low : high) = now;
+      if (high.length - low.length < 0.002 * wanted) return bezier_points(edges, control);
+    } else if ((now.length < wanted && before.length > wanted) || (now.length > wanted && before.length < wanted)) {
+      enclosed = true;
+      low = now.length < wanted ? now : before;
+      high = now.length < wanted ? before : now;
+    } else {
+      before = now;
+      reach = now.length < wanted ? reach * kGrowth : reach / kGrowth;
+      continue;
+    }
+    reach = (low.reach + high.reach) / 2;
+  }
+  return {};
+}
+
+std::array<DnaLoop, 2> dna_loops_of(int type) {
+  if (type == kInverseLoops) return {{{dna.u, dna.w}, {dna.v, dna.t}}};
+  return {{{dna.u, dna.v}, {dna.w, dna.t}}};
+}
+
+void dna_add_component(std::vector<Vector3> points) {
+  for (Vector3& p : points) p = dna_place(p);
+  append_component(points, false);
+}
+
+bool make_loop(int type, bool search) {
+  dna.type = 0;
+  if (!choose_edges()) return false;
+  const std::array<DnaLoop, 2> ends = dna_loops_of(type);
+  std::array<std::vector<Vector3>, 2> loops;
+  bool good = true;
+  for (int i = 0; i < 2 && good; ++i) {
+    loops[i] = dna_bezier_arc(ends[i].from, ends[i].to, dna.loop_edges[i], dna.length[i]);
+    good = !loops[i].empty() && !runs_through_protein(loops[i]);
+  }
+  if (good || !search) put_into_link(loops);
+  if (!good || link.component_count != 2) return false;
+
+  DnaLoopResults& results = type == kInverseLoops ? dna.inverse : dna.direct;
+  const Limits& allowed = type == kInverseLoops ? dna.inverse_acn : dna.direct_acn;
+  measure(type, results);
+  if (search && !(results.acn >= allowed.low && results.acn <= allowed.high)) return false;
+  if (!is_safe()) return false;
+  dna.type = type;
+  par.auto_colour ? spread_component_hues() : colour_components_by_hue();
+  return true;
+}
+
+void dna_remake_loops() {
+  if (!dna.solved) return report_message("!No solution found.");
+  output_text("Remaking loops with new parameters, may change ACN.\n");
+  undo_checkpoint();
+  if (!make_loop(kInverseLoops, false)) report_message("!make_loop(INVERSE) failed for some reason.");
+  snapshot_store("inv");
+  if (!make_loop(kDirectLoops, false)) report_message("!make_loop(DIRECT) failed for some reason.");
+  snapshot_store("dir");
+  knot_changed();
+}
+
+void register_dna_loops() {
+  on_reset(ResetStep::Models, [] {
+    dna.solved = false;
+    dna.type = 0;
+  });
+}
+
+}  // namespace vortikal

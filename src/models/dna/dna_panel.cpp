@@ -1,0 +1,145 @@
+#include "models/dna/dna_panel.h"
+
+#include "command/command.h"
+#include "core/link.h"
+#include "core/numbers.h"
+#include "core/parameters.h"
+#include "core/program.h"
+#include "models/dna/dna_figures.h"
+#include "models/dna/dna_files.h"
+#include "models/dna/dna_loops.h"
+#include "models/dna/dna_search.h"
+#include "models/dna/dna_view.h"
+#include "panel/toolkit/page_builder.h"
+#include "panel/toolkit/panel_window.h"
+#include "render/specials/utility_sphere.h"
+
+namespace vortikal {
+
+namespace {
+
+constexpr unsigned kCons = panel_mask(kConsPanel);
+constexpr int kExp = kExponential | kUnbounded, kLin = kLinear | kUnbounded;
+constexpr double kWide = 74, kHalf = 67.5;
+
+double grey = 0;  ///< of the background
+
+void set_background_grey() {
+  grey = clamp01(grey);
+  const unsigned g = unsigned(round_to_int(grey * 255));
+  par.background = 0xff000000 | g << 16 | g << 8 | g;
+  redisplay_view();
+}
+void redisplay(int, int*) {
+  redisplay_view();
+}
+void set_mask(int, int* mask) {
+  set_dna_draw_mask(*mask);
+}
+
+void build_display_page() {
+  execute_command("backface f");
+  const PageBuilder page{kCons, kDnaDisplaySubpanel};
+  DnaLook& look = dna_look;
+  page.label("DNA looping display", 4, 275);
+  page.slider(kExp, look.cone_height, " height", redisplay_view, 4, 251, kWide, 0.2, 5);
+  page.slider(kExp, look.cone_slices, " slices", redisplay_view, 4, 239, kWide, 5, 102)
+      ->bound_count(3, kMostConePieces);
+  page.slider(kExp, look.cone_stacks, " stacks", redisplay_view, 4, 227, kWide, 1, 30)->bound_count(1, kMostConePieces);
+  page.slider(kExp, look.fan_height, " height", redisplay_view, 82, 251, kWide, 0.2, 5);
+  page.label("Show:", 4, 211);
+  page.label("Label font:", 34, 211);
+  build_utility_sphere_panel(kCons, kDnaDisplaySubpanel, 82, 211);
+  page.boxes(look.mask, " arcs| points| vectors| cones| fans| zones| perps| chords| text", set_mask, 4, 157, 54);
+  page.choice(look.font, " Helvetica| Helvetica (sm)| Times| Other", redisplay, 34, 187, 24);
+  page.slider(
+      kExp, par.cyl_rad, " cyl-rad", [] { execute_commandf("cyl-rad = %g", par.cyl_rad); }, 4, 145, kWide, 0.02, 2);
+  page.slider(kExp, look.label_offset, " offset", redisplay_view, 4, 133, kWide, 0.2, 2);
+  page.slider(kExp, look.vector_scale, " vscale", redisplay_view, 4, 121, kWide, 0.2, 2);
+  grey = (par.background >> 8 & 0xff) / 255.0;
+  page.slider(kLin, grey, " bgvalue", set_background_grey, 4, 109, kWide, 0, 1);
+  page.button("--> Search", dna_panel_action, kShowDnaSearch, 4, 4, 35);
+}
+
+/// A pair of sliders for the least and the greatest value.
+void add_limits(const PageBuilder& page, std::string_view label, Limits& limits, void (*callback)(), double y,
+                double min, double max) {
+  page.label(label, 4, y);
+  page.slider(kLin, limits.low, " min", callback, 17, y, kHalf, min, max);
+  page.slider(kLin, limits.high, " max", callback, 88.5, y, kHalf, min, max);
+}
+
+void build_search_page() {
+  const PageBuilder page{kCons, kDnaSearchSubpanel}, both{kCons, kDnaSearchSubpanel | kDnaDisplaySubpanel};
+  DnaSearchSettings& search = dna_search;
+  const auto action = [&page](std::string_view text, DnaAction what, double x, double y, double width) {
+    page.button(text, dna_panel_action, what, x, y, width);
+  };
+  page.label("DNA looping search", 4, 275);
+  both.slider(kLin, search.cone, " cone", redisplay_view, 4, 263, kWide, 0, 180);
+  both.slider(kLin, search.fan, " fangle", redisplay_view, 82, 263, kWide, 0, 180);
+  page.slider(kExp, dna.length[0], " length0", nullptr, 4, 251, kWide, 5, 150);
+  page.slider(kExp, dna.length[1], " length1", nullptr, 82, 251, kWide, 5, 150);
+  page.slider(kLin, search.closest, " close", dna_set_closest, 4, 239, kWide, 0, 90);
+  page.slider(kExp, dna.edges, " Nedges", nullptr, 82, 239, kWide, 9, 30);
+  action("ACN", kShowAcn, 4, 227, 35);
+  page.boxes(dna.exclude, " exclude intradomainal xings", nullptr, 43, 227);
+  add_limits(page, "inv", dna.inverse_acn, nullptr, 215, 0, 3);
+  add_limits(page, "dir", dna.direct_acn, nullptr, 203, 0, 3);
+  add_limits(page, "intang", search.inside, dna_set_intangle_window, 191, 0, 180);
+  add_limits(page, "arc", search.arc, nullptr, 179, 70, 120);
+  page.slider(kExponential, search.seconds, " search", nullptr, 88.5, 167, kHalf, 0.5, 102.2);
+  action("set spar", kSetSpar, 4, 155, 35);
+  action("set ipar", kSetIpar, 43, 155, 35);
+  action("set from file and search", kSetAndSearch, 4, 143, 74);
+  action("search", kSearchLoops, 82, 143, 35);
+  action("stop", kStopSearch, 121, 143, 35);
+  constexpr double kFifth = 27.2;
+  action("inv", kFetchInverse, 4, 131, kFifth);
+  action("dir", kFetchDirect, 35.2, 131, kFifth);
+  action("pre", kMakePre, 66.4, 131, kFifth);
+  action("HJ", kMakeJunction, 97.6, 131, kFifth);
+  action("post", kMakePost, 128.8, 131, kFifth);
+
+  page.label("Browse:", 4, 119);
+  page.boxes(par.verbose, " verbose output", nullptr, 84, 119);
+  page.slider(kLinear, dna_browser.digits, " format", dna_browse_show_range, 4, 107, kWide, 2, 5);
+  page.slider(kExp, dna_browser.count, " num soln", nullptr, 82, 107, kWide, 10, 1000);
+  page.slider(kLin, dna_browser.number, " load", dna_browse_current, 4, 95, kWide, 0, 100);
+  page.button("load", dna_browse_step, 0, 82, 95);
+  page.button("prev", dna_browse_step, -1, 108, 95);
+  page.button("next", dna_browse_step, 1, 134, 95);
+
+  page.choice(search.method, "default|planar", nullptr, 4, 77, 12);
+  page.label("method", 29, 77);
+  page.choice(dna.join, "bezier|line", nullptr, 66.4, 77, 12);
+  page.label("join", 91.4, 77);
+  action("remake", kRemakeLoops, 124.8, 80, 31.2);
+  action("--> Display", kShowDnaDisplay, 4, 4, 35);
+  both.button(
+      "--> Constructions", [](int) { set_panel(kCons, 1); }, 0, 108, 4, 48);
+}
+
+/// They have sliders in common.
+void build() {
+  build_search_page();
+  build_display_page();
+}
+
+}  // namespace
+
+void dna_zoom_to_loops() {
+  constexpr double kSeen = 4;  // from the middle of the view almost to its edge, at zoom 1
+  if (current_panel() != kCons || !(current_subpanel() & (kDnaSearchSubpanel | kDnaDisplaySubpanel))) return;
+  for (int b = 0; b < link.bead_count; ++b)
+    if (const double far = vec_length(link.position[b]); far * par.vscale > kSeen) par.vscale = kSeen / far;
+}
+
+void register_dna_panel() {
+  register_panel_page({.panel = kConsPanel,
+                       .subpanels = kDnaSearchSubpanel | kDnaDisplaySubpanel,
+                       .build = build,
+                       .enter = use_remembered_dna_mask});
+}
+
+}  // namespace vortikal

@@ -1,0 +1,199 @@
+#include "models/dna/dna_view.h"
+
+#include <algorithm>
+#include <cmath>
+#include <string>
+
+#include <GL/gl.h>
+
+#include "app/shell/display.h"
+#include "app/shell/preferences.h"
+#include "app/shell/windows.h"
+#include "command/command.h"
+#include "command/reset.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "core/parameters.h"
+#include "core/program.h"
+#include "dynamics/relax/integrators.h"
+#include "models/dna/dna_loops.h"
+#include "models/dna/dna_search.h"
+#include "panel/editing/select_overlay.h"
+#include "platform/gl_objects.h"
+#include "render/appearance/gl_options.h"
+#include "render/appearance/materials.h"
+#include "render/draw/shapes.h"
+#include "render/draw/tube_geometry.h"
+#include "render/specials/special_items.h"
+#include "render/specials/utility_sphere.h"
+
+namespace vortikal {
+
+DnaLook dna_look;
+
+namespace {
+
+WindowDisplayList zone_list;
+
+struct NamedPoint {
+  const ExitPoint& point;
+  const char *place, *direction;
+};
+const NamedPoint kPoints[] = {{dna.t, "t_0", "t"}, {dna.u, "u_0", "u"}, {dna.v, "v_0", "v"}, {dna.w, "w_0", "w"}};
+
+/// What is drawn next lies at a point, with the z axis along a direction.
+void move_to(const Vector3& place, const Vector3& along) {
+  Vector3 e1, e2;
+  vec_unit_perp(e1, e2, along);
+  glTranslated(place.x, place.y, place.z);
+  gl_mult_frame(e1, e2, along);
+}
+
+/// Their tips lie at the exit points.
+void draw_cones() {
+  const double base = dna_look.cone_height * std::tan(dna_search.cone / 2 * kDegree);
+  for (const ExitPoint* point : {&dna.t, &dna.v}) {
+    glPushMatrix();
+    move_to(point->at, -point->at);
+    glTranslated(0, 0, -dna_look.cone_height);
+    draw_solid_cone(base, dna_look.cone_height, dna_look.cone_slices, dna_look.cone_stacks);
+    glPopMatrix();
+  }
+}
+void draw_fans() {
+  const double half = dna_search.fan / 2 * kDegree;
+  const std::pair<const ExitPoint&, const ExitPoint&> fans[] = {{dna.u, dna.v}, {dna.w, dna.t}};
+  for (const auto& [point, other] : fans) {
+    const Vector3 first = vec_perp_at_angle(other.direction, point.at, half),
+                  last = vec_perp_at_angle(other.direction, point.at, -half), normal = vec_unit(other.direction);
+    glNormal3d(normal.x, normal.y, normal.z);
+    draw_angle_arc(point.at, first, last, dna_look.fan_height);
+  }
+}
+/// Points keep their distance while the zones around them don't overlap.
+void draw_zones() {
+  for (const NamedPoint& named : kPoints) {
+    glPushMatrix();
+    move_to(kOrigin, named.point.at);
+    zone_list.draw([] {
+      const int rings = std::clamp(round_to_int(dna_search.closest / 10), 3, 36);  // more would go round again
+      glColor3d(1, 0, 0);
+      draw_lat_long_sphere(rings, 24, 0, dna_search.closest / 2 / (rings - 1), 0, 15);
+    });
+    glPopMatrix();
+  }
+}
+
+void draw_labels() {
+  const auto put = [](const char* text, const Vector3& at) {
+    const char* font = dna_look.font == 1 ? "`H" : dna_look.font == 2 ? "`h" : dna_look.font == 4 ? "`T" : "`P";
+    draw_label_3d(std::string(font) + text, at);
+  };
+  const double offset = dna_look.label_offset, size = dna_look.vector_scale;
+  for (const NamedPoint& named : kPoints) {
+    const Vector3 &p = named.point.at, &d = named.point.direction;
+    if (dna_look.mask & kDrawPoints) {
+      put(named.place, dna_place(offset * p));
+      const double start = offset <= 1 ? offset + 0.2 : offset - 0.1;  // of a line from the label to the point
+      if (offset <= 1 ? start <= 1 : start >= 1) {
+        const Vector3 from = dna_place(start * p), to = dna_place(p);
+        glBegin(GL_LINES);
+        glVertex3d(from.x, from.y, from.z);
+        glVertex3d(to.x, to.y, to.z);
+        glEnd();
+      }
+    }
+    if (dna_look.mask & kDrawVectors)
+      put(named.direction, dna_place(p) + (utility_sphere.radius * size * 1.1 + 0.4) * d);
+  }
+}
+
+bool mask_waits = false;
+
+void ldna_draw() {
+  const int mask = dna_look.mask;
+  if (!program.graphics || mask_waits || !(mask & ~(kDrawArcs | kDrawText))) return;
+  glPushAttrib(GL_ENABLE_BIT | GL_LIGHTING_BIT | GL_CURRENT_BIT | GL_POINT_BIT);
+  glDisable(GL_CULL_FACE);
+  glEnable(GL_LIGHTING);
+  glLightModeli(GL_LIGHT_MODEL_TWO_SIDE, 1);
+  use_material(10);
+  glPushMatrix();
+  const Vector3& centre = utility_sphere.centre;
+  const double r = utility_sphere.radius;
+  glTranslated(centre.x, centre.y, centre.z);
+  glScaled(r, r, r);
+  if (mask & kDrawCones) draw_cones();
+  if (mask & kDrawFans) draw_fans();
+  if (mask & kDrawVectors) {
+    use_material(2);
+    for (const NamedPoint& named : kPoints) draw_arrow(named.point.at, named.point.direction, dna_look.vector_scale);
+  }
+  glDisable(GL_LIGHTING);
+  if (mask & kDrawZones) draw_zones();
+  const double shade = (par.background >> 8 & 0xff) >= 128 ? 0 : 1;
+  glColor3d(shade, shade, shade);
+  if (dna.solved && mask & kDrawPoints) {
+    glPointSize(5);
+    glBegin(GL_POINTS);
+    for (const NamedPoint& named : kPoints) glVertex3d(named.point.at.x, named.point.at.y, named.point.at.z);
+    glEnd();
+  }
+  glPopMatrix();
+  if (dna.solved) draw_labels();
+  glPopAttrib();
+}
+
+}  // namespace
+
+void set_dna_draw_mask(int mask) {
+  dna_look.mask = mask;
+  mask_waits = restoring_preferences();
+  if (mask_waits) return;
+  knot_drawing_mode = mask & kDrawArcs ? DrawLayers(kTubeLayer) : 0;
+  ldna_update_title();
+  redisplay_view();
+}
+void use_remembered_dna_mask() {
+  if (mask_waits) set_dna_draw_mask(dna_look.mask);
+}
+void dna_set_closest() {
+  dna_search.closest_cosine = std::cos(dna_search.closest * kDegree);
+  zone_list.invalidate();
+  if (dna_look.mask & kDrawZones) redisplay_view();
+}
+void dna_set_intangle_window() {
+  dna_search.cosine = {std::cos(dna_search.inside.high * kDegree), std::cos(dna_search.inside.low * kDegree)};
+}
+
+void ldna_update_title() {
+  static bool shown = false;
+  if (!(dna_look.mask & kDrawText)) {
+    if (shown) execute_command("nstring 30 30 \"\"");
+    shown = false;
+    return;
+  }
+  shown = true;
+  const int type = dna.type & kPairMask, figure = dna.type & kFigureMask;
+  std::string title = type == kInverseLoops ? "Inverse " : type == kDirectLoops ? "Direct " : "No solution";
+  title += figure == kHollidayJunction    ? "(Holliday Junction)"
+           : figure == kPostRecombination ? "(Post)"
+           : figure == kPreRecombination  ? "(Pre)"
+                                          : "";
+  execute_command("font 4");
+  execute_commandf("nstring 30 30 \"%s\"", title.c_str());
+}
+
+void register_dna_view() {
+  on_draw(DrawStep::AfterScene, ldna_draw);
+  on_reset(ResetStep::Models, [] {
+    if (secure_level() < 2) dna_look.mask = kDrawArcs;  // it is kept in the preferences
+  });
+  register_interface_preference({"ldna", [](const CommandWords& line) { set_dna_draw_mask(line.integer(2)); },
+                                 [](std::string& lines) {
+                                   if (dna_look.mask != kDrawArcs)
+                                     lines += text_printf("ldna draw %d\n", dna_look.mask);
+                                 }});
+}
+
+}  // namespace vortikal

@@ -1,0 +1,286 @@
+#include "models/dna/worms.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "command/command.h"
+#include "construct/shaping/construction.h"
+#include "core/belongings.h"
+#include "core/geometry.h"
+#include "core/link.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "core/strings.h"
+#include "knotio/objects/sections.h"
+#include "panel/editing/edit_tools.h"
+#include "render/appearance/colour.h"
+#include "render/draw/draw_knot.h"
+#include "render/draw/primitives.h"
+#include "render/specials/special_items.h"
+#include "render/specials/special_options.h"
+
+namespace vortikal {
+
+namespace {
+
+struct WormSegment {
+  double length = 1;
+  std::array<double, 3> angles{};  ///< theta, phi and tau in radians
+};
+struct Worm {
+  Vector3 start;
+  std::vector<WormSegment> segments;
+  int first_bead = 0;  ///< in the link; each segment begins at the next one
+
+  long beads() const { return long(segments.size()) + 1; }
+};
+std::vector<Worm> worms;
+/// The worms that the link was made of. Angles change before the link follows them, so this is what `undo` keeps.
+std::vector<Worm> embedded;
+
+/// Normal distributions of what a new worm is made of, angles in degrees.
+struct Choice {
+  double mean, deviation;
+  double draw() const { return random_gaussian(mean, deviation); }
+};
+struct {
+  Choice number{20, 0}, edge{1, 0};
+  std::array<Choice, 3> angles{{{30, 0}, {30, 0}, {30, 0}}};
+} settings;
+
+/// The frame of a segment from that of the one before it.
+Frame turned(const Frame& f, const std::array<double, 3>& angles) {
+  const double st = std::sin(angles[0]), ct = std::cos(angles[0]), sp = std::sin(angles[1]), cp = std::cos(angles[1]),
+               sx = std::sin(angles[2]), cx = std::cos(angles[2]);
+  return {cp * cx * f.u + (sp * cx * st + ct * sx) * f.v + (sx * st - ct * sp * cx) * f.w,
+          -sx * cp * f.u + (cx * ct - st * sp * sx) * f.v + (sp * sx * ct + st * cx) * f.w,
+          sp * f.u - cp * st * f.v + ct * cp * f.w};
+}
+/// The other way round.
+std::array<double, 3> angles_between(const Frame& before, const Frame& f) {
+  const double theta = fmod_floor(std::atan2(vec_dot(f.w, before.w), vec_dot(f.w, before.v)) + 1.5 * kPi, 2 * kPi);
+  const double phi = std::asin(std::clamp(vec_dot(f.w, before.u), -1.0, 1.0));
+  const Vector3 v = std::cos(theta) * before.v + std::sin(theta) * before.w, u = vec_cross(v, f.w);
+  return {theta, phi, std::atan2(vec_dot(f.u, v), vec_dot(f.u, u))};
+}
+
+/// Calls (place, frame) for every segment, and gives the place of the end.
+template <class Visit>
+Vector3 follow(const Worm& worm, Visit visit) {
+  Vector3 place = worm.start;
+  Frame frame;
+  for (const WormSegment& segment : worm.segments) {
+    frame = turned(frame, segment.angles);
+    visit(place, frame);
+    place += segment.length * frame.w;
+  }
+  return place;
+}
+
+/// The link becomes the worms, one open component for each.
+void embed_all() {
+  long beads = 0;
+  for (const Worm& worm : worms) beads += worm.beads();
+  const ManyChanges together;
+  if (!start_construction(beads, long(worms.size()), true))
+    return report_messagef("!Failed to embed worm #%d", int(worms.size()));
+  for (Worm& worm : worms) {
+    worm.first_bead = link.bead_count;
+    Vector3* bead = &link.position[link.bead_count];
+    const Vector3 end = follow(worm, [&](const Vector3& place, const Frame&) { *bead++ = place; });
+    *bead = end;
+    add_component(int(worm.beads()), false);
+  }
+  embedded = worms;
+  redisplay_view();
+}
+
+/// Room in the link for one more worm; false after a message.
+bool room_for(long segments) {
+  long beads = segments + 1;
+  for (const Worm& worm : worms) beads += worm.beads();
+  if (make_room_for_construction(beads, long(worms.size()) + 1, true)) return true;
+  report_messagef("!Failed to embed worm #%d", int(worms.size()) + 1);
+  return false;
+}
+
+void create_worm(const Vector3& start) {
+  const int count = std::max(round_to_int(settings.number.draw()), 1);
+  if (!room_for(count)) return;
+  Worm worm{.start = start, .segments = std::vector<WormSegment>(count)};
+  for (WormSegment& segment : worm.segments) {
+    segment.length = settings.edge.draw();
+    for (int i = 0; i < 3; ++i) segment.angles[i] = settings.angles[i].draw() * kDegree;
+  }
+  worms.push_back(std::move(worm));
+  embed_all();
+}
+
+/// The same curve as a worm; a closed component gets an end that lies at its start.
+Worm worm_of(const ComponentRecord& component) {
+  Worm worm{.start = link.position[component.first], .segments = {}};
+  Frame before;
+  for (int bead = component.first; bead <= last_cylinder(component); ++bead) {
+    const Vector3 edge = link.position[link.next[bead]] - link.position[bead];
+    const double length = vec_length(edge);
+    Frame frame;
+    frame.w = length > 0 ? edge / length : before.w;
+    vec_unit_perp(frame.u, frame.v, frame.w);
+    worm.segments.push_back({length, angles_between(before, frame)});
+    before = frame;
+  }
+  return worm;
+}
+void worms_from_link() {
+  if (link.component_count == 0) return report_message("!No current knot or link.");
+  std::vector<Worm> found;
+  for (int i = 0; i < link.component_count; ++i) {
+    if (link.component[i].beads() < 2)
+      report_message("!Inappropriate number of edges in component.");
+    else
+      found.push_back(worm_of(link.component[i]));
+  }
+  if (found.empty()) return;
+  worms = std::move(found);
+  embed_all();
+}
+
+Worm* worm_at(int bead) {
+  for (Worm& worm : worms)
+    if (bead >= worm.first_bead && bead < worm.first_bead + int(worm.segments.size())) return &worm;
+  return nullptr;
+}
+double* angles_at_bead(int bead, int steps) {
+  Worm* const worm = worm_at(bead);
+  const std::size_t segment = worm ? std::size_t(bead - worm->first_bead + steps) : 0;
+  return worm && segment < worm->segments.size() ? worm->segments[segment].angles.data() : nullptr;
+}
+
+void set_angles(const CommandWords& line) {
+  const int count = line.count();
+  if (count != 2 && count != 5 && count != 6) return report_message("!Inappropriate use of `worm' command!");
+  const bool all = count == 5 && match_abbrev(line.word(2), "all");
+  const int first = all ? 0 : line.integer(2);
+  const Worm* const worm = worm_at(first);
+  if (!worm) return report_messagef("!No worm segment with ID `%d'.", first);
+  if (count == 2) {
+    const double* angles = angles_at_bead(first, 0);
+    return output_textf("worm segment #%d: theta = %f, phi = %f, tau = %f\n", first, angles[0] / kDegree,
+                        angles[1] / kDegree, angles[2] / kDegree);
+  }
+  const int end = worm->first_bead + int(worm->segments.size()) - 1;
+  const int last = all ? end : count == 5 ? first : std::clamp(line.integer(3), first, end);
+  for (int bead = first; bead <= last; ++bead)
+    for (int i = 0; i < 3; ++i) angles_at_bead(bead, 0)[i] = line.real(count - 2 + i) * kDegree;
+  embed_all();
+}
+
+void worm_clear() {
+  worms.clear();
+}
+
+void worm_command(const CommandWords& line) {
+  const std::string& word = line.word(1);
+  const struct {
+    std::string_view word;
+    Choice& choice;
+  } choices[] = {{"edge", settings.edge},       {"length", settings.edge},   {"number", settings.number},
+                 {"theta", settings.angles[0]}, {"phi", settings.angles[1]}, {"tau", settings.angles[2]}};
+  for (const auto& [name, choice] : choices) {
+    if (!match_abbrev(word, name)) continue;
+    choice = {line.real(2), line.real(3)};
+    const auto& [theta, phi, tau] = settings.angles;
+    return output_textf(
+        "number: (%.1f, %.1f), edge: (%.3f, %.3f),\ntheta: (%.1f, %.1f), phi (%.1f, %.1f), tau (%.1f, %.1f)\n",
+        settings.number.mean, settings.number.deviation, settings.edge.mean, settings.edge.deviation, theta.mean,
+        theta.deviation, phi.mean, phi.deviation, tau.mean, tau.deviation);
+  }
+  if (match_abbrev(word, "squish") || match_abbrev(word, "delete")) {
+    worm_clear();
+    return execute_command("delete all");
+  }
+  if (match_abbrev(word, "set")) return set_angles(line);
+  if (match_abbrev(word, "current")) return worms_from_link();
+  if (line.count() == 0 || (line.count() == 3 && line.numeric(1, 3))) return create_worm(line.vector(1));
+  report_message("!Inappropriate use of `worm' command!");
+}
+
+/// Three short axes at the start of every segment, where the angles of this moment have them.
+void draw_worms() {
+  const std::pair<PackedColour, Vector3 Frame::*> axes[] = {
+      {special_colours.colx, &Frame::u}, {special_colours.coly, &Frame::v}, {special_colours.colz, &Frame::w}};
+  for (const auto& [colour, axis] : axes) {
+    gl_colour_packed(colour);
+    for (const Worm& worm : worms)
+      follow(worm, [&, axis = axis](const Vector3& place, const Frame& frame) {
+        pfun.begin_lines();
+        pfun.vertex(place), pfun.vertex(place + frame.*axis);
+        pfun.end_lines();
+      });
+  }
+}
+
+// The section of knot files, one for each worm. Its length word doesn't count 12 of its bytes.
+
+constexpr std::uint32_t kUncounted = 12, kHead = 16, kSegment = 16;
+
+void write_worms(ByteWriter& out) {
+  for (const Worm& worm : worms) {
+    out.text("WORM");
+    out.u32(std::uint32_t(kHead + kSegment * worm.segments.size() - kUncounted));
+    out.u32(0);
+    for (int axis = 0; axis < 3; ++axis) out.f32(float(worm.start[axis]));
+    for (const WormSegment& segment : worm.segments) {
+      out.f32(float(segment.length));
+      for (const double angle : segment.angles) out.f32(float(angle));
+    }
+  }
+}
+
+/// The link of the file has been made of its worms, in their order.
+bool read_worm(ByteReader& in) {
+  if (in.u32() != 0) return report_message("!Illegal version code found."), false;
+  Worm worm;
+  worm.first_bead = worms.empty() ? load_state.first_bead : worms.back().first_bead + int(worms.back().beads());
+  double sum = 0;  // of all numbers; not finite when one isn't
+  const auto read = [&] {
+    const double value = in.f32();
+    sum += value;
+    return value;
+  };
+  for (int axis = 0; axis < 3; ++axis) worm.start[axis] = read();
+  worm.segments.resize(in.left() / kSegment);
+  for (WormSegment& segment : worm.segments) {
+    segment.length = read();
+    for (double& angle : segment.angles) angle = read();
+  }
+  if (!in.ok() || !std::isfinite(sum) || worm.segments.empty() || worm.beads() > kMostBeads)
+    return report_message("!a worm in the file is damaged"), false;
+  worms.push_back(std::move(worm));
+  embedded = worms;
+  return true;
+}
+
+}  // namespace
+
+void register_worms() {
+  register_command("worm", worm_command, kHarmless);
+  register_special_item(kSpecialWorms, ItemLight::Flat, draw_worms);
+  register_knot_section({.tag = "WORM", .read = read_worm, .write = write_worms, .uncounted = kUncounted});
+  before_load_hooks.add(0, worm_clear);
+  register_belonging({.forget = [] { embedded.clear(); },
+                      .copy = [] { return embedded.empty() ? std::any() : embedded; },
+                      .add =
+                          [](const std::any& copy, int first_bead) {
+                            if (first_bead == 0) worms = embedded = std::any_cast<const std::vector<Worm>&>(copy);
+                          }});
+  worm_angles_at_bead = angles_at_bead;
+  rebuild_worms = embed_all;
+}
+
+}  // namespace vortikal

@@ -1,0 +1,108 @@
+#include "panel/editing/edit_keys.h"
+
+#include <GL/freeglut.h>
+
+#include "app/shell/modes.h"
+#include "core/link.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "dynamics/relax/relax.h"
+#include "knotio/objects/snapshots.h"
+#include "panel/editing/edit_mode.h"
+#include "panel/editing/edit_settings.h"
+#include "panel/editing/edit_tools.h"
+#include "render/camera/trackball.h"
+
+namespace vortikal {
+
+namespace {
+
+constexpr unsigned char kDelete = 127, kControlA = 1, kControlZ = 26;
+
+template <class Change>
+void change_selection(Change change) {
+  for (int k = 0; k < link.component_count; ++k) change(link.component[k].flags);
+  redisplay_view();
+}
+
+/// Keys that act at once, whatever else goes on.
+bool selection_key(const KeyEvent& event) {
+  switch (event.key) {
+    case kControlA:
+      if (event.down) change_selection([](unsigned& flags) { flags |= kSelectedFlag; });
+      return true;
+    case kControlZ:
+      if (event.down) change_selection([](unsigned& flags) { flags ^= kSelectedFlag; });
+      return true;
+    case kDelete:
+      if (event.down) {
+        raise_undo_pending();
+        delete_selected_components(event.modifiers == GLUT_ACTIVE_SHIFT);
+        redisplay_view();
+      }
+      return true;
+    default:
+      return false;
+  }
+}
+
+struct ActionKey {
+  unsigned char key;
+  int action;
+  int depth = 0;  ///< of the spring's end
+};
+const ActionKey kActionKeys[] = {{'a', kLengthAction}, {'c', kDeleteAction}, {'d', kDeleteAction}, {'f', kFlexAction},
+                                 {'m', kMoveAction},   {'p', kPivotAction},  {'s', kSplitAction},  {'u', kLoopAction}};
+const ActionKey kPullKeys[] = {{'e', kPullAction}, {'q', kPullAwayAction, -1}, {'w', kPullTowardsAction, 1}};
+
+struct TurnKey {
+  unsigned char key;
+  int mode, axis;
+};
+const TurnKey kTurnKeys[] = {{'x', 1, 0}, {'y', 1, 1}, {'z', 1, 2}, {'i', 2, 0}, {'j', 2, 1}, {'k', 2, 2}};
+
+template <class Key, std::size_t N>
+const Key* find_key(const Key (&keys)[N], unsigned char key) {
+  for (const Key& known : keys)
+    if (known.key == key) return &known;
+  return nullptr;
+}
+
+/// While a relaxing bead is being pulled, these keys move the spring's end towards the viewer and away.
+bool pull_key(const KeyEvent& event) {
+  if (!relax_state.running || edit_action() < kPullAwayAction) return false;
+  set_pull_depth(0, event.x, event.y);
+  const ActionKey* key = find_key(kPullKeys, event.key);
+  if (!key) {
+    if (event.down) output_textf("%d\n", event.key);
+    return false;
+  }
+  if (event.down) set_pull_depth(key->depth, event.x, event.y);
+  set_edit_action(event.down ? key->action : kPullAction);
+  return true;
+}
+
+/// True when the key was of use. A key that is pressed while an edit is under way changes nothing.
+bool select_keyboard(const KeyEvent& event) {
+  if (event.name) return false;
+  if (selection_key(event) || pull_key(event)) return true;
+  const TurnKey* turn = find_key(kTurnKeys, event.key);
+  const ActionKey* action = find_key(kActionKeys, event.key);
+  if (!turn && !action) return false;
+  if (!event.down) {
+    if (turn) trackball_constrain_axis(0, 0);
+    restore_edit_action();
+  } else if (!mouse_button_down()) {
+    if (turn) trackball_constrain_axis(turn->mode, turn->axis);
+    if (action) set_edit_action(action->action);
+  }
+  return true;
+}
+
+}  // namespace
+
+void register_edit_keys() {
+  on_key(InputStep::Selection, select_keyboard);
+}
+
+}  // namespace vortikal

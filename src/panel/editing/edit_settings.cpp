@@ -1,0 +1,52 @@
+#include "panel/editing/edit_settings.h"
+
+#include <string>
+
+#include "app/shell/preferences.h"
+#include "command/command.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "core/strings.h"
+#include "panel/toolkit/panel_window.h"
+
+namespace vortikal {
+
+EditSettings edit_settings;
+
+namespace {
+
+void edit_command(const CommandWords& line) {
+  struct Option {
+    std::string_view word;
+    int EditSettings::*setting;
+  };
+  constexpr Option kOptions[] = {{"prohibit", &EditSettings::prohibit_unsafe}, {"join", &EditSettings::join_open_ends}};
+  for (int at = 1; at <= line.count(); at += 2) {
+    const Option* found = nullptr;
+    for (const Option& option : kOptions)
+      if (!found && match_abbrev_nocase(line.word(at), option.word)) found = &option;
+    if (!found) return report_messagef("!unknown option `%s'", line.word(at).c_str());
+    if (!line.numeric(at + 1)) return report_messagef("!`%s' needs 0 or 1", std::string(found->word).c_str());
+    edit_settings.*found->setting = line.integer(at + 1) != 0;
+  }
+  update_control_panel();
+}
+
+}  // namespace
+
+void register_edit_settings() {
+  register_command("edit", edit_command, kHarmless);
+  register_interface_preference({"edit",
+                                 [](const CommandWords& line) {
+                                   if (!line.numeric(2)) return report_message("!expecting a number");
+                                   edit_settings.show = line.integer(2) & 63;
+                                   update_control_panel();
+                                   redisplay_view();
+                                 },
+                                 [](std::string& lines) {
+                                   if (edit_settings.show != EditSettings().show)
+                                     lines += text_printf("guipref edit %d\n", edit_settings.show);
+                                 }});
+}
+
+}  // namespace vortikal

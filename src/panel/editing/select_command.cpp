@@ -1,0 +1,165 @@
+#include "panel/editing/select_command.h"
+
+#include <algorithm>
+#include <vector>
+
+#include <GL/freeglut.h>
+
+#include "app/shell/modes.h"
+#include "app/shell/windows.h"
+#include "command/command.h"
+#include "command/reset.h"
+#include "core/link.h"
+#include "core/output.h"
+#include "core/strings.h"
+#include "panel/editing/edit_mode.h"
+#include "panel/editing/select_picking.h"
+
+namespace vortikal {
+
+double select_scale = 1;
+
+namespace {
+
+/// What a component says and does when the mouse comes to it.
+struct SelectionAction {
+  std::string label;
+  StoredLine command;
+};
+std::vector<SelectionAction> actions;  // by component; they outlast `select off`
+
+struct Selection {
+  SelectState state = kNotSelecting;
+  int component = -1;  ///< under the mouse
+  HoverItem pressed;   ///< while a button is held on an item
+  int pressed_component = -1;
+  SelectionLabel label;
+};
+Selection selection;
+
+const SelectionAction* action_of(int component) {
+  return component >= 0 && component < int(actions.size()) ? &actions[component] : nullptr;
+}
+
+void move_mouse(int x, int y) {
+  find_hover_item(x, y);
+  if (selection.state != kSelectionActions) return;
+  const int component = hover_item.kind == kCylinderItem ? hover_item.component() : -1;
+  const SelectionAction* action = action_of(component);
+  const std::string text = action ? action->label : "";
+  if (component != selection.component || !text.empty()) redisplay_window(kViewWindow);
+  selection.component = component;
+  selection.label = {text, x, y};
+}
+
+bool take_mouse(const MouseEvent& event) {
+  if (!selecting() || event.button > GLUT_RIGHT_BUTTON || !mouse_turns_view()) return false;
+  if (event.state == GLUT_DOWN) {
+    if (selection.pressed.kind) return true;
+    move_mouse(event.x, event.y);
+    if (hover_item.kind != (selection.state == kFlexPicking ? kBeadItem : kCylinderItem)) return false;
+    selection.pressed = hover_item;
+    selection.pressed_component = selection.component;
+    return true;
+  }
+  if (!selection.pressed.kind) return false;
+  const int chosen = selection.component == selection.pressed_component ? selection.component : -1;
+  selection.pressed = {};
+  selection.pressed_component = selection.component = -1;
+  selection.label = {};
+  redisplay_window(kViewWindow);
+  if (const SelectionAction* action = action_of(chosen)) {
+    const StoredLine command = action->command;  // it may replace the actions
+    command.run();
+  }
+  return true;
+}
+bool take_motion(int x, int y) {
+  if (!selecting() || !selection.pressed.kind) return false;
+  move_mouse(x, y);
+  if (selection.component == selection.pressed_component) return true;
+  selection.component = -1;
+  selection.label = {};
+  return true;
+}
+
+void start_selecting(SelectState state, const char* kinds) {
+  selection = {};
+  selection.state = state;
+  set_pickable_kinds(kinds);
+  forget_hover_item();
+  redisplay_window(kViewWindow);
+}
+
+void action_option(const CommandWords& line) {
+  const int component = line.integer(2);
+  if (!line.numeric(2) || component < 0 || component >= link.component_capacity)
+    return report_message("!Bad value for component number");
+  if (line.count() < 3) return;
+  actions.resize(std::max(int(actions.size()), component + 1));
+  actions[component] = {line.word(3), StoredLine(line.word(4))};
+}
+void scale_option(const CommandWords& line) {
+  if (line.count() == 1) return output_textf("select scale is %f\n", select_scale);
+  if (line.count() > 2) return;
+  if (!(line.real(2) > 0)) return report_messagef("!bad parameter value (%f)", line.real(2));
+  select_scale = line.real(2);
+  redisplay_window(kViewWindow);
+}
+
+struct Option {
+  std::string_view word;
+  void (*run)(const CommandWords& line);
+};
+/// An abbreviation stands for the first that it fits.
+const Option kOptions[] = {{"off", [](const CommandWords&) { stop_selecting(); }},
+                           {"init",
+                            [](const CommandWords&) {
+                              actions.clear();
+                              stop_selecting();
+                            }},
+                           {"on", [](const CommandWords&) { start_selecting(kSelectionActions, "c"); }},
+                           {"z", [](const CommandWords&) { set_manipulate_callbacks(false); }},
+                           {"bfacf", [](const CommandWords&) { start_selecting(kFlexPicking, "bc"); }},
+                           {"action", action_option}};
+const Option kWholeOptions[] = {{"scale", scale_option},
+                                {"callback", [](const CommandWords& line) { set_click_callback(line.word(2)); }}};
+
+void select_command(const CommandWords& line) {
+  const std::string& word = line.word(1);
+  for (const Option& option : kOptions)
+    if (match_abbrev(word, option.word)) return option.run(line);
+  for (const Option& option : kWholeOptions)
+    if (word == option.word) return option.run(line);
+  report_messagef("!unknown option `%s'", word.c_str());
+}
+
+}  // namespace
+
+SelectState select_state() {
+  return selection.state;
+}
+void stop_selecting() {
+  start_selecting(kNotSelecting, "bc");
+}
+int component_under_mouse() {
+  return valid_component(selection.component) ? selection.component : -1;
+}
+const SelectionLabel& selection_label() {
+  return selection.label;
+}
+
+void register_select_commands() {
+  register_command("select", select_command, kHarmless);
+  on_mouse(InputStep::Selection, take_mouse);
+  on_motion(InputStep::Selection, take_motion);
+  on_passive_motion([](int x, int y) {
+    if (selecting() && mouse_turns_view()) move_mouse(x, y);
+  });
+  on_reset(ResetStep::Editing, [] {
+    stop_selecting();
+    select_scale = 1;
+  });
+}
+
+}  // namespace vortikal

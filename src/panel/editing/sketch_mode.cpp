@@ -1,0 +1,288 @@
+#include "panel/editing/sketch_mode.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+#include <utility>
+
+#include <GL/freeglut.h>
+
+#include "app/shell/display.h"
+#include "app/shell/modes.h"
+#include "app/shell/windows.h"
+#include "command/reset.h"
+#include "construct/shaping/transform.h"
+#include "core/borrowing.h"
+#include "core/link.h"
+#include "core/numbers.h"
+#include "core/program.h"
+#include "knotio/objects/snapshots.h"
+#include "knotio/objects/undo.h"
+#include "panel/editing/sketch_strand.h"
+#include "panel/toolkit/panel_window.h"
+#include "render/appearance/gl_options.h"
+#include "render/camera/camera.h"
+#include "render/camera/rotate.h"
+#include "render/camera/trackball.h"
+#include "render/draw/beads.h"
+#include "render/draw/draw_params.h"
+#include "render/specials/special_items.h"
+
+namespace vortikal {
+
+SketchSettings sketch_settings;
+
+namespace {
+
+constexpr double kCrossingHeight = 2;  // units of the link; more than a tube is thick
+constexpr double kLongCylinder = 2;
+
+bool sketching = false;
+SpecialModes items_before = 0;
+int projection_before = 2;
+
+SketchStrand strand;   // as it stands in the link, as its last component
+int strand_index = 0;  // of that component
+int first_drawn = 0;   // components below were there before
+int left_open = -1;    // the last component when the user wants it to stay open
+bool left_down = false, right_down = false;
+bool above = true;           // of the stretch that is drawn, or was drawn last
+int last_x = 0, last_y = 0;  // where the last bead was put
+bool closes = false;         // a release here closes the strand
+
+double crossing_distance() {
+  return par.alpha * kCrossingHeight;
+}
+
+/// The link seen from the front and without perspective, so that strands cross where they seem to.
+void use_sketch_view() {
+  if (view.projection_mode != 1) set_orthographic(4 * view.window_aspect, 4);
+  const Matrix4 turned = view.rotation_matrix;
+  rotate_view("identity");
+  if (turned != view.rotation_matrix) redisplay_view();
+}
+
+/// The point of the drawing plane under the mouse.
+Vector3 plane_point(int x, int y) {
+  // A little off the pixel, so that no strand runs exactly through a bead of another one.
+  static unsigned count = 0;
+  ++count;
+  const double dx = fmod_floor(count * 0.7548776662466927, 1) - 0.5,
+               dy = fmod_floor(count * 0.5698402909980532, 1) - 0.5;
+  refresh_view_matrices();
+  Vector3 point = view_unproject({x + 0.1 * dx, windows[kViewWindow].height - y + 0.1 * dy, 0.5});
+  point.z = 0;
+  return point;
+}
+/// Pixels around the start in which a strand ends.
+double closing_radius() {
+  return std::max(sketch_settings.threshold, 10);
+}
+double pixels_between(const Vector3& a, const Vector3& b) {
+  const Vector3 p = view_project({a.x, a.y, 0}), q = view_project({b.x, b.y, 0});
+  return std::hypot(p.x - q.x, p.y - q.y);
+}
+
+/// Puts the strand into the link in place of what was there of it.
+void show_strand(bool closed) {
+  const ManyChanges together;
+  if (link.component_count > strand_index) remove_component(strand_index);
+  if (!strand.beads.empty()) append_component(strand.beads, closed);
+  knot_changed();
+}
+
+/// Where the strand goes on.
+void remember_end() {
+  const Vector3 end = view_project(strand.beads.back());
+  last_x = round_to_int(end.x), last_y = windows[kViewWindow].height - round_to_int(end.y);
+}
+
+/// Finds the strand that isn't complete, since commands may have changed the link. False when there is none.
+bool strand_in_progress() {
+  const int last = link.component_count - 1;
+  if (last < first_drawn || last == left_open || link.component[last].closed) {
+    strand.clear();
+    strand_index = link.component_count;
+    return false;
+  }
+  strand_index = last;
+  const ComponentRecord& c = link.component[last];
+  std::vector<Vector3> beads(link.position.begin() + c.first, link.position.begin() + c.last + 1);
+  if (beads != strand.beads) {
+    strand.adopt(std::move(beads));
+    remember_end();
+  }
+  return true;
+}
+void complete_strand(bool closed) {
+  if (closed) {
+    // Beads beside the first one would only make a kink.
+    while (strand.beads.size() > 3 && pixels_between(strand.beads.back(), strand.beads[0]) < 1.5 * closing_radius())
+      strand.drop_last();
+    strand.close(above, crossing_distance(), strand_index);
+  }
+  show_strand(closed);
+  left_open = closed ? -1 : strand_index;
+  strand.clear();
+  closes = false;
+}
+
+void add_point(int x, int y) {
+  strand.run_to(plane_point(x, y), above, crossing_distance(), strand_index);
+  last_x = x, last_y = y;
+  show_strand(false);
+}
+
+/// The mouse is back at the start of a strand that has gone somewhere.
+bool is_back(int x, int y) {
+  if (strand.beads.size() < 4) return false;
+  const double near = closing_radius();
+  const Vector3 start = strand.beads[0];
+  const Vector3 first = view_project({start.x, start.y, 0});
+  if (std::hypot(first.x - x, first.y - (windows[kViewWindow].height - y)) > near) return false;
+  return std::any_of(strand.beads.begin(), strand.beads.end(),
+                     [&](const Vector3& bead) { return pixels_between(bead, start) > 3 * near; });
+}
+
+void sketch_motion(int x, int y) {
+  if (!left_down && !right_down) return trackball_motion(x, y);
+  const bool back = is_back(x, y);
+  if (std::exchange(closes, back) != back) redisplay_view();
+  if (!back && std::hypot(x - last_x, y - last_y) >= sketch_settings.threshold) add_point(x, y);
+}
+
+void sketch_mouse(int button, int state, int x, int y) {
+  if (button != GLUT_LEFT_BUTTON && button != GLUT_RIGHT_BUTTON) return trackball_mouse_plain(button, state, x, y);
+  const bool was_down = left_down || right_down;
+  (button == GLUT_LEFT_BUTTON ? left_down : right_down) = state == GLUT_DOWN;
+  if (left_down || right_down) above = !right_down;
+  if (!was_down) {
+    use_sketch_view();
+    raise_undo_pending();
+    undo_checkpoint();
+    const bool begins = !strand_in_progress();
+    closes = !begins && is_back(x, y);
+    if (begins || (!closes && std::hypot(x - last_x, y - last_y) >= sketch_settings.threshold)) add_point(x, y);
+  } else if (!left_down && !right_down && is_back(x, y)) {
+    complete_strand(true);
+  }
+}
+
+/// A ring around the start tells that the strand will be closed.
+void draw_closing_mark() {
+  if (!sketching || !closes || strand.beads.empty()) return;
+  const Vector3 centre = strand.beads[0];
+  const double radius = closing_radius() / std::max(pixels_between(centre, centre + kAxisX), 1e-9);
+  glPushAttrib(GL_ENABLE_BIT | GL_LINE_BIT | GL_CURRENT_BIT);
+  glDisable(GL_LIGHTING);
+  glDisable(GL_DEPTH_TEST);
+  glLineWidth(2);
+  glColor3d(1, 0.9, 0.2);
+  glBegin(GL_LINE_LOOP);
+  for (int i = 0; i < 24; ++i) {
+    const double angle = 2 * kPi * i / 24;
+    glVertex3d(centre.x + radius * std::cos(angle), centre.y + radius * std::sin(angle), centre.z);
+  }
+  glEnd();
+  glPopAttrib();
+}
+
+void show_hidden_components() {
+  for (int i = 0; i < link.component_count; ++i) link.component[i].flags &= ~kHiddenFlag;
+}
+
+std::optional<SavedLook> look_before;
+constexpr Borrower kSketch{.give_back = sketch_finish,
+                           .after_reset = [] { set_panel_last_subpanel(int(panel_mask(kSketchPanel))); }};
+
+}  // namespace
+
+void sketch_start() {
+  if (sketching) return;
+  borrow_scene(kSketch);
+  store_undo_step();
+  look_before.emplace();
+  items_before = special_modes;
+  projection_before = view.projection_mode;
+  special_modes &= kSpecialGrid;
+  knot_drawing_mode = kCylinderLayer | kBeadLayer;
+  par.cradius = 0.25, par.bradius = 0.35;  // it is well seen which strand passes over
+  sketching = sketching_heights = true;
+  strand.clear();
+  first_drawn = link.component_count;
+  left_open = -1;
+  left_down = right_down = closes = false;
+  above = true;
+  par.trx = par.try_ = par.trz = 0;
+  use_sketch_view();
+  set_interaction_mode(kSketching);
+  redisplay_view();
+}
+
+void sketch_finish() {
+  if (!sketching) return;
+  if (strand_in_progress()) {
+    if (strand.beads.size() < 3) strand.clear();
+    complete_strand(true);
+  }
+  sketching = sketching_heights = false;  // what follows comes here again
+  end_borrowing(kSketch);
+  show_hidden_components();
+  if (sketch_settings.auto_split) split_long_cylinders(kLongCylinder);
+  if (par.clas && link.bead_count > 0) centre_link();
+  const double between_hues = par.hincr;  // follows from the number of strands
+  look_before->put_back();
+  par.hincr = between_hues;
+  special_modes = items_before;
+  if (projection_before == 2) set_perspective();
+  if (interaction_mode() == kSketching) set_interaction_mode(kViewing);
+  if (current_panel() == panel_mask(kSketchPanel)) set_panel_last_subpanel(int(panel_mask(kMainPanel)));
+  knot_changed();
+  redisplay_view();
+}
+
+void sketch_delete_all() {
+  delete_all_components();
+  first_drawn = 0;
+  left_open = -1;
+  redisplay_view();
+}
+
+void sketch_delete_last_bead() {
+  if (link.component_count == 0) return;
+  undo_checkpoint();
+  // A complete strand is taken up again.
+  left_open = -1;
+  first_drawn = std::min(first_drawn, link.component_count - 1);
+  link.component[link.component_count - 1].closed = false;
+  strand_in_progress();
+  strand.drop_last();
+  show_strand(false);
+  if (!strand.beads.empty()) remember_end();
+  redisplay_view();
+}
+
+void sketch_close_component(bool closed) {
+  if (!strand_in_progress() || strand.beads.size() < (closed ? 3 : 2)) return;
+  undo_checkpoint();
+  complete_strand(closed);
+  redisplay_view();
+}
+
+void sketch_hide_toggle() {
+  const int complete = strand_in_progress() ? strand_index : link.component_count;
+  bool hidden = false;
+  for (int i = 0; i < complete; ++i) hidden |= link.component[i].hidden();
+  show_hidden_components();
+  if (!hidden)
+    for (int i = 0; i < complete; ++i) link.component[i].flags |= kHiddenFlag;
+  redisplay_view();
+}
+
+void register_sketch_mode() {
+  register_interaction_mode(kSketching, {.leave = sketch_finish, .mouse = sketch_mouse, .motion = sketch_motion});
+  on_draw(DrawStep::SceneObjects, draw_closing_mark);
+  on_reset(ResetStep::Sketch, [] { sketch_settings.auto_split = 0; });
+}
+
+}  // namespace vortikal

@@ -1,0 +1,138 @@
+#include <algorithm>
+#include <cmath>
+#include <string>
+
+#include "app/shell/windows.h"
+#include "command/command.h"
+#include "construct/links/braid.h"
+#include "construct/links/braid_words.h"
+#include "construct/shaping/transform.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "dynamics/measures/shape_measures.h"
+#include "knotio/objects/snapshots.h"
+#include "panel/toolkit/panel_objects.h"
+#include "panel/toolkit/panel_window.h"
+#include "render/appearance/gl_options.h"
+#include "render/camera/camera.h"
+
+namespace vortikal {
+
+namespace {
+
+constexpr int kMostLetters = 22;
+
+struct BraidsPanelState {
+  bool started = false;
+  std::string word;  ///< the letters a to k, A to K, and 0 for a place without a crossing
+  int ngens = 10, nstrings = 3;
+  int quality_presses = 0;
+};
+BraidsPanelState state;
+
+int needed_strings(char letter) {
+  return letter == '0' ? 0 : (letter | 0x20) - 'a' + 2;
+}
+
+void run_silently(const char* line) {
+  const SilentScope silence;
+  execute_command(line);
+}
+void start() {
+  if (state.started) return;
+  run_silently("braid a");
+  state.started = true;
+  output_text("\nBraiding initialized.\n\n");
+}
+
+/// Long braids, and the rings that they close to, are larger than the view.
+void zoom_out_to_link() {
+  const double farthest = knot_distance_range_from_origin().largest;
+  const double seen = par.v_dist * std::sin(view.recorded_fov / 2 * kDegree);
+  if (par.vscale * farthest > seen) par.vscale = seen / farthest;
+  redisplay_view();
+}
+
+void braids_panel_update() {
+  const int ngens = std::max(state.ngens, int(state.word.size()));
+  int nstrings = state.nstrings;
+  for (char letter : state.word) nstrings = std::max(nstrings, needed_strings(letter));
+  if (ngens != state.ngens || nstrings != state.nstrings) {
+    state.ngens = ngens;
+    state.nstrings = nstrings;
+    update_control_panel();
+    redisplay_window(kPanelWindow);
+  }
+  braid_to_knot(nstrings, state.word + std::string(std::size_t(ngens) - state.word.size(), '0'));
+  centre_link();
+  zoom_out_to_link();
+}
+
+void braids_panel_add_letter(int code) {
+  start();
+  if (code >= 0 && state.word.size() < kMostLetters) state.word += char(code);
+  if (code < 0 && !state.word.empty()) state.word.pop_back();
+  braids_panel_update();
+}
+
+void braids_panel_slider_changed() {
+  start();
+  state.word.resize(std::min(state.word.size(), std::size_t(state.ngens)));
+  for (char& letter : state.word)
+    if (needed_strings(letter) > state.nstrings) letter = '0';
+  braids_panel_update();
+}
+
+void braids_panel_quality(int fine) {
+  start();
+  run_silently(fine ? "braid -luxo a" : "braid -cheapo a");
+  braids_panel_update();
+  if (++state.quality_presses <= 4 && (knot_drawing_mode & kTubeLayer))
+    output_text("\n\n\n **** Difference between `cheapo' and `luxo' easier to see in `Beads & Sticks' mode.\n\n");
+}
+
+void braids_panel_close(int) {
+  start();
+  raise_undo_pending();
+  close_braid_in_plane();
+  zoom_out_to_link();
+}
+
+}  // namespace
+
+void build_braids_panel(unsigned panels, double y) {
+  constexpr double kHeight = 6.494975, kGap = 3;
+  const auto button = [&](std::string_view label, void (*press)(int), int argument, double x, double top,
+                          double width) {
+    new_button(nullptr, press, argument, label, {}, panel_colours.default_button, 0xff33ff44, panels, x, top, width,
+               kHeight);
+  };
+  new_label("Braids", panels, 4, y, 60, 10);
+  const struct {
+    const char* label;
+    void (*press)(int);
+    int argument;
+  } kButtons[] = {{"reset", [](int) { reset_braid_settings(); }, 0},
+                  {"cheapo", braids_panel_quality, 0},
+                  {"luxo", braids_panel_quality, 1},
+                  {"close", braids_panel_close, 0},
+                  {"delete", braids_panel_add_letter, -1}};
+  double x = 23.7;
+  for (const auto& [label, press, argument] : kButtons) {
+    button(label, press, argument, x, y, 23.56);
+    x += 27.26;
+  }
+  for (int i = 0; i < 11; ++i) {
+    const double column = 3.7 + 14.209091 * i, row = y - 9.793970;
+    button(std::string(1, char('a' + i)), braids_panel_add_letter, 'a' + i, column, row, 10.509091);
+    button(std::string(1, char('A' + i)), braids_panel_add_letter, 'A' + i, column, row - kGap - kHeight, 10.509091);
+  }
+  constexpr int kWholeSlider = kHorizontal | kLinear;
+  new_slider(kWholeSlider, nullptr, &state.ngens, " ngens", braids_panel_slider_changed, panels, 5, y - 32.783921, 10,
+             150, 1, kMostLetters);
+  new_slider(kWholeSlider, nullptr, &state.nstrings, " nstrings", braids_panel_slider_changed, panels, 5, y - 44.783921,
+             10, 150, 2, 12);
+}
+
+}  // namespace vortikal

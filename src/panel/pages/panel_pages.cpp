@@ -1,0 +1,143 @@
+#include "panel/pages/panel_pages.h"
+
+#include <utility>
+
+#include "app/shell/windows.h"
+#include "command/command.h"
+#include "core/borrowing.h"
+#include "core/output.h"
+#include "core/parameters.h"
+#include "core/program.h"
+#include "core/strings.h"
+#include "panel/editing/sketch_mode.h"
+#include "panel/pages/computations_page.h"
+#include "panel/pages/constructions_page.h"
+#include "panel/pages/dynamics_page.h"
+#include "panel/pages/export_page.h"
+#include "panel/pages/panel_overlay.h"
+#include "panel/pages/sketch_page.h"
+#include "panel/pages/surface_page.h"
+#include "panel/pages/tab_command.h"
+#include "panel/toolkit/panel_window.h"
+#include "render/specials/background_image.h"
+
+namespace vortikal {
+
+namespace {
+
+struct PanelName {
+  std::string_view name;
+  int panel;
+};
+/// In the order in which an abbreviation is tried.
+const PanelName kNames[] = {
+    {"MAIN", kMainPanel},       {"4D", k4DPanel},         {"SKETCH", kSketchPanel}, {"SURF", kSurfPanel},
+    {"DISP", kDispPanel},       {"VIEW", kViewPanel},     {"LUA", kLuaPanel},       {"EDIT", kEditPanel},
+    {"DEMOA", kDemoAPanel},     {"TC", kTanglePanel},     {"TANGLE", kTanglePanel}, {"PAINT", kPaintPanel},
+    {"DEMOB", kDemoBPanel},     {"DYNA", kDynaPanel},     {"BENCH", kBenchPanel},   {"TSOLVE", kRavelixPanel},
+    {"RAVELIX", kRavelixPanel}, {"LORENZ", kLorenzPanel}, {"CAT", kCatPanel},       {"PCOMP", kPcompPanel},
+    {"bfacf", kLatticePanel},   {"CLK", kLatticePanel},   {"CONS", kConsPanel},     {"map", kMapPanel},
+    {"EXPORT", kExportPanel},   {"COMP", kCompPanel},     {"CELTIC", kCelticPanel}};
+
+constexpr unsigned kFirstRow = 0x285105, kSecondRow = 0x850a88, kWithoutTab = 0x52a442;
+
+std::vector<PanelTab> tabs;
+
+/// Each tab stands twice: next to the page for the pages of its own row, above the other row for the rest.
+void add_panel_tab(int panel, std::string_view label, unsigned row, double x, double y, double width, double height) {
+  const unsigned near = row == kFirstRow ? kFirstRow | kWithoutTab : kSecondRow;
+  const unsigned far = row == kFirstRow ? kSecondRow : kFirstRow | kWithoutTab;
+  const auto add = [&](unsigned panels, double bottom) {
+    return new_tab_button(set_panel_last_subpanel, int(panel_mask(panel)), label, panels, x, bottom, width, height);
+  };
+  PanelObject *below = add(near, y), *above = add(far, y + height);
+  tabs.push_back({string_to_lower(label), int(panel_mask(panel)), below, above});
+}
+
+void enter_benchmarks() {
+  end_borrowing();
+  const OwnWork own;  // a look at a page keeps the history of `undo`
+  run_command({"reset", "all"});
+  run_command({"resize", "700"});
+  output_text("\n\n\n\n");
+  static bool first = true;
+  if (std::exchange(first, false))
+    read_own_script("initialize-benchmarks.vxc");
+  else
+    run_command({"GLinfo"});
+}
+
+}  // namespace
+
+std::optional<int> panel_number_from_name(std::string_view name) {
+  if (!name.empty() && name.find_first_not_of("0123456789") == name.npos) {
+    if (const int number = parse_value(name).integer; number < 32 && name.size() < 4) return number;
+  } else {
+    for (const PanelName& known : kNames)
+      if (match_abbrev_nocase(name, known.name)) return known.panel;
+  }
+  report_messagef("!Unknown control panel `%s'", std::string(name).c_str());
+  return {};
+}
+
+std::string panel_name(int panel) {
+  for (const PanelName& known : kNames)
+    if (known.panel == panel) return std::string(known.name);
+  return {};
+}
+
+const std::vector<PanelTab>& panel_tabs() {
+  return tabs;
+}
+
+double build_tab_bar() {
+  struct Tab {
+    std::string_view label;
+    int panel;
+  };
+  const Tab rows[2][7] = {{{"Main", kMainPanel},
+                           {"Dyna", kDynaPanel},
+                           {"Sketch", kSketchPanel},
+                           {"Cons", kConsPanel},
+                           {"Export", kExportPanel},
+                           {"TCalc", kTanglePanel},
+                           {"DemoA", kDemoAPanel}},
+                          {{"Edit", kEditPanel},
+                           {"Surf", kSurfPanel},
+                           {"Celtic", kCelticPanel},
+                           {"Cat", kCatPanel},
+                           {"CLK", kLatticePanel},
+                           {"Ravelix", kRavelixPanel},
+                           {"DemoB", kDemoBPanel}}};
+  const double width = windows[kPanelWindow].max_x / 7, height = width * 0.875 * 0.5;
+  const double y = windows[kPanelWindow].max_y - 2 * height;
+  for (int row = 0; row < 2; ++row)
+    for (int i = 0; i < 7; ++i)
+      add_panel_tab(rows[row][i].panel, rows[row][i].label, row == 0 ? kFirstRow : kSecondRow, i * width, y, width,
+                    height);
+  return y;
+}
+
+void register_panel_pages() {
+  register_dynamics_page();
+  register_computations_page();
+  register_surface_page();
+  register_constructions_page();
+  register_export_page();
+  register_sketch_mode();
+  register_sketch_page();
+  register_tab_commands();
+  register_panel_overlay();
+  register_panel_page({.panel = kDemoAPanel, .subpanels = 1, .build = [] {
+                         read_own_script(par.HVA ? "basic-graph-demos.vxc" : "DemoA.vxc");
+                       }});
+  register_panel_page({.panel = kPaintPanel, .build = [] { read_own_script("initialize-paint-panel.vxc"); }});
+  register_panel_page({.panel = kBenchPanel, .enter = enter_benchmarks});
+  register_panel_page({.panel = kDemoBPanel, .subpanels = 1, .build = [] { read_own_script("DemoB.vxc"); }});
+  register_panel_page({.panel = kDemoBPanel, .subpanels = 2, .build = [] {
+                         new_slider(kExponential | kHorizontal | kUnbounded | kNarrow, &bgimage_zoom, nullptr, " scale",
+                                    redisplay_view, panel_mask(kDemoBPanel), 4, 102.2, 10, 155, 0.1, 10, 2);
+                       }});
+}
+
+}  // namespace vortikal

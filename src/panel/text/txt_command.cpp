@@ -1,0 +1,466 @@
+#include "panel/text/txt_command.h"
+
+#include <algorithm>
+#include <cctype>
+
+#include "app/shell/shell_options.h"
+#include "app/shell/windows.h"
+#include "command/command.h"
+#include "command/reset.h"
+#include "core/files.h"
+#include "core/link.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "core/strings.h"
+#include "dynamics/measures/crossings.h"
+#include "dynamics/measures/linking.h"
+#include "knotio/objects/file_names.h"
+#include "panel/text/txt_drawing.h"
+#include "panel/text/txt_objects.h"
+#include "panel/text/txt_xing_labels.h"
+
+namespace vortikal {
+
+namespace {
+
+TxtSettings& s = txt_settings;
+
+// Options. Each gives false when it isn't meant after all, and the next one that fits is tried.
+
+template <class Function>
+void for_all(Function function) {
+  for (TxtObject& object : txt_objects) function(object);
+}
+template <class Matches>
+TxtObject* find_object(Matches matches) {
+  const auto found = std::find_if(txt_objects.begin(), txt_objects.end(), matches);
+  return found == txt_objects.end() ? nullptr : &*found;
+}
+
+bool init(const CommandWords& line) {
+  if (line.count() != 1) return false;
+  txt_reset();
+  return true;
+}
+
+template <TxtFlags kind>
+bool attached(const CommandWords& line) {
+  txt_create(kind, line.real(2), line.word(3), line.word(4), {});
+  return true;
+}
+
+bool colours(const CommandWords& line) {
+  const int count = line.count();
+  if (count < 2 || count > 5) return report_message("!wrong number of arguments"), true;
+  Colour colour{line.real(2), line.real(3), line.real(4)};
+  if (count < 4) {
+    const auto spec = parse_colour_spec(line.word(2));
+    if (!spec) return true;
+    colour = spec->colour;
+  }
+  colour.alpha = count == 3 ? line.real(3) : count == 5 ? line.real(5) : s.alpha;
+  const std::string& option = line.word(1);
+  (option[0] == 'b'   ? s.border_colour
+   : option[0] == 'c' ? s.colour
+   : option[0] == 'f' ? s.fill_colour
+   : option[1] == 'f' ? s.selected_fill_colour
+                      : s.selected_colour) = txt_colour(colour);
+  return true;
+}
+bool recolour(const CommandWords& line) {
+  const auto spec = parse_colour_spec(line.word(2));
+  if (!spec) return true;
+  for_all([&](TxtObject& object) {
+    object.colour = txt_colour({spec->colour.red, spec->colour.green, spec->colour.blue, 1});
+  });
+  redisplay_view();
+  return true;
+}
+
+bool replace(const CommandWords& line) {
+  if (line.count() != 4) return false;
+  const std::string &old = line.word(2), &text = line.word(3), &action = line.word(4);
+  if (par.verbose >= 2)
+    output_textf("replacing `%s' button with `%s' with action `%s'\n", old.c_str(), text.c_str(), action.c_str());
+  TxtObject* object = find_object([&](const TxtObject& o) { return o.text == old; });
+  if (!object) return output_textf("no button found with label `%s'\n", old.c_str()), true;
+  object->set_text(text);
+  object->action = StoredLine(action);
+  return true;
+}
+
+void turn_switch(bool& flag, const std::string& word) {
+  if (word == "on")
+    flag = true;
+  else if (word == "off")
+    flag = false;
+  else if (match_abbrev(word, "toggle"))
+    flag = !flag;
+}
+template <auto flag>
+bool switched(const CommandWords& line) {
+  if (line.count() == 2) turn_switch(s.*flag, line.word(2));
+  txt_wake();
+  redisplay_view();
+  return true;
+}
+
+bool hide_all(const CommandWords& line) {
+  if (line.word(1) != "hideall") return false;
+  const double low = line.count() >= 2 ? line.real(2) : 5.2, high = line.count() >= 3 ? line.real(3) : low;
+  for_all([&](TxtObject& object) { object.hide_delay = random_real_range(low, high); });
+  txt_wake();
+  return true;
+}
+bool hide(const CommandWords& line) {
+  if (line.count() > 1) s.hide_delay = line.real(2);
+  txt_wake();
+  return true;
+}
+bool awake(const CommandWords& line) {
+  if (line.count() == 2 && std::isalpha((unsigned char)line.word(2)[0])) {
+    const bool timer = match_abbrev(line.word(2), "timer");
+    if (!timer && !match_abbrev(line.word(2), "create"))
+      return report_messagef("!unknown option `%s'", line.word(2).c_str()), true;
+    s.awake_after_timer = timer;
+  } else if (line.count() > 1) {
+    s.awake_delay = line.real(2);
+  }
+  if (par.verbose)
+    output_textf("awake time is %.1f seconds after %s\n", s.awake_delay, s.awake_after_timer ? "timer" : "create");
+  return true;
+}
+
+bool hspace(const CommandWords& line) {
+  if (line.count() > 1) s.hspace = line.real(2);
+  output_textf("hspace is %f\n", s.hspace);
+  return true;
+}
+bool lineskip(const CommandWords& line) {
+  if (line.count() == 2)
+    s.lineskip = line.real(2);
+  else
+    output_textf("lineskip is %f\n", s.lineskip);
+  return true;
+}
+bool voffset(const CommandWords& line) {
+  s.lift = line.real(4);
+  s.flags |= kTxtLifted;
+  return true;
+}
+bool expire(const CommandWords& line) {
+  if (line.count() > 1) s.expire = line.real(2);
+  if (par.verbose >= 2) output_textf("txt objects expire %s after creation\n", format_duration(s.expire).c_str());
+  return true;
+}
+
+/// The linking number of a two-component link and the writhe of its first component.
+bool linking_label(const CommandWords&) {
+  std::string text = "must have two components";
+  if (link.component_count == 2 && xing_check_link()) {
+    const std::vector<int> signs = linking_matrix(xing_compute());
+    text = text_printf("Lk = %d, Tw = ?, Wr = %d", signs[1] / 2, signs[0]);
+  }
+  txt_create(kTxtWindow, 0, text, "", {"c", "60", {0, 60, s.depth}});
+  return true;
+}
+
+template <bool shown>
+bool show(const CommandWords& line) {
+  if (line.word(1) != (shown ? "on" : "off")) return false;
+  s.shown = shown;
+  return true;
+}
+bool toggle(const CommandWords&) {
+  s.shown = !s.shown;
+  return true;
+}
+template <TxtAlignment alignment>
+bool align(const CommandWords&) {
+  s.alignment = alignment;
+  return true;
+}
+bool depth(const CommandWords& line) {
+  s.depth = line.real(2);
+  return true;
+}
+
+bool list(const CommandWords&) {
+  for_all([](const TxtObject& o) {
+    output_textf("%d/%s: >%s< (%f, %f, %f) %u %.0f %.2f >%s<\n", o.id, o.group.c_str(), o.text.c_str(), o.position.x,
+                 o.position.y, o.position.z, o.flags, o.width, o.y_fraction, o.action.text().c_str());
+  });
+  return true;
+}
+bool list_buttons(const CommandWords&) {
+  for_all([](const TxtObject& o) {
+    if (!o.action.empty()) output_textf("%s|%s\n", o.text.c_str(), o.action.text().c_str());
+  });
+  return true;
+}
+
+bool push(const CommandWords&) {
+  txt_push_style();
+  return true;
+}
+bool pop(const CommandWords&) {
+  txt_pop_style();
+  return true;
+}
+
+void delete_prefixed(const std::string& prefix) {
+  const auto found =
+      std::find_if(txt_objects.begin(), txt_objects.end(), [&](auto& o) { return o.text.starts_with(prefix); });
+  if (found != txt_objects.end()) txt_objects.erase(found);
+}
+bool erase(const CommandWords& line) {
+  const std::string &what = line.word(2), &which = line.word(3);
+  if (line.count() == 2) {
+    if (match_abbrev(what, "all"))
+      txt_objects.clear();
+    else if (!match_abbrev(what, "first") && !match_abbrev(what, "last"))
+      delete_prefixed(what);
+    else if (!txt_objects.empty())
+      txt_objects.erase(match_abbrev(what, "first") ? txt_objects.begin() : std::prev(txt_objects.end()));
+  } else if (line.count() == 3 && match_abbrev(what, "match")) {
+    delete_prefixed(which);
+  } else if (line.count() == 3 && match_abbrev(what, "group")) {
+    txt_delete_group(which);
+  } else {
+    return false;
+  }
+  redisplay_view();
+  return true;
+}
+bool unselect(const CommandWords& line) {
+  if (line.count() != 3 || !match_abbrev(line.word(2), "group")) return false;
+  txt_unselect_group(line.word(3));
+  return true;
+}
+
+bool same_text(std::string_view a, std::string_view b) {
+  return string_to_lower(a) == string_to_lower(b);
+}
+bool click(const CommandWords& line) {
+  if (line.count() != 2 && line.count() != 3) return false;
+  const std::string label = string_replace_all(line.word(2), "\\_", " ");
+  const std::string& group = line.word(3);
+  const bool any_group = line.count() == 2;
+  if (!any_group && par.verbose >= 3) output_textf(">>%s<< is the group! \n", group.c_str());
+  const TxtObject* object =
+      find_object([&](const TxtObject& o) { return same_text(o.text, label) && (any_group || o.group == group); });
+  if (!object) return report_messagef("!no button with label `%s' in group %s", label.c_str(), group.c_str()), true;
+  if (!any_group) txt_unselect_group(group);
+  txt_run_action(*object);
+  return true;
+}
+bool exec(const CommandWords& line) {
+  if (line.count() < 2) return report_message("!wrong number of arguments"), true;
+  const TxtObject* object =
+      find_object([&](const TxtObject& o) { return o.text == line.word(2) && o.group == line.word(3); });
+  if (object) txt_run_action(*object);
+  return true;
+}
+
+template <bool on>
+bool enable(const CommandWords& line) {
+  const unsigned flag = match_abbrev(line.word(2), "fill")     ? kTxtFill
+                        : match_abbrev(line.word(2), "select") ? kTxtSelect
+                                                               : 0u;
+  if (!flag) return report_messagef("!unknown option `%s'", line.word(2).c_str()), true;
+  for_all([&](TxtObject& object) { object.flags = on ? object.flags | flag : object.flags & ~flag; });
+  redisplay_view();
+  return true;
+}
+
+bool font(const CommandWords& line) {
+  // Times 10 and 24, Helvetica 10, 12 and 18, 8 x 13 and 9 x 15, as `draw_text_font` numbers them.
+  constexpr int kFonts[] = {4, 3, 10, 1, 2, 0, 5};
+  if (line.count() < 2) return true;
+  const int number = line.integer(2);
+  if (!line.numeric(2) || number < 0 || number >= std::ssize(kFonts))
+    return report_message("!invalid number, use from 0 to 6"), true;
+  s.font = kFonts[number];
+  return true;
+}
+bool space(const CommandWords& line) {
+  if (line.count() != 2) return false;
+  s.space = line.word(2)[0];
+  return true;
+}
+
+bool group(const CommandWords& line) {
+  if (line.count() == 1) return output_textf("group %s\n", s.group.c_str()), true;
+  const std::string &name = line.word(2), &how = line.word(3);
+  if (line.count() == 2) return s.group = name, true;
+  const bool all = match_abbrev(name, "all");
+  for_all([&](TxtObject& object) {
+    if (!all && object.group != name) return;
+    if (how == "on")
+      object.flags &= ~kTxtOff;
+    else if (match_abbrev(how, "toggle"))
+      object.flags ^= kTxtOff;
+    else
+      object.flags |= kTxtOff;
+  });
+  redisplay_view();
+  return true;
+}
+
+void show_name(TxtObject& object, const std::string& name) {
+  if (name.empty()) return report_message("!knot is not named");
+  object.set_text(name);
+}
+bool set_newest(const CommandWords& line) {
+  const std::string& what = line.word(2);
+  if (match_abbrev(what, "ypos")) return txt_set_next_y(line.real(3)), true;
+  const bool code = match_abbrev(what, "xinginfo") || match_abbrev(what, "dowker");
+  if (txt_objects.empty()) {
+    if (code) report_message("!no txt objects to set");
+    return true;
+  }
+  TxtObject& object = txt_objects.back();
+  if (match_abbrev(what, "name"))
+    show_name(object, link.name);
+  else if (match_abbrev(what, "lastloaded"))
+    show_name(object, last_loaded_name);
+  else if (match_abbrev(what, "selected"))
+    object.flags |= kTxtSelected;
+  else if (match_abbrev(what, "VXbuild"))
+    object.set_text(text_printf("Vortikal Version %.4f (build %d)", program.version, program.build));
+  else if (code)
+    object.flags |= match_abbrev(what, "xinginfo") ? kTxtXingInfo : kTxtDowker;
+  redisplay_view();
+  return true;
+}
+
+template <auto flag>
+bool number_switch(const CommandWords& line) {
+  s.*flag = line.integer(2) != 0;
+  return true;
+}
+bool xing_labels(const CommandWords& line) {
+  s.xing_labels = line.numeric(2) ? line.integer(2) != 0 : match_abbrev(line.word(2), "toggle") != s.xing_labels;
+  if (!s.xing_labels) txt_delete_xing_labels();
+  return true;
+}
+bool alpha(const CommandWords& line) {
+  s.alpha = line.real(2);
+  return true;
+}
+bool phantom(const CommandWords& line) {
+  const int width = text_width(s.font, line.word(2));
+  if (line.count() == 3 && line.word(3) == "?")
+    output_textf("%f\n", double(width));
+  else
+    s.fixed_width = width;
+  return true;
+}
+
+struct Option {
+  std::string_view name;
+  bool (*run)(const CommandWords& line);
+};
+const Option kOptions[] = {{"init", init},
+                           {"bcomp", attached<kTxtBegin>},
+                           {"ecomp", attached<kTxtEnd>},
+                           {"bead", attached<kTxtBead>},
+                           {"colour", colours},
+                           {"bcolour", colours},
+                           {"fcolour", colours},
+                           {"scolour", colours},
+                           {"sfcolour", colours},
+                           {"recolour", recolour},
+                           {"replace", replace},
+                           {"border", switched<&TxtSettings::border>},
+                           {"fill", switched<&TxtSettings::fill>},
+                           {"select", switched<&TxtSettings::select>},
+                           {"subwindows", switched<&TxtSettings::panel_in_view>},
+                           {"autohide", switched<&TxtSettings::autohide>},
+                           {"hideall", hide_all},
+                           {"hide", hide},
+                           {"awake", awake},
+                           {"hspace", hspace},
+                           {"voffset", voffset},
+                           {"hack", linking_label},
+                           {"expire", expire},
+                           {"on", show<true>},
+                           {"off", show<false>},
+                           {"toggle", toggle},
+                           {"right", align<TxtAlignment::Right>},
+                           {"left", align<TxtAlignment::Left>},
+                           {"centre", align<TxtAlignment::Centre>},
+                           {"depth", depth},
+                           {"list", list},
+                           {"buttons", list_buttons},
+                           {"push", push},
+                           {"pop", pop},
+                           {"click", click},
+                           {"delete", erase},
+                           {"unselect", unselect},
+                           {"enable", enable<true>},
+                           {"disable", enable<false>},
+                           {"font", font},
+                           {"space", space},
+                           {"lineskip", lineskip},
+                           {"group", group},
+                           {"set", set_newest},
+                           {"clobber", number_switch<&TxtSettings::clobber>},
+                           {"silent", number_switch<&TxtSettings::silent>},
+                           {"xing", xing_labels},
+                           {"alpha", alpha},
+                           {"exec", exec},
+                           {"phantom", phantom}};
+
+// Lines that begin with a place.
+
+void label_file(const CommandWords& line) {
+  const std::string path = find_file_or_complain(line.word(4));
+  const auto text = path.empty() ? std::nullopt : read_whole_file(path);
+  if (!text) return;
+  TxtPlace place{line.word(1), line.word(2), {line.real(1), line.real(2), s.depth}};
+  std::vector<std::string> rows = string_split(*text, "\n", false);
+  if (rows.back().empty()) rows.pop_back();
+  for (const std::string& row : rows) {
+    txt_create(kTxtWindow, 0, row, "", place);
+    place.y_word = "a";
+  }
+}
+
+void window_label(const CommandWords& line) {
+  std::string text = line.word(3);
+  if (text.size() >= 3 && text.front() == '\'' && text.back() == '\'') std::erase(text, '\'');
+  txt_create(kTxtWindow, 0, text, line.word(4), {line.word(1), line.word(2), {line.real(1), line.real(2), s.depth}});
+}
+
+void txt_command(const CommandWords& line) {
+  if (!program.graphics || shell_options.hide_cursor) return;
+  const std::string_view word = line.word(1);
+  const bool was_shown = s.shown;
+  const auto run_option = [&] {
+    for (const auto& [name, run] : kOptions)
+      if (word.substr(0, 4) == name.substr(0, 4) && run(line)) return true;
+    return false;
+  };
+  if (run_option()) {
+    if (s.shown != was_shown) redisplay_view();
+  } else if (line.count() == 4 && line.word(3) == "file") {
+    label_file(line);
+  } else if (line.count() >= 4 && line.numeric(1, 3)) {
+    txt_create(kTxtWorld, 0, line.word(4), line.word(5), {"", "", line.vector(1)});
+  } else if (line.count() >= 3) {
+    window_label(line);
+  } else {
+    report_messagef("!unknown option `%s'", line.word(1).c_str());
+  }
+}
+
+}  // namespace
+
+void register_txt_command() {
+  register_command("txt", txt_command, kHarmless);
+  on_reset(ResetStep::Editing, txt_reset);
+}
+
+}  // namespace vortikal

@@ -1,0 +1,178 @@
+#include "panel/text/txt_objects.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+#include <vector>
+
+#include "app/shell/shell_options.h"
+#include "app/shell/windows.h"
+#include "core/link.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "core/time.h"
+#include "render/view/stereo.h"
+
+namespace vortikal {
+
+TxtSettings txt_settings;
+std::list<TxtObject> txt_objects;
+
+namespace {
+
+int last_id = 0;
+std::vector<TxtStyle> kept_styles;
+
+/// The object before, for places beside it.
+struct {
+  double x = 0, y = 0, y_fraction = 0, width = 0;
+  std::optional<double> next_y;
+} previous;
+
+double number_behind_letter(const std::string& word) {
+  return std::strtod(word.c_str() + 1, nullptr);
+}
+
+void place_x(TxtObject& object, const std::string& word) {
+  const char letter = word.empty() ? ' ' : char(word[0] | 0x20);
+  double& x = object.position.x;
+  if (letter == 'c') {
+    object.x_fraction = 0.5;
+    x = number_behind_letter(word);
+  } else if (letter == 'r' || letter == 'l') {
+    const double gap = 2 * object.margin + txt_settings.hspace;
+    const bool right_aligned = object.alignment == TxtAlignment::Right;
+    if (object.alignment == TxtAlignment::Centre)
+      report_messagef("!option `%c' not available for centre aligned txt objects", letter);
+    else if (letter == 'r')
+      x = previous.x + (right_aligned ? object.width : previous.width) + gap;
+    else
+      x = previous.x - (right_aligned ? previous.width : object.width) - gap;
+  }
+  previous.x = x;
+  previous.width = object.width;
+  if (object.is(kTxtWindow) && letter != 'c' && x < 0) object.x_fraction = 1;
+}
+
+void place_y(TxtObject& object, const std::string& word) {
+  const char letter = word.empty() ? ' ' : char(word[0] | 0x20);
+  double& y = object.position.y;
+  if (letter == 'a') {
+    const double lines = word.size() > 1 ? number_behind_letter(word) : 1;
+    y = previous.next_y ? *previous.next_y : previous.y - lines * txt_settings.lineskip;
+    previous.next_y.reset();
+    object.y_fraction = previous.y_fraction;
+  } else if (letter == 'k') {
+    const auto by_height = [](const TxtObject& a, const TxtObject& b) { return a.position.y < b.position.y; };
+    const auto [low, high] = std::minmax_element(txt_objects.begin(), txt_objects.end(), by_height);
+    y = txt_objects.empty() || low->position.y > 50 ? 30 : high->position.y + 25;
+  } else if (letter == 'c') {
+    object.y_fraction = 0.5;
+    y = number_behind_letter(word);
+  } else if (object.is(kTxtWindow) && y < 0) {
+    object.y_fraction = 1;
+  }
+  previous.y = y;
+  previous.y_fraction = object.y_fraction;
+}
+
+/// False after a message. Beads and components that don't exist yet are fine.
+bool set_index(TxtObject& object, double index) {
+  const bool bead = object.is(kTxtBead);
+  if (!bead && !object.is(kTxtBegin | kTxtEnd)) return true;
+  const int capacity = bead ? std::max(link.bead_capacity, 1) : std::max(link.component_capacity, 1);
+  if (!(index >= 0 && index <= capacity))
+    return report_messagef("!illegal value for %s number", bead ? "bead" : "component"), false;
+  object.index = int(index);
+  object.fraction = bead ? index - object.index : 0;
+  return true;
+}
+
+}  // namespace
+
+void TxtObject::set_text(std::string_view new_text) {
+  text = new_text;
+  width = fixed_width > 0 ? std::floor(fixed_width) : text_width(font, text);
+}
+
+TxtObject* txt_create(TxtFlags kind, double index, std::string text, const std::string& action, const TxtPlace& place) {
+  const TxtSettings& s = txt_settings;
+  const double now = elapsed_seconds();
+  TxtObject object;
+  const auto flag = [](bool on, unsigned bit) { return on ? bit : 0u; };
+  object.flags = s.flags | kind | flag(s.fill, kTxtFill) | flag(s.select, kTxtSelect) | flag(s.silent, kTxtSilent);
+  if (!set_index(object, index)) return nullptr;
+  if (text == "TIMER") object.flags |= kTxtTimer;
+  if (s.space) std::replace(text.begin(), text.end(), s.space, ' ');
+
+  object.id = ++last_id;
+  object.group = s.group;
+  if (action.size() > 1) object.action = StoredLine(action);
+  object.lift = s.lift;
+  object.colour = s.colour, object.fill_colour = s.fill_colour;
+  object.selected_colour = s.selected_colour, object.selected_fill_colour = s.selected_fill_colour;
+  object.font = s.font;
+  object.alignment = s.alignment;
+  object.fixed_width = s.fixed_width;
+  object.margin = text_width(s.font, "M") / 2.0;
+  object.set_text(text);
+  object.position = place.position;
+  place_x(object, place.x_word);
+  place_y(object, place.y_word);
+
+  object.started = now;
+  object.expiry = now + s.expire;
+  object.awake = now - (s.awake_after_timer ? user_timer.seconds() : 0) + s.awake_delay;
+  object.hide_delay = s.hide_delay;
+  if (s.clobber) {
+    const auto same = std::find_if(txt_objects.begin(), txt_objects.end(), [&](const TxtObject& other) {
+      return other.flags == object.flags && vec_is_zero(other.position - object.position);
+    });
+    if (same != txt_objects.end()) txt_objects.erase(same);
+  }
+  txt_objects.push_back(std::move(object));
+  if (s.shown) redisplay_view();
+  return &txt_objects.back();
+}
+
+Colour txt_colour(const Colour& colour) {
+  if (!anaglyph_mode()) return colour;
+  const double grey = (colour.red + colour.green + colour.blue) / 3;
+  return {grey, grey, grey, colour.alpha};
+}
+
+void txt_delete_group(std::string_view group) {
+  txt_objects.remove_if([group](const TxtObject& object) { return object.group == group; });
+  redisplay_view();
+}
+void txt_unselect_group(std::string_view group) {
+  for (TxtObject& object : txt_objects)
+    if (object.group == group) object.flags &= ~kTxtSelected;
+  redisplay_view();
+}
+void txt_set_next_y(double y) {
+  previous.next_y = y;
+  previous.y_fraction = y < 0;
+}
+
+void txt_push_style() {
+  kept_styles.push_back(txt_settings);
+}
+void txt_pop_style() {
+  if (kept_styles.empty()) return report_message("nothing to pop");
+  static_cast<TxtStyle&>(txt_settings) = kept_styles.back();
+  kept_styles.pop_back();
+}
+
+void txt_reset() {
+  const bool panel = txt_settings.panel_in_view;
+  txt_objects.clear();
+  txt_settings = {};
+  for (Colour* fill : {&txt_settings.fill_colour, &txt_settings.selected_fill_colour}) *fill = txt_colour(*fill);
+  txt_settings.panel_in_view = panel && !shell_options.exhibit;
+  last_id = 0;
+  previous = {};
+  redisplay_view();
+}
+
+}  // namespace vortikal

@@ -1,0 +1,78 @@
+#include "panel/text/txt_xing_labels.h"
+
+#include <cmath>
+#include <cstdlib>
+
+#include "app/shell/windows.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "dynamics/measures/knot_codes.h"
+#include "panel/text/txt_objects.h"
+#include "render/camera/camera.h"
+
+namespace vortikal {
+
+namespace {
+
+constexpr const char* kGroup = "1849920988";
+
+/// From the picture in which the crossings were found to the window.
+Vector3 window_point(double x, double y) {
+  switch (xing_projection()) {
+    case XingProjection::View:
+      return {x, y, 0};
+    case XingProjection::X:
+      return view_project({0, y, x});
+    case XingProjection::Y:
+      return view_project({x, 0, -y});
+    default:
+      return view_project({x, y, 0});
+  }
+}
+
+void label_xing(const XingLabel& label) {
+  constexpr double kDistance = 18;  // pixels
+  const Vector3 xing = window_point(label.x, label.y);
+  if (xing.x <= 0 || xing.y <= 0) return;
+  const auto put = [&](const std::string& text, double angle) {
+    const Vector3 place{xing.x + kDistance * std::cos(angle), xing.y + kDistance * std::sin(angle), txt_settings.depth};
+    txt_create(kTxtWindow, 0, text, "", {"", "", place});
+  };
+  put(std::to_string(std::abs(label.number)), label.angle);
+  put(label.sign == 1 ? "+" : "-", label.angle + kPi / 2);
+}
+
+std::string ribbon_text(const RibbonNumbers& twice) {
+  if ((twice.lk | twice.tw | twice.wr) & 1) return "?";
+  return text_printf("Lk = %d, Tw = %d, Wr = %d", twice.lk / 2, twice.tw / 2, twice.wr / 2);
+}
+
+void show_labels(const std::vector<XingLabel>& labels, const std::optional<RibbonNumbers>& ribbon) {
+  txt_push_style();
+  txt_delete_xing_labels();
+  TxtStyle& style = txt_settings;
+  style.group = kGroup;
+  style.alignment = TxtAlignment::Centre;
+  style.font = 1;
+  style.fill = style.select = false;
+  for (const XingLabel& label : labels) label_xing(label);
+  if (ribbon) {
+    style.font = 2;
+    style.colour = {1, 1, 1, 1};
+    txt_create(kTxtWindow, 0, ribbon_text(*ribbon), "", {"c", "", {0, 108, txt_settings.depth}});
+  }
+  txt_pop_style();
+}
+
+}  // namespace
+
+void txt_delete_xing_labels() {
+  txt_delete_group(kGroup);
+}
+
+void register_txt_xing_labels() {
+  xing_labels_wanted = [] { return txt_settings.xing_labels; };
+  show_xing_labels = show_labels;
+}
+
+}  // namespace vortikal

@@ -1,0 +1,69 @@
+#include "panel/toolkit/page_builder.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "core/program.h"
+#include "render/specials/special_items.h"
+
+namespace vortikal {
+
+namespace {
+
+/// The marks are as high as their rows; the mouse needs room for nothing else.
+double mark_size(std::string_view labels, double height) {
+  return height / double(std::count(labels.begin(), labels.end(), '|') + 1);
+}
+
+}  // namespace
+
+PanelObject* PageBuilder::label(std::string_view text, double x, double y, double height) const {
+  return new_label(text, panels, x, y, 40, height, subpanels);
+}
+void PageBuilder::labels(std::initializer_list<Text> texts) const {
+  for (const auto& [text, x, y] : texts) label(text, x, y);
+}
+PanelObject* PageBuilder::button(std::string_view text, void (*run)(int), int argument, double x, double y,
+                                 double width, double height) const {
+  const PackedColour colour = panel_colours.default_button;
+  return new_button(nullptr, run, argument, text, text, colour, colour, panels, x, y, width, height, subpanels);
+}
+PanelObject* PageBuilder::button(std::string_view text, std::function<void()> run, double x, double y, double width,
+                                 double height) const {
+  const PackedColour colour = panel_colours.default_button;
+  return new_button(
+      nullptr, [run = std::move(run)](int) { run(); }, 0, text, text, colour, colour, panels, x, y, width, height,
+      subpanels);
+}
+PanelObject* PageBuilder::toggle(int& state, std::string_view on, std::string_view off, void (*run)(int), double x,
+                                 double y, double width, double height) const {
+  return new_button(&state, run, 0, on, off, panel_colours.high, panel_colours.default_button, panels, x, y, width,
+                    height, subpanels);
+}
+PanelObject* PageBuilder::slider(int flags, double& value, std::string_view label, void (*callback)(), double x,
+                                 double y, double width, double min, double max) const {
+  return new_slider(flags | kHorizontal, &value, nullptr, label, callback, panels, x, y, 10, width, min, max,
+                    subpanels);
+}
+PanelObject* PageBuilder::slider(int flags, int& value, std::string_view label, void (*callback)(), double x, double y,
+                                 double width, double min, double max) const {
+  return new_slider(flags | kHorizontal, nullptr, &value, label, callback, panels, x, y, 10, width, min, max,
+                    subpanels);
+}
+PanelObject* PageBuilder::choice(int& mask, std::string_view labels, void (*callback)(int, int*), double x, double y,
+                                 double height) const {
+  return new_radio(0, &mask, labels, callback, panels, x, y, mark_size(labels, height), height, subpanels);
+}
+PanelObject* PageBuilder::boxes(int& mask, std::string_view labels, void (*callback)(int, int*), double x, double y,
+                                double height) const {
+  return new_radio(1, &mask, labels, callback, panels, x, y, mark_size(labels, height), height, subpanels);
+}
+PanelObject* PageBuilder::special_items(std::string_view labels, std::vector<int> bits, double x, double y,
+                                        double height) const {
+  PanelObject* group = boxes(
+      reinterpret_cast<int&>(special_modes), labels, [](int, int*) { redisplay_view(); }, x, y, height);
+  group->radio()->bits = std::move(bits);
+  return group;
+}
+
+}  // namespace vortikal

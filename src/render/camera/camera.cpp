@@ -1,0 +1,415 @@
+#include "render/camera/camera.h"
+
+#include <algorithm>
+
+#include <GL/glu.h>
+
+#include "app/shell/display.h"
+#include "app/shell/windows.h"
+#include "command/command.h"
+#include "command/reset.h"
+#include "core/output.h"
+#include "core/parameters.h"
+#include "core/program.h"
+#include "core/strings.h"
+#include "render/draw/kept_geometry.h"
+
+namespace vortikal {
+
+ViewState view;
+
+namespace {
+
+/// What the projection was made with: parameters may be assigned without anybody being told.
+struct {
+  double fov = 0, aspect = 0;
+} perspective_source;
+
+/// The same for the cached matrices.
+struct CacheSource {
+  double trx = 0, try_ = 0, trz = 0, vscale = 0;
+  Vector3 nonprop_scale;
+  Matrix4 rotation;
+  bool operator==(const CacheSource&) const = default;
+} cache_source;
+
+CacheSource present_source() {
+  return {par.trx, par.try_, par.trz, par.vscale, view.nonprop_scale, view.rotation_matrix};
+}
+
+Matrix4 lookat_matrix(const Vector3& eye, const Vector3& centre, const Vector3& up) {
+  const Vector3 back = vec_unit(eye - centre), right = vec_unit(vec_cross(up, back)), top = vec_cross(back, right);
+  Matrix4 m = mat4_from_axes(right, top);
+  const Vector3 shift = -mat4_transform_point(m, eye);
+  m[12] = shift.x, m[13] = shift.y, m[14] = shift.z;
+  return m;
+}
+
+void use_base_matrix(const Matrix4& m) {
+  view.base_matrix = m;
+  view.cache_state = 1;
+  if (!program.graphics) return;
+  const CurrentWindow current(windows[kViewWindow].id);
+  glMatrixMode(GL_MODELVIEW);
+  glLoadMatrixd(m.m.data());
+  par.dirty = 1;
+}
+
+void load_orthographic(const Vector3& half) {
+  const CurrentWindow current(windows[kViewWindow].id);
+  const double x = half.x * view.pixel_aspect_x, y = half.y * view.pixel_aspect_y;
+  glMatrixMode(GL_PROJECTION);
+  glLoadIdentity();
+  glOrtho(-x, x, -y, y, -half.z, half.z);
+  glMatrixMode(GL_MODELVIEW);
+  view.cache_state = 1;
+  par.dirty = 1;
+}
+
+/// Lets the projection follow an assignment to `fov` or `aspect`.
+void update_projection() {
+  const bool same = par.fov == perspective_source.fov && par.aspect == perspective_source.aspect;
+  if (view.projection_mode == 2 && !same) set_perspective();
+}
+
+Vector3 unproject(const Vector3& window, const Matrix4& modelview) {
+  Vector3 world;
+  if (!program.graphics ||
+      !gluUnProject(window.x, window.y, window.z, modelview.m.data(), view.cached_projection.m.data(),
+                    view.cached_viewport.data(), &world.x, &world.y, &world.z))
+    return {};
+  return world;
+}
+
+/// From the link to the coordinates of the look-at.
+Matrix4 link_matrix() {
+  const bool flies = view.flight_scale > 0;
+  Matrix4 shift, scale;
+  for (int i = 0; i < 3; ++i) scale[5 * i] = flies ? view.flight_scale : par.vscale * view.nonprop_scale[i];
+  if (flies) return scale;
+  shift[12] = par.trx, shift[13] = par.try_, shift[14] = par.trz;
+  return shift * view.rotation_matrix * scale;
+}
+
+}  // namespace
+
+void get_view_axes(Vector3& right, Vector3& up, Vector3& towards) {
+  const Matrix4& m = view.rotation_matrix;
+  right = {m[0], m[4], m[8]}, up = {m[1], m[5], m[9]}, towards = {m[2], m[6], m[10]};
+}
+
+void refresh_view_matrices() {
+  if (!program.graphics) return;
+  update_projection();
+  const CacheSource source = present_source();
+  if (view.cache_state == 0 && source == cache_source) return;
+  const CurrentWindow current(windows[kViewWindow].id);
+  if (view.cache_state == 2)
+    glGetDoublev(GL_MODELVIEW_MATRIX, view.cached_modelview.m.data());
+  else
+    view.cached_modelview = view.base_matrix * link_matrix();
+  glGetDoublev(GL_PROJECTION_MATRIX, view.cached_projection.m.data());
+  glGetIntegerv(GL_VIEWPORT, view.cached_viewport.data());
+  view.cached_viewport[0] = view.cached_viewport[1] = 0;  // an eye's half of the window counts from its own corner
+  cache_source = source;
+  view.cache_state = 0;
+}
+
+Vector3 view_project(const Vector3& world) {
+  refresh_view_matrices();
+  Vector3 window;
+  if (!program.graphics ||
+      !gluProject(world.x, world.y, world.z, view.cached_modelview.m.data(), view.cached_projection.m.data(),
+                  view.cached_viewport.data(), &window.x, &window.y, &window.z))
+    return {};
+  return window;
+}
+
+Vector3 view_unproject(const Vector3& window) {
+  refresh_view_matrices();
+  return unproject(window, view.cached_modelview);
+}
+
+Vector3 view_unproject_base(const Vector3& window) {
+  refresh_view_matrices();
+  return unproject(window, view.base_matrix);
+}
+
+void set_perspective(std::optional<double> fov, std::optional<double> near, std::optional<double> far) {
+  if (!program.graphics) return;
+  par.fov = fov.value_or(par.fov);
+  if (par.fov > 179) {
+    report_message("`perspective' command now takes angle               in degrees, dividing angle by 10");
+    par.fov /= 10;
+  }
+  view.cache_state = 1;
+  view.projection_mode = 2;
+  perspective_source = {par.fov, par.aspect};
+  const double from = near.value_or(view.perspective_near), to = far.value_or(view.perspective_far);
+  const double aspect = view.window_aspect * par.aspect * view.pixel_aspect_x / view.pixel_aspect_y;
+  if (!(from > 0 && to > from && par.fov > 0 && aspect > 0)) return;
+  const CurrentWindow current(windows[kViewWindow].id);
+  glMatrixMode(GL_PROJECTION);
+  glLoadIdentity();
+  gluPerspective(par.fov * view.pixel_aspect_y, aspect, from, to);
+  glRotated(view.viewport_rotation, 0, 0, 1);  // before the aspect ratio acts, or the turn would shear
+  glMatrixMode(GL_MODELVIEW);
+  view.perspective_near = from, view.perspective_far = to;
+  par.dirty = 1;
+  if (par.verbose >= 3)
+    output_textf("using `perspective (%d, %f, %f, %f)'\n", int(par.fov * 10 + 0.5), aspect, from, to);
+}
+
+void set_orthographic(double half_width, double half_height, double half_depth) {
+  if (!program.graphics) return;
+  if (!(half_width > 0 && half_height > 0 && half_depth > 0))
+    return report_message("!the view must have a size above 0");
+  view.projection_mode = 1;
+  view.ortho_half_extents = {half_width, half_height, half_depth};
+  if (par.verbose > 1)
+    output_textf("setting to orthographic projection\nclipping planes x = (%f, %f), y = (%f, %f), z = (%f, %f)\n",
+                 -half_width, half_width, -half_height, half_height, -half_depth, half_depth);
+  load_orthographic(view.ortho_half_extents);
+}
+
+void apply_projection() {
+  if (view.projection_mode == 2)
+    set_perspective();
+  else
+    set_orthographic(4 * view.window_aspect, 4);
+}
+
+void reload_projection() {
+  if (view.projection_mode == 2)
+    set_perspective();
+  else if (program.graphics)
+    load_orthographic(view.ortho_half_extents);
+}
+
+void restore_camera(const ViewState& old) {
+  view.projection_mode = old.projection_mode;
+  view.perspective_near = old.perspective_near, view.perspective_far = old.perspective_far;
+  view.ortho_half_extents = old.ortho_half_extents;
+  // The window may have another shape by now.
+  view.ortho_half_extents.x *= view.window_aspect / old.window_aspect;
+  reload_projection();
+  use_base_matrix(old.base_matrix);
+}
+
+bool look_at(const Vector3& eye, const Vector3& centre, const Vector3& up) {
+  if (!program.graphics) return false;
+  if (vec_parallel(eye - centre, up)) return report_message("!up vector can't be parallel to viewing direction"), false;
+  use_base_matrix(lookat_matrix(eye, centre, up));
+  return true;
+}
+
+void set_lookat() {
+  set_lookat({0, 0, par.v_dist}, kOrigin);
+}
+void set_lookat(const Vector3& eye, const Vector3& centre) {
+  if (eye == centre) return report_message("!View point and eye point can't coincide.");
+  if (vec_parallel(eye - centre, kAxisY)) return report_message("!up vector can't be parallel to viewing direction");
+  par.v_dist = eye.z;
+  use_base_matrix(lookat_matrix(eye, centre, kAxisY));
+}
+
+namespace {
+
+void lookat_command(const CommandWords& line) {
+  if (!program.graphics) return;
+  if (line.count() != 9)
+    return output_text(
+        "Usage:\n  lookat EYE_x EYE_y EYE_z CEN_X CEN_Y CEN_Z UP_X UP_Y UP_Z\n"
+        "  EYE is the position of the camera,\n  CEN is the point the camera is centred on,\n"
+        "  UP is the direction of the up vector (can't be parallel\n  to the vector EYE - CEN)\n");
+  look_at(line.vector(1), line.vector(4), line.vector(7));
+}
+
+/// The camera that `eye` puts together from its keywords.
+struct EyeSettings {
+  Vector3 eye{0, 0, 8}, centre, up{0, 1, 0}, direction{0, 0, 1};
+  double distance = 8;
+  bool by_distance = false;  ///< the eye stands in `direction` from the origin
+};
+
+/// Reads "x" to "Z" or three numbers; the number of words it took, 0 after a message.
+int read_up_vector(const CommandWords& line, int at, Vector3& up) {
+  const char letter = line.word(at).empty() ? '\0' : line.word(at)[0], small = char(letter | 32);
+  if (small < 'a' || small > 'z') {
+    up = line.vector(at);
+    return 3;
+  }
+  if (small < 'x') {
+    report_messagef("!unknown option `%c', should be one of: x y z X Y Z (use upper case for negative axis)", letter);
+    return 0;
+  }
+  const Vector3 axes[] = {kAxisX, kAxisY, kAxisZ};
+  up = axes[small - 'x'] * (letter == small ? 1 : -1);
+  return 1;
+}
+
+enum class EyeWord { At, Centre, From, Distance, Up };
+struct EyeKeyword {
+  std::string_view word;
+  EyeWord meaning;
+  int values;  ///< at least
+};
+const EyeKeyword kEyeKeywords[] = {{"at", EyeWord::At, 3},
+                                   {"position", EyeWord::At, 3},
+                                   {"centre", EyeWord::Centre, 3},
+                                   {"center", EyeWord::Centre, 3},
+                                   {"lookat", EyeWord::Centre, 3},
+                                   {"from", EyeWord::From, 3},
+                                   {"distance", EyeWord::Distance, 1},
+                                   {"up", EyeWord::Up, 1}};
+
+/// False after a message.
+bool read_eye_settings(const CommandWords& line, EyeSettings& settings) {
+  bool ends_with_place = false;
+  for (int at = 1; at <= line.count();) {
+    const std::string& word = line.word(at);
+    const auto keyword = std::find_if(std::begin(kEyeKeywords), std::end(kEyeKeywords),
+                                      [&](const EyeKeyword& k) { return match_abbrev(word, k.word); });
+    if (keyword == std::end(kEyeKeywords)) return report_messagef("!unknown keyword `%s'", word.c_str()), false;
+    int values = keyword->values;
+    if (keyword->meaning == EyeWord::Up && at < line.count()) {
+      values = read_up_vector(line, at + 1, settings.up);
+      if (values == 0) return false;
+    }
+    if (at + values > line.count()) return report_message("!too few arguments"), false;
+    switch (keyword->meaning) {
+      case EyeWord::At:
+        settings.eye = line.vector(at + 1);
+        break;
+      case EyeWord::Centre:
+        settings.centre = line.vector(at + 1);
+        break;
+      case EyeWord::From:
+        settings.direction = vec_unit(line.vector(at + 1)), settings.by_distance = true;
+        break;
+      case EyeWord::Distance:
+        settings.distance = line.real(at + 1), settings.by_distance = true;
+        break;
+      case EyeWord::Up:
+        break;
+    }
+    ends_with_place = keyword->meaning == EyeWord::At;
+    at += values + 1;
+  }
+  if (settings.by_distance && !ends_with_place) settings.eye = settings.distance * settings.direction;
+  return true;
+}
+
+void eye_command(const CommandWords& line) {
+  EyeSettings s;
+  if (line.count() == 0)
+    output_text(
+        "Usage:\n  eye at XE YE ZE lookat XL YL ZL up XU YU ZU\n"
+        "  eye at XE YE ZE lookat XL YL ZL up x|y|z|X|Y|Z  (uppercase for negative axis)\n"
+        "  replace XE YE ZY XL YL ZL XU YU ZU with numbers,\n  whereas x y z X Y Z are literals\n"
+        "  more options are available\n");
+  if (!read_eye_settings(line, s)) return;
+  if (line.count() == 0 || par.Debug)
+    output_textf("current setting:\n  eye at %.1f %.1f %.1f lookat %.1f %.1f %.1f up %.1f %.1f %.1f\n", s.eye.x,
+                 s.eye.y, s.eye.z, s.centre.x, s.centre.y, s.centre.z, s.up.x, s.up.y, s.up.z);
+  look_at(s.eye, s.centre, s.up);
+}
+
+void perspective_command(const CommandWords& line) {
+  if (!program.graphics) return;
+  if (match_abbrev(line.word(1), "rotate")) {
+    view.viewport_rotation = line.real(2);
+    return output_textf("viewport rotation set to %.2f degrees\n", view.viewport_rotation);
+  }
+  auto value = [&](int n) {
+    return n > line.count() || line.word(n) == "-" ? std::nullopt : std::optional(line.real(n));
+  };
+  set_perspective(value(1), value(2), value(3));
+  view.recorded_fov = par.fov;
+}
+
+void orthographic_command(const CommandWords& line) {
+  const double aspect = view.window_aspect;
+  switch (line.count()) {
+    case 0:
+      return set_orthographic(4 * aspect, 4);
+    case 1:
+      return set_orthographic(line.real(1) * aspect, line.real(1));
+    case 2:
+      return set_orthographic(line.real(1), line.real(2));
+    default:
+      return set_orthographic(line.real(1), line.real(2), line.real(3));
+  }
+}
+
+void print_mapped(const Vector3& p) {
+  output_textf("%f %f %f\n", p.x, p.y, p.z);
+}
+
+void vpproject_command(const CommandWords& line) {
+  if (line.count()) return print_mapped(view_project(line.vector(1)));
+  output_text(
+      "Usage:\n  vpproject X Y Z\n  where X, Y, Z are the world coordinates of a point\n"
+      "  returns the viewport coordinates VX, VY, VZ\n  use vpunproject to go from viewport to world coordinates\n\n");
+}
+void vpunproject_command(const CommandWords& line) {
+  if (line.count()) return print_mapped(view_unproject(line.vector(1)));
+  output_text(
+      "Usage:\n  vpunproject VX VY VZ\n  where VX, VY, VZ are the viewport coordinates of a point\n"
+      "  returns the world coordinates X, Y, Z\n  use vpproject to go from world to viewport coordinates\n\n");
+}
+
+void reset_camera() {
+  view.viewport_rotation = 0;
+  view.pixel_aspect_x = view.pixel_aspect_y = 1;
+  set_perspective(par.fov, par.v_dist - 7, par.v_dist + 20);
+  set_lookat();
+}
+
+void start_camera() {
+  view.window_aspect = double(windows[kViewWindow].width) / std::max(windows[kViewWindow].height, 1);
+  view.recorded_fov = par.fov, view.recorded_distance = par.v_dist;
+  reset_camera();
+}
+
+/// Also called when an interaction mode gives the window back: an orthographic view starts anew only in a new size.
+void window_reshaped(int width, int height) {
+  static int old_width = 0, old_height = 0;
+  const bool same_size = width == old_width && height == old_height;
+  old_width = width, old_height = height;
+  view.window_aspect = double(width) / std::max(height, 1);
+  if (same_size && view.projection_mode == 1)
+    load_orthographic(view.ortho_half_extents);
+  else
+    apply_projection();
+  view.cache_state = 1;
+}
+
+void push_view() {
+  update_projection();
+  glPushMatrix();
+  glMultMatrixd(link_matrix().m.data());
+  follow_handedness();
+}
+void pop_view() {
+  glPopMatrix();
+  follow_handedness();
+}
+
+}  // namespace
+
+void register_camera() {
+  register_command("lookat,look", lookat_command, kHarmless);
+  register_command("eye", eye_command, kHarmless);
+  register_command("perspective,persp", perspective_command, kHarmless);
+  register_command("orthographic,ortho", orthographic_command, kHarmless);
+  register_command("vpproject,vpp", vpproject_command, kHarmless);
+  register_command("vpunproject,vpunp", vpunproject_command, kHarmless);
+  on_reset(ResetStep::Camera, reset_camera);
+  on_graphics_start(start_camera);
+  reshape_hooks.add(0, window_reshaped);
+  on_draw(DrawStep::PushView, push_view);
+  on_draw(DrawStep::PopView, pop_view);
+}
+
+}  // namespace vortikal

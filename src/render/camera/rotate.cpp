@@ -1,0 +1,300 @@
+#include "render/camera/rotate.h"
+
+#include <cmath>
+#include <cstdio>
+
+#include "app/shell/modes.h"
+#include "command/command.h"
+#include "command/reset.h"
+#include "construct/shaping/transform.h"
+#include "core/link.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "core/strings.h"
+#include "render/camera/camera.h"
+
+namespace vortikal {
+
+namespace {
+
+void view_turned() {
+  view.cache_state = 1;
+  par.dirty = 1;
+}
+
+/// Makes an almost orthonormal rotation exactly so. One that was set to something else on purpose stays as it is.
+void remove_rounding_errors(Matrix4& m) {
+  const Vector3 right{m[0], m[4], m[8]}, up{m[1], m[5], m[9]}, towards{m[2], m[6], m[10]};
+  if (!frame_is_orthonormal({right, up, towards}) || vec_dot(vec_cross(right, up), towards) < 0) return;
+  const Vector3 unit_right = vec_unit(right);
+  m = mat4_from_axes(unit_right, vec_unit(up - vec_dot(up, unit_right) * unit_right));
+}
+
+void turn_about_own_axis(const Vector3& axis, double degrees) {
+  view.rotation_matrix = view.rotation_matrix * rotation_about(axis, degrees);
+  remove_rounding_errors(view.rotation_matrix);
+}
+
+const Vector3 kAxes[] = {kAxisX, kAxisY, kAxisZ};
+
+/// One of x, y, z, i, j, k, r; false for another letter.
+bool turn_about_letter(char letter, double degrees) {
+  if (letter == 'r') {
+    const Vector3 axis = vec_random_unit();
+    if (program.graphics) turn_about_own_axis(axis, degrees);
+    return true;
+  }
+  const bool own = letter >= 'x' && letter <= 'z';
+  if (!own && !(letter >= 'i' && letter <= 'k')) return false;
+  if (!program.graphics) return true;
+  if (own)
+    turn_about_own_axis(kAxes[letter - 'x'], degrees);
+  else
+    turn_on_screen(view.rotation_matrix, kAxes[letter - 'i'], degrees);
+  return true;
+}
+
+void turn_by_euler_angles(const Vector3& degrees) {
+  view.rotation_matrix = {};
+  for (int i = 2; i >= 0; --i) rotate_view(std::string(1, char('x' + i)), degrees[i]);
+}
+
+/// The beads take the orientation that they have on the screen.
+void fix_view_rotation() {
+  undo_checkpoint();
+  Vector3 right, up, towards;
+  get_view_axes(right, up, towards);
+  right = vec_unit(right), up = vec_unit(up), towards = vec_unit(vec_cross(right, up));
+  for (int i = 0; i < link.bead_count; ++i) link.position[i] = frame_to_local(link.position[i], right, up, towards);
+  knot_moved();
+}
+
+/// "xZ": x points right, -z up. False after a message.
+bool rotate_axes(std::string_view letters) {
+  Vector3 axes[2];
+  for (int i = 0; i < 2; ++i) {
+    const char small = char(letters[i] | 32);
+    if (small < 'x' || small > 'z') {
+      report_messagef(
+          "!bad parameter %s, must be of form RU\n     where R and U are one of x y z X Y Z\n"
+          "     R and U are right and up pointing axes, respectively\n     use upper case for negative axis",
+          std::string(letters).c_str());
+      return false;
+    }
+    axes[i] = kAxes[small - 'x'] * (letters[i] == small ? 1 : -1);
+  }
+  if ((letters[0] | 32) == (letters[1] | 32)) {
+    report_messagef("!axes must be perpendicular (%c and %c are parallel)", letters[0], letters[1]);
+    return false;
+  }
+  if (par.verbose >= 2)
+    output_textf("%f %f %f   %f %f %f\n", axes[0].x, axes[0].y, axes[0].z, axes[1].x, axes[1].y, axes[1].z);
+  set_view_axes(axes[0], axes[1]);
+  return true;
+}
+
+const char* const kPresetAxes[] = {"xy", "xz", "xY", "xZ", "yx", "yz", "yX", "yZ", "zx", "zy", "zX", "zY",
+                                   "Xy", "Xz", "XY", "XZ", "Yx", "Yz", "YX", "YZ", "Zx", "Zy", "ZX", "ZY"};
+
+void rotate_preset(int n) {
+  if (n < 0 || n >= std::ssize(kPresetAxes))
+    return report_messagef("bad value of %d for preset index (should be from 0 to 23)", n);
+  rotate_axes(kPresetAxes[n]);
+  static bool notice_shown = false;
+  if (notice_shown) return;
+  notice_shown = true;
+  int other = n, third = n;
+  while (other == n || third == n || other == third) {
+    other = random_int_range(0, 23);
+    third = random_int_range(0, 23);
+  }
+  output_textf(
+      "the `preset' option is deprecated, instead type something like:\n"
+      "rotate %s\nrotate %s\nrotate %s       <--- what you just selected\n",
+      kPresetAxes[other], kPresetAxes[third], kPresetAxes[n]);
+}
+
+}  // namespace
+
+Matrix4 rotation_about(const Vector3& axis, double degrees) {
+  const double c = std::cos(degrees * kDegree), s = std::sin(degrees * kDegree);
+  Matrix4 m;
+  for (int column = 0; column < 3; ++column) {
+    const Vector3& e = kAxes[column];
+    const Vector3 turned = c * e + s * vec_cross(axis, e) + (1 - c) * axis[column] * axis;
+    for (int row = 0; row < 3; ++row) m[4 * column + row] = turned[row];
+  }
+  return m;
+}
+
+void turn_on_screen(Matrix4& rotation, const Vector3& axis, double degrees) {
+  rotation = rotation_about(axis, degrees) * rotation;
+  remove_rounding_errors(rotation);
+}
+
+void rotate_view(std::string_view option) {
+  if (option == "norotate" || option == "home" || option == "identity" || option == "unit") {
+    view.rotation_matrix = {};
+    return view_turned();
+  }
+  if (option == "fix") {
+    fix_view_rotation();
+    return rotate_view("identity");
+  }
+  if (option.size() == 2) return void(rotate_axes(option));
+  report_messagef("unknown option: %s", std::string(option).c_str());
+}
+
+void rotate_view(std::string_view option, double degrees) {
+  if (option.size() == 1 && turn_about_letter(option[0], degrees)) return view_turned();
+  report_messagef("unknown option: %s", std::string(option).c_str());
+}
+
+void set_view_axes(const Vector3& right, const Vector3& up) {
+  if (par.verbose >= 3)
+    output_textf("mag = (%f, %f, %f)\n", vec_length(right), vec_length(up), vec_length(vec_cross(right, up)));
+  view.rotation_matrix = mat4_from_axes(right, up);
+  view_turned();
+}
+
+std::string format_view_info() {
+  Vector3 right, up, towards;
+  get_view_axes(right, up, towards);
+  return text_printf("%f %f %f %f %f %f\n", right.x, right.y, right.z, up.x, up.y, up.z);
+}
+
+bool parse_fraction(const std::string& text, double& degrees) {
+  int numerator, denominator;
+  if (std::sscanf(text.c_str(), "%d/%d", &numerator, &denominator) != 2) {
+    report_messagef("!badly formed fraction `%s'", text.c_str());
+    return false;
+  }
+  if (denominator == 0) return report_messagef("!denominator of 0 in `%s'", text.c_str()), false;
+  degrees = numerator * 360.0 / denominator;
+  return true;
+}
+
+namespace {
+
+/// An angle as typed: a fraction of a full turn, or a number in the user's unit. False after a message.
+bool read_angle(const CommandWords& line, int argument, double& degrees) {
+  if (line.word(argument).find('/') != std::string::npos) return parse_fraction(line.word(argument), degrees);
+  degrees = line.real(argument) * angle_unit;
+  return true;
+}
+
+/// `rotate incr AZ AY AX I N`: step I of N on the way to a view.
+void rotate_increment(const CommandWords& line) {
+  const double n = line.real(6);
+  if (n == 0) return report_message("!illegal value of 0");
+  Vector3 angles;
+  if (!read_angle(line, 2, angles.z) || !read_angle(line, 3, angles.y) || !read_angle(line, 4, angles.x)) return;
+  turn_by_euler_angles(angles * (line.real(5) / n));
+}
+
+/// `rotate dir X Y Z [UP]`: looks from this direction.
+void rotate_direction(const CommandWords& line) {
+  if (!program.graphics) return;
+  if (line.count() <= 3)
+    return output_text(
+        "\nUsage: \n  rotate dir X Y Z [UP-AXIS]\n  where optional UP-AXIS is `x', `y' or `z' (default is y)\n"
+        "  examples:\n    rotate dir 1 1 1\n    rotate dir -1 .7 1.4 x\n");
+  const Vector3 direction = line.vector(2);
+  if (vec_length2(direction) == 0) return report_message("!null vector specified for view direction!");
+  const char letter = line.count() < 5 ? 'y' : line.word(5)[0];
+  const int up = letter >= '0' && letter <= '2' ? letter - '0' : letter - 'x';
+  if (up < 0 || up > 2) return report_messagef("!unknown axis `%c', use one of `x', `y' or 'z'", letter);
+  if (par.verbose)
+    output_textf("rotating view to direction (%f, %f, %f) with %c-axis up\n", direction.x, direction.y, direction.z,
+                 'x' + up);
+  // The up axis is put upright first. Then the link turns about it until the direction lies above the line of sight,
+  // and tips over until it points to the viewer.
+  rotate_view("identity");
+  if (up == 0) rotate_view("z", 90);
+  if (up == 2) rotate_view("x", -90), rotate_view("z", 180);
+  const double p = direction[(up + 2) % 3], q = direction[(up + 1) % 3];
+  const double height = direction[up] / vec_length(direction);
+  if (p == 0 && q == 0) return rotate_view("i", height > 0 ? 90 : -90);
+  rotate_view(std::string(1, char('x' + up)), (up == 1 ? 0 : 90) - std::atan2(p, q) / kDegree);
+  rotate_view("i", 90 - std::acos(height) / kDegree);
+}
+
+void rotate_command(const CommandWords& line) {
+  const std::string& option = line.word(1);
+  if (line.count() == 3 && line.numeric(1, 3))
+    return turn_by_euler_angles(Vector3{line.real(3), line.real(2), line.real(1)} * angle_unit);
+  if (line.count() == 1 && option == "euler") {
+    const Vector3 angles = matrix_to_euler(view.rotation_matrix);
+    return output_textf("%f %f %f\n", angles.z, angles.y, angles.x);
+  }
+  if (option == "incr") return rotate_increment(line);
+  if (option == "inunits") return set_angle_unit(line);
+  if (match_abbrev(option, "dir")) return rotate_direction(line);
+  if (option == "preset") {
+    if (line.count() == 2) return rotate_preset(round_to_int(line.real(2)));
+    return output_text("usage: rotate preset N   (where 0 <= N <= 23)\n");
+  }
+  if (line.count() < 2 || option.size() != 1) return rotate_view(option);
+  double degrees;
+  if (read_angle(line, 2, degrees)) rotate_view(option, degrees);
+}
+
+/// Prints lines that bring the view back; with "euler" as three turns.
+void print_view_state(std::string_view word) {
+  if (word == "euler" || word == "angles" || word == "test") {
+    const Vector3 angles = matrix_to_euler(view.rotation_matrix);
+    if (word == "test" && program.graphics) turn_by_euler_angles(angles);
+    return output_textf("rotate norotate\nrotate z %f\nrotate y %f\nrotate x %f\n", angles.z, angles.y, angles.x);
+  }
+  if (word.empty()) {
+    Vector3 axes[3];
+    get_view_axes(axes[0], axes[1], axes[2]);
+    for (const Vector3& axis : axes) output_textf("%% %f %f %f\n", axis.x, axis.y, axis.z);
+  } else {
+    for (const char* line :
+         {"param vscale", "param ccmode", "param hst", "param cradius", "param sradius", "param cradius", "mode ?"})
+      execute_command(line);
+    if (par.trx != 0 || par.try_ != 0 || par.trz != 0)
+      execute_command("param tr");
+    else
+      output_text("untran\n");
+  }
+  output_text("viewmatrix " + format_view_info() + "\n");
+}
+
+void untran_command(const CommandWords&) {
+  par.trx = par.try_ = par.trz = 0;
+  rotate_view("identity");
+}
+
+void viewmatrix_command(const CommandWords& line) {
+  if (line.count() == 6) return set_view_axes(line.vector(1), line.vector(4));
+  if (line.count() > 1) return report_message("!wrong number of arguments");
+  print_view_state(line.word(1));
+}
+
+bool show_from_front_at_home_key(const KeyEvent& key) {
+  if (!key.name || std::string_view(key.name) != "home") return false;
+  par.trx = par.try_ = par.trz = 0;
+  rotate_view("identity");
+  redisplay_view();
+  return true;
+}
+
+}  // namespace
+
+void register_rotation_commands() {
+  register_command("rotate,rota,rot", rotate_command, kHarmless);
+  register_command("untran,untransform", untran_command, kHarmless);
+  register_command("viewmatrix", viewmatrix_command, kHarmless);
+  register_command(
+      "aug8", [](const CommandWords&) { execute_command("date"); }, kHarmless);
+  register_command(
+      "triv,trivalent", [](const CommandWords& line) { output_textf("trivalent: %s!\n", line.word(1).c_str()); },
+      kHarmless);
+  on_reset(ResetStep::Camera, [] { rotate_view("identity"); });
+  on_key(InputStep::View, show_from_front_at_home_key);
+}
+
+}  // namespace vortikal

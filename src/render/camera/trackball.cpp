@@ -1,0 +1,244 @@
+#include "render/camera/trackball.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include <GL/freeglut.h>
+
+#include "app/shell/modes.h"
+#include "app/shell/windows.h"
+#include "command/command.h"
+#include "command/reset.h"
+#include "construct/four_d/spin_plane.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "core/parameters.h"
+#include "core/program.h"
+#include "core/strings.h"
+#include "panel/toolkit/panel_window.h"
+#include "render/camera/camera.h"
+#include "render/camera/rotate.h"
+
+namespace vortikal {
+
+HookList<TrackballStep> trackball_hooks;
+
+namespace {
+
+constexpr double kPixelsPerDoubling = 300, kUnitsPerPixel = 0.01;
+
+struct TrackballState {
+  bool on = true, scale = true, translate = true, rotate = true;
+  int constraint = 0, constraint_axis = 0;
+};
+TrackballState allowed;
+
+struct Targets {
+  double *zoom = &par.vscale, *x = &par.trx, *y = &par.try_;
+} target;
+
+/// A sphere in the middle of the window that the mouse turns.
+struct Sphere {
+  double scale = 1, centre_x = 0, centre_y = 0;
+  Vector3 previous;
+
+  Sphere() = default;
+  Sphere(double cx, double cy) : centre_x(cx), centre_y(cy) {
+    const WindowRecord& window = windows[kViewWindow];
+    scale = 1.0 / std::max(std::min(window.mouse_width, window.mouse_height), 1);
+  }
+  /// Points beyond the rim lie on it: there the scene turns about an axis in the screen.
+  Vector3 point(int x, int y) const {
+    const double px = (x - centre_x) * scale, py = scale * (centre_y - y);
+    return {px, py, std::sqrt(1 - std::min(1.0, px * px + py * py))};
+  }
+  /// The turn from the last point to this one: an axis of the screen, and an angle in degrees.
+  double turn(int x, int y, Vector3& axis) {
+    const Vector3 now = point(x, y), cross = vec_cross(previous, now);
+    double angle = std::asin(std::min(vec_length(cross), 1.0));
+    if (vec_dot(previous, now) < 0) angle += kPi / 2;
+    previous = now;
+    axis = vec_unit(cross);
+    return 3 * par.tbgain * angle / kDegree;
+  }
+};
+
+enum class DragKind { None, Rotate, Zoom, Shift };
+struct Drag {
+  DragKind what = DragKind::None;
+  int press_x = 0, press_y = 0;
+  double zoom = 1, x = 0, y = 0;  ///< the targets at the press
+  Sphere sphere;
+  Matrix4* matrix = nullptr;  ///< another one than the view's
+} drag;
+
+void remember_press(int x, int y) {
+  drag.press_x = x, drag.press_y = y;
+  drag.zoom = *target.zoom, drag.x = *target.x, drag.y = *target.y;
+}
+
+void view_moved() {
+  view.cache_state = 1;
+  trackball_hooks.run_step(TrackballStep::Moved);
+  redisplay_view();
+}
+
+void zoom_step(int x) {
+  const double factor = std::exp2((x - drag.press_x) / kPixelsPerDoubling), zoom = drag.zoom * factor;
+  if (zoom == *target.zoom) return;
+  *target.zoom = zoom;
+  // The picture grows about the middle of the window.
+  if (drag.zoom != 0) *target.x = drag.x * factor, *target.y = drag.y * factor;
+  update_control_panel();
+  trackball_hooks.run_step(TrackballStep::Zoomed);
+  view_moved();
+}
+
+void shift_step(int x, int y) {
+  *target.x = drag.x + (x - drag.press_x) * kUnitsPerPixel;
+  *target.y = drag.y + (drag.press_y - y) * kUnitsPerPixel;
+  view_moved();
+}
+
+void rotation_step(int x, int y) {
+  Vector3 axis;
+  double degrees = drag.sphere.turn(x, y, axis);
+  if (allowed.constraint) {
+    Vector3 only;
+    only[allowed.constraint_axis] = 1;
+    // The link's axis as it stands on the screen.
+    if (allowed.constraint == 1) only = vec_unit(mat4_transform_point(view.rotation_matrix, only));
+    degrees *= vec_dot(axis, only);
+    axis = only;
+  }
+  if (vec_length2(axis) > 0) turn_on_screen(view.rotation_matrix, axis, degrees);
+  view_moved();
+}
+
+int button_by_modifiers(int button) {
+  if (button != GLUT_LEFT_BUTTON) return button;
+  switch (input_modifiers() & (GLUT_ACTIVE_SHIFT | GLUT_ACTIVE_CTRL | GLUT_ACTIVE_ALT)) {
+    case GLUT_ACTIVE_SHIFT:
+      return GLUT_RIGHT_BUTTON;
+    case GLUT_ACTIVE_CTRL:
+    case GLUT_ACTIVE_ALT:
+      return GLUT_MIDDLE_BUTTON;
+    default:
+      return button;
+  }
+}
+
+void set_cursor(int cursor) {
+  if (program.graphics) glutSetCursor(cursor);
+}
+
+}  // namespace
+
+int within_half(int x) {
+  const WindowRecord& window = windows[kViewWindow];
+  return x >= window.mouse_width && window.mouse_width < window.width ? x - window.mouse_width : x;
+}
+
+void trackball_mouse(int button, int state, int x, int y) {
+  if (!allowed.on) return;
+  button = button_by_modifiers(button);
+  if (state == GLUT_DOWN && button <= GLUT_RIGHT_BUTTON && spin_plane_drag_start(button, x)) return;
+  trackball_mouse_plain(button, state, within_half(x), y);
+}
+
+void trackball_mouse_plain(int button, int state, int x, int y) {
+  if (button > GLUT_RIGHT_BUTTON) return;  // the wheel
+  if (state == GLUT_UP) {
+    if (drag.what == DragKind::Zoom) set_view_cursor(0);
+    drag.what = DragKind::None;
+    trackball_hooks.run_step(TrackballStep::Released);
+    return;
+  }
+  remember_press(x, y);
+  if (button == GLUT_RIGHT_BUTTON) {
+    if (!allowed.scale) return;
+    drag.what = DragKind::Zoom;
+    set_cursor(GLUT_CURSOR_LEFT_RIGHT);
+  } else if (button == GLUT_MIDDLE_BUTTON) {
+    if (allowed.translate) drag.what = DragKind::Shift;
+  } else if (allowed.rotate) {
+    drag.what = DragKind::Rotate;
+    const WindowRecord& window = windows[kViewWindow];
+    drag.sphere = Sphere(window.mouse_width / 2.0, window.mouse_height / 2.0);
+    drag.sphere.previous = drag.sphere.point(x, y);
+  }
+}
+
+void trackball_motion(int x, int y) {
+  if (!allowed.on) return;
+  x = within_half(x);
+  if (drag.what == DragKind::Zoom && allowed.scale) zoom_step(x);
+  if (drag.what == DragKind::Shift && allowed.translate) shift_step(x, y);
+  if (drag.what == DragKind::Rotate && allowed.rotate) rotation_step(x, y);
+}
+
+void trackball_bind_targets(double* zoom, double* x, double* y) {
+  target = {zoom, x, y};
+}
+
+void trackball_constrain_axis(int mode, int axis) {
+  allowed.constraint = mode, allowed.constraint_axis = axis;
+}
+
+void trackball_begin_matrix(int centre_x, int centre_y, Matrix4& matrix, int x, int y) {
+  drag.matrix = &matrix;
+  drag.sphere = Sphere(centre_x, centre_y);
+  drag.sphere.previous = drag.sphere.point(x, y);
+}
+
+void trackball_drag_matrix(int x, int y) {
+  Vector3 axis;
+  const double degrees = drag.sphere.turn(x, y, axis);
+  if (vec_length2(axis) > 0) turn_on_screen(*drag.matrix, axis, degrees);
+  redisplay_view();
+}
+
+namespace {
+
+struct TrackmouseOption {
+  std::string_view word;
+  bool TrackballState::*flag;
+};
+const TrackmouseOption kTrackmouseOptions[] = {
+    {"rotate", &TrackballState::rotate}, {"translate", &TrackballState::translate}, {"scale", &TrackballState::scale}};
+
+void trackmouse_command(const CommandWords& line) {
+  const std::string& word = line.word(1);
+  if (line.count() == 0) {
+    set_bool_switch(allowed.on, line, 1, "trackmouse");
+    for (const TrackmouseOption& option : kTrackmouseOptions)
+      set_bool_switch(allowed.*option.flag, line, 1, option.word);
+    return;
+  }
+  for (const TrackmouseOption& option : kTrackmouseOptions) {
+    if (!match_abbrev(word, option.word)) continue;
+    if (!set_bool_switch(allowed.*option.flag, line, 2, option.word))
+      report_messagef("!unknown option `%s'", line.word(line.count()).c_str());
+    return;
+  }
+  if (match_abbrev(word, "reset") || match_abbrev(word, "init")) {
+    allowed = {};
+    return;
+  }
+  if (line.count() > 1 || !set_bool_switch(allowed.on, line, 1, "trackmouse"))
+    report_messagef("!unknown option `%s'", line.word(line.count()).c_str());
+}
+
+}  // namespace
+
+void register_trackball() {
+  register_command("trackmouse", trackmouse_command, kHarmless);
+  on_reset(ResetStep::Trackball, [] { allowed = {}; });
+  InteractionModeRecord viewing;
+  viewing.enter = [] { trackball_bind_targets(&par.vscale, &par.trx, &par.try_); };
+  viewing.mouse = trackball_mouse;
+  viewing.motion = trackball_motion;
+  register_interaction_mode(kViewing, viewing);
+}
+
+}  // namespace vortikal

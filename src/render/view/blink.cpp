@@ -1,0 +1,211 @@
+#include "render/view/blink.h"
+
+#include <cstdlib>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "app/shell/timers.h"
+#include "command/command.h"
+#include "command/reset.h"
+#include "core/output.h"
+#include "core/parameters.h"
+#include "core/program.h"
+#include "core/strings.h"
+#include "render/appearance/gl_options.h"
+#include "render/camera/camera.h"
+#include "render/camera/rotate.h"
+
+namespace vortikal {
+
+namespace {
+
+/// A knot file, or a command line.
+struct Blinker {
+  StoredLine line;
+  bool is_file;  ///< the line is only the name of a file to load
+  void show() const {
+    if (!is_file) return line.run();
+    const SecureScope scope(line.level());
+    run_command({"load", line.text()});
+  }
+  std::string text() const { return (is_file ? "load " : "") + line.text(); }
+};
+enum class Direction { Up, Down, UpAndDown };
+
+struct BlinkState {
+  std::vector<Blinker> entries;
+  int current = 0;
+  int stop_after = 0;  ///< entries; 0: never
+  Direction direction = Direction::Up;
+  bool going_down = false;
+  double interval = 0.5;  ///< seconds
+  bool blinking = false;
+};
+BlinkState state;
+int most_blinkers = 10;
+
+void stop_blinking() {
+  if (std::exchange(state.blinking, false)) cancel_timed_commands();
+}
+void start_blinking() {
+  stop_blinking();
+  if (state.entries.size() < 2) return report_message("!not enough blinkers to blink!");
+  state.blinking = true;
+  state.stop_after = 0;
+  tfunction_schedule("blink", state.interval, 0, state.interval);
+}
+void reset_blinking() {
+  stop_blinking();
+  state = {};
+}
+
+void blink_step() {
+  const int count = int(state.entries.size());
+  if (count < 2) return;
+  {
+    const SilentScope silence;
+    const Blinker entry = state.entries[state.current];  // its line may change the list
+    entry.show();
+    execute_command("disp t");
+  }
+  if (int(state.entries.size()) != count) return;
+  if (state.stop_after && state.stop_after == state.current + 1) return reset_blinking();
+  if (state.direction == Direction::UpAndDown) {
+    if (state.current == 0) state.going_down = false;
+    if (state.current == count - 1) state.going_down = true;
+  }
+  state.current = (count + state.current + (state.going_down ? -1 : 1)) % count;
+}
+
+bool room_for(int blinkers) {
+  if (blinkers <= most_blinkers) return true;
+  report_message("!you're blinking quite enough things already, ignoring you...");
+  output_text("     (consider using `blink number MAX', replacing MAX with the number of things you want to blink)\n");
+  return false;
+}
+void add_blinker(const std::string& word) {
+  state.entries.push_back({StoredLine(word), word.find_first_of(" ;") == std::string::npos});
+}
+
+void set_most_blinkers(int number) {
+  if (number < 10 || number > 16008)
+    return report_messagef("!absurd value of %d requested for the number of blinkers", number);
+  stop_blinking();
+  state.entries.clear();
+  state.current = 0;
+  most_blinkers = number;
+  output_textf("maximum number of blinkers is %d\n", most_blinkers);
+}
+
+void set_interval(double seconds) {
+  if (!(seconds > 0))
+    return report_messagef("!hilarious but invalid value of %f requested for blinking interval", seconds);
+  state.interval = seconds;
+  if (state.blinking) start_blinking();
+}
+
+void print_blinkers() {
+  output_text("blinking: ");
+  if (state.entries.empty()) output_text("NOTHING ");
+  for (const Blinker& entry : state.entries) output_text("`" + entry.text() + "' ");
+  output_textf("at interval %.2f seconds\n", state.interval);
+}
+
+/// Files and lines; behind them perhaps 'SECONDS.
+void set_list(const CommandWords& line) {
+  int count = line.count();
+  const bool interval = line.word(count).starts_with('\'');
+  if (interval) --count;
+  if (count < 2) return report_message("!improper usage of this command");
+  if (!room_for(count)) return;
+  if (interval) {
+    const double seconds = std::strtod(line.word(count + 1).c_str() + 1, nullptr);
+    if (!(seconds > 0)) return set_interval(seconds);
+    state.interval = seconds;
+  }
+  stop_blinking();
+  state.entries.clear();
+  state.current = 0;
+  for (int n = 1; n <= count; ++n) add_blinker(line.word(n));
+  start_blinking();
+}
+
+void set_direction(Direction direction) {
+  state.direction = direction;
+  state.going_down = direction == Direction::Down;
+}
+
+struct Option {
+  std::string_view word;
+  int count;
+  void (*run)(const CommandWords& line);
+};
+const Option kOptions[] = {
+    {"init", 1, [](const CommandWords&) { reset_blinking(); }},
+    {"on", 1, [](const CommandWords&) { start_blinking(); }},
+    {"off", 1, [](const CommandWords&) { stop_blinking(); }},
+    {"stop", 2, [](const CommandWords& line) { state.stop_after = line.integer(2); }},
+    {"toggle", 1, [](const CommandWords&) { state.blinking ? stop_blinking() : start_blinking(); }},
+    {"up", 1, [](const CommandWords&) { set_direction(Direction::Up); }},
+    {"down", 1, [](const CommandWords&) { set_direction(Direction::Down); }},
+    {"updown", 1, [](const CommandWords&) { set_direction(Direction::UpAndDown); }},
+    {"number", 1, [](const CommandWords&) { output_textf("maximum number of blinkers is %d\n", most_blinkers); }},
+    {"number", 2, [](const CommandWords& line) { set_most_blinkers(line.integer(2)); }},
+    {"add", 2,
+     [](const CommandWords& line) {
+       if (room_for(int(state.entries.size()) + 1)) add_blinker(line.word(2));
+     }},
+    {"?", 1, [](const CommandWords&) { print_blinkers(); }},
+};
+
+void blink_command(const CommandWords& line) {
+  if (!program.graphics) return;
+  if (line.count() == 0) return blink_step();
+  for (const Option& option : kOptions)
+    if (line.count() == option.count && match_abbrev(line.word(1), option.word)) return option.run(line);
+  if (line.count() == 1 && line.numeric(1)) return set_interval(line.real(1));
+  set_list(line);
+}
+
+// The view stack.
+
+struct ViewSnapshot {
+  double vscale, sradius, cradius, bradius, trx, try_, trz;
+  DrawLayers layers;
+  Matrix4 rotation;
+};
+std::vector<ViewSnapshot> view_stack;
+
+void push_view() {
+  view_stack.push_back({par.vscale, par.sradius, par.cradius, par.bradius, par.trx, par.try_, par.trz,
+                        knot_drawing_mode, view.rotation_matrix});
+}
+void pop_view() {
+  if (view_stack.empty()) return report_message("!no view to pop");
+  const ViewSnapshot& s = view_stack.back();
+  par.vscale = s.vscale;
+  par.sradius = s.sradius, par.cradius = s.cradius, par.bradius = s.bradius;
+  par.trx = s.trx, par.try_ = s.try_, par.trz = s.trz;
+  knot_drawing_mode = s.layers;
+  view.rotation_matrix = s.rotation;
+  view_stack.pop_back();
+  par.dirty = 1;
+}
+
+void view_command(const CommandWords& line) {
+  const std::string& word = line.word(1);
+  if (word == "push") return push_view();
+  if (word == "pop") return pop_view();
+  if (word == "matrix" && line.count() == 7) set_view_axes(line.vector(2), line.vector(5));
+}
+
+}  // namespace
+
+void register_blinking() {
+  register_command("blink", blink_command, kHarmless);
+  register_command("view", view_command, kHarmless);
+  on_reset(ResetStep::Trackball, reset_blinking);
+}
+
+}  // namespace vortikal

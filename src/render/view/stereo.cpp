@@ -1,0 +1,333 @@
+#include "render/view/stereo.h"
+
+#include <cctype>
+#include <optional>
+#include <string>
+
+#include <GL/gl.h>
+
+#include "app/shell/display.h"
+#include "app/shell/shell_options.h"
+#include "app/shell/windows.h"
+#include "command/command.h"
+#include "command/reset.h"
+#include "core/borrowing.h"
+#include "core/output.h"
+#include "core/parameters.h"
+#include "core/program.h"
+#include "core/strings.h"
+#include "render/appearance/colour.h"
+#include "render/appearance/materials.h"
+#include "render/camera/camera.h"
+#include "render/draw/draw_knot.h"
+#include "render/specials/backdrop.h"
+#include "render/specials/special_options.h"
+
+namespace vortikal {
+
+namespace {
+
+constexpr double kUnitsPerCm = 0.40609137, kCmPerPixel = 2.54 / 92, kViewerDistance = 68;  // cm
+
+/// Where the eyes are and what they look through: a screen of 92 pixels per inch, 68 cm in front of the viewer.
+struct StereoRig {
+  Vector3 eye, direction, up;
+  double separation = 0;                                 ///< of the eyes
+  double half_width = 1, half_height = 1, distance = 1;  ///< of the screen
+};
+StereoRig rig;
+
+enum Eye { kLeft, kRight, kBoth };
+
+struct ColourMask {
+  bool red, green, blue;
+};
+struct StereoSettings {
+  double eye_spacing = 3;  ///< cm
+  bool anaglyph = false;
+  bool own_perspective = true;  ///< each eye sees from its own place
+  ColourMask masks[2] = {{true, false, false}, {false, true, true}};
+  double greys[2] = {1, 1};  ///< of tubes and cylinders, to make up for the filters
+  double saturation = 0.29;  ///< what is left of colours that come from hues
+  double znear = 4, zscreen = 10, zfar = 15;
+};
+StereoSettings settings;
+
+/// What anaglyph mode replaces.
+struct {
+  double saturation = 1;
+  int scmode = 2;
+} in_colour;
+/// The camera for one eye, while the view belongs to two.
+std::optional<Matrix4> single_eye;
+
+void stereo_setup_eyes() {
+  const WindowRecord& window = windows[kViewWindow];
+  const int width = shell_options.split_stereo ? window.width / 2 : window.width;
+  rig = {.eye = {0, 0, kUnitsPerCm * kViewerDistance},
+         .direction = {0, 0, -1},
+         .up = kAxisY,
+         .separation = settings.eye_spacing * kUnitsPerCm,
+         .half_width = width * kCmPerPixel * kUnitsPerCm / 2,
+         .half_height = window.height * kCmPerPixel * kUnitsPerCm / 2,
+         .distance = kUnitsPerCm * kViewerDistance};
+}
+
+/// Puts the projection and the look-at of an eye on; the screen stays where it is.
+void stereo_eye_frustum(Eye eye) {
+  if (!single_eye) single_eye = view.base_matrix;
+  const double side = eye == kLeft ? -0.5 : eye == kRight ? 0.5 : 0;
+  const Vector3 right = vec_unit(vec_cross(rig.direction, rig.up)), top = vec_cross(right, rig.direction);
+  const Vector3 from = rig.eye + side * rig.separation * right;
+  constexpr double kNear = 0.2;  // of the way to the screen
+  const double shift = -side * rig.separation;
+  glMatrixMode(GL_PROJECTION);
+  glLoadIdentity();
+  glFrustum(kNear * (shift - rig.half_width), kNear * (shift + rig.half_width), -kNear * rig.half_height,
+            kNear * rig.half_height, kNear * rig.distance, 1022);
+  glMatrixMode(GL_MODELVIEW);
+  const Vector3 rows[] = {right, top, -rig.direction};
+  for (int i = 0; i < 3; ++i) {
+    for (int j = 0; j < 3; ++j) view.base_matrix[4 * j + i] = rows[i][j];
+    view.base_matrix[12 + i] = -vec_dot(rows[i], from);
+  }
+  glLoadMatrixd(view.base_matrix.m.data());
+  view.cache_state = 1;
+}
+
+void back_to_single_eye() {
+  if (!single_eye) return;
+  view.base_matrix = *single_eye;
+  single_eye.reset();
+  glLoadMatrixd(view.base_matrix.m.data());
+  reload_projection();
+}
+
+/// The buffers that `clrfun` names.
+void clear_as_set() {
+  run_draw_steps(DrawStep::Clear, DrawStep::Clear);
+}
+
+void draw_for(Eye eye) {
+  if (settings.own_perspective) stereo_eye_frustum(eye);
+  if (settings.anaglyph && !shell_options.split_stereo) {
+    const ColourMask& mask = settings.masks[eye];
+    glColorMask(mask.red, mask.green, mask.blue, true);
+    use_right_eye_material(eye == kRight);
+  }
+  run_draw_steps(DrawStep::Background, DrawStep::Texts);
+  use_right_eye_material(false);
+}
+
+/// Both eyes in the whole window: one over the other in colours, or each in a buffer of its own.
+void draw_view_anaglyph() {
+  const bool two_buffers = shell_options.quad_buffer_stereo;
+  if (two_buffers) {
+    clear_as_set();  // of both eyes
+    glDrawBuffer(GL_BACK_LEFT);
+  } else {
+    gl_clear_colour_packed(par.background);
+    glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+  }
+  draw_for(kLeft);
+  if (two_buffers) glDrawBuffer(GL_BACK_RIGHT);
+  two_buffers ? clear_as_set() : glClear(GL_DEPTH_BUFFER_BIT);
+  draw_for(kRight);
+  if (two_buffers) glDrawBuffer(GL_BACK);
+  if (settings.anaglyph) glColorMask(true, true, true, true);
+}
+
+/// The left eye in the left half of the window, the right one in the other.
+void draw_view_split_stereo() {
+  WindowRecord& window = windows[kViewWindow];
+  const int whole = window.width, half = whole / 2;
+  clear_as_set();
+  window.width = half;        // for everybody who draws in pixels
+  glEnable(GL_SCISSOR_TEST);  // or letters would reach into the other half
+  for (Eye eye : {kLeft, kRight}) {
+    glViewport(eye == kLeft ? 0 : half, 0, half, window.height);
+    glScissor(eye == kLeft ? 0 : half, 0, half, window.height);
+    draw_for(eye);
+  }
+  glDisable(GL_SCISSOR_TEST);
+  window.width = whole;
+}
+
+bool draw_stereo_frame() {
+  if (!stereo_on()) return false;
+  run_draw_steps(DrawStep::Prepare, DrawStep::Prepare);
+  if (rig.distance <= 1) stereo_setup_eyes();
+  shell_options.split_stereo ? draw_view_split_stereo() : draw_view_anaglyph();
+  // The mouse points at what lies between the two pictures.
+  if (shell_options.split_stereo) glViewport(0, 0, windows[kViewWindow].width / 2, windows[kViewWindow].height);
+  if (settings.own_perspective) stereo_eye_frustum(kBoth);
+  refresh_view_matrices();
+  glViewport(0, 0, windows[kViewWindow].width, windows[kViewWindow].height);
+  run_draw_steps(DrawStep::Accumulation, DrawStep::Accumulation);
+  return true;
+}
+
+// Anaglyph mode: colours would look different to the two eyes, so nearly all become grey.
+
+void use_eye_greys() {
+  const auto [left, right] = settings.greys;
+  set_material_colour("L", left, left, left);
+  for (const char* material : {"R", "cyl"}) set_material_colour(material, right, right, right);
+}
+
+void use_anaglyph_colours() {
+  in_colour = {par.saturation, par.scmode};
+  par.saturation = 0;
+  par.scmode = 1;
+  hsv_saturation_scale = settings.saturation;
+  use_eye_greys();
+  set_material_colour("bead", 1, 1, 1);
+  set_material_colour("bead", 'e', 0.2, 0.2, 0.2);
+  set_material_colour("arrow", 1, 1, 1);
+  reset_3d_options(true);
+  reset_backdrop_colours();
+}
+
+void print_glasses() {
+  output_textf(
+      "\n\n *** Anaglyph stereo mode. Use %sfilter over left eye, %sover right eye.\n"
+      "     To exit anaglyph mode, enter the command `anag off' or\n"
+      "     click on the `disable anaglyph stereo' button on the `Disp' panel.\n",
+      settings.masks[kLeft].red ? "red " : "blue (or cyan) ", settings.masks[kRight].blue ? "blue (or cyan) " : "red ");
+}
+
+void anaglyph_on(const CommandWords& line) {
+  if (line.count() == 3) settings.greys[kLeft] = line.real(2), settings.greys[kRight] = line.real(3);
+  settings.anaglyph ? use_eye_greys() : use_anaglyph_colours();
+  settings.anaglyph = true;
+  stereo_setup_eyes();
+  print_glasses();
+}
+
+void anaglyph_off(const CommandWords&) {
+  if (!settings.anaglyph) return;
+  settings.anaglyph = false;
+  par.saturation = in_colour.saturation;
+  par.scmode = in_colour.scmode;
+  hsv_saturation_scale = 1;
+  reset_materials();
+  reset_3d_options(false);
+  reset_backdrop_colours();
+  if (!stereo_on()) back_to_single_eye();
+}
+
+void set_depths(const CommandWords& line) {
+  double* const depths[] = {&settings.znear, &settings.zscreen, &settings.zfar};
+  for (int i = 0; i < 3; ++i)
+    if (line.real(i + 2) > 0) *depths[i] = line.real(i + 2);
+  output_textf("Z settings: znear = %.2f, zscreen = %.2f, zfar = %.2f\n", settings.znear, settings.zscreen,
+               settings.zfar);
+}
+
+void set_eye_spacing(const CommandWords& line) {
+  if (line.count() >= 2) settings.eye_spacing = line.real(2);
+  output_textf("eye spacing = %.2f\n", settings.eye_spacing);
+  if (line.count() >= 2) stereo_setup_eyes();
+}
+
+void set_own_perspective(bool own) {
+  settings.own_perspective = own;
+  output_text(own ? "new\n" : "old\n");
+  if (own) return stereo_setup_eyes();
+  back_to_single_eye();
+}
+
+void set_saturation(const CommandWords& line) {
+  if (line.count() >= 2) settings.saturation = line.real(2);
+  if (settings.anaglyph) hsv_saturation_scale = settings.saturation;
+  output_textf("Anaglyph saturation value set to %f.\n", settings.saturation);
+}
+
+/// "r.gb": what the left eye sees, then what the right one does.
+void set_masks(const std::string& word) {
+  settings.masks[kLeft] = settings.masks[kRight] = {};
+  int eye = kLeft;
+  for (const char c : word) {
+    if (c == '.') eye = kRight;
+    ColourMask& mask = settings.masks[eye];
+    const int letter = std::tolower(static_cast<unsigned char>(c));
+    mask.red |= letter == 'r', mask.green |= letter == 'g', mask.blue |= letter == 'b';
+  }
+}
+
+void anaglyph_command(const CommandWords& line) {
+  if (!program.graphics) return;
+  const CurrentWindow current(windows[kViewWindow].id);
+  par.dirty = 1;
+  constexpr struct {
+    std::string_view word;
+    void (*run)(const CommandWords&);
+  } kOptions[] = {{"init", anaglyph_on},
+                  {"on", anaglyph_on},
+                  {"z", set_depths},
+                  {"eye", set_eye_spacing},
+                  {"left", [](const CommandWords&) { stereo_eye_frustum(kLeft); }},
+                  {"right", [](const CommandWords&) { stereo_eye_frustum(kRight); }},
+                  {"new", [](const CommandWords&) { set_own_perspective(true); }},
+                  {"old", [](const CommandWords&) { set_own_perspective(false); }},
+                  {"stayon", [](const CommandWords&) { report_message("!Option `stayon' is now obsolete."); }},
+                  {"off", anaglyph_off},
+                  {"sat", set_saturation}};
+  for (const auto& option : kOptions)
+    if (match_abbrev(line.word(1), option.word)) return option.run(line);
+  if (line.word(1).find('.') != std::string::npos) return set_masks(line.word(1));
+  report_message("!unrecognized option");
+}
+
+void aa_command(const CommandWords& line) {
+  if (line.count() == 9 && vec_parallel(line.vector(4), line.vector(7)))
+    return report_message("!up vector can't be parallel to viewing direction");
+  if (line.count() == 9) stereo_set_eye(line.vector(1), line.vector(4), line.vector(7));
+  const auto print = [](const char* name, const Vector3& v) {
+    output_textf("%s %.3f %.3f %.3f\n", name, v.x, v.y, v.z);
+  };
+  print("Eye:", rig.eye), print("Dir:", rig.direction), print("Up: ", rig.up);
+  redisplay_view();
+}
+
+/// The program's own resets leave the glasses on.
+void end_anaglyph_mode() {
+  if (!program.graphics || in_own_work()) return;
+  const CurrentWindow current(windows[kViewWindow].id);
+  anaglyph_off({});
+}
+
+void reset_stereo() {
+  if (!program.graphics) return;
+  stereo_setup_eyes();
+  if (single_eye) single_eye = view.base_matrix;
+  if (settings.anaglyph) use_anaglyph_colours();
+}
+
+}  // namespace
+
+bool stereo_on() {
+  return settings.anaglyph || shell_options.split_stereo || shell_options.quad_buffer_stereo;
+}
+
+bool anaglyph_mode() {
+  return settings.anaglyph;
+}
+
+void stereo_set_eye(const Vector3& eye, const Vector3& direction, const Vector3& up) {
+  rig.eye = eye;
+  if (direction != kOrigin) rig.direction = vec_unit(direction);
+  if (up != kOrigin) rig.up = vec_unit(up);
+}
+
+void register_stereo() {
+  register_command("anaglyph,anag", anaglyph_command, kHarmless);
+  register_command("aa", aa_command, kHarmless);
+  on_reset(ResetStep::Borrowers, end_anaglyph_mode);
+  on_reset(ResetStep::Textures, reset_stereo);
+  on_graphics_start(stereo_setup_eyes);
+  reshape_hooks.add(1, [](int, int) { stereo_setup_eyes(); });
+  whole_frame_hook = draw_stereo_frame;
+}
+
+}  // namespace vortikal

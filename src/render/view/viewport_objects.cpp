@@ -1,0 +1,145 @@
+#include "render/view/viewport_objects.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <string>
+#include <vector>
+
+#include <GL/gl.h>
+
+#include "app/shell/display.h"
+#include "app/shell/windows.h"
+#include "command/command.h"
+#include "command/reset.h"
+#include "core/output.h"
+#include "core/parameters.h"
+#include "render/appearance/colour.h"
+#include "render/appearance/gl_options.h"
+#include "render/specials/axes_and_grid.h"
+#include "render/specials/special_options.h"
+
+namespace vortikal {
+
+namespace {
+
+enum class Show { Nothing, Grid, Drawing };
+Show shown = Show::Nothing;
+bool debug = false;
+
+struct Pen {
+  enum Kind { MoveTo, LineTo, Colour, Width } kind;
+  std::string x, y;  ///< places as they were typed
+  Vector3 colour;
+  double width = 0;
+};
+std::vector<Pen> drawing;
+
+/// A place in half pixels from the middle of a window that is `size` pixels wide: "p50" per cent, "<10" pixels from the
+/// left or lower edge, ">10" from the other one, else half pixels from the middle.
+double coordinate(const std::string& word, double size) {
+  std::string digits = word;
+  std::erase_if(digits, [](char c) { return c == 'p' || c == '<' || c == '>'; });
+  const double v = std::strtod(digits.c_str(), nullptr);
+  switch (word.empty() ? '\0' : word[0]) {
+    case 'p':
+      return size * (2 * v / 100 - 1);
+    case '<':
+      return 2 * v - size;
+    case '>':
+      return size - 2 * v;
+    default:
+      return v;
+  }
+}
+
+void draw_lines(double width, double height) {
+  if (debug) output_textf("size of com is %d\n", int(drawing.size()));
+  Vector3 pen;
+  for (const Pen& step : drawing) {
+    if (step.kind == Pen::Colour) glColor3d(step.colour.x, step.colour.y, step.colour.z);
+    if (step.kind == Pen::Width) glLineWidth(float(std::max(step.width, 0.1) * line_width_scale));
+    if (step.kind != Pen::MoveTo && step.kind != Pen::LineTo) continue;
+    const Vector3 to{coordinate(step.x, width), coordinate(step.y, height), 0};
+    if (step.kind == Pen::LineTo) {
+      glBegin(GL_LINES);
+      glVertex3dv(&pen.x);
+      glVertex3dv(&to.x);
+      glEnd();
+    }
+    pen = to;
+  }
+}
+
+void draw_viewport_objects() {
+  if (debug) output_text("draw_viewport_objects\n");
+  if (shown == Show::Nothing) return;
+  const double width = windows[kViewWindow].width, height = windows[kViewWindow].height;
+  for (const GLenum matrix : {GL_PROJECTION, GL_MODELVIEW}) {
+    glMatrixMode(matrix);
+    glPushMatrix();
+    glLoadIdentity();
+  }
+  glOrtho(-width, width, -height, height, -5, 5);
+  glPushAttrib(GL_CURRENT_BIT | GL_LIGHTING_BIT | GL_LINE_BIT | GL_ENABLE_BIT);
+  for (const GLenum feature : {GL_LIGHTING, GL_DEPTH_TEST, GL_TEXTURE_2D, GL_FOG}) glDisable(feature);
+  glColor3d(1, 1, 1);
+  glLineWidth(float(line_width_scale));
+  if (shown == Show::Grid) {
+    const double scale = std::min(width, height) * 0.095803;
+    glScaled(scale, scale, 0);  // the height of the grid means nothing here
+    draw_rect_grid(special_colours.colG, special_colours.colg, par.grmajor, par.grminor, par.grsize);
+  } else {
+    draw_lines(width, height);
+  }
+  glPopAttrib();
+  for (const GLenum matrix : {GL_PROJECTION, GL_MODELVIEW}) {
+    glMatrixMode(matrix);
+    glPopMatrix();
+  }
+}
+
+void add_colour(const CommandWords& line) {
+  Vector3 colour = line.vector(2);
+  if (line.count() == 2) {
+    const auto spec = parse_colour_spec(line.word(2));
+    if (!spec) return;
+    colour = {spec->colour.red, spec->colour.green, spec->colour.blue};
+  }
+  drawing.push_back({Pen::Colour, "", "", colour, 0});
+}
+
+void vpshow_command(const CommandWords& line) {
+  const std::string& word = line.word(1);
+  const bool place = word == "moveto" || word == "lineto";
+  par.dirty = 1;
+  if (place && line.count() != 3) return report_message("!needs two places; one with > must be in quotes");
+  if (word == "none")
+    shown = Show::Nothing;
+  else if (word == "grid")
+    shown = Show::Grid;
+  else if (word == "draw")
+    shown = Show::Drawing, drawing.clear();
+  else if (place)
+    drawing.push_back({word == "moveto" ? Pen::MoveTo : Pen::LineTo, line.word(2), line.word(3), {}, 0});
+  else if (word == "width")
+    drawing.push_back({Pen::Width, "", "", {}, line.real(2)});
+  else if (word == "colour")
+    add_colour(line);
+  else if (word == "debug")
+    debug = !debug;
+  else
+    output_textf("unknown option `%s'\n", word.c_str());
+}
+
+}  // namespace
+
+void register_viewport_objects() {
+  register_command("vpshow", vpshow_command, kHarmless);
+  on_reset(ResetStep::Specials, [] {
+    shown = Show::Nothing;
+    drawing.clear();
+  });
+  on_draw(DrawStep::Readouts, draw_viewport_objects);
+}
+
+}  // namespace vortikal

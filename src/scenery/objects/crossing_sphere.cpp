@@ -1,0 +1,157 @@
+#include "scenery/objects/crossing_sphere.h"
+
+#include <algorithm>
+#include <cmath>
+#include <string_view>
+
+#include <GL/gl.h>
+
+#include "app/shell/timers.h"
+#include "core/output.h"
+#include "core/parameters.h"
+#include "core/strings.h"
+#include "core/time.h"
+#include "dynamics/measures/crossing_measures.h"
+#include "dynamics/measures/crossings.h"
+#include "platform/gl_objects.h"
+#include "render/appearance/colour.h"
+#include "render/specials/icosphere.h"
+
+namespace vortikal {
+
+namespace {
+
+struct SphereSettings {
+  bool shown = false;
+  int level = 4;                  ///< 20 x 4^level triangles
+  int least = 0;                  ///< this many crossings are transparent
+  double hue = 0, hue_step = 20;  ///< degrees
+  double radius = 10;
+  double seconds = 8;  ///< for building it
+  int (*measure)(const Vector3&) = count_crossings;
+};
+SphereSettings sphere;
+WindowDisplayList sphere_list;
+
+/// The triangles of a sphere of radius 1, each in the colour of what is seen through it.
+class SphereBuilder {
+ public:
+  explicit SphereBuilder(double expected) : expected_(expected) {}
+
+  void add(const Vector3& a, const Vector3& b, const Vector3& c) {
+    const int n = std::max(0, sphere.measure(vec_unit(a + b + c)) - sphere.least);
+    const double hue = sphere.hue + std::min(n, 20) * sphere.hue_step, alpha = std::min(n, 3) / 4.0;
+    if (hue != hue_ || alpha != alpha_) {
+      const Colour colour = hsv_to_rgb(hue, 1, 1);
+      glColor4d(colour.red, colour.green, colour.blue, alpha);
+      hue_ = hue, alpha_ = alpha;
+      ++colours_;
+    }
+    for (const Vector3& p : {a, b, c}) glVertex3d(p.x, p.y, p.z);
+    // Not `show_progress`, which lets other windows draw: this happens in the middle of a frame.
+    if (par.verbose >= 1 && triangles_ % 10220 == 0) output_textf("- %.0f%% ", 100 * triangles_ / expected_);
+    ++triangles_;
+  }
+  int colours() const { return colours_; }
+  int triangles() const { return triangles_; }
+
+ private:
+  double expected_, hue_ = 0, alpha_ = -1;
+  int colours_ = 0, triangles_ = 0;
+};
+
+/// Seconds that the whole sphere would have taken when the time was too short, else 0.
+double build_sphere() {
+  const double expected = 20 * double(1L << (2 * sphere.level));
+  if (par.verbose >= 1)
+    output_textf("Generating scenery sphere at level %d, minimum xing number %d, hue start/incr = %.1f/%.1f...\n",
+                 sphere.level, sphere.least, sphere.hue, sphere.hue_step);
+  const Stopwatch watch;
+  SphereBuilder builder(expected);
+  glPushAttrib(GL_ENABLE_BIT | GL_DEPTH_BUFFER_BIT);
+  glDisable(GL_LIGHTING);
+  glEnable(GL_BLEND);
+  glDepthMask(GL_FALSE);  // the far side is seen through the near one
+  glBegin(GL_TRIANGLES);
+  const bool finished = icosphere_subdivide(
+      sphere.level, [&](const Vector3& a, const Vector3& b, const Vector3& c) { builder.add(a, b, c); },
+      sphere.seconds);
+  glEnd();
+  glPopAttrib();
+  const double took = watch.seconds();
+  if (par.verbose >= 1)
+    output_textf("\nDone!  (%.0f triangles (%d), %s)\n", expected, builder.colours(), format_duration(took).c_str());
+  return finished ? 0 : took * expected / std::max(1, builder.triangles());
+}
+
+double estimate = 0;  ///< seconds for the whole of a sphere that was stopped
+
+void tell_needed_time() {
+  read_own_script("icos_subd_timout.vxc");
+  const double needed = estimate * 1.022;
+  output_textf(
+      "Current settings equivalent to `scenery acn time %.1f'\n"
+      "Required time for subdivision level %d is about %s (%.0f secs),\n"
+      "enter command `scenery acn time %.0f' to allow enough time.\n",
+      sphere.seconds, sphere.level, format_duration(needed).c_str(), needed, std::ceil(needed));
+}
+
+void set_level(const CommandWords& line) {
+  constexpr int kMostLevel = 10;
+  const int level = line.integer(3);
+  if (level < 0 || level > kMostLevel) return report_messagef("!level must be from 0 to %d", kMostLevel);
+  sphere.level = level;
+}
+void set_time(const CommandWords& line) {
+  if (line.count() >= 3) sphere.seconds = line.real(3);
+  output_textf("Subdivision time limit set to %s (%.1f seconds).\n", format_duration(sphere.seconds).c_str(),
+               sphere.seconds);
+}
+
+struct SphereOption {
+  std::string_view word;
+  bool rebuild;
+  void (*run)(const CommandWords& line);
+};
+const SphereOption kSphereOptions[] = {
+    {"off", false, [](const CommandWords&) { sphere.shown = false; }},
+    {"on", false, [](const CommandWords&) { sphere.shown = true; }},
+    {"time", false, set_time},
+    {"level", true, set_level},
+    {"minxing", true, [](const CommandWords& line) { sphere.least = line.integer(3); }},
+    {"hue", true, [](const CommandWords& line) { sphere.hue = line.real(3), sphere.hue_step = line.real(4); }},
+    {"radius", false, [](const CommandWords& line) { sphere.radius = line.real(3); }},
+    {"acn", true, [](const CommandWords&) { sphere.measure = count_crossings; }},
+    {"bridge", false, [](const CommandWords&) { report_message("!not implemented yet"); }},
+    {"degree", true, [](const CommandWords&) { sphere.measure = max_plane_intersections; }}};
+
+}  // namespace
+
+void draw_crossing_sphere() {
+  if (!sphere.shown) return;
+  glPushMatrix();
+  glScaled(sphere.radius, sphere.radius, sphere.radius);
+  sphere_list.draw([] {
+    estimate = build_sphere();
+    if (estimate > 0) after_delay(0, tell_needed_time);  // commands don't run in the middle of a frame
+  });
+  glPopMatrix();
+}
+
+void crossing_sphere_option(const CommandWords& line) {
+  for (const SphereOption& option : kSphereOptions) {
+    if (!match_abbrev(line.word(2), option.word)) continue;
+    option.run(line);
+    if (option.rebuild) sphere_list.invalidate();
+    return;
+  }
+}
+
+void reset_crossing_sphere() {
+  sphere.shown = false;
+  sphere.seconds = SphereSettings().seconds;
+  sphere.measure = count_crossings;
+  sphere_list.invalidate();
+}
+
+}  // namespace vortikal

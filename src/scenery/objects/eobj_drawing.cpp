@@ -1,0 +1,134 @@
+#include <algorithm>
+
+#include <GL/gl.h>
+
+#include "core/geometry.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "core/parameters.h"
+#include "core/program.h"
+#include "lattice/engine/engine.h"
+#include "render/appearance/gl_options.h"
+#include "render/appearance/materials.h"
+#include "render/images/image_readers.h"
+#include "scenery/objects/eobj.h"
+
+namespace vortikal {
+
+namespace {
+
+void gl_switch(GLenum capability, bool on) {
+  on ? glEnable(capability) : glDisable(capability);
+}
+
+/// Draws entities one after another and changes only what differs from the one before.
+class EntityPen {
+ public:
+  EntityPen(int material, bool culled) : material_(material), culled_(culled) {
+    glDisable(GL_COLOR_MATERIAL);
+    set_shiny(true);
+    set_sizes();
+    glEnable(GL_LIGHTING);
+    gl_switch(GL_CULL_FACE, culled_);
+  }
+
+  void draw(const EobjObject& object, const EobjEntity& entity) {
+    if (const bool lit = entity.flags & kEntityLit; lit != lit_) gl_switch(GL_LIGHTING, lit_ = lit);
+    if (const bool culled = entity.flags & kEntityCulled; culled != culled_) gl_switch(GL_CULL_FACE, culled_ = culled);
+    if (entity.point_size != point_size_ || entity.line_width != line_width_) {
+      point_size_ = entity.point_size;
+      line_width_ = entity.line_width;
+      set_sizes();
+    }
+    const Colour& c = entity.colour;
+    if (c.red != colour_.red || c.green != colour_.green || c.blue != colour_.blue || c.alpha != colour_.alpha) {
+      colour_ = c;
+      set_colour();
+    }
+    if (bool(entity.picture) != textured_) gl_switch(GL_TEXTURE_2D, textured_ = bool(entity.picture));
+    if (entity.picture) entity.picture->bind();
+    if (const bool smooth = !entity.normals.empty(); smooth != shiny_) set_shiny(smooth);
+    emit(object, entity);
+  }
+
+ private:
+  /// A highlight would whiten the whole of a flat face.
+  void set_shiny(bool shiny) {
+    const float black[] = {0, 0, 0, 1};
+    shiny_ = shiny;
+    shiny ? use_material(material_) : glMaterialfv(GL_FRONT_AND_BACK, GL_SPECULAR, black);
+    set_colour();
+  }
+
+  /// Not by GL_COLOR_MATERIAL: drivers skip a colour that is the current one, also after the material has changed.
+  void set_colour() const {
+    const float channels[] = {float(colour_.red), float(colour_.green), float(colour_.blue), float(colour_.alpha)};
+    glColor4fv(channels);
+    glMaterialfv(GL_FRONT_AND_BACK, GL_AMBIENT_AND_DIFFUSE, channels);
+  }
+
+  void set_sizes() const {
+    glPointSize(float(std::max(0.01, point_size_ * line_width_scale * par.vscale)));
+    glLineWidth(float(std::max(0.01, line_width_ * line_width_scale * par.vscale)));
+  }
+
+  static void emit(const EobjObject& object, const EobjEntity& entity) {
+    static const double kCorners[4][2] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
+    if (entity.flags & kEntityLit) glNormal3dv(&entity.face_normal.x);
+    glBegin(GLenum(entity.kind));
+    for (std::size_t k = 0; k < entity.vertices.size(); ++k) {
+      if (k < entity.normals.size()) glNormal3dv(&object.vertices[entity.normals[k]].x);
+      if (entity.picture && k < 4) glTexCoord2dv(kCorners[k]);
+      glVertex3dv(&object.vertices[entity.vertices[k]].x);
+    }
+    glEnd();
+  }
+
+  const int material_;
+  bool lit_ = true, culled_, textured_ = false, shiny_ = true;
+  double point_size_ = 1, line_width_ = 1;
+  Colour colour_{1, 1, 1, 1};
+};
+
+}  // namespace
+
+SurfacePicture::~SurfacePicture() {
+  if (program.graphics && program.running) texture.release();
+}
+
+void SurfacePicture::bind() {
+  texture.bind([this] { make_texture(image); });
+}
+
+void eobj_draw(const EobjObject& object) {
+  glPushAttrib(GL_ENABLE_BIT | GL_LIGHTING_BIT | GL_LINE_BIT | GL_POINT_BIT);
+  EntityPen pen(eobj_settings.new_method ? 3 : eobj_settings.material, object.flags & kEobjCulled);
+  for (const EobjEntity& entity : object.entities) pen.draw(object, entity);
+  glPopAttrib();
+}
+
+bool eobj_rasterize_into_lattice(const EobjObject& object, std::uint8_t value, CubicLatticeKnot& engine) {
+  output_textf("rasterizing scenery object `%s' into cubic lattice with value %d\n", object.name.c_str(), value);
+  // The box is clamped, so that far objects don't overflow the sums.
+  const auto site = [](double x, int origin) { return round_to_int(std::clamp(x, -1e8, 1e8)) + origin; };
+  const IntVector3& o = engine.offset;
+  const Vector3 &a = object.box_minimum, &b = object.box_maximum;
+  const IntVector3 low{site(a.x, o.x) - 2, site(a.y, o.y) - 2, site(a.z, o.z) - 2};
+  const IntVector3 high{site(b.x, o.x) + 2, site(b.y, o.y) + 2, site(b.z, o.z) + 2};
+  if (!engine.size.contains(low) || !engine.size.contains(high))
+    return report_message("!bounding box of object doesn't lie within lattice"), false;
+  output_textf("lattice bbox: (%d, %d, %d) --> (%d, %d, %d)\n", low.x, low.y, low.z, high.x, high.y, high.z);
+
+  const auto inside = [&](const Vector3& p) {
+    return std::none_of(object.entities.begin(), object.entities.end(), [&](const EobjEntity& entity) {
+      return entity.kind == EobjEntity::Polygon && plane_side(p, entity.face_plane);
+    });
+  };
+  for (int z = low.z; z <= high.z; ++z)
+    for (int y = low.y; y <= high.y; ++y)
+      for (int x = low.x; x <= high.x; ++x)
+        if (inside({double(x - o.x), double(y - o.y), double(z - o.z)})) engine.at({x, y, z}) = value;
+  return true;
+}
+
+}  // namespace vortikal

@@ -1,0 +1,215 @@
+#include "scenery/objects/groups.h"
+
+#include <algorithm>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include <GL/gl.h>
+
+#include "command/command.h"
+#include "core/link.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "core/strings.h"
+#include "core/time.h"
+
+namespace vortikal {
+
+namespace {
+
+constexpr int kStates = 2;
+
+/// The beads of the first state, then those of the second. Angles are degrees, times seconds of the program.
+struct ComponentGroup {
+  std::string name;
+  std::vector<Vector3> positions;
+  std::vector<ComponentRecord> components;
+  double state = 0;  ///< 0 the first, 1 the second; in between all is in between
+  Vector3 axis, rotation_axis = kAxisZ, position;
+  double angle = 0;
+  double frequency = 0, phase = 0, rotation = 0;
+  double last_draw = 0;
+  double radius = 0;  ///< of the first state
+  double transform_start = 1e300, transform_duration = 1;
+
+  int components_per_state() const { return int(components.size()) / kStates; }
+};
+std::vector<ComponentGroup> groups;
+double line_width = 1;
+bool announced = false;
+
+ComponentGroup* existing(int group) {
+  return group >= 0 && group < std::ssize(groups) ? &groups[group] : nullptr;
+}
+
+void group_add(const std::string& name, int states) {
+  if (!std::exchange(announced, true)) output_text("init_groups () NOT MEMORY MANAGED PROPERLY!!\n");
+  if (link.bead_count < 3) return report_message("!nothing to add");
+  if (states < 1) return report_message("!must have at least one state");
+  const int n = link.component_count, half = n / 2;
+  if (n % states) report_messagef("!number of components (%d) must be multiple of number of states (%d)", n, states);
+  if (states != kStates) return report_message("!can only handle 2 states for now!");
+  if (half == 0) return;  // it would hold nothing, and the link would be lost
+  for (int i = 0; i < half; ++i) {
+    const int a = link.component[i].beads(), b = link.component[i + half].beads();
+    if (a != b) return report_messagef("!number of beads (%d) is not equal to (%d)", a, b);
+  }
+  ComponentGroup group;
+  group.name = name;
+  group.components.assign(link.component.begin(), link.component.begin() + n);
+  group.positions.assign(link.position.begin(), link.position.begin() + link.bead_count);
+  for (int i = 0; i <= group.components[half - 1].last; ++i)
+    group.radius = std::max(group.radius, vec_length(group.positions[i]));
+  group.last_draw = elapsed_seconds();
+  groups.push_back(std::move(group));
+  execute_command("delete all");
+}
+
+void groups_list() {
+  for (int i = 0; i < std::ssize(groups); ++i) {
+    const ComponentGroup& g = groups[i];
+    output_textf("#%d: %s ns %d nb %d nc %d ra %f\n", i, g.name.c_str(), kStates, int(g.positions.size()),
+                 int(g.components.size()), g.radius);
+  }
+}
+
+void groups_reset() {
+  for (ComponentGroup& g : groups) {
+    g.state = g.angle = g.frequency = g.phase = g.rotation = 0;
+    g.position = kOrigin;
+    g.rotation_axis = kAxisZ;
+  }
+  line_width = 1;
+  output_text("groups reset\n");
+}
+
+struct Option {
+  std::string_view word;
+  void (*run)(const CommandWords& line);
+};
+const Option kOptions[] = {
+    {"add", [](const CommandWords& line) { group_add(line.word(2), line.integer(3)); }},
+    {"list", [](const CommandWords&) { groups_list(); }},
+    {"reset", [](const CommandWords&) { groups_reset(); }},
+    {"rolling", [](const CommandWords&) {}},  // `scenery rolling` tells it; objects roll, groups don't
+    {"state",
+     [](const CommandWords& line) {
+       for (ComponentGroup& g : groups) g.state = line.real(2);
+     }},
+    {"width", [](const CommandWords& line) { line_width = line.real(2); }},
+    {"zerotime", [](const CommandWords&) {}},  // times count from the start of the program
+    {"init", [](const CommandWords&) { groups.clear(), announced = false; }}};
+
+/// An option of one group with the number of words that it reads.
+struct GroupOption {
+  std::string_view word;
+  int numbers;
+  void (*set)(ComponentGroup& group, const Vector3& v);
+};
+const GroupOption kGroupOptions[] = {
+    {"axis", 3, [](ComponentGroup& g, const Vector3& v) { g.axis = v; }},
+    {"raxis", 3, [](ComponentGroup& g, const Vector3& v) { g.rotation_axis = v; }},
+    {"position", 3, [](ComponentGroup& g, const Vector3& v) { g.position = v; }},
+    {"angle", 1, [](ComponentGroup& g, const Vector3& v) { g.angle = v.x; }},
+    {"rotation", 3, [](ComponentGroup& g, const Vector3& v) { g.frequency = v.x, g.phase = v.y, g.rotation = v.z; }},
+    {"transform", 2,
+     [](ComponentGroup& g, const Vector3& v) {
+       g.transform_start = elapsed_seconds() + v.x;
+       g.transform_duration = v.y;
+     }},
+    {"state", 1, [](ComponentGroup& g, const Vector3& v) { g.state = v.x; }},
+    {"rolling", 1,
+     [](ComponentGroup&, const Vector3& v) {
+       if (v.x != 0) report_message("!rolling is not working!");
+     }},
+    {"info", 0, [](ComponentGroup& g, const Vector3&) {
+       output_textf("Group %s (%d) in state %f (%d states)\naxis %f %f %f\nrotation freq %f phase %f current %f\n",
+                    g.name.c_str(), int(&g - groups.data()), g.state, kStates, g.axis.x, g.axis.y, g.axis.z,
+                    g.frequency, g.phase, g.rotation);
+     }}};
+
+void change_group(ComponentGroup& group, const CommandWords& line) {
+  for (int i = 2; i <= line.count(); ++i) {
+    const auto* const option =
+        std::find_if(std::begin(kGroupOptions), std::end(kGroupOptions),
+                     [&](const GroupOption& known) { return match_abbrev(line.word(i), known.word); });
+    if (option == std::end(kGroupOptions)) {
+      report_messagef("!unknown option `%s'", line.word(i).c_str());
+      continue;
+    }
+    option->set(group, line.vector(i + 1));
+    i += option->numbers;
+  }
+}
+
+void group_command(const CommandWords& line) {
+  par.dirty = 1;
+  for (const Option& option : kOptions)
+    if (match_abbrev(line.word(1), option.word)) return option.run(line);
+  if (!announced) return report_message("!no groups");
+  const int group = group_find(line.word(1));
+  if (group < 0) return report_messagef("!no group with name `%s'", line.word(1).c_str());
+  change_group(groups[group], line);
+}
+
+}  // namespace
+
+int group_find(std::string_view name) {
+  const auto found =
+      std::find_if(groups.begin(), groups.end(), [&](const ComponentGroup& g) { return g.name == name; });
+  return found == groups.end() ? -1 : int(found - groups.begin());
+}
+
+Vector3 group_position(int group) {
+  const ComponentGroup* const g = existing(group);
+  return g ? g->position : kOrigin;
+}
+
+double group_roll_distance(int group, double seconds) {
+  const ComponentGroup* const g = existing(group);
+  return g ? g->radius * 2 * kPi * g->frequency * seconds / 360 : 0;
+}
+
+bool group_moves(int group) {
+  const ComponentGroup* const g = existing(group);
+  return g && (g->frequency != 0 || g->phase != 0 || (g->transform_start < 1e300 && g->state < 1));
+}
+
+void group_draw(int group) {
+  ComponentGroup* const g = existing(group);
+  if (!g || !program.graphics) return;
+  const double now = elapsed_seconds();
+  if (now > g->transform_start)
+    g->state = g->transform_duration > 0 ? std::min(1.0, (now - g->transform_start) / g->transform_duration) : 1;
+  g->rotation = fmod_floor(g->rotation + g->frequency * (now - g->last_draw) + g->phase, 360);
+  g->last_draw = now;
+
+  glPushAttrib(GL_ENABLE_BIT | GL_LINE_BIT);
+  glDisable(GL_LIGHTING);
+  glPushMatrix();
+  if (g->axis != kOrigin) glRotated(g->angle, g->axis.x, g->axis.y, g->axis.z);
+  glLineWidth(float(std::max(0.01, line_width)));
+  glTranslated(g->position.x, g->position.y, g->position.z);
+  glRotated(g->rotation, g->rotation_axis.x, g->rotation_axis.y, g->rotation_axis.z);
+  for (int k = 0; k < g->components_per_state(); ++k) {
+    const ComponentRecord& c = g->components[k];
+    const int other = g->components[k + g->components_per_state()].first - c.first;
+    glColor3d(c.red, c.green, c.blue);
+    glBegin(GL_LINE_LOOP);
+    for (int i = c.first; i <= c.last; ++i) {
+      const Vector3 p = vec_lerp(g->positions[i], g->positions[i + other], g->state);
+      glVertex3d(p.x, p.y, p.z);
+    }
+    glEnd();
+  }
+  glPopMatrix();
+  glPopAttrib();
+}
+
+void register_group_commands() {
+  register_command("group", group_command, kHarmless);
+}
+
+}  // namespace vortikal

@@ -1,0 +1,279 @@
+#include "scenery/objects/scenery_drawing.h"
+
+#include <algorithm>
+#include <optional>
+#include <utility>
+
+#include <GL/gl.h>
+#include <GL/glu.h>
+
+#include "app/shell/display.h"
+#include "app/shell/timers.h"
+#include "app/shell/windows.h"
+#include "command/parameters.h"
+#include "core/link.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "core/time.h"
+#include "dynamics/measures/shape_measures.h"
+#include "models/celtic/celtic_view.h"
+#include "panel/text/txt_objects.h"
+#include "render/appearance/gl_options.h"
+#include "render/camera/camera.h"
+#include "render/draw/draw_knot.h"
+#include "render/draw/draw_params.h"
+#include "render/effects/shaders.h"
+#include "render/specials/special_items.h"
+#include "scenery/objects/crossing_sphere.h"
+#include "scenery/objects/groups.h"
+#include "scenery/objects/scenery.h"
+
+namespace vortikal {
+
+namespace {
+
+constexpr double kSnapshotRadius = 0.9;
+
+struct SnapshotSettings {
+  int size = 128, default_size = 128;  ///< pixels
+  double radius = kSnapshotRadius;     ///< of the tubes
+  bool luxo = false;
+  int made = 0;  ///< without an argument
+};
+SnapshotSettings snapshots;
+
+/// Moves an object to its bead, component or text. `bead` is the one that it turns with. False when that isn't there.
+bool find_anchor(SceneryObject& object, int& bead) {
+  const int i = object.attach_index;
+  switch (object.flags & kSceneryAttachments) {
+    case kSceneryCentroid:
+      if (!valid_component(i)) return false;
+      object.location = component_centroid(i);
+      return true;
+    case kSceneryBead:
+      if (!valid_bead(i)) return false;
+      bead = i;
+      object.location = vec_lerp(link.position[i], link.position[link.next[i]], object.attach_fraction);
+      return true;
+    case kSceneryText: {
+      const auto text =
+          std::find_if(txt_objects.begin(), txt_objects.end(), [i](const TxtObject& txt) { return txt.id == i; });
+      object.location = text == txt_objects.end() ? kOrigin : text->position;
+      return true;
+    }
+    case kSceneryFirstBead:
+    case kSceneryLastBead:
+      if (!valid_component(i)) return false;
+      bead = object.is(kSceneryFirstBead) ? link.component[i].first : link.component[i].last;
+      object.location = link.position[bead];
+      return true;
+    default:
+      return true;
+  }
+}
+
+void turn(const SceneryObject& object, int bead) {
+  if (object.is(kSceneryBillboard)) return glMultMatrixd(mat4_transpose(view.rotation_matrix).m.data());
+  if (object.is(kSceneryTestFrame) && !object.is(kSceneryAlongEye | kSceneryWalk | kSceneryAlongUp))
+    return glMultMatrixd(scenery.test_frame.m.data());
+  if (!valid_bead(bead)) return;
+  if (object.is(kSceneryAlongEye)) {
+    gl_mult_tangent_frame_eye(bead);
+    glTranslated(0, 0, par.cyl_rad * 1.2 + 0.1);  // on the tube
+  } else if (object.is(kSceneryWalk)) {
+    gl_mult_tangent_frame_z(bead);
+  } else if (object.is(kSceneryAlongUp)) {
+    gl_mult_tangent_frame_up(bead);
+  }
+}
+
+void grow(SceneryObject& object, double seconds) {
+  if (object.scale < object.target_scale)
+    object.scale = std::min(object.target_scale, object.scale + object.growth * seconds);
+  else
+    object.scale = std::max(object.target_scale, object.scale - object.shrink * seconds);
+}
+
+void draw_textured_quad(SurfacePicture& picture) {
+  static const double kCorners[4][2] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
+  glEnable(GL_TEXTURE_2D);
+  glEnable(GL_ALPHA_TEST);  // what is clear hides nothing
+  glAlphaFunc(GL_GREATER, 0.1f);
+  picture.bind();
+  glColor3d(1, 1, 1);
+  glBegin(GL_QUADS);
+  for (const auto& [x, y] : kCorners) {
+    glTexCoord2d(x, y);
+    glVertex3d(2 * x - 1, 2 * y - 1, 0);
+  }
+  glEnd();
+  glDisable(GL_ALPHA_TEST);
+  glDisable(GL_TEXTURE_2D);
+}
+
+void draw_content(const SceneryObject& object) {
+  switch (object.kind) {
+    case SceneryObject::TexturedQuad:
+      draw_textured_quad(*object.picture);
+      break;
+    case SceneryObject::Eobj:
+      glsl_use_for(ShadedObject::Scenery);
+      eobj_draw(*object.eobj);
+      glsl_use_for(ShadedObject::Nothing);
+      break;
+    case SceneryObject::Group:
+      group_draw(object.component_group);
+      break;
+  }
+}
+
+void draw_object(SceneryObject& object, double now) {
+  int bead = 0;
+  if (!find_anchor(object, bead)) return;
+  if (object.is(kScenery4d)) object.location = project_4d_point(object.position_4d);
+  const double passed = now - object.last_drawn;
+  object.last_drawn = now;
+  if (object.rolling) object.location.y -= group_roll_distance(object.component_group, passed);
+  grow(object, passed);
+
+  glPushMatrix();
+  glTranslated(object.location.x, object.location.y, object.location.z);
+  turn(object, bead);
+  const double scale = scenery.display_scale * object.scale * (object.is(kSceneryScreenSize) ? 1 / par.vscale : 1);
+  glScaled(scale, scale, scale);
+  glTranslated(object.offset.x, object.offset.y, object.offset.z);
+  const Vector3& axis = object.rotation_axis;
+  glRotated(fmod_floor(object.rotation_rate * now + object.rotation_phase, 360), axis.x, axis.y, axis.z);
+  draw_content(object);
+  glPopMatrix();
+}
+
+bool moves(const SceneryObject& object) {
+  return object.scale != object.target_scale || object.rotation_rate != 0 ||
+         (object.kind == SceneryObject::Group && group_moves(object.component_group));
+}
+
+/// The link alone, seen from the front, in the lower left corner of the back buffer.
+Image take_picture(int size) {
+  glMatrixMode(GL_PROJECTION);
+  glPushMatrix();
+  glLoadIdentity();
+  glOrtho(-10, 10, -10, 10, -10, 10);
+  glPushAttrib(GL_VIEWPORT_BIT | GL_COLOR_BUFFER_BIT | GL_ENABLE_BIT | GL_PIXEL_MODE_BIT);
+  glViewport(0, 0, size, size);
+  glClearColor(0, 0, 0, 0);
+  glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+  glMatrixMode(GL_MODELVIEW);
+  glPushMatrix();
+  glLoadIdentity();
+  gluLookAt(0, 0, 5, 0, 0, 0, 0, 1, 0);
+  draw_knot();
+  glPopMatrix();
+  glMatrixMode(GL_PROJECTION);
+  glPopMatrix();
+  glMatrixMode(GL_MODELVIEW);
+
+  Image picture(size, size, 4);
+  glPushClientAttrib(GL_CLIENT_PIXEL_STORE_BIT);
+  glPixelStorei(GL_PACK_ALIGNMENT, 1);
+  if (double_buffered) glReadBuffer(GL_BACK);
+  glReadPixels(0, 0, size, size, GL_RGBA, GL_UNSIGNED_BYTE, picture.samples.data());
+  glPopClientAttrib();
+  glPopAttrib();
+  for (std::size_t i = 0; i < picture.samples.size(); i += 4) {
+    std::uint8_t* const p = &picture.samples[i];
+    p[3] = p[0] + p[1] + p[2] < 20 ? 0 : 255;
+  }
+  return picture;
+}
+
+/// Moves every object to what it is attached to and draws it, then the crossing sphere.
+void draw_scenery() {
+  if (!program.graphics || !scenery.shown) return;
+  if (!scenery_objects.empty()) {
+    if (scenery.sorted) scenery_sort();
+    glPushAttrib(GL_ENABLE_BIT | GL_COLOR_BUFFER_BIT | GL_CURRENT_BIT);
+    glDisable(GL_LIGHTING);
+    glEnable(GL_BLEND);
+    glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
+    glEnable(GL_NORMALIZE);  // objects are scaled
+    const double now = elapsed_seconds();
+    for (SceneryObject& object : scenery_objects) draw_object(object, now);
+    glPopAttrib();
+    if (std::any_of(scenery_objects.begin(), scenery_objects.end(), moves)) draw_next_frame_soon();
+  }
+  draw_crossing_sphere();
+}
+
+}  // namespace
+
+void draw_next_frame_soon() {
+  constexpr double kFrame = 0.03;
+  static bool waiting = false;
+  if (std::exchange(waiting, true)) return;
+  after_delay(kFrame, [] {
+    waiting = false;
+    redisplay_view();
+  });
+}
+
+void scenery_snapshot(const CommandWords& line) {
+  unsigned attachment = kSceneryFirstBead;
+  int index = line.integer(2);
+  if (line.count() == 1) {
+    index = snapshots.made++;
+  } else if (line.count() == 3) {
+    attachment = scenery_attach_kind(line.word(2));
+    index = line.integer(3);
+    if (!attachment) return;
+  }
+  std::optional<KeptLook> look(std::in_place);
+  const double radius = par.cyl_rad;
+  knot_drawing_mode = kTubeLayer;
+  param_set("cyl-rad", snapshots.radius);
+  execute_command("fitto 9");
+  if (snapshots.luxo) execute_command("luxo");
+  Image picture = take_picture(snapshots.size);
+  par.cyl_rad = radius;
+  look.reset();
+
+  const unsigned size_flag = attachment == kSceneryText ? unsigned(kSceneryScreenSize) : 0;
+  SceneryObject& object = scenery_new(SceneryObject::TexturedQuad, attachment | kSceneryBillboard | size_flag);
+  object.attach_index = index;
+  object.picture = std::make_shared<SurfacePicture>(std::move(picture));
+}
+
+void set_snapshot_size(const CommandWords& line) {
+  if (line.count() >= 2) {
+    const int n = line.integer(2), most = std::min(windows[kViewWindow].width, windows[kViewWindow].height);
+    if (n > most)
+      return report_messagef("!snapshot viewport size must not be greater than minimum window dimensions (%d)", most);
+    if (n < 4 || n > 4096) return report_messagef("!absurd value of %d for snapshot viewport size", n);
+    snapshots.size = snapshots.default_size = n;
+  }
+  output_textf("Scenery snapshot is %d pixels, will reset to %d pixels upon a Vortikal reset.\n", snapshots.size,
+               snapshots.default_size);
+}
+
+void set_snapshot_radius(const CommandWords& line) {
+  if (line.count() >= 2) snapshots.radius = line.real(2);
+  output_textf("scenery snapshot cyl-rad is %f\n", snapshots.radius);
+}
+
+void set_snapshot_light(const CommandWords& line) {
+  if (line.count() >= 2) snapshots.luxo = line.integer(2) != 0;
+  output_textf("Scenery snapshot luxo mode is %s", snapshots.luxo ? "on.\n" : "off.\n");
+}
+
+void reset_snapshots() {
+  snapshots.size = snapshots.default_size;
+  snapshots.radius = kSnapshotRadius;
+}
+
+void register_scenery_drawing() {
+  on_draw(DrawStep::SceneObjects, draw_scenery);
+  draw_celtic_scenery = draw_scenery;
+}
+
+}  // namespace vortikal

@@ -1,0 +1,139 @@
+#include "scenery/shows/lottery.h"
+
+#include <algorithm>
+#include <array>
+
+#include "app/shell/timers.h"
+#include "bridge/sound/midi.h"
+#include "bridge/sound/speech.h"
+#include "command/command.h"
+#include "core/borrowing.h"
+#include "core/files.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "core/parameters.h"
+#include "core/program.h"
+#include "core/strings.h"
+#include "core/time.h"
+
+namespace vortikal {
+
+namespace {
+
+constexpr int kKnots = 49, kChosen = 6;
+
+struct Lottery {
+  std::array<bool, kKnots> chosen{};  ///< by component
+  bool ready = false;                 ///< there is a choice that hasn't been told
+  int consultations = 0;
+  Stopwatch since_start;
+};
+Lottery lottery;
+
+void show_knot(int k, double hue) {
+  execute_commandf("colour %d %.1f 1.0 1.0", k, hue);
+}
+void play_knot(int k) {
+  midi_note(k + 30, 127);
+}
+template <class Action>
+void for_each_chosen(Action action) {
+  for (int k = 0; k < kKnots; ++k)
+    if (lottery.chosen[k]) action(k);
+}
+
+void lottery_say(const std::string& text) {
+  output_text(text + "\t");
+  if (!find_file_path(speech_program(), FileUse::Execute).empty()) say_text(text);
+  wait_seconds(0.2);
+}
+
+void flash_knot(int k, double seconds, const std::string& text = {}) {
+  play_knot(k);
+  execute_commandf("colour %d 0.0 0.0 1.0", k);
+  execute_command("disp t");
+  text.empty() ? wait_seconds(seconds) : lottery_say(text);
+  show_knot(k, 22);
+  execute_command("disp t");
+}
+
+void lottery_pick() {
+  if (!lottery.ready) return report_message("!something is wrong");
+  output_text("\n\n\n\n\n *** ");
+  lottery_say("Congratulations!  Your winning numbers might be: ");
+  if (!find_file_path("fluidsynth", FileUse::Execute).empty()) midi_init();
+  for_each_chosen([](int k) { flash_knot(k, 0, std::to_string(k + 1) + " "); });
+  lottery.ready = false;
+  const double seconds = lottery.since_start.seconds();
+  output_textf("\n     oracle was consulted %d times during a time period of %s (%.1f times per second)\n",
+               lottery.consultations, format_duration(seconds).c_str(), lottery.consultations / seconds);
+  for_each_chosen([](int k) { flash_knot(k, 0.2); });
+  wait_seconds(0.1);
+  midi_close();
+}
+
+/// Seven rows of seven knots. The link is the last one and all before it are kept in a snapshot.
+void lay_out_knots() {
+  const SilentScope silent;
+  execute_command("alloc 9999");
+  execute_command("ortho");
+  for (int i = 0; i < kKnots && !user_interrupt_requested(); ++i) {
+    execute_commandf("load 9.%d", i + 1);
+    execute_command("fitto 10");
+    execute_command("refl Q");
+    execute_commandf("trans %f %f 0", 24.0 * (i % 7), -24.0 * (i / 7));
+    if (i > 0) execute_command("save |temp; load |tmp; load comb |temp");
+    execute_command("save |tmp");
+  }
+  execute_command("centre");
+  execute_command("scale=.047");
+}
+
+constexpr Borrower kOracle{.give_back = [] { set_idle_command(""); }, .ends_at = kNewLink};
+
+}  // namespace
+
+void lottery_start(const std::string& word) {
+  if (match_abbrev(word, "pick")) {
+    set_idle_command("");
+    return lottery_pick();
+  }
+  end_borrowing();
+  const OwnWork own;
+  execute_command("reset all");
+  execute_command("trackmouse off");
+  execute_command("back=black");
+  par.verbose = 0;
+  if (match_abbrev(word, "music")) execute_command("play init");
+  output_text(
+      "\n\n\n\n\n*** Let the oracle run for as long as you wish.  When you feel it is the right time,\n"
+      "    click on the window with the knots and hit the spacebar to select your numbers!\n\n");
+  lay_out_knots();
+  borrow_scene(kOracle);
+  set_idle_command("test 649", [] { end_borrowing(kOracle); });
+  run_command({"bindkey", "space", "Fun oracle pick"});
+  run_command({"bindkey", "m", "play toggle"});
+  lottery = {};
+}
+
+void lottery_draw() {
+  const OwnWork own(&kOracle);
+  const SilentScope silent;
+  do {
+    for (bool& chosen : lottery.chosen) {
+      const double u1 = random_uniform(), u2 = random_uniform();
+      chosen = u1 < (3 + 6 * u2) / kKnots;
+    }
+  } while (std::count(lottery.chosen.begin(), lottery.chosen.end(), true) != kChosen);
+  lottery.ready = true;
+  for (int k = 0; k < kKnots; ++k) show_knot(k, lottery.chosen[k] ? 22 : 202);
+  for_each_chosen([](int k) {
+    play_knot(k);
+    if (par.par0 > 0) wait_seconds(par.par0);
+  });
+  ++lottery.consultations;
+  execute_command("disp t");
+  wait_seconds(par.par1 + 0.05);
+}
+
+}  // namespace vortikal

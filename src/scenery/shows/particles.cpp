@@ -1,0 +1,67 @@
+#include "scenery/shows/particles.h"
+
+#include <vector>
+
+#include <GL/gl.h>
+
+#include "app/shell/display.h"
+#include "app/shell/timers.h"
+#include "app/shell/windows.h"
+#include "command/command.h"
+#include "core/link.h"
+#include "core/program.h"
+#include "core/strings.h"
+#include "core/time.h"
+#include "render/appearance/gl_options.h"
+
+namespace vortikal {
+
+namespace {
+
+/// A particle stays where it was released.
+struct Particle {
+  Vector3 position;
+  double birth = 0, lifespan = 0;  ///< seconds
+};
+std::vector<Particle> particles;
+double lifespan = 22;  ///< of new particles
+
+void particle_draw_all() {
+  const double now = elapsed_seconds();
+  std::erase_if(particles, [&](const Particle& p) { return !(now - p.birth < p.lifespan); });
+  if (particles.empty() || !program.graphics) return;
+  glPushAttrib(GL_ENABLE_BIT | GL_CURRENT_BIT | GL_POINT_BIT);
+  glDisable(GL_LIGHTING);
+  glColor3f(1, 1, 1);
+  glPointSize(float(5 * line_width_scale));
+  glBegin(GL_POINTS);
+  for (const Particle& p : particles) glVertex3d(p.position.x, p.position.y, p.position.z);
+  glEnd();
+  glPopAttrib();
+}
+
+void release_at_ends() {
+  for (int k = 0; k < link.component_count; ++k)
+    particles.push_back({link.position[link.component[k].first], elapsed_seconds(), lifespan});
+  after_delay(lifespan + 0.01, redisplay_view);
+}
+
+void particles_command(const CommandWords& line) {
+  const std::string& word = line.word(1);
+  if (match_abbrev(word, "init"))
+    particles.clear();
+  else if (match_abbrev(word, "ends"))
+    release_at_ends();
+  else if (match_abbrev(word, "lifespan"))
+    lifespan = line.real(2);
+  par.dirty = 1;
+}
+
+}  // namespace
+
+void register_particle_commands() {
+  register_command("particles", particles_command, kHarmless);
+  on_draw(DrawStep::SceneObjects, particle_draw_all);
+}
+
+}  // namespace vortikal

@@ -1,0 +1,203 @@
+#include "tangle/calculator/calculator.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "app/shell/windows.h"
+#include "command/command.h"
+#include "command/meta.h"
+#include "core/link.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "tangle/calculator/fraction_reader.h"
+#include "tangle/calculator/operations.h"
+#include "tangle/calculator/tangle.h"
+#include "tangle/calculator/templates.h"
+#include "tangle/calculator/to_link.h"
+#include "tangle/solver/rational.h"
+
+namespace vortikal {
+
+bool interactive_tc = false;
+
+namespace {
+
+FractionReader fraction;
+bool may_duplicate = false;  ///< the next operator may copy tangles that are missing
+bool closes_result = false;  ///< at the end of the expression
+
+/// Makes sure that there are enough tangles; false after a message.
+bool have_tangles(int needed, char c, bool exactly = false) {
+  const int count = int(tangle_stack.size());
+  if (count >= needed) return true;
+  if (count == 0 || !may_duplicate) {
+    report_messagef(exactly ? "!wrong number of tangles (%d) for `%c' command (expecting %d)"
+                            : "!wrong number of tangles (%d) for `%c' command (expecting at least %d)",
+                    count, c, needed);
+    return false;
+  }
+  may_duplicate = false;
+  print_verbose("duplicating missing tangles...\n");
+  while (std::ssize(tangle_stack) < needed)
+    if (!dup_tangle()) return false;
+  return true;
+}
+
+void close_into_link() {
+  if (tangle_stack.empty())
+    report_message("No tangles on tangle stack.\n");
+  else if (tangles_fit_link(1))
+    close_tangle(tangle_stack.front());
+  closes_result = false;
+  copy_tangles_to_arena(1);
+}
+
+void push_random_tangle() {
+  switch (random_int_range(0, 4)) {
+    case 0:
+      return tangle_push_integer(0);
+    case 1:
+      return void(push_elementary_tangle(ElementaryTangle::Infinity));
+    case 2:
+      return tangle_push_integer(1);
+    default:
+      tangle_push_integer(1);
+      return reflect_tangle_in_z(tangle_stack.front(), 'Z');
+  }
+}
+
+/// Makes one tangle of the whole stack.
+void combine_stack() {
+  const int n = int(tangle_stack.size());
+  for (int i = 2; i < n; ++i) execute_tc_command('>');
+  execute_tc_command_string(n % 2 ? "*" : "#");
+  for (int i = 2; i < n; ++i) execute_tc_command_string("<*");
+}
+
+bool apply_template(char c) {
+  const TangleTemplate* pattern = find_tangle_template(c);
+  if (!pattern) {
+    if (c >= '1' && c <= '9') return tangle_push_integer(c - '0'), true;
+    return report_messagef("!unknown tangle operator `%c'", c), false;
+  }
+  const int holders = int(pattern->holders.size());
+  if (!have_tangles(holders, c, true) || !tangles_fit_link(holders)) return false;
+  put_tangles_in_template(*pattern);
+  closes_result = false;
+  copy_tangles_to_arena(holders, true);
+  return true;
+}
+
+struct Operator {
+  char c;
+  int needs;
+  void (*apply)(char c);
+};
+
+constexpr Operator kOperators[] = {
+    {'0', 0, [](char) { tangle_push_integer(0); }},
+    {'i', 0, [](char) { push_elementary_tangle(ElementaryTangle::Infinity); }},
+    {'_', 0, [](char) { push_elementary_tangle(ElementaryTangle::FlatZero); }},
+    {'X', 0, [](char) { push_elementary_tangle(ElementaryTangle::FlatCrossing); }},
+    {'?', 0, [](char) { push_random_tangle(); }},
+    {'(', 0, [](char) { fraction.start(); }},
+    {'$', 0, [](char) { execute_tc_command_string("3@!z#@"); }},
+    {'|', 0, [](char) { execute_tc_command_string("2@!z#"); }},
+    {',', 0, [](char) { closes_result = false; }},
+    {'`', 0, [](char) { may_duplicate = true; }},
+    {'\1', 0, [](char) {}},
+    {'N', 0, [](char) { close_into_link(); }},
+    {'.', 0,
+     [](char) {
+       closes_result = false;
+       copy_tangles_to_arena(1);
+     }},
+    {'D', 1,
+     [](char) {
+       turn_tangle('@', tangle_stack.front());
+       close_into_link();
+       execute_command("about z -90");
+     }},
+    {'!', 1, [](char) { dup_tangle(); }},
+    {'~', 1, [](char) { remove_first_tangle(); }},
+    {'+', 1, [](char c) { twist_bottom_strands(c, tangle_stack.front()); }},
+    {'-', 1, [](char c) { twist_bottom_strands(c, tangle_stack.front()); }},
+    {'z', 1, [](char c) { reflect_tangle_in_z(tangle_stack.front(), c); }},
+    {'Z', 1, [](char c) { reflect_tangle_in_z(tangle_stack.front(), c); }},
+    {'@', 1, [](char c) { turn_tangle(c, tangle_stack.front()); }},
+    {'r', 1, [](char c) { turn_tangle(c, tangle_stack.front()); }},
+    {'x', 1, [](char c) { turn_tangle(c, tangle_stack.front()); }},
+    {'y', 1, [](char c) { turn_tangle(c, tangle_stack.front()); }},
+    {'e', 2, [](char) { exchange_top_two_tangles(); }},
+    {'<', 2, roll_tangle_stack},
+    {'>', 2, roll_tangle_stack},
+    {'#', 2, [](char) { add_tangles(); }},
+    {'*', 2,
+     [](char) {
+       turn_tangle('r', stacked_tangle(1));
+       add_tangles();
+     }},
+    {'&', 2, [](char) { execute_tc_command_string("@e@e#@@@"); }},
+    {'o', 2, [](char) { combine_stack(); }},
+};
+
+bool apply_operator(char c) {
+  if (c == 'c') {
+    if (!have_tangles(6, c, true) || !tangles_fit_link(6)) return false;
+    put_tangles_in_cube();
+    closes_result = false;
+    copy_tangles_to_arena(6);
+    return true;
+  }
+  const auto found = std::ranges::find(kOperators, c, &Operator::c);
+  if (found == std::end(kOperators)) return apply_template(c);
+  if (!have_tangles(found->needs, c)) return false;
+  found->apply(c);
+  return true;
+}
+
+}  // namespace
+
+void tangle_load_geometry_settings() {
+  tangle_geometry = {par.tgspace, par.tgzlow, par.tgzhigh, par.tg1offset};
+}
+
+bool execute_tc_command(char c) {
+  tangle_load_geometry_settings();
+  if (fraction.active()) return fraction.take(c);
+  if (!apply_operator(c)) return false;
+  if (fraction.active()) return true;
+  if (par.verbose >= 4) {
+    if (interactive_tc) output_textf("number of tangles = %d\n", int(tangle_stack.size()));
+    blurt_tangle_info();
+  }
+  if (interactive_tc) redisplay_window(0);
+  return true;
+}
+
+void execute_tc_command_string(std::string_view operators) {
+  const SilentScope quiet;
+  for (char c : operators) execute_tc_command(c);
+}
+
+bool construct_rational_tangle(int p, int q) {
+  if (q < 0) p = -p, q = -q;
+  const std::optional<std::string> text = rational_to_tcalc_string(p, q);
+  if (!text) return false;
+  long crossings = 1;
+  if (q != 0)
+    for (long term : fraction_expand(p, q)) crossings += std::labs(term) + 2;
+  if (!room_for_tangle_beads(6 * crossings)) return false;
+  execute_tc_command_string(*text);
+  if (par.verbose >= 2) output_textf("(%d/%d) --> %s\n", p, q, text->c_str());
+  return true;
+}
+
+void tangle_evaluate(std::string_view expression) {
+  closes_result = true;
+  for (char c : expression)
+    if (!execute_tc_command(c)) return;
+  if (closes_result && !interactive_tc) execute_tc_command('N');
+}
+
+}  // namespace vortikal

@@ -1,0 +1,92 @@
+#include "tangle/calculator/calculator_view.h"
+
+#include <algorithm>
+#include <cmath>
+#include <string>
+
+#include <GL/gl.h>
+
+#include "app/shell/display.h"
+#include "app/shell/modes.h"
+#include "app/shell/windows.h"
+#include "core/borrowing.h"
+#include "core/program.h"
+#include "render/appearance/materials.h"
+#include "render/draw/beads.h"
+#include "render/draw/draw_params.h"
+#include "render/draw/tube_geometry.h"
+#include "tangle/calculator/calculator.h"
+#include "tangle/calculator/tangle.h"
+
+namespace vortikal {
+
+namespace {
+
+constexpr double kHalfSize = 3;  ///< of a tangle, in units of the view
+constexpr double kStrand = 0.06, kBead = 0.18;
+constexpr int kStrandMaterial = 7, kBeadMaterial = 1;
+
+void draw_tangle(Tangle& tangle, const std::string& label) {
+  if (!tangle.box_valid) {
+    tangle.box = centre_beads_in_tangle(tangle);
+    tangle.box_valid = true;
+    tangle.display_scale = 1 / std::max({tangle.box.highest.x, tangle.box.highest.y, 1e-6});
+  }
+  glPushMatrix();
+  const double scale = kHalfSize * tangle.display_scale;
+  glScaled(scale, scale, scale);
+  use_material(kStrandMaterial);
+  for (const Bead& bead : tangle.beads)
+    for (const Bead* other : bead.neighbour)
+      if (other && &bead < other) draw_cylinder(bead.position, other->position, kStrand);
+  use_material(kBeadMaterial);
+  for (const Bead& bead : tangle.beads) draw_bead(bead.position, kBead);
+  glPopMatrix();
+  glDisable(GL_LIGHTING);
+  glColor3d(1, 1, 1);
+  draw_label_3d(label, {kHalfSize, -kHalfSize, 1.02});
+  glEnable(GL_LIGHTING);
+}
+
+void tangle_calc_display_function() {
+  const int width = windows[kViewWindow].width, height = windows[kViewWindow].height;
+  glClearColor(0.1f, 0.3f, 0.3f, 1);
+  glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+  ensure_draw_tables();
+  const int n = std::max(1, int(std::ceil(std::sqrt(double(tangle_stack.size())))));
+  int i = 0;
+  for (Tangle& tangle : tangle_stack) {
+    glViewport((n - 1 - i % n) * (width / n), i / n * (height / n), width / n, height / n);
+    draw_tangle(tangle, "`H" + std::to_string(i));
+    ++i;
+  }
+  glViewport(0, 0, width, height);
+  show_view_frame();
+}
+
+}  // namespace
+
+void tcalc_view_enter() {
+  if (interaction_mode() == kTangleCalculator || !program.graphics) return;
+  end_borrowing();
+  set_interaction_mode(kTangleCalculator);
+  save_restore_draw_params(0);
+  interactive_tc = true;
+}
+void tcalc_view_leave() {
+  set_interaction_mode(kViewing);
+  interactive_tc = false;
+}
+void tcalc_button_op(int character) {
+  end_borrowing();
+  set_interaction_mode(kTangleCalculator);
+  interactive_tc = true;
+  execute_tc_command(char(character));
+}
+
+void register_calculator_view() {
+  register_interaction_mode(kTangleCalculator,
+                            {.leave = [] { interactive_tc = false; }, .display = tangle_calc_display_function});
+}
+
+}  // namespace vortikal

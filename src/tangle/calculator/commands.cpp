@@ -1,0 +1,109 @@
+#include "tangle/calculator/commands.h"
+
+#include <string>
+#include <vector>
+
+#include "command/command.h"
+#include "command/reset.h"
+#include "construct/links/conway_notation.h"
+#include "core/output.h"
+#include "core/parameters.h"
+#include "core/strings.h"
+#include "tangle/calculator/calculator.h"
+#include "tangle/calculator/operations.h"
+#include "tangle/calculator/tangle.h"
+#include "tangle/calculator/templates.h"
+
+namespace vortikal {
+
+namespace {
+
+struct Geometry {
+  bool padding;
+  double tgvas, tgspace, tgfuzz, tg1offset, tgzlow, tgzhigh;
+};
+std::vector<Geometry> saved_geometries;
+
+void list_templates(const CommandWords&) {
+  for (const TangleTemplate& pattern : tangle_templates)
+    output_textf("template: command: %c, nhold: %d\n", pattern.command, int(pattern.holders.size()));
+  output_textf("number of installed tangle templates is %d\n", int(tangle_templates.size()));
+}
+
+void choose_sense(const CommandWords& line) {
+  if (match_abbrev(line.word(2), "math"))
+    tangle_sense = TangleSense::Math;
+  else if (match_abbrev(line.word(2), "biology"))
+    tangle_sense = TangleSense::Biology;
+  else
+    report_message("!unrecognized option, should be one of: math   biology");
+}
+
+void clear_stack(const CommandWords&) {
+  while (remove_first_tangle()) {
+  }
+}
+
+void push_geometry(const CommandWords&) {
+  saved_geometries.push_back(
+      {tangle_padding, par.tgvas, par.tgspace, par.tgfuzz, par.tg1offset, par.tgzlow, par.tgzhigh});
+}
+void pop_geometry(const CommandWords&) {
+  if (saved_geometries.empty()) return report_message("!nothing to pop");
+  const Geometry& saved = saved_geometries.back();
+  tangle_padding = saved.padding;
+  par.tgvas = saved.tgvas;
+  par.tgspace = saved.tgspace;
+  par.tgfuzz = saved.tgfuzz;
+  par.tg1offset = saved.tg1offset;
+  par.tgzlow = saved.tgzlow;
+  par.tgzhigh = saved.tgzhigh;
+  saved_geometries.pop_back();
+}
+
+void choose_padding(const CommandWords& line) {
+  if (line.count() == 2) tangle_padding = line.integer(2);
+  output_textf("tangle padding %s\n", tangle_padding ? "on" : "off");
+}
+
+constexpr struct {
+  std::string_view word;
+  CommandHandler run;
+} kOptions[] = {{"template", list_templates}, {"sense", choose_sense}, {"clear", clear_stack},
+                {"push", push_geometry},      {"pop", pop_geometry},   {"padding", choose_padding}};
+
+/// Options are written out, since any shorter word is an expression.
+void tangle_command(const CommandWords& line) {
+  if (line.word(0) == "tang") return report_message("!abbreviation `tang' has been removed, use `tangle' instead");
+  for (const auto& [word, run] : kOptions)
+    if (line.word(1) == word) return run(line);
+  tangle_evaluate(line.word(1));
+}
+
+void conway_command(const CommandWords& line) {
+  if (match_abbrev(line.word(1), "template")) {
+    template_suffix = line.word(2);
+    return output_textf("template name suffix set to `%s'\n", template_suffix.c_str());
+  }
+  if (line.count() == 0) return report_message("needs the Conway notation");
+  std::string notation;  // "3 2 2" is "322"
+  for (int i = 1; i <= line.count(); ++i) notation += line.word(i);
+  const std::optional<std::string> expression = conway_to_tcalc(notation);
+  if (!expression) return;
+  output_text("tangle " + *expression + "\n");
+  tangle_evaluate(*expression);
+}
+
+bool harmless_conway(const CommandWords& line) {
+  return !match_abbrev(line.word(1), "template");  // which chooses files; all else is a notation
+}
+
+}  // namespace
+
+void register_tangle_commands() {
+  register_command("conway", conway_command, harmless_conway);
+  register_command("tangle,tang", tangle_command, kHarmless);
+  on_reset(ResetStep::Tangles, [] { tangle_padding = false; });
+}
+
+}  // namespace vortikal

@@ -1,0 +1,152 @@
+#include "tangle/calculator/templates.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "command/command.h"
+#include "command/reset.h"
+#include "construct/links/conway_notation.h"
+#include "core/files.h"
+#include "core/link.h"
+#include "core/output.h"
+#include "core/strings.h"
+#include "knotio/files/read_knot.h"
+#include "knotio/objects/snapshots.h"
+#include "tangle/calculator/tangle.h"
+
+namespace vortikal {
+
+std::list<TangleTemplate> tangle_templates;
+std::string template_suffix;
+std::vector<PlacedTangleHolder> placed_holders;
+double tsolver_circle_scale = 1;
+Vector3 tsolver_circle_loc;
+
+namespace {
+
+constexpr std::string_view kReserved = "e><#*rxy@_0i?co!~zZ+-.,ND";
+
+TangleTemplate* installed_template(char command) {
+  const auto found = std::ranges::find(tangle_templates, command, &TangleTemplate::command);
+  return found == tangle_templates.end() ? nullptr : &*found;
+}
+
+/// From the file with the holders of a basic polyhedron.
+TangleTemplate* install_template_from_file(char command) {
+  std::string name;
+  const int vertices = lookup_basic_polyhedron(command, &name);
+  if (vertices == 0) return nullptr;
+  const std::string file = string_replace_all(name, "*", "s") + "tpoly" + template_suffix + ".k";
+  const std::string path = find_file_or_complain(file);
+  const std::optional<std::string> content = path.empty() ? std::nullopt : read_whole_file(path);
+  if (!content) return nullptr;
+  const LinkSetAside users_link;
+  if (!load_knot_text(*content)) return nullptr;
+  const int holders = int(tangle_holders.size());
+  if (holders != vertices)
+    report_messagef("!file `%s' loaded, but has wrong number of tangle holders (has %d, expecting %d)", file.c_str(),
+                    holders, vertices);
+  const bool good = holders == vertices && install_tangle_template({&command, 1});
+  return good ? installed_template(command) : nullptr;
+}
+
+}  // namespace
+
+bool install_tangle_template(std::string_view name) {
+  if (tangle_holders.empty()) return report_message("!need at least one tangle holder"), false;
+  if (link.component_count < 2) {
+    report_messagef("!too few components (%d) to install as tangle template", link.component_count);
+    return false;
+  }
+  for (std::size_t i = 0; i < tangle_holders.size(); ++i)
+    for (int bead : tangle_holders[i].bead)
+      if (!valid_bead(bead)) {
+        report_messagef("!bad value of %d for bead index in tangle holder %zu", bead, i);
+        return false;
+      }
+  if (std::ranges::any_of(tangle_holders, [](const TangleHolder& holder) { return !(holder.radius > 0); }))
+    return report_message("!a tangle holder has no size"), false;
+  const char command = name.empty() ? 't' : name[0];
+  if (kReserved.find(command) != kReserved.npos)
+    return output_textf("`%c' is a reserved tangle command\n", command), false;
+  const int vertices = lookup_basic_polyhedron(command), holders = int(tangle_holders.size());
+  if (vertices && vertices != holders) {
+    output_textf("command `%c' expects %d tangle holders, current link has %d\n", command, vertices, holders);
+    return false;
+  }
+
+  TangleTemplate* pattern = installed_template(command);
+  if (pattern)
+    print_verbose("overwriting previous template...\n");
+  else
+    pattern = &tangle_templates.emplace_back();
+  *pattern = {command, tangle_holders, {link.position.begin(), link.position.begin() + link.bead_count}, {}};
+  for (int k = 0; k < link.component_count; ++k) {
+    const ComponentRecord& c = link.component[k];
+    pattern->strands.push_back({c.first, c.last, c.closed});
+  }
+  execute_command("name init");
+  execute_command("meta -init");
+  print_verbose(
+      text_printf("current link installed as tangle template with tangle calculator command `%c'\n", command));
+  return true;
+}
+
+TangleTemplate* find_tangle_template(char command) {
+  TangleTemplate* pattern = installed_template(command);
+  return pattern ? pattern : install_template_from_file(command);
+}
+
+void put_tangles_in_template(const TangleTemplate& pattern) {
+  // The tangles keep their sizes, so the template grows until the largest one fits.
+  double scale = 0;
+  auto tangle = tangle_stack.begin();
+  for (const TangleHolder& holder : pattern.holders) {
+    const Vector3 corner = centre_beads_in_tangle(*tangle).highest;
+    tangle->template_scale = (std::hypot(corner.x, corner.y) + 0.2 * tangle_geometry.space + par.close) / holder.radius;
+    scale = std::max(scale, tangle->template_scale);
+    ++tangle;
+  }
+
+  Tangle& top = tangle_stack.front();
+  tangle = tangle_stack.begin();
+  int number = 0;
+  for (const TangleHolder& holder : pattern.holders) {
+    ++number;
+    for (Bead& bead : tangle->beads) {
+      const auto [x, y, z] = bead.position;
+      bead.position = x * holder.u + y * holder.v + z * holder.w + scale * holder.centre;
+      bead.holder = number;
+    }
+    tangle->box_valid = false;
+    ++tangle;
+  }
+  std::vector<Bead*> beads;
+  beads.reserve(pattern.beads.size());
+  for (const Vector3& point : pattern.beads) beads.push_back(new_bead(top, scale * point));
+  for (const TangleTemplate::Strand& strand : pattern.strands) {
+    for (int i = strand.first; i < strand.last; ++i) tie_beads(beads[i], beads[i + 1]);
+    if (strand.closed) tie_beads(beads[strand.last], beads[strand.first]);
+  }
+
+  placed_holders.clear();
+  tangle = tangle_stack.begin();
+  for (const TangleHolder& holder : pattern.holders) {
+    const auto& [north_east, north_west, south_west, south_east] = holder.bead;
+    tie_beads(tangle->end[kNorthWest], beads[north_west]);
+    tie_beads(tangle->end[kNorthEast], beads[north_east]);
+    tie_beads(tangle->end[kSouthEast], beads[south_east]);
+    tie_beads(tangle->end[kSouthWest], beads[south_west]);
+    placed_holders.push_back({holder.radius * tangle->template_scale, holder.centre, holder.u, holder.v, holder.w, 0});
+    ++tangle;
+  }
+  tsolver_circle_scale = scale * pattern.holders[0].radius;
+  tsolver_circle_loc = scale * pattern.holders[0].centre;
+}
+
+void register_tangle_templates() {
+  on_reset(ResetStep::Tangles, [] { placed_holders.clear(); });
+}
+
+}  // namespace vortikal

@@ -1,0 +1,98 @@
+#include "tangle/calculator/to_link.h"
+
+#include <algorithm>
+#include <iterator>
+#include <vector>
+
+#include "construct/shaping/bead_edits.h"
+#include "construct/shaping/construction.h"
+#include "construct/shaping/transform.h"
+#include "core/link.h"
+#include "core/output.h"
+#include "core/strings.h"
+#include "dynamics/measures/shape_measures.h"
+#include "tangle/calculator/calculator.h"
+#include "tangle/calculator/tangle.h"
+#include "tangle/calculator/templates.h"
+
+namespace vortikal {
+
+namespace {
+
+struct Strand {
+  std::vector<Vector3> points;
+  bool closed = false;
+};
+
+/// Walks from the start of a bead's strand to its end and clears the marks.
+Strand take_strand(Bead* bead) {
+  Strand strand;
+  Bead* const start = tangle_start_of_strand(bead);
+  const Bead* previous = nullptr;
+  Bead* at = start;
+  while (at) {
+    strand.points.push_back(at->position);
+    at->mark = false;
+    if (at->holder > 0 && at->holder <= std::ssize(placed_holders)) {
+      PlacedTangleHolder& holder = placed_holders[std::size_t(at->holder) - 1];
+      ++holder.beads;
+      holder.centre += at->position;
+    }
+    Bead* next = previous ? next_bead_in_knot(at, previous) : at->neighbour[0] ? at->neighbour[0] : at->neighbour[1];
+    previous = at;
+    at = next;
+    if (at == start) return strand.closed = true, strand;
+  }
+  return strand;
+}
+
+std::vector<Strand> take_strands(int count) {
+  for (PlacedTangleHolder& holder : placed_holders) holder.beads = 0, holder.centre = kOrigin;
+  const auto end = std::next(tangle_stack.begin(), count);
+  for (auto tangle = tangle_stack.begin(); tangle != end; ++tangle)
+    for (Bead& bead : tangle->beads) bead.mark = true;
+  std::vector<Strand> strands;
+  for (auto tangle = tangle_stack.begin(); tangle != end; ++tangle)
+    for (Bead& bead : tangle->beads)
+      if (bead.mark) strands.push_back(take_strand(&bead));
+  for (int i = 0; i < count; ++i) remove_first_tangle();
+  return strands;
+}
+
+}  // namespace
+
+bool tangles_fit_link(int count) {
+  if (tangle_stack.empty()) return report_message("!no tangles on tangle stack\n"), false;
+  if (std::ssize(tangle_stack) < count) return report_message("!too few tangles to perform operation"), false;
+  long beads = 0;
+  for (auto tangle = tangle_stack.begin(); count-- > 0; ++tangle) beads += std::ssize(tangle->beads);
+  if (beads <= kMostBeads) return true;
+  report_messagef("!too many beads (%ld) in tangle", beads);
+  return false;
+}
+
+void copy_tangles_to_arena(int count, bool from_template) {
+  if (!tangles_fit_link(count)) return;
+  const std::vector<Strand> strands = take_strands(count);
+  long beads = 0;
+  for (const Strand& strand : strands) beads += std::ssize(strand.points);
+  if (!start_construction(beads, std::ssize(strands), true)) return;
+
+  const ManyChanges one_refresh;
+  for (const Strand& strand : strands) {
+    std::copy(strand.points.begin(), strand.points.end(), link.position.begin() + link.bead_count);
+    add_component(int(strand.points.size()), strand.closed);
+  }
+  const Vector3 corner = knot_bbox().high;
+  if (!from_template) centre_link();
+  const Vector3 shift = knot_bbox().high - corner;
+  for (PlacedTangleHolder& holder : placed_holders)
+    if (holder.beads) holder.centre = holder.centre / holder.beads + shift;
+  if (par.tgas) split_long_cylinders(par.tgvas);
+  if (par.tgfuzz > 0) jitter_link(par.tgfuzz);
+  if (interactive_tc)
+    output_text("copied to Arena: " + count_noun(link.component_count, "component") + ", " +
+                count_noun(link.bead_count, "bead") + "\n");
+}
+
+}  // namespace vortikal

@@ -1,0 +1,85 @@
+#include "tangle/holders/holder_drawing.h"
+
+#include <cmath>
+#include <string>
+
+#include <GL/gl.h>
+
+#include "app/shell/windows.h"
+#include "core/numbers.h"
+#include "core/parameters.h"
+#include "render/specials/special_items.h"
+#include "render/specials/special_options.h"
+#include "tangle/holders/holders.h"
+
+namespace vortikal {
+
+namespace {
+
+void draw_ring() {
+  constexpr int kSides = 33;
+  const double grey = par.background == 0xFFFFFFFF ? 0 : 1;
+  glColor3d(grey, grey, grey);
+  glBegin(GL_QUAD_STRIP);
+  for (int i = 0; i <= kSides; ++i) {
+    const double angle = 2 * kPi * i / kSides, x = std::cos(angle), y = std::sin(angle);
+    glVertex2d(x, y);
+    glVertex2d(0.9 * x, 0.9 * y);
+  }
+  glEnd();
+}
+
+void draw_letter(double z) {
+  glBegin(GL_QUADS);
+  for (const auto& [x, y] : {std::pair{-0.08, 0.72},
+                             {-0.08, -0.72},
+                             {0.08, -0.72},
+                             {0.08, 0.72},
+                             {0.08, -0.72},
+                             {0.48, -0.72},
+                             {0.48, -0.56},
+                             {0.08, -0.56}})
+    glVertex3d(x, y, z);
+  glEnd();
+}
+
+/// The front is coloured, the back is grey and has a slanted bar.
+void draw_tangle_holder_glyph() {
+  draw_ring();
+  special_greys() ? glColor3d(0.7, 0.7, 0.7) : glColor3d(1, 0.7, 0.4);
+  draw_letter(0.04);
+  glColor3d(0.5, 0.5, 0.5);
+  draw_letter(-0.04);
+  glBegin(GL_QUADS);
+  for (const auto& [x, y] : {std::pair{0.08, 0.72}, {0.08, -0.72}, {-0.08, -0.72}, {-0.08, 0.72}}) {
+    const Vector3 p = vec2_rotate({0.75 * x, 0.75 * y, 0}, -kPi / 3);
+    glVertex3d(p.x, p.y + 0.18, -0.04);
+  }
+  glEnd();
+}
+
+void draw_tangle_holders() {
+  if (tangle_holders.empty()) return;
+  glPushAttrib(GL_ENABLE_BIT);
+  glDisable(GL_CULL_FACE);
+  int number = 0;
+  for (const TangleHolder& holder : tangle_holders) {
+    glPushMatrix();
+    glTranslated(holder.centre.x, holder.centre.y, holder.centre.z);
+    glScaled(holder.radius, holder.radius, holder.radius);
+    gl_mult_frame(holder.u, holder.v, holder.w);
+    draw_tangle_holder_glyph();
+    glColor3d(1, 1, 1);
+    draw_label_3d("`H" + std::to_string(number++), {0.6, 0, 0});
+    glPopMatrix();
+  }
+  glPopAttrib();
+}
+
+}  // namespace
+
+void register_holder_drawing() {
+  register_special_item(kSpecialTangleHolders, ItemLight::Flat, draw_tangle_holders);
+}
+
+}  // namespace vortikal

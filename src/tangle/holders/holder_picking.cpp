@@ -1,0 +1,183 @@
+#include "tangle/holders/holder_picking.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <optional>
+
+#include <GL/freeglut.h>
+
+#include "app/shell/modes.h"
+#include "app/shell/windows.h"
+#include "command/command.h"
+#include "core/link.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "render/camera/camera.h"
+#include "tangle/holders/holders.h"
+
+namespace vortikal {
+
+namespace {
+
+bool picking = false;
+bool quiet = false;  ///< holders are placed by the program
+std::vector<HolderPoint> point_list;
+
+using FourBeads = std::array<int, 4>;
+
+/// The free ends with the smallest distance; nothing when there are fewer than four.
+template <class Distance>
+std::optional<FourBeads> nearest_ends(Distance distance) {
+  std::vector<std::pair<double, int>> ends;
+  for (int k = 0; k < link.component_count; ++k) {
+    const ComponentRecord& c = link.component[k];
+    if (c.closed) continue;
+    ends.emplace_back(distance(link.position[c.first]), c.first);
+    if (c.last != c.first) ends.emplace_back(distance(link.position[c.last]), c.last);
+  }
+  if (ends.size() < 4) return {};
+  std::partial_sort(ends.begin(), ends.begin() + 4, ends.end());
+  return FourBeads{ends[0].second, ends[1].second, ends[2].second, ends[3].second};
+}
+
+/// Counter-clockwise in the plane of `place`, from the direction of x on.
+template <class Place>
+void order_around_middle(FourBeads& beads, Place place) {
+  Vector3 middle;
+  for (int bead : beads) middle += place(link.position[bead]) / 4;
+  const auto angle = [&](int bead) {
+    const Vector3 p = place(link.position[bead]) - middle;
+    const double a = std::atan2(p.y, p.x);
+    return a <= 0 ? a + 2 * kPi : a;
+  };
+  std::ranges::sort(beads, {}, angle);
+}
+
+void make_holder(const FourBeads& beads) {
+  const std::string line = text_printf("tholder %d %d %d %d", beads[0], beads[1], beads[2], beads[3]);
+  if (!quiet) {
+    output_textf("\n *** creating new tangle holder with beads %d %d %d %d\n", beads[0], beads[1], beads[2], beads[3]);
+    output_text(line + "\n");
+  }
+  execute_command(line);
+  redisplay_window(kViewWindow);
+}
+
+void change_holder(int holder, int modifiers) {
+  const bool shift = modifiers & GLUT_ACTIVE_SHIFT, control = modifiers & GLUT_ACTIVE_CTRL;
+  if (!shift && !control) return;
+  const std::string line = text_printf(shift && control ? "tholder flip %d"
+                                       : shift          ? "tholder hand %d"
+                                                        : "tholder shift %d 1",
+                                       holder);
+  execute_command(line);
+  output_text(line + "\n");
+  redisplay_window(kViewWindow);
+}
+
+/// x and y are pixels from the lower left corner.
+void pick(double x, double y, int modifiers) {
+  std::optional<FourBeads> beads = nearest_ends([&](const Vector3& p) {
+    const Vector3 q = view_project(p);
+    return (q.x - x) * (q.x - x) + (q.y - y) * (q.y - y);
+  });
+  if (!beads) return exit_tangle_holder_select();
+  std::array<int, 4> holder;
+  std::ranges::transform(*beads, holder.begin(), tangle_holder_containing_bead);
+  if (std::ranges::all_of(holder, [](int h) { return h < 0; })) {
+    order_around_middle(*beads, view_project);
+    make_holder(*beads);
+  } else if (std::ranges::all_of(holder, [&](int h) { return h == holder[0]; })) {
+    change_holder(holder[0], modifiers);
+  } else {
+    output_text("\nfour closest beads are in different tangle holders!\nignoring selection...\n");
+  }
+}
+
+void mouse_tangle_holder_select(int button, int state, int x, int y) {
+  if (state != GLUT_UP) return;
+  if (button != GLUT_LEFT_BUTTON) return exit_tangle_holder_select();
+  refresh_view_matrices();
+  pick(x, windows[kViewWindow].height - y, input_modifiers());
+}
+
+}  // namespace
+
+void tangle_holder_select() {
+  const auto open = std::count_if(link.component.begin(), link.component.begin() + link.component_count,
+                                  [](const ComponentRecord& c) { return !c.closed; });
+  if (open < 2) return report_message("!not enough open-ended components!");
+  picking = true;
+  read_own_script("tholder_select.vxc");
+  output_text(
+      "\n\n *** Create tangle holders by left clicking the mouse near the locations where you want tangle "
+      "holders.\n     Exit by right clicking.\n\n");
+  set_interaction_mode(kTangleHolders);
+}
+
+void exit_tangle_holder_select() {
+  if (!picking) return report_message("!not selecting tangle holders");
+  picking = false;
+  execute_command("txt init");
+  set_interaction_mode(kViewing);
+  output_text("tangle holder selection ended\n");
+}
+
+void tholder_set_point_list(std::vector<HolderPoint> points) {
+  std::ranges::stable_sort(points, {}, [](const HolderPoint& point) { return point.place.x; });
+  point_list = std::move(points);
+}
+
+void place_holders_by_clicks() {
+  if (point_list.empty()) return report_message("!no point list set");
+  quiet = true;
+  refresh_view_matrices();
+  int number = 0;
+  for (const HolderPoint& point : point_list) {
+    if (par.verbose > 0)
+      output_textf("%d: %.3f,%.3f  angle = %.0f\n", number, point.place.x, point.place.y, point.angle / kDegree);
+    ++number;
+    const Vector3 at = view_project(point.place);
+    pick(at.x, at.y, 0);
+  }
+  quiet = false;
+}
+
+/// A red sphere at the point and a row of green ones along its angle.
+void show_point(const HolderPoint& point) {
+  constexpr double kStep = 0.22;
+  for (int k = 0; k <= 10; ++k) {
+    const Vector3 at = point.place + k * kStep * Vector3{std::cos(point.angle), std::sin(point.angle), 0};
+    execute_commandf("scenery object eobj/%csphere %f %f %f", k == 0 ? 'r' : 'g', at.x, at.y, 0.0);
+  }
+}
+
+void place_holders_at_points() {
+  if (point_list.empty()) return report_message("!no point list set");
+  quiet = true;
+  if (par.verbose >= 3)
+    for (const char* line : {"scenery init", "scenery on", "scenery dscale 0.1"}) execute_command(line);
+  int number = 0;
+  for (const HolderPoint& point : point_list) {
+    if (par.verbose >= 3) {
+      output_textf("%d: %.3f,%.3f,%.3f  angle = %f, type = %d\n", number, point.place.x, point.place.y, point.place.z,
+                   point.angle, point.type);
+      show_point(point);
+    }
+    ++number;
+    std::optional<FourBeads> beads = nearest_ends([&](const Vector3& p) { return vec_dist2(p, point.place); });
+    if (!beads) continue;
+    order_around_middle(*beads, [](const Vector3& p) { return p; });
+    make_holder(*beads);
+  }
+  quiet = false;
+}
+
+void register_holder_picking() {
+  InteractionModeRecord mode;
+  mode.mouse = mouse_tangle_holder_select;
+  register_interaction_mode(kTangleHolders, mode);
+}
+
+}  // namespace vortikal

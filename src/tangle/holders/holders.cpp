@@ -1,0 +1,243 @@
+#include "tangle/holders/holders.h"
+
+#include <algorithm>
+#include <any>
+#include <cstdlib>
+
+#include "command/command.h"
+#include "construct/shaping/construction.h"
+#include "core/belongings.h"
+#include "core/link.h"
+#include "core/output.h"
+#include "dynamics/relax/safety.h"
+#include "knotio/objects/sections.h"
+
+namespace vortikal {
+
+std::vector<TangleHolder> tangle_holders;
+
+namespace {
+
+constexpr int kMostHolders = 4444;
+int capacity = 102;
+
+void redraw() {
+  par.dirty = 1;
+}
+
+// In knot files the beads of a left-handed holder are negative.
+
+bool read_holders(ByteReader& in) {
+  const std::size_t count = in.left() / 16;
+  if (count == 0) return report_message("!non-positive number of tangle holders"), false;
+  if (tangle_holders.size() + count > std::size_t(capacity)) {
+    output_textf("\n *** too many (%zu) tangle holders\n\n", tangle_holders.size() + count);
+    return true;
+  }
+  for (std::size_t i = 0; i < count; ++i) {
+    TangleHolder holder;
+    for (int& bead : holder.bead) {
+      const long number = in.i32();
+      if (number < 0) holder.left_handed = true;
+      bead = int(std::min(std::labs(number), long(kMostBeads))) + load_state.first_bead;
+    }
+    tangle_holders.push_back(holder);
+  }
+  return true;
+}
+
+void write_holders(ByteWriter& out) {
+  if (tangle_holders.empty()) return;
+  ByteWriter payload;
+  for (const TangleHolder& holder : tangle_holders)
+    for (int bead : holder.bead) payload.i32(holder.left_handed ? -bead : bead);
+  write_section(out, "THOL", payload.bytes());
+}
+
+/// Holders of a file get their frames once the file is read. Those whose free ends are gone go too.
+void follow_link() {
+  const auto lost = [](TangleHolder& holder) {
+    if (!std::all_of(holder.bead.begin(), holder.bead.end(), valid_bead)) return true;
+    return holder.installed ? !std::ranges::all_of(holder.bead, bead_is_open_end) : !normalize_tangle_holder(holder);
+  };
+  const std::size_t before = tangle_holders.size();
+  std::erase_if(tangle_holders, lost);
+  if (tangle_holders.size() < before)
+    report_messagef("!%zu tangle holders dropped: the link has no such free ends", before - tangle_holders.size());
+}
+
+void follow_beads(int, const NewBeadNumber& number) {
+  for (TangleHolder& holder : tangle_holders)
+    for (int& bead : holder.bead) bead = number(bead);
+  follow_link();
+}
+std::any copy_holders() {
+  return tangle_holders.empty() ? std::any() : tangle_holders;
+}
+void add_holders(const std::any& copy, int first_bead) {
+  for (TangleHolder holder : std::any_cast<const std::vector<TangleHolder>&>(copy)) {
+    for (int& bead : holder.bead) bead += first_bead;
+    tangle_holders.push_back(holder);
+  }
+}
+
+}  // namespace
+
+int most_tangle_holders() {
+  return capacity;
+}
+void tholder_alloc(int most) {
+  if (most > kMostHolders) return report_messagef("!absurd number (%d) of tangle holders requested", most);
+  if (most <= capacity) return output_textf("maximum number of tangle holders is %d\n", capacity);
+  capacity = most;
+}
+
+bool normalize_tangle_holder(TangleHolder& holder) {
+  Vector3 sum;
+  for (std::size_t i = 0; i < 4; ++i) {
+    const int bead = holder.bead[i];
+    if (!valid_bead(bead)) return output_textf("bad bead number (bead [%zu] = %d)\n", i, bead), false;
+    if (!bead_is_open_end(bead)) {
+      const int k = component_of_bead(bead);
+      output_textf("comp = %d, first = %d, last = %d, thp->bead [%zu] = %d\n", k, link.component[k].first,
+                   link.component[k].last, i, bead);
+      report_message("!all beads must be at the end point of an open component");
+      return false;
+    }
+    sum += link.position[bead];
+  }
+  holder.centre = sum / 4;
+  const Vector3 east = link.position[holder.bead[0]] - holder.centre;
+  const Vector3 west = link.position[holder.bead[1]] - holder.centre;
+  holder.radius = (vec_length(east) + vec_length(west)) / 2;
+  const Vector3 p1 = vec_unit(east), p2 = vec_unit(west);
+  holder.w = vec_unit(holder.left_handed ? vec_cross(p2, p1) : vec_cross(p1, p2));
+  holder.v = vec_unit(p1 + p2);
+  holder.u = holder.left_handed ? vec_cross(holder.w, holder.v) : vec_cross(holder.v, holder.w);
+  holder.installed = true;
+  redraw();
+  return true;
+}
+
+void tholder_install_all(bool again) {
+  for (TangleHolder& holder : tangle_holders)
+    if ((again || !holder.installed) && !normalize_tangle_holder(holder)) return;
+}
+
+void tholder_clear() {
+  tangle_holders.clear();
+  redraw();
+}
+
+void check_tangle_holders() {
+  constexpr double kGap = 1.02;
+  for (std::size_t i = 0; i < tangle_holders.size(); ++i)
+    for (std::size_t j = i + 1; j < tangle_holders.size(); ++j) {
+      const TangleHolder &a = tangle_holders[i], &b = tangle_holders[j];
+      if (vec_dist(a.centre, b.centre) - kGap < std::max(a.radius, b.radius))
+        return report_messagef("!tangle holders %zu and %zu overlap", i, j);
+    }
+  output_text("tangle holders check out\n");
+}
+
+void embed_tangle_holders(double radius) {
+  constexpr double kDiagonal = 0.7071067811865476;
+  for (TangleHolder& holder : tangle_holders) {
+    if (radius > 0) holder.radius = radius;
+    const Vector3 east = holder.radius * kDiagonal * holder.u, north = holder.radius * kDiagonal * holder.v;
+    const Vector3 corners[] = {east + north, north - east, -east - north, east - north};
+    for (std::size_t i = 0; i < 4; ++i) link.position[holder.bead[i]] = holder.centre + corners[i];
+  }
+  knot_moved();
+}
+
+int tangle_holder_containing_bead(int bead) {
+  for (std::size_t i = 0; i < tangle_holders.size(); ++i)
+    if (std::ranges::find(tangle_holders[i].bead, bead) != tangle_holders[i].bead.end()) return int(i);
+  return -1;
+}
+
+bool invalid_tangle_holder_index(int holder) {
+  if (holder >= 0 && holder < std::ssize(tangle_holders)) return false;
+  report_messagef("!no tangle holder with index of %d", holder);
+  return true;
+}
+
+void swap_tangle_holders(int i, int j) {
+  if (invalid_tangle_holder_index(i) || invalid_tangle_holder_index(j) || i == j) return;
+  output_textf("swapping %d and %d\n", i, j);
+  std::swap(tangle_holders[std::size_t(i)], tangle_holders[std::size_t(j)]);
+  redraw();
+}
+
+void shift_tangle_holder(TangleHolder& holder, int steps) {
+  const int turns = (steps % 4 + 4) % 4;
+  if (turns == 0) return;
+  std::rotate(holder.bead.begin(), holder.bead.begin() + turns, holder.bead.end());
+  normalize_tangle_holder(holder);
+}
+void flip_tangle_holder(TangleHolder& holder) {
+  std::swap(holder.bead[0], holder.bead[1]);
+  std::swap(holder.bead[2], holder.bead[3]);
+  normalize_tangle_holder(holder);
+}
+void reverse_tangle_holder(TangleHolder& holder) {
+  std::reverse(holder.bead.begin(), holder.bead.end());
+  holder.left_handed = !holder.left_handed;
+  normalize_tangle_holder(holder);
+}
+
+void cubic_tangle_holder(int beads_per_edge, double distance, double radius) {
+  constexpr int kEdges = 12;
+  struct Face {
+    Vector3 a, b;
+    std::array<int, 4> ends;  ///< k the first, -k the last bead of component k mod 12
+  };
+  const Face faces[] = {{kAxisX, -kAxisZ, {-3, -12, 1, 2}}, {kAxisZ, kAxisY, {-5, -1, 4, 8}},
+                        {kAxisX, kAxisY, {-6, -2, 5, 9}},   {-kAxisZ, kAxisY, {-7, 3, 6, -10}},
+                        {kAxisX, kAxisZ, {10, -9, -8, 11}}, {kAxisX, -kAxisY, {7, -11, -4, 12}}};
+  const int n = beads_per_edge;
+  if (n < 2) return report_message("!number of beads per component must be at least 2");
+  const long beads = long(kEdges) * n;
+  if (beads > kMostBeads) return report_messagef("!too many beads (%ld) per component", beads);
+  if (!start_construction(beads, kEdges, true)) return;
+
+  std::vector<TangleHolder> holders;
+  const int first = link.bead_count;
+  for (const Face& face : faces) {
+    TangleHolder& holder = holders.emplace_back();
+    holder.centre = distance * vec_cross(face.a, face.b);
+    const Vector3 places[] = {face.a, face.b, -face.a, -face.b};
+    for (std::size_t i = 0; i < 4; ++i) {
+      const int edge = std::abs(face.ends[i]) % kEdges;
+      holder.bead[i] = first + edge * n + (face.ends[i] > 0 ? 0 : n - 1);
+      link.position[holder.bead[i]] = holder.centre + radius * places[i];
+    }
+  }
+  for (int edge = 0; edge < kEdges; ++edge) {
+    Vector3* const bead = &link.position[first + edge * n];
+    for (int j = 1; j < n - 1; ++j) bead[j] = vec_lerp(bead[0], bead[n - 1], double(j) / (n - 1));
+  }
+  for (int i : {2, 5}) std::rotate(holders[i].bead.begin(), holders[i].bead.begin() + 1, holders[i].bead.end());
+  tangle_holders = std::move(holders);
+  const ManyChanges one_refresh;
+  for (int edge = 0; edge < kEdges; ++edge) add_component(n, false);
+}
+
+void tholder_current() {
+  if (link.component_count != 2) return report_message("must have two components");
+  for (int k = 0; k < 2; ++k)
+    if (link.component[k].closed) return report_messagef("component #%d must be open", k);
+  const int length0 = link.component[0].beads() - 1, length1 = link.component[1].beads() - 1;
+  for (int bead : {length0 + length1 - 1, length0 + 2, length0 - 2}) execute_commandf("cut %d", bead);
+  for (const char* line : {"cut 1", "delete 4", "delete 1", "tholder 1 4 7 2"}) execute_command(line);
+}
+
+void register_tangle_holders() {
+  register_belonging({tholder_clear, follow_beads, copy_holders, add_holders});
+  bead_is_held = [](int bead) { return tangle_holder_containing_bead(bead) >= 0; };
+  knot_changed_hooks.add(KnotChangedStep::Motion, follow_link);
+  register_knot_section({"THOL", read_holders, write_holders});
+}
+
+}  // namespace vortikal

@@ -1,0 +1,221 @@
+#include "tangle/ravelix/ravelix.h"
+
+#include <filesystem>
+#include <numeric>
+
+#include "command/command.h"
+#include "command/harmless.h"
+#include "construct/links/constructors.h"
+#include "core/borrowing.h"
+#include "core/files.h"
+#include "core/link.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "core/program.h"
+#include "core/strings.h"
+#include "knotio/collections/history.h"
+#include "knotio/objects/snapshots.h"
+#include "panel/toolkit/panel_window.h"
+#include "tangle/calculator/templates.h"
+#include "tangle/ravelix/fraction_lists.h"
+#include "tangle/ravelix/reaction_paths.h"
+#include "tangle/ravelix/reaction_tree.h"
+#include "tangle/ravelix/solution_display.h"
+#include "tangle/solver/solutions.h"
+#include "tangle/solver/solver.h"
+
+namespace vortikal {
+
+RavelixState ravelix;
+
+namespace {
+
+std::vector<std::string> lastCommands;
+
+/// Both fractions are in lowest terms.
+bool can_solve() {
+  const RavelixState& r = ravelix;
+  return std::gcd(long(r.A), long(r.B)) == 1 && std::gcd(long(r.Z), long(r.V)) == 1;
+}
+
+void hide_browse_buttons() {
+  ravelix.can_browse = false;
+  ravelix.N = ravelix.i = ravelix.j = 0;
+}
+
+int solver_flags() {
+  const bool crossing_change = ravelix.mode == 1;
+  int flags = par.Debug ? Ravelix::kVerbose : 0;
+  if (ravelix.filter_f2g2 || crossing_change) flags |= Ravelix::kFilterSecond;
+  if (crossing_change) flags |= Ravelix::kCrossingChange;
+  if (ravelix.ignore_duplicates || crossing_change) flags |= Ravelix::kIgnoreDuplicates;
+  if (ravelix.use_horizontal_0) flags |= Ravelix::kZeroAsUnderscore;
+  return flags;
+}
+
+void read_distances(const CommandWords& line) {
+  distZoo = {};
+  tsolver_read_fractions(line.word(2), line.integer(3), distZoo);
+}
+
+void choose_options(const CommandWords& line) {
+  if (line.count() < 2) return output_text("!Choose one of: cat rat zero\n");
+  for (int k = 2; k <= line.count(); ++k) {
+    if (match_abbrev(line.word(k), "cat")) ravelix_zoo_kind = 1;
+    if (match_abbrev(line.word(k), "rat")) ravelix_zoo_kind = 2;
+    if (!match_abbrev(line.word(k), "zero")) continue;
+    ravelix.use_horizontal_0 = !ravelix.use_horizontal_0;
+    output_textf("option is %s\n", ravelix.use_horizontal_0 ? "on" : "off");
+  }
+}
+
+/// Takes the files that a search for paths has left in the current folder to the preferences.
+void keep_path_files() {
+  namespace fs = std::filesystem;
+  std::error_code error;
+  if (!may_write_files() || fs::equivalent(".", program.preferences, error)) return;
+  for (const std::string& name : list_directory(".")) {
+    if (!name.starts_with("__3drp_")) continue;
+    const std::optional<std::string> content = read_whole_file(name);
+    if (content && write_whole_file("&" + name, *content)) fs::remove(name, error);
+  }
+}
+
+void do_actions(const CommandWords& line) {
+  if (line.count() < 2) return output_text("!Choose one of: copy memo\n");
+  for (int k = 2; k <= line.count(); ++k) {
+    if (match_abbrev(line.word(k), "copy")) keep_path_files();
+    if (match_abbrev(line.word(k), "memo") && program.graphics)
+      memorize_previous_rpath({line.integer(3), line.integer(4), line.integer(5), line.integer(6)});
+  }
+}
+
+void print_last_commands(const CommandWords&) {
+  for (const std::string& line : lastCommands) output_text(line + "\n");
+}
+
+constexpr struct {
+  std::string_view word;
+  CommandHandler run;
+} kOptions[] = {{"new", start_solution_display},
+                {"init", end_solution_display},
+                {"eqbox", add_equation_box},
+                {"distances", read_distances},
+                {"rpdata", take_reaction_data},
+                {"rpath", show_reaction_tree},
+                {"get", get_solution_tangle},
+                {"tzoo", [](const CommandWords& line) { tsolver_tangle_zoo(line.word(2), line.integer(3)); }},
+                {"tdist", choose_distance_table},
+                {"title", add_solution_text},
+                {"annote", add_solution_text},
+                {"option", choose_options},
+                {"action", do_actions},
+                {"last", print_last_commands}};
+
+void tsolver_command(const CommandWords& line) {
+  const std::string& word = line.word(1);
+  findDistanceFile2021();
+  if (word == "legacy") {
+    if (line.count() == 2) ravelix.legacy = line.integer(2);
+    return output_textf("using Ravelix %s\n", ravelix.legacy ? "Legacy" : "Modern");
+  }
+  ensure_sum_template();
+  if (word.starts_with("3d") && match_abbrev(word, "3drpath")) return make_3drpath(line);
+  for (const auto& [option, run] : kOptions)
+    if (match_abbrev(word, option)) return run(line);
+  if (line.count() != 4) return report_messagef("!unknown Ravelix option `%s'", word.c_str());
+  forget_clusters();
+  ravelix.A = line.integer(1), ravelix.B = line.integer(2);
+  ravelix.Z = line.integer(3), ravelix.V = line.integer(4);
+  set_tangle_solver2_button();
+  update_control_panel();
+  solve_tangle_equation2();
+}
+
+bool harmless_tsolver(const CommandWords& line) {
+  return (line.count() == 4 && line.numeric(1, 4)) ||
+         option_among(kOptions, line.word(1), "new init eqbox distances rpdata rpath get tzoo title annote last");
+}
+
+}  // namespace
+
+bool ravelix_uses_programs() {
+  return ravelix.legacy && secure_level() == 0;
+}
+
+void ensure_sum_template() {
+  if (find_tangle_template('s')) return;
+  const SilentScope silent;
+  const LinkSetAside users_link;
+  read_own_script("Ravelix-init.vxc");
+}
+
+void set_tangle_solver2_button() {
+  hide_browse_buttons();
+  ravelix.solvable = can_solve();
+}
+
+void solve_tangle_equation2() {
+  const RavelixState& r = ravelix;
+  ravelix.solvable = can_solve();
+  if (!r.solvable) return hide_browse_buttons();
+  end_borrowing();  // before the first text of the answer
+  const std::vector<int> arguments{r.A, r.B, r.Z, r.V, r.f1, r.g1, r.f2, r.g2, r.N, r.i, r.j, solver_flags()};
+  if (ravelix_uses_programs()) {
+    output_text("using legacy method\n");
+    std::string line = text_printf("construct Ravelix %d ", kConstructorCaller);
+    for (int argument : arguments) line += " " + std::to_string(argument);
+    history_save_command(line, [asked = ravelix, centre = distZoo.centre, neighbour = distZoo.current] {
+      const bool legacy = ravelix.legacy;
+      ravelix = asked;
+      ravelix.legacy = legacy;
+      if (distZoo.centre == centre) distZoo.current = neighbour;
+      update_control_panel();
+    });
+    output_text(line + "\n");
+    return execute_command(line);
+  }
+  if (!Ravelix::Ravelix_REDUX(arguments)) output_text(solver_error_text + "\n");
+  const std::vector<std::string> script = solver_script;
+  lastCommands = script;
+  // Only a line that asked the outside program stands in the history and has to leave it after a failure.
+  for (const std::string& line : script)
+    if (line != "history delete last") execute_command(line);
+}
+
+void tsolver_browse(int button) {
+  const int count = ravelix.num_solutions;
+  if (count < 1) return;
+  switch (button) {
+    case 0:
+      ravelix.N = (ravelix.N + 1) % count;
+      break;
+    case 1:
+      ravelix.N = (ravelix.N + count - 1) % count;
+      break;
+    case 2:
+      ++ravelix.i;
+      break;
+    case 3:
+      --ravelix.i;
+      break;
+    case 4:
+      ++ravelix.j;
+      break;
+    default:
+      --ravelix.j;
+  }
+  solve_tangle_equation2();
+}
+
+void randomize_tangle_solver2() {
+  for (int* number : {&ravelix.A, &ravelix.B, &ravelix.Z, &ravelix.V}) *number = int(12 * random_uniform() - 6);
+  set_tangle_solver2_button();
+  update_control_panel();
+}
+
+void register_ravelix_commands() {
+  register_command("tsolver,ravelix,rave", tsolver_command, harmless_tsolver);
+}
+
+}  // namespace vortikal

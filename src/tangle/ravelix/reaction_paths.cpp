@@ -1,0 +1,241 @@
+#include "tangle/ravelix/reaction_paths.h"
+
+#include <algorithm>
+#include <numeric>
+#include <optional>
+
+#include "app/shell/modes.h"
+#include "command/command.h"
+#include "construct/links/constructors.h"
+#include "core/borrowing.h"
+#include "core/files.h"
+#include "core/link.h"
+#include "core/output.h"
+#include "core/parameters.h"
+#include "core/program.h"
+#include "core/strings.h"
+#include "dynamics/measures/shape_measures.h"
+#include "dynamics/relax/collision.h"
+#include "dynamics/relax/integrators.h"
+#include "dynamics/relax/relax.h"
+#include "knotio/collections/history.h"
+#include "panel/text/txt_objects.h"
+#include "panel/toolkit/panel_window.h"
+#include "render/appearance/gl_options.h"
+#include "render/camera/camera.h"
+#include "tangle/ravelix/fraction_lists.h"
+#include "tangle/ravelix/ravelix.h"
+#include "tangle/solver/knot_distance.h"
+#include "tangle/solver/knot_list.h"
+
+namespace vortikal {
+
+std::vector<KnotPair> previous_rpath_new;
+int tsolver_distance_graph = 1;
+int ravelix_zoo_kind = 1;
+
+namespace {
+
+constexpr std::size_t kMostPairs = 6;
+enum TableKind { kPlainTable = 2, kPackedTable = 4 };
+int table_kind = kPackedTable;
+int _3drpath_pref_index = 0;
+
+constexpr char kPackedTableFile[] = "tDistvalues3.lzwe";
+
+/// Empty after a message.
+std::string find_table() {
+  const std::string path = find_file_path(table_kind == kPlainTable ? "tDistvalues3.dat" : kPackedTableFile);
+  if (path.empty())
+    report_messagef("!Can't find knot distances file (%s bitfield version).",
+                    table_kind == kPlainTable ? "uncompressed" : "compressed");
+  else if (par.Debug)
+    output_textf("Using `%s' as the distances file.\n", path.c_str());
+  return path;
+}
+
+int common_flags() {
+  return (par.Debug ? KnotDistance::kTellDistances : 0) | (table_kind == kPackedTable ? 4 : 0) |
+         (ravelix_zoo_kind == 1 ? KnotDistance::kKnotFiles : 0);
+}
+
+/// Prints a request as a line and gives back its arguments. The first letter of its name is the kind of the request;
+/// the numbers are two of a knot, the flags and the rest.
+std::vector<std::string> announce_request(const std::string& name, const std::vector<int>& numbers,
+                                          const std::string& table) {
+  std::vector<std::string> words{std::to_string(kConstructorCaller)};
+  for (std::size_t i = 0; i < numbers.size(); ++i) {
+    if (i == 2) words.insert(words.end(), {table, program.preferences});
+    words.push_back(std::to_string(numbers[i]));
+  }
+  std::string line = "construct KnotDistance";
+  for (const std::string& word : words)
+    line += word.find_first_of(" \t;%>") == word.npos ? " " + word : " \"" + word + '"';
+  line += " % " + name;
+  // No line can hold a word with a quotation mark: its pieces would run as commands.
+  const bool typable = (table + program.preferences).find('"') == std::string::npos;
+  if (name[0] == 'C' && typable && ravelix_uses_programs()) history_save_command(line);
+  output_textf("%c: %s\n", name[0], line.c_str());
+  if (!ravelix_uses_programs()) output_text(line + "\n");
+  return words;
+}
+
+/// The outside program answers with command lines.
+bool ask_outside(const std::string& name, const std::vector<int>& numbers, const std::string& table) {
+  return run_constructor("KnotDistance", announce_request(name, numbers, table));
+}
+
+/// What the lines of a graph set for it.
+struct GraphSettings {
+  ParameterValues values = par;
+  DrawLayers layers = knot_drawing_mode;
+  int force = force_type, collision = collision_mode, bead_limit = relax_state.bead_limit;
+};
+std::optional<GraphSettings> before_graph;
+
+void close_graph() {
+  if (interaction_mode() == kRelaxing) set_interaction_mode(kViewing);
+  txt_reset();
+  for (const char* command : {"select init", "scenery off"}) execute_command(command);
+  const auto& [old, layers, force, collision, bead_limit] = *before_graph;
+  knot_drawing_mode = layers;
+  force_type = force, collision_mode = collision, relax_state.bead_limit = bead_limit;
+  par.fixcofm = old.fixcofm, par.velforce = old.velforce, par.dstep = old.dstep, par.itsave = old.itsave;
+  par.cyl_rad = old.cyl_rad, par.cradius = old.cradius, par.sradius = old.sradius;
+  par.cluster_radius = old.cluster_radius, par.vscale = old.vscale;
+  par.scmode = old.scmode, par.ccmode = old.ccmode;
+}
+constexpr Borrower kPathGraph{.give_back = close_graph, .ends_at = kNewLink, .owns_text_buttons = true};
+
+/// Zooms out until the labels of the outer knots lie in the window, between its titles and buttons.
+void fit_flat_graph() {
+  constexpr double kUp = 3.3, kAcross = 4.2;  // of the 4.6 that the camera shows of the half height after a reset
+  if (link.bead_count == 0) return;
+  const Box box = knot_bbox();
+  const double needed = std::max(std::max(box.high.y, -box.low.y) / kUp,
+                                 std::max(box.high.x, -box.low.x) / (kAcross * view.window_aspect));
+  if (needed * par.vscale > 1) par.vscale = 1 / needed;
+}
+
+}  // namespace
+
+void show_path_graph(const std::function<void()>& lines) {
+  end_borrowing();
+  const GraphSettings before;
+  {
+    const OwnWork own;
+    lines();
+  }
+  par.new_link = before.values.new_link, par.verbose = before.values.verbose;
+  borrow_scene(kPathGraph);
+  before_graph = before;
+}
+
+void findDistanceFile2021() {
+  static bool found = false;
+  if (found) return;
+  const std::string path = find_file_path(kPackedTableFile);
+  found = !path.empty();
+  if (found) output_textf("\nfound `%s'\n", path.c_str());
+}
+
+std::vector<Fraction> knots_one_step_from(int p, int q, std::optional<int> most_crossings) {
+  const std::string table = find_table();
+  if (table.empty()) return {};
+  if (most_crossings)
+    announce_request("B", {p, q, common_flags() | 1, *most_crossings}, table);
+  else
+    announce_request("A", {p, q, common_flags()}, table);
+  if (!KnotDistance::Main({p, q, common_flags()}, table, program.preferences)) return {};
+  const int slot = find_knot_slot(p, q);
+  if (slot < 0) return report_messagef("!rational knot %d/%d not found in database", p, q), std::vector<Fraction>{};
+  std::vector<Fraction> found;
+  for (int k : KnotDistance::neighbours_of_slot(slot)) {
+    const KnotSlot& knot = RationalKnotList()[std::size_t(k)];
+    if (!most_crossings || knot.crossings <= *most_crossings) found.emplace_back(knot.p, knot.q);
+  }
+  return found;
+}
+
+bool ask_for_children(int p, int q, int most_crossings) {
+  const std::string table = find_table();
+  return !table.empty() && ask_outside("B", {p, q, common_flags() | 1, most_crossings}, table);
+}
+
+bool tsolver_load_zoo_dist1() {
+  const RavelixState& r = ravelix;
+  if (std::gcd(long(r.A), long(r.B)) != 1) return report_message("!A and B must be co-prime"), false;
+  if (r.A % 2 == 0) return report_message("!A must be odd"), false;
+  const std::string table = find_table();
+  if (table.empty()) return false;
+  if (distZoo.centre == Fraction{r.A, r.B}) return true;
+  distZoo = {};
+  if (ravelix_uses_programs())
+    ask_outside("A", {r.A, r.B, common_flags()}, table);
+  else
+    distZoo.fractions = knots_one_step_from(r.A, r.B, std::nullopt);
+  if (distZoo.fractions.empty()) return false;
+  distZoo.centre = {r.A, r.B};
+  return true;
+}
+
+void make_3drpath(const CommandWords& line) {
+  const std::string table = find_table();
+  if (table.empty()) return report_message("!no way!");
+  int flags = common_flags() | KnotDistance::kFindPaths | (tsolver_distance_graph == 1 ? KnotDistance::kFlat : 0);
+  std::vector<int> numbers;
+  const char* name = "C1";
+  if (line.count() <= 3) {
+    numbers = {line.integer(2), line.integer(3), flags};
+  } else if (match_abbrev(line.word(2), "neighbours")) {
+    name = "C2";
+    numbers = {line.integer(3), line.integer(4), flags | KnotDistance::kNeighbours};
+  } else if (match_abbrev(line.word(2), "shortest")) {
+    name = "C3";
+    flags |= KnotDistance::kShortest | (line.count() == 4 ? KnotDistance::kSlotNumbers : 0);
+    numbers = {line.integer(3), line.integer(4), flags, line.integer(5), line.integer(6), _3drpath_pref_index};
+  } else {
+    return;
+  }
+  if (interaction_mode() != kViewing) set_interaction_mode(kViewing);
+  if (!ravelix_uses_programs()) announce_request(name, numbers, table);
+  const bool good = ravelix_uses_programs() || KnotDistance::Main(numbers, table, program.preferences);
+  const std::vector<std::string> script = knot_distance_script;
+  const auto lines = [&] {
+    if (ravelix_uses_programs())
+      ask_outside(name, numbers, table);
+    else
+      for (const std::string& command : script) execute_command(command);
+    if (good && flags & KnotDistance::kFlat && flags & KnotDistance::kShortest) fit_flat_graph();
+  };
+  good ? show_path_graph(lines) : lines();
+  if (!good && !knot_distance_error_text.empty()) report_message("!" + knot_distance_error_text);
+}
+
+void tsolver_reaction_path() {
+  ravelix.Z = ravelix.V = 1;
+  execute_commandf("rave 3dr short %d %d 1 1", ravelix.A, ravelix.B);
+}
+
+void memorize_previous_rpath(const KnotPair& pair) {
+  if (std::ranges::find(previous_rpath_new, pair) != previous_rpath_new.end()) return;
+  if (previous_rpath_new.size() == kMostPairs) previous_rpath_new.erase(previous_rpath_new.begin());
+  previous_rpath_new.push_back(pair);
+  update_control_panel();
+}
+void load_previous_rpath_new(int k) {
+  if (k < 0 || k >= std::ssize(previous_rpath_new)) return;
+  const auto [A, B, Z, V] = previous_rpath_new[std::size_t(k)];
+  execute_commandf("ravelix 3drp short %d %d %d %d", A, B, Z, V);
+}
+
+void choose_distance_table(const CommandWords& line) {
+  if (match_abbrev(line.word(2), "comp"))
+    table_kind = kPackedTable;
+  else if (match_abbrev(line.word(2), "uncomp"))
+    table_kind = kPlainTable;
+  else
+    report_message("!Unknown option, use one of: comp  uncomp");
+}
+
+}  // namespace vortikal

@@ -1,0 +1,299 @@
+#include "tangle/ravelix/solution_display.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <string>
+#include <tuple>
+#include <utility>
+#include <vector>
+
+#include <GL/glu.h>
+
+#include "app/shell/display.h"
+#include "app/shell/modes.h"
+#include "app/shell/windows.h"
+#include "command/command.h"
+#include "command/parameters.h"
+#include "core/borrowing.h"
+#include "core/link.h"
+#include "core/numbers.h"
+#include "core/output.h"
+#include "core/strings.h"
+#include "dynamics/measures/shape_measures.h"
+#include "dynamics/relax/integrators.h"
+#include "knotio/collections/history.h"
+#include "knotio/objects/snapshots.h"
+#include "panel/toolkit/panel_window.h"
+#include "render/camera/camera.h"
+#include "render/camera/trackball.h"
+#include "render/draw/draw_knot.h"
+#include "render/specials/scene_strings.h"
+#include "render/specials/special_items.h"
+#include "render/specials/special_options.h"
+#include "tangle/calculator/calculator.h"
+#include "tangle/calculator/templates.h"
+#include "tangle/ravelix/ravelix.h"
+
+namespace vortikal {
+
+RavelixSphere ravelix_sphere;
+
+namespace {
+
+constexpr double kRadius = 1.7;       ///< what `cyl-rad` is set to; the pictures show it as their own `strand_radius`
+constexpr double kStartScale = 0.35;  ///< at this zoom each picture fills its quarter
+constexpr int kLineHeight = 20;
+
+struct Quadrant {
+  const char *word, *snapshot;
+  LinkModel content{};
+  double circle_radius = 1;
+  Vector3 circle_centre{};
+  Box extent{};  ///< of the strands and the ring
+  double strand_radius = kRadius;
+};
+std::array<Quadrant, 4> quadrants{{{"ul", ".ul"}, {"ur", ".ur"}, {"ll", ".ll"}, {"lr", ".lr"}}};
+
+/// Texts stand below the upper edge, below the middle and above the lower edge.
+struct Texts {
+  int rows = 0;  ///< equation boxes so far
+  std::array<int, 3> y{-kLineHeight, kLineHeight, kLineHeight};
+  int strings = 0;
+  /// The pixels that the lines of a row take.
+  int height(std::size_t row) const { return std::abs(y[row]) - kLineHeight / 2; }
+};
+Texts texts;
+double tangcalc_scale = kStartScale;
+
+struct {
+  double cyl_rad = 0, cradius = 0, sradius = 0;
+  bool sphere = false;
+} before;
+
+void note_look() {
+  before = {par.cyl_rad, par.cradius, par.sradius, bool(special_modes & kSpecialSphere)};
+}
+void give_radii_back() {
+  par.cyl_rad = before.cyl_rad, par.cradius = before.cradius, par.sradius = before.sradius;
+  par.dirty = 1;
+}
+void close_display() {
+  give_radii_back();
+  if (interaction_mode() == kQuadrants) set_interaction_mode(kViewing);
+  for (const char* command : {"nstring", "txt init"}) execute_command(command);
+}
+void give_up_fetched_tangle() {
+  give_radii_back();
+  if (!before.sphere) special_modes &= ~kSpecialSphere;
+}
+/// The quarters, or a text that tells why there are none.
+constexpr Borrower kDisplay{.give_back = close_display, .ends_at = kNewLink | kLinkEdited | kPageLeft};
+/// The tangle of one quarter in the ordinary view, with its strands' radius and its sphere.
+constexpr Borrower kFetchedTangle{.give_back = give_up_fetched_tangle, .ends_at = kNewLink | kPageLeft};
+
+std::string row_place(int row) {
+  const std::string y = std::to_string(texts.y[std::size_t(row)]);
+  return row == 0 ? y : row == 1 ? "cm+" + y : "+" + y;
+}
+void add_string(const std::string& x, int row, const std::string& text, const std::string& command = "") {
+  std::vector<std::string> words{"nstring", x, row_place(row), text, std::to_string(texts.strings++)};
+  if (!command.empty()) words.push_back(command);
+  run_command(CommandWords(std::move(words)));
+}
+
+constexpr double kRingOuter = 20.0 / 19;
+
+void build_tangle(const std::string& expression, Quadrant& quadrant, bool with_ring) {
+  tangle_evaluate(expression);
+  quadrant.circle_radius = tsolver_circle_scale;
+  quadrant.circle_centre = tsolver_circle_loc;
+  // At a crossing the strands pass at the depth of the lower one. Thicker than this they would melt together.
+  quadrant.strand_radius = std::min(kRadius, 0.36 * std::min(std::abs(par.tgzlow), std::abs(par.tgspace)));
+  Box& box = quadrant.extent = knot_bbox();
+  for (int axis = 0; with_ring && axis < 2; ++axis) {
+    const double middle = quadrant.circle_centre[axis], reach = kRingOuter * quadrant.circle_radius;
+    box.low[axis] = std::min(box.low[axis], middle - reach), box.high[axis] = std::max(box.high[axis], middle + reach);
+  }
+  quadrant.content = link;
+  snapshot_store(quadrant.snapshot);
+}
+
+/// The first holder of the solver's template gets mass 0 when its beads shall stay.
+void tangle_template_set_masses() {
+  TangleTemplate* pattern = find_tangle_template('s');
+  if (!pattern) return report_message("!tangle template `s' not installed");
+  const int holders = int(pattern->holders.size());
+  if (holders != 2) return report_messagef("!tangle template has wrong number (%d) of tangle holders", holders);
+  pattern->holders[0].mass = ravelix.set_bead_masses ? 0 : 1;
+}
+
+void draw_ring(const Quadrant& quadrant) {
+  constexpr int kSides = 33;
+  glDisable(GL_LIGHTING);
+  const Colour ink = readable_colour({1, 1, 1});
+  glColor3d(ink.red, ink.green, ink.blue);
+  glBegin(GL_QUAD_STRIP);
+  for (int k = 0; k <= kSides; ++k) {
+    const double angle = 2 * kPi * k / kSides;
+    for (const double r : {1.0, kRingOuter}) {
+      const Vector3 p =
+          quadrant.circle_centre + quadrant.circle_radius * r * Vector3{std::cos(angle), std::sin(angle), 0};
+      glVertex3d(p.x, p.y, p.z);
+    }
+  }
+  glEnd();
+  glEnable(GL_LIGHTING);
+}
+
+/// How many pixels of the viewport a unit at the origin takes.
+double pixels_per_unit() {
+  std::array<GLdouble, 16> model, projection;
+  std::array<GLint, 4> port;
+  glGetDoublev(GL_MODELVIEW_MATRIX, model.data());
+  glGetDoublev(GL_PROJECTION_MATRIX, projection.data());
+  glGetIntegerv(GL_VIEWPORT, port.data());
+  std::array<Vector3, 2> p;
+  for (int y = 0; y < 2; ++y)
+    gluProject(0, y, 0, model.data(), projection.data(), port.data(), &p[y].x, &p[y].y, &p[y].z);
+  return p[1].y - p[0].y;
+}
+
+/// Brings the picture into what the texts leave free of a quarter of this size, turned and zoomed by the user.
+void place_in_quarter(const Quadrant& quadrant, int width, int height, int text_above, int text_below) {
+  constexpr double kFilled = 0.88;  // near strands look larger
+  const double unit = pixels_per_unit(), free = std::max(height - text_above - text_below, height / 3);
+  const Vector3 size = quadrant.extent.high - quadrant.extent.low + 2 * quadrant.strand_radius * Vector3{1, 1, 1};
+  const double scale = kFilled * std::min(width / size.x, free / size.y) / unit * tangcalc_scale / kStartScale;
+  const Vector3 middle = vec_midpoint(quadrant.extent.low, quadrant.extent.high);
+  glTranslated(0, (text_below - text_above) / 2. / unit, 0);
+  glMultMatrixd(view.rotation_matrix.m.data());
+  glScaled(scale, scale, scale);
+  glTranslated(-middle.x, -middle.y, -middle.z);
+}
+
+void tangle_solution2_display_function() {
+  const int width = windows[kViewWindow].width, height = windows[kViewWindow].height;
+  const SilentScope silent;
+  gl_clear_colour_packed(par.background);
+  glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+  for (std::size_t k = 0; k < quadrants.size(); ++k) {
+    Quadrant& quadrant = quadrants[k];
+    const bool left = k % 2 == 0, upper = k < 2;
+    glViewport(left ? 0 : width / 2, upper ? height / 2 : 0, width / 2, height / 2);
+    if (quadrant.content.bead_count == 0) continue;
+    glPushMatrix();
+    place_in_quarter(quadrant, width / 2, height / 2, upper ? texts.height(0) : 0, texts.height(upper ? 1 : 2));
+    // The drawing functions know one link only.
+    std::swap(link, quadrant.content);
+    const std::pair radii{par.sradius, par.cradius};
+    for (double* radius : {&par.sradius, &par.cradius}) *radius *= quadrant.strand_radius / kRadius;
+    draw_knot();
+    std::tie(par.sradius, par.cradius) = radii;
+    if (left) draw_ring(quadrant);
+    draw_special_items();
+    std::swap(link, quadrant.content);
+    glPopMatrix();
+  }
+  glViewport(0, 0, width, height);
+  draw_scene_strings(1);
+  show_view_frame();
+}
+
+void leave_quadrants() {
+  trackball_bind_targets(&par.vscale, &par.trx, &par.try_);
+  end_borrowing(kDisplay);
+}
+
+}  // namespace
+
+void end_solution_display(const CommandWords&) {
+  set_interaction_mode(kViewing);
+  execute_command("delete all");
+  redisplay_window(kViewWindow);
+  if (borrow_scene(kDisplay)) note_look();
+}
+
+void start_solution_display(const CommandWords& line) {
+  if (borrow_scene(kDisplay)) note_look();
+  if (line.count() >= 5) {
+    ravelix.num_solutions = line.integer(2);
+    ravelix.num_free_params = line.integer(3);
+    ravelix.name_i = line.word(4)[0];
+    ravelix.name_j = line.word(5)[0];
+    ravelix.can_browse = true;
+    if (ravelix.num_free_params != 1 && ravelix.num_free_params != 2)
+      report_messagef("!Bad value of %d for num free params.", ravelix.num_free_params);
+    param_set("cyl-rad", kRadius);
+    if (interaction_mode() != kQuadrants) set_interaction_mode(kQuadrants);
+    redisplay_window(kViewWindow);
+  } else {
+    report_message("!Needs four parameters.");
+  }
+  texts = {};
+  for (Quadrant& quadrant : quadrants) quadrant.content = {};
+  execute_command("spec +vwt");
+  execute_command("nstring");
+  output_text("\n");
+  tangle_template_set_masses();
+}
+
+void add_solution_text(const CommandWords& line) {
+  if (texts.rows > 2) return;
+  add_string("cm", texts.rows, line.word(2));
+  texts.y[std::size_t(texts.rows)] += texts.rows == 0 ? -kLineHeight : kLineHeight;
+}
+
+void add_equation_box(const CommandWords& line) {
+  const int row = texts.rows++;
+  if (row > 1) return;
+  const SilentScope silent;
+  const OwnWork own(&kDisplay);
+  Quadrant &left = quadrants[std::size_t(2 * row)], &right = quadrants[std::size_t(2 * row + 1)];
+  build_tangle(line.word(2), left, true);
+  build_tangle(line.word(3), right, false);
+  add_string("+30", row + 1, "Get", std::string("tsolver get ") + left.word);
+  add_string("-50", row + 1, "Get", std::string("tsolver get ") + right.word);
+}
+
+void get_solution_tangle(const CommandWords& line) {
+  const auto quadrant =
+      std::ranges::find_if(quadrants, [&](const Quadrant& q) { return match_abbrev_nocase(line.word(2), q.word); });
+  if (quadrant == quadrants.end()) {
+    report_messagef("!unknown option `%s', choose from ul ur ll lr", line.word(2).c_str());
+  } else if (ravelix.num_solutions == 0) {
+    report_message("!Nothing to get.");
+  } else {
+    const bool left = (quadrant - quadrants.begin()) % 2 == 0;
+    if (left) {
+      utility_sphere.centre = quadrant->circle_centre;
+      const bool automatic = ravelix_sphere.automatic || ravelix.mode == 2;
+      utility_sphere.radius = automatic ? quadrant->circle_radius : ravelix_sphere.radius;
+    }
+    end_borrowing();
+    set_interaction_mode(kViewing);
+    snapshot_restore(quadrant->snapshot);
+    if (panel_ready()) set_panel(panel_mask(kRavelixPanel), 1u << 1);
+    borrow_scene(kFetchedTangle);
+    note_look();
+    param_set("cyl-rad", quadrant->strand_radius);
+    execute_command(left ? "sphere on" : "sphere off");
+    for (const char* command : {"spec -vwt", "txt init", "select init"}) execute_command(command);
+    history_save_knot();
+    constexpr int kHints = 4;
+    static int gets = 0;
+    if (gets++ < kHints) output_text("\n\nMore options to control the dynamics can be found on the `Dyna' panel.\n\n");
+  }
+  execute_command("fixcofm=f");
+  execute_command("glue init");
+}
+
+void register_solution_display() {
+  register_interaction_mode(kQuadrants, {.enter = [] { trackball_bind_targets(&tangcalc_scale, &par.trx, &par.try_); },
+                                         .leave = leave_quadrants,
+                                         .display = tangle_solution2_display_function,
+                                         .mouse = trackball_mouse,
+                                         .motion = trackball_motion});
+}
+
+}  // namespace vortikal

@@ -1,0 +1,54 @@
+#include "support/invariants.h"
+#include "support/session.h"
+
+namespace vortikal {
+
+namespace {
+
+/// Two runs that pull strands against each other, and some that shake them.
+constexpr const char* kRuns[] = {
+    "ago 1500",
+    "elecforce = 0\nhooke = 300\nago 1500",
+    "thermalforce = on\nthfstrength = 3\nago 1500",
+    "force 1\nvelforce = on\nwall = on\nwalvalue = -3\ngravity = on\ngrastrength = 0.3\nago 1500",
+    "force 1\nvelforce = on\nvelmag = 0.5\ntinc = 2000\nmax-dr = 0.5\nago 300",  // swings up
+    "force 1\nvelforce = on\nvelmag = 0.5\ncharge = -20\nstusplit = 5\nago 300",
+};
+
+struct KnotCase {
+  const char* name;
+  const char* lines;
+  long determinant;
+};
+
+class RelaxKnotType : public Session, public ::testing::WithParamInterface<KnotCase> {};
+
+}  // namespace
+
+TEST_P(RelaxKnotType, StaysTheSameInEveryRun) {
+  for (const char* run : kRuns) {
+    type("reset\ndelete all");
+    type(GetParam().lines);
+    ASSERT_EQ(link_determinant(), GetParam().determinant);
+    ASSERT_EQ(type("safe -s"), "true\n");
+    type(run);
+    EXPECT_EQ(link_determinant(), GetParam().determinant) << run;
+    EXPECT_EQ(type("safe -s"), "true\n") << run;
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Knots, RelaxKnotType,
+    ::testing::Values(KnotCase{"Unknot", "torus 1 5 80", 1}, KnotCase{"Trefoil", "torus 2 3 60", 3},
+                      KnotCase{"FiveOne", "torus 2 5 80", 5}, KnotCase{"EightNineteen", "torus 3 4 120", 3},
+                      KnotCase{"HopfLink", "torus 2 2 60", 2}, KnotCase{"ThreeRings", "torus 3 3 120", 4}),
+    [](const auto& info) { return std::string(info.param.name); });
+
+class Relax : public Session {};
+
+TEST_F(Relax, StrandsPassWhenCollisionsAreAllowed) {
+  type("torus 2 3 60\ncollision allow\nelecforce = 0\nhooke = 300\nago 1500");
+  EXPECT_NE(link_determinant(), 3);
+}
+
+}  // namespace vortikal

@@ -1,0 +1,95 @@
+#include <set>
+
+#include "core/numbers.h"
+#include "dynamics/measures/shape_measures.h"
+#include "knotio/objects/scene.h"
+#include "support/invariants.h"
+#include "support/session.h"
+
+namespace vortikal {
+namespace {
+
+class LoadForms : public Session {
+ protected:
+  static std::string configuration() { return knot_from_scene().describeFilaments(); }
+};
+
+TEST_F(LoadForms, SumsHaveTheProductOfTheDeterminants) {
+  type("torus 2 5 60\nsave five\ntorus 2 3 50\nsave three");
+  type("load three\nload sum five");
+  EXPECT_EQ(configuration(), "110c");
+  EXPECT_EQ(type("det"), "15\n");
+  type("load three\nload sum three");
+  EXPECT_EQ(type("det"), "9\n");
+  type("undo");
+  EXPECT_EQ(configuration(), "50c");
+
+  type("torus 2 4 60\nload sum five 1");  // the second component of the link
+  EXPECT_EQ(configuration(), "30c:90c");
+  type("save link\nload five\nload sum link -1");  // any component of the file
+  EXPECT_EQ(link.component_count, 2);
+}
+
+TEST_F(LoadForms, SumsOfSticksAndLatticeKnotsKeepWhatTheirPartsHave) {
+  const auto linking_numbers = [](std::multiset<int> numbers = {}) {
+    for (int a = 0; a < link.component_count; ++a)
+      for (int b = 0; b < a; ++b) numbers.insert(linking_number(a, b));
+    numbers.erase(0);
+    return numbers;
+  };
+  seed_random(2);
+  const char* const names[] = {"3.1", "4.1", "5.2", "6.2", "7.4", "8.19", "2.2.1", "4.2.1", "6.3.1"};
+  for (const std::string folder : {"ms/", "mseq/", "mscl/"})
+    for (int trial = 0; trial < 30; ++trial) {
+      const std::string left = folder + names[random_int_range(0, 9)], right = folder + names[random_int_range(0, 9)];
+      type("load " + right);
+      const int determinant = link_determinant(), components = link.component_count;
+      const std::multiset<int> numbers = linking_numbers();
+      for (const std::string way : {" sum ", " osum "}) {
+        SCOPED_TRACE(left + way + right);
+        type("load " + left);
+        const int product = determinant * link_determinant();
+        const std::multiset<int> all_numbers = linking_numbers(numbers);
+        const std::string before = configuration();
+        const bool refuses = way == " osum " && components + link.component_count > 2;
+        ASSERT_EQ(type("load" + way + right).find("***") != std::string::npos, refuses);
+        if (refuses) {
+          EXPECT_EQ(configuration(), before);
+          continue;
+        }
+        EXPECT_EQ(link_determinant(), product);
+        EXPECT_EQ(linking_numbers(), all_numbers);
+        EXPECT_GT(min_nonadjacent_distance(), 0.01);
+      }
+    }
+}
+
+TEST_F(LoadForms, SumsThatFailLeaveTheLink) {
+  type("torus 2 3 50\nsave three");
+  EXPECT_NE(type("load sum three 1").find("*** bad value of 1 for component number\n"), std::string::npos);
+  EXPECT_NE(type("load sum nothing").find("can't open file"), std::string::npos);
+  EXPECT_EQ(configuration(), "50c");
+  type("open 0");
+  EXPECT_NE(type("load sum three").find("*** can only do direct sum on closed components\n"), std::string::npos);
+  EXPECT_EQ(configuration(), "49o");
+  type("delete all\nload sum three");
+  EXPECT_EQ(configuration(), "50c");
+  EXPECT_EQ(type("load sum"), "*** needs something to sum\n");
+}
+
+TEST_F(LoadForms, LettersWalkToTheCornersOfATetrahedron) {
+  write_file("x.fa", ">1\nAC\nGT acgt\n");
+  const std::string said = type("load chrom x.fa 1 0 2 2 2 2");
+  EXPECT_NE(said.find("Weights: 2 4.000000  2 4.000000  2 4.000000  2 4.000000  \n"), std::string::npos) << said;
+  EXPECT_EQ(configuration(), "7o");
+  EXPECT_NEAR(vec_dist(link.position[4], link.position[0]), 0, 1e-12);  // four different letters lead back
+  EXPECT_NEAR(vec_dist(link.position[1], link.position[0]), 4, 1e-12);
+  type("load chrom x.fa 2 5");
+  EXPECT_EQ(configuration(), "2o");
+  EXPECT_NE(type("load chrom x.fa 1 0 2 2 2 0").find("must be above 0"), std::string::npos);
+  type("load chrom x.fa 1 0 2 2 2 2\nload chrom x.fa 0 4");
+  EXPECT_EQ(link.bead_count, 1);
+}
+
+}  // namespace
+}  // namespace vortikal

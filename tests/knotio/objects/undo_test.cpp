@@ -1,0 +1,103 @@
+#include "core/link.h"
+#include "knotio/objects/scene.h"
+#include "knotio/objects/snapshots.h"
+#include "support/session.h"
+
+namespace vortikal {
+namespace {
+
+class Undo : public Session {
+ protected:
+  /// A square of its own size for each component.
+  static void build(int components) {
+    for (int k = 1; k <= components; ++k)
+      append_component({{0, 0, 0}, {double(k), 0, 0}, {double(k), double(k), 0}, {0, double(k), 0}}, true);
+  }
+  static std::string configuration() { return knot_from_scene().describeFilaments(); }
+};
+
+TEST_F(Undo, TakesBackOneTypedLineAsAWhole) {
+  build(4);
+  type("delete 0;delete 0;delete 0");
+  EXPECT_EQ(link.component_count, 1);
+  type("undo");
+  EXPECT_EQ(link.component_count, 4);
+  EXPECT_EQ(parameter("nbeads"), 16);
+  snapshot_restore("redo");
+  EXPECT_EQ(link.component_count, 1);
+  EXPECT_EQ(link.position[1].x, 4);
+}
+
+TEST_F(Undo, QuickRepeatsGoFurtherBackUntilTheNextEdit) {
+  build(4);
+  type("delete 0\ndelete 0\nundo\nundo");
+  EXPECT_EQ(link.component_count, 4);
+  type("undo");
+  EXPECT_EQ(link.component_count, 4);
+  type("delete 0\ndelete 0\nundo");
+  EXPECT_EQ(link.component_count, 3);
+}
+
+TEST_F(Undo, ComponentsKeepWhatBelongsToThem) {
+  build(3);
+  link.component[1].name = "middle";
+  link.component[1].twist = 7;
+  link.component[1].radius = 0.25;
+  type("delete 0\nundo");
+  EXPECT_EQ(link.component[1].name, "middle");
+  EXPECT_EQ(link.component[1].twist, 7);
+  EXPECT_EQ(link.component[1].radius, 0.25);
+  EXPECT_EQ(link.component[0].name, "");
+}
+
+TEST_F(Undo, AnUnnamedLinkComesBackUnnamed) {
+  build(1);
+  type("torus 2 3\nmeta author me\nundo");
+  EXPECT_EQ(type("name\nmeta"), "knot is not named\n");
+}
+
+TEST_F(Undo, GluedEndsStayGlued) {
+  build(3);
+  type("open all\nglue f0 f1\ndelete 2\nundo");
+  EXPECT_EQ(link.cluster_count, 1);
+  EXPECT_EQ(link.cluster[0], 1);
+  EXPECT_EQ(link.cluster[4], 1);
+}
+
+TEST_F(Undo, ListsCopiesInTheOrderOfTheirNames) {
+  build(2);
+  for (const char* name : {"b", "a2", "a10"}) snapshot_store(name);
+  const std::string list = type("undo list");
+  EXPECT_EQ(list.find("a10: 4c:4c "), 0u) << list;
+  EXPECT_LT(list.find("\na2: "), list.find("\nb: ")) << list;
+  type("undo init");
+  EXPECT_EQ(type("undo list"), "");
+}
+
+TEST_F(Undo, AnEmptyLinkRemovesTheCopy) {
+  build(1);
+  snapshot_store("x");
+  type("delete all");
+  snapshot_store("x");
+  EXPECT_FALSE(snapshot_exists("x"));
+  EXPECT_FALSE(snapshot_restore("x"));
+  EXPECT_EQ(type("undo"), "");
+  EXPECT_EQ(link.component_count, 1);
+}
+
+TEST_F(Undo, MergedCopiesAreNamedSo) {
+  build(3);
+  link.component[0].name = "ring";
+  link.component[1].name = "a-name-of-20-letters";
+  snapshot_store("x");
+  type("delete last");
+  EXPECT_TRUE(snapshot_restore("x", true));
+  EXPECT_EQ(configuration(), "4c:4c:4c:4c:4c");
+  EXPECT_EQ(link.component[2].name, "ring (copy)");
+  EXPECT_EQ(link.component[3].name, "a-name-of-20- (copy)");
+  EXPECT_EQ(link.component[4].name, "");
+  EXPECT_EQ(link.component[0].name, "ring");
+}
+
+}  // namespace
+}  // namespace vortikal

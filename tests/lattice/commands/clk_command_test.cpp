@@ -1,0 +1,269 @@
+// What a user types, and what the lattice commands answer.
+
+#include <filesystem>
+
+#include "core/link.h"
+#include "core/numbers.h"
+#include "lattice/commands/settings.h"
+#include "lattice/engine/news.h"
+#include "lattice/engine/sites.h"
+#include "support/session.h"
+
+namespace vortikal {
+namespace {
+
+class ClkCommand : public Session {
+ protected:
+  ClkCommand() { type("verbose = 0\nclk size 256\nclk jitter 0"); }
+  ~ClkCommand() override { type("clk init\nverbose = 1"); }
+};
+
+TEST_F(ClkCommand, Answers) {
+  struct Case {
+    const char *lines, *answer;
+  };
+  for (const Case& c : {
+           Case{"clk foo", "*** clk: unknown option `foo'\n"},
+           {"clk sfree", "*** clk: unknown option `sfree'\n"},
+           {"clk com a b", "*** clk: unknown option `com'\n"},
+           {"clk moves", "*** nuthin' loaded in BFACF engine\n"},
+           {"clk s 20", "lattice size: 20 20 20 (8 kilobytes)\n"},
+           {"clk size 9", "*** size of lattice too small in one direction\n"},
+           {"clk size 1000 1000 1001", "*** lattice too large!\n"},
+           {"clk news NES", "*** knot doesn't close up\n"},
+           {"clk news NS", "*** too short of a NEWS string\n"},
+           {"clk news NEXW", "*** not a NEWS string\n"},
+           {"clk news NESW\nclk moves\nclk entropy\nclk nsticks\nclk stos", "0 0 12 12\n12\n4\n1.000000\n"},
+           {"clk news NNEESSWW\nclk news canon", "DDEEUUWW\n"},
+           {"clk news NESW\nclk dist -1 -1 0 -1 0 0\nclk dist 0 0 0 0 0 0\nclk dist 1 2 3 4 5",
+            "1\n4\n*** requires six "
+            "coordinate values\n"},
+           {"clk news NESW\nclk ereport", "A = 0.010000, kappa = 0.320000, nu = -0.260000, E = 0.005273\n"},
+           {"clk news NESW\nclk length w 1\nclk step 9\nclk length show\nclk length w 0",
+            "Length window of size 1 allocated\n4 \n*** Inappropriate length of 0 for window size\n"},
+           {"clk news NESW\nclk runtolength 7\nclk runtol 40\nclk length w 1\nclk step 0\nclk length a",
+            "*** absurd value of 7 for requested length\nLength window of size 1 allocated\n"},
+           {"clk news NESW\nclk nedges 0 20\nclk runto 60",
+            "limiting all components to 0 <= nedges <= 20\n*** the knot can't get the length 60\n"},
+           {"clk method m\nclk method BFACFX\nclk meth x",
+            "simulation method set to move 0 only\nsimulation method set to BFACFx\n*** method is still buggy!\n*** "
+            "unknown option `x', choose from: BFACF  BFACFq  xBFACF  KJC  move0\n"},
+           {"clk epar a 0.5", "*** incorrect usage of command\nA = 0.010000, kappa = 0.320000, nu = -0.260000\n"},
+           {"clk news NESW\nclk efreeze -1", "*** hilarious choice of `-1' for bead number, ignoring\n"},
+           {"clk zlen 100", "*** no last knot loaded\n"},
+           {"clk recombo stats range 10 5\nclk recombo stats range -1 5\nclk recombo distance 3",
+            "recording recombo sites at distances from 5 to 10\n*** one or both of the values `-1' or `5' are "
+            "absurd\n3 <= arc length distance\n"},
+           {"lattice path 0 0 0 2 -1 1\nlattice pat 1", "0 0 0\n1 0 0\n2 0 0\n2 -1 0\n2 -1 1\n"},
+           {"lattice path 1 2 3", "Usage:\n  lattice path XSTART YSTART ZSTART XEND YEND ZEND\n"},
+           {"unknot 8 3\nclk load", "*** bad increment"},
+           {"delete all\nclk load", "*** can't do it for one reason or another\n*** couldn't load from arena\n"},
+       }) {
+    type("clk init\nclk jitter 0\nclk recombo distance 0");
+    EXPECT_TRUE(type(c.lines).starts_with(c.answer)) << c.lines << "\n" << type(c.lines);
+  }
+  type("clk recombo distance 0\nclk recombo stats range 0 108");
+}
+
+TEST_F(ClkCommand, CanonicalNewsIsOneForAllCopies) {
+  const std::string trefoil = "SWWWNNEESUSSWDDNNUUUEEDD";
+  const std::string canonical = newsstand(trefoil, false);
+  std::string mirrored = trefoil, turned = trefoil, backwards(trefoil.rbegin(), trefoil.rend());
+  for (char& c : mirrored) c = c == 'U' ? 'D' : c == 'D' ? 'U' : c;
+  for (char& c : turned) c = "UESDNW"[std::string_view("NESDUW").find(c)];  // about the y axis of the letters
+  for (char& c : backwards) c = "SWENDU"[std::string_view("NEWSUD").find(c)];
+  EXPECT_EQ(newsstand(backwards, false), canonical);
+  EXPECT_EQ(newsstand(trefoil.substr(7) + trefoil.substr(0, 7), false), canonical);
+  EXPECT_NE(newsstand(mirrored, false), canonical);  // it is chiral
+  EXPECT_EQ(newsstand(mirrored, true), newsstand(trefoil, true));
+  EXPECT_EQ(newsstand("n e s w", false), "");
+  EXPECT_EQ(newsstand("NEUSWD", false), "DENUWS");
+}
+
+TEST_F(ClkCommand, AnyLinkSnapsToTheLattice) {
+  type("torus 2 4\nscale 4\nembed clk");
+  ASSERT_EQ(link.component_count, 2);
+  for_each_cylinder([](int b, int) { EXPECT_NEAR(vec_dist(link.position[b], link.position[link.next[b]]), 1, 1e-9); });
+  type("clk load");
+  ASSERT_TRUE(main_engine);
+  EXPECT_EQ(main_engine->components.size(), 2u);
+  write_file("open.txt", "0 0 0\n2.2 0 0\n2 3 1\n");
+  type("load open.txt");
+  open_close_component(0, false);
+  type("embed clk");
+  EXPECT_EQ(link.bead_count, 7);
+  EXPECT_FALSE(link.component[0].closed);
+}
+
+TEST_F(ClkCommand, TheButtonsTakeAnyLinkAndShortenIt) {
+  for (const char* made : {"conway 8*", "tangle 3"}) {
+    type(made);
+    const std::string determinant = type("jitter .001\ndet");
+    EXPECT_EQ(type("<bfacf/take-link.vxc").find("***"), std::string::npos) << made;
+    EXPECT_EQ(type("det"), determinant) << made;
+  }
+  type("clk z c\nclk runtolength 500\n<bfacf/shortest.vxc");
+  EXPECT_EQ(link.bead_count, 24);
+}
+
+TEST_F(ClkCommand, AnOpenArcIsWrittenStepByStep) {
+  write_file("open.txt", "0 0 0\n1 0 0\n2 0 0\n2 1 0\n2 2 0\n");
+  type("load open.txt\nclk load\nsequence write arc\nclk write\nsequence close\nsequence open arc\nsequence close");
+  EXPECT_EQ(link.bead_count, 4);
+}
+
+TEST_F(ClkCommand, KnotsWithCommonSitesAreRefused) {
+  write_file("cross.txt", "0 0 0\n1 0 0\n1 1 0\n0 1 0\n0 0 0\n0 0 1\n0 1 1\n0 2 1\n");
+  EXPECT_EQ(type("load cross.txt\nclk load"),
+            "*** two beads share the lattice site (0, 0, 0)\n*** couldn't load from arena\n");
+  // The knot that is simulated stays until the new one lies beside it.
+  EXPECT_NE(type("clk news NESW\nclk combine").find("share the lattice site"), std::string::npos);
+  EXPECT_EQ(type("clk nsticks"), "4\n");
+  EXPECT_EQ(type("clk copy\ntranslate 3 0 0\nclk combine\nclk nsticks"), "8\n");
+}
+
+TEST_F(ClkCommand, ObstaclesBlockSites) {
+  type("clk size 20\nclk news NESW");
+  const auto filled = [] { return bfacf_info_filled(*main_engine); };
+  EXPECT_EQ(filled(), 4);
+  type("clk fill 1");
+  EXPECT_EQ(filled(), 27);
+  type("clk clear 1\nclk fill");
+  EXPECT_EQ(filled(), 4);
+  type("clk box 3");
+  EXPECT_EQ(filled(), 343 - 125 + 4);
+  type("clk step 20000");
+  const LatticeBox extent = clk_get_extent(*main_engine);
+  EXPECT_GE(extent.low.x, -2);
+  EXPECT_LE(extent.high.z, 2);
+  type("clk invert\nclk invert");
+  EXPECT_EQ(type("clk fill 0moves\n if tight echo yes"), "yes\n");
+  type("clk clear 100\nclk fill 0 0 0 1 1 1\nclk dilate");
+  EXPECT_EQ(filled(), 32);
+  EXPECT_EQ(type("clk fill 1 2").substr(0, 6), "Usage:");
+  EXPECT_EQ(type("clk curb init\nclk curb\nclk curb -q 1"), "curbs at: \n*** unknown option `-q'\n");
+}
+
+TEST_F(ClkCommand, AKnotStaysInItsSlabAtTheSideOfTheLattice) {
+  seed_random(1);
+  type(
+      "clk size 20\nclk news NESW\ntranslate 0 0 4\nclk load\nclk fitslab\nclk z .4\nclk nedges 0 100\nclk step "
+      "100000");
+  const LatticeBox extent = clk_get_extent(*main_engine);
+  EXPECT_EQ(extent.low.z, 4);
+  EXPECT_EQ(extent.high.z, 4);
+}
+
+TEST_F(ClkCommand, WallsStandAgainstTheKnot) {
+  const struct {
+    const char* line;
+    int sites;
+  } cases[] = {{"clk smbox", 4 * 4 * 3 - 4},  {"clk fill tube", 4 * 4 * 3 - 4}, {"clk image bright 2", 4 * 4 * 5 - 4},
+               {"clk sphere 3 0 0 0", 102},  // the neighbours of the 93 sites inside
+               {"clk squish 5", 2 * 11 * 11}, {"clk fitslab", 2 * 20 * 20},     {"clk wall", 3 * 20 * 20},
+               {"clk curb +z", 17 * 17}};
+  write_file("bright.ppm", "P6\n4 4\n255\n" + std::string(48, '\xff'));
+  for (const auto& [line, sites] : cases) {
+    type("clk size 20\nclk news NESW\nclk curb init");
+    type(line);
+    EXPECT_EQ(bfacf_info_filled(*main_engine), sites + 4) << line;
+  }
+}
+
+TEST_F(ClkCommand, HookedRingsComeApart) {
+  clear_link();
+  append_component({{-1, 0, 0}, {0, 0, 0}, {1, 0, 0}, {1, 0, 4}, {-1, 0, 4}}, true);
+  append_component({{0, -1, 1}, {0, 0, 1}, {0, 1, 1}, {0, 1, -3}, {0, -1, -3}}, true);
+  const auto apart = [] {
+    return type("clk copy\njitter .05\nlnknum 0 1").starts_with("linking number of #0 with #1 is 0\n");
+  };
+  type("embed clk\nclk load\npar0 = 0\nclk tclasp whenfound \"par0 = 7\"\nclk tclasp mark");
+  EXPECT_EQ(parameter("par0"), 7);
+  EXPECT_FALSE(apart());
+  type("clk tclasp strpass\nclk tclasp whenfound \"\"");
+  EXPECT_EQ(main_engine->edges_in_use, 20);
+  EXPECT_TRUE(apart());
+}
+
+TEST_F(ClkCommand, RecombinationCutsARingInTwo) {
+  type("clk news NNNNESSSSW\nclk recombo distance 5\nclk recombo");
+  EXPECT_EQ(link.component_count, 1);  // its sides are at most 4 steps apart
+  type("clk recombo distance 3\nclk recombo");
+  EXPECT_EQ(link.component_count, 2);
+  EXPECT_EQ(link.bead_count, 10);
+}
+
+TEST_F(ClkCommand, CornersAloneBeginWithTheLastOne) {
+  type("clk centre off\nclk jitter 0\nclk news NNESSW\nclk copy");
+  const Vector3 last_corner = link.position[5];
+  type("clk equilateral off\nclk copy");
+  EXPECT_EQ(link.bead_count, 4);
+  EXPECT_NEAR(vec_dist(link.position[0], last_corner), 0, 0.01);
+  EXPECT_EQ(type("clk tclasp"), "");
+}
+
+TEST_F(ClkCommand, ChecksReportObstaclesAndKeepTheKnot) {
+  type("clk size 20\nclk news NESW");
+  EXPECT_NE(type("clk check").find("lattice checks out!\nlattice checks out\n"), std::string::npos);
+  type("clk fill 3 3 3 3 3 3");
+  EXPECT_NE(type("clk check").find("oh oh\n"), std::string::npos);
+  EXPECT_EQ(bfacf_info_filled(*main_engine), 5);
+  type("clk vxinfo table");
+  EXPECT_TRUE(
+      read_file("table").starts_with("ID, component, xstart, ystart, zstart, direction, locpool, prev, next, "
+                                     "tclasp, parsite\n0, 0, "));
+}
+
+TEST_F(ClkCommand, SequencesHoldEveryState) {
+  type("clk news NESW\nsequence write two.clk\nclk write\nclk news NNESSW\nclk write\nsequence close");
+  EXPECT_EQ(read_file("two.clk").substr(0, 8), std::string("CUBE\0\0\0\x12", 8));
+  type("sequence open two.clk");
+  EXPECT_EQ(link.bead_count, 4);
+  type("sequence next");
+  EXPECT_EQ(link.bead_count, 6);
+  type("sequence close");
+}
+
+TEST_F(ClkCommand, SearchSavesTheShortestKnotAndRunsCommands) {
+  type("torus 2 3\nscale 4\nembed clk\nclk load\nclk z .15\npar0 = 0\nclk target run \"par0 = 7\"\nclk ntarget 26");
+  const std::string said = type("clk search 1 \"echo best\"\n#200 clk step 10000");
+  EXPECT_NE(said.find("best 24 1\n"), std::string::npos);
+  EXPECT_EQ(parameter("par0"), 7);
+  type("load |min");
+  EXPECT_EQ(link.bead_count, 24);
+  type("clk load 3.1\nunknot 8\nclk search 1\nclk step\nload |min");  // not the circle that was made meanwhile
+  EXPECT_EQ(link.bead_count, 24);
+  EXPECT_EQ(type("clk zlen 100"),
+            "trying to find a z-value for 3_1 at length 100... found it!\nsetting z to 0.208000000000\n");
+  EXPECT_TRUE(type("clk zlen 101")
+                  .ends_with("lengths: 56 60 65 70 75 80 85 90 95 100 105 110 115 120 124 125 130 135 140 "
+                             "145 150 155 160 165 170 175 180 185 190 195 200 300 \n"));
+}
+
+TEST_F(ClkCommand, RecordsOfRecombinationSites) {
+  type("clk news NNNEESSSWW\nclk recombo stats range 0 12\nclk recombo stats open sites\nclk recombo stats");
+  EXPECT_EQ(type("clk recombo stats range 1 2"),
+            "*** operation not permitted whilst data recording!\nrecording recombo sites at distances from 0 to 12\n");
+  type("clk recombo stats write\nclk recombo stats write here\nclk recombo stats close");
+  const std::string text = read_file("sites");
+  EXPECT_NE(text.find("\nthing 1, 0, "), std::string::npos);
+  EXPECT_NE(text.find("\nhere, 0, 0, 0, 0, "), std::string::npos);
+  type("clk recombo stats range 0 108");
+}
+
+/// There are 75 of them, up to turns of the lattice.
+TEST_F(ClkCommand, EqClassesHoldAllShortestTrefoils) {
+  type("clk news SWWWNNEESUSSWDDNNUUUEEDD\neqclass init\neqclass settings 1500 40 0\neqclass locexp");
+  EXPECT_NE(type("eqclass locate").find("is in eq class #0\n"), std::string::npos);
+  for (int i = 0; i < 200 && !type("eqclass total").starts_with("75 "); ++i)
+    type("clk method bfacf\nclk z .2\nclk step 10000\nclk z .1\nclk runtolength 24\neqclass locexp");
+  const std::string total = type("eqclass total");
+  EXPECT_EQ(total, "75 knots total in 3 eq classes\t\n");
+  std::filesystem::create_directory("classes");
+  type("eqclass save classes\neqclass init\neqclass load classes");
+  EXPECT_EQ(type("eqclass total"), total);
+  type("eqclass init");
+}
+
+}  // namespace
+}  // namespace vortikal

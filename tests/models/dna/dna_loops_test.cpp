@@ -1,0 +1,182 @@
+#include "models/dna/dna_loops.h"
+
+#include <algorithm>
+#include <cmath>
+#include <string>
+
+#include "core/link.h"
+#include "core/numbers.h"
+#include "core/program.h"
+#include "dynamics/measures/crossing_measures.h"
+#include "dynamics/measures/shape_measures.h"
+#include "dynamics/relax/integrators.h"
+#include "models/dna/dna_figures.h"
+#include "models/dna/dna_search.h"
+#include "support/session.h"
+
+namespace vortikal {
+namespace {
+
+class DnaLoops : public Session {
+ protected:
+  DnaLoops() {
+    type("reset all\nverbose = 0");
+    dna = {};
+    dna_search = {};
+    seed_random(5);
+  }
+  ~DnaLoops() override { type("tfunc reset\ndelete all\nreset all"); }
+  static int closed_components() {
+    return int(std::count_if(link.component.begin(), link.component.begin() + link.component_count,
+                             [](const ComponentRecord& c) { return c.closed; }));
+  }
+};
+
+TEST_F(DnaLoops, ASearchFindsLoopsOfBothTypes) {
+  type("ldna 20000");
+  ASSERT_TRUE(dna.solved);
+  const double r = utility_sphere.radius;
+  for (const char* name : {"inv", "dir"}) {
+    type(std::string("load |") + name);
+    ASSERT_EQ(link.component_count, 2) << name;
+    for (int k = 0; k < 2; ++k) {
+      const ComponentRecord& c = link.component[k];
+      EXPECT_FALSE(c.closed);
+      EXPECT_EQ(c.beads(), k ? 21 : 11);
+      EXPECT_NEAR(component_edge_stats(k).total / r, k ? 14.4 : 7.2, 0.004 * 14.4);
+      for (int b = c.first; b <= c.last; ++b) {
+        const double height = vec_length(link.position[b]);
+        EXPECT_GE(height, r * (1 - 1e-9));
+        if (b == c.first || b == c.last) {
+          EXPECT_NEAR(height, r, 1e-9);
+        }
+      }
+    }
+  }
+  EXPECT_LE(dna.inverse.acn, 0.1);
+  EXPECT_GE(dna.direct.acn, 0.6);
+  EXPECT_NEAR(vec_dot(dna.t.at, dna.u.at), 0, 1e-9);
+  EXPECT_NEAR(vec_dot(dna.v.at, dna.w.at), 0, 1e-9);
+}
+
+/// Between direct sites recombination cuts a circle in two, between inverse ones it turns a part around.
+TEST_F(DnaLoops, RecombinationOfDirectSitesMakesTwoCircles) {
+  EXPECT_EQ(type("ldna pre"), "*** dna_make_pre_post(): No solution found.\n");
+  type("ldna 20000");
+  ASSERT_TRUE(dna.solved);
+  for (const char* join : {"line", "bezier"}) {
+    type(std::string("ldna join ") + join);
+    const struct {
+      DnaAction fetch;
+      const char* figure;
+      int circles;
+    } cases[] = {
+        {kFetchDirect, "pre", 1}, {kFetchDirect, "post", 2}, {kFetchInverse, "pre", 1}, {kFetchInverse, "post", 1}};
+    for (const auto& [fetch, figure, circles] : cases) {
+      dna_panel_action(fetch);
+      type(std::string("ldna ") + figure);
+      EXPECT_EQ(link.component_count, circles) << join << fetch << figure;
+      EXPECT_EQ(closed_components(), circles) << join << fetch << figure;
+      type(std::string("ldna ") + figure);
+      EXPECT_EQ(link.component_count, circles) << "from the joined figure";
+    }
+  }
+  const double radius = parameter("cyl-rad");
+  dna_panel_action(kMakeJunction);
+  EXPECT_EQ(link.component_count, 6);
+  dna_panel_action(kFetchDirect);
+  EXPECT_EQ(link.component_count, 2);
+  EXPECT_EQ(parameter("cyl-rad"), radius);
+}
+
+TEST_F(DnaLoops, EndsAreJoinedRightHoweverNearOthersLie) {
+  type("ldna 20000");
+  ASSERT_TRUE(dna.solved);
+  dna.v.at = dna.t.at + Vector3{0.01, 0, 0};
+  dna_remake_loops();
+  for (const auto& [figure, circles] : {std::pair("ldna pre", 1), {"ldna post", 2}}) {
+    dna_panel_action(kFetchDirect);
+    type(figure);
+    EXPECT_EQ(link.component_count, circles) << figure;
+    EXPECT_EQ(closed_components(), circles) << figure;
+  }
+}
+
+TEST_F(DnaLoops, SolutionsAreSavedAndLoaded) {
+  EXPECT_EQ(type("ldna write x"), "*** No DNA loop solution found\n");
+  type("ldna fopen table 7\nldna 20000\nldna svlevel 1");
+  ASSERT_TRUE(dna.solved);
+  EXPECT_NE(type("ldna fclose").find("(records #7 to #7) to file `table.csv', (1 records total)"), std::string::npos);
+  const std::string table = read_file("table.csv");
+  EXPECT_EQ(std::count(table.begin(), table.end(), '\n'), 2);
+  const std::string header = table.substr(0, table.find('\n')), row = table.substr(header.size());
+  EXPECT_EQ(std::count(header.begin(), header.end(), ','), std::count(row.begin(), row.end(), ','));
+
+  EXPECT_NE(type("ldna write sol").find("Data written to files `sol.txt', `solI.k', and `solD.k'."), std::string::npos);
+  EXPECT_NE(read_file("solI.k").find(std::string("DNAL\0\0\0\x80", 8)), std::string::npos);
+  EXPECT_NE(read_file("sol.txt").find("\nD knot (direct) solD.k\nACN = "), std::string::npos);
+  const DnaLoopState before = dna;
+  type("reset all");
+  dna = {};
+  type("ldna read sol");
+  EXPECT_TRUE(dna.solved);
+  EXPECT_EQ(dna.type, kDirectLoops);
+  EXPECT_LT(vec_dist(dna.w.at, before.w.at), 1e-6);
+  EXPECT_LT(vec_dist(dna.u.direction, before.u.direction), 1e-6);
+  EXPECT_NEAR(dna.inverse.acn, before.inverse.acn, 1e-6);
+  EXPECT_EQ(link.bead_count, 32);
+  EXPECT_NE(type("ldna remake").find("Remaking"), std::string::npos);
+  EXPECT_EQ(type("ldna read none"), "*** Can't load either `noneI.k' or 'noneA.k'.\n");
+  write_file("small.afm", "1 2 3\n-4 5");
+  EXPECT_NE(type("load small.afm").find("Read 5 points"), std::string::npos);
+  EXPECT_EQ(link.position[3].z, -4);
+}
+
+TEST_F(DnaLoops, AnInterruptEndsTheMeasureOfLongLoops) {
+  type("unknot 300000");
+  request_user_interrupt();
+  const double acn = acn_sgauss(16);
+  clear_user_interrupt();
+  EXPECT_TRUE(std::isnan(acn));
+}
+
+TEST_F(DnaLoops, ArcsHaveTheLengthThatIsWanted) {
+  const ExitPoint a{kAxisX, kAxisX}, b{kAxisZ, kAxisZ};
+  for (const double length : {1.5, 3.0, 7.2, 40.0}) {
+    const std::vector<Vector3> arc = dna_bezier_arc(a, b, 16, length);
+    ASSERT_EQ(arc.size(), 17u) << length;
+    double sum = 0;
+    for (std::size_t i = 1; i < arc.size(); ++i) sum += vec_dist(arc[i - 1], arc[i]);
+    EXPECT_NEAR(sum, length, 0.002 * length);
+  }
+  EXPECT_TRUE(dna_bezier_arc(a, b, 16, 1.4).empty()) << "shorter than the way";
+}
+
+TEST_F(DnaLoops, OptionsSetTheSearch) {
+  type("verbose = 1");
+  const struct {
+    const char *line, *answer;
+  } cases[] = {{"len 8", "Length of arcs 8.000000 / 16.000000 sphere radii.\n"},
+               {"len 8 10", "Length of arcs 8.000000 / 10.000000 sphere radii.\n"},
+               {"acnI 0.2", "Requiring 0.000000 < acnI < 0.200000\n"},
+               {"intangle 120 30", "Requiring I to have interior angle from 30.00 to 120.00 degrees\n"},
+               {"arc 100 80", "Arc length between t0 and u0 (v0 and w0) set from 100.00 to 80.00 degrees.\n"},
+               {"c 50", "Cone angle at t0 and v0 set to 50.00 degrees.\n"},
+               {"draw", "Draw mode set to 1.\n"},
+               {"method plan", "Method set to `planar'.\n"},
+               {"try", "*** Unrecognized option.\n"},
+               {"five", "*** Unrecognized option.\n"}};
+  for (const auto& [words, answer] : cases) EXPECT_EQ(type(std::string("ldna ") + words), answer) << words;
+  type("verbose = 0\nldna Nedges 0");
+  EXPECT_EQ(type("ldna 100"), "*** loops need at least 1 edge and lengths above 0\n") << "once";
+  type("line 10");
+  type("ldna figure 4 3");
+  EXPECT_EQ(link.component_count, 7);
+  EXPECT_NEAR(vec_length(link.position[13]), utility_sphere.radius, 1e-9) << "fans run inwards, as cones do";
+  type("torus 2 3 10\nldna mass");
+  EXPECT_EQ((std::array{link.rmass[0], link.rmass[1], link.rmass[9]}), (std::array{0., 1., 0.}));
+  type("rmass off");
+}
+
+}  // namespace
+}  // namespace vortikal

@@ -1,0 +1,136 @@
+#include "scenery/objects/scenery.h"
+
+#include <cmath>
+#include <fstream>
+
+#include "construct/shaping/transform.h"
+#include "core/link.h"
+#include "dynamics/relax/integrators.h"
+#include "scenery/objects/loading.h"
+#include "support/screen.h"
+#include "support/session.h"
+
+namespace vortikal {
+namespace {
+
+class SceneryObjects : public Session {
+ protected:
+  SceneryObjects() { scenery_reset(); }
+  ~SceneryObjects() override { scenery_reset(); }
+};
+
+TEST_F(SceneryObjects, FollowTheLink) {
+  type("delete all; unknot 10");
+  EXPECT_TRUE(scenery_load_object({"scenery", "object", "eobj/rsphere", "arclength", "0.55"}));
+  EXPECT_EQ(scenery_objects[0].attach_index, 5);
+  EXPECT_NEAR(scenery_objects[0].attach_fraction, 0.5, 1e-9);
+  scenery_shift_beads(-6);
+  EXPECT_EQ(scenery_objects[0].attach_index, 9);
+  scenery.avoidance = true;
+  EXPECT_FALSE(scenery_load_object({"scenery", "object", "eobj/rsphere", "bead", "9"}));
+
+  scenery.movable = true;
+  EXPECT_TRUE(scenery_load_object({"scenery", "object", "eobj/rsphere", "3", "0", "1"}));
+  EXPECT_EQ(scenery_objects[0].eobj, scenery_objects[1].eobj);  // the file is read once
+  translate_link({1, 0, 0});
+  centre_link();
+  EXPECT_LT(vec_dist(scenery_objects[1].location, {2, 0, 1}), 1e-6);
+  EXPECT_LT(vec_dist(scenery_objects[0].location, kOrigin), 1e-9);
+
+  scenery.group = 2;
+  EXPECT_TRUE(scenery_load_object({"scenery", "object", "eobj/gsphere"}));
+  scenery_delete_group(2);
+  EXPECT_EQ(scenery_objects.size(), 2u);
+  scenery_delete_by_name("red sphere");
+  EXPECT_EQ(scenery_objects.size(), 1u);
+}
+
+TEST_F(SceneryObjects, DriftInTheForceOfTheBeads) {
+  type("delete all; unknot 10; par0 = 0.1; par1 = 0");
+  scenery.dynamic = true;
+  EXPECT_TRUE(scenery_load_object_at("eobj/rsphere", {1, 0, 0}));
+  type("go 1");
+  EXPECT_GT(std::fabs(scenery_objects[0].location.x - 1), 1e-6);
+  EXPECT_NEAR(scenery_objects[0].location.z, 0, 1e-6);
+  type("par0 = 0");
+}
+
+TEST_F(SceneryObjects, AreInTheWayWhereTheyWereRead) {
+  EXPECT_FALSE(point_in_obstacle);
+  scenery.eobj_flags = kEobjObstacle;
+  EXPECT_TRUE(scenery_load_object_at("eobj/rsphere", {5, 5, 5}));
+  ASSERT_TRUE(point_in_obstacle);
+  EXPECT_TRUE(point_in_obstacle({0.3, 0, 0}));
+  EXPECT_FALSE(point_in_obstacle({5, 5, 5}));
+  scenery_reset();
+  EXPECT_FALSE(point_in_obstacle);
+}
+
+TEST(Scenery, ShowsModelsPicturesAndGroups) {
+  Screen screen({"-nopanels"});
+  screen.type("verbose = 0; unknot 12; scale = 0.2; scenery init; scenery on");
+  const Picture empty = screen.picture();
+  EXPECT_EQ(screen.type("scenery object eobj/rsphere 0 0 0; scenery scale 3; scenery object eobj/rsphere bead 3;"
+                        "scenery object eobj/gsphere 5 0 0"),
+            "");
+  const std::string list = screen.type("scenery");
+  EXPECT_TRUE(list.starts_with("#")) << list;
+  EXPECT_NE(list.find("object: green sphere  loc 5.000000 0.000000 0.000000  scale 3.0"), std::string::npos) << list;
+  EXPECT_NE(list.find("3 scenery objects\n"), std::string::npos);
+  const Picture models = screen.picture();
+  EXPECT_GT(different_pixels(empty, models), 1000);
+  int red = 0, green = 0;
+  for (const auto& [r, g, b] : models.pixels) {
+    red += r > 100 && g < 60 && b < 60;
+    green += g > 100 && r < 60 && b < 100;
+  }
+  EXPECT_GT(red, 100);
+  EXPECT_GT(green, 100);
+  screen.type("scenery off");
+  EXPECT_EQ(different_pixels(empty, screen.picture()), 0);
+
+  // Saved as one model that reads back.
+  screen.type("scenery save all; scenery init; scenery on; scenery file all.eobj");
+  EXPECT_NE(screen.type("scenery").find("1 scenery object\n"), std::string::npos);
+  std::ifstream file(screen.folder() + "/all.eobj");
+  std::string title, count;
+  std::getline(file, title), std::getline(file, count);
+  EXPECT_EQ(title + count, "# all.eobj486");
+
+  screen.type("scenery init; delete all; torus 2 3; parsave; scale = 0.3; scenery snapshot; parrestore");
+  EXPECT_NE(screen.type("lua . print(paramVX('vscale'))").find("0.2"),
+            std::string::npos);  // a snapshot leaves alone what the user keeps
+  screen.type("scenery on; hide 0");
+  EXPECT_GT(different_pixels(empty, screen.picture()), 500);
+
+  // A flat face that looks at the viewer keeps its colour.
+  screen.type("scenery init; unknot 12; colour 0 red; scenery object .comp; hide 0; scenery on");
+  const Picture face = screen.picture();
+  const auto& [r, g, b] = face.at(face.width / 2, face.height / 2);
+  EXPECT_TRUE(r > 150 && g < 60 && b < 60) << int(r) << " " << int(g) << " " << int(b);
+
+  screen.type("scenery init; delete all; new = 0; unknot 20; unknot 20; group add g 2; new = 1; scenery on");
+  const Picture nothing = screen.picture();
+  screen.type("scenery knot g; scenery translate 1 0 0");
+  EXPECT_GT(different_pixels(nothing, screen.picture()), 50);
+  screen.type(
+      "scenery init; unknot 12; hide 0; scenery on; scenery acn level 2; scenery acn minxing -3; scenery acn on");
+  EXPECT_GT(different_pixels(nothing, screen.picture()), 5000);
+
+  screen.type("scenery init; unknot 12");
+  const std::pair<const char*, const char*> cases[] = {
+      {"scenery group 3 4", "*** scenery: unknown option `group'\n"},
+      {"scenery set axis 0 0 0", "*** can't have the zero vector as a rotation axis\n"},
+      {"scenery object .link", "*** no entities created!\nSomething terrible happened, can't do it!\n"},
+      {"scenery object |0 1 2 3", "*** no resident EOBJ loaded\n"},
+      {"scenery object eobj/rsphere bead -1", "*** absurd value of -1 for bead number\n"},
+      {"scenery save x", "*** nothing to save\n"},
+      {"scenery file none.eobj", "*** can't open file none.eobj\n"},
+      {"scenery snsize 3", "*** absurd value of 3 for snapshot viewport size\n"},
+      {"scenery object .tube", "Current link installed as scenery object\n"},
+  };
+  for (const auto& [line, answer] : cases) EXPECT_EQ(screen.type(line), answer) << line;
+}
+
+}  // namespace
+}  // namespace vortikal

@@ -1,0 +1,110 @@
+#include "tangle/holders/holders.h"
+
+#include "core/link.h"
+#include "support/invariants.h"
+#include "support/session.h"
+#include "tangle/calculator/templates.h"
+#include "tangle/holders/holder_picking.h"
+
+namespace vortikal {
+namespace {
+
+class Holders : public Session {
+ protected:
+  Holders() {
+    type("tholder init");
+    tholder_set_point_list({});
+  }
+  ~Holders() override {
+    type("tholder init\ntangle clear");
+    tangle_templates.clear();
+  }
+  static void expect_vector(const Vector3& a, const Vector3& b) { EXPECT_LT(vec_dist(a, b), 1e-9); }
+};
+
+TEST_F(Holders, HaveAFrameAndAHand) {
+  type("tholder cube 3 4 1");
+  ASSERT_EQ(tangle_holders.size(), 6u);
+  for (const TangleHolder& holder : tangle_holders) {
+    EXPECT_NEAR(vec_length(holder.centre), 4, 1e-9);
+    expect_vector(holder.w, holder.centre / 4);
+    expect_vector(vec_cross(holder.u, holder.v), holder.w);
+  }
+  const TangleHolder before = tangle_holders[2];
+  type("tholder shift 2 -1\ntholder shift 2 5");
+  EXPECT_EQ(tangle_holders[2].bead, before.bead);
+  const int first = tangle_holders[4].bead[0];
+  EXPECT_EQ(type("tholder cycle -2"), "cycle by 4\n");
+  EXPECT_EQ(tangle_holders[0].bead[0], first);
+  type("tholder cycle 2\ntholder hand 2");
+  EXPECT_TRUE(tangle_holders[2].left_handed);
+  EXPECT_EQ(type("tholder check"), "tangle holders check out\n");
+  type("tholder embed 5");
+  EXPECT_EQ(type("tholder check").substr(0, 28), "*** tangle holders 0 and 1 o");
+}
+
+TEST_F(Holders, FollowTheLink) {
+  type("tholder cube 4");
+  const std::string info = type("tholder info");
+  type("save cube.k\ndelete all");
+  EXPECT_TRUE(tangle_holders.empty());
+  type("load cube.k");
+  EXPECT_EQ(type("tholder info"), info);
+  type("load combine cube.k");
+  ASSERT_EQ(tangle_holders.size(), 12u);
+  EXPECT_EQ(tangle_holders[6].bead[0], tangle_holders[0].bead[0] + 48);
+  type("dbmin = 2\ndelete downto 24");
+  EXPECT_EQ(type("tholder normalize"), "") << "all beads are still free ends";
+}
+
+TEST_F(Holders, AreRefusedWithoutFourFreeEnds) {
+  struct Case {
+    const char *line, *answer;
+  };
+  type("tholder cube");
+  for (const Case& c : {Case{"tholder 1 2 3 3", "*** all four beads must be distinct (1, 2, 3, 3)\n"},
+                        Case{"tholder 1 2 3 99", "bad bead number (bead [3] = 99)\n"},
+                        Case{"tholder 1 2 3", "*** wrong number of arguments (only 3 given, need at least 4)\n"},
+                        Case{"tholder f0 l0 f12 l1", "*** invalid component number of 12\n"},
+                        Case{"tholder f0 l0 x1 l1", "*** first character of `x1' must be a `f' or an `l'\n"},
+                        Case{"tholder delete 6", "*** no tangle holder with index of 6\n"},
+                        Case{"tholder install r", "`r' is a reserved tangle command\n"},
+                        Case{"tholder install f", "command `f' expects 8 tangle holders, current link has 6\n"}}) {
+    EXPECT_EQ(type(c.line), c.answer) << c.line;
+    EXPECT_EQ(tangle_holders.size(), 6u);
+  }
+}
+
+TEST_F(Holders, MakeAnOperatorOfTheLink) {
+  type("tholder cube\ntholder install q\ntangle 111111q");
+  EXPECT_EQ(link.component_count, 3);
+  EXPECT_TRUE(all_components_closed());
+  EXPECT_EQ(placed_holders.size(), 6u);
+  EXPECT_EQ(type("tangle 1q"), "*** wrong number of tangles (1) for `q' command (expecting 6)\n");
+}
+
+TEST_F(Holders, OfBasicPolyhedraGiveThePublishedKnots) {
+  struct Case {
+    const char* symbol;
+    int determinant;
+  };
+  for (const Case& c : {Case{".2.20", 35}, Case{".2.2", 37}, Case{"2:2:20", 55}, Case{"8*", 45}, Case{"8*2:.-20", 39},
+                        Case{"9*20", 115}, Case{"9*1.20", 105}, Case{"10*", 121}, Case{"30:20:20", 63}}) {
+    type(std::string("conway ") + c.symbol);
+    EXPECT_EQ(link_determinant(), c.determinant) << c.symbol;
+  }
+  // One of the three basic polyhedra with 11 vertices is a knot, one with 10 vertices has four components.
+  type("conway 11*");
+  EXPECT_EQ(link.component_count, 1);
+  type("conway 10***");
+  EXPECT_EQ(link.component_count, 4);
+}
+
+TEST_F(Holders, StandWhereCrossingsWereCut) {
+  EXPECT_EQ(type("tholder auto"), "*** no point list set\n");
+  type("conway 3\ncut xings 0.5\ntholder auto");
+  EXPECT_EQ(tangle_holders.size(), 3u);
+}
+
+}  // namespace
+}  // namespace vortikal
