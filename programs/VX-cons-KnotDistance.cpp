@@ -33,7 +33,10 @@ int main(int count, char** words) {
   if (count == 3 && std::string_view(words[1]) == "table") return write_table(words[2]);
   std::puts("% Vortikal");
   const auto number = [&](int i) { return i < count ? int(std::strtol(words[i], nullptr, 10)) : 0; };
-  if (number(3) != kConstructorCaller || count < 9) return std::puts("echo usage: ravelix 3drpath 12"), 0;
+  if (number(3) != kConstructorCaller || count < 9) {
+    std::puts("echo usage: ravelix 3drpath 12");
+    return 0;
+  }
   const int p = number(4), q = number(5), flags = number(8);
   const bool paths = flags & KnotDistance::kFindPaths;
   const bool good = KnotDistance::Main({p, q, flags, number(9), number(10), number(11)}, words[6], words[7]);

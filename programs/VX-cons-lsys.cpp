@@ -86,7 +86,10 @@ int main(int count, char** arguments) {
 
   if (request & kTwoPasses) {
     const std::string path = base + ".vxc";
-    if (number(2) == 0) return std::printf("lsys rules \"%s\"\n%% run again\n", path.c_str()), 0;
+    if (number(2) == 0) {
+      std::printf("lsys rules \"%s\"\n%% run again\n", path.c_str());
+      return 0;
+    }
     const std::optional<std::string> content = read_whole_file(path);
     if (!content) return constructor_fails("can't read the L-system");
     words.resize(8);

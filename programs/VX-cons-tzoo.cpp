@@ -11,7 +11,10 @@ using namespace vortikal;
 
 int main(int count, char** words) {
   std::puts("% Vortikal");
-  if (count < 5) return std::puts("echo usage: construct tzoo 25 0"), 0;
+  if (count < 5) {
+    std::puts("echo usage: construct tzoo 25 0");
+    return 0;
+  }
   const auto fractions =
       tzoo_generate(int(std::strtol(words[3], nullptr, 10)), int(std::strtol(words[4], nullptr, 10)));
   const std::string path = std::string(words[1]) + "-tangles";

@@ -136,9 +136,15 @@ int listen_at(int family, int port) {
 
 int main(int count, char** words) {
   const int port = count == 2 ? std::atoi(words[1]) : 0;
-  if (port < 1 || port > 65535) return std::fputs("usage: dumpOSC PORT\n", stderr), 2;
+  if (port < 1 || port > 65535) {
+    std::fputs("usage: dumpOSC PORT\n", stderr);
+    return 2;
+  }
   pollfd sources[] = {{listen_at(AF_INET, port), POLLIN, 0}, {listen_at(AF_INET6, port), POLLIN, 0}, {1, 0, 0}};
-  if (sources[0].fd < 0) return std::fprintf(stderr, "can't listen at port %d\n", port), 1;
+  if (sources[0].fd < 0) {
+    std::fprintf(stderr, "can't listen at port %d\n", port);
+    return 1;
+  }
   std::string packet(65536, '\0');
   while (::poll(sources, 3, -1) >= 0 && !(sources[2].revents & (POLLERR | POLLHUP | POLLNVAL))) {
     for (int i = 0; i < 2; ++i) {

@@ -89,7 +89,10 @@ File open_found_file(std::string_view name) {
   return file;
 }
 std::optional<std::string> read_whole_file(const std::string& path) {
-  const auto fail = [&](const char* format) { return report_messagef(format, path.c_str()), std::nullopt; };
+  const auto fail = [&](const char* format) {
+    report_messagef(format, path.c_str());
+    return std::nullopt;
+  };
   const int descriptor = is_file(path) ? ::open(path.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC) : -1;
   const File file(descriptor < 0 ? nullptr : ::fdopen(descriptor, "rb"));
   if (!file) return fail("!can't open file `%s'");

@@ -106,8 +106,14 @@ bool allocate_components(int n) {
 }
 
 bool make_room_for_construction(long beads, long components, bool replace) {
-  if (beads < 0) return report_message("!too few new beads"), false;
-  if (components < 0) return report_message("!too few new components"), false;
+  if (beads < 0) {
+    report_message("!too few new beads");
+    return false;
+  }
+  if (components < 0) {
+    report_message("!too few new components");
+    return false;
+  }
   const long all_beads = std::min(beads, LONG_MAX / 2) + (replace ? 0 : link.bead_count);
   const long all_components = std::min(components, LONG_MAX / 2) + (replace ? 0 : link.component_count);
   if (all_beads > kMostBeads) {
@@ -300,7 +306,10 @@ bool split_cylinders(const std::vector<int>& counts) {
 }
 
 bool split_long_cylinders(double length) {
-  if (!(length > 0)) return report_message("!invalid or missing parameters"), false;
+  if (!(length > 0)) {
+    report_message("!invalid or missing parameters");
+    return false;
+  }
   std::vector<int> counts(link.bead_count, 0);
   double more = 0;
   for_each_cylinder([&](int b, int) {
@@ -352,7 +361,10 @@ void mark_glued_bead(int bead, int id) {
 }
 
 bool glue_beads(int a, int b) {
-  if (!valid_bead(a) || !valid_bead(b) || a == b) return report_message("!invalid or missing parameters"), false;
+  if (!valid_bead(a) || !valid_bead(b) || a == b) {
+    report_message("!invalid or missing parameters");
+    return false;
+  }
   const int ids[] = {link.cluster[a], link.cluster[b]};
   int id = ids[0] > 0 ? ids[0] : ids[1] > 0 ? ids[1] : link.cluster_count + 1;
   if (id > kMostClusters) {

@@ -66,7 +66,10 @@ pid_t spawn(const std::vector<std::string>& arguments, int input, int output, bo
   if (arguments.empty() || !may_start_programs()) return 0;
   const std::string& name = arguments[0];
   const std::string path = name.find('/') == name.npos ? find_file_path(name, FileUse::Execute) : name;
-  if (path.empty()) return report_messagef("!can't find the program `%s'", name.c_str()), 0;
+  if (path.empty()) {
+    report_messagef("!can't find the program `%s'", name.c_str());
+    return 0;
+  }
   std::vector<char*> words;
   for (const std::string& argument : arguments) words.push_back(const_cast<char*>(argument.c_str()));
   words.push_back(nullptr);
@@ -174,8 +177,10 @@ ProcessResult run_program(const std::vector<std::string>& arguments, std::string
 bool ListeningProgram::start(const std::vector<std::string>& arguments, bool with_input) {
   stop();
   Descriptor input_reader, input_writer, output_reader, output_writer;
-  if (!open_pipe(output_reader, output_writer) || (with_input && !open_pipe(input_reader, input_writer)))
-    return report_message("!no more pipes"), false;
+  if (!open_pipe(output_reader, output_writer) || (with_input && !open_pipe(input_reader, input_writer))) {
+    report_message("!no more pipes");
+    return false;
+  }
   process_ = spawn(arguments, input_reader.get(), output_writer.get(), false);
   if (process_ == 0) return false;
   input_ = input_writer.release();
@@ -239,12 +244,18 @@ int run_system_command(const std::string& line) {
 
 bool open_with_desktop(const std::string& address) {
   // An address is never an option.
-  if (address.empty() || address.starts_with('-')) return report_messagef("!bad address `%s'", address.c_str()), false;
+  if (address.empty() || address.starts_with('-')) {
+    report_messagef("!bad address `%s'", address.c_str());
+    return false;
+  }
   return start_program({"xdg-open", address});
 }
 
 std::string read_clipboard() {
-  if (find_file_path("xclip", FileUse::Execute).empty()) return report_message("!no clipboard"), "";
+  if (find_file_path("xclip", FileUse::Execute).empty()) {
+    report_message("!no clipboard");
+    return "";
+  }
   const ProcessResult result = run_program({"xclip", "-selection", "clipboard", "-out"}, {}, {.seconds = 5});
   if (result.started && result.status != 0) report_message("!no clipboard");
   return result.status == 0 ? result.output : "";

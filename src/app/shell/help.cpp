@@ -234,7 +234,10 @@ bool show_help_topic(const std::string& word) {
     for (const Topic& topic : file.topics)
       if (string_to_lower(topic.text).find(string_to_lower(word)) != std::string::npos)
         mentions.push_back(topic.names[0]);
-  if (mentions.empty()) return report_messagef("!no help on `%s'", word.c_str()), false;
+  if (mentions.empty()) {
+    report_messagef("!no help on `%s'", word.c_str());
+    return false;
+  }
   show_help_text("These tell something about `" + word + "'", name_table(mentions));
   return true;
 }

@@ -90,7 +90,10 @@ double* add_vector(double* out, const double* a, const double* b) {
 }
 double* start_plugin_component(int n) {
   plugins.beads_wanted = 0;
-  if (n < 1) return report_messagef("!bad value of `%d' for number of beads", n), nullptr;
+  if (n < 1) {
+    report_messagef("!bad value of `%d' for number of beads", n);
+    return nullptr;
+  }
   if (!start_construction(n, 1, true)) return nullptr;
   plugins.beads_wanted = n;
   return first_bead();
@@ -198,11 +201,17 @@ void plugin_alloc(int n) {
 // The library that moves beads.
 
 bool open_updater() {
-  if (updater.library) return report_message("!plugin already opened"), true;
+  if (updater.library) {
+    report_message("!plugin already opened");
+    return true;
+  }
   const char* file = "libupdate.dylib";
   const std::string path = may_start_programs() ? find_library(file) : "";
   Library library(path.empty() ? nullptr : ::dlopen(path.c_str(), RTLD_LAZY | RTLD_LOCAL));
-  if (!library) return report_messagef("!can't open plugin `%s'", file), false;
+  if (!library) {
+    report_messagef("!can't open plugin `%s'", file);
+    return false;
+  }
   output_textf("Opened library `%s'\n", file);
   const struct {
     const char* name;
@@ -210,7 +219,10 @@ bool open_updater() {
   } functions[] = {{"update", updater.update}, {"copy", updater.copy}, {"paste", updater.paste}};
   for (const auto& [name, function] : functions) {
     function = find_symbol<PluginBeadFunction>(library, name);
-    if (!function) return report_messagef("!can't find %s() function", name), false;
+    if (!function) {
+      report_messagef("!can't find %s() function", name);
+      return false;
+    }
   }
   output_text("Found update(), copy(), and paste() functions!\n");
   updater.library = std::move(library);
@@ -266,14 +278,21 @@ void plugin_tclose() {
 
 bool load_hedgehogs() {
   const std::string path = find_library("libgenHH.dylib");
-  if (path.empty()) return report_message("!can't open file `libgenHH.dylib'"), false;
+  if (path.empty()) {
+    report_message("!can't open file `libgenHH.dylib'");
+    return false;
+  }
   if (hedgehogs.library) output_text("closing old plugin\n");
   hedgehogs.library.reset(::dlopen(path.c_str(), RTLD_LAZY | RTLD_LOCAL));
-  if (!hedgehogs.library) return report_messagef("!can't open plugin `%s'", path.c_str()), false;
+  if (!hedgehogs.library) {
+    report_messagef("!can't open plugin `%s'", path.c_str());
+    return false;
+  }
   hedgehogs.generate = find_symbol<PluginGenerator>(hedgehogs.library, "genHH");
   if (!hedgehogs.generate) {
     hedgehogs.library.reset();
-    return report_message("!can't find genHH() function!"), false;
+    report_message("!can't find genHH() function!");
+    return false;
   }
   output_textf("loaded plugin from `%s'\n", path.c_str());
   return true;

@@ -153,7 +153,10 @@ bool fill_buffer(SoundSource& source) {
 bool play(SoundSource& source) {
   if (!fill_buffer(source)) return false;
   alGenSources(1, &source.source);
-  if (alGetError() != AL_NO_ERROR) return report_message("!alGenSources() failed"), false;
+  if (alGetError() != AL_NO_ERROR) {
+    report_message("!alGenSources() failed");
+    return false;
+  }
   const double now = elapsed_seconds();
   alSourcei(source.source, AL_BUFFER, ALint(source.buffer));
   alSourcef(source.source, AL_PITCH, 1);
@@ -166,21 +169,36 @@ bool play(SoundSource& source) {
   alSourcefv(source.source, AL_VELOCITY, floats(source.velocity).data());
   alSourcei(source.source, AL_LOOPING, AL_TRUE);
   if (source.attached) place_at_bead(source);
-  if (alGetError() != AL_NO_ERROR) return report_message("!failed to set source properties"), false;
+  if (alGetError() != AL_NO_ERROR) {
+    report_message("!failed to set source properties");
+    return false;
+  }
   alSourcePlay(source.source);
-  if (alGetError() != AL_NO_ERROR) return report_message("!sumthin' bad happned!"), false;
+  if (alGetError() != AL_NO_ERROR) {
+    report_message("!sumthin' bad happned!");
+    return false;
+  }
   return true;
 }
 
 bool turn_on() {
   if (!check_open()) return false;
-  if (oal.selected == kListener) return report_message("!listener is always on!"), false;
+  if (oal.selected == kListener) {
+    report_message("!listener is always on!");
+    return false;
+  }
   SoundSource* source = selected_source();
   if (!source) return false;
   release(*source);
-  if (source->file.empty()) return report_messagef("!no sound file set for source %d", oal.selected), false;
+  if (source->file.empty()) {
+    report_messagef("!no sound file set for source %d", oal.selected);
+    return false;
+  }
   source->attached = oal.attach_at_start;
-  if (!play(*source)) return release(*source), false;
+  if (!play(*source)) {
+    release(*source);
+    return false;
+  }
   source->on = true;
   ++oal.started;
   if (!oal.fading) fade_on();
@@ -340,8 +358,10 @@ int listener_option(const CommandWords& line) {
 
 int source_option(const CommandWords& line) {
   const int i = line.integer(1);
-  if (i < 0 || i >= std::ssize(oal.sources) || !line.numeric(1))
-    return report_messagef("!parameter %d is invalid", i), kEnd;
+  if (i < 0 || i >= std::ssize(oal.sources) || !line.numeric(1)) {
+    report_messagef("!parameter %d is invalid", i);
+    return kEnd;
+  }
   oal.selected = i;
   oal.attach_at_start = false;
   return 1;
@@ -367,7 +387,10 @@ int position_option(const CommandWords& line) {
 int attach_option(const CommandWords& line) {
   SoundSource* source = selected_source();
   if (!source) return 2;
-  if (line.integer(2) < 0) return report_messagef("!parameter %d is invalid", line.integer(2)), kEnd;
+  if (line.integer(2) < 0) {
+    report_messagef("!parameter %d is invalid", line.integer(2));
+    return kEnd;
+  }
   source->ride = match_abbrev(line.word(1), "bcomp")   ? Ride::FirstOfComponent
                  : match_abbrev(line.word(1), "ecomp") ? Ride::LastOfComponent
                                                        : Ride::Bead;
@@ -377,7 +400,10 @@ int attach_option(const CommandWords& line) {
 }
 
 int wav_option(const CommandWords& line) {
-  if (oal.selected == kListener) return report_message("!the listener has no sound file, choose a source"), kEnd;
+  if (oal.selected == kListener) {
+    report_message("!the listener has no sound file, choose a source");
+    return kEnd;
+  }
   SoundSource* source = selected_source();
   const std::string name = add_extension(".wav", line.word(1));
   if (!source || find_file_or_complain(name).empty()) return 1;
@@ -388,7 +414,10 @@ int wav_option(const CommandWords& line) {
 
 int maxsources_option(const CommandWords& line) {
   if (const int n = line.integer(1); line.count() > 0) {
-    if (n < kFewestSources || n > kMostSources) return report_messagef("!absurd value of `%d' ignored", n), kEnd;
+    if (n < kFewestSources || n > kMostSources) {
+      report_messagef("!absurd value of `%d' ignored", n);
+      return kEnd;
+    }
     if (n != std::ssize(oal.sources)) {
       oal.persistent = false;
       disconnect();
@@ -400,7 +429,10 @@ int maxsources_option(const CommandWords& line) {
 }
 
 int doppler_option(const CommandWords& line) {
-  if (line.real(1) < 0 || !(line.real(2) > 0)) return report_message("!absurd values for doppler effect"), kEnd;
+  if (line.real(1) < 0 || !(line.real(2) > 0)) {
+    report_message("!absurd values for doppler effect");
+    return kEnd;
+  }
   if (oal.open) {
     alDopplerFactor(float(line.real(1)));
     alDopplerVelocity(float(line.real(2)));
@@ -425,9 +457,10 @@ int set_velocity_factor(const CommandWords& line, bool divide) {
   const double value = line.real(1);
   if (line.count() == 0)
     report_messagef("!too few arguments, %d more required", 1);
-  else if (divide && value == 0)
-    return report_messagef("!hideous value of %f for velocity divider!", value), kEnd;
-  else
+  else if (divide && value == 0) {
+    report_messagef("!hideous value of %f for velocity divider!", value);
+    return kEnd;
+  } else
     oal.settings.velocity_factor = divide ? 1 / value : value;
   output_textf("velocity multiplier set to %f\n", oal.settings.velocity_factor);
   return line.count() == 0 ? kEnd : 1;
@@ -522,17 +555,31 @@ void oal_command(const CommandWords& line) {
 std::optional<WavSound> wav_read(const std::string& name) {
   const std::string path = find_file_or_complain(name);
   const auto content = path.empty() ? std::nullopt : read_whole_file(path);
-  if (!content) return report_message("!impossible situation #7237645"), std::nullopt;
+  if (!content) {
+    report_message("!impossible situation #7237645");
+    return std::nullopt;
+  }
   const char* shown = name.c_str();
   ByteReader reader(*content);
-  if (reader.take(4) != "RIFF") return report_messagef("!`%s' is not a RIFF file", shown), std::nullopt;
+  if (reader.take(4) != "RIFF") {
+    report_messagef("!`%s' is not a RIFF file", shown);
+    return std::nullopt;
+  }
   const unsigned file_size = reader.u32_little();
   if (par.Debug) std::printf("%s, fsize is %u\n", shown, file_size);
-  if (reader.take(4) != "WAVE") return report_messagef("!`%s' is not a WAVE file", shown), std::nullopt;
-  if (reader.take(4) != "fmt ") return report_messagef("!`%s' is missing fmt tag", shown), std::nullopt;
+  if (reader.take(4) != "WAVE") {
+    report_messagef("!`%s' is not a WAVE file", shown);
+    return std::nullopt;
+  }
+  if (reader.take(4) != "fmt ") {
+    report_messagef("!`%s' is missing fmt tag", shown);
+    return std::nullopt;
+  }
   const int chunk = int(reader.u32_little());
-  if (chunk < 16 || chunk > 100000000)
-    return report_messagef("!absurd value of `%d' for chunk length", chunk), std::nullopt;
+  if (chunk < 16 || chunk > 100000000) {
+    report_messagef("!absurd value of `%d' for chunk length", chunk);
+    return std::nullopt;
+  }
   const auto pair = [&] {  // of 16-bit numbers
     const unsigned both = reader.u32_little();
     return std::pair(int(both & 0xffff), int(both >> 16));
@@ -541,17 +588,23 @@ std::optional<WavSound> wav_read(const std::string& name) {
   const unsigned rate = reader.u32_little(), byte_rate = reader.u32_little();
   const auto [align, bits] = pair();
   if (par.Debug) std::printf("freak = %u, rate = %u, align = %d\n", rate, byte_rate, align);
-  if (format != 1 || channels != 1 || bits != 16)
-    return report_messagef("!can only read format 1, 1-channel, 16-bit PCM, `%s' is format %d, %d-channel %d-bit\n",
-                           shown, format, channels, bits),
-           std::nullopt;
+  if (format != 1 || channels != 1 || bits != 16) {
+    report_messagef("!can only read format 1, 1-channel, 16-bit PCM, `%s' is format %d, %d-channel %d-bit\n", shown,
+                    format, channels, bits);
+    return std::nullopt;
+  }
   if (par.Debug)
     output_textf("chunk %d, form %d, chann %d, freq %u, rate %u, align %d, nbits %d\n", chunk, format, channels, rate,
                  byte_rate, align, bits);
-  if (reader.take(4) != "data") return report_messagef("!`%s' is missing data tag", shown), std::nullopt;
+  if (reader.take(4) != "data") {
+    report_messagef("!`%s' is missing data tag", shown);
+    return std::nullopt;
+  }
   const unsigned size = reader.u32_little();
-  if (!reader.ok() || size > reader.left() || rate == 0 || rate > 1000000)
-    return report_messagef("!`%s' is damaged", shown), std::nullopt;
+  if (!reader.ok() || size > reader.left() || rate == 0 || rate > 1000000) {
+    report_messagef("!`%s' is damaged", shown);
+    return std::nullopt;
+  }
   if (par.Debug)
     std::printf("%u size, fsize - size %lld, %f seconds\n\n", size, (long long)file_size - size, size / 2.0 / rate);
   return WavSound{std::string(reader.take(size & ~1u)), int(rate)};

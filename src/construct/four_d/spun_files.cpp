@@ -45,16 +45,24 @@ void ssave_command(const CommandWords& line) {
 
 std::optional<std::vector<SpinSegment4d>> read_surface(std::string_view content) {
   ByteReader in(content);
-  if (in.take(kMagic.size()) != kMagic) return report_message("!bad magic number"), std::nullopt;
+  if (in.take(kMagic.size()) != kMagic) {
+    report_message("!bad magic number");
+    return std::nullopt;
+  }
   const std::int32_t count = in.i32();
-  if (count < 0 || std::size_t(count) > in.left() / kSegmentBytes)
-    return report_message("!the file is shorter than it says"), std::nullopt;
+  if (count < 0 || std::size_t(count) > in.left() / kSegmentBytes) {
+    report_message("!the file is shorter than it says");
+    return std::nullopt;
+  }
   std::vector<SpinSegment4d> segments(count);
   for (SpinSegment4d& s : segments) {
     for (Vector4& p : s.corners)
       for (double* x : {&p.x, &p.y, &p.z, &p.w}) {
         *x = in.f32();
-        if (!std::isfinite(*x)) return report_message("!the file holds a corner that lies nowhere"), std::nullopt;
+        if (!std::isfinite(*x)) {
+          report_message("!the file holds a corner that lies nowhere");
+          return std::nullopt;
+        }
       }
     const Vector4& mark = s.corners[0];
     if (round_to_int(mark.x) != kMark || round_to_int(mark.y) != kMark) continue;
@@ -83,8 +91,14 @@ std::optional<std::vector<SpinSegment4d>> read_curve(const std::string& content)
   for (const std::string& line : string_split(content, "\r\n")) {
     const std::vector<std::string> words = string_split(line, " \t");
     const int count = int(words.size());
-    if (count < 12) return report_messagef("!expecting at least 12 coordinates, found %d", count), std::nullopt;
-    if (count != 16) return report_messagef("!inappropriate number of coordinates (%d)", count), std::nullopt;
+    if (count < 12) {
+      report_messagef("!expecting at least 12 coordinates, found %d", count);
+      return std::nullopt;
+    }
+    if (count != 16) {
+      report_messagef("!inappropriate number of coordinates (%d)", count);
+      return std::nullopt;
+    }
     const auto number = [&](int i) { return std::strtod(words[i].c_str(), nullptr); };
     SpinSegment4d& s = segments.emplace_back();
     for (int k = 0; k < 4; ++k) s.corners[k] = {number(4 * k), number(4 * k + 1), number(4 * k + 2), number(4 * k + 3)};

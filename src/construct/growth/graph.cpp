@@ -338,7 +338,10 @@ std::string graph_file_content() {
   const bool crowded = graph.as_list && std::any_of(graph.edges.begin(), graph.edges.end(), [](const auto& edges) {
                          return std::ssize(edges) > kMostNeighbours;
                        });
-  if (n > most || crowded) return report_message("!the graph is too large for this representation"), "";
+  if (n > most || crowded) {
+    report_message("!the graph is too large for this representation");
+    return "";
+  }
   output_text(graph.as_list ? "saving as adjacency list...\n" : "saving as adjacency maxtrix...\n");
   ByteWriter out;
   out.u32_little(std::uint32_t(n));
@@ -360,7 +363,10 @@ std::string graph_file_content() {
 bool graph_load(const std::string& path) {
   const std::optional<std::string> content = read_whole_file(path);
   if (!content) return false;
-  const auto refuse = [&] { return report_messagef("!`%s' holds no such graph", path.c_str()), false; };
+  const auto refuse = [&] {
+    report_messagef("!`%s' holds no such graph", path.c_str());
+    return false;
+  };
   ByteReader in(*content);
   const std::uint32_t n = in.u32_little();
   const std::size_t least = graph.as_list ? 26 * std::size_t(n) : 2 * std::size_t(n) * n + 24 * std::size_t(n);

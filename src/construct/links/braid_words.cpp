@@ -77,7 +77,10 @@ bool too_many_beads() {
 bool build(const std::string& generators, int fewest_strings) {
   int strings = fewest_strings;
   for (char c : generators) {
-    if (!is_letter(c) && c != '0') return report_message("!syntax error in braid word"), false;
+    if (!is_letter(c) && c != '0') {
+      report_message("!syntax error in braid word");
+      return false;
+    }
     strings = std::max(strings, is_letter(c) ? first_string(c) + 2 : 1);
   }
   if (!braid_to_knot(std::max(strings, 0), generators)) return false;

@@ -33,7 +33,10 @@ double wander(double value, double low, double high, double h) {
 /// A random walk of unit steps between a cylinder of radius r about the z axis and a sphere of radius R; h limits the
 /// change of height and radius in a step. Nothing after a message.
 std::optional<std::vector<Vector3>> spool_walk(int beads, double R, double r, double h) {
-  const auto failed = [](const char* message) { return report_message(message), std::nullopt; };
+  const auto failed = [](const char* message) {
+    report_message(message);
+    return std::nullopt;
+  };
   if (!(R >= r + 1) || !(r >= 0) || !(h >= 0) || !std::isfinite(R + h)) return failed("!invalid parameters");
   const double cap = std::sqrt(R * R - (r + 1) * (r + 1));
   std::vector<Vector3> walk;
@@ -86,8 +89,14 @@ void spool_command(const CommandWords& line) {
 }  // namespace
 
 bool construct_chain(int rings, int beads, double half_twists, double angle) {
-  if (rings <= 3) return report_messagef("!can't make a chain with %d components", rings), false;
-  if (beads <= 3) return report_messagef("!can't make chains with %d beads in each ring", beads), false;
+  if (rings <= 3) {
+    report_messagef("!can't make a chain with %d components", rings);
+    return false;
+  }
+  if (beads <= 3) {
+    report_messagef("!can't make chains with %d beads in each ring", beads);
+    return false;
+  }
   static bool warned = false;
   if (half_twists != std::round(half_twists) && !warned) {
     output_text("non-integral number of half-twists may cause weirdness!\n");

@@ -19,7 +19,10 @@ namespace {
 
 /// The place of cell k in a square grid of cells of size 1, whose middle cell lies at the origin.
 Vector3 grid_centre(long grid, long k) {
-  if (grid == 0) return report_message("!can't have a grid size of 0"), kOrigin;
+  if (grid == 0) {
+    report_message("!can't have a grid size of 0");
+    return kOrigin;
+  }
   const long middle = (grid - 1) / 2;
   return {double(k % grid - middle), double(k / grid - middle), 0};
 }

@@ -43,7 +43,10 @@ void run_diagram_constructor(const Code& code) {
 
 /// Of the loaded knot, as `dowker' prints it; empty after a message.
 Code code_of_link() {
-  const auto refuse = [](const char* message) { return report_message(message), Code(); };
+  const auto refuse = [](const char* message) {
+    report_message(message);
+    return Code();
+  };
   if (link.component_count == 0) return refuse("!nothing loaded");
   if (link.component_count > 1) return refuse("!only works for proper knots");
   if (!link.component[0].closed) return refuse("!component must be closed");
@@ -62,12 +65,17 @@ Code code_of_link() {
 
 /// a stands for 2, B for -4 and so on; empty after a message.
 Code code_of_letters(const std::string& word) {
-  if (word.size() < 3) return report_messagef("DT code `%s' is too short", word.c_str()), Code();
+  if (word.size() < 3) {
+    report_messagef("DT code `%s' is too short", word.c_str());
+    return Code();
+  }
   Code code;
   for (char c : word) {
     const int place = (c | 0x20) - 'a' + 1;
-    if (place < 1 || place > 26 || !((c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z')))
-      return report_messagef("!bad value of `%c' in DT code", c), Code();
+    if (place < 1 || place > 26 || !((c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'))) {
+      report_messagef("!bad value of `%c' in DT code", c);
+      return Code();
+    }
     code.push_back(std::to_string(c >= 'a' ? 2 * place : -2 * place));
   }
   return code;

@@ -39,7 +39,10 @@ void two_lissa_command(const CommandWords& line) {
 }  // namespace
 
 bool construct_lissajous(const Lissajous& curve, int beads) {
-  if (beads < 3) return report_message("!too few beads"), false;
+  if (beads < 3) {
+    report_message("!too few beads");
+    return false;
+  }
   if (!start_construction(beads, 1)) return false;
   const auto& [nx, ny, nz, phi_x, phi_y, nz2, phi_z, two_modes] = curve;
   link.name = two_modes ? text_printf(

@@ -44,10 +44,15 @@ bool follow_trajectory(std::vector<Vector3>& beads) {
     bead = p;
     for (int i = 0; i < lorenz.skip; ++i)
       p += lorenz.dt * Vector3{lorenz.sigma * (p.y - p.x), p.x * (lorenz.r - p.z) - p.y, p.x * p.y - lorenz.b * p.z};
-    if (user_interrupt_requested()) return report_message("interrupted"), false;
+    if (user_interrupt_requested()) {
+      report_message("interrupted");
+      return false;
+    }
   }
-  if (!std::isfinite(vec_length2(p)))
-    return report_message("!the orbit runs to infinity, try a smaller time step"), false;
+  if (!std::isfinite(vec_length2(p))) {
+    report_message("!the orbit runs to infinity, try a smaller time step");
+    return false;
+  }
   lorenz.point = p;
   for (Vector3& bead : beads) {
     past.add(bead);

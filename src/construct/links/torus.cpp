@@ -93,14 +93,20 @@ double torus_cosine(double x) {
 bool construct_torus_knot(int p, int q, int beads, const std::optional<TorusSize>& given) {
   const TorusSize size = given.value_or(TorusSize{});
   const long P = std::labs(p), Q = std::labs(q);
-  if (P == 0 || Q == 0 || (size.R == 0 && size.d == 0)) return report_message("!bad value for parameter"), false;
+  if (P == 0 || Q == 0 || (size.R == 0 && size.d == 0)) {
+    report_message("!bad value for parameter");
+    return false;
+  }
   const long components = std::gcd(P, Q);
   long each = beads / components;
   if (beads < 1 && !given) {
     each = P + Q + 3 * std::max(P, Q) + 10;
     if (beads < 0) each = std::max(each, long(par.N_torus));
   }
-  if (each < 3) return report_message("!less than 3 beads per component"), false;
+  if (each < 3) {
+    report_message("!less than 3 beads per component");
+    return false;
+  }
   const ManyChanges together;
   if (!start_construction(each * components, components)) return false;
 

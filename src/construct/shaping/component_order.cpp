@@ -70,11 +70,15 @@ bool sort_along_direction(std::vector<Filament>& filaments, const CommandWords& 
   const std::string& axis = line.word(2);
   Vector3 direction = line.vector(2);
   if (line.count() == 2 && axis.size() == 2 && (axis[0] == '+' || axis[0] == '-')) {
-    if (axis[1] < 'x' || axis[1] > 'z') return report_messagef("!unknown direction `%c'", axis[1]), false;
+    if (axis[1] < 'x' || axis[1] > 'z') {
+      report_messagef("!unknown direction `%c'", axis[1]);
+      return false;
+    }
     direction = kOrigin;
     direction[axis[1] - 'x'] = axis[0] == '-' ? -1 : 1;
   } else if (line.count() != 4 || !line.numeric(2, 4)) {
-    return report_message("!incorrect usage of command"), false;
+    report_message("!incorrect usage of command");
+    return false;
   }
   output_textf("dir %f %f %f\n", direction.x, direction.y, direction.z);
   sort_filaments(filaments, [&](const Filament& f) { return vec_dot(centroid(f), direction); });
@@ -88,7 +92,10 @@ bool swap_two(std::vector<Filament>& filaments, const CommandWords& line) {
       j = random_int_range(0, count);
     while (j == i);
   for (int k : {i, j})
-    if (!valid_component(k)) return report_messagef("!no component with index %d", k), false;
+    if (!valid_component(k)) {
+      report_messagef("!no component with index %d", k);
+      return false;
+    }
   if (par.verbose >= 2) output_textf("%d and %d\n", i, j);
   std::swap(filaments[i], filaments[j]);
   return true;
@@ -116,7 +123,8 @@ bool reorder(std::vector<Filament>& filaments, const CommandWords& line) {
       sort_filaments(filaments, order.key);
       return true;
     }
-  return report_messagef("!unknown option `%s'", word.c_str()), false;
+  report_messagef("!unknown option `%s'", word.c_str());
+  return false;
 }
 
 void swap_command(const CommandWords& line) {
@@ -180,7 +188,10 @@ void revbeads_command(const CommandWords& line) {
 
 /// How far to shift so that the extreme bead of a word like "minx" comes first; false after a message.
 bool shift_to_extreme(const std::string& word, int first, int last, long& n) {
-  if (word.size() != 4) return report_messagef("!bad parameter (%s) with wrong length", word.c_str()), false;
+  if (word.size() != 4) {
+    report_messagef("!bad parameter (%s) with wrong length", word.c_str());
+    return false;
+  }
   const double sign = word[1] == 'i' ? -1 : 1;
   const int axis = word[3] - 'x';
   int best = first;

@@ -16,7 +16,10 @@ int component_argument(const CommandWords& line, int argument) {
 }
 
 bool start_construction(long beads, long components, bool replace) {
-  if (beads < components) return report_message("!too few new beads"), false;
+  if (beads < components) {
+    report_message("!too few new beads");
+    return false;
+  }
   if (!make_room_for_construction(beads, components, replace)) return false;
   undo_checkpoint();
   tell_borrower(kNewLink);

@@ -87,7 +87,10 @@ class Cutter {
     at_ += 3;
     return line_.vector(at_ - 3);
   }
-  bool wrong() const { return report_message("!incorrect use of command"), false; }
+  bool wrong() const {
+    report_message("!incorrect use of command");
+    return false;
+  }
   static void tell(const std::string& text) {
     if (par.verbose >= 2) output_text(text);
   }
@@ -139,7 +142,10 @@ bool Cutter::crossings() {
   const double radius = next();
   const int only = line_.kind(at_) == kInteger ? line_.integer(at_++) : -1;
   const auto found = xing_list_z_projection();
-  if (!found) return report_message("!operation failed for reasons unknown (but time will tell)"), false;
+  if (!found) {
+    report_message("!operation failed for reasons unknown (but time will tell)");
+    return false;
+  }
   const ZoneMode outer = std::exchange(zone_mode, kInside);
   for (int i = 0; i < std::ssize(*found); ++i)
     if (only < 0 || i == only)
@@ -156,9 +162,15 @@ bool Cutter::crossings() {
 bool Cutter::pieces() {
   if (line_.kind(at_) != kInteger) return wrong();
   const int n = line_.integer(at_++);
-  if (n <= 1) return report_messagef("!unreasonable value of %d for number of pieces", n), false;
+  if (n <= 1) {
+    report_messagef("!unreasonable value of %d for number of pieces", n);
+    return false;
+  }
   const int length = link.bead_count / n;
-  if (length < 1) return report_message("!something bad happened"), false;
+  if (length < 1) {
+    report_message("!something bad happened");
+    return false;
+  }
   tell(text_printf("cutting into %d pieces (%d, %d)\n", n, link.bead_count, length));
   for (int b = 0; b < link.bead_count; b += length) marked_[b] = true;
   return true;
@@ -191,7 +203,10 @@ bool Cutter::plane(const Vector3& point, const Vector3& normal) {
 
 /// Small letters look along their axis, capitals against it.
 bool Cutter::planes_on_axes(const std::string& letters) {
-  if (!line_.numeric(at_)) return report_messagef("!expecting `%s' to be followed by a number", letters.c_str()), false;
+  if (!line_.numeric(at_)) {
+    report_messagef("!expecting `%s' to be followed by a number", letters.c_str());
+    return false;
+  }
   const double value = next();
   for (char letter : letters) {
     Vector3 axis;
@@ -240,7 +255,10 @@ bool Cutter::read_option() {
   ++at_;
   for (const ModeWord& known : kModeWords)
     if (word == known.word) return zone_mode = known.mode, true;
-  if (word == "mode") return output_textf("current cut mode is `%s'\n", kModeNames[zone_mode]), true;
+  if (word == "mode") {
+    output_textf("current cut mode is `%s'\n", kModeNames[zone_mode]);
+    return true;
+  }
   if (word == "invert") return marked_.flip(), true;
   if (word == "2sap" || word == "2SAP") return first_crossed_plane(), true;
   if (word == "pieces") return pieces();
@@ -267,7 +285,8 @@ bool Cutter::read_option() {
     return plane({x1, y1, 0}, vec_cross(vec_unit({x2 - x1, y2 - y1, 0}), kAxisZ));
   }
   if (!word.empty() && word.find_first_not_of("xyzXYZ") == std::string::npos) return planes_on_axes(word);
-  return report_messagef("!unknown option `%s'", word.c_str()), false;
+  report_messagef("!unknown option `%s'", word.c_str());
+  return false;
 }
 
 /// Takes out the cylinders whose start beads are marked, and the beads that lose both. False when none is.
@@ -343,10 +362,16 @@ void reset_cutting() {
 }  // namespace
 
 bool cut_at_bead(int bead) {
-  if (!valid_bead(bead)) return report_messagef("!bad bead number (%d)", bead), false;
+  if (!valid_bead(bead)) {
+    report_messagef("!bad bead number (%d)", bead);
+    return false;
+  }
   const int k = component_of_bead(bead);
   ComponentRecord& c = link.component[k];
-  if (!c.closed && bead == c.last) return report_message("!component already open at that point"), false;
+  if (!c.closed && bead == c.last) {
+    report_message("!component already open at that point");
+    return false;
+  }
   undo_checkpoint();
   if (c.closed) {
     shift_component(k, c.last - bead);

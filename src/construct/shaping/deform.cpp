@@ -27,13 +27,19 @@ namespace {
 
 /// Gives a knot of one component this many beads, evenly by bead number, and closes it; false after a message.
 bool resample_knot(int beads) {
-  if (link.component_count != 1) return report_message("!command only works for proper knots"), false;
+  if (link.component_count != 1) {
+    report_message("!command only works for proper knots");
+    return false;
+  }
   const int old = link.bead_count;
   if (beads == old) {
     if (par.verbose) report_message("!knot already has that many beads");
     return false;
   }
-  if (beads < 2 || beads > kMostBeads) return report_messagef("!bad value (%d) for new number of beads", beads), false;
+  if (beads < 2 || beads > kMostBeads) {
+    report_messagef("!bad value (%d) for new number of beads", beads);
+    return false;
+  }
   Knot knot = knot_from_scene();
   Filament& filament = knot.filaments[0];
   filament.points.clear();
@@ -50,9 +56,14 @@ bool resample_knot(int beads) {
 /// "A:B:C:D": D more beads when A leaves the remainder C by B. False when nothing is to be done.
 bool count_by_remainder(const std::string& word, int& beads) {
   int a, b, c, d;
-  if (std::sscanf(word.c_str(), "%d:%d:%d:%d", &a, &b, &c, &d) != 4)
-    return report_message("!bad usage of command"), false;
-  if (b < 1) return report_messagef("!bad value (%d) for B!", b), false;
+  if (std::sscanf(word.c_str(), "%d:%d:%d:%d", &a, &b, &c, &d) != 4) {
+    report_message("!bad usage of command");
+    return false;
+  }
+  if (b < 1) {
+    report_messagef("!bad value (%d) for B!", b);
+    return false;
+  }
   output_textf("%d %d %d %d\n", a, b, c, d);
   beads = int(std::clamp(long(link.bead_count) + d, -1L, kMostBeads + 1L));
   return a % b == c;
@@ -115,7 +126,10 @@ void store_shape() {
 
 /// The link gets as many beads as the stored shape; false after a message.
 bool match_stored_shape() {
-  if (stored.empty()) return report_message("!no shape is stored, use `deform store'"), false;
+  if (stored.empty()) {
+    report_message("!no shape is stored, use `deform store'");
+    return false;
+  }
   return link.bead_count == int(stored.size()) || resample_knot(int(stored.size()));
 }
 

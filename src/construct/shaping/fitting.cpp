@@ -27,7 +27,10 @@ constexpr const char* kUnknownOption =
 /// scaling this axis alone.
 bool fit_along(std::string_view axes, double value, bool uniform = true) {
   if (link.component_count == 0) return false;
-  if (value == 0) return report_message("value should be non-zero"), false;
+  if (value == 0) {
+    report_message("value should be non-zero");
+    return false;
+  }
   Vector3 high;
   if (!centre_link_how("", &high)) return false;
   double extent = 0;

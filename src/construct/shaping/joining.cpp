@@ -165,7 +165,10 @@ bool find_bead(Joiner& joiner, const CommandWords& line, int argument, int& bead
   return bool(end);
 }
 bool find_closest(Joiner& joiner, int to, int& bead) {
-  if (!valid_bead(to)) return report_messagef("!bad bead number %d", to), false;
+  if (!valid_bead(to)) {
+    report_messagef("!bad bead number %d", to);
+    return false;
+  }
   const int k = component_of_bead(to);
   const ComponentRecord& c = link.component[k];
   const End except = to == c.first ? End{k, false} : to == c.last ? End{k, true} : End();
@@ -225,8 +228,14 @@ bool join_beads(int a, int b) {
   for (int i = 0; i < 2; ++i) {
     const int bead = i ? high : low, k = component_of_bead(bead);
     const ComponentRecord& c = link.component[k];
-    if (bead != c.first && bead != c.last) return report_message("!inappropriate selection of beads"), false;
-    if (c.closed) return report_message("!can only join open components"), false;
+    if (bead != c.first && bead != c.last) {
+      report_message("!inappropriate selection of beads");
+      return false;
+    }
+    if (c.closed) {
+      report_message("!can only join open components");
+      return false;
+    }
     ends[i] = {k, bead == c.last};
   }
   Joiner joiner;

@@ -66,7 +66,8 @@ bool assemble() {
   for (const Pot& pot : store.pots)
     if (pot.ends.size() != 2) {
       output_textf("bad sizes! %zu  %s\n", pot.ends.size(), pot.name.c_str());
-      return report_message("!bad sizes!!"), false;
+      report_message("!bad sizes!!");
+      return false;
     }
   if (store.write_points) write_points();
   store.write_points = false;
@@ -92,7 +93,10 @@ bool assemble() {
     else if (!points.empty())
       output_text("not enough points!!\n");
   }
-  if (knot.numVertices() < 4) return report_message("!less than 4 beads"), false;
+  if (knot.numVertices() < 4) {
+    report_message("!less than 4 beads");
+    return false;
+  }
   store = {};
   return load_edited_link(knot);
 }
@@ -125,8 +129,14 @@ bool knot_join_by_pots(const Knot& knot) {
   for (const Filament& filament : knot.filaments) {
     const std::string from = nearest_whole_point(filament.points.front()),
                       to = nearest_whole_point(filament.points.back());
-    if (filament.closed) return report_message("not expecting any closed components!"), false;
-    if (from == to) return report_message("endpoints in same pot"), false;
+    if (filament.closed) {
+      report_message("not expecting any closed components!");
+      return false;
+    }
+    if (from == to) {
+      report_message("endpoints in same pot");
+      return false;
+    }
     add_filament(filament, from, to);
   }
   return assemble();

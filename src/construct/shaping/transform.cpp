@@ -57,14 +57,19 @@ std::optional<Vector3> centre_by(std::string_view method, const Box& box) {
   if (method == "ends") {
     for (int k = 0; k < link.component_count; ++k) {
       const ComponentRecord& c = link.component[k];
-      if (c.closed) return report_message("!not valid for closed components"), std::nullopt;
+      if (c.closed) {
+        report_message("!not valid for closed components");
+        return std::nullopt;
+      }
       centre += link.position[c.first] + link.position[c.last];
     }
     return centre / (2 * link.component_count);
   }
   if (method.size() > 2 || method.find_first_not_of("xyz") != std::string_view::npos ||
-      (method.size() == 2 && method[0] == method[1]))
-    return report_messagef("!unknown option `%s'", std::string(method).c_str()), std::nullopt;
+      (method.size() == 2 && method[0] == method[1])) {
+    report_messagef("!unknown option `%s'", std::string(method).c_str());
+    return std::nullopt;
+  }
   for (char axis : method) centre[axis - 'x'] = middle(box)[axis - 'x'];
   return centre;
 }

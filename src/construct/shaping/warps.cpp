@@ -72,7 +72,10 @@ void warp_along_link() {
 
 bool rect_to_annulus(const CommandWords& line) {
   const int n = line.count() - 1;
-  if (n == 2 || n == 3) return report_message("!bad use of this command"), false;
+  if (n == 2 || n == 3) {
+    report_message("!bad use of this command");
+    return false;
+  }
   Box box = knot_bbox();
   if (n >= 4) {
     box = {{line.real(2), line.real(3), 0}, {line.real(4), line.real(5), 0}};
@@ -81,7 +84,10 @@ bool rect_to_annulus(const CommandWords& line) {
     box.high.y += line.real(2) / 2;
   }
   const double width = box.high.x - box.low.x, height = box.high.y - box.low.y;
-  if (width == 0 || height == 0) return report_message("!bad values for rectangle"), false;
+  if (width == 0 || height == 0) {
+    report_message("!bad values for rectangle");
+    return false;
+  }
   undo_checkpoint();
   const double middle = (box.low.x + box.high.x) / 2;
   const double radius = n >= 5 ? line.real(6) : std::max(height / kPi, width / 2);
@@ -94,7 +100,10 @@ bool rect_to_annulus(const CommandWords& line) {
 
 /// Radii r1 to r2 become R1 to R2.
 bool annulus_to_annulus(double r1, double r2, double R1, double R2) {
-  if (r1 == 0 || r1 == r2) return report_message("!Bad values for arguments."), false;
+  if (r1 == 0 || r1 == r2) {
+    report_message("!Bad values for arguments.");
+    return false;
+  }
   undo_checkpoint();
   map_beads([&](const Vector3& p) {
     const Cylindrical c = vec_to_cylindrical(p);
@@ -104,7 +113,10 @@ bool annulus_to_annulus(double r1, double r2, double R1, double R2) {
   return true;
 }
 bool annulus_command(const CommandWords& line) {
-  if (line.count() < 4) return report_message("!Needs more arguments."), false;
+  if (line.count() < 4) {
+    report_message("!Needs more arguments.");
+    return false;
+  }
   const double r1 = line.real(2), r2 = line.real(3), R1 = line.real(4);
   return annulus_to_annulus(r1, r2, R1, line.count() > 4 ? line.real(5) : R1 + (r2 - r1));
 }
@@ -175,7 +187,10 @@ void warp_command(const CommandWords& line) {
 bool wrap_link_around_y(double gap) {
   const Box box = knot_bbox();
   const double around = gap + box.high.x - box.low.x;
-  if (around == 0) return report_message("!the link has no extent in x, it needs a gap"), false;
+  if (around == 0) {
+    report_message("!the link has no extent in x, it needs a gap");
+    return false;
+  }
   map_beads([&](const Vector3& p) -> Vector3 {
     const double angle = 2 * kPi * p.x / around, radius = around / (2 * kPi) + p.z;
     return {radius * std::sin(angle), p.y, radius * std::cos(angle)};

@@ -176,8 +176,14 @@ void alexander_command(const CommandWords& line) {
 }  // namespace
 
 std::optional<std::string> crossing_pairs() {
-  if (link.component_count != 1) return report_message("!must be a proper knot"), std::nullopt;
-  if (!link.component[0].closed) return report_message("not defined for open-ended knots"), std::nullopt;
+  if (link.component_count != 1) {
+    report_message("!must be a proper knot");
+    return std::nullopt;
+  }
+  if (!link.component[0].closed) {
+    report_message("not defined for open-ended knots");
+    return std::nullopt;
+  }
   if (!xing_check_link()) return {};
   const XingList list = xing_compute();
   const int n = list.count();

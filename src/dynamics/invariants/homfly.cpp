@@ -61,7 +61,10 @@ bool ask_program(const std::string& diagram) {
   if (path.empty() || !may_start_programs()) return false;
   if (par.Debug) output_text("Trying command:\n" + path + " -stdin -quiet -vx\n\n");
   const ProcessResult result = run_program({path, "-stdin", "-quiet", "-vx"}, diagram);
-  if (!result.started) return report_message("!can't open pipe!"), false;
+  if (!result.started) {
+    report_message("!can't open pipe!");
+    return false;
+  }
   if (result.interrupted) {
     report_messagef("!the program `%s' was stopped", settings.executable.c_str());
     return false;

@@ -52,7 +52,10 @@ class KnotCharacter {
     CrossingSearch search;
     for (const auto& [a, b, tilted] : search.find(link.position)) {
       for (int bead : {a, b})
-        if (bridges_[bead].other >= 0) return report_double_crossing(bead == a ? 1 : 2, a, b), false;
+        if (bridges_[bead].other >= 0) {
+          report_double_crossing(bead == a ? 1 : 2, a, b);
+          return false;
+        }
       const bool a_over = height(a, b) >= height(b, a);
       bridges_[a] = {b, a_over ? Place::Over : Place::Under};
       bridges_[b] = {a, a_over ? Place::Under : Place::Over};

@@ -74,13 +74,16 @@ bool choose_beads(const CommandWords& line, int argument, int& first, int& last)
   while (argument <= line.count()) {
     const std::string& option = line.word(argument);
     const bool component = match_abbrev(option, "comp");
-    if (!component && !match_abbrev(option, "bead"))
-      return report_messagef("!Unknown option `%s'", option.c_str()), false;
+    if (!component && !match_abbrev(option, "bead")) {
+      report_messagef("!Unknown option `%s'", option.c_str());
+      return false;
+    }
     int a = line.integer(argument + 1), b = a, used = 2;
     if (component && match_abbrev(line.word(argument + 1), "last")) {
       a = b = link.component_count - 1;
     } else if (!line.numeric(argument + 1)) {
-      return report_message("Missing a parameter"), false;
+      report_message("Missing a parameter");
+      return false;
     } else if (line.numeric(argument + 2)) {
       b = line.integer(argument + 2);
       used = 3;
@@ -90,15 +93,19 @@ bool choose_beads(const CommandWords& line, int argument, int& first, int& last)
     }
     std::tie(first, last) = std::minmax({a, b});
     if (component) {
-      if (!valid_component(first) || !valid_component(last))
-        return report_messagef("!Component numbers %d to %d out of range", first, last), false;
+      if (!valid_component(first) || !valid_component(last)) {
+        report_messagef("!Component numbers %d to %d out of range", first, last);
+        return false;
+      }
       first = link.component[first].first;
       last = link.component[last].last;
     }
     argument += used;
   }
-  if (first <= last && (!valid_bead(first) || !valid_bead(last)))
-    return report_messagef("!Bead numbers %d to %d out of range", first, last), false;
+  if (first <= last && (!valid_bead(first) || !valid_bead(last))) {
+    report_messagef("!Bead numbers %d to %d out of range", first, last);
+    return false;
+  }
   return true;
 }
 

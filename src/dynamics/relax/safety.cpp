@@ -127,7 +127,10 @@ bool delete_beads_command(const CommandWords& line) {
   if ((word != "bead" && word != "us-bead") || line.count() < 2) return false;
   int bead = line.numeric(2) ? line.integer(2) : -1;
   if (!parse_bead_reference(bead, line.word(2))) return true;
-  if (!valid_bead(bead)) return report_messagef("!no bead `%s'", line.word(2).c_str()), true;
+  if (!valid_bead(bead)) {
+    report_messagef("!no bead `%s'", line.word(2).c_str());
+    return true;
+  }
   if (delete_bead(bead, word == "bead"))
     knot_changed();
   else

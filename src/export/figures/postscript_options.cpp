@@ -41,7 +41,10 @@ struct PageSizeEntry {
 /// "210mm", "11in" or plain points; 0 after a message.
 double parse_dimension(const std::string& text) {
   if (text.empty() || !std::isalpha((unsigned char)text.back())) return std::atof(text.c_str());
-  if (text.size() < 3) return report_message("!Error in parsing dimension."), 0;
+  if (text.size() < 3) {
+    report_message("!Error in parsing dimension.");
+    return 0;
+  }
   const std::string unit = string_to_lower(text.substr(text.size() - 2));
   const std::pair<const char*, double> units[] = {{"mm", 72 / 25.4}, {"cm", 72 / 2.54}, {"in", 72}, {"ft", 864}};
   for (const auto& [name, points] : units)

@@ -82,8 +82,10 @@ class TiledView {
 
 /// False after a message.
 bool fits(const TileGrid& grid) {
-  if (std::min({grid.columns, grid.rows, grid.width, grid.height}) < 1)
-    return report_message("!bad values for one or more parameters"), false;
+  if (std::min({grid.columns, grid.rows, grid.width, grid.height}) < 1) {
+    report_message("!bad values for one or more parameters");
+    return false;
+  }
   const double largest = std::max(double(grid.columns) * grid.width, double(grid.rows) * grid.height);
   if (largest > settings.largest) {
     report_messagef(
@@ -92,8 +94,10 @@ bool fits(const TileGrid& grid) {
     return false;
   }
   const WindowRecord& window = windows[kViewWindow];
-  if (grid.width > window.width || grid.height > window.height)
-    return report_message("!Tile dimensions should not exceed viewport dimensions."), false;
+  if (grid.width > window.width || grid.height > window.height) {
+    report_message("!Tile dimensions should not exceed viewport dimensions.");
+    return false;
+  }
   GLint most[2] = {0, 0};
   glGetIntegerv(GL_MAX_VIEWPORT_DIMS, most);
   if (grid.image_width() <= most[0] && grid.image_height() <= most[1]) return true;

@@ -28,10 +28,14 @@ std::optional<std::vector<Vector3>> path_points(const CommandWords& line) {
   const bool frame = line.count() == 2 && match_abbrev(line.word(2), "frame");
   const int start = frame ? 0 : line.integer(2);
   const bool by_beads = match_abbrev(line.word(3), "ncur");
-  if (line.count() >= 3 && !by_beads && line.integer(3) < 1)
-    return report_message("!Skip value must be positive."), std::nullopt;
-  if (link.component_count != 1)
-    return report_message("!This commands only works for one component knots."), std::nullopt;
+  if (line.count() >= 3 && !by_beads && line.integer(3) < 1) {
+    report_message("!Skip value must be positive.");
+    return std::nullopt;
+  }
+  if (link.component_count != 1) {
+    report_message("!This commands only works for one component knots.");
+    return std::nullopt;
+  }
   const SmartTwists twists(true);
   const ComponentSettings settings(link.component[0]);
   const int skip = line.count() < 3 ? 1 : by_beads ? par.ncurve : line.integer(3);

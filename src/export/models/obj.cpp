@@ -65,7 +65,10 @@ std::optional<double> model_scale() {
 
 /// The texts of the model and of its materials, when there shall be some.
 bool build_model(std::string& out, std::string& materials, const std::string& material_file, bool plain_text) {
-  if (link.component_count == 0) return output_text("nothing to export\n"), false;
+  if (link.component_count == 0) {
+    output_text("nothing to export\n");
+    return false;
+  }
   const std::optional<double> scale = model_scale();
   if (!scale) return false;
   std::string points, faces;
@@ -112,11 +115,19 @@ bool setSize(const std::string& value) {
   const std::string number = value.substr(0, end), unit = value.substr(end);
   char* rest;
   const double size = std::strtod(number.c_str(), &rest);
-  if (unit.empty()) return report_message("!need to specify length unit: m cm mm ft in"), false;
+  if (unit.empty()) {
+    report_message("!need to specify length unit: m cm mm ft in");
+    return false;
+  }
   const auto* const found = std::find(std::begin(kUnits) + 1, std::end(kUnits), unit);
-  if (found == std::end(kUnits))
-    return report_messagef("!invalid unit `%s', use one of: m cm mm ft in", unit.c_str()), false;
-  if (*rest || !(size > 0)) return report_messagef("!`%s' is no size, write it like 10cm", value.c_str()), false;
+  if (found == std::end(kUnits)) {
+    report_messagef("!invalid unit `%s', use one of: m cm mm ft in", unit.c_str());
+    return false;
+  }
+  if (*rest || !(size > 0)) {
+    report_messagef("!`%s' is no size, write it like 10cm", value.c_str());
+    return false;
+  }
   settings.unit = int(found - std::begin(kUnits));
   settings.size = size;
   output_textf("exporting at size %f %s (%d)\n", size, unit.c_str(), settings.unit);

@@ -251,12 +251,21 @@ bool mrc_read(const std::string& name, int& nx, int& ny, int& nz) {
   if (path.empty()) return false;
   const std::optional<std::string> bytes = read_whole_file(path);
   if (!bytes) return false;
-  const auto too_short = [] { return report_message("!unexpected end of file before end of data"), false; };
+  const auto too_short = [] {
+    report_message("!unexpected end of file before end of data");
+    return false;
+  };
   if (bytes->size() < kHeaderSize) return too_short();
   const MrcHeader header = read_header(*bytes);
   nx = header.nx, ny = header.ny, nz = header.nz;
-  if (header.mode != 0 && header.mode != 2) return report_messagef("!can't handle mode %d", header.mode), false;
-  if (nx < 1 || ny < 1 || nz < 1) return report_message("!the volume is empty"), false;
+  if (header.mode != 0 && header.mode != 2) {
+    report_messagef("!can't handle mode %d", header.mode);
+    return false;
+  }
+  if (nx < 1 || ny < 1 || nz < 1) {
+    report_message("!the volume is empty");
+    return false;
+  }
 
   // An extended header may stand before the data.
   const std::size_t start = kHeaderSize + std::size_t(std::max(0, header.further)), width = header.mode == 0 ? 1 : 4;

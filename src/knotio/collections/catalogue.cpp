@@ -143,8 +143,10 @@ void knot_command(const CommandWords& line) {
 }  // namespace
 
 std::optional<TableEntry> knot_table_name(int index) {
-  if (index < 1 || index > kTableEntries)
-    return output_textf("index must be in the range from 1 to %d\n", kTableEntries), std::nullopt;
+  if (index < 1 || index > kTableEntries) {
+    output_textf("index must be in the range from 1 to %d\n", kTableEntries);
+    return std::nullopt;
+  }
   int crossings = 0, components = 1;
   while (index > kTable[components - 1][crossings]) {
     index -= kTable[components - 1][crossings];

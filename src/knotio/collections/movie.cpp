@@ -49,9 +49,15 @@ struct Playback {
 Playback playback;
 
 bool choose(const std::string& name) {
-  if (movies.empty()) return output_text("no movies loaded\n"), false;
+  if (movies.empty()) {
+    output_text("no movies loaded\n");
+    return false;
+  }
   const auto found = name.empty() ? movies.begin() : movies.find(name);
-  if (found == movies.end()) return report_messagef("!movie `%s' not found", name.c_str()), false;
+  if (found == movies.end()) {
+    report_messagef("!movie `%s' not found", name.c_str());
+    return false;
+  }
   current = &*found;
   output_text("current movie set to `" + current->first + "'\n");
   return true;

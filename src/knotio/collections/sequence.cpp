@@ -134,7 +134,10 @@ bool harmless_sequence(const CommandWords& line) {
 }  // namespace
 
 bool sequence_write(std::string_view record) {
-  if (!output) return report_message("!no sequence open for writing"), false;
+  if (!output) {
+    report_message("!no sequence open for writing");
+    return false;
+  }
   output->write(record);
   ++records_written;
   return true;

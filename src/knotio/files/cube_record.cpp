@@ -26,7 +26,10 @@ bool write_cube_record(ByteWriter& out, std::span<const Vector3> polygon, bool o
   for (std::size_t i = 0; i < n; ++i) {
     const IntVector3 step = ivec_from_vec(polygon[(i + 1) % polygon.size()] - polygon[i]);
     const Direction code = direction_of(step);
-    if (code == kNoDirection) return report_messagef("!bad increment (%d %d %d)", step.x, step.y, step.z), false;
+    if (code == kNoDirection) {
+      report_messagef("!bad increment (%d %d %d)", step.x, step.y, step.z);
+      return false;
+    }
     for (int k = 0; k < kBits; ++k) put(code >> k & 1);
   }
   while (bit % 8) put(true);
@@ -44,7 +47,10 @@ std::optional<std::vector<Vector3>> read_cube_payload(ByteReader& in) {
   IntVector3 place;
   place.x = in.i32(), place.y = in.i32(), place.z = in.i32();
   const std::string_view steps = in.take(bytes_of_steps(n));
-  if (!in.ok()) return report_message("!end of data in a lattice polygon"), std::nullopt;
+  if (!in.ok()) {
+    report_message("!end of data in a lattice polygon");
+    return std::nullopt;
+  }
   std::size_t bit = 0;
   const auto next = [&] {
     const bool set = (unsigned char)steps[bit / 8] >> bit % 8 & 1;
@@ -57,12 +63,18 @@ std::optional<std::vector<Vector3>> read_cube_payload(ByteReader& in) {
   for (std::size_t i = 0; i < n; ++i) {
     int code = 0;
     for (int k = 0; k < kBits; ++k) code |= next() << k;
-    if (code >= std::ssize(kUnit)) return report_message("!bad step in a lattice polygon"), std::nullopt;
+    if (code >= std::ssize(kUnit)) {
+      report_message("!bad step in a lattice polygon");
+      return std::nullopt;
+    }
     polygon.push_back(p);
     p += vec_from_ivec(kUnit[code]);
   }
   while (bit % 8)
-    if (!next()) return report_message("!bad bit seen!"), std::nullopt;
+    if (!next()) {
+      report_message("!bad bit seen!");
+      return std::nullopt;
+    }
   return polygon;
 }
 

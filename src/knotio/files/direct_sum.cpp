@@ -291,7 +291,10 @@ bool sum(const std::string& file, int left_number, int right_number) {
 
 bool load_direct_sum(const CommandWords& line) {
   const int count = line.count() - 1;  // words behind "sum"
-  if (count < 1) return report_message("!needs something to sum"), false;
+  if (count < 1) {
+    report_message("!needs something to sum");
+    return false;
+  }
   if (link.component_count == 0) return load_knot_file(line.word(2));
   // A single number means the link that has a choice.
   const bool right_only = count == 2 && link.component_count == 1;

@@ -73,15 +73,20 @@ bool load_letter_walk(const CommandWords& line) {
   const std::optional<std::string> text = path.empty() ? std::nullopt : read_whole_file(path);
   if (!text) return false;
   const long step = line.integer(3), most = line.integer(4) > 0 ? line.integer(4) : kNoLimit;
-  if (step < 0) return report_message("!the number of letters between beads can't be negative"), false;
+  if (step < 0) {
+    report_message("!the number of letters between beads can't be negative");
+    return false;
+  }
 
   const bool counts_given = line.count() == 8;
   long expected = kNoLimit;
   if (counts_given) {
     std::array<long, 4> counts;
     for (int i = 0; i < 4; ++i) counts[i] = line.integer(5 + i);
-    if (*std::min_element(counts.begin(), counts.end()) < 1)
-      return report_message("!the numbers of letters must be above 0"), false;
+    if (*std::min_element(counts.begin(), counts.end()) < 1) {
+      report_message("!the numbers of letters must be above 0");
+      return false;
+    }
     output_text("Setting weights.\n");
     set_sequence_weights(counts);
     expected = std::accumulate(counts.begin(), counts.end(), 0L);
@@ -94,11 +99,17 @@ bool load_letter_walk(const CommandWords& line) {
   output_textf("Reading data, sampling every %ld letters to a maximum of %ld letters.\n", step, most);
 
   const Walk walk = walk_along(*text, step, most, std::min(expected, long(text->size())));
-  if (std::ssize(walk.points) > kMostBeads) return report_message("!Too many beads."), false;
+  if (std::ssize(walk.points) > kMostBeads) {
+    report_message("!Too many beads.");
+    return false;
+  }
   if (walk.ended) output_text("End of data reached.\n");
   if (counts_given && most == kNoLimit && walk.letters != expected)
     report_messagef("!Warning: number read (%ld) does not equal number expected (%ld).", walk.letters, expected);
-  if (walk.points.empty()) return report_message("!the file holds no letter"), false;
+  if (walk.points.empty()) {
+    report_message("!the file holds no letter");
+    return false;
+  }
   if (!counts_given) {
     output_text("Setting weights for next load.\n");
     set_sequence_weights(walk.counts);

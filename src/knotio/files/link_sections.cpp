@@ -60,7 +60,10 @@ void write_meta(ByteWriter& out) {
 
 bool read_clusters(ByteReader& in) {
   const std::int32_t count = in.i32();
-  if (count > 1'000'000) return report_messagef("!absurd value of %d found for number of clusters", count), false;
+  if (count > 1'000'000) {
+    report_messagef("!absurd value of %d found for number of clusters", count);
+    return false;
+  }
   while (in.left() >= 3) {
     const int bead = in.u16();
     load_state.clusters.emplace_back(bead, (signed char)in.u8());
@@ -79,7 +82,10 @@ void write_clusters(ByteWriter& out) {
 
 bool read_fraction(ByteReader& in) {
   const std::size_t size = in.left();
-  if (size != 4 && size != 8) return report_messagef("!unknown size of %zu for FRAC chunk", size), false;
+  if (size != 4 && size != 8) {
+    report_messagef("!unknown size of %zu for FRAC chunk", size);
+    return false;
+  }
   load_state.numerator = size == 4 ? std::int16_t(in.u16()) : in.i32();
   load_state.denominator = size == 4 ? std::int16_t(in.u16()) : in.i32();
   return true;
@@ -101,7 +107,10 @@ bool read_masses(ByteReader& in) {
     good = mass >= 0 && mass < kFarthest;
     if (good) link.rmass[b] = mass;
   }
-  if (!good) return report_message("!invalid data in MASS section"), false;
+  if (!good) {
+    report_message("!invalid data in MASS section");
+    return false;
+  }
   return load_state.masses = true;
 }
 void write_masses(ByteWriter& out) {
@@ -135,7 +144,10 @@ bool read_view(ByteReader& in) {
   Matrix4 rotation;
   bool good = true;
   for (double& x : rotation.m) good = std::fabs(x = in.f64_little()) < 1e6 && good;
-  if (!good || !in.ok()) return report_message("!Read error."), false;
+  if (!good || !in.ok()) {
+    report_message("!Read error.");
+    return false;
+  }
   view.rotation_matrix = rotation;
   return true;
 }
@@ -163,7 +175,10 @@ void write_view(ByteWriter& out) {
 
 /// The line may do what a stranger's line may. It finds a link in order, and must leave what is being read.
 bool read_command_line(ByteReader& in) {
-  if (in.left() > kLongestLine) return report_message("!Command line too long in COMM section."), false;
+  if (in.left() > kLongestLine) {
+    report_message("!Command line too long in COMM section.");
+    return false;
+  }
   // A component that has no beads yet steps aside.
   std::optional<ComponentRecord> waiting;
   if (link.component_count > load_state.first_component && link.component[link.component_count - 1].beads() == 0)
@@ -179,8 +194,10 @@ bool read_command_line(ByteReader& in) {
     const OwnLines strangers(false);
     execute_command(read_text(in));
   }
-  if (link.component_count < components || link.bead_count < load_state.first_bead)
-    return report_message("!a command line of the file deleted what was being read"), false;
+  if (link.component_count < components || link.bead_count < load_state.first_bead) {
+    report_message("!a command line of the file deleted what was being read");
+    return false;
+  }
   if (!waiting) return true;
   if (!begin_component()) return false;
   ComponentRecord& c = link.component[link.component_count - 1];
@@ -224,7 +241,10 @@ bool read_component_name(ByteReader& in) {
 bool read_colour(ByteReader& in) {
   ComponentRecord* c = component_being_read();
   if (!c) return false;
-  if (in.left() != 12) return report_message("!COLR section wrong size"), false;
+  if (in.left() != 12) {
+    report_message("!COLR section wrong size");
+    return false;
+  }
   c->red = fraction(in.f32()), c->green = fraction(in.f32()), c->blue = fraction(in.f32());
   if (knot_drawing_mode & kTubeLayer) par.scmode = 4;
   if (knot_drawing_mode & kCylinderLayer) par.ccmode = 4;

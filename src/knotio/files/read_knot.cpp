@@ -55,7 +55,10 @@ bool mark_clusters() {
       return false;
     }
     const int cluster = mark < 0 ? mark - old_count : mark > 0 ? mark + old_count : 0;
-    if (std::abs(cluster) > 127) return report_message("!too many clusters, at most 127 are possible"), false;
+    if (std::abs(cluster) > 127) {
+      report_message("!too many clusters, at most 127 are possible");
+      return false;
+    }
     link.cluster[bead] = (signed char)cluster;
     link.cluster_count = std::max(link.cluster_count, std::abs(cluster));
   }
@@ -170,8 +173,10 @@ bool replace_star_name(std::string& name) {
   }
   if (!name.starts_with("*s")) return true;
   const std::string which = name.substr(2);
-  if (which.size() > 1 || (which.size() == 1 && !std::isdigit((unsigned char)which[0])))
-    return report_message("!bad usage"), false;
+  if (which.size() > 1 || (which.size() == 1 && !std::isdigit((unsigned char)which[0]))) {
+    report_message("!bad usage");
+    return false;
+  }
   const int back = which.empty() ? 0 : which[0] - '0';
   name = recent_saved_name(back);
   if (!name.empty()) return true;

@@ -179,14 +179,23 @@ std::optional<std::string> build_newsud_string() {
       const IntVector3 way =
           lattice_step(link.position[before.closed ? before.first : before.last], link.position[c.first]);
       for (int n : {way.x, way.y, way.z})
-        if (n < -kLongestJump || n > kLongestJump) return report_message(kUnsuitable), std::nullopt;
+        if (n < -kLongestJump || n > kLongestJump) {
+          report_message(kUnsuitable);
+          return std::nullopt;
+        }
       out += jump_letters(way);
     }
     for (int b = c.first; b <= last_cylinder(c); ++b) {
       const IntVector3 step = lattice_step(link.position[b], link.position[link.next[b]]);
-      if (step == IntVector3{}) return report_message("!found an increment of zero"), std::nullopt;
+      if (step == IntVector3{}) {
+        report_message("!found an increment of zero");
+        return std::nullopt;
+      }
       const Direction direction = direction_of(step);
-      if (direction == kNoDirection) return report_message(kUnsuitable), std::nullopt;
+      if (direction == kNoDirection) {
+        report_message(kUnsuitable);
+        return std::nullopt;
+      }
       out += kDirectionLetters[direction];
     }
   }

@@ -142,11 +142,17 @@ std::string name_of_link() {
 bool replace_star_name(std::string& name) {
   if (name == "*" || name == "*l") {
     name = last_loaded_name;
-    if (name.empty()) return report_message("!no last file loaded, not saving"), false;
+    if (name.empty()) {
+      report_message("!no last file loaded, not saving");
+      return false;
+    }
     if (name.ends_with('*')) name.pop_back();  // it was loaded as its mirror image
   } else if (name == "*s") {
     name = recent_saved_name(0);
-    if (name.empty()) return report_message("!no last file saved, not saving"), false;
+    if (name.empty()) {
+      report_message("!no last file saved, not saving");
+      return false;
+    }
   } else if (name == "*t") {
     const int seconds = round_to_int(elapsed_seconds());
     name = text_printf("%02dm%02ds", seconds / 60, seconds % 60);
@@ -157,7 +163,10 @@ bool replace_star_name(std::string& name) {
 /// False while `savimprove` wants a better shape.
 bool save_improve_test() {
   if (par.savimprove == 0) return true;
-  if (par.savimprove != 2) return report_messagef("!unknown value of %d for savimprove", par.savimprove), false;
+  if (par.savimprove != 2) {
+    report_messagef("!unknown value of %d for savimprove", par.savimprove);
+    return false;
+  }
   const double energy = link_energy();
   if (!(energy < par.savenergy)) {
     output_textf("knot energy of %f not less than maximum of %f, not saving\n", energy, par.savenergy);

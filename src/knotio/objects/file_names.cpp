@@ -26,8 +26,14 @@ std::string knot_or_link_word() {
 }
 
 bool expand_prefs_path(std::string& name) {
-  if (program.preferences.empty()) return report_message("!prefences folder not set"), false;
-  if (name.size() < 2) return report_message("!no file name given"), false;
+  if (program.preferences.empty()) {
+    report_message("!prefences folder not set");
+    return false;
+  }
+  if (name.size() < 2) {
+    report_message("!no file name given");
+    return false;
+  }
   name = program.preferences + "/" + name.substr(1);
   return true;
 }

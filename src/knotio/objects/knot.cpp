@@ -19,7 +19,10 @@ unsigned next_serial = 0;
 bool keep_edges(Filament& filament, const std::vector<int>& kept) {
   const int n = int(kept.size());
   if (n == filament.numEdges()) return false;
-  if (n < (filament.closed ? 3 : 1)) return report_message("!too few edges!"), false;
+  if (n < (filament.closed ? 3 : 1)) {
+    report_message("!too few edges!");
+    return false;
+  }
   std::vector<Vector3> points;
   for (const int edge : kept) points.push_back(filament.edgeStart(edge));
   if (!filament.closed) points.push_back(filament.edgeEnd(kept.back()));
@@ -94,8 +97,14 @@ void Filament::scale(const Vector3& factors) {
 }
 
 bool Filament::resampleTo(int n) {
-  if (n < (closed ? 3 : 1) || numEdges() < 1) return report_message("!too few edges!"), false;
-  if (n > kMostBeads) return report_message("!too many edges!"), false;
+  if (n < (closed ? 3 : 1) || numEdges() < 1) {
+    report_message("!too few edges!");
+    return false;
+  }
+  if (n > kMostBeads) {
+    report_message("!too many edges!");
+    return false;
+  }
   std::vector<Vector3> spaced;
   spaced.reserve(std::size_t(n) + 1);
   const double step = length() / n;
@@ -136,8 +145,14 @@ bool Filament::mergeEdges(double degrees) {
     direction = d;
   }
   const Vector3 end = points.empty() ? kOrigin : points.back();
-  if (int(first.size()) < (closed ? 3 : 2)) return report_message("!too much merging went on!"), false;
-  if (!keep_edges(*this, first)) return output_text("nothing merged\n"), false;
+  if (int(first.size()) < (closed ? 3 : 2)) {
+    report_message("!too much merging went on!");
+    return false;
+  }
+  if (!keep_edges(*this, first)) {
+    output_text("nothing merged\n");
+    return false;
+  }
   if (!closed) points.back() = end;
   output_textf("merged from %d to %d edges\n", before, numEdges());
   return true;

@@ -124,13 +124,18 @@ std::optional<std::string> lzwe_content(std::string_view data) {
 
 std::optional<std::string> lzwe_read(const std::string& path, bool verbose) {
   const File file(std::fopen(path.c_str(), "rb"));
-  if (!file) return output_text("couldn't open `" + path + "'\n"), std::nullopt;
+  if (!file) {
+    output_text("couldn't open `" + path + "'\n");
+    return std::nullopt;
+  }
   if (verbose) output_text("opened `" + path + "'\n");
   const std::optional<std::string> content = read_whole_file(path);
   if (!content) return {};
   if (verbose) output_text("got " + std::to_string(content->size()) + " bytes (yay!!)\n");
-  if (!content->starts_with("LZWE") || content->size() < kHeaderSize)
-    return output_text(path + " is not an LZWE file\n"), std::nullopt;
+  if (!content->starts_with("LZWE") || content->size() < kHeaderSize) {
+    output_text(path + " is not an LZWE file\n");
+    return std::nullopt;
+  }
   ByteReader header(std::string_view(*content).substr(4));
   const std::size_t size = header.u32_little(), bits = header.u32_little();
   const std::string_view stream = std::string_view(*content).substr(kHeaderSize);
@@ -138,7 +143,10 @@ std::optional<std::string> lzwe_read(const std::string& path, bool verbose) {
     output_text("uncompressedSizeBytes is " + std::to_string(size) + "\ncompressedSizeBytes is " +
                 std::to_string(stream.size()) + ", compressedSizeBits is " + std::to_string(bits) + "\n");
   std::optional<std::string> data = lzw::easyDecode(stream, bits, size);
-  if (data && data->size() != size) return output_text("size mismatch!\n"), std::nullopt;
+  if (data && data->size() != size) {
+    output_text("size mismatch!\n");
+    return std::nullopt;
+  }
   return data;
 }
 

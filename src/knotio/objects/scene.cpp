@@ -107,7 +107,10 @@ bool begin_component() {
 }
 bool extend_last_component(long n) {
   const long wanted = link.bead_count + n;
-  if (wanted > kMostBeads) return report_messagef("!too many beads (%ld)", wanted), false;
+  if (wanted > kMostBeads) {
+    report_messagef("!too many beads (%ld)", wanted);
+    return false;
+  }
   if (wanted > link.bead_capacity && !allocate_beads(int(std::min(2 * wanted, long(kMostBeads))))) return false;
   ComponentRecord& c = link.component[link.component_count - 1];
   for (int b = link.bead_count; b < wanted; ++b) {

@@ -34,9 +34,14 @@ double lattice_q = 2;
 std::unique_ptr<CubicLatticeKnot> main_engine;
 
 bool nuthin_loaded() {
-  if (!main_engine) return report_message("!nuthin' loaded in BFACF engine"), true;
-  if (lattice.method == kPivot && main_engine->components.size() > 1)
-    return report_message("!pivot method is forbidden for links!"), true;
+  if (!main_engine) {
+    report_message("!nuthin' loaded in BFACF engine");
+    return true;
+  }
+  if (lattice.method == kPivot && main_engine->components.size() > 1) {
+    report_message("!pivot method is forbidden for links!");
+    return true;
+  }
   return false;
 }
 void abandon_engine(const std::string& text) {
@@ -113,7 +118,10 @@ bool load_engine_from_link() {
   main_engine.reset();
   ensure_default_draw_style();
   main_engine = bfacf_input_start_configuration_from_arena();
-  if (!main_engine) return report_message("!couldn't load from arena"), false;
+  if (!main_engine) {
+    report_message("!couldn't load from arena");
+    return false;
+  }
   engine_notes = {link.name, scene_meta};
   main_engine->energy_filtering = lattice.energy_filtering;
   lattice.edited = false;
@@ -130,12 +138,21 @@ bool bfacf_load_news(std::string_view news) {
   IntVector3 place;
   for (const char c : news) {
     const std::size_t d = kDirectionLetters.find(c);
-    if (d == news.npos) return report_message("!not a NEWS string"), false;
+    if (d == news.npos) {
+      report_message("!not a NEWS string");
+      return false;
+    }
     points.push_back(vec_from_ivec(place));
     place += kUnit[d];
   }
-  if (place != IntVector3{}) return report_message("!knot doesn't close up"), false;
-  if (points.size() <= 3) return report_message("!too short of a NEWS string"), false;
+  if (place != IntVector3{}) {
+    report_message("!knot doesn't close up");
+    return false;
+  }
+  if (points.size() <= 3) {
+    report_message("!too short of a NEWS string");
+    return false;
+  }
   if (!make_room_for_construction(long(points.size()), 1, true)) return false;
   undo_checkpoint();
   clear_link();

@@ -78,14 +78,23 @@ void save(const CommandWords& line) {
 
 /// True when a new class was made.
 bool eqclass_locate(bool create) {
-  if (!main_engine) return report_message("!nothing in BFACF engine"), false;
+  if (!main_engine) {
+    report_message("!nothing in BFACF engine");
+    return false;
+  }
   const std::string news = clk_canonical_news_string(*main_engine, settings.achiral);
   output_text(news + " is ");
   const auto found = std::ranges::find_if(classes, [&](const EqClass& one) { return one.holds(news); });
-  if (found != classes.end()) return output_textf("in eq class #%d\n", int(found - classes.begin())), false;
+  if (found != classes.end()) {
+    output_textf("in eq class #%d\n", int(found - classes.begin()));
+    return false;
+  }
   output_text("not found in any eq class\n");
   if (!create) return false;
-  if (news.empty()) return report_message("!a link has no eq class"), false;
+  if (news.empty()) {
+    report_message("!a link has no eq class");
+    return false;
+  }
   output_text("creating new eq class\n");
   classes.emplace_back();
   add_member(news);

@@ -103,7 +103,10 @@ bool has_sound_vertices(const CubicLatticeKnot& engine) {
   std::vector<IntVector3> sites;
   engine.for_each_vertex([&](const IntVector3& p) { sites.push_back(p); });
   for (const IntVector3& p : sites)
-    if (!engine.size.contains(p + centre)) return report_message("!the knot doesn't fit into the lattice"), false;
+    if (!engine.size.contains(p + centre)) {
+      report_message("!the knot doesn't fit into the lattice");
+      return false;
+    }
   std::ranges::sort(sites, {}, [](const IntVector3& p) { return std::array{p.x, p.y, p.z}; });
   const auto twice = std::ranges::adjacent_find(sites);
   if (twice == sites.end()) return true;
@@ -114,12 +117,16 @@ bool has_sound_vertices(const CubicLatticeKnot& engine) {
 }  // namespace
 
 std::unique_ptr<CubicLatticeKnot> bfacf_input_start_configuration_from_arena() {
-  if (link.bead_count < 4 || link.component_count < 1)
-    return report_message("!can't do it for one reason or another"), nullptr;
+  if (link.bead_count < 4 || link.component_count < 1) {
+    report_message("!can't do it for one reason or another");
+    return nullptr;
+  }
   const Box box = knot_bbox();
   if (!fits_box(box)) return nullptr;
-  if (link.bead_count > kLatticeCapacity)
-    return report_messagef("!too many edges (%d), the maximum is %d", link.bead_count, kLatticeCapacity), nullptr;
+  if (link.bead_count > kLatticeCapacity) {
+    report_messagef("!too many edges (%d), the maximum is %d", link.bead_count, kLatticeCapacity);
+    return nullptr;
+  }
   if (!near_middle(box)) {
     output_text("centering knot before loading it into BFACF engine\n");
     centre_link();
@@ -132,7 +139,10 @@ std::unique_ptr<CubicLatticeKnot> bfacf_input_start_configuration_from_arena() {
   const Vector3 shift = vec_from_ivec(ivec_from_vec(link.position[0])) - link.position[0];
   for (int k = 0; k < link.component_count; ++k) {
     const ComponentRecord& record = link.component[k];
-    if (record.beads() == 1) return report_message("!a component of one bead can't be put on the lattice"), nullptr;
+    if (record.beads() == 1) {
+      report_message("!a component of one bead can't be put on the lattice");
+      return nullptr;
+    }
     if (record.beads() > 1 && !append_component(*engine, record, shift)) return nullptr;
   }
   if (!has_sound_vertices(*engine)) return nullptr;

@@ -65,8 +65,10 @@ void celtic_set_cells(std::vector<CelticCell> cells, std::string_view kind) {
 
 bool celtic_make_grid(int columns, int rows, CelticShape shape, double inner_radius, double ring_step) {
   const bool circle = shape == CelticShape::Circle;
-  if (columns < (circle ? 3 : 1) || rows < 1 || long(columns) * rows > kMostCelticCells)
-    return report_message("!bad value for parameter"), false;
+  if (columns < (circle ? 3 : 1) || rows < 1 || long(columns) * rows > kMostCelticCells) {
+    report_message("!bad value for parameter");
+    return false;
+  }
   if (ring_step > 0) celtic_grid.ring_step = ring_step;
   celtic_grid.columns = columns, celtic_grid.rows = rows;
   celtic_grid.shape = shape;

@@ -232,7 +232,10 @@ bool celtic_trace_step() {
     report_message("!no current_cell");
     return false;
   }
-  if (trace.paths.empty()) return output_text("No current path.\n"), false;
+  if (trace.paths.empty()) {
+    output_text("No current path.\n");
+    return false;
+  }
   if (trace.paths.back().closed) {
     if (tracer.report) output_text("Current path is complete.\n");
     return false;
@@ -243,7 +246,10 @@ bool celtic_trace_step() {
   int came = kMoves;  // the move that would lead back
   if (tracer.previous.cell >= 0) {
     came = int(std::find(to.begin(), to.end(), tracer.previous) - to.begin());
-    if (came == kMoves) return report_message("!Impossible situation C."), false;
+    if (came == kMoves) {
+      report_message("!Impossible situation C.");
+      return false;
+    }
     allowed &= ~kBackwards[came];
   }
   if (!allowed) {
@@ -285,7 +291,10 @@ void celtic_trace_slowly() {
 }
 
 bool celtic_trace_all() {
-  if (celtic_grid.cells.empty()) return report_message("!No cells."), false;
+  if (celtic_grid.cells.empty()) {
+    report_message("!No cells.");
+    return false;
+  }
   const int limit = 5 * int(celtic_grid.cells.size());
   tracer.hue = kFirstHue;
   tracer.report = false;
@@ -305,7 +314,10 @@ bool celtic_trace_all() {
         output_textf("!Infinite loop detected!!  Aborting!!  (kount = %d, kount_limit = %d", trace.segments, limit);
         return false;
       }
-    if (tracer.bad_path) return report_message("!Bad path found."), false;
+    if (tracer.bad_path) {
+      report_message("!Bad path found.");
+      return false;
+    }
   }
   give_signs();
   trace.smallest = kNoPaths;

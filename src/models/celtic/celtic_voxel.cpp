@@ -72,7 +72,10 @@ bool celtic_voxel(int nx, int ny, int nz, int faces) {
   long count = 0;
   for (const Face& face : kFaces)
     if (sound && face.bit & faces) count += long(size[face.down]) * size[face.across];
-  if (!sound || count > kMostCelticCells) return report_message("!Hideous values for parameters."), false;
+  if (!sound || count > kMostCelticCells) {
+    report_message("!Hideous values for parameters.");
+    return false;
+  }
   std::vector<CelticCell> cells;
   cells.reserve(std::size_t(count));
   for (const Face& face : kFaces)

@@ -314,7 +314,10 @@ bool read_triads(ByteReader& in) {
   const ComponentRecord* c = component_being_read();
   if (!c) return false;
   const std::size_t count = in.left() / kSavedTriad;
-  if (count > std::size_t(c->beads())) return report_messagef("!too many triads (%d)", c->first + int(count)), false;
+  if (count > std::size_t(c->beads())) {
+    report_messagef("!too many triads (%d)", c->first + int(count));
+    return false;
+  }
   for (int b = c->first; b < c->first + int(count); ++b) {
     Vector3 u, v;
     for (Vector3* vector : {&u, &v})
@@ -335,9 +338,15 @@ bool read_letters(ByteReader& in) {
   const ComponentRecord* c = component_being_read();
   if (!c) return false;
   const std::size_t k = std::size_t(link.component_count) - 1;
-  if (letters.size() > k) return report_messagef("!too many ATGC sections (%d)", int(letters.size()) + 1), false;
+  if (letters.size() > k) {
+    report_messagef("!too many ATGC sections (%d)", int(letters.size()) + 1);
+    return false;
+  }
   const std::string text(in.take(in.left()));
-  if (text.find_first_not_of(kLetters) != text.npos) return report_message("!read failed"), false;
+  if (text.find_first_not_of(kLetters) != text.npos) {
+    report_message("!read failed");
+    return false;
+  }
   for (int i = 0; i < std::min(c->beads(), int(text.size())); ++i)
     triad_of(c->first + i).base = int(kLetters.find(text[i]));
   letters.resize(k);

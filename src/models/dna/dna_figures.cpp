@@ -25,7 +25,10 @@ struct {
 /// False after a message.
 bool fetch_loops(int type) {
   dna.type = 0;
-  if (!dna.solved) return report_message("!No solution found."), false;
+  if (!dna.solved) {
+    report_message("!No solution found.");
+    return false;
+  }
   const char* name = type == kInverseLoops ? "inv" : "dir";
   print_verbose(text_printf("\n\nload \\%s\n", name));
   if (!snapshot_restore(name)) return false;

@@ -93,7 +93,10 @@ bool read_dna(ByteReader& in) {
     for (ExitPoint& point : points)
       for (int axis = 0; axis < 3; ++axis) (point.*vector)[axis] = read();
   const std::array length{read(), read()};
-  if (!std::isfinite(sum)) return report_message("!the DNA loops of the file are damaged and left out"), true;
+  if (!std::isfinite(sum)) {
+    report_message("!the DNA loops of the file are damaged and left out");
+    return true;
+  }
 
   if (size == kSectionWithResults && par.verbose)
     output_textf("ACN = %f, swrithe = %f, len0 = %f, len1 = %f\n", found.acn, found.writhe, found.length[0],

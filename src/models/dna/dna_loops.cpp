@@ -88,7 +88,10 @@ double dna_measure_acn(int splits) {
 
 bool dna_can_search() {
   constexpr int kMostSplits = 16;
-  if (dna.splits < 1 || dna.splits > kMostSplits) return report_message("!Bad value for number of splits."), false;
+  if (dna.splits < 1 || dna.splits > kMostSplits) {
+    report_message("!Bad value for number of splits.");
+    return false;
+  }
   return choose_edges();
 }
 

@@ -244,7 +244,10 @@ void write_worms(ByteWriter& out) {
 
 /// The link of the file has been made of its worms, in their order.
 bool read_worm(ByteReader& in) {
-  if (in.u32() != 0) return report_message("!Illegal version code found."), false;
+  if (in.u32() != 0) {
+    report_message("!Illegal version code found.");
+    return false;
+  }
   Worm worm;
   worm.first_bead = worms.empty() ? load_state.first_bead : worms.back().first_bead + int(worms.back().beads());
   double sum = 0;  // of all numbers; not finite when one isn't
@@ -259,8 +262,10 @@ bool read_worm(ByteReader& in) {
     segment.length = read();
     for (double& angle : segment.angles) angle = read();
   }
-  if (!in.ok() || !std::isfinite(sum) || worm.segments.empty() || worm.beads() > kMostBeads)
-    return report_message("!a worm in the file is damaged"), false;
+  if (!in.ok() || !std::isfinite(sum) || worm.segments.empty() || worm.beads() > kMostBeads) {
+    report_message("!a worm in the file is damaged");
+    return false;
+  }
   worms.push_back(std::move(worm));
   embedded = worms;
   return true;

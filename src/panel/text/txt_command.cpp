@@ -52,7 +52,10 @@ bool attached(const CommandWords& line) {
 
 bool colours(const CommandWords& line) {
   const int count = line.count();
-  if (count < 2 || count > 5) return report_message("!wrong number of arguments"), true;
+  if (count < 2 || count > 5) {
+    report_message("!wrong number of arguments");
+    return true;
+  }
   Colour colour{line.real(2), line.real(3), line.real(4)};
   if (count < 4) {
     const auto spec = parse_colour_spec(line.word(2));
@@ -84,7 +87,10 @@ bool replace(const CommandWords& line) {
   if (par.verbose >= 2)
     output_textf("replacing `%s' button with `%s' with action `%s'\n", old.c_str(), text.c_str(), action.c_str());
   TxtObject* object = find_object([&](const TxtObject& o) { return o.text == old; });
-  if (!object) return output_textf("no button found with label `%s'\n", old.c_str()), true;
+  if (!object) {
+    output_textf("no button found with label `%s'\n", old.c_str());
+    return true;
+  }
   object->set_text(text);
   object->action = StoredLine(action);
   return true;
@@ -121,8 +127,10 @@ bool hide(const CommandWords& line) {
 bool awake(const CommandWords& line) {
   if (line.count() == 2 && std::isalpha((unsigned char)line.word(2)[0])) {
     const bool timer = match_abbrev(line.word(2), "timer");
-    if (!timer && !match_abbrev(line.word(2), "create"))
-      return report_messagef("!unknown option `%s'", line.word(2).c_str()), true;
+    if (!timer && !match_abbrev(line.word(2), "create")) {
+      report_messagef("!unknown option `%s'", line.word(2).c_str());
+      return true;
+    }
     s.awake_after_timer = timer;
   } else if (line.count() > 1) {
     s.awake_delay = line.real(2);
@@ -250,13 +258,19 @@ bool click(const CommandWords& line) {
   if (!any_group && par.verbose >= 3) output_textf(">>%s<< is the group! \n", group.c_str());
   const TxtObject* object =
       find_object([&](const TxtObject& o) { return same_text(o.text, label) && (any_group || o.group == group); });
-  if (!object) return report_messagef("!no button with label `%s' in group %s", label.c_str(), group.c_str()), true;
+  if (!object) {
+    report_messagef("!no button with label `%s' in group %s", label.c_str(), group.c_str());
+    return true;
+  }
   if (!any_group) txt_unselect_group(group);
   txt_run_action(*object);
   return true;
 }
 bool exec(const CommandWords& line) {
-  if (line.count() < 2) return report_message("!wrong number of arguments"), true;
+  if (line.count() < 2) {
+    report_message("!wrong number of arguments");
+    return true;
+  }
   const TxtObject* object =
       find_object([&](const TxtObject& o) { return o.text == line.word(2) && o.group == line.word(3); });
   if (object) txt_run_action(*object);
@@ -268,7 +282,10 @@ bool enable(const CommandWords& line) {
   const unsigned flag = match_abbrev(line.word(2), "fill")     ? kTxtFill
                         : match_abbrev(line.word(2), "select") ? kTxtSelect
                                                                : 0u;
-  if (!flag) return report_messagef("!unknown option `%s'", line.word(2).c_str()), true;
+  if (!flag) {
+    report_messagef("!unknown option `%s'", line.word(2).c_str());
+    return true;
+  }
   for_all([&](TxtObject& object) { object.flags = on ? object.flags | flag : object.flags & ~flag; });
   redisplay_view();
   return true;
@@ -279,8 +296,10 @@ bool font(const CommandWords& line) {
   constexpr int kFonts[] = {4, 3, 10, 1, 2, 0, 5};
   if (line.count() < 2) return true;
   const int number = line.integer(2);
-  if (!line.numeric(2) || number < 0 || number >= std::ssize(kFonts))
-    return report_message("!invalid number, use from 0 to 6"), true;
+  if (!line.numeric(2) || number < 0 || number >= std::ssize(kFonts)) {
+    report_message("!invalid number, use from 0 to 6");
+    return true;
+  }
   s.font = kFonts[number];
   return true;
 }
@@ -291,7 +310,10 @@ bool space(const CommandWords& line) {
 }
 
 bool group(const CommandWords& line) {
-  if (line.count() == 1) return output_textf("group %s\n", s.group.c_str()), true;
+  if (line.count() == 1) {
+    output_textf("group %s\n", s.group.c_str());
+    return true;
+  }
   const std::string &name = line.word(2), &how = line.word(3);
   if (line.count() == 2) return s.group = name, true;
   const bool all = match_abbrev(name, "all");

@@ -81,8 +81,10 @@ bool set_index(TxtObject& object, double index) {
   const bool bead = object.is(kTxtBead);
   if (!bead && !object.is(kTxtBegin | kTxtEnd)) return true;
   const int capacity = bead ? std::max(link.bead_capacity, 1) : std::max(link.component_capacity, 1);
-  if (!(index >= 0 && index <= capacity))
-    return report_messagef("!illegal value for %s number", bead ? "bead" : "component"), false;
+  if (!(index >= 0 && index <= capacity)) {
+    report_messagef("!illegal value for %s number", bead ? "bead" : "component");
+    return false;
+  }
   object.index = int(index);
   object.fraction = bead ? index - object.index : 0;
   return true;

@@ -69,7 +69,10 @@ void PanelSlider::store(double v) {
 PanelObject* new_slider(int flags, double* value, int* int_value, std::string_view label, void (*callback)(),
                         unsigned panels, double x, double y, double height, double width, double min, double max,
                         unsigned subpanels) {
-  if (!value && !int_value) return report_message("!Error: Can't have both data and int_data NULL!"), nullptr;
+  if (!value && !int_value) {
+    report_message("!Error: Can't have both data and int_data NULL!");
+    return nullptr;
+  }
   PanelObject* object = add(panels, subpanels, x, y, width, height,
                             PanelSlider{flags, value, int_value, std::string(label), callback, min, max});
   PanelSlider& slider = *object->slider();

@@ -64,7 +64,10 @@ void print_values(const ColourDatabase& names) {
 bool read_colour_file(std::string path) {
   path = add_extension(".txt", path);
   std::ifstream file(path);
-  if (!file) return report_messagef("couldn't open file `%s'", path.c_str()), false;
+  if (!file) {
+    report_messagef("couldn't open file `%s'", path.c_str());
+    return false;
+  }
   ColourDatabase fresh;
   int line_number = 0;
   for (std::string line; std::getline(file, line);) {
@@ -111,7 +114,10 @@ std::optional<ColourEntry> colour_name_lookup(std::string_view name) {
     if (par.verbose >= 2) output_textf("%s\n", wanted.c_str());
   }
   const auto found = database.index.find(string_replace_all(string_to_lower(wanted), " ", ""));
-  if (found == database.index.end()) return report_messagef("!colour `%s' not found", wanted.c_str()), std::nullopt;
+  if (found == database.index.end()) {
+    report_messagef("!colour `%s' not found", wanted.c_str());
+    return std::nullopt;
+  }
   const ColourEntry& entry = database.entries[found->second];
   if (par.verbose >= 2)
     output_textf("colour `%s' can also be specified as `rgbi:%d/%d/%d',\n`#%02x%02x%02x' or `rgb:%.2f/%.2f/%.2f'\n",

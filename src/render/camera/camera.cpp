@@ -198,7 +198,10 @@ void restore_camera(const ViewState& old) {
 
 bool look_at(const Vector3& eye, const Vector3& centre, const Vector3& up) {
   if (!program.graphics) return false;
-  if (vec_parallel(eye - centre, up)) return report_message("!up vector can't be parallel to viewing direction"), false;
+  if (vec_parallel(eye - centre, up)) {
+    report_message("!up vector can't be parallel to viewing direction");
+    return false;
+  }
   use_base_matrix(lookat_matrix(eye, centre, up));
   return true;
 }
@@ -270,13 +273,19 @@ bool read_eye_settings(const CommandWords& line, EyeSettings& settings) {
     const std::string& word = line.word(at);
     const auto keyword = std::find_if(std::begin(kEyeKeywords), std::end(kEyeKeywords),
                                       [&](const EyeKeyword& k) { return match_abbrev(word, k.word); });
-    if (keyword == std::end(kEyeKeywords)) return report_messagef("!unknown keyword `%s'", word.c_str()), false;
+    if (keyword == std::end(kEyeKeywords)) {
+      report_messagef("!unknown keyword `%s'", word.c_str());
+      return false;
+    }
     int values = keyword->values;
     if (keyword->meaning == EyeWord::Up && at < line.count()) {
       values = read_up_vector(line, at + 1, settings.up);
       if (values == 0) return false;
     }
-    if (at + values > line.count()) return report_message("!too few arguments"), false;
+    if (at + values > line.count()) {
+      report_message("!too few arguments");
+      return false;
+    }
     switch (keyword->meaning) {
       case EyeWord::At:
         settings.eye = line.vector(at + 1);

@@ -170,7 +170,10 @@ bool parse_fraction(const std::string& text, double& degrees) {
     report_messagef("!badly formed fraction `%s'", text.c_str());
     return false;
   }
-  if (denominator == 0) return report_messagef("!denominator of 0 in `%s'", text.c_str()), false;
+  if (denominator == 0) {
+    report_messagef("!denominator of 0 in `%s'", text.c_str());
+    return false;
+  }
   degrees = numerator * 360.0 / denominator;
   return true;
 }

@@ -39,7 +39,8 @@ bool load_catalogue() {
   const std::string path = program.home + "/BSC5.bin";
   if (!std::filesystem::exists(path)) {
     report_messagef("BSC5 catalogue not found at `%s'", path.c_str());
-    return report_message("stars are not available!"), false;
+    report_message("stars are not available!");
+    return false;
   }
   const auto bytes = read_whole_file(path);
   if (!bytes) report_messagef("!BSC5: cannot open %s", path.c_str());
@@ -61,7 +62,10 @@ void star_command(const CommandWords& line) {
 
 bool star_catalogue_read(std::string_view bytes, StarCatalogue& result) {
   result = {};
-  const auto fail = [](const char* message) { return report_messagef("!BSC5: %s", message), false; };
+  const auto fail = [](const char* message) {
+    report_messagef("!BSC5: %s", message);
+    return false;
+  };
   ByteReader reader(bytes);
   if (bytes.size() < kHeaderSize) return fail("data too short for header");
   std::array<int, 7> header;

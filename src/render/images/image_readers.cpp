@@ -44,7 +44,8 @@ class HeaderReader {
       std::replace(line.begin(), line.end(), '\t', ' ');
       if (!line.empty() && line[0] != '#') return true;
     }
-    return report_message("!end of file before end of data"), false;
+    report_message("!end of file before end of data");
+    return false;
   }
   /// What follows the header; nothing after a message when these are fewer bytes.
   std::optional<std::string_view> samples(std::size_t count) const {
@@ -120,7 +121,10 @@ const TupleType kTupleTypes[] = {{"TUPLTYPE GRAYSCALE", kGrey, 1},
 
 /// Gives the bytes of a pixel; 0 after a message.
 int pam_read_header(HeaderReader& header, Pam& pam) {
-  const auto refuse = [](const std::string& message) { return report_message(message), 0; };
+  const auto refuse = [](const std::string& message) {
+    report_message(message);
+    return 0;
+  };
   std::string line;
   if (!header.line(line)) return 0;
   if (line != "P7") return refuse("!not a PAM file");
@@ -163,7 +167,10 @@ std::optional<Image> read_runs(const std::string& name, std::string_view file) {
     report_messagef("!file `%s' is not a PIX or MATTE file", name.c_str());
     return {};
   }
-  if (!size_is_possible(width, height)) return report_message("!image too large"), std::nullopt;
+  if (!size_is_possible(width, height)) {
+    report_message("!image too large");
+    return std::nullopt;
+  }
   output_text(bits == 24 ? "Image is 24-bit PIX.\n" : "Image is 8-bit MATTE.\n");
   Image image(width, height, 3);
   for (int y = 0; y < height; ++y) {
@@ -176,7 +183,10 @@ std::optional<Image> read_runs(const std::string& name, std::string_view file) {
         pixel[0] = red, pixel[1] = green, pixel[2] = blue;
       }
     }
-    if (!in.ok()) return report_message("!end of file before end of data"), std::nullopt;
+    if (!in.ok()) {
+      report_message("!end of file before end of data");
+      return std::nullopt;
+    }
   }
   return image;
 }
@@ -264,7 +274,10 @@ std::optional<Image> read_raw_pnm(const std::string& name) {
   const auto file = read_picture_file(name);
   const auto pnm = file ? pnm_open(name, *file) : std::nullopt;
   if (!pnm) return {};
-  if (pnm->kind == '4') return report_message("!Can handle only raw (binary) PPM or PGM files."), std::nullopt;
+  if (pnm->kind == '4') {
+    report_message("!Can handle only raw (binary) PPM or PGM files.");
+    return std::nullopt;
+  }
   Image image(pnm->width, pnm->height, 3);
   if (pnm->kind == '6') {
     std::copy(pnm->samples.begin(), pnm->samples.end(), image.samples.begin());
@@ -280,7 +293,10 @@ std::optional<Image> pnm_load_rgba(const std::string& name, const KeyColour& key
   const auto file = read_picture_file(name);
   const auto pnm = file ? pnm_open(name, *file) : std::nullopt;
   if (!pnm) return {};
-  if (pnm->kind != '6') return report_message("!Can handle only raw (binary) PPM files."), std::nullopt;
+  if (pnm->kind != '6') {
+    report_message("!Can handle only raw (binary) PPM files.");
+    return std::nullopt;
+  }
   Image rgb(pnm->width, pnm->height, 3);
   std::copy(pnm->samples.begin(), pnm->samples.end(), rgb.samples.begin());
   return with_alpha(rgb, key);

@@ -158,7 +158,10 @@ struct BeadRange {
 /// No words: all beads; BEAD; FIRST LAST; comp COMPONENT. Nothing after a message.
 std::optional<BeadRange> cbc_parse_bead_range(const CommandWords& line) {
   const int i = line.integer(3), j = line.integer(4);
-  const auto refuse = [](const std::string& message) { return report_message(message), std::nullopt; };
+  const auto refuse = [](const std::string& message) {
+    report_message(message);
+    return std::nullopt;
+  };
   if (line.count() == 2) return BeadRange{0, link.bead_count - 1};
   if (line.count() > 4) return refuse("!usage: cbc OPTION VALUE [BEAD], [FIRST LAST] or [comp COMPONENT]");
   const bool component = line.count() == 4 && line.word(3) == "comp";

@@ -75,7 +75,10 @@ void block_draw_labels() {
 constexpr std::size_t kVectorBytes = 12;
 
 bool block_section_read(ByteReader& payload) {
-  if (payload.left() < 3 * kVectorBytes) return report_message("!a block in the file is too short"), false;
+  if (payload.left() < 3 * kVectorBytes) {
+    report_message("!a block in the file is too short");
+    return false;
+  }
   const auto read_vector = [&] {
     const double x = payload.f32(), y = payload.f32(), z = payload.f32();
     return Vector3{x, y, z};

@@ -92,16 +92,26 @@ const EntityLetter kEntityLetters[] = {{'p', EobjEntity::Points, 0},
 bool read_indices(EobjEntity& entity, const std::string& text, int vertex_count) {
   const std::vector<std::string> words = string_split(text, " \t");
   const int n = int(words.size());
-  if (entity.kind == EobjEntity::Polygon && n < 3)
-    return report_messagef("!bad polygon found with too few (%d) vertices!", n), false;
+  if (entity.kind == EobjEntity::Polygon && n < 3) {
+    report_messagef("!bad polygon found with too few (%d) vertices!", n);
+    return false;
+  }
   const bool pairs = entity.flags & kEntityVertexNormals;
-  if (pairs && (n < 6 || n % 2))
-    return report_messagef("!bad fancy polygon found with too few or odd number (%d) vertices!", n), false;
+  if (pairs && (n < 6 || n % 2)) {
+    report_messagef("!bad fancy polygon found with too few or odd number (%d) vertices!", n);
+    return false;
+  }
   const std::size_t bad = text.find_first_not_of("0123456789 \t");
-  if (bad != text.npos) return report_messagef("!bad character `%c' found", text[bad]), false;
+  if (bad != text.npos) {
+    report_messagef("!bad character `%c' found", text[bad]);
+    return false;
+  }
   for (int i = 0; i < n; ++i) {
     const long index = std::strtol(words[i].c_str(), nullptr, 10);
-    if (index >= vertex_count) return report_messagef("!alarming value of %ld found for vertex index", index), false;
+    if (index >= vertex_count) {
+      report_messagef("!alarming value of %ld found for vertex index", index);
+      return false;
+    }
     const bool is_normal = pairs && (i % 2 == 1) != eobj_settings.old_fancy_normals;
     (is_normal ? entity.normals : entity.vertices).push_back(int(index));
   }
@@ -113,7 +123,10 @@ bool eobj_parse_entities(EobjObject& object, char letter, std::string text, cons
   EobjEntity entity = style;
   const auto* const found = std::find_if(std::begin(kEntityLetters), std::end(kEntityLetters),
                                          [&](const EntityLetter& known) { return known.letter == letter; });
-  if (found == std::end(kEntityLetters)) return report_messagef("!unknown entity `%c' found!", letter), false;
+  if (found == std::end(kEntityLetters)) {
+    report_messagef("!unknown entity `%c' found!", letter);
+    return false;
+  }
   entity.kind = found->kind;
   entity.flags |= found->flags;
   if (letter == 'i' || letter == 'I') {
@@ -293,8 +306,10 @@ EobjPointer eobj_read(std::string_view text, unsigned flags, double alpha) {
   LineReader lines(text);
   const int n = read_header(lines, *object);
   if (par.verbose >= 2) output_textf("%d vertices\n", n);
-  if (n < 1 || n > 10'000'000)
-    return complain(text_printf("Absurd value of %d for number of vertices!", n), 0), nullptr;
+  if (n < 1 || n > 10'000'000) {
+    complain(text_printf("Absurd value of %d for number of vertices!", n), 0);
+    return nullptr;
+  }
 
   int number = 0;
   std::string line;
@@ -302,8 +317,10 @@ EobjPointer eobj_read(std::string_view text, unsigned flags, double alpha) {
   while (number < n) {
     ++number;
     double v[3];
-    if (!lines.next(line) || read_numbers(line.c_str(), v, 3) < 3)
-      return complain("!error on input line, expecting three numbers", number), nullptr;
+    if (!lines.next(line) || read_numbers(line.c_str(), v, 3) < 3) {
+      complain("!error on input line, expecting three numbers", number);
+      return nullptr;
+    }
     object->vertices.push_back({v[0], v[1], v[2]});
   }
 
@@ -313,9 +330,14 @@ EobjPointer eobj_read(std::string_view text, unsigned flags, double alpha) {
     if (line.empty() || line[0] == '#') continue;
     ++number;
     const auto first = static_cast<unsigned char>(line[0]);
-    if (first > 127 || !std::isalpha(first))
-      return complain(text_printf("!inappropriate character `%d' seen", first), number), nullptr;
-    if (!entities.read(line, problem)) return complain(problem, number), nullptr;
+    if (first > 127 || !std::isalpha(first)) {
+      complain(text_printf("!inappropriate character `%d' seen", first), number);
+      return nullptr;
+    }
+    if (!entities.read(line, problem)) {
+      complain(problem, number);
+      return nullptr;
+    }
   }
   entities.finish();
   finish_geometry(*object);
@@ -326,7 +348,10 @@ EobjPointer eobj_read(std::string_view text, unsigned flags, double alpha) {
 }
 
 EobjPointer eobj_from_components(EobjCopy how, unsigned flags) {
-  if (link.bead_count <= 2) return report_message("!can't work with that"), nullptr;
+  if (link.bead_count <= 2) {
+    report_message("!can't work with that");
+    return nullptr;
+  }
   const auto object = std::make_shared<EobjObject>();
   object->flags = flags;
   object->vertices.assign(link.position.begin(), link.position.begin() + link.bead_count);
@@ -334,7 +359,10 @@ EobjPointer eobj_from_components(EobjCopy how, unsigned flags) {
     add_bands(*object);
   else
     add_components(*object, how == EobjCopy::Filaments);
-  if (object->entities.empty()) return report_message("!no entities created!"), nullptr;
+  if (object->entities.empty()) {
+    report_message("!no entities created!");
+    return nullptr;
+  }
   finish_geometry(*object);
   return object;
 }

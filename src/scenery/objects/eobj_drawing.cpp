@@ -115,8 +115,10 @@ bool eobj_rasterize_into_lattice(const EobjObject& object, std::uint8_t value, C
   const Vector3 &a = object.box_minimum, &b = object.box_maximum;
   const IntVector3 low{site(a.x, o.x) - 2, site(a.y, o.y) - 2, site(a.z, o.z) - 2};
   const IntVector3 high{site(b.x, o.x) + 2, site(b.y, o.y) + 2, site(b.z, o.z) + 2};
-  if (!engine.size.contains(low) || !engine.size.contains(high))
-    return report_message("!bounding box of object doesn't lie within lattice"), false;
+  if (!engine.size.contains(low) || !engine.size.contains(high)) {
+    report_message("!bounding box of object doesn't lie within lattice");
+    return false;
+  }
   output_textf("lattice bbox: (%d, %d, %d) --> (%d, %d, %d)\n", low.x, low.y, low.z, high.x, high.y, high.z);
 
   const auto inside = [&](const Vector3& p) {

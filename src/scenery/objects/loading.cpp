@@ -74,10 +74,14 @@ std::optional<Place> attached_place(const PlaceWords& words, const IndexMessages
   const auto refuse = [&](const char* message) {
     report_message(string_replace_all(message, "%d", std::to_string(place.index)));
   };
-  if (on_component && (place.index < 0 || place.index > link.component_capacity))
-    return refuse(messages.component), std::nullopt;
-  if (place.flags == kSceneryBead && (place.index < 0 || place.index > link.bead_capacity))
-    return refuse(messages.bead), std::nullopt;
+  if (on_component && (place.index < 0 || place.index > link.component_capacity)) {
+    refuse(messages.component);
+    return std::nullopt;
+  }
+  if (place.flags == kSceneryBead && (place.index < 0 || place.index > link.bead_capacity)) {
+    refuse(messages.bead);
+    return std::nullopt;
+  }
   return place;
 }
 
@@ -124,7 +128,10 @@ SceneryObject& add_object(SceneryObject::Kind kind, const Place& place) {
 
 /// The tube of a knot as a model; null after a message.
 EobjPointer scenery_tube_to_eobj(unsigned flags) {
-  if (link.component_count != 1) return report_message("!only works for 1 components knots"), nullptr;
+  if (link.component_count != 1) {
+    report_message("!only works for 1 components knots");
+    return nullptr;
+  }
   std::string text;
   return exportOBJ(text, true) ? eobj_read(text, flags, scenery.alpha) : nullptr;
 }
@@ -184,7 +191,10 @@ EobjPointer find_model(const std::string& name, int count) {
 }
 
 bool load(const std::string& name, PlaceWords words) {
-  if (words.count < 2) return report_message("!Needs a filename"), false;
+  if (words.count < 2) {
+    report_message("!Needs a filename");
+    return false;
+  }
   if (scenery.avoidance && words.count == 4) {
     const unsigned kind = scenery_attach_kind(words.word);
     if (scenery_attach_exists(kind, round_to_int(std::trunc(words.v[1])))) {
@@ -228,7 +238,10 @@ bool scenery_load_object(const CommandWords& line) {
 }
 
 bool scenery_load_in_viewport(const CommandWords& line) {
-  if (line.count() < 2) return report_message("!Needs a filename"), false;
+  if (line.count() < 2) {
+    report_message("!Needs a filename");
+    return false;
+  }
   PlaceWords words(line);
   words.count = 5;
   words.v[2] = 0;

@@ -111,8 +111,10 @@ bool read_change(Changes& changes, const CommandWords& line, int& i) {
   }
   if (match_abbrev(word, "axis")) {
     const Vector3 axis = line.vector(i + 1), size = vec_abs(axis);
-    if (std::max({size.x, size.y, size.z}) < 1e-5)
-      return report_message("!can't have the zero vector as a rotation axis"), false;
+    if (std::max({size.x, size.y, size.z}) < 1e-5) {
+      report_message("!can't have the zero vector as a rotation axis");
+      return false;
+    }
     const Vector3 unit = vec_unit(axis);
     changes.axis = unit;
     if (par.verbose >= 2) output_textf("setting scenery auto rotation axis to (%f, %f, %f)\n", unit.x, unit.y, unit.z);

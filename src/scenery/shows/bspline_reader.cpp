@@ -40,16 +40,20 @@ struct SplineObjReader {
 SplineObjReader reader;
 
 bool SplineObjReader::add_knot(double value) {
-  if (int(knots.size()) > maximum)
-    return report_messagef("!maximum number of bspline knots (%d) exceeded", maximum), false;
+  if (int(knots.size()) > maximum) {
+    report_messagef("!maximum number of bspline knots (%d) exceeded", maximum);
+    return false;
+  }
   knots.push_back(value);
   return true;
 }
 
 bool SplineObjReader::add_control(double value) {
   if (range.size() < 2) return range.push_back(value), true;
-  if (int(indices.size()) > maximum)
-    return report_messagef("!maximum number of control points (%d) exceeded", maximum), false;
+  if (int(indices.size()) > maximum) {
+    report_messagef("!maximum number of control points (%d) exceeded", maximum);
+    return false;
+  }
   indices.push_back(std::abs(value) < 1e9 ? int(value) : -1);
   return true;
 }
@@ -85,19 +89,29 @@ class ObjFile {
 };
 
 bool ObjFile::read_vertex(const std::string& line) {
-  if (int(reader.vertices.size()) > maximum)
-    return report_messagef("!maximum number of vertices (%d) exceeded", maximum), false;
+  if (int(reader.vertices.size()) > maximum) {
+    report_messagef("!maximum number of vertices (%d) exceeded", maximum);
+    return false;
+  }
   Vector3 v;
-  if (std::sscanf(line.c_str(), "v %lf %lf %lf", &v.x, &v.y, &v.z) != 3 || !std::isfinite(v.x + v.y + v.z))
-    return report_messagef("bad vertex data on line %zu", at_ + 1), false;
+  if (std::sscanf(line.c_str(), "v %lf %lf %lf", &v.x, &v.y, &v.z) != 3 || !std::isfinite(v.x + v.y + v.z)) {
+    report_messagef("bad vertex data on line %zu", at_ + 1);
+    return false;
+  }
   reader.vertices.push_back(v);
   return reader.new_vertex = true;
 }
 
 bool ObjFile::read_degree(const std::string& line) {
   int degree = 0;
-  if (std::sscanf(line.c_str(), "deg %d", &degree) != 1) return report_messagef("bad data on line %zu", at_ + 1), false;
-  if (degree < 1 || degree > kMostSplineDegree) return report_messagef("can't handle degree %d curves", degree), false;
+  if (std::sscanf(line.c_str(), "deg %d", &degree) != 1) {
+    report_messagef("bad data on line %zu", at_ + 1);
+    return false;
+  }
+  if (degree < 1 || degree > kMostSplineDegree) {
+    report_messagef("can't handle degree %d curves", degree);
+    return false;
+  }
   reader.degree = degree;
   return true;
 }
@@ -107,7 +121,10 @@ bool ObjFile::read_numbers(std::string line, bool (SplineObjReader::*add)(double
   for (;;) {
     const std::size_t backslash = line.find('\\');
     const auto numbers = numbers_of(line.substr(0, backslash));
-    if (!numbers) return report_messagef("bad data on line %zu", at_ + 1), false;
+    if (!numbers) {
+      report_messagef("bad data on line %zu", at_ + 1);
+      return false;
+    }
     for (const double number : *numbers)
       if (!(reader.*add)(number)) return false;
     if (backslash == std::string::npos || at_ + 1 == lines_.size()) return true;
@@ -118,11 +135,19 @@ bool ObjFile::read_numbers(std::string line, bool (SplineObjReader::*add)(double
 bool ObjFile::finish_curve() {
   reader.begin_curve();
   const SplineObjReader& r = reader;
-  if (!r.new_vertex || !r.type || !r.degree || !r.parm || !r.curv)
-    return report_messagef("something missing from file `%s'", name_.c_str()), false;
+  if (!r.new_vertex || !r.type || !r.degree || !r.parm || !r.curv) {
+    report_messagef("something missing from file `%s'", name_.c_str());
+    return false;
+  }
   const int K = int(r.indices.size()) - 1, q = int(r.knots.size()) - 1;
-  if (K != q - r.degree - 1) return report_message("!K != q - n - 1"), false;
-  if (K < 3) return report_messagef("!too few control points (%d)", K + 1), false;
+  if (K != q - r.degree - 1) {
+    report_message("!K != q - n - 1");
+    return false;
+  }
+  if (K < 3) {
+    report_messagef("!too few control points (%d)", K + 1);
+    return false;
+  }
   BSpline spline;
   spline.name = curve_name_;
   spline.degree = r.degree;
@@ -130,8 +155,10 @@ bool ObjFile::finish_curve() {
   spline.t_min = r.range[0];
   spline.t_max = r.range[1];
   for (const int index : r.indices) {
-    if (index < 0 || index >= int(r.vertices.size()))
-      return report_messagef("vertex index (%d) out of range", index), false;
+    if (index < 0 || index >= int(r.vertices.size())) {
+      report_messagef("vertex index (%d) out of range", index);
+      return false;
+    }
     spline.points.push_back(r.vertices[index]);
   }
   if (!bspline_create(std::move(spline))) return false;

@@ -32,12 +32,27 @@ SplineSettings settings;
 bool spline_is_sound(const BSpline& s) {
   const std::vector<double>& x = s.knots;
   const int n = s.degree, K = int(s.points.size()) - 1, q = int(x.size()) - 1;
-  if (n < 1 || n > kMostSplineDegree) return report_messagef("can't handle degree %d curves", n), false;
-  if (K != q - n - 1) return report_messagef("!bad data: K (%d) != q (%d) - n (%d) - 1", K, q, n), false;
-  if (K < n) return report_messagef("!too few control points (%d)", K + 1), false;
-  if (!(s.t_min < s.t_max)) return report_messagef("!tMin (%f) not less than tMax (%f)", s.t_min, s.t_max), false;
+  if (n < 1 || n > kMostSplineDegree) {
+    report_messagef("can't handle degree %d curves", n);
+    return false;
+  }
+  if (K != q - n - 1) {
+    report_messagef("!bad data: K (%d) != q (%d) - n (%d) - 1", K, q, n);
+    return false;
+  }
+  if (K < n) {
+    report_messagef("!too few control points (%d)", K + 1);
+    return false;
+  }
+  if (!(s.t_min < s.t_max)) {
+    report_messagef("!tMin (%f) not less than tMax (%f)", s.t_min, s.t_max);
+    return false;
+  }
   for (int i = 0; i < q; ++i)
-    if (!(x[i] <= x[i + 1])) return report_messagef("!x [%d] (%f) > x [%d] (%f)", i, x[i], i + 1, x[i + 1]), false;
+    if (!(x[i] <= x[i + 1])) {
+      report_messagef("!x [%d] (%f) > x [%d] (%f)", i, x[i], i + 1, x[i + 1]);
+      return false;
+    }
   const auto rises = [&](int i, int j) {
     if (x[i] < x[j]) return true;
     report_messagef("!x [%d] (%f) >= x [%d] (%f)", i, x[i], j, x[j]);
@@ -46,8 +61,14 @@ bool spline_is_sound(const BSpline& s) {
   if (!rises(0, n + 1) || !rises(K, q)) return false;
   for (int i = 1; i < K; ++i)
     if (!rises(i, i + n)) return false;
-  if (x[n] > s.t_min) return report_messagef("!x [%d] (%f) > tMin (%f)", n, x[n], s.t_min), false;
-  if (s.t_max > x[K + 1]) return report_messagef("!tMax (%f) > x [%d] (%f)", s.t_max, K + 1, x[K + 1]), false;
+  if (x[n] > s.t_min) {
+    report_messagef("!x [%d] (%f) > tMin (%f)", n, x[n], s.t_min);
+    return false;
+  }
+  if (s.t_max > x[K + 1]) {
+    report_messagef("!tMax (%f) > x [%d] (%f)", s.t_max, K + 1, x[K + 1]);
+    return false;
+  }
   return true;
 }
 

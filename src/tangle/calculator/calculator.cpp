@@ -78,7 +78,8 @@ bool apply_template(char c) {
   const TangleTemplate* pattern = find_tangle_template(c);
   if (!pattern) {
     if (c >= '1' && c <= '9') return tangle_push_integer(c - '0'), true;
-    return report_messagef("!unknown tangle operator `%c'", c), false;
+    report_messagef("!unknown tangle operator `%c'", c);
+    return false;
   }
   const int holders = int(pattern->holders.size());
   if (!have_tangles(holders, c, true) || !tangles_fit_link(holders)) return false;

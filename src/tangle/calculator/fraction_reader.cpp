@@ -18,8 +18,10 @@ constexpr std::size_t kMostTerms = 20;  ///< before the last one
 constexpr long kLargest = 1'000'000'000;
 
 bool push_rational(long p, long q) {
-  if (std::labs(p) > kLargest || std::labs(q) > kLargest)
-    return report_message("!the numbers of the fraction are too large"), false;
+  if (std::labs(p) > kLargest || std::labs(q) > kLargest) {
+    report_message("!the numbers of the fraction are too large");
+    return false;
+  }
   return construct_rational_tangle(int(p), int(q));
 }
 
@@ -44,11 +46,17 @@ bool FractionReader::take_character(char c) {
   } else if (c == '-') {
     sign_ = -1;
   } else if (c == '/') {
-    if (!terms_.empty()) return report_message("!can't have both `,' and `/' inside parentheses"), false;
+    if (!terms_.empty()) {
+      report_message("!can't have both `,' and `/' inside parentheses");
+      return false;
+    }
     numerator_ = next_number();
     divided_ = true;
   } else if (c == ',') {
-    if (divided_) return report_message("!can't have both `/' and `,' inside parentheses"), false;
+    if (divided_) {
+      report_message("!can't have both `/' and `,' inside parentheses");
+      return false;
+    }
     if (terms_.size() >= kMostTerms) {
       report_messagef("!too many terms (%d) in continued fraction!", int(terms_.size()));
       return false;
@@ -58,7 +66,8 @@ bool FractionReader::take_character(char c) {
     active_ = false;
     return push_tangle();
   } else {
-    return report_messagef("!bad symbol `%c' found inside parentheses.", c), false;
+    report_messagef("!bad symbol `%c' found inside parentheses.", c);
+    return false;
   }
   return true;
 }

@@ -103,7 +103,10 @@ void add_tangles() {
 }
 
 bool close_tangle(Tangle& tangle) {
-  if (tangle.free_ends != 4) return report_messagef("!Tangle has %d free ends, expecting 4.", tangle.free_ends), false;
+  if (tangle.free_ends != 4) {
+    report_messagef("!Tangle has %d free ends, expecting 4.", tangle.free_ends);
+    return false;
+  }
   tangle.free_ends = 0;
   const auto& [north_west, north_east, south_east, south_west] = tangle.end;
   const auto above = [&](const Bead* end, double by) {

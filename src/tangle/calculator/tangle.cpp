@@ -55,7 +55,10 @@ class Copier {
   bool copy() {
     for (Bead& bead : source_.beads) bead.mark = true;
     for (int i = 0; i < 4; ++i) {
-      if (!source_.end[i]) return report_message("!Null bead."), false;
+      if (!source_.end[i]) {
+        report_message("!Null bead.");
+        return false;
+      }
       target_.end[i] = copy_of(source_.end[i]);
     }
     const int reached = copy_strand(kNorthWest);
@@ -134,7 +137,10 @@ void tie_row(std::initializer_list<Bead*> beads) {
 }
 
 Bead* tangle_start_of_strand(Bead* bead) {
-  if (!any_neighbour(bead)) return report_message("!Bead has no neighbours!"), nullptr;
+  if (!any_neighbour(bead)) {
+    report_message("!Bead has no neighbours!");
+    return nullptr;
+  }
   if (!bead->neighbour[0] || !bead->neighbour[1]) return bead;
   const Bead* previous = bead;
   for (Bead* at = bead->neighbour[0]; at != bead;) {
@@ -209,9 +215,15 @@ void tangle_push_integer(int n) {
 }
 
 bool dup_tangle() {
-  if (tangle_stack.empty()) return report_message("!No tangle to duplicate."), false;
+  if (tangle_stack.empty()) {
+    report_message("!No tangle to duplicate.");
+    return false;
+  }
   Tangle& source = tangle_stack.front();
-  if (source.free_ends != 4) return report_messagef("!Tangle has %d free ends, expecting 4.", source.free_ends), false;
+  if (source.free_ends != 4) {
+    report_messagef("!Tangle has %d free ends, expecting 4.", source.free_ends);
+    return false;
+  }
   if (!room_for_tangle_beads(std::ssize(source.beads))) return false;
   Tangle& copy = new_tangle();
   if (Copier(source, copy).copy()) return true;

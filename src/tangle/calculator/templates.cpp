@@ -54,7 +54,10 @@ TangleTemplate* install_template_from_file(char command) {
 }  // namespace
 
 bool install_tangle_template(std::string_view name) {
-  if (tangle_holders.empty()) return report_message("!need at least one tangle holder"), false;
+  if (tangle_holders.empty()) {
+    report_message("!need at least one tangle holder");
+    return false;
+  }
   if (link.component_count < 2) {
     report_messagef("!too few components (%d) to install as tangle template", link.component_count);
     return false;
@@ -65,11 +68,15 @@ bool install_tangle_template(std::string_view name) {
         report_messagef("!bad value of %d for bead index in tangle holder %zu", bead, i);
         return false;
       }
-  if (std::ranges::any_of(tangle_holders, [](const TangleHolder& holder) { return !(holder.radius > 0); }))
-    return report_message("!a tangle holder has no size"), false;
+  if (std::ranges::any_of(tangle_holders, [](const TangleHolder& holder) { return !(holder.radius > 0); })) {
+    report_message("!a tangle holder has no size");
+    return false;
+  }
   const char command = name.empty() ? 't' : name[0];
-  if (kReserved.find(command) != kReserved.npos)
-    return output_textf("`%c' is a reserved tangle command\n", command), false;
+  if (kReserved.find(command) != kReserved.npos) {
+    output_textf("`%c' is a reserved tangle command\n", command);
+    return false;
+  }
   const int vertices = lookup_basic_polyhedron(command), holders = int(tangle_holders.size());
   if (vertices && vertices != holders) {
     output_textf("command `%c' expects %d tangle holders, current link has %d\n", command, vertices, holders);

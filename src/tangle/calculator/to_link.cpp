@@ -62,8 +62,14 @@ std::vector<Strand> take_strands(int count) {
 }  // namespace
 
 bool tangles_fit_link(int count) {
-  if (tangle_stack.empty()) return report_message("!no tangles on tangle stack\n"), false;
-  if (std::ssize(tangle_stack) < count) return report_message("!too few tangles to perform operation"), false;
+  if (tangle_stack.empty()) {
+    report_message("!no tangles on tangle stack\n");
+    return false;
+  }
+  if (std::ssize(tangle_stack) < count) {
+    report_message("!too few tangles to perform operation");
+    return false;
+  }
   long beads = 0;
   for (auto tangle = tangle_stack.begin(); count-- > 0; ++tangle) beads += std::ssize(tangle->beads);
   if (beads <= kMostBeads) return true;

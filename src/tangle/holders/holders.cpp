@@ -29,7 +29,10 @@ void redraw() {
 
 bool read_holders(ByteReader& in) {
   const std::size_t count = in.left() / 16;
-  if (count == 0) return report_message("!non-positive number of tangle holders"), false;
+  if (count == 0) {
+    report_message("!non-positive number of tangle holders");
+    return false;
+  }
   if (tangle_holders.size() + count > std::size_t(capacity)) {
     output_textf("\n *** too many (%zu) tangle holders\n\n", tangle_holders.size() + count);
     return true;
@@ -96,7 +99,10 @@ bool normalize_tangle_holder(TangleHolder& holder) {
   Vector3 sum;
   for (std::size_t i = 0; i < 4; ++i) {
     const int bead = holder.bead[i];
-    if (!valid_bead(bead)) return output_textf("bad bead number (bead [%zu] = %d)\n", i, bead), false;
+    if (!valid_bead(bead)) {
+      output_textf("bad bead number (bead [%zu] = %d)\n", i, bead);
+      return false;
+    }
     if (!bead_is_open_end(bead)) {
       const int k = component_of_bead(bead);
       output_textf("comp = %d, first = %d, last = %d, thp->bead [%zu] = %d\n", k, link.component[k].first,

@@ -87,7 +87,10 @@ bool tsolver_read_fractions(const std::string& file, int count, RatZoo& zoo) {
   zoo.fractions.clear();
   const std::string path = find_file_path(file);
   const std::optional<std::string> content = path.empty() ? std::nullopt : read_whole_file(path);
-  if (!content) return report_message("!Can't open file."), false;
+  if (!content) {
+    report_message("!Can't open file.");
+    return false;
+  }
   const long found = long(content->size() / sizeof(Fraction));
   if (count < 0 || found < count) {
     const bool half = content->size() % sizeof(Fraction) >= sizeof(int);
@@ -113,7 +116,10 @@ bool tsolver_load_zoo_fg(RatZoo& zoo, int count) {
     return !zoo.fractions.empty();
   }
   std::vector<Fraction> page = tzoo_generate(count, zoo.offset);
-  if (page.empty()) return report_messagef("!%s", kTangleZooError), false;
+  if (page.empty()) {
+    report_messagef("!%s", kTangleZooError);
+    return false;
+  }
   output_textf("reading %d tangles (new method)\n", count);
   zoo.fractions = std::move(page);
   output_textf("%d fractions read (new method)\n", count);

@@ -148,7 +148,10 @@ std::vector<Fraction> knots_one_step_from(int p, int q, std::optional<int> most_
     announce_request("A", {p, q, common_flags()}, table);
   if (!KnotDistance::Main({p, q, common_flags()}, table, program.preferences)) return {};
   const int slot = find_knot_slot(p, q);
-  if (slot < 0) return report_messagef("!rational knot %d/%d not found in database", p, q), std::vector<Fraction>{};
+  if (slot < 0) {
+    report_messagef("!rational knot %d/%d not found in database", p, q);
+    return std::vector<Fraction>{};
+  }
   std::vector<Fraction> found;
   for (int k : KnotDistance::neighbours_of_slot(slot)) {
     const KnotSlot& knot = RationalKnotList()[std::size_t(k)];
@@ -164,8 +167,14 @@ bool ask_for_children(int p, int q, int most_crossings) {
 
 bool tsolver_load_zoo_dist1() {
   const RavelixState& r = ravelix;
-  if (std::gcd(long(r.A), long(r.B)) != 1) return report_message("!A and B must be co-prime"), false;
-  if (r.A % 2 == 0) return report_message("!A must be odd"), false;
+  if (std::gcd(long(r.A), long(r.B)) != 1) {
+    report_message("!A and B must be co-prime");
+    return false;
+  }
+  if (r.A % 2 == 0) {
+    report_message("!A must be odd");
+    return false;
+  }
   const std::string table = find_table();
   if (table.empty()) return false;
   if (distZoo.centre == Fraction{r.A, r.B}) return true;

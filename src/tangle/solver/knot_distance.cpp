@@ -83,8 +83,10 @@ bool graph_of_first_knots(Graph& graph) {
         "echo nbeads is number of beads per component (defaults to 5 if omitted)");
     return false;
   }
-  if (graph.numbers[0] >= kMostRelaxedKnots)
-    return say("echo\necho\necho *** nknots should be less than 127\necho"), false;
+  if (graph.numbers[0] >= kMostRelaxedKnots) {
+    say("echo\necho\necho *** nknots should be less than 127\necho");
+    return false;
+  }
   const int count = std::clamp(graph.numbers[0], 3, kKnotSlots);
   if (nbeads) graph.beads = nbeads;
   for (int i = 0; i < count; ++i)

@@ -78,7 +78,10 @@ std::optional<std::string> rational_to_tcalc_string(long p, long q, const Fracti
 }
 
 int rational_nxings(long p, long q) {
-  if (p == 0 && q == 0) return report_message("!Nxings (0, 0) called"), 0;
+  if (p == 0 && q == 0) {
+    report_message("!Nxings (0, 0) called");
+    return 0;
+  }
   long a = std::labs(q), b = std::labs(p);
   if (a == 0 || b == 0 || (a == 1 && b == 1)) return 0;
   long sum = 0;

@@ -88,7 +88,10 @@ bool load_settings(const std::vector<int>& arguments) {
   solver_script.clear();
   Ravelix::clearSolutions();
   solver_settings = {};
-  if (arguments.size() < 11) return Ravelix::error_exit2("too few arguments"), false;
+  if (arguments.size() < 11) {
+    Ravelix::error_exit2("too few arguments");
+    return false;
+  }
   SolverSettings& s = solver_settings;
   Whole* const places[] = {&s.A, &s.B, &s.Z, &s.V, &s.f1, &s.g1, &s.f2, &s.g2, &s.N, &s.i, &s.j};
   for (std::size_t k = 0; k < 11; ++k) *places[k] = arguments[k];

@@ -47,7 +47,10 @@ bool filter_one_parameter(Whole T, Whole s, Whole e1, Whole i1) {
     Ravelix::error_exit2(fill_in("Divide by zero error in SolveU(), T = %d, f1 = %d, g1 = %d", {T, f1, g1}));
     return false;
   }
-  const auto mistake = [](const char* label) { return tsolver_mistake(label), false; };
+  const auto mistake = [](const char* label) {
+    tsolver_mistake(label);
+    return false;
+  };
   if (f1 == 0) {
     const Whole plus = g1 * s + i1 * T - g2, minus = g1 * s + i1 * T + g2;
     if (f2 == e1 * T && divisible(plus, g1 * T))
@@ -90,15 +93,18 @@ void CheckNonRationalSum(Whole p1, Whole q1, Whole p2, Whole q2, Whole Q, const 
   const auto equation_box = [&](Whole f, Whole g, Whole x, Whole y) -> std::optional<EquationBox> {
     const auto holds = [&](Whole b, Whole h, const std::vector<Whole>& terms, Whole c, Whole d) {
       if (Ravelix::CheckNonRationalSum(p1, q1, b, q2, h, terms, c, d, x, y) == 1) return true;
-      return tsolver_mistake("CheckNonRationalSum"), false;
+      tsolver_mistake("CheckNonRationalSum");
+      return false;
     };
     const auto program = Ravelix::rational_to_tcalc_string;
     if (!holds(p2, i, first.terms, f, g)) return {};
     std::string tangle;
     if (first.terms.size() == 1 && first.terms[0] == 1 && i == 1) {
       // Two twists cancel; the rest is the sum on its side.
-      if (Ravelix::CheckNonRationalSum(p1, q1, q2 + i * p2, q2, 0, {0}, g, -f, x, y) != 1)
-        return tsolver_mistake("CheckNonRationalSum"), std::nullopt;
+      if (Ravelix::CheckNonRationalSum(p1, q1, q2 + i * p2, q2, 0, {0}, g, -f, x, y) != 1) {
+        tsolver_mistake("CheckNonRationalSum");
+        return std::nullopt;
+      }
       tangle = program(-q1, p1) + program(q2, -(q2 + i * p2)) + "&";
     } else {
       tangle = program(p1, q1) + program(p2, q2) + "#" + program(i, 1);
@@ -157,7 +163,10 @@ void add_rational_family(Whole num, Whole den, const FirstTangle& first, Whole Z
 /// Chooses both free parameters so that the second tangle becomes f2/g2 or -f2/g2; false when it can't.
 bool filter_two_parameters(Whole c1, Whole c2, Whole x0, Whole y0, Whole w, Whole AZ) {
   const Whole f1 = s_.f1, g1 = s_.g1, divisor = c2 * g1 - c1 * f1;
-  if (divisor == 0) return tsolver_mistake("filter does not yet work when A = 0 or Z = 0"), false;
+  if (divisor == 0) {
+    tsolver_mistake("filter does not yet work when A = 0 or Z = 0");
+    return false;
+  }
   for (const int sign : {1, -1}) {
     const Whole f2 = sign * s_.f2, g2 = sign * s_.g2;
     const Whole top = f2 * g1 - g2 * f1 - x0 * g1 + y0 * f1;
