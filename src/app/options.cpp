@@ -6,11 +6,11 @@
 #include "app/shell/shell_options.h"
 #include "bridge/peers/notify.h"
 #include "command/command.h"
+#include "command/options.h"
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
 #include "core/strings.h"
-#include "command/options.h"
 
 namespace vortikal {
 
@@ -29,42 +29,47 @@ bool help_wanted = false, version_wanted = false;
 
 /// An abbreviation stands for the first option that it begins.
 const OptionWord<StartOption> kOptions[] = {
-{"-nographics", {"", "no windows; commands come from standard input", [](Values) { o.graphics = false; }}},
-{"-stdin", {"", "with windows, commands also come from standard input", [](Values) { o.standard_input = true; }}},
-{"-command", {"LINE", "a command line that runs first", [](Values v) { o.command = v[0]; }}},
-{"-folder", {"DIR", "the folder to work in", [](Values v) { o.folder = v[0]; }}},
-{"-par", {"NAME VALUE", "sets a parameter", [](Values v) { o.parameters.push_back(v[0] + " = \"" + v[1] + "\""); }}},
-{"-log", {"FILE", "keeps what the program says in a file",
-     [](Values v) {
-       if (!open_log_file(v[0])) report_messagef("!can't open file `%s'", v[0].c_str());
-     }}},
-{"-record", {"FILE", "the same, also what is said in silence",
-     [](Values v) {
-       if (!open_record_file(v[0])) report_messagef("!can't open file `%s'", v[0].c_str());
-     }}},
-{"-echo", {"", "shows the lines of standard input", [](Values) { o.echo = true; }}},
-{"-silent", {"N", "1: the program says nothing but errors",
-     [](Values v) { o.parameters.push_back("silent = " + std::to_string(std::atoi(v[0].c_str()))); }}},
-{"-secure", {"", "no command starts another program", [](Values) { static const SecureScope whole_run(1); }}},
-{"-nopanels", {"", "no control panel", [](Values) { o.panels = false; }}},
-{"-subpanel", {"", "the control panel in one window with the view", [](Values) { o.panel_in_view = true; }}},
-{"-tile", {"N", "layout of the windows, 1 to 3", [](Values v) { o.tiling = std::atoi(v[0].c_str()); }}},
-{"-font", {"N", "letters of the Command Window: 5 large, 6 small",
-     [](Values v) {
-       window_font() = v[0] == "5" ? TextFont{5, 9, 18} : TextFont{6, 8, 15};
-     }}},
-{"-accumulation", {"", "asks for an accumulation buffer", [](Values) { o.accumulation = true; }}},
-{"-stencil", {"", "asks for a stencil buffer", [](Values) { o.stencil = true; }}},
-{"-stereo", {"", "asks for a stereo display", [](Values) { o.quad_buffer_stereo = true; }}},
-{"-sstereo", {"", "two views side by side", [](Values) { o.split_stereo = true; }}},
-{"-vjmode", {"", "no cursor in the view, and no texts of `txt'", [](Values) { o.hide_cursor = true; }}},
-{"-notify", {"MY OTHER", "names for messages between programs", [](Values v) { setNotifyNames(v[0], v[1]); }}},
-{"-sharedmemory", {"", "a second process takes command lines for the windows",
-     [](Values) { o.shared_memory = true; }}},
-{"-exhibit", {"", "only the view, for exhibitions", [](Values) { o.exhibit = true; }}},
-{"-developer", {"", "shows what is still being made", [](Values) { o.developer = true; }}},
-{"-help", {"", "prints this list", [](Values) { help_wanted = true; }}},
-{"-version", {"", "prints the version", [](Values) { version_wanted = true; }}},
+    {"-nographics", {"", "no windows; commands come from standard input", [](Values) { o.graphics = false; }}},
+    {"-stdin", {"", "with windows, commands also come from standard input", [](Values) { o.standard_input = true; }}},
+    {"-command", {"LINE", "a command line that runs first", [](Values v) { o.command = v[0]; }}},
+    {"-folder", {"DIR", "the folder to work in", [](Values v) { o.folder = v[0]; }}},
+    {"-par",
+     {"NAME VALUE", "sets a parameter", [](Values v) { o.parameters.push_back(v[0] + " = \"" + v[1] + "\""); }}},
+    {"-log",
+     {"FILE", "keeps what the program says in a file",
+      [](Values v) {
+        if (!open_log_file(v[0])) report_messagef("!can't open file `%s'", v[0].c_str());
+      }}},
+    {"-record",
+     {"FILE", "the same, also what is said in silence",
+      [](Values v) {
+        if (!open_record_file(v[0])) report_messagef("!can't open file `%s'", v[0].c_str());
+      }}},
+    {"-echo", {"", "shows the lines of standard input", [](Values) { o.echo = true; }}},
+    {"-silent",
+     {"N", "1: the program says nothing but errors",
+      [](Values v) { o.parameters.push_back("silent = " + std::to_string(std::atoi(v[0].c_str()))); }}},
+    {"-secure", {"", "no command starts another program", [](Values) { static const SecureScope whole_run(1); }}},
+    {"-nopanels", {"", "no control panel", [](Values) { o.panels = false; }}},
+    {"-subpanel", {"", "the control panel in one window with the view", [](Values) { o.panel_in_view = true; }}},
+    {"-tile", {"N", "layout of the windows, 1 to 3", [](Values v) { o.tiling = std::atoi(v[0].c_str()); }}},
+    {"-font",
+     {"N", "letters of the Command Window: 5 large, 6 small",
+      [](Values v) {
+        window_font() = v[0] == "5" ? TextFont{5, 9, 18} : TextFont{6, 8, 15};
+      }}},
+    {"-accumulation", {"", "asks for an accumulation buffer", [](Values) { o.accumulation = true; }}},
+    {"-stencil", {"", "asks for a stencil buffer", [](Values) { o.stencil = true; }}},
+    {"-stereo", {"", "asks for a stereo display", [](Values) { o.quad_buffer_stereo = true; }}},
+    {"-sstereo", {"", "two views side by side", [](Values) { o.split_stereo = true; }}},
+    {"-vjmode", {"", "no cursor in the view, and no texts of `txt'", [](Values) { o.hide_cursor = true; }}},
+    {"-notify", {"MY OTHER", "names for messages between programs", [](Values v) { setNotifyNames(v[0], v[1]); }}},
+    {"-sharedmemory",
+     {"", "a second process takes command lines for the windows", [](Values) { o.shared_memory = true; }}},
+    {"-exhibit", {"", "only the view, for exhibitions", [](Values) { o.exhibit = true; }}},
+    {"-developer", {"", "shows what is still being made", [](Values) { o.developer = true; }}},
+    {"-help", {"", "prints this list", [](Values) { help_wanted = true; }}},
+    {"-version", {"", "prints the version", [](Values) { version_wanted = true; }}},
 };
 
 const StartOption* find_start_option(const std::string& word) {

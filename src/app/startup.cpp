@@ -37,7 +37,7 @@ namespace vortikal {
 
 namespace fs = std::filesystem;
 
-std::string find_vortikal_home() {
+std::string find_Vortikal_home() {
   if (const char* named = std::getenv("VORTIKAL_HOME"); named && *named) return named;
   std::error_code error;
   for (fs::path folder = fs::read_symlink("/proc/self/exe", error).parent_path(); !folder.empty();
@@ -100,7 +100,7 @@ void start_program_core() {
   if (const passwd* account = ::getpwuid(::getuid()); !user_home && account) user_home = account->pw_dir;
   program.user = user ? user : "";
   program.preferences = std::string(user_home ? user_home : ".") + "/.Vortikal";
-  program.home = find_vortikal_home();
+  program.home = find_Vortikal_home();
   seed_random(fresh_seed());
   allocate_beads(20000);
   allocate_components(1022);

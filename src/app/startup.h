@@ -11,6 +11,6 @@ int run_vortikal(const std::vector<std::string>& options);
 void start_program_core();
 /// The folder of the installation: VORTIKAL_HOME, else "home" or "share/vortikal" beside or above the program, else the
 /// one of the sources.
-std::string find_vortikal_home();
+std::string find_Vortikal_home();
 
 }  // namespace vortikal

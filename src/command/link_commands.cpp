@@ -96,7 +96,7 @@ void glue_command(const CommandWords& line) {
   glue_beads(ends[0], ends[1]);
 }
 
-void open_or_close(const CommandWords& line, bool closed) {
+void open_close_components(const CommandWords& line, bool closed) {
   if (line.count() == 0)
     return report_messagef("!usage: %s COMPONENT or %s all", line.word(0).c_str(), line.word(0).c_str());
   const ErrorWatch errors;
@@ -108,10 +108,10 @@ void open_or_close(const CommandWords& line, bool closed) {
   for (int k : chosen) open_close_component(k, closed);
 }
 void open_command(const CommandWords& line) {
-  open_or_close(line, false);
+  open_close_components(line, false);
 }
 void close_command(const CommandWords& line) {
-  open_or_close(line, true);
+  open_close_components(line, true);
 }
 
 void alloc_command(const CommandWords& line) {

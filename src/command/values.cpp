@@ -30,7 +30,7 @@ int truncated(double x) {
 }
 
 /// \ri[a/b] draws from a to b, \riN from 0 to N, all included.
-Value parse_random(std::string_view word) {
+Value random_int_spec(std::string_view word) {
   const Value bad{0, 0, kBadRandom};
   if (!word.starts_with("\\ri")) return bad;
   word.remove_prefix(3);
@@ -58,7 +58,7 @@ Value parse_value(std::string_view word) {
     const bool fits = std::fabs(number) <= INT_MAX;
     return {truncated(number), number, whole && fits ? kInteger : kReal};
   }
-  if (word.starts_with("\\r")) return parse_random(word);
+  if (word.starts_with("\\r")) return random_int_spec(word);
   if (word == "pi") return {3, kPi, kReal};
   if (const std::size_t slash = word.find('/'); slash != word.npos) {
     double above, below;

@@ -11,7 +11,7 @@ namespace vortikal {
 namespace fs = std::filesystem;
 
 std::vector<HelpExamples> help_examples() {
-  const std::set<fs::path> files(fs::directory_iterator(find_vortikal_home() + "/help"), {});
+  const std::set<fs::path> files(fs::directory_iterator(find_Vortikal_home() + "/help"), {});
   std::vector<HelpExamples> topics;
   for (const fs::path& path : files) {
     std::ifstream file(path);

@@ -198,7 +198,7 @@ void on_key(InputStep step, bool (*function)(const KeyEvent&)) {
 const WindowHandlers& view_handlers() {
   static const WindowHandlers handlers = {
       .display = [] { record().display ? record().display() : display_view(); },
-      .reshape = [](int w, int h) { record().reshape ? record().reshape(w, h) : view_reshape(w, h); },
+      .reshape = [](int w, int h) { record().reshape ? record().reshape(w, h) : reshape_view_window(w, h); },
       .mouse =
           [](int button, int state, int x, int y) {
             if (mouse_takers.take({button, state, x, y})) return;

@@ -94,7 +94,7 @@ void on_graphics_start(void (*function)()) {
   graphics_starters().push_back(function);
 }
 
-void view_reshape(int width, int height) {
+void reshape_view_window(int width, int height) {
   glViewport(0, 0, width, height);
   reshape_hooks.run(width, height);
 }
