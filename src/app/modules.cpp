@@ -7,6 +7,7 @@
 #include "app/shell/timers.h"
 #include "app/shell/view_window.h"
 #include "app/shell/windows.h"
+#include "bridge/lua/lua_command.h"
 #include "bridge/lua/lua_hooks.h"
 #include "bridge/peers/notify.h"
 #include "bridge/peers/osc.h"
@@ -102,6 +103,7 @@
 #include "knotio/collections/zoo.h"
 #include "knotio/collections/zoo_grid.h"
 #include "knotio/files/anim_file.h"
+#include "knotio/files/knot_names.h"
 #include "knotio/files/news_command.h"
 #include "knotio/files/osave.h"
 #include "knotio/files/read_knot.h"
@@ -473,6 +475,7 @@ void register_all_modules() {
 
   // Lua, sound and other programs
   register_lua_commands();
+  register_lua_hooks();
   register_misc_commands();
   register_sound_commands();
   register_say_commands();

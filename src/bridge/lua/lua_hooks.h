@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 namespace vortikal {
 
 /// Which events of the view window go to Lua functions. Set by `mouseVX` and `keyboardVX`.
@@ -16,6 +18,11 @@ void lua_passive_motion_func(int x, int y);
 bool lua_keyboard_func(unsigned char key, bool down, int x, int y);
 bool lua_special_func(const char* name, int modifiers, int x, int y);
 
-void register_lua_commands();
+enum class LuaEvent { Relax, Draw, Resize };
+/// A global function of the default state answers the event from now on; nobody does, after a message, when there is no
+/// such function.
+void set_lua_hook(LuaEvent event, const std::string& function);
+
+void register_lua_hooks();
 
 }  // namespace vortikal

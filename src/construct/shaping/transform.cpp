@@ -14,6 +14,7 @@
 #include "core/strings.h"
 #include "dynamics/measures/linking.h"
 #include "dynamics/measures/shape_measures.h"
+#include "dynamics/relax/relax.h"
 #include "render/appearance/gl_options.h"
 #include "render/camera/rotate.h"
 
@@ -384,6 +385,7 @@ void set_angle_unit(const CommandWords& line) {
 }
 
 void register_transform_commands() {
+  on_relax_step(RelaxStep::Centre, [] { centre_link_how("mass"); });
   register_command("centre,center,cent", centre_command, kHarmless);
   register_command("about", about_command, kHarmless);
   register_command("translate,trans,tran", translate_command, kHarmless);

@@ -11,17 +11,15 @@
 #include "app/shell/windows.h"
 #include "command/command.h"
 #include "command/conditions.h"
-#include "construct/shaping/transform.h"
 #include "core/link.h"
 #include "core/output.h"
+#include "core/parameters.h"
 #include "core/program.h"
 #include "core/strings.h"
 #include "core/time.h"
 #include "dynamics/relax/collision.h"
 #include "dynamics/relax/forces.h"
 #include "dynamics/relax/integrators.h"
-#include "dynamics/watch/proximity_map.h"
-#include "render/draw/draw_params.h"
 
 namespace vortikal {
 
@@ -218,12 +216,12 @@ void relax_step() {
   apply_scenery_obstacles();
   step_hooks.run_step(RelaxStep::End);
   if (par.stusplit > 0 && par.iteration % par.stusplit == 0) split_stuck_cylinders();
-  if (par.fixcofm) centre_link_how("mass");
+  if (par.fixcofm) step_hooks.run_step(RelaxStep::Centre);
 
   show_step();
   if (++par.iteration >= par.ittarget) relax_state.running = false;
   step_hooks.run_step(RelaxStep::Exhibit);
-  map_update();
+  step_hooks.run_step(RelaxStep::Map);
 }
 
 void relax_run(int steps) {
@@ -277,11 +275,6 @@ bool relax_bead_limit_exceeded() {
 
 double rms_displacement() {
   return distance_from_places(link.scratch);
-}
-
-void redisplay_if_dirty() {
-  check_for_dirt();
-  if (par.dirty || par.locdirty) redisplay_view();
 }
 
 void register_relax_commands() {

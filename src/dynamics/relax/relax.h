@@ -27,9 +27,6 @@ bool relax_bead_limit_exceeded();
 /// The root of the sum of the squared distances of all beads from their places in `link.scratch`.
 double rms_displacement();
 
-/// Asks for a redraw of the view when a drawing parameter or the link has changed.
-void redisplay_if_dirty();
-
 /// Where other modules join a step, in its order. Who joins decides itself whether it has something to do.
 enum class RelaxStep {
   Fly,              ///< flying camera
@@ -39,8 +36,10 @@ enum class RelaxStep {
   Rotors,           ///< after the force terms; adds to link.force
   SceneryDynamics,  ///< after the mouse spring
   End,              ///< the beads have moved: the relax hook of Lua, with 1
+  Centre,           ///< while `fixcofm` is on
   Sound,            ///< after a step that was shown
   Exhibit,
+  Map,  ///< the proximity map follows the beads
 };
 void on_relax_step(RelaxStep step, void (*function)());
 extern Slot<void(int steps)> graph_forces_step_hook;  ///< takes over the whole step in graph mode

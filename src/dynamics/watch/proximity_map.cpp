@@ -14,6 +14,7 @@
 #include "core/parallel.h"
 #include "core/program.h"
 #include "core/strings.h"
+#include "dynamics/relax/relax.h"
 #include "dynamics/watch/map_window.h"
 
 namespace vortikal {
@@ -282,6 +283,7 @@ void register_map_commands() {
   register_command("map", map_command, harmless_map);
   on_reset(ResetStep::Collections, clear_selection);
   knot_changed_hooks.add(KnotChangedStep::Map, map_update);
+  on_relax_step(RelaxStep::Map, map_update);
 }
 
 }  // namespace vortikal

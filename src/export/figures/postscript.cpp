@@ -8,7 +8,6 @@
 #include "core/output.h"
 #include "core/program.h"
 #include "core/strings.h"
-#include "dynamics/measures/info.h"
 #include "export/figures/bead_eps.h"
 #include "export/figures/figure.h"
 #include "export/figures/figure_order.h"
@@ -22,6 +21,8 @@
 namespace vortikal {
 
 namespace {
+
+bool number_label_on = false;
 
 /// What the older way to write a figure does differently: it knows the letter page only, and nothing beside the
 /// drawing.
@@ -43,7 +44,7 @@ bool write_mark_procedures(OutputFile& file, Way way) {
 }
 
 void tell_knot_number() {
-  if (!knot_number_label_on()) return;
+  if (!number_label_on) return;
   output_text("\n");
   if (par.nmsp != 0) output_textf("                %d\n", par.nmsp);
   output_textf("Writing knot %3d\n", par.nmnum);
@@ -157,6 +158,13 @@ bool psout(const std::string& name, const std::string& mode_word, const std::str
 }
 void psout_command(const CommandWords& line) {
   psout(line.word(1), line.word(2), line.word(3));
+}
+
+void set_knot_number_label(int a, int b, int c, int n) {
+  number_label_on = n == 2 || n == 3;
+  if (n == 2) par.nmnum = a, par.nmsb = b, par.nmsp = 0;
+  if (n == 3) par.nmnum = a, par.nmsp = b, par.nmsb = c;
+  if (n != 0 && !number_label_on) report_messagef("illegal number (%d) of parameters", n);
 }
 
 }  // namespace vortikal

@@ -12,7 +12,7 @@
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/strings.h"
-#include "dynamics/measures/info.h"
+#include "export/figures/postscript.h"
 #include "knotio/files/read_knot.h"
 
 namespace vortikal {

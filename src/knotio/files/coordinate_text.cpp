@@ -8,7 +8,7 @@
 #include "command/parameters.h"
 #include "core/output.h"
 #include "core/strings.h"
-#include "dynamics/measures/info.h"
+#include "knotio/files/read_vect.h"
 #include "knotio/objects/scene.h"
 
 namespace vortikal {

@@ -1,3 +1,5 @@
+#include "knotio/files/knot_names.h"
+
 #include <algorithm>
 #include <climits>
 #include <cstdlib>
@@ -7,7 +9,6 @@
 #include "core/link.h"
 #include "core/output.h"
 #include "core/strings.h"
-#include "dynamics/measures/info.h"
 #include "export/figures/postscript.h"
 #include "knotio/objects/scene.h"
 
@@ -17,7 +18,6 @@ namespace {
 
 constexpr int kLongestName = 20;
 
-bool label_is_on = false;
 char picture_letter = 'a';  ///< name of the next picture of `nload`
 
 /// Names are shown in the panel and saved with the link.
@@ -111,16 +111,6 @@ void nload_command(const CommandWords& line) {
 }
 
 }  // namespace
-
-bool knot_number_label_on() {
-  return label_is_on;
-}
-void set_knot_number_label(int a, int b, int c, int n) {
-  label_is_on = n == 2 || n == 3;
-  if (n == 2) par.nmnum = a, par.nmsb = b, par.nmsp = 0;
-  if (n == 3) par.nmnum = a, par.nmsp = b, par.nmsb = c;
-  if (n != 0 && !label_is_on) report_messagef("illegal number (%d) of parameters", n);
-}
 
 void register_name_commands() {
   register_command("name", name_command, kHarmless);

@@ -1,3 +1,5 @@
+#include "knotio/files/read_vect.h"
+
 #include <charconv>
 #include <cmath>
 #include <optional>
@@ -5,7 +7,6 @@
 
 #include "core/link.h"
 #include "core/output.h"
-#include "dynamics/measures/info.h"
 
 namespace vortikal {
 

@@ -5,7 +5,6 @@
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
-#include "dynamics/relax/relax.h"
 #include "panel/editing/edit_mode.h"
 #include "panel/editing/edit_movement.h"
 #include "panel/editing/edit_settings.h"
@@ -13,6 +12,7 @@
 #include "panel/pages/main_panel.h"
 #include "panel/toolkit/page_builder.h"
 #include "panel/toolkit/panel_window.h"
+#include "render/draw/draw_params.h"
 #include "render/specials/special_items.h"
 #include "scenery/objects/scenery.h"
 

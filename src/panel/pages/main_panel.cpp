@@ -13,7 +13,6 @@
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/program.h"
-#include "dynamics/relax/relax.h"
 #include "knotio/collections/history.h"
 #include "knotio/collections/zoo_grid.h"
 #include "panel/pages/panel_pages.h"
@@ -22,6 +21,7 @@
 #include "render/appearance/gl_options.h"
 #include "render/appearance/materials.h"
 #include "render/draw/draw_function.h"
+#include "render/draw/draw_params.h"
 #include "render/specials/special_items.h"
 #include "render/view/stereo.h"
 

@@ -10,11 +10,11 @@
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
-#include "dynamics/relax/relax.h"
 #include "panel/editing/sketch_mode.h"
 #include "panel/pages/main_panel.h"
 #include "panel/toolkit/page_builder.h"
 #include "panel/toolkit/panel_window.h"
+#include "render/draw/draw_params.h"
 
 namespace vortikal {
 

@@ -10,7 +10,6 @@
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
-#include "dynamics/relax/relax.h"
 #include "render/appearance/gl_options.h"
 #include "render/camera/camera.h"
 #include "render/draw/draw_function.h"
@@ -110,6 +109,11 @@ bool check_for_dirt() {
     if (par.Debug >= 4) output_text("check_for_dirt () finds dirt.\n");
   }
   return par.dirty;
+}
+
+void redisplay_if_dirty() {
+  check_for_dirt();
+  if (par.dirty || par.locdirty) redisplay_view();
 }
 
 struct SavedLook::Values {

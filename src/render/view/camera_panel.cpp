@@ -5,10 +5,10 @@
 
 #include "command/command.h"
 #include "core/parameters.h"
-#include "dynamics/relax/relax.h"
 #include "panel/toolkit/page_builder.h"
 #include "panel/toolkit/panel_window.h"
 #include "render/camera/camera.h"
+#include "render/draw/draw_params.h"
 
 namespace vortikal {
 

@@ -8,6 +8,7 @@
 #include "dynamics/measures/info.h"
 #include "dynamics/measures/principal_axes.h"
 #include "dynamics/measures/shape_measures.h"
+#include "knotio/files/read_vect.h"
 #include "knotio/objects/scene.h"
 #include "support/session.h"
 

@@ -1,0 +1,201 @@
+#include "bridge/lua/lua_command.h"
+
+#include <map>
+#include <string>
+#include <vector>
+
+#include "app/shell/changes.h"
+#include "app/shell/display.h"
+#include "app/shell/windows.h"
+#include "bridge/lua/lua_engine.h"
+#include "bridge/lua/lua_hooks.h"
+#include "bridge/lua/lua_protect.h"
+#include "command/command.h"
+#include "command/harmless.h"
+#include "command/language.h"
+#include "command/parameters.h"
+#include "core/output.h"
+#include "core/strings.h"
+
+namespace vortikal {
+
+namespace {
+
+bool line_mode = false;
+std::map<int, std::string> last_run_files;  // by secure level, as the states are
+StoredLine rerun;                           // holds only the name of the file
+
+void do_file(const CommandWords& line) {
+  LuaWords arguments;
+  for (int i = 3; i <= line.count(); ++i) arguments.words.push_back(line.word(i));
+  const LuaVMPointer vm = lua_open_default();
+  lua_set_global(vm, "arg", arguments);
+  lua_run_file(vm, line.word(2));
+}
+void run_file(const CommandWords& line) {
+  const std::string& file = line.word(2);
+  if (line.count() < 2) return output_text("usage: lua run LUA_FILE [optional arguments]\n");
+  std::string& last_run_file = last_run_files[secure_level()];
+  if (file != last_run_file) lua_close_default();
+  lua_settings.source_wanted = true;
+  lua_settings.watch.restart();
+  const std::string outer = lua_settings.run_name;
+  rerun = last_run_file = lua_settings.run_name = file;
+  do_file(line);
+  lua_settings.run_name = outer;
+  lua_settings.source_wanted = false;  // also when the file wasn't found
+}
+void rerun_file(const CommandWords&) {
+  if (rerun.empty()) return output_text("nothing to rerun\n");
+  const SecureScope scope(rerun.level());
+  lua_set_global(lua_open_default(), "demo", {});
+  run_file({"lua", "run", rerun.text()});
+}
+
+void demonstrate(const CommandWords&) {
+  static const char* const script =
+      "--[[ Shows the scene at another zoom for three seconds. The present zoom and rotation\n"
+      "     come back through ARG1 and ARG2. ]]\n"
+      "executeVX (paramVX ('vscale'), captureVX ('rotate euler'), [[\n"
+      "show ~grid\n"
+      "vscale = 0.45\n"
+      "untran\n"
+      "tfunction 3 \"vscale = ARG1;rotate ARG2;show ~grid\"\n"
+      "]])\n";
+  output_text("\nVX: lua test\n");
+  output_textf("the code is:\n%s\n", script);
+  lua_run_string(default_lua_vm(), script);
+}
+
+void begin_line_mode(const CommandWords&) {
+  line_mode = true;
+  set_prompt("Lua> ");
+}
+bool take_typed_line(std::string_view line) {
+  if (!line_mode) return false;
+  const std::vector<std::string> words = string_split(string_trim(line), " ", false);
+  if (words.size() >= 2 && words.front() == "lua" && words.back() == "end") {
+    line_mode = false;
+    set_prompt("Vortikal> ");
+  } else if (const LuaVMPointer vm = default_lua_vm()) {
+    note_possible_change();
+    lua_run_string(vm, line);
+  }
+  return true;
+}
+
+void debug_option(const CommandWords& line) {
+  if (line.count() >= 2)
+    lua_settings.debug = line.integer(2) != 0;
+  else
+    output_textf("lua debug is %s\n", lua_settings.debug ? "on" : "off");
+}
+void stack_check_option(const CommandWords&) {
+  lua_settings.stack_check = !lua_settings.stack_check;
+  output_textf("luaStackCheck is %s\n", lua_settings.stack_check ? "on" : "off");
+}
+
+void run_in_named_vm(const CommandWords& line) {
+  if (line.count() != 3) return report_message("!usage: lua dovm VMname LUA_FILE");
+  lua_run_in_named_vm(line.word(3), line.word(2));
+}
+void call_in_named_vm(const CommandWords& line) {
+  if (line.count() < 3) return report_message("!usage: lua .vm VMname COMMAND");
+  lua_call_in_named_vm(line.word(2), line.text_from(3));
+}
+void list_vms(const CommandWords&) {
+  for (const std::string& name : lua_vm_names()) output_text(name + "\n");
+}
+
+void execute_through_lua(const CommandWords& line) {
+  if (line.count() < 2) return output_text("usage: lua exec VORTIKAL_COMMAND\n");
+  const LuaVMPointer vm = default_lua_vm();
+  if (!lua_is_function(vm, "executeVX")) return report_message("!something went wrong");
+  if (!lua_call_global(vm, "executeVX", {line.word(2)})) report_message("!on no!");
+}
+
+void push_option(const CommandWords& line) {
+  const LuaVMPointer vm = default_lua_vm();
+  if (line.kind(2) == kReal) lua_push(vm, line.real(2));
+  if (line.kind(2) == kInteger) lua_push(vm, line.integer(2));
+  if (line.kind(2) == kWord) lua_push(vm, line.word(2));
+}
+void stack_option(const CommandWords& line) {
+  const LuaVMPointer vm = default_lua_vm();
+  if (line.word(2) == "-n") return output_textf("%d\n", lua_gettop(vm->running));
+  output_text(vm->name + " ");
+  lua_print_stack(vm->running);
+}
+
+void show_parameter(const CommandWords& line) {
+  if (const ParameterRecord* parameter = find_parameter(line.word(2)))
+    output_textf(">>%s<<\n", param_text(*parameter).c_str());
+  else
+    report_messagef("!unknown parameter: `%s'", line.word(2).c_str());
+}
+
+struct Option {
+  const char* word;
+  void (*run)(const CommandWords& line);
+};
+const Option options[] = {
+    {"test", demonstrate},
+    {".", [](const CommandWords& line) { lua_run_string(default_lua_vm(), line.text_from(2)); }},
+    {"do",
+     [](const CommandWords& line) {
+       if (line.count() < 2)
+         output_text("usage: lua do LUA_FILE [optional arguments]\n");
+       else
+         do_file(line);
+     }},
+    {"rerun", rerun_file},
+    {"dovm", run_in_named_vm},
+    {".vm", call_in_named_vm},
+    {"begin", begin_line_mode},
+    {"end", [](const CommandWords&) {}},
+    {"debug", debug_option},
+    {"tm",
+     [](const CommandWords& line) {
+       lua_mouse_func(line.integer(2), line.integer(3), line.integer(4), line.integer(5));
+     }},
+    {"exec", execute_through_lua},
+    {"stack", stack_option},
+    {"check", stack_check_option},
+    {"version",
+     [](const CommandWords&) { output_textf("Vortikal Lua Engine (VTX) Version %d using %s\n", 19, LUA_RELEASE); }},
+    {"push", push_option},
+    {"p", show_parameter},
+    {"list", list_vms},
+    {"relax", [](const CommandWords& line) { set_lua_hook(LuaEvent::Relax, line.word(2)); }},
+    {"draw", [](const CommandWords& line) { set_lua_hook(LuaEvent::Draw, line.word(2)); }},
+    {"resize", [](const CommandWords& line) { set_lua_hook(LuaEvent::Resize, line.word(2)); }},
+};
+
+void lua_command(const CommandWords& line) {
+  const std::string& word = line.word(1);
+  if (word == "close") {
+    lua_close_default();
+    last_run_files.erase(secure_level());
+    return;
+  }
+  if (word == "run") return run_file(line);
+  const LuaVMPointer vm = lua_open_default();
+  for (const Option& option : options)
+    if (word == option.word) return option.run(line);
+  report_messagef("!unknown option `%s'", word.c_str());
+}
+
+bool harmless_lua(const CommandWords& line) {
+  return is_among(line.word(1),
+                  "close run test . do rerun dovm .vm end tm exec stack version push p list relax draw resize");
+}
+
+}  // namespace
+
+void register_lua_commands() {
+  register_command("lua", lua_command, harmless_lua);
+  lua_typed_line = take_typed_line;
+  on_exit(lua_close_all);
+}
+
+}  // namespace vortikal
