@@ -13,6 +13,7 @@
 #include "command/command.h"
 #include "command/harmless.h"
 #include "command/language.h"
+#include "command/options.h"
 #include "command/parameters.h"
 #include "core/output.h"
 #include "core/strings.h"
@@ -134,11 +135,7 @@ void show_parameter(const CommandWords& line) {
     report_messagef("!unknown parameter: `%s'", line.word(2).c_str());
 }
 
-struct Option {
-  const char* word;
-  void (*run)(const CommandWords& line);
-};
-const Option options[] = {
+const OptionWord<> kOptions[] = {
     {"test", demonstrate},
     {".", [](const CommandWords& line) { lua_run_string(default_lua_vm(), line.text_from(2)); }},
     {"do",
@@ -180,9 +177,7 @@ void lua_command(const CommandWords& line) {
   }
   if (word == "run") return run_file(line);
   const LuaVMPointer vm = lua_open_default();
-  for (const Option& option : options)
-    if (word == option.word) return option.run(line);
-  report_messagef("!unknown option `%s'", word.c_str());
+  if (!run_option(kOptions, line, match_whole)) report_messagef("!unknown option `%s'", word.c_str());
 }
 
 bool harmless_lua(const CommandWords& line) {

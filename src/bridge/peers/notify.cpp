@@ -14,6 +14,7 @@
 #include "app/shell/windows.h"
 #include "bridge/peers/message_sockets.h"
 #include "command/command.h"
+#include "command/options.h"
 #include "core/files.h"
 #include "core/link.h"
 #include "core/output.h"
@@ -171,16 +172,12 @@ void choose_names() {
 }
 
 void notify_command(const CommandWords& line) {
-  static constexpr struct {
-    const char* word;
-    void (*action)(const CommandWords& line);
-  } kOptions[] = {{"listen", listen},  {"view", send_view}, {"state", send_state},
-                  {"file", send_file}, {"name", set_name},  {"verbose", toggle_verbose}};
+  static constexpr OptionWord<> kOptions[] = {{"listen", listen},  {"view", send_view}, {"state", send_state},
+                                              {"file", send_file}, {"name", set_name},  {"verbose", toggle_verbose}};
   choose_names();
   if (notify.verbose) output_textf("kount is %d\n", notify.verbose_commands++);
+  if (run_option(kOptions, line, match_whole)) return;
   const std::string& word = line.word(1);
-  for (const auto& option : kOptions)
-    if (word == option.word) return option.action(line);
   if (line.count() > 1) {
     const bool everybody = word == "send" || word == "all";
     return broadcast_commands(string_split(line.text_from(2), ";"), everybody ? "" : word);

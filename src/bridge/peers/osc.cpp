@@ -9,6 +9,7 @@
 #include "app/shell/display.h"
 #include "app/shell/timers.h"
 #include "command/command.h"
+#include "command/options.h"
 #include "core/files.h"
 #include "core/output.h"
 #include "core/program.h"
@@ -98,24 +99,20 @@ void set_port(const CommandWords& line) {
 }
 
 void osc_command(const CommandWords& line) {
-  static constexpr struct {
-    const char* word;
-    void (*action)(const CommandWords& line);
-  } kOptions[] = {{"start", [](const CommandWords&) { startOSCOnPort(); }},
-                  {"stop", [](const CommandWords&) { stopOSC(); }},
-                  {"path",
-                   [](const CommandWords& words) {
-                     if (words.count() == 2 && may_start_programs()) osc.path = words.word(2);
-                   }},
-                  {"port", set_port}};
+  static constexpr OptionWord<> kOptions[] = {{"start", [](const CommandWords&) { startOSCOnPort(); }},
+                                              {"stop", [](const CommandWords&) { stopOSC(); }},
+                                              {"path",
+                                               [](const CommandWords& words) {
+                                                 if (words.count() == 2 && may_start_programs())
+                                                   osc.path = words.word(2);
+                                               }},
+                                              {"port", set_port}};
   if (!program.graphics) return;
   if (osc.path.empty()) {
     osc.path = own_listener();
     trace(osc.path);
   }
-  for (const auto& option : kOptions)
-    if (match_abbrev(line.word(1), option.word)) return option.action(line);
-  report_messagef("!unknown option `%s'", line.word(1).c_str());
+  if (!run_option(kOptions, line)) report_messagef("!unknown option `%s'", line.word(1).c_str());
 }
 
 }  // namespace

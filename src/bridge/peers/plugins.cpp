@@ -13,6 +13,7 @@
 
 #include "bridge/peers/plugin_interface.h"
 #include "command/command.h"
+#include "command/options.h"
 #include "construct/shaping/construction.h"
 #include "core/link.h"
 #include "core/numbers.h"
@@ -315,25 +316,22 @@ void plugin_genHH(const std::string& word, int n) {
 }
 
 void plugin_command(const CommandWords& line) {
-  static constexpr struct {
-    const char* word;
-    void (*action)(const CommandWords& line);
-  } kOptions[] = {{"load", [](const CommandWords& words) { plugin_load(words.word(2)); }},
-                  {"alloc", [](const CommandWords& words) { plugin_alloc(words.integer(2)); }},
-                  {"unload", [](const CommandWords& words) { plugin_unload(words.word(2)); }},
-                  {"close", [](const CommandWords& words) { plugin_unload(words.word(2)); }},
-                  {"call", [](const CommandWords& words) { plugin_call(words.word(2), words.word(3)); }},
-                  {"tinit", [](const CommandWords&) { open_updater(); }},
-                  {"tcopy", [](const CommandWords&) { plugin_copy(); }},
-                  {"tpaste", [](const CommandWords&) { plugin_paste(); }},
-                  {"tupdate", [](const CommandWords&) { plugin_tupdate(); }},
-                  {"tclose", [](const CommandWords&) { plugin_tclose(); }}};
+  static constexpr OptionWord<> kOptions[] = {
+      {"load", [](const CommandWords& words) { plugin_load(words.word(2)); }},
+      {"alloc", [](const CommandWords& words) { plugin_alloc(words.integer(2)); }},
+      {"unload", [](const CommandWords& words) { plugin_unload(words.word(2)); }},
+      {"close", [](const CommandWords& words) { plugin_unload(words.word(2)); }},
+      {"call", [](const CommandWords& words) { plugin_call(words.word(2), words.word(3)); }},
+      {"tinit", [](const CommandWords&) { open_updater(); }},
+      {"tcopy", [](const CommandWords&) { plugin_copy(); }},
+      {"tpaste", [](const CommandWords&) { plugin_paste(); }},
+      {"tupdate", [](const CommandWords&) { plugin_tupdate(); }},
+      {"tclose", [](const CommandWords&) { plugin_tclose(); }}};
   // What a library does is bound by no level.
   if (!may_start_programs()) return;
   if (plugins_running > 0) return report_message("!a plugin is running");
   if (plugins.most < kFirstPlugins) plugin_alloc(kFirstPlugins);
-  for (const auto& option : kOptions)
-    if (match_abbrev(line.word(1), option.word)) return option.action(line);
+  if (run_option(kOptions, line)) return;
   if (match_abbrev_nocase(line.word(1), "genHH")) return plugin_genHH(line.word(2), line.integer(2));
   report_messagef("!unknown option `%s'", line.word(1).c_str());
 }

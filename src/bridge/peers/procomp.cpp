@@ -10,6 +10,7 @@
 #include "app/shell/display.h"
 #include "app/shell/windows.h"
 #include "command/command.h"
+#include "command/options.h"
 #include "command/parameters.h"
 #include "command/reset.h"
 #include "core/output.h"
@@ -138,20 +139,16 @@ void pcmap_command(const CommandWords& line) {
   if (channel < 0 || channel >= kChannels)
     return report_messagef("!Bad value of %c (%d) for channel number (use A-H, a-h, or 0-7).", letter_of(channel),
                            channel);
-  struct {
-    const char* word;
-    int& channel;
-  } const targets[] = {
-      {"twist", mapper.twist_channel}, {"cyl", mapper.radius_channel}, {"hstart", mapper.hstart_channel}};
+  const OptionWord<int*> targets[] = {
+      {"twist", &mapper.twist_channel}, {"cyl", &mapper.radius_channel}, {"hstart", &mapper.hstart_channel}};
   if (line.count() < 4) {
     output_textf("Channel%c unmapped.\n", letter_of(channel));
     for (const auto& target : targets)
-      if (target.channel == channel) target.channel = -1;
+      if (*target.meaning == channel) *target.meaning = -1;
     return;
   }
-  for (const auto& target : targets) {
-    if (!match_abbrev(line.word(2), target.word)) continue;
-    target.channel = channel;
+  if (int* const* target = find_option(targets, line.word(2))) {
+    **target = channel;
     mapper.multiplier[channel] = line.real(3);
     mapper.offset[channel] = line.real(4);
     return update_control_panel();

@@ -22,6 +22,7 @@
 #include "app/shell/display.h"
 #include "bridge/sound/speech.h"
 #include "command/command.h"
+#include "command/options.h"
 #include "command/parameters.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -245,20 +246,15 @@ void info_option(const CommandWords&) {
 }
 
 void shm_command(const CommandWords& line) {
-  static constexpr struct {
-    const char* word;
-    void (*action)(const CommandWords& line);
-  } kOptions[] = {{"ppppopen", read_input},
-                  {"write", [](const CommandWords&) { shm_write_params(); }},
-                  {"close", [](const CommandWords&) { reading_input = false; }},
-                  {"update", [](const CommandWords&) { shm_poll(); }},
-                  {"policy", policy_option},
-                  {"status", ask_parent},
-                  {"frequency", frequency_option},
-                  {"info", info_option}};
-  for (const auto& option : kOptions)
-    if (match_abbrev(line.word(1), option.word)) return option.action(line);
-  report_messagef("!unknown option `%s'", line.word(1).c_str());
+  static constexpr OptionWord<> kOptions[] = {{"ppppopen", read_input},
+                                              {"write", [](const CommandWords&) { shm_write_params(); }},
+                                              {"close", [](const CommandWords&) { reading_input = false; }},
+                                              {"update", [](const CommandWords&) { shm_poll(); }},
+                                              {"policy", policy_option},
+                                              {"status", ask_parent},
+                                              {"frequency", frequency_option},
+                                              {"info", info_option}};
+  if (!run_option(kOptions, line)) report_messagef("!unknown option `%s'", line.word(1).c_str());
 }
 
 }  // namespace

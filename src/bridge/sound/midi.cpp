@@ -12,6 +12,7 @@
 
 #include "command/command.h"
 #include "command/harmless.h"
+#include "command/options.h"
 #include "command/reset.h"
 #include "core/files.h"
 #include "core/link.h"
@@ -277,38 +278,34 @@ void play_off(const CommandWords&) {
   midi_close();
 }
 
-constexpr struct {
-  const char* word;
-  void (*action)(const CommandWords& line);
-} kOptions[] = {{"init", [](const CommandWords&) { midi_init(); }},
-                {"test", play_test},
-                {"close", play_off},
-                {"off", play_off},
-                {"-off", play_off},
-                {"toggle", [](const CommandWords&) { midi_on() ? midi_close() : midi_init(); }},
-                {"trio", play_trio},
-                {"xing", play_crossings},
-                {"success", [](const CommandWords& words) { settings.success_note = words.integer(2); }},
-                {"wiki",
-                 [](const CommandWords&) {
-                   run_command({"help", "instruments"});
-                 }},
-                {"p", play_instrument},
-                {"code", play_code},
-                {"volume", play_volume},
-                {"along", play_along},
-                {"load", [](const CommandWords&) { instruments(); }},
-                {"bead", play_bead}};
+constexpr OptionWord<> kOptions[] = {
+    {"init", [](const CommandWords&) { midi_init(); }},
+    {"test", play_test},
+    {"close", play_off},
+    {"off", play_off},
+    {"-off", play_off},
+    {"toggle", [](const CommandWords&) { midi_on() ? midi_close() : midi_init(); }},
+    {"trio", play_trio},
+    {"xing", play_crossings},
+    {"success", [](const CommandWords& words) { settings.success_note = words.integer(2); }},
+    {"wiki",
+     [](const CommandWords&) {
+       run_command({"help", "instruments"});
+     }},
+    {"p", play_instrument},
+    {"code", play_code},
+    {"volume", play_volume},
+    {"along", play_along},
+    {"load", [](const CommandWords&) { instruments(); }},
+    {"bead", play_bead}};
 
 void play_command(const CommandWords& line) {
-  for (const auto& option : kOptions)
-    if (line.word(1) == option.word) return option.action(line);
-  play_note(line);
+  if (!run_option(kOptions, line, match_whole)) play_note(line);
 }
 
 bool harmless_play(const CommandWords& line) {
   // Another word is a note, for a synthesiser that the user has started.
-  return std::ranges::none_of(kOptions, [&](const auto& option) { return line.word(1) == option.word; }) ||
+  return !find_option(kOptions, line.word(1), match_whole) ||
          is_among(line.word(1), "test close off -off xing success wiki p code volume along load bead");
 }
 

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "command/command.h"
+#include "command/options.h"
 #include "core/bytes.h"
 #include "core/files.h"
 #include "core/link.h"
@@ -22,17 +23,16 @@ constexpr double kLowestBase = 20, kHighestBase = 8000, kMegabyte = 1e6;
 
 enum class Format { Short, Float, Wave };
 struct FormatRecord {
-  const char* word;
   Format format;
   int frame_bytes;
   const char* description;
 };
-const FormatRecord kFormats[] = {{"float", Format::Float, 8, "32-bit floats.\n"},
-                                 {"short", Format::Short, 4, "16-bit shorts.\n"},
-                                 {"wav1", Format::Wave, 2, "16-bit shorts (mono).\n"}};
+const OptionWord<FormatRecord> kFormats[] = {{"float", {Format::Float, 8, "32-bit floats.\n"}},
+                                             {"short", {Format::Short, 4, "16-bit shorts.\n"}},
+                                             {"wav1", {Format::Wave, 2, "16-bit shorts (mono).\n"}}};
 
 struct {
-  const FormatRecord* format = &kFormats[1];
+  const FormatRecord* format = &kFormats[1].meaning;
   double base = 261.63;  // Hz
   double most_megabytes = 30;
   StoredLine cycle_command;  // runs between the cycles
@@ -126,12 +126,10 @@ void set_cycle_command(const CommandWords& line) {
 }
 
 void set_format(const CommandWords& line) {
-  for (const FormatRecord& format : kFormats)
-    if (match_abbrev(line.word(2), format.word)) {
-      settings.format = &format;
-      return;
-    }
-  report_messagef("!Unknown format `%s', choose from (float | short | wav).\n", line.word(2).c_str());
+  if (const FormatRecord* format = find_option(kFormats, line.word(2)))
+    settings.format = format;
+  else
+    report_messagef("!Unknown format `%s', choose from (float | short | wav).\n", line.word(2).c_str());
 }
 
 void sound_command(const CommandWords& line) {

@@ -13,6 +13,7 @@
 #include "app/shell/display.h"
 #include "app/shell/timers.h"
 #include "command/command.h"
+#include "command/options.h"
 #include "command/reset.h"
 #include "core/bytes.h"
 #include "core/files.h"
@@ -496,55 +497,54 @@ int error_option(const CommandWords&) {
 }
 
 using Words = const CommandWords&;
-const struct {
-  const char* word;
+struct Action {
   int values;  // that must follow
-  int (*action)(Words line);
-} kOptions[] = {
-    {"init", 0, [](Words) { return oal_init(), 0; }},
-    {"close", 0, [](Words) { return oal_close(), 0; }},
-    {"persistent", 0, persistent_option},
-    {"listener", 0, listener_option},
-    {"fadein", 1, [](Words line) { return oal.settings.fade_in = line.real(1), 1; }},
-    {"start", 1, [](Words line) { return oal.settings.start_delay = line.real(1), 1; }},
-    {"pitch", 2, [](Words line) { return set_pitch_or_gain(line, &SoundSource::pitch, set_pitch), kEnd; }},
-    {"gain", 2, [](Words line) { return set_pitch_or_gain(line, &SoundSource::gain, set_gain), kEnd; }},
-    {"orientation", 6, orientation_option},
-    {"position", 3, position_option},
-    {"location", 3, position_option},
-    {"attach", 2, attach_option},
-    {"demo", 0, [](Words) { return schedule_own_script("sound/oal4.vxc", 0.1), kEnd; }},
-    {"shuffle", 0, [](Words) { return shuffle_pitches(), kEnd; }},
-    {"alloff", 0, [](Words) { return all_off(), kEnd; }},
-    {"vinfo", 0, vinfo_option},
-    {"maxsources", 0, maxsources_option},
-    {"doppler", 2, doppler_option},
-    {"reverse", 0, reverse_option},
-    {"screen", 0, [](Words) { return oal.turns_with_view = true, 0; }},
-    {"space", 0, [](Words) { return oal.turns_with_view = false, 0; }},
-    {"vmlimit", 0, vmlimit_option},
-    {"source", 1, source_option},
-    {"velmul", 0, [](Words line) { return set_velocity_factor(line, false); }},
-    {"veldiv", 0, [](Words line) { return set_velocity_factor(line, true); }},
-    {"on", 0, on_option},
-    {"off", 0, [](Words) { return turn_off(), 0; }},
-    {"wav", 1, wav_option},
-    {"random", 0, random_option},
-    {"error", 0, error_option},
+  int (*run)(Words line);
+};
+const OptionWord<Action> kOptions[] = {
+    {"init", {0, [](Words) { return oal_init(), 0; }}},
+    {"close", {0, [](Words) { return oal_close(), 0; }}},
+    {"persistent", {0, persistent_option}},
+    {"listener", {0, listener_option}},
+    {"fadein", {1, [](Words line) { return oal.settings.fade_in = line.real(1), 1; }}},
+    {"start", {1, [](Words line) { return oal.settings.start_delay = line.real(1), 1; }}},
+    {"pitch", {2, [](Words line) { return set_pitch_or_gain(line, &SoundSource::pitch, set_pitch), kEnd; }}},
+    {"gain", {2, [](Words line) { return set_pitch_or_gain(line, &SoundSource::gain, set_gain), kEnd; }}},
+    {"orientation", {6, orientation_option}},
+    {"position", {3, position_option}},
+    {"location", {3, position_option}},
+    {"attach", {2, attach_option}},
+    {"demo", {0, [](Words) { return schedule_own_script("sound/oal4.vxc", 0.1), kEnd; }}},
+    {"shuffle", {0, [](Words) { return shuffle_pitches(), kEnd; }}},
+    {"alloff", {0, [](Words) { return all_off(), kEnd; }}},
+    {"vinfo", {0, vinfo_option}},
+    {"maxsources", {0, maxsources_option}},
+    {"doppler", {2, doppler_option}},
+    {"reverse", {0, reverse_option}},
+    {"screen", {0, [](Words) { return oal.turns_with_view = true, 0; }}},
+    {"space", {0, [](Words) { return oal.turns_with_view = false, 0; }}},
+    {"vmlimit", {0, vmlimit_option}},
+    {"source", {1, source_option}},
+    {"velmul", {0, [](Words line) { return set_velocity_factor(line, false); }}},
+    {"veldiv", {0, [](Words line) { return set_velocity_factor(line, true); }}},
+    {"on", {0, on_option}},
+    {"off", {0, [](Words) { return turn_off(), 0; }}},
+    {"wav", {1, wav_option}},
+    {"random", {0, random_option}},
+    {"error", {0, error_option}},
 };
 
 void oal_command(const CommandWords& line) {
   if (!program.graphics) return;
   for (int i = 1; i <= line.count(); ++i) {
-    const auto option = std::find_if(std::begin(kOptions), std::end(kOptions),
-                                     [&](const auto& o) { return match_abbrev(line.word(i), o.word); });
-    if (option == std::end(kOptions)) {
+    const Action* option = find_option(kOptions, line.word(i));
+    if (!option) {
       report_messagef("!unknown option `%s'", line.word(i).c_str());
       continue;
     }
     const CommandWords rest = line.behind(i);
     if (rest.count() < option->values) return report_messagef("!too few arguments, %d more required", option->values);
-    const int used = option->action(rest);
+    const int used = option->run(rest);
     if (used == kEnd) return;
     i += used;
   }

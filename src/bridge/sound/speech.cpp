@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "command/command.h"
+#include "command/options.h"
 #include "command/reset.h"
 #include "core/files.h"
 #include "core/output.h"
@@ -22,16 +23,13 @@ struct {
 } speech;
 
 void say_command(const CommandWords& line) {
-  static constexpr struct {
-    const char* word;
-    void (*action)(const CommandWords& line);
-  } kOptions[] = {{"-on", [](const CommandWords&) { speech.on = true; }},
-                  {"-off", [](const CommandWords&) { speech.on = false; }},
-                  {"-voice", [](const CommandWords& words) { speech.voice = words.word(2); }},
-                  {"-bg", [](const CommandWords&) { speech.background = true; }}};
+  static constexpr OptionWord<> kOptions[] = {
+      {"-on", [](const CommandWords&) { speech.on = true; }},
+      {"-off", [](const CommandWords&) { speech.on = false; }},
+      {"-voice", [](const CommandWords& words) { speech.voice = words.word(2); }},
+      {"-bg", [](const CommandWords&) { speech.background = true; }}};
   if (line.word(1).starts_with('-')) {
-    for (const auto& option : kOptions)
-      if (match_abbrev(line.word(1), option.word)) return option.action(line);
+    run_option(kOptions, line);
     return;
   }
   if (!speech.on || line.count() == 0) return;

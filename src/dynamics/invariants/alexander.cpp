@@ -7,6 +7,7 @@
 
 #include "command/command.h"
 #include "command/conditions.h"
+#include "command/options.h"
 #include "core/files.h"
 #include "core/link.h"
 #include "core/output.h"
@@ -157,17 +158,13 @@ void set_scratch_base(const CommandWords& line) {
   scratch_base = line.count() == 2 ? line.word(2) : "_VX-alex";
 }
 
-const struct {
-  const char* word;
-  void (*run)(const CommandWords& line);
-} kOptions[] = {{"maple", set_engine_location}, {"mathematica", set_engine_location},
-                {"use", choose_engine},         {"quote", [](const CommandWords&) {}},
-                {"id", alexander_to_file},      {"scratch", set_scratch_base}};
+const OptionWord<> kOptions[] = {{"maple", set_engine_location}, {"mathematica", set_engine_location},
+                                 {"use", choose_engine},         {"quote", [](const CommandWords&) {}},
+                                 {"id", alexander_to_file},      {"scratch", set_scratch_base}};
 
 void alexander_command(const CommandWords& line) {
   read_environment();
-  for (const auto& option : kOptions)
-    if (match_abbrev_nocase(line.word(1), option.word)) return option.run(line);
+  if (run_option(kOptions, line, match_abbrev_nocase)) return;
   if (line.count() != 1 || line.kind(1) != kInteger) return show_polynomial();
   if (line.integer(1) == 0) return report_message("!value should be non-zero");
   show_value(line.integer(1));

@@ -4,6 +4,7 @@
 
 #include "bridge/lua/lua_engine.h"
 #include "command/command.h"
+#include "command/options.h"
 #include "core/files.h"
 #include "core/link.h"
 #include "core/output.h"
@@ -115,30 +116,26 @@ void save_bad_links(const CommandWords& line) {
   if (line.count() < 2) return output_text("not saving bad knots\n");
   output_textf("bad knots causing `homfly' to crash will be saved as `%s*.k'\n", settings.bad_prefix.c_str());
 }
-const struct {
-  const char* word;
-  void (*run)(const CommandWords& line);
-} kOptions[] = {{"reset", reset_layout},
-                {"push",
-                 [](const CommandWords&) {
-                   saved = {xing_projection(), settings.layout};
-                 }},
-                {"pop",
-                 [](const CommandWords&) {
-                   set_xing_projection(saved.projection);
-                   settings.layout = saved.layout;
-                 }},
-                {"fixed", [](const CommandWords&) {}},  // old scripts ask for it
-                {"mathematica", [](const CommandWords&) { settings.layout = Layout::Mathematica; }},
-                {"oneline", [](const CommandWords&) { settings.layout = Layout::OneLine; }},
-                {"local", toggle_local},
-                {"savebad", save_bad_links}};
+
+const OptionWord<> kOptions[] = {{"reset", reset_layout},
+                                 {"push",
+                                  [](const CommandWords&) {
+                                    saved = {xing_projection(), settings.layout};
+                                  }},
+                                 {"pop",
+                                  [](const CommandWords&) {
+                                    set_xing_projection(saved.projection);
+                                    settings.layout = saved.layout;
+                                  }},
+                                 {"fixed", [](const CommandWords&) {}},  // old scripts ask for it
+                                 {"mathematica", [](const CommandWords&) { settings.layout = Layout::Mathematica; }},
+                                 {"oneline", [](const CommandWords&) { settings.layout = Layout::OneLine; }},
+                                 {"local", toggle_local},
+                                 {"savebad", save_bad_links}};
 
 void homfly_options(const CommandWords& line) {
   if (line.count() == 0) return reset_layout(line);
-  for (const auto& option : kOptions)
-    if (match_abbrev(line.word(1), option.word)) return option.run(line);
-  report_messagef("!unknown option `%s' (1)", line.word(1).c_str());
+  if (!run_option(kOptions, line)) report_messagef("!unknown option `%s' (1)", line.word(1).c_str());
 }
 
 void choose_executable(const CommandWords& line) {

@@ -8,6 +8,7 @@
 
 #include "command/command.h"
 #include "command/conditions.h"
+#include "command/options.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -156,16 +157,13 @@ Result check_result(int splits) {
   return {all, text_printf("%f %f %f %f\n", all, between, space_writhe, writhe_between)};
 }
 
-struct Option {
-  std::string_view word;
-  Result (*compute)(int n);
-};
-const Option kOptions[] = {
+Result brute_force_result(int views) {
+  return {acn_brute_force(views, true), ""};
+}
+
+const OptionWord<Result (*)(int n)> kOptions[] = {
     {"exact", exact_result},
-    {"bf",
-     [](int views) {
-       return Result{acn_brute_force(views, true), ""};
-     }},
+    {"bf", brute_force_result},
     {"gauss",
      [](int) {
        const double acn = acn_gauss();
@@ -188,16 +186,15 @@ const Option kOptions[] = {
 
 void acn_command(const CommandWords& line) {
   const std::string word = line.count() > 0 ? line.word(1) : "exact";
-  for (const Option& option : kOptions) {
-    if (!match_abbrev(word, option.word)) continue;
+  if (const auto* compute = find_option(kOptions, word)) {
     Measurement measurement("aW");
-    const Result result = option.compute(line.integer(2));
+    const Result result = (*compute)(line.integer(2));
     if (std::isnan(result.acn)) return;
     measurement.answered();
     output_text(result.text);
     if (data_recording()) {
       data_record_value('a', result.acn);
-      if (option.word != "bf") data_record_value('W', space_writhe);  // counting crossings gives none
+      if (*compute != brute_force_result) data_record_value('W', space_writhe);  // counting crossings gives none
     }
     return;
   }

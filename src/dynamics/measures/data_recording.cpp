@@ -9,6 +9,7 @@
 #include <string>
 
 #include "command/command.h"
+#include "command/options.h"
 #include "command/reset.h"
 #include "core/files.h"
 #include "core/link.h"
@@ -280,11 +281,7 @@ void data_average(const CommandWords& line) {
   output_textf("recording averages: %s\n", averaging ? "yes" : "no");
 }
 
-struct Option {
-  std::string_view word;
-  void (*action)(const CommandWords& line);
-};
-const Option kOptions[] = {
+const OptionWord<> kOptions[] = {
     {"open", data_open},
     {"close", [](const CommandWords&) { close_data_file(); }},
     {"format", data_format},
@@ -299,8 +296,7 @@ void data_command(const CommandWords& line) {
     write_row(Row::Data, format);
     return;
   }
-  for (const Option& option : kOptions)
-    if (match_abbrev(word, option.word)) return option.action(line);
+  if (run_option(kOptions, line)) return;
   if (word.starts_with('+')) {
     ++summed_trials;
   } else if (word == "-n" && line.count() == 1) {

@@ -8,6 +8,7 @@
 
 #include "command/command.h"
 #include "command/conditions.h"
+#include "command/options.h"
 #include "core/geometry.h"
 #include "core/link.h"
 #include "core/numbers.h"
@@ -185,44 +186,44 @@ void read_coefficients(const CommandWords& line, char letter) {
 }
 
 struct Model {
-  std::string_view name;
   double (*energy)();
   void (*chosen)(const CommandWords& line) = nullptr;
 };
-const Model kModels[] = {
-    {"MD", energy_md},
-    {"MDnorm", energy_md_norm},
-    {"MDold", energy_md_old},
-    {"MDhu", energy_md_between},
-    {"shortest", energy_shortest},
-    {"size", energy_size},
-    {"nbeads", [] { return double(link.bead_count); }},
-    {"ncomps", [] { return double(link.component_count); }},
-    {"symm", energy_symm},
-    {"se", energy_symm},
-    {"dsymm", energy_symm},
-    {"dse", energy_symm},
-    {"tsymm", energy_tsymm},
-    {"tse", energy_tsymm},
-    {"maxmin", energy_maxmin},
-    {"angle", energy_angle},
-    {"turn", energy_turn, [](const CommandWords&) { say_turn(); }},
-    {"length", energy_length},
-    {"thickness", energy_thickness,
-     [](const CommandWords&) { output_text("energy is total length / knot thickness\n"); }},
-    {"athickness", min_nonadjacent_distance,
-     [](const CommandWords&) { output_text("energy is absolute knot thickness\n"); }},
-    {"ithickness", inverse_thickness,
-     [](const CommandWords&) { output_text("energy is 1.0 / absolute knot thickness\n"); }},
-    {"eek", energy_eek},
-    {"avxingnum", acn_exact},
-    {"cubic", energy_cubic},
-    {"angMD", [] { return mix(energy_angle(), energy_md()); },
-     [](const CommandWords& line) { read_coefficients(line, 'a'); }},
-    {"lengthMD", [] { return mix(energy_length(), energy_md()); },
-     [](const CommandWords& line) { read_coefficients(line, 'L'); }},
+const OptionWord<Model> kModels[] = {
+    {"MD", {energy_md}},
+    {"MDnorm", {energy_md_norm}},
+    {"MDold", {energy_md_old}},
+    {"MDhu", {energy_md_between}},
+    {"shortest", {energy_shortest}},
+    {"size", {energy_size}},
+    {"nbeads", {[] { return double(link.bead_count); }}},
+    {"ncomps", {[] { return double(link.component_count); }}},
+    {"symm", {energy_symm}},
+    {"se", {energy_symm}},
+    {"dsymm", {energy_symm}},
+    {"dse", {energy_symm}},
+    {"tsymm", {energy_tsymm}},
+    {"tse", {energy_tsymm}},
+    {"maxmin", {energy_maxmin}},
+    {"angle", {energy_angle}},
+    {"turn", {energy_turn, [](const CommandWords&) { say_turn(); }}},
+    {"length", {energy_length}},
+    {"thickness",
+     {energy_thickness, [](const CommandWords&) { output_text("energy is total length / knot thickness\n"); }}},
+    {"athickness",
+     {min_nonadjacent_distance, [](const CommandWords&) { output_text("energy is absolute knot thickness\n"); }}},
+    {"ithickness",
+     {inverse_thickness, [](const CommandWords&) { output_text("energy is 1.0 / absolute knot thickness\n"); }}},
+    {"eek", {energy_eek}},
+    {"avxingnum", {acn_exact}},
+    {"cubic", {energy_cubic}},
+    {"angMD",
+     {[] { return mix(energy_angle(), energy_md()); }, [](const CommandWords& line) { read_coefficients(line, 'a'); }}},
+    {"lengthMD",
+     {[] { return mix(energy_length(), energy_md()); },
+      [](const CommandWords& line) { read_coefficients(line, 'L'); }}},
 };
-const Model* model = &kModels[0];
+const Model* model = &kModels[0].meaning;
 int model_version = 0;
 
 void print_and_record(bool as_tex = false) {
@@ -234,9 +235,8 @@ void print_and_record(bool as_tex = false) {
 }
 
 void choose_model(const CommandWords& line) {
-  for (const Model& candidate : kModels) {
-    if (!match_abbrev(line.word(2), candidate.name)) continue;
-    model = &candidate;
+  if (const Model* named = find_option(kModels, line.word(2))) {
+    model = named;
     ++model_version;
     par.dirty = 1;  // the view may show the energy
     if (model->chosen) model->chosen(line);

@@ -7,6 +7,7 @@
 #include <functional>
 
 #include "command/command.h"
+#include "command/options.h"
 #include "core/files.h"
 #include "core/link.h"
 #include "core/numbers.h"
@@ -237,11 +238,7 @@ std::string end_line(int bead, int neighbour) {
   return text_printf("%d %f %f %f %f %f %f\n", bead, p.x, p.y, p.z, out.x, out.y, out.z);
 }
 
-struct ComponentReport {
-  std::string_view word;
-  std::string (*text)(int k, const ComponentRecord& c);
-};
-const ComponentReport kReports[] = {
+const OptionWord<std::string (*)(int k, const ComponentRecord& c)> kReports[] = {
     {"first", [](int, const ComponentRecord& c) { return position_line(link.position[c.first]); }},
     {"last", [](int, const ComponentRecord& c) { return position_line(link.position[c.last]); }},
     {"ends",
@@ -262,10 +259,9 @@ void cominf_command(const CommandWords& line) {
   const int first = ranged ? std::max(line.integer(2), 0) : 0;
   const int last = std::min(ranged ? line.integer(line.count()) : link.component_count, link.component_count - 1);
   const std::string& word = line.word(1);
-  for (const ComponentReport& report : kReports) {
-    if (word.substr(word.starts_with('-')) != report.word) continue;
+  if (const auto* report = find_option(kReports, word.substr(word.starts_with('-')), match_whole)) {
     std::string text;
-    for (int k = first; k <= last; ++k) text += report.text(k, link.component[k]);
+    for (int k = first; k <= last; ++k) text += (*report)(k, link.component[k]);
     return output_text(text);
   }
   report_messagef("!unknown option `%s'\n", word.c_str());

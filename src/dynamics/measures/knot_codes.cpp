@@ -9,6 +9,7 @@
 
 #include "command/command.h"
 #include "command/harmless.h"
+#include "command/options.h"
 #include "command/reset.h"
 #include "core/files.h"
 #include "core/link.h"
@@ -317,11 +318,8 @@ void choose_letters(const CommandWords& line) {
   output_textf("showing %s DT codes\n", settings.letters ? "alphabetic" : "numeric");
 }
 
-struct Option {
-  std::string_view word;  ///< may also begin with '-'
-  void (*action)(const CommandWords& line);
-};
-const Option kOptions[] = {
+/// Each may also begin with '-'.
+const OptionWord<> kOptions[] = {
     {"projection", choose_projection},
     {"project", choose_projection},
     {"proj", choose_projection},
@@ -341,8 +339,8 @@ const Option kOptions[] = {
 /// `dowker [FILE]`, `dowker -info [FILE]`, or one of the options.
 void code_command(const CommandWords& line) {
   const std::string& word = line.word(1);
-  for (const Option& option : kOptions)
-    if (word == option.word || (word.starts_with('-') && word.substr(1) == option.word)) return option.action(line);
+  if (const auto* handler = find_option(kOptions, word.substr(word.starts_with('-')), match_whole))
+    return (*handler)(line);
   Request request;
   if (word == "-info" || word == "-pinfo") {
     request.details = true;

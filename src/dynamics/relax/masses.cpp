@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "command/command.h"
+#include "command/options.h"
 #include "command/reset.h"
 #include "core/files.h"
 #include "core/link.h"
@@ -52,15 +53,15 @@ double rmass_max3(double a, double b, double c) {
 
 /// Which beads of a component a selector word means.
 struct Selector {
-  const char *word, *name;
+  const char* name;
   bool (*takes)(const ComponentRecord& c, int bead);
 };
-constexpr Selector kSelectors[] = {
-    {"comp", "all", [](const ComponentRecord&, int) { return true; }},
-    {"first", "first", [](const ComponentRecord& c, int i) { return !c.closed && i == c.first; }},
-    {"last", "last", [](const ComponentRecord& c, int i) { return !c.closed && i == c.last; }},
-    {"ends", "end", [](const ComponentRecord& c, int i) { return !c.closed && (i == c.first || i == c.last); }},
-    {"inside", "inside", [](const ComponentRecord& c, int i) { return c.closed || (i != c.first && i != c.last); }},
+constexpr OptionWord<Selector> kSelectors[] = {
+    {"comp", {"all", [](const ComponentRecord&, int) { return true; }}},
+    {"first", {"first", [](const ComponentRecord& c, int i) { return !c.closed && i == c.first; }}},
+    {"last", {"last", [](const ComponentRecord& c, int i) { return !c.closed && i == c.last; }}},
+    {"ends", {"end", [](const ComponentRecord& c, int i) { return !c.closed && (i == c.first || i == c.last); }}},
+    {"inside", {"inside", [](const ComponentRecord& c, int i) { return c.closed || (i != c.first && i != c.last); }}},
 };
 
 void rmass_set_by_spec(const Selector& selector, int from, int to, double value) {
@@ -146,9 +147,7 @@ void rmass_command(const CommandWords& line) {
     return output_textf("%ssaving r-masses\n", mass_switches.save ? "" : "not ");
   }
 
-  const auto selector = std::find_if(std::begin(kSelectors), std::end(kSelectors),
-                                     [&](const Selector& s) { return match_abbrev(word, s.word); });
-  const bool selects = selector != std::end(kSelectors);
+  const Selector* selector = find_option(kSelectors, word);
   switch (line.count()) {
     case 0:
       output_textf("bead r-masses %s\n", mass_switches.on ? "enabled" : "disbled");
@@ -169,7 +168,7 @@ void rmass_command(const CommandWords& line) {
         link.rmass[line.integer(1)] = line.real(2);
       break;
     case 3:
-      if (!selects)
+      if (!selector)
         rmass_set_range(line.integer(1), line.integer(2), line.real(3));
       else if (match_abbrev(line.word(2), "all"))
         rmass_set_by_spec(*selector, 0, link.component_count - 1, line.real(3));
@@ -177,7 +176,7 @@ void rmass_command(const CommandWords& line) {
         rmass_set_by_spec(*selector, line.integer(2), line.integer(2), line.real(3));
       break;
     case 4:
-      if (selects) rmass_set_by_spec(*selector, line.integer(2), line.integer(3), line.real(4));
+      if (selector) rmass_set_by_spec(*selector, line.integer(2), line.integer(3), line.real(4));
       break;
   }
   choose_overdamped_integrator();

@@ -73,10 +73,16 @@ bool straighten(int bead, IsClear is_clear) {
   for (int left = int(way / step); left >= 0; --left) {
     place += move;
     knot_moved();
-    if (!is_clear(place) || user_interrupt_requested()) return place = start, false;
+    if (!is_clear(place) || user_interrupt_requested()) {
+      place = start;
+      return false;
+    }
     if (par.animal) display_view();
   }
-  if (!is_clear(middle)) return place = start, false;
+  if (!is_clear(middle)) {
+    place = start;
+    return false;
+  }
   return true;
 }
 
@@ -123,7 +129,10 @@ int delete_round(int most, double farthest) {
 /// The forms of `delete` that choose beads.
 bool delete_beads_command(const CommandWords& line) {
   const std::string& word = line.word(1);
-  if (word == "downto" && line.numeric(2)) return delete_beads_downto(line.integer(2)), true;
+  if (word == "downto" && line.numeric(2)) {
+    delete_beads_downto(line.integer(2));
+    return true;
+  }
   if ((word != "bead" && word != "us-bead") || line.count() < 2) return false;
   int bead = line.numeric(2) ? line.integer(2) : -1;
   if (!parse_bead_reference(bead, line.word(2))) return true;

@@ -8,6 +8,7 @@
 #include <GL/gl.h>
 
 #include "command/command.h"
+#include "command/options.h"
 #include "command/reset.h"
 #include "core/files.h"
 #include "core/geometry.h"
@@ -222,10 +223,19 @@ void show_line(const std::vector<Vector3>& line, OutputFile* dump) {
 
 // The command
 
-void install_custom() {
-  if (link.bead_count == 0) return report_message("!nothing to install");
+// Each option gets the line from its own word on and gives the number of values that it has used, or kEnd.
+
+using Words = const CommandWords&;
+constexpr int kEnd = -1;
+
+int install_custom(Words) {
+  if (link.bead_count == 0) {
+    report_message("!nothing to install");
+    return 0;
+  }
   field.custom.assign(link.position.begin(), link.position.begin() + link.bead_count);
   output_text("current link installed as custom locations\n");
+  return 0;
 }
 
 /// Reads the word behind an option as one of four names; without a word the choice is only shown.
@@ -244,28 +254,59 @@ void choose_name(int& choice, const char* const (&names)[4], const std::string& 
     output_text("no custom locations installed\n");
 }
 
-struct Option {
-  const char* word;
-  int* integer;
-  double* real;
-  const char* message;
-  bool quiet = false;  ///< answers only while `verbose` is on
-  int most = 0;        ///< of an integer
-};
-const Option kOptions[] = {
-    {"type", nullptr, nullptr, ""},
-    {"tracer", nullptr, nullptr, ""},
-    {"npoints", &field.npoints, nullptr, "npoints set to", false, 100'000},
-    {"ncells", &field.ncells, nullptr, "ncells set to", false, 100},
-    {"step", nullptr, &field.step, "step set to"},
-    {"deltat", nullptr, &field.deltat, "deltat to"},
-    {"K", nullptr, &kick_strength, "K to", true},
-    {"poff", nullptr, &field.poff, "poff to", true},
-    {"toff", nullptr, &field.toff, "toff to", true},
-    {"gsize", nullptr, &field.gsize, "gsize set to"},
-    {"start", nullptr, &field.start, "start set to"},
-    {"install", nullptr, nullptr, ""},
-    {"save", nullptr, nullptr, ""},
+int field_set_type(Words line) {
+  choose_name(field.type, kTypes, line.word(1), "field type");
+  return 1;
+}
+int field_set_tracer(Words line) {
+  choose_name(field.method, kMethods, line.word(1), "tracer method");
+  return 1;
+}
+
+/// False after a message.
+bool has_number(Words line, const char* name) {
+  if (!line.numeric(1)) report_messagef("!bad value `%s' for %s", line.word(1).c_str(), name);
+  return line.numeric(1);
+}
+int set_count(Words line, const char* name, int& count, int most) {
+  if (line.count() > 0) {
+    if (!has_number(line, name)) return kEnd;
+    const int n = line.integer(1);
+    if (n <= 0 || n > most) {
+      const std::string rule = n <= 0 ? "should be positive" : text_printf("at most %d", most);
+      report_messagef("!absurd value of %d for %s (%s)", n, name, rule.c_str());
+      return kEnd;
+    }
+    count = n;
+    redisplay_view();
+  }
+  output_textf("%s set to %d\n", name, count);
+  return 1;
+}
+int set_real(Words line, const char* name, double& value, const char* verb = "set to", bool answers = true) {
+  if (line.count() > 0) {
+    if (!has_number(line, name)) return kEnd;
+    value = line.real(1);
+    redisplay_view();
+  }
+  if (answers) output_textf("%s %s %f\n", name, verb, value);
+  return 1;
+}
+
+const OptionWord<int (*)(Words line)> kOptions[] = {
+    {"type", field_set_type},
+    {"tracer", field_set_tracer},
+    {"npoints", [](Words line) { return set_count(line, "npoints", field.npoints, 100'000); }},
+    {"ncells", [](Words line) { return set_count(line, "ncells", field.ncells, 100); }},
+    {"step", [](Words line) { return set_real(line, "step", field.step); }},
+    {"deltat", [](Words line) { return set_real(line, "deltat", field.deltat, "to"); }},
+    {"K", [](Words line) { return set_real(line, "K", kick_strength, "to", par.verbose); }},
+    {"poff", [](Words line) { return set_real(line, "poff", field.poff, "to", par.verbose); }},
+    {"toff", [](Words line) { return set_real(line, "toff", field.toff, "to", par.verbose); }},
+    {"gsize", [](Words line) { return set_real(line, "gsize", field.gsize); }},
+    {"start", [](Words line) { return set_real(line, "start", field.start); }},
+    {"install", install_custom},
+    {"save", [](Words) { return 0; }},
 };
 
 void field_command(const CommandWords& line) {
@@ -274,39 +315,17 @@ void field_command(const CommandWords& line) {
                  kMethods[field.method]);
     return output_textf("%ld points drawn in %ld field lines\n", drawn.points, drawn.lines);
   }
-  bool changed = false;
+
   for (int i = 1; i <= line.count(); ++i) {
     const std::string& word = line.word(i);
-    const Option* option = std::find_if(std::begin(kOptions), std::end(kOptions),
-                                        [&](const Option& o) { return match_abbrev(word, o.word); });
-    if (option == std::end(kOptions))
+    const auto* option = find_option(kOptions, word);
+    if (!option)
       return report_messagef("!unknown option `%s', choose from: type tracer npoints ncells step gsize start install",
                              word.c_str());
-    const std::string_view name = option->word;
-    if (name == "install") install_custom();
-    if (name == "type") choose_name(field.type, kTypes, line.word(++i), "field type");
-    if (name == "tracer") choose_name(field.method, kMethods, line.word(++i), "tracer method");
-    if (!option->integer && !option->real) continue;
-
-    if (++i <= line.count()) {
-      if (!line.numeric(i)) return report_messagef("!bad value `%s' for %s", line.word(i).c_str(), option->word);
-      if (option->integer && line.integer(i) <= 0)
-        return report_messagef("!absurd value of %d for %s (should be positive)", line.integer(i), option->word);
-      if (option->integer && line.integer(i) > option->most)
-        return report_messagef("!absurd value of %d for %s (at most %d)", line.integer(i), option->word, option->most);
-      if (option->integer)
-        *option->integer = line.integer(i);
-      else
-        *option->real = line.real(i);
-      changed = true;
-    }
-    if (option->quiet && !par.verbose) continue;
-    if (option->integer)
-      output_textf("%s %d\n", option->message, *option->integer);
-    else
-      output_textf("%s %f\n", option->message, *option->real);
+    const int used = (*option)(line.behind(i));
+    if (used == kEnd) return;
+    i += used;
   }
-  if (changed) redisplay_view();
 }
 
 }  // namespace

@@ -9,6 +9,7 @@
 #include "app/shell/display.h"
 #include "app/shell/windows.h"
 #include "command/command.h"
+#include "command/options.h"
 #include "command/reset.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -62,11 +63,7 @@ void set_scale(const CommandWords& line) {
   output_textf("plot scale is set to %f\n", plot.scale);
 }
 
-struct Option {
-  const char* word;
-  void (*action)(const CommandWords& line);
-};
-constexpr Option kOptions[] = {
+constexpr OptionWord<> kOptions[] = {
     {"init", [](const CommandWords&) { plot_reset(); }},
     {"on", [](const CommandWords&) { plot.on = true; }},
     {"off", [](const CommandWords&) { plot.on = false; }},
@@ -81,11 +78,7 @@ constexpr Option kOptions[] = {
 
 void plot_command(const CommandWords& line) {
   if (!program.graphics) return;
-  for (const Option& option : kOptions)
-    if (match_abbrev(line.word(1), option.word)) {
-      option.action(line);
-      return redisplay_view();
-    }
+  if (run_option(kOptions, line)) return redisplay_view();
   report_messagef("!unknown option `%s'", line.word(1).c_str());
 }
 

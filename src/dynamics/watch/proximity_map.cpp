@@ -5,6 +5,7 @@
 
 #include "command/command.h"
 #include "command/harmless.h"
+#include "command/options.h"
 #include "command/reset.h"
 #include "core/files.h"
 #include "core/geometry.h"
@@ -142,12 +143,7 @@ void number_option(double& value, const CommandWords& line, const char* name) {
   output_textf("map %s is %f\n", name, value);
 }
 
-struct Option {
-  const char* word;
-  void (*action)(const CommandWords& line);
-  bool (*matches)(std::string_view word, std::string_view option) = [](auto a, auto b) { return a == b; };
-};
-const Option kOptions[] = {
+const OptionWord<> kOptions[] = {
     {"open", open_option},
     {"close", close_option},
     {"demo", [](const CommandWords&) { read_own_script("proximity_map_demo.vxc"); }},
@@ -182,23 +178,18 @@ const Option kOptions[] = {
     {"csvout", [](const CommandWords& line) { map_write_csv(line.word(2)); }},
     {"mode", mode_option},
     {"panel", [](const CommandWords&) { execute_command("panel set map"); }},
-    {"cldistance", cldist_option, match_abbrev},
-    {"heatmap", heatmap_option, match_abbrev},
 };
+const OptionWord<> kAbbreviatedOptions[] = {{"cldistance", cldist_option}, {"heatmap", heatmap_option}};
 
 void map_command(const CommandWords& line) {
-  for (const Option& option : kOptions)
-    if (option.matches(line.word(1), option.word)) return option.action(line);
-  report_messagef("!unknown option `%s'", line.word(1).c_str());
+  if (!run_option(kOptions, line, match_whole) && !run_option(kAbbreviatedOptions, line))
+    report_messagef("!unknown option `%s'", line.word(1).c_str());
 }
 
 bool harmless_map(const CommandWords& line) {
-  for (const Option& option : kOptions)
-    if (option.matches(line.word(1), option.word))
-      return is_among(
-          option.word,
-          "open close demo distance nbeads angle scale ontop offset shift untran cmode mode cldistance heatmap");
-  return false;
+  const std::string& word = line.word(1);
+  if (!find_option(kOptions, word, match_whole)) return option_among(kAbbreviatedOptions, word, "cldistance heatmap");
+  return is_among(word, "open close demo distance nbeads angle scale ontop offset shift untran cmode mode");
 }
 
 }  // namespace
