@@ -77,10 +77,8 @@
 #include "dynamics/watch/map_panel.h"
 #include "dynamics/watch/plot.h"
 #include "dynamics/watch/proximity_map.h"
-#include "export/figures/figure_pieces.h"
 #include "export/figures/postscript_options.h"
 #include "export/images/animate.h"
-#include "export/images/qmap.h"
 #include "export/images/tiled_images.h"
 #include "export/models/dxf.h"
 #include "export/models/jvx.h"
@@ -88,6 +86,7 @@
 #include "export/models/nurbs.h"
 #include "export/models/obj.h"
 #include "export/models/povray.h"
+#include "export/models/qmap.h"
 #include "export/models/stl.h"
 #include "export/models/surface_writers.h"
 #include "export/models/wavefront.h"
@@ -455,7 +454,6 @@ void register_all_modules() {
   register_selection_overlay();
 
   // Exporters
-  register_figure_modes();
   register_postscript_commands();
   register_obj_export_commands();
   register_stl_export();

@@ -13,7 +13,6 @@
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
-#include "export/figures/figure_pieces.h"
 #include "render/camera/camera.h"
 #include "render/draw/beads.h"
 #include "render/draw/draw_knot.h"
@@ -181,7 +180,7 @@ void spun_ps_emit() {
     const Vector3 normal = vec_unit(vec_cross(q3 - q0, q1 - q0));
     tube_quad.vertex = {q0, q3, q2, q1};
     tube_quad.normal.fill(vec_dot(normal, towards) < 0 ? -normal : normal);
-    ps_emit_quad();
+    pfun.end_quad();
   };
   if (view4d.shown == Shown4d::Suspension) {
     constexpr double kStrips = 16;  // whole triangles are too long to be put in order of depth

@@ -13,7 +13,7 @@ void spun_wireframe_finish();
 /// `spslice POLE SLICE GAP`: leaves out the poles and cuts the rest into bands; all in beads.
 void spun_slice(const CommandWords& line);
 
-/// For figures of the link: every active segment goes to `ps_emit_quad` as a quad that faces the viewer.
+/// For figures of the link: every active segment goes to the end-quads hook as a quad that faces the viewer.
 void spun_ps_emit();
 
 }  // namespace vortikal

@@ -23,7 +23,6 @@
 #include "dynamics/measures/info.h"
 #include "dynamics/relax/forces.h"
 #include "dynamics/relax/relax.h"
-#include "export/figures/bead_eps.h"
 #include "render/appearance/gl_options.h"
 #include "render/appearance/materials.h"
 #include "render/draw/beads.h"
@@ -298,15 +297,15 @@ void graph_write(const CommandWords& line) {
     output_textf("Data written to file `%s'.\n", line.word(1).c_str());
 }
 
-std::vector<std::pair<int, int>> edges_for_figures() {
+}  // namespace
+
+std::vector<std::pair<int, int>> graph_edges() {
   std::vector<std::pair<int, int>> edges;
   for_each_edge([&](int i, int j, int type) {
     if (type == 0 || par.drwksp) edges.emplace_back(i, j);
   });
   return edges;
 }
-
-}  // namespace
 
 void graph_forces_step(int steps) {
   if (steps > 0) graph.hues.clear();
@@ -412,7 +411,6 @@ void register_graph_commands() {
   register_belonging({forget_edges, edges_follow, copy_edges, add_edges});
   graph_forces_step_hook = graph_forces_step;
   draw_graph_edges = draw_graph;
-  graph_edges = edges_for_figures;
   list_graph = graph_write;
 }
 

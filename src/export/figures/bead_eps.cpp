@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "command/command.h"
+#include "construct/growth/graph.h"
 #include "core/files.h"
 #include "core/link.h"
 #include "core/numbers.h"
@@ -19,8 +20,6 @@
 #include "render/appearance/gl_options.h"
 
 namespace vortikal {
-
-Slot<std::vector<std::pair<int, int>>()> graph_edges;
 
 namespace {
 

@@ -4,7 +4,6 @@
 #include <array>
 #include <cmath>
 
-#include "app/shell/windows.h"
 #include "construct/four_d/spin_plane.h"
 #include "construct/four_d/spun_drawing.h"
 #include "core/link.h"
@@ -14,9 +13,7 @@
 #include "export/figures/figure_order.h"
 #include "export/models/surface.h"
 #include "render/appearance/gl_options.h"
-#include "render/draw/breakup.h"
 #include "render/draw/display_functions.h"
-#include "render/draw/draw_function.h"
 #include "render/draw/tube_geometry.h"
 
 namespace vortikal {
@@ -28,26 +25,32 @@ constexpr double kMarkRadius = 5;
 
 // Quads of the tubes.
 
-/// The figure that is being drawn.
-struct Collector {
-  ViewFrame seen;
-  std::vector<PsoutFragment> fragments;
-  double hue = 0;
-  TubeEnds ends{ps_emit_quad};
-};
-Collector* collector = nullptr;
-
 double shade_of(const Vector3& normal) {
   const double shade = std::clamp(normal.z * par.value, 1e-6, 0.99999);
   return par.psshade > 0 ? std::pow(shade, par.psshade) : shade;
 }
 
 /// For psmode 11: the hue runs once round the colours along each component, ring by ring.
-void PostScript_begin_polygon() {
-  if (!collector || par.psmode != 11 || par.par_Npoly % par.nsegments != 0 || !valid_component(tube_quad.component))
-    return;
-  const int rings = par.ncurve * link.component[tube_quad.component].beads();
-  collector->hue = par.par_Npoly / par.nsegments * 360.0 / std::max(rings, 1);
+double ring_hue(const TubeQuad& quad) {
+  if (!valid_component(quad.component)) return 0;
+  const int rings = par.ncurve * link.component[quad.component].beads();
+  return par.par_Npoly / par.nsegments * 360.0 / std::max(rings, 1);
+}
+
+void ps_emit_quad(std::vector<PsoutFragment>& fragments, const ViewFrame& seen, const TubeQuad& quad, double hue) {
+  PsoutFragment f;
+  Vector3 sum;
+  for (int i = 0; i < 4; ++i) {
+    const Vector3 normal = seen(quad.normal[i]);
+    f.corner[i] = seen(quad.vertex[i]);
+    f.shade[i] = shade_of(normal);
+    sum += normal;
+  }
+  f.component = valid_component(quad.component) ? quad.component : 0;
+  f.hue = hue;
+  f.npoly = par.par_Npoly;
+  f.key = fragment_key(f);
+  if (!par.psbackface || sum.z >= 0) fragments.push_back(f);
 }
 
 // Strokes along the strands.
@@ -141,50 +144,15 @@ void psout_spin_plane_position(const ViewFrame& seen, std::vector<PsoutFragment>
 
 }  // namespace
 
-void ps_emit_quad() {
-  if (!collector) return;
-  PsoutFragment f;
-  Vector3 sum;
-  for (int i = 0; i < 4; ++i) {
-    const Vector3 normal = collector->seen(tube_quad.normal[i]);
-    f.corner[i] = collector->seen(tube_quad.vertex[i]);
-    f.shade[i] = shade_of(normal);
-    sum += normal;
-  }
-  f.component = valid_component(tube_quad.component) ? tube_quad.component : 0;
-  f.hue = collector->hue;
-  f.npoly = par.par_Npoly;
-  f.key = fragment_key(f);
-  if (!par.psbackface || sum.z >= 0) collector->fragments.push_back(f);
-}
-
-/// The end-quads hook of the tubes.
-static void note_and_emit_quad() {
-  if (!collector) return;
-  collector->ends.note_quad();
-  ps_emit_quad();
-}
-
 std::vector<PsoutFragment> draw_quads(bool broken) {
-  Collector figure;
-  struct Collecting {
-    explicit Collecting(Collector& figure) {
-      collector = &figure;
-      save_restore_draw_function(0);
-    }
-    ~Collecting() {
-      collector = nullptr;
-      save_restore_draw_function(1);
-    }
-  } const collecting(figure);
-  set_draw_function(broken ? "broken-postscript" : "postscript");
-  const CurrentWindow view(windows[kViewWindow].id);
+  const ViewFrame seen;
+  std::vector<PsoutFragment> fragments;
   if (knot_drawing_mode == kFourDLayer)
-    spun_ps_emit();
+    for_each_quad(spun_ps_emit, [&](const TubeQuad& quad) { ps_emit_quad(fragments, seen, quad, 0); });
   else
-    draw_scene();
-  figure.ends.finish();
-  return std::move(figure.fragments);
+    for_each_surface_quad([&](const TubeQuad& quad) { ps_emit_quad(fragments, seen, quad, ring_hue(quad)); }, broken,
+                          draw_scene);
+  return fragments;
 }
 
 std::vector<PsoutFragment> psout_draw_beads() {
@@ -226,17 +194,6 @@ FigureExtent extent_of(const std::vector<PsoutFragment>& fragments) {
     for (const Vector3& p : curve_points(f.corner)) extent.add(p, half + par.psmargin / 2);
   }
   return extent;
-}
-
-void register_figure_modes() {
-  PrimitiveTable hooks = quad_hooks(note_and_emit_quad);
-  hooks.begin_quad = PostScript_begin_polygon;
-  register_draw_function({.name = "postscript", .hooks = hooks, .writes_file = true});
-  hooks.begin_quad = [] {
-    break_up_stuff();
-    PostScript_begin_polygon();
-  };
-  register_draw_function({.name = "broken-postscript", .hooks = hooks, .writes_file = true, .broken = true});
 }
 
 }  // namespace vortikal

@@ -17,9 +17,4 @@ std::vector<PsoutFragment> psout_draw_beads();
 void add_marks(std::vector<PsoutFragment>& fragments, double scale);
 FigureExtent extent_of(const std::vector<PsoutFragment>& fragments);
 
-/// The end-of-quads hook while a figure is drawn; also for surfaces that don't come from the view.
-void ps_emit_quad();
-
-void register_figure_modes();
-
 }  // namespace vortikal

@@ -16,7 +16,7 @@
 #include "export/figures/postscript_options.h"
 #include "render/appearance/colour.h"
 #include "render/appearance/component_colours.h"
-#include "tangle/calculator/templates.h"
+#include "tangle/holders/holders.h"
 
 namespace vortikal {
 

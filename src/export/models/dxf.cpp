@@ -15,27 +15,27 @@ namespace vortikal {
 namespace {
 
 /// Four corners; the groups 10, 20 and 30 hold the first one, 11, 21 and 31 the second.
-void write_3dface(OutputFile& file) {
+void write_3dface(OutputFile& file, const TubeQuad& quad) {
   file.write("3DFACE\n  8\n0\n");
   for (int i = 0; i < 4; ++i) {
-    const Vector3& p = tube_quad.vertex[i];
+    const Vector3& p = quad.vertex[i];
     file.printf(" 1%d\n%f\n 2%d\n%f\n 3%d\n%f\n", i, p.x, i, p.y, i, p.z);
   }
   file.write("  0\n");
 }
 
-void write_polyline(OutputFile& file) {
+void write_polyline(OutputFile& file, const TubeQuad& quad) {
   file.write("POLYLINE\n  8\n0\n 66\n1\n 70\n8\n  0\n");
-  for (int i = 0; i <= 4; ++i) write_dxf_vertex(file, tube_quad.vertex[i % 4], 32);
+  for (int i = 0; i <= 4; ++i) write_dxf_vertex(file, quad.vertex[i % 4], 32);
   file.write("SEQEND\n  8\n0\n  0\n");
 }
 
-void write_quads(OutputFile& file, void (*write_quad)(OutputFile&), int expected, bool broken) {
+void write_quads(OutputFile& file, void (*write_quad)(OutputFile&, const TubeQuad&), int expected, bool broken) {
   int written = 0;
   for_each_surface_quad(
-      [&] {
+      [&](const TubeQuad& quad) {
         if (written++ % 102 == 0) show_progress(written, expected);
-        write_quad(file);
+        write_quad(file, quad);
       },
       broken);
 }

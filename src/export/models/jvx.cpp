@@ -145,7 +145,7 @@ Geometry cut_cylinder(const std::vector<std::pair<Vector3, Vector3>>& edges, int
 void write_cylinders(JvxFile& file) {
   // The side of a quad that the one before it has too.
   std::vector<std::pair<Vector3, Vector3>> edges;
-  const std::function<void()> collect = [&] { edges.emplace_back(tube_quad.vertex[1], tube_quad.vertex[2]); };
+  const QuadUse collect = [&](const TubeQuad& quad) { edges.emplace_back(quad.vertex[1], quad.vertex[2]); };
   for_each_cylinder([&](int bead, int component) {
     const ComponentRecord& c = link.component[component];
     if (c.hidden()) return;
@@ -153,12 +153,13 @@ void write_cylinders(JvxFile& file) {
     const Vector3 a = link.position[bead], b = link.position[next];
     const ComponentSettings settings(c, ComponentSettings::kCylinders);
     edges.clear();
-    with_quads(collect, [&] {
+    const auto draw = [&] {
       if (knot_drawing_mode & kCylinderLayer) return draw_cylinder(b, a, par.cradius);
       const int before = !c.closed && bead == c.first ? bead : link.prev[bead];
       const int after = !c.closed && next == c.last ? next : link.next[next];
       draw_tube_segment(link.position[before], a, b, link.position[after], par.cradius);
-    });
+    };
+    for_each_quad(draw, collect);
     const int pieces = std::clamp(round_to_int(vec_dist(a, b) / kLongestPiece), 1, kMostPieces);
     write_geometry(file, "Cylinder", bead, cut_cylinder(edges, pieces),
                    colour_of(component_colour(component, par.ccmode)), {vec_min(a, b), vec_max(a, b)});

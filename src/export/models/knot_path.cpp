@@ -45,11 +45,11 @@ std::optional<std::vector<Vector3>> path_points(const CommandWords& line) {
   std::vector<Vector3> points;
   int quads = 0;
   Vector3 end;
-  const std::function<void()> collect = [&] {
-    const int quad = quads++;
-    if (quad % around != place) return;
-    if (quad / around % skip == 0) points.push_back(tube_quad.vertex[0]);
-    end = tube_quad.vertex[3];
+  const QuadUse collect = [&](const TubeQuad& quad) {
+    const int number = quads++;
+    if (number % around != place) return;
+    if (number / around % skip == 0) points.push_back(quad.vertex[0]);
+    end = quad.vertex[3];
   };
   knot_drawing_mode == kPathTubeLayer ? for_each_surface_quad(collect) : for_each_tube_quad(0, collect);
   // The last ring of an open tube has no quads of its own.

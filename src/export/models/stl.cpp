@@ -18,7 +18,6 @@
 #include "core/time.h"
 #include "dynamics/measures/shape_measures.h"
 #include "export/models/surface.h"
-#include "panel/pages/export_page.h"
 #include "render/appearance/component_colours.h"
 #include "render/appearance/gl_options.h"
 #include "render/draw/draw_function.h"
@@ -26,6 +25,8 @@
 #include "render/specials/special_items.h"
 
 namespace vortikal {
+
+StlChoices stl_choices;
 
 namespace {
 
@@ -106,11 +107,11 @@ class StlFile {
     count.u32_little(std::uint32_t(facets));
     file_.write(count.bytes());
   }
-  void write_quad() {
+  void write_quad(const TubeQuad& quad) {
     std::array<Vector3, 4> corner;
-    for (int i = 0; i < 4; ++i) corner[i] = settings.scale * (tube_quad.vertex[i] - origin_);
-    write_facet(corner[0], corner[1], corner[2]);
-    write_facet(corner[2], corner[3], corner[0]);
+    for (int i = 0; i < 4; ++i) corner[i] = settings.scale * (quad.vertex[i] - origin_);
+    write_facet(corner[0], corner[1], corner[2], quad.component);
+    write_facet(corner[2], corner[3], corner[0], quad.component);
   }
   void write_end() {
     if (settings.flavour == kAscii) file_.write("endsolid\n");
@@ -122,7 +123,7 @@ class StlFile {
  private:
   static constexpr int kHeadSize = 80;
 
-  void write_facet(const Vector3& p0, Vector3 p1, Vector3 p2) {
+  void write_facet(const Vector3& p0, Vector3 p1, Vector3 p2, int component) {
     const Vector3 normal = vec_unit(vec_cross(p1 - p0, p2 - p0));
     if (settings.vertex_order == kClockwise) std::swap(p1, p2);
     if (settings.flavour == kAscii) {
@@ -133,7 +134,7 @@ class StlFile {
       ByteWriter bytes;
       for (const Vector3& v : {normal, p0, p1, p2})
         for (int axis = 0; axis < 3; ++axis) bytes.u32_little(std::bit_cast<std::uint32_t>(float(v[axis])));
-      const int word = settings.flavour == kColour ? colour_word() : 0;
+      const int word = settings.flavour == kColour ? colour_word(component) : 0;
       bytes.u8(std::uint8_t(word));
       bytes.u8(std::uint8_t(word >> 8));
       file_.write(bytes.bytes());
@@ -142,8 +143,8 @@ class StlFile {
     ++facets_;
   }
   /// Five bits for each channel, red in the highest ones.
-  static int colour_word() {
-    const Colour c = component_colour(tube_quad.component);
+  static int colour_word(int component) {
+    const Colour c = component_colour(component);
     const auto bits = [](double channel) { return round_to_int(31 * clamp01(channel)); };
     return 0x8000 | bits(c.red) << 10 | bits(c.green) << 5 | bits(c.blue);
   }
@@ -175,7 +176,7 @@ void output_knot_to_STL(const CommandWords& line) {
   const SmartTwists twists(true);
   StlFile model(file, origin);
   model.write_head(name, 2 * count_surface_quads());
-  for_each_surface_quad([&] { model.write_quad(); });
+  for_each_surface_quad([&](const TubeQuad& quad) { model.write_quad(quad); });
   model.write_end();
   if (nothing_to_write(model.facets()) || !file.commit()) return;
 

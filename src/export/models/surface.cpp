@@ -1,7 +1,6 @@
 #include "export/models/surface.h"
 
 #include <algorithm>
-#include <array>
 #include <utility>
 
 #include "app/shell/windows.h"
@@ -13,17 +12,71 @@
 #include "render/draw/breakup.h"
 #include "render/draw/cross_sections.h"
 #include "render/draw/draw_function.h"
-#include "render/draw/draw_knot.h"
 #include "render/draw/primitives.h"
 #include "render/draw/swept_tube.h"
-#include "render/draw/tube_geometry.h"
 #include "render/draw/tube_mesh.h"
 
 namespace vortikal {
 
 namespace {
 
-const std::function<void()>* quad_user;
+const QuadUse* quad_user;
+
+void draw_quads(void (*draw)(), const QuadUse& use, bool broken) {
+  if (!broken) return for_each_quad(draw, use);
+  for_each_quad(draw, [&](const TubeQuad&) {
+    break_up_stuff();
+    use(tube_quad);
+  });
+}
+
+/// Makes the flat ends of open tubes from the quads that pass by.
+class TubeEnds {
+ public:
+  explicit TubeEnds(const QuadUse& use) : use_(use) {}
+
+  /// Called for every quad of the link, before it is used. Those of a tube come ring by ring.
+  void note(const TubeQuad& quad) {
+    if (par.par_Npoly == 0) {
+      finish();
+      const int component = quad.component;
+      if ((knot_drawing_mode & kTubeLayer) && valid_component(component) && !link.component[component].closed)
+        open_component_ = component;
+    }
+    if (open_component_ < 0) return;
+    if (par.par_Npoly < par.nsegments) first_ring_.push_back(quad.vertex[0]);
+    if (par.par_Npoly % par.nsegments == 0) last_ring_.clear();
+    last_ring_.push_back(quad.vertex[3]);
+  }
+  /// Called behind the last quad.
+  void finish() {
+    if (open_component_ >= 0) {
+      std::reverse(first_ring_.begin(), first_ring_.end());
+      close(first_ring_);
+      close(last_ring_);
+    }
+    open_component_ = -1;
+    first_ring_.clear();
+  }
+
+ private:
+  /// Cuts a ring into quads. Seen from outside it runs to the left.
+  void close(const std::vector<Vector3>& ring) const {
+    const int n = int(ring.size());
+    if (n < 3) return;
+    TubeQuad quad;
+    quad.component = open_component_;
+    quad.normal.fill(vec_unit(vec_cross(ring[n / 3] - ring[0], ring[2 * n / 3] - ring[0])));
+    for (int i = 0, j = n - 1; j - i >= 2; ++i, --j) {
+      quad.vertex = {ring[i], ring[i + 1], ring[j - 1], ring[j]};
+      use_(quad);
+    }
+  }
+
+  const QuadUse& use_;
+  int open_component_ = -1;
+  std::vector<Vector3> first_ring_, last_ring_;
+};
 
 }  // namespace
 
@@ -33,87 +86,39 @@ bool nothing_to_export() {
   return nothing_to_write(shown);
 }
 
-void with_quads(const std::function<void()>& use, const std::function<void()>& draw) {
+void for_each_quad(const std::function<void()>& draw, const QuadUse& use) {
   const PrimitiveTable hooks = pfun;
   const auto* const outer = std::exchange(quad_user, &use);
   const CurrentWindow view(windows[kViewWindow].id);
   pfun = no_primitives();
-  pfun.end_quad = [] { (*quad_user)(); };
+  pfun.end_quad = [] { (*quad_user)(tube_quad); };
   draw();
   pfun = hooks;
   quad_user = outer;
   par.dirty = 1;
 }
 
-namespace {
-
-void draw_quads(const std::function<void()>& use, bool broken) {
-  const std::function<void()> break_and_use = [&] {
-    break_up_stuff();
-    use();
-  };
-  with_quads(broken ? break_and_use : use, draw_knot);
-}
-
-}  // namespace
-
-void for_each_surface_quad(const std::function<void()>& use, bool broken) {
+void for_each_surface_quad(const QuadUse& use, bool broken, void (*draw)()) {
   TubeEnds ends(use);
-  const std::function<void()> note_and_use = [&] {
-    ends.note_quad();
-    use();
+  const QuadUse note_and_use = [&](const TubeQuad& quad) {
+    ends.note(quad);
+    use(quad);
   };
-  draw_quads(note_and_use, broken);
+  draw_quads(draw, note_and_use, broken);
   ends.finish();
 }
 
-void for_each_tube_quad(int component, const std::function<void()>& use, bool broken) {
+void for_each_tube_quad(int component, const QuadUse& use, bool broken) {
   const DrawLayers layers = std::exchange(knot_drawing_mode, kTubeLayer);
   const DrawComponentRange range = std::exchange(draw_component_range, {component, component});
-  draw_quads(use, broken);
+  draw_quads(draw_knot, use, broken);
   knot_drawing_mode = layers;
   draw_component_range = range;
 }
 
-void TubeEnds::note_quad() {
-  // The quads of a tube come ring by ring.
-  if (par.par_Npoly == 0) {
-    finish();
-    const int component = tube_quad.component;
-    if ((knot_drawing_mode & kTubeLayer) && valid_component(component) && !link.component[component].closed)
-      open_component_ = component;
-  }
-  if (open_component_ < 0) return;
-  if (par.par_Npoly < par.nsegments) first_ring_.push_back(tube_quad.vertex[0]);
-  if (par.par_Npoly % par.nsegments == 0) last_ring_.clear();
-  last_ring_.push_back(tube_quad.vertex[3]);
-}
-void TubeEnds::finish() {
-  if (open_component_ >= 0) {
-    const TubeQuad quad = tube_quad;
-    tube_quad.component = open_component_;
-    std::reverse(first_ring_.begin(), first_ring_.end());
-    close(first_ring_);
-    close(last_ring_);
-    tube_quad = quad;
-  }
-  open_component_ = -1;
-  first_ring_.clear();
-}
-/// Cuts a ring into quads. Seen from outside it runs to the left.
-void TubeEnds::close(const std::vector<Vector3>& ring) {
-  const int n = int(ring.size());
-  if (n < 3) return;
-  tube_quad.normal.fill(vec_unit(vec_cross(ring[n / 3] - ring[0], ring[2 * n / 3] - ring[0])));
-  for (int i = 0, j = n - 1; j - i >= 2; ++i, --j) {
-    tube_quad.vertex = {ring[i], ring[i + 1], ring[j - 1], ring[j]};
-    use_();
-  }
-}
-
 int count_surface_quads() {
   int quads = 0;
-  for_each_surface_quad([&] { ++quads; });
+  for_each_surface_quad([&](const TubeQuad&) { ++quads; });
   return quads;
 }
 
@@ -153,31 +158,28 @@ void TubeMesh::for_each_face(const std::function<void(std::span<const int>)>& us
 }
 
 TubeMesh make_tube_mesh(int component, TubeKind kind) {
-  struct Quad {
-    std::array<Vector3, 4> corner, normal;
-  };
-  static std::vector<Quad> quads;
+  static std::vector<TubeQuad> quads;  // keeps its room from tube to tube
+  quads.clear();
   TubeMesh mesh;
   mesh.component = &link.component[component];
-  quads.clear();
-  const std::function<void()> collect = [&] {
+  const QuadUse collect = [&](const TubeQuad& quad) {
     mesh.around = par.nsegments;
     mesh.along = par.ncurve;
     mesh.twist = par.twist;
-    quads.push_back({tube_quad.vertex, tube_quad.normal});
+    quads.push_back(quad);
   };
   if (kind == TubeKind::Smooth && !xsection_lookup(mesh.component->cross_section)) {
     for_each_tube_quad(component, collect);
     mesh.offset = smooth_tube_closing_offset();
   } else if (!mesh.component->hidden()) {
-    with_quads(collect, [&] { mesh.end_triangles = emit_tube_mesh(component); });
+    for_each_quad([&] { mesh.end_triangles = emit_tube_mesh(component); }, collect);
     mesh.twist = mesh.component->twist;
   }
   // The first ring stands on the old side of the first quads, every other on the new side of its own; the quads that
   // close the tube bring no new ring.
   const std::size_t ring = std::size_t(mesh.around), end = quads.size() - (mesh.component->closed ? ring : 0);
-  const auto add = [&](const Quad& quad, int corner) {
-    mesh.points.push_back(quad.corner[corner]);
+  const auto add = [&](const TubeQuad& quad, int corner) {
+    mesh.points.push_back(quad.vertex[corner]);
     mesh.normals.push_back(quad.normal[corner]);
   };
   for (std::size_t i = 0; i < ring; ++i) add(quads[i], 0);

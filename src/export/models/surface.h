@@ -3,10 +3,11 @@
 #include <functional>
 #include <span>
 #include <string_view>
-#include <utility>
 #include <vector>
 
 #include "core/vector.h"
+#include "render/draw/draw_knot.h"
+#include "render/draw/tube_geometry.h"
 
 namespace vortikal {
 
@@ -18,33 +19,18 @@ struct ComponentRecord;
 /// writer also asks `nothing_to_write` about what it has made.
 bool nothing_to_export();
 
-/// While `draw` runs, nothing comes on the screen, and the function finds every quad in `tube_quad`.
-void with_quads(const std::function<void()>& use, const std::function<void()>& draw);
-/// Draws the link once, but not on the screen: the function gets every quad, and those of the ends of open tubes. With
-/// broken, `breakup` has set it apart.
-void for_each_surface_quad(const std::function<void()>& use, bool broken = false);
+using QuadUse = std::function<void(const TubeQuad&)>;
+
+/// The way by which every exporter gets its quads: while `draw` runs, nothing comes on the screen, and they go to
+/// `use`.
+void for_each_quad(const std::function<void()>& draw, const QuadUse& use);
+/// Those of a drawing of the link, and those of the flat ends of its open tubes, which a drawing doesn't give. With
+/// broken, `breakup` has set them apart.
+void for_each_surface_quad(const QuadUse& use, bool broken = false, void (*draw)() = draw_knot);
 /// How many there are.
 int count_surface_quads();
 /// The quads of one component's smooth tube, whatever the view shows. An open one stays open.
-void for_each_tube_quad(int component, const std::function<void()>& use, bool broken = false);
-
-/// The flat ends of open tubes, which the drawing of the link gives no quads. They come as quads too.
-class TubeEnds {
- public:
-  /// The function finds each quad of an end in `tube_quad`.
-  explicit TubeEnds(std::function<void()> use) : use_(std::move(use)) {}
-  /// Called for every quad of the link, before it is used.
-  void note_quad();
-  /// Called behind the last quad.
-  void finish();
-
- private:
-  void close(const std::vector<Vector3>& ring);
-
-  std::function<void()> use_;
-  int open_component_ = -1;
-  std::vector<Vector3> first_ring_, last_ring_;
-};
+void for_each_tube_quad(int component, const QuadUse& use, bool broken = false);
 
 /// Whether a surface is exported in pieces: by the word "broken", or since the view is drawn so. Then it says so.
 bool exports_broken_surface(std::string_view word);

@@ -37,20 +37,20 @@ void vertex(const CommandWords& line) {
     for (int k = 0; k < link.component_count; ++k)
       for (const Vector3& p : make_tube_mesh(k).points) use(p);
   else
-    for_each_surface_quad([&] { use(tube_quad.vertex[0]); });
+    for_each_surface_quad([&](const TubeQuad& quad) { use(quad.vertex[0]); });
   if (nothing_to_write(written) || !file.commit()) return;
   output_textf("Data written to file `%s'.\n", name.c_str());
   output_textf("%d of %d vertices output (%.2f%%).\n", written, total, 100.0 * written / total);
 }
 
-void write_sdl_face(OutputFile& file, int number, const std::string& shader) {
+void write_sdl_face(OutputFile& file, const TubeQuad& quad, int number, const std::string& shader) {
   file.printf("\n\nface KnotFace%d (active = TRUE, divisions = 4,\n     shader = (%s),\n", number, shader.c_str());
   file.printf("     casts_shadow = %s,\n ", par.shadows ? "TRUE" : "FALSE");
   file.write(
       "    boundaries = (\n         (degree = 1,\n             knots = (0.0, 1.0, 2.0, 3.0, 4.0),\n"
       "             cvs = ( \n");
   for (int i = 0; i <= 4; ++i) {
-    const Vector3& p = tube_quad.vertex[i % 4];
+    const Vector3& p = quad.vertex[i % 4];
     file.printf("%s                cv((%f, %f, %f), 1.0)", i ? ",\n" : "", p.x, p.y, p.z);
   }
   file.write(")\n        )\n));\n");
@@ -71,7 +71,7 @@ void psdl(const CommandWords& line) {
   const bool broken = match_abbrev(line.word(3), "broken") || drawing_function_is_broken();
   if (broken) output_text("Outputing broken surface.\n");
   int faces = 0;
-  for_each_surface_quad([&] { write_sdl_face(file, faces++, shader); }, broken);
+  for_each_surface_quad([&](const TubeQuad& quad) { write_sdl_face(file, quad, faces++, shader); }, broken);
   if (nothing_to_write(faces) || !file.commit()) return;
   output_textf("SDL DEFINITION written to file `%s'.\n", definition.c_str());
 

@@ -66,10 +66,10 @@ std::size_t write_pieces(WavefrontFile& file, int component) {
   file.begin_vertices();
   for_each_tube_quad(
       component,
-      [&] {
+      [&](const TubeQuad& quad) {
         file.show_steps(pieces++, 102);
-        for (const Vector3& p : tube_quad.vertex) file.vertex(p);
-        for (const Vector3& n : tube_quad.normal) file.normal(n);
+        for (const Vector3& p : quad.vertex) file.vertex(p);
+        for (const Vector3& n : quad.normal) file.normal(n);
       },
       true);
   file.begin_faces();

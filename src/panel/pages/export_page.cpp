@@ -5,6 +5,7 @@
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
+#include "export/models/stl.h"
 #include "panel/pages/main_panel.h"
 #include "panel/toolkit/page_builder.h"
 #include "panel/toolkit/panel_window.h"
@@ -13,8 +14,6 @@
 #include "render/specials/special_items.h"
 
 namespace vortikal {
-
-StlChoices stl_choices;
 
 namespace {
 

@@ -25,10 +25,7 @@ namespace {
 /// The order in which an abbreviation is tried.
 constexpr std::string_view kOrder =
     " normal nothing anormal bnormal spectrum forces broken sbroken newbroken tbroken t2broken texture rnormal snormal "
-    "cnormal dnormal circ flat SE shadow wshadow hflat enormal postscript broken-postscript companion optik NURBS "
-    "wavefront-1 bwavefront-1 alias wavefront-2 StL bwavefront-2 raw path rawpath vertex polygon-dxf "
-    "broken-polygon-dxf "
-    "3dface-dxf broken-3dface-dxf skipping ";
+    "cnormal dnormal circ flat SE shadow wshadow hflat enormal companion optik raw skipping ";
 
 std::vector<DrawFunction> draw_functions;
 std::string current = "normal", saved = "normal";

@@ -19,7 +19,6 @@ namespace vortikal {
 
 std::list<TangleTemplate> tangle_templates;
 std::string template_suffix;
-std::vector<PlacedTangleHolder> placed_holders;
 double tsolver_circle_scale = 1;
 Vector3 tsolver_circle_loc;
 

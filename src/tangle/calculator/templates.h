@@ -32,13 +32,6 @@ TangleTemplate* find_tangle_template(char command);
 /// Puts the newest tangles into the holders and joins them to the strands.
 void put_tangles_in_template(const TangleTemplate& pattern);
 
-/// Where the tangles of the last template lie in the link.
-struct PlacedTangleHolder {
-  double radius = 0;
-  Vector3 centre, u, v, w;
-  int beads = 0;
-};
-extern std::vector<PlacedTangleHolder> placed_holders;
 /// The first holder of the last template, as it was enlarged.
 extern double tsolver_circle_scale;
 extern Vector3 tsolver_circle_loc;

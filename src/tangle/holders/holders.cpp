@@ -15,6 +15,7 @@
 namespace vortikal {
 
 std::vector<TangleHolder> tangle_holders;
+std::vector<PlacedTangleHolder> placed_holders;
 
 namespace {
 

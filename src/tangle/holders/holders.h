@@ -48,6 +48,14 @@ void cubic_tangle_holder(int beads_per_edge, double distance, double radius);
 /// Cuts two open components so that a holder joins them.
 void tholder_current();
 
+/// Where the tangles of the last template lie in the link.
+struct PlacedTangleHolder {
+  double radius = 0;
+  Vector3 centre, u, v, w;
+  int beads = 0;
+};
+extern std::vector<PlacedTangleHolder> placed_holders;
+
 void register_tangle_holders();
 
 }  // namespace vortikal

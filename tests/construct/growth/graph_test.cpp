@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "core/link.h"
-#include "export/figures/bead_eps.h"
 #include "support/session.h"
 
 namespace vortikal {

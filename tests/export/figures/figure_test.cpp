@@ -12,7 +12,7 @@
 #include "core/strings.h"
 #include "platform/process.h"
 #include "support/session.h"
-#include "tangle/calculator/templates.h"
+#include "tangle/holders/holders.h"
 
 namespace vortikal {
 

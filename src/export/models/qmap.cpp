@@ -1,4 +1,4 @@
-#include "export/images/qmap.h"
+#include "export/models/qmap.h"
 
 #include <array>
 #include <cmath>
