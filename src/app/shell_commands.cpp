@@ -73,8 +73,7 @@ void pixaspect_command(const CommandWords& line) {
 
 void resize_command(const CommandWords& line) {
   const int width = line.integer(1), height = line.count() > 1 ? line.integer(2) : width;
-  if (width < 1 || height < 1 || width > 16384 || height > 16384)
-    return report_message("!usage: resize WIDTH [HEIGHT]");
+  if (width < 1 || height < 1) return report_message("!usage: resize WIDTH [HEIGHT]");
   set_window_size(kViewWindow, width, height);
 }
 

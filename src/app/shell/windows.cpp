@@ -9,6 +9,7 @@
 #include "app/shell/menus.h"
 #include "app/shell/modes.h"
 #include "app/shell/shell_options.h"
+#include "core/bounds.h"
 #include "core/output.h"
 #include "core/program.h"
 #include "core/time.h"
@@ -54,6 +55,11 @@ void keep(Handle handle, bool interrupts = false) {
         modifiers_now = 0;
       },
       interrupts);
+}
+
+/// Larger ones overflow the sizes of X or take gigabytes.
+bool size_is_possible(int width, int height) {
+  return count_in_bounds("the side of a window", std::max({width, height, 1}), 1, 8192);
 }
 
 void window_display() {
@@ -146,6 +152,7 @@ bool open_window(int index, const std::string& title, const WindowPlace& place, 
     glutPopWindow();
     return true;
   }
+  if (!size_is_possible(place.width, place.height)) return false;
   handlers[index] = wanted;
   const int before = glutGetWindow();
   glutInitWindowPosition(place.x, place.y);
@@ -205,7 +212,7 @@ void update_window_geometry() {
   }
 }
 void set_window_size(int index, int width, int height) {
-  if (!program.graphics || !windows[index].open || width < 1 || height < 1) return;
+  if (!program.graphics || !windows[index].open || width < 1 || height < 1 || !size_is_possible(width, height)) return;
   const CurrentWindow current(windows[index].id);
   glutReshapeWindow(width, height);
   // What follows counts on the new size. A window manager may refuse it, so the wait is short.
@@ -215,7 +222,7 @@ void set_window_size(int index, int width, int height) {
 }
 
 void set_window_place(int index, const WindowPlace& place) {
-  if (!program.graphics || !windows[index].open) return;
+  if (!program.graphics || !windows[index].open || !size_is_possible(place.width, place.height)) return;
   {
     const CurrentWindow current(windows[index].id);
     glutPositionWindow(place.x, place.y);

@@ -107,6 +107,16 @@ TEST(Windows, LongCommandsAnswerAndStop) {
   EXPECT_EQ(screen.type("echo next"), "next\n");
 }
 
+TEST(Windows, CountsThatSizeAWindowOrADrawingAreBounded) {
+  Screen screen;
+  screen.type("torus 2 4");
+  for (const char* line : {"map open 1e30", "resize 70000", "layout view 0 0 70000 70000"})
+    EXPECT_NE(screen.type(line).find("must be from 1 to 8192"), std::string::npos) << line;
+  screen.type("show orientation\n3dop ostep 2147483647\ndisp t\n3dop ostart 2147483647\ndisp t");
+  screen.type("ldna close 1e9\nldna draw 255\ndisp t");
+  EXPECT_GT(screen.picture().drawn(), 0);
+}
+
 TEST(Windows, TheXOfTheViewAsksOnce) {
   Screen screen;
   screen.close(kView);

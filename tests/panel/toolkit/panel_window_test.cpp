@@ -67,7 +67,7 @@ TEST_F(PanelWindow, TorusKnotsGoOnWithEachFurtherClick) {
 TEST_F(PanelWindow, ColoursAndThePageOutliveTheProgram) {
   screen.type("panel colour h red\npanel colour -\npanel colour -\npanel colour mine\npanel set SURF 1");
   EXPECT_NE(read_file("mine.vxc").find("panel colour high #ff0000\npanel colour low #998877\n"), std::string::npos);
-  screen.close("Vortikal");
+  for (int times = 0; times < 2; ++times) screen.close("Vortikal");
   EXPECT_EQ(screen.wait_for_end(), 0);
   Screen next;
   next.type(read_file(".Vortikal/cpanelMemo.vxc"));  // what the next start runs
