@@ -21,6 +21,7 @@ void run_line(benchmark::State& state, const char* before, const char* line) {
   const std::string n = std::to_string(state.range(0));
   for (auto _ : state) {
     const OutputCapture quiet;
+    const SilentScope no_traces;
     state.PauseTiming();
     execute_command(string_replace_all(before, "N", n));
     state.ResumeTiming();

@@ -57,6 +57,7 @@ class Cutter {
 
   /// False after a message.
   bool read() {
+    mark_beads_if([](int) { return true; }, false);
     for (at_ = 1; at_ <= line_.count();)
       if (!read_option()) return false;
     return true;
@@ -66,11 +67,18 @@ class Cutter {
  private:
   using Zone = std::function<bool(const Vector3&)>;
 
+  /// The test gets the bead at which a cylinder starts.
+  template <class Test>
+  void mark_beads_if(Test test, bool mark = true) {
+    int count = 0;
+    for_each_cylinder([&](int b, int) {
+      if (test(b)) marked_[b] = mark, ++count;
+    });
+    if (par.verbose >= 3) output_textf("total edges marked in %s with %d is %d\n", link.name.c_str(), mark, count);
+  }
   template <class Test>
   void mark_if(Test test) {
-    for_each_cylinder([&](int b, int) {
-      if (test(link.position[b], link.position[link.next[b]])) marked_[b] = true;
-    });
+    mark_beads_if([&](int b) { return test(link.position[b], link.position[link.next[b]]); });
   }
   void mark_zone(const Zone& zone) {
     mark_if([&](const Vector3& a, const Vector3& b) { return mode_chooses(zone(a), zone(b)); });
@@ -172,7 +180,7 @@ bool Cutter::pieces() {
     return false;
   }
   tell(text_printf("cutting into %d pieces (%d, %d)\n", n, link.bead_count, length));
-  for (int b = 0; b < link.bead_count; b += length) marked_[b] = true;
+  mark_beads_if([length](int b) { return b % length == 0; });
   return true;
 }
 
@@ -249,7 +257,7 @@ bool Cutter::read_option() {
   if (line_.kind(at_) == kInteger) {
     const int edge = line_.integer(at_++);
     tell(text_printf("cutting at edge %d\n", edge));
-    if (valid_bead(edge)) marked_[edge] = true;
+    mark_beads_if([edge](int b) { return b == edge; });
     return true;
   }
   ++at_;
@@ -289,47 +297,65 @@ bool Cutter::read_option() {
   return false;
 }
 
-/// Takes out the cylinders whose start beads are marked, and the beads that lose both. False when none is.
-bool cut_cylinders(const std::vector<bool>& marked) {
-  bool any = false;
-  for_each_cylinder([&](int b, int) { any |= marked[b]; });
-  if (!any) return false;
-  Knot knot = knot_from_scene();
+/// The runs of a component's cylinders that are not marked, as open pieces. The first one keeps its name.
+std::vector<Filament> unmarked_runs(const ComponentRecord& c, const std::vector<bool>& marked) {
+  std::vector<Filament> runs;
+  const auto add_bead = [&runs](int bead) {
+    runs.back().points.push_back(link.position[bead]);
+    runs.back().beads_of_points.push_back(bead);
+  };
+  for (int b = c.first; b <= last_cylinder(c); ++b) {
+    if (marked[b]) continue;
+    if (b == c.first || marked[b - 1]) {
+      ComponentRecord& run = runs.emplace_back();
+      run = c;
+      run.closed = false;
+      if (runs.size() > 1) run.name.clear();
+      add_bead(b);
+    }
+    add_bead(link.next[b]);
+  }
+  if (!c.closed || runs.size() < 2 || marked[c.first] || marked[c.last]) return runs;
+  // The last run goes on across the start of the numbering.
+  Filament &first = runs.front(), &last = runs.back();
+  if (par.verbose >= 2) output_text("splicing filaments " + first.label() + " and " + last.label() + "\n");
+  first.points.insert(first.points.begin(), last.points.begin(), last.points.end() - 1);
+  first.beads_of_points.insert(first.beads_of_points.begin(), last.beads_of_points.begin(),
+                               last.beads_of_points.end() - 1);
+  runs.pop_back();
+  return runs;
+}
+
+/// Takes the cylinders whose start beads are marked out of a copy of the link, and the beads that lose both. Answers
+/// how many cylinders went.
+int cut_marked_edges(Knot& knot, const std::vector<bool>& marked) {
+  int total = 0;
   std::vector<Filament> pieces;
-  for (int k = 0; k < link.component_count; ++k) {
-    const ComponentRecord& c = link.component[k];
-    const int end = last_cylinder(c);
-    int cut = end;
-    while (cut >= c.first && !marked[cut]) --cut;
-    if (cut < c.first) {
-      pieces.push_back(std::move(knot.filaments[k]));
+  for (Filament& filament : knot.filaments) {
+    const auto count = std::count(marked.begin() + filament.first, marked.begin() + last_cylinder(filament) + 1, true);
+    total += int(count);
+    if (count == 0) {
+      pieces.push_back(std::move(filament));
       continue;
     }
-    // The first piece of a closed component is the one that holds the start of its numbering.
-    if (marked[c.first]) cut = c.first;
-    Filament piece;
-    static_cast<ComponentRecord&>(piece) = c;
-    piece.closed = false;
-    int bead = c.closed ? link.next[cut] : c.first;
-    for (int i = 0; i < c.beads(); ++i, bead = link.next[bead]) {
-      piece.points.push_back(link.position[bead]);
-      piece.beads_of_points.push_back(bead);
-      if (bead <= end && !marked[bead]) continue;
-      if (piece.numVertices() > 1) {
-        pieces.push_back(piece);
-        piece.name.clear();
-      }
-      piece.points.clear();
-      piece.beads_of_points.clear();
+    for (Filament& run : unmarked_runs(filament, marked)) {
+      run.reportSanity(int(pieces.size()));
+      pieces.push_back(std::move(run));
     }
   }
   knot.filaments = std::move(pieces);
-  return load_edited_link(knot);
+  return total;
 }
 
 void cut_command(const CommandWords& line) {
   Cutter cutter(line);
-  if (cutter.read()) cut_cylinders(cutter.marked());
+  if (!cutter.read()) return;
+  Knot knot = knot_from_scene();
+  if (par.verbose >= 3) output_textf(">>>>>>>>>>>!!! cutting  %s with mark %d\n", knot.name.c_str(), 1);
+  const int total = cut_marked_edges(knot, cutter.marked());
+  if (par.verbose >= 3) output_text(knot_describe(knot));
+  if (par.verbose >= 2) output_textf("total number cut in %s is %d\n", knot.name.c_str(), total);
+  if (total > 0) load_edited_link(knot);
 }
 
 /// Deletes the components for which this holds.
@@ -381,7 +407,9 @@ bool cut_at_bead(int bead) {
   }
   std::vector<bool> marked(link.bead_count);
   marked[bead] = true;
-  return cut_cylinders(marked);
+  Knot knot = knot_from_scene();
+  cut_marked_edges(knot, marked);
+  return load_edited_link(knot);
 }
 
 void register_cutting_commands() {

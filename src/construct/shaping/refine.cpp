@@ -12,12 +12,17 @@ namespace vortikal {
 
 namespace {
 
+void report_sanity(const Knot& knot) {
+  for (int i = 0; i < knot.numFilaments(); ++i) knot.filaments[i].reportSanity(i);
+}
+
 /// Every cylinder becomes n.
 void divide_cylinders(int n) {
   if (n < 2) return report_message("!refine needs at least 2 parts for each cylinder");
   std::vector<int> new_beads(link.bead_count, 0);
   for_each_cylinder([&](int bead, int) { new_beads[bead] = std::min(n, kMostBeads) - 1; });
   split_cylinders(new_beads);
+  if (par.verbose >= 2) report_sanity(knot_from_scene());
 }
 
 /// Changes every filament; true when one has changed.
@@ -25,6 +30,7 @@ template <class Change>
 bool change_filaments(Knot& knot, Change change) {
   bool changed = false;
   for (Filament& filament : knot.filaments) changed |= change(filament);
+  if (changed) report_sanity(knot);
   return changed;
 }
 
@@ -44,7 +50,7 @@ void refine_command(const CommandWords& line) {
   else if (match_abbrev(word, "merge") && line.numeric(2))
     good = change_filaments(knot, [&](Filament& filament) { return filament.mergeEdges(line.real(2)); });
   else if (match_abbrev(word, "corners"))
-    good = change_filaments(knot, [](Filament& filament) { return filament.splitAtCorners(); });
+    for (Filament& filament : knot.filaments) good |= filament.splitAtCorners();
   else
     return report_message("!usage: refine N, equilateral, nbeads N, length L, drop LENGTH, merge ANGLE or corners");
   if (!good) return;

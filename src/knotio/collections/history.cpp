@@ -37,23 +37,38 @@ int current = -1;  // the entry that was made or fetched last
 int next_number = 0;
 bool enabled = true, retrieving = false;
 
-/// Entries that the user had gone back from are forgotten.
-void add(bool is_knot, const std::string& text, std::function<void()> prepare = nullptr) {
-  if (retrieving) return report_message("!Attempt to save to history whilst retrieving history!\n");
-  if (!enabled) return;
+void refuse_while_retrieving(const char* message) {
+  report_message("!\n");
+  report_message(message);
+}
+/// The entries that the buttons lead to; -1 for none.
+void trace_targets() {
+  if (!par.Debug) return;
+  output_textf("back_hop: %d, forward_hop: %d\n", history_has_older() ? entries[current - 1].number : -1,
+               history_has_newer() ? entries[current + 1].number : -1);
+}
+
+/// Entries that the user had gone back from are forgotten. False when it is refused.
+bool add(bool is_knot, const std::string& text, std::function<void()> prepare = nullptr) {
+  if (!enabled) return false;
+  if (retrieving) {
+    refuse_while_retrieving("!Attempt to save to history whilst retrieving history!\n");
+    return false;
+  }
   if (!is_knot && !entries.empty() && !entries.back().is_knot && entries.back().line.text() == text) {
     entries.back().time = elapsed_seconds();
-    return;
+    return true;
   }
   entries.resize(std::size_t(current + 1), {0, false, {}});
   entries.push_back({next_number++, is_knot, text, std::move(prepare)});
   current = int(entries.size()) - 1;
   history_moved();
+  trace_targets();
+  return true;
 }
 
 void retrieve(int index) {
-  if (retrieving) return report_message("!Attempt to retrieve history whilst already retrieving history!\n");
-  if (index < 0 || index >= std::ssize(entries)) return report_message("!there is nothing more in the history");
+  if (retrieving) return refuse_while_retrieving("!Attempt to retrieve history whilst already retrieving history!\n");
   const HistoryEntry entry = entries[index];
   retrieving = true;
   if (entry.panel) set_panel(entry.panel, entry.subpanel);
@@ -66,7 +81,7 @@ void retrieve(int index) {
     entry.line.run();
   }
   retrieving = false;
-  current = index;
+  current = std::min(index, int(entries.size()) - 1);  // its line may have deleted entries
   par.vscale = entry.scale, par.trx = entry.x, par.try_ = entry.y;
   redisplay_view();
   history_moved();
@@ -84,6 +99,7 @@ void delete_last() {
   entries.pop_back();
   current = int(entries.size()) - 1;
   history_moved();
+  trace_targets();
 }
 
 void list_history() {
@@ -96,12 +112,11 @@ void list_history() {
 void save_words(const CommandWords& line) {
   if (!enabled) return output_text("History not enabled.\n");
   if (line.count() >= 2) {
-    history_save_command(line.word(2));
-    return output_text("Command `" + line.word(2) + "' saved to history\n");
+    if (add(false, line.word(2))) output_text("Command `" + line.word(2) + "' saved to history\n");
+    return;
   }
   if (link.component_count == 0) return report_message("!nothing to save");
-  history_save_knot();
-  output_text("Current knot saved to history\n");
+  if (history_save_knot()) output_text("Current knot saved to history\n");
 }
 void get_words(const CommandWords& line) {
   const auto found = std::find_if(entries.begin(), entries.end(),
@@ -135,10 +150,10 @@ void history_command(const CommandWords& line) {
 void history_save_command(const std::string& line, std::function<void()> prepare) {
   add(false, line, std::move(prepare));
 }
-void history_save_knot() {
+bool history_save_knot() {
   const std::string name = "history" + std::to_string(next_number % kMostKnots);
   if (enabled && !retrieving) snapshot_store(name);
-  add(true, name);
+  return add(true, name);
 }
 
 bool history_has_older() {
@@ -148,10 +163,14 @@ bool history_has_newer() {
   return current + 1 < std::ssize(entries);
 }
 void history_back() {
+  if (!history_has_older()) return report_message("!NULL pointer found in history_back()!!");
   retrieve(current - 1);
+  trace_targets();
 }
 void history_forward() {
+  if (!history_has_newer()) return report_message("!NULL pointer found in history_forward()!!");
   retrieve(current + 1);
+  trace_targets();
 }
 
 void register_history() {

@@ -12,7 +12,7 @@ namespace vortikal {
 
 /// The function puts back the settings that the line was made from, before it runs again.
 void history_save_command(const std::string& line, std::function<void()> prepare = nullptr);
-void history_save_knot();
+bool history_save_knot();  ///< false when no entry was made
 
 void history_back();
 void history_forward();

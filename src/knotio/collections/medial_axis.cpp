@@ -39,6 +39,7 @@ double distance_from_filament(const Filament& filament, const Vector3& p) {
 
 void MedialAxis::reset() {
   line = {};
+  line.name = "medial axis";
   if (messages) output_text("axis init\n");
 }
 
@@ -79,6 +80,7 @@ bool MedialAxis::step(const Filament& border, bool at_end, bool straight) {
 void MedialAxis::start(const Filament& border) {
   for (int i = 0; i < 4; ++i) step(border, true, false);
   for (int i = 0; i < 2; ++i) line.removeEndEdge(false);
+  line.reportSanity(0);
 }
 
 void MedialAxis::trace(const Filament& border) {

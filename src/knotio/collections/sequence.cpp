@@ -26,7 +26,7 @@ constexpr int kMostVertices = 100'000'000;  // that `numv` accepts, so that the 
 struct {
   std::shared_ptr<SequenceFile> file;  ///< a command line in it may close it while it is being read
   std::string name;
-  int count = 0;  ///< of knots shown so far
+  int count = 0;  ///< of the knots and pairs that were told of
   bool pairs = false;
 } sequence;
 std::unique_ptr<OutputFile> output;
@@ -46,34 +46,43 @@ void close_output() {
     output_text("write sequence closed\n");
 }
 
-bool load_next_knot() {
+// Of a pair the second knot comes first in the link. These two answer how many beads the knot has that was read last,
+// and nothing when none was loaded.
+
+std::optional<int> load_next_knot() {
   const std::optional<Knot> knot = sequence.pairs ? sequence.file->next_pair() : sequence.file->next();
-  if (!knot) return false;
+  if (!knot) return {};
   undo_checkpoint();
-  if (!knot_to_scene(*knot)) return false;
+  if (!knot_to_scene(*knot)) return {};
   colour_loaded_components();
-  return true;
+  return knot->filaments[0].numVertices();
 }
-/// Of a pair the second knot comes first.
-bool load_next_knot_file() {
+std::optional<int> load_next_knot_file() {
   const std::shared_ptr<SequenceFile> file = sequence.file;
   const bool pairs = sequence.pairs;
   const std::optional<std::string_view> first = file->next_knot_file();
   const std::optional<std::string_view> last = first && pairs ? file->next_knot_file() : first;
-  if (!last) return false;
+  if (!last) return {};
   undo_checkpoint();
-  if (show_knot_file(*last) && (!pairs || show_knot_file(*first, true))) return true;
-  file->bad_knot_file();
-  return false;
+  if (show_knot_file(*last)) {
+    const int beads = link.bead_count;
+    if (!pairs || show_knot_file(*first, true)) return beads;
+  }
+  return file->bad_knot_file();
 }
 
 void load_next() {
-  if (!(sequence.file->holds_knot_files() ? load_next_knot_file() : load_next_knot())) return;
-  ++sequence.count;
-  if (!sequence.pairs)
-    output_textf("Knot #%d loaded with %d vertices\n", sequence.count, link.bead_count);
-  else if (par.verbose)
-    output_textf("2SAP #%d loaded with %d vertices\n", sequence.count, link.bead_count);
+  const bool pairs = sequence.pairs;
+  // Paths come without a word, and the two lattice knots of a pair as one.
+  const bool tells_each = !sequence.file->holds_short_paths() && !(pairs && sequence.file->on_lattice());
+  const std::optional<int> beads = sequence.file->holds_knot_files() ? load_next_knot_file() : load_next_knot();
+  if (!beads) return;
+  const auto tell = [](const char* what, int vertices) {
+    output_textf("%s #%d loaded with %d vertices\n", what, ++sequence.count, vertices);
+  };
+  if (tells_each && pairs) tell("Knot", link.bead_count - *beads);
+  if (tells_each) tell("Knot", *beads);
+  if (pairs && par.verbose) tell("2SAP", link.bead_count);
 }
 
 void open(const std::string& name, bool pairs) {

@@ -32,9 +32,10 @@ bool parse(std::string_view word, Number& number) {
   const auto [end, error] = std::from_chars(word.data(), word.data() + word.size(), number);
   return error == std::errc() && end == word.data() + word.size();
 }
-Knot one_component(std::vector<Vector3> points, bool closed) {
+/// However few the points are.
+Knot closed_component(std::vector<Vector3> points) {
   Knot knot;
-  knot.filaments.emplace_back(std::move(points), closed);
+  knot.filaments.emplace_back(std::move(points)).closed = true;
   return knot;
 }
 
@@ -73,6 +74,9 @@ std::string_view SequenceFile::format() const {
 }
 bool SequenceFile::on_lattice() const {
   return format_->on_lattice;
+}
+bool SequenceFile::holds_short_paths() const {
+  return format_->read == &SequenceFile::short_path;
 }
 std::optional<Knot> SequenceFile::next() {
   return ended_ ? std::nullopt : (this->*format_->read)();
@@ -121,7 +125,7 @@ std::optional<Knot> SequenceFile::cube() {
   in_.u32();
   std::optional<std::vector<Vector3>> polygon = read_cube_payload(in_);
   if (!polygon) return ended_ = true, std::nullopt;
-  return one_component(std::move(*polygon), true);
+  return closed_component(std::move(*polygon));
 }
 
 bool SequenceFile::holds_knot_files() const {
@@ -160,7 +164,7 @@ std::optional<Knot> SequenceFile::points() {
   for (Vector3& p : points)
     for (int axis = 0; axis < 3; ++axis)
       if (!parse(word(), p[axis]) || !std::isfinite(p[axis])) return damaged("!error reading coordinates", false);
-  return one_component(std::move(points), true);
+  return closed_component(std::move(points));
 }
 
 std::optional<Knot> SequenceFile::wexa() {
@@ -175,10 +179,11 @@ std::optional<Knot> SequenceFile::wexa() {
     if (*code == kWexaKnotEnd) break;
     if (*code > std::ssize(kWexaSteps))
       return damaged(text_printf("!absurd value of %d found for increment", *code), false);
+    if (std::ssize(points) > kMostBeads) return damaged("!too many vertices", false);
     if (*code > 0) points.push_back(points.back() + vec_from_ivec(kUnit[kWexaSteps[*code - 1]]));
   }
   if (points.size() > 1) points.pop_back();  // the last step leads back to the start
-  return one_component(std::move(points), true);
+  return closed_component(std::move(points));
 }
 
 std::optional<Knot> SequenceFile::short_path() {
@@ -198,7 +203,7 @@ std::optional<Knot> SequenceFile::short_path() {
     if (k % 2 == 0) std::reverse(points.begin(), points.end());
   }
   if (knot.numVertices() > kMostBeadsOfPath)
-    return damaged(text_printf("!a path of %d beads is too long", knot.numVertices()));
+    return damaged(text_printf("!YIKES! A path of %d beads is too long", knot.numVertices()));
   return knot;
 }
 
@@ -219,9 +224,10 @@ std::optional<Knot> SequenceFile::lattice_text() {
   if (count % 3 == 2) return damaged(text_printf("!ridiculous number (%d) of values on input line!", count), false);
   if (count % 3 == 1 && values[0] != n) return damaged(text_printf("!unexpected number (%d) of vertices!", n), false);
   if (n < 2) return damaged(text_printf("!worrisome value (%d) for number of vertices!", n), false);
+  if (n > kMostBeads) return damaged(text_printf("!excessive number (%d) of vertices!", n), false);
   std::vector<Vector3> points;
   for (int i = count % 3; i < count; i += 3) points.push_back({values[i], values[i + 1], values[i + 2]});
-  return one_component(std::move(points), true);
+  return closed_component(std::move(points));
 }
 
 }  // namespace vortikal

@@ -19,6 +19,7 @@ class SequenceFile {
 
   std::string_view format() const;  ///< "text cubic lattice sequence"
   bool on_lattice() const;
+  bool holds_short_paths() const;
   /// Nothing at the end, where it says so, and after a message for damaged data. What then follows can be tried unless
   /// the sequence has ended.
   std::optional<Knot> next();

@@ -37,7 +37,8 @@ void load_knot() {
   if (knot_to_scene(knot)) colour_loaded_components();
 }
 template <class Key>
-void sort_filaments(Key key) {
+void sort_filaments(const char* message, Key key) {
+  if (par.verbose >= 2) output_text(message);
   for (Filament& filament : knot.filaments) filament.sort_key = key(filament);
   std::stable_sort(knot.filaments.begin(), knot.filaments.end(),
                    [](const Filament& a, const Filament& b) { return a.sort_key < b.sort_key; });
@@ -109,17 +110,18 @@ const struct {
     {'C', [] { axis.trace(border()); }},
     {'F', [] { axis.line.removeEndEdge(false); }},
     {'I', show_as_scenery},
-    {'M', [] { sort_filaments([](const Filament&) { return random_uniform(); }); }},
+    {'M', [] { sort_filaments("sorting filaments randomly\n", [](const Filament&) { return random_uniform(); }); }},
     {'N', [] { knot.name = "Test Name"; }},
     {'R', [] { std::reverse(knot.filaments.begin(), knot.filaments.end()); }},
-    {'S', [] { sort_filaments([](const Filament& filament) { return filament.numEdges(); }); }},
+    {'S',
+     [] { sort_filaments("sort by number of edges\n", [](const Filament& filament) { return filament.numEdges(); }); }},
     {'T',
      [] {
        knot.filaments = {axis.line};
        load_knot();
      }},
     {'X', [] { axis.start(border()); }},
-    {'Z', [] { sort_filaments(height); }},
+    {'Z', [] { sort_filaments("sort by minimum z value of centre of mass\n", height); }},
     {'c',
      [] {
        for (Filament& filament : knot.filaments) filament.close();
@@ -159,6 +161,9 @@ void copy_command(const CommandWords& line) {
       std::find_if(std::begin(kOptions), std::end(kOptions), [letter](const auto& o) { return o.letter == letter; });
   if (option == std::end(kOptions)) return output_textf("unknown option `%c'\n", letter);
   option->run();
+  for (const Filament& filament : knot.filaments)
+    if (const int code = filament.sanityCode())
+      output_textf("*** filament %s is insane with error code %d!\n", filament.label().c_str(), code);
   par.dirty = 1;
 }
 void list_command(const CommandWords&) {

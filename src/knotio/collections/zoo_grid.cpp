@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <cstdio>
 #include <numeric>
 #include <utility>
 #include <vector>
@@ -57,6 +58,7 @@ struct Grid {
   Picture picture;
 };
 Grid grid;
+long most_cells = 0;         // of any grid so far
 bool choosing_next = false;  // the grid stays when the loading ends
 
 struct Rectangle {
@@ -265,6 +267,8 @@ void start_zoo_grid(const ZooSource& source, const ZooRequest& request) {
   const long count = long(rows) * columns;
   if (count > (source.endless && first >= 1 ? 100'000 : source.entries)) return report_message("!Zoo too large.");
 
+  if (par.Debug && count > most_cells) std::printf("zoo allocate %ld\n", count);
+  most_cells = std::max(most_cells, count);
   end_borrowing();
   borrow_scene(kGrid);
   output_text("\n ***** Click any mouse button to terminate loading of zoo.\n");

@@ -111,6 +111,10 @@ bool read_ascii_coordinates(std::string_view text) {
       link.component[link.component_count - 1].closed = !open;
       starts = false;
     }
+    if (link.bead_count == kMostBeads) {
+      report_messagef("!too many beads (%d) in file", link.bead_count + 1);
+      return false;
+    }
     if (!extend_last_component(1)) return false;
     link.position[link.bead_count - 1] = point;
     ++beads;

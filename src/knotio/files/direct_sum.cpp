@@ -284,6 +284,7 @@ bool sum(const std::string& file, int left_number, int right_number) {
   if (par.verbose)
     output_textf("direct sum of component #%d in first link to component #%d in second link\n", left->component(),
                  right->component());
+  if (par.Debug) output_textf("Join %d and %d\n", left->component(), halves->left.numFilaments() + right->component());
   return join_halves(*halves);
 }
 

@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <cstdio>
 #include <numeric>
 #include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "construct/shaping/transform.h"
@@ -39,6 +41,15 @@ void set_sequence_weights(const std::array<long, 4>& counts) {
     output_textf("%ld %f  ", counts[i], weights[i]);
   }
   output_text("\n");
+}
+
+/// Once in a run: the steps have the length 1 and the sum 0.
+void show_steps() {
+  static bool shown = false;
+  if (std::exchange(shown, true)) return;
+  for (int i = 0; i < 4; ++i) std::printf("fa %d: %f\n", i, vec_length(kSteps[i]));
+  const Vector3 sum = std::accumulate(kSteps.begin(), kSteps.end(), kOrigin);
+  std::printf("fa: %f %f %f \n", sum.x, sum.y, sum.z);
 }
 
 struct Walk {
@@ -93,6 +104,7 @@ bool load_letter_walk(const CommandWords& line) {
   } else {
     output_text("Using weights previously set.\n");
   }
+  show_steps();
   Vector3 centre;
   for (int i = 0; i < 4; ++i) centre += weights[i] / 4 * kSteps[i];
   output_textf("centre check: %f %f %f \n", centre.x, centre.y, centre.z);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cstdio>
 
 #include "command/command.h"
 #include "core/link.h"
@@ -21,6 +22,20 @@ void print_sorted_words() {
   output_text("\n");
 }
 
+void print_canonical_form() {
+  execute_command("mode cb");
+  const std::optional<std::string> news = build_newsud_string();
+  if (!news) return;
+  const bool closed = link.component[0].closed;
+  if (par.Debug) {
+    const std::vector<std::string> all = all_news_strings(*news, closed);
+    std::printf("\nsorted:\n");
+    for (const std::string& text : all) std::printf("%s ", text.c_str());
+    std::printf("\n%zu\n", all.size());
+  }
+  output_text(newsstand(*news, false, closed) + "\n");
+}
+
 void news_command(const CommandWords& line) {
   const std::string& word = line.count() == 1 ? line.word(1) : std::string();
   if (word == "test") return print_sorted_words();
@@ -29,8 +44,8 @@ void news_command(const CommandWords& line) {
   if (!word.empty() && !canonical) return;
   if (link.component_count == 0) return output_text("nothing loaded\n");
   if (canonical && link.component_count > 1) return output_text("only implemented for prime knots\n");
-  const std::optional<std::string> news = build_newsud_string();
-  if (news) output_text((canonical ? newsstand(*news, false, link.component[0].closed) : *news) + "\n");
+  if (canonical) return print_canonical_form();
+  if (const std::optional<std::string> news = build_newsud_string()) output_text(*news + "\n");
 }
 
 }  // namespace

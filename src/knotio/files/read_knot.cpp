@@ -235,6 +235,10 @@ bool load_file(std::string name, Way way) {
   if (content && par.HVA && !content->starts_with(kKnotFileMagic)) return graph_load(path);
   if (auto words = foreign_reader(content ? *content : std::string_view(), path); !words.empty())
     return load_by_command(std::move(words), way);
+  if (content && content->size() < kKnotFileMagic.size()) {
+    report_messagef("!error reading file header from `%s'", name.c_str());
+    return false;
+  }
   if (content && way == Way::Replace && has_extension(".afm", path) && !content->starts_with(kKnotFileMagic)) {
     if (!afm_read(path)) return false;
     execute_command("mode p");

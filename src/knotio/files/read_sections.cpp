@@ -1,6 +1,7 @@
 #include "knotio/files/read_sections.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <string>
 
 #include "core/output.h"
@@ -30,9 +31,16 @@ bool last_component_is_empty() {
 class LinkTarget : public SectionTarget {
   bool wants(std::string_view tag) override {
     const KnotSection* section = find_knot_section(tag);
-    if (section && section->read) return true;
-    if (par.Debug) output_textf("found `%s' section, skipping\n", std::string(tag).c_str());
-    return false;
+    return section && section->read;
+  }
+  void look_ahead(ByteReader in) override {
+    if (!par.Debug) return;
+    const std::string tag(in.take(4));
+    if (!in.ok() || tag == "endf" || wants(tag)) return;
+    std::fprintf(stderr, "\nunknown Section -->%s<--\n", tag.c_str());
+    if (!std::ranges::all_of(tag, letter_or_digit)) return;
+    output_textf("found `%s' section, skipping\n", tag.c_str());
+    if (capital(tag[0])) output_textf(capital(tag[1]) ? "Skipping %d bytes.\n" : "Reading data (int) %d\n", in.i32());
   }
   bool take(std::string_view tag, ByteReader& payload) override {
     if ((tag == "endf" || tag == "comp") && last_component_is_empty()) return false;
@@ -55,6 +63,7 @@ bool read_sections(ByteReader& in, SectionTarget& target) {
   in.u8();
   if (!in.ok()) return false;
   for (;;) {
+    target.look_ahead(in);
     const std::string_view tag = in.take(4);
     if (!in.ok()) return fail("!end of data before end of file");
     if (!std::ranges::all_of(tag, letter_or_digit)) return fail("!found non-alphanumeric character in section name!");

@@ -19,6 +19,8 @@ class SectionTarget {
   virtual bool take(std::string_view /*tag*/, ByteReader& /*payload*/) { return true; }
   /// Why the file can't be cut into sections, as `report_message` takes it.
   virtual void complain(std::string_view message);
+  /// Gets a reader of its own that stands before the next tag.
+  virtual void look_ahead(ByteReader) {}
 };
 
 /// Reads a knot file from within its first line to right behind "endf".

@@ -2,6 +2,7 @@
 
 #include <charconv>
 #include <cmath>
+#include <cstdio>
 #include <optional>
 #include <string_view>
 
@@ -19,9 +20,13 @@ class NumberReader {
  public:
   explicit NumberReader(std::string_view text) : rest_(text) {}
 
-  std::optional<double> real() {
+  bool at_end() {
     for (skip_blanks(line_); line_.empty(); skip_blanks(line_))
-      if (!next_line()) return {};
+      if (!next_line()) return true;
+    return false;
+  }
+  std::optional<double> real() {
+    if (at_end()) return {};
     if (line_[0] == '+') line_.remove_prefix(1);
     double value;
     const auto [end, error] = std::from_chars(line_.data(), line_.data() + line_.size(), value);
@@ -71,10 +76,12 @@ bool vect_supplied_colours() {
 
 bool read_vect_file(std::string_view text) {
   supplied_colours = false;
+  if (par.Debug) std::printf("\n\n-----------\n");
   NumberReader reader(text);
   const auto components = reader.integer(), vertices = reader.integer(), colours = reader.integer();
   if (!components || !vertices || !colours)
     return fail("!wrong number of items on line #2 of file, expecting three integers");
+  if (par.Debug) std::printf("ncomp %d nvert %d ncolours %d\n", *components, *vertices, *colours);
   // Every number takes at least a digit and a blank.
   const auto fits = [&](int count, int numbers) {
     return count >= 1 && std::size_t(count) * numbers <= text.size() / 2 + 1;
@@ -85,12 +92,14 @@ bool read_vect_file(std::string_view text) {
 
   std::vector<int> beads(*components), colour_counts(*components);
   long sum = 0;
-  for (int& count : beads) {
+  for (int k = 0; k < *components; ++k) {
     const auto number = reader.integer();
     if (!number) return fail("!error reading number of beads in component");
     if (*number == 0) return fail("!can't have 0 beads in component");
-    count = *number;
-    sum += std::abs(count);
+    beads[k] = *number;
+    sum += std::abs(*number);
+    if (par.Debug)
+      std::printf("nbeads in component %d %d closed %d\n", link.component_count + k, std::abs(*number), *number < 0);
   }
   if (sum > *vertices) return fail("!ridiculous value of %d for number of vertices", *vertices);
   for (int k = 0; k < *components; ++k) {
@@ -98,6 +107,7 @@ bool read_vect_file(std::string_view text) {
     if (!number) return fail("!error reading number of colours in component");
     if (*colours == 0) continue;
     colour_counts[k] = *number;
+    if (par.Debug) std::printf("number of colours %d\n", *number);
     if (*number > 1 && *number == std::abs(beads[k]))
       report_message("multiple colours per component not supported");
     else if (*number < 0 || *number > 1)
@@ -112,6 +122,7 @@ bool read_vect_file(std::string_view text) {
     for (int i = std::abs(count); i > 0; --i) {
       const std::optional<Vector3> point = reader.point();
       if (!point) return fail("!error reading coordinate line, expecting three numbers");
+      if (par.Debug) std::printf("bead %d: %g, %g, %g\n", link.bead_count, point->x, point->y, point->z);
       link.position[link.bead_count] = *point;
       c.last = link.bead_count++;
     }
@@ -122,6 +133,7 @@ bool read_vect_file(std::string_view text) {
   Vector3 colour{0.6, 0.6, 0.6};
   for (int k = 0; k < *components; ++k) {
     for (int i = 0; i < colour_counts[k]; ++i) {
+      if (reader.at_end()) return fail("!error reading colour line, possible end of file");
       const std::optional<Vector3> read = reader.point();
       if (!read || !reader.real()) return fail("!error reading colour line, expecting four numbers");
       colour = *read;

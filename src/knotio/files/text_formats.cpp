@@ -203,7 +203,7 @@ std::optional<std::string> build_newsud_string() {
 }
 
 bool set_coordinate_format(const std::string& format) {
-  if (!format_has_one_conversion(format, "feEgG") || format.size() > 11) {
+  if (!format_has_one_conversion(format, "feEgG")) {
     report_messagef("!bad coordinate format `%s', it needs one conversion like %%.6f", format.c_str());
     return false;
   }

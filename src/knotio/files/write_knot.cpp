@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 
 #include "bridge/sound/midi.h"
 #include "command/command.h"
@@ -13,6 +14,7 @@
 #include "core/strings.h"
 #include "core/time.h"
 #include "dynamics/measures/energy.h"
+#include "dynamics/relax/masses.h"
 #include "knotio/files/cube_record.h"
 #include "knotio/files/point_sections.h"
 #include "knotio/files/read_sections.h"
@@ -203,6 +205,17 @@ bool holds_a_design(int format) {
   return !design.bytes().empty();
 }
 
+/// Radii and masses that a loaded file has brought are written only while their switches are on.
+void tell_of_dropped_sections() {
+  const auto components = std::span(link.component).first(std::size_t(link.component_count));
+  const auto masses = std::span(link.rmass).first(std::size_t(link.bead_count));
+  if (load_state.radii && !component_radii &&
+      std::ranges::any_of(components, [](const ComponentRecord& c) { return float(c.radius) != float(par.cfat); }))
+    output_text("The radii of the components were not saved: that needs `mcyl on'.\n");
+  if (load_state.masses && !mass_switches.save && std::ranges::any_of(masses, [](double mass) { return mass != 1; }))
+    output_text("The masses of the beads were not saved: that needs `rmass save 1'.\n");
+}
+
 bool write_knot_file(std::string name, int format, bool append) {
   if (link.component_count == 0 && !holds_a_design(format)) {
     report_message("!nothing to save");
@@ -237,6 +250,7 @@ bool write_knot_file(std::string name, int format, bool append) {
   } else if (par.verbose) {
     const char* kind = is_text_format(format) ? " as plain text" : format == kNewsud ? " as NEWSUD" : "";
     output_textf("%s saved to `%s'%s\n", knot_or_link_word().c_str(), name.c_str(), kind);
+    if (!is_text_format(format) && format != kNewsud) tell_of_dropped_sections();
   }
   if (par.verbose >= 2) {
     for (int n = 0; n < 10; ++n)
@@ -248,6 +262,7 @@ bool write_knot_file(std::string name, int format, bool append) {
 
 // The command.
 
+constexpr std::size_t kLongestCoordinateFormat = 11;
 constexpr char kUsage[] =
     "Usage:\n"
     "  save KNOT_FILE\n"
@@ -269,7 +284,7 @@ void save_command(const CommandWords& line) {
   if (word.empty()) return output_text(kUsage);
   if (word == "-a" && line.count() >= 2) return void(save_knot_file(line.word(2), line.word(3), true));
   if (word == "-c") {
-    if (line.count() >= 2) set_coordinate_format(line.word(2));
+    if (line.count() >= 2) set_coordinate_format(line.word(2).substr(0, kLongestCoordinateFormat));
     return output_textf("coordinate output format set to `%s'\n", coordinate_format().c_str());
   }
   std::string name = word;

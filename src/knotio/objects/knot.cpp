@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "core/geometry.h"
 #include "core/numbers.h"
@@ -30,6 +31,14 @@ bool keep_edges(Filament& filament, const std::vector<int>& kept) {
   return true;
 }
 
+/// Each edge of a ring between its two neighbours.
+void print_edges(const char* title, const std::vector<int>& numbers) {
+  output_textf("%s:\n", title);
+  const std::size_t n = numbers.size();
+  for (std::size_t i = 0; i < n; ++i)
+    output_textf("%d <--> %d <---> %d\n", numbers[(i + n - 1) % n], numbers[i], numbers[(i + 1) % n]);
+}
+
 }  // namespace
 
 Filament::Filament() : serial(next_serial++) {
@@ -47,6 +56,14 @@ double Filament::length() const {
 }
 std::string Filament::label() const {
   return name.empty() ? "F" + std::to_string(serial) : name;
+}
+
+void Filament::reportSanity(int position) const {
+  if (par.verbose < 2) return;
+  if (const int code = sanityCode())
+    report_messagef("!filament %d fails sanity check with code %d", position, code);
+  else
+    output_textf("filament %d passes sanity check\n", position);
 }
 
 bool Filament::addPoint(const Vector3& point, bool at_end) {
@@ -115,6 +132,7 @@ bool Filament::resampleTo(int n) {
       spaced.push_back(vec_toward(edgeStart(i), edgeEnd(i), spaced.size() * step - start));
     start += edge;
   }
+  if (par.verbose >= 2) output_text("hit the end!\n");
   // Rounding may leave the last step just behind the end.
   while (int(spaced.size()) < n) spaced.push_back(edgeEnd(numEdges() - 1));
   if (!closed) spaced.push_back(points.back());
@@ -160,15 +178,27 @@ bool Filament::mergeEdges(double degrees) {
 bool Filament::splitAtCorners() {
   if (!closed) return false;
   const int n = numEdges();
+  const bool tell = par.verbose >= 3;
+  std::vector<int> numbers(std::size_t(n), 0);  // of the edges, for the messages; new ones count on from n
+  std::iota(numbers.begin(), numbers.end(), 0);
+  if (tell) print_edges("before", numbers);
+  numbers.clear();
   std::vector<Vector3> split;
-  for (int i = 0; i < n; ++i) {
+  for (int i = 0, fresh = n; i < n; ++i) {
     const int before = (i + n - 1) % n, next = (i + 1) % n;
     split.push_back(points[i]);
     Vector3 corner;
-    if (!line2_intersect(corner, edgeStart(next), edgeEnd(next), edgeStart(before), edgeEnd(before))) continue;
+    if (!line2_intersect(corner, edgeStart(next), edgeEnd(next), edgeStart(before), edgeEnd(before))) {
+      if (tell) output_textf("Edge %d not split\n", i);
+      numbers.push_back(i);
+      continue;
+    }
     corner.z = vec_midpoint(edgeStart(i), edgeEnd(i)).z;
     split.push_back(corner);
+    if (tell) output_textf("Edge %d split into %d and %d\n", i, fresh, fresh + 1);
+    for (int half = 0; half < 2; ++half) numbers.push_back(fresh++);
   }
+  if (tell) print_edges("after", numbers);
   const bool changed = split.size() > points.size();
   points = std::move(split);
   return changed;
@@ -208,8 +238,10 @@ void Knot::appendCopiesOf(const Knot& other) {
 
 bool Knot::resample(double edge_length) {
   Knot changed = *this;
-  for (Filament& filament : changed.filaments)
-    if (!filament.resample(edge_length)) return false;
+  for (int i = 0; i < numFilaments(); ++i) {
+    if (!changed.filaments[i].resample(edge_length)) return false;
+    changed.filaments[i].reportSanity(i);
+  }
   *this = std::move(changed);
   return true;
 }
@@ -221,10 +253,12 @@ bool Knot::resampleTo(int vertices) {
   // Rounding the sum so far, not each share, makes the counts add up.
   double sum = 0;
   int given = 0;
-  for (Filament& filament : changed.filaments) {
+  for (int i = 0; i < numFilaments(); ++i) {
+    Filament& filament = changed.filaments[i];
     sum += filament.length();
     const int upto = int(std::lround(all > 0 ? edges * (sum / all) : 0));
     if (!filament.resampleTo(upto - given)) return false;
+    filament.reportSanity(i);
     given = upto;
   }
   *this = std::move(changed);

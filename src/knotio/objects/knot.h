@@ -30,6 +30,10 @@ struct Filament : ComponentRecord {
   double length() const;
   /// The name of the component, or "F" and the serial for one without a name.
   std::string label() const;
+  /// 0 for a sound filament, 5 when an edge runs from a vertex to itself.
+  int sanityCode() const { return closed && numVertices() == 1 ? 5 : 0; }
+  /// Tells that code from `verbose` 2 on, for a filament that was rebuilt and has this place in its knot.
+  void reportSanity(int position) const;
 
   /// To an open filament only.
   bool addPoint(const Vector3& point, bool at_end = true);

@@ -34,21 +34,13 @@ void keep_smallest(std::string& best, const std::string& ring, bool closed) {
   if (best.empty() || candidate < best) best = std::move(candidate);
 }
 
-}  // namespace
-
-std::string clk_news_string(const CubicLatticeKnot& engine) {
-  if (engine.components.size() != 1) return "unknown";
-  std::string news;
-  engine.for_each_edge([&](int e) { news += letter(engine.edges[e].direction); });
-  return news;
-}
-
-std::string newsstand(std::string_view news, bool achiral, bool closed) {
+/// Visits the letters of the polygon for every way to turn the lattice, forwards and backwards.
+template <class Visit>
+void for_each_orientation(std::string_view news, bool achiral, Visit visit) {
   std::string steps;  // as numbers of directions
   for (const char c : news)
     if (const std::size_t d = kDirectionLetters.find(c); d != std::string_view::npos) steps += char(d);
-  std::string best;
-  if (steps.empty()) return best;
+  if (steps.empty()) return;
   // A way to turn the lattice is where it takes East and North; Up follows, and in a mirror it goes the other way.
   for (int east = 0; east < 6; ++east)
     for (const Direction north : kPerpendicular[east])
@@ -59,10 +51,34 @@ std::string newsstand(std::string_view news, bool achiral, bool closed) {
         std::string ring(steps.size(), ' '), backwards = ring;
         std::ranges::transform(steps, ring.begin(), [&](char d) { return turned[int(d)]; });
         std::transform(steps.rbegin(), steps.rend(), backwards.begin(), [&](char d) { return turned[opposite(d)]; });
-        keep_smallest(best, ring, closed);
-        keep_smallest(best, backwards, closed);
+        visit(ring);
+        visit(backwards);
       }
+}
+
+}  // namespace
+
+std::string clk_news_string(const CubicLatticeKnot& engine) {
+  if (engine.components.size() != 1) return "unknown";
+  std::string news;
+  engine.for_each_edge([&](int e) { news += letter(engine.edges[e].direction); });
+  return news;
+}
+
+std::string newsstand(std::string_view news, bool achiral, bool closed) {
+  std::string best;
+  for_each_orientation(news, achiral, [&](const std::string& ring) { keep_smallest(best, ring, closed); });
   return best;
+}
+
+std::vector<std::string> all_news_strings(std::string_view news, bool closed) {
+  std::vector<std::string> all;
+  for_each_orientation(news, false, [&](const std::string& ring) {
+    for (std::size_t start = 0; start < (closed ? ring.size() : 1); ++start)
+      all.push_back(ring.substr(start) + ring.substr(0, start));
+  });
+  std::ranges::sort(all);
+  return all;
 }
 
 std::string clk_canonical_news_string(const CubicLatticeKnot& engine, bool achiral) {

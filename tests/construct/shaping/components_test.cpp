@@ -1,3 +1,4 @@
+#include <filesystem>
 #include <numeric>
 
 #include "construct/shaping/cutting.h"
@@ -114,10 +115,15 @@ TEST_F(Components, PotsJoinWhatMeets) {
   type("join grid");
   EXPECT_EQ(shape(), "18c");
   for (int b = 0; b + 1 < 18; ++b) EXPECT_LT(vec_dist(link.position[b], link.position[b + 1]), 3);
-  EXPECT_EQ(type("undo\ndelete 2\njoin grid").substr(0, 3), "bad");
+  EXPECT_EQ(type("undo\ndelete 2\njoin grid"), "bad sizes! 1 1  0:0:0\n0: c0\n*** bad sizes!!\n");
   type("new = 1\nhelix 10 3\njoin test");
   EXPECT_EQ(shape(), "10c");
-  type("pot init\nline 0 0 0\npot add a b\nline 9 0 0\npot add a b\npot finish");
+  testing::internal::CaptureStdout();
+  type("pot init\nline 0 0 0\npot add a b\nline 9 0 0\npot add a b\npot copy\npot finish");
+  const std::string trace = testing::internal::GetCapturedStdout();
+  EXPECT_TRUE(trace.starts_with("potInit\npotAdd a b\ncreating pot a\ncreating pot b\npotAdd a b\n")) << trace;
+  EXPECT_TRUE(trace.ends_with(" reversed\n2 pots before\ndeleting: a  b  \n0 pots after\n0 pots:\n\n")) << trace;
+  EXPECT_TRUE(std::filesystem::exists("_tmp.vxc"));
   EXPECT_EQ(shape(), "14c");
 }
 

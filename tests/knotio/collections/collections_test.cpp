@@ -101,6 +101,7 @@ TEST_F(Collections, SequencesAreReadInEveryFormat) {
       {cube + cube, "binary cubic lattice sequence", "4c", "4c"},
       {read_file("native"), "Vortikal native file sequence", "3c", "3c"},
       {"3\n0.5 0 0 1 0 0 0 1 0\n4 0 0 0 1 0 0 1 1 0 0 1 0", "3D sequence", "3c", "4c"},
+      {"0 0 0 1 0 0\n0 0 0 0 1 0\n", "text cubic lattice sequence", "2c", "2c"},
       {"Wexa 1.0 header\n0 0 0 1 3 2 4 -111\n0 0 0 1 1 3 2 2 4 -111 -999\n", "Wexa", "4c", "6c"},
       {"NN:E:S:WW\nU:U:D:D\n", "short path sequence", "3o:3o", "2o:2o"},
       {"0 0 0 1 0 0 1 1 0 0 1 0\n\n4 0 0 0 1 0 0 1 1 0 0 1 0\n", "text cubic lattice sequence", "4c", "4c"},
@@ -109,7 +110,7 @@ TEST_F(Collections, SequencesAreReadInEveryFormat) {
     write_file("many", content);
     EXPECT_NE(type("sequence open many").find("Sequence `many' opened as " + format + "\n"), std::string::npos);
     EXPECT_EQ(configuration(), first) << format;
-    type("sequence +");
+    EXPECT_EQ(type("sequence +").starts_with("Knot #2 loaded"), !format.starts_with("short")) << format;
     EXPECT_EQ(configuration(), second) << format;
     type("sequence +");  // the end: the last knot stays
     EXPECT_EQ(type("sequence +"), "") << format;
@@ -200,6 +201,8 @@ TEST_F(Collections, TheHistoryGoesBackAndForward) {
   EXPECT_TRUE(history_has_newer());
   type("history save \"echo three\"");  // what was ahead is gone
   EXPECT_FALSE(history_has_newer());
+  EXPECT_EQ(type("history save \"history save\" > said\nhistory get 4\nhistory delete last"),
+            "*** \n*** Attempt to save to history whilst retrieving history!\n");
   EXPECT_EQ(type("history off\nhistory save"), "History not enabled.\n");
   type("history on\nhistory delete last\nhistory delete last\nhistory delete last");
   EXPECT_EQ(type("history delete last\nhistory"), "*** null history pointer!\nNumber of history objects is 0\n");

@@ -96,6 +96,9 @@ TEST_F(KnotFile, BringsBackEverythingToTheLastBit) {
             "link loaded from `a.k'\na pair\nof two\nRational knot with fraction 40000/7.\n"
             "The components have radii of their own: `mcyl on' shows them and keeps them for `save'.\n"
             "The beads have masses: `rmass on' uses them, `rmass save 1' keeps them for `save'.\n");
+  EXPECT_EQ(type("save b.k"),
+            "link saved to `b.k'\nThe radii of the components were not saved: that needs `mcyl on'.\n"
+            "The masses of the beads were not saved: that needs `rmass save 1'.\n");
 
   ASSERT_EQ(link.bead_count, 12);
   for (int b = 0; b < 12; ++b) {

@@ -22,11 +22,13 @@ const TextFile kTexts[] = {
     {"Component 0 of 1 open\n0 0 0\n1 0 0\n", "1o", "Component 0 of 1 open\n"},
     {"2\n0 0 0\n1 0 0\n2 0 0\n", "2c", ""},
     {"4\n0 0 0\n1 0 0\n2 0 0\n", "3c", "*** warning: read 3 beads, expected 4\n"},
-    {"1\n0 0 0\n", "", "*** bad value (1) for number of vertices in file\n"},
-    {"5 6\n", "", "*** file has deeply inappropriate data on line #1, expecting three numbers\n"},
+    {"1\n0.0 0.0 0.0\n", "", "*** bad value (1) for number of vertices in file\n"},
+    {"5.000 6.000\n", "", "*** file has deeply inappropriate data on line #1, expecting three numbers\n"},
     {"1 2 3\n1 2 nan\n", "", "*** the file holds coordinates that are no numbers\n"},
-    {"1 2 x\n", "", "*** file has deeply inappropriate data on line #1, expecting three numbers\n"},
-    {"", "", "*** aborting load\n"},
+    {"1.00 2.00 x\n", "", "*** file has deeply inappropriate data on line #1, expecting three numbers\n"},
+    {"% no beads here\n", "", "*** aborting load\n"},
+    {"1 2 3\n", "", "*** error reading file header from `x'\n"},
+    {"VECT\n1 2 1\n2\n1\n0 0 0\n1 0 0\n", "", "*** error reading colour line, possible end of file\n"},
 };
 TEST_F(KnotText, PlainCoordinatesFromOtherProgramsLoad) {
   for (const TextFile& text : kTexts) {
@@ -79,6 +81,7 @@ TEST_F(KnotText, OtherProgramsGetTheirFormats) {
   EXPECT_EQ(read_file("x.txt"), "0.00 0.00 0.00\n1.00 0.00 0.00\n0.00 1.50 0.00\n");
   for (const char* bad : {"%s", "%f%f", "%d", "%n", "%.100000f"})
     EXPECT_NE(type("save -c \"" + std::string(bad) + "\"").find("set to `%.2f'"), std::string::npos);
+  EXPECT_EQ(type("save -c \"%.3fmillimetres\""), "coordinate output format set to `%.3fmillime'\n");
   type("save -c \"%.15g\"");
 }
 
