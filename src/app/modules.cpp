@@ -315,7 +315,7 @@ void register_all_modules() {
   register_knot_code_commands();
   register_linking_commands();
   register_crossing_measure_commands();
-  register_shape_commands();
+  register_geometry_commands();
   register_energy_commands();
   register_stats_commands();
   register_data_commands();
@@ -340,7 +340,7 @@ void register_all_modules() {
   register_refine();
   register_history();
   register_catalogue_commands();
-  register_catalogue_repair();
+  register_cat_commands();
   register_sequence_command();
   register_zoo_commands();
   register_zoo_grid();

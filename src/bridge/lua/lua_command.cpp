@@ -72,7 +72,7 @@ void begin_line_mode(const CommandWords&) {
   line_mode = true;
   set_prompt("Lua> ");
 }
-bool take_typed_line(std::string_view line) {
+bool lua_interactive_line(std::string_view line) {
   if (!line_mode) return false;
   const std::vector<std::string> words = string_split(string_trim(line), " ", false);
   if (words.size() >= 2 && words.front() == "lua" && words.back() == "end") {
@@ -189,7 +189,7 @@ bool harmless_lua(const CommandWords& line) {
 
 void register_lua_commands() {
   register_command("lua", lua_command, harmless_lua);
-  lua_typed_line = take_typed_line;
+  lua_typed_line = lua_interactive_line;
   on_exit(lua_close_all);
 }
 

@@ -31,8 +31,8 @@ namespace {
 constexpr double kLookInterval = 0.02;  // seconds
 constexpr const char* kCommands = "VortikalNotification";
 
-struct {
-  std::string name, partner;
+struct NotificationManager {
+  std::string myName, otherName;
   std::string given_name;  // at start-up
   bool listening = false;
   int level = 0;         // what arrives runs at the secure level under which `listen` was said
@@ -46,10 +46,10 @@ void say(const std::string& text) {
 }
 
 /// To everybody, or with a recipient to the copies of that name.
-void broadcast_commands(std::vector<std::string> commands, const std::string& recipient = {}) {
+void broadcastCommands(std::vector<std::string> commands, const std::string& recipient = {}) {
   commands.insert(commands.end(), {"display t", "echo -f"});  // shows at once what has changed
-  say(notify.name + " broadcasting...\n");
-  Notification message{kCommands, {{"PID", std::to_string(::getpid())}, {"Sender", notify.name}}};
+  say(notify.myName + " broadcasting...\n");
+  Notification message{kCommands, {{"PID", std::to_string(::getpid())}, {"Sender", notify.myName}}};
   message.entries.emplace_back("Level", std::to_string(secure_level()));
   if (!recipient.empty()) message.entries.emplace_back("Recipient", recipient);
   for (const std::string& command : commands) message.entries.emplace_back("Commands", command);
@@ -57,21 +57,21 @@ void broadcast_commands(std::vector<std::string> commands, const std::string& re
   post_notification(message);
 }
 
-void send_folder() {
+void sendCWD() {
   std::error_code error;
   post_notification({"VortikalSend", {{"CWD", std::filesystem::current_path(error).string()}}});
 }
 
-void notification_arrived(const Notification& message) {
-  if (message.name != kCommands && message.name != notify.name) return;
+void notificationArrived(const Notification& message) {
+  if (message.name != kCommands && message.name != notify.myName) return;
   if (const std::string* sender = message.find("Sender")) {
-    const bool me = *sender == notify.name;
+    const bool me = *sender == notify.myName;
     say("\ngot stuff from " + *sender + (me ? ", which is me, ignoring...\n" : ", not me\n"));
     if (me) return;
   }
   if (const std::string* recipient = message.find("Recipient"); !recipient) {
     say("no intended recipient found\n");
-  } else if (*recipient != notify.name) {
+  } else if (*recipient != notify.myName) {
     return say("message intended for " + *recipient + ", so ignoring...\n");
   }
   if (!message.find("Commands")) return report_message("!couldn't find object for key `Commands'\n");
@@ -81,7 +81,7 @@ void notification_arrived(const Notification& message) {
   for (const auto& [key, command] : message.entries) {
     if (key != "Commands") continue;
     if (command == "@CWD") {
-      send_folder();
+      sendCWD();
       continue;
     }
     if (par.verbose >= 2) output_text(">>>" + string_trim(command, "\r\n") + "<<<\n");
@@ -99,7 +99,7 @@ void look() {
   notify.looking = false;
   if (!notify.listening) return;
   for (const Notification& message : take_notifications())
-    if (notify.listening) notification_arrived(message);
+    if (notify.listening) notificationArrived(message);
   if (notify.listening) look_soon();
 }
 
@@ -111,10 +111,10 @@ void listen(const CommandWords& line) {
   output_text(notify.listening ? "listening for notifications\n" : "not listening for notifications\n");
   if (notify.listening) return look_soon();
   close_message_socket();
-  notify.name.clear();  // the next command begins afresh
+  notify.myName.clear();  // the next command begins afresh
 }
 
-void send_view(const CommandWords&) {
+void sendViewInfo(const CommandWords&) {
   std::vector<std::string> lines{"mode " + format_knot_drawing_mode()};
   const auto add = [&](const char* name, double value) { lines.push_back(text_printf("%s = %f", name, value)); };
   add("cradius", par.cradius);
@@ -129,32 +129,32 @@ void send_view(const CommandWords&) {
   add("hincr", par.hincr);
   lines.push_back("viewmatrix " + string_trim(format_view_info()));
   lines.push_back("panel draw");
-  broadcast_commands(lines);
+  broadcastCommands(lines);
 }
 
 /// Tells the partner program where the view window is and what it shows.
-void send_state(const CommandWords& line) {
-  if (notify.partner.empty()) return;
+void broadcastStateToOther(const CommandWords& line) {
+  if (notify.otherName.empty()) return;
   update_window_geometry();
   const WindowRecord& window = windows[kViewWindow];
   say("state is `" + line.word(2) + "'\n");
   post_notification(
-      {notify.partner,
+      {notify.otherName,
        {{"STATE", line.word(2)},
         {"NBEADS", std::to_string(link.bead_count)},
         {"CLICKAT", text_printf("%.0f,%.0f", window.x + window.width / 2.0, window.y + window.height / 2.0)}}});
 }
 
-void send_file(const CommandWords& line) {
+void notify_send_file(const CommandWords& line) {
   if (line.count() != 2) return output_text("usage: notify file FILENAME\n");
   const std::string path = find_file_or_complain(line.word(2));
   if (path.empty()) return;
-  if (const auto content = read_whole_file(path)) broadcast_commands(string_split(*content, "\n"));
+  if (const auto content = read_whole_file(path)) broadcastCommands(string_split(*content, "\n"));
 }
 
-void set_name(const CommandWords& line) {
-  if (line.count() == 2) notify.name = line.word(2);
-  output_textf("name set to %s\n", notify.name.c_str());
+void setOwnName(const CommandWords& line) {
+  if (line.count() == 2) notify.myName = line.word(2);
+  output_textf("name set to %s\n", notify.myName.c_str());
 }
 
 void toggle_verbose(const CommandWords&) {
@@ -163,24 +163,25 @@ void toggle_verbose(const CommandWords&) {
 }
 
 void choose_names() {
-  if (!notify.name.empty()) return;
-  notify.name = "VX" + std::to_string(::getpid());
+  if (!notify.myName.empty()) return;
+  notify.myName = "VX" + std::to_string(::getpid());
   if (notify.given_name.empty()) return;
   output_text("Here we go...\n");
-  notify.name = notify.given_name;
-  output_textf("%s listening to %s\n", notify.name.c_str(), notify.partner.c_str());
+  notify.myName = notify.given_name;
+  output_textf("%s listening to %s\n", notify.myName.c_str(), notify.otherName.c_str());
 }
 
 void notify_command(const CommandWords& line) {
-  static constexpr OptionWord<> kOptions[] = {{"listen", listen},  {"view", send_view}, {"state", send_state},
-                                              {"file", send_file}, {"name", set_name},  {"verbose", toggle_verbose}};
+  static constexpr OptionWord<> kOptions[] = {
+      {"listen", listen},         {"view", sendViewInfo}, {"state", broadcastStateToOther},
+      {"file", notify_send_file}, {"name", setOwnName},   {"verbose", toggle_verbose}};
   choose_names();
   if (notify.verbose) output_textf("kount is %d\n", notify.verbose_commands++);
   if (run_option(kOptions, line, match_whole)) return;
   const std::string& word = line.word(1);
   if (line.count() > 1) {
     const bool everybody = word == "send" || word == "all";
-    return broadcast_commands(string_split(line.text_from(2), ";"), everybody ? "" : word);
+    return broadcastCommands(string_split(line.text_from(2), ";"), everybody ? "" : word);
   }
   output_text(
       "usage: notify RECIPIENT COMMAND\n       notify all COMMAND\n       where COMMAND can be several words\n"
@@ -192,7 +193,7 @@ void notify_command(const CommandWords& line) {
 void setNotifyNames(const std::string& my, const std::string& other) {
   output_textf("\nsetNotifyNames: >%s< >%s<\n", my.c_str(), other.c_str());
   notify.given_name = my;
-  notify.partner = other;
+  notify.otherName = other;
 }
 
 void register_notify_commands() {

@@ -24,9 +24,9 @@ constexpr int kLowestPort = 2048, kHighestPort = 65535;
 constexpr double kLookInterval = 0.02;  // seconds
 constexpr int kShortLinesToTell = 11111;
 
-struct {
+struct OSCManager {
   ListeningProgram listener;
-  std::string path;  // of the listener
+  std::string pathToDumpOSC;  // the listener
   int port = 50002;
   int short_lines = 0;
   bool looking = false;  // a look at the listener is due
@@ -81,9 +81,9 @@ void stopOSC() {
 void startOSCOnPort() {
   stopOSC();
   trace(text_printf("startOSCOnPort: %d", osc.port));
-  if (!osc.listener.start({osc.path, std::to_string(osc.port)})) {
+  if (!osc.listener.start({osc.pathToDumpOSC, std::to_string(osc.port)})) {
     report_message("!couldn't start OSC listener, try\n     osc path /PATH/TO/dumpOSC");
-    return output_textf("current path is `%s'\n", osc.path.c_str());
+    return output_textf("current path is `%s'\n", osc.pathToDumpOSC.c_str());
   }
   output_textf("listening for OSC messages on port %d\n", osc.port);
   look_soon();
@@ -104,13 +104,13 @@ void osc_command(const CommandWords& line) {
                                               {"path",
                                                [](const CommandWords& words) {
                                                  if (words.count() == 2 && may_start_programs())
-                                                   osc.path = words.word(2);
+                                                   osc.pathToDumpOSC = words.word(2);
                                                }},
                                               {"port", set_port}};
   if (!program.graphics) return;
-  if (osc.path.empty()) {
-    osc.path = own_listener();
-    trace(osc.path);
+  if (osc.pathToDumpOSC.empty()) {
+    osc.pathToDumpOSC = own_listener();
+    trace(osc.pathToDumpOSC);
   }
   if (!run_option(kOptions, line)) report_messagef("!unknown option `%s'", line.word(1).c_str());
 }

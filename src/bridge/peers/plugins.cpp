@@ -35,13 +35,13 @@ struct CloseLibrary {
 };
 using Library = std::unique_ptr<void, CloseLibrary>;
 
-struct Plugin {
+struct PluginSlot {
   std::string name;
   Library library;
   PluginCallback* callback = nullptr;
 };
 struct {
-  std::list<Plugin> loaded;
+  std::list<PluginSlot> loaded;
   int most = 0;
   std::string callback_name;  // the last one that a plug-in has told
   int beads_wanted = 0;       // since `start_component`
@@ -114,16 +114,16 @@ void* find_host_function(const char* name) {
   static const struct {
     std::string_view name;
     void* function;
-  } kFunctions[] = {{"rand_integer", reinterpret_cast<void*>(random_int_range)},
-                    {"rand_uniform", reinterpret_cast<void*>(random_uniform)},
-                    {"random_unit_vector", reinterpret_cast<void*>(random_unit_vector)},
-                    {"zero_vector", reinterpret_cast<void*>(zero_vector)},
-                    {"mult_vector", reinterpret_cast<void*>(mult_vector)},
-                    {"add_vector", reinterpret_cast<void*>(add_vector)},
-                    {"start_component", reinterpret_cast<void*>(start_plugin_component)},
-                    {"finish_component", reinterpret_cast<void*>(finish_plugin_component)},
-                    {"send_command", reinterpret_cast<void*>(send_command)}};
-  for (const auto& entry : kFunctions)
+  } kPluginHostFunctions[] = {{"rand_integer", reinterpret_cast<void*>(random_int_range)},
+                              {"rand_uniform", reinterpret_cast<void*>(random_uniform)},
+                              {"random_unit_vector", reinterpret_cast<void*>(random_unit_vector)},
+                              {"zero_vector", reinterpret_cast<void*>(zero_vector)},
+                              {"mult_vector", reinterpret_cast<void*>(mult_vector)},
+                              {"add_vector", reinterpret_cast<void*>(add_vector)},
+                              {"start_component", reinterpret_cast<void*>(start_plugin_component)},
+                              {"finish_component", reinterpret_cast<void*>(finish_plugin_component)},
+                              {"send_command", reinterpret_cast<void*>(send_command)}};
+  for (const auto& entry : kPluginHostFunctions)
     if (entry.name == name) return entry.function;
   report_messagef("!can't find function `%s'", name);
   return nullptr;
@@ -150,11 +150,12 @@ Function* find_symbol(const Library& library, const char* name) {
   return reinterpret_cast<Function*>(::dlsym(library.get(), name));
 }
 
-std::list<Plugin>::iterator find_plugin(const std::string& name) {
-  return std::find_if(plugins.loaded.begin(), plugins.loaded.end(), [&](const Plugin& p) { return p.name == name; });
+std::list<PluginSlot>::iterator find_plugin(const std::string& name) {
+  return std::find_if(plugins.loaded.begin(), plugins.loaded.end(),
+                      [&](const PluginSlot& p) { return p.name == name; });
 }
 
-void close_plugin(std::list<Plugin>::iterator plugin) {
+void close_plugin(std::list<PluginSlot>::iterator plugin) {
   output_textf("closing old `%s' plugin\n", plugin->name.c_str());
   plugins.loaded.erase(plugin);
 }
@@ -166,7 +167,7 @@ void plugin_load(const std::string& name) {
   output_textf("looking for `%s'\n", file.c_str());
   const std::string path = find_library(file);
   if (path.empty()) return report_messagef("!can't open file `%s'", file.c_str());
-  Plugin plugin{name, Library(::dlopen(path.c_str(), RTLD_LAZY | RTLD_LOCAL))};
+  PluginSlot plugin{name, Library(::dlopen(path.c_str(), RTLD_LAZY | RTLD_LOCAL))};
   if (!plugin.library) return report_messagef("!can't load library from `%s'", path.c_str());
   auto* init = find_symbol<PluginInit>(plugin.library, "init");
   if (!init) return report_message("!can't find init() function!");

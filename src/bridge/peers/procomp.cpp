@@ -25,7 +25,7 @@ namespace {
 constexpr int kChannels = 8;  // A to H
 constexpr unsigned kPage = panel_mask(kPcompPanel);
 
-struct {
+struct ProCompMapper {
   int enabled = 0;
   bool ends_at_reset = false;
   int radius_channel = -1, twist_channel = -1, hstart_channel = -1;  // -1: none
@@ -177,15 +177,17 @@ void pccom_command(const CommandWords& line) {
   procomp_print_state();
 }
 
+void procomp_reset() {
+  if (mapper.ends_at_reset) mapper.enabled = 0;
+}
+
 }  // namespace
 
 void register_procomp_commands() {
   register_command("PCmap", pcmap_command, kHarmless);
   register_command("PCcom", pccom_command, kHarmless);
   on_draw(DrawStep::Prepare, procomp_update);
-  on_reset(ResetStep::Others, [] {
-    if (mapper.ends_at_reset) mapper.enabled = 0;
-  });
+  on_reset(ResetStep::Others, procomp_reset);
   register_panel_page({.panel = kPcompPanel,
                        .build =
                            [] {

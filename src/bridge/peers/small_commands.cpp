@@ -34,6 +34,17 @@ void template_command(const CommandWords& line) {
   }
 }
 
+// These only answer, so that scripts that use them go on.
+void video_command(const CommandWords&) {
+  report_message("!nuthin' to see here!");
+}
+void ffmpeg_command(const CommandWords&) {
+  output_text("Seren!\n");
+}
+void python_command(const CommandWords&) {
+  report_message("!Python support not available (yet)");
+}
+
 }  // namespace
 
 SystemVersion dump_process_info() {
@@ -59,12 +70,9 @@ void register_misc_commands() {
   register_command(
       "joy", [](const CommandWords&) { output_text("no joy found\n"); }, kHarmless);
   register_command("template", template_command, kHarmless);
-  register_command(
-      "video", [](const CommandWords&) { report_message("!nuthin' to see here!"); }, kHarmless);
-  register_command(
-      "FFmpeg,ffmpeg", [](const CommandWords&) { output_text("Seren!\n"); }, kHarmless);
-  register_command(
-      "python", [](const CommandWords&) { report_message("!Python support not available (yet)"); }, kHarmless);
+  register_command("video", video_command, kHarmless);
+  register_command("FFmpeg,ffmpeg", ffmpeg_command, kHarmless);
+  register_command("python", python_command, kHarmless);
 }
 
 }  // namespace vortikal

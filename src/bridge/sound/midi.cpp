@@ -34,7 +34,7 @@ namespace {
 constexpr int kHighestNote = 114, kLoudest = 127;
 constexpr double kNoteDuration = 0.15, kLongestNote = 5, kLongestMelody = 10.8;  // seconds
 
-struct {
+struct MidiState {
   int instrument = 0;  // General MIDI program from 1; 0: none chosen
   int volume = 127;
   int success_note = 88;
@@ -68,10 +68,12 @@ void note_on(ListeningProgram& program, int channel, int note, int velocity) {
   send(program, text_printf("noteon %d %d %d", channel, note, velocity));
 }
 
-/// Names by General MIDI program from 1. A line of the list holds two numbers from 0, k and k + 64, each with its name.
-const std::map<int, std::string>& instruments() {
-  static const std::map<int, std::string> names = [] {
-    std::map<int, std::string> found;
+using MidiInstrumentMap = std::map<int, std::string>;  // names by General MIDI program from 1
+
+/// A line of the list holds two numbers from 0, k and k + 64, each with its name.
+const MidiInstrumentMap& midi_read_instruments() {
+  static const MidiInstrumentMap names = [] {
+    MidiInstrumentMap found;
     const std::string path = find_file_or_complain("doc/midi.txt");
     const auto content = path.empty() ? std::nullopt : read_whole_file(path);
     int k = 0, number = 0;
@@ -120,7 +122,7 @@ void sound_direction(int direction) {
   walk.direction = direction;
 }
 
-void play_along(const CommandWords& line) {
+void midi_play_cylinders(const CommandWords& line) {
   if (link.bead_count < 3) return;
   const double duration = line.count() < 2 ? 0.05 : line.real(2);
   walk.direction = direction_index(link.position[0] - link.position[link.prev[0]]);
@@ -133,7 +135,7 @@ void play_along(const CommandWords& line) {
     }
 }
 
-void play_bead(const CommandWords& line) {
+void midi_play_walk_step(const CommandWords& line) {
   if (line.count() > 1) {
     walk.bead = line.integer(2);
     walk.direction = 0;
@@ -186,7 +188,7 @@ void play_code_text(const std::string& code, double longest) {
   print_verbose(text_printf("knot took %.1f seconds to play\n", watch.seconds()));
 }
 
-void play_code(const CommandWords& line) {
+void midi_play_code(const CommandWords& line) {
   if (match_abbrev(line.word(2), "method")) {
     if (line.count() > 2) settings.code_method = line.integer(3);
     return output_textf("play code method set to %d\n", settings.code_method);
@@ -206,7 +208,7 @@ void play_crossings(const CommandWords&) {
   midi_note(note, settings.volume);
 }
 
-void play_test(const CommandWords&) {
+void midi_test_pattern(const CommandWords&) {
   for (int i = 0; i < 108 && midi_on() && !user_interrupt_requested(); ++i) {
     const int r = i % (i % 5 + 13);
     const int note = std::array{60 + r, 80 - r, 60 - r, 80 + r}[std::size_t(i % 4)];
@@ -239,8 +241,8 @@ void play_trio(const CommandWords&) {
 
 void play_instrument(const CommandWords& line) {
   const auto name = [](int number) {
-    const auto found = instruments().find(number);
-    return found == instruments().end() ? std::string() : found->second;
+    const auto found = midi_read_instruments().find(number);
+    return found == midi_read_instruments().end() ? std::string() : found->second;
   };
   if (line.count() < 2) {
     if (settings.instrument == 0) return output_text("not set\n");
@@ -264,7 +266,7 @@ void play_volume(const CommandWords& line) {
 }
 
 /// play NOTE [VELOCITY], with the note as a number or a name; alone, the middle c.
-void play_note(const CommandWords& line) {
+void midi_play_note_name(const CommandWords& line) {
   if (!midi_on()) return;
   const std::string& word = line.word(1);
   std::optional<int> note = 60;
@@ -280,7 +282,7 @@ void play_off(const CommandWords&) {
 
 constexpr OptionWord<> kOptions[] = {
     {"init", [](const CommandWords&) { midi_init(); }},
-    {"test", play_test},
+    {"test", midi_test_pattern},
     {"close", play_off},
     {"off", play_off},
     {"-off", play_off},
@@ -293,14 +295,14 @@ constexpr OptionWord<> kOptions[] = {
        run_command({"help", "instruments"});
      }},
     {"p", play_instrument},
-    {"code", play_code},
+    {"code", midi_play_code},
     {"volume", play_volume},
-    {"along", play_along},
-    {"load", [](const CommandWords&) { instruments(); }},
-    {"bead", play_bead}};
+    {"along", midi_play_cylinders},
+    {"load", [](const CommandWords&) { midi_read_instruments(); }},
+    {"bead", midi_play_walk_step}};
 
 void play_command(const CommandWords& line) {
-  if (!run_option(kOptions, line, match_whole)) play_note(line);
+  if (!run_option(kOptions, line, match_whole)) midi_play_note_name(line);
 }
 
 bool harmless_play(const CommandWords& line) {

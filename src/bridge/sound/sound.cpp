@@ -31,7 +31,7 @@ const OptionWord<FormatRecord> kFormats[] = {{"float", {Format::Float, 8, "32-bi
                                              {"short", {Format::Short, 4, "16-bit shorts.\n"}},
                                              {"wav1", {Format::Wave, 2, "16-bit shorts (mono).\n"}}};
 
-struct {
+struct SoundSettings {
   const FormatRecord* format = &kFormats[1].meaning;
   double base = 261.63;  // Hz
   double most_megabytes = 30;
@@ -42,14 +42,20 @@ struct {
 struct Signal {
   double left, right;
 };
-/// Where a point of the knot is: in the view window, whose edges are -1 and 1, or without windows in space.
-Signal signal_at(double t) {
-  Vector3 p;
-  knot_point_at(p, t);
-  if (!program.graphics) return {0.1 * p.x, 0.1 * p.y};
+/// Without windows: where a point of the knot is in space.
+Signal sound_sample_flat(const Vector3& p) {
+  return {0.1 * p.x, 0.1 * p.y};
+}
+/// Where it is in the view window, whose edges are -1 and 1.
+Signal sound_sample_projected(const Vector3& p) {
   const Vector3 seen = view_project(p);
   const auto [x, y, width, height] = view.cached_viewport;
   return {2 * (seen.x - x) / std::max(width, 1) - 1, 2 * (seen.y - y) / std::max(height, 1) - 1};
+}
+Signal signal_at(double t) {
+  Vector3 p;
+  knot_point_at(p, t);
+  return program.graphics ? sound_sample_projected(p) : sound_sample_flat(p);
 }
 
 std::uint16_t sample16(double signal) {

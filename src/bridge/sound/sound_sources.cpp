@@ -34,12 +34,12 @@ constexpr int kListener = -1;
 constexpr double kFadeInterval = 0.03;  // seconds
 constexpr int kFewestSources = 10, kMostSources = 256;
 
-enum class Ride { Bead, FirstOfComponent, LastOfComponent };
+enum class OalAttachKind { Bead, FirstOfComponent, LastOfComponent };
 
-struct SoundSource {
+struct OalSource {
   bool on = false;
   bool attached = false;  // rides on a bead
-  Ride ride = Ride::Bead;
+  OalAttachKind attach_kind = OalAttachKind::Bead;
   int index = 0;  // of the bead or component; beyond the last one it starts again at 0
   double start_time = 0, fade_end = 0;
   std::string file;
@@ -57,11 +57,11 @@ struct Settings {
 using Orientation = std::array<float, 6>;  // where the listener looks, and what is up
 constexpr Orientation kAhead{0, 0, -1, 0, 1, 0};
 
-struct {
+struct OalModuleState {
   bool open = false;
   ALCdevice* device = nullptr;
   ALCcontext* context = nullptr;
-  std::vector<SoundSource> sources = std::vector<SoundSource>(64);
+  std::vector<OalSource> sources = std::vector<OalSource>(64);
   int selected = 0;              // a source or kListener
   bool attach_at_start = false;  // what the next `on` does
   Orientation orientation = kAhead;
@@ -80,7 +80,7 @@ bool check_open() {
   return oal.open;
 }
 /// Null for the listener, and after a message for a number that `maxsources` has left behind.
-SoundSource* selected_source() {
+OalSource* selected_source() {
   if (oal.selected == kListener) return nullptr;
   if (oal.selected < std::ssize(oal.sources)) return &oal.sources[oal.selected];
   report_messagef("!parameter %d is invalid", oal.selected);
@@ -89,13 +89,13 @@ SoundSource* selected_source() {
 
 // Sources.
 
-int bead_of(const SoundSource& source) {
-  if (source.ride == Ride::Bead) return source.index % std::max(link.bead_count, 1);
+int bead_of(const OalSource& source) {
+  if (source.attach_kind == OalAttachKind::Bead) return source.index % std::max(link.bead_count, 1);
   const ComponentRecord& component = link.component[source.index % std::max(link.component_count, 1)];
-  return source.ride == Ride::FirstOfComponent ? component.first : component.last;
+  return source.attach_kind == OalAttachKind::FirstOfComponent ? component.first : component.last;
 }
 
-void place_at_bead(SoundSource& source) {
+void place_at_bead(OalSource& source) {
   const int bead = bead_of(source);
   if (!valid_bead(bead)) return;
   const Vector3 position = oal.mirrored ? -link.position[bead] : link.position[bead];
@@ -107,7 +107,7 @@ void place_at_bead(SoundSource& source) {
   alSourcefv(source.source, AL_VELOCITY, floats(velocity).data());
 }
 
-void apply_fade(SoundSource& source, double now) {
+void oal_apply_fade(OalSource& source, double now) {
   float gain = source.gain;
   if (now < source.fade_end)
     gain *= float(std::max(0.0, (now - source.start_time) / (source.fade_end - source.start_time)));
@@ -120,16 +120,16 @@ void apply_fade(SoundSource& source, double now) {
 void fade_on() {
   const double now = elapsed_seconds();
   oal.fading = false;
-  for (SoundSource& source : oal.sources) {
+  for (OalSource& source : oal.sources) {
     if (!source.on) continue;
-    apply_fade(source, now);
+    oal_apply_fade(source, now);
     oal.fading |= now < source.fade_end;
   }
   if (oal.fading) after_delay(kFadeInterval, fade_on);
 }
 
 /// Takes what there is of it out of OpenAL.
-void release(SoundSource& source) {
+void release(OalSource& source) {
   if (source.source) {
     alSourceStop(source.source);
     alDeleteSources(1, &source.source);
@@ -139,7 +139,7 @@ void release(SoundSource& source) {
   source.on = false;
 }
 
-bool fill_buffer(SoundSource& source) {
+bool fill_buffer(OalSource& source) {
   const std::optional<WavSound> sound = wav_read(source.file);
   if (!sound) return false;
   alGetError();
@@ -151,7 +151,7 @@ bool fill_buffer(SoundSource& source) {
   return false;
 }
 
-bool play(SoundSource& source) {
+bool play(OalSource& source) {
   if (!fill_buffer(source)) return false;
   alGenSources(1, &source.source);
   if (alGetError() != AL_NO_ERROR) {
@@ -165,7 +165,7 @@ bool play(SoundSource& source) {
   source.applied_gain = -1;
   source.start_time = now + oal.settings.start_delay;
   source.fade_end = source.start_time + oal.settings.fade_in;
-  apply_fade(source, now);
+  oal_apply_fade(source, now);
   alSourcefv(source.source, AL_POSITION, floats(source.position).data());
   alSourcefv(source.source, AL_VELOCITY, floats(source.velocity).data());
   alSourcei(source.source, AL_LOOPING, AL_TRUE);
@@ -188,7 +188,7 @@ bool turn_on() {
     report_message("!listener is always on!");
     return false;
   }
-  SoundSource* source = selected_source();
+  OalSource* source = selected_source();
   if (!source) return false;
   release(*source);
   if (source->file.empty()) {
@@ -214,12 +214,12 @@ bool turn_on() {
 void turn_off() {
   if (!check_open()) return;
   if (oal.selected == kListener) return report_message("!listener is always on!");
-  if (SoundSource* source = selected_source(); source && source->on) release(*source);
+  if (OalSource* source = selected_source(); source && source->on) release(*source);
 }
 
-void all_off() {
+void oal_all_off() {
   if (!check_open()) return;
-  for (SoundSource& source : oal.sources) release(source);
+  for (OalSource& source : oal.sources) release(source);
   oal.started = 0;
 }
 
@@ -249,7 +249,7 @@ void oal_update_sources() {
     const auto at = floats(-towards), top = floats(up);
     set_orientation({at[0], at[1], at[2], top[0], top[1], top[2]});
   }
-  for (SoundSource& source : oal.sources)
+  for (OalSource& source : oal.sources)
     if (source.on && source.attached) place_at_bead(source);
 }
 
@@ -277,7 +277,7 @@ void oal_init() {
 
 void disconnect() {
   if (!oal.open) return;
-  all_off();
+  oal_all_off();
   alcMakeContextCurrent(nullptr);
   alcDestroyContext(std::exchange(oal.context, nullptr));
   alcCloseDevice(std::exchange(oal.device, nullptr));
@@ -292,22 +292,22 @@ void oal_close() {
 // Pitch and gain.
 
 void set_pitch(int i, double pitch) {
-  SoundSource& source = oal.sources[i];
+  OalSource& source = oal.sources[i];
   if (!source.on) return;
   source.pitch = float(pitch);
   alSourcef(source.source, AL_PITCH, source.pitch);
   print_verbose(text_printf("pitch source #%d set to %f\n", i, pitch));
 }
 void set_gain(int i, double gain) {
-  SoundSource& source = oal.sources[i];
+  OalSource& source = oal.sources[i];
   if (!source.on) return;
   source.gain = float(clamp01(gain));
-  apply_fade(source, elapsed_seconds());
+  oal_apply_fade(source, elapsed_seconds());
   print_verbose(text_printf("gain source #%d set to %f\n", i, source.gain));
 }
 
 /// WHICH VALUE, WHICH relative FACTOR, WHICH cents NUMBER, or dup NUMBER: the first ones are repeated for the others.
-void set_pitch_or_gain(const CommandWords& line, float SoundSource::*member, void (*set)(int, double)) {
+void oal_set_pitch_gain(const CommandWords& line, float OalSource::*member, void (*set)(int, double)) {
   const std::string &which = line.word(1), &how = line.word(2);
   const int count = int(oal.sources.size());
   if (match_abbrev(which, "dup")) {
@@ -316,7 +316,7 @@ void set_pitch_or_gain(const CommandWords& line, float SoundSource::*member, voi
     for (int i = n; i < count; ++i) set(i, oal.sources[i % n].*member);
     return;
   }
-  const bool pitch = member == &SoundSource::pitch, relative = how.find('r') != how.npos;
+  const bool pitch = member == &OalSource::pitch, relative = how.find('r') != how.npos;
   double value = line.real(relative ? 3 : 2);
   if (how.find('c') != how.npos) {
     if (!pitch) return report_message("!cents option only makes sense for adjusting pitch");
@@ -331,12 +331,12 @@ void set_pitch_or_gain(const CommandWords& line, float SoundSource::*member, voi
     if (all || i == index) set(i, relative ? value * oal.sources[i].*member : value);
 }
 
-void shuffle_pitches() {
+void oal_shuffle_pitches() {
   for (int round = 0; round < 108; ++round) {
-    SoundSource &a = oal.sources[random_int_range(0, 10)], &b = oal.sources[random_int_range(0, 10)];
+    OalSource &a = oal.sources[random_int_range(0, 10)], &b = oal.sources[random_int_range(0, 10)];
     if (a.on && b.on) std::swap(a.pitch, b.pitch);
   }
-  for (const SoundSource& source : oal.sources)
+  for (const OalSource& source : oal.sources)
     if (source.on) alSourcef(source.source, AL_PITCH, source.pitch);
 }
 
@@ -379,33 +379,33 @@ int position_option(const CommandWords& line) {
   const Vector3 position = line.vector(1);
   if (oal.selected == kListener) {
     if (oal.open) alListenerfv(AL_POSITION, floats(position).data());
-  } else if (SoundSource* source = selected_source()) {
+  } else if (OalSource* source = selected_source()) {
     source->position = position;
   }
   return 3;
 }
 
 int attach_option(const CommandWords& line) {
-  SoundSource* source = selected_source();
+  OalSource* source = selected_source();
   if (!source) return 2;
   if (line.integer(2) < 0) {
     report_messagef("!parameter %d is invalid", line.integer(2));
     return kEnd;
   }
-  source->ride = match_abbrev(line.word(1), "bcomp")   ? Ride::FirstOfComponent
-                 : match_abbrev(line.word(1), "ecomp") ? Ride::LastOfComponent
-                                                       : Ride::Bead;
+  source->attach_kind = match_abbrev(line.word(1), "bcomp")   ? OalAttachKind::FirstOfComponent
+                        : match_abbrev(line.word(1), "ecomp") ? OalAttachKind::LastOfComponent
+                                                              : OalAttachKind::Bead;
   source->index = line.integer(2);
   oal.attach_at_start = true;
   return 2;
 }
 
-int wav_option(const CommandWords& line) {
+int oal_set_source_file(const CommandWords& line) {
   if (oal.selected == kListener) {
     report_message("!the listener has no sound file, choose a source");
     return kEnd;
   }
-  SoundSource* source = selected_source();
+  OalSource* source = selected_source();
   const std::string name = add_extension(".wav", line.word(1));
   if (!source || find_file_or_complain(name).empty()) return 1;
   source->file = name;
@@ -473,17 +473,18 @@ int on_option(const CommandWords&) {
   return kEnd;
 }
 
-int vinfo_option(const CommandWords&) {
+int oal_print_velocities(const CommandWords&) {
   for (int i = 0; i < std::ssize(oal.sources); ++i)
     if (oal.sources[i].on)
       output_textf("source #%d: velocity magnitude = %f\n", i, vec_length(oal.sources[i].velocity));
   return kEnd;
 }
 
-int random_option(const CommandWords&) {
+int oal_randomize_beads(const CommandWords&) {
   if (!oal.open || link.bead_count == 0) return 0;
-  for (SoundSource& source : oal.sources)
-    if (source.attached && source.ride == Ride::Bead) source.index = random_int_range(0, link.bead_count);
+  for (OalSource& source : oal.sources)
+    if (source.attached && source.attach_kind == OalAttachKind::Bead)
+      source.index = random_int_range(0, link.bead_count);
   return 0;
 }
 
@@ -508,16 +509,16 @@ const OptionWord<Action> kOptions[] = {
     {"listener", {0, listener_option}},
     {"fadein", {1, [](Words line) { return oal.settings.fade_in = line.real(1), 1; }}},
     {"start", {1, [](Words line) { return oal.settings.start_delay = line.real(1), 1; }}},
-    {"pitch", {2, [](Words line) { return set_pitch_or_gain(line, &SoundSource::pitch, set_pitch), kEnd; }}},
-    {"gain", {2, [](Words line) { return set_pitch_or_gain(line, &SoundSource::gain, set_gain), kEnd; }}},
+    {"pitch", {2, [](Words line) { return oal_set_pitch_gain(line, &OalSource::pitch, set_pitch), kEnd; }}},
+    {"gain", {2, [](Words line) { return oal_set_pitch_gain(line, &OalSource::gain, set_gain), kEnd; }}},
     {"orientation", {6, orientation_option}},
     {"position", {3, position_option}},
     {"location", {3, position_option}},
     {"attach", {2, attach_option}},
     {"demo", {0, [](Words) { return schedule_own_script("sound/oal4.vxc", 0.1), kEnd; }}},
-    {"shuffle", {0, [](Words) { return shuffle_pitches(), kEnd; }}},
-    {"alloff", {0, [](Words) { return all_off(), kEnd; }}},
-    {"vinfo", {0, vinfo_option}},
+    {"shuffle", {0, [](Words) { return oal_shuffle_pitches(), kEnd; }}},
+    {"alloff", {0, [](Words) { return oal_all_off(), kEnd; }}},
+    {"vinfo", {0, oal_print_velocities}},
     {"maxsources", {0, maxsources_option}},
     {"doppler", {2, doppler_option}},
     {"reverse", {0, reverse_option}},
@@ -529,8 +530,8 @@ const OptionWord<Action> kOptions[] = {
     {"veldiv", {0, [](Words line) { return set_velocity_factor(line, true); }}},
     {"on", {0, on_option}},
     {"off", {0, [](Words) { return turn_off(), 0; }}},
-    {"wav", {1, wav_option}},
-    {"random", {0, random_option}},
+    {"wav", {1, oal_set_source_file}},
+    {"random", {0, oal_randomize_beads}},
     {"error", {0, error_option}},
 };
 

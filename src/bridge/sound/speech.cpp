@@ -16,7 +16,7 @@ namespace vortikal {
 
 namespace {
 
-struct {
+struct SpeechState {
   bool on = false;
   bool background = false;  // doesn't wait for the end of the speech
   std::string voice;        // empty: the program's own
@@ -37,6 +37,10 @@ void say_command(const CommandWords& line) {
   std::replace_if(
       text.begin(), text.end(), [](char c) { return c == '_' || c == '`'; }, ' ');
   say_text(text);
+}
+
+void say_reset_hook() {
+  speech.on = speech.background = false;
 }
 
 }  // namespace
@@ -64,7 +68,7 @@ void say_text(const std::string& text) {
 
 void register_say_commands() {
   register_command("say", say_command);
-  on_reset(ResetStep::Others, [] { speech.on = speech.background = false; });
+  on_reset(ResetStep::Others, say_reset_hook);
 }
 
 }  // namespace vortikal

@@ -123,7 +123,7 @@ void show_value(int point) {
 
 // The command.
 
-void set_engine_location(const CommandWords& line) {
+void alexander_options(const CommandWords& line) {
   const char letter = line.word(1).size() > 2 ? line.word(1)[2] : '\0';
   if (letter != 'p' && letter != 't' && letter != 'P' && letter != 'T')
     return report_message("!Unknown option, choose one of (maple mathematica).");
@@ -158,9 +158,9 @@ void set_scratch_base(const CommandWords& line) {
   scratch_base = line.count() == 2 ? line.word(2) : "_VX-alex";
 }
 
-const OptionWord<> kOptions[] = {{"maple", set_engine_location}, {"mathematica", set_engine_location},
-                                 {"use", choose_engine},         {"quote", [](const CommandWords&) {}},
-                                 {"id", alexander_to_file},      {"scratch", set_scratch_base}};
+const OptionWord<> kOptions[] = {{"maple", alexander_options}, {"mathematica", alexander_options},
+                                 {"use", choose_engine},       {"quote", [](const CommandWords&) {}},
+                                 {"id", alexander_to_file},    {"scratch", set_scratch_base}};
 
 void alexander_command(const CommandWords& line) {
   read_environment();

@@ -40,7 +40,7 @@ void homfly_crash_cleanup() {
 }
 
 /// Shows the polynomial in the chosen layout; a plain one is also recorded.
-void show(std::string polynomial) {
+void show_polynomial(std::string polynomial) {
   switch (settings.layout) {
     case Layout::Plain:
       output_text(polynomial);
@@ -77,12 +77,12 @@ bool ask_program(const std::string& diagram) {
     homfly_crash_cleanup();
     return false;
   }
-  show(result.output.substr(std::min(result.output.find('\n'), result.output.size() - 1) + 1));
+  show_polynomial(result.output.substr(std::min(result.output.find('\n'), result.output.size() - 1) + 1));
   return true;
 }
 
 /// With a file name the diagram is kept there. False after a message.
-bool compute(const std::string& file_name) {
+bool homfly_legacy(const std::string& file_name) {
   const XingList list = xing_compute();
   if (data_recording()) data_record_string('h', "!");
   const std::string diagram = crossing_data(list);
@@ -92,7 +92,7 @@ bool compute(const std::string& file_name) {
   }
   if (link.component_count == 1 && list.count() <= 2) {
     if (par.Debug) output_text("Knot is the unknot, not calling homfly calc.\n");
-    show("1\n");
+    show_polynomial("1\n");
   } else if (!ask_program(diagram)) {
     return false;
   }
@@ -144,7 +144,7 @@ void choose_executable(const CommandWords& line) {
 }
 
 /// What the scripts print is the polynomial, also in silence; unless they fail, then it is the message.
-bool ask_scripts(const std::string& name) {
+bool homfly_lua(const std::string& name) {
   const ErrorWatch errors;
   std::string answer;
   {
@@ -180,7 +180,7 @@ void homfly_command(const CommandWords& line) {
   if (option && match_abbrev(word, "projection")) return xing_projection_option(line.word(2));
   if (option) return choose_executable(line);
   const std::string script = word == "az" || word == "mm" ? "VX-flypmoth-" + word : "VX-flypmoth";
-  if (settings.legacy ? compute(word) : ask_scripts(script)) measurement.answered();
+  if (settings.legacy ? homfly_legacy(word) : homfly_lua(script)) measurement.answered();
 }
 
 }  // namespace

@@ -6,10 +6,16 @@
 
 namespace vortikal {
 
+namespace {
+
+void identify_command(const CommandWords&) {
+  if (xing_check_link()) run_zoptab_script("VX-identify");
+}
+
+}  // namespace
+
 void register_identify_commands() {
-  register_command("id,identify", [](const CommandWords&) {
-    if (xing_check_link()) run_zoptab_script("VX-identify");
-  });
+  register_command("id,identify", identify_command);
 }
 
 }  // namespace vortikal

@@ -31,18 +31,18 @@ class KnotCharacter {
   KnotCharacter() : bridges_(link.bead_count), defined_(link.bead_count) {}
 
   /// Empty after a message.
-  std::string draw() {
+  std::string mf_compute() {
     output_text("Finding crossings ... ");
     if (!find_crossings()) return {};
     output_text("done.\nFinding bridges ");
     list_bridges();
     find_pauses();
-    for (int i = 0; i < link.bead_count; ++i) define_pen(i);
+    for (int i = 0; i < link.bead_count; ++i) mf_point_defs(i);
     output_text("\n");
     for (int i = 0; i < link.bead_count; ++i) {
       if (bridges_[i].place != Place::Over) continue;
-      draw_string(bridges_[i].other, false);
-      draw_string(i, true);
+      mf_stringdraw(bridges_[i].other, false);
+      mf_stringdraw(i, true);
     }
     return text_;
   }
@@ -115,7 +115,7 @@ class KnotCharacter {
     const Vector3& p = link.position[i];
     text_ += text_printf("p%d = (%fw, %fh);\n", i, (p.x + 10) / 20, (p.y + 10) / 20);
   }
-  void define_pen(int i) {
+  void mf_point_defs(int i) {
     if (!crosses(i) && !bridges_[i].pause) return;
     output_textf("%d:%c ", i, bridges_[i].pause ? 'm' : bridges_[i].place == Place::Over ? 'o' : 'u');
     for (int bead : {i, link.prev[i], link.next[i]}) define_point(bead);
@@ -124,7 +124,7 @@ class KnotCharacter {
     text_ += text_printf("labels (%d, %dl, %dr);\n", i, i, i);
   }
 
-  void draw_string(int through, bool erase_first) {
+  void mf_stringdraw(int through, bool erase_first) {
     int from = through, to = link.next[through];
     while (!bridges_[from].pause) from = link.prev[from];
     while (!bridges_[to].pause) to = link.next[to];
@@ -152,7 +152,7 @@ std::string character_comment(int code) {
 
 int last_code = -1;
 
-void mf_command(const CommandWords& line) {
+void mf_write_char(const CommandWords& line) {
   if (link.bead_count < 7) return;
   if (link.component_count != 1) return report_message("!must be a proper knot");
   if (!link.component[0].closed) return report_message("not defined for open-ended knots");
@@ -168,7 +168,7 @@ void mf_command(const CommandWords& line) {
   OutputFile file(add_extension(".mf", line.count() > 1 ? line.word(2) : "knotchar"), mode == "a");
   if (!file) return;
   file.write(quoted ? text_printf("\nbeginknotchar (\"%c\");  ", code) : text_printf("\nbeginknotchar (%d);  ", code));
-  file.write(character_comment(code) + KnotCharacter().draw() + "endchar;\n\n");
+  file.write(character_comment(code) + KnotCharacter().mf_compute() + "endchar;\n\n");
   if (!file.commit()) return;
   output_textf("Data written to file `%s' as character [%d].\n", file.path().c_str(), code);
   last_code = code;
@@ -177,7 +177,7 @@ void mf_command(const CommandWords& line) {
 }  // namespace
 
 void register_metafont_command() {
-  register_command("mf", mf_command);
+  register_command("mf", mf_write_char);
 }
 
 }  // namespace vortikal

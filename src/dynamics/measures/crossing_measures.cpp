@@ -124,6 +124,10 @@ std::vector<Vector3> turned_positions(const std::vector<Vector3>& positions, con
   return turned;
 }
 
+int bridge_number_in_direction(const std::vector<Vector3>& positions, const Vector3& direction) {
+  return count_bridges(turned_positions(positions, direction));
+}
+
 /// Shows the link from a direction, with its code.
 void show_diagram_along(const std::vector<Vector3>& positions, const Vector3& direction) {
   output_textf("Projection direction: %f %f %f\n", direction.x, direction.y, direction.z);
@@ -269,7 +273,7 @@ double average_bridge_number(int views, int quiet_threshold) {
   set_xing_projection(XingProjection::Z);
   double sum = 0;
   views = look_around(
-      views, [&](const Vector3& direction) { return count_bridges(turned_positions(positions, direction)); },
+      views, [&](const Vector3& direction) { return bridge_number_in_direction(positions, direction); },
       [&](const Vector3& direction, int bridges) {
         sum += bridges;
         if (shown) show_diagram_along(positions, direction);

@@ -33,7 +33,7 @@ bool lies_beyond(const Cylinder& a, const Cylinder& b) {
   return (t1 > length && t2 > length) || (t1 < 0 && t2 < 0);
 }
 
-void consider(CylinderPair& best, const PairFilter& filter, const Cylinder& x, const Cylinder& y) {
+void thickness_pair(CylinderPair& best, const PairFilter& filter, const Cylinder& x, const Cylinder& y) {
   const bool in_order = x.bead < y.bead;
   const Cylinder *a = in_order ? &x : &y, *b = in_order ? &y : &x;
   if (filter.skip_beyond_ends && lies_beyond(*a, *b)) {
@@ -82,13 +82,13 @@ CylinderPair closest_pair(const PairFilter& filter) {
   };
   CylinderPair best;
   for (std::size_t i = 0; i + 2 < cylinders.size(); ++i)  // a good first guess for long chains
-    if (wanted(cylinders[i], cylinders[i + 2])) consider(best, filter, cylinders[i], cylinders[i + 2]);
+    if (wanted(cylinders[i], cylinders[i + 2])) thickness_pair(best, filter, cylinders[i], cylinders[i + 2]);
   std::sort(boxes.begin(), boxes.end(), [axis](const Box& a, const Box& b) { return a.low[axis] < b.low[axis]; });
   for (std::size_t i = 0; i < boxes.size(); ++i) {
     for (std::size_t j = i + 1; j < boxes.size() && boxes[j].low[axis] - boxes[i].high[axis] <= best.distance; ++j)
       if (gap2(boxes[i], boxes[j]) <= best.distance * best.distance * (1 + 1e-12) &&
           wanted(*boxes[i].cylinder, *boxes[j].cylinder))
-        consider(best, filter, *boxes[i].cylinder, *boxes[j].cylinder);
+        thickness_pair(best, filter, *boxes[i].cylinder, *boxes[j].cylinder);
   }
   return best;
 }

@@ -48,18 +48,18 @@ struct DataFile {
 DataFile file;
 
 std::string format;
-bool format_is_valid = true;  ///< after a bad format nothing is written until a good one comes
-bool averaging = false;
+bool data_output_gate = true;  ///< after a bad format nothing is written until a good one comes
+bool data_averaging = false;
 unsigned summed_trials = 0;
 int trial = 1;
 
 /// Without a number the measure has failed.
 void store(Number& place, std::optional<Number> number) {
-  if (!averaging || summed_trials == 0) place = {};
+  if (!data_averaging || summed_trials == 0) place = {};
   if (!number) return void(place.failed.insert(summed_trials));
   place.failed.erase(summed_trials);  // a second try has done it
   place.value += number->value;
-  place.digits = averaging ? "" : number->digits;
+  place.digits = data_averaging ? "" : number->digits;
 }
 void store(char key, const std::optional<Number>& number) {
   if (key != 'E') return store(recorded.numbers[key], number);
@@ -81,7 +81,7 @@ void clear_field(char key) {
 
 /// Text of a number, or of its mean over the summed trials that gave one.
 std::string number_text(const Number& number) {
-  if (!averaging) return number.digits.empty() ? text_printf("%.15g", number.value) : number.digits;
+  if (!data_averaging) return number.digits.empty() ? text_printf("%.15g", number.value) : number.digits;
   const auto failed = std::distance(number.failed.begin(), number.failed.lower_bound(summed_trials));
   if (summed_trials > failed) return text_printf("%f", number.value / double(summed_trials - failed));
   report_message("!no data values recorded");
@@ -190,8 +190,8 @@ enum class Row { Header, Data, Check };  ///< Check writes nothing and only find
 
 /// Writes one row; false after a message when the layout is wrong. Checking a layout and writing a header begin a new
 /// series of trials, as a row of data does.
-bool write_row(Row row, const std::string& layout, bool newline = true) {
-  const bool writes = row != Row::Check && format_is_valid;
+bool data_record(Row row, const std::string& layout, bool newline = true) {
+  const bool writes = row != Row::Check && data_output_gate;
   if (writes && !file.stream) report_message("!no file open for recording!");
   if (layout.empty()) {
     report_message("!no data format set!");
@@ -238,13 +238,13 @@ bool write_row(Row row, const std::string& layout, bool newline = true) {
   return true;
 }
 
-void close_data_file() {
+void data_close() {
   if (!file.stream) return output_text("no data file currently opened\n");
   if (!file.stream.flush() || !file.stream.whole())
     report_messagef("!some data records have not reached the file `%s'", file.stream.name().c_str());
   else
     output_textf("%d data records written to file `%s'%s\n", file.records, file.stream.name().c_str(),
-                 averaging ? " (averages)" : "");
+                 data_averaging ? " (averages)" : "");
   file = {};
 }
 
@@ -255,7 +255,7 @@ void data_open(const CommandWords& line) {
     if (!file.stream) return output_text("no data file currently opened\n");
     return output_textf("data currently being written to file `%s'\n", file.stream.name().c_str());
   }
-  if (file.stream) close_data_file();
+  if (file.stream) data_close();
   file.stream = GrowingFile(line.word(2));
   if (!file.stream) return;
   file.records = 0;
@@ -266,8 +266,8 @@ void data_open(const CommandWords& line) {
 void data_format(const CommandWords& line) {
   if (line.count() >= 2) {
     format = line.word(2);
-    format_is_valid = write_row(Row::Check, format);
-    if (!format_is_valid) return format.clear();
+    data_output_gate = data_record(Row::Check, format);
+    if (!data_output_gate) return format.clear();
   }
   if (format.empty()) return output_text("no data format set\n");
   output_textf("current data format is `%s'\n", format.c_str());
@@ -277,15 +277,15 @@ void data_trial(const CommandWords& line) {
   output_textf("next data trial number is %d\n", trial);
 }
 void data_average(const CommandWords& line) {
-  if (line.count() >= 2) averaging = line.integer(2) != 0;
-  output_textf("recording averages: %s\n", averaging ? "yes" : "no");
+  if (line.count() >= 2) data_averaging = line.integer(2) != 0;
+  output_textf("recording averages: %s\n", data_averaging ? "yes" : "no");
 }
 
 const OptionWord<> kOptions[] = {
     {"open", data_open},
-    {"close", [](const CommandWords&) { close_data_file(); }},
+    {"close", [](const CommandWords&) { data_close(); }},
     {"format", data_format},
-    {"header", [](const CommandWords& line) { write_row(Row::Header, line.count() >= 2 ? line.word(2) : format); }},
+    {"header", [](const CommandWords& line) { data_record(Row::Header, line.count() >= 2 ? line.word(2) : format); }},
     {"trial", data_trial},
     {"average", data_average},
 };
@@ -293,14 +293,14 @@ const OptionWord<> kOptions[] = {
 void data_command(const CommandWords& line) {
   const std::string& word = line.word(1);
   if (line.count() == 0) {
-    write_row(Row::Data, format);
+    data_record(Row::Data, format);
     return;
   }
   if (run_option(kOptions, line)) return;
   if (word.starts_with('+')) {
     ++summed_trials;
   } else if (word == "-n" && line.count() == 1) {
-    write_row(Row::Data, format, false);
+    data_record(Row::Data, format, false);
   } else if (word.size() == 2 && word[0] == '/' && std::isdigit(static_cast<unsigned char>(word[1])) &&
              line.count() == 2) {
     data_record_string('0', line.word(2));
@@ -353,7 +353,7 @@ void data_record_int_matrix(char key, const std::vector<int>& matrix, int n) {
 
 void register_data_commands() {
   register_command("data", data_command);
-  on_reset(ResetStep::Exporters, [] { averaging = false; });
+  on_reset(ResetStep::Exporters, [] { data_averaging = false; });
 }
 
 }  // namespace vortikal

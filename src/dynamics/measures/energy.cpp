@@ -33,7 +33,7 @@ Vector3 edge(int i) {
 
 // The models.
 
-double repulsion(const Cylinder& a, const Cylinder& b) {
+double md_pair_term(const Cylinder& a, const Cylinder& b) {
   const double distance = segment_distance(a.start, a.end, b.start, b.end);
   return vec_dist(a.start, a.end) * vec_dist(b.start, b.end) / (distance * distance);
 }
@@ -60,15 +60,15 @@ double energy_md_old() {
       n,
       [&](int i) {
         for (int j = i + 1; j < n; ++j)
-          if (j != link.next[i] && j != link.prev[i]) rows[i] += repulsion(cylinder(i), cylinder(j));
+          if (j != link.next[i] && j != link.prev[i]) rows[i] += md_pair_term(cylinder(i), cylinder(j));
       },
       n > 50);
   double sum = 0;
   for (double row : rows) sum += row;
   return sum;
 }
-double energy_md_between() {
-  return sum_over_pairs<double>(PairSet::BetweenComponents, repulsion);
+double energy_md_intercomponent() {
+  return sum_over_pairs<double>(PairSet::BetweenComponents, md_pair_term);
 }
 double energy_shortest() {
   return 100 * par.close / closest_cylinder_pair().distance;
@@ -76,6 +76,12 @@ double energy_shortest() {
 double energy_size() {
   const Box box = knot_bbox();
   return vec_dist(box.low, box.high);
+}
+double energy_nbeads() {
+  return link.bead_count;
+}
+double energy_ncomps() {
+  return link.component_count;
 }
 
 double pair_energy(int i, int j) {
@@ -169,6 +175,12 @@ double energy_cubic() {
 double mix(double e, double md) {
   return coefficients[0] * e * e + coefficients[1] * md * md + coefficients[2] * e + coefficients[3] * md;
 }
+double energy_ang_md() {
+  return mix(energy_angle(), energy_md());
+}
+double energy_length_md() {
+  return mix(energy_length(), energy_md());
+}
 
 // The command.
 
@@ -185,19 +197,19 @@ void read_coefficients(const CommandWords& line, char letter) {
                coefficients[1], coefficients[2], letter, coefficients[3]);
 }
 
-struct Model {
+struct EnergyModel {
   double (*energy)();
   void (*chosen)(const CommandWords& line) = nullptr;
 };
-const OptionWord<Model> kModels[] = {
+const OptionWord<EnergyModel> kModels[] = {
     {"MD", {energy_md}},
     {"MDnorm", {energy_md_norm}},
     {"MDold", {energy_md_old}},
-    {"MDhu", {energy_md_between}},
+    {"MDhu", {energy_md_intercomponent}},
     {"shortest", {energy_shortest}},
     {"size", {energy_size}},
-    {"nbeads", {[] { return double(link.bead_count); }}},
-    {"ncomps", {[] { return double(link.component_count); }}},
+    {"nbeads", {energy_nbeads}},
+    {"ncomps", {energy_ncomps}},
     {"symm", {energy_symm}},
     {"se", {energy_symm}},
     {"dsymm", {energy_symm}},
@@ -217,13 +229,10 @@ const OptionWord<Model> kModels[] = {
     {"eek", {energy_eek}},
     {"avxingnum", {acn_exact}},
     {"cubic", {energy_cubic}},
-    {"angMD",
-     {[] { return mix(energy_angle(), energy_md()); }, [](const CommandWords& line) { read_coefficients(line, 'a'); }}},
-    {"lengthMD",
-     {[] { return mix(energy_length(), energy_md()); },
-      [](const CommandWords& line) { read_coefficients(line, 'L'); }}},
+    {"angMD", {energy_ang_md, [](const CommandWords& line) { read_coefficients(line, 'a'); }}},
+    {"lengthMD", {energy_length_md, [](const CommandWords& line) { read_coefficients(line, 'L'); }}},
 };
-const Model* model = &kModels[0].meaning;
+const EnergyModel* model = &kModels[0].meaning;
 int model_version = 0;
 
 void print_and_record(bool as_tex = false) {
@@ -235,7 +244,7 @@ void print_and_record(bool as_tex = false) {
 }
 
 void choose_model(const CommandWords& line) {
-  if (const Model* named = find_option(kModels, line.word(2))) {
+  if (const EnergyModel* named = find_option(kModels, line.word(2))) {
     model = named;
     ++model_version;
     par.dirty = 1;  // the view may show the energy
@@ -281,7 +290,7 @@ std::string energy_text(double energy) {
   return text_printf(format_has_one_conversion(format, "aAeEfFgG") ? format.c_str() : kPlainFormat, energy);
 }
 double energy_md() {
-  return sum_over_pairs<double>(PairSet::All, repulsion);
+  return sum_over_pairs<double>(PairSet::All, md_pair_term);
 }
 
 void register_energy_commands() {

@@ -70,7 +70,7 @@ std::string file_message(const char* verb) {
                      files.orientations.stream.name().c_str());
 }
 
-void close_files() {
+void dowker_files_close() {
   if (!files.codes.stream) return;
   files.lengths.write("\n");
   if (files.codes.stream.whole() && files.lengths.stream.whole() && files.orientations.stream.whole())
@@ -86,8 +86,8 @@ void close_files() {
     output_textf("%d of %d codes had bad parity sums (%.3f%%)\n", bad, computed, 100.0 * bad / std::max(computed, 1));
 }
 
-void open_files(const CommandWords& line) {
-  close_files();
+void dowker_files_open(const CommandWords& line) {
+  dowker_files_close();
   files = {};  // the counts begin with the files
   bool opened;
   if (settings.code == KnotCode::Gauss) {
@@ -228,7 +228,7 @@ CodeTexts write_code(const XingList& list, bool details) {
   return texts;
 }
 
-void compute_code(const Request& request) {
+void dowker_engine(const Request& request) {
   Measurement measurement(request.record && !request.quiet ? "d" : "");
   if (!xing_check_link()) return;
   std::optional<OutputFile> info;
@@ -323,11 +323,11 @@ const OptionWord<> kOptions[] = {
     {"projection", choose_projection},
     {"project", choose_projection},
     {"proj", choose_projection},
-    {"open", open_files},
+    {"open", dowker_files_open},
     {"close",
      [](const CommandWords&) {
        if (!files.codes.stream) report_message("!no data file(s) opened");
-       close_files();
+       dowker_files_close();
      }},
     {"convention", choose_convention},
     {"noblank", choose_no_blank},
@@ -349,7 +349,7 @@ void code_command(const CommandWords& line) {
   } else if (line.count() == 1 && word != "-diagram") {
     request.file = word;
   }
-  compute_code(request);
+  dowker_engine(request);
 }
 
 bool harmless_dowker(const CommandWords& line) {
@@ -381,20 +381,20 @@ std::string dowker_code_string(std::string* summary) {
   request.quiet = true;
   request.code = &code;
   request.summary = summary;
-  compute_code(request);
+  dowker_engine(request);
   return settings.ribbon ? " " : code;
 }
 std::string dowker_code_into() {
   std::string code;
   Request request;
   request.code = &code;
-  compute_code(request);
+  dowker_engine(request);
   return code;
 }
 void show_knot_code() {
   Request request;
   request.record = false;
-  compute_code(request);
+  dowker_engine(request);
 }
 bool code_files_open() {
   return bool(files.codes.stream);

@@ -16,7 +16,7 @@ namespace vortikal {
 namespace {
 
 /// The method "new" looks only at crossings between components.
-bool between_components_only = false;
+bool inter_component_only = false;
 
 /// A table of this many components doesn't fit on the console.
 constexpr int kTooWide = 28;
@@ -62,13 +62,13 @@ bool print_linking_table(const std::vector<int>& matrix, const std::string& file
 void choose_method(const CommandWords& line) {
   if (line.count() == 2) {
     if (match_abbrev(line.word(2), "new"))
-      between_components_only = true;
+      inter_component_only = true;
     else if (match_abbrev(line.word(2), "old"))
-      between_components_only = false;
+      inter_component_only = false;
     else
       return report_message("!unknown option, choose one of: new   old\n");
   }
-  output_textf("using %s method to compute linking number\n", between_components_only ? "new" : "old");
+  output_textf("using %s method to compute linking number\n", inter_component_only ? "new" : "old");
 }
 
 void print_writhe(int sum) {
@@ -85,7 +85,7 @@ void linking_command(const CommandWords& line) {
   if (line.count() > 0 && (low < 0 || high >= link.component_count))
     return report_messagef("!no component with that number (%d)", low < 0 ? low : high);
 
-  const XingList list = xing_compute(between_components_only);
+  const XingList list = xing_compute(inter_component_only);
   const std::vector<int> matrix = linking_matrix(list);
   const std::size_t n = link.component_count;
   if (line.count() == 2) {
@@ -97,7 +97,7 @@ void linking_command(const CommandWords& line) {
     return;
   }
   measurement.answered();
-  if (!between_components_only) print_writhe(list.writhe);
+  if (!inter_component_only) print_writhe(list.writhe);
 }
 
 bool harmless_lnknum(const CommandWords& line) {

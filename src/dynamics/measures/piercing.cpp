@@ -19,14 +19,14 @@ namespace vortikal {
 namespace {
 
 /// How often the segment pierces the sphere about the origin; an end on the sphere or a touch doesn't.
-int count_piercings(const Vector3& a, const Vector3& b, double radius) {
+int pierce_cylinder(const Vector3& a, const Vector3& b, double radius) {
   const double a2 = vec_length2(a), b2 = vec_length2(b), r2 = radius * radius;
   if ((a2 < r2 && r2 < b2) || (b2 < r2 && r2 < a2)) return 1;
   return a2 > r2 && b2 > r2 && point_segment_distance(kOrigin, a, b) < radius ? 2 : 0;
 }
 
 /// Writes where a segment pierces the sphere, in the order along it.
-void locate_piercings(OutputFile& file, const Vector3& a, const Vector3& b, double radius) {
+void pierce_locate(OutputFile& file, const Vector3& a, const Vector3& b, double radius) {
   const Vector3 along = b - a;
   const double length2 = vec_length2(along), middle = -vec_dot(a, along) / length2;
   const double half = std::sqrt(radius * radius - vec_length2(a + middle * along)) / std::sqrt(length2);
@@ -38,7 +38,7 @@ void locate_piercings(OutputFile& file, const Vector3& a, const Vector3& b, doub
 }
 
 /// `stats pierce [RADIUS [FILE]]`
-void pierce_command(const CommandWords& line) {
+void stats_pierce(const CommandWords& line) {
   const double radius = line.count() >= 2 ? line.real(2) : 1;
   Measurement measurement("P");
   std::optional<OutputFile> file;
@@ -50,8 +50,8 @@ void pierce_command(const CommandWords& line) {
   int count = 0;
   for_each_cylinder([&](int i, int) {
     const Vector3 &a = link.position[i], &b = link.position[link.next[i]];
-    const int here = count_piercings(a, b, radius);
-    if (here > 0 && file) locate_piercings(*file, a, b, radius);
+    const int here = pierce_cylinder(a, b, radius);
+    if (here > 0 && file) pierce_locate(*file, a, b, radius);
     count += here;
   });
   output_textf("knot pierces a sphere of radius %f %d time%s\n", radius, count, count == 1 ? "" : "s");
@@ -60,7 +60,7 @@ void pierce_command(const CommandWords& line) {
 }
 
 /// `stats octant [RADIUS]`: how the beads outside the radius lie about the origin, also as texts in the view.
-void octant_command(const CommandWords& line) {
+void stats_octants(const CommandWords& line) {
   if (link.bead_count < 2) return;
   const double radius = line.count() >= 2 ? line.real(2) : 0;
   std::array<int, 8> counts{};
@@ -89,8 +89,8 @@ void octant_command(const CommandWords& line) {
 
 void stats_command(const CommandWords& line) {
   const std::string& word = line.word(1);
-  if (match_abbrev(word, "pierce")) return pierce_command(line);
-  if (match_abbrev(word, "octant")) return octant_command(line);
+  if (match_abbrev(word, "pierce")) return stats_pierce(line);
+  if (match_abbrev(word, "octant")) return stats_octants(line);
   report_messagef("!unknown option `%s'", word.c_str());
 }
 

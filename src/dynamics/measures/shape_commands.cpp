@@ -186,7 +186,7 @@ double eqmeasure_compute() {
   return ratio;
 }
 
-void register_shape_commands() {
+void register_geometry_commands() {
   register_command("angle", angle_command, kHarmless);
   register_command("rog", rog_command, kHarmless);
   register_command("sunny", sunny_command, kHarmless);

@@ -53,6 +53,6 @@ double first_component_rog();
 double eqmeasure_compute();
 
 /// The commands `angle`, `length`, `thickness` and their like.
-void register_shape_commands();
+void register_geometry_commands();
 
 }  // namespace vortikal

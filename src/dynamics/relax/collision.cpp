@@ -16,7 +16,7 @@
 namespace vortikal {
 
 int collision_mode = kFastNoCollisions;
-std::array<int, 6> self_avoid_table{1, 1, 1, 1, 1, 1};
+SelfAvoidTable self_avoid_table{1, 1, 1, 1, 1, 1};
 
 namespace {
 
@@ -116,7 +116,7 @@ class NearLists {
   std::vector<Vector3> places_;
   std::vector<std::tuple<int, int, bool>> parts_;
   double close_ = 0;
-  std::array<int, 6> self_avoid_{};
+  SelfAvoidTable self_avoid_{};
 
   double reach_ = 0;
   double slack_ = 0;  ///< by how much two cylinders can have come nearer

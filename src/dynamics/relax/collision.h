@@ -10,7 +10,8 @@ namespace vortikal {
 enum CollisionMode { kAllowCollisions = 1, kNoCollisions = 2, kFastNoCollisions = 4 };
 extern int collision_mode;  ///< of CollisionMode; with any other value no bead moves
 /// Component k is tested against itself while entry k modulo 6 is not 0.
-extern std::array<int, 6> self_avoid_table;
+using SelfAvoidTable = std::array<int, 6>;
+extern SelfAvoidTable self_avoid_table;
 
 /// Whether the segment from a candidate position of the bead to its neighbour keeps the distance `close` from every
 /// cylinder that touches neither. For single questions: it looks at the whole link.

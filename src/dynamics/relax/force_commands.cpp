@@ -16,7 +16,7 @@ namespace vortikal {
 namespace {
 
 /// Settings of pinwheel rockets; nothing moves by them.
-struct {
+struct PinwheelRockets {
   double strength = 1.02;
   Vector3 orientation = kAxisX, centre;
 } rockets;

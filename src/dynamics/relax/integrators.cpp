@@ -21,10 +21,10 @@ Vector3 capped_move(const Vector3& move) {
   return length > par.max_dr ? move * (std::fmax(par.max_dr, 0) / length) : move;
 }
 
-Vector3 move_overdamped(int i) {
+Vector3 integrate_overdamped(int i) {
   return capped_move(link.force[i] * force_constants.time_step);
 }
-Vector3 move_overdamped_mass(int i) {
+Vector3 integrate_overdamped_mass(int i) {
   return capped_move(link.force[i] * (force_constants.time_step * link.rmass[i]));
 }
 Vector3 move_accelerated(int i, const Vector3& acceleration) {
@@ -34,17 +34,18 @@ Vector3 move_accelerated(int i, const Vector3& acceleration) {
   if (!std::isfinite(vec_length(velocity))) velocity = kOrigin;
   return capped_move(velocity * force_constants.time_step);
 }
-Vector3 move_velocity(int i) {
+Vector3 integrate_velocity(int i) {
   return move_accelerated(i, link.force[i]);
 }
-Vector3 move_velocity_mass(int i) {
+Vector3 integrate_velocity_mass(int i) {
   return move_accelerated(i, link.force[i] * link.rmass[i]);
 }
-Vector3 move_z_only(int i) {
-  return {0, 0, move_overdamped(i).z};  // the cap holds for the full move
+Vector3 integrate_z_only(int i) {
+  return {0, 0, integrate_overdamped(i).z};  // the cap holds for the full move
 }
 
-Vector3 (*integrator)(int bead) = move_overdamped;
+using BeadIntegrator = Vector3 (*)(int bead);
+BeadIntegrator integrator = integrate_overdamped;
 
 Vector3 pair_force_in_clusters(int i, int j) {
   const int a = link.cluster[i], b = link.cluster[j];
@@ -71,11 +72,11 @@ void apply_container(int shape) {
 }  // namespace
 
 void choose_overdamped_integrator() {
-  integrator = mass_switches.on ? move_overdamped_mass : move_overdamped;
+  integrator = mass_switches.on ? integrate_overdamped_mass : integrate_overdamped;
 }
 void choose_integrator() {
-  if (force_type == kVelocityDynamics) integrator = mass_switches.on ? move_velocity_mass : move_velocity;
-  if (force_type == kAlongZ) integrator = move_z_only;
+  if (force_type == kVelocityDynamics) integrator = mass_switches.on ? integrate_velocity_mass : integrate_velocity;
+  if (force_type == kAlongZ) integrator = integrate_z_only;
   if (force_type == kOverdamped) choose_overdamped_integrator();
 }
 Vector3 candidate_position(int bead) {

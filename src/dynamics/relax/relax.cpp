@@ -36,7 +36,7 @@ HookList<RelaxStep> step_hooks;
 bool in_command = false;  // steps are made inside a command, which draws them itself
 
 struct {
-  double period = 0, last = 0;  ///< seconds between the frames of a paced run; time of the last one
+  double frame_period = 0, last = 0;  ///< seconds between the frames of a paced run; time of the last one
 } pace;
 
 struct {
@@ -92,7 +92,7 @@ void relax_idle() {
 }
 void relax_idle_throttled() {
   // Short naps, so that the window answers while the next frame isn't due.
-  const double early = pace.last + pace.period - elapsed_seconds();
+  const double early = pace.last + pace.frame_period - elapsed_seconds();
   if (relax_state.running && early > 0) {
     std::this_thread::sleep_for(std::chrono::duration<double>(std::min(early, 0.01)));
     if (early > 0.01) return;
@@ -104,7 +104,7 @@ void relax_idle_throttled() {
 // Commands
 
 /// `go` and `ago`, which runs all steps at once.
-void run_command_body(const CommandWords& line, bool at_once) {
+void go_or_ago(const CommandWords& line, bool at_once) {
   const std::string& word = line.word(1);
   int steps = line.integer(1);
   if (word.empty()) {
@@ -120,7 +120,7 @@ void run_command_body(const CommandWords& line, bool at_once) {
     if (par.verbose >= 2) output_textf("relaxation bead limit set to %d\n", relax_state.bead_limit);
     return;
   } else if (match_abbrev(word, "setlimit")) {
-    if (line.real(2) > 0) pace.period = 1 / line.real(2);
+    if (line.real(2) > 0) pace.frame_period = 1 / line.real(2);
     return;
   }
   if (relax_bead_limit_exceeded()) return;
@@ -129,14 +129,14 @@ void run_command_body(const CommandWords& line, bool at_once) {
   if (line.count() <= 2) return at_once ? relax_run(steps) : relax_start(steps);
   if (!match_abbrev(line.word(2), "limit") || !(line.real(3) > 0)) return;
   pace = {1 / line.real(3), -1022};
-  if (par.Debug) std::printf("trying to limit fps to %f seconds between frames\n", pace.period);
+  if (par.Debug) std::printf("trying to limit fps to %f seconds between frames\n", pace.frame_period);
   relax_start_throttled(steps);
 }
-void go_command(const CommandWords& line) {
-  run_command_body(line, false);
+void go_handler(const CommandWords& line) {
+  go_or_ago(line, false);
 }
-void ago_command(const CommandWords& line) {
-  run_command_body(line, true);
+void ago_handler(const CommandWords& line) {
+  go_or_ago(line, true);
 }
 
 double distance_from_places(const std::vector<Vector3>& places) {
@@ -146,7 +146,7 @@ double distance_from_places(const std::vector<Vector3>& places) {
 }
 
 /// Relaxes until the beads have moved by so much since `rmsgo init`.
-void rmsgo_command(const CommandWords& line) {
+void rmsgo_handler(const CommandWords& line) {
   const std::string& word = line.word(1);
   if (word == "timeout") {
     if (line.count() == 2) rmsgo.timeout = line.real(2);
@@ -278,9 +278,9 @@ double rms_displacement() {
 }
 
 void register_relax_commands() {
-  register_command("go", go_command, kHarmless);
-  register_command("ago", ago_command, kHarmless);
-  register_command("rmsgo", rmsgo_command, kHarmless);
+  register_command("go", go_handler, kHarmless);
+  register_command("ago", ago_handler, kHarmless);
+  register_command("rmsgo", rmsgo_handler, kHarmless);
   register_condition("relaxing", [] { return double(relax_state.running); });
   knot_changed_hooks.add(KnotChangedStep::Rejections, [] { relax_state.rejected_moves = 0; });
   // Leaving the mode ends the run, whoever leaves it.

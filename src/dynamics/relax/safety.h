@@ -9,9 +9,9 @@ namespace vortikal {
 bool components_separated();
 
 /// Deletes a bead when that can't change the knot type; the caller calls `knot_changed`. False when it stays.
-bool delete_bead(int bead, bool slide_first = true);
+bool delete_bead(int bead, bool slide_first);
 inline bool delete_bead_default(int bead) {
-  return delete_bead(bead);
+  return delete_bead(bead, true);
 }
 /// Slides a bead to the middle of its neighbours; false, with the bead back in its place, when a strand is in the way.
 bool straighten_test(int bead, int component);

@@ -78,7 +78,7 @@ void fmax_command(const CommandWords& line) {
   fmax_report(match_abbrev(line.word(1), "set"));
 }
 
-void print_distance_histogram(const CommandWords& line) {
+void cylinder_bins_build(const CommandWords& line) {
   const int count = line.count() > 1 ? std::max(line.integer(2), 2) : 10;
   const double size = line.count() > 2 ? line.real(3) : par.close;
   if (!(size > 0)) return report_messagef("!Bad value of %f for bin size.", size);
@@ -112,7 +112,7 @@ void pairs_command(const CommandWords& line) {
       if (b == watched) print(text_printf("%d in comp %d\n", a, k));
     });
   } else if (match_abbrev(word, "dhist")) {
-    return print_distance_histogram(line);
+    return cylinder_bins_build(line);
   } else {
     return report_message("!Unknown option (choose from: list nonadj dhist");
   }

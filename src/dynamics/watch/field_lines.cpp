@@ -152,14 +152,14 @@ Vector3 magnetic_step(const Vector3& p, double step) {
   const Vector3 c = magnetic_field(p + step / 2 * b), d = magnetic_field(p + step * c);
   return p + step / 6 * (a + 2 * b + 2 * c + d);
 }
-void trace_magnetic_line(const Vector3& start, std::vector<Vector3>& line) {
+void trace_magnetic_lines(const Vector3& start, std::vector<Vector3>& line) {
   const Vector3 first = beside_wires(start);
   for (double step : {field.step, -field.step}) {
     line.push_back(first);
     for (int i = 0; i < field.npoints; ++i) line.push_back(magnetic_step(line.back(), step));
   }
 }
-void trace_lorenz(const Vector3& start, std::vector<Vector3>& line) {
+void field_lorenz(const Vector3& start, std::vector<Vector3>& line) {
   Vector3 p = start;
   for (int i = 0; i <= 20 * field.npoints; ++i) {
     if (i % 5 == 0) line.push_back(p);  // the flow is fast far outside, where fewer points would show corners
@@ -167,7 +167,7 @@ void trace_lorenz(const Vector3& start, std::vector<Vector3>& line) {
   }
 }
 /// The square from -10 to 10 is the whole torus.
-void trace_standard_map(const Vector3& start, double kick, std::vector<Vector3>& line) {
+void field_standard_map(const Vector3& start, double kick, std::vector<Vector3>& line) {
   constexpr double kTurn = 2 * kPi;
   double a = fmod_floor(field.poff + (start.x + 10) * kPi / 10, kTurn);
   double b = fmod_floor(field.toff + (start.y + 10) * kPi / 10, kTurn);
@@ -185,13 +185,13 @@ void trace_line(const Vector3& start, std::vector<Vector3>& line) {
   line.clear();
   switch (field.type) {
     case kMagnetic:
-      return trace_magnetic_line(start, line);
+      return trace_magnetic_lines(start, line);
     case kLorenz:
-      return trace_lorenz(start, line);
+      return field_lorenz(start, line);
     case kStandardMap:
-      return trace_standard_map(start, kick_strength, line);
+      return field_standard_map(start, kick_strength, line);
     default:
-      return trace_standard_map(start, 1.3 + 0.07 * start.z, line);
+      return field_standard_map(start, 1.3 + 0.07 * start.z, line);
   }
 }
 
@@ -228,7 +228,7 @@ void show_line(const std::vector<Vector3>& line, OutputFile* dump) {
 using Words = const CommandWords&;
 constexpr int kEnd = -1;
 
-int install_custom(Words) {
+int field_install_custom(Words) {
   if (link.bead_count == 0) {
     report_message("!nothing to install");
     return 0;
@@ -305,7 +305,7 @@ const OptionWord<int (*)(Words line)> kOptions[] = {
     {"toff", [](Words line) { return set_real(line, "toff", field.toff, "to", par.verbose); }},
     {"gsize", [](Words line) { return set_real(line, "gsize", field.gsize); }},
     {"start", [](Words line) { return set_real(line, "start", field.start); }},
-    {"install", install_custom},
+    {"install", field_install_custom},
     {"save", [](Words) { return 0; }},
 };
 
@@ -326,6 +326,10 @@ void field_command(const CommandWords& line) {
     if (used == kEnd) return;
     i += used;
   }
+}
+
+void field_reset() {
+  field = {};
 }
 
 }  // namespace
@@ -378,7 +382,7 @@ void field_draw_lines() {
 void register_field_commands() {
   register_command("field", field_command, kHarmless);
   register_draw_layer(kFieldLayer, field_draw_lines);
-  on_reset(ResetStep::Collections, [] { field = {}; });
+  on_reset(ResetStep::Collections, field_reset);
 }
 
 }  // namespace vortikal

@@ -40,7 +40,7 @@ const Mode& present_mode() {
   return *std::find_if(std::begin(kModes), std::end(kModes) - 1, [](const Mode& m) { return m.mode == map.mode; });
 }
 
-void clear_selection() {
+void map_reset() {
   map.selected = false;
   map.cx = map.cy = 0;
 }
@@ -96,7 +96,7 @@ void open_option(const CommandWords& line) {
 void close_option(const CommandWords&) {
   if (!map_window_is_open()) return report_message("!not opened");
   map_close_window();
-  clear_selection();
+  map_reset();
 }
 void cldist_option(const CommandWords& line) {
   if (line.word(1) == "distance")
@@ -113,8 +113,9 @@ void cldist_option(const CommandWords& line) {
 void heatmap_option(const CommandWords& line) {
   if (line.count() > 1) {
     const int scheme = line.integer(2);
-    if (scheme < 0 || scheme > 4) return report_messagef("!shocking value of %d for heatmap", scheme);
-    map.scheme = scheme;
+    if (scheme < kHeatmapHsv || scheme > kHeatmapBandHsv)
+      return report_messagef("!shocking value of %d for heatmap", scheme);
+    map.scheme = HeatMapScheme(scheme);
     map_compute();
   }
   output_textf("current heatmap is %d\n", map.scheme);
@@ -132,7 +133,7 @@ void mode_option(const CommandWords& line) {
   }
   output_textf("map mode is `%s'\n", map_item_word());
   map_compute();
-  clear_selection();
+  map_reset();
   redisplay_view();
 }
 void number_option(double& value, const CommandWords& line, const char* name) {
@@ -220,15 +221,15 @@ Colour map_colour(double distance) {
   auto hue = [](double t, auto convert) { return convert(map.hstart + t * map.hrange, 1.0, 1 - t); };
   const double clamped = std::fmin(distance / map.cldist, 1);
   switch (map.scheme) {
-    case 1:
+    case kHeatmapGrey:
       return {1 - clamped, 1 - clamped, 1 - clamped};
-    case 2:
+    case kHeatmapHsvAlt:
       return cycled_hue_colour ? hue(clamped, cycled_hue_colour) : hue(clamped, hsv_to_rgb);
-    case 3: {
+    case kHeatmapSteps: {
       const double step = std::trunc(distance / map.M) / map.steps;
       return step <= 1 ? Colour{1 - step, 0, step} : Colour{};
     }
-    case 4:
+    case kHeatmapBandHsv:
       return hue(std::fmin(std::fabs(distance - map.D) / map.W, 1), hsv_to_rgb);
     default:
       return hue(clamped, hsv_to_rgb);
@@ -245,7 +246,7 @@ void map_compute() {
     return output_textf("only allowing %d but you have %d, use `map nbeads NEWMAX' to increase limit\n", map.bead_limit,
                         n);
   }
-  if (map.n != n) clear_selection();
+  if (map.n != n) map_reset();
   map.n = n;
   map_redisplay();
 }
@@ -272,7 +273,7 @@ void map_gradient_step(bool to_larger) {
 
 void register_map_commands() {
   register_command("map", map_command, harmless_map);
-  on_reset(ResetStep::Collections, clear_selection);
+  on_reset(ResetStep::Collections, map_reset);
   knot_changed_hooks.add(KnotChangedStep::Map, map_update);
   on_relax_step(RelaxStep::Map, map_update);
 }

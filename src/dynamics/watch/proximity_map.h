@@ -6,6 +6,7 @@
 namespace vortikal {
 
 enum MapMode { kMapEdges = 1, kMapBeads = 2, kMapLattice = 4, kMapAngle = 8 };
+enum HeatMapScheme { kHeatmapHsv, kHeatmapGrey, kHeatmapHsvAlt, kHeatmapSteps, kHeatmapBandHsv };
 
 /// The map of distances between all pairs of cylinders or beads: cell (i, j) shows that of item i and item j.
 struct ProximityMap {
@@ -16,8 +17,8 @@ struct ProximityMap {
   int cx = 0, cy = 0;   ///< the selected cell
   bool on_top = false;  ///< the window comes to the front whenever it changes
 
-  // Colours, by scheme: 0 hues, 1 greys, 2 cycled hues, 3 steps, 4 a band.
-  int scheme = 0;
+  // Colours.
+  HeatMapScheme scheme = kHeatmapHsv;
   double cldist = 20;               ///< the distance where schemes 0 to 2 end
   double hstart = 0, hrange = 258;  ///< hues in degrees
   double M = 0.2;                   ///< width of a step

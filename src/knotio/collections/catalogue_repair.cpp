@@ -18,7 +18,7 @@ constexpr struct {
 } kOperations[] = {{"x", ";refl x"},   {"y", ";refl y"},     {"z", ";refl z"},
                    {"s", ";swap 0 1"}, {"0", ";revbeads 0"}, {"1", ";revbeads 1"}};
 
-struct {
+struct CatFixState {
   int knot = 0;  ///< its place in the table; 0: none
   int operations = 0;
 } repair;
@@ -34,7 +34,7 @@ void show() {
   execute_command(line);
 }
 
-void write_operations() {
+void cat_write_ops() {
   if (repair.knot == 0) return output_text("nothing to do\n");
   const std::string name = text_printf("op/%03d.txt", repair.knot);
   if (write_whole_file(name, std::to_string(repair.operations) + "\n"))
@@ -46,7 +46,7 @@ void write_operations() {
 void cat_command(const CommandWords& line) {
   if (!match_abbrev(line.word(1), "fix")) return report_messagef("!unknown option `%s'", line.word(1).c_str());
   const std::string& word = line.word(2);
-  if (word == "w") return write_operations();
+  if (word == "w") return cat_write_ops();
   for (int bit = 0; bit < std::ssize(kOperations); ++bit)
     if (word == kOperations[bit].word) {
       repair.operations ^= 1 << bit;
@@ -64,7 +64,7 @@ bool harmless_cat(const CommandWords& line) {
 
 }  // namespace
 
-void register_catalogue_repair() {
+void register_cat_commands() {
   register_command("cat", cat_command, harmless_cat);
 }
 

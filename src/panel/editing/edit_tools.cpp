@@ -51,7 +51,7 @@ void delete_item(int, int) {
   if (!(hover_item == pressed)) return;
   if (pressed.kind == kCylinderItem) {
     cut_at_bead(pressed.index);
-  } else if (delete_bead(pressed.index)) {
+  } else if (delete_bead_default(pressed.index)) {
     knot_changed();
   } else {
     const bool too_few = link.component[component_of_bead(pressed.index)].beads() <= std::max(par.dbmin, 1);

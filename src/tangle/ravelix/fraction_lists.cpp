@@ -59,7 +59,7 @@ void read_list(FractionFile& list) {
 }
 
 /// The command `zangle (3/1)`.
-void load_fraction_knot(const CommandWords& line) {
+void ravelix_load_fraction_knot(const CommandWords& line) {
   const std::vector<std::string> words = string_split(line.word(1), "(/)");
   if (words.size() != 2) return report_messagef("!expecting a fraction like (3/1), not `%s'", line.word(1).c_str());
   const int p = parse_value(words[0]).integer, q = parse_value(words[1]).integer;
@@ -132,7 +132,7 @@ void tsolver_tangle_zoo(const std::string& file, int count) {
 }
 
 void register_fraction_lists() {
-  register_command("zangle", load_fraction_knot, kHarmless);
+  register_command("zangle", ravelix_load_fraction_knot, kHarmless);
 }
 
 }  // namespace vortikal
