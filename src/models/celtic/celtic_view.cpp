@@ -26,10 +26,9 @@
 #include "panel/toolkit/panel_window.h"
 #include "render/camera/trackball.h"
 #include "render/view/portals.h"
+#include "scenery/objects/scenery_drawing.h"
 
 namespace vortikal {
-
-Slot<void()> draw_celtic_scenery;
 
 namespace {
 
@@ -485,7 +484,7 @@ void celtic_display() {
       draw_layer(layer);
     }
   if (window.numbers && celtic_settings.show & kPrimaryGrid) draw_numbers();
-  draw_celtic_scenery();
+  draw_scenery();
   glPopMatrix();
   glMatrixMode(GL_PROJECTION);
   glPopMatrix();

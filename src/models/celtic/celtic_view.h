@@ -1,11 +1,6 @@
 #pragma once
 
-#include "core/hooks.h"
-
 namespace vortikal {
-
-/// Called behind the layers of the grid, in its space.
-extern Slot<void()> draw_celtic_scenery;
 
 // The view window as a drawing board for Celtic knots: the mouse marks what is under it, and a click sets or removes
 // a breakline there.

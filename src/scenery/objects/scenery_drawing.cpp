@@ -17,7 +17,6 @@
 #include "core/program.h"
 #include "core/time.h"
 #include "dynamics/measures/shape_measures.h"
-#include "models/celtic/celtic_view.h"
 #include "panel/text/txt_objects.h"
 #include "render/appearance/gl_options.h"
 #include "render/camera/camera.h"
@@ -188,7 +187,8 @@ Image take_picture(int size) {
   return picture;
 }
 
-/// Moves every object to what it is attached to and draws it, then the crossing sphere.
+}  // namespace
+
 void draw_scenery() {
   if (!program.graphics || !scenery.shown) return;
   if (!scenery_objects.empty()) {
@@ -205,8 +205,6 @@ void draw_scenery() {
   }
   draw_crossing_sphere();
 }
-
-}  // namespace
 
 void draw_next_frame_soon() {
   constexpr double kFrame = 0.03;
@@ -273,7 +271,6 @@ void reset_snapshots() {
 
 void register_scenery_drawing() {
   on_draw(DrawStep::SceneObjects, draw_scenery);
-  draw_celtic_scenery = draw_scenery;
 }
 
 }  // namespace vortikal

@@ -4,6 +4,9 @@
 
 namespace vortikal {
 
+/// Moves every object to what it is attached to and draws it, then the crossing sphere.
+void draw_scenery();
+
 /// `scenery snapshot WORD N`: a picture of the knot as it is now, which stands at a bead, component or text.
 void scenery_snapshot(const CommandWords& line);
 /// `scenery snsize`, `sncyl` and `snluxo`.
