@@ -8,6 +8,7 @@
 #include "app/shell/modes.h"
 #include "command/command.h"
 #include "command/harmless.h"
+#include "command/options.h"
 #include "command/reset.h"
 #include "construct/links/constructors.h"
 #include "core/numbers.h"
@@ -79,16 +80,12 @@ void show_option(const CommandWords& line) {
 }
 
 void clear_option(const CommandWords& line) {
-  const struct {
-    std::string_view word;
-    int what;
-  } kinds[] = {{"all", kClearPrimary | kClearSecondary},
-               {"secondary", kClearSecondary},
-               {"primary", kClearPrimary},
-               {"active", kClearUnused}};
-  for (const auto& kind : kinds)
-    if (match_abbrev(line.word(2), kind.word)) return celtic_clear_breaklines(kind.what);
-  celtic_clear_breaklines(kClearPrimary | kClearSecondary | kClearUnused);
+  static constexpr OptionWord<int> kKinds[] = {{"all", kClearPrimary | kClearSecondary},
+                                               {"secondary", kClearSecondary},
+                                               {"primary", kClearPrimary},
+                                               {"active", kClearUnused}};
+  const int* const kind = find_option(kKinds, line.word(2));
+  celtic_clear_breaklines(kind ? *kind : kClearPrimary | kClearSecondary | kClearUnused);
 }
 
 void mesh_option(const CommandWords& line) {
@@ -167,15 +164,12 @@ void colour_option(const CommandWords& line) {
   const std::optional<ColourSpec> spec = parse_colour_spec(line.word(3));
   if (!spec) return;
   CelticColours& c = celtic_colours;
-  const struct {
-    std::string_view name;
-    Colour& colour;
-  } names[] = {{"p", c.primary},          {"ph", c.primary_hover},   {"pb", c.primary_break}, {"s", c.secondary},
-               {"sh", c.secondary_hover}, {"sb", c.secondary_break}, {"t", c.tertiary},       {"kp", c.path},
-               {"bg", c.background}};
-  for (const auto& [name, colour] : names)
-    if (line.word(2) == name)
-      colour = {clamp01(spec->colour.red), clamp01(spec->colour.green), clamp01(spec->colour.blue), 1};
+  const OptionWord<Colour*> names[] = {
+      {"p", &c.primary},          {"ph", &c.primary_hover},   {"pb", &c.primary_break}, {"s", &c.secondary},
+      {"sh", &c.secondary_hover}, {"sb", &c.secondary_break}, {"t", &c.tertiary},       {"kp", &c.path},
+      {"bg", &c.background}};
+  if (const auto* const colour = find_option(names, line.word(2), match_whole))
+    **colour = {clamp01(spec->colour.red), clamp01(spec->colour.green), clamp01(spec->colour.blue), 1};
 }
 
 void celtic_reset() {
@@ -187,78 +181,67 @@ void celtic_reset() {
   celtic_grid.present = false;
 }
 
-enum Match { kAbbreviated, kAnyCase, kWhole };
-struct Option {
-  std::string_view word;
-  Match match;
-  void (*run)(const CommandWords&);
-};
 /// Tried in this order.
-const Option kOptions[] = {
-    {"grid", kAbbreviated, grid_option},
-    {"cgrid", kAbbreviated, grid_option},
-    {"diagram", kAbbreviated, [](const CommandWords&) { celtic_trace_all(); }},
-    {"copy", kAbbreviated, [](const CommandWords&) { celtic_copy_to_arena(); }},
-    {"dual", kAbbreviated, [](const CommandWords&) { celtic_make_dual(); }},
-    {"rotate", kAbbreviated, [](const CommandWords& line) { celtic_rotate_grid(line.real(2)); }},
-    {"translate", kAbbreviated, [](const CommandWords& line) { celtic_translate_grid(line.real(2), line.real(3)); }},
-    {"scale", kAbbreviated, scale_option},
-    {"sproject", kAbbreviated,
-     [](const CommandWords& line) { celtic_sproject_grid(line.count() < 2 ? 10 : line.real(2)); }},
-    {"random", kAbbreviated, random_option},
-    {"auto", kAbbreviated, [](const CommandWords& line) { celtic_settings.auto_complete = line.integer(2); }},
-    {"show", kAbbreviated, show_option},
-    {"clear", kAbbreviated, clear_option},
-    {"border", kAbbreviated, border_option},
-    {"box", kAnyCase, mesh_option},
-    {"star", kAnyCase, mesh_option},
-    {"voxel", kAnyCase, mesh_option},
-    {"Penrose", kAnyCase, mesh_option},
-    {"Ammann", kAnyCase, mesh_option},
-    {"tube", kAnyCase, mesh_option},
-    {"Image", kAnyCase, mesh_option},
-    {"info", kAbbreviated, [](const CommandWords&) {}},
-    {"inside", kAbbreviated, annulus_option},
-    {"outside", kAbbreviated, annulus_option},
-    {"pinside", kAbbreviated, half_plane_option},
-    {"poutside", kAbbreviated, half_plane_option},
-    {"smallest", kAbbreviated, smallest_option},
-    {"nonugatories", kAbbreviated, nugatories_option},
-    {"colour", kAbbreviated, colour_option},
-    {"color", kAbbreviated, colour_option},
-    {"legacy", kAbbreviated, legacy_option},
-    {"click", kAbbreviated, [](const CommandWords& line) { celtic_click_at(line.real(2), line.real(3)); }},
-    {"debug", kAbbreviated, debug_option},
-    {"reset", kWhole, [](const CommandWords&) { celtic_reset(); }},
-    {"init", kWhole, [](const CommandWords&) { celtic_reset(); }},
-    {"actions", kWhole, [](const CommandWords& line) { celtic_settings.after_copy = line.integer(2); }},
-    {"active", kWhole, [](const CommandWords& line) {
+const OptionWord<> kOptions[] = {
+    {"grid", grid_option},
+    {"cgrid", grid_option},
+    {"diagram", [](const CommandWords&) { celtic_trace_all(); }},
+    {"copy", [](const CommandWords&) { celtic_copy_to_arena(); }},
+    {"dual", [](const CommandWords&) { celtic_make_dual(); }},
+    {"rotate", [](const CommandWords& line) { celtic_rotate_grid(line.real(2)); }},
+    {"translate", [](const CommandWords& line) { celtic_translate_grid(line.real(2), line.real(3)); }},
+    {"scale", scale_option},
+    {"sproject", [](const CommandWords& line) { celtic_sproject_grid(line.count() < 2 ? 10 : line.real(2)); }},
+    {"random", random_option},
+    {"auto", [](const CommandWords& line) { celtic_settings.auto_complete = line.integer(2); }},
+    {"show", show_option},
+    {"clear", clear_option},
+    {"border", border_option},
+    {"box", mesh_option},
+    {"star", mesh_option},
+    {"voxel", mesh_option},
+    {"Penrose", mesh_option},
+    {"Ammann", mesh_option},
+    {"tube", mesh_option},
+    {"Image", mesh_option},
+    {"info", [](const CommandWords&) {}},
+    {"inside", annulus_option},
+    {"outside", annulus_option},
+    {"pinside", half_plane_option},
+    {"poutside", half_plane_option},
+    {"smallest", smallest_option},
+    {"nonugatories", nugatories_option},
+    {"colour", colour_option},
+    {"color", colour_option},
+    {"legacy", legacy_option},
+    {"click", [](const CommandWords& line) { celtic_click_at(line.real(2), line.real(3)); }},
+    {"debug", debug_option},
+    {"reset", [](const CommandWords&) { celtic_reset(); }},
+    {"init", [](const CommandWords&) { celtic_reset(); }},
+    {"actions", [](const CommandWords& line) { celtic_settings.after_copy = line.integer(2); }},
+    {"active", [](const CommandWords& line) {
        celtic_cell_picture(line.word(2), line.integer(3), line.integer(4), line.count());
      }}};
 
-const Option* celtic_option(const std::string& word) {
-  for (const Option& option : kOptions) {
-    const bool matches = option.match == kWhole     ? word == option.word
-                         : option.match == kAnyCase ? match_abbrev_nocase(word, option.word)
-                                                    : match_abbrev(word, option.word);
-    if (matches) return &option;
-  }
-  return nullptr;
+/// The kinds of mesh may be typed in any case, and the last four words only in full.
+bool match_celtic_option(std::string_view typed, std::string_view word) {
+  if (!match_abbrev_nocase(typed, word)) return false;
+  if (is_among(word, "box star voxel Penrose Ammann tube Image")) return true;
+  return is_among(word, "reset init actions active") ? typed == word : match_abbrev(typed, word);
 }
 
 void celtic_command(const CommandWords& line) {
-  const Option* option = celtic_option(line.word(1));
-  if (!option) return report_messagef("!unknown option: `%s'", line.word(1).c_str());
-  option->run(line);
+  if (!run_option(kOptions, line, match_celtic_option))
+    return report_messagef("!unknown option: `%s'", line.word(1).c_str());
   if (interaction_mode() == kCeltic) redisplay_view();
 }
 
 bool harmless_celtic(const CommandWords& line) {
-  const Option* option = celtic_option(line.word(1));
-  return option && is_among(option->word,
-                            "grid cgrid diagram copy dual rotate translate scale sproject random auto show clear "
-                            "border box star voxel Penrose Ammann tube Image info inside outside pinside poutside "
-                            "smallest nonugatories colour color click debug reset init actions active");
+  return option_among(kOptions, line.word(1),
+                      "grid cgrid diagram copy dual rotate translate scale sproject random auto show clear "
+                      "border box star voxel Penrose Ammann tube Image info inside outside pinside poutside "
+                      "smallest nonugatories colour color click debug reset init actions active",
+                      match_celtic_option);
 }
 
 }  // namespace

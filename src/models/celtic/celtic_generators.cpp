@@ -131,9 +131,9 @@ void celtic_cell_picture(const std::string& word, int a, int b, int count) {
   if (count == 2 && !word.empty() && std::string_view(".xO").find(word[0]) != std::string_view::npos)
     return add_picture_row(word);
   if (word == "draw") {
-celtic_trace_all();
-return redisplay_view();
-}
+    celtic_trace_all();
+    return redisplay_view();
+  }
   report_messagef("unknown option `%s'", word.c_str());
 }
 

@@ -10,6 +10,7 @@
 #include "bridge/sound/speech.h"
 #include "command/command.h"
 #include "command/harmless.h"
+#include "command/options.h"
 #include "command/reset.h"
 #include "core/geometry.h"
 #include "core/link.h"
@@ -268,28 +269,23 @@ void set_draw_mode(const CommandWords& line) {
   redisplay_view();
 }
 
-constexpr struct {
-  std::string_view word;
-  void (*action)(const CommandWords& line);
-} kOptions[] = {{"dimensions", set_dimensions},
-                {"atom", base_atom_command},
-                {"base", base_shape_command},
-                {"randomize", [](const CommandWords&) { bptriad_assign_bases(nullptr); }},
-                {"world", bptriad_world},
-                {"set", bptriad_set},
-                {"scale", set_scale},
-                {"standard", bptriad_standard},
-                {"twist", bptriad_standard},
-                {"txt", [](const CommandWords&) { bptriad_txt(); }},
-                {"sing", bptriad_sing},
-                {"voice", set_voice},
-                {"draw", set_draw_mode},
-                {"sequence", [](const CommandWords& words) { bptriad_assign_bases(&words.word(2)); }}};
+const OptionWord<> kOptions[] = {{"dimensions", set_dimensions},
+                                 {"atom", base_atom_command},
+                                 {"base", base_shape_command},
+                                 {"randomize", [](const CommandWords&) { bptriad_assign_bases(nullptr); }},
+                                 {"world", bptriad_world},
+                                 {"set", bptriad_set},
+                                 {"scale", set_scale},
+                                 {"standard", bptriad_standard},
+                                 {"twist", bptriad_standard},
+                                 {"txt", [](const CommandWords&) { bptriad_txt(); }},
+                                 {"sing", bptriad_sing},
+                                 {"voice", set_voice},
+                                 {"draw", set_draw_mode},
+                                 {"sequence", [](const CommandWords& words) { bptriad_assign_bases(&words.word(2)); }}};
 
 void bptriad_command(const CommandWords& line) {
-  for (const auto& option : kOptions)
-    if (match_abbrev(line.word(1), option.word)) return option.action(line);
-  report_messagef("!unknown option `%s'", line.word(1).c_str());
+  if (!run_option(kOptions, line)) report_messagef("!unknown option `%s'", line.word(1).c_str());
 }
 
 bool harmless_dna(const CommandWords& line) {

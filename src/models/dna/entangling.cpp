@@ -10,6 +10,7 @@
 
 #include "command/command.h"
 #include "command/harmless.h"
+#include "command/options.h"
 #include "command/parameters.h"
 #include "command/secrets.h"
 #include "construct/links/constructors.h"
@@ -60,6 +61,7 @@ void record_trial(const CommandWords& line) {
   state.total += state.nvalid;
 }
 void write_info(const CommandWords& line) {
+  if (line.count() != 2) return report_messagef("!Unknown option `%s'", line.word(1).c_str());
   OutputFile file(line.word(2));
   if (!file) return;
   ::fchmod(::fileno(file.stream()), 0600);
@@ -148,23 +150,16 @@ void run_carc(const CommandWords& line) {
   run_command(whole);
 }
 
-constexpr struct {
-  std::string_view word;
-  void (*action)(const CommandWords& line);
-  int count = 0;  ///< of arguments that the option must have; 0: any
-} kOptions[] = {{"-password", set_phrase}, {"-tmax", set_tmax},        {"-nvalid", record_trial},
-                {"-pinfo", write_info, 2}, {"-average", show_average}, {"-init", start_trials},
-                {"-thin", set_thin},       {"-setthin", use_thin},     {"-entstrength", set_strength},
-                {"-random", random_unknot}};
+const OptionWord<> kOptions[] = {{"-password", set_phrase}, {"-tmax", set_tmax},        {"-nvalid", record_trial},
+                                 {"-pinfo", write_info},    {"-average", show_average}, {"-init", start_trials},
+                                 {"-thin", set_thin},       {"-setthin", use_thin},     {"-entstrength", set_strength},
+                                 {"-random", random_unknot}};
 
 void entangling_command(const CommandWords& line) {
   if (!state.phrase) state.phrase = phrase_of_installation();
   const std::string& word = line.word(1);
   if (!word.starts_with('-')) return run_carc(line);
-  for (const auto& option : kOptions)
-    if (match_abbrev(word, option.word) && (option.count == 0 || option.count == line.count()))
-      return option.action(line);
-  report_messagef("!Unknown option `%s'", word.c_str());
+  if (!run_option(kOptions, line)) report_messagef("!Unknown option `%s'", word.c_str());
 }
 
 bool harmless_entangling(const CommandWords& line) {

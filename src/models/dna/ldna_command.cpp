@@ -7,6 +7,7 @@
 #include "app/shell/display.h"
 #include "command/command.h"
 #include "command/harmless.h"
+#include "command/options.h"
 #include "construct/shaping/construction.h"
 #include "core/bounds.h"
 #include "core/link.h"
@@ -128,10 +129,9 @@ void set_draw(const CommandWords& line) {
 }
 void set_join(const CommandWords& line) {
   if (line.count() > 1) {
-    if (match_abbrev(line.word(2), "bezier"))
-      dna.join = 1;
-    else if (match_abbrev(line.word(2), "line"))
-      dna.join = 2;
+    static constexpr OptionWord<int> kJoins[] = {{"bezier", 1}, {"line", 2}};
+    if (const int* const join = find_option(kJoins, line.word(2)))
+      dna.join = *join;
     else
       report_message("!Unrecognized option.");
   }
@@ -166,10 +166,9 @@ void set_exclusion(const CommandWords& line) {
 }
 void set_method(const CommandWords& line) {
   if (line.count() > 1) {
-    if (match_abbrev_nocase(line.word(2), "default"))
-      dna_search.method = 1;
-    else if (match_abbrev_nocase(line.word(2), "planar"))
-      dna_search.method = 2;
+    static constexpr OptionWord<int> kMethods[] = {{"default", 1}, {"planar", 2}};
+    if (const int* const method = find_option(kMethods, line.word(2), match_abbrev_nocase))
+      dna_search.method = *method;
     else
       report_message("!Unrecognized method.\n");
   }
@@ -180,11 +179,7 @@ void load_solution(const CommandWords& line) {
   dna_load_solutions(name_or_loop(line));
 }
 
-struct Option {
-  std::string_view word;
-  void (*action)(const CommandWords& line);
-};
-const Option kOptions[] = {
+const OptionWord<> kOptions[] = {
     {"Nedges", set_edges},
     {"minmaxA", set_inverse_acn},
     {"acnA", set_inverse_acn},
@@ -219,9 +214,7 @@ const Option kOptions[] = {
 
 void ldna_command(const CommandWords& line) {
   use_remembered_dna_mask();
-  for (const Option& option : kOptions) {
-    if (!match_abbrev_nocase(line.word(1), option.word)) continue;
-    option.action(line);
+  if (run_option(kOptions, line, match_abbrev_nocase)) {
     update_control_panel();
     return redisplay_view();
   }

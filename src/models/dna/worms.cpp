@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "command/command.h"
+#include "command/options.h"
 #include "construct/shaping/construction.h"
 #include "core/belongings.h"
 #include "core/geometry.h"
@@ -184,28 +185,30 @@ void worm_clear() {
   worms.clear();
 }
 
+void set_choice(Choice& choice, const CommandWords& line) {
+  choice = {line.real(2), line.real(3)};
+  const auto& [theta, phi, tau] = settings.angles;
+  output_textf("number: (%.1f, %.1f), edge: (%.3f, %.3f),\ntheta: (%.1f, %.1f), phi (%.1f, %.1f), tau (%.1f, %.1f)\n",
+               settings.number.mean, settings.number.deviation, settings.edge.mean, settings.edge.deviation, theta.mean,
+               theta.deviation, phi.mean, phi.deviation, tau.mean, tau.deviation);
+}
+
+void squish_worms(const CommandWords&) {
+  worm_clear();
+  execute_command("delete all");
+}
+
+const OptionWord<Choice*> kChoices[] = {{"edge", &settings.edge},     {"length", &settings.edge},
+                                        {"number", &settings.number}, {"theta", &settings.angles[0]},
+                                        {"phi", &settings.angles[1]}, {"tau", &settings.angles[2]}};
+const OptionWord<> kOptions[] = {{"squish", squish_worms},
+                                 {"delete", squish_worms},
+                                 {"set", set_angles},
+                                 {"current", [](const CommandWords&) { worms_from_link(); }}};
+
 void worm_command(const CommandWords& line) {
-  const std::string& word = line.word(1);
-  const struct {
-    std::string_view word;
-    Choice& choice;
-  } choices[] = {{"edge", settings.edge},       {"length", settings.edge},   {"number", settings.number},
-                 {"theta", settings.angles[0]}, {"phi", settings.angles[1]}, {"tau", settings.angles[2]}};
-  for (const auto& [name, choice] : choices) {
-    if (!match_abbrev(word, name)) continue;
-    choice = {line.real(2), line.real(3)};
-    const auto& [theta, phi, tau] = settings.angles;
-    return output_textf(
-        "number: (%.1f, %.1f), edge: (%.3f, %.3f),\ntheta: (%.1f, %.1f), phi (%.1f, %.1f), tau (%.1f, %.1f)\n",
-        settings.number.mean, settings.number.deviation, settings.edge.mean, settings.edge.deviation, theta.mean,
-        theta.deviation, phi.mean, phi.deviation, tau.mean, tau.deviation);
-  }
-  if (match_abbrev(word, "squish") || match_abbrev(word, "delete")) {
-    worm_clear();
-    return execute_command("delete all");
-  }
-  if (match_abbrev(word, "set")) return set_angles(line);
-  if (match_abbrev(word, "current")) return worms_from_link();
+  if (const auto* const choice = find_option(kChoices, line.word(1))) return set_choice(**choice, line);
+  if (run_option(kOptions, line)) return;
   if (line.count() == 0 || (line.count() == 3 && line.numeric(1, 3))) return create_worm(line.vector(1));
   report_message("!Inappropriate use of `worm' command!");
 }

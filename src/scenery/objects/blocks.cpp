@@ -9,6 +9,7 @@
 #include "app/shell/display.h"
 #include "app/shell/windows.h"
 #include "command/command.h"
+#include "command/options.h"
 #include "command/reset.h"
 #include "core/output.h"
 #include "core/parameters.h"
@@ -193,31 +194,23 @@ void list_blocks() {
                  p.z, s.x, s.y, s.z, c.red, c.green, c.blue);
 }
 
-struct Option {
-  std::string_view word;
-  void (*run)(const CommandWords& line);
-};
-const Option kOptions[] = {{"init", [](const CommandWords&) { block_clear(); }},
-                           {"create", create},
-                           {"move", move},
-                           {"size", resize},
-                           {"delete", erase},
-                           {"rename", rename},
-                           {"colour", choose_colour},
-                           {"color", choose_colour},
-                           {"on", [](const CommandWords&) { blocks_shown = true; }},
-                           {"off", switch_off},
-                           {"frame", print_frame_forms}};
+const OptionWord<> kOptions[] = {{"init", [](const CommandWords&) { block_clear(); }},
+                                 {"create", create},
+                                 {"move", move},
+                                 {"size", resize},
+                                 {"delete", erase},
+                                 {"rename", rename},
+                                 {"colour", choose_colour},
+                                 {"color", choose_colour},
+                                 {"on", [](const CommandWords&) { blocks_shown = true; }},
+                                 {"off", switch_off},
+                                 {"frame", print_frame_forms}};
 
 void block_command(const CommandWords& line) {
   if (!program.graphics) return;
   if (line.count() == 0) return list_blocks();
-  for (const Option& option : kOptions) {
-    if (!match_abbrev(line.word(1), option.word)) continue;
-    par.dirty = 1;
-    return option.run(line);
-  }
-  report_messagef("!unknown option `%s'", line.word(1).c_str());
+  if (!run_option(kOptions, line)) return report_messagef("!unknown option `%s'", line.word(1).c_str());
+  par.dirty = 1;
 }
 
 }  // namespace

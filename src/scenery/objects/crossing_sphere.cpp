@@ -7,6 +7,7 @@
 #include <GL/gl.h>
 
 #include "app/shell/timers.h"
+#include "command/options.h"
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/strings.h"
@@ -109,21 +110,20 @@ void set_time(const CommandWords& line) {
 }
 
 struct SphereOption {
-  std::string_view word;
   bool rebuild;
-  void (*run)(const CommandWords& line);
+  CommandHandler run;
 };
-const SphereOption kSphereOptions[] = {
-    {"off", false, [](const CommandWords&) { sphere.shown = false; }},
-    {"on", false, [](const CommandWords&) { sphere.shown = true; }},
-    {"time", false, set_time},
-    {"level", true, set_level},
-    {"minxing", true, [](const CommandWords& line) { sphere.least = line.integer(3); }},
-    {"hue", true, [](const CommandWords& line) { sphere.hue = line.real(3), sphere.hue_step = line.real(4); }},
-    {"radius", false, [](const CommandWords& line) { sphere.radius = line.real(3); }},
-    {"acn", true, [](const CommandWords&) { sphere.measure = count_crossings; }},
-    {"bridge", false, [](const CommandWords&) { report_message("!not implemented yet"); }},
-    {"degree", true, [](const CommandWords&) { sphere.measure = max_plane_intersections; }}};
+const OptionWord<SphereOption> kSphereOptions[] = {
+    {"off", {false, [](const CommandWords&) { sphere.shown = false; }}},
+    {"on", {false, [](const CommandWords&) { sphere.shown = true; }}},
+    {"time", {false, set_time}},
+    {"level", {true, set_level}},
+    {"minxing", {true, [](const CommandWords& line) { sphere.least = line.integer(3); }}},
+    {"hue", {true, [](const CommandWords& line) { sphere.hue = line.real(3), sphere.hue_step = line.real(4); }}},
+    {"radius", {false, [](const CommandWords& line) { sphere.radius = line.real(3); }}},
+    {"acn", {true, [](const CommandWords&) { sphere.measure = count_crossings; }}},
+    {"bridge", {false, [](const CommandWords&) { report_message("!not implemented yet"); }}},
+    {"degree", {true, [](const CommandWords&) { sphere.measure = max_plane_intersections; }}}};
 
 }  // namespace
 
@@ -139,12 +139,10 @@ void draw_crossing_sphere() {
 }
 
 void crossing_sphere_option(const CommandWords& line) {
-  for (const SphereOption& option : kSphereOptions) {
-    if (!match_abbrev(line.word(2), option.word)) continue;
-    option.run(line);
-    if (option.rebuild) sphere_list.invalidate();
-    return;
-  }
+  const SphereOption* const option = find_option(kSphereOptions, line.word(2));
+  if (!option) return;
+  option->run(line);
+  if (option->rebuild) sphere_list.invalidate();
 }
 
 void reset_crossing_sphere() {

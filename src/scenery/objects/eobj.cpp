@@ -152,9 +152,9 @@ class EntityReader {
       if (setting.letter != line[0]) continue;
       const int found = read_numbers(line.c_str() + 1, v, setting.numbers);
       if (found == setting.numbers) {
-setting.apply(*this, v);
-return true;
-}
+        setting.apply(*this, v);
+        return true;
+      }
       problem = text_printf("!distressing number of data elements (expected %d, found %d)", setting.numbers, found);
       return false;
     }

@@ -8,6 +8,7 @@
 #include <GL/gl.h>
 
 #include "command/command.h"
+#include "command/options.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -85,11 +86,7 @@ void groups_reset() {
   output_text("groups reset\n");
 }
 
-struct Option {
-  std::string_view word;
-  void (*run)(const CommandWords& line);
-};
-const Option kOptions[] = {
+const OptionWord<> kOptions[] = {
     {"add", [](const CommandWords& line) { group_add(line.word(2), line.integer(3)); }},
     {"list", [](const CommandWords&) { groups_list(); }},
     {"reset", [](const CommandWords&) { groups_reset(); }},
@@ -104,38 +101,38 @@ const Option kOptions[] = {
 
 /// An option of one group with the number of words that it reads.
 struct GroupOption {
-  std::string_view word;
   int numbers;
   void (*set)(ComponentGroup& group, const Vector3& v);
 };
-const GroupOption kGroupOptions[] = {
-    {"axis", 3, [](ComponentGroup& g, const Vector3& v) { g.axis = v; }},
-    {"raxis", 3, [](ComponentGroup& g, const Vector3& v) { g.rotation_axis = v; }},
-    {"position", 3, [](ComponentGroup& g, const Vector3& v) { g.position = v; }},
-    {"angle", 1, [](ComponentGroup& g, const Vector3& v) { g.angle = v.x; }},
-    {"rotation", 3, [](ComponentGroup& g, const Vector3& v) { g.frequency = v.x, g.phase = v.y, g.rotation = v.z; }},
-    {"transform", 2,
-     [](ComponentGroup& g, const Vector3& v) {
-       g.transform_start = elapsed_seconds() + v.x;
-       g.transform_duration = v.y;
-     }},
-    {"state", 1, [](ComponentGroup& g, const Vector3& v) { g.state = v.x; }},
-    {"rolling", 1,
-     [](ComponentGroup&, const Vector3& v) {
-       if (v.x != 0) report_message("!rolling is not working!");
-     }},
-    {"info", 0, [](ComponentGroup& g, const Vector3&) {
-       output_textf("Group %s (%d) in state %f (%d states)\naxis %f %f %f\nrotation freq %f phase %f current %f\n",
+const OptionWord<GroupOption> kGroupOptions[] = {
+    {"axis", {3, [](ComponentGroup& g, const Vector3& v) { g.axis = v; }}},
+    {"raxis", {3, [](ComponentGroup& g, const Vector3& v) { g.rotation_axis = v; }}},
+    {"position", {3, [](ComponentGroup& g, const Vector3& v) { g.position = v; }}},
+    {"angle", {1, [](ComponentGroup& g, const Vector3& v) { g.angle = v.x; }}},
+    {"rotation", {3, [](ComponentGroup& g, const Vector3& v) { g.frequency = v.x, g.phase = v.y, g.rotation = v.z; }}},
+    {"transform",
+     {2,
+      [](ComponentGroup& g, const Vector3& v) {
+        g.transform_start = elapsed_seconds() + v.x;
+        g.transform_duration = v.y;
+      }}},
+    {"state", {1, [](ComponentGroup& g, const Vector3& v) { g.state = v.x; }}},
+    {"rolling",
+     {1,
+      [](ComponentGroup&, const Vector3& v) {
+        if (v.x != 0) report_message("!rolling is not working!");
+      }}},
+    {"info", {0, [](ComponentGroup& g, const Vector3&) {
+                output_textf(
+                    "Group %s (%d) in state %f (%d states)\naxis %f %f %f\nrotation freq %f phase %f current %f\n",
                     g.name.c_str(), int(&g - groups.data()), g.state, kStates, g.axis.x, g.axis.y, g.axis.z,
                     g.frequency, g.phase, g.rotation);
-     }}};
+              }}}};
 
 void change_group(ComponentGroup& group, const CommandWords& line) {
   for (int i = 2; i <= line.count(); ++i) {
-    const auto* const option =
-        std::find_if(std::begin(kGroupOptions), std::end(kGroupOptions),
-                     [&](const GroupOption& known) { return match_abbrev(line.word(i), known.word); });
-    if (option == std::end(kGroupOptions)) {
+    const GroupOption* const option = find_option(kGroupOptions, line.word(i));
+    if (!option) {
       report_messagef("!unknown option `%s'", line.word(i).c_str());
       continue;
     }
@@ -146,8 +143,7 @@ void change_group(ComponentGroup& group, const CommandWords& line) {
 
 void group_command(const CommandWords& line) {
   par.dirty = 1;
-  for (const Option& option : kOptions)
-    if (match_abbrev(line.word(1), option.word)) return option.run(line);
+  if (run_option(kOptions, line)) return;
   if (!announced) return report_message("!no groups");
   const int group = group_find(line.word(1));
   if (group < 0) return report_messagef("!no group with name `%s'", line.word(1).c_str());

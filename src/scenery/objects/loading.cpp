@@ -5,6 +5,7 @@
 
 #include <unistd.h>
 
+#include "command/options.h"
 #include "core/files.h"
 #include "core/link.h"
 #include "core/numbers.h"
@@ -136,14 +137,13 @@ EobjPointer scenery_tube_to_eobj(unsigned flags) {
   return exportOBJ(text, true) ? eobj_read(text, flags, scenery.alpha) : nullptr;
 }
 
+const OptionWord<EobjCopy> kLinkCopies[] = {
+    {".comp", EobjCopy::Surfaces}, {".link", EobjCopy::Bands}, {".filament", EobjCopy::Filaments}};
+
 EobjPointer copy_link(std::string_view what) {
   EobjPointer object;
-  if (match_abbrev(what, ".comp")) {
-    object = eobj_from_components(EobjCopy::Surfaces, scenery.eobj_flags);
-  } else if (match_abbrev(what, ".link")) {
-    object = eobj_from_components(EobjCopy::Bands, scenery.eobj_flags);
-  } else if (match_abbrev(what, ".filament")) {
-    object = eobj_from_components(EobjCopy::Filaments, scenery.eobj_flags);
+  if (const EobjCopy* const how = find_option(kLinkCopies, what)) {
+    object = eobj_from_components(*how, scenery.eobj_flags);
   } else if ((object = scenery_tube_to_eobj(kEobjSorted | kEobjCulled))) {
     if (scenery.alpha != 1) eobj_set_alpha(*object, scenery.alpha);
     const ComponentRecord& c = link.component[0];
@@ -153,8 +153,7 @@ EobjPointer copy_link(std::string_view what) {
   return object;
 }
 bool names_link_copy(std::string_view name) {
-  return match_abbrev(name, ".comp") || match_abbrev(name, ".link") || match_abbrev(name, ".filament") ||
-         match_abbrev(name, ".tube");
+  return find_option(kLinkCopies, name) || match_abbrev(name, ".tube");
 }
 
 EobjPointer read_model(const std::string& name) {

@@ -9,6 +9,7 @@
 #include <GL/gl.h>
 
 #include "command/command.h"
+#include "command/options.h"
 #include "command/reset.h"
 #include "core/link.h"
 #include "core/numbers.h"
@@ -269,8 +270,7 @@ void wish_switch(Wishes& wishes, const CommandWords& line, int i) {
 }
 
 /// An option with the number of its arguments. `i` is the place of its word.
-struct Option {
-  std::string_view word;
+struct RotorOption {
   int arguments;
   void (*run)(Wishes& wishes, const CommandWords& line, int i);
 };
@@ -281,43 +281,42 @@ void wish_method(Wishes& w, Line line, int i) {
 void choose_colour(Wishes&, Line line, int i) {
   if (const auto spec = parse_colour_spec(line.word(i + 1))) defaults.colour = spec->colour;
 }
-const Option kOptions[] = {
-    {"init", 0, [](Wishes&, Line, int) { rotor_reset(); }},
-    {"list", 0, [](Wishes&, Line, int) { std::for_each(rotors.begin(), rotors.end(), rotor_print); }},
-    {"add", 1, [](Wishes& w, Line line, int i) { w.add = w.receiver = line.word(i + 1); }},
-    {"let", 1, [](Wishes& w, Line line, int i) { w.receiver = line.word(i + 1); }},
-    {"delete", 1, [](Wishes& w, Line line, int i) { w.remove = line.word(i + 1); }},
-    {"change", 3,
-     [](Wishes& w, Line line, int i) {
-       w.change = line.word(i + 1);
-       w.factor = line.real(i + 2);
-       w.summand = line.real(i + 3);
-     }},
-    {"move", 2, wish_method},
-    {"pull", 2, wish_method},
-    {"enable", 1, wish_switch<0>},
-    {"disable", 1, wish_switch<0>},
-    {"replace", 1, [](Wishes& w, Line line, int i) { w.replace = line.word(i + 1); }},
-    {"on", 1, wish_switch<1>},
-    {"off", 1, wish_switch<1>},
-    {"forward", 1, wish_switch<3>},
-    {"reverse", 1, wish_switch<3>},
-    {"show", 1, wish_switch<2>},
-    {"noshow", 1, wish_switch<2>},
-    {"phase", 1, [](Wishes&, Line line, int i) { defaults.phase = line.real(i + 1); }},
-    {"group", 1, [](Wishes&, Line line, int i) { defaults.group = line.integer(i + 1); }},
-    {"period", 1, [](Wishes&, Line line, int i) { set_period(line.real(i + 1)); }},
-    {"scale", 1, [](Wishes&, Line line, int i) { defaults.size = line.real(i + 1); }},
-    {"colour", 1, choose_colour},
-    {"color", 1, choose_colour}};
+const OptionWord<RotorOption> kOptions[] = {
+    {"init", {0, [](Wishes&, Line, int) { rotor_reset(); }}},
+    {"list", {0, [](Wishes&, Line, int) { std::for_each(rotors.begin(), rotors.end(), rotor_print); }}},
+    {"add", {1, [](Wishes& w, Line line, int i) { w.add = w.receiver = line.word(i + 1); }}},
+    {"let", {1, [](Wishes& w, Line line, int i) { w.receiver = line.word(i + 1); }}},
+    {"delete", {1, [](Wishes& w, Line line, int i) { w.remove = line.word(i + 1); }}},
+    {"change",
+     {3,
+      [](Wishes& w, Line line, int i) {
+        w.change = line.word(i + 1);
+        w.factor = line.real(i + 2);
+        w.summand = line.real(i + 3);
+      }}},
+    {"move", {2, wish_method}},
+    {"pull", {2, wish_method}},
+    {"enable", {1, wish_switch<0>}},
+    {"disable", {1, wish_switch<0>}},
+    {"replace", {1, [](Wishes& w, Line line, int i) { w.replace = line.word(i + 1); }}},
+    {"on", {1, wish_switch<1>}},
+    {"off", {1, wish_switch<1>}},
+    {"forward", {1, wish_switch<3>}},
+    {"reverse", {1, wish_switch<3>}},
+    {"show", {1, wish_switch<2>}},
+    {"noshow", {1, wish_switch<2>}},
+    {"phase", {1, [](Wishes&, Line line, int i) { defaults.phase = line.real(i + 1); }}},
+    {"group", {1, [](Wishes&, Line line, int i) { defaults.group = line.integer(i + 1); }}},
+    {"period", {1, [](Wishes&, Line line, int i) { set_period(line.real(i + 1)); }}},
+    {"scale", {1, [](Wishes&, Line line, int i) { defaults.size = line.real(i + 1); }}},
+    {"colour", {1, choose_colour}},
+    {"color", {1, choose_colour}}};
 
 void rotor_command(const CommandWords& line) {
   Wishes wishes;
   for (int i = 1; i <= line.count(); ++i) {
-    const auto* const option = std::find_if(std::begin(kOptions), std::end(kOptions), [&](const Option& known) {
-      return match_abbrev(line.word(i), known.word);
-    });
-    if (option == std::end(kOptions)) return report_messagef("!Unknown option `%s'\n", line.word(i).c_str());
+    const RotorOption* const option = find_option(kOptions, line.word(i));
+    if (!option) return report_messagef("!Unknown option `%s'\n", line.word(i).c_str());
     if (i + option->arguments > line.count())
       return report_message(option->arguments > 1 ? "!Missing parameters" : "!Missing parameter");
     option->run(wishes, line, i);

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdio>
 
+#include "command/options.h"
 #include "command/reset.h"
 #include "construct/shaping/transform.h"
 #include "core/link.h"
@@ -36,13 +37,9 @@ struct KeptDefaults {
 };
 KeptDefaults kept;
 
-struct AttachWord {
-  std::string_view word;
-  unsigned flag;
-};
-const AttachWord kAttachWords[] = {{"bcomp", kSceneryFirstBead},     {"ecomp", kSceneryLastBead},
-                                   {"cmcomp", kSceneryCentroid},     {"bead", kSceneryBead},
-                                   {"arclength", kSceneryArcLength}, {"txt", kSceneryText}};
+const OptionWord<unsigned> kAttachWords[] = {{"bcomp", kSceneryFirstBead},     {"ecomp", kSceneryLastBead},
+                                             {"cmcomp", kSceneryCentroid},     {"bead", kSceneryBead},
+                                             {"arclength", kSceneryArcLength}, {"txt", kSceneryText}};
 
 bool named(const SceneryObject& object, std::string_view name) {
   return object.kind == SceneryObject::Eobj && object.eobj->name == name;
@@ -104,8 +101,7 @@ SceneryObject& scenery_new(SceneryObject::Kind kind, unsigned flags) {
 }
 
 unsigned scenery_attach_kind(std::string_view word) {
-  for (const AttachWord& known : kAttachWords)
-    if (match_abbrev(word, known.word)) return known.flag;
+  if (const unsigned* const flag = find_option(kAttachWords, word)) return *flag;
   report_message("!Unknown option, try one of:  bead  bcomp  ecomp  arclength  txt");
   return 0;
 }

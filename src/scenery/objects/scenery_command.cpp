@@ -6,6 +6,7 @@
 #include "app/shell/windows.h"
 #include "command/command.h"
 #include "command/harmless.h"
+#include "command/options.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/parameters.h"
@@ -35,12 +36,12 @@ void set_switch(bool& value, const char* text, const CommandWords& line, const c
 }
 
 void set_orientation(const CommandWords& line) {
-  static const std::pair<std::string_view, unsigned> kModes[] = {
+  static constexpr OptionWord<unsigned> kModes[] = {
       {"billboard", kSceneryBillboard}, {"orientation", kSceneryAlongEye}, {"yorientation", kSceneryAlongUp},
       {"walk", kSceneryWalk},           {"testing", kSceneryTestFrame},    {"none", 0}};
-  for (const auto& [word, flag] : kModes)
-    if (match_abbrev(line.word(2), word)) return void(scenery.orientation = flag);
-  report_message("!Unknown option, choose from: none  billboard  orientation  yorientation  walk");
+  const unsigned* const flag = find_option(kModes, line.word(2));
+  if (!flag) return report_message("!Unknown option, choose from: none  billboard  orientation  yorientation  walk");
+  scenery.orientation = *flag;
 }
 
 void set_colour(const CommandWords& line) {
@@ -146,21 +147,29 @@ void scenery_set_all(const CommandWords& line) {
 }
 
 using Line = const CommandWords&;
-struct Option {
-  std::string_view word;
-  void (*run)(Line line);
-  bool redraws = true;
-  bool whole_word = false;
-  int arguments = 0;  ///< with another number, not 0, the word is no option
-};
-const Option kOptions[] = {
+
+void refuse_option(Line line) {
+  report_messagef("!scenery: unknown option `%s'", line.word(1).c_str());
+}
+
+// Without exactly one number, `group` and `priority` are no options.
+void set_group(Line line) {
+  if (line.count() != 2) return refuse_option(line);
+  scenery.group = line.integer(2);
+}
+void set_priority(Line line) {
+  if (line.count() != 2) return match_abbrev(line.word(1), "push") ? scenery_push_defaults() : refuse_option(line);
+  scenery.priority = line.integer(2);
+}
+
+const OptionWord<> kOptions[] = {
     {"snapshot", scenery_snapshot},
     {"on", [](Line) { scenery.shown = true; }},
     {"off", [](Line) { scenery.shown = false; }},
     {"toggle", [](Line) { scenery.shown = !scenery.shown; }},
     {"init", [](Line) { scenery_reset(); }},
     {"delete", erase},
-    {"offset", [](Line line) { scenery.offset = line.vector(2); }, false},
+    {"offset", [](Line line) { scenery.offset = line.vector(2); }},
     {"avoid", [](Line line) { set_switch(scenery.avoidance, "scenery avoidance is ", line); }},
     {"dynamic", [](Line line) { set_switch(scenery.dynamic, "scenery dynamics is ", line); }},
     {"rolling", [](Line line) { set_switch(scenery.rolling, "scenery rolling is ", line); }},
@@ -191,21 +200,20 @@ const Option kOptions[] = {
     {"zrot", [](Line line) { output_textf("%f * T + %f\n", line.real(2), line.real(3)); }},
     {"acn", crossing_sphere_option},
     {"map", crossing_sphere_option},
-    {"group", [](Line line) { scenery.group = line.integer(2); }, true, false, 2},
-    {"priority", [](Line line) { scenery.priority = line.integer(2); }, true, false, 2},
+    {"group", set_group},
+    {"priority", set_priority},
     {"push", [](Line) { scenery_push_defaults(); }},
     {"pop", [](Line) { scenery_pop_defaults(); }},
-    {"eobjmat", set_material, true, true},
+    {"eobjmat", set_material},
     {"eobjmeth",
      [](Line) {
        eobj_settings.new_method = !eobj_settings.new_method;
        output_textf("%s method\n", eobj_settings.new_method ? "new" : "old");
-     },
-     true, true},
+     }},
     {"object", [](Line line) { scenery_load_object(line); }},
     {"knot", [](Line line) { scenery_add_group_object(line, false); }},
     {"oknot", [](Line line) { scenery_add_group_object(line, true); }},
-    {"list", [](Line) { scenery_list(); }, false},
+    {"list", [](Line) { scenery_list(); }},
     {"colour", set_colour},
     {"color", set_colour},
     {"ofn",
@@ -217,34 +225,26 @@ const Option kOptions[] = {
     {"test", set_test_frame},
     {"viewport", [](Line line) { scenery_load_in_viewport(line); }}};
 
-const Option* scenery_option(const CommandWords& line) {
-  const std::string& word = line.word(1);
-  for (const Option& option : kOptions) {
-    if (option.whole_word ? word != option.word : !match_abbrev(word, option.word)) continue;
-    if (option.arguments && line.count() != option.arguments) continue;
-    return &option;
-  }
-  return nullptr;
+bool match_scenery_option(std::string_view typed, std::string_view word) {
+  return word.starts_with("eobj") ? typed == word : match_abbrev(typed, word);
 }
 
 void scenery_command(const CommandWords& line) {
   if (!program.graphics) return;
   if (line.count() == 0) return scenery_list();
   const CurrentWindow view_window(windows[kViewWindow].id);
-  const Option* option = scenery_option(line);
-  if (!option) return report_messagef("!scenery: unknown option `%s'", line.word(1).c_str());
-  option->run(line);
-  if (option->redraws) redisplay_view();
+  if (!run_option(kOptions, line, match_scenery_option)) return refuse_option(line);
+  redisplay_view();
 }
 
 bool harmless_scenery(const CommandWords& line) {
-  const Option* option = scenery_option(line);
   return line.count() == 0 ||
-         (option && is_among(option->word,
-                             "snapshot on off toggle init delete offset avoid dynamic rolling movable set translate "
-                             "shift rotate cull transform sort snsize sncyl snluxo scale wmincr wmdecr wmsize file "
-                             "vscale alpha dscale detach zrot acn map group priority push pop eobjmat eobjmeth object "
-                             "knot oknot list colour color ofn tritri test viewport"));
+         option_among(kOptions, line.word(1),
+                      "snapshot on off toggle init delete offset avoid dynamic rolling movable set translate "
+                      "shift rotate cull transform sort snsize sncyl snluxo scale wmincr wmdecr wmsize file "
+                      "vscale alpha dscale detach zrot acn map group priority push pop eobjmat eobjmeth object "
+                      "knot oknot list colour color ofn tritri test viewport",
+                      match_scenery_option);
 }
 
 }  // namespace

@@ -50,9 +50,9 @@ bool SplineObjReader::add_knot(double value) {
 
 bool SplineObjReader::add_control(double value) {
   if (range.size() < 2) {
-range.push_back(value);
-return true;
-}
+    range.push_back(value);
+    return true;
+  }
   if (int(indices.size()) > maximum) {
     report_messagef("!maximum number of control points (%d) exceeded", maximum);
     return false;

@@ -7,6 +7,7 @@
 #include <GL/gl.h>
 
 #include "command/command.h"
+#include "command/options.h"
 #include "construct/shaping/construction.h"
 #include "core/link.h"
 #include "core/output.h"
@@ -187,7 +188,10 @@ void delete_spline(Line line) {
 
 void print_info(Line line) {
   if (line.count() < 2) return report_message("!specify name of spline or -all for complete info");
-  if (line.word(2) == "-all") return void(std::for_each(splines.begin(), splines.end(), spline_info));
+  if (line.word(2) == "-all") {
+    for (const BSpline& s : splines) spline_info(s);
+    return;
+  }
   if (const auto spline = find_spline(line.word(2)); spline != splines.end()) spline_info(*spline);
 }
 
@@ -224,36 +228,30 @@ void print_lengths(Line) {
   for (const BSpline& s : splines) output_textf("%s: %f\n", s.name.c_str(), spline_length(s));
 }
 
-struct Option {
-  std::string_view word;
-  CommandHandler run;
-};
-const Option kOptions[] = {{"init", init_splines},
-                           {"delete", delete_spline},
-                           {"info", print_info},
-                           {"list", [](Line) { std::for_each(splines.begin(), splines.end(), print_header); }},
-                           {"eval", [](Line line) { splines_to_link(line, equal_parameter_steps); }},
-                           {"eqeval", [](Line line) { splines_to_link(line, equal_distances); }},
-                           {"centre", set_centring},
-                           {"center", set_centring},
-                           {"maxsize", set_spline_maximum},
-                           {"-cp", print_control_points},
-                           {"_p", spline_obj_add_parm},
-                           {"_c", spline_obj_add_curv},
-                           {"-k", print_knots},
-                           {"-v", spline_list_obj_vertices},
-                           {"-c", spline_list_obj_indices},
-                           {"-p", spline_list_obj_parms},
-                           {"load", spline_read_obj},
-                           {"length", print_lengths}};
+const OptionWord<> kOptions[] = {{"init", init_splines},
+                                 {"delete", delete_spline},
+                                 {"info", print_info},
+                                 {"list", [](Line) { std::for_each(splines.begin(), splines.end(), print_header); }},
+                                 {"eval", [](Line line) { splines_to_link(line, equal_parameter_steps); }},
+                                 {"eqeval", [](Line line) { splines_to_link(line, equal_distances); }},
+                                 {"centre", set_centring},
+                                 {"center", set_centring},
+                                 {"maxsize", set_spline_maximum},
+                                 {"-cp", print_control_points},
+                                 {"_p", spline_obj_add_parm},
+                                 {"_c", spline_obj_add_curv},
+                                 {"-k", print_knots},
+                                 {"-v", spline_list_obj_vertices},
+                                 {"-c", spline_list_obj_indices},
+                                 {"-p", spline_list_obj_parms},
+                                 {"load", spline_read_obj},
+                                 {"length", print_lengths}};
 
 void spline_command(const CommandWords& line) {
   const std::string& word = line.word(1);
   if (word.starts_with("cpcol")) return set_colour(line, settings.polygon, "cpcolour");
   if (word.starts_with("scol")) return set_colour(line, settings.curve, "scolour");
-  for (const Option& option : kOptions)
-    if (word == option.word) return option.run(line);
-  report_messagef("!unknown option `%s'", word.c_str());
+  if (!run_option(kOptions, line, match_whole)) report_messagef("!unknown option `%s'", word.c_str());
 }
 
 }  // namespace

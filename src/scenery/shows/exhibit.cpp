@@ -5,6 +5,7 @@
 #include "app/shell/modes.h"
 #include "app/shell/timers.h"
 #include "command/command.h"
+#include "command/options.h"
 #include "core/files.h"
 #include "core/output.h"
 #include "core/strings.h"
@@ -77,15 +78,11 @@ void fill_screen(const CommandWords& line) {
 }
 
 void exhibit_command(const CommandWords& line) {
-  static constexpr struct {
-    std::string_view word;
-    CommandHandler run;
-  } kOptions[] = {{"interrupt", set_exhibit_interrupt},
-                  {"restart", set_exhibit_restart},
-                  {"test", run_test_show},
-                  {"fullscreen", fill_screen}};
-  for (const auto& option : kOptions)
-    if (match_abbrev(line.word(1), option.word)) return option.run(line);
+  static constexpr OptionWord<> kOptions[] = {{"interrupt", set_exhibit_interrupt},
+                                              {"restart", set_exhibit_restart},
+                                              {"test", run_test_show},
+                                              {"fullscreen", fill_screen}};
+  run_option(kOptions, line);
 }
 
 /// The two input channels of this machine, which has none.

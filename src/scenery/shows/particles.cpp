@@ -8,6 +8,7 @@
 #include "app/shell/timers.h"
 #include "app/shell/windows.h"
 #include "command/command.h"
+#include "command/options.h"
 #include "core/link.h"
 #include "core/program.h"
 #include "core/strings.h"
@@ -40,20 +41,18 @@ void particle_draw_all() {
   glPopAttrib();
 }
 
-void release_at_ends() {
+void release_at_ends(const CommandWords&) {
   for (int k = 0; k < link.component_count; ++k)
     particles.push_back({link.position[link.component[k].first], elapsed_seconds(), lifespan});
   after_delay(lifespan + 0.01, redisplay_view);
 }
 
+const OptionWord<> kOptions[] = {{"init", [](const CommandWords&) { particles.clear(); }},
+                                 {"ends", release_at_ends},
+                                 {"lifespan", [](const CommandWords& line) { lifespan = line.real(2); }}};
+
 void particles_command(const CommandWords& line) {
-  const std::string& word = line.word(1);
-  if (match_abbrev(word, "init"))
-    particles.clear();
-  else if (match_abbrev(word, "ends"))
-    release_at_ends();
-  else if (match_abbrev(word, "lifespan"))
-    lifespan = line.real(2);
+  run_option(kOptions, line);
   par.dirty = 1;
 }
 

@@ -8,6 +8,7 @@
 #include <GL/gl.h>
 
 #include "command/command.h"
+#include "command/options.h"
 #include "command/reset.h"
 #include "core/link.h"
 #include "core/numbers.h"
@@ -178,33 +179,26 @@ void complain_unknown(const std::string& word) {
         "     Use `objout' if you want to export Alias|Wavefront OBJ files.");
 }
 
-struct Option {
-  std::string_view word;
-  CommandHandler run;
-};
 using Line = const CommandWords&;
-const Option kOptions[] = {{"nwaves", wavefront_set_count},
-                           {"nsegments", set_segments},
-                           {"c", [](Line line) { settings.speed = line.real(2); }},
-                           {"skip", [](Line line) { settings.skip = line.integer(2); }},
-                           {"start", [](Line line) { settings.first_bead = line.integer(2); }},
-                           {"init", [](Line) { restart_waves(); }},
-                           {"blending", set_blending},
-                           {"rgb",
-                            [](Line line) {
-                              settings.colour = {line.real(2), line.real(3), line.real(4)};
-                            }},
-                           {"colour", set_colour},
-                           {"rotate", [](Line line) { settings.facing = line.integer(2); }},
-                           {"info", print_info},
-                           {"mode", [](Line line) { settings.mode = line.integer(2); }},
-                           {"cmode", set_cycle}};
+const OptionWord<> kOptions[] = {{"nwaves", wavefront_set_count},
+                                 {"nsegments", set_segments},
+                                 {"c", [](Line line) { settings.speed = line.real(2); }},
+                                 {"skip", [](Line line) { settings.skip = line.integer(2); }},
+                                 {"start", [](Line line) { settings.first_bead = line.integer(2); }},
+                                 {"init", [](Line) { restart_waves(); }},
+                                 {"blending", set_blending},
+                                 {"rgb",
+                                  [](Line line) {
+                                    settings.colour = {line.real(2), line.real(3), line.real(4)};
+                                  }},
+                                 {"colour", set_colour},
+                                 {"rotate", [](Line line) { settings.facing = line.integer(2); }},
+                                 {"info", print_info},
+                                 {"mode", [](Line line) { settings.mode = line.integer(2); }},
+                                 {"cmode", set_cycle}};
 
 void wavefront_command(const CommandWords& line) {
-  const auto* const option = std::find_if(std::begin(kOptions), std::end(kOptions),
-                                          [&](const Option& known) { return match_abbrev(line.word(1), known.word); });
-  if (option == std::end(kOptions)) return complain_unknown(line.word(1));
-  option->run(line);
+  if (!run_option(kOptions, line)) return complain_unknown(line.word(1));
   par.dirty = 1;
 }
 

@@ -11,6 +11,7 @@
 #include <GL/freeglut.h>
 #include <dirent.h>
 
+#include "command/options.h"
 #include "core/files.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -53,6 +54,12 @@ void spend() {
   }
   ++waste.stage;
   waste.last_time = now;
+}
+
+void restart_waste(const CommandWords&) {
+  waste.stage = 0;
+  waste.total = 0;
+  spend();
 }
 
 /// Nothing when the file ends too early.
@@ -127,15 +134,12 @@ void mdspan_test() {
 }
 
 void waste_test(const CommandWords& line) {
-  const std::string& word = line.word(1);
-  if (match_abbrev(word, "reset")) {
-    waste.stage = 0;
-    waste.total = 0;
-    return spend();
-  }
-  if (match_abbrev(word, "clear")) return void(waste.total = 0);
-  if (match_abbrev(word, "nbills")) return void(waste.bills = line.integer(2));
-  if (match_abbrev(word, "value")) return void(waste.value = line.integer(2));
+  static constexpr OptionWord<> kOptions[] = {
+      {"reset", restart_waste},
+      {"clear", [](const CommandWords&) { waste.total = 0; }},
+      {"nbills", [](const CommandWords& words) { waste.bills = words.integer(2); }},
+      {"value", [](const CommandWords& words) { waste.value = words.integer(2); }}};
+  if (run_option(kOptions, line)) return;
   if (waste.stage == 2) execute_command("txt on");
   if (waste.stage == 5) read_own_script("waste-clear.vxc");
   spend();

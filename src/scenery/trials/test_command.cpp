@@ -14,6 +14,7 @@
 #include "command/command.h"
 #include "command/harmless.h"
 #include "command/language.h"
+#include "command/options.h"
 #include "command/parameters.h"
 #include "construct/growth/graph.h"
 #include "construct/shaping/bead_edits.h"
@@ -224,124 +225,121 @@ void show_sizes(const Line&) {
                int(sizeof(ComponentRecord)));
 }
 
-struct Trial {
-  const char* word;
-  enum { kWhole, kPrefix } match;
-  void (*run)(const Line& line);
-};
 /// Searched from the top, so the order decides what an abbreviation means.
-const Trial kTrials[] = {
-    {"select", Trial::kPrefix, select_items},
-    {"drag", Trial::kWhole, drag_items},
-    {"reg", Trial::kWhole, nothing},
-    {"mdspan", Trial::kWhole, [](const Line&) { mdspan_test(); }},
-    {"triad", Trial::kWhole, nothing},
-    {"rgb", Trial::kWhole, convert_colour},
-    {"grid", Trial::kWhole, [](const Line&) { join_pieces_test(); }},
-    {"cofm", Trial::kWhole, print_four_vectors},
-    {"int", Trial::kWhole, nothing},
-    {"tween", Trial::kWhole, tween_test},
-    {"bknot", Trial::kWhole, [](const Line&) { bknot_test(); }},
-    {"save", Trial::kWhole, [](const Line&) { save_knot_test(); }},
-    {"lzw", Trial::kWhole, unpack_lzw},
-    {"png", Trial::kWhole, [](const Line&) { gradient_image_test(); }},
-    {"contour", Trial::kWhole,
+const OptionWord<> kTrials[] = {
+    {"select", select_items},
+    {"drag", drag_items},
+    {"reg", nothing},
+    {"mdspan", [](const Line&) { mdspan_test(); }},
+    {"triad", nothing},
+    {"rgb", convert_colour},
+    {"grid", [](const Line&) { join_pieces_test(); }},
+    {"cofm", print_four_vectors},
+    {"int", nothing},
+    {"tween", tween_test},
+    {"bknot", [](const Line&) { bknot_test(); }},
+    {"save", [](const Line&) { save_knot_test(); }},
+    {"lzw", unpack_lzw},
+    {"png", [](const Line&) { gradient_image_test(); }},
+    {"contour",
      [](const Line&) {
        run_command({"copy", "from"});
      }},
-    {"explode", Trial::kWhole, explode_test},
-    {"cell", Trial::kPrefix, [](const Line& line) { write_cell_slices(line.word(1), line.integer(2)); }},
-    {"rotate", Trial::kPrefix, rotate_by_stick},
-    {"data", Trial::kPrefix, data_test},
-    {"elec", Trial::kPrefix, [](const Line&) { time_repulsion(); }},
-    {"falloff", Trial::kPrefix, [](const Line&) { compare_repulsions(); }},
-    {"pelec", Trial::kPrefix, [](const Line&) { measure_exponent(pair_repulsion_force, true); }},
-    {"parmod", Trial::kPrefix, step_parameter},
-    {"paradjust", Trial::kPrefix, adjust_parameter},
-    {"tess", Trial::kPrefix, [](const Line& line) { set_tessellation_mode(line.integer(1)); }},
-    {"glut", Trial::kPrefix, [](const Line&) { output_text("this version of Vortikal uses GLUT\n"); }},
-    {"explode3", Trial::kPrefix, [](const Line&) { string_test_bed(); }},
-    {"ackermann", Trial::kWhole, show_ackermann},
-    {"fs", Trial::kPrefix, [](const Line&) { list_directory_test(); }},
-    {"sbd", Trial::kPrefix, nothing},
-    {"eee", Trial::kPrefix, [](const Line& line) { output_text(find_dot_near_end(line.word(1)) ? "YES\n" : "NO\n"); }},
-    {"pmech", Trial::kPrefix, [](const Line&) { measure_exponent(pair_spring_force, false); }},
-    {"amech", Trial::kPrefix, [](const Line&) { measure_exponent(pair_rest_spring_force, false); }},
-    {"format", Trial::kPrefix, [](const Line&) { format_test(); }},
-    {"time", Trial::kPrefix, [](const Line&) { time_test(); }},
-    {"bezier", Trial::kPrefix, [](const Line& line) { bezier_test_scene(line.real(1), line.real(2), line.real(3)); }},
-    {"fan", Trial::kPrefix, [](const Line& line) { fan_segment(line.real(1)); }},
-    {"cone", Trial::kPrefix, [](const Line& line) { cone_segment(line.real(1)); }},
-    {"ravelix", Trial::kWhole, show_tangle_zoo},
-    {"temp", Trial::kPrefix, [](const Line&) { angle_table(); }},
-    {"nxings", Trial::kPrefix, show_tangle_crossings},
-    {"depth", Trial::kPrefix, [](const Line&) { depth_ramp(); }},
-    {"diagram", Trial::kPrefix, [](const Line& line) { diagram_test_start(line.word(1)); }},
-    {"env", Trial::kPrefix, show_system},
-    {"sphere", Trial::kPrefix, [](const Line&) { sphere_chain_test(); }},
-    {"md5", Trial::kWhole, show_md5},
-    {"xing", Trial::kWhole, show_crossings},
-    {"lfl", Trial::kWhole, nothing},
-    {"file", Trial::kWhole, internal_file},
-    {"scale", Trial::kPrefix, [](const Line& line) { multiply_parameter("vscale", line.real(1)), redisplay_view(); }},
-    {"link", Trial::kWhole, [](const Line& line) { reach_lattice_length(line.integer(1)); }},
-    {"tanmag", Trial::kPrefix, [](const Line& line) { multiply_parameter("tanmag", line.real(1)); }},
-    {"yikes", Trial::kWhole, [](const Line&) { trap_small_components(); }},
-    {"9.48", Trial::kPrefix, [](const Line&) { record_separation(); }},
-    {"par3", Trial::kWhole, [](const Line& line) { multiply_parameter("par3", line.real(1)); }},
-    {"openal", Trial::kWhole, [](const Line&) { output_text("not used\n"); }},
-    {"intfex", Trial::kWhole, sample_internal_file},
-    {"if2", Trial::kPrefix, [](const Line&) { run_internal_file("sample"); }},
-    {"local", Trial::kPrefix, show_cyclic_windows},
-    {"lnknum", Trial::kPrefix, [](const Line&) { print_component_gauss_linking(); }},
-    {"midpoint", Trial::kPrefix, print_midpoint},
-    {"icos", Trial::kPrefix, [](const Line& line) { icos_dump(line.integer(1)); }},
-    {"clkembed", Trial::kPrefix, snap_to_lattice},
-    {"unproject", Trial::kPrefix, [](const Line&) { unproject_beads(); }},
-    {"project", Trial::kPrefix, [](const Line&) { project_beads(); }},
-    {"tetra", Trial::kPrefix, [](const Line&) { tetra_test(); }},
-    {"freeglut", Trial::kPrefix, [](const Line&) { output_text("oldglut\n"); }},
-    {"pitch", Trial::kPrefix, [](const Line& line) { pitch_test(line.real(1)); }},
-    {"rays", Trial::kPrefix, [](const Line& line) { test_rotated_triads(line.real(1), line.real(2), line.real(3)); }},
-    {"raw", Trial::kPrefix, [](const Line& line) { raw_coordinate(line.integer(1), line.real(2)); }},
-    {"view", Trial::kPrefix, view_interpolate_test},
-    {"cursor", Trial::kPrefix, [](const Line&) { output_text("0 0\n"); }},
-    {"mac", Trial::kPrefix, show_start},
-    {"incr", Trial::kPrefix, [](const Line&) { centroid_steps(); }},
-    {"bug", Trial::kPrefix, unlight_command_window},
-    {"pam", Trial::kPrefix, read_pam},
-    {"mrc", Trial::kPrefix, read_mrc},
-    {"gpos", Trial::kPrefix, [](const Line&) { segment_angle_table(); }},
-    {"rrr", Trial::kPrefix, [](const Line&) { scatter_beads(); }},
-    {"649", Trial::kPrefix, [](const Line&) { lottery_draw(); }},
-    {"psize", Trial::kPrefix, show_sizes},
-    {"osc", Trial::kPrefix, nothing},
-    {"dir", Trial::kPrefix, [](const Line& line) { print_directory(line.count() == 0 ? "." : line.word(1)); }},
-    {"waste", Trial::kPrefix, waste_test},
-    {"load", Trial::kPrefix, [](const Line& line) { graph_load(line.word(1)); }},
-    {"tp", Trial::kWhole, [](const Line& line) { print_date(line.text_from(1)); }},
-    {"trillium", Trial::kWhole, [](const Line&) { trillium_sum(); }},
+    {"explode", explode_test},
+    {"cell", [](const Line& line) { write_cell_slices(line.word(1), line.integer(2)); }},
+    {"rotate", rotate_by_stick},
+    {"data", data_test},
+    {"elec", [](const Line&) { time_repulsion(); }},
+    {"falloff", [](const Line&) { compare_repulsions(); }},
+    {"pelec", [](const Line&) { measure_exponent(pair_repulsion_force, true); }},
+    {"parmod", step_parameter},
+    {"paradjust", adjust_parameter},
+    {"tess", [](const Line& line) { set_tessellation_mode(line.integer(1)); }},
+    {"glut", [](const Line&) { output_text("this version of Vortikal uses GLUT\n"); }},
+    {"explode3", [](const Line&) { string_test_bed(); }},
+    {"ackermann", show_ackermann},
+    {"fs", [](const Line&) { list_directory_test(); }},
+    {"sbd", nothing},
+    {"eee", [](const Line& line) { output_text(find_dot_near_end(line.word(1)) ? "YES\n" : "NO\n"); }},
+    {"pmech", [](const Line&) { measure_exponent(pair_spring_force, false); }},
+    {"amech", [](const Line&) { measure_exponent(pair_rest_spring_force, false); }},
+    {"format", [](const Line&) { format_test(); }},
+    {"time", [](const Line&) { time_test(); }},
+    {"bezier", [](const Line& line) { bezier_test_scene(line.real(1), line.real(2), line.real(3)); }},
+    {"fan", [](const Line& line) { fan_segment(line.real(1)); }},
+    {"cone", [](const Line& line) { cone_segment(line.real(1)); }},
+    {"ravelix", show_tangle_zoo},
+    {"temp", [](const Line&) { angle_table(); }},
+    {"nxings", show_tangle_crossings},
+    {"depth", [](const Line&) { depth_ramp(); }},
+    {"diagram", [](const Line& line) { diagram_test_start(line.word(1)); }},
+    {"env", show_system},
+    {"sphere", [](const Line&) { sphere_chain_test(); }},
+    {"md5", show_md5},
+    {"xing", show_crossings},
+    {"lfl", nothing},
+    {"file", internal_file},
+    {"scale", [](const Line& line) { multiply_parameter("vscale", line.real(1)), redisplay_view(); }},
+    {"link", [](const Line& line) { reach_lattice_length(line.integer(1)); }},
+    {"tanmag", [](const Line& line) { multiply_parameter("tanmag", line.real(1)); }},
+    {"yikes", [](const Line&) { trap_small_components(); }},
+    {"9.48", [](const Line&) { record_separation(); }},
+    {"par3", [](const Line& line) { multiply_parameter("par3", line.real(1)); }},
+    {"openal", [](const Line&) { output_text("not used\n"); }},
+    {"intfex", sample_internal_file},
+    {"if2", [](const Line&) { run_internal_file("sample"); }},
+    {"local", show_cyclic_windows},
+    {"lnknum", [](const Line&) { print_component_gauss_linking(); }},
+    {"midpoint", print_midpoint},
+    {"icos", [](const Line& line) { icos_dump(line.integer(1)); }},
+    {"clkembed", snap_to_lattice},
+    {"unproject", [](const Line&) { unproject_beads(); }},
+    {"project", [](const Line&) { project_beads(); }},
+    {"tetra", [](const Line&) { tetra_test(); }},
+    {"freeglut", [](const Line&) { output_text("oldglut\n"); }},
+    {"pitch", [](const Line& line) { pitch_test(line.real(1)); }},
+    {"rays", [](const Line& line) { test_rotated_triads(line.real(1), line.real(2), line.real(3)); }},
+    {"raw", [](const Line& line) { raw_coordinate(line.integer(1), line.real(2)); }},
+    {"view", view_interpolate_test},
+    {"cursor", [](const Line&) { output_text("0 0\n"); }},
+    {"mac", show_start},
+    {"incr", [](const Line&) { centroid_steps(); }},
+    {"bug", unlight_command_window},
+    {"pam", read_pam},
+    {"mrc", read_mrc},
+    {"gpos", [](const Line&) { segment_angle_table(); }},
+    {"rrr", [](const Line&) { scatter_beads(); }},
+    {"649", [](const Line&) { lottery_draw(); }},
+    {"psize", show_sizes},
+    {"osc", nothing},
+    {"dir", [](const Line& line) { print_directory(line.count() == 0 ? "." : line.word(1)); }},
+    {"waste", waste_test},
+    {"load", [](const Line& line) { graph_load(line.word(1)); }},
+    {"tp", [](const Line& line) { print_date(line.text_from(1)); }},
+    {"trillium", [](const Line&) { trillium_sum(); }},
 };
 
-const Trial* find_trial(const std::string& word) {
-  for (const Trial& trial : kTrials)
-    if (trial.match == Trial::kWhole ? word == trial.word : match_abbrev(word, trial.word)) return &trial;
-  return nullptr;
+/// Some trials answer only to their whole word.
+bool match_trial(std::string_view typed, std::string_view word) {
+  constexpr std::string_view kWholeWords =
+      "drag reg mdspan triad rgb grid cofm int tween bknot save lzw png contour explode ackermann ravelix md5 xing lfl "
+      "file link yikes par3 openal intfex tp trillium";
+  return typed == word || (match_abbrev(typed, word) && !is_among(word, kWholeWords));
 }
 
 void test_command(const CommandWords& line) {
   derive_force_constants();
-  if (const Trial* trial = find_trial(line.word(1))) return trial->run(line.behind(1));
+  if (const CommandHandler* trial = find_option(kTrials, line.word(1), match_trial)) return (*trial)(line.behind(1));
   report_messagef("!Unknown test `%s'", line.word(1).c_str());
 }
 
 bool harmless_test(const CommandWords& line) {
-  const Trial* trial = find_trial(line.word(1));
-  return trial && is_among(trial->word,
-                           "select drag rgb cofm contour rotate parmod paradjust tess glut ackermann eee bezier fan "
-                           "cone ravelix nxings md5 xing file scale tanmag par3 intfex if2 lnknum midpoint unproject "
-                           "project pitch raw view osc psize gpos temp incr local cursor openal freeglut pelec pmech "
-                           "amech tween rrr tp");
+  return option_among(kTrials, line.word(1),
+                      "select drag rgb cofm contour rotate parmod paradjust tess glut ackermann eee bezier fan "
+                      "cone ravelix nxings md5 xing file scale tanmag par3 intfex if2 lnknum midpoint unproject "
+                      "project pitch raw view osc psize gpos temp incr local cursor openal freeglut pelec pmech "
+                      "amech tween rrr tp",
+                      match_trial);
 }
 
 void camel_command(const CommandWords& line) {
