@@ -30,6 +30,13 @@ std::string vector_text(const Vector3& v) {
   return text_printf("%f %f %f ", v.x, v.y, v.z);
 }
 
+/// The first and the last component that a line names from this argument on: one number or two, else all.
+std::pair<int, int> named_components(const CommandWords& line, int argument) {
+  const int n = line.count(), last = link.component_count - 1;
+  if (n != argument && n != argument + 1) return {0, last};
+  return {std::max(line.integer(argument), 0), std::min(line.integer(n), last)};
+}
+
 // info -full
 
 Vector3 direction_from(int bead) {
@@ -136,8 +143,7 @@ void print_full(const CommandWords& line) {
   for (char letter : letters)
     if (letter != ' ' && std::none_of(fields.begin(), fields.end(), [&](auto& f) { return f.letter == letter; }))
       return report_messagef("!unknown option `%c' (3)", letter);
-  const int first = ranged ? std::max(line.integer(3), 0) : 0;
-  const int last = std::min(ranged ? line.integer(n) : link.component_count, link.component_count - 1);
+  const auto [first, last] = named_components(line, 3);
   for (int k = first; k <= last; ++k) {
     std::string text;
     for (const ComponentField& field : fields)
@@ -255,9 +261,7 @@ const OptionWord<std::string (*)(int k, const ComponentRecord& c)> kReports[] = 
 void cominf_command(const CommandWords& line) {
   if (link.component_count == 0) return output_text("nothing to list\n");
   if (line.count() == 0) return output_text(kCominfUsage);
-  const bool ranged = line.count() == 2 || line.count() == 3;
-  const int first = ranged ? std::max(line.integer(2), 0) : 0;
-  const int last = std::min(ranged ? line.integer(line.count()) : link.component_count, link.component_count - 1);
+  const auto [first, last] = named_components(line, 2);
   const std::string& word = line.word(1);
   if (const auto* report = find_option(kReports, word.substr(word.starts_with('-')), match_whole)) {
     std::string text;
