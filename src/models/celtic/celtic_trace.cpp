@@ -174,6 +174,11 @@ void give_signs() {
   }
 }
 
+void celtic_trace_idle() {
+  if (!celtic_trace_step()) set_idle_function(nullptr);
+  redisplay_view();
+}
+
 /// A strand that leaves a crossing and comes straight back to it.
 void find_nugatory_crossings(int path_index) {
   std::vector<CelticPathPoint>& points = trace.paths[path_index].points;
@@ -284,10 +289,7 @@ void celtic_report_steps(bool on) {
 
 void celtic_trace_slowly() {
   tracer.report = false;
-  set_idle_function([] {
-    if (!celtic_trace_step()) set_idle_function(nullptr);
-    redisplay_view();
-  });
+  set_idle_function(celtic_trace_idle);
 }
 
 bool celtic_trace_all() {

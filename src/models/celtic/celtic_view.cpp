@@ -335,6 +335,10 @@ void click_on_hovered() {
   celtic_grid_edited();
 }
 
+void celtic_passive_motion(int x, int y) {
+hover_at(grid_point(x, y));
+}
+
 void tell_place(const Vector3& point) {
   if (celtic_settings.debug) vec_print_labelled("loc ", point);
 }
@@ -546,7 +550,7 @@ void register_celtic_view() {
                                       .display = celtic_display,
                                       .mouse = celtic_mouse,
                                       .motion = celtic_motion,
-                                      .passive_motion = [](int x, int y) { hover_at(grid_point(x, y)); },
+                                      .passive_motion = celtic_passive_motion,
                                       .keyboard = celtic_keyboard,
                                       .keyboard_up = celtic_keyboard_up});
 }

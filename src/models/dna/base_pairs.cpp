@@ -350,6 +350,11 @@ bool read_letters(ByteReader& in) {
   return true;
 }
 
+void bptriad_reset() {
+reset_atom_solid();
+settings.scale = kStartScale;
+}
+
 /// What belongs to a link that stays while a file is added to it stays too.
 void forget_replaced() {
   triads.resize(std::min(triads.size(), std::size_t(link.bead_count)));
@@ -364,10 +369,7 @@ void register_base_pairs() {
   register_knot_section({.tag = "TRIA", .read = read_triads, .write_component = write_triads});
   register_knot_section({.tag = "ATGC", .read = read_letters, .write_component = write_letters});
   before_load_hooks.add(0, forget_replaced);
-  on_reset(ResetStep::Models, [] {
-    reset_atom_solid();
-    settings.scale = kStartScale;
-  });
+  on_reset(ResetStep::Models, bptriad_reset);
 }
 
 }  // namespace vortikal

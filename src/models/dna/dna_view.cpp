@@ -108,6 +108,10 @@ void draw_labels() {
   }
 }
 
+void ldna_write_guipref(std::string& lines) {
+if (dna_look.mask != kDrawArcs) lines += text_printf("ldna draw %d\n", dna_look.mask);
+}
+
 bool mask_waits = false;
 
 void ldna_draw() {
@@ -190,10 +194,7 @@ void register_dna_view() {
     if (secure_level() < 2) dna_look.mask = kDrawArcs;  // it is kept in the preferences
   });
   register_interface_preference({"ldna", [](const CommandWords& line) { set_dna_draw_mask(line.integer(2)); },
-                                 [](std::string& lines) {
-                                   if (dna_look.mask != kDrawArcs)
-                                     lines += text_printf("ldna draw %d\n", dna_look.mask);
-                                 }});
+                                 ldna_write_guipref});
 }
 
 }  // namespace vortikal

@@ -32,7 +32,7 @@ class EntityPen {
     gl_switch(GL_CULL_FACE, culled_);
   }
 
-  void draw(const EobjObject& object, const EobjEntity& entity) {
+  void eobj_draw_entity(const EobjObject& object, const EobjEntity& entity) {
     if (const bool lit = entity.flags & kEntityLit; lit != lit_) gl_switch(GL_LIGHTING, lit_ = lit);
     if (const bool culled = entity.flags & kEntityCulled; culled != culled_) gl_switch(GL_CULL_FACE, culled_ = culled);
     if (entity.point_size != point_size_ || entity.line_width != line_width_) {
@@ -103,7 +103,7 @@ void SurfacePicture::bind() {
 void eobj_draw(const EobjObject& object) {
   glPushAttrib(GL_ENABLE_BIT | GL_LIGHTING_BIT | GL_LINE_BIT | GL_POINT_BIT);
   EntityPen pen(eobj_settings.new_method ? 3 : eobj_settings.material, object.flags & kEobjCulled);
-  for (const EobjEntity& entity : object.entities) pen.draw(object, entity);
+  for (const EobjEntity& entity : object.entities) pen.eobj_draw_entity(object, entity);
   glPopAttrib();
 }
 

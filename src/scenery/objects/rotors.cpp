@@ -109,15 +109,17 @@ void act(const Rotor& rotor) {
   }
 }
 
+void rotor_step_one(Rotor& rotor) {
+  if (!rotor.enabled) return;
+  act(rotor);
+  if (!rotor.on) return;
+  rotor.phase = fmod_floor(rotor.phase + (rotor.reverse ? -rotor.step : rotor.step), 1);
+  if (!(rotor.phase >= 0 && rotor.phase < 1)) rotor.phase = 0;
+  update_position(rotor);
+}
+
 void rotor_step() {
-  for (Rotor& rotor : rotors) {
-    if (!rotor.enabled) continue;
-    act(rotor);
-    if (!rotor.on) continue;
-    rotor.phase = fmod_floor(rotor.phase + (rotor.reverse ? -rotor.step : rotor.step), 1);
-    if (!(rotor.phase >= 0 && rotor.phase < 1)) rotor.phase = 0;
-    update_position(rotor);
-  }
+  for (Rotor& rotor : rotors) rotor_step_one(rotor);
 }
 
 void draw_rotors() {
