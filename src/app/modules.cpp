@@ -283,7 +283,7 @@ void register_all_modules() {
   register_coloured_beads();
   register_fog();
   register_extras_commands();
-  register_blocks();
+  register_block_commands();
 
   // Effects
   register_stereo();
@@ -412,7 +412,7 @@ void register_all_modules() {
 
   // Celtic knots and DNA
   register_celtic_section();
-  register_celtic_command();
+  register_celtic_commands();
   register_celtic_view();
   register_celtic_panel();
   register_worms();

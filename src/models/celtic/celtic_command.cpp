@@ -62,7 +62,7 @@ void random_option(const CommandWords& line) {
   celtic_random_breaklines(line.word(2), line.count() > 2 ? &chance : nullptr);
 }
 
-void show_option(const CommandWords& line) {
+void celtic_show(const CommandWords& line) {
   constexpr std::string_view kLetters = "pstbikn";
   if (line.count() == 1) return;
   int mask = 0;
@@ -79,7 +79,7 @@ void show_option(const CommandWords& line) {
   update_control_panel();
 }
 
-void clear_option(const CommandWords& line) {
+void celtic_clear(const CommandWords& line) {
   static constexpr OptionWord<int> kKinds[] = {{"all", kClearPrimary | kClearSecondary},
                                                {"secondary", kClearSecondary},
                                                {"primary", kClearPrimary},
@@ -153,7 +153,7 @@ void debug_option(const CommandWords& line) {
   output_textf("debug %s\n", celtic_settings.debug ? "on" : "off");
 }
 
-void colour_option(const CommandWords& line) {
+void celtic_colour(const CommandWords& line) {
   if (line.count() < 3)
     return output_text(
         "usage: celtic colour WHICH COLOUR_NAME\n"
@@ -194,8 +194,8 @@ const OptionWord<> kOptions[] = {
     {"sproject", [](const CommandWords& line) { celtic_sproject_grid(line.count() < 2 ? 10 : line.real(2)); }},
     {"random", random_option},
     {"auto", [](const CommandWords& line) { celtic_settings.auto_complete = line.integer(2); }},
-    {"show", show_option},
-    {"clear", clear_option},
+    {"show", celtic_show},
+    {"clear", celtic_clear},
     {"border", border_option},
     {"box", mesh_option},
     {"star", mesh_option},
@@ -211,8 +211,8 @@ const OptionWord<> kOptions[] = {
     {"poutside", half_plane_option},
     {"smallest", smallest_option},
     {"nonugatories", nugatories_option},
-    {"colour", colour_option},
-    {"color", colour_option},
+    {"colour", celtic_colour},
+    {"color", celtic_colour},
     {"legacy", legacy_option},
     {"click", [](const CommandWords& line) { celtic_click_at(line.real(2), line.real(3)); }},
     {"debug", debug_option},
@@ -246,7 +246,7 @@ bool harmless_celtic(const CommandWords& line) {
 
 }  // namespace
 
-void register_celtic_command() {
+void register_celtic_commands() {
   register_command("celtic,celt,kelt,keltic,keltik", celtic_command, harmless_celtic);
   on_reset(ResetStep::Models, celtic_reset);
 }

@@ -12,13 +12,13 @@ namespace vortikal {
 
 CelticSettings celtic_settings;
 CelticColours celtic_colours;
-CelticGrid celtic_grid;
+CelticGridState celtic_grid;
 
 namespace {
 
 constexpr double kFileRingStep = 2;  // the one that files of shaped grids mean
 
-void derive_geometry(CelticCell& cell) {
+void celtic_cell_geometry(CelticCell& cell) {
   const auto& c = cell.corner;
   cell.centre = 0.25 * (c[0] + c[1] + c[2] + c[3]);
   for (int k = 0; k < 4; ++k) {
@@ -34,7 +34,7 @@ template <class Map>
 void map_corners(Map map) {
   for (CelticCell& cell : celtic_grid.cells) {
     for (Vector3& corner : cell.corner) corner = map(corner);
-    derive_geometry(cell);
+    celtic_cell_geometry(cell);
   }
 }
 
@@ -54,7 +54,7 @@ std::array<Vector3, 4> ring_corners(int row, int column, int rows, int columns, 
 }  // namespace
 
 void celtic_set_cells(std::vector<CelticCell> cells, std::string_view kind) {
-  for (CelticCell& cell : cells) derive_geometry(cell);
+  for (CelticCell& cell : cells) celtic_cell_geometry(cell);
   celtic_grid.cells = std::move(cells);
   celtic_grid.kind = kind;
   celtic_grid.present = true;
@@ -119,7 +119,7 @@ void celtic_rotate_cell(int index) {
     }
   const auto rotate = [](auto& four) { std::rotate(four.begin(), four.begin() + 1, four.end()); };
   rotate(cell.corner), rotate(cell.across), rotate(cell.primary), rotate(cell.secondary);
-  derive_geometry(cell);
+  celtic_cell_geometry(cell);
   celtic_discard_paths();
 }
 void celtic_rotate_random_cell() {

@@ -45,7 +45,7 @@ struct CelticHover {
   bool operator==(const CelticHover&) const = default;
 };
 
-struct CelticGrid {
+struct CelticGridState {
   std::vector<CelticCell> cells;
   std::string_view kind = kCelticShaped;
   CelticShape shape = CelticShape::Rectangle;
@@ -56,7 +56,7 @@ struct CelticGrid {
   int generation = 0;                             ///< grows with every new grid
   CelticHover hover;
 };
-extern CelticGrid celtic_grid;
+extern CelticGridState celtic_grid;
 inline constexpr int kMostCelticCells = 100'000;
 
 /// Replaces the grid; its knot goes too.

@@ -31,12 +31,12 @@ void create_circular(int) {
   celtic_make_grid(celtic_settings.around, celtic_settings.rings, CelticShape::Circle, celtic_settings.inner_radius);
   celtic_show_new_grid();
 }
-void regular_slider() {
+void celtic_panel_regular_slider() {
   celtic_settings.columns = std::max(celtic_settings.columns, 1);
   celtic_settings.rows = std::max(celtic_settings.rows, 1);
   if (celtic_settings.regular_auto) create_regular(0);
 }
-void circular_slider() {
+void celtic_panel_circular_slider() {
   celtic_settings.around = std::max(celtic_settings.around, 3);
   celtic_settings.rings = std::max(celtic_settings.rings, 1);
   if (celtic_settings.circular_auto) create_circular(0);
@@ -45,11 +45,11 @@ void show_diagram(int) {
   celtic_trace_all();
   redisplay_view();
 }
-void redisplay(int, int*) {
+void celtic_panel_redisplay(int, int*) {
   redisplay_view();
 }
 
-void build_celtic_page() {
+void celtic_make_panel() {
   add_arena_portal("celtic", 1, kCelticPage, 80, 4, 75, 75);  // shows the link while the view shows the grid
 
   const PageBuilder page{kCelticPage};
@@ -63,7 +63,7 @@ void build_celtic_page() {
   page.boxes(s.show,
              " primary grid| secondary grid| tertiary grid| breaklines| knot path centreline| knot interlace"
              "| nugatory xings",
-             redisplay, 4, 226.6, 36.4);
+             celtic_panel_redisplay, 4, 226.6, 36.4);
   button("diagram", show_diagram, 0, 59, 250.6, 25);
   page.boxes(s.auto_complete, " auto", nullptr, 88, 250.6, 7);
   page.label("Clear breaklines:", 59, 240.6);
@@ -71,21 +71,21 @@ void build_celtic_page() {
   button("prim", celtic_clear_breaklines, kClearPrimary, 76, 230.6, 13);
   button("sec", celtic_clear_breaklines, kClearSecondary, 93, 230.6, 13);
   page.label("Apply symmetry:", 117, 259.6);
-  page.choice(symmetry, " left/right| top/bottom| C4| D4", redisplay, 117, 238.8, 20.8)->enabled = false;
+  page.choice(symmetry, " left/right| top/bottom| C4| D4", celtic_panel_redisplay, 117, 238.8, 20.8)->enabled = false;
 
   constexpr int kWheel = kLinear | kUnbounded;
   page.label("Regular grid", 4, 210.3);
   button("create", create_regular, 0, 33, 210.3, 16.18);
   page.boxes(s.regular_auto, " auto create", nullptr, 51.18, 210.3, 8);
-  page.slider(kWheel, s.columns, " ncols", regular_slider, 4, 198.3, 74, 1, 6);
-  page.slider(kWheel, s.rows, " nrows", regular_slider, 82, 198.3, 74, 1, 6);
+  page.slider(kWheel, s.columns, " ncols", celtic_panel_regular_slider, 4, 198.3, 74, 1, 6);
+  page.slider(kWheel, s.rows, " nrows", celtic_panel_regular_slider, 82, 198.3, 74, 1, 6);
   page.label("Circular grid", 4, 184.3);
   button("create", create_circular, 0, 33, 184.3, 16.18);
   page.boxes(s.circular_auto, " auto create", nullptr, 51.18, 184.3, 8);
-  page.slider(kWheel, s.around, " ncircum", circular_slider, 4, 172.3, 74, 3, 6);
-  page.slider(kWheel, s.rings, " nradial", circular_slider, 82, 172.3, 74, 1, 6);
-  page.slider(kWheel, s.inner_radius, " innerR", circular_slider, 4, 160.3, 74, 1, 2);
-  page.slider(kWheel, celtic_grid.ring_step, " incrR", circular_slider, 82, 160.3, 74, 1, 2);
+  page.slider(kWheel, s.around, " ncircum", celtic_panel_circular_slider, 4, 172.3, 74, 3, 6);
+  page.slider(kWheel, s.rings, " nradial", celtic_panel_circular_slider, 82, 172.3, 74, 1, 6);
+  page.slider(kWheel, s.inner_radius, " innerR", celtic_panel_circular_slider, 4, 160.3, 74, 1, 2);
+  page.slider(kWheel, celtic_grid.ring_step, " incrR", celtic_panel_circular_slider, 82, 160.3, 74, 1, 2);
 
   button(
       "copy to arena", [](int) { celtic_copy_to_arena(); }, 0, 4, 64.3, 48);
@@ -98,7 +98,7 @@ void build_celtic_page() {
 
 void register_celtic_panel() {
   register_panel_page({.panel = kCelticPanel,
-                       .build = build_celtic_page,
+                       .build = celtic_make_panel,
                        .enter = celtic_enter,
                        .leave = celtic_leave,
                        .title = "Vortikal Celtic"});

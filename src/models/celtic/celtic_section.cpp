@@ -40,7 +40,7 @@ void read_cell_byte(int cell, std::uint8_t byte) {
   }
 }
 
-void write_mesh(ByteWriter& out) {
+void celtic_write_mesh(ByteWriter& out) {
   out.u32(std::uint32_t(celtic_grid.cells.size()));
   for (const CelticCell& cell : celtic_grid.cells) {
     for (int k = 0; k < 4; ++k) {
@@ -51,7 +51,7 @@ void write_mesh(ByteWriter& out) {
     out.u8(cell_byte(cell));
   }
 }
-void write_regular(ByteWriter& out) {
+void celtic_write_grid(ByteWriter& out) {
   out.u32(std::uint32_t(celtic_grid.rows));
   out.u32(std::uint32_t(celtic_grid.columns));
   if (celtic_grid.kind == kCelticAffine)
@@ -63,11 +63,11 @@ void write_regular(ByteWriter& out) {
   for (const CelticCell& cell : celtic_grid.cells) out.u8(cell_byte(cell));
 }
 
-void write_celtic_section(ByteWriter& out) {
+void celtic_write_section(ByteWriter& out) {
   if (!celtic_grid.present || celtic_grid.cells.empty()) return;
   ByteWriter payload;
   payload.text(celtic_grid.kind);
-  celtic_grid.kind == kCelticMesh ? write_mesh(payload) : write_regular(payload);
+  celtic_grid.kind == kCelticMesh ? celtic_write_mesh(payload) : celtic_write_grid(payload);
   write_section(out, "CELT", payload.bytes());
 }
 
@@ -103,7 +103,7 @@ void list_mesh(ByteReader in, int count) {
   }
 }
 
-void read_mesh(ByteReader& in) {
+void celtic_read_mesh_cells(ByteReader& in) {
   const std::uint32_t count = in.u32();
   if (count < 1 || count > kMostCelticCells || in.left() != kBytesPerCell * count)
     return report_messagef("!bad value of %d for number of cells\n", int(count));
@@ -127,7 +127,7 @@ void read_mesh(ByteReader& in) {
   for (std::size_t i = 0; i < bytes.size(); ++i) read_cell_byte(int(i), std::uint8_t(bytes[i]));
 }
 
-void read_regular(ByteReader& in, std::string_view kind) {
+void celtic_read_grid(ByteReader& in, std::string_view kind) {
   const std::uint32_t rows = in.u32(), columns = in.u32();
   std::array<float, 6> affine{1, 0, 0, 0, 1, 0};
   if (kind == kCelticAffine)
@@ -152,14 +152,14 @@ void read_regular(ByteReader& in, std::string_view kind) {
 }
 
 /// Whatever is wrong with the design, the rest of the file is read on.
-bool read_celtic_section(ByteReader& in) {
+bool celtic_read_section(ByteReader& in) {
   const std::string_view tag = in.take(4);
   if (tag == kCelticMesh)
-    read_mesh(in);
+    celtic_read_mesh_cells(in);
   else if (tag == kCelticRectangle || tag == kOldRectangle)
-    read_regular(in, kCelticRectangle);
+    celtic_read_grid(in, kCelticRectangle);
   else if (tag == kCelticShaped || tag == kCelticAffine)
-    read_regular(in, tag == kCelticShaped ? kCelticShaped : kCelticAffine);
+    celtic_read_grid(in, tag == kCelticShaped ? kCelticShaped : kCelticAffine);
   else
     report_messagef("!Unknown file format in CELT section, skipping %d bytes.\n", int(in.left()));
   redisplay_view();
@@ -169,7 +169,7 @@ bool read_celtic_section(ByteReader& in) {
 }  // namespace
 
 void register_celtic_section() {
-  register_knot_section({"CELT", read_celtic_section, write_celtic_section});
+  register_knot_section({"CELT", celtic_read_section, celtic_write_section});
 }
 
 }  // namespace vortikal

@@ -51,7 +51,7 @@ struct Marks {
   std::array<unsigned, 4> used{};         ///< a bit for each move
 };
 
-struct Tracer {
+struct CelticTraceState {
   std::vector<Marks> marks;
   CelticPlace current, previous;
   int generation = -1;  ///< of the grid on which the last path began
@@ -110,7 +110,7 @@ unsigned free_moves(const CelticPlace& from) {
 }
 
 /// The newest point crosses whatever has passed the middle of this side before.
-void record_crossing(int cell, int side) {
+void celtic_xing(int cell, int side) {
   const CelticNeighbour other = celtic_grid.cells[cell].across[side];
   CrossingPoint& known = tracer.marks[cell].crossing[side];
   const CrossingPoint here{int(trace.paths.size()) - 1, int(trace.paths.back().points.size()) - 1};
@@ -267,8 +267,8 @@ bool celtic_trace_step() {
   const Move move = Move(bit_index(allowed & -allowed));
   tracer.previous = from;
   tracer.current = to[move];
-  if (move == kNW) record_crossing(from.cell, celtic_turn(from.tertiary, -1));
-  if (move == kSE) record_crossing(from.cell, from.tertiary);
+  if (move == kNW) celtic_xing(from.cell, celtic_turn(from.tertiary, -1));
+  if (move == kSE) celtic_xing(from.cell, from.tertiary);
   const int turn = came == kMoves ? 0 : kTurns[move][came];
   tracer.marks[from.cell].used[from.tertiary] |= kUsedUp[move];
   if (tracer.report) report_step(from, move, turn, allowed);

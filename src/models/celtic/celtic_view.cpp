@@ -336,7 +336,7 @@ void click_on_hovered() {
 }
 
 void celtic_passive_motion(int x, int y) {
-hover_at(grid_point(x, y));
+  hover_at(grid_point(x, y));
 }
 
 void tell_place(const Vector3& point) {

@@ -264,14 +264,14 @@ void set_voice(const CommandWords& line) {
   settings.voice = std::clamp(line.integer(2), 0, int(std::size(kVoices)) - 1);
   output_textf("voice set to %s\n", kVoices[settings.voice].name);
 }
-void set_draw_mode(const CommandWords& line) {
+void bptriad_draw_mode(const CommandWords& line) {
   settings.fancy = match_abbrev(line.word(2), "toggle") ? !settings.fancy : match_abbrev(line.word(2), "fancy");
   redisplay_view();
 }
 
 const OptionWord<> kOptions[] = {{"dimensions", set_dimensions},
-                                 {"atom", base_atom_command},
-                                 {"base", base_shape_command},
+                                 {"atom", bptriad_atom_command},
+                                 {"base", bptriad_base_command},
                                  {"randomize", [](const CommandWords&) { bptriad_assign_bases(nullptr); }},
                                  {"world", bptriad_world},
                                  {"set", bptriad_set},
@@ -281,7 +281,7 @@ const OptionWord<> kOptions[] = {{"dimensions", set_dimensions},
                                  {"txt", [](const CommandWords&) { bptriad_txt(); }},
                                  {"sing", bptriad_sing},
                                  {"voice", set_voice},
-                                 {"draw", set_draw_mode},
+                                 {"draw", bptriad_draw_mode},
                                  {"sequence", [](const CommandWords& words) { bptriad_assign_bases(&words.word(2)); }}};
 
 void bptriad_command(const CommandWords& line) {
@@ -297,7 +297,7 @@ bool harmless_dna(const CommandWords& line) {
 
 constexpr std::uint32_t kSavedTriad = 24;
 
-void write_triads(ByteWriter& out, int k) {
+void tria_section_write(ByteWriter& out, int k) {
   const ComponentRecord& c = link.component[k];
   if (c.last >= std::ssize(triads)) return;
   out.text("TRIA");
@@ -306,7 +306,7 @@ void write_triads(ByteWriter& out, int k) {
     for (const Vector3& v : {triads[b].frame.u, triads[b].frame.v})
       for (int axis = 0; axis < 3; ++axis) out.f32(float(v[axis]));
 }
-bool read_triads(ByteReader& in) {
+bool tria_section_read(ByteReader& in) {
   const ComponentRecord* c = component_being_read();
   if (!c) return false;
   const std::size_t count = in.left() / kSavedTriad;
@@ -324,13 +324,13 @@ bool read_triads(ByteReader& in) {
   return true;
 }
 
-void write_letters(ByteWriter& out, int k) {
+void atgc_section_write(ByteWriter& out, int k) {
   if (k >= std::ssize(letters) || letters[k].empty()) return;
   const int beads = link.component[k].beads();
   if (std::ssize(letters[k]) == beads) return write_section(out, "ATGC", letters[k]);
   report_messagef("!length mismatch (%d != %d) for component #%d", int(letters[k].size()), beads, k);
 }
-bool read_letters(ByteReader& in) {
+bool atgc_section_read(ByteReader& in) {
   const ComponentRecord* c = component_being_read();
   if (!c) return false;
   const std::size_t k = std::size_t(link.component_count) - 1;
@@ -351,8 +351,8 @@ bool read_letters(ByteReader& in) {
 }
 
 void bptriad_reset() {
-reset_atom_solid();
-settings.scale = kStartScale;
+  reset_atom_solid();
+  settings.scale = kStartScale;
 }
 
 /// What belongs to a link that stays while a file is added to it stays too.
@@ -366,8 +366,8 @@ void forget_replaced() {
 void register_base_pairs() {
   register_command("dna,bptriad", bptriad_command, harmless_dna);
   register_draw_layer(kTriadLayer, bptriad_draw);
-  register_knot_section({.tag = "TRIA", .read = read_triads, .write_component = write_triads});
-  register_knot_section({.tag = "ATGC", .read = read_letters, .write_component = write_letters});
+  register_knot_section({.tag = "TRIA", .read = tria_section_read, .write_component = tria_section_write});
+  register_knot_section({.tag = "ATGC", .read = atgc_section_read, .write_component = atgc_section_write});
   before_load_hooks.add(0, forget_replaced);
   on_reset(ResetStep::Models, bptriad_reset);
 }

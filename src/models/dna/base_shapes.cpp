@@ -125,7 +125,7 @@ void draw_atom(const Atom& atom) {
 
 }  // namespace
 
-void base_atom_command(const CommandWords& line) {
+void bptriad_atom_command(const CommandWords& line) {
   if (match_abbrev(line.word(2), "shape")) {
     if (line.count() > 2) solid_of_new_atoms = round_to_int(line.real(3));
     return output_textf("using shape %d\n", solid_of_new_atoms);
@@ -143,7 +143,7 @@ void base_atom_command(const CommandWords& line) {
   atoms_changed();
 }
 
-void base_shape_command(const CommandWords& line) {
+void bptriad_base_command(const CommandWords& line) {
   const int number = line.integer(2);
   if (line.count() == 2) {
     if (number < 1 || number > kMostLabels)

@@ -7,9 +7,9 @@ namespace vortikal {
 // What stands for a base in fancy drawings: coloured solids, the atoms, at places that a small file or the link tells.
 
 /// `dna atom ...`: the atoms and their solids.
-void base_atom_command(const CommandWords& line);
+void bptriad_atom_command(const CommandWords& line);
 /// `dna base ...`: shapes made of atoms.
-void base_shape_command(const CommandWords& line);
+void bptriad_base_command(const CommandWords& line);
 /// In the colours of its atoms; false for a shape that has not been made.
 bool draw_base_shape(int label);
 /// New atoms are spheres again.

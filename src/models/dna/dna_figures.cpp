@@ -48,7 +48,7 @@ void leave_junction() {
   execute_command("colour off");
 }
 
-void make_holliday_junction() {
+void dna_make_holliday_junction() {
   par.hincr = 0;
   if (!dna.solved) return report_message("!dna_make_holliday_junction(): No solution found.");
   const int type = dna.type & kPairMask;
@@ -158,7 +158,7 @@ void dna_panel_action(int action) {
       dna_remake_loops();
       break;
     case kMakeJunction:
-      make_holliday_junction();
+      dna_make_holliday_junction();
       break;
   }
   ldna_update_title();

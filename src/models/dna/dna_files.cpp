@@ -39,7 +39,7 @@ DnaLoopResults& results_of(int type) {
   return type == kInverseLoops ? dna.inverse : dna.direct;
 }
 
-void write_dna(ByteWriter& out) {
+void dnal_section_write(ByteWriter& out) {
   if (!dna.solved) return;
   ByteWriter payload;
   if (dna_save_level == 1 || dna_save_level == 2) {
@@ -67,7 +67,7 @@ void tell_points() {
 }
 
 /// A section that makes no sense is left out; the rest of the file loads.
-bool read_dna(ByteReader& in) {
+bool dnal_section_read(ByteReader& in) {
   dna.type = 0;
   const std::size_t size = in.left();
   if (size != kOldSection && size != kSection && size != kSectionWithResults) {
@@ -301,7 +301,7 @@ bool afm_read(const std::string& path, int columns, int rows) {
 }
 
 void register_dna_files() {
-  register_knot_section({.tag = "DNAL", .read = read_dna, .write = write_dna});
+  register_knot_section({.tag = "DNAL", .read = dnal_section_read, .write = dnal_section_write});
 }
 
 }  // namespace vortikal

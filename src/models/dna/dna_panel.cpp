@@ -24,7 +24,7 @@ constexpr double kWide = 74, kHalf = 67.5;
 
 double grey = 0;  ///< of the background
 
-void set_background_grey() {
+void dna_set_background_grey() {
   grey = clamp01(grey);
   const unsigned g = unsigned(round_to_int(grey * 255));
   par.background = 0xff000000 | g << 16 | g << 8 | g;
@@ -33,11 +33,11 @@ void set_background_grey() {
 void redisplay(int, int*) {
   redisplay_view();
 }
-void set_mask(int, int* mask) {
+void dna_draw_mask_changed(int, int* mask) {
   set_dna_draw_mask(*mask);
 }
 
-void build_display_page() {
+void ldna_make_display_panel() {
   execute_command("backface f");
   const PageBuilder page{kCons, kDnaDisplaySubpanel};
   DnaLook& look = dna_look;
@@ -50,14 +50,15 @@ void build_display_page() {
   page.label("Show:", 4, 211);
   page.label("Label font:", 34, 211);
   build_utility_sphere_panel(kCons, kDnaDisplaySubpanel, 82, 211);
-  page.boxes(look.mask, " arcs| points| vectors| cones| fans| zones| perps| chords| text", set_mask, 4, 157, 54);
+  page.boxes(look.mask, " arcs| points| vectors| cones| fans| zones| perps| chords| text", dna_draw_mask_changed, 4,
+             157, 54);
   page.choice(look.font, " Helvetica| Helvetica (sm)| Times| Other", redisplay, 34, 187, 24);
   page.slider(
       kExp, par.cyl_rad, " cyl-rad", [] { execute_commandf("cyl-rad = %g", par.cyl_rad); }, 4, 145, kWide, 0.02, 2);
   page.slider(kExp, look.label_offset, " offset", redisplay_view, 4, 133, kWide, 0.2, 2);
   page.slider(kExp, look.vector_scale, " vscale", redisplay_view, 4, 121, kWide, 0.2, 2);
   grey = (par.background >> 8 & 0xff) / 255.0;
-  page.slider(kLin, grey, " bgvalue", set_background_grey, 4, 109, kWide, 0, 1);
+  page.slider(kLin, grey, " bgvalue", dna_set_background_grey, 4, 109, kWide, 0, 1);
   page.button("--> Search", dna_panel_action, kShowDnaSearch, 4, 4, 35);
 }
 
@@ -69,7 +70,7 @@ void add_limits(const PageBuilder& page, std::string_view label, Limits& limits,
   page.slider(kLin, limits.high, " max", callback, 88.5, y, kHalf, min, max);
 }
 
-void build_search_page() {
+void ldna_make_search_panel() {
   const PageBuilder page{kCons, kDnaSearchSubpanel}, both{kCons, kDnaSearchSubpanel | kDnaDisplaySubpanel};
   DnaSearchSettings& search = dna_search;
   const auto action = [&page](std::string_view text, DnaAction what, double x, double y, double width) {
@@ -122,8 +123,8 @@ void build_search_page() {
 
 /// They have sliders in common.
 void build() {
-  build_search_page();
-  build_display_page();
+  ldna_make_search_panel();
+  ldna_make_display_panel();
 }
 
 }  // namespace

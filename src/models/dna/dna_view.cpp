@@ -109,7 +109,7 @@ void draw_labels() {
 }
 
 void ldna_write_guipref(std::string& lines) {
-if (dna_look.mask != kDrawArcs) lines += text_printf("ldna draw %d\n", dna_look.mask);
+  if (dna_look.mask != kDrawArcs) lines += text_printf("ldna draw %d\n", dna_look.mask);
 }
 
 bool mask_waits = false;
@@ -193,8 +193,8 @@ void register_dna_view() {
   on_reset(ResetStep::Models, [] {
     if (secure_level() < 2) dna_look.mask = kDrawArcs;  // it is kept in the preferences
   });
-  register_interface_preference({"ldna", [](const CommandWords& line) { set_dna_draw_mask(line.integer(2)); },
-                                 ldna_write_guipref});
+  register_interface_preference(
+      {"ldna", [](const CommandWords& line) { set_dna_draw_mask(line.integer(2)); }, ldna_write_guipref});
 }
 
 }  // namespace vortikal

@@ -106,7 +106,7 @@ void set_save_level(const CommandWords& line) {
 }
 
 /// The ends of components stay, and the pairs of beads next to them get these reciprocal masses.
-void set_end_masses(const CommandWords& line) {
+void dna_set_end_masses(const CommandWords& line) {
   std::fill_n(link.rmass.begin(), link.bead_count, 1.0);
   for (int k = 0; k < link.component_count; ++k) {
     int i = link.component[k].first, j = link.component[k].last;
@@ -127,7 +127,7 @@ void set_draw(const CommandWords& line) {
   if (line.count() < 2) return print_verbose(text_printf("Draw mode set to %d.\n", dna_look.mask));
   if (line.kind(2) == kInteger) set_dna_draw_mask(line.integer(2));
 }
-void set_join(const CommandWords& line) {
+void dna_set_join_type(const CommandWords& line) {
   if (line.count() > 1) {
     static constexpr OptionWord<int> kJoins[] = {{"bezier", 1}, {"line", 2}};
     if (const int* const join = find_option(kJoins, line.word(2)))
@@ -139,7 +139,7 @@ void set_join(const CommandWords& line) {
 }
 
 /// Directions that the search may draw, as lines from the exit points.
-void make_figure(const CommandWords& line) {
+void dna_figure(const CommandWords& line) {
   const long cones = std::max(line.integer(2), 0), fans = std::max(line.integer(3), 0);
   const ManyChanges together;
   if (!start_construction(2 * (cones + fans), cones + fans, true)) return;
@@ -197,7 +197,7 @@ const OptionWord<> kOptions[] = {
     {"write", [](const CommandWords& line) { dna_write_solution(name_or_loop(line)); }},
     {"browse", [](const CommandWords&) {}},
     {"svlevel", set_save_level},
-    {"mass", set_end_masses},
+    {"mass", dna_set_end_masses},
     {"acnsplit", set_splits},
     {"pre", [](const CommandWords&) { dna_make_pre_post(kPreRecombination); }},
     {"post", [](const CommandWords&) { dna_make_pre_post(kPostRecombination); }},
@@ -205,8 +205,8 @@ const OptionWord<> kOptions[] = {
     {"load", load_solution},
     {"draw", set_draw},
     {"remake", [](const CommandWords&) { dna_remake_loops(); }},
-    {"join", set_join},
-    {"figure", make_figure},
+    {"join", dna_set_join_type},
+    {"figure", dna_figure},
     {"fopen", [](const CommandWords& line) { dna_csv_open(name_or_loop(line), line.integer(3)); }},
     {"fclose", [](const CommandWords&) { dna_csv_close(); }},
     {"exclude", set_exclusion},

@@ -63,7 +63,7 @@ Frame turned(const Frame& f, const std::array<double, 3>& angles) {
           sp * f.u - cp * st * f.v + ct * cp * f.w};
 }
 /// The other way round.
-std::array<double, 3> angles_between(const Frame& before, const Frame& f) {
+std::array<double, 3> worm_angles_from_frames(const Frame& before, const Frame& f) {
   const double theta = fmod_floor(std::atan2(vec_dot(f.w, before.w), vec_dot(f.w, before.v)) + 1.5 * kPi, 2 * kPi);
   const double phi = std::asin(std::clamp(vec_dot(f.w, before.u), -1.0, 1.0));
   const Vector3 v = std::cos(theta) * before.v + std::sin(theta) * before.w, u = vec_cross(v, f.w);
@@ -84,7 +84,7 @@ Vector3 follow(const Worm& worm, Visit visit) {
 }
 
 /// The link becomes the worms, one open component for each.
-void embed_all() {
+void worm_embed_all() {
   long beads = 0;
   for (const Worm& worm : worms) beads += worm.beads();
   const ManyChanges together;
@@ -110,7 +110,7 @@ bool room_for(long segments) {
   return false;
 }
 
-void create_worm(const Vector3& start) {
+void worm_new(const Vector3& start) {
   const int count = std::max(round_to_int(settings.number.draw()), 1);
   if (!room_for(count)) return;
   Worm worm{.start = start, .segments = std::vector<WormSegment>(count)};
@@ -119,7 +119,7 @@ void create_worm(const Vector3& start) {
     for (int i = 0; i < 3; ++i) segment.angles[i] = settings.angles[i].draw() * kDegree;
   }
   worms.push_back(std::move(worm));
-  embed_all();
+  worm_embed_all();
 }
 
 /// The same curve as a worm; a closed component gets an end that lies at its start.
@@ -132,12 +132,12 @@ Worm worm_of(const ComponentRecord& component) {
     Frame frame;
     frame.w = length > 0 ? edge / length : before.w;
     vec_unit_perp(frame.u, frame.v, frame.w);
-    worm.segments.push_back({length, angles_between(before, frame)});
+    worm.segments.push_back({length, worm_angles_from_frames(before, frame)});
     before = frame;
   }
   return worm;
 }
-void worms_from_link() {
+void worm_from_link() {
   if (link.component_count == 0) return report_message("!No current knot or link.");
   std::vector<Worm> found;
   for (int i = 0; i < link.component_count; ++i) {
@@ -148,7 +148,7 @@ void worms_from_link() {
   }
   if (found.empty()) return;
   worms = std::move(found);
-  embed_all();
+  worm_embed_all();
 }
 
 Worm* worm_at(int bead) {
@@ -162,7 +162,7 @@ double* angles_at_bead(int bead, int steps) {
   return worm && segment < worm->segments.size() ? worm->segments[segment].angles.data() : nullptr;
 }
 
-void set_angles(const CommandWords& line) {
+void worm_segment_set(const CommandWords& line) {
   const int count = line.count();
   if (count != 2 && count != 5 && count != 6) return report_message("!Inappropriate use of `worm' command!");
   const bool all = count == 5 && match_abbrev(line.word(2), "all");
@@ -178,7 +178,7 @@ void set_angles(const CommandWords& line) {
   const int last = all ? end : count == 5 ? first : std::clamp(line.integer(3), first, end);
   for (int bead = first; bead <= last; ++bead)
     for (int i = 0; i < 3; ++i) angles_at_bead(bead, 0)[i] = line.real(count - 2 + i) * kDegree;
-  embed_all();
+  worm_embed_all();
 }
 
 void worm_clear() {
@@ -203,18 +203,18 @@ const OptionWord<Choice*> kChoices[] = {{"edge", &settings.edge},     {"length",
                                         {"phi", &settings.angles[1]}, {"tau", &settings.angles[2]}};
 const OptionWord<> kOptions[] = {{"squish", squish_worms},
                                  {"delete", squish_worms},
-                                 {"set", set_angles},
-                                 {"current", [](const CommandWords&) { worms_from_link(); }}};
+                                 {"set", worm_segment_set},
+                                 {"current", [](const CommandWords&) { worm_from_link(); }}};
 
 void worm_command(const CommandWords& line) {
   if (const auto* const choice = find_option(kChoices, line.word(1))) return set_choice(**choice, line);
   if (run_option(kOptions, line)) return;
-  if (line.count() == 0 || (line.count() == 3 && line.numeric(1, 3))) return create_worm(line.vector(1));
+  if (line.count() == 0 || (line.count() == 3 && line.numeric(1, 3))) return worm_new(line.vector(1));
   report_message("!Inappropriate use of `worm' command!");
 }
 
 /// Three short axes at the start of every segment, where the angles of this moment have them.
-void draw_worms() {
+void worm_draw_all() {
   const std::pair<PackedColour, Vector3 Frame::*> axes[] = {
       {special_colours.colx, &Frame::u}, {special_colours.coly, &Frame::v}, {special_colours.colz, &Frame::w}};
   for (const auto& [colour, axis] : axes) {
@@ -232,7 +232,7 @@ void draw_worms() {
 
 constexpr std::uint32_t kUncounted = 12, kHead = 16, kSegment = 16;
 
-void write_worms(ByteWriter& out) {
+void worm_section_write(ByteWriter& out) {
   for (const Worm& worm : worms) {
     out.text("WORM");
     out.u32(std::uint32_t(kHead + kSegment * worm.segments.size() - kUncounted));
@@ -246,7 +246,7 @@ void write_worms(ByteWriter& out) {
 }
 
 /// The link of the file has been made of its worms, in their order.
-bool read_worm(ByteReader& in) {
+bool worm_section_read(ByteReader& in) {
   if (in.u32() != 0) {
     report_message("!Illegal version code found.");
     return false;
@@ -278,8 +278,9 @@ bool read_worm(ByteReader& in) {
 
 void register_worms() {
   register_command("worm", worm_command, kHarmless);
-  register_special_item(kSpecialWorms, ItemLight::Flat, draw_worms);
-  register_knot_section({.tag = "WORM", .read = read_worm, .write = write_worms, .uncounted = kUncounted});
+  register_special_item(kSpecialWorms, ItemLight::Flat, worm_draw_all);
+  register_knot_section(
+      {.tag = "WORM", .read = worm_section_read, .write = worm_section_write, .uncounted = kUncounted});
   before_load_hooks.add(0, worm_clear);
   register_belonging({.forget = [] { embedded.clear(); },
                       .copy = [] { return embedded.empty() ? std::any() : embedded; },
@@ -288,7 +289,7 @@ void register_worms() {
                             if (first_bead == 0) worms = embedded = std::any_cast<const std::vector<Worm>&>(copy);
                           }});
   worm_angles_at_bead = angles_at_bead;
-  rebuild_worms = embed_all;
+  rebuild_worms = worm_embed_all;
 }
 
 }  // namespace vortikal

@@ -94,7 +94,7 @@ bool block_section_read(ByteReader& payload) {
   return true;
 }
 
-void block_section_write(ByteWriter& out) {
+void block_section_write_all(ByteWriter& out) {
   for (const SceneBlock& block : blocks) {
     ByteWriter payload;
     payload.text(block.name);
@@ -120,7 +120,7 @@ void usage(const char* forms) {
 }
 
 /// Keywords stand at 3 and 7, the numbers behind them.
-void create(const CommandWords& line) {
+void block_create(const CommandWords& line) {
   const int n = line.count();
   const bool place = n >= 6 && match_abbrev(line.word(3), "at") && line.numeric(4, 6);
   const bool size = n == 10 && match_abbrev(line.word(7), "size") && line.numeric(8, 10);
@@ -129,7 +129,7 @@ void create(const CommandWords& line) {
   block_add({line.word(2), place ? line.vector(4) : kOrigin, size ? line.vector(8) : Vector3{1, 1, 1}, new_colour});
 }
 
-void move(const CommandWords& line) {
+void block_move(const CommandWords& line) {
   const bool to = match_abbrev(line.word(3), "to");
   if (line.count() != 6 || !line.numeric(4, 6) || !(to || match_abbrev(line.word(3), "by")))
     return usage("block move NAME to X Y Z\nblock move NAME by DELTA_X DELTA_Y DELTA_Z\n");
@@ -140,7 +140,7 @@ void move(const CommandWords& line) {
   output_textf("block `%s' moved to (%.2f, %.2f, %.2f)\n", block->name.c_str(), p.x, p.y, p.z);
 }
 
-void resize(const CommandWords& line) {
+void block_resize(const CommandWords& line) {
   const bool to = line.count() == 6 && match_abbrev(line.word(3), "to") && line.numeric(4, 6);
   const bool by = line.count() == 4 && match_abbrev(line.word(3), "by") && line.numeric(4);
   if (!to && !by) return usage("block size NAME to XSIZE YSIZE ZSIZE\nblock size NAME by SCALECHANGE\n");
@@ -151,7 +151,7 @@ void resize(const CommandWords& line) {
   output_textf("block `%s' sized to %.2f x %.2f x %.2f\n", block->name.c_str(), s.x, s.y, s.z);
 }
 
-void erase(const CommandWords& line) {
+void block_delete(const CommandWords& line) {
   if (line.count() != 2) return usage("block delete NAME\n");
   SceneBlock* const block = find_block(line.word(2));
   if (!block) return;
@@ -159,7 +159,7 @@ void erase(const CommandWords& line) {
   output_textf("block `%s' deleted\n", line.word(2).c_str());
 }
 
-void rename(const CommandWords& line) {
+void block_rename(const CommandWords& line) {
   if (line.count() != 4) return usage("block rename NAME to NEWNAME\n");
   SceneBlock* const block = find_block(line.word(2));
   if (!block) return;
@@ -188,18 +188,18 @@ void print_frame_forms(const CommandWords& line) {
     output_text("block frame NAME at X Y Z size W [H]\nblock frame NAME at X Y Z size W [H] border R [Z]\n");
 }
 
-void list_blocks() {
+void block_list() {
   for (const auto& [name, p, s, c] : blocks)
     output_textf("%s at (%.2f, %.2f, %.2f) size %.2f x %.2f x %.2f colour (%.2f, %.2f, %.2f)\n", name.c_str(), p.x, p.y,
                  p.z, s.x, s.y, s.z, c.red, c.green, c.blue);
 }
 
 const OptionWord<> kOptions[] = {{"init", [](const CommandWords&) { block_clear(); }},
-                                 {"create", create},
-                                 {"move", move},
-                                 {"size", resize},
-                                 {"delete", erase},
-                                 {"rename", rename},
+                                 {"create", block_create},
+                                 {"move", block_move},
+                                 {"size", block_resize},
+                                 {"delete", block_delete},
+                                 {"rename", block_rename},
                                  {"colour", choose_colour},
                                  {"color", choose_colour},
                                  {"on", [](const CommandWords&) { blocks_shown = true; }},
@@ -208,7 +208,7 @@ const OptionWord<> kOptions[] = {{"init", [](const CommandWords&) { block_clear(
 
 void block_command(const CommandWords& line) {
   if (!program.graphics) return;
-  if (line.count() == 0) return list_blocks();
+  if (line.count() == 0) return block_list();
   if (!run_option(kOptions, line)) return report_messagef("!unknown option `%s'", line.word(1).c_str());
   par.dirty = 1;
 }
@@ -230,9 +230,9 @@ void block_clear() {
   par.dirty = 1;
 }
 
-void register_blocks() {
+void register_block_commands() {
   register_command("block", block_command, kHarmless);
-  register_knot_section({"BLOK", block_section_read, block_section_write});
+  register_knot_section({"BLOK", block_section_read, block_section_write_all});
   on_draw(DrawStep::SceneObjects, block_draw_all);
   register_special_item(kSpecialLabels, ItemLight::Flat, block_draw_labels);
   on_reset(ResetStep::Others, block_clear);

@@ -17,6 +17,6 @@ void block_add(const SceneBlock& block);
 void block_clear();
 
 /// Registers `block` and the section of knot files that keeps the blocks.
-void register_blocks();
+void register_block_commands();
 
 }  // namespace vortikal

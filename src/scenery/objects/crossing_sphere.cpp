@@ -39,7 +39,7 @@ class SphereBuilder {
  public:
   explicit SphereBuilder(double expected) : expected_(expected) {}
 
-  void add(const Vector3& a, const Vector3& b, const Vector3& c) {
+  void crossing_sphere_triangle(const Vector3& a, const Vector3& b, const Vector3& c) {
     const int n = std::max(0, sphere.measure(vec_unit(a + b + c)) - sphere.least);
     const double hue = sphere.hue + std::min(n, 20) * sphere.hue_step, alpha = std::min(n, 3) / 4.0;
     if (hue != hue_ || alpha != alpha_) {
@@ -75,7 +75,8 @@ double build_sphere() {
   glDepthMask(GL_FALSE);  // the far side is seen through the near one
   glBegin(GL_TRIANGLES);
   const bool finished = icosphere_subdivide(
-      sphere.level, [&](const Vector3& a, const Vector3& b, const Vector3& c) { builder.add(a, b, c); },
+      sphere.level,
+      [&](const Vector3& a, const Vector3& b, const Vector3& c) { builder.crossing_sphere_triangle(a, b, c); },
       sphere.seconds);
   glEnd();
   glPopAttrib();

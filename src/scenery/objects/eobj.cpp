@@ -243,11 +243,11 @@ void eobj_compute_face_planes(EobjObject& object) {
     entity.face_plane = plane_from_points(corner(0), corner(1), corner(2));
     entity.face_normal = vec_unit({entity.face_plane[0], entity.face_plane[1], entity.face_plane[2]});
   }
-  }
+}
 
 void finish_geometry(EobjObject& object) {
-eobj_compute_face_planes(object);
-object.box_minimum = object.box_maximum = object.vertices[0];
+  eobj_compute_face_planes(object);
+  object.box_minimum = object.box_maximum = object.vertices[0];
   for (const Vector3& v : object.vertices) {
     object.box_minimum = vec_min(object.box_minimum, v);
     object.box_maximum = vec_max(object.box_maximum, v);

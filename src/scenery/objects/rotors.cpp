@@ -70,7 +70,7 @@ void for_named(const std::string& name, Action action) {
     action(*rotor);
 }
 
-void update_position(Rotor& rotor) {
+void rotor_update_position(Rotor& rotor) {
   const int n = int(rotor.path.size());
   const double t = rotor.phase * (rotor.closed ? n : n - 1);
   const int k = round_to_int(std::trunc(t));
@@ -115,14 +115,14 @@ void rotor_step_one(Rotor& rotor) {
   if (!rotor.on) return;
   rotor.phase = fmod_floor(rotor.phase + (rotor.reverse ? -rotor.step : rotor.step), 1);
   if (!(rotor.phase >= 0 && rotor.phase < 1)) rotor.phase = 0;
-  update_position(rotor);
+  rotor_update_position(rotor);
 }
 
 void rotor_step() {
   for (Rotor& rotor : rotors) rotor_step_one(rotor);
 }
 
-void draw_rotors() {
+void rotor_draw_all() {
   for (const Rotor& rotor : rotors) {
     if (!rotor.shown) continue;
     glColor3d(rotor.colour.red, rotor.colour.green, rotor.colour.blue);
@@ -162,7 +162,7 @@ void rotor_create(const std::string& name) {
     rotor.colour = defaults.colour;
     rotor.group = defaults.group;
     rotor.position = rotor.path[0];
-    update_position(rotor);
+    rotor_update_position(rotor);
     rotors.push_back(std::move(rotor));
   }
   made_some = true;
@@ -181,7 +181,7 @@ void rotor_replace_path(const std::string& name) {
   rotor->path.assign(link.position.begin(), link.position.begin() + n);
 }
 
-void attach_nearest_end(Rotor& rotor) {
+void rotor_attach_nearest_end(Rotor& rotor) {
   rotor.target = Rotor::FirstBead;
   rotor.index = 0;
   double best = 1e9;
@@ -203,9 +203,9 @@ struct Method {
 };
 const char* const kTargets[] = {"none", "bead", "fbead", "lbead", "comp"};
 
-void set_method(Rotor& rotor, const Method& method) {
+void rotor_set_method(Rotor& rotor, const Method& method) {
   rotor.method = match_abbrev(method.word, "pull") ? Rotor::Pull : Rotor::Move;
-  if (match_abbrev(method.kind, "open")) return attach_nearest_end(rotor);
+  if (match_abbrev(method.kind, "open")) return rotor_attach_nearest_end(rotor);
   for (int target = Rotor::Bead; target <= Rotor::Component; ++target) {
     if (!match_abbrev(method.kind, kTargets[target])) continue;
     if (method.index < 0) return report_message("!Index cannot be negative");
@@ -257,7 +257,7 @@ void Wishes::carry_out() const {
   if (replace) rotor_replace_path(*replace);
   if (remove) rotor_delete(*remove);
   if (add) rotor_create(*add);
-  if (method && !receiver.empty()) for_named(receiver, [&](Rotor& rotor) { set_method(rotor, *method); });
+  if (method && !receiver.empty()) for_named(receiver, [&](Rotor& rotor) { rotor_set_method(rotor, *method); });
   for (std::size_t i = 0; i < std::size(kSwitches); ++i)
     if (switches[i]) for_named(switches[i]->name, [&](Rotor& r) { r.*kSwitches[i].flag = switches[i]->value; });
   if (change)
@@ -333,7 +333,7 @@ void rotor_command(const CommandWords& line) {
 void register_rotor_commands() {
   register_command("rotor", rotor_command, kHarmless);
   on_relax_step(RelaxStep::Rotors, rotor_step);
-  register_special_item(kSpecialRotors, ItemLight::Flat, draw_rotors);
+  register_special_item(kSpecialRotors, ItemLight::Flat, rotor_draw_all);
   on_reset(ResetStep::Others, rotor_reset);
 }
 

@@ -45,7 +45,7 @@ bool named(const SceneryObject& object, std::string_view name) {
   return object.kind == SceneryObject::Eobj && object.eobj->name == name;
 }
 
-void dynamics_step() {
+void scenery_dynamics_step() {
   if (!scenery.dynamic) return;
   Vector3 right, up, towards;
   get_view_axes(right, up, towards);
@@ -230,7 +230,7 @@ void scenery_reset() {
 
 void register_scenery() {
   on_reset(ResetStep::Others, scenery_reset);
-  on_relax_step(RelaxStep::SceneryDynamics, dynamics_step);
+  on_relax_step(RelaxStep::SceneryDynamics, scenery_dynamics_step);
   scenery_shift_with_knot = shift_with_knot;
   fill_lattice_with_object = scenery_rasterize_by_id;
   place_lattice_marker = place_marker;

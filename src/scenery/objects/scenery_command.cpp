@@ -21,12 +21,12 @@ namespace vortikal {
 
 namespace {
 
-void report_setting(const char* name, double value) {
+void scenery_report_setting(const char* name, double value) {
   if (par.verbose >= 2) output_textf("scenery %s set to %f\n", name, value);
 }
 void set_number(double& value, const char* name, const CommandWords& line) {
   if (line.count() >= 2) value = line.real(2);
-  report_setting(name, value);
+  scenery_report_setting(name, value);
 }
 /// Says "TEXTon" and "TEXToff", with what stands behind them.
 void set_switch(bool& value, const char* text, const CommandWords& line, const char* yes = "on\n",
@@ -35,7 +35,7 @@ void set_switch(bool& value, const char* text, const CommandWords& line, const c
   output_textf("%s%s", text, value ? yes : no);
 }
 
-void set_orientation(const CommandWords& line) {
+void scenery_set_orientation_mode(const CommandWords& line) {
   static constexpr OptionWord<unsigned> kModes[] = {
       {"billboard", kSceneryBillboard}, {"orientation", kSceneryAlongEye}, {"yorientation", kSceneryAlongUp},
       {"walk", kSceneryWalk},           {"testing", kSceneryTestFrame},    {"none", 0}};
@@ -65,7 +65,7 @@ void set_material(const CommandWords& line) {
   output_textf("eobj material is %d\n", eobj_settings.material);
 }
 
-void erase(const CommandWords& line) {
+void delete_objects(const CommandWords& line) {
   if (line.count() == 3 && match_abbrev(line.word(2), "group")) return scenery_delete_group(line.integer(3));
   line.count() < 2 ? scenery_delete_all() : scenery_delete_by_name(line.word(2));
 }
@@ -168,7 +168,7 @@ const OptionWord<> kOptions[] = {
     {"off", [](Line) { scenery.shown = false; }},
     {"toggle", [](Line) { scenery.shown = !scenery.shown; }},
     {"init", [](Line) { scenery_reset(); }},
-    {"delete", erase},
+    {"delete", delete_objects},
     {"offset", [](Line line) { scenery.offset = line.vector(2); }},
     {"avoid", [](Line line) { set_switch(scenery.avoidance, "scenery avoidance is ", line); }},
     {"dynamic", [](Line line) { set_switch(scenery.dynamic, "scenery dynamics is ", line); }},
@@ -177,7 +177,7 @@ const OptionWord<> kOptions[] = {
     {"set", scenery_set_all},
     {"translate", [](Line line) { scenery_translate_all(line.vector(2)); }},
     {"shift", [](Line line) { scenery_shift_beads(line.integer(2)); }},
-    {"rotate", set_orientation},
+    {"rotate", scenery_set_orientation_mode},
     {"cull", [](Line line) { scenery_cull(line.real(3)); }},
     {"transform", [](Line) {}},
     {"sort", [](Line line) { set_switch(scenery.sorted, "Snapshot sorting is ", line, "on.\n", "off.\n"); }},

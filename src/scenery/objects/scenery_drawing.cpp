@@ -94,7 +94,7 @@ void grow(SceneryObject& object, double seconds) {
     object.scale = std::max(object.target_scale, object.scale - object.shrink * seconds);
 }
 
-void draw_textured_quad(SurfacePicture& picture) {
+void scenery_draw_textured_quad(SurfacePicture& picture) {
   static const double kCorners[4][2] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
   glEnable(GL_TEXTURE_2D);
   glEnable(GL_ALPHA_TEST);  // what is clear hides nothing
@@ -114,7 +114,7 @@ void draw_textured_quad(SurfacePicture& picture) {
 void draw_content(const SceneryObject& object) {
   switch (object.kind) {
     case SceneryObject::TexturedQuad:
-      draw_textured_quad(*object.picture);
+      scenery_draw_textured_quad(*object.picture);
       break;
     case SceneryObject::Eobj:
       glsl_use_for(ShadedObject::Scenery);

@@ -22,13 +22,13 @@ namespace {
 
 constexpr int kKnots = 49, kChosen = 6;
 
-struct Lottery {
+struct LotteryState {
   std::array<bool, kKnots> chosen{};  ///< by component
   bool ready = false;                 ///< there is a choice that hasn't been told
   int consultations = 0;
   Stopwatch since_start;
 };
-Lottery lottery;
+LotteryState lottery;
 
 void show_knot(int k, double hue) {
   execute_commandf("colour %d %.1f 1.0 1.0", k, hue);

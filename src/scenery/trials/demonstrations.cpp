@@ -30,7 +30,7 @@ void print_split(const std::string& delimiters, const std::string& text) {
   output_text("\n");
 }
 
-struct {
+struct WasteCounter {
   int stage = 0;
   double total = 0;      ///< dollars
   double last_time = 0;  ///< seconds since the program started

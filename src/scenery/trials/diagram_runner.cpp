@@ -19,7 +19,7 @@ namespace vortikal {
 
 namespace {
 
-struct {
+struct DiagramTestState {
   std::istringstream lines;
   int passed = 0, failed = 0;
 } run;

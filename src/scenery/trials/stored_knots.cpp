@@ -15,7 +15,7 @@ namespace {
 
 constexpr char kTestFile[] = "test-knot.dat";
 
-struct {
+struct StoredKnots {
   Knot start, end, between;
 } stored;
 

@@ -135,7 +135,7 @@ void show_ackermann(const Line& line) {
   report_messagef("!Ackermann (%d, %d) is out of range", m, n);
 }
 /// Builds the tangle p/q in lowest terms and prints its crossing number.
-void show_tangle_crossings(const Line& line) {
+void nxings_test(const Line& line) {
   const int p = line.integer(1), q = line.integer(2);
   const long divisor = p || q ? int_gcd(p, q) : 1, numerator = p / divisor, denominator = q / divisor;
   execute_commandf("tangle (%ld/%ld)", numerator, denominator);
@@ -270,7 +270,7 @@ const OptionWord<> kTrials[] = {
     {"cone", [](const Line& line) { cone_segment(line.real(1)); }},
     {"ravelix", show_tangle_zoo},
     {"temp", [](const Line&) { angle_table(); }},
-    {"nxings", show_tangle_crossings},
+    {"nxings", nxings_test},
     {"depth", [](const Line&) { depth_ramp(); }},
     {"diagram", [](const Line& line) { diagram_test_start(line.word(1)); }},
     {"env", show_system},

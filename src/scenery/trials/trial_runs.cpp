@@ -20,7 +20,7 @@ namespace {
 /// The crossings of a random polygon grow with the square of its segments: these have a million in every view.
 constexpr int kMostTrialSegments = 3000;
 
-struct {
+struct TrialSettings {
   int segments = 100;
   double radius = 10;  ///< of the sphere around each unknot
   int views = 500;     ///< random directions for each measure
