@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "command/options.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -169,21 +170,51 @@ void read_numbers(const CommandWords& line, std::vector<double>& list) {
   for (int i = 3; i <= line.count(); ++i) list.push_back(line.real(i));
 }
 
-/// Reads a list for the tangle holders; gives its name, or null for an unknown word.
-const char* set_holder_list(const CommandWords& line) {
-  const std::string& word = line.word(2);
-  if (line.count() < 3) return nullptr;
-  if (word == "colour" || word == "color") {
-    holders.colours.clear();
-    for (const auto& colour : read_colours(line)) holders.colours.push_back(colour.value_or(Colour{}));
-    return "colour";
-  }
-  if (word == "fillcolour" || word == "fillcolor") return holders.fills = read_colours(line), "colour";
-  if (word == "linewidth" || word == "width") return read_numbers(line, holders.line_widths), "line width";
-  if (word == "scale") return read_numbers(line, holders.scales), "scale";
-  if (word == "linedash" || word == "dash") return read_numbers(line, holders.dashes), "line dash";
-  return nullptr;
+/// A list of the tangle holders' styles: what messages call an entry, and how it is read.
+struct HolderList {
+  const char* name;
+  CommandHandler read;
+};
+void read_holder_colours(const CommandWords& line) {
+  holders.colours.clear();
+  for (const auto& colour : read_colours(line)) holders.colours.push_back(colour.value_or(Colour{}));
 }
+constexpr HolderList kColours{"colour", read_holder_colours};
+constexpr HolderList kFills{"colour", [](const CommandWords& line) { holders.fills = read_colours(line); }};
+constexpr HolderList kWidths{"line width", [](const CommandWords& line) { read_numbers(line, holders.line_widths); }};
+constexpr HolderList kScales{"scale", [](const CommandWords& line) { read_numbers(line, holders.scales); }};
+constexpr HolderList kDashes{"line dash", [](const CommandWords& line) { read_numbers(line, holders.dashes); }};
+constexpr OptionWord<HolderList> kHolderLists[] = {
+    {"colour", kColours}, {"color", kColours}, {"fillcolour", kFills}, {"fillcolor", kFills}, {"linewidth", kWidths},
+    {"width", kWidths},   {"scale", kScales},  {"linedash", kDashes},  {"dash", kDashes}};
+
+// Options of the paths. Colour and line width are those of the frame, whichever path is named.
+
+using PagePieces = std::vector<PathPiece>;
+PagePieces& frame_pieces() {
+  return page_paths[std::size_t(PagePath::Frame)];
+}
+void path_as_circle(PagePieces& pieces, const CommandWords& line) {
+  pieces = {circle(kOrigin, largest_distance_from_middle(), line)};
+}
+void path_from_link(PagePieces& pieces, const CommandWords&) {
+  if (link.component_count == 0 || link.bead_count < 3) return report_message("!current knot not suitable");
+  pieces = component_paths();
+}
+void path_from_sphere(PagePieces& pieces, const CommandWords& line) {
+  pieces = {circle(ViewFrame()(utility_sphere.centre), utility_sphere.radius, line)};
+}
+void set_frame_colour(PagePieces&, const CommandWords& line) {
+  if (const auto colour = read_colour(line, 3))
+    for (PathPiece& piece : frame_pieces()) piece.colour = *colour;
+}
+void set_frame_width(PagePieces&, const CommandWords& line) {
+  for (PathPiece& piece : frame_pieces()) piece.line_width = line.real(3);
+}
+constexpr OptionWord<void (*)(PagePieces&, const CommandWords&)> kPathOptions[] = {
+    {"circle", path_as_circle},    {"path", path_from_link},     {"plpath", path_from_link},
+    {"sphere", path_from_sphere},  {"colour", set_frame_colour}, {"color", set_frame_colour},
+    {"linewidth", set_frame_width}};
 
 }  // namespace
 
@@ -208,26 +239,11 @@ void write_page_path(OutputFile& file, PagePath which) {
 }
 
 void page_path_option(PagePath which, const CommandWords& line) {
-  std::vector<PathPiece>& pieces = page_paths[std::size_t(which)];
-  std::vector<PathPiece>& frame = page_paths[std::size_t(PagePath::Frame)];
+  PagePieces& pieces = page_paths[std::size_t(which)];
   const std::string& word = line.word(2);
-  if (word == "off") {
-    pieces.clear();
-  } else if (match_abbrev(word, "circle")) {
-    pieces = {circle(kOrigin, largest_distance_from_middle(), line)};
-  } else if (match_abbrev(word, "path") || match_abbrev(word, "plpath")) {
-    if (link.component_count == 0 || link.bead_count < 3) return report_message("!current knot not suitable");
-    pieces = component_paths();
-  } else if (match_abbrev(word, "sphere")) {
-    pieces = {circle(ViewFrame()(utility_sphere.centre), utility_sphere.radius, line)};
-  } else if (match_abbrev(word, "colour") || match_abbrev(word, "color")) {
-    if (const auto colour = read_colour(line, 3))
-      for (PathPiece& piece : frame) piece.colour = *colour;
-  } else if (match_abbrev(word, "linewidth")) {
-    for (PathPiece& piece : frame) piece.line_width = line.real(3);
-  } else {
-    report_messagef("!unknown option `%s', use one of: circle path plpath sphere colour linewidth", word.c_str());
-  }
+  if (word == "off") return pieces.clear();
+  if (const auto* change = find_option(kPathOptions, word)) return (*change)(pieces, line);
+  report_messagef("!unknown option `%s', use one of: circle path plpath sphere colour linewidth", word.c_str());
 }
 
 void fancy_option(const CommandWords& line) {
@@ -243,15 +259,17 @@ void fancy_option(const CommandWords& line) {
     colours.circle_addend = line.real(5);
     return output_textf("circle radius = %f * link_radius + %f\n", colours.circle_factor, colours.circle_addend);
   }
-  static const char* const words[] = {"fill", "eofill", "circle", "bbox", "obbox"};
-  if (std::find(std::begin(words), std::end(words), word) == std::end(words)) return;
+  static constexpr OptionWord<void (*)(const Colour&)> kParts[] = {
+      {"fill", [](const Colour& c) { colours.fill = c; }},
+      {"eofill", [](const Colour& c) { colours.even_odd_fill = c; }},
+      {"circle", [](const Colour& c) { colours.circle = c; }},
+      {"bbox", [](const Colour& c) { colours.page_box = c; }},
+      {"obbox", [](const Colour& c) { colours.page_box_outline = c; }}};
+  const auto* paint = find_option(kParts, word, match_whole);
+  if (!paint) return;
   const std::optional<Colour> colour = read_colour(line, 3);
   if (!colour) return;
-  if (word == "fill") colours.fill = *colour;
-  if (word == "eofill") colours.even_odd_fill = *colour;
-  if (word == "circle") colours.circle = *colour;
-  if (word == "bbox") colours.page_box = *colour;
-  if (word == "obbox") colours.page_box_outline = *colour;
+  (*paint)(*colour);
   if (par.verbose)
     output_textf("%s colour set to (%f, %f, %f)\n", word.c_str(), colour->red, colour->green, colour->blue);
 }
@@ -310,15 +328,16 @@ void tangle_holder_option(const CommandWords& line) {
   } else if (word == "yes" || word == "on") {
     holders.shown = true;
   } else if (!word.empty()) {
-    const char* const name = set_holder_list(line);
-    if (!name)
+    const HolderList* list = find_option(kHolderLists, word, match_whole);
+    if (!list || line.count() < 3)
       return report_messagef(
           "!unknown option `%s', choose from:\n     init|on|off\n     colour COLOUR1 COLOUR2 ...\n"
           "     linewidth|width LINEWIDTH1 LINEWIDTH2 ...\n     linedash|dash LINEDASH1 LINEDASH2 ...\n"
           "     scale SCALE1 SCALE2 ...\n     fillcolour COLOUR1 COLOUR2 ...",
           word.c_str());
+    list->read(line);
     const int count = line.count() - 2;
-    output_textf("using %d %s%s\n", count, name, count >= 2 ? "s" : "");
+    output_textf("using %d %s%s\n", count, list->name, count >= 2 ? "s" : "");
   }
   output_textf("tholder output is ... %s\n", holders.shown ? "on" : "off");
 }

@@ -8,6 +8,7 @@
 
 #include "command/command.h"
 #include "command/harmless.h"
+#include "command/options.h"
 #include "command/reset.h"
 #include "core/link.h"
 #include "core/numbers.h"
@@ -46,9 +47,8 @@ double parse_dimension(const std::string& text) {
     return 0;
   }
   const std::string unit = string_to_lower(text.substr(text.size() - 2));
-  const std::pair<const char*, double> units[] = {{"mm", 72 / 25.4}, {"cm", 72 / 2.54}, {"in", 72}, {"ft", 864}};
-  for (const auto& [name, points] : units)
-    if (unit == name) return points * std::atof(text.c_str());
+  static constexpr OptionWord<double> kUnits[] = {{"mm", 72 / 25.4}, {"cm", 72 / 2.54}, {"in", 72}, {"ft", 864}};
+  if (const double* points = find_option(kUnits, unit, match_whole)) return *points * std::atof(text.c_str());
   report_message("!Unrecognized unit, choose from (mm in cm ft).");
   return 0;
 }
@@ -165,14 +165,15 @@ void extension_option(const CommandWords& line) {
   options.extension = line.word(2);
 }
 
-const char* const kBoxRules[] = {"square", "fullpage", "smallest"};
+/// In the order of the rules.
+constexpr OptionWord<PostscriptOptions::BoxRule> kBoxRules[] = {{"square", PostscriptOptions::Square},
+                                                                {"fullpage", PostscriptOptions::FullPage},
+                                                                {"smallest", PostscriptOptions::Smallest}};
 void bbox_option(const CommandWords& line) {
-  for (int rule = 0; rule < 3; ++rule)
-    if (match_abbrev(line.word(2), kBoxRules[rule])) {
-      options.box_rule = PostscriptOptions::BoxRule(rule);
-      return;
-    }
-  report_messagef("!unrecognized option `%s', use one of: square fullpage smallest", line.word(2).c_str());
+  const auto* rule = find_option(kBoxRules, line.word(2));
+  if (!rule)
+    return report_messagef("!unrecognized option `%s', use one of: square fullpage smallest", line.word(2).c_str());
+  options.box_rule = *rule;
 }
 
 void patch_name_option(const CommandWords& line) {
@@ -191,16 +192,12 @@ void show_options() {
   output_textf(
       " bbox: %s  (options: square, fullpage, smallest)\n extension: %s\n arrows: %s\n xxx: %s\n font: %s\n"
       " format: %s\n phantom: %s\n texture: %s\n",
-      kBoxRules[options.box_rule], options.extension.c_str(), or_none(arrows_text), xxx_text.c_str(),
-      options.font.c_str(), options.coordinate_format.c_str(), or_none(options.phantom), options.texture.c_str());
+      std::string(kBoxRules[options.box_rule].word).c_str(), options.extension.c_str(), or_none(arrows_text),
+      xxx_text.c_str(), options.font.c_str(), options.coordinate_format.c_str(), or_none(options.phantom),
+      options.texture.c_str());
 }
 
-struct Option {
-  const char* word;
-  void (*run)(const CommandWords& line);
-};
-// The first one that the word begins is meant.
-const Option option_table[] = {
+const OptionWord<> option_table[] = {
     {"pagesize", page_size_option},
     {"name",
      [](const CommandWords&) {
@@ -227,8 +224,7 @@ const Option option_table[] = {
 
 void set_PostScript_option(const CommandWords& line) {
   if (line.count() == 0) return show_options();
-  for (const Option& option : option_table)
-    if (match_abbrev(line.word(1), option.word)) return option.run(line);
+  if (run_option(option_table, line)) return;
   report_messagef(
       "!unknown option `%s', use one of:\n     phantom bbox pagesize name clip frame fancy format\n"
       "     font extension arrows patchname texture tholders",

@@ -7,6 +7,7 @@
 
 #include "app/shell/display.h"
 #include "command/command.h"
+#include "command/options.h"
 #include "command/parameters.h"
 #include "core/geometry.h"
 #include "core/numbers.h"
@@ -179,17 +180,12 @@ void set_longest(const CommandWords& line) {
 }
 
 void animate(const CommandWords& line) {
-  static constexpr struct {
-    const char* word;
-    CommandHandler run;
-  } kOptions[] = {{"keyframe", store_key_frame},
-                  {"tween", tween},
-                  {"tincr", set_frame_time},
-                  {"command", set_frame_command},
-                  {"Tmax", set_longest}};
-  for (const auto& option : kOptions)
-    if (match_abbrev(line.word(1), option.word)) return option.run(line);
-  animate_parameter(line);
+  static constexpr OptionWord<> kOptions[] = {{"keyframe", store_key_frame},
+                                              {"tween", tween},
+                                              {"tincr", set_frame_time},
+                                              {"command", set_frame_command},
+                                              {"Tmax", set_longest}};
+  if (!run_option(kOptions, line)) animate_parameter(line);
 }
 
 }  // namespace

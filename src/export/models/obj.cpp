@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "command/command.h"
+#include "command/options.h"
 #include "core/files.h"
 #include "core/link.h"
 #include "core/output.h"
@@ -135,6 +136,8 @@ bool setSize(const std::string& value) {
 }
 
 void exportModel(const CommandWords& line) {
+  static constexpr OptionWord<int> kUpAxes[] = {{"-xup", 0}, {"-yup", 1}, {"-zup", 2}};
+  static constexpr OptionWord<bool> kMaterials[] = {{"-mat", true}, {"-nomat", false}};
   int i = 1;
   for (; line.word(i).starts_with('-'); ++i) {
     const std::string& option = line.word(i);
@@ -142,11 +145,8 @@ void exportModel(const CommandWords& line) {
       if (i == line.count()) return report_message("!expecting a size value");
       setSize(line.word(++i));
     }
-    if (option == "-xup") settings.up_axis = 0;
-    if (option == "-yup") settings.up_axis = 1;
-    if (option == "-zup") settings.up_axis = 2;
-    if (option == "-mat") settings.materials = true;
-    if (option == "-nomat") settings.materials = false;
+    if (const int* axis = find_option(kUpAxes, option, match_whole)) settings.up_axis = *axis;
+    if (const bool* wanted = find_option(kMaterials, option, match_whole)) settings.materials = *wanted;
   }
   if (i != line.count()) return output_text("Usage: export [options] FILENAME\n");
   exportOBJ(line.word(i));

@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "command/command.h"
+#include "command/options.h"
 #include "command/reset.h"
 #include "core/files.h"
 #include "core/link.h"
@@ -256,10 +257,8 @@ class MapFile {
 };
 
 enum class MapKind { BeadsAndSticks, Slabs, Spans, Walls, WallCalls };
-constexpr struct {
-  const char* word;
-  MapKind kind;
-} kKinds[] = {{"bns", MapKind::BeadsAndSticks}, {"slabs", MapKind::Slabs}, {"span", MapKind::Spans}};
+constexpr OptionWord<MapKind> kKinds[] = {
+    {"bns", MapKind::BeadsAndSticks}, {"slabs", MapKind::Slabs}, {"span", MapKind::Spans}};
 
 void write_map(MapFile& map, const std::string& name, MapKind kind) {
   if (kind == MapKind::Walls || kind == MapKind::WallCalls) return map.write_walls(kind == MapKind::WallCalls);
@@ -277,8 +276,7 @@ void qmap(const CommandWords& line) {
   const std::string& option = line.word(1);
   std::optional<MapKind> kind;
   if (option.starts_with("414")) kind = option == "414c" ? MapKind::WallCalls : MapKind::Walls;
-  for (const auto& known : kKinds)
-    if (!kind && match_abbrev(option, known.word)) kind = known.kind;
+  if (const MapKind* named = find_option(kKinds, option); named && !kind) kind = *named;
   if (!kind) return output_text("Unknown output option, choose from: (bns slabs span).\n");
   if (kind == MapKind::Spans && (link.component_count < 2 || link.component_count % 2))
     return report_message("!Must have even number (>=2) of components.");
@@ -294,39 +292,49 @@ void qmap(const CommandWords& line) {
                  name.c_str());
 }
 
+void show_or_set_texture(const CommandWords& line, const char* part, std::string& texture) {
+  if (line.count() == 1) return output_textf("%s %s\n", part, texture.c_str());
+  if (line.word(2).size() > 30) return report_message("Texture name too long.");
+  texture = line.word(2);
+}
+
+void set_scale(const CommandWords& line) {
+  if (!(line.real(2) > 0)) return report_message("!Scale must be positive.");
+  settings.scale = line.real(2);
+}
+
+void set_slab_aspect(const CommandWords& line) {
+  if (line.count() >= 2) settings.slab_aspect = line.real(2), par.dirty = 1;
+  output_textf("slab aspect is %f\n", settings.slab_aspect);
+}
+
+void set_up_direction(const CommandWords& line) {
+  const bool random = match_abbrev(line.word(2), "random");
+  if (random || (line.numeric(2, 4) && vec_length2(line.vector(2)) > 0)) {
+    settings.up = random ? vec_random_unit() : vec_unit(line.vector(2));
+    par.dirty = 1;
+  }
+  print_vec(settings.up);
+  output_text("\n");
+}
+
+void qmap_reset_textures() {
+  settings = {};
+}
+
 void qmop(const CommandWords& line) {
-  const std::string& option = line.word(1);
-  const struct {
-    const char* word;
-    std::string& texture;
-  } kTextures[] = {{"wall", settings.wall},         {"ceiling", settings.ceiling}, {"floor", settings.floor},
-                   {"cylinder", settings.cylinder}, {"bead", settings.bead},       {"unseen", settings.unseen}};
-  for (const auto& [word, texture] : kTextures) {
-    if (!match_abbrev(option, word)) continue;
-    if (line.count() == 1) return output_textf("%s %s\n", word, texture.c_str());
-    if (line.word(2).size() > 30) return report_message("Texture name too long.");
-    texture = line.word(2);
-    return;
-  }
-  if (match_abbrev(option, "reset")) {
-    settings = {};
-  } else if (match_abbrev(option, "scale")) {
-    if (!(line.real(2) > 0)) return report_message("!Scale must be positive.");
-    settings.scale = line.real(2);
-  } else if (match_abbrev(option, "slaspect")) {
-    if (line.count() >= 2) settings.slab_aspect = line.real(2), par.dirty = 1;
-    output_textf("slab aspect is %f\n", settings.slab_aspect);
-  } else if (match_abbrev(option, "up")) {
-    const bool random = match_abbrev(line.word(2), "random");
-    if (random || (line.numeric(2, 4) && vec_length2(line.vector(2)) > 0)) {
-      settings.up = random ? vec_random_unit() : vec_unit(line.vector(2));
-      par.dirty = 1;
-    }
-    print_vec(settings.up);
-    output_text("\n");
-  } else {
-    report_messagef("!unknown option `%s'", option.c_str());
-  }
+  static constexpr OptionWord<> kOptions[] = {
+      {"wall", [](const CommandWords& line) { show_or_set_texture(line, "wall", settings.wall); }},
+      {"ceiling", [](const CommandWords& line) { show_or_set_texture(line, "ceiling", settings.ceiling); }},
+      {"floor", [](const CommandWords& line) { show_or_set_texture(line, "floor", settings.floor); }},
+      {"cylinder", [](const CommandWords& line) { show_or_set_texture(line, "cylinder", settings.cylinder); }},
+      {"bead", [](const CommandWords& line) { show_or_set_texture(line, "bead", settings.bead); }},
+      {"unseen", [](const CommandWords& line) { show_or_set_texture(line, "unseen", settings.unseen); }},
+      {"reset", [](const CommandWords&) { qmap_reset_textures(); }},
+      {"scale", set_scale},
+      {"slaspect", set_slab_aspect},
+      {"up", set_up_direction}};
+  if (!run_option(kOptions, line)) report_messagef("!unknown option `%s'", line.word(1).c_str());
 }
 
 /// The long faces of all flat boxes.
@@ -357,7 +365,7 @@ void register_qmap_commands() {
   register_command("qmop", qmop);
   register_draw_layer(kBrushLayer, preview_slabs);
   register_draw_layer(kBrushListLayer, [] { use_material(12); });
-  on_reset(ResetStep::Exporters, [] { settings = {}; });
+  on_reset(ResetStep::Exporters, qmap_reset_textures);
 }
 
 }  // namespace vortikal

@@ -1,13 +1,12 @@
 #include "export/models/stl.h"
 
 #include <bit>
-#include <optional>
-#include <span>
 #include <string>
 
 #include <GL/gl.h>
 
 #include "command/command.h"
+#include "command/options.h"
 #include "command/reset.h"
 #include "core/bytes.h"
 #include "core/files.h"
@@ -35,32 +34,22 @@ constexpr int kClockwise = 1, kCounterClockwise = 2;
 
 StlChoices& settings = stl_choices;
 
-struct Keyword {
-  const char* word;
-  int value;
-};
-std::optional<int> find_keyword(const std::string& word, std::span<const Keyword> keywords) {
-  for (const Keyword& keyword : keywords)
-    if (match_abbrev_nocase(word, keyword.word)) return keyword.value;
-  return {};
-}
-
 const char* order_name() {
   return settings.vertex_order == kCounterClockwise ? "CCW as seen from outside" : "CW as seen from outside";
 }
 
-void set_ordering(const std::string& word) {
-  static constexpr Keyword kOrders[] = {{"cw", kClockwise}, {"ccw", kCounterClockwise}};
-  const std::optional<int> order = find_keyword(word, kOrders);
+void set_ordering(const CommandWords& line) {
+  static constexpr OptionWord<int> kOrders[] = {{"cw", kClockwise}, {"ccw", kCounterClockwise}};
+  const int* order = find_option(kOrders, line.word(2), match_abbrev_nocase);
   if (!order) return report_message("!Unknown option, choose from CW or CCW.");
   settings.vertex_order = *order;
   output_textf("Vertex ordering set to %s.\n", order_name());
 }
 
-void set_flavour(const std::string& word) {
-  static constexpr Keyword kFlavours[] = {
+void set_flavour(const CommandWords& line) {
+  static constexpr OptionWord<int> kFlavours[] = {
       {"ascii", kAscii}, {"binary", kBinary}, {"colour", kColour}, {"color", kColour}};
-  const std::optional<int> flavour = find_keyword(word, kFlavours);
+  const int* flavour = find_option(kFlavours, line.word(2), match_abbrev_nocase);
   if (!flavour) return report_message("!unknown option, choose from ascii, binary, or colour");
   settings.flavour = *flavour;
   output_textf("StL flavour set to %s.\n", *flavour == kAscii ? "ASCII" : *flavour == kBinary ? "binary" : "colour");
@@ -192,10 +181,9 @@ void output_knot_to_STL(const CommandWords& line) {
 }
 
 void stlout(const CommandWords& line) {
-  if (line.count() == 2) {
-    if (match_abbrev(line.word(1), "ordering")) return set_ordering(line.word(2));
-    if (match_abbrev(line.word(1), "flavour") || match_abbrev(line.word(1), "flavor")) return set_flavour(line.word(2));
-  }
+  static constexpr OptionWord<> kOptions[] = {
+      {"ordering", set_ordering}, {"flavour", set_flavour}, {"flavor", set_flavour}};
+  if (line.count() == 2 && run_option(kOptions, line)) return;
   output_knot_to_STL(line);
 }
 

@@ -7,6 +7,7 @@
 
 #include "command/command.h"
 #include "command/harmless.h"
+#include "command/options.h"
 #include "command/reset.h"
 #include "core/files.h"
 #include "core/link.h"
@@ -118,18 +119,15 @@ void set_line_width(const CommandWords& line) {
 }
 
 void set_mode(const CommandWords& line) {
-  static constexpr std::pair<const char*, int> kModes[] = {{"d", 1}, {"v", 2}, {"dv", 3}, {"vd", 3},
-                                                           {"1", 1}, {"2", 2}, {"3", 3}};
+  static constexpr OptionWord<int> kModes[] = {{"d", 1}, {"v", 2}, {"dv", 3}, {"vd", 3}, {"1", 1}, {"2", 2}, {"3", 3}};
   if (line.count() == 2) {
     const std::string& word = line.word(2);
-    int mode = 0;
-    for (const auto& [name, value] : kModes)
-      if (word == name) mode = value;
-    if (mode == 0 && line.kind(2) == kInteger) return report_messagef("!bad value `%d'", line.integer(2));
-    if (mode == 0) return report_messagef("!unrecognized option `%s'", word.c_str());
-    settings.shown = mode;
+    const int* mode = find_option(kModes, word, match_whole);
+    if (!mode && line.kind(2) == kInteger) return report_messagef("!bad value `%d'", line.integer(2));
+    if (!mode) return report_messagef("!unrecognized option `%s'", word.c_str());
+    settings.shown = *mode;
   }
-  output_textf("delaunay / voronoi mode set to `%s'\n", kModes[settings.shown - 1].first);
+  output_textf("delaunay / voronoi mode set to `%s'\n", std::string(kModes[settings.shown - 1].word).c_str());
 }
 
 void set_colour(const CommandWords& line) {
@@ -163,17 +161,12 @@ void voronoi_test(const CommandWords&) {
 }
 
 void delaunay_command(const CommandWords& line) {
-  static constexpr std::pair<const char*, CommandHandler> kOptions[] = {
+  static constexpr OptionWord<> kOptions[] = {
       {"objout", export_obj}, {"lw", set_line_width},    {"mode", set_mode},         {"colour", set_colour},
       {"color", set_colour},  {"voronoi", voronoi_test}, {"vedge", set_edge_lengths}};
   if (line.count() == 0) return;
-  for (const auto& [word, run] : kOptions)
-    if (line.word(1) == word) {
-      run(line);
-      par.dirty = 1;
-      return;
-    }
-  report_messagef("!unknown option `%s'", line.word(1).c_str());
+  if (!run_option(kOptions, line, match_whole)) return report_messagef("!unknown option `%s'", line.word(1).c_str());
+  par.dirty = 1;
 }
 
 bool harmless_delaunay(const CommandWords& line) {

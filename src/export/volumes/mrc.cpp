@@ -9,6 +9,7 @@
 #include <string_view>
 
 #include "command/command.h"
+#include "command/options.h"
 #include "core/bytes.h"
 #include "core/files.h"
 #include "core/numbers.h"
@@ -139,23 +140,24 @@ void write_volume(const CommandWords& line) {
   if (file.commit()) output_textf("MRC data of size %dx%dx%d written to file `%s'\n", n, n, n, name.c_str());
 }
 
+void set_size(const CommandWords& line) {
+  if (line.count() >= 2 && (line.integer(2) < 1 || line.integer(2) > kMostVoxels))
+    return report_messagef("!the size must lie between 1 and %d", kMostVoxels);
+  if (line.count() >= 2) settings.size = line.integer(2);
+  output_textf("current size set to %dx%dx%d voxels\n", settings.size, settings.size, settings.size);
+}
+void set_mark(const CommandWords& line) {
+  if (line.count() >= 2) settings.mark = std::int8_t(line.integer(2));
+  output_textf("maximum value set to %d\n", settings.mark);
+}
+void set_squish(const CommandWords& line) {
+  if (line.count() >= 2) settings.squish = line.real(2);
+  output_textf("squish multiplier set to %f\n", settings.squish);
+}
+
 void save_mrc(const CommandWords& line) {
-  const std::string& option = line.word(1);
-  if (match_abbrev(option, "-size")) {
-    if (line.count() >= 2 && (line.integer(2) < 1 || line.integer(2) > kMostVoxels))
-      return report_messagef("!the size must lie between 1 and %d", kMostVoxels);
-    if (line.count() >= 2) settings.size = line.integer(2);
-    return output_textf("current size set to %dx%dx%d voxels\n", settings.size, settings.size, settings.size);
-  }
-  if (match_abbrev(option, "-max")) {
-    if (line.count() >= 2) settings.mark = std::int8_t(line.integer(2));
-    return output_textf("maximum value set to %d\n", settings.mark);
-  }
-  if (match_abbrev(option, "-smult")) {
-    if (line.count() >= 2) settings.squish = line.real(2);
-    return output_textf("squish multiplier set to %f\n", settings.squish);
-  }
-  write_volume(line);
+  static constexpr OptionWord<> kOptions[] = {{"-size", set_size}, {"-max", set_mark}, {"-smult", set_squish}};
+  if (!run_option(kOptions, line)) write_volume(line);
 }
 
 /// Reads a header and prints it group by group.
