@@ -94,15 +94,17 @@ bool block_section_read(ByteReader& payload) {
   return true;
 }
 
+void block_section_write(ByteWriter& out, const SceneBlock& block) {
+  ByteWriter payload;
+  payload.text(block.name);
+  for (const Vector3& v :
+       {block.position, block.size, Vector3{block.colour.red, block.colour.green, block.colour.blue}})
+    for (int axis = 0; axis < 3; ++axis) payload.f32(float(v[axis]));
+  write_section(out, "BLOK", payload.bytes());
+}
+
 void block_section_write_all(ByteWriter& out) {
-  for (const SceneBlock& block : blocks) {
-    ByteWriter payload;
-    payload.text(block.name);
-    for (const Vector3& v :
-         {block.position, block.size, Vector3{block.colour.red, block.colour.green, block.colour.blue}})
-      for (int axis = 0; axis < 3; ++axis) payload.f32(float(v[axis]));
-    write_section(out, "BLOK", payload.bytes());
-  }
+  for (const SceneBlock& block : blocks) block_section_write(out, block);
 }
 
 // The command.

@@ -27,7 +27,7 @@ struct DiagramTestState {
 bool is_digit(char c) {
   return c >= '0' && c <= '9';
 }
-bool is_blank(char c) {
+bool is_blank_char(char c) {
   return std::string_view(" \b\t\n\r").find(c) != std::string_view::npos;
 }
 
@@ -80,7 +80,7 @@ std::string squeeze_code(const std::string& text) {
   std::string code;
   for (std::size_t i = std::min(text.find_first_not_of(' '), text.size()); i < text.size(); ++i) {
     const char c = text[i], next = i + 1 < text.size() ? text[i + 1] : '\0';
-    if (is_digit(c) || c == '-' || is_digit(next) || (is_blank(c) && next == '-')) code += c;
+    if (is_digit(c) || c == '-' || is_digit(next) || (is_blank_char(c) && next == '-')) code += c;
   }
   return code;
 }
