@@ -238,7 +238,7 @@ void register_all_modules() {
   register_preference_commands();
 
   // Drawing the link
-  register_draw_functions();
+  register_draw_commands();
   register_surface_modes();
   register_breakup();
   register_radius_functions();
@@ -261,7 +261,7 @@ void register_all_modules() {
   register_camera();
   register_trackball();
   register_rotation_commands();
-  register_image_output();
+  register_image_commands();
 
   // What is drawn beside the link
   register_special_items();
@@ -459,7 +459,7 @@ void register_all_modules() {
   register_stl_export();
   register_wavefront_export();
   register_dxf_export();
-  register_surface_writers();
+  register_surface_export_commands();
   register_jvx_export();
   register_nurbs_commands();
   register_povray_export();

@@ -24,7 +24,7 @@ std::array<Vector3, 4> curve_part(const std::array<Vector3, 4>& c, double t0, do
 }
 
 /// A flat band along the curve, as wide as the stroke.
-void add_band(DepthOrder& order, const PsoutFragment& f) {
+void add_band(DepthOrder& order, const psoutFragment& f) {
   const StringWidths widths = string_widths(f.component);
   const double half = std::max(widths.thick, widths.thin) / 2;
   const std::array<Vector3, 5> points = curve_points(f.corner);
@@ -37,7 +37,7 @@ void add_band(DepthOrder& order, const PsoutFragment& f) {
   }
 }
 
-void add_piece(DepthOrder& order, const PsoutFragment& f, bool strokes) {
+void add_piece(DepthOrder& order, const psoutFragment& f, bool strokes) {
   order.add(f.key);
   const auto& c = f.corner;
   if (f.mark.empty() && strokes)
@@ -47,8 +47,8 @@ void add_piece(DepthOrder& order, const PsoutFragment& f, bool strokes) {
 }
 
 /// Leaves the first half in place and gives back the second.
-PsoutFragment cut_fragment(PsoutFragment& f, bool strokes) {
-  PsoutFragment second = f;
+psoutFragment cut_fragment(psoutFragment& f, bool strokes) {
+  psoutFragment second = f;
   auto &a = f.corner, &b = second.corner;
   if (strokes) {
     // The halves overlap a little, so that no gap shows.
@@ -77,22 +77,22 @@ std::array<Vector3, 5> curve_points(const std::array<Vector3, 4>& c) {
   return points;
 }
 
-double fragment_key(const PsoutFragment& f) {
+double fragment_key(const psoutFragment& f) {
   return 100 * (f.corner[0].z + f.corner[1].z + f.corner[2].z + f.corner[3].z) + 400;
 }
 
-void order_fragments(std::vector<PsoutFragment>& fragments) {
+void order_fragments(std::vector<psoutFragment>& fragments) {
   const bool strokes = picture_kind(par.psmode) != PictureKind::Quads;
   std::vector<int> order;
   for (int cuts = 0;; ++cuts) {
     DepthOrder pieces;
-    for (const PsoutFragment& f : fragments) add_piece(pieces, f, strokes);
+    for (const psoutFragment& f : fragments) add_piece(pieces, f, strokes);
     order = pieces.order();
     if (pieces.tangled().empty() || cuts == kMostCuts) break;
     for (int i : pieces.tangled())
       if (fragments[i].mark.empty()) fragments.push_back(cut_fragment(fragments[i], strokes));
   }
-  std::vector<PsoutFragment> sorted;
+  std::vector<psoutFragment> sorted;
   sorted.reserve(fragments.size());
   for (int i : order) sorted.push_back(std::move(fragments[i]));
   fragments = std::move(sorted);

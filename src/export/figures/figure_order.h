@@ -7,11 +7,11 @@
 namespace vortikal {
 
 /// Puts the pieces in the order in which they are painted. Pieces that lie over and under each other in a ring are cut.
-void order_fragments(std::vector<PsoutFragment>& fragments);
+void order_fragments(std::vector<psoutFragment>& fragments);
 
 /// The points of a stroke's curve that tell where it runs.
 std::array<Vector3, 5> curve_points(const std::array<Vector3, 4>& curve);
 /// A piece's key from its corners.
-double fragment_key(const PsoutFragment& fragment);
+double fragment_key(const psoutFragment& fragment);
 
 }  // namespace vortikal

@@ -37,8 +37,8 @@ double ring_hue(const TubeQuad& quad) {
   return par.par_Npoly / par.nsegments * 360.0 / std::max(rings, 1);
 }
 
-void ps_emit_quad(std::vector<PsoutFragment>& fragments, const ViewFrame& seen, const TubeQuad& quad, double hue) {
-  PsoutFragment f;
+void ps_emit_quad(std::vector<psoutFragment>& fragments, const ViewFrame& seen, const TubeQuad& quad, double hue) {
+  psoutFragment f;
   Vector3 sum;
   for (int i = 0; i < 4; ++i) {
     const Vector3 normal = seen(quad.normal[i]);
@@ -57,10 +57,10 @@ void ps_emit_quad(std::vector<PsoutFragment>& fragments, const ViewFrame& seen, 
 
 /// One stretch: round a bead, from the middle of the edge before it to the middle of the edge behind it. At the ends of
 /// an open component it begins and ends with the strand.
-void add_stretch(std::vector<PsoutFragment>& fragments, int component, const Vector3& start, const Vector3& bead,
+void add_stretch(std::vector<psoutFragment>& fragments, int component, const Vector3& start, const Vector3& bead,
                  const Vector3& end, bool open_start, bool open_end) {
   const double b = par.bezcpp;
-  PsoutFragment f;
+  psoutFragment f;
   f.component = component;
   const Vector3 a = open_start ? start : vec_midpoint(start, bead), d = open_end ? end : vec_midpoint(bead, end);
   const Vector3 c1 = (1 - b) * a + b * bead, c2 = (1 - b) * d + b * bead;
@@ -72,32 +72,32 @@ void add_stretch(std::vector<PsoutFragment>& fragments, int component, const Vec
 
 // Marks. Each is a whole line of data.
 
-PsoutFragment mark(double depth, std::string line) {
-  PsoutFragment f;
+psoutFragment mark(double depth, std::string line) {
+  psoutFragment f;
   f.key = 400 * depth + 400;
   f.mark = std::move(line);
   return f;
 }
 /// A mark that covers a strand: at the wanted depth, or with 0 just above the strand, which may lean towards the
 /// viewer. The curve of a string rises a little over the edges that it follows.
-PsoutFragment covering_mark(const Vector3& at, double wanted_depth, int component, const Vector3& along, double scale,
+psoutFragment covering_mark(const Vector3& at, double wanted_depth, int component, const Vector3& along, double scale,
                             std::string line) {
   const double r = kMarkRadius / scale;
   const double tube = (picture_kind(par.psmode) == PictureKind::Quads ? 2 : 1) * string_widths(component).thin;
   const double flat = std::max(std::hypot(along.x, along.y), 0.1 * vec_length(along));
   const double rise = flat > 0 ? (tube * vec_length(along) + r * std::fabs(along.z)) / flat : tube;
   const double z = wanted_depth != 0 ? wanted_depth : at.z + 1.05 * rise;
-  PsoutFragment f = mark(z, std::move(line));
+  psoutFragment f = mark(z, std::move(line));
   f.corner = {
       Vector3{at.x - r, at.y - r, z}, {at.x + r, at.y - r, z}, {at.x + r, at.y + r, z}, {at.x - r, at.y + r, z}};
   return f;
 }
 
-void psout_z_positions(std::vector<PsoutFragment>& fragments) {
+void psout_z_positions(std::vector<psoutFragment>& fragments) {
   for (int z = -10; z <= 10; ++z) fragments.push_back(mark(z, text_printf("%% z=%d\n", z)));
 }
 
-void psout_xing_positions(const ViewFrame& seen, double scale, std::vector<PsoutFragment>& fragments) {
+void psout_xing_positions(const ViewFrame& seen, double scale, std::vector<psoutFragment>& fragments) {
   std::vector<Vector3> points(link.position.begin(), link.position.begin() + link.bead_count);
   for (Vector3& p : points) p = seen(p);
   CrossingSearch search;
@@ -123,7 +123,7 @@ void psout_xing_positions(const ViewFrame& seen, double scale, std::vector<Psout
   }
 }
 
-void psout_cluster_positions(const ViewFrame& seen, double scale, std::vector<PsoutFragment>& fragments) {
+void psout_cluster_positions(const ViewFrame& seen, double scale, std::vector<psoutFragment>& fragments) {
   for (int i = 0; i < link.bead_count; ++i) {
     if (link.cluster[i] <= 0) continue;
     const Vector3 at = seen(link.position[i]);
@@ -134,7 +134,7 @@ void psout_cluster_positions(const ViewFrame& seen, double scale, std::vector<Ps
 }
 
 /// Definitions for those who want to draw the plane of a spin.
-void psout_spin_plane_position(const ViewFrame& seen, std::vector<PsoutFragment>& fragments) {
+void psout_spin_plane_position(const ViewFrame& seen, std::vector<psoutFragment>& fragments) {
   const auto corners = shown_spin_plane_corners();
   for (int i = 0; corners && i < 4; ++i) {
     const Vector3 p = seen((*corners)[i]);
@@ -144,9 +144,9 @@ void psout_spin_plane_position(const ViewFrame& seen, std::vector<PsoutFragment>
 
 }  // namespace
 
-std::vector<PsoutFragment> draw_quads(bool broken) {
+std::vector<psoutFragment> draw_quads(bool broken) {
   const ViewFrame seen;
-  std::vector<PsoutFragment> fragments;
+  std::vector<psoutFragment> fragments;
   if (knot_drawing_mode == kFourDLayer)
     for_each_quad(spun_ps_emit, [&](const TubeQuad& quad) { ps_emit_quad(fragments, seen, quad, 0); });
   else
@@ -155,9 +155,9 @@ std::vector<PsoutFragment> draw_quads(bool broken) {
   return fragments;
 }
 
-std::vector<PsoutFragment> psout_draw_beads() {
+std::vector<psoutFragment> psout_draw_beads() {
   const ViewFrame seen;
-  std::vector<PsoutFragment> fragments;
+  std::vector<psoutFragment> fragments;
   for (int k = 0; k < link.component_count; ++k) {
     const ComponentRecord& c = link.component[k];
     const auto at = [&](int bead) { return seen(link.position[bead]); };
@@ -171,7 +171,7 @@ std::vector<PsoutFragment> psout_draw_beads() {
   return fragments;
 }
 
-void add_marks(std::vector<PsoutFragment>& fragments, double scale) {
+void add_marks(std::vector<psoutFragment>& fragments, double scale) {
   const ViewFrame seen;
   psout_z_positions(fragments);
   psout_spin_plane_position(seen, fragments);
@@ -179,10 +179,10 @@ void add_marks(std::vector<PsoutFragment>& fragments, double scale) {
   if (par.psclusters) psout_cluster_positions(seen, scale, fragments);
 }
 
-FigureExtent extent_of(const std::vector<PsoutFragment>& fragments) {
+FigureExtent extent_of(const std::vector<psoutFragment>& fragments) {
   FigureExtent extent;
   const bool quads = picture_kind(par.psmode) == PictureKind::Quads;
-  for (const PsoutFragment& f : fragments) {
+  for (const psoutFragment& f : fragments) {
     if (quads) {
       for (const Vector3& p : par.psmode == 30 ? covering_parallelogram(f.corner) : f.corner)
         extent.add(p, par.psmargin / 2);

@@ -10,11 +10,11 @@ namespace vortikal {
 // What a figure is made of.
 
 /// The surface of the tubes, as the view draws it.
-std::vector<PsoutFragment> draw_quads(bool broken);
+std::vector<psoutFragment> draw_quads(bool broken);
 /// Strokes along the strands, one round each bead.
-std::vector<PsoutFragment> psout_draw_beads();
+std::vector<psoutFragment> psout_draw_beads();
 /// Comments that tell the depth and, where they are wanted, the crossings and clusters. The scale is that of the page.
-void add_marks(std::vector<PsoutFragment>& fragments, double scale);
-FigureExtent extent_of(const std::vector<PsoutFragment>& fragments);
+void add_marks(std::vector<psoutFragment>& fragments, double scale);
+FigureExtent extent_of(const std::vector<psoutFragment>& fragments);
 
 }  // namespace vortikal

@@ -23,14 +23,14 @@ namespace vortikal {
 
 namespace {
 
-struct PathPiece {
+struct PsPathRecord {
   std::vector<Vector3> points;  // empty: a circle
   Vector3 centre;
   double radius = 0;
   Colour colour;
   double line_width = 0.1;  // in units of the link
 };
-std::array<std::vector<PathPiece>, 3> page_paths;
+std::array<std::vector<PsPathRecord>, 3> page_paths;
 
 struct PageColours {
   Colour fill{1, 0, 0}, even_odd_fill{0, 1, 0}, circle{0, 0, 0}, page_box_outline{0, 0, 0};
@@ -63,19 +63,19 @@ std::optional<Colour> read_colour(const CommandWords& line, int argument) {
 
 // Clip paths and frame.
 
-PathPiece circle(const Vector3& centre, double radius, const CommandWords& line) {
-  PathPiece piece;
+PsPathRecord circle(const Vector3& centre, double radius, const CommandWords& line) {
+  PsPathRecord piece;
   piece.centre = centre;
   piece.radius = radius * (line.count() >= 3 ? line.real(3) : 1) + line.real(4);
   return piece;
 }
-std::vector<PathPiece> component_paths() {
+std::vector<PsPathRecord> component_paths() {
   const ViewFrame seen;
-  std::vector<PathPiece> paths;
+  std::vector<PsPathRecord> paths;
   for (int k = 0; k < link.component_count; ++k) {
     const ComponentRecord& c = link.component[k];
     if (c.hidden()) continue;
-    PathPiece& path = paths.emplace_back();
+    PsPathRecord& path = paths.emplace_back();
     for (int b = c.first; b <= c.last; ++b) path.points.push_back(seen(link.position[b]));
     path.colour = component_colour(k);
     path.line_width = c.radius != 0 ? c.radius : par.sradius;
@@ -190,7 +190,7 @@ constexpr OptionWord<HolderList> kHolderLists[] = {
 
 // Options of the paths. Colour and line width are those of the frame, whichever path is named.
 
-using PagePieces = std::vector<PathPiece>;
+using PagePieces = std::vector<PsPathRecord>;
 PagePieces& frame_pieces() {
   return page_paths[std::size_t(PagePath::Frame)];
 }
@@ -206,10 +206,10 @@ void path_from_sphere(PagePieces& pieces, const CommandWords& line) {
 }
 void set_frame_colour(PagePieces&, const CommandWords& line) {
   if (const auto colour = read_colour(line, 3))
-    for (PathPiece& piece : frame_pieces()) piece.colour = *colour;
+    for (PsPathRecord& piece : frame_pieces()) piece.colour = *colour;
 }
 void set_frame_width(PagePieces&, const CommandWords& line) {
-  for (PathPiece& piece : frame_pieces()) piece.line_width = line.real(3);
+  for (PsPathRecord& piece : frame_pieces()) piece.line_width = line.real(3);
 }
 constexpr OptionWord<void (*)(PagePieces&, const CommandWords&)> kPathOptions[] = {
     {"circle", path_as_circle},    {"path", path_from_link},     {"plpath", path_from_link},
@@ -222,10 +222,10 @@ void write_page_path(OutputFile& file, PagePath which) {
   static const char* const names[] = {"clip", "frame", "eoclip"};
   const char* const name = names[int(which)];
   const bool frame = which == PagePath::Frame;
-  const std::vector<PathPiece>& pieces = page_paths[std::size_t(which)];
+  const std::vector<PsPathRecord>& pieces = page_paths[std::size_t(which)];
   if (pieces.empty()) return;
   file.printf("\n\n%% %s begin\n\n%s", name, frame ? "gsave\n\n" : "\nnewpath\n\n");
-  for (const PathPiece& piece : pieces) {
+  for (const PsPathRecord& piece : pieces) {
     if (frame)
       file.printf("%f psScale mul setlinewidth %f %f %f setrgbcolor\n\nnewpath\n", piece.line_width, piece.colour.red,
                   piece.colour.green, piece.colour.blue);
@@ -282,7 +282,7 @@ void write_name_label(OutputFile& file, const PagePlace& place) {
 }
 
 void add_frame(FigureExtent& extent) {
-  for (const PathPiece& piece : page_paths[std::size_t(PagePath::Frame)]) {
+  for (const PsPathRecord& piece : page_paths[std::size_t(PagePath::Frame)]) {
     if (piece.points.empty()) extent.add(piece.centre, piece.radius + piece.line_width / 2);
     for (const Vector3& p : piece.points) extent.add(p, piece.line_width / 2);
   }
@@ -298,7 +298,7 @@ void add_background(FigureExtent& extent) {
     extent.add(seen(whole.centroid), colours.circle_factor * whole.radius + colours.circle_addend);
   }
 }
-void write_background(OutputFile& file) {
+void do_ps_background(OutputFile& file) {
   const int parts = postscript_options.fancy;
   if (par.pszinfo) file.write("\n% Begin mergeinclude\n\n");
   file.write("\n\n% Begin background\n\n");

@@ -17,7 +17,7 @@ void write_name_label(OutputFile& file, const PagePlace& place);
 void add_frame(FigureExtent& extent);
 void add_background(FigureExtent& extent);
 void add_tangle_holders(FigureExtent& extent);
-void write_background(OutputFile& file);
+void do_ps_background(OutputFile& file);
 void write_tangle_holder_fills(OutputFile& file);
 void write_tangle_holder_outlines(OutputFile& file);
 

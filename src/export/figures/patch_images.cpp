@@ -72,7 +72,7 @@ int patch_image_rows() {
   return std::clamp(par.psN, 1, kMostPixels);
 }
 
-void add_patch_image(std::string& out, const PsoutFragment& fragment, double a, double b, double c) {
+void ps_interpolate_patch(std::string& out, const psoutFragment& fragment, double a, double b, double c) {
   const int m = patch_image_columns(), n = patch_image_rows();
   if (par.psmode == 5 && !pattern.fits()) pattern.make();
   const double hue = par.psmode == 11 ? fragment.hue : par.hstart + fragment.component * par.hincr;

@@ -6,14 +6,14 @@
 
 namespace vortikal {
 
-struct PsoutFragment;
+struct psoutFragment;
 
 // The small images with which shaded and textured quads are filled, as hexadecimal text. Their size is `psM` by `psN`.
 
 int patch_image_columns();
 int patch_image_rows();
 /// The shades run from corner a to b along the columns and to c along the rows.
-void add_patch_image(std::string& out, const PsoutFragment& fragment, double a, double b, double c);
+void ps_interpolate_patch(std::string& out, const psoutFragment& fragment, double a, double b, double c);
 
 /// Reads the texture of psmode 30, a raw PGM file; false after a message.
 bool open_ps_file_texture();

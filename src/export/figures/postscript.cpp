@@ -53,7 +53,7 @@ void tell_knot_number() {
 }
 
 bool write_figure(OutputFile& file, const FigureWords& words, const PagePlace& place,
-                  const std::vector<PsoutFragment>& fragments, Way way) {
+                  const std::vector<psoutFragment>& fragments, Way way) {
   const int fancy = way == Way::Present ? postscript_options.fancy : kKnotPart;
   if (!output_PostScript_header(file, words, place)) return false;
   write_page_definitions(file, place);
@@ -67,7 +67,7 @@ bool write_figure(OutputFile& file, const FigureWords& words, const PagePlace& p
   if (way == Way::Present) {
     write_page_path(file, PagePath::Clip);
     write_page_path(file, PagePath::EvenOddClip);
-    if (fancy != kKnotPart) write_background(file);
+    if (fancy != kKnotPart) do_ps_background(file);
     write_tangle_holder_fills(file);
   }
   if (fancy & kKnotPart) write_fragments(file, fragments, place);
@@ -92,7 +92,7 @@ bool write_view(const FigureWords& words, Way way) {
   const bool older = way == Way::Older;
   const char* const done = older ? "Done.  " : "done  ";
   output_text(older ? "Finding scale factors -- " : "finding scale factors -- ");
-  std::vector<PsoutFragment> fragments = quads ? draw_quads(broken) : psout_draw_beads();
+  std::vector<psoutFragment> fragments = quads ? draw_quads(broken) : psout_draw_beads();
   output_text(done);
 
   FigureExtent extent = extent_of(fragments);

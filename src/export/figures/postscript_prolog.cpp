@@ -296,7 +296,7 @@ class DataLine {
   const PagePlace& place_;
 };
 
-void add_patch_line(std::string& out, const PsoutFragment& f, const PagePlace& place) {
+void add_patch_line(std::string& out, const psoutFragment& f, const PagePlace& place) {
   const auto& c = f.corner;
   const double shade = (f.shade[0] + f.shade[1] + f.shade[2] + f.shade[3]) / 4;
   if (par.psmode >= 100) {
@@ -307,14 +307,14 @@ void add_patch_line(std::string& out, const PsoutFragment& f, const PagePlace& p
   DataLine(out, place).points(c[0], c[1], c[3], c[2]).call(postscript_options.patch_name.c_str(), f.component);
 }
 
-void add_shaded_line(std::string& out, const PsoutFragment& f, const PagePlace& place) {
+void add_shaded_line(std::string& out, const psoutFragment& f, const PagePlace& place) {
   const auto& [c0, c1, c2, c3] = f.corner;
   const auto& [s0, s1, s2, s3] = f.shade;
   DataLine line(out, place);
   line.point(c2);
-  add_patch_image(out, f, s2, s1, s3);
+  ps_interpolate_patch(out, f, s2, s1, s3);
   line.point(c0);
-  add_patch_image(out, f, s0, s1, s3);
+  ps_interpolate_patch(out, f, s0, s1, s3);
   line.points(c1, c3).call("S", f.component);
 }
 
@@ -325,7 +325,7 @@ Vector3 corner_of(const std::array<Vector3, 4>& c) {
   return (c[1] + c[2] - (1 - b) * (c[0] + c[3])) / (2 * b);
 }
 
-void add_fragment_line(std::string& out, const PsoutFragment& f, const PagePlace& place) {
+void add_fragment_line(std::string& out, const psoutFragment& f, const PagePlace& place) {
   const auto& c = f.corner;
   switch (picture_kind(par.psmode)) {
     case PictureKind::Curves:
@@ -393,9 +393,9 @@ bool output_PostScript_header(OutputFile& file, const FigureWords& words, const 
   return write_psmode_prolog(file, words.label, place.scale);
 }
 
-void write_fragments(OutputFile& file, const std::vector<PsoutFragment>& fragments, const PagePlace& place) {
+void write_fragments(OutputFile& file, const std::vector<psoutFragment>& fragments, const PagePlace& place) {
   std::string lines;
-  for (const PsoutFragment& fragment : fragments) {
+  for (const psoutFragment& fragment : fragments) {
     if (fragment.mark.empty())
       add_fragment_line(lines, fragment, place);
     else

@@ -19,7 +19,7 @@ enum class PictureKind { None, Quads, Curves, Corners };
 PictureKind picture_kind(int psmode);
 
 /// One piece of a figure, in the directions of the view.
-struct PsoutFragment {
+struct psoutFragment {
   double key = 0;  ///< larger is nearer to the viewer; at depth z it is 400 z + 400
   int component = 0;
   std::array<Vector3, 4> corner;  ///< of a quad, or the four points of a curve
@@ -45,6 +45,6 @@ struct FigureWords {
 /// Everything up to the definitions of the picture; false after a message. A texture that can't be read makes
 /// `psmode` 1.
 bool output_PostScript_header(OutputFile& file, const FigureWords& words, const PagePlace& place);
-void write_fragments(OutputFile& file, const std::vector<PsoutFragment>& fragments, const PagePlace& place);
+void write_fragments(OutputFile& file, const std::vector<psoutFragment>& fragments, const PagePlace& place);
 
 }  // namespace vortikal

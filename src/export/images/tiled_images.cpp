@@ -106,7 +106,7 @@ bool fits(const TileGrid& grid) {
 }
 
 /// Writes the rows of tiles from the top down. False when it had to stop.
-bool write_tiles(OutputFile& file, const TileGrid& grid, const std::string& script) {
+bool tile_raw_image(OutputFile& file, const TileGrid& grid, const std::string& script) {
   TiledView tiles(grid);
   const std::size_t tile_row = 3 * std::size_t(grid.width), image_row = tile_row * grid.columns;
   std::string strip(image_row * grid.height, '\0');
@@ -125,7 +125,7 @@ bool write_tiles(OutputFile& file, const TileGrid& grid, const std::string& scri
   return true;
 }
 
-void imtile(const CommandWords& line) {
+void imtile_command(const CommandWords& line) {
   if (!program.graphics) return;
   if (line.count() == 2 && line.word(1) == "maxdimen") {
     settings.largest = line.integer(2);
@@ -156,7 +156,7 @@ void imtile(const CommandWords& line) {
       grid.columns * grid.rows, grid.columns, grid.rows, grid.width, grid.height, width, height,
       view.projection_mode == 1 ? "orthographic" : "perspective");
   if (!settings.raw) file.printf("P6\n# PPM file created by Vortikal\n%d %d\n255\n", width, height);
-  if (!write_tiles(file, grid, script)) {
+  if (!tile_raw_image(file, grid, script)) {
     // A piece of a picture may be worth having, but not in the place of a whole one.
     if (std::error_code error; !user_interrupt_requested() || std::filesystem::exists(file.path(), error))
       return report_messagef("!imtile aborted, nothing was written to `%s'", name.c_str());
@@ -202,7 +202,7 @@ void lximgout(const CommandWords& line) {
 }  // namespace
 
 void register_tiled_images() {
-  register_command("imtile", imtile);
+  register_command("imtile", imtile_command);
   register_command("lximgout", lximgout);
 }
 

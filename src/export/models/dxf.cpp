@@ -15,7 +15,7 @@ namespace vortikal {
 namespace {
 
 /// Four corners; the groups 10, 20 and 30 hold the first one, 11, 21 and 31 the second.
-void write_3dface(OutputFile& file, const TubeQuad& quad) {
+void dxf_write_3dface(OutputFile& file, const TubeQuad& quad) {
   file.write("3DFACE\n  8\n0\n");
   for (int i = 0; i < 4; ++i) {
     const Vector3& p = quad.vertex[i];
@@ -24,7 +24,7 @@ void write_3dface(OutputFile& file, const TubeQuad& quad) {
   file.write("  0\n");
 }
 
-void write_polyline(OutputFile& file, const TubeQuad& quad) {
+void polygon_dxf_end_polygon(OutputFile& file, const TubeQuad& quad) {
   file.write("POLYLINE\n  8\n0\n 66\n1\n 70\n8\n  0\n");
   for (int i = 0; i <= 4; ++i) write_dxf_vertex(file, quad.vertex[i % 4], 32);
   file.write("SEQEND\n  8\n0\n  0\n");
@@ -56,7 +56,7 @@ void pgdxf(const CommandWords& line) {
   output_textf("*** NOTE: This outputs DXF polylines. Use `pfdxf' if you want 3DFACEes.\nNumber of polylines is %d.\n",
                quads);
   if (!write_dxf_head(file, "PolygonDXF")) return;
-  write_quads(file, write_polyline, quads, broken);
+  write_quads(file, polygon_dxf_end_polygon, quads, broken);
   file.write("ENDSEC\n  0\nEOF\n");
   finish(file, name);
 }
@@ -74,7 +74,7 @@ void pfdxf(const CommandWords& line) {
   if (nothing_to_write(quads)) return;
   output_textf("Number of faces is %d.\n", quads);
   file.write("  0\nSECTION\n  2\nENTITIES\n  0\n");
-  write_quads(file, write_3dface, quads, broken);
+  write_quads(file, dxf_write_3dface, quads, broken);
   file.write("ENDSEC\n  0\nEOF\n\n");
   finish(file, name);
 }

@@ -27,8 +27,8 @@ namespace vortikal {
 
 namespace {
 
-constexpr double kLongestPiece = 0.9;  // of a cylinder
-constexpr int kMostPieces = 1000;      // a longer cylinder gets longer pieces
+constexpr double jvx_cylinder_max_length = 0.9;  // of a cylinder
+constexpr int kMostPieces = 1000;                // a longer cylinder gets longer pieces
 
 struct Geometry {
   std::vector<Vector3> points;
@@ -59,7 +59,7 @@ struct JvxFile : OutputFile {
   std::size_t faces = 0;
 };
 
-void write_head(OutputFile& file, const std::string& title) {
+void jvx_header(OutputFile& file, const std::string& title) {
   file.write(
       "<?xml version=\"1.0\" encoding=\"ISO-8859-1\" standalone=\"no\"?>\n"
       "<!DOCTYPE jvx-model SYSTEM \"http://www.javaview.de/rsrc/jvx.dtd\">\n<jvx-model>\n");
@@ -111,7 +111,7 @@ Vector3 colour_of(const Colour& c) {
   return {c.red, c.green, c.blue};
 }
 
-void write_tubes(JvxFile& file, const Box& box) {
+void jvx_output_smooth(JvxFile& file, const Box& box) {
   for (int k = 0; k < link.component_count; ++k) {
     TubeMesh mesh = make_tube_mesh(k);
     if (mesh.points.empty()) continue;
@@ -127,11 +127,11 @@ void write_tubes(JvxFile& file, const Box& box) {
 }
 
 /// The sides of a cylinder, cut along its length into pieces that aren't much longer than wide.
-Geometry cut_cylinder(const std::vector<std::pair<Vector3, Vector3>>& edges, int pieces) {
+Geometry cut_cylinder(const std::vector<std::pair<Vector3, Vector3>>& jvx_cylinder_vertex, int pieces) {
   Geometry sides;
   sides.decimals = 3;
-  const int row = pieces + 1, total = row * int(edges.size());
-  for (int first = 0; const auto& [from, to] : edges) {
+  const int row = pieces + 1, total = row * int(jvx_cylinder_vertex.size());
+  for (int first = 0; const auto& [from, to] : jvx_cylinder_vertex) {
     for (int s = 0; s <= pieces; ++s) {
       sides.points.push_back(vec_lerp(from, to, double(s) / pieces));
       const int i = first + s;
@@ -142,31 +142,33 @@ Geometry cut_cylinder(const std::vector<std::pair<Vector3, Vector3>>& edges, int
   return sides;
 }
 
-void write_cylinders(JvxFile& file) {
+void jvx_output_cylinders(JvxFile& file) {
   // The side of a quad that the one before it has too.
-  std::vector<std::pair<Vector3, Vector3>> edges;
-  const QuadUse collect = [&](const TubeQuad& quad) { edges.emplace_back(quad.vertex[1], quad.vertex[2]); };
+  std::vector<std::pair<Vector3, Vector3>> jvx_cylinder_vertex;
+  const QuadUse end_quad_jvx = [&](const TubeQuad& quad) {
+    jvx_cylinder_vertex.emplace_back(quad.vertex[1], quad.vertex[2]);
+  };
   for_each_cylinder([&](int bead, int component) {
     const ComponentRecord& c = link.component[component];
     if (c.hidden()) return;
     const int next = link.next[bead];
     const Vector3 a = link.position[bead], b = link.position[next];
     const ComponentSettings settings(c, ComponentSettings::kCylinders);
-    edges.clear();
+    jvx_cylinder_vertex.clear();
     const auto draw = [&] {
       if (knot_drawing_mode & kCylinderLayer) return draw_cylinder(b, a, par.cradius);
       const int before = !c.closed && bead == c.first ? bead : link.prev[bead];
       const int after = !c.closed && next == c.last ? next : link.next[next];
       draw_tube_segment(link.position[before], a, b, link.position[after], par.cradius);
     };
-    for_each_quad(draw, collect);
-    const int pieces = std::clamp(round_to_int(vec_dist(a, b) / kLongestPiece), 1, kMostPieces);
-    write_geometry(file, "Cylinder", bead, cut_cylinder(edges, pieces),
+    for_each_quad(draw, end_quad_jvx);
+    const int pieces = std::clamp(round_to_int(vec_dist(a, b) / jvx_cylinder_max_length), 1, kMostPieces);
+    write_geometry(file, "Cylinder", bead, cut_cylinder(jvx_cylinder_vertex, pieces),
                    colour_of(component_colour(component, par.ccmode)), {vec_min(a, b), vec_max(a, b)});
   });
 }
 
-void write_beads(JvxFile& file, const Box& box) {
+void jvx_output_beads(JvxFile& file, const Box& box) {
   Geometry bead;
   bead.faces = kBeadFaces;
   for (int k = 0; k < link.component_count; ++k) {
@@ -179,17 +181,17 @@ void write_beads(JvxFile& file, const Box& box) {
   }
 }
 
-void jvxout(const CommandWords& line) {
+void output_knot_as_jvx(const CommandWords& line) {
   if (link.component_count == 0) return report_message("!Nothing to output!");
   const std::string name = add_extension(".jvx", line.count() ? line.word(1) : "knot");
   JvxFile file(name);
   if (!file) return;
   const SmartTwists twists(true);
-  write_head(file, name);
+  jvx_header(file, name);
   const Box box = knot_bbox();
-  if (knot_drawing_mode & kTubeLayer) write_tubes(file, box);
-  if (knot_drawing_mode & (kCylinderLayer | kMitredLayer)) write_cylinders(file);
-  if (knot_drawing_mode & kBeadLayer) write_beads(file, box);
+  if (knot_drawing_mode & kTubeLayer) jvx_output_smooth(file, box);
+  if (knot_drawing_mode & (kCylinderLayer | kMitredLayer)) jvx_output_cylinders(file);
+  if (knot_drawing_mode & kBeadLayer) jvx_output_beads(file, box);
   if (nothing_to_write(file.faces)) return;
   file.write("  </geometries>\n</jvx-model>\n");
   if (file.commit()) output_textf("Data written to file `%s'.\n", name.c_str());
@@ -198,7 +200,7 @@ void jvxout(const CommandWords& line) {
 }  // namespace
 
 void register_jvx_export() {
-  register_command("jvxout", jvxout);
+  register_command("jvxout", output_knot_as_jvx);
 }
 
 }  // namespace vortikal

@@ -34,7 +34,7 @@ void write_knots(OutputFile& file, const char* name, int points, bool closed) {
 /// The net of the only component; nothing after a message when it has no tube.
 std::optional<ControlNet> whole_net() {
   const SmartTwists twists(true);
-  ControlNet net = tube_net(0);
+  ControlNet net = init_NURBS_Bezier(0);
   if (nothing_to_write(net.points.size())) return {};
   return net;
 }
@@ -80,7 +80,7 @@ void sdl(const CommandWords& line) {
 
 }  // namespace
 
-ControlNet tube_net(int component) {
+ControlNet init_NURBS_Bezier(int component) {
   TubeMesh mesh = make_tube_mesh(component);
   mesh.begin_last_ring_at_seam();
   ControlNet net;

@@ -21,7 +21,7 @@ struct ControlNet {
   const Vector3& at(int u, int v) const { return points[index(u, v)]; }
 };
 /// The net of a component's tube.
-ControlNet tube_net(int component);
+ControlNet init_NURBS_Bezier(int component);
 
 /// From the value of group 71 of a polygon mesh to the end of the file. The first extra points of each ring and the
 /// first extra rings come once more at the ends.

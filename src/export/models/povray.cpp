@@ -101,7 +101,7 @@ void povray(const CommandWords& line) {
   if (!file) return;
   const SmartTwists twists(true);
   const ComponentSettings own(link.component[0]);
-  const ControlNet net = tube_net(0);
+  const ControlNet net = init_NURBS_Bezier(0);
   if (nothing_to_write(net.points.size())) return;
   const PatchMaker maker(net);
   write_transform(file);

@@ -338,7 +338,7 @@ void qmop(const CommandWords& line) {
 }
 
 /// The long faces of all flat boxes.
-void preview_slabs() {
+void qmap_preview_brushes() {
   use_material(12);
   for_each_shown_cylinder([](int bead, int component) {
     const Vector3 &from = link.position[bead], &to = link.position[link.next[bead]];
@@ -363,7 +363,7 @@ void preview_slabs() {
 void register_qmap_commands() {
   register_command("qmap", qmap);
   register_command("qmop", qmop);
-  register_draw_layer(kBrushLayer, preview_slabs);
+  register_draw_layer(kBrushLayer, qmap_preview_brushes);
   register_draw_layer(kBrushListLayer, [] { use_material(12); });
   on_reset(ResetStep::Exporters, qmap_reset_textures);
 }

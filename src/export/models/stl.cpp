@@ -35,14 +35,14 @@ constexpr int kClockwise = 1, kCounterClockwise = 2;
 StlChoices& settings = stl_choices;
 
 const char* order_name() {
-  return settings.vertex_order == kCounterClockwise ? "CCW as seen from outside" : "CW as seen from outside";
+  return settings.StL_vertex_ordering == kCounterClockwise ? "CCW as seen from outside" : "CW as seen from outside";
 }
 
 void set_ordering(const CommandWords& line) {
   static constexpr OptionWord<int> kOrders[] = {{"cw", kClockwise}, {"ccw", kCounterClockwise}};
   const int* order = find_option(kOrders, line.word(2), match_abbrev_nocase);
   if (!order) return report_message("!Unknown option, choose from CW or CCW.");
-  settings.vertex_order = *order;
+  settings.StL_vertex_ordering = *order;
   output_textf("Vertex ordering set to %s.\n", order_name());
 }
 
@@ -51,7 +51,7 @@ void set_flavour(const CommandWords& line) {
       {"ascii", kAscii}, {"binary", kBinary}, {"colour", kColour}, {"color", kColour}};
   const int* flavour = find_option(kFlavours, line.word(2), match_abbrev_nocase);
   if (!flavour) return report_message("!unknown option, choose from ascii, binary, or colour");
-  settings.flavour = *flavour;
+  settings.StL_flavour = *flavour;
   output_textf("StL flavour set to %s.\n", *flavour == kAscii ? "ASCII" : *flavour == kBinary ? "binary" : "colour");
 }
 
@@ -59,7 +59,7 @@ void set_flavour(const CommandWords& line) {
 /// all coordinates of an StL file must be positive.
 Box model_space() {
   Box box = knot_bbox();
-  const double room = par.cyl_rad + settings.margin;
+  const double room = par.cyl_rad + settings.StL_margin;
   box.low -= {room, room, room};
   box.high += {room, room, room};
   return box;
@@ -84,10 +84,10 @@ void show_model_space() {
 
 class StlFile {
  public:
-  StlFile(OutputFile& file, const Vector3& origin) : file_(file), origin_(origin) {}
+  StlFile(OutputFile& file, const Vector3& StL_offset) : file_(file), offset_(StL_offset) {}
 
   void write_head(const std::string& name, int facets) {
-    if (settings.flavour == kAscii) return file_.printf("solid %s\n", name.c_str());
+    if (settings.StL_flavour == kAscii) return file_.printf("solid %s\n", name.c_str());
     std::string head = "Created by Vortikal " + utc_time_stamp() + "\n";
     head.resize(kHeadSize, '\n');
     head.back() = '\f';
@@ -96,26 +96,26 @@ class StlFile {
     count.u32_little(std::uint32_t(facets));
     file_.write(count.bytes());
   }
-  void write_quad(const TubeQuad& quad) {
+  void StL_end_polygon(const TubeQuad& quad) {
     std::array<Vector3, 4> corner;
-    for (int i = 0; i < 4; ++i) corner[i] = settings.scale * (quad.vertex[i] - origin_);
-    write_facet(corner[0], corner[1], corner[2], quad.component);
-    write_facet(corner[2], corner[3], corner[0], quad.component);
+    for (int i = 0; i < 4; ++i) corner[i] = settings.StL_scale * (quad.vertex[i] - offset_);
+    output_StL_facet(corner[0], corner[1], corner[2], quad.component);
+    output_StL_facet(corner[2], corner[3], corner[0], quad.component);
   }
   void write_end() {
-    if (settings.flavour == kAscii) file_.write("endsolid\n");
+    if (settings.StL_flavour == kAscii) file_.write("endsolid\n");
   }
-  int facets() const { return facets_; }
-  const Vector3& low() const { return low_; }
-  const Vector3& high() const { return high_; }
+  int stl_number_of_facets() const { return facets_; }
+  const Vector3& StL_min() const { return low_; }
+  const Vector3& StL_max() const { return high_; }
 
  private:
   static constexpr int kHeadSize = 80;
 
-  void write_facet(const Vector3& p0, Vector3 p1, Vector3 p2, int component) {
+  void output_StL_facet(const Vector3& p0, Vector3 p1, Vector3 p2, int component) {
     const Vector3 normal = vec_unit(vec_cross(p1 - p0, p2 - p0));
-    if (settings.vertex_order == kClockwise) std::swap(p1, p2);
-    if (settings.flavour == kAscii) {
+    if (settings.StL_vertex_ordering == kClockwise) std::swap(p1, p2);
+    if (settings.StL_flavour == kAscii) {
       file_.printf("facet normal %f %f %f\nouter loop\n", normal.x, normal.y, normal.z);
       for (const Vector3& p : {p0, p1, p2}) file_.printf("vertex %f %f %f\n", p.x, p.y, p.z);
       file_.write("endloop\nendfacet\n");
@@ -123,7 +123,7 @@ class StlFile {
       ByteWriter bytes;
       for (const Vector3& v : {normal, p0, p1, p2})
         for (int axis = 0; axis < 3; ++axis) bytes.u32_little(std::bit_cast<std::uint32_t>(float(v[axis])));
-      const int word = settings.flavour == kColour ? colour_word(component) : 0;
+      const int word = settings.StL_flavour == kColour ? colour_word(component) : 0;
       bytes.u8(std::uint8_t(word));
       bytes.u8(std::uint8_t(word >> 8));
       file_.write(bytes.bytes());
@@ -139,7 +139,7 @@ class StlFile {
   }
 
   OutputFile& file_;
-  Vector3 origin_;
+  Vector3 offset_;
   Vector3 low_{1e8, 1e8, 1e8}, high_{-1e8, -1e8, -1e8};
   int facets_ = 0;
 };
@@ -152,30 +152,30 @@ void output_knot_to_STL(const CommandWords& line) {
       return report_message("!open ended components not supported yet");
   if (line.count() >= 2) {
     if (!(line.real(2) > 0)) return report_message("!Scale must be positive.");
-    settings.scale = line.real(2);
+    settings.StL_scale = line.real(2);
   }
-  if (line.count() >= 3) settings.margin = line.real(3);
+  if (line.count() >= 3) settings.StL_margin = line.real(3);
   const std::string name = add_extension(".stl", line.count() ? line.word(1) : "knot");
   OutputFile file(name);
   if (!file) return;
 
-  const Vector3 origin = model_space().low;
-  output_textf("Vertex_StL = %f * [Vertex_VX - (%f, %f, %f)], using margin of %f VX units.\n", settings.scale, origin.x,
-               origin.y, origin.z, settings.margin);
+  const Vector3 StL_offset = model_space().low;
+  output_textf("Vertex_StL = %f * [Vertex_VX - (%f, %f, %f)], using margin of %f VX units.\n", settings.StL_scale,
+               StL_offset.x, StL_offset.y, StL_offset.z, settings.StL_margin);
   const SmartTwists twists(true);
-  StlFile model(file, origin);
+  StlFile model(file, StL_offset);
   model.write_head(name, 2 * count_surface_quads());
-  for_each_surface_quad([&](const TubeQuad& quad) { model.write_quad(quad); });
+  for_each_surface_quad([&](const TubeQuad& quad) { model.StL_end_polygon(quad); });
   model.write_end();
-  if (nothing_to_write(model.facets()) || !file.commit()) return;
+  if (nothing_to_write(model.stl_number_of_facets()) || !file.commit()) return;
 
-  const Vector3 &low = model.low(), &high = model.high();
+  const Vector3 &low = model.StL_min(), &high = model.StL_max();
   output_textf("Model extent: %f < x < %f, %f < y < %f, %f < z < %f.\n", low.x, high.x, low.y, high.y, low.z, high.z);
   output_textf("Vertices ordered %s. %s StL data (%d facets) written to file `%s'.\n", order_name(),
-               settings.flavour == kAscii    ? "ASCII"
-               : settings.flavour == kBinary ? "Binary"
-                                             : "Colour",
-               model.facets(), name.c_str());
+               settings.StL_flavour == kAscii    ? "ASCII"
+               : settings.StL_flavour == kBinary ? "Binary"
+                                                 : "Colour",
+               model.stl_number_of_facets(), name.c_str());
   if (std::min({low.x, low.y, low.z}) <= 0)
     output_text("Non-positive vertex coordinates, you should increase the value of the margin.\n");
 }

@@ -4,9 +4,9 @@ namespace vortikal {
 
 /// What `stlout` and its page choose. The bits are those of the page's groups of boxes.
 struct StlChoices {
-  int vertex_order = 2;  ///< 1 clockwise, 2 counterclockwise
-  int flavour = 1;       ///< 1 ASCII, 2 binary, 4 colour
-  double margin = 0.5, scale = 1;
+  int StL_vertex_ordering = 2;  ///< 1 clockwise, 2 counterclockwise
+  int StL_flavour = 1;          ///< 1 ASCII, 2 binary, 4 colour
+  double StL_margin = 0.5, StL_scale = 1;
 };
 extern StlChoices stl_choices;
 

@@ -20,31 +20,33 @@ OutputFile* fp_output = nullptr;
 namespace {
 
 /// Points of the surface, or a random part of them.
-void vertex(const CommandWords& line) {
+void output_knot_to_vertex_list(const CommandWords& line) {
   if (nothing_to_export()) return;
   const std::string name = (line.count() ? line.word(1) : "knot") + ".vert";
-  const double fraction = line.count() >= 2 ? line.real(2) : 1;
+  const double vertex_output_probability = line.count() >= 2 ? line.real(2) : 1;
   OutputFile file(name);
   if (!file) return;
-  int written = 0, total = 0;
+  int vertex_polygons_output = 0, total = 0;
   const auto use = [&](const Vector3& p) {
     ++total;
-    if (fraction < 1 && random_uniform() >= fraction) return;
+    if (vertex_output_probability < 1 && random_uniform() >= vertex_output_probability) return;
     file.printf("%f %f %f\n", p.x, p.y, p.z);
-    ++written;
+    ++vertex_polygons_output;
   };
   if (knot_drawing_mode == kTubeLayer)
     for (int k = 0; k < link.component_count; ++k)
       for (const Vector3& p : make_tube_mesh(k).points) use(p);
   else
     for_each_surface_quad([&](const TubeQuad& quad) { use(quad.vertex[0]); });
-  if (nothing_to_write(written) || !file.commit()) return;
+  if (nothing_to_write(vertex_polygons_output) || !file.commit()) return;
   output_textf("Data written to file `%s'.\n", name.c_str());
-  output_textf("%d of %d vertices output (%.2f%%).\n", written, total, 100.0 * written / total);
+  output_textf("%d of %d vertices output (%.2f%%).\n", vertex_polygons_output, total,
+               100.0 * vertex_polygons_output / total);
 }
 
-void write_sdl_face(OutputFile& file, const TubeQuad& quad, int number, const std::string& shader) {
-  file.printf("\n\nface KnotFace%d (active = TRUE, divisions = 4,\n     shader = (%s),\n", number, shader.c_str());
+void alias_end_polygon(OutputFile& file, const TubeQuad& quad, int number, const std::string& alias_knot_shader_name) {
+  file.printf("\n\nface KnotFace%d (active = TRUE, divisions = 4,\n     shader = (%s),\n", number,
+              alias_knot_shader_name.c_str());
   file.printf("     casts_shadow = %s,\n ", par.shadows ? "TRUE" : "FALSE");
   file.write(
       "    boundaries = (\n         (degree = 1,\n             knots = (0.0, 1.0, 2.0, 3.0, 4.0),\n"
@@ -57,21 +59,22 @@ void write_sdl_face(OutputFile& file, const TubeQuad& quad, int number, const st
 }
 
 /// A definition of every quad as a face of its own, and a model that uses them all.
-void psdl(const CommandWords& line) {
+void output_knot_to_Alias(const CommandWords& line) {
   report_message("!command no longer supported, turn debugging on to use this command");
   if (!par.Debug || nothing_to_export()) return;
   const std::string base = line.count() ? line.word(1) : "knot";
-  const std::string shader = line.count() >= 2 ? line.word(2) : "KnotShader";
+  const std::string alias_knot_shader_name = line.count() >= 2 ? line.word(2) : "KnotShader";
   const std::string definition = base + "D.sdl", model = base + "M.sdl";
   OutputFile file(definition);
   if (!file) return;
   OutputFile instances(model);
   if (!instances) return;
   const SmartTwists twists(true);
-  const bool broken = match_abbrev(line.word(3), "broken") || drawing_function_is_broken();
-  if (broken) output_text("Outputing broken surface.\n");
+  const bool alias_broken_surface = match_abbrev(line.word(3), "broken") || drawing_function_is_broken();
+  if (alias_broken_surface) output_text("Outputing broken surface.\n");
   int faces = 0;
-  for_each_surface_quad([&](const TubeQuad& quad) { write_sdl_face(file, quad, faces++, shader); }, broken);
+  for_each_surface_quad([&](const TubeQuad& quad) { alias_end_polygon(file, quad, faces++, alias_knot_shader_name); },
+                        alias_broken_surface);
   if (nothing_to_write(faces) || !file.commit()) return;
   output_textf("SDL DEFINITION written to file `%s'.\n", definition.c_str());
 
@@ -104,23 +107,23 @@ void raw_polygon_format_end_polygon() {
 
 /// Two triangles with normals.
 void optik_end_polygon() {
-  static int patch = 0;
+  static int optik_patch_number = 0;
   for (const auto& corners : {std::array{0, 1, 2}, std::array{0, 2, 3}}) {
-    fp_output->printf("add object patch%05d triangle ", patch);
+    fp_output->printf("add object patch%05d triangle ", optik_patch_number);
     for (const auto* vectors : {&tube_quad.vertex, &tube_quad.normal})
       for (int i : corners) {
         const Vector3& v = (*vectors)[i];
         fp_output->printf(" %f %f %f ", v.x, v.y, v.z);
       }
-    fp_output->printf("\nsurface patch%05d ksurf\n", patch++);
+    fp_output->printf("\nsurface patch%05d ksurf\n", optik_patch_number++);
   }
 }
 
 }  // namespace
 
-void register_surface_writers() {
-  register_command("psdl", psdl);
-  register_command("vertex", vertex);
+void register_surface_export_commands() {
+  register_command("psdl", output_knot_to_Alias);
+  register_command("vertex", output_knot_to_vertex_list);
   register_command("lobjout", lobjout);
   register_draw_function({.name = "raw", .hooks = quad_hooks(raw_polygon_format_end_polygon), .writes_file = true});
   register_draw_function({.name = "optik", .hooks = quad_hooks(optik_end_polygon), .writes_file = true});

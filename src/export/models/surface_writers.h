@@ -9,6 +9,6 @@ class OutputFile;
 extern OutputFile* fp_output;
 
 /// The commands `vertex`, `psdl` and `lobjout`.
-void register_surface_writers();
+void register_surface_export_commands();
 
 }  // namespace vortikal

@@ -18,7 +18,7 @@ namespace vortikal {
 namespace {
 
 struct ObjoutState {
-  int most_components = 100;
+  int number_obj_file_limit = 100;
   int group = 0;    ///< numbers the groups of all files
   int notices = 2;  ///< still to come
 };
@@ -27,7 +27,8 @@ ObjoutState state;
 /// Vertices, with normals or not, then faces that name them.
 class WavefrontFile {
  public:
-  WavefrontFile(OutputFile& file, bool normals, int faces) : file_(file), normals_(normals), faces_(faces) {}
+  WavefrontFile(OutputFile& file, bool wavefront_output_normals, int total_number_of_things)
+      : file_(file), normals_(wavefront_output_normals), faces_(total_number_of_things) {}
 
   void begin_vertices() {
     file_.write("\ng\n");
@@ -91,37 +92,37 @@ std::size_t write_tube(WavefrontFile& file, int component) {
   return mesh.points.size();
 }
 
-bool output_component(int component, const std::string& name, bool normals) {
+bool output_knot_to_wavefront_single_component(int component, const std::string& name, bool wavefront_output_normals) {
   OutputFile out(name);
   if (!out) return false;
   const ComponentSettings settings(link.component[component]);
   const int quads = par.nsegments * par.ncurve * link.component[component].beads();
-  WavefrontFile file(out, normals, quads);
+  WavefrontFile file(out, wavefront_output_normals, quads);
   const std::size_t vertices = exports_broken_surface("") ? write_pieces(file, component) : write_tube(file, component);
   if (nothing_to_write(vertices) || !out.commit()) return false;
   output_textf("\ndata written to file `%s'\n", name.c_str());
   return true;
 }
 
-void objout(const CommandWords& line) {
+void output_knot_to_OBJ(const CommandWords& line) {
   if (state.notices > 0) {
     --state.notices;
     output_text("*** This command is deprecated, use `export FILENAME' instead\n");
   }
   const int components = link.component_count;
   if (line.count() == 2 && line.word(1) == "maxcomps") {
-    state.most_components = line.integer(2);
-    return output_textf("Maximum number of components allowed set to %d.\n", state.most_components);
+    state.number_obj_file_limit = line.integer(2);
+    return output_textf("Maximum number of components allowed set to %d.\n", state.number_obj_file_limit);
   }
   if (components == 0) return report_message("!Nothing to export!");
   if (nothing_to_export()) return;
-  if (components > 1 && components > state.most_components)
+  if (components > 1 && components > state.number_obj_file_limit)
     return output_text(
         "Too many components!  To increase the number use the command:\n    objout maxcomps N\n"
         "where `N' is an integer.\n");
   if (line.count() > 2) return report_message("!Wrong number of arguments for this command.");
-  const bool normals = line.count() == 2;
-  if (normals && !match_abbrev(line.word(1), "normals"))
+  const bool wavefront_output_normals = line.count() == 2;
+  if (wavefront_output_normals && !match_abbrev(line.word(1), "normals"))
     return report_messagef("!unknown option: `%s'", line.word(1).c_str());
   const std::string base = line.count() == 0 ? "knot" : line.word(line.count());
   const auto file_of = [&](int i) {
@@ -132,7 +133,7 @@ void objout(const CommandWords& line) {
   std::string files;
   for (int i = 0; i < components; ++i) {
     if (link.component[i].hidden()) continue;
-    if (!output_component(i, file_of(i), normals)) return;
+    if (!output_knot_to_wavefront_single_component(i, file_of(i), wavefront_output_normals)) return;
     files += " `" + file_of(i) + "'";
   }
   if (components > 1) output_textf("Each link component's data written to separate files: %s.\n", files.c_str());
@@ -141,7 +142,7 @@ void objout(const CommandWords& line) {
 }  // namespace
 
 void register_wavefront_export() {
-  register_command("objout", objout);
+  register_command("objout", output_knot_to_OBJ);
 }
 
 }  // namespace vortikal

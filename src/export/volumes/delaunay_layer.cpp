@@ -26,9 +26,9 @@ namespace {
 
 enum Diagram { kDelaunay = 1, kVoronoi = 2 };
 struct DiagramSettings {
-  int shown = kDelaunay;
-  double delaunay_width = 1, voronoi_width = 1;
-  double shortest = 0, longest = 5;  ///< Voronoi edges that are drawn
+  int vd_mode = kDelaunay;
+  double delaunay_lw = 1, voronoi_lw = 1;
+  double vedge_min = 0, vedge_max = 5;  ///< Voronoi edges that are drawn
 };
 DiagramSettings settings;
 
@@ -58,11 +58,11 @@ const Diagrams& present_diagrams() {
 
 void draw_voronoi(const VoronoiDiagram& diagram) {
   gl_colour_packed(special_colours.colV);
-  glLineWidth(float(settings.voronoi_width * line_width_scale));
+  glLineWidth(float(settings.voronoi_lw * line_width_scale));
   glBegin(GL_LINES);
   for (const auto& [a, b] : diagram.edges) {
     const double length = std::hypot(b.x - a.x, b.y - a.y);
-    if (length < settings.shortest || length > settings.longest) continue;
+    if (length < settings.vedge_min || length > settings.vedge_max) continue;
     glVertex3d(a.x, a.y, 0);
     glVertex3d(b.x, b.y, 0);
   }
@@ -71,7 +71,7 @@ void draw_voronoi(const VoronoiDiagram& diagram) {
 
 void draw_delaunay(const std::vector<Triangle>& triangles) {
   gl_colour_packed(special_colours.colD);
-  glLineWidth(float(settings.delaunay_width * line_width_scale));
+  glLineWidth(float(settings.delaunay_lw * line_width_scale));
   glBegin(GL_TRIANGLES);
   for (const Triangle& triangle : triangles)
     for (int i : triangle) glVertex3dv(&link.position[i].x);
@@ -85,14 +85,14 @@ void delaunay_draw() {
   glPolygonMode(GL_FRONT_AND_BACK, GL_LINE);
   glDisable(GL_CULL_FACE);
   glDisable(GL_LIGHTING);
-  if (settings.shown & kVoronoi) draw_voronoi(diagrams.voronoi);
-  if (settings.shown & kDelaunay) draw_delaunay(diagrams.triangles);
+  if (settings.vd_mode & kVoronoi) draw_voronoi(diagrams.voronoi);
+  if (settings.vd_mode & kDelaunay) draw_delaunay(diagrams.triangles);
   glPopAttrib();
 }
 
 // The command.
 
-void export_obj(const CommandWords& line) {
+void exportDelaunayAsOBJ(const CommandWords& line) {
   const std::string name = add_extension(".obj", line.count() >= 2 ? line.word(2) : "del");
   const std::vector<Vector3> points = beads();
   const std::vector<Triangle> triangles = delaunay_triangles(points);
@@ -112,22 +112,23 @@ void set_line_width(const CommandWords& line) {
   if (line.count() >= 2) {
     if (!line.numeric(2)) return report_messagef("!bad value `%s', expecting a number", line.word(2).c_str());
     const bool one = line.count() >= 3, voronoi = line.word(3).starts_with('v');
-    if (!one || voronoi) settings.voronoi_width = line.real(2);
-    if (!one || !voronoi) settings.delaunay_width = line.real(2);
+    if (!one || voronoi) settings.voronoi_lw = line.real(2);
+    if (!one || !voronoi) settings.delaunay_lw = line.real(2);
   }
-  output_textf("delaunay lw = %.1f, voronoi lw = %.1f\n", settings.delaunay_width, settings.voronoi_width);
+  output_textf("delaunay lw = %.1f, voronoi lw = %.1f\n", settings.delaunay_lw, settings.voronoi_lw);
 }
 
 void set_mode(const CommandWords& line) {
-  static constexpr OptionWord<int> kModes[] = {{"d", 1}, {"v", 2}, {"dv", 3}, {"vd", 3}, {"1", 1}, {"2", 2}, {"3", 3}};
+  static constexpr OptionWord<int> vd_mode_name[] = {{"d", 1}, {"v", 2}, {"dv", 3}, {"vd", 3},
+                                                     {"1", 1}, {"2", 2}, {"3", 3}};
   if (line.count() == 2) {
     const std::string& word = line.word(2);
-    const int* mode = find_option(kModes, word, match_whole);
+    const int* mode = find_option(vd_mode_name, word, match_whole);
     if (!mode && line.kind(2) == kInteger) return report_messagef("!bad value `%d'", line.integer(2));
     if (!mode) return report_messagef("!unrecognized option `%s'", word.c_str());
-    settings.shown = *mode;
+    settings.vd_mode = *mode;
   }
-  output_textf("delaunay / voronoi mode set to `%s'\n", std::string(kModes[settings.shown - 1].word).c_str());
+  output_textf("delaunay / voronoi mode set to `%s'\n", std::string(vd_mode_name[settings.vd_mode - 1].word).c_str());
 }
 
 void set_colour(const CommandWords& line) {
@@ -142,9 +143,9 @@ void set_colour(const CommandWords& line) {
 }
 
 void set_edge_lengths(const CommandWords& line) {
-  if (line.count() == 2) settings.longest = line.real(2);
-  if (line.count() >= 3) settings.shortest = line.real(2), settings.longest = line.real(3);
-  output_textf("%f < voronoi edge length < %f\n", settings.shortest, settings.longest);
+  if (line.count() == 2) settings.vedge_max = line.real(2);
+  if (line.count() >= 3) settings.vedge_min = line.real(2), settings.vedge_max = line.real(3);
+  output_textf("%f < voronoi edge length < %f\n", settings.vedge_min, settings.vedge_max);
 }
 
 /// Shows the diagram of five points.
@@ -162,8 +163,8 @@ void voronoi_test(const CommandWords&) {
 
 void delaunay_command(const CommandWords& line) {
   static constexpr OptionWord<> kOptions[] = {
-      {"objout", export_obj}, {"lw", set_line_width},    {"mode", set_mode},         {"colour", set_colour},
-      {"color", set_colour},  {"voronoi", voronoi_test}, {"vedge", set_edge_lengths}};
+      {"objout", exportDelaunayAsOBJ}, {"lw", set_line_width},    {"mode", set_mode},         {"colour", set_colour},
+      {"color", set_colour},           {"voronoi", voronoi_test}, {"vedge", set_edge_lengths}};
   if (line.count() == 0) return;
   if (!run_option(kOptions, line, match_whole)) return report_messagef("!unknown option `%s'", line.word(1).c_str());
   par.dirty = 1;

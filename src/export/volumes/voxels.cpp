@@ -35,7 +35,7 @@ bool write_slice(int number, std::string_view bytes) {
   return write_whole_file(std::to_string(number), bytes);
 }
 
-void voxel(const CommandWords& line) {
+void new_output_voxel_view(const CommandWords& line) {
   const int size = line.integer(1);
   if (size <= 0) return report_message("!the size of the grid must be positive");
   if (nothing_to_export()) return;
@@ -82,7 +82,7 @@ double sample_potential(int size, double scale, bool only_check) {
   return largest == 0 ? 0 : 255 / largest;
 }
 
-void ovoxel(const CommandWords& line) {
+void output_voxel_view(const CommandWords& line) {
   const int size = line.count() ? line.integer(1) : 40;
   if (size <= 0) return report_message("Zero size.");
   if (size > kMostVoxels) return report_messagef("!at most %d voxels a side", kMostVoxels);
@@ -146,8 +146,8 @@ std::size_t voxel_scan_knot(VoxelGrid& grid, int steps, int half_width, std::uin
 }
 
 void register_voxel_commands() {
-  register_command("voxel", voxel);
-  register_command("ovoxel", ovoxel);
+  register_command("voxel", new_output_voxel_view);
+  register_command("ovoxel", output_voxel_view);
 }
 
 }  // namespace vortikal

@@ -56,10 +56,10 @@ void build_stl_choices(const PageBuilder& page) {
                {"StL", 100, 136},
                {"flavour", 100, 130},
                {"space bounds", 124, 126}});
-  page.choice(stl_choices.vertex_order, " CW| CCW", nullptr, 38.5, 131, 15);
-  page.choice(stl_choices.flavour, " ASCII| binary| colour", nullptr, 78, 128, 18);
-  page.slider(kLinear, stl_choices.margin, " margin", show_bounds, 4, 116, 74, 0, 2);
-  page.slider(kExponential, stl_choices.scale, " scale", show_bounds, 82, 116, 74, 0.1, 10);
+  page.choice(stl_choices.StL_vertex_ordering, " CW| CCW", nullptr, 38.5, 131, 15);
+  page.choice(stl_choices.StL_flavour, " ASCII| binary| colour", nullptr, 78, 128, 18);
+  page.slider(kLinear, stl_choices.StL_margin, " margin", show_bounds, 4, 116, 74, 0, 2);
+  page.slider(kExponential, stl_choices.StL_scale, " scale", show_bounds, 82, 116, 74, 0.1, 10);
 }
 
 void build_export_page() {

@@ -28,7 +28,7 @@ constexpr std::string_view kOrder =
     "cnormal dnormal circ flat SE shadow wshadow hflat enormal companion optik raw skipping ";
 
 std::vector<DrawFunction> draw_functions;
-std::string current = "normal", saved = "normal";
+std::string current = "normal", save_drawing_function = "normal";
 bool broken = false;
 KeptSurface kept = KeptSurface::Whole;
 PrimitiveTable installed = default_primitives();
@@ -118,8 +118,8 @@ void add_drawing_way(Fingerprint& fingerprint) {
 }
 
 void save_restore_draw_function(int mode) {
-  if (mode == 0) saved = current;
-  if (mode == 1) set_draw_function(saved);
+  if (mode == 0) save_drawing_function = current;
+  if (mode == 1) set_draw_function(save_drawing_function);
 }
 
 void compute_twists() {
@@ -171,7 +171,7 @@ SmartTwists::~SmartTwists() {
   for (std::size_t k = 0; k < of_components_.size(); ++k) link.component[k].twist = of_components_[k];
 }
 
-void register_draw_functions() {
+void register_draw_commands() {
   register_draw_function({.name = "normal", .hooks = default_primitives(), .kept = KeptSurface::Whole});
   register_draw_function({.name = "nothing", .hooks = no_primitives()});
   register_draw_function({.name = "shadow", .script = "draw-shadow.vxc"});

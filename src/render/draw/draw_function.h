@@ -62,6 +62,6 @@ class SmartTwists {
   std::vector<double> of_components_;
 };
 
-void register_draw_functions();
+void register_draw_commands();
 
 }  // namespace vortikal

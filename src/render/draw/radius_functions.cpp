@@ -37,18 +37,18 @@ struct Operator {
 };
 
 /// One word of the program: an operator, or a number to push.
-struct Step {
+struct CalcNode {
   const Operator* op = nullptr;
   double number = 0;
 };
 
-struct Surface {
-  std::vector<Step> program;     ///< every operator finds its values, and they never exceed the stack
-  std::vector<Vector3> colours;  ///< by bead; a red of -1: none
-  double time = 0;               ///< since `timer start`, of the frame that is drawn
+struct RadiusProgram {
+  std::vector<CalcNode> program;         ///< every operator finds its values, and they never exceed the stack
+  std::vector<Vector3> surface_colours;  ///< by bead; a red of -1: none
+  double time = 0;                       ///< since `timer start`, of the frame that is drawn
   int version = 0;
 };
-Surface surface;
+RadiusProgram surface;
 
 template <double (*function)(double)>
 void apply(RadiusStack& s) {
@@ -99,7 +99,7 @@ double leading_number(std::string_view word) {
 }
 
 /// Appends a word; false after a message.
-bool compile_word(const std::string& word, std::vector<Step>& program, int& size) {
+bool set_rfunc(const std::string& word, std::vector<CalcNode>& program, int& size) {
   if (word == "init") {
     program.clear();
     size = 0;
@@ -120,7 +120,7 @@ bool compile_word(const std::string& word, std::vector<Step>& program, int& size
     report_message("!Stack overflow.\n");
     return false;
   }
-  program.push_back(number ? Step{nullptr, leading_number(word)} : Step{op, 0});
+  program.push_back(number ? CalcNode{nullptr, leading_number(word)} : CalcNode{op, 0});
   size += number ? 1 : op->changes;
   return true;
 }
@@ -131,36 +131,36 @@ void surface_changed() {
 }
 
 void set_radius_program(const CommandWords& line) {
-  std::vector<Step> program;
+  std::vector<CalcNode> program;
   int size = 0;
   surface.program.clear();
   for (int i = 2; i <= line.count(); ++i)
-    if (!compile_word(line.word(i), program, size)) return surface_changed();
+    if (!set_rfunc(line.word(i), program, size)) return surface_changed();
   surface.program = std::move(program);
   surface_changed();
 }
 
 void set_surface_colours(const CommandWords& line) {
-  surface.colours.resize(link.bead_capacity, {-1, -1, -1});
+  surface.surface_colours.resize(link.bead_capacity, {-1, -1, -1});
   if (match_abbrev(line.word(2), "init"))
-    surface.colours.assign(link.bead_capacity, {-1, -1, -1});
+    surface.surface_colours.assign(link.bead_capacity, {-1, -1, -1});
   else
     for (int i = 2; i < line.count(); i += 2) {
       const int bead = line.integer(i);
-      if (!line.numeric(i) || bead < 0 || bead >= int(surface.colours.size())) continue;
+      if (!line.numeric(i) || bead < 0 || bead >= int(surface.surface_colours.size())) continue;
       const auto spec = [&] {
         const SilentScope silence;
         return parse_colour_spec(line.word(i + 1));
       }();
       if (!spec) continue;
       const Colour& c = spec->colour;
-      surface.colours[bead] = {c.red, c.green, c.blue};
+      surface.surface_colours[bead] = {c.red, c.green, c.blue};
       output_textf("colour at bead #%d set to (%.2f, %.2f, %.2f)\n", bead, c.red, c.green, c.blue);
     }
   surface_changed();
 }
 
-void surface_command(const CommandWords& line) {
+void set_surface_properties(const CommandWords& line) {
   const std::string& word = line.word(1);
   if (match_abbrev(word, "radfunction")) return set_radius_program(line);
   if (word == "init") {
@@ -171,7 +171,7 @@ void surface_command(const CommandWords& line) {
   report_messagef("!unknown option `%s', choose one of: init radfunc colour", word.c_str());
 }
 
-void reset_surface() {
+void surface_reset_functions() {
   const int version = surface.version + 1;
   surface = {};
   surface.version = version;
@@ -179,27 +179,27 @@ void reset_surface() {
 
 }  // namespace
 
-bool radius_program_active() {
+bool variable_radius_mode() {
   return !surface.program.empty();
 }
 
 double run_radius_program() {
   RadiusStack stack;
-  for (const Step& step : surface.program) step.op ? step.op->run(stack) : stack.push(step.number);
+  for (const CalcNode& step : surface.program) step.op ? step.op->run(stack) : stack.push(step.number);
   return stack.value[0];
 }
 
 const Vector3* surface_colour(int bead) {
-  if (bead < 0 || bead >= int(surface.colours.size()) || surface.colours[bead].x < -0.5) return nullptr;
-  return &surface.colours[bead];
+  if (bead < 0 || bead >= int(surface.surface_colours.size()) || surface.surface_colours[bead].x < -0.5) return nullptr;
+  return &surface.surface_colours[bead];
 }
 
 bool surface_has_colours() {
-  return radius_program_active() && !surface.colours.empty();
+  return variable_radius_mode() && !surface.surface_colours.empty();
 }
 
 int surface_version() {
-  const auto uses_time = [](const Step& step) { return step.op && step.op->name == "T"; };
+  const auto uses_time = [](const CalcNode& step) { return step.op && step.op->name == "T"; };
   if (std::any_of(surface.program.begin(), surface.program.end(), uses_time)) ++surface.version;
   return surface.version;
 }
@@ -209,8 +209,8 @@ void set_surface_time(double seconds) {
 }
 
 void register_radius_functions() {
-  register_command("surface,surf", surface_command, kHarmless);
-  on_reset(ResetStep::DrawFunction, reset_surface);
+  register_command("surface,surf", set_surface_properties, kHarmless);
+  on_reset(ResetStep::DrawFunction, surface_reset_functions);
 }
 
 }  // namespace vortikal

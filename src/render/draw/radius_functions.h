@@ -6,7 +6,7 @@ namespace vortikal {
 
 // `surface radfunction ...`: a small program of words gives the radius along smooth tubes.
 
-bool radius_program_active();
+bool variable_radius_mode();
 /// Runs it for the ring that is being built.
 double run_radius_program();
 /// The colour that the user gave a bead; null for none.

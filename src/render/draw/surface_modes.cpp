@@ -73,7 +73,7 @@ void begin_coloured_loose_quad() {
   break_up_stuff();
   screen.begin_quad();
 }
-void begin_loose_quad() {
+void broken_begin_polygon() {
   break_up_stuff();
   screen.begin_quad();
 }
@@ -146,14 +146,14 @@ void begin_half_flat_quad() {
 
 // Edges, arrows and gaps.
 
-void begin_wire_quad() {
+void d_begin_polygon() {
   if (program.graphics) {
     glDisable(GL_LIGHTING);
     glColor3ub(0x44, 0x99, 0xFF);
   }
   pfun.begin_closedline();
 }
-void end_wire_quad() {
+void d_end_polygon() {
   pfun.end_closedline();
   if (!program.graphics) return;
   if (par.Debug && ring_starts()) {
@@ -164,7 +164,7 @@ void end_wire_quad() {
   }
   glEnable(GL_LIGHTING);
 }
-void end_quad_with_arrow() {
+void a_end_polygon() {
   screen.end_quad();
   if (ring_starts() && tube_quad.normal[0] != kOrigin) draw_arrow(tube_quad.vertex[0], tube_quad.normal[0], par.nscale);
 }
@@ -174,7 +174,7 @@ void keep_period_positive() {
   report_message("!i + j + k must be greater than zero.");
   par.k = 102;
 }
-void begin_quad_or_skip() {
+void skipping_begin_polygon() {
   const int period = std::max(par.i + par.j + par.k, 1), m = par.par_Npoly % period;
   if (m < par.i || m >= par.i + par.k) tube_quad.vertex.fill(tube_quad.vertex[0]);  // nothing is left to see
   screen.begin_quad();
@@ -184,13 +184,13 @@ void begin_quad_or_skip() {
 
 int texture_corner = 0;
 
-void begin_textured_quad() {
+void texture_begin_polygon() {
   texture_corner = 0;
   screen.begin_quad();
 }
-void begin_textured_loose_quad() {
+void texture_broken_begin_polygon() {
   texture_corner = 0;
-  begin_loose_quad();
+  broken_begin_polygon();
 }
 void texture_vertex(const Vector3& v) {
   if (program.graphics) {
@@ -206,15 +206,15 @@ void texture_vertex(const Vector3& v) {
 // Light that comes from the beads.
 
 struct BeadLight {
-  double linear = 0, quadratic = 1, ambient = 0;
-  bool clamp = false;
+  double SE_linear = 0, SE_quadratic = 1, SE_ambient = 0;
+  bool SE_clamp = false;
   double greatest_distance = 1000;
 };
 BeadLight bead_light;
 
 Colour SE_get_colour(const Vector3& normal, const Vector3& point) {
   const ComponentRecord& own = component_in_hand();
-  Vector3 sum = bead_light.ambient * Vector3{own.red, own.green, own.blue};
+  Vector3 sum = bead_light.SE_ambient * Vector3{own.red, own.green, own.blue};
   for (int k = 0; k < link.component_count; ++k) {
     const ComponentRecord& c = link.component[k];
     double light = 0;
@@ -223,14 +223,14 @@ Colour SE_get_colour(const Vector3& normal, const Vector3& point) {
       const double in_front = vec_dot(d, normal);
       if (in_front <= 0) continue;
       const double r2 = vec_length2(d), r = std::sqrt(r2);
-      light += in_front / r * (bead_light.linear * 0.5 / r + bead_light.quadratic / r2);
+      light += in_front / r * (bead_light.SE_linear * 0.5 / r + bead_light.SE_quadratic / r2);
     }
     sum += par.value * light * Vector3{c.red, c.green, c.blue};
   }
-  if (bead_light.clamp) sum = vec_min(sum, {1, 1, 1});
+  if (bead_light.SE_clamp) sum = vec_min(sum, {1, 1, 1});
   return {sum.x, sum.y, sum.z};
 }
-void draw_quad_in_bead_light() {
+void SE_end_polygon() {
   if (!program.graphics) return;
   glDisable(GL_LIGHTING);
   glBegin(GL_QUADS);
@@ -244,15 +244,16 @@ void draw_quad_in_bead_light() {
 }
 void set_SE_parameters(const CommandWords& line) {
   const int n = line.count() - 1;
-  double* const factors[] = {&bead_light.linear, &bead_light.quadratic, &bead_light.ambient};
+  double* const factors[] = {&bead_light.SE_linear, &bead_light.SE_quadratic, &bead_light.SE_ambient};
   for (int i = 0; i < std::min(n, 3); ++i)
     if (line.real(i + 2) >= 0) *factors[i] = line.real(i + 2);
-  if (n >= 4) bead_light.clamp = line.integer(5);
+  if (n >= 4) bead_light.SE_clamp = line.integer(5);
   if (n >= 5) bead_light.greatest_distance = std::fabs(line.real(6));
   output_textf(
       "Rendering parameters set to:\nlinear = %f, quadratic = %f, ambient = %f,\nclamp = %d, maxdist = %.2f (not "
       "used)\n",
-      bead_light.linear, bead_light.quadratic, bead_light.ambient, bead_light.clamp, bead_light.greatest_distance);
+      bead_light.SE_linear, bead_light.SE_quadratic, bead_light.SE_ambient, bead_light.SE_clamp,
+      bead_light.greatest_distance);
 }
 
 void cmask_command(const CommandWords& line) {
@@ -280,7 +281,7 @@ PrimitiveTable textured(void (*begin_quad)()) {
 }  // namespace
 
 const PrimitiveTable& textured_primitives() {
-  static const PrimitiveTable hooks = textured(begin_textured_quad);
+  static const PrimitiveTable hooks = textured(texture_begin_polygon);
   return hooks;
 }
 
@@ -298,7 +299,7 @@ void register_surface_modes() {
                {"circ", begin_coloured_quad<colour_by_circulation>},
                {"flat", begin_flat_quad},
                {"hflat", begin_half_flat_quad},
-               {"broken", begin_loose_quad, true},
+               {"broken", broken_begin_polygon, true},
                {"sbroken", begin_coloured_loose_quad<colour_full_circle>, true},
                {"newbroken", begin_coloured_loose_quad<colour_scattered>, true}};
   for (const auto& way : kWays)
@@ -311,23 +312,23 @@ void register_surface_modes() {
                           .hooks = screen_with(begin_coloured_quad<colour_by_force>),
                           .on_select = measure_largest_force});
   register_draw_function({.name = "skipping",
-                          .hooks = screen_with(begin_quad_or_skip),
+                          .hooks = screen_with(skipping_begin_polygon),
                           .kept = KeptSurface::Loose,
                           .on_select = keep_period_positive});
   register_draw_function({.name = "texture", .hooks = textured_primitives(), .on_select = [] { set_breakup_mode(1); }});
-  register_draw_function({.name = "tbroken", .hooks = textured(begin_textured_loose_quad), .broken = true});
+  register_draw_function({.name = "tbroken", .hooks = textured(texture_broken_begin_polygon), .broken = true});
   register_draw_function(
-      {.name = "t2broken", .hooks = textured(begin_textured_loose_quad), .broken = true, .on_select = [] {
+      {.name = "t2broken", .hooks = textured(texture_broken_begin_polygon), .broken = true, .on_select = [] {
          set_breakup_mode(2);
        }});
 
-  PrimitiveTable edges = screen_with(begin_wire_quad), arrows = screen;
-  edges.end_quad = end_wire_quad;
-  arrows.end_quad = end_quad_with_arrow;
+  PrimitiveTable edges = screen_with(d_begin_polygon), arrows = screen;
+  edges.end_quad = d_end_polygon;
+  arrows.end_quad = a_end_polygon;
   register_draw_function({.name = "dnormal", .hooks = edges});
   register_draw_function({.name = "anormal", .hooks = arrows});
   register_draw_function({.name = "SE",
-                          .hooks = quad_hooks(draw_quad_in_bead_light),
+                          .hooks = quad_hooks(SE_end_polygon),
                           .on_select = [] { par.background = 0; },
                           .options = set_SE_parameters});
   register_command("cmask", cmask_command, kHarmless);

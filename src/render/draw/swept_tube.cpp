@@ -22,15 +22,15 @@ struct Ring {
 };
 
 struct SmoothTubeState {
-  bool new_tube = false;   ///< the next point is the first of a tube
-  bool first_ring = true;  ///< none has been built yet
-  double angle = 0;        ///< that the next ring is turned by, in radians
+  bool fast_draw_curved_cylinder_first_call = false;  ///< the next point is the first of a tube
+  bool first_ring = true;                             ///< none has been built yet
+  double angle = 0;                                   ///< that the next ring is turned by, in radians
   int coloured_bead = -1;
   Vector3 start_point, last_point;
   Vector3 first_path, last_path;  ///< paths are unit vectors
   TubeFrame frame;
   Ring first, last, next;
-  int closing_offset = 0;
+  int cfdcc_offset = 0;
 };
 SmoothTubeState tube;
 
@@ -92,7 +92,7 @@ int nearest_point(const Ring& old, const Vector3& old_path, const Ring& next, co
 
 /// Also gives the ring the colour of its bead.
 double ring_radius() {
-  if (!radius_program_active()) {
+  if (!variable_radius_mode()) {
     return par.vcn == 0 ? par.sradius : par.sradius * (1 + par.vcA * std::cos(par.vcn * par.HVB + par.vcphi));
   }
   if (tube_quad.bead != tube.coloured_bead) {
@@ -158,12 +158,12 @@ TubeFrame next_tube_frame(const TubeFrame& last, const Vector3& last_path, const
 
 void tube_path_start() {
   ensure_draw_tables();
-  tube.new_tube = true;
+  tube.fast_draw_curved_cylinder_first_call = true;
 }
 
 void transport_frame(const Vector3& point) {
-  if (tube.new_tube) {
-    tube.new_tube = false;
+  if (tube.fast_draw_curved_cylinder_first_call) {
+    tube.fast_draw_curved_cylinder_first_call = false;
     tube.first_ring = true;
     tube.angle = 0;
     tube.coloured_bead = -1;
@@ -198,16 +198,16 @@ void transport_frame(const Vector3& point) {
 void smooth_tube_close() {
   transport_frame(tube.start_point);
   if (tube.first_ring) return;
-  tube.closing_offset = par.match ? 0 : nearest_point(tube.last, tube.last_path, tube.first, tube.first_path);
-  compute_best_twist(par.atw ? par.twalign : tube.closing_offset);
-  join_rings(tube.last_point, tube.last, tube.first, tube.closing_offset);
+  tube.cfdcc_offset = par.match ? 0 : nearest_point(tube.last, tube.last_path, tube.first, tube.first_path);
+  compute_best_twist(par.atw ? par.twalign : tube.cfdcc_offset);
+  join_rings(tube.last_point, tube.last, tube.first, tube.cfdcc_offset);
 }
 
 const std::vector<Vector3>& smooth_tube_ring() {
   return tube.last.point;
 }
 int smooth_tube_closing_offset() {
-  return tube.closing_offset;
+  return tube.cfdcc_offset;
 }
 
 void path_tube_begin(int rings) {

@@ -274,7 +274,7 @@ void choose_window(const CommandWords& line) {
     if (w.window == settings.window) output_textf("will output %s window\n", w.title);
 }
 
-void write_picture(const CommandWords& line) {
+void output_image(const CommandWords& line) {
   const std::string name = line.count() ? line.word(1) : "knot-pict";
   ImageFormat format = settings.format;
   for (const FormatName& f : kFormats)
@@ -289,7 +289,7 @@ void imgout_command(const CommandWords& line) {
   if (word == "quality") return set_quality(line);
   if (word == "depth") return depth_words(line);
   if (word == "window" && line.count() == 2) return choose_window(line);
-  write_picture(line);
+  output_image(line);
 }
 
 }  // namespace
@@ -320,7 +320,7 @@ int& image_squish() {
   return settings.squish;
 }
 
-void register_image_output() {
+void register_image_commands() {
   register_command("imgout", imgout_command);
   register_command(
       "gentrace", [](const CommandWords&) { report_message("!This command is currently unavailable."); }, kHarmless);

@@ -12,6 +12,6 @@ Image grab_view(int width = 0, int height = 0);
 /// The factor by which the command `imgout` shrinks pictures.
 int& image_squish();
 
-void register_image_output();
+void register_image_commands();
 
 }  // namespace vortikal
