@@ -130,12 +130,22 @@
 #include "panel/editing/edit_tools.h"
 #include "panel/editing/select_command.h"
 #include "panel/editing/select_overlay.h"
+#include "panel/editing/sketch_mode.h"
 #include "panel/pages/catalogue_panel.h"
 #include "panel/pages/command_buttons.h"
+#include "panel/pages/computations_page.h"
+#include "panel/pages/constructions_page.h"
+#include "panel/pages/dynamics_page.h"
 #include "panel/pages/edit_page.h"
+#include "panel/pages/export_page.h"
+#include "panel/pages/lorenz_page.h"
 #include "panel/pages/main_panel.h"
 #include "panel/pages/panel_command.h"
+#include "panel/pages/panel_overlay.h"
 #include "panel/pages/panel_pages.h"
+#include "panel/pages/sketch_page.h"
+#include "panel/pages/surface_page.h"
+#include "panel/pages/tab_command.h"
 #include "panel/text/txt_command.h"
 #include "panel/text/txt_drawing.h"
 #include "panel/text/txt_xing_labels.h"
@@ -443,7 +453,17 @@ void register_all_modules() {
   register_panel_commands();
   register_command_buttons();
   register_main_panel();
-  register_panel_pages();
+  register_dynamics_page();
+  register_computations_page();
+  register_surface_page();
+  register_constructions_page();
+  register_export_page();
+  register_sketch_mode();
+  register_sketch_page();
+  register_lorenz_page();
+  register_tab_commands();
+  register_panel_overlay();
+  register_script_pages();
   register_catalogue_panel();
   register_edit_settings();
   register_edit_mode();

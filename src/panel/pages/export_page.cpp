@@ -49,7 +49,7 @@ void show_bounds() {
 }
 
 void build_stl_choices(const PageBuilder& page) {
-  page.special_items(" Show StL", {kSpecialStlBounds}, 117, 134, 7);
+  add_special_item_boxes(page, " Show StL", {kSpecialStlBounds}, 117, 134, 7);
   page.labels({{"StL", 30, 134},
                {"vertex", 61, 136},
                {"order", 61, 130},

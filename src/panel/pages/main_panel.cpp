@@ -163,7 +163,7 @@ void build_display_buttons() {
   page.label("Display", 2.72, 193, 15);
   page.label("show", 110, 217.28, 15);
   constexpr int kXingsBox = 1 << 4;  // no item is drawn for this bit
-  page.special_items(
+  add_special_item_boxes(page, 
       " labels| axes| grid| orientation| xings| tholders| energy| euler| acn| rog| sphere| backdrop| scenery",
       {kSpecialLabels, kSpecialAxes, kSpecialGrid, kSpecialOrientation, kXingsBox, kSpecialTangleHolders,
        kSpecialEnergy, kSpecialEuler, kSpecialCrossings, kSpecialRog, kSpecialSphere, kSpecialBackdrop,
@@ -224,6 +224,13 @@ void show_smooth_tubes() {
   knot_drawing_mode = (knot_drawing_mode & ~(kCylinderLayer | kBeadLayer | kPointLayer | kFourDLayer)) | kTubeLayer;
   update_control_panel();
   redisplay_view();
+}
+
+void add_special_item_boxes(const PageBuilder& page, std::string_view labels, std::vector<int> bits, double x, double y,
+                            double height) {
+  PanelObject* group = page.boxes(
+      reinterpret_cast<int&>(special_modes), labels, [](int, int*) { redisplay_view(); }, x, y, height);
+  group->radio()->bits = std::move(bits);
 }
 
 void register_main_panel() {

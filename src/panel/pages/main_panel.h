@@ -1,5 +1,10 @@
 #pragma once
 
+#include <string_view>
+#include <vector>
+
+#include "panel/toolkit/page_builder.h"
+
 namespace vortikal {
 
 /// Keeps at least one path point and two sides, and draws the link anew. For every page with sliders of tube counts.
@@ -9,6 +14,9 @@ void drawing_mode_changed(int old_layers, int* layers);
 /// The two usual ways to show the link. The view and the panel follow.
 void show_beads_and_cylinders();
 void show_smooth_tubes();
+/// Boxes for some of the `special_modes`, which follow in the view at once.
+void add_special_item_boxes(const PageBuilder& page, std::string_view labels, std::vector<int> bits, double x, double y,
+                            double height);
 
 void register_main_panel();
 

@@ -14,7 +14,6 @@
 #include "app/shell/timers.h"
 #include "app/shell/windows.h"
 #include "core/program.h"
-#include "panel/text/txt_objects.h"
 #include "panel/toolkit/panel_drawing.h"
 #include "panel/toolkit/panel_window.h"
 
@@ -52,7 +51,7 @@ PanelPoint panel_point(int x, int y) {
 }
 
 void draw_overlay() {
-  if (!txt_settings.panel_in_view || !program.graphics) return;
+  if (!panel_in_view || !program.graphics) return;
   static bool first = true;
   if (std::exchange(first, false) && shell_options.split_stereo) schedule_own_script("overlay-stereo.vxc", 0.1);
   refresh_panel();
@@ -68,7 +67,7 @@ void draw_overlay() {
 }
 
 bool overlay_mouse(const MouseEvent& event) {
-  if (!txt_settings.panel_in_view) return false;
+  if (!panel_in_view) return false;
   fit_into_view();
   const auto [x, y] = panel_point(event.x, event.y);
   if (event.state == GLUT_UP) {
@@ -114,7 +113,7 @@ bool overlay_motion(int x, int y) {
 
 /// While a slider's value is being typed, all keys are its own.
 bool overlay_key(const KeyEvent& event) {
-  if (!txt_settings.panel_in_view || panel_grab().kind != PanelGrab::Typing) return false;
+  if (!panel_in_view || panel_grab().kind != PanelGrab::Typing) return false;
   if (!event.down) return true;
   if (event.name)
     move_slider_cursor(std::string_view(event.name) == "right");

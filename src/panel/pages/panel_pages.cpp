@@ -9,15 +9,6 @@
 #include "core/parameters.h"
 #include "core/program.h"
 #include "core/strings.h"
-#include "panel/editing/sketch_mode.h"
-#include "panel/pages/computations_page.h"
-#include "panel/pages/constructions_page.h"
-#include "panel/pages/dynamics_page.h"
-#include "panel/pages/export_page.h"
-#include "panel/pages/panel_overlay.h"
-#include "panel/pages/sketch_page.h"
-#include "panel/pages/surface_page.h"
-#include "panel/pages/tab_command.h"
 #include "panel/toolkit/panel_window.h"
 #include "render/specials/background_image.h"
 
@@ -118,16 +109,7 @@ double build_tab_bar() {
   return y;
 }
 
-void register_panel_pages() {
-  register_dynamics_page();
-  register_computations_page();
-  register_surface_page();
-  register_constructions_page();
-  register_export_page();
-  register_sketch_mode();
-  register_sketch_page();
-  register_tab_commands();
-  register_panel_overlay();
+void register_script_pages() {
   register_panel_page({.panel = kDemoAPanel, .subpanels = 1, .build = [] {
                          read_own_script(par.HVA ? "basic-graph-demos.vxc" : "DemoA.vxc");
                        }});

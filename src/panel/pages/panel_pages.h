@@ -26,7 +26,7 @@ struct PanelTab {
 };
 const std::vector<PanelTab>& panel_tabs();
 
-/// The common buttons and the main page; and pages that scripts fill.
-void register_panel_pages();
+/// The pages that scripts of the installation fill.
+void register_script_pages();
 
 }  // namespace vortikal

@@ -3,11 +3,8 @@
 #include <string>
 
 #include "app/shell/help.h"
-#include "command/command.h"
-#include "construct/links/lorenz.h"
 #include "construct/shaping/transform.h"
 #include "core/link.h"
-#include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
 #include "panel/editing/sketch_mode.h"
@@ -71,27 +68,6 @@ void build_sketch_page() {
       "basic sketching", [] { show_help_topic("sketch"); }, 4, 69, 55);
 }
 
-void build_lorenz_page() {
-  const PageBuilder page{panel_mask(kLorenzPanel)};
-  LorenzSystem& system = lorenz_system();
-  struct Line {
-    double& value;
-    const char* label;
-    int mapping;
-    double min, max, y;
-  };
-  const Line lines[] = {{system.point.x, " x start", kLinear, -55, 55, 140},
-                        {system.point.y, " y start", kLinear, -55, 55, 128},
-                        {system.point.z, " z start", kLinear, -55, 55, 116},
-                        {system.sigma, " sigma", kExponential, 0.5, 20, 99},
-                        {system.b, " b", kExponential, 1, 5, 87},
-                        {system.r, " r", kExponential, 5, 55, 75}};
-  for (const auto& [value, label, mapping, min, max, y] : lines)
-    page.slider(mapping, value, label, nullptr, 5, y, 150, min, max);
-  output_text("add lorenz panel\n");
-  read_own_script("initialize-Lorenz.vxc");
-}
-
 }  // namespace
 
 void register_sketch_page() {
@@ -101,7 +77,6 @@ void register_sketch_page() {
                        .enter = sketch_start,
                        .leave = sketch_finish,
                        .title = "Vortikal Sketch"});
-  register_panel_page({.panel = kLorenzPanel, .build = build_lorenz_page});
 }
 
 }  // namespace vortikal

@@ -2,7 +2,7 @@
 
 namespace vortikal {
 
-/// The page beside the view while the user draws a link, and the one with the parameters of Lorenz knots.
+/// The page beside the view while the user draws a link.
 void register_sketch_page();
 
 }  // namespace vortikal

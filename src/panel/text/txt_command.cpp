@@ -19,6 +19,7 @@
 #include "panel/text/txt_drawing.h"
 #include "panel/text/txt_objects.h"
 #include "panel/text/txt_xing_labels.h"
+#include "panel/toolkit/panel_drawing.h"
 
 namespace vortikal {
 
@@ -96,20 +97,24 @@ bool replace(const CommandWords& line) {
   return true;
 }
 
-void turn_switch(bool& flag, const std::string& word) {
+bool turn_switch(bool& flag, const CommandWords& line) {
+  const std::string word = line.count() == 2 ? line.word(2) : "";
   if (word == "on")
     flag = true;
   else if (word == "off")
     flag = false;
   else if (match_abbrev(word, "toggle"))
     flag = !flag;
-}
-template <auto flag>
-bool switched(const CommandWords& line) {
-  if (line.count() == 2) turn_switch(s.*flag, line.word(2));
   txt_wake();
   redisplay_view();
   return true;
+}
+template <auto flag>
+bool switch_option(const CommandWords& line) {
+  return turn_switch(s.*flag, line);
+}
+bool subwindows_option(const CommandWords& line) {
+  return turn_switch(panel_in_view, line);
 }
 
 bool hide_all(const CommandWords& line) {
@@ -315,7 +320,10 @@ bool group(const CommandWords& line) {
     return true;
   }
   const std::string &name = line.word(2), &how = line.word(3);
-  if (line.count() == 2) return s.group = name, true;
+  if (line.count() == 2) {
+    s.group = name;
+    return true;
+  }
   const bool all = match_abbrev(name, "all");
   for_all([&](TxtObject& object) {
     if (!all && object.group != name) return;
@@ -336,7 +344,10 @@ void show_name(TxtObject& object, const std::string& name) {
 }
 bool set_newest(const CommandWords& line) {
   const std::string& what = line.word(2);
-  if (match_abbrev(what, "ypos")) return txt_set_next_y(line.real(3)), true;
+  if (match_abbrev(what, "ypos")) {
+    txt_set_next_y(line.real(3));
+    return true;
+  }
   const bool code = match_abbrev(what, "xinginfo") || match_abbrev(what, "dowker");
   if (txt_objects.empty()) {
     if (code) report_message("!no txt objects to set");
@@ -395,11 +406,11 @@ const Option kOptions[] = {{"init", init},
                            {"sfcolour", colours},
                            {"recolour", recolour},
                            {"replace", replace},
-                           {"border", switched<&TxtSettings::border>},
-                           {"fill", switched<&TxtSettings::fill>},
-                           {"select", switched<&TxtSettings::select>},
-                           {"subwindows", switched<&TxtSettings::panel_in_view>},
-                           {"autohide", switched<&TxtSettings::autohide>},
+                           {"border", switch_option<&TxtSettings::border>},
+                           {"fill", switch_option<&TxtSettings::fill>},
+                           {"select", switch_option<&TxtSettings::select>},
+                           {"subwindows", subwindows_option},
+                           {"autohide", switch_option<&TxtSettings::autohide>},
                            {"hideall", hide_all},
                            {"hide", hide},
                            {"awake", awake},

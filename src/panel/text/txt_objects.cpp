@@ -11,6 +11,7 @@
 #include "core/output.h"
 #include "core/program.h"
 #include "core/time.h"
+#include "panel/toolkit/panel_drawing.h"
 #include "render/view/stereo.h"
 
 namespace vortikal {
@@ -167,11 +168,10 @@ void txt_pop_style() {
 }
 
 void txt_reset() {
-  const bool panel = txt_settings.panel_in_view;
   txt_objects.clear();
   txt_settings = {};
   for (Colour* fill : {&txt_settings.fill_colour, &txt_settings.selected_fill_colour}) *fill = txt_colour(*fill);
-  txt_settings.panel_in_view = panel && !shell_options.exhibit;
+  if (shell_options.exhibit) panel_in_view = false;
   last_id = 0;
   previous = {};
   redisplay_view();

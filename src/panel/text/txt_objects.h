@@ -53,7 +53,7 @@ struct TxtSettings : TxtStyle {
   bool border = false, clobber = false;
   double hspace = 5;
   char space = 0;  ///< stands for a blank in texts
-  bool shown = false, xing_labels = false, panel_in_view = false;
+  bool shown = false, xing_labels = false;
   bool autohide = false;  ///< texts and the cursor vanish while the mouse is still
 };
 extern TxtSettings txt_settings;

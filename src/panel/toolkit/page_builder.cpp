@@ -3,9 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "core/program.h"
-#include "render/specials/special_items.h"
-
 namespace vortikal {
 
 namespace {
@@ -57,13 +54,6 @@ PanelObject* PageBuilder::choice(int& mask, std::string_view labels, void (*call
 PanelObject* PageBuilder::boxes(int& mask, std::string_view labels, void (*callback)(int, int*), double x, double y,
                                 double height) const {
   return new_radio(1, &mask, labels, callback, panels, x, y, mark_size(labels, height), height, subpanels);
-}
-PanelObject* PageBuilder::special_items(std::string_view labels, std::vector<int> bits, double x, double y,
-                                        double height) const {
-  PanelObject* group = boxes(
-      reinterpret_cast<int&>(special_modes), labels, [](int, int*) { redisplay_view(); }, x, y, height);
-  group->radio()->bits = std::move(bits);
-  return group;
 }
 
 }  // namespace vortikal

@@ -35,8 +35,6 @@ struct PageBuilder {
                       double height) const;
   PanelObject* boxes(int& mask, std::string_view labels, void (*callback)(int, int*), double x, double y,
                      double height = 8) const;
-  /// Boxes for some of the `special_modes`, which follow in the view at once.
-  PanelObject* special_items(std::string_view labels, std::vector<int> bits, double x, double y, double height) const;
 };
 
 }  // namespace vortikal

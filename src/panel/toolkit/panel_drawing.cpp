@@ -14,6 +14,9 @@
 
 namespace vortikal {
 
+Slot<void(unsigned)> draw_panel_portals;
+bool panel_in_view = false;
+
 namespace {
 
 constexpr double kValueWidth = 20;

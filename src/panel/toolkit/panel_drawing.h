@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "core/hooks.h"
 #include "panel/toolkit/panel_objects.h"
 
 namespace vortikal {
@@ -33,5 +34,10 @@ std::string slider_value_text(double value);
 void draw_panel_objects(unsigned panel, const PanelGrab& grab, double pixels_per_unit = 0);
 /// Paints the page in the current window.
 void draw_panel_page(unsigned panel, bool on, double angle, const PanelGrab& grab);
+/// Live views of the link that stand on a page; the last part of the drawing in the panel's window.
+extern Slot<void(unsigned panel)> draw_panel_portals;
+
+/// The panel is also drawn over the view, and works there.
+extern bool panel_in_view;
 
 }  // namespace vortikal

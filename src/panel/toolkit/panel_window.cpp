@@ -24,9 +24,7 @@
 #include "core/strings.h"
 #include "core/time.h"
 #include "knotio/objects/snapshots.h"
-#include "panel/text/txt_objects.h"
 #include "panel/toolkit/panel_drawing.h"
-#include "render/view/portals.h"
 
 namespace vortikal {
 
@@ -195,7 +193,10 @@ bool press(Point p) {
     if (only_text || !object->contains(p.x, p.y)) continue;
     if (!object->enabled) return true;
     raise_undo_pending();
-    if (object->slider()) return press_slider(*object, p), true;
+    if (object->slider()) {
+      press_slider(*object, p);
+      return true;
+    }
     state.grab = {object->button() ? PanelGrab::Button : PanelGrab::Radio, object};
     state.grab.inside = true;
     if (object->radio()) state.grab.item = mark_at(*object, *object->radio(), p);
@@ -256,7 +257,7 @@ void panel_special_key(int key, int x, int y) {
 void panel_display() {
   refresh_panel();
   draw_panel_page(state.panel, state.on, state.angle, state.grab);
-  if (state.on) draw_portals(state.panel);
+  if (state.on) draw_panel_portals(state.panel);
 }
 void panel_reshape(int width, int height) {
   WindowRecord& window = windows[kPanelWindow];
@@ -313,7 +314,7 @@ void open_panel() {
   panel_reshape(place.width, place.height);
   if (shell_options.panel_in_view) {
     hide_window(kPanelWindow);
-    txt_settings.panel_in_view = true;
+    panel_in_view = true;
   }
   schedule_own_script("interface/init.vxc", 0.2);
   set_panel(1, 1);

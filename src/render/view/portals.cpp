@@ -14,6 +14,7 @@
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
+#include "panel/toolkit/panel_drawing.h"
 #include "panel/toolkit/panel_window.h"
 #include "render/camera/camera.h"
 #include "render/draw/display_functions.h"
@@ -129,19 +130,6 @@ void portal_command(const CommandWords& line) {
   redisplay_window(kPanelWindow);
 }
 
-}  // namespace
-
-void add_arena_portal(const std::string& name, int tag, unsigned panels, double x, double y, double width,
-                      double height) {
-  portals.push_back({name, tag, panels, x, y, width, height, {}});
-}
-
-void set_portal_vscale(const std::string& name, double vscale) {
-  for (Portal& portal : portals)
-    if (portal.name == name) return void(portal.vscale = vscale);
-  report_messagef("no portal named `%s'", name.c_str());
-}
-
 void draw_portals(unsigned panel) {
   if (!program.graphics || !par.Drawing || !has_portals(panel)) return;
   glPushAttrib(GL_ALL_ATTRIB_BITS);
@@ -165,8 +153,22 @@ void draw_portals(unsigned panel) {
   check_gl_error("after pop 2");
 }
 
+}  // namespace
+
+void add_arena_portal(const std::string& name, int tag, unsigned panels, double x, double y, double width,
+                      double height) {
+  portals.push_back({name, tag, panels, x, y, width, height, {}});
+}
+
+void set_portal_vscale(const std::string& name, double vscale) {
+  for (Portal& portal : portals)
+    if (portal.name == name) return void(portal.vscale = vscale);
+  report_messagef("no portal named `%s'", name.c_str());
+}
+
 void register_portals() {
   register_command("portal", portal_command, kHarmless);
+  draw_panel_portals = draw_portals;
   on_draw(DrawStep::Accumulation, [] {  // they show every change of the view
     if (has_portals(current_panel())) redisplay_window(kPanelWindow);
   });

@@ -11,8 +11,6 @@ void add_arena_portal(const std::string& name, int tag, unsigned panels, double 
                       double height);
 /// From now on the portal keeps this zoom.
 void set_portal_vscale(const std::string& name, double vscale);
-/// All portals of the page; the last part of the panel's drawing, in its window.
-void draw_portals(unsigned panel);
 
 void register_portals();
 
