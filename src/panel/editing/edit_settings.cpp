@@ -4,6 +4,7 @@
 
 #include "app/shell/preferences.h"
 #include "command/command.h"
+#include "command/options.h"
 #include "core/output.h"
 #include "core/program.h"
 #include "core/strings.h"
@@ -15,19 +16,16 @@ EditSettings edit_settings;
 
 namespace {
 
+const OptionWord<int EditSettings::*> kSwitches[] = {{"prohibit", &EditSettings::prohibit_unsafe},
+                                                     {"join", &EditSettings::join_open_ends}};
+
 void edit_command(const CommandWords& line) {
-  struct Option {
-    std::string_view word;
-    int EditSettings::*setting;
-  };
-  constexpr Option kOptions[] = {{"prohibit", &EditSettings::prohibit_unsafe}, {"join", &EditSettings::join_open_ends}};
   for (int at = 1; at <= line.count(); at += 2) {
-    const Option* found = nullptr;
-    for (const Option& option : kOptions)
-      if (!found && match_abbrev_nocase(line.word(at), option.word)) found = &option;
-    if (!found) return report_messagef("!unknown option `%s'", line.word(at).c_str());
-    if (!line.numeric(at + 1)) return report_messagef("!`%s' needs 0 or 1", std::string(found->word).c_str());
-    edit_settings.*found->setting = line.integer(at + 1) != 0;
+    const std::string& word = line.word(at);
+    const auto* setting = find_option(kSwitches, word, match_abbrev_nocase);
+    if (!setting) return report_messagef("!unknown option `%s'", word.c_str());
+    if (!line.numeric(at + 1)) return report_messagef("!`%s' needs 0 or 1", word.c_str());
+    edit_settings.** setting = line.integer(at + 1) != 0;
   }
   update_control_panel();
 }

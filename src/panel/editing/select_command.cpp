@@ -8,6 +8,7 @@
 #include "app/shell/modes.h"
 #include "app/shell/windows.h"
 #include "command/command.h"
+#include "command/options.h"
 #include "command/reset.h"
 #include "core/link.h"
 #include "core/output.h"
@@ -107,31 +108,23 @@ void scale_option(const CommandWords& line) {
   redisplay_window(kViewWindow);
 }
 
-struct Option {
-  std::string_view word;
-  void (*run)(const CommandWords& line);
-};
 /// An abbreviation stands for the first that it fits.
-const Option kOptions[] = {{"off", [](const CommandWords&) { stop_selecting(); }},
-                           {"init",
-                            [](const CommandWords&) {
-                              actions.clear();
-                              stop_selecting();
-                            }},
-                           {"on", [](const CommandWords&) { start_selecting(kSelectionActions, "c"); }},
-                           {"z", [](const CommandWords&) { set_manipulate_callbacks(false); }},
-                           {"bfacf", [](const CommandWords&) { start_selecting(kFlexPicking, "bc"); }},
-                           {"action", action_option}};
-const Option kWholeOptions[] = {{"scale", scale_option},
-                                {"callback", [](const CommandWords& line) { set_click_callback(line.word(2)); }}};
+const OptionWord<> kOptions[] = {{"off", [](const CommandWords&) { stop_selecting(); }},
+                                 {"init",
+                                  [](const CommandWords&) {
+                                    actions.clear();
+                                    stop_selecting();
+                                  }},
+                                 {"on", [](const CommandWords&) { start_selecting(kSelectionActions, "c"); }},
+                                 {"z", [](const CommandWords&) { set_manipulate_callbacks(false); }},
+                                 {"bfacf", [](const CommandWords&) { start_selecting(kFlexPicking, "bc"); }},
+                                 {"action", action_option}};
+const OptionWord<> kWholeOptions[] = {{"scale", scale_option},
+                                      {"callback", [](const CommandWords& line) { set_click_callback(line.word(2)); }}};
 
 void select_command(const CommandWords& line) {
-  const std::string& word = line.word(1);
-  for (const Option& option : kOptions)
-    if (match_abbrev(word, option.word)) return option.run(line);
-  for (const Option& option : kWholeOptions)
-    if (word == option.word) return option.run(line);
-  report_messagef("!unknown option `%s'", word.c_str());
+  if (run_option(kOptions, line) || run_option(kWholeOptions, line, match_whole)) return;
+  report_messagef("!unknown option `%s'", line.word(1).c_str());
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 
 #include "app/shell/windows.h"
 #include "command/command.h"
+#include "command/options.h"
 #include "core/files.h"
 #include "core/output.h"
 #include "core/parameters.h"
@@ -154,26 +155,18 @@ void add_brief_button(const CommandWords& line) {
   }
 }
 
-/// `button NAME VALUE` for the flow of buttons; false for another name.
-bool set_flow(const CommandWords& line) {
-  const std::string& name = line.word(1);
-  const double value = line.real(2);
-  if (name == "vspace")
-    flow.vspace = value;
-  else if (name == "hspace")
-    flow.hspace = value;
-  else if (name == "Nbuttons")
-    flow.columns = std::max(line.integer(2), 1);
-  else if (name == "height")
-    flow.height = value;
-  else if (name == "pos")
-    flow.x = value * flow.column_width() + (value + 1) * flow.hspace;
-  else if (name == "blank")
-    flow.blank = line.word(2)[0];
-  else
-    return false;
-  return true;
+void column_option(const CommandWords& line) {
+  const double column = line.real(2);
+  flow.x = column * flow.column_width() + (column + 1) * flow.hspace;
 }
+/// `button NAME VALUE` for the flow of buttons.
+const OptionWord<> kFlowOptions[] = {
+    {"vspace", [](const CommandWords& line) { flow.vspace = line.real(2); }},
+    {"hspace", [](const CommandWords& line) { flow.hspace = line.real(2); }},
+    {"Nbuttons", [](const CommandWords& line) { flow.columns = std::max(line.integer(2), 1); }},
+    {"height", [](const CommandWords& line) { flow.height = line.real(2); }},
+    {"pos", column_option},
+    {"blank", [](const CommandWords& line) { flow.blank = line.word(2)[0]; }}};
 
 void button_command(const CommandWords& line) {
   if (line.count() < 2) {
@@ -185,7 +178,7 @@ void button_command(const CommandWords& line) {
       output_text("not enough arguments\n");
     return;
   }
-  if (set_flow(line)) return;
+  if (run_option(kFlowOptions, line, match_whole)) return;
   if (line.count() < 4) return add_brief_button(line);
   add_button({line.word(1), line.word(2), line.word(3), line.real(4), line.count() < 5 ? 0 : line.real(5), line.real(6),
               line.real(7), line.integer(8), line.integer(9)});

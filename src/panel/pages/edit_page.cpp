@@ -106,8 +106,8 @@ void build_display() {
   page.slider(kExponential, par.bradius, " bradius", redisplay_if_dirty, 50, 20.83, 106, 0.01, 1);
   page.slider(kExponential, scenery.display_scale, " scenery", redisplay_view, 50, 8.83, 106, 0.25, 4);
 
-  add_special_item_boxes(page, 
-      " labels| axes| grid| orientation| attitude| tholders| energy| euler| acn| rog| sphere",
+  add_special_item_boxes(
+      page, " labels| axes| grid| orientation| attitude| tholders| energy| euler| acn| rog| sphere",
       {kSpecialLabels, kSpecialAxes, kSpecialGrid, kSpecialOrientation, kSpecialAttitude, kSpecialTangleHolders,
        kSpecialEnergy, kSpecialEuler, kSpecialCrossings, kSpecialRog, kSpecialSphere},
       4, 2.689, 75.427);

@@ -163,8 +163,8 @@ void build_display_buttons() {
   page.label("Display", 2.72, 193, 15);
   page.label("show", 110, 217.28, 15);
   constexpr int kXingsBox = 1 << 4;  // no item is drawn for this bit
-  add_special_item_boxes(page, 
-      " labels| axes| grid| orientation| xings| tholders| energy| euler| acn| rog| sphere| backdrop| scenery",
+  add_special_item_boxes(
+      page, " labels| axes| grid| orientation| xings| tholders| energy| euler| acn| rog| sphere| backdrop| scenery",
       {kSpecialLabels, kSpecialAxes, kSpecialGrid, kSpecialOrientation, kXingsBox, kSpecialTangleHolders,
        kSpecialEnergy, kSpecialEuler, kSpecialCrossings, kSpecialRog, kSpecialSphere, kSpecialBackdrop,
        kSpecialAttitude},

@@ -7,6 +7,7 @@
 #include "app/shell/windows.h"
 #include "command/command.h"
 #include "command/harmless.h"
+#include "command/options.h"
 #include "core/files.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -26,39 +27,32 @@ bool memo_on = true;
 
 // Colours.
 
-struct ColourName {
-  std::string_view name;
-  PackedColour PanelColours::*colour;
-};
-const ColourName kScriptColours[] = {
+using ColourRole = PackedColour PanelColours::*;
+const OptionWord<ColourRole> kScriptColours[] = {
     {"svalue", &PanelColours::svalue},    {"sbox", &PanelColours::sbox},     {"sbutton", &PanelColours::sbutton},
     {"label", &PanelColours::label},      {"rbfill", &PanelColours::rbfill}, {"rbborder", &PanelColours::rbborder},
     {"press", &PanelColours::press},      {"high", &PanelColours::high},     {"low", &PanelColours::default_button},
     {"highlab", &PanelColours::highlab},  {"lowlab", &PanelColours::lowlab}, {"ghost", &PanelColours::ghost},
     {"bgcolour", &PanelColours::bgcolour}};
 
-struct ColourWord {
-  std::string_view word;
-  PackedColour PanelColours::*colours[2];  ///< null where there is only one
-};
-/// In the order in which an abbreviation is tried.
-const ColourWord kColourWords[] = {{"svalue", {&PanelColours::svalue}},
-                                   {"background", {&PanelColours::bgcolour}},
-                                   {"bgcolor", {&PanelColours::bgcolour}},
-                                   {"bgcolour", {&PanelColours::bgcolour}},
-                                   {"sbox", {&PanelColours::sbox}},
-                                   {"sbutton", {&PanelColours::sbutton}},
-                                   {"label", {&PanelColours::label}},
-                                   {"rbfill", {&PanelColours::rbfill}},
-                                   {"rbborder", {&PanelColours::rbborder}},
-                                   {"ghost", {&PanelColours::ghost}},
-                                   {"press", {&PanelColours::press}},
-                                   {"high", {&PanelColours::high}},
-                                   {"low", {&PanelColours::default_button}},
-                                   {"highlab", {&PanelColours::highlab}},
-                                   {"lowlab", {&PanelColours::lowlab}},
-                                   {"blab", {&PanelColours::lowlab, &PanelColours::highlab}},
-                                   {"button", {&PanelColours::default_button, &PanelColours::high}}};
+/// In the order in which an abbreviation is tried. The second role is null where there is only one.
+const OptionWord<ColourRole[2]> kColourWords[] = {{"svalue", {&PanelColours::svalue}},
+                                                  {"background", {&PanelColours::bgcolour}},
+                                                  {"bgcolor", {&PanelColours::bgcolour}},
+                                                  {"bgcolour", {&PanelColours::bgcolour}},
+                                                  {"sbox", {&PanelColours::sbox}},
+                                                  {"sbutton", {&PanelColours::sbutton}},
+                                                  {"label", {&PanelColours::label}},
+                                                  {"rbfill", {&PanelColours::rbfill}},
+                                                  {"rbborder", {&PanelColours::rbborder}},
+                                                  {"ghost", {&PanelColours::ghost}},
+                                                  {"press", {&PanelColours::press}},
+                                                  {"high", {&PanelColours::high}},
+                                                  {"low", {&PanelColours::default_button}},
+                                                  {"highlab", {&PanelColours::highlab}},
+                                                  {"lowlab", {&PanelColours::lowlab}},
+                                                  {"blab", {&PanelColours::lowlab, &PanelColours::highlab}},
+                                                  {"button", {&PanelColours::default_button, &PanelColours::high}}};
 
 void apply_colours_to_objects() {
   for (const auto& object : panel_objects()) {
@@ -91,13 +85,11 @@ void set_colour(const std::string& name, const std::string& text) {
   if (name == "set") return;
   const std::optional<ColourSpec> spec = parse_colour_spec(text);
   if (!spec) return;
-  for (const ColourWord& known : kColourWords) {
-    if (!match_abbrev_nocase(name, known.word)) continue;
-    for (const auto colour : known.colours)
-      if (colour) panel_colours.*colour = spec->packed | 0xff000000;
-    return apply_colours_to_objects();
-  }
-  report_messagef("!Unrecognized option `%s'.", name.c_str());
+  const auto* roles = find_option(kColourWords, name, match_abbrev_nocase);
+  if (!roles) return report_messagef("!Unrecognized option `%s'.", name.c_str());
+  for (const ColourRole role : *roles)
+    if (role) panel_colours.*role = spec->packed | 0xff000000;
+  apply_colours_to_objects();
 }
 
 void colour_option(const CommandWords& line) {
@@ -222,44 +214,39 @@ void write_panel_memo() {
   write_whole_file("&cpanelMemo.vxc", memo);
 }
 
-struct Option {
-  std::string_view word;
-  void (*run)(const CommandWords&);
-};
-const Option kOptions[] = {{"off", [](const CommandWords&) { switch_panel(false); }},
-                           {"on",
-                            [](const CommandWords&) {
-                              reopen_panel();
-                              switch_panel(true);
-                            }},
-                           {"set", set_option},
-                           {"draw", [](const CommandWords&) { draw_panel_now(); }},
-                           {"angle", angle_option},
-                           {"reset", reset_option},
-                           {"info", info_option},
-                           {"psout", psout_option},
-                           {"lastsubpanel", last_subpanel_option},
-                           {"memo", memo_option},
-                           {"colmenu",
-                            [](const CommandWords& line) {
-                              if (line.count() == 3)
-                                add_colour_scheme_menu_entry(line.word(2), line.word(3));
-                              else
-                                report_message("!panel: Wrong number of parameters.");
-                            }},
-                           {"colour", colour_option},
-                           {"color", colour_option},
-                           {"move", move_option},
-                           {"click", click_option},
-                           {"update", [](const CommandWords& line) {
-                              if (line.count() < 2 || panel_number_from_name(line.word(2))) update_control_panel();
-                            }}};
+void on_option(const CommandWords&) {
+  reopen_panel();
+  switch_panel(true);
+}
+void colour_menu_option(const CommandWords& line) {
+  if (line.count() != 3) return report_message("!panel: Wrong number of parameters.");
+  add_colour_scheme_menu_entry(line.word(2), line.word(3));
+}
+void update_option(const CommandWords& line) {
+  if (line.count() < 2 || panel_number_from_name(line.word(2))) update_control_panel();
+}
+
+const OptionWord<> kOptions[] = {{"off", [](const CommandWords&) { switch_panel(false); }},
+                                 {"on", on_option},
+                                 {"set", set_option},
+                                 {"draw", [](const CommandWords&) { draw_panel_now(); }},
+                                 {"angle", angle_option},
+                                 {"reset", reset_option},
+                                 {"info", info_option},
+                                 {"psout", psout_option},
+                                 {"lastsubpanel", last_subpanel_option},
+                                 {"memo", memo_option},
+                                 {"colmenu", colour_menu_option},
+                                 {"colour", colour_option},
+                                 {"color", colour_option},
+                                 {"move", move_option},
+                                 {"click", click_option},
+                                 {"update", update_option}};
 
 void panel_command(const CommandWords& line) {
   if (!panel_ready()) return;
   const bool bad_set = line.word(1) == "set" && (line.count() < 2 || line.count() > 3);
-  for (const Option& option : kOptions)
-    if (line.word(1) == option.word && !bad_set) return option.run(line);
+  if (!bad_set && run_option(kOptions, line, match_whole)) return;
   report_messagef("!panel: unknown option `%s'", line.word(1).c_str());
 }
 

@@ -4,6 +4,7 @@
 
 #include "app/shell/windows.h"
 #include "command/command.h"
+#include "command/options.h"
 #include "core/borrowing.h"
 #include "core/output.h"
 #include "core/parameters.h"
@@ -16,12 +17,8 @@ namespace vortikal {
 
 namespace {
 
-struct PanelName {
-  std::string_view name;
-  int panel;
-};
 /// In the order in which an abbreviation is tried.
-const PanelName kNames[] = {
+const OptionWord<int> kNames[] = {
     {"MAIN", kMainPanel},       {"4D", k4DPanel},         {"SKETCH", kSketchPanel}, {"SURF", kSurfPanel},
     {"DISP", kDispPanel},       {"VIEW", kViewPanel},     {"LUA", kLuaPanel},       {"EDIT", kEditPanel},
     {"DEMOA", kDemoAPanel},     {"TC", kTanglePanel},     {"TANGLE", kTanglePanel}, {"PAINT", kPaintPanel},
@@ -63,17 +60,16 @@ void enter_benchmarks() {
 std::optional<int> panel_number_from_name(std::string_view name) {
   if (!name.empty() && name.find_first_not_of("0123456789") == name.npos) {
     if (const int number = parse_value(name).integer; number < 32 && name.size() < 4) return number;
-  } else {
-    for (const PanelName& known : kNames)
-      if (match_abbrev_nocase(name, known.name)) return known.panel;
+  } else if (const int* panel = find_option(kNames, name, match_abbrev_nocase)) {
+    return *panel;
   }
   report_messagef("!Unknown control panel `%s'", std::string(name).c_str());
   return {};
 }
 
 std::string panel_name(int panel) {
-  for (const PanelName& known : kNames)
-    if (known.panel == panel) return std::string(known.name);
+  for (const auto& [name, number] : kNames)
+    if (number == panel) return std::string(name);
   return {};
 }
 

@@ -3,8 +3,10 @@
 #include <array>
 #include <map>
 #include <utility>
+#include <vector>
 
 #include "command/command.h"
+#include "command/options.h"
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/strings.h"
@@ -16,20 +18,16 @@ namespace vortikal {
 
 namespace {
 
+const OptionWord<std::vector<const char*>> kPresets[] = {
+    {"t1", {"tab Edit 1 Edit", "tab Main 8 Main"}},
+    {"t2", {"tab Dina 1 Dyna", "tab Mane 2 Main"}},
+    {"t3", {"tab Dina 8 Dyna", "tab Mane 9 Main", "tab Edad 2 Edit", "tab Serf 1 Surf"}}};
+
 void tabinfo_command(const CommandWords& line) {
-  struct Preset {
-    std::string_view name;
-    std::initializer_list<const char*> lines;
-  };
-  static const Preset presets[] = {
-      {"t1", {"tab Edit 1 Edit", "tab Main 8 Main"}},
-      {"t2", {"tab Dina 1 Dyna", "tab Mane 2 Main"}},
-      {"t3", {"tab Dina 8 Dyna", "tab Mane 9 Main", "tab Edad 2 Edit", "tab Serf 1 Surf"}}};
-  for (const Preset& preset : presets)
-    if (line.word(1) == preset.name) {
-      for (const char* command : preset.lines) execute_command(command);
-      return;
-    }
+  if (const auto* preset = find_option(kPresets, line.word(1), match_whole)) {
+    for (const char* command : *preset) execute_command(command);
+    return;
+  }
   int position = 0;
   for (const PanelTab& tab : panel_tabs()) {
     const PanelButton &a = *tab.near->button(), &b = *tab.far->button();

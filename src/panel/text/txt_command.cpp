@@ -6,6 +6,7 @@
 #include "app/shell/shell_options.h"
 #include "app/shell/windows.h"
 #include "command/command.h"
+#include "command/options.h"
 #include "command/reset.h"
 #include "core/files.h"
 #include "core/link.h"
@@ -27,7 +28,7 @@ namespace {
 
 TxtSettings& s = txt_settings;
 
-// Options. Each gives false when it isn't meant after all, and the next one that fits is tried.
+// Options. Each gives false when it isn't meant after all, and the line is read as a label.
 
 template <class Function>
 void for_all(Function function) {
@@ -117,15 +118,15 @@ bool subwindows_option(const CommandWords& line) {
   return turn_switch(panel_in_view, line);
 }
 
-bool hide_all(const CommandWords& line) {
-  if (line.word(1) != "hideall") return false;
+void hide_all(const CommandWords& line) {
   const double low = line.count() >= 2 ? line.real(2) : 5.2, high = line.count() >= 3 ? line.real(3) : low;
   for_all([&](TxtObject& object) { object.hide_delay = random_real_range(low, high); });
-  txt_wake();
-  return true;
 }
 bool hide(const CommandWords& line) {
-  if (line.count() > 1) s.hide_delay = line.real(2);
+  if (line.word(1) == "hideall")
+    hide_all(line);
+  else if (line.count() > 1)
+    s.hide_delay = line.real(2);
   txt_wake();
   return true;
 }
@@ -391,60 +392,59 @@ bool phantom(const CommandWords& line) {
   return true;
 }
 
-struct Option {
-  std::string_view name;
-  bool (*run)(const CommandWords& line);
-};
-const Option kOptions[] = {{"init", init},
-                           {"bcomp", attached<kTxtBegin>},
-                           {"ecomp", attached<kTxtEnd>},
-                           {"bead", attached<kTxtBead>},
-                           {"colour", colours},
-                           {"bcolour", colours},
-                           {"fcolour", colours},
-                           {"scolour", colours},
-                           {"sfcolour", colours},
-                           {"recolour", recolour},
-                           {"replace", replace},
-                           {"border", switch_option<&TxtSettings::border>},
-                           {"fill", switch_option<&TxtSettings::fill>},
-                           {"select", switch_option<&TxtSettings::select>},
-                           {"subwindows", subwindows_option},
-                           {"autohide", switch_option<&TxtSettings::autohide>},
-                           {"hideall", hide_all},
-                           {"hide", hide},
-                           {"awake", awake},
-                           {"hspace", hspace},
-                           {"voffset", voffset},
-                           {"hack", linking_label},
-                           {"expire", expire},
-                           {"on", show<true>},
-                           {"off", show<false>},
-                           {"toggle", toggle},
-                           {"right", align<TxtAlignment::Right>},
-                           {"left", align<TxtAlignment::Left>},
-                           {"centre", align<TxtAlignment::Centre>},
-                           {"depth", depth},
-                           {"list", list},
-                           {"buttons", list_buttons},
-                           {"push", push},
-                           {"pop", pop},
-                           {"click", click},
-                           {"delete", erase},
-                           {"unselect", unselect},
-                           {"enable", enable<true>},
-                           {"disable", enable<false>},
-                           {"font", font},
-                           {"space", space},
-                           {"lineskip", lineskip},
-                           {"group", group},
-                           {"set", set_newest},
-                           {"clobber", number_switch<&TxtSettings::clobber>},
-                           {"silent", number_switch<&TxtSettings::silent>},
-                           {"xing", xing_labels},
-                           {"alpha", alpha},
-                           {"exec", exec},
-                           {"phantom", phantom}};
+/// Only the first four letters count.
+bool match_beginning(std::string_view typed, std::string_view word) {
+  return typed.substr(0, 4) == word.substr(0, 4);
+}
+const OptionWord<bool (*)(const CommandWords&)> kOptions[] = {{"init", init},
+                                                              {"bcomp", attached<kTxtBegin>},
+                                                              {"ecomp", attached<kTxtEnd>},
+                                                              {"bead", attached<kTxtBead>},
+                                                              {"colour", colours},
+                                                              {"bcolour", colours},
+                                                              {"fcolour", colours},
+                                                              {"scolour", colours},
+                                                              {"sfcolour", colours},
+                                                              {"recolour", recolour},
+                                                              {"replace", replace},
+                                                              {"border", switch_option<&TxtSettings::border>},
+                                                              {"fill", switch_option<&TxtSettings::fill>},
+                                                              {"select", switch_option<&TxtSettings::select>},
+                                                              {"subwindows", subwindows_option},
+                                                              {"autohide", switch_option<&TxtSettings::autohide>},
+                                                              {"hide", hide},
+                                                              {"awake", awake},
+                                                              {"hspace", hspace},
+                                                              {"voffset", voffset},
+                                                              {"hack", linking_label},
+                                                              {"expire", expire},
+                                                              {"on", show<true>},
+                                                              {"off", show<false>},
+                                                              {"toggle", toggle},
+                                                              {"right", align<TxtAlignment::Right>},
+                                                              {"left", align<TxtAlignment::Left>},
+                                                              {"centre", align<TxtAlignment::Centre>},
+                                                              {"depth", depth},
+                                                              {"list", list},
+                                                              {"buttons", list_buttons},
+                                                              {"push", push},
+                                                              {"pop", pop},
+                                                              {"click", click},
+                                                              {"delete", erase},
+                                                              {"unselect", unselect},
+                                                              {"enable", enable<true>},
+                                                              {"disable", enable<false>},
+                                                              {"font", font},
+                                                              {"space", space},
+                                                              {"lineskip", lineskip},
+                                                              {"group", group},
+                                                              {"set", set_newest},
+                                                              {"clobber", number_switch<&TxtSettings::clobber>},
+                                                              {"silent", number_switch<&TxtSettings::silent>},
+                                                              {"xing", xing_labels},
+                                                              {"alpha", alpha},
+                                                              {"exec", exec},
+                                                              {"phantom", phantom}};
 
 // Lines that begin with a place.
 
@@ -469,14 +469,9 @@ void window_label(const CommandWords& line) {
 
 void txt_command(const CommandWords& line) {
   if (!program.graphics || shell_options.hide_cursor) return;
-  const std::string_view word = line.word(1);
   const bool was_shown = s.shown;
-  const auto run_option = [&] {
-    for (const auto& [name, run] : kOptions)
-      if (word.substr(0, 4) == name.substr(0, 4) && run(line)) return true;
-    return false;
-  };
-  if (run_option()) {
+  const auto* option = find_option(kOptions, line.word(1), match_beginning);
+  if (option && (*option)(line)) {
     if (s.shown != was_shown) redisplay_view();
   } else if (line.count() == 4 && line.word(3) == "file") {
     label_file(line);
