@@ -30,10 +30,10 @@
 #include "knotio/objects/sections.h"
 #include "knotio/objects/snapshots.h"
 #include "knotio/objects/undo.h"
-#include "models/dna/dna_files.h"
 #include "render/appearance/component_colours.h"
 #include "render/appearance/gl_options.h"
 #include "render/draw/draw_function.h"
+#include "knotio/files/afm_file.h"
 
 namespace vortikal {
 

@@ -1,7 +1,6 @@
 #include "models/dna/dna_files.h"
 
 #include <algorithm>
-#include <charconv>
 #include <cmath>
 
 #include "construct/shaping/construction.h"
@@ -272,32 +271,6 @@ void dna_browse_step(int step) {
 void dna_browse_show_range() {
   output_textf("Browsing solutions %s to %s.\n", solution_name(0).c_str(),
                solution_name(dna_browser.count - 1).c_str());
-}
-
-bool afm_read(const std::string& path, int columns, int rows) {
-  constexpr double kStep = 0.1;
-  const std::optional<std::string> text = read_whole_file(path);
-  if (!text) return false;
-  const long points = long(columns) * rows;
-  output_textf("Reading AFM data %d x %d points (%ld points total).\n", columns, rows, points);
-  if (columns < 1 || rows < 1 || !start_construction(points, 1, true)) return false;
-  const char *at = text->data(), *const end = at + text->size();
-  int count = 0;
-  for (; count < points; ++count) {
-    while (at < end && (std::isspace((unsigned char)*at) || *at == '+')) ++at;
-    int height;
-    const auto [rest, error] = std::from_chars(at, end, height);
-    if (error != std::errc()) {
-      report_messagef("!End of data unexpected, only read %d points.", count);
-      break;
-    }
-    at = rest;
-    link.position[count] = {(-columns / 2 + count % columns) * kStep, (-rows / 2 + count / columns) * kStep,
-                            double(height)};
-  }
-  if (count > 0) add_component(count, false);
-  output_textf("Read %d points from file `%s'.\n", count, path.c_str());
-  return count > 0;
 }
 
 void register_dna_files() {
