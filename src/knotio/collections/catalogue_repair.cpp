@@ -7,16 +7,18 @@
 #include "core/files.h"
 #include "core/output.h"
 #include "core/strings.h"
+#include "command/options.h"
 
 namespace vortikal {
 
 namespace {
 
-/// In the order of their bits.
-constexpr struct {
-  std::string_view word, line;
-} kOperations[] = {{"x", ";refl x"},   {"y", ";refl y"},     {"z", ";refl z"},
-                   {"s", ";swap 0 1"}, {"0", ";revbeads 0"}, {"1", ";revbeads 1"}};
+struct Operation {
+  int bit;
+  std::string_view line;
+};
+constexpr OptionWord<Operation> kOperations[] = {{"x", {1, ";refl x"}}, {"y", {2, ";refl y"}}, {"z", {4, ";refl z"}},
+    {"s", {8, ";swap 0 1"}}, {"0", {16, ";revbeads 0"}}, {"1", {32, ";revbeads 1"}}};
 
 struct CatFixState {
   int knot = 0;  ///< its place in the table; 0: none
@@ -27,8 +29,8 @@ void show() {
   output_textf("operations = %d\n", repair.operations);
   if (repair.knot == 0) return output_text("nothing to do\n");
   std::string line = "knot number " + std::to_string(repair.knot);
-  for (int bit = 0; bit < std::ssize(kOperations); ++bit)
-    if (repair.operations >> bit & 1) line += kOperations[bit].line;
+  for (const auto& [word, operation] : kOperations)
+    if (repair.operations & operation.bit) line += operation.line;
   line += ";fitto 11";
   output_text(line + "\n");
   execute_command(line);
@@ -47,11 +49,10 @@ void cat_command(const CommandWords& line) {
   if (!match_abbrev(line.word(1), "fix")) return report_messagef("!unknown option `%s'", line.word(1).c_str());
   const std::string& word = line.word(2);
   if (word == "w") return cat_write_ops();
-  for (int bit = 0; bit < std::ssize(kOperations); ++bit)
-    if (word == kOperations[bit].word) {
-      repair.operations ^= 1 << bit;
-      return show();
-    }
+  if (const Operation* operation = find_option(kOperations, word, match_whole)) {
+    repair.operations ^= operation->bit;
+    return show();
+  }
   if (word != "n" && word != "r") return report_messagef("!unknown option `%s'", word.c_str());
   if (word == "n") repair.knot = line.integer(3);
   repair.operations = 0;

@@ -14,6 +14,7 @@
 #include "knotio/objects/snapshots.h"
 #include "panel/toolkit/panel_window.h"
 #include "render/camera/trackball.h"
+#include "command/options.h"
 
 namespace vortikal {
 
@@ -124,10 +125,7 @@ void get_words(const CommandWords& line) {
   if (found != entries.end()) retrieve(int(found - entries.begin()));
 }
 
-const struct {
-  const char* word;
-  CommandHandler run;
-} kWords[] = {
+const OptionWord<> kWords[] = {
     {"save", save_words},
     {"delete",
      [](const CommandWords& line) {
@@ -140,9 +138,7 @@ const struct {
 };
 
 void history_command(const CommandWords& line) {
-  for (const auto& [word, run] : kWords)
-    if (match_abbrev(line.word(1), word)) return run(line);
-  list_history();
+  if (!run_option(kWords, line)) list_history();
 }
 
 }  // namespace

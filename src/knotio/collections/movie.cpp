@@ -21,6 +21,7 @@
 #include "core/time.h"
 #include "knotio/files/object_file.h"
 #include "knotio/objects/scene.h"
+#include "command/options.h"
 
 namespace vortikal {
 
@@ -220,10 +221,7 @@ void reset_movies() {
   new_movies = 0;
 }
 
-const struct {
-  const char* word;
-  CommandHandler run;
-} kWords[] = {
+const OptionWord<> kWords[] = {
     {"load", load_movie},
     {"set", [](const CommandWords& line) { choose(line.word(1)); }},
     {"show", show_frame},
@@ -247,8 +245,7 @@ const struct {
 
 void movie_command(const CommandWords& line) {
   if (!program.graphics) return;
-  for (const auto& [word, run] : kWords)
-    if (line.word(1) == word) return run(line.behind(1));
+  if (const CommandHandler* run = find_option(kWords, line.word(1), match_whole)) return (*run)(line.behind(1));
   report_messagef("!unknown option `%s'", line.word(1).c_str());
 }
 

@@ -89,10 +89,13 @@ std::optional<Knot> SequenceFile::next_pair() {
   return both;
 }
 
-std::nullopt_t SequenceFile::end() {
+std::nullopt_t SequenceFile::end_silently() {
   ended_ = true;
-  output_text("end of sequence reached\n");
   return std::nullopt;
+}
+std::nullopt_t SequenceFile::end() {
+  output_text("end of sequence reached\n");
+  return end_silently();
 }
 std::nullopt_t SequenceFile::damaged(const std::string& message, bool ends) {
   ended_ = ended_ || ends;
@@ -124,7 +127,7 @@ std::optional<Knot> SequenceFile::cube() {
   if (in_.take(4) != "CUBE") return end();
   in_.u32();
   std::optional<std::vector<Vector3>> polygon = read_cube_payload(in_);
-  if (!polygon) return ended_ = true, std::nullopt;
+  if (!polygon) return end_silently();
   return closed_component(std::move(*polygon));
 }
 
@@ -187,7 +190,7 @@ std::optional<Knot> SequenceFile::wexa() {
 }
 
 std::optional<Knot> SequenceFile::short_path() {
-  if (!in_.left()) return ended_ = true, std::nullopt;
+  if (!in_.left()) return end_silently();
   const std::vector<std::string> arms = string_split(string_trim(line(), "\r"), ":", false);
   if (arms.size() != 4) return damaged(text_printf("!a path has 4 arms, not %d", int(arms.size())));
   Knot knot;

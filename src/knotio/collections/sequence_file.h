@@ -44,6 +44,7 @@ class SequenceFile {
   std::optional<Knot> short_path();
   std::optional<Knot> lattice_text();
   std::nullopt_t end();
+  std::nullopt_t end_silently();
   std::nullopt_t damaged(const std::string& message, bool ends = true);
   std::string_view word();  ///< up to the next blank; empty at the end
   std::string_view line();

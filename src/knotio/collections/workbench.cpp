@@ -1,7 +1,6 @@
 #include "knotio/collections/workbench.h"
 
 #include <algorithm>
-#include <iterator>
 #include <string>
 #include <utility>
 
@@ -15,6 +14,7 @@
 #include "render/draw/beads.h"
 #include "render/draw/draw_knot.h"
 #include "render/draw/tube_geometry.h"
+#include "command/options.h"
 
 namespace vortikal {
 
@@ -96,71 +96,68 @@ void rotate_first() {
   knot.filaments[0].rotateEdges(shift);
 }
 
-const struct {
-  char letter;
-  void (*run)();
-} kOptions[] = {
-    {'+', append_link},
-    {',', [] { axis.step(border(), false, false); }},
-    {'.', [] { axis.reset(); }},
-    {'/', [] { axis.step(border(), true, false); }},
-    {'?', print_distances},
-    {'A', replace_by_axes},
-    {'B', [] { axis.line.removeEndEdge(true); }},
-    {'C', [] { axis.trace(border()); }},
-    {'F', [] { axis.line.removeEndEdge(false); }},
-    {'I', show_as_scenery},
-    {'M', [] { sort_filaments("sorting filaments randomly\n", [](const Filament&) { return random_uniform(); }); }},
-    {'N', [] { knot.name = "Test Name"; }},
-    {'R', [] { std::reverse(knot.filaments.begin(), knot.filaments.end()); }},
-    {'S',
+/// Only the first letter of the word counts.
+const OptionWord<void (*)()> kOptions[] = {
+    {"+", append_link},
+    {",", [] { axis.step(border(), false, false); }},
+    {".", [] { axis.reset(); }},
+    {"/", [] { axis.step(border(), true, false); }},
+    {"?", print_distances},
+    {"A", replace_by_axes},
+    {"B", [] { axis.line.removeEndEdge(true); }},
+    {"C", [] { axis.trace(border()); }},
+    {"F", [] { axis.line.removeEndEdge(false); }},
+    {"I", show_as_scenery},
+    {"M", [] { sort_filaments("sorting filaments randomly\n", [](const Filament&) { return random_uniform(); }); }},
+    {"N", [] { knot.name = "Test Name"; }},
+    {"R", [] { std::reverse(knot.filaments.begin(), knot.filaments.end()); }},
+    {"S",
      [] { sort_filaments("sort by number of edges\n", [](const Filament& filament) { return filament.numEdges(); }); }},
-    {'T',
+    {"T",
      [] {
        knot.filaments = {axis.line};
        load_knot();
      }},
-    {'X', [] { axis.start(border()); }},
-    {'Z', [] { sort_filaments("sort by minimum z value of centre of mass\n", height); }},
-    {'c',
+    {"X", [] { axis.start(border()); }},
+    {"Z", [] { sort_filaments("sort by minimum z value of centre of mass\n", height); }},
+    {"c",
      [] {
        for (Filament& filament : knot.filaments) filament.close();
      }},
-    {'o',
+    {"o",
      [] {
        for (Filament& filament : knot.filaments) filament.open();
      }},
-    {'d',
+    {"d",
      [] {
        if (knot.numFilaments() > 2) knot.filaments.erase(knot.filaments.begin() + 2);
      }},
-    {'f',
+    {"f",
      [] {
        knot = knot_from_scene();
        axis.reset();
      }},
-    {'i', [] { output_text(knot_describe(knot)); }},
-    {'j', [] {}},
-    {'n', print_edge_pairs},
-    {'r',
+    {"i", [] { output_text(knot_describe(knot)); }},
+    {"j", [] {}},
+    {"n", print_edge_pairs},
+    {"r",
      [] {
        for (Filament& filament : knot.filaments) filament.reverse();
      }},
-    {'s',
+    {"s",
      [] {
        if (knot.numFilaments() > 4) std::swap(knot.filaments[2], knot.filaments[4]);
      }},
-    {'t', load_knot},
-    {'v', [] { knot.resample(1); }},
-    {'z', rotate_first},
+    {"t", load_knot},
+    {"v", [] { knot.resample(1); }},
+    {"z", rotate_first},
 };
 
 void copy_command(const CommandWords& line) {
   const char letter = line.word(1).empty() ? ' ' : line.word(1)[0];
-  const auto option =
-      std::find_if(std::begin(kOptions), std::end(kOptions), [letter](const auto& o) { return o.letter == letter; });
-  if (option == std::end(kOptions)) return output_textf("unknown option `%c'\n", letter);
-  option->run();
+  const auto* run = find_option(kOptions, {&letter, 1}, match_whole);
+  if (!run) return output_textf("unknown option `%c'\n", letter);
+  (*run)();
   for (const Filament& filament : knot.filaments)
     if (const int code = filament.sanityCode())
       output_textf("*** filament %s is insane with error code %d!\n", filament.label().c_str(), code);

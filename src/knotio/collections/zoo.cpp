@@ -20,6 +20,7 @@
 #include "knotio/collections/sequence_file.h"
 #include "knotio/files/object_file.h"
 #include "knotio/objects/scene.h"
+#include "command/options.h"
 
 namespace vortikal {
 
@@ -186,10 +187,7 @@ void write_movie(const CommandWords& line) {
   if (file.commit()) output_text("exported movie to file `" + line.word(1) + "'\n");
 }
 
-const struct {
-  const char* word;
-  CommandHandler run;
-} kWords[] = {
+const OptionWord<> kWords[] = {
     {"init", [](const CommandWords&) { reset_zoos(); }},
     {"test", build_basic_zoo},
     {"stest", [](const CommandWords&) { read_own_script("75trefoils.vxc"); }},
@@ -223,8 +221,7 @@ void print_reader_message(std::string_view text) {
 
 void zoo_command(const CommandWords& line) {
   chunk_message_hook = print_reader_message;
-  for (const auto& [word, run] : kWords)
-    if (line.word(1) == word) return run(line.behind(1));
+  if (const CommandHandler* run = find_option(kWords, line.word(1), match_whole)) return (*run)(line.behind(1));
   report_messagef("!unknown option `%s'", line.word(1).c_str());
 }
 

@@ -115,8 +115,6 @@ void nload_command(const CommandWords& line) {
 void register_name_commands() {
   register_command("name", name_command, kHarmless);
   register_command("nload", nload_command, kHarmless);
-  register_command(
-      "oload", [](const CommandWords&) { report_message("!command has been removed"); }, kHarmless);
 }
 
 }  // namespace vortikal

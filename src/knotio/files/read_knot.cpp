@@ -170,7 +170,8 @@ bool load_content(std::string_view content, Way way, bool reflect, const std::st
 bool replace_star_name(std::string& name) {
   if (name == "*" || name == "*l") {
     name = last_loaded_name;
-    return !name.empty() || (report_message("!no last file loaded"), false);
+    if (name.empty()) report_message("!no last file loaded");
+    return !name.empty();
   }
   if (!name.starts_with("*s")) return true;
   const std::string which = name.substr(2);

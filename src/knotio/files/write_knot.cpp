@@ -24,6 +24,7 @@
 #include "knotio/objects/sections.h"
 #include "knotio/objects/snapshots.h"
 #include "render/appearance/component_colours.h"
+#include "command/options.h"
 
 namespace vortikal {
 
@@ -44,29 +45,21 @@ enum SaveFormat {
 };
 
 /// The first word that the user's word begins counts.
-constexpr struct {
-  std::string_view word;
-  int format;
-} kFormatWords[] = {
+constexpr OptionWord<int> kFormatWords[] = {
     {"float", 0}, {"LOCF", 0},      {"short", 1}, {"LOCS", 1},   {"char", 2},    {"LOCC", 2},    {"LOCI", 4},
     {"ascii", 3}, {"raw", 3},       {"txt", 3},   {"int", 6},    {"iraw", 6},    {"oascii", 16}, {"oraw", 16},
     {"ming", 5},  {"double", 14},   {"LOCD", 14}, {"trace", 10}, {"newsud", 18}, {"html", 12},   {"oneline", 17},
     {"vect", 19}, {"basepair", 22}, {"eobj", 20}, {"cube", 21},  {"clk", 21},    {"qhull", 100},
 };
-constexpr struct {
-  std::string_view ending;
-  int format;
-} kEndings[] = {{".txt", 3}, {".vect", 19}, {".news", 18}, {"newsud", 18}};
+constexpr OptionWord<int> kEndings[] = {{".txt", 3}, {".vect", 19}, {".news", 18}, {"newsud", 18}};
 
 std::optional<int> chosen_format(const std::string& name, std::string_view word, bool numbers_allowed) {
   if (word.empty()) {
-    for (const auto& [ending, format] : kEndings)
-      if (has_extension(ending, name)) return format;
-    return par.sformat;
+    const int* format = find_option(kEndings, name, [](auto file, auto ending) { return has_extension(ending, file); });
+    return format ? *format : par.sformat;
   }
   if (const Value value = parse_value(word); numbers_allowed && value.kind == kInteger) return value.integer;
-  for (const auto& [keyword, format] : kFormatWords)
-    if (match_abbrev_nocase(word, keyword)) return format;
+  if (const int* format = find_option(kFormatWords, word, match_abbrev_nocase)) return *format;
   report_message("!unknown option, nothing saved");
   return {};
 }
