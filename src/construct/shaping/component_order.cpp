@@ -58,13 +58,6 @@ constexpr SortOrder kSortOrders[] = {{"randomize", by_chance, "sorting filaments
                                      {"znew", by_height, "sort by minimum z value of centre of mass\n"},
                                      {"angle", by_angle, "sorting filaments by angle\n"}};
 
-template <class Key>
-void sort_filaments(std::vector<Filament>& filaments, Key key) {
-  for (Filament& f : filaments) f.sort_key = key(f);
-  std::stable_sort(filaments.begin(), filaments.end(),
-                   [](const Filament& a, const Filament& b) { return a.sort_key < b.sort_key; });
-}
-
 /// "+x" or three numbers; false after a message.
 bool sort_along_direction(std::vector<Filament>& filaments, const CommandWords& line) {
   const std::string& axis = line.word(2);
@@ -81,7 +74,7 @@ bool sort_along_direction(std::vector<Filament>& filaments, const CommandWords& 
     return false;
   }
   output_textf("dir %f %f %f\n", direction.x, direction.y, direction.z);
-  sort_filaments(filaments, [&](const Filament& f) { return vec_dot(centroid(f), direction); });
+  sortFilaments(filaments, [&](const Filament& f) { return vec_dot(centroid(f), direction); });
   return true;
 }
 
@@ -120,7 +113,7 @@ bool reorder(std::vector<Filament>& filaments, const CommandWords& line) {
   for (const SortOrder& order : kSortOrders)
     if (word.starts_with('z') ? word == order.word : match_abbrev(word, order.word)) {
       if (par.verbose >= 2) output_text(order.message);
-      sort_filaments(filaments, order.key);
+      sortFilaments(filaments, order.key);
       return true;
     }
   report_messagef("!unknown option `%s'", word.c_str());

@@ -12,6 +12,9 @@
 
 namespace vortikal {
 
+Filament workbench_filament;
+bool medial_axis_messages = false;
+
 namespace {
 
 constexpr double kStep = 0.2, kSharpestTurn = 102.2 * kDegree;
@@ -26,67 +29,64 @@ bool encloses(const Filament& border, const Vector3& p) {
   return inside;
 }
 
-}  // namespace
-
-double distance_from_filament(const Filament& filament, const Vector3& p) {
-  double nearest = 1e19;
-  for (int i = 0; i < filament.numEdges(); ++i)
-    nearest = std::min(nearest, point_segment_distance(p, filament.edgeStart(i), filament.edgeEnd(i)));
-  if (filament.numEdges() == 0)
-    for (const Vector3& q : filament.points) nearest = std::min(nearest, vec_dist(p, q));
-  return nearest;
-}
-
-void MedialAxis::reset() {
-  line = {};
-  line.name = "medial axis";
-  if (messages) output_text("axis init\n");
-}
-
-bool MedialAxis::step(const Filament& border, bool at_end, bool straight) {
-  if (border.points.empty()) return false;
-  Vector3 from = border.points[0];
-  std::optional<Vector3> before;
-  if (const int n = line.numVertices(); n >= 2) {
-    from = line.points[at_end ? n - 1 : 0];
-    before = line.points[at_end ? n - 2 : 1];
-  }
+/// The best place one step away; nothing when there is none.
+std::optional<Vector3> medial_axis_best_point(const Filament& border, const Vector3& from, const std::optional<Vector3>& before, bool straight) {
   const auto place = [&](int degrees) {
     return from + kStep * Vector3{std::cos(degrees * kDegree), std::sin(degrees * kDegree), 0};
   };
-  const auto room = [&](int degrees) { return distance_from_filament(border, place(degrees)); };
+  const auto room = [&](int degrees) { return border.distanceFromPoint(place(degrees)); };
   // No place is farther from the line than a step. Among all those that are so far, the border decides.
   std::optional<int> best;
   std::pair<double, double> best_score{0, 0};
   for (int degrees = 0; degrees < 360; ++degrees) {
     const double free = room(degrees);
-    const std::pair score{std::min({free, distance_from_filament(line, place(degrees)), kWholeStep}), free};
+    const std::pair score{std::min({free, workbench_filament.distanceFromPoint(place(degrees)), kWholeStep}), free};
     if (score.first > 0 && score > best_score && encloses(border, place(degrees))) best_score = score, best = degrees;
   }
-  if (!best) return false;
+  if (!best) return {};
   const Vector3 next = place(*best);
   if (before) {
     const double turn = std::acos(std::clamp(vec_dot(vec_unit(from - *before), vec_unit(next - from)), -1., 1.));
-    if (messages) output_textf("turning angle is %.1f degrees\n", turn / kDegree);
+    if (medial_axis_messages) output_textf("turning angle is %.1f degrees\n", turn / kDegree);
     // Where a direction beside it has more room, the line only dodges itself: the middle has come to its end.
     const bool dodges = std::max(room(*best - 1), room(*best + 1)) > best_score.second + 1e-9;
-    if (straight && (turn > kSharpestTurn || dodges)) return false;
+    if (straight && (turn > kSharpestTurn || dodges)) return {};
   }
-  if (!line.addPoint(next, at_end)) return false;
-  if (messages) output_textf("numVertices = %d, numEdges = %d\n", line.numVertices(), line.numEdges());
+  return next;
+}
+
+}  // namespace
+
+void medial_axis_init() {
+  workbench_filament = {};
+  workbench_filament.name = "medial axis";
+  if (medial_axis_messages) output_text("axis init\n");
+}
+
+bool medial_axis_step(const Filament& border, bool at_end, bool straight) {
+  if (border.points.empty()) return false;
+  Vector3 from = border.points[0];
+  std::optional<Vector3> before;
+  if (const int n = workbench_filament.numVertices(); n >= 2) {
+    from = workbench_filament.points[at_end ? n - 1 : 0];
+    before = workbench_filament.points[at_end ? n - 2 : 1];
+  }
+  const std::optional<Vector3> next = medial_axis_best_point(border, from, before, straight);
+  if (!next || !workbench_filament.addPoint(*next, at_end)) return false;
+  if (medial_axis_messages) output_textf("numVertices = %d, numEdges = %d\n", workbench_filament.numVertices(), workbench_filament.numEdges());
   return true;
 }
 
-void MedialAxis::start(const Filament& border) {
-  for (int i = 0; i < 4; ++i) step(border, true, false);
-  for (int i = 0; i < 2; ++i) line.removeEndEdge(false);
-  line.reportSanity(0);
+void medial_axis_start(const Filament& border) {
+  for (int i = 0; i < 4; ++i) medial_axis_step(border, true, false);
+  for (int i = 0; i < 2; ++i) workbench_filament.removeEndEdge(false);
+  workbench_filament.reportSanity(0);
 }
 
-void MedialAxis::trace(const Filament& border) {
+void medial_axis_trace(const Filament& border) {
   int steps = 0;
   for (const bool at_end : {true, false})
-    while (step(border, at_end, true) && !user_interrupt_requested())
+    while (medial_axis_step(border, at_end, true) && !user_interrupt_requested())
       if (++steps == kMostSteps) return output_text("PANIC!\n");
 }
 

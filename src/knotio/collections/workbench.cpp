@@ -21,7 +21,6 @@ namespace vortikal {
 namespace {
 
 Knot knot;
-MedialAxis axis;
 
 /// The curve whose axis is traced.
 Filament border() {
@@ -39,9 +38,7 @@ void load_knot() {
 template <class Key>
 void sort_filaments(const char* message, Key key) {
   if (par.verbose >= 2) output_text(message);
-  for (Filament& filament : knot.filaments) filament.sort_key = key(filament);
-  std::stable_sort(knot.filaments.begin(), knot.filaments.end(),
-                   [](const Filament& a, const Filament& b) { return a.sort_key < b.sort_key; });
+  sortFilaments(knot.filaments, key);
 }
 /// The mean of the middles of its edges.
 double height(const Filament& filament) {
@@ -52,17 +49,17 @@ double height(const Filament& filament) {
 
 void replace_by_axes() {
   if (knot.filaments.empty()) return output_text("Nothing to trace\n");
-  axis.messages = false;
+  medial_axis_messages = false;
   for (int i = 0; i < knot.numFilaments(); ++i) {
-    axis.reset();
-    axis.start(knot.filaments[i]);
-    axis.trace(knot.filaments[i]);
-    axis.line.name = std::to_string(i);
-    axis.line.liftEnds(-0.5);
-    knot.filaments[i] = axis.line;
+    medial_axis_init();
+    medial_axis_start(knot.filaments[i]);
+    medial_axis_trace(knot.filaments[i]);
+    workbench_filament.name = std::to_string(i);
+    workbench_filament.liftEnds(-0.5);
+    knot.filaments[i] = workbench_filament;
   }
-  axis.reset();
-  axis.messages = true;
+  medial_axis_init();
+  medial_axis_messages = true;
 }
 void show_as_scenery() {
   if (knot.numFilaments() != 1) return;
@@ -71,7 +68,7 @@ void show_as_scenery() {
 void print_distances() {
   const Filament curve = border();
   output_text("\n\n");
-  for (const Vector3& p : axis.line.points) output_textf("%f\n", distance_from_filament(curve, p));
+  for (const Vector3& p : workbench_filament.points) output_textf("%f\n", curve.distanceFromPoint(p));
 }
 /// Edges that are neither the same nor neighbours, by the numbers of their first vertices.
 void print_edge_pairs() {
@@ -99,14 +96,14 @@ void rotate_first() {
 /// Only the first letter of the word counts.
 const OptionWord<void (*)()> kOptions[] = {
     {"+", append_link},
-    {",", [] { axis.step(border(), false, false); }},
-    {".", [] { axis.reset(); }},
-    {"/", [] { axis.step(border(), true, false); }},
+    {",", [] { medial_axis_step(border(), false, false); }},
+    {".", [] { medial_axis_init(); }},
+    {"/", [] { medial_axis_step(border(), true, false); }},
     {"?", print_distances},
     {"A", replace_by_axes},
-    {"B", [] { axis.line.removeEndEdge(true); }},
-    {"C", [] { axis.trace(border()); }},
-    {"F", [] { axis.line.removeEndEdge(false); }},
+    {"B", [] { workbench_filament.removeEndEdge(true); }},
+    {"C", [] { medial_axis_trace(border()); }},
+    {"F", [] { workbench_filament.removeEndEdge(false); }},
     {"I", show_as_scenery},
     {"M", [] { sort_filaments("sorting filaments randomly\n", [](const Filament&) { return random_uniform(); }); }},
     {"N", [] { knot.name = "Test Name"; }},
@@ -115,10 +112,10 @@ const OptionWord<void (*)()> kOptions[] = {
      [] { sort_filaments("sort by number of edges\n", [](const Filament& filament) { return filament.numEdges(); }); }},
     {"T",
      [] {
-       knot.filaments = {axis.line};
+       knot.filaments = {workbench_filament};
        load_knot();
      }},
-    {"X", [] { axis.start(border()); }},
+    {"X", [] { medial_axis_start(border()); }},
     {"Z", [] { sort_filaments("sort by minimum z value of centre of mass\n", height); }},
     {"c",
      [] {
@@ -135,7 +132,7 @@ const OptionWord<void (*)()> kOptions[] = {
     {"f",
      [] {
        knot = knot_from_scene();
-       axis.reset();
+       medial_axis_init();
      }},
     {"i", [] { output_text(knot_describe(knot)); }},
     {"j", [] {}},
@@ -180,7 +177,7 @@ void draw_filament(const Filament& filament, const Look& look) {
 }
 void draw_workbench() {
   for (const Filament& filament : knot.filaments) draw_filament(filament, {0.05, 7, 1});
-  draw_filament(axis.line, {0.07, 10, 4});
+  draw_filament(workbench_filament, {0.07, 10, 4});
 }
 
 }  // namespace

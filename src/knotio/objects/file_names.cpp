@@ -14,8 +14,10 @@ std::string last_loaded_name;
 namespace {
 
 constexpr int kRemembered = 10;
-std::array<std::string, kRemembered> saved;  // a ring; the newest stands before `next_save`
-int next_save = 0;
+struct RecentSaveRing {
+  std::array<std::string, kRemembered> names;
+  int next = 0;  ///< the newest stands before it
+} saved;
 
 bool snapshot_names = true;
 
@@ -49,11 +51,11 @@ bool fill_in_iteration(std::string& name) {
 }
 
 std::string recent_saved_name(int n) {
-  return n >= 0 && n < kRemembered ? saved[(next_save + kRemembered - 1 - n) % kRemembered] : "";
+  return n >= 0 && n < kRemembered ? saved.names[(saved.next + kRemembered - 1 - n) % kRemembered] : "";
 }
 void remember_saved_name(const std::string& name) {
-  saved[next_save] = name;
-  next_save = (next_save + 1) % kRemembered;
+  saved.names[saved.next] = name;
+  saved.next = (saved.next + 1) % kRemembered;
 }
 
 bool take_snapshot_name(std::string_view& name) {

@@ -54,6 +54,12 @@ double Filament::length() const {
   for (int i = 0; i < numEdges(); ++i) sum += vec_dist(edgeStart(i), edgeEnd(i));
   return sum;
 }
+double Filament::distanceFromPoint(const Vector3& p) const {
+  if (numEdges() == 0) return points.empty() ? 1e19 : vec_dist(p, points[0]);
+  double nearest = 1e19;
+  for (int i = 0; i < numEdges(); ++i) nearest = std::min(nearest, point_segment_distance(p, edgeStart(i), edgeEnd(i)));
+  return nearest;
+}
 std::string Filament::label() const {
   return name.empty() ? "F" + std::to_string(serial) : name;
 }

@@ -2,6 +2,7 @@
 
 #include <string>
 #include <vector>
+#include <algorithm>
 
 #include "command/meta.h"
 #include "core/link.h"
@@ -28,6 +29,8 @@ struct Filament : ComponentRecord {
   const Vector3& edgeStart(int i) const { return points[i]; }
   const Vector3& edgeEnd(int i) const { return points[i + 1 == numVertices() ? 0 : i + 1]; }
   double length() const;
+  /// The nearest point of its edges lies so far away; 1e19 for an empty filament.
+  double distanceFromPoint(const Vector3& p) const;
   /// The name of the component, or "F" and the serial for one without a name.
   std::string label() const;
   /// 0 for a sound filament, 5 when an edge runs from a vertex to itself.
@@ -62,6 +65,13 @@ struct Filament : ComponentRecord {
   /// Gives each edge of a closed filament a new point where, seen along z, the lines of its two neighbours meet.
   bool splitAtCorners();
 };
+
+/// By ascending key; equal ones keep their order.
+template <class Key>
+void sortFilaments(std::vector<Filament>& filaments, Key key) {
+  for (Filament& filament : filaments) filament.sort_key = key(filament);
+  std::ranges::stable_sort(filaments, {}, &Filament::sort_key);
+}
 
 /// A whole link as a value, apart from the one that the program works on. It costs 24 bytes a bead.
 struct Knot {

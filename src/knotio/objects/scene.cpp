@@ -17,19 +17,20 @@ bool room_for(const Knot& knot, bool replace) {
   return make_room_for_construction(knot.numVertices(), knot.numFilaments(), replace);
 }
 
+void component_from_filament(const Filament& filament, bool own_colours) {
+  ComponentRecord& c = link.component[link.component_count];
+  const ComponentRecord place = std::exchange(c, filament);
+  if (!filament.coloured && !own_colours && c.red + c.green + c.blue == 0)
+    c.red = place.red, c.green = place.green, c.blue = place.blue;
+  c.first = link.bead_count;
+  c.last = c.first + filament.numVertices() - 1;
+  std::copy(filament.points.begin(), filament.points.end(), link.position.begin() + c.first);
+  link.bead_count = c.last + 1;
+  relink_component(link.component_count++);
+}
 void append_filaments(const Knot& knot) {
-  for (const Filament& filament : knot.filaments) {
-    if (filament.points.empty()) continue;
-    ComponentRecord& c = link.component[link.component_count];
-    const ComponentRecord place = std::exchange(c, filament);
-    if (!filament.coloured && !knot.own_colours && c.red + c.green + c.blue == 0)
-      c.red = place.red, c.green = place.green, c.blue = place.blue;
-    c.first = link.bead_count;
-    c.last = c.first + filament.numVertices() - 1;
-    std::copy(filament.points.begin(), filament.points.end(), link.position.begin() + c.first);
-    link.bead_count = c.last + 1;
-    relink_component(link.component_count++);
-  }
+  for (const Filament& filament : knot.filaments)
+    if (!filament.points.empty()) component_from_filament(filament, knot.own_colours);
 }
 
 void append(const Knot& knot) {
