@@ -17,7 +17,7 @@ void report_sanity(const Knot& knot) {
 }
 
 /// Every cylinder becomes n.
-void divide_cylinders(int n) {
+void subdivideEdges(int n) {
   if (n < 2) return report_message("!refine needs at least 2 parts for each cylinder");
   std::vector<int> new_beads(link.bead_count, 0);
   for_each_cylinder([&](int bead, int) { new_beads[bead] = std::min(n, kMostBeads) - 1; });
@@ -36,7 +36,7 @@ bool change_filaments(Knot& knot, Change change) {
 
 void refine_command(const CommandWords& line) {
   const std::string& word = line.word(1);
-  if (line.numeric(1) && !std::isalpha((unsigned char)word[0])) return divide_cylinders(line.integer(1));
+  if (line.numeric(1) && !std::isalpha((unsigned char)word[0])) return subdivideEdges(line.integer(1));
   Knot knot = knot_from_scene();
   bool good = false;
   if (match_abbrev(word, "equilateral"))

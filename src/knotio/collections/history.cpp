@@ -50,7 +50,7 @@ void trace_targets() {
 }
 
 /// Entries that the user had gone back from are forgotten. False when it is refused.
-bool add(bool is_knot, const std::string& text, std::function<void()> prepare = nullptr) {
+bool history_add(bool is_knot, const std::string& text, std::function<void()> prepare = nullptr) {
   if (!enabled) return false;
   if (retrieving) {
     refuse_while_retrieving("!Attempt to save to history whilst retrieving history!\n");
@@ -68,7 +68,7 @@ bool add(bool is_knot, const std::string& text, std::function<void()> prepare = 
   return true;
 }
 
-void retrieve(int index) {
+void retrieve_history(int index) {
   if (retrieving) return refuse_while_retrieving("!Attempt to retrieve history whilst already retrieving history!\n");
   const HistoryEntry entry = entries[index];
   retrieving = true;
@@ -88,13 +88,13 @@ void retrieve(int index) {
   history_moved();
 }
 
-void remember_view() {
+void history_update_view() {
   if (retrieving || !enabled || current < 0) return;
   HistoryEntry& entry = entries[current];
   entry.scale = par.vscale, entry.x = par.trx, entry.y = par.try_;
 }
 
-void delete_last() {
+void history_delete_last() {
   if (!enabled) return;
   if (entries.empty()) return report_message("!null history pointer!");
   entries.pop_back();
@@ -103,7 +103,7 @@ void delete_last() {
   trace_targets();
 }
 
-void list_history() {
+void history_list() {
   for (const HistoryEntry& entry : entries)
     output_textf("%d: age %s, %s, %s\n", entry.number, format_duration(elapsed_seconds() - entry.time).c_str(),
                  entry.is_knot ? "knot" : "command", entry.line.text().c_str());
@@ -113,7 +113,7 @@ void list_history() {
 void save_words(const CommandWords& line) {
   if (!enabled) return output_text("History not enabled.\n");
   if (line.count() >= 2) {
-    if (add(false, line.word(2))) output_text("Command `" + line.word(2) + "' saved to history\n");
+    if (history_add(false, line.word(2))) output_text("Command `" + line.word(2) + "' saved to history\n");
     return;
   }
   if (link.component_count == 0) return report_message("!nothing to save");
@@ -122,34 +122,34 @@ void save_words(const CommandWords& line) {
 void get_words(const CommandWords& line) {
   const auto found = std::find_if(entries.begin(), entries.end(),
                                   [&](const HistoryEntry& entry) { return entry.number == line.integer(2); });
-  if (found != entries.end()) retrieve(int(found - entries.begin()));
+  if (found != entries.end()) retrieve_history(int(found - entries.begin()));
 }
 
 const OptionWord<> kWords[] = {
     {"save", save_words},
     {"delete",
      [](const CommandWords& line) {
-       if (match_abbrev(line.word(2), "last")) delete_last();
+       if (match_abbrev(line.word(2), "last")) history_delete_last();
      }},
     {"get", get_words},
-    {"update", [](const CommandWords&) { remember_view(); }},
+    {"update", [](const CommandWords&) { history_update_view(); }},
     {"on", [](const CommandWords&) { enabled = true; }},
     {"off", [](const CommandWords&) { enabled = false; }},
 };
 
 void history_command(const CommandWords& line) {
-  if (!run_option(kWords, line)) list_history();
+  if (!run_option(kWords, line)) history_list();
 }
 
 }  // namespace
 
 void history_save_command(const std::string& line, std::function<void()> prepare) {
-  add(false, line, std::move(prepare));
+  history_add(false, line, std::move(prepare));
 }
 bool history_save_knot() {
   const std::string name = "history" + std::to_string(next_number % kMostKnots);
   if (enabled && !retrieving) snapshot_store(name);
-  return add(true, name);
+  return history_add(true, name);
 }
 
 bool history_has_older() {
@@ -160,18 +160,18 @@ bool history_has_newer() {
 }
 void history_back() {
   if (!history_has_older()) return report_message("!NULL pointer found in history_back()!!");
-  retrieve(current - 1);
+  retrieve_history(current - 1);
   trace_targets();
 }
 void history_forward() {
   if (!history_has_newer()) return report_message("!NULL pointer found in history_forward()!!");
-  retrieve(current + 1);
+  retrieve_history(current + 1);
   trace_targets();
 }
 
 void register_history() {
   register_command("history,hist", history_command, kHarmless);
-  trackball_hooks.add(TrackballStep::Released, remember_view);
+  trackball_hooks.add(TrackballStep::Released, history_update_view);
 }
 
 }  // namespace vortikal

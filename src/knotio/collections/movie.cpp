@@ -214,7 +214,7 @@ void add_frame(const CommandWords&) {
   if (link.component_count == 0) return report_message("!nothing to add");
   current->second.frames.push_back(knot_from_scene());
 }
-void reset_movies() {
+void movie_reset() {
   stop_playing();
   movies.clear();
   current = nullptr;
@@ -236,7 +236,7 @@ const OptionWord<> kWords[] = {
      [](const CommandWords& line) {
        if (choose(line.word(1))) current->second.tween = line.real(2) != 0;
      }},
-    {"init", [](const CommandWords&) { reset_movies(); }},
+    {"init", [](const CommandWords&) { movie_reset(); }},
     {"stop", [](const CommandWords&) { stop_playing(); }},
     {"new", new_movie},
     {"add", add_frame},
@@ -256,7 +256,7 @@ bool harmless_movie(const CommandWords& line) {
 }  // namespace
 
 void register_movie_commands() {
-  on_reset(ResetStep::Collections, reset_movies);
+  on_reset(ResetStep::Collections, movie_reset);
   register_command("movie", movie_command, harmless_movie);
 }
 

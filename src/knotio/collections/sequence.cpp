@@ -85,7 +85,7 @@ void load_next() {
   if (pairs && par.verbose) tell("2SAP", link.bead_count);
 }
 
-void open(const std::string& name, bool pairs) {
+void sequence_open(const std::string& name, bool pairs) {
   if (sequence.file) close_sequence();
   const std::string path = find_file_or_complain(name);
   std::optional<std::string> content = path.empty() ? std::nullopt : read_whole_file(path);
@@ -98,7 +98,7 @@ void open(const std::string& name, bool pairs) {
 
 void open_words(const CommandWords& line, bool pairs) {
   if (line.count() == 2)
-    open(line.word(2), pairs);
+    sequence_open(line.word(2), pairs);
   else if (sequence.file)
     output_text("Sequence `" + sequence.name + "' is open\n");
 }

@@ -47,12 +47,12 @@ struct SequenceFile::Format {
   std::optional<Knot> (SequenceFile::*read)();
 };
 const SequenceFile::Format SequenceFile::kFormats[] = {
-    {"binary cubic lattice sequence", true, &SequenceFile::cube},
-    {"Vortikal native file sequence", false, &SequenceFile::native},
-    {"Wexa", true, &SequenceFile::wexa},
-    {"3D sequence", false, &SequenceFile::points},
-    {"short path sequence", false, &SequenceFile::short_path},
-    {"text cubic lattice sequence", true, &SequenceFile::lattice_text},
+    {"binary cubic lattice sequence", true, &SequenceFile::sequence_read_cube},
+    {"Vortikal native file sequence", false, &SequenceFile::sequence_read_native},
+    {"Wexa", true, &SequenceFile::sequence_read_wexa},
+    {"3D sequence", false, &SequenceFile::sequence_read_3d},
+    {"short path sequence", false, &SequenceFile::sequence_read_short_path},
+    {"text cubic lattice sequence", true, &SequenceFile::sequence_read_lattice_text},
 };
 
 const SequenceFile::Format* SequenceFile::find_format() const {
@@ -67,7 +67,7 @@ const SequenceFile::Format* SequenceFile::find_format() const {
 }
 
 SequenceFile::SequenceFile(std::string content) : content_(std::move(content)), in_(content_), format_(find_format()) {
-  if (format_->read == &SequenceFile::wexa) line();
+  if (format_->read == &SequenceFile::sequence_read_wexa) line();
 }
 std::string_view SequenceFile::format() const {
   return format_->name;
@@ -76,7 +76,7 @@ bool SequenceFile::on_lattice() const {
   return format_->on_lattice;
 }
 bool SequenceFile::holds_short_paths() const {
-  return format_->read == &SequenceFile::short_path;
+  return format_->read == &SequenceFile::sequence_read_short_path;
 }
 std::optional<Knot> SequenceFile::next() {
   return ended_ ? std::nullopt : (this->*format_->read)();
@@ -123,7 +123,7 @@ std::optional<int> SequenceFile::whole_number() {
   return number;
 }
 
-std::optional<Knot> SequenceFile::cube() {
+std::optional<Knot> SequenceFile::sequence_read_cube() {
   if (in_.take(4) != "CUBE") return end();
   in_.u32();
   std::optional<std::vector<Vector3>> polygon = read_cube_payload(in_);
@@ -132,7 +132,7 @@ std::optional<Knot> SequenceFile::cube() {
 }
 
 bool SequenceFile::holds_knot_files() const {
-  return format_->read == &SequenceFile::native;
+  return format_->read == &SequenceFile::sequence_read_native;
 }
 std::optional<std::string_view> SequenceFile::next_knot_file() {
   if (ended_) return {};
@@ -146,7 +146,7 @@ std::nullopt_t SequenceFile::bad_knot_file() {
   return damaged("!some bad data seen!");
 }
 
-std::optional<Knot> SequenceFile::native() {
+std::optional<Knot> SequenceFile::sequence_read_native() {
   const std::optional<std::string_view> file = next_knot_file();
   if (!file) return {};
   ByteReader in(*file);
@@ -155,7 +155,7 @@ std::optional<Knot> SequenceFile::native() {
   return knot;
 }
 
-std::optional<Knot> SequenceFile::points() {
+std::optional<Knot> SequenceFile::sequence_read_3d() {
   const std::string_view first = word();
   if (first.empty()) return end();
   int n;
@@ -170,7 +170,7 @@ std::optional<Knot> SequenceFile::points() {
   return closed_component(std::move(points));
 }
 
-std::optional<Knot> SequenceFile::wexa() {
+std::optional<Knot> SequenceFile::sequence_read_wexa() {
   const std::optional<int> x = whole_number();
   if (!x || *x == kWexaEnd) return end();
   const std::optional<int> y = whole_number(), z = whole_number();
@@ -189,7 +189,7 @@ std::optional<Knot> SequenceFile::wexa() {
   return closed_component(std::move(points));
 }
 
-std::optional<Knot> SequenceFile::short_path() {
+std::optional<Knot> SequenceFile::sequence_read_short_path() {
   if (!in_.left()) return end_silently();
   const std::vector<std::string> arms = string_split(string_trim(line(), "\r"), ":", false);
   if (arms.size() != 4) return damaged(text_printf("!a path has 4 arms, not %d", int(arms.size())));
@@ -210,7 +210,7 @@ std::optional<Knot> SequenceFile::short_path() {
   return knot;
 }
 
-std::optional<Knot> SequenceFile::lattice_text() {
+std::optional<Knot> SequenceFile::sequence_read_lattice_text() {
   std::vector<std::string> words;
   while (words.empty()) {
     if (!in_.left()) return end();

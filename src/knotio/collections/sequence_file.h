@@ -37,12 +37,12 @@ class SequenceFile {
   static const Format kFormats[];
   const Format* find_format() const;
 
-  std::optional<Knot> cube();
-  std::optional<Knot> native();
-  std::optional<Knot> points();
-  std::optional<Knot> wexa();
-  std::optional<Knot> short_path();
-  std::optional<Knot> lattice_text();
+  std::optional<Knot> sequence_read_cube();
+  std::optional<Knot> sequence_read_native();
+  std::optional<Knot> sequence_read_3d();
+  std::optional<Knot> sequence_read_wexa();
+  std::optional<Knot> sequence_read_short_path();
+  std::optional<Knot> sequence_read_lattice_text();
   std::nullopt_t end();
   std::nullopt_t end_silently();
   std::nullopt_t damaged(const std::string& message, bool ends = true);

@@ -20,25 +20,25 @@ namespace vortikal {
 
 namespace {
 
-Knot knot;
+Knot workbench_knot;
 
 /// The curve whose axis is traced.
 Filament border() {
-  return knot.filaments.empty() ? Filament() : knot.filaments[0];
+  return workbench_knot.filaments.empty() ? Filament() : workbench_knot.filaments[0];
 }
 
 void append_link() {
   const Knot copy = knot_from_scene();
-  knot.filaments.insert(knot.filaments.end(), copy.filaments.begin(), copy.filaments.end());
+  workbench_knot.filaments.insert(workbench_knot.filaments.end(), copy.filaments.begin(), copy.filaments.end());
 }
 void load_knot() {
   undo_checkpoint();
-  if (knot_to_scene(knot)) colour_loaded_components();
+  if (knot_to_scene(workbench_knot)) colour_loaded_components();
 }
 template <class Key>
 void sort_filaments(const char* message, Key key) {
   if (par.verbose >= 2) output_text(message);
-  sortFilaments(knot.filaments, key);
+  sortFilaments(workbench_knot.filaments, key);
 }
 /// The mean of the middles of its edges.
 double height(const Filament& filament) {
@@ -48,21 +48,21 @@ double height(const Filament& filament) {
 }
 
 void replace_by_axes() {
-  if (knot.filaments.empty()) return output_text("Nothing to trace\n");
+  if (workbench_knot.filaments.empty()) return output_text("Nothing to trace\n");
   medial_axis_messages = false;
-  for (int i = 0; i < knot.numFilaments(); ++i) {
+  for (int i = 0; i < workbench_knot.numFilaments(); ++i) {
     medial_axis_init();
-    medial_axis_start(knot.filaments[i]);
-    medial_axis_trace(knot.filaments[i]);
+    medial_axis_start(workbench_knot.filaments[i]);
+    medial_axis_trace(workbench_knot.filaments[i]);
     workbench_filament.name = std::to_string(i);
     workbench_filament.liftEnds(-0.5);
-    knot.filaments[i] = workbench_filament;
+    workbench_knot.filaments[i] = workbench_filament;
   }
   medial_axis_init();
   medial_axis_messages = true;
 }
-void show_as_scenery() {
-  if (knot.numFilaments() != 1) return;
+void showAsScenery() {
+  if (workbench_knot.numFilaments() != 1) return;
   for (const char* command : {"scenery init", "scenery on", "scenery dscale 0.05"}) execute_command(command);
 }
 void print_distances() {
@@ -73,12 +73,12 @@ void print_distances() {
 /// Edges that are neither the same nor neighbours, by the numbers of their first vertices.
 void print_edge_pairs() {
   int pairs = 0, first_f = 0;
-  for (int f = 0; f < knot.numFilaments(); first_f += knot.filaments[f++].numVertices()) {
-    const Filament& one = knot.filaments[f];
+  for (int f = 0; f < workbench_knot.numFilaments(); first_f += workbench_knot.filaments[f++].numVertices()) {
+    const Filament& one = workbench_knot.filaments[f];
     int first_g = first_f;
-    for (int g = f; g < knot.numFilaments(); first_g += knot.filaments[g++].numVertices())
+    for (int g = f; g < workbench_knot.numFilaments(); first_g += workbench_knot.filaments[g++].numVertices())
       for (int i = 0; i < one.numEdges(); ++i)
-        for (int j = f == g ? i + 2 : 0; j < knot.filaments[g].numEdges(); ++j) {
+        for (int j = f == g ? i + 2 : 0; j < workbench_knot.filaments[g].numEdges(); ++j) {
           if (f == g && one.closed && i == 0 && j == one.numEdges() - 1) continue;
           output_textf("edges %d and %d\n", first_f + i, first_g + j);
           ++pairs;
@@ -89,8 +89,8 @@ void print_edge_pairs() {
 void rotate_first() {
   const int shift = int(std::clamp(par.par1, -1e9, 1e9));
   output_textf("par1 is %d\n", shift);
-  if (knot.filaments.empty()) return output_text("nothing to shift\n");
-  knot.filaments[0].rotateEdges(shift);
+  if (workbench_knot.filaments.empty()) return output_text("nothing to shift\n");
+  workbench_knot.filaments[0].rotateEdges(shift);
 }
 
 /// Only the first letter of the word counts.
@@ -104,64 +104,64 @@ const OptionWord<void (*)()> kOptions[] = {
     {"B", [] { workbench_filament.removeEndEdge(true); }},
     {"C", [] { medial_axis_trace(border()); }},
     {"F", [] { workbench_filament.removeEndEdge(false); }},
-    {"I", show_as_scenery},
+    {"I", showAsScenery},
     {"M", [] { sort_filaments("sorting filaments randomly\n", [](const Filament&) { return random_uniform(); }); }},
-    {"N", [] { knot.name = "Test Name"; }},
-    {"R", [] { std::reverse(knot.filaments.begin(), knot.filaments.end()); }},
+    {"N", [] { workbench_knot.name = "Test Name"; }},
+    {"R", [] { std::reverse(workbench_knot.filaments.begin(), workbench_knot.filaments.end()); }},
     {"S",
      [] { sort_filaments("sort by number of edges\n", [](const Filament& filament) { return filament.numEdges(); }); }},
     {"T",
      [] {
-       knot.filaments = {workbench_filament};
+       workbench_knot.filaments = {workbench_filament};
        load_knot();
      }},
     {"X", [] { medial_axis_start(border()); }},
     {"Z", [] { sort_filaments("sort by minimum z value of centre of mass\n", height); }},
     {"c",
      [] {
-       for (Filament& filament : knot.filaments) filament.close();
+       for (Filament& filament : workbench_knot.filaments) filament.close();
      }},
     {"o",
      [] {
-       for (Filament& filament : knot.filaments) filament.open();
+       for (Filament& filament : workbench_knot.filaments) filament.open();
      }},
     {"d",
      [] {
-       if (knot.numFilaments() > 2) knot.filaments.erase(knot.filaments.begin() + 2);
+       if (workbench_knot.numFilaments() > 2) workbench_knot.filaments.erase(workbench_knot.filaments.begin() + 2);
      }},
     {"f",
      [] {
-       knot = knot_from_scene();
+       workbench_knot = knot_from_scene();
        medial_axis_init();
      }},
-    {"i", [] { output_text(knot_describe(knot)); }},
+    {"i", [] { output_text(knot_describe(workbench_knot)); }},
     {"j", [] {}},
     {"n", print_edge_pairs},
     {"r",
      [] {
-       for (Filament& filament : knot.filaments) filament.reverse();
+       for (Filament& filament : workbench_knot.filaments) filament.reverse();
      }},
     {"s",
      [] {
-       if (knot.numFilaments() > 4) std::swap(knot.filaments[2], knot.filaments[4]);
+       if (workbench_knot.numFilaments() > 4) std::swap(workbench_knot.filaments[2], workbench_knot.filaments[4]);
      }},
     {"t", load_knot},
-    {"v", [] { knot.resample(1); }},
+    {"v", [] { workbench_knot.resample(1); }},
     {"z", rotate_first},
 };
 
-void copy_command(const CommandWords& line) {
+void knot_workbench_command(const CommandWords& line) {
   const char letter = line.word(1).empty() ? ' ' : line.word(1)[0];
   const auto* run = find_option(kOptions, {&letter, 1}, match_whole);
   if (!run) return output_textf("unknown option `%c'\n", letter);
   (*run)();
-  for (const Filament& filament : knot.filaments)
+  for (const Filament& filament : workbench_knot.filaments)
     if (const int code = filament.sanityCode())
       output_textf("*** filament %s is insane with error code %d!\n", filament.label().c_str(), code);
   par.dirty = 1;
 }
-void list_command(const CommandWords&) {
-  for (int i = 0; i < knot.numFilaments(); ++i) output_textf("%d: %u\n", i, knot.filaments[i].serial);
+void iquery_command(const CommandWords&) {
+  for (int i = 0; i < workbench_knot.numFilaments(); ++i) output_textf("%d: %u\n", i, workbench_knot.filaments[i].serial);
 }
 
 struct Look {
@@ -175,19 +175,19 @@ void draw_filament(const Filament& filament, const Look& look) {
   use_material(look.points);
   for (const Vector3& p : filament.points) draw_bead(p, look.radius);
 }
-void draw_workbench() {
-  for (const Filament& filament : knot.filaments) draw_filament(filament, {0.05, 7, 1});
+void workbench_draw() {
+  for (const Filament& filament : workbench_knot.filaments) draw_filament(filament, {0.05, 7, 1});
   draw_filament(workbench_filament, {0.07, 10, 4});
 }
 
 }  // namespace
 
 void register_workbench() {
-  register_command("copy", copy_command, kHarmless);
+  register_command("copy", knot_workbench_command, kHarmless);
   register_command(
       "ijoin,ij", [](const CommandWords&) {}, kHarmless);
-  register_command("iquery,iq", list_command, kHarmless);
-  register_draw_layer(kWorkbenchLayer, draw_workbench);
+  register_command("iquery,iq", iquery_command, kHarmless);
+  register_draw_layer(kWorkbenchLayer, workbench_draw);
 }
 
 }  // namespace vortikal

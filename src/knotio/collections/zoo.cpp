@@ -66,7 +66,7 @@ void load_knot(const Knot& knot) {
   if (knot_to_scene(knot) && !knot.own_colours) colour_loaded_components();
 }
 
-void reset_zoos() {
+void zoo_reset() {
   zoos.clear();
   current = nullptr;
 }
@@ -188,7 +188,7 @@ void write_movie(const CommandWords& line) {
 }
 
 const OptionWord<> kWords[] = {
-    {"init", [](const CommandWords&) { reset_zoos(); }},
+    {"init", [](const CommandWords&) { zoo_reset(); }},
     {"test", build_basic_zoo},
     {"stest", [](const CommandWords&) { read_own_script("75trefoils.vxc"); }},
     {"list", list_zoos},
@@ -232,7 +232,7 @@ bool harmless_zoo(const CommandWords& line) {
 }  // namespace
 
 void register_zoo_commands() {
-  on_reset(ResetStep::Collections, reset_zoos);
+  on_reset(ResetStep::Collections, zoo_reset);
   register_command("zoo", zoo_command, harmless_zoo);
 }
 

@@ -179,16 +179,16 @@ void end_loading() {
   redisplay_view();
 }
 
-void load_next_cell() {
+void zoo_grid_loading_idle() {
   if (grid.loaded == std::ssize(grid.entries) || !fill_cell(grid.loaded)) return end_loading();
   ++grid.loaded;
   redisplay_view();
 }
 
-void loading_mouse(int, int state, int, int) {
+void zoo_grid_loading_mouse(int, int state, int, int) {
   if (state == GLUT_UP) end_loading();
 }
-void choosing_mouse(int button, int state, int x, int y) {
+void zoo_grid_mouse(int button, int state, int x, int y) {
   const int width = windows[kViewWindow].width / grid.columns, height = windows[kViewWindow].height / grid.rows;
   if (state != GLUT_UP || button > GLUT_RIGHT_BUTTON || width < 1 || height < 1 || x < 0 || y < 0) return;
   const int column = x / width, row = y / height, cell = row * grid.columns + column;
@@ -290,8 +290,8 @@ void zoo_grid_start_built(const ZooRequest& request) {
 
 void register_zoo_grid() {
   register_interaction_mode(kZooLoading,
-                            {.leave = mode_left, .display = show_grid, .mouse = loading_mouse, .idle = load_next_cell});
-  register_interaction_mode(kZooChoosing, {.leave = mode_left, .display = show_grid, .mouse = choosing_mouse});
+                            {.leave = mode_left, .display = show_grid, .mouse = zoo_grid_loading_mouse, .idle = zoo_grid_loading_idle});
+  register_interaction_mode(kZooChoosing, {.leave = mode_left, .display = show_grid, .mouse = zoo_grid_mouse});
   register_interface_preference({"zoo", set_preference, write_preference});
 }
 

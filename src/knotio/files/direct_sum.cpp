@@ -152,7 +152,7 @@ class Summand {
       if (overhang > most_overhang || b == c) continue;
       const Vector3 along = vec_unit(c - b), across = outward - vec_dot(outward, along) * along;
       if (vec_length(across) < 1e-3) continue;
-      if (const Way way{i, vec_unit(across)}; leads_out(way)) ways_.push_back(way);
+      if (const Way way{i, vec_unit(across)}; summand_cylinder_test(way)) ways_.push_back(way);
     }
   }
   int component() const { return component_; }
@@ -161,7 +161,7 @@ class Summand {
 
   /// The link on its side of the plane x = 0, with the component cut open towards it. The cut runs along y, across the
   /// x axis, and takes this share out of the middle of the edge.
-  Knot opened(int way, double share) const {
+  Knot open_summand_component(int way, double share) const {
     const auto& [edge, outward] = ways_[way];
     Knot knot = knot_;
     Filament& own = knot.filaments[component_];
@@ -186,7 +186,7 @@ class Summand {
   };
 
   /// No strand lies straight before the middle of the edge.
-  bool leads_out(const Way& way) const {
+  bool summand_cylinder_test(const Way& way) const {
     const Filament& own = knot_.filaments[component_];
     const Vector3 &b = own.edgeStart(way.edge), &c = own.edgeEnd(way.edge), from = vec_midpoint(b, c);
     const Vector3 to = from + (reach(knot_, way.outward) - vec_dot(from, way.outward)) * way.outward;
@@ -212,7 +212,7 @@ std::optional<Halves> facing_halves(const Summand& left, const Summand& right) {
     for (int i = 0; i < left.ways(); ++i)
       for (int j = 0; j < right.ways(); ++j) {
         const double share = std::ldexp(1.0, -halvings);
-        Halves halves{left.opened(i, share), right.opened(j, share), left.component(), right.component()};
+        Halves halves{left.open_summand_component(i, share), right.open_summand_component(j, share), left.component(), right.component()};
         if (halves.band_is_free()) return halves;
       }
   report_message("!direct sum fails, strands are in the way of the joints");

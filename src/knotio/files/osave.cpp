@@ -14,7 +14,7 @@ namespace vortikal {
 
 namespace {
 
-void osave_command(const CommandWords& line) {
+void write_raw_image(const CommandWords& line) {
   std::string name = line.word(1);
   if (name.empty()) return report_message("!Needs an argument.");
   if (!fill_in_iteration(name) || nothing_to_write(link.bead_count)) return;
@@ -49,7 +49,7 @@ void oload_command(const CommandWords&) {
 }  // namespace
 
 void register_osave() {
-  register_command("osave", osave_command);
+  register_command("osave", write_raw_image);
   register_command("oload", oload_command, kHarmless);
 }
 

@@ -197,7 +197,7 @@ bool load_snapshot(std::string_view name, bool merge) {
 }
 
 /// The command that reads a file of a foreign kind, which its first letters tell; empty for other files.
-std::vector<std::string> foreign_reader(std::string_view content, const std::string& path) {
+std::vector<std::string> sniff_foreign_file(std::string_view content, const std::string& path) {
   if (content.starts_with("Wexa")) return {"sequence", "open", path};
   if (content.size() >= 4 && content.substr(0, 4).find_first_not_of("NEWSUDnewsud") == content.npos)
     return {"newsud", path};
@@ -234,7 +234,7 @@ bool load_file(std::string name, Way way) {
   const bool remembered = par.memolast && secure_level() < 2;  // `save *` writes there
   if (remembered) last_loaded_name = name;
   if (content && par.HVA && !content->starts_with(kKnotFileMagic)) return graph_load(path);
-  if (auto words = foreign_reader(content ? *content : std::string_view(), path); !words.empty())
+  if (auto words = sniff_foreign_file(content ? *content : std::string_view(), path); !words.empty())
     return load_by_command(std::move(words), way);
   if (content && content->size() < kKnotFileMagic.size()) {
     report_messagef("!error reading file header from `%s'", name.c_str());
@@ -267,7 +267,7 @@ constexpr char kUsage[] =
     "  load sum KNOT_FILE\n"
     "  where KNOT_FILE is one of several formats (binary, text, NEWSUD)\n";
 
-void load_command(const CommandWords& line) {
+void route_load_command(const CommandWords& line) {
   if (internal_switch(line)) return;
   if (line.count() == 0) return output_text(kUsage);
   if (line.word(1) == "sum") return void(load_direct_sum(line));
@@ -312,7 +312,7 @@ bool show_knot_file(std::string_view content, bool combine) {
 }
 
 void register_load() {
-  register_command("load,laod", load_command, harmless_load);
+  register_command("load,laod", route_load_command, harmless_load);
 }
 
 }  // namespace vortikal

@@ -20,7 +20,7 @@ bool letter_or_digit(char c) {
   return capital(c) || (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9');
 }
 
-bool last_component_is_empty() {
+bool check_null_components() {
   if (link.component_count <= load_state.first_component || link.component[link.component_count - 1].beads() > 0)
     return false;
   report_message("!null component found (no beads)");
@@ -43,7 +43,7 @@ class LinkTarget : public SectionTarget {
     if (capital(tag[0])) output_textf(capital(tag[1]) ? "Skipping %d bytes.\n" : "Reading data (int) %d\n", in.i32());
   }
   bool take(std::string_view tag, ByteReader& payload) override {
-    if ((tag == "endf" || tag == "comp") && last_component_is_empty()) return false;
+    if ((tag == "endf" || tag == "comp") && check_null_components()) return false;
     return tag == "endf" || find_knot_section(tag)->read(payload);
   }
 };

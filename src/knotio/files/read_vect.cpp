@@ -22,7 +22,7 @@ class NumberReader {
 
   bool at_end() {
     for (skip_blanks(line_); line_.empty(); skip_blanks(line_))
-      if (!next_line()) return true;
+      if (!read_data_line()) return true;
     return false;
   }
   std::optional<double> real() {
@@ -50,7 +50,7 @@ class NumberReader {
   static void skip_blanks(std::string_view& text) {
     text.remove_prefix(std::min(text.find_first_not_of(" \t\r,"), text.size()));
   }
-  bool next_line() {
+  bool read_data_line() {
     if (rest_.empty()) return false;
     line_ = rest_.substr(0, rest_.find('\n'));
     rest_.remove_prefix(std::min(line_.size() + 1, rest_.size()));

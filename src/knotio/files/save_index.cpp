@@ -13,7 +13,7 @@ namespace vortikal {
 
 namespace {
 
-struct {
+struct SaveIndex {
   std::string format = "%d.k";  // with one conversion for a whole number
   int index = 0;
 } numbered;
@@ -22,7 +22,7 @@ std::string numbered_name() {
   return text_printf(numbered.format.c_str(), numbered.index);
 }
 
-struct {
+struct LetteredSaveState {
   std::string prefix;
   int index = 0;
   std::string last_name = "__not_set", last_prefix;

@@ -17,11 +17,11 @@ namespace vortikal {
 
 namespace {
 
-std::string one_coordinate = "%.15g";
+std::string coordinate_output_format = "%.15g";
 
 /// The format of a bead's line: the pattern has a %s for each coordinate.
 std::string bead_format(const std::string& pattern) {
-  return string_replace_all(pattern, "%s", one_coordinate);
+  return string_replace_all(pattern, "%s", coordinate_output_format);
 }
 /// Printing numbers takes longer than writing them to the disk, so all cores share it.
 void write_beads(std::string& out, const std::string& format, const ComponentRecord& c) {
@@ -85,7 +85,7 @@ std::string entity_object() {
 }
 
 /// 0 moves a pen to a point, 1 draws to it.
-std::string pen_trace() {
+std::string write_trace_text() {
   std::string out;
   int points = link.bead_count;
   for (int k = 0; k < link.component_count; ++k) {
@@ -99,7 +99,7 @@ std::string pen_trace() {
   return std::to_string(points) + "\n" + out;
 }
 
-std::string base_pairs() {
+std::string write_basepair_text() {
   std::string out;
   for (int k = 0; k < link.component_count; ++k)
     write_beads(out, "a " + std::to_string(k) + " %f %f %f\n", link.component[k]);
@@ -132,9 +132,9 @@ constexpr struct TextFormat {
   int number;
   std::string (*content)();
   bool one_component = false;
-} kFormats[] = {{3, plain},          {5, ming, true},     {6, whole_numbers}, {10, pen_trace},      {12, web_page},
+} kFormats[] = {{3, plain},          {5, ming, true},     {6, whole_numbers}, {10, write_trace_text},      {12, web_page},
                 {13, table_rows},    {15, whole_numbers}, {16, with_headers}, {17, one_line, true}, {19, vect},
-                {20, entity_object}, {22, base_pairs},    {100, hull_points}};
+                {20, entity_object}, {22, write_basepair_text},    {100, hull_points}};
 
 const TextFormat* find_format(int number) {
   for (const TextFormat& format : kFormats)
@@ -207,11 +207,11 @@ bool set_coordinate_format(const std::string& format) {
     report_messagef("!bad coordinate format `%s', it needs one conversion like %%.6f", format.c_str());
     return false;
   }
-  one_coordinate = format;
+  coordinate_output_format = format;
   return true;
 }
 const std::string& coordinate_format() {
-  return one_coordinate;
+  return coordinate_output_format;
 }
 
 }  // namespace vortikal

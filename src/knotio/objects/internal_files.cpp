@@ -25,7 +25,7 @@ std::unordered_map<int, InternalFile> files;
 std::map<std::string, int, std::less<>> ids;
 int last_id = 0;
 
-bool run(std::string_view name) {
+bool run_lines_of_file(std::string_view name) {
   const int id = internal_file_lookup(name);
   if (!id) return false;
   const RunningScript script;
@@ -89,7 +89,7 @@ void forget_internal_files() {
 }
 
 void register_internal_files() {
-  run_internal_file = run;
+  run_internal_file = run_lines_of_file;
   read_parameter_file = read_param_file;
   register_command("file", file_command);
 }

@@ -32,7 +32,7 @@ bool keep_edges(Filament& filament, const std::vector<int>& kept) {
 }
 
 /// Each edge of a ring between its two neighbours.
-void print_edges(const char* title, const std::vector<int>& numbers) {
+void printEdges(const char* title, const std::vector<int>& numbers) {
   output_textf("%s:\n", title);
   const std::size_t n = numbers.size();
   for (std::size_t i = 0; i < n; ++i)
@@ -187,7 +187,7 @@ bool Filament::splitAtCorners() {
   const bool tell = par.verbose >= 3;
   std::vector<int> numbers(std::size_t(n), 0);  // of the edges, for the messages; new ones count on from n
   std::iota(numbers.begin(), numbers.end(), 0);
-  if (tell) print_edges("before", numbers);
+  if (tell) printEdges("before", numbers);
   numbers.clear();
   std::vector<Vector3> split;
   for (int i = 0, fresh = n; i < n; ++i) {
@@ -204,7 +204,7 @@ bool Filament::splitAtCorners() {
     if (tell) output_textf("Edge %d split into %d and %d\n", i, fresh, fresh + 1);
     for (int half = 0; half < 2; ++half) numbers.push_back(fresh++);
   }
-  if (tell) print_edges("after", numbers);
+  if (tell) printEdges("after", numbers);
   const bool changed = split.size() > points.size();
   points = std::move(split);
   return changed;

@@ -13,7 +13,7 @@ namespace vortikal {
 
 namespace {
 
-constexpr int kRoots = 256, kNarrowest = 9, kWidest = 12;
+constexpr int kRoots = 256, kNarrowest = 9, MaxDictBits = 12;
 constexpr int kNone = -1;
 constexpr std::size_t kHeaderSize = 12;
 
@@ -43,7 +43,7 @@ class Encoder {
       }
       put(code);
       width_ = wider(width_, count());
-      if (width_ > kWidest)
+      if (width_ > MaxDictBits)
         entries_.clear(), width_ = kNarrowest;
       else
         entries_.emplace(pair, count());
@@ -106,7 +106,7 @@ std::optional<std::string> lzw::easyDecode(std::string_view bytes, std::size_t b
 
     previous = written;
     width = wider(width, kRoots + int(pieces.size()));
-    if (width > kWidest) pieces.clear(), width = kNarrowest, previous.reset();
+    if (width > MaxDictBits) pieces.clear(), width = kNarrowest, previous.reset();
   }
   return out;
 }

@@ -31,7 +31,7 @@ struct History {
   int count = 0;  // of steps stored so far; the next one is "undo" and this number
   int look_back = 0;
   double last_request = -1e9;
-  bool pending = false;
+  bool undo_pending = false;
 } history;
 int links_set_aside = 0;
 
@@ -43,7 +43,7 @@ Snapshot snapshot_of_link() {
   return {std::make_shared<const Knot>(knot_from_scene()), copy_belongings(), elapsed_seconds()};
 }
 
-void list_snapshots() {
+void snapshot_list() {
   for (const auto& [name, snapshot] : snapshots)
     output_text(name + ": " + snapshot.knot->describeFilaments() + " " +
                 format_duration(elapsed_seconds() - snapshot.time) + "\n");
@@ -63,7 +63,7 @@ void undo_one_step() {
 
 void checkpoint() {
   tell_borrower(kLinkEdited);
-  if (history.pending && link.component_count) store_undo_step();
+  if (history.undo_pending && link.component_count) store_undo_step();
 }
 void undo_handler(const CommandWords& line) {
   undo_command(line.word(1));
@@ -166,17 +166,17 @@ bool link_is_set_aside() {
 }
 
 void raise_undo_pending() {
-  history.pending = true;
+  history.undo_pending = true;
 }
 
 void undo_command(std::string_view word) {
-  if (word == "list") return list_snapshots();
+  if (word == "list") return snapshot_list();
   if (word == "init") return snapshot_clear_all();
   undo_one_step();
 }
 void store_undo_step() {
   if (link.component_count == 0) return;
-  history.pending = false;
+  history.undo_pending = false;
   // An edit between two requests ends their run: the next request takes back that edit.
   history.last_request = -1e9;
   snapshot_store(step_name(history.count++));
