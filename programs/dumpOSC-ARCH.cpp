@@ -58,20 +58,20 @@ std::string real_word(ByteReader& reader, Real number) {
 std::string read_argument(ByteReader& reader, std::string_view packet, char type) {
   switch (type) {
     case 'i':
-      return number_word(reader.i32());
+      return number_word(reader.read_int_be());
     case 'f':
-      return real_word(reader, reader.f32());
+      return real_word(reader, reader.read_float_be());
     case 'd':
-      return real_word(reader, reader.f64());
+      return real_word(reader, reader.read_double_be());
     case 'h': {
-      const auto high = std::uint64_t(reader.u32()) << 32;
-      return number_word(std::int64_t(high | reader.u32()));
+      const auto high = std::uint64_t(reader.read_unsigned_be()) << 32;
+      return number_word(std::int64_t(high | reader.read_unsigned_be()));
     }
     case 's':
     case 'S':
       return word_of(read_text(reader, packet));
     case 'c': {
-      const char letter = char(reader.u32());
+      const char letter = char(reader.read_unsigned_be());
       return word_of({&letter, 1});
     }
     case 'T':
@@ -105,7 +105,7 @@ void print_packet(std::string_view packet, int depth = 0) {
   ByteReader reader(packet);
   reader.take(16);  // the time for which it is meant: now
   while (reader.left() > 4) {
-    const std::size_t size = reader.u32();
+    const std::size_t size = reader.read_unsigned_be();
     if (size > reader.left()) return;
     print_packet(reader.take(size), depth + 1);
   }

@@ -356,7 +356,7 @@ void register_all_modules() {
   register_zoo_grid();
   register_movie_commands();
   register_anim_command();
-  register_workbench();
+  register_workbench_commands();
   register_news_command();
 
   // Constructions

@@ -39,44 +39,44 @@ void write(std::string& out, Unsigned v, bool big) {
 
 }  // namespace
 
-std::uint8_t ByteReader::u8() {
+std::uint8_t ByteReader::read_byte() {
   return read_big<std::uint8_t>(take(1));
 }
-std::uint16_t ByteReader::u16() {
+std::uint16_t ByteReader::read_short_be() {
   return read_big<std::uint16_t>(take(2));
 }
-std::uint32_t ByteReader::u32() {
+std::uint32_t ByteReader::read_unsigned_be() {
   return read_big<std::uint32_t>(take(4));
 }
-float ByteReader::f32() {
-  return std::bit_cast<float>(u32());
+float ByteReader::read_float_be() {
+  return std::bit_cast<float>(read_unsigned_be());
 }
-double ByteReader::f64() {
+double ByteReader::read_double_be() {
   return std::bit_cast<double>(read_big<std::uint64_t>(take(8)));
 }
-std::uint32_t ByteReader::u32_little() {
+std::uint32_t ByteReader::read_int_le() {
   return read_little<std::uint32_t>(take(4));
 }
-double ByteReader::f64_little() {
+double ByteReader::read_double_le() {
   return std::bit_cast<double>(read_little<std::uint64_t>(take(8)));
 }
 
-void ByteWriter::u16(std::uint16_t v) {
+void ByteWriter::write_short_be(std::uint16_t v) {
   write(bytes_, v, true);
 }
-void ByteWriter::u32(std::uint32_t v) {
+void ByteWriter::write_unsigned_be(std::uint32_t v) {
   write(bytes_, v, true);
 }
-void ByteWriter::f32(float v) {
+void ByteWriter::write_float_be(float v) {
   write(bytes_, std::bit_cast<std::uint32_t>(v), true);
 }
-void ByteWriter::f64(double v) {
+void ByteWriter::write_double_be(double v) {
   write(bytes_, std::bit_cast<std::uint64_t>(v), true);
 }
-void ByteWriter::u32_little(std::uint32_t v) {
+void ByteWriter::write_int_le(std::uint32_t v) {
   write(bytes_, v, false);
 }
-void ByteWriter::f64_little(double v) {
+void ByteWriter::write_double_le(double v) {
   write(bytes_, std::bit_cast<std::uint64_t>(v), false);
 }
 

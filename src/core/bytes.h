@@ -7,6 +7,8 @@
 
 namespace vortikal {
 
+// "be": the most significant byte comes first, "le": the least significant one.
+
 /// Reads binary data without ever leaving it: a read beyond the end gives zeros and makes ok() false.
 class ByteReader {
  public:
@@ -16,14 +18,14 @@ class ByteReader {
   bool ok() const { return ok_; }
   void fail() { ok_ = false; }
   std::string_view take(std::size_t n);
-  std::uint8_t u8();
-  std::uint16_t u16();  ///< most significant byte first, as all of these
-  std::uint32_t u32();
-  std::int32_t i32() { return std::int32_t(u32()); }
-  float f32();
-  double f64();
-  std::uint32_t u32_little();
-  double f64_little();
+  std::uint8_t read_byte();
+  std::uint16_t read_short_be();
+  std::uint32_t read_unsigned_be();
+  std::int32_t read_int_be() { return std::int32_t(read_unsigned_be()); }
+  float read_float_be();
+  double read_double_be();
+  std::uint32_t read_int_le();
+  double read_double_le();
 
  private:
   std::string_view bytes_;
@@ -37,14 +39,14 @@ class ByteWriter {
   std::string release() { return std::move(bytes_); }
   void reserve(std::size_t n) { bytes_.reserve(n); }
   void text(std::string_view t) { bytes_.append(t); }
-  void u8(std::uint8_t v) { bytes_.push_back(char(v)); }
-  void u16(std::uint16_t v);  ///< most significant byte first, as all of these
-  void u32(std::uint32_t v);
-  void i32(std::int32_t v) { u32(std::uint32_t(v)); }
-  void f32(float v);
-  void f64(double v);
-  void u32_little(std::uint32_t v);
-  void f64_little(double v);
+  void write_byte(std::uint8_t v) { bytes_.push_back(char(v)); }
+  void write_short_be(std::uint16_t v);
+  void write_unsigned_be(std::uint32_t v);
+  void write_int_be(std::int32_t v) { write_unsigned_be(std::uint32_t(v)); }
+  void write_float_be(float v);
+  void write_double_be(double v);
+  void write_int_le(std::uint32_t v);
+  void write_double_le(double v);
 
  private:
   std::string bytes_;

@@ -46,16 +46,16 @@ std::string encode_bmp(const Image& rgb) {
   constexpr std::uint32_t kHeaders = 54;
   const std::uint32_t row = (std::uint32_t(rgb.width) * 3 + 3) / 4 * 4, size = row * std::uint32_t(rgb.height);
   ByteWriter out;
-  auto u16 = [&](unsigned v) { out.u8(std::uint8_t(v)), out.u8(std::uint8_t(v >> 8)); };
+  auto write_short_le = [&](unsigned v) { out.write_byte(std::uint8_t(v)), out.write_byte(std::uint8_t(v >> 8)); };
   out.text("BM");
   for (std::uint32_t v : {kHeaders + size, 0u, kHeaders, 40u, std::uint32_t(rgb.width), std::uint32_t(rgb.height)})
-    out.u32_little(v);
-  u16(1), u16(24);                                                             // planes, bits a pixel
-  for (std::uint32_t v : {0u, size, 2835u, 2835u, 0u, 0u}) out.u32_little(v);  // 72 dots an inch
+    out.write_int_le(v);
+  write_short_le(1), write_short_le(24);                                         // planes, bits a pixel
+  for (std::uint32_t v : {0u, size, 2835u, 2835u, 0u, 0u}) out.write_int_le(v);  // 72 dots an inch
   for (int y = rgb.height - 1; y >= 0; --y) {
     for (int x = 0; x < rgb.width; ++x)
-      for (int channel : {2, 1, 0}) out.u8(rgb.pixel(x, y)[channel]);
-    for (std::uint32_t pad = std::uint32_t(rgb.width) * 3; pad < row; ++pad) out.u8(0);
+      for (int channel : {2, 1, 0}) out.write_byte(rgb.pixel(x, y)[channel]);
+    for (std::uint32_t pad = std::uint32_t(rgb.width) * 3; pad < row; ++pad) out.write_byte(0);
   }
   return out.bytes();
 }

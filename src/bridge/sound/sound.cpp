@@ -65,17 +65,17 @@ std::uint16_t sample16(double signal) {
 void write_frame(ByteWriter& data, const Signal& signal, Format format) {
   switch (format) {
     case Format::Short:
-      data.u16(sample16(signal.left));
-      data.u16(sample16(signal.right));
+      data.write_short_be(sample16(signal.left));
+      data.write_short_be(sample16(signal.right));
       break;
     case Format::Float:
-      data.f32(float(signal.left));
-      data.f32(float(signal.right));
+      data.write_float_be(float(signal.left));
+      data.write_float_be(float(signal.right));
       break;
     case Format::Wave: {
       const std::uint16_t sample = sample16(signal.right);
-      data.u8(std::uint8_t(sample));
-      data.u8(std::uint8_t(sample >> 8));
+      data.write_byte(std::uint8_t(sample));
+      data.write_byte(std::uint8_t(sample >> 8));
     }
   }
 }
@@ -84,22 +84,22 @@ std::string file_header(std::size_t data_size, Format format) {
   ByteWriter header;
   if (format == Format::Wave) {
     header.text("RIFF");
-    header.u32_little(std::uint32_t(36 + data_size));
+    header.write_int_le(std::uint32_t(36 + data_size));
     header.text("WAVEfmt ");
-    header.u32_little(16);
+    header.write_int_le(16);
     header.text(std::string_view("\1\0\1\0", 4));  // PCM, one channel
-    header.u32_little(kRate);
-    header.u32_little(2 * kRate);
+    header.write_int_le(kRate);
+    header.write_int_le(2 * kRate);
     header.text(std::string_view("\2\0\20\0", 4));  // bytes a frame, bits a sample
     header.text("data");
-    header.u32_little(std::uint32_t(data_size));
+    header.write_int_le(std::uint32_t(data_size));
   } else {
     header.text(".snd");
-    header.u32(24);
-    header.u32(std::uint32_t(data_size));
-    header.u32(format == Format::Float ? 6 : 3);
-    header.u32(kRate);
-    header.u32(2);
+    header.write_unsigned_be(24);
+    header.write_unsigned_be(std::uint32_t(data_size));
+    header.write_unsigned_be(format == Format::Float ? 6 : 3);
+    header.write_unsigned_be(kRate);
+    header.write_unsigned_be(2);
   }
   return header.release();
 }

@@ -566,7 +566,7 @@ std::optional<WavSound> wav_read(const std::string& name) {
     report_messagef("!`%s' is not a RIFF file", shown);
     return std::nullopt;
   }
-  const unsigned file_size = reader.u32_little();
+  const unsigned file_size = reader.read_int_le();
   if (par.Debug) std::printf("%s, fsize is %u\n", shown, file_size);
   if (reader.take(4) != "WAVE") {
     report_messagef("!`%s' is not a WAVE file", shown);
@@ -576,17 +576,17 @@ std::optional<WavSound> wav_read(const std::string& name) {
     report_messagef("!`%s' is missing fmt tag", shown);
     return std::nullopt;
   }
-  const int chunk = int(reader.u32_little());
+  const int chunk = int(reader.read_int_le());
   if (chunk < 16 || chunk > 100000000) {
     report_messagef("!absurd value of `%d' for chunk length", chunk);
     return std::nullopt;
   }
   const auto pair = [&] {  // of 16-bit numbers
-    const unsigned both = reader.u32_little();
+    const unsigned both = reader.read_int_le();
     return std::pair(int(both & 0xffff), int(both >> 16));
   };
   const auto [format, channels] = pair();
-  const unsigned rate = reader.u32_little(), byte_rate = reader.u32_little();
+  const unsigned rate = reader.read_int_le(), byte_rate = reader.read_int_le();
   const auto [align, bits] = pair();
   if (par.Debug) std::printf("freak = %u, rate = %u, align = %d\n", rate, byte_rate, align);
   if (format != 1 || channels != 1 || bits != 16) {
@@ -601,7 +601,7 @@ std::optional<WavSound> wav_read(const std::string& name) {
     report_messagef("!`%s' is missing data tag", shown);
     return std::nullopt;
   }
-  const unsigned size = reader.u32_little();
+  const unsigned size = reader.read_int_le();
   if (!reader.ok() || size > reader.left() || rate == 0 || rate > 1000000) {
     report_messagef("!`%s' is damaged", shown);
     return std::nullopt;

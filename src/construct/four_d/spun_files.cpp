@@ -36,10 +36,10 @@ void ssave_command(const CommandWords& line) {
   if (nothing_to_write(spun_surface.segments.size())) return;
   ByteWriter out;
   out.text(kMagic);
-  out.i32(int(spun_surface.segments.size()));
+  out.write_int_be(int(spun_surface.segments.size()));
   for (const SpinSegment4d& s : spun_surface.segments)
     for (const Vector4& p : s.corners)
-      for (double x : {p.x, p.y, p.z, p.w}) out.f32(float(x));
+      for (double x : {p.x, p.y, p.z, p.w}) out.write_float_be(float(x));
   if (write_whole_file(name, out.bytes())) output_textf("Data saved to file `%s'.\n", name.c_str());
 }
 
@@ -49,7 +49,7 @@ std::optional<std::vector<SpinSegment4d>> read_surface(std::string_view content)
     report_message("!bad magic number");
     return std::nullopt;
   }
-  const std::int32_t count = in.i32();
+  const std::int32_t count = in.read_int_be();
   if (count < 0 || std::size_t(count) > in.left() / kSegmentBytes) {
     report_message("!the file is shorter than it says");
     return std::nullopt;
@@ -58,7 +58,7 @@ std::optional<std::vector<SpinSegment4d>> read_surface(std::string_view content)
   for (SpinSegment4d& s : segments) {
     for (Vector4& p : s.corners)
       for (double* x : {&p.x, &p.y, &p.z, &p.w}) {
-        *x = in.f32();
+        *x = in.read_float_be();
         if (!std::isfinite(*x)) {
           report_message("!the file holds a corner that lies nowhere");
           return std::nullopt;

@@ -268,12 +268,12 @@ void tree_command(const CommandWords& line) {
 // Files
 
 void write_half(ByteWriter& out, unsigned value) {
-  out.u8(std::uint8_t(value));
-  out.u8(std::uint8_t(value >> 8));
+  out.write_byte(std::uint8_t(value));
+  out.write_byte(std::uint8_t(value >> 8));
 }
 unsigned read_half(ByteReader& in) {
-  const unsigned low = in.u8();
-  return low | unsigned(in.u8()) << 8;
+  const unsigned low = in.read_byte();
+  return low | unsigned(in.read_byte()) << 8;
 }
 
 /// The place of the pair i < j among all pairs of n beads.
@@ -343,7 +343,7 @@ std::string graph_file_content() {
   }
   output_text(graph.as_list ? "saving as adjacency list...\n" : "saving as adjacency maxtrix...\n");
   ByteWriter out;
-  out.u32_little(std::uint32_t(n));
+  out.write_int_le(std::uint32_t(n));
   if (graph.as_list) {
     for (const auto& edges : graph.edges) {
       write_half(out, unsigned(edges.size()));
@@ -355,7 +355,7 @@ std::string graph_file_content() {
     out.text(matrix);
   }
   for (int i = 0; i < n; ++i)
-    for (double x : {link.position[i].x, link.position[i].y, link.position[i].z}) out.f64_little(x);
+    for (double x : {link.position[i].x, link.position[i].y, link.position[i].z}) out.write_double_le(x);
   return out.release();
 }
 
@@ -367,7 +367,7 @@ bool graph_load(const std::string& path) {
     return false;
   };
   ByteReader in(*content);
-  const std::uint32_t n = in.u32_little();
+  const std::uint32_t n = in.read_int_le();
   const std::size_t least = graph.as_list ? 26 * std::size_t(n) : 2 * std::size_t(n) * n + 24 * std::size_t(n);
   if (n == 0 || n > std::uint32_t(graph.as_list ? kMostListed : kMostInMatrix) || least > in.left()) return refuse();
   std::vector<std::vector<Edge>> edges(n);
@@ -392,7 +392,7 @@ bool graph_load(const std::string& path) {
       }
   }
   std::vector<Vector3> places(n);
-  for (Vector3& p : places) p.x = in.f64_little(), p.y = in.f64_little(), p.z = in.f64_little();
+  for (Vector3& p : places) p.x = in.read_double_le(), p.y = in.read_double_le(), p.z = in.read_double_le();
   const auto finite = [](const Vector3& p) { return std::isfinite(vec_length2(p)); };
   if (!in.ok() || !std::all_of(places.begin(), places.end(), finite)) return refuse();
   if (!start_graph(places)) return false;

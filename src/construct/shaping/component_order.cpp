@@ -59,7 +59,7 @@ constexpr SortOrder kSortOrders[] = {{"randomize", by_chance, "sorting filaments
                                      {"angle", by_angle, "sorting filaments by angle\n"}};
 
 /// "+x" or three numbers; false after a message.
-bool sort_along_direction(std::vector<Filament>& filaments, const CommandWords& line) {
+bool sortAlongDirection(std::vector<Filament>& filaments, const CommandWords& line) {
   const std::string& axis = line.word(2);
   Vector3 direction = line.vector(2);
   if (line.count() == 2 && axis.size() == 2 && (axis[0] == '+' || axis[0] == '-')) {
@@ -78,7 +78,7 @@ bool sort_along_direction(std::vector<Filament>& filaments, const CommandWords& 
   return true;
 }
 
-bool swap_two(std::vector<Filament>& filaments, const CommandWords& line) {
+bool swapFilaments(std::vector<Filament>& filaments, const CommandWords& line) {
   const int count = int(filaments.size()), i = line.integer(1);
   int j = line.integer(2);
   if (line.count() == 1) do
@@ -98,13 +98,13 @@ bool swap_two(std::vector<Filament>& filaments, const CommandWords& line) {
 bool reorder(std::vector<Filament>& filaments, const CommandWords& line) {
   const std::string& word = line.word(1);
   if (line.count() <= 2 && line.kind(1) == kInteger && (line.count() == 1 || line.kind(2) == kInteger))
-    return swap_two(filaments, line);
+    return swapFilaments(filaments, line);
   if (match_abbrev(word, "up") || match_abbrev(word, "down")) {
     const long n = long(filaments.size()), k = (word[0] == 'd' ? -1L : 1L) * (line.count() == 2 ? line.integer(2) : 1);
     std::rotate(filaments.begin(), filaments.begin() + ((-k % n) + n) % n, filaments.end());
     return true;
   }
-  if (word == "dir") return sort_along_direction(filaments, line);
+  if (word == "dir") return sortAlongDirection(filaments, line);
   if (match_abbrev(word, "reverse") && !match_abbrev(word, "randomize")) {
     if (par.verbose >= 2) output_text("reversing order of components\n");
     std::reverse(filaments.begin(), filaments.end());

@@ -57,7 +57,7 @@ class Cutter {
 
   /// False after a message.
   bool read() {
-    mark_beads_if([](int) { return true; }, false);
+    markEdgesMatching([](int) { return true; }, false);
     for (at_ = 1; at_ <= line_.count();)
       if (!read_option()) return false;
     return true;
@@ -69,7 +69,7 @@ class Cutter {
 
   /// The test gets the bead at which a cylinder starts.
   template <class Test>
-  void mark_beads_if(Test test, bool mark = true) {
+  void markEdgesMatching(Test test, bool mark = true) {
     int count = 0;
     for_each_cylinder([&](int b, int) {
       if (test(b)) marked_[b] = mark, ++count;
@@ -78,7 +78,7 @@ class Cutter {
   }
   template <class Test>
   void mark_if(Test test) {
-    mark_beads_if([&](int b) { return test(link.position[b], link.position[link.next[b]]); });
+    markEdgesMatching([&](int b) { return test(link.position[b], link.position[link.next[b]]); });
   }
   void mark_zone(const Zone& zone) {
     mark_if([&](const Vector3& a, const Vector3& b) { return mode_chooses(zone(a), zone(b)); });
@@ -108,7 +108,7 @@ class Cutter {
   bool cylinder();
   bool crossings();
   bool pieces();
-  bool zone_of_edges();
+  bool markEdges();
   bool plane(const Vector3& point, const Vector3& normal);
   bool planes_on_axes(const std::string& letters);
   bool pie();
@@ -161,7 +161,7 @@ bool Cutter::crossings() {
         return std::hypot(p.x - x, p.y - y) < radius;
       });
   zone_mode = outer;
-  std::vector<HolderPoint> points;
+  std::vector<TangleSite> points;
   for (const XingRecord& xing : *found) points.push_back({{xing.x, xing.y, 0}, xing.angle, xing.sign});
   tholder_set_point_list(std::move(points));
   return true;
@@ -180,12 +180,12 @@ bool Cutter::pieces() {
     return false;
   }
   tell(text_printf("cutting into %d pieces (%d, %d)\n", n, link.bead_count, length));
-  mark_beads_if([length](int b) { return b % length == 0; });
+  markEdgesMatching([length](int b) { return b % length == 0; });
   return true;
 }
 
 /// A run of edges in every component; backwards for a negative count.
-bool Cutter::zone_of_edges() {
+bool Cutter::markEdges() {
   if (line_.kind(at_) != kInteger || line_.kind(at_ + 1) != kInteger) return wrong();
   const long start = line_.integer(at_), count = line_.integer(at_ + 1);
   at_ += 2;
@@ -257,7 +257,7 @@ bool Cutter::read_option() {
   if (line_.kind(at_) == kInteger) {
     const int edge = line_.integer(at_++);
     tell(text_printf("cutting at edge %d\n", edge));
-    mark_beads_if([edge](int b) { return b == edge; });
+    markEdgesMatching([edge](int b) { return b == edge; });
     return true;
   }
   ++at_;
@@ -270,7 +270,7 @@ bool Cutter::read_option() {
   if (word == "invert") return marked_.flip(), true;
   if (word == "2sap" || word == "2SAP") return first_crossed_plane(), true;
   if (word == "pieces") return pieces();
-  if (word == "zone") return zone_of_edges();
+  if (word == "zone") return markEdges();
   if (word == "sphere" || word == "msphere") return sphere(word == "msphere");
   if (word == "cylinder" || word == "edge") return cylinder();
   if (word == "xings") return crossings();
@@ -328,7 +328,7 @@ std::vector<Filament> unmarked_runs(const ComponentRecord& c, const std::vector<
 
 /// Takes the cylinders whose start beads are marked out of a copy of the link, and the beads that lose both. Answers
 /// how many cylinders went.
-int cut_marked_edges(Knot& knot, const std::vector<bool>& marked) {
+int cutMarkedEdges(Knot& knot, const std::vector<bool>& marked) {
   int total = 0;
   std::vector<Filament> pieces;
   for (Filament& filament : knot.filaments) {
@@ -352,7 +352,7 @@ void cut_command(const CommandWords& line) {
   if (!cutter.read()) return;
   Knot knot = knot_from_scene();
   if (par.verbose >= 3) output_textf(">>>>>>>>>>>!!! cutting  %s with mark %d\n", knot.name.c_str(), 1);
-  const int total = cut_marked_edges(knot, cutter.marked());
+  const int total = cutMarkedEdges(knot, cutter.marked());
   if (par.verbose >= 3) output_text(knot_describe(knot));
   if (par.verbose >= 2) output_textf("total number cut in %s is %d\n", knot.name.c_str(), total);
   if (total > 0) load_edited_link(knot);
@@ -408,7 +408,7 @@ bool cut_at_bead(int bead) {
   std::vector<bool> marked(link.bead_count);
   marked[bead] = true;
   Knot knot = knot_from_scene();
-  cut_marked_edges(knot, marked);
+  cutMarkedEdges(knot, marked);
   return load_edited_link(knot);
 }
 

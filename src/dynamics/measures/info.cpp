@@ -45,7 +45,7 @@ Vector3 direction_from(int bead) {
 }
 
 /// Beads where the link turns, and the first ones of open components.
-std::vector<bool> find_corners() {
+std::vector<bool> mark_corners() {
   std::vector<bool> corner(link.bead_count);
   for (int k = 0; k < link.component_count; ++k)
     if (const ComponentRecord& c = link.component[k]; !c.closed && c.beads() > 0) corner[c.first] = true;
@@ -116,7 +116,7 @@ std::vector<ComponentField> component_fields() {
       {'o', "open or closed", [](int, auto& c) { return std::string(c.closed ? "c " : "o "); }},
       {'L', "geometric length", [](int k, auto&) { return text_printf("%f ", component_edge_stats(k).total); }},
       {'R', "number of right angle turns", [](int, auto& c) { return text_printf("%d ", right_angle_turns(c)); }},
-      {'e', "edge run info (4 numbers)", [corner = find_corners()](int, auto& c) { return edge_runs(c, corner); }},
+      {'e', "edge run info (4 numbers)", [corner = mark_corners()](int, auto& c) { return edge_runs(c, corner); }},
   };
 }
 

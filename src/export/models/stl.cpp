@@ -93,7 +93,7 @@ class StlFile {
     head.back() = '\f';
     file_.write(head);
     ByteWriter count;
-    count.u32_little(std::uint32_t(facets));
+    count.write_int_le(std::uint32_t(facets));
     file_.write(count.bytes());
   }
   void StL_end_polygon(const TubeQuad& quad) {
@@ -122,10 +122,10 @@ class StlFile {
     } else {
       ByteWriter bytes;
       for (const Vector3& v : {normal, p0, p1, p2})
-        for (int axis = 0; axis < 3; ++axis) bytes.u32_little(std::bit_cast<std::uint32_t>(float(v[axis])));
+        for (int axis = 0; axis < 3; ++axis) bytes.write_int_le(std::bit_cast<std::uint32_t>(float(v[axis])));
       const int word = settings.StL_flavour == kColour ? colour_word(component) : 0;
-      bytes.u8(std::uint8_t(word));
-      bytes.u8(std::uint8_t(word >> 8));
+      bytes.write_byte(std::uint8_t(word));
+      bytes.write_byte(std::uint8_t(word >> 8));
       file_.write(bytes.bytes());
     }
     for (const Vector3& p : {p0, p1, p2}) low_ = vec_min(low_, p), high_ = vec_max(high_, p);

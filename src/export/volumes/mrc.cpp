@@ -39,17 +39,17 @@ MrcSettings settings;
 class HeaderWriter {
  public:
   void i32(std::initializer_list<int> values) {
-    for (int value : values) out_.u32_little(std::uint32_t(value));
+    for (int value : values) out_.write_int_le(std::uint32_t(value));
   }
   void f32(std::initializer_list<float> values) {
-    for (float value : values) out_.u32_little(std::bit_cast<std::uint32_t>(value));
+    for (float value : values) out_.write_int_le(std::bit_cast<std::uint32_t>(value));
   }
   void i16(int value) {
-    out_.u8(std::uint8_t(value));
-    out_.u8(std::uint8_t(value >> 8));
+    out_.write_byte(std::uint8_t(value));
+    out_.write_byte(std::uint8_t(value >> 8));
   }
   void zeros_up_to(std::size_t offset) {
-    while (out_.bytes().size() < offset) out_.u8(0);
+    while (out_.bytes().size() < offset) out_.write_byte(0);
   }
   void label(std::string text) {
     if (!text.empty()) text = text.substr(0, kLabelSize - 1) + '\0';
@@ -167,18 +167,18 @@ class HeaderReader {
 
   template <std::size_t count>
   std::array<int, count> i32(const char* format) {
-    return read<int, count>(format, [this] { return int(in_.u32_little()); });
+    return read<int, count>(format, [this] { return int(in_.read_int_le()); });
   }
   template <std::size_t count>
   std::array<int, count> i16(const char* format) {
     return read<int, count>(format, [this] {
-      const int low = in_.u8();
-      return int(std::int16_t(low | in_.u8() << 8));
+      const int low = in_.read_byte();
+      return int(std::int16_t(low | in_.read_byte() << 8));
     });
   }
   template <std::size_t count>
   std::array<double, count> f32(const char* format) {
-    return read<double, count>(format, [this] { return double(std::bit_cast<float>(in_.u32_little())); });
+    return read<double, count>(format, [this] { return double(std::bit_cast<float>(in_.read_int_le())); });
   }
   std::string text(std::size_t length) {
     const std::string_view bytes = in_.take(length);
@@ -188,7 +188,7 @@ class HeaderReader {
     in_.take(length);
     output_textf("%zu bytes of extra data ignored\n", length);
   }
-  int byte() { return std::int8_t(in_.u8()); }
+  int byte() { return std::int8_t(in_.read_byte()); }
 
  private:
   /// The format has a '#' for each value.
@@ -282,11 +282,11 @@ bool mrc_read(const std::string& name, int& nx, int& ny, int& nz) {
     const bool shown = i >= section && i < section + slice;
     double value;
     if (header.mode == 0) {
-      const std::uint8_t byte = in.u8();
+      const std::uint8_t byte = in.read_byte();
       value = std::int8_t(byte);
       if (shown) image += char(byte);
     } else {
-      value = std::bit_cast<float>(in.u32_little());
+      value = std::bit_cast<float>(in.read_int_le());
       const double range = header.high - header.low;
       // fmax also makes a value that is no number black.
       const double grey = range > 0 ? std::fmin(255, std::fmax(0, 252 * (value - header.low) / range)) : 0;

@@ -4,10 +4,10 @@
 
 #include "command/command.h"
 #include "command/harmless.h"
+#include "command/options.h"
 #include "core/files.h"
 #include "core/output.h"
 #include "core/strings.h"
-#include "command/options.h"
 
 namespace vortikal {
 
@@ -17,8 +17,9 @@ struct Operation {
   int bit;
   std::string_view line;
 };
-constexpr OptionWord<Operation> kOperations[] = {{"x", {1, ";refl x"}}, {"y", {2, ";refl y"}}, {"z", {4, ";refl z"}},
-    {"s", {8, ";swap 0 1"}}, {"0", {16, ";revbeads 0"}}, {"1", {32, ";revbeads 1"}}};
+constexpr OptionWord<Operation> kOperations[] = {{"x", {1, ";refl x"}},      {"y", {2, ";refl y"}},
+                                                 {"z", {4, ";refl z"}},      {"s", {8, ";swap 0 1"}},
+                                                 {"0", {16, ";revbeads 0"}}, {"1", {32, ";revbeads 1"}}};
 
 struct CatFixState {
   int knot = 0;  ///< its place in the table; 0: none

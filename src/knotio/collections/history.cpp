@@ -6,6 +6,7 @@
 
 #include "app/shell/modes.h"
 #include "command/command.h"
+#include "command/options.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/program.h"
@@ -14,7 +15,6 @@
 #include "knotio/objects/snapshots.h"
 #include "panel/toolkit/panel_window.h"
 #include "render/camera/trackball.h"
-#include "command/options.h"
 
 namespace vortikal {
 

@@ -30,7 +30,8 @@ bool encloses(const Filament& border, const Vector3& p) {
 }
 
 /// The best place one step away; nothing when there is none.
-std::optional<Vector3> medial_axis_best_point(const Filament& border, const Vector3& from, const std::optional<Vector3>& before, bool straight) {
+std::optional<Vector3> medial_axis_best_point(const Filament& border, const Vector3& from,
+                                              const std::optional<Vector3>& before, bool straight) {
   const auto place = [&](int degrees) {
     return from + kStep * Vector3{std::cos(degrees * kDegree), std::sin(degrees * kDegree), 0};
   };
@@ -73,7 +74,8 @@ bool medial_axis_step(const Filament& border, bool at_end, bool straight) {
   }
   const std::optional<Vector3> next = medial_axis_best_point(border, from, before, straight);
   if (!next || !workbench_filament.addPoint(*next, at_end)) return false;
-  if (medial_axis_messages) output_textf("numVertices = %d, numEdges = %d\n", workbench_filament.numVertices(), workbench_filament.numEdges());
+  if (medial_axis_messages)
+    output_textf("numVertices = %d, numEdges = %d\n", workbench_filament.numVertices(), workbench_filament.numEdges());
   return true;
 }
 

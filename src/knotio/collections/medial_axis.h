@@ -4,7 +4,8 @@
 
 namespace vortikal {
 
-/// The medial axis: a line inside a closed plane curve that keeps as far as it can from the curve and from itself. It grows at both ends in steps of 0.2.
+/// The medial axis: a line inside a closed plane curve that keeps as far as it can from the curve and from itself. It
+/// grows at both ends in steps of 0.2.
 extern Filament workbench_filament;
 extern bool medial_axis_messages;  ///< each step is told
 

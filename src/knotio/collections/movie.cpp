@@ -12,6 +12,7 @@
 #include "app/shell/modes.h"
 #include "command/command.h"
 #include "command/harmless.h"
+#include "command/options.h"
 #include "command/reset.h"
 #include "core/borrowing.h"
 #include "core/files.h"
@@ -21,7 +22,6 @@
 #include "core/time.h"
 #include "knotio/files/object_file.h"
 #include "knotio/objects/scene.h"
-#include "command/options.h"
 
 namespace vortikal {
 

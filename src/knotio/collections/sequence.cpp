@@ -54,7 +54,7 @@ std::optional<int> load_next_knot() {
   if (!knot) return {};
   undo_checkpoint();
   if (!knot_to_scene(*knot)) return {};
-  colour_loaded_components();
+  recolour_after_load();
   return knot->filaments[0].numVertices();
 }
 std::optional<int> load_next_knot_file() {

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "command/command.h"
+#include "command/options.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -14,7 +15,6 @@
 #include "render/draw/beads.h"
 #include "render/draw/draw_knot.h"
 #include "render/draw/tube_geometry.h"
-#include "command/options.h"
 
 namespace vortikal {
 
@@ -33,7 +33,7 @@ void append_link() {
 }
 void load_knot() {
   undo_checkpoint();
-  if (knot_to_scene(workbench_knot)) colour_loaded_components();
+  if (knot_to_scene(workbench_knot)) recolour_after_load();
 }
 template <class Key>
 void sort_filaments(const char* message, Key key) {
@@ -161,7 +161,8 @@ void knot_workbench_command(const CommandWords& line) {
   par.dirty = 1;
 }
 void iquery_command(const CommandWords&) {
-  for (int i = 0; i < workbench_knot.numFilaments(); ++i) output_textf("%d: %u\n", i, workbench_knot.filaments[i].serial);
+  for (int i = 0; i < workbench_knot.numFilaments(); ++i)
+    output_textf("%d: %u\n", i, workbench_knot.filaments[i].serial);
 }
 
 struct Look {
@@ -182,7 +183,7 @@ void workbench_draw() {
 
 }  // namespace
 
-void register_workbench() {
+void register_workbench_commands() {
   register_command("copy", knot_workbench_command, kHarmless);
   register_command(
       "ijoin,ij", [](const CommandWords&) {}, kHarmless);

@@ -10,6 +10,7 @@
 
 #include "command/command.h"
 #include "command/harmless.h"
+#include "command/options.h"
 #include "command/reset.h"
 #include "core/files.h"
 #include "core/link.h"
@@ -20,7 +21,6 @@
 #include "knotio/collections/sequence_file.h"
 #include "knotio/files/object_file.h"
 #include "knotio/objects/scene.h"
-#include "command/options.h"
 
 namespace vortikal {
 
@@ -63,7 +63,7 @@ bool has_cells() {
 }
 void load_knot(const Knot& knot) {
   undo_checkpoint();
-  if (knot_to_scene(knot) && !knot.own_colours) colour_loaded_components();
+  if (knot_to_scene(knot) && !knot.own_colours) recolour_after_load();
 }
 
 void zoo_reset() {

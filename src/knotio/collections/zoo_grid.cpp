@@ -254,7 +254,7 @@ void write_preference(std::string& lines) {
 
 }  // namespace
 
-void start_zoo_grid(const ZooSource& source, const ZooRequest& request) {
+void zoo_grid_start(const ZooSource& source, const ZooRequest& request) {
   if (!program.graphics) return;
   const int mode = interaction_mode();
   if (mode != kViewing && mode != kZooLoading && mode != kZooChoosing)
@@ -282,15 +282,16 @@ void start_zoo_grid(const ZooSource& source, const ZooRequest& request) {
 }
 
 void zoo_grid_start_table(const ZooRequest& request) {
-  start_zoo_grid(kTableSource, request);
+  zoo_grid_start(kTableSource, request);
 }
 void zoo_grid_start_built(const ZooRequest& request) {
-  start_zoo_grid(kTorusSource, request);
+  zoo_grid_start(kTorusSource, request);
 }
 
 void register_zoo_grid() {
-  register_interaction_mode(kZooLoading,
-                            {.leave = mode_left, .display = show_grid, .mouse = zoo_grid_loading_mouse, .idle = zoo_grid_loading_idle});
+  register_interaction_mode(
+      kZooLoading,
+      {.leave = mode_left, .display = show_grid, .mouse = zoo_grid_loading_mouse, .idle = zoo_grid_loading_idle});
   register_interaction_mode(kZooChoosing, {.leave = mode_left, .display = show_grid, .mouse = zoo_grid_mouse});
   register_interface_preference({"zoo", set_preference, write_preference});
 }

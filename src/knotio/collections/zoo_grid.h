@@ -20,7 +20,7 @@ struct ZooRequest {
 };
 /// Fills the view window with the entries from `first` on, or with random ones for a first entry below 1. A click then
 /// chooses one; anything else brings the link back. Layout 0: 5 x 5 random ones, 1: 5 x 5, 2: as many columns as rows.
-void start_zoo_grid(const ZooSource& source, const ZooRequest& request);
+void zoo_grid_start(const ZooSource& source, const ZooRequest& request);
 /// The same with the knots of the catalogue, and with torus knots.
 void zoo_grid_start_table(const ZooRequest& request);
 void zoo_grid_start_built(const ZooRequest& request);

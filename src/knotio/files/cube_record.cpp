@@ -34,18 +34,18 @@ bool write_cube_record(ByteWriter& out, std::span<const Vector3> polygon, bool o
   }
   while (bit % 8) put(true);
   out.text("CUBE");
-  out.u32(std::uint32_t(steps.size() + 16));
-  out.u32(std::uint32_t(n));
+  out.write_unsigned_be(std::uint32_t(steps.size() + 16));
+  out.write_unsigned_be(std::uint32_t(n));
   const IntVector3 start = n ? ivec_from_vec(polygon[0]) : IntVector3{};
-  for (const int x : {start.x, start.y, start.z}) out.i32(x);
+  for (const int x : {start.x, start.y, start.z}) out.write_int_be(x);
   out.text(steps);
   return true;
 }
 
 std::optional<std::vector<Vector3>> read_cube_payload(ByteReader& in) {
-  const std::size_t n = in.u32();
+  const std::size_t n = in.read_unsigned_be();
   IntVector3 place;
-  place.x = in.i32(), place.y = in.i32(), place.z = in.i32();
+  place.x = in.read_int_be(), place.y = in.read_int_be(), place.z = in.read_int_be();
   const std::string_view steps = in.take(bytes_of_steps(n));
   if (!in.ok()) {
     report_message("!end of data in a lattice polygon");

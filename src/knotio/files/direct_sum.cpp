@@ -212,7 +212,8 @@ std::optional<Halves> facing_halves(const Summand& left, const Summand& right) {
     for (int i = 0; i < left.ways(); ++i)
       for (int j = 0; j < right.ways(); ++j) {
         const double share = std::ldexp(1.0, -halvings);
-        Halves halves{left.open_summand_component(i, share), right.open_summand_component(j, share), left.component(), right.component()};
+        Halves halves{left.open_summand_component(i, share), right.open_summand_component(j, share), left.component(),
+                      right.component()};
         if (halves.band_is_free()) return halves;
       }
   report_message("!direct sum fails, strands are in the way of the joints");
@@ -290,7 +291,7 @@ bool sum(const std::string& file, int left_number, int right_number) {
 
 }  // namespace
 
-bool load_direct_sum(const CommandWords& line) {
+bool direct_sum(const CommandWords& line) {
   const int count = line.count() - 1;  // words behind "sum"
   if (count < 1) {
     report_message("!needs something to sum");
@@ -306,7 +307,7 @@ bool load_direct_sum(const CommandWords& line) {
     return false;
   }
   centre_link();
-  colour_loaded_components();
+  recolour_after_load();
   return true;
 }
 

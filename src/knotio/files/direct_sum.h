@@ -6,7 +6,7 @@ namespace vortikal {
 
 /// `load sum FILE [C1 [C2]]`: the connected sum of a component of the link and one of a file. False after a message,
 /// and the link is as it was.
-bool load_direct_sum(const CommandWords& line);
+bool direct_sum(const CommandWords& line);
 /// `load osum`, once the file is read: the two components of the link are put side by side and become their connected
 /// sum. A single one stays as it is. False after a message, and the link is as it was.
 bool sum_side_by_side();

@@ -79,7 +79,7 @@ Walk walk_along(std::string_view text, long step, long most, long expected) {
 
 }  // namespace
 
-bool load_letter_walk(const CommandWords& line) {
+bool sequence_walk_load(const CommandWords& line) {
   const std::string path = find_file_or_complain(line.word(2));
   const std::optional<std::string> text = path.empty() ? std::nullopt : read_whole_file(path);
   if (!text) return false;
@@ -130,7 +130,7 @@ bool load_letter_walk(const CommandWords& line) {
   Knot knot;
   knot.filaments.emplace_back(walk.points);
   if (!knot_to_scene(knot)) return false;
-  colour_loaded_components();
+  recolour_after_load();
   translate_link(-link.position[0]);
   return true;
 }

@@ -59,14 +59,14 @@ void write_meta(ByteWriter& out) {
 }
 
 bool read_clusters(ByteReader& in) {
-  const std::int32_t count = in.i32();
+  const std::int32_t count = in.read_int_be();
   if (count > 1'000'000) {
     report_messagef("!absurd value of %d found for number of clusters", count);
     return false;
   }
   while (in.left() >= 3) {
-    const int bead = in.u16();
-    load_state.clusters.emplace_back(bead, (signed char)in.u8());
+    const int bead = in.read_short_be();
+    load_state.clusters.emplace_back(bead, (signed char)in.read_byte());
   }
   return true;
 }
@@ -74,9 +74,9 @@ void write_clusters(ByteWriter& out) {
   if (link.cluster_count < 1) return;
   if (link.bead_count > 64000) return report_messagef("!too many beads (%d) to save clusters", link.bead_count);
   ByteWriter payload;
-  payload.i32(link.cluster_count);
+  payload.write_int_be(link.cluster_count);
   for (int b = 0; b < link.bead_count; ++b)
-    if (link.cluster[b]) payload.u16(std::uint16_t(b)), payload.u8(std::uint8_t(link.cluster[b]));
+    if (link.cluster[b]) payload.write_short_be(std::uint16_t(b)), payload.write_byte(std::uint8_t(link.cluster[b]));
   write_section(out, "IDEN", payload.bytes());
 }
 
@@ -86,8 +86,8 @@ bool read_fraction(ByteReader& in) {
     report_messagef("!unknown size of %zu for FRAC chunk", size);
     return false;
   }
-  load_state.numerator = size == 4 ? std::int16_t(in.u16()) : in.i32();
-  load_state.denominator = size == 4 ? std::int16_t(in.u16()) : in.i32();
+  load_state.numerator = size == 4 ? std::int16_t(in.read_short_be()) : in.read_int_be();
+  load_state.denominator = size == 4 ? std::int16_t(in.read_short_be()) : in.read_int_be();
   return true;
 }
 void write_fraction(ByteWriter& out) {
@@ -95,7 +95,7 @@ void write_fraction(ByteWriter& out) {
   ByteWriter payload;
   const bool small = std::abs(link.numerator) <= 32000 && std::abs(link.denominator) <= 32000;
   for (int number : {link.numerator, link.denominator})
-    small ? payload.u16(std::uint16_t(number)) : payload.i32(number);
+    small ? payload.write_short_be(std::uint16_t(number)) : payload.write_int_be(number);
   write_section(out, "FRAC", payload.bytes());
 }
 
@@ -103,7 +103,7 @@ bool read_masses(ByteReader& in) {
   const int n = link.bead_count - load_state.first_bead;
   bool good = n >= 0 && in.left() == std::size_t(n) * 4;
   for (int b = link.bead_count - n; good && b < link.bead_count; ++b) {
-    const float mass = in.f32();
+    const float mass = in.read_float_be();
     good = mass >= 0 && mass < kFarthest;
     if (good) link.rmass[b] = mass;
   }
@@ -116,18 +116,18 @@ bool read_masses(ByteReader& in) {
 void write_masses(ByteWriter& out) {
   if (!mass_switches.save) return;
   out.text("MASS");
-  out.u32(std::uint32_t(link.bead_count) * 4);
-  for (int b = 0; b < link.bead_count; ++b) out.f32(float(link.rmass[b]));
+  out.write_unsigned_be(std::uint32_t(link.bead_count) * 4);
+  for (int b = 0; b < link.bead_count; ++b) out.write_float_be(float(link.rmass[b]));
 }
 
 bool read_iteration(ByteReader& in) {
-  load_state.iteration = in.i32();
+  load_state.iteration = in.read_int_be();
   return true;
 }
 void write_iteration(ByteWriter& out) {
   if (!par.itsave) return;
   out.text("Iter");
-  out.i32(par.iteration);
+  out.write_int_be(par.iteration);
 }
 bool read_date(ByteReader&) {
   return true;
@@ -135,7 +135,7 @@ bool read_date(ByteReader&) {
 void write_date(ByteWriter& out) {
   if (!par.svdate) return;
   out.text("Date");
-  out.u32(std::uint32_t(std::time(nullptr)));
+  out.write_unsigned_be(std::uint32_t(std::time(nullptr)));
 }
 
 // The view. Its rotation is the one payload with the least significant byte first.
@@ -143,7 +143,7 @@ void write_date(ByteWriter& out) {
 bool read_view(ByteReader& in) {
   Matrix4 rotation;
   bool good = true;
-  for (double& x : rotation.m) good = std::fabs(x = in.f64_little()) < 1e6 && good;
+  for (double& x : rotation.m) good = std::fabs(x = in.read_double_le()) < 1e6 && good;
   if (!good || !in.ok()) {
     report_message("!Read error.");
     return false;
@@ -152,22 +152,22 @@ bool read_view(ByteReader& in) {
   return true;
 }
 bool read_zoom(ByteReader& in) {
-  const float zoom = in.f32();
+  const float zoom = in.read_float_be();
   if (zoom > 0 && std::isfinite(zoom)) par.vscale = zoom;
   return true;
 }
 bool read_shift(ByteReader& in) {
   for (double* shift : {&par.trx, &par.try_, &par.trz}) {
-    const float x = in.f32();
+    const float x = in.read_float_be();
     if (in.ok() && std::isfinite(x)) *shift = x;
   }
   return true;
 }
 void write_view(ByteWriter& out) {
   ByteWriter rotation, zoom, shift;
-  for (double x : view.rotation_matrix.m) rotation.f64_little(x);
-  zoom.f32(float(par.vscale));
-  for (double x : {par.trx, par.try_, par.trz}) shift.f32(float(x));
+  for (double x : view.rotation_matrix.m) rotation.write_double_le(x);
+  zoom.write_float_be(float(par.vscale));
+  for (double x : {par.trx, par.try_, par.trz}) shift.write_float_be(float(x));
   if (par.sview >= 1) write_section(out, "VIEW", rotation.bytes());
   if (par.sview >= 2) write_section(out, "VSCL", zoom.bytes());
   if (par.sview >= 3) write_section(out, "TXYZ", shift.bytes());
@@ -213,12 +213,12 @@ bool read_component_start(ByteReader&) {
 }
 bool read_closed_flag(ByteReader& in) {
   ComponentRecord* c = component_being_read();
-  if (c) c->closed = in.u32() & 1;
+  if (c) c->closed = in.read_unsigned_be() & 1;
   return c;
 }
 bool read_radius(ByteReader& in) {
   ComponentRecord* c = component_being_read();
-  const float radius = in.f32();
+  const float radius = in.read_float_be();
   if (c && radius >= 0 && std::isfinite(radius)) c->radius = radius;
   load_state.radii = true;
   return c;
@@ -228,7 +228,7 @@ bool read_twist(ByteReader& in) {
     report_message("!bad value for number of components in  handle_Twst_section ()");
     return false;
   }
-  const float twist = in.f32();
+  const float twist = in.read_float_be();
   if (std::isfinite(twist)) link.component[link.component_count - 1].twist = twist;
   return load_state.twists = true;
 }
@@ -245,7 +245,8 @@ bool read_colour(ByteReader& in) {
     report_message("!COLR section wrong size");
     return false;
   }
-  c->red = fraction(in.f32()), c->green = fraction(in.f32()), c->blue = fraction(in.f32());
+  c->red = fraction(in.read_float_be()), c->green = fraction(in.read_float_be()),
+  c->blue = fraction(in.read_float_be());
   if (knot_drawing_mode & kTubeLayer) par.scmode = 4;
   if (knot_drawing_mode & kCylinderLayer) par.ccmode = 4;
   return true;

@@ -26,7 +26,7 @@ bool refuse(std::string_view message) {
 /// Skips a few strange bytes and the magic words.
 bool skip_magic(ByteReader& in) {
   std::size_t skipped = 0;
-  while (in.left() && in.u8() != std::uint8_t(kKnotFileMagic[0]))
+  while (in.left() && in.read_byte() != std::uint8_t(kKnotFileMagic[0]))
     if (++skipped > kMostBeforeMagic) return false;
   return in.take(kKnotFileMagic.size() - 1) == kKnotFileMagic.substr(1);
 }
@@ -72,10 +72,11 @@ class KnotTarget : public SectionTarget {
   bool read_part(std::string_view tag, ByteReader& payload, Filament& filament) {
     std::vector<Vector3>& points = filament.points;
     if (tag == "Attr") {
-      filament.tag = payload.i32();
+      filament.tag = payload.read_int_be();
     } else if (tag == "COLR") {
       if (payload.left() != 12) return refuse("COLR section wrong size");
-      filament.red = payload.f32(), filament.green = payload.f32(), filament.blue = payload.f32();
+      filament.red = payload.read_float_be(), filament.green = payload.read_float_be(),
+      filament.blue = payload.read_float_be();
       knot_.own_colours = true;
     } else if (tag == "CUBE") {
       const std::optional<std::vector<Vector3>> polygon = read_cube_payload(payload);
@@ -129,10 +130,10 @@ std::string knot_write_binary(const Knot& knot, PointFormat format) {
   for (const auto& [key, value] : meta) write_meta_entry(out, key, value);
   for (const Filament& filament : knot.filaments) {
     out.text("compAttr");
-    out.u32(filament.closed);
+    out.write_unsigned_be(filament.closed);
     out.text("COLR");
-    out.u32(12);
-    for (const double part : {filament.red, filament.green, filament.blue}) out.f32(float(part));
+    out.write_unsigned_be(12);
+    for (const double part : {filament.red, filament.green, filament.blue}) out.write_float_be(float(part));
     write_points(out, format, filament.points, filament.closed);
   }
   out.text("endf\n\n\n\n");

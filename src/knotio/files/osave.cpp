@@ -26,18 +26,18 @@ void write_raw_image(const CommandWords& line) {
   ByteWriter out;
   if (par.sview) {
     out.text({"View-M\0\0", 8});
-    for (double x : view.rotation_matrix.m) out.f64_little(x);
+    for (double x : view.rotation_matrix.m) out.write_double_le(x);
   }
-  out.u32_little(std::uint32_t(link.component_count));
+  out.write_int_le(std::uint32_t(link.component_count));
   for (int k = 0; k < link.component_count; ++k) {
-    out.u32_little(std::uint32_t(link.component[k].first));
-    out.u32_little(std::uint32_t(link.component[k].last));
+    out.write_int_le(std::uint32_t(link.component[k].first));
+    out.write_int_le(std::uint32_t(link.component[k].last));
   }
-  out.u32_little(std::uint32_t(link.bead_count));
+  out.write_int_le(std::uint32_t(link.bead_count));
   for (const std::vector<int>* neighbours : {&link.prev, &link.next})
-    for (int b = 0; b < link.bead_count; ++b) out.u32_little(std::uint32_t((*neighbours)[b]));
+    for (int b = 0; b < link.bead_count; ++b) out.write_int_le(std::uint32_t((*neighbours)[b]));
   for (int b = 0; b < link.bead_count; ++b)
-    for (double x : {link.position[b].x, link.position[b].y, link.position[b].z}) out.f64_little(x);
+    for (double x : {link.position[b].x, link.position[b].y, link.position[b].z}) out.write_double_le(x);
   if (!write_whole_file(name, out.bytes())) return;
   if (par.sview) output_text("\nView matrix saved.\n\n");
   if (par.verbose) output_textf("%s saved to `%s'.\n", knot_or_link_word().c_str(), name.c_str());

@@ -14,18 +14,18 @@ using Points = std::span<const Vector3>;
 
 void write_floats(ByteWriter& out, Points points, bool) {
   for (const Vector3& p : points)
-    for (double x : {p.x, p.y, p.z}) out.f32(float(x));
+    for (double x : {p.x, p.y, p.z}) out.write_float_be(float(x));
 }
 void write_doubles(ByteWriter& out, Points points, bool) {
   for (const Vector3& p : points)
-    for (double x : {p.x, p.y, p.z}) out.f64(x);
+    for (double x : {p.x, p.y, p.z}) out.write_double_be(x);
 }
 void write_whole_numbers(ByteWriter& out, Points points, bool) {
   int moved = 0;
   for (const Vector3& point : points) {
     const IntVector3 p = ivec_from_vec(point);
     moved += vec_dist(vec_from_ivec(p), point) > 0.01;
-    for (int x : {p.x, p.y, p.z}) out.i32(x);
+    for (int x : {p.x, p.y, p.z}) out.write_int_be(x);
   }
   if (moved) report_messagef("!some vertices (%d) had locations moved significantly", moved);
 }
@@ -39,12 +39,12 @@ void write_shorts(ByteWriter& out, Points points, bool) {
   // The reader will have these as floats, so the steps are counted with them.
   const float scale = float(std::max({size.x, size.y, size.z}) / 64000);
   const float origin[] = {float(low.x), float(low.y), float(low.z)};
-  out.f32(scale);
-  for (float x : origin) out.f32(x);
+  out.write_float_be(scale);
+  for (float x : origin) out.write_float_be(x);
   for (const Vector3& p : points)
     for (int axis = 0; axis < 3; ++axis) {
       const double steps = scale > 0 ? (p[axis] - origin[axis]) / scale : 0;
-      out.u16(std::uint16_t(std::clamp(std::floor(steps + 0.5), 0.0, 65535.0)));
+      out.write_short_be(std::uint16_t(std::clamp(std::floor(steps + 0.5), 0.0, 65535.0)));
     }
 }
 void write_steps(ByteWriter& out, Points points, bool closed) {
@@ -52,10 +52,10 @@ void write_steps(ByteWriter& out, Points points, bool closed) {
   for (std::size_t i = 1; i < points.size(); ++i) longest = vec_max(longest, vec_abs(points[i] - points[i - 1]));
   float scale[3];
   Vector3 place;  // where the reader will be
-  for (int axis = 0; axis < 3; ++axis) out.f32(scale[axis] = float(longest[axis] * 0.008));
+  for (int axis = 0; axis < 3; ++axis) out.write_float_be(scale[axis] = float(longest[axis] * 0.008));
   for (int axis = 0; axis < 3; ++axis) {
     place[axis] = float(points[0][axis]);
-    out.f32(float(place[axis]));
+    out.write_float_be(float(place[axis]));
   }
   // Each step goes to the true place, so that rounding doesn't add up along the component.
   for (const Vector3& p : points.subspan(1))
@@ -63,7 +63,7 @@ void write_steps(ByteWriter& out, Points points, bool closed) {
       const double steps = scale[axis] > 0 ? (p[axis] - place[axis]) / scale[axis] : 0;
       const int step = std::clamp(round_to_int(steps), -127, 127);
       place[axis] += double(scale[axis]) * step;
-      out.u8(std::uint8_t(step));
+      out.write_byte(std::uint8_t(step));
     }
 }
 
@@ -79,7 +79,7 @@ constexpr struct {
                  {"LOCC", 21, 3, write_steps}};
 
 Vector3 floats(ByteReader& in) {
-  const float x = in.f32(), y = in.f32(), z = in.f32();
+  const float x = in.read_float_be(), y = in.read_float_be(), z = in.read_float_be();
   return {x, y, z};
 }
 
@@ -94,7 +94,7 @@ std::optional<PointFormat> point_format(std::string_view tag) {
 void write_points(ByteWriter& out, PointFormat format, Points points, bool closed) {
   const auto& section = kSections[int(format)];
   out.text(section.tag);
-  out.u32(points.empty() ? 0 : std::uint32_t(section.head + section.point * points.size()));
+  out.write_unsigned_be(points.empty() ? 0 : std::uint32_t(section.head + section.point * points.size()));
   if (!points.empty()) section.write(out, points, closed);
 }
 
@@ -109,16 +109,16 @@ void read_points(ByteReader& in, PointFormat format, std::span<Vector3> points) 
       for (Vector3& p : points) p = floats(in);
       break;
     case PointFormat::Doubles:
-      for (Vector3& p : points) p.x = in.f64(), p.y = in.f64(), p.z = in.f64();
+      for (Vector3& p : points) p.x = in.read_double_be(), p.y = in.read_double_be(), p.z = in.read_double_be();
       break;
     case PointFormat::WholeNumbers:
-      for (Vector3& p : points) p.x = in.i32(), p.y = in.i32(), p.z = in.i32();
+      for (Vector3& p : points) p.x = in.read_int_be(), p.y = in.read_int_be(), p.z = in.read_int_be();
       break;
     case PointFormat::Shorts: {
-      const double scale = in.f32();
+      const double scale = in.read_float_be();
       const Vector3 origin = floats(in);
       for (Vector3& p : points) {
-        const double u = in.u16(), v = in.u16(), w = in.u16();
+        const double u = in.read_short_be(), v = in.read_short_be(), w = in.read_short_be();
         p = origin + scale * Vector3{u, v, w};
       }
       break;
@@ -128,7 +128,7 @@ void read_points(ByteReader& in, PointFormat format, std::span<Vector3> points) 
       Vector3 place = floats(in);
       if (!points.empty()) points[0] = place;
       for (std::size_t i = 1; i < points.size(); ++i) {
-        const double a = std::int8_t(in.u8()), b = std::int8_t(in.u8()), c = std::int8_t(in.u8());
+        const double a = std::int8_t(in.read_byte()), b = std::int8_t(in.read_byte()), c = std::int8_t(in.read_byte());
         points[i] = place += vec_mul(scale, {a, b, c});
       }
       break;

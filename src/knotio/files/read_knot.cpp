@@ -19,6 +19,7 @@
 #include "dynamics/measures/shape_measures.h"
 #include "dynamics/relax/masses.h"
 #include "export/figures/postscript.h"
+#include "knotio/files/afm_file.h"
 #include "knotio/files/coordinate_text.h"
 #include "knotio/files/direct_sum.h"
 #include "knotio/files/letter_walk.h"
@@ -33,7 +34,6 @@
 #include "render/appearance/component_colours.h"
 #include "render/appearance/gl_options.h"
 #include "render/draw/draw_function.h"
-#include "knotio/files/afm_file.h"
 
 namespace vortikal {
 
@@ -153,7 +153,7 @@ bool load_content(std::string_view content, Way way, bool reflect, const std::st
     if (data_recording()) data_record_string('f', told_name);
     if (par.afflag) fit_link_to_size(par.afsize);
     if (par.afcentre) centre_link();
-    if (!(content.starts_with("VECT") && vect_supplied_colours())) colour_loaded_components();
+    if (!(content.starts_with("VECT") && vect_supplied_colours())) recolour_after_load();
     take_twists();
     refresh_loaded_link();
   }
@@ -220,7 +220,7 @@ bool load_by_command(std::vector<std::string> words, Way way) {
     before.put_back();
     return false;
   }
-  colour_loaded_components();
+  recolour_after_load();
   return true;
 }
 
@@ -270,8 +270,8 @@ constexpr char kUsage[] =
 void route_load_command(const CommandWords& line) {
   if (internal_switch(line)) return;
   if (line.count() == 0) return output_text(kUsage);
-  if (line.word(1) == "sum") return void(load_direct_sum(line));
-  if (match_abbrev(line.word(1), "chrom") && has_extension(".fa", line.word(2))) return void(load_letter_walk(line));
+  if (line.word(1) == "sum") return void(direct_sum(line));
+  if (match_abbrev(line.word(1), "chrom") && has_extension(".fa", line.word(2))) return void(sequence_walk_load(line));
   if (line.count() > 2) return report_messagef("!bad number (%d) of arguments", line.count());
   if (line.count() == 1)
     load_knot_file(line.word(1));
@@ -306,7 +306,7 @@ bool show_knot_file(std::string_view content, bool combine) {
   if (!free_to_read() || !read_into_link(content, combine ? Way::Combine : Way::Replace, KeptLink())) return false;
   if (load_state.twists) par.itw = 1;
   refresh_loaded_link();
-  colour_loaded_components();
+  recolour_after_load();
   take_fraction();
   return true;
 }

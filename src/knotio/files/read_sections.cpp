@@ -40,7 +40,8 @@ class LinkTarget : public SectionTarget {
     std::fprintf(stderr, "\nunknown Section -->%s<--\n", tag.c_str());
     if (!std::ranges::all_of(tag, letter_or_digit)) return;
     output_textf("found `%s' section, skipping\n", tag.c_str());
-    if (capital(tag[0])) output_textf(capital(tag[1]) ? "Skipping %d bytes.\n" : "Reading data (int) %d\n", in.i32());
+    if (capital(tag[0]))
+      output_textf(capital(tag[1]) ? "Skipping %d bytes.\n" : "Reading data (int) %d\n", in.read_int_be());
   }
   bool take(std::string_view tag, ByteReader& payload) override {
     if ((tag == "endf" || tag == "comp") && check_null_components()) return false;
@@ -59,8 +60,8 @@ bool read_sections(ByteReader& in, SectionTarget& target) {
     target.complain(message);
     return false;
   };
-  while (in.left() && in.u8() != '\f') continue;
-  in.u8();
+  while (in.left() && in.read_byte() != '\f') continue;
+  in.read_byte();
   if (!in.ok()) return false;
   for (;;) {
     target.look_ahead(in);
@@ -68,7 +69,7 @@ bool read_sections(ByteReader& in, SectionTarget& target) {
     if (!in.ok()) return fail("!end of data before end of file");
     if (!std::ranges::all_of(tag, letter_or_digit)) return fail("!found non-alphanumeric character in section name!");
     const bool ends = tag == "endf", wanted = ends || target.wants(tag);
-    std::size_t size = !capital(tag[0]) ? 0 : capital(tag[1]) ? in.u32() : 4;
+    std::size_t size = !capital(tag[0]) ? 0 : capital(tag[1]) ? in.read_unsigned_be() : 4;
     if (const KnotSection* section = find_knot_section(tag))
       size += section->uncounted;
     else if (size > kLongestUnknown)

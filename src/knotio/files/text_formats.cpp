@@ -132,9 +132,10 @@ constexpr struct TextFormat {
   int number;
   std::string (*content)();
   bool one_component = false;
-} kFormats[] = {{3, plain},          {5, ming, true},     {6, whole_numbers}, {10, write_trace_text},      {12, web_page},
-                {13, table_rows},    {15, whole_numbers}, {16, with_headers}, {17, one_line, true}, {19, vect},
-                {20, entity_object}, {22, write_basepair_text},    {100, hull_points}};
+} kFormats[] = {{3, plain},           {5, ming, true},  {6, whole_numbers},  {10, write_trace_text},
+                {12, web_page},       {13, table_rows}, {15, whole_numbers}, {16, with_headers},
+                {17, one_line, true}, {19, vect},       {20, entity_object}, {22, write_basepair_text},
+                {100, hull_points}};
 
 const TextFormat* find_format(int number) {
   for (const TextFormat& format : kFormats)
@@ -161,7 +162,7 @@ std::string jump_letters(const IntVector3& way) {
 bool is_text_format(int format) {
   return find_format(format);
 }
-std::optional<std::string> text_format_content(int format) {
+std::optional<std::string> write_text_formats(int format) {
   const TextFormat* found = find_format(format);
   if (found->one_component && link.component_count != 1) {
     report_message("!must be a one component knot");

@@ -6,7 +6,7 @@
 namespace vortikal {
 
 /// The link as text for other programs, by the number of `sformat`; nothing after a message.
-std::optional<std::string> text_format_content(int format);
+std::optional<std::string> write_text_formats(int format);
 bool is_text_format(int format);
 /// The steps of a lattice knot as the letters N, E, W, S, U, D; nothing after a message.
 std::optional<std::string> build_newsud_string();

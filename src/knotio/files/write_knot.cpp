@@ -6,6 +6,7 @@
 
 #include "bridge/sound/midi.h"
 #include "command/command.h"
+#include "command/options.h"
 #include "construct/growth/graph.h"
 #include "construct/shaping/transform.h"
 #include "core/files.h"
@@ -24,7 +25,6 @@
 #include "knotio/objects/sections.h"
 #include "knotio/objects/snapshots.h"
 #include "render/appearance/component_colours.h"
-#include "command/options.h"
 
 namespace vortikal {
 
@@ -72,15 +72,15 @@ constexpr std::pair<int, PointFormat> kPointFormats[] = {{kFloats, PointFormat::
 
 void write_word(ByteWriter& out, std::string_view tag, float value) {
   out.text(tag);
-  out.f32(value);
+  out.write_float_be(value);
 }
 void write_component_record(ByteWriter& out, const ComponentRecord& c) {
   out.text("compAttr");
-  out.u32(c.closed);
+  out.write_unsigned_be(c.closed);
   if (component_radii) write_word(out, "Mcyl", float(c.radius));
   if (par.scmode == 4 || par.ccmode == 4) {
     ByteWriter colour;
-    for (double x : {c.red, c.green, c.blue}) colour.f32(float(x));
+    for (double x : {c.red, c.green, c.blue}) colour.write_float_be(float(x));
     write_section(out, "COLR", colour.bytes());
   }
   if (par.itw) write_word(out, "Twst", float(c.twist));
@@ -186,7 +186,7 @@ std::optional<std::string> content_in_format(int format) {
     if (letters) *letters += "\n";
     return letters;
   }
-  return is_text_format(format) ? text_format_content(format) : knot_file_content(format);
+  return is_text_format(format) ? write_text_formats(format) : knot_file_content(format);
 }
 
 /// A Celtic design is worth a file before it has become a link, in the formats that have a section for it.

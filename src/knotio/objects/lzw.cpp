@@ -116,8 +116,8 @@ std::optional<std::string> lzwe_content(std::string_view data) {
   if (!stream) return {};
   ByteWriter out;
   out.text("LZWE");
-  out.u32_little(std::uint32_t(data.size()));
-  out.u32_little(std::uint32_t(stream->bits));
+  out.write_int_le(std::uint32_t(data.size()));
+  out.write_int_le(std::uint32_t(stream->bits));
   out.text(stream->bytes);
   return out.release();
 }
@@ -137,7 +137,7 @@ std::optional<std::string> lzwe_read(const std::string& path, bool verbose) {
     return std::nullopt;
   }
   ByteReader header(std::string_view(*content).substr(4));
-  const std::size_t size = header.u32_little(), bits = header.u32_little();
+  const std::size_t size = header.read_int_le(), bits = header.read_int_le();
   const std::string_view stream = std::string_view(*content).substr(kHeaderSize);
   if (verbose)
     output_text("uncompressedSizeBytes is " + std::to_string(size) + "\ncompressedSizeBytes is " +

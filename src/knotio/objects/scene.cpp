@@ -96,7 +96,7 @@ bool edited_knot_to_scene(const Knot& knot) {
   knot_changed();
   return true;
 }
-void colour_loaded_components() {
+void recolour_after_load() {
   par.auto_colour ? spread_component_hues() : colour_components_by_hue();
 }
 bool begin_component() {

@@ -20,7 +20,7 @@ std::vector<int> beads_of_points(const Filament& filament);
 /// Appends the knot's filaments to the link in the same way.
 bool append_to_scene(const Knot& knot);
 /// Gives components without colours of their own those that new ones get.
-void colour_loaded_components();
+void recolour_after_load();
 /// For readers of files: a component begins behind the last one, and grows by n beads whose positions stand at the end
 /// of the link. False after a message when there is no room.
 bool begin_component();

@@ -30,7 +30,7 @@ void register_knot_section(const KnotSection& section) {
 }
 void write_section(ByteWriter& out, std::string_view tag, std::string_view payload) {
   out.text(tag);
-  out.u32(std::uint32_t(payload.size()));
+  out.write_unsigned_be(std::uint32_t(payload.size()));
   out.text(payload);
 }
 const KnotSection* find_knot_section(std::string_view tag) {
@@ -53,13 +53,13 @@ std::string_view read_text(ByteReader& payload) {
   return bytes.substr(0, bytes.find('\0'));
 }
 std::optional<std::pair<std::string, std::string>> read_meta_entry(ByteReader& payload) {
-  ByteReader name(payload.take(payload.u32()));
+  ByteReader name(payload.take(payload.read_unsigned_be()));
   if (!payload.ok()) return {};
   return std::pair<std::string, std::string>(read_text(name), read_text(payload));
 }
 void write_meta_entry(ByteWriter& out, const std::string& name, const std::string& value) {
   ByteWriter payload;
-  payload.u32(std::uint32_t(name.size()));
+  payload.write_unsigned_be(std::uint32_t(name.size()));
   payload.text(name + value);
   write_section(out, "META", payload.bytes());
 }

@@ -67,7 +67,7 @@ void snap_knot() {
   Knot knot = knot_from_scene();
   for (Filament& filament : knot.filaments) filament.points = snapped(filament.points, filament.closed);
   if (!edited_knot_to_scene(knot)) return;
-  if (knot.numFilaments() > 1) colour_loaded_components();
+  if (knot.numFilaments() > 1) recolour_after_load();
   for (const char* line : {"bfacf init knotmode", "safe", "length"}) execute_command(line);
 }
 

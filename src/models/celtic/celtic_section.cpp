@@ -41,26 +41,26 @@ void read_cell_byte(int cell, std::uint8_t byte) {
 }
 
 void celtic_write_mesh(ByteWriter& out) {
-  out.u32(std::uint32_t(celtic_grid.cells.size()));
+  out.write_unsigned_be(std::uint32_t(celtic_grid.cells.size()));
   for (const CelticCell& cell : celtic_grid.cells) {
     for (int k = 0; k < 4; ++k) {
-      for (const double x : {cell.corner[k].x, cell.corner[k].y, cell.corner[k].z}) out.f32(float(x));
-      out.u32(cell.across[k].cell < 0 ? kNoCell : std::uint32_t(cell.across[k].cell));
+      for (const double x : {cell.corner[k].x, cell.corner[k].y, cell.corner[k].z}) out.write_float_be(float(x));
+      out.write_unsigned_be(cell.across[k].cell < 0 ? kNoCell : std::uint32_t(cell.across[k].cell));
     }
-    for (const CelticNeighbour& other : cell.across) out.u8(std::uint8_t(other.side));
-    out.u8(cell_byte(cell));
+    for (const CelticNeighbour& other : cell.across) out.write_byte(std::uint8_t(other.side));
+    out.write_byte(cell_byte(cell));
   }
 }
 void celtic_write_grid(ByteWriter& out) {
-  out.u32(std::uint32_t(celtic_grid.rows));
-  out.u32(std::uint32_t(celtic_grid.columns));
+  out.write_unsigned_be(std::uint32_t(celtic_grid.rows));
+  out.write_unsigned_be(std::uint32_t(celtic_grid.columns));
   if (celtic_grid.kind == kCelticAffine)
-    for (const float a : celtic_grid.affine) out.f32(a);
+    for (const float a : celtic_grid.affine) out.write_float_be(a);
   if (celtic_grid.kind != kCelticRectangle) {
-    out.u32(std::uint32_t(celtic_grid.shape));
-    out.f32(float(celtic_grid.inner_radius));
+    out.write_unsigned_be(std::uint32_t(celtic_grid.shape));
+    out.write_float_be(float(celtic_grid.inner_radius));
   }
-  for (const CelticCell& cell : celtic_grid.cells) out.u8(cell_byte(cell));
+  for (const CelticCell& cell : celtic_grid.cells) out.write_byte(cell_byte(cell));
 }
 
 void celtic_write_section(ByteWriter& out) {
@@ -93,18 +93,18 @@ void list_mesh(ByteReader in, int count) {
   for (int i = 0; i < count; ++i) {
     output_textf("cell %d: \n", i);
     for (int k = 0; k < 4; ++k) {
-      const double x = in.f32(), y = in.f32(), z = in.f32();
+      const double x = in.read_float_be(), y = in.read_float_be(), z = in.read_float_be();
       if (par.verbose > 9) output_textf("  %.2f,%.2f,%.2f ", x, y, z);
-      output_textf("%d ", in.i32());
+      output_textf("%d ", in.read_int_be());
     }
     output_text("\n");
-    for (int k = 0; k < 4; ++k) output_textf("%d ", in.u8());
-    output_textf("breaklines %d\n", in.u8());
+    for (int k = 0; k < 4; ++k) output_textf("%d ", in.read_byte());
+    output_textf("breaklines %d\n", in.read_byte());
   }
 }
 
 void celtic_read_mesh_cells(ByteReader& in) {
-  const std::uint32_t count = in.u32();
+  const std::uint32_t count = in.read_unsigned_be();
   if (count < 1 || count > kMostCelticCells || in.left() != kBytesPerCell * count)
     return report_messagef("!bad value of %d for number of cells\n", int(count));
   if (par.verbose > 6) list_mesh(in, int(count));
@@ -112,12 +112,12 @@ void celtic_read_mesh_cells(ByteReader& in) {
   std::string bytes;
   for (CelticCell& cell : cells) {
     for (int k = 0; k < 4; ++k) {
-      for (int axis = 0; axis < 3; ++axis) cell.corner[k][axis] = in.f32();
-      const std::uint32_t other = in.u32();
+      for (int axis = 0; axis < 3; ++axis) cell.corner[k][axis] = in.read_float_be();
+      const std::uint32_t other = in.read_unsigned_be();
       cell.across[k].cell = other < count ? int(other) : -1;
     }
-    for (CelticNeighbour& other : cell.across) other.side = in.u8();
-    bytes.push_back(char(in.u8()));
+    for (CelticNeighbour& other : cell.across) other.side = in.read_byte();
+    bytes.push_back(char(in.read_byte()));
   }
   for (const CelticCell& cell : cells)
     for (const Vector3& corner : cell.corner)
@@ -128,15 +128,15 @@ void celtic_read_mesh_cells(ByteReader& in) {
 }
 
 void celtic_read_grid(ByteReader& in, std::string_view kind) {
-  const std::uint32_t rows = in.u32(), columns = in.u32();
+  const std::uint32_t rows = in.read_unsigned_be(), columns = in.read_unsigned_be();
   std::array<float, 6> affine{1, 0, 0, 0, 1, 0};
   if (kind == kCelticAffine)
-    for (float& a : affine) a = in.f32();
+    for (float& a : affine) a = in.read_float_be();
   CelticShape shape = CelticShape::Rectangle;
   double radius = 0;
   if (kind != kCelticRectangle) {
-    shape = CelticShape(in.u32());
-    radius = in.f32();
+    shape = CelticShape(in.read_unsigned_be());
+    radius = in.read_float_be();
   }
   if (rows > kMostCelticCells || columns > kMostCelticCells || std::uint64_t(rows) * columns != in.left() ||
       !std::isfinite(radius))
@@ -148,7 +148,7 @@ void celtic_read_grid(ByteReader& in, std::string_view kind) {
   if (!made) return;
   celtic_grid.kind = kind;
   celtic_grid.affine = affine;
-  for (int i = 0; i < int(celtic_grid.cells.size()); ++i) read_cell_byte(i, in.u8());
+  for (int i = 0; i < int(celtic_grid.cells.size()); ++i) read_cell_byte(i, in.read_byte());
 }
 
 /// Whatever is wrong with the design, the rest of the file is read on.

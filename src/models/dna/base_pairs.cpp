@@ -301,10 +301,10 @@ void tria_section_write(ByteWriter& out, int k) {
   const ComponentRecord& c = link.component[k];
   if (c.last >= std::ssize(triads)) return;
   out.text("TRIA");
-  out.u32(kSavedTriad * std::uint32_t(c.beads()));
+  out.write_unsigned_be(kSavedTriad * std::uint32_t(c.beads()));
   for (int b = c.first; b <= c.last; ++b)
     for (const Vector3& v : {triads[b].frame.u, triads[b].frame.v})
-      for (int axis = 0; axis < 3; ++axis) out.f32(float(v[axis]));
+      for (int axis = 0; axis < 3; ++axis) out.write_float_be(float(v[axis]));
 }
 bool tria_section_read(ByteReader& in) {
   const ComponentRecord* c = component_being_read();
@@ -317,7 +317,7 @@ bool tria_section_read(ByteReader& in) {
   for (int b = c->first; b < c->first + int(count); ++b) {
     Vector3 u, v;
     for (Vector3* vector : {&u, &v})
-      for (int axis = 0; axis < 3; ++axis) (*vector)[axis] = in.f32();
+      for (int axis = 0; axis < 3; ++axis) (*vector)[axis] = in.read_float_be();
     const Frame f = frame_from(u, v);
     triad_of(b).frame = frame_is_orthonormal(f) ? f : Frame{};
   }

@@ -44,13 +44,13 @@ void dnal_section_write(ByteWriter& out) {
   if (dna_save_level == 1 || dna_save_level == 2) {
     const DnaLoopResults& results = results_of(dna.type);
     for (const double x : {results.acn, results.writhe, results.length[0], results.length[1], utility_sphere.radius})
-      payload.f32(float(x));
+      payload.write_float_be(float(x));
   }
-  payload.i32(dna.type);
+  payload.write_int_be(dna.type);
   for (const auto vector : {&ExitPoint::at, &ExitPoint::direction})
     for (const ExitPoint* point : kPoints)
-      for (int axis = 0; axis < 3; ++axis) payload.f32(float((point->*vector)[axis]));
-  for (const double length : dna.length) payload.f32(float(length));
+      for (int axis = 0; axis < 3; ++axis) payload.write_float_be(float((point->*vector)[axis]));
+  for (const double length : dna.length) payload.write_float_be(float(length));
   write_section(out, "DNAL", payload.bytes());
 }
 
@@ -75,7 +75,7 @@ bool dnal_section_read(ByteReader& in) {
   }
   double sum = 0;  // of all numbers; not finite when one isn't
   const auto read = [&] {
-    const double value = in.f32();
+    const double value = in.read_float_be();
     sum += value;
     return value;
   };
@@ -84,9 +84,9 @@ bool dnal_section_read(ByteReader& in) {
   if (size == kSectionWithResults) {
     found.acn = read(), found.writhe = read();
     found.length = {read(), read()};
-    radius = in.f32();
+    radius = in.read_float_be();
   }
-  const int type = size == kOldSection ? 0 : in.i32();
+  const int type = size == kOldSection ? 0 : in.read_int_be();
   ExitPoint points[4];
   for (const auto vector : {&ExitPoint::at, &ExitPoint::direction})
     for (ExitPoint& point : points)

@@ -235,19 +235,19 @@ constexpr std::uint32_t kUncounted = 12, kHead = 16, kSegment = 16;
 void worm_section_write(ByteWriter& out) {
   for (const Worm& worm : worms) {
     out.text("WORM");
-    out.u32(std::uint32_t(kHead + kSegment * worm.segments.size() - kUncounted));
-    out.u32(0);
-    for (int axis = 0; axis < 3; ++axis) out.f32(float(worm.start[axis]));
+    out.write_unsigned_be(std::uint32_t(kHead + kSegment * worm.segments.size() - kUncounted));
+    out.write_unsigned_be(0);
+    for (int axis = 0; axis < 3; ++axis) out.write_float_be(float(worm.start[axis]));
     for (const WormSegment& segment : worm.segments) {
-      out.f32(float(segment.length));
-      for (const double angle : segment.angles) out.f32(float(angle));
+      out.write_float_be(float(segment.length));
+      for (const double angle : segment.angles) out.write_float_be(float(angle));
     }
   }
 }
 
 /// The link of the file has been made of its worms, in their order.
 bool worm_section_read(ByteReader& in) {
-  if (in.u32() != 0) {
+  if (in.read_unsigned_be() != 0) {
     report_message("!Illegal version code found.");
     return false;
   }
@@ -255,7 +255,7 @@ bool worm_section_read(ByteReader& in) {
   worm.first_bead = worms.empty() ? load_state.first_bead : worms.back().first_bead + int(worms.back().beads());
   double sum = 0;  // of all numbers; not finite when one isn't
   const auto read = [&] {
-    const double value = in.f32();
+    const double value = in.read_float_be();
     sum += value;
     return value;
   };

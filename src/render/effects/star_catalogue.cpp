@@ -69,26 +69,26 @@ bool star_catalogue_read(std::string_view bytes, StarCatalogue& result) {
   ByteReader reader(bytes);
   if (bytes.size() < kHeaderSize) return fail("data too short for header");
   std::array<int, 7> header;
-  for (int& field : header) field = int(reader.u32_little());
+  for (int& field : header) field = int(reader.read_int_le());
   if (header[3] != 1 || header[4] != 1 || header[5] != 1 || header[6] != kStarSize)
     return fail("unexpected header (not the standard 32-byte entry format; wrong file or wrong byte order?)");
   const long count = std::labs(long(header[2]));
   if (count == 0 || count > 100000) return fail("implausible star count in header");
   if (long(reader.left()) < kStarSize * count) return fail("data truncated");
 
-  const auto f32 = [&] { return std::bit_cast<float>(reader.u32_little()); };
+  const auto read_float_le = [&] { return std::bit_cast<float>(reader.read_int_le()); };
   result.j2000 = header[2] < 0;
   result.stars.resize(std::size_t(count));
   for (Star& star : result.stars) {
-    star.number = round_to_int(f32());
-    star.ra = reader.f64_little();
-    star.dec = reader.f64_little();
+    star.number = round_to_int(read_float_le());
+    star.ra = reader.read_double_le();
+    star.dec = reader.read_double_le();
     star.type = reader.take(2);
     star.type.resize(std::min(star.type.find('\0'), star.type.size()));
-    const int low = reader.u8(), high = reader.u8();
+    const int low = reader.read_byte(), high = reader.read_byte();
     star.magnitude = std::int16_t(low | high << 8) / 100.0;
-    star.motion_ra = f32();
-    star.motion_dec = f32();
+    star.motion_ra = read_float_le();
+    star.motion_dec = read_float_le();
   }
   return true;
 }

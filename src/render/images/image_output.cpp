@@ -182,8 +182,8 @@ void output_depth_buffer(std::string_view name) {
   ByteWriter out;
   if (numbers) {
     out.text("VXDM");
-    out.i32(width), out.i32(height);
-    for (double v : {settings.depth_near, settings.depth_far, near, far}) out.f32(float(v));
+    out.write_int_be(width), out.write_int_be(height);
+    for (double v : {settings.depth_near, settings.depth_far, near, far}) out.write_float_be(float(v));
   } else {
     out.text(text_printf("P5\n%d %d\n255\n", width, height));
   }
@@ -191,9 +191,9 @@ void output_depth_buffer(std::string_view name) {
     for (int x = 0; x < width; ++x) {
       const double t = (depths[std::size_t(y) * width + x] - far) / (near - far);
       if (numbers)
-        out.f32(float(t));
+        out.write_float_be(float(t));
       else
-        out.u8(std::uint8_t(round_to_int(clamp01(t) * 255)));
+        out.write_byte(std::uint8_t(round_to_int(clamp01(t) * 255)));
     }
   if (!write_whole_file(path, out.bytes())) return;
   output_textf("%s buffer written to file `%s'\n", numbers ? "Floating point depth" : "Depth", path.c_str());

@@ -160,9 +160,9 @@ int pam_read_header(HeaderReader& header, Pam& pam) {
 /// As RGB, from the top down.
 std::optional<Image> read_runs(const std::string& name, std::string_view file) {
   ByteReader in(file);
-  const int width = in.u16(), height = in.u16();
+  const int width = in.read_short_be(), height = in.read_short_be();
   in.take(4);  // where the picture lay in a larger one
-  const int bits = in.u16();
+  const int bits = in.read_short_be();
   if (!in.ok() || (bits != 24 && bits != 8)) {
     report_messagef("!file `%s' is not a PIX or MATTE file", name.c_str());
     return {};
@@ -175,9 +175,9 @@ std::optional<Image> read_runs(const std::string& name, std::string_view file) {
   Image image(width, height, 3);
   for (int y = 0; y < height; ++y) {
     for (int x = 0; x < width && in.ok();) {
-      const int run = std::min<int>(in.u8(), width - x);
-      std::uint8_t blue = in.u8(), green = blue, red = blue;
-      if (bits == 24) green = in.u8(), red = in.u8();
+      const int run = std::min<int>(in.read_byte(), width - x);
+      std::uint8_t blue = in.read_byte(), green = blue, red = blue;
+      if (bits == 24) green = in.read_byte(), red = in.read_byte();
       for (const int end = x + run; x < end; ++x) {
         std::uint8_t* pixel = image.pixel(x, y);
         pixel[0] = red, pixel[1] = green, pixel[2] = blue;

@@ -96,12 +96,12 @@ bool draw_cbc() {
 
 Colour read_colour(ByteReader& in) {
   Colour c;
-  for (double* channel : {&c.red, &c.green, &c.blue, &c.alpha}) *channel = in.u8() / 255.0;
+  for (double* channel : {&c.red, &c.green, &c.blue, &c.alpha}) *channel = in.read_byte() / 255.0;
   return c;
 }
 void write_colour(ByteWriter& out, const Colour& c) {
   for (const double channel : {c.red, c.green, c.blue, c.alpha})
-    out.u8(std::uint8_t(round_to_int(clamp01(channel) * 255)));
+    out.write_byte(std::uint8_t(round_to_int(clamp01(channel) * 255)));
 }
 
 void print_record(int bead) {
@@ -116,7 +116,7 @@ bool read_cbc_section(ByteReader& payload) {
   if (payload.left() < 4) return true;
   const int first = load_state.first_bead, count = int((payload.left() - 4) / kBytesPerRecord);
   const std::string_view bytes = payload.take(count * kBytesPerRecord);
-  const float radius = payload.f32();
+  const float radius = payload.read_float_be();
   if (radius > 0 && radius < 1e6f) max_radius = radius;
   cbc_ensure_records(first + count);
   ByteReader in(bytes);
@@ -125,9 +125,9 @@ bool read_cbc_section(ByteReader& payload) {
     CbcRecord& record = records[b];
     record.bead = read_colour(in);
     record.cylinder = read_colour(in);
-    record.bead_radius = radius_of_byte(in.u8());
-    record.cylinder_radius = radius_of_byte(in.u8());
-    record.spare = in.u8();
+    record.bead_radius = radius_of_byte(in.read_byte());
+    record.cylinder_radius = radius_of_byte(in.read_byte());
+    record.spare = in.read_byte();
     if (tell_what_is_read) print_record(b);
   }
   par.dirty = 1;
@@ -142,11 +142,11 @@ void write_cbc_section(ByteWriter& out) {
     const CbcRecord& record = records[b];
     write_colour(payload, record.bead);
     write_colour(payload, record.cylinder);
-    payload.u8(radius_byte(record.bead_radius));
-    payload.u8(radius_byte(record.cylinder_radius));
-    payload.u8(record.spare);
+    payload.write_byte(radius_byte(record.bead_radius));
+    payload.write_byte(radius_byte(record.cylinder_radius));
+    payload.write_byte(record.spare);
   }
-  payload.f32(max_radius);
+  payload.write_float_be(max_radius);
   write_section(out, "CBC1", payload.bytes());
 }
 

@@ -81,7 +81,7 @@ bool block_section_read(ByteReader& payload) {
     return false;
   }
   const auto read_vector = [&] {
-    const double x = payload.f32(), y = payload.f32(), z = payload.f32();
+    const double x = payload.read_float_be(), y = payload.read_float_be(), z = payload.read_float_be();
     return Vector3{x, y, z};
   };
   SceneBlock block;
@@ -99,7 +99,7 @@ void block_section_write(ByteWriter& out, const SceneBlock& block) {
   payload.text(block.name);
   for (const Vector3& v :
        {block.position, block.size, Vector3{block.colour.red, block.colour.green, block.colour.blue}})
-    for (int axis = 0; axis < 3; ++axis) payload.f32(float(v[axis]));
+    for (int axis = 0; axis < 3; ++axis) payload.write_float_be(float(v[axis]));
   write_section(out, "BLOK", payload.bytes());
 }
 

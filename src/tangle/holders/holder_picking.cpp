@@ -22,13 +22,13 @@ namespace {
 
 bool picking = false;
 bool quiet = false;  ///< holders are placed by the program
-std::vector<HolderPoint> point_list;
+std::vector<TangleSite> point_list;
 
 using FourBeads = std::array<int, 4>;
 
 /// The free ends with the smallest distance; nothing when there are fewer than four.
 template <class Distance>
-std::optional<FourBeads> nearest_ends(Distance distance) {
+std::optional<FourBeads> nearestOpenEnds(Distance distance) {
   std::vector<std::pair<double, int>> ends;
   for (int k = 0; k < link.component_count; ++k) {
     const ComponentRecord& c = link.component[k];
@@ -78,7 +78,7 @@ void change_holder(int holder, int modifiers) {
 
 /// x and y are pixels from the lower left corner.
 void pick(double x, double y, int modifiers) {
-  std::optional<FourBeads> beads = nearest_ends([&](const Vector3& p) {
+  std::optional<FourBeads> beads = nearestOpenEnds([&](const Vector3& p) {
     const Vector3 q = view_project(p);
     return (q.x - x) * (q.x - x) + (q.y - y) * (q.y - y);
   });
@@ -124,8 +124,8 @@ void exit_tangle_holder_select() {
   output_text("tangle holder selection ended\n");
 }
 
-void tholder_set_point_list(std::vector<HolderPoint> points) {
-  std::ranges::stable_sort(points, {}, [](const HolderPoint& point) { return point.place.x; });
+void tholder_set_point_list(std::vector<TangleSite> points) {
+  std::ranges::stable_sort(points, {}, [](const TangleSite& point) { return point.place.x; });
   point_list = std::move(points);
 }
 
@@ -134,7 +134,7 @@ void place_holders_by_clicks() {
   quiet = true;
   refresh_view_matrices();
   int number = 0;
-  for (const HolderPoint& point : point_list) {
+  for (const TangleSite& point : point_list) {
     if (par.verbose > 0)
       output_textf("%d: %.3f,%.3f  angle = %.0f\n", number, point.place.x, point.place.y, point.angle / kDegree);
     ++number;
@@ -145,7 +145,7 @@ void place_holders_by_clicks() {
 }
 
 /// A red sphere at the point and a row of green ones along its angle.
-void show_point(const HolderPoint& point) {
+void show_point(const TangleSite& point) {
   constexpr double kStep = 0.22;
   for (int k = 0; k <= 10; ++k) {
     const Vector3 at = point.place + k * kStep * Vector3{std::cos(point.angle), std::sin(point.angle), 0};
@@ -159,14 +159,14 @@ void place_holders_at_points() {
   if (par.verbose >= 3)
     for (const char* line : {"scenery init", "scenery on", "scenery dscale 0.1"}) execute_command(line);
   int number = 0;
-  for (const HolderPoint& point : point_list) {
+  for (const TangleSite& point : point_list) {
     if (par.verbose >= 3) {
       output_textf("%d: %.3f,%.3f,%.3f  angle = %f, type = %d\n", number, point.place.x, point.place.y, point.place.z,
                    point.angle, point.type);
       show_point(point);
     }
     ++number;
-    std::optional<FourBeads> beads = nearest_ends([&](const Vector3& p) { return vec_dist2(p, point.place); });
+    std::optional<FourBeads> beads = nearestOpenEnds([&](const Vector3& p) { return vec_dist2(p, point.place); });
     if (!beads) continue;
     order_around_middle(*beads, [](const Vector3& p) { return p; });
     make_holder(*beads);

@@ -11,12 +11,12 @@ void tangle_holder_select();
 void exit_tangle_holder_select();
 
 /// A place where a construction has cut the link open at a crossing.
-struct HolderPoint {
+struct TangleSite {
   Vector3 place;
   double angle = 0;  ///< of the upper strand, in radians
   int type = 0;      ///< sign of the crossing
 };
-void tholder_set_point_list(std::vector<HolderPoint> points);
+void tholder_set_point_list(std::vector<TangleSite> points);
 /// Clicks at every point, as the window shows it.
 void place_holders_by_clicks();
 /// Makes a holder of the four free ends nearest to each point.

@@ -41,7 +41,7 @@ bool read_holders(ByteReader& in) {
   for (std::size_t i = 0; i < count; ++i) {
     TangleHolder holder;
     for (int& bead : holder.bead) {
-      const long number = in.i32();
+      const long number = in.read_int_be();
       if (number < 0) holder.left_handed = true;
       bead = int(std::min(std::labs(number), long(kMostBeads))) + load_state.first_bead;
     }
@@ -54,7 +54,7 @@ void write_holders(ByteWriter& out) {
   if (tangle_holders.empty()) return;
   ByteWriter payload;
   for (const TangleHolder& holder : tangle_holders)
-    for (int bead : holder.bead) payload.i32(holder.left_handed ? -bead : bead);
+    for (int bead : holder.bead) payload.write_int_be(holder.left_handed ? -bead : bead);
   write_section(out, "THOL", payload.bytes());
 }
 

@@ -156,13 +156,13 @@ void tsolver_load_zoo(int kind) {
     const int count = int(read_fractions().size());
     if (count == 0) return;
     const ZooSource source{count, true, show_listed_knot, choose_listed_knot, prompt};
-    return start_zoo_grid(source, {first_shown[std::size_t(kind)] + 1, size, size, 2});
+    return zoo_grid_start(source, {first_shown[std::size_t(kind)] + 1, size, size, 2});
   }
   RatZoo& zoo = current_list();
   zoo.paged = kind != kNeighbourZoo;
   if (zoo.paged ? !tsolver_load_zoo_fg(zoo, cells) : !tsolver_load_zoo_dist1()) return;
   const ZooSource source{int(zoo.fractions.size()), true, show_fraction, choose_fraction, prompt};
-  start_zoo_grid(source, {zoo.offset + 1, size, size, 2});
+  zoo_grid_start(source, {zoo.offset + 1, size, size, 2});
   if (kind != kNeighbourZoo) return;
   distZoo.current = std::min(zoo.offset + cells, int(zoo.fractions.size())) - 1;
   ravelix_zoo.neighbours_shown = true;

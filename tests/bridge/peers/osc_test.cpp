@@ -50,12 +50,12 @@ std::string text(std::string value) {
 }
 std::string number(int value) {
   ByteWriter writer;
-  writer.i32(value);
+  writer.write_int_be(value);
   return writer.release();
 }
 std::string real(float value) {
   ByteWriter writer;
-  writer.f32(value);
+  writer.write_float_be(value);
   return writer.release();
 }
 std::string bundle(const std::vector<std::string>& packets) {

@@ -13,10 +13,10 @@ namespace {
 
 std::string wav_file(unsigned chunk, unsigned format_and_channels, unsigned align_and_bits, unsigned size) {
   ByteWriter file;
-  file.text("RIFF"), file.u32_little(40), file.text("WAVEfmt ");
-  for (unsigned n : {chunk, format_and_channels, 8000u, 16000u, align_and_bits}) file.u32_little(n);
-  if (chunk > 16) file.u16(0);
-  file.text("data"), file.u32_little(size), file.text("abcd");
+  file.text("RIFF"), file.write_int_le(40), file.text("WAVEfmt ");
+  for (unsigned n : {chunk, format_and_channels, 8000u, 16000u, align_and_bits}) file.write_int_le(n);
+  if (chunk > 16) file.write_short_be(0);
+  file.text("data"), file.write_int_le(size), file.text("abcd");
   return file.release();
 }
 

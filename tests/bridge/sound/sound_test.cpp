@@ -25,7 +25,7 @@ TEST_F(Sound, WritesSunFilesThatFollowTheKnot) {
   ASSERT_EQ(file.size(), 24 + 522 * 169 * 4u);
   ByteReader reader(file);
   EXPECT_EQ(reader.take(4), ".snd");
-  for (unsigned field : {24u, 522 * 169 * 4u, 3u, 44100u, 2u}) EXPECT_EQ(reader.u32(), field);
+  for (unsigned field : {24u, 522 * 169 * 4u, 3u, 44100u, 2u}) EXPECT_EQ(reader.read_unsigned_be(), field);
   EXPECT_EQ(file.substr(24, 169 * 4), file.substr(24 + 169 * 4, 169 * 4)) << "every cycle sounds the same";
 
   // Signals of a point at (5, -20, 0): a tenth of the place, and what lies beyond 1 is clipped.
@@ -33,10 +33,10 @@ TEST_F(Sound, WritesSunFilesThatFollowTheKnot) {
   const std::string one = read_file("one.au"), two = read_file("two.au");
   ByteReader floats(one), shorts(two);
   floats.take(24), shorts.take(24);
-  EXPECT_FLOAT_EQ(floats.f32(), 0.5);
-  EXPECT_FLOAT_EQ(floats.f32(), -2);
-  EXPECT_EQ(std::int16_t(shorts.u16()), 16383);
-  EXPECT_EQ(std::int16_t(shorts.u16()), -32766);
+  EXPECT_FLOAT_EQ(floats.read_float_be(), 0.5);
+  EXPECT_FLOAT_EQ(floats.read_float_be(), -2);
+  EXPECT_EQ(std::int16_t(shorts.read_short_be()), 16383);
+  EXPECT_EQ(std::int16_t(shorts.read_short_be()), -32766);
 }
 
 TEST_F(Sound, WritesWaveFilesAndRunsACommandBetweenCycles) {
@@ -46,7 +46,7 @@ TEST_F(Sound, WritesWaveFilesAndRunsACommandBetweenCycles) {
   const std::string file = read_file("a.WAV");
   ASSERT_EQ(file.size(), 44 + 800u);
   EXPECT_EQ(file.substr(0, 4) + file.substr(8, 8) + file.substr(36, 4), "RIFFWAVEfmt data");
-  const auto number = [&](std::size_t at) { return ByteReader(std::string_view(file).substr(at)).u32_little(); };
+  const auto number = [&](std::size_t at) { return ByteReader(std::string_view(file).substr(at)).read_int_le(); };
   EXPECT_EQ(number(4), 836u);
   EXPECT_EQ(number(24), 44100u);
   EXPECT_EQ(number(28), 88200u);

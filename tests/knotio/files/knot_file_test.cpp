@@ -25,7 +25,7 @@ const std::string kHeader = "Vortikal 1.0  \f\n";
 
 std::string word(std::uint32_t value) {
   ByteWriter out;
-  out.u32(value);
+  out.write_unsigned_be(value);
   return out.release();
 }
 std::string section(const std::string& tag, const std::string& payload) {
@@ -33,7 +33,7 @@ std::string section(const std::string& tag, const std::string& payload) {
 }
 std::string floats(std::initializer_list<float> values) {
   ByteWriter out;
-  for (float x : values) out.f32(x);
+  for (float x : values) out.write_float_be(x);
   return out.release();
 }
 const std::string kTriangle = "comp" + section("LOCF", floats({0, 0, 0, 1, 0, 0, 0, 1, 0}));

@@ -25,7 +25,7 @@ class ObjectFiles : public Session {
   static std::string points(const std::string& tag, const ByteWriter& payload) {
     ByteWriter chunk;
     chunk.text("comp" + tag);
-    chunk.u32(std::uint32_t(payload.bytes().size()));
+    chunk.write_unsigned_be(std::uint32_t(payload.bytes().size()));
     chunk.text(payload.bytes());
     Knot knot;
     if (!read(file(chunk.bytes()), knot)) return said;
@@ -60,14 +60,14 @@ TEST_F(ObjectFiles, KnotsComeBackOneAfterTheOther) {
 
 TEST_F(ObjectFiles, EveryCoordinateFormatIsRead) {
   ByteWriter whole, shorts, steps;
-  for (int x : {-1, 2, 3}) whole.i32(x);
-  for (float x : {0.5f, 1.f, 2.f, 3.f}) shorts.f32(x);
-  for (int x : {2, 4, 6}) shorts.u16(std::uint16_t(x));
-  for (float x : {1.f, 0.5f, 0.25f, 7.f, 8.f, 9.f}) steps.f32(x);
+  for (int x : {-1, 2, 3}) whole.write_int_be(x);
+  for (float x : {0.5f, 1.f, 2.f, 3.f}) shorts.write_float_be(x);
+  for (int x : {2, 4, 6}) shorts.write_short_be(std::uint16_t(x));
+  for (float x : {1.f, 0.5f, 0.25f, 7.f, 8.f, 9.f}) steps.write_float_be(x);
   EXPECT_EQ(points("LOCI", whole), "(-1 2 3)");
   EXPECT_EQ(points("LOCS", shorts), "(2 4 6)");
   EXPECT_EQ(points("LOCC", steps), "(7 8 9)");
-  for (int x : {-1, 2, 4}) steps.u8(std::uint8_t(x));
+  for (int x : {-1, 2, 4}) steps.write_byte(std::uint8_t(x));
   EXPECT_EQ(points("LOCC", steps), "(7 8 9)(6 9 10)");
 }
 
@@ -75,7 +75,7 @@ TEST_F(ObjectFiles, DamagedFilesAreRefused) {
   const auto sized = [](std::string_view tag, std::uint32_t size) {
     ByteWriter out;
     out.text(tag);
-    out.u32(size);
+    out.write_unsigned_be(size);
     return out.release();
   };
   const struct {

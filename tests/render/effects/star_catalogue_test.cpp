@@ -10,13 +10,13 @@ namespace {
 
 std::string catalogue_file(int count, int entries, int entry_size = 32) {
   ByteWriter out;
-  for (int field : {0, 1, count, 1, 1, 1, entry_size}) out.u32_little(std::uint32_t(field));
+  for (int field : {0, 1, count, 1, 1, 1, entry_size}) out.write_int_le(std::uint32_t(field));
   for (int i = 0; i < entries; ++i) {
-    out.u32_little(std::bit_cast<std::uint32_t>(7.6f + i));
-    out.f64_little(1.5), out.f64_little(-0.5);
+    out.write_int_le(std::bit_cast<std::uint32_t>(7.6f + i));
+    out.write_double_le(1.5), out.write_double_le(-0.5);
     out.text("K2");
-    out.u8(0x6A), out.u8(0xFF);  // -150
-    for (float motion : {1e-6f, -2e-6f}) out.u32_little(std::bit_cast<std::uint32_t>(motion));
+    out.write_byte(0x6A), out.write_byte(0xFF);  // -150
+    for (float motion : {1e-6f, -2e-6f}) out.write_int_le(std::bit_cast<std::uint32_t>(motion));
   }
   return out.release();
 }

@@ -32,9 +32,9 @@ Image read_bmp(const std::string& path) {
   const std::string bytes = *read_whole_file(path);
   ByteReader in(bytes);
   in.take(10);
-  const std::size_t pixels = in.u32_little();
+  const std::size_t pixels = in.read_int_le();
   in.take(4);
-  const int width = int(in.u32_little()), height = int(in.u32_little());
+  const int width = int(in.read_int_le()), height = int(in.read_int_le());
   Image image(width, height, 3);
   const std::size_t row = std::size_t(width * 3 + 3) / 4 * 4;
   EXPECT_EQ(bytes.size(), pixels + row * height);
@@ -202,13 +202,13 @@ TEST(Pictures, HoldDepths) {
   const std::string bytes = *read_whole_file(screen.folder() + "/d.fdm");
   ByteReader in(bytes);
   EXPECT_EQ(in.take(4), "VXDM");
-  const std::size_t width = in.u32(), height = in.u32();
-  EXPECT_EQ(in.f32(), 1);
-  EXPECT_EQ(in.f32(), -1);
+  const std::size_t width = in.read_unsigned_be(), height = in.read_unsigned_be();
+  EXPECT_EQ(in.read_float_be(), 1);
+  EXPECT_EQ(in.read_float_be(), -1);
   in.take(8);
   EXPECT_EQ(in.left(), 4 * width * height);
   float nearest = -1000;
-  while (in.left() >= 4) nearest = std::max(nearest, in.f32());
+  while (in.left() >= 4) nearest = std::max(nearest, in.read_float_be());
   EXPECT_NEAR(nearest, 1, 0.05);
 }
 
