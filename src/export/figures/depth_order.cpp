@@ -125,7 +125,8 @@ std::vector<int> DepthOrder::order() {
   const std::size_t n = pieces_.size();
   std::vector<int> by_key(n), rank(n);
   std::iota(by_key.begin(), by_key.end(), 0);
-  std::stable_sort(by_key.begin(), by_key.end(), [&](int a, int b) { return pieces_[a].key < pieces_[b].key; });
+  const auto psout_compar = [&](int a, int b) { return pieces_[a].key < pieces_[b].key; };
+  std::stable_sort(by_key.begin(), by_key.end(), psout_compar);
   for (std::size_t i = 0; i < n; ++i) rank[by_key[i]] = int(i);
 
   std::vector<std::vector<int>> nearer(n);

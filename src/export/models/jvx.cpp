@@ -74,23 +74,19 @@ void write_colour(OutputFile& file, const Vector3& colour) {
   file.printf("          <color type=\"rgb\">%d %d %d</color>\n", byte(colour.x), byte(colour.y), byte(colour.z));
 }
 
-void write_geometry(JvxFile& file, const char* kind, int number, const Geometry& geometry, const Vector3& colour,
-                    const Box& box) {
-  file.faces += geometry.faces.size();
-  file.printf("    <geometry name=\"%s #%d\">\n      <pointSet point=\"hide\" dim=\"3\">\n", kind, number);
-  file.printf("        <points num=\"%zu\">\n", geometry.points.size());
-  const int decimals = geometry.decimals;
-  for (const Vector3& p : geometry.points)
-    file.printf("<p>%.*f %.*f %.*f</p>\n", decimals, p.x, decimals, p.y, decimals, p.z);
+void jvx_pointSet_head(OutputFile& file, std::size_t points) {
+  file.printf("      <pointSet point=\"hide\" dim=\"3\">\n        <points num=\"%zu\">\n", points);
+}
+void jvx_pointSet_tail(OutputFile& file) {
   file.write(
       "          <thickness>2.0</thickness>\n          <color type=\"rgb\">255 0 0</color>\n"
-      "          <colorTag type=\"rgb\">255 0 255</colorTag>\n        </points>\n      </pointSet>\n"
-      "      <faceSet edge=\"show\" face=\"show\">\n");
-  file.printf("        <faces num=\"%zu\">\n", geometry.faces.size());
-  for (const std::vector<int>& face : geometry.faces) {
-    for (std::size_t i = 0; i < face.size(); ++i) file.printf(i ? " %d" : "<f>%d", face[i]);
-    file.write("</f>\n");
-  }
+      "          <colorTag type=\"rgb\">255 0 255</colorTag>\n        </points>\n      </pointSet>\n");
+}
+
+void jvx_faceSet_head(OutputFile& file, std::size_t faces) {
+  file.printf("      <faceSet edge=\"show\" face=\"show\">\n        <faces num=\"%zu\">\n", faces);
+}
+void jvx_faceSet_tail(OutputFile& file, const Vector3& colour) {
   write_colour(file, colour);
   file.write(
       "          <colorTag type=\"rgb\">255 0 255</colorTag>\n        </faces>\n        <edges>\n"
@@ -98,9 +94,25 @@ void write_geometry(JvxFile& file, const char* kind, int number, const Geometry&
   // Edges are dark on bright faces and bright on dark ones.
   const double edge = 1 - std::max({colour.x, colour.y, colour.z});
   write_colour(file, {edge, edge, edge});
-  file.write(
-      "          <colorTag type=\"rgb\">255 0 0</colorTag>\n        </edges>\n      </faceSet>\n"
-      "      <bndbox visible=\"hide\">\n");
+  file.write("          <colorTag type=\"rgb\">255 0 0</colorTag>\n        </edges>\n      </faceSet>\n");
+}
+
+void write_geometry(JvxFile& file, const char* kind, int number, const Geometry& geometry, const Vector3& colour,
+                    const Box& box) {
+  file.faces += geometry.faces.size();
+  file.printf("    <geometry name=\"%s #%d\">\n", kind, number);
+  jvx_pointSet_head(file, geometry.points.size());
+  const int decimals = geometry.decimals;
+  for (const Vector3& p : geometry.points)
+    file.printf("<p>%.*f %.*f %.*f</p>\n", decimals, p.x, decimals, p.y, decimals, p.z);
+  jvx_pointSet_tail(file);
+  jvx_faceSet_head(file, geometry.faces.size());
+  for (const std::vector<int>& face : geometry.faces) {
+    for (std::size_t i = 0; i < face.size(); ++i) file.printf(i ? " %d" : "<f>%d", face[i]);
+    file.write("</f>\n");
+  }
+  jvx_faceSet_tail(file, colour);
+  file.write("      <bndbox visible=\"hide\">\n");
   for (const Vector3& p : {box.low, box.high}) file.printf("        <p>%f %f %f</p>\n", p.x, p.y, p.z);
   file.write(
       "      </bndbox>\n      <center visible=\"hide\">\n        <p>0.0 0.0 0.0</p>\n      </center>\n"

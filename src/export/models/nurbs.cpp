@@ -31,6 +31,31 @@ void write_knots(OutputFile& file, const char* name, int points, bool closed) {
   file.write(" ),\n");
 }
 
+void sdl_write_patch_head(OutputFile& file, const ControlNet& net, const std::string& patch, const std::string& shader) {
+  file.printf("patch %s (\n", patch.c_str());
+  file.write(
+      "     udegree = 3, vdegree = 3,\n     doublesided = TRUE, opposite = FALSE,\n     subdivide = adaptive,\n"
+      "     divisions = (2, 4),\n     curvature = 0.960000,\n");
+  if (net.u_closed) file.printf("     uclosed = TRUE, vclosed = %s,\n", net.v_closed ? "TRUE" : "FALSE");
+  file.printf("     shader = ( %s ),\n     casts_shadow = TRUE,\n     active = TRUE,\n", shader.c_str());
+  write_knots(file, "u", net.nu, net.u_closed);
+  write_knots(file, "v", net.nv, net.v_closed);
+}
+
+void sdl_write_patch_cvs(OutputFile& file, const ControlNet& net) {
+  file.write("     cvs = (\n");
+  const int rows = net.nu + (net.u_closed ? 3 : 0), columns = net.nv + (net.v_closed ? 3 : 0);
+  for (int u = 0; u < rows; ++u) {
+    if (u % 3 == 0) show_progress(u, rows);
+    file.write("          (");
+    for (int v = 0; v < columns; ++v) {
+      const Vector3& p = net.at(u, v);
+      file.printf("%scv(( %f, %f, %f), %f)", v ? ",\n           " : "", p.x, p.y, p.z, par.weight);
+    }
+    file.write(u + 1 < rows ? " ),\n\n" : " )\n");
+  }
+}
+
 /// The net of the only component; nothing after a message when it has no tube.
 std::optional<ControlNet> whole_net() {
   const SmartTwists twists(true);
@@ -107,25 +132,8 @@ void nurbs_write_dxf_mesh(OutputFile& file, const ControlNet& net, int extra_poi
 }
 
 void sdl_write_patch(OutputFile& file, const ControlNet& net, const std::string& patch, const std::string& shader) {
-  file.printf("patch %s (\n", patch.c_str());
-  file.write(
-      "     udegree = 3, vdegree = 3,\n     doublesided = TRUE, opposite = FALSE,\n     subdivide = adaptive,\n"
-      "     divisions = (2, 4),\n     curvature = 0.960000,\n");
-  if (net.u_closed) file.printf("     uclosed = TRUE, vclosed = %s,\n", net.v_closed ? "TRUE" : "FALSE");
-  file.printf("     shader = ( %s ),\n     casts_shadow = TRUE,\n     active = TRUE,\n", shader.c_str());
-  write_knots(file, "u", net.nu, net.u_closed);
-  write_knots(file, "v", net.nv, net.v_closed);
-  file.write("     cvs = (\n");
-  const int rows = net.nu + (net.u_closed ? 3 : 0), columns = net.nv + (net.v_closed ? 3 : 0);
-  for (int u = 0; u < rows; ++u) {
-    if (u % 3 == 0) show_progress(u, rows);
-    file.write("          (");
-    for (int v = 0; v < columns; ++v) {
-      const Vector3& p = net.at(u, v);
-      file.printf("%scv(( %f, %f, %f), %f)", v ? ",\n           " : "", p.x, p.y, p.z, par.weight);
-    }
-    file.write(u + 1 < rows ? " ),\n\n" : " )\n");
-  }
+  sdl_write_patch_head(file, net, patch, shader);
+  sdl_write_patch_cvs(file, net);
   file.printf("    )\n);  /* End of patch %s */\n\n", patch.c_str());
   output_text("-\n");
 }

@@ -187,12 +187,16 @@ void stlout(const CommandWords& line) {
   output_knot_to_STL(line);
 }
 
+void stl_reset_options() {
+  settings = {};
+}
+
 }  // namespace
 
 void register_stl_export() {
   register_command("stlout", stlout);
   register_special_item(kSpecialStlBounds, ItemLight::Flat, show_model_space);
-  on_reset(ResetStep::Exporters, [] { settings = {}; });
+  on_reset(ResetStep::Exporters, stl_reset_options);
 }
 
 }  // namespace vortikal

@@ -61,14 +61,12 @@ void colour_by_hue(double hue) {
   colour_surface(hsv_to_rgb_hook(hue, par.saturation, par.value));
 }
 
-/// A way that colours each ring before its first quad.
-template <void (*colour_ring)()>
-void begin_coloured_quad() {
+/// Colours each ring before its first quad.
+void begin_coloured_quad(void (*colour_ring)()) {
   if (ring_starts()) colour_ring();
   screen.begin_quad();
 }
-template <void (*colour_ring)()>
-void begin_coloured_loose_quad() {
+void begin_coloured_loose_quad(void (*colour_ring)()) {
   if (ring_starts()) colour_ring();
   break_up_stuff();
   screen.begin_quad();
@@ -78,30 +76,53 @@ void broken_begin_polygon() {
   screen.begin_quad();
 }
 
-void colour_rainbow() {
+/// A rainbow along each component.
+void b_begin_polygon() {
+  begin_coloured_quad([] {
   colour_by_hue((component_in_hand().closed ? 360 : special_options.open_hue_span) * ring_fraction());
+  });
 }
 void colour_full_circle() {
   colour_by_hue(360 * ring_fraction());
 }
-void colour_scattered() {
-  colour_by_hue(random_real_range(-20, 20) + 360 * ring_fraction());
+void c_begin_polygon() {
+  begin_coloured_quad(colour_full_circle);
 }
-void colour_by_place() {
+void sbroken_begin_polygon() {
+  begin_coloured_loose_quad(colour_full_circle);
+}
+/// The circle of hues, scattered a little.
+void new_broken_begin_polygon() {
+  begin_coloured_loose_quad([] {
+  colour_by_hue(random_real_range(-20, 20) + 360 * ring_fraction());
+  });
+}
+/// The place is the colour.
+void r_begin_polygon() {
+  begin_coloured_quad([] {
   const Vector3 c = par.rnscale * (tube_quad.centre + par.rnoffset * Vector3{1, 1, 1});
   colour_surface({c.x, c.y, c.z});
+  });
 }
-void colour_by_distance() {
+/// By the distance from the origin.
+void s_begin_polygon() {
+  begin_coloured_quad([] {
   colour_by_hue(36 * vec_length(tube_quad.centre));
+  });
 }
-void colour_by_angle() {
+/// By the angle about the z axis, and the distance.
+void e_begin_polygon() {
+  begin_coloured_quad([] {
   const Vector3& c = tube_quad.centre;
   colour_by_hue(par.par2 + par.par1 * std::atan2(c.y, c.x) / kDegree + par.par0 * vec_length(c));
+  });
 }
 /// Strands that turn to the left about the z axis in one colour, the others in its opposite.
-void colour_by_circulation() {
+void circ_begin_polygon() {
+  begin_coloured_quad([] {
   const Vector3 &at = link.position[tube_quad.bead], next = link.position[link.next[tube_quad.bead]];
   colour_by_hue(vec_cross(at, next - at).z > 0 ? par.hstart : par.hstart + 180);
+  });
 }
 
 /// A ring of a smooth tube lies about a bead or between it and the next one.
@@ -121,12 +142,14 @@ void measure_largest_force() {
   for (int b = 0; b < link.bead_count; ++b) par.fmax = std::max(par.fmax, vec_length(link.force[b]));
 }
 /// Glows like metal in the fire, from black over red and yellow to white.
-void colour_by_force() {
+void forces_begin_polygon() {
+  begin_coloured_quad([] {
   const RingPlace place = ring_place();
   const double t = place.step * double(component_in_hand().beads()) / std::max(tube_quad.rings, 1);
   const double here = vec_length(link.force[place.bead]), next = vec_length(link.force[link.next[place.bead]]);
   const double f = par.fmax > 0 ? clamp01(((1 - t) * here + t * next) / par.fmax) : 0;
   colour_surface(GL_EMISSION, hsv_to_rgb_hook(44 * f, 1 - f, f));
+  });
 }
 
 // Flat shading.
@@ -290,18 +313,18 @@ void register_surface_modes() {
     std::string_view name;
     void (*begin_quad)();
     bool broken = false;
-  } kWays[] = {{"bnormal", begin_coloured_quad<colour_rainbow>},
-               {"spectrum", begin_coloured_quad<colour_rainbow>},
-               {"cnormal", begin_coloured_quad<colour_full_circle>},
-               {"rnormal", begin_coloured_quad<colour_by_place>},
-               {"snormal", begin_coloured_quad<colour_by_distance>},
-               {"enormal", begin_coloured_quad<colour_by_angle>},
-               {"circ", begin_coloured_quad<colour_by_circulation>},
+  } kWays[] = {{"bnormal", b_begin_polygon},
+               {"spectrum", b_begin_polygon},
+               {"cnormal", c_begin_polygon},
+               {"rnormal", r_begin_polygon},
+               {"snormal", s_begin_polygon},
+               {"enormal", e_begin_polygon},
+               {"circ", circ_begin_polygon},
                {"flat", begin_flat_quad},
                {"hflat", begin_half_flat_quad},
                {"broken", broken_begin_polygon, true},
-               {"sbroken", begin_coloured_loose_quad<colour_full_circle>, true},
-               {"newbroken", begin_coloured_loose_quad<colour_scattered>, true}};
+               {"sbroken", sbroken_begin_polygon, true},
+               {"newbroken", new_broken_begin_polygon, true}};
   for (const auto& way : kWays)
     register_draw_function({.name = way.name,
                             .hooks = screen_with(way.begin_quad),
@@ -309,7 +332,7 @@ void register_surface_modes() {
                             .kept = way.broken ? KeptSurface::Loose : KeptSurface::Whole});
 
   register_draw_function({.name = "forces",
-                          .hooks = screen_with(begin_coloured_quad<colour_by_force>),
+                          .hooks = screen_with(forces_begin_polygon),
                           .on_select = measure_largest_force});
   register_draw_function({.name = "skipping",
                           .hooks = screen_with(skipping_begin_polygon),
