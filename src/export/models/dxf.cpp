@@ -30,53 +30,54 @@ void polygon_dxf_end_polygon(OutputFile& file, const TubeQuad& quad) {
   file.write("SEQEND\n  8\n0\n  0\n");
 }
 
-void write_quads(OutputFile& file, void (*write_quad)(OutputFile&, const TubeQuad&), int expected, bool broken) {
+bool begin_3dfaces(OutputFile& file, int quads) {
+  output_textf("Number of faces is %d.\n", quads);
+  file.write("  0\nSECTION\n  2\nENTITIES\n  0\n");
+  return true;
+}
+
+bool begin_polylines(OutputFile& file, int quads) {
+  output_textf("*** NOTE: This outputs DXF polylines. Use `pfdxf' if you want 3DFACEes.\nNumber of polylines is %d.\n",
+               quads);
+  return write_dxf_head(file, "PolygonDXF");
+}
+
+/// What the quads of a surface become in a file.
+struct DxfEntities {
+  bool (*begin)(OutputFile& file, int quads);  ///< false after a message
+  void (*write_quad)(OutputFile& file, const TubeQuad& quad);
+  const char* end;
+};
+
+void write_surface(const std::string& name, const std::string& mode, const DxfEntities& entities) {
+  if (nothing_to_export()) return;
+  OutputFile file(name);
+  if (!file) return;
+  const SmartTwists twists(false);
+  const bool broken = exports_broken_surface(mode);
+  const int quads = count_surface_quads();
+  if (nothing_to_write(quads) || !entities.begin(file, quads)) return;
   int written = 0;
   for_each_surface_quad(
       [&](const TubeQuad& quad) {
-        if (written++ % 102 == 0) show_progress(written, expected);
-        write_quad(file, quad);
+        if (written++ % 102 == 0) show_progress(written, quads);
+        entities.write_quad(file, quad);
       },
       broken);
-}
-
-void finish(OutputFile& file, const std::string& name) {
+  file.write(entities.end);
   if (file.commit()) output_textf("-\nData written to file `%s'.\n", name.c_str());
 }
 
 void pgdxf(const CommandWords& line) {
-  if (nothing_to_export()) return;
-  const std::string name = (line.count() ? line.word(1) : "knot") + ".dxf";
-  OutputFile file(name);
-  if (!file) return;
-  const SmartTwists twists(false);
-  const bool broken = exports_broken_surface(line.word(2));
-  const int quads = count_surface_quads();
-  if (nothing_to_write(quads)) return;
-  output_textf("*** NOTE: This outputs DXF polylines. Use `pfdxf' if you want 3DFACEes.\nNumber of polylines is %d.\n",
-               quads);
-  if (!write_dxf_head(file, "PolygonDXF")) return;
-  write_quads(file, polygon_dxf_end_polygon, quads, broken);
-  file.write("ENDSEC\n  0\nEOF\n");
-  finish(file, name);
+  write_surface((line.count() ? line.word(1) : "knot") + ".dxf", line.word(2),
+                {begin_polylines, polygon_dxf_end_polygon, "ENDSEC\n  0\nEOF\n"});
 }
 
 }  // namespace
 
 void pfdxf(const CommandWords& line) {
-  if (nothing_to_export()) return;
-  const std::string name = add_extension(".dxf", line.count() ? line.word(1) : "knot");
-  OutputFile file(name);
-  if (!file) return;
-  const SmartTwists twists(false);
-  const bool broken = exports_broken_surface(line.word(2));
-  const int quads = count_surface_quads();
-  if (nothing_to_write(quads)) return;
-  output_textf("Number of faces is %d.\n", quads);
-  file.write("  0\nSECTION\n  2\nENTITIES\n  0\n");
-  write_quads(file, dxf_write_3dface, quads, broken);
-  file.write("ENDSEC\n  0\nEOF\n\n");
-  finish(file, name);
+  write_surface(add_extension(".dxf", line.count() ? line.word(1) : "knot"), line.word(2),
+                {begin_3dfaces, dxf_write_3dface, "ENDSEC\n  0\nEOF\n\n"});
 }
 
 void write_dxf_vertex(OutputFile& file, const Vector3& p, int flags) {

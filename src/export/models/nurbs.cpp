@@ -31,7 +31,8 @@ void write_knots(OutputFile& file, const char* name, int points, bool closed) {
   file.write(" ),\n");
 }
 
-void sdl_write_patch_head(OutputFile& file, const ControlNet& net, const std::string& patch, const std::string& shader) {
+void sdl_write_patch_head(OutputFile& file, const ControlNet& net, const std::string& patch,
+                          const std::string& shader) {
   file.printf("patch %s (\n", patch.c_str());
   file.write(
       "     udegree = 3, vdegree = 3,\n     doublesided = TRUE, opposite = FALSE,\n     subdivide = adaptive,\n"

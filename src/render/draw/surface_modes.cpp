@@ -78,9 +78,8 @@ void broken_begin_polygon() {
 
 /// A rainbow along each component.
 void b_begin_polygon() {
-  begin_coloured_quad([] {
-  colour_by_hue((component_in_hand().closed ? 360 : special_options.open_hue_span) * ring_fraction());
-  });
+  begin_coloured_quad(
+      [] { colour_by_hue((component_in_hand().closed ? 360 : special_options.open_hue_span) * ring_fraction()); });
 }
 void colour_full_circle() {
   colour_by_hue(360 * ring_fraction());
@@ -93,35 +92,31 @@ void sbroken_begin_polygon() {
 }
 /// The circle of hues, scattered a little.
 void new_broken_begin_polygon() {
-  begin_coloured_loose_quad([] {
-  colour_by_hue(random_real_range(-20, 20) + 360 * ring_fraction());
-  });
+  begin_coloured_loose_quad([] { colour_by_hue(random_real_range(-20, 20) + 360 * ring_fraction()); });
 }
 /// The place is the colour.
 void r_begin_polygon() {
   begin_coloured_quad([] {
-  const Vector3 c = par.rnscale * (tube_quad.centre + par.rnoffset * Vector3{1, 1, 1});
-  colour_surface({c.x, c.y, c.z});
+    const Vector3 c = par.rnscale * (tube_quad.centre + par.rnoffset * Vector3{1, 1, 1});
+    colour_surface({c.x, c.y, c.z});
   });
 }
 /// By the distance from the origin.
 void s_begin_polygon() {
-  begin_coloured_quad([] {
-  colour_by_hue(36 * vec_length(tube_quad.centre));
-  });
+  begin_coloured_quad([] { colour_by_hue(36 * vec_length(tube_quad.centre)); });
 }
 /// By the angle about the z axis, and the distance.
 void e_begin_polygon() {
   begin_coloured_quad([] {
-  const Vector3& c = tube_quad.centre;
-  colour_by_hue(par.par2 + par.par1 * std::atan2(c.y, c.x) / kDegree + par.par0 * vec_length(c));
+    const Vector3& c = tube_quad.centre;
+    colour_by_hue(par.par2 + par.par1 * std::atan2(c.y, c.x) / kDegree + par.par0 * vec_length(c));
   });
 }
 /// Strands that turn to the left about the z axis in one colour, the others in its opposite.
 void circ_begin_polygon() {
   begin_coloured_quad([] {
-  const Vector3 &at = link.position[tube_quad.bead], next = link.position[link.next[tube_quad.bead]];
-  colour_by_hue(vec_cross(at, next - at).z > 0 ? par.hstart : par.hstart + 180);
+    const Vector3 &at = link.position[tube_quad.bead], next = link.position[link.next[tube_quad.bead]];
+    colour_by_hue(vec_cross(at, next - at).z > 0 ? par.hstart : par.hstart + 180);
   });
 }
 
@@ -144,11 +139,11 @@ void measure_largest_force() {
 /// Glows like metal in the fire, from black over red and yellow to white.
 void forces_begin_polygon() {
   begin_coloured_quad([] {
-  const RingPlace place = ring_place();
-  const double t = place.step * double(component_in_hand().beads()) / std::max(tube_quad.rings, 1);
-  const double here = vec_length(link.force[place.bead]), next = vec_length(link.force[link.next[place.bead]]);
-  const double f = par.fmax > 0 ? clamp01(((1 - t) * here + t * next) / par.fmax) : 0;
-  colour_surface(GL_EMISSION, hsv_to_rgb_hook(44 * f, 1 - f, f));
+    const RingPlace place = ring_place();
+    const double t = place.step * double(component_in_hand().beads()) / std::max(tube_quad.rings, 1);
+    const double here = vec_length(link.force[place.bead]), next = vec_length(link.force[link.next[place.bead]]);
+    const double f = par.fmax > 0 ? clamp01(((1 - t) * here + t * next) / par.fmax) : 0;
+    colour_surface(GL_EMISSION, hsv_to_rgb_hook(44 * f, 1 - f, f));
   });
 }
 
@@ -331,9 +326,8 @@ void register_surface_modes() {
                             .broken = way.broken,
                             .kept = way.broken ? KeptSurface::Loose : KeptSurface::Whole});
 
-  register_draw_function({.name = "forces",
-                          .hooks = screen_with(forces_begin_polygon),
-                          .on_select = measure_largest_force});
+  register_draw_function(
+      {.name = "forces", .hooks = screen_with(forces_begin_polygon), .on_select = measure_largest_force});
   register_draw_function({.name = "skipping",
                           .hooks = screen_with(skipping_begin_polygon),
                           .kept = KeptSurface::Loose,
