@@ -91,5 +91,11 @@ TEST_F(LoadForms, LettersWalkToTheCornersOfATetrahedron) {
   EXPECT_EQ(link.bead_count, 1);
 }
 
+TEST_F(LoadForms, MeasuredHeightsBecomePoints) {
+  write_file("small.afm", "10 20 30\n-4 50");
+  EXPECT_NE(type("load small.afm").find("Read 5 points"), std::string::npos);
+  EXPECT_EQ(link.position[3].z, -4);
+}
+
 }  // namespace
 }  // namespace vortikal

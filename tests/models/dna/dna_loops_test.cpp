@@ -127,9 +127,6 @@ TEST_F(DnaLoops, SolutionsAreSavedAndLoaded) {
   EXPECT_EQ(link.bead_count, 32);
   EXPECT_NE(type("ldna remake").find("Remaking"), std::string::npos);
   EXPECT_EQ(type("ldna read none"), "*** Can't load either `noneI.k' or 'noneA.k'.\n");
-  write_file("small.afm", "1 2 3\n-4 5");
-  EXPECT_NE(type("load small.afm").find("Read 5 points"), std::string::npos);
-  EXPECT_EQ(link.position[3].z, -4);
 }
 
 TEST_F(DnaLoops, AnInterruptEndsTheMeasureOfLongLoops) {
