@@ -118,6 +118,10 @@ void follow_mouse(int x, int y) {
   if (mode.pulling && hover_item.kind == kBeadItem) last_bead = hover_item.index;
 }
 
+void mouse_command(const CommandWords& line) {
+  if (line.word(1) == "bead") output_textf("%d\n", last_bead);
+}
+
 /// Beads have other numbers now.
 void link_changed() {
   edit.tool = nullptr;
@@ -183,12 +187,7 @@ void register_edit_mode() {
   on_mouse(InputStep::Selection, take_mouse);
   on_motion(InputStep::Selection, take_motion);
   on_passive_motion(follow_mouse);
-  register_command(
-      "mouse",
-      [](const CommandWords& line) {
-        if (line.word(1) == "bead") output_textf("%d\n", last_bead);
-      },
-      kHarmless);
+  register_command("mouse", mouse_command, kHarmless);
   knot_changed_hooks.add(KnotChangedStep::Motion, link_changed);
   set_drag_mode_hook = [](int on) { set_drag_mode(on); };
   on_reset(ResetStep::Editing, [] {

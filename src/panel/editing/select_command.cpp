@@ -127,6 +127,11 @@ void select_command(const CommandWords& line) {
   report_messagef("!unknown option `%s'", line.word(1).c_str());
 }
 
+void select_reset() {
+  stop_selecting();
+  select_scale = 1;
+}
+
 }  // namespace
 
 SelectState select_state() {
@@ -149,10 +154,7 @@ void register_select_commands() {
   on_passive_motion([](int x, int y) {
     if (selecting() && mouse_turns_view()) move_mouse(x, y);
   });
-  on_reset(ResetStep::Editing, [] {
-    stop_selecting();
-    select_scale = 1;
-  });
+  on_reset(ResetStep::Editing, select_reset);
 }
 
 }  // namespace vortikal

@@ -1,3 +1,5 @@
+#include "panel/pages/braids_panel.h"
+
 #include <algorithm>
 #include <cmath>
 #include <string>

@@ -30,7 +30,7 @@ struct ButtonCommand {
 std::deque<ButtonCommand> buttons;  // the place is the argument of the button's callback
 
 /// Buttons without a place of their own flow from left to right and from top to bottom.
-struct {
+struct ButtonCursor {
   double x = 0, y = 0;
   double saved_x = 0, saved_y = 0;
   double vspace = 5, hspace = 5, height = 10;

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "construct/links/braid.h"
 #include "construct/links/chains.h"
 #include "construct/links/lissajous.h"
 #include "construct/links/torus.h"
@@ -12,6 +11,7 @@
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
+#include "panel/pages/braids_panel.h"
 #include "panel/toolkit/page_builder.h"
 #include "panel/toolkit/panel_window.h"
 

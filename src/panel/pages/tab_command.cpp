@@ -72,6 +72,10 @@ std::array<PanelObject*, 10> lua_sliders{};
 std::array<std::string, 10> lua_labels{" par0", " par1", " par2", " par3", " par4",
                                        " par5", " par6", " par7", " par8", " par9"};
 
+void lua_slider_callback() {
+  execute_command("lua . interfaceCallback ()");
+}
+
 void build_lua_page() {
   const PageBuilder page{panel_mask(kLuaPanel)};
   page.label("Lua", 4, 275);
@@ -79,7 +83,7 @@ void build_lua_page() {
                       &par.par5, &par.par6, &par.par7, &par.par8, &par.par9};
   for (int i = 0; i < 10; ++i)
     lua_sliders[i] = page.slider(
-        kLinear, *values[i], lua_labels[i], [] { execute_command("lua . interfaceCallback ()"); }, 4, 263 - 12 * i, 152,
+        kLinear, *values[i], lua_labels[i], lua_slider_callback, 4, 263 - 12 * i, 152,
         0, 1);
 }
 

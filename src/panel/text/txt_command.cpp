@@ -315,16 +315,7 @@ bool space(const CommandWords& line) {
   return true;
 }
 
-bool group(const CommandWords& line) {
-  if (line.count() == 1) {
-    output_textf("group %s\n", s.group.c_str());
-    return true;
-  }
-  const std::string &name = line.word(2), &how = line.word(3);
-  if (line.count() == 2) {
-    s.group = name;
-    return true;
-  }
+void txt_group_switch(const std::string& name, const std::string& how) {
   const bool all = match_abbrev(name, "all");
   for_all([&](TxtObject& object) {
     if (!all && object.group != name) return;
@@ -336,6 +327,14 @@ bool group(const CommandWords& line) {
       object.flags |= kTxtOff;
   });
   redisplay_view();
+}
+bool group(const CommandWords& line) {
+  if (line.count() == 1)
+    output_textf("group %s\n", s.group.c_str());
+  else if (line.count() == 2)
+    s.group = line.word(2);
+  else
+    txt_group_switch(line.word(2), line.word(3));
   return true;
 }
 

@@ -182,6 +182,10 @@ bool txt_button_click(const MouseEvent& event) {
   return true;
 }
 
+void txt_autohide_motion(int, int) {
+  if (txt_settings.autohide) txt_wake();
+}
+
 }  // namespace
 
 void txt_run_action(const TxtObject& object) {
@@ -214,9 +218,7 @@ void txt_wake() {
 void register_txt_drawing() {
   on_draw(DrawStep::Texts, txt_draw_all);
   on_mouse(InputStep::TextButtons, txt_button_click);
-  on_passive_motion([](int, int) {
-    if (txt_settings.autohide) txt_wake();
-  });
+  on_passive_motion(txt_autohide_motion);
 }
 
 }  // namespace vortikal

@@ -28,6 +28,14 @@ void add_key(char c, double x, double y) {
              panel_colours.default_button, kPage, x, y, kWidth, kHeight);
 }
 
+void add_polyhedron_buttons(double x, double y) {
+  for (const BasicPolyhedron& polyhedron : basic_polyhedra()) {
+    if (polyhedron.letter == 'S' || polyhedron.letter == 'c') continue;  // in the row above
+    add_key(polyhedron.letter, x, y);
+    x += kStep;
+  }
+}
+
 void create_integer(int) {
   tangle_load_geometry_settings();
   tangle_push_integer(new_integer);
@@ -44,12 +52,7 @@ void build_calculator_page() {
                            {"`", kLeft + 4 * kStep, 178.91}, {"!~<>e", kLeft, 161.67}, {"NDcS", kLeft, 97}};
   for (const Row& row : kRows)
     for (std::size_t i = 0; i < row.keys.size(); ++i) add_key(row.keys[i], row.x + kStep * double(i), row.y);
-  double x = kLeft;
-  for (const BasicPolyhedron& polyhedron : basic_polyhedra()) {
-    if (polyhedron.letter == 'S' || polyhedron.letter == 'c') continue;  // in the row above
-    add_key(polyhedron.letter, x, 84.76);
-    x += kStep;
-  }
+  add_polyhedron_buttons(kLeft, 84.76);
 
   add_arena_portal("tcalc", 1, kPage, 80, 4, 75, 75);  // shows the link while the view shows tangles
 
