@@ -400,7 +400,7 @@ void register_all_modules() {
   register_lattice_panel();
 
   // Texts in the view
-  register_txt_command();
+  register_txt_commands();
   register_txt_drawing();
   register_txt_xing_labels();
 
@@ -465,7 +465,7 @@ void register_all_modules() {
   register_panel_overlay();
   register_script_pages();
   register_catalogue_panel();
-  register_edit_settings();
+  register_edit_commands();
   register_edit_mode();
   register_edit_tools();
   register_edit_keys();

@@ -87,7 +87,7 @@ void release(int x, int y) {
   report_message("!Prohibiting operation because it creates an unsafe position.");
 }
 
-bool take_mouse(const MouseEvent& event) {
+bool manipulate_mouse(const MouseEvent& event) {
   if (event.button > GLUT_RIGHT_BUTTON) return false;  // the wheel
   mode.button_down = event.state == GLUT_DOWN;
   const bool left = event.button == GLUT_LEFT_BUTTON;
@@ -105,14 +105,14 @@ bool take_mouse(const MouseEvent& event) {
   return true;
 }
 
-bool take_motion(int x, int y) {
+bool manipulate_motion(int x, int y) {
   if (!edit.under_way) return false;
   if (edit.tool && edit.tool->motion) edit.tool->motion(x, y);
   redisplay_view();
   return true;
 }
 
-void follow_mouse(int x, int y) {
+void drag_passive_motion(int x, int y) {
   if (!manipulating()) return;
   find_hover_item(x, y);
   if (mode.pulling && hover_item.kind == kBeadItem) last_bead = hover_item.index;
@@ -184,9 +184,9 @@ void register_edit_mode() {
   InteractionModeRecord editing;
   editing.view_mouse = true;
   register_interaction_mode(kEditing, editing);
-  on_mouse(InputStep::Selection, take_mouse);
-  on_motion(InputStep::Selection, take_motion);
-  on_passive_motion(follow_mouse);
+  on_mouse(InputStep::Selection, manipulate_mouse);
+  on_motion(InputStep::Selection, manipulate_motion);
+  on_passive_motion(drag_passive_motion);
   register_command("mouse", mouse_command, kHarmless);
   knot_changed_hooks.add(KnotChangedStep::Motion, link_changed);
   set_drag_mode_hook = [](int on) { set_drag_mode(on); };

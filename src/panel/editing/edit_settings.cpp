@@ -32,7 +32,7 @@ void edit_command(const CommandWords& line) {
 
 }  // namespace
 
-void register_edit_settings() {
+void register_edit_commands() {
   register_command("edit", edit_command, kHarmless);
   register_interface_preference({"edit",
                                  [](const CommandWords& line) {

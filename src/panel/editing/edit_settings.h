@@ -57,6 +57,6 @@ struct EditSettings {
 };
 extern EditSettings edit_settings;
 
-void register_edit_settings();
+void register_edit_commands();
 
 }  // namespace vortikal

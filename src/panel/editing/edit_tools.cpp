@@ -40,7 +40,7 @@ void remember_press(int, int) {
   pressed = hover_item;
 }
 /// Off the item the click is called off.
-void stay_on_item(int x, int y) {
+void track_pressed_item(int x, int y) {
   find_hover_item(x, y);
   if (!(hover_item == pressed)) forget_hover_item();
 }
@@ -70,7 +70,7 @@ void add_loop_here(int, int) {
   add_loop(pressed);
 }
 
-void flex_item(int, int) {
+void flex_release(int, int) {
   if (hover_item.kind != kBeadItem || !can_flex_bead(hover_item.index)) return;
   edit_checkpoint();
   flex_at_bead(hover_item.index);
@@ -78,15 +78,15 @@ void flex_item(int, int) {
 
 // Moving.
 
-void start_moving(int x, int y) {
+void move_drag_button(int x, int y) {
   edit_press(x, y);
   find_join_candidate();
 }
-void keep_moving(int x, int y) {
+void move_drag_motion(int x, int y) {
   edit_drag_motion(x, y);
   find_join_candidate();
 }
-void end_moving(int, int) {
+void move_drag_release(int, int) {
   edit_release();
   join_candidate_ends();
 }
@@ -98,7 +98,7 @@ struct {
   Vector3 middle, half;
 } length_drag;
 
-void start_length(int x, int) {
+void length_drag_button(int x, int) {
   pressed = hover_item;
   if (pressed.kind == kBeadItem)
     return output_text("\n\n *** Not implemented for beads yet, try clicking on a cylinder.\n\n");
@@ -106,7 +106,7 @@ void start_length(int x, int) {
   output_text("\n\n *** Move mouse to the left to decrease length, to the right to increase length.\n\n");
   glutSetCursor(GLUT_CURSOR_LEFT_RIGHT);
 }
-void change_length(int x, int) {
+void length_drag_motion(int x, int) {
   if (pressed.kind != kCylinderItem) return;
   edit_checkpoint();
   const Vector3 half = std::exp2((x - length_drag.x) / 200.0) * length_drag.half;
@@ -131,7 +131,7 @@ void aim_spring(int x, int y) {
   if (pull.depth == 0) spring_end() = view_unproject(pull.window);
 }
 
-void start_pulling(int x, int y) {
+void spring_drag_button(int x, int y) {
   mouse_spring.bead = hover_item.index;
   spring_end() = hover_item.place();
   pull.window = view_project(spring_end());
@@ -139,11 +139,11 @@ void start_pulling(int x, int y) {
   aim_spring(x, y);
   find_join_candidate();
 }
-void keep_pulling(int x, int y) {
+void spring_drag_motion(int x, int y) {
   aim_spring(x, y);
   find_join_candidate();
 }
-void end_pulling(int, int) {
+void spring_drag_release(int, int) {
   mouse_spring.bead = -1;
   join_candidate_ends();
 }
@@ -155,14 +155,14 @@ struct {
   double angle = 0, time = 0;
 } pivot;
 
-void start_pivot(int x, int) {
+void pivot_drag_button(int x, int) {
   pressed = hover_item;
   const double* angles = worm_angles_at_bead(pressed.index, 0);
   if (!angles) return;
   pivot_choice.to_end = input_modifiers() & GLUT_ACTIVE_SHIFT;
   pivot = {x, angles[pivot_choice.angle], elapsed_seconds()};
 }
-void turn_worm(int x, int) {
+void pivot_drag_motion(int x, int) {
   const double angle = fmod_floor(pivot.angle + (x - pivot.x) / 108.0, 2 * kPi);
   for (int i = 0; double* angles = worm_angles_at_bead(pressed.index, i); ++i) {
     angles[pivot_choice.angle] = angle;
@@ -170,7 +170,7 @@ void turn_worm(int x, int) {
   }
 }
 /// A short click chooses the next angle.
-void end_pivot(int x, int) {
+void pivot_drag_release(int x, int) {
   if (!worm_angles_at_bead(pressed.index, 0)) return;
   if (elapsed_seconds() - pivot.time < 0.2 && std::abs(x - pivot.x) <= 9) {
     pivot_choice.angle = (pivot_choice.angle + 1) % 3;
@@ -181,16 +181,16 @@ void end_pivot(int x, int) {
 }
 
 constexpr int kStrand = kBeadItem | kCylinderItem;
-const EditTool kTools[] = {{kMoveAction, kStrand, start_moving, keep_moving, end_moving},
-                           {kDeleteAction, kStrand, remember_press, stay_on_item, delete_item},
-                           {kSplitAction, kCylinderItem, remember_press, stay_on_item, split_item},
+const EditTool kTools[] = {{kMoveAction, kStrand, move_drag_button, move_drag_motion, move_drag_release},
+                           {kDeleteAction, kStrand, remember_press, track_pressed_item, delete_item},
+                           {kSplitAction, kCylinderItem, remember_press, track_pressed_item, split_item},
                            {kLoopAction, kStrand, remember_press, nullptr, add_loop_here},
-                           {kLengthAction, kStrand, start_length, change_length},
-                           {kFlexAction, kBeadItem, nullptr, find_hover_item, flex_item},
-                           {kPivotAction, kBeadItem, start_pivot, turn_worm, end_pivot},
-                           {kPullAwayAction, kBeadItem, start_pulling, keep_pulling, end_pulling},
-                           {kPullTowardsAction, kBeadItem, start_pulling, keep_pulling, end_pulling},
-                           {kPullAction, kBeadItem, start_pulling, keep_pulling, end_pulling}};
+                           {kLengthAction, kStrand, length_drag_button, length_drag_motion},
+                           {kFlexAction, kBeadItem, nullptr, find_hover_item, flex_release},
+                           {kPivotAction, kBeadItem, pivot_drag_button, pivot_drag_motion, pivot_drag_release},
+                           {kPullAwayAction, kBeadItem, spring_drag_button, spring_drag_motion, spring_drag_release},
+                           {kPullTowardsAction, kBeadItem, spring_drag_button, spring_drag_motion, spring_drag_release},
+                           {kPullAction, kBeadItem, spring_drag_button, spring_drag_motion, spring_drag_release}};
 
 }  // namespace
 

@@ -42,7 +42,7 @@ const SelectionAction* action_of(int component) {
   return component >= 0 && component < int(actions.size()) ? &actions[component] : nullptr;
 }
 
-void move_mouse(int x, int y) {
+void mouseMoveSelect(int x, int y) {
   find_hover_item(x, y);
   if (selection.state != kSelectionActions) return;
   const int component = hover_item.kind == kCylinderItem ? hover_item.component() : -1;
@@ -53,11 +53,11 @@ void move_mouse(int x, int y) {
   selection.label = {text, x, y};
 }
 
-bool take_mouse(const MouseEvent& event) {
+bool select_mouse(const MouseEvent& event) {
   if (!selecting() || event.button > GLUT_RIGHT_BUTTON || !mouse_turns_view()) return false;
   if (event.state == GLUT_DOWN) {
     if (selection.pressed.kind) return true;
-    move_mouse(event.x, event.y);
+    mouseMoveSelect(event.x, event.y);
     if (hover_item.kind != (selection.state == kFlexPicking ? kBeadItem : kCylinderItem)) return false;
     selection.pressed = hover_item;
     selection.pressed_component = selection.component;
@@ -75,9 +75,9 @@ bool take_mouse(const MouseEvent& event) {
   }
   return true;
 }
-bool take_motion(int x, int y) {
+bool select_motion(int x, int y) {
   if (!selecting() || !selection.pressed.kind) return false;
-  move_mouse(x, y);
+  mouseMoveSelect(x, y);
   if (selection.component == selection.pressed_component) return true;
   selection.component = -1;
   selection.label = {};
@@ -92,7 +92,7 @@ void start_selecting(SelectState state, const char* kinds) {
   redisplay_window(kViewWindow);
 }
 
-void action_option(const CommandWords& line) {
+void set_selection(const CommandWords& line) {
   const int component = line.integer(2);
   if (!line.numeric(2) || component < 0 || component >= link.component_capacity)
     return report_message("!Bad value for component number");
@@ -118,7 +118,7 @@ const OptionWord<> kOptions[] = {{"off", [](const CommandWords&) { stop_selectin
                                  {"on", [](const CommandWords&) { start_selecting(kSelectionActions, "c"); }},
                                  {"z", [](const CommandWords&) { set_manipulate_callbacks(false); }},
                                  {"bfacf", [](const CommandWords&) { start_selecting(kFlexPicking, "bc"); }},
-                                 {"action", action_option}};
+                                 {"action", set_selection}};
 const OptionWord<> kWholeOptions[] = {{"scale", scale_option},
                                       {"callback", [](const CommandWords& line) { set_click_callback(line.word(2)); }}};
 
@@ -149,10 +149,10 @@ const SelectionLabel& selection_label() {
 
 void register_select_commands() {
   register_command("select", select_command, kHarmless);
-  on_mouse(InputStep::Selection, take_mouse);
-  on_motion(InputStep::Selection, take_motion);
+  on_mouse(InputStep::Selection, select_mouse);
+  on_motion(InputStep::Selection, select_motion);
   on_passive_motion([](int x, int y) {
-    if (selecting() && mouse_turns_view()) move_mouse(x, y);
+    if (selecting() && mouse_turns_view()) mouseMoveSelect(x, y);
   });
   on_reset(ResetStep::Editing, select_reset);
 }

@@ -16,7 +16,7 @@ HoverItem hover_item;
 
 namespace {
 
-constexpr double kTolerance = 12;  // pixels
+constexpr double pick_tolerance = 12;  // pixels
 constexpr double kHandleDistance = 40;
 
 bool beads_pickable = true, cylinders_pickable = true;
@@ -33,7 +33,7 @@ WindowPoint window_point(const Vector3& world) {
 
 HoverItem find_handle(const Vector3& mouse) {
   HoverItem found;
-  double best = kTolerance;
+  double best = pick_tolerance;
   for (int k = 0; k < link.component_count; ++k) {
     if (link.component[k].hidden()) continue;
     const double d = vec_dist(component_handle_point(k, 0), mouse);
@@ -45,7 +45,7 @@ HoverItem find_handle(const Vector3& mouse) {
 HoverItem find_strand(const Vector3& mouse) {
   std::vector<WindowPoint> points(link.bead_count);
   HoverItem bead, cylinder;
-  double best = kTolerance;
+  double best = pick_tolerance;
   for (int k = 0; k < link.component_count; ++k) {
     const ComponentRecord& c = link.component[k];
     if (c.hidden()) continue;
@@ -59,7 +59,7 @@ HoverItem find_strand(const Vector3& mouse) {
   if (!cylinders_pickable) return {};
   for_each_cylinder([&](int b, int) {
     const WindowPoint &from = points[b], &to = points[link.next[b]];
-    if (from.visible && to.visible && in_segment_strip(kTolerance, from.at, to.at, mouse))
+    if (from.visible && to.visible && in_segment_strip(pick_tolerance, from.at, to.at, mouse))
       cylinder = {kCylinderItem, b};
   });
   return cylinder;

@@ -21,13 +21,13 @@ namespace {
 
 enum ButtonFlag { kOnce = 1, kLabelOnly = 4, kRemoveAndShow = 8, kNoDouble = 16, kRemove = 128 };
 
-struct ButtonCommand {
+struct ButtonCommandRecord {
   StoredLine line;
   int flags;
   PanelObject* object;
   bool active = true;
 };
-std::deque<ButtonCommand> buttons;  // the place is the argument of the button's callback
+std::deque<ButtonCommandRecord> buttons;  // the place is the argument of the button's callback
 
 /// Buttons without a place of their own flow from left to right and from top to bottom.
 struct ButtonCursor {
@@ -48,7 +48,7 @@ struct {
 } brief;
 
 void run_panel_button(int id) {
-  ButtonCommand& button = buttons[id];
+  ButtonCommandRecord& button = buttons[id];
   const int flags = button.flags;
   PanelObject* object = button.object;
   if (button.active) {
@@ -81,7 +81,7 @@ bool script_is_missing(const std::string& command) {
   return true;
 }
 
-void add_button(NewButton wanted) {
+void add_command_button(NewButton wanted) {
   if (script_is_missing(wanted.command)) return;
   if (wanted.label.starts_with("BFACF ")) {
     std::fprintf(stderr, " *** Ignoring button with label `%s'\n", wanted.label.c_str());
@@ -133,7 +133,7 @@ void add_brief_button(const CommandWords& line) {
     brief.panel = line.word(2);
     brief.y = 275;
   } else if (line.word(1) == "section") {
-    add_button({.panel = brief.panel,
+    add_command_button({.panel = brief.panel,
                 .label = line.word(2),
                 .command = "nop",
                 .x = -2,
@@ -146,7 +146,7 @@ void add_brief_button(const CommandWords& line) {
   } else {
     const std::string& span = line.word(3);
     const double width = span.size() > 1 && span[1] == 'x' ? '0' - span[0] : 0;
-    add_button({.panel = brief.panel,
+    add_command_button({.panel = brief.panel,
                 .label = line.word(1),
                 .command = line.word(2),
                 .x = std::exchange(brief.after_section, false) ? -2.0 : -1.0,
@@ -180,7 +180,7 @@ void button_command(const CommandWords& line) {
   }
   if (run_option(kFlowOptions, line, match_whole)) return;
   if (line.count() < 4) return add_brief_button(line);
-  add_button({line.word(1), line.word(2), line.word(3), line.real(4), line.count() < 5 ? 0 : line.real(5), line.real(6),
+  add_command_button({line.word(1), line.word(2), line.word(3), line.real(4), line.count() < 5 ? 0 : line.real(5), line.real(6),
               line.real(7), line.integer(8), line.integer(9)});
 }
 

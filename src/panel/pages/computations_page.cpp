@@ -29,7 +29,7 @@ const Computation kComputations[] = {{"length", "length", 4, 253},
                                      {"abn", "abn", 82, 193}};
 
 /// Teaches the first few times what could be typed.
-void run_computation(int n) {
+void run_computation_button(int n) {
   constexpr int kHints = 5;
   static int clicks = 0;
   const char* command = kComputations[n].command;
@@ -45,7 +45,7 @@ void refresh() {
   projection = 1 << int(now == XingProjection::Test ? XingProjection::Z : now);
 }
 
-void projection_changed(int, int* mask) {
+void xing_projection_changed(int, int* mask) {
   constexpr const char* kDirections[] = {"x direction (to the yz plane)", "y direction (to the zx plane)",
                                          "z direction (to the xy plane)", "view direction (to the camera view plane)"};
   const int choice = bit_index(unsigned(*mask));
@@ -55,7 +55,7 @@ void projection_changed(int, int* mask) {
   output_text(".\n     This is used for gauss, dowker, writhe, lnknum, and all polynomial calculations.\n");
 }
 
-void build_computations_page() {
+void build_computations_panel() {
   const PageBuilder page{panel_mask(kCompPanel)};
   page.labels({{"Computations", 4, 275},
                {"Physical properties", 4, 263},
@@ -63,14 +63,14 @@ void build_computations_page() {
                {"Other", 4, 203},
                {"Projection", 134, 217}});
   int n = 0;
-  for (const auto& [label, command, x, y, width] : kComputations) page.button(label, run_computation, n++, x, y, width);
-  page.choice(projection, " x| y| z| view", projection_changed, 134, 189.57, 27.43);
+  for (const auto& [label, command, x, y, width] : kComputations) page.button(label, run_computation_button, n++, x, y, width);
+  page.choice(projection, " x| y| z| view", xing_projection_changed, 134, 189.57, 27.43);
 }
 
 }  // namespace
 
 void register_computations_page() {
-  register_panel_page({.panel = kCompPanel, .build = build_computations_page, .refresh = refresh});
+  register_panel_page({.panel = kCompPanel, .build = build_computations_panel, .refresh = refresh});
 }
 
 }  // namespace vortikal

@@ -121,7 +121,7 @@ void build_chain_section(const PageBuilder& page) {
   page.slider(kLinear, chain.half_twists, " twist", chain_changed, 82, 89, 74, -10, 10);
 }
 
-void build_constructions_page() {
+void build_constructions_panel() {
   const PageBuilder page{kCons};
   build_torus_section(page);
   build_lissajous_section(page);
@@ -129,7 +129,7 @@ void build_constructions_page() {
   build_braids_panel(kCons, 74);
 }
 
-void greet() {
+void print_entry_text() {
   const std::string path = find_file_path("ConsPanelEntry.txt", FileUse::Own);
   if (path.empty()) return;
   if (const auto text = read_whole_file(path)) output_text(*text);
@@ -138,7 +138,7 @@ void greet() {
 }  // namespace
 
 void register_constructions_page() {
-  register_panel_page({.panel = kConsPanel, .subpanels = 1, .build = build_constructions_page, .enter = greet});
+  register_panel_page({.panel = kConsPanel, .subpanels = 1, .build = build_constructions_panel, .enter = print_entry_text});
 }
 
 }  // namespace vortikal

@@ -22,7 +22,7 @@ constexpr int kManySteps = 2'000'000'000;
 
 // What the switches show.
 int running = 0, anchors_shown = 0;
-void refresh() {
+void panel_predraw() {
   running = relax_state.running;
   anchors_shown = (knot_drawing_mode & kAnchorLayer) != 0;
 }
@@ -107,7 +107,7 @@ void build_relaxation_controls(unsigned panels, double up) {
   page.slider(kLinear, par.dbfail, " dbfail", nullptr, 82, up + 22, 74, 10, 102);
 }
 
-void build_dynamics_page() {
+void build_dynamics_panel() {
   constexpr unsigned kDyna = panel_mask(kDynaPanel);
   const PageBuilder page{kDyna};
   page.label("Dynamics", 4, 275);
@@ -157,9 +157,9 @@ void build_main_controls() {
 }  // namespace
 
 void register_dynamics_page() {
-  register_panel_page({.panel = kMainPanel, .build = build_main_controls, .refresh = refresh});
-  register_panel_page({.panel = kCatPanel, .refresh = refresh});
-  register_panel_page({.panel = kDynaPanel, .build = build_dynamics_page, .refresh = refresh});
+  register_panel_page({.panel = kMainPanel, .build = build_main_controls, .refresh = panel_predraw});
+  register_panel_page({.panel = kCatPanel, .refresh = panel_predraw});
+  register_panel_page({.panel = kDynaPanel, .build = build_dynamics_panel, .refresh = panel_predraw});
 }
 
 }  // namespace vortikal

@@ -25,7 +25,7 @@ const ExportButton kExports[] = {{"psout", "psout", 4, 251},   {"imgout", "imgou
                                  {"objout", "objout", 4, 179}, {"jvxout", "jvxout", 82, 179},
                                  {"povout", "povray", 4, 164}, {"stlout", "stlout", 4, 134}};
 
-void run_export(int n) {
+void run_export_command(int n) {
   const std::string_view command = kExports[n].command;
   output_text("\n");
   execute_command(command);
@@ -42,7 +42,7 @@ void draw_polygons() {
       "and the polygon vertices are used as the spline mesh control points for the povout and dxf commands.\n");
 }
 
-void show_bounds() {
+void stl_bounds_changed() {
   special_modes |= kSpecialStlBounds;
   update_control_panel();
   redisplay_view();
@@ -58,11 +58,11 @@ void build_stl_choices(const PageBuilder& page) {
                {"space bounds", 124, 126}});
   page.choice(stl_choices.StL_vertex_ordering, " CW| CCW", nullptr, 38.5, 131, 15);
   page.choice(stl_choices.StL_flavour, " ASCII| binary| colour", nullptr, 78, 128, 18);
-  page.slider(kLinear, stl_choices.StL_margin, " margin", show_bounds, 4, 116, 74, 0, 2);
-  page.slider(kExponential, stl_choices.StL_scale, " scale", show_bounds, 82, 116, 74, 0.1, 10);
+  page.slider(kLinear, stl_choices.StL_margin, " margin", stl_bounds_changed, 4, 116, 74, 0, 2);
+  page.slider(kExponential, stl_choices.StL_scale, " scale", stl_bounds_changed, 82, 116, 74, 0.1, 10);
 }
 
-void build_export_page() {
+void build_export_panel() {
   const PageBuilder page{panel_mask(kExportPanel)};
   page.labels({{"Export", 4, 275},
                {"Encapsulated PostScript", 4, 263},
@@ -73,7 +73,7 @@ void build_export_page() {
                {"JavaView JVX", 108, 179},
                {"POV-Ray Bezier patch", 30, 164}});
   int n = 0;
-  for (const auto& [label, command, x, y] : kExports) page.button(label, run_export, n++, x, y);
+  for (const auto& [label, command, x, y] : kExports) page.button(label, run_export_command, n++, x, y);
   page.button(
       "EPS examples", [] { show_help_topic("EPS examples"); }, 30, 251, 77);
   page.slider(kLinear | kUnbounded, image_squish(), " squish", nullptr, 82, 215, 74, 1, 12);
@@ -90,7 +90,7 @@ void build_export_page() {
 }  // namespace
 
 void register_export_page() {
-  register_panel_page({.panel = kExportPanel, .build = build_export_page});
+  register_panel_page({.panel = kExportPanel, .build = build_export_panel});
 }
 
 }  // namespace vortikal

@@ -10,7 +10,7 @@ namespace vortikal {
 
 namespace {
 
-void build_lorenz_page() {
+void build_lorenz_panel() {
   const PageBuilder page{panel_mask(kLorenzPanel)};
   LorenzSystem& system = lorenz_system();
   struct Line {
@@ -34,7 +34,7 @@ void build_lorenz_page() {
 }  // namespace
 
 void register_lorenz_page() {
-  register_panel_page({.panel = kLorenzPanel, .build = build_lorenz_page});
+  register_panel_page({.panel = kLorenzPanel, .build = build_lorenz_panel});
 }
 
 }  // namespace vortikal

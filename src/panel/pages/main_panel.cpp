@@ -65,7 +65,7 @@ Action random_knot(const std::string& section) {
 Action catalogue_zoo(const ZooRequest& request) {
   return [request] { zoo_grid_start_table(request); };
 }
-Action colouring(std::string_view way) {
+Action colouring_button(std::string_view way) {
   return [way] {
     set_draw_function(way);
     par.dirty = 1;
@@ -155,10 +155,10 @@ void build_display_buttons() {
                  {"twfix", [] { compute_twists(); }, 50, 183, 19.42, 12},
                  {"untran", command({"untran"}), 74.42, 183, 19.42, 12},
                  {"centre", centre_link, 98.83, 183, 19.42, 12},
-                 {"norm", colouring("normal"), 80, 168, 16.18},
-                 {"flat", colouring("flat"), 101.18, 168, 16.18},
-                 {"spect", colouring("spectrum"), 80, 153, 16.18},
-                 {"hflat", colouring("hflat"), 101.18, 153, 16.18}};
+                 {"norm", colouring_button("normal"), 80, 168, 16.18},
+                 {"flat", colouring_button("flat"), 101.18, 168, 16.18},
+                 {"spect", colouring_button("spectrum"), 80, 153, 16.18},
+                 {"hflat", colouring_button("hflat"), 101.18, 153, 16.18}};
   for (const auto& [label, run, x, y, width, height] : buttons) add_button(page, label, run, x, y, width, height);
   page.label("Display", 2.72, 193, 15);
   page.label("show", 110, 217.28, 15);

@@ -42,7 +42,7 @@ void write_slider(OutputFile& file, const PanelObject& object, const PanelSlider
   for (const Box& box : {Box{object.x, object.y, object.width, object.height},
                          Box{layout.track_x, y, layout.track_width, height}, value, label})
     write_box(file, box, "drawopenbox");
-  write_text(file, slider_value_text(*slider.value), value);
+  write_text(file, format_slider_value(*slider.value), value);
   write_text(file, slider.label, label);
 }
 

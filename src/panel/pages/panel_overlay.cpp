@@ -66,13 +66,13 @@ void draw_overlay() {
   draw_panel_objects(current_panel(), panel_grab(), place.scale);
 }
 
-bool overlay_mouse(const MouseEvent& event) {
+bool panel_overlay_mouse(const MouseEvent& event) {
   if (!panel_in_view) return false;
   fit_into_view();
   const auto [x, y] = panel_point(event.x, event.y);
   if (event.state == GLUT_UP) {
     const Grab grab = std::exchange(press.grab, kNothing);
-    if (grab == kObject) release_panel(x, y);
+    if (grab == kObject) panel_overlay_release(x, y);
     if (grab != kNothing) redisplay_view();
     return grab != kNothing;
   }
@@ -80,20 +80,20 @@ bool overlay_mouse(const MouseEvent& event) {
   if (x < 0 || y < 0 || x > panel.max_x || y > panel.max_y || event.button > GLUT_RIGHT_BUTTON) return false;
   const Grab grab = event.button == GLUT_RIGHT_BUTTON    ? kZooming
                     : event.button == GLUT_MIDDLE_BUTTON ? kMoving
-                    : press_panel(x, y)                  ? kObject
+                    : panel_overlay_press(x, y)                  ? kObject
                                                          : kMoving;
   press = {grab, place, x, y, event.x, event.y};
   redisplay_view();
   return true;
 }
 
-bool overlay_motion(int x, int y) {
+bool panel_overlay_motion(int x, int y) {
   switch (press.grab) {
     case kNothing:
       return false;
     case kObject: {
       const auto [px, py] = panel_point(x, y);
-      drag_panel(px, py);
+      panel_drag_motion(px, py);
       break;
     }
     case kMoving:
@@ -112,7 +112,7 @@ bool overlay_motion(int x, int y) {
 }
 
 /// While a slider's value is being typed, all keys are its own.
-bool overlay_key(const KeyEvent& event) {
+bool panel_overlay_key(const KeyEvent& event) {
   if (!panel_in_view || panel_grab().kind != PanelGrab::Typing) return false;
   if (!event.down) return true;
   if (event.name)
@@ -127,9 +127,9 @@ bool overlay_key(const KeyEvent& event) {
 
 void register_panel_overlay() {
   draw_panel_overlay = draw_overlay;
-  on_key(InputStep::PanelOverlay, overlay_key);
-  on_mouse(InputStep::PanelOverlay, overlay_mouse);
-  on_motion(InputStep::PanelOverlay, overlay_motion);
+  on_key(InputStep::PanelOverlay, panel_overlay_key);
+  on_mouse(InputStep::PanelOverlay, panel_overlay_mouse);
+  on_motion(InputStep::PanelOverlay, panel_overlay_motion);
 }
 
 }  // namespace vortikal

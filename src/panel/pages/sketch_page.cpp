@@ -30,7 +30,7 @@ void reflect_sketch(int n) {
   redisplay_view();
 }
 
-void build_sketch_page() {
+void build_sketch_panel() {
   const PageBuilder page{kSketch};
   page.label("Sketch", 4, 275);
   page.button("Delete all", sketch_delete_all, 4, 261, 35);
@@ -73,7 +73,7 @@ void build_sketch_page() {
 void register_sketch_page() {
   register_panel_page({.panel = kSketchPanel,
                        .subpanels = 1,
-                       .build = build_sketch_page,
+                       .build = build_sketch_panel,
                        .enter = sketch_start,
                        .leave = sketch_finish,
                        .title = "Vortikal Sketch"});

@@ -32,14 +32,14 @@ struct Row {
 };
 std::array<Row, 2 * kRowsOnPage> rows;
 
-void show_page(int page) {
+void show_surface_page(int page) {
   set_panel(kSurf, 1u << page);
 }
 void view_changed(int, int*) {
   redisplay_view();
 }
 
-void store_rows() {
+void component_tube_changed() {
   for (Row& row : rows) {
     row.ncur = std::clamp(row.ncur, 1, kMostCurve);
     row.nseg = std::clamp(row.nseg, 2, kMostSegments);
@@ -122,7 +122,7 @@ void build_basic_page() {
   for (const auto& [value, label, mapping, min, max, y] : lines)
     page.slider(mapping, value, label, redisplay_view, 4, y, 152, min, max);
   page.slider(kLinear, par.vcn, " vcn", redisplay_view, 4, 144.5, 152, 0, 14);
-  page.button("--> Advanced", show_page, 1, 4, 4, 42);
+  page.button("--> Advanced", show_surface_page, 1, 4, 4, 42);
 }
 
 void build_component_pages() {
@@ -133,19 +133,19 @@ void build_component_pages() {
     row.component = i;
     read_row(row);  // what a double click brings back
     row.label = page.label("", 4, y);
-    row.sliders = {page.slider(kExponential | kUnbounded, row.radius, " cyl-rad", store_rows, 4, y - 12, 74, 0.1, 0.9),
-                   page.slider(kLinear | kUnbounded, row.twist, " twist", store_rows, 82, y - 12, 74, -55, 55),
-                   page.slider(kLinear | kUnbounded, row.ncur, " ncur", store_rows, 4, y - 24, 74, 1, 10),
-                   page.slider(kLinear | kUnbounded, row.nseg, " nseg", store_rows, 82, y - 24, 74, 3, 12)};
+    row.sliders = {page.slider(kExponential | kUnbounded, row.radius, " cyl-rad", component_tube_changed, 4, y - 12, 74, 0.1, 0.9),
+                   page.slider(kLinear | kUnbounded, row.twist, " twist", component_tube_changed, 82, y - 12, 74, -55, 55),
+                   page.slider(kLinear | kUnbounded, row.ncur, " ncur", component_tube_changed, 4, y - 24, 74, 1, 10),
+                   page.slider(kLinear | kUnbounded, row.nseg, " nseg", component_tube_changed, 82, y - 24, 74, 3, 12)};
   }
   const PageBuilder advanced{kSurf, kAdvanced}, more{kSurf, kMore};
-  advanced.button("--> More", show_page, 2, 4, 4, 42);
+  advanced.button("--> More", show_surface_page, 2, 4, 4, 42);
   advanced.button("enable", enable_component_settings, 56, 4, 40);
   advanced.button("draw flat", draw_flat, 108, 4, 40);
-  more.button("--> Basic", show_page, 0, 4, 4, 42);
+  more.button("--> Basic", show_surface_page, 0, 4, 4, 42);
 }
 
-void build_surface_page() {
+void build_surface_panel() {
   build_basic_page();
   build_component_pages();
 }
@@ -154,7 +154,7 @@ void build_surface_page() {
 
 void register_surface_page() {
   register_panel_page({.panel = kSurfPanel,
-                       .build = build_surface_page,
+                       .build = build_surface_panel,
                        .enter = label_component_rows,
                        .refresh = label_component_rows});
 }

@@ -76,7 +76,7 @@ void lua_slider_callback() {
   execute_command("lua . interfaceCallback ()");
 }
 
-void build_lua_page() {
+void build_lua_slider_panel() {
   const PageBuilder page{panel_mask(kLuaPanel)};
   page.label("Lua", 4, 275);
   double* values[] = {&par.par0, &par.par1, &par.par2, &par.par3, &par.par4,
@@ -108,7 +108,7 @@ void register_tab_commands() {
   register_command("tab", tab_command, kHarmless);
   register_command("tabinfo", tabinfo_command, kHarmless);
   register_command("luaslider", luaslider_command, kHarmless);
-  register_panel_page({.panel = kLuaPanel, .build = build_lua_page});
+  register_panel_page({.panel = kLuaPanel, .build = build_lua_slider_panel});
 }
 
 }  // namespace vortikal

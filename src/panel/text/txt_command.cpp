@@ -26,7 +26,7 @@ namespace vortikal {
 
 namespace {
 
-TxtSettings& s = txt_settings;
+TxtDefaults& s = txt_defaults;
 
 // Options. Each gives false when it isn't meant after all, and the line is read as a label.
 
@@ -40,19 +40,19 @@ TxtObject* find_object(Matches matches) {
   return found == txt_objects.end() ? nullptr : &*found;
 }
 
-bool init(const CommandWords& line) {
+bool init_option(const CommandWords& line) {
   if (line.count() != 1) return false;
   txt_reset();
   return true;
 }
 
 template <TxtFlags kind>
-bool attached(const CommandWords& line) {
+bool attached_option(const CommandWords& line) {
   txt_create(kind, line.real(2), line.word(3), line.word(4), {});
   return true;
 }
 
-bool colours(const CommandWords& line) {
+bool colour_option(const CommandWords& line) {
   const int count = line.count();
   if (count < 2 || count > 5) {
     report_message("!wrong number of arguments");
@@ -73,7 +73,7 @@ bool colours(const CommandWords& line) {
                       : s.selected_colour) = txt_colour(colour);
   return true;
 }
-bool recolour(const CommandWords& line) {
+bool txt_recolour_all(const CommandWords& line) {
   const auto spec = parse_colour_spec(line.word(2));
   if (!spec) return true;
   for_all([&](TxtObject& object) {
@@ -83,7 +83,7 @@ bool recolour(const CommandWords& line) {
   return true;
 }
 
-bool replace(const CommandWords& line) {
+bool txt_replace_button(const CommandWords& line) {
   if (line.count() != 4) return false;
   const std::string &old = line.word(2), &text = line.word(3), &action = line.word(4);
   if (par.verbose >= 2)
@@ -118,19 +118,19 @@ bool subwindows_option(const CommandWords& line) {
   return turn_switch(panel_in_view, line);
 }
 
-void hide_all(const CommandWords& line) {
+void txt_random_hide_delays(const CommandWords& line) {
   const double low = line.count() >= 2 ? line.real(2) : 5.2, high = line.count() >= 3 ? line.real(3) : low;
   for_all([&](TxtObject& object) { object.hide_delay = random_real_range(low, high); });
 }
-bool hide(const CommandWords& line) {
+bool hide_option(const CommandWords& line) {
   if (line.word(1) == "hideall")
-    hide_all(line);
+    txt_random_hide_delays(line);
   else if (line.count() > 1)
     s.hide_delay = line.real(2);
   txt_wake();
   return true;
 }
-bool awake(const CommandWords& line) {
+bool awake_option(const CommandWords& line) {
   if (line.count() == 2 && std::isalpha((unsigned char)line.word(2)[0])) {
     const bool timer = match_abbrev(line.word(2), "timer");
     if (!timer && !match_abbrev(line.word(2), "create")) {
@@ -146,24 +146,24 @@ bool awake(const CommandWords& line) {
   return true;
 }
 
-bool hspace(const CommandWords& line) {
+bool hspace_option(const CommandWords& line) {
   if (line.count() > 1) s.hspace = line.real(2);
   output_textf("hspace is %f\n", s.hspace);
   return true;
 }
-bool lineskip(const CommandWords& line) {
+bool lineskip_option(const CommandWords& line) {
   if (line.count() == 2)
     s.lineskip = line.real(2);
   else
     output_textf("lineskip is %f\n", s.lineskip);
   return true;
 }
-bool voffset(const CommandWords& line) {
+bool voffset_option(const CommandWords& line) {
   s.lift = line.real(4);
   s.flags |= kTxtLifted;
   return true;
 }
-bool expire(const CommandWords& line) {
+bool expire_option(const CommandWords& line) {
   if (line.count() > 1) s.expire = line.real(2);
   if (par.verbose >= 2) output_textf("txt objects expire %s after creation\n", format_duration(s.expire).c_str());
   return true;
@@ -181,64 +181,64 @@ bool linking_label(const CommandWords&) {
 }
 
 template <bool shown>
-bool show(const CommandWords& line) {
+bool show_option(const CommandWords& line) {
   if (line.word(1) != (shown ? "on" : "off")) return false;
   s.shown = shown;
   return true;
 }
-bool toggle(const CommandWords&) {
+bool toggle_option(const CommandWords&) {
   s.shown = !s.shown;
   return true;
 }
 template <TxtAlignment alignment>
-bool align(const CommandWords&) {
+bool align_option(const CommandWords&) {
   s.alignment = alignment;
   return true;
 }
-bool depth(const CommandWords& line) {
+bool depth_option(const CommandWords& line) {
   s.depth = line.real(2);
   return true;
 }
 
-bool list(const CommandWords&) {
+bool txt_list(const CommandWords&) {
   for_all([](const TxtObject& o) {
     output_textf("%d/%s: >%s< (%f, %f, %f) %u %.0f %.2f >%s<\n", o.id, o.group.c_str(), o.text.c_str(), o.position.x,
                  o.position.y, o.position.z, o.flags, o.width, o.y_fraction, o.action.text().c_str());
   });
   return true;
 }
-bool list_buttons(const CommandWords&) {
+bool txt_list_buttons(const CommandWords&) {
   for_all([](const TxtObject& o) {
     if (!o.action.empty()) output_textf("%s|%s\n", o.text.c_str(), o.action.text().c_str());
   });
   return true;
 }
 
-bool push(const CommandWords&) {
-  txt_push_style();
+bool push_option(const CommandWords&) {
+  txt_state_push();
   return true;
 }
-bool pop(const CommandWords&) {
-  txt_pop_style();
+bool pop_option(const CommandWords&) {
+  txt_state_pop();
   return true;
 }
 
-void delete_prefixed(const std::string& prefix) {
+void txt_delete_by_prefix(const std::string& prefix) {
   const auto found =
       std::find_if(txt_objects.begin(), txt_objects.end(), [&](auto& o) { return o.text.starts_with(prefix); });
   if (found != txt_objects.end()) txt_objects.erase(found);
 }
-bool erase(const CommandWords& line) {
+bool delete_option(const CommandWords& line) {
   const std::string &what = line.word(2), &which = line.word(3);
   if (line.count() == 2) {
     if (match_abbrev(what, "all"))
       txt_objects.clear();
     else if (!match_abbrev(what, "first") && !match_abbrev(what, "last"))
-      delete_prefixed(what);
+      txt_delete_by_prefix(what);
     else if (!txt_objects.empty())
       txt_objects.erase(match_abbrev(what, "first") ? txt_objects.begin() : std::prev(txt_objects.end()));
   } else if (line.count() == 3 && match_abbrev(what, "match")) {
-    delete_prefixed(which);
+    txt_delete_by_prefix(which);
   } else if (line.count() == 3 && match_abbrev(what, "group")) {
     txt_delete_group(which);
   } else {
@@ -247,7 +247,7 @@ bool erase(const CommandWords& line) {
   redisplay_view();
   return true;
 }
-bool unselect(const CommandWords& line) {
+bool unselect_option(const CommandWords& line) {
   if (line.count() != 3 || !match_abbrev(line.word(2), "group")) return false;
   txt_unselect_group(line.word(3));
   return true;
@@ -256,7 +256,7 @@ bool unselect(const CommandWords& line) {
 bool same_text(std::string_view a, std::string_view b) {
   return string_to_lower(a) == string_to_lower(b);
 }
-bool click(const CommandWords& line) {
+bool txt_click_by_label(const CommandWords& line) {
   if (line.count() != 2 && line.count() != 3) return false;
   const std::string label = string_replace_all(line.word(2), "\\_", " ");
   const std::string& group = line.word(3);
@@ -272,7 +272,7 @@ bool click(const CommandWords& line) {
   txt_run_action(*object);
   return true;
 }
-bool exec(const CommandWords& line) {
+bool txt_exec_by_label(const CommandWords& line) {
   if (line.count() < 2) {
     report_message("!wrong number of arguments");
     return true;
@@ -284,7 +284,7 @@ bool exec(const CommandWords& line) {
 }
 
 template <bool on>
-bool enable(const CommandWords& line) {
+bool txt_enable_disable(const CommandWords& line) {
   const unsigned flag = match_abbrev(line.word(2), "fill")     ? kTxtFill
                         : match_abbrev(line.word(2), "select") ? kTxtSelect
                                                                : 0u;
@@ -297,7 +297,7 @@ bool enable(const CommandWords& line) {
   return true;
 }
 
-bool font(const CommandWords& line) {
+bool txt_set_font_number(const CommandWords& line) {
   // Times 10 and 24, Helvetica 10, 12 and 18, 8 x 13 and 9 x 15, as `draw_text_font` numbers them.
   constexpr int kFonts[] = {4, 3, 10, 1, 2, 0, 5};
   if (line.count() < 2) return true;
@@ -309,7 +309,7 @@ bool font(const CommandWords& line) {
   s.font = kFonts[number];
   return true;
 }
-bool space(const CommandWords& line) {
+bool space_option(const CommandWords& line) {
   if (line.count() != 2) return false;
   s.space = line.word(2)[0];
   return true;
@@ -328,7 +328,7 @@ void txt_group_switch(const std::string& name, const std::string& how) {
   });
   redisplay_view();
 }
-bool group(const CommandWords& line) {
+bool group_option(const CommandWords& line) {
   if (line.count() == 1)
     output_textf("group %s\n", s.group.c_str());
   else if (line.count() == 2)
@@ -342,7 +342,7 @@ void show_name(TxtObject& object, const std::string& name) {
   if (name.empty()) return report_message("!knot is not named");
   object.set_text(name);
 }
-bool set_newest(const CommandWords& line) {
+bool txt_set_last(const CommandWords& line) {
   const std::string& what = line.word(2);
   if (match_abbrev(what, "ypos")) {
     txt_set_next_y(line.real(3));
@@ -373,16 +373,16 @@ bool number_switch(const CommandWords& line) {
   s.*flag = line.integer(2) != 0;
   return true;
 }
-bool xing_labels(const CommandWords& line) {
+bool xing_labels_option(const CommandWords& line) {
   s.xing_labels = line.numeric(2) ? line.integer(2) != 0 : match_abbrev(line.word(2), "toggle") != s.xing_labels;
   if (!s.xing_labels) txt_delete_xing_labels();
   return true;
 }
-bool alpha(const CommandWords& line) {
+bool alpha_option(const CommandWords& line) {
   s.alpha = line.real(2);
   return true;
 }
-bool phantom(const CommandWords& line) {
+bool txt_phantom_width(const CommandWords& line) {
   const int width = text_width(s.font, line.word(2));
   if (line.count() == 3 && line.word(3) == "?")
     output_textf("%f\n", double(width));
@@ -395,55 +395,55 @@ bool phantom(const CommandWords& line) {
 bool match_beginning(std::string_view typed, std::string_view word) {
   return typed.substr(0, 4) == word.substr(0, 4);
 }
-const OptionWord<bool (*)(const CommandWords&)> kOptions[] = {{"init", init},
-                                                              {"bcomp", attached<kTxtBegin>},
-                                                              {"ecomp", attached<kTxtEnd>},
-                                                              {"bead", attached<kTxtBead>},
-                                                              {"colour", colours},
-                                                              {"bcolour", colours},
-                                                              {"fcolour", colours},
-                                                              {"scolour", colours},
-                                                              {"sfcolour", colours},
-                                                              {"recolour", recolour},
-                                                              {"replace", replace},
-                                                              {"border", switch_option<&TxtSettings::border>},
-                                                              {"fill", switch_option<&TxtSettings::fill>},
-                                                              {"select", switch_option<&TxtSettings::select>},
+const OptionWord<bool (*)(const CommandWords&)> kOptions[] = {{"init", init_option},
+                                                              {"bcomp", attached_option<kTxtBegin>},
+                                                              {"ecomp", attached_option<kTxtEnd>},
+                                                              {"bead", attached_option<kTxtBead>},
+                                                              {"colour", colour_option},
+                                                              {"bcolour", colour_option},
+                                                              {"fcolour", colour_option},
+                                                              {"scolour", colour_option},
+                                                              {"sfcolour", colour_option},
+                                                              {"recolour", txt_recolour_all},
+                                                              {"replace", txt_replace_button},
+                                                              {"border", switch_option<&TxtDefaults::border>},
+                                                              {"fill", switch_option<&TxtDefaults::fill>},
+                                                              {"select", switch_option<&TxtDefaults::select>},
                                                               {"subwindows", subwindows_option},
-                                                              {"autohide", switch_option<&TxtSettings::autohide>},
-                                                              {"hide", hide},
-                                                              {"awake", awake},
-                                                              {"hspace", hspace},
-                                                              {"voffset", voffset},
+                                                              {"autohide", switch_option<&TxtDefaults::autohide>},
+                                                              {"hide", hide_option},
+                                                              {"awake", awake_option},
+                                                              {"hspace", hspace_option},
+                                                              {"voffset", voffset_option},
                                                               {"hack", linking_label},
-                                                              {"expire", expire},
-                                                              {"on", show<true>},
-                                                              {"off", show<false>},
-                                                              {"toggle", toggle},
-                                                              {"right", align<TxtAlignment::Right>},
-                                                              {"left", align<TxtAlignment::Left>},
-                                                              {"centre", align<TxtAlignment::Centre>},
-                                                              {"depth", depth},
-                                                              {"list", list},
-                                                              {"buttons", list_buttons},
-                                                              {"push", push},
-                                                              {"pop", pop},
-                                                              {"click", click},
-                                                              {"delete", erase},
-                                                              {"unselect", unselect},
-                                                              {"enable", enable<true>},
-                                                              {"disable", enable<false>},
-                                                              {"font", font},
-                                                              {"space", space},
-                                                              {"lineskip", lineskip},
-                                                              {"group", group},
-                                                              {"set", set_newest},
-                                                              {"clobber", number_switch<&TxtSettings::clobber>},
-                                                              {"silent", number_switch<&TxtSettings::silent>},
-                                                              {"xing", xing_labels},
-                                                              {"alpha", alpha},
-                                                              {"exec", exec},
-                                                              {"phantom", phantom}};
+                                                              {"expire", expire_option},
+                                                              {"on", show_option<true>},
+                                                              {"off", show_option<false>},
+                                                              {"toggle", toggle_option},
+                                                              {"right", align_option<TxtAlignment::Right>},
+                                                              {"left", align_option<TxtAlignment::Left>},
+                                                              {"centre", align_option<TxtAlignment::Centre>},
+                                                              {"depth", depth_option},
+                                                              {"list", txt_list},
+                                                              {"buttons", txt_list_buttons},
+                                                              {"push", push_option},
+                                                              {"pop", pop_option},
+                                                              {"click", txt_click_by_label},
+                                                              {"delete", delete_option},
+                                                              {"unselect", unselect_option},
+                                                              {"enable", txt_enable_disable<true>},
+                                                              {"disable", txt_enable_disable<false>},
+                                                              {"font", txt_set_font_number},
+                                                              {"space", space_option},
+                                                              {"lineskip", lineskip_option},
+                                                              {"group", group_option},
+                                                              {"set", txt_set_last},
+                                                              {"clobber", number_switch<&TxtDefaults::clobber>},
+                                                              {"silent", number_switch<&TxtDefaults::silent>},
+                                                              {"xing", xing_labels_option},
+                                                              {"alpha", alpha_option},
+                                                              {"exec", txt_exec_by_label},
+                                                              {"phantom", txt_phantom_width}};
 
 // Lines that begin with a place.
 
@@ -485,7 +485,7 @@ void txt_command(const CommandWords& line) {
 
 }  // namespace
 
-void register_txt_command() {
+void register_txt_commands() {
   register_command("txt", txt_command, kHarmless);
   on_reset(ResetStep::Editing, txt_reset);
 }

@@ -3,6 +3,6 @@
 namespace vortikal {
 
 /// `txt`: makes and manages the texts over the view.
-void register_txt_command();
+void register_txt_commands();
 
 }  // namespace vortikal

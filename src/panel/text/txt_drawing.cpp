@@ -69,7 +69,7 @@ void set_colour(const Colour& colour) {
   glColor4d(colour.red, colour.green, colour.blue, colour.alpha);
 }
 
-void draw_object(const TxtObject& object) {
+void txt_render_aux(const TxtObject& object) {
   const std::optional<Vector3> place = window_place(object);
   if (!place) return;
   const bool selected = object.is(kTxtSelected);
@@ -112,10 +112,10 @@ void schedule_next_frame(double now) {
   for (const TxtObject& object : txt_objects) {
     consider(object.expiry);
     consider(object.awake);
-    if (txt_settings.autohide) consider(last_motion + object.hide_delay);
+    if (txt_defaults.autohide) consider(last_motion + object.hide_delay);
     if (object.is(kTxtTimer) && !object.is(kTxtOff)) consider(now + kTimerPause);
   }
-  if (txt_settings.autohide && !cursor_hidden) consider(last_motion + txt_settings.hide_delay);
+  if (txt_defaults.autohide && !cursor_hidden) consider(last_motion + txt_defaults.hide_delay);
   if (next > now + 1e8 || (scheduled > now && scheduled <= next)) return;
   scheduled = next;
   after_delay(next - now + 0.01, redisplay_view);
@@ -125,11 +125,11 @@ void txt_draw_all() {
   if (!program.graphics) return;
   const double now = elapsed_seconds();
   txt_objects.remove_if([now](const TxtObject& object) { return object.expiry < now; });
-  if (txt_settings.autohide && !cursor_hidden && last_motion + txt_settings.hide_delay < now) {
+  if (txt_defaults.autohide && !cursor_hidden && last_motion + txt_defaults.hide_delay < now) {
     cursor_hidden = true;
     set_view_cursor(1);
   }
-  if (txt_settings.shown && !txt_objects.empty()) {
+  if (txt_defaults.shown && !txt_objects.empty()) {
     refresh_texts(now);
     const WindowRecord& window = windows[kViewWindow];
     refresh_view_matrices();
@@ -146,8 +146,8 @@ void txt_draw_all() {
     glPushMatrix();
     glLoadIdentity();
     for (const TxtObject& object : txt_objects) {
-      const bool hidden = txt_settings.autohide && last_motion + object.hide_delay < now;
-      if (!object.is(kTxtOff) && now >= object.awake && !hidden) draw_object(object);
+      const bool hidden = txt_defaults.autohide && last_motion + object.hide_delay < now;
+      if (!object.is(kTxtOff) && now >= object.awake && !hidden) txt_render_aux(object);
     }
     glPopMatrix();
     glMatrixMode(GL_PROJECTION);
@@ -168,7 +168,7 @@ const TxtObject* button_at(int x, int y) {
 }
 
 bool txt_button_click(const MouseEvent& event) {
-  if (!txt_settings.shown || event.button > GLUT_RIGHT_BUTTON) return false;
+  if (!txt_defaults.shown || event.button > GLUT_RIGHT_BUTTON) return false;
   const TxtObject* button = button_at(event.x, event.y);
   const int pressed = std::exchange(pressed_id, 0);
   if (!button) return false;
@@ -183,7 +183,7 @@ bool txt_button_click(const MouseEvent& event) {
 }
 
 void txt_autohide_motion(int, int) {
-  if (txt_settings.autohide) txt_wake();
+  if (txt_defaults.autohide) txt_wake();
 }
 
 }  // namespace
@@ -212,7 +212,7 @@ void txt_wake() {
   const double still = elapsed_seconds() - std::exchange(last_motion, elapsed_seconds());
   if (std::exchange(cursor_hidden, false)) set_view_cursor(0);
   const auto was_hidden = [still](const TxtObject& object) { return object.hide_delay < still; };
-  if (txt_settings.autohide && std::any_of(txt_objects.begin(), txt_objects.end(), was_hidden)) redisplay_view();
+  if (txt_defaults.autohide && std::any_of(txt_objects.begin(), txt_objects.end(), was_hidden)) redisplay_view();
 }
 
 void register_txt_drawing() {

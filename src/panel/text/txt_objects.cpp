@@ -16,13 +16,13 @@
 
 namespace vortikal {
 
-TxtSettings txt_settings;
+TxtDefaults txt_defaults;
 std::list<TxtObject> txt_objects;
 
 namespace {
 
 int last_id = 0;
-std::vector<TxtStyle> kept_styles;
+std::vector<TxtState> kept_styles;
 
 /// The object before, for places beside it.
 struct {
@@ -41,7 +41,7 @@ void place_x(TxtObject& object, const std::string& word) {
     object.x_fraction = 0.5;
     x = number_behind_letter(word);
   } else if (letter == 'r' || letter == 'l') {
-    const double gap = 2 * object.margin + txt_settings.hspace;
+    const double gap = 2 * object.margin + txt_defaults.hspace;
     const bool right_aligned = object.alignment == TxtAlignment::Right;
     if (object.alignment == TxtAlignment::Centre)
       report_messagef("!option `%c' not available for centre aligned txt objects", letter);
@@ -60,7 +60,7 @@ void place_y(TxtObject& object, const std::string& word) {
   double& y = object.position.y;
   if (letter == 'a') {
     const double lines = word.size() > 1 ? number_behind_letter(word) : 1;
-    y = previous.next_y ? *previous.next_y : previous.y - lines * txt_settings.lineskip;
+    y = previous.next_y ? *previous.next_y : previous.y - lines * txt_defaults.lineskip;
     previous.next_y.reset();
     object.y_fraction = previous.y_fraction;
   } else if (letter == 'k') {
@@ -99,7 +99,7 @@ void TxtObject::set_text(std::string_view new_text) {
 }
 
 TxtObject* txt_create(TxtFlags kind, double index, std::string text, const std::string& action, const TxtPlace& place) {
-  const TxtSettings& s = txt_settings;
+  const TxtDefaults& s = txt_defaults;
   const double now = elapsed_seconds();
   TxtObject object;
   const auto flag = [](bool on, unsigned bit) { return on ? bit : 0u; };
@@ -158,19 +158,19 @@ void txt_set_next_y(double y) {
   previous.y_fraction = y < 0;
 }
 
-void txt_push_style() {
-  kept_styles.push_back(txt_settings);
+void txt_state_push() {
+  kept_styles.push_back(txt_defaults);
 }
-void txt_pop_style() {
+void txt_state_pop() {
   if (kept_styles.empty()) return report_message("nothing to pop");
-  static_cast<TxtStyle&>(txt_settings) = kept_styles.back();
+  static_cast<TxtState&>(txt_defaults) = kept_styles.back();
   kept_styles.pop_back();
 }
 
 void txt_reset() {
   txt_objects.clear();
-  txt_settings = {};
-  for (Colour* fill : {&txt_settings.fill_colour, &txt_settings.selected_fill_colour}) *fill = txt_colour(*fill);
+  txt_defaults = {};
+  for (Colour* fill : {&txt_defaults.fill_colour, &txt_defaults.selected_fill_colour}) *fill = txt_colour(*fill);
   if (shell_options.exhibit) panel_in_view = false;
   last_id = 0;
   previous = {};

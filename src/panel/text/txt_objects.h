@@ -34,7 +34,7 @@ inline constexpr unsigned kTxtKinds = kTxtBead | kTxtBegin | kTxtEnd | kTxtWorld
 enum class TxtAlignment { Left, Right, Centre };
 
 /// What new objects take over, and `txt push` keeps. Times are seconds, lengths pixels.
-struct TxtStyle {
+struct TxtState {
   Colour colour{1, 1, 1, 1}, fill_colour{0.25, 0.41, 0.88, 0.6};
   bool fill = false, select = false, silent = false;
   unsigned flags = 0;
@@ -47,7 +47,7 @@ struct TxtStyle {
   bool awake_after_timer = false;  ///< the delay counts from the start of the user's stopwatch
   double depth = 0.05;
 };
-struct TxtSettings : TxtStyle {
+struct TxtDefaults : TxtState {
   Colour selected_colour{0, 0, 0, 1}, selected_fill_colour{1, 0.73, 0, 0.7}, border_colour{0, 0, 0, 1};
   double alpha = 1;  ///< of colours that are given without one
   bool border = false, clobber = false;
@@ -56,7 +56,7 @@ struct TxtSettings : TxtStyle {
   bool shown = false, xing_labels = false;
   bool autohide = false;  ///< texts and the cursor vanish while the mouse is still
 };
-extern TxtSettings txt_settings;
+extern TxtDefaults txt_defaults;
 
 struct TxtObject {
   int id = 0;
@@ -99,8 +99,8 @@ void txt_unselect_group(std::string_view group);
 /// The next object that stands below the one before is placed at this height instead.
 void txt_set_next_y(double y);
 /// Keeps the style and brings it back.
-void txt_push_style();
-void txt_pop_style();
+void txt_state_push();
+void txt_state_pop();
 /// Deletes all and brings the start values back.
 void txt_reset();
 

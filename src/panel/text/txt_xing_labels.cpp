@@ -30,12 +30,12 @@ Vector3 window_point(double x, double y) {
   }
 }
 
-void label_xing(const XingLabel& label) {
+void txt_xing_label(const XingLabel& label) {
   constexpr double kDistance = 18;  // pixels
   const Vector3 xing = window_point(label.x, label.y);
   if (xing.x <= 0 || xing.y <= 0) return;
   const auto put = [&](const std::string& text, double angle) {
-    const Vector3 place{xing.x + kDistance * std::cos(angle), xing.y + kDistance * std::sin(angle), txt_settings.depth};
+    const Vector3 place{xing.x + kDistance * std::cos(angle), xing.y + kDistance * std::sin(angle), txt_defaults.depth};
     txt_create(kTxtWindow, 0, text, "", {"", "", place});
   };
   put(std::to_string(std::abs(label.number)), label.angle);
@@ -47,21 +47,21 @@ std::string ribbon_text(const RibbonNumbers& twice) {
   return text_printf("Lk = %d, Tw = %d, Wr = %d", twice.lk / 2, twice.tw / 2, twice.wr / 2);
 }
 
-void show_labels(const std::vector<XingLabel>& labels, const std::optional<RibbonNumbers>& ribbon) {
-  txt_push_style();
+void txt_xing_label_group(const std::vector<XingLabel>& labels, const std::optional<RibbonNumbers>& ribbon) {
+  txt_state_push();
   txt_delete_xing_labels();
-  TxtStyle& style = txt_settings;
+  TxtState& style = txt_defaults;
   style.group = kGroup;
   style.alignment = TxtAlignment::Centre;
   style.font = 1;
   style.fill = style.select = false;
-  for (const XingLabel& label : labels) label_xing(label);
+  for (const XingLabel& label : labels) txt_xing_label(label);
   if (ribbon) {
     style.font = 2;
     style.colour = {1, 1, 1, 1};
-    txt_create(kTxtWindow, 0, ribbon_text(*ribbon), "", {"c", "", {0, 108, txt_settings.depth}});
+    txt_create(kTxtWindow, 0, ribbon_text(*ribbon), "", {"c", "", {0, 108, txt_defaults.depth}});
   }
-  txt_pop_style();
+  txt_state_pop();
 }
 
 }  // namespace
@@ -71,8 +71,8 @@ void txt_delete_xing_labels() {
 }
 
 void register_txt_xing_labels() {
-  xing_labels_wanted = [] { return txt_settings.xing_labels; };
-  show_xing_labels = show_labels;
+  xing_labels_wanted = [] { return txt_defaults.xing_labels; };
+  show_xing_labels = txt_xing_label_group;
 }
 
 }  // namespace vortikal

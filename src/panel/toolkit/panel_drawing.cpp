@@ -113,7 +113,7 @@ void draw_slider(const PanelObject& object, const PanelSlider& slider, const Pan
     ink(panel_colours.svalue);
     const std::string text = slider.whole()         ? text_printf("%d", round_to_int(*slider.value))
                              : *slider.value >= 1e6 ? text_printf("%.3g", *slider.value)
-                                                    : slider_value_text(*slider.value);
+                                                    : format_slider_value(*slider.value);
     const double x = slider.whole() ? layout.value_x + (layout.value_width - width_of(text)) / 2 : layout.value_x;
     draw_row_text(text, x, object.y, object.height);
   }
@@ -177,7 +177,7 @@ void draw_radio(const PanelObject& object, const PanelRadio& radio) {
 
 }  // namespace
 
-std::string slider_value_text(double v) {
+std::string format_slider_value(double v) {
   const int precision = v == 0 ? 4 : std::clamp(4 - int(std::log10(std::fabs(v)) + 2), 0, 4);
   return text_printf("  %*.*f", v < 0 ? 7 : 6, precision, v);
 }

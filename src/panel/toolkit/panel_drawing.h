@@ -27,7 +27,7 @@ struct SliderLayout {
 };
 SliderLayout slider_layout(const PanelObject& object);
 /// With four digits, but for whole sliders.
-std::string slider_value_text(double value);
+std::string format_slider_value(double value);
 
 /// The sliders, buttons and boxes alone, in panel units, wherever they shall be seen. Letters are of the size that
 /// fits; without a number that in the panel's window.

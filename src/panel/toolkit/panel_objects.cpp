@@ -41,7 +41,7 @@ double PanelSlider::value_at(double f) const {
       return min + f * (max - min);
   }
 }
-void PanelSlider::sync_from_value() {
+void PanelSlider::slider_sync_from_value() {
   if (int_value) *value = *int_value;
   double f = fraction;
   switch (flags & 7) {
@@ -80,7 +80,7 @@ PanelObject* new_slider(int flags, double* value, int* int_value, std::string_vi
   const int reach = round_to_int(1000 * std::max(std::fabs(min), std::fabs(max)));
   object->bound_count(-reach, reach);
   slider.knob = panel_colours.sbutton;
-  slider.sync_from_value();
+  slider.slider_sync_from_value();
   slider.initial = *slider.value;
   return object;
 }

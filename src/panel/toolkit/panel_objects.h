@@ -42,7 +42,7 @@ struct PanelSlider {
   bool whole() const { return value == &own_value; }
   /// The value at a place of the knob, and the place for the bound value.
   double value_at(double f) const;
-  void sync_from_value();
+  void slider_sync_from_value();
   void store(double v);
 };
 

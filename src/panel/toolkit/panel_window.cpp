@@ -77,7 +77,7 @@ void read_sliders() {
     PanelSlider* slider = object->slider();
     if (!slider) continue;
     const double fraction = slider->fraction;
-    slider->sync_from_value();
+    slider->slider_sync_from_value();
     // A knob in the user's hand stays between two whole numbers, or a slow drag would never reach the next one.
     const bool held = state.grab.kind == PanelGrab::Slider && state.grab.object == object.get();
     if (held && slider->int_value && *slider->int_value == round_to_int(slider->value_at(fraction)))
@@ -97,7 +97,7 @@ bool odd_shape_is_wanted() {
 }
 
 /// Back to the shape in which everything is readable, when the user has pulled the window far out of it.
-void repair_shape() {
+void fix_control_panel_aspect() {
   if (odd_shape_is_wanted()) return output_text("Ignoring fix_control_panel_aspect ().\n");
   const int width = windows[kPanelWindow].width, height = windows[kPanelWindow].height;
   const double off = double(height) / std::max(width, 1) / kPanelShape;
@@ -232,7 +232,7 @@ void panel_mouse(int button, int button_state, int x, int y) {
   else if (button_state == GLUT_UP)
     release(p);
   else if (!press(p))
-    repair_shape();
+    fix_control_panel_aspect();
   redraw();
 }
 
@@ -254,12 +254,12 @@ void panel_special_key(int key, int x, int y) {
   move_slider_cursor(key == GLUT_KEY_RIGHT);
 }
 
-void panel_display() {
+void draw_control_panel() {
   refresh_panel();
   draw_panel_page(state.panel, state.on, state.angle, state.grab);
   if (state.on) draw_panel_portals(state.panel);
 }
-void panel_reshape(int width, int height) {
+void control_panel_reshape(int width, int height) {
   WindowRecord& window = windows[kPanelWindow];
   window.units_per_pixel_x = window.max_x / std::max(width, 1);
   window.units_per_pixel_y = window.max_y / std::max(height, 1);
@@ -296,10 +296,10 @@ void panel_closed() {
 }
 
 /// At the start, and again after the user has closed the window.
-void open_panel() {
+void create_control_panel_window() {
   const WindowPlace place = window_place(kPanelWindow);
-  const WindowHandlers handlers{.display = panel_display,
-                                .reshape = panel_reshape,
+  const WindowHandlers handlers{.display = draw_control_panel,
+                                .reshape = control_panel_reshape,
                                 .mouse = panel_mouse,
                                 .motion = panel_motion,
                                 .keyboard = panel_key,
@@ -311,7 +311,7 @@ void open_panel() {
   window.name = "cpanel";
   window.max_x = 160;
   window.max_y = 160.0 * place.height / std::max(place.width, 1);
-  panel_reshape(place.width, place.height);
+  control_panel_reshape(place.width, place.height);
   if (shell_options.panel_in_view) {
     hide_window(kPanelWindow);
     panel_in_view = true;
@@ -383,7 +383,7 @@ bool panel_ready() {
   return state.exists && program.main_loop;
 }
 void reopen_panel() {
-  if (state.exists && !windows[kPanelWindow].open) open_panel();
+  if (state.exists && !windows[kPanelWindow].open) create_control_panel_window();
 }
 std::vector<PanelObject*> visible_panel_objects() {
   std::vector<PanelObject*> visible;
@@ -399,15 +399,15 @@ void click_panel_button(PanelObject& object) {
   state.last_button.clear();
 }
 
-bool press_panel(double x, double y) {
+bool panel_overlay_press(double x, double y) {
   refresh_panel();
   redraw();
   return press({x, y});
 }
-void drag_panel(double x, double y) {
+void panel_drag_motion(double x, double y) {
   drag({x, y});
 }
-void release_panel(double x, double y) {
+void panel_overlay_release(double x, double y) {
   release({x, y});
   redraw();
 }
@@ -478,12 +478,12 @@ void refresh_panel() {
 void draw_panel_now() {
   if (!windows[kPanelWindow].open) return;
   const CurrentWindow current(windows[kPanelWindow].id);
-  panel_display();
+  draw_control_panel();
   glutSwapBuffers();
 }
 
 void register_panel_window() {
-  open_panel_window = open_panel;
+  open_panel_window = create_control_panel_window;
   last_button_label = [] { return state.last_button; };
   knot_changed_hooks.add(KnotChangedStep::Rows, update_control_panel);
   update_sliders = update_control_panel;

@@ -81,9 +81,9 @@ void click_panel_button(PanelObject& object);
 // The left button on the page, wherever it is shown; places are panel units.
 
 /// False on the background, where nothing happens.
-bool press_panel(double x, double y);
-void drag_panel(double x, double y);
-void release_panel(double x, double y);
+bool panel_overlay_press(double x, double y);
+void panel_drag_motion(double x, double y);
+void panel_overlay_release(double x, double y);
 struct PanelGrab;
 const PanelGrab& panel_grab();
 /// Keys while the grab is that of typing.

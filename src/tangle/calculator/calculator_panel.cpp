@@ -36,13 +36,13 @@ void add_polyhedron_buttons(double x, double y) {
   }
 }
 
-void create_integer(int) {
+void tcalc_create_button(int) {
   tangle_load_geometry_settings();
   tangle_push_integer(new_integer);
   redisplay_window(kViewWindow);
 }
 
-void build_calculator_page() {
+void build_tcalc_panel() {
   struct Row {
     std::string_view keys;
     double x, y;
@@ -73,7 +73,7 @@ void build_calculator_page() {
   new_label("Tangle Calculator", kPage, kLeft, 275, 60, 15);
   for (const Label& label : kLabels) new_label(label.text, kPage, label.x, label.y, 50, 15);
 
-  page.button("<-- create", create_integer, 0, 125.33, 247.87, 30.67, kHeight);
+  page.button("<-- create", tcalc_create_button, 0, 125.33, 247.87, 30.67, kHeight);
   constexpr int kWheel = kHorizontal | kUnbounded;
   new_slider(kWheel | kLinear | kNarrow, nullptr, &new_integer, " N", nullptr, kPage, 56, 247.87, kHeight, 65.33, -2,
              2);
@@ -98,7 +98,7 @@ void tangle_panel_radio_callback(int n) {
 void register_calculator_panel() {
   register_panel_page({.panel = kTanglePanel,
                        .subpanels = 1,
-                       .build = build_calculator_page,
+                       .build = build_tcalc_panel,
                        .enter = tcalc_view_enter,
                        .leave = tcalc_view_leave,
                        .refresh = [] { sense = int(tangle_sense); },

@@ -22,7 +22,7 @@ TEST_F(Panel, SlidersMapValuesToPlaces) {
     EXPECT_NEAR(slider.fraction, c.fraction, 1e-12);
     EXPECT_NEAR(slider.value_at(c.fraction), c.value, 1e-12);
     value = -1;
-    slider.sync_from_value();
+    slider.slider_sync_from_value();
     EXPECT_TRUE(std::isfinite(slider.fraction));
     slider.value = &slider.own_value;  // the test's double ends here
   }
