@@ -134,24 +134,24 @@ void add_brief_button(const CommandWords& line) {
     brief.y = 275;
   } else if (line.word(1) == "section") {
     add_command_button({.panel = brief.panel,
-                .label = line.word(2),
-                .command = "nop",
-                .x = -2,
-                .y = brief.y,
-                .width = 102,
-                .height = 10,
-                .flags = kLabelOnly});
+                        .label = line.word(2),
+                        .command = "nop",
+                        .x = -2,
+                        .y = brief.y,
+                        .width = 102,
+                        .height = 10,
+                        .flags = kLabelOnly});
     brief.y = -1;
     brief.after_section = true;
   } else {
     const std::string& span = line.word(3);
     const double width = span.size() > 1 && span[1] == 'x' ? '0' - span[0] : 0;
     add_command_button({.panel = brief.panel,
-                .label = line.word(1),
-                .command = line.word(2),
-                .x = std::exchange(brief.after_section, false) ? -2.0 : -1.0,
-                .y = brief.y,
-                .width = width});
+                        .label = line.word(1),
+                        .command = line.word(2),
+                        .x = std::exchange(brief.after_section, false) ? -2.0 : -1.0,
+                        .y = brief.y,
+                        .width = width});
   }
 }
 
@@ -180,8 +180,8 @@ void button_command(const CommandWords& line) {
   }
   if (run_option(kFlowOptions, line, match_whole)) return;
   if (line.count() < 4) return add_brief_button(line);
-  add_command_button({line.word(1), line.word(2), line.word(3), line.real(4), line.count() < 5 ? 0 : line.real(5), line.real(6),
-              line.real(7), line.integer(8), line.integer(9)});
+  add_command_button({line.word(1), line.word(2), line.word(3), line.real(4), line.count() < 5 ? 0 : line.real(5),
+                      line.real(6), line.real(7), line.integer(8), line.integer(9)});
 }
 
 }  // namespace

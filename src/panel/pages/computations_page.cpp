@@ -63,7 +63,8 @@ void build_computations_panel() {
                {"Other", 4, 203},
                {"Projection", 134, 217}});
   int n = 0;
-  for (const auto& [label, command, x, y, width] : kComputations) page.button(label, run_computation_button, n++, x, y, width);
+  for (const auto& [label, command, x, y, width] : kComputations)
+    page.button(label, run_computation_button, n++, x, y, width);
   page.choice(projection, " x| y| z| view", xing_projection_changed, 134, 189.57, 27.43);
 }
 

@@ -138,7 +138,8 @@ void print_entry_text() {
 }  // namespace
 
 void register_constructions_page() {
-  register_panel_page({.panel = kConsPanel, .subpanels = 1, .build = build_constructions_panel, .enter = print_entry_text});
+  register_panel_page(
+      {.panel = kConsPanel, .subpanels = 1, .build = build_constructions_panel, .enter = print_entry_text});
 }
 
 }  // namespace vortikal

@@ -80,7 +80,7 @@ bool panel_overlay_mouse(const MouseEvent& event) {
   if (x < 0 || y < 0 || x > panel.max_x || y > panel.max_y || event.button > GLUT_RIGHT_BUTTON) return false;
   const Grab grab = event.button == GLUT_RIGHT_BUTTON    ? kZooming
                     : event.button == GLUT_MIDDLE_BUTTON ? kMoving
-                    : panel_overlay_press(x, y)                  ? kObject
+                    : panel_overlay_press(x, y)          ? kObject
                                                          : kMoving;
   press = {grab, place, x, y, event.x, event.y};
   redisplay_view();

@@ -133,10 +133,11 @@ void build_component_pages() {
     row.component = i;
     read_row(row);  // what a double click brings back
     row.label = page.label("", 4, y);
-    row.sliders = {page.slider(kExponential | kUnbounded, row.radius, " cyl-rad", component_tube_changed, 4, y - 12, 74, 0.1, 0.9),
-                   page.slider(kLinear | kUnbounded, row.twist, " twist", component_tube_changed, 82, y - 12, 74, -55, 55),
-                   page.slider(kLinear | kUnbounded, row.ncur, " ncur", component_tube_changed, 4, y - 24, 74, 1, 10),
-                   page.slider(kLinear | kUnbounded, row.nseg, " nseg", component_tube_changed, 82, y - 24, 74, 3, 12)};
+    row.sliders = {
+        page.slider(kExponential | kUnbounded, row.radius, " cyl-rad", component_tube_changed, 4, y - 12, 74, 0.1, 0.9),
+        page.slider(kLinear | kUnbounded, row.twist, " twist", component_tube_changed, 82, y - 12, 74, -55, 55),
+        page.slider(kLinear | kUnbounded, row.ncur, " ncur", component_tube_changed, 4, y - 24, 74, 1, 10),
+        page.slider(kLinear | kUnbounded, row.nseg, " nseg", component_tube_changed, 82, y - 24, 74, 3, 12)};
   }
   const PageBuilder advanced{kSurf, kAdvanced}, more{kSurf, kMore};
   advanced.button("--> More", show_surface_page, 2, 4, 4, 42);

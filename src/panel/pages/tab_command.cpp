@@ -82,9 +82,7 @@ void build_lua_slider_panel() {
   double* values[] = {&par.par0, &par.par1, &par.par2, &par.par3, &par.par4,
                       &par.par5, &par.par6, &par.par7, &par.par8, &par.par9};
   for (int i = 0; i < 10; ++i)
-    lua_sliders[i] = page.slider(
-        kLinear, *values[i], lua_labels[i], lua_slider_callback, 4, 263 - 12 * i, 152,
-        0, 1);
+    lua_sliders[i] = page.slider(kLinear, *values[i], lua_labels[i], lua_slider_callback, 4, 263 - 12 * i, 152, 0, 1);
 }
 
 /// luaslider par3 LABEL

@@ -10,6 +10,7 @@
 #include "core/numbers.h"
 #include "core/output.h"
 #include "dynamics/measures/shape_measures.h"
+#include "panel/pages/braids_panel.h"
 #include "panel/toolkit/panel_objects.h"
 #include "panel/toolkit/panel_window.h"
 #include "support/invariants.h"
