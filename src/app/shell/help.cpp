@@ -242,7 +242,7 @@ bool show_help_topic(const std::string& word) {
   return true;
 }
 
-void show_page_help(const std::string& page) {
+void show_cpanel_help(const std::string& page) {
   const std::vector<HelpFile> files = read_help_files();
   show_topics({find_named_topic(files, "page " + page), find_topic(files, "panel")});
 }

@@ -8,7 +8,7 @@ namespace vortikal {
 /// list of all subjects. False after a message when there is nothing.
 bool show_help_topic(const std::string& word);
 /// Shows what a page of the control panel does, and what all pages have.
-void show_page_help(const std::string& page);
+void show_cpanel_help(const std::string& page);
 /// Whether the help texts name this word as a subject.
 bool has_help_topic(const std::string& name);
 void register_help_command();

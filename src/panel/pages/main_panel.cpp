@@ -119,7 +119,7 @@ void build_common_buttons() {
   history_moved();
   add(others, "undo", 4, command({"undo"}));
   add(all, "reset", 3, reset);
-  add(all, "help", 2, [] { show_page_help(panel_name(bit_index(current_panel()))); });
+  add(all, "help", 2, [] { show_cpanel_help(panel_name(bit_index(current_panel()))); });
   add(all, "exit", 1, [] { exit_program(0); });
 }
 
