@@ -30,6 +30,10 @@ void reflect_sketch(int n) {
   redisplay_view();
 }
 
+void open_sketching_tutorial() {
+  show_help_topic("sketch");
+}
+
 void build_sketch_panel() {
   const PageBuilder page{kSketch};
   page.label("Sketch", 4, 275);
@@ -64,8 +68,7 @@ void build_sketch_panel() {
   page.boxes(sketch_settings.auto_split, " enable auto splitting", nullptr, 4, 94, 7);
 
   page.label("Tutorials", 4, 81);
-  page.button(
-      "basic sketching", [] { show_help_topic("sketch"); }, 4, 69, 55);
+  page.button("basic sketching", open_sketching_tutorial, 4, 69, 55);
 }
 
 }  // namespace

@@ -56,9 +56,7 @@ bool find_anchor(SceneryObject& object, int& bead) {
       object.location = vec_lerp(link.position[i], link.position[link.next[i]], object.attach_fraction);
       return true;
     case kSceneryText: {
-      const auto text =
-          std::find_if(txt_objects.begin(), txt_objects.end(), [i](const TxtObject& txt) { return txt.id == i; });
-      object.location = text == txt_objects.end() ? kOrigin : text->position;
+      object.location = txt_world_position_by_id(i);
       return true;
     }
     case kSceneryFirstBead:
