@@ -25,7 +25,7 @@ using EveryCommand = Session;
 
 TEST_F(EveryCommand, AnswersOddArguments) {
   const SecureScope nothing_is_started(1);
-  write_file("one.txt", "0 0 0\n");
+  write_file("one.txt", "0.0 0.0 0.0\n");
   for (const std::string& name : command_names()) {
     if (kLeftOut.contains(name)) continue;
     type("reset");

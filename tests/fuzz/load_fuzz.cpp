@@ -28,6 +28,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
   snapshot_clear_all();
   SequenceFile sequence{std::string(file)};
   while (sequence.next()) continue;
+  const LinkModel& link = vortikal::link;  // hides the function of <unistd.h>
   int next = 0;
   for (int k = 0; k < link.component_count; ++k) {
     const ComponentRecord& c = link.component[k];
