@@ -12,7 +12,9 @@ int round_to_int(double x) {
   return x >= INT_MAX ? INT_MAX : x <= INT_MIN ? INT_MIN : int(std::round(x));
 }
 double fmod_floor(double x, double y) {
-  return x - std::floor(x / y) * y;
+  double rest = std::fmod(x, y);  // exact, however large x / y is
+  if (rest < 0) rest += y;
+  return rest > 0 && rest < y ? rest : 0;
 }
 
 int int_gcd(int a, int b) {

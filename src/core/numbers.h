@@ -6,7 +6,7 @@ inline constexpr double kPi = 3.14159265358979323846;
 inline constexpr double kDegree = kPi / 180;
 
 int round_to_int(double x);             ///< halves away from zero; limited to the range of int
-double fmod_floor(double x, double y);  ///< x - floor(x / y) y
+double fmod_floor(double x, double y);  ///< x - floor(x / y) y for y > 0: from 0 to below y, whatever x is
 int int_gcd(int a, int b);
 int bit_index(unsigned mask);  ///< 0 to 30 for one bit set, else 31
 inline double clamp01(double x) {

@@ -254,7 +254,7 @@ bool Knot::resample(double edge_length) {
 bool Knot::resampleTo(int vertices) {
   Knot changed = *this;
   const double all = length();
-  int edges = vertices;
+  int edges = std::max(vertices, 0);
   for (const Filament& filament : filaments) edges -= !filament.closed;
   // Rounding the sum so far, not each share, makes the counts add up.
   double sum = 0;
