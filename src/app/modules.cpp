@@ -42,12 +42,12 @@
 #include "construct/shaping/component_order.h"
 #include "construct/shaping/coordinate_maps.h"
 #include "construct/shaping/cutting.h"
-#include "construct/shaping/deform.h"
 #include "construct/shaping/duplicate.h"
 #include "construct/shaping/fitting.h"
 #include "construct/shaping/hausdorff.h"
 #include "construct/shaping/joining.h"
 #include "construct/shaping/mangle.h"
+#include "construct/shaping/nbeads.h"
 #include "construct/shaping/pots.h"
 #include "construct/shaping/refine.h"
 #include "construct/shaping/swirl.h"
@@ -95,6 +95,7 @@
 #include "export/volumes/voxels.h"
 #include "knotio/collections/catalogue.h"
 #include "knotio/collections/catalogue_repair.h"
+#include "knotio/collections/deform.h"
 #include "knotio/collections/history.h"
 #include "knotio/collections/movie.h"
 #include "knotio/collections/sequence.h"
@@ -370,7 +371,8 @@ void register_all_modules() {
   register_joining_command();
   register_pot_command();
   register_cutting_commands();
-  register_deform_commands();
+  register_nbeads_command();
+  register_deform_command();
   register_transform_commands();
   register_hausdorff_command();
   register_bead_edit_commands();

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <functional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "command/command.h"
@@ -17,7 +18,6 @@
 #include "dynamics/measures/crossings.h"
 #include "dynamics/measures/shape_measures.h"
 #include "knotio/objects/scene.h"
-#include "tangle/holders/holder_picking.h"
 
 namespace vortikal {
 
@@ -34,6 +34,7 @@ constexpr ModeWord kModeWords[] = {{"inside", kInside},  {"in", kInside},       
                                    {"out", kOutside},    {"spanning", kSpanning}, {"span", kSpanning},
                                    {"spin", kOneInside}, {"spout", kOneOutside}};
 ZoneMode zone_mode = kInside;
+std::vector<TangleSite> point_list;
 
 bool mode_chooses(bool start, bool end) {
   switch (zone_mode) {
@@ -386,6 +387,15 @@ void reset_cutting() {
 }
 
 }  // namespace
+
+void tholder_set_point_list(std::vector<TangleSite> points) {
+  std::ranges::stable_sort(points, {}, [](const TangleSite& point) { return point.place.x; });
+  point_list = std::move(points);
+}
+
+const std::vector<TangleSite>& tholder_point_list() {
+  return point_list;
+}
 
 bool cut_at_bead(int bead) {
   if (!valid_bead(bead)) {

@@ -4,12 +4,14 @@
 #include <array>
 #include <cmath>
 #include <optional>
+#include <vector>
 
 #include <GL/freeglut.h>
 
 #include "app/shell/modes.h"
 #include "app/shell/windows.h"
 #include "command/command.h"
+#include "construct/shaping/cutting.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -22,7 +24,6 @@ namespace {
 
 bool picking = false;
 bool quiet = false;  ///< holders are placed by the program
-std::vector<TangleSite> point_list;
 
 using FourBeads = std::array<int, 4>;
 
@@ -124,17 +125,12 @@ void exit_tangle_holder_select() {
   output_text("tangle holder selection ended\n");
 }
 
-void tholder_set_point_list(std::vector<TangleSite> points) {
-  std::ranges::stable_sort(points, {}, [](const TangleSite& point) { return point.place.x; });
-  point_list = std::move(points);
-}
-
 void place_holders_by_clicks() {
-  if (point_list.empty()) return report_message("!no point list set");
+  if (tholder_point_list().empty()) return report_message("!no point list set");
   quiet = true;
   refresh_view_matrices();
   int number = 0;
-  for (const TangleSite& point : point_list) {
+  for (const TangleSite& point : tholder_point_list()) {
     if (par.verbose > 0)
       output_textf("%d: %.3f,%.3f  angle = %.0f\n", number, point.place.x, point.place.y, point.angle / kDegree);
     ++number;
@@ -154,12 +150,12 @@ void show_point(const TangleSite& point) {
 }
 
 void place_holders_at_points() {
-  if (point_list.empty()) return report_message("!no point list set");
+  if (tholder_point_list().empty()) return report_message("!no point list set");
   quiet = true;
   if (par.verbose >= 3)
     for (const char* line : {"scenery init", "scenery on", "scenery dscale 0.1"}) execute_command(line);
   int number = 0;
-  for (const TangleSite& point : point_list) {
+  for (const TangleSite& point : tholder_point_list()) {
     if (par.verbose >= 3) {
       output_textf("%d: %.3f,%.3f,%.3f  angle = %f, type = %d\n", number, point.place.x, point.place.y, point.place.z,
                    point.angle, point.type);

@@ -1,10 +1,10 @@
 #include "tangle/holders/holders.h"
 
+#include "construct/shaping/cutting.h"
 #include "core/link.h"
 #include "support/invariants.h"
 #include "support/session.h"
 #include "tangle/calculator/templates.h"
-#include "tangle/holders/holder_picking.h"
 
 namespace vortikal {
 namespace {
