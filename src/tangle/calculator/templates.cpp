@@ -4,7 +4,6 @@
 #include <cmath>
 #include <optional>
 
-#include "command/command.h"
 #include "command/reset.h"
 #include "construct/links/conway_notation.h"
 #include "core/files.h"
@@ -17,19 +16,11 @@
 
 namespace vortikal {
 
-std::list<TangleTemplate> tangle_templates;
 std::string template_suffix;
 double tsolver_circle_scale = 1;
 Vector3 tsolver_circle_loc;
 
 namespace {
-
-constexpr std::string_view kReserved = "e><#*rxy@_0i?co!~zZ+-.,ND";
-
-TangleTemplate* installed_template(char command) {
-  const auto found = std::ranges::find(tangle_templates, command, &TangleTemplate::command);
-  return found == tangle_templates.end() ? nullptr : &*found;
-}
 
 /// From the file with the holders of a basic polyhedron.
 TangleTemplate* install_template_from_file(char command) {
@@ -51,53 +42,6 @@ TangleTemplate* install_template_from_file(char command) {
 }
 
 }  // namespace
-
-bool install_tangle_template(std::string_view name) {
-  if (tangle_holders.empty()) {
-    report_message("!need at least one tangle holder");
-    return false;
-  }
-  if (link.component_count < 2) {
-    report_messagef("!too few components (%d) to install as tangle template", link.component_count);
-    return false;
-  }
-  for (std::size_t i = 0; i < tangle_holders.size(); ++i)
-    for (int bead : tangle_holders[i].bead)
-      if (!valid_bead(bead)) {
-        report_messagef("!bad value of %d for bead index in tangle holder %zu", bead, i);
-        return false;
-      }
-  if (std::ranges::any_of(tangle_holders, [](const TangleHolder& holder) { return !(holder.radius > 0); })) {
-    report_message("!a tangle holder has no size");
-    return false;
-  }
-  const char command = name.empty() ? 't' : name[0];
-  if (kReserved.find(command) != kReserved.npos) {
-    output_textf("`%c' is a reserved tangle command\n", command);
-    return false;
-  }
-  const int vertices = lookup_basic_polyhedron(command), holders = int(tangle_holders.size());
-  if (vertices && vertices != holders) {
-    output_textf("command `%c' expects %d tangle holders, current link has %d\n", command, vertices, holders);
-    return false;
-  }
-
-  TangleTemplate* pattern = installed_template(command);
-  if (pattern)
-    print_verbose("overwriting previous template...\n");
-  else
-    pattern = &tangle_templates.emplace_back();
-  *pattern = {command, tangle_holders, {link.position.begin(), link.position.begin() + link.bead_count}, {}};
-  for (int k = 0; k < link.component_count; ++k) {
-    const ComponentRecord& c = link.component[k];
-    pattern->strands.push_back({c.first, c.last, c.closed});
-  }
-  execute_command("name init");
-  execute_command("meta -init");
-  print_verbose(
-      text_printf("current link installed as tangle template with tangle calculator command `%c'\n", command));
-  return true;
-}
 
 TangleTemplate* find_tangle_template(char command) {
   TangleTemplate* pattern = installed_template(command);

@@ -8,9 +8,9 @@
 #include "core/link.h"
 #include "core/output.h"
 #include "core/strings.h"
-#include "tangle/calculator/templates.h"
 #include "tangle/holders/holder_picking.h"
 #include "tangle/holders/holders.h"
+#include "tangle/holders/template_list.h"
 
 namespace vortikal {
 
