@@ -112,6 +112,7 @@
 #include "knotio/objects/sections.h"
 #include "knotio/objects/undo.h"
 #include "lattice/commands/clk_options.h"
+#include "lattice/commands/lattice_panel.h"
 #include "lattice/commands/snapping.h"
 #include "models/celtic/celtic_command.h"
 #include "models/celtic/celtic_panel.h"

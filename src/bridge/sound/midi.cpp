@@ -23,7 +23,6 @@
 #include "core/time.h"
 #include "dynamics/measures/crossings.h"
 #include "dynamics/measures/knot_codes.h"
-#include "lattice/engine/hooks.h"
 #include "platform/process.h"
 #include "scenery/objects/scenery.h"
 
@@ -336,7 +335,6 @@ void midi_note_default() {
 void register_play_commands() {
   register_command("play", play_command, harmless_play);
   on_reset(ResetStep::Others, midi_close);
-  play_lattice_note = midi_note;
 }
 
 }  // namespace vortikal

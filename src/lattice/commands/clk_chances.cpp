@@ -1,5 +1,7 @@
 // What the moves do: fugacity, method, energy, limits, frozen edges.
 
+#include "lattice/commands/clk_chances.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -9,7 +11,6 @@
 #include "lattice/commands/clk_options.h"
 #include "lattice/commands/lattice_panel.h"
 #include "lattice/commands/settings.h"
-#include "lattice/engine/chances.h"
 #include "lattice/engine/edge_map.h"
 #include "lattice/engine/lattice_energy.h"
 #include "lattice/engine/z_values.h"
@@ -102,16 +103,15 @@ constexpr struct {
                     {kBfacfQ, "BFACFq"}, {kBfacfX, "BFACFx"}, {kPivot, "pivot"}};
 
 void method(const CommandWords& line) {
-  constexpr std::pair<const char*, LatticeMethod> kWords[] = {
+  constexpr OptionWord<LatticeMethod> kWords[] = {
       {"BFACF", kBfacf},     {"BFACFq", kBfacfQ},         {"kjc", kKjc},      {"pivot", kPivot},
       {"move0", kMove0Only}, {"move 0 only", kMove0Only}, {"BFACFx", kBfacfX}};
   if (line.count()) {
-    const auto found =
-        std::ranges::find_if(kWords, [&](auto& entry) { return match_abbrev_nocase(line.word(1), entry.first); });
-    if (found == std::end(kWords))
+    const LatticeMethod* found = find_option(kWords, line.word(1), match_abbrev_nocase);
+    if (!found)
       return report_messagef("!unknown option `%s', choose from: BFACF  BFACFq  xBFACF  KJC  move0",
                              line.word(1).c_str());
-    lattice.method = found->second;
+    lattice.method = *found;
     bfacf_set_method();
     return;
   }
@@ -200,7 +200,7 @@ void sfreeze(const CommandWords&) {
   });
 }
 
-constexpr ClkOption kOptions[] = {
+constexpr OptionWord<> kOptions[] = {
     {"z", z},
     {"zlen", zlen},
     {"q", q},

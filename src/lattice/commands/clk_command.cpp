@@ -47,8 +47,7 @@ void clk_command(const CommandWords& line) {
   const OwnWork own(&kLatticeRun);
   for (const ClkOptions& family : {clk_loading_options(), clk_run_options(), clk_report_options(), clk_chance_options(),
                                    clk_site_options(), clk_recombination_options()})
-    for (const ClkOption& known : family)
-      if (known.word == option) return known.run(line.behind(1));
+    if (const CommandHandler* run = find_option(family, option, match_whole)) return (*run)(line.behind(1));
 }
 
 bool harmless_clk(const CommandWords& line) {

@@ -17,10 +17,10 @@
 #include "knotio/files/cube_record.h"
 #include "knotio/files/read_knot.h"
 #include "knotio/objects/snapshots.h"
+#include "lattice/commands/clk_chances.h"
 #include "lattice/commands/clk_options.h"
 #include "lattice/commands/lattice_panel.h"
 #include "lattice/commands/settings.h"
-#include "lattice/engine/chances.h"
 #include "lattice/engine/news.h"
 #include "lattice/engine/recombination.h"
 #include "lattice/engine/sites.h"
@@ -260,7 +260,7 @@ void write(const CommandWords&) {
   sequence_write(records.bytes());
 }
 
-constexpr ClkOption kOptions[] = {
+constexpr OptionWord<> kOptions[] = {
     {"init", init},
     {"size", size},
     {"load", load},

@@ -1,18 +1,13 @@
 #pragma once
 
 #include <span>
-#include <string_view>
 
-#include "command/command.h"
+#include "command/options.h"
 
 namespace vortikal {
 
-/// An option of the command `clk`. It gets the line from its own word on, so that word(1) is its first argument.
-struct ClkOption {
-  std::string_view word;
-  CommandHandler run;
-};
-using ClkOptions = std::span<const ClkOption>;
+/// Options of the command `clk`. Each gets the line from its own word on, so that word(1) is its first argument.
+using ClkOptions = std::span<const OptionWord<>>;
 
 ClkOptions clk_loading_options();
 ClkOptions clk_run_options();            ///< batches of moves, the search for short knots
@@ -24,6 +19,5 @@ ClkOptions clk_recombination_options();  ///< clasps, parallel sites, recombinat
 void register_clk_commands();
 void register_lattice_site_display();
 void register_eqclass_commands();
-void register_lattice_panel();
 
 }  // namespace vortikal

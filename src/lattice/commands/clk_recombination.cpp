@@ -1,8 +1,10 @@
 // Clasps, parallel sites and recombination sites: counted, marked, recorded and used.
 
 #include <algorithm>
+#include <utility>
 
 #include "app/shell/timers.h"
+#include "bridge/sound/midi.h"
 #include "core/files.h"
 #include "core/geometry.h"
 #include "core/link.h"
@@ -12,14 +14,11 @@
 #include "core/strings.h"
 #include "lattice/commands/clk_options.h"
 #include "lattice/commands/settings.h"
-#include "lattice/engine/hooks.h"
 #include "lattice/engine/recombination.h"
+#include "scenery/objects/loading.h"
+#include "scenery/objects/scenery.h"
 
 namespace vortikal {
-
-Slot<void(const char* object, const Vector3& at, int group)> place_lattice_marker;
-Slot<void(int group)> remove_lattice_markers;
-Slot<void(int note, int velocity)> play_lattice_note;
 
 namespace {
 
@@ -37,17 +36,20 @@ Vector3 middle_of_starts(const EdgePair& pair) {
 void tell_count(std::size_t count) {
   constexpr int kLowestNote = 60, kHighestNote = 127;
   if (count == 0) return;
-  play_lattice_note(int(std::min<std::size_t>(kLowestNote + 2 * count, kHighestNote)), kLoud);
+  midi_note(int(std::min<std::size_t>(kLowestNote + 2 * count, kHighestNote)), kLoud);
   if (par.verbose) output_textf("kount is %zu\n", count);
 }
 
 /// Spheres at these points of the link, in place of the earlier ones.
 void place_markers(const char* sphere, const std::vector<Vector3>& places) {
-  remove_lattice_markers(kMarkerGroup);
+  scenery_delete_group(kMarkerGroup);
   if (places.empty()) return;
   if (lattice.auto_centre) clk_show_engine();  // the link back to where its sites are
-  if (program.graphics) execute_command("scenery on");
-  for (const Vector3& place : places) place_lattice_marker(sphere, place, kMarkerGroup);
+  if (!program.graphics) return;
+  execute_command("scenery on");
+  const int outer = std::exchange(scenery.group, kMarkerGroup);
+  for (const Vector3& place : places) scenery_load_object_at(sphere, place);
+  scenery.group = outer;
 }
 
 /// What clasps and parallel sites have in common.
@@ -66,7 +68,7 @@ void passage_command(PassageSites& kind, const CommandWords& line) {
   if (nuthin_loaded()) return;
   refill_after_edits();
   if (match_abbrev(word, "strpass")) {
-    if (kind.pass(*main_engine)) play_lattice_note(kPassageNote, kLoud);
+    if (kind.pass(*main_engine)) midi_note(kPassageNote, kLoud);
     return;
   }
   const std::vector<EdgePair> sites = kind.find(*main_engine);
@@ -269,7 +271,7 @@ void recombo(const CommandWords& line) {
   std::ranges::for_each(sites, list_site);
 }
 
-constexpr ClkOption kOptions[] = {
+constexpr OptionWord<> kOptions[] = {
     {"tclasp", [](const CommandWords& line) { passage_command(clasps, line); }},
     {"parsites", [](const CommandWords& line) { passage_command(parallels, line); }},
     {"recombo", recombo},

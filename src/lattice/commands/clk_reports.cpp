@@ -1,3 +1,5 @@
+#include "lattice/commands/clk_reports.h"
+
 #include <algorithm>
 #include <numeric>
 
@@ -7,7 +9,6 @@
 #include "lattice/commands/clk_options.h"
 #include "lattice/commands/settings.h"
 #include "lattice/engine/checks.h"
-#include "lattice/engine/reports.h"
 #include "lattice/engine/sites.h"
 
 namespace vortikal {
@@ -133,7 +134,7 @@ void hash(const CommandWords& line) {
   for (int n = 4; n <= 22; ++n) output_textf("hashsize(%d)=%d, hashmask(%d)=%d\n", n, 1 << n, n, (1 << n) - 1);
 }
 
-constexpr ClkOption kOptions[] = {
+constexpr OptionWord<> kOptions[] = {
     {"moves", moves},           {"entropy", moves},     {"nsticks", nsticks}, {"stos", stos},   {"vtos", vtos},
     {"statistics", statistics}, {"info", info},         {"length", length},   {"check", check}, {"test", test},
     {"vxinfo", vxinfo},         {"distance", distance}, {"hash", hash},

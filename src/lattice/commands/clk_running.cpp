@@ -14,10 +14,10 @@
 #include "dynamics/measures/shape_measures.h"
 #include "dynamics/watch/plot.h"
 #include "knotio/objects/snapshots.h"
+#include "lattice/commands/clk_chances.h"
 #include "lattice/commands/clk_options.h"
+#include "lattice/commands/clk_reports.h"
 #include "lattice/commands/settings.h"
-#include "lattice/engine/chances.h"
-#include "lattice/engine/reports.h"
 #include "panel/toolkit/panel_window.h"
 
 namespace vortikal {
@@ -49,10 +49,10 @@ struct Batch {
 Batch make_moves(LatticeStep step, long n) {
   CubicLatticeKnot& engine = *main_engine;
   if (par.verbose > 1) output_textf("performing %ld move%s\n", n, n == 1 ? "" : "s");
-  if (!lattice.search) return {repeat(n, [&] { return step(engine), true; })};
   Batch batch;
   const long done = repeat(n, [&] {
     step(engine);
+    if (!lattice.search) return true;
     const int length = engine.edges_in_use;
     lattice.shortest = std::min(lattice.shortest, length);
     batch.reached_target = length <= lattice.target;
@@ -102,9 +102,11 @@ void plot_value() {
     case kPlotRog:
       return plot_add_value(first_component_rog());
     case kPlotAcn:
-      return jitter_if_wanted(), plot_add_value(acn_exact());
+      jitter_if_wanted();
+      return plot_add_value(acn_exact());
     case kPlotWrithe:
-      return jitter_if_wanted(), plot_add_value(space_writhe_exact());
+      jitter_if_wanted();
+      return plot_add_value(space_writhe_exact());
     case kPlotEntropy:
       return plot_add_value(bfacf_entropy());
     case kPlotSticks:
@@ -161,7 +163,10 @@ void tstep(const CommandWords& line) {
   const LatticeStep step = lattice_step_of(lattice.method);
   const Stopwatch watch;
   long made = 0;
-  repeat(moves_wanted(line), [&] { return made += step(*main_engine), true; });
+  repeat(moves_wanted(line), [&] {
+    made += step(*main_engine);
+    return true;
+  });
   const double seconds = watch.seconds();
   output_textf("%ld moves in %s (%.1f moves per second)\n", made, format_duration(seconds).c_str(),
                seconds > 0 ? double(made) / seconds : 0);
@@ -189,7 +194,10 @@ void runtolength(const CommandWords& line) {
   refill_after_edits();
   long moves = 0;
   if (main_engine->edges_in_use != length)
-    moves = repeat(kMostMoves, [&] { return perform_move(*main_engine), main_engine->edges_in_use != length; });
+    moves = repeat(kMostMoves, [&] {
+      perform_move(*main_engine);
+      return main_engine->edges_in_use != length;
+    });
   if (!main_engine) return;
   if (main_engine->edges_in_use != length)
     report_messagef("!stopped at length %d after %ld moves", main_engine->edges_in_use, moves);
@@ -278,24 +286,23 @@ void stick(const CommandWords& line) {
 }
 
 void plot(const CommandWords& line) {
-  constexpr std::pair<const char*, LatticePlot> kWords[] = {{"length", kPlotLength},   {"swrithe", kPlotWrithe},
-                                                            {"acn", kPlotAcn},         {"rog", kPlotRog},
-                                                            {"nothing", kPlotNothing}, {"entropy", kPlotEntropy}};
+  constexpr OptionWord<LatticePlot> kWords[] = {{"length", kPlotLength},   {"swrithe", kPlotWrithe},
+                                                {"acn", kPlotAcn},         {"rog", kPlotRog},
+                                                {"nothing", kPlotNothing}, {"entropy", kPlotEntropy}};
   if (!program.graphics) return;
   if (line.count()) {
-    const auto found =
-        std::ranges::find_if(kWords, [&](auto& entry) { return match_abbrev_nocase(line.word(1), entry.first); });
-    if (found == std::end(kWords))
+    const LatticePlot* found = find_option(kWords, line.word(1), match_abbrev_nocase);
+    if (!found)
       return report_messagef(
           "!unknown option `%s', choose from:  nothing  length  rog  swrithe  acn  entropy\n"
           "     or use the radio button on the control panel",
           line.word(1).c_str());
-    lattice.plot = found->second;
+    lattice.plot = *found;
   }
   bfacf_set_plot();
 }
 
-constexpr ClkOption kOptions[] = {
+constexpr OptionWord<> kOptions[] = {
     {"prestep", prestep}, {"step", step},       {"tstep", tstep},     {"astep", astep}, {"runtolength", runtolength},
     {"run", run},         {"stop", stop},       {"setstep", setstep}, {"nap", nap},     {"search", search},
     {"target", target},   {"ntarget", ntarget}, {"stick", stick},     {"plot", plot},

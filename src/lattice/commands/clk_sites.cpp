@@ -16,14 +16,12 @@
 #include "dynamics/measures/shape_measures.h"
 #include "lattice/commands/clk_options.h"
 #include "lattice/commands/settings.h"
-#include "lattice/engine/hooks.h"
 #include "lattice/engine/sites.h"
 #include "render/images/image_readers.h"
 #include "render/specials/special_items.h"
+#include "scenery/objects/scenery.h"
 
 namespace vortikal {
-
-Slot<void(int id, std::uint8_t value, CubicLatticeKnot& engine)> fill_lattice_with_object;
 
 namespace {
 
@@ -132,8 +130,7 @@ void clear(const CommandWords& line) {
 
 void object(const CommandWords& line) {
   if (!is_cubic() || !main_engine) return;
-  if (!fill_lattice_with_object) return report_messagef("!no scenery with ID number %d", line.integer(1));
-  fill_lattice_with_object(line.integer(1), match_abbrev(line.word(2), "fill"), *main_engine);
+  scenery_rasterize_by_id(line.integer(1), match_abbrev(line.word(2), "fill"), *main_engine);
   edited(true);
 }
 
@@ -314,7 +311,7 @@ void colour(const CommandWords& line) {
   par.dirty = 1;
 }
 
-constexpr ClkOption kOptions[] = {
+constexpr OptionWord<> kOptions[] = {
     {"fill", fill},         {"clear", clear},   {"object", object},   {"image", image},  {"sphere", sphere},
     {"box", box},           {"invert", invert}, {"dilate", dilate},   {"wall", wall},    {"smbox", smbox},
     {"squish", squish},     {"ldslab", ldslab}, {"fitslab", fitslab}, {"curb", curb},    {"fcoffset", fcoffset},

@@ -146,7 +146,7 @@ void total(const CommandWords&) {
   output_textf("%zu knots total in %zu eq classes\t\n", knots, classes.size());
 }
 
-constexpr ClkOption kWords[] = {
+constexpr OptionWord<> kWords[] = {
     {"init", [](const CommandWords&) { classes.clear(); }},
     {"settings", set_or_show},
     {"load", load},
@@ -162,8 +162,7 @@ constexpr ClkOption kWords[] = {
 };
 
 void eqclass_command(const CommandWords& line) {
-  for (const ClkOption& option : kWords)
-    if (match_abbrev(line.word(1), option.word)) return option.run(line.behind(1));
+  if (const CommandHandler* run = find_option(kWords, line.word(1))) (*run)(line.behind(1));
 }
 
 bool harmless_eqclass(const CommandWords& line) {

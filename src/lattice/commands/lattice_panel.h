@@ -9,4 +9,6 @@ void bfacf_set_show();
 /// The control panel follows the fugacity.
 void show_fugacity_on_panel();
 
+void register_lattice_panel();
+
 }  // namespace vortikal

@@ -66,7 +66,10 @@ bool perform_move_pivot(CubicLatticeKnot& engine) {
       choice <= 3 ? Symmetry{arc.axis, choice, {}} : Symmetry{arc.axis, 0, kPerpendicular[arc.axis][choice - 4]};
 
   const auto mark = [&](std::uint8_t value) {
-    along_arc(engine, arc, [&](int e) { return engine.at(engine.edges[e].start) = value, true; });
+    along_arc(engine, arc, [&](int e) {
+      engine.at(engine.edges[e].start) = value;
+      return true;
+    });
     engine.at(engine.edges[arc.to].start) = value;
   };
   mark(0);

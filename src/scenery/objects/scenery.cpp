@@ -16,7 +16,6 @@
 #include "dynamics/relax/forces.h"
 #include "dynamics/relax/integrators.h"
 #include "dynamics/relax/relax.h"
-#include "lattice/engine/hooks.h"
 #include "render/camera/camera.h"
 #include "scenery/objects/crossing_sphere.h"
 #include "scenery/objects/groups.h"
@@ -58,28 +57,10 @@ void shift_with_knot(const Vector3& by) {
     if (object.is(kSceneryFollows)) object.location -= by;
 }
 
-void scenery_rasterize_by_id(int id, std::uint8_t value, CubicLatticeKnot& engine) {
-  for (const SceneryObject& object : scenery_objects) {
-    if (object.id != id) continue;
-    if (object.kind != SceneryObject::Eobj) return report_messagef("!scenery object #%d is not of the right kind", id);
-    eobj_rasterize_into_lattice(*object.eobj, value, engine);
-    return;
-  }
-  report_messagef("!no scenery with ID number %d", id);
-}
-
 bool scenery_point_inside(const Vector3& point) {
   return std::any_of(scenery_objects.begin(), scenery_objects.end(), [&](const SceneryObject& object) {
     return object.kind == SceneryObject::Eobj && eobj_point_in_box(*object.eobj, point);
   });
-}
-
-void place_marker(const char* name, const Vector3& at, int group) {
-  if (!program.graphics) return;
-  const int outer = scenery.group;
-  scenery.group = group;
-  scenery_load_object_at(name, at);
-  scenery.group = outer;
 }
 
 }  // namespace
@@ -196,6 +177,16 @@ void scenery_sort() {
   });
 }
 
+void scenery_rasterize_by_id(int id, std::uint8_t value, CubicLatticeKnot& engine) {
+  for (const SceneryObject& object : scenery_objects) {
+    if (object.id != id) continue;
+    if (object.kind != SceneryObject::Eobj) return report_messagef("!scenery object #%d is not of the right kind", id);
+    eobj_rasterize_into_lattice(*object.eobj, value, engine);
+    return;
+  }
+  report_messagef("!no scenery with ID number %d", id);
+}
+
 void scenery_obstacles_present() {
   point_in_obstacle = scenery_point_inside;
 }
@@ -232,9 +223,6 @@ void register_scenery() {
   on_reset(ResetStep::Others, scenery_reset);
   on_relax_step(RelaxStep::SceneryDynamics, scenery_dynamics_step);
   scenery_shift_with_knot = shift_with_knot;
-  fill_lattice_with_object = scenery_rasterize_by_id;
-  place_lattice_marker = place_marker;
-  remove_lattice_markers = scenery_delete_group;
 }
 
 }  // namespace vortikal

@@ -77,7 +77,10 @@ void combine_stack() {
 bool apply_template(char c) {
   const TangleTemplate* pattern = find_tangle_template(c);
   if (!pattern) {
-    if (c >= '1' && c <= '9') return tangle_push_integer(c - '0'), true;
+    if (c >= '1' && c <= '9') {
+      tangle_push_integer(c - '0');
+      return true;
+    }
     report_messagef("!unknown tangle operator `%c'", c);
     return false;
   }

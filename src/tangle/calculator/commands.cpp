@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "command/command.h"
+#include "command/options.h"
 #include "command/reset.h"
 #include "construct/links/conway_notation.h"
 #include "core/output.h"
@@ -66,18 +67,14 @@ void choose_padding(const CommandWords& line) {
   output_textf("tangle padding %s\n", tangle_padding ? "on" : "off");
 }
 
-constexpr struct {
-  std::string_view word;
-  CommandHandler run;
-} kOptions[] = {{"template", list_templates}, {"sense", choose_sense}, {"clear", clear_stack},
-                {"push", push_geometry},      {"pop", pop_geometry},   {"padding", choose_padding}};
+constexpr OptionWord<> kOptions[] = {{"template", list_templates}, {"sense", choose_sense},
+                                     {"clear", clear_stack},       {"push", push_geometry},
+                                     {"pop", pop_geometry},        {"padding", choose_padding}};
 
 /// Options are written out, since any shorter word is an expression.
 void tangle_command(const CommandWords& line) {
   if (line.word(0) == "tang") return report_message("!abbreviation `tang' has been removed, use `tangle' instead");
-  for (const auto& [word, run] : kOptions)
-    if (line.word(1) == word) return run(line);
-  tangle_evaluate(line.word(1));
+  if (!run_option(kOptions, line, match_whole)) tangle_evaluate(line.word(1));
 }
 
 void conway_command(const CommandWords& line) {

@@ -100,7 +100,10 @@ class Copier {
   int copy_strand(int from) {
     const auto [reached, last] = copy_beads_behind(source_.end[from], target_.end[from]);
     for (int i = 0; i < 4; ++i)
-      if (reached && reached == source_.end[i]) return chain(last, target_.end[i]), i;
+      if (reached && reached == source_.end[i]) {
+        chain(last, target_.end[i]);
+        return i;
+      }
     report_message("!Null bead.");
     return -1;
   }

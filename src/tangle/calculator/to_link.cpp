@@ -30,7 +30,7 @@ Strand take_strand(Bead* bead) {
   Bead* const start = tangle_start_of_strand(bead);
   const Bead* previous = nullptr;
   Bead* at = start;
-  while (at) {
+  while (at && !strand.closed) {
     strand.points.push_back(at->position);
     at->mark = false;
     if (at->holder > 0 && at->holder <= std::ssize(placed_holders)) {
@@ -41,7 +41,7 @@ Strand take_strand(Bead* bead) {
     Bead* next = previous ? next_bead_in_knot(at, previous) : at->neighbour[0] ? at->neighbour[0] : at->neighbour[1];
     previous = at;
     at = next;
-    if (at == start) return strand.closed = true, strand;
+    strand.closed = at == start;
   }
   return strand;
 }

@@ -5,6 +5,7 @@
 #include <set>
 
 #include "command/command.h"
+#include "command/options.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/strings.h"
@@ -79,17 +80,12 @@ void reverse_order(const CommandWords&) {
   for (int i = 0, j = int(tangle_holders.size()) - 1; i < j; ++i, --j) swap_tangle_holders(i, j);
 }
 
-struct Option {
-  std::string_view word;
-  void (*run)(const CommandWords& line);
-};
-
 void shift(const CommandWords& line) {
   if (TangleHolder* holder = named_holder(line, 3)) shift_tangle_holder(*holder, line.integer(3));
 }
 
 /// The first one that begins with the word is taken.
-constexpr Option kOptions[] = {
+constexpr OptionWord<> kOptions[] = {
     {"init",
      [](const CommandWords&) {
        tholder_clear();
@@ -175,9 +171,7 @@ void tholder_command(const CommandWords& line) {
   const std::string& word = line.word(1);
   if (line.count() == 0) return list_holders();
   if (line.count() == 1 && word == "check") return check_tangle_holders();
-  for (const Option& option : kOptions)
-    if (match_abbrev(word, option.word)) return option.run(line);
-  add_holder(line);
+  if (!run_option(kOptions, line)) add_holder(line);
 }
 
 }  // namespace

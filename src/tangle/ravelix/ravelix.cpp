@@ -5,6 +5,7 @@
 
 #include "command/command.h"
 #include "command/harmless.h"
+#include "command/options.h"
 #include "construct/links/constructors.h"
 #include "core/borrowing.h"
 #include "core/files.h"
@@ -94,23 +95,21 @@ void print_last_commands(const CommandWords&) {
   for (const std::string& line : lastCommands) output_text(line + "\n");
 }
 
-constexpr struct {
-  std::string_view word;
-  CommandHandler run;
-} kOptions[] = {{"new", start_solution_display},
-                {"init", end_solution_display},
-                {"eqbox", add_equation_box},
-                {"distances", read_distances},
-                {"rpdata", take_reaction_data},
-                {"rpath", show_reaction_tree},
-                {"get", get_solution_tangle},
-                {"tzoo", [](const CommandWords& line) { tsolver_tangle_zoo(line.word(2), line.integer(3)); }},
-                {"tdist", choose_distance_table},
-                {"title", add_solution_text},
-                {"annote", add_solution_text},
-                {"option", choose_options},
-                {"action", do_actions},
-                {"last", print_last_commands}};
+constexpr OptionWord<> kOptions[] = {
+    {"new", start_solution_display},
+    {"init", end_solution_display},
+    {"eqbox", add_equation_box},
+    {"distances", read_distances},
+    {"rpdata", take_reaction_data},
+    {"rpath", show_reaction_tree},
+    {"get", get_solution_tangle},
+    {"tzoo", [](const CommandWords& line) { tsolver_tangle_zoo(line.word(2), line.integer(3)); }},
+    {"tdist", choose_distance_table},
+    {"title", add_solution_text},
+    {"annote", add_solution_text},
+    {"option", choose_options},
+    {"action", do_actions},
+    {"last", print_last_commands}};
 
 void tsolver_command(const CommandWords& line) {
   const std::string& word = line.word(1);
@@ -121,8 +120,7 @@ void tsolver_command(const CommandWords& line) {
   }
   ensure_sum_template();
   if (word.starts_with("3d") && match_abbrev(word, "3drpath")) return make_3drpath(line);
-  for (const auto& [option, run] : kOptions)
-    if (match_abbrev(word, option)) return run(line);
+  if (run_option(kOptions, line)) return;
   if (line.count() != 4) return report_messagef("!unknown Ravelix option `%s'", word.c_str());
   forget_clusters();
   ravelix.A = line.integer(1), ravelix.B = line.integer(2);

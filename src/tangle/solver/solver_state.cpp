@@ -22,7 +22,10 @@ FractionRules solver_rules() {
 }  // namespace
 
 Convergents abxy(const std::vector<Whole>& terms) {
-  if (terms.size() % 2 == 0) return Ravelix::error_exit2("n must be odd \n"), Convergents{};
+  if (terms.size() % 2 == 0) {
+    Ravelix::error_exit2("n must be odd \n");
+    return {};
+  }
   Whole p = terms[0], q = 1, older_p = 1, older_q = 0;
   for (std::size_t k = 1; k < terms.size(); ++k) {
     const Whole next_p = older_p + p * terms[k], next_q = older_q + q * terms[k];
@@ -67,7 +70,10 @@ Whole BinversemodA(Whole b, Whole m) {
 
 int CheckAddition(Whole a, Whole b, Whole c, Whole d, Whole p, Whole q) {
   const Whole x = BinversemodA(b, a);
-  if (x < -1) return tsolver_mistake(" pd-qj != -1"), 0;
+  if (x < -1) {
+    tsolver_mistake(" pd-qj != -1");
+    return 0;
+  }
   const Whole y = a == 0 ? 0 : (x * b - 1) / a;
   const Whole numerator = c * b + d * a, s = x * d + y * c;
   if (p == 0 && numerator == 0 && whole_abs(q) == 1 && whole_abs(s) == 1) return 1;
