@@ -162,12 +162,11 @@
 #include "render/camera/trackball.h"
 #include "render/draw/beads.h"
 #include "render/draw/breakup.h"
-#include "render/draw/component_letters.h"
 #include "render/draw/cross_sections.h"
 #include "render/draw/display_functions.h"
 #include "render/draw/draw_function.h"
 #include "render/draw/draw_knot.h"
-#include "render/draw/draw_params.h"
+#include "render/view/draw_params.h"
 #include "render/draw/kept_geometry.h"
 #include "render/draw/radius_functions.h"
 #include "render/draw/surface_modes.h"
@@ -178,14 +177,14 @@
 #include "render/effects/shaders.h"
 #include "render/effects/small_commands.h"
 #include "render/effects/star_catalogue.h"
-#include "render/effects/textures.h"
+#include "render/draw/textures.h"
 #include "render/images/image_output.h"
 #include "render/images/image_readers.h"
 #include "render/specials/axes_and_grid.h"
 #include "render/specials/backdrop.h"
 #include "render/specials/background_image.h"
 #include "render/specials/clip_plane.h"
-#include "render/specials/colour_cycle.h"
+#include "render/appearance/colour_cycle.h"
 #include "render/specials/coloured_beads.h"
 #include "render/specials/fog.h"
 #include "render/specials/labels.h"
@@ -211,6 +210,7 @@
 #include "scenery/objects/scenery_command.h"
 #include "scenery/objects/scenery_drawing.h"
 #include "scenery/shows/bsplines.h"
+#include "scenery/shows/colour_palette.h"
 #include "scenery/shows/direction_art.h"
 #include "scenery/shows/exhibit.h"
 #include "scenery/shows/fun.h"
@@ -259,7 +259,6 @@ void register_all_modules() {
   register_beads();
   register_draw_params();
   register_display_functions();
-  register_component_letters();
   register_trough();
   register_cross_sections();
   register_tube_mesh();
@@ -450,6 +449,7 @@ void register_all_modules() {
   register_ascii_commands();
   register_exhibit_commands();
   register_fun_command();
+  register_colour_palette();
 
   // The control panel and the mouse
   register_panel_window();

@@ -15,6 +15,7 @@
 #include "core/program.h"
 #include "render/appearance/gl_options.h"
 #include "render/appearance/materials.h"
+#include "render/camera/trackball.h"
 #include "render/draw/primitives.h"
 #include "render/draw/tube_geometry.h"
 #include "render/specials/special_items.h"
@@ -126,6 +127,7 @@ bool spin_plane_drag_start(int button, int x) {
 }
 
 void register_spin_plane() {
+  trackball_press_hook = spin_plane_drag_start;
   register_command("splane", splane_command, kHarmless);
   register_special_item(kSpecialSpinPlane, ItemLight::Lit, draw_spin_plane);
   InteractionModeRecord mode;

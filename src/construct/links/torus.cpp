@@ -14,6 +14,7 @@
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/strings.h"
+#include "core/waves.h"
 
 namespace vortikal {
 
@@ -68,19 +69,6 @@ void reset_torus_function() {
 }
 
 }  // namespace
-
-double ssaw_wave(double x) {
-  return 2 / kPi * std::asin(std::sin(x));
-}
-double csaw_wave(double x) {
-  return 2 / kPi * std::asin(std::sin(x + kPi / 2));
-}
-double ssquare_wave(double x) {
-  return ssaw_wave(x) > 0 ? 1 : -1;
-}
-double csquare_wave(double x) {
-  return csaw_wave(x) > 0 ? 1 : -1;
-}
 
 void set_torus_function(int choice) {
   if (choice < 0 || choice >= std::ssize(kPairs)) return report_messagef("!unknown option `%d'", choice);

@@ -7,12 +7,6 @@
 
 namespace vortikal {
 
-/// The waves that can stand for sine and cosine. All have the period 2 pi and the range -1 to 1.
-double ssaw_wave(double x);  ///< triangles, in phase with the sine
-double csaw_wave(double x);
-double ssquare_wave(double x);
-double csquare_wave(double x);
-
 /// Chooses what the meridian of torus knots and all coordinates of Lissajous knots follow: 0 sine and cosine, 1
 /// triangles, 2 squares, 3 triangles of growing frequency.
 void set_torus_function(int choice);

@@ -21,7 +21,7 @@
 namespace vortikal {
 
 Slot<void(const Vector3&)> scenery_shift_with_knot;
-double angle_unit = 1;
+
 
 namespace {
 
@@ -231,10 +231,6 @@ void rotsense_command(const CommandWords& line) {
   }
   print_rotation_senses();
 }
-void reset_rotation() {
-  angle_unit = 1;
-  reset_rotation_senses();
-}
 
 // reflect
 
@@ -360,29 +356,6 @@ void scale_link(const Vector3& factors, int component) {
   knot_moved();
 }
 
-void set_angle_unit(const CommandWords& line) {
-  const std::string& word = line.word(2);
-  if (line.count() >= 2) {
-    double unit = line.real(2);
-    if (word.size() >= 2 && std::isalpha((unsigned char)word.back())) {
-      const char letter = word.back();
-      const double degrees = letter == 'd'   ? 1
-                             : letter == 'h' ? 15
-                             : letter == 'r' ? 1 / kDegree
-                             : letter == 't' ? 360
-                                             : 0;
-      if (degrees == 0) return report_messagef("!unknown unit `%c', use one of :d r h t", letter);
-      unit = parse_value(word.substr(0, word.size() - 1)).real * degrees;
-    }
-    if (word.size() < 2 || !std::isfinite(unit) || unit == 0)
-      return output_text(
-          "example usages:\nrotate inunits 1d\nrotate inunits 1t\nrotate inunits 1h\nrotate inunits 1r\n"
-          "where `1' can be any number and can use `about' instead of `rotate'\n");
-    angle_unit = unit;
-  }
-  output_textf("angle units are %f degrees / %f turns / %f hours / %f radians\n", angle_unit, angle_unit / 360,
-               angle_unit / 15, angle_unit * kDegree);
-}
 
 void register_transform_commands() {
   on_relax_step(RelaxStep::Centre, [] { centre_link_how("mass"); });
@@ -392,7 +365,7 @@ void register_transform_commands() {
   register_command("scale", scale_command, kHarmless);
   register_command("reflect,refl", reflect_command, kHarmless);
   register_command("rotsense", rotsense_command, kHarmless);
-  on_reset(ResetStep::Constructions, reset_rotation);
+  on_reset(ResetStep::Constructions, reset_rotation_senses);
 }
 
 }  // namespace vortikal

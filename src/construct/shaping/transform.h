@@ -38,11 +38,6 @@ void scale_link(const Vector3& factors, int component = -1);
 /// Those of these arguments that the line has are numbers; false after a message about the first other word.
 bool only_numbers(const CommandWords& line, int first, int last);
 
-/// Degrees in one unit of the angles that the user types to `about` and `rotate`.
-extern double angle_unit;
-/// The line "rotate inunits 1t".
-void set_angle_unit(const CommandWords& line);
-
 void register_transform_commands();
 
 }  // namespace vortikal

@@ -21,10 +21,11 @@
 #include "render/draw/beads.h"
 #include "render/draw/draw_knot.h"
 #include "render/draw/line_pen.h"
+#include "render/specials/special_options.h"
 
 namespace vortikal {
 
-PackedColour field_line_colour = 0xffffff00;  // cyan
+
 
 namespace {
 
@@ -342,7 +343,7 @@ void field_draw_lines() {
     glPushAttrib(GL_ENABLE_BIT | GL_CURRENT_BIT | GL_POINT_BIT);
     glDisable(GL_LIGHTING);
     glPointSize(1);
-    gl_colour_packed(field_line_colour);
+    gl_colour_packed(special_colours.colF);
   }
   std::optional<OutputFile> dump;
   if (par.Debug == 8888) {

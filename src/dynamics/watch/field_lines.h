@@ -7,7 +7,6 @@ namespace vortikal {
 /// Traces the field lines from all start points and draws them, in the coordinates of the link. Without windows it only
 /// traces.
 void field_draw_lines();
-extern PackedColour field_line_colour;
 
 void register_field_commands();
 

@@ -17,11 +17,12 @@
 #include "core/strings.h"
 #include "dynamics/relax/relax.h"
 #include "dynamics/watch/map_window.h"
+#include "render/appearance/colour_cycle.h"
 
 namespace vortikal {
 
 ProximityMap proximity_map;
-Slot<Colour(double, double, double)> cycled_hue_colour;
+
 
 namespace {
 
@@ -224,7 +225,7 @@ Colour map_colour(double distance) {
     case kHeatmapGrey:
       return {1 - clamped, 1 - clamped, 1 - clamped};
     case kHeatmapHsvAlt:
-      return cycled_hue_colour ? hue(clamped, cycled_hue_colour) : hue(clamped, hsv_to_rgb);
+      return hue(clamped, cyclic_hsv_to_rgb);
     case kHeatmapSteps: {
       const double step = std::trunc(distance / map.M) / map.steps;
       return step <= 1 ? Colour{1 - step, 0, step} : Colour{};

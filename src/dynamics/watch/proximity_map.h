@@ -1,6 +1,5 @@
 #pragma once
 
-#include "core/hooks.h"
 #include "render/appearance/colour.h"
 
 namespace vortikal {
@@ -42,8 +41,6 @@ Colour map_colour(double distance);
 const char* map_item_word();
 /// Moves the selected cell to the neighbour with the largest or the smallest distance.
 void map_gradient_step(bool to_larger);
-
-extern Slot<Colour(double hue, double saturation, double value)> cycled_hue_colour;  ///< for scheme 2
 
 void register_map_commands();
 

@@ -30,7 +30,7 @@
 #include "render/camera/camera.h"
 #include "render/camera/rotate.h"
 #include "render/draw/display_functions.h"
-#include "render/draw/draw_params.h"
+#include "render/view/draw_params.h"
 #include "render/specials/readouts.h"
 #include "render/specials/special_items.h"
 #include "render/specials/special_options.h"

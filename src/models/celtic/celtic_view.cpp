@@ -25,6 +25,7 @@
 #include "models/celtic/celtic_trace.h"
 #include "panel/toolkit/panel_window.h"
 #include "render/camera/trackball.h"
+#include "render/draw/display_functions.h"
 #include "render/view/portals.h"
 #include "scenery/objects/scenery_drawing.h"
 
@@ -543,6 +544,7 @@ void celtic_leave() {
 }
 
 void register_celtic_view() {
+  celtic_display_hook = celtic_display;
   on_reset(ResetStep::Models, [] {
     if (!reset_keeps_view()) window.own_zoom = kFirstZoom;
   });

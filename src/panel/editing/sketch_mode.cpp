@@ -25,7 +25,7 @@
 #include "render/camera/rotate.h"
 #include "render/camera/trackball.h"
 #include "render/draw/beads.h"
-#include "render/draw/draw_params.h"
+#include "render/view/draw_params.h"
 #include "render/specials/special_items.h"
 
 namespace vortikal {

@@ -21,7 +21,7 @@
 #include "render/appearance/gl_options.h"
 #include "render/appearance/materials.h"
 #include "render/draw/draw_function.h"
-#include "render/draw/draw_params.h"
+#include "render/view/draw_params.h"
 #include "render/specials/special_items.h"
 #include "render/view/stereo.h"
 

@@ -11,7 +11,7 @@
 #include "panel/pages/main_panel.h"
 #include "panel/toolkit/page_builder.h"
 #include "panel/toolkit/panel_window.h"
-#include "render/draw/draw_params.h"
+#include "render/view/draw_params.h"
 
 namespace vortikal {
 

@@ -25,6 +25,7 @@
 #include "core/time.h"
 #include "knotio/objects/snapshots.h"
 #include "panel/toolkit/panel_drawing.h"
+#include "render/camera/trackball.h"
 
 namespace vortikal {
 
@@ -486,6 +487,7 @@ void register_panel_window() {
   open_panel_window = create_control_panel_window;
   last_button_label = [] { return state.last_button; };
   knot_changed_hooks.add(KnotChangedStep::Rows, update_control_panel);
+  trackball_hooks.add(TrackballStep::Zoomed, update_control_panel);
   update_sliders = update_control_panel;
   state.last[kRavelixPanel] = 8;
 }

@@ -15,6 +15,7 @@ namespace vortikal {
 
 Colour (*hsv_to_rgb_hook)(double, double, double) = hsv_to_rgb;
 double hsv_saturation_scale = 1;
+bool anaglyph_greys = false;
 
 PackedColour pack_colour(const Colour& colour) {
   auto byte = [](double channel) { return channel > 0 ? PackedColour(std::min(channel, 1.0) * 255) : 0; };

@@ -27,6 +27,8 @@ Hsv rgb_to_hsv(double red, double green, double blue);
 extern Colour (*hsv_to_rgb_hook)(double hue, double saturation, double value);
 /// Factor of every saturation; below 1 in anaglyph pictures.
 extern double hsv_saturation_scale;
+/// What has a colour of its own takes a grey in its place, for anaglyph pictures.
+extern bool anaglyph_greys;
 
 /// A colour as a user wrote it.
 struct ColourSpec {

@@ -10,11 +10,11 @@
 #include "render/appearance/colour.h"
 #include "render/appearance/colour_names.h"
 #include "render/appearance/gl_options.h"
-#include "render/specials/colour_palette.h"
 
 namespace vortikal {
 
 bool component_radii = false;
+Slot<void()> show_colour_palette;
 
 namespace {
 
@@ -169,7 +169,7 @@ const ColourOption kColourOptions[] = {
     {"auto", 1, colour_auto},
     {"off", 1, colour_off},
     {"on", 1, colour_on},
-    {"show", 1, show_colour_palette},
+    {"show", 1, [](const CommandWords&) { show_colour_palette(); }},
 };
 
 /// Prints the colours of all components, or of the one that is named.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/hooks.h"
 #include "render/appearance/colour.h"
 
 namespace vortikal {
@@ -16,6 +17,9 @@ Colour component_colour(int k, int mode);
 void colour_components_by_hue(bool force = false);
 /// Tubes use the radius of their component.
 extern bool component_radii;
+
+/// The scene of `colour show`.
+extern Slot<void()> show_colour_palette;
 
 void register_component_colours();
 

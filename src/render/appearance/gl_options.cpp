@@ -13,8 +13,6 @@
 #include "core/output.h"
 #include "core/program.h"
 #include "core/strings.h"
-#include "render/draw/display_functions.h"
-#include "render/draw/kept_geometry.h"
 
 namespace vortikal {
 
@@ -72,7 +70,7 @@ void set_component_letters(const CommandWords& line) {
   if (low < 0 || high >= link.component_count) return report_message("!Improper component numbers!");
   output_textf("%d %d\n", low, high);
   for (int k = low; k <= high; ++k) link.component[k].draw_letters = line.word(1).substr(0, 7);
-  if (draw_scene_by_letters) run_command({"dfunc", "new"});
+  run_command({"dfunc", "new"});
   par.dirty = 1;
 }
 
@@ -167,26 +165,6 @@ void depth_function_command(const CommandWords& line) {
   report_messagef("unknown option `%s'", word.c_str());
 }
 
-/// Draws the scene once more: the edges of its back faces as thick black lines, which stand out only around the
-/// outline.
-void draw_silhouette_pass() {
-  if (!settings.silhouette) return;
-  finish_translucent_surfaces();
-  glPushAttrib(GL_CURRENT_BIT | GL_LINE_BIT | GL_POLYGON_BIT | GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT |
-               GL_ENABLE_BIT);
-  glLineWidth(float(4 * line_width_scale));
-  glDisable(GL_LIGHTING);
-  glColor3f(0, 0, 0);
-  glDepthMask(GL_FALSE);  // the soft ends of lines would keep the next line away
-  glCullFace(GL_FRONT);
-  glEnable(GL_CULL_FACE);
-  glEnable(GL_LINE_SMOOTH);
-  glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
-  glEnable(GL_BLEND);
-  glPolygonMode(GL_FRONT_AND_BACK, GL_LINE);
-  draw_scene();
-  glPopAttrib();
-}
 
 void reset_gl_options() {
   set_silhouette(false);
@@ -246,6 +224,9 @@ void set_silhouette(bool on) {
   redisplay_view();
 }
 
+bool silhouette_on() {
+  return settings.silhouette;
+}
 void set_flat_shading(bool on) {
   if (!program.graphics || settings.flat == on) return;
   const CurrentWindow current(windows[kViewWindow].id);
@@ -266,7 +247,7 @@ void register_gl_options() {
   on_reset(ResetStep::Materials, reset_gl_options);
   on_graphics_start(reset_gl_options);
   on_reset(ResetStep::ShadeModel, [] { set_flat_shading(false); });
-  on_draw(DrawStep::Silhouette, draw_silhouette_pass);
+  
 }
 
 }  // namespace vortikal

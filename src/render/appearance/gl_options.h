@@ -45,6 +45,7 @@ void set_depth_test(bool on);
 void set_backface_culling(bool on);
 /// Black lines around the outline of the scene.
 void set_silhouette(bool on);
+bool silhouette_on();
 void set_flat_shading(bool on);
 
 void register_gl_options();

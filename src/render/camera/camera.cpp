@@ -12,7 +12,6 @@
 #include "core/parameters.h"
 #include "core/program.h"
 #include "core/strings.h"
-#include "render/draw/kept_geometry.h"
 
 namespace vortikal {
 
@@ -96,6 +95,18 @@ Matrix4 link_matrix() {
 void get_view_axes(Vector3& right, Vector3& up, Vector3& towards) {
   const Matrix4& m = view.rotation_matrix;
   right = {m[0], m[4], m[8]}, up = {m[1], m[5], m[9]}, towards = {m[2], m[6], m[10]};
+}
+
+Matrix4 model_matrix() {
+  Matrix4 model;
+  glGetDoublev(GL_MODELVIEW_MATRIX, model.m.data());
+  return model;
+}
+unsigned outer_sense(const Matrix4& m) {
+  return vec_dot(vec_cross({m[0], m[1], m[2]}, {m[4], m[5], m[6]}), {m[8], m[9], m[10]}) < 0 ? GL_CW : GL_CCW;
+}
+void follow_handedness() {
+  glFrontFace(outer_sense(model_matrix()));
 }
 
 void refresh_view_matrices() {

@@ -42,6 +42,13 @@ Vector3 view_unproject_base(const Vector3& window);
 /// Brings the cached matrices up to date.
 void refresh_view_matrices();
 
+/// GL's model-view matrix as it stands.
+Matrix4 model_matrix();
+/// GL_CCW, or GL_CW for a matrix that mirrors.
+unsigned outer_sense(const Matrix4& model);
+/// Tells GL which sides are the outer ones under the present matrix: a mirror turns the sense of every face.
+void follow_handedness();
+
 // Projection and look-at. Without windows only the look-at is kept.
 
 /// Field of view in degrees and distances from the eye; what is left out stays as it was last set.

@@ -1,12 +1,12 @@
 #include "render/camera/rotate.h"
 
+#include <cctype>
 #include <cmath>
 #include <cstdio>
 
 #include "app/shell/modes.h"
 #include "command/command.h"
 #include "command/reset.h"
-#include "construct/shaping/transform.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -15,6 +15,8 @@
 #include "render/camera/camera.h"
 
 namespace vortikal {
+
+double angle_unit = 1;
 
 namespace {
 
@@ -164,6 +166,30 @@ std::string format_view_info() {
   return text_printf("%f %f %f %f %f %f\n", right.x, right.y, right.z, up.x, up.y, up.z);
 }
 
+void set_angle_unit(const CommandWords& line) {
+  const std::string& word = line.word(2);
+  if (line.count() >= 2) {
+    double unit = line.real(2);
+    if (word.size() >= 2 && std::isalpha((unsigned char)word.back())) {
+      const char letter = word.back();
+      const double degrees = letter == 'd'   ? 1
+                             : letter == 'h' ? 15
+                             : letter == 'r' ? 1 / kDegree
+                             : letter == 't' ? 360
+                                             : 0;
+      if (degrees == 0) return report_messagef("!unknown unit `%c', use one of :d r h t", letter);
+      unit = parse_value(word.substr(0, word.size() - 1)).real * degrees;
+    }
+    if (word.size() < 2 || !std::isfinite(unit) || unit == 0)
+      return output_text(
+          "example usages:\nrotate inunits 1d\nrotate inunits 1t\nrotate inunits 1h\nrotate inunits 1r\n"
+          "where `1' can be any number and can use `about' instead of `rotate'\n");
+    angle_unit = unit;
+  }
+  output_textf("angle units are %f degrees / %f turns / %f hours / %f radians\n", angle_unit, angle_unit / 360,
+               angle_unit / 15, angle_unit * kDegree);
+}
+
 bool parse_fraction(const std::string& text, double& degrees) {
   int numerator, denominator;
   if (std::sscanf(text.c_str(), "%d/%d", &numerator, &denominator) != 2) {
@@ -296,6 +322,7 @@ void register_rotation_commands() {
   register_command(
       "triv,trivalent", [](const CommandWords& line) { output_textf("trivalent: %s!\n", line.word(1).c_str()); },
       kHarmless);
+  on_reset(ResetStep::Trackball, [] { angle_unit = 1; });
   on_reset(ResetStep::Camera, [] { rotate_view("identity"); });
   on_key(InputStep::View, show_from_front_at_home_key);
 }

@@ -3,6 +3,7 @@
 #include <string>
 #include <string_view>
 
+#include "command/command.h"
 #include "core/geometry.h"
 #include "core/vector.h"
 
@@ -24,6 +25,11 @@ Matrix4 rotation_about(const Vector3& axis, double degrees);
 void turn_on_screen(Matrix4& rotation, const Vector3& axis, double degrees);
 /// "1/3" of a full turn in degrees; false after a message.
 bool parse_fraction(const std::string& text, double& degrees);
+
+/// Degrees in one unit of the angles that the user types to `about` and `rotate`.
+extern double angle_unit;
+/// The line "rotate inunits 1t".
+void set_angle_unit(const CommandWords& line);
 
 void register_rotation_commands();
 

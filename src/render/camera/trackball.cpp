@@ -9,19 +9,18 @@
 #include "app/shell/windows.h"
 #include "command/command.h"
 #include "command/reset.h"
-#include "construct/four_d/spin_plane.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
 #include "core/strings.h"
-#include "panel/toolkit/panel_window.h"
 #include "render/camera/camera.h"
 #include "render/camera/rotate.h"
 
 namespace vortikal {
 
 HookList<TrackballStep> trackball_hooks;
+Slot<bool(int, int)> trackball_press_hook;
 
 namespace {
 
@@ -89,7 +88,6 @@ void zoom_step(int x) {
   *target.zoom = zoom;
   // The picture grows about the middle of the window.
   if (drag.zoom != 0) *target.x = drag.x * factor, *target.y = drag.y * factor;
-  update_control_panel();
   trackball_hooks.run_step(TrackballStep::Zoomed);
   view_moved();
 }
@@ -142,7 +140,7 @@ int within_half(int x) {
 void trackball_mouse(int button, int state, int x, int y) {
   if (!allowed.on) return;
   button = button_by_modifiers(button);
-  if (state == GLUT_DOWN && button <= GLUT_RIGHT_BUTTON && spin_plane_drag_start(button, x)) return;
+  if (state == GLUT_DOWN && button <= GLUT_RIGHT_BUTTON && trackball_press_hook(button, x)) return;
   trackball_mouse_plain(button, state, within_half(x), y);
 }
 

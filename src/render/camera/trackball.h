@@ -28,6 +28,8 @@ void trackball_drag_matrix(int x, int y);
 /// Called whenever the mouse moves the view, when that changed the zoom, and when the button is released.
 enum class TrackballStep { Moved, Zoomed, Released };
 extern HookList<TrackballStep> trackball_hooks;
+/// May take a press away from the view, with the button that the modifier keys have made of it.
+extern Slot<bool(int button, int x)> trackball_press_hook;
 
 void register_trackball();
 

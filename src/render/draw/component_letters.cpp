@@ -7,13 +7,12 @@
 #include "render/appearance/component_colours.h"
 #include "render/appearance/gl_options.h"
 #include "render/draw/beads.h"
-#include "render/draw/display_functions.h"
 #include "render/draw/draw_knot.h"
 #include "render/draw/kept_geometry.h"
 #include "render/draw/trough.h"
 #include "render/draw/tube_geometry.h"
 #include "render/effects/shaders.h"
-#include "render/effects/textures.h"
+#include "render/draw/textures.h"
 
 namespace vortikal {
 
@@ -67,18 +66,15 @@ void draw_by_letters(int k) {
   }
 }
 
-void draw_all_by_letters() {
+
+}  // namespace
+
+void draw_scene_by_letters() {
   ensure_draw_tables();
   const TexturedSurfaces texture;
   for (int k = 0; k < link.component_count; ++k)
     if (!link.component[k].hidden()) draw_by_letters(k);
   draw_translucent_surfaces();
-}
-
-}  // namespace
-
-void register_component_letters() {
-  draw_scene_by_letters = draw_all_by_letters;
 }
 
 }  // namespace vortikal

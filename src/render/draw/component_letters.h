@@ -2,9 +2,9 @@
 
 namespace vortikal {
 
-/// Registers the scene of `dfunc new`: every component is drawn by its own letters, which `mode LETTERS COMPONENT`
+/// The scene of `dfunc new`: every component is drawn by its own letters, which `mode LETTERS COMPONENT`
 /// gives it. s smooth tube, c cylinders, B beads, b beads of the radius `bradius`, x trough. A component without
 /// letters is drawn by the layers of `mode`.
-void register_component_letters();
+void draw_scene_by_letters();
 
 }  // namespace vortikal

@@ -22,17 +22,17 @@
 #include "core/program.h"
 #include "core/strings.h"
 #include "core/time.h"
-#include "models/celtic/celtic_view.h"
 #include "render/appearance/colour.h"
 #include "render/appearance/gl_options.h"
 #include "render/camera/camera.h"
 #include "render/camera/trackball.h"
+#include "render/draw/component_letters.h"
 #include "render/draw/draw_knot.h"
 #include "render/draw/kept_geometry.h"
 
 namespace vortikal {
 
-Slot<void()> draw_scene_by_letters;
+Slot<void()> celtic_display_hook;
 
 namespace {
 
@@ -145,9 +145,30 @@ void dfunc_command(const CommandWords& line) {
     return choose_scene(draw_symmetric_copies);
   }
   if (match_abbrev(word, "flatten")) return choose_scene(draw_flattened);
-  if (match_abbrev(word, "new") && draw_scene_by_letters) return choose_scene(draw_scene_by_letters.get());
+  if (match_abbrev(word, "new")) return choose_scene(draw_scene_by_letters);
   if (match_abbrev(word, "affine")) return line.integer(2) == 0 ? define_affine_frame() : apply_affine_frame();
   report_messagef("!unknown option `%s'", word.c_str());
+}
+
+/// Draws the scene once more: the edges of its back faces as thick black lines, which stand out only around the
+/// outline.
+void draw_silhouette_pass() {
+  if (!silhouette_on()) return;
+  finish_translucent_surfaces();
+  glPushAttrib(GL_CURRENT_BIT | GL_LINE_BIT | GL_POLYGON_BIT | GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT |
+               GL_ENABLE_BIT);
+  glLineWidth(float(4 * line_width_scale));
+  glDisable(GL_LIGHTING);
+  glColor3f(0, 0, 0);
+  glDepthMask(GL_FALSE);  // the soft ends of lines would keep the next line away
+  glCullFace(GL_FRONT);
+  glEnable(GL_CULL_FACE);
+  glEnable(GL_LINE_SMOOTH);
+  glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
+  glEnable(GL_BLEND);
+  glPolygonMode(GL_FRONT_AND_BACK, GL_LINE);
+  draw_scene();
+  glPopAttrib();
 }
 
 // Buffers.
@@ -243,7 +264,7 @@ void disp_command(const CommandWords& line) {
       print_frame_rates();
       return display_view();
     }
-    if (match_abbrev(word, "celtic")) return celtic_display();
+    if (match_abbrev(word, "celtic")) return celtic_display_hook();
     if (match_abbrev(word, "aug6")) {
       output_text("august 6\n");
       par.locdirty = 1;
@@ -304,6 +325,7 @@ void register_display_functions() {
   on_reset(ResetStep::DisplayFunction, reset_display);
   on_draw(DrawStep::Clear, clear_buffers);
   on_draw(DrawStep::Scene, draw_scene);
+  on_draw(DrawStep::Silhouette, draw_silhouette_pass);
   trackball_hooks.add(TrackballStep::Moved, [] { settings.clear_once |= settings.clear_after_trackball; });
 }
 

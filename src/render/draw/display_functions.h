@@ -7,9 +7,8 @@ namespace vortikal {
 /// Paints the scene as `dfunc` has chosen it: the link, symmetric copies of it, a flat or a glowing one. The Scene step
 /// of every frame.
 void draw_scene();
-/// Draws every component by its own letters, for `dfunc new`.
-extern Slot<void()> draw_scene_by_letters;
-
+/// Draws a frame of the Celtic view, for `disp celtic`.
+extern Slot<void()> celtic_display_hook;
 /// The next frame clears everything, whatever `clrfun` says.
 void request_full_clear();
 

@@ -15,8 +15,8 @@
 #include "core/strings.h"
 #include "render/draw/breakup.h"
 #include "render/draw/draw_knot.h"
+#include "render/draw/surface_modes.h"
 #include "render/draw/swept_tube.h"
-#include "render/specials/special_options.h"
 
 namespace vortikal {
 
@@ -109,7 +109,7 @@ void add_drawing_way(Fingerprint& fingerprint) {
   if (pfun == default_primitives()) return;
   fingerprint.add(int(hash_string(current)));
   for (const double x : {par.par0, par.par1, par.par2, par.broff, par.v_dist, par.hstart, par.saturation, par.value,
-                         par.nscale, par.ascale, par.rnscale, par.rnoffset, special_options.open_hue_span})
+                         par.nscale, par.ascale, par.rnscale, par.rnoffset, open_hue_span})
     fingerprint.add(x);
   for (const int i : {par.i, par.j, par.k, breakup_version()}) fingerprint.add(i);
   float diffuse[4];

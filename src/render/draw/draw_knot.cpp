@@ -25,7 +25,7 @@
 #include "render/draw/swept_tube.h"
 #include "render/draw/tube_geometry.h"
 #include "render/effects/shaders.h"
-#include "render/effects/textures.h"
+#include "render/draw/textures.h"
 
 namespace vortikal {
 

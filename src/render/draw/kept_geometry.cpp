@@ -8,6 +8,7 @@
 #include <GL/glext.h>
 
 #include "app/shell/display.h"
+#include "render/camera/camera.h"
 #include "render/draw/draw_function.h"
 #include "render/draw/primitives.h"
 
@@ -22,24 +23,13 @@ constexpr std::size_t kMostVertices = 4'000'000;
 /// The vertices that came last, by a hash of their place. Neighbouring quads share theirs.
 std::array<std::uint32_t, 4096> recent;
 
-Matrix4 model_matrix() {
-  Matrix4 model;
-  glGetDoublev(GL_MODELVIEW_MATRIX, model.m.data());
-  return model;
-}
 
-GLenum outer_sense(const Matrix4& m) {
-  return vec_dot(vec_cross({m[0], m[1], m[2]}, {m[4], m[5], m[6]}), {m[8], m[9], m[10]}) < 0 ? GL_CW : GL_CCW;
-}
 
 void draw_elements(GLenum kind, std::span<const std::uint32_t> corners) {
   if (!corners.empty()) glDrawElements(kind, GLsizei(corners.size()), GL_UNSIGNED_INT, corners.data());
 }
 }  // namespace
 
-void follow_handedness() {
-  glFrontFace(outer_sense(model_matrix()));
-}
 
 bool outer_sides_do() {
   for (GLenum state : {GL_CLIP_PLANE0, GL_CULL_FACE})

@@ -63,8 +63,6 @@ class FaceBatch {
 /// Collects while it is set.
 extern FaceBatch* screen_batch;
 
-/// Tells GL which sides are the outer ones under the present matrix: a mirror turns the sense of every face.
-void follow_handedness();
 /// Surfaces are filled and not cut open: the inner sides of closed ones may be left out.
 bool outer_sides_do();
 /// While surfaces let through what lies behind them they must be drawn from the back to the front, and only their outer

@@ -8,12 +8,12 @@
 
 #include "command/command.h"
 #include "command/reset.h"
-#include "construct/links/torus.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/program.h"
 #include "core/strings.h"
+#include "core/waves.h"
 #include "render/appearance/colour.h"
 
 namespace vortikal {

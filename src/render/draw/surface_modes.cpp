@@ -16,9 +16,10 @@
 #include "render/draw/draw_function.h"
 #include "render/draw/kept_geometry.h"
 #include "render/draw/tube_geometry.h"
-#include "render/specials/special_options.h"
 
 namespace vortikal {
+
+double open_hue_span = kOpenHueSpan;
 
 namespace {
 
@@ -79,7 +80,7 @@ void broken_begin_polygon() {
 /// A rainbow along each component.
 void b_begin_polygon() {
   begin_coloured_quad(
-      [] { colour_by_hue((component_in_hand().closed ? 360 : special_options.open_hue_span) * ring_fraction()); });
+      [] { colour_by_hue((component_in_hand().closed ? 360 : open_hue_span) * ring_fraction()); });
 }
 void colour_full_circle() {
   colour_by_hue(360 * ring_fraction());

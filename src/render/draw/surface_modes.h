@@ -4,6 +4,10 @@
 
 namespace vortikal {
 
+/// Degrees of hue that a rainbow runs through along an open component; `3dop ochmax` sets it.
+extern double open_hue_span;
+inline constexpr double kOpenHueSpan = 254;
+
 /// Hooks of the screen that lay a picture around and along each component, as often as it says.
 const PrimitiveTable& textured_primitives();
 

@@ -15,6 +15,7 @@
 #include "app/shell/windows.h"
 #include "command/command.h"
 #include "command/language.h"
+#include "command/options.h"
 #include "command/reset.h"
 #include "core/files.h"
 #include "core/link.h"
@@ -26,7 +27,6 @@
 #include "render/appearance/gl_options.h"
 #include "render/effects/noise.h"
 #include "render/effects/orbs.h"
-#include "render/specials/special_options.h"
 
 namespace vortikal {
 
@@ -354,13 +354,14 @@ void choose_target(const CommandWords& line) {
 void glsl_command(const CommandWords& line) {
   if (!program.graphics) return;
   const CurrentWindow view(windows[kViewWindow].id);
-  constexpr ViewOption kOptions[] = {{"shader", choose_shader},
+  constexpr OptionWord<> kOptions[] = {{"shader", choose_shader},
                                      {"colour", choose_colour},
                                      {"moff", [](const CommandWords& words) { options.moff = words.real(2); }},
                                      {"off", [](const CommandWords&) { glsl_release(); }},
                                      {"use", choose_target},
                                      {"brcl", choose_brick_colour}};
-  run_view_option(kOptions, line);
+  if (!run_option(kOptions, line)) return report_messagef("!unknown option `%s'", line.word(1).c_str());
+  redisplay_view();
 }
 
 }  // namespace

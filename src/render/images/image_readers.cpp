@@ -17,9 +17,11 @@
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
-#include "render/specials/special_options.h"
+#include "render/appearance/colour.h"
 
 namespace vortikal {
+
+bool anaglyph_textures = false;
 
 namespace {
 
@@ -313,8 +315,8 @@ std::optional<Image> load_pam(const std::string& name, bool grey_alpha, double a
   if (par.verbose >= 2)
     output_textf("loading %dx%dx%d PAM image of type %d/%d\n", pam.width, pam.height, pam.depth, pam.most, pam.type);
   const bool coloured = pam.type == kRgb || pam.type == kRgba;
-  if (coloured && special_options.anaglyph_textures) output_text("loading anaglyph texture\n");
-  const bool to_grey = coloured && special_greys() && !special_options.anaglyph_textures;
+  if (coloured && anaglyph_textures) output_text("loading anaglyph texture\n");
+  const bool to_grey = coloured && anaglyph_greys && !anaglyph_textures;
   const auto scaled = [&](int alpha) { return std::uint8_t(round_to_int(alpha * alpha_scale)); };
   Image image;
   try {

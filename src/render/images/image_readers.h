@@ -22,6 +22,8 @@ std::optional<Image> pnm_load_rgba(const std::string& name, const KeyColour& key
 /// PAM as RGBA, from the bottom up. Grey pictures are a mask: their colour and alpha are the darkness, or with
 /// grey_alpha only the alpha.
 std::optional<Image> load_pam(const std::string& name, bool grey_alpha = false, double alpha_scale = 1);
+/// PAM pictures keep their colours in anaglyph mode.
+extern bool anaglyph_textures;
 /// PIX or MATTE as RGB, from the top down.
 std::optional<Image> pix_read_rgb(const std::string& name);
 /// The same as RGBA, from the bottom up.

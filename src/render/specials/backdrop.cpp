@@ -57,7 +57,7 @@ void drop_command(const CommandWords& line) {
     const auto spec = parse_colour_spec(line.word(2));
     if (!spec) return;
     const unsigned grey = unsigned(spec->red + spec->green + spec->blue) / 3;
-    corners[index].colour = 0xff000000 | (special_greys() ? grey * 0x010101 : spec->packed);
+    corners[index].colour = 0xff000000 | (anaglyph_greys ? grey * 0x010101 : spec->packed);
   } else {
     return report_messagef("!unknown option `%c'", word[0]);
   }
@@ -79,8 +79,8 @@ void update_backdrop_corners() {
 }
 
 void reset_backdrop_colours() {
-  const PackedColour below = special_greys() ? 0xff555555 : 0xff884422,
-                     above = special_greys() ? 0xff292929 : 0xff330033;
+  const PackedColour below = anaglyph_greys ? 0xff555555 : 0xff884422,
+                     above = anaglyph_greys ? 0xff292929 : 0xff330033;
   for (int i = 0; i < 4; ++i) corners[i].colour = i < 2 ? below : above;
 }
 

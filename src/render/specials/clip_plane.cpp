@@ -8,6 +8,7 @@
 #include "app/shell/modes.h"
 #include "app/shell/windows.h"
 #include "command/command.h"
+#include "command/options.h"
 #include "command/reset.h"
 #include "core/geometry.h"
 #include "core/numbers.h"
@@ -20,7 +21,6 @@
 #include "render/draw/line_pen.h"
 #include "render/specials/axes_and_grid.h"
 #include "render/specials/special_items.h"
-#include "render/specials/special_options.h"
 #include "render/specials/utility_sphere.h"
 
 namespace vortikal {
@@ -128,7 +128,7 @@ void switch_plane(bool on) {
   handle = {};
 }
 
-const ViewOption kOptions[] = {
+const OptionWord<> kOptions[] = {
     {"reset", [](const CommandWords&) { plane.point = kOrigin, plane.normal = kAxisZ; }},
     {"flip",
      [](const CommandWords&) { plane.normal = kOrigin - plane.normal; }},  // a minus sign alone would print as -0
@@ -149,7 +149,8 @@ void clipplane_command(const CommandWords& line) {
     const auto& [p, n, on] = plane;
     return output_textf("clipplane point %f %f %f\nclipplane normal  %f %f %f\n", p.x, p.y, p.z, n.x, n.y, n.z);
   }
-  run_view_option(kOptions, line);
+  if (!run_option(kOptions, line)) return report_messagef("!unknown option `%s'", line.word(1).c_str());
+  redisplay_view();
 }
 
 }  // namespace

@@ -7,12 +7,13 @@
 
 #include "app/shell/windows.h"
 #include "command/command.h"
+#include "command/options.h"
 #include "command/reset.h"
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
 #include "core/strings.h"
-#include "render/specials/special_options.h"
+#include "render/appearance/colour.h"
 
 namespace vortikal {
 
@@ -68,7 +69,7 @@ void set_colour(const CommandWords& line) {
   glFogfv(GL_FOG_COLOR, colour.data());
 }
 
-const ViewOption kOptions[] = {
+const OptionWord<> kOptions[] = {
     {"on", [](const CommandWords&) { glEnable(GL_FOG); }},
     {"off", [](const CommandWords&) { glDisable(GL_FOG); }},
     {"mode", set_mode},
@@ -92,7 +93,8 @@ void fog_command(const CommandWords& line) {
   const CurrentWindow view(windows[kViewWindow].id);
   use_start_values();
   if (line.count() == 0) return print_fog();
-  run_view_option(kOptions, line);
+  if (!run_option(kOptions, line)) return report_messagef("!unknown option `%s'", line.word(1).c_str());
+  redisplay_view();
 }
 
 }  // namespace

@@ -14,9 +14,10 @@
 #include "core/program.h"
 #include "core/strings.h"
 #include "dynamics/relax/forces.h"
-#include "dynamics/watch/field_lines.h"
 #include "render/draw/beads.h"
+#include "render/draw/surface_modes.h"
 #include "render/draw/tube_geometry.h"
+#include "render/images/image_readers.h"
 #include "render/specials/backdrop.h"
 #include "render/specials/background_image.h"
 #include "render/specials/markers.h"
@@ -30,7 +31,7 @@ Vector3 label_offset;
 
 namespace {
 
-bool greys = false;
+
 
 struct ColourOption {
   std::string_view word;
@@ -42,7 +43,7 @@ const ColourOption kColourOptions[] = {
     {"cols", &special_colours.cols},   {"colt", &special_colours.colt}, {"colp", &line_style.point_colour},
     {"cola", &special_colours.cola},   {"colb", &special_colours.colb}, {"colc", &special_colours.colc},
     {"cold", &special_colours.cold},   {"colD", &special_colours.colD}, {"colV", &special_colours.colV},
-    {"colF", &field_line_colour},      {"colo", &special_colours.colo}, {"colus", &special_colours.colus},
+    {"colF", &special_colours.colF},      {"colo", &special_colours.colo}, {"colus", &special_colours.colus},
     {"labcol", &special_colours.colc},
 };
 
@@ -138,7 +139,7 @@ const Option kOptions[] = {
      }},
     {"anagtex",
      [](const CommandWords& line) {
-       special_options.anaglyph_textures = line.count() > 1;
+       anaglyph_textures = line.count() > 1;
        output_text(line.count() > 1 ? "on\n" : "off\n");
      }},
     {"gravity", set_gravity},
@@ -157,7 +158,7 @@ const Option kOptions[] = {
     {"maxncur", [](const CommandWords& line) { set_max_ncur(line.integer(2)); }},
     {"ochmax",
      [](const CommandWords& line) {
-       special_options.open_hue_span = line.real(2);
+       open_hue_span = line.real(2);
        output_textf("open component hue maximum set to %f\n", line.real(2));
      }},
     {"shadow", [](const CommandWords& line) { line_style.shadow_component = line.integer(2); }},
@@ -190,10 +191,12 @@ void reset_line_defaults() {
 }  // namespace
 
 void reset_3d_options(bool anaglyph) {
-  greys = anaglyph;
+  anaglyph_greys = anaglyph;
   const PackedColour delaunay = anaglyph ? special_colours.colD : 0xffffffff, voronoi = special_colours.colV,
                      sphere = special_colours.colus;
   special_options = {};
+  anaglyph_textures = false;
+  open_hue_span = kOpenHueSpan;
   const auto hue = [&](double h, double saturation) { return from_hue(h, anaglyph ? 0 : saturation, 1); };
   special_colours = {.colx = hue(0, 0.5),
                      .coly = hue(60, 0.5),
@@ -209,25 +212,15 @@ void reset_3d_options(bool anaglyph) {
                      .cold = anaglyph ? 0xffcccccc : 0xff99ccff,
                      .colD = delaunay,
                      .colV = voronoi,
-                     .colus = sphere,
+                     .colF = anaglyph ? 0xff999999 : 0xffffff00,
+.colus = sphere,
                      .colo = 0xff000000};
   line_style.point_colour = 0xffffffff;
-  field_line_colour = anaglyph ? 0xff999999 : 0xffffff00;
+  
   gravity_direction = {0, -1, 0};
 }
 
-bool special_greys() {
-  return greys;
-}
 
-void run_view_option(std::span<const ViewOption> options, const CommandWords& line) {
-  for (const ViewOption& option : options) {
-    if (!match_abbrev(line.word(1), option.word)) continue;
-    option.run(line);
-    return redisplay_view();
-  }
-  report_messagef("!unknown option `%s'", line.word(1).c_str());
-}
 
 Colour readable_colour(const Colour& colour) {
   constexpr double kLeastContrast = 0.25, kDark = 0.35;
@@ -255,7 +248,7 @@ void register_special_options() {
   on_reset(ResetStep::Specials, reset_line_defaults);
   on_reset(ResetStep::Specials, [] {
     special_colours = {};
-    reset_3d_options(greys);
+    reset_3d_options(anaglyph_greys);
   });
 }
 

@@ -5,7 +5,6 @@
 #include <string>
 #include <string_view>
 
-#include "command/command.h"
 #include "core/vector.h"
 #include "render/appearance/colour.h"
 
@@ -21,6 +20,7 @@ struct SpecialColours {
   PackedColour cola;                                  ///< bead numbers of graphs
   PackedColour colb, colc, cold;                      ///< lines and texts of bead labels; names of components
   PackedColour colD = 0xffffffff, colV = 0xff99ccff;  ///< Delaunay and Voronoi edges
+  PackedColour colF = 0xffffff00;  ///< field lines
   PackedColour colus = 0xffffffff;                    ///< lines of the utility sphere
   PackedColour colo;                                  ///< orientation arrows
 };
@@ -34,25 +34,13 @@ struct SpecialOptions {
   Vector3 readout_position{10, 10, 0.1};  ///< pixels from the lower left corner, and the depth
   double arrow_scale = 1, arrow_offset = 0.1;
   int arrow_step = 20, arrow_start = 3;  ///< beads between orientation arrows, and before the first
-  bool anaglyph_textures = false;        ///< pictures keep their colours in anaglyph mode
-  double open_hue_span = 254;            ///< degrees of hue along an open component
-};
+  };
 extern SpecialOptions special_options;
 /// Added to the places of bead numbers, in pixels.
 extern Vector3 label_offset;
 
 /// The start values, in colours or in greys for anaglyph pictures.
 void reset_3d_options(bool anaglyph);
-/// Whether the colours are greys now.
-bool special_greys();
-
-/// A word of a command that changes the view.
-struct ViewOption {
-  std::string_view word;
-  CommandHandler run;
-};
-/// Runs the first option that the first argument begins and asks for a redraw, or says that there is none.
-void run_view_option(std::span<const ViewOption> options, const CommandWords& line);
 
 /// The colour of a text in front of the view, but darker where it would hardly stand out from a light background.
 Colour readable_colour(const Colour& colour);

@@ -8,7 +8,7 @@
 #include "panel/toolkit/page_builder.h"
 #include "panel/toolkit/panel_window.h"
 #include "render/camera/camera.h"
-#include "render/draw/draw_params.h"
+#include "render/view/draw_params.h"
 
 namespace vortikal {
 

@@ -19,7 +19,6 @@
 #include "render/camera/camera.h"
 #include "render/draw/display_functions.h"
 #include "render/draw/draw_knot.h"
-#include "render/draw/kept_geometry.h"
 
 namespace vortikal {
 

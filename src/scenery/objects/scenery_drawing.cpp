@@ -21,7 +21,7 @@
 #include "render/appearance/gl_options.h"
 #include "render/camera/camera.h"
 #include "render/draw/draw_knot.h"
-#include "render/draw/draw_params.h"
+#include "render/view/draw_params.h"
 #include "render/effects/shaders.h"
 #include "render/specials/special_items.h"
 #include "scenery/objects/crossing_sphere.h"

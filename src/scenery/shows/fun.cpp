@@ -12,7 +12,7 @@
 #include "core/time.h"
 #include "render/appearance/component_colours.h"
 #include "render/appearance/materials.h"
-#include "render/draw/draw_params.h"
+#include "render/view/draw_params.h"
 #include "scenery/shows/lottery.h"
 
 namespace vortikal {

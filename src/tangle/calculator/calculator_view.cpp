@@ -13,7 +13,7 @@
 #include "core/program.h"
 #include "render/appearance/materials.h"
 #include "render/draw/beads.h"
-#include "render/draw/draw_params.h"
+#include "render/view/draw_params.h"
 #include "render/draw/tube_geometry.h"
 #include "tangle/calculator/calculator.h"
 #include "tangle/calculator/tangle.h"

@@ -46,7 +46,7 @@ void draw_letter(double z) {
 /// The front is coloured, the back is grey and has a slanted bar.
 void draw_tangle_holder_glyph() {
   draw_ring();
-  special_greys() ? glColor3d(0.7, 0.7, 0.7) : glColor3d(1, 0.7, 0.4);
+  anaglyph_greys ? glColor3d(0.7, 0.7, 0.7) : glColor3d(1, 0.7, 0.4);
   draw_letter(0.04);
   glColor3d(0.5, 0.5, 0.5);
   draw_letter(-0.04);

@@ -4,7 +4,7 @@
 
 #include "core/link.h"
 #include "render/appearance/colour.h"
-#include "render/specials/colour_cycle.h"
+#include "render/appearance/colour_cycle.h"
 #include "render/specials/icosphere.h"
 #include "render/specials/scene_strings.h"
 #include "support/session.h"

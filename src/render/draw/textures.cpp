@@ -1,4 +1,4 @@
-#include "render/effects/textures.h"
+#include "render/draw/textures.h"
 
 #include <algorithm>
 #include <array>

@@ -1,4 +1,4 @@
-#include "render/specials/colour_cycle.h"
+#include "render/appearance/colour_cycle.h"
 
 #include <algorithm>
 #include <array>
@@ -10,8 +10,6 @@
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/parameters.h"
-#include "dynamics/watch/proximity_map.h"
-#include "render/specials/special_options.h"
 
 namespace vortikal {
 
@@ -78,14 +76,13 @@ Colour cyclic_hsv_to_rgb(double hue, double saturation, double value) {
   for (int i = 0; i < 3; ++i)
     c[i] =
         clamp01(amplitudes[i] * (saturation / 2 * std::sin(frequencies[i] * (hue + phases[i]) * kDegree) + value / 2));
-  if (special_greys()) c.fill((c[0] + c[1] + c[2]) / 3);
+  if (anaglyph_greys) c.fill((c[0] + c[1] + c[2]) / 3);
   return {c[0], c[1], c[2]};
 }
 
 void register_colour_cycle() {
   register_command("cmode", cmode_command, kHarmless);
   on_reset(ResetStep::DrawingMode, [] { hsv_to_rgb_hook = hsv_to_rgb; });
-  cycled_hue_colour = cyclic_hsv_to_rgb;
 }
 
 }  // namespace vortikal

@@ -1,4 +1,4 @@
-#include "render/draw/draw_params.h"
+#include "render/view/draw_params.h"
 
 #include <algorithm>
 #include <array>

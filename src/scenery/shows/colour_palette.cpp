@@ -1,4 +1,4 @@
-#include "render/specials/colour_palette.h"
+#include "scenery/shows/colour_palette.h"
 
 #include <cstdio>
 #include <string>
@@ -11,6 +11,7 @@
 #include "core/output.h"
 #include "core/program.h"
 #include "render/appearance/colour_names.h"
+#include "render/appearance/component_colours.h"
 #include "scenery/objects/blocks.h"
 
 namespace vortikal {
@@ -56,9 +57,7 @@ void colour_palette_scene() {
   run_command({"mode", "s"});
 }
 
-}  // namespace
-
-void show_colour_palette(const CommandWords&) {
+void show_from_anywhere() {
   if (!program.graphics) return;
   par.silent = 1;
   par.vscale = 0.26;
@@ -66,6 +65,12 @@ void show_colour_palette(const CommandWords&) {
   execute_commandf("rotate dir %f %f %f", from.x, from.y, from.z);
   colour_palette_scene();
   par.silent = 0;
+}
+
+}  // namespace
+
+void register_colour_palette() {
+  show_colour_palette = show_from_anywhere;
 }
 
 }  // namespace vortikal
