@@ -113,7 +113,7 @@ void register_lua_hooks() {
 
   on_relax_step(RelaxStep::Begin, [] { call_hook(relax_hook, {0}); });
   on_relax_step(RelaxStep::End, [] { call_hook(relax_hook, {1}); });
-  lua_draw_hook = [](int pass, int component) { call_hook(draw_hook, {pass, component}, kMostSecondsOfDrawing); };
+  component_draw_hook = [](int pass, int component) { call_hook(draw_hook, {pass, component}, kMostSecondsOfDrawing); };
   reshape_hooks.add(0, [](int width, int height) { call_hook(resized_hook, {width, height}, kMostSecondsOfDrawing); });
   on_mouse(InputStep::Lua, take_mouse);
   on_motion(InputStep::Lua, take_motion);

@@ -101,7 +101,7 @@ void set_lighting(bool on) {
 
 void draw_4d_scene() {
   const bool figure = surface_colour_mode() == 102;
-  use_material(5);
+  use_material(kFourDMaterial);
   if (display_bits_4d & kSurface4d) {
     if (view4d.shown == Shown4d::SpunKnot) draw_spun_surface();
     if (view4d.shown == Shown4d::Suspension) draw_suspended_segments();
@@ -113,7 +113,7 @@ void draw_4d_scene() {
   set_lighting(false);
   if (display_bits_4d & kCube4d) draw_4d_cube();
   if (display_bits_4d & kPolytope4d) {
-    use_material(7);
+    use_material(kCylinderMaterial);
     set_lighting(true);
     load_4d_polytope(options.polytope);
     set_lighting(false);

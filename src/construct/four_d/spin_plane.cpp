@@ -58,7 +58,7 @@ void draw_spin_plane() {
   position_plane();
   spun_surface.from_file = false;
   if (shell_options.exhibit) return;
-  use_material(1);
+  use_material(kBeadMaterial);
   pfun.begin_polygon();
   pfun.normal(plane.e3);
   for (const Vector3& corner : plane.corners()) pfun.vertex(corner);

@@ -136,7 +136,7 @@ void dla_reset() {
 void dla_draw() {
   if (!shown || !program.graphics) return;
   if (draw_tubes) {
-    use_material(7);
+    use_material(kCylinderMaterial);
     for (const DlaSegment& s : aggregate.segments)
       if (s.from != s.to) draw_cylinder(s.from, s.to, par.cradius);
   }

@@ -150,15 +150,15 @@ void apply_graph_forces() {
 // Drawing
 
 void draw_cylinders_of_graph() {
-  use_material(7);
+  use_material(kCylinderMaterial);
   int last_type = -1;
   for_each_edge([&](int i, int j, int type) {
     if (!graph.as_list && !graph.hues.empty()) {
-      set_material_hsv("knot", graph.hues[i]);
+      set_material_hsv(kCylinderMaterial, graph.hues[i]);
       if (graph.hues[j] == kNoHue) graph.hues[j] = graph.hues[i] + par.hincr;
     }
     if (graph.as_list && type != std::exchange(last_type, type))
-      set_material_hsv("knot", par.hstart + type * par.hincr);
+      set_material_hsv(kCylinderMaterial, par.hstart + type * par.hincr);
     if (type == 0 || par.drwksp) draw_cylinder(link.position[i], link.position[j], par.cradius);
   });
 }
@@ -167,7 +167,7 @@ bool draw_graph() {
   if (!par.HVA) return false;
   if (knot_drawing_mode & kCylinderLayer) draw_cylinders_of_graph();
   if (knot_drawing_mode & kBeadLayer) {
-    use_material(1);
+    use_material(kBeadMaterial);
     for (int i = 0; i < link.bead_count; ++i) draw_bead(link.position[i], par.bradius);
   }
   if (knot_drawing_mode & kForceLayer)

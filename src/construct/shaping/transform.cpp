@@ -22,7 +22,6 @@ namespace vortikal {
 
 Slot<void(const Vector3&)> scenery_shift_with_knot;
 
-
 namespace {
 
 Vector3 middle(const Box& box) {
@@ -355,7 +354,6 @@ void scale_link(const Vector3& factors, int component) {
   multiply(Chosen(component), factors);
   knot_moved();
 }
-
 
 void register_transform_commands() {
   on_relax_step(RelaxStep::Centre, [] { centre_link_how("mass"); });

@@ -25,8 +25,6 @@
 
 namespace vortikal {
 
-
-
 namespace {
 
 enum FieldType { kLorenz, kMagnetic, kStandardMap, kStandardMap3d };

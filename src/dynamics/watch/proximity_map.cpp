@@ -23,7 +23,6 @@ namespace vortikal {
 
 ProximityMap proximity_map;
 
-
 namespace {
 
 ProximityMap& map = proximity_map;

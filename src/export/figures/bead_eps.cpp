@@ -102,7 +102,7 @@ void sort_pieces(std::vector<Piece>& pieces) {
 
 /// The procedures bd, cc and uc of every component.
 bool write_procedures(OutputFile& file) {
-  if (par.ccmode != 4) {
+  if (par.ccmode != kOwnColours) {
     if (!write_prolog_file(file, "ps/balls-n-sticks.ps")) return false;
     file.write(
         "% The following are provided for convenience if you want to\n"

@@ -59,7 +59,7 @@ class TiledView {
     line_width_scale = text_scale = 1;
     backdrop_follows_window = true;
     double_buffered = swaps_;
-    view.cache_state = 1;
+    view.cache_state = kCacheStale;
     redisplay_view();
   }
   TiledView(const TiledView&) = delete;
@@ -154,7 +154,7 @@ void imtile_command(const CommandWords& line) {
       "Rendering a tiled image with %d tiles (%dx%d) of size %dx%d pixels (%dx%d pixels total size), projection is "
       "%s.\n\t",
       grid.columns * grid.rows, grid.columns, grid.rows, grid.width, grid.height, width, height,
-      view.projection_mode == 1 ? "orthographic" : "perspective");
+      view.projection_mode == kOrthographic ? "orthographic" : "perspective");
   if (!settings.raw) file.printf("P6\n# PPM file created by Vortikal\n%d %d\n255\n", width, height);
   if (!tile_raw_image(file, grid, script)) {
     // A piece of a picture may be worth having, but not in the place of a whole one.

@@ -21,8 +21,6 @@ namespace vortikal {
 
 namespace {
 
-constexpr DrawLayers kPathTubeLayer = 1u << 9;
-
 /// The points at one place of every skip-th ring; nothing after a message.
 std::optional<std::vector<Vector3>> path_points(const CommandWords& line) {
   const bool frame = line.count() == 2 && match_abbrev(line.word(2), "frame");

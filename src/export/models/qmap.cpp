@@ -339,7 +339,7 @@ void qmop(const CommandWords& line) {
 
 /// The long faces of all flat boxes.
 void qmap_preview_brushes() {
-  use_material(12);
+  use_material(kBrushMaterial);
   for_each_shown_cylinder([](int bead, int component) {
     const Vector3 &from = link.position[bead], &to = link.position[link.next[bead]];
     const Slab slab(from, to);
@@ -364,7 +364,7 @@ void register_qmap_commands() {
   register_command("qmap", qmap);
   register_command("qmop", qmop);
   register_draw_layer(kBrushLayer, qmap_preview_brushes);
-  register_draw_layer(kBrushListLayer, [] { use_material(12); });
+  register_draw_layer(kBrushListLayer, [] { use_material(kBrushMaterial); });
   on_reset(ResetStep::Exporters, qmap_reset_textures);
 }
 

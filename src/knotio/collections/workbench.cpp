@@ -167,7 +167,7 @@ void iquery_command(const CommandWords&) {
 
 struct Look {
   double radius;
-  int edges, points;  ///< materials
+  MaterialIndex edges, points;
 };
 void draw_filament(const Filament& filament, const Look& look) {
   if (filament.hidden()) return;
@@ -177,8 +177,9 @@ void draw_filament(const Filament& filament, const Look& look) {
   for (const Vector3& p : filament.points) draw_bead(p, look.radius);
 }
 void workbench_draw() {
-  for (const Filament& filament : workbench_knot.filaments) draw_filament(filament, {0.05, 7, 1});
-  draw_filament(workbench_filament, {0.07, 10, 4});
+  for (const Filament& filament : workbench_knot.filaments)
+    draw_filament(filament, {0.05, kCylinderMaterial, kBeadMaterial});
+  draw_filament(workbench_filament, {0.07, kDnaMaterial, kAnchorMaterial});
 }
 
 }  // namespace

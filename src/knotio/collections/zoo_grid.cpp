@@ -30,10 +30,10 @@
 #include "render/camera/camera.h"
 #include "render/camera/rotate.h"
 #include "render/draw/display_functions.h"
-#include "render/view/draw_params.h"
 #include "render/specials/readouts.h"
 #include "render/specials/special_items.h"
 #include "render/specials/special_options.h"
+#include "render/view/draw_params.h"
 
 namespace vortikal {
 
@@ -97,7 +97,7 @@ void draw_cell(int cell) {
   glViewport(place.x, place.y, place.width, place.height);
   const bool swaps = std::exchange(double_buffered, false);  // the frame isn't ready yet
   const Vector3 caption = std::exchange(special_options.readout_position, {2, 2, 0.1});
-  view.cache_state = 1;
+  view.cache_state = kCacheStale;
   request_full_clear();
   const auto overlay = std::exchange(draw_panel_overlay, {});  // it lies over the whole grid
   display_view();
@@ -106,7 +106,7 @@ void draw_cell(int cell) {
   special_options.readout_position = caption;
   glDisable(GL_SCISSOR_TEST);
   glViewport(0, 0, windows[kViewWindow].width, windows[kViewWindow].height);
-  view.cache_state = 1;
+  view.cache_state = kCacheStale;
   keep_pixels(place);
 }
 

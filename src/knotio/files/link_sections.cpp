@@ -11,6 +11,7 @@
 #include "knotio/files/point_sections.h"
 #include "knotio/objects/scene.h"
 #include "knotio/objects/sections.h"
+#include "render/appearance/component_colours.h"
 #include "render/appearance/gl_options.h"
 #include "render/camera/camera.h"
 
@@ -247,8 +248,8 @@ bool read_colour(ByteReader& in) {
   }
   c->red = fraction(in.read_float_be()), c->green = fraction(in.read_float_be()),
   c->blue = fraction(in.read_float_be());
-  if (knot_drawing_mode & kTubeLayer) par.scmode = 4;
-  if (knot_drawing_mode & kCylinderLayer) par.ccmode = 4;
+  if (knot_drawing_mode & kTubeLayer) par.scmode = kOwnColours;
+  if (knot_drawing_mode & kCylinderLayer) par.ccmode = kOwnColours;
   return true;
 }
 

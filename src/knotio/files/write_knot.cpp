@@ -78,7 +78,7 @@ void write_component_record(ByteWriter& out, const ComponentRecord& c) {
   out.text("compAttr");
   out.write_unsigned_be(c.closed);
   if (component_radii) write_word(out, "Mcyl", float(c.radius));
-  if (par.scmode == 4 || par.ccmode == 4) {
+  if (par.scmode == kOwnColours || par.ccmode == kOwnColours) {
     ByteWriter colour;
     for (double x : {c.red, c.green, c.blue}) colour.write_float_be(float(x));
     write_section(out, "COLR", colour.bytes());

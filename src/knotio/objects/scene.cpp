@@ -37,7 +37,7 @@ void append(const Knot& knot) {
   append_filaments(knot);
   if (!knot.name.empty()) link.name = knot.name;
   if (!knot.meta.empty()) scene_meta = knot.meta;
-  if (knot.own_colours) par.scmode = 4;
+  if (knot.own_colours) par.scmode = kOwnColours;
   knot_changed();
 }
 

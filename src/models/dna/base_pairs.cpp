@@ -37,7 +37,6 @@ constexpr struct {
 } kVoices[] = {
     {"Pipe Organ", "en+m7"}, {"Good News", "en+f3"}, {"Bad News", "en+croak"}, {"Cellos", "en+m3"}, {"Bells", "en+f5"}};
 constexpr double kStartScale = 5.0 / 17;
-constexpr int kMaterial = 3;
 
 struct BasePairTriad {
   Frame frame;
@@ -94,7 +93,7 @@ void draw_axes() {
 void bptriad_draw() {
   if (!program.graphics || triads.empty()) return;
   glPushAttrib(GL_ENABLE_BIT | GL_LIGHTING_BIT | GL_CURRENT_BIT);
-  use_material(kMaterial);
+  use_material(kBoxMaterial);
   if (settings.fancy) {
     glColorMaterial(GL_FRONT_AND_BACK, GL_AMBIENT_AND_DIFFUSE);
     glEnable(GL_COLOR_MATERIAL);

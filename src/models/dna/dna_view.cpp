@@ -121,7 +121,7 @@ void ldna_draw() {
   glDisable(GL_CULL_FACE);
   glEnable(GL_LIGHTING);
   glLightModeli(GL_LIGHT_MODEL_TWO_SIDE, 1);
-  use_material(10);
+  use_material(kDnaMaterial);
   glPushMatrix();
   const Vector3& centre = utility_sphere.centre;
   const double r = utility_sphere.radius;
@@ -130,7 +130,7 @@ void ldna_draw() {
   if (mask & kDrawCones) draw_cones();
   if (mask & kDrawFans) draw_fans();
   if (mask & kDrawVectors) {
-    use_material(2);
+    use_material(kArrowMaterial);
     for (const NamedPoint& named : kPoints) draw_arrow(named.point.at, named.point.direction, dna_look.vector_scale);
   }
   glDisable(GL_LIGHTING);

@@ -25,8 +25,8 @@
 #include "render/camera/rotate.h"
 #include "render/camera/trackball.h"
 #include "render/draw/beads.h"
-#include "render/view/draw_params.h"
 #include "render/specials/special_items.h"
+#include "render/view/draw_params.h"
 
 namespace vortikal {
 
@@ -39,7 +39,7 @@ constexpr double kLongCylinder = 2;
 
 bool sketching = false;
 SpecialModes items_before = 0;
-int projection_before = 2;
+int projection_before = kPerspective;
 
 SketchStrand strand;   // as it stands in the link, as its last component
 int strand_index = 0;  // of that component
@@ -56,7 +56,7 @@ double crossing_distance() {
 
 /// The link seen from the front and without perspective, so that strands cross where they seem to.
 void use_sketch_view() {
-  if (view.projection_mode != 1) set_orthographic(4 * view.window_aspect, 4);
+  if (view.projection_mode != kOrthographic) set_orthographic(4 * view.window_aspect, 4);
   const Matrix4 turned = view.rotation_matrix;
   rotate_view("identity");
   if (turned != view.rotation_matrix) redisplay_view();
@@ -234,7 +234,7 @@ void sketch_finish() {
   look_before->put_back();
   par.hincr = between_hues;
   special_modes = items_before;
-  if (projection_before == 2) set_perspective();
+  if (projection_before == kPerspective) set_perspective();
   if (interaction_mode() == kSketching) set_interaction_mode(kViewing);
   if (current_panel() == panel_mask(kSketchPanel)) set_panel_last_subpanel(int(panel_mask(kMainPanel)));
   knot_changed();

@@ -12,8 +12,8 @@
 #include "panel/pages/main_panel.h"
 #include "panel/toolkit/page_builder.h"
 #include "panel/toolkit/panel_window.h"
-#include "render/view/draw_params.h"
 #include "render/specials/special_items.h"
+#include "render/view/draw_params.h"
 #include "scenery/objects/scenery.h"
 
 namespace vortikal {

@@ -21,8 +21,8 @@
 #include "render/appearance/gl_options.h"
 #include "render/appearance/materials.h"
 #include "render/draw/draw_function.h"
-#include "render/view/draw_params.h"
 #include "render/specials/special_items.h"
+#include "render/view/draw_params.h"
 #include "render/view/stereo.h"
 
 namespace vortikal {
@@ -216,7 +216,7 @@ void drawing_mode_changed(int old, int* mask) {
 
 void show_beads_and_cylinders() {
   knot_drawing_mode = (knot_drawing_mode & ~(kTubeLayer | kPointLayer | kFourDLayer)) | kCylinderLayer | kBeadLayer;
-  if (!anaglyph_mode()) set_material_colour("knot", 0.2, 0.5, 1);
+  if (!anaglyph_mode()) set_material_diffuse(kCylinderMaterial, {0.2, 0.5, 1});
   update_control_panel();
   redisplay_view();
 }

@@ -21,8 +21,8 @@ namespace {
 constexpr DrawLayers kStraightLayers = kCylinderLayer | kMitredLayer;
 
 bool hues_on_show() {
-  const bool tubes_by_hue = par.scmode == 2 || !(knot_drawing_mode & (kTubeLayer | kLineLayer | kTubeMeshLayer));
-  const bool cylinders_by_hue = par.ccmode == 2 || !(knot_drawing_mode & (kStraightLayers | kLineLayer));
+  const bool tubes_by_hue = par.scmode == kHueRamp || !(knot_drawing_mode & (kTubeLayer | kLineLayer | kTubeMeshLayer));
+  const bool cylinders_by_hue = par.ccmode == kHueRamp || !(knot_drawing_mode & (kStraightLayers | kLineLayer));
   return tubes_by_hue && cylinders_by_hue;
 }
 
@@ -35,13 +35,13 @@ Colour component_colour(int k) {
   return component_colour(k, par.scmode);
 }
 Colour component_colour(int k, int mode) {
-  if (mode != 4 && hues_on_show()) return hue_of_component(k);
+  if (mode != kOwnColours && hues_on_show()) return hue_of_component(k);
   const ComponentRecord& c = link.component[k];
   return {c.red, c.green, c.blue};
 }
 
 void colour_components_by_hue(bool force) {
-  if (!force && (par.scmode == 4 || par.ccmode == 4 || !hues_on_show())) return;
+  if (!force && (par.scmode == kOwnColours || par.ccmode == kOwnColours || !hues_on_show())) return;
   for (int k = 0; k < link.component_count; ++k) {
     const Colour colour = hue_of_component(k);
     ComponentRecord& component = link.component[k];
@@ -58,7 +58,7 @@ void spread_hues() {
   par.dirty = 1;
 }
 
-/// Where the layer on show takes its colours from: 2 the hues, 4 the components' own colours.
+/// The `ColourMode` of the layer on show.
 int& colour_mode() {
   return knot_drawing_mode & kStraightLayers ? par.ccmode : par.scmode;
 }
@@ -86,20 +86,20 @@ std::optional<ComponentRange> component_range(const CommandWords& line, int firs
 
 void colour_init(const CommandWords&) {
   colour_components_by_hue(true);
-  if (colour_mode() == 4) par.dirty = 1;
+  if (colour_mode() == kOwnColours) par.dirty = 1;
 }
 void colour_auto(const CommandWords&) {
-  colour_mode() = 2;
+  colour_mode() = kHueRamp;
   spread_hues();
 }
 void colour_off(const CommandWords&) {
-  colour_mode() = 2;
+  colour_mode() = kHueRamp;
   if (par.verbose >= 1) output_text("fancy colouring disabled\n");
   par.dirty = 1;
 }
 void colour_on(const CommandWords&) {
   if (par.verbose >= 1) output_text("fancy colouring enabled\n");
-  colour_mode() = 4;
+  colour_mode() = kOwnColours;
   par.dirty = 1;
 }
 
@@ -199,7 +199,7 @@ ChosenColour colour_of_numbers(const CommandWords& line, int first) {
 /// `colour K COLOUR` or `colour K1 K2 COLOUR`, the colour as one word or as three numbers.
 void set_component_colours(const CommandWords& line) {
   if (line.count() > 5) {
-    colour_mode() = 4;
+    colour_mode() = kOwnColours;
     return report_message("!bad parameters");
   }
   const int colour_at = line.count() == 3 || line.count() == 5 ? 3 : 2;
@@ -215,7 +215,7 @@ void set_component_colours(const CommandWords& line) {
     chosen = colour_of_numbers(line, colour_at);
   }
   colour_components_by_hue();  // the others stay as they are seen
-  colour_mode() = 4;
+  colour_mode() = kOwnColours;
   const int low = std::max(range->low, 0), high = std::min(range->high, link.component_capacity - 1);
   if (par.verbose >= 2 && low < high)
     output_textf("setting colour of components #%d to #%d to %s\n", low, high, chosen.description.c_str());

@@ -7,6 +7,9 @@ namespace vortikal {
 
 // A component's record holds its own colour. Drawing and writing ask here and store nothing.
 
+/// The values of `scmode` and `ccmode`. Any other leaves the material that is current.
+enum ColourMode { kMaterialColour = 1, kHueRamp = 2, kOwnColours = 4 };
+
 /// The hue `hstart` + k `hincr`.
 Colour hue_of_component(int k);
 /// The own colour while `scmode` or the layers on show ask for it, else the hue.

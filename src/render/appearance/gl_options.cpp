@@ -8,6 +8,7 @@
 #include "app/shell/display.h"
 #include "app/shell/windows.h"
 #include "command/command.h"
+#include "command/options.h"
 #include "command/reset.h"
 #include "core/link.h"
 #include "core/output.h"
@@ -21,19 +22,19 @@ double line_width_scale = 1;
 
 namespace {
 
-struct LayerLetter {
-  char letter;
-  int bit;
-};
-const LayerLetter kLayerLetters[] = {{'s', 0},  {'c', 1},  {'V', 2},  {'l', 3},  {'b', 4},  {'B', 4},  {'p', 5},
-                                     {'f', 6},  {'C', 7},  {'t', 8},  {'z', 8},  {'h', 11}, {'a', 14}, {'L', 15},
-                                     {'q', 16}, {'E', 17}, {'A', 18}, {'F', 19}, {'w', 20}, {'k', 21}, {'T', 22},
-                                     {'x', 23}, {'u', 26}, {'n', 28}, {'D', 29}, {'S', 30}};
+const OptionWord<DrawLayers> kLayerLetters[] = {
+    {"s", kTubeLayer},     {"c", kCylinderLayer}, {"V", kMitredLayer},    {"l", kLineLayer},
+    {"b", kBeadLayer},     {"B", kBeadLayer},     {"p", kPointLayer},     {"f", kForceLayer},
+    {"C", kClusterLayer},  {"t", kShapeLayer},    {"z", kShapeLayer},     {"h", kFourDLayer},
+    {"a", kAnchorLayer},   {"L", kLightLayer},    {"q", kBrushLayer},     {"E", kTessellatedLayer},
+    {"A", kArrowLayer},    {"F", kFieldLayer},    {"w", kWavefrontLayer}, {"k", kEndLayer},
+    {"T", kTriadLayer},    {"x", kTubeMeshLayer}, {"u", kBrushListLayer}, {"n", kWorkbenchLayer},
+    {"D", kDelaunayLayer}, {"S", kShadowLayer}};
 
-std::optional<DrawLayers> layer_of(char letter) {
-  for (const LayerLetter& entry : kLayerLetters)
-    if (entry.letter == letter) return DrawLayers(1) << entry.bit;
-  return {};
+/// 0 for a letter that names none.
+DrawLayers layer_of(char letter) {
+  const DrawLayers* layer = find_option(kLayerLetters, {&letter, 1}, match_whole);
+  return layer ? *layer : 0;
 }
 
 /// The first letter replaces the layers, the others add to them; '+' makes the first one add too, '~' toggles all that
@@ -49,15 +50,15 @@ void read_layer_letters(std::string_view word) {
       toggle = true;
       continue;
     }
-    const auto layer = layer_of(c);
+    const DrawLayers layer = layer_of(c);
     if (!layer && c != '-') report_messagef("!unrecognized option `%c'", c);
     if (toggle) {
-      knot_drawing_mode ^= layer.value_or(0);
+      knot_drawing_mode ^= layer;
       continue;
     }
-    if (par.Debug) output_textf("mode = %d.\n", int(layer.value_or(0)));
+    if (par.Debug) output_textf("mode = %d.\n", int(layer));
     if (c == 'h') replace = true;  // the four-dimensional view stands alone
-    knot_drawing_mode = (replace ? 0 : knot_drawing_mode) | layer.value_or(0);
+    knot_drawing_mode = (replace ? 0 : knot_drawing_mode) | layer;
     replace = false;
   }
 }
@@ -165,7 +166,6 @@ void depth_function_command(const CommandWords& line) {
   report_messagef("unknown option `%s'", word.c_str());
 }
 
-
 void reset_gl_options() {
   set_silhouette(false);
   set_blend_function("off");
@@ -182,7 +182,7 @@ void reset_gl_options() {
 std::string format_knot_drawing_mode() {
   std::string letters;
   for (char letter : std::string_view("scbplCDSEq"))
-    if (knot_drawing_mode & *layer_of(letter)) letters += letter;
+    if (knot_drawing_mode & layer_of(letter)) letters += letter;
   return letters;
 }
 
@@ -247,7 +247,6 @@ void register_gl_options() {
   on_reset(ResetStep::Materials, reset_gl_options);
   on_graphics_start(reset_gl_options);
   on_reset(ResetStep::ShadeModel, [] { set_flat_shading(false); });
-  
 }
 
 }  // namespace vortikal

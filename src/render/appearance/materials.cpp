@@ -6,12 +6,13 @@
 
 #include "app/shell/windows.h"
 #include "command/command.h"
+#include "command/options.h"
 #include "command/reset.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
-#include "render/appearance/colour.h"
+#include "render/appearance/component_colours.h"
 
 namespace vortikal {
 
@@ -25,7 +26,7 @@ struct Material {
   float alpha = 1;
 };
 
-constexpr std::array<Material, 14> kStartMaterials{{
+constexpr std::array<Material, kMaterialCount> kStartMaterials{{
     {{0.5, 0.5, 0.5}, {0.2, 0.5, 1}, {0, 0.2, 0.2}, 30},
     {{1, 1, 1}, {0.9, 0.5, 0}, {0.3, 0.3, 0}, 30, {0.4, 0.2, 0}},
     {{0.3, 0.4, 0.2}, {0.9, 0.7, 0.5}, {0.3, 0.1, 0}, 20},
@@ -41,23 +42,25 @@ constexpr std::array<Material, 14> kStartMaterials{{
     {{0.3, 0.4, 0.2}, {0.9, 0.7, 0.5}, {0.3, 0.1, 0}, 20},
     {{0.3, 0.4, 0.2}, {0.9, 0.7, 0.5}, {0.3, 0.1, 0}, 20},
 }};
-std::array<Material, 14> materials = kStartMaterials;
+std::array<Material, kMaterialCount> material_table = kStartMaterials;
 
 bool right_eye = false;
 
-struct MaterialLetter {
-  char letter;
-  int index;
-};
-const MaterialLetter kLetters[] = {{'s', 0}, {'L', 0}, {'b', 1}, {'a', 2}, {'m', 3},  {'h', 4}, {'4', 5},
-                                   {'c', 7}, {'k', 7}, {'C', 8}, {'R', 9}, {'S', 11}, {'q', 12}};
+const OptionWord<MaterialIndex> kLetters[] = {
+    {"s", kTubeMaterial},     {"L", kTubeMaterial},   {"b", kBeadMaterial},     {"a", kArrowMaterial},
+    {"m", kBoxMaterial},      {"h", kAnchorMaterial}, {"4", kFourDMaterial},    {"c", kCylinderMaterial},
+    {"k", kCylinderMaterial}, {"C", kMarkerMaterial}, {"R", kRightEyeMaterial}, {"S", kSphereMaterial},
+    {"q", kBrushMaterial}};
+const OptionWord<MaterialPart> kPartLetters[] = {{"d", MaterialPart::Diffuse},
+                                                 {"a", MaterialPart::Ambient},
+                                                 {"s", MaterialPart::Specular},
+                                                 {"e", MaterialPart::Emission}};
 
-/// By the first letter of the name; -1 after a message.
-int lookup_material(std::string_view name) {
-  for (const MaterialLetter& entry : kLetters)
-    if (name.starts_with(entry.letter)) return entry.index;
-  report_messagef("unknown material `%s', choose from s b c a S C 4 q", std::string(name).c_str());
-  return -1;
+/// By the first letter of the name; null after a message.
+const MaterialIndex* lookup_material(const std::string& name) {
+  const MaterialIndex* index = find_option(kLetters, name.substr(0, 1), match_whole);
+  if (!index) report_messagef("unknown material `%s', choose from s b c a S C 4 q", name.c_str());
+  return index;
 }
 
 void give_colour(GLenum which, const Rgb& colour, float alpha) {
@@ -65,13 +68,8 @@ void give_colour(GLenum which, const Rgb& colour, float alpha) {
   glMaterialfv(GL_FRONT_AND_BACK, which, channels);
 }
 
-Rgb limited(double red, double green, double blue) {
-  return {float(clamp01(red)), float(clamp01(green)), float(clamp01(blue))};
-}
-
-void material_changed(int index) {
-  use_material(index);
-  par.dirty = 1;
+Rgb limited(const Colour& c) {
+  return {float(clamp01(c.red)), float(clamp01(c.green)), float(clamp01(c.blue))};
 }
 
 }  // namespace
@@ -80,9 +78,10 @@ void use_right_eye_material(bool on) {
   right_eye = on;
 }
 
-void use_material(int index) {
+void use_material(MaterialIndex index) {
   if (!program.graphics) return;
-  const Material& m = materials[index == 0 && right_eye && par.scmode == 1 ? 9 : index];
+  const Material& m =
+      material_table[index == kTubeMaterial && right_eye && par.scmode == kMaterialColour ? kRightEyeMaterial : index];
   give_colour(GL_AMBIENT, m.ambient, m.alpha);
   give_colour(GL_DIFFUSE, m.diffuse, m.alpha);
   give_colour(GL_SPECULAR, m.specular, m.alpha);
@@ -90,60 +89,68 @@ void use_material(int index) {
   glMaterialf(GL_FRONT_AND_BACK, GL_SHININESS, m.shininess);
 }
 
-void set_material_colour(std::string_view name, double red, double green, double blue) {
+void light_with_colour(const Colour& c, double ambient_part) {
   if (!program.graphics) return;
-  const int index = lookup_material(name);
-  if (index < 0) return;
-  materials[index].diffuse = limited(red, green, blue);
-  for (int i = 0; i < 3; ++i) materials[index].ambient[i] = 0.2f * materials[index].diffuse[i];
-  material_changed(index);
+  const auto part = [&](double p) { return Rgb{float(p * c.red), float(p * c.green), float(p * c.blue)}; };
+  give_colour(GL_DIFFUSE, part(1), float(c.alpha));
+  give_colour(GL_AMBIENT, part(ambient_part), float(c.alpha));
 }
 
-void set_material_colour(std::string_view name, char component, double red, double green, double blue) {
+void set_material_diffuse(MaterialIndex index, const Colour& colour) {
   if (!program.graphics) return;
-  Rgb Material::*const part = component == 'd'   ? &Material::diffuse
-                              : component == 'a' ? &Material::ambient
-                              : component == 's' ? &Material::specular
-                              : component == 'e' ? &Material::emission
-                                                 : nullptr;
-  if (!part) return report_messagef("unknown material component `%c', choose from: d e s a\n", component);
-  const int index = lookup_material(name);
-  if (index < 0) return;
-  materials[index].*part = limited(red, green, blue);
-  material_changed(index);
+  const Rgb diffuse = limited(colour);
+  for (int i = 0; i < 3; ++i) material_table[index].ambient[i] = float(kAmbientPart) * diffuse[i];
+  set_material_colour(index, MaterialPart::Diffuse, colour);
 }
-
-void set_material_hsv(std::string_view name, double hue, double saturation, double value) {
-  const Colour c = hsv_to_rgb_hook(hue, saturation, value);
-  set_material_colour(name, c.red, c.green, c.blue);
+void set_material_hsv(MaterialIndex index, double hue, double saturation, double value) {
+  set_material_diffuse(index, hsv_to_rgb_hook(hue, saturation, value));
+}
+void set_material_colour(MaterialIndex index, MaterialPart part, const Colour& colour) {
+  if (!program.graphics) return;
+  constexpr Rgb Material::*kParts[] = {&Material::diffuse, &Material::ambient, &Material::specular,
+                                       &Material::emission};
+  material_table[index].*kParts[int(part)] = limited(colour);
+  use_material(index);
+  par.dirty = 1;
 }
 
 void reset_materials() {
-  materials[lookup_material("arrow")] = kStartMaterials[lookup_material("arrow")];
-  set_material_colour("cyl", 's', 0.5, 0.5, 0.5);
-  set_material_colour("cyl", 'd', 0.2, 0.5, 1);
-  set_material_colour("smoo", 's', 0.5, 0.5, 0.5);
-  set_material_colour("smoo", 'd', 0.2, 0.5, 1);
-  set_material_colour("bead", 'd', 0.9, 0.5, 0);
-  set_material_colour("bead", 'e', 0.4, 0.2, 0);
-  set_material_colour("bead", 'a', 0.3, 0.3, 0);
+  material_table[kArrowMaterial] = kStartMaterials[kArrowMaterial];
+  for (const MaterialIndex index : {kCylinderMaterial, kTubeMaterial}) {
+    set_material_colour(index, MaterialPart::Specular, {0.5, 0.5, 0.5});
+    set_material_colour(index, MaterialPart::Diffuse, {0.2, 0.5, 1});
+  }
+  set_material_colour(kBeadMaterial, MaterialPart::Diffuse, {0.9, 0.5, 0});
+  set_material_colour(kBeadMaterial, MaterialPart::Emission, {0.4, 0.2, 0});
+  set_material_colour(kBeadMaterial, MaterialPart::Ambient, {0.3, 0.3, 0});
 }
 
 namespace {
 
-void set_material_alpha(std::string_view name, double alpha) {
+/// The first argument names the material. The word at `part_at`, if the line is that long, names one of its colours.
+void set_material_rgb(const CommandWords& line, int part_at, const Colour& colour) {
+  if (!program.graphics) return;
+  const std::string& word = line.word(part_at);
+  const MaterialPart* part = find_option(kPartLetters, word.substr(0, 1), match_whole);
+  if (!part && line.count() >= part_at)
+    return report_messagef("unknown material component `%c', choose from: d e s a\n", word[0]);
+  if (const MaterialIndex* index = lookup_material(line.word(1)))
+    part ? set_material_colour(*index, *part, colour) : set_material_diffuse(*index, colour);
+}
+
+void set_material_alpha(const std::string& name, double alpha) {
   if (!program.graphics) return;
   const CurrentWindow current(windows[kViewWindow].id);
   glEnable(GL_BLEND);
   glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
-  const int index = lookup_material(name);
-  if (index < 0) return;
+  const MaterialIndex* index = lookup_material(name);
+  if (!index) return;
   if (!(alpha >= 0 && alpha <= 1)) return report_messagef("!bad value (%f) for alpha", alpha);
-  materials[index].alpha = float(alpha);
+  material_table[*index].alpha = float(alpha);
   par.dirty = 1;
 }
 
-void material_command(const CommandWords& line) {
+void set_material_from_spec(const CommandWords& line) {
   if (line.count() != 2 && line.count() != 3)
     return output_text(
         "Usage: material WHICH COLOUR [MATCOMP]\n"
@@ -152,37 +159,26 @@ void material_command(const CommandWords& line) {
         "Examples:\n"
         "       material b green\n"
         "       material c rgb:1.0/0.4/0.7\n");
-  const auto spec = parse_colour_spec(line.word(2));
-  if (!spec) return;
-  const Colour& c = spec->colour;
-  if (line.count() == 2)
-    set_material_colour(line.word(1), c.red, c.green, c.blue);
-  else
-    set_material_colour(line.word(1), line.word(3)[0], c.red, c.green, c.blue);
+  if (const auto spec = parse_colour_spec(line.word(2))) set_material_rgb(line, 3, spec->colour);
 }
 
 void matrgb_command(const CommandWords& line) {
   if (!program.graphics) return;
   if (line.count() < 2 || line.count() > 5) return report_message("Incorrect number of arguments.");
-  if (line.count() < 5)
-    set_material_colour(line.word(1), line.real(2), line.real(3), line.real(4));
-  else
-    set_material_colour(line.word(1), line.word(5)[0], line.real(2), line.real(3), line.real(4));
+  set_material_rgb(line, 5, {line.real(2), line.real(3), line.real(4)});
 }
 
 void mathsv_command(const CommandWords& line) {
   if (!program.graphics) return;
   if (line.count() < 2 || line.count() > 5) return report_message("incorrect number of arguments");
   const double saturation = line.count() > 2 ? line.real(3) : 1, value = line.count() > 3 ? line.real(4) : 1;
-  if (line.count() < 5) return set_material_hsv(line.word(1), line.real(2), saturation, value);
-  const Colour c = hsv_to_rgb_hook(line.real(2), saturation, value);
-  set_material_colour(line.word(1), line.word(5)[0], c.red, c.green, c.blue);
+  set_material_rgb(line, 5, hsv_to_rgb_hook(line.real(2), saturation, value));
 }
 
-void smat_command(const CommandWords& line) {
-  const int index = lookup_material(line.count() ? line.word(1) : "s");
-  if (index < 0) return;
-  const Material& m = materials[index];
+void show_material(const CommandWords& line) {
+  const MaterialIndex* index = lookup_material(line.count() ? line.word(1) : "s");
+  if (!index) return;
+  const Material& m = material_table[*index];
   auto print = [](const char* label, const Rgb& c) { output_textf("%s%.2f %.2f %.2f\n", label, c[0], c[1], c[2]); };
   print("SPECULAR  ", m.specular);
   print("DIFFUSE   ", m.diffuse);
@@ -192,8 +188,8 @@ void smat_command(const CommandWords& line) {
   output_textf("ALPHA     %.2f\n", m.alpha);
 }
 
-void start_colours() {
-  materials = kStartMaterials;
+void init_materials() {
+  material_table = kStartMaterials;
   par.dirty = 1;
 }
 
@@ -206,9 +202,9 @@ void register_materials() {
       "alpha", [](const CommandWords& line) { set_material_alpha(line.word(1), line.real(2)); }, kHarmless);
   register_command("matrgb", matrgb_command, kHarmless);
   register_command("mathsv", mathsv_command, kHarmless);
-  register_command("material", material_command, kHarmless);
-  register_command("smat", smat_command, kHarmless);
-  on_reset(ResetStep::Materials, start_colours);
+  register_command("material", set_material_from_spec, kHarmless);
+  register_command("smat", show_material, kHarmless);
+  on_reset(ResetStep::Materials, init_materials);
 }
 
 }  // namespace vortikal

@@ -1,24 +1,44 @@
 #pragma once
 
-#include <string_view>
+#include "render/appearance/colour.h"
 
 namespace vortikal {
 
-// The surfaces of the scene: fourteen materials, chosen by index when drawing and by the first letter of a name in
-// commands: s tubes, c or k cylinders, b beads, a arrows, m boxes, h, 4 four dimensions, C, S utility sphere, q, L and
-// R the eyes of anaglyph pictures. Without windows nothing happens.
+/// The surfaces of the scene. The comment gives the letter that names one in commands. Without windows they are neither
+/// used nor changed.
+enum MaterialIndex : int {
+  kTubeMaterial,    // s; L, the left eye of anaglyph pictures
+  kBeadMaterial,    // b
+  kArrowMaterial,   // a
+  kBoxMaterial,     // m
+  kAnchorMaterial,  // h
+  kFourDMaterial,   // 4
+  kBlackMaterial,
+  kCylinderMaterial,  // c, k
+  kMarkerMaterial,    // C
+  kRightEyeMaterial,  // R
+  kDnaMaterial,
+  kSphereMaterial,  // S
+  kBrushMaterial,   // q
+  kSpareMaterial,
+  kMaterialCount
+};
+enum class MaterialPart { Diffuse, Ambient, Specular, Emission };
+/// How much of a colour is seen where no light falls.
+inline constexpr double kAmbientPart = 0.2;
 
 /// Makes a material current for what is drawn next. It may be called while a display list is recorded.
-void use_material(int index);
-
-/// While it is on, material R stands for that of the tubes, unless they have the colours of their components.
+void use_material(MaterialIndex index);
+/// What is drawn next is lit in this colour, with the highlights of the current material. No material is changed.
+void light_with_colour(const Colour& colour, double ambient_part = kAmbientPart);
+/// While it is on, the right eye's material stands for that of the tubes, unless they have the colours of their
+/// components.
 void use_right_eye_material(bool on);
-
-/// Sets the diffuse colour, and a fifth of it as the ambient one. The material becomes current.
-void set_material_colour(std::string_view name, double red, double green, double blue);
-/// Sets one colour alone: d diffuse, a ambient, s specular, e emission.
-void set_material_colour(std::string_view name, char component, double red, double green, double blue);
-void set_material_hsv(std::string_view name, double hue, double saturation = 1, double value = 1);
+/// Sets the diffuse colour, and the ambient one with it. The material becomes current.
+void set_material_diffuse(MaterialIndex index, const Colour& colour);
+void set_material_hsv(MaterialIndex index, double hue, double saturation = 1, double value = 1);
+/// Sets one colour alone.
+void set_material_colour(MaterialIndex index, MaterialPart part, const Colour& colour);
 /// The start colours of tubes, cylinders and beads.
 void reset_materials();
 

@@ -46,7 +46,7 @@ Matrix4 lookat_matrix(const Vector3& eye, const Vector3& centre, const Vector3& 
 
 void use_base_matrix(const Matrix4& m) {
   view.base_matrix = m;
-  view.cache_state = 1;
+  view.cache_state = kCacheStale;
   if (!program.graphics) return;
   const CurrentWindow current(windows[kViewWindow].id);
   glMatrixMode(GL_MODELVIEW);
@@ -61,14 +61,14 @@ void load_orthographic(const Vector3& half) {
   glLoadIdentity();
   glOrtho(-x, x, -y, y, -half.z, half.z);
   glMatrixMode(GL_MODELVIEW);
-  view.cache_state = 1;
+  view.cache_state = kCacheStale;
   par.dirty = 1;
 }
 
 /// Lets the projection follow an assignment to `fov` or `aspect`.
 void update_projection() {
   const bool same = par.fov == perspective_source.fov && par.aspect == perspective_source.aspect;
-  if (view.projection_mode == 2 && !same) set_perspective();
+  if (view.projection_mode == kPerspective && !same) set_perspective();
 }
 
 Vector3 unproject(const Vector3& window, const Matrix4& modelview) {
@@ -113,17 +113,14 @@ void refresh_view_matrices() {
   if (!program.graphics) return;
   update_projection();
   const CacheSource source = present_source();
-  if (view.cache_state == 0 && source == cache_source) return;
+  if (view.cache_state == kCacheValid && source == cache_source) return;
   const CurrentWindow current(windows[kViewWindow].id);
-  if (view.cache_state == 2)
-    glGetDoublev(GL_MODELVIEW_MATRIX, view.cached_modelview.m.data());
-  else
-    view.cached_modelview = view.base_matrix * link_matrix();
+  view.cached_modelview = view.base_matrix * link_matrix();
   glGetDoublev(GL_PROJECTION_MATRIX, view.cached_projection.m.data());
   glGetIntegerv(GL_VIEWPORT, view.cached_viewport.data());
   view.cached_viewport[0] = view.cached_viewport[1] = 0;  // an eye's half of the window counts from its own corner
   cache_source = source;
-  view.cache_state = 0;
+  view.cache_state = kCacheValid;
 }
 
 Vector3 view_project(const Vector3& world) {
@@ -153,8 +150,8 @@ void set_perspective(std::optional<double> fov, std::optional<double> near, std:
     report_message("`perspective' command now takes angle               in degrees, dividing angle by 10");
     par.fov /= 10;
   }
-  view.cache_state = 1;
-  view.projection_mode = 2;
+  view.cache_state = kCacheStale;
+  view.projection_mode = kPerspective;
   perspective_source = {par.fov, par.aspect};
   const double from = near.value_or(view.perspective_near), to = far.value_or(view.perspective_far);
   const double aspect = view.window_aspect * par.aspect * view.pixel_aspect_x / view.pixel_aspect_y;
@@ -175,7 +172,7 @@ void set_orthographic(double half_width, double half_height, double half_depth) 
   if (!program.graphics) return;
   if (!(half_width > 0 && half_height > 0 && half_depth > 0))
     return report_message("!the view must have a size above 0");
-  view.projection_mode = 1;
+  view.projection_mode = kOrthographic;
   view.ortho_half_extents = {half_width, half_height, half_depth};
   if (par.verbose > 1)
     output_textf("setting to orthographic projection\nclipping planes x = (%f, %f), y = (%f, %f), z = (%f, %f)\n",
@@ -184,14 +181,14 @@ void set_orthographic(double half_width, double half_height, double half_depth) 
 }
 
 void apply_projection() {
-  if (view.projection_mode == 2)
+  if (view.projection_mode == kPerspective)
     set_perspective();
   else
     set_orthographic(4 * view.window_aspect, 4);
 }
 
 void reload_projection() {
-  if (view.projection_mode == 2)
+  if (view.projection_mode == kPerspective)
     set_perspective();
   else if (program.graphics)
     load_orthographic(view.ortho_half_extents);
@@ -398,11 +395,11 @@ void window_reshaped(int width, int height) {
   const bool same_size = width == old_width && height == old_height;
   old_width = width, old_height = height;
   view.window_aspect = double(width) / std::max(height, 1);
-  if (same_size && view.projection_mode == 1)
+  if (same_size && view.projection_mode == kOrthographic)
     load_orthographic(view.ortho_half_extents);
   else
     apply_projection();
-  view.cache_state = 1;
+  view.cache_state = kCacheStale;
 }
 
 void push_view() {

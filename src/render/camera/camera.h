@@ -8,15 +8,18 @@
 
 namespace vortikal {
 
+enum ProjectionMode { kOrthographic = 1, kPerspective = 2 };
+enum CacheState { kCacheValid, kCacheStale };
+
 /// The camera of the view window. A point of the link is scaled by `vscale` times `nonprop_scale`, turned by
 /// `rotation_matrix`, moved by `trx`, `try` and `trz`, and then seen from the look-at in `base_matrix`.
 struct ViewState {
   Matrix4 base_matrix;
   Matrix4 rotation_matrix;
   Vector3 nonprop_scale{1, 1, 1};
-  int cache_state = 1;       ///< 0 valid; 1 rebuild from the view; 2 take GL's model-view as it stands
-  int projection_mode = 2;   ///< 1 orthographic, 2 perspective
-  double window_aspect = 1;  ///< width by height of the view window
+  CacheState cache_state = kCacheStale;
+  int projection_mode = kPerspective;  ///< an int, for the control panel
+  double window_aspect = 1;            ///< width by height of the view window
   double pixel_aspect_x = 1, pixel_aspect_y = 1;
   double perspective_near = 1, perspective_far = 28;
   Vector3 ortho_half_extents;

@@ -21,7 +21,7 @@ double angle_unit = 1;
 namespace {
 
 void view_turned() {
-  view.cache_state = 1;
+  view.cache_state = kCacheStale;
   par.dirty = 1;
 }
 

@@ -77,7 +77,7 @@ void remember_press(int x, int y) {
 }
 
 void view_moved() {
-  view.cache_state = 1;
+  view.cache_state = kCacheStale;
   trackball_hooks.run_step(TrackballStep::Moved);
   redisplay_view();
 }

@@ -173,7 +173,7 @@ void draw_bead(const Vector3& at, double radius) {
 
 void draw_bead_at_index(int i, double radius) {
   if (!program.graphics) return;
-  use_material(1);
+  use_material(kBeadMaterial);
   draw_after_translucent_tubes([at = link.position[i], radius] { draw_bead(at, radius); });
 }
 
@@ -223,7 +223,7 @@ void place_arrows(int component) {
 
 void draw_component_beads(int component) {
   if (!program.graphics) return;
-  use_material(1);
+  use_material(kBeadMaterial);
   draw_after_translucent_tubes([component] { place_beads(component); });
 }
 

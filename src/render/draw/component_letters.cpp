@@ -9,10 +9,10 @@
 #include "render/draw/beads.h"
 #include "render/draw/draw_knot.h"
 #include "render/draw/kept_geometry.h"
+#include "render/draw/textures.h"
 #include "render/draw/trough.h"
 #include "render/draw/tube_geometry.h"
 #include "render/effects/shaders.h"
-#include "render/draw/textures.h"
 
 namespace vortikal {
 
@@ -21,7 +21,7 @@ namespace {
 void draw_tube(int k, const ComponentRecord& c) {
   if (c.radius != 0) par.cyl_rad = par.sradius = c.radius;
   const Colour colour = component_colour(k);
-  use_component_colour(par.scmode, 0, "smoothtubes", colour);
+  use_component_colour(par.scmode, kTubeMaterial, colour);
   glsl_use_for(ShadedObject::Tubes);
   glsl_component_colour(colour.red, colour.green, colour.blue);
   draw_smooth_tube(k, c);
@@ -30,7 +30,7 @@ void draw_tube(int k, const ComponentRecord& c) {
 
 void draw_cylinders(int k, const ComponentRecord& c) {
   if (c.radius != 0) par.cradius = c.radius;
-  use_component_colour(par.ccmode, 7, "cyl", component_colour(k, par.ccmode));
+  use_component_colour(par.ccmode, kCylinderMaterial, component_colour(k, par.ccmode));
   draw_cylinder_chain(k, c, true);  // as thick as tubes, so gaps at the joints would show
 }
 
@@ -60,12 +60,11 @@ void draw_by_letters(int k) {
     }
     if (letter == 'b') draw_equal_beads(c);
     if (letter == 'x') {
-      use_component_colour(par.scmode, 0, "smoothtubes", component_colour(k));
+      use_component_colour(par.scmode, kTubeMaterial, component_colour(k));
       draw_trough(c);
     }
   }
 }
-
 
 }  // namespace
 

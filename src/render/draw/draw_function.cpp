@@ -13,6 +13,7 @@
 #include "core/output.h"
 #include "core/program.h"
 #include "core/strings.h"
+#include "render/appearance/component_colours.h"
 #include "render/draw/breakup.h"
 #include "render/draw/draw_knot.h"
 #include "render/draw/surface_modes.h"
@@ -128,7 +129,7 @@ void compute_twists() {
   const DrawLayers layers = knot_drawing_mode;
   const double start = par.twist;
   pfun = no_primitives();
-  par.scmode = 1;
+  par.scmode = kMaterialColour;
   par.itw = 0;
   knot_drawing_mode = kTubeLayer;
   int measured = 0;

@@ -23,22 +23,18 @@
 #include "render/draw/radius_functions.h"
 #include "render/draw/shapes.h"
 #include "render/draw/swept_tube.h"
+#include "render/draw/textures.h"
 #include "render/draw/tube_geometry.h"
 #include "render/effects/shaders.h"
-#include "render/draw/textures.h"
 
 namespace vortikal {
 
 DrawComponentRange draw_component_range;
 double tube_radius_factor = 1;
 Slot<bool()> draw_coloured_beads, draw_graph_edges;
-Slot<void(int pass, int component)> lua_draw_hook;
+Slot<void(int pass, int component)> component_draw_hook;
 
 namespace {
-
-// Layers that only this file knows.
-constexpr DrawLayers kClusterLayer = 1u << 7, kPathTubeLayer = 1u << 9, kEndLayer = 1u << 21,
-                     kVelocityLayers = 3u << 24, kShadowLayer = 1u << 30;
 
 std::map<DrawLayers, void (*)()> layer_drawers;
 
@@ -90,19 +86,19 @@ bool beads_lie_dense(const ComponentRecord& c) {
 KeptGeometry kept_tubes(true), kept_cylinders(false);
 
 void draw_smooth_tubes() {
-  lua_draw_hook(0, -1);
+  component_draw_hook(0, -1);
   const int low = std::max(0, draw_component_range.low);
   const int high = std::min(link.component_count - 1, draw_component_range.high);
   for (int k = low; k <= high; ++k) {
     if (link.component[k].hidden()) continue;
-    lua_draw_hook(0, k);
+    component_draw_hook(0, k);
     tube_quad.component = k;
     const ComponentRecord c = shown_part(link.component[k]);
     const ComponentSettings settings(c);
     const Colour colour = component_colour(k);
     glsl_use_for(ShadedObject::Tubes);
     glsl_component_colour(colour.red, colour.green, colour.blue);
-    use_component_colour(par.scmode, 0, "smoothtubes", colour);
+    use_component_colour(par.scmode, kTubeMaterial, colour);
     draw_smooth_tube(k, c);
     glsl_use_for(ShadedObject::Nothing);
     if (shown(kArrowLayer)) draw_component_arrows(k);
@@ -118,7 +114,7 @@ void draw_path_tubes() {
     tube_quad.component = k;
     par.par_Npoly = 0;
     tube_quad.rings = par.ncurve * c.beads();
-    use_component_colour(par.scmode, 0, "smoo", component_colour(k));
+    use_component_colour(par.scmode, kTubeMaterial, component_colour(k));
     path_tube_begin(par.ncurve * c.beads());
     for (int i = 0, b = c.first; i < c.beads() + 3; ++i, b = link.next[b]) {
       tube_quad.bead = b;
@@ -146,14 +142,15 @@ void emit_cylinders(const ComponentRecord& c) {
 }
 
 void draw_cylinders() {
-  if (par.ccmode == 1) use_material(7);
+  if (par.ccmode == kMaterialColour) use_material(kCylinderMaterial);
   for (int k = 0; k < link.component_count; ++k) {
     if (link.component[k].hidden()) continue;
     tube_quad.component = k;
     const ComponentRecord c = shown_part(link.component[k]);
     const ComponentSettings settings(c, ComponentSettings::kCylinders);
-    if (par.ccmode != 1)
-      use_component_colour(par.ccmode, 7, "cyl", par.ccmode == 2 ? hue_of_component(k) : component_colour(k, 4));
+    if (par.ccmode != kMaterialColour)
+      use_component_colour(par.ccmode, kCylinderMaterial,
+                           par.ccmode == kHueRamp ? hue_of_component(k) : component_colour(k, kOwnColours));
     draw_cylinder_chain(k, c, !shown(kCylinderLayer));
   }
   kept_cylinders.trim(link.component_count);
@@ -170,12 +167,12 @@ void draw_beads() {
 
 /// Beads at the places that the velocities point to.
 void draw_velocities() {
-  use_material(1);
+  use_material(kBeadMaterial);
   for (int b = 0; b < link.bead_count; ++b) draw_bead(par.par0 * link.velocity[b], par.bradius);
 }
 
 void draw_forces() {
-  use_material(2);
+  use_material(kArrowMaterial);
   for (int b = 0; b < link.bead_count; ++b) draw_arrow(link.position[b], link.force[b], par.fscale);
 }
 
@@ -195,9 +192,9 @@ ComponentSettings::~ComponentSettings() {
   ensure_draw_tables();
 }
 
-void use_component_colour(int mode, int material, std::string_view name, const Colour& c) {
-  if (mode == 1) use_material(material);
-  if (mode == 2 || mode == 4) set_material_colour(name, c.red, c.green, c.blue);
+void use_component_colour(int mode, MaterialIndex material, const Colour& colour) {
+  if (mode == kMaterialColour) use_material(material);
+  if (mode == kHueRamp || mode == kOwnColours) set_material_diffuse(material, colour);
 }
 
 void draw_smooth_tube(int k, const ComponentRecord& c) {

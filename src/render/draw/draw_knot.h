@@ -7,15 +7,15 @@
 #include "core/vector.h"
 #include "render/appearance/colour.h"
 #include "render/appearance/gl_options.h"
+#include "render/appearance/materials.h"
 
 namespace vortikal {
 
 /// Draws the layers of `knot_drawing_mode`. Tubes, cylinders and segments go through the hooks of `pfun`, also without
 /// windows; all the rest is drawn on the screen only.
 void draw_knot();
-/// By `scmode` or `ccmode`: 1 the material itself, 2 and 4 the component's colour in the material of this name, others
-/// what is current.
-void use_component_colour(int mode, int material, std::string_view name, const Colour& colour);
+/// Makes a material current as a `ColourMode` asks: as it is, or with the component's colour in it.
+void use_component_colour(int mode, MaterialIndex material, const Colour& colour);
 /// While it lives, the component's own resolution, radius and twist take the place of the parameters, where they are
 /// on. Then the parameters are as before, also those in which the tubes count.
 class ComponentSettings {
@@ -57,7 +57,7 @@ void gl_clear_colour_packed(PackedColour colour);
 extern Slot<bool()> draw_coloured_beads;  ///< draws the whole link and returns true while it is on
 extern Slot<bool()> draw_graph_edges;     ///< the same for graphs
 /// Pass 0 are the tubes, with component -1 before the first; pass 1 the orientation arrows. It may change the link.
-extern Slot<void(int pass, int component)> lua_draw_hook;
+extern Slot<void(int pass, int component)> component_draw_hook;
 
 void register_draw_knot();
 

@@ -23,13 +23,10 @@ constexpr std::size_t kMostVertices = 4'000'000;
 /// The vertices that came last, by a hash of their place. Neighbouring quads share theirs.
 std::array<std::uint32_t, 4096> recent;
 
-
-
 void draw_elements(GLenum kind, std::span<const std::uint32_t> corners) {
   if (!corners.empty()) glDrawElements(kind, GLsizei(corners.size()), GL_UNSIGNED_INT, corners.data());
 }
 }  // namespace
-
 
 bool outer_sides_do() {
   for (GLenum state : {GL_CLIP_PLANE0, GL_CULL_FACE})

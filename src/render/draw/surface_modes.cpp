@@ -12,6 +12,7 @@
 #include "core/output.h"
 #include "core/program.h"
 #include "render/appearance/colour.h"
+#include "render/appearance/materials.h"
 #include "render/draw/breakup.h"
 #include "render/draw/draw_function.h"
 #include "render/draw/kept_geometry.h"
@@ -43,20 +44,21 @@ const ComponentRecord& component_in_hand() {
 
 // Colours. They last until the next material.
 
-void colour_surface(GLenum part, const Colour& colour) {
-  if (!program.graphics) return;
+/// Within the range of a material, and as translucent as the one that is current.
+Colour surface_shade(const Colour& colour) {
   float old[4];
   glGetMaterialfv(GL_FRONT, GL_DIFFUSE, old);
-  if (screen_batch)
-    return screen_batch->colour(
-        pack_colour({clamp01(colour.red), clamp01(colour.green), clamp01(colour.blue), old[3]}));
-  const float channels[] = {float(clamp01(colour.red)), float(clamp01(colour.green)), float(clamp01(colour.blue)),
-                            old[3]};
-  glMaterialfv(GL_FRONT_AND_BACK, part, channels);
+  return {clamp01(colour.red), clamp01(colour.green), clamp01(colour.blue), old[3]};
 }
 void colour_surface(const Colour& colour) {
-  colour_surface(GL_DIFFUSE, colour);
-  if (!screen_batch) colour_surface(GL_AMBIENT, {0.2 * colour.red, 0.2 * colour.green, 0.2 * colour.blue});
+  if (!program.graphics) return;
+  screen_batch ? screen_batch->colour(pack_colour(surface_shade(colour))) : light_with_colour(surface_shade(colour));
+}
+void let_surface_glow(const Colour& colour) {
+  if (!program.graphics) return;
+  const auto [red, green, blue, alpha] = surface_shade(colour);
+  const float channels[] = {float(red), float(green), float(blue), float(alpha)};
+  glMaterialfv(GL_FRONT_AND_BACK, GL_EMISSION, channels);
 }
 void colour_by_hue(double hue) {
   colour_surface(hsv_to_rgb_hook(hue, par.saturation, par.value));
@@ -79,8 +81,7 @@ void broken_begin_polygon() {
 
 /// A rainbow along each component.
 void b_begin_polygon() {
-  begin_coloured_quad(
-      [] { colour_by_hue((component_in_hand().closed ? 360 : open_hue_span) * ring_fraction()); });
+  begin_coloured_quad([] { colour_by_hue((component_in_hand().closed ? 360 : open_hue_span) * ring_fraction()); });
 }
 void colour_full_circle() {
   colour_by_hue(360 * ring_fraction());
@@ -144,7 +145,7 @@ void forces_begin_polygon() {
     const double t = place.step * double(component_in_hand().beads()) / std::max(tube_quad.rings, 1);
     const double here = vec_length(link.force[place.bead]), next = vec_length(link.force[link.next[place.bead]]);
     const double f = par.fmax > 0 ? clamp01(((1 - t) * here + t * next) / par.fmax) : 0;
-    colour_surface(GL_EMISSION, hsv_to_rgb_hook(44 * f, 1 - f, f));
+    let_surface_glow(hsv_to_rgb_hook(44 * f, 1 - f, f));
   });
 }
 

@@ -235,7 +235,7 @@ void draw_tube_meshes() {
     const ComponentRecord& c = link.component[k];
     if (c.hidden()) continue;
     const Colour colour = component_colour(k);
-    use_component_colour(par.scmode, 0, "smoothtubes", colour);
+    use_component_colour(par.scmode, kTubeMaterial, colour);
     glsl_use_for(ShadedObject::Tubes);
     glsl_component_colour(colour.red, colour.green, colour.blue);
     Fingerprint shape;

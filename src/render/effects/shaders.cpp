@@ -355,11 +355,11 @@ void glsl_command(const CommandWords& line) {
   if (!program.graphics) return;
   const CurrentWindow view(windows[kViewWindow].id);
   constexpr OptionWord<> kOptions[] = {{"shader", choose_shader},
-                                     {"colour", choose_colour},
-                                     {"moff", [](const CommandWords& words) { options.moff = words.real(2); }},
-                                     {"off", [](const CommandWords&) { glsl_release(); }},
-                                     {"use", choose_target},
-                                     {"brcl", choose_brick_colour}};
+                                       {"colour", choose_colour},
+                                       {"moff", [](const CommandWords& words) { options.moff = words.real(2); }},
+                                       {"off", [](const CommandWords&) { glsl_release(); }},
+                                       {"use", choose_target},
+                                       {"brcl", choose_brick_colour}};
   if (!run_option(kOptions, line)) return report_messagef("!unknown option `%s'", line.word(1).c_str());
   redisplay_view();
 }

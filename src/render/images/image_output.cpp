@@ -160,7 +160,7 @@ void output_depth_buffer(std::string_view name) {
   const CurrentWindow current(windows[kViewWindow].id);
   const int width = windows[kViewWindow].width, height = windows[kViewWindow].height;
   draw_unseen_frame();
-  view.cache_state = 1;
+  view.cache_state = kCacheStale;
 
   // The two settings are places on the line of sight through the origin.
   const Vector3 middle{width / 2.0, height / 2.0, 0};

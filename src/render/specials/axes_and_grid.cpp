@@ -38,7 +38,7 @@ void draw_axes() {
 }
 
 void draw_frame_axes() {
-  use_material(2);
+  use_material(kArrowMaterial);
   for (const Vector3& axis : {kAxisX, kAxisY, kAxisZ}) draw_arrow(kOrigin, axis, par.fscale);
 }
 

@@ -79,8 +79,7 @@ void update_backdrop_corners() {
 }
 
 void reset_backdrop_colours() {
-  const PackedColour below = anaglyph_greys ? 0xff555555 : 0xff884422,
-                     above = anaglyph_greys ? 0xff292929 : 0xff330033;
+  const PackedColour below = anaglyph_greys ? 0xff555555 : 0xff884422, above = anaglyph_greys ? 0xff292929 : 0xff330033;
   for (int i = 0; i < 4; ++i) corners[i].colour = i < 2 ? below : above;
 }
 

@@ -51,40 +51,37 @@ double radius_of_byte(std::uint8_t byte) {
 
 // The drawing.
 
-void use_colour(const Colour& c) {
-  const auto channels = [&](double part) {
-    return std::array{float(part * c.red), float(part * c.green), float(part * c.blue), float(c.alpha)};
-  };
-  glMaterialfv(GL_FRONT_AND_BACK, GL_DIFFUSE, channels(1).data());
-  glMaterialfv(GL_FRONT_AND_BACK, GL_AMBIENT, channels(0.2).data());
-  glMaterialfv(GL_FRONT_AND_BACK, GL_EMISSION, channels(0).data());
+/// The glow of the material would tint every colour.
+void use_material_without_glow(MaterialIndex index) {
+  use_material(index);
+  constexpr float kBlack[] = {0, 0, 0, 1};
+  if (program.graphics) glMaterialfv(GL_FRONT_AND_BACK, GL_EMISSION, kBlack);
 }
 
 bool draw_cbc() {
   if (!mode_on) return false;
   cbc_ensure_records(link.bead_count);
   ensure_draw_tables();
-  constexpr int kCylinderMaterial = 7, kBeadMaterial = 1;
   if (program.graphics) {
     glPushAttrib(GL_ENABLE_BIT | GL_COLOR_BUFFER_BIT);
     glEnable(GL_BLEND);
     glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
   }
-  use_material(kCylinderMaterial);
+  use_material_without_glow(kCylinderMaterial);
   for_each_cylinder([](int b, int component) {
     if (link.component[component].hidden()) return;
     tube_quad.component = component, tube_quad.bead = b;
-    if (program.graphics) use_colour(records[b].cylinder);
+    light_with_colour(records[b].cylinder);
     draw_cylinder(link.position[b], link.position[link.next[b]], records[b].cylinder_radius);
   });
   if (!program.graphics) return true;
-  use_material(kBeadMaterial);
+  use_material_without_glow(kBeadMaterial);
   if (outer_sides_do()) glEnable(GL_CULL_FACE);
   for (int k = 0; k < link.component_count; ++k) {
     const ComponentRecord& c = link.component[k];
     if (c.hidden()) continue;
     for (int b = c.first; b <= c.last; ++b) {
-      use_colour(records[b].bead);
+      light_with_colour(records[b].bead);
       draw_bead(link.position[b], records[b].bead_radius);
     }
   }

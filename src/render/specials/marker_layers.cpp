@@ -25,9 +25,6 @@ namespace vortikal {
 
 namespace {
 
-constexpr DrawLayers kClusterLayer = 1u << 7, kEndLayer = 1u << 21;
-constexpr int kMarkerMaterial = 8;
-
 // The filled picture.
 
 struct TessSettings {
@@ -139,7 +136,7 @@ void tess_command(const CommandWords& line) {
 void draw_anchor_layer() {
   if (!par.anchor || !program.graphics) return;
   anchors_alloc();
-  use_material(4);
+  use_material(kAnchorMaterial);
   for (int b = 0; b < link.bead_count; ++b) draw_bead(anchor_positions[b], par.bradius);
   glPushAttrib(GL_ENABLE_BIT | GL_CURRENT_BIT);
   glDisable(GL_LIGHTING);

@@ -60,7 +60,7 @@ void draw_orientation_arrows() {
   const double radius = knot_drawing_mode & kTubeLayer ? par.sradius : par.cradius;
   const double height = 1.2 * radius + special_options.arrow_offset;
   for (int k = 0; k < link.component_count; ++k) {
-    lua_draw_hook(1, k);
+    component_draw_hook(1, k);
     if (!valid_component(k)) return;
     const ComponentRecord& c = link.component[k];
     const int inner = c.closed ? 0 : 1;
@@ -72,7 +72,7 @@ void draw_orientation_arrows() {
 
 /// For a nearly flat component, an arrow that stands on its plane.
 void draw_attitude_arrows() {
-  use_material(2);
+  use_material(kArrowMaterial);
   for (int k = 0; k < link.component_count; ++k) {
     const ComponentRecord& c = link.component[k];
     if (c.beads() <= 2) continue;

@@ -31,8 +31,6 @@ Vector3 label_offset;
 
 namespace {
 
-
-
 struct ColourOption {
   std::string_view word;
   PackedColour* colour;
@@ -43,7 +41,7 @@ const ColourOption kColourOptions[] = {
     {"cols", &special_colours.cols},   {"colt", &special_colours.colt}, {"colp", &line_style.point_colour},
     {"cola", &special_colours.cola},   {"colb", &special_colours.colb}, {"colc", &special_colours.colc},
     {"cold", &special_colours.cold},   {"colD", &special_colours.colD}, {"colV", &special_colours.colV},
-    {"colF", &special_colours.colF},      {"colo", &special_colours.colo}, {"colus", &special_colours.colus},
+    {"colF", &special_colours.colF},   {"colo", &special_colours.colo}, {"colus", &special_colours.colus},
     {"labcol", &special_colours.colc},
 };
 
@@ -213,14 +211,12 @@ void reset_3d_options(bool anaglyph) {
                      .colD = delaunay,
                      .colV = voronoi,
                      .colF = anaglyph ? 0xff999999 : 0xffffff00,
-.colus = sphere,
+                     .colus = sphere,
                      .colo = 0xff000000};
   line_style.point_colour = 0xffffffff;
-  
+
   gravity_direction = {0, -1, 0};
 }
-
-
 
 Colour readable_colour(const Colour& colour) {
   constexpr double kLeastContrast = 0.25, kDark = 0.35;

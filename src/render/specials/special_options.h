@@ -20,7 +20,7 @@ struct SpecialColours {
   PackedColour cola;                                  ///< bead numbers of graphs
   PackedColour colb, colc, cold;                      ///< lines and texts of bead labels; names of components
   PackedColour colD = 0xffffffff, colV = 0xff99ccff;  ///< Delaunay and Voronoi edges
-  PackedColour colF = 0xffffff00;  ///< field lines
+  PackedColour colF = 0xffffff00;                     ///< field lines
   PackedColour colus = 0xffffffff;                    ///< lines of the utility sphere
   PackedColour colo;                                  ///< orientation arrows
 };
@@ -34,7 +34,7 @@ struct SpecialOptions {
   Vector3 readout_position{10, 10, 0.1};  ///< pixels from the lower left corner, and the depth
   double arrow_scale = 1, arrow_offset = 0.1;
   int arrow_step = 20, arrow_start = 3;  ///< beads between orientation arrows, and before the first
-  };
+};
 extern SpecialOptions special_options;
 /// Added to the places of bead numbers, in pixels.
 extern Vector3 label_offset;

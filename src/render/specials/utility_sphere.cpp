@@ -102,7 +102,7 @@ void draw_in_place(void (*draw)()) {
 }
 void draw_lit_sphere() {
   if (look.style != kLuxo) return;
-  use_material(11);
+  use_material(kSphereMaterial);
   draw_after_translucent_tubes([] { draw_in_place(draw_sphere_solid); });
 }
 void draw_sphere_lines() {

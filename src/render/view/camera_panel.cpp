@@ -16,7 +16,8 @@ namespace {
 
 constexpr double kSmallestFov = 5, kLargestFov = 75, kNearest = 7, kFarthest = 102.2;
 
-int coupling = 2;  // 1 uncoupled, 2 coupled
+enum Coupling { kUncoupled = 1, kCoupled = 2 };
+int coupling = kCoupled;
 std::array<PanelObject*, 3> of_perspective{};
 
 void apply_camera_settings() {
@@ -30,14 +31,14 @@ void apply_camera_settings() {
 // A narrower picture from farther away shows the link in the same size.
 
 void camera_fov_changed() {
-  if (coupling == 2) {
+  if (coupling == kCoupled) {
     par.v_dist = std::clamp(view.recorded_distance * view.recorded_fov / par.fov, kNearest, kFarthest);
     update_control_panel();
   }
   apply_camera_settings();
 }
 void camera_distance_changed() {
-  if (coupling == 2) {
+  if (coupling == kCoupled) {
     par.fov = std::clamp(view.recorded_fov * view.recorded_distance / par.v_dist, kSmallestFov, kLargestFov);
     update_control_panel();
   }
@@ -45,7 +46,7 @@ void camera_distance_changed() {
 }
 
 void camera_projection_choice(int, int* mask) {
-  run_command({*mask == 2 ? "perspective" : "orthographic"});
+  run_command({*mask == kPerspective ? "perspective" : "orthographic"});
   update_control_panel();
 }
 
@@ -60,7 +61,7 @@ void build_camera_panel() {
 }
 
 void ghost_camera_panel() {
-  for (PanelObject* object : of_perspective) object->enabled = view.projection_mode == 2;
+  for (PanelObject* object : of_perspective) object->enabled = view.projection_mode == kPerspective;
 }
 
 }  // namespace

@@ -17,6 +17,7 @@
 #include "core/program.h"
 #include "core/strings.h"
 #include "render/appearance/colour.h"
+#include "render/appearance/component_colours.h"
 #include "render/appearance/materials.h"
 #include "render/camera/camera.h"
 #include "render/draw/draw_knot.h"
@@ -56,7 +57,7 @@ StereoSettings settings;
 /// What anaglyph mode replaces.
 struct {
   double saturation = 1;
-  int scmode = 2;
+  int scmode = kHueRamp;
 } in_colour;
 /// The camera for one eye, while the view belongs to two.
 std::optional<Matrix4> single_eye;
@@ -92,7 +93,7 @@ void stereo_eye_frustum(Eye eye) {
     view.base_matrix[12 + i] = -vec_dot(rows[i], from);
   }
   glLoadMatrixd(view.base_matrix.m.data());
-  view.cache_state = 1;
+  view.cache_state = kCacheStale;
 }
 
 void back_to_single_eye() {
@@ -171,19 +172,20 @@ bool draw_stereo_frame() {
 
 void use_eye_greys() {
   const auto [left, right] = settings.greys;
-  set_material_colour("L", left, left, left);
-  for (const char* material : {"R", "cyl"}) set_material_colour(material, right, right, right);
+  set_material_diffuse(kTubeMaterial, {left, left, left});
+  for (const MaterialIndex material : {kRightEyeMaterial, kCylinderMaterial})
+    set_material_diffuse(material, {right, right, right});
 }
 
 void use_anaglyph_colours() {
   in_colour = {par.saturation, par.scmode};
   par.saturation = 0;
-  par.scmode = 1;
+  par.scmode = kMaterialColour;
   hsv_saturation_scale = settings.saturation;
   use_eye_greys();
-  set_material_colour("bead", 1, 1, 1);
-  set_material_colour("bead", 'e', 0.2, 0.2, 0.2);
-  set_material_colour("arrow", 1, 1, 1);
+  set_material_diffuse(kBeadMaterial, {1, 1, 1});
+  set_material_colour(kBeadMaterial, MaterialPart::Emission, {0.2, 0.2, 0.2});
+  set_material_diffuse(kArrowMaterial, {1, 1, 1});
   reset_3d_options(true);
   reset_backdrop_colours();
 }

@@ -38,14 +38,13 @@ void block_draw_all() {
   if (!blocks_shown || !program.graphics) return;
   const double half_diagonal = std::sqrt(3) / 2;  // of a cube with edges of length 1
   glPushAttrib(GL_ENABLE_BIT | GL_LIGHTING_BIT | GL_CURRENT_BIT);
-  use_material(3);
+  use_material(kBoxMaterial);
   const float black[] = {0, 0, 0, 1};  // a highlight would whiten the whole of a face
   glMaterialfv(GL_FRONT_AND_BACK, GL_SPECULAR, black);
-  glColorMaterial(GL_FRONT_AND_BACK, GL_AMBIENT_AND_DIFFUSE);
-  glEnable(GL_COLOR_MATERIAL);
   glsl_use_for(ShadedObject::Scenery);
   for (const auto& [name, position, size, colour] : blocks) {
-    glColor4d(colour.red, colour.green, colour.blue, colour.alpha);
+    glColor4d(colour.red, colour.green, colour.blue, colour.alpha);  // for a view without lighting
+    light_with_colour(colour, 1);
     glPushMatrix();
     glTranslated(position.x, position.y, position.z);
     glScaled(size.x, size.y, size.z);

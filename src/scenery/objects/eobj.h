@@ -10,6 +10,7 @@
 #include "platform/gl_objects.h"
 #include "platform/picture_encoder.h"
 #include "render/appearance/colour.h"
+#include "render/appearance/materials.h"
 
 namespace vortikal {
 
@@ -67,8 +68,8 @@ using EobjPointer = std::shared_ptr<EobjObject>;
 struct EobjSettings {
   double vertex_scale = 1;
   bool old_fancy_normals = false;  ///< in F lines the normal stands before its vertex
-  int material = 3;
-  bool new_method = false;  ///< draws in material 3, whatever `material` says
+  MaterialIndex material = kBoxMaterial;
+  bool new_method = false;  ///< draws in the material of boxes, whatever `material` says
 };
 extern EobjSettings eobj_settings;
 

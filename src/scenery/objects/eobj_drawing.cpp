@@ -24,7 +24,7 @@ void gl_switch(GLenum capability, bool on) {
 /// Draws entities one after another and changes only what differs from the one before.
 class EntityPen {
  public:
-  EntityPen(int material, bool culled) : material_(material), culled_(culled) {
+  EntityPen(MaterialIndex material, bool culled) : material_(material), culled_(culled) {
     glDisable(GL_COLOR_MATERIAL);
     set_shiny(true);
     set_sizes();
@@ -62,9 +62,8 @@ class EntityPen {
 
   /// Not by GL_COLOR_MATERIAL: drivers skip a colour that is the current one, also after the material has changed.
   void set_colour() const {
-    const float channels[] = {float(colour_.red), float(colour_.green), float(colour_.blue), float(colour_.alpha)};
-    glColor4fv(channels);
-    glMaterialfv(GL_FRONT_AND_BACK, GL_AMBIENT_AND_DIFFUSE, channels);
+    glColor4d(colour_.red, colour_.green, colour_.blue, colour_.alpha);
+    light_with_colour(colour_, 1);
   }
 
   void set_sizes() const {
@@ -84,7 +83,7 @@ class EntityPen {
     glEnd();
   }
 
-  const int material_;
+  const MaterialIndex material_;
   bool lit_ = true, culled_, textured_ = false, shiny_ = true;
   double point_size_ = 1, line_width_ = 1;
   Colour colour_{1, 1, 1, 1};
@@ -102,7 +101,7 @@ void SurfacePicture::bind() {
 
 void eobj_draw(const EobjObject& object) {
   glPushAttrib(GL_ENABLE_BIT | GL_LIGHTING_BIT | GL_LINE_BIT | GL_POINT_BIT);
-  EntityPen pen(eobj_settings.new_method ? 3 : eobj_settings.material, object.flags & kEobjCulled);
+  EntityPen pen(eobj_settings.new_method ? kBoxMaterial : eobj_settings.material, object.flags & kEobjCulled);
   for (const EobjEntity& entity : object.entities) pen.eobj_draw_entity(object, entity);
   glPopAttrib();
 }

@@ -32,7 +32,7 @@ namespace {
 struct KeptDefaults {
   int group = 0, priority = 0;
   double vertex_scale = 1, scale = 1;
-  int material = 3;
+  MaterialIndex material = kBoxMaterial;
 };
 KeptDefaults kept;
 

@@ -56,11 +56,11 @@ void set_colour(const CommandWords& line) {
 }
 
 void set_material(const CommandWords& line) {
-  constexpr int kLastMaterial = 13;
+  constexpr int kLastMaterial = kMaterialCount - 1;
   if (line.count() == 2) {
     const int n = line.integer(2);
     if (n < 0 || n > kLastMaterial) return report_messagef("!materials have numbers from 0 to %d", kLastMaterial);
-    eobj_settings.material = n;
+    eobj_settings.material = MaterialIndex(n);
   }
   output_textf("eobj material is %d\n", eobj_settings.material);
 }

@@ -1,6 +1,5 @@
 #pragma once
 
-
 namespace vortikal {
 
 /// `colour show`: replaces the scene by all named colours, as blocks in a cube of red, green and blue. A click on one

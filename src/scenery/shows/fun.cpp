@@ -65,9 +65,9 @@ void fun_colours() {
 /// Now and then the tubes glow red until the next call.
 void flicker() {
   static bool glowing = false;
-  if (glowing) set_material_colour("knot", 'e', 0, 0, 0);
+  if (glowing) set_material_colour(kCylinderMaterial, MaterialPart::Emission, {0, 0, 0});
   glowing = one_in(20);
-  if (glowing) set_material_colour("knot", 'e', 1, 0, 0);
+  if (glowing) set_material_colour(kCylinderMaterial, MaterialPart::Emission, {1, 0, 0});
 }
 
 void double_tubes() {

@@ -13,8 +13,8 @@
 #include "core/program.h"
 #include "render/appearance/materials.h"
 #include "render/draw/beads.h"
-#include "render/view/draw_params.h"
 #include "render/draw/tube_geometry.h"
+#include "render/view/draw_params.h"
 #include "tangle/calculator/calculator.h"
 #include "tangle/calculator/tangle.h"
 
@@ -24,7 +24,6 @@ namespace {
 
 constexpr double kHalfSize = 3;  ///< of a tangle, in units of the view
 constexpr double kStrand = 0.06, kBead = 0.18;
-constexpr int kStrandMaterial = 7, kBeadMaterial = 1;
 
 void draw_tangle(Tangle& tangle, const std::string& label) {
   if (!tangle.box_valid) {
@@ -35,7 +34,7 @@ void draw_tangle(Tangle& tangle, const std::string& label) {
   glPushMatrix();
   const double scale = kHalfSize * tangle.display_scale;
   glScaled(scale, scale, scale);
-  use_material(kStrandMaterial);
+  use_material(kCylinderMaterial);
   for (const Bead& bead : tangle.beads)
     for (const Bead* other : bead.neighbour)
       if (other && &bead < other) draw_cylinder(bead.position, other->position, kStrand);

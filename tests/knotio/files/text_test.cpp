@@ -1,5 +1,6 @@
 #include "core/link.h"
 #include "knotio/objects/scene.h"
+#include "render/appearance/component_colours.h"
 #include "support/session.h"
 
 namespace vortikal {
@@ -64,7 +65,7 @@ const Output kTriangle[] = {
 TEST_F(KnotText, OtherProgramsGetTheirFormats) {
   append_component({{0, 0, 0}, {1, 0, 0}, {0, 1.5, 0}}, true);
   link.name.clear();
-  par.scmode = 4;  // own colours, not hues
+  par.scmode = kOwnColours;  // own colours, not hues
   link.component[0].red = 0.5, link.component[0].green = 0, link.component[0].blue = 1;
   for (const Output& output : kTriangle) {
     EXPECT_EQ(type(std::string("save x ") + output.format), "knot saved to `x' as plain text\n");

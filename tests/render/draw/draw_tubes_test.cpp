@@ -4,6 +4,7 @@
 #include "core/geometry.h"
 #include "core/link.h"
 #include "core/numbers.h"
+#include "render/appearance/component_colours.h"
 #include "render/draw/draw_function.h"
 #include "render/draw/draw_knot.h"
 #include "render/draw/swept_tube.h"
@@ -251,7 +252,7 @@ TEST_F(DrawnTubes, TheLookIsKept) {
   type("cradius = 0.3; mode cb; ccmode = 4; parsave; cradius = 1; mode s; ccmode = 1; parrestore");
   EXPECT_EQ(par.cradius, 0.3);
   EXPECT_EQ(knot_drawing_mode, 18u);
-  EXPECT_EQ(par.ccmode, 1);
+  EXPECT_EQ(par.ccmode, kMaterialColour);
   par.dirty = 0;
   type("trz = 1; bradius = 0.5; ncurve = 5");
   EXPECT_EQ(par.dirty, 1);  // beads are on show
