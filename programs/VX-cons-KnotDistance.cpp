@@ -47,7 +47,7 @@ int main(int count, char** words) {
 
   // The neighbours go into a file. For a tree they have no more crossings than its root.
   const std::string path = std::string(words[1]) + "-knots";
-  const int slot = find_knot_slot(p, q);
+  const int slot = check_for_rational(p, q);
   if (slot < 0) return constructor_fails(text_printf("rational knot %d/%d not found in database", p, q));
   std::string pairs;
   int found = 0;

@@ -151,7 +151,7 @@ const Entry& in_turn(const std::vector<Entry>& list, std::size_t holder) {
 std::vector<PlacedTangleHolder> shown_holders() {
   if (!holders.shown) return {};
   const ViewFrame seen;
-  std::vector<PlacedTangleHolder> discs = placed_holders;
+  std::vector<PlacedTangleHolder> discs = tangleHolderForDisplay;
   for (PlacedTangleHolder& disc : discs) disc.centre = seen(disc.centre);
   return discs;
 }

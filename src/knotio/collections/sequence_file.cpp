@@ -126,7 +126,7 @@ std::optional<int> SequenceFile::whole_number() {
 std::optional<Knot> SequenceFile::sequence_read_cube() {
   if (in_.take(4) != "CUBE") return end();
   in_.read_unsigned_be();
-  std::optional<std::vector<Vector3>> polygon = read_cube_payload(in_);
+  std::optional<std::vector<Vector3>> polygon = cube_read(in_);
   if (!polygon) return end_silently();
   return closed_component(std::move(*polygon));
 }

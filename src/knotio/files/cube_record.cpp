@@ -15,7 +15,7 @@ std::size_t bytes_of_steps(std::size_t n) {
 
 }  // namespace
 
-bool write_cube_record(ByteWriter& out, std::span<const Vector3> polygon, bool open) {
+bool cube_write(ByteWriter& out, std::span<const Vector3> polygon, bool open) {
   const std::size_t n = polygon.size() - open;
   std::string steps(bytes_of_steps(n), '\0');
   std::size_t bit = 0;
@@ -42,7 +42,7 @@ bool write_cube_record(ByteWriter& out, std::span<const Vector3> polygon, bool o
   return true;
 }
 
-std::optional<std::vector<Vector3>> read_cube_payload(ByteReader& in) {
+std::optional<std::vector<Vector3>> cube_read(ByteReader& in) {
   const std::size_t n = in.read_unsigned_be();
   IntVector3 place;
   place.x = in.read_int_be(), place.y = in.read_int_be(), place.z = in.read_int_be();

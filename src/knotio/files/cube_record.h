@@ -14,8 +14,8 @@ namespace vortikal {
 
 /// The whole record with its tag. False after a message, and then nothing is written, when a step isn't of length 1.
 /// An open arc has no closing step, and its last point isn't among those that are read back.
-bool write_cube_record(ByteWriter& out, std::span<const Vector3> polygon, bool open = false);
+bool cube_write(ByteWriter& out, std::span<const Vector3> polygon, bool open = false);
 /// Reads what follows the length; nothing after a message when it is damaged.
-std::optional<std::vector<Vector3>> read_cube_payload(ByteReader& in);
+std::optional<std::vector<Vector3>> cube_read(ByteReader& in);
 
 }  // namespace vortikal

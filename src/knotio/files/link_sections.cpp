@@ -268,7 +268,7 @@ bool read_beads(ByteReader& in) {
   return true;
 }
 bool read_lattice_polygon(ByteReader& in) {
-  const std::optional<std::vector<Vector3>> polygon = read_cube_payload(in);
+  const std::optional<std::vector<Vector3>> polygon = cube_read(in);
   if (!polygon || !append_beads(polygon->size())) return false;
   std::ranges::copy(*polygon, last_beads(polygon->size()).begin());
   return true;

@@ -79,7 +79,7 @@ class KnotTarget : public SectionTarget {
       filament.blue = payload.read_float_be();
       knot_.own_colours = true;
     } else if (tag == "CUBE") {
-      const std::optional<std::vector<Vector3>> polygon = read_cube_payload(payload);
+      const std::optional<std::vector<Vector3>> polygon = cube_read(payload);
       if (!polygon) return false;
       points.insert(points.end(), polygon->begin(), polygon->end());
     } else {

@@ -105,7 +105,7 @@ std::optional<std::string> knot_file_content(int format) {
     const std::span<const Vector3> points(&link.position[c.first], std::size_t(c.beads()));
     if (format != kLattice)
       write_points(out, coordinates->second, points, c.closed);
-    else if (!write_cube_record(out, points)) {
+    else if (!cube_write(out, points)) {
       report_message("!bad increment seen!  this file format is for cubic lattice knots only");
       return {};
     }

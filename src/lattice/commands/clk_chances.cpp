@@ -27,7 +27,7 @@ void apply_chances(int component) {
     c.probabilities = {lattice.minus2, lattice.zero, lattice.plus2};
   }
 }
-void apply_fugacity(ChancesReport report, int component) {
+void bfacf_init_values(ChancesReport report, int component) {
   const MoveProbabilities chances = MoveProbabilities::from_fugacity(lattice.z);
   lattice.minus2 = chances.minus2, lattice.zero = chances.zero, lattice.plus2 = chances.plus2;
   apply_chances(component);
@@ -54,11 +54,11 @@ void init_q_probs() {
   init_probabilities_q(*main_engine, par.verbose, lattice.z, lattice_q);
 }
 
-void z(const CommandWords& line) {
+void clk_z(const CommandWords& line) {
   const std::string& word = line.word(1);
   if (word.empty()) {
     if (par.verbose) output_textf("z = %.12f\n", lattice.z);
-    return apply_fugacity(kQuietChances);
+    return bfacf_init_values(kQuietChances);
   }
   const double wanted =
       word[0] == 'c' ? kCriticalFugacity + parse_value(std::string_view(word).substr(1)).real : line.real(1);
@@ -66,10 +66,10 @@ void z(const CommandWords& line) {
     return report_messagef("!`%s' is no fugacity", word.c_str());
   lattice.z = wanted;
   init_q_probs();
-  apply_fugacity(kQuietChances, line.count() > 1 ? line.integer(2) : -1);
+  bfacf_init_values(kQuietChances, line.count() > 1 ? line.integer(2) : -1);
 }
 
-void zlen(const CommandWords& line) {
+void clk_zlen(const CommandWords& line) {
   if (knot_name.empty()) return report_message("!no last knot loaded");
   const int length = line.integer(1);
   output_textf("trying to find a z-value for %s at length %d... ", knot_name.c_str(), length);
@@ -81,16 +81,16 @@ void zlen(const CommandWords& line) {
   lattice.z = *found;
   output_textf("found it!\nsetting z to %.12f\n", lattice.z);
   init_q_probs();
-  apply_fugacity(kQuietChances);
+  bfacf_init_values(kQuietChances);
 }
 
-void q(const CommandWords& line) {
+void clk_q(const CommandWords& line) {
   if (!line.count()) return output_textf("q = %f\n", lattice_q);
   lattice_q = line.real(1);
   init_q_probs();
 }
 
-void prob(const CommandWords& line) {
+void clk_prob(const CommandWords& line) {
   lattice.minus2 = line.real(1), lattice.zero = line.real(2), lattice.plus2 = line.real(3);
   apply_chances(line.count() > 3 ? line.integer(4) : -1);
   update_control_panel();
@@ -102,7 +102,7 @@ constexpr struct {
 } kMethodNames[] = {{kBfacf, "BFACF"},   {kKjc, "KJC"},       {kMove0Only, "move 0 only"},
                     {kBfacfQ, "BFACFq"}, {kBfacfX, "BFACFx"}, {kPivot, "pivot"}};
 
-void method(const CommandWords& line) {
+void clk_method(const CommandWords& line) {
   constexpr OptionWord<LatticeMethod> kWords[] = {
       {"BFACF", kBfacf},     {"BFACFq", kBfacfQ},         {"kjc", kKjc},      {"pivot", kPivot},
       {"move0", kMove0Only}, {"move 0 only", kMove0Only}, {"BFACFx", kBfacfX}};
@@ -121,12 +121,12 @@ void method(const CommandWords& line) {
 void print_energy_parameters() {
   output_text(energy_blurt_values() + "\n");
 }
-void energy(const CommandWords& line) {
+void clk_energy(const CommandWords& line) {
   set_int_switch(lattice.energy_filtering, line, 1, "energy filtering");
   if (main_engine) main_engine->energy_filtering = lattice.energy_filtering;
   if (lattice.energy_filtering) print_energy_parameters();
 }
-void epar(const CommandWords& line) {
+void clk_epar(const CommandWords& line) {
   const std::string& word = line.word(1);
   LatticeEnergyParameters values = lattice_energy_parameters();
   const bool one = line.count() == 2 && line.numeric(2);
@@ -144,18 +144,18 @@ void epar(const CommandWords& line) {
   print_energy_parameters();
 }
 /// The fugacity that belongs to an energy, by a cubic that was fitted to it.
-void mfunction(const CommandWords& line) {
+void clk_z_from_energy(const CommandWords& line) {
   constexpr double kUsualNu = -0.26;
   const LatticeEnergyParameters values{line.real(1), line.real(2), line.count() >= 3 ? line.real(3) : kUsualNu};
   const double x = -values.A * std::exp(-values.kappa) - values.nu;
   set_lattice_energy_parameters(values);
   execute_commandf("bfacf z %f", std::exp(-(9.184 + x * (-88.442 + x * (342.092 - x * 439.047)))));
 }
-void ereport(const CommandWords&) {
+void energy_report(const CommandWords&) {
   if (main_engine) output_textf("%s, E = %f\n", energy_blurt_values().c_str(), lattice_energy(*main_engine));
 }
 
-void nedges(const CommandWords& line) {
+void clk_nedges(const CommandWords& line) {
   if (line.count() < 2) return;
   const EdgeLimits limits{line.integer(1), line.integer(2)};
   const int component = line.count() > 2 ? line.integer(3) : -1;
@@ -164,7 +164,7 @@ void nedges(const CommandWords& line) {
   output_textf(" to %d <= nedges <= %d\n", limits.lower, limits.upper);
   default_edge_limits = limits;
 }
-void minedges(const CommandWords& line) {
+void clk_minedges(const CommandWords& line) {
   const int k = line.integer(1);
   if (main_engine && k >= 0 && k < std::ssize(main_engine->components))
     main_engine->components[k].limits.lower = line.integer(2) + 2;
@@ -175,7 +175,7 @@ void set_frozen(const CommandWords& line, bool freeze) {
   if (main_engine && freeze_component(*main_engine, k, freeze))
     output_textf("Component #%d %s\n", k, freeze ? "frozen" : "thawed");
 }
-void efreeze(const CommandWords& line) {
+void clk_efreeze(const CommandWords& line) {
   if (nuthin_loaded()) return;
   IntVector3 site{line.integer(1), line.integer(2), line.integer(3)};
   if (line.count() == 1) {
@@ -184,10 +184,10 @@ void efreeze(const CommandWords& line) {
   }
   const int e = clk_get_edge(*main_engine, site);
   if (e < 0) return report_messagef("!no edge found starting at (%d, %d, %d)", site.x, site.y, site.z);
-  freeze_edge(*main_engine, e);
+  freezeEdge(*main_engine, e);
 }
 /// The half of the knot on the negative x side.
-void sfreeze(const CommandWords&) {
+void clk_sfreeze(const CommandWords&) {
   constexpr double kSide = -0.5;
   if (nuthin_loaded()) return;
   const EdgeMap map(*main_engine);
@@ -195,26 +195,26 @@ void sfreeze(const CommandWords&) {
     if (link.position[bead].x > kSide || link.position[link.next[bead]].x > kSide) return;
     const int e = map.starting_at(ivec_from_vec(link.position[bead]) + main_engine->offset);
     if (e < 0) return report_messagef("!no edge found starting at bead %d", bead);
-    freeze_edge(*main_engine, e);
+    freezeEdge(*main_engine, e);
     if (par.verbose) output_textf("clk efreeze %d\n", bead);
   });
 }
 
 constexpr OptionWord<> kOptions[] = {
-    {"z", z},
-    {"zlen", zlen},
-    {"q", q},
-    {"prob", prob},
-    {"method", method},
-    {"energy", energy},
-    {"epar", epar},
-    {"mfunction", mfunction},
-    {"ereport", ereport},
-    {"nedges", nedges},
-    {"minedges", minedges},
-    {"efreeze", efreeze},
-    {"sfreeze", sfreeze},
-    {"mar11", sfreeze},
+    {"z", clk_z},
+    {"zlen", clk_zlen},
+    {"q", clk_q},
+    {"prob", clk_prob},
+    {"method", clk_method},
+    {"energy", clk_energy},
+    {"epar", clk_epar},
+    {"mfunction", clk_z_from_energy},
+    {"ereport", energy_report},
+    {"nedges", clk_nedges},
+    {"minedges", clk_minedges},
+    {"efreeze", clk_efreeze},
+    {"sfreeze", clk_sfreeze},
+    {"mar11", clk_sfreeze},
     {"freeze", [](const CommandWords& line) { set_frozen(line, true); }},
     {"thaw", [](const CommandWords& line) { set_frozen(line, false); }},
 };

@@ -74,7 +74,7 @@ namespace {
 
 // Engine to link.
 
-std::vector<Vector3> component_points(const CubicLatticeKnot& engine, const LatticeComponent& c) {
+std::vector<Vector3> clk_component_to_beads(const CubicLatticeKnot& engine, const LatticeComponent& c) {
   std::vector<Vector3> points;
   const auto add = [&](const IntVector3& site) { points.push_back(vec_from_ivec(site - engine.offset)); };
   for (int i = 0, e = c.first; i < c.nedges; ++i, e = engine.next(e))
@@ -108,7 +108,7 @@ bool clk_show_engine() {
   clear_link();
   link.name = engine_notes.name;
   scene_meta = engine_notes.meta;
-  for (const LatticeComponent& c : engine.components) append_component(component_points(engine, c), !c.open);
+  for (const LatticeComponent& c : engine.components) append_component(clk_component_to_beads(engine, c), !c.open);
   pending_iteration = int(std::min<std::int64_t>(engine.iterations, INT_MAX));
   return true;
 }
@@ -125,7 +125,7 @@ bool load_engine_from_link() {
   engine_notes = {link.name, scene_meta};
   main_engine->energy_filtering = lattice.energy_filtering;
   lattice.edited = false;
-  apply_fugacity(kReportChances);
+  bfacf_init_values(kReportChances);
   prepare_method();
   if (!clk_show_engine()) return true;
   jitter_if_wanted();
@@ -164,7 +164,7 @@ bool bfacf_load_news(std::string_view news) {
 
 namespace {
 
-void init(const CommandWords& line) {
+void clk_init(const CommandWords& line) {
   if (line.count() == 1 && match_abbrev(line.word(1), "knotmode")) return show_lattice_style();
   lattice = {};
   main_engine.reset();
@@ -174,10 +174,10 @@ void init(const CommandWords& line) {
     set_idle_command("");
     bfacf_set_show();
   }
-  apply_fugacity(kQuietChances);
+  bfacf_init_values(kQuietChances);
 }
 
-void size(const CommandWords& line) {
+void set_lattice_size(const CommandWords& line) {
   constexpr int kSmallest = 10;
   constexpr double kMostSites = 1e9;
   const int n = line.count();
@@ -196,7 +196,7 @@ void size(const CommandWords& line) {
                format_memory_size(double(lattice_size.sites())).c_str());
 }
 
-void load(const CommandWords& line) {
+void clk_load(const CommandWords& line) {
   if (line.count() == 1) {
     const std::string& name = line.word(1);
     const std::string path = name.find('/') == name.npos ? "mscl/" + name : name;
@@ -206,12 +206,12 @@ void load(const CommandWords& line) {
   load_engine_from_link();
 }
 
-void copy(const CommandWords&) {
+void clk_copy(const CommandWords&) {
   refill_after_edits();
   if (clk_show_engine()) centre_if_wanted();
 }
 
-void combine(const CommandWords& line) {
+void clk_combine(const CommandWords& line) {
   if (!main_engine) return report_message("!nothing in the BFACF engine to combine");
   const KeptLink link_before;
   if (line.count() && !load_knot_file(line.word(1))) return;
@@ -229,7 +229,7 @@ void combine(const CommandWords& line) {
   lattice.auto_centre = auto_centre;
 }
 
-void news(const CommandWords& line) {
+void clk_news_command(const CommandWords& line) {
   const std::string& word = line.word(1);
   if (!word.empty() && word[0] >= 'A' && word[0] <= 'Z') {
     bfacf_load_news(word);
@@ -247,7 +247,7 @@ void news(const CommandWords& line) {
 }
 
 /// Appends the engine's knot to the open sequence.
-void write(const CommandWords&) {
+void clk_write(const CommandWords&) {
   if (nuthin_loaded()) return;
   ByteWriter records;
   for (const LatticeComponent& c : main_engine->components) {
@@ -255,19 +255,19 @@ void write(const CommandWords&) {
     for (int i = 0, e = c.first; i < c.nedges; ++i, e = main_engine->next(e))
       polygon.push_back(vec_from_ivec(main_engine->edges[e].start - main_engine->offset));
     if (c.open) polygon.push_back(vec_from_ivec(main_engine->end_of(c.last) - main_engine->offset));
-    if (!write_cube_record(records, polygon, c.open)) return;
+    if (!cube_write(records, polygon, c.open)) return;
   }
   sequence_write(records.bytes());
 }
 
 constexpr OptionWord<> kOptions[] = {
-    {"init", init},
-    {"size", size},
-    {"load", load},
-    {"copy", copy},
-    {"combine", combine},
-    {"news", news},
-    {"write", write},
+    {"init", clk_init},
+    {"size", set_lattice_size},
+    {"load", clk_load},
+    {"copy", clk_copy},
+    {"combine", clk_combine},
+    {"news", clk_news_command},
+    {"write", clk_write},
     {"canload", [](const CommandWords&) { output_text(is_safe() ? "true\n" : "false\n"); }},
     {"centre", [](const CommandWords& line) { set_bool_switch(lattice.auto_centre, line, 1, "auto-centering"); }},
     {"center", [](const CommandWords& line) { set_bool_switch(lattice.auto_centre, line, 1, "auto-centering"); }},

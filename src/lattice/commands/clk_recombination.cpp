@@ -99,7 +99,7 @@ void forget_counts() {
   record.below = record.within = record.above = 0;
   record.histogram.assign(record.high - record.low + 1, 0);
 }
-void count_site(const EdgePair& site) {
+void recombo_record_values(const EdgePair& site) {
   const int distance = clk_arc_distance(*main_engine, site.first, site.second);
   if (distance < record.low) return void(++record.below);
   if (distance > record.high) return void(++record.above);
@@ -117,7 +117,7 @@ void write_line(const std::string& text) {
   record.file.write(text);
   record.file.flush();
 }
-void open_record(const std::string& name) {
+void recombo_record(const std::string& name) {
   close_record();
   GrowingFile file(name);
   if (!file) return;
@@ -155,18 +155,18 @@ void set_range(const CommandWords& line) {
   output_textf("recording recombo sites at distances from %d to %d\n", record.low, record.high);
 }
 
-void stats(const CommandWords& line) {
+void recombo_stats(const CommandWords& line) {
   const std::string& word = line.word(2);
   const int n = line.count();
   if (n == 2 && match_abbrev(word, "close")) {
     if (!close_record()) report_message("!nothing open that can be closed");
     return;
   }
-  if (n == 3 && match_abbrev(word, "open")) return open_record(line.word(3));
+  if (n == 3 && match_abbrev(word, "open")) return recombo_record(line.word(3));
   if ((n == 2 || n == 3) && match_abbrev(word, "write")) return recombo_record_write(line.word(3));
   if (match_abbrev(word, "range")) return set_range(line);
   if (n > 1) return report_message("!invalid usage");
-  if (!nuthin_loaded()) std::ranges::for_each(recombo_scan_sites(*main_engine), count_site);
+  if (!nuthin_loaded()) std::ranges::for_each(recombo_scan_sites(*main_engine), recombo_record_values);
 }
 
 // Single sites.
@@ -186,7 +186,7 @@ SiteFrame site_frame(const EdgePair& site) {
   return frame;
 }
 
-void list_site(const EdgePair& site) {
+void recombo_list(const EdgePair& site) {
   const CubicLatticeKnot& engine = *main_engine;
   const LatticeEdge &e1 = engine.edges[site.first], &e2 = engine.edges[site.second];
   const IntVector3 a = e1.start - engine.offset, b = e2.start - engine.offset;
@@ -197,7 +197,7 @@ void list_site(const EdgePair& site) {
 }
 
 /// Turns the link so that the first site lies at the origin.
-void orient(const std::vector<EdgePair>& sites) {
+void recombo_orient(const std::vector<EdgePair>& sites) {
   if (sites.empty()) return output_text("can't find a suitable site\n");
   const SiteFrame frame = site_frame(sites[0]);
   if (!clk_show_engine()) return;
@@ -247,13 +247,13 @@ void set_distance(const CommandWords& line) {
   output_text("\n");
 }
 
-void recombo(const CommandWords& line) {
+void clk_recombo(const CommandWords& line) {
   const std::string& word = line.word(1);
   if (match_abbrev(word, "limit"))
     return void(set_bool_switch(recombination_rules.limiting, line, 2, "recombo limiting"));
   if (match_abbrev(word, "direct")) return void(set_bool_switch(recombination_rules.direct, line, 2, "recombo direct"));
   if (match_abbrev(word, "distance")) return set_distance(line);
-  if (match_abbrev(word, "stats")) return stats(line);
+  if (match_abbrev(word, "stats")) return recombo_stats(line);
   const bool shows = match_abbrev(word, "showsites"), orients = match_abbrev(word, "orient"),
              lists = match_abbrev(word, "list");
   if (!word.empty() && !shows && !orients && !lists) return report_message("!unknown option");
@@ -267,14 +267,14 @@ void recombo(const CommandWords& line) {
   }
   const std::vector<EdgePair> sites = recombo_scan_sites(*main_engine);
   if (shows) return show_sites(sites, line.count() > 1);
-  if (orients) return orient(sites);
-  std::ranges::for_each(sites, list_site);
+  if (orients) return recombo_orient(sites);
+  std::ranges::for_each(sites, recombo_list);
 }
 
 constexpr OptionWord<> kOptions[] = {
     {"tclasp", [](const CommandWords& line) { passage_command(clasps, line); }},
     {"parsites", [](const CommandWords& line) { passage_command(parallels, line); }},
-    {"recombo", recombo},
+    {"recombo", clk_recombo},
 };
 
 }  // namespace

@@ -21,7 +21,7 @@ struct LengthWindow {
   std::size_t next = 0;
 } window;
 
-void moves(const CommandWords& line) {
+void clk_moves(const CommandWords& line) {
   Measurement measurement("TB");
   if (nuthin_loaded()) return;
   measurement.answered();
@@ -35,17 +35,17 @@ void moves(const CommandWords& line) {
   data_record_int_at('B', moves.plus2, 2);
 }
 
-void nsticks(const CommandWords&) {
+void clk_nsticks(const CommandWords&) {
   if (!nuthin_loaded()) output_textf("%d\n", bfacf_number_sticks(*main_engine));
 }
-void stos(const CommandWords&) {
+void clk_stos(const CommandWords&) {
   if (!nuthin_loaded()) output_textf("%f\n", bfacf_stos());
 }
-void vtos(const CommandWords&) {
+void clk_vtos(const CommandWords&) {
   if (!nuthin_loaded()) output_textf("%f\n", bfacf_vtos());
 }
 
-void statistics(const CommandWords&) {
+void clk_statistics(const CommandWords&) {
   if (nuthin_loaded()) return;
   const std::array<int, 4> counts = clk_get_statistics(*main_engine);
   const double sum = std::accumulate(counts.begin(), counts.end(), 0.0);
@@ -53,7 +53,7 @@ void statistics(const CommandWords&) {
     output_textf("case %d: %d (%.1f%%)%s", i + 1, counts[i], 100 * counts[i] / sum, i < 3 ? ", " : "\n");
 }
 
-void info(const CommandWords&) {
+void bfacf_info(const CommandWords&) {
   if (nuthin_loaded()) return;
   const CubicLatticeKnot& engine = *main_engine;
   output_textf("number of filled lattice sites is %ld, lattice offset is (%d, %d, %d), %s iterations (%ld)\n",
@@ -80,7 +80,7 @@ void average(bool print) {
   if (print) output_textf("%f\n", mean);
   measurement.answer(mean);
 }
-void length(const CommandWords& line) {
+void bfacf_length(const CommandWords& line) {
   constexpr std::size_t kMostShown = 30;
   const std::string& word = line.word(1);
   if (match_abbrev(word, "window")) return set_window(line.integer(2));
@@ -91,11 +91,11 @@ void length(const CommandWords& line) {
   output_text("\n");
 }
 
-void check(const CommandWords&) {
+void clk_check(const CommandWords&) {
   if (!nuthin_loaded()) output_text(clk_check_lattice(*main_engine) ? "lattice checks out\n" : "oh oh\n");
 }
 
-void test(const CommandWords&) {
+void clk_test(const CommandWords&) {
   if (!main_engine) return report_message("!nuthin' to test!");
   for (std::size_t k = 0; k < main_engine->components.size(); ++k) {
     const LatticeComponent& c = main_engine->components[k];
@@ -107,7 +107,7 @@ void test(const CommandWords&) {
   }
 }
 
-void vxinfo(const CommandWords& line) {
+void clk_vxinfo(const CommandWords& line) {
   if (nuthin_loaded()) return;
   if (!line.count()) return report_message("!needs a filename");
   const std::string& name = line.word(1);
@@ -116,7 +116,7 @@ void vxinfo(const CommandWords& line) {
       : report_messagef("!couldn't write to file `%s'", name.c_str());
 }
 
-void distance(const CommandWords& line) {
+void clk_distance(const CommandWords& line) {
   if (nuthin_loaded()) return;
   if (line.count() != 6 || !line.numeric(1, 6)) return report_message("!requires six coordinate values");
   int edges[2];
@@ -129,15 +129,17 @@ void distance(const CommandWords& line) {
   steps == kOtherComponent ? output_text("inf\n") : output_textf("%d\n", steps);
 }
 
-void hash(const CommandWords& line) {
+void clk_hash(const CommandWords& line) {
   if (!match_abbrev(line.word(1), "info")) return;
   for (int n = 4; n <= 22; ++n) output_textf("hashsize(%d)=%d, hashmask(%d)=%d\n", n, 1 << n, n, (1 << n) - 1);
 }
 
 constexpr OptionWord<> kOptions[] = {
-    {"moves", moves},           {"entropy", moves},     {"nsticks", nsticks}, {"stos", stos},   {"vtos", vtos},
-    {"statistics", statistics}, {"info", info},         {"length", length},   {"check", check}, {"test", test},
-    {"vxinfo", vxinfo},         {"distance", distance}, {"hash", hash},
+    {"moves", clk_moves}, {"entropy", clk_moves},   {"nsticks", clk_nsticks},
+    {"stos", clk_stos},   {"vtos", clk_vtos},       {"statistics", clk_statistics},
+    {"info", bfacf_info}, {"length", bfacf_length}, {"check", clk_check},
+    {"test", clk_test},   {"vxinfo", clk_vxinfo},   {"distance", clk_distance},
+    {"hash", clk_hash},
 };
 
 }  // namespace

@@ -120,7 +120,7 @@ long moves_wanted(const CommandWords& line) {
   return line.count() == 0 ? 1 : line.integer(1) < 1 ? lattice.step_size : line.integer(1);
 }
 
-void step(const CommandWords& line) {
+void clk_step(const CommandWords& line) {
   if (nuthin_loaded()) {
     if (lattice.running) stop_running();  // else the message would come again and again
     return;
@@ -143,7 +143,7 @@ void step(const CommandWords& line) {
   if (lattice.running && lattice.nap > 0) wait_seconds(lattice.nap);
 }
 
-void astep(const CommandWords& line) {
+void clk_astep(const CommandWords& line) {
   if (nuthin_loaded()) return;
   refill_after_edits();
   if (lattice.search && clk_show_engine()) save_minstick_alt();
@@ -156,7 +156,7 @@ void astep(const CommandWords& line) {
   jitter_if_wanted();
 }
 
-void tstep(const CommandWords& line) {
+void clk_tstep(const CommandWords& line) {
   if (nuthin_loaded()) return;
   refill_after_edits();
   prepare_method();
@@ -185,7 +185,7 @@ bool limits_allow(const CubicLatticeKnot& engine, int length) {
   return length >= least && length <= most && (length - engine.edges_in_use) % 2 == 0;
 }
 
-void runtolength(const CommandWords& line) {
+void clk_runtolength(const CommandWords& line) {
   constexpr long kMostMoves = 100'000'000;
   if (nuthin_loaded()) return;
   const int length = line.integer(1);
@@ -213,7 +213,7 @@ void set_step_size(int size) {
   if (size < 1 || size > kMostSteps) return report_messagef("!absurd value of %d for step size", size);
   lattice.step_size = size;
 }
-void run(const CommandWords& line) {
+void clk_run(const CommandWords& line) {
   if (without_graphics()) return;
   if (nuthin_loaded()) {
     lattice.running = false;
@@ -222,27 +222,27 @@ void run(const CommandWords& line) {
   if (line.count()) set_step_size(line.integer(1));
   start_running();
 }
-void stop(const CommandWords&) {
+void clk_stop(const CommandWords&) {
   if (!without_graphics()) stop_running();
 }
-void setstep(const CommandWords& line) {
+void clk_setstep(const CommandWords& line) {
   if (line.count()) set_step_size(line.integer(1));
   output_textf("step size set to %d\n", lattice.step_size);
   update_control_panel();
 }
-void nap(const CommandWords& line) {
+void clk_nap(const CommandWords& line) {
   if (line.word(1) == "now")
     wait_seconds(lattice.nap);
   else if (line.numeric(1))
     lattice.nap = line.real(1);
 }
-void prestep(const CommandWords& line) {
+void clk_prestep(const CommandWords& line) {
   if (line.count() == 1) lattice.before_step = line.word(1);
   lattice.before_step.empty() ? output_text("pre-step command not set\n")
                               : output_textf("pre-step command set to `%s'\n", lattice.before_step.text().c_str());
 }
 
-void search(const CommandWords& line) {
+void clk_search(const CommandWords& line) {
   lattice.search = line.integer(1) != 0;
   if (lattice.search) lattice.best = LatticeSettings().best;
   if (par.verbose) output_textf("Searching for minimal step candidate is turned %s.\n", lattice.search ? "on" : "off");
@@ -251,13 +251,13 @@ void search(const CommandWords& line) {
   output_textf("will execute command `%s' when new minimum found\n", line.word(2).c_str());
 }
 
-void set_found_commands(const std::string& target, const std::string& improvement) {
+void clk_set_found_commands(const std::string& target, const std::string& improvement) {
   lattice.found_target = target;
   lattice.found_improvement = improvement;
   if (!target.empty()) output_textf("found target command set to `%s'\n", target.c_str());
   if (!improvement.empty()) output_textf("found improvement command set to `%s'\n", improvement.c_str());
 }
-void target(const CommandWords& line) {
+void clk_target(const CommandWords& line) {
   const std::string& word = line.word(1);
   if (match_abbrev(word, "min"))
     lattice.target = lattice.shortest;
@@ -266,17 +266,17 @@ void target(const CommandWords& line) {
   else if (match_abbrev(word, "stop"))
     return void(set_bool_switch(lattice.stop_at_target, line, 2, "stop when target is reached"));
   else if (match_abbrev(word, "run"))
-    return set_found_commands(line.word(2), line.word(3));
+    return clk_set_found_commands(line.word(2), line.word(3));
   else
     lattice.target = line.integer(1);
   if (par.verbose) output_textf("target set to %d\n", lattice.target);
 }
-void ntarget(const CommandWords& line) {
+void clk_ntarget(const CommandWords& line) {
   lattice.new_target = line.integer(1);
   output_textf("targetNew set to %d\n", lattice.new_target);
 }
 
-void stick(const CommandWords& line) {
+void bfacf_save_stick(const CommandWords& line) {
   const int sticks = main_engine ? bfacf_number_sticks(*main_engine) : 0;
   if (sticks > line.integer(1)) return;
   execute_command("bfacf news");
@@ -285,7 +285,7 @@ void stick(const CommandWords& line) {
                  sticks, main_engine->edges_in_use);
 }
 
-void plot(const CommandWords& line) {
+void clk_plot(const CommandWords& line) {
   constexpr OptionWord<LatticePlot> kWords[] = {{"length", kPlotLength},   {"swrithe", kPlotWrithe},
                                                 {"acn", kPlotAcn},         {"rog", kPlotRog},
                                                 {"nothing", kPlotNothing}, {"entropy", kPlotEntropy}};
@@ -303,9 +303,20 @@ void plot(const CommandWords& line) {
 }
 
 constexpr OptionWord<> kOptions[] = {
-    {"prestep", prestep}, {"step", step},       {"tstep", tstep},     {"astep", astep}, {"runtolength", runtolength},
-    {"run", run},         {"stop", stop},       {"setstep", setstep}, {"nap", nap},     {"search", search},
-    {"target", target},   {"ntarget", ntarget}, {"stick", stick},     {"plot", plot},
+    {"prestep", clk_prestep},
+    {"step", clk_step},
+    {"tstep", clk_tstep},
+    {"astep", clk_astep},
+    {"runtolength", clk_runtolength},
+    {"run", clk_run},
+    {"stop", clk_stop},
+    {"setstep", clk_setstep},
+    {"nap", clk_nap},
+    {"search", clk_search},
+    {"target", clk_target},
+    {"ntarget", clk_ntarget},
+    {"stick", bfacf_save_stick},
+    {"plot", clk_plot},
 };
 
 }  // namespace

@@ -121,21 +121,21 @@ void fill_or_clear(const CommandWords& line, bool fill) {
   clk_fill_box(*main_engine, fill, *box);
   edited(!fill);
 }
-void fill(const CommandWords& line) {
+void clk_fill(const CommandWords& line) {
   line.count() == 0 ? refill_knot_sites() : fill_or_clear(line, true);
 }
-void clear(const CommandWords& line) {
+void clk_clear(const CommandWords& line) {
   fill_or_clear(line, false);
 }
 
-void object(const CommandWords& line) {
+void clk_object(const CommandWords& line) {
   if (!is_cubic() || !main_engine) return;
   scenery_rasterize_by_id(line.integer(1), match_abbrev(line.word(2), "fill"), *main_engine);
   edited(true);
 }
 
 /// Every pixel is a column of sites: bright ones are filled, black ones cleared.
-void image(const CommandWords& line) {
+void bfacf_fill_lattice_with_image(const CommandWords& line) {
   if (!line.count()) return report_message("!needs a file name");
   if (!is_cubic() || !main_engine) return;
   const std::string name = add_extension(".ppm", line.word(1));
@@ -156,7 +156,7 @@ void image(const CommandWords& line) {
   edited(true);
 }
 
-void sphere(const CommandWords& line) {
+void clk_sphere(const CommandWords& line) {
   if (!main_engine) return;
   set_sphere(line, 1, 1, par.verbose);
   print_verbose("dilating lattice\n");
@@ -169,7 +169,7 @@ void sphere(const CommandWords& line) {
   edited();
 }
 
-void box(const CommandWords& line) {
+void clk_box(const CommandWords& line) {
   const std::optional<LatticeBox> box = box_with_offset(line);
   if (!box) return;
   announce("Creating box", *box);
@@ -181,14 +181,14 @@ void box(const CommandWords& line) {
   edited();
 }
 
-void invert(const CommandWords&) {
+void clk_invert(const CommandWords&) {
   if (!main_engine) return;
   invert_lattice(*main_engine);
   lattice.edited = true;
   par.dirty = 1;
 }
 
-void dilate(const CommandWords& line) {
+void clk_dilate(const CommandWords& line) {
   constexpr std::uint8_t kKnot = 3;
   if (!main_engine) return;
   const bool around_knot = match_abbrev(line.word(1), "curb");
@@ -203,7 +203,7 @@ void dilate(const CommandWords& line) {
 }
 
 /// A wall that follows the knot on its positive x side.
-void wall(const CommandWords& line) {
+void clk_wall(const CommandWords& line) {
   constexpr int kHalfWidth = 54, kThickness = 2, kGuide = 30;
   if (line.count() == 2 && match_abbrev(line.word(1), "action")) {
     lattice.wall_action = line.word(2);
@@ -224,7 +224,7 @@ void wall(const CommandWords& line) {
   if (place == 0) std::exchange(lattice.wall_action, {}).run();
 }
 
-void smbox(const CommandWords& line) {
+void clk_smbox(const CommandWords& line) {
   if (!main_engine) return;
   const int n = line.count() ? site_number(line, 1) : 1;
   const auto [low, high] = clk_get_extent(*main_engine);
@@ -232,7 +232,7 @@ void smbox(const CommandWords& line) {
 }
 
 /// Plates below and above the knot.
-void squish(const CommandWords& line) {
+void clk_squish(const CommandWords& line) {
   const std::optional<LatticeBox> box = get_bfacf_min_max(line);
   if (!box || !main_engine) return;
   const auto [low, high] = clk_get_extent(*main_engine);
@@ -242,7 +242,7 @@ void squish(const CommandWords& line) {
   edited();
 }
 
-void ldslab(const CommandWords& line) {
+void clk_ldslab(const CommandWords& line) {
   if (link.component_count != 1) return report_message("!nuthin' loaded");
   const int height = line.count() ? site_number(line, 1) : 2;
   const Box extent = knot_bbox();
@@ -252,7 +252,7 @@ void ldslab(const CommandWords& line) {
   lattice.auto_centre = false;
   execute_commandf("bfacf load;bfacf clear 124 124 %d;bfacf box -124 -124 -1 124 124 %d", height + 2, height + 1);
 }
-void fitslab(const CommandWords&) {
+void clk_fitslab(const CommandWords&) {
   if (!main_engine) return;
   const auto [low, high] = clk_get_extent(*main_engine);
   for (const int z : {low.z - 1, high.z + 1})
@@ -267,7 +267,7 @@ void clk_curb_report() {
     if (curbs[i] != kUnsetCurb) output_textf("%c=%d ", "xyzxyz"[i], curbs[i]);
   output_text("\n");
 }
-void curb(const CommandWords& line) {
+void clk_curb(const CommandWords& line) {
   constexpr int kLowestNote = 74;
   const std::string& word = line.word(1);
   if (line.count() == 1 && match_abbrev(word, "init")) return curbs.fill(kUnsetCurb);
@@ -279,19 +279,19 @@ void curb(const CommandWords& line) {
   edited();
 }
 
-void fcoffset(const CommandWords& line) {
+void clk_fcoffset(const CommandWords& line) {
   if (line.count()) lattice.fill_offset = {site_number(line, 1), site_number(line, 2), site_number(line, 3)};
   const IntVector3& offset = lattice.fill_offset;
   output_textf("fill/clear offset set to (%d, %d, %d)\n", offset.x, offset.y, offset.z);
 }
 
-void recentre(const CommandWords&) {
+void clk_recentre(const CommandWords&) {
   if (!main_engine) return;
   recentre_knot_in_lattice(*main_engine);
   par.dirty = 1;
 }
 
-void show(const CommandWords& line) {
+void clk_show(const CommandWords& line) {
   par.dirty = 1;
   const std::string& word = line.word(1);
   if (match_abbrev(word, "occupied")) return void(lattice.show = kShowOccupied);
@@ -303,7 +303,7 @@ void show(const CommandWords& line) {
   display_box = *box;
 }
 
-void colour(const CommandWords& line) {
+void clk_colour(const CommandWords& line) {
   const bool empty = match_abbrev(line.word(1), "empty");
   if (!empty && !match_abbrev(line.word(1), "occupied")) return;
   const std::optional<ColourSpec> spec = parse_colour_spec(line.word(2));
@@ -312,10 +312,16 @@ void colour(const CommandWords& line) {
 }
 
 constexpr OptionWord<> kOptions[] = {
-    {"fill", fill},         {"clear", clear},   {"object", object},   {"image", image},  {"sphere", sphere},
-    {"box", box},           {"invert", invert}, {"dilate", dilate},   {"wall", wall},    {"smbox", smbox},
-    {"squish", squish},     {"ldslab", ldslab}, {"fitslab", fitslab}, {"curb", curb},    {"fcoffset", fcoffset},
-    {"recentre", recentre}, {"latshow", show},  {"show", show},       {"color", colour}, {"colour", colour},
+    {"fill", clk_fill},         {"clear", clk_clear},
+    {"object", clk_object},     {"image", bfacf_fill_lattice_with_image},
+    {"sphere", clk_sphere},     {"box", clk_box},
+    {"invert", clk_invert},     {"dilate", clk_dilate},
+    {"wall", clk_wall},         {"smbox", clk_smbox},
+    {"squish", clk_squish},     {"ldslab", clk_ldslab},
+    {"fitslab", clk_fitslab},   {"curb", clk_curb},
+    {"fcoffset", clk_fcoffset}, {"recentre", clk_recentre},
+    {"latshow", clk_show},      {"show", clk_show},
+    {"color", clk_colour},      {"colour", clk_colour},
 };
 
 /// A point for every site of the display box that holds the value.

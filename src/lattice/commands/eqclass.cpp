@@ -49,7 +49,7 @@ void add_member(const std::string& news) {
 std::string class_file(const std::string& in, std::size_t number) {
   return text_printf("%s/%zu.news", in.c_str(), number);
 }
-void load(const CommandWords& line) {
+void eqclass_load(const CommandWords& line) {
   classes.clear();
   folder = line.count() ? line.word(1) : "eqclass";
   for (std::string path; !(path = find_file_path(class_file(folder, classes.size()))).empty();) {
@@ -64,7 +64,7 @@ void load(const CommandWords& line) {
   output_textf("read %zu equivalence classes from directory %s\n", classes.size(), folder.c_str());
 }
 
-void save(const CommandWords& line) {
+void eqclass_save(const CommandWords& line) {
   if (classes.empty()) return report_message("!nothing to save");
   const std::string& to = line.count() ? line.word(1) : folder;
   for (std::size_t i = 0; i < classes.size(); ++i) {
@@ -125,7 +125,7 @@ void eqclass_expand() {
   clk_show_engine();
 }
 
-void list(const CommandWords& line) {
+void eqclass_list(const CommandWords& line) {
   if (classes.empty()) return report_message("!nothing to list");
   for (std::size_t i = 0; i < classes.size(); ++i) {
     output_textf("eq class #%zu (%zu members of knot length %zu):\n", i, classes[i].members.size(),
@@ -135,12 +135,12 @@ void list(const CommandWords& line) {
   }
 }
 
-void set_or_show(const CommandWords& line) {
+void eqclass_settings(const CommandWords& line) {
   if (line.count() == 3) settings = {line.integer(1), line.integer(2), line.integer(3) != 0};
   output_textf("same limit is %d, bfacf steps is %d, achiral is %s\n", settings.same_limit, settings.steps,
                truth(settings.achiral));
 }
-void total(const CommandWords&) {
+void eqclass_total(const CommandWords&) {
   std::size_t knots = 0;
   for (const EqClass& one : classes) knots += one.members.size();
   output_textf("%zu knots total in %zu eq classes\t\n", knots, classes.size());
@@ -148,17 +148,17 @@ void total(const CommandWords&) {
 
 constexpr OptionWord<> kWords[] = {
     {"init", [](const CommandWords&) { classes.clear(); }},
-    {"settings", set_or_show},
-    {"load", load},
-    {"save", save},
+    {"settings", eqclass_settings},
+    {"load", eqclass_load},
+    {"save", eqclass_save},
     {"expand", [](const CommandWords&) { eqclass_expand(); }},
     {"locate", [](const CommandWords& line) { eqclass_locate(line.integer(1)); }},
     {"locexp",
      [](const CommandWords&) {
        if (eqclass_locate(true)) eqclass_expand();
      }},
-    {"list", list},
-    {"total", total},
+    {"list", eqclass_list},
+    {"total", eqclass_total},
 };
 
 void eqclass_command(const CommandWords& line) {

@@ -24,11 +24,11 @@ constexpr unsigned kWithControls = kBasic | kFancy | kDemos;
 
 PanelObject *fine_slider = nullptr, *over_critical = nullptr;
 
-void show_subpanel(int subpanel) {
+void bfacf_set_subpanel(int subpanel) {
   set_panel(kPanel, unsigned(subpanel));
 }
 void from_fugacity(int) {
-  apply_fugacity(kQuietChances);
+  bfacf_init_values(kQuietChances);
 }
 void run_button(int line) {
   constexpr const char* kLines[] = {"bfacf prob 0 1 0", "bfacf prob 1 1 0", "bfacf step 0"};
@@ -40,7 +40,7 @@ void run_or_stop(int) {
   if (lattice.running && nuthin_loaded()) lattice.running = false;
   lattice.running ? start_running() : stop_running();
 }
-void energy_switched(int, int*) {
+void bfacf_set_energy(int, int*) {
   if (main_engine) main_engine->energy_filtering = lattice.energy_filtering;
 }
 /// The boxes of the sites switch their display on, too.
@@ -49,26 +49,31 @@ void show_switched(int before, int* now) {
   bfacf_set_show();
 }
 
-void build() {
+void bfacf_panel_set_values() {
+  bfacf_init_values(kQuietChances);
+}
+void bfacf_panel_set_values2() {
+  apply_chances();
+}
+
+void clk_build_panels() {
   const PageBuilder page{kPanel, kWithControls};
   constexpr double kWide = 152;
   for (const auto& [subpanel, name] :
        {std::pair{kBasic, "Basic"}, {kFancy, "Fancy"}, {kDemos, "Demos"}, {kLoad, "Load"}})
     PageBuilder{kPanel, subpanel}.label(std::string("Cubic Lattice Knots ") + name, 4, 275, 15);
 
-  const auto fugacity_moved = [] { apply_fugacity(kQuietChances); };
-  const auto chances_moved = [] { apply_chances(); };
-  page.slider(kLinear, lattice.z, " z", fugacity_moved, 4, 18, kWide, 0, 1);
-  fine_slider = page.slider(kLinear, lattice.z, " z", fugacity_moved, 4, 30, kWide, 0, kCriticalFugacity);
+  page.slider(kLinear, lattice.z, " z", bfacf_panel_set_values, 4, 18, kWide, 0, 1);
+  fine_slider = page.slider(kLinear, lattice.z, " z", bfacf_panel_set_values, 4, 30, kWide, 0, kCriticalFugacity);
   over_critical = page.label("over critical value", 24, 27.7, 15);
-  page.slider(kLinear, lattice.plus2, " p(+2)", chances_moved, 4, 42, kWide, 0, 1);
-  page.slider(kLinear, lattice.zero, " p(0)", chances_moved, 4, 54, kWide, 0, 1);
-  page.slider(kLinear, lattice.minus2, " p(-2)", chances_moved, 4, 66, kWide, 0, 1);
+  page.slider(kLinear, lattice.plus2, " p(+2)", bfacf_panel_set_values2, 4, 42, kWide, 0, 1);
+  page.slider(kLinear, lattice.zero, " p(0)", bfacf_panel_set_values2, 4, 54, kWide, 0, 1);
+  page.slider(kLinear, lattice.minus2, " p(-2)", bfacf_panel_set_values2, 4, 66, kWide, 0, 1);
   page.label("set probs: ", 4, 75.7, 15);
   page.button("from z", from_fugacity, 0, 28, 78, 25, 8);
   page.button("0 only", run_button, 0, 57, 78, 25, 8);
   page.button("reduce", run_button, 1, 86, 78, 25, 8);
-  page.boxes(lattice.energy_filtering, " energy", energy_switched, 115, 78, 7);
+  page.boxes(lattice.energy_filtering, " energy", bfacf_set_energy, 115, 78, 7);
   page.slider(kLinear, lattice.nap, " nap", nullptr, 4, 90, kWide, -0.1, 1.5);
   page.slider(kExponential, lattice.step_size, " step size", nullptr, 4, 102, kWide, 1, 1e6);
   page.button("step", run_button, 2, 4, 114, 25, 8);
@@ -88,10 +93,10 @@ void build() {
   double x = 4;
   for (const auto& [subpanel, name] :
        {std::pair{kBasic, "CLK Basic"}, {kFancy, "CLK Fancy"}, {kDemos, "CLK Demos"}, {kNew, "CLK NEW!!"}}) {
-    PageBuilder{kPanel, kEverySubpanel}.button(name, show_subpanel, int(subpanel), x, 4, 34, 10);
+    PageBuilder{kPanel, kEverySubpanel}.button(name, bfacf_set_subpanel, int(subpanel), x, 4, 34, 10);
     x += 38;
   }
-  apply_fugacity(kQuietChances);
+  bfacf_init_values(kQuietChances);
   schedule_own_script("bfacf/init-boxes.vxc", 0.1);
   schedule_own_script("bfacf/init-basic.vxc", 0.2);
   schedule_own_script("bfacf/init-demos.vxc", 0.3);
@@ -128,7 +133,7 @@ void bfacf_set_show() {
 }
 
 void register_lattice_panel() {
-  register_panel_page({.panel = kLatticePanel, .build = build});
+  register_panel_page({.panel = kLatticePanel, .build = clk_build_panels});
 }
 
 }  // namespace vortikal

@@ -20,7 +20,7 @@ long path_length(const IntVector3& from, const IntVector3& to) {
 
 /// Every lattice point from one to before another: first along x, then y, then z.
 template <class Callback>
-void walk(IntVector3 p, const IntVector3& to, Callback callback) {
+void embed_it(IntVector3 p, const IntVector3& to, Callback callback) {
   for (int IntVector3::*axis : {&IntVector3::x, &IntVector3::y, &IntVector3::z})
     while (p.*axis != to.*axis) {
       callback(p);
@@ -51,8 +51,8 @@ std::vector<Vector3> ring_without_tiny_loops(const std::vector<Vector3>& ring) {
 std::vector<Vector3> snapped(const std::vector<Vector3>& chain, bool closed) {
   std::vector<Vector3> points;
   const auto add = [&](const IntVector3& p) { points.push_back(vec_from_ivec(p)); };
-  for (std::size_t i = 1; i < chain.size(); ++i) walk(ivec_from_vec(chain[i - 1]), ivec_from_vec(chain[i]), add);
-  if (closed) walk(ivec_from_vec(chain.back()), ivec_from_vec(chain.front()), add);
+  for (std::size_t i = 1; i < chain.size(); ++i) embed_it(ivec_from_vec(chain[i - 1]), ivec_from_vec(chain[i]), add);
+  if (closed) embed_it(ivec_from_vec(chain.back()), ivec_from_vec(chain.front()), add);
   if (!closed || points.empty()) add(ivec_from_vec(chain.back()));
   return closed ? ring_without_tiny_loops(points) : without_tiny_loops(points);
 }
@@ -79,7 +79,7 @@ void lattice_command(const CommandWords& line) {
   const IntVector3 to{line.integer(5), line.integer(6), line.integer(7)};
   if (path_length(from, to) > kMostBeads) return report_message("!too long a path");
   const auto print = [](const IntVector3& p) { output_textf("%d %d %d\n", p.x, p.y, p.z); };
-  walk(from, to, print);
+  embed_it(from, to, print);
   print(to);
 }
 

@@ -150,7 +150,7 @@ std::unique_ptr<CubicLatticeKnot> bfacf_input_start_configuration_from_arena() {
   init_lattice(*engine, {});
   for (const LatticeComponent& c : engine->components)
     if (c.open)
-      for (const int end : {c.first, c.last}) freeze_edge(*engine, end);
+      for (const int end : {c.first, c.last}) freezeEdge(*engine, end);
   return engine;
 }
 
@@ -175,7 +175,7 @@ int take_edge(CubicLatticeKnot& engine, int component) {
   engine.edges[e].fixed = false;
   return e;
 }
-void delete_edge(CubicLatticeKnot& engine, int e) {
+void delete_Edge(CubicLatticeKnot& engine, int e) {
   set_frozen(engine, e, false);
   LatticeEdge& edge = engine.edges[e];
   LatticeComponent& component = engine.components[edge.component];
@@ -211,7 +211,7 @@ bool freeze_component(CubicLatticeKnot& engine, int number, bool freeze) {
   }
   return true;
 }
-void freeze_edge(CubicLatticeKnot& engine, int e) {
+void freezeEdge(CubicLatticeKnot& engine, int e) {
   engine.edges[e].fixed = true;
   set_frozen(engine, e, true);
 }

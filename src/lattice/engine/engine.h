@@ -118,7 +118,7 @@ bool recentre_knot_in_lattice(CubicLatticeKnot& engine);
 /// Takes a free edge for a component; the caller links it into the ring and counts it there.
 int take_edge(CubicLatticeKnot& engine, int component);
 /// Takes an edge out of its ring and frees it. The sites stay as they are.
-void delete_edge(CubicLatticeKnot& engine, int e);
+void delete_Edge(CubicLatticeKnot& engine, int e);
 void link_edges(CubicLatticeKnot& engine, int e, int next);
 /// The direction of e from its start and that of the next edge; false when these aren't neighbours.
 bool aim_edge(CubicLatticeKnot& engine, int e);
@@ -126,7 +126,7 @@ bool aim_edge(CubicLatticeKnot& engine, int e);
 // Frozen edges don't move.
 
 bool freeze_component(CubicLatticeKnot& engine, int number, bool freeze);
-void freeze_edge(CubicLatticeKnot& engine, int e);
+void freezeEdge(CubicLatticeKnot& engine, int e);
 /// Of one component, or of all with -1.
 void clk_set_nedge_limit(CubicLatticeKnot& engine, const EdgeLimits& limits, int number);
 

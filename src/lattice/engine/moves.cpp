@@ -29,10 +29,10 @@ std::size_t bond(const CubicLatticeKnot& engine, const IntVector3& start, Direct
       return 2 * plane + place;
   }
 }
-bool bond_used(const CubicLatticeKnot& engine, const IntVector3& start, Direction d) {
+bool plattice_occupied(const CubicLatticeKnot& engine, const IntVector3& start, Direction d) {
   return engine.projected_bonds[bond(engine, start, d)];
 }
-void set_bond(CubicLatticeKnot& engine, int e, bool used) {
+void set_plattice(CubicLatticeKnot& engine, int e, bool used) {
   engine.projected_bonds[bond(engine, engine.edges[e].start, engine.edges[e].direction)] = used;
 }
 
@@ -63,7 +63,7 @@ bool inside_wall(const LatticeSize& size, const IntVector3& p, Direction d) {
 
 /// Pushes the edge e one step aside, which takes two edges more.
 template <bool kProjected>
-bool plus2(CubicLatticeKnot& engine, int e, Direction d) {
+bool perform_plus2_move(CubicLatticeKnot& engine, int e, Direction d) {
   LatticeEdge& edge = engine.edges[e];
   LatticeComponent& component = engine.components[edge.component];
   if (engine.edges_in_use > engine.capacity() - 3 || component.nedges > component.limits.upper) return false;
@@ -79,7 +79,8 @@ bool plus2(CubicLatticeKnot& engine, int e, Direction d) {
   std::uint8_t &site1 = engine.at(p1), &site2 = engine.at(p2);
   if (site1 == 1 || site2 == 1) return false;
   if constexpr (kProjected)
-    if (bond_used(engine, start, d) || bond_used(engine, p1, edge.direction) || bond_used(engine, p2, opposite(d)))
+    if (plattice_occupied(engine, start, d) || plattice_occupied(engine, p1, edge.direction) ||
+        plattice_occupied(engine, p2, opposite(d)))
       return false;
   if (engine.energy_filtering) {
     const int nn = engine.next(n), nnn = engine.next(nn), p = edge.prev, pp = engine.prev(p);
@@ -88,7 +89,7 @@ bool plus2(CubicLatticeKnot& engine, int e, Direction d) {
                          site_energy(engine, p2, nn, p) + site_energy(engine, end, nnn, p);
     if (!energy_allows(before, after)) return false;
   }
-  if constexpr (kProjected) set_bond(engine, e, false);
+  if constexpr (kProjected) set_plattice(engine, e, false);
   const int a = take_edge(engine, edge.component), b = take_edge(engine, edge.component);
   link_edges(engine, edge.prev, a);
   link_edges(engine, a, e);
@@ -104,25 +105,25 @@ bool plus2(CubicLatticeKnot& engine, int e, Direction d) {
   if (component.first == e) component.first = a;
   if (component.last == e) component.last = b;
   if constexpr (kProjected)
-    for (const int moved : {a, e, b}) set_bond(engine, moved, true);
+    for (const int moved : {a, e, b}) set_plattice(engine, moved, true);
   ++engine.moves[2];
   return true;
 }
 
 /// In one of the directions that neither neighbour of e takes.
 template <bool kProjected>
-bool plus2_free(CubicLatticeKnot& engine, int e) {
+bool perform_plus2_move_alt(CubicLatticeKnot& engine, int e) {
   const LatticeEdge& edge = engine.edges[e];
   const Direction next = engine.edges[edge.next].direction, previous = engine.edges[edge.prev].direction;
   Direction d;
   do d = kPerpendicular[edge.direction][random_int_range(0, 4)];
   while (d == next || d == opposite(previous));
-  return plus2<kProjected>(engine, e, d);
+  return perform_plus2_move<kProjected>(engine, e, d);
 }
 
 /// Flips the corner between e and the next edge, which must be perpendicular.
 template <bool kProjected>
-bool flip(CubicLatticeKnot& engine, int e) {
+bool perform_0_move(CubicLatticeKnot& engine, int e) {
   LatticeEdge& edge = engine.edges[e];
   LatticeEdge& next = engine.edges[edge.next];
   if (edge.fixed || next.fixed) return false;
@@ -130,26 +131,27 @@ bool flip(CubicLatticeKnot& engine, int e) {
   std::uint8_t& site = engine.at(q);
   if (site == 1) return false;
   if constexpr (kProjected)
-    if (bond_used(engine, edge.start, next.direction) || bond_used(engine, q, edge.direction)) return false;
+    if (plattice_occupied(engine, edge.start, next.direction) || plattice_occupied(engine, q, edge.direction))
+      return false;
   if (engine.energy_filtering) {
     const int from = engine.next(next.next), to = edge.prev;
     if (!energy_allows(site_energy(engine, next.start, from, to), site_energy(engine, q, from, to))) return false;
   }
   if constexpr (kProjected)
-    for (const int moved : {e, edge.next}) set_bond(engine, moved, false);
+    for (const int moved : {e, edge.next}) set_plattice(engine, moved, false);
   std::swap(edge.direction, next.direction);
   engine.at(next.start) = 0;
   next.start = q;
   site = 1;
   if constexpr (kProjected)
-    for (const int moved : {e, edge.next}) set_bond(engine, moved, true);
+    for (const int moved : {e, edge.next}) set_plattice(engine, moved, true);
   ++engine.moves[1];
   return true;
 }
 
 /// Takes the U out that e forms with its neighbours.
 template <bool kProjected>
-bool minus2(CubicLatticeKnot& engine, int e) {
+bool perform_minus2_move(CubicLatticeKnot& engine, int e) {
   LatticeEdge& edge = engine.edges[e];
   const LatticeComponent& component = engine.components[edge.component];
   const int p = edge.prev, n = edge.next;
@@ -166,15 +168,15 @@ bool minus2(CubicLatticeKnot& engine, int e) {
     if (!energy_allows(before, after)) return false;
   }
   if constexpr (kProjected) {
-    if (bond_used(engine, start, edge.direction)) return false;
-    for (const int moved : {p, e, n}) set_bond(engine, moved, false);
+    if (plattice_occupied(engine, start, edge.direction)) return false;
+    for (const int moved : {p, e, n}) set_plattice(engine, moved, false);
   }
   engine.at(edge.start) = 0;
   engine.at(engine.edges[n].start) = 0;
-  delete_edge(engine, p);
-  delete_edge(engine, n);
+  delete_Edge(engine, p);
+  delete_Edge(engine, n);
   edge.start = start;
-  if constexpr (kProjected) set_bond(engine, e, true);
+  if constexpr (kProjected) set_plattice(engine, e, true);
   ++engine.moves[0];
   return true;
 }
@@ -193,17 +195,17 @@ bool bfacf_step(CubicLatticeKnot& engine, int e, const MoveProbabilities& chance
                   next = engine.edges[edge.next].direction;
   const double u = random_uniform();
   if (d == previous && d == next)
-    return u < chance.plus2_4 && plus2<kProjected>(engine, e, kPerpendicular[d][random_int_range(0, 4)]);
+    return u < chance.plus2_4 && perform_plus2_move<kProjected>(engine, e, kPerpendicular[d][random_int_range(0, 4)]);
   if (next != d && previous == opposite(next)) {  // a U
-    if (u < chance.minus2) return minus2<kProjected>(engine, e);
-    return u < chance.minus2_plus2_3 && plus2_free<kProjected>(engine, e);
+    if (u < chance.minus2) return perform_minus2_move<kProjected>(engine, e);
+    return u < chance.minus2_plus2_3 && perform_plus2_move_alt<kProjected>(engine, e);
   }
   if (d == previous || d == next) {
-    if (u < chance.zero) return flip<kProjected>(engine, d == previous ? e : edge.prev);
-    return u < chance.zero_plus2_3 && plus2_free<kProjected>(engine, e);
+    if (u < chance.zero) return perform_0_move<kProjected>(engine, d == previous ? e : edge.prev);
+    return u < chance.zero_plus2_3 && perform_plus2_move_alt<kProjected>(engine, e);
   }
-  if (u < chance.zero_2) return flip<kProjected>(engine, u < chance.zero ? edge.prev : e);
-  return u < chance.zero_2_plus2_2 && plus2_free<kProjected>(engine, e);
+  if (u < chance.zero_2) return perform_0_move<kProjected>(engine, u < chance.zero ? edge.prev : e);
+  return u < chance.zero_2_plus2_2 && perform_plus2_move_alt<kProjected>(engine, e);
 }
 
 }  // namespace
@@ -233,12 +235,13 @@ bool perform_move_kjc(CubicLatticeKnot& engine) {
                   next = engine.edges[edge.next].direction;
   if (next != d && previous == opposite(next)) {
     if (engine.components[edge.component].nedges < 5) return false;
-    minus2<false>(engine, e);
-    return plus2<false>(engine, e, kPerpendicular[d][random_int_range(0, 4)]) || plus2<false>(engine, e, previous);
+    perform_minus2_move<false>(engine, e);
+    return perform_plus2_move<false>(engine, e, kPerpendicular[d][random_int_range(0, 4)]) ||
+           perform_plus2_move<false>(engine, e, previous);
   }
   if (d == previous && d == next) return false;
-  if (random_uniform() < 0.5) return d != previous && flip<false>(engine, edge.prev);
-  return d != next && flip<false>(engine, e);
+  if (random_uniform() < 0.5) return d != previous && perform_0_move<false>(engine, edge.prev);
+  return d != next && perform_0_move<false>(engine, e);
 }
 
 bool perform_move_move0_only(CubicLatticeKnot& engine) {
@@ -248,8 +251,8 @@ bool perform_move_move0_only(CubicLatticeKnot& engine) {
   const bool corner_before = edge.direction != engine.edges[edge.prev].direction;
   const bool corner_behind = edge.direction != engine.edges[edge.next].direction;
   if (!corner_before && !corner_behind) return false;
-  if (random_uniform() < 0.5) return corner_before && flip<false>(engine, edge.prev);
-  return corner_behind && flip<false>(engine, e);
+  if (random_uniform() < 0.5) return corner_before && perform_0_move<false>(engine, edge.prev);
+  return corner_behind && perform_0_move<false>(engine, e);
 }
 
 void init_probabilities_q(CubicLatticeKnot& engine, bool verbose, double z, double q) {
@@ -265,7 +268,7 @@ void init_probabilities_q(CubicLatticeKnot& engine, bool verbose, double z, doub
 
 void init_plattice(CubicLatticeKnot& engine) {
   engine.projected_bonds.assign(3 * std::size_t(engine.size.x) * engine.size.y, 0);
-  engine.for_each_edge([&](int e) { set_bond(engine, e, true); });
+  engine.for_each_edge([&](int e) { set_plattice(engine, e, true); });
 }
 
 LatticeStep lattice_step_of(int method) {

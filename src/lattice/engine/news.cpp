@@ -6,7 +6,7 @@ namespace vortikal {
 
 namespace {
 
-char letter(int d) {
+char news_letter(int d) {
   return kDirectionLetters[d];
 }
 
@@ -46,8 +46,8 @@ void for_each_orientation(std::string_view news, bool achiral, Visit visit) {
     for (const Direction north : kPerpendicular[east])
       for (int mirror = 0; mirror <= achiral; ++mirror) {
         const Direction cross = cross_direction(east, north), up = mirror ? opposite(cross) : cross;
-        const char turned[] = {letter(north),           letter(east), letter(opposite(east)),
-                               letter(opposite(north)), letter(up),   letter(opposite(up))};
+        const char turned[] = {news_letter(north),           news_letter(east), news_letter(opposite(east)),
+                               news_letter(opposite(north)), news_letter(up),   news_letter(opposite(up))};
         std::string ring(steps.size(), ' '), backwards = ring;
         std::ranges::transform(steps, ring.begin(), [&](char d) { return turned[int(d)]; });
         std::transform(steps.rbegin(), steps.rend(), backwards.begin(), [&](char d) { return turned[opposite(d)]; });
@@ -61,7 +61,7 @@ void for_each_orientation(std::string_view news, bool achiral, Visit visit) {
 std::string clk_news_string(const CubicLatticeKnot& engine) {
   if (engine.components.size() != 1) return "unknown";
   std::string news;
-  engine.for_each_edge([&](int e) { news += letter(engine.edges[e].direction); });
+  engine.for_each_edge([&](int e) { news += news_letter(engine.edges[e].direction); });
   return news;
 }
 

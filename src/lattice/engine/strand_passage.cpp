@@ -34,8 +34,8 @@ void flatten_dip(CubicLatticeKnot& engine, int e) {
   engine.at(engine.edges[n].start) = 0;
   engine.edges[p].start = engine.edges[pp].start;
   engine.edges[e].start = engine.end_of(p);
-  delete_edge(engine, pp);
-  delete_edge(engine, n);
+  delete_Edge(engine, pp);
+  delete_Edge(engine, n);
 }
 bool dip_can_move(const CubicLatticeKnot& engine, int e) {
   const int p = engine.prev(e);

@@ -26,28 +26,28 @@ FractionReader fraction;
 bool may_duplicate = false;  ///< the next operator may copy tangles that are missing
 bool closes_result = false;  ///< at the end of the expression
 
-/// Makes sure that there are enough tangles; false after a message.
-bool have_tangles(int needed, char c, bool exactly = false) {
+/// True after a message when there are too few and the missing ones may not be copied.
+bool wrong_number_of_tangles(int needed, char c, bool exactly = false) {
   const int count = int(tangle_stack.size());
-  if (count >= needed) return true;
+  if (count >= needed) return false;
   if (count == 0 || !may_duplicate) {
     report_messagef(exactly ? "!wrong number of tangles (%d) for `%c' command (expecting %d)"
                             : "!wrong number of tangles (%d) for `%c' command (expecting at least %d)",
                     count, c, needed);
-    return false;
+    return true;
   }
   may_duplicate = false;
   print_verbose("duplicating missing tangles...\n");
   while (std::ssize(tangle_stack) < needed)
-    if (!dup_tangle()) return false;
-  return true;
+    if (!dup_tangle()) return true;
+  return false;
 }
 
 void close_into_link() {
   if (tangle_stack.empty())
     report_message("No tangles on tangle stack.\n");
   else if (tangles_fit_link(1))
-    close_tangle(tangle_stack.front());
+    put_tangle_in_1star_polyhedron(tangle_stack.front());
   closes_result = false;
   copy_tangles_to_arena(1);
 }
@@ -57,7 +57,7 @@ void push_random_tangle() {
     case 0:
       return tangle_push_integer(0);
     case 1:
-      return void(push_elementary_tangle(ElementaryTangle::Infinity));
+      return void(new_type_0_1_Infinity_tangle(ElementaryTangle::Infinity));
     case 2:
       return tangle_push_integer(1);
     default:
@@ -85,7 +85,7 @@ bool apply_template(char c) {
     return false;
   }
   const int holders = int(pattern->holders.size());
-  if (!have_tangles(holders, c, true) || !tangles_fit_link(holders)) return false;
+  if (wrong_number_of_tangles(holders, c, true) || !tangles_fit_link(holders)) return false;
   put_tangles_in_template(*pattern);
   closes_result = false;
   copy_tangles_to_arena(holders, true);
@@ -100,9 +100,9 @@ struct Operator {
 
 constexpr Operator kOperators[] = {
     {'0', 0, [](char) { tangle_push_integer(0); }},
-    {'i', 0, [](char) { push_elementary_tangle(ElementaryTangle::Infinity); }},
-    {'_', 0, [](char) { push_elementary_tangle(ElementaryTangle::FlatZero); }},
-    {'X', 0, [](char) { push_elementary_tangle(ElementaryTangle::FlatCrossing); }},
+    {'i', 0, [](char) { new_type_0_1_Infinity_tangle(ElementaryTangle::Infinity); }},
+    {'_', 0, [](char) { new_type_0_1_Infinity_tangle(ElementaryTangle::FlatZero); }},
+    {'X', 0, [](char) { new_type_0_1_Infinity_tangle(ElementaryTangle::FlatCrossing); }},
     {'?', 0, [](char) { push_random_tangle(); }},
     {'(', 0, [](char) { fraction.start(); }},
     {'$', 0, [](char) { execute_tc_command_string("3@!z#@"); }},
@@ -118,7 +118,7 @@ constexpr Operator kOperators[] = {
      }},
     {'D', 1,
      [](char) {
-       turn_tangle('@', tangle_stack.front());
+       tangle_unary_operation('@', tangle_stack.front());
        close_into_link();
        execute_command("about z -90");
      }},
@@ -128,17 +128,17 @@ constexpr Operator kOperators[] = {
     {'-', 1, [](char c) { twist_bottom_strands(c, tangle_stack.front()); }},
     {'z', 1, [](char c) { reflect_tangle_in_z(tangle_stack.front(), c); }},
     {'Z', 1, [](char c) { reflect_tangle_in_z(tangle_stack.front(), c); }},
-    {'@', 1, [](char c) { turn_tangle(c, tangle_stack.front()); }},
-    {'r', 1, [](char c) { turn_tangle(c, tangle_stack.front()); }},
-    {'x', 1, [](char c) { turn_tangle(c, tangle_stack.front()); }},
-    {'y', 1, [](char c) { turn_tangle(c, tangle_stack.front()); }},
+    {'@', 1, [](char c) { tangle_unary_operation(c, tangle_stack.front()); }},
+    {'r', 1, [](char c) { tangle_unary_operation(c, tangle_stack.front()); }},
+    {'x', 1, [](char c) { tangle_unary_operation(c, tangle_stack.front()); }},
+    {'y', 1, [](char c) { tangle_unary_operation(c, tangle_stack.front()); }},
     {'e', 2, [](char) { exchange_top_two_tangles(); }},
     {'<', 2, roll_tangle_stack},
     {'>', 2, roll_tangle_stack},
     {'#', 2, [](char) { add_tangles(); }},
     {'*', 2,
      [](char) {
-       turn_tangle('r', stacked_tangle(1));
+       tangle_unary_operation('r', stacked_tangle(1));
        add_tangles();
      }},
     {'&', 2, [](char) { execute_tc_command_string("@e@e#@@@"); }},
@@ -147,7 +147,7 @@ constexpr Operator kOperators[] = {
 
 bool apply_operator(char c) {
   if (c == 'c') {
-    if (!have_tangles(6, c, true) || !tangles_fit_link(6)) return false;
+    if (wrong_number_of_tangles(6, c, true) || !tangles_fit_link(6)) return false;
     put_tangles_in_cube();
     closes_result = false;
     copy_tangles_to_arena(6);
@@ -155,7 +155,7 @@ bool apply_operator(char c) {
   }
   const auto found = std::ranges::find(kOperators, c, &Operator::c);
   if (found == std::end(kOperators)) return apply_template(c);
-  if (!have_tangles(found->needs, c)) return false;
+  if (wrong_number_of_tangles(found->needs, c)) return false;
   found->apply(c);
   return true;
 }

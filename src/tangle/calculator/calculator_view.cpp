@@ -22,7 +22,7 @@ namespace vortikal {
 
 namespace {
 
-constexpr double kHalfSize = 3;  ///< of a tangle, in units of the view
+constexpr double tangle_drawing_scale = 3;  ///< of a tangle, in units of the view
 constexpr double kStrand = 0.06, kBead = 0.18;
 
 void draw_tangle(Tangle& tangle, const std::string& label) {
@@ -32,7 +32,7 @@ void draw_tangle(Tangle& tangle, const std::string& label) {
     tangle.display_scale = 1 / std::max({tangle.box.highest.x, tangle.box.highest.y, 1e-6});
   }
   glPushMatrix();
-  const double scale = kHalfSize * tangle.display_scale;
+  const double scale = tangle_drawing_scale * tangle.display_scale;
   glScaled(scale, scale, scale);
   use_material(kCylinderMaterial);
   for (const Bead& bead : tangle.beads)
@@ -43,7 +43,7 @@ void draw_tangle(Tangle& tangle, const std::string& label) {
   glPopMatrix();
   glDisable(GL_LIGHTING);
   glColor3d(1, 1, 1);
-  draw_label_3d(label, {kHalfSize, -kHalfSize, 1.02});
+  draw_label_3d(label, {tangle_drawing_scale, -tangle_drawing_scale, 1.02});
   glEnable(GL_LIGHTING);
 }
 

@@ -23,7 +23,7 @@ struct Geometry {
   bool padding;
   double tgvas, tgspace, tgfuzz, tg1offset, tgzlow, tgzhigh;
 };
-std::vector<Geometry> saved_geometries;
+std::vector<Geometry> TCSettingsStack;
 
 void list_templates(const CommandWords&) {
   for (const TangleTemplate& pattern : tangle_templates)
@@ -46,12 +46,12 @@ void clear_stack(const CommandWords&) {
 }
 
 void push_geometry(const CommandWords&) {
-  saved_geometries.push_back(
+  TCSettingsStack.push_back(
       {tangle_padding, par.tgvas, par.tgspace, par.tgfuzz, par.tg1offset, par.tgzlow, par.tgzhigh});
 }
 void pop_geometry(const CommandWords&) {
-  if (saved_geometries.empty()) return report_message("!nothing to pop");
-  const Geometry& saved = saved_geometries.back();
+  if (TCSettingsStack.empty()) return report_message("!nothing to pop");
+  const Geometry& saved = TCSettingsStack.back();
   tangle_padding = saved.padding;
   par.tgvas = saved.tgvas;
   par.tgspace = saved.tgspace;
@@ -59,7 +59,7 @@ void pop_geometry(const CommandWords&) {
   par.tg1offset = saved.tg1offset;
   par.tgzlow = saved.tgzlow;
   par.tgzhigh = saved.tgzhigh;
-  saved_geometries.pop_back();
+  TCSettingsStack.pop_back();
 }
 
 void choose_padding(const CommandWords& line) {

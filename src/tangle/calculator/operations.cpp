@@ -13,7 +13,7 @@ namespace {
 
 /// A new bead in place of an end, which it is joined to.
 void extend_end(Tangle& tangle, TangleEnd which, double x, double y) {
-  Bead* bead = new_bead(tangle, {x, y, 0});
+  Bead* bead = new_Bead(tangle, {x, y, 0});
   tie_beads(bead, tangle.end[which]);
   tangle.end[which] = bead;
 }
@@ -42,12 +42,12 @@ void twist_bottom_strands(char sign, Tangle& tangle) {
   const double x = 0.667 * west->position.x + 0.333 * east->position.x;
   const double y = std::min(west->position.y, east->position.y);
   const double from_west = sign == '+' ? tangle_geometry.z_low : 0, from_east = sign == '+' ? 0 : tangle_geometry.z_low;
-  Bead* const u1 = new_bead(tangle, {x, y - s, from_west});
-  Bead* const u2 = new_bead(tangle, {x + s, y - s, from_east});
-  Bead* const u3 = new_bead(tangle, {x, y - 2 * s, from_east});
-  Bead* const u4 = new_bead(tangle, {x + s, y - 2 * s, from_west});
-  Bead* const u5 = new_bead(tangle, {x - s, y - 3 * s, 0});
-  Bead* const u6 = new_bead(tangle, {x + 2 * s, y - 3 * s, 0});
+  Bead* const u1 = new_Bead(tangle, {x, y - s, from_west});
+  Bead* const u2 = new_Bead(tangle, {x + s, y - s, from_east});
+  Bead* const u3 = new_Bead(tangle, {x, y - 2 * s, from_east});
+  Bead* const u4 = new_Bead(tangle, {x + s, y - 2 * s, from_west});
+  Bead* const u5 = new_Bead(tangle, {x - s, y - 3 * s, 0});
+  Bead* const u6 = new_Bead(tangle, {x + 2 * s, y - 3 * s, 0});
   tie_row({west, u1, u4, u6});
   tie_row({east, u2, u3, u5});
   east = u6;
@@ -55,7 +55,7 @@ void twist_bottom_strands(char sign, Tangle& tangle) {
   tangle.box_valid = false;
 }
 
-void turn_tangle(char operation, Tangle& tangle) {
+void tangle_unary_operation(char operation, Tangle& tangle) {
   for (Bead& bead : tangle.beads) {
     const auto [x, y, z] = bead.position;
     bead.position = operation == '@'   ? Vector3{-y, x, z}
@@ -102,7 +102,7 @@ void add_tangles() {
   if (tangle_padding) pad_sum(west, west_box.highest.y - west_box.lowest.y, east_box.highest.y - east_box.lowest.y);
 }
 
-bool close_tangle(Tangle& tangle) {
+bool put_tangle_in_1star_polyhedron(Tangle& tangle) {
   if (tangle.free_ends != 4) {
     report_messagef("!Tangle has %d free ends, expecting 4.", tangle.free_ends);
     return false;
@@ -110,7 +110,7 @@ bool close_tangle(Tangle& tangle) {
   tangle.free_ends = 0;
   const auto& [north_west, north_east, south_east, south_west] = tangle.end;
   const auto above = [&](const Bead* end, double by) {
-    return new_bead(tangle, {end->position.x, end->position.y + by, tangle_geometry.z_high});
+    return new_Bead(tangle, {end->position.x, end->position.y + by, tangle_geometry.z_high});
   };
   const double offset = tangle_geometry.close_by;
   Bead* const c1 = above(north_west, offset);

@@ -13,13 +13,13 @@ extern bool tangle_padding;
 void twist_bottom_strands(char sign, Tangle& tangle);
 /// '@' turns by 90 degrees counter-clockwise, 'x' and 'y' negate a coordinate, 'r' mirrors in the line through the
 /// north-west and south-east ends.
-void turn_tangle(char operation, Tangle& tangle);
+void tangle_unary_operation(char operation, Tangle& tangle);
 /// 'z' swaps the upper and lower level of the strands, 'Z' negates the depth.
 void reflect_tangle_in_z(Tangle& tangle, char operation);
 /// The newest tangle joins the east side of the one before it.
 void add_tangles();
 /// Joins the two northern and the two southern ends: the numerator. False after a message.
-bool close_tangle(Tangle& tangle);
+bool put_tangle_in_1star_polyhedron(Tangle& tangle);
 /// Joins the six newest tangles on the faces of a cube.
 void put_tangles_in_cube();
 

@@ -31,16 +31,16 @@ Tangle& new_tangle() {
 }
 
 /// One more crossing at the east side.
-void add_horizontal_twist(Tangle& tangle) {
+void add_type1_tangle(Tangle& tangle) {
   const double s = tangle_geometry.space;
   Bead *&north = tangle.end[kNorthEast], *&south = tangle.end[kSouthEast];
   const double x = std::max(north->position.x, south->position.x);
-  Bead* const t1 = new_bead(tangle, {x + 3 * s, 3 * s, 0});
-  Bead* const t2 = new_bead(tangle, {x + 3 * s, 0, 0});
-  Bead* const t3 = new_bead(tangle, {x + 2 * s, 2 * s, 0});
-  Bead* const t4 = new_bead(tangle, {x + 2 * s, s, tangle_geometry.z_low});
-  Bead* const t5 = new_bead(tangle, {x + s, s, 0});
-  Bead* const t6 = new_bead(tangle, {x + s, 2 * s, tangle_geometry.z_low});
+  Bead* const t1 = new_Bead(tangle, {x + 3 * s, 3 * s, 0});
+  Bead* const t2 = new_Bead(tangle, {x + 3 * s, 0, 0});
+  Bead* const t3 = new_Bead(tangle, {x + 2 * s, 2 * s, 0});
+  Bead* const t4 = new_Bead(tangle, {x + 2 * s, s, tangle_geometry.z_low});
+  Bead* const t5 = new_Bead(tangle, {x + s, s, 0});
+  Bead* const t6 = new_Bead(tangle, {x + s, 2 * s, tangle_geometry.z_low});
   tie_row({north, t6, t4, t2});
   tie_row({south, t5, t3, t1});
   north = t1;
@@ -74,7 +74,7 @@ class Copier {
  private:
   Bead* copy_of(Bead* bead) {
     bead->mark = false;
-    Bead* twin = new_bead(target_, bead->position);
+    Bead* twin = new_Bead(target_, bead->position);
     twin->holder = bead->holder;
     return twin;
   }
@@ -117,7 +117,7 @@ Tangle& stacked_tangle(int i) {
   return *std::next(tangle_stack.begin(), i);
 }
 
-Bead* new_bead(Tangle& tangle, const Vector3& position) {
+Bead* new_Bead(Tangle& tangle, const Vector3& position) {
   Bead& bead = tangle.beads.emplace_back();
   bead.position = position;
   ++beads_on_stack;
@@ -168,17 +168,17 @@ bool room_for_tangle_beads(long more) {
   return false;
 }
 
-Tangle& push_elementary_tangle(ElementaryTangle kind) {
+Tangle& new_type_0_1_Infinity_tangle(ElementaryTangle kind) {
   using enum ElementaryTangle;
   const double s = tangle_geometry.space;
   Tangle& tangle = new_tangle();
   const Vector3 corners[] = {{0, 3 * s, 0}, {3 * s, 3 * s, 0}, {3 * s, 0, 0}, {0, 0, 0}};
-  for (int i = 0; i < 4; ++i) tangle.end[i] = new_bead(tangle, corners[i]);
+  for (int i = 0; i < 4; ++i) tangle.end[i] = new_Bead(tangle, corners[i]);
   const double high = kind == FlatZero ? 3 * s : 2 * s, low = kind == FlatZero ? 0 : s;
-  Bead* const north_east = new_bead(tangle, {2 * s, high, 0});
-  Bead* const south_east = new_bead(tangle, {2 * s, low, 0});
-  Bead* const south_west = new_bead(tangle, {s, low, 0});
-  Bead* const north_west = new_bead(tangle, {s, high, 0});
+  Bead* const north_east = new_Bead(tangle, {2 * s, high, 0});
+  Bead* const south_east = new_Bead(tangle, {2 * s, low, 0});
+  Bead* const south_west = new_Bead(tangle, {s, low, 0});
+  Bead* const north_west = new_Bead(tangle, {s, high, 0});
 
   // The order of the joins decides in which direction strands are walked.
   tie_beads(tangle.end[kNorthWest], north_west);
@@ -208,10 +208,10 @@ Tangle& push_elementary_tangle(ElementaryTangle kind) {
 
 void tangle_push_integer(int n) {
   if (n == 0) {
-    push_elementary_tangle(ElementaryTangle::Zero);
+    new_type_0_1_Infinity_tangle(ElementaryTangle::Zero);
   } else {
-    Tangle& tangle = push_elementary_tangle(ElementaryTangle::Crossing);
-    for (long i = 1; i < std::labs(n); ++i) add_horizontal_twist(tangle);
+    Tangle& tangle = new_type_0_1_Infinity_tangle(ElementaryTangle::Crossing);
+    for (long i = 1; i < std::labs(n); ++i) add_type1_tangle(tangle);
   }
   const bool mirrored = tangle_sense == TangleSense::Biology ? n >= 0 : n < 0;
   if (mirrored) reflect_tangle_in_z(tangle_stack.front(), 'Z');

@@ -50,7 +50,7 @@ extern TangleGeometry tangle_geometry;
 enum class TangleSense { Math = 1, Biology = 2 };
 extern TangleSense tangle_sense;
 
-Bead* new_bead(Tangle& tangle, const Vector3& position);
+Bead* new_Bead(Tangle& tangle, const Vector3& position);
 /// Joins two beads; nothing when one of them has two neighbours already.
 void tie_beads(Bead* a, Bead* b);
 /// Joins each bead to the next one.
@@ -66,7 +66,7 @@ int remove_first_tangle();
 /// Whether the tangles on the stack may have so many beads more; false after a message.
 bool room_for_tangle_beads(long more);
 enum class ElementaryTangle { Zero, Crossing, Infinity, FlatZero, FlatCrossing };
-Tangle& push_elementary_tangle(ElementaryTangle kind);
+Tangle& new_type_0_1_Infinity_tangle(ElementaryTangle kind);
 /// n crossings in a row, mirrored for a negative n; against the sense of biology, too.
 void tangle_push_integer(int n);
 /// Puts a copy of the newest tangle on the stack. False after a message.

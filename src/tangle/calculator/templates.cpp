@@ -74,13 +74,13 @@ void put_tangles_in_template(const TangleTemplate& pattern) {
   }
   std::vector<Bead*> beads;
   beads.reserve(pattern.beads.size());
-  for (const Vector3& point : pattern.beads) beads.push_back(new_bead(top, scale * point));
+  for (const Vector3& point : pattern.beads) beads.push_back(new_Bead(top, scale * point));
   for (const TangleTemplate::Strand& strand : pattern.strands) {
     for (int i = strand.first; i < strand.last; ++i) tie_beads(beads[i], beads[i + 1]);
     if (strand.closed) tie_beads(beads[strand.last], beads[strand.first]);
   }
 
-  placed_holders.clear();
+  tangleHolderForDisplay.clear();
   tangle = tangle_stack.begin();
   for (const TangleHolder& holder : pattern.holders) {
     const auto& [north_east, north_west, south_west, south_east] = holder.bead;
@@ -88,7 +88,8 @@ void put_tangles_in_template(const TangleTemplate& pattern) {
     tie_beads(tangle->end[kNorthEast], beads[north_east]);
     tie_beads(tangle->end[kSouthEast], beads[south_east]);
     tie_beads(tangle->end[kSouthWest], beads[south_west]);
-    placed_holders.push_back({holder.radius * tangle->template_scale, holder.centre, holder.u, holder.v, holder.w, 0});
+    tangleHolderForDisplay.push_back(
+        {holder.radius * tangle->template_scale, holder.centre, holder.u, holder.v, holder.w, 0});
     ++tangle;
   }
   tsolver_circle_scale = scale * pattern.holders[0].radius;
@@ -96,7 +97,7 @@ void put_tangles_in_template(const TangleTemplate& pattern) {
 }
 
 void register_tangle_templates() {
-  on_reset(ResetStep::Tangles, [] { placed_holders.clear(); });
+  on_reset(ResetStep::Tangles, [] { tangleHolderForDisplay.clear(); });
 }
 
 }  // namespace vortikal

@@ -33,8 +33,8 @@ Strand take_strand(Bead* bead) {
   while (at && !strand.closed) {
     strand.points.push_back(at->position);
     at->mark = false;
-    if (at->holder > 0 && at->holder <= std::ssize(placed_holders)) {
-      PlacedTangleHolder& holder = placed_holders[std::size_t(at->holder) - 1];
+    if (at->holder > 0 && at->holder <= std::ssize(tangleHolderForDisplay)) {
+      PlacedTangleHolder& holder = tangleHolderForDisplay[std::size_t(at->holder) - 1];
       ++holder.beads;
       holder.centre += at->position;
     }
@@ -47,7 +47,7 @@ Strand take_strand(Bead* bead) {
 }
 
 std::vector<Strand> take_strands(int count) {
-  for (PlacedTangleHolder& holder : placed_holders) holder.beads = 0, holder.centre = kOrigin;
+  for (PlacedTangleHolder& holder : tangleHolderForDisplay) holder.beads = 0, holder.centre = kOrigin;
   const auto end = std::next(tangle_stack.begin(), count);
   for (auto tangle = tangle_stack.begin(); tangle != end; ++tangle)
     for (Bead& bead : tangle->beads) bead.mark = true;
@@ -92,7 +92,7 @@ void copy_tangles_to_arena(int count, bool from_template) {
   const Vector3 corner = knot_bbox().high;
   if (!from_template) centre_link();
   const Vector3 shift = knot_bbox().high - corner;
-  for (PlacedTangleHolder& holder : placed_holders)
+  for (PlacedTangleHolder& holder : tangleHolderForDisplay)
     if (holder.beads) holder.centre = holder.centre / holder.beads + shift;
   if (par.tgas) split_long_cylinders(par.tgvas);
   if (par.tgfuzz > 0) jitter_link(par.tgfuzz);

@@ -121,8 +121,8 @@ constexpr OptionWord<> kOptions[] = {
      }},
     {"reverse", reverse_order},
     {"current", [](const CommandWords&) { tholder_current(); }},
-    {"oauto", [](const CommandWords&) { place_holders_by_clicks(); }},
-    {"auto", [](const CommandWords&) { place_holders_at_points(); }},
+    {"oauto", [](const CommandWords&) { tholderAutoSelectOld(); }},
+    {"auto", [](const CommandWords&) { tholderAutoSelect(); }},
 };
 
 /// 17, f0 the first or l2 the last bead of a component; nothing after a message.
@@ -170,7 +170,7 @@ void add_holder(const CommandWords& line) {
 void tholder_command(const CommandWords& line) {
   const std::string& word = line.word(1);
   if (line.count() == 0) return list_holders();
-  if (line.count() == 1 && word == "check") return check_tangle_holders();
+  if (line.count() == 1 && word == "check") return checkTangleHolders();
   if (!run_option(kOptions, line)) add_holder(line);
 }
 

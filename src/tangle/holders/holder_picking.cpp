@@ -55,8 +55,13 @@ void order_around_middle(FourBeads& beads, Place place) {
   std::ranges::sort(beads, {}, angle);
 }
 
-void make_holder(const FourBeads& beads) {
-  const std::string line = text_printf("tholder %d %d %d %d", beads[0], beads[1], beads[2], beads[3]);
+std::string holder_line(const FourBeads& beads) {
+  return text_printf("tholder %d %d %d %d", beads[0], beads[1], beads[2], beads[3]);
+}
+
+void create_new_tangle_holder_by_selection(FourBeads beads) {
+  order_around_middle(beads, view_project);
+  const std::string line = holder_line(beads);
   if (!quiet) {
     output_textf("\n *** creating new tangle holder with beads %d %d %d %d\n", beads[0], beads[1], beads[2], beads[3]);
     output_text(line + "\n");
@@ -87,8 +92,7 @@ void pick(double x, double y, int modifiers) {
   std::array<int, 4> holder;
   std::ranges::transform(*beads, holder.begin(), tangle_holder_containing_bead);
   if (std::ranges::all_of(holder, [](int h) { return h < 0; })) {
-    order_around_middle(*beads, view_project);
-    make_holder(*beads);
+    create_new_tangle_holder_by_selection(*beads);
   } else if (std::ranges::all_of(holder, [&](int h) { return h == holder[0]; })) {
     change_holder(holder[0], modifiers);
   } else {
@@ -125,7 +129,7 @@ void exit_tangle_holder_select() {
   output_text("tangle holder selection ended\n");
 }
 
-void place_holders_by_clicks() {
+void tholderAutoSelectOld() {
   if (tholder_point_list().empty()) return report_message("!no point list set");
   quiet = true;
   refresh_view_matrices();
@@ -149,9 +153,8 @@ void show_point(const TangleSite& point) {
   }
 }
 
-void place_holders_at_points() {
+void tholderAutoSelect() {
   if (tholder_point_list().empty()) return report_message("!no point list set");
-  quiet = true;
   if (par.verbose >= 3)
     for (const char* line : {"scenery init", "scenery on", "scenery dscale 0.1"}) execute_command(line);
   int number = 0;
@@ -165,9 +168,8 @@ void place_holders_at_points() {
     std::optional<FourBeads> beads = nearestOpenEnds([&](const Vector3& p) { return vec_dist2(p, point.place); });
     if (!beads) continue;
     order_around_middle(*beads, [](const Vector3& p) { return p; });
-    make_holder(*beads);
+    execute_command(holder_line(*beads));
   }
-  quiet = false;
 }
 
 void register_holder_picking() {

@@ -7,9 +7,9 @@ void tangle_holder_select();
 void exit_tangle_holder_select();
 
 /// Clicks at every point of `tholder_point_list`, as the window shows it.
-void place_holders_by_clicks();
+void tholderAutoSelectOld();
 /// Makes a holder of the four free ends nearest to each point.
-void place_holders_at_points();
+void tholderAutoSelect();
 
 void register_holder_picking();
 

@@ -15,12 +15,12 @@
 namespace vortikal {
 
 std::vector<TangleHolder> tangle_holders;
-std::vector<PlacedTangleHolder> placed_holders;
+std::vector<PlacedTangleHolder> tangleHolderForDisplay;
 
 namespace {
 
 constexpr int kMostHolders = 4444;
-int capacity = 102;
+int maximumNumberTangleHolders = 102;
 
 void redraw() {
   par.dirty = 1;
@@ -34,7 +34,7 @@ bool read_holders(ByteReader& in) {
     report_message("!non-positive number of tangle holders");
     return false;
   }
-  if (tangle_holders.size() + count > std::size_t(capacity)) {
+  if (tangle_holders.size() + count > std::size_t(maximumNumberTangleHolders)) {
     output_textf("\n *** too many (%zu) tangle holders\n\n", tangle_holders.size() + count);
     return true;
   }
@@ -88,12 +88,13 @@ void add_holders(const std::any& copy, int first_bead) {
 }  // namespace
 
 int most_tangle_holders() {
-  return capacity;
+  return maximumNumberTangleHolders;
 }
 void tholder_alloc(int most) {
   if (most > kMostHolders) return report_messagef("!absurd number (%d) of tangle holders requested", most);
-  if (most <= capacity) return output_textf("maximum number of tangle holders is %d\n", capacity);
-  capacity = most;
+  if (most <= maximumNumberTangleHolders)
+    return output_textf("maximum number of tangle holders is %d\n", maximumNumberTangleHolders);
+  maximumNumberTangleHolders = most;
 }
 
 bool normalize_tangle_holder(TangleHolder& holder) {
@@ -136,7 +137,7 @@ void tholder_clear() {
   redraw();
 }
 
-void check_tangle_holders() {
+void checkTangleHolders() {
   constexpr double kGap = 1.02;
   for (std::size_t i = 0; i < tangle_holders.size(); ++i)
     for (std::size_t j = i + 1; j < tangle_holders.size(); ++j) {

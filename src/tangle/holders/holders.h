@@ -28,7 +28,7 @@ bool normalize_tangle_holder(TangleHolder& holder);
 void tholder_install_all(bool again);
 void tholder_clear();
 /// Tells of the first two holders that overlap.
-void check_tangle_holders();
+void checkTangleHolders();
 /// Moves the ends of every holder onto a square; with a radius of 0 the holder's own is taken.
 void embed_tangle_holders(double radius);
 /// -1 for none.
@@ -54,7 +54,7 @@ struct PlacedTangleHolder {
   Vector3 centre, u, v, w;
   int beads = 0;
 };
-extern std::vector<PlacedTangleHolder> placed_holders;
+extern std::vector<PlacedTangleHolder> tangleHolderForDisplay;
 
 void register_tangle_holders();
 

@@ -21,11 +21,11 @@ namespace {
 
 constexpr int kMostFractions = 10220;
 
-struct FractionFile {
+struct ConwayFractionList {
   const char* name;
   std::vector<ConwayFraction> fractions;
 };
-std::array<FractionFile, 2> lists{{{"ConwayFractions.txt", {}}, {"ConwayFractionsLinks.txt", {}}}};
+std::array<ConwayFractionList, 2> fzoo{{{"ConwayFractions.txt", {}}, {"ConwayFractionsLinks.txt", {}}}};
 RatZoo* tangZoo = nullptr;  ///< filled by the last request for tangles
 
 std::optional<ConwayFraction> parse_fraction(const std::string& line) {
@@ -39,7 +39,7 @@ std::optional<ConwayFraction> parse_fraction(const std::string& line) {
   return fraction;
 }
 
-void read_list(FractionFile& list) {
+void read_list(ConwayFractionList& list) {
   const std::string path = find_file_or_complain(list.name);
   const std::optional<std::string> content = path.empty() ? std::nullopt : read_whole_file(path);
   if (!content) return;
@@ -72,7 +72,7 @@ void ravelix_load_fraction_knot(const CommandWords& line) {
 }  // namespace
 
 const std::vector<ConwayFraction>& read_fractions() {
-  FractionFile& list = lists[std::size_t(current_fzoo)];
+  ConwayFractionList& list = fzoo[std::size_t(current_fzoo)];
   if (list.fractions.empty()) read_list(list);
   return list.fractions;
 }

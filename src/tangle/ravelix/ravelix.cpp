@@ -27,7 +27,8 @@
 
 namespace vortikal {
 
-RavelixState ravelix;
+RavelixState tangle_solver;
+bool Ravelix_legacy = true;
 
 namespace {
 
@@ -35,22 +36,22 @@ std::vector<std::string> lastCommands;
 
 /// Both fractions are in lowest terms.
 bool can_solve() {
-  const RavelixState& r = ravelix;
+  const RavelixState& r = tangle_solver;
   return std::gcd(long(r.A), long(r.B)) == 1 && std::gcd(long(r.Z), long(r.V)) == 1;
 }
 
 void hide_browse_buttons() {
-  ravelix.can_browse = false;
-  ravelix.N = ravelix.i = ravelix.j = 0;
+  tangle_solver.can_browse = false;
+  tangle_solver.N = tangle_solver.i = tangle_solver.j = 0;
 }
 
 int solver_flags() {
-  const bool crossing_change = ravelix.mode == 1;
+  const bool crossing_change = tangle_solver.mode == 1;
   int flags = par.Debug ? Ravelix::kVerbose : 0;
-  if (ravelix.filter_f2g2 || crossing_change) flags |= Ravelix::kFilterSecond;
+  if (tangle_solver.filter_f2g2 || crossing_change) flags |= Ravelix::kFilterSecond;
   if (crossing_change) flags |= Ravelix::kCrossingChange;
-  if (ravelix.ignore_duplicates || crossing_change) flags |= Ravelix::kIgnoreDuplicates;
-  if (ravelix.use_horizontal_0) flags |= Ravelix::kZeroAsUnderscore;
+  if (tangle_solver.ignore_duplicates || crossing_change) flags |= Ravelix::kIgnoreDuplicates;
+  if (tangle_solver.use_horizontal_0) flags |= Ravelix::kZeroAsUnderscore;
   return flags;
 }
 
@@ -65,8 +66,8 @@ void choose_options(const CommandWords& line) {
     if (match_abbrev(line.word(k), "cat")) ravelix_zoo_kind = 1;
     if (match_abbrev(line.word(k), "rat")) ravelix_zoo_kind = 2;
     if (!match_abbrev(line.word(k), "zero")) continue;
-    ravelix.use_horizontal_0 = !ravelix.use_horizontal_0;
-    output_textf("option is %s\n", ravelix.use_horizontal_0 ? "on" : "off");
+    tangle_solver.use_horizontal_0 = !tangle_solver.use_horizontal_0;
+    output_textf("option is %s\n", tangle_solver.use_horizontal_0 ? "on" : "off");
   }
 }
 
@@ -100,9 +101,9 @@ constexpr OptionWord<> kOptions[] = {
     {"init", end_solution_display},
     {"eqbox", add_equation_box},
     {"distances", read_distances},
-    {"rpdata", take_reaction_data},
-    {"rpath", show_reaction_tree},
-    {"get", get_solution_tangle},
+    {"rpdata", tsolver_reaction_pathway_data},
+    {"rpath", tsolver_reaction_pathway},
+    {"get", tsolver_get},
     {"tzoo", [](const CommandWords& line) { tsolver_tangle_zoo(line.word(2), line.integer(3)); }},
     {"tdist", choose_distance_table},
     {"title", add_solution_text},
@@ -115,16 +116,16 @@ void tsolver_command(const CommandWords& line) {
   const std::string& word = line.word(1);
   findDistanceFile2021();
   if (word == "legacy") {
-    if (line.count() == 2) ravelix.legacy = line.integer(2);
-    return output_textf("using Ravelix %s\n", ravelix.legacy ? "Legacy" : "Modern");
+    if (line.count() == 2) Ravelix_legacy = line.integer(2);
+    return output_textf("using Ravelix %s\n", Ravelix_legacy ? "Legacy" : "Modern");
   }
   ensure_sum_template();
   if (word.starts_with("3d") && match_abbrev(word, "3drpath")) return make_3drpath(line);
   if (run_option(kOptions, line)) return;
   if (line.count() != 4) return report_messagef("!unknown Ravelix option `%s'", word.c_str());
   forget_clusters();
-  ravelix.A = line.integer(1), ravelix.B = line.integer(2);
-  ravelix.Z = line.integer(3), ravelix.V = line.integer(4);
+  tangle_solver.A = line.integer(1), tangle_solver.B = line.integer(2);
+  tangle_solver.Z = line.integer(3), tangle_solver.V = line.integer(4);
   set_tangle_solver2_button();
   update_control_panel();
   solve_tangle_equation2();
@@ -138,7 +139,7 @@ bool harmless_tsolver(const CommandWords& line) {
 }  // namespace
 
 bool ravelix_uses_programs() {
-  return ravelix.legacy && secure_level() == 0;
+  return Ravelix_legacy && secure_level() == 0;
 }
 
 void ensure_sum_template() {
@@ -150,12 +151,12 @@ void ensure_sum_template() {
 
 void set_tangle_solver2_button() {
   hide_browse_buttons();
-  ravelix.solvable = can_solve();
+  tangle_solver.solvable = can_solve();
 }
 
 void solve_tangle_equation2() {
-  const RavelixState& r = ravelix;
-  ravelix.solvable = can_solve();
+  const RavelixState& r = tangle_solver;
+  tangle_solver.solvable = can_solve();
   if (!r.solvable) return hide_browse_buttons();
   end_borrowing();  // before the first text of the answer
   const std::vector<int> arguments{r.A, r.B, r.Z, r.V, r.f1, r.g1, r.f2, r.g2, r.N, r.i, r.j, solver_flags()};
@@ -163,10 +164,8 @@ void solve_tangle_equation2() {
     output_text("using legacy method\n");
     std::string line = text_printf("construct Ravelix %d ", kConstructorCaller);
     for (int argument : arguments) line += " " + std::to_string(argument);
-    history_save_command(line, [asked = ravelix, centre = distZoo.centre, neighbour = distZoo.current] {
-      const bool legacy = ravelix.legacy;
-      ravelix = asked;
-      ravelix.legacy = legacy;
+    history_save_command(line, [asked = tangle_solver, centre = distZoo.centre, neighbour = distZoo.current] {
+      tangle_solver = asked;
       if (distZoo.centre == centre) distZoo.current = neighbour;
       update_control_panel();
     });
@@ -182,32 +181,33 @@ void solve_tangle_equation2() {
 }
 
 void tsolver_browse(int button) {
-  const int count = ravelix.num_solutions;
+  const int count = tangle_solver.num_solutions;
   if (count < 1) return;
   switch (button) {
     case 0:
-      ravelix.N = (ravelix.N + 1) % count;
+      tangle_solver.N = (tangle_solver.N + 1) % count;
       break;
     case 1:
-      ravelix.N = (ravelix.N + count - 1) % count;
+      tangle_solver.N = (tangle_solver.N + count - 1) % count;
       break;
     case 2:
-      ++ravelix.i;
+      ++tangle_solver.i;
       break;
     case 3:
-      --ravelix.i;
+      --tangle_solver.i;
       break;
     case 4:
-      ++ravelix.j;
+      ++tangle_solver.j;
       break;
     default:
-      --ravelix.j;
+      --tangle_solver.j;
   }
   solve_tangle_equation2();
 }
 
 void randomize_tangle_solver2() {
-  for (int* number : {&ravelix.A, &ravelix.B, &ravelix.Z, &ravelix.V}) *number = int(12 * random_uniform() - 6);
+  for (int* number : {&tangle_solver.A, &tangle_solver.B, &tangle_solver.Z, &tangle_solver.V})
+    *number = int(12 * random_uniform() - 6);
   set_tangle_solver2_button();
   update_control_panel();
 }

@@ -11,12 +11,13 @@ struct RavelixState {
   char name_i = 'i', name_j = 'j';
   int filter_f2g2 = 0, set_bead_masses = 0, ignore_duplicates = 1;
   bool use_horizontal_0 = true;
-  bool legacy = true;  ///< the work is done by programs outside
-  int mode = 1;        ///< 1: crossing changes; 2: any tangles
+  int mode = 1;  ///< 1: crossing changes; 2: any tangles
   bool can_browse = false;
   int solvable = 1;
 };
-extern RavelixState ravelix;
+extern RavelixState tangle_solver;
+/// The work is done by programs outside.
+extern bool Ravelix_legacy;
 /// The work goes to the outside programs. A line that may start none takes the built-in route.
 bool ravelix_uses_programs();
 

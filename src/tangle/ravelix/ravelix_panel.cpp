@@ -43,23 +43,23 @@ struct BrowseButton {
   PanelObject* object;
   int action;
 };
-std::vector<BrowseButton> browse_buttons;
+std::vector<BrowseButton> tsolver_pobj;
 
 void add_browse_buttons(const PageBuilder& page, int count, double x, double y, double step, double width) {
   constexpr const char* kLabels[] = {"up", "down", "incr ?", "decr ?", "incr ?", "decr ?"};
   for (int k = 0; k < count; ++k)
-    browse_buttons.push_back({page.button(kLabels[k], tsolver_browse, k, x + step * k, y, width), k});
+    tsolver_pobj.push_back({page.button(kLabels[k], tsolver_browse, k, x + step * k, y, width), k});
 }
 
 /// Brings labels and hidden objects up to date.
-void refresh() {
-  for (const auto& [object, action] : browse_buttons) {
-    object->hidden = !ravelix.can_browse || (action >= 4 && ravelix.num_free_params < 2);
+void tsolver_refresh_buttons() {
+  for (const auto& [object, action] : tsolver_pobj) {
+    object->hidden = !tangle_solver.can_browse || (action >= 4 && tangle_solver.num_free_params < 2);
     if (action >= 2)
-      set_button_label(object,
-                       std::string(action % 2 ? "decr " : "incr ") + (action < 4 ? ravelix.name_i : ravelix.name_j));
+      set_button_label(object, std::string(action % 2 ? "decr " : "incr ") +
+                                   (action < 4 ? tangle_solver.name_i : tangle_solver.name_j));
   }
-  for (PanelObject* object : second_tangle) object->hidden = !ravelix.filter_f2g2;
+  for (PanelObject* object : second_tangle) object->hidden = !tangle_solver.filter_f2g2;
   for (PanelObject* object : neighbour_buttons) object->hidden = !ravelix_zoo.neighbours_shown;
   for (std::size_t k = 0; k < memory_buttons.size(); ++k) {
     memory_buttons[k]->hidden = k >= previous_rpath_new.size();
@@ -71,17 +71,16 @@ void refresh() {
 
 // What both of the solver's pages have.
 
-int list_choice = 1;  ///< knot, link, new1, new2
+int tsolver_fzoo_mode = 1;  ///< knot, link, new1, new2
+
+void set_tsolver_fzoo_mode(int, int* mask) {
+  if (*mask <= 2) current_fzoo = *mask == 2;
+  tsolver_rewind_knot_zoos();
+}
 
 void add_zoo_settings(const PageBuilder& page, double y) {
   page.slider(kLinear | kHorizontal, ravelix_zoo.size, " zoo size", nullptr, 4, y, 80, 3, 9);
-  page.choice(
-      list_choice, " knot| link| new1| new2",
-      [](int, int* mask) {
-        if (*mask <= 2) current_fzoo = *mask == 2;
-        tsolver_rewind_knot_zoos();
-      },
-      89, y - 13.714, 27.428);
+  page.choice(tsolver_fzoo_mode, " knot| link| new1| new2", set_tsolver_fzoo_mode, 89, y - 13.714, 27.428);
   page.choice(ravelix_zoo_kind, " cat| rat", nullptr, 114, y, 13.714);
   page.label("zoo mode", 134, y, 15);
 }
@@ -90,7 +89,7 @@ void solve(int) {
   solve_tangle_equation2();
 }
 
-void build_r_page() {
+void build_ravelix_r_panel() {
   const PageBuilder page{kPage, kRMask};
   struct Choice {
     const char *title, *p, *q;
@@ -108,13 +107,13 @@ void build_r_page() {
     PanelObject* const fixed[] = {page.label(choice.title, 4, y), page.label(kZooHint, 4, y - 10),
                                   page.button("Load Zoo", tsolver_load_zoo, k, 108, y - 10, 48)};
     if (objects) objects->insert(objects->end(), std::begin(fixed), std::end(fixed));
-    add_roller(page, ravelix.*choice.numerator, choice.p, 4, y - 22, objects);
-    add_roller(page, ravelix.*choice.denominator, choice.q, 82, y - 22, objects);
+    add_roller(page, tangle_solver.*choice.numerator, choice.p, 4, y - 22, objects);
+    add_roller(page, tangle_solver.*choice.denominator, choice.q, 82, y - 22, objects);
   }
-  page.boxes(ravelix.filter_f2g2, " filter f2/g2", nullptr, 4, 127);
-  page.boxes(ravelix.set_bead_masses, " set bead masses", nullptr, 39, 127);
-  page.boxes(ravelix.ignore_duplicates, " filter duplicates", nullptr, 84, 127);
-  page.toggle(ravelix.solvable, "Solve", "  ---  ", solve, 4, 103, 35);
+  page.boxes(tangle_solver.filter_f2g2, " filter f2/g2", nullptr, 4, 127);
+  page.boxes(tangle_solver.set_bead_masses, " set bead masses", nullptr, 39, 127);
+  page.boxes(tangle_solver.ignore_duplicates, " filter duplicates", nullptr, 84, 127);
+  page.toggle(tangle_solver.solvable, "Solve", "  ---  ", solve, 4, 103, 35);
   page.button(
       "Random", [](int) { randomize_tangle_solver2(); }, 0, 43, 103, 35);
   add_browse_buttons(page, 6, 4, 88, 26, 22);
@@ -124,14 +123,14 @@ void build_r_page() {
   page.button("zoo down", tsolver_zoo_nav, 1, 43, 32, 35);
 }
 
-void build_x_page() {
+void build_ravelix_x_panel() {
   const PageBuilder page{kPage, kXMask};
   page.label("Ravelix-X", 4, 275, 15);
   page.label("Enter first knot, N(A/B)", 4, 263);
   page.label(kZooHint, 4, 253);
   page.button("Load Zoo", tsolver_load_zoo, kFirstKnotZoo, 108, 253, 48);
-  add_roller(page, ravelix.A, " A", 4, 241);
-  add_roller(page, ravelix.B, " B", 82, 241);
+  add_roller(page, tangle_solver.A, " A", 4, 241);
+  add_roller(page, tangle_solver.B, " B", 82, 241);
   page.label("Find all knots of distance 1 from above knot", 4, 229);
   page.button("Find Now", tsolver_load_zoo, kNeighbourZoo, 4, 217, 48);
   page.button(
@@ -142,9 +141,9 @@ void build_x_page() {
   page.label("Optional: Enter second knot, N(Z/V)", 4, 169);
   page.label(kZooHint, 4, 159);
   page.button("Load Zoo", tsolver_load_zoo, kSecondKnotZoo, 108, 159, 48);
-  add_roller(page, ravelix.Z, " Z", 4, 147);
-  add_roller(page, ravelix.V, " V", 82, 147);
-  page.toggle(ravelix.solvable, "Find solutions", "  ---  ", solve, 56, 133, 48);
+  add_roller(page, tangle_solver.Z, " Z", 4, 147);
+  add_roller(page, tangle_solver.V, " V", 82, 147);
+  page.toggle(tangle_solver.solvable, "Find solutions", "  ---  ", solve, 56, 133, 48);
   page.label("For more solutions:", 4, 121);
   page.label("same knot pair (new U):", 4, 111);
   add_browse_buttons(page, 2, 4, 99, 31.2, 27.2);
@@ -200,7 +199,7 @@ void ravelix_dyna_relax_mode(int mode) {
 
 PanelObject* radius_slider = nullptr;
 
-void build_dyna_page() {
+void build_ravelix_dyna_panel() {
   const PageBuilder page{kPage, kDynaMask};
   constexpr int kWheel = kExponential | kHorizontal | kUnbounded;
   page.label("Ravelix-Dyna", 4, 275, 15);
@@ -227,7 +226,7 @@ void build_dyna_page() {
   page.slider(kWheel, par.dstep, " dstep", nullptr, 4, 167, 74, 1, 10);
   page.label("Sphere radius (Ravelix-X only)", 4, 146);
   page.boxes(
-      ravelix_sphere.automatic, " auto set",
+      ravelix_autoset_sphere_radius, " auto set",
       [](int, int* mask) {
         radius_slider->hidden = *mask;
         output_text(*mask ? "\nSphere radius will be chosen by Ravelix automatically\n\n"
@@ -235,19 +234,19 @@ void build_dyna_page() {
       },
       4, 131);
   radius_slider = page.slider(
-      kExponential | kHorizontal, ravelix_sphere.radius, " radius",
+      kExponential | kHorizontal, ravelix_autoset_sphere_radius_value, " radius",
       [] {
-        if (ravelix.mode != 1) return report_message("!Feature available only in Ravelix-X");
-        utility_sphere.radius = ravelix_sphere.radius;
+        if (tangle_solver.mode != 1) return report_message("!Feature available only in Ravelix-X");
+        utility_sphere.radius = ravelix_autoset_sphere_radius_value;
         redisplay_window(kViewWindow);
       },
       35, 131, 121, 1, 14);
-  radius_slider->hidden = ravelix_sphere.automatic;
+  radius_slider->hidden = ravelix_autoset_sphere_radius;
 }
 
 // Graphs of reaction paths to look at, as knot files.
 
-int switch_to_x = 1;
+int ravelix_example_switch_cpanel = 1;
 
 struct ExampleGroup {
   const char *title, *prefix;
@@ -275,11 +274,11 @@ const ExampleGroup kExamples[] = {
 std::vector<std::string> example_files;
 
 void load_example(int k) {
-  if (switch_to_x) execute_command("panel set ravelix 3");
+  if (ravelix_example_switch_cpanel) execute_command("panel set ravelix 3");
   show_path_graph([&] { run_command({"load", example_files[std::size_t(k)]}); });
 }
 
-void build_examples_page() {
+void build_ravelix_examples_panel() {
   const PageBuilder page{kPage, kExamplesMask};
   std::puts("Adding Ravelix-X examples panel objects.");
   page.label("Ravelix-X examples", 4, 275, 15);
@@ -297,7 +296,7 @@ void build_examples_page() {
       column = (column + 1) % columns;
     }
   }
-  page.boxes(switch_to_x, " switch to Ravelix-X upon load", nullptr, 4, y - 24);
+  page.boxes(ravelix_example_switch_cpanel, " switch to Ravelix-X upon load", nullptr, 4, y - 24);
   read_own_script("ravelix_examples.vxc");
 }
 
@@ -323,19 +322,19 @@ template <int Mode>
 void enter() {
   ensure_sum_template();
   ravelix_dyna_relax_mode(kStopRelaxing);
-  if (Mode) ravelix.mode = Mode;
+  if (Mode) tangle_solver.mode = Mode;
 }
 
 }  // namespace
 
 void register_ravelix_panel() {
-  register_panel_page({.panel = kRavelixPanel, .build = build_navigation, .refresh = refresh});
-  register_panel_page(
-      {kRavelixPanel, kDynaMask, build_dyna_page, enter<0>, leave_dyna_page, nullptr, "Vortikal Ravelix Dynamics"});
-  register_panel_page({kRavelixPanel, kRMask, build_r_page, enter<2>, nullptr, nullptr, "Vortikal Ravelix-R"});
-  register_panel_page({kRavelixPanel, kXMask, build_x_page, enter<1>, nullptr, nullptr, "Vortikal Ravelix-X"});
-  register_panel_page(
-      {kRavelixPanel, kExamplesMask, build_examples_page, enter<1>, nullptr, nullptr, "Vortikal Ravelix Examples"});
+  register_panel_page({.panel = kRavelixPanel, .build = build_navigation, .refresh = tsolver_refresh_buttons});
+  register_panel_page({kRavelixPanel, kDynaMask, build_ravelix_dyna_panel, enter<0>, leave_dyna_page, nullptr,
+                       "Vortikal Ravelix Dynamics"});
+  register_panel_page({kRavelixPanel, kRMask, build_ravelix_r_panel, enter<2>, nullptr, nullptr, "Vortikal Ravelix-R"});
+  register_panel_page({kRavelixPanel, kXMask, build_ravelix_x_panel, enter<1>, nullptr, nullptr, "Vortikal Ravelix-X"});
+  register_panel_page({kRavelixPanel, kExamplesMask, build_ravelix_examples_panel, enter<1>, nullptr, nullptr,
+                       "Vortikal Ravelix Examples"});
 }
 
 }  // namespace vortikal

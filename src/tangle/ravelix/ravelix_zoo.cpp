@@ -34,14 +34,14 @@ namespace {
 constexpr double kCatalogueTube = 0.9, kBuiltTube = 0.4;
 constexpr double kBuiltSize = 10;  ///< from the middle of a cell almost to its edge
 
-int which = kFirstKnotZoo;
-std::array<int, 2> first_shown{};  ///< of the lists of knots
+int tsolver_which_zoo = kFirstKnotZoo;
+std::array<int, 2> tsolver_load_zoo_index{};  ///< of the lists of knots
 
 RatZoo& current_list() {
-  return which == kFirstTangleZoo ? f1g1Zoo : which == kSecondTangleZoo ? f2g2Zoo : distZoo;
+  return tsolver_which_zoo == kFirstTangleZoo ? f1g1Zoo : tsolver_which_zoo == kSecondTangleZoo ? f2g2Zoo : distZoo;
 }
 bool shows_knot_list() {
-  return which <= kSecondKnotZoo;
+  return tsolver_which_zoo <= kSecondKnotZoo;
 }
 
 /// Makes p/q the link: the tangle itself, or its closure.
@@ -51,7 +51,7 @@ void build_fraction(int p, int q, char end) {
 }
 
 void set_pair(int kind, int p, int q) {
-  RavelixState& r = ravelix;
+  RavelixState& r = tangle_solver;
   int* const pairs[][2] = {{&r.A, &r.B}, {&r.Z, &r.V}, {&r.f1, &r.g1}, {&r.f2, &r.g2}, {&r.Z, &r.V}};
   *pairs[kind][0] = p;
   *pairs[kind][1] = q;
@@ -87,7 +87,7 @@ void choose_listed_knot(int n) {
   const ConwayFraction* knot = listed_knot(n);
   if (!knot) return;
   output_text(knot_caption(n, *knot) + "\n");
-  set_pair(which, knot->p, knot->q);
+  set_pair(tsolver_which_zoo, knot->p, knot->q);
 }
 
 // Cells of the other lists.
@@ -101,14 +101,14 @@ std::optional<Fraction> listed_fraction(int n) {
 std::optional<std::string> show_fraction(int n) {
   const std::optional<Fraction> f = listed_fraction(n);
   if (!f) return {};
-  build_fraction(f->first, f->second, which == kNeighbourZoo ? 'N' : '.');
+  build_fraction(f->first, f->second, tsolver_which_zoo == kNeighbourZoo ? 'N' : '.');
   return text_printf("%d: %s %d/%d", n, get_abcr_name(f->first, f->second).c_str(), f->first, f->second);
 }
 void choose_fraction(int n) {
   const std::optional<Fraction> f = listed_fraction(n);
   if (!f) return report_message("!index out of bounds.");
-  set_pair(which, f->first, f->second);
-  if (which != kNeighbourZoo) return;
+  set_pair(tsolver_which_zoo, f->first, f->second);
+  if (tsolver_which_zoo != kNeighbourZoo) return;
   distZoo.current = n - 1;
   ravelix_zoo.neighbours_shown = true;
   solve_tangle_equation2();
@@ -118,7 +118,7 @@ std::string prompt() {
   return " ----> Click on a knot to take its fraction. <----\n";
 }
 
-void set_preference(const CommandWords& line) {
+void ravelix_guipref_set(const CommandWords& line) {
   const std::string& key = line.word(2);
   if (match_abbrev_nocase(key, "zoo")) {
     ravelix_zoo.size = std::clamp(line.integer(3), 3, 9);
@@ -129,7 +129,7 @@ void set_preference(const CommandWords& line) {
     tsolver_distance_graph = line.integer(3) == 2 ? 2 : 1;
   }
 }
-void write_preference(std::string& lines) {
+void ravelix_guipref_save(std::string& lines) {
   const RavelixZooSettings start;
   const RavelixZooSettings& zoo = ravelix_zoo;
   if (zoo.size != start.size || ravelix_zoo_kind != 1)
@@ -150,13 +150,13 @@ void tsolver_load_zoo(int kind) {
   ravelix_zoo.tube = par.cyl_rad;
   ravelix_zoo.neighbours_shown = false;
   execute_command("string");
-  which = kind;
+  tsolver_which_zoo = kind;
   const int size = ravelix_zoo.size, cells = size * size;
   if (shows_knot_list()) {
     const int count = int(read_fractions().size());
     if (count == 0) return;
     const ZooSource source{count, true, show_listed_knot, choose_listed_knot, prompt};
-    return zoo_grid_start(source, {first_shown[std::size_t(kind)] + 1, size, size, 2});
+    return zoo_grid_start(source, {tsolver_load_zoo_index[std::size_t(kind)] + 1, size, size, 2});
   }
   RatZoo& zoo = current_list();
   zoo.paged = kind != kNeighbourZoo;
@@ -170,30 +170,30 @@ void tsolver_load_zoo(int kind) {
 }
 
 void tsolver_rewind_knot_zoos() {
-  first_shown = {};
+  tsolver_load_zoo_index = {};
 }
 
 void tsolver_zoo_nav(int direction) {
   const int step = (direction ? 1 : -1) * ravelix_zoo.size * ravelix_zoo.size;
   if (shows_knot_list()) {
-    int& first = first_shown[std::size_t(which)];
+    int& first = tsolver_load_zoo_index[std::size_t(tsolver_which_zoo)];
     first = std::max(0, std::min(first + step, int(read_fractions().size()) - std::abs(step)));
   } else {
     RatZoo& zoo = current_list();
     if (zoo.paged || zoo.offset + step < std::ssize(zoo.fractions)) zoo.offset = std::max(0, zoo.offset + step);
   }
-  tsolver_load_zoo(which);
+  tsolver_load_zoo(tsolver_which_zoo);
 }
 
 void tsolver_dist1_prev_next(int step) {
   const int count = int(distZoo.fractions.size());
   if (count == 0) return report_message("!Absurd size for distance 1 zoo!");
-  which = kNeighbourZoo;
+  tsolver_which_zoo = kNeighbourZoo;
   choose_fraction((count + step + distZoo.current) % count + 1);
 }
 
 void register_ravelix_zoo() {
-  register_interface_preference({"Ravelix", set_preference, write_preference});
+  register_interface_preference({"Ravelix", ravelix_guipref_set, ravelix_guipref_save});
 }
 
 }  // namespace vortikal

@@ -44,7 +44,7 @@ int _3drpath_pref_index = 0;
 constexpr char kPackedTableFile[] = "tDistvalues3.lzwe";
 
 /// Empty after a message.
-std::string find_table() {
+std::string tsolver_find_distances_file() {
   const std::string path = find_file_path(table_kind == kPlainTable ? "tDistvalues3.dat" : kPackedTableFile);
   if (path.empty())
     report_messagef("!Can't find knot distances file (%s bitfield version).",
@@ -140,14 +140,14 @@ void findDistanceFile2021() {
 }
 
 std::vector<Fraction> knots_one_step_from(int p, int q, std::optional<int> most_crossings) {
-  const std::string table = find_table();
+  const std::string table = tsolver_find_distances_file();
   if (table.empty()) return {};
   if (most_crossings)
     announce_request("B", {p, q, common_flags() | 1, *most_crossings}, table);
   else
     announce_request("A", {p, q, common_flags()}, table);
   if (!KnotDistance::Main({p, q, common_flags()}, table, program.preferences)) return {};
-  const int slot = find_knot_slot(p, q);
+  const int slot = check_for_rational(p, q);
   if (slot < 0) {
     report_messagef("!rational knot %d/%d not found in database", p, q);
     return std::vector<Fraction>{};
@@ -161,12 +161,12 @@ std::vector<Fraction> knots_one_step_from(int p, int q, std::optional<int> most_
 }
 
 bool ask_for_children(int p, int q, int most_crossings) {
-  const std::string table = find_table();
+  const std::string table = tsolver_find_distances_file();
   return !table.empty() && ask_outside("B", {p, q, common_flags() | 1, most_crossings}, table);
 }
 
 bool tsolver_load_zoo_dist1() {
-  const RavelixState& r = ravelix;
+  const RavelixState& r = tangle_solver;
   if (std::gcd(long(r.A), long(r.B)) != 1) {
     report_message("!A and B must be co-prime");
     return false;
@@ -175,7 +175,7 @@ bool tsolver_load_zoo_dist1() {
     report_message("!A must be odd");
     return false;
   }
-  const std::string table = find_table();
+  const std::string table = tsolver_find_distances_file();
   if (table.empty()) return false;
   if (distZoo.centre == Fraction{r.A, r.B}) return true;
   distZoo = {};
@@ -189,7 +189,7 @@ bool tsolver_load_zoo_dist1() {
 }
 
 void make_3drpath(const CommandWords& line) {
-  const std::string table = find_table();
+  const std::string table = tsolver_find_distances_file();
   if (table.empty()) return report_message("!no way!");
   int flags = common_flags() | KnotDistance::kFindPaths | (tsolver_distance_graph == 1 ? KnotDistance::kFlat : 0);
   std::vector<int> numbers;
@@ -222,8 +222,8 @@ void make_3drpath(const CommandWords& line) {
 }
 
 void tsolver_reaction_path() {
-  ravelix.Z = ravelix.V = 1;
-  execute_commandf("rave 3dr short %d %d 1 1", ravelix.A, ravelix.B);
+  tangle_solver.Z = tangle_solver.V = 1;
+  execute_commandf("rave 3dr short %d %d 1 1", tangle_solver.A, tangle_solver.B);
 }
 
 void memorize_previous_rpath(const KnotPair& pair) {

@@ -57,7 +57,7 @@ std::vector<Fraction> answer;    ///< the last "rpdata"
 
 const ReactionPathNode* rpath_hover = nullptr;
 std::optional<Vector3> rpath_offset;  ///< of the root in the window; nothing until it has a place
-Vector3 pressed_offset, pressed_at;
+Vector3 rpath_offset_down, rpath_mouse_down;
 bool dragged = false;
 
 /// Of the knot N(p/q), which whole twists don't change.
@@ -73,7 +73,7 @@ ReactionPathNode& add_node(Tree& tree, Fraction f, ReactionPathNode* parent) {
 }
 
 /// Every knot is expanded once; its other nodes stay leaves.
-void add_children(Tree& tree, ReactionPathNode& node, int most_crossings, std::set<Fraction>& expanded) {
+void reaction_path_add_children(Tree& tree, ReactionPathNode& node, int most_crossings, std::set<Fraction>& expanded) {
   const int crossings = crossing_number(node.p, node.q);
   if (par.Debug) output_textf("finding children of %d/%d (%d xings)", node.p, node.q, crossings);
   if (crossings < 2 || !expanded.emplace(node.p, node.q).second) {
@@ -94,16 +94,16 @@ void add_children(Tree& tree, ReactionPathNode& node, int most_crossings, std::s
     for (const auto& [p, q] : answer) output_textf("%d/%d ", p, q);
     output_textf("\nadding %zu children to %d/%d\n", answer.size(), node.p, node.q);
   }
-  for (ReactionPathNode* child : node.children) add_children(tree, *child, most_crossings, expanded);
+  for (ReactionPathNode* child : node.children) reaction_path_add_children(tree, *child, most_crossings, expanded);
 }
 
-void lay_out(ReactionPathNode& node, const Vector3& at, double angle, double spread) {
+void rpath_graph_layout_node(ReactionPathNode& node, const Vector3& at, double angle, double spread) {
   node.position = at;
   node.half_width = text_width(kFont, node.name) / 2.0;
   const double step = spread / double(std::max<std::size_t>(node.children.size(), 1));
   for (std::size_t j = 0; j < node.children.size(); ++j) {
     const double a = angle - spread / 2 + double(j) * step;
-    lay_out(*node.children[j], at + kEdge * Vector3{std::cos(a), std::sin(a), 0}, a, kPi / 2);
+    rpath_graph_layout_node(*node.children[j], at + kEdge * Vector3{std::cos(a), std::sin(a), 0}, a, kPi / 2);
   }
 }
 
@@ -184,14 +184,14 @@ void tsolver_rpath_move(int x, int y) {
 
 void tsolver_rpath_mouse(int, int state, int x, int y) {
   if (state == GLUT_DOWN) {
-    pressed_offset = rpath_offset.value_or(kOrigin);
-    pressed_at = {double(x), double(y), 0};
+    rpath_offset_down = rpath_offset.value_or(kOrigin);
+    rpath_mouse_down = {double(x), double(y), 0};
     dragged = false;
     return;
   }
   if (!rpath_hover || dragged) return;
   const ReactionPathNode &node = *rpath_hover, &parent = *node.parent;
-  ravelix.A = parent.p, ravelix.B = parent.q, ravelix.Z = node.p, ravelix.V = node.q;
+  tangle_solver.A = parent.p, tangle_solver.B = parent.q, tangle_solver.Z = node.p, tangle_solver.V = node.q;
   update_control_panel();
   set_interaction_mode(kViewing);
   set_tangle_solver2_button();
@@ -199,7 +199,7 @@ void tsolver_rpath_mouse(int, int state, int x, int y) {
 }
 void tsolver_rpath_drag(int x, int y) {
   dragged = true;
-  rpath_offset = pressed_offset + Vector3{x - pressed_at.x, pressed_at.y - y, 0};
+  rpath_offset = rpath_offset_down + Vector3{x - rpath_mouse_down.x, rpath_mouse_down.y - y, 0};
   redisplay_window(kViewWindow);
 }
 
@@ -210,7 +210,7 @@ constexpr Borrower kTreeView{.give_back = close_tree, .ends_at = kNewLink | kLin
 
 }  // namespace
 
-void show_reaction_tree(const CommandWords& line) {
+void tsolver_reaction_pathway(const CommandWords& line) {
   const int p = line.integer(2), q = line.integer(3);
   rpath_hover = nullptr;
   rpath_offset.reset();
@@ -225,8 +225,8 @@ void show_reaction_tree(const CommandWords& line) {
                  line.count() > 3 ? line.integer(4) : crossings);
     Tree tree;
     std::set<Fraction> expanded;
-    add_children(tree, add_node(tree, {p, q}, nullptr), crossings, expanded);
-    lay_out(tree.front(), kOrigin, 0, 2 * kPi);
+    reaction_path_add_children(tree, add_node(tree, {p, q}, nullptr), crossings, expanded);
+    rpath_graph_layout_node(tree.front(), kOrigin, 0, 2 * kPi);
     if (par.Debug)
       for (const ReactionPathNode& node : tree) {
         output_textf("%d/%d: ", node.p, node.q);
@@ -242,7 +242,7 @@ void show_reaction_tree(const CommandWords& line) {
   redisplay_window(kViewWindow);
 }
 
-void take_reaction_data(const CommandWords& line) {
+void tsolver_reaction_pathway_data(const CommandWords& line) {
   RatZoo zoo;
   const SilentScope silent;
   if (!tsolver_read_fractions(line.word(6), line.integer(5), zoo)) return report_message("!Can't open temporary file.");

@@ -8,9 +8,9 @@ class CommandWords;
 // two knots.
 
 /// rpath P Q [CROSSINGS]
-void show_reaction_tree(const CommandWords& line);
+void tsolver_reaction_pathway(const CommandWords& line);
 /// rpdata . . . N FILE: the children of the knot that was asked for last.
-void take_reaction_data(const CommandWords& line);
+void tsolver_reaction_pathway_data(const CommandWords& line);
 
 void register_reaction_tree();
 

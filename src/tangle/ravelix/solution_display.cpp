@@ -37,11 +37,13 @@
 
 namespace vortikal {
 
-RavelixSphere ravelix_sphere;
+int ravelix_autoset_sphere_radius = 1;
+double ravelix_autoset_sphere_radius_value = 2;
 
 namespace {
 
-constexpr double kRadius = 1.7;       ///< what `cyl-rad` is set to; the pictures show it as their own `strand_radius`
+constexpr double tsolver_cyl_rad =
+    1.7;                              ///< what `cyl-rad` is set to; the pictures show it as their own `strand_radius`
 constexpr double kStartScale = 0.35;  ///< at this zoom each picture fills its quarter
 constexpr int kLineHeight = 20;
 
@@ -51,7 +53,7 @@ struct Quadrant {
   double circle_radius = 1;
   Vector3 circle_centre{};
   Box extent{};  ///< of the strands and the ring
-  double strand_radius = kRadius;
+  double strand_radius = tsolver_cyl_rad;
 };
 std::array<Quadrant, 4> quadrants{{{"ul", ".ul"}, {"ur", ".ur"}, {"ll", ".ll"}, {"lr", ".lr"}}};
 
@@ -109,7 +111,7 @@ void build_tangle(const std::string& expression, Quadrant& quadrant, bool with_r
   quadrant.circle_radius = tsolver_circle_scale;
   quadrant.circle_centre = tsolver_circle_loc;
   // At a crossing the strands pass at the depth of the lower one. Thicker than this they would melt together.
-  quadrant.strand_radius = std::min(kRadius, 0.36 * std::min(std::abs(par.tgzlow), std::abs(par.tgspace)));
+  quadrant.strand_radius = std::min(tsolver_cyl_rad, 0.36 * std::min(std::abs(par.tgzlow), std::abs(par.tgspace)));
   Box& box = quadrant.extent = knot_bbox();
   for (int axis = 0; with_ring && axis < 2; ++axis) {
     const double middle = quadrant.circle_centre[axis], reach = kRingOuter * quadrant.circle_radius;
@@ -125,7 +127,7 @@ void tangle_template_set_masses() {
   if (!pattern) return report_message("!tangle template `s' not installed");
   const int holders = int(pattern->holders.size());
   if (holders != 2) return report_messagef("!tangle template has wrong number (%d) of tangle holders", holders);
-  pattern->holders[0].mass = ravelix.set_bead_masses ? 0 : 1;
+  pattern->holders[0].mass = tangle_solver.set_bead_masses ? 0 : 1;
 }
 
 void draw_ring(const Quadrant& quadrant) {
@@ -187,7 +189,7 @@ void tangle_solution2_display_function() {
     // The drawing functions know one link only.
     std::swap(link, quadrant.content);
     const std::pair radii{par.sradius, par.cradius};
-    for (double* radius : {&par.sradius, &par.cradius}) *radius *= quadrant.strand_radius / kRadius;
+    for (double* radius : {&par.sradius, &par.cradius}) *radius *= quadrant.strand_radius / tsolver_cyl_rad;
     draw_knot();
     std::tie(par.sradius, par.cradius) = radii;
     if (left) draw_ring(quadrant);
@@ -217,14 +219,14 @@ void end_solution_display(const CommandWords&) {
 void start_solution_display(const CommandWords& line) {
   if (borrow_scene(kDisplay)) note_look();
   if (line.count() >= 5) {
-    ravelix.num_solutions = line.integer(2);
-    ravelix.num_free_params = line.integer(3);
-    ravelix.name_i = line.word(4)[0];
-    ravelix.name_j = line.word(5)[0];
-    ravelix.can_browse = true;
-    if (ravelix.num_free_params != 1 && ravelix.num_free_params != 2)
-      report_messagef("!Bad value of %d for num free params.", ravelix.num_free_params);
-    param_set("cyl-rad", kRadius);
+    tangle_solver.num_solutions = line.integer(2);
+    tangle_solver.num_free_params = line.integer(3);
+    tangle_solver.name_i = line.word(4)[0];
+    tangle_solver.name_j = line.word(5)[0];
+    tangle_solver.can_browse = true;
+    if (tangle_solver.num_free_params != 1 && tangle_solver.num_free_params != 2)
+      report_messagef("!Bad value of %d for num free params.", tangle_solver.num_free_params);
+    param_set("cyl-rad", tsolver_cyl_rad);
     if (interaction_mode() != kQuadrants) set_interaction_mode(kQuadrants);
     redisplay_window(kViewWindow);
   } else {
@@ -256,19 +258,19 @@ void add_equation_box(const CommandWords& line) {
   add_string("-50", row + 1, "Get", std::string("tsolver get ") + right.word);
 }
 
-void get_solution_tangle(const CommandWords& line) {
+void tsolver_get(const CommandWords& line) {
   const auto quadrant =
       std::ranges::find_if(quadrants, [&](const Quadrant& q) { return match_abbrev_nocase(line.word(2), q.word); });
   if (quadrant == quadrants.end()) {
     report_messagef("!unknown option `%s', choose from ul ur ll lr", line.word(2).c_str());
-  } else if (ravelix.num_solutions == 0) {
+  } else if (tangle_solver.num_solutions == 0) {
     report_message("!Nothing to get.");
   } else {
     const bool left = (quadrant - quadrants.begin()) % 2 == 0;
     if (left) {
       utility_sphere.centre = quadrant->circle_centre;
-      const bool automatic = ravelix_sphere.automatic || ravelix.mode == 2;
-      utility_sphere.radius = automatic ? quadrant->circle_radius : ravelix_sphere.radius;
+      const bool automatic = ravelix_autoset_sphere_radius || tangle_solver.mode == 2;
+      utility_sphere.radius = automatic ? quadrant->circle_radius : ravelix_autoset_sphere_radius_value;
     }
     end_borrowing();
     set_interaction_mode(kViewing);

@@ -16,14 +16,11 @@ void add_solution_text(const CommandWords& line);
 /// eqbox TANGLE TANGLE: a row, given as expressions of the tangle calculator.
 void add_equation_box(const CommandWords& line);
 /// get ul, ur, ll or lr: makes the tangle in a quarter the link.
-void get_solution_tangle(const CommandWords& line);
+void tsolver_get(const CommandWords& line);
 
 /// The utility sphere around a tangle that was taken.
-struct RavelixSphere {
-  int automatic = 1;
-  double radius = 2;  ///< unless it is chosen automatically
-};
-extern RavelixSphere ravelix_sphere;
+extern int ravelix_autoset_sphere_radius;
+extern double ravelix_autoset_sphere_radius_value;  ///< unless it is chosen automatically
 
 void register_solution_display();
 

@@ -22,14 +22,14 @@ namespace {
 constexpr std::size_t kTableBytes = std::size_t(kKnotSlots) * kKnotSlots / 8;
 constexpr int kMostRelaxedKnots = 127;
 
-std::string table;  ///< one bit for each pair of slots, row by row, the lowest bit first
+std::string DistanceTable;  ///< one bit for each pair of slots, row by row, the lowest bit first
 
 std::size_t bit_of(int i, int j) {
   return std::size_t(i) * kKnotSlots + std::size_t(j);
 }
 bool one_step(int i, int j) {
   const std::size_t bit = bit_of(i, j);
-  return table[bit / 8] >> (bit % 8) & 1;
+  return DistanceTable[bit / 8] >> (bit % 8) & 1;
 }
 bool valid(int slot) {
   return RationalKnotList()[std::size_t(slot)].valid();
@@ -44,8 +44,8 @@ bool readDistanceFile(const std::string& path) {
     report_messagef("!oh no! %d != %d!!\n", data ? int(data->size()) : 0, int(kTableBytes));
     return false;
   }
-  table = *data;
-  if (packed) say(text_printf("echo data unpacked (bindex = %zu)", table.size()));
+  DistanceTable = *data;
+  if (packed) say(text_printf("echo data unpacked (bindex = %zu)", DistanceTable.size()));
   return true;
 }
 
@@ -131,7 +131,7 @@ bool graph_of_shortest_paths(Graph& graph) {
   for (int k = 0; k < 2; ++k) {
     int &p = graph.numbers[std::size_t(2 * k)], &q = graph.numbers[std::size_t(2 * k + 1)];
     if (q == -3 && (graph.flags & kSlotNumbers)) return errorAbort(text_printf("Knot %d/%d is non-rational!", p, q));
-    slots[std::size_t(k)] = find_knot_slot(p, q);
+    slots[std::size_t(k)] = check_for_rational(p, q);
     if (slots[std::size_t(k)] < 0) return errorAbort(text_printf("rational knot %d/%d not found in database", p, q));
     const KnotSlot& slot = list[std::size_t(slots[std::size_t(k)])];
     p = slot.p, q = slot.q;
@@ -171,29 +171,7 @@ bool graph_of_shortest_paths(Graph& graph) {
   return true;
 }
 
-}  // namespace
-
-void say(const std::string& lines) {
-  for (const std::string& line : string_split(lines, "\n")) knot_distance_script.push_back(line);
-}
-bool errorAbort(const std::string& message) {
-  knot_distance_error_text = message;
-  table.clear();
-  return false;
-}
-
-bool Main(const std::vector<int>& numbers, const std::string& table_path, const std::string& folder) {
-  knot_distance_script.clear();
-  knot_distance_error_text.clear();
-  if (numbers.size() < 2) return errorAbort("needs at least two arguments");
-  const auto number = [&](std::size_t k) { return k < numbers.size() ? numbers[k] : 0; };
-  if (table.empty() && !readDistanceFile(table_path)) return false;
-  Graph graph;
-  graph.flags = number(2);
-  if (!(graph.flags & kFindPaths)) return true;
-  graph.numbers = {number(0), number(1), number(3), number(4)};
-  graph.file_number = std::clamp(number(5), 0, 99);
-  graph.folder = folder;
+bool makeGraph(Graph& graph) {
   const bool made = graph.flags & kNeighbours ? graph_of_neighbours(graph)
                     : graph.flags & kShortest ? graph_of_shortest_paths(graph)
                                               : graph_of_first_knots(graph);
@@ -202,9 +180,35 @@ bool Main(const std::vector<int>& numbers, const std::string& table_path, const 
   return write_graph_script(graph);
 }
 
+}  // namespace
+
+void say(const std::string& lines) {
+  for (const std::string& line : string_split(lines, "\n")) knot_distance_script.push_back(line);
+}
+bool errorAbort(const std::string& message) {
+  knot_distance_error_text = message;
+  DistanceTable.clear();
+  return false;
+}
+
+bool Main(const std::vector<int>& numbers, const std::string& table_path, const std::string& folder) {
+  knot_distance_script.clear();
+  knot_distance_error_text.clear();
+  if (numbers.size() < 2) return errorAbort("needs at least two arguments");
+  const auto number = [&](std::size_t k) { return k < numbers.size() ? numbers[k] : 0; };
+  if (DistanceTable.empty() && !readDistanceFile(table_path)) return false;
+  Graph graph;
+  graph.flags = number(2);
+  if (!(graph.flags & kFindPaths)) return true;
+  graph.numbers = {number(0), number(1), number(3), number(4)};
+  graph.file_number = std::clamp(number(5), 0, 99);
+  graph.folder = folder;
+  return makeGraph(graph);
+}
+
 std::vector<int> neighbours_of_slot(int slot) {
   std::vector<int> found;
-  for (int k = 0; k < kKnotSlots && !table.empty(); ++k)
+  for (int k = 0; k < kKnotSlots && !DistanceTable.empty(); ++k)
     if (k != slot && one_step(k, slot)) found.push_back(k);
   return found;
 }

@@ -126,7 +126,7 @@ const std::vector<KnotSlot>& RationalKnotList() {
   return list;
 }
 
-int find_knot_slot(int p, int q) {
+int check_for_rational(int p, int q) {
   long P = p, Q = q;
   if (P < 0) P = -P, Q = -Q;
   const auto& list = RationalKnotList();

@@ -20,7 +20,7 @@ inline constexpr int kKnotSlots = 1504;
 /// The two-bridge knots up to 13 crossings, each followed by its mirror image or so, in `kKnotSlots` slots.
 const std::vector<KnotSlot>& RationalKnotList();
 /// The slot of N(p/q), whose own fraction may be another one; -1 for none.
-int find_knot_slot(int p, int q);
+int check_for_rational(int p, int q);
 
 /// "3/2  3.1*", bracketed "3/2 (3.1*)", or "S(61,47)" for a knot without a name. Nothing unless a slot has just this
 /// fraction.

@@ -200,8 +200,8 @@ TEST_F(Figure, PagesShowMoreThanTheStrands) {
   type("tholder cube\ntholder install q\ntangle 111111q\npsop frame off\npsop fancy draw 0");
   type("psop phantom -40 -40 40 40\npsop tholders on\npsop tholders fillcolour red blue\npsout k");
   const std::string page = print("k.eps");
-  ASSERT_EQ(placed_holders.size(), 6u);
-  EXPECT_EQ(colour_at(page, placed_holders[5].centre.x / 4, placed_holders[5].centre.y / 4), "blue");
+  ASSERT_EQ(tangleHolderForDisplay.size(), 6u);
+  EXPECT_EQ(colour_at(page, tangleHolderForDisplay[5].centre.x / 4, tangleHolderForDisplay[5].centre.y / 4), "blue");
   type("psop phantom none\npsop tholders scale 2\npsout k");
   const Box box = read_box(read_file("k.eps"), "%%BoundingBox:"), discs = ink("k.eps");
   for (int i = 0; i < 2; ++i) EXPECT_TRUE(discs[i] >= box[i] - 0.1 && discs[i + 2] <= box[i + 2] + 0.1) << i;

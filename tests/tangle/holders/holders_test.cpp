@@ -79,7 +79,7 @@ TEST_F(Holders, MakeAnOperatorOfTheLink) {
   type("tholder cube\ntholder install q\ntangle 111111q");
   EXPECT_EQ(link.component_count, 3);
   EXPECT_TRUE(all_components_closed());
-  EXPECT_EQ(placed_holders.size(), 6u);
+  EXPECT_EQ(tangleHolderForDisplay.size(), 6u);
   EXPECT_EQ(type("tangle 1q"), "*** wrong number of tangles (1) for `q' command (expecting 6)\n");
 }
 

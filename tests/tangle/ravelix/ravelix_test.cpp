@@ -27,7 +27,8 @@ class RavelixCommand : public Session {
   ~RavelixCommand() override {
     type("tangle clear");
     while (type("history delete last").empty()) continue;
-    ravelix = {};
+    tangle_solver = {};
+    Ravelix_legacy = true;
   }
   static bool has(const std::string& text, const std::string& part) { return text.find(part) != std::string::npos; }
 };
@@ -35,7 +36,7 @@ class RavelixCommand : public Session {
 TEST_F(RavelixCommand, ShowsASolutionWhoseTanglesCanBeTaken) {
   for (const char* route : {"1", "0"}) {
     type(std::string("tsolver legacy ") + route + "\ntsolver 3 1 5 1");
-    EXPECT_GE(ravelix.num_solutions, 1) << (route[0] == '1' ? "outside program" : "built in");
+    EXPECT_GE(tangle_solver.num_solutions, 1) << (route[0] == '1' ? "outside program" : "built in");
     // The right quarters hold the two knots, the left ones the sums that make them.
     for (const auto& [quarter, determinant] : {std::pair{"ul", 3}, {"ur", 3}, {"ll", 5}, {"lr", 5}}) {
       type(std::string("tsolver get ") + quarter);
@@ -58,15 +59,15 @@ TEST_F(RavelixCommand, MakesWayForTheNextLink) {
 
 TEST_F(RavelixCommand, BrowsesRound) {
   type("tsolver legacy 0\ntsolver 1 1 5 2");
-  const int count = ravelix.num_solutions;
+  const int count = tangle_solver.num_solutions;
   ASSERT_GE(count, 2);
   tsolver_browse(1);
-  EXPECT_EQ(ravelix.N, count - 1);
+  EXPECT_EQ(tangle_solver.N, count - 1);
   tsolver_browse(0);
-  EXPECT_EQ(ravelix.N, 0);
+  EXPECT_EQ(tangle_solver.N, 0);
   type("tsolver 2 4 3 1");
-  EXPECT_FALSE(ravelix.solvable);
-  EXPECT_FALSE(ravelix.can_browse);
+  EXPECT_FALSE(tangle_solver.solvable);
+  EXPECT_FALSE(tangle_solver.can_browse);
 }
 
 TEST_F(RavelixCommand, EnumeratesRationalTangles) {
@@ -77,7 +78,7 @@ TEST_F(RavelixCommand, EnumeratesRationalTangles) {
   EXPECT_TRUE(tzoo_generate(103, 0).empty());
   EXPECT_EQ(get_cross_seqs(3), (std::vector<std::vector<int>>{{3}, {2, 1}, {1, 2}, {1, 1, 1}}));
   for (const bool legacy : {true, false}) {
-    ravelix.legacy = legacy;
+    Ravelix_legacy = legacy;
     f1g1Zoo.offset = 4;
     EXPECT_TRUE(tsolver_load_zoo_fg(f1g1Zoo, 4));
     EXPECT_EQ(f1g1Zoo.fractions, (List{{2, 1}, {-2, 1}, {1, 2}, {-1, 2}}));
@@ -109,9 +110,9 @@ TEST_F(RavelixCommand, ListsTheKnotsInTheirOrder) {
   }
   // How many there are is published: 1 + 1 + 2 + 3 + 7 + 12 + 24 + 45 + 91 + 176 + 352 with both hands, and 18 others.
   EXPECT_EQ(std::ranges::count_if(list, [](const KnotSlot& s) { return s.p != 0; }), 1426);
-  EXPECT_EQ(find_knot_slot(5, 2), 3);
-  EXPECT_EQ(find_knot_slot(-5, -3), 3);
-  EXPECT_EQ(find_knot_slot(21, -3), -1) << "8.5 has no fraction";
+  EXPECT_EQ(check_for_rational(5, 2), 3);
+  EXPECT_EQ(check_for_rational(-5, -3), 3);
+  EXPECT_EQ(check_for_rational(21, -3), -1) << "8.5 has no fraction";
   EXPECT_EQ(knot_name(3, 2), "3/2  3.1*");
   EXPECT_EQ(knot_name(65, 47, true), "65/47 (10.33)");
   EXPECT_EQ(knot_name(5, 2), std::nullopt);
