@@ -1,7 +1,7 @@
-#include "command/link_commands.h"
-
 #include <algorithm>
+#include <vector>
 
+#include "command/arguments.h"
 #include "command/language.h"
 #include "command/reset.h"
 #include "core/link.h"
@@ -11,22 +11,6 @@
 namespace vortikal {
 
 Slot<bool(const CommandWords&)> delete_beads;
-
-std::vector<int> chosen_components(const CommandWords& line, int argument) {
-  const std::string& word = line.word(argument);
-  std::vector<int> chosen;
-  if (word == "all") {
-    for (int k = 0; k < link.component_count; ++k) chosen.push_back(k);
-    return chosen;
-  }
-  const bool number = line.numeric(argument) || is_selector_word(word) || word == "ntlast";
-  const int k = number ? component_index_word(word, line.integer(argument)) : find_component_by_name(word);
-  if (valid_component(k))
-    chosen.push_back(k);
-  else if (number)
-    report_messagef("!no component with index %d", k);
-  return chosen;
-}
 
 namespace {
 

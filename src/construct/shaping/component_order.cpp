@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "command/arguments.h"
 #include "command/command.h"
 #include "construct/shaping/bead_map.h"
 #include "construct/shaping/construction.h"
@@ -63,12 +64,13 @@ bool sortAlongDirection(std::vector<Filament>& filaments, const CommandWords& li
   const std::string& axis = line.word(2);
   Vector3 direction = line.vector(2);
   if (line.count() == 2 && axis.size() == 2 && (axis[0] == '+' || axis[0] == '-')) {
-    if (axis[1] < 'x' || axis[1] > 'z') {
+    const auto named = read_axis(axis[1]);
+    if (!named) {
       report_messagef("!unknown direction `%c'", axis[1]);
       return false;
     }
     direction = kOrigin;
-    direction[axis[1] - 'x'] = axis[0] == '-' ? -1 : 1;
+    direction[named->index] = axis[0] == '-' ? -1 : 1;
   } else if (line.count() != 4 || !line.numeric(2, 4)) {
     report_message("!incorrect usage of command");
     return false;
@@ -186,7 +188,7 @@ bool shift_to_extreme(const std::string& word, int first, int last, long& n) {
     return false;
   }
   const double sign = word[1] == 'i' ? -1 : 1;
-  const int axis = word[3] - 'x';
+  const int axis = read_axis(word[3])->index;
   int best = first;
   for (int b = last; b > first; --b)
     if (sign * link.position[b][axis] > sign * link.position[best][axis]) best = b;

@@ -1,6 +1,5 @@
 #include "construct/shaping/construction.h"
 
-#include "command/command.h"
 #include "core/borrowing.h"
 #include "core/link.h"
 #include "core/output.h"
@@ -8,12 +7,6 @@
 #include "render/appearance/component_colours.h"
 
 namespace vortikal {
-
-int component_argument(const CommandWords& line, int argument) {
-  const std::string& word = line.word(argument);
-  const bool number = line.numeric(argument) || word == "last" || word == "ntlast";
-  return number ? component_index_word(word, line.integer(argument)) : find_component_by_name(word);
-}
 
 bool start_construction(long beads, long components, bool replace) {
   if (beads < components) {

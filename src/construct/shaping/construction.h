@@ -2,12 +2,7 @@
 
 namespace vortikal {
 
-class CommandWords;
 struct Knot;
-
-/// The component that an argument names: by its name, as "last" or "ntlast", or by a number, which may lie outside the
-/// link. -1 after a message when no component has the name.
-int component_argument(const CommandWords& line, int argument);
 
 /// What every construction calls once its arguments are checked: room for the new beads and components, an undo step,
 /// and with `replace` the old link goes. False after a message, and the link is as it was. Then the caller writes

@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "command/arguments.h"
 #include "command/command.h"
 #include "command/reset.h"
 #include "construct/shaping/component_order.h"
@@ -218,9 +219,10 @@ bool Cutter::planes_on_axes(const std::string& letters) {
   }
   const double value = next();
   for (char letter : letters) {
-    Vector3 axis;
-    axis[(letter | 32) - 'x'] = 1;
-    plane(value * axis, letter & 32 ? axis : -axis);
+    const Axis axis = *read_axis(letter, kAxisCapitals);
+    Vector3 point;
+    point[axis.index] = value;
+    plane(point, axis.direction);
   }
   return true;
 }
@@ -293,7 +295,8 @@ bool Cutter::read_option() {
     const double x1 = next(), y1 = next(), x2 = next(), y2 = next();
     return plane({x1, y1, 0}, vec_cross(vec_unit({x2 - x1, y2 - y1, 0}), kAxisZ));
   }
-  if (!word.empty() && word.find_first_not_of("xyzXYZ") == std::string::npos) return planes_on_axes(word);
+  if (!word.empty() && std::ranges::all_of(word, [](char c) { return read_axis(c, kAxisCapitals).has_value(); }))
+    return planes_on_axes(word);
   report_messagef("!unknown option `%s'", word.c_str());
   return false;
 }

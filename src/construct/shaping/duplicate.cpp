@@ -1,6 +1,6 @@
 #include "construct/shaping/duplicate.h"
 
-#include "command/link_commands.h"
+#include "command/arguments.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/strings.h"

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <initializer_list>
 #include <string>
 #include <string_view>
 
@@ -23,9 +24,9 @@ namespace {
 constexpr const char* kUnknownOption =
     "!Unknown option (choose from: x y z npx npy npz radius mindist length avlength thickness)";
 
-/// Centres the link and brings the largest half-extent along these axes ("xyz") to the value; with one axis perhaps by
+/// Centres the link and brings the largest half-extent along these axes (0 to 2) to the value; with one axis perhaps by
 /// scaling this axis alone.
-bool fit_along(std::string_view axes, double value, bool uniform = true) {
+bool fit_along(std::initializer_list<int> axes, double value, bool uniform = true) {
   if (link.component_count == 0) return false;
   if (value == 0) {
     report_message("value should be non-zero");
@@ -34,12 +35,12 @@ bool fit_along(std::string_view axes, double value, bool uniform = true) {
   Vector3 high;
   if (!centre_link_how("", &high)) return false;
   double extent = 0;
-  for (char axis : axes) extent = std::max(extent, high[axis - 'x']);
+  for (int axis : axes) extent = std::max(extent, high[axis]);
   if (extent <= 0) return true;
   const double factor = value / extent;
   Vector3 factors{1, 1, 1};
   for (int axis = 0; axis < 3; ++axis)
-    if (uniform || axis == axes[0] - 'x') factors[axis] = factor;
+    if (uniform || axis == *axes.begin()) factors[axis] = factor;
   scale_link(factors);
   return true;
 }
@@ -141,18 +142,18 @@ const struct {
   const char* word;
   bool abbreviated;
   void (*fit)(double value);
-} kMeasures[] = {{"x", false, [](double v) { fit_along("x", v); }},
-                 {"y", false, [](double v) { fit_along("y", v); }},
-                 {"z", false, [](double v) { fit_along("z", v); }},
+} kMeasures[] = {{"x", false, [](double v) { fit_along({0}, v); }},
+                 {"y", false, [](double v) { fit_along({1}, v); }},
+                 {"z", false, [](double v) { fit_along({2}, v); }},
                  {"radius", true, scale_to_radius},
                  {"sphere", true, project_to_sphere},
                  {"mindist", true, fit_closest_cylinders},
                  {"length", true, [](double v) { scale_by_ratio(v, knot_total_length()); }},
                  {"avlength", true, [](double v) { scale_by_ratio(v, mean_edge_length()); }},
                  {"thickness", true, [](double v) { scale_by_ratio(v, min_nonadjacent_distance()); }},
-                 {"npx", false, [](double v) { fit_along("x", v, false); }},
-                 {"npy", false, [](double v) { fit_along("y", v, false); }},
-                 {"npz", false, [](double v) { fit_along("z", v, false); }}};
+                 {"npx", false, [](double v) { fit_along({0}, v, false); }},
+                 {"npy", false, [](double v) { fit_along({1}, v, false); }},
+                 {"npz", false, [](double v) { fit_along({2}, v, false); }}};
 
 void fitto_command(const CommandWords& line) {
   if (link.component_count == 0) return;
@@ -172,7 +173,7 @@ void fitto_command(const CommandWords& line) {
 }  // namespace
 
 bool fit_link_to_size(double half_extent) {
-  return fit_along("xyz", half_extent);
+  return fit_along({0, 1, 2}, half_extent);
 }
 
 void register_fitting_command() {

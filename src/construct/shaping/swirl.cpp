@@ -2,8 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
-#include <string_view>
+#include <cstdio>
+#include <optional>
+#include <string>
 
+#include "command/arguments.h"
 #include "command/command.h"
 #include "construct/shaping/bead_map.h"
 #include "construct/shaping/transform.h"
@@ -20,11 +23,10 @@ Vector3 last_axis = kAxisY;
 
 /// 0 to 2 for the letters x, y, z and the numbers 0, 1, 2; -1 for anything else.
 int axis_number(const CommandWords& line, int argument) {
-  const std::string& word = line.word(argument);
-  const int number = line.numeric(argument) ? line.integer(argument)
-                     : word.empty()         ? -1
-                                            : int(std::string_view("xyz").find(word[0]));
-  return number >= 0 && number < 3 ? number : -1;
+  if (line.numeric(argument))
+    return line.integer(argument) >= 0 && line.integer(argument) < 3 ? line.integer(argument) : -1;
+  const auto axis = read_axis(line.word(argument)[0]);
+  return axis ? axis->index : -1;
 }
 
 /// Turns every bead about an axis through the origin by this many degrees for each unit of its height. The axis is x, y
@@ -33,8 +35,8 @@ void swirl_about_axis(char letter, double degrees) {
   Vector3 axis = last_axis;
   if (letter == 'r')
     axis = vec_random_unit();
-  else if (letter >= 'x' && letter <= 'z')
-    axis = letter == 'x' ? kAxisX : letter == 'y' ? kAxisY : kAxisZ;
+  else if (const auto named = read_axis(letter))
+    axis = named->direction;
   else if (letter != 'a')
     return report_messagef("!unknown axis `%c'", letter);
   last_axis = axis;
@@ -70,8 +72,8 @@ void swirl_command(const CommandWords& line) {
 void skew_command(const CommandWords& line) {
   if (link.component_count == 0) return;
   const std::string& word = line.word(1);
-  const bool named = word == "x" || word == "y" || word == "z";
-  const int axis = named ? word[0] - 'x' : 2;
+  const auto named = word.size() == 1 ? read_axis(word[0]) : std::nullopt;
+  const int axis = named ? named->index : 2;
   if (line.count() == 2 && !named) return report_message("!bad value for parameter");
   if (!only_numbers(line, named ? 2 : 1, 2)) return;
   const double factor = line.count() == 2 ? line.real(2) : line.count() == 1 && !named ? line.real(1) : 2;

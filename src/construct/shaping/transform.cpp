@@ -6,8 +6,8 @@
 #include <optional>
 #include <string>
 
+#include "command/arguments.h"
 #include "command/reset.h"
-#include "construct/shaping/construction.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -28,24 +28,18 @@ Vector3 middle(const Box& box) {
   return vec_midpoint(box.low, box.high);
 }
 
-/// Components first to last: one, or all for -1.
-struct Chosen {
-  int first, last;
-  explicit Chosen(int component)
-      : first(std::max(component, 0)), last(component < 0 ? link.component_count - 1 : component) {}
-};
+/// One component, or all for -1.
+ComponentRange one_or_all(int component) {
+  return component < 0 ? all_components() : ComponentRange{component, component};
+}
 template <class Function>
-void for_each_bead(const Chosen& chosen, Function function) {
+void for_each_bead(const ComponentRange& chosen, Function function) {
   if (chosen.last < 0) return;
   for (int b = link.component[chosen.first].first; b <= link.component[chosen.last].last; ++b)
     function(link.position[b]);
 }
 
-/// 0, 1 or 2, or -1.
-int axis_index(char letter) {
-  const std::size_t found = std::string_view("xyzXYZ012").find(letter);
-  return found == std::string_view::npos ? -1 : int(found % 3);
-}
+constexpr unsigned kAnySpelling = kAxisCapitals | kAxisDigits;  ///< of an axis of rotation
 
 // centre
 
@@ -65,12 +59,12 @@ std::optional<Vector3> centre_by(std::string_view method, const Box& box) {
     }
     return centre / (2 * link.component_count);
   }
-  if (method.size() > 2 || method.find_first_not_of("xyz") != std::string_view::npos ||
+  if (method.size() > 2 || !std::ranges::all_of(method, [](char c) { return read_axis(c).has_value(); }) ||
       (method.size() == 2 && method[0] == method[1])) {
     report_messagef("!unknown option `%s'", std::string(method).c_str());
     return std::nullopt;
   }
-  for (char axis : method) centre[axis - 'x'] = middle(box)[axis - 'x'];
+  for (char letter : method) centre += vec_mul(read_axis(letter)->direction, middle(box));
   return centre;
 }
 
@@ -84,7 +78,7 @@ void centre_command(const CommandWords& line) {
 // translate
 
 void translate_component(int component, const Vector3& by) {
-  for_each_bead(Chosen(component), [&](Vector3& p) { p += by; });
+  for_each_bead(one_or_all(component), [&](Vector3& p) { p += by; });
   knot_moved();
 }
 
@@ -132,16 +126,16 @@ void translate_command(const CommandWords& line) {
     return translate_bead_to(line.integer(2), line);
   }
   if (match_abbrev(word, "radially")) {
-    for_each_bead(Chosen(-1), [&](Vector3& p) { p += line.real(2) * vec_unit(p); });
+    for_each_bead(all_components(), [&](Vector3& p) { p += line.real(2) * vec_unit(p); });
     return knot_moved();
   }
   const bool high = word.starts_with("max");
   if ((high || word.starts_with("min")) && count == 3 && second == "to") {
-    const std::size_t axis = std::string_view("xyz").find(word.size() > 3 ? word[3] : ' ');
-    if (axis == std::string_view::npos) return;
+    const auto axis = read_axis(word[3]);
+    if (!axis) return;
     const Box box = knot_bbox();
     Vector3 by;
-    by[int(axis)] = line.real(3) - (high ? box.high : box.low)[int(axis)];
+    by[axis->index] = line.real(3) - (high ? box.high : box.low)[axis->index];
     return translate_link(by);
   }
   translate_by_coordinates(line, to);
@@ -153,10 +147,8 @@ void translate_command(const CommandWords& line) {
 int rotation_senses[] = {1, 1, 1};
 
 enum class RotationCentre { Origin, FirstBead, Centroid, Box };
-/// About an axis through the origin or a point of the component. False for a letter that is no axis.
-bool rotate_component(int component, char axis_letter, double degrees, RotationCentre about = RotationCentre::Origin) {
-  const int axis = axis_index(axis_letter);
-  if (axis < 0) return false;
+/// About an axis, 0 to 2, through the origin or a point of the component.
+void rotate_component_axis(int component, int axis, RotationCentre about, double degrees) {
   const ComponentRecord& c = link.component[component];
   Vector3 centre;
   if (about == RotationCentre::FirstBead) centre = link.position[c.first];
@@ -177,7 +169,6 @@ bool rotate_component(int component, char axis_letter, double degrees, RotationC
     turn(link.velocity[b]);
   }
   knot_moved();
-  return true;
 }
 
 void about_command(const CommandWords& line) {
@@ -185,22 +176,21 @@ void about_command(const CommandWords& line) {
   double degrees = line.real(2) * angle_unit;
   if (line.word(2).find('/') != std::string::npos && !parse_fraction(line.word(2), degrees)) return;
   if (line.count() < 2) return report_message("needs more arguments");
-  const char letter = line.word(1).empty() ? ' ' : line.word(1)[0],
-             place = line.word(1).size() < 2 ? ' ' : line.word(1)[1];
-  const int axis = axis_index(letter);
-  if (axis < 0) return report_message("!unknown axis of rotation");
-  degrees *= rotation_senses[axis];
+  const auto axis = read_axis(line.word(1)[0], kAnySpelling);
+  if (!axis) return report_message("!unknown axis of rotation");
+  degrees *= rotation_senses[axis->index];
+  const char place = line.word(1)[1];
   const RotationCentre centre = place == 'b'   ? RotationCentre::Box
                                 : place == 'c' ? RotationCentre::Centroid
                                 : place == 'f' ? RotationCentre::FirstBead
                                                : RotationCentre::Origin;
   if (line.count() == 2) {
-    for (int k = 0; k < link.component_count; ++k) rotate_component(k, letter, degrees, centre);
+    for (int k = 0; k < link.component_count; ++k) rotate_component_axis(k, axis->index, centre, degrees);
     return;
   }
   const int k = component_argument(line, 3);
   if (valid_component(k)) {
-    rotate_component(k, letter, degrees, centre);
+    rotate_component_axis(k, axis->index, centre, degrees);
     knot_changed();
   } else if (par.verbose) {
     report_message("!no component with that number");
@@ -222,11 +212,11 @@ void reset_rotation_senses() {
 void rotsense_command(const CommandWords& line) {
   if (line.word(1) == "reset") return reset_rotation_senses();
   if (line.count() == 2) {
-    const int axis = axis_index(line.word(1).empty() ? ' ' : line.word(1)[0]);
-    if (axis < 0)
+    const auto axis = read_axis(line.word(1)[0], kAnySpelling);
+    if (!axis)
       report_message("!unknown option");
     else
-      rotation_senses[axis] = line.word(2).starts_with('R') || line.word(2).starts_with('r') ? 1 : -1;
+      rotation_senses[axis->index] = line.word(2).starts_with('R') || line.word(2).starts_with('r') ? 1 : -1;
   }
   print_rotation_senses();
 }
@@ -240,12 +230,12 @@ void reflect_command(const CommandWords& line) {
   if (line.count() != 2 || valid_component(k)) reflect_link(line.word(1), k);
 }
 
-void reflect_in_random_plane(const Chosen& chosen) {
+void reflect_in_random_plane(const ComponentRange& chosen) {
   const Vector3 n = vec_random_unit();
   for_each_bead(chosen, [&](Vector3& p) { p -= 2 * vec_dot(p, n) * n; });
   if (par.verbose >= 4) output_textf("reflection plane (%f, %f, %f)\n", n.x, n.y, n.z);
 }
-void multiply(const Chosen& chosen, const Vector3& factors) {
+void multiply(const ComponentRange& chosen, const Vector3& factors) {
   for_each_bead(chosen, [&](Vector3& p) { p = vec_mul(p, factors); });
 }
 
@@ -313,15 +303,16 @@ void translate_to_lattice() {
   if (par.verbose > 1) output_textf("translated by (%f, %f, %f) to cubic lattice\n", by.x, by.y, by.z);
 }
 
-bool rotate_link(char axis, double degrees) {
-  if (axis_index(axis) < 0) return false;
-  for (int k = 0; k < link.component_count; ++k) rotate_component(k, axis, degrees);
+bool rotate_link(char letter, double degrees) {
+  const auto axis = read_axis(letter, kAnySpelling);
+  if (!axis) return false;
+  for (int k = 0; k < link.component_count; ++k) rotate_component_axis(k, axis->index, RotationCentre::Origin, degrees);
   return true;
 }
 
 bool reflect_link(std::string_view letters, int component) {
   if (link.component_count == 0) return true;
-  const Chosen chosen(component);
+  const ComponentRange chosen = one_or_all(component);
   undo_checkpoint();
   Vector3 centre;
   for (char letter : letters) {
@@ -335,10 +326,10 @@ bool reflect_link(std::string_view letters, int component) {
     } else if (letter == 'Q') {
       const auto sign = [] { return random_uniform() < 0.5 ? -1.0 : 1.0; };
       multiply(chosen, {sign(), sign(), sign()});
-    } else if ((letter >= 'x' && letter <= 'z') || letter == 'W') {
+    } else if (const auto axis = read_axis(letter == 'W' ? 'z' : letter)) {
       if (letter == 'W' && projection_writhe() >= 0) return true;
       Vector3 factors{1, 1, 1};
-      factors[letter == 'W' ? 2 : letter - 'x'] = -1;
+      factors[axis->index] = -1;
       multiply(chosen, factors);
     } else {
       report_message("Unknown option, choose from: x y z r g G W");
@@ -351,7 +342,7 @@ bool reflect_link(std::string_view letters, int component) {
 
 void scale_link(const Vector3& factors, int component) {
   undo_checkpoint();
-  multiply(Chosen(component), factors);
+  multiply(one_or_all(component), factors);
   knot_moved();
 }
 

@@ -27,7 +27,7 @@ void translate_link(const Vector3& by);
 void translate_to_lattice();
 
 /// About an axis 'x', 'y' or 'z' through the origin. Velocities turn too. False for another axis.
-bool rotate_link(char axis, double degrees);
+bool rotate_link(char letter, double degrees);
 
 /// Applies these letters in order to one component, or to all with -1. x, y, z: negates the coordinate; r: mirrors in a
 /// random plane; g, G: moves the middle to the origin and back; Q: x, y and z at random; W: makes the writhe positive.

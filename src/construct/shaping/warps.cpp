@@ -5,6 +5,7 @@
 #include <cmath>
 #include <vector>
 
+#include "command/arguments.h"
 #include "command/command.h"
 #include "construct/shaping/bead_map.h"
 #include "core/link.h"
@@ -172,7 +173,7 @@ const struct {
 
 void warp_command(const CommandWords& line) {
   const std::string& word = line.word(1);
-  if (word == "x" || word == "y" || word == "z") {
+  if (word.size() == 1 && read_axis(word[0])) {
     undo_checkpoint();
     wrap_link_around_y(line.count() > 1 ? line.real(2) : 1);
     return;

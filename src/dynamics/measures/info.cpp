@@ -7,6 +7,7 @@
 #include <functional>
 #include <utility>
 
+#include "command/arguments.h"
 #include "command/command.h"
 #include "command/options.h"
 #include "core/files.h"
@@ -31,11 +32,11 @@ std::string vector_text(const Vector3& v) {
   return text_printf("%f %f %f ", v.x, v.y, v.z);
 }
 
-/// The first and the last component that a line names from this argument on: one number or two, else all.
-std::pair<int, int> named_components(const CommandWords& line, int argument) {
-  const int n = line.count(), last = link.component_count - 1;
-  if (n != argument && n != argument + 1) return {0, last};
-  return {std::max(line.integer(argument), 0), std::min(line.integer(n), last)};
+/// The components that a line names from this argument on: one or two, else all. None after a message.
+ComponentRange named_components(const CommandWords& line, int argument) {
+  const int n = line.count();
+  if (n != argument && n != argument + 1) return all_components();
+  return read_component_range(line, argument, n).value_or(ComponentRange{}).clipped();
 }
 
 // info -full

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <tuple>
 
+#include "command/arguments.h"
 #include "command/command.h"
 #include "core/link.h"
 #include "core/output.h"
@@ -78,29 +79,24 @@ bool choose_beads(const CommandWords& line, int argument, int& first, int& last)
       report_messagef("!Unknown option `%s'", option.c_str());
       return false;
     }
-    int a = line.integer(argument + 1), b = a, used = 2;
-    if (component && match_abbrev(line.word(argument + 1), "last")) {
-      a = b = link.component_count - 1;
-    } else if (!line.numeric(argument + 1)) {
+    const auto is_end = [&](int at) { return line.numeric(at) || (component && match_abbrev(line.word(at), "last")); };
+    const int from = argument + 1, to = line.numeric(from) && is_end(from + 1) ? from + 1 : from;
+    if (!is_end(from)) {
       report_message("Missing a parameter");
       return false;
-    } else if (line.numeric(argument + 2)) {
-      b = line.integer(argument + 2);
-      used = 3;
-    } else if (component && match_abbrev(line.word(argument + 2), "last")) {
-      b = link.component_count - 1;
-      used = 3;
     }
-    std::tie(first, last) = std::minmax({a, b});
     if (component) {
-      if (!valid_component(first) || !valid_component(last)) {
-        report_messagef("!Component numbers %d to %d out of range", first, last);
+      const ComponentRange range = read_component_range(line, from, to)->ordered();
+      if (!range.in_link()) {
+        report_messagef("!Component numbers %d to %d out of range", range.first, range.last);
         return false;
       }
-      first = link.component[first].first;
-      last = link.component[last].last;
+      first = link.component[range.first].first;
+      last = link.component[range.last].last;
+    } else {
+      std::tie(first, last) = std::minmax({line.integer(from), line.integer(to)});
     }
-    argument += used;
+    argument = to + 1;
   }
   if (first <= last && (!valid_bead(first) || !valid_bead(last))) {
     report_messagef("!Bead numbers %d to %d out of range", first, last);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "command/arguments.h"
 #include "command/command.h"
 #include "command/options.h"
 #include "command/reset.h"
@@ -64,10 +65,15 @@ constexpr OptionWord<Selector> kSelectors[] = {
     {"inside", {"inside", [](const ComponentRecord& c, int i) { return c.closed || (i != c.first && i != c.last); }}},
 };
 
-void rmass_set_by_spec(const Selector& selector, int from, int to, double value) {
-  if (from < 0 || to < 0) from = to = link.component_count - 1;
-  if (from > to) std::swap(from, to);
-  if (!valid_component(from) || !valid_component(to)) return report_message("!bad value for component number");
+/// The line `rmass SELECTOR COMPONENT [COMPONENT] VALUE`. A negative number stands for the last component.
+void rmass_set_by_spec(const Selector& selector, const CommandWords& line) {
+  const bool all = line.count() == 3 && match_abbrev(line.word(2), "all");
+  auto range = all ? all_components() : read_component_range(line, 2, line.count() - 1);
+  if (!range) return;
+  if (range->first < 0 || range->last < 0) range->first = range->last = link.component_count - 1;
+  if (!range->in_link()) return report_message("!bad value for component number");
+  const auto [from, to] = range->ordered();
+  const double value = line.real(line.count());
   if (par.verbose)
     output_textf("setting rmasses of %s beads in components #%d to #%d to value %f.\n", selector.name, from, to, value);
   for (int k = from; k <= to; ++k)
@@ -170,13 +176,11 @@ void rmass_command(const CommandWords& line) {
     case 3:
       if (!selector)
         rmass_set_range(line.integer(1), line.integer(2), line.real(3));
-      else if (match_abbrev(line.word(2), "all"))
-        rmass_set_by_spec(*selector, 0, link.component_count - 1, line.real(3));
       else
-        rmass_set_by_spec(*selector, line.integer(2), line.integer(2), line.real(3));
+        rmass_set_by_spec(*selector, line);
       break;
     case 4:
-      if (selector) rmass_set_by_spec(*selector, line.integer(2), line.integer(3), line.real(4));
+      if (selector) rmass_set_by_spec(*selector, line);
       break;
   }
   choose_overdamped_integrator();

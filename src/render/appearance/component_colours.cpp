@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "command/arguments.h"
 #include "command/command.h"
 #include "command/reset.h"
 #include "core/link.h"
@@ -61,25 +62,6 @@ void spread_hues() {
 /// The `ColourMode` of the layer on show.
 int& colour_mode() {
   return knot_drawing_mode & kStraightLayers ? par.ccmode : par.scmode;
-}
-
-struct ComponentRange {
-  int low = 0, high = -1;
-};
-/// The components from one argument to another; nothing after a message. They may lie outside the link: components to
-/// come can have their colours already.
-std::optional<ComponentRange> component_range(const CommandWords& line, int first, int last) {
-  ComponentRange range;
-  for (int argument : {first, last}) {
-    const std::string& word = line.word(argument);
-    const bool is_last = match_abbrev(word, "last"), number = line.numeric(argument);
-    const int k = is_last ? link.component_count - 1 : number ? line.integer(argument) : find_component_by_name(word);
-    if (!is_last && !number && k < 0) return {};
-    (argument == first ? range.low : range.high) = k;
-    if (first == last) range.high = k;
-  }
-  if (range.low > range.high) std::swap(range.low, range.high);
-  return range;
 }
 
 // Words of `colour` that change the mode or the hues.
@@ -174,9 +156,10 @@ const ColourOption kColourOptions[] = {
 
 /// Prints the colours of all components, or of the one that is named.
 void print_colours(const CommandWords& line) {
-  const auto chosen = line.count() ? component_range(line, 1, 1) : ComponentRange{0, link.component_count - 1};
+  const auto chosen = line.count() ? read_component_range(line, 1, 1) : all_components();
   if (!chosen) return;
-  for (int k = std::max(chosen->low, 0); k <= std::min(chosen->high, link.component_count - 1); ++k) {
+  const auto [first, last] = chosen->clipped();
+  for (int k = first; k <= last; ++k) {
     const Colour c = component_colour(k);
     output_textf("colour %d rgb:%f/%f/%f\n", k, c.red, c.green, c.blue);
   }
@@ -204,7 +187,7 @@ void set_component_colours(const CommandWords& line) {
   }
   const int colour_at = line.count() == 3 || line.count() == 5 ? 3 : 2;
   const bool all = colour_at == 2 && line.word(1) == "all";
-  const auto range = all ? ComponentRange{0, link.component_count - 1} : component_range(line, 1, colour_at - 1);
+  const auto range = all ? all_components() : read_component_range(line, 1, colour_at - 1);
   if (!range) return;
   ChosenColour chosen;
   if (line.count() <= 3) {
@@ -216,7 +199,9 @@ void set_component_colours(const CommandWords& line) {
   }
   colour_components_by_hue();  // the others stay as they are seen
   colour_mode() = kOwnColours;
-  const int low = std::max(range->low, 0), high = std::min(range->high, link.component_capacity - 1);
+  // Components to come can have their colours already.
+  const ComponentRange ends = all ? *range : range->ordered();
+  const int low = std::max(ends.first, 0), high = std::min(ends.last, link.component_capacity - 1);
   if (par.verbose >= 2 && low < high)
     output_textf("setting colour of components #%d to #%d to %s\n", low, high, chosen.description.c_str());
   else if (par.verbose >= 2)
@@ -246,14 +231,14 @@ void mcyl_command(const CommandWords& line) {
     return;
   }
   const int radius_at = line.count() == 3 ? 3 : 2;
-  ComponentRange range{0, link.component_count - 1};
+  ComponentRange range = all_components();
   if (!match_abbrev(word, "all")) {
     if (line.count() != 2 && line.count() != 3) return report_message("!Needs another parameter.");
-    const auto named = component_range(line, 1, radius_at - 1);
+    const auto named = read_component_range(line, 1, radius_at - 1);
     if (!named) return;
-    range = *named;
+    range = named->ordered();
   }
-  const int low = std::max(range.low, 0), high = std::min(range.high, link.component_count - 1);
+  const auto [low, high] = range.clipped();
   const double radius = line.real(radius_at);
   if (!(radius > 0) || low > high) return report_message("!bad value for parameter");
   component_radii = true;

@@ -7,6 +7,7 @@
 
 #include "app/shell/display.h"
 #include "app/shell/windows.h"
+#include "command/arguments.h"
 #include "command/command.h"
 #include "command/options.h"
 #include "command/reset.h"
@@ -65,10 +66,11 @@ void read_layer_letters(std::string_view word) {
 
 /// Gives components their own letters.
 void set_component_letters(const CommandWords& line) {
-  int low = line.integer(2), high = line.count() == 3 ? line.integer(3) : low;
-  if (line.count() == 2 && match_abbrev(line.word(2), "all")) low = 0, high = link.component_count - 1;
-  if (low > high) std::swap(low, high);
-  if (low < 0 || high >= link.component_count) return report_message("!Improper component numbers!");
+  const bool all = line.count() == 2 && match_abbrev(line.word(2), "all");
+  const auto range = all ? all_components() : read_component_range(line, 2, line.count() == 3 ? 3 : 2);
+  if (!range) return;
+  if (!range->in_link()) return report_message("!Improper component numbers!");
+  const auto [low, high] = range->ordered();
   output_textf("%d %d\n", low, high);
   for (int k = low; k <= high; ++k) link.component[k].draw_letters = line.word(1).substr(0, 7);
   run_command({"dfunc", "new"});

@@ -6,6 +6,7 @@
 
 #include "app/shell/display.h"
 #include "app/shell/windows.h"
+#include "command/arguments.h"
 #include "command/command.h"
 #include "command/reset.h"
 #include "core/output.h"
@@ -250,12 +251,12 @@ int read_up_vector(const CommandWords& line, int at, Vector3& up) {
     up = line.vector(at);
     return 3;
   }
-  if (small < 'x') {
+  const auto axis = read_axis(letter, kAxisCapitals);
+  if (!axis) {
     report_messagef("!unknown option `%c', should be one of: x y z X Y Z (use upper case for negative axis)", letter);
     return 0;
   }
-  const Vector3 axes[] = {kAxisX, kAxisY, kAxisZ};
-  up = axes[small - 'x'] * (letter == small ? 1 : -1);
+  up = axis->direction;
   return 1;
 }
 

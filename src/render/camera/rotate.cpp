@@ -1,10 +1,12 @@
 #include "render/camera/rotate.h"
 
+#include <array>
 #include <cctype>
 #include <cmath>
 #include <cstdio>
 
 #include "app/shell/modes.h"
+#include "command/arguments.h"
 #include "command/command.h"
 #include "command/reset.h"
 #include "core/link.h"
@@ -38,8 +40,6 @@ void turn_about_own_axis(const Vector3& axis, double degrees) {
   remove_rounding_errors(view.rotation_matrix);
 }
 
-const Vector3 kAxes[] = {kAxisX, kAxisY, kAxisZ};
-
 /// One of x, y, z, i, j, k, r; false for another letter.
 bool turn_about_letter(char letter, double degrees) {
   if (letter == 'r') {
@@ -47,13 +47,14 @@ bool turn_about_letter(char letter, double degrees) {
     if (program.graphics) turn_about_own_axis(axis, degrees);
     return true;
   }
-  const bool own = letter >= 'x' && letter <= 'z';
-  if (!own && !(letter >= 'i' && letter <= 'k')) return false;
+  const bool on_screen = letter >= 'i' && letter <= 'k';
+  const auto axis = read_axis(on_screen ? char(letter - 'i' + 'x') : letter);
+  if (!axis) return false;
   if (!program.graphics) return true;
-  if (own)
-    turn_about_own_axis(kAxes[letter - 'x'], degrees);
+  if (on_screen)
+    turn_on_screen(view.rotation_matrix, axis->direction, degrees);
   else
-    turn_on_screen(view.rotation_matrix, kAxes[letter - 'i'], degrees);
+    turn_about_own_axis(axis->direction, degrees);
   return true;
 }
 
@@ -76,15 +77,15 @@ void fix_view_rotation() {
 bool rotate_axes(std::string_view letters) {
   Vector3 axes[2];
   for (int i = 0; i < 2; ++i) {
-    const char small = char(letters[i] | 32);
-    if (small < 'x' || small > 'z') {
+    const auto axis = read_axis(letters[i], kAxisCapitals);
+    if (!axis) {
       report_messagef(
           "!bad parameter %s, must be of form RU\n     where R and U are one of x y z X Y Z\n"
           "     R and U are right and up pointing axes, respectively\n     use upper case for negative axis",
           std::string(letters).c_str());
       return false;
     }
-    axes[i] = kAxes[small - 'x'] * (letters[i] == small ? 1 : -1);
+    axes[i] = axis->direction;
   }
   if ((letters[0] | 32) == (letters[1] | 32)) {
     report_messagef("!axes must be perpendicular (%c and %c are parallel)", letters[0], letters[1]);
@@ -123,7 +124,7 @@ Matrix4 rotation_about(const Vector3& axis, double degrees) {
   const double c = std::cos(degrees * kDegree), s = std::sin(degrees * kDegree);
   Matrix4 m;
   for (int column = 0; column < 3; ++column) {
-    const Vector3& e = kAxes[column];
+    const Vector3 e = std::array{kAxisX, kAxisY, kAxisZ}[column];
     const Vector3 turned = c * e + s * vec_cross(axis, e) + (1 - c) * axis[column] * axis;
     for (int row = 0; row < 3; ++row) m[4 * column + row] = turned[row];
   }
@@ -232,8 +233,9 @@ void rotate_direction(const CommandWords& line) {
   const Vector3 direction = line.vector(2);
   if (vec_length2(direction) == 0) return report_message("!null vector specified for view direction!");
   const char letter = line.count() < 5 ? 'y' : line.word(5)[0];
-  const int up = letter >= '0' && letter <= '2' ? letter - '0' : letter - 'x';
-  if (up < 0 || up > 2) return report_messagef("!unknown axis `%c', use one of `x', `y' or 'z'", letter);
+  const auto axis = read_axis(letter, kAxisDigits);
+  if (!axis) return report_messagef("!unknown axis `%c', use one of `x', `y' or 'z'", letter);
+  const int up = axis->index;
   if (par.verbose)
     output_textf("rotating view to direction (%f, %f, %f) with %c-axis up\n", direction.x, direction.y, direction.z,
                  'x' + up);

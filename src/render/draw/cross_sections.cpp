@@ -3,6 +3,7 @@
 #include <map>
 #include <numeric>
 
+#include "command/arguments.h"
 #include "command/command.h"
 #include "core/link.h"
 #include "core/output.h"
@@ -82,7 +83,7 @@ void use(const CommandWords& line) {
   if (int(name.size()) > kLongestName)
     return report_messagef("!name `%s' longer than maximum length allowed (%d)", name.c_str(), kLongestName);
   if (is_selector_word(which)) return;
-  const int k = line.numeric(3) ? line.integer(3) : find_component_by_name(which);
+  const int k = component_argument(line, 3);
   if (!valid_component(k)) return report_messagef("!bad value of %d for component number", k);
   link.component[k].cross_section = name;
   par.dirty = 1;

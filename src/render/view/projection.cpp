@@ -5,6 +5,7 @@
 #include <limits>
 #include <optional>
 
+#include "command/arguments.h"
 #include "command/command.h"
 #include "core/geometry.h"
 #include "core/link.h"
@@ -17,10 +18,6 @@
 namespace vortikal {
 
 namespace {
-
-struct ComponentRange {
-  int first, last;
-};
 
 /// The old direction `axes.w` becomes z. All components have beads one behind the other.
 void turn_components(const ComponentRange& range, const Frame& axes) {
@@ -67,13 +64,10 @@ std::optional<Vector3> direction_of_beads(const CommandWords& line) {
 
 /// The components that the words from `at` on choose.
 std::optional<ComponentRange> chosen_range(const CommandWords& line, int at) {
-  ComponentRange range{0, link.component_count - 1};
-  const int words = line.count() - at + 1;
-  if (words == 1) range.first = range.last = match_abbrev(line.word(at), "last") ? range.last : line.integer(at);
-  if (words == 2)
-    range = {std::min(line.integer(at), line.integer(at + 1)), std::max(line.integer(at), line.integer(at + 1))};
-  if (words > 2 || !valid_component(range.first) || !valid_component(range.last)) return {};
-  return range;
+  if (line.count() > at + 1) return {};
+  const auto range = line.count() < at ? all_components() : read_component_range(line, at, line.count());
+  if (!range || !range->in_link()) return {};
+  return range->ordered();
 }
 
 /// Looks for the direction with the fewest crossings (sign 1) or the most (sign -1).
@@ -92,7 +86,7 @@ void project_extreme(int tries, int sign) {
   }
   if (par.verbose)
     output_textf("found %s of %s\n", sign > 0 ? "min" : "max", count_noun(std::abs(best), "xing").c_str());
-  turn_components({0, link.component_count - 1}, frame_about(direction));
+  turn_components(all_components(), frame_about(direction));
 }
 
 /// The beads keep their coordinates, but in a frame of which u and v are given.
@@ -129,8 +123,8 @@ void project_command(const CommandWords& line) {
   } else if (letter == 'r') {
     frame = frame_about(vec_random_unit());
     frame_rotate_w(frame, random_real_range(0, 2 * kPi));
-  } else if (letter == 'x' || letter == 'y') {
-    frame = frame_about(letter == 'x' ? kAxisX : kAxisY);
+  } else if (const auto axis = read_axis(letter); axis && letter != 'z') {
+    frame = frame_about(axis->direction);
   } else {
     const Vector3 direction = vec_unit(line.vector(1));
     if (!line.numeric(1, 3) || direction == kOrigin) return usage();
