@@ -80,7 +80,7 @@ void clk_build_panels() {
   page.toggle(lattice.running, "stop", "run", run_or_stop, 33, 114, 25, 8);
 
   page.label("Show:", 4, 161, 20);
-  page.boxes(lattice.show, " knot| occupied| empty| length| R of G| ACN / space writhe", show_switched, 4, 126.715,
+  page.boxes(lattice.show, " knot| occupied| empty| length | R of G| ACN / space writhe", show_switched, 4, 126.715,
              41.142);
   page.label("Simulation method:", 58, 161, 20);
   page.choice(

@@ -168,7 +168,9 @@ void tholderAutoSelect() {
     std::optional<FourBeads> beads = nearestOpenEnds([&](const Vector3& p) { return vec_dist2(p, point.place); });
     if (!beads) continue;
     order_around_middle(*beads, [](const Vector3& p) { return p; });
-    execute_command(holder_line(*beads));
+    const std::string line = holder_line(*beads);
+    if (par.verbose >= 3) output_text(line + "\n");
+    execute_command(line);
   }
 }
 

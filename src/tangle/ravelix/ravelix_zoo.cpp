@@ -143,7 +143,7 @@ void ravelix_guipref_save(std::string& lines) {
 
 void tsolver_load_zoo(int kind) {
   end_borrowing();
-  for (const char* line : {"go 0", "sphere off", "colour off", "txt init", "select off", "mode s"})
+  for (const char* line : {"go 0", "sphere off", "colour off", "txt init", "select off", "scenery off", "mode s"})
     execute_command(line);
   if (interaction_mode() != kViewing) set_interaction_mode(kViewing);
   ravelix_zoo.scale = par.vscale;

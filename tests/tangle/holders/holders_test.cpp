@@ -102,7 +102,8 @@ TEST_F(Holders, OfBasicPolyhedraGiveThePublishedKnots) {
 
 TEST_F(Holders, StandWhereCrossingsWereCut) {
   EXPECT_EQ(type("tholder auto"), "*** no point list set\n");
-  type("conway 3\ncut xings 0.5\ntholder auto");
+  type("conway 3\ncut xings 0.5\nverbose = 3");
+  EXPECT_NE(type("tholder auto").find("\ntholder "), std::string::npos);
   EXPECT_EQ(tangle_holders.size(), 3u);
 }
 
