@@ -202,6 +202,7 @@
 #include "render/view/portals.h"
 #include "render/view/projection.h"
 #include "render/view/stereo.h"
+#include "render/view/view_stack.h"
 #include "render/view/viewport_objects.h"
 #include "scenery/objects/blocks.h"
 #include "scenery/objects/groups.h"
@@ -267,15 +268,15 @@ void register_all_modules() {
   register_colours();
   register_component_colours();
   register_materials();
-  register_gl_options();
-  register_lights();
-  register_camera();
+  register_render_state_commands();
+  register_lighting_commands();
+  register_view_commands();
   register_trackball();
   register_rotation_commands();
   register_image_commands();
 
   // What is drawn beside the link
-  register_special_items();
+  register_specials_commands();
   register_special_options();
   register_image_readers();
   register_backdrop();
@@ -289,6 +290,7 @@ void register_all_modules() {
   register_scene_strings();
   register_projection();
   register_blinking();
+  register_view_stack();
   register_colour_cycle();
   register_marker_layers();
   register_coloured_beads();
@@ -297,11 +299,11 @@ void register_all_modules() {
   register_block_commands();
 
   // Effects
-  register_stereo();
+  register_stereo_commands();
   register_textures();
-  register_shaders();
+  register_shader_commands();
   register_orbs();
-  register_accumulation();
+  register_accbuff_commands();
   register_flight();
   register_camera_panel();
   register_portals();

@@ -20,12 +20,16 @@ namespace {
 
 struct ColourDatabase {
   std::vector<ColourEntry> entries;                    ///< in the order of the file
-  std::unordered_map<std::string, std::size_t> index;  ///< of the name in small letters without blanks
+  std::unordered_map<std::string, std::size_t> index;  ///< by normalised name
   std::vector<ColourEntry> list;                       ///< the first name of each colour
   std::map<PackedColour, std::vector<std::string>> names_of;
 };
 ColourDatabase database;
 bool default_tried = false, loaded = false;
+
+std::string normalised_colour_name(const std::string& name) {
+  return string_replace_all(string_to_lower(name), " ", "");
+}
 
 /// True when the text begins with a whole number, whatever stands behind it.
 bool read_channel(std::string_view text, int& channel) {
@@ -61,7 +65,7 @@ void print_values(const ColourDatabase& names) {
 }
 
 /// Replaces the database, or leaves it as it was after a message.
-bool read_colour_file(std::string path) {
+bool parse_colour_file(std::string path) {
   path = add_extension(".txt", path);
   std::ifstream file(path);
   if (!file) {
@@ -80,7 +84,7 @@ bool read_colour_file(std::string path) {
       report_messagef("!line %d of `%s' is no colour", line_number, path.c_str());
       return false;
     }
-    if (!fresh.index.emplace(string_to_lower(entry.name), fresh.entries.size()).second) {
+    if (!fresh.index.emplace(normalised_colour_name(entry.name), fresh.entries.size()).second) {
       report_messagef("colour `%s' already seen (line %d)", entry.name.c_str(), line_number);
       return false;
     }
@@ -99,7 +103,7 @@ bool read_colour_file(std::string path) {
 bool load_colour_database() {
   if (!default_tried) {
     default_tried = true;
-    if (!read_colour_file(program.home + "/colours.txt")) report_message("!colours database is missing or corrupted");
+    if (!parse_colour_file(program.home + "/colours.txt")) report_message("!colours database is missing or corrupted");
   }
   return loaded;
 }
@@ -113,7 +117,7 @@ std::optional<ColourEntry> colour_name_lookup(std::string_view name) {
     wanted = random_colour_name();
     if (par.verbose >= 2) output_textf("%s\n", wanted.c_str());
   }
-  const auto found = database.index.find(string_replace_all(string_to_lower(wanted), " ", ""));
+  const auto found = database.index.find(normalised_colour_name(wanted));
   if (found == database.index.end()) {
     report_messagef("!colour `%s' not found", wanted.c_str());
     return std::nullopt;
@@ -151,7 +155,7 @@ const std::vector<ColourEntry>& colour_list() {
 
 bool load_colour_file(std::string_view name) {
   load_colour_database();
-  return read_colour_file(program.home + "/" + std::string(name));
+  return parse_colour_file(program.home + "/" + std::string(name));
 }
 
 }  // namespace vortikal

@@ -4,6 +4,7 @@
 
 #include "command/arguments.h"
 #include "command/command.h"
+#include "command/options.h"
 #include "command/reset.h"
 #include "core/link.h"
 #include "core/output.h"
@@ -106,7 +107,7 @@ void print_fractions(const CommandWords&) {
     output_textf("colour %d %f %f %f\n", k, c.red, c.green, c.blue);
   }
 }
-void print_names(const CommandWords&) {
+void list_colour_database(const CommandWords&) {
   for (const ColourEntry& entry : colour_list())
     output_textf("%d %d %d %s\n", entry.red, entry.green, entry.blue, entry.name.c_str());
 }
@@ -114,7 +115,7 @@ void use_colour_file(const CommandWords& line) {
   load_colour_file(line.word(2));
 }
 
-void look_up(const CommandWords& line) {
+void look_up_colour(const CommandWords& line) {
   std::optional<ColourSpec> found;
   {
     const SilentScope silence;
@@ -132,27 +133,17 @@ void colour_all_at_random(const CommandWords&) {
   for (int k = 0; k < link.component_count; ++k) run_command({"colour", std::to_string(k), "random"});
 }
 
-struct ColourOption {
-  std::string_view word;
-  int count;  ///< of arguments; 0: any
-  CommandHandler run;
-};
-const ColourOption kColourOptions[] = {
-    {"choose", 0, print_random_name},
-    {"match", 1, print_nearest_names},
-    {"comps", 1, print_fractions},
-    {"match", 4, print_nearest_name},
-    {"set", 0, use_colour_file},
-    {"-lookup", 0, look_up},
-    {"-rgb", 0, look_up},
-    {"-RGB", 0, look_up},
-    {"list", 0, print_names},
-    {"init", 1, colour_init},
-    {"auto", 1, colour_auto},
-    {"off", 1, colour_off},
-    {"on", 1, colour_on},
-    {"show", 1, [](const CommandWords&) { show_colour_palette(); }},
-};
+const OptionWord<> kColourOptions[] = {{"choose", print_random_name}, {"set", use_colour_file},
+                                       {"-lookup", look_up_colour},   {"-rgb", look_up_colour},
+                                       {"-RGB", look_up_colour},      {"list", list_colour_database}};
+/// Words that count only when nothing follows them.
+const OptionWord<> kLoneColourOptions[] = {{"match", print_nearest_names},
+                                           {"comps", print_fractions},
+                                           {"init", colour_init},
+                                           {"auto", colour_auto},
+                                           {"off", colour_off},
+                                           {"on", colour_on},
+                                           {"show", [](const CommandWords&) { show_colour_palette(); }}};
 
 /// Prints the colours of all components, or of the one that is named.
 void print_colours(const CommandWords& line) {
@@ -215,14 +206,15 @@ void set_component_colours(const CommandWords& line) {
 
 void colour_command(const CommandWords& line) {
   if (line.count() == 2 && line.word(1) == "all" && line.word(2) == "random") return colour_all_at_random(line);
-  for (const ColourOption& option : kColourOptions)
-    if (line.word(1) == option.word && (option.count == 0 || option.count == line.count())) return option.run(line);
+  if (line.count() == 4 && line.word(1) == "match") return print_nearest_name(line);
+  if (line.count() == 1 && run_option(kLoneColourOptions, line, match_whole)) return;
+  if (run_option(kColourOptions, line, match_whole)) return;
   if (line.count() <= 1) return print_colours(line);
   set_component_colours(line);
 }
 
 /// `mcyl off`, `on`, `all R`, `K R` or `K1 K2 R`: radii of single components.
-void mcyl_command(const CommandWords& line) {
+void set_component_radii(const CommandWords& line) {
   const std::string& word = line.word(1);
   if (match_abbrev(word, "off") || match_abbrev(word, "on")) {
     component_radii = !match_abbrev(word, "off");
@@ -252,7 +244,7 @@ void mcyl_command(const CommandWords& line) {
 void register_component_colours() {
   spread_component_hues = spread_hues;
   register_command("colour,color", colour_command, kHarmless);
-  register_command("mcyl", mcyl_command, kHarmless);
+  register_command("mcyl", set_component_radii, kHarmless);
   on_reset(ResetStep::DrawSwitches, [] {
     component_radii = false;
     if (par.auto_colour) spread_hues();

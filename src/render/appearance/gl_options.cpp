@@ -77,15 +77,12 @@ void set_component_letters(const CommandWords& line) {
   par.dirty = 1;
 }
 
-void mode_command(const CommandWords& line) {
+void set_knot_drawing_mode(const CommandWords& line) {
   const std::string& word = line.word(1);
-  if (par.Debug && line.count() <= 1)
+  if (par.Debug)
     output_textf("---> value = %d, what = %s, type = %d, npar = %d\nstrlen (what) = %d.\n", line.integer(1),
                  word.c_str(), int(line.kind(1)), line.count(), int(word.size()));
-  if (line.count() == 0 || (line.count() == 1 && word == "?"))
-    return output_text("mode " + format_knot_drawing_mode() + "\n");
-  if (line.count() > 3) return report_message("!Improper usage of command!");
-  if (line.count() > 1) return set_component_letters(line);
+  if (line.count() == 0 || word == "?") return output_text("mode " + format_knot_drawing_mode() + "\n");
   const bool letter = (word[0] | 32) >= 'a' && (word[0] | 32) <= 'z';
   if (letter || line.kind(1) == kWord)
     read_layer_letters(word);
@@ -95,50 +92,45 @@ void mode_command(const CommandWords& line) {
   if (par.Debug) output_textf("knot_drawing_mode set to %d\n", int(knot_drawing_mode));
 }
 
+void mode_command(const CommandWords& line) {
+  if (line.count() > 3) return report_message("!Improper usage of command!");
+  if (line.count() > 1) return set_component_letters(line);
+  set_knot_drawing_mode(line);
+}
+
 // GL state.
 
 struct BlendFactor {
-  std::string_view name;
   GLenum factor;
   bool source, destination;  ///< where it is allowed
 };
-const BlendFactor kBlendFactors[] = {
-    {"zero", GL_ZERO, true, true},
-    {"one", GL_ONE, true, true},
-    {"dc", GL_DST_COLOR, true, false},
-    {"mdc", GL_ONE_MINUS_DST_COLOR, true, false},
-    {"sa", GL_SRC_ALPHA, true, true},
-    {"msa", GL_ONE_MINUS_SRC_ALPHA, true, true},
-    {"da", GL_DST_ALPHA, true, true},
-    {"mda", GL_ONE_MINUS_DST_ALPHA, true, true},
-    {"min-sa-mda", GL_SRC_ALPHA_SATURATE, true, false},
-    {"min_sa_mda", GL_SRC_ALPHA_SATURATE, true, false},
-    {"sc", GL_SRC_COLOR, false, true},
-    {"msc", GL_ONE_MINUS_SRC_COLOR, false, true},
+const OptionWord<BlendFactor> kBlendFactors[] = {
+    {"zero", {GL_ZERO, true, true}},
+    {"one", {GL_ONE, true, true}},
+    {"dc", {GL_DST_COLOR, true, false}},
+    {"mdc", {GL_ONE_MINUS_DST_COLOR, true, false}},
+    {"sa", {GL_SRC_ALPHA, true, true}},
+    {"msa", {GL_ONE_MINUS_SRC_ALPHA, true, true}},
+    {"da", {GL_DST_ALPHA, true, true}},
+    {"mda", {GL_ONE_MINUS_DST_ALPHA, true, true}},
+    {"min-sa-mda", {GL_SRC_ALPHA_SATURATE, true, false}},
+    {"min_sa_mda", {GL_SRC_ALPHA_SATURATE, true, false}},
+    {"sc", {GL_SRC_COLOR, false, true}},
+    {"msc", {GL_ONE_MINUS_SRC_COLOR, false, true}},
 };
 
-struct DepthFunction {
-  std::string_view name;
-  GLenum function;
-};
-const DepthFunction kDepthFunctions[] = {{"less", GL_LESS},       {"lequal", GL_LEQUAL},     {"equal", GL_EQUAL},
-                                         {"greater", GL_GREATER}, {"notequal", GL_NOTEQUAL}, {"gequal", GL_GEQUAL},
-                                         {"never", GL_NEVER},     {"always", GL_ALWAYS}};
+const OptionWord<GLenum> kDepthFunctions[] = {{"less", GL_LESS},       {"lequal", GL_LEQUAL},     {"equal", GL_EQUAL},
+                                              {"greater", GL_GREATER}, {"notequal", GL_NOTEQUAL}, {"gequal", GL_GEQUAL},
+                                              {"never", GL_NEVER},     {"always", GL_ALWAYS}};
 
 struct GlSettings {
   GLenum blend_source = GL_SRC_ALPHA, blend_destination = GL_ONE_MINUS_SRC_ALPHA;
-  bool blending = false, flat = false, silhouette = false;
+  bool blending_on = false, flat_shading = false, silhouette = false;
 } settings;
-
-const BlendFactor* find_factor(std::string_view name) {
-  const auto found = std::find_if(std::begin(kBlendFactors), std::end(kBlendFactors),
-                                  [&](const BlendFactor& factor) { return factor.name == name; });
-  return found == std::end(kBlendFactors) ? nullptr : found;
-}
 
 void end_blending() {
   glDisable(GL_BLEND);
-  settings.blending = false;
+  settings.blending_on = false;
   par.dirty = 1;
 }
 
@@ -155,17 +147,13 @@ void blend_command(const CommandWords& line) {
   set_blend_function(line.word(1), line.word(2));
 }
 
-void depth_function_command(const CommandWords& line) {
+void set_depth_function(const CommandWords& line) {
   if (!program.graphics) return;
-  const std::string& word = line.word(1);
-  for (const DepthFunction& entry : kDepthFunctions) {
-    if (line.count() && !match_abbrev(word, entry.name)) continue;
-    const CurrentWindow current(windows[kViewWindow].id);
-    glDepthFunc(entry.function);
-    par.dirty = 1;
-    return;
-  }
-  report_messagef("unknown option `%s'", word.c_str());
+  const GLenum* function = find_option(kDepthFunctions, line.count() ? line.word(1) : "less");
+  if (!function) return report_messagef("unknown option `%s'", line.word(1).c_str());
+  const CurrentWindow current(windows[kViewWindow].id);
+  glDepthFunc(*function);
+  par.dirty = 1;
 }
 
 void reset_gl_options() {
@@ -197,19 +185,20 @@ void set_blend_function(std::string_view source, std::string_view destination) {
     glBlendFunc(settings.blend_source, settings.blend_destination);
     return;
   }
-  const BlendFactor *from = find_factor(source), *to = find_factor(destination);
+  const BlendFactor *from = find_option(kBlendFactors, source, match_whole),
+                    *to = find_option(kBlendFactors, destination, match_whole);
   if (!from || !to) return report_message("!unknown blending functions");
   if (!from->source || !to->destination) {
     end_blending();
     return report_message("!illegal blending function");
   }
-  if (settings.blending && from->factor == settings.blend_source && to->factor == settings.blend_destination) return;
+  if (settings.blending_on && from->factor == settings.blend_source && to->factor == settings.blend_destination) return;
   settings.blend_source = from->factor, settings.blend_destination = to->factor;
   if (par.verbose >= 2)
     output_textf("blending functions set to %u, %u\n", settings.blend_source, settings.blend_destination);
   glBlendFunc(settings.blend_source, settings.blend_destination);
   glEnable(GL_BLEND);
-  settings.blending = true;
+  settings.blending_on = true;
   par.dirty = 1;
 }
 
@@ -230,19 +219,19 @@ bool silhouette_on() {
   return settings.silhouette;
 }
 void set_flat_shading(bool on) {
-  if (!program.graphics || settings.flat == on) return;
+  if (!program.graphics || settings.flat_shading == on) return;
   const CurrentWindow current(windows[kViewWindow].id);
   glShadeModel(on ? GL_FLAT : GL_SMOOTH);
-  settings.flat = on;
+  settings.flat_shading = on;
   par.dirty = 1;
 }
 
-void register_gl_options() {
+void register_render_state_commands() {
   register_command("blendfunction,blend", blend_command, kHarmless);
   register_command(
       "backface", [](const CommandWords& line) { set_backface_culling(line.integer(1)); }, kHarmless);
   register_command("mode", mode_command, kHarmless);
-  register_command("zfunction,zfunc", depth_function_command, kHarmless);
+  register_command("zfunction,zfunc", set_depth_function, kHarmless);
   register_command(
       "zbuffer,zbuff", [](const CommandWords& line) { set_depth_test(line.integer(1)); }, kHarmless);
   on_reset(ResetStep::DrawingMode, [] { knot_drawing_mode = kTubeLayer; });

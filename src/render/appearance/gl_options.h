@@ -54,6 +54,6 @@ void set_silhouette(bool on);
 bool silhouette_on();
 void set_flat_shading(bool on);
 
-void register_gl_options();
+void register_render_state_commands();
 
 }  // namespace vortikal

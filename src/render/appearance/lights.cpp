@@ -9,6 +9,7 @@
 #include "app/shell/display.h"
 #include "app/shell/windows.h"
 #include "command/command.h"
+#include "command/options.h"
 #include "command/reset.h"
 #include "core/files.h"
 #include "core/numbers.h"
@@ -24,13 +25,13 @@ namespace vortikal {
 namespace {
 
 using Four = std::array<float, 4>;
-struct Light {
+struct LightRecord {
   Four ambient{0, 0, 0, 1}, diffuse{1, 1, 1, 1}, specular{1, 1, 1, 1};
   Four position{0, 0, 1, 0};  ///< x y z w; w = 0: a direction
   bool on = false;
 };
-std::vector<Light> lights;  ///< as many as GL has; none without windows
-int current_light = 0;      ///< the one that the commands change
+std::vector<LightRecord> lights;  ///< as many as GL has; none without windows
+int current_light = 0;            ///< the one that the commands change
 constexpr int kLightsToDefine = 8;
 
 void hand_to_gl(int i) {
@@ -53,7 +54,7 @@ void set_light_enabled(int i, bool on) {
 }
 
 /// The user's choice for graphics cards that light back faces wrongly: a file that holds one number.
-bool prefers_two_sided() {
+bool read_lighting_prefs() {
   const char* name = "twosided-lighting.txt";
   const std::string path = find_file_path(name);
   const File file(path.empty() ? nullptr : std::fopen(path.c_str(), "r"));
@@ -76,36 +77,36 @@ void reset_lights() {
     glGetIntegerv(GL_MAX_LIGHTS, &count);
     lights.resize(count);
   }
-  for (Light& light : lights) light = {};
+  for (LightRecord& light : lights) light = {};
   for (int i = 0; i < std::ssize(lights); ++i) glDisable(GLenum(GL_LIGHT0 + i));
   glEnable(GL_LIGHTING);
-  static const bool two_sided = prefers_two_sided();
-  glLightModeli(GL_LIGHT_MODEL_TWO_SIDE, two_sided);
+  static const bool twosided_preference = read_lighting_prefs();
+  glLightModeli(GL_LIGHT_MODEL_TWO_SIDE, twosided_preference);
   glLightModeli(GL_LIGHT_MODEL_LOCAL_VIEWER, 0);
   set_light_enabled(0, true);
 }
 
 // The words of `light`.
 
-template <Four Light::*part>
-void set_four(const CommandWords& line) {
+template <Four LightRecord::*part>
+void set_light_values(const CommandWords& line) {
   lights[current_light].*part = {float(line.real(2)), float(line.real(3)), float(line.real(4)), float(line.real(5))};
   if (lights[current_light].on) hand_to_gl(current_light);
 }
 
-void set_hue(const CommandWords& line) {
+void set_light_hue(const CommandWords& line) {
   const Colour c = hsv_to_rgb_hook(line.real(2), line.real(3), line.real(4));
   lights[current_light].diffuse = {float(c.red), float(c.green), float(c.blue), 1};
   if (lights[current_light].on) hand_to_gl(current_light);
 }
-void set_position(const CommandWords& line) {
+void set_light_position(const CommandWords& line) {
   lights[current_light].position = {float(line.real(2)), float(line.real(3)), float(line.real(4)),
                                     line.count() >= 5 ? float(line.real(5)) : 1};
   if (lights[current_light].on) hand_to_gl(current_light);
 }
 
 void print_light_definition(int i) {
-  const Light& l = lights[i];
+  const LightRecord& l = lights[i];
   output_textf("light define %d %% currently %s\n", i, l.on ? "on" : "off");
   auto print = [](const char* word, const Four& v, const char* comment) {
     output_textf("light %s %.2f %.2f %.2f %.2f  %% %s\n", word, v[0], v[1], v[2], v[3], comment);
@@ -151,7 +152,7 @@ void bind_light(const CommandWords& line) {
   if (line.count() != 1) report_messagef("!wrong number (%d) of parameters", line.count());
 }
 
-void make_lights_grey(const CommandWords&) {
+void unsaturate_lights(const CommandWords&) {
   for (int i = 0; i < std::ssize(lights); ++i) {
     if (!lights[i].on) continue;
     Four& c = lights[i].diffuse;
@@ -168,44 +169,38 @@ void brighten_lights(const CommandWords& line) {
 }
 
 struct LightModel {
-  std::string_view word;
   GLenum setting;
   int value;
   const char* answer;
 };
-const LightModel kLightModels[] = {{"local", GL_LIGHT_MODEL_LOCAL_VIEWER, 1, "local viewer"},
-                                   {"infinite", GL_LIGHT_MODEL_LOCAL_VIEWER, 0, "infinite viewer"},
-                                   {"twosided", GL_LIGHT_MODEL_TWO_SIDE, 1, "twosided"},
-                                   {"onesided", GL_LIGHT_MODEL_TWO_SIDE, 0, "onesided"}};
+const OptionWord<LightModel> kLightModels[] = {{"local", {GL_LIGHT_MODEL_LOCAL_VIEWER, 1, "local viewer"}},
+                                               {"infinite", {GL_LIGHT_MODEL_LOCAL_VIEWER, 0, "infinite viewer"}},
+                                               {"twosided", {GL_LIGHT_MODEL_TWO_SIDE, 1, "twosided"}},
+                                               {"onesided", {GL_LIGHT_MODEL_TWO_SIDE, 0, "onesided"}}};
 void set_light_model(const CommandWords& line) {
-  for (const LightModel& model : kLightModels) {
-    if (!match_abbrev(line.word(2), model.word)) continue;
-    glLightModeli(model.setting, model.value);
-    output_textf("Lighting model set to %s.\n", model.answer);
-    return redisplay_view();
-  }
-  output_textf("Unknown option: `%s' (choose from: local infinite twosided onesided)\n", line.word(2).c_str());
+  const LightModel* model = find_option(kLightModels, line.word(2));
+  if (!model)
+    return output_textf("Unknown option: `%s' (choose from: local infinite twosided onesided)\n", line.word(2).c_str());
+  glLightModeli(model->setting, model->value);
+  output_textf("Lighting model set to %s.\n", model->answer);
+  redisplay_view();
 }
 
 void not_implemented(const CommandWords&) {
   report_message("!Not implemented yet.");
 }
 
-struct Option {
-  std::string_view word;
-  CommandHandler run;
-};
 /// Tried in this order, so "l" or "s" choose the first word that they begin.
-const Option kLightOptions[] = {
-    {"ambient", set_four<&Light::ambient>},
+const OptionWord<> kLightOptions[] = {
+    {"ambient", set_light_values<&LightRecord::ambient>},
     {"info", print_lights},
-    {"colour", set_four<&Light::diffuse>},
-    {"color", set_four<&Light::diffuse>},
-    {"diffuse", set_four<&Light::diffuse>},
-    {"specular", set_four<&Light::specular>},
-    {"hcolour", set_hue},
-    {"hcolor", set_hue},
-    {"position", set_position},
+    {"colour", set_light_values<&LightRecord::diffuse>},
+    {"color", set_light_values<&LightRecord::diffuse>},
+    {"diffuse", set_light_values<&LightRecord::diffuse>},
+    {"specular", set_light_values<&LightRecord::specular>},
+    {"hcolour", set_light_hue},
+    {"hcolor", set_light_hue},
+    {"position", set_light_position},
     {"attenuation", not_implemented},
     {"spotlight", not_implemented},
     {"spotdirection", not_implemented},
@@ -215,7 +210,7 @@ const Option kLightOptions[] = {
     {"bind", bind_light},
     {"off", lights_off},
     {"unbind", lights_off},
-    {"unsat", make_lights_grey},
+    {"unsat", unsaturate_lights},
     {"brighten", brighten_lights},
     {"reset", [](const CommandWords&) { reset_lights(); }},
 };
@@ -224,8 +219,7 @@ void light_command(const CommandWords& line) {
   if (!program.graphics) return;
   const CurrentWindow current(windows[kViewWindow].id);
   if (line.count() == 0) return print_light_definition(current_light);
-  for (const Option& option : kLightOptions)
-    if (match_abbrev(line.word(1), option.word)) return option.run(line);
+  run_option(kLightOptions, line);
 }
 
 // The words of `glop`.
@@ -248,7 +242,7 @@ void reset_glop(const CommandWords&) {
   set_flat_shading(false);
 }
 
-const Option kGlopOptions[] = {
+const OptionWord<> kGlopOptions[] = {
     {"polygonmode", set_polygon_mode},
     {"shademodel", set_shade_model},
     {"reset", reset_glop},
@@ -264,18 +258,14 @@ const Option kGlopOptions[] = {
 void glop_command(const CommandWords& line) {
   if (!program.graphics) return;
   const CurrentWindow current(windows[kViewWindow].id);
-  for (const Option& option : kGlopOptions) {
-    if (!match_abbrev(line.word(1), option.word)) continue;
-    option.run(line);
-    par.dirty = 1;
-    return;
-  }
-  report_message("!Unknown option, choose from: polygonmode  shademodel  backface\nsilhouette  tess  reset");
+  if (!run_option(kGlopOptions, line))
+    return report_message("!Unknown option, choose from: polygonmode  shademodel  backface\nsilhouette  tess  reset");
+  par.dirty = 1;
 }
 
 }  // namespace
 
-void register_lights() {
+void register_lighting_commands() {
   register_command("light", light_command, kHarmless);
   register_command("glop,gloption", glop_command, kHarmless);
   on_reset(ResetStep::Lights, [] {

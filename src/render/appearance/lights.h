@@ -3,6 +3,6 @@
 namespace vortikal {
 
 /// Registers `light` and `glop`: the lights of the scene and switches of GL.
-void register_lights();
+void register_lighting_commands();
 
 }  // namespace vortikal

@@ -8,6 +8,7 @@
 #include "app/shell/windows.h"
 #include "command/arguments.h"
 #include "command/command.h"
+#include "command/options.h"
 #include "command/reset.h"
 #include "core/output.h"
 #include "core/parameters.h"
@@ -227,7 +228,7 @@ void set_lookat(const Vector3& eye, const Vector3& centre) {
 
 namespace {
 
-void lookat_command(const CommandWords& line) {
+void apply_lookat(const CommandWords& line) {
   if (!program.graphics) return;
   if (line.count() != 9)
     return output_text(
@@ -262,27 +263,25 @@ int read_up_vector(const CommandWords& line, int at, Vector3& up) {
 
 enum class EyeWord { At, Centre, From, Distance, Up };
 struct EyeKeyword {
-  std::string_view word;
   EyeWord meaning;
   int values;  ///< at least
 };
-const EyeKeyword kEyeKeywords[] = {{"at", EyeWord::At, 3},
-                                   {"position", EyeWord::At, 3},
-                                   {"centre", EyeWord::Centre, 3},
-                                   {"center", EyeWord::Centre, 3},
-                                   {"lookat", EyeWord::Centre, 3},
-                                   {"from", EyeWord::From, 3},
-                                   {"distance", EyeWord::Distance, 1},
-                                   {"up", EyeWord::Up, 1}};
+const OptionWord<EyeKeyword> kEyeKeywords[] = {{"at", {EyeWord::At, 3}},
+                                               {"position", {EyeWord::At, 3}},
+                                               {"centre", {EyeWord::Centre, 3}},
+                                               {"center", {EyeWord::Centre, 3}},
+                                               {"lookat", {EyeWord::Centre, 3}},
+                                               {"from", {EyeWord::From, 3}},
+                                               {"distance", {EyeWord::Distance, 1}},
+                                               {"up", {EyeWord::Up, 1}}};
 
 /// False after a message.
 bool read_eye_settings(const CommandWords& line, EyeSettings& settings) {
   bool ends_with_place = false;
   for (int at = 1; at <= line.count();) {
     const std::string& word = line.word(at);
-    const auto keyword = std::find_if(std::begin(kEyeKeywords), std::end(kEyeKeywords),
-                                      [&](const EyeKeyword& k) { return match_abbrev(word, k.word); });
-    if (keyword == std::end(kEyeKeywords)) {
+    const EyeKeyword* keyword = find_option(kEyeKeywords, word);
+    if (!keyword) {
       report_messagef("!unknown keyword `%s'", word.c_str());
       return false;
     }
@@ -416,8 +415,8 @@ void pop_view() {
 
 }  // namespace
 
-void register_camera() {
-  register_command("lookat,look", lookat_command, kHarmless);
+void register_view_commands() {
+  register_command("lookat,look", apply_lookat, kHarmless);
   register_command("eye", eye_command, kHarmless);
   register_command("perspective,persp", perspective_command, kHarmless);
   register_command("orthographic,ortho", orthographic_command, kHarmless);

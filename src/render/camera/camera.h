@@ -71,6 +71,6 @@ void set_lookat(const Vector3& eye, const Vector3& centre);
 /// Only the look-at, for a moving camera; false after a message when it doesn't tell what is up.
 bool look_at(const Vector3& eye, const Vector3& centre, const Vector3& up);
 
-void register_camera();
+void register_view_commands();
 
 }  // namespace vortikal

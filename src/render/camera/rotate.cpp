@@ -224,7 +224,7 @@ void rotate_increment(const CommandWords& line) {
 }
 
 /// `rotate dir X Y Z [UP]`: looks from this direction.
-void rotate_direction(const CommandWords& line) {
+void rotate_dir(const CommandWords& line) {
   if (!program.graphics) return;
   if (line.count() <= 3)
     return output_text(
@@ -261,7 +261,7 @@ void rotate_command(const CommandWords& line) {
   }
   if (option == "incr") return rotate_increment(line);
   if (option == "inunits") return set_angle_unit(line);
-  if (match_abbrev(option, "dir")) return rotate_direction(line);
+  if (match_abbrev(option, "dir")) return rotate_dir(line);
   if (option == "preset") {
     if (line.count() == 2) return rotate_preset(round_to_int(line.real(2)));
     return output_text("usage: rotate preset N   (where 0 <= N <= 23)\n");
@@ -305,6 +305,13 @@ void viewmatrix_command(const CommandWords& line) {
   print_view_state(line.word(1));
 }
 
+void aug8_command(const CommandWords&) {
+  execute_command("date");
+}
+void triv_command(const CommandWords& line) {
+  output_textf("trivalent: %s!\n", line.word(1).c_str());
+}
+
 bool show_from_front_at_home_key(const KeyEvent& key) {
   if (!key.name || std::string_view(key.name) != "home") return false;
   par.trx = par.try_ = par.trz = 0;
@@ -319,11 +326,8 @@ void register_rotation_commands() {
   register_command("rotate,rota,rot", rotate_command, kHarmless);
   register_command("untran,untransform", untran_command, kHarmless);
   register_command("viewmatrix", viewmatrix_command, kHarmless);
-  register_command(
-      "aug8", [](const CommandWords&) { execute_command("date"); }, kHarmless);
-  register_command(
-      "triv,trivalent", [](const CommandWords& line) { output_textf("trivalent: %s!\n", line.word(1).c_str()); },
-      kHarmless);
+  register_command("aug8", aug8_command, kHarmless);
+  register_command("triv,trivalent", triv_command, kHarmless);
   on_reset(ResetStep::Trackball, [] { angle_unit = 1; });
   on_reset(ResetStep::Camera, [] { rotate_view("identity"); });
   on_key(InputStep::View, show_from_front_at_home_key);

@@ -8,6 +8,7 @@
 #include "app/shell/modes.h"
 #include "app/shell/windows.h"
 #include "command/command.h"
+#include "command/options.h"
 #include "command/reset.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -71,7 +72,7 @@ struct Drag {
   Matrix4* matrix = nullptr;  ///< another one than the view's
 } drag;
 
-void remember_press(int x, int y) {
+void trackball_start_drag(int x, int y) {
   drag.press_x = x, drag.press_y = y;
   drag.zoom = *target.zoom, drag.x = *target.x, drag.y = *target.y;
 }
@@ -152,7 +153,7 @@ void trackball_mouse_plain(int button, int state, int x, int y) {
     trackball_hooks.run_step(TrackballStep::Released);
     return;
   }
-  remember_press(x, y);
+  trackball_start_drag(x, y);
   if (button == GLUT_RIGHT_BUTTON) {
     if (!allowed.scale) return;
     drag.what = DragKind::Zoom;
@@ -198,40 +199,36 @@ void trackball_drag_matrix(int x, int y) {
 
 namespace {
 
-struct TrackmouseOption {
-  std::string_view word;
-  bool TrackballState::*flag;
-};
-const TrackmouseOption kTrackmouseOptions[] = {
-    {"rotate", &TrackballState::rotate}, {"translate", &TrackballState::translate}, {"scale", &TrackballState::scale}};
+void trackball_enable_all() {
+  allowed = {};
+}
+
+void switch_gesture(bool& gesture, const char* name, const CommandWords& line) {
+  if (!set_bool_switch(gesture, line, 2, name))
+    report_messagef("!unknown option `%s'", line.word(line.count()).c_str());
+}
+const OptionWord<> kTrackmouseOptions[] = {
+    {"rotate", [](const CommandWords& line) { switch_gesture(allowed.rotate, "rotate", line); }},
+    {"translate", [](const CommandWords& line) { switch_gesture(allowed.translate, "translate", line); }},
+    {"scale", [](const CommandWords& line) { switch_gesture(allowed.scale, "scale", line); }},
+    {"reset", [](const CommandWords&) { trackball_enable_all(); }},
+    {"init", [](const CommandWords&) { trackball_enable_all(); }}};
 
 void trackmouse_command(const CommandWords& line) {
-  const std::string& word = line.word(1);
-  if (line.count() == 0) {
-    set_bool_switch(allowed.on, line, 1, "trackmouse");
-    for (const TrackmouseOption& option : kTrackmouseOptions)
-      set_bool_switch(allowed.*option.flag, line, 1, option.word);
-    return;
-  }
-  for (const TrackmouseOption& option : kTrackmouseOptions) {
-    if (!match_abbrev(word, option.word)) continue;
-    if (!set_bool_switch(allowed.*option.flag, line, 2, option.word))
-      report_messagef("!unknown option `%s'", line.word(line.count()).c_str());
-    return;
-  }
-  if (match_abbrev(word, "reset") || match_abbrev(word, "init")) {
-    allowed = {};
-    return;
-  }
+  if (run_option(kTrackmouseOptions, line)) return;
   if (line.count() > 1 || !set_bool_switch(allowed.on, line, 1, "trackmouse"))
-    report_messagef("!unknown option `%s'", line.word(line.count()).c_str());
+    return report_messagef("!unknown option `%s'", line.word(line.count()).c_str());
+  if (line.count() > 0) return;
+  switch_gesture(allowed.rotate, "rotate", line);
+  switch_gesture(allowed.translate, "translate", line);
+  switch_gesture(allowed.scale, "scale", line);
 }
 
 }  // namespace
 
 void register_trackball() {
   register_command("trackmouse", trackmouse_command, kHarmless);
-  on_reset(ResetStep::Trackball, [] { allowed = {}; });
+  on_reset(ResetStep::Trackball, trackball_enable_all);
   InteractionModeRecord viewing;
   viewing.enter = [] { trackball_bind_targets(&par.vscale, &par.trx, &par.try_); };
   viewing.mouse = trackball_mouse;

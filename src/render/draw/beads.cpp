@@ -7,6 +7,7 @@
 #include <GL/gl.h>
 
 #include "command/command.h"
+#include "command/options.h"
 #include "command/reset.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -46,6 +47,10 @@ void record_small_bead() {
   draw_solid_sphere(1, 8, 6);
 }
 
+void resetBeadDlist() {
+  bead_shape = {};
+  bead_list.invalidate();
+}
 /// Many thousand beads of a few pixels each need no fine surface.
 bool beads_look_small() {
   return link.bead_count >= 2000 && bead_shape.slices && par.bradius * pixels_per_unit() < 6;
@@ -71,7 +76,7 @@ struct ArrowGlyph {
 ArrowGlyph arrow;
 WindowDisplayList arrow_list;
 
-void record_arrow() {
+void build_arrow_cone_list() {
   const double radius = arrow.base + arrow.base_by_radius * par.sradius;
   glPushMatrix();
   glTranslated(0, 0, arrow.offset + arrow.offset_by_radius * par.sradius);
@@ -79,35 +84,34 @@ void record_arrow() {
   glPopMatrix();
 }
 
-void arrow_command(const CommandWords& line) {
-  const int value = line.integer(2);
-  const double first = line.real(2), second = line.real(3);
-  struct Option {
-    std::string_view word;
-    std::function<void()> set;
-  };
-  const Option options[] = {
-      {"base", [&] { arrow.base = first, arrow.base_by_radius = second; }},
-      {"height", [&] { arrow.height = first, arrow.height_by_radius = second; }},
-      {"offset", [&] { arrow.offset = first, arrow.offset_by_radius = second; }},
-      {"slices", [&] { arrow.slices = std::clamp(value, 2, 50); }},
-      {"stacks", [&] { arrow.stacks = std::clamp(value, 1, 20); }},
-      {"N", [&] { arrow.beads = std::max(value, 1); }},
-      {"cap", [&] { arrow.cap = value; }},
-      {"reset", [&] { arrow = {}; }},
-      {"init", [&] { arrow = {}; }},
-  };
+void reset_arrow_params() {
+  arrow = {};
+  arrow_list.invalidate();
+}
+
+template <double ArrowGlyph::*fixed, double ArrowGlyph::*by_radius>
+void set_arrow_size(const CommandWords& line) {
+  arrow.*fixed = line.real(2), arrow.*by_radius = line.real(3);
+}
+const OptionWord<> kArrowOptions[] = {
+    {"base", set_arrow_size<&ArrowGlyph::base, &ArrowGlyph::base_by_radius>},
+    {"height", set_arrow_size<&ArrowGlyph::height, &ArrowGlyph::height_by_radius>},
+    {"offset", set_arrow_size<&ArrowGlyph::offset, &ArrowGlyph::offset_by_radius>},
+    {"slices", [](const CommandWords& line) { arrow.slices = std::clamp(line.integer(2), 2, 50); }},
+    {"stacks", [](const CommandWords& line) { arrow.stacks = std::clamp(line.integer(2), 1, 20); }},
+    {"N", [](const CommandWords& line) { arrow.beads = std::max(line.integer(2), 1); }},
+    {"cap", [](const CommandWords& line) { arrow.cap = line.integer(2); }},
+    {"reset", [](const CommandWords&) { reset_arrow_params(); }},
+    {"init", [](const CommandWords&) { reset_arrow_params(); }},
+};
+
+void set_arrow_glyph(const CommandWords& line) {
   if (line.count() == 0)
     return output_textf(
         "b0 = %f, b1 = %f, h0 = %f, h1 = %f, o0 = %f, o1 = %f\nslices = %d, stacks = %d, N = %d cap = %s\n", arrow.base,
         arrow.base_by_radius, arrow.height, arrow.height_by_radius, arrow.offset, arrow.offset_by_radius, arrow.slices,
         arrow.stacks, arrow.beads, arrow.cap ? "true" : "false");
-  for (const Option& option : options)
-    if (match_abbrev(line.word(1), option.word)) {
-      option.set();
-      arrow_list.invalidate();
-      break;
-    }
+  if (run_option(kArrowOptions, line)) arrow_list.invalidate();
   par.dirty = 1;
 }
 
@@ -154,6 +158,11 @@ void head_command(const CommandWords& line) {
     if (par.verbose >= 2) output_textf("drawing only first %d beads of each component\n", head.length);
   }
   redisplay_view();
+}
+
+void grid_command(const CommandWords& line) {
+  line_style.grid_height = line.real(1);
+  par.dirty = 1;
 }
 
 }  // namespace
@@ -214,7 +223,7 @@ void place_arrows(int component) {
     const double frame[] = {u.x, u.y, u.z, 0, v.x, v.y, v.z, 0, along.x, along.y, along.z, 0, at.x, at.y, at.z, 1};
     glPushMatrix();
     glMultMatrixd(frame);
-    arrow_list.draw(record_arrow);
+    arrow_list.draw(build_arrow_cone_list);
     glPopMatrix();
   }
 }
@@ -274,21 +283,12 @@ void draw_shadow_component() {
 }
 
 void register_beads() {
-  register_command("arrow", arrow_command, kHarmless);
+  register_command("arrow", set_arrow_glyph, kHarmless);
   register_command("head", head_command, kHarmless);
-  register_command(
-      "grid",
-      [](const CommandWords& line) {
-        line_style.grid_height = line.real(1);
-        par.dirty = 1;
-      },
-      kHarmless);
-  on_reset(ResetStep::DrawTables, [] {
-    arrow = {};
-    arrow_list.invalidate();
-  });
+  register_command("grid", grid_command, kHarmless);
+  on_reset(ResetStep::DrawTables, reset_arrow_params);
   on_reset(ResetStep::DrawSwitches, [] { head.on = false; });
-  on_reset(ResetStep::Others, [] { set_bead_shape(15, 15); });
+  on_reset(ResetStep::Others, resetBeadDlist);
 }
 
 }  // namespace vortikal

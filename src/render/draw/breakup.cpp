@@ -1,6 +1,7 @@
 #include "render/draw/breakup.h"
 
 #include "command/command.h"
+#include "command/options.h"
 #include "command/reset.h"
 #include "core/geometry.h"
 #include "core/output.h"
@@ -57,26 +58,26 @@ void break_up_stuff_4() {
   }
 }
 
+struct BreakupVector {
+  Vector3* value;
+  bool of_matrix;
+};
+const OptionWord<BreakupVector> kVectors[] = {{"o", {&settings.break_up_2_origin, false}},
+                                              {"x", {&settings.break_up_2_xHat, false}},
+                                              {"y", {&settings.break_up_2_yHat, false}},
+                                              {"r", {&settings.angles, true}},
+                                              {"s", {&settings.scale, true}},
+                                              {"t", {&settings.shift, true}}};
+
 void set_break_up_stuff(const CommandWords& line) {
   if (line.count() == 1) return report_message("!Command needs some parameters.");
-  const char option = line.word(1)[0];
-  const struct {
-    char letter;
-    Vector3* value;
-    bool of_matrix;
-  } kVectors[] = {{'o', &settings.break_up_2_origin, false},
-                  {'x', &settings.break_up_2_xHat, false},
-                  {'y', &settings.break_up_2_yHat, false},
-                  {'r', &settings.angles, true},
-                  {'s', &settings.scale, true},
-                  {'t', &settings.shift, true}};
-  for (const auto& vector : kVectors) {
-    if (option != vector.letter) continue;
-    *vector.value = line.vector(2);
+  const std::string letter = line.word(1).substr(0, 1);
+  if (const BreakupVector* vector = find_option(kVectors, letter, match_whole)) {
+    *vector->value = line.vector(2);
     ++version;
-    if (vector.of_matrix) return set_breakup_mode(3);
+    if (vector->of_matrix) return set_breakup_mode(3);
   }
-  if (option == 'f') return set_breakup_mode(line.integer(2));
+  if (letter == "f") return set_breakup_mode(line.integer(2));
   const auto print = [](const char* name, const Vector3& v) {
     output_textf("%s = (%.3f, %.3f, %.3f)\n", name, v.x, v.y, v.z);
   };

@@ -18,7 +18,7 @@ namespace vortikal {
 
 namespace {
 
-void draw_tube(int k, const ComponentRecord& c) {
+void smooth_tube_draw(int k, const ComponentRecord& c) {
   if (c.radius != 0) par.cyl_rad = par.sradius = c.radius;
   const Colour colour = component_colour(k);
   use_component_colour(par.scmode, kTubeMaterial, colour);
@@ -28,7 +28,7 @@ void draw_tube(int k, const ComponentRecord& c) {
   glsl_use_for(ShadedObject::Nothing);
 }
 
-void draw_cylinders(int k, const ComponentRecord& c) {
+void draw_component_cylinders(int k, const ComponentRecord& c) {
   if (c.radius != 0) par.cradius = c.radius;
   use_component_colour(par.ccmode, kCylinderMaterial, component_colour(k, par.ccmode));
   draw_cylinder_chain(k, c, true);  // as thick as tubes, so gaps at the joints would show
@@ -46,13 +46,13 @@ std::string letters_of_layers() {
   return letters;
 }
 
-void draw_by_letters(int k) {
+void draw_component_by_letters(int k) {
   const ComponentRecord c = shown_part(link.component[k]);
   tube_quad.component = k;
   const ComponentSettings settings(c);
   for (char letter : c.draw_letters.empty() ? letters_of_layers() : c.draw_letters) {
-    if (letter == 's') draw_tube(k, c);
-    if (letter == 'c') draw_cylinders(k, c);
+    if (letter == 's') smooth_tube_draw(k, c);
+    if (letter == 'c') draw_component_cylinders(k, c);
     if (letter == 'B') {
       glsl_use_for(ShadedObject::Beads);
       draw_component_beads(k);
@@ -72,7 +72,7 @@ void draw_scene_by_letters() {
   ensure_draw_tables();
   const TexturedSurfaces texture;
   for (int k = 0; k < link.component_count; ++k)
-    if (!link.component[k].hidden()) draw_by_letters(k);
+    if (!link.component[k].hidden()) draw_component_by_letters(k);
   draw_translucent_surfaces();
 }
 

@@ -5,6 +5,7 @@
 
 #include "command/arguments.h"
 #include "command/command.h"
+#include "command/options.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/strings.h"
@@ -31,13 +32,13 @@ std::string describe(const CrossSection& section) {
   return text + "\n";
 }
 
-void init(const CommandWords&) {
+void xsection_init(const CommandWords&) {
   sections.clear();
   next_number = 0;
   ++version;
 }
 
-void install(const CommandWords& line) {
+void xsection_install(const CommandWords& line) {
   const int n = link.bead_count;
   if (n <= 2) return report_message("!too few beads");
   if (n > most_tube_sides()) return report_message("!too many beads");
@@ -59,7 +60,7 @@ void install(const CommandWords& line) {
   par.dirty = 1;
 }
 
-void print(const CommandWords& line) {
+void xsection_print(const CommandWords& line) {
   const CrossSection* section = xsection_lookup(line.word(2));
   if (!section) return report_messagef("!xsect `%s' not found\n", line.word(2).c_str());
   for (std::size_t i = 0; i < section->points.size(); ++i) {
@@ -72,11 +73,11 @@ void print(const CommandWords& line) {
   output_text("\n");
 }
 
-void list(const CommandWords&) {
+void xsection_list(const CommandWords&) {
   for (const auto& [name, section] : sections) output_text(name + ": " + describe(section));
 }
 
-void use(const CommandWords& line) {
+void xsection_use(const CommandWords& line) {
   if (line.count() < 3)
     return output_text("Usage: xsect use XSECT_NAME COMPONENT\n       COMPONENT can be the name or the number\n");
   const std::string &name = line.word(2), &which = line.word(3);
@@ -89,7 +90,7 @@ void use(const CommandWords& line) {
   par.dirty = 1;
 }
 
-void get(const CommandWords& line) {
+void xsection_get(const CommandWords& line) {
   if (line.count() < 2) return output_text("Usage: xsect get XSECT_NAME\n");
   const CrossSection* section = xsection_lookup(line.word(2));
   if (!section) return report_messagef("!xsect `%s' not found", line.word(2).c_str());
@@ -100,14 +101,12 @@ void get(const CommandWords& line) {
   par.dirty = 1;
 }
 
+const OptionWord<> kOptions[] = {{"init", xsection_init}, {"install", xsection_install}, {"print", xsection_print},
+                                 {"list", xsection_list}, {"use", xsection_use},         {"get", xsection_get}};
+
 void xsection_command(const CommandWords& line) {
-  constexpr struct {
-    std::string_view word;
-    void (*run)(const CommandWords&);
-  } kOptions[] = {{"init", init}, {"install", install}, {"print", print}, {"list", list}, {"use", use}, {"get", get}};
-  for (const auto& option : kOptions)
-    if (match_abbrev(line.word(1), option.word)) return option.run(line);
-  report_messagef("!unknown option `%s', use one of: init install list use get", line.word(1).c_str());
+  if (!run_option(kOptions, line))
+    report_messagef("!unknown option `%s', use one of: init install list use get", line.word(1).c_str());
 }
 
 }  // namespace

@@ -15,6 +15,7 @@
 #include "app/shell/display.h"
 #include "app/shell/windows.h"
 #include "command/command.h"
+#include "command/options.h"
 #include "command/reset.h"
 #include "core/link.h"
 #include "core/output.h"
@@ -38,12 +39,12 @@ namespace {
 
 struct DisplaySettings {
   void (*scene)() = draw_knot;
-  int copies = 0;  ///< of the symmetric scene
-  int mirror = 0;  ///< 1 each copy also mirrored in x, 2 also turned about y
+  int symmetry_count = 0;   ///< of the symmetric scene
+  int symmetry_mirror = 0;  ///< 1 each copy also mirrored in x, 2 also turned about y
   int glow_count = 22;
   decltype(par.background) background_before_glow = 0;
   bool clear_colour = true, clear_depth = true;
-  bool clear_after_trackball = false, clear_once = false;
+  bool clear_after_trackball = false, clear_once_request = false;
 };
 DisplaySettings settings;
 
@@ -57,12 +58,12 @@ void draw_scaled(double x, double y, double z) {
 }
 
 void draw_symmetric_copies() {
-  for (int i = 0; i < settings.copies; ++i) {
+  for (int i = 0; i < settings.symmetry_count; ++i) {
     glPushMatrix();
-    glRotated(i * 360.0 / settings.copies, 0, 0, 1);
+    glRotated(i * 360.0 / settings.symmetry_count, 0, 0, 1);
     draw_knot();
-    if (settings.mirror == 1) draw_scaled(-1, 1, 1);
-    if (settings.mirror == 2) draw_scaled(-1, 1, -1);
+    if (settings.symmetry_mirror == 1) draw_scaled(-1, 1, 1);
+    if (settings.symmetry_mirror == 2) draw_scaled(-1, 1, -1);
     glPopMatrix();
   }
 }
@@ -130,24 +131,32 @@ void choose_scene(void (*scene)()) {
   redisplay_view();
 }
 
-void dfunc_command(const CommandWords& line) {
-  const std::string& word = line.word(1);
-  if (match_abbrev(word, "normal") || match_abbrev(word, "reset")) return choose_scene(draw_knot);
-  if (match_abbrev(word, "glowing")) {
-    if (line.count() >= 2) settings.glow_count = std::clamp(line.integer(2), 2, 222);
-    return choose_scene(draw_glowing);
-  }
-  if (match_abbrev(word, "symmetry")) {
-    const int copies = line.count() >= 2 ? line.integer(2) : settings.copies;
-    if (copies < 1 || copies > 108) return report_messagef("!bad value (%d) for parameter", copies);
-    settings.copies = copies;
-    if (line.count() >= 3) settings.mirror = line.integer(3);
-    return choose_scene(draw_symmetric_copies);
-  }
-  if (match_abbrev(word, "flatten")) return choose_scene(draw_flattened);
-  if (match_abbrev(word, "new")) return choose_scene(draw_scene_by_letters);
-  if (match_abbrev(word, "affine")) return line.integer(2) == 0 ? define_affine_frame() : apply_affine_frame();
-  report_messagef("!unknown option `%s'", word.c_str());
+void choose_glowing(const CommandWords& line) {
+  if (line.count() >= 2) settings.glow_count = std::clamp(line.integer(2), 2, 222);
+  choose_scene(draw_glowing);
+}
+void choose_symmetry(const CommandWords& line) {
+  const int count = line.count() >= 2 ? line.integer(2) : settings.symmetry_count;
+  if (count < 1 || count > 108) return report_messagef("!bad value (%d) for parameter", count);
+  settings.symmetry_count = count;
+  if (line.count() >= 3) settings.symmetry_mirror = line.integer(3);
+  choose_scene(draw_symmetric_copies);
+}
+void affine_map(const CommandWords& line) {
+  line.integer(2) == 0 ? define_affine_frame() : apply_affine_frame();
+}
+const OptionWord<> kDisplayFunctions[] = {
+    {"normal", [](const CommandWords&) { choose_scene(draw_knot); }},
+    {"reset", [](const CommandWords&) { choose_scene(draw_knot); }},
+    {"glowing", choose_glowing},
+    {"symmetry", choose_symmetry},
+    {"flatten", [](const CommandWords&) { choose_scene(draw_flattened); }},
+    {"new", [](const CommandWords&) { choose_scene(draw_scene_by_letters); }},
+    {"affine", affine_map},
+};
+
+void set_display_function(const CommandWords& line) {
+  if (!run_option(kDisplayFunctions, line)) report_messagef("!unknown option `%s'", line.word(1).c_str());
 }
 
 /// Draws the scene once more: the edges of its back faces as thick black lines, which stand out only around the
@@ -175,7 +184,7 @@ void draw_silhouette_pass() {
 
 void clear_buffers() {
   gl_clear_colour_packed(par.background);
-  const bool all = std::exchange(settings.clear_once, false);
+  const bool all = std::exchange(settings.clear_once_request, false);
   const GLbitfield mask = (all || settings.clear_colour ? GL_COLOR_BUFFER_BIT : 0) |
                           (all || settings.clear_depth ? GL_DEPTH_BUFFER_BIT : 0);
   if (mask) glClear(mask);
@@ -254,7 +263,7 @@ void print_frame_rates() {
     output_textf("%.3f %s", timing.intervals[i] > 0 ? 1 / timing.intervals[i] : 0, i % 6 == 5 ? "\n" : "");
 }
 
-void disp_command(const CommandWords& line) {
+void display_command(const CommandWords& line) {
   if (!program.graphics) return;
   const std::string& word = line.word(1);
   pace_frame();
@@ -278,7 +287,7 @@ void disp_command(const CommandWords& line) {
     redisplay_view();
 }
 
-void nonprop_command(const CommandWords& line) {
+void set_nonprop_scale(const CommandWords& line) {
   if (line.count() == 0)
     return output_textf("Current non-proportional scaling: (%.3f, %.3f, %.3f).\n", view.nonprop_scale.x,
                         view.nonprop_scale.y, view.nonprop_scale.z);
@@ -308,7 +317,7 @@ void draw_scene() {
 }
 
 void request_full_clear() {
-  settings.clear_once = true;
+  settings.clear_once_request = true;
   redisplay_view();
 }
 
@@ -317,16 +326,16 @@ void register_display_functions() {
       "sbuffer,sbuff", [](const CommandWords&) { set_double_buffering(false); }, kHarmless);
   register_command(
       "dbuffer,dbuff", [](const CommandWords&) { set_double_buffering(true); }, kHarmless);
-  register_command("disp,display", disp_command, kHarmless);
-  register_command("dfunc", dfunc_command, kHarmless);
+  register_command("disp,display", display_command, kHarmless);
+  register_command("dfunc", set_display_function, kHarmless);
   register_command("clrfun,clrf", clrfun_command, kHarmless);
-  register_command("nonprop", nonprop_command, kHarmless);
+  register_command("nonprop", set_nonprop_scale, kHarmless);
   register_command("background", background_command, kHarmless);
   on_reset(ResetStep::DisplayFunction, reset_display);
   on_draw(DrawStep::Clear, clear_buffers);
   on_draw(DrawStep::Scene, draw_scene);
   on_draw(DrawStep::Silhouette, draw_silhouette_pass);
-  trackball_hooks.add(TrackballStep::Moved, [] { settings.clear_once |= settings.clear_after_trackball; });
+  trackball_hooks.add(TrackballStep::Moved, [] { settings.clear_once_request |= settings.clear_after_trackball; });
 }
 
 }  // namespace vortikal

@@ -11,6 +11,7 @@
 #include "app/shell/windows.h"
 #include "command/command.h"
 #include "command/harmless.h"
+#include "command/options.h"
 #include "command/reset.h"
 #include "core/files.h"
 #include "core/link.h"
@@ -85,7 +86,7 @@ void texture_set_repeats(int around, int along) {
   }
 }
 
-void show_picture(Image picture) {
+void texture_bind(Image picture) {
   if (picture.width == 0) return report_message("!Attempt to bind null texture!");
   output_textf("%d %d\n", picture.width, picture.height);
   shown = std::move(picture);
@@ -98,7 +99,7 @@ void texture_load_image(const std::string& name) {
   auto picture = has_extension(".pix", name)   ? pix_read_rgb(name)
                  : has_extension(".pam", name) ? load_pam(name, false, settings.alpha_scale)
                                                : read_raw_pnm(add_extension(".ppm", name));
-  if (picture) show_picture(std::move(*picture));
+  if (picture) texture_bind(std::move(*picture));
 }
 
 // The options of `texture`.
@@ -113,13 +114,13 @@ void make_checkerboard(const CommandWords& line) {
   Image board(width, height, 3);
   for (int y = 0; y < height; ++y)
     for (int x = 0; x < width; ++x) std::fill_n(board.pixel(x, y), 3, (x ^ y) & 8 ? 255 : 0);
-  show_picture(std::move(board));
+  texture_bind(std::move(board));
 }
 
 void take_view(const CommandWords&) {
   Image picture = grab_view();
   turn_rows(picture);
-  show_picture(std::move(picture));
+  texture_bind(std::move(picture));
 }
 
 void reset_texture(const CommandWords&) {
@@ -133,24 +134,22 @@ void toggle_saving(const CommandWords&) {
   output_text(settings.save_pictures ? "Will save PPM file.\n" : "Will not save PPM file.\n");
 }
 
+constexpr OptionWord<GLint> kApplications[] = {
+    {"decal", GL_DECAL}, {"modulate", GL_MODULATE}, {"blend", GL_BLEND}, {"replace", GL_REPLACE}};
 void choose_application(const CommandWords& line) {
-  constexpr std::pair<std::string_view, GLint> kWays[] = {
-      {"decal", GL_DECAL}, {"modulate", GL_MODULATE}, {"blend", GL_BLEND}, {"replace", GL_REPLACE}};
-  for (const auto& [word, way] : kWays)
-    if (match_abbrev(line.word(2), word)) return void(settings.application = way);
+  if (const GLint* way = find_option(kApplications, line.word(2))) return void(settings.application = *way);
   report_messagef("!unknown texture application mode `%s'", line.word(2).c_str());
   output_text("choose from: decal modulate blend replace\n");
 }
 
+constexpr OptionWord<Coordinates> kCoordinates[] = {{"environment", Coordinates::Environment},
+                                                    {"normal", Coordinates::Normal},
+                                                    {"eye", Coordinates::Eye},
+                                                    {"object", Coordinates::Object}};
 bool choose_coordinates(const std::string& name) {
-  constexpr std::pair<std::string_view, Coordinates> kWays[] = {{"environment", Coordinates::Environment},
-                                                                {"normal", Coordinates::Normal},
-                                                                {"eye", Coordinates::Eye},
-                                                                {"object", Coordinates::Object}};
-  for (const auto& [word, way] : kWays) {
-    if (!match_abbrev(name, word)) continue;
-    settings.coordinates = way;
-    if (way == Coordinates::Normal) texture_set_repeats(settings.u_repeat, settings.v_repeat);
+  if (const Coordinates* way = find_option(kCoordinates, name)) {
+    settings.coordinates = *way;
+    if (*way == Coordinates::Normal) texture_set_repeats(settings.u_repeat, settings.v_repeat);
     return true;
   }
   report_messagef("!unknown texture mode `%s'", name.c_str());
@@ -163,26 +162,23 @@ void set_repeats(const CommandWords& line) {
   texture_set_repeats(settings.u_repeat, settings.v_repeat);
 }
 
-constexpr struct {
-  std::string_view word;
-  void (*run)(const CommandWords&);
-} kOptions[] = {{"checker", make_checkerboard},
-                {"view", take_view},
-                {"off", [](const CommandWords&) { settings.on = false; }},
-                {"on", [](const CommandWords&) { settings.on = true; }},
-                {"reset", reset_texture},
-                {"write", toggle_saving},
-                {"appmode", choose_application},
-                {"mode", [](const CommandWords& words) { choose_coordinates(words.word(2)); }},
-                {"repeat", set_repeats},
-                {"alpha", [](const CommandWords& words) { settings.alpha_scale = words.real(2); }}};
+constexpr OptionWord<> kOptions[] = {
+    {"checker", make_checkerboard},
+    {"view", take_view},
+    {"off", [](const CommandWords&) { settings.on = false; }},
+    {"on", [](const CommandWords&) { settings.on = true; }},
+    {"reset", reset_texture},
+    {"write", toggle_saving},
+    {"appmode", choose_application},
+    {"mode", [](const CommandWords& words) { choose_coordinates(words.word(2)); }},
+    {"repeat", set_repeats},
+    {"alpha", [](const CommandWords& words) { settings.alpha_scale = words.real(2); }}};
 
 void texture_command(const CommandWords& line) {
   if (!program.graphics) return;
   const CurrentWindow view(windows[kViewWindow].id);
   redisplay_view();
-  for (const auto& option : kOptions)
-    if (match_abbrev(line.word(1), option.word)) return option.run(line);
+  if (run_option(kOptions, line)) return;
   if (line.count() == 1) return texture_load_image(line.word(1));
   if (line.count() != 2) return report_message("!inappropriate use of `texture' command!");
   if (choose_coordinates(line.word(1))) texture_load_image(line.word(2));
@@ -190,7 +186,7 @@ void texture_command(const CommandWords& line) {
 
 bool harmless_texture(const CommandWords& line) {
   // Another word names a picture to read.
-  return std::ranges::none_of(kOptions, [&](const auto& option) { return match_abbrev(line.word(1), option.word); }) ||
+  return !find_option(kOptions, line.word(1)) ||
          option_among(kOptions, line.word(1), "checker view off on reset appmode mode repeat alpha");
 }
 
@@ -232,7 +228,7 @@ void apply_painting() {
   if (!was_painted || !program.graphics) return;
   settings.coordinates = Coordinates::Normal;
   settings.u_repeat = settings.v_repeat = 1;
-  show_picture(painted);
+  texture_bind(painted);
 }
 
 void teximage_command(const CommandWords& line) {

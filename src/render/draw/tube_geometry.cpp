@@ -25,6 +25,15 @@ namespace {
 
 int max_nsegments = kMostSegments, max_ncurve = kMostCurve;
 
+void build_tube_tables(int n) {
+  ring_table.cosine.resize(n + 1);
+  ring_table.sine.resize(n + 1);
+  for (int k = 0; k <= n; ++k) {
+    ring_table.cosine[k] = std::cos(2 * kPi * (k % n) / n);
+    ring_table.sine[k] = std::sin(2 * kPi * (k % n) / n);
+  }
+}
+
 /// The plane in which two pieces of a tube meet: its normal and two directions in it, of which u points into the
 /// corner.
 struct JointPlane {
@@ -99,14 +108,7 @@ void ensure_draw_tables() {
   }
   par.ncurve = std::clamp(par.ncurve, 1, max_ncurve);
   par.nsegments = std::clamp(par.nsegments, 2, max_nsegments);
-  const int n = par.nsegments;
-  if (int(ring_table.cosine.size()) == n + 1) return;
-  ring_table.cosine.resize(n + 1);
-  ring_table.sine.resize(n + 1);
-  for (int k = 0; k <= n; ++k) {
-    ring_table.cosine[k] = std::cos(2 * kPi * (k % n) / n);
-    ring_table.sine[k] = std::sin(2 * kPi * (k % n) / n);
-  }
+  if (int(ring_table.cosine.size()) != par.nsegments + 1) build_tube_tables(par.nsegments);
 }
 
 void draw_tube_segment(const Vector3& b0, const Vector3& b1, const Vector3& b2, const Vector3& b3, double radius) {

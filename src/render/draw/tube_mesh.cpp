@@ -58,7 +58,7 @@ Outline make_outline(const std::vector<Vector3>& points) {
   return outline;
 }
 
-std::vector<Vector3> circle(int n) {
+std::vector<Vector3> make_circle_profile(int n) {
   std::vector<Vector3> points;
   for (int k = 0; k < n; ++k) points.push_back({10 * std::cos(2 * kPi * k / n), 10 * std::sin(2 * kPi * k / n), 0});
   return points;
@@ -164,7 +164,7 @@ void emit_band(const Outline& outline, const MeshRing& old, const MeshRing& next
 
 /// The flat end of an open tube, as one polygon when there are no triangles; `outwards` is 1 at the end of the path and
 /// -1 at its start.
-void draw_cap(const Outline& outline, const std::vector<int>& triangles, const MeshRing& ring, int outwards) {
+void tube_end_cap(const Outline& outline, const std::vector<int>& triangles, const MeshRing& ring, int outwards) {
   const PrimitiveTable& screen = default_primitives();
   const int count = int(triangles.empty() ? outline.points.size() : triangles.size());
   const int corners = triangles.empty() ? count : 3;
@@ -263,7 +263,7 @@ std::vector<int> emit_tube_mesh(int component) {
   if (c.beads() < 2) return {};
   const MeshResolution resolution(c);
   const CrossSection* section = xsection_lookup(c.cross_section);
-  const Outline outline = make_outline(section ? section->points : circle(par.nsegments));
+  const Outline outline = make_outline(section ? section->points : make_circle_profile(par.nsegments));
   const MeshPath path = mesh_path(c);
   const std::vector<MeshRing> rings = mesh_rings(c, path.centres);
   if (par.Debug) trace_mesh(c, path, rings, outline, section ? int(section->triangles.size()) : 0);
@@ -282,8 +282,8 @@ std::vector<int> emit_tube_mesh(int component) {
       triangles = triangulate_polygon(outline.points);
     else if (outline.reversed)
       for (int& index : triangles) index = int(outline.points.size()) - 1 - index;
-    draw_cap(outline, triangles, rings.front(), -1);
-    draw_cap(outline, triangles, rings.back(), 1);
+    tube_end_cap(outline, triangles, rings.front(), -1);
+    tube_end_cap(outline, triangles, rings.back(), 1);
   }
   return triangles;
 }

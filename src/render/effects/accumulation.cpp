@@ -12,6 +12,7 @@
 #include "app/shell/windows.h"
 #include "command/command.h"
 #include "command/conditions.h"
+#include "command/options.h"
 #include "command/reset.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -27,7 +28,7 @@ namespace {
 /// After each frame: buffer = decay × buffer + accum × frame, and the view shows result × buffer.
 struct AccumSettings {
   double decay = 1, accum = 1, result = 1;
-  bool on = false;
+  bool accbuff_on = false;
 };
 AccumSettings settings;
 double depth = 0;  ///< in front of which the frame stays as it is, from 0 (nothing does) to 1
@@ -65,7 +66,7 @@ void accumulate_in_memory(GLenum buffer) {
 }
 
 void accbuff_frame() {
-  if (!settings.on) return;
+  if (!settings.accbuff_on) return;
   GLint buffer;  // that holds the new frame, whether it is going to be shown or not
   glGetIntegerv(GL_DRAW_BUFFER, &buffer);
   if (!hardware) return accumulate_in_memory(GLenum(buffer));
@@ -95,41 +96,49 @@ void print_settings() {
                settings.result);
 }
 
+void set_accbuff_depth(const CommandWords& line) {
+  if (line.count() >= 2) depth = clamp01(line.real(2));
+  output_textf("current depth is %f", depth);
+  std::printf("%f\n", depth);
+}
+void start_accumulating(const CommandWords&) {
+  settings.accbuff_on = true;
+  accbuff_clear();
+}
+template <double AccumSettings::*factor>
+void set_factor(const CommandWords& line) {
+  if (line.count() >= 2) settings.*factor = line.real(2);
+}
+const OptionWord<> kOptions[] = {
+    {"depth", set_accbuff_depth},
+    {"on", start_accumulating},
+    {"off", [](const CommandWords&) { settings.accbuff_on = false; }},
+    {"clear", [](const CommandWords&) { accbuff_clear(); }},
+    {"decay", set_factor<&AccumSettings::decay>},
+    {"accum", set_factor<&AccumSettings::accum>},
+    {"return", set_factor<&AccumSettings::result>},
+    {"hardware", [](const CommandWords&) { use_hardware(true); }},
+    {"software", [](const CommandWords&) { use_hardware(false); }},
+};
+
 void accbuff_command(const CommandWords& line) {
   if (!program.graphics) return;
   if (line.count() == 0) return print_settings();
-  const std::string& word = line.word(1);
   const CurrentWindow view(windows[kViewWindow].id);
   par.dirty = 1;
-  if (match_abbrev(word, "depth")) {
-    if (line.count() >= 2) depth = clamp01(line.real(2));
-    output_textf("current depth is %f", depth);
-    return void(std::printf("%f\n", depth));
-  }
-  if (match_abbrev(word, "on")) {
-    settings.on = true;
-    return accbuff_clear();
-  }
-  if (match_abbrev(word, "off")) return void(settings.on = false);
-  if (match_abbrev(word, "clear")) return accbuff_clear();
-  constexpr std::pair<std::string_view, double AccumSettings::*> kFactors[] = {
-      {"decay", &AccumSettings::decay}, {"accum", &AccumSettings::accum}, {"return", &AccumSettings::result}};
-  for (const auto& [name, factor] : kFactors) {
-    if (!match_abbrev(word, name)) continue;
-    if (line.count() >= 2) settings.*factor = line.real(2);
-    return;
-  }
-  if (match_abbrev(word, "hardware")) return use_hardware(true);
-  if (match_abbrev(word, "software")) return use_hardware(false);
-  report_messagef("!unknown option `%s'", word.c_str());
+  if (!run_option(kOptions, line)) report_messagef("!unknown option `%s'", line.word(1).c_str());
+}
+
+void accbuff_reset() {
+  settings = {};
 }
 
 }  // namespace
 
-void register_accumulation() {
+void register_accbuff_commands() {
   register_command("accbuffer,accbuff,accb", accbuff_command, kHarmless);
-  register_condition("accbuffon", [] { return double(settings.on); });
-  on_reset(ResetStep::Textures, [] { settings = {}; });
+  register_condition("accbuffon", [] { return double(settings.accbuff_on); });
+  on_reset(ResetStep::Textures, accbuff_reset);
   on_draw(DrawStep::Accumulation, accbuff_frame);
 }
 

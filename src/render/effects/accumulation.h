@@ -3,6 +3,6 @@
 namespace vortikal {
 
 /// Registers `accbuffer`: frames leave traces, which fade in the following ones.
-void register_accumulation();
+void register_accbuff_commands();
 
 }  // namespace vortikal

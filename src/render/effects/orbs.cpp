@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "command/command.h"
+#include "command/options.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -57,15 +58,14 @@ std::optional<OrbValue> orb_value(const CommandWords& line, int at) {
 }
 
 struct OrbKeyword {
-  std::string_view word;
   double OrbRecord::*time;
   Vector3 OrbRecord::*colour;  ///< without either it only lists
 };
-constexpr OrbKeyword kKeywords[] = {
-    {"age", &OrbRecord::age, nullptr},         {"hi", &OrbRecord::hi, nullptr},
-    {"lo", &OrbRecord::lo, nullptr},           {"in", &OrbRecord::in, nullptr},
-    {"out", &OrbRecord::out, nullptr},         {"info", nullptr, nullptr},
-    {"hcolour", nullptr, &OrbRecord::hcolour}, {"lcolour", nullptr, &OrbRecord::lcolour}};
+constexpr OptionWord<OrbKeyword> kKeywords[] = {
+    {"age", {&OrbRecord::age, nullptr}},         {"hi", {&OrbRecord::hi, nullptr}},
+    {"lo", {&OrbRecord::lo, nullptr}},           {"in", {&OrbRecord::in, nullptr}},
+    {"out", {&OrbRecord::out, nullptr}},         {"info", {nullptr, nullptr}},
+    {"hcolour", {nullptr, &OrbRecord::hcolour}}, {"lcolour", {nullptr, &OrbRecord::lcolour}}};
 
 void print_orb(int bead) {
   const OrbRecord& o = orbs[bead];
@@ -82,9 +82,8 @@ struct OrbRange {
 
 /// The keyword stands at a place of the line and its value behind it.
 void set_orbs(const CommandWords& line, const OrbRange& range, int at) {
-  const auto keyword = std::find_if(std::begin(kKeywords), std::end(kKeywords),
-                                    [&](const OrbKeyword& k) { return match_abbrev(line.word(at), k.word); });
-  if (keyword == std::end(kKeywords)) return report_messagef("!unknown keyword `%s'", line.word(at).c_str());
+  const OrbKeyword* keyword = find_option(kKeywords, line.word(at));
+  if (!keyword) return report_messagef("!unknown keyword `%s'", line.word(at).c_str());
   if (range.first < 0 || range.last >= link.bead_count || range.first > range.last)
     return report_messagef("!ridiculous value for one or more parameters (%d and/or %d)", range.first, range.last);
   const bool only_list = !keyword->time && !keyword->colour;
@@ -124,7 +123,7 @@ void orb_command(const CommandWords& line) {
 }
 
 /// Two beads on circles, like two planets.
-struct {
+struct OrbitSettings {
   double inner_radius = 0, inner_period = 0, outer_radius = 0, outer_period = 0;
   double scale = 0, seconds = 0;  ///< of the radii; of one turn of the second bead
   double start = 0;
@@ -154,11 +153,10 @@ void orbit_update(const CommandWords&) {
   knot_moved();
 }
 
+const OptionWord<> kOrbitOptions[] = {{"set", orbit_set}, {"scale", orbit_scale}, {"update", orbit_update}};
+
 void orbit_command(const CommandWords& line) {
-  if (!program.graphics) return;
-  if (match_abbrev(line.word(1), "set")) return orbit_set(line);
-  if (match_abbrev(line.word(1), "scale")) return orbit_scale(line);
-  if (match_abbrev(line.word(1), "update")) orbit_update(line);
+  if (program.graphics) run_option(kOrbitOptions, line);
 }
 
 }  // namespace

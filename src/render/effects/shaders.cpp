@@ -52,7 +52,7 @@ struct Drift {
 /// What "Offset" or the colour of each bead is.
 enum class OrbMode { Same, ByPlace, ByScaledPlace, ByOrb };
 
-struct Shader {
+struct ShaderState {
   std::string name, vertex_source, fragment_source;
   std::vector<Uniform> uniforms;
   std::optional<Drift> drift;
@@ -61,7 +61,7 @@ struct Shader {
   bool outlines = false;
   bool tells_missing = false;  ///< uniforms that the sources lack are reported
 };
-std::optional<Shader> shader;
+std::optional<ShaderState> shader;
 WindowTexture noise_texture(GL_TEXTURE_3D);
 
 struct ShaderOptions {
@@ -120,20 +120,22 @@ void build_program(Program& made) {
   if (!good) report_messagef("!shader `%s' can't be linked", shader->name.c_str());
 }
 
+void noise_texture_build() {
+  for (const GLenum side : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T, GL_TEXTURE_WRAP_R})
+    glTexParameteri(GL_TEXTURE_3D, side, GL_REPEAT);
+  for (const GLenum filter : {GL_TEXTURE_MAG_FILTER, GL_TEXTURE_MIN_FILTER})
+    glTexParameteri(GL_TEXTURE_3D, filter, GL_LINEAR);
+  glTexImage3D(GL_TEXTURE_3D, 0, GL_RGBA8, kNoiseEdge, kNoiseEdge, kNoiseEdge, 0, GL_RGBA, GL_UNSIGNED_BYTE,
+               noise_texels().data());
+}
+
 void use_program() {
   Program& made = programs[glutGetWindow()];
   if (made.version != version) build_program(made);
   glUseProgram(current = made.id);
   if (std::exchange(made.values, values) != values)
     for (const Uniform& uniform : shader->uniforms) upload(uniform);
-  noise_texture.bind([] {
-    for (const GLenum side : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T, GL_TEXTURE_WRAP_R})
-      glTexParameteri(GL_TEXTURE_3D, side, GL_REPEAT);
-    for (const GLenum filter : {GL_TEXTURE_MAG_FILTER, GL_TEXTURE_MIN_FILTER})
-      glTexParameteri(GL_TEXTURE_3D, filter, GL_LINEAR);
-    glTexImage3D(GL_TEXTURE_3D, 0, GL_RGBA8, kNoiseEdge, kNoiseEdge, kNoiseEdge, 0, GL_RGBA, GL_UNSIGNED_BYTE,
-                 noise_texels().data());
-  });
+  noise_texture.bind(noise_texture_build);
   if (shader->drift) upload(vec3("Offset", shader->drift->at));
 }
 void use_no_program() {
@@ -155,7 +157,7 @@ void set_uniform(const Uniform& uniform) {
 // Frames follow each other by themselves while something moves.
 
 bool frame_due = false;
-void step_animation() {
+void glsl_animate_offset() {
   if (!shader || (!shader->drift && shader->orb_mode != OrbMode::ByOrb)) return;
   if (shader->drift) {
     Drift& drift = *shader->drift;
@@ -186,7 +188,7 @@ Vector3 glsl_colour_option(const CommandWords& line, std::string_view option, co
   return result;
 }
 
-void add_gooch(Shader& s, const CommandWords& line) {
+void add_gooch(ShaderState& s, const CommandWords& line) {
   constexpr Vector3 kWarm[] = {{0.6, 0.6, 0}, {1, 0.7, 0.1}, {0.5, 0.7, 0.2}, {1, 0, 0}},
                     kCool[] = {{0, 0, 0.6}, {0.3, 0.1, 0.5}, {0, 0, 0.5}, {0, 0, 1}};
   const int row = line.integer(3) < 0 || line.integer(3) > 3 ? 0 : line.integer(3);
@@ -195,12 +197,12 @@ void add_gooch(Shader& s, const CommandWords& line) {
       vec3("LightPosition", {0, 10, 0}), {"DiffuseWarm", {0.4f}},       {"DiffuseCool", {0.4f}}};
   s.outlines = true;
 }
-void add_orb(Shader& s, const CommandWords&) {
+void add_orb(ShaderState& s, const CommandWords&) {
   s.uniforms = {vec3("OrbColour", {1, 0.3, 0})};
   s.tells_missing = true;
   s.orb_mode = OrbMode::ByOrb;
 }
-void add_fire(Shader& s, const CommandWords& line) {
+void add_fire(ShaderState& s, const CommandWords& line) {
   s.uniforms = {vec3("LightPosition", {0, 0, 4}),
                 {"NoiseScale", {1.2f}},
                 {"Scale", {0.4f}},
@@ -211,7 +213,7 @@ void add_fire(Shader& s, const CommandWords& line) {
   s.orb_mode = OrbMode::ByScaledPlace;
   s.tells_missing = true;
 }
-void add_inferno(Shader& s, const CommandWords& line) {
+void add_inferno(ShaderState& s, const CommandWords& line) {
   s.uniforms = {{"Scale", {line.count() >= 3 ? float(line.real(3)) : 0.6f}},
                 {"Extent", {line.count() >= 4 ? float(line.real(4)) : 0.7f}},
                 vec3("FireColor1", {0.8, 0.7, 0}),
@@ -221,28 +223,28 @@ void add_inferno(Shader& s, const CommandWords& line) {
   s.drift = Drift{{}, {-0.01, 0, 0}, {-10000, 0, 0}, {}};
   s.orb_mode = OrbMode::ByPlace;
 }
-void add_polkadot(Shader& s, const CommandWords&) {
+void add_polkadot(ShaderState& s, const CommandWords&) {
   s.uniforms = {vec3("LightPosition", {2, 1, 4}),      {"SpecularContribution", {0.36f}},
                 vec3("Spacing", {0.6, 0.6, 0.5}),      {"DotSize", {0.26f}},
                 vec3("ModelColour", {0.75, 0.2, 0.1}), vec3("PolkaDotColour", {1, 1, 1})};
 }
-void add_eroded_orig(Shader& s, const CommandWords&) {
+void add_eroded_orig(ShaderState& s, const CommandWords&) {
   s.uniforms = {vec3("LightPosition", {0, 0, 4}), {"Scale", {0.6f}}, vec3("Offset", {}), noise_sampler("sampler3d")};
   s.drift = Drift{{}, {0, 0.001, 0}, {0, -0.45, 0}, {0, 0.25, 0}};
 }
-void add_eroded(Shader& s, const CommandWords& line) {
+void add_eroded(ShaderState& s, const CommandWords& line) {
   add_eroded_orig(s, line);
   s.uniforms.push_back(vec3("ComponentColour", {1, 1, 0}));
   s.component_colours = true;
 }
-void add_cloud(Shader& s, const CommandWords& line) {
+void add_cloud(ShaderState& s, const CommandWords& line) {
   s.uniforms = {vec3("LightPos", glsl_colour_option(line, "lightpos", {0, 0, 4})),
                 {"Scale", {0.6f}},
                 vec3("SkyColor", glsl_colour_option(line, "skycolour", {0, 0, 0.8})),
                 vec3("CloudColor", glsl_colour_option(line, "cloudcolour", {0.8, 0.8, 0.8})),
                 noise_sampler("Noise")};
 }
-void add_brick(Shader& s, const CommandWords&) {
+void add_brick(ShaderState& s, const CommandWords&) {
   s.uniforms = {vec3("BrickColor", {1, 0.3, 0.3}),
                 vec3("MortarColor", {0.85, 1, 0.84}),
                 {"BrickSize", {0.6f, 0.3f}},
@@ -250,14 +252,14 @@ void add_brick(Shader& s, const CommandWords&) {
                 vec3("LightPosition", {5, 5, 10})};
   s.tells_missing = true;
 }
-void add_wood1(Shader& s, const CommandWords&) {
+void add_wood1(ShaderState& s, const CommandWords&) {
   s.uniforms = {{"GrainSizeRecip", {1}},
                 {"Scale", {1}},
                 vec3("LightPosition", {0, 0, 4}),
                 vec3("DarkColor", {0.6, 0.3, 0.1}),
                 vec3("spread", {0.15, 0.075, 0})};
 }
-void add_wood2(Shader& s, const CommandWords&) {
+void add_wood2(ShaderState& s, const CommandWords&) {
   s.uniforms = {vec3("LightPos", {0, 0, 4}),
                 {"Scale", {2}},
                 vec3("LightWoodColor", {0.6, 0.3, 0.1}),
@@ -270,11 +272,11 @@ void add_wood2(Shader& s, const CommandWords&) {
                 {"LightGrains", {1}},
                 {"GrainScale", {27}}};
 }
-void add_toon(Shader& s, const CommandWords&) {
+void add_toon(ShaderState& s, const CommandWords&) {
   s.uniforms = {
       {"Edge", {0.5f}}, {"Phong", {0.98f}}, vec3("DiffuseColor", {0, 0.25, 1}), vec3("PhongColor", {0.75, 0.75, 1})};
 }
-void add_lattice(Shader& s, const CommandWords&) {
+void add_lattice(ShaderState& s, const CommandWords&) {
   s.uniforms = {vec3("LightPosition", {4, 4, 4}),       vec3("LightColor", {0.9, 0.8, 0.7}),
                 vec3("EyePosition", {0, 0, 4}),         vec3("Specular", {0.2, 0.2, 0.2}),
                 vec3("Ambient", {0.2, 0.2, 0.2}),       {"Kd", {0.8f}},
@@ -282,7 +284,7 @@ void add_lattice(Shader& s, const CommandWords&) {
                 {"Threshold", {0.13f, 0.13f}}};
 }
 
-constexpr std::pair<std::string_view, void (*)(Shader&, const CommandWords&)> kPresets[] = {
+constexpr OptionWord<void (*)(ShaderState&, const CommandWords&)> kPresets[] = {
     {"Gooch", add_gooch},     {"Orb", add_orb},           {"Fire", add_fire},
     {"Inferno", add_inferno}, {"Polkadot", add_polkadot}, {"Eroded-orig", add_eroded_orig},
     {"Eroded", add_eroded},   {"Cloud1", add_cloud},      {"Brick", add_brick},
@@ -301,7 +303,7 @@ std::optional<std::string> glsl_load_source(const std::string& name, const char*
   return path.empty() ? std::nullopt : read_whole_file(path);
 }
 
-void choose_shader(const CommandWords& line) {
+void glsl_build_shaders(const CommandWords& line) {
   glsl_release();
   std::string name = line.word(2);
   if (name == "none") return;
@@ -312,8 +314,7 @@ void choose_shader(const CommandWords& line) {
   shader.emplace();
   shader->name = name;
   shader->vertex_source = std::move(*vertex), shader->fragment_source = std::move(*fragment);
-  for (const auto& [preset, add] : kPresets)
-    if (name == preset) add(*shader, line);
+  if (const auto* add = find_option(kPresets, name, match_whole)) (*add)(*shader, line);
   set_silhouette(shader->outlines);
   use_program();  // at once, so that its faults are seen
   if (shader->tells_missing)
@@ -344,17 +345,16 @@ void choose_brick_colour(const CommandWords& line) {
 }
 
 void choose_target(const CommandWords& line) {
-  constexpr std::pair<std::string_view, decltype(ShaderOptions::target)> kTargets[] = {
+  constexpr OptionWord<decltype(ShaderOptions::target)> kTargets[] = {
       {"knots", ShaderOptions::Knots}, {"scenery", ShaderOptions::Scenery}, {"all", ShaderOptions::All}};
-  for (const auto& [word, target] : kTargets)
-    if (match_abbrev(line.word(2), word)) return void(options.target = target);
+  if (const auto* target = find_option(kTargets, line.word(2))) return void(options.target = *target);
   report_messagef("!unknown option `%s'", line.word(2).c_str());
 }
 
 void glsl_command(const CommandWords& line) {
   if (!program.graphics) return;
   const CurrentWindow view(windows[kViewWindow].id);
-  constexpr OptionWord<> kOptions[] = {{"shader", choose_shader},
+  constexpr OptionWord<> kOptions[] = {{"shader", glsl_build_shaders},
                                        {"colour", choose_colour},
                                        {"moff", [](const CommandWords& words) { options.moff = words.real(2); }},
                                        {"off", [](const CommandWords&) { glsl_release(); }},
@@ -368,7 +368,9 @@ void glsl_command(const CommandWords& line) {
 
 void glsl_use_for(ShadedObject object) {
   if (!shader) return use_no_program();
-  const int wanted = object == ShadedObject::Nothing ? 0 : object == ShadedObject::Scenery ? 2 : 1;
+  const int wanted = object == ShadedObject::Nothing   ? 0
+                     : object == ShadedObject::Scenery ? ShaderOptions::Scenery
+                                                       : ShaderOptions::Knots;
   if (options.target & wanted && glIsEnabled(GL_LIGHTING))
     use_program();
   else
@@ -387,10 +389,10 @@ void glsl_bead_uniforms(int bead) {
   upload(vec3("Offset", scale * link.position[bead] + drift));
 }
 
-void register_shaders() {
+void register_shader_commands() {
   register_command("glsl", glsl_command, kHarmless);
   on_reset(ResetStep::Textures, glsl_release);
-  on_draw(DrawStep::Prepare, step_animation);
+  on_draw(DrawStep::Prepare, glsl_animate_offset);
 }
 
 }  // namespace vortikal

@@ -15,6 +15,6 @@ void glsl_component_colour(double red, double green, double blue);
 /// Before each bead: some programs show every bead in another way.
 void glsl_bead_uniforms(int bead);
 
-void register_shaders();
+void register_shader_commands();
 
 }  // namespace vortikal

@@ -13,6 +13,7 @@
 #include "app/shell/view_window.h"
 #include "app/shell/windows.h"
 #include "command/command.h"
+#include "command/options.h"
 #include "core/bytes.h"
 #include "core/files.h"
 #include "core/link.h"
@@ -206,22 +207,17 @@ void set_squish(const CommandWords& line) {
   output_textf("Image output squishing factor set to %d.\n", settings.squish);
 }
 
+const OptionWord<ImageFormat> kFormatWords[] = {
+    {"PPM", ImageFormat::Ppm},  {"PGM", ImageFormat::Pgm},      {"RAW", ImageFormat::Raw},
+    {"PNG", ImageFormat::Png},  {"PNGT", ImageFormat::Png},     {"TIFF", ImageFormat::Tiff},
+    {"TIF", ImageFormat::Tiff}, {"JPEG", ImageFormat::Jpeg},    {"JPG", ImageFormat::Jpeg},
+    {"BMP", ImageFormat::Bmp},  {"JP2", ImageFormat::Jpeg2000}, {"GIF", ImageFormat::Gif}};
 void set_format(const CommandWords& line) {
-  struct Word {
-    const char* word;
-    ImageFormat format;
-  };
-  static const Word words[] = {{"PPM", ImageFormat::Ppm},  {"PGM", ImageFormat::Pgm},      {"RAW", ImageFormat::Raw},
-                               {"PNG", ImageFormat::Png},  {"PNGT", ImageFormat::Png},     {"TIFF", ImageFormat::Tiff},
-                               {"TIF", ImageFormat::Tiff}, {"JPEG", ImageFormat::Jpeg},    {"JPG", ImageFormat::Jpeg},
-                               {"BMP", ImageFormat::Bmp},  {"JP2", ImageFormat::Jpeg2000}, {"GIF", ImageFormat::Gif}};
   if (line.count() > 1) {
-    const auto found = std::find_if(std::begin(words), std::end(words),
-                                    [&](const Word& w) { return match_abbrev_nocase(line.word(2), w.word); });
-    if (found == std::end(words))
-      return report_message("!unrecognized format, choose one of: png tif jpg ppm pgm raw jp2 bmp gif");
-    if (found->word == std::string_view("PNGT")) report_message("!option `PNGT' no longer available, using PNG");
-    settings.format = found->format;
+    const ImageFormat* format = find_option(kFormatWords, line.word(2), match_abbrev_nocase);
+    if (!format) return report_message("!unrecognized format, choose one of: png tif jpg ppm pgm raw jp2 bmp gif");
+    if (string_to_lower(line.word(2)) == "pngt") report_message("!option `PNGT' no longer available, using PNG");
+    settings.format = *format;
   }
   output_textf("current image format is `%s'\n", name_of(settings.format).name);
 }
@@ -257,21 +253,15 @@ void depth_words(const CommandWords& line) {
   output_textf("near = %f, far = %f\n", settings.depth_near, settings.depth_far);
 }
 
+const OptionWord<int> kWindowWords[] = {{"view", kViewWindow}, {"cpanel", kPanelWindow}, {"command", kCommandWindow}};
 void choose_window(const CommandWords& line) {
-  struct Word {
-    const char *word, *title;
-    int window;
-  };
-  static const Word words[] = {
-      {"view", "View", kViewWindow}, {"cpanel", "Control Panel", kPanelWindow}, {"command", "Command", kCommandWindow}};
-  const auto found = std::find_if(std::begin(words), std::end(words),
-                                  [&](const Word& w) { return match_abbrev_nocase(line.word(2), w.word); });
-  if (found == std::end(words))
-    report_message("!invalid window name, use one of: view cpanel command");
+  if (const int* window = find_option(kWindowWords, line.word(2), match_abbrev_nocase))
+    settings.window = *window;
   else
-    settings.window = found->window;
-  for (const Word& w : words)
-    if (w.window == settings.window) output_textf("will output %s window\n", w.title);
+    report_message("!invalid window name, use one of: view cpanel command");
+  output_textf("will output %s window\n", settings.window == kViewWindow    ? "View"
+                                          : settings.window == kPanelWindow ? "Control Panel"
+                                                                            : "Command");
 }
 
 void output_image(const CommandWords& line) {
@@ -282,14 +272,12 @@ void output_image(const CommandWords& line) {
   output_window_as_image(name, format, line.count() > 1 ? line.integer(2) : settings.squish);
 }
 
+const OptionWord<> kOptions[] = {
+    {"squish", set_squish}, {"format", set_format}, {"quality", set_quality}, {"depth", depth_words}};
+
 void imgout_command(const CommandWords& line) {
-  const std::string& word = line.word(1);
-  if (word == "squish") return set_squish(line);
-  if (word == "format") return set_format(line);
-  if (word == "quality") return set_quality(line);
-  if (word == "depth") return depth_words(line);
-  if (word == "window" && line.count() == 2) return choose_window(line);
-  output_image(line);
+  if (line.word(1) == "window" && line.count() == 2) return choose_window(line);
+  if (!run_option(kOptions, line, match_whole)) output_image(line);
 }
 
 }  // namespace

@@ -37,7 +37,7 @@ class HeaderReader {
  public:
   explicit HeaderReader(std::string_view bytes) : bytes_(bytes) {}
   /// The next line that is neither empty nor a comment; false after a message.
-  bool line(std::string& line) {
+  bool pnm_read_line(std::string& line) {
     while (at_ < bytes_.size()) {
       const std::size_t end = bytes_.find_first_of("\r\n", at_);
       if (end == std::string_view::npos) break;
@@ -76,20 +76,21 @@ std::optional<Pnm> pnm_open(const std::string& name, std::string_view file) {
   HeaderReader header(file);
   std::string line;
   Pnm pnm{};
-  if (!header.line(line)) return {};
+  if (!header.pnm_read_line(line)) return {};
   if (line.size() < 2 || line[0] != 'P' || line[1] < '4' || line[1] > '6') {
     report_messagef("file `%s' not a PBM, PGM or PPM file", name.c_str());
     return {};
   }
   pnm.kind = line[1];
-  if (!header.line(line)) return {};
+  if (!header.pnm_read_line(line)) return {};
   const int numbers = std::sscanf(line.c_str(), "%d%d", &pnm.width, &pnm.height);
-  if (numbers < 1 || (numbers == 1 && (!header.line(line) || std::sscanf(line.c_str(), "%d", &pnm.height) != 1))) {
+  if (numbers < 1 ||
+      (numbers == 1 && (!header.pnm_read_line(line) || std::sscanf(line.c_str(), "%d", &pnm.height) != 1))) {
     report_message("!Something horrible has happened!");
     return {};
   }
   int most = 255;
-  if (pnm.kind != '4' && (!header.line(line) || std::sscanf(line.c_str(), "%d", &most) != 1 || most > 255)) {
+  if (pnm.kind != '4' && (!header.pnm_read_line(line) || std::sscanf(line.c_str(), "%d", &most) != 1 || most > 255)) {
     report_messagef("!file `%s' has more than one byte a sample", name.c_str());
     return {};
   }
@@ -128,11 +129,11 @@ int pam_read_header(HeaderReader& header, Pam& pam) {
     return 0;
   };
   std::string line;
-  if (!header.line(line)) return 0;
+  if (!header.pnm_read_line(line)) return 0;
   if (line != "P7") return refuse("!not a PAM file");
   int channels = 0;
   for (;;) {
-    if (!header.line(line)) return 0;
+    if (!header.pnm_read_line(line)) return 0;
     const char* text = line.c_str();
     if (line[0] == 'E') break;
     if (line[0] == 'H') {

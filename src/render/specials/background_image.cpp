@@ -79,7 +79,7 @@ void draw_bgimage_quad() {
   draw_picture({{{-x, -y, z}, {x, -y, z}, {x, y, z}, {-x, y, z}}});
 }
 
-void draw_behind_everything() {
+void draw_bgimage_unlit() {
   if (!background.behind_everything) return;
   glPushAttrib(GL_DEPTH_BUFFER_BIT);
   glDisable(GL_DEPTH_TEST);
@@ -148,11 +148,14 @@ struct Face {
 const Face kFaces[] = {{"up.ppm", {0, 1, 0}, {0, 0, 1}},  {"dn.ppm", {0, -1, 0}, {0, 0, -1}},
                        {"bk.ppm", {0, 0, 1}, {0, 1, 0}},  {"ft.ppm", {0, 0, -1}, {0, 1, 0}},
                        {"lf.ppm", {-1, 0, 0}, {0, 1, 0}}, {"rt.ppm", {1, 0, 0}, {0, 1, 0}}};
-std::array<Image, 6> face_pictures;
-std::array<WindowTexture, 6> face_textures;
+struct SkyBox {
+  std::array<Image, 6> pictures;
+  std::array<WindowTexture, 6> textures;
+};
+SkyBox skybox;
 
 void draw_skybox() {
-  if (!(special_modes & kSpecialSkybox) || face_pictures[0].width == 0) return;
+  if (!(special_modes & kSpecialSkybox) || skybox.pictures[0].width == 0) return;
   const double size = (view.perspective_near + view.perspective_far) / 4;  // all of it is within the view's depth
   Matrix4 turn = view.base_matrix * view.rotation_matrix;
   turn[12] = turn[13] = turn[14] = 0;
@@ -162,7 +165,7 @@ void draw_skybox() {
   glLoadMatrixd(turn.m.data());
   for (int i = 0; i < 6; ++i) {
     const Vector3 d = size * kFaces[i].towards, u = size * kFaces[i].up, r = vec_cross(kFaces[i].towards, u);
-    face_textures[i].bind([i] { make_texture(face_pictures[i]); });
+    skybox.textures[i].bind([i] { make_texture(skybox.pictures[i]); });
     draw_picture({d - r - u, d + r - u, d + r + u, d - r + u});
   }
   glPopMatrix();
@@ -196,15 +199,15 @@ bool load_skybox() {
     if (!picture) return false;
     pictures[i] = std::move(*picture);
   }
-  face_pictures = std::move(pictures);
-  for (WindowTexture& texture : face_textures) texture.invalidate();
+  skybox.pictures = std::move(pictures);
+  for (WindowTexture& texture : skybox.textures) texture.invalidate();
   return true;
 }
 
 void register_background_image() {
   register_special_item(kSpecialImage, ItemLight::Flat, draw_bgimage_quad);
   on_draw(DrawStep::Background, draw_skybox);
-  on_draw(DrawStep::Background, draw_behind_everything);
+  on_draw(DrawStep::Background, draw_bgimage_unlit);
   on_reset(ResetStep::Readouts, [] { black_is_transparent = false; });
 }
 

@@ -51,7 +51,7 @@ Matrix4 plane_frame() {
 }
 
 /// The view's matrix is on, so that the plane keeps its place in the link.
-void cut_scene() {
+void apply_clip_plane() {
   if (!plane.on) return;
   const Vector3& n = plane.normal;
   const double equation[] = {n.x, n.y, n.z, -vec_dot(plane.point, n)};
@@ -78,7 +78,7 @@ void draw_clip_plane() {
 
 // The mouse.
 
-void look_for_handle(int x, int y) {
+void clip_plane_passive(int x, int y) {
   if (!plane.on || handle.drag != Handle::Free) return;
   constexpr double kReach = 1;  // the radius of the handle
   const double depth = view_project(plane.point).z;
@@ -87,14 +87,14 @@ void look_for_handle(int x, int y) {
   if (near != std::exchange(handle.hovered, near)) redisplay_view();
 }
 
-bool press_or_release(const MouseEvent& event) {
+bool clip_plane_mouse(const MouseEvent& event) {
   if (!plane.on || event.button > GLUT_RIGHT_BUTTON) return false;
   if (event.state == GLUT_UP) {
     const bool dragged = std::exchange(handle.drag, Handle::Free) != Handle::Free;
     if (dragged) redisplay_view();
     return dragged;
   }
-  look_for_handle(event.x, event.y);
+  clip_plane_passive(event.x, event.y);
   if (!handle.hovered) return false;
   const bool turn = event.button == GLUT_LEFT_BUTTON && input_modifiers() != GLUT_ACTIVE_SHIFT;
   handle.drag = turn ? Handle::Turning : Handle::Moving;
@@ -108,7 +108,7 @@ bool press_or_release(const MouseEvent& event) {
   return true;
 }
 
-bool drag_handle(int x, int y) {
+bool clip_plane_motion(int x, int y) {
   if (handle.drag == Handle::Free) return false;
   if (handle.drag == Handle::Moving) {
     plane.point = view_unproject(handle.place + Vector3{x - handle.press.x, handle.press.y - y, 0});
@@ -158,11 +158,11 @@ void clipplane_command(const CommandWords& line) {
 void register_clip_plane() {
   register_command("clipplane,clip", clipplane_command, kHarmless);
   register_special_item(kSpecialClipPlane, ItemLight::Flat, draw_clip_plane);
-  on_draw(DrawStep::ClipPlaneOn, cut_scene);
+  on_draw(DrawStep::ClipPlaneOn, apply_clip_plane);
   on_draw(DrawStep::ClipPlaneOff, [] { glDisable(GL_CLIP_PLANE0); });
-  on_passive_motion(look_for_handle);
-  on_mouse(InputStep::Selection, press_or_release);
-  on_motion(InputStep::Selection, drag_handle);
+  on_passive_motion(clip_plane_passive);
+  on_mouse(InputStep::Selection, clip_plane_mouse);
+  on_motion(InputStep::Selection, clip_plane_motion);
   on_reset(ResetStep::Specials, [] {
     plane = {};
     handle = {};

@@ -9,6 +9,7 @@
 #include <GL/gl.h>
 
 #include "command/command.h"
+#include "command/options.h"
 #include "command/reset.h"
 #include "core/link.h"
 #include "core/numbers.h"
@@ -184,13 +185,13 @@ void set_records(const CommandWords& line, Value CbcRecord::*member, const Value
   par.dirty = 1;
 }
 template <double CbcRecord::*member>
-void set_radius(const CommandWords& line) {
+void cbc_set_radius(const CommandWords& line) {
   if (line.count() < 2) return;
   if (!line.numeric(2)) return report_messagef("!`%s' is not a number!", line.word(2).c_str());
   set_records(line, member, radius_of_byte(radius_byte(line.real(2))));
 }
 template <Colour CbcRecord::*member>
-void set_colour(const CommandWords& line) {
+void cbc_set_colour(const CommandWords& line) {
   if (line.count() < 2) return;
   if (line.kind(2) != kWord) return report_messagef("`%s' is not a colour name", line.word(2).c_str());
   const auto spec = parse_colour_spec(line.word(2));
@@ -205,7 +206,7 @@ void switch_mode(bool on) {
   par.dirty = 1;
 }
 
-void print_colour(const CommandWords& line) {
+void cbc_print_colour(const CommandWords& line) {
   const auto spec = parse_colour_spec(line.word(2));
   if (!spec) return;
   const Colour& c = spec->colour;
@@ -213,20 +214,16 @@ void print_colour(const CommandWords& line) {
                c.alpha);
 }
 
-struct Option {
-  std::string_view word;
-  void (*run)(const CommandWords& line);
-};
-const Option kOptions[] = {
-    {"brad", set_radius<&CbcRecord::bead_radius>},
-    {"crad", set_radius<&CbcRecord::cylinder_radius>},
-    {"bcol", set_colour<&CbcRecord::bead>},
-    {"ccol", set_colour<&CbcRecord::cylinder>},
+const OptionWord<> kOptions[] = {
+    {"brad", cbc_set_radius<&CbcRecord::bead_radius>},
+    {"crad", cbc_set_radius<&CbcRecord::cylinder_radius>},
+    {"bcol", cbc_set_colour<&CbcRecord::bead>},
+    {"ccol", cbc_set_colour<&CbcRecord::cylinder>},
     {"init", [](const CommandWords&) { par.dirty = 1; }},
     {"on", [](const CommandWords&) { switch_mode(true); }},
     {"off", [](const CommandWords&) { switch_mode(false); }},
     {"toggle", [](const CommandWords&) { switch_mode(!mode_on); }},
-    {"colour", print_colour},
+    {"colour", cbc_print_colour},
     {"debug",
      [](const CommandWords&) {
        tell_what_is_read = !tell_what_is_read;
@@ -237,9 +234,7 @@ const Option kOptions[] = {
 void cbc_command(const CommandWords& line) {
   if (!program.graphics) return;
   cbc_ensure_records(link.bead_count);
-  for (const Option& option : kOptions)
-    if (line.word(1) == option.word) return option.run(line);
-  output_textf("cbc: unknown option `%s'\n", line.word(1).c_str());
+  if (!run_option(kOptions, line, match_whole)) output_textf("cbc: unknown option `%s'\n", line.word(1).c_str());
 }
 
 }  // namespace

@@ -21,11 +21,7 @@ namespace {
 
 using Rgba = std::array<float, 4>;
 
-struct FogMode {
-  std::string_view word;
-  GLint mode;
-};
-const FogMode kFogModes[] = {{"linear", GL_LINEAR}, {"exp", GL_EXP}, {"exp2", GL_EXP2}};
+const OptionWord<GLint> kFogModes[] = {{"linear", GL_LINEAR}, {"exp", GL_EXP}, {"exp2", GL_EXP2}};
 
 Rgba background_colour() {
   const Colour c = unpack_colour(par.background);
@@ -53,17 +49,16 @@ void print_fog() {
   glGetFloatv(GL_FOG_COLOR, c.data());
   output_textf("density = %f, start = %f, end = %f\ncolour = (%f, %f, %f, %f), mode = ", number(GL_FOG_DENSITY),
                number(GL_FOG_START), number(GL_FOG_END), double(c[0]), double(c[1]), double(c[2]), double(c[3]));
-  for (const FogMode& mode : kFogModes)
-    if (GLint(number(GL_FOG_MODE)) == mode.mode) output_text(std::string(mode.word) + "\n");
+  for (const auto& [word, mode] : kFogModes)
+    if (GLint(number(GL_FOG_MODE)) == mode) output_text(std::string(word) + "\n");
   output_textf("fog is currently %s\n", glIsEnabled(GL_FOG) ? "enabled" : "disabled");
 }
 
-void set_mode(const CommandWords& line) {
-  for (const FogMode& mode : kFogModes)
-    if (match_abbrev(line.word(2), mode.word)) return glFogi(GL_FOG_MODE, mode.mode);
+void set_fog_mode(const CommandWords& line) {
+  if (const GLint* mode = find_option(kFogModes, line.word(2))) return glFogi(GL_FOG_MODE, *mode);
   report_messagef("!unknown option `%s', choose from (linear, exp, exp2)", line.word(2).c_str());
 }
-void set_colour(const CommandWords& line) {
+void set_fog_colour(const CommandWords& line) {
   const auto channel = [&](int n) { return float(line.real(n)); };
   const Rgba colour = line.count() == 1 ? background_colour() : Rgba{channel(2), channel(3), channel(4), channel(5)};
   glFogfv(GL_FOG_COLOR, colour.data());
@@ -72,7 +67,7 @@ void set_colour(const CommandWords& line) {
 const OptionWord<> kOptions[] = {
     {"on", [](const CommandWords&) { glEnable(GL_FOG); }},
     {"off", [](const CommandWords&) { glDisable(GL_FOG); }},
-    {"mode", set_mode},
+    {"mode", set_fog_mode},
     {"range",
      [](const CommandWords& line) {
        glFogf(GL_FOG_START, float(line.real(2)));
@@ -84,8 +79,8 @@ const OptionWord<> kOptions[] = {
      }},
     {"start", [](const CommandWords& line) { glFogf(GL_FOG_START, float(line.real(2))); }},
     {"end", [](const CommandWords& line) { glFogf(GL_FOG_END, float(line.real(2))); }},
-    {"colour", set_colour},
-    {"color", set_colour},
+    {"colour", set_fog_colour},
+    {"color", set_fog_colour},
 };
 
 void fog_command(const CommandWords& line) {

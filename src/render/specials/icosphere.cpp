@@ -21,12 +21,15 @@ struct Walk {
   double limit;
   Stopwatch watch;
 
-  bool face(int depth, const Vector3& a, const Vector3& b, const Vector3& c) {
+  bool icosphere_subdivide_face(int depth, const Vector3& a, const Vector3& b, const Vector3& c) {
     if (watch.seconds() > limit) return false;
-    if (depth <= 0) return hook(a, b, c), true;
+    if (depth <= 0) {
+      hook(a, b, c);
+      return true;
+    }
     const Vector3 ab = vec_unit(a + b), bc = vec_unit(b + c), ca = vec_unit(c + a);
-    return face(depth - 1, a, ab, ca) && face(depth - 1, ab, b, bc) && face(depth - 1, ca, bc, c) &&
-           face(depth - 1, ca, ab, bc);
+    return icosphere_subdivide_face(depth - 1, a, ab, ca) && icosphere_subdivide_face(depth - 1, ab, b, bc) &&
+           icosphere_subdivide_face(depth - 1, ca, bc, c) && icosphere_subdivide_face(depth - 1, ca, ab, bc);
   }
 };
 
@@ -36,7 +39,7 @@ bool icosphere_subdivide(int depth, const TriangleHook& hook, double seconds) {
   Walk walk{hook, seconds, {}};
   for (int i = 19; i >= 0; --i) {
     const auto& [a, b, c] = kFaces[i];
-    if (walk.face(depth, kCorners[a], kCorners[c], kCorners[b])) continue;
+    if (walk.icosphere_subdivide_face(depth, kCorners[a], kCorners[c], kCorners[b])) continue;
     report_message("icosahedron subdivision timeout");
     return false;
   }

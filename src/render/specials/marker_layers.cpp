@@ -27,13 +27,13 @@ namespace {
 
 // The filled picture.
 
-struct TessSettings {
+struct TessState {
   int rule = 0;
   Vector3 offset{0, 0, -22};  ///< to the right, up and to the viewer
   Colour colour{0, 0, 0};
   bool component_colours = false;
 };
-TessSettings tess;
+TessState tess;
 constexpr const char* kRuleNames[] = {"odd", "non zero", "positive", "negative", "abs >= 2"};
 
 struct TessVertex {
@@ -102,6 +102,10 @@ void draw_tessellated_layer() {
   glPopAttrib();
 }
 
+void reset_tess_params() {
+  tess = {};
+}
+
 void tess_offset(const CommandWords& line) {
   if (line.count() == 1)
     output_textf("tess offset is %f %f %f\n", tess.offset.x, tess.offset.y, tess.offset.z);
@@ -123,10 +127,7 @@ void tess_command(const CommandWords& line) {
   if (line.count() == 1 && line.kind(1) == kInteger) return set_tessellation_mode(line.integer(1));
   if (word == "offset") return tess_offset(line);
   if (word == "rule") return set_tessellation_mode(line.integer(2));
-  if (word == "reset") {
-    tess = {};
-    return;
-  }
+  if (word == "reset") return reset_tess_params();
   if (word.starts_with("colour")) return tess_colour(line);
   report_messagef("unknown option `%s'", word.c_str());
 }
@@ -184,7 +185,7 @@ void set_tessellation_mode(int rule) {
 
 void register_marker_layers() {
   register_command("tess", tess_command, kHarmless);
-  on_reset(ResetStep::DrawSwitches, [] { tess = {}; });
+  on_reset(ResetStep::DrawSwitches, reset_tess_params);
   register_draw_layer(kTessellatedLayer, draw_tessellated_layer);
   register_draw_layer(kAnchorLayer, draw_anchor_layer);
   register_draw_layer(kEndLayer, draw_end_markers);

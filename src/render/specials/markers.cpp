@@ -27,12 +27,12 @@ namespace vortikal {
 namespace {
 
 using Polygon = std::vector<Vector3>;
-std::vector<Polygon> arrow_shape;
+std::vector<Polygon> orientation_shape;
 bool shape_was_loaded = false;
 WindowDisplayList arrow_list;
 
 void record_arrow() {
-  for (const Polygon& polygon : arrow_shape) {
+  for (const Polygon& polygon : orientation_shape) {
     glBegin(GL_POLYGON);
     for (const Vector3& corner : polygon) glVertex3d(corner.x / 10, corner.y / 10, corner.z / 10);
     glEnd();
@@ -71,14 +71,15 @@ void draw_orientation_arrows() {
 }
 
 /// For a nearly flat component, an arrow that stands on its plane.
+void draw_attitude_arrow(int component) {
+  const ComponentRecord& c = link.component[component];
+  if (c.beads() <= 2) return;
+  const Vector3 centre = component_centroid(component);
+  draw_arrow(centre, principal_axes_of_range(c.first, c.last, centre).largest, par.fscale);
+}
 void draw_attitude_arrows() {
   use_material(kArrowMaterial);
-  for (int k = 0; k < link.component_count; ++k) {
-    const ComponentRecord& c = link.component[k];
-    if (c.beads() <= 2) continue;
-    const Vector3 centre = component_centroid(k);
-    draw_arrow(centre, principal_axes_of_range(c.first, c.last, centre).largest, par.fscale);
-  }
+  for (int k = 0; k < link.component_count; ++k) draw_attitude_arrow(k);
 }
 
 }  // namespace
@@ -106,7 +107,7 @@ void load_orientation_shape(const std::string& file) {
     report_messagef("bad number of vertices (%d)!", corners);
     shape.clear();
   }
-  arrow_shape = std::move(shape);
+  orientation_shape = std::move(shape);
   arrow_list.invalidate();
   par.dirty = 1;
 }

@@ -69,17 +69,17 @@ std::uint64_t shape_fingerprint() {
   return shape.value();
 }
 
-std::string energy_value() {
+std::string readout_energy() {
   return length_for_energy ? text_printf("length = %.1f", knot_total_length()) : energy_text(link_energy());
 }
-std::string crossing_values() {
+std::string readout_acn() {
   const Entanglement e = acn_writhe_exact();
   return text_printf("acn = %f, space writhe = %f", e.acn, e.space_writhe);
 }
-std::string rog_value() {
+std::string readout_rog() {
   return text_printf("rog = %f", first_component_rog());
 }
-std::string edge_lengths() {
+std::string readout_lenrat() {
   std::string text = "Length (mx / mn : aver) =";
   for (int k = 0; k < link.component_count; ++k) {
     const EdgeStats edges = component_edge_stats(k);
@@ -87,17 +87,17 @@ std::string edge_lengths() {
   }
   return text;
 }
-std::string frame_rate_value() {
+std::string readout_fps() {
   const std::string text = frame_rate.text("fps", 1);
   par.fps = frame_rate.mean();
   return text;
 }
-std::string step_rate_value() {
+std::string readout_ips() {
   static int last = 0;
   const int steps = par.iteration - std::exchange(last, par.iteration);
   return step_rate.text("ips", steps);
 }
-std::string euler_angles() {
+std::string readout_euler() {
   const Vector3 angles = matrix_to_euler(view.rotation_matrix);
   return text_printf("%.1f %.1f %.1f", angles.z, angles.y, angles.x);
 }
@@ -110,10 +110,10 @@ struct Readout {
   std::uint64_t shape_seen = 0;
   std::string last = {};
 };
-Readout readouts[] = {{kSpecialEnergy, energy_value, true},  {kSpecialCrossings, crossing_values, true},
-                      {kSpecialRog, rog_value, true},        {kSpecialLengthRatio, edge_lengths, true},
-                      {kSpecialFrameRate, frame_rate_value}, {kSpecialStepRate, step_rate_value},
-                      {kSpecialEuler, euler_angles}};
+Readout readouts[] = {{kSpecialEnergy, readout_energy, true}, {kSpecialCrossings, readout_acn, true},
+                      {kSpecialRog, readout_rog, true},       {kSpecialLengthRatio, readout_lenrat, true},
+                      {kSpecialFrameRate, readout_fps},       {kSpecialStepRate, readout_ips},
+                      {kSpecialEuler, readout_euler}};
 
 std::string readout_line() {
   constexpr SpecialModes kOfShape = kSpecialEnergy | kSpecialCrossings | kSpecialRog | kSpecialLengthRatio;

@@ -50,15 +50,20 @@ void write_bead_stick_sdl(const std::string& beads, const std::string& sticks) {
     output_textf("\nStick data written to file `%s'.\n", (sticks + "-s.sdl").c_str());
 }
 
+void bssdl_command(const CommandWords& line) {
+  const std::string beads = line.count() ? line.word(1) : "knot";
+  write_bead_stick_sdl(beads, line.count() > 1 ? line.word(2) : beads);
+}
+
+void ar_command(const CommandWords&) {
+  show_help_topic("ar");
+}
+
 }  // namespace
 
 void register_extras_commands() {
-  register_command("bssdl", [](const CommandWords& line) {
-    const std::string beads = line.count() ? line.word(1) : "knot";
-    write_bead_stick_sdl(beads, line.count() > 1 ? line.word(2) : beads);
-  });
-  register_command(
-      "ar,AR", [](const CommandWords&) { show_help_topic("ar"); }, kHarmless);
+  register_command("bssdl", bssdl_command);
+  register_command("ar,AR", ar_command, kHarmless);
 }
 
 }  // namespace vortikal

@@ -8,6 +8,7 @@
 #include "app/shell/display.h"
 #include "app/shell/windows.h"
 #include "command/command.h"
+#include "command/options.h"
 #include "command/reset.h"
 #include "core/link.h"
 #include "core/output.h"
@@ -26,16 +27,13 @@ SpecialModes special_modes = 0;
 
 namespace {
 
-struct Keyword {
-  std::string_view word;
-  SpecialModes item;
-};
+constexpr SpecialModes kRemovedItem = ~0u;
 /// An abbreviation stands for the first word that it begins.
-const Keyword kKeywords[] = {
+const OptionWord<SpecialModes> kKeywords[] = {
     {"spin", kSpecialSpinPlane},
     {"labels", kSpecialLabels},
     {"faxes", kSpecialFrameAxes},
-    {"command", 0},
+    {"command", kRemovedItem},
     {"attitude", kSpecialAttitude},
     {"xings", 1u << 4},
     {"monitor", 1u << 23},
@@ -149,12 +147,10 @@ void set_special_mode(std::string_view word, int arguments) {
   if (word.starts_with('.')) return output_textf("%d\n", int(special_modes));
   const char sign = !word.empty() && std::string_view("+-~!").find(word[0]) != std::string_view::npos ? word[0] : '\0';
   const std::string_view name = sign ? word.substr(1) : word;
-  const Keyword* found = nullptr;
-  for (const Keyword& keyword : kKeywords)
-    if (!found && match_abbrev(name, keyword.word)) found = &keyword;
-  const bool removed = found && found->word == "command";
+  const SpecialModes* found = find_option(kKeywords, name);
+  const bool removed = found && *found == kRemovedItem;
   if (removed) output_text("option `command' has been removed\n");
-  SpecialModes item = found ? found->item : 0;
+  SpecialModes item = found && !removed ? *found : 0;
   if (item == kSpecialSkybox && sign != '-' && !load_skybox()) item = 0;
   use_modes(sign == '+'   ? special_modes | item
             : sign == '-' ? special_modes & ~item
@@ -201,7 +197,7 @@ void emit_view_normal() {
   pfun.normal(towards);
 }
 
-void register_special_items() {
+void register_specials_commands() {
   register_command("special,spec,spe", special_command, kHarmless);
   register_command("show", show_command, kHarmless);
   on_reset(ResetStep::Specials, [] {

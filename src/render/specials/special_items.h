@@ -62,6 +62,6 @@ void gl_mult_tangent_frame_z(int bead);
 /// Sends the direction to the viewer as the normal of what is drawn next through `pfun`.
 void emit_view_normal();
 
-void register_special_items();
+void register_specials_commands();
 
 }  // namespace vortikal

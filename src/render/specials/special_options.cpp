@@ -7,6 +7,7 @@
 #include "app/shell/display.h"
 #include "app/shell/windows.h"
 #include "command/command.h"
+#include "command/options.h"
 #include "command/reset.h"
 #include "core/files.h"
 #include "core/output.h"
@@ -31,11 +32,7 @@ Vector3 label_offset;
 
 namespace {
 
-struct ColourOption {
-  std::string_view word;
-  PackedColour* colour;
-};
-const ColourOption kColourOptions[] = {
+const OptionWord<PackedColour*> kColourOptions[] = {
     {"colx", &special_colours.colx},   {"coly", &special_colours.coly}, {"colz", &special_colours.colz},
     {"colg", &special_colours.colg},   {"colG", &special_colours.colG}, {"cole", &special_colours.cole},
     {"cols", &special_colours.cols},   {"colt", &special_colours.colt}, {"colp", &line_style.point_colour},
@@ -50,7 +47,7 @@ PackedColour from_hue(double hue, double saturation, double value) {
 }
 
 /// One colour specification, or hue, saturation and value.
-void set_colour(PackedColour& colour, const CommandWords& line) {
+void parse_special_colour(PackedColour& colour, const CommandWords& line) {
   if (line.count() != 2) {
     colour = from_hue(line.real(2), line.real(3), line.real(4));
   } else if (const auto spec = parse_colour_spec(line.word(2))) {
@@ -63,7 +60,7 @@ void set_smoothing(GLenum what, const char* name, bool on) {
   on ? glEnable(what) : glDisable(what);
 }
 
-void point_option(const CommandWords& line) {
+void set_point_option(const CommandWords& line) {
   if (!program.graphics) return;
   const CurrentWindow view(windows[kViewWindow].id);
   const double value = line.real(3);
@@ -78,7 +75,7 @@ void point_option(const CommandWords& line) {
   }
 }
 
-void line_option(const CommandWords& line) {
+void set_line_option(const CommandWords& line) {
   if (!program.graphics) return;
   const CurrentWindow view(windows[kViewWindow].id);
   const double value = line.real(3);
@@ -118,11 +115,7 @@ void set_gravity(const CommandWords& line) {
   output_textf("gravity direction: (%f, %f, %f)\n", g.x, g.y, g.z);
 }
 
-struct Option {
-  std::string_view word;
-  void (*run)(const CommandWords& line);
-};
-const Option kOptions[] = {
+const OptionWord<> kOptions[] = {
     {"axes", set_axis_labels},
     {"axis", set_axis_labels},
     {"font", [](const CommandWords& line) { special_options.font = line.integer(2); }},
@@ -146,8 +139,8 @@ const Option kOptions[] = {
      [](const CommandWords& line) {
        special_options.readout_position = {line.real(2), line.real(3), line.count() > 3 ? line.real(4) : 0.1};
      }},
-    {"point", point_option},
-    {"line", line_option},
+    {"point", set_point_option},
+    {"line", set_line_option},
     {"bead",
      [](const CommandWords& line) {
        if (program.graphics) set_bead_shape(line.integer(2), line.integer(3));
@@ -163,18 +156,15 @@ const Option kOptions[] = {
     {"laboff", [](const CommandWords& line) { label_offset = line.vector(2); }},
 };
 
-void option_command(const CommandWords& line) {
+void set_3d_option(const CommandWords& line) {
   const std::string& word = line.word(1);
   par.dirty = 1;
-  for (const ColourOption& option : kColourOptions)
-    if (word == option.word) return set_colour(*option.colour, line);
+  if (const auto* colour = find_option(kColourOptions, word, match_whole)) return parse_special_colour(**colour, line);
   if (match_abbrev(word, "bgimage")) {
     if (program.graphics) bgimage_option(line.behind(1));
     return;
   }
-  for (const Option& option : kOptions)
-    if (word == option.word) return option.run(line);
-  report_messagef("!unknown option `%s'", word.c_str());
+  if (!run_option(kOptions, line, match_whole)) report_messagef("!unknown option `%s'", word.c_str());
 }
 
 void reset_line_defaults() {
@@ -239,7 +229,7 @@ void draw_special_text(const std::string& text, const Vector3& at) {
 }
 
 void register_special_options() {
-  register_command("3dop,3doptions,set", option_command, kHarmless);
+  register_command("3dop,3doptions,set", set_3d_option, kHarmless);
   on_reset(ResetStep::Readouts, [] { label_offset = {}; });
   on_reset(ResetStep::Specials, reset_line_defaults);
   on_reset(ResetStep::Specials, [] {

@@ -8,6 +8,7 @@
 #include "app/shell/display.h"
 #include "command/command.h"
 #include "command/harmless.h"
+#include "command/options.h"
 #include "command/reset.h"
 #include "core/bounds.h"
 #include "core/files.h"
@@ -131,18 +132,14 @@ void set_triangles(SphereStyle style, const CommandWords& line) {
   wire.invalidate();
   solid.invalidate();
 }
-void set_colour(const CommandWords& line) {
+void set_sphere_colour(const CommandWords& line) {
   if (const auto spec = parse_colour_spec(line.word(2))) {
     const unsigned alpha = line.count() > 2 ? unsigned(round_to_int(clamp01(line.real(3)) * 255)) : 255;
     special_colours.colus = (spec->packed & 0xffffff) | alpha << 24;
   }
 }
 
-struct Option {
-  std::string_view word;
-  void (*run)(const CommandWords& line);
-};
-const Option kOptions[] = {
+const OptionWord<> kOptions[] = {
     {"on", [](const CommandWords&) { set_special_mode("+sphere"); }},
     {"off", [](const CommandWords&) { set_special_mode("-sphere"); }},
     {"toggle", [](const CommandWords&) { set_special_mode("~sphere"); }},
@@ -151,8 +148,8 @@ const Option kOptions[] = {
     {"luxo", [](const CommandWords& line) { set_triangles(kLuxo, line); }},
     {"reset", [](const CommandWords&) { reset_utility_sphere(); }},
     {"init", [](const CommandWords&) { reset_utility_sphere(); }},
-    {"colour", set_colour},
-    {"color", set_colour},
+    {"colour", set_sphere_colour},
+    {"color", set_sphere_colour},
 };
 
 /// RADIUS, X Y, X Y Z, or RADIUS X Y Z.
@@ -162,20 +159,15 @@ void set_size_and_place(const CommandWords& line) {
   if (n >= 2 && n <= 4) utility_sphere.centre = line.vector(n == 4 ? 2 : 1);
 }
 
-void sphere_command(const CommandWords& line) {
+void sphere_set(const CommandWords& line) {
   const std::string& word = line.word(1);
   if (word == "eobj") {
     file_wanted = true;
     return output_text("will write vertices\n");
   }
-  const auto option = std::find_if(std::begin(kOptions), std::end(kOptions),
-                                   [&](const Option& o) { return match_abbrev(word, o.word); });
-  if (option != std::end(kOptions)) {
-    option->run(line);
-  } else if (line.numeric(1, line.count())) {
+  if (!run_option(kOptions, line)) {
+    if (!line.numeric(1, line.count())) return report_messagef("!unknown option `%s'", word.c_str());
     set_size_and_place(line);
-  } else {
-    return report_messagef("!unknown option `%s'", word.c_str());
   }
   const auto& [c, radius] = utility_sphere;
   if (par.verbose > 1)
@@ -190,7 +182,12 @@ bool harmless_sphere(const CommandWords& line) {
          option_among(kOptions, line.word(1), "on off toggle cheapo icos luxo reset init colour color");
 }
 
-void look_changed() {
+/// Lets the box of the control panel follow the special item.
+void sphere_panel_changed() {
+  const bool on = special_modes & kSpecialSphere;
+  if (on != bool(std::exchange(shown, on))) update_control_panel();
+}
+void sphere_panel_apply() {
   look.refinement = std::clamp(look.refinement, 0, kFinest);
   lists_changed();
   redisplay_view();
@@ -235,21 +232,18 @@ void build_utility_sphere_panel(unsigned panels, unsigned subpanels, double x, d
       y + 1, 30, 6, subpanels);
   new_slider(kExponential | kHorizontal | kUnbounded, &utility_sphere.radius, nullptr, " radius", redisplay_view,
              panels, x, y - 12, height, width, 0.2, 5, subpanels);
-  new_slider(kLinear | kHorizontal | kUnbounded, nullptr, &look.refinement, " refine", look_changed, panels, x, y - 24,
-             height, width, 0, 5, subpanels)
+  new_slider(kLinear | kHorizontal | kUnbounded, nullptr, &look.refinement, " refine", sphere_panel_apply, panels, x,
+             y - 24, height, width, 0, 5, subpanels)
       ->bound_count(0, kFinest);
   new_radio(
-      0, &look.style, " luxo| cheapo| icos| other", [](int, int*) { look_changed(); }, panels, x + 8, y - 50, 30, 24,
-      subpanels);
+      0, &look.style, " luxo| cheapo| icos| other", [](int, int*) { sphere_panel_apply(); }, panels, x + 8, y - 50, 30,
+      24, subpanels);
 }
 
 void register_utility_sphere() {
-  register_command("sphere", sphere_command, harmless_sphere);
+  register_command("sphere", sphere_set, harmless_sphere);
   on_reset(ResetStep::Specials, reset_utility_sphere);
-  on_draw(DrawStep::Prepare, [] {
-    const bool on = special_modes & kSpecialSphere;
-    if (on != bool(std::exchange(shown, on))) update_control_panel();
-  });
+  on_draw(DrawStep::Prepare, sphere_panel_changed);
   register_special_item(kSpecialSphere, ItemLight::Lit, draw_lit_sphere);
   register_special_item(kSpecialSphere, ItemLight::Flat, draw_sphere_lines);
 }

@@ -7,14 +7,12 @@
 
 #include "app/shell/timers.h"
 #include "command/command.h"
+#include "command/options.h"
 #include "command/reset.h"
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
 #include "core/strings.h"
-#include "render/appearance/gl_options.h"
-#include "render/camera/camera.h"
-#include "render/camera/rotate.h"
 
 namespace vortikal {
 
@@ -55,7 +53,7 @@ void start_blinking() {
   state.stop_after = 0;
   tfunction_schedule("blink", state.interval, 0, state.interval);
 }
-void reset_blinking() {
+void blink_reset() {
   stop_blinking();
   state = {};
 }
@@ -70,7 +68,7 @@ void blink_step() {
     execute_command("disp t");
   }
   if (int(state.entries.size()) != count) return;
-  if (state.stop_after && state.stop_after == state.current + 1) return reset_blinking();
+  if (state.stop_after && state.stop_after == state.current + 1) return blink_reset();
   if (state.direction == Direction::UpAndDown) {
     if (state.current == 0) state.going_down = false;
     if (state.current == count - 1) state.going_down = true;
@@ -84,7 +82,7 @@ bool room_for(int blinkers) {
   output_text("     (consider using `blink number MAX', replacing MAX with the number of things you want to blink)\n");
   return false;
 }
-void add_blinker(const std::string& word) {
+void blink_add(const std::string& word) {
   state.entries.push_back({StoredLine(word), word.find_first_of(" ;") == std::string::npos});
 }
 
@@ -127,7 +125,7 @@ void set_list(const CommandWords& line) {
   stop_blinking();
   state.entries.clear();
   state.current = 0;
-  for (int n = 1; n <= count; ++n) add_blinker(line.word(n));
+  for (int n = 1; n <= count; ++n) blink_add(line.word(n));
   start_blinking();
 }
 
@@ -136,76 +134,40 @@ void set_direction(Direction direction) {
   state.going_down = direction == Direction::Down;
 }
 
-struct Option {
-  std::string_view word;
-  int count;
-  void (*run)(const CommandWords& line);
+const OptionWord<> kLoneOptions[] = {
+    {"init", [](const CommandWords&) { blink_reset(); }},
+    {"on", [](const CommandWords&) { start_blinking(); }},
+    {"off", [](const CommandWords&) { stop_blinking(); }},
+    {"toggle", [](const CommandWords&) { state.blinking ? stop_blinking() : start_blinking(); }},
+    {"up", [](const CommandWords&) { set_direction(Direction::Up); }},
+    {"down", [](const CommandWords&) { set_direction(Direction::Down); }},
+    {"updown", [](const CommandWords&) { set_direction(Direction::UpAndDown); }},
+    {"number", [](const CommandWords&) { output_textf("maximum number of blinkers is %d\n", most_blinkers); }},
+    {"?", [](const CommandWords&) { print_blinkers(); }},
 };
-const Option kOptions[] = {
-    {"init", 1, [](const CommandWords&) { reset_blinking(); }},
-    {"on", 1, [](const CommandWords&) { start_blinking(); }},
-    {"off", 1, [](const CommandWords&) { stop_blinking(); }},
-    {"stop", 2, [](const CommandWords& line) { state.stop_after = line.integer(2); }},
-    {"toggle", 1, [](const CommandWords&) { state.blinking ? stop_blinking() : start_blinking(); }},
-    {"up", 1, [](const CommandWords&) { set_direction(Direction::Up); }},
-    {"down", 1, [](const CommandWords&) { set_direction(Direction::Down); }},
-    {"updown", 1, [](const CommandWords&) { set_direction(Direction::UpAndDown); }},
-    {"number", 1, [](const CommandWords&) { output_textf("maximum number of blinkers is %d\n", most_blinkers); }},
-    {"number", 2, [](const CommandWords& line) { set_most_blinkers(line.integer(2)); }},
-    {"add", 2,
+const OptionWord<> kOptionsWithValue[] = {
+    {"stop", [](const CommandWords& line) { state.stop_after = line.integer(2); }},
+    {"number", [](const CommandWords& line) { set_most_blinkers(line.integer(2)); }},
+    {"add",
      [](const CommandWords& line) {
-       if (room_for(int(state.entries.size()) + 1)) add_blinker(line.word(2));
+       if (room_for(int(state.entries.size()) + 1)) blink_add(line.word(2));
      }},
-    {"?", 1, [](const CommandWords&) { print_blinkers(); }},
 };
 
 void blink_command(const CommandWords& line) {
   if (!program.graphics) return;
   if (line.count() == 0) return blink_step();
-  for (const Option& option : kOptions)
-    if (line.count() == option.count && match_abbrev(line.word(1), option.word)) return option.run(line);
+  if (line.count() == 1 && run_option(kLoneOptions, line)) return;
+  if (line.count() == 2 && run_option(kOptionsWithValue, line)) return;
   if (line.count() == 1 && line.numeric(1)) return set_interval(line.real(1));
   set_list(line);
-}
-
-// The view stack.
-
-struct ViewSnapshot {
-  double vscale, sradius, cradius, bradius, trx, try_, trz;
-  DrawLayers layers;
-  Matrix4 rotation;
-};
-std::vector<ViewSnapshot> view_stack;
-
-void push_view() {
-  view_stack.push_back({par.vscale, par.sradius, par.cradius, par.bradius, par.trx, par.try_, par.trz,
-                        knot_drawing_mode, view.rotation_matrix});
-}
-void pop_view() {
-  if (view_stack.empty()) return report_message("!no view to pop");
-  const ViewSnapshot& s = view_stack.back();
-  par.vscale = s.vscale;
-  par.sradius = s.sradius, par.cradius = s.cradius, par.bradius = s.bradius;
-  par.trx = s.trx, par.try_ = s.try_, par.trz = s.trz;
-  knot_drawing_mode = s.layers;
-  view.rotation_matrix = s.rotation;
-  view_stack.pop_back();
-  par.dirty = 1;
-}
-
-void view_command(const CommandWords& line) {
-  const std::string& word = line.word(1);
-  if (word == "push") return push_view();
-  if (word == "pop") return pop_view();
-  if (word == "matrix" && line.count() == 7) set_view_axes(line.vector(2), line.vector(5));
 }
 
 }  // namespace
 
 void register_blinking() {
   register_command("blink", blink_command, kHarmless);
-  register_command("view", view_command, kHarmless);
-  on_reset(ResetStep::Trackball, reset_blinking);
+  on_reset(ResetStep::Trackball, blink_reset);
 }
 
 }  // namespace vortikal

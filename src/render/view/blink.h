@@ -2,8 +2,7 @@
 
 namespace vortikal {
 
-/// Registers `blink`, which shows several links in turn, and `view push` and `view pop`, which keep the look of the
-/// view for a while.
+/// Registers `blink`, which shows several links in turn.
 void register_blinking();
 
 }  // namespace vortikal

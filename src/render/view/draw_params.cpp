@@ -116,13 +116,13 @@ void redisplay_if_dirty() {
   if (par.dirty || par.locdirty) redisplay_view();
 }
 
-struct SavedLook::Values {
+struct SavedLook::DrawParams {
   ParameterValues parameters = par;
   Matrix4 rotation = view.rotation_matrix;
   DrawLayers layers = knot_drawing_mode;
   std::string draw_function{last_drawing_function()};
 };
-SavedLook::SavedLook() : values_(std::make_shared<const Values>()) {}
+SavedLook::SavedLook() : values_(std::make_shared<const DrawParams>()) {}
 
 void SavedLook::put_back() const {
   copy_look(par, values_->parameters);

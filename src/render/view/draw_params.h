@@ -18,8 +18,8 @@ class SavedLook {
   void put_back() const;
 
  private:
-  struct Values;
-  std::shared_ptr<const Values> values_;
+  struct DrawParams;
+  std::shared_ptr<const DrawParams> values_;
 };
 /// Brings the look back when it ends.
 class KeptLook {

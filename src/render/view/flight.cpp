@@ -108,7 +108,7 @@ void start_flight() {
   redisplay_view();
 }
 
-void take_paths() {
+void fly_paths_setup() {
   if (link.component_count != 3) return report_message("!must have 3 components in current link");
   for (int k = 0; k < 3; ++k) {
     const ComponentRecord& c = link.component[k];
@@ -130,7 +130,7 @@ void follow_component(const CommandWords& line) {
 void fly_command(const CommandWords& line) {
   const std::string& word = line.word(1);
   if (match_abbrev(word, "lmethod") && line.count() == 2) return void(flight.look_method = line.integer(2));
-  if (match_abbrev(word, "paths")) return take_paths();
+  if (match_abbrev(word, "paths")) return fly_paths_setup();
   if (match_abbrev(word, "follow")) return follow_component(line);
   if (match_abbrev(word, "warp")) return void(flight.course = Course::Ribbon);
   stop_flight();

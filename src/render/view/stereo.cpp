@@ -10,6 +10,7 @@
 #include "app/shell/shell_options.h"
 #include "app/shell/windows.h"
 #include "command/command.h"
+#include "command/options.h"
 #include "command/reset.h"
 #include "core/borrowing.h"
 #include "core/output.h"
@@ -44,21 +45,19 @@ struct ColourMask {
   bool red, green, blue;
 };
 struct StereoSettings {
-  double eye_spacing = 3;  ///< cm
+  double stereo_eye_spacing = 3;  ///< cm
   bool anaglyph = false;
-  bool own_perspective = true;  ///< each eye sees from its own place
-  ColourMask masks[2] = {{true, false, false}, {false, true, true}};
-  double greys[2] = {1, 1};  ///< of tubes and cylinders, to make up for the filters
-  double saturation = 0.29;  ///< what is left of colours that come from hues
-  double znear = 4, zscreen = 10, zfar = 15;
+  bool stereo_eye_frustums = true;  ///< each eye sees from its own place
+  ColourMask anaglyph_masks[2] = {{true, false, false}, {false, true, true}};
+  double greys[2] = {1, 1};           ///< of tubes and cylinders, to make up for the filters
+  double anaglyph_saturation = 0.29;  ///< what is left of colours that come from hues
+  double anaglyph_znear = 4, anaglyph_zscreen = 10, anaglyph_zfar = 15;
 };
 StereoSettings settings;
 
 /// What anaglyph mode replaces.
-struct {
-  double saturation = 1;
-  int scmode = kHueRamp;
-} in_colour;
+double saved_saturation = 1;
+int saved_scmode = kHueRamp;
 /// The camera for one eye, while the view belongs to two.
 std::optional<Matrix4> single_eye;
 
@@ -68,7 +67,7 @@ void stereo_setup_eyes() {
   rig = {.eye = {0, 0, kUnitsPerCm * kViewerDistance},
          .direction = {0, 0, -1},
          .up = kAxisY,
-         .separation = settings.eye_spacing * kUnitsPerCm,
+         .separation = settings.stereo_eye_spacing * kUnitsPerCm,
          .half_width = width * kCmPerPixel * kUnitsPerCm / 2,
          .half_height = window.height * kCmPerPixel * kUnitsPerCm / 2,
          .distance = kUnitsPerCm * kViewerDistance};
@@ -110,9 +109,9 @@ void clear_as_set() {
 }
 
 void draw_for(Eye eye) {
-  if (settings.own_perspective) stereo_eye_frustum(eye);
+  if (settings.stereo_eye_frustums) stereo_eye_frustum(eye);
   if (settings.anaglyph && !shell_options.split_stereo) {
-    const ColourMask& mask = settings.masks[eye];
+    const ColourMask& mask = settings.anaglyph_masks[eye];
     glColorMask(mask.red, mask.green, mask.blue, true);
     use_right_eye_material(eye == kRight);
   }
@@ -161,7 +160,7 @@ bool draw_stereo_frame() {
   shell_options.split_stereo ? draw_view_split_stereo() : draw_view_anaglyph();
   // The mouse points at what lies between the two pictures.
   if (shell_options.split_stereo) glViewport(0, 0, windows[kViewWindow].width / 2, windows[kViewWindow].height);
-  if (settings.own_perspective) stereo_eye_frustum(kBoth);
+  if (settings.stereo_eye_frustums) stereo_eye_frustum(kBoth);
   refresh_view_matrices();
   glViewport(0, 0, windows[kViewWindow].width, windows[kViewWindow].height);
   run_draw_steps(DrawStep::Accumulation, DrawStep::Accumulation);
@@ -178,10 +177,10 @@ void use_eye_greys() {
 }
 
 void use_anaglyph_colours() {
-  in_colour = {par.saturation, par.scmode};
+  saved_saturation = par.saturation, saved_scmode = par.scmode;
   par.saturation = 0;
   par.scmode = kMaterialColour;
-  hsv_saturation_scale = settings.saturation;
+  hsv_saturation_scale = settings.anaglyph_saturation;
   use_eye_greys();
   set_material_diffuse(kBeadMaterial, {1, 1, 1});
   set_material_colour(kBeadMaterial, MaterialPart::Emission, {0.2, 0.2, 0.2});
@@ -195,7 +194,8 @@ void print_glasses() {
       "\n\n *** Anaglyph stereo mode. Use %sfilter over left eye, %sover right eye.\n"
       "     To exit anaglyph mode, enter the command `anag off' or\n"
       "     click on the `disable anaglyph stereo' button on the `Disp' panel.\n",
-      settings.masks[kLeft].red ? "red " : "blue (or cyan) ", settings.masks[kRight].blue ? "blue (or cyan) " : "red ");
+      settings.anaglyph_masks[kLeft].red ? "red " : "blue (or cyan) ",
+      settings.anaglyph_masks[kRight].blue ? "blue (or cyan) " : "red ");
 }
 
 void anaglyph_on(const CommandWords& line) {
@@ -209,8 +209,8 @@ void anaglyph_on(const CommandWords& line) {
 void anaglyph_off(const CommandWords&) {
   if (!settings.anaglyph) return;
   settings.anaglyph = false;
-  par.saturation = in_colour.saturation;
-  par.scmode = in_colour.scmode;
+  par.saturation = saved_saturation;
+  par.scmode = saved_scmode;
   hsv_saturation_scale = 1;
   reset_materials();
   reset_3d_options(false);
@@ -219,69 +219,67 @@ void anaglyph_off(const CommandWords&) {
 }
 
 void set_depths(const CommandWords& line) {
-  double* const depths[] = {&settings.znear, &settings.zscreen, &settings.zfar};
+  double* const depths[] = {&settings.anaglyph_znear, &settings.anaglyph_zscreen, &settings.anaglyph_zfar};
   for (int i = 0; i < 3; ++i)
     if (line.real(i + 2) > 0) *depths[i] = line.real(i + 2);
-  output_textf("Z settings: znear = %.2f, zscreen = %.2f, zfar = %.2f\n", settings.znear, settings.zscreen,
-               settings.zfar);
+  output_textf("Z settings: znear = %.2f, zscreen = %.2f, zfar = %.2f\n", settings.anaglyph_znear,
+               settings.anaglyph_zscreen, settings.anaglyph_zfar);
 }
 
-void set_eye_spacing(const CommandWords& line) {
-  if (line.count() >= 2) settings.eye_spacing = line.real(2);
-  output_textf("eye spacing = %.2f\n", settings.eye_spacing);
+void stereo_set_eye_spacing(const CommandWords& line) {
+  if (line.count() >= 2) settings.stereo_eye_spacing = line.real(2);
+  output_textf("eye spacing = %.2f\n", settings.stereo_eye_spacing);
   if (line.count() >= 2) stereo_setup_eyes();
 }
 
 void set_own_perspective(bool own) {
-  settings.own_perspective = own;
+  settings.stereo_eye_frustums = own;
   output_text(own ? "new\n" : "old\n");
   if (own) return stereo_setup_eyes();
   back_to_single_eye();
 }
 
 void set_saturation(const CommandWords& line) {
-  if (line.count() >= 2) settings.saturation = line.real(2);
-  if (settings.anaglyph) hsv_saturation_scale = settings.saturation;
-  output_textf("Anaglyph saturation value set to %f.\n", settings.saturation);
+  if (line.count() >= 2) settings.anaglyph_saturation = line.real(2);
+  if (settings.anaglyph) hsv_saturation_scale = settings.anaglyph_saturation;
+  output_textf("Anaglyph saturation value set to %f.\n", settings.anaglyph_saturation);
 }
 
 /// "r.gb": what the left eye sees, then what the right one does.
 void set_masks(const std::string& word) {
-  settings.masks[kLeft] = settings.masks[kRight] = {};
+  settings.anaglyph_masks[kLeft] = settings.anaglyph_masks[kRight] = {};
   int eye = kLeft;
   for (const char c : word) {
     if (c == '.') eye = kRight;
-    ColourMask& mask = settings.masks[eye];
+    ColourMask& mask = settings.anaglyph_masks[eye];
     const int letter = std::tolower(static_cast<unsigned char>(c));
     mask.red |= letter == 'r', mask.green |= letter == 'g', mask.blue |= letter == 'b';
   }
 }
 
-void anaglyph_command(const CommandWords& line) {
+const OptionWord<> kOptions[] = {
+    {"init", anaglyph_on},
+    {"on", anaglyph_on},
+    {"z", set_depths},
+    {"eye", stereo_set_eye_spacing},
+    {"left", [](const CommandWords&) { stereo_eye_frustum(kLeft); }},
+    {"right", [](const CommandWords&) { stereo_eye_frustum(kRight); }},
+    {"new", [](const CommandWords&) { set_own_perspective(true); }},
+    {"old", [](const CommandWords&) { set_own_perspective(false); }},
+    {"stayon", [](const CommandWords&) { report_message("!Option `stayon' is now obsolete."); }},
+    {"off", anaglyph_off},
+    {"sat", set_saturation}};
+
+void set_anaglyph_option(const CommandWords& line) {
   if (!program.graphics) return;
   const CurrentWindow current(windows[kViewWindow].id);
   par.dirty = 1;
-  constexpr struct {
-    std::string_view word;
-    void (*run)(const CommandWords&);
-  } kOptions[] = {{"init", anaglyph_on},
-                  {"on", anaglyph_on},
-                  {"z", set_depths},
-                  {"eye", set_eye_spacing},
-                  {"left", [](const CommandWords&) { stereo_eye_frustum(kLeft); }},
-                  {"right", [](const CommandWords&) { stereo_eye_frustum(kRight); }},
-                  {"new", [](const CommandWords&) { set_own_perspective(true); }},
-                  {"old", [](const CommandWords&) { set_own_perspective(false); }},
-                  {"stayon", [](const CommandWords&) { report_message("!Option `stayon' is now obsolete."); }},
-                  {"off", anaglyph_off},
-                  {"sat", set_saturation}};
-  for (const auto& option : kOptions)
-    if (match_abbrev(line.word(1), option.word)) return option.run(line);
+  if (run_option(kOptions, line)) return;
   if (line.word(1).find('.') != std::string::npos) return set_masks(line.word(1));
   report_message("!unrecognized option");
 }
 
-void aa_command(const CommandWords& line) {
+void stereo_eye_command(const CommandWords& line) {
   if (line.count() == 9 && vec_parallel(line.vector(4), line.vector(7)))
     return report_message("!up vector can't be parallel to viewing direction");
   if (line.count() == 9) stereo_set_eye(line.vector(1), line.vector(4), line.vector(7));
@@ -322,9 +320,9 @@ void stereo_set_eye(const Vector3& eye, const Vector3& direction, const Vector3&
   if (up != kOrigin) rig.up = vec_unit(up);
 }
 
-void register_stereo() {
-  register_command("anaglyph,anag", anaglyph_command, kHarmless);
-  register_command("aa", aa_command, kHarmless);
+void register_stereo_commands() {
+  register_command("anaglyph,anag", set_anaglyph_option, kHarmless);
+  register_command("aa", stereo_eye_command, kHarmless);
   on_reset(ResetStep::Borrowers, end_anaglyph_mode);
   on_reset(ResetStep::Textures, reset_stereo);
   on_graphics_start(stereo_setup_eyes);

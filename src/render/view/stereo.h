@@ -12,6 +12,6 @@ bool anaglyph_mode();
 /// Places the viewer, for a flying camera; until the window changes.
 void stereo_set_eye(const Vector3& eye, const Vector3& direction, const Vector3& up);
 
-void register_stereo();
+void register_stereo_commands();
 
 }  // namespace vortikal

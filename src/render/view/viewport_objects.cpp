@@ -22,17 +22,17 @@ namespace vortikal {
 
 namespace {
 
-enum class Show { Nothing, Grid, Drawing };
-Show shown = Show::Nothing;
+enum class ViewportMode { Nothing, Grid, Drawing };
+ViewportMode shown = ViewportMode::Nothing;
 bool debug = false;
 
-struct Pen {
+struct ViewportObject {
   enum Kind { MoveTo, LineTo, Colour, Width } kind;
   std::string x, y;  ///< places as they were typed
   Vector3 colour;
   double width = 0;
 };
-std::vector<Pen> drawing;
+std::vector<ViewportObject> drawing;
 
 /// A place in half pixels from the middle of a window that is `size` pixels wide: "p50" per cent, "<10" pixels from the
 /// left or lower edge, ">10" from the other one, else half pixels from the middle.
@@ -55,12 +55,12 @@ double coordinate(const std::string& word, double size) {
 void draw_lines(double width, double height) {
   if (debug) output_textf("size of com is %d\n", int(drawing.size()));
   Vector3 pen;
-  for (const Pen& step : drawing) {
-    if (step.kind == Pen::Colour) glColor3d(step.colour.x, step.colour.y, step.colour.z);
-    if (step.kind == Pen::Width) glLineWidth(float(std::max(step.width, 0.1) * line_width_scale));
-    if (step.kind != Pen::MoveTo && step.kind != Pen::LineTo) continue;
+  for (const ViewportObject& step : drawing) {
+    if (step.kind == ViewportObject::Colour) glColor3d(step.colour.x, step.colour.y, step.colour.z);
+    if (step.kind == ViewportObject::Width) glLineWidth(float(std::max(step.width, 0.1) * line_width_scale));
+    if (step.kind != ViewportObject::MoveTo && step.kind != ViewportObject::LineTo) continue;
     const Vector3 to{coordinate(step.x, width), coordinate(step.y, height), 0};
-    if (step.kind == Pen::LineTo) {
+    if (step.kind == ViewportObject::LineTo) {
       glBegin(GL_LINES);
       glVertex3dv(&pen.x);
       glVertex3dv(&to.x);
@@ -72,7 +72,7 @@ void draw_lines(double width, double height) {
 
 void draw_viewport_objects() {
   if (debug) output_text("draw_viewport_objects\n");
-  if (shown == Show::Nothing) return;
+  if (shown == ViewportMode::Nothing) return;
   const double width = windows[kViewWindow].width, height = windows[kViewWindow].height;
   for (const GLenum matrix : {GL_PROJECTION, GL_MODELVIEW}) {
     glMatrixMode(matrix);
@@ -84,7 +84,7 @@ void draw_viewport_objects() {
   for (const GLenum feature : {GL_LIGHTING, GL_DEPTH_TEST, GL_TEXTURE_2D, GL_FOG}) glDisable(feature);
   glColor3d(1, 1, 1);
   glLineWidth(float(line_width_scale));
-  if (shown == Show::Grid) {
+  if (shown == ViewportMode::Grid) {
     const double scale = std::min(width, height) * 0.095803;
     glScaled(scale, scale, 0);  // the height of the grid means nothing here
     draw_rect_grid(special_colours.colG, special_colours.colg, par.grmajor, par.grminor, par.grsize);
@@ -105,7 +105,7 @@ void add_colour(const CommandWords& line) {
     if (!spec) return;
     colour = {spec->colour.red, spec->colour.green, spec->colour.blue};
   }
-  drawing.push_back({Pen::Colour, "", "", colour, 0});
+  drawing.push_back({ViewportObject::Colour, "", "", colour, 0});
 }
 
 void vpshow_command(const CommandWords& line) {
@@ -114,15 +114,16 @@ void vpshow_command(const CommandWords& line) {
   par.dirty = 1;
   if (place && line.count() != 3) return report_message("!needs two places; one with > must be in quotes");
   if (word == "none")
-    shown = Show::Nothing;
+    shown = ViewportMode::Nothing;
   else if (word == "grid")
-    shown = Show::Grid;
+    shown = ViewportMode::Grid;
   else if (word == "draw")
-    shown = Show::Drawing, drawing.clear();
+    shown = ViewportMode::Drawing, drawing.clear();
   else if (place)
-    drawing.push_back({word == "moveto" ? Pen::MoveTo : Pen::LineTo, line.word(2), line.word(3), {}, 0});
+    drawing.push_back(
+        {word == "moveto" ? ViewportObject::MoveTo : ViewportObject::LineTo, line.word(2), line.word(3), {}, 0});
   else if (word == "width")
-    drawing.push_back({Pen::Width, "", "", {}, line.real(2)});
+    drawing.push_back({ViewportObject::Width, "", "", {}, line.real(2)});
   else if (word == "colour")
     add_colour(line);
   else if (word == "debug")
@@ -136,7 +137,7 @@ void vpshow_command(const CommandWords& line) {
 void register_viewport_objects() {
   register_command("vpshow", vpshow_command, kHarmless);
   on_reset(ResetStep::Specials, [] {
-    shown = Show::Nothing;
+    shown = ViewportMode::Nothing;
     drawing.clear();
   });
   on_draw(DrawStep::Readouts, draw_viewport_objects);
