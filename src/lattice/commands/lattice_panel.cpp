@@ -22,7 +22,10 @@ constexpr unsigned kPanel = panel_mask(kLatticePanel);
 constexpr unsigned kBasic = 1, kFancy = 2, kDemos = 4, kLoad = 8, kNew = 16;
 constexpr unsigned kWithControls = kBasic | kFancy | kDemos;
 
+constexpr int kShowSites = kShowOccupied | kShowEmpty;
+
 PanelObject *fine_slider = nullptr, *over_critical = nullptr;
+int show_ticks = 0;  ///< what the boxes under "Show:" are bound to
 
 void bfacf_set_subpanel(int subpanel) {
   set_panel(kPanel, unsigned(subpanel));
@@ -43,9 +46,18 @@ void run_or_stop(int) {
 void bfacf_set_energy(int, int*) {
   if (main_engine) main_engine->energy_filtering = lattice.energy_filtering;
 }
-/// The boxes of the sites switch their display on, too.
+/// The boxes of the sites have a tick only while the sites are drawn.
+void refresh_show_ticks() {
+  show_ticks = special_modes & kSpecialLatticeSites ? lattice.show : lattice.show & ~kShowSites;
+}
 void show_switched(int before, int* now) {
-  if (*now & ~before & (kShowOccupied | kShowEmpty)) set_special_mode("+bfacf");
+  const int ticked = *now & ~before, cleared = before & ~*now;
+  if (ticked & kShowSites) {
+    set_special_mode("+bfacf");
+    lattice.show = *now;
+  } else {
+    lattice.show = (lattice.show | ticked) & ~cleared;
+  }
   bfacf_set_show();
 }
 
@@ -80,7 +92,7 @@ void clk_build_panels() {
   page.toggle(lattice.running, "stop", "run", run_or_stop, 33, 114, 25, 8);
 
   page.label("Show:", 4, 161, 20);
-  page.boxes(lattice.show, " knot| occupied| empty| length | R of G| ACN / space writhe", show_switched, 4, 126.715,
+  page.boxes(show_ticks, " knot| occupied| empty| length | R of G| ACN / space writhe", show_switched, 4, 126.715,
              41.142);
   page.label("Simulation method:", 58, 161, 20);
   page.choice(
@@ -133,7 +145,7 @@ void bfacf_set_show() {
 }
 
 void register_lattice_panel() {
-  register_panel_page({.panel = kLatticePanel, .build = clk_build_panels});
+  register_panel_page({.panel = kLatticePanel, .build = clk_build_panels, .refresh = refresh_show_ticks});
 }
 
 }  // namespace vortikal

@@ -16,11 +16,12 @@ TEST(LatticeWindow, PageRunsTheMovesAndSitesAreShown) {
     const std::string answer = screen.type("param nbeads");
     return std::stoi(answer.substr(answer.find('=') + 1));
   };
-  const auto click_run_button = [&] {  // "run", or "stop" while it runs
+  const auto click_at = [&](double x, double y) {
     const Picture panel = screen.picture("Control Panel");
     const double unit = panel.width / 160.0;
-    screen.click("Control Panel", int(45 * unit), int(panel.height - 118 * unit));
+    screen.click("Control Panel", int(x * unit), int(panel.height - y * unit));
   };
+  const auto click_run_button = [&] { click_at(45, 118); };  // "run", or "stop" while it runs
   screen.type("panel set CLK");
   click_run_button();
   EXPECT_NE(screen.answer().find("nuthin' loaded"), std::string::npos) << screen.answer();
@@ -38,7 +39,8 @@ TEST(LatticeWindow, PageRunsTheMovesAndSitesAreShown) {
   EXPECT_NE(screen.type("panel click \"from z\"\nclk z .2\nclk z").find("z = 0.2000"), std::string::npos);
 
   const Picture knot = screen.picture();
-  screen.type("clk fill 5\nspecial +bfacf");
+  screen.type("clk fill 5");
+  click_at(7, 158);  // the box "occupied"
   EXPECT_GT(different_pixels(knot, screen.picture()), 10);
 
   screen.type("special\nclk news NNNESSSW\ntxt off");
