@@ -113,7 +113,7 @@ void register_script_pages() {
   register_panel_page({.panel = kBenchPanel, .enter = enter_benchmarks});
   register_panel_page({.panel = kDemoBPanel, .subpanels = 1, .build = [] { read_own_script("DemoB.vxc"); }});
   register_panel_page({.panel = kDemoBPanel, .subpanels = 2, .build = [] {
-                         new_slider(kExponential | kHorizontal | kUnbounded | kNarrow, &bgimage_zoom, nullptr, " scale",
+                         new_slider(kExponential | kHorizontal | kUnbounded, &bgimage_zoom, nullptr, " scale",
                                     redisplay_view, panel_mask(kDemoBPanel), 4, 102.2, 10, 155, 0.1, 10, 2);
                        }});
 }
