@@ -78,6 +78,7 @@ class Writer {
       say("silent=f");
     if (!shortest() && graph_.relax)
       say("echo;echo;echo *** Click the `fix positions' button to stop relaxing and fix positions\necho");
+    use_thin_tubes(false);
     images_.add(text_printf("\nparrestore\nload &__3drpTemp%02d.k\nscenery on\ntex mode norm\n", graph_.file_number));
     notes_.add("\ntxt on\nselect on\n");
     if (!images_.write() || !notes_.write()) return false;
@@ -163,8 +164,14 @@ class Writer {
     const int p = knot(slot).p, q = knot(slot).q;
     if (!knot(slot).valid()) return say_both(text_printf("txt %ccomp %d nr\n", text_letter, k));
     say_both(text_printf("txt %ccomp %d \"%s\"\n", text_letter, k, knot_name(p, q)->c_str()));
-    images_.add(text_printf("%s\nfitto 10\nscenery snapshot %ccomp %d\n",
-                            knot_load_command(p, q, graph_.flags & kKnotFiles).c_str(), text_letter, k));
+    const std::string load = knot_load_command(p, q, graph_.flags & kKnotFiles);
+    use_thin_tubes(load.starts_with("tangle"));
+    images_.add(text_printf("%s\nfitto 10\nscenery snapshot %ccomp %d\n", load.c_str(), text_letter, k));
+  }
+
+  /// A closed tangle has its strands so near each other that the usual tubes of a snapshot would melt together.
+  void use_thin_tubes(bool thin) {
+    if (std::exchange(thin_tubes_, thin) != thin) images_.add(thin ? "scenery sncyl .35\n" : "scenery sncyl .9\n");
   }
 
   void add_edge(int k) {
@@ -238,6 +245,7 @@ class Writer {
   int edges_;
   const char* glue_;
   SideFile images_, notes_;
+  bool thin_tubes_ = false;
   std::map<int, std::pair<int, char>> drawn_;  ///< edge and end where a knot stands
 };
 

@@ -167,6 +167,8 @@ TEST_F(RavelixCommand, FindsTheShortestPathsBetweenKnots) {
       EXPECT_TRUE(has(read_file(".Vortikal/__3drpAnnote00.vxc"), c.distance)) << c.knots;
       EXPECT_GE(link.component_count, c.distance[12] - '0');
     }
+  type("ravelix 3drpath shortest 7 1 1 1");
+  EXPECT_TRUE(has(read_file(".Vortikal/__3drpImages00.vxc"), "scenery sncyl .35\ntangle ("));
   type("ravelix 3drpath neighbours 1 10");
   EXPECT_TRUE(has(read_file(".Vortikal/__3drpImages00.vxc"), "\n% neigh001-10\n% 3 1\n"));
   EXPECT_NE(type("ravelix 3drpath shortest 5 2 5 3").find("non rat r found"), std::string::npos);
