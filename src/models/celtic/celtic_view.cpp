@@ -37,7 +37,8 @@ constexpr double kHalfSize = 10;    // of what the smaller side of the window sh
 constexpr double kDepth = 10'000;   // far more than any grid is deep
 constexpr double kLayerStep = 0.1;  // later layers lie above earlier ones
 constexpr double kHoverHeight = 1;
-constexpr double kStrandWidth = 0.36, kStrandGap = 0.13;  // a cell is 2 wide
+constexpr double kStrandPixels = 5;  // at zoom 1
+constexpr double kStrandGap = 0.13;  // a cell is 2 wide
 constexpr double kFirstZoom = 1.5;
 constexpr unsigned char kEscape = 27;
 
@@ -180,22 +181,25 @@ void draw_path_lines() {
   }
 }
 
+double half_strand() {
+  return kStrandPixels / 2 * units_per_pixel();
+}
 /// The strands lie flat on the grid, whatever its shape.
 void draw_band(const Vector3& a, const Vector3& b, const Vector3& normal) {
-  const Vector3 aside = kStrandWidth / 2 * vec_unit(vec_cross(normal, b - a));
+  const Vector3 aside = half_strand() * vec_unit(vec_cross(normal, b - a));
   vertex(a + aside), vertex(a - aside), vertex(b - aside), vertex(b + aside);
 }
 void draw_disc(const Vector3& centre, const Vector3& normal) {
   constexpr int kSides = 16;
   static const std::array<Vector3, kSides> rim = [] {
     std::array<Vector3, kSides> points;
-    for (int i = 0; i < kSides; ++i) points[i] = vec_from_cylindrical(kStrandWidth / 2, 2 * kPi * i / kSides, 0);
+    for (int i = 0; i < kSides; ++i) points[i] = vec_from_cylindrical(1, 2 * kPi * i / kSides, 0);
     return points;
   }();
   Vector3 p, q;
   vec_unit_perp(p, q, normal);
   glBegin(GL_POLYGON);
-  for (const Vector3& point : rim) vertex(centre + point.x * p + point.y * q);
+  for (const Vector3& point : rim) vertex(centre + half_strand() * (point.x * p + point.y * q));
   glEnd();
 }
 
@@ -208,7 +212,7 @@ double gap_under(const CelticPath& path, std::size_t i) {
                        celtic_position(other.points[std::size_t(point.partner_point)]);
   const double cosine = std::fabs(vec_dot(vec_unit(along), vec_unit(over)));
   const double sine = std::sqrt(std::max(1 - cosine * cosine, 0.01));
-  return std::min((kStrandWidth / 2 * (1 + cosine) + kStrandGap) / sine, 0.4 * vec_length(along));
+  return std::min((half_strand() * (1 + cosine) + kStrandGap) / sine, 0.4 * vec_length(along));
 }
 void draw_interlace() {
   for (const CelticPath& path : celtic_trace().paths) {
