@@ -115,7 +115,9 @@ struct {
   int first = 0, last = 0;
   double period = 2, start = 0;
   std::vector<Vector3> beads, shown;  ///< of the whole link: before the check, and as last shown
+  bool hides_surface = false;         ///< which would cover the knot
 } check;
+constexpr DrawLayers kCheckLayers = kCylinderLayer | kBeadLayer;
 
 void stop_idle_function() {
   set_idle_function(nullptr);
@@ -127,6 +129,7 @@ void end_twist_check() {
   // Whoever has changed the link meanwhile keeps it.
   if (check.shown == bead_places()) std::copy(check.beads.begin(), check.beads.end(), link.position.begin());
   check.beads.clear();
+  if (check.hides_surface && knot_drawing_mode == kCheckLayers) knot_drawing_mode = kFourDLayer;
   knot_moved();
 }
 
@@ -150,8 +153,16 @@ void tscheck_command(const CommandWords& line) {
   end_borrowing();
   const std::optional<TwistBall> ball = twist_spin_setup();
   if (!ball) return;
-  check = {*ball,         spin_plane(), par.tsba, par.tsbb, line.real(1) > 0 ? line.real(1) : 2, elapsed_seconds(),
-           bead_places(), bead_places()};
+  check = {*ball,
+           spin_plane(),
+           par.tsba,
+           par.tsbb,
+           line.real(1) > 0 ? line.real(1) : 2,
+           elapsed_seconds(),
+           bead_places(),
+           bead_places(),
+           knot_drawing_mode == kFourDLayer};
+  if (check.hides_surface) knot_drawing_mode = kCheckLayers;
   borrow_scene(kTwistCheck);
   set_idle_function(twist_check_idle, end_twist_check);
   output_text("\n\n *** Twisting ... (wait until done)\n\n");

@@ -9,6 +9,7 @@
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/program.h"
+#include "knotio/objects/snapshots.h"
 #include "render/appearance/gl_options.h"
 #include "render/specials/special_items.h"
 
@@ -34,9 +35,11 @@ struct Recipe {
   bool operator==(const Recipe&) const = default;
 };
 Recipe built;
+DrawLayers layers_of_link = kTubeLayer;  ///< from before a surface took its place
 
 void show_surface(Shown4d what) {
   view4d.shown = what;
+  if (knot_drawing_mode != kFourDLayer) layers_of_link = knot_drawing_mode;
   knot_drawing_mode = kFourDLayer;
   par.dirty = 1;
   if (colour_mode == 0) set_backface_culling(true);
@@ -196,6 +199,11 @@ void build_segments_4d() {
   suspended.edges.clear();
   for_each_cylinder([&](int bead, int) { suspended.edges.push_back({image(bead), image(link.next[bead])}); });
   show_surface(Shown4d::Suspension);
+}
+
+void hide_spun_surface() {
+  const bool shown = knot_drawing_mode == kFourDLayer && view4d.shown == Shown4d::SpunKnot;
+  if (shown && !spun_surface.from_file && !link_is_set_aside()) knot_drawing_mode = layers_of_link;
 }
 
 void rebuild_4d_surface() {

@@ -47,6 +47,8 @@ void build_segments_4d();
 
 /// Builds again what is shown.
 void rebuild_4d_surface();
+/// For the end of the link that it was spun from: the next one is drawn as links were before.
+void hide_spun_surface();
 
 /// The part of a twist spin that turns about its own axis, in coordinates of the spin plane.
 struct TwistBall {

@@ -161,6 +161,7 @@ bool load_content(std::string_view content, Way way, bool reflect, const std::st
   take_fraction();
   if (load_state.denominator) output_textf("Rational knot with fraction %d/%d.\n", link.numerator, link.denominator);
   tell_of_unused_sections();
+  if (!link_is_set_aside()) after_load_hooks.run();
   return true;
 }
 

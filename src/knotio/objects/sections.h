@@ -52,6 +52,8 @@ struct LoadState {
 extern LoadState load_state;
 /// Called before a file is read into the link, for what other modules keep beside it.
 extern HookList<int> before_load_hooks;
+/// Called when it has become the link.
+extern HookList<int> after_load_hooks;
 /// The component whose sections are being read; null after a message when none has begun.
 ComponentRecord* component_being_read();
 /// False after a message when a bead that was read lies nowhere, or so far out that sums of squares overflow.

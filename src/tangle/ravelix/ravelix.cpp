@@ -214,6 +214,7 @@ void randomize_tangle_solver2() {
 
 void register_ravelix_commands() {
   register_command("tsolver,ravelix,rave", tsolver_command, harmless_tsolver);
+  register_path_graph_files();
 }
 
 }  // namespace vortikal

@@ -19,6 +19,8 @@
 #include "dynamics/relax/integrators.h"
 #include "dynamics/relax/relax.h"
 #include "knotio/collections/history.h"
+#include "knotio/objects/sections.h"
+#include "panel/editing/select_command.h"
 #include "panel/text/txt_objects.h"
 #include "panel/toolkit/panel_window.h"
 #include "render/appearance/gl_options.h"
@@ -106,6 +108,16 @@ void close_graph() {
   par.scmode = old.scmode, par.ccmode = old.ccmode;
 }
 constexpr Borrower kPathGraph{.give_back = close_graph, .ends_at = kNewLink, .owns_text_buttons = true};
+
+/// A file whose lines make its components clickable is a graph, however it is loaded.
+std::optional<GraphSettings> before_file;
+void note_settings_before_file() {
+  before_file.reset();
+  if (!in_own_work() && select_state() != kSelectionActions) before_file.emplace();
+}
+void take_file_as_graph() {
+  if (before_file && select_state() == kSelectionActions && borrow_scene(kPathGraph)) before_graph = before_file;
+}
 
 /// Zooms out until the labels of the outer knots lie in the window, between its titles and buttons.
 void fit_flat_graph() {
@@ -245,6 +257,11 @@ void choose_distance_table(const CommandWords& line) {
     table_kind = kPlainTable;
   else
     report_message("!Unknown option, use one of: comp  uncomp");
+}
+
+void register_path_graph_files() {
+  before_load_hooks.add(0, note_settings_before_file);
+  after_load_hooks.add(0, take_file_as_graph);
 }
 
 }  // namespace vortikal

@@ -45,4 +45,6 @@ void show_path_graph(const std::function<void()>& lines);
 /// Looks for the table of distances until it has been found once, and tells where it is.
 void findDistanceFile2021();
 
+void register_path_graph_files();
+
 }  // namespace vortikal

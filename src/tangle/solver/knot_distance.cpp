@@ -97,21 +97,23 @@ bool graph_of_first_knots(Graph& graph) {
   return true;
 }
 
-/// Rows from top to bottom, by the distance from the first knot. A long row zigzags, so that its names don't overlap.
+/// Rows from top to bottom, by the distance from the first knot. The longest row decides how small the graph is shown,
+/// so with its length the rows are staggered over more and higher lines, which keeps the names apart.
 void lay_out(Graph& graph, const std::vector<int>& from_a, const std::vector<bool>& in_graph) {
-  constexpr int kLongRow = 9;
-  constexpr double kZigzag = 1;
+  constexpr int kNamesInLine = 8;
   std::vector<int> sizes(std::size_t(graph.distance) + 1), used = sizes;
   for (std::size_t k = 0; k < in_graph.size(); ++k)
     if (in_graph[k]) ++sizes[std::size_t(from_a[k])];
+  const int longest = std::ranges::max(sizes), most_lines = (longest - 1) / kNamesInLine + 1;
+  const double line_height = std::max(2.0, 0.09 * longest), row_height = std::max(9.0, (most_lines + 1) * line_height);
   graph.places.resize(kKnotSlots);
   for (std::size_t k = 0; k < in_graph.size(); ++k) {
     if (!in_graph[k]) continue;
     const std::size_t level = std::size_t(from_a[k]);
-    const int position = used[level]++;
-    const double zigzag = sizes[level] < kLongRow ? 0 : position % 2 ? -kZigzag : kZigzag;
-    graph.places[k] = {4.0 * position - 2.0 * (sizes[level] - 1), 4.5 * graph.distance - 9.0 * double(level) + zigzag,
-                       0};
+    const int position = used[level]++, lines = std::min(most_lines, sizes[level]);
+    const double stagger = line_height * ((lines - 1) / 2.0 - position % lines);
+    graph.places[k] = {4.0 * position - 2.0 * (sizes[level] - 1),
+                       row_height * (graph.distance / 2.0 - double(level)) + stagger, 0};
   }
 }
 

@@ -121,6 +121,16 @@ TEST_F(Borrowing, AnotherLookEndsTheSpinningMovie) {
   EXPECT_EQ(screen.type("mode"), "mode s\n");
 }
 
+TEST_F(Borrowing, NothingOfAnExampleStaysOnTheNextLink) {
+  const std::string next = "torus 2 7 99\nvscale = .3";
+  screen.type(next);
+  const Picture plain = screen.picture(kView);
+  for (const char* example : {"load rpath011.k", "<tsinit"}) {
+    screen.type(example + ("\n" + next));
+    EXPECT_EQ(different_pixels(screen.picture(kView), plain), 0) << example;
+  }
+}
+
 TEST_F(Borrowing, TheCameraComesBack) {
   screen.type("load 3.1\nlookat 3 4 9 0 0 0 0 1 0\northo 6");
   const std::string place = screen.type("vpproject 5 0 0");
