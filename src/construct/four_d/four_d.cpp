@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "command/options.h"
 #include "core/geometry.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -22,7 +23,7 @@ int axis_of_bit(int bit) {
 }
 
 /// Two equal axes span no plane: then nothing turns.
-Matrix4 plane_rotation_matrix(const std::array<int, 2>& plane, double angle) {
+Matrix4 plane_rotation_matrix(const RotationPlane4d& plane, double angle) {
   const int a = axis_of_bit(plane[0]), b = axis_of_bit(plane[1]);
   if (par.Debug) output_textf("aa = 1, a = %d, bb = 1, b = %d\n", a, b);
   Matrix4 out;
@@ -85,14 +86,10 @@ Vector3 project_4d_point_w(const Vector4& p, double& w) {
 }
 
 void set_4d_projection(const std::string& word, int number) {
-  constexpr std::pair<const char*, int> kWords[] = {
+  constexpr OptionWord<int> kWords[] = {
       {"orthographic", kOrthographic4d}, {"perspective", kPerspective4d}, {"hopf", kHopf4d}, {"test", kTest4d}};
-  view4d.projection = number;
-  for (const auto& [name, mode] : kWords)
-    if (match_abbrev(word, name)) {
-      view4d.projection = mode;
-      break;
-    }
+  const int* named = find_option(kWords, word);
+  view4d.projection = named ? *named : number;
   tell_projection();
 }
 

@@ -14,14 +14,16 @@ struct Vector4 {
 
 enum ProjectionMode4d { kOrthographic4d = 1, kPerspective4d = 2, kHopf4d = 4, kTest4d = 8 };
 enum class Shown4d { Nothing, Suspension, SpunKnot };
+/// Two axes, of each the bit: 8 x, 4 y, 2 z, 1 w.
+using RotationPlane4d = std::array<int, 2>;
 
 /// How surfaces in four dimensions are turned and seen. The control panel is bound to it.
 struct View4dState {
   std::array<double, 3> angles{};         ///< radians, from 0 to 2 pi
   std::array<double, 3> angle_sliders{};  ///< the same in degrees
   std::array<double, 3> increments{};     ///< degrees in a second, while the movie runs
-  /// A point turns in these planes one after the other. Of an axis the bit: 8 x, 4 y, 2 z, 1 w.
-  std::array<std::array<int, 2>, 3> planes{{{8, 1}, {4, 2}, {2, 1}}};
+  /// A point turns in these planes one after the other.
+  std::array<RotationPlane4d, 3> planes{{{8, 1}, {4, 2}, {2, 1}}};
   int projection = kPerspective4d;  ///< another number is seen in perspective
   int hold = 2;                     ///< with bit 0 the sliders change values, but not the surface
   int movie = 0;

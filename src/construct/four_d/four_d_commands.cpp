@@ -48,13 +48,16 @@ void set_4d_angles(const CommandWords& line) {
 }
 
 /// False when nothing is to be built again.
-bool turn_4d(const CommandWords& line) {
+bool set_4d_rotation(const CommandWords& line) {
   const std::string& word = line.word(1);
   const auto add = [&](double factor) {
     for (int k = 0; k < 3; ++k) view4d.angles[k] += factor * line.real(k + 2) * kDegree;
   };
   if (match_abbrev(word, "tincr")) {
-    if (line.count() == 2) return time_factor = line.real(2), false;
+    if (line.count() == 2) {
+      time_factor = line.real(2);
+      return false;
+    }
     const double now = elapsed_seconds();
     add(time_factor * (now - last_time.value_or(now)));
     last_time = now;
@@ -78,7 +81,7 @@ void spin_command(const CommandWords& line) {
   if (line.word(1) == "tincr" && scene_borrower() == &kMovie && knot_drawing_mode != kFourDLayer)
     return end_borrowing();
   if (link.component_count == 0 && !spun_surface.from_file) return;
-  if (!turn_4d(line)) return;
+  if (!set_4d_rotation(line)) return;
   build_spin_segments();
   update_control_panel();
 }
@@ -86,7 +89,7 @@ void suspend_command(const CommandWords& line) {
   if (link.component_count == 0) return;
   if (link.component_count != 1)
     report_message("A suspended link may self intersect in 4d,\n       but proceeding anyway.");
-  if (!turn_4d(line)) return;
+  if (!set_4d_rotation(line)) return;
   build_segments_4d();
   update_control_panel();
 }
@@ -97,7 +100,7 @@ void saxes_command(const CommandWords& line) {
   print_4d_rotation_planes();
 }
 
-void curve_command(const CommandWords& line) {
+void curve_4d_command(const CommandWords& line) {
   if (line.count() == 0) {
     depth_hues.on = false;
     return output_text("curve colour mode set to default.\n");
@@ -140,14 +143,14 @@ void twist_check_idle() {
     output_text("\n *** Done twisting!\n\n");
   } else {
     for (int i = check.first; i < check.last; ++i)
-      link.position[i] = check.plane.to_world(check.ball.turned(check.plane.to_local(check.beads[i]), angle));
+      link.position[i] = check.plane.to_world(check.ball.twist_rotate(check.plane.to_local(check.beads[i]), angle));
     check.shown = bead_places();
   }
   knot_moved();
   redisplay_view();
 }
 
-void tscheck_command(const CommandWords& line) {
+void twist_spin_check(const CommandWords& line) {
   if (!program.graphics) return;
   if (link.component_count == 0) return output_text("Nothing to twist spin check!\n");
   end_borrowing();
@@ -196,8 +199,8 @@ void register_4d_commands() {
   register_command("suspend", suspend_command, kHarmless);
   register_command("spin", spin_command, kHarmless);
   register_command("saxes,4dplane", saxes_command, kHarmless);
-  register_command("tscheck", tscheck_command, kHarmless);
-  register_command("4dcurve", curve_command, kHarmless);
+  register_command("tscheck", twist_spin_check, kHarmless);
+  register_command("4dcurve", curve_4d_command, kHarmless);
   register_command(
       "4dto3d",
       [](const CommandWords& line) {

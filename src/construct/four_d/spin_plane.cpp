@@ -67,7 +67,7 @@ void draw_spin_plane() {
     draw_arrow(plane.origin, 0.3 * par.p4dw * axis, 1, 26, 77, 122, 45);
 }
 
-void splane_command(const CommandWords& line) {
+void set_spin_plane(const CommandWords& line) {
   if (line.count() < 2 || link.bead_count == 0)
     return output_textf("Current spin plane beads: %d %d   angle: %.2f\n", bead_a, bead_b, par.p4dspangle);
   set_special_mode("+spin");
@@ -87,6 +87,17 @@ void drag_plane(int x, int) {
   if (drag.button == 2) par.p4dspangle = drag.angle + dx;
   position_plane();
   redisplay_view();
+}
+
+/// Starts to move the plane with the mouse while it is shown: with button 0 both beads slide, with 1 the second one,
+/// with 2 the plane turns. False when there is nothing to move.
+bool spin_plane_drag_start(int button, int x) {
+  if (!(special_modes & kSpecialSpinPlane) || link.bead_count == 0 || knot_drawing_mode == kFourDLayer) return false;
+  set_backface_culling(false);
+  drag = {button, x, bead_a, bead_b, par.p4dspangle};
+  spun_surface.from_file = false;
+  set_interaction_mode(kSpinPlane);
+  return true;
 }
 
 }  // namespace
@@ -117,18 +128,9 @@ void forget_spin_plane() {
   plane = {};
 }
 
-bool spin_plane_drag_start(int button, int x) {
-  if (!(special_modes & kSpecialSpinPlane) || link.bead_count == 0 || knot_drawing_mode == kFourDLayer) return false;
-  set_backface_culling(false);
-  drag = {button, x, bead_a, bead_b, par.p4dspangle};
-  spun_surface.from_file = false;
-  set_interaction_mode(kSpinPlane);
-  return true;
-}
-
 void register_spin_plane() {
   trackball_press_hook = spin_plane_drag_start;
-  register_command("splane", splane_command, kHarmless);
+  register_command("splane", set_spin_plane, kHarmless);
   register_special_item(kSpecialSpinPlane, ItemLight::Lit, draw_spin_plane);
   InteractionModeRecord mode;
   mode.mouse = [](int, int state, int, int) {

@@ -24,10 +24,6 @@ std::optional<std::array<Vector3, 4>> shown_spin_plane_corners();
 /// After a surface came from a file: the plane doesn't belong to it.
 void forget_spin_plane();
 
-/// Starts to move the plane with the mouse while it is shown: with button 0 both beads slide, with 1 the second one,
-/// with 2 the plane turns. False when there is nothing to move.
-bool spin_plane_drag_start(int button, int x);
-
 void register_spin_plane();
 
 }  // namespace vortikal

@@ -173,7 +173,7 @@ void spun_slice(const CommandWords& line) {
   par.dirty = 1;
 }
 
-void spun_ps_emit() {
+void spun_ps_emit_segments() {
   Vector3 towards = kAxisZ, right, up;
   get_view_axes(right, up, towards);
   const auto emit = [&](const Vector3& q0, const Vector3& q1, const Vector3& q2, const Vector3& q3) {

@@ -14,6 +14,6 @@ void spun_wireframe_finish();
 void spun_slice(const CommandWords& line);
 
 /// For figures of the link: every active segment goes to the end-quads hook as a quad that faces the viewer.
-void spun_ps_emit();
+void spun_ps_emit_segments();
 
 }  // namespace vortikal

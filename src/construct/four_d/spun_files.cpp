@@ -31,7 +31,7 @@ constexpr int kMark = 12345;  ///< x and y of a corner that holds a mark in its 
 
 // Files of this program: the magic, the number of segments, their corners.
 
-void ssave_command(const CommandWords& line) {
+void save_4ds_file(const CommandWords& line) {
   const std::string name = add_extension(".4ds", line.count() ? line.word(1) : "surface");
   if (nothing_to_write(spun_surface.segments.size())) return;
   ByteWriter out;
@@ -86,7 +86,7 @@ void print_centre_of_corners(const std::vector<SpinSegment4d>& segments, int cor
 }
 
 /// A segment in each line: x, y, z and w of its corners.
-std::optional<std::vector<SpinSegment4d>> read_curve(const std::string& content) {
+std::optional<std::vector<SpinSegment4d>> load_4d_curve(const std::string& content) {
   std::vector<SpinSegment4d> segments;
   for (const std::string& line : string_split(content, "\r\n")) {
     const std::vector<std::string> words = string_split(line, " \t");
@@ -107,13 +107,13 @@ std::optional<std::vector<SpinSegment4d>> read_curve(const std::string& content)
   return segments;
 }
 
-void sload_command(const CommandWords& line) {
+void load_4ds_file(const CommandWords& line) {
   const std::string& name = line.word(1);
   if (name.empty()) return report_message("!needs a file name");
   const std::string path = find_file_or_complain(name);
   const std::optional<std::string> content = path.empty() ? std::nullopt : read_whole_file(path);
   if (!content) return;
-  auto segments = has_extension(".txt", name) ? read_curve(*content) : read_surface(*content);
+  auto segments = has_extension(".txt", name) ? load_4d_curve(*content) : read_surface(*content);
   if (!segments) return;
   for (SpinSegment4d& s : *segments) s.colour = kLoadedColour;
   spun_surface.segments = std::move(*segments);
@@ -137,7 +137,7 @@ void finish(OutputFile& file, const std::string& name) {
   if (file.commit()) output_textf("Data written to file `%s'.\n", name.c_str());
 }
 
-void spdxf_command(const CommandWords& line) {
+void spun_dxf_mesh(const CommandWords& line) {
   if (!still_wanted() || !surface_is_there()) return;
   const std::string name = line.count() ? line.word(1) + ".dxf" : "spun-knot.dxf";
   ControlNet net = spun_net();
@@ -154,7 +154,7 @@ void spdxf_command(const CommandWords& line) {
   finish(file, name);
 }
 
-void spface_command(const CommandWords& line) {
+void spun_dxf_faces(const CommandWords& line) {
   if (!still_wanted()) return;
   if (nothing_to_write(std::ranges::count_if(spun_surface.segments, [](const auto& s) { return s.active != 0; })))
     return;
@@ -175,7 +175,7 @@ void spface_command(const CommandWords& line) {
   if (file.commit()) output_textf("-\ndata written to file `%s'\n", name.c_str());
 }
 
-void spsdl_command(const CommandWords& line) {
+void spun_sdl_patch(const CommandWords& line) {
   if (!surface_is_there()) return;
   const std::string name = line.count() ? line.word(1) + ".sdl" : "spun-knot.sdl";
   OutputFile file(name);
@@ -206,11 +206,11 @@ ControlNet spun_patch_net() {
 }
 
 void register_spun_files() {
-  register_command("ssave", ssave_command);
-  register_command("sload", sload_command, kHarmless);
-  register_command("spdxf", spdxf_command);
-  register_command("spface", spface_command);
-  register_command("spsdl", spsdl_command);
+  register_command("ssave", save_4ds_file);
+  register_command("sload", load_4ds_file, kHarmless);
+  register_command("spdxf", spun_dxf_mesh);
+  register_command("spface", spun_dxf_faces);
+  register_command("spsdl", spun_sdl_patch);
 }
 
 }  // namespace vortikal

@@ -6,6 +6,7 @@
 
 #include "app/shell/display.h"
 #include "command/command.h"
+#include "command/options.h"
 #include "construct/four_d/spun_files.h"
 #include "construct/four_d/spun_surface.h"
 #include "core/files.h"
@@ -39,11 +40,7 @@ void set_bounded_string(std::string& name, const std::string& value) {
   name = value.size() > kMost ? value.substr(0, kKept) : value;
 }
 
-struct MovieOption {
-  const char* word;
-  void (*set)(const CommandWords& line);
-};
-const MovieOption kOptions[] = {
+const OptionWord<> kOptions[] = {
     {"run",
      [](const CommandWords& line) {
        const bool renderer = match_abbrev(line.word(2), "renderer");
@@ -59,12 +56,8 @@ const MovieOption kOptions[] = {
     {"sdl", [](const CommandWords& line) { set_bounded_string(movie.sdl, line.word(2)); }},
 };
 
-void asmsetup_command(const CommandWords& line) {
-  for (const MovieOption& option : kOptions)
-    if (match_abbrev(line.word(1), option.word)) {
-      option.set(line);
-      break;
-    }
+void spun_movie_setup(const CommandWords& line) {
+  run_option(kOptions, line);
   print_movie_setup();
 }
 
@@ -107,7 +100,7 @@ bool render_frame(const Scene& scene) {
   return true;
 }
 
-void asmovie_command(const CommandWords& line) {
+void spun_movie(const CommandWords& line) {
   const int frames = line.integer(1);
   if (frames < 1) return report_message("!Number of frames must be positive.");
   if (view4d.shown != Shown4d::SpunKnot) return report_message("!This command only works for spun knots.");
@@ -130,8 +123,8 @@ void asmovie_command(const CommandWords& line) {
 }  // namespace
 
 void register_spun_movie() {
-  register_command("asmsetup", asmsetup_command);
-  register_command("asmovie", asmovie_command);
+  register_command("asmsetup", spun_movie_setup);
+  register_command("asmovie", spun_movie);
 }
 
 }  // namespace vortikal

@@ -56,8 +56,8 @@ void spin_segment(const Vector3& a, const Vector3& b, const TwistBall* ball, Pac
   const int slices = spin_slices();
   for (int k = 1; k <= slices; ++k) {
     const double angle = 2 * kPi * k / slices;
-    const Vector4 now_a = spun(ball ? ball->turned(a, angle) : a, angle);
-    const Vector4 now_b = spun(ball ? ball->turned(b, angle) : b, angle);
+    const Vector4 now_a = spun(ball ? ball->twist_rotate(a, angle) : a, angle);
+    const Vector4 now_b = spun(ball ? ball->twist_rotate(b, angle) : b, angle);
     spun_surface.segments.push_back({.corners = {last_a, last_b, now_b, now_a}, .colour = colour});
     last_a = now_a, last_b = now_b;
   }
@@ -134,7 +134,7 @@ double DepthHues::hue(double w) const {
   return w < from ? from_hue : w > to ? to_hue : from_hue + (to_hue - from_hue) * (w - from) / (to - from);
 }
 
-Vector3 TwistBall::turned(const Vector3& p, double angle) const {
+Vector3 TwistBall::twist_rotate(const Vector3& p, double angle) const {
   const Vector3 d = p - centre;
   const double c = std::cos(angle * turns), s = std::sin(angle * turns), du = vec_dot(d, u), dv = vec_dot(d, v);
   return (du * c - dv * s) * u + (du * s + dv * c) * v + vec_dot(d, axis) * axis + centre;

@@ -55,7 +55,7 @@ struct TwistBall {
   Vector3 centre, axis, u, v;
   double turns = 0;
 
-  Vector3 turned(const Vector3& p, double angle) const;  ///< at this angle of the spin, in radians
+  Vector3 twist_rotate(const Vector3& p, double angle) const;  ///< at this angle of the spin, in radians
 };
 /// From `tsn`, `tsba` and `tsbb`; nothing after a message.
 std::optional<TwistBall> twist_spin_setup();

@@ -10,6 +10,7 @@
 
 #include "app/shell/display.h"
 #include "command/command.h"
+#include "command/options.h"
 #include "command/reset.h"
 #include "construct/shaping/bead_map.h"
 #include "core/geometry.h"
@@ -191,11 +192,7 @@ void compact_option(const CommandWords&) {
     if (vec_length(p) > farthest) p = starting_point();
 }
 
-struct DlaOption {
-  const char* word;
-  void (*action)(const CommandWords& line);
-};
-const DlaOption kOptions[] = {
+const OptionWord<> kOptions[] = {
     {"init", [](const CommandWords&) { dla_reset(); }},
     {"info",
      [](const CommandWords&) {
@@ -232,9 +229,7 @@ const DlaOption kOptions[] = {
 void dla_command(const CommandWords& line) {
   if (line.count() == 0) return walk(1000);
   if (line.numeric(1) && !std::isalpha((unsigned char)line.word(1)[0])) return walk(line.integer(1));
-  for (const DlaOption& option : kOptions)
-    if (match_abbrev(line.word(1), option.word)) return option.action(line);
-  report_messagef("!unknown option `%s'", line.word(1).c_str());
+  if (!run_option(kOptions, line)) report_messagef("!unknown option `%s'", line.word(1).c_str());
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <cctype>
 #include <vector>
 
+#include "command/options.h"
 #include "construct/growth/lsystem.h"
 #include "construct/links/constructors.h"
 #include "construct/shaping/transform.h"
@@ -89,11 +90,7 @@ void set_angle(const CommandWords& line, const char* name, double& angle) {
   output_textf("%s = %f\n", name, angle);
 }
 
-struct LegacyOption {
-  const char* word;
-  void (*action)(const CommandWords& line);
-};
-const LegacyOption kOptions[] = {
+const OptionWord<> kOptions[] = {
     {"axiom",
      [](const CommandWords& line) {
        if (line.count() > 1) old.system.axiom = line.word(2);
@@ -122,8 +119,7 @@ void legacy_lsystem_command(const CommandWords& line) {
   const std::string& word = line.word(1);
   if (line.count() == 0) return print_all();
   if (word.size() == 1 && !std::isdigit((unsigned char)word[0])) return define_rule(line);
-  for (const LegacyOption& option : kOptions)
-    if (match_abbrev(word, option.word)) return option.action(line);
+  if (run_option(kOptions, line)) return;
   if (line.count() > 1 || line.kind(1) != kInteger)
     return report_message("!Incorrect (and alarming) usage of command!");
   if (word[0] != '+' && word[0] != '-') return produce(line.integer(1));

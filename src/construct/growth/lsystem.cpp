@@ -4,6 +4,7 @@
 
 #include "command/command.h"
 #include "command/harmless.h"
+#include "command/options.h"
 #include "construct/growth/legacy_lsystem.h"
 #include "construct/growth/turtle.h"
 #include "core/output.h"
@@ -56,11 +57,7 @@ void choose_form(bool old) {
   legacy = old;
 }
 
-struct LsystemOption {
-  const char* word;
-  void (*action)(const CommandWords& line);
-};
-const LsystemOption kOptions[] = {
+const OptionWord<> kOptions[] = {
     {"init", [](const CommandWords&) { lsystem = {}; }},
     {"show", [](const CommandWords&) { print_lsystem(); }},
     {"axiom", [](const CommandWords& line) { lsystem.axiom = line.word(2); }},
@@ -90,8 +87,7 @@ void lsystem_command(const CommandWords& line) {
   if (word == "new" || word == "old") return choose_form(word == "old");
   if (legacy) return legacy_lsystem_command(line);
   if (line.count() == 0) return print_lsystem();
-  for (const LsystemOption& option : kOptions)
-    if (word == option.word) return option.action(line);
+  if (run_option(kOptions, line, match_whole)) return;
   if (word.size() == 1 && line.count() > 1) return define_production(line);
   if (line.count() > 1 || line.kind(1) == kReal) return report_message("!incorrect usage of this command");
   if (line.kind(1) == kInteger) return lsystem_produce(line.integer(1));
@@ -103,7 +99,7 @@ bool harmless_lsystem(const CommandWords& line) {
   // The old form starts a program; a word that is no option is an axiom, a rule or a number of generations.
   const std::string& word = line.word(1);
   if (legacy || word == "old") return word == "new";
-  return std::ranges::none_of(kOptions, [&](const auto& option) { return word == option.word; }) ||
+  return !find_option(kOptions, word, match_whole) ||
          is_among(line.word(1), "init show axiom delta alpha limit produce state");
 }
 

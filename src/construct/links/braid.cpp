@@ -11,6 +11,7 @@
 
 #include "command/command.h"
 #include "command/harmless.h"
+#include "command/options.h"
 #include "command/reset.h"
 #include "construct/links/braid_words.h"
 #include "construct/shaping/bead_map.h"
@@ -34,12 +35,10 @@ struct BraidSettings {
 };
 BraidSettings settings;
 
-const struct {
-  const char* word;
-  void (*choose)();
-} kSwitches[] = {{"-luxo", [] { settings.quality = 'l'; }},   {"-cheapo", [] { settings.quality = 'c'; }},
-                 {"-super", [] { settings.quality = 's'; }},  {"-lattice", [] { settings.quality = 'r'; }},
-                 {"-closed", [] { settings.closed = true; }}, {"-open", [] { settings.closed = false; }}};
+const OptionWord<void (*)()> kSwitches[] = {
+    {"-luxo", [] { settings.quality = 'l'; }},   {"-cheapo", [] { settings.quality = 'c'; }},
+    {"-super", [] { settings.quality = 's'; }},  {"-lattice", [] { settings.quality = 'r'; }},
+    {"-closed", [] { settings.closed = true; }}, {"-open", [] { settings.closed = false; }}};
 
 /// For each strand of an upright braid the one that begins above its end.
 std::vector<int> successors(const Knot& braid) {
@@ -93,10 +92,8 @@ void braid_command(const CommandWords& line) {
   for (; line.word(i).starts_with('-'); ++i) {
     const std::string& word = line.word(i);
     if (par.Debug) output_text(word + "\n");
-    const auto choice = std::find_if(std::begin(kSwitches), std::end(kSwitches),
-                                     [&](const auto& option) { return match_abbrev(word, option.word); });
-    if (choice != std::end(kSwitches)) {
-      choice->choose();
+    if (const auto* choose = find_option(kSwitches, word)) {
+      (*choose)();
     } else if (match_abbrev(word, "-strings")) {
       if (par.Debug) std::fprintf(stderr, "before i is %d\nafter i is %d\n", i, i + 1);
       ++i;

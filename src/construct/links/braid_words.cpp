@@ -17,14 +17,14 @@ namespace {
 
 /// What a strand does while two strands cross: it moves to the left, to the right, or keeps its place. Every curve
 /// begins at the strand's last bead.
-struct Strokes {
+struct BraidTemplateSet {
   std::vector<Vector3> left, right, straight;
 };
 
 const Vector3 kStringSpace{5.000056, 0, 0}, kStep{0, -9.2, 0};
 
-Strokes make_strokes(char quality) {
-  Strokes strokes;
+BraidTemplateSet make_strokes(char quality) {
+  BraidTemplateSet strokes;
   if (quality == 'c' || quality == 'r') {
     strokes = {{{5.000056, 4.6, 0}, {2.499956, 0, 0.600013}, {0, -4.6, 0}},
                {{-5, 4.6, 0.000013}, {-2.500044, 0, -0.6}, {0.000056, -4.6, 0.000013}},
@@ -59,7 +59,7 @@ Strokes make_strokes(char quality) {
   return strokes;
 }
 
-Strokes strokes = make_strokes('l');
+BraidTemplateSet strokes = make_strokes('l');
 
 bool is_letter(char c) {
   return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');

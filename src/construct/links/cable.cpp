@@ -142,6 +142,7 @@ void build_cable(const CommandWords& line) {
   }
   long beads = 0;
   for (const Curve& curve : curves) beads += long(curve.size());
+  if (beads > kMostBeads) return report_message("!not enough space to construct knot");
   if (par.verbose >= 2) output_textf("number of beads is %d before\n", link.bead_count);
   if (!start_construction(beads, long(curves.size()), true)) return;
   const ManyChanges one_change;

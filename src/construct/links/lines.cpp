@@ -173,7 +173,7 @@ void helix_command(const CommandWords& line) {
 constexpr int kMostArcBeads = 1022;
 
 /// A curve that leaves the utility sphere at one point and enters it at another.
-struct Arc {
+struct ArcState {
   std::array<Vector3, 4> control;
   int ends = 0;                        ///< placed so far
   double latitude = 0, longitude = 0;  ///< degrees, of the next end

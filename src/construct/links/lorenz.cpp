@@ -15,7 +15,7 @@ namespace vortikal {
 
 namespace {
 
-struct Lorenz : LorenzSystem {
+struct LorenzState : LorenzSystem {
   double dt = 0.001;
   int skip = 20;   ///< integration steps from one bead to the next
   Vector3 offset;  ///< is subtracted from every bead
@@ -37,7 +37,7 @@ struct {
 
 /// Follows the trajectory from the present point. False when the user stops it or when it runs off to infinity; the
 /// point is then where it was.
-bool follow_trajectory(std::vector<Vector3>& beads) {
+bool lorenz_integrate(std::vector<Vector3>& beads) {
   const Vector3 start = lorenz.point;
   Vector3 p = start;
   for (Vector3& bead : beads) {
@@ -68,18 +68,18 @@ void build_orbit(const std::vector<Vector3>& beads, bool replace) {
 void build_trajectory(int n) {
   if (n < 5 || !make_room_for_construction(n, 1, par.new_link)) return;
   std::vector<Vector3> beads(n);
-  if (follow_trajectory(beads)) build_orbit(beads, par.new_link);
+  if (lorenz_integrate(beads)) build_orbit(beads, par.new_link);
 }
 
 /// Looks for a stretch of the trajectory whose ends lie within the tolerance of each other.
-void search_closed_orbit(int trials, int n, double tolerance) {
+void find_closed_lorenz_orbit(int trials, int n, double tolerance) {
   if (n < 1) n = link.bead_count;
   if (trials < 1 || n < 2 || !make_room_for_construction(n, 1, true)) return;
   output_textf("ntrials = %d, nbeads = %d, tolerance = %f, skip = %d\n", trials, n, tolerance, lorenz.skip);
   std::vector<Vector3> beads(n);
   bool found = false;
   for (int t = trials; t > 0 && !found; --t) {
-    if (!follow_trajectory(beads)) return;
+    if (!lorenz_integrate(beads)) return;
     if (t % 10000 == 0)
       output_textf("%d", t / 1000);
     else if (t % 1000 == 0)
@@ -123,7 +123,7 @@ void nlorenz_command(const CommandWords& line) {
     if (!count_in_bounds("skip", line.real(2), 1, 1'000'000)) return;
     lorenz.skip = line.integer(2), lorenz.dt = values.y;
   } else if (word == "search") {
-    search_closed_orbit(line.integer(2), line.integer(3), values.z);
+    find_closed_lorenz_orbit(line.integer(2), line.integer(3), values.z);
   } else if (word == "buffer") {
     if (line.integer(2) < 2) return report_message("buffer size too small");
     if (line.integer(2) > kMostBeads) return report_message("couldn't get memory for buffer");

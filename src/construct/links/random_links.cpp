@@ -8,6 +8,7 @@
 
 #include "app/shell/display.h"
 #include "command/command.h"
+#include "command/options.h"
 #include "construct/shaping/construction.h"
 #include "core/link.h"
 #include "core/numbers.h"
@@ -189,18 +190,14 @@ void print_histogram(const CommandWords& line) {
                  std::string(std::size_t(300.0 * counts[i] / std::max(samples, 1)), '*').c_str());
 }
 
-const struct {
-  const char* word;
-  void (*construct)(const CommandWords& line);
-} kKinds[] = {{"tangle", construct_random_tangle},    {"braid", construct_random_braid},
-              {"gaussian", construct_gaussian_chain}, {"test", print_histogram},
-              {"uniform", construct_uniform_random},  {"euniform", construct_uniform_random},
-              {"chain", construct_random_chain}};
+const OptionWord<> kKinds[] = {{"tangle", construct_random_tangle},    {"braid", construct_random_braid},
+                               {"gaussian", construct_gaussian_chain}, {"test", print_histogram},
+                               {"uniform", construct_uniform_random},  {"euniform", construct_uniform_random},
+                               {"chain", construct_random_chain}};
 
 void random_command(const CommandWords& line) {
-  for (const auto& kind : kKinds)
-    if (match_abbrev(line.word(1), kind.word)) return kind.construct(line);
-  report_messagef("!unknown option `%s', choose from: tangle  braid  gaussian  uniform  chain", line.word(1).c_str());
+  if (!run_option(kKinds, line))
+    report_messagef("!unknown option `%s', choose from: tangle  braid  gaussian  uniform  chain", line.word(1).c_str());
 }
 
 /// A closed polygon of edges of one length in random directions, with an even number of vertices.

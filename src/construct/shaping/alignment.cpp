@@ -5,6 +5,7 @@
 #include <string>
 
 #include "command/command.h"
+#include "command/options.h"
 #include "construct/shaping/bead_map.h"
 #include "construct/shaping/transform.h"
 #include "core/geometry.h"
@@ -100,28 +101,21 @@ void align_crossing(const CommandWords& line) {
   if (const std::optional<Vector3> place = find_xing_position(line.integer(2))) turn_to_y_axis(*place);
 }
 
-const struct {
-  const char* word;
-  bool abbreviated;
-  void (*align)(const CommandWords& line);
-} kOptions[] = {{"triangle", true, align_triangle},
-                {"axes", true, centre_and_align},
-                {"axis", true, centre_and_align},
-                {"save", false, [](const CommandWords&) { align_link_axes("save"); }},
-                {"tosaved", false, [](const CommandWords&) { align_link_axes("tosaved"); }},
-                {"ncaxes", true, [](const CommandWords& line) { align_link_axes(line.word(2)); }},
-                {"ncaxis", true, [](const CommandWords& line) { align_link_axes(line.word(2)); }},
-                {"stick", true, [](const CommandWords& line) { align_stick(line, true); }},
-                {"cyl", true, [](const CommandWords& line) { align_stick(line, false); }},
-                {"crossing", true, align_crossing},
-                {"xing", true, align_crossing},
-                {"bead", true, align_bead}};
+const OptionWord<> kOptions[] = {{"triangle", align_triangle},
+                                 {"axes", centre_and_align},
+                                 {"axis", centre_and_align},
+                                 {"ncaxes", [](const CommandWords& line) { align_link_axes(line.word(2)); }},
+                                 {"ncaxis", [](const CommandWords& line) { align_link_axes(line.word(2)); }},
+                                 {"stick", [](const CommandWords& line) { align_stick(line, true); }},
+                                 {"cyl", [](const CommandWords& line) { align_stick(line, false); }},
+                                 {"crossing", align_crossing},
+                                 {"xing", align_crossing},
+                                 {"bead", align_bead}};
 
 void align_command(const CommandWords& line) {
   if (link.bead_count < 3) return print_verbose("nothing to align\n");
-  for (const auto& option : kOptions)
-    if (option.abbreviated ? match_abbrev(line.word(1), option.word) : line.word(1) == option.word)
-      return option.align(line);
+  if (line.word(1) == "save" || line.word(1) == "tosaved") return align_link_axes(line.word(1));
+  if (run_option(kOptions, line)) return;
   report_messagef("!unknown option `%s' (choose from: triangle axes ncaxes save tosaved stick xing bead cyl)",
                   line.word(1).c_str());
 }

@@ -62,7 +62,7 @@ void mbead_command(const CommandWords& line) {
   knot_moved();
 }
 
-void snap_command(const CommandWords& line) {
+void snap_link(const CommandWords& line) {
   const double size = line.count() ? line.real(1) : 1;
   if (!(size > 0)) return report_messagef("!bad parameter value (%f)", size);
   undo_checkpoint();
@@ -110,7 +110,7 @@ void embed_command(const CommandWords& line) {
 }
 
 /// Bends the link round the centre of the utility sphere.
-void bend_command(const CommandWords& line) {
+void bend_link(const CommandWords& line) {
   if (!only_numbers(line, 1, 1)) return;
   Vector3& centre = utility_sphere.centre;
   if (vec_is_zero(centre)) {
@@ -127,7 +127,7 @@ void bend_command(const CommandWords& line) {
 }
 
 /// Inverts the link in the utility sphere.
-void moebius_command(const CommandWords&) {
+void moebius_link(const CommandWords&) {
   if (link.component_count == 0) return;
   undo_checkpoint();
   map_beads([](const Vector3& p) {
@@ -165,11 +165,11 @@ bool flex_at_bead(int bead) {
 
 void register_bead_edit_commands() {
   register_command("addbead", addbead_command, kHarmless);
-  register_command("bend", bend_command, kHarmless);
+  register_command("bend", bend_link, kHarmless);
   register_command("flex", flex_command, kHarmless);
   register_command("mbead", mbead_command, kHarmless);
-  register_command("moebius,moeb", moebius_command, kHarmless);
-  register_command("snap", snap_command, kHarmless);
+  register_command("moebius,moeb", moebius_link, kHarmless);
+  register_command("snap", snap_link, kHarmless);
   register_command("jitter,jit,jitt", jitter_command, kHarmless);
   register_command("embed", embed_command, kHarmless);
 }

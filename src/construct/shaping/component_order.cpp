@@ -8,6 +8,7 @@
 
 #include "command/arguments.h"
 #include "command/command.h"
+#include "command/options.h"
 #include "construct/shaping/bead_map.h"
 #include "construct/shaping/construction.h"
 #include "construct/shaping/nearest_bead.h"
@@ -44,20 +45,19 @@ double by_chance(const Filament&) {
   return random_int_range(-2'000'000'000, 2'000'000'000);
 }
 
-/// Words that are all the same stand together; the first one that the user's word begins counts.
 struct SortOrder {
-  const char* word;
   double (*key)(const Filament&);
   const char* message;
 };
-constexpr SortOrder kSortOrders[] = {{"randomize", by_chance, "sorting filaments randomly\n"},
-                                     {"size", by_edges, "sort by number of edges\n"},
-                                     {"nbeads", by_edges, "sort by number of edges\n"},
-                                     {"nedges", by_edges, "sort by number of edges\n"},
-                                     {"length", by_length, ""},
-                                     {"zold", by_height, "slowly sort by minimum z value of centre of mass\n"},
-                                     {"znew", by_height, "sort by minimum z value of centre of mass\n"},
-                                     {"angle", by_angle, "sorting filaments by angle\n"}};
+constexpr OptionWord<SortOrder> kSortOrders[] = {
+    {"randomize", {by_chance, "sorting filaments randomly\n"}},
+    {"size", {by_edges, "sort by number of edges\n"}},
+    {"nbeads", {by_edges, "sort by number of edges\n"}},
+    {"nedges", {by_edges, "sort by number of edges\n"}},
+    {"length", {by_length, ""}},
+    {"zold", {by_height, "slowly sort by minimum z value of centre of mass\n"}},
+    {"znew", {by_height, "sort by minimum z value of centre of mass\n"}},
+    {"angle", {by_angle, "sorting filaments by angle\n"}}};
 
 /// "+x" or three numbers; false after a message.
 bool sortAlongDirection(std::vector<Filament>& filaments, const CommandWords& line) {
@@ -112,12 +112,11 @@ bool reorder(std::vector<Filament>& filaments, const CommandWords& line) {
     std::reverse(filaments.begin(), filaments.end());
     return true;
   }
-  for (const SortOrder& order : kSortOrders)
-    if (word.starts_with('z') ? word == order.word : match_abbrev(word, order.word)) {
-      if (par.verbose >= 2) output_text(order.message);
-      sortFilaments(filaments, order.key);
-      return true;
-    }
+  if (const SortOrder* order = find_option(kSortOrders, word, word.starts_with('z') ? match_whole : match_abbrev)) {
+    if (par.verbose >= 2) output_text(order->message);
+    sortFilaments(filaments, order->key);
+    return true;
+  }
   report_messagef("!unknown option `%s'", word.c_str());
   return false;
 }
@@ -159,7 +158,7 @@ std::vector<int> bead_numbers(const ComponentRecord& c) {
   return beads;
 }
 
-void reverse_component(int component) {
+void reverse_beads(int component) {
   const ComponentRecord& c = link.component[component];
   std::vector<int> order = bead_numbers(c);
   std::reverse(order.begin(), order.end());
@@ -176,7 +175,7 @@ void revbeads_command(const CommandWords& line) {
       return line.numeric(1) ? report_messagef("!no component with index %d", first) : void();
   }
   for (int k = first; k <= last; ++k)
-    if (random_uniform() <= (random ? 0.5 : 1.02)) reverse_component(k);  // draws a number in any case
+    if (random_uniform() <= (random ? 0.5 : 1.02)) reverse_beads(k);  // draws a number in any case
 }
 
 // shift

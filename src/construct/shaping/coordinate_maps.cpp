@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "command/command.h"
+#include "command/options.h"
 #include "construct/shaping/bead_map.h"
 #include "construct/shaping/warps.h"
 #include "core/output.h"
@@ -120,18 +121,13 @@ void stellate(const CommandWords&) {
   edited_knot_to_scene(knot);
 }
 
-const struct {
-  const char* word;
-  void (*transform)(const CommandWords& line);
-} kMaps[] = {{"radcyl", radial_polynomial},   {"toroidal", toroidal},
-             {"legendre", legendre},          {"icosahedron", onto_icosahedron},
-             {"thetastretch", stretch_angle}, {"conformal", square_to_disk},
-             {"stellate", stellate}};
+const OptionWord<> kMaps[] = {{"radcyl", radial_polynomial},   {"toroidal", toroidal},
+                              {"legendre", legendre},          {"icosahedron", onto_icosahedron},
+                              {"thetastretch", stretch_angle}, {"conformal", square_to_disk},
+                              {"stellate", stellate}};
 
 void trform_command(const CommandWords& line) {
-  for (const auto& map : kMaps)
-    if (match_abbrev(line.word(1), map.word)) return map.transform(line);
-  report_messagef("!unknown option `%s'", line.word(1).c_str());
+  if (!run_option(kMaps, line)) report_messagef("!unknown option `%s'", line.word(1).c_str());
 }
 
 }  // namespace

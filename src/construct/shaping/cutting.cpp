@@ -9,6 +9,7 @@
 
 #include "command/arguments.h"
 #include "command/command.h"
+#include "command/options.h"
 #include "command/reset.h"
 #include "construct/shaping/component_order.h"
 #include "construct/shaping/construction.h"
@@ -25,16 +26,12 @@ namespace vortikal {
 namespace {
 
 /// Which cylinders a zone chooses, from where their ends lie.
-enum ZoneMode { kInside, kOutside, kSpanning, kOneInside, kOneOutside };
+enum CutZoneMode { kInside, kOutside, kSpanning, kOneInside, kOneOutside };
 constexpr const char* kModeNames[] = {"in | inside", "out | outside", "span | spanning", "spin", "spout"};
-struct ModeWord {
-  const char* word;
-  ZoneMode mode;
-};
-constexpr ModeWord kModeWords[] = {{"inside", kInside},  {"in", kInside},         {"outside", kOutside},
-                                   {"out", kOutside},    {"spanning", kSpanning}, {"span", kSpanning},
-                                   {"spin", kOneInside}, {"spout", kOneOutside}};
-ZoneMode zone_mode = kInside;
+constexpr OptionWord<CutZoneMode> kModeWords[] = {{"inside", kInside},  {"in", kInside},         {"outside", kOutside},
+                                                  {"out", kOutside},    {"spanning", kSpanning}, {"span", kSpanning},
+                                                  {"spin", kOneInside}, {"spout", kOneOutside}};
+CutZoneMode zone_mode = kInside;
 std::vector<TangleSite> point_list;
 
 bool mode_chooses(bool start, bool end) {
@@ -129,7 +126,10 @@ bool Cutter::sphere(bool middles) {
   tell(
       text_printf("cutting sphere radius %f at %f,%f,%f using %s\n", radius, c.x, c.y, c.z, middles ? "mids" : "ends"));
   const Zone ball = [=](const Vector3& p) { return vec_dist2(p, c) < radius * radius; };
-  if (!middles) return mark_zone(ball), true;
+  if (!middles) {
+    mark_zone(ball);
+    return true;
+  }
   mark_if([&](const Vector3& a, const Vector3& b) {
     const bool in = ball(vec_midpoint(a, b));
     return mode_chooses(in, in);
@@ -156,7 +156,7 @@ bool Cutter::crossings() {
     report_message("!operation failed for reasons unknown (but time will tell)");
     return false;
   }
-  const ZoneMode outer = std::exchange(zone_mode, kInside);
+  const CutZoneMode outer = std::exchange(zone_mode, kInside);
   for (int i = 0; i < std::ssize(*found); ++i)
     if (only < 0 || i == only)
       mark_zone([&, x = (*found)[i].x, y = (*found)[i].y](const Vector3& p) {
@@ -264,14 +264,22 @@ bool Cutter::read_option() {
     return true;
   }
   ++at_;
-  for (const ModeWord& known : kModeWords)
-    if (word == known.word) return zone_mode = known.mode, true;
+  if (const CutZoneMode* mode = find_option(kModeWords, word, match_whole)) {
+    zone_mode = *mode;
+    return true;
+  }
   if (word == "mode") {
     output_textf("current cut mode is `%s'\n", kModeNames[zone_mode]);
     return true;
   }
-  if (word == "invert") return marked_.flip(), true;
-  if (word == "2sap" || word == "2SAP") return first_crossed_plane(), true;
+  if (word == "invert") {
+    marked_.flip();
+    return true;
+  }
+  if (word == "2sap" || word == "2SAP") {
+    first_crossed_plane();
+    return true;
+  }
   if (word == "pieces") return pieces();
   if (word == "zone") return markEdges();
   if (word == "sphere" || word == "msphere") return sphere(word == "msphere");

@@ -36,7 +36,7 @@ std::vector<int> components_to_duplicate(const CommandWords& line) {
   return chosen_components(line, 1);
 }
 
-void duplicate_command(const CommandWords& line) {
+void duplicate_components(const CommandWords& line) {
   if (link.component_count == 0) return report_message("!duplicate: nothing to duplicate");
   const std::vector<int> chosen = components_to_duplicate(line);
   long beads = 0;
@@ -50,7 +50,7 @@ void duplicate_command(const CommandWords& line) {
 }  // namespace
 
 void register_duplicate() {
-  register_command("duplicate,dupl,dup", duplicate_command, kHarmless);
+  register_command("duplicate,dupl,dup", duplicate_components, kHarmless);
 }
 
 }  // namespace vortikal

@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "command/command.h"
+#include "command/options.h"
 #include "command/parameters.h"
 #include "construct/shaping/bead_map.h"
 #include "construct/shaping/transform.h"
@@ -26,7 +27,7 @@ constexpr const char* kUnknownOption =
 
 /// Centres the link and brings the largest half-extent along these axes (0 to 2) to the value; with one axis perhaps by
 /// scaling this axis alone.
-bool fit_along(std::initializer_list<int> axes, double value, bool uniform = true) {
+bool fit_link_worker(std::initializer_list<int> axes, double value, bool uniform = true) {
   if (link.component_count == 0) return false;
   if (value == 0) {
     report_message("value should be non-zero");
@@ -56,14 +57,14 @@ void fit_closest_cylinders(double wanted) {
   scale_by_ratio(wanted == 0 ? 1.02 * par.close : wanted, distance);
 }
 /// Scales the link about its centroid until the farthest bead lies at this distance.
-void scale_to_radius(double radius) {
+void scale_knot_to_size(double radius) {
   const Extent extent = knot_bbox_centroid_radius();
   if (extent.radius <= 0) return;
   undo_checkpoint();
   map_beads([&](const Vector3& p) { return extent.centroid + (p - extent.centroid) * (radius / extent.radius); });
 }
 /// Moves every bead along its own direction to this distance from the origin.
-void project_to_sphere(double radius) {
+void project_beads_to_sphere(double radius) {
   if (radius == 0) return report_message("Bad value for parameter.");
   undo_checkpoint();
   map_beads([&](const Vector3& p) { return radius * vec_unit(p); });
@@ -138,24 +139,21 @@ void natural_size_scale(const CommandWords& line) {
   map_beads([&](const Vector3& p) { return best * p; });
 }
 
-const struct {
-  const char* word;
-  bool abbreviated;
-  void (*fit)(double value);
-} kMeasures[] = {{"x", false, [](double v) { fit_along({0}, v); }},
-                 {"y", false, [](double v) { fit_along({1}, v); }},
-                 {"z", false, [](double v) { fit_along({2}, v); }},
-                 {"radius", true, scale_to_radius},
-                 {"sphere", true, project_to_sphere},
-                 {"mindist", true, fit_closest_cylinders},
-                 {"length", true, [](double v) { scale_by_ratio(v, knot_total_length()); }},
-                 {"avlength", true, [](double v) { scale_by_ratio(v, mean_edge_length()); }},
-                 {"thickness", true, [](double v) { scale_by_ratio(v, min_nonadjacent_distance()); }},
-                 {"npx", false, [](double v) { fit_along({0}, v, false); }},
-                 {"npy", false, [](double v) { fit_along({1}, v, false); }},
-                 {"npz", false, [](double v) { fit_along({2}, v, false); }}};
+const OptionWord<void (*)(double value)> kMeasures[] = {
+    {"x", [](double v) { fit_link_worker({0}, v); }},
+    {"y", [](double v) { fit_link_worker({1}, v); }},
+    {"z", [](double v) { fit_link_worker({2}, v); }},
+    {"radius", scale_knot_to_size},
+    {"sphere", project_beads_to_sphere},
+    {"mindist", fit_closest_cylinders},
+    {"length", [](double v) { scale_by_ratio(v, knot_total_length()); }},
+    {"avlength", [](double v) { scale_by_ratio(v, mean_edge_length()); }},
+    {"thickness", [](double v) { scale_by_ratio(v, min_nonadjacent_distance()); }},
+    {"npx", [](double v) { fit_link_worker({0}, v, false); }},
+    {"npy", [](double v) { fit_link_worker({1}, v, false); }},
+    {"npz", [](double v) { fit_link_worker({2}, v, false); }}};
 
-void fitto_command(const CommandWords& line) {
+void fit_link_to(const CommandWords& line) {
   if (link.component_count == 0) return;
   const std::string& word = line.word(1);
   if (match_abbrev(word, "natsize") || match_abbrev(word, "snatsize")) return natural_size_scale(line);
@@ -165,19 +163,19 @@ void fitto_command(const CommandWords& line) {
     return void(fit_link_to_size(line.real(1)));
   }
   if (line.count() > 2) return;
-  for (const auto& measure : kMeasures)
-    if (measure.abbreviated ? match_abbrev(word, measure.word) : word == measure.word) return measure.fit(line.real(2));
+  const auto* fit = find_option(kMeasures, word, word.starts_with('n') ? match_whole : match_abbrev);
+  if (fit) return (*fit)(line.real(2));
   report_message(kUnknownOption);
 }
 
 }  // namespace
 
 bool fit_link_to_size(double half_extent) {
-  return fit_along({0, 1, 2}, half_extent);
+  return fit_link_worker({0, 1, 2}, half_extent);
 }
 
 void register_fitting_command() {
-  register_command("fitto", fitto_command, kHarmless);
+  register_command("fitto", fit_link_to, kHarmless);
 }
 
 }  // namespace vortikal

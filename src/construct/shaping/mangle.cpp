@@ -35,6 +35,10 @@ struct MangleSpheres {
 };
 MangleSpheres spheres;
 
+void reset_mangle_spheres() {
+  spheres = {};
+}
+
 void set_sphere(const CommandWords& line) {
   (line.word(1)[0] == 'i' ? spheres.inside : spheres.outside) = std::max(line.real(2), 0.0);
   if (!spheres.any()) return output_text("mangling freely\n");
@@ -94,7 +98,7 @@ void mangle_min_energy(const CommandWords& line) {
   }
 }
 
-void mangle_command(const CommandWords& line) {
+void mangle_link(const CommandWords& line) {
   if (match_abbrev(line.word(1), "inside") || match_abbrev(line.word(1), "outside")) return set_sphere(line);
   if (link.component_count == 0) return report_message("!nothing to mangle");
   undo_checkpoint();
@@ -142,8 +146,8 @@ void alternate_command(const CommandWords& line) {
 }  // namespace
 
 void register_mangle_commands() {
-  on_reset(ResetStep::Constructions, [] { spheres = {}; });
-  register_command("mangle,mang", mangle_command, kHarmless);
+  on_reset(ResetStep::Constructions, reset_mangle_spheres);
+  register_command("mangle,mang", mangle_link, kHarmless);
   register_command("alternate", alternate_command, kHarmless);
 }
 

@@ -107,7 +107,7 @@ void translate_by_coordinates(const CommandWords& line, bool to) {
   translate_component(component, by);
 }
 
-void translate_command(const CommandWords& line) {
+void translate_components(const CommandWords& line) {
   if (link.component_count == 0) return;
   const std::string &word = line.word(1), &second = line.word(2);
   const int count = line.count();
@@ -171,7 +171,7 @@ void rotate_component_axis(int component, int axis, RotationCentre about, double
   knot_moved();
 }
 
-void about_command(const CommandWords& line) {
+void rotate_link_about(const CommandWords& line) {
   if (match_abbrev(line.word(1), "inunits")) return set_angle_unit(line);
   double degrees = line.real(2) * angle_unit;
   if (line.word(2).find('/') != std::string::npos && !parse_fraction(line.word(2), degrees)) return;
@@ -209,7 +209,7 @@ void reset_rotation_senses() {
   }
 }
 
-void rotsense_command(const CommandWords& line) {
+void set_rotation_senses(const CommandWords& line) {
   if (line.word(1) == "reset") return reset_rotation_senses();
   if (line.count() == 2) {
     const auto axis = read_axis(line.word(1)[0], kAnySpelling);
@@ -349,11 +349,11 @@ void scale_link(const Vector3& factors, int component) {
 void register_transform_commands() {
   on_relax_step(RelaxStep::Centre, [] { centre_link_how("mass"); });
   register_command("centre,center,cent", centre_command, kHarmless);
-  register_command("about", about_command, kHarmless);
-  register_command("translate,trans,tran", translate_command, kHarmless);
+  register_command("about", rotate_link_about, kHarmless);
+  register_command("translate,trans,tran", translate_components, kHarmless);
   register_command("scale", scale_command, kHarmless);
   register_command("reflect,refl", reflect_command, kHarmless);
-  register_command("rotsense", rotsense_command, kHarmless);
+  register_command("rotsense", set_rotation_senses, kHarmless);
   on_reset(ResetStep::Constructions, reset_rotation_senses);
 }
 

@@ -7,6 +7,7 @@
 
 #include "command/arguments.h"
 #include "command/command.h"
+#include "command/options.h"
 #include "construct/shaping/bead_map.h"
 #include "core/link.h"
 #include "core/numbers.h"
@@ -156,31 +157,26 @@ void choose_style(const CommandWords&) {
   style = wanted;
 }
 
-const struct {
-  const char* word;
-  void (*run)(const CommandWords& line);
-} kOptions[] = {{"install", [](const CommandWords&) { install_warping_link(); }},
-                {"along", [](const CommandWords&) { warp_along_link(); }},
-                {"about", [](const CommandWords&) { warp_along_link(); }},
-                {"rec2ann", change_link<rect_to_annulus>},
-                {"ann2ann", change_link<annulus_command>},
-                {"sannulus", change_link<squeeze_annulus>},
-                {"xlorenz", x_lorenz},
-                {"ylorenz", y_lorenz},
-                {"conformal", choose_style<WarpStyle::Conformal>},
-                {"bbconformal", choose_style<WarpStyle::Upright>},
-                {"boundary", choose_style<WarpStyle::Boundary>}};
+const OptionWord<> kOptions[] = {{"install", [](const CommandWords&) { install_warping_link(); }},
+                                 {"along", [](const CommandWords&) { warp_along_link(); }},
+                                 {"about", [](const CommandWords&) { warp_along_link(); }},
+                                 {"rec2ann", change_link<rect_to_annulus>},
+                                 {"ann2ann", change_link<annulus_command>},
+                                 {"sannulus", change_link<squeeze_annulus>},
+                                 {"xlorenz", x_lorenz},
+                                 {"ylorenz", y_lorenz},
+                                 {"conformal", choose_style<WarpStyle::Conformal>},
+                                 {"bbconformal", choose_style<WarpStyle::Upright>},
+                                 {"boundary", choose_style<WarpStyle::Boundary>}};
 
-void warp_command(const CommandWords& line) {
+void warp_link(const CommandWords& line) {
   const std::string& word = line.word(1);
   if (word.size() == 1 && read_axis(word[0])) {
     undo_checkpoint();
     wrap_link_around_y(line.count() > 1 ? line.real(2) : 1);
     return;
   }
-  for (const auto& option : kOptions)
-    if (match_abbrev(word, option.word)) return option.run(line);
-  report_messagef("!unknown warping option `%s'", word.c_str());
+  if (!run_option(kOptions, line)) report_messagef("!unknown warping option `%s'", word.c_str());
 }
 
 }  // namespace
@@ -213,7 +209,7 @@ const std::vector<Vector3>& warping_link_edge(int edge) {
 }
 
 void register_warp_command() {
-  register_command("warp", warp_command, kHarmless);
+  register_command("warp", warp_link, kHarmless);
 }
 
 }  // namespace vortikal

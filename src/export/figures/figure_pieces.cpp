@@ -148,7 +148,7 @@ std::vector<psoutFragment> draw_quads(bool broken) {
   const ViewFrame seen;
   std::vector<psoutFragment> fragments;
   if (knot_drawing_mode == kFourDLayer)
-    for_each_quad(spun_ps_emit, [&](const TubeQuad& quad) { ps_emit_quad(fragments, seen, quad, 0); });
+    for_each_quad(spun_ps_emit_segments, [&](const TubeQuad& quad) { ps_emit_quad(fragments, seen, quad, 0); });
   else
     for_each_surface_quad([&](const TubeQuad& quad) { ps_emit_quad(fragments, seen, quad, ring_hue(quad)); }, broken,
                           draw_scene);

@@ -28,7 +28,7 @@ void show_between(const Shape& a, const Shape& b, double t) {
   knot_moved();
 }
 
-void report_twist(double part) {
+void report_deform_twist(double part) {
   if (!twist_fixing) return;
   par.atw = 1;
   par.twist = 0;
@@ -41,7 +41,7 @@ void animate(const Shape& from, const Shape& to, int steps) {
   for (int k = 0; k <= steps && !user_interrupt_requested(); ++k) {
     const double part = steps > 0 ? double(k) / steps : 1;
     show_between(from, to, part);
-    report_twist(part);
+    report_deform_twist(part);
     display_view();
   }
   show_between(from, to, 1);
@@ -78,7 +78,7 @@ void deform_to_file(const CommandWords& line, bool animated) {
   const Shape target = bead_places();
   if (animated) return animate(stored, target, line.count() < 3 ? 10 : line.integer(3));
   show_between(stored, target, line.real(3));
-  report_twist(1 - line.real(3));
+  report_deform_twist(1 - line.real(3));
 }
 
 void deform_command(const CommandWords& line) {
@@ -109,7 +109,7 @@ void deform_command(const CommandWords& line) {
     animate(stored, present, steps);
   } else {
     show_between(stored, present, line.real(3));
-    report_twist(1 - line.real(3));
+    report_deform_twist(1 - line.real(3));
   }
 }
 

@@ -115,7 +115,8 @@ void choose_fraction(int n) {
 }
 
 std::string prompt() {
-  return " ----> Click on a knot to take its fraction. <----\n";
+  constexpr const char* kPairs[] = {"A and B", "Z and V", "f1 and g1", "f2 and g2", "Z and V"};
+  return text_printf("Click on a knot to set %s values.\n", kPairs[tsolver_which_zoo]);
 }
 
 void ravelix_guipref_set(const CommandWords& line) {

@@ -48,7 +48,7 @@ TEST_F(Project, TheDirectionBecomesZ) {
 TEST_F(Project, OnlyTheChosenComponentTurns) {
   type("unknot 4\nnew = false\nunknot 4\nnew = true");
   const Vector3 first = link.position[1], second = link.position[5];
-  type("project 1 1 0 last");
+  type("project 1 1 0 nosuch\nproject 1 1 0 last");
   EXPECT_EQ(link.position[1], first);
   EXPECT_NE(link.position[5], second);
 }

@@ -27,6 +27,7 @@ TEST(RavelixWindow, SolvesFromThePanelAndShowsTheSolutionInQuarters) {
   // The upper left cell of the neighbours of the trefoil is one of them, and the click solves.
   std::string said = screen.type("tsolver legacy 0\ntsolver 3 1 1 1\npanel click \"Find Now\"");
   for (int tries = 0; tries < 300 && said.find("Click on a knot") == said.npos; ++tries) said += screen.type("");
+  EXPECT_NE(said.find("Click on a knot to set Z and V values.\n"), said.npos) << said;
   screen.click(view, 80, 70);
   EXPECT_GT(screen.picture(view).drawn(), 10000);
   EXPECT_NE(screen.type("ravelix last").find("A = 3, B = 1"), std::string::npos) << screen.answer();
