@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "command/arguments.h"
+
 namespace vortikal {
 
 namespace {
@@ -79,10 +81,10 @@ void fill_clear_0moves(CubicLatticeKnot& engine, std::uint8_t value) {
 
 std::optional<int> curb_lattice(CubicLatticeKnot& engine, std::string_view word, int margin, CurbPlanes& planes) {
   if (word.size() != 2 || (word[0] != '-' && word[0] != '+')) return {};
-  const std::size_t letter = std::string_view("xyzXYZ").find(word[1]);
-  if (letter == word.npos) return {};
-  const int axis = int(letter % 3);
-  const bool high = word[0] == '+', beside = letter < 3;
+  const auto named = read_axis(word[1], kAxisCapitals);
+  if (!named) return {};
+  const int axis = named->index;
+  const bool high = word[0] == '+', beside = named->direction[axis] > 0;  // a small letter
   const auto coordinate = [axis](auto& p) -> auto& {
     return axis == 0 ? p.x : axis == 1 ? p.y : p.z;
   };
