@@ -256,7 +256,9 @@ std::vector<std::string> list_directory(const std::string& folder) {
 std::string temporary_folder() {
   if (program.temporary.empty()) {
     const char* base = std::getenv("TMPDIR");
-    std::string folder = std::string(base && *base ? base : "/tmp") + "/vortikal-XXXXXX";
+    // Constructors name their files in command lines, where no word can hold a quotation mark or a line end.
+    const bool usable = base && *base && !std::strpbrk(base, "\"\n\r");
+    std::string folder = std::string(usable ? base : "/tmp") + "/vortikal-XXXXXX";
     if (::mkdtemp(folder.data()))
       program.temporary = folder;
     else

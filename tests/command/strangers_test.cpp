@@ -201,7 +201,9 @@ TEST_F(Strangers, NoScriptOfTheProgramComesFromTheirFolder) {
     if (name.has_parent_path()) fs::create_directories(name.parent_path());
     write_file(name, "echo " + name.string() + " >> sprung\n");
   }
+  for (const char* table : {"ConwayFractions.txt", "tDistvalues3.lzwe", "6stpoly.k"}) write_file(table, "forged");
   Screen screen({"-folder", fs::current_path()});
+  EXPECT_FALSE(holds(screen.type("zangle (5/3)\nconway 6*\ntsolver 3drpath shortest 1 1 3 1\nreset all"), "***"));
   for (int page = 0; page < 32; ++page)
     for (int part = 0; part < 5; ++part) screen.type(text_printf("panel set %d %d", page, part));
   screen.type("panel set 4d\npanel click tsinit\npanel set main\nreset\ndraw shadow\nmap demo\nexhibit test\nreset");

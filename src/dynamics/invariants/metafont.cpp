@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -30,8 +31,8 @@ class KnotCharacter {
  public:
   KnotCharacter() : bridges_(link.bead_count), defined_(link.bead_count) {}
 
-  /// Empty after a message.
-  std::string mf_compute() {
+  /// Nothing after a message.
+  std::optional<std::string> mf_compute() {
     output_text("Finding crossings ... ");
     if (!find_crossings()) return {};
     output_text("done.\nFinding bridges ");
@@ -167,8 +168,10 @@ void mf_write_char(const CommandWords& line) {
   }
   OutputFile file(add_extension(".mf", line.count() > 1 ? line.word(2) : "knotchar"), mode == "a");
   if (!file) return;
+  const std::optional<std::string> body = KnotCharacter().mf_compute();
+  if (!body) return;
   file.write(quoted ? text_printf("\nbeginknotchar (\"%c\");  ", code) : text_printf("\nbeginknotchar (%d);  ", code));
-  file.write(character_comment(code) + KnotCharacter().mf_compute() + "endchar;\n\n");
+  file.write(character_comment(code) + *body + "endchar;\n\n");
   if (!file.commit()) return;
   output_textf("Data written to file `%s' as character [%d].\n", file.path().c_str(), code);
   last_code = code;

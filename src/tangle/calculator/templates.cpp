@@ -28,7 +28,7 @@ TangleTemplate* install_template_from_file(char command) {
   const int vertices = lookup_basic_polyhedron(command, &name);
   if (vertices == 0) return nullptr;
   const std::string file = string_replace_all(name, "*", "s") + "tpoly" + template_suffix + ".k";
-  const std::string path = find_file_or_complain(file);
+  const std::string path = find_file_or_complain(file, template_suffix.empty() ? FileUse::Own : FileUse::Read);
   const std::optional<std::string> content = path.empty() ? std::nullopt : read_whole_file(path);
   if (!content) return nullptr;
   const LinkSetAside users_link;

@@ -40,7 +40,7 @@ std::optional<ConwayFraction> parse_fraction(const std::string& line) {
 }
 
 void read_list(ConwayFractionList& list) {
-  const std::string path = find_file_or_complain(list.name);
+  const std::string path = find_file_or_complain(list.name, FileUse::Own);
   const std::optional<std::string> content = path.empty() ? std::nullopt : read_whole_file(path);
   if (!content) return;
   const std::vector<std::string> lines = string_split(*content, "\n", false);

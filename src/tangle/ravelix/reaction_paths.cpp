@@ -47,7 +47,8 @@ constexpr char kPackedTableFile[] = "tDistvalues3.lzwe";
 
 /// Empty after a message.
 std::string tsolver_find_distances_file() {
-  const std::string path = find_file_path(table_kind == kPlainTable ? "tDistvalues3.dat" : kPackedTableFile);
+  const std::string path =
+      find_file_path(table_kind == kPlainTable ? "tDistvalues3.dat" : kPackedTableFile, FileUse::Own);
   if (path.empty())
     report_messagef("!Can't find knot distances file (%s bitfield version).",
                     table_kind == kPlainTable ? "uncompressed" : "compressed");
@@ -59,6 +60,18 @@ std::string tsolver_find_distances_file() {
 int common_flags() {
   return (par.Debug ? KnotDistance::kTellDistances : 0) | (table_kind == kPackedTable ? 4 : 0) |
          (ravelix_zoo_kind == 1 ? KnotDistance::kKnotFiles : 0);
+}
+
+/// No line can hold a word with a quotation mark: its pieces would run as commands. The history then shows a comment.
+void remember_request(const std::string& line, const std::vector<std::string>& words) {
+  std::string comment = "% construct KnotDistance";
+  bool typable = true;
+  for (const std::string& word : words) {
+    if (word.find('"') != word.npos) typable = false;
+    if (parse_value(word).kind == kInteger) comment += " " + word;
+  }
+  if (typable) return history_save_command(line);
+  history_save_command(comment, [words] { run_constructor("KnotDistance", words); });
 }
 
 /// Prints a request as a line and gives back its arguments. The first letter of its name is the kind of the request;
@@ -74,9 +87,7 @@ std::vector<std::string> announce_request(const std::string& name, const std::ve
   for (const std::string& word : words)
     line += word.find_first_of(" \t;%>") == word.npos ? " " + word : " \"" + word + '"';
   line += " % " + name;
-  // No line can hold a word with a quotation mark: its pieces would run as commands.
-  const bool typable = (table + program.preferences).find('"') == std::string::npos;
-  if (name[0] == 'C' && typable && ravelix_uses_programs()) history_save_command(line);
+  if (name[0] == 'C' && ravelix_uses_programs()) remember_request(line, words);
   output_textf("%c: %s\n", name[0], line.c_str());
   if (!ravelix_uses_programs()) output_text(line + "\n");
   return words;
@@ -146,7 +157,7 @@ void show_path_graph(const std::function<void()>& lines) {
 void findDistanceFile2021() {
   static bool found = false;
   if (found) return;
-  const std::string path = find_file_path(kPackedTableFile);
+  const std::string path = find_file_path(kPackedTableFile, FileUse::Own);
   found = !path.empty();
   if (found) output_textf("\nfound `%s'\n", path.c_str());
 }

@@ -92,6 +92,20 @@ TEST_F(Shell, TellsByItsStatusThatABatchWasCutShort) {
   }
 }
 
+TEST_F(Shell, FoldersMayHaveOddNames) {
+  const std::string program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "vortikal";
+  for (const char* name : {"a;b 100%", "a \"x\""}) {
+    std::filesystem::create_directory(name);
+    const std::string folder = std::filesystem::absolute(name);
+    const std::string answer = run_program({"env", "HOME=" + folder, "TMPDIR=" + folder, program, "-nographics"},
+                                           "tsolver 3drpath shortest 1 1 7 1\nlsys old;lsys axiom F+F;lsys 1\n"
+                                           "history get 0\nparam ncomps\n")
+                                   .output;
+    EXPECT_EQ(answer.find("***"), answer.npos) << answer;
+    EXPECT_TRUE(answer.ends_with("ncomps = 78\n")) << answer;
+  }
+}
+
 TEST_F(Shell, RunsTimedCommands) {
   EXPECT_EQ(run_vortikal_with({"-nographics"},
                               "tfunc 0 \"echo later\"\necho first\nnap .01\necho last\ntfunc 1000 \"echo never\"\n")

@@ -48,6 +48,10 @@ TEST_F(Diagrams, KnotAsMetafontCharacter) {
   const std::string crowded = type("knot number 15\nmf");  // neighbouring cylinders have crossings
   EXPECT_EQ(crowded.find("***"), crowded.npos);
   EXPECT_NE(crowded.find("DRAW:  from 27 via 27 to 30.\n"), crowded.npos);
+  const std::string good = read_file("knotchar.mf");
+  EXPECT_EQ(type("knot number 27\nmf 1 knotchar w").find("written"),
+            std::string::npos);  // a cylinder with two crossings
+  EXPECT_EQ(read_file("knotchar.mf"), good);
   EXPECT_EQ(type("unknot 6 2\nmf"), "");
   type("torus 2 2 40");
   EXPECT_EQ(type("mf"), "*** must be a proper knot\n");
