@@ -36,6 +36,7 @@ namespace {
 
 constexpr double kCrossingHeight = 2;  // units of the link; more than a tube is thick
 constexpr double kLongCylinder = 2;
+constexpr double kBeadSpacing = 1;  // about what the forces make of it: a strand with closer beads crumples
 
 bool sketching = false;
 SpecialModes items_before = 0;
@@ -81,6 +82,14 @@ double closing_radius() {
 double pixels_between(const Vector3& a, const Vector3& b) {
   const Vector3 p = view_project({a.x, a.y, 0}), q = view_project({b.x, b.y, 0});
   return std::hypot(p.x - q.x, p.y - q.y);
+}
+
+/// Until the user chooses a threshold, it follows the size of the view.
+void suggest_threshold() {
+  static int suggested = SketchSettings().threshold;
+  if (!program.graphics || sketch_settings.threshold != suggested) return;
+  refresh_view_matrices();
+  sketch_settings.threshold = suggested = std::clamp(round_to_int(pixels_between({}, kBeadSpacing * kAxisX)), 4, 80);
 }
 
 /// Puts the strand into the link in place of what was there of it.
@@ -215,6 +224,7 @@ void sketch_start() {
   above = true;
   par.trx = par.try_ = par.trz = 0;
   use_sketch_view();
+  suggest_threshold();
   set_interaction_mode(kSketching);
   redisplay_view();
 }
