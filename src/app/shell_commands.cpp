@@ -107,7 +107,7 @@ void register_program_commands() {
   register_command("www", www_command);
   register_command("font", font_command, kHarmless);
   register_command("pixaspect", pixaspect_command, kHarmless);
-  on_reset(ResetStep::Readouts, [] { set_text_font(0); });
+  add_reset_hook(ResetStep::Readouts, [] { set_text_font(0); });
   register_command("resize", resize_command, kHarmless);
   register_command("fullscreen", fullscreen_command, kHarmless);
   register_command("GLinfo", glinfo_command, kHarmless);

@@ -222,7 +222,7 @@ void register_language_commands() {
   register_command("func", func_command, kHarmless);
   register_command("require", require_command, kHarmless);
   register_command("date", date_command, kHarmless);
-  on_reset(ResetStep::Parameters, reset_parameters);
+  add_reset_hook(ResetStep::Parameters, reset_parameters);
   register_belonging({.forget = meta_clear});  // copies of the link hold it by themselves
   writing_allowed = may_write_files;
   only_plain_files = [] { return secure_level() >= 2; };

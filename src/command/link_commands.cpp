@@ -144,7 +144,7 @@ void register_core_commands() {
   register_command("alloc", alloc_command, kHarmless);
   register_command("ncur", ncur_command, kHarmless);
   register_command("nseg", nseg_command, kHarmless);
-  on_reset(ResetStep::DrawSwitches, reset_resolution);
+  add_reset_hook(ResetStep::DrawSwitches, reset_resolution);
 }
 
 }  // namespace vortikal

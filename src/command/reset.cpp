@@ -10,7 +10,7 @@ namespace {
 HookList<ResetStep> steps;
 }
 
-void on_reset(ResetStep step, void (*function)()) {
+void add_reset_hook(ResetStep step, void (*function)()) {
   steps.add(step, function);
 }
 

@@ -4,8 +4,8 @@
 
 namespace vortikal {
 
-/// The steps of `reset all` in their order. A module fills a step with `on_reset`; within a step the order is that of
-/// registration.
+/// The steps of `reset all` in their order. A module fills a step with `add_reset_hook`; within a step the order is
+/// that of registration.
 enum class ResetStep {
   Borrowers,     ///< what gives back values of its own, which the next steps then replace
   Parameters,    ///< every parameter gets its start value
@@ -35,7 +35,7 @@ enum class ResetStep {
   Others,  ///< what belongs to no step
 };
 
-void on_reset(ResetStep step, void (*function)());
+void add_reset_hook(ResetStep step, void (*function)());
 void reset_all();
 /// After `reset keepview` every reset leaves the camera alone.
 bool reset_keeps_view();

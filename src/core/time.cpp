@@ -33,7 +33,7 @@ int elapsed_milliseconds() {
 
 Stopwatch user_timer, load_timer, save_timer;
 
-void wait_seconds(double seconds) {
+void delay_seconds(double seconds) {
   for (const Stopwatch watch; watch.seconds() < seconds && !user_interrupt_requested(); pump_window_events())
     std::this_thread::sleep_for(std::chrono::duration<double>(std::min(seconds, 0.005)));
 }

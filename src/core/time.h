@@ -17,7 +17,7 @@ class Stopwatch {
   double start_;
 };
 /// Windows answer in the meantime, and the user can break it off.
-void wait_seconds(double seconds);
+void delay_seconds(double seconds);
 
 /// Started by the command `timer start`, by every load and by every save.
 extern Stopwatch user_timer, load_timer, save_timer;

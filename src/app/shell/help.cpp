@@ -220,7 +220,10 @@ void show_help_text(const std::string& title, const std::string& text) {
 
 bool show_help_topic(const std::string& word) {
   const std::vector<HelpFile> files = read_help_files();
-  if (word.empty()) return show_help_text("", overview(files)), true;
+  if (word.empty()) {
+    show_help_text("", overview(files));
+    return true;
+  }
   if (const ParameterRecord* parameter = find_parameter(word);
       parameter && parameter->name == word && !is_command(word)) {
     show_help_text("Parameter " + word, std::string(parameter->meaning) + "\n> " + param_text(*parameter) + "\n");

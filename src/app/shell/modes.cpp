@@ -163,8 +163,14 @@ void set_idle_function(void (*function)(), void (*ended)()) {
   wake_main_loop();
 }
 bool run_idle_work() {
-  if (idle_function) return idle_function(), true;
-  if (record().idle) return record().idle(), true;
+  if (idle_function) {
+    idle_function();
+    return true;
+  }
+  if (record().idle) {
+    record().idle();
+    return true;
+  }
   return mode_now == kViewing && program.graphics && run_idle_command();
 }
 void reshape_view() {

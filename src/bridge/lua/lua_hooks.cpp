@@ -109,7 +109,7 @@ bool lua_special_func(const char* name, int modifiers, int x, int y) {
 }
 
 void register_lua_hooks() {
-  on_reset(ResetStep::Others, lua_reset_hook);
+  add_reset_hook(ResetStep::Others, lua_reset_hook);
 
   on_relax_step(RelaxStep::Begin, [] { call_hook(relax_hook, {0}); });
   on_relax_step(RelaxStep::End, [] { call_hook(relax_hook, {1}); });

@@ -187,7 +187,7 @@ void register_procomp_commands() {
   register_command("PCmap", pcmap_command, kHarmless);
   register_command("PCcom", pccom_command, kHarmless);
   on_draw(DrawStep::Prepare, procomp_update);
-  on_reset(ResetStep::Others, procomp_reset);
+  add_reset_hook(ResetStep::Others, procomp_reset);
   register_panel_page({.panel = kPcompPanel,
                        .build =
                            [] {

@@ -129,7 +129,7 @@ void midi_play_cylinders(const CommandWords& line) {
     for (int b = link.component[k].first; b <= last_cylinder(link.component[k]); ++b) {
       if (user_interrupt_requested() || !midi_on()) return;
       sound_direction(direction_index(link.position[link.next[b]] - link.position[b]));
-      wait_seconds(duration);
+      delay_seconds(duration);
       if (!valid_component(k)) return;  // what the windows did meanwhile
     }
 }
@@ -145,7 +145,7 @@ void midi_play_walk_step(const CommandWords& line) {
   const int next = link.next[walk.bead];
   sound_direction(direction_index(link.position[next] - link.position[walk.bead]));
   walk.bead = next;
-  wait_seconds(walk.duration);
+  delay_seconds(walk.duration);
   scenery_set_attached_bead(next);
 }
 
@@ -163,7 +163,7 @@ void play_code_text(const std::string& code, double longest) {
     } else if (c == '+' || c == '-') {
       if (settings.code_method == 2) velocity = std::clamp(velocity + (c == '+' ? 5 : -5), 60, kLoudest);
       midi_note(60 + number, velocity);
-      wait_seconds(std::min(duration, kLongestNote));
+      delay_seconds(std::min(duration, kLongestNote));
       number = 0;
       if (watch.seconds() > longest) {
         report_messagef("!code playing went over maximum time of %.1f seconds", longest);
@@ -174,7 +174,7 @@ void play_code_text(const std::string& code, double longest) {
       }
     } else if (c == '|') {
       midi_note(40 + bars, velocity);
-      wait_seconds(std::min(duration, kLongestNote));
+      delay_seconds(std::min(duration, kLongestNote));
       bars += 2;
     } else if (c == 'b') {
       duration *= 1.5;
@@ -212,7 +212,7 @@ void midi_test_pattern(const CommandWords&) {
     const int r = i % (i % 5 + 13);
     const int note = std::array{60 + r, 80 - r, 60 - r, 80 + r}[std::size_t(i % 4)];
     note_on(synthesiser, 0, note, settings.volume);
-    wait_seconds(0.108);
+    delay_seconds(0.108);
     note_off(synthesiser, 0, note);
   }
 }
@@ -224,10 +224,10 @@ void play_trio(const CommandWords&) {
   std::array<ListeningProgram, 3> players;
   for (ListeningProgram& player : players)
     if (!player.start(kSynthesiser, true)) return;
-  wait_seconds(1);
+  delay_seconds(1);
   const auto sound = [](ListeningProgram& player, int channel) {
     note_on(player, channel, kNote, kVelocity);
-    wait_seconds(1);
+    delay_seconds(1);
     note_off(player, channel, kNote);
   };
   for (int i = 0; i < 3; ++i) choose_instrument(players[0], i, kInstruments[i]);
@@ -334,7 +334,7 @@ void midi_note_default() {
 
 void register_play_commands() {
   register_command("play", play_command, harmless_play);
-  on_reset(ResetStep::Others, midi_close);
+  add_reset_hook(ResetStep::Others, midi_close);
 }
 
 }  // namespace vortikal

@@ -68,7 +68,7 @@ void say_text(const std::string& text) {
 
 void register_say_commands() {
   register_command("say", say_command);
-  on_reset(ResetStep::Others, say_reset_hook);
+  add_reset_hook(ResetStep::Others, say_reset_hook);
 }
 
 }  // namespace vortikal

@@ -212,7 +212,7 @@ void register_4d_commands() {
   register_spun_files();
   register_spun_movie();
   register_4d_drawing();
-  on_reset(ResetStep::FourD, [] {
+  add_reset_hook(ResetStep::FourD, [] {
     for (const auto& [k, i, j] : {std::array{0, 0, 3}, {1, 1, 2}, {2, 2, 3}}) {
       set_4d_rotation_plane(k, i, j);
       print_4d_rotation_planes();

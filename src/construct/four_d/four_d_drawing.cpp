@@ -187,7 +187,7 @@ void set_4d_options(const CommandWords& line) {
 void register_4d_drawing() {
   register_draw_layer(kFourDLayer, draw_4d_scene);
   register_belonging({.forget = hide_spun_surface});
-  on_reset(ResetStep::FourD, [] {
+  add_reset_hook(ResetStep::FourD, [] {
     display_bits_4d = kSurface4d;
     options.labels = {"x", "y", "z", "w"};
   });

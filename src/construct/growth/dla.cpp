@@ -237,7 +237,7 @@ void dla_command(const CommandWords& line) {
 void register_dla_command() {
   register_command("dla", dla_command, kHarmless);
   on_draw(DrawStep::SceneObjects, dla_draw);
-  on_reset(ResetStep::Constructions, dla_reset);
+  add_reset_hook(ResetStep::Constructions, dla_reset);
 }
 
 }  // namespace vortikal

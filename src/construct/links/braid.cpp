@@ -153,7 +153,7 @@ void close_braid_in_plane() {
 }
 
 void register_braid_command() {
-  on_reset(ResetStep::Constructions, reset_braid_settings);
+  add_reset_hook(ResetStep::Constructions, reset_braid_settings);
   register_command("braid", braid_command, harmless_braid);
 }
 

@@ -241,7 +241,7 @@ void register_line_commands() {
   register_command("arc", arc_command, kHarmless);
   register_command("line", line_command, kHarmless);
   register_command("helix", helix_command, kHarmless);
-  on_reset(ResetStep::Constructions, reset_line_settings);
+  add_reset_hook(ResetStep::Constructions, reset_line_settings);
 }
 
 }  // namespace vortikal

@@ -151,7 +151,7 @@ std::pair<int, int> construct_numbered_torus_knot(int n) {
 
 void register_torus_commands() {
   register_command("torus,toru", torus_command, kHarmless);
-  on_reset(ResetStep::Constructions, reset_torus_function);
+  add_reset_hook(ResetStep::Constructions, reset_torus_function);
 }
 
 }  // namespace vortikal

@@ -436,7 +436,7 @@ bool cut_at_bead(int bead) {
 void register_cutting_commands() {
   register_command("cut", cut_command, kHarmless);
   register_command("reap", reap_command, kHarmless);
-  on_reset(ResetStep::Constructions, reset_cutting);
+  add_reset_hook(ResetStep::Constructions, reset_cutting);
 }
 
 }  // namespace vortikal

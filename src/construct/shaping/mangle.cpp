@@ -146,7 +146,7 @@ void alternate_command(const CommandWords& line) {
 }  // namespace
 
 void register_mangle_commands() {
-  on_reset(ResetStep::Constructions, reset_mangle_spheres);
+  add_reset_hook(ResetStep::Constructions, reset_mangle_spheres);
   register_command("mangle,mang", mangle_link, kHarmless);
   register_command("alternate", alternate_command, kHarmless);
 }

@@ -232,7 +232,7 @@ std::optional<Vector3> find_xing_position(int id) {
 void register_crossing_commands() {
   register_command("crossing,crossings", crossing_command, without_arguments);
   for (const char* word : {"xings", "nxings"}) register_condition(word, [] { return double(xing_count()); });
-  on_reset(ResetStep::Crossings, [] { projection = XingProjection::Z; });
+  add_reset_hook(ResetStep::Crossings, [] { projection = XingProjection::Z; });
 }
 
 }  // namespace vortikal

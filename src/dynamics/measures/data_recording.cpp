@@ -353,7 +353,7 @@ void data_record_int_matrix(char key, const std::vector<int>& matrix, int n) {
 
 void register_data_commands() {
   register_command("data", data_command);
-  on_reset(ResetStep::Exporters, [] { data_averaging = false; });
+  add_reset_hook(ResetStep::Exporters, [] { data_averaging = false; });
 }
 
 }  // namespace vortikal

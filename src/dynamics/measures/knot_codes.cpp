@@ -434,7 +434,7 @@ bool in_cyclic_window(int i, int j, int n, int w) {
 void register_knot_code_commands() {
   register_command("dowker,dtcode", code_command, harmless_dowker);
   register_command("gauss", gauss_command, harmless_dowker);
-  on_reset(ResetStep::Crossings, [] {
+  add_reset_hook(ResetStep::Crossings, [] {
     settings.code = KnotCode::Dowker;
     settings.ribbon = settings.letters = false;
   });

@@ -197,7 +197,7 @@ void register_geometry_commands() {
   register_command(
       "eqmeasure", [](const CommandWords&) { eqmeasure_compute(); }, kHarmless);
   register_command("cofm", cofm_command, kHarmless);
-  on_reset(ResetStep::Collections, [] { angles = {}; });
+  add_reset_hook(ResetStep::Collections, [] { angles = {}; });
 }
 
 }  // namespace vortikal

@@ -276,7 +276,7 @@ void reset_forces() {
 }
 
 void register_forces() {
-  on_reset(ResetStep::Forces, reset_forces);
+  add_reset_hook(ResetStep::Forces, reset_forces);
   knot_changed_hooks.add(KnotChangedStep::Anchors, [] { anchors_are_set = false; });
 }
 

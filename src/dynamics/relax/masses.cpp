@@ -213,7 +213,7 @@ void rmass_set_range(int from, int to, double value) {
 
 void register_mass_commands() {
   register_command("rmass,mass,r-mass", rmass_command, harmless_rmass);
-  on_reset(ResetStep::Forces, reset_masses);
+  add_reset_hook(ResetStep::Forces, reset_masses);
 }
 
 }  // namespace vortikal

@@ -381,7 +381,7 @@ void field_draw_lines() {
 void register_field_commands() {
   register_command("field", field_command, kHarmless);
   register_draw_layer(kFieldLayer, field_draw_lines);
-  on_reset(ResetStep::Collections, field_reset);
+  add_reset_hook(ResetStep::Collections, field_reset);
 }
 
 }  // namespace vortikal

@@ -124,7 +124,7 @@ void plot_add_value(double value) {
 
 void register_plot_commands() {
   register_command("plot", plot_command, kHarmless);
-  on_reset(ResetStep::Collections, plot_reset);
+  add_reset_hook(ResetStep::Collections, plot_reset);
   on_draw(DrawStep::Texts, plot_draw);
 }
 

@@ -273,7 +273,7 @@ void map_gradient_step(bool to_larger) {
 
 void register_map_commands() {
   register_command("map", map_command, harmless_map);
-  on_reset(ResetStep::Collections, map_reset);
+  add_reset_hook(ResetStep::Collections, map_reset);
   knot_changed_hooks.add(KnotChangedStep::Map, map_update);
   on_relax_step(RelaxStep::Map, map_update);
 }

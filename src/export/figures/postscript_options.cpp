@@ -275,7 +275,7 @@ void register_postscript_commands() {
   register_command("pdfout", pdfout_command);
   register_command("psoption,psop", set_PostScript_option, without_arguments);
   register_command("pspattern,pspat", pspattern_command);
-  on_reset(ResetStep::Exporters, psout_reset_options);
+  add_reset_hook(ResetStep::Exporters, psout_reset_options);
 }
 
 }  // namespace vortikal

@@ -365,7 +365,7 @@ void register_qmap_commands() {
   register_command("qmop", qmop);
   register_draw_layer(kBrushLayer, qmap_preview_brushes);
   register_draw_layer(kBrushListLayer, [] { use_material(kBrushMaterial); });
-  on_reset(ResetStep::Exporters, qmap_reset_textures);
+  add_reset_hook(ResetStep::Exporters, qmap_reset_textures);
 }
 
 }  // namespace vortikal

@@ -196,7 +196,7 @@ void stl_reset_options() {
 void register_stl_export() {
   register_command("stlout", stlout);
   register_special_item(kSpecialStlBounds, ItemLight::Flat, show_model_space);
-  on_reset(ResetStep::Exporters, stl_reset_options);
+  add_reset_hook(ResetStep::Exporters, stl_reset_options);
 }
 
 }  // namespace vortikal

@@ -177,7 +177,7 @@ bool harmless_delaunay(const CommandWords& line) {
 }  // namespace
 
 void register_delaunay_commands() {
-  on_reset(ResetStep::Others, [] { settings = {}; });
+  add_reset_hook(ResetStep::Others, [] { settings = {}; });
   register_command("delaunay,dela,voronoi,voro", delaunay_command, harmless_delaunay);
   register_draw_layer(kDelaunayLayer, delaunay_draw);
 }

@@ -256,7 +256,7 @@ bool harmless_movie(const CommandWords& line) {
 }  // namespace
 
 void register_movie_commands() {
-  on_reset(ResetStep::Collections, movie_reset);
+  add_reset_hook(ResetStep::Collections, movie_reset);
   register_command("movie", movie_command, harmless_movie);
 }
 

@@ -232,7 +232,7 @@ bool harmless_zoo(const CommandWords& line) {
 }  // namespace
 
 void register_zoo_commands() {
-  on_reset(ResetStep::Collections, zoo_reset);
+  add_reset_hook(ResetStep::Collections, zoo_reset);
   register_command("zoo", zoo_command, harmless_zoo);
 }
 

@@ -187,7 +187,7 @@ void register_undo() {
   undo_checkpoint = checkpoint;
   before_typed_line = raise_undo_pending;
   store_snapshot_hook = [](const char* name) { snapshot_store(name); };
-  on_reset(ResetStep::Collections, [] {
+  add_reset_hook(ResetStep::Collections, [] {
     if (!in_own_work()) snapshot_clear_all();  // only the user's own `reset` takes the history away
   });
 }

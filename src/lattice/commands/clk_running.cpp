@@ -140,7 +140,7 @@ void clk_step(const CommandWords& line) {
   if (batch.reached_target && lattice.stop_at_target) show_shortest();
   centre_if_wanted();
   jitter_if_wanted();
-  if (lattice.running && lattice.nap > 0) wait_seconds(lattice.nap);
+  if (lattice.running && lattice.nap > 0) delay_seconds(lattice.nap);
 }
 
 void clk_astep(const CommandWords& line) {
@@ -232,7 +232,7 @@ void clk_setstep(const CommandWords& line) {
 }
 void clk_nap(const CommandWords& line) {
   if (line.word(1) == "now")
-    wait_seconds(lattice.nap);
+    delay_seconds(lattice.nap);
   else if (line.numeric(1))
     lattice.nap = line.real(1);
 }

@@ -248,7 +248,7 @@ bool harmless_celtic(const CommandWords& line) {
 
 void register_celtic_commands() {
   register_command("celtic,celt,kelt,keltic,keltik", celtic_command, harmless_celtic);
-  on_reset(ResetStep::Models, celtic_reset);
+  add_reset_hook(ResetStep::Models, celtic_reset);
 }
 
 }  // namespace vortikal

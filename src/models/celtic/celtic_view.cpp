@@ -549,7 +549,7 @@ void celtic_leave() {
 
 void register_celtic_view() {
   celtic_display_hook = celtic_display;
-  on_reset(ResetStep::Models, [] {
+  add_reset_hook(ResetStep::Models, [] {
     if (!reset_keeps_view()) window.own_zoom = kFirstZoom;
   });
   register_interaction_mode(kCeltic, {.leave = celtic_leave,

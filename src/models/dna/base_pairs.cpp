@@ -368,7 +368,7 @@ void register_base_pairs() {
   register_knot_section({.tag = "TRIA", .read = tria_section_read, .write_component = tria_section_write});
   register_knot_section({.tag = "ATGC", .read = atgc_section_read, .write_component = atgc_section_write});
   before_load_hooks.add(0, forget_replaced);
-  on_reset(ResetStep::Models, bptriad_reset);
+  add_reset_hook(ResetStep::Models, bptriad_reset);
 }
 
 }  // namespace vortikal

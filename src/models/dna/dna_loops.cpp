@@ -172,7 +172,7 @@ void dna_remake_loops() {
 }
 
 void register_dna_loops() {
-  on_reset(ResetStep::Models, [] {
+  add_reset_hook(ResetStep::Models, [] {
     dna.solved = false;
     dna.type = 0;
   });

@@ -190,7 +190,7 @@ void ldna_update_title() {
 
 void register_dna_view() {
   on_draw(DrawStep::AfterScene, ldna_draw);
-  on_reset(ResetStep::Models, [] {
+  add_reset_hook(ResetStep::Models, [] {
     if (secure_level() < 2) dna_look.mask = kDrawArcs;  // it is kept in the preferences
   });
   register_interface_preference(

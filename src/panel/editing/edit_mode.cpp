@@ -190,7 +190,7 @@ void register_edit_mode() {
   register_command("mouse", mouse_command, kHarmless);
   knot_changed_hooks.add(KnotChangedStep::Motion, link_changed);
   set_drag_mode_hook = [](int on) { set_drag_mode(on); };
-  on_reset(ResetStep::Editing, [] {
+  add_reset_hook(ResetStep::Editing, [] {
     set_drag_mode(false);
     link_changed();
     mode.click_callback = {};

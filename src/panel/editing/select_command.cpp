@@ -154,7 +154,7 @@ void register_select_commands() {
   on_passive_motion([](int x, int y) {
     if (selecting() && mouse_turns_view()) mouseMoveSelect(x, y);
   });
-  on_reset(ResetStep::Editing, select_reset);
+  add_reset_hook(ResetStep::Editing, select_reset);
 }
 
 }  // namespace vortikal

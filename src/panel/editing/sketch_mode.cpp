@@ -292,7 +292,7 @@ void sketch_hide_toggle() {
 void register_sketch_mode() {
   register_interaction_mode(kSketching, {.leave = sketch_finish, .mouse = sketch_mouse, .motion = sketch_motion});
   on_draw(DrawStep::SceneObjects, draw_closing_mark);
-  on_reset(ResetStep::Sketch, [] { sketch_settings.auto_split = 0; });
+  add_reset_hook(ResetStep::Sketch, [] { sketch_settings.auto_split = 0; });
 }
 
 }  // namespace vortikal

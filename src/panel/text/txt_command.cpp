@@ -488,7 +488,7 @@ void txt_command(const CommandWords& line) {
 
 void register_txt_commands() {
   register_command("txt", txt_command, kHarmless);
-  on_reset(ResetStep::Editing, txt_reset);
+  add_reset_hook(ResetStep::Editing, txt_reset);
 }
 
 }  // namespace vortikal

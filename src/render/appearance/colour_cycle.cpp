@@ -82,7 +82,7 @@ Colour cyclic_hsv_to_rgb(double hue, double saturation, double value) {
 
 void register_colour_cycle() {
   register_command("cmode", cmode_command, kHarmless);
-  on_reset(ResetStep::DrawingMode, [] { hsv_to_rgb_hook = hsv_to_rgb; });
+  add_reset_hook(ResetStep::DrawingMode, [] { hsv_to_rgb_hook = hsv_to_rgb; });
 }
 
 }  // namespace vortikal

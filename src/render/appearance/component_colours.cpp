@@ -245,7 +245,7 @@ void register_component_colours() {
   spread_component_hues = spread_hues;
   register_command("colour,color", colour_command, kHarmless);
   register_command("mcyl", set_component_radii, kHarmless);
-  on_reset(ResetStep::DrawSwitches, [] {
+  add_reset_hook(ResetStep::DrawSwitches, [] {
     component_radii = false;
     if (par.auto_colour) spread_hues();
   });

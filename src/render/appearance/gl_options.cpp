@@ -234,10 +234,10 @@ void register_render_state_commands() {
   register_command("zfunction,zfunc", set_depth_function, kHarmless);
   register_command(
       "zbuffer,zbuff", [](const CommandWords& line) { set_depth_test(line.integer(1)); }, kHarmless);
-  on_reset(ResetStep::DrawingMode, [] { knot_drawing_mode = kTubeLayer; });
-  on_reset(ResetStep::Materials, reset_gl_options);
+  add_reset_hook(ResetStep::DrawingMode, [] { knot_drawing_mode = kTubeLayer; });
+  add_reset_hook(ResetStep::Materials, reset_gl_options);
   on_graphics_start(reset_gl_options);
-  on_reset(ResetStep::ShadeModel, [] { set_flat_shading(false); });
+  add_reset_hook(ResetStep::ShadeModel, [] { set_flat_shading(false); });
 }
 
 }  // namespace vortikal

@@ -268,7 +268,7 @@ void glop_command(const CommandWords& line) {
 void register_lighting_commands() {
   register_command("light", light_command, kHarmless);
   register_command("glop,gloption", glop_command, kHarmless);
-  on_reset(ResetStep::Lights, [] {
+  add_reset_hook(ResetStep::Lights, [] {
     if (program.graphics) glop_command({"glop", "reset"});
     reset_lights();
   });

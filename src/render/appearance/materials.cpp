@@ -204,7 +204,7 @@ void register_materials() {
   register_command("mathsv", mathsv_command, kHarmless);
   register_command("material", set_material_from_spec, kHarmless);
   register_command("smat", show_material, kHarmless);
-  on_reset(ResetStep::Materials, init_materials);
+  add_reset_hook(ResetStep::Materials, init_materials);
 }
 
 }  // namespace vortikal

@@ -422,7 +422,7 @@ void register_view_commands() {
   register_command("orthographic,ortho", orthographic_command, kHarmless);
   register_command("vpproject,vpp", vpproject_command, kHarmless);
   register_command("vpunproject,vpunp", vpunproject_command, kHarmless);
-  on_reset(ResetStep::Camera, reset_camera);
+  add_reset_hook(ResetStep::Camera, reset_camera);
   on_graphics_start(start_camera);
   reshape_hooks.add(0, window_reshaped);
   on_draw(DrawStep::PushView, push_view);

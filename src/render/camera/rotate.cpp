@@ -328,8 +328,8 @@ void register_rotation_commands() {
   register_command("viewmatrix", viewmatrix_command, kHarmless);
   register_command("aug8", aug8_command, kHarmless);
   register_command("triv,trivalent", triv_command, kHarmless);
-  on_reset(ResetStep::Trackball, [] { angle_unit = 1; });
-  on_reset(ResetStep::Camera, [] { rotate_view("identity"); });
+  add_reset_hook(ResetStep::Trackball, [] { angle_unit = 1; });
+  add_reset_hook(ResetStep::Camera, [] { rotate_view("identity"); });
   on_key(InputStep::View, show_from_front_at_home_key);
 }
 

@@ -228,7 +228,7 @@ void trackmouse_command(const CommandWords& line) {
 
 void register_trackball() {
   register_command("trackmouse", trackmouse_command, kHarmless);
-  on_reset(ResetStep::Trackball, trackball_enable_all);
+  add_reset_hook(ResetStep::Trackball, trackball_enable_all);
   InteractionModeRecord viewing;
   viewing.enter = [] { trackball_bind_targets(&par.vscale, &par.trx, &par.try_); };
   viewing.mouse = trackball_mouse;

@@ -286,9 +286,9 @@ void register_beads() {
   register_command("arrow", set_arrow_glyph, kHarmless);
   register_command("head", head_command, kHarmless);
   register_command("grid", grid_command, kHarmless);
-  on_reset(ResetStep::DrawTables, reset_arrow_params);
-  on_reset(ResetStep::DrawSwitches, [] { head.on = false; });
-  on_reset(ResetStep::Others, resetBeadDlist);
+  add_reset_hook(ResetStep::DrawTables, reset_arrow_params);
+  add_reset_hook(ResetStep::DrawSwitches, [] { head.on = false; });
+  add_reset_hook(ResetStep::Others, resetBeadDlist);
 }
 
 }  // namespace vortikal

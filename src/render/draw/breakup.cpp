@@ -110,7 +110,7 @@ int breakup_version() {
 
 void register_breakup() {
   register_command("breakup", set_break_up_stuff, kHarmless);
-  on_reset(ResetStep::DrawFunction, [] { set_breakup_mode(1); });
+  add_reset_hook(ResetStep::DrawFunction, [] { set_breakup_mode(1); });
 }
 
 }  // namespace vortikal

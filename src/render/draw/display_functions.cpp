@@ -331,7 +331,7 @@ void register_display_functions() {
   register_command("clrfun,clrf", clrfun_command, kHarmless);
   register_command("nonprop", set_nonprop_scale, kHarmless);
   register_command("background", background_command, kHarmless);
-  on_reset(ResetStep::DisplayFunction, reset_display);
+  add_reset_hook(ResetStep::DisplayFunction, reset_display);
   on_draw(DrawStep::Clear, clear_buffers);
   on_draw(DrawStep::Scene, draw_scene);
   on_draw(DrawStep::Silhouette, draw_silhouette_pass);

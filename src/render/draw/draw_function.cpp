@@ -182,7 +182,7 @@ void register_draw_commands() {
       kHarmless);
   register_command("draw", draw_command, kHarmless);
   const auto start = [] { set_draw_function(program.graphics ? "normal" : "nothing"); };
-  on_reset(ResetStep::DrawFunction, start);
+  add_reset_hook(ResetStep::DrawFunction, start);
   on_graphics_start(start);
 }
 

@@ -287,7 +287,7 @@ void gl_clear_colour_packed(PackedColour colour) {
 }
 
 void register_draw_knot() {
-  on_reset(ResetStep::DrawTables, ensure_draw_tables);
+  add_reset_hook(ResetStep::DrawTables, ensure_draw_tables);
   on_graphics_start([] {
     glEnable(GL_NORMALIZE);  // the view scales surfaces, and their normals with them
     // Software rendering takes memory for every frame; handing it back each time costs more than the drawing.

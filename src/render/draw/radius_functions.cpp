@@ -210,7 +210,7 @@ void set_surface_time(double seconds) {
 
 void register_radius_functions() {
   register_command("surface,surf", set_surface_properties, kHarmless);
-  on_reset(ResetStep::DrawFunction, surface_reset_functions);
+  add_reset_hook(ResetStep::DrawFunction, surface_reset_functions);
 }
 
 }  // namespace vortikal

@@ -275,7 +275,7 @@ void register_textures() {
   register_command("teximage", teximage_command, harmless_teximage);
   register_command("texture,tex", texture_command, harmless_texture);
   on_exit(report_end_of_painting);
-  on_reset(ResetStep::Textures, [] {
+  add_reset_hook(ResetStep::Textures, [] {
     settings.alpha_scale = 1;
     settings.on = false;
   });

@@ -138,7 +138,7 @@ void accbuff_reset() {
 void register_accbuff_commands() {
   register_command("accbuffer,accbuff,accb", accbuff_command, kHarmless);
   register_condition("accbuffon", [] { return double(settings.accbuff_on); });
-  on_reset(ResetStep::Textures, accbuff_reset);
+  add_reset_hook(ResetStep::Textures, accbuff_reset);
   on_draw(DrawStep::Accumulation, accbuff_frame);
 }
 

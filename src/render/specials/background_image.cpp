@@ -208,7 +208,7 @@ void register_background_image() {
   register_special_item(kSpecialImage, ItemLight::Flat, draw_bgimage_quad);
   on_draw(DrawStep::Background, draw_skybox);
   on_draw(DrawStep::Background, draw_bgimage_unlit);
-  on_reset(ResetStep::Readouts, [] { black_is_transparent = false; });
+  add_reset_hook(ResetStep::Readouts, [] { black_is_transparent = false; });
 }
 
 }  // namespace vortikal

@@ -163,7 +163,7 @@ void register_clip_plane() {
   on_passive_motion(clip_plane_passive);
   on_mouse(InputStep::Selection, clip_plane_mouse);
   on_motion(InputStep::Selection, clip_plane_motion);
-  on_reset(ResetStep::Specials, [] {
+  add_reset_hook(ResetStep::Specials, [] {
     plane = {};
     handle = {};
   });

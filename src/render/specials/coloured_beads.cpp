@@ -241,7 +241,7 @@ void cbc_command(const CommandWords& line) {
 
 void register_coloured_beads() {
   register_command("cbc,CBC", cbc_command, kHarmless);
-  on_reset(ResetStep::DrawSwitches, [] { mode_on = false; });
+  add_reset_hook(ResetStep::DrawSwitches, [] { mode_on = false; });
   register_knot_section({"CBC1", read_cbc_section, write_cbc_section});
   draw_coloured_beads = draw_cbc;
 }

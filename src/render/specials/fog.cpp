@@ -96,7 +96,7 @@ void fog_command(const CommandWords& line) {
 
 void register_fog() {
   register_command("fog", fog_command, kHarmless);
-  on_reset(ResetStep::DrawSwitches, [] {
+  add_reset_hook(ResetStep::DrawSwitches, [] {
     if (!program.graphics) return;
     const CurrentWindow view(windows[kViewWindow].id);
     glDisable(GL_FOG);

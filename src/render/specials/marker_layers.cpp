@@ -185,7 +185,7 @@ void set_tessellation_mode(int rule) {
 
 void register_marker_layers() {
   register_command("tess", tess_command, kHarmless);
-  on_reset(ResetStep::DrawSwitches, reset_tess_params);
+  add_reset_hook(ResetStep::DrawSwitches, reset_tess_params);
   register_draw_layer(kTessellatedLayer, draw_tessellated_layer);
   register_draw_layer(kAnchorLayer, draw_anchor_layer);
   register_draw_layer(kEndLayer, draw_end_markers);

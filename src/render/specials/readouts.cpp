@@ -150,7 +150,7 @@ void set_overlay_captions(int which, const std::string& text) {
 
 void register_readouts() {
   on_draw(DrawStep::Readouts, draw_special_readouts);
-  on_reset(ResetStep::Readouts, [] { frame_rate.restart(); });
+  add_reset_hook(ResetStep::Readouts, [] { frame_rate.restart(); });
   trackball_hooks.add(TrackballStep::Moved, [] { frame_rate.restart(); });
 }
 

@@ -229,8 +229,8 @@ void register_scene_strings() {
     return pressed != nullptr;
   });
   on_passive_motion(follow_mouse);
-  on_reset(ResetStep::Readouts, [] { blank = '\0'; });
-  on_reset(ResetStep::Specials, clear_scene_strings);
+  add_reset_hook(ResetStep::Readouts, [] { blank = '\0'; });
+  add_reset_hook(ResetStep::Specials, clear_scene_strings);
 }
 
 }  // namespace vortikal

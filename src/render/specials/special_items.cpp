@@ -200,7 +200,7 @@ void emit_view_normal() {
 void register_specials_commands() {
   register_command("special,spec,spe", special_command, kHarmless);
   register_command("show", show_command, kHarmless);
-  on_reset(ResetStep::Specials, [] {
+  add_reset_hook(ResetStep::Specials, [] {
     set_special_mode({});
     grid_raise = 0;
   });

@@ -230,9 +230,9 @@ void draw_special_text(const std::string& text, const Vector3& at) {
 
 void register_special_options() {
   register_command("3dop,3doptions,set", set_3d_option, kHarmless);
-  on_reset(ResetStep::Readouts, [] { label_offset = {}; });
-  on_reset(ResetStep::Specials, reset_line_defaults);
-  on_reset(ResetStep::Specials, [] {
+  add_reset_hook(ResetStep::Readouts, [] { label_offset = {}; });
+  add_reset_hook(ResetStep::Specials, reset_line_defaults);
+  add_reset_hook(ResetStep::Specials, [] {
     special_colours = {};
     reset_3d_options(anaglyph_greys);
   });

@@ -242,7 +242,7 @@ void build_utility_sphere_panel(unsigned panels, unsigned subpanels, double x, d
 
 void register_utility_sphere() {
   register_command("sphere", sphere_set, harmless_sphere);
-  on_reset(ResetStep::Specials, reset_utility_sphere);
+  add_reset_hook(ResetStep::Specials, reset_utility_sphere);
   on_draw(DrawStep::Prepare, sphere_panel_changed);
   register_special_item(kSpecialSphere, ItemLight::Lit, draw_lit_sphere);
   register_special_item(kSpecialSphere, ItemLight::Flat, draw_sphere_lines);

@@ -167,7 +167,7 @@ void blink_command(const CommandWords& line) {
 
 void register_blinking() {
   register_command("blink", blink_command, kHarmless);
-  on_reset(ResetStep::Trackball, blink_reset);
+  add_reset_hook(ResetStep::Trackball, blink_reset);
 }
 
 }  // namespace vortikal

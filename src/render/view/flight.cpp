@@ -148,7 +148,7 @@ void fly_command(const CommandWords& line) {
 void register_flight() {
   register_command("fly", fly_command, kHarmless);
   on_relax_step(RelaxStep::Fly, fly_step);
-  on_reset(ResetStep::Trackball, [] {
+  add_reset_hook(ResetStep::Trackball, [] {
     stop_flight();
     flight.course = Course::Ribbon;
   });

@@ -136,7 +136,7 @@ void vpshow_command(const CommandWords& line) {
 
 void register_viewport_objects() {
   register_command("vpshow", vpshow_command, kHarmless);
-  on_reset(ResetStep::Specials, [] {
+  add_reset_hook(ResetStep::Specials, [] {
     shown = ViewportMode::Nothing;
     drawing.clear();
   });

@@ -236,7 +236,7 @@ void register_block_commands() {
   register_knot_section({"BLOK", block_section_read, block_section_write_all});
   on_draw(DrawStep::SceneObjects, block_draw_all);
   register_special_item(kSpecialLabels, ItemLight::Flat, block_draw_labels);
-  on_reset(ResetStep::Others, block_clear);
+  add_reset_hook(ResetStep::Others, block_clear);
   before_load_hooks.add(0, block_clear);
 }
 

@@ -220,7 +220,7 @@ void scenery_reset() {
 }
 
 void register_scenery() {
-  on_reset(ResetStep::Others, scenery_reset);
+  add_reset_hook(ResetStep::Others, scenery_reset);
   on_relax_step(RelaxStep::SceneryDynamics, scenery_dynamics_step);
   scenery_shift_with_knot = shift_with_knot;
 }

@@ -45,14 +45,14 @@ void for_each_chosen(Action action) {
 void lottery_say(const std::string& text) {
   output_text(text + "\t");
   if (!find_file_path(speech_program(), FileUse::Execute).empty()) say_text(text);
-  wait_seconds(0.2);
+  delay_seconds(0.2);
 }
 
 void flash_knot(int k, double seconds, const std::string& text = {}) {
   play_knot(k);
   execute_commandf("colour %d 0.0 0.0 1.0", k);
   execute_command("disp t");
-  text.empty() ? wait_seconds(seconds) : lottery_say(text);
+  text.empty() ? delay_seconds(seconds) : lottery_say(text);
   show_knot(k, 22);
   execute_command("disp t");
 }
@@ -68,7 +68,7 @@ void lottery_pick() {
   output_textf("\n     oracle was consulted %d times during a time period of %s (%.1f times per second)\n",
                lottery.consultations, format_duration(seconds).c_str(), lottery.consultations / seconds);
   for_each_chosen([](int k) { flash_knot(k, 0.2); });
-  wait_seconds(0.1);
+  delay_seconds(0.1);
   midi_close();
 }
 
@@ -129,11 +129,11 @@ void lottery_draw() {
   for (int k = 0; k < kKnots; ++k) show_knot(k, lottery.chosen[k] ? 22 : 202);
   for_each_chosen([](int k) {
     play_knot(k);
-    if (par.par0 > 0) wait_seconds(par.par0);
+    if (par.par0 > 0) delay_seconds(par.par0);
   });
   ++lottery.consultations;
   execute_command("disp t");
-  wait_seconds(par.par1 + 0.05);
+  delay_seconds(par.par1 + 0.05);
 }
 
 }  // namespace vortikal

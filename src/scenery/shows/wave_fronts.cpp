@@ -207,7 +207,7 @@ void wavefront_command(const CommandWords& line) {
 void register_wavefront_commands() {
   register_command("wavefront,wave", wavefront_command, kHarmless);
   register_draw_layer(kWavefrontLayer, wavefront_draw);
-  on_reset(ResetStep::Models, wavefront_reset);
+  add_reset_hook(ResetStep::Models, wavefront_reset);
 }
 
 }  // namespace vortikal

@@ -100,7 +100,7 @@ bool harmless_conway(const CommandWords& line) {
 void register_tangle_commands() {
   register_command("conway", conway_command, harmless_conway);
   register_command("tangle,tang", tangle_command, kHarmless);
-  on_reset(ResetStep::Tangles, [] { tangle_padding = false; });
+  add_reset_hook(ResetStep::Tangles, [] { tangle_padding = false; });
 }
 
 }  // namespace vortikal

@@ -97,7 +97,7 @@ void put_tangles_in_template(const TangleTemplate& pattern) {
 }
 
 void register_tangle_templates() {
-  on_reset(ResetStep::Tangles, [] { tangleHolderForDisplay.clear(); });
+  add_reset_hook(ResetStep::Tangles, [] { tangleHolderForDisplay.clear(); });
 }
 
 }  // namespace vortikal
