@@ -142,6 +142,7 @@ int Screen::start(const std::vector<std::string>& arguments, int input, int outp
   ::setenv("DISPLAY", display_.c_str(), 1);
   ::setenv("HOME", folder_.c_str(), 1);
   ::setenv("ASAN_OPTIONS", leaks.c_str(), 1);  // OpenGL drivers leak
+  ::setenv("LP_NUM_THREADS", "0", 1);          // the other cores run other tests
   if (::chdir(folder_.c_str()) == 0) ::execvp(words[0], words.data());
   ::_exit(127);
 }

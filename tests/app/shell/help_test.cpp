@@ -64,7 +64,7 @@ bool is_notice(const std::string& line) {
 }
 
 /// Each of these runs takes a part of the topics.
-constexpr int kRuns = 16;
+constexpr int kRuns = 48;
 using HelpIsTrue = ::testing::TestWithParam<int>;
 
 TEST_P(HelpIsTrue, ExamplesWorkAndLieInTheWindow) {
