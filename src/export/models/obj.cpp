@@ -1,8 +1,11 @@
 #include "export/models/obj.h"
 
 #include <algorithm>
+#include <array>
+#include <charconv>
 #include <cstdlib>
 #include <iterator>
+#include <limits>
 #include <optional>
 #include <span>
 #include <utility>
@@ -42,7 +45,14 @@ void add_faces(std::string& out, const TubeMesh& mesh, int first) {
 
 void add_point(std::string& out, const Vector3& p, bool plain_text) {
   const int x = 2 - settings.up_axis;  // comes first, so that z stands where the up axis is
-  out += text_printf(plain_text ? "%f %f %f\n" : "v %f %f %f\n", p[x], p[(x + 1) % 3], p[(x + 2) % 3]);
+  if (!plain_text) out += "v ";
+  for (int k = 0; k < 3; ++k) {
+    // As "%f" prints it, in a fraction of the time.
+    std::array<char, std::numeric_limits<double>::max_exponent10 + 10> digits;
+    out.append(digits.begin(),
+               std::to_chars(digits.begin(), digits.end(), p[(x + k) % 3], std::chars_format::fixed, 6).ptr);
+    out += k < 2 ? ' ' : '\n';
+  }
 }
 
 std::string group_name(const ComponentRecord& c, int index) {

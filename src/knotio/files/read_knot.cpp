@@ -138,7 +138,7 @@ bool load_content(std::string_view content, Way way, bool reflect, const std::st
     par.sradius = tubes;
   }
   const KeptLink before;
-  store_undo_step();
+  before.store_as_undo_step();
   if (!read_into_link(content, way, before)) return false;
   {
     const ManyChanges one_refresh;

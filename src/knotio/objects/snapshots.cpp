@@ -43,6 +43,13 @@ Snapshot snapshot_of_link() {
   return {std::make_shared<const Knot>(knot_from_scene()), copy_belongings(), elapsed_seconds()};
 }
 
+void add_undo_step(Snapshot snapshot) {
+  history.undo_pending = false;
+  // An edit between two requests ends their run: the next request takes back that edit.
+  history.last_request = -1e9;
+  snapshots.insert_or_assign(step_name(history.count++), std::move(snapshot));
+}
+
 void snapshot_list() {
   for (const auto& [name, snapshot] : snapshots)
     output_text(name + ": " + snapshot.knot->describeFilaments() + " " +
@@ -134,6 +141,10 @@ struct KeptLink::State {
 };
 KeptLink::KeptLink() : state_(std::make_shared<const State>()) {}
 
+void KeptLink::store_as_undo_step() const {
+  if (state_->snapshot.knot->numFilaments()) add_undo_step(state_->snapshot);
+}
+
 void KeptLink::put_back() const {
   const State& old = *state_;
   const OwnWork unnoticed;
@@ -175,11 +186,7 @@ void undo_command(std::string_view word) {
   undo_one_step();
 }
 void store_undo_step() {
-  if (link.component_count == 0) return;
-  history.undo_pending = false;
-  // An edit between two requests ends their run: the next request takes back that edit.
-  history.last_request = -1e9;
-  snapshot_store(step_name(history.count++));
+  if (link.component_count) add_undo_step(snapshot_of_link());
 }
 
 void register_undo() {
