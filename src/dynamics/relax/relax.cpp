@@ -203,6 +203,7 @@ void relax_step() {
 
   std::fill_n(link.force.begin(), link.bead_count, kOrigin);
   apply_force_terms([] { step_hooks.run_step(RelaxStep::Plugin); });
+  if (user_interrupt_requested()) return;  // the forces may be incomplete
   step_hooks.run_step(RelaxStep::Rotors);
   move_clusters();
   set_drag_mode_hook(par.drag != 0);
