@@ -50,6 +50,7 @@ TEST_F(EveryCommand, EndsWithFarFetchedValues) {
       {"#20 random euniform 50 0 0 2 0 4 2; diagram .", ""},
       {"torus 2 4 20\nwarp sannulus 1e308\nwarp install\nwarp along", "out of all bounds"},
       {"torus 2 3 30\ndelete downto -2147483648", ""},
+      {"torus 2 3 30\niteration = 2147483647\nago 2\nparam iteration", "2147483647"},
       {"torus 2 3 30\nopen 0\nrefine nbeads -1e308", "too few edges"},
       {"torus 2 3 30\nscale 1e200\ndelete downto 2\nwall = 1\nago 1", ""},
       {"spool 300\nfitto 1e154\nago 2", ""},

@@ -321,7 +321,7 @@ void graph_forces_step(int steps) {
       if (i > graph.last_free) link.position[i].z = 0;
     }
     if (par.dstep < 1 || par.iteration % par.dstep == 0) redisplay_view();
-    ++par.iteration;
+    count_iteration();
   }
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <chrono>
 #include <cmath>
+#include <limits>
 #include <thread>
 
 #include "app/shell/display.h"
@@ -191,6 +192,10 @@ void on_relax_step(RelaxStep step, void (*function)()) {
   step_hooks.add(step, function);
 }
 
+void count_iteration() {
+  if (par.iteration < std::numeric_limits<int>::max()) ++par.iteration;
+}
+
 void relax_step() {
   if (!relax_state.running || !program.running) return;
   derive_force_constants();
@@ -220,7 +225,8 @@ void relax_step() {
   if (par.fixcofm) step_hooks.run_step(RelaxStep::Centre);
 
   show_step();
-  if (++par.iteration >= par.ittarget) relax_state.running = false;
+  count_iteration();
+  if (par.iteration >= par.ittarget) relax_state.running = false;
   step_hooks.run_step(RelaxStep::Exhibit);
   step_hooks.run_step(RelaxStep::Map);
 }

@@ -14,6 +14,7 @@ struct RelaxState {
 extern RelaxState relax_state;
 
 void relax_step();
+void count_iteration();  ///< `iteration` stays at the largest number
 /// At least one step, all at once. The user can interrupt it.
 void relax_run(int steps);
 void relax_run_timed(int steps, double seconds);

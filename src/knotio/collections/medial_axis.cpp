@@ -40,6 +40,7 @@ std::optional<Vector3> medial_axis_best_point(const Filament& border, const Vect
   std::optional<int> best;
   std::pair<double, double> best_score{0, 0};
   for (int degrees = 0; degrees < 360; ++degrees) {
+    if (user_interrupt_requested()) return {};
     const double free = room(degrees);
     const std::pair score{std::min({free, workbench_filament.distanceFromPoint(place(degrees)), kWholeStep}), free};
     if (score.first > 0 && score > best_score && encloses(border, place(degrees))) best_score = score, best = degrees;
@@ -88,7 +89,7 @@ void medial_axis_start(const Filament& border) {
 void medial_axis_trace(const Filament& border) {
   int steps = 0;
   for (const bool at_end : {true, false})
-    while (medial_axis_step(border, at_end, true) && !user_interrupt_requested())
+    while (medial_axis_step(border, at_end, true))
       if (++steps == kMostSteps) return output_text("PANIC!\n");
 }
 

@@ -10,6 +10,7 @@
 #include "command/reset.h"
 #include "core/geometry.h"
 #include "core/link.h"
+#include "core/numbers.h"
 #include "core/output.h"
 #include "core/program.h"
 #include "core/time.h"
@@ -94,7 +95,7 @@ std::string readout_fps() {
 }
 std::string readout_ips() {
   static int last = 0;
-  const int steps = par.iteration - std::exchange(last, par.iteration);
+  const int steps = round_to_int(double(par.iteration) - std::exchange(last, par.iteration));
   return step_rate.text("ips", steps);
 }
 std::string readout_euler() {
