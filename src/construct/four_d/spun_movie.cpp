@@ -115,7 +115,7 @@ void spun_movie(const CommandWords& line) {
     const auto& [a, b, c] = view4d.angle_sliders;
     output_textf("\nFrame %.3f: 4D rotation (%.3f, %.3f, %.3f).\n", double(par.frame), a, b, c);
     if (!render_frame(*scene)) return;
-    par.frame += par.fr_incr;
+    par.frame = round_to_int(double(par.frame) + par.fr_incr);
     for (int k = 0; k < 3; ++k) view4d.angles[k] += line.real(k + 2) * kDegree;
   }
 }
