@@ -162,6 +162,7 @@ bool wait(double seconds) {
   pollfd sources[] = {{input.wanted ? STDIN_FILENO : -1, POLLIN, 0},
                       {display() ? ConnectionNumber(display()) : -1, POLLIN, 0}};
   if (signalled || end_wanted || (display() && XPending(display()))) seconds = 0;
+  seconds = std::min(seconds, 3600.0);  // a timer may be due later than time_t can tell
   const timespec limit{time_t(seconds), long(1e9 * (seconds - std::floor(seconds)))};
   ::ppoll(sources, 2, seconds < 0 ? nullptr : &limit, &before);
   ::sigprocmask(SIG_SETMASK, &before, nullptr);

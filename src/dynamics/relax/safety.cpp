@@ -101,6 +101,7 @@ int delete_round(int most, double farthest) {
     for (int i = c.first + !c.closed; i <= c.last - !c.closed && deleted < most && left > std::max(par.dbmin, 1); ++i) {
       const int next = link.next[i], prev = link.prev[i];
       if (stays[i] || bead_is_held(i) || distance_from_middle(i) > farthest) continue;
+      if (user_interrupt_requested()) break;
       near.clear();
       grid.find(i, INT_MAX, near);
       grid.find(prev, INT_MAX, near);

@@ -33,8 +33,8 @@ std::vector<GridPoint> snap(const std::vector<Vector3>& points) {
   std::vector<GridPoint> snapped;
   if (!(size > 0) || !std::isfinite(size)) return snapped;
   for (int i = 0; i < std::ssize(points); ++i) {
-    const Vector3 p = kGridSize / size * (points[i] - low);
-    snapped.push_back({std::llround(p.x), std::llround(p.y), i});
+    const double x = (points[i].x - low.x) / size, y = (points[i].y - low.y) / size;
+    if (std::isfinite(x + y)) snapped.push_back({std::llround(kGridSize * x), std::llround(kGridSize * y), i});
   }
   std::stable_sort(snapped.begin(), snapped.end(),
                    [](const GridPoint& a, const GridPoint& b) { return a.place() < b.place(); });
