@@ -25,10 +25,6 @@ namespace {
 
 // swap
 
-Vector3 centroid(const Filament& f) {
-  return std::accumulate(f.points.begin(), f.points.end(), kOrigin) / std::max(f.numVertices(), 1);
-}
-
 double by_edges(const Filament& f) {
   return f.numEdges();
 }
@@ -36,10 +32,10 @@ double by_length(const Filament& f) {
   return f.length();
 }
 double by_height(const Filament& f) {
-  return centroid(f).z;
+  return f.centroid().z;
 }
 double by_angle(const Filament& f) {
-  return std::atan2(centroid(f).y, centroid(f).x);
+  return std::atan2(f.centroid().y, f.centroid().x);
 }
 double by_chance(const Filament&) {
   return random_int_range(-2'000'000'000, 2'000'000'000);
@@ -76,7 +72,7 @@ bool sortAlongDirection(std::vector<Filament>& filaments, const CommandWords& li
     return false;
   }
   output_textf("dir %f %f %f\n", direction.x, direction.y, direction.z);
-  sortFilaments(filaments, [&](const Filament& f) { return vec_dot(centroid(f), direction); });
+  sortFilaments(filaments, [&](const Filament& f) { return vec_dot(f.centroid(), direction); });
   return true;
 }
 

@@ -2,17 +2,11 @@
 
 #include <vector>
 
-#include "core/vector.h"
+#include "knotio/objects/knot.h"
 
 namespace vortikal {
 
-/// A place where `cut xings` has cut the link open at a crossing.
-struct TangleSite {
-  Vector3 place;
-  double angle = 0;  ///< of the upper strand, in radians
-  int type = 0;      ///< sign of the crossing
-};
-/// They are kept from left to right, for the tangle holders.
+/// Where `cut xings` has cut the link open. They are kept from left to right, for the tangle holders.
 void tholder_set_point_list(std::vector<TangleSite> points);
 const std::vector<TangleSite>& tholder_point_list();
 

@@ -40,11 +40,8 @@ void sort_filaments(const char* message, Key key) {
   if (par.verbose >= 2) output_text(message);
   sortFilaments(workbench_knot.filaments, key);
 }
-/// The mean of the middles of its edges.
 double height(const Filament& filament) {
-  double sum = 0;
-  for (int i = 0; i < filament.numEdges(); ++i) sum += filament.edgeStart(i).z + filament.edgeEnd(i).z;
-  return sum / 2 / std::max(filament.numEdges(), 1);
+  return filament.centroid().z;
 }
 
 void replace_by_axes() {

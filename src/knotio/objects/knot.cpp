@@ -31,6 +31,12 @@ bool keep_edges(Filament& filament, const std::vector<int>& kept) {
   return true;
 }
 
+bool same_configuration(const Knot& a, const Knot& b) {
+  return std::ranges::equal(a.filaments, b.filaments, [](const Filament& f, const Filament& g) {
+    return f.closed == g.closed && f.numVertices() == g.numVertices();
+  });
+}
+
 /// Each edge of a ring between its two neighbours.
 void printEdges(const char* title, const std::vector<int>& numbers) {
   output_textf("%s:\n", title);
@@ -53,6 +59,18 @@ double Filament::length() const {
   double sum = 0;
   for (int i = 0; i < numEdges(); ++i) sum += vec_dist(edgeStart(i), edgeEnd(i));
   return sum;
+}
+Vector3 Filament::centroid() const {
+  if (numEdges() == 0) return points.empty() ? kOrigin : points[0];
+  Vector3 sum;
+  for (int i = 0; i < numEdges(); ++i) sum += vec_midpoint(edgeStart(i), edgeEnd(i));
+  return sum / numEdges();
+}
+double Filament::distanceTo(const Filament& other) const {
+  if (numVertices() != other.numVertices()) return 0;
+  double sum = 0;
+  for (int i = 0; i < numVertices(); ++i) sum += vec_dist2(points[i], other.points[i]);
+  return std::sqrt(sum);
 }
 double Filament::distanceFromPoint(const Vector3& p) const {
   if (numEdges() == 0) return points.empty() ? 1e19 : vec_dist(p, points[0]);
@@ -150,6 +168,13 @@ bool Filament::resample(double edge_length) {
   return resampleTo(int(std::min(length() / edge_length + 0.5, kMostBeads + 1.)));
 }
 
+bool Filament::removeEdge(int i) {
+  if (i < 0 || i >= numEdges()) return false;
+  std::vector<int> kept(std::size_t(numEdges()), 0);
+  std::iota(kept.begin(), kept.end(), 0);
+  kept.erase(kept.begin() + i);
+  return keep_edges(*this, kept);
+}
 bool Filament::dropShortEdges(double length) {
   std::vector<int> kept;
   for (int i = 0; i < numEdges(); ++i)
@@ -225,11 +250,57 @@ double Knot::length() const {
   for (const Filament& filament : filaments) sum += filament.length();
   return sum;
 }
+std::vector<double> Knot::edgeLengths() const {
+  std::vector<double> lengths;
+  for (const Filament& filament : filaments)
+    for (int i = 0; i < filament.numEdges(); ++i)
+      lengths.push_back(vec_dist(filament.edgeStart(i), filament.edgeEnd(i)));
+  return lengths;
+}
+double Knot::distanceTo(const Knot& other) const {
+  if (!same_configuration(*this, other)) {
+    report_message("!other knot must have the same filament configuration");
+    return 0;
+  }
+  double sum = 0;
+  for (int i = 0; i < numFilaments(); ++i) sum += filaments[i].distanceTo(other.filaments[i]);
+  return sum;
+}
 std::string Knot::describeFilaments() const {
   std::string text;
   for (int i = 0; i < std::min(numFilaments(), 9); ++i)
     text += text_printf("%s%d%c", i ? ":" : "", filaments[i].numEdges(), filaments[i].closed ? 'c' : 'o');
   return numFilaments() < 9 ? text : text + "...";
+}
+
+std::vector<int> Knot::nearestOpenEnds(const TangleSite& site) const {
+  struct End {
+    int vertex;
+    Vector3 place;  // from the site
+  };
+  std::vector<End> ends;
+  int first = 0;
+  for (const Filament& filament : filaments) {
+    const int n = filament.numVertices();
+    if (!filament.closed && n > 0) ends.push_back({first, filament.points.front() - site.place});
+    if (!filament.closed && n > 1) ends.push_back({first + n - 1, filament.points.back() - site.place});
+    first += n;
+  }
+  std::ranges::stable_sort(ends, {}, [](const End& end) { return vec_length2(end.place); });
+  if (ends.size() > 4) ends.resize(4);
+  std::ranges::stable_sort(ends, {}, [&site](const End& end) {
+    const Vector3 p = vec2_rotate(end.place, kPi / 2 - site.angle);
+    return std::atan2(p.y, p.x);
+  });
+  std::vector<int> vertices;
+  for (const End& end : ends) vertices.push_back(end.vertex);
+  return vertices;
+}
+std::vector<std::vector<int>> Knot::findTangleEnds(const std::vector<TangleSite>& sites) const {
+  std::vector<std::vector<int>> found;
+  for (const TangleSite& site : sites)
+    if (std::vector<int> ends = nearestOpenEnds(site); ends.size() == 4) found.push_back(std::move(ends));
+  return found;
 }
 
 void Knot::appendCopiesOf(const Knot& other) {
@@ -272,13 +343,7 @@ bool Knot::resampleTo(int vertices) {
 }
 
 bool knot_interpolate(Knot& result, const Knot& a, const Knot& b, double p) {
-  const auto same = [&result](const Knot& other) {
-    return std::equal(result.filaments.begin(), result.filaments.end(), other.filaments.begin(), other.filaments.end(),
-                      [](const Filament& f, const Filament& g) {
-                        return f.closed == g.closed && f.numVertices() == g.numVertices();
-                      });
-  };
-  if (!same(a) || !same(b)) {
+  if (!same_configuration(result, a) || !same_configuration(result, b)) {
     output_text("mismatched configurations: " + a.describeFilaments() + " " + b.describeFilaments() + " " +
                 result.describeFilaments() + "\n");
     return false;

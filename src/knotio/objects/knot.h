@@ -9,6 +9,13 @@
 
 namespace vortikal {
 
+/// A crossing where a link was cut open, for a tangle to be put in.
+struct TangleSite {
+  Vector3 place;
+  double angle = 0;  ///< of the upper strand, in radians
+  int type = 0;      ///< sign of the crossing
+};
+
 /// One component of a `Knot`: a chain of points, with all that a component record of the link holds; `first` and `last`
 /// are the beads that it was copied from, if any. Edge i runs from point i to the next one; a closed filament has one
 /// edge more, from the last point to the first. What a filament's state forbids is refused with false and changes
@@ -29,6 +36,10 @@ struct Filament : ComponentRecord {
   const Vector3& edgeStart(int i) const { return points[i]; }
   const Vector3& edgeEnd(int i) const { return points[i + 1 == numVertices() ? 0 : i + 1]; }
   double length() const;
+  /// The mean of the middles of its edges; a filament without edges has its point, or the origin.
+  Vector3 centroid() const;
+  /// The root of the summed squares of the distances from each point to the other's; 0 unless both have as many.
+  double distanceTo(const Filament& other) const;
   /// The nearest point of its edges lies so far away; 1e19 for an empty filament.
   double distanceFromPoint(const Vector3& p) const;
   /// The name of the component, or "F" and the serial for one without a name.
@@ -42,6 +53,7 @@ struct Filament : ComponentRecord {
   bool addPoint(const Vector3& point, bool at_end = true);
   bool close();  ///< from 2 edges on
   bool open();   ///< from 3 edges on
+  bool toggleClosed() { return closed ? open() : close(); }
   /// Closes a chain whose last point repeats the first, which then goes.
   bool closeCoincidentEnds();
   bool removeEndEdge(bool at_end);
@@ -58,6 +70,8 @@ struct Filament : ComponentRecord {
 
   // These answer whether anything has changed. Too few edges left are refused with a message.
 
+  /// Removes one edge and joins its neighbours across the gap.
+  bool removeEdge(int i);
   /// Removes edges up to this length and joins the others across the gaps.
   bool dropShortEdges(double length);
   /// Makes one edge of each run that stays within this angle, in degrees, of its first edge.
@@ -84,9 +98,18 @@ struct Knot {
   int numVertices() const;
   int numEdges() const;
   double length() const;
+  std::vector<double> edgeLengths() const;
+  /// The sum over the filaments; 0 after a message unless both have one configuration.
+  double distanceTo(const Knot& other) const;
   /// "60c:12o": the edges of each filament, and whether it is closed or open; ends in "..." after nine of them. Equal
   /// texts mean the same configuration.
   std::string describeFilaments() const;
+
+  /// The vertex numbers of the open ends nearest to a site, at most four. They run counter-clockwise in the xy plane,
+  /// from a quarter turn past the site's angle on.
+  std::vector<int> nearestOpenEnds(const TangleSite& site) const;
+  /// The same for each site that has four.
+  std::vector<std::vector<int>> findTangleEnds(const std::vector<TangleSite>& sites) const;
 
   /// Appends copies of the other knot's filaments. A name gets " (copy)" behind it where that fits a component's name.
   void appendCopiesOf(const Knot& other);

@@ -111,6 +111,16 @@ std::optional<std::string> lzw::easyDecode(std::string_view bytes, std::size_t b
   return out;
 }
 
+bool lzw_decode_and_compare(std::string& data, std::size_t expected, std::string_view bytes, std::size_t bits) {
+  std::optional<std::string> decoded = lzw::easyDecode(bytes, bits, expected);
+  if (!decoded) return false;
+  data = std::move(*decoded);
+  const bool match = data.size() == expected;
+  output_text(match ? "sizes match!\n"
+                    : "size mismatch " + std::to_string(data.size()) + " != " + std::to_string(expected) + "\n");
+  return match;
+}
+
 std::optional<std::string> lzwe_content(std::string_view data) {
   const std::optional<lzw::Stream> stream = lzw::easyEncode(data);
   if (!stream) return {};

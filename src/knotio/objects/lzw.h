@@ -22,6 +22,9 @@ std::optional<std::string> easyDecode(std::string_view bytes, std::size_t bits, 
 
 }  // namespace lzw
 
+/// Decodes and tells whether that gives just as many bytes as expected; they are in `data` then.
+bool lzw_decode_and_compare(std::string& data, std::size_t expected, std::string_view bytes, std::size_t bits);
+
 /// The data of an LZWE file, by its exact path. Tells what it does; nothing after a message.
 std::optional<std::string> lzwe_read(const std::string& path, bool verbose = true);
 /// What such a file holds for these data, which can't be empty.

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "core/numbers.h"
+#include "core/output.h"
 #include "dynamics/measures/crossings.h"
 #include "knotio/objects/scene.h"
 #include "support/session.h"
@@ -49,6 +50,14 @@ TEST_F(Knots, ChainsAreEditedAtTheirEnds) {
   EXPECT_TRUE(f.removeEndEdge(true));
   EXPECT_EQ(f.numVertices(), 0);
 
+  f = chain(5);
+  EXPECT_TRUE(f.removeEdge(1));
+  EXPECT_TRUE(f.removeEdge(2));
+  EXPECT_FALSE(f.removeEdge(2));
+  EXPECT_EQ(order(f), "023");
+  EXPECT_TRUE(f.toggleClosed() && f.closed);
+  EXPECT_TRUE(f.toggleClosed() && !f.closed);
+
   Filament loop = chain(3);
   loop.addPoint({1e-6, 0, 0});
   EXPECT_TRUE(loop.closeCoincidentEnds());
@@ -94,6 +103,35 @@ TEST_F(Knots, DescriptionsTellTheConfiguration) {
                                      "rod(1): 1 edge, open, vertices from 60 to 61\n");
   for (int i = 0; i < 7; ++i) knot.filaments.push_back(chain(8, true));
   EXPECT_EQ(knot.describeFilaments(), "60c:1o:8c:8c:8c:8c:8c:8c:8c...");
+}
+
+TEST_F(Knots, AreMeasuredAndCompared) {
+  Knot knot;
+  knot.filaments = {Filament({{0, 0, 0}, {3, 0, 0}, {3, 4, 0}}, true), Filament({{0, 0, 0}, {0, 0, 1}, {0, 0, 7}})};
+  EXPECT_EQ(knot.edgeLengths(), (std::vector<double>{3, 4, 5, 1, 6}));
+  EXPECT_EQ(knot.filaments[1].centroid(), (Vector3{0, 0, 2.25}));
+  Knot moved = knot;
+  for (Vector3& p : moved.filaments[0].points) p.z += 2;
+  moved.filaments[1].points[2] = {3, 4, 7};
+  EXPECT_DOUBLE_EQ(knot.distanceTo(moved), std::sqrt(12.) + 5);
+  EXPECT_EQ(knot.filaments[0].distanceTo(chain(4)), 0);
+  moved.filaments[0].open();
+  const OutputCapture told;
+  EXPECT_EQ(knot.distanceTo(moved), 0);
+  EXPECT_EQ(told.text(), "*** other knot must have the same filament configuration\n");
+}
+
+TEST_F(Knots, TheEndsOfATangleRunRoundItsSite) {
+  Knot knot;
+  knot.filaments = {chain(3, true), Filament({{-9, -9, 0}, {-1, -1, 0}}), Filament({{1, 1, 0}, {9, 9, 0}}),
+                    Filament({{1, -1, 0}, {0, 8, 0}, {-1, 1, 0}})};
+  EXPECT_EQ(knot.nearestOpenEnds({kOrigin, 0}), (std::vector<int>{9, 4, 7, 5}));
+  EXPECT_EQ(knot.nearestOpenEnds({kOrigin, kPi / 2}), (std::vector<int>{4, 7, 5, 9}));
+  EXPECT_EQ(knot.findTangleEnds({{kOrigin, 0}, {{9, 9, 0}, 0}}).size(), 2u);
+  knot.filaments.pop_back();
+  knot.filaments.pop_back();
+  EXPECT_EQ(knot.nearestOpenEnds({{-5, -5, 0}, 0}), (std::vector<int>{3, 4}));
+  EXPECT_TRUE(knot.findTangleEnds({{kOrigin, 0}}).empty());
 }
 
 TEST_F(Knots, RefineKeepsTheCurve) {

@@ -1,6 +1,7 @@
 #include "knotio/objects/lzw.h"
 
 #include "core/numbers.h"
+#include "core/output.h"
 #include "support/session.h"
 
 namespace vortikal {
@@ -45,6 +46,17 @@ TEST_F(Lzw, LongDataSurviveFullDictionaries) {
   EXPECT_FALSE(lzw::easyEncode(""));
   EXPECT_FALSE(lzw::easyDecode(bytes({0, 1}), 9, 10));  // a first code that stands for nothing yet
   EXPECT_FALSE(lzw::easyDecode("ab", 900, 10));
+}
+
+TEST_F(Lzw, TellsWhetherTheSizeIsAsExpected) {
+  const auto stream = lzw::easyEncode("aaaa");
+  const OutputCapture told;
+  std::string data;
+  EXPECT_TRUE(lzw_decode_and_compare(data, 4, stream->bytes, stream->bits));
+  EXPECT_EQ(data, "aaaa");
+  EXPECT_FALSE(lzw_decode_and_compare(data, 5, stream->bytes, stream->bits));
+  EXPECT_FALSE(lzw_decode_and_compare(data, 3, stream->bytes, stream->bits));  // too little room is an error
+  EXPECT_EQ(told.text(), "sizes match!\nsize mismatch 4 != 5\n");
 }
 
 TEST_F(Lzw, FilesAreCheckedBeforeTheyAreRead) {
