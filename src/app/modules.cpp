@@ -199,6 +199,7 @@
 #include "render/view/camera_panel.h"
 #include "render/view/draw_params.h"
 #include "render/view/flight.h"
+#include "render/view/link_zoom.h"
 #include "render/view/portals.h"
 #include "render/view/projection.h"
 #include "render/view/stereo.h"
@@ -291,6 +292,7 @@ void register_all_modules() {
   register_projection();
   register_blinking();
   register_view_stack();
+  register_link_zoom();
   register_colour_cycle();
   register_marker_layers();
   register_coloured_beads();

@@ -155,8 +155,11 @@ std::list<PluginSlot>::iterator find_plugin(const std::string& name) {
                       [&](const PluginSlot& p) { return p.name == name; });
 }
 
+void tell_of_closing(const std::string& name) {
+  output_textf("closing old `%s' plugin\n", name.c_str());
+}
 void close_plugin(std::list<PluginSlot>::iterator plugin) {
-  output_textf("closing old `%s' plugin\n", plugin->name.c_str());
+  tell_of_closing(plugin->name);
   plugins.loaded.erase(plugin);
 }
 
@@ -175,7 +178,10 @@ void plugin_load(const std::string& name) {
   const PluginRuns runs;
   init(0, "hello from Vortikal", name_callback, find_host_function);
   plugin.callback = find_symbol<PluginCallback>(plugin.library, plugins.callback_name.c_str());
-  if (!plugin.callback) return report_message("!can't find plugin callback function!");
+  if (!plugin.callback) {
+    report_message("!can't find plugin callback function!");
+    return tell_of_closing(name);
+  }
   plugins.loaded.push_back(std::move(plugin));
 }
 

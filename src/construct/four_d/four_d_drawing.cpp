@@ -12,7 +12,6 @@
 #include "construct/four_d/polytopes.h"
 #include "construct/four_d/spun_drawing.h"
 #include "construct/four_d/spun_surface.h"
-#include "core/belongings.h"
 #include "core/geometry.h"
 #include "core/link.h"
 #include "core/output.h"
@@ -186,7 +185,7 @@ void set_4d_options(const CommandWords& line) {
 
 void register_4d_drawing() {
   register_draw_layer(kFourDLayer, draw_4d_scene);
-  register_belonging({.forget = hide_spun_surface});
+  register_spun_surface();
   add_reset_hook(ResetStep::FourD, [] {
     display_bits_4d = kSurface4d;
     options.labels = {"x", "y", "z", "w"};

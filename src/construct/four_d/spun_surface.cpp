@@ -1,10 +1,12 @@
 #include "construct/four_d/spun_surface.h"
 
 #include <algorithm>
+#include <any>
 #include <cmath>
 
 #include "construct/four_d/spin_plane.h"
 #include "construct/shaping/bead_map.h"
+#include "core/belongings.h"
 #include "core/geometry.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -35,14 +37,35 @@ struct Recipe {
   bool operator==(const Recipe&) const = default;
 };
 Recipe built;
+int surfaces_spun = 0;
 DrawLayers layers_of_link = kTubeLayer;  ///< from before a surface took its place
+bool gone_with_link = false;             ///< the surface, and nothing else has been shown since
 
 void show_surface(Shown4d what) {
   view4d.shown = what;
   if (knot_drawing_mode != kFourDLayer) layers_of_link = knot_drawing_mode;
   knot_drawing_mode = kFourDLayer;
+  gone_with_link = false;
   par.dirty = 1;
   if (colour_mode == 0) set_backface_culling(true);
+}
+
+// The surface belongs to the link that it was spun from.
+
+bool spun_link_is_shown() {
+  return knot_drawing_mode == kFourDLayer && view4d.shown == Shown4d::SpunKnot && !spun_surface.from_file;
+}
+void go_with_link() {
+  if (!spun_link_is_shown() || link_is_set_aside()) return;
+  knot_drawing_mode = layers_of_link;
+  gone_with_link = true;
+}
+std::any copy_if_shown() {
+  return spun_link_is_shown() ? std::any(surfaces_spun) : std::any();
+}
+void come_back_with_link(const std::any& copy, int) {
+  const bool same = std::any_cast<int>(copy) == surfaces_spun && !spun_surface.from_file;
+  if (same && gone_with_link && knot_drawing_mode == layers_of_link) show_surface(Shown4d::SpunKnot);
 }
 
 /// Turns the height above the spin plane into the fourth dimension.
@@ -66,6 +89,7 @@ void spin_segment(const Vector3& a, const Vector3& b, const TwistBall* ball, Pac
 void spin_arc(const SpinPlane& plane) {
   if (par.Debug) output_text("\nRespinning ... ");
   spun_surface.segments.clear();
+  ++surfaces_spun;
   const std::optional<TwistBall> ball = par.tsn ? twist_spin_setup() : std::nullopt;
   const auto twisted = [&](int bead) { return ball && bead > par.tsba && bead < par.tsbb; };
   double hue = 0;
@@ -201,9 +225,8 @@ void build_segments_4d() {
   show_surface(Shown4d::Suspension);
 }
 
-void hide_spun_surface() {
-  const bool shown = knot_drawing_mode == kFourDLayer && view4d.shown == Shown4d::SpunKnot;
-  if (shown && !spun_surface.from_file && !link_is_set_aside()) knot_drawing_mode = layers_of_link;
+void register_spun_surface() {
+  register_belonging({.forget = go_with_link, .copy = copy_if_shown, .add = come_back_with_link});
 }
 
 void rebuild_4d_surface() {

@@ -47,8 +47,9 @@ void build_segments_4d();
 
 /// Builds again what is shown.
 void rebuild_4d_surface();
-/// For the end of the link that it was spun from: the next one is drawn as links were before.
-void hide_spun_surface();
+/// At the end of the link that it was spun from the surface goes, and the next link is drawn as links were before. It
+/// comes back with its link.
+void register_spun_surface();
 
 /// The part of a twist spin that turns about its own axis, in coordinates of the spin plane.
 struct TwistBall {

@@ -126,6 +126,7 @@ void natural_size_scale(const CommandWords& line) {
     snapshot_restore(kCopy);
   }
   snapshot_delete(kCopy);
+  if (user_interrupt_requested()) return report_message("interrupted");
   if (best == 1) return print_verbose("\nLink is close to natural size, not scaling.\n");
   print_verbose(text_printf("\nScaling link by %f", best));
   if (with_view) {

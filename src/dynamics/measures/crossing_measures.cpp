@@ -66,7 +66,9 @@ PairIntegral split_integral(const Cylinder& a, const Cylinder& b, int n) {
   for (int i = 0; i < n; ++i) {
     for (int j = 0; j < n; ++j) {
       const Vector3 r = a.start + (i + 0.5) * step_a - (b.start + (j + 0.5) * step_b);
-      const double length2 = vec_length2(r), g = vec_dot(q, r) / (length2 * std::sqrt(length2));
+      const double length2 = vec_length2(r), cube = length2 * std::sqrt(length2);
+      if (cube == 0) continue;  // points that touch count nothing, as in the exact integral
+      const double g = vec_dot(q, r) / cube;
       sum += {std::abs(g), g};
     }
   }
@@ -216,6 +218,7 @@ void abn_command(const CommandWords& line) {
   const int views = line.count() > 0 ? line.integer(1) : default_abn_views;
   if (views < 1) return report_messagef("!bad value (%d) for the number of views", views);
   const double average = average_bridge_number(views, line.count() >= 2 ? line.integer(2) : 10);
+  if (user_interrupt_requested()) return;  // of fewer views than the line would say
   output_textf("Average bridge number (%d views) is %f\n", views, average);
   measurement.answer(average);
 }
@@ -252,11 +255,11 @@ double acn_brute_force(int views, bool print) {
     sum += count;
     if (count < best) best = count, best_direction = direction;
   });
-  const double average = sum / std::max(views, 1);
+  if (views == 0) return std::nan("");
+  const double average = sum / views;
   if (!print) return average;
   output_textf("Average xing # (bf: %d views) = %f +- %f   (min = %d, dir %f %f %f)\n", views, average,
-               average * std::sqrt(1.0 / std::max(views, 1)), best, best_direction.x, best_direction.y,
-               best_direction.z);
+               average * std::sqrt(1.0 / views), best, best_direction.x, best_direction.y, best_direction.z);
   // Other commands go on with the link as it is seen from there.
   project_and_count_crossings(best_direction);
   for (int i = 0; i < link.bead_count; ++i) link.scratch[i].z = vec_dot(best_direction, link.position[i]);

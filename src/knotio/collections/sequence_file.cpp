@@ -118,13 +118,19 @@ std::string_view SequenceFile::word() {
   return rest.substr(start, size);
 }
 std::optional<int> SequenceFile::whole_number() {
+  const std::string_view text = word();
   int number;
-  if (!parse(word(), number)) return {};
-  return number;
+  if (parse(text, number)) return number;
+  return text.empty() ? end() : damaged("!bad input seen!");
 }
 
 std::optional<Knot> SequenceFile::sequence_read_cube() {
-  if (in_.take(4) != "CUBE") return end();
+  if (in_.left() < 4) return end();
+  if (std::string tag(in_.take(4)); tag != "CUBE") {
+    std::ranges::replace_if(
+        tag, [](char c) { return c < ' '; }, '?');
+    return damaged("!bad tag >" + tag + "<");
+  }
   in_.read_unsigned_be();
   std::optional<std::vector<Vector3>> polygon = cube_read(in_);
   if (!polygon) return end_silently();
@@ -136,8 +142,9 @@ bool SequenceFile::holds_knot_files() const {
 }
 std::optional<std::string_view> SequenceFile::next_knot_file() {
   if (ended_) return {};
-  const std::size_t start = content_.find(kKnotFileMagic, in_.position());
+  const std::size_t start = content_.find(kKnotFileMagic[0], in_.position());
   if (start == content_.npos) return end();
+  if (content_.compare(start, kKnotFileMagic.size(), kKnotFileMagic) != 0) return bad_knot_file();
   in_.take(start - in_.position());
   if (SectionTarget none; !read_sections(in_, none)) return bad_knot_file();
   return std::string_view(content_).substr(start, in_.position() - start);
@@ -171,14 +178,16 @@ std::optional<Knot> SequenceFile::sequence_read_3d() {
 }
 
 std::optional<Knot> SequenceFile::sequence_read_wexa() {
-  const std::optional<int> x = whole_number();
-  if (!x || *x == kWexaEnd) return end();
-  const std::optional<int> y = whole_number(), z = whole_number();
-  if (!y || !z) return end();
-  std::vector<Vector3> points{{double(*x), double(*y), double(*z)}};
+  std::vector<Vector3> points(1);
+  for (int axis = 0; axis < 3; ++axis) {
+    const std::optional<int> number = whole_number();
+    if (!number) return {};
+    if (axis == 0 && *number == kWexaEnd) return end();
+    points[0][axis] = *number;
+  }
   for (;;) {
     const std::optional<int> code = whole_number();
-    if (!code) return end();
+    if (!code) return {};
     if (*code == kWexaKnotEnd) break;
     if (*code > std::ssize(kWexaSteps))
       return damaged(text_printf("!absurd value of %d found for increment", *code), false);

@@ -48,7 +48,7 @@ class SequenceFile {
   std::nullopt_t damaged(const std::string& message, bool ends = true);
   std::string_view word();  ///< up to the next blank; empty at the end
   std::string_view line();
-  std::optional<int> whole_number();
+  std::optional<int> whole_number();  ///< ends the sequence when none follows
 
   std::string content_;
   ByteReader in_;

@@ -42,6 +42,10 @@ bool cube_write(ByteWriter& out, std::span<const Vector3> polygon, bool open) {
   return true;
 }
 
+std::size_t cube_size(ByteReader in) {
+  return 16 + bytes_of_steps(in.read_unsigned_be());
+}
+
 std::optional<std::vector<Vector3>> cube_read(ByteReader& in) {
   const std::size_t n = in.read_unsigned_be();
   IntVector3 place;

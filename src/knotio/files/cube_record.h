@@ -15,6 +15,8 @@ namespace vortikal {
 /// The whole record with its tag. False after a message, and then nothing is written, when a step isn't of length 1.
 /// An open arc has no closing step, and its last point isn't among those that are read back.
 bool cube_write(ByteWriter& out, std::span<const Vector3> polygon, bool open = false);
+/// What follows the length has so many bytes. The number of steps tells, since the length itself may be wrong.
+std::size_t cube_size(ByteReader in);
 /// Reads what follows the length; nothing after a message when it is damaged.
 std::optional<std::vector<Vector3>> cube_read(ByteReader& in);
 

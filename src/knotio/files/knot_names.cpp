@@ -62,7 +62,7 @@ void name_all(const std::string& prefix) {
 }
 
 void name_component(const std::string& number, const std::string& name) {
-  const int component = int(std::clamp<long>(std::strtol(number.c_str(), nullptr, 10), -1, INT_MAX));
+  const int component = int(std::clamp<long>(std::strtol(number.c_str(), nullptr, 10), INT_MIN, INT_MAX));
   if (!valid_component(component)) return report_messagef("!bad value (%d) for component number", component);
   if (int(name.size()) > kLongestName)
     return report_messagef("!name `%s' is too long (%d), maximum length is %d", name.c_str(), int(name.size()),

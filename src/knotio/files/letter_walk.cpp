@@ -115,6 +115,10 @@ bool sequence_walk_load(const CommandWords& line) {
     report_message("!Too many beads.");
     return false;
   }
+  if (user_interrupt_requested()) {
+    report_message("interrupted");
+    return false;
+  }
   if (walk.ended) output_text("End of data reached.\n");
   if (counts_given && most == kNoLimit && walk.letters != expected)
     report_messagef("!Warning: number read (%ld) does not equal number expected (%ld).", walk.letters, expected);

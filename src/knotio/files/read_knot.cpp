@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <exception>
 #include <optional>
+#include <tuple>
 #include <utility>
 
 #include "command/command.h"
@@ -131,6 +132,7 @@ bool free_to_read() {
 bool load_content(std::string_view content, Way way, bool reflect, const std::string& told_name) {
   if (!free_to_read()) return false;
   tell_borrower(kNewLink);
+  const std::tuple look(knot_drawing_mode, par.cyl_rad, par.cradius, par.sradius);
   if (knot_drawing_mode == kFourDLayer && !link_is_set_aside()) {
     knot_drawing_mode = kCylinderLayer | kBeadLayer;
     const double tubes = par.sradius;  // thin cylinders between beads; smooth tubes would be hairs
@@ -139,7 +141,10 @@ bool load_content(std::string_view content, Way way, bool reflect, const std::st
   }
   const KeptLink before;
   before.store_as_undo_step();
-  if (!read_into_link(content, way, before)) return false;
+  if (!read_into_link(content, way, before)) {
+    std::tie(knot_drawing_mode, par.cyl_rad, par.cradius, par.sradius) = look;
+    return false;
+  }
   {
     const ManyChanges one_refresh;
     load_timer.restart();

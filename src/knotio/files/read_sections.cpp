@@ -5,6 +5,7 @@
 #include <string>
 
 #include "core/output.h"
+#include "knotio/files/cube_record.h"
 #include "knotio/objects/sections.h"
 
 namespace vortikal {
@@ -70,6 +71,7 @@ bool read_sections(ByteReader& in, SectionTarget& target) {
     if (!std::ranges::all_of(tag, letter_or_digit)) return fail("!found non-alphanumeric character in section name!");
     const bool ends = tag == "endf", wanted = ends || target.wants(tag);
     std::size_t size = !capital(tag[0]) ? 0 : capital(tag[1]) ? in.read_unsigned_be() : 4;
+    if (tag == "CUBE") size = cube_size(in);
     if (const KnotSection* section = find_knot_section(tag))
       size += section->uncounted;
     else if (size > kLongestUnknown)

@@ -3,11 +3,13 @@
 #include <algorithm>
 #include <cmath>
 #include <span>
+#include <vector>
 
 #include "bridge/sound/midi.h"
 #include "command/command.h"
 #include "command/options.h"
 #include "construct/growth/graph.h"
+#include "construct/shaping/bead_map.h"
 #include "construct/shaping/transform.h"
 #include "core/files.h"
 #include "core/numbers.h"
@@ -174,12 +176,15 @@ bool save_improve_test() {
   return true;
 }
 
+bool wants_lattice(int format) {
+  return format == kWholeText || format == kWholeNumbers || format == kLattice;
+}
 std::optional<std::string> content_in_format(int format) {
   if (par.HVA) {
     std::string graph = graph_file_content();
     return graph.empty() ? std::nullopt : std::optional(std::move(graph));
   }
-  if (format == kWholeText || format == kWholeNumbers || format == kLattice) translate_to_lattice();
+  if (wants_lattice(format)) translate_to_lattice();
   if (format == kNewsud) {
     if (old_newsud_method) output_text("using old method\n");
     std::optional<std::string> letters = build_newsud_string();
@@ -232,10 +237,13 @@ bool write_knot_file(std::string name, int format, bool append) {
 
   OutputFile file(name, append);
   if (!file) return false;
+  const std::vector<Vector3> places = wants_lattice(format) ? bead_places() : std::vector<Vector3>();
   const std::optional<std::string> content = content_in_format(format);
-  if (!content) return false;
-  file.write(*content);
-  if (!file.commit()) return false;
+  if (content) file.write(*content);
+  if (!content || !file.commit()) {
+    std::ranges::copy(places, link.position.begin());  // the link moves only for a file
+    return false;
+  }
   save_timer.restart();
   remember_saved_name(name);
   if (par.HVA) {

@@ -58,6 +58,7 @@ void celtic_set_cells(std::vector<CelticCell> cells, std::string_view kind) {
   celtic_grid.cells = std::move(cells);
   celtic_grid.kind = kind;
   celtic_grid.present = true;
+  celtic_grid.made_by_window = false;
   celtic_grid.hover = {};
   ++celtic_grid.generation;
   celtic_discard_paths();

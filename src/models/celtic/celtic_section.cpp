@@ -1,12 +1,15 @@
 #include "models/celtic/celtic_section.h"
 
+#include <algorithm>
 #include <array>
 #include <cmath>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
 #include <vector>
 
+#include "core/link.h"
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
@@ -63,25 +66,37 @@ void celtic_write_grid(ByteWriter& out) {
   for (const CelticCell& cell : celtic_grid.cells) out.write_byte(cell_byte(cell));
 }
 
+/// The grid that the window begins with, as long as nobody has drawn on it.
+bool untouched() {
+  return celtic_grid.made_by_window && celtic_grid.kind == kCelticRectangle &&
+         std::ranges::all_of(celtic_grid.cells, [](const CelticCell& cell) { return cell_byte(cell) == 0; });
+}
+
 void celtic_write_section(ByteWriter& out) {
   if (!celtic_grid.present || celtic_grid.cells.empty()) return;
+  if (link.component_count == 0 && untouched()) return;  // alone it isn't worth a file
   ByteWriter payload;
   payload.text(celtic_grid.kind);
   celtic_grid.kind == kCelticMesh ? celtic_write_mesh(payload) : celtic_write_grid(payload);
   write_section(out, "CELT", payload.bytes());
 }
 
-/// A neighbour that doesn't exist or doesn't point back counts as none.
+/// A neighbour that doesn't exist or doesn't point back counts as none, and the knot is another one then.
 void drop_false_neighbours(std::vector<CelticCell>& cells) {
   std::vector<std::pair<int, int>> wrong;
+  std::optional<std::pair<int, int>> told;  // a side, and a number that can't be; else one that doesn't fit
   for (int i = 0; i < int(cells.size()); ++i)
     for (int k = 0; k < 4; ++k) {
       const CelticNeighbour other = cells[i].across[k];
       if (other.cell < 0) continue;
       const bool right = other.cell < int(cells.size()) && other.cell != i && other.side < 4 &&
                          cells[other.cell].across[other.side] == CelticNeighbour{i, k};
-      if (!right) wrong.emplace_back(i, k);
+      if (right) continue;
+      wrong.emplace_back(i, k);
+      const int number = other.cell < int(cells.size()) ? other.side : other.cell;
+      if (!told || (told->second < 4 && number >= 4)) told = {k, number};
     }
+  if (told) report_messagef("!bad value p->iden [%d] = %d", told->first, told->second);
   for (const auto& [i, k] : wrong) cells[i].across[k].cell = -1;
   for (CelticCell& cell : cells)
     for (CelticNeighbour& other : cell.across) other.side &= 3;
@@ -113,8 +128,7 @@ void celtic_read_mesh_cells(ByteReader& in) {
   for (CelticCell& cell : cells) {
     for (int k = 0; k < 4; ++k) {
       for (int axis = 0; axis < 3; ++axis) cell.corner[k][axis] = in.read_float_be();
-      const std::uint32_t other = in.read_unsigned_be();
-      cell.across[k].cell = other < count ? int(other) : -1;
+      cell.across[k].cell = std::max(in.read_int_be(), -1);
     }
     for (CelticNeighbour& other : cell.across) other.side = in.read_byte();
     bytes.push_back(char(in.read_byte()));

@@ -439,8 +439,7 @@ void celtic_keyboard(unsigned char key, int x, int y) {
 
 void celtic_keyboard_up(unsigned char key, int x, int y) {
   window.info = false;
-  const int letter = key & 31;  // Shift or Ctrl may have gone down after it
-  if (letter == ('i' & 31) || letter == ('a' & 31)) {
+  if (key == 'i' || key == 'a') {
     window.cells = false;
     hover_at(grid_point(x, y));
   }
@@ -537,6 +536,7 @@ void celtic_enter() {
   celtic_grid.present = true;
   if (celtic_grid.cells.empty()) {
     celtic_make_grid(4, 2, CelticShape::Rectangle);
+    celtic_grid.made_by_window = true;
     celtic_grid_edited();
   }
   execute_command("untran");

@@ -1,7 +1,6 @@
 #include "models/dna/dna_panel.h"
 
 #include "command/command.h"
-#include "core/link.h"
 #include "core/numbers.h"
 #include "core/parameters.h"
 #include "core/program.h"
@@ -13,6 +12,7 @@
 #include "panel/toolkit/page_builder.h"
 #include "panel/toolkit/panel_window.h"
 #include "render/specials/utility_sphere.h"
+#include "render/view/link_zoom.h"
 
 namespace vortikal {
 
@@ -132,8 +132,7 @@ void build() {
 void dna_zoom_to_loops() {
   constexpr double kSeen = 4;  // from the middle of the view almost to its edge, at zoom 1
   if (current_panel() != kCons || !(current_subpanel() & (kDnaSearchSubpanel | kDnaDisplaySubpanel))) return;
-  for (int b = 0; b < link.bead_count; ++b)
-    if (const double far = vec_length(link.position[b]); far * par.vscale > kSeen) par.vscale = kSeen / far;
+  zoom_out_to_link(kSeen);
 }
 
 void register_dna_panel() {

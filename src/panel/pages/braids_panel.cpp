@@ -11,13 +11,14 @@
 #include "construct/shaping/transform.h"
 #include "core/numbers.h"
 #include "core/output.h"
+#include "core/parameters.h"
 #include "core/program.h"
-#include "dynamics/measures/shape_measures.h"
 #include "knotio/objects/snapshots.h"
 #include "panel/toolkit/panel_objects.h"
 #include "panel/toolkit/panel_window.h"
 #include "render/appearance/gl_options.h"
 #include "render/camera/camera.h"
+#include "render/view/link_zoom.h"
 
 namespace vortikal {
 
@@ -49,10 +50,8 @@ void start() {
 }
 
 /// Long braids, and the rings that they close to, are larger than the view.
-void zoom_out_to_link() {
-  const double farthest = knot_distance_range_from_origin().largest;
-  const double seen = par.v_dist * std::sin(view.recorded_fov / 2 * kDegree);
-  if (par.vscale * farthest > seen) par.vscale = seen / farthest;
+void show_whole_braid() {
+  zoom_out_to_link(par.v_dist * std::sin(view.recorded_fov / 2 * kDegree));
   redisplay_view();
 }
 
@@ -68,7 +67,7 @@ void braids_panel_update() {
   }
   braid_to_knot(nstrings, state.word + std::string(std::size_t(ngens) - state.word.size(), '0'));
   centre_link();
-  zoom_out_to_link();
+  show_whole_braid();
 }
 
 void braids_panel_add_letter(int code) {
@@ -98,7 +97,7 @@ void braids_panel_close(int) {
   start();
   raise_undo_pending();
   close_braid_in_plane();
-  zoom_out_to_link();
+  show_whole_braid();
 }
 
 }  // namespace

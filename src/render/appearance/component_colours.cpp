@@ -1,6 +1,7 @@
 #include "render/appearance/component_colours.h"
 
 #include <algorithm>
+#include <vector>
 
 #include "command/arguments.h"
 #include "command/command.h"
@@ -27,6 +28,17 @@ bool hues_on_show() {
   const bool cylinders_by_hue = par.ccmode == kHueRamp || !(knot_drawing_mode & (kStraightLayers | kLineLayer));
   return tubes_by_hue && cylinders_by_hue;
 }
+bool own_colours_are_hues() {
+  return par.scmode != kOwnColours && par.ccmode != kOwnColours && hues_on_show();
+}
+
+std::vector<Colour> given_hues;  ///< by `colour_components_by_hue`
+
+void give_hue(int k) {
+  const Colour& colour = given_hues[k] = hue_of_component(k);
+  ComponentRecord& component = link.component[k];
+  component.red = colour.red, component.green = colour.green, component.blue = colour.blue;
+}
 
 }  // namespace
 
@@ -43,11 +55,16 @@ Colour component_colour(int k, int mode) {
 }
 
 void colour_components_by_hue(bool force) {
-  if (!force && (par.scmode == kOwnColours || par.ccmode == kOwnColours || !hues_on_show())) return;
-  for (int k = 0; k < link.component_count; ++k) {
-    const Colour colour = hue_of_component(k);
-    ComponentRecord& component = link.component[k];
-    component.red = colour.red, component.green = colour.green, component.blue = colour.blue;
+  if (!force && !own_colours_are_hues()) return;
+  given_hues.resize(std::max(given_hues.size(), std::size_t(link.component_count)));
+  for (int k = 0; k < link.component_count; ++k) give_hue(k);
+}
+void keep_shown_hues() {
+  if (!own_colours_are_hues()) return;
+  for (int k = 0; k < std::min(link.component_count, int(given_hues.size())); ++k) {
+    const ComponentRecord& c = link.component[k];
+    const Colour& given = given_hues[k];
+    if (c.red == given.red && c.green == given.green && c.blue == given.blue) give_hue(k);
   }
 }
 
@@ -81,6 +98,7 @@ void colour_off(const CommandWords&) {
   par.dirty = 1;
 }
 void colour_on(const CommandWords&) {
+  keep_shown_hues();
   if (par.verbose >= 1) output_text("fancy colouring enabled\n");
   colour_mode() = kOwnColours;
   par.dirty = 1;

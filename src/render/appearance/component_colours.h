@@ -18,6 +18,8 @@ Colour component_colour(int k);
 Colour component_colour(int k, int mode);
 /// Makes the hues the components' own colours; without force only while nobody has chosen others.
 void colour_components_by_hue(bool force = false);
+/// The same for those whose own colour is a hue that they got earlier, so that they don't change with the mode.
+void keep_shown_hues();
 /// Tubes use the radius of their component.
 extern bool component_radii;
 

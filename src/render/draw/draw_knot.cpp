@@ -231,6 +231,7 @@ void draw_knot() {
     int before = par.par_Npoly;
     ~QuadCount() { par.par_Npoly = before; }
   } const quad_count;
+  par.npoly = 0;
   const TexturedSurfaces texture;
   if (draw_graph_edges()) return;
 

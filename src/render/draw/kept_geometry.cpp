@@ -8,6 +8,7 @@
 #include <GL/glext.h>
 
 #include "app/shell/display.h"
+#include "core/parameters.h"
 #include "render/camera/camera.h"
 #include "render/draw/draw_function.h"
 #include "render/draw/primitives.h"
@@ -280,8 +281,12 @@ void KeptGeometry::draw(int component, const Fingerprint& fingerprint, int quads
     piece.faces.clear();
     piece.faces.reserve(quads);
     screen_batch = &piece.faces;
+    const int before = par.npoly;
     emit();
     screen_batch = nullptr;
+    piece.counted = par.npoly - before;
+  } else {
+    par.npoly += piece.counted;
   }
   if (way == KeptSurface::Whole && piece.faces.whole() && surfaces_let_through())
     waiting.surfaces.push_back({&piece.faces, waiting.first_layer.emplace(component, this).first->second != this});

@@ -108,6 +108,7 @@ class KeptGeometry {
   struct Piece {
     std::uint64_t fingerprint = 0;
     FaceBatch faces;
+    int counted = 0;  ///< quads in `npoly`
   };
   std::deque<Piece> pieces_;  // they stay at their place while others are added
   bool closed_;

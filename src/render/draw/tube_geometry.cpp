@@ -82,6 +82,7 @@ void emit_tube_quad() {
   }
   pfun.end_quad();
   ++par.par_Npoly;
+  ++par.npoly;
 }
 
 void init_tube_limits(int most) {

@@ -16,7 +16,7 @@ struct TubeQuad {
   Vector3 centre;               ///< of the older ring
 };
 extern TubeQuad tube_quad;
-/// Sends the quad through the hooks of `pfun` and counts it in `par-Npoly`.
+/// Sends the quad through the hooks of `pfun` and counts it in `par-Npoly` and `npoly`.
 void emit_tube_quad();
 
 /// The directions of a ring of `nsegments` points: cosine and sine of k 2π / `nsegments`. Entry `nsegments` closes it.

@@ -135,7 +135,11 @@ void set_direction(Direction direction) {
 }
 
 const OptionWord<> kLoneOptions[] = {
-    {"init", [](const CommandWords&) { blink_reset(); }},
+    {"init",
+     [](const CommandWords&) {
+       blink_reset();
+       cancel_timed_commands();  // even when nothing blinks
+     }},
     {"on", [](const CommandWords&) { start_blinking(); }},
     {"off", [](const CommandWords&) { stop_blinking(); }},
     {"toggle", [](const CommandWords&) { state.blinking ? stop_blinking() : start_blinking(); }},

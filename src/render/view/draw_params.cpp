@@ -10,6 +10,7 @@
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
+#include "render/appearance/component_colours.h"
 #include "render/appearance/gl_options.h"
 #include "render/camera/camera.h"
 #include "render/draw/draw_function.h"
@@ -106,6 +107,7 @@ bool check_for_dirt() {
     first = false;
     last = now;
     par.dirty = 1;
+    keep_shown_hues();
     if (par.Debug >= 4) output_text("check_for_dirt () finds dirt.\n");
   }
   return par.dirty;

@@ -84,6 +84,7 @@ void project_extreme(int tries, int sign) {
     best = crossings;
     direction = candidate;
   }
+  if (user_interrupt_requested()) return report_message("interrupted");
   if (par.verbose)
     output_textf("found %s of %s\n", sign > 0 ? "min" : "max", count_noun(std::abs(best), "xing").c_str());
   turn_components(all_components(), frame_about(direction));

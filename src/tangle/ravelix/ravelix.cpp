@@ -48,6 +48,7 @@ void hide_browse_buttons() {
 int solver_flags() {
   const bool crossing_change = tangle_solver.mode == 1;
   int flags = par.Debug ? Ravelix::kVerbose : 0;
+  if (par.Debug >= 2) flags |= Ravelix::kMoreVerbose;
   if (tangle_solver.filter_f2g2 || crossing_change) flags |= Ravelix::kFilterSecond;
   if (crossing_change) flags |= Ravelix::kCrossingChange;
   if (tangle_solver.ignore_duplicates || crossing_change) flags |= Ravelix::kIgnoreDuplicates;

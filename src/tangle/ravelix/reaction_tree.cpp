@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <list>
-#include <optional>
 #include <set>
 #include <string>
 #include <vector>
@@ -56,7 +55,7 @@ std::list<Tree> previous_rpath;  ///< the newest in front
 std::vector<Fraction> answer;    ///< the last "rpdata"
 
 const ReactionPathNode* rpath_hover = nullptr;
-std::optional<Vector3> rpath_offset;  ///< of the root in the window; nothing until it has a place
+Vector3 rpath_offset;  ///< of the root from the middle of the window
 Vector3 rpath_offset_down, rpath_mouse_down;
 bool dragged = false;
 
@@ -143,10 +142,9 @@ void draw_newest_tree() {
   glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
   if (previous_rpath.empty()) return;
   const Tree& tree = previous_rpath.front();
-  if (!rpath_offset) rpath_offset = Vector3{0, height / 2.0, 0};
   glTranslated(width / 2.0, 0, 0);
   glPushMatrix();
-  glTranslated(rpath_offset->x, rpath_offset->y, 0);
+  glTranslated(rpath_offset.x, height / 2.0 + rpath_offset.y, 0);
   draw_tree(tree);
   glPopMatrix();
   use_readable_white();
@@ -167,8 +165,7 @@ void tsolver_rpath_disp() {
 
 /// In the coordinates of the tree.
 Vector3 mouse_place(int x, int y) {
-  const Vector3 place{x - windows[kViewWindow].width / 2.0, double(windows[kViewWindow].height - y), 0};
-  return rpath_offset ? place - *rpath_offset : place;
+  return Vector3{x - windows[kViewWindow].width / 2.0, windows[kViewWindow].height / 2.0 - y, 0} - rpath_offset;
 }
 
 void tsolver_rpath_move(int x, int y) {
@@ -184,7 +181,7 @@ void tsolver_rpath_move(int x, int y) {
 
 void tsolver_rpath_mouse(int, int state, int x, int y) {
   if (state == GLUT_DOWN) {
-    rpath_offset_down = rpath_offset.value_or(kOrigin);
+    rpath_offset_down = rpath_offset;
     rpath_mouse_down = {double(x), double(y), 0};
     dragged = false;
     return;
@@ -212,8 +209,6 @@ constexpr Borrower kTreeView{.give_back = close_tree, .ends_at = kNewLink | kLin
 
 void tsolver_reaction_pathway(const CommandWords& line) {
   const int p = line.integer(2), q = line.integer(3);
-  rpath_hover = nullptr;
-  rpath_offset.reset();
   const auto known = std::ranges::find_if(previous_rpath,
                                           [&](const Tree& tree) { return tree.front().p == p && tree.front().q == q; });
   if (known != previous_rpath.end()) {
@@ -225,7 +220,10 @@ void tsolver_reaction_pathway(const CommandWords& line) {
                  line.count() > 3 ? line.integer(4) : crossings);
     Tree tree;
     std::set<Fraction> expanded;
+    const ErrorWatch errors;
     reaction_path_add_children(tree, add_node(tree, {p, q}, nullptr), crossings, expanded);
+    if (user_interrupt_requested()) return report_message("interrupted");
+    if (errors.failed()) return;
     rpath_graph_layout_node(tree.front(), kOrigin, 0, 2 * kPi);
     if (par.Debug)
       for (const ReactionPathNode& node : tree) {
@@ -238,6 +236,8 @@ void tsolver_reaction_pathway(const CommandWords& line) {
     const double seconds = elapsed_seconds() - start;
     output_textf("found rpath in %s (%f s)\n", format_duration(seconds).c_str(), seconds);
   }
+  rpath_hover = nullptr;
+  rpath_offset = kOrigin;
   if (borrow_scene(kTreeView)) set_interaction_mode(kReactionTree);
   redisplay_window(kViewWindow);
 }

@@ -13,6 +13,7 @@ enum SolverFlag {
   kCrossingChange = 4,  ///< 1/1 becomes -1/1 or the other way round
   kIgnoreDuplicates = 8,
   kOneToMinusOne = 16,  ///< the same move without the mode
+  kMoreVerbose = 32,    ///< for programs outside
   kZeroAsUnderscore = 64
 };
 

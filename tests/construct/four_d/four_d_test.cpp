@@ -11,6 +11,7 @@
 #include "construct/four_d/spun_surface.h"
 #include "core/link.h"
 #include "core/numbers.h"
+#include "render/appearance/gl_options.h"
 #include "render/draw/primitives.h"
 #include "support/invariants.h"
 #include "support/session.h"
@@ -96,6 +97,19 @@ TEST_F(FourD, ASpunKnotClosesUp) {
     EXPECT_LT(distance(segments[i].corners[0], segments[i + 11].corners[3]), 1e-9);
   EXPECT_EQ(type("tsbb = 1000\nspin"), "*** Bad order for tsba and tsbb.  You'll get ordinary spinning.\n");
   type("reset");
+}
+
+TEST_F(FourD, ASurfaceStaysAsLongAsItsLink) {
+  write_file("damaged.k", "Vortikal 1.0  \f\ncompLOC");
+  type("torus 2 3 60\nsplane 0 30");
+  const auto mode = [](const std::string& lines) {
+    type("spin\n" + lines);
+    return knot_drawing_mode;
+  };
+  for (const char* line : {"fitto natsize .9 1.1 2", "deform to nosuchfile", "load nosuchfile", "load damaged.k"})
+    EXPECT_EQ(mode(line), kFourDLayer) << line;
+  EXPECT_NE(mode("torus 2 5"), kFourDLayer);
+  type("reset\nsplane 0 5\nunknot 10");
 }
 
 TEST_F(FourD, AnglesAndPlanes) {

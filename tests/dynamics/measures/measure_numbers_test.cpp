@@ -53,6 +53,10 @@ TEST_F(Measures, EntanglementAgreesInAllWays) {
   EXPECT_NEAR(acn_exact(), acn, 1e-9);
   EXPECT_EQ(max_plane_intersections(kAxisZ), 10);  // five waves
   EXPECT_GE(average_bridge_number(300), 2);        // a knot has two bridges from everywhere
+  const double one = acn_sgauss(7);
+  type("duplicate 0");  // at the same place, where each copy sees the other as itself
+  EXPECT_GT(acn_sgauss_intercomponent(7), one);
+  EXPECT_EQ(std::ranges::count(type("acn isgauss 2\nacn check"), '\n'), 2);
 }
 
 TEST_F(Measures, EntanglementIsThatOfThePolygonHoweverItIsGiven) {
@@ -133,10 +137,10 @@ INSTANTIATE_TEST_SUITE_P(
                  "8 5.000000 0.000000 0.000000 0.000000 0.000000 -1.000000\n"
                  "10 5.000000 0.000000 3.000000 0.000000 0.000000 1.000000\n"},
         LineCase{"stats pierce 1.5", "knot pierces a sphere of radius 1.500000 2 times\n"},
-        LineCase{"name 1 12\nname 1 all\nname 7 a\nname 1 Loop\nname auto \"x%s\"\nname auto \"ring%02d\"",
+        LineCase{"name 1 12\nname 1 all\nname -5 a\nname 1 Loop\nname auto \"x%s\"\nname auto \"ring%02d\"",
                  "*** name `12' is not alphabetic, please choose another name\n"
                  "*** name `all' is reserved, please choose another name\n"
-                 "*** bad value (7) for component number\ncomponent #1 named `Loop'\n"
+                 "*** bad value (-5) for component number\ncomponent #1 named `Loop'\n"
                  "*** bad format `x%s' for names, it takes one integer\n"
                  "component #0 named `ring00'\ncomponent #1 named `ring01'\n"},
         LineCase{"energy format \"%s\"\nenergy model size\nenergy format \"E=%.3f\"\nenergy\nenergy -TeX",

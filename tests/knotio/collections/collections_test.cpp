@@ -173,19 +173,41 @@ TEST_F(Collections, DamagedSequencesLeaveTheLink) {
             "*** unknown option `'\n");
 }
 
+TEST_F(Collections, ADamagedKnotIsNotTheEndOfASequence) {
+  const std::string cube("CUBE\0\0\0\x12\0\0\0\4\0\0\0\0\0\0\0\0\0\0\0\0\xc8\xf4", 26);
+  append_component({{0, 0, 0}, {4, 0, 0}, {4, 2, 0}}, true);
+  type("save native");
+  const std::pair<std::string, const char*> cases[] = {
+      {cube + "CUBX" + cube.substr(4), "*** bad tag >CUBX<\n"},
+      {read_file("native") + "Vortikbl" + read_file("native").substr(8), "*** some bad data seen!\n"},
+      {"Wexa header\n0 0 0 1 3 2 4 -111\n0 0 x 1 3 2 4 -111 -999", "*** bad input seen!\n"}};
+  for (const auto& [content, answer] : cases) {
+    write_file("many", content);
+    type("sequence open many");
+    EXPECT_EQ(type("sequence next"), answer);
+  }
+}
+
 TEST_F(Collections, LatticePolygonsTakeThreeBitsAStep) {
   append_component({{0, 0, 0}, {0, 1, 0}, {1, 1, 0}, {1, 0, 0}}, true);
   type("save square cube");
   EXPECT_NE(read_file("square").find(std::string("CUBE\0\0\0\x12\0\0\0\4", 12)), std::string::npos);
-  type("delete all\nload square");
-  EXPECT_EQ(configuration(), "4c");
-  EXPECT_EQ(link.position[2], (Vector3{1, 1, 0}));
+  for (const char length : {'\x12', '\x02', '\x7f'}) {  // only the number of steps counts
+    std::string file = read_file("square");
+    file[file.find("CUBE") + 7] = length;
+    write_file("square", file);
+    type("delete all\nload square");
+    EXPECT_EQ(configuration(), "4c");
+    EXPECT_EQ(link.position[2], (Vector3{1, 1, 0}));
+  }
   type("delete all\nzoo f square");
   EXPECT_EQ(configuration(), "4c");
   link.position[2].x = 3;
+  type("translate .25 0 0");
   EXPECT_EQ(type("save square cube"),
             "*** bad increment (3 0 0)\n"
             "*** bad increment seen!  this file format is for cubic lattice knots only\n");
+  EXPECT_EQ(link.position[0], (Vector3{0.25, 0, 0})) << "nothing was written";
 }
 
 TEST_F(Collections, TheHistoryGoesBackAndForward) {

@@ -242,15 +242,17 @@ TEST_F(Celtic, DesignsAreSavedWithTheLink) {
     std::string copy = file;
     copy.replace(copy.find("CELT") + offset, bytes.size(), bytes);
     write_file("damaged", copy);
-    type("delete all\nload damaged");
+    type("delete all");
+    const std::string said = type("load damaged");
     EXPECT_EQ(link.bead_count, 10);
+    return said;
   };
   damaged(plain, 8, "What");
   damaged(plain, 12, std::string("\x7f\xff\xff\xff\x7f\xff\xff\xff", 8));
   damaged(good, 12, "\x7f");
   EXPECT_EQ(celtic_grid.cells.size(), 6u);
-  damaged(good, 16 + 12, "\x7f");          // the first neighbour doesn't exist
-  damaged(good, 16 + 64, "\x09\x09\x01");  // nor do these sides
+  EXPECT_EQ(damaged(good, 16 + 12, std::string("\0\0\0\x07", 4)), "*** bad value p->iden [0] = 7\n") << "no cell";
+  EXPECT_EQ(damaged(good, 16 + 64, "\x09\x09\x01"), "*** bad value p->iden [0] = 9\n") << "no sides";
   EXPECT_EQ(celtic_grid.cells[0].across[0].cell, -1);
   type("celt copy");
   expect_alternating();

@@ -59,5 +59,14 @@ TEST(CelticWindow, KnotsAreDesignedWithTheMouse) {
   EXPECT_NE(screen.type("param vscale").find("0.7"), std::string::npos) << "the view keeps its own zoom";
 }
 
+TEST(CelticWindow, ALookAtItsPageMakesNoDesign) {
+  Screen screen;
+  screen.type("torus 2 3 30\nsave a.k\npanel set CELTIC\npanel set MAIN\ndelete all");
+  EXPECT_EQ(screen.type("save a.k"), "*** nothing to save\n");
+  screen.type("load a.k");
+  EXPECT_EQ(screen.parameter("nbeads"), 30);
+  EXPECT_NE(screen.type("delete all\ncelt click 0 1\nsave b.k").find("saved to `b.k'"), std::string::npos);
+}
+
 }  // namespace
 }  // namespace vortikal

@@ -70,6 +70,16 @@ TEST_F(ColourCommands, ColourComponents) {
   EXPECT_EQ(type("colour 1 2 3 4 5 6"), "*** bad parameters\n");
 }
 
+TEST_F(ColourCommands, KeepWhatIsSeen) {
+  type("unknot 10\nnew = off\nunknot 10\nnew = on\nhstart = 200");
+  const std::string hues = type("colour");
+  type("colour on");
+  EXPECT_EQ(type("colour"), hues);
+  type("colour 0 red\ncolour off\nhstart = 100\ncolour on");  // a chosen colour comes back
+  EXPECT_EQ(type("colour match").substr(0, 13), "colour 0 red\n");
+  EXPECT_NE(type("colour 1"), hues.substr(hues.find("colour 1")));
+}
+
 TEST_F(ColourCommands, GiveComponentsTheirRadii) {
   type("unknot 10\nnew = off\nunknot 10\nnew = on");
   EXPECT_EQ(type("mcyl 1 0.4"), "Setting radius of components #1 to #1 to 0.400000.\n");

@@ -97,6 +97,7 @@ TEST_P(ClosedTubes, AreSolidsWithoutASeam) {
   const Quads quads = emitted();
   EXPECT_EQ(quads.size(), std::size_t(par.ncurve * par.nsegments * link.bead_count));
   EXPECT_EQ(last_quad_number + 1, int(quads.size()));
+  EXPECT_EQ(par.npoly, int(quads.size()));
   EXPECT_GT(volume(quads), 0);
   EXPECT_EQ(loose_edges(quads), 0);
   EXPECT_EQ(inner_quads(quads), 0);

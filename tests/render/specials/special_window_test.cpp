@@ -142,6 +142,8 @@ TEST(SpecialWindow, LinksBlink) {
   EXPECT_EQ(screen.type("blink a.k"), "*** improper usage of this command\n");
   screen.type("blink stop 2; blink up; blink; blink; blink");
   EXPECT_EQ(screen.type("blink ?"), "blinking: NOTHING at interval 0.50 seconds\n");
+  const std::string said = screen.type_until("last", "tfunc .1 \"echo first\"; blink init; tfunc .2 \"echo last\"");
+  EXPECT_EQ(said.find("first\n"), said.npos) << "all timed commands are cancelled";
 }
 
 }  // namespace

@@ -16,6 +16,7 @@
 #include "support/session.h"
 #include "tangle/calculator/templates.h"
 #include "tangle/ravelix/fraction_lists.h"
+#include "tangle/ravelix/reaction_tree.h"
 #include "tangle/solver/knot_list.h"
 #include "tangle/solver/tangle_zoo.h"
 
@@ -57,6 +58,22 @@ TEST_F(RavelixCommand, MakesWayForTheNextLink) {
   }
 }
 
+TEST_F(RavelixCommand, AFailedTreeIsNeitherShownNorKept) {
+  for (const char* route : {"0", "1"}) {
+    type(std::string("tsolver legacy ") + route);
+    for (int time = 0; time < 2; ++time) {
+      const std::string answer = type("tsolver rpath 4 1");
+      EXPECT_TRUE(has(answer, "not found in database")) << answer;
+      EXPECT_FALSE(has(answer, "found rpath")) << answer;
+      EXPECT_EQ(interaction_mode(), kViewing);
+    }
+  }
+  request_user_interrupt();
+  tsolver_reaction_pathway(CommandWords{"tsolver", "rpath", "5", "2"});
+  clear_user_interrupt();
+  EXPECT_TRUE(has(type("tsolver rpath 5 2"), "found rpath"));
+}
+
 TEST_F(RavelixCommand, BrowsesRound) {
   type("tsolver legacy 0\ntsolver 1 1 5 2");
   const int count = tangle_solver.num_solutions;
@@ -68,6 +85,8 @@ TEST_F(RavelixCommand, BrowsesRound) {
   type("tsolver 2 4 3 1");
   EXPECT_FALSE(tangle_solver.solvable);
   EXPECT_FALSE(tangle_solver.can_browse);
+  type("Debug = 2\ntsolver 1 1 5 2\nDebug = 0");
+  EXPECT_TRUE(has(type("tsolver last"), "flags=111"));
 }
 
 TEST_F(RavelixCommand, EnumeratesRationalTangles) {

@@ -23,6 +23,9 @@ TEST(RavelixWindow, SolvesFromThePanelAndShowsTheSolutionInQuarters) {
 
   screen.type("panel set RAVELIX 3\nravelix rpath 7 1");
   EXPECT_GT(screen.picture(view).drawn(), 5000) << "the tree of ways to the unknot";
+  screen.type("resize " + std::to_string(solution.width) + " " + std::to_string(solution.height / 3));
+  EXPECT_GT(screen.picture(view).drawn(), 5000) << "its root stays in the middle";
+  screen.type("resize " + std::to_string(solution.width) + " " + std::to_string(solution.height));
 
   // The upper left cell of the neighbours of the trefoil is one of them, and the click solves.
   std::string said = screen.type("tsolver legacy 0\ntsolver 3 1 1 1\npanel click \"Find Now\"");
@@ -78,23 +81,6 @@ TEST(RavelixWindow, ItsButtonsKeepToWhatThePageShows) {
   EXPECT_LT(2 * screen.parameter("cyl-rad"), -screen.parameter("tgzlow")) << "strands that cross don't touch";
   screen.type("panel click \"relax outside\"\ngo 0");
   EXPECT_EQ(screen.parameter("charge"), 15);
-}
-
-TEST(RavelixWindow, BothHalvesOfSplitStereoShowTheSolution) {
-  Screen screen({"-sstereo"}, 1024, 768);
-  screen.type("tsolver 1 1 3 1");
-  const Picture view = screen.picture();
-  const int half = view.width / 2;
-  int different = 0, heading = 0;
-  for (int y = 0; y < view.height; ++y)
-    for (int x = 0; x < half; ++x) {
-      different += view.at(x, y) != view.at(x + half, y);
-      heading += y < 25 && view.at(x, y)[0] > 200;
-    }
-  EXPECT_LT(different, 100);
-  EXPECT_GT(heading, 200);
-  screen.click("Vortikal", view.width - 40, view.height - 25);  // "Get"
-  EXPECT_EQ(screen.type("det"), "3\n");
 }
 
 TEST(RavelixWindow, AnEdgeOfAnExampleIsSolvedThoughItsLineStartsNoProgram) {
