@@ -7,6 +7,7 @@
 #include <cstdlib>
 #include <ctime>
 #include <deque>
+#include <iterator>
 #include <string>
 
 #include <GL/freeglut.h>
@@ -193,6 +194,20 @@ void answer_windows(double patience) {
   glutMainLoopEvent();
   pumping = false;
   notice_interrupts();
+}
+
+bool all_keys_are_up() {
+  if (!display()) return false;
+  char keys[32];
+  XQueryKeymap(display(), keys);  // whatever came before its answer has arrived with it
+  bool up = std::all_of(std::begin(keys), std::end(keys), [](char eight) { return eight == 0; });
+  const auto look_at = [](Display*, XEvent* event, XPointer up) -> Bool {
+    if (event->type == KeyRelease) *reinterpret_cast<bool*>(up) = false;
+    return False;  // it stays in the queue
+  };
+  XEvent none;
+  XCheckIfEvent(display(), &none, look_at, reinterpret_cast<XPointer>(&up));
+  return up;
 }
 
 int run_main_loop(bool standard_input) {

@@ -16,5 +16,7 @@ void wake_main_loop();
 /// Handles what the windows have sent and draws what was posted, without running commands. When nothing has come yet,
 /// it may sleep so many seconds for something.
 void answer_windows(double patience = 0);
+/// The user holds no key, and the windows have heard of every release that they will hear of.
+bool all_keys_are_up();
 
 }  // namespace vortikal

@@ -109,6 +109,14 @@ void bindkey_command(const CommandWords& line) {
     bound_keys[key] = StoredLine(text);
 }
 
+bool escape_is_down = false;  ///< and has not just closed a menu or ended the typing of a value
+
+void key_comes_up(unsigned char key, int x, int y) {
+  if (key == kEscape && !std::exchange(escape_is_down, false)) return;
+  if (record().keyboard_up) return record().keyboard_up(key, x, y);
+  if (key != kEscape) key_takers.take({nullptr, key, false, x, y, input_modifiers()});
+}
+
 /// The right button zooms when it is dragged; a click opens the menu.
 void menu_click(int state, int x, int y) {
   static int pressed_x = 0, pressed_y = 0;
@@ -225,19 +233,15 @@ const WindowHandlers& view_handlers() {
           [](unsigned char key, int x, int y) {
             const KeyEvent event{nullptr, key, true, x, y, input_modifiers()};
             if (key_takers.take_at(InputStep::PanelOverlay, event)) return;
+            escape_is_down = key == kEscape;
             if (record().keyboard) return record().keyboard(key, x, y);
             if (key == kEscape) return stop_idle_work();
             if (run_bound_key(key == ' ' ? "space" : std::string(1, char(key)))) return;
             if (!key_takers.take(event)) complain_wrong_window();
           },
-      .keyboard_up =
-          [](unsigned char key, int x, int y) {
-            if (record().keyboard_up) return record().keyboard_up(key, x, y);
-            if (key != kEscape) key_takers.take({nullptr, key, false, x, y, input_modifiers()});
-          },
+      .keyboard_up = key_comes_up,
       .special =
           [](int key, int x, int y) {
-            if (key >= GLUT_KEY_SHIFT_L) return;  // Shift, Ctrl and Alt by themselves
             const char* name = special_key_name(key);
             const KeyEvent event{name, 0, true, x, y, input_modifiers()};
             if (!key_takers.take_at(InputStep::PanelOverlay, event) && !run_bound_key(name)) key_takers.take(event);

@@ -1,6 +1,7 @@
 #include "app/shell/windows.h"
 
 #include <algorithm>
+#include <utility>
 
 #include <GL/freeglut.h>
 
@@ -80,7 +81,34 @@ void window_reshape(int width, int height) {
   // Some drivers give the first frame after this still the old size.
   post_event([index] { redisplay_window(index); });
 }
+
+// Keys that come up, of which only the view wants to know. What went down over another window may come up here, and
+// the other way round.
+
+constexpr unsigned char kEscape = 27;
+int held_key = -1;             ///< the last one that went down in the view
+bool escape_is_spent = false;  ///< it has closed another window, and is still held
+
+void window_keyboard_up(unsigned char key, int x, int y) {
+  const int held = std::exchange(held_key, -1);
+  if (key == kEscape && held != kEscape) {
+    escape_is_spent = !all_keys_are_up();
+    return;
+  }
+  keep([=](int, const WindowHandlers& h) {
+    if (h.keyboard_up) h.keyboard_up(key, x, y);
+  });
+}
+void notice_lost_key(int x, int y) {
+  if (held_key < 0 || index_of_current() != kViewWindow || !all_keys_are_up()) return;
+  if (held_key == kEscape)
+    held_key = -1;
+  else
+    window_keyboard_up((unsigned char)held_key, x, y);
+}
+
 void window_mouse(int button, int state, int x, int y) {
+  notice_lost_key(x, y);
   keep([=](int index, const WindowHandlers& h) {
     if (!shows_text(index)) note_possible_change();
     if (!menu_takes_mouse(index, state, x, y) && h.mouse) h.mouse(button, state, x, y);
@@ -93,12 +121,17 @@ void window_motion(int x, int y) {
   });
 }
 void window_passive_motion(int x, int y) {
+  notice_lost_key(x, y);
   keep([=](int index, const WindowHandlers& h) {
     if (!menu_takes_motion(index, x, y) && h.passive_motion) h.passive_motion(x, y);
   });
 }
 void window_keyboard(unsigned char key, int x, int y) {
-  constexpr unsigned char kEscape = 27, kControlC = 3;
+  constexpr unsigned char kControlC = 3;
+  if (index_of_current() == kViewWindow) {
+    if (key == kEscape && escape_is_spent) return;  // a held key repeats
+    held_key = key;
+  }
   keep(
       [=](int index, const WindowHandlers& h) {
         if (key == kEscape && menu_takes_escape()) return;
@@ -107,12 +140,8 @@ void window_keyboard(unsigned char key, int x, int y) {
       },
       key == kEscape || key == kControlC);
 }
-void window_keyboard_up(unsigned char key, int x, int y) {
-  keep([=](int, const WindowHandlers& h) {
-    if (h.keyboard_up) h.keyboard_up(key, x, y);
-  });
-}
 void window_special(int key, int x, int y) {
+  if (key >= GLUT_KEY_SHIFT_L || key == GLUT_KEY_NUM_LOCK) return;  // by themselves these say nothing
   keep([=](int index, const WindowHandlers& h) {
     if (index == kViewWindow) note_possible_change();
     if (h.special) h.special(key, x, y);

@@ -439,7 +439,8 @@ void celtic_keyboard(unsigned char key, int x, int y) {
 
 void celtic_keyboard_up(unsigned char key, int x, int y) {
   window.info = false;
-  if (key == 'i' || key == 'a') {
+  const int letter = key & 31;  // Shift or Ctrl may have gone down after it
+  if (letter == ('i' & 31) || letter == ('a' & 31)) {
     window.cells = false;
     hover_at(grid_point(x, y));
   }

@@ -41,6 +41,7 @@ void find_join_candidate() {
 }
 
 void join_candidate_ends() {
+  find_join_candidate();  // the link may have moved since the mouse did
   const JoinCandidate ends = std::exchange(join_candidate, {});
   if (!ends) return;
   raise_undo_pending();  // a step of its own: `undo` parts the ends and leaves them where they are

@@ -11,7 +11,7 @@ extern JoinCandidate join_candidate;
 
 /// Looks for an end near those of the component under the mouse.
 void find_join_candidate();
-/// Joins the two, and forgets them.
+/// Joins the two that lie near each other now, and forgets them.
 void join_candidate_ends();
 
 }  // namespace vortikal

@@ -29,17 +29,15 @@ void change_selection(Change change) {
 bool selection_key(const KeyEvent& event) {
   switch (event.key) {
     case kControlA:
-      if (event.down) change_selection([](unsigned& flags) { flags |= kSelectedFlag; });
+      change_selection([](unsigned& flags) { flags |= kSelectedFlag; });
       return true;
     case kControlZ:
-      if (event.down) change_selection([](unsigned& flags) { flags ^= kSelectedFlag; });
+      change_selection([](unsigned& flags) { flags ^= kSelectedFlag; });
       return true;
     case kDelete:
-      if (event.down) {
-        raise_undo_pending();
-        delete_selected_components(event.modifiers == GLUT_ACTIVE_SHIFT);
-        redisplay_view();
-      }
+      raise_undo_pending();
+      delete_selected_components(event.modifiers == GLUT_ACTIVE_SHIFT);
+      redisplay_view();
       return true;
     default:
       return false;
@@ -68,34 +66,46 @@ const Key* find_key(const Key (&keys)[N], unsigned char key) {
   return nullptr;
 }
 
+bool pulls_beads() {
+  return relax_state.running && edit_action() >= kPullAwayAction;
+}
+
 /// While a relaxing bead is being pulled, these keys move the spring's end towards the viewer and away.
 bool pull_key(const KeyEvent& event) {
-  if (!relax_state.running || edit_action() < kPullAwayAction) return false;
-  set_pull_depth(0, event.x, event.y);
+  if (!pulls_beads()) return false;
   const ActionKey* key = find_key(kPullKeys, event.key);
   if (!key) {
-    if (event.down) output_textf("%d\n", event.key);
+    output_textf("%d\n", event.key);
     return false;
   }
-  if (event.down) set_pull_depth(key->depth, event.x, event.y);
-  set_edit_action(event.down ? key->action : kPullAction);
+  set_pull_depth(key->depth, event.x, event.y);
+  set_edit_action(key->action);
   return true;
+}
+
+/// Ends what any key has chosen. With Shift or Ctrl pressed meanwhile, a key comes up as another letter than it went
+/// down.
+void key_comes_up() {
+  trackball_constrain_axis(0, 0);
+  if (pulls_beads()) set_edit_action(kPullAction);
+  restore_edit_action();
 }
 
 /// True when the key was of use. A key that is pressed while an edit is under way changes nothing.
 bool select_keyboard(const KeyEvent& event) {
   if (event.name) return false;
+  set_pull_depth(0, event.x, event.y);
+  if (!event.down) {
+    key_comes_up();
+    return true;
+  }
   if (selection_key(event) || pull_key(event)) return true;
   const TurnKey* turn = find_key(kTurnKeys, event.key);
   const ActionKey* action = find_key(kActionKeys, event.key);
   if (!turn && !action) return false;
-  if (!event.down) {
-    if (turn) trackball_constrain_axis(0, 0);
-    restore_edit_action();
-  } else if (!mouse_button_down()) {
-    if (turn) trackball_constrain_axis(turn->mode, turn->axis);
-    if (action) set_edit_action(action->action);
-  }
+  if (mouse_button_down()) return true;
+  if (turn) trackball_constrain_axis(turn->mode, turn->axis);
+  if (action) set_edit_action(action->action);
   return true;
 }
 

@@ -41,6 +41,8 @@ void help(const char* button_up, const char* button_down) {
 }
 
 void draw_join_hint() {
+  // A relaxing link moves while the mouse rests.
+  if (edit_grab_point() || valid_bead(mouse_spring.bead)) find_join_candidate();
   if (!join_candidate || !valid_bead(join_candidate.a) || !valid_bead(join_candidate.b)) return;
   add_help_line("Release mouse to join beads.");
   const Vector3 &a = link.position[join_candidate.a], &b = link.position[join_candidate.b];

@@ -50,7 +50,9 @@ int width_of(const SceneString& s) {
 Vector3 text_place(const SceneString& s) {
   const StringPosition x = parse_string_position(s.x, windows[kViewWindow].mouse_width);
   const int behind = x.anchor == 'c' ? width_of(s) / 2 : x.anchor == 'r' ? width_of(s) : 0;
-  return {double(x.at - behind), double(parse_string_position(s.y, windows[kViewWindow].height).at), 0.5};
+  // GL draws nothing of a text that begins outside, so a long one begins at the edge.
+  return {double(behind ? std::max(x.at - behind, 0) : x.at),
+          double(parse_string_position(s.y, windows[kViewWindow].height).at), 0.5};
 }
 Box box_of(const SceneString& s) {
   const Vector3 at = text_place(s);

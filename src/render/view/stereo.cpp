@@ -95,14 +95,6 @@ void stereo_eye_frustum(Eye eye) {
   view.cache_state = kCacheStale;
 }
 
-void back_to_single_eye() {
-  if (!single_eye) return;
-  view.base_matrix = *single_eye;
-  single_eye.reset();
-  glLoadMatrixd(view.base_matrix.m.data());
-  reload_projection();
-}
-
 /// The buffers that `clrfun` names.
 void clear_as_set() {
   run_draw_steps(DrawStep::Clear, DrawStep::Clear);
@@ -305,6 +297,14 @@ void reset_stereo() {
 }
 
 }  // namespace
+
+void back_to_single_eye() {
+  if (!single_eye) return;
+  view.base_matrix = *single_eye;
+  single_eye.reset();
+  glLoadMatrixd(view.base_matrix.m.data());
+  reload_projection();
+}
 
 bool stereo_on() {
   return settings.anaglyph || shell_options.split_stereo || shell_options.quad_buffer_stereo;

@@ -12,6 +12,9 @@ bool anaglyph_mode();
 /// Places the viewer, for a flying camera; until the window changes.
 void stereo_set_eye(const Vector3& eye, const Vector3& direction, const Vector3& up);
 
+/// For displays of their own, until the next frame for two eyes.
+void back_to_single_eye();
+
 void register_stereo_commands();
 
 }  // namespace vortikal

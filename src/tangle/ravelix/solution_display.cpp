@@ -31,6 +31,7 @@
 #include "render/specials/scene_strings.h"
 #include "render/specials/special_items.h"
 #include "render/specials/special_options.h"
+#include "render/view/stereo.h"
 #include "tangle/calculator/calculator.h"
 #include "tangle/calculator/templates.h"
 #include "tangle/ravelix/ravelix.h"
@@ -174,15 +175,11 @@ void place_in_quarter(const Quadrant& quadrant, int width, int height, int text_
   glTranslated(-middle.x, -middle.y, -middle.z);
 }
 
-void tangle_solution2_display_function() {
-  const int width = windows[kViewWindow].width, height = windows[kViewWindow].height;
-  const SilentScope silent;
-  gl_clear_colour_packed(par.background);
-  glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+void draw_quarters(int corner, int width, int height) {
   for (std::size_t k = 0; k < quadrants.size(); ++k) {
     Quadrant& quadrant = quadrants[k];
     const bool left = k % 2 == 0, upper = k < 2;
-    glViewport(left ? 0 : width / 2, upper ? height / 2 : 0, width / 2, height / 2);
+    glViewport(corner + (left ? 0 : width / 2), upper ? height / 2 : 0, width / 2, height / 2);
     if (quadrant.content.bead_count == 0) continue;
     glPushMatrix();
     place_in_quarter(quadrant, width / 2, height / 2, upper ? texts.height(0) : 0, texts.height(upper ? 1 : 2));
@@ -197,8 +194,38 @@ void tangle_solution2_display_function() {
     std::swap(link, quadrant.content);
     glPopMatrix();
   }
-  glViewport(0, 0, width, height);
+  glViewport(corner, 0, width, height);
+  view.cache_state = kCacheStale;
   draw_scene_strings(1);
+}
+
+void tangle_solution2_display_function() {
+  const WindowRecord& window = windows[kViewWindow];
+  const SilentScope silent;
+  gl_clear_colour_packed(par.background);
+  glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+  // In stereo both eyes see the same, each in its half of the window if that is split.
+  back_to_single_eye();
+  const int width = std::max(window.mouse_width, 1);
+  Matrix4 projection;
+  glGetDoublev(GL_PROJECTION_MATRIX, projection.m.data());
+  glMatrixMode(GL_PROJECTION);
+  glPushMatrix();
+  glLoadIdentity();
+  glScaled(double(window.width) / width, 1, 1);
+  glMultMatrixd(projection.m.data());
+  glMatrixMode(GL_MODELVIEW);
+  glEnable(GL_SCISSOR_TEST);  // or letters would reach into the other half
+  for (int corner = 0; corner + width <= window.width; corner += width) {
+    glScissor(corner, 0, width, window.height);
+    draw_quarters(corner, width, window.height);
+  }
+  glDisable(GL_SCISSOR_TEST);
+  glMatrixMode(GL_PROJECTION);
+  glPopMatrix();
+  glMatrixMode(GL_MODELVIEW);
+  glViewport(0, 0, window.width, window.height);
+  view.cache_state = kCacheStale;
   show_view_frame();
 }
 

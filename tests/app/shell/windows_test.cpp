@@ -91,6 +91,14 @@ TEST(Windows, AllLieOnTheScreenUnderAWindowManager) {
   }
 }
 
+TEST(Windows, EscapeThatClosesTheHelpDoesNothingElse) {
+  Screen screen;
+  screen.type("panel set CELTIC\nhelp celtic\nlayout help 50 50 400 300");  // here Escape ends the program
+  screen.press(kHelp, {"Escape"});
+  EXPECT_FALSE(screen.window_open(kHelp));
+  EXPECT_EQ(screen.type("echo on"), "on\n");
+}
+
 TEST(Windows, SubmenusOpenToTheLeftAtTheRightEdge) {
   Screen screen;
   const int x = screen.picture(kView).width - 20;

@@ -31,6 +31,10 @@ TEST(RelaxWindows, MapPlotAndFieldLinesAreDrawn) {
   EXPECT_LT(map.at(100, 2)[0], 250);
   screen.click("Proximity", 100, 20);
   EXPECT_GT(different_pixels(map, screen.picture("Proximity")), 5);  // the outline of the chosen cell
+  screen.press("Proximity", {"Shift_L", "Control_L", "Alt_L"});
+  EXPECT_EQ(screen.answer(), "");
+  screen.press("Proximity", {"Right"});
+  EXPECT_NE(screen.answer().find("distance between edges"), std::string::npos);
   screen.type("map close\nmap panel");
   const Picture panel = screen.picture("Control Panel");
   const double unit = panel.width / 160.0;

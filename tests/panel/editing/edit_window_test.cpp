@@ -157,6 +157,21 @@ TEST_F(EditWindow, KeysChooseWhatAClickDoes) {
   EXPECT_NE(screen.answer().find("Joining ends"), std::string::npos) << screen.answer();
 }
 
+TEST_F(EditWindow, AKeyChoosesNothingOnceItIsUp) {
+  screen.type("unknot 12 5");
+  const Pixel at = pixel(bead(3));
+  for (const std::string other : {"shift", "ctrl", ""}) {
+    screen.move(kView, at.x, at.y);
+    screen.hold_key("d", true);
+    if (!other.empty()) screen.hold_key(other, true);  // or the panel hears of the release
+    if (other.empty()) screen.move(kPanel, 2, 2);
+    screen.hold_key("d", false);
+    if (!other.empty()) screen.hold_key(other, false);
+    screen.click(kView, at.x, at.y);
+    EXPECT_EQ(beads(), 12) << other;
+  }
+}
+
 TEST_F(EditWindow, ComponentsAreSelectedByTheirHandles) {
   screen.type("unknot 12 2\nnew = 0\nunknot 10 2 0 6 0 0 0 1\nunknot 8 2 -6 0 0 0 0 1");
   // 40 pixels from the middle of the first cylinder, away from the middle of the window.
@@ -200,12 +215,30 @@ TEST_F(EditWindow, ASpringPullsABeadOfARelaxingLink) {
   EXPECT_EQ(screen.type("mouse bead"), "0\n");
 }
 
+TEST_F(EditWindow, EndsOfARelaxingLinkJoinWhereTheyAreAtTheRelease) {
+  const char* const arena = "Vortikal Arena";
+  screen.type("panel set MAIN\nunknot 40 5\nopen 0\nmechforce = 0\nelecforce = 0\ndrag = 1\ngo 100000000");
+  const Pixel from = pixel(bead(0));
+  const auto pull = [&](int away) {
+    screen.move(arena, from.x + away, from.y);
+    while (std::abs(pixel(bead(0)).x - from.x - away) > 5) screen.type("");
+    screen.hold_button(false);
+    return screen.answer().find("Joining ends") != std::string::npos;
+  };
+  screen.move(arena, from.x, from.y);
+  screen.hold_button(true);
+  EXPECT_FALSE(pull(150));
+  screen.hold_button(true);
+  EXPECT_TRUE(pull(10));
+}
+
 TEST_F(EditWindow, ValuesOfSlidersAreTyped) {
   // The two clicks must come close together, which a busy machine may prevent.
   for (int i = 0; i < 50 && screen.parameter("roidecay") != 0.25; ++i) {
     click_panel(125, 256, 2);
     screen.press(kPanel, {"BackSpace", "BackSpace", "BackSpace", "BackSpace", "BackSpace", "BackSpace", "BackSpace"});
-    screen.write(kPanel, "0.25\r");
+    screen.write(kPanel, "0.2");
+    screen.press(kPanel, {"Shift_L", "5", "Return"});
   }
   EXPECT_EQ(screen.parameter("roidecay"), 0.25);
 }

@@ -14,7 +14,13 @@ namespace {
 class PanelPages : public ::testing::Test {
  protected:
   static bool has(const std::string& text, const std::string& part) { return text.find(part) != std::string::npos; }
-  /// Drags a slider's knob or wheel; places are panel units.
+  /// Places are panel units.
+  void click(double x, double y) {
+    const Picture panel = screen.picture("Control Panel");
+    const double unit = panel.width / 160.0;
+    screen.click("Control Panel", int(x * unit), int(panel.height - y * unit));
+  }
+  /// Drags a slider's knob or wheel.
   void drag(double x0, double x1, double y) {
     const Picture panel = screen.picture("Control Panel");
     const double unit = panel.width / 160.0;
@@ -73,6 +79,21 @@ TEST_F(PanelPages, WholeNumbersFollowASlowDrag) {
   for (int x = 1; x <= 12; ++x) screen.move("Control Panel", int(10 * unit) + x, int(panel.height - 246 * unit));
   screen.hold_button(false);
   EXPECT_TRUE(has(screen.type("panel click create\nname"), "(8, 5)")) << screen.answer();
+}
+
+TEST_F(PanelPages, DecorativeKnotsComeWithTheLookThatIsTicked) {
+  screen.type("panel set CAT");
+  click(75, 197);  // "d5"
+  EXPECT_TRUE(has(screen.answer(), "loaded from `d5/")) << screen.answer();
+  EXPECT_TRUE(screen.type("id").starts_with("5."));
+  EXPECT_EQ(screen.parameter("sradius"), 0.4);
+  screen.type("sradius = 1");
+  click(47, 159);   // the box "set sradius"
+  click(145, 185);  // "c8"
+  EXPECT_TRUE(has(screen.answer(), "loaded from `c8/")) << screen.answer();
+  EXPECT_EQ(screen.parameter("sradius"), 1);
+  click(30, 173);  // "c3/d3"
+  EXPECT_TRUE(screen.type("id").starts_with("3.1"));
 }
 
 TEST_F(PanelPages, ComputationsTeachTheirCommands) {

@@ -83,6 +83,23 @@ TEST(RavelixWindow, ItsButtonsKeepToWhatThePageShows) {
   EXPECT_EQ(screen.parameter("charge"), 15);
 }
 
+TEST(RavelixWindow, BothHalvesOfSplitStereoShowTheSolution) {
+  Screen screen({"-sstereo"}, 1024, 768);
+  screen.type("tsolver 1 1 3 1");
+  const Picture view = screen.picture();
+  const int half = view.width / 2;
+  int different = 0, heading = 0;
+  for (int y = 0; y < view.height; ++y)
+    for (int x = 0; x < half; ++x) {
+      different += view.at(x, y) != view.at(x + half, y);
+      heading += y < 25 && view.at(x, y)[0] > 200;
+    }
+  EXPECT_LT(different, 100);
+  EXPECT_GT(heading, 200);
+  screen.click("Vortikal", view.width - 40, view.height - 25);  // "Get"
+  EXPECT_EQ(screen.type("det"), "3\n");
+}
+
 TEST(RavelixWindow, AnEdgeOfAnExampleIsSolvedThoughItsLineStartsNoProgram) {
   Screen screen;
   screen.type("panel set RAVELIX 4\npanel click 1-1_3-1_D2");
