@@ -50,13 +50,13 @@ Code code_of_link() {
   if (link.component_count == 0) return refuse("!nothing loaded");
   if (link.component_count > 1) return refuse("!only works for proper knots");
   if (!link.component[0].closed) return refuse("!component must be closed");
-  if (!xing_check_link()) return {};
-  XingList list = xing_compute();
-  if (list.count() == 0) return refuse("!the knot has no crossings to draw");
-  label_passages(list);
-  if (!parity_is_good(list)) return {};
-  Code code(list.xings.size());
-  for (const XingRecord& xing : list.xings) {
+  std::optional<XingList> list = xing_check_link() ? link_diagram() : std::nullopt;
+  if (!list) return {};
+  if (list->count() == 0) return refuse("!the knot has no crossings to draw");
+  label_passages(*list);
+  if (!parity_is_good(*list)) return {};
+  Code code(list->xings.size());
+  for (const XingRecord& xing : list->xings) {
     const int over = xing.dt_over, under = -xing.dt_under;  // one is odd, the other one even
     code[std::size_t(over % 2 ? over : under) / 2] = std::to_string(over % 2 ? -under : over);
   }

@@ -181,20 +181,20 @@ std::optional<std::string> crossing_pairs() {
     report_message("not defined for open-ended knots");
     return std::nullopt;
   }
-  if (!xing_check_link()) return {};
-  const XingList list = xing_compute();
-  const int n = list.count();
+  const std::optional<XingList> list = xing_check_link() ? link_diagram() : std::nullopt;
+  if (!list) return {};
+  const int n = list->count();
   if (n < 3) return "";
   std::vector<int> next_under(n), in_order;  // lower passages are numbered from 1 along the knot
   for (int bead = 0; bead < link.bead_count; ++bead)
-    for (int id : list.along(bead)) {
-      if (list.xings[id].under_cyl == bead)
+    for (int id : list->along(bead)) {
+      if (list->xings[id].under_cyl == bead)
         in_order.push_back(id);
       else
         next_under[id] = int(in_order.size()) % n + 1;
     }
   std::string text = text_printf("\n%d\n", n);
-  for (int id : in_order) text += text_printf("%d %d\n", next_under[id], list.xings[id].sign);
+  for (int id : in_order) text += text_printf("%d %d\n", next_under[id], list->xings[id].sign);
   return text;
 }
 

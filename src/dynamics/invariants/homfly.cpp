@@ -83,14 +83,15 @@ bool ask_program(const std::string& diagram) {
 
 /// With a file name the diagram is kept there. False after a message.
 bool homfly_legacy(const std::string& file_name) {
-  const XingList list = xing_compute();
+  const std::optional<XingList> list = link_diagram();
+  if (!list) return false;
   if (data_recording()) data_record_string('h', "!");
-  const std::string diagram = crossing_data(list);
+  const std::string diagram = crossing_data(*list);
   if (!file_name.empty() && !write_whole_file(file_name, diagram)) {
     report_messagef("can't open temporary file `%s'", file_name.c_str());
     return false;
   }
-  if (link.component_count == 1 && list.count() <= 2) {
+  if (link.component_count == 1 && list->count() <= 2) {
     if (par.Debug) output_text("Knot is the unknot, not calling homfly calc.\n");
     show_polynomial("1\n");
   } else if (!ask_program(diagram)) {
@@ -202,9 +203,11 @@ std::string crossing_data(const XingList& list) {
 }
 
 void run_zoptab_script(const std::string& name) {
+  const std::optional<XingList> list = link_diagram();
+  if (!list) return;
   const OwnLines own;
   if (lua_run_in_named_vm("zoptabSettings", "zoptab") &&
-      lua_call_in_named_vm("zoptab", "crossingsVX = [[" + crossing_data(xing_compute()) + "]]"))
+      lua_call_in_named_vm("zoptab", "crossingsVX = [[" + crossing_data(*list) + "]]"))
     lua_run_in_named_vm(name, "zoptab");
 }
 

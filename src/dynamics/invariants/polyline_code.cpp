@@ -5,7 +5,6 @@
 #include "command/command.h"
 #include "core/link.h"
 #include "core/output.h"
-#include "dynamics/measures/crossing_search.h"
 #include "dynamics/measures/diagram.h"
 #include "dynamics/measures/knot_codes.h"
 
@@ -40,12 +39,10 @@ class OtherLink {
 
 }  // namespace
 
-std::string gauss_code_from_polylines(const std::vector<std::vector<Vector3>>& polylines) {
+std::optional<std::string> gauss_code_from_polylines(const std::vector<std::vector<Vector3>>& polylines) {
   const OtherLink other(polylines);
-  CrossingSearch search;
-  std::vector<Vector3> points = link.position;
-  snap_to_grid(points);
-  XingList list = build_diagram(points, search.find(points));
+  XingList list = find_diagram(link.position);
+  if (!check_diagram(list)) return {};
   label_passages(list);
   std::string code;
   for (int k = 0; k < link.component_count; ++k) {
@@ -67,7 +64,7 @@ void register_polyline_code_command() {
         for (int k = 0; k < link.component_count; ++k)
           polylines.emplace_back(link.position.begin() + link.component[k].first,
                                  link.position.begin() + link.component[k].last + 1);
-        output_text(gauss_code_from_polylines(polylines) + "\n");
+        if (const auto code = gauss_code_from_polylines(polylines)) output_text(*code + "\n");
       },
       kHarmless);
 }

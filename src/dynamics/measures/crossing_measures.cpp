@@ -215,6 +215,7 @@ void abn_command(const CommandWords& line) {
   }
   Measurement measurement("b");
   if (!xing_check_link() || link.component_count != 1) return report_message("!Must be a proper knot");
+  if (!link_diagram()) return;
   const int views = line.count() > 0 ? line.integer(1) : default_abn_views;
   if (views < 1) return report_messagef("!bad value (%d) for the number of views", views);
   const double average = average_bridge_number(views, line.count() >= 2 ? line.integer(2) : 10);

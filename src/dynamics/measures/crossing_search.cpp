@@ -100,15 +100,27 @@ bool on_both_sides(const std::vector<Vector3>& points, int a, int b, bool& tilte
 
 }  // namespace
 
-void snap_to_grid(std::vector<Vector3>& points) {
-  double size = 0;
-  for (int i = 0; i < link.bead_count; ++i) size = std::max({size, std::abs(points[i].x), std::abs(points[i].y)});
-  if (!(size > 1e-290 && size < 1e290)) return;
-  const double step = std::ldexp(1, std::ilogb(size) - 32);
-  for (int i = 0; i < link.bead_count; ++i) {
-    points[i].x = std::nearbyint(points[i].x / step) * step;
-    points[i].y = std::nearbyint(points[i].y / step) * step;
+Vector3 snap_to_grid(std::vector<Vector3>& points) {
+  if (link.bead_count == 0) return {1, 1, 1};
+  Vector3 low = points[0], high = low;
+  for (int i = 1; i < link.bead_count; ++i) {
+    const Vector3& p = points[i];
+    low = {std::min(low.x, p.x), std::min(low.y, p.y), std::min(low.z, p.z)};
+    high = {std::max(high.x, p.x), std::max(high.y, p.y), std::max(high.z, p.z)};
   }
+  // A power of 2, and no smaller than the numbers themselves are exact.
+  const auto step_for = [](double width, double farthest) {
+    return std::ldexp(1, std::ilogb(std::max({width / 2, std::ldexp(farthest, -18), 1e-290})) - 32);
+  };
+  const double across = step_for(std::max(high.x - low.x, high.y - low.y), std::max({high.x, -low.x, high.y, -low.y}));
+  const double deep = step_for(high.z - low.z, std::max(high.z, -low.z));
+  // Adding and taking away such a number rounds to whole steps.
+  const double x = 0x1.8p52 * across, z = 0x1.8p52 * deep;
+  for (int i = 0; i < link.bead_count; ++i) {
+    Vector3& p = points[i];
+    p = {(p.x + x) - x, (p.y + x) - x, (p.z + z) - z};
+  }
+  return {across, across, deep};
 }
 
 Meeting cylinders_meet(const std::vector<Vector3>& points, int a, int b) {

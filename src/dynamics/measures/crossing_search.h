@@ -14,8 +14,9 @@ namespace vortikal {
 // cylinders there, and the crossings always are those of a diagram that the link really has.
 
 /// Puts a picture of the link on a fine grid. Beads that lie over each other but for rounding then do so exactly, which
-/// the search can deal with, and others are apart by much more than the errors of its sums.
-void snap_to_grid(std::vector<Vector3>& points);
+/// the search can deal with, and others are apart by much more than the errors of its sums. Gives back the grid's
+/// steps, of which the picture is less than 2^34 wide, high and deep.
+Vector3 snap_to_grid(std::vector<Vector3>& points);
 
 enum class Meeting { None, Cross, CrossWhenTilted };
 /// Of two cylinders that share no bead.

@@ -12,6 +12,7 @@
 #include "core/output.h"
 #include "core/program.h"
 #include "core/time.h"
+#include "dynamics/measures/crossing_search.h"
 #include "dynamics/measures/diagram.h"
 #include "render/camera/camera.h"
 
@@ -44,7 +45,7 @@ int count_in_plane(const std::vector<Vector3>& points) {
   const std::vector<CrossingPair>& pairs = search.find(points);
   if (std::none_of(pairs.begin(), pairs.end(), [](const CrossingPair& p) { return p.tilted; }))
     return int(pairs.size());
-  return build_diagram(points, pairs).count();
+  return find_diagram(points).count();
 }
 
 void project_along(const Vector3& direction, std::vector<Vector3>& points) {
@@ -83,32 +84,6 @@ void crossing_command(const CommandWords& line) {
   }
   const std::string name = add_extension(".txt", line.word(1));
   if (write_whole_file(name, header + text)) output_textf("crossing info written to file `%s'\n", name.c_str());
-}
-
-/// Where a strand goes back exactly the way it came, its two cylinders meet others in no defined order. Such a spike
-/// has no area, so the link stays the same when it is drawn in.
-void draw_in_spikes(std::vector<Vector3>& points, const ComponentRecord& c) {
-  const auto at = [&](int step) -> Vector3& { return points[c.first + step % c.beads()]; };
-  std::vector<int> way{0};  // the steps that are left
-  for (int step = 1; step < (c.closed ? 2 : 1) * c.beads(); ++step) {
-    if (at(step) == at(way.back())) continue;
-    const int base = way.size() > 1 ? way[way.size() - 2] : -1;
-    if (base >= 0 && vec_dist2(at(step), at(base)) < 1e-20 * vec_dist2(at(step), at(way.back()))) {
-      for (int later = base + 1; later <= step; ++later) at(later) = at(base);
-      way.pop_back();
-    } else {
-      way.push_back(step);
-    }
-  }
-}
-
-/// Whether the strand leads from cylinder a to b by nothing but repeated points, so that they are neighbours.
-bool leads_directly(const std::vector<Vector3>& points, int a, int b) {
-  const ComponentRecord& c = link.component[component_of_bead(a)];
-  if (b < a && !c.closed) return false;
-  for (int bead = link.next[a]; bead != a && points[bead] == points[link.next[a]]; bead = link.next[bead])
-    if (bead == b) return true;
-  return false;
 }
 
 }  // namespace
@@ -165,17 +140,15 @@ XingList xing_compute(bool between_components) {
   if (projection == XingProjection::View) refresh_view_matrices();
   std::vector<Vector3> points(link.bead_count);
   std::transform(link.position.begin(), link.position.begin() + link.bead_count, points.begin(), project);
-  for (int k = 0; k < link.component_count; ++k) draw_in_spikes(points, link.component[k]);
-  snap_to_grid(points);
-  CrossingSearch search;
-  std::vector<CrossingPair> pairs = search.find(points, between_components);
-  std::erase_if(pairs, [&](const CrossingPair& pair) {
-    return pair.tilted && (leads_directly(points, pair.a, pair.b) || leads_directly(points, pair.b, pair.a));
-  });
-  XingList list = build_diagram(points, pairs);
+  XingList list = find_diagram(std::move(points), between_components);
   if (par.Debug >= 3) print_finds(list);
   if (par.Debug) std::printf("%f s\n", elapsed_seconds() - start);
   if (par.Debug >= 3) xing_print_cylinders(list);
+  return list;
+}
+std::optional<XingList> link_diagram(bool between_components) {
+  XingList list = xing_compute(between_components);
+  if (!check_diagram(list, between_components)) return {};
   return list;
 }
 void xing_print_cylinders(const XingList& list) {

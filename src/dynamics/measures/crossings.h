@@ -36,6 +36,7 @@ struct XingRecord {
 struct XingList {
   std::vector<XingRecord> xings;  ///< in order of discovery
   int writhe = 0;                 ///< sum of the signs
+  bool strands_meet = false;      ///< in space, so that nothing tells which one is above
 
   int count() const { return int(xings.size()); }
   /// The crossings along a cylinder in their order, as indices into `xings`.
@@ -52,6 +53,9 @@ void tell_crossing_limit();
 bool xing_check_link(bool require_closed = true);
 /// The crossings in the present projection; with `between_components` only those of two components.
 XingList xing_compute(bool between_components = false);
+/// The same as the diagram of a link, which its codes, numbers and polynomials are taken from; nothing after a message
+/// when strands lie on each other.
+std::optional<XingList> link_diagram(bool between_components = false);
 /// Only their number.
 int xing_count();
 /// Prints the crossings along each cylinder on standard output.

@@ -3,8 +3,11 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/geometry.h"
 #include "core/link.h"
 #include "core/numbers.h"
+#include "core/output.h"
+#include "dynamics/measures/crossing_search.h"
 
 namespace vortikal {
 
@@ -12,11 +15,99 @@ namespace {
 
 constexpr double kTiny = 1e-12;
 
+using Wide = __int128;
+template <class Number>
+int sign_of(Number x) {
+  return (x > 0) - (x < 0);
+}
+
+/// The sign of a sum of products of numbers below 2^80.
+class ProductSum {
+ public:
+  void add(Wide a, Wide b) {
+    high_ += a * (b >> kBits);
+    low_ += a * (b & kMask);
+  }
+  int sign() const {
+    const Wide high = high_ + (low_ >> kBits);
+    return high != 0 ? sign_of(high) : (low_ & kMask) != 0;
+  }
+
+ private:
+  static constexpr int kBits = 40;
+  static constexpr Wide kMask = (Wide(1) << kBits) - 1;
+  Wide high_ = 0, low_ = 0;
+};
+
+/// A number in the tilted picture: the second part counts e times, which is infinitely small, and the third f times,
+/// which is smaller than any power of e.
+using Tilted = std::array<Wide, 3>;
+
+int sign_of(const Tilted& x) {
+  for (Wide part : x)
+    if (part != 0) return sign_of(part);
+  return 0;
+}
+
+/// The picture in whole steps of its grid, where nothing is rounded.
+struct Plane {
+  const std::vector<Vector3>& points;
+  Vector3 step;
+
+  struct Steps {
+    Wide x, y, z;
+  };
+  Steps steps(int from, int to) const {
+    const Vector3 way = points[to] - points[from];
+    return {std::int64_t(way.x / step.x), std::int64_t(way.y / step.y), std::int64_t(way.z / step.z)};
+  }
+  /// Twice the area of the triangle of b's ends and the bead, which is positive on the left of b.
+  Tilted side(int b, int bead) const {
+    const Steps u = steps(b, link.next[b]), v = steps(b, bead);
+    return {u.x * v.y - u.y * v.x, u.z * v.y - u.y * v.z, u.x * v.z - u.z * v.x};
+  }
+  /// Both sides of b on which the ends of a lie.
+  struct Ends {
+    Tilted from, to;
+    Tilted fall() const { return {from[0] - to[0], from[1] - to[1], from[2] - to[2]}; }
+    /// Where a crosses b, from 0 to 1, and whether that is exactly its end but for the tilt.
+    std::pair<double, bool> crossing() const {
+      for (int i = 0; i < 3; ++i)
+        if (from[i] != to[i]) return {std::abs(double(from[i]) / double(from[i] - to[i])), to[i] == 0};
+      return {0, false};
+    }
+  };
+  Ends ends(int a, int b) const { return {side(b, a), side(b, link.next[a])}; }
+
+  /// How the strands a and b wind about each other: the sign of their crossing from any direction, 0 when they meet.
+  int handedness(int a, int b) const {
+    const Steps u = steps(a, link.next[a]), v = steps(b, link.next[b]), gap = steps(b, a);
+    return sign_of(gap.x * (u.y * v.z - u.z * v.y) + gap.y * (u.z * v.x - u.x * v.z) + gap.z * (u.x * v.y - u.y * v.x));
+  }
+  /// Whether the cylinder a crosses b (1) or c (-1) first.
+  int order_along(int a, int b, int c) const {
+    const Ends p = ends(a, b), q = ends(a, c);
+    constexpr int kPowers[][2] = {{0, 0}, {0, 1}, {1, 1}, {0, 2}, {1, 2}, {2, 2}};  // of e and f, falling
+    for (const auto& [i, j] : kPowers) {
+      ProductSum sum;
+      sum.add(p.from[i], q.to[j]), sum.add(-q.from[i], p.to[j]);
+      if (i != j) sum.add(p.from[j], q.to[i]), sum.add(-q.from[j], p.to[i]);
+      if (const int sign = sum.sign()) return sign * sign_of(p.fall()) * sign_of(q.fall());
+    }
+    return 0;
+  }
+
+  const Vector3& start(int a) const { return points[a]; }
+  const Vector3& end(int a) const { return points[link.next[a]]; }
+  bool flat(int a) const { return start(a).x == end(a).x && start(a).y == end(a).y; }
+};
+
 /// A strand's way through a crossing.
 struct Passage {
   int xing;
   int cylinder, other;  ///< start beads of this strand and of the one that it crosses
   double t;             ///< position along the cylinder, 0 to 1
+  bool at_end;          ///< exactly, but for the tilt
   Vector3 point;
   bool over, tilted;
   int previous = -1, next = -1, mate = -1;  ///< passages; previous and next along the strand, mate at the crossing
@@ -24,50 +115,17 @@ struct Passage {
   bool moved = false;  ///< here from the cylinder before
 };
 
-struct Plane {
-  const std::vector<Vector3>& points;
-
-  /// Twice the area of the triangle of b's ends and the point, and how it grows when the picture is tilted.
-  Vector3 side(int b, const Vector3& p) const { return vec_cross(points[link.next[b]] - points[b], p - points[b]); }
-  const Vector3& start(int a) const { return points[a]; }
-  const Vector3& end(int a) const { return points[link.next[a]]; }
-
-  double position(int a, int b) const {
-    const double from = side(b, start(a)).z, to = side(b, end(a)).z;
-    return from == to ? 0 : clamp01(from / (from - to));
-  }
-  /// Crossings at one point of a cylinder lie in the order in which they are met in the tilted picture. How far they
-  /// move along the cylinder a, first with x and then with y.
-  std::array<double, 2> drift(const Passage& p) const {
-    const Vector3 from = side(p.other, start(p.cylinder)), to = side(p.other, end(p.cylinder));
-    if (from.z == to.z) return {0, 0};
-    const Vector3 change = (from - p.t * (from - to)) / (from.z - to.z);
-    return {-change.x, -change.y};
-  }
-};
-
-/// Whether p comes before q, which stands before it though at the same place.
-bool comes_before(const Plane& plane, const Passage& p, const Passage& q) {
-  const auto a = plane.drift(p), b = plane.drift(q);
-  for (int i = 0; i < 2; ++i)
-    if (std::abs(a[i] - b[i]) > 1e-9 * (std::abs(a[i]) + std::abs(b[i]))) return a[i] < b[i];
-  return false;
-}
-
 void sort_along_strands(const Plane& plane, std::vector<Passage>& passages) {
-  std::sort(passages.begin(), passages.end(), [](const Passage& p, const Passage& q) {
-    return p.cylinder != q.cylinder ? p.cylinder < q.cylinder : p.t != q.t ? p.t < q.t : p.xing > q.xing;
+  std::sort(passages.begin(), passages.end(), [&](const Passage& p, const Passage& q) {
+    if (p.cylinder != q.cylinder) return p.cylinder < q.cylinder;
+    if (std::abs(p.t - q.t) > kTiny) return p.t < q.t;
+    const int order = p.xing == q.xing ? 0 : plane.order_along(p.cylinder, p.other, q.other);
+    return order != 0 ? order > 0 : p.xing > q.xing;
   });
-  for (std::size_t i = 1; i < passages.size(); ++i) {
-    for (std::size_t j = i; j > 0; --j) {
-      Passage &before = passages[j - 1], &p = passages[j];
-      if (before.cylinder != p.cylinder || p.t - before.t > kTiny || !comes_before(plane, p, before)) break;
-      std::swap(before, p);
-    }
-  }
 }
 
-/// Takes loops and overlaps without area out of the diagram. Both steps are moves that keep the link as it is.
+/// Takes loops and overlaps without area out of the diagram. Both steps keep the link, whatever their area: that only
+/// tells which crossings nobody sees.
 class Reduction {
  public:
   Reduction(const Plane& plane, std::vector<Passage>& passages) : plane_(plane), passages_(passages) {}
@@ -157,16 +215,14 @@ class Reduction {
   std::vector<Passage>& passages_;
 };
 
-/// A crossing at the end of a cylinder belongs to the next one that has a length in the picture.
-void give_to_owner(const Plane& plane, Passage& p) {
-  if (p.t < kTiny) p.t = 0;
-  if (p.t <= 1 - kTiny) return;
+/// A crossing at the end of a cylinder belongs to the next one.
+void give_to_owner(Passage& p) {
+  const int next = link.next[p.cylinder];
+  if (!p.at_end) return;
+  if (next < p.cylinder && !link.component[component_of_bead(next)].closed) return;
+  p.cylinder = next;
   p.t = 0;
   p.moved = true;
-  auto flat = [&](int i) { return plane.start(i).x == plane.end(i).x && plane.start(i).y == plane.end(i).y; };
-  const int first = p.cylinder;
-  do p.cylinder = link.next[p.cylinder];
-  while (flat(p.cylinder) && p.cylinder != first);
 }
 
 XingRecord make_record(const Plane& plane, const Passage& over, const Passage& under) {
@@ -175,9 +231,104 @@ XingRecord make_record(const Plane& plane, const Passage& over, const Passage& u
   xing.under_cyl = under.cylinder, xing.t_under = under.t;
   xing.x = over.point.x, xing.y = over.point.y;
   xing.z = (link.position[over.cylinder].z + link.position[under.cylinder].z) / 2;
-  const Vector3 along = plane.end(over.cylinder) - plane.start(over.cylinder);
+  const int seen = plane.flat(over.cylinder) ? under.other : over.cylinder;
+  const Vector3 along = plane.end(seen) - plane.start(seen);
   xing.angle = std::atan2(along.y, along.x) + kPi / 4;
   return xing;
+}
+
+/// Where a strand goes back the way it came, its two cylinders meet others in no defined order. Such a spike has no
+/// area, so the link stays the same when it is drawn in.
+void draw_in_spikes(std::vector<Vector3>& points, const ComponentRecord& c) {
+  const auto at = [&](int step) -> Vector3& { return points[c.first + step % c.beads()]; };
+  std::vector<int> way;  // the steps that are left
+  for (int step = 0; step < (c.closed ? 2 : 1) * c.beads(); ++step) {
+    while (way.size() > 1) {
+      const int base = way[way.size() - 2];
+      const Vector3 out = at(way.back()) - at(base), back = at(step) - at(way.back());
+      const double along = vec_dot(out, back);
+      if (along >= 0 || vec_length2(vec_cross(out, back)) > 1e-20 * along * along) break;
+      if (vec_dist2(at(step), at(base)) < 1e-20 * vec_length2(out)) at(step) = at(base);
+      const Vector3 tip = vec_length2(back) < vec_length2(out) ? at(step) : at(base);
+      for (int later = base + 1; later < step; ++later) at(later) = tip;
+      way.pop_back();
+    }
+    if (way.empty() || at(step) != at(way.back())) way.push_back(step);
+  }
+}
+
+/// Whether only beads at one place lie between two cylinders, so that they are neighbours.
+bool are_neighbours(const std::vector<Vector3>& points, int a, int b, double distance = 0) {
+  const auto leads = [&](int from, int to) {
+    if (to < from && !link.component[component_of_bead(from)].closed) return false;
+    const int end = link.next[from];
+    for (int bead = end; bead != from && vec_dist2(points[bead], points[end]) <= distance * distance;
+         bead = link.next[bead])
+      if (bead == to) return true;
+    return false;
+  };
+  return leads(a, b) || leads(b, a);
+}
+
+/// Strands that are nearer meet: a picture on the grid can't tell which one is above.
+double least_distance(const std::vector<Vector3>& space) {
+  Vector3 low = space[0], high = low;
+  for (const Vector3& p : space) low = vec_min(low, p), high = vec_max(high, p);
+  return 1e-9 * vec_length(high - low);
+}
+
+/// For each piece that hangs together by crossings: faces = crossings + 2, or one less for every open strand.
+bool obeys_euler(const XingList& list) {
+  struct Way {
+    int next, previous;  ///< along the strand, -1 at an open end
+    int mate;            ///< of the other strand
+    bool to_left;        ///< where the other strand leads
+  };
+  std::vector<Way> ways(list.passages.size());
+  std::vector<int> mate(list.count(), -1), piece(link.component_count);
+  int pieces = 0, open = 0;
+  for (int k = 0; k < link.component_count; ++k) {
+    const ComponentRecord& c = link.component[k];
+    const int first = list.first_passage[c.first], last = list.first_passage[c.last + 1] - 1;
+    const int behind_last = c.closed ? first : -1, before_first = c.closed ? last : -1;
+    piece[k] = k;
+    pieces += first <= last;
+    open += first <= last && !c.closed;
+    for (int bead = c.first; bead <= c.last; ++bead)
+      for (int p = list.first_passage[bead]; p < list.first_passage[bead + 1]; ++p) {
+        const XingRecord& xing = list.xings[list.passages[p]];
+        ways[p] = {p == last ? behind_last : p + 1, p == first ? before_first : p - 1, mate[xing.id],
+                   (xing.sign > 0) == (xing.over_cyl == bead)};
+        if (mate[xing.id] >= 0) ways[mate[xing.id]].mate = p;
+        mate[xing.id] = p;
+      }
+  }
+
+  const auto piece_of = [&](int bead) {
+    int k = component_of_bead(bead);
+    while (piece[k] != k) k = piece[k] = piece[piece[k]];
+    return k;
+  };
+  for (const XingRecord& xing : list.xings) {
+    const int a = piece_of(xing.over_cyl), b = piece_of(xing.under_cyl);
+    pieces -= a != b;
+    piece[a] = b;
+  }
+
+  // A face is walked along its left side. Passage p is left forwards in step 2 p and backwards in step 2 p + 1.
+  int faces = 0;
+  std::vector<bool> seen(2 * ways.size());
+  for (int start = 0; start < std::ssize(seen); ++start) {
+    faces += !seen[start];
+    for (int step = start; !seen[step];) {
+      seen[step] = true;
+      bool forwards = step % 2 == 0;
+      int p = forwards ? ways[step / 2].next : ways[step / 2].previous;
+      if (p < 0) p = step / 2, forwards = !forwards;  // round the open end
+      step = 2 * ways[p].mate + (ways[p].to_left != forwards);
+    }
+  }
+  return faces == list.count() + 2 * pieces - open;
 }
 
 }  // namespace
@@ -187,30 +338,42 @@ std::span<const int> XingList::along(int cylinder) const {
   return std::span(passages).subspan(first_passage[cylinder], first_passage[cylinder + 1] - first_passage[cylinder]);
 }
 
-XingList build_diagram(const std::vector<Vector3>& points, const std::vector<CrossingPair>& pairs) {
-  const Plane plane{points};
+XingList find_diagram(std::vector<Vector3> points, bool between_components) {
+  XingList list;
+  points.resize(link.bead_count);
+  list.strands_meet = !std::ranges::all_of(points, [](const Vector3& p) { return std::isfinite(p.x + p.y + p.z); });
+  if (points.empty() || list.strands_meet) return list;
+  std::vector<Vector3> space(link.position.begin(), link.position.begin() + link.bead_count);
+  for (int k = 0; k < link.component_count; ++k)
+    for (std::vector<Vector3>* p : {&points, &space}) draw_in_spikes(*p, link.component[k]);
+  const Plane plane{points, snap_to_grid(points)};
+  const double too_near = least_distance(space);
+  thread_local CrossingSearch search;
   std::vector<Passage> passages;
   std::vector<int> signs;
-  passages.reserve(2 * pairs.size());
   bool tilted = false;
-  for (const CrossingPair& pair : pairs) {
-    const int id = int(signs.size());
-    const double ta = plane.position(pair.a, pair.b), tb = plane.position(pair.b, pair.a);
-    const Vector3 on_a = vec_lerp(plane.start(pair.a), plane.end(pair.a), ta);
-    const Vector3 on_b = vec_lerp(plane.start(pair.b), plane.end(pair.b), tb);
-    const bool a_over = on_a.z > on_b.z;
-    const double turn = vec_cross(plane.end(pair.a) - plane.start(pair.a), plane.end(pair.b) - plane.start(pair.b)).z;
-    signs.push_back((turn > 0) == a_over ? 1 : -1);
-    passages.push_back({id, pair.a, pair.b, ta, on_a, a_over, pair.tilted});
-    passages.push_back({id, pair.b, pair.a, tb, on_a, !a_over, pair.tilted});
-    tilted |= pair.tilted;
+  for (const auto& [a, b, by_tilt] : search.find(points, between_components)) {
+    if (by_tilt && are_neighbours(points, a, b)) continue;
+    const int a1 = link.next[a], b1 = link.next[b], id = int(signs.size());
+    list.strands_meet |= segment_distance(space[a], space[a1], space[b], space[b1]) <= too_near &&
+                         !are_neighbours(space, a, b, too_near);
+    const Plane::Ends ends_of_a = plane.ends(a, b), ends_of_b = plane.ends(b, a);
+    const int turn = sign_of(ends_of_a.fall()), sign = plane.handedness(a, b);
+    if (turn == 0) continue;  // on one line in space
+    const bool a_over = turn == sign;
+    const auto [ta, a_at_end] = ends_of_a.crossing();
+    const auto [tb, b_at_end] = ends_of_b.crossing();
+    const Vector3 point = vec_lerp(points[a], points[a1], ta);
+    signs.push_back(a_over ? turn : -turn);
+    passages.push_back({id, a, b, ta, a_at_end, point, a_over, by_tilt});
+    passages.push_back({id, b, a, tb, b_at_end, point, !a_over, by_tilt});
+    tilted |= by_tilt;
   }
   sort_along_strands(plane, passages);
   if (tilted) {
     Reduction(plane, passages).run();
     std::erase_if(passages, [](const Passage& p) { return p.removed; });
-    for (Passage& p : passages)
-      if (p.tilted) give_to_owner(plane, p);
+    for (Passage& p : passages) give_to_owner(p);
     std::stable_sort(passages.begin(), passages.end(), [](const Passage& p, const Passage& q) {
       return p.cylinder != q.cylinder ? p.cylinder < q.cylinder : p.moved > q.moved;
     });
@@ -225,7 +388,6 @@ XingList build_diagram(const std::vector<Vector3>& points, const std::vector<Cro
   auto cylinders = [&](int i) { return std::minmax(sides[i][0]->cylinder, sides[i][1]->cylinder); };
   if (tilted) std::stable_sort(order.begin(), order.end(), [&](int i, int j) { return cylinders(i) < cylinders(j); });
 
-  XingList list;
   std::vector<int> id(signs.size());
   for (int i : order) {
     XingRecord xing = make_record(plane, *sides[i][1], *sides[i][0]);
@@ -241,6 +403,12 @@ XingList build_diagram(const std::vector<Vector3>& points, const std::vector<Cro
   }
   for (int i = 0; i < link.bead_count; ++i) list.first_passage[i + 1] += list.first_passage[i];
   return list;
+}
+
+bool check_diagram(const XingList& list, bool between_components) {
+  if (!list.strands_meet && (between_components || obeys_euler(list))) return true;
+  report_message("!The crossings make no plane diagram: strands lie on each other.");
+  return false;
 }
 
 }  // namespace vortikal

@@ -1,12 +1,15 @@
 #pragma once
 
-#include "dynamics/measures/crossing_search.h"
 #include "dynamics/measures/crossings.h"
 
 namespace vortikal {
 
-/// The diagram with these crossing pairs, in which every strand meets its crossings in the right order. Loops and
-/// overlaps without any area, which only the tilted picture shows, are taken out.
-XingList build_diagram(const std::vector<Vector3>& points, const std::vector<CrossingPair>& pairs);
+/// The crossings of the link with its beads at these places, seen along z. They are those that it shows from a
+/// direction tilted by an infinitesimal angle, without the loops and overlaps that have no area.
+XingList find_diagram(std::vector<Vector3> points, bool between_components = false);
+
+/// Whether the crossings are those of a link: no strands meet in space, and the faces obey Euler's formula, for which
+/// no crossing may be left out. False after a message.
+bool check_diagram(const XingList& list, bool between_components = false);
 
 }  // namespace vortikal

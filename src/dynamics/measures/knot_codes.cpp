@@ -237,7 +237,9 @@ void dowker_engine(const Request& request) {
     if (!*info) return;
     if (request.with_phrase) ::fchmod(::fileno(info->stream()), 0600);
   }
-  XingList list = xing_compute();
+  std::optional<XingList> diagram = link_diagram();
+  if (!diagram) return;
+  XingList& list = *diagram;
   ++files.computed;
   if (list.count() > settings.limit) {
     report_messagef("!number of crossings (%d) exceeds maximum allowed (%d)", list.count(), settings.limit);
@@ -401,8 +403,7 @@ bool code_files_open() {
 }
 
 int count_bridges(const std::vector<Vector3>& positions) {
-  thread_local CrossingSearch search;
-  return count_bridges(build_diagram(positions, search.find(positions)));
+  return count_bridges(find_diagram(positions));
 }
 
 void label_passages(XingList& list) {

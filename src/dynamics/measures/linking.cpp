@@ -85,8 +85,9 @@ void linking_command(const CommandWords& line) {
   if (line.count() > 0 && (low < 0 || high >= link.component_count))
     return report_messagef("!no component with that number (%d)", low < 0 ? low : high);
 
-  const XingList list = xing_compute(inter_component_only);
-  const std::vector<int> matrix = linking_matrix(list);
+  const std::optional<XingList> list = link_diagram(inter_component_only);
+  if (!list) return;
+  const std::vector<int> matrix = linking_matrix(*list);
   const std::size_t n = link.component_count;
   if (line.count() == 2) {
     output_textf("linking number of #%d with #%d is %d\n", low, high, matrix[low * n + high] / 2);
@@ -97,7 +98,7 @@ void linking_command(const CommandWords& line) {
     return;
   }
   measurement.answered();
-  if (!inter_component_only) print_writhe(list.writhe);
+  if (!inter_component_only) print_writhe(list->writhe);
 }
 
 bool harmless_lnknum(const CommandWords& line) {
@@ -107,9 +108,10 @@ bool harmless_lnknum(const CommandWords& line) {
 
 void writhe_command(const CommandWords&) {
   Measurement measurement("w");
-  if (!xing_check_link(false)) return;
+  const std::optional<XingList> list = xing_check_link(false) ? link_diagram() : std::nullopt;
+  if (!list) return;
   measurement.answered();
-  print_writhe(xing_compute().writhe);
+  print_writhe(list->writhe);
 }
 
 }  // namespace
@@ -125,7 +127,8 @@ std::vector<int> linking_matrix(const XingList& list) {
 }
 
 int projection_writhe() {
-  return xing_check_link(false) ? xing_compute().writhe : 0;
+  const std::optional<XingList> list = xing_check_link(false) ? link_diagram() : std::nullopt;
+  return list ? list->writhe : 0;
 }
 
 void register_linking_commands() {

@@ -173,7 +173,9 @@ bool expire_option(const CommandWords& line) {
 bool linking_label(const CommandWords&) {
   std::string text = "must have two components";
   if (link.component_count == 2 && xing_check_link()) {
-    const std::vector<int> signs = linking_matrix(xing_compute());
+    const std::optional<XingList> list = link_diagram();
+    if (!list) return true;
+    const std::vector<int> signs = linking_matrix(*list);
     text = text_printf("Lk = %d, Tw = ?, Wr = %d", signs[1] / 2, signs[0]);
   }
   txt_create(kTxtWindow, 0, text, "", {"c", "60", {0, 60, s.depth}});

@@ -72,6 +72,21 @@ TEST_F(Polynomials, OfRandomPolygonsAreTheSameFromAllSides) {
   }
 }
 
+TEST_F(Polynomials, AreTheSameWhereStrandsFallTogetherInTheView) {
+  write_file("unknot.txt", "1 8 9\n8 8 5\n6 0 6\n6 8 2\n2 8 1\n9 8 3\n3 0 6\n4 4 9\n");
+  write_file("folded.txt", "9 3 6\n7 7 4\n6 7 9\n7 2 1\n7 9 5\n6 9 0\n8 5 4\n7 7 2\n");  // goes back on itself
+  for (const char* view : {"load mscl/9.3\ndelete downto 0\nfitto 7", "load mscl/9.8\nrefine nbeads 100\nabout z 30",
+                           "load mscl/9.26\nabout y 30\nabout z 45", "load unknot.txt\nabout z 30", "load folded.txt",
+                           "chain 12 9 1 45", "chain 7\nabout x 90"}) {
+    type(view);
+    const std::string seen = type("homfly\ndet");
+    EXPECT_EQ(type("gauss\ndowker").find("***"), std::string::npos) << view;
+    type("about x 17.3\nabout y 41.9\nabout z 5.7");
+    EXPECT_EQ(type("homfly\ndet"), seen) << view;
+    EXPECT_EQ(seen.find("diagram"), seen.npos) << view;
+  }
+}
+
 TEST_F(Polynomials, AlexanderWorksWithAnAlgebraProgram) {
   // It shows what it is told to print, up to the first value.
   write_file("algebra", "#!/bin/sh\necho 'some greeting'\nsed -n 's/^printf(\"\\([^%]*\\).*/\\1/p'\n");

@@ -22,6 +22,10 @@ TEST_F(FailedMeasures, ClearTheirFields) {
       {"homfly", "/h", empty, ""},
       {"abn 5", "/b", too_large, "0"},
       {"det;alex -2", "/D:/E", "open 0", "0:0, 0"},
+      {"det", "/D", "scale 1 1 0", "0"},  // now its strands meet
+      {"homfly", "/h", "scale 1 1 0", ""},
+      {"dowker", "/d", "scale 1 1 0", ""},
+      {"lnknum", "/L:/U:/w", "scale 1 1 0", "0:0:0"},
       {"thickness", "/t", "unknot 3", "0"},
       {"eqmeasure", "/q", "unknot 3", "0"},
       {"length", "/l", empty, "0"},
