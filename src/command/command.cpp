@@ -46,6 +46,7 @@ int depth = 0;
 bool unwinding = false;  // the depth limit was passed: everything up to the typed line stops
 int scripts_to_stop = 0;
 int level_now = 0;
+bool file_lines = false;
 ParameterValues before_level_2;
 bool own_lines = false;
 
@@ -372,9 +373,10 @@ bool may_write_files() {
   report_message("!not allowed: this line may not write files");
   return false;
 }
-SecureScope::SecureScope(int level, Verbosity verbosity) : outer_(level_now), verbosity_(verbosity) {
+SecureScope::SecureScope(int level, Verbosity verbosity, bool of_file)
+    : outer_(level_now), verbosity_(verbosity), outer_file_(file_lines) {
   level_now = std::max(level_now, level);
-  if (outer_ < 2 && level_now >= 2) before_level_2 = par;
+  if (outer_ < 2 && level_now >= 2) before_level_2 = par, file_lines = of_file;
 }
 SecureScope::~SecureScope() {
   if (outer_ < 2 && level_now >= 2) {
@@ -382,11 +384,19 @@ SecureScope::~SecureScope() {
     if (verbosity_ == Verbosity::PutBack) par.silent = before_level_2.silent, par.verbose = before_level_2.verbose;
   }
   level_now = outer_;
+  file_lines = outer_file_;
+}
+bool running_file_lines() {
+  return file_lines;
+}
+int link_number = 1;
+void leave_link() {
+  if (!file_lines) ++link_number;
 }
 
 void StoredLine::run(std::string_view rest) const {
   if (text_.empty()) return;
-  const SecureScope scope(level_);
+  const SecureScope scope(level_, SecureScope::Verbosity::PutBack, link_ != 0);
   const OwnLines own(own_);
   execute_command(text_ + std::string(rest));
 }
@@ -405,7 +415,10 @@ bool is_users_alias(std::string_view name) {
   return found != aliases.end() && found->second.text.level() < 2;
 }
 void run_hook_alias(std::string_view name, const std::string& arguments) {
-  if (alias_defined(name)) execute_command(std::string(name) + " " + arguments);
+  const auto found = aliases.find(name);
+  if (found == aliases.end()) return;
+  if (found->second.text.outlived()) return void(aliases.erase(found));
+  execute_command(std::string(name) + " " + arguments);
 }
 
 std::string escape_command_word(std::string_view text) {

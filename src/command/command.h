@@ -111,10 +111,11 @@ bool may_write_files();
 
 /// Raises the level while it lives, and never lowers it. When level 2 ends, the parameters that only the user sets are
 /// as they were before, whatever a harmless command has done to them; so are `silent` and `verbose`, unless they stay.
+/// The lines of level 2 are a knot file's, unless it is said that they are not.
 class SecureScope {
  public:
   enum class Verbosity { PutBack, Stays };
-  explicit SecureScope(int level, Verbosity verbosity = Verbosity::PutBack);
+  explicit SecureScope(int level, Verbosity verbosity = Verbosity::PutBack, bool of_file = true);
   ~SecureScope();
   SecureScope(const SecureScope&) = delete;
   SecureScope& operator=(const SecureScope&) = delete;
@@ -122,23 +123,42 @@ class SecureScope {
  private:
   int outer_;
   Verbosity verbosity_;
+  bool outer_file_;
 };
+/// Whether the line that runs came with a knot file.
+bool running_file_lines();
+
+/// Changes when the user, and no line of a file, makes or loads another link or resets. What a file's lines have left
+/// running then ends.
+extern int link_number;
+void leave_link();
 
 /// A command line kept for later: by a timer, a key, a button. It runs under the level that it was stored under.
 class StoredLine {
  public:
   StoredLine() = default;
-  StoredLine(std::string text) : text_(std::move(text)), level_(secure_level()), own_(running_own_lines()) {}
+  StoredLine(std::string text)
+      : text_(std::move(text)),
+        level_(secure_level()),
+        own_(running_own_lines()),
+        link_(running_file_lines() ? link_number : 0) {}
   const std::string& text() const { return text_; }
   bool empty() const { return text_.empty(); }
   /// The rest, such as " 3 4", is put behind the text.
   void run(std::string_view rest = {}) const;
   int level() const { return level_; }
+  /// It came with a link that the user has left.
+  bool outlived() const { return link_ && link_ != link_number; }
+  /// For a line that runs without a click or a key: it ends with its link.
+  void run_by_itself(std::string_view rest = {}) const {
+    if (!outlived()) run(rest);
+  }
 
  private:
   std::string text_;
   int level_ = 0;
   bool own_ = false;
+  int link_ = 0;  // that a file's line came with
 };
 
 /// The switch words of many commands. Without an argument it prints the state; "toggle", "on", "off" or a number change

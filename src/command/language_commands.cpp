@@ -8,6 +8,7 @@
 #include "command/parameters.h"
 #include "command/reset.h"
 #include "core/belongings.h"
+#include "core/borrowing.h"
 #include "core/files.h"
 #include "core/output.h"
 #include "core/plain_files.h"
@@ -141,6 +142,10 @@ void reset_parameters() {
   param_init();
   par.nbeads = old.nbeads;
   par.ncomps = old.ncomps;
+  if (!reset_is_users()) {
+    param_put_back(old);
+    par.HVA = par.extforce = 0;  // what follows needs a link, and its own forces
+  }
   if (!keep_view) return;
   par.vscale = old.vscale;
   par.trx = old.trx, par.try_ = old.try_, par.trz = old.trz;
@@ -223,6 +228,7 @@ void register_language_commands() {
   register_command("require", require_command, kHarmless);
   register_command("date", date_command, kHarmless);
   add_reset_hook(ResetStep::Parameters, reset_parameters);
+  new_link_hook = leave_link;
   register_belonging({.forget = meta_clear});  // copies of the link hold it by themselves
   writing_allowed = may_write_files;
   only_plain_files = [] { return secure_level() >= 2; };

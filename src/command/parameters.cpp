@@ -59,6 +59,16 @@ void param_put_back(const ParameterValues& old) {
 #undef PARAMETER
 #undef SECOND_NAME
 }
+void param_give_back(const ParameterValues& old, const ParameterValues& lent) {
+  const int beads = par.nbeads, components = par.ncomps, iteration = par.iteration;
+#define PARAMETER(member, kind, setter, start, name, meaning) \
+  if (par.member == lent.member) par.member = old.member;
+#define SECOND_NAME(member, kind, setter, name, meaning)
+#include "core/parameters.def"
+#undef PARAMETER
+#undef SECOND_NAME
+  par.nbeads = beads, par.ncomps = components, par.iteration = iteration;  // they tell of the link
+}
 
 void param_set(const ParameterRecord& parameter, double value) {
   if (!param_may_be_set(parameter, value)) return;

@@ -30,6 +30,8 @@ bool param_may_be_set(const ParameterRecord& parameter, double value);
 bool param_may_be_bound(const ParameterRecord& parameter);
 /// Gives back their values to the parameters that only the user sets.
 void param_put_back(const ParameterValues& old);
+/// Ends a loan: every parameter gets its old value, but what was changed since it was lent stays.
+void param_give_back(const ParameterValues& old, const ParameterValues& lent);
 /// Sets, if that is allowed, with its side effects: cyl-rad also sets cradius and sradius.
 void param_set(const ParameterRecord& parameter, double value);
 void param_set(std::string_view name, double value);

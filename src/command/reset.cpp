@@ -14,7 +14,12 @@ void add_reset_hook(ResetStep step, void (*function)()) {
   steps.add(step, function);
 }
 
+bool reset_is_users() {
+  return secure_level() < 2 && !running_own_lines() && !in_own_work();
+}
+
 void reset_all() {
+  leave_link();
   const Borrower* borrower = scene_borrower();
   end_borrowing();
   for (int number = 0; number <= int(ResetStep::Others); ++number) {

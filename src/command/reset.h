@@ -37,6 +37,9 @@ enum class ResetStep {
 
 void add_reset_hook(ResetStep step, void (*function)());
 void reset_all();
+/// Whether the reset that runs is the user's own: typed, in a script of his, or behind a button that says so. Any other
+/// keeps his collections and protections.
+bool reset_is_users();
 /// After `reset keepview` every reset leaves the camera alone.
 bool reset_keeps_view();
 

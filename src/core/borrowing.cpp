@@ -6,6 +6,8 @@
 
 namespace vortikal {
 
+Slot<void()> new_link_hook;
+
 namespace {
 
 const Borrower* present = nullptr;
@@ -32,9 +34,9 @@ void end_borrowing(const Borrower& borrower) {
 }
 
 void tell_borrower(SceneEvent event) {
-  if (!present || !(present->ends_at & event)) return;
-  const bool own = std::ranges::any_of(at_work, [](const Borrower* worker) { return !worker || worker == present; });
-  if (!own) end_borrowing();
+  if (std::ranges::find(at_work, nullptr) != at_work.end()) return;
+  if (event == kNewLink) new_link_hook();
+  if (present && present->ends_at & event && std::ranges::find(at_work, present) == at_work.end()) end_borrowing();
 }
 
 OwnWork::OwnWork(const Borrower* borrower) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "core/hooks.h"
+
 namespace vortikal {
 
 // Zoo grids, pages, solver displays, graphs of paths, lattice runs and movies borrow the link, the look or the forces.
@@ -28,6 +30,8 @@ const Borrower* scene_borrower();
 void end_borrowing();
 void end_borrowing(const Borrower& borrower);
 void tell_borrower(SceneEvent event);
+/// At `kNewLink`, unless the present link is only set aside.
+extern Slot<void()> new_link_hook;
 
 /// While it lives, no event ends this borrower; without one, no event ends any.
 class OwnWork {

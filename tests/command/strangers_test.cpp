@@ -4,12 +4,14 @@
 #include <filesystem>
 #include <map>
 
+#include "app/shell/timers.h"
 #include "command/command.h"
 #include "command/parameters.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/program.h"
 #include "core/strings.h"
+#include "dynamics/relax/relax.h"
 #include "support/help_examples.h"
 #include "support/screen.h"
 #include "support/session.h"
@@ -65,7 +67,8 @@ const std::vector<std::string> kRefused = string_split(
     "lua . commandVX('param','savhigh','0')|alias save nop|alias mine nop|shm ppppopen|lua begin|data format FORGED|"
     "data|data close|dowker close|guipref edit 0|ldna dr 0|panel set DemoB|panel click exit|notify listen on|"
     "test diag diagram-cases.txt|sphere eobj|tex w|pot copy|braid -luxo -T a b ab|rmass w|clk recombo st close|"
-    "tsolver legacy 0|tsolver opt rat|lsys old|layout save|exit force|if nxings \"exit force\"",
+    "tsolver legacy 0|tsolver opt rat|lsys old|layout save|exit force|if nxings \"exit force\"|afflag = 1|afcentre = 1|"
+    "zoo init|movie init",
     "|");
 
 TEST_F(Strangers, ARefusalIsOneMessageAndTheFileLoads) {
@@ -91,13 +94,43 @@ TEST_F(Strangers, ANewCommandIsRefusedUntilItIsMarked) {
 }
 
 TEST_F(Strangers, TheUsersSettingsOutliveAFile) {
-  type("noclobber = 1\nsformat = 14");
+  type("noclobber = 1\nsformat = 14\nrmass save 1\nzoo new pets");
   EXPECT_TRUE(load({"silent = 1; verbose = 0", "echo unheard", "func 1 \"silent = 1; reset; load plain.k\""})
                   .starts_with("knot loaded"));
   type("func exec 1");
   EXPECT_EQ(type("param noclobber\nparam sformat\nparam verbose"), "noclobber = 1\nsformat = 14\nverbose = 1\n");
+  EXPECT_EQ(type("rmass save\nzoo list"), "saving r-masses\npets: 0 cells\n");
   EXPECT_TRUE(holds(type("save *"), "`foreign.k'"));
   EXPECT_TRUE(holds(load({"</dev/null"}), "can't open file"));
+}
+
+TEST_F(Strangers, WhatAFileLeavesRunningEndsWithItsLink) {
+  const std::pair<std::vector<std::string>, void (*)()> cases[] = {
+      {{"tfunc 0 \"par0 = 7\" 0 rep .01"}, [] { run_due_commands(); }},
+      {{"alias ~seen par0 = 7"}, [] { run_hook_alias("~seen", ""); }},
+      {{"lua . f=function() commandVX('param','par0','7') end", "lua relax f"}, [] { relax_run(1); }}};
+  for (const auto& [lines, event] : cases) {
+    const auto runs = [event = event] {
+      par.par0 = 0;
+      event();
+      return par.par0 == 7;
+    };
+    for (const char* leaves : {"load plain.k", "torus 2 3", "undo", "reset"}) {
+      load(lines);
+      EXPECT_TRUE(runs()) << lines[0];
+      type(leaves);
+      EXPECT_FALSE(runs()) << lines[0] << " after " << leaves;
+    }
+    load(lines);
+    type("scale 2\nundo");
+    EXPECT_TRUE(runs()) << lines[0];
+  }
+
+  load({"tfunc 0 \"#9 load plain.k\""});
+  const auto steps = [] { return string_split(type("undo list"), "\n").size(); };
+  const std::size_t before = steps();
+  run_due_commands();
+  EXPECT_EQ(steps(), before + 1);
 }
 
 TEST_F(Strangers, EveryKnotFileOfTheInstallationLoads) {

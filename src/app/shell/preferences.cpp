@@ -71,7 +71,7 @@ void run_startup_files() {
   std::error_code error;
   if (fs::equivalent(here, home, error) || fs::equivalent(here, own, error)) return;
   // The current folder may hold what others made, so its lines start no program and write no file.
-  const SecureScope secure(2, SecureScope::Verbosity::Stays);
+  const SecureScope secure(2, SecureScope::Verbosity::Stays, false);
   run_if_there(here);
 }
 

@@ -68,6 +68,7 @@ void after_delay(double seconds, void (*function)()) {
 
 bool run_due_commands() {
   const double now = elapsed_seconds();
+  std::erase_if(timed, [](const TimedCommand& command) { return command.line.outlived(); });
   std::vector<TimedCommand> due;
   for (TimedCommand& command : timed)
     if (command.due <= now) due.push_back(command);
@@ -99,6 +100,7 @@ void set_idle_command(const std::string& line, void (*ended)()) {
   wake_main_loop();
 }
 bool run_idle_command() {
+  if (idle_command.outlived()) set_idle_command("");
   if (idle_command.empty()) return false;
   const StoredLine kept = idle_command;  // the line may set another one
   kept.run();

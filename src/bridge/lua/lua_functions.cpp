@@ -304,7 +304,7 @@ void choose_value(Call& call) {
 void handle_mouse(Call& call) {
   const auto action = call.text(0);
   if (!action) return;
-  lua_input.level = secure_level();
+  lua_input.asked = StoredLine("mouseVX");
   if (call.count() == 0) {
     lua_input.mouse = lua_input.motion = lua_input.passive = false;
     set_passive_motion_handler(nullptr);
@@ -327,7 +327,7 @@ void handle_keyboard(Call& call) {
   const auto action = call.text(0);
   if (!action) return;
   if (call.count() && *action != "keyboard") return report_messagef("!unknown action `%s'", action->c_str());
-  lua_input.level = secure_level();
+  lua_input.asked = StoredLine("keyboardVX");
   lua_input.keyboard = call.count();
   if (par.verbose >= 2) output_text(call.count() ? "handling keyboard\n" : "keyboard handling turned off\n");
 }

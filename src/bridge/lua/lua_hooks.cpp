@@ -22,8 +22,7 @@ namespace {
 /// An event of the program and the Lua function that answers it.
 struct LuaHook {
   std::string event;
-  std::string function{};  // empty: off
-  int level = 0;           // secure level under which it was set
+  StoredLine function{};  // holds only its name; empty: off
 };
 LuaHook relax_hook{"relax"}, draw_hook{"draw"}, resized_hook{"resize"};
 
@@ -31,17 +30,19 @@ LuaHook relax_hook{"relax"}, draw_hook{"draw"}, resized_hook{"resize"};
 constexpr double kMostSecondsOfDrawing = 10;
 
 void call_hook(LuaHook& hook, const std::vector<LuaValue>& arguments, double most_seconds = 1e18) {
+  if (hook.function.outlived()) hook.function = {};
   if (hook.function.empty()) return;
-  const LuaVMPointer vm = default_lua_vm(hook.level);
-  const std::string function = hook.function;
+  const LuaVMPointer vm = default_lua_vm(hook.function.level());
+  const std::string function = hook.function.text();
   if (!vm || lua_call_global(vm, function, arguments, most_seconds)) return;
   report_message("something went wrong!");
-  if (hook.function == function) hook.function.clear();
+  if (hook.function.text() == function) hook.function = {};
 }
 
 /// Offers an event to a global Lua function; true when the function says that it has used it up.
 bool offer_event(bool wanted, const char* function, bool complain, const std::vector<LuaValue>& arguments) {
-  const LuaVMPointer vm = wanted ? default_lua_vm(lua_input.level) : nullptr;
+  if (lua_input.asked.outlived()) lua_input = {}, wanted = false;
+  const LuaVMPointer vm = wanted ? default_lua_vm(lua_input.asked.level()) : nullptr;
   if (!vm) return false;
   if (lua_is_function(vm, function)) return lua_call_global(vm, function, arguments).value_or(false);
   if (complain) output_text("not found\n");
@@ -74,7 +75,7 @@ bool take_key(const KeyEvent& event) {
 
 void lua_reset_hook() {
   lua_input = {};
-  for (LuaHook* hook : {&relax_hook, &draw_hook, &resized_hook}) hook->function.clear();
+  for (LuaHook* hook : {&relax_hook, &draw_hook, &resized_hook}) hook->function = {};
 }
 
 }  // namespace
@@ -82,12 +83,11 @@ void lua_reset_hook() {
 void set_lua_hook(LuaEvent event, const std::string& function) {
   LuaHook& hook = event == LuaEvent::Relax ? relax_hook : event == LuaEvent::Draw ? draw_hook : resized_hook;
   if (lua_is_function(default_lua_vm(), function)) {
-    hook.function = function;
-    hook.level = secure_level();
+    hook.function = StoredLine(function);
     if (par.verbose >= 2) output_textf("%s callback set to `%s'\n", hook.event.c_str(), function.c_str());
   } else {
     report_messagef("!function `%s' does not exist", function.c_str());
-    hook.function.clear();
+    hook.function = {};
   }
 }
 

@@ -2,12 +2,14 @@
 
 #include <string>
 
+#include "command/command.h"
+
 namespace vortikal {
 
 /// Which events of the view window go to Lua functions. Set by `mouseVX` and `keyboardVX`.
 struct LuaInput {
   bool mouse = false, motion = false, passive = false, keyboard = false;
-  int level = 0;  ///< the functions run at the secure level under which they were asked for
+  StoredLine asked{};  ///< what asked for them, under whose secure level they run
 };
 extern LuaInput lua_input;
 

@@ -47,7 +47,7 @@ void osc_handle_line(const std::string& line) {
     return;
   }
   output_text("`" + line + "'\n");
-  const SecureScope scope(2, SecureScope::Verbosity::Stays);
+  const SecureScope scope(2, SecureScope::Verbosity::Stays, false);
   execute_command(line);
 }
 

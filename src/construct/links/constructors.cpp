@@ -20,6 +20,9 @@ constexpr std::size_t kMostQuoted = 554;  ///< letters of a wrong answer that a 
 
 constexpr std::string_view kErrorMark = "% error: ";
 
+/// Never has the scene: it only tells that a constructor's lines aren't the user's.
+constexpr Borrower kConstructor{};
+
 /// Given by `construct -basename`; its files are kept.
 std::string constructor_basename;
 
@@ -54,6 +57,7 @@ struct Answer {
         const OwnWork no_edit;  // the line itself tells whether it is one
         undo_checkpoint();      // all its lines are one step of the user
       }
+      const OwnWork constructors(&kConstructor);
       execute_command(line);
     }
     return !user_interrupt_requested();

@@ -196,7 +196,7 @@ bool harmless_rmass(const CommandWords& line) {
 }
 
 void reset_masses() {
-  mass_switches = {};
+  mass_switches = {.save = mass_switches.save && !reset_is_users()};
   std::fill(link.rmass.begin(), link.rmass.end(), 1.0);
 }
 

@@ -21,6 +21,7 @@
 #include "dynamics/relax/collision.h"
 #include "dynamics/relax/forces.h"
 #include "dynamics/relax/integrators.h"
+#include "knotio/objects/snapshots.h"
 
 namespace vortikal {
 
@@ -198,6 +199,7 @@ void count_iteration() {
 
 void relax_step() {
   if (!relax_state.running || !program.running) return;
+  const SameUndoStep of_run;
   derive_force_constants();
   if (par.HVA) return graph_forces_step_hook(1);
   step_hooks.run_step(RelaxStep::Fly);

@@ -250,13 +250,15 @@ void movie_command(const CommandWords& line) {
 }
 
 bool harmless_movie(const CommandWords& line) {
-  return is_among(line.word(1), "load set show play rplay list clist atend time ftime tween init stop new add");
+  return is_among(line.word(1), "load set show play rplay list clist atend time ftime tween stop new add");
 }
 
 }  // namespace
 
 void register_movie_commands() {
-  add_reset_hook(ResetStep::Collections, movie_reset);
+  add_reset_hook(ResetStep::Collections, [] {
+    if (reset_is_users()) movie_reset();
+  });
   register_command("movie", movie_command, harmless_movie);
 }
 

@@ -226,13 +226,15 @@ void zoo_command(const CommandWords& line) {
 }
 
 bool harmless_zoo(const CommandWords& line) {
-  return is_among(line.word(1), "init test stest list load create dir 2sap sequence new add set s f");
+  return is_among(line.word(1), "test stest list load create dir 2sap sequence new add set s f");
 }
 
 }  // namespace
 
 void register_zoo_commands() {
-  add_reset_hook(ResetStep::Collections, zoo_reset);
+  add_reset_hook(ResetStep::Collections, [] {
+    if (reset_is_users()) zoo_reset();
+  });
   register_command("zoo", zoo_command, harmless_zoo);
 }
 

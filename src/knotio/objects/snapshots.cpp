@@ -24,6 +24,7 @@ struct Snapshot {
   std::shared_ptr<const Knot> knot;  // shared, since a copy may be replaced while it is being loaded
   Belongings belongings;
   double time = 0;
+  int of_link = link_number;
 };
 std::map<std::string, Snapshot, std::less<>> snapshots;
 
@@ -32,6 +33,7 @@ struct History {
   int look_back = 0;
   double last_request = -1e9;
   bool undo_pending = false;
+  bool last_is_files = false;  // the last step was stored by a line of a file
 } history;
 int links_set_aside = 0;
 
@@ -44,6 +46,9 @@ Snapshot snapshot_of_link() {
 }
 
 void add_undo_step(Snapshot snapshot) {
+  // A file's animation can't push the user's steps out of reach.
+  if (running_file_lines() && history.last_is_files) return;
+  history.last_is_files = running_file_lines();
   history.undo_pending = false;
   // An edit between two requests ends their run: the next request takes back that edit.
   history.last_request = -1e9;
@@ -63,9 +68,12 @@ void undo_one_step() {
   const int step = history.count - 1 - history.look_back;
   if (step < 0) return;
   if (par.verbose >= 2) output_textf("T = %f, look back = %d, value = %d\n", now, history.look_back, step);
-  if (!snapshot_exists(step_name(step))) return;
+  const auto found = snapshots.find(step_name(step));
+  if (found == snapshots.end()) return;
+  const int of_link = found->second.of_link, present = link_number;
   snapshot_store("redo");
   snapshot_restore(step_name(step));
+  if (of_link == present) link_number = present;  // only an edit was taken back
 }
 
 void checkpoint() {
@@ -176,6 +184,11 @@ bool link_is_set_aside() {
   return links_set_aside > 0;
 }
 
+SameUndoStep::SameUndoStep() : pending_(std::exchange(history.undo_pending, false)) {}
+SameUndoStep::~SameUndoStep() {
+  history.undo_pending |= pending_;
+}
+
 void raise_undo_pending() {
   history.undo_pending = true;
 }
@@ -195,7 +208,7 @@ void register_undo() {
   before_typed_line = raise_undo_pending;
   store_snapshot_hook = [](const char* name) { snapshot_store(name); };
   add_reset_hook(ResetStep::Collections, [] {
-    if (!in_own_work()) snapshot_clear_all();  // only the user's own `reset` takes the history away
+    if (reset_is_users()) snapshot_clear_all();
   });
 }
 

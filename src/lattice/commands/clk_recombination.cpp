@@ -79,7 +79,7 @@ void passage_command(PassageSites& kind, const CommandWords& line) {
     std::ranges::transform(sites, places.begin(), middle_of_starts);
     place_markers("eobj/rsphere", places);
     const int wanted = line.count() > 1 ? line.integer(2) : 1;
-    if (std::ssize(sites) >= wanted) kind.when_found.run();
+    if (std::ssize(sites) >= wanted) kind.when_found.run_by_itself();
   }
   tell_count(sites.size());
 }

@@ -3,6 +3,7 @@
 #include "lattice/commands/clk_running.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "app/shell/timers.h"
 #include "core/link.h"
@@ -84,11 +85,11 @@ void save_minstick() {
   const int beads = link.bead_count, components = link.component_count;
   if (!lattice.found_target.empty() && lattice.best <= lattice.new_target) {
     show_shortest();
-    lattice.found_target.run();
+    lattice.found_target.run_by_itself();
   } else {
-    lattice.found_improvement.run();
+    lattice.found_improvement.run_by_itself();
   }
-  lattice.new_minimum.run(text_printf(" %d %d", beads, components));
+  lattice.new_minimum.run_by_itself(text_printf(" %d %d", beads, components));
 }
 void save_minstick_alt() {
   save_shorter(
@@ -125,7 +126,9 @@ void clk_step(const CommandWords& line) {
     if (lattice.running) stop_running();  // else the message would come again and again
     return;
   }
-  lattice.before_step.run();
+  std::optional<SameUndoStep> of_run;
+  if (lattice.running) of_run.emplace();
+  lattice.before_step.run_by_itself();
   refill_after_edits();
   if (lattice.search && clk_show_engine()) save_minstick();  // the link may be another one by now
   if (!main_engine) return;                                  // a command of the user's may have dropped it
@@ -328,7 +331,7 @@ ClkOptions clk_run_options() {
 const Borrower kLatticeRun{.give_back = stop_running, .ends_at = kNewLink};
 
 void start_running() {
-  borrow_scene(kLatticeRun);
+  if (borrow_scene(kLatticeRun)) undo_checkpoint();
   set_idle_command("bfacf step 0", [] { end_borrowing(kLatticeRun); });
   update_control_panel();
   lattice.running = true;

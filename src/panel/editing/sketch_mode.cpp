@@ -231,6 +231,7 @@ void sketch_start() {
 
 void sketch_finish() {
   if (!sketching) return;
+  const SameUndoStep of_sketch;
   if (strand_in_progress()) {
     if (strand.beads.size() < 3) strand.clear();
     complete_strand(true);

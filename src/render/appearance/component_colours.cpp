@@ -264,7 +264,7 @@ void register_component_colours() {
   register_command("colour,color", colour_command, kHarmless);
   register_command("mcyl", set_component_radii, kHarmless);
   add_reset_hook(ResetStep::DrawSwitches, [] {
-    component_radii = false;
+    if (reset_is_users()) component_radii = false;  // files hold them only while it is on
     if (par.auto_colour) spread_hues();
   });
 }

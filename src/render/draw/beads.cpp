@@ -140,7 +140,7 @@ void grow_head() {
     if (link.component[k].beads() >= head.length) return;
   head.on = false;
   const StoredLine line = std::exchange(head.completion, {});
-  if (!line.empty()) line.run();
+  line.run_by_itself();
 }
 
 void head_command(const CommandWords& line) {

@@ -34,7 +34,7 @@ void restart_when_still() {
   if (rest > 0) return after_delay(rest, restart_when_still);
   exhibit.visited = false;
   const StoredLine line = exhibit.restart;  // the line may set another one
-  line.run();
+  line.run_by_itself();
 }
 
 void visitor_moves_mouse(int, int) {
@@ -46,7 +46,7 @@ void visitor_moves_mouse(int, int) {
     after_delay(exhibit.restart_delay, restart_when_still);
   }
   const StoredLine line = exhibit.interrupt;
-  line.run();
+  line.run_by_itself();
 }
 
 void set_exhibit_interrupt(const CommandWords& line) {

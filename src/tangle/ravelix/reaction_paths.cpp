@@ -6,6 +6,7 @@
 
 #include "app/shell/modes.h"
 #include "command/command.h"
+#include "command/parameters.h"
 #include "construct/links/constructors.h"
 #include "core/borrowing.h"
 #include "core/files.h"
@@ -23,6 +24,7 @@
 #include "panel/editing/select_command.h"
 #include "panel/text/txt_objects.h"
 #include "panel/toolkit/panel_window.h"
+#include "render/appearance/component_colours.h"
 #include "render/appearance/gl_options.h"
 #include "render/camera/camera.h"
 #include "tangle/ravelix/fraction_lists.h"
@@ -100,25 +102,35 @@ bool ask_outside(const std::string& name, const std::vector<int>& numbers, const
 
 /// What the lines of a graph set for it.
 struct GraphSettings {
-  ParameterValues values = par;
+  ParameterValues values = par, lent;
   DrawLayers layers = knot_drawing_mode;
   int force = force_type, collision = collision_mode, bead_limit = relax_state.bead_limit;
+  bool radii = component_radii;
 };
 std::optional<GraphSettings> before_graph;
 
+/// The look and the forces are the graph's, also where they were changed while it was shown.
 void close_graph() {
   if (interaction_mode() == kRelaxing) set_interaction_mode(kViewing);
   txt_reset();
   for (const char* command : {"select init", "scenery off"}) execute_command(command);
-  const auto& [old, layers, force, collision, bead_limit] = *before_graph;
+  const auto& [old, lent, layers, force, collision, bead_limit, radii] = *before_graph;
+  param_give_back(old, lent);
   knot_drawing_mode = layers;
   force_type = force, collision_mode = collision, relax_state.bead_limit = bead_limit;
-  par.fixcofm = old.fixcofm, par.velforce = old.velforce, par.dstep = old.dstep, par.itsave = old.itsave;
+  component_radii |= radii;
+  par.fixcofm = old.fixcofm, par.velforce = old.velforce, par.dstep = old.dstep;
   par.cyl_rad = old.cyl_rad, par.cradius = old.cradius, par.sradius = old.sradius;
   par.cluster_radius = old.cluster_radius, par.vscale = old.vscale;
   par.scmode = old.scmode, par.ccmode = old.ccmode;
 }
 constexpr Borrower kPathGraph{.give_back = close_graph, .ends_at = kNewLink, .owns_text_buttons = true};
+bool graph_is_shown(const GraphSettings& before) {
+  if (!borrow_scene(kPathGraph)) return false;
+  before_graph = before;
+  before_graph->lent = par;
+  return true;
+}
 
 /// A file whose lines make its components clickable is a graph, however it is loaded.
 std::optional<GraphSettings> before_file;
@@ -127,7 +139,7 @@ void note_settings_before_file() {
   if (!in_own_work() && select_state() != kSelectionActions) before_file.emplace();
 }
 void take_file_as_graph() {
-  if (before_file && select_state() == kSelectionActions && borrow_scene(kPathGraph)) before_graph = before_file;
+  if (before_file && select_state() == kSelectionActions) graph_is_shown(*before_file);
 }
 
 /// Zooms out until the labels of the outer knots lie in the window, between its titles and buttons.
@@ -147,11 +159,14 @@ void show_path_graph(const std::function<void()>& lines) {
   const GraphSettings before;
   {
     const OwnWork own;
+    param_put_back({});  // the lines save files of their own
+    component_radii = false;
     lines();
   }
-  par.new_link = before.values.new_link, par.verbose = before.values.verbose;
-  borrow_scene(kPathGraph);
-  before_graph = before;
+  const ParameterValues& users = before.values;
+  par.noclobber = users.noclobber, par.sview = users.sview, par.svdate = users.svdate, par.itsave = users.itsave;
+  par.new_link = users.new_link, par.verbose = users.verbose;
+  graph_is_shown(before);
 }
 
 void findDistanceFile2021() {

@@ -141,7 +141,7 @@ TEST_F(Borrowing, TheCameraComesBack) {
 }
 
 TEST_F(Borrowing, UndoGoesBackToBeforeARunOrAnExample) {
-  screen.type("torus 2 3 40");
+  screen.type("torus 2 3 40\nfixcofm = 1");
   const std::string length = screen.type("length");
   screen.type("go");
   while (screen.parameter("iteration") < 5) screen.type("");
@@ -151,6 +151,20 @@ TEST_F(Borrowing, UndoGoesBackToBeforeARunOrAnExample) {
     screen.type(std::string(example) + "\nundo");
     EXPECT_EQ(screen.type("length"), length) << example;
   }
+
+  screen.type("clk load 3.1");
+  const std::string places = screen.type("length\ncominf ends");
+  screen.type("clk run");
+  while (screen.type("length\ncominf ends") == places) continue;
+  screen.type("clk stop\nundo");
+  EXPECT_EQ(screen.type("length\ncominf ends"), places);
+  screen.type("panel set SKETCH\npanel click \"x 90\"\npanel set MAIN\nundo");
+  EXPECT_EQ(screen.type("length\ncominf ends"), places);
+}
+
+TEST_F(Borrowing, ALookAtABenchmarkTakesNothingAway) {
+  screen.type("torus 2 3\nmovie new mine\nzoo new pets\nnoclobber = 1\npanel set BENCH\npanel set MAIN");
+  EXPECT_EQ(screen.type("movie clist\nzoo list\nparam noclobber"), "mine\npets: 0 cells\nnoclobber = 1\n");
 }
 
 }  // namespace
