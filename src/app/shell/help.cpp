@@ -118,19 +118,25 @@ bool show_topics(std::initializer_list<const Topic*> topics) {
 /// itself.
 std::string without_breaks(const std::string& text) {
   constexpr std::size_t kFileWidth = 70;
-  const auto running = [](const std::string& line) { return !line.empty() && !std::strchr(" >:#", line[0]); };
+  const auto running = [](const std::string& line) {
+    return !line.empty() && !std::strchr(" >:#", line[0]) && !line.starts_with("- ");
+  };
   std::string out, before;
+  bool in_item = false;  // of a list: "- " and a text whose further lines are indented
   for (const std::string& line : string_split(text, "\n", false)) {
+    in_item = line.starts_with("- ") || (in_item && line.starts_with("  "));
+    const bool item_goes_on = in_item && line[0] == ' ';
     const bool broken = running(line) && running(before) && before.size() + 1 + line.find(' ') > kFileWidth;
-    if (!out.empty()) out += broken ? ' ' : '\n';
-    out += line;
+    if (!out.empty()) out += broken || item_goes_on ? ' ' : '\n';
+    out += item_goes_on ? line.substr(2) : line;
     before = line;
   }
   return out;
 }
 
-/// Where the second column of a table's row begins, else the indent of the line.
+/// Where the second column of a table's row or the text of a list's item begins, else the indent of the line.
 int last_column(const std::string& line) {
+  if (line.starts_with("- ")) return 2;
   const std::size_t first = line.find_first_not_of(' ');
   if (first == 0 || first == line.npos) return 0;
   const std::size_t second = line.find_first_not_of(' ', line.find("  ", first));

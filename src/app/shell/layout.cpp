@@ -1,6 +1,7 @@
 #include "app/shell/layout.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "app/shell/command_window.h"
 #include "app/shell/shell_options.h"
@@ -29,6 +30,9 @@ const NamedWindow kNamedWindows[] = {{"view", kViewWindow},
                                      {"commands", kCommandWindow},
                                      {"help", kHelpWindow},
                                      {"map", kMapWindow}};
+
+/// Where the user wants the Help window, which opens only when it is asked for.
+std::optional<WindowPlace> help_place;
 
 /// No window covers another: the help is read while its lines are typed, and they act on the view and the panel.
 WindowPlace place_in_layout(int index, bool with_help) {
@@ -67,6 +71,7 @@ WindowPlace place_in_layout(int index, bool with_help) {
 }
 
 void place_all() {
+  help_place.reset();
   if (!shell_options.exhibit) {  // they may have been closed
     if (shell_options.panels && !windows[kPanelWindow].open) open_panel_window();
     open_command_window();
@@ -75,14 +80,26 @@ void place_all() {
     set_window_place(index, window_place(index));
 }
 
+void place_help(const WindowPlace& place) {
+  if (!size_is_possible(place.width, place.height)) return;
+  help_place = place;
+  set_window_place(kHelpWindow, place);
+  share_room_with_help();  // the others may have been remembered beside it
+}
+
 void save_layout() {
   update_window_geometry();
   OutputFile file("&layout.vxc");
   if (!file) return;
-  file.printf("%% Places of the windows, written by `layout save'\n");
-  for (const auto& [name, index] : kNamedWindows)
-    if (const WindowRecord& window = windows[std::size_t(index)]; window.open && index != kHelpWindow)
-      file.printf("layout %s %d %d %d %d\n", name, window.x, window.y, window.width, window.height);
+  // The layout comes first, since it tells where windows open later.
+  file.printf("%% Places of the windows, written by `layout save'\nlayout %d\n", shell_options.tiling);
+  for (const auto& [name, index] : kNamedWindows) {
+    const WindowRecord& window = windows[std::size_t(index)];
+    std::optional<WindowPlace> place;
+    if (index == kHelpWindow) place = help_place;
+    if (window.open) place = {window.x, window.y, window.width, window.height};
+    if (place) file.printf("layout %s %d %d %d %d\n", name, place->x, place->y, place->width, place->height);
+  }
   if (file.commit()) output_text("the windows will open where they are now\n");
 }
 
@@ -97,8 +114,10 @@ void layout_command(const CommandWords& line) {
   }
   if (line.word(1) == "save") return save_layout();
   for (const auto& [name, index] : kNamedWindows)
-    if (match_abbrev(line.word(1), name) && line.numeric(2, 5))
-      return set_window_place(index, {line.integer(2), line.integer(3), line.integer(4), line.integer(5)});
+    if (match_abbrev(line.word(1), name) && line.numeric(2, 5)) {
+      const WindowPlace place{line.integer(2), line.integer(3), line.integer(4), line.integer(5)};
+      return index == kHelpWindow ? place_help(place) : set_window_place(index, place);
+    }
   report_message("!usage: layout, layout N, layout save or layout WINDOW X Y WIDTH HEIGHT");
 }
 
@@ -109,6 +128,7 @@ bool harmless_layout(const CommandWords& line) {
 }  // namespace
 
 WindowPlace window_place(int index) {
+  if (index == kHelpWindow && help_place) return *help_place;
   return place_in_layout(index, index == kHelpWindow || windows[kHelpWindow].open);
 }
 

@@ -58,11 +58,6 @@ void keep(Handle handle, bool interrupts = false) {
       interrupts);
 }
 
-/// Larger ones overflow the sizes of X or take gigabytes.
-bool size_is_possible(int width, int height) {
-  return count_in_bounds("the side of a window", std::max({width, height, 1}), 1, 8192);
-}
-
 void window_display() {
   const int index = index_of_current();
   if (index < 0) return;
@@ -170,6 +165,11 @@ CurrentWindow::~CurrentWindow() {
 
 int input_modifiers() {
   return modifiers_now;
+}
+
+/// Larger ones overflow the sizes of X or take gigabytes.
+bool size_is_possible(int width, int height) {
+  return count_in_bounds("the side of a window", std::max({width, height, 1}), 1, 8192);
 }
 
 bool open_window(int index, const std::string& title, const WindowPlace& place, const WindowHandlers& wanted) {

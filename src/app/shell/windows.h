@@ -48,6 +48,8 @@ struct WindowHandlers {
   void (*special)(int key, int x, int y) = nullptr;
   void (*close)() = nullptr;  ///< by the user; the window is gone already
 };
+/// False after a message for a window that is too large.
+bool size_is_possible(int width, int height);
 /// Opens a window of the table, or shows it again when it is open. False without graphics.
 bool open_window(int index, const std::string& title, const WindowPlace& place, const WindowHandlers& handlers);
 void close_window(int index);

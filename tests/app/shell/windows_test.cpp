@@ -88,6 +88,9 @@ TEST(Windows, AllLieOnTheScreenUnderAWindowManager) {
     const Screen::Area before = screen.frame_of(kCommands);
     screen.type("layout save\nlayout 1\n<&layout.vxc");
     EXPECT_EQ(screen.frame_of(kCommands).y, before.y) << "saved places don't creep by the height of a title bar";
+    screen.press(kHelp, {"Escape"});
+    screen.type("layout 1\n<&layout.vxc\nhelp welcome");
+    expect_tiled({kView, kCommands, kPanel, kHelp});
   }
 }
 
