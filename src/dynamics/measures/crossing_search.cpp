@@ -110,7 +110,8 @@ Vector3 snap_to_grid(std::vector<Vector3>& points) {
   }
   // A power of 2, and no smaller than the numbers themselves are exact.
   const auto step_for = [](double width, double farthest) {
-    return std::ldexp(1, std::ilogb(std::max({width / 2, std::ldexp(farthest, -18), 1e-290})) - 32);
+    const double size = std::max({width / 2, std::ldexp(farthest, -18), 1e-290});
+    return std::isfinite(size) ? std::ldexp(1, std::ilogb(size) - 32) : 1;  // beads may lie out of all bounds
   };
   const double across = step_for(std::max(high.x - low.x, high.y - low.y), std::max({high.x, -low.x, high.y, -low.y}));
   const double deep = step_for(high.z - low.z, std::max(high.z, -low.z));

@@ -193,6 +193,8 @@ TEST_F(Measures, SmallAndLargeLinksAreSafe) {
   for (int i = 0; i < 300; ++i) add_polygon(3, 1, {3.0 * i, 0, 0.1 * i});
   type(lines);
   EXPECT_EQ(type("lnknum"), "total linking numbers are 0 (signed) and 0 (unsigned)\nwrithe is 0\n");
+  type("torus 2 3 20\nscale 1e308");
+  type(lines);
 }
 
 TEST_F(Measures, PrincipalAxesOfASquare) {
