@@ -52,14 +52,14 @@ int sign_of(const Tilted& x) {
 /// The picture in whole steps of its grid, where nothing is rounded.
 struct Plane {
   const std::vector<Vector3>& points;
-  Vector3 step;
+  Vector3 scale;  ///< steps for each unit
 
   struct Steps {
     Wide x, y, z;
   };
   Steps steps(int from, int to) const {
-    const Vector3 way = points[to] - points[from];
-    return {std::int64_t(way.x / step.x), std::int64_t(way.y / step.y), std::int64_t(way.z / step.z)};
+    const Vector3 way = vec_mul(points[to] - points[from], scale);
+    return {std::int64_t(way.x), std::int64_t(way.y), std::int64_t(way.z)};
   }
   /// Twice the area of the triangle of b's ends and the bead, which is positive on the left of b.
   Tilted side(int b, int bead) const {
@@ -238,11 +238,13 @@ XingRecord make_record(const Plane& plane, const Passage& over, const Passage& u
 }
 
 /// Where a strand goes back the way it came, its two cylinders meet others in no defined order. Such a spike has no
-/// area, so the link stays the same when it is drawn in.
-void draw_in_spikes(std::vector<Vector3>& points, const ComponentRecord& c) {
-  const auto at = [&](int step) -> Vector3& { return points[c.first + step % c.beads()]; };
+/// area, so the link stays the same when it is drawn in. False when there is none.
+bool draw_in_spikes(std::vector<Vector3>& points, const ComponentRecord& c) {
+  const int count = c.beads();
+  const auto at = [&](int step) -> Vector3& { return points[c.first + (step < count ? step : step - count)]; };
+  bool found = false;
   std::vector<int> way;  // the steps that are left
-  for (int step = 0; step < (c.closed ? 2 : 1) * c.beads(); ++step) {
+  for (int step = 0; step < (c.closed ? 2 : 1) * count; ++step) {
     while (way.size() > 1) {
       const int base = way[way.size() - 2];
       const Vector3 out = at(way.back()) - at(base), back = at(step) - at(way.back());
@@ -252,9 +254,11 @@ void draw_in_spikes(std::vector<Vector3>& points, const ComponentRecord& c) {
       const Vector3 tip = vec_length2(back) < vec_length2(out) ? at(step) : at(base);
       for (int later = base + 1; later < step; ++later) at(later) = tip;
       way.pop_back();
+      found = true;
     }
     if (way.empty() || at(step) != at(way.back())) way.push_back(step);
   }
+  return found;
 }
 
 /// Whether only beads at one place lie between two cylinders, so that they are neighbours.
@@ -345,8 +349,9 @@ XingList find_diagram(std::vector<Vector3> points, bool between_components) {
   if (points.empty() || list.strands_meet) return list;
   std::vector<Vector3> space(link.position.begin(), link.position.begin() + link.bead_count);
   for (int k = 0; k < link.component_count; ++k)
-    for (std::vector<Vector3>* p : {&points, &space}) draw_in_spikes(*p, link.component[k]);
-  const Plane plane{points, snap_to_grid(points)};
+    if (draw_in_spikes(points, link.component[k])) draw_in_spikes(space, link.component[k]);
+  const Vector3 step = snap_to_grid(points);
+  const Plane plane{points, {1 / step.x, 1 / step.y, 1 / step.z}};
   const double too_near = least_distance(space);
   thread_local CrossingSearch search;
   std::vector<Passage> passages;
