@@ -319,17 +319,19 @@ NestingLevel::~NestingLevel() {
 RunningScript::~RunningScript() {
   if (scripts_to_stop) --scripts_to_stop;
 }
-void run_script_lines(std::string_view text) {
-  const RunningScript script;
-  while (script && !text.empty() && !lines_must_stop()) {
+void run_script_lines(const Script& script) {
+  const OwnLines own(script.own);
+  const RunningScript running;
+  std::string_view text = script.text;
+  while (running && !text.empty() && !lines_must_stop()) {
     const std::size_t end = std::min(text.find('\n'), text.size());
     execute_command(text.substr(0, end));
     text.remove_prefix(std::min(end + 1, text.size()));
   }
 }
-std::optional<std::string> find_and_read_script(std::string_view name) {
+std::optional<Script> find_and_read_script(std::string_view name) {
   const std::string plain = unescape_command_word(name);
-  const FileUse use = own_lines ? FileUse::Own : FileUse::Read;
+  const FileUse use = own_lines ? FileUse::Own : FileUse::Text;
   std::string path;
   for (const std::string& candidate :
        {std::string(name), add_extension(".vxc", name), plain, add_extension(".vxc", plain)})
@@ -337,15 +339,16 @@ std::optional<std::string> find_and_read_script(std::string_view name) {
   if (path.empty()) path = find_file_or_complain(name, use);
   if (path.empty()) return {};
   std::optional<std::string> content = read_whole_file(path);
-  if (!content || content->find('\0') == content->npos) return content;
+  if (!content) return {};
+  if (content->find('\0') == content->npos) return Script{std::move(*content), own_lines || is_shipped(path)};
   report_messagef("!`%s' is not a command file", path.c_str());
   return {};
 }
 bool read_command_file(std::string_view name) {
   if (name.starts_with(':')) return run_internal_file(name.substr(1));
-  const std::optional<std::string> content = find_and_read_script(name);
-  if (content) run_script_lines(*content);
-  return content.has_value();
+  const std::optional<Script> script = find_and_read_script(name);
+  if (script) run_script_lines(*script);
+  return script.has_value();
 }
 bool read_own_script(std::string_view name) {
   const OwnLines own;

@@ -30,9 +30,13 @@ class RunningScript {
  private:
   NestingLevel level_;
 };
-void run_script_lines(std::string_view text);
-/// The content of a command file, with or without its ".vxc"; nothing after a message.
-std::optional<std::string> find_and_read_script(std::string_view name);
+struct Script {
+  std::string text;
+  bool own;  ///< the program's, whoever named it: it runs as `OwnLines`
+};
+void run_script_lines(const Script& script);
+/// A command file, with or without its ".vxc"; nothing after a message.
+std::optional<Script> find_and_read_script(std::string_view name);
 /// Ends the script that is running, after a message of the caller's own.
 void stop_script();
 /// Stops every line, script and repeat that is still running.

@@ -33,6 +33,13 @@ bool is_file(const std::string& path) {
   struct stat facts;
   return ::stat(path.c_str(), &facts) == 0 && (only_plain_files() ? S_ISREG(facts.st_mode) : !S_ISDIR(facts.st_mode));
 }
+/// The way from the folder to the file meets neither ".." nor a hidden name.
+bool leads_into(const fs::path& folder, const fs::path& file) {
+  const fs::path way = folder.empty() ? fs::path() : file.lexically_relative(folder);
+  return !way.empty() && std::none_of(way.begin(), way.end(), [](const fs::path& name) {
+    return name != "." && name.string().starts_with('.');
+  });
+}
 bool has_own_place(std::string_view name) {
   return name.starts_with("/") || name.starts_with("./") || name.starts_with("../");
 }
@@ -48,7 +55,7 @@ std::vector<std::string> search_folders(FileUse use) {
     if (const char* list = std::getenv(variable))
       for (const std::string& folder : string_split(list, ":")) folders.push_back(folder);
   };
-  if (use == FileUse::Read) folders = {program.temporary, "."};
+  if (use == FileUse::Read || use == FileUse::Text) folders = {program.temporary, "."};
   if (use != FileUse::Execute) {
     add_list("VORTIKAL_PATH");
     folders.push_back(program.preferences);
@@ -66,13 +73,31 @@ std::vector<std::string> search_folders(FileUse use) {
   return folders;
 }
 
+bool is_shipped(const std::string& path) {
+  return leads_into(program.home, path);
+}
+bool may_be_read(const std::string& path, FileUse use) {
+  if (!only_plain_files() || use == FileUse::Own || use == FileUse::Execute || is_shipped(path)) return true;
+  std::error_code error;
+  const fs::path file = fs::canonical(path, error);
+  if (leads_into(fs::canonical(program.preferences, error), file)) return false;
+  if (use == FileUse::Text && !has_extension(".vxc", file.string()) && !leads_into(program.temporary, path))
+    return false;
+  const std::vector<std::string> folders = search_folders(use);
+  return std::any_of(folders.begin(), folders.end(), [&](const std::string& folder) {
+    // A link may lead out of the folder.
+    return leads_into(folder, path) && leads_into(fs::canonical(folder, error), file);
+  });
+}
+
 std::string find_file_path(std::string_view name, FileUse use) {
   if (name.empty()) return {};
-  if (name.starts_with('&')) return is_file(in_preferences(name)) ? in_preferences(name) : "";
-  if (has_own_place(name)) return is_file(std::string(name)) ? std::string(name) : "";
+  const auto is_there = [use](const std::string& path) { return is_file(path) && may_be_read(path, use); };
+  if (name.starts_with('&')) return is_there(in_preferences(name)) ? in_preferences(name) : "";
+  if (has_own_place(name)) return is_there(std::string(name)) ? std::string(name) : "";
   for (const std::string& folder : search_folders(use)) {
     const std::string path = folder == "." ? std::string(name) : folder + "/" + std::string(name);
-    if (is_file(path) && (use != FileUse::Execute || ::access(path.c_str(), X_OK) == 0)) return path;
+    if (is_there(path) && (use != FileUse::Execute || ::access(path.c_str(), X_OK) == 0)) return path;
   }
   return {};
 }

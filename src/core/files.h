@@ -17,12 +17,20 @@ struct FileCloser {
 };
 using File = std::unique_ptr<std::FILE, FileCloser>;
 
-/// `Read` is for a name that the user gave. `Own` is for the scripts, prologs and tables that the program opens by
-/// itself: they never come from the current folder, which may hold what others made.
-enum class FileUse { Read, Own, Execute };
+/// `Read` is for a name that the user gave, `Text` for one of a file whose text will be shown or run. `Own` is for the
+/// scripts, prologs and tables that the program opens by itself: they never come from the current folder, which may
+/// hold what others made.
+enum class FileUse { Read, Text, Own, Execute };
 
 /// Where files of a use are looked for, in order.
 std::vector<std::string> search_folders(FileUse use);
+
+/// The file is one of the installation's.
+bool is_shipped(const std::string& path);
+/// False for a file or folder that is not for the eyes of a stranger, while a line of his runs. He may read what lies
+/// in the search folders, but no preferences, nothing hidden, and as text only scripts and what is shipped. The finders
+/// below ask it themselves.
+bool may_be_read(const std::string& path, FileUse use = FileUse::Read);
 
 /// The full path of an existing file, searched along the list of its use; empty when there is none. Names that begin
 /// with "/", "./" or "../" are taken as they are, "&NAME" lies in the preferences folder.

@@ -4,8 +4,8 @@
 
 namespace vortikal {
 
-/// While it answers true, pipes and devices are neither found nor read: through them a stranger's line could take what
-/// the user types.
+/// While it answers true, a stranger's line runs. Pipes and devices are neither found nor read then: it could take from
+/// them what the user types. `may_be_read` tells which files are.
 inline Slot<bool()> only_plain_files;
 
 }  // namespace vortikal

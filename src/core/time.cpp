@@ -34,8 +34,9 @@ int elapsed_milliseconds() {
 Stopwatch user_timer, load_timer, save_timer;
 
 void delay_seconds(double seconds) {
-  for (const Stopwatch watch; watch.seconds() < seconds && !user_interrupt_requested(); pump_window_events())
-    std::this_thread::sleep_for(std::chrono::duration<double>(std::min(seconds, 0.005)));
+  const Stopwatch watch;
+  for (double left; (left = seconds - watch.seconds()) > 0 && !user_interrupt_requested(); pump_window_events())
+    std::this_thread::sleep_for(std::chrono::duration<double>(std::min(left, 0.005)));
 }
 
 std::string date_string() {

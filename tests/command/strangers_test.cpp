@@ -153,13 +153,32 @@ TEST_F(Strangers, TheirLuaIsConfined) {
       {"assert(load(string.dump(function() end)))", "binary chunk"},
       {"s=('x'):rep(1<<30)", "not enough memory"},
       {"('a'):rep(999):find(('.-'):rep(20)..'b')", "too long"},
-      {"f=function() table.move({},1,1<<60,2) end while true do xpcall(coroutine.wrap(f),f) end", "takes too long"}};
+      {"f=function() table.move({},1,1<<60,2) end while true do xpcall(coroutine.wrap(f),f) end", "takes too long"},
+      {"table.concat(setmetatable({},{__index=table.concat}),'',1,1<<62)", "takes too long"}};
   for (const auto& [code, answer] : cases) EXPECT_TRUE(holds(load({std::string("lua . ") + code}), answer)) << code;
 
   write_file("evil.lua", "os.execute('touch sprung')");
   load({"lua run evil"});
   type("lua rerun");
   EXPECT_FALSE(fs::exists("sprung"));
+}
+
+TEST_F(Strangers, TheyReadNoFileOfTheUser) {
+  const std::string outside = fs::current_path().string() + "-outside.vxc";
+  fs::create_directory(".Vortikal");
+  for (const std::string& file : {outside, std::string(".Vortikal/own.vxc"), std::string(".hidden.vxc"),
+                                  std::string("notes.txt"), std::string("script.vxc")})
+    write_file(file, "secret " + file);
+  fs::create_symlink(outside, "link.vxc");
+  fs::create_symlink("notes.txt", "notes.vxc");
+  const std::string up = "../" + fs::path(outside).filename().string();
+  for (const std::string& line :
+       {"read " + outside, "read " + up, "read .Vortikal/../" + up, std::string("<link"), std::string("read &own.vxc"),
+        std::string("<&../notes.txt"), std::string("<own"), std::string("<.hidden"), std::string("<notes.txt"),
+        std::string("<notes"), std::string("news notes.txt"), std::string("dna base 0 notes.txt")})
+    EXPECT_FALSE(holds(load({"dna atom 1; dna base 1", line}), "secret")) << line;
+  fs::remove(outside);
+  EXPECT_TRUE(holds(load({"<script"}), "`secret'"));
 }
 
 TEST_F(Strangers, ANameStaysOneLineOfAnObjFile) {
@@ -226,6 +245,14 @@ TEST_F(Strangers, TheirMenuEntriesKeepTheirLimits) {
   EXPECT_FALSE(fs::exists("sprung"));
 }
 
+TEST_F(Strangers, EscapeEndsTheirWaits) {
+  write_knot("foreign.k", {"display limit 1e-6; bindkey w display"});
+  Screen screen({"-folder", fs::current_path()});
+  screen.type("load foreign.k");
+  screen.press("Vortikal", {"w", "Escape"});
+  EXPECT_TRUE(holds(screen.type("echo awake"), "awake"));
+}
+
 TEST_F(Strangers, NoScriptOfTheProgramComesFromTheirFolder) {
   for (const auto& entry : fs::recursive_directory_iterator(program.home)) {
     const fs::path name = fs::relative(entry.path(), program.home);
@@ -245,6 +272,11 @@ TEST_F(Strangers, NoScriptOfTheProgramComesFromTheirFolder) {
   EXPECT_FALSE(fs::exists("sprung")) << read_file("sprung");
   EXPECT_TRUE(read_file("k.pdf").starts_with("%PDF"));
   EXPECT_FALSE(holds(read_file("k.eps"), "sprung"));
+
+  // Nor does what a script of the program opens that the user has named.
+  fs::remove("tsinit.vxc");
+  screen.type("<tsinit");
+  EXPECT_FALSE(fs::exists("sprung")) << read_file("sprung");
 
   // What the user names, or puts into his path, is found.
   screen.type("<DemoA");

@@ -70,9 +70,10 @@ void run_startup_files() {
   run_if_there(own);
   std::error_code error;
   if (fs::equivalent(here, home, error) || fs::equivalent(here, own, error)) return;
+  if (find_file_path(here).empty()) return;
   // The current folder may hold what others made, so its lines start no program and write no file.
   const SecureScope secure(2, SecureScope::Verbosity::Stays, false);
-  run_if_there(here);
+  read_command_file(here);
 }
 
 void run_interface_preferences(bool all_windows) {

@@ -23,7 +23,7 @@ LuaSettings lua_settings;
 namespace {
 
 constexpr int kInstructionsBetweenLooks = 10000;
-constexpr int kStrangersInstructions = 100;  // each may be a call that works through a long text
+constexpr int kStrangersInstructions = 100, kStrangersCalls = 16;  // each may work through a long text
 /// A call that takes less is never interrupted, so that stopping a relaxation doesn't break the Lua function it calls.
 constexpr double kSecondsBeforeInterrupt = 0.1;
 /// How long one call into a state of secure level 2 may take, and how much the state may hold.
@@ -35,9 +35,11 @@ constexpr int kMostPushed = 1000;
 std::map<int, LuaVMPointer> default_vms;  // by secure level
 std::map<std::pair<int, std::string>, LuaVMPointer> named_vms;
 
-/// Called by Lua every so many instructions.
-void look_for_interrupt(lua_State* L, lua_Debug*) {
+/// Called by Lua every so many instructions; in a stranger's state at every call too, since a library function can go
+/// on calling others for ever without an instruction between.
+void look_for_interrupt(lua_State* L, lua_Debug* event) {
   LuaVM& vm = lua_vm_of(L);
+  if (event->event == LUA_HOOKCALL && vm.calls_before_look > 0) return void(--vm.calls_before_look);
   if (L != vm.spare) {
     lua_State* const running = vm.running;
     vm.running = vm.spare;
@@ -48,10 +50,11 @@ void look_for_interrupt(lua_State* L, lua_Debug*) {
     }
     vm.running = running;
   }
-  const bool late = elapsed_seconds() > vm.deadline;
-  if (!late && !lua_must_stop(vm)) return;
-  // At every instruction from now on, so that a script can't catch the error and go on.
-  lua_sethook(L, look_for_interrupt, LUA_MASKCOUNT, 1);
+  const bool stop = lua_must_stop(vm), late = elapsed_seconds() > vm.deadline;
+  vm.calls_before_look = stop || late ? 0 : kStrangersCalls;
+  if (!stop && !late) return;
+  // At every instruction and call from now on, so that a script can't catch the error and go on.
+  lua_sethook(L, look_for_interrupt, LUA_MASKCOUNT | LUA_MASKCALL, 1);
   luaL_where(L, 0);
   lua_pushstring(L, late ? "takes too long" : "interrupted");
   lua_concat(L, 2);
@@ -62,17 +65,24 @@ void look_for_interrupt(lua_State* L, lua_Debug*) {
 struct Entry {
   const LuaVMPointer vm;
   const SecureScope scope;
+  const OwnLines own;  // what a stranger has put into a state is none of the program's, whatever calls it
   lua_State* const L;
   const int top;
   const double outer_deadline;
 
   explicit Entry(const LuaVMPointer& vm, double most_seconds = 1e18)
-      : vm(vm), scope(vm->level), L(vm->running), top(lua_gettop(L)), outer_deadline(vm->deadline) {
+      : vm(vm),
+        scope(vm->level),
+        own(running_own_lines() && vm->level < 2),
+        L(vm->running),
+        top(lua_gettop(L)),
+        outer_deadline(vm->deadline) {
     if (vm->level >= 2) most_seconds = std::min(most_seconds, kMostSecondsOfStrangers);
     if (vm->calls++ == 0) vm->started = elapsed_seconds();
     vm->deadline = std::min(vm->deadline, elapsed_seconds() + most_seconds);
-    lua_sethook(L, look_for_interrupt, LUA_MASKCOUNT,
-                vm->level >= 2 ? kStrangersInstructions : kInstructionsBetweenLooks);
+    const bool strangers = vm->level >= 2;
+    lua_sethook(L, look_for_interrupt, strangers ? LUA_MASKCOUNT | LUA_MASKCALL : LUA_MASKCOUNT,
+                strangers ? kStrangersInstructions : kInstructionsBetweenLooks);
   }
   ~Entry() {
     lua_settop(L, top);
@@ -85,6 +95,13 @@ struct Entry {
 
 /// The error value on top of the stack as a text.
 std::string error_text(lua_State* L) {
+  if (lua_type(L, -1) == LUA_TSTRING) {  // taken without a call, which an interrupt would stop
+    std::size_t length;
+    const char* const text = lua_tolstring(L, -1, &length);
+    const std::string copy(text, length);
+    lua_pop(L, 1);
+    return copy;
+  }
   std::string text = "an error without a text";
   lua_protect(L, 1, 0, [&](lua_State* L) {
     text = luaL_tolstring(L, 1, nullptr);
@@ -272,6 +289,7 @@ bool lua_run_file(const LuaVMPointer& vm, const std::string& name) {
   if (path.empty()) path = find_file_or_complain(file, use);
   if (path.empty()) return false;
 
+  const OwnLines own(running_own_lines() || is_shipped(path));
   const Entry entry(vm);
   const bool wanted = lua_settings.run_name.empty() || name == lua_settings.run_name;
   const int status = lua_protect(entry.L, 0, 0, [&](lua_State* L) {

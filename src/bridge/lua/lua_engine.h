@@ -31,6 +31,7 @@ struct LuaVM {
   double started = 0;            ///< when the outermost of them began
   std::size_t bytes = 0;         ///< that it holds; counted at secure level 2 only
   double deadline = 1e18;        ///< of calls that no key can interrupt
+  int calls_before_look = 0;     ///< Lua calls that may pass before the next look for an interrupt
 };
 /// A state that is closed while it runs lives until its last call returns.
 using LuaVMPointer = std::shared_ptr<LuaVM>;

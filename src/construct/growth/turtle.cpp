@@ -177,7 +177,11 @@ void news_command(const CommandWords& line) {
   const std::optional<std::string> content = read_whole_file(path);
   if (!content) return;
   const LatticeWalk walk = parse_lattice_walk(*content);
-  if (!walk.headline.empty()) output_textf("found `%s'\n", walk.headline.c_str());
+  // A stranger's line is shown no other text, neither as a headline nor as a walk.
+  const bool strangers = secure_level() >= 2;
+  if (strangers && walk.letters.find_first_not_of("NEWSUDnewsud") != std::string::npos)
+    return report_messagef("!`%s' holds no lattice walk", path.c_str());
+  if (!walk.headline.empty() && !strangers) output_textf("found `%s'\n", walk.headline.c_str());
   if (walk.start) output_textf("starting location set to %d %d %d\n", walk.start->x, walk.start->y, walk.start->z);
   Turtle turtle;
   const Knot knot = turtle_run(turtle, walk.letters, 0, 0);

@@ -128,14 +128,15 @@ void read_directory(const CommandWords& line) {
   if (line.count() != 1) return output_text("Usage: zoo dir DIRECTORY-PATH\n");
   const std::string& folder = line.word(1);
   std::error_code error;
-  if (!fs::exists(folder, error)) return report_messagef("!directory `%s' does not exist", folder.c_str());
+  if (!fs::exists(folder, error) || !may_be_read(folder))
+    return report_messagef("!directory `%s' does not exist", folder.c_str());
   fs::directory_iterator entries(folder, error);
   if (error) return report_messagef("!can't read directory `%s': %s", folder.c_str(), error.message().c_str());
   create(folder);
   for (; entries != fs::directory_iterator(); entries.increment(error)) {
     const std::string path = entries->path().string();
     std::error_code unknown;
-    if (!entries->is_regular_file(unknown) || !File(std::fopen(path.c_str(), "rb"))) continue;
+    if (!entries->is_regular_file(unknown) || !may_be_read(path) || !File(std::fopen(path.c_str(), "rb"))) continue;
     par.silent = 1;
     std::optional<Knot> knot = read_knot_object(path);
     par.silent = 0;

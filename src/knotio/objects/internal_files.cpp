@@ -39,16 +39,16 @@ bool run_lines_of_file(std::string_view name) {
 
 /// `read FILE V1 V2`: a line "% PARAM A B" gives the names that the values stand for from there on.
 void read_param_file(const CommandWords& line) {
-  std::optional<std::string> content = find_and_read_script(line.word(1));
-  if (!content) return;
+  const std::optional<Script> found = find_and_read_script(line.word(1));
+  if (!found) return;
   std::vector<std::string> names;
-  std::string script;
-  for (std::string text : string_split(*content, "\n")) {
+  Script script{"", found->own};
+  for (std::string text : string_split(found->text, "\n")) {
     if (text.starts_with("% PARAM ")) names = string_split(text.substr(8), " \r");
     for (int i = 0; i < std::min(int(names.size()), line.count() - 1); ++i)
       text = string_replace_all(text, names[i], line.word(i + 2));
     if (string_trim(text, "\r") == "exit") break;
-    script += text + "\n";
+    script.text += text + "\n";
   }
   run_script_lines(script);
 }

@@ -161,7 +161,7 @@ void bptriad_base_command(const CommandWords& line) {
   redisplay_view();
   if (line.word(3) == "-") {
     base.atoms = atoms_of_link();
-  } else if (const std::string path = find_file_or_complain(line.word(3)); !path.empty()) {
+  } else if (const std::string path = find_file_or_complain(line.word(3), FileUse::Text); !path.empty()) {
     if (const auto text = read_whole_file(path)) base.atoms = read_base_file(*text);
   }
 }

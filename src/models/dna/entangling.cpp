@@ -39,7 +39,7 @@ struct {
 } state;
 
 std::string phrase_of_installation() {
-  std::string path = find_file_path(std::string("&") + kPhraseFile);
+  std::string path = find_file_path(std::string("&") + kPhraseFile, FileUse::Own);
   if (path.empty()) path = find_file_path(kPhraseFile, FileUse::Own);
   if (path.empty()) return {};
   const std::string text = read_whole_file(path).value_or("");

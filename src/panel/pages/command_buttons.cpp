@@ -75,7 +75,7 @@ struct NewButton {
 bool script_is_missing(const std::string& command) {
   if (!command.starts_with('<')) return false;
   const std::string name = command.substr(1, command.find(';') - 1);
-  const FileUse use = running_own_lines() ? FileUse::Own : FileUse::Read;
+  const FileUse use = running_own_lines() ? FileUse::Own : FileUse::Text;
   if (!find_file_path(name, use).empty() || !find_file_path(add_extension(".vxc", name), use).empty()) return false;
   if (par.Debug) std::fprintf(stderr, "file `%s' not found\n", name.c_str());
   return true;

@@ -451,7 +451,7 @@ const OptionWord<TxtOption> kOptions[] = {{"init", init_option},
 // Lines that begin with a place.
 
 void label_file(const CommandWords& line) {
-  const std::string path = find_file_or_complain(line.word(4));
+  const std::string path = find_file_or_complain(line.word(4), FileUse::Text);
   const auto text = path.empty() ? std::nullopt : read_whole_file(path);
   if (!text) return;
   TxtPlace place{line.word(1), line.word(2), {line.real(1), line.real(2), s.depth}};

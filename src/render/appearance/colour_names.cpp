@@ -68,7 +68,7 @@ void print_values(const ColourDatabase& names) {
 bool parse_colour_file(std::string path) {
   path = add_extension(".txt", path);
   std::ifstream file(path);
-  if (!file) {
+  if (!file || !may_be_read(path)) {
     report_messagef("couldn't open file `%s'", path.c_str());
     return false;
   }

@@ -2,11 +2,9 @@
 
 #include <array>
 #include <cctype>
-#include <chrono>
 #include <cmath>
 #include <cstdio>
 #include <string>
-#include <thread>
 
 #define GL_GLEXT_PROTOTYPES
 #include <GL/gl.h>
@@ -244,8 +242,7 @@ FrameTiming timing;
 
 void pace_frame() {
   const double wait = timing.last + timing.least_interval - elapsed_seconds();
-  if (timing.least_interval > 0 && timing.last >= 0 && wait > 0)
-    std::this_thread::sleep_for(std::chrono::duration<double>(wait));
+  if (timing.least_interval > 0 && timing.last >= 0) delay_seconds(wait);
   const double now = elapsed_seconds();
   timing.intervals[timing.next] = now - timing.last;
   timing.next = (timing.next + 1) % int(timing.intervals.size());

@@ -272,7 +272,8 @@ void scenery_add_group_object(const CommandWords& line, bool relative) {
 }
 
 void scenery_load_eobj_file(const std::string& path) {
-  if (::access(path.c_str(), R_OK) != 0) return report_messagef("!can't open file %s", path.c_str());
+  if (::access(path.c_str(), R_OK) != 0 || !may_be_read(path))
+    return report_messagef("!can't open file %s", path.c_str());
   if (const std::optional<std::string> text = read_whole_file(path)) add_from_text(*text, kEobjSorted);
 }
 
