@@ -345,14 +345,17 @@ std::span<const int> XingList::along(int cylinder) const {
 XingList find_diagram(std::vector<Vector3> points, bool between_components) {
   XingList list;
   points.resize(link.bead_count);
-  list.strands_meet = !std::ranges::all_of(points, [](const Vector3& p) { return std::isfinite(p.x + p.y + p.z); });
-  if (points.empty() || list.strands_meet) return list;
+  if (points.empty()) return list;
   std::vector<Vector3> space(link.position.begin(), link.position.begin() + link.bead_count);
+  const double too_near = least_distance(space);
+  // In a link that is larger or smaller than areas can be, nothing tells its strands apart.
+  list.strands_meet = !(too_near > 1e-150 && too_near < 1e140) ||
+                      !std::ranges::all_of(points, [](const Vector3& p) { return std::isfinite(p.x + p.y + p.z); });
+  if (list.strands_meet) return list;
   for (int k = 0; k < link.component_count; ++k)
     if (draw_in_spikes(points, link.component[k])) draw_in_spikes(space, link.component[k]);
   const Vector3 step = snap_to_grid(points);
   const Plane plane{points, {1 / step.x, 1 / step.y, 1 / step.z}};
-  const double too_near = least_distance(space);
   thread_local CrossingSearch search;
   std::vector<Passage> passages;
   std::vector<int> signs;

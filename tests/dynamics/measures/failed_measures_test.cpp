@@ -23,6 +23,7 @@ TEST_F(FailedMeasures, ClearTheirFields) {
       {"abn 5", "/b", too_large, "0"},
       {"det;alex -2", "/D:/E", "open 0", "0:0, 0"},
       {"det", "/D", "scale 1 1 0", "0"},  // now its strands meet
+      {"det", "/D", "scale 1e200", "0"},
       {"homfly", "/h", "scale 1 1 0", ""},
       {"dowker", "/d", "scale 1 1 0", ""},
       {"lnknum", "/L:/U:/w", "scale 1 1 0", "0:0:0"},
