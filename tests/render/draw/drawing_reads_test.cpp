@@ -17,10 +17,10 @@ constexpr char kRings[] =
 constexpr char kKnot[] = "torus 2 3 24; colour 0 red; mcyl 0 .3; nseg 5; ncur 2\n";
 constexpr char kTellAll[] = "param; colour; save state.k";
 
-/// Without the flags that ask for a frame, the rate of frames and the count of errors.
+/// Without the flags that ask for a frame, the rate of frames and the counts of quads and errors.
 std::string without_flags(const std::string& answer) {
   std::string kept = answer;
-  for (const char* name : {"locdirty = ", "dirty = ", "fps = ", "panic = "})
+  for (const char* name : {"locdirty = ", "dirty = ", "fps = ", "npoly = ", "panic = "})
     for (std::size_t at; (at = kept.find(name)) != kept.npos;)
       kept.erase(at, kept.find_first_of(" \t\n", at + std::strlen(name)) - at);
   return kept;
