@@ -281,6 +281,42 @@ double least_distance(const std::vector<Vector3>& space) {
   return 1e-9 * vec_length(high - low);
 }
 
+/// Whether closed strands touch. Where one of them turns back there, a picture may show no crossing.
+bool closed_strands_touch(bool between_components) {
+  if (link.bead_count == 0) return false;
+  std::vector<Vector3> space(link.position.begin(), link.position.begin() + link.bead_count);
+  const double too_near = least_distance(space);
+  for (int k = 0; k < link.component_count; ++k) draw_in_spikes(space, link.component[k]);
+  struct Box {
+    Vector3 low, high;
+    int cylinder, component;
+  };
+  std::vector<Box> boxes;
+  Vector3 low = space[0], high = low;
+  const Vector3 margin{too_near, too_near, too_near};
+  for_each_cylinder([&](int i, int component) {
+    const Vector3 &a = space[i], &b = space[link.next[i]];
+    if (a == b || !link.component[component].closed) return;
+    boxes.push_back({vec_min(a, b), vec_max(a, b) + margin, i, component});
+    low = vec_min(low, a), high = vec_max(high, a);
+  });
+  const Vector3 size = high - low;
+  const int axis = size.x >= std::max(size.y, size.z) ? 0 : size.y >= size.z ? 1 : 2;  // few overlap along the longest
+  std::ranges::sort(boxes, {}, [axis](const Box& box) { return box.low[axis]; });
+  for (auto a = boxes.begin(); a != boxes.end(); ++a)
+    for (auto b = a + 1; b != boxes.end() && b->low[axis] <= a->high[axis]; ++b) {
+      const int i = a->cylinder, j = b->cylinder;
+      if (between_components && a->component == b->component) continue;
+      if (a->low.x > b->high.x || b->low.x > a->high.x || a->low.y > b->high.y || b->low.y > a->high.y ||
+          a->low.z > b->high.z || b->low.z > a->high.z || link.next[i] == j || link.next[j] == i)
+        continue;
+      if (segment_distance(space[i], space[link.next[i]], space[j], space[link.next[j]]) <= too_near &&
+          !are_neighbours(space, i, j, too_near))
+        return true;
+    }
+  return false;
+}
+
 /// For each piece that hangs together by crossings: faces = crossings + 2, or one less for every open strand.
 bool obeys_euler(const XingList& list) {
   struct Way {
@@ -414,7 +450,8 @@ XingList find_diagram(std::vector<Vector3> points, bool between_components) {
 }
 
 bool check_diagram(const XingList& list, bool between_components) {
-  if (!list.strands_meet && (between_components || obeys_euler(list))) return true;
+  if (!list.strands_meet && !closed_strands_touch(between_components) && (between_components || obeys_euler(list)))
+    return true;
   report_message("!The crossings make no plane diagram: strands lie on each other.");
   return false;
 }

@@ -85,6 +85,11 @@ TEST_F(Polynomials, AreTheSameWhereStrandsFallTogetherInTheView) {
     EXPECT_EQ(type("homfly\ndet"), seen) << view;
     EXPECT_EQ(seen.find("diagram"), seen.npos) << view;
   }
+
+  // Two rings that meet at a bead are no link, even where the picture shows them apart.
+  write_file("meeting.txt", "3 4 4\n9 5 1\n8 7 8\n\n3 4 4\n7 4 5\n2 2 0\n5 5 4\n");
+  type("load meeting.txt\nabout y 30");
+  EXPECT_EQ(type("homfly"), "*** The crossings make no plane diagram: strands lie on each other.\n");
 }
 
 TEST_F(Polynomials, AlexanderWorksWithAnAlgebraProgram) {
