@@ -379,7 +379,8 @@ bool may_write_files() {
 SecureScope::SecureScope(int level, Verbosity verbosity, bool of_file)
     : outer_(level_now), verbosity_(verbosity), outer_file_(file_lines) {
   level_now = std::max(level_now, level);
-  if (outer_ < 2 && level_now >= 2) before_level_2 = par, file_lines = of_file;
+  if (outer_ < 2 && level_now >= 2) before_level_2 = par;
+  if (level >= 2) file_lines |= of_file;
 }
 SecureScope::~SecureScope() {
   if (outer_ < 2 && level_now >= 2) {

@@ -105,17 +105,21 @@ class NestingLevel {
 // programs: only commands and parameters that are marked as harmless work, and nothing writes files.
 
 int secure_level();
+/// Whether the line that runs came with a knot file.
+bool running_file_lines();
 /// False after a message that begins with '!'.
 bool may_start_programs();
 bool may_write_files();
 
 /// Raises the level while it lives, and never lowers it. When level 2 ends, the parameters that only the user sets are
 /// as they were before, whatever a harmless command has done to them; so are `silent` and `verbose`, unless they stay.
-/// The lines of level 2 are a knot file's, unless it is said that they are not.
+/// The lines of level 2 are a knot file's, unless it is said that they are not; what such lines do by themselves stays
+/// theirs.
 class SecureScope {
  public:
   enum class Verbosity { PutBack, Stays };
-  explicit SecureScope(int level, Verbosity verbosity = Verbosity::PutBack, bool of_file = true);
+  explicit SecureScope(int level, Verbosity verbosity = Verbosity::PutBack,
+                       bool of_file = secure_level() < 2 || running_file_lines());
   ~SecureScope();
   SecureScope(const SecureScope&) = delete;
   SecureScope& operator=(const SecureScope&) = delete;
@@ -125,8 +129,6 @@ class SecureScope {
   Verbosity verbosity_;
   bool outer_file_;
 };
-/// Whether the line that runs came with a knot file.
-bool running_file_lines();
 
 /// Changes when the user, and no line of a file, makes or loads another link or resets. What a file's lines have left
 /// running then ends.

@@ -61,13 +61,16 @@ void param_put_back(const ParameterValues& old) {
 }
 void param_give_back(const ParameterValues& old, const ParameterValues& lent) {
   const int beads = par.nbeads, components = par.ncomps, iteration = par.iteration;
+  const double hue_step = par.hincr;
 #define PARAMETER(member, kind, setter, start, name, meaning) \
   if (par.member == lent.member) par.member = old.member;
 #define SECOND_NAME(member, kind, setter, name, meaning)
 #include "core/parameters.def"
 #undef PARAMETER
 #undef SECOND_NAME
-  par.nbeads = beads, par.ncomps = components, par.iteration = iteration;  // they tell of the link
+  // These tell of the link.
+  par.nbeads = beads, par.ncomps = components, par.iteration = iteration;
+  if (par.auto_colour) par.hincr = hue_step;
 }
 
 void param_set(const ParameterRecord& parameter, double value) {

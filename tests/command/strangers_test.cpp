@@ -124,6 +124,12 @@ TEST_F(Strangers, WhatAFileLeavesRunningEndsWithItsLink) {
     load(lines);
     type("scale 2\nundo");
     EXPECT_TRUE(runs()) << lines[0];
+    {
+      const SecureScope controllers(2, SecureScope::Verbosity::Stays, false);  // another program may load it, too
+      type("load foreign.k");
+    }
+    type("load plain.k");
+    EXPECT_FALSE(runs()) << lines[0];
   }
 
   load({"tfunc 0 \"#9 load plain.k\""});
@@ -261,7 +267,8 @@ TEST_F(Strangers, NoScriptOfTheProgramComesFromTheirFolder) {
     if (name.has_parent_path()) fs::create_directories(name.parent_path());
     write_file(name, "echo " + name.string() + " >> sprung\n");
   }
-  for (const char* table : {"ConwayFractions.txt", "tDistvalues3.lzwe", "6stpoly.k"}) write_file(table, "forged");
+  for (const char* table : {"ConwayFractions.txt", "tDistvalues3.lzwe", "6stpoly.k", "tangle-sum.k"})
+    write_file(table, "forged");
   Screen screen({"-folder", fs::current_path()});
   EXPECT_FALSE(holds(screen.type("zangle (5/3)\nconway 6*\ntsolver 3drpath shortest 1 1 3 1\nreset all"), "***"));
   for (int page = 0; page < 32; ++page)

@@ -191,7 +191,7 @@ bool read_command_line(ByteReader& in) {
   }
   const int components = link.component_count;
   {
-    const SecureScope scope(2, SecureScope::Verbosity::Stays);  // until the file has been read
+    const SecureScope scope(2, SecureScope::Verbosity::Stays, true);  // until the file has been read
     const OwnLines strangers(false);
     execute_command(read_text(in));
   }

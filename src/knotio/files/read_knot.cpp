@@ -235,7 +235,8 @@ bool load_file(std::string name, Way way) {
   if (!replace_star_name(name)) return false;
   if (name.starts_with('/') && name.size() < 5) name = lettered_name(name.substr(1));
   const bool reflect = name.ends_with('*');
-  const std::string path = find_file_or_complain(reflect ? name.substr(0, name.size() - 1) : name);
+  const FileUse use = running_own_lines() ? FileUse::Own : FileUse::Read;
+  const std::string path = find_file_or_complain(reflect ? name.substr(0, name.size() - 1) : name, use);
   const std::optional<std::string> content = path.empty() ? std::nullopt : read_whole_file(path);
   const bool remembered = par.memolast && secure_level() < 2;  // `save *` writes there
   if (remembered) last_loaded_name = name;

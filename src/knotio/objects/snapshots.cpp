@@ -33,7 +33,7 @@ struct History {
   int look_back = 0;
   double last_request = -1e9;
   bool undo_pending = false;
-  bool last_is_files = false;  // the last step was stored by a line of a file
+  bool last_is_strangers = false;  // the last step was stored by a line of secure level 2
 } history;
 int links_set_aside = 0;
 
@@ -46,9 +46,10 @@ Snapshot snapshot_of_link() {
 }
 
 void add_undo_step(Snapshot snapshot) {
-  // A file's animation can't push the user's steps out of reach.
-  if (running_file_lines() && history.last_is_files) return;
-  history.last_is_files = running_file_lines();
+  // A stranger's animation can't push the user's steps out of reach.
+  const bool strangers = secure_level() >= 2;
+  if (strangers && history.last_is_strangers) return;
+  history.last_is_strangers = strangers;
   history.undo_pending = false;
   // An edit between two requests ends their run: the next request takes back that edit.
   history.last_request = -1e9;

@@ -233,6 +233,7 @@ void set_double_buffering(bool on) {
 /// Frames on demand, for scripts.
 struct FrameTiming {
   double least_interval = -1;  ///< in seconds; below 0: none
+  StoredLine limited{};        ///< by this
   double last = -1;
   std::array<double, 30> intervals{};
   int next = 0;
@@ -241,6 +242,7 @@ struct FrameTiming {
 FrameTiming timing;
 
 void pace_frame() {
+  if (timing.limited.outlived()) timing.least_interval = -1;
   const double wait = timing.last + timing.least_interval - elapsed_seconds();
   if (timing.least_interval > 0 && timing.last >= 0) delay_seconds(wait);
   const double now = elapsed_seconds();
@@ -279,7 +281,7 @@ void display_command(const CommandWords& line) {
     return draw_frame_at_once();
   }
   if (match_abbrev(word, "limit"))
-    timing.least_interval = line.real(2) > 0 ? 1 / line.real(2) : -1;
+    timing.least_interval = line.real(2) > 0 ? 1 / line.real(2) : -1, timing.limited = StoredLine("display limit");
   else if (match_abbrev(word, "refresh") && line.integer(2) > 0 && timing.refreshes++ % line.integer(2) == 0)
     redisplay_view();
 }
