@@ -9,6 +9,7 @@
 #include "core/belongings.h"
 #include "core/borrowing.h"
 #include "core/output.h"
+#include "core/program.h"
 #include "core/strings.h"
 
 namespace vortikal {
@@ -25,6 +26,7 @@ Slot<void()> spread_component_hues;
 namespace {
 
 constexpr int kSpareBeads = 5;
+constexpr int kManyBeads = 1'000'000;  ///< the memory for more may take seconds
 
 struct {
   int depth = 0;
@@ -77,7 +79,15 @@ bool allocate_beads(int n) {
   const bool first = link.bead_capacity == 0;
   if (link.component_count) store_snapshot_hook(".alloc");
   const std::size_t size = std::size_t(n) + kSpareBeads;
-  for_each_bead_array([&](auto& array) { array.resize(size); });
+  bool stopped = false;  // some arrays are longer than the others then, which does no harm
+  for_each_bead_array([&](auto& array) {
+    stopped |= n > kManyBeads && user_interrupt_requested();
+    if (!stopped) array.resize(size);
+  });
+  if (stopped) {
+    report_message("interrupted");
+    return false;
+  }
   std::fill(link.rmass.begin() + link.bead_capacity, link.rmass.end(), 1.0);
   link.cluster.resize(size);
   link.prev.resize(size);
