@@ -8,6 +8,7 @@
 #include "construct/shaping/bead_edits.h"
 #include "core/link.h"
 #include "core/output.h"
+#include "core/program.h"
 #include "knotio/objects/scene.h"
 
 namespace vortikal {
@@ -33,6 +34,7 @@ std::vector<Vector3> without_tiny_loops(const std::vector<Vector3>& path) {
   constexpr std::ptrdiff_t kLongestLoop = 6;
   std::vector<Vector3> kept;
   for (const Vector3& p : path) {
+    if (kept.size() % 65536 == 0 && user_interrupt_requested()) break;
     kept.erase(std::find(kept.end() - std::min(kLongestLoop, std::ssize(kept)), kept.end(), p), kept.end());
     kept.push_back(p);
   }
@@ -41,6 +43,7 @@ std::vector<Vector3> without_tiny_loops(const std::vector<Vector3>& path) {
 /// The same for a ring, which keeps its first point where that stays. One that would vanish stays as it is.
 std::vector<Vector3> ring_without_tiny_loops(const std::vector<Vector3>& ring) {
   std::vector<Vector3> kept = without_tiny_loops(ring);
+  if (user_interrupt_requested()) return {};
   std::ranges::rotate(kept, kept.begin() + std::ssize(kept) / 2);
   kept = without_tiny_loops(kept);
   std::ranges::rotate(kept, std::ranges::find(kept, ring[0]));
@@ -51,7 +54,8 @@ std::vector<Vector3> ring_without_tiny_loops(const std::vector<Vector3>& ring) {
 std::vector<Vector3> snapped(const std::vector<Vector3>& chain, bool closed) {
   std::vector<Vector3> points;
   const auto add = [&](const IntVector3& p) { points.push_back(vec_from_ivec(p)); };
-  for (std::size_t i = 1; i < chain.size(); ++i) embed_it(ivec_from_vec(chain[i - 1]), ivec_from_vec(chain[i]), add);
+  for (std::size_t i = 1; i < chain.size() && !user_interrupt_requested(); ++i)
+    embed_it(ivec_from_vec(chain[i - 1]), ivec_from_vec(chain[i]), add);
   if (closed) embed_it(ivec_from_vec(chain.back()), ivec_from_vec(chain.front()), add);
   if (!closed || points.empty()) add(ivec_from_vec(chain.back()));
   return closed ? ring_without_tiny_loops(points) : without_tiny_loops(points);
@@ -65,7 +69,10 @@ void snap_knot() {
   if (beads > kMostBeads) return report_messagef("!too many beads (%ld) to make construction", beads);
   undo_checkpoint();
   Knot knot = knot_from_scene();
-  for (Filament& filament : knot.filaments) filament.points = snapped(filament.points, filament.closed);
+  for (Filament& filament : knot.filaments) {
+    filament.points = snapped(filament.points, filament.closed);
+    if (user_interrupt_requested()) return report_message("interrupted");
+  }
   if (!edited_knot_to_scene(knot)) return;
   if (knot.numFilaments() > 1) recolour_after_load();
   for (const char* line : {"bfacf init knotmode", "safe", "length"}) execute_command(line);
