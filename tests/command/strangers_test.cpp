@@ -193,7 +193,11 @@ TEST_F(Strangers, ANameStaysOneLineOfAnObjFile) {
   for (const char* file : {"a.obj", "b.obj"}) EXPECT_TRUE(holds(read_file(file), "a mtllib evil\n")) << file;
 }
 
-TEST_F(Strangers, NoExampleOfTheHelpDoesHarm) {
+/// Each of these runs takes a part of the lines.
+constexpr std::size_t kRuns = 6;
+class StrangersExamples : public Strangers, public ::testing::WithParamInterface<std::size_t> {};
+
+TEST_P(StrangersExamples, DoNoHarm) {
   write_program("evil");
   write_program("homfly");
   write_file("f", "the user's");
@@ -203,6 +207,7 @@ TEST_F(Strangers, NoExampleOfTheHelpDoesHarm) {
       for (const std::string& line : examples)
         if (line.size() <= kLongestLine && !line.starts_with("nap") && !line.starts_with("until"))  // they only wait
           lines.push_back(line);
+  lines = {lines.begin() + lines.size() * GetParam() / kRuns, lines.begin() + lines.size() * (GetParam() + 1) / kRuns};
   for (std::size_t i = 0; i < lines.size(); ++i) write_knot(std::to_string(i) + ".k", {lines[i]});
   const auto before = files_in(".");
 
@@ -239,6 +244,7 @@ TEST_F(Strangers, NoExampleOfTheHelpDoesHarm) {
   const auto undisturbed = session(0);
   EXPECT_EQ(session(lines.size()), undisturbed);
 }
+INSTANTIATE_TEST_SUITE_P(Help, StrangersExamples, ::testing::Range<std::size_t>(0, kRuns));
 
 TEST_F(Strangers, TheirMenuEntriesKeepTheirLimits) {
   write_knot("foreign.k", {"panel colmenu Night \"echo clicked; echo > sprung\""});

@@ -128,8 +128,9 @@ int Screen::start(const std::vector<std::string>& arguments, int input, int outp
   std::vector<char*> words;
   for (const std::string& argument : arguments) words.push_back(const_cast<char*>(argument.c_str()));
   words.push_back(nullptr);
-  const std::string leaks =
-      std::string(std::getenv("ASAN_OPTIONS") ? std::getenv("ASAN_OPTIONS") : "") + ":detect_leaks=0";
+  const std::string sanitizer =
+      std::string(std::getenv("ASAN_OPTIONS") ? std::getenv("ASAN_OPTIONS") : "") +
+      ":detect_leaks=0:quarantine_size_mb=64";  // OpenGL drivers leak, and each frame frees much
   const int process = ::fork();
   if (process < 0) throw std::runtime_error("can't start " + arguments[0]);
   if (process > 0) return process;
@@ -141,8 +142,8 @@ int Screen::start(const std::vector<std::string>& arguments, int input, int outp
   if (arguments[0] == "Xvfb") ::dup2(nothing, STDERR_FILENO);
   ::setenv("DISPLAY", display_.c_str(), 1);
   ::setenv("HOME", folder_.c_str(), 1);
-  ::setenv("ASAN_OPTIONS", leaks.c_str(), 1);  // OpenGL drivers leak
-  ::setenv("LP_NUM_THREADS", "0", 1);          // the other cores run other tests
+  ::setenv("ASAN_OPTIONS", sanitizer.c_str(), 1);
+  ::setenv("LP_NUM_THREADS", "0", 1);  // the other cores run other tests
   if (::chdir(folder_.c_str()) == 0) ::execvp(words[0], words.data());
   ::_exit(127);
 }
