@@ -14,8 +14,11 @@ namespace {
 /// Nothing after a message.
 std::optional<int> read_component(const CommandWords& line, int argument) {
   const std::string& word = line.word(argument);
-  if (line.numeric(argument) || word == "last" || word == "ntlast")
-    return component_index_word(word, line.integer(argument));
+  if (line.numeric(argument)) return line.integer(argument);
+  if (word == "last" || word == "ntlast") return component_index_word(word, 0);
+  const auto first = link.component.begin(), end = first + link.component_count;
+  if (word == "largest" && first != end)
+    return int(std::ranges::max_element(first, end, {}, &ComponentRecord::beads) - first);
   const int k = find_component_by_name(word);
   if (k < 0) return {};
   return k;
@@ -38,12 +41,12 @@ int component_argument(const CommandWords& line, int argument) {
 std::vector<int> chosen_components(const CommandWords& line, int argument) {
   const std::string& word = line.word(argument);
   std::vector<int> chosen;
-  if (word == "all") {
-    for (int k = 0; k < link.component_count; ++k) chosen.push_back(k);
+  if (word == "all" || word == "open") {
+    for (int k = 0; k < link.component_count; ++k)
+      if (word == "all" || !link.component[k].closed) chosen.push_back(k);
     return chosen;
   }
-  const std::optional<int> k =
-      is_selector_word(word) ? component_index_word(word, line.integer(argument)) : read_component(line, argument);
+  const std::optional<int> k = read_component(line, argument);
   if (k && valid_component(*k))
     chosen.push_back(*k);
   else if (k)

@@ -19,10 +19,10 @@ enum AxisSpelling : unsigned { kAxisCapitals = 1, kAxisDigits = 2 };
 /// Nothing for another letter; what is said then is the command's affair.
 std::optional<Axis> read_axis(char letter, unsigned also = 0);
 
-/// The component that an argument names: by its name, as "last" or "ntlast", or by a number, which may lie outside the
-/// link. -1 after a message when no component has the name.
+/// The component that an argument names: by its name, as "last", "ntlast" or "largest", or by a number, which may lie
+/// outside the link. -1 after a message when no component has the name.
 int component_argument(const CommandWords& line, int argument);
-/// The same within the link, or all for "all". Empty after a message when there is none.
+/// The same within the link, all for "all", the open ones for "open". Empty after a message when there is none.
 std::vector<int> chosen_components(const CommandWords& line, int argument);
 
 /// Both ends belong to it.

@@ -22,7 +22,9 @@ struct Value {
 Value parse_value(std::string_view word);
 
 /// The words of one command line. Word 0 is the command, word(1) the first argument. What isn't there reads as "", 0,
-/// 0.0 and kNothing, so handlers need not count before they look.
+/// 0.0 and kNothing, so handlers need not count before they look. A word that begins with a letter is a number only
+/// when it is `pi`; on, yes and their like are words that read as 1 and 0. Any other word that is read as a number ends
+/// the handler with a message, so a handler reads its numbers before it changes anything.
 class CommandWords {
  public:
   CommandWords() = default;
@@ -30,8 +32,8 @@ class CommandWords {
   explicit CommandWords(std::vector<std::string> words);
   int count() const { return int(words_.size()) - 1; }  ///< number of arguments
   const std::string& word(int n) const;
-  int integer(int n) const { return value(n).integer; }
-  double real(int n) const { return value(n).real; }
+  int integer(int n) const { return number(n).integer; }
+  double real(int n) const { return number(n).real; }
   Vector3 vector(int n) const { return {real(n), real(n + 1), real(n + 2)}; }  ///< of three arguments from n on
   ValueKind kind(int n) const { return value(n).kind; }
   bool numeric(int n) const { return kind(n) & kNumeric; }
@@ -44,6 +46,7 @@ class CommandWords {
 
  private:
   const Value& value(int n) const;
+  const Value& number(int n) const;
   std::vector<std::string> words_;
   std::vector<Value> values_;
 };

@@ -44,8 +44,8 @@ bool parse_condition(const CommandWords& words, Condition& condition) {
   const bool compares = condition.sign == "<" || condition.sign == ">" || condition.sign == "=";
   if (!compares) condition.sign.clear();
   condition.line = words.text_from(compares ? 4 : 2);
-  condition.number = words.real(3);
-  if (condition.line.empty() || (compares && !words.numeric(3))) {
+  if (compares) condition.number = words.real(3);
+  if (condition.line.empty()) {
     report_messagef("!usage: %s CONDITION \"LINE\" or %s CONDITION < NUMBER \"LINE\"", words.word(0).c_str(),
                     words.word(0).c_str());
     return false;

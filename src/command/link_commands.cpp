@@ -14,19 +14,6 @@ Slot<bool(const CommandWords&)> delete_beads;
 
 namespace {
 
-/// "open" are all open components, "largest" is the one with the most beads. The highest number comes first, since
-/// deleting moves those behind.
-std::vector<int> components_to_delete(const CommandWords& line) {
-  const bool open = line.word(1) == "open";
-  if (!open && line.word(1) != "largest") return chosen_components(line, 1);
-  const auto first = link.component.begin(), end = first + link.component_count;
-  if (!open && first != end) return {int(std::ranges::max_element(first, end, {}, &ComponentRecord::beads) - first)};
-  std::vector<int> chosen;
-  for (int k = link.component_count - 1; k >= 0; --k)
-    if (!link.component[k].closed) chosen.push_back(k);
-  return chosen;
-}
-
 void delete_command(const CommandWords& line) {
   const std::string& word = line.word(1);
   if (word.empty()) return report_message("!usage: delete all, delete last, delete COMPONENT or delete downto BEADS");
@@ -37,27 +24,23 @@ void delete_command(const CommandWords& line) {
     return;
   }
   const ManyChanges together;
-  for (int k : components_to_delete(line)) delete_component(k);
+  std::vector<int> chosen = chosen_components(line, 1);
+  for (; !chosen.empty(); chosen.pop_back()) delete_component(chosen.back());  // which moves those behind
 }
 
 void keep_command(const CommandWords& line) {
   if (line.count() == 0) return report_message("!usage: keep COMPONENT or keep selected");
   if (line.word(1) == "selected") return delete_selected_components(true);
-  if (line.numeric(1)) return keep_one_component(line.integer(1));
-  const std::vector<int> chosen = chosen_components(line, 1);
-  if (chosen.size() == 1) keep_one_component(chosen[0]);
+  const int k = component_argument(line, 1);
+  if (k >= 0 || line.numeric(1)) keep_one_component(k);
 }
 
 void hide_command(const CommandWords& line) {
   if (line.count() == 0) return report_message("!usage: hide COMPONENT [0 or toggle] or hide all");
+  const bool toggle = line.word(2) == "toggle", hide = toggle || line.count() < 2 || line.integer(2) != 0;
   for (int k : chosen_components(line, 1)) {
     unsigned& flags = link.component[k].flags;
-    if (line.word(2) == "toggle")
-      flags ^= kHiddenFlag;
-    else if (line.count() >= 2 && line.integer(2) == 0)
-      flags &= ~kHiddenFlag;
-    else
-      flags |= kHiddenFlag;
+    flags = toggle ? flags ^ kHiddenFlag : hide ? flags | kHiddenFlag : flags & ~kHiddenFlag;
   }
   par.dirty = 1;
 }
@@ -100,8 +83,7 @@ void close_command(const CommandWords& line) {
 
 void alloc_command(const CommandWords& line) {
   const int argument = line.numeric(1) ? 1 : 2;
-  if (!line.numeric(argument) || line.integer(argument) < 1)
-    return report_message("!usage: alloc bead N or alloc comp N");
+  if (line.integer(argument) < 1) return report_message("!usage: alloc bead N or alloc comp N");
   if (argument == 1 || match_abbrev(line.word(1), "bead"))
     allocate_beads(line.integer(argument));
   else if (match_abbrev(line.word(1), "comp"))

@@ -15,6 +15,12 @@ struct OptionWord {
   std::string_view word;
   Meaning meaning;
 };
+template <>
+struct OptionWord<CommandHandler> {
+  std::string_view word;
+  CommandHandler meaning;
+  std::string_view numbers = {};  ///< those that must follow, as the usage names them: "WIDTH HEIGHT"
+};
 
 /// How a typed word is held against a word of a table.
 using WordMatch = bool (*)(std::string_view typed, std::string_view word);
@@ -32,12 +38,18 @@ auto find_option(const Table& table, std::string_view typed, WordMatch match = m
   return nullptr;
 }
 
+/// Whether the numbers of a row stand behind the option word. False after the usage.
+bool numbers_follow(const CommandWords& line, std::string_view option, std::string_view numbers);
+
 /// Runs the handler that the first argument names. False when there is none; what is said then is the command's affair.
 template <class Table>
 bool run_option(const Table& table, const CommandWords& line, WordMatch match = match_abbrev) {
-  const auto* handler = find_option(table, line.word(1), match);
-  if (handler) (*handler)(line);
-  return handler != nullptr;
+  for (const auto& option : table) {
+    if (!match(line.word(1), option.word)) continue;
+    if (numbers_follow(line, option.word, option.numbers)) option.meaning(line);
+    return true;
+  }
+  return false;
 }
 
 }  // namespace vortikal

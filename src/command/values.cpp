@@ -1,8 +1,11 @@
+#include <algorithm>
 #include <charconv>
 #include <climits>
 #include <cmath>
+#include <stdexcept>
 
 #include "command/command.h"
+#include "command/options.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/strings.h"
@@ -74,7 +77,10 @@ Value parse_value(std::string_view word) {
 
 CommandWords::CommandWords(std::initializer_list<std::string> words) : CommandWords(std::vector<std::string>(words)) {}
 CommandWords::CommandWords(std::vector<std::string> words) : words_(std::move(words)) {
-  for (std::size_t i = 0; i < words_.size(); ++i) values_.push_back(i ? parse_value(words_[i]) : Value());
+  for (const std::string& word : words_) {
+    values_.push_back(parse_value(word));
+    if (!word.empty() && std::isalpha((unsigned char)word[0]) && word != "pi") values_.back().kind = kWord;
+  }
 }
 const std::string& CommandWords::word(int n) const {
   static const std::string none;
@@ -83,6 +89,12 @@ const std::string& CommandWords::word(int n) const {
 const Value& CommandWords::value(int n) const {
   static const Value none;
   return n > 0 && n < int(values_.size()) ? values_[n] : none;
+}
+const Value& CommandWords::number(int n) const {
+  const Value& found = value(n);
+  if (found.kind == kBadRandom || (found.kind == kWord && parse_value(word(n)).kind == kWord))
+    throw std::invalid_argument("`" + word(n) + "' is not a number");
+  return found;
 }
 bool CommandWords::numeric(int first, int last) const {
   for (int n = first; n <= last; ++n)
@@ -101,6 +113,13 @@ std::string CommandWords::text_from(int n) const {
   std::string text;
   for (; n <= count(); ++n) text += (text.empty() ? "" : " ") + word(n);
   return text;
+}
+
+bool numbers_follow(const CommandWords& line, std::string_view option, std::string_view numbers) {
+  const int wanted = numbers.empty() ? 0 : 1 + int(std::ranges::count(numbers, ' '));
+  if (line.numeric(2, 1 + wanted)) return true;
+  report_messagef("!usage: %s %s %s", line.word(0).c_str(), std::string(option).c_str(), std::string(numbers).c_str());
+  return false;
 }
 
 namespace {

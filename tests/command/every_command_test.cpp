@@ -2,6 +2,8 @@
 
 #include "command/command.h"
 #include "core/link.h"
+#include "core/output.h"
+#include "support/help_examples.h"
 #include "support/session.h"
 
 namespace vortikal {
@@ -70,6 +72,35 @@ TEST_F(EveryCommand, EndsWithFarFetchedValues) {
     EXPECT_NE(said.find(answer), said.npos) << said;
     EXPECT_TRUE(link_is_whole());
   }
+}
+
+/// Each example of the help, with an odd word in the place of one of its numbers.
+TEST_F(EveryCommand, ReadsItsNumbersBeforeItChangesAnything) {
+  const auto state = [] {
+    std::string text = type("param");
+    for (int b = 0; b < link.bead_count; ++b) {
+      const Vector3& p = link.position[b];
+      text += text_printf("%a %a %a %g\n", p.x, p.y, p.z, link.rmass[b]);
+    }
+    return text;
+  };
+  int refusals = 0;
+  for (const HelpExamples& topic : help_examples()) {
+    type("reset\ndelete all\ntorus 2 3");
+    for (const std::string& line : topic.lines) {
+      if (line.find(';') != line.npos || kLeftOut.contains(line.substr(0, line.find(' ')))) continue;
+      for (std::size_t at = line.find(' '); at < line.size(); at = line.find(' ', at + 1)) {
+        const std::size_t end = std::min(line.find(' ', at + 1), line.size());
+        if (!(parse_value(line.substr(at + 1, end - at - 1)).kind & kNumeric)) continue;
+        const std::string odd = line.substr(0, at + 1) + "x" + line.substr(end), before = state();
+        if (type(odd).find("is not a number") == std::string::npos) continue;  // it may be a name there
+        ++refusals;
+        EXPECT_EQ(state(), before) << "after `" << odd << "'";
+      }
+      type(line);
+    }
+  }
+  EXPECT_GT(refusals, 300);
 }
 
 }  // namespace

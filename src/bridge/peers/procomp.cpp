@@ -148,9 +148,10 @@ void pcmap_command(const CommandWords& line) {
     return;
   }
   if (int* const* target = find_option(targets, line.word(2))) {
+    const double multiplier = line.real(3), offset = line.real(4);
     **target = channel;
-    mapper.multiplier[channel] = line.real(3);
-    mapper.offset[channel] = line.real(4);
+    mapper.multiplier[channel] = multiplier;
+    mapper.offset[channel] = offset;
     return update_control_panel();
   }
   report_messagef("!Unrecognized option: `%s' (choose one of `cyl', `twist', `hstart').", line.word(2).c_str());
@@ -159,8 +160,8 @@ void pcmap_command(const CommandWords& line) {
 void pccom_command(const CommandWords& line) {
   const std::string& word = line.word(1);
   if (match_abbrev(word, "enable")) {
-    mapper.enabled = 1;
     mapper.ends_at_reset = line.count() == 2 && line.integer(2) != 0;
+    mapper.enabled = 1;
   } else if (match_abbrev(word, "disable")) {
     mapper.enabled = 0;
   } else if (match_abbrev(word, "channels")) {

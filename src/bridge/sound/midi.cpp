@@ -136,9 +136,7 @@ void midi_play_cylinders(const CommandWords& line) {
 
 void midi_play_walk_step(const CommandWords& line) {
   if (line.count() > 1) {
-    walk.bead = line.integer(2);
-    walk.direction = 0;
-    if (line.count() > 2) walk.duration = line.real(3);
+    walk = {.bead = line.integer(2), .direction = 0, .duration = line.count() > 2 ? line.real(3) : walk.duration};
     return;
   }
   if (!valid_bead(walk.bead)) return report_messagef("!no bead %d", walk.bead);
@@ -269,8 +267,7 @@ void midi_play_note_name(const CommandWords& line) {
   if (!midi_on()) return;
   const std::string& word = line.word(1);
   std::optional<int> note = 60;
-  if (line.count() > 0)
-    note = std::isdigit(static_cast<unsigned char>(word[0])) && line.numeric(1) ? line.integer(1) : note_by_name(word);
+  if (line.count() > 0) note = line.numeric(1) ? line.integer(1) : note_by_name(word);
   if (!note) return report_messagef("!invalid note `%s'", word.c_str());
   midi_note(*note, line.count() < 2 ? settings.volume : line.integer(2));
 }

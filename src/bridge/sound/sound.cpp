@@ -127,8 +127,8 @@ void set_base(const CommandWords& line) {
 }
 
 void set_cycle_command(const CommandWords& line) {
-  settings.cycle_command = match_abbrev(line.word(2), "none") ? StoredLine() : StoredLine(line.word(2));
   if (line.count() > 2) settings.interval = line.integer(3);
+  settings.cycle_command = match_abbrev(line.word(2), "none") ? StoredLine() : StoredLine(line.word(2));
 }
 
 void set_format(const CommandWords& line) {

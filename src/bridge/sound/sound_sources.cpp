@@ -316,17 +316,19 @@ void oal_set_pitch_gain(const CommandWords& line, float OalSource::*member, void
     for (int i = n; i < count; ++i) set(i, oal.sources[i % n].*member);
     return;
   }
-  const bool pitch = member == &OalSource::pitch, relative = how.find('r') != how.npos;
-  double value = line.real(relative ? 3 : 2);
-  if (how.find('c') != how.npos) {
+  const bool pitch = member == &OalSource::pitch, relative = how.find('r') != how.npos,
+             cents = how.find('c') != how.npos;
+  double value = line.real(relative || cents ? 3 : 2);
+  if (cents) {
     if (!pitch) return report_message("!cents option only makes sense for adjusting pitch");
     value = std::exp2(line.real(3) / 1200);
     print_verbose(text_printf("%f cents equivalent to pitch multiplier of %f\n", line.real(3), value));
   }
   if (pitch && !(value > 0)) return report_messagef("!ridiculous value of `%g' supplied", value);
-  const bool all = match_abbrev(which, "all");
-  int index = line.integer(1);
-  if (!all && match_abbrev(which, "random")) index = oal.started > 0 ? random_int_range(0, oal.started) : -1;
+  const bool all = match_abbrev(which, "all"), by_lot = match_abbrev(which, "random");
+  const int index = all || (by_lot && oal.started == 0) ? -1
+                    : by_lot                            ? random_int_range(0, oal.started)
+                                                        : line.integer(1);
   for (int i = 0; i < count; ++i)
     if (all || i == index) set(i, relative ? value * oal.sources[i].*member : value);
 }
@@ -359,7 +361,7 @@ int listener_option(const CommandWords& line) {
 
 int source_option(const CommandWords& line) {
   const int i = line.integer(1);
-  if (i < 0 || i >= std::ssize(oal.sources) || !line.numeric(1)) {
+  if (i < 0 || i >= std::ssize(oal.sources)) {
     report_messagef("!parameter %d is invalid", i);
     return kEnd;
   }

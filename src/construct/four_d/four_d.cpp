@@ -85,11 +85,11 @@ Vector3 project_4d_point_w(const Vector4& p, double& w) {
   return project(r);
 }
 
-void set_4d_projection(const std::string& word, int number) {
+void set_4d_projection(const CommandWords& line) {
   constexpr OptionWord<int> kWords[] = {
       {"orthographic", kOrthographic4d}, {"perspective", kPerspective4d}, {"hopf", kHopf4d}, {"test", kTest4d}};
-  const int* named = find_option(kWords, word);
-  view4d.projection = named ? *named : number;
+  const int* named = find_option(kWords, line.word(1));
+  if (line.count()) view4d.projection = named ? *named : line.integer(1);
   tell_projection();
 }
 

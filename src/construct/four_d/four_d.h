@@ -3,6 +3,7 @@
 #include <array>
 #include <string>
 
+#include "command/command.h"
 #include "core/vector.h"
 
 namespace vortikal {
@@ -40,7 +41,7 @@ Vector3 project_4d_point(const Vector4& p);
 Vector3 project_4d_point_w(const Vector4& p, double& w);
 
 /// Chooses the projection by a word, or else by number, and tells which one it is.
-void set_4d_projection(const std::string& word, int number);
+void set_4d_projection(const CommandWords& line);
 /// Turn k shall run in the plane of axes i and j, 0 to 3 for x, y, z, w.
 bool set_4d_rotation_plane(int k, int i, int j);
 void print_4d_rotation_planes();

@@ -35,13 +35,15 @@ std::optional<double> last_time;  ///< of `spin tincr`; the first one starts the
 /// The angles of `spin` and `suspend`: "90 ` r" sets the first, keeps the second and draws the third by lot.
 void set_4d_angles(const CommandWords& line) {
   bool random = false;
+  auto angles = view4d.angles;
   for (int k = 0; k < 3 && k < line.count(); ++k) {
     const std::string& word = line.word(k + 1);
     if (word.starts_with('`')) continue;
     const bool by_lot = word.starts_with('r');
-    view4d.angles[k] = by_lot ? 2 * kPi * random_uniform() : line.real(k + 1) * kDegree;
+    angles[k] = by_lot ? 2 * kPi * random_uniform() : line.real(k + 1) * kDegree;
     random |= by_lot;
   }
+  view4d.angles = angles;
   if (!random) return;
   const auto degrees = [](int k) { return fmod_floor(view4d.angles[k], 2 * kPi) / kDegree; };
   output_textf("4d rotation angles: theta0 = %.1f, theta1 = %.1f, theta2 = %.1f\n", degrees(0), degrees(1), degrees(2));
@@ -51,7 +53,8 @@ void set_4d_angles(const CommandWords& line) {
 bool set_4d_rotation(const CommandWords& line) {
   const std::string& word = line.word(1);
   const auto add = [&](double factor) {
-    for (int k = 0; k < 3; ++k) view4d.angles[k] += factor * line.real(k + 2) * kDegree;
+    const Vector3 by = factor * kDegree * line.vector(2);
+    for (int k = 0; k < 3; ++k) view4d.angles[k] += by[k];
   };
   if (match_abbrev(word, "tincr")) {
     if (line.count() == 2) {
@@ -153,18 +156,13 @@ void twist_check_idle() {
 void twist_spin_check(const CommandWords& line) {
   if (!program.graphics) return;
   if (link.component_count == 0) return output_text("Nothing to twist spin check!\n");
+  const double seconds = line.real(1) > 0 ? line.real(1) : 2;
   end_borrowing();
   const std::optional<TwistBall> ball = twist_spin_setup();
   if (!ball) return;
-  check = {*ball,
-           spin_plane(),
-           par.tsba,
-           par.tsbb,
-           line.real(1) > 0 ? line.real(1) : 2,
-           elapsed_seconds(),
-           bead_places(),
-           bead_places(),
-           knot_drawing_mode == kFourDLayer};
+  check = {*ball,         spin_plane(),  par.tsba,
+           par.tsbb,      seconds,       elapsed_seconds(),
+           bead_places(), bead_places(), knot_drawing_mode == kFourDLayer};
   if (check.hides_surface) knot_drawing_mode = kCheckLayers;
   borrow_scene(kTwistCheck);
   set_idle_function(twist_check_idle, end_twist_check);
@@ -201,12 +199,7 @@ void register_4d_commands() {
   register_command("saxes,4dplane", saxes_command, kHarmless);
   register_command("tscheck", twist_spin_check, kHarmless);
   register_command("4dcurve", curve_4d_command, kHarmless);
-  register_command(
-      "4dto3d",
-      [](const CommandWords& line) {
-        set_4d_projection(line.word(1), line.count() ? line.integer(1) : view4d.projection);
-      },
-      kHarmless);
+  register_command("4dto3d", set_4d_projection, kHarmless);
   register_command("4doptions,4dop", set_4d_options, kHarmless);
   register_spin_plane();
   register_spun_files();
@@ -217,7 +210,7 @@ void register_4d_commands() {
       set_4d_rotation_plane(k, i, j);
       print_4d_rotation_planes();
     }
-    set_4d_projection("perspective", 0);
+    set_4d_projection({"4dto3d", "perspective"});
     depth_hues = {};
     latitude_band = {};
     for (SpinSegment4d& segment : spun_surface.segments) segment.active = std::max<unsigned char>(segment.active, 1);

@@ -174,8 +174,8 @@ void set_4d_options(const CommandWords& line) {
   } else if (match_abbrev(word, "display")) {
     set_4d_display_modes(line.word(2), line.word(3), line.integer(3));
   } else if (match_abbrev(word, "mrg")) {
-    options.sine_segments = line.integer(2);
     options.sine_step = line.real(3);
+    options.sine_segments = line.integer(2);
     output_textf("# segments in sine curve = %d, phase incr = %f\n", options.sine_segments, options.sine_step);
   } else {
     return report_message("!Unknown option.");

@@ -70,9 +70,10 @@ void draw_spin_plane() {
 void set_spin_plane(const CommandWords& line) {
   if (line.count() < 2 || link.bead_count == 0)
     return output_textf("Current spin plane beads: %d %d   angle: %.2f\n", bead_a, bead_b, par.p4dspangle);
-  set_special_mode("+spin");
+  const int beads[] = {in_link(line.integer(1)), in_link(line.integer(2))};
   if (line.count() == 3) par.p4dspangle = line.real(3);
-  bead_a = in_link(line.integer(1)), bead_b = in_link(line.integer(2));
+  set_special_mode("+spin");
+  bead_a = beads[0], bead_b = beads[1];
   if (bead_a == bead_b) bead_b = in_link(bead_a + 2);
   spun_surface.from_file = false;
   position_plane();

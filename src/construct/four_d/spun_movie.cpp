@@ -102,6 +102,7 @@ bool render_frame(const Scene& scene) {
 
 void spun_movie(const CommandWords& line) {
   const int frames = line.integer(1);
+  const Vector3 turn = kDegree * line.vector(2);
   if (frames < 1) return report_message("!Number of frames must be positive.");
   if (view4d.shown != Shown4d::SpunKnot) return report_message("!This command only works for spun knots.");
   print_movie_setup();
@@ -116,7 +117,7 @@ void spun_movie(const CommandWords& line) {
     output_textf("\nFrame %.3f: 4D rotation (%.3f, %.3f, %.3f).\n", double(par.frame), a, b, c);
     if (!render_frame(*scene)) return;
     par.frame = round_to_int(double(par.frame) + par.fr_incr);
-    for (int k = 0; k < 3; ++k) view4d.angles[k] += line.real(k + 2) * kDegree;
+    for (int k = 0; k < 3; ++k) view4d.angles[k] += turn[k];
   }
 }
 

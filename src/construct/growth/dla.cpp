@@ -215,12 +215,12 @@ const OptionWord<> kOptions[] = {
      }},
     {"threshold",
      [](const CommandWords& line) {
-       if (line.numeric(2)) settings.threshold = line.real(2);
+       if (line.count() > 1) settings.threshold = line.real(2);
        output_textf("DLA threshold is %f\n", settings.threshold);
      }},
     {"stepsize",
      [](const CommandWords& line) {
-       if (line.numeric(2)) settings.step_size = line.real(2);
+       if (line.count() > 1) settings.step_size = line.real(2);
        output_textf("DLA stepsize is %f\n", settings.step_size);
      }},
     {"compact", compact_option},
@@ -228,7 +228,7 @@ const OptionWord<> kOptions[] = {
 
 void dla_command(const CommandWords& line) {
   if (line.count() == 0) return walk(1000);
-  if (line.numeric(1) && !std::isalpha((unsigned char)line.word(1)[0])) return walk(line.integer(1));
+  if (line.numeric(1)) return walk(line.integer(1));
   if (!run_option(kOptions, line)) report_messagef("!unknown option `%s'", line.word(1).c_str());
 }
 

@@ -63,11 +63,11 @@ const OptionWord<> kOptions[] = {
     {"axiom", [](const CommandWords& line) { lsystem.axiom = line.word(2); }},
     {"delta",
      [](const CommandWords& line) {
-       if (line.count() == 2 && line.numeric(2)) lsystem.delta = line.real(2);
+       if (line.count() == 2) lsystem.delta = line.real(2);
      }},
     {"alpha",
      [](const CommandWords& line) {
-       if (line.count() == 2 && line.numeric(2)) lsystem.alpha = line.real(2);
+       if (line.count() == 2) lsystem.alpha = line.real(2);
      }},
     {"limit",
      [](const CommandWords& line) {

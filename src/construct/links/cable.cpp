@@ -105,6 +105,7 @@ template <Kind kind>
 void build_cable(const CommandWords& line) {
   if (link.component_count == 0) return output_text("nothing loaded\n");
   if (link.component_count > kMostComponents) return report_message("!too many components");
+  const double radius = line.real(1);
   run_command({"head", "off"});
   std::vector<Curve> curves;
   std::size_t rings = 0;
@@ -112,7 +113,7 @@ void build_cable(const CommandWords& line) {
     const TubeSettings settings;
     component_resolution = false;
     if (line.count() > 0) {
-      par.sradius = line.real(1);
+      par.sradius = radius;
       component_radii = false;
     }
     par.ncurve = std::max(par.ncurve, 3);

@@ -207,8 +207,10 @@ bool place_arc_end(bool in) {
 
 void arc_command(const CommandWords& line) {
   if (line.count() == 13) {
-    for (int i = 0; i < 4; ++i) arc.control[i] = line.vector(2 + 3 * i);
-    return construct_bezier_arc(line.integer(1));
+    const Vector3 control[] = {line.vector(2), line.vector(5), line.vector(8), line.vector(11)};
+    const int beads = line.integer(1);
+    std::ranges::copy(control, std::begin(arc.control));
+    return construct_bezier_arc(beads);
   }
   for (int at = 1; at <= line.count(); ++at) {
     const std::string& word = line.word(at);

@@ -46,10 +46,11 @@ void torus_command(const CommandWords& line) {
   const int count = line.count();
   if (match_abbrev(line.word(1), "function")) return set_torus_function(line.integer(2));
   if (count > 7) return report_message("!incorrect number of arguments");
-  int p = line.integer(1), q = line.integer(2);
+  int p, q = line.integer(2);
   if (line.word(1) == "number" && count >= 2) {
-    std::tie(p, q) = numbered_torus_knot(line.integer(2));
+    std::tie(p, q) = numbered_torus_knot(q);
   } else {
+    p = line.integer(1);
     if (p == 0) p = random_int_range(2, 8);
     if (std::labs(p) > kMostBeads || std::labs(q) > kMostBeads) return report_message("!bad value for parameter");
     if (q == 0) q = random_int_range(p, 3 * p);

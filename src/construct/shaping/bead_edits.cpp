@@ -28,9 +28,10 @@ void addbead_command(const CommandWords& line) {
       report_message("!Unknown option, try: newcomp | x y z");
     return;
   }
-  if (line.count() > 3 || !line.numeric(1, 3)) return report_message("!Expecting three numeric arguments");
+  if (line.count() > 3) return report_message("!Expecting three numeric arguments");
+  const Vector3 place = line.vector(1);
   if (!make_room_for_construction(1, 1, false)) return;
-  link.position[link.bead_count] = line.vector(1);
+  link.position[link.bead_count] = place;
   if (next_bead_opens_component || link.component_count == 0) {
     next_bead_opens_component = false;
     return add_component(1, false);
@@ -42,7 +43,6 @@ void addbead_command(const CommandWords& line) {
 }
 
 void mbead_command(const CommandWords& line) {
-  const int bead = line.integer(1);
   const auto usage = [] {
     output_text(
         "Usage:\n"
@@ -51,7 +51,7 @@ void mbead_command(const CommandWords& line) {
         "  mbead BEAD DX DY DZ  -- relative move\n");
   };
   if (line.count() == 0) return usage();
-  if (!only_numbers(line, 1, 1)) return;
+  const int bead = line.integer(1);
   if (!valid_bead(bead)) return report_messagef("!bad value (%d) for bead number (move_bead)", bead);
   Vector3& p = link.position[bead];
   if (line.count() == 1) return output_textf("bead %d at %f %f %f\n", bead, p.x, p.y, p.z);
@@ -72,23 +72,22 @@ void snap_link(const CommandWords& line) {
 }
 
 void jitter_command(const CommandWords& line) {
-  if (!only_numbers(line, 1, 2)) return;
   const int bead = line.integer(1);
+  const double distance = line.count() ? line.real(line.count() == 2 ? 2 : 1) : par.close / 3;
   if (line.count() == 2 && !valid_bead(bead))
     return report_messagef("!bad value (%d) for bead number (move_bead)", bead);
   undo_checkpoint();
   if (line.count() == 2) {
     const Vector3 direction = vec_random_unit();
-    link.position[bead] += line.real(2) * random_uniform() * direction;
+    link.position[bead] += distance * random_uniform() * direction;
   } else {
-    jitter_link(line.count() ? line.real(1) : par.close / 3);
+    jitter_link(distance);
   }
   knot_moved();
 }
 
 void flex_command(const CommandWords& line) {
   if (line.count() == 0) return report_message("!needs an argument (bead number or command)");
-  if (!only_numbers(line, 1, 1)) return;
   if (can_flex_bead(line.integer(1))) undo_checkpoint();
   flex_at_bead(line.integer(1));
 }
@@ -98,7 +97,6 @@ void embed_command(const CommandWords& line) {
   if (line.word(1) == "clk" && lattice_snap_knot) {
     lattice_snap_knot();
   } else if (line.word(1) == "circle") {
-    if (!only_numbers(line, 2, 2)) return;
     const double radius = line.count() >= 2 ? line.real(2) : 10;
     undo_checkpoint();
     for (int k = 0; k < link.bead_count; ++k)
@@ -111,14 +109,13 @@ void embed_command(const CommandWords& line) {
 
 /// Bends the link round the centre of the utility sphere.
 void bend_link(const CommandWords& line) {
-  if (!only_numbers(line, 1, 1)) return;
+  const double factor = line.count() ? line.real(1) : 1.1;
   Vector3& centre = utility_sphere.centre;
   if (vec_is_zero(centre)) {
     centre = {0, 0, 15};
     output_text("Utility sphere moved away from origin to 0,0,15\n");
   }
   const Vector3 a = vec_unit(-centre), u = vec_unit(vec_perp(a)), w = vec_cross(a, u);
-  const double factor = line.count() ? line.real(1) : 1.1;
   undo_checkpoint();
   map_beads([&](const Vector3& p) {
     const Spherical s = vec_to_spherical(frame_to_local(p - centre, u, w, a));

@@ -58,16 +58,17 @@ constexpr OptionWord<SortOrder> kSortOrders[] = {
 /// "+x" or three numbers; false after a message.
 bool sortAlongDirection(std::vector<Filament>& filaments, const CommandWords& line) {
   const std::string& axis = line.word(2);
-  Vector3 direction = line.vector(2);
+  Vector3 direction;
   if (line.count() == 2 && axis.size() == 2 && (axis[0] == '+' || axis[0] == '-')) {
     const auto named = read_axis(axis[1]);
     if (!named) {
       report_messagef("!unknown direction `%c'", axis[1]);
       return false;
     }
-    direction = kOrigin;
     direction[named->index] = axis[0] == '-' ? -1 : 1;
-  } else if (line.count() != 4 || !line.numeric(2, 4)) {
+  } else if (line.count() == 4) {
+    direction = line.vector(2);
+  } else {
     report_message("!incorrect usage of command");
     return false;
   }
@@ -204,13 +205,13 @@ void shift_command(const CommandWords& line) {
     if (par.verbose) report_message("!no component with that number");
     return;
   }
-  long n = line.integer(1);
+  long n = 0;
   const char* const kExtremes[] = {"minx", "miny", "minz", "maxx", "maxy", "maxz"};
   if (std::any_of(std::begin(kExtremes), std::end(kExtremes), [&](const char* e) { return match_abbrev(word, e); })) {
     const ComponentRecord& c = link.component[component];
     if (!shift_to_extreme(word, one ? c.first : 0, one ? c.last : link.bead_count - 1, n)) return;
-  } else if (!line.numeric(1)) {
-    return report_messagef("!unknown option `%s'", word.c_str());
+  } else {
+    n = line.integer(1);
   }
   for (int k = 0; k < link.component_count; ++k)
     if (!one || k == component)

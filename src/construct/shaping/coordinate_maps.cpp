@@ -18,10 +18,11 @@ namespace {
 
 void radial_polynomial(const CommandWords& line) {
   if (line.count() < 2) return report_message("!needs more arguments");
+  const Vector3 factors = line.vector(2);
   undo_checkpoint();
   map_beads([&](const Vector3& p) {
     const Cylindrical c = vec_to_cylindrical(p);
-    return vec_from_cylindrical(line.real(2) + c.r * (line.real(3) + c.r * line.real(4)), c.theta, p.z);
+    return vec_from_cylindrical(factors.x + c.r * (factors.y + c.r * factors.z), c.theta, p.z);
   });
 }
 
@@ -71,10 +72,11 @@ void onto_icosahedron(const CommandWords& line) {
 }
 
 void stretch_angle(const CommandWords& line) {
+  const double factor = line.real(2);
   undo_checkpoint();
   map_beads([&](const Vector3& p) {
     const Cylindrical c = vec_to_cylindrical(p);
-    return vec_from_cylindrical(c.r, line.real(2) * c.theta, p.z);
+    return vec_from_cylindrical(c.r, factor * c.theta, p.z);
   });
 }
 

@@ -380,8 +380,9 @@ void reap_components(Test chosen) {
 void reap_command(const CommandWords& line) {
   if (link.component_count == 0) return output_text("nothing to reap\n");
   const std::string& word = line.word(1);
-  const int count = line.count(), limit = line.integer(count);
+  const int count = line.count();
   const bool number = line.kind(count) == kInteger;
+  const int limit = number ? line.integer(count) : 0;
   if (count == 1 && word == "all") return delete_all_components();
   if (count == 1 && (word == "open" || word == "closed"))
     reap_components([&](const ComponentRecord& c) { return c.closed == (word == "closed"); });

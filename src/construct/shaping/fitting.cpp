@@ -159,10 +159,7 @@ void fit_link_to(const CommandWords& line) {
   const std::string& word = line.word(1);
   if (match_abbrev(word, "natsize") || match_abbrev(word, "snatsize")) return natural_size_scale(line);
   if (line.count() == 0) return void(fit_link_to_size());
-  if (line.count() == 1) {
-    if (!line.numeric(1)) return report_message(kUnknownOption);
-    return void(fit_link_to_size(line.real(1)));
-  }
+  if (line.count() == 1) return line.numeric(1) ? void(fit_link_to_size(line.real(1))) : report_message(kUnknownOption);
   if (line.count() > 2) return;
   const auto* fit = find_option(kMeasures, word, word.starts_with('n') ? match_whole : match_abbrev);
   if (fit) return (*fit)(line.real(2));

@@ -158,7 +158,7 @@ void join_all(const std::string& word) {
 /// or when no end is joinable.
 bool find_bead(Joiner& joiner, const CommandWords& line, int argument, int& bead) {
   const std::string& word = line.word(argument);
-  bead = line.integer(argument);
+  if (line.numeric(argument)) bead = line.integer(argument);
   if (word != "first" && word != "last") return parse_bead_reference(bead, word);
   const End end = word == "first" ? joiner.first_end() : joiner.last_end();
   if (end) bead = bead_of(end);

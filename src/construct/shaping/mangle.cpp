@@ -83,6 +83,7 @@ void mangle_knot_once(double most) {
 void mangle_min_energy(const CommandWords& line) {
   const int moves = line.count() > 1 ? line.integer(2) : 100;
   const double angle = line.count() > 2 ? line.real(3) : 1;
+  undo_checkpoint();
   double energy = energy_md();
   SavedPositions saved;
   saved.save();
@@ -101,12 +102,11 @@ void mangle_min_energy(const CommandWords& line) {
 void mangle_link(const CommandWords& line) {
   if (match_abbrev(line.word(1), "inside") || match_abbrev(line.word(1), "outside")) return set_sphere(line);
   if (link.component_count == 0) return report_message("!nothing to mangle");
-  undo_checkpoint();
   if (match_abbrev(line.word(1), "minemd")) return mangle_min_energy(line);
-  if (line.count() > 0 && !line.numeric(1)) return report_messagef("!unknown option `%s'", line.word(1).c_str());
   const int moves = line.count() > 0 ? line.integer(1) : 1, display = line.integer(3), centre = line.integer(4);
   const double angle = line.count() > 1 ? line.real(2) : 180;
   const bool check = line.integer(5) != 0;
+  undo_checkpoint();
   int passed = 0;
   SavedPositions saved;
   for (int i = 1; i <= moves && !user_interrupt_requested(); ++i) {

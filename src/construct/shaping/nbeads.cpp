@@ -37,7 +37,7 @@ void nbeads_command(const CommandWords& line) {
   if (warnings++ < 4)
     output_text("*** this command is obsolete, use `refine nbeads' instead as\n    (it works with links)\n");
   const std::string& word = line.word(1);
-  int beads = line.integer(1);
+  int beads;
   if (match_abbrev(word, "mult")) {
     beads = round_to_int(line.real(2) * link.bead_count);
   } else if (word.find(':') != std::string::npos) {
@@ -45,6 +45,8 @@ void nbeads_command(const CommandWords& line) {
   } else if (word.starts_with('+') || word.starts_with('-')) {
     const long more = word.size() == 1 ? (word[0] == '+' ? 1 : -1) : std::strtol(word.c_str(), nullptr, 10);
     beads = int(std::clamp(link.bead_count + more, -1L, kMostBeads + 1L));
+  } else {
+    beads = line.integer(1);
   }
   resample_knot(beads);
 }

@@ -36,7 +36,7 @@ bool change_filaments(Knot& knot, Change change) {
 
 void refine_command(const CommandWords& line) {
   const std::string& word = line.word(1);
-  if (line.numeric(1) && !std::isalpha((unsigned char)word[0])) return subdivideEdges(line.integer(1));
+  if (line.numeric(1)) return subdivideEdges(line.integer(1));
   Knot knot = knot_from_scene();
   bool good = false;
   if (match_abbrev(word, "equilateral"))

@@ -54,15 +54,16 @@ void swirl_about_axis(char letter, double degrees) {
 
 void swirl_command(const CommandWords& line) {
   const std::string& word = line.word(1);
-  if (line.count() > 2 || !only_numbers(line, 2, 2)) return;
+  if (line.count() > 2) return;
   if (line.count() < 2 && line.kind(1) != kWord) {
     swirl_about_axis('y', line.count() ? line.real(1) : 1);
   } else if (match_abbrev(word, "ends")) {
+    const double angle = line.count() == 2 ? line.real(2) : 45;
     if (link.component_count == 0) return report_message("!nothing to swirl");
     const Box box = knot_bbox();
     const double extent = std::max(box.high.y, -box.low.y);
     if (extent == 0) return report_message("!extent is y-direction is zero, can't swirl");
-    swirl_about_axis('y', (line.count() == 2 ? line.real(2) : 45) / extent);
+    swirl_about_axis('y', angle / extent);
   } else {
     const int number = line.numeric(1) ? axis_number(line, 1) : -1;
     swirl_about_axis(number >= 0 ? "xyz"[number] : word[0], line.count() == 2 ? line.real(2) : 1);
@@ -75,7 +76,6 @@ void skew_command(const CommandWords& line) {
   const auto named = word.size() == 1 ? read_axis(word[0]) : std::nullopt;
   const int axis = named ? named->index : 2;
   if (line.count() == 2 && !named) return report_message("!bad value for parameter");
-  if (!only_numbers(line, named ? 2 : 1, 2)) return;
   const double factor = line.count() == 2 ? line.real(2) : line.count() == 1 && !named ? line.real(1) : 2;
   if (par.Debug) std::printf("skewing by %f in %d direction\n", factor, axis);
   const Box box = knot_bbox();
@@ -92,7 +92,6 @@ void skew_command(const CommandWords& line) {
 void stretch_command(const CommandWords& line) {
   const int axis = axis_number(line, 1);
   if (line.count() < 4 || axis < 0) return report_message("!Usage: stretch [x|y|z] v1 v2 factor");
-  if (!only_numbers(line, 2, 4)) return;
   const double sign = line.real(2) <= line.real(3) ? 1 : -1;  // the first plane stays where it is
   const double low = sign * line.real(2), high = sign * line.real(3), factor = line.real(4);
   undo_checkpoint();

@@ -94,7 +94,7 @@ void translate_bead_to(int bead, const CommandWords& line) {
 /// The forms with three coordinates, perhaps behind "to", and perhaps a component.
 void translate_by_coordinates(const CommandWords& line, bool to) {
   const int first = to ? 2 : 1, last = first + 3;
-  if (!only_numbers(line, first, last - 1)) return;
+  Vector3 by = line.vector(first);
   int component = -1;  // all
   if (line.count() == last) {
     component = component_argument(line, last);
@@ -102,7 +102,6 @@ void translate_by_coordinates(const CommandWords& line, bool to) {
     if (!valid_component(component)) return;
   }
   undo_checkpoint();
-  Vector3 by = line.vector(first);
   if (to) by -= link.position[link.component[std::max(component, 0)].first];
   translate_component(component, by);
 }
@@ -126,7 +125,7 @@ void translate_components(const CommandWords& line) {
     return translate_bead_to(line.integer(2), line);
   }
   if (match_abbrev(word, "radially")) {
-    for_each_bead(all_components(), [&](Vector3& p) { p += line.real(2) * vec_unit(p); });
+    for_each_bead(all_components(), [by = line.real(2)](Vector3& p) { p += by * vec_unit(p); });
     return knot_moved();
   }
   const bool high = word.starts_with("max");
@@ -173,8 +172,8 @@ void rotate_component_axis(int component, int axis, RotationCentre about, double
 
 void rotate_link_about(const CommandWords& line) {
   if (match_abbrev(line.word(1), "inunits")) return set_angle_unit(line);
-  double degrees = line.real(2) * angle_unit;
-  if (line.word(2).find('/') != std::string::npos && !parse_fraction(line.word(2), degrees)) return;
+  double degrees;
+  if (!read_angle(line, 2, degrees)) return;
   if (line.count() < 2) return report_message("needs more arguments");
   const auto axis = read_axis(line.word(1)[0], kAnySpelling);
   if (!axis) return report_message("!unknown axis of rotation");
@@ -250,13 +249,13 @@ void scale_command(const CommandWords& line) {
   if (link.component_count == 0) return;
   if (count > 4) return report_message("!Wrong number of arguments.");
   const bool keep = count == 2 && match_abbrev(line.word(1), "keep");
-  if (!only_numbers(line, keep ? 2 : 1, 3)) return;
+  const Vector3 factors = line.vector(keep ? 2 : 1);
   if (count >= 3) {
     const int k = count == 4 ? component_argument(line, 4) : -1;
     if (count == 4 && !valid_component(k)) return report_messagef("value %d is out of range", k);
-    return scale_link(line.vector(1), k);
+    return scale_link(factors, k);
   }
-  const double factor = line.real(keep ? 2 : 1);
+  const double factor = factors.x;
   if (keep) {
     if (!(factor > 0)) return report_message("!scale factor must be positive");
     par.vscale /= factor;
@@ -284,15 +283,6 @@ bool centre_link_how(std::string_view method, Vector3* highest, Vector3* lowest)
 
 void translate_link(const Vector3& by) {
   translate_component(-1, by);
-}
-
-bool only_numbers(const CommandWords& line, int first, int last) {
-  for (int i = first; i <= std::min(last, line.count()); ++i)
-    if (!line.numeric(i)) {
-      report_messagef("!unknown option `%s'", line.word(i).c_str());
-      return false;
-    }
-  return true;
 }
 
 void translate_to_lattice() {

@@ -35,9 +35,6 @@ bool reflect_link(std::string_view letters, int component = -1);
 /// Multiplies the coordinates of one component, or of all with -1.
 void scale_link(const Vector3& factors, int component = -1);
 
-/// Those of these arguments that the line has are numbers; false after a message about the first other word.
-bool only_numbers(const CommandWords& line, int first, int last);
-
 void register_transform_commands();
 
 }  // namespace vortikal

@@ -90,10 +90,10 @@ bool rect_to_annulus(const CommandWords& line) {
     report_message("!bad values for rectangle");
     return false;
   }
-  undo_checkpoint();
   const double middle = (box.low.x + box.high.x) / 2;
   const double radius = n >= 5 ? line.real(6) : std::max(height / kPi, width / 2);
   const double factor = n >= 6 ? line.real(7) / width : 1;
+  undo_checkpoint();
   map_beads([&](const Vector3& p) {
     return vec_from_cylindrical(radius + (p.x - middle) * factor, 2 * kPi * (p.y - box.low.y) / height, p.z);
   });
@@ -172,8 +172,9 @@ const OptionWord<> kOptions[] = {{"install", [](const CommandWords&) { install_w
 void warp_link(const CommandWords& line) {
   const std::string& word = line.word(1);
   if (word.size() == 1 && read_axis(word[0])) {
+    const double factor = line.count() > 1 ? line.real(2) : 1;
     undo_checkpoint();
-    wrap_link_around_y(line.count() > 1 ? line.real(2) : 1);
+    wrap_link_around_y(factor);
     return;
   }
   if (!run_option(kOptions, line)) report_messagef("!unknown warping option `%s'", word.c_str());

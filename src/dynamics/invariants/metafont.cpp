@@ -159,9 +159,8 @@ void mf_write_char(const CommandWords& line) {
   if (!link.component[0].closed) return report_message("not defined for open-ended knots");
   const std::string mode = line.count() > 2 ? line.word(3) : "a";
   if (mode != "a" && mode != "w") return report_messagef("!unknown option `%s', choose from: a w", mode.c_str());
-  int code = line.integer(1);
   bool quoted = line.kind(1) == kWord;
-  if (quoted) code = static_cast<unsigned char>(line.word(1)[0]);
+  int code = quoted ? static_cast<unsigned char>(line.word(1)[0]) : line.integer(1);
   if (line.count() == 0) {
     code = last_code + 1;
     quoted = last_code >= 31 && last_code <= 125 && code != '"';

@@ -192,7 +192,7 @@ void say_turn() {
 }
 void read_coefficients(const CommandWords& line, char letter) {
   if (line.count() < 6) report_message("!needs four values");
-  for (int i = 0; i < 4; ++i) coefficients[i] = line.real(3 + i);
+  coefficients = {line.real(3), line.real(4), line.real(5), line.real(6)};
   output_textf("E = (%f) * E_%c ^2 + (%f) * E_MD ^2 + (%f) * E_%c + (%f) * E_MD\n", coefficients[0], letter,
                coefficients[1], coefficients[2], letter, coefficients[3]);
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "command/arguments.h"
 #include "command/command.h"
 #include "core/files.h"
 #include "core/link.h"
@@ -81,15 +82,17 @@ void linking_command(const CommandWords& line) {
   if (match_abbrev(line.word(1), "method")) return choose_method(line);
   Measurement measurement("LUFw");
   if (!xing_check_link()) return;
-  const auto [low, high] = std::minmax({line.integer(1), line.integer(2)});
-  if (line.count() > 0 && (low < 0 || high >= link.component_count))
+  const bool pair = line.count() == 2;
+  const auto [low, high] =
+      std::minmax({pair ? component_argument(line, 1) : 0, pair ? component_argument(line, 2) : 0});
+  if (pair && (low < 0 || high >= link.component_count))
     return report_messagef("!no component with that number (%d)", low < 0 ? low : high);
 
   const std::optional<XingList> list = link_diagram(inter_component_only);
   if (!list) return;
   const std::vector<int> matrix = linking_matrix(*list);
   const std::size_t n = link.component_count;
-  if (line.count() == 2) {
+  if (pair) {
     output_textf("linking number of #%d with #%d is %d\n", low, high, matrix[low * n + high] / 2);
   } else if (line.count() == 1 && line.word(1) == "?") {
     for (std::size_t i = 0; i < n; ++i)

@@ -2,6 +2,7 @@
 #include <cmath>
 #include <string>
 
+#include "command/arguments.h"
 #include "command/command.h"
 #include "command/reset.h"
 #include "core/geometry.h"
@@ -71,10 +72,9 @@ void length_command(const CommandWords& line) {
   output_textf("Length in short direction = %f\n", 2 * kPi * par.cyl_rad);
   Measurement measurement("l");
   if (link.component_count == 0) return report_message("!nothing loaded");
-  if (line.count() > 0 && !valid_component(line.integer(1)))
-    return report_messagef("!no component with that number (%d)", line.integer(1));
-  for (int k = 0; k < link.component_count; ++k)
-    if (line.count() == 0 || line.integer(1) == k) component_edge_stats(k, true);
+  const auto chosen = chosen_components(line.count() ? line : CommandWords{"length", "all"}, 1);
+  if (chosen.empty()) return;
+  for (int k : chosen) component_edge_stats(k, true);
   measurement.answered();
 }
 
@@ -157,8 +157,8 @@ void cofm_command(const CommandWords& line) {
 }
 
 void sunny_command(const CommandWords& line) {
-  undo_checkpoint();
   const double step = line.count() > 0 ? line.real(1) : 0.2;
+  undo_checkpoint();
   for (int i = 0; i < link.bead_count; ++i) link.position[i].z = i * step;
   knot_changed();
 }

@@ -64,7 +64,6 @@ void collision_command(const CommandWords& line) {
 }
 
 void force_command(const CommandWords& line) {
-  if (line.count() && !line.numeric(1)) return report_message("!bad value for parameter");
   set_force_type(line.count() ? line.integer(1) : force_type);
 }
 

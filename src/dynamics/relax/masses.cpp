@@ -86,7 +86,7 @@ void list_masses(const CommandWords& line) {
   if (word != "list" && word != "listall" && word != "listset")
     return report_messagef("!unknown option `%s'", word.c_str());
   int first = 0, last = link.component_count - 1;
-  if (line.count() == 2) first = last = line.integer(2);
+  if (line.count() == 2) first = last = component_argument(line, 2);
   if (line.count() == 2 && !valid_component(first)) return report_messagef("!no component `%d'", first);
   std::string text;
   for (int k = first; k <= last; ++k)

@@ -108,13 +108,14 @@ void relax_idle_throttled() {
 /// `go` and `ago`, which runs all steps at once.
 void go_or_ago(const CommandWords& line, bool at_once) {
   const std::string& word = line.word(1);
-  int steps = line.integer(1);
+  int steps;
   if (word.empty()) {
     steps = !at_once && program.graphics ? kForever : 0;
   } else if (match_abbrev_nocase(word, "until")) {
     if (!line.numeric(2)) return report_message("!usage: go until STEPS SECONDS");
+    const double seconds = line.real(3);
     undo_checkpoint();
-    return relax_run_timed(line.integer(2), line.real(3));
+    return relax_run_timed(line.integer(2), seconds);
   } else if (match_abbrev_nocase(word, "infinity") || match_abbrev_nocase(word, "forever")) {
     steps = kForever;
   } else if (match_abbrev(word, "beadlimit")) {
@@ -124,6 +125,8 @@ void go_or_ago(const CommandWords& line, bool at_once) {
   } else if (match_abbrev(word, "setlimit")) {
     if (line.real(2) > 0) pace.frame_period = 1 / line.real(2);
     return;
+  } else {
+    steps = line.integer(1);
   }
   if (relax_bead_limit_exceeded()) return;
   // Stopping is no step of its own: `undo` then goes back to before the run.
@@ -167,13 +170,14 @@ void rmsgo_handler(const CommandWords& line) {
   }
   if (std::ssize(rmsgo.places) != link.bead_count)
     return report_message("!no places to start from, use `rmsgo init' first");
+  const double distance = line.real(1);
   undo_checkpoint();
   int steps = 0;
   bool timed_out = false;
   const auto same_beads = [] { return std::ssize(rmsgo.places) == link.bead_count; };
   run_steps([&] {
     timed_out = steps > 0 && elapsed_seconds() - rmsgo.init_time > rmsgo.timeout;
-    return !timed_out && same_beads() && distance_from_places(rmsgo.places) < line.real(1) && ++steps;
+    return !timed_out && same_beads() && distance_from_places(rmsgo.places) < distance && ++steps;
   });
   if (user_interrupt_requested()) return report_message("!rmsgo operation interrupted by user");
   if (!same_beads())

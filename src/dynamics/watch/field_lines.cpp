@@ -262,14 +262,8 @@ int field_set_tracer(Words line) {
   return 1;
 }
 
-/// False after a message.
-bool has_number(Words line, const char* name) {
-  if (!line.numeric(1)) report_messagef("!bad value `%s' for %s", line.word(1).c_str(), name);
-  return line.numeric(1);
-}
 int set_count(Words line, const char* name, int& count, int most) {
   if (line.count() > 0) {
-    if (!has_number(line, name)) return kEnd;
     const int n = line.integer(1);
     if (n <= 0 || n > most) {
       const std::string rule = n <= 0 ? "should be positive" : text_printf("at most %d", most);
@@ -284,7 +278,6 @@ int set_count(Words line, const char* name, int& count, int most) {
 }
 int set_real(Words line, const char* name, double& value, const char* verb = "set to", bool answers = true) {
   if (line.count() > 0) {
-    if (!has_number(line, name)) return kEnd;
     value = line.real(1);
     redisplay_view();
   }

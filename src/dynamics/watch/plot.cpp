@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <tuple>
+#include <utility>
 #include <vector>
 
 #include <GL/gl.h>
@@ -55,7 +57,7 @@ void set_number_of_values(const CommandWords& line) {
   output_textf("plotting %zu values\n", plot.values.size());
 }
 void set_origin(const CommandWords& line) {
-  if (line.count() >= 3) plot.x = line.real(2), plot.y = line.real(3);
+  if (line.count() >= 3) std::tie(plot.x, plot.y) = std::pair(line.real(2), line.real(3));
   output_textf("plot origin is set to (%f, %f)\n", plot.x, plot.y);
 }
 void set_scale(const CommandWords& line) {

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <tuple>
+#include <utility>
 
 #include "command/command.h"
 #include "command/harmless.h"
@@ -124,7 +126,7 @@ void mode_option(const CommandWords& line) {
   if (line.count() > 1) {
     const std::string& word = line.word(2);
     const auto found = std::find_if(std::begin(kModes), std::end(kModes), [&](const Mode& m) {
-      return word == m.word || word == m.other_word || line.integer(2) == m.mode;
+      return word == m.word || word == m.other_word || word == std::to_string(m.mode);
     });
     if (found != std::end(kModes))
       map.mode = found->mode;
@@ -164,8 +166,7 @@ const OptionWord<> kOptions[] = {
      }},
     {"offset",
      [](const CommandWords& line) {
-       map.xoff = line.real(2);
-       map.yoff = line.real(3);
+       std::tie(map.xoff, map.yoff) = std::pair(line.real(2), line.real(3));
        map_compute();
      }},
     {"shift", [](const CommandWords&) { map_compute(); }},

@@ -5,6 +5,8 @@
 #include <cmath>
 #include <optional>
 #include <string>
+#include <tuple>
+#include <utility>
 #include <vector>
 
 #include "command/options.h"
@@ -166,8 +168,9 @@ std::vector<std::optional<Colour>> read_colours(const CommandWords& line) {
   return list;
 }
 void read_numbers(const CommandWords& line, std::vector<double>& list) {
-  list.clear();
-  for (int i = 3; i <= line.count(); ++i) list.push_back(line.real(i));
+  std::vector<double> numbers;
+  for (int i = 3; i <= line.count(); ++i) numbers.push_back(line.real(i));
+  list = std::move(numbers);
 }
 
 /// A list of the tangle holders' styles: what messages call an entry, and how it is read.
@@ -255,8 +258,7 @@ void fancy_option(const CommandWords& line) {
     return show_drawn_parts();
   }
   if (word == "circle" && line.word(3) == "size") {
-    colours.circle_factor = line.real(4);
-    colours.circle_addend = line.real(5);
+    std::tie(colours.circle_factor, colours.circle_addend) = std::pair(line.real(4), line.real(5));
     return output_textf("circle radius = %f * link_radius + %f\n", colours.circle_factor, colours.circle_addend);
   }
   static constexpr OptionWord<void (*)(const Colour&)> kParts[] = {

@@ -86,7 +86,6 @@ void animate_parameter(const CommandWords& line) {
 
   if (!param_may_be_bound(*run.parameter)) return;
   const bool by_steps = line.kind(4) == kInteger;
-  if (!line.numeric(4)) return report_message("!Bad data type for parameter.");
   if (by_steps && line.integer(4) <= 1) return report_message("!Number of steps should be greater than 1.");
   if (!by_steps && !(line.real(4) > 0)) return report_message("!Number of seconds should be positive.");
   if (!by_steps && line.real(4) > state.longest) return report_message(kTooLong);
@@ -155,13 +154,7 @@ void tween(const CommandWords& line) {
 }
 
 void set_frame_time(const CommandWords& line) {
-  const std::string& word = line.word(2);
-  const std::size_t slash = word.find('/');
-  double step = line.real(2);
-  if (slash != std::string::npos) {
-    const double a = parse_value(word.substr(0, slash)).real, b = parse_value(word.substr(slash + 1)).real;
-    step = a > 0 && b > 0 ? a / b : 0;
-  }
+  const double step = line.real(2);
   if (!(step > 0)) return report_message("!bad value for tincr");
   state.frame_time = step;
   if (par.verbose) output_textf("tincr set to %.3f seconds\n", step);

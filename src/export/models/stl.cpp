@@ -152,9 +152,9 @@ void output_knot_to_STL(const CommandWords& line) {
       return report_message("!open ended components not supported yet");
   if (line.count() >= 2) {
     if (!(line.real(2) > 0)) return report_message("!Scale must be positive.");
+    if (line.count() >= 3) settings.StL_margin = line.real(3);
     settings.StL_scale = line.real(2);
   }
-  if (line.count() >= 3) settings.StL_margin = line.real(3);
   const std::string name = add_extension(".stl", line.count() ? line.word(1) : "knot");
   OutputFile file(name);
   if (!file) return;

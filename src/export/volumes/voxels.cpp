@@ -87,9 +87,9 @@ void output_voxel_view(const CommandWords& line) {
   if (size <= 0) return report_message("Zero size.");
   if (size > kMostVoxels) return report_messagef("!at most %d voxels a side", kMostVoxels);
   if (nothing_to_export()) return;
+  double scale = line.count() >= 2 ? line.real(2) : 1;
   derive_force_constants();
   centre_link();
-  double scale = line.count() >= 2 ? line.real(2) : 1;
   const std::string& mode = line.word(3);
   const bool check = match_abbrev(mode, "check");
   if (check) output_text("Checking for correct scale.\n");

@@ -128,16 +128,13 @@ void newcd_random_pick() {
 void knot_command(const CommandWords& line) {
   const auto is = [&](std::string_view keyword) { return match_abbrev(line.word(1), keyword); };
   if (is("special")) return random_special_pick();
-  int class_number = line.integer(1);
-  if (is("vary"))
-    class_number = random_int_range(1, 100) >= 30 ? 2 : 1;
-  else if (is("catalog") || is("catalogue"))
-    return choose_names(line);
+  if (is("catalog") || is("catalogue")) return choose_names(line);
   if (is("cd")) return catalogue_random_pick(line.integer(2), line.count() < 3 ? "a" : line.word(3));
   if (line.word(1) == "newcd") return newcd_random_pick();
   const bool by_number = is("number") || is("name");
-  load_entry(by_number ? line.integer(2) : random_entry(class_number), line.count() == 3 ? line.word(3) : "",
-             is("name") && !is("number"));
+  const auto random_class = [] { return random_int_range(1, 100) >= 30 ? 2 : 1; };
+  load_entry(by_number ? line.integer(2) : random_entry(is("vary") ? random_class() : line.integer(1)),
+             line.count() == 3 ? line.word(3) : "", is("name") && !is("number"));
 }
 
 }  // namespace

@@ -66,6 +66,7 @@ bool match_stored_shape() {
 
 /// `to FILE [STEPS]` and `by FILE X P`: from the present shape to the one in the file.
 void deform_to_file(const CommandWords& line, bool animated) {
+  const double part = line.real(3);
   const KeptLink before;
   undo_checkpoint();
   Shape stored_before = std::exchange(stored, bead_places());
@@ -77,8 +78,8 @@ void deform_to_file(const CommandWords& line, bool animated) {
   par.zvareset = 0;
   const Shape target = bead_places();
   if (animated) return animate(stored, target, line.count() < 3 ? 10 : line.integer(3));
-  show_between(stored, target, line.real(3));
-  report_deform_twist(1 - line.real(3));
+  show_between(stored, target, part);
+  report_deform_twist(1 - part);
 }
 
 void deform_command(const CommandWords& line) {
@@ -92,24 +93,24 @@ void deform_command(const CommandWords& line) {
     return output_textf("Twist fixing while deforming set to %s.\n", twist_fixing ? "on" : "off");
   }
   if (par.Debug)
-    output_textf("deform %s %s %d %d %d\nncomp = %d, nbead = %d\n", word.c_str(), line.word(2).c_str(), line.integer(2),
-                 line.integer(3), line.count(), link.component_count, link.bead_count);
+    output_textf("%s\nncomp = %d, nbead = %d\n", line.text_from(0).c_str(), link.component_count, link.bead_count);
   if (match_abbrev(word, "store")) return store_shape();
   if (match_abbrev(word, "to") || match_abbrev(word, "by")) return deform_to_file(line, match_abbrev(word, "to"));
   const bool go = match_abbrev(word, "go"), back = match_abbrev(word, "rgo");
   if (!go && !back && !match_abbrev(word, "interp")) return report_messagef("!unknown option `%s'", word.c_str());
+  const int steps = line.count() < 2 ? 10 : line.integer(2);
+  const double part = line.real(3);
   undo_checkpoint();
   if (!match_stored_shape()) return;
   const Shape present = bead_places();
-  const int steps = line.count() < 2 ? 10 : line.integer(2);
   if (go) {
     animate(present, stored, steps);
     stored = present;
   } else if (back) {
     animate(stored, present, steps);
   } else {
-    show_between(stored, present, line.real(3));
-    report_deform_twist(1 - line.real(3));
+    show_between(stored, present, part);
+    report_deform_twist(1 - part);
   }
 }
 

@@ -196,9 +196,10 @@ void set_end_command(const CommandWords& line) {
   if (par.verbose >= 2) output_text("set atend to `" + line.word(2) + "'\n");
 }
 void set_time(const CommandWords& line, bool of_one_frame) {
+  const double seconds = line.real(2);
   if (!choose(line.word(1))) return;
   Movie& movie = current->second;
-  movie.seconds = line.real(2) * (of_one_frame ? std::max(movie.count(), 1) : 1);
+  movie.seconds = seconds * (of_one_frame ? std::max(movie.count(), 1) : 1);
   output_textf("time set to %.1fs (frame time %.1fs)\n", movie.seconds, movie.frame_seconds());
 }
 void new_movie(const CommandWords& line) {
@@ -234,7 +235,8 @@ const OptionWord<> kWords[] = {
     {"ftime", [](const CommandWords& line) { set_time(line, true); }},
     {"tween",
      [](const CommandWords& line) {
-       if (choose(line.word(1))) current->second.tween = line.real(2) != 0;
+       const bool tween = line.integer(2) != 0;
+       if (choose(line.word(1))) current->second.tween = tween;
      }},
     {"init", [](const CommandWords&) { movie_reset(); }},
     {"stop", [](const CommandWords&) { stop_playing(); }},

@@ -9,6 +9,7 @@
 #include <utility>
 #include <vector>
 
+#include "command/arguments.h"
 #include "construct/shaping/transform.h"
 #include "core/geometry.h"
 #include "core/link.h"
@@ -273,11 +274,15 @@ std::optional<Summand> summand_of_link(int number, Side side) {
   return {};
 }
 
-bool sum(const std::string& file, int left_number, int right_number) {
-  const std::optional<Summand> left = summand_of_link(left_number, Side::Left);
-  if (!left || !load_knot_file(file)) return false;
+/// The arguments that name a component of the link and one of the file's; without one it is the first.
+bool sum(const CommandWords& line, int left_at, int right_at) {
+  const auto summand = [&](int at, Side side) {
+    return summand_of_link(at <= line.count() ? component_argument(line, at) : 0, side);
+  };
+  const std::optional<Summand> left = summand(left_at, Side::Left);
+  if (!left || !load_knot_file(line.word(2))) return false;
   snapshot_store(".R");
-  const std::optional<Summand> right = summand_of_link(right_number, Side::Right);
+  const std::optional<Summand> right = summand(right_at, Side::Right);
   const std::optional<Halves> halves = right ? facing_halves(*left, *right) : std::nullopt;
   if (!halves) return false;
   snapshot_store(".l", halves->left);
@@ -302,7 +307,7 @@ bool direct_sum(const CommandWords& line) {
   const bool right_only = count == 2 && link.component_count == 1;
   snapshot_store(kSnapshot);
   const KeptLink before;
-  if (!sum(line.word(2), right_only ? 0 : line.integer(3), right_only ? line.integer(3) : line.integer(4))) {
+  if (right_only ? !sum(line, 4, 3) : !sum(line, 3, 4)) {
     before.put_back();
     return false;
   }

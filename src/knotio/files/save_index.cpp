@@ -69,7 +69,7 @@ bool save_index_command(const CommandWords& line, std::string& name) {
       return false;
     }
     numbered.format = line.word(2);
-  } else if (line.count() == 2 && word == "*i" && line.numeric(2)) {
+  } else if (line.count() == 2 && word == "*i") {
     numbered.index = line.integer(2);
     output_textf("index set to %d\n", numbered.index);
   } else if (line.count() > 2) {

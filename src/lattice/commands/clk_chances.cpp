@@ -62,11 +62,11 @@ void clk_z(const CommandWords& line) {
   }
   const double wanted =
       word[0] == 'c' ? kCriticalFugacity + parse_value(std::string_view(word).substr(1)).real : line.real(1);
-  if (!(wanted >= 0) || (word[0] != 'c' && !line.numeric(1)))
-    return report_messagef("!`%s' is no fugacity", word.c_str());
+  if (!(wanted >= 0)) return report_messagef("!`%s' is no fugacity", word.c_str());
+  const int component = line.count() > 1 ? line.integer(2) : -1;
   lattice.z = wanted;
   init_q_probs();
-  bfacf_init_values(kQuietChances, line.count() > 1 ? line.integer(2) : -1);
+  bfacf_init_values(kQuietChances, component);
 }
 
 void clk_zlen(const CommandWords& line) {
@@ -91,8 +91,10 @@ void clk_q(const CommandWords& line) {
 }
 
 void clk_prob(const CommandWords& line) {
-  lattice.minus2 = line.real(1), lattice.zero = line.real(2), lattice.plus2 = line.real(3);
-  apply_chances(line.count() > 3 ? line.integer(4) : -1);
+  const Vector3 chances = line.vector(1);
+  const int component = line.count() > 3 ? line.integer(4) : -1;
+  lattice.minus2 = chances.x, lattice.zero = chances.y, lattice.plus2 = chances.z;
+  apply_chances(component);
   update_control_panel();
 }
 
@@ -129,8 +131,8 @@ void clk_energy(const CommandWords& line) {
 void clk_epar(const CommandWords& line) {
   const std::string& word = line.word(1);
   LatticeEnergyParameters values = lattice_energy_parameters();
-  const bool one = line.count() == 2 && line.numeric(2);
-  if (line.count() == 3 && line.numeric(1, 3))
+  const bool one = line.count() == 2;
+  if (line.count() == 3)
     values = {line.real(1), line.real(2), line.real(3)};
   else if (one && word == "A")
     values.A = line.real(2);
@@ -204,11 +206,11 @@ constexpr OptionWord<> kOptions[] = {
     {"z", clk_z},
     {"zlen", clk_zlen},
     {"q", clk_q},
-    {"prob", clk_prob},
+    {"prob", clk_prob, "MINUS2 ZERO PLUS2"},
     {"method", clk_method},
     {"energy", clk_energy},
     {"epar", clk_epar},
-    {"mfunction", clk_z_from_energy},
+    {"mfunction", clk_z_from_energy, "A KAPPA"},
     {"ereport", energy_report},
     {"nedges", clk_nedges},
     {"minedges", clk_minedges},

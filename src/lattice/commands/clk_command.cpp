@@ -47,7 +47,8 @@ void clk_command(const CommandWords& line) {
   const OwnWork own(&kLatticeRun);
   for (const ClkOptions& family : {clk_loading_options(), clk_run_options(), clk_report_options(), clk_chance_options(),
                                    clk_site_options(), clk_recombination_options()})
-    if (const CommandHandler* run = find_option(family, option, match_whole)) return (*run)(line.behind(1));
+    for (const auto& [word, run, numbers] : family)
+      if (word == option && numbers_follow(line, word, numbers)) return run(line.behind(1));
 }
 
 bool harmless_clk(const CommandWords& line) {

@@ -1,6 +1,7 @@
 // Clasps, parallel sites and recombination sites: counted, marked, recorded and used.
 
 #include <algorithm>
+#include <tuple>
 #include <utility>
 
 #include "app/shell/timers.h"
@@ -241,7 +242,7 @@ std::size_t recombo_random() {
 
 void set_distance(const CommandWords& line) {
   RecombinationRules& rules = recombination_rules;
-  if (line.count() > 1) rules.least = line.integer(2), rules.most = line.integer(3);
+  if (line.count() > 1) std::tie(rules.least, rules.most) = std::pair(line.integer(2), line.integer(3));
   output_textf("%d <= arc length distance", rules.least);
   if (rules.most) output_textf(" <= %d", rules.most);
   output_text("\n");

@@ -118,7 +118,7 @@ void clk_vxinfo(const CommandWords& line) {
 
 void clk_distance(const CommandWords& line) {
   if (nuthin_loaded()) return;
-  if (line.count() != 6 || !line.numeric(1, 6)) return report_message("!requires six coordinate values");
+  if (line.count() != 6) return report_message("!requires six coordinate values");
   int edges[2];
   for (int i = 0; i < 2; ++i) {
     const IntVector3 site{line.integer(3 * i + 1), line.integer(3 * i + 2), line.integer(3 * i + 3)};

@@ -236,7 +236,7 @@ void clk_setstep(const CommandWords& line) {
 void clk_nap(const CommandWords& line) {
   if (line.word(1) == "now")
     delay_seconds(lattice.nap);
-  else if (line.numeric(1))
+  else if (line.count())
     lattice.nap = line.real(1);
 }
 void clk_prestep(const CommandWords& line) {

@@ -209,6 +209,7 @@ void clk_wall(const CommandWords& line) {
     lattice.wall_action = line.word(2);
     return output_textf("wall action set to `%s'\n", line.word(2).c_str());
   }
+  const bool guides = line.integer(1) == 2;
   if (!main_engine) return;
   const LatticeBox extent = clk_get_extent(*main_engine);
   const int place = std::max(extent.high.x, -1) + 1;
@@ -216,7 +217,7 @@ void clk_wall(const CommandWords& line) {
   if (!main_engine) return;  // the user's line may have dropped it
   lattice.wall = place;
   clk_fill_box(*main_engine, 1, {{place, -kHalfWidth, -kHalfWidth}, {place + kThickness, kHalfWidth, kHalfWidth}});
-  if (line.integer(1) == 2) {
+  if (guides) {
     clk_fill_box(*main_engine, 1, {{0, extent.high.y + 1, -2}, {kGuide, kGuide, 2}});
     clk_fill_box(*main_engine, 1, {{0, -kGuide, -2}, {kGuide, extent.low.y - 1, 2}});
   }

@@ -89,20 +89,20 @@ void celtic_clear(const CommandWords& line) {
 }
 
 void mesh_option(const CommandWords& line) {
+  const CommandWords construct{"construct",
+                               "CelticGrid",
+                               std::to_string(kConstructorCaller),
+                               line.word(1),
+                               line.word(2),
+                               text_printf("%f", line.real(2)),
+                               text_printf("%f", line.real(3)),
+                               text_printf("%f", line.real(4)),
+                               text_printf("%f", line.real(5))};
   output_textf("using %s method\n", celtic_settings.legacy ? "legacy" : "new");
   bool made = true;
   const int verbose = par.verbose;
   par.verbose = 0;
   if (celtic_settings.legacy) {
-    CommandWords construct{"construct",
-                           "CelticGrid",
-                           std::to_string(kConstructorCaller),
-                           line.word(1),
-                           line.word(2),
-                           text_printf("%f", line.real(2)),
-                           text_printf("%f", line.real(3)),
-                           text_printf("%f", line.real(4)),
-                           text_printf("%f", line.real(5))};
     const ErrorWatch errors;
     run_command(construct);
     made = !errors.failed();
@@ -190,7 +190,7 @@ const OptionWord<> kOptions[] = {
     {"dual", [](const CommandWords&) { celtic_make_dual(); }},
     {"rotate", [](const CommandWords& line) { celtic_rotate_grid(line.real(2)); }},
     {"translate", [](const CommandWords& line) { celtic_translate_grid(line.real(2), line.real(3)); }},
-    {"scale", scale_option},
+    {"scale", scale_option, "FACTOR"},
     {"sproject", [](const CommandWords& line) { celtic_sproject_grid(line.count() < 2 ? 10 : line.real(2)); }},
     {"random", random_option},
     {"auto", [](const CommandWords& line) { celtic_settings.auto_complete = line.integer(2); }},

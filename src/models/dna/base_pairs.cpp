@@ -116,7 +116,7 @@ void bptriad_draw() {
 
 void bptriad_world(const CommandWords& line) {
   Frame frame;
-  if (line.count() == 4 && line.numeric(2, 4)) {
+  if (line.count() == 4) {
     frame.w = vec_unit(line.vector(2));
     if (vec_is_zero(frame.w)) return report_message("!a direction can't be null");
     vec_unit_perp(frame.u, frame.v, frame.w);
@@ -174,7 +174,7 @@ void bptriad_set(const CommandWords& line) {
     vec_print_labelled("), w = (", f.w);
     return output_text(")\n");
   }
-  if (line.count() != 8 || !line.numeric(3, 8)) return report_message("!usage: bptriad set INDEX x1 y1 z1 x2 y2 z2");
+  if (line.count() != 8) return report_message("!usage: bptriad set INDEX x1 y1 z1 x2 y2 z2");
   const Vector3 a = line.vector(3), b = line.vector(6);
   if (vec_parallel(a, b)) return report_message("!vectors are either (anti-)parallel or one is null!");
   f = frame_from(a, b);
@@ -245,7 +245,7 @@ void bptriad_sing(const CommandWords& line) {
 
 void set_dimensions(const CommandWords& line) {
   Vector3& d = settings.dimensions;
-  if (line.count() == 4 && line.numeric(2, 4)) {
+  if (line.count() == 4) {
     d = line.vector(2);
     slab_list.invalidate();
     redisplay_view();
@@ -253,7 +253,7 @@ void set_dimensions(const CommandWords& line) {
   output_textf("dimensions are (%f, %f, %f)\n", d.x, d.y, d.z);
 }
 void set_scale(const CommandWords& line) {
-  if (line.numeric(2)) {
+  if (line.count() > 1) {
     settings.scale = line.real(2);
     redisplay_view();
   }

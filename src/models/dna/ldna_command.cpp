@@ -74,20 +74,22 @@ void set_cone(const CommandWords& line) {
   DnaLook& look = dna_look;
   if (!count_in_bounds("slices and stacks", std::max({line.integer(4), line.integer(5), 1}), 1, kMostConePieces))
     return;
+  const double height = line.real(3);
   if (line.count() > 1) dna_search.cone = line.real(2);
   print_verbose(text_printf("Cone angle at t0 and v0 set to %.2f degrees.\n", dna_search.cone));
   if (line.count() < 3) return;
-  look.cone_height = line.real(3);
+  look.cone_height = height;
   if (line.integer(4) >= 3) look.cone_slices = line.integer(4);
   if (line.integer(5) > 0) look.cone_stacks = line.integer(5);
   print_verbose(text_printf("Cone height = %.2f R, slices = %d, stacks = %d\n", look.cone_height, look.cone_slices,
                             look.cone_stacks));
 }
 void set_fan(const CommandWords& line) {
+  const double height = line.real(3);
   if (line.count() > 1) dna_search.fan = line.real(2);
   print_verbose(text_printf("Fan angle at u0 and w0 set to %.2f degrees.\n", dna_search.fan));
   if (line.count() < 3) return;
-  dna_look.fan_height = line.real(3);
+  dna_look.fan_height = height;
   print_verbose(text_printf("Fan height = %.2f\n", dna_look.fan_height));
 }
 void set_closest(const CommandWords& line) {
@@ -107,11 +109,13 @@ void set_save_level(const CommandWords& line) {
 
 /// The ends of components stay, and the pairs of beads next to them get these reciprocal masses.
 void dna_set_end_masses(const CommandWords& line) {
+  std::vector<double> masses{0};
+  for (int word = 2; word <= line.count(); ++word) masses.push_back(line.real(word));
   std::fill_n(link.rmass.begin(), link.bead_count, 1.0);
   for (int k = 0; k < link.component_count; ++k) {
     int i = link.component[k].first, j = link.component[k].last;
-    for (int word = 1; word <= line.count() && i <= j; ++word, ++i, --j) {
-      const double mass = word == 1 ? 0 : line.real(word);
+    for (std::size_t n = 0; n < masses.size() && i <= j; ++n, ++i, --j) {
+      const double mass = masses[n];
       output_textf("Setting masses of beads #%d and #%d to %f\n", i, j, mass);
       link.rmass[i] = link.rmass[j] = mass;
     }
@@ -141,17 +145,19 @@ void dna_set_join_type(const CommandWords& line) {
 /// Directions that the search may draw, as lines from the exit points.
 void dna_figure(const CommandWords& line) {
   const long cones = std::max(line.integer(2), 0), fans = std::max(line.integer(3), 0);
+  const double cone_height = line.real(4) > 0 ? line.real(4) : dna_look.cone_height;
+  const double fan_height = line.real(5) > 0 ? line.real(5) : dna_look.fan_height;
+  if (cones + fans == 0) return report_message("!usage: ldna figure CONES [FANS [CONE-HEIGHT [FAN-HEIGHT]]]");
   const ManyChanges together;
   if (!start_construction(2 * (cones + fans), cones + fans, true)) return;
   knot_changed();
   const double r = utility_sphere.radius;
-  const double slant =
-      (line.real(4) > 0 ? line.real(4) : dna_look.cone_height) * r / std::cos(dna_search.cone / 2 * kDegree);
+  const double slant = cone_height * r / std::cos(dna_search.cone / 2 * kDegree);
   for (long k = 0; k < cones; ++k) {
     const Vector3& p = (k % 2 ? dna.t : dna.v).at;
     append_component({r * p + slant * dna_cone_direction(p), r * p}, false);
   }
-  const double height = (line.real(5) > 0 ? line.real(5) : dna_look.fan_height) * r;
+  const double height = fan_height * r;
   for (long k = 0; k < fans; ++k) {
     const Vector3& p = (k % 2 ? dna.w : dna.u).at;
     const Vector3& other = (k % 2 ? dna.t : dna.v).direction;

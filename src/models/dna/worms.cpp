@@ -176,8 +176,9 @@ void worm_segment_set(const CommandWords& line) {
   }
   const int end = worm->first_bead + int(worm->segments.size()) - 1;
   const int last = all ? end : count == 5 ? first : std::clamp(line.integer(3), first, end);
+  const Vector3 angles = kDegree * line.vector(count - 2);
   for (int bead = first; bead <= last; ++bead)
-    for (int i = 0; i < 3; ++i) angles_at_bead(bead, 0)[i] = line.real(count - 2 + i) * kDegree;
+    for (int i = 0; i < 3; ++i) angles_at_bead(bead, 0)[i] = angles[i];
   worm_embed_all();
 }
 
@@ -209,7 +210,7 @@ const OptionWord<> kOptions[] = {{"squish", squish_worms},
 void worm_command(const CommandWords& line) {
   if (const auto* const choice = find_option(kChoices, line.word(1))) return set_choice(**choice, line);
   if (run_option(kOptions, line)) return;
-  if (line.count() == 0 || (line.count() == 3 && line.numeric(1, 3))) return worm_new(line.vector(1));
+  if (line.count() == 0 || line.count() == 3) return worm_new(line.vector(1));
   report_message("!Inappropriate use of `worm' command!");
 }
 

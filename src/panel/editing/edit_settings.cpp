@@ -20,13 +20,15 @@ const OptionWord<int EditSettings::*> kSwitches[] = {{"prohibit", &EditSettings:
                                                      {"join", &EditSettings::join_open_ends}};
 
 void edit_command(const CommandWords& line) {
+  EditSettings wanted = edit_settings;
   for (int at = 1; at <= line.count(); at += 2) {
     const std::string& word = line.word(at);
     const auto* setting = find_option(kSwitches, word, match_abbrev_nocase);
     if (!setting) return report_messagef("!unknown option `%s'", word.c_str());
-    if (!line.numeric(at + 1)) return report_messagef("!`%s' needs 0 or 1", word.c_str());
-    edit_settings.** setting = line.integer(at + 1) != 0;
+    if (at == line.count()) return report_messagef("!`%s' needs 0 or 1", word.c_str());
+    wanted.** setting = line.integer(at + 1) != 0;
   }
+  edit_settings = wanted;
   update_control_panel();
 }
 

@@ -129,7 +129,7 @@ void last_subpanel_option(const CommandWords& line) {
 
 void angle_option(const CommandWords& line) {
   if (match_abbrev(line.word(2), "invert")) return set_panel_angle(panel_angle() == 0 ? kPi : 0);
-  if (line.numeric(2)) set_panel_angle(line.real(2) * kDegree);
+  if (line.count() > 1) set_panel_angle(line.real(2) * kDegree);
 }
 
 void reset_option(const CommandWords&) {

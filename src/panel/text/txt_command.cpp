@@ -58,11 +58,13 @@ bool colour_option(const CommandWords& line) {
     report_message("!wrong number of arguments");
     return true;
   }
-  Colour colour{line.real(2), line.real(3), line.real(4)};
+  Colour colour;
   if (count < 4) {
     const auto spec = parse_colour_spec(line.word(2));
     if (!spec) return true;
     colour = spec->colour;
+  } else {
+    colour = {line.real(2), line.real(3), line.real(4)};
   }
   colour.alpha = count == 3 ? line.real(3) : count == 5 ? line.real(5) : s.alpha;
   const std::string& option = line.word(1);
@@ -304,7 +306,7 @@ bool txt_set_font_number(const CommandWords& line) {
   constexpr int kFonts[] = {4, 3, 10, 1, 2, 0, 5};
   if (line.count() < 2) return true;
   const int number = line.integer(2);
-  if (!line.numeric(2) || number < 0 || number >= std::ssize(kFonts)) {
+  if (number < 0 || number >= std::ssize(kFonts)) {
     report_message("!invalid number, use from 0 to 6");
     return true;
   }
@@ -376,7 +378,10 @@ bool number_switch(const CommandWords& line) {
   return true;
 }
 bool xing_labels_option(const CommandWords& line) {
-  s.xing_labels = line.numeric(2) ? line.integer(2) != 0 : match_abbrev(line.word(2), "toggle") != s.xing_labels;
+  if (match_abbrev(line.word(2), "toggle"))
+    s.xing_labels = !s.xing_labels;
+  else if (line.count() > 1)
+    s.xing_labels = line.integer(2) != 0;
   if (!s.xing_labels) txt_delete_xing_labels();
   return true;
 }
@@ -450,11 +455,17 @@ const OptionWord<TxtOption> kOptions[] = {{"init", init_option},
 
 // Lines that begin with a place.
 
+/// Where a letter stands for a number, it is read with the place.
+TxtPlace place_argument(const CommandWords& line) {
+  const auto number = [&](int n) { return line.numeric(n) ? line.real(n) : 0; };
+  return {line.word(1), line.word(2), {number(1), number(2), s.depth}};
+}
+
 void label_file(const CommandWords& line) {
   const std::string path = find_file_or_complain(line.word(4), FileUse::Text);
   const auto text = path.empty() ? std::nullopt : read_whole_file(path);
   if (!text) return;
-  TxtPlace place{line.word(1), line.word(2), {line.real(1), line.real(2), s.depth}};
+  TxtPlace place = place_argument(line);
   std::vector<std::string> rows = string_split(*text, "\n", false);
   if (rows.back().empty()) rows.pop_back();
   for (const std::string& row : rows) {
@@ -466,7 +477,7 @@ void label_file(const CommandWords& line) {
 void window_label(const CommandWords& line) {
   std::string text = line.word(3);
   if (text.size() >= 3 && text.front() == '\'' && text.back() == '\'') std::erase(text, '\'');
-  txt_create(kTxtWindow, 0, text, line.word(4), {line.word(1), line.word(2), {line.real(1), line.real(2), s.depth}});
+  txt_create(kTxtWindow, 0, text, line.word(4), place_argument(line));
 }
 
 void txt_command(const CommandWords& line) {

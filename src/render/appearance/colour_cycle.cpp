@@ -35,9 +35,11 @@ void print_cycle() {
 }
 
 void set_waves(Triple& values, const char* name, const CommandWords& line) {
-  hsv_to_rgb_hook = cyclic_hsv_to_rgb;
+  Triple wanted = values;
   if (line.count() <= 4)
-    for (int i = 0; i < line.count() - 1; ++i) values[i] = line.real(2 + i);
+    for (int i = 0; i < line.count() - 1; ++i) wanted[i] = line.real(2 + i);
+  values = wanted;
+  hsv_to_rgb_hook = cyclic_hsv_to_rgb;
   if (par.verbose) output_textf("%s = (%.3f, %.3f, %.3f).\n", name, values[0], values[1], values[2]);
 }
 

@@ -80,11 +80,10 @@ void set_component_letters(const CommandWords& line) {
 void set_knot_drawing_mode(const CommandWords& line) {
   const std::string& word = line.word(1);
   if (par.Debug)
-    output_textf("---> value = %d, what = %s, type = %d, npar = %d\nstrlen (what) = %d.\n", line.integer(1),
-                 word.c_str(), int(line.kind(1)), line.count(), int(word.size()));
+    output_textf("---> what = %s, type = %d, npar = %d\nstrlen (what) = %d.\n", word.c_str(), int(line.kind(1)),
+                 line.count(), int(word.size()));
   if (line.count() == 0 || word == "?") return output_text("mode " + format_knot_drawing_mode() + "\n");
-  const bool letter = (word[0] | 32) >= 'a' && (word[0] | 32) <= 'z';
-  if (letter || line.kind(1) == kWord)
+  if (line.kind(1) == kWord)
     read_layer_letters(word);
   else if (line.kind(1) == kInteger)
     knot_drawing_mode = DrawLayers(line.integer(1));

@@ -170,7 +170,7 @@ std::string format_view_info() {
 void set_angle_unit(const CommandWords& line) {
   const std::string& word = line.word(2);
   if (line.count() >= 2) {
-    double unit = line.real(2);
+    double unit;
     if (word.size() >= 2 && std::isalpha((unsigned char)word.back())) {
       const char letter = word.back();
       const double degrees = letter == 'd'   ? 1
@@ -180,6 +180,8 @@ void set_angle_unit(const CommandWords& line) {
                                              : 0;
       if (degrees == 0) return report_messagef("!unknown unit `%c', use one of :d r h t", letter);
       unit = parse_value(word.substr(0, word.size() - 1)).real * degrees;
+    } else {
+      unit = line.real(2);
     }
     if (word.size() < 2 || !std::isfinite(unit) || unit == 0)
       return output_text(
@@ -191,6 +193,9 @@ void set_angle_unit(const CommandWords& line) {
                angle_unit / 15, angle_unit * kDegree);
 }
 
+namespace {
+
+/// "1/3" of a full turn in degrees; false after a message.
 bool parse_fraction(const std::string& text, double& degrees) {
   int numerator, denominator;
   if (std::sscanf(text.c_str(), "%d/%d", &numerator, &denominator) != 2) {
@@ -205,14 +210,15 @@ bool parse_fraction(const std::string& text, double& degrees) {
   return true;
 }
 
-namespace {
+}  // namespace
 
-/// An angle as typed: a fraction of a full turn, or a number in the user's unit. False after a message.
 bool read_angle(const CommandWords& line, int argument, double& degrees) {
   if (line.word(argument).find('/') != std::string::npos) return parse_fraction(line.word(argument), degrees);
   degrees = line.real(argument) * angle_unit;
   return true;
 }
+
+namespace {
 
 /// `rotate incr AZ AY AX I N`: step I of N on the way to a view.
 void rotate_increment(const CommandWords& line) {

@@ -23,8 +23,8 @@ std::string format_view_info();
 Matrix4 rotation_about(const Vector3& axis, double degrees);
 /// Turns the view, or any rotation like it, about an axis of the screen. Rounding errors don't add up.
 void turn_on_screen(Matrix4& rotation, const Vector3& axis, double degrees);
-/// "1/3" of a full turn in degrees; false after a message.
-bool parse_fraction(const std::string& text, double& degrees);
+/// An angle as typed: a fraction of a full turn, or a number in the user's unit. False after a message.
+bool read_angle(const CommandWords& line, int argument, double& degrees);
 
 /// Degrees in one unit of the angles that the user types to `about` and `rotate`.
 extern double angle_unit;

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <tuple>
+#include <utility>
 
 #include <GL/gl.h>
 
@@ -91,7 +93,7 @@ void reset_arrow_params() {
 
 template <double ArrowGlyph::*fixed, double ArrowGlyph::*by_radius>
 void set_arrow_size(const CommandWords& line) {
-  arrow.*fixed = line.real(2), arrow.*by_radius = line.real(3);
+  std::tie(arrow.*fixed, arrow.*by_radius) = std::pair(line.real(2), line.real(3));
 }
 const OptionWord<> kArrowOptions[] = {
     {"base", set_arrow_size<&ArrowGlyph::base, &ArrowGlyph::base_by_radius>},
@@ -126,8 +128,8 @@ struct HeadMode {
 HeadMode head;
 
 void start_head_growth(const CommandWords& line) {
-  head.beads = line.integer(2) != 0 ? line.real(2) : link.component_count ? link.component[0].beads() : 0;
   if (line.real(3) > 0) head.period = line.real(3);
+  head.beads = line.integer(2) != 0 ? line.real(2) : link.component_count ? link.component[0].beads() : 0;
   head.start = elapsed_seconds();
   head.length = 0;
   if (par.verbose >= 2) output_textf("drawing %.2f beads every %.2f seconds\n", head.beads, head.period);
@@ -146,9 +148,8 @@ void grow_head() {
 void head_command(const CommandWords& line) {
   if (!program.graphics) return;
   const std::string& word = line.word(1);
-  head.on = true;
-  if (match_abbrev(word, "init") || match_abbrev(word, "off")) {
-    head.on = false;
+  const bool on = !match_abbrev(word, "init") && !match_abbrev(word, "off");
+  if (!on) {
   } else if (match_abbrev(word, "tset")) {
     start_head_growth(line);
   } else if (match_abbrev(word, "tdraw")) {
@@ -157,6 +158,7 @@ void head_command(const CommandWords& line) {
     head.length = std::clamp(line.integer(1), 0, kMostBeads);
     if (par.verbose >= 2) output_textf("drawing only first %d beads of each component\n", head.length);
   }
+  head.on = on;
   redisplay_view();
 }
 

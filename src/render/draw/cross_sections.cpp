@@ -83,7 +83,6 @@ void xsection_use(const CommandWords& line) {
   const std::string &name = line.word(2), &which = line.word(3);
   if (int(name.size()) > kLongestName)
     return report_messagef("!name `%s' longer than maximum length allowed (%d)", name.c_str(), kLongestName);
-  if (is_selector_word(which)) return;
   const int k = component_argument(line, 3);
   if (!valid_component(k)) return report_messagef("!bad value of %d for component number", k);
   link.component[k].cross_section = name;

@@ -136,8 +136,8 @@ void choose_glowing(const CommandWords& line) {
 void choose_symmetry(const CommandWords& line) {
   const int count = line.count() >= 2 ? line.integer(2) : settings.symmetry_count;
   if (count < 1 || count > 108) return report_messagef("!bad value (%d) for parameter", count);
-  settings.symmetry_count = count;
   if (line.count() >= 3) settings.symmetry_mirror = line.integer(3);
+  settings.symmetry_count = count;
   choose_scene(draw_symmetric_copies);
 }
 void affine_map(const CommandWords& line) {
@@ -290,6 +290,7 @@ void set_nonprop_scale(const CommandWords& line) {
   if (line.count() == 0)
     return output_textf("Current non-proportional scaling: (%.3f, %.3f, %.3f).\n", view.nonprop_scale.x,
                         view.nonprop_scale.y, view.nonprop_scale.z);
+  if (!line.numeric(1, 3)) return report_message("!usage: nonprop X Y Z");
   view.nonprop_scale = line.vector(1);
   par.dirty = 1;
 }

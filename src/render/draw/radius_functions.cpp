@@ -147,7 +147,7 @@ void set_surface_colours(const CommandWords& line) {
   else
     for (int i = 2; i < line.count(); i += 2) {
       const int bead = line.integer(i);
-      if (!line.numeric(i) || bead < 0 || bead >= int(surface.surface_colours.size())) continue;
+      if (bead < 0 || bead >= int(surface.surface_colours.size())) continue;
       const auto spec = [&] {
         const SilentScope silence;
         return parse_colour_spec(line.word(i + 1));

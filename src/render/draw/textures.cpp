@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdio>
+#include <tuple>
 #include <utility>
 
 #include <GL/gl.h>
@@ -158,7 +159,7 @@ bool choose_coordinates(const std::string& name) {
 }
 
 void set_repeats(const CommandWords& line) {
-  settings.u_repeat = line.integer(2), settings.v_repeat = line.integer(3);
+  std::tie(settings.u_repeat, settings.v_repeat) = std::pair(line.integer(2), line.integer(3));
   texture_set_repeats(settings.u_repeat, settings.v_repeat);
 }
 
@@ -193,7 +194,7 @@ bool harmless_texture(const CommandWords& line) {
 // `teximage`.
 
 void new_painting(const CommandWords& line) {
-  if (line.count() != 3 || !line.numeric(2, 3)) return;
+  if (line.count() != 3) return;
   const int width = line.integer(2), height = line.integer(3);
   if (width < 5 || height < 5 || double(width) * height > 10'000'000) return report_message("!one or more bad values!");
   painted = Image(width, height, 3);

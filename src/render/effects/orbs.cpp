@@ -131,17 +131,17 @@ struct OrbitSettings {
 
 void orbit_set(const CommandWords& line) {
   if (line.count() != 5) return output_text("orbit set RV TV RE TE\n");
+  output_textf("%f %f %f %f\n", line.real(2), line.real(3), line.real(4), line.real(5));
   orbit.inner_radius = line.real(2), orbit.inner_period = line.real(3);
   orbit.outer_radius = line.real(4), orbit.outer_period = line.real(5);
-  output_textf("%f %f %f %f\n", line.real(2), line.real(3), line.real(4), line.real(5));
   run_command({"line", "numb", "2"});
   run_command({"line"});
   orbit.start = elapsed_seconds();
 }
 void orbit_scale(const CommandWords& line) {
   if (line.count() != 3) return output_text("orbit scale SR ST\n");
+  output_textf("%f %f\n", line.real(2), line.real(3));
   orbit.scale = line.real(2), orbit.seconds = line.real(3);
-  output_textf("%f %f\n", orbit.scale, orbit.seconds);
 }
 void orbit_update(const CommandWords&) {
   if (link.bead_count < 2 || orbit.seconds == 0 || orbit.inner_period == 0)

@@ -52,7 +52,7 @@ bool load_catalogue() {
 void star_command(const CommandWords& line) {
   if (catalogue.stars.empty() && !load_catalogue()) return;
   if (line.count() == 0) return output_text("usage:\n");
-  if (line.count() > 1 || !line.numeric(1)) return;
+  if (line.count() > 1) return;
   for (const Star& s : catalogue.stars)
     if (s.magnitude < line.real(1) && !s.type.empty() && s.type[0] >= 'A' && s.type[0] <= 'Z')
       output_textf("%d %f %f %.2f %-2s\n", s.number, s.ra, s.dec, s.magnitude, s.type.c_str());

@@ -155,7 +155,6 @@ struct BeadRange {
 };
 /// No words: all beads; BEAD; FIRST LAST; comp COMPONENT. Nothing after a message.
 std::optional<BeadRange> cbc_parse_bead_range(const CommandWords& line) {
-  const int i = line.integer(3), j = line.integer(4);
   const auto refuse = [](const std::string& message) {
     report_message(message);
     return std::nullopt;
@@ -165,6 +164,7 @@ std::optional<BeadRange> cbc_parse_bead_range(const CommandWords& line) {
   const bool component = line.count() == 4 && line.word(3) == "comp";
   for (int n = component ? 4 : 3; n <= line.count(); ++n)
     if (line.kind(n) != kInteger) return refuse("!expecting an integer, got `" + line.word(n) + "'");
+  const int i = component ? 0 : line.integer(3), j = line.integer(4);
   if (component) {
     if (valid_component(j)) return BeadRange{link.component[j].first, link.component[j].last};
     return refuse(text_printf("!no component numbered `%d", j));
@@ -187,7 +187,6 @@ void set_records(const CommandWords& line, Value CbcRecord::*member, const Value
 template <double CbcRecord::*member>
 void cbc_set_radius(const CommandWords& line) {
   if (line.count() < 2) return;
-  if (!line.numeric(2)) return report_messagef("!`%s' is not a number!", line.word(2).c_str());
   set_records(line, member, radius_of_byte(radius_byte(line.real(2))));
 }
 template <Colour CbcRecord::*member>

@@ -138,13 +138,14 @@ void string_command(const CommandWords& line) {
     s->shown = !s->shown;
     return;
   }
+  const int font = line.count() >= 5 ? line.integer(5) : s->font;
   if (line.count() >= 4) {
     s->position = line.vector(2);
     s->shown = true;
     s->group = 0;
     s->command = {};
   }
-  if (line.count() >= 5) s->font = line.integer(5);
+  s->font = font;
   set_text(*s, line.count() == 2 ? line.word(2) : line.word(6));
 }
 

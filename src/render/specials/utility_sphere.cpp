@@ -120,15 +120,15 @@ void set_cage(const CommandWords& line) {
   const int parallels = line.count() >= 2 ? std::max(line.integer(2), 1) : look.parallels;
   const int meridians = line.count() >= 3 ? std::max(line.integer(3), 1) : look.meridians;
   if (!count_in_bounds("the number of circles", std::max(parallels, meridians), 1, kMostCircles)) return;
+  if (line.count() >= 4) look.first_parallel = line.real(4);
   look.style = kCheapo;
   look.parallels = parallels;
   look.meridians = meridians;
   if (line.count() >= 2) cage.invalidate();
-  if (line.count() >= 4) look.first_parallel = line.real(4);
 }
 void set_triangles(SphereStyle style, const CommandWords& line) {
-  look.style = style;
   if (line.count() >= 2) look.refinement = std::clamp(line.integer(2), 0, kFinest);
+  look.style = style;
   wire.invalidate();
   solid.invalidate();
 }

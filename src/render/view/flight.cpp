@@ -6,6 +6,7 @@
 #include <optional>
 #include <vector>
 
+#include "command/arguments.h"
 #include "command/command.h"
 #include "command/reset.h"
 #include "construct/shaping/warps.h"
@@ -118,8 +119,8 @@ void fly_paths_setup() {
 }
 
 void follow_component(const CommandWords& line) {
-  const int component = line.integer(2);
-  if (line.count() >= 2 && component < 0) return stop_flight();
+  const int component = line.count() < 2 ? 0 : component_argument(line, 2);
+  if (component < 0) return line.numeric(2) ? stop_flight() : void();
   if (line.count() >= 2) flight.component = std::clamp(component, 0, std::max(link.component_count - 1, 0));
   output_textf("Flying following component #%d\n", flight.component);
   if (line.count() < 2) return;
@@ -133,11 +134,11 @@ void fly_command(const CommandWords& line) {
   if (match_abbrev(word, "paths")) return fly_paths_setup();
   if (match_abbrev(word, "follow")) return follow_component(line);
   if (match_abbrev(word, "warp")) return void(flight.course = Course::Ribbon);
+  const double period = line.count() < 1 ? 10.2 : line.real(1);
   stop_flight();
   if (!program.graphics) return;
   if (flight.course == Course::Ribbon && warping_link_edge(0).empty())
     return report_message("!Nothing installed as warping link.");
-  const double period = line.count() < 1 ? 10.2 : line.real(1);
   if (!(period > 0)) return report_message("!the time of a flight must be above 0");
   flight.period = period;
   start_flight();

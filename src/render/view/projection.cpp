@@ -127,8 +127,8 @@ void project_command(const CommandWords& line) {
   } else if (const auto axis = read_axis(letter); axis && letter != 'z') {
     frame = frame_about(axis->direction);
   } else {
-    const Vector3 direction = vec_unit(line.vector(1));
-    if (!line.numeric(1, 3) || direction == kOrigin) return usage();
+    const Vector3 direction = line.numeric(1, 3) ? vec_unit(line.vector(1)) : kOrigin;
+    if (direction == kOrigin) return usage();
     frame = frame_about(direction);
     used = 3;
   }

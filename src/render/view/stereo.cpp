@@ -3,6 +3,8 @@
 #include <cctype>
 #include <optional>
 #include <string>
+#include <tuple>
+#include <utility>
 
 #include <GL/gl.h>
 
@@ -191,7 +193,8 @@ void print_glasses() {
 }
 
 void anaglyph_on(const CommandWords& line) {
-  if (line.count() == 3) settings.greys[kLeft] = line.real(2), settings.greys[kRight] = line.real(3);
+  if (line.count() == 3)
+    std::tie(settings.greys[kLeft], settings.greys[kRight]) = std::pair(line.real(2), line.real(3));
   settings.anaglyph ? use_eye_greys() : use_anaglyph_colours();
   settings.anaglyph = true;
   stereo_setup_eyes();

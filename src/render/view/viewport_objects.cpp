@@ -99,8 +99,10 @@ void draw_viewport_objects() {
 }
 
 void add_colour(const CommandWords& line) {
-  Vector3 colour = line.vector(2);
-  if (line.count() == 2) {
+  Vector3 colour;
+  if (line.count() != 2) {
+    colour = line.vector(2);
+  } else {
     const auto spec = parse_colour_spec(line.word(2));
     if (!spec) return;
     colour = {spec->colour.red, spec->colour.green, spec->colour.blue};

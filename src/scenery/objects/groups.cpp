@@ -136,7 +136,9 @@ void change_group(ComponentGroup& group, const CommandWords& line) {
       report_messagef("!unknown option `%s'", line.word(i).c_str());
       continue;
     }
-    option->set(group, line.vector(i + 1));
+    Vector3 v;
+    for (int n = 0; n < option->numbers; ++n) v[n] = line.real(i + 1 + n);
+    option->set(group, v);
     i += option->numbers;
   }
 }

@@ -45,7 +45,8 @@ struct PlaceWords {
 
   PlaceWords() = default;
   explicit PlaceWords(const CommandWords& line) : count(line.count()), word(line.word(3)) {
-    for (int i = 0; i < 4; ++i) v[i] = line.real(3 + i);
+    const bool begins_with_word = !line.numeric(3) && (count < 5 || match_abbrev(word, "mbead"));
+    for (int i = begins_with_word; i < 4; ++i) v[i] = line.real(3 + i);
   }
 };
 
@@ -259,10 +260,9 @@ bool scenery_load_object_at(const std::string& name, const Vector3& at) {
 
 void scenery_add_group_object(const CommandWords& line, bool relative) {
   if (line.count() < 2) return report_message("!needs an index");
-  int group = line.integer(2);
   const std::string& name = line.word(2);
-  if (!line.numeric(2) && (group = group_find(name)) < 0)
-    return report_messagef("!unknown group name `%s", name.c_str());
+  const int group = line.numeric(2) ? line.integer(2) : group_find(name);
+  if (!line.numeric(2) && group < 0) return report_messagef("!unknown group name `%s", name.c_str());
   const std::optional<Place> place =
       find_place(PlaceWords(line), {"!illegal value for component number", "!illegal value for bead number"});
   if (!place) return;

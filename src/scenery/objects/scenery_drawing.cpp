@@ -216,12 +216,11 @@ void draw_next_frame_soon() {
 
 void scenery_snapshot(const CommandWords& line) {
   unsigned attachment = kSceneryFirstBead;
-  int index = line.integer(2);
+  int index = line.integer(line.count() == 3 ? 3 : 2);
   if (line.count() == 1) {
     index = snapshots.made++;
   } else if (line.count() == 3) {
     attachment = scenery_attach_kind(line.word(2));
-    index = line.integer(3);
     if (!attachment) return;
   }
   std::optional<KeptLook> look(std::in_place);

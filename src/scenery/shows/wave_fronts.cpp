@@ -133,13 +133,14 @@ void wavefront_reset() {
 
 void wavefront_set_count(const CommandWords& line) {
   if (line.count() < 2) return output_textf("current number of soundwaves is %d\n", waves.slots);
+  const int count = line.integer(2) < 1 ? 222 : line.integer(2);
   waves = {};
-  waves.slots = line.integer(2) < 1 ? 222 : line.integer(2);
+  waves.slots = count;
 }
 
 void set_segments(const CommandWords& line) {
-  settings.segments = line.integer(2);
   if (line.count() >= 3) settings.start_angle = line.real(3);
+  settings.segments = line.integer(2);
   circle.invalidate();
 }
 

@@ -89,7 +89,7 @@ void do_actions(const CommandWords& line) {
   for (int k = 2; k <= line.count(); ++k) {
     if (match_abbrev(line.word(k), "copy")) keep_path_files();
     if (match_abbrev(line.word(k), "memo") && program.graphics)
-      memorize_previous_rpath({line.integer(3), line.integer(4), line.integer(5), line.integer(6)});
+      memorize_previous_rpath({line.integer(k + 1), line.integer(k + 2), line.integer(k + 3), line.integer(k + 4)});
   }
 }
 
