@@ -146,7 +146,7 @@ void run_handler(const Command& command, const CommandWords& line) {
   } catch (const std::bad_alloc&) {
     report_messagef("!not enough memory for `%s'", line.word(0).c_str());
   } catch (const std::exception& error) {
-    report_messagef("!`%s' failed: %s", line.word(0).c_str(), error.what());
+    report_messagef("!`%s': %s", line.word(0).c_str(), error.what());
   }
 }
 

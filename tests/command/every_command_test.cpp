@@ -77,6 +77,7 @@ TEST_F(EveryCommand, EndsWithFarFetchedValues) {
 /// Each example of the help, with an odd word in the place of one of its numbers.
 TEST_F(EveryCommand, ReadsItsNumbersBeforeItChangesAnything) {
   const auto state = [] {
+    par.panic = par.dirty = par.locdirty = 1;  // an error and a redraw set them
     std::string text = type("param");
     for (int b = 0; b < link.bead_count; ++b) {
       const Vector3& p = link.position[b];
@@ -100,7 +101,7 @@ TEST_F(EveryCommand, ReadsItsNumbersBeforeItChangesAnything) {
       type(line);
     }
   }
-  EXPECT_GT(refusals, 300);
+  EXPECT_GT(refusals, 300) << refusals;
 }
 
 }  // namespace

@@ -189,8 +189,9 @@ void graph_command(const CommandWords& line) {
 }
 
 void cgraph_command(const CommandWords& line) {
+  const double start = line.real(1);
   if (line.count() >= 2) par.hincr = line.real(2);
-  if (line.count() >= 1) par.hstart = line.real(1);
+  if (line.count() >= 1) par.hstart = start;
   fit_to_link();
   graph.hues.assign(link.bead_count, kNoHue);
   if (!graph.hues.empty()) graph.hues[0] = par.hstart;

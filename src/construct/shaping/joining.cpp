@@ -180,8 +180,8 @@ bool find_closest(Joiner& joiner, int to, int& bead) {
 void join_command(const CommandWords& line) {
   const std::string &first = line.word(1), &second = line.word(2);
   if (par.verbose >= 5) {
-    const std::string text =
-        text_printf(">%s<  >%s<   %d  %d\n", first.c_str(), second.c_str(), line.integer(1), line.integer(2));
+    const std::string text = text_printf(">%s<  >%s<   %d  %d\n", first.c_str(), second.c_str(),
+                                         parse_value(first).integer, parse_value(second).integer);
     output_text(text);
     if (console_window) std::fputs(text.c_str(), stdout);
   }

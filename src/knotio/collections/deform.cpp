@@ -93,7 +93,9 @@ void deform_command(const CommandWords& line) {
     return output_textf("Twist fixing while deforming set to %s.\n", twist_fixing ? "on" : "off");
   }
   if (par.Debug)
-    output_textf("%s\nncomp = %d, nbead = %d\n", line.text_from(0).c_str(), link.component_count, link.bead_count);
+    output_textf("deform %s %s %d %d %d\nncomp = %d, nbead = %d\n", word.c_str(), line.word(2).c_str(),
+                 parse_value(line.word(2)).integer, parse_value(line.word(3)).integer, line.count(),
+                 link.component_count, link.bead_count);
   if (match_abbrev(word, "store")) return store_shape();
   if (match_abbrev(word, "to") || match_abbrev(word, "by")) return deform_to_file(line, match_abbrev(word, "to"));
   const bool go = match_abbrev(word, "go"), back = match_abbrev(word, "rgo");

@@ -80,8 +80,8 @@ void set_component_letters(const CommandWords& line) {
 void set_knot_drawing_mode(const CommandWords& line) {
   const std::string& word = line.word(1);
   if (par.Debug)
-    output_textf("---> what = %s, type = %d, npar = %d\nstrlen (what) = %d.\n", word.c_str(), int(line.kind(1)),
-                 line.count(), int(word.size()));
+    output_textf("---> value = %d, what = %s, type = %d, npar = %d\nstrlen (what) = %d.\n", parse_value(word).integer,
+                 word.c_str(), int(line.kind(1)), line.count(), int(word.size()));
   if (line.count() == 0 || word == "?") return output_text("mode " + format_knot_drawing_mode() + "\n");
   if (line.kind(1) == kWord)
     read_layer_letters(word);

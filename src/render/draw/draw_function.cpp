@@ -76,8 +76,8 @@ void draw_command(const CommandWords& line) {
   const DrawFunction* function = find_draw_function(line.word(1), false);
   if (!function) return;
   if (!function->options) return report_messagef("!`%s' takes no further words", std::string(function->name).c_str());
-  select(line.word(1), false);
   function->options(line);
+  select(line.word(1), false);
 }
 
 }  // namespace

@@ -264,11 +264,13 @@ void SE_end_polygon() {
 }
 void set_SE_parameters(const CommandWords& line) {
   const int n = line.count() - 1;
-  double* const factors[] = {&bead_light.SE_linear, &bead_light.SE_quadratic, &bead_light.SE_ambient};
+  BeadLight wanted = bead_light;
+  double* const factors[] = {&wanted.SE_linear, &wanted.SE_quadratic, &wanted.SE_ambient};
   for (int i = 0; i < std::min(n, 3); ++i)
     if (line.real(i + 2) >= 0) *factors[i] = line.real(i + 2);
-  if (n >= 4) bead_light.SE_clamp = line.integer(5);
-  if (n >= 5) bead_light.greatest_distance = std::fabs(line.real(6));
+  if (n >= 4) wanted.SE_clamp = line.integer(5);
+  if (n >= 5) wanted.greatest_distance = std::fabs(line.real(6));
+  bead_light = wanted;
   output_textf(
       "Rendering parameters set to:\nlinear = %f, quadratic = %f, ambient = %f,\nclamp = %d, maxdist = %.2f (not "
       "used)\n",
