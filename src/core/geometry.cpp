@@ -250,7 +250,8 @@ bool in_segment_strip(double w, const Vector3& a, const Vector3& b, const Vector
 }
 
 Vector3 triangle_normal(const Vector3& a, const Vector3& b, const Vector3& c) {
-  return vec_unit(vec_cross(b - a, c - a));
+  const Vector3 normal = vec_cross(b - a, c - a);
+  return negligible(vec_length(normal), vec_dist(a, b) * vec_dist(a, c)) ? kOrigin : vec_unit(normal);
 }
 std::array<double, 4> plane_from_points(const Vector3& p0, const Vector3& p1, const Vector3& p2) {
   const Vector3 n = vec_cross(p1 - p0, p2 - p0);

@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "core/numbers.h"
 #include "core/vector.h"
 
 namespace vortikal {
@@ -81,8 +82,10 @@ bool in_segment_strip(double w, const Vector3& a, const Vector3& b, const Vector
 
 /// Zero for a degenerate triangle.
 Vector3 triangle_normal(const Vector3& a, const Vector3& b, const Vector3& c);
+/// Not when the point lies in the plane but for rounding.
 inline bool plane_behind(const Vector3& p, const Vector3& on_plane, const Vector3& normal) {
-  return vec_dot(p - on_plane, normal) < 0;
+  const double height = vec_dot(p - on_plane, normal);
+  return height < 0 && !negligible(height, (vec_length(p) + vec_length(on_plane)) * vec_length(normal));
 }
 /// The coefficients a, b, c, d of a x + b y + c z + d = 0.
 std::array<double, 4> plane_from_points(const Vector3& p0, const Vector3& p1, const Vector3& p2);

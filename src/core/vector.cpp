@@ -74,7 +74,8 @@ Vector3 vec_from_spherical(double r, double theta, double phi) {
   return r * Vector3{std::sin(theta) * std::cos(phi), std::sin(theta) * std::sin(phi), std::cos(theta)};
 }
 Cylindrical vec_to_cylindrical(const Vector3& v) {
-  return {std::hypot(v.x, v.y), std::atan2(v.y, v.x), v.z};
+  const double r = std::hypot(v.x, v.y);
+  return {r, std::atan2(negligible(v.y, r) ? 0 : v.y, v.x), v.z};
 }
 Vector3 vec_from_cylindrical(double r, double theta, double z) {
   return {r * std::cos(theta), r * std::sin(theta), z};

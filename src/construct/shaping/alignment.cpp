@@ -64,11 +64,12 @@ void align_triangle(const CommandWords& line) {
   const int a = line.integer(2), b = line.integer(3), c = line.integer(4);
   if (line.count() < 4 || !valid_bead(a) || !valid_bead(b) || !valid_bead(c) || a == b || b == c || c == a)
     return report_message("!bad values for parameters");
-  undo_checkpoint();
-  translate_link((link.position[a] + link.position[b] + link.position[c]) / -3);
   const Vector3 &p = link.position[a], &q = link.position[b], &r = link.position[c];
-  const Vector3 normal = vec_unit(vec_cross(q - p, r - p)), along = vec_unit(p);
+  const Vector3 normal = triangle_normal(p, q, r);
   if (vec_is_zero(normal)) return report_message("!these beads lie on a line");
+  undo_checkpoint();
+  translate_link((p + q + r) / -3);
+  const Vector3 along = vec_unit(p);
   turn_into({along, vec_cross(normal, along), normal});
 }
 

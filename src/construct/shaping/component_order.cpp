@@ -35,7 +35,7 @@ double by_height(const Filament& f) {
   return f.centroid().z;
 }
 double by_angle(const Filament& f) {
-  return std::atan2(f.centroid().y, f.centroid().x);
+  return vec_to_cylindrical(f.centroid()).theta;
 }
 double by_chance(const Filament&) {
   return random_int_range(-2'000'000'000, 2'000'000'000);

@@ -1,5 +1,6 @@
 #include "construct/shaping/coordinate_maps.h"
 
+#include <algorithm>
 #include <cmath>
 #include <optional>
 #include <vector>
@@ -8,6 +9,7 @@
 #include "command/options.h"
 #include "construct/shaping/bead_map.h"
 #include "construct/shaping/warps.h"
+#include "core/numbers.h"
 #include "core/output.h"
 #include "core/strings.h"
 #include "knotio/objects/scene.h"
@@ -48,7 +50,7 @@ void legendre(const CommandWords& line) {
     if (!c.closed) return report_message("doesn't work for open components");
     for (int i = c.first; i <= c.last; ++i) {
       const Vector3 step = link.position[link.next[i]] - link.position[link.prev[i]];
-      if (step.x != 0) link.position[i].z = scale * step.y / step.x;
+      if (!negligible(step.x, std::hypot(step.x, step.y))) link.position[i].z = scale * step.y / step.x;
     }
     knot_moved();
   }
@@ -97,7 +99,7 @@ std::optional<Vector3> meeting_of_rays(const Vector3& a, const Vector3& u, const
   const Vector3 across = b - a;
   const double s = (vec_dot(across, u) * vv - vec_dot(across, v) * uv) / d;
   const double t = (vec_dot(across, u) * uv - vec_dot(across, v) * uu) / d;
-  if (s <= 0 || t <= 0) return {};
+  if (std::min(s, t) <= 0 || negligible(std::min(s, t), 1)) return {};
   return vec_midpoint(a + s * u, b + t * v);
 }
 

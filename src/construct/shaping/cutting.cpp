@@ -125,7 +125,7 @@ bool Cutter::sphere(bool middles) {
   const Vector3 c = n >= 4 ? next_vector() : kOrigin;
   tell(
       text_printf("cutting sphere radius %f at %f,%f,%f using %s\n", radius, c.x, c.y, c.z, middles ? "mids" : "ends"));
-  const Zone ball = [=](const Vector3& p) { return vec_dist2(p, c) < radius * radius; };
+  const Zone ball = [=](const Vector3& p) { return clearly_less(vec_dist(p, c), radius); };
   if (!middles) {
     mark_zone(ball);
     return true;
@@ -142,7 +142,7 @@ bool Cutter::cylinder() {
   if (n < 1) return wrong();
   const double radius = next(), x = n >= 3 ? next() : 0, y = n >= 3 ? next() : 0;
   tell(text_printf("cutting cylinder radius %f at %f,%f\n", radius, x, y));
-  mark_zone([=](const Vector3& p) { return std::hypot(p.x - x, p.y - y) < radius; });
+  mark_zone([=](const Vector3& p) { return clearly_less(std::hypot(p.x - x, p.y - y), radius); });
   return true;
 }
 
@@ -160,7 +160,7 @@ bool Cutter::crossings() {
   for (int i = 0; i < std::ssize(*found); ++i)
     if (only < 0 || i == only)
       mark_zone([&, x = (*found)[i].x, y = (*found)[i].y](const Vector3& p) {
-        return std::hypot(p.x - x, p.y - y) < radius;
+        return clearly_less(std::hypot(p.x - x, p.y - y), radius);
       });
   zone_mode = outer;
   std::vector<TangleSite> points;
@@ -233,7 +233,8 @@ bool Cutter::pie() {
   tell(text_printf("cutting pie slice at %.02f with width %.02f (degrees)\n", angle, width));
   const Vector3 direction = vec_from_cylindrical(1, angle * kDegree, 0);
   mark_zone([&](const Vector3& p) {
-    return std::acos(std::clamp(vec_dot(vec_unit({p.x, p.y, 0}), direction), -1.0, 1.0)) < width / 2 * kDegree;
+    return clearly_less(std::acos(std::clamp(vec_dot(vec_unit({p.x, p.y, 0}), direction), -1.0, 1.0)),
+                        width / 2 * kDegree);
   });
   return true;
 }

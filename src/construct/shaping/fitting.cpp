@@ -11,6 +11,7 @@
 #include "command/parameters.h"
 #include "construct/shaping/bead_map.h"
 #include "construct/shaping/transform.h"
+#include "core/numbers.h"
 #include "core/output.h"
 #include "core/program.h"
 #include "core/strings.h"
@@ -51,10 +52,9 @@ void scale_by_ratio(double wanted, double measured) {
   if (!(wanted > 0)) return report_messagef("!needs a positive argument, not %f", wanted);
   if (measured > 0 && measured < 1e18) scale_link(Vector3{1, 1, 1} * (wanted / measured));
 }
-void fit_closest_cylinders(double wanted) {
-  const double distance = closest_cylinder_pair().distance;
+void fit_distance(double wanted, double distance) {
   if (distance == 0) return report_message("!can't fit because shortest distance is zero!");
-  scale_by_ratio(wanted == 0 ? 1.02 * par.close : wanted, distance);
+  scale_by_ratio(wanted, distance);
 }
 /// Scales the link about its centroid until the farthest bead lies at this distance.
 void scale_knot_to_size(double radius) {
@@ -67,7 +67,8 @@ void scale_knot_to_size(double radius) {
 void project_beads_to_sphere(double radius) {
   if (radius == 0) return report_message("Bad value for parameter.");
   undo_checkpoint();
-  map_beads([&](const Vector3& p) { return radius * vec_unit(p); });
+  const double farthest = knot_distance_range_from_origin().largest;
+  map_beads([&](const Vector3& p) { return negligible(vec_length(p), farthest) ? p : radius * vec_unit(p); });
 }
 double mean_edge_length() {
   int edges = 0;
@@ -146,10 +147,10 @@ const OptionWord<void (*)(double value)> kMeasures[] = {
     {"z", [](double v) { fit_link_worker({2}, v); }},
     {"radius", scale_knot_to_size},
     {"sphere", project_beads_to_sphere},
-    {"mindist", fit_closest_cylinders},
+    {"mindist", [](double v) { fit_distance(v == 0 ? 1.02 * par.close : v, closest_cylinder_pair().distance); }},
     {"length", [](double v) { scale_by_ratio(v, knot_total_length()); }},
     {"avlength", [](double v) { scale_by_ratio(v, mean_edge_length()); }},
-    {"thickness", [](double v) { scale_by_ratio(v, min_nonadjacent_distance()); }},
+    {"thickness", [](double v) { fit_distance(v, min_nonadjacent_distance()); }},
     {"npx", [](double v) { fit_link_worker({0}, v, false); }},
     {"npy", [](double v) { fit_link_worker({1}, v, false); }},
     {"npz", [](double v) { fit_link_worker({2}, v, false); }}};

@@ -62,7 +62,8 @@ void swirl_command(const CommandWords& line) {
     if (link.component_count == 0) return report_message("!nothing to swirl");
     const Box box = knot_bbox();
     const double extent = std::max(box.high.y, -box.low.y);
-    if (extent == 0) return report_message("!extent is y-direction is zero, can't swirl");
+    if (negligible(extent, vec_dist(box.low, box.high)))
+      return report_message("!extent is y-direction is zero, can't swirl");
     swirl_about_axis('y', angle / extent);
   } else {
     const int number = line.numeric(1) ? axis_number(line, 1) : -1;

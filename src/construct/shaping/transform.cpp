@@ -125,7 +125,10 @@ void translate_components(const CommandWords& line) {
     return translate_bead_to(line.integer(2), line);
   }
   if (match_abbrev(word, "radially")) {
-    for_each_bead(all_components(), [by = line.real(2)](Vector3& p) { p += by * vec_unit(p); });
+    const double by = line.real(2), farthest = knot_distance_range_from_origin().largest;
+    for_each_bead(all_components(), [=](Vector3& p) {
+      if (!negligible(vec_length(p), farthest)) p += by * vec_unit(p);
+    });
     return knot_moved();
   }
   const bool high = word.starts_with("max");

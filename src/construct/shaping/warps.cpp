@@ -185,7 +185,7 @@ void warp_link(const CommandWords& line) {
 bool wrap_link_around_y(double gap) {
   const Box box = knot_bbox();
   const double around = gap + box.high.x - box.low.x;
-  if (around == 0) {
+  if (negligible(around, gap)) {
     report_message("!the link has no extent in x, it needs a gap");
     return false;
   }

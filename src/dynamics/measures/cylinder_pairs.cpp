@@ -1,10 +1,10 @@
 #include "dynamics/measures/cylinder_pairs.h"
 
 #include <cmath>
-#include <tuple>
 #include <utility>
 
 #include "core/geometry.h"
+#include "core/numbers.h"
 #include "core/output.h"
 
 namespace vortikal {
@@ -30,7 +30,7 @@ bool lies_beyond(const Cylinder& a, const Cylinder& b) {
   const Vector3 along = vec_unit(a.end - a.start);
   const double length = vec_dist(a.end, a.start);
   const double t1 = vec_dot(b.start - a.start, along), t2 = vec_dot(b.end - a.start, along);
-  return (t1 > length && t2 > length) || (t1 < 0 && t2 < 0);
+  return clearly_less(length, std::min(t1, t2)) || (std::max(t1, t2) < 0 && !negligible(std::max(t1, t2), length));
 }
 
 void thickness_pair(CylinderPair& best, const PairFilter& filter, const Cylinder& x, const Cylinder& y) {
@@ -42,8 +42,10 @@ void thickness_pair(CylinderPair& best, const PairFilter& filter, const Cylinder
   }
   CylinderPair pair{0, a->bead, b->bead, {}, {}};
   pair.distance = segment_distance(a->start, a->end, b->start, b->end, &pair.near_a, &pair.near_b);
-  auto key = [](const CylinderPair& p) { return std::tuple(p.distance, std::min(p.a, p.b), std::max(p.a, p.b)); };
-  if (key(pair) < key(best)) best = pair;
+  auto beads = [](const CylinderPair& p) { return std::minmax({p.a, p.b}); };
+  if (clearly_less(pair.distance, best.distance) ||
+      (!clearly_less(best.distance, pair.distance) && beads(pair) < beads(best)))
+    best = pair;
 }
 
 }  // namespace
@@ -86,10 +88,11 @@ CylinderPair closest_pair(const PairFilter& filter) {
   std::sort(boxes.begin(), boxes.end(), [axis](const Box& a, const Box& b) { return a.low[axis] < b.low[axis]; });
   for (std::size_t i = 0; i < boxes.size(); ++i) {
     for (std::size_t j = i + 1; j < boxes.size() && boxes[j].low[axis] - boxes[i].high[axis] <= best.distance; ++j)
-      if (gap2(boxes[i], boxes[j]) <= best.distance * best.distance * (1 + 1e-12) &&
+      if (gap2(boxes[i], boxes[j]) <= best.distance * best.distance * (1 + 1e-8) &&
           wanted(*boxes[i].cylinder, *boxes[j].cylinder))
         thickness_pair(best, filter, *boxes[i].cylinder, *boxes[j].cylinder);
   }
+  if (best.a >= 0 && negligible(best.distance, size[axis])) best.distance = 0;  // they touch
   return best;
 }
 

@@ -1,5 +1,6 @@
 #include "dynamics/measures/piercing.h"
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 #include <optional>
@@ -20,9 +21,10 @@ namespace {
 
 /// How often the segment pierces the sphere about the origin; an end on the sphere or a touch doesn't.
 int pierce_cylinder(const Vector3& a, const Vector3& b, double radius) {
-  const double a2 = vec_length2(a), b2 = vec_length2(b), r2 = radius * radius;
-  if ((a2 < r2 && r2 < b2) || (b2 < r2 && r2 < a2)) return 1;
-  return a2 > r2 && b2 > r2 && point_segment_distance(kOrigin, a, b) < radius ? 2 : 0;
+  const double near = std::min(vec_length(a), vec_length(b)), far = std::max(vec_length(a), vec_length(b));
+  if (!clearly_less(radius, far)) return 0;
+  if (clearly_less(near, radius)) return 1;
+  return clearly_less(radius, near) && clearly_less(point_segment_distance(kOrigin, a, b), radius) ? 2 : 0;
 }
 
 /// Writes where a segment pierces the sphere, in the order along it.
@@ -67,8 +69,9 @@ void stats_octants(const CommandWords& line) {
   int total = 0;
   for (int i = 0; i < link.bead_count; ++i) {
     const Vector3& p = link.position[i];
-    if (vec_length(p) < radius) continue;
-    ++counts[4 * (p.x < 0) + 2 * (p.y < 0) + (p.z < 0)];
+    if (clearly_less(vec_length(p), radius)) continue;
+    const auto below = [&](double x) { return x < 0 && !negligible(x, vec_length(p)); };
+    ++counts[4 * below(p.x) + 2 * below(p.y) + below(p.z)];
     ++total;
   }
   if (total == 0) return output_textf("no points outside radius %f\n", radius);

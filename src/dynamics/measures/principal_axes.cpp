@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "core/link.h"
+#include "core/numbers.h"
 #include "core/output.h"
 
 namespace vortikal {
@@ -30,6 +31,13 @@ Matrix inertia_tensor(int first, int last, const Vector3& centre) {
       for (int column = 0; column < 3; ++column)
         a[row][column] += (row == column ? vec_length2(p) : 0) - p[row] * p[column];
   }
+  // Rounding alone doesn't choose between the axes of something round.
+  const double whole = a[0][0] + a[1][1] + a[2][2];
+  for (int p = 0; p < 3; ++p)
+    for (int q = p + 1; q < 3; ++q) {
+      if (negligible(a[p][q], whole)) a[p][q] = a[q][p] = 0;
+      if (negligible(a[q][q] - a[p][p], whole)) a[q][q] = a[p][p];
+    }
   return a;
 }
 

@@ -34,8 +34,8 @@ void report_angles(int component) {
   for (int i = first; i <= last; ++i) {
     const double angle = angles.turning ? 180 - bead_angle(i) : bead_angle(i);
     sum += angle;
-    if (angle < least) least = angle, least_bead = i;
-    if (angle > most) most = angle, most_bead = i;
+    if (clearly_less(angle, least)) least = angle, least_bead = i;
+    if (clearly_less(most, angle)) most = angle, most_bead = i;
   }
   const double mean = sum / (last - first + 1), ratio = most > least ? most / least : 1;
   if (angles.short_form)

@@ -22,6 +22,11 @@ Extent extent_of_beads(int first, int last) {
     extent.centroid += link.position[i];
   }
   extent.centroid /= last - first + 1;
+  auto& [low, high] = extent.box;
+  const Vector3 size = high - low;
+  for (int axis = 0; axis < 3; ++axis)
+    if (negligible(size[axis], std::max({size.x, size.y, size.z})))
+      low[axis] = high[axis] = (low[axis] + high[axis]) / 2;
   for (int i = first; i <= last; ++i)
     extent.radius = std::max(extent.radius, vec_dist(link.position[i], extent.centroid));
   return extent;
@@ -49,11 +54,16 @@ Vector3 component_centroid(int component) {
 Range knot_axis_distance_range() {
   if (link.bead_count == 0) return {};
   Range range{1e300, 0};
+  double farthest = 0;  // from the origin
   for (int i = 0; i < link.bead_count; ++i) {
+    farthest = std::max(farthest, vec_length(link.position[i]));
     const double distance = std::hypot(link.position[i].x, link.position[i].y);
     range.smallest = std::min(range.smallest, distance);
     range.largest = std::max(range.largest, distance);
   }
+  for (double* distance : {&range.smallest, &range.largest})
+    if (negligible(*distance, farthest)) *distance = 0;
+  if (negligible(range.largest - range.smallest, range.largest)) range.smallest = range.largest;
   return range;
 }
 Range knot_distance_range_from_origin() {
@@ -74,8 +84,8 @@ EdgeStats component_edge_stats(int component, bool print) {
   for (int i = c.first; i <= last_cylinder(c); ++i) {
     const double length = vec_dist(link.position[i], link.position[link.next[i]]);
     total += length;
-    if (length > longest) longest = length, longest_bead = i;
-    if (length < shortest) shortest = length, shortest_bead = i;
+    if (clearly_less(longest, length)) longest = length, longest_bead = i;
+    if (clearly_less(length, shortest)) shortest = length, shortest_bead = i;
   }
   const int edges = last_cylinder(c) - c.first + 1;
   if (edges == 0) shortest = 0;

@@ -5,7 +5,7 @@
 
 namespace vortikal {
 
-// Extents. All are zero for an empty link.
+// Extents. All are zero for an empty link. What is flat or round but for rounding is exactly so here.
 
 struct Box {
   Vector3 low, high;

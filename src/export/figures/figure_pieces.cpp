@@ -50,7 +50,7 @@ void ps_emit_quad(std::vector<psoutFragment>& fragments, const ViewFrame& seen, 
   f.hue = hue;
   f.npoly = par.par_Npoly;
   f.key = fragment_key(f);
-  if (!par.psbackface || sum.z >= 0) fragments.push_back(f);
+  if (!par.psbackface || sum.z >= 0 || negligible(sum.z, 1)) fragments.push_back(f);
 }
 
 // Strokes along the strands.

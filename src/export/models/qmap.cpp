@@ -71,8 +71,8 @@ struct Slab {
 
   Slab(const Vector3& from, const Vector3& to) {
     t = vec_unit(to - from);
-    s = vec_unit(vec_cross(t, settings.up));
-    if (vec_length2(s) == 0) s = vec_unit(vec_perp(t));  // straight up
+    s = vec_cross(t, settings.up);
+    s = vec_unit(negligible(vec_length(s), 1) ? vec_perp(t) : s);  // any side serves what stands upright
     w = vec_cross(t, s);
     half_width = par.cradius / std::hypot(1, settings.slab_aspect);
     half_height = settings.slab_aspect * half_width;
@@ -211,8 +211,7 @@ class MapFile {
     const auto joint = [&](int at) {
       const Vector3 in = vec_unit(link.position[at] - link.position[link.prev[at]]),
                     out = vec_unit(link.position[link.next[at]] - link.position[at]);
-      const Vector3 normal = vec_unit(in + out);
-      return vec_length2(normal) == 0 ? square : face_of_normal(normal, 0);
+      return negligible(vec_length(in + out), 1) ? square : face_of_normal(vec_unit(in + out), 0);
     };
     write_face(link.position[next], !c.closed && next == c.last ? square : joint(next));
     write_face(link.position[bead], turned_over(!c.closed && bead == c.first ? square : joint(bead)));

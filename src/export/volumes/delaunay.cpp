@@ -7,6 +7,8 @@
 #include <optional>
 #include <utility>
 
+#include "core/numbers.h"
+
 namespace vortikal {
 
 namespace {
@@ -31,7 +33,7 @@ std::vector<GridPoint> snap(const std::vector<Vector3>& points) {
   const auto [low, high] = corners(points);
   const double size = std::max(high.x - low.x, high.y - low.y);
   std::vector<GridPoint> snapped;
-  if (!(size > 0) || !std::isfinite(size)) return snapped;
+  if (negligible(size, vec_dist(low, high)) || !std::isfinite(size)) return snapped;
   for (int i = 0; i < std::ssize(points); ++i) {
     const double x = (points[i].x - low.x) / size, y = (points[i].y - low.y) / size;
     if (std::isfinite(x + y)) snapped.push_back({std::llround(kGridSize * x), std::llround(kGridSize * y), i});

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <cmath>
 #include <string>
 #include <vector>
 
@@ -80,10 +81,10 @@ struct Filament : ComponentRecord {
   bool splitAtCorners();
 };
 
-/// By ascending key; equal ones keep their order.
+/// By ascending key; those that are equal but for rounding keep their order.
 template <class Key>
 void sortFilaments(std::vector<Filament>& filaments, Key key) {
-  for (Filament& filament : filaments) filament.sort_key = key(filament);
+  for (Filament& filament : filaments) filament.sort_key = std::round(1e9 * key(filament));
   std::ranges::stable_sort(filaments, {}, &Filament::sort_key);
 }
 

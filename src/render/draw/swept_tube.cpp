@@ -85,7 +85,7 @@ int nearest_point(const Ring& old, const Vector3& old_path, const Ring& next, co
   double best = -2;
   for (int j = 0; j < int(old.normal.size()); ++j) {
     const double cosine = vec_dot(turned_along(old.normal[j], old_path, path), next.normal[0]);
-    if (cosine > best) best = cosine, nearest = j;
+    if (clearly_less(best, cosine)) best = cosine, nearest = j;
   }
   return nearest;
 }

@@ -1,9 +1,12 @@
 #include <cmath>
+#include <set>
 
+#include "command/command.h"
 #include "construct/shaping/alignment.h"
 #include "construct/shaping/fitting.h"
 #include "construct/shaping/warps.h"
 #include "core/link.h"
+#include "core/numbers.h"
 #include "dynamics/measures/shape_measures.h"
 #include "support/invariants.h"
 #include "support/session.h"
@@ -57,6 +60,45 @@ TEST_F(Shaping, MovesBeadsByTheFormula) {
     EXPECT_NEAR(vec_dist(p, c.place), 0, 1e-6) << c.line << ": " << p.x << ' ' << p.y << ' ' << p.z;
     type("undo");
     EXPECT_EQ(link.bead_count, 3) << c.line;
+  }
+}
+
+/// They end the program, wait, take long, or go on from what was done before.
+const std::set<std::string> kNoShapes = {"exit",   "quit", "nap",    "go",    "ago",  "until", "Fun",  "snaff",
+                                         "mangle", "mang", "refine", "split", "undo", "redo",  "worm", "tangle"};
+
+/// Whatever a command makes of a flat, round link, it makes of one that was turned and moved there and back.
+TEST_F(Shaping, RoundingDecidesNothing) {
+  const SecureScope nothing_is_started(1);
+  std::vector<std::string> lines = {"trform legendre",
+                                    "trform thetastretch 0.5",
+                                    "warp sannulus 0.5",
+                                    "warp rec2ann",
+                                    "swirl ends 45",
+                                    "fitto npz 2",
+                                    "fitto mindist 1",
+                                    "cut inside plane 0 0 1",
+                                    "warp boundary; warp along",
+                                    "swap dir +z",
+                                    "align axes"};
+  for (const std::string& name : command_names())
+    if (!kNoShapes.contains(name))
+      for (const char* arguments : {"", " 2", " x 3", " y 3", " z 3", " radius 3"}) lines.push_back(name + arguments);
+
+  const auto beads_after = [](const std::string& turn, const std::string& line) {
+    type("reset\nunknot 40; double; warp install\nunknot 40\n" + turn);
+    seed_random(1);
+    type(line);
+    return std::vector(link.position.begin(), link.position.begin() + link.bead_count);
+  };
+  for (const std::string& line : lines) {
+    const std::vector<Vector3> untouched = beads_after("", line);
+    const std::vector<Vector3> turned =
+        beads_after("about x 37; about y 71; about y -71; about x -37; translate 9 7 3; translate -9 -7 -3", line);
+    ASSERT_EQ(turned.size(), untouched.size()) << line;
+    const double size = knot_distance_range_from_origin().largest;
+    for (std::size_t i = 0; i < turned.size(); ++i)
+      ASSERT_LE(vec_dist(turned[i], untouched[i]), 1e-5 * size) << line << ", bead " << i;
   }
 }
 

@@ -169,6 +169,11 @@ TEST_F(Figure, ABrokenSurfaceStandsApart) {
   EXPECT_NEAR(broken[2] - broken[0], whole[2] - whole[0] + 2 * 10 * 4 * .5, 1.5) << "four normals times broff outwards";
 }
 
+TEST_F(Figure, ATubeOfTwoSidesShowsBoth) {
+  type("torus 2 3 60\nviewmatrix 1 0 0 0 .5 -.866\nnsegments=2\npsmode=1\npsout k");
+  EXPECT_GT(std::ranges::count(read_file("k.eps"), '\n'), 60 * 3 * 2);
+}
+
 TEST_F(Figure, PagesShowMoreThanTheStrands) {
   type("unknot 40 8\npsmode=40\npsop phantom -10 -10 10 10");
   const struct {
