@@ -17,6 +17,7 @@
 #include "core/output.h"
 #include "core/program.h"
 #include "core/strings.h"
+#include "dynamics/measures/shape_measures.h"
 #include "knotio/objects/scene.h"
 
 namespace vortikal {
@@ -183,11 +184,14 @@ bool shift_to_extreme(const std::string& word, int first, int last, long& n) {
     report_messagef("!bad parameter (%s) with wrong length", word.c_str());
     return false;
   }
-  const double sign = word[1] == 'i' ? -1 : 1;
+  const Box box = knot_bbox();
+  const double sign = word[1] == 'i' ? -1 : 1, size = vec_dist(box.low, box.high);
   const int axis = read_axis(word[3])->index;
   int best = first;
-  for (int b = last; b > first; --b)
-    if (sign * link.position[b][axis] > sign * link.position[best][axis]) best = b;
+  for (int b = last; b > first; --b) {
+    const double ahead = sign * (link.position[b][axis] - link.position[best][axis]);
+    if (ahead > 0 && !negligible(ahead, size)) best = b;
+  }
   n = first - best;
   return true;
 }

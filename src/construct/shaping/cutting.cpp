@@ -291,7 +291,7 @@ bool Cutter::read_option() {
   if (word == "longer") {
     if (n < 1) return wrong();
     const double length = next();
-    mark_if([length](const Vector3& a, const Vector3& b) { return vec_dist(a, b) > length; });
+    mark_if([length](const Vector3& a, const Vector3& b) { return clearly_less(length, vec_dist(a, b)); });
     return true;
   }
   if (word == "plane") {

@@ -8,6 +8,7 @@
 #include "command/reset.h"
 #include "core/files.h"
 #include "core/link.h"
+#include "core/numbers.h"
 #include "core/output.h"
 #include "core/program.h"
 #include "core/strings.h"
@@ -21,8 +22,8 @@ namespace {
 
 void rmass_utility_sphere(bool inside, double value) {
   for (int i = 0; i < link.bead_count; ++i) {
-    const double r = utility_sphere.radius;
-    if ((vec_dist2(link.position[i], utility_sphere.centre) < r * r) == inside) link.rmass[i] = value;
+    const double distance = vec_dist(link.position[i], utility_sphere.centre);
+    if (clearly_less(distance, utility_sphere.radius) == inside) link.rmass[i] = value;
   }
   par.dirty = 1;
   output_textf("bead rmasses %sside utility sphere set to %f\n", inside ? "in" : "out", value);

@@ -178,7 +178,7 @@ bool Filament::removeEdge(int i) {
 bool Filament::dropShortEdges(double length) {
   std::vector<int> kept;
   for (int i = 0; i < numEdges(); ++i)
-    if (vec_dist(edgeStart(i), edgeEnd(i)) > length) kept.push_back(i);
+    if (clearly_less(length, vec_dist(edgeStart(i), edgeEnd(i)))) kept.push_back(i);
   return keep_edges(*this, kept);
 }
 bool Filament::mergeEdges(double degrees) {

@@ -79,7 +79,7 @@ TEST_F(Shaping, RoundingDecidesNothing) {
                                     "fitto mindist 1",
                                     "cut inside plane 0 0 1",
                                     "warp boundary; warp along",
-                                    "swap dir +z",
+                                    "shift minz",
                                     "align axes"};
   for (const std::string& name : command_names())
     if (!kNoShapes.contains(name))
