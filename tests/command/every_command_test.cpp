@@ -3,6 +3,7 @@
 #include "command/command.h"
 #include "core/link.h"
 #include "core/output.h"
+#include "dynamics/measures/shape_measures.h"
 #include "support/help_examples.h"
 #include "support/session.h"
 
@@ -102,6 +103,21 @@ TEST_F(EveryCommand, ReadsItsNumbersBeforeItChangesAnything) {
     }
   }
   EXPECT_GT(refusals, 300) << refusals;
+}
+
+TEST_F(EveryCommand, LeavesALinkWithoutItsNumbers) {
+  for (const HelpExamples& topic : help_examples())
+    for (const std::string& line : topic.lines) {
+      std::size_t end = line.find(' ');
+      while (end < line.size() &&
+             !(parse_value(line.substr(end + 1, line.find(' ', end + 1) - end - 1)).kind & kNumeric))
+        end = line.find(' ', end + 1);
+      if (end >= line.size() || line.find(';') != line.npos || kLeftOut.contains(line.substr(0, line.find(' '))))
+        continue;
+      type("reset\ndelete all\ntorus 2 3");
+      type(line.substr(0, end));
+      EXPECT_TRUE(link.bead_count > 0 && knot_total_length() > 0) << "after `" << line.substr(0, end) << "'";
+    }
 }
 
 }  // namespace

@@ -52,10 +52,10 @@ void rocket_command(const CommandWords& line) {
 }
 
 void selfavoid_command(const CommandWords& line) {
-  auto& table = self_avoid_table;
+  auto table = self_avoid_table;
   if (line.count() > int(table.size())) return;
-  if (line.count() && !line.numeric(1, line.count())) return report_message("!bad value for parameter");
   for (int i = 0; i < line.count(); ++i) table[i] = line.integer(i + 1);
+  self_avoid_table = table;
   output_textf("%d %d %d %d %d %d\n", table[0], table[1], table[2], table[3], table[4], table[5]);
 }
 

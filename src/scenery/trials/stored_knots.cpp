@@ -33,6 +33,8 @@ void tween_test(const CommandWords& line) {
   const bool fraction = line.count() == 2 && line.kind(1) == kInteger && line.kind(2) == kInteger;
   if (fraction && line.integer(2) == 0) return report_message("!can't divide by 0");
   const double t = fraction ? double(line.integer(1)) / line.integer(2) : line.real(1);
+  if (stored.start.filaments.empty())
+    return report_message("!no knot is stored, use `test tween a' and `test tween b'");
   output_textf("interpolating by %.3f\n", t);
   if (knot_interpolate(stored.between, stored.start, stored.end, t)) knot_to_scene(stored.between);
 }
