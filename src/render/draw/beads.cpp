@@ -137,7 +137,7 @@ void start_head_growth(const CommandWords& line) {
 }
 
 void grow_head() {
-  head.length = std::max(0, round_to_int(head.beads * (elapsed_seconds() - head.start) / head.period));
+  head.length = std::clamp(round_to_int(head.beads * (elapsed_seconds() - head.start) / head.period), 0, kMostBeads);
   for (int k = 0; k < link.component_count; ++k)
     if (link.component[k].beads() >= head.length) return;
   head.on = false;
