@@ -132,6 +132,7 @@ void start_head_growth(const CommandWords& line) {
   head.beads = line.integer(2) != 0 ? line.real(2) : link.component_count ? link.component[0].beads() : 0;
   head.start = elapsed_seconds();
   head.length = 0;
+  head.on = true;
   if (par.verbose >= 2) output_textf("drawing %.2f beads every %.2f seconds\n", head.beads, head.period);
   if (line.count() >= 4) head.completion = StoredLine(line.word(4));
 }
@@ -148,17 +149,18 @@ void grow_head() {
 void head_command(const CommandWords& line) {
   if (!program.graphics) return;
   const std::string& word = line.word(1);
-  const bool on = !match_abbrev(word, "init") && !match_abbrev(word, "off");
-  if (!on) {
+  if (match_abbrev(word, "init") || match_abbrev(word, "off")) {
+    head.on = false;
   } else if (match_abbrev(word, "tset")) {
     start_head_growth(line);
   } else if (match_abbrev(word, "tdraw")) {
+    head.on = true;
     grow_head();
   } else {
     head.length = std::clamp(line.integer(1), 0, kMostBeads);
+    head.on = true;
     if (par.verbose >= 2) output_textf("drawing only first %d beads of each component\n", head.length);
   }
-  head.on = on;
   redisplay_view();
 }
 

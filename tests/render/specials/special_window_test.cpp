@@ -88,7 +88,7 @@ TEST(SpecialWindow, BeadsWithColoursOfTheirOwn) {
   EXPECT_LT(different_pixels(coloured, screen.picture()), 200);  // files round the places of beads
   EXPECT_EQ(screen.type("cbc bcol red 2 20; cbc bcol red 20; cbc bcol red comp 1; cbc bcol red x; cbc brad x; cbc x"),
             "*** at least one bad value of 2 or 20 for bead index\n*** bad value of 20 for bead index\n"
-            "*** no component numbered `1\n*** expecting an integer, got `x'\n*** `x' is not a number!\n"
+            "*** no component numbered `1\n*** expecting an integer, got `x'\n*** `cbc': `x' is not a number\n"
             "cbc: unknown option `x'\n");
   EXPECT_LT(different_pixels(coloured, screen.picture()), 200);  // files round the places of beads
 }
