@@ -61,7 +61,6 @@ void www_command(const CommandWords& line) {
 void font_command(const CommandWords& line) {
   if (line.kind(1) != kInteger) return report_message("!usage: font NUMBER");
   set_text_font(line.integer(1));
-  redisplay_view();
 }
 
 void pixaspect_command(const CommandWords& line) {

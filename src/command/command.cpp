@@ -12,6 +12,7 @@
 #include "command/language.h"
 #include "command/parameters.h"
 #include "core/files.h"
+#include "core/link.h"
 #include "core/output.h"
 #include "core/program.h"
 #include "core/strings.h"
@@ -19,10 +20,8 @@
 namespace vortikal {
 
 Slot<bool(std::string_view)> lua_typed_line;
-Slot<void()> before_typed_line;
-Slot<void(std::string_view)> before_command;
+Slot<void(const CommandWords&)> after_command;
 Slot<void()> update_sliders;
-Slot<void()> check_redraw;
 Slot<std::string()> last_button_label;
 Slot<bool(std::string_view)> run_internal_file;
 
@@ -129,8 +128,8 @@ bool run_assignment(std::string_view text) {
   if (change == '-') number = present - number;
   if (change == '*') number = present * number;
   if (change == '/') number = present / number;
-  before_command({});
   param_set(*parameter, number);
+  after_command({});
   return true;
 }
 
@@ -140,7 +139,6 @@ void run_handler(const Command& command, const CommandWords& line) {
     const std::string option = command.harmless && line.count() ? " " + line.word(1) : "";
     return report_messagef("!not allowed: this line may not use `%s%s'", line.word(0).c_str(), option.c_str());
   }
-  before_command(line.word(0));
   try {
     command.handler(line);
   } catch (const std::bad_alloc&) {
@@ -148,17 +146,13 @@ void run_handler(const Command& command, const CommandWords& line) {
   } catch (const std::exception& error) {
     report_messagef("!`%s': %s", line.word(0).c_str(), error.what());
   }
+  after_command(line);
 }
 
 void complain_about_unknown(const std::string& word) {
   const std::string label = last_button_label();
   report_messagef(label.empty() ? "!unknown command: `%s'%s" : "!unknown command: `%s' (button `%s')", word.c_str(),
                   label.c_str());
-}
-
-void after_command() {
-  check_redraw();
-  if (par.dirty || par.locdirty) post_view_redisplay();
 }
 
 /// One command without `;`: comment, assignment, alias, redirection, handler.
@@ -170,7 +164,7 @@ void run_piece(std::string_view text) {
     if (!name.empty()) read_command_file(name[0].text);
     return;
   }
-  if (run_assignment(text)) return after_command();
+  if (run_assignment(text)) return;
 
   std::vector<Word> words = split_words(text);
   if (auto found = aliases.find(words[0].text); found != aliases.end() && !found->second.running) {
@@ -221,7 +215,6 @@ void run_piece(std::string_view text) {
     // A command that was refused has no answer to put in the place of the old one.
     if (!errors.failed() || start < 0 || std::ftell(file.stream()) != start) file.commit();
   }
-  after_command();
 }
 
 /// A leading #N repeats the whole rest; then the pieces run one by one, each of which may be repeated itself.
@@ -288,7 +281,7 @@ void execute_typed_line(std::string_view line) {
   clear_user_interrupt();
   forget_last_message();
   const OwnLines users(false);
-  before_typed_line();
+  undo_pending = true;
   if (!lua_typed_line(line)) execute_command(line);
 }
 void run_command(const CommandWords& words) {
@@ -297,7 +290,6 @@ void run_command(const CommandWords& words) {
   const NestingLevel level;
   if (!level) return;
   run_handler(command->second, words);
-  after_command();
 }
 
 bool lines_must_stop() {

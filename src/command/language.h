@@ -12,10 +12,8 @@ namespace vortikal {
 // Where the command language calls other modules.
 
 extern Slot<bool(std::string_view)> lua_typed_line;          ///< true when Lua line mode took a typed line
-extern Slot<void()> before_typed_line;                       ///< an edit can be undone
-extern Slot<void(std::string_view name)> before_command;     ///< without a name for an assignment
+extern Slot<void(const CommandWords&)> after_command;        ///< without a word for an assignment
 extern Slot<void()> update_sliders;                          ///< the control panel reads its values again
-extern Slot<void()> check_redraw;                            ///< after every command
 extern Slot<std::string()> last_button_label;                ///< shown beside an unknown command
 extern Slot<bool(std::string_view)> run_internal_file;       ///< ":NAME"; false after a message
 extern Slot<void(const CommandWords&)> read_parameter_file;  ///< `read FILE V1 V2 ...`

@@ -1,7 +1,9 @@
 #include "command/parameters.h"
 
+#include <algorithm>
 #include <climits>
 #include <cmath>
+#include <cstring>
 
 #include "command/command.h"
 #include "core/output.h"
@@ -130,6 +132,18 @@ std::string param_text(const ParameterRecord& parameter) {
 
 void param_init() {
   par = {};
+}
+
+bool ParameterWatch::changed() {
+  static const std::vector<const void*> drawing_sets{&par.dirty, &par.locdirty, &par.fps, &par.npoly};
+  std::vector<double> now;
+  for (const ParameterRecord& parameter : parameter_table())
+    if (!std::ranges::count(drawing_sets, parameter.value) && !std::ranges::count(unwatched_, parameter.value))
+      now.push_back(param_get(parameter));
+  // By bits, or a NaN would be a change for ever.
+  const bool same = now.size() == seen_.size() && !std::memcmp(now.data(), seen_.data(), now.size() * sizeof now[0]);
+  seen_ = std::move(now);
+  return !same;
 }
 
 }  // namespace vortikal

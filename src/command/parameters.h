@@ -2,6 +2,7 @@
 
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "core/hooks.h"
@@ -40,6 +41,18 @@ double param_get(const ParameterRecord& parameter);
 std::string param_text(const ParameterRecord& parameter);
 /// Gives every parameter its start value.
 void param_init();
+
+/// Tells who shows something whether a parameter has changed since the last question.
+class ParameterWatch {
+ public:
+  /// Leaves out what drawing sets by itself, and these.
+  explicit ParameterWatch(std::vector<const void*> unwatched = {}) : unwatched_(std::move(unwatched)) {}
+  bool changed();
+
+ private:
+  std::vector<const void*> unwatched_;
+  std::vector<double> seen_;
+};
 
 /// Reads a colour, by name or in another written form, for a colour parameter.
 extern Slot<bool(std::string_view text, std::uint32_t* colour)> parse_colour_hook;

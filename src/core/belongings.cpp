@@ -78,6 +78,7 @@ void beads_renumbered(int old_bead_count, const std::vector<int>& old_numbers) {
 }
 
 void reorder_beads(int first, const std::vector<int>& from) {
+  undo_checkpoint();
   const int count = int(from.size());
   const auto reorder = [&](auto& array) {
     const std::vector old(array.begin() + first, array.begin() + first + count);

@@ -19,6 +19,7 @@ HookList<KnotChangedStep> knot_changed_hooks;
 bool component_resolution = false;
 int pending_iteration = 0;
 bool keep_masses_once = false;
+bool undo_pending = false;
 Slot<void()> undo_checkpoint;
 Slot<void(const char*)> store_snapshot_hook;
 Slot<void()> spread_component_hues;
@@ -66,6 +67,10 @@ void rearrange_beads(const std::vector<int>& from) {
   const int before = std::exchange(link.bead_count, int(from.size()));
   relink_all_components();
   beads_renumbered(before, from);
+}
+
+void tell_missing_checkpoint() {
+  if (par.Debug && undo_pending && !in_own_work()) report_message("!`undo' doesn't know how the link was before");
 }
 
 }  // namespace
@@ -146,6 +151,7 @@ void knot_changed() {
     return;
   }
   tell_borrower(kLinkEdited);
+  tell_missing_checkpoint();
   par.iteration = pending_iteration;
   pending_iteration = 0;
   if (!keep_masses_once) std::fill_n(link.rmass.begin(), link.bead_count, 1.0);
@@ -156,6 +162,10 @@ void knot_changed() {
   par.locdirty = par.dirty = 1;
   if (par.zvareset) zero_bead_motion();
   knot_changed_hooks.run();
+}
+void knot_moved() {
+  tell_missing_checkpoint();
+  par.locdirty = par.dirty = 1;
 }
 
 ManyChanges::ManyChanges() {
@@ -170,6 +180,7 @@ ManyChanges::~ManyChanges() {
 }
 
 ComponentRecord& start_component() {
+  undo_checkpoint();
   ComponentRecord& c = link.component[link.component_count++];
   set_component(c, {});
   c.first = link.bead_count;
@@ -207,6 +218,7 @@ void relink_all_components() {
 }
 
 void clear_link() {
+  undo_checkpoint();
   tell_borrower(kNewLink);
   link.bead_count = link.component_count = 0;
   link.name.clear();
@@ -215,6 +227,7 @@ void clear_link() {
 
 void remove_component(int i) {
   if (!valid_component(i)) return;
+  undo_checkpoint();
   const int first = link.component[i].first, n = link.component[i].beads();
   for_each_bead_array([&](auto& array) {
     std::move(array.begin() + first + n, array.begin() + link.bead_count, array.begin() + first);
@@ -234,12 +247,10 @@ void remove_component(int i) {
 
 void delete_component(int i) {
   if (!valid_component(i)) return report_messagef("!no component with index %d", i);
-  undo_checkpoint();
   remove_component(i);
   knot_changed();
 }
 void delete_all_components() {
-  undo_checkpoint();
   clear_link();
   knot_changed();
 }
@@ -399,6 +410,7 @@ bool glue_beads(int a, int b) {
 }
 
 void gather_clusters() {
+  undo_checkpoint();
   std::vector<Vector3> sum(kMostClusters + 1);
   std::vector<int> count(kMostClusters + 1);
   for (int i = 0; i < link.bead_count; ++i)

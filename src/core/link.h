@@ -77,9 +77,7 @@ class ManyChanges {
   ManyChanges& operator=(const ManyChanges&) = delete;
 };
 /// After a pure move of beads.
-inline void knot_moved() {
-  par.locdirty = par.dirty = 1;
-}
+void knot_moved();
 /// The order in which `knot_changed` calls the other modules.
 enum class KnotChangedStep { Motion, Anchors, Rejections, Map, Rows };
 extern HookList<KnotChangedStep> knot_changed_hooks;
@@ -88,8 +86,12 @@ extern HookList<KnotChangedStep> knot_changed_hooks;
 extern int pending_iteration;
 extern bool keep_masses_once;
 
+/// Raised when the user starts something that `undo` takes back as one step: a typed line, a press of a key or a
+/// button. Under `Debug`, a change of the link that no `undo_checkpoint` came before is told.
+extern bool undo_pending;
+
 // Hooks that link operations call upwards.
-extern Slot<void()> undo_checkpoint;                      ///< just before a component operation changes the link
+extern Slot<void()> undo_checkpoint;  ///< just before anything changes the link; the first call of a step stores it
 extern Slot<void(const char* name)> store_snapshot_hook;  ///< ".alloc", before storage grows
 
 extern Slot<void()> spread_component_hues;  ///< after new components, with `auto-colour` on
@@ -106,10 +108,9 @@ bool append_component(const std::vector<Vector3>& points, bool closed);
 /// Rebuilds `prev` and `next` from first and last.
 void relink_component(int i);
 void relink_all_components();
-/// Empties the link for a new one, without a checkpoint and without `knot_changed`. Its name and all that belongs to it
-/// go too.
+/// Empties the link for a new one, without `knot_changed`. Its name and all that belongs to it go too.
 void clear_link();
-/// Takes one component out, its beads too, without a checkpoint and without `knot_changed`.
+/// Takes one component out, its beads too, without `knot_changed`.
 void remove_component(int i);
 void delete_component(int i);
 void delete_all_components();

@@ -1,6 +1,7 @@
 #include <set>
 
 #include "command/command.h"
+#include "construct/shaping/bead_map.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "dynamics/measures/shape_measures.h"
@@ -34,10 +35,13 @@ TEST_F(EveryCommand, AnswersOddArguments) {
     type("reset");
     for (const char* link : {"delete all", "load one.txt", "torus 3 3 30"})
       for (const char* arguments : {"", "foo", "2 -3", "1e30 1e30 1e30"}) {
-        const std::string lines = std::string(link) + "\n" + name + " " + arguments;
-        SCOPED_TRACE(lines);
-        type(lines);
+        const std::string line = name + " " + arguments;
+        SCOPED_TRACE(std::string(link) + "\n" + line);
+        type(link);
+        const auto before = bead_places();
+        type(line);
         ASSERT_TRUE(link_is_whole());
+        EXPECT_TRUE(!undo_pending || bead_places() == before) << "`undo' doesn't take this back";
       }
   }
   ASSERT_EQ(type("echo on"), "on\n");

@@ -1,91 +1,78 @@
 #include "app/shell/changes.h"
 
 #include <algorithm>
-#include <cstring>
 #include <string_view>
 #include <utility>
-#include <vector>
 
-#include "app/shell/modes.h"
 #include "app/shell/timers.h"
 #include "app/shell/windows.h"
 #include "command/language.h"
 #include "command/parameters.h"
+#include "core/output.h"
 #include "core/program.h"
 
 namespace vortikal {
 
+Slot<void()> parameters_changed;
+
 namespace {
 
-/// Commands that only answer, write or run others. A name that is missing here costs one frame and no more.
-constexpr std::string_view kLeaveViewAlone[] = {
-    "echo",  "param",  "alias",  "help", "date",   "nop",    "nap",   "if",   "until",  "read",
-    "tfunc", "timer",  "disp",   "info", "coords", "cominf", "stats", "save", "length", "rog",
-    "cofm",  "writhe", "lnknum", "acn",  "xing",   "dowker", "gauss", "alex", "homfly", "thickness"};
+/// Whatever their arguments, these commands leave the view alone, or run others that count by themselves.
+constexpr std::string_view kChangeNothing[] = {"echo", "param", "help", "date",   "nop",    "nap",
+                                               "if",   "until", "disp", "imgout", "showpnm"};
+/// Without arguments these only answer. A name that is missing here costs one frame and no more.
+constexpr std::string_view kOnlyAnswer[] = {"alias",  "tfunc",  "timer", "info",  "coords", "cominf",   "stats",
+                                            "length", "rog",    "cofm",  "angle", "writhe", "lnknum",   "acn",
+                                            "xing",   "dowker", "gauss", "alex",  "homfly", "thickness"};
 
-/// What a window was last drawn from.
-class Shown {
- public:
-  bool in_doubt = false;
-
-  /// Takes the present values; true when they differ from the last ones.
-  bool update() {
-    std::vector<double> now{double(interaction_mode())};
-    for (const ParameterRecord& parameter : parameter_table())
-      if (!is_result_of_drawing(parameter.value)) now.push_back(param_get(parameter));
-    // By bits, or a NaN would be a change for ever.
-    const bool same =
-        now.size() == values_.size() && !std::memcmp(now.data(), values_.data(), now.size() * sizeof now[0]);
-    values_ = std::move(now);
-    return !same;
-  }
-
- private:
-  static bool is_result_of_drawing(const void* value) {
-    const void* const results[] = {&par.dirty, &par.locdirty, &par.fps};
-    return std::ranges::count(results, value) > 0;
-  }
-  std::vector<double> values_;
-};
-Shown view_shown, panel_shown;
-bool command_ran = false;
-
-void show_view_changes() {
-  check_redraw();
-  if (view_shown.update() || par.dirty || par.locdirty) redisplay_view();
-  if (std::exchange(view_shown.in_doubt, false)) redisplay_window(kViewWindow);
+bool leaves_view_alone(const CommandWords& line) {
+  return std::ranges::count(kChangeNothing, line.word(0)) ||
+         (line.count() == 0 && std::ranges::count(kOnlyAnswer, line.word(0)));
 }
+
+ParameterWatch of_view, of_panel;
+bool view_in_doubt = false, panel_in_doubt = false;
+bool command_ran = false;
 
 }  // namespace
 
 void note_possible_change() {
-  view_shown.in_doubt = panel_shown.in_doubt = true;
+  view_in_doubt = panel_in_doubt = true;
 }
 
-void note_view_drawn() {
-  view_shown.update();
-  view_shown.in_doubt = false;
+bool check_for_dirt() {
+  if (of_view.changed()) {
+    par.dirty = 1;
+    parameters_changed();
+    if (par.Debug >= 4) output_text("check_for_dirt () finds dirt.\n");
+  }
+  return par.dirty;
+}
+
+void redisplay_if_dirty() {
+  if (check_for_dirt() || par.locdirty || view_in_doubt) redisplay_view();
+  view_in_doubt = false;
 }
 
 void show_changes() {
   if (!program.graphics) return;
   command_ran = false;
-  show_view_changes();
-  const bool in_doubt = std::exchange(panel_shown.in_doubt, false);
-  if (panel_shown.update() || in_doubt) update_sliders();
+  redisplay_if_dirty();
+  const bool in_doubt = std::exchange(panel_in_doubt, false);
+  if (of_panel.changed() || in_doubt) update_sliders();
 }
 
 void show_idle_changes() {
   if (!program.graphics || !std::exchange(command_ran, false)) return;
-  show_view_changes();
-  if (draw_panel_when_idle() && panel_shown.update()) update_sliders();
+  redisplay_if_dirty();
+  if (draw_panel_when_idle() && of_panel.changed()) update_sliders();
 }
 
 void register_change_watch() {
-  // Before the command, so that a frame which it draws itself is the last one.
-  before_command = [](std::string_view name) {
+  after_command = [](const CommandWords& line) {
     command_ran = true;
-    if (!std::ranges::count(kLeaveViewAlone, name)) note_possible_change();
+    if (!leaves_view_alone(line)) note_possible_change();
+    redisplay_if_dirty();
   };
 }
 

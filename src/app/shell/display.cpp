@@ -5,7 +5,6 @@
 
 #include <GL/freeglut.h>
 
-#include "app/shell/changes.h"
 #include "app/shell/menus.h"
 #include "app/shell/windows.h"
 #include "core/files.h"
@@ -42,7 +41,6 @@ void display_view() {
 }
 void show_view_frame() {
   par.dirty = par.locdirty = 0;
-  note_view_drawn();
   draw_panel_overlay();
   draw_menu(kViewWindow);
   double_buffered ? glutSwapBuffers() : glFlush();

@@ -11,6 +11,7 @@
 #include "app/shell/modes.h"
 #include "app/shell/shell_options.h"
 #include "core/bounds.h"
+#include "core/link.h"
 #include "core/output.h"
 #include "core/program.h"
 #include "core/time.h"
@@ -40,6 +41,10 @@ int index_of_current() {
 
 bool shows_text(int index) {
   return index == kCommandWindow || index == kHelpWindow;
+}
+/// A key that is typed into a line does nothing before Return.
+bool key_acts(int index, int key) {
+  return key == '\r' || !(shows_text(index) || index == kPanelWindow);
 }
 
 /// Keeps an event of the current window until it can run commands.
@@ -105,14 +110,15 @@ void notice_lost_key(int x, int y) {
 void window_mouse(int button, int state, int x, int y) {
   notice_lost_key(x, y);
   keep([=](int index, const WindowHandlers& h) {
-    if (!shows_text(index)) note_possible_change();
+    if (state == GLUT_DOWN && !shows_text(index)) undo_pending = true;
     if (!menu_takes_mouse(index, state, x, y) && h.mouse) h.mouse(button, state, x, y);
+    if (!shows_text(index)) note_possible_change();
   });
 }
 void window_motion(int x, int y) {
   keep([=](int index, const WindowHandlers& h) {
-    if (index == kPanelWindow) note_possible_change();
     if (!menu_takes_motion(index, x, y) && h.motion) h.motion(x, y);
+    if (!shows_text(index)) index == kPanelWindow ? note_possible_change() : redisplay_view();
   });
 }
 void window_passive_motion(int x, int y) {
@@ -130,16 +136,18 @@ void window_keyboard(unsigned char key, int x, int y) {
   keep(
       [=](int index, const WindowHandlers& h) {
         if (key == kEscape && menu_takes_escape()) return;
-        if (index == kViewWindow || key == '\r') note_possible_change();
+        if (key_acts(index, key)) undo_pending = true;
         if (h.keyboard) h.keyboard(key, x, y);
+        if (key_acts(index, key)) note_possible_change();
       },
       key == kEscape || key == kControlC);
 }
 void window_special(int key, int x, int y) {
   if (key >= GLUT_KEY_SHIFT_L || key == GLUT_KEY_NUM_LOCK) return;  // by themselves these say nothing
   keep([=](int index, const WindowHandlers& h) {
-    if (index == kViewWindow) note_possible_change();
+    if (key_acts(index, 0)) undo_pending = true;
     if (h.special) h.special(key, x, y);
+    if (key_acts(index, 0)) note_possible_change();
   });
 }
 void window_close() {

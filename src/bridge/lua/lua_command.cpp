@@ -79,8 +79,8 @@ bool lua_interactive_line(std::string_view line) {
     line_mode = false;
     set_prompt("Vortikal> ");
   } else if (const LuaVMPointer vm = default_lua_vm()) {
-    note_possible_change();
     lua_run_string(vm, line);
+    note_possible_change();
   }
   return true;
 }

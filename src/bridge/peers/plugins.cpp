@@ -239,6 +239,7 @@ bool open_updater() {
 
 void call_updater(PluginBeadFunction* function) {
   const PluginRuns runs;
+  undo_checkpoint();
   updater.block.positions = first_bead();
   function(&updater.block);
 }

@@ -77,7 +77,6 @@ void procomp_print_state(int = 0) {
   output_textf("ProComp simulator is %s", mapper.enabled ? "enabled." : "disabled.");
   output_text(mapper.ends_at_reset ? "  Use command `reset' to disable.\n"
                                    : "  Use command `ProComp disable' to disable.\n");
-  redisplay_view();
 }
 
 // The page.
@@ -87,8 +86,7 @@ void procomp_add_panel() {
   output_text("\n\nAdding ProComp control panel objects.\n");
   double y = 272;
   const auto add = [&](double& value, const std::string& label, double min, double max) {
-    return new_slider(kLinear | kHorizontal, &value, nullptr, label, redisplay_view, kPage, 4, y -= 12, 10, 152, min,
-                      max);
+    return new_slider(kLinear | kHorizontal, &value, nullptr, label, nullptr, kPage, 4, y -= 12, 10, 152, min, max);
   };
   for (int i = 0; i < int(slots.size()); ++i) {
     slots[i].multiplier = add(mapper.multiplier[i], text_printf(" m%c", letter_of(i)), -5, 5);

@@ -9,7 +9,6 @@
 #include "command/command.h"
 #include "command/parameters.h"
 #include "core/output.h"
-#include "core/program.h"
 #include "knotio/objects/snapshots.h"
 
 namespace vortikal {
@@ -19,7 +18,6 @@ namespace {
 void set_tube_resolution(int segments, int curve) {
   param_set("nsegments", segments);
   param_set("ncurve", curve);
-  redisplay_view();
 }
 
 /// Flattens the knot and evens its crossings out, so that tangle holders fit around them.

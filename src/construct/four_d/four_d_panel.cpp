@@ -9,7 +9,6 @@
 #include "construct/four_d/spun_surface.h"
 #include "core/output.h"
 #include "core/parameters.h"
-#include "core/program.h"
 #include "panel/toolkit/page_builder.h"
 #include "panel/toolkit/panel_window.h"
 
@@ -43,9 +42,6 @@ void reset_button(int) {
 void surface_choice(int, int*) {
   refresh_4d_view();
 }
-void display_choice(int, int*) {
-  redisplay_view();
-}
 
 void build_4d_panel() {
   const PageBuilder page{panel_mask(k4DPanel)};
@@ -60,7 +56,7 @@ void build_4d_panel() {
 
   page.label("4D -> 3D mapping", 5, 229);
   page.choice(view4d.projection, " Ortho| Persp| Weird ", surface_choice, 5, 205, 20);
-  page.boxes(display_bits_4d, " Surface| 4D cube| Axes", display_choice, 36, 205, 20);
+  page.boxes(display_bits_4d, " Surface| 4D cube| Axes", nullptr, 36, 205, 20);
   page.choice(view4d.hold, " Noupdate| Update  ", nullptr, 71, 205, 20);
   page.choice(par.p4dscm, " Depth| Latitude", surface_choice, 117, 205, 20);
   page.slider(kExponential, par.p4deye, " 4D eye", refresh_4d_view, 5, 193, 150, 5, 65);

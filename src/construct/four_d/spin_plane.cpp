@@ -12,7 +12,6 @@
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
-#include "core/program.h"
 #include "render/appearance/gl_options.h"
 #include "render/appearance/materials.h"
 #include "render/camera/trackball.h"
@@ -87,7 +86,6 @@ void drag_plane(int x, int) {
   if (drag.button < 2) bead_b = in_link(drag.b + slide);
   if (drag.button == 2) par.p4dspangle = drag.angle + dx;
   position_plane();
-  redisplay_view();
 }
 
 /// Starts to move the plane with the mouse while it is shown: with button 0 both beads slide, with 1 the second one,

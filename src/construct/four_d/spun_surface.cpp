@@ -10,7 +10,6 @@
 #include "core/geometry.h"
 #include "core/numbers.h"
 #include "core/output.h"
-#include "core/program.h"
 #include "knotio/objects/snapshots.h"
 #include "render/appearance/gl_options.h"
 #include "render/specials/special_items.h"
@@ -232,7 +231,6 @@ void register_spun_surface() {
 void rebuild_4d_surface() {
   if (view4d.shown == Shown4d::SpunKnot) build_spin_segments();
   if (view4d.shown == Shown4d::Suspension) build_segments_4d();
-  redisplay_view();
 }
 
 void activate_spun_band() {

@@ -125,7 +125,6 @@ void walk(int steps) {
     }
     if (walkers.empty() || user_interrupt_requested()) break;
   }
-  redisplay_view();
 }
 
 void dla_reset() {
@@ -206,7 +205,6 @@ const OptionWord<> kOptions[] = {
          draw_tubes = !draw_tubes;
        else
          draw_tubes = line.word(2) == "on";
-       redisplay_view();
      }},
     {"2d",
      [](const CommandWords& line) {

@@ -195,7 +195,6 @@ void cgraph_command(const CommandWords& line) {
   fit_to_link();
   graph.hues.assign(link.bead_count, kNoHue);
   if (!graph.hues.empty()) graph.hues[0] = par.hstart;
-  redisplay_view();
 }
 
 /// Rings of 5, 10, 20 ... beads. Every other bead of a ring is joined to the next smaller ring.

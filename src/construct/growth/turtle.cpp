@@ -221,7 +221,6 @@ bool load_turtle_drawing(const Knot& drawing) {
     report_message("!" + (drawing.name.empty() ? "nothing was drawn" : drawing.name));
     return false;
   }
-  undo_checkpoint();
   if (!knot_to_scene(drawing)) return false;
   spread_component_hues();
   if (auto_centring) centre_link();

@@ -82,7 +82,6 @@ void align_stick(const CommandWords& line, bool about_bead) {
   vec_unit_perp(from.u, from.v, from.w = direction);
   if (line.count() > 2) vec_unit_perp(to.u, to.v, to.w = vec_unit(line.vector(3)));
   if (vec_is_zero(to.w)) return report_message("!value should be non-zero");
-  undo_checkpoint();
   const Vector3 centre = about_bead ? start : kOrigin;
   map_beads([&](const Vector3& p) {
     const Vector3 local = frame_to_local(p - centre, from.u, from.v, from.w);

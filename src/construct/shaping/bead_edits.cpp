@@ -31,6 +31,7 @@ void addbead_command(const CommandWords& line) {
   if (line.count() > 3) return report_message("!Expecting three numeric arguments");
   const Vector3 place = line.vector(1);
   if (!make_room_for_construction(1, 1, false)) return;
+  undo_checkpoint();
   link.position[link.bead_count] = place;
   if (next_bead_opens_component || link.component_count == 0) {
     next_bead_opens_component = false;
@@ -65,7 +66,6 @@ void mbead_command(const CommandWords& line) {
 void snap_link(const CommandWords& line) {
   const double size = line.count() ? line.real(1) : 1;
   if (!(size > 0)) return report_messagef("!bad parameter value (%f)", size);
-  undo_checkpoint();
   map_beads([size](const Vector3& p) {
     return size * Vector3{std::round(p.x / size), std::round(p.y / size), std::round(p.z / size)};
   });
@@ -88,7 +88,6 @@ void jitter_command(const CommandWords& line) {
 
 void flex_command(const CommandWords& line) {
   if (line.count() == 0) return report_message("!needs an argument (bead number or command)");
-  if (can_flex_bead(line.integer(1))) undo_checkpoint();
   flex_at_bead(line.integer(1));
 }
 
@@ -116,7 +115,6 @@ void bend_link(const CommandWords& line) {
     output_text("Utility sphere moved away from origin to 0,0,15\n");
   }
   const Vector3 a = vec_unit(-centre), u = vec_unit(vec_perp(a)), w = vec_cross(a, u);
-  undo_checkpoint();
   map_beads([&](const Vector3& p) {
     const Spherical s = vec_to_spherical(frame_to_local(p - centre, u, w, a));
     return centre + frame_to_world(vec_from_spherical(s.length, factor * s.theta, s.phi), u, w, a);
@@ -126,7 +124,6 @@ void bend_link(const CommandWords& line) {
 /// Inverts the link in the utility sphere.
 void moebius_link(const CommandWords&) {
   if (link.component_count == 0) return;
-  undo_checkpoint();
   map_beads([](const Vector3& p) {
     const Vector3 d = p - utility_sphere.centre;
     const double ratio = utility_sphere.radius / std::fmax(vec_length(d), 1e-9);
@@ -154,6 +151,7 @@ bool flex_at_bead(int bead) {
     report_messagef(valid_bead(bead) ? "!bead %d cannot be flexed" : "!bad bead number %d", bead);
     return false;
   }
+  undo_checkpoint();
   Vector3& p = link.position[bead];
   p = link.position[link.prev[bead]] + link.position[link.next[bead]] - p;
   knot_moved();

@@ -14,8 +14,7 @@ inline std::vector<Vector3> bead_places() {
   return {link.position.begin(), link.position.begin() + link.bead_count};
 }
 
-/// Moves every bead to where the function sends it; none, with a message, when one of these places is no number. The
-/// caller takes the undo step.
+/// Moves every bead to where the function sends it; none, with a message, when one of these places is no number.
 template <class Function>
 void map_beads(Function function) {
   std::vector<Vector3> places = bead_places();
@@ -23,6 +22,7 @@ void map_beads(Function function) {
     p = function(p);
     if (!std::isfinite(p.x + p.y + p.z)) return report_message("!these values would throw beads out of all bounds");
   }
+  undo_checkpoint();
   std::copy(places.begin(), places.end(), link.position.begin());
   knot_moved();
 }

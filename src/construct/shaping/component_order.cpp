@@ -235,7 +235,6 @@ void tsp_command(const CommandWords&) {
     tour.push_back(bead);
     left.remove(bead);
   }
-  undo_checkpoint();
   reorder_beads(0, tour);
   knot_moved();
 }

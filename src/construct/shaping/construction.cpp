@@ -24,7 +24,6 @@ bool start_construction(long beads, long components) {
 }
 
 bool load_edited_link(const Knot& knot, bool spread_hues) {
-  undo_checkpoint();
   if (!edited_knot_to_scene(knot)) return false;
   if (spread_hues)
     spread_component_hues();

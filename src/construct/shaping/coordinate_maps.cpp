@@ -21,7 +21,6 @@ namespace {
 void radial_polynomial(const CommandWords& line) {
   if (line.count() < 2) return report_message("!needs more arguments");
   const Vector3 factors = line.vector(2);
-  undo_checkpoint();
   map_beads([&](const Vector3& p) {
     const Cylindrical c = vec_to_cylindrical(p);
     return vec_from_cylindrical(factors.x + c.r * (factors.y + c.r * factors.z), c.theta, p.z);
@@ -32,7 +31,6 @@ void radial_polynomial(const CommandWords& line) {
 /// distance from the circle on a logarithmic scale.
 void toroidal(const CommandWords& line) {
   const double radius = line.count() > 1 ? line.real(2) : par.R_torus;
-  undo_checkpoint();
   map_beads([&](const Vector3& p) -> Vector3 {
     const double divisor = std::cosh(p.z) - std::cos(p.x);
     if (divisor == 0 || !std::isfinite(divisor)) return p;  // infinitely far, or on the circle
@@ -69,13 +67,11 @@ void onto_icosahedron(const CommandWords& line) {
   const Vector3 first = size * kVertices[kFaces[face][0]];
   const Vector3 centre = (first + size * kVertices[kFaces[face][1]] + size * kVertices[kFaces[face][2]]) / 3;
   const Vector3 normal = vec_unit(centre), u = vec_unit(first - centre), w = vec_cross(u, normal);
-  undo_checkpoint();
   map_beads([&](const Vector3& p) { return p.x * w + p.y * u + p.z * normal + centre; });
 }
 
 void stretch_angle(const CommandWords& line) {
   const double factor = line.real(2);
-  undo_checkpoint();
   map_beads([&](const Vector3& p) {
     const Cylindrical c = vec_to_cylindrical(p);
     return vec_from_cylindrical(c.r, factor * c.theta, p.z);
@@ -85,7 +81,6 @@ void stretch_angle(const CommandWords& line) {
 void square_to_disk(const CommandWords& line) {
   const double scale = line.count() > 1 ? line.real(2) : 20;
   if (scale == 0) return report_message("!value should be non-zero");
-  undo_checkpoint();
   map_beads([&](const Vector3& p) -> Vector3 {
     const std::complex<double> image = scale * conformal_square_to_disk({p.x / scale, p.y / scale});
     return {image.real(), image.imag(), p.z};
@@ -121,7 +116,6 @@ void stellate(const CommandWords&) {
     filament.points = std::move(points);
   }
   if (!changed) return;
-  undo_checkpoint();
   edited_knot_to_scene(knot);
 }
 

@@ -17,7 +17,6 @@ bool duplicate_component(int component) {
   }
   const int first = link.component[component].first, n = link.component[component].beads();
   if (!make_room_for_construction(n, 1, false)) return false;
-  undo_checkpoint();
   const Vector3 shift{par.dofx, par.dofy, par.dofz};
   for (int i = 0; i < n; ++i) link.position[link.bead_count + i] = link.position[first + i] + shift;
   add_component(n, link.component[component].closed);

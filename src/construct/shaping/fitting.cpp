@@ -60,13 +60,11 @@ void fit_distance(double wanted, double distance) {
 void scale_knot_to_size(double radius) {
   const Extent extent = knot_bbox_centroid_radius();
   if (extent.radius <= 0) return;
-  undo_checkpoint();
   map_beads([&](const Vector3& p) { return extent.centroid + (p - extent.centroid) * (radius / extent.radius); });
 }
 /// Moves every bead along its own direction to this distance from the origin.
 void project_beads_to_sphere(double radius) {
   if (radius == 0) return report_message("Bad value for parameter.");
-  undo_checkpoint();
   const double farthest = knot_distance_range_from_origin().largest;
   map_beads([&](const Vector3& p) { return negligible(vec_length(p), farthest) ? p : radius * vec_unit(p); });
 }

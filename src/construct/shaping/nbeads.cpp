@@ -76,7 +76,6 @@ bool resample_knot(int beads) {
     filament.points.push_back(vec_lerp(link.position[k], link.position[(k + 1) % old], t - k));
   }
   filament.closed = true;
-  undo_checkpoint();
   return edited_knot_to_scene(knot);
 }
 

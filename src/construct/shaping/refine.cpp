@@ -54,7 +54,6 @@ void refine_command(const CommandWords& line) {
   else
     return report_message("!usage: refine N, equilateral, nbeads N, length L, drop LENGTH, merge ANGLE or corners");
   if (!good) return;
-  undo_checkpoint();
   edited_knot_to_scene(knot);
 }
 

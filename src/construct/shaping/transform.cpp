@@ -78,6 +78,7 @@ void centre_command(const CommandWords& line) {
 // translate
 
 void translate_component(int component, const Vector3& by) {
+  undo_checkpoint();
   for_each_bead(one_or_all(component), [&](Vector3& p) { p += by; });
   knot_moved();
 }
@@ -101,7 +102,6 @@ void translate_by_coordinates(const CommandWords& line, bool to) {
     if (to && line.numeric(last)) component = std::clamp(component, 0, link.component_count - 1);
     if (!valid_component(component)) return;
   }
-  undo_checkpoint();
   if (to) by -= link.position[link.component[std::max(component, 0)].first];
   translate_component(component, by);
 }
@@ -126,6 +126,7 @@ void translate_components(const CommandWords& line) {
   }
   if (match_abbrev(word, "radially")) {
     const double by = line.real(2), farthest = knot_distance_range_from_origin().largest;
+    undo_checkpoint();
     for_each_bead(all_components(), [=](Vector3& p) {
       if (!negligible(vec_length(p), farthest)) p += by * vec_unit(p);
     });
@@ -276,7 +277,6 @@ bool centre_link_how(std::string_view method, Vector3* highest, Vector3* lowest)
   const Box box = knot_bbox();
   const std::optional<Vector3> centre = centre_by(method, box);
   if (!centre) return false;
-  undo_checkpoint();
   translate_link(-*centre);
   scenery_shift_with_knot(*centre);
   if (highest) *highest = box.high - *centre;

@@ -48,7 +48,6 @@ void install_warping_link() {
 void warp_along_link() {
   const int n = int(ribbon.a.size());
   if (n == 0) return report_message("!nothing installed as warping link");
-  undo_checkpoint();
   const Range radius = knot_axis_distance_range();
   const double middle_radius = (radius.smallest + radius.largest) / 2;
   if (par.verbose >= 2) output_textf("using %s warping\n", kStyleNames[int(style)]);
@@ -106,7 +105,6 @@ bool annulus_to_annulus(double r1, double r2, double R1, double R2) {
     report_message("!Bad values for arguments.");
     return false;
   }
-  undo_checkpoint();
   map_beads([&](const Vector3& p) {
     const Cylindrical c = vec_to_cylindrical(p);
     const double r = c.r < r1 ? c.r * R1 / r1 : c.r < r2 ? R1 + (c.r - r1) * (R2 - R1) / (r2 - r1) : R2 + (c.r - r2);
@@ -132,7 +130,6 @@ bool squeeze_annulus(const CommandWords& line) {
 /// Bends a strip along x to a ring. What comes to lie at positive y rises towards a fixed height.
 void warp_strip_to_ring(const std::array<double, 8>& a) {
   if (par.verbose > 1) output_textf("Warping along %f %f %f %f %f %f %f\n", a[0], a[1], a[2], a[3], a[4], a[5], a[6]);
-  undo_checkpoint();
   map_beads([&](const Vector3& p) -> Vector3 {
     const double r = a[0] * p.y + a[1], angle = a[2] * p.x + a[3];
     const double x = r * std::cos(angle) + a[4], y = r * std::sin(angle) + a[5];
@@ -172,9 +169,7 @@ const OptionWord<> kOptions[] = {{"install", [](const CommandWords&) { install_w
 void warp_link(const CommandWords& line) {
   const std::string& word = line.word(1);
   if (word.size() == 1 && read_axis(word[0])) {
-    const double factor = line.count() > 1 ? line.real(2) : 1;
-    undo_checkpoint();
-    wrap_link_around_y(factor);
+    wrap_link_around_y(line.count() > 1 ? line.real(2) : 1);
     return;
   }
   if (!run_option(kOptions, line)) report_messagef("!unknown warping option `%s'", word.c_str());

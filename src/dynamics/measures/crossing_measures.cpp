@@ -332,7 +332,6 @@ int max_plane_intersections(const Vector3& direction) {
 }
 
 void make_random_test_link() {
-  undo_checkpoint();
   constexpr double kRadius = 6;
   do {
     clear_link();

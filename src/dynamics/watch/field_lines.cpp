@@ -271,7 +271,6 @@ int set_count(Words line, const char* name, int& count, int most) {
       return kEnd;
     }
     count = n;
-    redisplay_view();
   }
   output_textf("%s set to %d\n", name, count);
   return 1;
@@ -279,7 +278,6 @@ int set_count(Words line, const char* name, int& count, int most) {
 int set_real(Words line, const char* name, double& value, const char* verb = "set to", bool answers = true) {
   if (line.count() > 0) {
     value = line.real(1);
-    redisplay_view();
   }
   if (answers) output_textf("%s %s %f\n", name, verb, value);
   return 1;

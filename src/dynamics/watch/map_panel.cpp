@@ -3,7 +3,6 @@
 #include <bit>
 
 #include "command/command.h"
-#include "core/program.h"
 #include "dynamics/watch/map_window.h"
 #include "dynamics/watch/proximity_map.h"
 #include "panel/toolkit/page_builder.h"
@@ -24,7 +23,6 @@ void paint(bool on) {
 }
 void toggle_drawing_mode() {
   knot_drawing_mode = knot_drawing_mode == kTubeLayer ? kCylinderLayer | kBeadLayer : kTubeLayer;
-  redisplay_view();
 }
 
 void build() {

@@ -108,10 +108,6 @@ void display() {
 
 // Keys and mouse
 
-void redisplay_both() {
-  map_redisplay();
-  redisplay_view();
-}
 void print_selected_distance() {
   output_textf("distance between %s %d and %d is %f\n", map_item_word(), map.cx, map.cy, map_distance(map.cx, map.cy));
 }
@@ -124,7 +120,7 @@ void keyboard(unsigned char key, int x, int y) {
   if (!has_map()) return;
   map.selected = true;
   if (key != ' ') map_gradient_step(larger);
-  redisplay_both();
+  map_redisplay();
   if (key == ' ') print_selected_distance();
 }
 
@@ -152,7 +148,7 @@ void special(int key, int, int) {
       map_gradient_step(false);
       break;
   }
-  redisplay_both();
+  map_redisplay();
   print_selected_distance();
 }
 
@@ -195,7 +191,7 @@ void motion(int x, int y) {
     default:
       pick_cell(x, y);
   }
-  redisplay_both();
+  map_redisplay();
   redisplay_window(kPanelWindow);
 }
 

@@ -80,7 +80,7 @@ constexpr OptionWord<> kOptions[] = {
 
 void plot_command(const CommandWords& line) {
   if (!program.graphics) return;
-  if (run_option(kOptions, line)) return redisplay_view();
+  if (run_option(kOptions, line)) return;
   report_messagef("!unknown option `%s'", line.word(1).c_str());
 }
 

@@ -15,7 +15,6 @@
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/parallel.h"
-#include "core/program.h"
 #include "core/strings.h"
 #include "dynamics/relax/relax.h"
 #include "dynamics/watch/map_window.h"
@@ -136,7 +135,6 @@ void mode_option(const CommandWords& line) {
   output_textf("map mode is `%s'\n", map_item_word());
   map_compute();
   map_reset();
-  redisplay_view();
 }
 void number_option(double& value, const CommandWords& line, const char* name) {
   if (line.count() > 1) {

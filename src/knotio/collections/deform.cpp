@@ -50,7 +50,6 @@ void animate(const Shape& from, const Shape& to, int steps) {
 void store_shape() {
   stored = bead_places();
   par.zvareset = 0;
-  undo_checkpoint();
   clear_link();
   knot_changed();
 }

@@ -9,7 +9,6 @@
 #include "command/options.h"
 #include "core/link.h"
 #include "core/output.h"
-#include "core/program.h"
 #include "core/strings.h"
 #include "core/time.h"
 #include "knotio/objects/snapshots.h"
@@ -74,7 +73,6 @@ void retrieve_history(int index) {
   retrieving = true;
   if (entry.panel) set_panel(entry.panel, entry.subpanel);
   if (entry.is_knot) {
-    undo_checkpoint();
     snapshot_restore(entry.line.text());
     set_interaction_mode(kViewing);
   } else {
@@ -84,7 +82,6 @@ void retrieve_history(int index) {
   retrieving = false;
   current = std::min(index, int(entries.size()) - 1);  // its line may have deleted entries
   par.vscale = entry.scale, par.trx = entry.x, par.try_ = entry.y;
-  redisplay_view();
   history_moved();
 }
 

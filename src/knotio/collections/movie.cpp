@@ -22,6 +22,7 @@
 #include "core/time.h"
 #include "knotio/files/object_file.h"
 #include "knotio/objects/scene.h"
+#include "knotio/objects/snapshots.h"
 
 namespace vortikal {
 
@@ -82,6 +83,7 @@ void end_of_movie(const Movie& movie) {
 }
 void show(const Knot& knot) {
   const OwnWork own(&kPlaying);
+  const SameUndoStep of_movie;
   knot_to_scene(knot);
   display_view();
 }
@@ -175,9 +177,7 @@ void show_frame(const CommandWords& line) {
   if (!has_current()) return;
   const int n = line.integer(1);
   if (n < 1 || n > current->second.count()) return report_messagef("!invalid frame number %d", n);
-  undo_checkpoint();
   knot_to_scene(current->second.frames[n - 1]);
-  redisplay_view();
 }
 void list_movies(const CommandWords&) {
   for (const auto& [name, movie] : movies) {

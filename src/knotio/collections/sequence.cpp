@@ -52,7 +52,6 @@ void close_output() {
 std::optional<int> load_next_knot() {
   const std::optional<Knot> knot = sequence.pairs ? sequence.file->next_pair() : sequence.file->next();
   if (!knot) return {};
-  undo_checkpoint();
   if (!knot_to_scene(*knot)) return {};
   recolour_after_load();
   return knot->filaments[0].numVertices();
@@ -63,7 +62,6 @@ std::optional<int> load_next_knot_file() {
   const std::optional<std::string_view> first = file->next_knot_file();
   const std::optional<std::string_view> last = first && pairs ? file->next_knot_file() : first;
   if (!last) return {};
-  undo_checkpoint();
   if (show_knot_file(*last)) {
     const int beads = link.bead_count;
     if (!pairs || show_knot_file(*first, true)) return beads;

@@ -32,7 +32,6 @@ void append_link() {
   workbench_knot.filaments.insert(workbench_knot.filaments.end(), copy.filaments.begin(), copy.filaments.end());
 }
 void load_knot() {
-  undo_checkpoint();
   if (knot_to_scene(workbench_knot)) recolour_after_load();
 }
 template <class Key>

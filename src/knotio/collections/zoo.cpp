@@ -62,7 +62,6 @@ bool has_cells() {
   return !current->second.empty();
 }
 void load_knot(const Knot& knot) {
-  undo_checkpoint();
   if (knot_to_scene(knot) && !knot.own_colours) recolour_after_load();
 }
 

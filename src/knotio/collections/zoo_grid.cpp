@@ -197,9 +197,7 @@ void zoo_grid_mouse(int button, int state, int x, int y) {
   set_interaction_mode(kViewing);
   par.Drawing = 1;
   rotate_view("identity");  // as in its cell
-  raise_undo_pending();
   grid.source.choose(entry);
-  redisplay_view();
 }
 
 /// Entries in a row, or different ones by chance.

@@ -22,7 +22,6 @@ char picture_letter = 'a';  ///< name of the next picture of `nload`
 
 /// Names are shown in the panel and saved with the link.
 void names_changed() {
-  knot_moved();
   knot_changed_hooks.run_step(KnotChangedStep::Rows);
 }
 

@@ -130,7 +130,6 @@ bool sequence_walk_load(const CommandWords& line) {
     output_text("Setting weights for next load.\n");
     set_sequence_weights(walk.counts);
   }
-  undo_checkpoint();
   Knot knot;
   knot.filaments.emplace_back(walk.points);
   if (!knot_to_scene(knot)) return false;

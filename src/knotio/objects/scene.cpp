@@ -67,6 +67,7 @@ bool knot_to_scene(const Knot& knot) {
 }
 bool append_to_scene(const Knot& knot) {
   if (!room_for(knot, false)) return false;
+  undo_checkpoint();
   tell_borrower(kNewLink);
   append(knot);
   return true;
@@ -83,6 +84,7 @@ std::vector<int> beads_of_points(const Filament& filament) {
 }
 bool edited_knot_to_scene(const Knot& knot) {
   if (!room_for(knot, true)) return false;
+  undo_checkpoint();
   const int before = std::exchange(link.bead_count, 0);
   link.component_count = 0;
   append_filaments(knot);

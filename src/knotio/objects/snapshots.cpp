@@ -32,7 +32,6 @@ struct History {
   int count = 0;  // of steps stored so far; the next one is "undo" and this number
   int look_back = 0;
   double last_request = -1e9;
-  bool undo_pending = false;
   bool last_is_strangers = false;  // the last step was stored by a line of secure level 2
 } history;
 int links_set_aside = 0;
@@ -50,7 +49,7 @@ void add_undo_step(Snapshot snapshot) {
   const bool strangers = secure_level() >= 2;
   if (strangers && history.last_is_strangers) return;
   history.last_is_strangers = strangers;
-  history.undo_pending = false;
+  undo_pending = false;
   // An edit between two requests ends their run: the next request takes back that edit.
   history.last_request = -1e9;
   snapshots.insert_or_assign(step_name(history.count++), std::move(snapshot));
@@ -63,6 +62,7 @@ void snapshot_list() {
 }
 
 void undo_one_step() {
+  undo_pending = false;
   const double now = elapsed_seconds();
   history.look_back = now - history.last_request < 1 ? history.look_back + 1 : 0;
   history.last_request = now;
@@ -79,8 +79,9 @@ void undo_one_step() {
 
 void checkpoint() {
   tell_borrower(kLinkEdited);
-  if (history.undo_pending && link.component_count) store_undo_step();
+  if (!link_is_set_aside() && std::exchange(undo_pending, false)) store_undo_step();
 }
+
 void undo_handler(const CommandWords& line) {
   undo_command(line.word(1));
 }
@@ -138,6 +139,7 @@ void snapshot_clear_all() {
   if (secure_level() >= 2) return;  // a stranger's line can't take the user's history away
   snapshots.clear();
   history = {};
+  undo_pending = false;
   forget_internal_files();
 }
 
@@ -147,6 +149,7 @@ struct KeptLink::State {
   int numerator = link.numerator, denominator = link.denominator;
   ParameterValues values = par;
   History steps = history;
+  bool pending = undo_pending;
 };
 KeptLink::KeptLink() : state_(std::make_shared<const State>()) {}
 
@@ -156,6 +159,7 @@ void KeptLink::store_as_undo_step() const {
 
 void KeptLink::put_back() const {
   const State& old = *state_;
+  const SameUndoStep no_new_one;
   const OwnWork unnoticed;
   {
     const ManyChanges one_refresh;
@@ -172,6 +176,7 @@ void KeptLink::put_back() const {
   if (history.count < old.steps.count) return;  // it was forgotten meanwhile
   for (int step = old.steps.count; step < history.count; ++step) snapshots.erase(step_name(step));
   history = old.steps;
+  undo_pending = old.pending;
 }
 
 LinkSetAside::LinkSetAside() {
@@ -185,13 +190,9 @@ bool link_is_set_aside() {
   return links_set_aside > 0;
 }
 
-SameUndoStep::SameUndoStep() : pending_(std::exchange(history.undo_pending, false)) {}
+SameUndoStep::SameUndoStep() : pending_(std::exchange(undo_pending, false)) {}
 SameUndoStep::~SameUndoStep() {
-  history.undo_pending |= pending_;
-}
-
-void raise_undo_pending() {
-  history.undo_pending = true;
+  undo_pending |= pending_;
 }
 
 void undo_command(std::string_view word) {
@@ -206,7 +207,6 @@ void store_undo_step() {
 void register_undo() {
   register_command("undo", undo_handler, harmless_undo);
   undo_checkpoint = checkpoint;
-  before_typed_line = raise_undo_pending;
   store_snapshot_hook = [](const char* name) { snapshot_store(name); };
   add_reset_hook(ResetStep::Collections, [] {
     if (reset_is_users()) snapshot_clear_all();

@@ -45,9 +45,6 @@ class LinkSetAside {
 };
 bool link_is_set_aside();
 
-/// Raised when the user starts something that `undo` takes back as one step: a typed line, a mouse edit. The next
-/// `undo_checkpoint` then stores the link.
-void raise_undo_pending();
 /// While it lives, what changes the link belongs to the last step: a run that goes on, a page that is left. A line that
 /// the user typed meanwhile has no part in it.
 class SameUndoStep {

@@ -103,7 +103,6 @@ bool clk_show_engine() {
   if (!make_room_for_construction(engine.edges_in_use + long(engine.components.size()), long(engine.components.size()),
                                   true))
     return false;
-  undo_checkpoint();
   const ManyChanges one_refresh;
   clear_link();
   link.name = engine_notes.name;
@@ -154,7 +153,6 @@ bool bfacf_load_news(std::string_view news) {
     return false;
   }
   if (!make_room_for_construction(long(points.size()), 1, true)) return false;
-  undo_checkpoint();
   clear_link();
   append_component(points, true);
   centre_link();

@@ -4,7 +4,6 @@
 #include "command/command.h"
 #include "core/link.h"
 #include "core/output.h"
-#include "core/program.h"
 #include "lattice/commands/clk_chances.h"
 #include "lattice/commands/clk_running.h"
 #include "lattice/commands/settings.h"
@@ -36,7 +35,6 @@ void from_fugacity(int) {
 void run_button(int line) {
   constexpr const char* kLines[] = {"bfacf prob 0 1 0", "bfacf prob 1 1 0", "bfacf step 0"};
   execute_command(kLines[line]);
-  redisplay_view();
 }
 /// The button has changed the setting already.
 void run_or_stop(int) {
@@ -141,7 +139,6 @@ void bfacf_set_show() {
   else
     knot_drawing_mode = 0;
   par.locdirty = 1;
-  redisplay_view();
 }
 
 void register_lattice_panel() {

@@ -67,7 +67,6 @@ void snap_knot() {
   for (int i = 0; i < link.bead_count; ++i)
     beads += path_length(ivec_from_vec(link.position[i]), ivec_from_vec(link.position[link.next[i]])) + 1;
   if (beads > kMostBeads) return report_messagef("!too many beads (%ld) to make construction", beads);
-  undo_checkpoint();
   Knot knot = knot_from_scene();
   for (Filament& filament : knot.filaments) {
     filament.points = snapped(filament.points, filament.closed);

@@ -14,7 +14,6 @@
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/parameters.h"
-#include "core/program.h"
 #include "core/strings.h"
 #include "models/celtic/celtic_copy.h"
 #include "models/celtic/celtic_generators.h"
@@ -233,7 +232,6 @@ bool match_celtic_option(std::string_view typed, std::string_view word) {
 void celtic_command(const CommandWords& line) {
   if (!run_option(kOptions, line, match_celtic_option))
     return report_messagef("!unknown option: `%s'", line.word(1).c_str());
-  if (interaction_mode() == kCeltic) redisplay_view();
 }
 
 bool harmless_celtic(const CommandWords& line) {

@@ -7,7 +7,6 @@
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/parameters.h"
-#include "core/program.h"
 #include "core/strings.h"
 #include "models/celtic/celtic_grid.h"
 #include "models/celtic/celtic_settings.h"
@@ -58,14 +57,12 @@ void add_picture_row(const std::string& row) {
     ++picture.next;
   }
   if (picture.debug) output_text("\n");
-  redisplay_view();
 }
 
 }  // namespace
 
 void celtic_grid_edited() {
   if (celtic_settings.auto_complete) celtic_trace_all();
-  redisplay_view();
 }
 
 void celtic_half_plane(bool beyond, bool in_use, const Vector3& point, const Vector3& direction) {
@@ -132,7 +129,7 @@ void celtic_cell_picture(const std::string& word, int a, int b, int count) {
     return add_picture_row(word);
   if (word == "draw") {
     celtic_trace_all();
-    return redisplay_view();
+    return;
   }
   report_messagef("unknown option `%s'", word.c_str());
 }

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "command/command.h"
-#include "core/program.h"
 #include "models/celtic/celtic_copy.h"
 #include "models/celtic/celtic_generators.h"
 #include "models/celtic/celtic_grid.h"
@@ -43,10 +42,6 @@ void celtic_panel_circular_slider() {
 }
 void show_diagram(int) {
   celtic_trace_all();
-  redisplay_view();
-}
-void celtic_panel_redisplay(int, int*) {
-  redisplay_view();
 }
 
 void celtic_make_panel() {
@@ -63,7 +58,7 @@ void celtic_make_panel() {
   page.boxes(s.show,
              " primary grid| secondary grid| tertiary grid| breaklines| knot path centreline| knot interlace"
              "| nugatory xings",
-             celtic_panel_redisplay, 4, 226.6, 36.4);
+             nullptr, 4, 226.6, 36.4);
   button("diagram", show_diagram, 0, 59, 250.6, 25);
   page.boxes(s.auto_complete, " auto", nullptr, 88, 250.6, 7);
   page.label("Clear breaklines:", 59, 240.6);
@@ -71,7 +66,7 @@ void celtic_make_panel() {
   button("prim", celtic_clear_breaklines, kClearPrimary, 76, 230.6, 13);
   button("sec", celtic_clear_breaklines, kClearSecondary, 93, 230.6, 13);
   page.label("Apply symmetry:", 117, 259.6);
-  page.choice(symmetry, " left/right| top/bottom| C4| D4", celtic_panel_redisplay, 117, 238.8, 20.8)->enabled = false;
+  page.choice(symmetry, " left/right| top/bottom| C4| D4", nullptr, 117, 238.8, 20.8)->enabled = false;
 
   constexpr int kWheel = kLinear | kUnbounded;
   page.label("Regular grid", 4, 210.3);

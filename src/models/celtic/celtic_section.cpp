@@ -12,7 +12,6 @@
 #include "core/link.h"
 #include "core/output.h"
 #include "core/parameters.h"
-#include "core/program.h"
 #include "knotio/objects/sections.h"
 #include "models/celtic/celtic_grid.h"
 
@@ -176,7 +175,6 @@ bool celtic_read_section(ByteReader& in) {
     celtic_read_grid(in, tag == kCelticShaped ? kCelticShaped : kCelticAffine);
   else
     report_messagef("!Unknown file format in CELT section, skipping %d bytes.\n", int(in.left()));
-  redisplay_view();
   return true;
 }
 

@@ -369,7 +369,6 @@ void celtic_motion(int x, int y) {
   par.trx += (x - window.last_x) * units_per_pixel();
   par.try_ -= (y - window.last_y) * units_per_pixel();
   window.last_x = x, window.last_y = y;
-  redisplay_view();
 }
 
 // Keys.
@@ -434,7 +433,6 @@ void celtic_keyboard(unsigned char key, int x, int y) {
       celtic_rotate_random_cell();
       break;
   }
-  redisplay_view();
 }
 
 void celtic_keyboard_up(unsigned char key, int x, int y) {
@@ -456,7 +454,6 @@ void give_window_back() {
   set_idle_function(nullptr);
   if (interaction_mode() == kCeltic) set_interaction_mode(kViewing);
   if (current_panel() == panel_mask(kCelticPanel)) set_panel_last_subpanel(int(panel_mask(kMainPanel)));
-  redisplay_view();
 }
 constexpr Borrower kCelticView{.give_back = give_window_back,
                                .after_reset = [] { set_panel_last_subpanel(int(panel_mask(kCelticPanel))); }};
@@ -542,7 +539,6 @@ void celtic_enter() {
   }
   execute_command("untran");
   par.vscale = window.own_zoom;
-  redisplay_view();
 }
 
 void celtic_leave() {

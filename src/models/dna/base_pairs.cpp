@@ -123,7 +123,6 @@ void bptriad_world(const CommandWords& line) {
   }
   triads.resize(link.bead_count);
   for (BasePairTriad& triad : triads) triad.frame = frame;
-  redisplay_view();
 }
 
 /// The next frame along a chain: w follows the tangent, and the others turn as little as they can. Where two beads
@@ -156,7 +155,6 @@ void bptriad_standard(const CommandWords& line) {
       triads[b].frame = frame;
     }
   }
-  redisplay_view();
 }
 
 /// With u along a, and v in the plane of both.
@@ -178,7 +176,6 @@ void bptriad_set(const CommandWords& line) {
   const Vector3 a = line.vector(3), b = line.vector(6);
   if (vec_parallel(a, b)) return report_message("!vectors are either (anti-)parallel or one is null!");
   f = frame_from(a, b);
-  redisplay_view();
 }
 
 // Letters.
@@ -207,7 +204,6 @@ void bptriad_assign_bases(const std::string* word) {
     }
     if (c.beads() <= 199) output_textf("#%d: %s\n", k, letters[k].c_str());
   }
-  redisplay_view();
 }
 
 void bptriad_txt() {
@@ -248,14 +244,12 @@ void set_dimensions(const CommandWords& line) {
   if (line.count() == 4) {
     d = line.vector(2);
     slab_list.invalidate();
-    redisplay_view();
   }
   output_textf("dimensions are (%f, %f, %f)\n", d.x, d.y, d.z);
 }
 void set_scale(const CommandWords& line) {
   if (line.count() > 1) {
     settings.scale = line.real(2);
-    redisplay_view();
   }
   output_textf("scale is %f\n", settings.scale);
 }
@@ -265,7 +259,6 @@ void set_voice(const CommandWords& line) {
 }
 void bptriad_draw_mode(const CommandWords& line) {
   settings.fancy = match_abbrev(line.word(2), "toggle") ? !settings.fancy : match_abbrev(line.word(2), "fancy");
-  redisplay_view();
 }
 
 const OptionWord<> kOptions[] = {{"dimensions", set_dimensions},

@@ -11,7 +11,6 @@
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
-#include "core/program.h"
 #include "core/strings.h"
 #include "platform/gl_objects.h"
 #include "render/camera/rotate.h"
@@ -43,7 +42,6 @@ std::vector<BaseShape> bases;
 
 void atoms_changed() {
   for (BaseShape& base : bases) base.list.invalidate();
-  redisplay_view();
 }
 
 Matrix4 translation(const Vector3& by) {
@@ -149,7 +147,7 @@ void bptriad_base_command(const CommandWords& line) {
     if (number < 1 || number > kMostLabels)
       return report_messagef("!detestable number (%d) of bases requested", number);
     bases.assign(number, {});
-    return redisplay_view();
+    return;
   }
   if (line.count() != 3) return report_message("!odius usage");
   if (number < 0 || number >= std::ssize(bases))
@@ -158,7 +156,6 @@ void bptriad_base_command(const CommandWords& line) {
   BaseShape& base = bases[number];
   base.atoms.clear();
   base.list.invalidate();
-  redisplay_view();
   if (line.word(3) == "-") {
     base.atoms = atoms_of_link();
   } else if (const std::string path = find_file_or_complain(line.word(3), FileUse::Text); !path.empty()) {

@@ -6,7 +6,6 @@
 #include "construct/shaping/joining.h"
 #include "core/link.h"
 #include "core/output.h"
-#include "core/program.h"
 #include "knotio/objects/snapshots.h"
 #include "models/dna/dna_loops.h"
 #include "models/dna/dna_view.h"
@@ -117,7 +116,6 @@ void dna_make_pre_post(int which) {
 
 void dna_panel_action(int action) {
   if (action > 100) leave_junction();
-  raise_undo_pending();
   switch (action) {
     case kShowDnaDisplay:
       set_panel(panel_mask(kConsPanel), kDnaDisplaySubpanel);
@@ -162,7 +160,6 @@ void dna_panel_action(int action) {
       break;
   }
   ldna_update_title();
-  redisplay_view();
 }
 
 }  // namespace vortikal

@@ -8,7 +8,6 @@
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
-#include "core/program.h"
 #include "dynamics/measures/crossing_measures.h"
 #include "dynamics/measures/shape_measures.h"
 #include "dynamics/relax/integrators.h"
@@ -103,7 +102,6 @@ bool dnal_section_read(ByteReader& in) {
   if (std::isfinite(radius) && radius > 0 && radius != utility_sphere.radius) {
     utility_sphere.radius = radius;
     if (par.verbose) output_textf("Changing radius of utility sphere to %f.\n", radius);
-    redisplay_view();
   }
   if (size != kOldSection) {
     DnaLoopResults& results = results_of(type);
@@ -230,7 +228,6 @@ void dna_write_solution(const std::string& name) {
   if (!dna.solved) return report_message("!No DNA loop solution found");
   const std::string report = add_extension(".txt", name), inverse = add_extension("I.k", name),
                     direct = add_extension("D.k", name);
-  undo_checkpoint();
   if (!save_pair(kInverseLoops, inverse) || !save_pair(kDirectLoops, direct)) return;
   OutputFile file(report);
   if (!file) return;
@@ -260,7 +257,6 @@ void dna_browse_current() {
     return;
   }
   dna_load_solutions(solution_name(number));
-  redisplay_view();
 }
 void dna_browse_step(int step) {
   const int count = std::max(dna_browser.count, 1);

@@ -163,7 +163,6 @@ bool make_loop(int type, bool search) {
 void dna_remake_loops() {
   if (!dna.solved) return report_message("!No solution found.");
   output_text("Remaking loops with new parameters, may change ACN.\n");
-  undo_checkpoint();
   if (!make_loop(kInverseLoops, false)) report_message("!make_loop(INVERSE) failed for some reason.");
   snapshot_store("inv");
   if (!make_loop(kDirectLoops, false)) report_message("!make_loop(DIRECT) failed for some reason.");

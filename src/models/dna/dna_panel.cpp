@@ -3,7 +3,6 @@
 #include "command/command.h"
 #include "core/numbers.h"
 #include "core/parameters.h"
-#include "core/program.h"
 #include "models/dna/dna_figures.h"
 #include "models/dna/dna_files.h"
 #include "models/dna/dna_loops.h"
@@ -28,10 +27,6 @@ void dna_set_background_grey() {
   grey = clamp01(grey);
   const unsigned g = unsigned(round_to_int(grey * 255));
   par.background = 0xff000000 | g << 16 | g << 8 | g;
-  redisplay_view();
-}
-void redisplay(int, int*) {
-  redisplay_view();
 }
 void dna_draw_mask_changed(int, int* mask) {
   set_dna_draw_mask(*mask);
@@ -42,21 +37,20 @@ void ldna_make_display_panel() {
   const PageBuilder page{kCons, kDnaDisplaySubpanel};
   DnaLook& look = dna_look;
   page.label("DNA looping display", 4, 275);
-  page.slider(kExp, look.cone_height, " height", redisplay_view, 4, 251, kWide, 0.2, 5);
-  page.slider(kExp, look.cone_slices, " slices", redisplay_view, 4, 239, kWide, 5, 102)
-      ->bound_count(3, kMostConePieces);
-  page.slider(kExp, look.cone_stacks, " stacks", redisplay_view, 4, 227, kWide, 1, 30)->bound_count(1, kMostConePieces);
-  page.slider(kExp, look.fan_height, " height", redisplay_view, 82, 251, kWide, 0.2, 5);
+  page.slider(kExp, look.cone_height, " height", nullptr, 4, 251, kWide, 0.2, 5);
+  page.slider(kExp, look.cone_slices, " slices", nullptr, 4, 239, kWide, 5, 102)->bound_count(3, kMostConePieces);
+  page.slider(kExp, look.cone_stacks, " stacks", nullptr, 4, 227, kWide, 1, 30)->bound_count(1, kMostConePieces);
+  page.slider(kExp, look.fan_height, " height", nullptr, 82, 251, kWide, 0.2, 5);
   page.label("Show:", 4, 211);
   page.label("Label font:", 34, 211);
   build_utility_sphere_panel(kCons, kDnaDisplaySubpanel, 82, 211);
   page.boxes(look.mask, " arcs| points| vectors| cones| fans| zones| perps| chords| text", dna_draw_mask_changed, 4,
              157, 54);
-  page.choice(look.font, " Helvetica| Helvetica (sm)| Times| Other", redisplay, 34, 187, 24);
+  page.choice(look.font, " Helvetica| Helvetica (sm)| Times| Other", nullptr, 34, 187, 24);
   page.slider(
       kExp, par.cyl_rad, " cyl-rad", [] { execute_commandf("cyl-rad = %g", par.cyl_rad); }, 4, 145, kWide, 0.02, 2);
-  page.slider(kExp, look.label_offset, " offset", redisplay_view, 4, 133, kWide, 0.2, 2);
-  page.slider(kExp, look.vector_scale, " vscale", redisplay_view, 4, 121, kWide, 0.2, 2);
+  page.slider(kExp, look.label_offset, " offset", nullptr, 4, 133, kWide, 0.2, 2);
+  page.slider(kExp, look.vector_scale, " vscale", nullptr, 4, 121, kWide, 0.2, 2);
   grey = (par.background >> 8 & 0xff) / 255.0;
   page.slider(kLin, grey, " bgvalue", dna_set_background_grey, 4, 109, kWide, 0, 1);
   page.button("--> Search", dna_panel_action, kShowDnaSearch, 4, 4, 35);
@@ -77,8 +71,8 @@ void ldna_make_search_panel() {
     page.button(text, dna_panel_action, what, x, y, width);
   };
   page.label("DNA looping search", 4, 275);
-  both.slider(kLin, search.cone, " cone", redisplay_view, 4, 263, kWide, 0, 180);
-  both.slider(kLin, search.fan, " fangle", redisplay_view, 82, 263, kWide, 0, 180);
+  both.slider(kLin, search.cone, " cone", nullptr, 4, 263, kWide, 0, 180);
+  both.slider(kLin, search.fan, " fangle", nullptr, 82, 263, kWide, 0, 180);
   page.slider(kExp, dna.length[0], " length0", nullptr, 4, 251, kWide, 5, 150);
   page.slider(kExp, dna.length[1], " length1", nullptr, 82, 251, kWide, 5, 150);
   page.slider(kLin, search.closest, " close", dna_set_closest, 4, 239, kWide, 0, 90);

@@ -168,7 +168,6 @@ void dna_run_search(const std::string& limit, bool again) {
                   dna.length[0], dna.length[1]));
 
   if (!dna_can_search()) return;
-  undo_checkpoint();
   const Stopwatch watch;
   int trials = 0;
   dna.solved = false;
@@ -202,7 +201,6 @@ void dna_run_search(const std::string& limit, bool again) {
   ldna_update_title();
   if (elapsed > 0)
     print_verbose(text_printf("Search took %.1f seconds (%.1f trials per second)\n", elapsed, trials / elapsed));
-  redisplay_view();
 }
 
 void dna_csv_open(const std::string& name, int first_record) {

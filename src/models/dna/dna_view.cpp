@@ -156,7 +156,6 @@ void set_dna_draw_mask(int mask) {
   if (mask_waits) return;
   knot_drawing_mode = mask & kDrawArcs ? DrawLayers(kTubeLayer) : 0;
   ldna_update_title();
-  redisplay_view();
 }
 void use_remembered_dna_mask() {
   if (mask_waits) set_dna_draw_mask(dna_look.mask);
@@ -164,7 +163,6 @@ void use_remembered_dna_mask() {
 void dna_set_closest() {
   dna_search.closest_cosine = std::cos(dna_search.closest * kDegree);
   zone_list.invalidate();
-  if (dna_look.mask & kDrawZones) redisplay_view();
 }
 void dna_set_intangle_window() {
   dna_search.cosine = {std::cos(dna_search.inside.high * kDegree), std::cos(dna_search.inside.low * kDegree)};

@@ -13,7 +13,6 @@
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
-#include "core/program.h"
 #include "core/strings.h"
 #include "dynamics/relax/integrators.h"
 #include "models/dna/dna_figures.h"
@@ -221,8 +220,7 @@ const OptionWord<> kOptions[] = {
 void ldna_command(const CommandWords& line) {
   use_remembered_dna_mask();
   if (run_option(kOptions, line, match_abbrev_nocase)) {
-    update_control_panel();
-    return redisplay_view();
+    return update_control_panel();
   }
   if (line.count() == 1 && line.numeric(1)) return dna_run_search(line.word(1), false);
   if (line.count() == 2 && line.word(1) == "try") return dna_run_search(line.word(2), true);

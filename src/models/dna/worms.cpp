@@ -15,7 +15,6 @@
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
-#include "core/program.h"
 #include "core/strings.h"
 #include "knotio/objects/sections.h"
 #include "panel/editing/edit_tools.h"
@@ -98,7 +97,6 @@ void worm_embed_all() {
     add_component(int(worm.beads()), false);
   }
   embedded = worms;
-  redisplay_view();
 }
 
 /// Room in the link for one more worm; false after a message.

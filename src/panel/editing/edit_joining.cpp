@@ -6,7 +6,6 @@
 #include "construct/shaping/joining.h"
 #include "core/link.h"
 #include "core/output.h"
-#include "knotio/objects/snapshots.h"
 #include "panel/editing/edit_mode.h"
 #include "panel/editing/edit_settings.h"
 #include "panel/editing/select_picking.h"
@@ -44,7 +43,7 @@ void join_candidate_ends() {
   find_join_candidate();  // the link may have moved since the mouse did
   const JoinCandidate ends = std::exchange(join_candidate, {});
   if (!ends) return;
-  raise_undo_pending();  // a step of its own: `undo` parts the ends and leaves them where they are
+  undo_pending = true;  // a step of its own: `undo` parts the ends and leaves them where they are
   if (!join_beads(ends.a, ends.b)) return;
   if (edit_made_link_unsafe()) {
     restore_link_before_edit();

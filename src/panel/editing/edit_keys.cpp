@@ -5,9 +5,7 @@
 #include "app/shell/modes.h"
 #include "core/link.h"
 #include "core/output.h"
-#include "core/program.h"
 #include "dynamics/relax/relax.h"
-#include "knotio/objects/snapshots.h"
 #include "panel/editing/edit_mode.h"
 #include "panel/editing/edit_settings.h"
 #include "panel/editing/edit_tools.h"
@@ -22,7 +20,6 @@ constexpr unsigned char kDelete = 127, kControlA = 1, kControlZ = 26;
 template <class Change>
 void change_selection(Change change) {
   for (int k = 0; k < link.component_count; ++k) change(link.component[k].flags);
-  redisplay_view();
 }
 
 /// Keys that act at once, whatever else goes on.
@@ -35,9 +32,7 @@ bool selection_key(const KeyEvent& event) {
       change_selection([](unsigned& flags) { flags ^= kSelectedFlag; });
       return true;
     case kDelete:
-      raise_undo_pending();
       delete_selected_components(event.modifiers == GLUT_ACTIVE_SHIFT);
-      redisplay_view();
       return true;
     default:
       return false;

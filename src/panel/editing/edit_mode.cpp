@@ -10,7 +10,6 @@
 #include "command/reset.h"
 #include "core/link.h"
 #include "core/output.h"
-#include "core/program.h"
 #include "dynamics/relax/collision.h"
 #include "dynamics/relax/relax.h"
 #include "knotio/objects/snapshots.h"
@@ -56,7 +55,6 @@ void run_click_callback(int n) {
 
 void press(int x, int y) {
   edit = {true};
-  raise_undo_pending();
   run_click_callback(0);
   if (!hover_item.kind) return;  // the callback has changed the link
   if (hover_item.kind == kHandleItem) {
@@ -93,7 +91,6 @@ bool manipulate_mouse(const MouseEvent& event) {
   const bool left = event.button == GLUT_LEFT_BUTTON;
   if (edit.under_way) {  // even if the mouse has got another task meanwhile
     if (left && event.state == GLUT_UP) release(event.x, event.y);
-    redisplay_view();
     return true;
   }
   if (event.state == GLUT_UP || !manipulating()) return false;
@@ -101,14 +98,12 @@ bool manipulate_mouse(const MouseEvent& event) {
   if (!left) forget_hover_item();
   if (!hover_item.kind) return false;
   press(event.x, event.y);
-  redisplay_view();
   return true;
 }
 
 bool manipulate_motion(int x, int y) {
   if (!edit.under_way) return false;
   if (edit.tool && edit.tool->motion) edit.tool->motion(x, y);
-  redisplay_view();
   return true;
 }
 
@@ -164,16 +159,13 @@ bool mouse_button_down() {
 }
 
 void edit_checkpoint() {
-  if (std::exchange(edit.stored, true)) return;
-  raise_undo_pending();
-  undo_checkpoint();
+  if (!std::exchange(edit.stored, true)) undo_checkpoint();
 }
 bool edit_made_link_unsafe() {
   return edit_settings.prohibit_unsafe && edit.was_safe && !is_safe();
 }
 void restore_link_before_edit() {
   snapshot_restore(kBefore);
-  redisplay_view();
 }
 
 void set_click_callback(const std::string& line) {

@@ -7,7 +7,6 @@
 
 #include "core/link.h"
 #include "core/output.h"
-#include "core/program.h"
 #include "dynamics/watch/proximity_map.h"
 #include "panel/editing/edit_mode.h"
 #include "panel/editing/edit_settings.h"
@@ -82,7 +81,6 @@ void edit_drag_motion(int x, int y) {
     move_region(first, second, delta, std::max(par.roisize, 0), par.roidecay);
   map_update();
   knot_moved();
-  redisplay_view();
 }
 
 bool movement_is_blocked(int axis) {

@@ -6,7 +6,6 @@
 #include "command/command.h"
 #include "command/options.h"
 #include "core/output.h"
-#include "core/program.h"
 #include "core/strings.h"
 #include "panel/toolkit/panel_window.h"
 
@@ -41,7 +40,6 @@ void register_edit_commands() {
                                    if (!line.numeric(2)) return report_message("!expecting a number");
                                    edit_settings.show = line.integer(2) & 63;
                                    update_control_panel();
-                                   redisplay_view();
                                  },
                                  [](std::string& lines) {
                                    if (edit_settings.show != EditSettings().show)

@@ -58,9 +58,7 @@ double crossing_distance() {
 /// The link seen from the front and without perspective, so that strands cross where they seem to.
 void use_sketch_view() {
   if (view.projection_mode != kOrthographic) set_orthographic(4 * view.window_aspect, 4);
-  const Matrix4 turned = view.rotation_matrix;
   rotate_view("identity");
-  if (turned != view.rotation_matrix) redisplay_view();
 }
 
 /// The point of the drawing plane under the mouse.
@@ -155,9 +153,8 @@ bool is_back(int x, int y) {
 
 void sketch_motion(int x, int y) {
   if (!left_down && !right_down) return trackball_motion(x, y);
-  const bool back = is_back(x, y);
-  if (std::exchange(closes, back) != back) redisplay_view();
-  if (!back && std::hypot(x - last_x, y - last_y) >= sketch_settings.threshold) add_point(x, y);
+  closes = is_back(x, y);
+  if (!closes && std::hypot(x - last_x, y - last_y) >= sketch_settings.threshold) add_point(x, y);
 }
 
 void sketch_mouse(int button, int state, int x, int y) {
@@ -167,7 +164,6 @@ void sketch_mouse(int button, int state, int x, int y) {
   if (left_down || right_down) above = !right_down;
   if (!was_down) {
     use_sketch_view();
-    raise_undo_pending();
     undo_checkpoint();
     const bool begins = !strand_in_progress();
     closes = !begins && is_back(x, y);
@@ -226,7 +222,6 @@ void sketch_start() {
   use_sketch_view();
   suggest_threshold();
   set_interaction_mode(kSketching);
-  redisplay_view();
 }
 
 void sketch_finish() {
@@ -249,14 +244,12 @@ void sketch_finish() {
   if (interaction_mode() == kSketching) set_interaction_mode(kViewing);
   if (current_panel() == panel_mask(kSketchPanel)) set_panel_last_subpanel(int(panel_mask(kMainPanel)));
   knot_changed();
-  redisplay_view();
 }
 
 void sketch_delete_all() {
   delete_all_components();
   first_drawn = 0;
   left_open = -1;
-  redisplay_view();
 }
 
 void sketch_delete_last_bead() {
@@ -270,14 +263,12 @@ void sketch_delete_last_bead() {
   strand.drop_last();
   show_strand(false);
   if (!strand.beads.empty()) remember_end();
-  redisplay_view();
 }
 
 void sketch_close_component(bool closed) {
   if (!strand_in_progress() || strand.beads.size() < (closed ? 3 : 2)) return;
   undo_checkpoint();
   complete_strand(closed);
-  redisplay_view();
 }
 
 void sketch_hide_toggle() {
@@ -287,7 +278,6 @@ void sketch_hide_toggle() {
   show_hidden_components();
   if (!hidden)
     for (int i = 0; i < complete; ++i) link.component[i].flags |= kHiddenFlag;
-  redisplay_view();
 }
 
 void register_sketch_mode() {

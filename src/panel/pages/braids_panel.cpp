@@ -12,8 +12,6 @@
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/parameters.h"
-#include "core/program.h"
-#include "knotio/objects/snapshots.h"
 #include "panel/toolkit/panel_objects.h"
 #include "panel/toolkit/panel_window.h"
 #include "render/appearance/gl_options.h"
@@ -52,7 +50,6 @@ void start() {
 /// Long braids, and the rings that they close to, are larger than the view.
 void show_whole_braid() {
   zoom_out_to_link(par.v_dist * std::sin(view.recorded_fov / 2 * kDegree));
-  redisplay_view();
 }
 
 void braids_panel_update() {
@@ -95,7 +92,6 @@ void braids_panel_quality(int fine) {
 
 void braids_panel_close(int) {
   start();
-  raise_undo_pending();
   close_braid_in_plane();
   show_whole_braid();
 }

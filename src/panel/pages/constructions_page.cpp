@@ -10,7 +10,6 @@
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/parameters.h"
-#include "core/program.h"
 #include "panel/pages/braids_panel.h"
 #include "panel/toolkit/page_builder.h"
 #include "panel/toolkit/panel_window.h"
@@ -45,7 +44,6 @@ void construct_silently(Construct construct) {
     construct();
   }
   update_control_panel();
-  redisplay_view();
 }
 
 void torus_create() {

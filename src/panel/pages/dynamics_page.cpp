@@ -12,7 +12,6 @@
 #include "panel/toolkit/page_builder.h"
 #include "panel/toolkit/panel_window.h"
 #include "render/appearance/gl_options.h"
-#include "render/view/draw_params.h"
 
 namespace vortikal {
 
@@ -29,10 +28,6 @@ void panel_predraw() {
 
 void show_changes() {
   update_control_panel();
-  redisplay_if_dirty();
-}
-void switch_changed(int, int*) {
-  redisplay_if_dirty();
 }
 
 void go(int) {
@@ -79,7 +74,6 @@ void max_dr_changed() {
     if (!too_far && warned) output_text("\n *** relationship between max-dr and close is now satisfactory\n");
     warned = too_far;
   }
-  redisplay_if_dirty();
 }
 
 void integrator_changed(int, int* type) {
@@ -100,7 +94,7 @@ void build_relaxation_controls(unsigned panels, double up) {
   page.button("B", choose_undamped, 117.8, up + 58, 16.18);
   page.button("Init", initialize, 140.8, up + 73, 16.18);
   page.button("zero", stop_beads, 140.8, up + 58, 16.18);
-  page.slider(kPower, par.dstep, " dstep", redisplay_if_dirty, 4, up + 46, 152, 1, 102);
+  page.slider(kPower, par.dstep, " dstep", nullptr, 4, up + 46, 152, 1, 102);
   page.button("dbeads", delete_downto_help, 4, up + 34, 20);
   page.slider(kLinear, par.stusplit, " stusplit", nullptr, 29, up + 34, 127, 0, 60);
   page.slider(kLinear, par.dbmin, " dbmin", nullptr, 4, up + 22, 74, 3, 8);
@@ -120,7 +114,7 @@ void build_dynamics_panel() {
       {par.elecforce, " elec", 263},     {par.mechforce, " mech", 239}, {par.amechforce, " amech", 227},
       {par.velforce, " velfo", 203},     {par.gravity, " grav", 191},   {par.anchor, " anch", 179},
       {par.thermalforce, " therm", 155}, {par.tanforce, " tanf", 143},  {par.drag, " drag", 131}};
-  for (const auto& [value, label, y] : switches) page.boxes(value, label, switch_changed, 4, y + 1);
+  for (const auto& [value, label, y] : switches) page.boxes(value, label, nullptr, 4, y + 1);
 
   struct Strength {
     double& value;
@@ -136,7 +130,7 @@ void build_dynamics_panel() {
       {par.thfstrength, " thfstr", kExponential, 0.005, 1, 155}, {par.tanmag, " tanmag", kExponential, 0.005, 9, 143},
       {par.dragmag, " dragmag", kExponential, 0.2, 15, 131}};
   for (const auto& [value, label, mapping, min, max, y] : strengths)
-    page.slider(mapping, value, label, redisplay_if_dirty, 29, y, 127, min, max);
+    page.slider(mapping, value, label, nullptr, 29, y, 127, min, max);
   page.button("anch", clear_anchors, 40, 179, 16.18);
   page.label("set anchors", 60, 179);
   page.toggle(anchors_shown, "Hide", "Show", show_anchors, 104, 179, 16.18);
@@ -145,7 +139,7 @@ void build_dynamics_panel() {
   build_relaxation_controls(kDyna, 43);
   page.slider(kExponential | kUnbounded, par.max_dr, " max-dr", max_dr_changed, 4, 53, 74, 0.01, 2);
   page.slider(kExponential | kUnbounded, par.close, " close", max_dr_changed, 82, 53, 74, 0.01, 2);
-  page.slider(kExponential, par.tinc, " tinc", redisplay_if_dirty, 4, 41, 152, 0.13, 30);
+  page.slider(kExponential, par.tinc, " tinc", nullptr, 4, 41, 152, 0.13, 30);
 }
 
 void build_main_controls() {

@@ -4,7 +4,6 @@
 #include "core/borrowing.h"
 #include "core/output.h"
 #include "core/parameters.h"
-#include "core/program.h"
 #include "panel/editing/edit_mode.h"
 #include "panel/editing/edit_movement.h"
 #include "panel/editing/edit_settings.h"
@@ -13,7 +12,6 @@
 #include "panel/toolkit/page_builder.h"
 #include "panel/toolkit/panel_window.h"
 #include "render/specials/special_items.h"
-#include "render/view/draw_params.h"
 #include "scenery/objects/scenery.h"
 
 namespace vortikal {
@@ -33,15 +31,11 @@ void target_changed(int, int* moves) {
 void operation_changed(int, int*) {
   restore_edit_action();
 }
-void show_changed(int, int*) {
-  redisplay_view();
-}
 
 void set_constraint(int constraint) {
   edit_settings.constraint = constraint;
   single_axis = constraint & 31, axis_pair = constraint >> 5;
   show_movement_constraints();
-  redisplay_view();
 }
 void set_single_axis_constraint(int, int* mask) {
   set_constraint(*mask);
@@ -74,8 +68,8 @@ void build_movement() {
   page.choice(not_built, " pivot - p| crankshaft - k| swirl - i| change xing - x", nullptr, 4, 154.43, 27.428)
       ->enabled = false;
   page.label("Show:", 54.667, 223);
-  page.boxes(s.show, " help text| cylinder length| position| comp. handles| edge angle| turning angle", show_changed,
-             54.667, 181.858, 41.142);
+  page.boxes(s.show, " help text| cylinder length| position| comp. handles| edge angle| turning angle", nullptr, 54.667,
+             181.858, 41.142);
   page.label("Movement constraint:", 105.333, 223);
   page.choice(single_axis, " none| x| y| z| r", set_single_axis_constraint, 105.333, 188.715, 34.285);
   page.choice(axis_pair, " xy| yz| zx", set_axis_pair_constraint, 119.047, 195.572, 20.571);
@@ -99,12 +93,12 @@ void build_display() {
   page.button("beads & cyls", show_beads_and_cylinders, 43, 82.83, 35);
   page.boxes(edit_settings.change_style, " change to b & c when editing", nullptr, 84, 82.83, 7);
 
-  page.slider(kExponential, par.vscale, " vscale", redisplay_if_dirty, 50, 68.83, 106, 0.1, 2);
+  page.slider(kExponential, par.vscale, " vscale", nullptr, 50, 68.83, 106, 0.1, 2);
   page.slider(kLinear, par.ncurve, " ncur", tube_counts_changed, 50, 56.83, 106, 1, 10);
   page.slider(kLinear, par.nsegments, " nseg", tube_counts_changed, 50, 44.83, 106, 3, 12);
-  page.slider(kExponential, par.cradius, " cradius", redisplay_if_dirty, 50, 32.83, 106, 0.02, 2);
-  page.slider(kExponential, par.bradius, " bradius", redisplay_if_dirty, 50, 20.83, 106, 0.01, 1);
-  page.slider(kExponential, scenery.display_scale, " scenery", redisplay_view, 50, 8.83, 106, 0.25, 4);
+  page.slider(kExponential, par.cradius, " cradius", nullptr, 50, 32.83, 106, 0.02, 2);
+  page.slider(kExponential, par.bradius, " bradius", nullptr, 50, 20.83, 106, 0.01, 1);
+  page.slider(kExponential, scenery.display_scale, " scenery", nullptr, 50, 8.83, 106, 0.25, 4);
 
   add_special_item_boxes(
       page, " labels| axes| grid| orientation| attitude| tholders| energy| euler| acn| rog| sphere",

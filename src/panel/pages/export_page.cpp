@@ -4,14 +4,12 @@
 #include "command/command.h"
 #include "core/output.h"
 #include "core/parameters.h"
-#include "core/program.h"
 #include "export/models/stl.h"
 #include "panel/pages/main_panel.h"
 #include "panel/toolkit/page_builder.h"
 #include "panel/toolkit/panel_window.h"
 #include "render/images/image_output.h"
 #include "render/specials/special_items.h"
-#include "render/view/draw_params.h"
 
 namespace vortikal {
 
@@ -45,7 +43,6 @@ void draw_polygons() {
 void stl_bounds_changed() {
   special_modes |= kSpecialStlBounds;
   update_control_panel();
-  redisplay_view();
 }
 
 void build_stl_choices(const PageBuilder& page) {
@@ -80,7 +77,7 @@ void build_export_panel() {
   build_stl_choices(page);
   page.slider(kLinear | kUnbounded, par.ncurve, " ncur", tube_counts_changed, 4, 104, 74, 1, 10);
   page.slider(kLinear | kUnbounded, par.nsegments, " nseg", tube_counts_changed, 82, 104, 74, 3, 12);
-  page.slider(kExponential | kUnbounded, par.sradius, " sradius", redisplay_if_dirty, 4, 92, 74, 0.02, 2);
+  page.slider(kExponential | kUnbounded, par.sradius, " sradius", nullptr, 4, 92, 74, 0.02, 2);
   page.button("draw flat", draw_polygons, 4, 80, 48);
   page.label("<-- click here to see polygons", 56, 80);
   page.button(

@@ -22,7 +22,6 @@
 #include "render/appearance/materials.h"
 #include "render/draw/draw_function.h"
 #include "render/specials/special_items.h"
-#include "render/view/draw_params.h"
 #include "render/view/stereo.h"
 
 namespace vortikal {
@@ -46,7 +45,6 @@ PanelObject* add_button(const PageBuilder& page, std::string_view label, Action 
     clicked_again = button == std::exchange(last_button, button);
     run();
     update_control_panel();
-    redisplay_if_dirty();
   };
   return page.button(label, click, x, y, width, height);
 }
@@ -97,7 +95,6 @@ void reset() {
 void layers_clicked(int old, int* mask) {
   drawing_mode_changed(old, mask);
   par.dirty = 1;
-  redisplay_if_dirty();
 }
 
 void build_common_buttons() {
@@ -177,14 +174,14 @@ void build_sliders() {
   const PageBuilder page{kMain};
   constexpr int kWheel = kExponential | kUnbounded, kLinearWheel = kLinear | kUnbounded;
   constexpr double kLeft = 2.72, kRight = 81.36, kWidth = 75.92;
-  page.slider(kWheel, par.vscale, " vscale", redisplay_view, kLeft, 123, kWidth, 0.1, 2);
-  page.slider(kWheel, par.bradius, " bradius", redisplay_if_dirty, kRight, 123, kWidth, 0.1, 0.9);
-  page.slider(kWheel, par.sradius, " sradius", redisplay_if_dirty, kLeft, 111, kWidth, 0.1, 0.9);
-  page.slider(kWheel, par.cradius, " cradius", redisplay_if_dirty, kRight, 111, kWidth, 0.1, 0.9);
+  page.slider(kWheel, par.vscale, " vscale", nullptr, kLeft, 123, kWidth, 0.1, 2);
+  page.slider(kWheel, par.bradius, " bradius", nullptr, kRight, 123, kWidth, 0.1, 0.9);
+  page.slider(kWheel, par.sradius, " sradius", nullptr, kLeft, 111, kWidth, 0.1, 0.9);
+  page.slider(kWheel, par.cradius, " cradius", nullptr, kRight, 111, kWidth, 0.1, 0.9);
   page.slider(kLinearWheel, par.ncurve, " ncur", tube_counts_changed, kLeft, 99, kWidth, 1, 10);
   page.slider(kLinearWheel, par.nsegments, " nseg", tube_counts_changed, kRight, 99, kWidth, 3, 12);
-  page.slider(kWheel, par.fscale, " fscale", redisplay_view, kLeft, 87, kWidth, 1, 5000);
-  page.slider(kWheel, par.ascale, " ascale", redisplay_view, kRight, 87, kWidth, 0.001, 0.05);
+  page.slider(kWheel, par.fscale, " fscale", nullptr, kLeft, 87, kWidth, 1, 5000);
+  page.slider(kWheel, par.ascale, " ascale", nullptr, kRight, 87, kWidth, 0.001, 0.05);
 }
 
 void build_main_panel() {
@@ -199,7 +196,6 @@ void build_main_panel() {
 void tube_counts_changed() {
   par.ncurve = std::max(par.ncurve, 1);
   par.nsegments = std::clamp(par.nsegments, 2, kMostSegments);
-  redisplay_if_dirty();
 }
 
 void drawing_mode_changed(int old, int* mask) {
@@ -218,18 +214,15 @@ void show_beads_and_cylinders() {
   knot_drawing_mode = (knot_drawing_mode & ~(kTubeLayer | kPointLayer | kFourDLayer)) | kCylinderLayer | kBeadLayer;
   if (!anaglyph_mode()) set_material_diffuse(kCylinderMaterial, {0.2, 0.5, 1});
   update_control_panel();
-  redisplay_view();
 }
 void show_smooth_tubes() {
   knot_drawing_mode = (knot_drawing_mode & ~(kCylinderLayer | kBeadLayer | kPointLayer | kFourDLayer)) | kTubeLayer;
   update_control_panel();
-  redisplay_view();
 }
 
 void add_special_item_boxes(const PageBuilder& page, std::string_view labels, std::vector<int> bits, double x, double y,
                             double height) {
-  PanelObject* group = page.boxes(
-      reinterpret_cast<int&>(special_modes), labels, [](int, int*) { redisplay_view(); }, x, y, height);
+  PanelObject* group = page.boxes(reinterpret_cast<int&>(special_modes), labels, nullptr, x, y, height);
   group->radio()->bits = std::move(bits);
 }
 

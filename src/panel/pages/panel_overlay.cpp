@@ -73,7 +73,6 @@ bool panel_overlay_mouse(const MouseEvent& event) {
   if (event.state == GLUT_UP) {
     const Grab grab = std::exchange(press.grab, kNothing);
     if (grab == kObject) panel_overlay_release(x, y);
-    if (grab != kNothing) redisplay_view();
     return grab != kNothing;
   }
   const WindowRecord& panel = windows[kPanelWindow];
@@ -83,7 +82,6 @@ bool panel_overlay_mouse(const MouseEvent& event) {
                     : panel_overlay_press(x, y)          ? kObject
                                                          : kMoving;
   press = {grab, place, x, y, event.x, event.y};
-  redisplay_view();
   return true;
 }
 
@@ -107,7 +105,6 @@ bool panel_overlay_motion(int x, int y) {
       place.x = press.place.x + (press.place.scale - place.scale) * press.panel_x;
       place.y = press.place.y + (press.place.scale - place.scale) * press.panel_y;
   }
-  redisplay_view();
   return true;
 }
 
@@ -119,7 +116,6 @@ bool panel_overlay_key(const KeyEvent& event) {
     move_slider_cursor(std::string_view(event.name) == "right");
   else
     type_into_slider(event.key);
-  redisplay_view();
   return true;
 }
 

@@ -8,7 +8,6 @@
 #include "core/borrowing.h"
 #include "core/output.h"
 #include "core/parameters.h"
-#include "core/program.h"
 #include "core/strings.h"
 #include "panel/toolkit/panel_window.h"
 #include "render/specials/background_image.h"
@@ -113,8 +112,8 @@ void register_script_pages() {
   register_panel_page({.panel = kBenchPanel, .enter = enter_benchmarks});
   register_panel_page({.panel = kDemoBPanel, .subpanels = 1, .build = [] { read_own_script("DemoB.vxc"); }});
   register_panel_page({.panel = kDemoBPanel, .subpanels = 2, .build = [] {
-                         new_slider(kExponential | kHorizontal | kUnbounded, &bgimage_zoom, nullptr, " scale",
-                                    redisplay_view, panel_mask(kDemoBPanel), 4, 102.2, 10, 155, 0.1, 10, 2);
+                         new_slider(kExponential | kHorizontal | kUnbounded, &bgimage_zoom, nullptr, " scale", nullptr,
+                                    panel_mask(kDemoBPanel), 4, 102.2, 10, 155, 0.1, 10, 2);
                        }});
 }
 

@@ -6,12 +6,10 @@
 #include "construct/shaping/transform.h"
 #include "core/link.h"
 #include "core/parameters.h"
-#include "core/program.h"
 #include "panel/editing/sketch_mode.h"
 #include "panel/pages/main_panel.h"
 #include "panel/toolkit/page_builder.h"
 #include "panel/toolkit/panel_window.h"
-#include "render/view/draw_params.h"
 
 namespace vortikal {
 
@@ -22,12 +20,10 @@ constexpr unsigned kSketch = panel_mask(kSketchPanel);
 void rotate_sketch(int n) {
   rotate_link("xyz"[n % 3], n < 3 ? 90 : -90);
   knot_moved();
-  redisplay_view();
 }
 void reflect_sketch(int n) {
   reflect_link(std::string(1, "xyzr"[n]));
   knot_moved();
-  redisplay_view();
 }
 
 void open_sketching_tutorial() {
@@ -48,9 +44,9 @@ void build_sketch_panel() {
   for (int i = 0; i < 6; ++i) page.button(turns[i], rotate_sketch, i, 4 + 26 * i, 239);
   for (int i = 0; i < 4; ++i) page.button(mirrors[i], reflect_sketch, i, 4 + 26 * i, 217);
 
-  page.slider(kExponential, par.vscale, " scale", redisplay_if_dirty, 4, 203, 152, 0.1, 2);
-  page.slider(kLinear, par.trx, " trx", redisplay_if_dirty, 4, 189, 152, -14, 14);
-  page.slider(kLinear, par.try_, " try", redisplay_if_dirty, 4, 175, 152, -14, 14);
+  page.slider(kExponential, par.vscale, " scale", nullptr, 4, 203, 152, 0.1, 2);
+  page.slider(kLinear, par.trx, " trx", nullptr, 4, 189, 152, -14, 14);
+  page.slider(kLinear, par.try_, " try", nullptr, 4, 175, 152, -14, 14);
   page.slider(kExponential, par.alpha, " alpha", nullptr, 4, 161, 152, 0.3, 2);
   page.slider(kLinear, sketch_settings.threshold, " threshold", nullptr, 4, 147, 152, 4, 80);
 

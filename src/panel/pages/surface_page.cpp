@@ -9,7 +9,6 @@
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/parameters.h"
-#include "core/program.h"
 #include "panel/toolkit/page_builder.h"
 #include "panel/toolkit/panel_window.h"
 #include "render/appearance/component_colours.h"
@@ -35,9 +34,6 @@ std::array<Row, 2 * kRowsOnPage> rows;
 void show_surface_page(int page) {
   set_panel(kSurf, 1u << page);
 }
-void view_changed(int, int*) {
-  redisplay_view();
-}
 
 void component_tube_changed() {
   for (Row& row : rows) {
@@ -50,7 +46,6 @@ void component_tube_changed() {
     component.ncur = row.ncur;
     component.nseg = row.nseg;
   }
-  redisplay_view();
 }
 
 void read_row(Row& row) {
@@ -85,11 +80,9 @@ void enable_component_settings() {
   par.itw = 1;
   component_resolution = component_radii = true;
   output_text("\n\n *** per-component settings enabled\n    click `reset' button to disable\n");
-  redisplay_view();
 }
 void draw_flat() {
   execute_command("draw flat");
-  redisplay_view();
 }
 
 void build_basic_page() {
@@ -98,8 +91,8 @@ void build_basic_page() {
   page.label("colouring mode:", 4, 266.5);
   page.label("smooth tubes", 4, 260);
   page.label("cylinders", 45, 260);
-  page.choice(par.scmode, " mat| auto| fancy", view_changed, 6, 240.5, 20.57);
-  page.choice(par.ccmode, " mat| auto| fancy", view_changed, 45, 240.5, 20.57);
+  page.choice(par.scmode, " mat| auto| fancy", nullptr, 6, 240.5, 20.57);
+  page.choice(par.ccmode, " mat| auto| fancy", nullptr, 45, 240.5, 20.57);
   struct Line {
     double& value;
     const char* label;
@@ -120,8 +113,8 @@ void build_basic_page() {
                         {par.fscale, " fscale", kExponential, 1, 2000, 84.5},
                         {par.cluster_radius, " cluster", kExponential, 0.02, 1.5, 72.5}};
   for (const auto& [value, label, mapping, min, max, y] : lines)
-    page.slider(mapping, value, label, redisplay_view, 4, y, 152, min, max);
-  page.slider(kLinear, par.vcn, " vcn", redisplay_view, 4, 144.5, 152, 0, 14);
+    page.slider(mapping, value, label, nullptr, 4, y, 152, min, max);
+  page.slider(kLinear, par.vcn, " vcn", nullptr, 4, 144.5, 152, 0, 14);
   page.button("--> Advanced", show_surface_page, 1, 4, 4, 42);
 }
 

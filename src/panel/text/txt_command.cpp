@@ -81,7 +81,6 @@ bool txt_recolour_all(const CommandWords& line) {
   for_all([&](TxtObject& object) {
     object.colour = txt_colour({spec->colour.red, spec->colour.green, spec->colour.blue, 1});
   });
-  redisplay_view();
   return true;
 }
 
@@ -109,7 +108,6 @@ bool turn_switch(bool& flag, const CommandWords& line) {
   else if (match_abbrev(word, "toggle"))
     flag = !flag;
   txt_wake();
-  redisplay_view();
   return true;
 }
 template <auto flag>
@@ -248,7 +246,6 @@ bool delete_option(const CommandWords& line) {
   } else {
     return false;
   }
-  redisplay_view();
   return true;
 }
 bool unselect_option(const CommandWords& line) {
@@ -297,7 +294,6 @@ bool txt_enable_disable(const CommandWords& line) {
     return true;
   }
   for_all([&](TxtObject& object) { object.flags = on ? object.flags | flag : object.flags & ~flag; });
-  redisplay_view();
   return true;
 }
 
@@ -330,7 +326,6 @@ void txt_group_switch(const std::string& name, const std::string& how) {
     else
       object.flags |= kTxtOff;
   });
-  redisplay_view();
 }
 bool group_option(const CommandWords& line) {
   if (line.count() == 1)
@@ -368,7 +363,6 @@ bool txt_set_last(const CommandWords& line) {
     object.set_text(text_printf("Vortikal Version %.4f (build %d)", program.version, program.build));
   else if (code)
     object.flags |= match_abbrev(what, "xinginfo") ? kTxtXingInfo : kTxtDowker;
-  redisplay_view();
   return true;
 }
 
@@ -482,11 +476,9 @@ void window_label(const CommandWords& line) {
 
 void txt_command(const CommandWords& line) {
   if (!program.graphics || shell_options.hide_cursor) return;
-  const bool was_shown = s.shown;
   const auto* option = find_option(kOptions, line.word(1), match_beginning);
-  if (option && (*option)(line)) {
-    if (s.shown != was_shown) redisplay_view();
-  } else if (line.count() == 4 && line.word(3) == "file") {
+  if (option && (*option)(line)) return;
+  if (line.count() == 4 && line.word(3) == "file") {
     label_file(line);
   } else if (line.count() >= 4 && line.numeric(1, 3)) {
     txt_create(kTxtWorld, 0, line.word(4), line.word(5), {"", "", line.vector(1)});

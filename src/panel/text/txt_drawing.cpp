@@ -205,7 +205,6 @@ void txt_run_action(const TxtObject& object) {
   } else {
     line.run();
   }
-  redisplay_view();
 }
 
 void txt_wake() {

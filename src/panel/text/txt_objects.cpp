@@ -9,7 +9,6 @@
 #include "app/shell/windows.h"
 #include "core/link.h"
 #include "core/output.h"
-#include "core/program.h"
 #include "core/time.h"
 #include "panel/toolkit/panel_drawing.h"
 #include "render/view/stereo.h"
@@ -134,7 +133,6 @@ TxtObject* txt_create(TxtFlags kind, double index, std::string text, const std::
     if (same != txt_objects.end()) txt_objects.erase(same);
   }
   txt_objects.push_back(std::move(object));
-  if (s.shown) redisplay_view();
   return &txt_objects.back();
 }
 
@@ -151,12 +149,10 @@ Vector3 txt_world_position_by_id(int id) {
 
 void txt_delete_group(std::string_view group) {
   txt_objects.remove_if([group](const TxtObject& object) { return object.group == group; });
-  redisplay_view();
 }
 void txt_unselect_group(std::string_view group) {
   for (TxtObject& object : txt_objects)
     if (object.group == group) object.flags &= ~kTxtSelected;
-  redisplay_view();
 }
 void txt_set_next_y(double y) {
   previous.next_y = y;
@@ -179,7 +175,6 @@ void txt_reset() {
   if (shell_options.exhibit) panel_in_view = false;
   last_id = 0;
   previous = {};
-  redisplay_view();
 }
 
 }  // namespace vortikal

@@ -23,7 +23,6 @@
 #include "core/program.h"
 #include "core/strings.h"
 #include "core/time.h"
-#include "knotio/objects/snapshots.h"
 #include "panel/toolkit/panel_drawing.h"
 #include "render/camera/trackball.h"
 
@@ -193,7 +192,6 @@ bool press(Point p) {
     const bool only_text = object->button() && object->button()->label_only;
     if (only_text || !object->contains(p.x, p.y)) continue;
     if (!object->enabled) return true;
-    raise_undo_pending();
     if (object->slider()) {
       press_slider(*object, p);
       return true;

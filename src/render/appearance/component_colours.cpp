@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "app/shell/changes.h"
 #include "command/arguments.h"
 #include "command/command.h"
 #include "command/options.h"
@@ -260,6 +261,7 @@ void set_component_radii(const CommandWords& line) {
 }  // namespace
 
 void register_component_colours() {
+  parameters_changed = keep_shown_hues;
   spread_component_hues = spread_hues;
   register_command("colour,color", colour_command, kHarmless);
   register_command("mcyl", set_component_radii, kHarmless);

@@ -137,7 +137,6 @@ void enable(GLenum capability, bool on) {
   if (!program.graphics) return;
   const CurrentWindow current(windows[kViewWindow].id);
   (on ? glEnable : glDisable)(capability);
-  redisplay_view();
 }
 
 void blend_command(const CommandWords& line) {
@@ -211,7 +210,6 @@ void set_backface_culling(bool on) {
 void set_silhouette(bool on) {
   if (!program.graphics) return;
   settings.silhouette = on;
-  redisplay_view();
 }
 
 bool silhouette_on() {

@@ -183,7 +183,6 @@ void set_light_model(const CommandWords& line) {
     return output_textf("Unknown option: `%s' (choose from: local infinite twosided onesided)\n", line.word(2).c_str());
   glLightModeli(model->setting, model->value);
   output_textf("Lighting model set to %s.\n", model->answer);
-  redisplay_view();
 }
 
 void not_implemented(const CommandWords&) {

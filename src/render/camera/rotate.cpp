@@ -322,7 +322,6 @@ bool show_from_front_at_home_key(const KeyEvent& key) {
   if (!key.name || std::string_view(key.name) != "home") return false;
   par.trx = par.try_ = par.trz = 0;
   rotate_view("identity");
-  redisplay_view();
   return true;
 }
 

@@ -80,7 +80,6 @@ void trackball_start_drag(int x, int y) {
 void view_moved() {
   view.cache_state = kCacheStale;
   trackball_hooks.run_step(TrackballStep::Moved);
-  redisplay_view();
 }
 
 void zoom_step(int x) {
@@ -194,7 +193,6 @@ void trackball_drag_matrix(int x, int y) {
   Vector3 axis;
   const double degrees = drag.sphere.turn(x, y, axis);
   if (vec_length2(axis) > 0) turn_on_screen(*drag.matrix, axis, degrees);
-  redisplay_view();
 }
 
 namespace {

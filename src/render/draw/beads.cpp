@@ -161,7 +161,6 @@ void head_command(const CommandWords& line) {
     head.on = true;
     if (par.verbose >= 2) output_textf("drawing only first %d beads of each component\n", head.length);
   }
-  redisplay_view();
 }
 
 void grid_command(const CommandWords& line) {

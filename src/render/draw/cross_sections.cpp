@@ -93,7 +93,6 @@ void xsection_get(const CommandWords& line) {
   if (line.count() < 2) return output_text("Usage: xsect get XSECT_NAME\n");
   const CrossSection* section = xsection_lookup(line.word(2));
   if (!section) return report_messagef("!xsect `%s' not found", line.word(2).c_str());
-  undo_checkpoint();
   Knot knot;
   knot.filaments.push_back(Filament(section->points, true));
   knot_to_scene(knot);

@@ -106,6 +106,7 @@ AffineFrame affine_frame;
 
 void define_affine_frame() {
   if (link.bead_count != 4) return report_message("!expecting a knot with 4 beads");
+  undo_checkpoint();
   for (int i = 0; i < 4; ++i) link.position[i].z = 0;
   knot_moved();
   affine_frame = {link.position[0], link.position[1] - link.position[0], link.position[3] - link.position[0]};
@@ -115,6 +116,7 @@ void apply_affine_frame() {
   const auto& [origin, a, b] = affine_frame;
   const double det = a.x * b.y - b.x * a.y;
   if (det == 0) return report_message("!can't do it");
+  undo_checkpoint();
   for (int i = 0; i < link.bead_count; ++i) {
     const Vector3 d = link.position[i] - origin;
     link.position[i].x = 20 * (b.y * d.x - b.x * d.y) / det - 10;
@@ -126,7 +128,6 @@ void apply_affine_frame() {
 void choose_scene(void (*scene)()) {
   if (scene == draw_glowing || settings.scene == draw_glowing) set_glowing(scene == draw_glowing);
   settings.scene = scene;
-  redisplay_view();
 }
 
 void choose_glowing(const CommandWords& line) {
@@ -318,7 +319,6 @@ void draw_scene() {
 
 void request_full_clear() {
   settings.clear_once_request = true;
-  redisplay_view();
 }
 
 void register_display_functions() {

@@ -127,7 +127,6 @@ bool set_rfunc(const std::string& word, std::vector<CalcNode>& program, int& siz
 
 void surface_changed() {
   ++surface.version;
-  redisplay_view();
 }
 
 void set_radius_program(const CommandWords& line) {

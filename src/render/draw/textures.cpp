@@ -93,7 +93,6 @@ void texture_bind(Image picture) {
   shown = std::move(picture);
   texture.invalidate();
   if (settings.coordinates == Coordinates::Normal) texture_set_repeats(settings.u_repeat, settings.v_repeat);
-  redisplay_view();
 }
 
 void texture_load_image(const std::string& name) {
@@ -178,7 +177,6 @@ constexpr OptionWord<> kOptions[] = {
 void texture_command(const CommandWords& line) {
   if (!program.graphics) return;
   const CurrentWindow view(windows[kViewWindow].id);
-  redisplay_view();
   if (run_option(kOptions, line)) return;
   if (line.count() == 1) return texture_load_image(line.word(1));
   if (line.count() != 2) return report_message("!inappropriate use of `texture' command!");

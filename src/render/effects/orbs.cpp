@@ -98,7 +98,6 @@ void set_orbs(const CommandWords& line, const OrbRange& range, int at) {
     }
     if (only_list || par.verbose >= 2) print_orb(b);
   }
-  redisplay_view();
 }
 
 Vector3 orb_size{0.07, 0.035, 50};  ///< only kept: orbs are drawn as large as `bradius` says
@@ -148,6 +147,7 @@ void orbit_update(const CommandWords&) {
     return report_message("!use `orbit set' and `orbit scale' first");
   const double outer = 2 * kPi * (elapsed_seconds() - orbit.start) / orbit.seconds,
                inner = outer * orbit.outer_period / orbit.inner_period;
+  undo_checkpoint();
   link.position[0] = orbit.scale * orbit.inner_radius * Vector3{std::cos(inner), std::sin(inner), 0};
   link.position[1] = orbit.scale * orbit.outer_radius * Vector3{std::cos(outer), std::sin(outer), 0};
   knot_moved();

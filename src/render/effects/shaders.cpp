@@ -361,7 +361,6 @@ void glsl_command(const CommandWords& line) {
                                        {"use", choose_target},
                                        {"brcl", choose_brick_colour}};
   if (!run_option(kOptions, line)) return report_messagef("!unknown option `%s'", line.word(1).c_str());
-  redisplay_view();
 }
 
 }  // namespace

@@ -12,7 +12,6 @@
 #include "core/files.h"
 #include "core/output.h"
 #include "core/parameters.h"
-#include "core/program.h"
 #include "core/strings.h"
 #include "platform/gl_objects.h"
 #include "render/camera/camera.h"
@@ -186,8 +185,7 @@ void bgimage_option(const CommandWords& line) {
   }
   if (match_abbrev(word, "depth")) {
     if (line.count() >= 2) background.depth = line.real(2);
-    output_textf("image depth is %f\n", background.depth);
-    return redisplay_view();
+    return output_textf("image depth is %f\n", background.depth);
   }
   load_picture(line);
 }

@@ -89,11 +89,7 @@ void clip_plane_passive(int x, int y) {
 
 bool clip_plane_mouse(const MouseEvent& event) {
   if (!plane.on || event.button > GLUT_RIGHT_BUTTON) return false;
-  if (event.state == GLUT_UP) {
-    const bool dragged = std::exchange(handle.drag, Handle::Free) != Handle::Free;
-    if (dragged) redisplay_view();
-    return dragged;
-  }
+  if (event.state == GLUT_UP) return std::exchange(handle.drag, Handle::Free) != Handle::Free;
   clip_plane_passive(event.x, event.y);
   if (!handle.hovered) return false;
   const bool turn = event.button == GLUT_LEFT_BUTTON && input_modifiers() != GLUT_ACTIVE_SHIFT;
@@ -117,7 +113,6 @@ bool clip_plane_motion(int x, int y) {
     const Matrix4 frame = handle.to_link * handle.turned;
     plane.normal = vec_unit({frame[8], frame[9], frame[10]});
   }
-  redisplay_view();
   return true;
 }
 
@@ -150,7 +145,6 @@ void clipplane_command(const CommandWords& line) {
     return output_textf("clipplane point %f %f %f\nclipplane normal  %f %f %f\n", p.x, p.y, p.z, n.x, n.y, n.z);
   }
   if (!run_option(kOptions, line)) return report_messagef("!unknown option `%s'", line.word(1).c_str());
-  redisplay_view();
 }
 
 }  // namespace

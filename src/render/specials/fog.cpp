@@ -89,7 +89,6 @@ void fog_command(const CommandWords& line) {
   use_start_values();
   if (line.count() == 0) return print_fog();
   if (!run_option(kOptions, line)) return report_messagef("!unknown option `%s'", line.word(1).c_str());
-  redisplay_view();
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include <GL/gl.h>
 
 #include "app/shell/display.h"
+#include "command/parameters.h"
 #include "command/reset.h"
 #include "core/geometry.h"
 #include "core/link.h"
@@ -63,7 +64,10 @@ std::uint64_t shape_fingerprint() {
   Fingerprint shape;
   for (int b = 0; b < link.bead_count; ++b) shape.add(link.position[b]);
   for (int k = 0; k < link.component_count; ++k) shape.add(link.component[k].last * 2 + link.component[k].closed);
-  for (const double x : {par.close, par.bangle, par.spring_length}) shape.add(x);
+  // Moving the view changes no value, and a long one would make every drag slow.
+  static ParameterWatch parameters({&par.trx, &par.try_, &par.trz, &par.vscale, &par.iteration});
+  static int version = 0;
+  shape.add(version += parameters.changed());
   for (const char letter : energy_text(0)) shape.add(int(letter));
   shape.add(energy_model_version());
   shape.add(int(length_for_energy));

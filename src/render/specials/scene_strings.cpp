@@ -97,12 +97,10 @@ bool press_or_release(const MouseEvent& event) {
   follow_mouse(event.x, event.y);
   if (event.state == GLUT_DOWN) {
     pressed = under_mouse;
-    if (pressed) redisplay_view();
     return pressed;
   }
   SceneString* const released = std::exchange(pressed, nullptr);
   if (!released) return false;
-  redisplay_view();
   if (released == under_mouse) {
     const StoredLine command = released->command;  // it may clear the strings
     command.run();

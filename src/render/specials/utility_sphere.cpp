@@ -15,7 +15,6 @@
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/parameters.h"
-#include "core/program.h"
 #include "core/strings.h"
 #include "dynamics/relax/integrators.h"
 #include "panel/toolkit/panel_objects.h"
@@ -174,7 +173,6 @@ void sphere_set(const CommandWords& line) {
     output_textf("Utility sphere of radius %.2f at (%.2f, %.2f, %.2f) %s\n", radius, c.x, c.y, c.z,
                  special_modes & kSpecialSphere ? "on" : "off");
   update_control_panel();
-  redisplay_view();
 }
 
 bool harmless_sphere(const CommandWords& line) {
@@ -190,7 +188,6 @@ void sphere_panel_changed() {
 void sphere_panel_apply() {
   look.refinement = std::clamp(look.refinement, 0, kFinest);
   lists_changed();
-  redisplay_view();
 }
 
 }  // namespace
@@ -230,8 +227,8 @@ void build_utility_sphere_panel(unsigned panels, unsigned subpanels, double x, d
   new_radio(
       1, &shown, " show", [](int, int* mask) { set_special_mode(*mask ? "+sphere" : "-sphere"); }, panels, x + 35,
       y + 1, 30, 6, subpanels);
-  new_slider(kExponential | kHorizontal | kUnbounded, &utility_sphere.radius, nullptr, " radius", redisplay_view,
-             panels, x, y - 12, height, width, 0.2, 5, subpanels);
+  new_slider(kExponential | kHorizontal | kUnbounded, &utility_sphere.radius, nullptr, " radius", nullptr, panels, x,
+             y - 12, height, width, 0.2, 5, subpanels);
   new_slider(kLinear | kHorizontal | kUnbounded, nullptr, &look.refinement, " refine", sphere_panel_apply, panels, x,
              y - 24, height, width, 0, 5, subpanels)
       ->bound_count(0, kFinest);

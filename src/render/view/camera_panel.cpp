@@ -8,7 +8,6 @@
 #include "panel/toolkit/page_builder.h"
 #include "panel/toolkit/panel_window.h"
 #include "render/camera/camera.h"
-#include "render/view/draw_params.h"
 
 namespace vortikal {
 
@@ -25,7 +24,6 @@ void apply_camera_settings() {
   set_lookat();
   view.recorded_fov = par.fov;
   view.recorded_distance = par.v_dist;
-  redisplay_if_dirty();
 }
 
 // A narrower picture from farther away shows the link in the same size.

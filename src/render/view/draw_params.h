@@ -4,11 +4,6 @@
 
 namespace vortikal {
 
-/// Raises `dirty` when a setting of the drawing has changed since the last look. True when a redraw is due.
-bool check_for_dirt();
-/// Asks for a redraw of the view when a drawing parameter or the link has changed.
-void redisplay_if_dirty();
-
 /// The look of the scene, kept once for everybody: 0 saves it, 1 brings it back.
 void save_restore_draw_params(int mode);
 /// The look as it is now, for one owner: what is kept for everybody is left alone.

@@ -106,7 +106,6 @@ void start_flight() {
   flight.start = elapsed_seconds();
   set_perspective({}, 0.1, 100);  // walls come near
   fly_step();
-  redisplay_view();
 }
 
 void fly_paths_setup() {

@@ -103,6 +103,7 @@ void project_triad(const CommandWords& line) {
   if (vec_parallel(u, v)) return report_message("!vectors u and v are parallel");
   const Vector3 w = vec_unit(vec_cross(u, v));
   v = vec_unit(vec_cross(w, u));
+  undo_checkpoint();
   for (int b = 0; b < link.bead_count; ++b) link.position[b] = frame_to_world(link.position[b], u, v, w);
   knot_moved();
 }

@@ -282,7 +282,6 @@ void stereo_eye_command(const CommandWords& line) {
     output_textf("%s %.3f %.3f %.3f\n", name, v.x, v.y, v.z);
   };
   print("Eye:", rig.eye), print("Dir:", rig.direction), print("Up: ", rig.up);
-  redisplay_view();
 }
 
 /// The program's own resets leave the glasses on.

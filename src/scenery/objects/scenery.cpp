@@ -10,7 +10,6 @@
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
-#include "core/program.h"
 #include "core/strings.h"
 #include "core/time.h"
 #include "dynamics/relax/forces.h"
@@ -103,7 +102,6 @@ void scenery_delete_by_name(std::string_view name) {
                                   [&](const SceneryObject& object) { return named(object, name); });
   if (found == scenery_objects.end()) return;
   scenery_objects.erase(found);
-  redisplay_view();
 }
 
 void scenery_delete_all() {
@@ -146,7 +144,6 @@ void scenery_set_attached_bead(int bead) {
   const auto found = std::find_if(scenery_objects.begin(), scenery_objects.end(),
                                   [](const SceneryObject& object) { return object.is(kSceneryBead); });
   if (found != scenery_objects.end()) found->attach_index = bead;
-  redisplay_view();
 }
 
 void scenery_list() {

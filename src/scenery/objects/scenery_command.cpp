@@ -234,7 +234,6 @@ void scenery_command(const CommandWords& line) {
   if (line.count() == 0) return scenery_list();
   const CurrentWindow view_window(windows[kViewWindow].id);
   if (!run_option(kOptions, line, match_scenery_option)) return refuse_option(line);
-  redisplay_view();
 }
 
 bool harmless_scenery(const CommandWords& line) {

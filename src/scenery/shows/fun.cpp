@@ -171,7 +171,6 @@ void fun_handler(const CommandWords& line) {
   if (line.word(1) == "nothing") return;
   if (line.word(1) == "oracle") return lottery_start(line.word(2));
   random_scene(line.count());
-  redisplay_view();
 }
 
 }  // namespace

@@ -52,6 +52,7 @@ void project_beads() {
 void unproject_beads() {
   if (!trial_has_graphics()) return;
   const double w = windows[kViewWindow].width, h = windows[kViewWindow].height, half = std::min(w, h) / 2;
+  undo_checkpoint();
   for (int i = 0; i < link.bead_count; ++i) {
     const Vector3 p = link.position[i];
     link.position[i] = view_unproject({p.x * half + w / 2, p.y * half + h / 2, p.z});
@@ -89,17 +90,20 @@ void raw_coordinate(int coordinate, double value) {
   const int bead = count % 22;
   if (coordinate == 2) ++count;
   if (!valid_bead(bead)) return;
+  undo_checkpoint();
   link.position[bead][coordinate] = (value - 0.5) * 20;
   knot_moved();
 }
 
 void scatter_beads() {
+  undo_checkpoint();
   for (int i = 0; i < link.bead_count; ++i)
     for (int axis : {0, 1, 2}) link.position[i][axis] = random_gaussian();
   knot_moved();
 }
 
 void sphere_chain_test() {
+  undo_checkpoint();
   for (int i = 4; i < link.bead_count; ++i) {
     const Vector3* p = &link.position[i - 4];
     double radius;

@@ -47,7 +47,6 @@ void bezier_test_scene(double length, double factor, double growth) {
     if (!arc.empty() && !append_component(arc, false)) break;
   }
   spread_component_hues();
-  redisplay_view();
 }
 
 void fan_segment(double degrees) {

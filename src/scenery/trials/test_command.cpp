@@ -279,7 +279,7 @@ const OptionWord<> kTrials[] = {
     {"xing", show_crossings},
     {"lfl", nothing},
     {"file", internal_file},
-    {"scale", [](const Line& line) { multiply_parameter("vscale", line.real(1)), redisplay_view(); }},
+    {"scale", [](const Line& line) { multiply_parameter("vscale", line.real(1)); }},
     {"link", [](const Line& line) { reach_lattice_length(line.integer(1)); }},
     {"tanmag", [](const Line& line) { multiply_parameter("tanmag", line.real(1)); }},
     {"yikes", [](const Line&) { trap_small_components(); }},
