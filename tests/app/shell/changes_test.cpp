@@ -23,6 +23,8 @@ TEST(Changes, TheViewShowsWhatEveryLineDid) {
       {"mode x", "ncurve = 1"},
       {"mode b 0", "bradius = .5"},
       {"show energy", "energy format \"%.7f\""},
+      {"energy model symm; show +energy", "syfmag = 5"},
+      {"txt on; txt 10 100 x; txt set dowker", "dowker -alpha 1"},
       {"mode F", "field type magnetic"},
       {"splane 3 77 180; spin", "spactivate 0 30 0"},
       {"suspend 60 20 10", "torus 3 4 200"},

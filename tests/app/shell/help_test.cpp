@@ -65,10 +65,10 @@ bool is_notice(const std::string& line) {
 
 /// What the line left on the screen is what a frame shows that is drawn now; a view that moves by itself tells nothing.
 bool view_is_up_to_date(Screen& screen) {
-  const Picture shown = screen.picture();
+  const Picture shown = screen.picture("");
   const auto drawn_now = [&] {
     screen.type("disp");
-    return screen.picture();
+    return screen.picture("");
   };
   const Picture now = drawn_now();
   return different_pixels(shown, now) == 0 || different_pixels(now, drawn_now()) > 0;

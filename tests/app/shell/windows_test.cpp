@@ -48,6 +48,17 @@ TEST(Windows, ViewFollowsMouseKeysAndMenu) {
   EXPECT_FALSE(screen.window_open(kHelp));
 }
 
+TEST(Windows, UndoTakesBackOnePressOfAKey) {
+  Screen screen({"-nopanels"});
+  screen.type("torus 2 3\nbindkey q about z 30");
+  screen.press(kView, {"q", "q"});
+  const std::string twice = screen.type("mbead 4");
+  screen.press(kView, {"q"});
+  EXPECT_NE(screen.type("mbead 4"), twice);
+  screen.type("undo");
+  EXPECT_EQ(screen.type("mbead 4"), twice);
+}
+
 TEST(Windows, StandBesideEachOtherAndTakeSizes) {
   Screen screen({}, 1024, 768);
   screen.type("resize 300 200");

@@ -28,6 +28,16 @@ TEST_F(Undo, TakesBackOneTypedLineAsAWhole) {
   EXPECT_EQ(link.position[1].x, 4);
 }
 
+TEST_F(Undo, NeverShowsAPartOfAConstruction) {
+  for (const char* line : {"conway 3,21,2", "braid -closed aBaB", "diagram 4 6 2"}) {
+    type("delete all\nundo init");
+    type(line);
+    const std::string whole = configuration();
+    type("undo");
+    EXPECT_EQ(configuration(), whole) << line;
+  }
+}
+
 TEST_F(Undo, QuickRepeatsGoFurtherBackUntilTheNextEdit) {
   build(4);
   type("delete 0\ndelete 0\nundo\nundo");
