@@ -18,12 +18,11 @@ Slot<void()> parameters_changed;
 namespace {
 
 /// Whatever their arguments, these commands leave the view alone, or run others that count by themselves.
-constexpr std::string_view kChangeNothing[] = {"echo", "param", "help", "date",   "nop",    "nap",
-                                               "if",   "until", "disp", "imgout", "showpnm"};
+constexpr std::string_view kChangeNothing[] = {"echo", "param", "help", "date",    "nop",    "nap",
+                                               "if",   "until", "disp", "display", "imgout", "showpnm"};
 /// Without arguments these only answer. A name that is missing here costs one frame and no more.
-constexpr std::string_view kOnlyAnswer[] = {"alias",  "tfunc",  "timer", "info",  "coords", "cominf",   "stats",
-                                            "length", "rog",    "cofm",  "angle", "writhe", "lnknum",   "acn",
-                                            "xing",   "dowker", "gauss", "alex",  "homfly", "thickness"};
+constexpr std::string_view kOnlyAnswer[] = {"alias",  "tfunc", "timer", "info",  "coords", "cominf",   "stats",
+                                            "length", "rog",   "cofm",  "angle", "acn",    "thickness"};
 
 bool leaves_view_alone(const CommandWords& line) {
   return std::ranges::count(kChangeNothing, line.word(0)) ||

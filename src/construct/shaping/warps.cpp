@@ -92,7 +92,6 @@ bool rect_to_annulus(const CommandWords& line) {
   const double middle = (box.low.x + box.high.x) / 2;
   const double radius = n >= 5 ? line.real(6) : std::max(height / kPi, width / 2);
   const double factor = n >= 6 ? line.real(7) / width : 1;
-  undo_checkpoint();
   map_beads([&](const Vector3& p) {
     return vec_from_cylindrical(radius + (p.x - middle) * factor, 2 * kPi * (p.y - box.low.y) / height, p.z);
   });
