@@ -67,7 +67,7 @@ bool is_notice(const std::string& line) {
 bool view_is_up_to_date(Screen& screen) {
   const Picture shown = screen.picture("");
   const auto drawn_now = [&] {
-    screen.type("disp");
+    screen.type("bindkey");  // like every command that may change something, it draws
     return screen.picture("");
   };
   const Picture now = drawn_now();
