@@ -137,6 +137,7 @@ void param_init() {
 bool ParameterWatch::changed() {
   static const std::vector<const void*> drawing_sets{&par.dirty, &par.locdirty, &par.fps, &par.npoly};
   std::vector<double> now;
+  now.reserve(parameter_table().size());
   for (const ParameterRecord& parameter : parameter_table())
     if (!std::ranges::count(drawing_sets, parameter.value) && !std::ranges::count(unwatched_, parameter.value))
       now.push_back(param_get(parameter));

@@ -16,6 +16,10 @@ const std::set<std::string> kLeftOut = {
     "exit", "quit", "nap", "go", "ago", "until", "snaff", "mangle", "mang", "refine", "split",
 };
 
+/// These never change what is on show, whatever their arguments.
+const std::set<std::string> kOnlyAnswer = {"echo",  "param", "help",    "date",   "nop",    "if",
+                                           "until", "disp",  "display", "imgout", "showpnm"};
+
 bool link_is_whole() {
   int beads = 0;
   for (int k = 0; k < link.component_count; ++k) {
@@ -39,9 +43,11 @@ TEST_F(EveryCommand, AnswersOddArguments) {
         SCOPED_TRACE(std::string(link) + "\n" + line);
         type(link);
         const auto before = bead_places();
+        par.dirty = 0;
         type(line);
         ASSERT_TRUE(link_is_whole());
         EXPECT_TRUE(!undo_pending || bead_places() == before) << "`undo' doesn't take this back";
+        if (*arguments && !kOnlyAnswer.contains(name)) EXPECT_TRUE(par.dirty) << "the view doesn't show this";
       }
   }
   ASSERT_EQ(type("echo on"), "on\n");

@@ -63,17 +63,6 @@ bool is_notice(const std::string& line) {
   return false;
 }
 
-/// What the line left on the screen is what a frame shows that is drawn now; a view that moves by itself tells nothing.
-bool view_is_up_to_date(Screen& screen) {
-  const Picture shown = screen.picture("");
-  const auto drawn_now = [&] {
-    screen.type("bindkey");  // like every command that may change something, it draws
-    return screen.picture("");
-  };
-  const Picture now = drawn_now();
-  return different_pixels(shown, now) == 0 || different_pixels(now, drawn_now()) > 0;
-}
-
 /// Each of these runs takes a part of the topics.
 constexpr int kRuns = 48;
 using HelpIsTrue = ::testing::TestWithParam<int>;
@@ -89,7 +78,6 @@ TEST_P(HelpIsTrue, ExamplesWorkAndLieInTheWindow) {
       SCOPED_TRACE("help " + topics[i].topic + ": " + line);
       for (const std::string& said : string_split(screen.type(line), "\n"))
         EXPECT_TRUE(!said.starts_with("*** ") || is_notice(said)) << said;
-      EXPECT_TRUE(view_is_up_to_date(screen));
       if (kOtherViews.contains(topics[i].topic)) continue;
       EXPECT_NE(screen.type("lua . dofile ('outside.lua')").find("all are seen"), std::string::npos) << screen.answer();
     }
