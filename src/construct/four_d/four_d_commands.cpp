@@ -22,6 +22,7 @@
 #include "core/program.h"
 #include "core/strings.h"
 #include "core/time.h"
+#include "knotio/objects/snapshots.h"
 #include "panel/toolkit/panel_window.h"
 #include "render/appearance/gl_options.h"
 
@@ -131,6 +132,7 @@ void stop_idle_function() {
 constexpr Borrower kTwistCheck{.give_back = stop_idle_function, .ends_at = kNewLink | kLinkEdited};
 
 void end_twist_check() {
+  const SameUndoStep no_edit;
   end_borrowing(kTwistCheck);
   // Whoever has changed the link meanwhile keeps it.
   if (check.shown == bead_places()) std::copy(check.beads.begin(), check.beads.end(), link.position.begin());
@@ -140,6 +142,7 @@ void end_twist_check() {
 }
 
 void twist_check_idle() {
+  const SameUndoStep no_edit;
   const double angle = (elapsed_seconds() - check.start) * 2 * kPi / check.period;
   if (angle > 2 * kPi || check.shown != bead_places()) {
     set_idle_function(nullptr);
