@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstdarg>
 #include <cstdlib>
-#include <exception>
 #include <map>
 #include <memory>
 #include <unordered_map>
@@ -133,20 +132,16 @@ bool run_assignment(std::string_view text) {
   return true;
 }
 
-/// Every command runs through here.
-void run_handler(const Command& command, const CommandWords& line) {
+/// Every command runs through here. False when it was stopped half-way.
+bool run_handler(const Command& command, const CommandWords& line) {
   if (level_now >= 2 && !(command.harmless && command.harmless(line))) {
     const std::string option = command.harmless && line.count() ? " " + line.word(1) : "";
-    return report_messagef("!not allowed: this line may not use `%s%s'", line.word(0).c_str(), option.c_str());
+    report_messagef("!not allowed: this line may not use `%s%s'", line.word(0).c_str(), option.c_str());
+    return true;
   }
-  try {
-    command.handler(line);
-  } catch (const std::bad_alloc&) {
-    report_messagef("!not enough memory for `%s'", line.word(0).c_str());
-  } catch (const std::exception& error) {
-    report_messagef("!`%s': %s", line.word(0).c_str(), error.what());
-  }
+  const bool whole = run_guarded(line.word(0), [&] { command.handler(line); });
   after_command(line);
+  return whole;
 }
 
 void complain_about_unknown(const std::string& word) {
@@ -208,12 +203,13 @@ void run_piece(std::string_view text) {
     if (!file) return;
     const ErrorWatch errors;
     const long start = std::ftell(file.stream());
+    bool whole;
     {
       const OutputRedirection redirection(file.stream());
-      run_handler(command->second, line);
+      whole = run_handler(command->second, line);
     }
     // A command that was refused has no answer to put in the place of the old one.
-    if (!errors.failed() || start < 0 || std::ftell(file.stream()) != start) file.commit();
+    if (whole && (!errors.failed() || start < 0 || std::ftell(file.stream()) != start)) file.commit();
   }
 }
 
@@ -282,7 +278,9 @@ void execute_typed_line(std::string_view line) {
   forget_last_message();
   const OwnLines users(false);
   undo_pending = true;
-  if (!lua_typed_line(line)) execute_command(line);
+  run_guarded("this line", [&] {
+    if (!lua_typed_line(line)) execute_command(line);
+  });
 }
 void run_command(const CommandWords& words) {
   const auto command = commands.find(words.word(0));

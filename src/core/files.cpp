@@ -131,7 +131,7 @@ std::optional<std::string> read_whole_file(const std::string& path) {
     if (size == content.size()) content.resize(2 * size + kPiece);
     if (endless) {
       if (size > most) return fail("!file `%s' is too large");
-      if (user_interrupt_requested()) return {};
+      end_if_interrupted();
       pollfd source{descriptor, POLLIN, 0};
       if (::poll(&source, 1, 100) <= 0) continue;  // nobody writes yet
     }

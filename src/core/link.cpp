@@ -84,15 +84,10 @@ bool allocate_beads(int n) {
   const bool first = link.bead_capacity == 0;
   if (link.component_count) store_snapshot_hook(".alloc");
   const std::size_t size = std::size_t(n) + kSpareBeads;
-  bool stopped = false;  // some arrays are longer than the others then, which does no harm
   for_each_bead_array([&](auto& array) {
-    stopped |= n > kManyBeads && user_interrupt_requested();
-    if (!stopped) array.resize(size);
+    if (n > kManyBeads) end_if_interrupted();  // arrays that are longer than others do no harm
+    array.resize(size);
   });
-  if (stopped) {
-    report_message("interrupted");
-    return false;
-  }
   std::fill(link.rmass.begin() + link.bead_capacity, link.rmass.end(), 1.0);
   link.cluster.resize(size);
   link.prev.resize(size);
@@ -175,8 +170,10 @@ ManyChanges::~ManyChanges() {
   if (--batch.depth) return;
   const bool changed = batch.changed, added = batch.added;
   batch = {};
-  if (added && par.auto_colour) spread_component_hues();
-  if (changed) knot_changed();
+  run_guarded("the new link", [&] {
+    if (added && par.auto_colour) spread_component_hues();
+    if (changed) knot_changed();
+  });
 }
 
 ComponentRecord& start_component() {

@@ -7,6 +7,7 @@
 
 #include "core/hooks.h"
 #include "core/parameters.h"
+#include "core/program.h"
 #include "core/vector.h"
 
 namespace vortikal {
@@ -181,6 +182,7 @@ void for_each_cylinder_pair(Callback callback) {
   for (int k = 0; k < link.component_count; ++k) {
     const ComponentRecord c = link.component[k];
     for (int a = c.first; a <= last_cylinder(c); ++a) {
+      end_if_interrupted();
       if (c.beads() >= 4)
         for (int b = a + 2; b <= last_cylinder(c); ++b)
           if (!(c.closed && a == c.first && b == c.last)) callback(a, k, b, k);

@@ -10,6 +10,8 @@
 
 #include <pthread.h>
 
+#include "core/program.h"
+
 namespace vortikal {
 
 namespace {
@@ -76,7 +78,10 @@ class Helpers {
   }
   void work(const std::function<void(int)>& body, int count) {
     try {
-      for (int i; (i = next_.fetch_add(1)) < count;) body(i);
+      for (int i; (i = next_.fetch_add(1)) < count;) {
+        end_if_interrupted();
+        body(i);
+      }
     } catch (...) {
       const std::lock_guard lock(mutex_);
       error_ = std::current_exception();
@@ -112,7 +117,10 @@ class Helpers {
 
 void parallel_for(int count, const std::function<void(int)>& body, bool worth_it) {
   if (worth_it && count > 1) return Helpers::all().run(count, body);
-  for (int i = 0; i < count; ++i) body(i);
+  for (int i = 0; i < count; ++i) {
+    end_if_interrupted();
+    body(i);
+  }
 }
 
 }  // namespace vortikal

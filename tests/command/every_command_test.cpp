@@ -4,6 +4,7 @@
 #include "construct/shaping/bead_map.h"
 #include "core/link.h"
 #include "core/output.h"
+#include "core/program.h"
 #include "dynamics/measures/shape_measures.h"
 #include "support/help_examples.h"
 #include "support/session.h"
@@ -51,6 +52,25 @@ TEST_F(EveryCommand, AnswersOddArguments) {
       }
   }
   ASSERT_EQ(type("echo on"), "on\n");
+}
+
+/// However much they are told to do. Only the link's own counts bound the work that is done between two questions.
+TEST_F(EveryCommand, EndsSoonWhenTheUserAsksForIt) {
+  const SecureScope nothing_is_started(1);
+  for (const std::string& name : command_names()) {
+    if (name == "exit" || name == "quit") continue;
+    type("reset\ntorus 2 3 8000");
+    for (const char* arguments : {"", "k", "1000000000", "1 1000000000", "minemd 1000000000"}) {
+      SCOPED_TRACE(name + " " + arguments);
+      request_user_interrupt();
+      {
+        const OutputCapture unheard;
+        execute_command(name + " " + arguments);
+      }
+      clear_user_interrupt();
+      ASSERT_TRUE(link_is_whole());
+    }
+  }
 }
 
 /// Each of these would crash or never end, were a count or a coordinate taken as it comes.

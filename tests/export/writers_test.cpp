@@ -5,6 +5,8 @@
 #include <set>
 
 #include "command/command.h"
+#include "core/output.h"
+#include "core/program.h"
 #include "core/strings.h"
 #include "support/screen.h"
 #include "support/session.h"
@@ -150,6 +152,19 @@ TEST_P(Writers, KeepAGoodFile) {
   EXPECT_EQ(kept, kOld);
   EXPECT_NE(refusal.find("already exists"), refusal.npos) << refusal;
   EXPECT_FALSE(tells_of_success(refusal, writer.file)) << refusal;
+
+  if (writer.line.find(';') == std::string::npos) {  // else it opens a record, which grows
+    type("noclobber = 0");
+    write_file(writer.file, kOld);
+    request_user_interrupt();
+    {
+      const OutputCapture unheard;
+      execute_command(writer.line);
+    }
+    clear_user_interrupt();
+    const std::string left = read_file(writer.file);
+    EXPECT_TRUE(left == kOld || left.size() >= good.size() / 2) << "half a file";
+  }
   if (writer.source != kLink) return;
 
   for (const std::string state : {"delete all", "hide 0", "mode l", "mode l;hide 0"}) {

@@ -1,8 +1,10 @@
 #include "app/shell/display.h"
 
 #include <cstdlib>
+#include <exception>
 #include <vector>
 
+#define GL_GLEXT_PROTOTYPES
 #include <GL/freeglut.h>
 
 #include "app/shell/menus.h"
@@ -19,25 +21,73 @@ bool double_buffered = true;
 HookList<int, int, int> reshape_hooks;
 
 namespace {
+
 HookList<DrawStep> draw_steps;
 std::vector<void (*)()> exit_hooks;
+
+constexpr GLenum kSwitches[] = {GL_LIGHTING,     GL_DEPTH_TEST,  GL_TEXTURE_1D,  GL_TEXTURE_2D,     GL_BLEND,
+                                GL_FOG,          GL_CULL_FACE,   GL_ALPHA_TEST,  GL_COLOR_MATERIAL, GL_SCISSOR_TEST,
+                                GL_NORMALIZE,    GL_MULTISAMPLE, GL_LINE_SMOOTH, GL_POINT_SMOOTH,   GL_CLIP_PLANE0,
+                                GL_LINE_STIPPLE, GL_STENCIL_TEST};
+constexpr GLenum kMatrices[][2] = {{GL_PROJECTION, GL_PROJECTION_STACK_DEPTH},
+                                   {GL_TEXTURE, GL_TEXTURE_STACK_DEPTH},
+                                   {GL_MODELVIEW, GL_MODELVIEW_STACK_DEPTH}};
+
+int gl_number(GLenum what) {
+  GLint numbers[4] = {};
+  glGetIntegerv(what, numbers);
+  return numbers[0];
+}
+
 }  // namespace
+
+WholeDrawing::WholeDrawing() : exceptions_(std::uncaught_exceptions()) {
+  if (!program.graphics) return;
+  for (const GLenum what : {GL_ATTRIB_STACK_DEPTH, GL_MATRIX_MODE, GL_DRAW_FRAMEBUFFER_BINDING, GL_CURRENT_PROGRAM,
+                            GL_DEPTH_FUNC, GL_DEPTH_WRITEMASK, GL_POLYGON_MODE})
+    state_.push_back(gl_number(what));
+  for (const auto& matrix : kMatrices) state_.push_back(gl_number(matrix[1]));
+  for (const GLenum what : kSwitches) state_.push_back(glIsEnabled(what));
+}
+WholeDrawing::~WholeDrawing() {
+  if (std::uncaught_exceptions() == exceptions_ || state_.empty()) return;
+  glEnd(), glEndList();  // with nothing begun these are errors, and no more
+  auto was = state_.begin();
+  for (const int depth = *was++; gl_number(GL_ATTRIB_STACK_DEPTH) > depth;) glPopAttrib();
+  const GLenum matrix_mode = GLenum(*was++);
+  glBindFramebuffer(GL_FRAMEBUFFER, GLuint(*was++));
+  glUseProgram(GLuint(*was++));
+  glDepthFunc(GLenum(*was++));
+  glDepthMask(GLboolean(*was++));
+  glPolygonMode(GL_FRONT_AND_BACK, GLenum(*was++));
+  glColorMask(true, true, true, true);
+  for (const auto& matrix : kMatrices) {
+    glMatrixMode(matrix[0]);
+    for (const int depth = *was++; gl_number(matrix[1]) > depth;) glPopMatrix();
+  }
+  glMatrixMode(matrix_mode);
+  for (const GLenum what : kSwitches) *was++ ? glEnable(what) : glDisable(what);
+  while (glGetError() != GL_NO_ERROR) continue;
+}
 
 void on_draw(DrawStep step, void (*function)()) {
   draw_steps.add(step, function);
 }
 
 void run_draw_steps(DrawStep first, DrawStep last) {
+  const WholeDrawing whole;
   for (int step = int(first); step <= int(last); ++step) draw_steps.run_step(DrawStep(step));
 }
 
 void display_view() {
-  if (!par.Drawing) return;
-  if (!program.graphics) return draw_steps.run_step(DrawStep::Scene);
-  if (!windows[kViewWindow].open) return;
-  const CurrentWindow view(windows[kViewWindow].id);
-  if (!whole_frame_hook()) draw_steps.run();
-  show_view_frame();
+  if (!par.Drawing || (program.graphics && !windows[kViewWindow].open)) return;
+  run_frame(kViewWindow, [] {
+    if (!program.graphics) return draw_steps.run_step(DrawStep::Scene);
+    const CurrentWindow view(windows[kViewWindow].id);
+    const WholeDrawing whole;
+    if (!whole_frame_hook()) draw_steps.run();
+    show_view_frame();
+  });
 }
 void show_view_frame() {
   par.dirty = par.locdirty = 0;
@@ -55,7 +105,7 @@ void exit_program(int status) {
   while (!exit_hooks.empty()) {
     const auto hook = exit_hooks.back();
     exit_hooks.pop_back();
-    hook();
+    run_guarded("the end of the program", hook);
   }
   remove_temporary_folder();
   if (!close_output_files() && status == 0) {

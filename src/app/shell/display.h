@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "core/hooks.h"
 
 namespace vortikal {
@@ -28,6 +30,19 @@ void on_draw(DrawStep step, void (*function)());
 
 /// Runs the steps from one to another, for who draws a frame in parts.
 void run_draw_steps(DrawStep first, DrawStep last);
+
+/// When an exception ends a drawing half-way, GL's switches and stacks are put back as they were.
+class WholeDrawing {
+ public:
+  WholeDrawing();
+  ~WholeDrawing();
+  WholeDrawing(const WholeDrawing&) = delete;
+  WholeDrawing& operator=(const WholeDrawing&) = delete;
+
+ private:
+  int exceptions_;
+  std::vector<int> state_;
+};
 
 /// Draws a frame of the view window at once. Without graphics only the Scene step runs.
 void display_view();

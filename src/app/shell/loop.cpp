@@ -12,6 +12,7 @@
 
 #include <GL/freeglut.h>
 #include <GL/glx.h>
+#include <X11/keysym.h>
 #include <poll.h>
 #include <unistd.h>
 
@@ -41,7 +42,7 @@ struct Event {
 };
 std::deque<Event> events;
 bool woken = false;
-bool pumping = false;
+bool pumping = false, resting = false;
 constexpr int kSignals[] = {SIGINT, SIGTERM, SIGHUP};
 volatile std::sig_atomic_t signalled = 0;   // Ctrl-C, or the end
 volatile std::sig_atomic_t end_wanted = 0;  // the signal that ends the program
@@ -77,9 +78,32 @@ void take_broken_pipe(int number) {
 }
 
 /// The user has asked for the end of what runs now, behind the event that started it.
+bool interrupting_event_waits() {
+  return std::any_of(events.begin(), events.end(), [](const Event& event) { return event.interrupts; });
+}
 void notice_interrupts() {
-  if (std::any_of(events.begin(), events.end(), [](const Event& event) { return event.interrupts; }))
-    request_user_interrupt();
+  if (interrupting_event_waits()) request_user_interrupt();
+}
+
+/// Looks for Escape or Ctrl-C among the events that wait, and leaves them there. Those that have come before a frame
+/// aren't meant for it.
+bool key_waits_that_interrupts() {
+  if (!resting && interrupting_event_waits()) return true;
+  if (!display()) return false;
+  struct Search {
+    unsigned escape, c;
+    bool found = false;
+  } search{XKeysymToKeycode(display(), XK_Escape), XKeysymToKeycode(display(), XK_c)};
+  const auto look_at = [](Display*, XEvent* event, XPointer place) -> Bool {
+    Search& search = *reinterpret_cast<Search*>(place);
+    const XKeyEvent& key = event->xkey;
+    search.found |= event->type == KeyPress &&
+                    (key.keycode == search.escape || (key.keycode == search.c && (key.state & ControlMask)));
+    return False;
+  };
+  XEvent none;
+  XCheckIfEvent(display(), &none, look_at, reinterpret_cast<XPointer>(&search));
+  return search.found;
 }
 
 bool handle_events() {
@@ -88,25 +112,39 @@ bool handle_events() {
   for (std::size_t i = 0; i < count && program.running; ++i) {
     const Event event = std::move(events.front());
     events.pop_front();
-    event.function();
+    run_guarded("this event", event.function);
   }
-  if (count > 0) show_changes();
+  if (count > 0) run_guarded("disp", show_changes);
   return count > 0;
 }
 
-void pump() {
+/// Whatever was to be stopped has ended, so the frames that wait are drawn whole.
+void answer_windows_at_rest() {
+  clear_user_interrupt();
+  const int stopped = stopped_frames;
+  resting = true;
+  answer_windows();
+  resting = false;
+  if (stopped_frames != stopped) signalled = end_wanted;  // that was all that Ctrl-C meant
+}
+
+void answer_now_and_then(void (*answer)()) {
   static double next = 0;
   const double start = elapsed_seconds();
   if (pumping || start < next) return;
-  answer_windows();
+  answer();
   const double end = elapsed_seconds();
   next = end + std::max(kPumpInterval, (end - start) / kLargestShare);
+}
+
+void pump() {
+  answer_now_and_then([] { answer_windows(); });
 }
 
 /// Answers leave only when the windows show what they tell.
 void flush_answers() {
   if (program.graphics) {
-    answer_windows();
+    answer_windows_at_rest();
     if (display()) XSync(display(), False);
   }
   std::fflush(stdout);
@@ -129,7 +167,7 @@ void run_input_lines() {
   else
     input.ended = true;
   if (program.graphics) {
-    answer_windows();
+    answer_windows_at_rest();
     handle_events();
   }
   if (input.ended && !input.waiting.empty()) input.waiting += '\n';
@@ -139,8 +177,8 @@ void run_input_lines() {
     const std::string line = input.waiting.substr(start, end - start);
     if (shell_options.echo) output_text(prompt() + without_secrets(line) + "\n");
     execute_typed_line(line);
-    if (run_due_commands() || !line.empty()) show_changes();
-    pump();
+    if (run_due_commands() || !line.empty()) run_guarded("disp", show_changes);
+    answer_now_and_then(answer_windows_at_rest);
     handle_events();
     // In a terminal Ctrl-C stops a line; a prepared input is stopped as a whole.
     if (signalled && !end_wanted && !::isatty(STDIN_FILENO)) end_wanted = SIGINT;
@@ -210,30 +248,35 @@ bool all_keys_are_up() {
   return up;
 }
 
+bool at_rest() {
+  return resting;
+}
+
 int run_main_loop(bool standard_input) {
   input.wanted = standard_input;
   input.batch = standard_input && !program.graphics && !::isatty(STDIN_FILENO);
   program.main_loop = program.graphics;
   pump_window_events = pump;
+  if (program.graphics) interrupting_key_waits = key_waits_that_interrupts;
   for (int number : kSignals) std::signal(number, take_signal);
   std::signal(SIGPIPE, take_broken_pipe);
   ask_terminal();
   bool was_idle = false;
   while (program.running) {
     woken = false;
-    answer_windows();
+    answer_windows_at_rest();
     clear_user_interrupt();  // it was meant for what ran before
     const bool handled = handle_events();
     const bool due = run_due_commands();
-    if (due) show_changes();
+    if (due) run_guarded("disp", show_changes);
     const bool idle = run_idle_work();
     if (!program.running) break;
     if (idle && signalled) stop_idle_work();
     if (idle) {
-      show_idle_changes();
+      run_guarded("disp", show_idle_changes);
     } else if (was_idle) {
       note_possible_change();
-      show_changes();
+      run_guarded("disp", show_changes);
     }
     was_idle = idle;
     if (handled || due || idle) signalled = end_wanted;

@@ -18,5 +18,7 @@ void wake_main_loop();
 void answer_windows(double patience = 0);
 /// The user holds no key, and the windows have heard of every release that they will hear of.
 bool all_keys_are_up();
+/// The windows answer while nothing else runs.
+bool at_rest();
 
 }  // namespace vortikal

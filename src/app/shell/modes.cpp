@@ -171,15 +171,18 @@ void set_idle_function(void (*function)(), void (*ended)()) {
   wake_main_loop();
 }
 bool run_idle_work() {
-  if (idle_function) {
-    idle_function();
-    return true;
-  }
-  if (record().idle) {
-    record().idle();
-    return true;
-  }
-  return mode_now == kViewing && program.graphics && run_idle_command();
+  bool working = true;
+  const auto work = [&] {
+    if (idle_function)
+      idle_function();
+    else if (record().idle)
+      record().idle();
+    else
+      working = mode_now == kViewing && program.graphics && run_idle_command();
+  };
+  // The next round would fail too. A run that the user ends is no error.
+  if (!run_guarded("the run", work, Tells::Failures)) stop_idle_work();
+  return working;
 }
 void reshape_view() {
   if (!program.graphics || !windows[kViewWindow].open) return;
@@ -211,7 +214,12 @@ void on_key(InputStep step, bool (*function)(const KeyEvent&)) {
 
 const WindowHandlers& view_handlers() {
   static const WindowHandlers handlers = {
-      .display = [] { record().display ? record().display() : display_view(); },
+      .display =
+          [] {
+            if (!record().display) return display_view();
+            const WholeDrawing whole;
+            record().display();
+          },
       .reshape = [](int w, int h) { record().reshape ? record().reshape(w, h) : reshape_view_window(w, h); },
       .mouse =
           [](int button, int state, int x, int y) {

@@ -79,10 +79,7 @@ bool run_due_commands() {
   std::stable_sort(due.begin(), due.end(), [](const auto& a, const auto& b) { return a.due < b.due; });
   for (const TimedCommand& command : due) {
     if (!program.running) break;
-    if (command.function)
-      command.function();
-    else
-      command.line.run();
+    run_guarded("tfunc", [&] { command.function ? command.function() : command.line.run(); });
   }
   return !due.empty();
 }

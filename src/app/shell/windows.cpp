@@ -13,12 +13,14 @@
 #include "core/bounds.h"
 #include "core/link.h"
 #include "core/output.h"
+#include "core/parameters.h"
 #include "core/program.h"
 #include "core/time.h"
 
 namespace vortikal {
 
 std::array<WindowRecord, 10> windows;
+int stopped_frames = 0;
 Slot<void()> open_panel_window;
 
 namespace {
@@ -67,17 +69,22 @@ void window_display() {
   const int index = index_of_current();
   if (index < 0) return;
   wake_main_loop();
-  if (handlers[index].display) handlers[index].display();
-  if (index == kViewWindow) return;
-  draw_menu(index);
-  glutSwapBuffers();
+  const auto draw = [index] {
+    if (handlers[index].display) handlers[index].display();
+    if (index == kViewWindow) return;
+    draw_menu(index);
+    glutSwapBuffers();
+  };
+  run_frame(index, draw);
 }
 void window_reshape(int width, int height) {
   const int index = index_of_current();
   if (index < 0) return;
   wake_main_loop();
   set_size(windows[index], width, height);
-  if (handlers[index].reshape) handlers[index].reshape(width, height);
+  run_guarded("the new size", [&] {
+    if (handlers[index].reshape) handlers[index].reshape(width, height);
+  });
   // Some drivers give the first frame after this still the old size.
   post_event([index] { redisplay_window(index); });
 }
@@ -136,9 +143,12 @@ void window_keyboard(unsigned char key, int x, int y) {
   keep(
       [=](int index, const WindowHandlers& h) {
         if (key == kEscape && menu_takes_escape()) return;
+        // The key that has stopped a frame doesn't ask for it again.
+        static int seen = 0;
+        const bool again = std::exchange(seen, stopped_frames) == stopped_frames || key != kEscape;
         if (key_acts(index, key)) undo_pending = true;
         if (h.keyboard) h.keyboard(key, x, y);
-        if (key_acts(index, key)) note_possible_change();
+        if (key_acts(index, key) && again) note_possible_change();
       },
       key == kEscape || key == kControlC);
 }
@@ -169,6 +179,17 @@ CurrentWindow::CurrentWindow(int glut_id) : outer_(0) {
 }
 CurrentWindow::~CurrentWindow() {
   if (outer_ && glutGetWindow() != outer_) glutSetWindow(outer_);
+}
+
+void run_frame(int index, const std::function<void()>& draw) {
+  static std::array<bool, 10> failing;
+  const int before = stopped_frames;
+  // While work goes on, it is the work that was interrupted.
+  const Tells tells = failing[index] ? Tells::Nothing : at_rest() ? Tells::Everything : Tells::Failures;
+  stopped_frames += !run_guarded("disp", draw, tells);
+  const bool drawn = stopped_frames == before;
+  failing[index] = !drawn && !user_interrupt_requested();
+  if (!drawn && index == kViewWindow) par.dirty = par.locdirty = 0;
 }
 
 int input_modifiers() {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <functional>
 #include <string>
 #include <string_view>
 
@@ -27,6 +28,11 @@ enum WindowIndex {
   kMapWindow = 5
 };
 extern std::array<WindowRecord, 10> windows;
+/// Runs the drawing of a window's frame. When something stops it, the next one comes after the next change. What fails
+/// in one frame fails in the next ones too, so it is told once.
+void run_frame(int index, const std::function<void()>& draw);
+/// How many frames were stopped so far.
+extern int stopped_frames;
 
 struct WindowPlace {
   int x = 0, y = 0, width = 0, height = 0;

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <exception>
 #include <map>
 #include <optional>
 
@@ -11,6 +10,7 @@
 #include "bridge/lua/lua_protect.h"
 #include "command/command.h"
 #include "core/files.h"
+#include "core/kept.h"
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
@@ -41,14 +41,8 @@ void look_for_interrupt(lua_State* L, lua_Debug* event) {
   LuaVM& vm = lua_vm_of(L);
   if (event->event == LUA_HOOKCALL && vm.calls_before_look > 0) return void(--vm.calls_before_look);
   if (L != vm.spare) {
-    lua_State* const running = vm.running;
-    vm.running = vm.spare;
-    try {
-      pump_window_events();
-    } catch (const std::exception& error) {
-      report_messagef("!%s", error.what());
-    }
-    vm.running = running;
+    const Kept running(vm.running, vm.spare);
+    run_guarded("lua", [] { pump_window_events(); });
   }
   const bool stop = lua_must_stop(vm), late = elapsed_seconds() > vm.deadline;
   vm.calls_before_look = stop || late ? 0 : kStrangersCalls;

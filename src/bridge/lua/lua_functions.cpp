@@ -6,7 +6,6 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
-#include <exception>
 #include <iterator>
 #include <optional>
 #include <regex>
@@ -17,6 +16,7 @@
 #include "bridge/lua/lua_protect.h"
 #include "command/command.h"
 #include "core/files.h"
+#include "core/kept.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -411,14 +411,6 @@ void read_argument(lua_State* L, int i, Reads reads, Argument& argument) {
   lua_pop(L, 1);
 }
 
-/// While it lives, calls from the program go to the coroutine that called it.
-struct RunningScope {
-  LuaVM& vm;
-  lua_State* const outer;
-  RunningScope(LuaVM& vm, lua_State* L) : vm(vm), outer(vm.running) { vm.running = L; }
-  ~RunningScope() { vm.running = outer; }
-};
-
 /// Runs one of the functions; its results, or with false an error value, are on the stack then.
 bool run_function(lua_State* L, const Function& function) {
   const int count = lua_gettop(L);
@@ -436,7 +428,7 @@ bool run_function(lua_State* L, const Function& function) {
   if (lua_protect(L, count, 0, read) != LUA_OK) return false;
 
   {
-    const RunningScope scope(lua_vm_of(L), L);
+    const Kept running(lua_vm_of(L).running, L);  // calls from the program go to the coroutine that called it
     function.run(call);
   }
   if (lua_must_stop(lua_vm_of(L))) call.error = "interrupted";
@@ -460,13 +452,11 @@ int call_function(lua_State* L) {
   luaL_checkstack(L, lua_gettop(L) + LUA_MINSTACK, "too many arguments");
   const lua_Integer number =
       std::clamp<lua_Integer>(lua_tointeger(L, lua_upvalueindex(1)), 0, std::ssize(functions) - 1);
-  bool done = false, thrown = false;
-  try {
-    done = run_function(L, functions[number]);
-  } catch (const std::exception&) {
-    thrown = true;
-  }
-  if (thrown) return luaL_error(L, "not enough memory for `%s'", functions[number].name);
+  bool done = false;
+  if (!run_guarded(
+          "lua", [&] { done = run_function(L, functions[number]); }, Tells::Nothing))
+    return luaL_error(L, user_interrupt_requested() ? "interrupted" : "not enough memory for `%s'",
+                      functions[number].name);
   return done ? lua_gettop(L) : lua_error(L);
 }
 

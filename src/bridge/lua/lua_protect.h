@@ -23,7 +23,7 @@ int lua_protect(lua_State* L, int arguments, int results, const Function& functi
     lua_remove(L, 1);
     try {
       return int(call.function(L));
-    } catch (const std::exception&) {
+    } catch (...) {
       call.thrown = std::current_exception();
     }
     lua_pushnil(L);

@@ -31,7 +31,6 @@ void print_lsystem() {
 
 void lsystem_produce(int generations) {
   std::optional<std::string> text = lsystem_rewrite(lsystem, generations);
-  if (user_interrupt_requested()) return report_message("interrupted");
   if (!text) return report_messagef("!production exceeds size limit (%d)", lsystem.limit);
   produced = std::move(*text);
   if (produced.size() <= kLongestShown) output_text(produced + "\n");
@@ -120,7 +119,7 @@ std::optional<std::string> lsystem_rewrite(const LSystem& system, int generation
     }
     if (next == text) break;  // and all later ones are the same
     std::swap(text, next);
-    if (user_interrupt_requested()) return {};
+    end_if_interrupted();
   }
   return text;
 }

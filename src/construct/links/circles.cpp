@@ -2,13 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
-#include <utility>
 #include <vector>
 
 #include "command/command.h"
 #include "command/meta.h"
 #include "construct/shaping/bead_map.h"
 #include "construct/shaping/construction.h"
+#include "core/kept.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/strings.h"
@@ -68,12 +68,11 @@ void construct_hopf_fibres() {
   if (points.empty()) return;
   const ManyChanges together;
   if (!start_construction(long(points.size()) * par.N_torus, long(points.size()), true)) return;
-  const int replace = std::exchange(par.new_link, 0);
+  const Kept replaces(par.new_link, 0);
   for (const Vector3& point : points) {
     const Spherical base = vec_to_spherical(point);
     construct_hopf_fibre(base.theta, base.phi);
   }
-  par.new_link = replace;
 }
 
 void hopf_command(const CommandWords& line) {

@@ -35,8 +35,7 @@ struct {
   }
 } past;
 
-/// Follows the trajectory from the present point. False when the user stops it or when it runs off to infinity; the
-/// point is then where it was.
+/// Follows the trajectory from the present point. False when it runs off to infinity; the point is then where it was.
 bool lorenz_integrate(std::vector<Vector3>& beads) {
   const Vector3 start = lorenz.point;
   Vector3 p = start;
@@ -44,10 +43,7 @@ bool lorenz_integrate(std::vector<Vector3>& beads) {
     bead = p;
     for (int i = 0; i < lorenz.skip; ++i)
       p += lorenz.dt * Vector3{lorenz.sigma * (p.y - p.x), p.x * (lorenz.r - p.z) - p.y, p.x * p.y - lorenz.b * p.z};
-    if (user_interrupt_requested()) {
-      report_message("interrupted");
-      return false;
-    }
+    end_if_interrupted();
   }
   if (!std::isfinite(vec_length2(p))) {
     report_message("!the orbit runs to infinity, try a smaller time step");

@@ -184,7 +184,10 @@ void construct_random_chain(const CommandWords& line) {
 void print_histogram(const CommandWords& line) {
   const int samples = line.count() > 1 ? std::max(line.integer(2), 0) : 1000;
   int counts[10] = {};
-  for (int i = 0; i < samples && !user_interrupt_requested(); ++i) ++counts[draw(10)];
+  for (int i = 0; i < samples; ++i) {
+    end_if_interrupted();
+    ++counts[draw(10)];
+  }
   for (int i = 0; i < 10; ++i)
     output_textf("%.1f to %.1f: %7d %s\n", 0.1 * i, 0.1 * (i + 1), counts[i],
                  std::string(std::size_t(300.0 * counts[i] / std::max(samples, 1)), '*').c_str());

@@ -10,6 +10,7 @@
 #include "command/meta.h"
 #include "command/reset.h"
 #include "construct/shaping/construction.h"
+#include "core/kept.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -143,10 +144,8 @@ std::pair<int, int> numbered_torus_knot(int n) {
 
 std::pair<int, int> construct_numbered_torus_knot(int n) {
   const auto [p, q] = numbered_torus_knot(n);
-  const int panic = std::exchange(par.panic, 0), replace = std::exchange(par.new_link, 1);
+  const Kept panic(par.panic, 0), replaces(par.new_link, 1);
   construct_torus_knot(p, q, 0);
-  par.panic = panic;
-  par.new_link = replace;
   return {p, q};
 }
 

@@ -231,7 +231,7 @@ void tsp_command(const CommandWords&) {
   NearestBead left(old);
   std::vector<int> tour;
   for (int bead = 0; bead >= 0; bead = left.nearest(old[bead])) {
-    if (user_interrupt_requested()) return report_message("interrupted");
+    end_if_interrupted();
     tour.push_back(bead);
     left.remove(bead);
   }

@@ -245,7 +245,8 @@ void Cutter::first_crossed_plane() {
   const Box box = knot_bbox();
   output_textf("%f %f %f   %f %f %f\n", box.low.x, box.low.y, box.low.z, box.high.x, box.high.y, box.high.z);
   bool found = false;
-  for (double x = box.low.x + 0.5; x < box.high.x && x + 1 > x && !found && !user_interrupt_requested(); ++x) {
+  for (double x = box.low.x + 0.5; x < box.high.x && x + 1 > x && !found; ++x) {
+    end_if_interrupted();
     output_textf("%.1f ", x);
     mark_if([&](const Vector3& a, const Vector3& b) {
       const bool crosses = std::min(a.x, b.x) < x && std::max(a.x, b.x) > x;

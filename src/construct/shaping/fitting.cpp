@@ -11,6 +11,7 @@
 #include "command/parameters.h"
 #include "construct/shaping/bead_map.h"
 #include "construct/shaping/transform.h"
+#include "core/kept.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/program.h"
@@ -83,18 +84,6 @@ double motion_in_a_step() {
   return rms_displacement();
 }
 
-/// No drawing while it lives.
-class DrawingOff {
- public:
-  DrawingOff() : before_(par.Drawing) { par.Drawing = 0; }
-  ~DrawingOff() { par.Drawing = before_; }
-  DrawingOff(const DrawingOff&) = delete;
-  DrawingOff& operator=(const DrawingOff&) = delete;
-
- private:
-  int before_;
-};
-
 /// Looks for the scale at which the dynamics moves the link least, by steps from the lowest to the highest one.
 void natural_size_scale(const CommandWords& line) {
   constexpr const char* kCopy = ".natsize";
@@ -111,7 +100,7 @@ void natural_size_scale(const CommandWords& line) {
   snapshot_store(kCopy);
   double best = 1;
   {
-    const DrawingOff off;
+    const Kept off(par.Drawing, 0);
     double least = motion_in_a_step();
     print_verbose(text_printf("%.2f:%.2f (current)  ", 1.0, least));
     for (int i = 0; i < steps && !user_interrupt_requested(); ++i) {

@@ -34,7 +34,7 @@ void hausdorff_command(const CommandWords&) {
   if (link.component_count < 2) return report_message("must be a proper link");
   for (int i = 0; i < link.component_count; ++i)
     for (int j = i + 1; j < link.component_count; ++j) {
-      if (user_interrupt_requested()) return;
+      end_if_interrupted();
       output_textf("distance between component %d and %d is %f\n", i, j, hausdorff_distance(i, j));
     }
 }

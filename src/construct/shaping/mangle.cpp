@@ -1,6 +1,7 @@
 #include "construct/shaping/mangle.h"
 
 #include <algorithm>
+#include <exception>
 #include <string>
 #include <vector>
 
@@ -49,9 +50,12 @@ void set_sphere(const CommandWords& line) {
   output_text(text + "\n");
 }
 
-/// The places of all beads, to go back to.
+/// The places of all beads, to go back to, also when the look at the new ones is stopped.
 class SavedPositions {
  public:
+  ~SavedPositions() {
+    if (std::uncaught_exceptions()) restore();
+  }
   void save() { positions_.assign(link.position.begin(), link.position.begin() + link.bead_count); }
   void restore() const { std::copy(positions_.begin(), positions_.end(), link.position.begin()); }
 

@@ -85,12 +85,9 @@ double split_acn(PairSet set, int splits) {
     report_message("!Bad value for number of splits.");
     return std::nan("");
   }
-  const auto sum = sum_over_pairs<PairIntegral>(
-      set, [splits](const Cylinder& a, const Cylinder& b) { return split_integral(a, b, splits); },
-      user_interrupt_requested);
-  if (!user_interrupt_requested()) return finish(sum).acn;
-  report_message("interrupted");
-  return std::nan("");
+  return finish(sum_over_pairs<PairIntegral>(
+                    set, [splits](const Cylinder& a, const Cylinder& b) { return split_integral(a, b, splits); }))
+      .acn;
 }
 
 /// Looks from random directions, on all processor cores, and then hands the numbers on one after another. Gives how
@@ -102,10 +99,8 @@ int look_around(int views, const std::function<int(const Vector3& direction)>& c
   for (int done = 0; done < views;) {
     const int n = std::min(views - done, int(directions.size()));
     for (int i = 0; i < n; ++i) directions[i] = vec_random_unit();
-    parallel_for(n, [&](int i) {
-      if (!user_interrupt_requested()) counts[i] = count(directions[i]);
-    });
-    if (user_interrupt_requested()) {
+    const auto look = [&] { parallel_for(n, [&](int i) { counts[i] = count(directions[i]); }); };
+    if (!run_guarded("acn", look, Tells::Failures)) {
       report_messagef("interrupted after %d views", done);
       return done;
     }

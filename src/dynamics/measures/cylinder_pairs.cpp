@@ -6,6 +6,7 @@
 #include "core/geometry.h"
 #include "core/numbers.h"
 #include "core/output.h"
+#include "core/program.h"
 
 namespace vortikal {
 
@@ -87,6 +88,7 @@ CylinderPair closest_pair(const PairFilter& filter) {
     if (wanted(cylinders[i], cylinders[i + 2])) thickness_pair(best, filter, cylinders[i], cylinders[i + 2]);
   std::sort(boxes.begin(), boxes.end(), [axis](const Box& a, const Box& b) { return a.low[axis] < b.low[axis]; });
   for (std::size_t i = 0; i < boxes.size(); ++i) {
+    end_if_interrupted();
     for (std::size_t j = i + 1; j < boxes.size() && boxes[j].low[axis] - boxes[i].high[axis] <= best.distance; ++j)
       if (gap2(boxes[i], boxes[j]) <= best.distance * best.distance * (1 + 1e-8) &&
           wanted(*boxes[i].cylinder, *boxes[j].cylinder))

@@ -23,14 +23,13 @@ inline bool share_a_bead(const Cylinder& a, const Cylinder& b) {
 enum class PairSet { All, BetweenComponents };
 
 /// The sum of f(a, b) over all pairs of cylinders that share no bead. It uses all processor cores and doesn't depend on
-/// their number. Once `give_up` says so the remaining pairs are left out.
+/// their number.
 template <class Sum, class Function>
-Sum sum_over_pairs(PairSet set, Function f, bool (*give_up)() = nullptr) {
+Sum sum_over_pairs(PairSet set, Function f) {
   const std::vector<Cylinder> cylinders = all_cylinders();
   const int n = int(cylinders.size());
   std::vector<Sum> rows(n);
   auto add_row = [&](int i) {
-    if (give_up && give_up()) return;
     const Cylinder a = cylinders[i];
     Sum sum{};
     int j = i + 1;

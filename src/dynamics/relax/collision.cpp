@@ -82,7 +82,7 @@ class NearLists {
   }
   void make(double largest_move) {
     const int n = link.bead_count;
-    places_.assign(link.position.begin(), link.position.begin() + n);
+    places_.clear();  // until all lists are made
     parts_.clear();
     for (int k = 0; k < link.component_count; ++k)
       parts_.emplace_back(link.component[k].first, link.component[k].last, link.component[k].closed);
@@ -94,7 +94,6 @@ class NearLists {
     if (std::ssize(found_) < shares) found_.resize(shares);
     lists_.resize(n);
     auto fill_share = [&](int share) {
-      if (user_interrupt_requested()) return;
       const int first = share * kShare, end = std::min(first + kShare, n);
       std::vector<NearCylinder>& found = found_[share];
       std::array<std::size_t, kShare + 1> begin{};
@@ -109,7 +108,7 @@ class NearLists {
       }
     };
     parallel_for(shares, fill_share, n > 500);
-    if (user_interrupt_requested()) places_.clear();
+    places_.assign(link.position.begin(), link.position.begin() + n);
   }
 
   // What the lists were made for.
@@ -185,7 +184,6 @@ void move_beads() {
   }
   const double largest_move = std::sqrt(largest_move2);
   near_lists.prepare(largest_move);
-  if (user_interrupt_requested()) return;
   // A move longer than `close` is tested on its way too, or it could jump over a strand.
   const int tests = par.close > 0 ? int(std::clamp(std::ceil(largest_move / par.close), 1.0, 1000.0)) : 1;
   auto move = [&](int i, const ComponentRecord& c) {

@@ -82,7 +82,7 @@ void run_steps(Wanted wanted) {
   } scope;
   if (draw_panel_when_idle()) redisplay_window(kPanelWindow);
   while (relax_state.running && wanted()) {
-    relax_step();
+    if (!run_guarded("go", relax_step, Tells::Failures)) break;
     pump_window_events();
     if (user_interrupt_requested()) break;
   }
@@ -214,7 +214,6 @@ void relax_step() {
 
   std::fill_n(link.force.begin(), link.bead_count, kOrigin);
   apply_force_terms([] { step_hooks.run_step(RelaxStep::Plugin); });
-  if (user_interrupt_requested()) return;  // the forces may be incomplete
   step_hooks.run_step(RelaxStep::Rotors);
   move_clusters();
   set_drag_mode_hook(par.drag != 0);

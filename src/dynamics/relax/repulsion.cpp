@@ -7,7 +7,6 @@
 
 #include "core/link.h"
 #include "core/parallel.h"
-#include "core/program.h"
 #include "dynamics/relax/forces.h"
 
 #define INLINED __attribute__((always_inline)) inline
@@ -158,11 +157,8 @@ void sum_block(int first, const Law& law) {
 void add_repulsion_within(double most_distance2) {
   const Law law = present_law(most_distance2);
   const int blocks = (link.bead_count + kBlock - 1) / kBlock;
-  // After an interrupt no bead moves, so the sums may stay unfinished.
-  const auto sum = [&](int i) {
-    if (!user_interrupt_requested()) sum_block(i * kBlock, law);
-  };
-  parallel_for(blocks, sum, link.bead_count > 500);
+  parallel_for(
+      blocks, [&](int i) { sum_block(i * kBlock, law); }, link.bead_count > 500);
 }
 
 }  // namespace

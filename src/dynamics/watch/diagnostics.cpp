@@ -37,7 +37,7 @@ void snaff_command(const CommandWords& line) {
   file.printf("P6\n%d %d\n255\n", width, rows);
   const double k = par.vscale / 0.35;
   auto byte = [k](double x) { return char(int(254 * clamp01(0.05 * k * (10 / k + x)))); };
-  for (int row = 0; row < rows && !user_interrupt_requested(); ++row) {
+  for (int row = 0; row < rows; ++row) {
     std::string pixels;
     for (int i = 0; i < width; ++i) {
       const Vector3 p = i < link.bead_count ? link.position[i] : kOrigin;
@@ -45,9 +45,9 @@ void snaff_command(const CommandWords& line) {
     }
     file.write(pixels);
     relax_run(steps);
+    end_if_interrupted();
     if (row % 20 == 19) show_progress(row, rows);
   }
-  if (user_interrupt_requested()) return report_message("!interrupted by user, nothing written");
   if (file.commit()) output_textf("\nImage data written to file `%s'.\n", name.c_str());
 }
 

@@ -344,7 +344,7 @@ void field_draw_lines() {
   // Lines are independent of each other: many are traced at once, then drawn in their order.
   constexpr long kAtOnce = 32;
   std::vector<std::vector<Vector3>> lines(kAtOnce);
-  for (long first = 0, n = start_points(); first < n && !user_interrupt_requested(); first += kAtOnce) {
+  for (long first = 0, n = start_points(); first < n; first += kAtOnce) {
     const int count = int(std::min(kAtOnce, n - first));
     parallel_for(count, [&](int i) { trace_line(start_point(first + i), lines[i]); });
     for (int i = 0; i < count; ++i) show_line(lines[i], dump && *dump ? &*dump : nullptr);

@@ -10,7 +10,6 @@
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
-#include "core/program.h"
 #include "core/strings.h"
 #include "export/figures/depth_order.h"
 #include "export/figures/figure.h"
@@ -181,10 +180,6 @@ bool PL_output(const std::string& file_name, const std::string& second_word) {
 
   output_text(par.pssort ? "Done!\nSorting ... " : "Done!\n\n*** NOT sorting *** -- ");
   if (par.pssort) sort_pieces(figure.pieces);
-  if (user_interrupt_requested()) {
-    report_message("!interrupted, nothing is written");
-    return false;
-  }
   OutputFile file(file_name);
   if (!file || !write_figure(file, figure, *place) || !file.commit()) return false;
   const auto is_cylinder = [](const Piece& piece) { return piece.procedure[0] != 'b'; };

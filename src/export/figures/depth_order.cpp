@@ -114,7 +114,10 @@ std::vector<DepthOrder::Overlap> DepthOrder::find_overlaps() const {
   std::vector<std::vector<Overlap>> shares(pieces_.size() / kShare + 1);
   parallel_for(int(shares.size()), [&](int share) {
     const std::size_t end = std::min((share + 1) * kShare, by_side.size());
-    for (std::size_t i = share * kShare; i < end && !user_interrupt_requested(); ++i) compare_from(i, shares[share]);
+    for (std::size_t i = share * kShare; i < end; ++i) {
+      end_if_interrupted();
+      compare_from(i, shares[share]);
+    }
   });
   std::vector<Overlap> overlaps;
   for (const std::vector<Overlap>& share : shares) overlaps.insert(overlaps.end(), share.begin(), share.end());

@@ -4,9 +4,9 @@
 #include <vector>
 
 #include "construct/four_d/spin_plane.h"
+#include "core/kept.h"
 #include "core/link.h"
 #include "core/output.h"
-#include "core/program.h"
 #include "core/strings.h"
 #include "export/figures/bead_eps.h"
 #include "export/figures/figure.h"
@@ -114,10 +114,6 @@ bool write_view(const FigureWords& words, Way way) {
   output_text(done);
   output_text(!par.pssort ? "\n*** NOT sorting *** -- " : older ? "Sorting -- " : "sorting -- ");
   if (par.pssort) order_fragments(fragments);
-  if (user_interrupt_requested()) {
-    report_message("!interrupted, nothing is written");
-    return false;
-  }
   output_text(older ? "Done.\nWriting PostScript " : "done.\nwriting PostScript ");
   OutputFile file(words.name);
   if (!file || !write_figure(file, words, *place, fragments, way) || !file.commit()) return false;
@@ -139,11 +135,8 @@ bool psout(const std::string& name, const std::string& mode_word, const std::str
     return false;
   }
   // What this figure needs differently holds for it alone.
-  struct Kept {
-    int psmode = par.psmode;
-    double pssdl = par.pssdl;
-    ~Kept() { par.psmode = psmode, par.pssdl = pssdl; }
-  } const kept;
+  const Kept psmode(par.psmode);
+  const Kept pssdl(par.pssdl);
   const FigureWords words{figure_file_name(name), mode_word, label};
   if (knot_drawing_mode & (kCylinderLayer | kBeadLayer)) return PL_output(words.name, mode_word);
   if (picture_kind(par.psmode) == PictureKind::None) {

@@ -68,10 +68,8 @@ class TiledView {
   /// Rows count from the bottom. With a script its commands draw the tile. Nothing when the script can't be run.
   std::optional<Image> draw(int column, int row, const std::string& script) {
     glViewport(-column * grid_.width, -row * grid_.height, grid_.image_width(), grid_.image_height());
-    if (script.empty())
-      run_draw_steps(DrawStep::Clear, DrawStep::Texts);
-    else if (!read_command_file(script))
-      return {};
+    const auto draw_steps = [] { run_draw_steps(DrawStep::Clear, DrawStep::Texts); };
+    if (script.empty() ? !run_guarded("imtile", draw_steps, Tells::Failures) : !read_command_file(script)) return {};
     return grab_pixels(swaps_ ? GL_BACK : GL_FRONT, grid_.width, grid_.height);
   }
 

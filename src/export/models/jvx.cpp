@@ -162,7 +162,7 @@ void jvx_output_cylinders(JvxFile& file) {
   };
   for_each_cylinder([&](int bead, int component) {
     const ComponentRecord& c = link.component[component];
-    if (c.hidden() || user_interrupt_requested()) return;
+    if (c.hidden()) return;
     const int next = link.next[bead];
     const Vector3 a = link.position[bead], b = link.position[next];
     const ComponentSettings settings(c, ComponentSettings::kCylinders);
@@ -204,7 +204,6 @@ void output_knot_as_jvx(const CommandWords& line) {
   if (knot_drawing_mode & kTubeLayer) jvx_output_smooth(file, box);
   if (knot_drawing_mode & (kCylinderLayer | kMitredLayer)) jvx_output_cylinders(file);
   if (knot_drawing_mode & kBeadLayer) jvx_output_beads(file, box);
-  if (user_interrupt_requested()) return report_message("!interrupted, nothing is written");
   if (nothing_to_write(file.faces)) return;
   file.write("  </geometries>\n</jvx-model>\n");
   if (file.commit()) output_textf("Data written to file `%s'.\n", name.c_str());

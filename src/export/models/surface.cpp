@@ -1,10 +1,11 @@
 #include "export/models/surface.h"
 
 #include <algorithm>
-#include <utility>
 
+#include "app/shell/display.h"
 #include "app/shell/windows.h"
 #include "core/files.h"
+#include "core/kept.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/strings.h"
@@ -87,14 +88,12 @@ bool nothing_to_export() {
 }
 
 void for_each_quad(const std::function<void()>& draw, const QuadUse& use) {
-  const PrimitiveTable hooks = pfun;
-  const auto* const outer = std::exchange(quad_user, &use);
   const CurrentWindow view(windows[kViewWindow].id);
-  pfun = no_primitives();
+  const WholeDrawing whole;
+  const Kept hooks(pfun, no_primitives());
+  const Kept user(quad_user, &use);
   pfun.end_quad = [] { (*quad_user)(tube_quad); };
   draw();
-  pfun = hooks;
-  quad_user = outer;
   par.dirty = 1;
 }
 
@@ -109,11 +108,9 @@ void for_each_surface_quad(const QuadUse& use, bool broken, void (*draw)()) {
 }
 
 void for_each_tube_quad(int component, const QuadUse& use, bool broken) {
-  const DrawLayers layers = std::exchange(knot_drawing_mode, kTubeLayer);
-  const DrawComponentRange range = std::exchange(draw_component_range, {component, component});
+  const Kept layers(knot_drawing_mode, kTubeLayer);
+  const Kept range(draw_component_range, {component, component});
   draw_quads(draw_knot, use, broken);
-  knot_drawing_mode = layers;
-  draw_component_range = range;
 }
 
 int count_surface_quads() {

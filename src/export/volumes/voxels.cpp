@@ -60,7 +60,6 @@ double sample_potential(int size, double scale, bool only_check) {
   std::vector<double> slice(std::size_t(size) * size);
   double largest = 0;
   for (int k = 0; k < size; ++k) {
-    if (user_interrupt_requested()) return 0;
     output_textf("*%d", k);
     parallel_for(size, [&](int i) {
       for (int j = 0; j < size; ++j) {
@@ -96,7 +95,6 @@ void output_voxel_view(const CommandWords& line) {
   if (!check && match_abbrev(mode, "scale")) {
     output_text("Using auto scale. \n");
     scale = sample_potential(size, scale, true);
-    if (user_interrupt_requested()) return;
     output_textf("Found scale of %g\n", scale);
   }
   sample_potential(size, scale, check);
@@ -129,6 +127,7 @@ std::size_t voxel_scan_knot(VoxelGrid& grid, int steps, int half_width, std::uin
     return inside;
   };
   for_each_cylinder([&](int bead, int component) {
+    end_if_interrupted();
     if (link.component[component].hidden()) return;
     const Vector3 a = scale * link.position[bead], b = scale * link.position[link.next[bead]];
     for (int i = 0; i < steps; ++i) {

@@ -41,7 +41,8 @@ void animate(const Shape& from, const Shape& to, int steps) {
   for (int k = 0; k <= steps && !user_interrupt_requested(); ++k) {
     const double part = steps > 0 ? double(k) / steps : 1;
     show_between(from, to, part);
-    report_deform_twist(part);
+    run_guarded(
+        "deform", [&] { report_deform_twist(part); }, Tells::Failures);
     display_view();
   }
   show_between(from, to, 1);

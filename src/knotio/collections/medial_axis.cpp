@@ -40,7 +40,7 @@ std::optional<Vector3> medial_axis_best_point(const Filament& border, const Vect
   std::optional<int> best;
   std::pair<double, double> best_score{0, 0};
   for (int degrees = 0; degrees < 360; ++degrees) {
-    if (user_interrupt_requested()) return {};
+    end_if_interrupted();
     const double free = room(degrees);
     const std::pair score{std::min({free, workbench_filament.distanceFromPoint(place(degrees)), kWholeStep}), free};
     if (score.first > 0 && score > best_score && encloses(border, place(degrees))) best_score = score, best = degrees;

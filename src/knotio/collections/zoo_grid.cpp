@@ -19,6 +19,7 @@
 #include "construct/shaping/fitting.h"
 #include "core/borrowing.h"
 #include "core/files.h"
+#include "core/kept.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -95,15 +96,14 @@ void draw_cell(int cell) {
   glEnable(GL_SCISSOR_TEST);
   glScissor(place.x, place.y, place.width, place.height);
   glViewport(place.x, place.y, place.width, place.height);
-  const bool swaps = std::exchange(double_buffered, false);  // the frame isn't ready yet
-  const Vector3 caption = std::exchange(special_options.readout_position, {2, 2, 0.1});
   view.cache_state = kCacheStale;
   request_full_clear();
-  const auto overlay = std::exchange(draw_panel_overlay, {});  // it lies over the whole grid
-  display_view();
-  draw_panel_overlay = overlay;
-  double_buffered = swaps;
-  special_options.readout_position = caption;
+  {
+    const Kept buffering(double_buffered, false);  // the frame isn't ready yet
+    const Kept caption(special_options.readout_position, {2, 2, 0.1});
+    const Kept overlay(draw_panel_overlay, {});  // it lies over the whole grid
+    display_view();
+  }
   glDisable(GL_SCISSOR_TEST);
   glViewport(0, 0, windows[kViewWindow].width, windows[kViewWindow].height);
   view.cache_state = kCacheStale;

@@ -66,7 +66,8 @@ Walk walk_along(std::string_view text, long step, long most, long expected) {
   for (const char c : text) {
     const std::size_t letter = kLetters.find(char(c | 32));
     if (letter == kLetters.npos) continue;
-    if (walk.letters == most || user_interrupt_requested()) return walk;
+    if (walk.letters == most) return walk;
+    if (walk.letters % 4096 == 0) end_if_interrupted();
     place += weights[letter] * kSteps[letter];
     ++walk.counts[letter];
     if (step ? walk.letters % step == 0 : walk.letters == 0) walk.points.push_back(place);
@@ -113,10 +114,6 @@ bool sequence_walk_load(const CommandWords& line) {
   const Walk walk = walk_along(*text, step, most, std::min(expected, long(text->size())));
   if (std::ssize(walk.points) > kMostBeads) {
     report_message("!Too many beads.");
-    return false;
-  }
-  if (user_interrupt_requested()) {
-    report_message("interrupted");
     return false;
   }
   if (walk.ended) output_text("End of data reached.\n");

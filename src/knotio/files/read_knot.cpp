@@ -1,7 +1,6 @@
 #include "knotio/files/read_knot.h"
 
 #include <algorithm>
-#include <exception>
 #include <optional>
 #include <tuple>
 #include <utility>
@@ -13,7 +12,9 @@
 #include "construct/shaping/fitting.h"
 #include "construct/shaping/transform.h"
 #include "core/files.h"
+#include "core/kept.h"
 #include "core/output.h"
+#include "core/program.h"
 #include "core/strings.h"
 #include "core/time.h"
 #include "dynamics/measures/data_recording.h"
@@ -92,13 +93,10 @@ bool read_into_link(std::string_view content, Way way, const KeptLink& before) {
   load_state.first_component = link.component_count;
 
   bool good = false;
-  reading = true;
-  try {
-    good = read_content(content) && read_coordinates_are_sound() && mark_clusters();
-  } catch (const std::exception& error) {
-    report_messagef("!not enough memory for the file: %s", error.what());
+  {
+    const Kept busy(reading, true);
+    run_guarded("load", [&] { good = read_content(content) && read_coordinates_are_sound() && mark_clusters(); });
   }
-  reading = false;
   if (good && (way != Way::Sum || sum_side_by_side())) return true;
   if (!good) report_message("!aborting load");
   before.put_back();
@@ -159,7 +157,7 @@ bool load_content(std::string_view content, Way way, bool reflect, const std::st
     if (par.afflag) fit_link_to_size(par.afsize);
     if (par.afcentre) centre_link();
     if (!(content.starts_with("VECT") && vect_supplied_colours())) recolour_after_load();
-    take_twists();
+    run_guarded("twfix", take_twists);
     refresh_loaded_link();
   }
   if (par.verbose && !link.name.empty()) output_text(link.name + "\n");

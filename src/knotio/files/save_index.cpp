@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "command/meta.h"
+#include "core/kept.h"
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/strings.h"
@@ -45,9 +46,8 @@ void save_next_letter() {
   meta_set("CreationDate", date_string());
   lettered.last_name = lettered.prefix + letters_of(lettered.index++);
   lettered.last_prefix = lettered.prefix;
-  const int noclobber = std::exchange(par.noclobber, 1);
+  const Kept noclobber(par.noclobber, 1);
   save_knot_file(lettered.last_name + ".k");
-  par.noclobber = noclobber;
 }
 
 }  // namespace

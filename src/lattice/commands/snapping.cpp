@@ -34,7 +34,7 @@ std::vector<Vector3> without_tiny_loops(const std::vector<Vector3>& path) {
   constexpr std::ptrdiff_t kLongestLoop = 6;
   std::vector<Vector3> kept;
   for (const Vector3& p : path) {
-    if (kept.size() % 65536 == 0 && user_interrupt_requested()) break;
+    if (kept.size() % 4096 == 0) end_if_interrupted();
     kept.erase(std::find(kept.end() - std::min(kLongestLoop, std::ssize(kept)), kept.end(), p), kept.end());
     kept.push_back(p);
   }
@@ -43,7 +43,6 @@ std::vector<Vector3> without_tiny_loops(const std::vector<Vector3>& path) {
 /// The same for a ring, which keeps its first point where that stays. One that would vanish stays as it is.
 std::vector<Vector3> ring_without_tiny_loops(const std::vector<Vector3>& ring) {
   std::vector<Vector3> kept = without_tiny_loops(ring);
-  if (user_interrupt_requested()) return {};
   std::ranges::rotate(kept, kept.begin() + std::ssize(kept) / 2);
   kept = without_tiny_loops(kept);
   std::ranges::rotate(kept, std::ranges::find(kept, ring[0]));
@@ -54,8 +53,10 @@ std::vector<Vector3> ring_without_tiny_loops(const std::vector<Vector3>& ring) {
 std::vector<Vector3> snapped(const std::vector<Vector3>& chain, bool closed) {
   std::vector<Vector3> points;
   const auto add = [&](const IntVector3& p) { points.push_back(vec_from_ivec(p)); };
-  for (std::size_t i = 1; i < chain.size() && !user_interrupt_requested(); ++i)
+  for (std::size_t i = 1; i < chain.size(); ++i) {
+    end_if_interrupted();
     embed_it(ivec_from_vec(chain[i - 1]), ivec_from_vec(chain[i]), add);
+  }
   if (closed) embed_it(ivec_from_vec(chain.back()), ivec_from_vec(chain.front()), add);
   if (!closed || points.empty()) add(ivec_from_vec(chain.back()));
   return closed ? ring_without_tiny_loops(points) : without_tiny_loops(points);
@@ -68,10 +69,7 @@ void snap_knot() {
     beads += path_length(ivec_from_vec(link.position[i]), ivec_from_vec(link.position[link.next[i]])) + 1;
   if (beads > kMostBeads) return report_messagef("!too many beads (%ld) to make construction", beads);
   Knot knot = knot_from_scene();
-  for (Filament& filament : knot.filaments) {
-    filament.points = snapped(filament.points, filament.closed);
-    if (user_interrupt_requested()) return report_message("interrupted");
-  }
+  for (Filament& filament : knot.filaments) filament.points = snapped(filament.points, filament.closed);
   if (!edited_knot_to_scene(knot)) return;
   if (knot.numFilaments() > 1) recolour_after_load();
   for (const char* line : {"bfacf init knotmode", "safe", "length"}) execute_command(line);

@@ -11,6 +11,7 @@
 #include "command/options.h"
 #include "command/reset.h"
 #include "construct/links/constructors.h"
+#include "core/kept.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/parameters.h"
@@ -99,8 +100,7 @@ void mesh_option(const CommandWords& line) {
                                text_printf("%f", line.real(5))};
   output_textf("using %s method\n", celtic_settings.legacy ? "legacy" : "new");
   bool made = true;
-  const int verbose = par.verbose;
-  par.verbose = 0;
+  std::optional<Kept<int>> quiet(std::in_place, par.verbose, 0);
   if (celtic_settings.legacy) {
     const ErrorWatch errors;
     run_command(construct);
@@ -108,7 +108,7 @@ void mesh_option(const CommandWords& line) {
   } else {
     made = celtic_voxel(line.integer(2), line.integer(3), line.integer(4), line.integer(5));
   }
-  par.verbose = verbose;
+  quiet.reset();
   if (current_panel() == panel_mask(kCelticPanel)) return show_new_grid();
   if (made) execute_command("celt copy");
 }

@@ -106,7 +106,7 @@ void dna_csv_record() {
   ++table.next;
 }
 
-/// Measures what the search doesn't need, and shows the direct loops.
+/// Measures what the search doesn't need. The link is another one afterwards.
 void complete_solution() {
   dna.direct.acn_total = acn_sgauss(dna.splits);
   dna.direct.writhe_total = last_space_writhe();
@@ -116,8 +116,6 @@ void complete_solution() {
   snapshot_restore("inv");
   dna.inverse.acn_total = acn_sgauss(dna.splits);
   dna.inverse.writhe_total = last_space_writhe();
-  snapshot_restore("dir");
-  dna.type = kDirectLoops;
 }
 
 std::string loops_text(const DnaLoopResults& results) {
@@ -174,14 +172,18 @@ void dna_run_search(const std::string& limit, bool again) {
   dna.type = 0;
   bool found = false;
   while (!found && trials < most_trials && watch.seconds() < seconds && !user_interrupt_requested()) {
-    found = dna_try_once();
+    if (!run_guarded(
+            "ldna", [&] { found = dna_try_once(); }, Tells::Failures))
+      break;
     ++trials;
   }
   const double elapsed = watch.seconds();
   if (found) {
     dna.solved = true;
-    complete_solution();
-    if (!user_interrupt_requested()) dna_csv_record();  // else not all is measured
+    const bool measured = run_guarded("ldna", complete_solution);
+    snapshot_restore("dir");
+    dna.type = kDirectLoops;
+    if (measured) dna_csv_record();
     dna_zoom_to_loops();
     par.svdate = 1;
     print_verbose(text_printf("Success after %d trials, acnA = %f, acnB = %f.  Interior angle = %.2f degrees\n", trials,

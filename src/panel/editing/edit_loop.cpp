@@ -1,9 +1,9 @@
 #include "panel/editing/edit_loop.h"
 
 #include <cmath>
-#include <utility>
 
 #include "construct/links/circles.h"
+#include "core/kept.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "panel/editing/edit_settings.h"
@@ -50,9 +50,8 @@ LoopFrame compute_loop_frame(const HoverItem& item) {
 
 void add_loop(const HoverItem& item) {
   const LoopFrame loop = compute_loop_frame(item);
-  const int replaces = std::exchange(par.new_link, 0);
+  const Kept replaces(par.new_link, 0);
   construct_unknot(loop.beads, loop.u, loop.v, loop.centre, loop.radius);
-  par.new_link = replaces;
 }
 
 }  // namespace vortikal

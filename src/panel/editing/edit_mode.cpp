@@ -10,6 +10,7 @@
 #include "command/reset.h"
 #include "core/link.h"
 #include "core/output.h"
+#include "core/program.h"
 #include "dynamics/relax/collision.h"
 #include "dynamics/relax/relax.h"
 #include "knotio/objects/snapshots.h"
@@ -162,7 +163,10 @@ void edit_checkpoint() {
   if (!std::exchange(edit.stored, true)) undo_checkpoint();
 }
 bool edit_made_link_unsafe() {
-  return edit_settings.prohibit_unsafe && edit.was_safe && !is_safe();
+  if (!edit_settings.prohibit_unsafe || !edit.was_safe) return false;
+  bool safe = false;  // when nobody waits for the answer, the link goes back too
+  run_guarded("edit", [&] { safe = is_safe(); });
+  return !safe;
 }
 void restore_link_before_edit() {
   snapshot_restore(kBefore);

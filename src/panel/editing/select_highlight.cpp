@@ -6,6 +6,7 @@
 
 #include "app/shell/windows.h"
 #include "core/geometry.h"
+#include "core/kept.h"
 #include "core/link.h"
 #include "dynamics/relax/integrators.h"
 #include "dynamics/watch/proximity_map.h"
@@ -51,14 +52,13 @@ void draw_component_highlight(int component) {
   glPolygonMode(GL_FRONT_AND_BACK, GL_LINE);
   gl_colour_packed(special_colours.cols);
   ensure_draw_tables();
-  const PrimitiveTable way = std::exchange(pfun, default_primitives());
+  const Kept way(pfun, default_primitives());
   for (int b = c.first; b <= last_cylinder(c); ++b) {
     const int next = link.next[b];
     const int before = !c.closed && b == c.first ? b : link.prev[b];
     const int after = !c.closed && next == c.last ? next : link.next[next];
     draw_tube_segment(link.position[before], link.position[b], link.position[next], link.position[after], 1.3 * radius);
   }
-  pfun = way;
   glPopAttrib();
 }
 

@@ -9,6 +9,7 @@
 #include "app/shell/windows.h"
 #include "command/command.h"
 #include "construct/shaping/transform.h"
+#include "core/kept.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -55,9 +56,8 @@ Action command(const CommandWords& words) {
 /// The command `knot` with a word for the section of the catalogue; empty: all of it.
 Action random_knot(const std::string& section) {
   return [section] {
-    const int twists = std::exchange(par.aftwist, 1);
+    const Kept twists(par.aftwist, 1);
     run_command(section.empty() ? CommandWords{"knot"} : CommandWords{"knot", section});
-    par.aftwist = twists;
   };
 }
 Action catalogue_zoo(const ZooRequest& request) {

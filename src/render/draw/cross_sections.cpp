@@ -80,7 +80,7 @@ void xsection_list(const CommandWords&) {
 void xsection_use(const CommandWords& line) {
   if (line.count() < 3)
     return output_text("Usage: xsect use XSECT_NAME COMPONENT\n       COMPONENT can be the name or the number\n");
-  const std::string &name = line.word(2), &which = line.word(3);
+  const std::string& name = line.word(2);
   if (int(name.size()) > kLongestName)
     return report_messagef("!name `%s' longer than maximum length allowed (%d)", name.c_str(), kLongestName);
   const int k = component_argument(line, 3);

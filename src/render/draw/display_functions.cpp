@@ -15,6 +15,7 @@
 #include "command/command.h"
 #include "command/options.h"
 #include "command/reset.h"
+#include "core/kept.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/parameters.h"
@@ -252,10 +253,14 @@ void pace_frame() {
   timing.last = now;
 }
 
-void draw_frame_at_once() {
-  const int drawing = std::exchange(par.Drawing, 1);
+/// Who stops the frame hears of it.
+void draw_frame() {
   display_view();
-  par.Drawing = drawing;
+  end_if_interrupted();
+}
+void draw_frame_at_once() {
+  const Kept drawing(par.Drawing, 1);
+  draw_frame();
 }
 
 void print_frame_rates() {
@@ -267,11 +272,11 @@ void display_command(const CommandWords& line) {
   if (!program.graphics) return;
   const std::string& word = line.word(1);
   pace_frame();
-  if (line.count() == 0) return display_view();
+  if (line.count() == 0) return draw_frame();
   if (line.count() == 1) {
     if (match_abbrev(word, "query")) {
       print_frame_rates();
-      return display_view();
+      return draw_frame();
     }
     if (match_abbrev(word, "celtic")) return celtic_display_hook();
     if (match_abbrev(word, "aug6")) {

@@ -9,6 +9,7 @@
 #include "app/shell/display.h"
 #include "app/shell/windows.h"
 #include "command/reset.h"
+#include "core/kept.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/program.h"
@@ -124,14 +125,12 @@ void save_restore_draw_function(int mode) {
 }
 
 void compute_twists() {
-  const PrimitiveTable hooks = pfun;
-  const int scmode = par.scmode;
-  const DrawLayers layers = knot_drawing_mode;
+  const Kept hooks(pfun, no_primitives());
+  const Kept scmode(par.scmode, kMaterialColour);
+  const Kept layers(knot_drawing_mode, kTubeLayer);
+  const Kept range(draw_component_range);
   const double start = par.twist;
-  pfun = no_primitives();
-  par.scmode = kMaterialColour;
   par.itw = 0;
-  knot_drawing_mode = kTubeLayer;
   int measured = 0;
   for (int k = 0; k < link.component_count; ++k) {
     if (!link.component[k].closed) continue;
@@ -145,11 +144,7 @@ void compute_twists() {
     par.twist += par.test_twist;
     link.component[k].twist = par.twist;
   }
-  draw_component_range = {};
   par.itw = measured > 0 && link.component_count > 1;
-  par.scmode = scmode;
-  knot_drawing_mode = layers;
-  pfun = hooks;
   par.dirty = 1;
 }
 void compute_twists(double start) {
@@ -157,15 +152,15 @@ void compute_twists(double start) {
   compute_twists();
 }
 
-SmartTwists::SmartTwists(bool align)
+SmartTwists::SmartTwists()
     : twist_(par.twist), test_twist_(par.test_twist), best_twist_(par.best_twist), itw_(par.itw) {
   for (int k = 0; k < link.component_count; ++k) of_components_.push_back(link.component[k].twist);
+}
+SmartTwists::SmartTwists(bool align) : SmartTwists() {
   if (!par.smart) return;
   output_text("Fixing the twist (set `smart = false' if you don't want this).\n");
-  const int atw = par.atw;
-  par.atw |= align;
+  const Kept atw(par.atw, par.atw | align);
   compute_twists();
-  par.atw = atw;
 }
 SmartTwists::~SmartTwists() {
   par.twist = twist_, par.test_twist = test_twist_, par.best_twist = best_twist_, par.itw = itw_;

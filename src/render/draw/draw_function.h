@@ -57,6 +57,7 @@ class SmartTwists {
   SmartTwists& operator=(const SmartTwists&) = delete;
 
  private:
+  SmartTwists();  // so that the other one, too, gives back what it has taken when it is stopped
   double twist_, test_twist_, best_twist_;
   int itw_;
   std::vector<double> of_components_;

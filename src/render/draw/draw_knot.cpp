@@ -8,6 +8,7 @@
 
 #include "app/shell/display.h"
 #include "command/reset.h"
+#include "core/kept.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -198,7 +199,7 @@ void use_component_colour(int mode, MaterialIndex material, const Colour& colour
 }
 
 void draw_smooth_tube(int k, const ComponentRecord& c) {
-  const int ncurve = par.ncurve;
+  const Kept ncurve(par.ncurve);
   if (beads_lie_dense(c)) par.ncurve = 1;
   Fingerprint tube = shape_of(c, par.sradius);
   for (double x : {par.twist, par.vcA, par.vcphi}) tube.add(x);
@@ -207,7 +208,6 @@ void draw_smooth_tube(int k, const ComponentRecord& c) {
     emit_smooth_tube(c);
   else
     kept_tubes.draw(k, tube, par.nsegments * par.ncurve * c.beads(), [&] { emit_smooth_tube(c); });
-  par.ncurve = ncurve;
 }
 
 void draw_cylinder_chain(int k, const ComponentRecord& c, bool mitred) {
@@ -227,10 +227,7 @@ void draw_knot() {
   set_surface_time(user_timer.seconds());
   ensure_draw_tables();
   if (link.bead_count == 0 && !shown(kFourDLayer)) return;
-  struct QuadCount {  // every layer counts in it
-    int before = par.par_Npoly;
-    ~QuadCount() { par.par_Npoly = before; }
-  } const quad_count;
+  const Kept quad_count(par.par_Npoly);  // every layer counts in it
   par.npoly = 0;
   const TexturedSurfaces texture;
   if (draw_graph_edges()) return;

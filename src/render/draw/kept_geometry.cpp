@@ -8,6 +8,7 @@
 #include <GL/glext.h>
 
 #include "app/shell/display.h"
+#include "core/kept.h"
 #include "core/parameters.h"
 #include "render/camera/camera.h"
 #include "render/draw/draw_function.h"
@@ -277,14 +278,16 @@ void KeptGeometry::draw(int component, const Fingerprint& fingerprint, int quads
   if (component >= int(pieces_.size())) pieces_.resize(component + 1);
   Piece& piece = pieces_[component];
   if (piece.fingerprint != all.value()) {
-    piece.fingerprint = all.value();
-    piece.faces.clear();
-    piece.faces.reserve(quads);
-    screen_batch = &piece.faces;
+    piece.fingerprint = 0;
+    FaceBatch faces = std::move(piece.faces);  // its room serves again, but not when this is stopped
+    faces.clear();
+    faces.reserve(quads);
     const int before = par.npoly;
-    emit();
-    screen_batch = nullptr;
-    piece.counted = par.npoly - before;
+    {
+      const Kept batch(screen_batch, &faces);
+      emit();
+    }
+    piece = {all.value(), std::move(faces), par.npoly - before};
   } else {
     par.npoly += piece.counted;
   }

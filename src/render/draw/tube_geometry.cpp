@@ -24,6 +24,7 @@ RingTable ring_table;
 namespace {
 
 int max_nsegments = kMostSegments, max_ncurve = kMostCurve;
+constexpr int kHighest = 10'000;  // that the user may raise them to
 
 void build_tube_tables(int n) {
   ring_table.cosine.resize(n + 1);
@@ -75,6 +76,7 @@ void for_each_cylinder_quad(const Vector3& a, const Vector3& b, double radius, D
 }  // namespace
 
 void emit_tube_quad() {
+  if (par.npoly % 64 == 0) end_if_interrupted();
   pfun.begin_quad();
   for (int i = 0; i < 4; ++i) {
     pfun.normal(tube_quad.normal[i]);
@@ -86,14 +88,14 @@ void emit_tube_quad() {
 }
 
 void init_tube_limits(int most) {
-  if (most < 3 || most > 10000) return report_messagef("!the value of %d is unacceptable", most);
+  if (most < 3 || most > kHighest) return report_messagef("!the value of %d is unacceptable", most);
   max_nsegments = most;
   ensure_draw_tables();
   output_textf("maximum allowable value for nseg set to %d\n", most);
 }
 
 void set_max_ncur(int most) {
-  if (most < 1) return;
+  if (most < 1 || most > kHighest) return report_messagef("!the value of %d is unacceptable", most);
   max_ncurve = most;
   output_textf("maximum allowable value for ncur set to %d\n", most);
 }
@@ -105,7 +107,7 @@ int most_tube_sides() {
 void ensure_draw_tables() {
   if (par.ncurve > max_ncurve) {
     report_messagef("Absurdly large value (%d) of ncur found, setting ncur to %d.", par.ncurve, max_ncurve);
-    output_textf("use the command `3dop maxncur %d' to increase the maximum\n", par.ncurve);
+    if (par.ncurve <= kHighest) output_textf("use the command `3dop maxncur %d' to increase the maximum\n", par.ncurve);
   }
   par.ncurve = std::clamp(par.ncurve, 1, max_ncurve);
   par.nsegments = std::clamp(par.nsegments, 2, max_nsegments);

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <new>
 #include <optional>
-#include <utility>
 
 #define GL_GLEXT_PROTOTYPES
 #include <GL/freeglut.h>
@@ -16,6 +16,7 @@
 #include "command/options.h"
 #include "core/bytes.h"
 #include "core/files.h"
+#include "core/kept.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -60,11 +61,15 @@ std::string extension_of(const FormatName& format) {
 /// Draws the view as it is now and leaves it in the buffer that is given back. What other windows cover can't be read
 /// from the screen, and a command may stand before its picture has been shown.
 GLenum draw_unseen_frame() {
-  const bool swaps = std::exchange(double_buffered, false);
-  const int drawing = std::exchange(par.Drawing, 1);
+  const bool swaps = double_buffered;
+  const Kept buffering(double_buffered, false);
+  const Kept drawing(par.Drawing, 1);
+  const int stopped = stopped_frames;
   view_handlers().display();
-  double_buffered = swaps;
-  par.Drawing = drawing;
+  if (stopped_frames != stopped) {
+    end_if_interrupted();
+    throw std::bad_alloc();
+  }
   redisplay_window(kViewWindow);
   return swaps ? GL_BACK : GL_FRONT;
 }
@@ -111,6 +116,7 @@ class MeanOfSamples {
 
 /// Lets a window other than the view draw into a buffer of our own: after a swap its own ones can't be relied on.
 Image grab_other_window(int index) {
+  const WholeDrawing whole;
   GLuint frame, colour_and_depth[2];
   glGenFramebuffers(1, &frame);
   glGenRenderbuffers(2, colour_and_depth);

@@ -126,7 +126,11 @@ std::string readout_line() {
   std::string line;
   for (Readout& readout : readouts) {
     if (!(special_modes & readout.item)) continue;
-    if (!readout.of_shape || std::exchange(readout.shape_seen, shape) != shape) readout.last = readout.text();
+    if (!readout.of_shape || std::exchange(readout.shape_seen, shape) != shape) {
+      // What the user has stopped isn't begun anew in the next frame.
+      readout.last = "interrupted";
+      run_guarded("show", [&] { readout.last = readout.text(); });
+    }
     line += (line.empty() ? "" : ", ") + readout.last;
   }
   return special_modes & kSpecialCaptions ? line + captions[0] + captions[1] : line;

@@ -77,14 +77,14 @@ void project_extreme(int tries, int sign) {
   if (link.component_count == 0) return;
   int best = std::numeric_limits<int>::max();
   Vector3 direction = kAxisZ;
-  for (int i = 0; i < tries && !user_interrupt_requested(); ++i) {
+  for (int i = 0; i < tries; ++i) {
+    end_if_interrupted();
     const Vector3 candidate = vec_random_unit();
     const int crossings = count_crossings(candidate) * sign;
     if (crossings >= best) continue;
     best = crossings;
     direction = candidate;
   }
-  if (user_interrupt_requested()) return report_message("interrupted");
   if (par.verbose)
     output_textf("found %s of %s\n", sign > 0 ? "min" : "max", count_noun(std::abs(best), "xing").c_str());
   turn_components(all_components(), frame_about(direction));

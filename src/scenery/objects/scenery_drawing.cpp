@@ -11,6 +11,7 @@
 #include "app/shell/timers.h"
 #include "app/shell/windows.h"
 #include "command/parameters.h"
+#include "core/kept.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -223,14 +224,13 @@ void scenery_snapshot(const CommandWords& line) {
     attachment = scenery_attach_kind(line.word(2));
     if (!attachment) return;
   }
+  const Kept radius(par.cyl_rad);
   std::optional<KeptLook> look(std::in_place);
-  const double radius = par.cyl_rad;
   knot_drawing_mode = kTubeLayer;
   param_set("cyl-rad", snapshots.radius);
   execute_command("fitto 9");
   if (snapshots.luxo) execute_command("luxo");
   Image picture = take_picture(snapshots.size);
-  par.cyl_rad = radius;
   look.reset();
 
   const unsigned size_flag = attachment == kSceneryText ? unsigned(kSceneryScreenSize) : 0;

@@ -20,10 +20,12 @@ namespace vortikal {
 void segment_angle_table() {
   std::vector<Vector3> directions(link.bead_count);
   for (int i = 0; i < link.bead_count; ++i) directions[i] = vec_unit(link.position[link.next[i]] - link.position[i]);
-  for (int i = 0; i < link.bead_count && !user_interrupt_requested(); ++i)
+  for (int i = 0; i < link.bead_count; ++i) {
+    end_if_interrupted();
     for (int j = i + 1; j < link.bead_count; ++j)
       output_textf("%d %d %.15f\n", i, j,
                    std::acos(std::clamp(vec_dot(directions[i], directions[j]), -1.0, 1.0)) / kDegree);
+  }
 }
 
 void centroid_steps() {

@@ -6,6 +6,7 @@
 
 #include "core/bounds.h"
 #include "core/files.h"
+#include "core/kept.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/program.h"
@@ -66,8 +67,7 @@ void run_trials(int n) {
   if (n < 1 || n > 10000) return report_messagef("!Absurd value of %d for number of trials.", n);
   output_textf("Doing %d trials with parameters ", n);
   print_trial_settings();
-  const int verbose = par.verbose;
-  par.verbose = 0;
+  const Kept verbose(par.verbose, 0);
   for (int i = 0; i < n && !user_interrupt_requested(); ++i) {
     run_echoed_command(text_printf("unknot %d", settings.segments));
     if (link.component_count != 1 || link.bead_count != settings.segments) {
@@ -85,7 +85,6 @@ void run_trials(int n) {
     if (!data.stream.flush()) break;
     show_progress(i, n);
   }
-  par.verbose = verbose;
 }
 
 }  // namespace

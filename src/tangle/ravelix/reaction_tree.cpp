@@ -79,7 +79,7 @@ void reaction_path_add_children(Tree& tree, ReactionPathNode& node, int most_cro
     if (par.Debug) output_text(crossings < 2 ? " unknot\n" : " already seen\n");
     return;
   }
-  if (user_interrupt_requested()) return;
+  end_if_interrupted();
   const int most = std::min(crossings, most_crossings);
   if (ravelix_uses_programs()) {
     answer.clear();
@@ -222,7 +222,6 @@ void tsolver_reaction_pathway(const CommandWords& line) {
     std::set<Fraction> expanded;
     const ErrorWatch errors;
     reaction_path_add_children(tree, add_node(tree, {p, q}, nullptr), crossings, expanded);
-    if (user_interrupt_requested()) return report_message("interrupted");
     if (errors.failed()) return;
     rpath_graph_layout_node(tree.front(), kOrigin, 0, 2 * kPi);
     if (par.Debug)

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "core/files.h"
+#include "core/kept.h"
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/strings.h"
@@ -40,11 +41,9 @@ class SideFile {
   const std::string& short_name() const { return short_name_; }
   /// False after an error.
   bool write() const {
-    const OutputCapture unheard;  // errors leave by the error text, also from the outside program
-    const int noclobber = std::exchange(par.noclobber, 0);  // the file is the program's own
-    const bool written = write_whole_file(path_, text_);
-    par.noclobber = noclobber;
-    return written || errorAbort(text_printf("Can't open %s file `%s'\n", what_, path_.c_str()));
+    const OutputCapture unheard;             // errors leave by the error text, also from the outside program
+    const Kept noclobber(par.noclobber, 0);  // the file is the program's own
+    return write_whole_file(path_, text_) || errorAbort(text_printf("Can't open %s file `%s'\n", what_, path_.c_str()));
   }
 
  private:

@@ -124,9 +124,13 @@ TEST(Windows, SubmenusOpenToTheLeftAtTheRightEdge) {
 
 TEST(Windows, LongCommandsAnswerAndStop) {
   Screen screen;
-  screen.write(kCommands, "nap 1000; echo never");
-  screen.press(kCommands, {"Return", "Escape"});
-  EXPECT_EQ(screen.type("echo next"), "next\n");
+  screen.type("torus 2 3 20000");
+  for (const char* line : {"nap 1000", "mangle 1000000000", "acn"}) {
+    screen.write(kCommands, std::string(line) + "; echo never");
+    screen.press(kCommands, {"Return", "Escape"});
+    const std::string answer = screen.type("echo next");
+    EXPECT_TRUE(answer.ends_with("next\n") && answer.find("never") == answer.npos) << line << "\n" << answer;
+  }
 }
 
 TEST(Windows, CountsThatSizeAWindowOrADrawingAreBounded) {

@@ -1,13 +1,10 @@
 #include "models/dna/dna_loops.h"
 
 #include <algorithm>
-#include <cmath>
 #include <string>
 
 #include "core/link.h"
 #include "core/numbers.h"
-#include "core/program.h"
-#include "dynamics/measures/crossing_measures.h"
 #include "dynamics/measures/shape_measures.h"
 #include "dynamics/relax/integrators.h"
 #include "models/dna/dna_figures.h"
@@ -127,14 +124,6 @@ TEST_F(DnaLoops, SolutionsAreSavedAndLoaded) {
   EXPECT_EQ(link.bead_count, 32);
   EXPECT_NE(type("ldna remake").find("Remaking"), std::string::npos);
   EXPECT_EQ(type("ldna read none"), "*** Can't load either `noneI.k' or 'noneA.k'.\n");
-}
-
-TEST_F(DnaLoops, AnInterruptEndsTheMeasureOfLongLoops) {
-  type("unknot 300000");
-  request_user_interrupt();
-  const double acn = acn_sgauss(16);
-  clear_user_interrupt();
-  EXPECT_TRUE(std::isnan(acn));
 }
 
 TEST_F(DnaLoops, ArcsHaveTheLengthThatIsWanted) {

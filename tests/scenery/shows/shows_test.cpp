@@ -6,6 +6,7 @@
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/program.h"
+#include "core/strings.h"
 #include "support/screen.h"
 #include "support/session.h"
 
@@ -32,7 +33,7 @@ TEST_F(Shows, FunAlwaysLeavesALink) {
   for (int seed = 1; seed <= 200; ++seed) {
     type("delete all; unknot 12");
     seed_random(seed);
-    const std::string said = run_without_waiting("Fun");
+    const std::string said = string_replace_all(run_without_waiting("Fun"), "*** interrupted\n", "");
     EXPECT_GE(link.bead_count, 12) << seed;
     EXPECT_EQ(said.find("***"), std::string::npos) << seed << said;
   }

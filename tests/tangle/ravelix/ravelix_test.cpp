@@ -69,7 +69,7 @@ TEST_F(RavelixCommand, AFailedTreeIsNeitherShownNorKept) {
     }
   }
   request_user_interrupt();
-  tsolver_reaction_pathway(CommandWords{"tsolver", "rpath", "5", "2"});
+  execute_command("tsolver rpath 5 2");
   clear_user_interrupt();
   EXPECT_TRUE(has(type("tsolver rpath 5 2"), "found rpath"));
 }
