@@ -17,6 +17,7 @@
 #include "dynamics/measures/crossings.h"
 #include "dynamics/measures/cylinder_pairs.h"
 #include "dynamics/measures/data_recording.h"
+#include "dynamics/measures/diagram.h"
 #include "dynamics/measures/knot_codes.h"
 #include "dynamics/relax/safety.h"
 
@@ -349,8 +350,8 @@ void register_crossing_measure_commands() {
   register_command(
       "clacn", [](const CommandWords&) { output_text("clacn is being implemented...\n"); }, kHarmless);
   register_command(
-      "xing", [](const CommandWords&) { output_textf("%d\n", count_crossings(kAxisZ)); }, kHarmless);
-  register_condition("acn", acn_gauss);
+      "xing", [](const CommandWords&) { output_textf("%d\n", find_diagram(link.position).count()); }, kHarmless);
+  register_condition("acn", acn_exact);
 }
 
 }  // namespace vortikal

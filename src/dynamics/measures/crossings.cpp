@@ -1,6 +1,7 @@
 #include "dynamics/measures/crossings.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdio>
 
 #include "command/command.h"
@@ -24,6 +25,13 @@ constexpr std::string_view kNames[] = {"x", "y", "z", "view", "test"};
 
 XingProjection projection = XingProjection::Z;
 
+/// Grows towards the eye. Unlike the depth in the window it doesn't depend on how near the clip planes are, and
+/// straight strands stay straight with it; below 0 behind the eye of a perspective view.
+double seen_nearness(const Vector3& p) {
+  const double z = mat4_transform_point(view.cached_modelview, p).z;
+  return view.cached_projection[11] == 0 ? z : -1 / z;
+}
+
 /// Two axes in the picture and one to the viewer.
 Vector3 project(const Vector3& p) {
   switch (projection) {
@@ -33,11 +41,38 @@ Vector3 project(const Vector3& p) {
       return {p.x, -p.z, p.y};
     case XingProjection::View: {
       const Vector3 seen = view_project(p);
-      return {seen.x, seen.y, -seen.z};
+      return {seen.x, seen.y, seen_nearness(p)};
     }
     default:
       return p;
   }
+}
+
+std::vector<Vector3> projected_link() {
+  if (projection == XingProjection::View) refresh_view_matrices();
+  std::vector<Vector3> points(link.bead_count);
+  std::transform(link.position.begin(), link.position.begin() + link.bead_count, points.begin(), project);
+  return points;
+}
+
+/// Whether the present projection shows the link as it is; false after a message. Only a view may not.
+bool projection_is_true(bool between_components = false) {
+  if (projection != XingProjection::View || link.bead_count == 0) return true;
+  if (!check_strands(between_components)) return false;
+  const std::vector<Vector3> points = projected_link();
+  const auto refuse = [](const char* why) {
+    report_messagef("!%s; `dowker proj z' looks along the z axis instead", why);
+    return false;
+  };
+  const Matrix4 &m = view.cached_modelview, &p = view.cached_projection;
+  const bool perspective = p[11] != 0;
+  if (perspective && !std::ranges::all_of(points, [](const Vector3& at) { return at.z > 0 && std::isfinite(at.z); }))
+    return refuse("part of the link lies behind the eye");
+  const double hand =
+      (p[0] * p[5] - p[1] * p[4]) * vec_dot(vec_cross({m[0], m[1], m[2]}, {m[4], m[5], m[6]}), {m[8], m[9], m[10]});
+  if (hand < 0) return refuse("the view shows the mirror image of the link");
+  if (hand > 0 && picture_tells_strands_apart(points, between_components)) return true;
+  return refuse("the view shows the link too flat or too small");
 }
 
 int count_in_plane(const std::vector<Vector3>& points) {
@@ -49,10 +84,10 @@ int count_in_plane(const std::vector<Vector3>& points) {
 }
 
 void project_along(const Vector3& direction, std::vector<Vector3>& points) {
-  const Vector3 e1 = vec_unit(vec_perp(direction)), e2 = vec_cross(e1, direction);
+  const Vector3 up = vec_unit(vec_perp(direction)), right = vec_cross(up, direction);
   for (int i = 0; i < link.bead_count; ++i) {
     const Vector3& p = link.position[i];
-    points[i] = {vec_dot(e1, p), vec_dot(e2, p), vec_dot(direction, p)};
+    points[i] = {vec_dot(right, p), vec_dot(up, p), vec_dot(direction, p)};
   }
   snap_to_grid(points);
 }
@@ -76,8 +111,10 @@ std::string info_line(const XingRecord& x) {
 /// file they go to the console and to standard output, the first line only there.
 void crossing_command(const CommandWords& line) {
   if (!xing_check_link()) return;
+  const std::optional<XingList> list = link_diagram();
+  if (!list) return;
   std::string header = text_printf("%d %d\n", link.bead_count, link.component_count), text;
-  for (const XingRecord& xing : xing_compute().xings) text += info_line(xing);
+  for (const XingRecord& xing : list->xings) text += info_line(xing);
   if (line.count() < 1) {
     std::fputs((header + (console_window ? text : "")).c_str(), stdout);
     return output_text(text);
@@ -137,16 +174,14 @@ void tell_crossing_limit() {
 
 XingList xing_compute(bool between_components) {
   const double start = elapsed_seconds();
-  if (projection == XingProjection::View) refresh_view_matrices();
-  std::vector<Vector3> points(link.bead_count);
-  std::transform(link.position.begin(), link.position.begin() + link.bead_count, points.begin(), project);
-  XingList list = find_diagram(std::move(points), between_components);
+  XingList list = find_diagram(projected_link(), between_components);
   if (par.Debug >= 3) print_finds(list);
   if (par.Debug) std::printf("%f s\n", elapsed_seconds() - start);
   if (par.Debug >= 3) xing_print_cylinders(list);
   return list;
 }
 std::optional<XingList> link_diagram(bool between_components) {
+  if (!projection_is_true(between_components)) return {};
   XingList list = xing_compute(between_components);
   if (!check_diagram(list, between_components)) return {};
   return list;
@@ -195,16 +230,17 @@ std::optional<std::vector<XingRecord>> xing_list_z_projection() {
 }
 
 std::optional<Vector3> find_xing_position(int id) {
-  if (!xing_check_link()) return {};
-  const XingList list = xing_compute();
-  if (id >= 0 && id < list.count()) return Vector3{list.xings[id].x, list.xings[id].y, 0};
+  const std::optional<XingList> list = xing_check_link() ? link_diagram() : std::nullopt;
+  if (!list) return {};
+  if (id >= 0 && id < list->count()) return Vector3{list->xings[id].x, list->xings[id].y, 0};
   if (id >= 0) output_text("no crossing with that ID number\n");
   return {};
 }
 
 void register_crossing_commands() {
   register_command("crossing,crossings", crossing_command, without_arguments);
-  for (const char* word : {"xings", "nxings"}) register_condition(word, [] { return double(xing_count()); });
+  for (const char* word : {"xings", "nxings"})
+    register_condition(word, [] { return projection_is_true() ? double(xing_count()) : std::nan(""); });
   add_reset_hook(ResetStep::Crossings, [] { projection = XingProjection::Z; });
 }
 

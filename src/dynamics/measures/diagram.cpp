@@ -13,7 +13,10 @@ namespace vortikal {
 
 namespace {
 
+constexpr const char* kStrandsMeet = "!The crossings make no plane diagram: strands lie on each other.";
 constexpr double kTiny = 1e-12;
+/// What a picture shows nearer than this, in steps of its grid, may be nothing but rounding.
+constexpr double kBlur = 8;
 
 using Wide = __int128;
 template <class Number>
@@ -95,6 +98,11 @@ struct Plane {
       if (const int sign = sum.sign()) return sign * sign_of(p.fall()) * sign_of(q.fall());
     }
     return 0;
+  }
+
+  double distance(int a, int b) const {
+    const auto at = [this](int bead) { return vec_mul(points[bead], scale); };
+    return segment_distance(at(a), at(link.next[a]), at(b), at(link.next[b]));
   }
 
   const Vector3& start(int a) const { return points[a]; }
@@ -238,11 +246,15 @@ XingRecord make_record(const Plane& plane, const Passage& over, const Passage& u
 }
 
 /// Where a strand goes back the way it came, its two cylinders meet others in no defined order. Such a spike has no
-/// area, so the link stays the same when it is drawn in. False when there is none.
-bool draw_in_spikes(std::vector<Vector3>& points, const ComponentRecord& c) {
+/// area, so the link stays the same when it is drawn in. The points go where their places in space go.
+void draw_in_spikes(std::vector<Vector3>& space, std::vector<Vector3>& points, const ComponentRecord& c) {
   const int count = c.beads();
-  const auto at = [&](int step) -> Vector3& { return points[c.first + (step < count ? step : step - count)]; };
-  bool found = false;
+  const auto bead = [&](int step) { return c.first + (step < count ? step : step - count); };
+  const auto at = [&](int step) -> const Vector3& { return space[bead(step)]; };
+  const auto move = [&](int from, int to) {
+    space[bead(from)] = Vector3(at(to));
+    points[bead(from)] = Vector3(points[bead(to)]);
+  };
   std::vector<int> way;  // the steps that are left
   for (int step = 0; step < (c.closed ? 2 : 1) * count; ++step) {
     while (way.size() > 1) {
@@ -250,25 +262,28 @@ bool draw_in_spikes(std::vector<Vector3>& points, const ComponentRecord& c) {
       const Vector3 out = at(way.back()) - at(base), back = at(step) - at(way.back());
       const double along = vec_dot(out, back);
       if (along >= 0 || vec_length2(vec_cross(out, back)) > 1e-20 * along * along) break;
-      if (vec_dist2(at(step), at(base)) < 1e-20 * vec_length2(out)) at(step) = at(base);
-      const Vector3 tip = vec_length2(back) < vec_length2(out) ? at(step) : at(base);
-      for (int later = base + 1; later < step; ++later) at(later) = tip;
+      if (vec_dist2(at(step), at(base)) < 1e-20 * vec_length2(out)) move(step, base);
+      const int tip = vec_length2(back) < vec_length2(out) ? step : base;
+      for (int later = base + 1; later < step; ++later) move(later, tip);
       way.pop_back();
-      found = true;
     }
     if (way.empty() || at(step) != at(way.back())) way.push_back(step);
   }
-  return found;
 }
 
-/// Whether only beads at one place lie between two cylinders, so that they are neighbours.
+/// Whether only beads at one place lie between two cylinders, so that they are neighbours. Two edges that are too short
+/// to count may lie there too: it takes more of them to tie a knot.
 bool are_neighbours(const std::vector<Vector3>& points, int a, int b, double distance = 0) {
   const auto leads = [&](int from, int to) {
     if (to < from && !link.component[component_of_bead(from)].closed) return false;
     const int end = link.next[from];
+    int edges = 0;
     for (int bead = end; bead != from && vec_dist2(points[bead], points[end]) <= distance * distance;
-         bead = link.next[bead])
+         bead = link.next[bead]) {
       if (bead == to) return true;
+      edges += points[bead] != points[link.next[bead]];
+      if (edges > 2) return false;
+    }
     return false;
   };
   return leads(a, b) || leads(b, a);
@@ -278,24 +293,24 @@ bool are_neighbours(const std::vector<Vector3>& points, int a, int b, double dis
 double least_distance(const std::vector<Vector3>& space) {
   Vector3 low = space[0], high = low;
   for (const Vector3& p : space) low = vec_min(low, p), high = vec_max(high, p);
-  return 1e-9 * vec_length(high - low);
+  const double size = vec_length(high - low);
+  return size == 0 ? 0 : std::max(1e-9 * size, 1e-14 * std::max(vec_length(low), vec_length(high)));
 }
 
-/// Whether closed strands touch. Where one of them turns back there, a picture may show no crossing.
-bool closed_strands_touch(bool between_components) {
-  if (link.bead_count == 0) return false;
-  std::vector<Vector3> space(link.position.begin(), link.position.begin() + link.bead_count);
-  const double too_near = least_distance(space);
-  for (int k = 0; k < link.component_count; ++k) draw_in_spikes(space, link.component[k]);
+/// Whether closed strands touch: in space, or in a picture of it as deep as wide. Where one of them turns back there, a
+/// diagram may show no crossing.
+bool closed_strands_touch(const std::vector<Vector3>& points, double too_near, bool between_components) {
+  std::vector<Vector3> space(link.position.begin(), link.position.begin() + link.bead_count), drawn_in = points;
+  for (int k = 0; k < link.component_count; ++k) draw_in_spikes(space, drawn_in, link.component[k]);
   struct Box {
     Vector3 low, high;
     int cylinder, component;
   };
   std::vector<Box> boxes;
-  Vector3 low = space[0], high = low;
+  Vector3 low = points[0], high = low;
   const Vector3 margin{too_near, too_near, too_near};
   for_each_cylinder([&](int i, int component) {
-    const Vector3 &a = space[i], &b = space[link.next[i]];
+    const Vector3 &a = points[i], &b = points[link.next[i]];
     if (a == b || !link.component[component].closed) return;
     boxes.push_back({vec_min(a, b), vec_max(a, b) + margin, i, component});
     low = vec_min(low, a), high = vec_max(high, a);
@@ -310,11 +325,30 @@ bool closed_strands_touch(bool between_components) {
       if (a->low.x > b->high.x || b->low.x > a->high.x || a->low.y > b->high.y || b->low.y > a->high.y ||
           a->low.z > b->high.z || b->low.z > a->high.z || link.next[i] == j || link.next[j] == i)
         continue;
-      if (segment_distance(space[i], space[link.next[i]], space[j], space[link.next[j]]) <= too_near &&
-          !are_neighbours(space, i, j, too_near))
+      // The legs of a spike lie on each other, but are neighbours once it is drawn in.
+      if (segment_distance(points[i], points[link.next[i]], points[j], points[link.next[j]]) <= too_near &&
+          !are_neighbours(points, i, j, too_near) && !are_neighbours(drawn_in, i, j, too_near))
         return true;
     }
   return false;
+}
+
+/// The first component that is no larger than a few such distances, though its beads lie at different places; or -1.
+int find_speck(const std::vector<Vector3>& points, double too_near) {
+  for (int k = 0; k < link.component_count; ++k) {
+    const auto first = link.component[k].first, end = link.component[k].last + 1;
+    const auto all = [&](auto is_there) { return std::all_of(&points[first], &points[0] + end, is_there); };
+    const auto at_first_place = [&](const Vector3& p) { return p == link.position[first]; };
+    if (all([&](const Vector3& p) { return vec_dist(p, points[first]) <= 4 * too_near; }) &&
+        !std::all_of(&link.position[first], &link.position[0] + end, at_first_place))
+      return k;
+  }
+  return -1;
+}
+
+/// In a link that is larger or smaller than areas can be, nothing tells its strands apart.
+bool measurable(double too_near) {
+  return too_near > 1e-150 && too_near < 1e140;
 }
 
 /// For each piece that hangs together by crossings: faces = crossings + 2, or one less for every open strand.
@@ -384,12 +418,10 @@ XingList find_diagram(std::vector<Vector3> points, bool between_components) {
   if (points.empty()) return list;
   std::vector<Vector3> space(link.position.begin(), link.position.begin() + link.bead_count);
   const double too_near = least_distance(space);
-  // In a link that is larger or smaller than areas can be, nothing tells its strands apart.
-  list.strands_meet = !(too_near > 1e-150 && too_near < 1e140) ||
+  list.strands_meet = !measurable(too_near) ||
                       !std::ranges::all_of(points, [](const Vector3& p) { return std::isfinite(p.x + p.y + p.z); });
   if (list.strands_meet) return list;
-  for (int k = 0; k < link.component_count; ++k)
-    if (draw_in_spikes(points, link.component[k])) draw_in_spikes(space, link.component[k]);
+  for (int k = 0; k < link.component_count; ++k) draw_in_spikes(space, points, link.component[k]);
   const Vector3 step = snap_to_grid(points);
   const Plane plane{points, {1 / step.x, 1 / step.y, 1 / step.z}};
   thread_local CrossingSearch search;
@@ -399,8 +431,9 @@ XingList find_diagram(std::vector<Vector3> points, bool between_components) {
   for (const auto& [a, b, by_tilt] : search.find(points, between_components)) {
     if (by_tilt && are_neighbours(points, a, b)) continue;
     const int a1 = link.next[a], b1 = link.next[b], id = int(signs.size());
-    list.strands_meet |= segment_distance(space[a], space[a1], space[b], space[b1]) <= too_near &&
-                         !are_neighbours(space, a, b, too_near);
+    const bool meet =
+        segment_distance(space[a], space[a1], space[b], space[b1]) <= too_near || plane.distance(a, b) <= kBlur;
+    list.strands_meet |= meet && !are_neighbours(space, a, b, too_near);
     const Plane::Ends ends_of_a = plane.ends(a, b), ends_of_b = plane.ends(b, a);
     const int turn = sign_of(ends_of_a.fall()), sign = plane.handedness(a, b);
     if (turn == 0) continue;  // on one line in space
@@ -449,11 +482,32 @@ XingList find_diagram(std::vector<Vector3> points, bool between_components) {
   return list;
 }
 
-bool check_diagram(const XingList& list, bool between_components) {
-  if (!list.strands_meet && !closed_strands_touch(between_components) && (between_components || obeys_euler(list)))
+bool check_strands(bool between_components) {
+  if (link.bead_count == 0) return true;
+  const std::vector<Vector3> space(link.position.begin(), link.position.begin() + link.bead_count);
+  const double too_near = least_distance(space);
+  const int speck = measurable(too_near) ? find_speck(space, too_near) : -1;
+  if (speck >= 0)
+    report_messagef("!component #%d is too small to be told from a point; `keep %d; centre' helps", speck, speck);
+  else if (!measurable(too_near) || closed_strands_touch(space, too_near, between_components))
+    report_message(kStrandsMeet);
+  else
     return true;
-  report_message("!The crossings make no plane diagram: strands lie on each other.");
   return false;
+}
+
+bool check_diagram(const XingList& list, bool between_components) {
+  if (!check_strands(between_components)) return false;
+  if (!list.strands_meet && (between_components || obeys_euler(list))) return true;
+  report_message(kStrandsMeet);
+  return false;
+}
+
+bool picture_tells_strands_apart(std::vector<Vector3> points, bool between_components) {
+  if (points.empty()) return true;
+  const Vector3 step = snap_to_grid(points);
+  for (Vector3& p : points) p = vec_mul(p, {1 / step.x, 1 / step.y, 1 / step.z});
+  return find_speck(points, kBlur) < 0 && !closed_strands_touch(points, kBlur, between_components);
 }
 
 }  // namespace vortikal

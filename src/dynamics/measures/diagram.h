@@ -8,8 +8,13 @@ namespace vortikal {
 /// direction tilted by an infinitesimal angle, without the loops and overlaps that have no area.
 XingList find_diagram(std::vector<Vector3> points, bool between_components = false);
 
-/// Whether the crossings are those of a link: no strands meet in space, and the faces obey Euler's formula, for which
-/// no crossing may be left out. False after a message.
+/// Whether closed strands lie apart in space, and every component is large enough to be seen; false after a message.
+bool check_strands(bool between_components = false);
+/// The same, and whether the crossings are those of a link: their faces obey Euler's formula, for which no crossing may
+/// be left out.
 bool check_diagram(const XingList& list, bool between_components = false);
+
+/// Whether a picture of the link, seen along z, is fine enough for its crossings. One that shows shapes as they are is.
+bool picture_tells_strands_apart(std::vector<Vector3> points, bool between_components = false);
 
 }  // namespace vortikal

@@ -132,13 +132,18 @@ double energy_maxmin() {
   return link.component_count == 2 ? std::max(farthest_from(0, 1), farthest_from(1, 0)) : 0;
 }
 
-double energy_angle() {
+/// How far the angles at all beads are from this one, together.
+double angle_sum(double target) {
   double sum = 0;
-  for_each_cylinder([&](int i, int) { sum += std::abs(bead_angle(link.next[i]) - par.bangle); });
+  for (int i = 0; i < link.bead_count; ++i)
+    if (!bead_is_open_end(i)) sum += std::abs(bead_angle(i) - target);
   return sum;
 }
+double energy_angle() {
+  return angle_sum(par.bangle);
+}
 double energy_turn() {
-  return round_to_int(energy_angle() / 90);
+  return round_to_int(angle_sum(180) / 90);
 }
 double energy_length() {
   double sum = 0;

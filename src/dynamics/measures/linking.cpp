@@ -87,6 +87,7 @@ void linking_command(const CommandWords& line) {
       std::minmax({pair ? component_argument(line, 1) : 0, pair ? component_argument(line, 2) : 0});
   if (pair && (low < 0 || high >= link.component_count))
     return report_messagef("!no component with that number (%d)", low < 0 ? low : high);
+  if (pair && low == high) return report_message("!a linking number takes two different components");
 
   const std::optional<XingList> list = link_diagram(inter_component_only);
   if (!list) return;

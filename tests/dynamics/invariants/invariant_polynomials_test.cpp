@@ -86,10 +86,16 @@ TEST_F(Polynomials, AreTheSameWhereStrandsFallTogetherInTheView) {
     EXPECT_EQ(seen.find("diagram"), seen.npos) << view;
   }
 
-  // Two rings that meet at a bead are no link, even where the picture shows them apart.
-  write_file("meeting.txt", "3 4 4\n9 5 1\n8 7 8\n\n3 4 4\n7 4 5\n2 2 0\n5 5 4\n");
-  type("load meeting.txt\nabout y 30");
-  EXPECT_EQ(type("homfly"), "*** The crossings make no plane diagram: strands lie on each other.\n");
+  // Two rings that meet are no link: at a bead, even where the picture shows them apart, or where one goes back on
+  // itself through the other.
+  for (const char* rings : {"3 4 4\n9 5 1\n8 7 8\n\n3 4 4\n7 4 5\n2 2 0\n5 5 4\n",
+                            "0 0 0\n10 0 0\n0 0 0\n-3 -3 0\n-3 3 0\n\n5 0 -2\n5 0 2\n9 5 3\n"}) {
+    write_file("meeting.txt", rings);
+    type("load meeting.txt\nabout y 30");
+    EXPECT_EQ(type("homfly"), "*** The crossings make no plane diagram: strands lie on each other.\n");
+  }
+  type("unknot 20\ntranslate 1e12 0 0\nload combine 8.19");
+  EXPECT_EQ(type("id"), "*** component #0 is too small to be told from a point; `keep 0; centre' helps\n");
 }
 
 TEST_F(Polynomials, AlexanderWorksWithAnAlgebraProgram) {

@@ -1,3 +1,4 @@
+#include <cstring>
 #include <sstream>
 
 #include <dlfcn.h>
@@ -128,6 +129,27 @@ TEST(KnotCodesOnScreen, DontMirrorTheKnotInAnyProjection) {
     double number[7];
     for (double& n : number) crossings >> n;
     EXPECT_GT(number[6], 50) << "in pixels";
+  }
+}
+
+TEST(KnotCodesOnScreen, AreRefusedWhereTheViewShowsAnotherLink) {
+  Screen screen;
+  screen.type("torus 2 3\ndowker proj view");
+  const struct {
+    const char *lines, *refused;
+  } views[] = {{"perspective 30 1e-16 100", ""},
+               {"nonprop 1 1 0", "the view shows the link too flat or too small"},
+               {"nonprop 1 1 1e-14\nrotate x 40", "the view shows the link too flat or too small"},
+               {"nonprop 1 -1 1", "the view shows the mirror image of the link"},
+               {"nonprop -1 -1 1", ""},
+               {"vscale = 1.2", "part of the link lies behind the eye"}};
+  for (const auto& [lines, refused] : views) {
+    screen.type(lines);
+    const std::string code = screen.type("gauss");
+    if (*refused)
+      EXPECT_EQ(code.substr(0, 4 + std::strlen(refused)), "*** " + std::string(refused)) << lines;
+    else
+      EXPECT_EQ(polynomial_of(code), "- 2L^2 - L^4 + M^2L^2") << lines;
   }
 }
 

@@ -25,6 +25,7 @@ TEST_P(DegenerateDiagrams, CountTrueCrossingsOnce) {
   EXPECT_EQ(list.count(), GetParam().crossings);
   EXPECT_EQ(list.writhe, GetParam().writhe);
   EXPECT_EQ(count_crossings(kAxisZ), GetParam().crossings);
+  EXPECT_EQ(type("xing"), std::to_string(GetParam().crossings) + "\n");
   for (const XingRecord& xing : list.xings) {
     EXPECT_LT(xing.t_under, 1);
     EXPECT_LT(xing.t_over, 1);

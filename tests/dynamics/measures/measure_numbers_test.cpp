@@ -155,7 +155,7 @@ TEST_F(Measures, EnergyModels) {
                                                   {"s", 12},
                                                   {"m", std::sqrt(26)},
                                                   {"cubic", 0},
-                                                  {"turn", 4 + 2},
+                                                  {"turn", 4},  // no bend at an open end
                                                   {"length", 8 * 0.4 + 0.4 + 0.6 + 1.6},
                                                   {"athick", 1},
                                                   {"thickness", 11}};
@@ -163,6 +163,10 @@ TEST_F(Measures, EnergyModels) {
     type(std::string("energy model ") + model);
     EXPECT_NEAR(link_energy(), energy, 1e-9) << model;
   }
+  type("energy model turn\nreset all\ntorus 2 3 8");
+  EXPECT_EQ(link_energy(), 8);
+  type("if acn > 4.53 \"cut x 0\"");  // it has 4.5297
+  EXPECT_EQ(link.bead_count, 8);
   EXPECT_EQ(type("energy model angMD 0 0 1\nenergy model nothing").substr(0, 22), "*** needs four values\n");
 }
 
