@@ -12,6 +12,7 @@
 #include "core/numbers.h"
 #include "dynamics/measures/crossing_measures.h"
 #include "dynamics/measures/crossing_search.h"
+#include "dynamics/measures/energy.h"
 #include "dynamics/measures/shape_measures.h"
 
 namespace vortikal {
@@ -88,6 +89,10 @@ void exact_acn(benchmark::State& state) {
   torus_knot(3, 25);
   for (auto _ : state) benchmark::DoNotOptimize(acn_exact());
 }
+void energy(benchmark::State& state) {
+  torus_knot(3, 25);
+  for (auto _ : state) benchmark::DoNotOptimize(energy_md());
+}
 void thickness(benchmark::State& state) {
   random_coil(1);
   for (auto _ : state) benchmark::DoNotOptimize(min_nonadjacent_distance());
@@ -97,6 +102,7 @@ BENCHMARK(search_torus_knot)->Unit(benchmark::kMillisecond);
 BENCHMARK(search_coil)->Arg(1)->Arg(300)->Unit(benchmark::kMillisecond);
 BENCHMARK(views_of_coil)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(exact_acn)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(energy)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(thickness)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 }  // namespace

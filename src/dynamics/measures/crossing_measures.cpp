@@ -19,6 +19,7 @@
 #include "dynamics/measures/data_recording.h"
 #include "dynamics/measures/diagram.h"
 #include "dynamics/measures/knot_codes.h"
+#include "dynamics/measures/pair_sums.h"
 #include "dynamics/relax/safety.h"
 
 namespace vortikal {
@@ -31,34 +32,6 @@ constexpr int kPlanes = 108;
 
 double space_writhe = 0;  ///< of the last computation
 int default_abn_views = 1022;
-
-/// The Gauss integral of two cylinders: its size, and with the sign of their crossing.
-struct PairIntegral {
-  double size = 0, with_sign = 0;
-  PairIntegral& operator+=(const PairIntegral& p) {
-    size += p.size;
-    with_sign += p.with_sign;
-    return *this;
-  }
-};
-
-/// The solid angle of all directions from which two cylinders cross. The ways from one to the other fill a
-/// parallelogram, which is measured as two triangles, after van Oosterom and Strackee.
-PairIntegral exact_integral(const Cylinder& a, const Cylinder& b) {
-  const Vector3 p = b.start - a.start, q = b.end - a.start, r = b.end - a.end, s = b.start - a.end;
-  const Vector3 u = a.end - a.start, v = b.end - b.start;
-  const double lp = vec_length(p), lq = vec_length(q), lr = vec_length(r), ls = vec_length(s);
-  const double side = vec_dot(vec_cross(v, u), p), volume = std::abs(side);
-  // Cylinders in one plane count nothing. Where they touch, the rounding of their coordinates must not decide.
-  const double span = lp + lq + lr + ls, noise = 2e-16 * (vec_length(a.start) + span);
-  if (volume <= noise * span * std::sqrt(vec_length2(u) + vec_length2(v))) return {};
-  const double diagonal = lp * lr + vec_dot(p, r);
-  const double first = diagonal * lq + vec_dot(p, q) * lr + vec_dot(q, r) * lp;
-  const double second = diagonal * ls + vec_dot(p, s) * lr + vec_dot(s, r) * lp;
-  // Twice the sum of atan2(volume, first) and atan2(volume, second).
-  const double angle = 2 * std::atan2(volume * std::abs(first + second), first * second - volume * volume);
-  return {angle, std::copysign(angle, side)};
-}
 
 /// Each cylinder in n parts, of which the middles count.
 PairIntegral split_integral(const Cylinder& a, const Cylinder& b, int n) {
@@ -223,7 +196,7 @@ void abn_command(const CommandWords& line) {
 }  // namespace
 
 Entanglement acn_writhe_exact() {
-  return finish(sum_over_pairs<PairIntegral>(PairSet::All, exact_integral));
+  return finish(PairSums().gauss_integral());
 }
 double acn_exact() {
   return acn_writhe_exact().acn;
@@ -289,22 +262,10 @@ double average_bridge_number(int views, int quiet_threshold) {
 void print_component_gauss_linking() {
   if (link.component_count < 2) return;
   acn_exact();
-  const std::vector<Cylinder> cylinders = all_cylinders();
-  for (std::size_t first = 0, last; first < cylinders.size(); first = last) {
-    const int a = cylinders[first].component;
-    for (last = first; last < cylinders.size() && cylinders[last].component == a;) ++last;
-    const int others = link.component_count - a - 1;
-    std::vector<std::vector<double>> rows(last - first, std::vector<double>(others));
-    parallel_for(int(rows.size()), [&](int i) {
-      for (std::size_t j = last; j < cylinders.size(); ++j)
-        rows[i][cylinders[j].component - a - 1] += exact_integral(cylinders[first + i], cylinders[j]).with_sign;
-    });
-    for (int b = 0; b < others; ++b) {
-      double sum = 0;
-      for (const std::vector<double>& row : rows) sum += row[b];
-      output_textf("%d, %d: %f\n", a, a + 1 + b, sum / (4 * kPi));
-    }
-  }
+  const PairSums pairs;
+  for (int a = 0; a < link.component_count; ++a)
+    for (int b = a + 1; b < link.component_count; ++b)
+      output_textf("%d, %d: %f\n", a, b, pairs.gauss_integral(a, b).with_sign / (4 * kPi));
 }
 
 int max_plane_intersections(const Vector3& direction) {

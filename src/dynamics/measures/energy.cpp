@@ -16,6 +16,7 @@
 #include "core/strings.h"
 #include "dynamics/measures/crossing_measures.h"
 #include "dynamics/measures/data_recording.h"
+#include "dynamics/measures/pair_sums.h"
 #include "dynamics/measures/shape_measures.h"
 #include "dynamics/relax/forces.h"
 
@@ -68,7 +69,7 @@ double energy_md_old() {
   return sum;
 }
 double energy_md_intercomponent() {
-  return sum_over_pairs<double>(PairSet::BetweenComponents, md_pair_term);
+  return PairSums().md_energy(PairSet::BetweenComponents);
 }
 double energy_shortest() {
   return 100 * par.close / closest_cylinder_pair().distance;
@@ -295,7 +296,7 @@ std::string energy_text(double energy) {
   return text_printf(format_has_one_conversion(format, "aAeEfFgG") ? format.c_str() : kPlainFormat, energy);
 }
 double energy_md() {
-  return sum_over_pairs<double>(PairSet::All, md_pair_term);
+  return PairSums().md_energy(PairSet::All);
 }
 
 void register_energy_commands() {

@@ -40,6 +40,10 @@ INSTANTIATE_TEST_SUITE_P(
         DiagramCase{"bead touches a strand", {kSquare, {{1, 0, 1}, {2, -1, 1}, {0, -1, 1}}}, 0, 0},
         DiagramCase{"bead over bead", {kSquare, {{0, 0, 1}, {1, 1, 1}, {-1, 1, 1}, {-1, -1, 1}}}, 2, 0},
         DiagramCase{"corner touches corner", {kSquare, {{0, 0, 1}, {-1, 0, 1}, {0, -1, 1}}}, 0, 0},
+        DiagramCase{"beads on strands",
+                    {{{6, 4, 2}, {3, 2, 0}, {0, 0, 0}, {1, 2, 1}, {2, 6, 3}, {0, 0, 2}, {1, 3, 2}, {0, 1, 1}}},
+                    3,
+                    1},
         DiagramCase{"copy on top", {kSquare, {{0, 0, 1}, {2, 0, 1}, {2, 2, 1}, {0, 2, 1}}}, 0, 0},
         DiagramCase{"reversed copy on top", {kSquare, {{0, 0, 1}, {0, 2, 1}, {2, 2, 1}, {2, 0, 1}}}, 0, 0}));
 
