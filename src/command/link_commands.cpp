@@ -7,6 +7,7 @@
 #include "core/link.h"
 #include "core/output.h"
 #include "core/strings.h"
+#include "core/tube_limits.h"
 
 namespace vortikal {
 
@@ -103,10 +104,10 @@ void set_resolution(const CommandWords& line, int ComponentRecord::*member, int 
   par.dirty = 1;
 }
 void ncur_command(const CommandWords& line) {
-  set_resolution(line, &ComponentRecord::ncur, 1, kMostCurve);
+  set_resolution(line, &ComponentRecord::ncur, 1, tube_limits.ncurve);
 }
 void nseg_command(const CommandWords& line) {
-  set_resolution(line, &ComponentRecord::nseg, 2, kMostSegments);
+  set_resolution(line, &ComponentRecord::nseg, 2, tube_limits.nsegments);
 }
 
 void reset_resolution() {

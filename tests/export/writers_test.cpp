@@ -242,5 +242,29 @@ TEST(WritersOnScreen, KeepAGoodFile) {
   }
 }
 
+/// Models hold whole tubes, and nothing comes in from a redraw.
+TEST(WritersOnScreen, WriteTheSameWhateverTheViewDoes) {
+  Screen screen;
+  screen.type(kTrefoil);
+  const auto lines_of = [&](const Writer& writer) {
+    screen.type(writer.line);
+    const std::string text = read_file(screen.folder() + "/" + writer.file);
+    return std::count(text.begin(), text.end(), '\n');
+  };
+  const std::string_view of_tubes[] = {".obj", ".stl", ".jvx"},
+                         others[] = {".pov", ".dxf", ".vert", ".sdl", ".map", ".eps"};
+  for (const Writer& writer : kWriters) {
+    const std::string extension = fs::path(writer.file).extension();
+    const bool whole_tubes = std::ranges::count(of_tubes, extension);
+    if (!writer.before.empty() || !(whole_tubes || std::ranges::count(others, extension))) continue;
+    const auto alone = lines_of(writer);
+    std::vector<std::string> states = {"show ~axes;"};  // a redraw is due
+    if (whole_tubes) states.insert(states.end(), {"cbc on;", "cbc off;head 10;"});
+    for (const std::string& state : states)
+      EXPECT_EQ(lines_of({state + writer.line, writer.file}), alone) << state << writer.line;
+    screen.type("head off");
+  }
+}
+
 }  // namespace
 }  // namespace vortikal

@@ -160,6 +160,9 @@ void set_interaction_mode(int mode) {
 int interaction_mode() {
   return mode_now;
 }
+bool mode_has_own_picture() {
+  return program.graphics && record().display;
+}
 bool mouse_turns_view() {
   return &mouse_record() == &modes[kViewing];
 }

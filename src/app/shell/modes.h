@@ -39,6 +39,8 @@ void register_interaction_mode(int mode, const InteractionModeRecord& record);
 /// Refuses modes that no module has filled. Without graphics only the number is kept.
 void set_interaction_mode(int mode);
 int interaction_mode();
+/// What the present mode shows takes the place of the view.
+bool mode_has_own_picture();
 /// The mouse turns the view, as in normal viewing. Who edits the link with the mouse asks first.
 bool mouse_turns_view();
 /// While a function is set, it takes the place of the mode's idle work. For movies. `ended` is called when

@@ -90,7 +90,7 @@ void draw_4d_axes() {
   const Vector4 tips[] = {{length, 0, 0, 0}, {0, length, 0, 0}, {0, 0, length, 0}, {0, 0, 0, length}};
   for (int k = 0; k < 4; ++k) {
     const Vector3 tip = project_4d_point(tips[k]);
-    draw_line(pack_colour(hsv_to_rgb(90 * k, 0.7, 1)), kOrigin, tip);
+    draw_line(pack_colour(hsv_to_rgb_hook(90 * k, 0.7, 1)), kOrigin, tip);
     if (program.graphics) draw_text_font(options.font, options.labels[k], tip);
   }
 }
@@ -157,7 +157,7 @@ void draw_sine_curve() {
   for (int k = 0; k < options.sine_segments; ++k) {
     const double phase = k * options.sine_step, height = 2.5 - 2.5 * std::sin(phase);
     const double hue = depth_hues.on ? depth_hues.hue(height) : par.p4dhue + par.p4dhmult * 4 * height;
-    gl_colour_packed(pack_colour(hsv_to_rgb(hue, par.p4dsat, 1)));
+    gl_colour_packed(pack_colour(hsv_to_rgb_hook(hue, par.p4dsat, 1)));
     const Vector3 at = frame_to_world({-5 - 1.5 * phase, -5 + 0.2 * height, 0}, right, up, towards);
     k ? draw_cylinder(last, at, par.cyl_rad) : draw_bead(at, par.bradius);
     last = at;

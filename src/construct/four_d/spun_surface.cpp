@@ -95,7 +95,7 @@ void spin_arc(const SpinPlane& plane) {
   int u = plane.first;
   do {
     const int v = link.next[u];
-    const PackedColour colour = colour_mode >= 1 && colour_mode <= 3 ? pack_colour(hsv_to_rgb(hue, 1, 1)) : 0;
+    const PackedColour colour = colour_mode >= 1 && colour_mode <= 3 ? pack_colour(hsv_to_rgb_hook(hue, 1, 1)) : 0;
     hue += kHueSpan / link.bead_count;
     spin_segment(plane.to_local(link.position[u]), plane.to_local(link.position[v]),
                  twisted(u) || twisted(v) ? &*ball : nullptr, colour);
@@ -115,11 +115,11 @@ double depth_weight(double w) {
 void colour_by_depth(SpinSegment4d& s, const std::array<double, 4>& w) {
   constexpr double kFaintest = 0.1;
   if (depth_hues.on) {
-    s.colour = pack_colour(hsv_to_rgb(depth_hues.hue(w[0]), par.p4dsat, 1));
+    s.colour = pack_colour(hsv_to_rgb_hook(depth_hues.hue(w[0]), par.p4dsat, 1));
     return;
   }
   const double weight = depth_weight(w[0]);
-  s.colour = pack_colour(hsv_to_rgb(par.p4dhue + par.p4dhmult * (w[0] + w[1] + w[2] + w[3]), par.p4dsat, weight));
+  s.colour = pack_colour(hsv_to_rgb_hook(par.p4dhue + par.p4dhmult * (w[0] + w[1] + w[2] + w[3]), par.p4dsat, weight));
   if (s.active <= 1) s.active = weight >= kFaintest;  // marks stay
 }
 

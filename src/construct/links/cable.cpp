@@ -91,7 +91,7 @@ Curve clasped_band() {
 bool sample_tube(int component) {
   samples = {};
   draw_component_range = {component, component};
-  draw_knot();
+  draw_whole_tubes();
   const ComponentRecord& c = link.component[component];
   const int corners = c.closed ? c.beads() : c.beads() - 2;
   if (corners > 0 && std::ssize(samples.rings) >= corners) return true;
@@ -133,11 +133,9 @@ void build_cable(const CommandWords& line) {
         continue;
       }
       Curve first = side(2), second = side(0);
-      if (kind == Kind::Cable)
-        first.insert(first.end(), second.begin(), second.end());
-      else
-        curves.push_back(std::move(second));
+      if (kind == Kind::Cable) first.insert(first.end(), second.begin(), second.end());
       curves.push_back(std::move(first));
+      if (kind == Kind::Double) curves.push_back(std::move(second));
     }
     samples = {};
   }

@@ -12,7 +12,7 @@
 #include "core/strings.h"
 #include "export/figures/postscript_options.h"
 #include "export/figures/postscript_prolog.h"
-#include "render/appearance/colour.h"
+#include "render/appearance/component_colours.h"
 
 namespace vortikal {
 
@@ -75,13 +75,17 @@ int patch_image_rows() {
 void ps_interpolate_patch(std::string& out, const psoutFragment& fragment, double a, double b, double c) {
   const int m = patch_image_columns(), n = patch_image_rows();
   if (par.psmode == 5 && !pattern.fits()) pattern.make();
+  const Colour own = component_colour(fragment.component);
+  const bool by_hue = par.psmode == 11 || pack_colour(own) == pack_colour(hue_of_component(fragment.component));
   const double hue = par.psmode == 11 ? fragment.hue : par.hstart + fragment.component * par.hincr;
   out += "{<";
   for (int j = 0; j < n; ++j)
     for (int i = 0; i < m; ++i) {
       const double value = a + (b - a) * (2 * i + 1) / (2 * m) + (c - a) * (2 * j + 1) / (2 * n);
       if (par.psmode == 10 || par.psmode == 11) {
-        const Colour colour = hsv_to_rgb(hue, par.saturation, clamp01(value));
+        const double light = clamp01(value);
+        const Colour colour = by_hue ? hsv_to_rgb_hook(hue, par.saturation, light)
+                                     : Colour{light * own.red, light * own.green, light * own.blue};
         for (double channel : {colour.red, colour.green, colour.blue}) add_hex(out, 253 * channel);
       } else if (par.psmode == 5) {
         add_hex(out, 0.5 * 253 * (value + 0.01 * pattern.values[std::size_t(j) * m + i]));

@@ -25,7 +25,7 @@ bool convert(const std::string& file) {
 
 void pdfout_command(const CommandWords& line) {
   if (line.word(1) == "-path") {
-    if (line.count() < 2) return output_textf("path is `%s'\n", converter_path.c_str());
+    if (line.count() != 2) return output_textf("path is `%s'\n", converter_path.c_str());
     if (may_start_programs()) converter_path = line.word(2);
     return;
   }

@@ -15,6 +15,7 @@
 #include "export/figures/page_styles.h"
 #include "export/figures/postscript_options.h"
 #include "export/figures/postscript_prolog.h"
+#include "export/models/surface.h"
 #include "render/appearance/gl_options.h"
 #include "render/draw/draw_function.h"
 
@@ -150,6 +151,7 @@ bool psout(const std::string& name, const std::string& mode_word, const std::str
   return write_view(words, older ? Way::Older : Way::Present);
 }
 void psout_command(const CommandWords& line) {
+  if (page_hides_link()) return;
   psout(line.word(1), line.word(2), line.word(3));
 }
 

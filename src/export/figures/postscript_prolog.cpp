@@ -300,7 +300,7 @@ void add_patch_line(std::string& out, const psoutFragment& f, const PagePlace& p
   const auto& c = f.corner;
   const double shade = (f.shade[0] + f.shade[1] + f.shade[2] + f.shade[3]) / 4;
   if (par.psmode >= 100) {
-    const Vector3 across = c[0] - c[1], along = c[2] - c[1];
+    const Vector3 across = c[1] - c[2], along = c[3] - c[2];
     out += text_printf("%f ", place.scale * place.scale * std::fabs(across.x * along.y - across.y * along.x));
   }
   if (par.psmode == 4 || par.psmode >= 100) out += text_printf("%.2f ", shade);

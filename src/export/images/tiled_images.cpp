@@ -22,6 +22,7 @@
 #include "render/camera/camera.h"
 #include "render/images/image_output.h"
 #include "render/specials/backdrop.h"
+#include "render/view/stereo.h"
 
 namespace vortikal {
 
@@ -74,6 +75,7 @@ class TiledView {
   }
 
  private:
+  const PlainFrames plain_;
   const TileGrid grid_;
   const bool swaps_ = std::exchange(double_buffered, false);
 };

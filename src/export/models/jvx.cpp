@@ -138,19 +138,24 @@ void jvx_output_smooth(JvxFile& file, const Box& box) {
   }
 }
 
-/// The sides of a cylinder, cut along its length into pieces that aren't much longer than wide.
+/// A cylinder with its ends, cut along its length into pieces that aren't much longer than wide.
 Geometry cut_cylinder(const std::vector<std::pair<Vector3, Vector3>>& jvx_cylinder_vertex, int pieces) {
   Geometry sides;
   sides.decimals = 3;
   const int row = pieces + 1, total = row * int(jvx_cylinder_vertex.size());
+  std::vector<int> start, end;
   for (int first = 0; const auto& [from, to] : jvx_cylinder_vertex) {
     for (int s = 0; s <= pieces; ++s) {
       sides.points.push_back(vec_lerp(from, to, double(s) / pieces));
       const int i = first + s;
       if (s < pieces) sides.faces.push_back({i, i + 1, (i + 1 + row) % total, (i + row) % total});
     }
+    start.push_back(first);
+    end.insert(end.begin(), first + pieces);
     first += row;
   }
+  sides.faces.push_back(std::move(start));
+  sides.faces.push_back(std::move(end));
   return sides;
 }
 
@@ -195,6 +200,7 @@ void jvx_output_beads(JvxFile& file, const Box& box) {
 
 void output_knot_as_jvx(const CommandWords& line) {
   if (link.component_count == 0) return report_message("!Nothing to output!");
+  if (nothing_to_export()) return;
   const std::string name = add_extension(".jvx", line.count() ? line.word(1) : "knot");
   JvxFile file(name);
   if (!file) return;

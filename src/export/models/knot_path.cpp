@@ -34,6 +34,7 @@ std::optional<std::vector<Vector3>> path_points(const CommandWords& line) {
     report_message("!This commands only works for one component knots.");
     return std::nullopt;
   }
+  if (nothing_to_export()) return std::nullopt;
   const SmartTwists twists(true);
   const ComponentSettings settings(link.component[0]);
   const int skip = line.count() < 3 ? 1 : by_beads ? par.ncurve : line.integer(3);
@@ -49,7 +50,7 @@ std::optional<std::vector<Vector3>> path_points(const CommandWords& line) {
     if (number / around % skip == 0) points.push_back(quad.vertex[0]);
     end = quad.vertex[3];
   };
-  knot_drawing_mode == kPathTubeLayer ? for_each_surface_quad(collect) : for_each_tube_quad(0, collect);
+  knot_drawing_mode == kPathTubeLayer ? for_each_quad(draw_knot, collect) : for_each_tube_quad(0, collect);
   // The last ring of an open tube has no quads of its own.
   if (!link.component[0].closed && quads > 0 && quads / around % skip == 0) points.push_back(end);
   if (nothing_to_write(points.size())) return {};

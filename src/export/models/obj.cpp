@@ -171,6 +171,7 @@ bool refuse_file(const std::string& name) {
 
 bool exportOBJ(const std::string& name) {
   const SilentScope aloud(false);
+  if (link.component_count > 0 && nothing_to_export()) return false;
   const std::string file = add_extension(".obj", name), material_path = add_extension(".mtl", name);
   std::string model, materials;
   // The model names its materials by a file beside it.

@@ -10,6 +10,7 @@
 #include "core/output.h"
 #include "core/strings.h"
 #include "export/models/nurbs.h"
+#include "export/models/surface.h"
 #include "render/camera/camera.h"
 #include "render/draw/draw_function.h"
 #include "render/draw/draw_knot.h"
@@ -96,6 +97,7 @@ void povray(const CommandWords& line) {
   if (link.component_count == 0 || link.bead_count <= 2) return report_message("!nothing to output");
   if (par.ncurve < 1) return report_messagef("!bad value (%d) for ncur", par.ncurve);
   if (link.component_count > 1) return report_message("!this commands only works for one component knots");
+  if (nothing_to_export()) return;
   const std::string name = add_extension(".pov", line.count() == 1 ? line.word(1) : "knot");
   OutputFile file(name);
   if (!file) return;

@@ -105,7 +105,6 @@ class MapFile {
   }
 
   void write_cylinders() {
-    fixed_texture = true;
     settings.current = settings.cylinder;
     for_each_shown_cylinder([&](int bead, int component) {
       const Vector3 &from = link.position[bead], &to = link.position[link.next[bead]];
@@ -262,6 +261,7 @@ constexpr OptionWord<MapKind> kKinds[] = {
 void write_map(MapFile& map, const std::string& name, MapKind kind) {
   if (kind == MapKind::Walls || kind == MapKind::WallCalls) return map.write_walls(kind == MapKind::WallCalls);
   map.write_head(name);
+  fixed_texture |= kind == MapKind::BeadsAndSticks;
   if (kind == MapKind::BeadsAndSticks && knot_drawing_mode != kBeadLayer) map.write_cylinders();
   if (kind == MapKind::Slabs) map.write_slabs();
   if (kind == MapKind::Spans) map.write_spans();

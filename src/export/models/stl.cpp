@@ -164,8 +164,8 @@ void output_knot_to_STL(const CommandWords& line) {
                StL_offset.x, StL_offset.y, StL_offset.z, settings.StL_margin);
   const SmartTwists twists(true);
   StlFile model(file, StL_offset);
-  model.write_head(name, 2 * count_surface_quads());
-  for_each_surface_quad([&](const TubeQuad& quad) { model.StL_end_polygon(quad); });
+  model.write_head(name, 2 * count_surface_quads(draw_whole_tubes));
+  for_each_surface_quad([&](const TubeQuad& quad) { model.StL_end_polygon(quad); }, false, draw_whole_tubes);
   model.write_end();
   if (nothing_to_write(model.stl_number_of_facets()) || !file.commit()) return;
 

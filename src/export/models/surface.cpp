@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/shell/display.h"
+#include "app/shell/modes.h"
 #include "app/shell/windows.h"
 #include "core/files.h"
 #include "core/kept.h"
@@ -23,50 +24,60 @@ namespace {
 
 const QuadUse* quad_user;
 
-void draw_quads(void (*draw)(), const QuadUse& use, bool broken) {
-  if (!broken) return for_each_quad(draw, use);
-  for_each_quad(draw, [&](const TubeQuad&) {
-    break_up_stuff();
-    use(tube_quad);
-  });
-}
-
-/// Makes the flat ends of open tubes from the quads that pass by.
+/// Makes flat ends for the tubes and cylinders whose quads pass by.
 class TubeEnds {
  public:
   explicit TubeEnds(const QuadUse& use) : use_(use) {}
 
-  /// Called for every quad of the link, before it is used. Those of a tube come ring by ring.
+  /// Called for every quad, as it was made.
   void note(const TubeQuad& quad) {
-    if (par.par_Npoly == 0) {
-      finish();
-      const int component = quad.component;
-      if ((knot_drawing_mode & kTubeLayer) && valid_component(component) && !link.component[component].closed)
-        open_component_ = component;
-    }
-    if (open_component_ < 0) return;
-    if (par.par_Npoly < par.nsegments) first_ring_.push_back(quad.vertex[0]);
-    if (par.par_Npoly % par.nsegments == 0) last_ring_.clear();
-    last_ring_.push_back(quad.vertex[3]);
+    if (!band_.empty() && !follows(quad.vertex, band_.back())) band_.clear();
+    band_.push_back(quad.vertex);
+    if (band_.size() < 3 || !follows(band_.front(), quad.vertex)) return;
+    add_band(quad.component);
+    band_.clear();
   }
   /// Called behind the last quad.
   void finish() {
-    if (open_component_ >= 0) {
-      std::reverse(first_ring_.begin(), first_ring_.end());
-      close(first_ring_);
-      close(last_ring_);
-    }
-    open_component_ = -1;
-    first_ring_.clear();
+    if (!joined(ends_[0], ends_[1]))
+      for (const Ring& end : ends_) close(end);
+    ends_ = {};
   }
 
  private:
-  /// Cuts a ring into quads. Seen from outside it runs to the left.
-  void close(const std::vector<Vector3>& ring) const {
+  using Corners = std::array<Vector3, 4>;
+  using Ring = std::vector<Vector3>;  ///< against the clock for who looks at the end from outside
+
+  /// Whether a quad lies beside the one before it in a band round the tube. Bands run one way or the other.
+  static bool follows(const Corners& next, const Corners& last) {
+    return (next[0] == last[1] && next[3] == last[2]) || (next[1] == last[0] && next[2] == last[3]);
+  }
+  /// Whether two ends lie on one another, back to back.
+  static bool joined(const Ring& a, const Ring& b) {
+    if (a.size() != b.size() || a.empty()) return false;
+    const auto start = std::ranges::find(a, b.front());
+    return start != a.end() && (start + 1 == a.end() ? a.front() : start[1]) == b.back();
+  }
+
+  /// A tube goes on at either end.
+  void add_band(int component) {
+    std::array<Ring, 2> sides;
+    for (const Corners& corners : band_) sides[0].push_back(corners[0]), sides[1].push_back(corners[3]);
+    const bool to_the_left = band_[1][0] == band_[0][1];
+    std::ranges::reverse(sides[to_the_left ? 0 : 1]);
+    for (Ring& end : ends_)
+      for (int side : {0, 1})
+        if (joined(end, sides[side])) return end.swap(sides[1 - side]);
+    finish();
+    ends_ = std::move(sides);
+    component_ = component;
+  }
+  /// Cuts an end into quads.
+  void close(const Ring& ring) const {
     const int n = int(ring.size());
     if (n < 3) return;
     TubeQuad quad;
-    quad.component = open_component_;
+    quad.component = component_;
     quad.normal.fill(vec_unit(vec_cross(ring[n / 3] - ring[0], ring[2 * n / 3] - ring[0])));
     for (int i = 0, j = n - 1; j - i >= 2; ++i, --j) {
       quad.vertex = {ring[i], ring[i + 1], ring[j - 1], ring[j]};
@@ -75,13 +86,24 @@ class TubeEnds {
   }
 
   const QuadUse& use_;
-  int open_component_ = -1;
-  std::vector<Vector3> first_ring_, last_ring_;
+  std::vector<Corners> band_;  ///< so far
+  std::array<Ring, 2> ends_;   ///< of the tube so far
+  int component_ = 0;
 };
 
 }  // namespace
 
+bool page_hides_link() {
+  if (!mode_has_own_picture()) return false;
+  report_message("!this page doesn't show the link, so nothing is written");
+  return true;
+}
 bool nothing_to_export() {
+  if (page_hides_link()) return true;
+  if (knot_drawing_mode == kFourDLayer) {
+    report_message("!the view shows a surface in four dimensions and not the link, so nothing is written");
+    return true;
+  }
   std::size_t shown = 0;
   for (int k = 0; k < link.component_count; ++k) shown += !link.component[k].hidden();
   return nothing_to_write(shown);
@@ -90,6 +112,7 @@ bool nothing_to_export() {
 void for_each_quad(const std::function<void()>& draw, const QuadUse& use) {
   const CurrentWindow view(windows[kViewWindow].id);
   const WholeDrawing whole;
+  const Kept no_frames(par.Drawing, 0);  // the quads of a redraw that is due would come here too
   const Kept hooks(pfun, no_primitives());
   const Kept user(quad_user, &use);
   pfun.end_quad = [] { (*quad_user)(tube_quad); };
@@ -99,23 +122,25 @@ void for_each_quad(const std::function<void()>& draw, const QuadUse& use) {
 
 void for_each_surface_quad(const QuadUse& use, bool broken, void (*draw)()) {
   TubeEnds ends(use);
-  const QuadUse note_and_use = [&](const TubeQuad& quad) {
+  for_each_quad(draw, [&](const TubeQuad& quad) {
     ends.note(quad);
+    if (broken) break_up_stuff();
     use(quad);
-  };
-  draw_quads(draw, note_and_use, broken);
+  });
   ends.finish();
 }
 
 void for_each_tube_quad(int component, const QuadUse& use, bool broken) {
-  const Kept layers(knot_drawing_mode, kTubeLayer);
   const Kept range(draw_component_range, {component, component});
-  draw_quads(draw_knot, use, broken);
+  for_each_quad(draw_whole_tubes, [&](const TubeQuad& quad) {
+    if (broken) break_up_stuff();
+    use(quad);
+  });
 }
 
-int count_surface_quads() {
+int count_surface_quads(void (*draw)()) {
   int quads = 0;
-  for_each_surface_quad([&](const TubeQuad&) { ++quads; });
+  for_each_surface_quad([&](const TubeQuad&) { ++quads; }, false, draw);
   return quads;
 }
 

@@ -15,20 +15,22 @@ struct ComponentRecord;
 
 // The surfaces of the link, for whoever writes them to a file.
 
-/// True after a message when no component is shown. It spares the work; what is shown may still give no geometry, so a
-/// writer also asks `nothing_to_write` about what it has made.
+/// True after a message when the view shows something else than the link, or no component. It spares the work; what is
+/// shown may still give no geometry, so a writer also asks `nothing_to_write` about what it has made.
 bool nothing_to_export();
+/// The part of it that concerns figures: they show surfaces in four dimensions too.
+bool page_hides_link();
 
 using QuadUse = std::function<void(const TubeQuad&)>;
 
 /// The way by which every exporter gets its quads: while `draw` runs, nothing comes on the screen, and they go to
 /// `use`.
 void for_each_quad(const std::function<void()>& draw, const QuadUse& use);
-/// Those of a drawing of the link, and those of the flat ends of its open tubes, which a drawing doesn't give. With
-/// broken, `breakup` has set them apart.
+/// Those of a drawing of the link, and those of the flat ends of its tubes and cylinders, which a drawing doesn't give.
+/// With broken, `breakup` has set them apart.
 void for_each_surface_quad(const QuadUse& use, bool broken = false, void (*draw)() = draw_knot);
 /// How many there are.
-int count_surface_quads();
+int count_surface_quads(void (*draw)() = draw_knot);
 /// The quads of one component's smooth tube, whatever the view shows. An open one stays open.
 void for_each_tube_quad(int component, const QuadUse& use, bool broken = false);
 

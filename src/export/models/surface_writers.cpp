@@ -37,7 +37,7 @@ void output_knot_to_vertex_list(const CommandWords& line) {
     for (int k = 0; k < link.component_count; ++k)
       for (const Vector3& p : make_tube_mesh(k).points) use(p);
   else
-    for_each_surface_quad([&](const TubeQuad& quad) { use(quad.vertex[0]); });
+    for_each_quad(draw_knot, [&](const TubeQuad& quad) { use(quad.vertex[0]); });
   if (nothing_to_write(vertex_polygons_output) || !file.commit()) return;
   output_textf("Data written to file `%s'.\n", name.c_str());
   output_textf("%d of %d vertices output (%.2f%%).\n", vertex_polygons_output, total,
@@ -86,15 +86,24 @@ void output_knot_to_Alias(const CommandWords& line) {
 void lobjout(const CommandWords& line) {
   static int next_name = 1;
   if (link.component_count == 0) return report_message("nothing to output");
+  if (nothing_to_export()) return;
   const std::string name = add_extension(".obj", line.count() ? line.word(1) : "knot " + std::to_string(next_name++));
   OutputFile file(name);
   if (!file) return;
   file.printf("# Created by Vortikal\no %s\n", newlines_to_blanks(link.name.empty() ? name : link.name).c_str());
-  for (int b = 0; b < link.bead_count; ++b) {
-    const Vector3& p = link.position[b];
-    file.printf("v %f %f %f\n", p.x, p.y, p.z);
+  std::vector<int> number(link.bead_count);
+  int written = 0;
+  for (int k = 0; k < link.component_count; ++k) {
+    const ComponentRecord& c = link.component[k];
+    for (int b = c.first; b <= c.last && !c.hidden(); ++b) {
+      const Vector3& p = link.position[b];
+      file.printf("v %f %f %f\n", p.x, p.y, p.z);
+      number[b] = ++written;
+    }
   }
-  for_each_cylinder([&](int bead, int) { file.printf("l %d %d\n", bead + 1, link.next[bead] + 1); });
+  for_each_cylinder([&](int bead, int component) {
+    if (!link.component[component].hidden()) file.printf("l %d %d\n", number[bead], number[link.next[bead]]);
+  });
   if (file.commit()) output_textf("line OBJ written to `%s'\n", name.c_str());
 }
 

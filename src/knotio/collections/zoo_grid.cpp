@@ -35,6 +35,7 @@
 #include "render/specials/special_items.h"
 #include "render/specials/special_options.h"
 #include "render/view/draw_params.h"
+#include "render/view/stereo.h"
 
 namespace vortikal {
 
@@ -99,7 +100,8 @@ void draw_cell(int cell) {
   view.cache_state = kCacheStale;
   request_full_clear();
   {
-    const Kept buffering(double_buffered, false);  // the frame isn't ready yet
+    const PlainFrames plain;
+    const Kept buffering(double_buffered, false);  // the picture isn't ready yet
     const Kept caption(special_options.readout_position, {2, 2, 0.1});
     const Kept overlay(draw_panel_overlay, {});  // it lies over the whole grid
     display_view();

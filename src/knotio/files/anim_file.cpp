@@ -53,14 +53,15 @@ void write_component(OutputFile& file, int k) {
 void anout_command(const CommandWords& line) {
   const std::string name = add_extension(".anim", line.count() ? line.word(1) : "test");
   std::size_t sticks = 0;
-  for_each_cylinder([&](int, int) { ++sticks; });
+  for_each_cylinder([&](int, int component) { sticks += !link.component[component].hidden(); });
   if (nothing_to_write(sticks)) return;
   OutputFile file(name);
   if (!file) return;
   const bool grouped = link.component_count > 1;
   file.write("1\n");
   if (grouped) file.write("begin\nempty 0 0 0\n0 0 0\n1 0 0 0 1 0 0 0 1\n1 1 1\n");
-  for (int i = 0; i < link.component_count; ++i) write_component(file, i);
+  for (int i = 0; i < link.component_count; ++i)
+    if (!link.component[i].hidden()) write_component(file, i);
   if (grouped) file.write("end\n");
   if (file.commit()) output_textf("Data written to file `%s'.\n", name.c_str());
 }

@@ -62,7 +62,7 @@ struct Walk {
 Walk walk_along(std::string_view text, long step, long most, long expected) {
   Walk walk;
   Vector3 place;
-  const long report = std::max(expected / 102, 1L);
+  const long report = expected / 102;
   for (const char c : text) {
     const std::size_t letter = kLetters.find(char(c | 32));
     if (letter == kLetters.npos) continue;
@@ -72,7 +72,8 @@ Walk walk_along(std::string_view text, long step, long most, long expected) {
     ++walk.counts[letter];
     if (step ? walk.letters % step == 0 : walk.letters == 0) walk.points.push_back(place);
     if (std::ssize(walk.points) > kMostBeads) return walk;
-    if (++walk.letters % report == 0) show_progress(double(walk.letters), double(expected));
+    ++walk.letters;
+    if (report > 0 && walk.letters % report == 0) show_progress(double(walk.letters), double(expected));
   }
   walk.ended = true;
   return walk;

@@ -14,6 +14,7 @@
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/program.h"
+#include "core/tube_limits.h"
 #include "knotio/collections/history.h"
 #include "knotio/collections/zoo_grid.h"
 #include "panel/pages/panel_pages.h"
@@ -195,7 +196,7 @@ void build_main_panel() {
 
 void tube_counts_changed() {
   par.ncurve = std::max(par.ncurve, 1);
-  par.nsegments = std::clamp(par.nsegments, 2, kMostSegments);
+  par.nsegments = std::clamp(par.nsegments, 2, tube_limits.nsegments);
 }
 
 void drawing_mode_changed(int old, int* mask) {

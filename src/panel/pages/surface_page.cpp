@@ -9,6 +9,7 @@
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/parameters.h"
+#include "core/tube_limits.h"
 #include "panel/toolkit/page_builder.h"
 #include "panel/toolkit/panel_window.h"
 #include "render/appearance/component_colours.h"
@@ -37,8 +38,8 @@ void show_surface_page(int page) {
 
 void component_tube_changed() {
   for (Row& row : rows) {
-    row.ncur = std::clamp(row.ncur, 1, kMostCurve);
-    row.nseg = std::clamp(row.nseg, 2, kMostSegments);
+    row.ncur = std::clamp(row.ncur, 1, tube_limits.ncurve);
+    row.nseg = std::clamp(row.nseg, 2, tube_limits.nsegments);
     if (!valid_component(row.component)) continue;
     ComponentRecord& component = link.component[row.component];
     component.radius = std::max(row.radius, 0.0);

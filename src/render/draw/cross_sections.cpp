@@ -9,6 +9,7 @@
 #include "core/link.h"
 #include "core/output.h"
 #include "core/strings.h"
+#include "core/tube_limits.h"
 #include "knotio/objects/scene.h"
 #include "render/draw/tube_geometry.h"
 
@@ -41,7 +42,7 @@ void xsection_init(const CommandWords&) {
 void xsection_install(const CommandWords& line) {
   const int n = link.bead_count;
   if (n <= 2) return report_message("!too few beads");
-  if (n > most_tube_sides()) return report_message("!too many beads");
+  if (n > tube_limits.nsegments) return report_message("!too many beads");
   if (link.component_count != 1) return report_message("!must have one component");
   if (!link.component[0].closed) return report_message("!component must be closed");
   const std::string name = line.count() >= 2 ? line.word(2) : "xsect" + std::to_string(next_number);

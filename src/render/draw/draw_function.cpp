@@ -127,7 +127,6 @@ void save_restore_draw_function(int mode) {
 void compute_twists() {
   const Kept hooks(pfun, no_primitives());
   const Kept scmode(par.scmode, kMaterialColour);
-  const Kept layers(knot_drawing_mode, kTubeLayer);
   const Kept range(draw_component_range);
   const double start = par.twist;
   par.itw = 0;
@@ -138,7 +137,7 @@ void compute_twists() {
     draw_component_range = {k, k};
     par.twist = start;
     missing_twist = 0;
-    draw_knot();
+    draw_whole_tubes();
     par.test_twist = missing_twist;
     par.best_twist = std::fabs(missing_twist);
     par.twist += par.test_twist;

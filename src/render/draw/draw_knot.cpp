@@ -86,7 +86,7 @@ bool beads_lie_dense(const ComponentRecord& c) {
 
 KeptGeometry kept_tubes(true), kept_cylinders(false);
 
-void draw_smooth_tubes() {
+void draw_smooth_tubes(bool whole) {
   component_draw_hook(0, -1);
   const int low = std::max(0, draw_component_range.low);
   const int high = std::min(link.component_count - 1, draw_component_range.high);
@@ -94,7 +94,7 @@ void draw_smooth_tubes() {
     if (link.component[k].hidden()) continue;
     component_draw_hook(0, k);
     tube_quad.component = k;
-    const ComponentRecord c = shown_part(link.component[k]);
+    const ComponentRecord c = whole ? link.component[k] : shown_part(link.component[k]);
     const ComponentSettings settings(c);
     const Colour colour = component_colour(k);
     glsl_use_for(ShadedObject::Tubes);
@@ -102,7 +102,7 @@ void draw_smooth_tubes() {
     use_component_colour(par.scmode, kTubeMaterial, colour);
     draw_smooth_tube(k, c);
     glsl_use_for(ShadedObject::Nothing);
-    if (shown(kArrowLayer)) draw_component_arrows(k);
+    if (!whole && shown(kArrowLayer)) draw_component_arrows(k);
   }
   kept_tubes.trim(link.component_count);
 }
@@ -222,6 +222,13 @@ void register_draw_layer(DrawLayers layer, void (*draw)()) {
   layer_drawers[layer] = draw;
 }
 
+void draw_whole_tubes() {
+  set_surface_time(user_timer.seconds());
+  const Kept quad_count(par.par_Npoly);
+  par.npoly = 0;
+  draw_smooth_tubes(true);
+}
+
 void draw_knot() {
   if (draw_coloured_beads()) return;
   set_surface_time(user_timer.seconds());
@@ -234,7 +241,7 @@ void draw_knot() {
 
   // Of these the first one that is on.
   if (shown(kTubeLayer))
-    draw_smooth_tubes();
+    draw_smooth_tubes(false);
   else if (shown(kTubeMeshLayer))
     draw_other_layer(kTubeMeshLayer);
   else if (shown(kPathTubeLayer))

@@ -33,6 +33,8 @@ class ComponentSettings {
 };
 /// Multiplies the radii of all tubes and cylinders, for who draws the link in several sizes.
 extern double tube_radius_factor;
+/// The smooth tubes alone and whole, whatever else the view shows. For exporters and measures.
+void draw_whole_tubes();
 /// One component in the colour that is current, with the radius `sradius` or `cradius`.
 void draw_smooth_tube(int k, const ComponentRecord& component);
 void draw_cylinder_chain(int k, const ComponentRecord& component, bool mitred = false);

@@ -12,6 +12,7 @@
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
+#include "core/tube_limits.h"
 #include "dynamics/relax/relax.h"
 #include "render/draw/primitives.h"
 #include "render/draw/swept_tube.h"
@@ -23,7 +24,6 @@ RingTable ring_table;
 
 namespace {
 
-int max_nsegments = kMostSegments, max_ncurve = kMostCurve;
 constexpr int kHighest = 10'000;  // that the user may raise them to
 
 void build_tube_tables(int n) {
@@ -89,22 +89,19 @@ void emit_tube_quad() {
 
 void init_tube_limits(int most) {
   if (most < 3 || most > kHighest) return report_messagef("!the value of %d is unacceptable", most);
-  max_nsegments = most;
+  tube_limits.nsegments = most;
   ensure_draw_tables();
   output_textf("maximum allowable value for nseg set to %d\n", most);
 }
 
 void set_max_ncur(int most) {
   if (most < 1 || most > kHighest) return report_messagef("!the value of %d is unacceptable", most);
-  max_ncurve = most;
+  tube_limits.ncurve = most;
   output_textf("maximum allowable value for ncur set to %d\n", most);
 }
 
-int most_tube_sides() {
-  return max_nsegments;
-}
-
 void ensure_draw_tables() {
+  const auto [max_nsegments, max_ncurve] = tube_limits;
   if (par.ncurve > max_ncurve) {
     report_messagef("Absurdly large value (%d) of ncur found, setting ncur to %d.", par.ncurve, max_ncurve);
     if (par.ncurve <= kHighest) output_textf("use the command `3dop maxncur %d' to increase the maximum\n", par.ncurve);

@@ -30,7 +30,6 @@ void ensure_draw_tables();
 /// The largest `nsegments` (40 at the start) and `ncurve` (60).
 void init_tube_limits(int max_nsegments);
 void set_max_ncur(int max_ncurve);
-int most_tube_sides();
 
 /// The piece of a tube from b1 to b2, cut at both joints so that the next piece fits.
 void draw_tube_segment(const Vector3& b0, const Vector3& b1, const Vector3& b2, const Vector3& b3, double radius);

@@ -130,7 +130,8 @@ void load_picture(const CommandWords& line) {
   background.pixels = std::move(*picture);
   background.texture.invalidate();
   background.depth = 0;
-  background.behind_everything = behind;
+  // It takes the place of the one before, unless it can be seen in the scene.
+  background.behind_everything = behind || (background.behind_everything && !(special_modes & kSpecialImage));
   static int loaded = 0;
   ++loaded;
   if (par.verbose)

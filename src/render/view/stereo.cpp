@@ -308,6 +308,14 @@ void back_to_single_eye() {
   reload_projection();
 }
 
+PlainFrames::PlainFrames() : whole_frame_(whole_frame_hook) {
+  whole_frame_hook = [] {
+    run_draw_steps(DrawStep::Prepare, DrawStep::Texts);
+    return true;
+  };
+  back_to_single_eye();
+}
+
 bool stereo_on() {
   return settings.anaglyph || shell_options.split_stereo || shell_options.quad_buffer_stereo;
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "core/hooks.h"
+#include "core/kept.h"
 #include "core/vector.h"
 
 namespace vortikal {
@@ -14,6 +16,14 @@ void stereo_set_eye(const Vector3& eye, const Vector3& direction, const Vector3&
 
 /// For displays of their own, until the next frame for two eyes.
 void back_to_single_eye();
+/// While it lives, frames are drawn for one eye and without trails. For pictures that are put together from several.
+class PlainFrames {
+ public:
+  PlainFrames();
+
+ private:
+  Kept<Slot<bool()>> whole_frame_;
+};
 
 void register_stereo_commands();
 

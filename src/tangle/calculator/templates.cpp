@@ -6,6 +6,7 @@
 
 #include "command/reset.h"
 #include "construct/links/conway_notation.h"
+#include "core/belongings.h"
 #include "core/files.h"
 #include "core/link.h"
 #include "core/output.h"
@@ -97,6 +98,18 @@ void put_tangles_in_template(const TangleTemplate& pattern) {
 }
 
 void register_tangle_templates() {
+  register_belonging(
+      {.forget =
+           [] {
+             for (PlacedTangleHolder& holder : tangleHolderForDisplay) holder.beads = 0;
+           },
+       .copy =
+           [] {
+             const bool shown = std::ranges::any_of(tangleHolderForDisplay, &PlacedTangleHolder::beads);
+             return shown ? std::any(tangleHolderForDisplay) : std::any();
+           },
+       .add = [](const std::any& copy,
+                 int) { tangleHolderForDisplay = std::any_cast<std::vector<PlacedTangleHolder>>(copy); }});
   add_reset_hook(ResetStep::Tangles, [] { tangleHolderForDisplay.clear(); });
 }
 

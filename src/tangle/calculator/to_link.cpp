@@ -82,7 +82,9 @@ void copy_tangles_to_arena(int count, bool from_template) {
   const std::vector<Strand> strands = take_strands(count);
   long beads = 0;
   for (const Strand& strand : strands) beads += std::ssize(strand.points);
+  const std::vector<PlacedTangleHolder> discs = tangleHolderForDisplay;
   if (!start_construction(beads, std::ssize(strands), true)) return;
+  tangleHolderForDisplay = discs;  // the new link's
 
   const ManyChanges one_refresh;
   for (const Strand& strand : strands) {

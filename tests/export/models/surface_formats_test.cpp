@@ -226,17 +226,14 @@ TEST_F(SurfaceFormats, JvxHoldsWhatTheViewShows) {
   EXPECT_TRUE(bead.closed());
   EXPECT_NEAR(bead.volume(), 8 * 2.5361507, 1e-3);  // of an icosahedron in a sphere of radius 1
 
-  // Open at both ends; each face looks away from the axis.
+  double length = 0;
+  for (int i = 0; i < 10; ++i) length += vec_dist(link.position[i], link.position[(i + 1) % 10]);
   for (const char* mode : {"mode c", "mode V"}) {
     type(mode);
-    type("jvxout k");
-    const Solid cylinder = read_jvx(read_file("k.jvx"));
-    ASSERT_FALSE(cylinder.faces.empty()) << mode;
-    const Vector3 a = link.position[0], axis = vec_unit(link.position[1] - a);
-    for (const std::vector<int>& face : cylinder.faces) {
-      const auto at = [&](int i) { return cylinder.points.at(face[i]); };
-      const Vector3 out = vec_midpoint(at(0), at(2)) - a;
-      ASSERT_GT(vec_dot(vec_cross(at(1) - at(0), at(2) - at(0)), out - vec_dot(out, axis) * axis), 0) << mode;
+    type("jvxout k\npfdxf k");
+    for (const Solid& cylinders : {read_jvx(read_file("k.jvx")), read_dxf(read_file("k.dxf"))}) {
+      EXPECT_TRUE(cylinders.closed()) << mode;
+      EXPECT_NEAR(cylinders.volume() / (length * 3 * par.cradius * par.cradius), 1, 0.01) << mode;
     }
   }
 }
