@@ -5,6 +5,7 @@
 #include <set>
 
 #include "command/command.h"
+#include "core/files.h"
 #include "core/output.h"
 #include "core/program.h"
 #include "core/strings.h"
@@ -248,7 +249,7 @@ TEST(WritersOnScreen, WriteTheSameWhateverTheViewDoes) {
   screen.type(kTrefoil);
   const auto lines_of = [&](const Writer& writer) {
     screen.type(writer.line);
-    const std::string text = read_file(screen.folder() + "/" + writer.file);
+    const std::string text = read_whole_file(screen.folder() + "/" + writer.file).value_or("");
     return std::count(text.begin(), text.end(), '\n');
   };
   const std::string_view of_tubes[] = {".obj", ".stl", ".jvx"},

@@ -73,14 +73,14 @@ Vector4 spun(const Vector3& p, double angle) {
 }
 
 /// The surface between two neighbouring beads, in coordinates of the spin plane.
-void spin_segment(const Vector3& a, const Vector3& b, const TwistBall* ball, PackedColour colour) {
+void spin_segment(const Vector3& a, const Vector3& b, const TwistBall* ball) {
   Vector4 last_a = spun(a, 0), last_b = spun(b, 0);
   const int slices = spin_slices();
   for (int k = 1; k <= slices; ++k) {
     const double angle = 2 * kPi * k / slices;
     const Vector4 now_a = spun(ball ? ball->twist_rotate(a, angle) : a, angle);
     const Vector4 now_b = spun(ball ? ball->twist_rotate(b, angle) : b, angle);
-    spun_surface.segments.push_back({.corners = {last_a, last_b, now_b, now_a}, .colour = colour});
+    spun_surface.segments.push_back({.corners = {last_a, last_b, now_b, now_a}});
     last_a = now_a, last_b = now_b;
   }
 }
@@ -91,14 +91,11 @@ void spin_arc(const SpinPlane& plane) {
   ++surfaces_spun;
   const std::optional<TwistBall> ball = par.tsn ? twist_spin_setup() : std::nullopt;
   const auto twisted = [&](int bead) { return ball && bead > par.tsba && bead < par.tsbb; };
-  double hue = 0;
   int u = plane.first;
   do {
     const int v = link.next[u];
-    const PackedColour colour = colour_mode >= 1 && colour_mode <= 3 ? pack_colour(hsv_to_rgb_hook(hue, 1, 1)) : 0;
-    hue += kHueSpan / link.bead_count;
     spin_segment(plane.to_local(link.position[u]), plane.to_local(link.position[v]),
-                 twisted(u) || twisted(v) ? &*ball : nullptr, colour);
+                 twisted(u) || twisted(v) ? &*ball : nullptr);
     u = v;
   } while (u != plane.last);
   if (par.Debug) output_text("Done.\n\n");
@@ -125,10 +122,14 @@ void colour_by_depth(SpinSegment4d& s, const std::array<double, 4>& w) {
 
 /// Sees and colours all segments anew.
 void reproject_spin_segments() {
-  for (SpinSegment4d& s : spun_surface.segments) {
+  const bool by_place = colour_mode >= 1 && colour_mode <= 3 && !spun_surface.from_file;
+  for (std::size_t k = 0; k < spun_surface.segments.size(); ++k) {
+    SpinSegment4d& s = spun_surface.segments[k];
     std::array<double, 4> w;
     for (int i = 0; i < 4; ++i) s.images[i] = project_4d_point_w(s.corners[i], w[i]);
     s.normal = vec_unit(vec_cross(s.images[3] - s.images[1], s.images[0] - s.images[2]));
+    const double bead = double(k / std::size_t(spin_slices()));
+    if (by_place) s.colour = pack_colour(hsv_to_rgb_hook(kHueSpan / link.bead_count * bead, 1, 1));
     if (colour_mode >= 10) colour_by_depth(s, w);
   }
 }
