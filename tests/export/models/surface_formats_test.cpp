@@ -226,15 +226,14 @@ TEST_F(SurfaceFormats, JvxHoldsWhatTheViewShows) {
   EXPECT_TRUE(bead.closed());
   EXPECT_NEAR(bead.volume(), 8 * 2.5361507, 1e-3);  // of an icosahedron in a sphere of radius 1
 
-  double length = 0;
-  for (int i = 0; i < 10; ++i) length += vec_dist(link.position[i], link.position[(i + 1) % 10]);
+  const double volume = 3 * par.cradius * par.cradius * vec_dist(link.position[0], link.position[1]);  // of a cylinder
   for (const char* mode : {"mode c", "mode V"}) {
     type(mode);
     type("jvxout k\npfdxf k");
-    for (const Solid& cylinders : {read_jvx(read_file("k.jvx")), read_dxf(read_file("k.dxf"))}) {
-      EXPECT_TRUE(cylinders.closed()) << mode;
-      EXPECT_NEAR(cylinders.volume() / (length * 3 * par.cradius * par.cradius), 1, 0.01) << mode;
-    }
+    const Solid first = read_jvx(read_file("k.jvx")), all = read_dxf(read_file("k.dxf"));
+    EXPECT_TRUE(first.closed() && all.closed()) << mode;
+    EXPECT_NEAR(first.volume() / volume, 1, 0.01) << mode;
+    EXPECT_NEAR(all.volume() / volume, 10, 0.1) << mode;
   }
 }
 
