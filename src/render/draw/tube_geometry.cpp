@@ -58,18 +58,18 @@ JointPlane joint_plane(const Vector3& prev, const Vector3& at, const Vector3& ne
   return joint;
 }
 
-/// The corners of the quads between a and b, with the number of each.
+/// The corners of the quads between a and b, with the normals of their two sides.
 template <class Draw>
 void for_each_cylinder_quad(const Vector3& a, const Vector3& b, double radius, Draw draw) {
   if (a == b) return;
   ensure_draw_tables();
-  const Vector3 along = a - b, perp = vec_unit(vec_perp(along));
-  const Vector3 p1 = radius * perp, p2 = radius * vec_unit(vec_cross(along, perp));
-  Vector3 offset = p1;
+  const Vector3 along = a - b, p1 = vec_unit(vec_perp(along)), p2 = vec_unit(vec_cross(along, p1));
+  Vector3 normal = p1;
   for (int k = 1; k <= par.nsegments; ++k) {
     const Vector3 next = ring_table.cosine[k] * p1 + ring_table.sine[k] * p2;
-    draw(std::array{a + next, a + offset, b + offset, b + next}, offset, next);
-    offset = next;
+    const Vector3 from = radius * normal, to = radius * next;
+    draw(std::array{a + to, a + from, b + from, b + to}, normal, next);
+    normal = next;
   }
 }
 
