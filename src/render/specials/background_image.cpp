@@ -130,8 +130,7 @@ void load_picture(const CommandWords& line) {
   background.pixels = std::move(*picture);
   background.texture.invalidate();
   background.depth = 0;
-  // It takes the place of the one before, unless it can be seen in the scene.
-  background.behind_everything = behind || (background.behind_everything && !(special_modes & kSpecialImage));
+  if (line.count() >= 2) background.behind_everything = behind;  // else it takes the place of the one before
   static int loaded = 0;
   ++loaded;
   if (par.verbose)

@@ -123,6 +123,8 @@ TEST(SpecialWindow, PicturesBehindTheLink) {
   screen.type("special; 3dop bgimage up 100 background");
   const int drawn = screen.picture().drawn();
   EXPECT_GT(drawn, 1000);
+  screen.type("3dop bgimage dn");
+  EXPECT_EQ(screen.picture().drawn(), drawn);
   screen.type("3dop bgimage up.ppm 200; show bgimage; 3dop bgimage depth 0");
   EXPECT_GT(drawn, screen.picture().drawn());
   EXPECT_EQ(screen.type("3dop bgimage none"), "\n*** can't open file `none.ppm'\n");
