@@ -133,6 +133,7 @@
 #include "panel/editing/select_command.h"
 #include "panel/editing/select_overlay.h"
 #include "panel/editing/sketch_mode.h"
+#include "panel/pages/braids_panel.h"
 #include "panel/pages/catalogue_panel.h"
 #include "panel/pages/command_buttons.h"
 #include "panel/pages/computations_page.h"
@@ -464,6 +465,7 @@ void register_all_modules() {
   register_computations_page();
   register_surface_page();
   register_constructions_page();
+  register_braids_panel();
   register_export_page();
   register_sketch_mode();
   register_sketch_page();

@@ -248,6 +248,8 @@ bool open_with_desktop(const std::string& address) {
     report_messagef("!bad address `%s'", address.c_str());
     return false;
   }
+  // Whether a program for it is found shows only on the screen.
+  output_textf("asking the desktop to open %s\n", address.c_str());
   return start_program({"xdg-open", address});
 }
 

@@ -80,6 +80,17 @@ void place_all() {
     set_window_place(index, window_place(index));
 }
 
+/// A place on a screen that is missing now would be out of reach.
+WindowPlace within_reach(WindowPlace place) {
+  constexpr int kHandle = 80;  // of the title bar
+  const int width = screen_width(), height = screen_height();
+  if (place.x > width - kHandle || place.x + place.width < kHandle)
+    place.x = std::clamp(place.x, 0, std::max(width - kMargin - place.width, 0));
+  if (place.y > height - kHandle || place.y < 0)
+    place.y = std::clamp(place.y, 0, std::max(height - kTitleBar - kMargin - place.height, 0));
+  return place;
+}
+
 void place_help(const WindowPlace& place) {
   if (!size_is_possible(place.width, place.height)) return;
   help_place = place;
@@ -115,7 +126,7 @@ void layout_command(const CommandWords& line) {
   if (line.word(1) == "save") return save_layout();
   for (const auto& [name, index] : kNamedWindows)
     if (match_abbrev(line.word(1), name) && line.numeric(2, 5)) {
-      const WindowPlace place{line.integer(2), line.integer(3), line.integer(4), line.integer(5)};
+      const WindowPlace place = within_reach({line.integer(2), line.integer(3), line.integer(4), line.integer(5)});
       return index == kHelpWindow ? place_help(place) : set_window_place(index, place);
     }
   report_message("!usage: layout, layout N, layout save or layout WINDOW X Y WIDTH HEIGHT");

@@ -248,6 +248,16 @@ bool all_keys_are_up() {
   return up;
 }
 
+std::optional<std::pair<int, int>> free_mouse_place() {
+  Window root, child;
+  int root_x, root_y, x, y;
+  unsigned held;
+  constexpr unsigned kButtons = Button1Mask | Button2Mask | Button3Mask;
+  if (!display() || !XQueryPointer(display(), glXGetCurrentDrawable(), &root, &child, &root_x, &root_y, &x, &y, &held))
+    return {};
+  return held & kButtons ? std::nullopt : std::optional(std::pair(x, y));
+}
+
 bool at_rest() {
   return resting;
 }

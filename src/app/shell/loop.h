@@ -1,6 +1,8 @@
 #pragma once
 
 #include <functional>
+#include <optional>
+#include <utility>
 
 namespace vortikal {
 
@@ -18,6 +20,8 @@ void wake_main_loop();
 void answer_windows(double patience = 0);
 /// The user holds no key, and the windows have heard of every release that they will hear of.
 bool all_keys_are_up();
+/// Where the mouse is, seen from the current window; nothing while a button is held.
+std::optional<std::pair<int, int>> free_mouse_place();
 /// The windows answer while nothing else runs.
 bool at_rest();
 

@@ -134,6 +134,11 @@ void window_passive_motion(int x, int y) {
     if (!menu_takes_motion(index, x, y) && h.passive_motion) h.passive_motion(x, y);
   });
 }
+/// A quick mouse leaves without a last move: what it pointed at would stay marked.
+void window_entry(int state) {
+  if (state != GLUT_LEFT) return;
+  if (const auto place = free_mouse_place()) window_passive_motion(place->first, place->second);
+}
 void window_keyboard(unsigned char key, int x, int y) {
   constexpr unsigned char kControlC = 3;
   if (index_of_current() == kViewWindow) {
@@ -224,6 +229,7 @@ bool open_window(int index, const std::string& title, const WindowPlace& place, 
   glutMouseFunc(window_mouse);
   glutMotionFunc(window_motion);
   glutPassiveMotionFunc(window_passive_motion);
+  glutEntryFunc(window_entry);
   glutKeyboardFunc(window_keyboard);
   if (wanted.keyboard_up) glutKeyboardUpFunc(window_keyboard_up);
   glutSpecialFunc(window_special);

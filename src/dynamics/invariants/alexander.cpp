@@ -72,8 +72,10 @@ void show_polynomial() {
   if (pairs->empty()) return output_text(engine->unknot);
   if (engine->location.empty()) {
     report_messagef("!%s executable cannot be found.", engine->name);
-    return report_messagef("Use command `alex %s the-executable' or use button on `Comp' panel.",
-                           string_to_lower(engine->name).c_str());
+    return report_messagef(
+        "Use command `alex %s the-executable'. Without it `determinant' gives the value at -1,\nand `homfly' a "
+        "polynomial that tells more knots apart.",
+        string_to_lower(engine->name).c_str());
   }
   const std::optional<std::string> script = run_converter(*pairs, {engine->option});
   if (!script) return;

@@ -119,6 +119,11 @@ void plot_draw() {
 
 }  // namespace
 
+void plot_clear() {
+  plot.values.assign(plot.values.size(), 0);
+  plot.written = 0;
+}
+
 void plot_add_value(double value) {
   if (plot.values.empty()) return;
   plot.values[plot.written++ % plot.values.size()] = std::fabs(value);

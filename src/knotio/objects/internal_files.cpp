@@ -56,7 +56,6 @@ void read_param_file(const CommandWords& line) {
 /// `file show NAME` opens a file with the desktop's program for it.
 void file_command(const CommandWords& line) {
   if (line.count() != 2 || line.word(1) != "show") return;
-  output_text("open " + line.word(2) + "\n");
   // As a full path it can be neither an option nor an address.
   std::error_code error;
   open_with_desktop(std::filesystem::absolute(line.word(2), error).string());

@@ -73,6 +73,7 @@ void show_shortest() {
 bool save_shorter(int smallest, const char* message) {
   if (link.bead_count < smallest || link.bead_count >= lattice.best) return false;
   lattice.best = link.bead_count;
+  lattice.shortest = std::min(lattice.shortest, lattice.best);
   lattice.target = std::min(lattice.target, lattice.best - 2);
   snapshot_store("min");
   output_textf(message, lattice.best, lattice.shortest, lattice.target);
@@ -346,6 +347,7 @@ void stop_running() {
 void bfacf_set_plot() {
   static bool first = true;
   if (std::exchange(first, false)) execute_command("plot numvalues 0");
+  plot_clear();
   constexpr std::pair<LatticePlot, const char*> kNames[] = {{kPlotNothing, "nothing"},
                                                             {kPlotLength, "length"},
                                                             {kPlotRog, "radius of gyration"},

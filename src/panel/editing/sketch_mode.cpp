@@ -166,6 +166,7 @@ void sketch_mouse(int button, int state, int x, int y) {
     use_sketch_view();
     undo_checkpoint();
     const bool begins = !strand_in_progress();
+    if (begins) suggest_threshold();
     closes = !begins && is_back(x, y);
     if (begins || (!closes && std::hypot(x - last_x, y - last_y) >= sketch_settings.threshold)) add_point(x, y);
   } else if (!left_down && !right_down && is_back(x, y)) {

@@ -1,6 +1,7 @@
 #include "panel/pages/braids_panel.h"
 
 #include <algorithm>
+#include <any>
 #include <cmath>
 #include <string>
 
@@ -9,6 +10,7 @@
 #include "construct/links/braid.h"
 #include "construct/links/braid_words.h"
 #include "construct/shaping/transform.h"
+#include "core/belongings.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/parameters.h"
@@ -26,7 +28,8 @@ constexpr int kMostLetters = 22;
 
 struct BraidsPanelState {
   bool started = false;
-  std::string word;  ///< the letters a to k, A to K, and 0 for a place without a crossing
+  std::string
+      word;  ///< of the link that was made here: the letters a to k, A to K, and 0 for a place without a crossing
   int ngens = 10, nstrings = 3;
   int quality_presses = 0;
 };
@@ -52,40 +55,46 @@ void show_whole_braid() {
   zoom_out_to_link(par.v_dist * std::sin(view.recorded_fov / 2 * kDegree));
 }
 
-void braids_panel_update() {
-  const int ngens = std::max(state.ngens, int(state.word.size()));
+/// Makes the link of a word, which belongs to it from then on.
+void show_braid(const std::string& word) {
+  const int ngens = std::max(state.ngens, int(word.size()));
   int nstrings = state.nstrings;
-  for (char letter : state.word) nstrings = std::max(nstrings, needed_strings(letter));
+  for (char letter : word) nstrings = std::max(nstrings, needed_strings(letter));
   if (ngens != state.ngens || nstrings != state.nstrings) {
     state.ngens = ngens;
     state.nstrings = nstrings;
     update_control_panel();
     redisplay_window(kPanelWindow);
   }
-  braid_to_knot(nstrings, state.word + std::string(std::size_t(ngens) - state.word.size(), '0'));
+  braid_to_knot(nstrings, word + std::string(std::size_t(ngens) - word.size(), '0'));
+  state.word = word;
   centre_link();
   show_whole_braid();
 }
 
 void braids_panel_add_letter(int code) {
   start();
-  if (code >= 0 && state.word.size() < kMostLetters) state.word += char(code);
-  if (code < 0 && !state.word.empty()) state.word.pop_back();
-  braids_panel_update();
+  std::string word = state.word;
+  if (code >= 0 && word.size() == kMostLetters)
+    return report_messagef("!there is room for %d letters here; `braid' takes longer words", kMostLetters);
+  if (code >= 0) word += char(code);
+  if (code < 0 && !word.empty()) word.pop_back();
+  show_braid(word);
 }
 
 void braids_panel_slider_changed() {
   start();
-  state.word.resize(std::min(state.word.size(), std::size_t(state.ngens)));
-  for (char& letter : state.word)
+  std::string word = state.word.substr(0, std::size_t(state.ngens));
+  for (char& letter : word)
     if (needed_strings(letter) > state.nstrings) letter = '0';
-  braids_panel_update();
+  show_braid(word);
 }
 
 void braids_panel_quality(int fine) {
   start();
+  const std::string word = state.word;
   run_silently(fine ? "braid -luxo a" : "braid -cheapo a");
-  braids_panel_update();
+  show_braid(word);
   if (++state.quality_presses <= 4 && (knot_drawing_mode & kTubeLayer))
     output_text("\n\n\n **** Difference between `cheapo' and `luxo' easier to see in `Beads & Sticks' mode.\n\n");
 }
@@ -130,6 +139,15 @@ void build_braids_panel(unsigned panels, double y) {
              150, 1, kMostLetters);
   new_slider(kWholeSlider, nullptr, &state.nstrings, " nstrings", braids_panel_slider_changed, panels, 5, y - 44.783921,
              10, 150, 2, 12);
+}
+
+void register_braids_panel() {
+  register_belonging({.forget = [] { state.word.clear(); },
+                      .copy = [] { return state.word.empty() ? std::any() : std::any(state.word); },
+                      .add =
+                          [](const std::any& word, int first_bead) {
+                            if (first_bead == 0) state.word = std::any_cast<const std::string&>(word);
+                          }});
 }
 
 }  // namespace vortikal

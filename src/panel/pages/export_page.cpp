@@ -26,11 +26,12 @@ const ExportButton kExports[] = {{"psout", "psout", 4, 251},   {"imgout", "imgou
 void run_export_command(int n) {
   const std::string_view command = kExports[n].command;
   output_text("\n");
+  const ErrorWatch errors;
   execute_command(command);
-  if (command == "objout") return;  // it explains itself
+  if (errors.failed() || command == "objout") return;  // that one explains itself
   output_textf(
-      "*** Executed command `%s'. Use this command in the\nVortikal Command Window for more options (see manual).\n",
-      kExports[n].command);
+      "Executed command `%s'. Use this command in the\nVortikal Command Window for more options (see `help %s').\n",
+      kExports[n].command, kExports[n].command);
 }
 void draw_polygons() {
   execute_command("draw flat");

@@ -53,9 +53,9 @@ void resetBeadDlist() {
   bead_shape = {};
   bead_list.invalidate();
 }
-/// Many thousand beads of a few pixels each need no fine surface.
+/// Hundreds of beads of a few pixels each need no fine surface.
 bool beads_look_small() {
-  return link.bead_count >= 2000 && bead_shape.slices && par.bradius * pixels_per_unit() < 6;
+  return link.bead_count >= 200 && bead_shape.slices && par.bradius * pixels_per_unit() < 6;
 }
 
 void place_bead(const Vector3& at, double radius, WindowDisplayList& list, void (*record)()) {
@@ -196,15 +196,21 @@ void set_bead_shape(int slices, int stacks) {
 
 namespace {
 
+constexpr double kMostNearness = 1.1;  // by which beads grow when they lie above the drawing plane
+
 void place_beads(int component) {
   if (!valid_component(component)) return;
   const ComponentRecord shown = shown_part(link.component[component]);
   const bool small = beads_look_small();
-  const bool one_side = surfaces_let_through();
+  Vector3 low = link.position[shown.first], high = low;
+  for (int b = shown.first; b <= shown.last; ++b)
+    low = vec_min(low, link.position[b]), high = vec_max(high, link.position[b]);
+  const Vector3 reach = kMostNearness * par.bradius * Vector3{1, 1, 1};
+  const bool one_side = surfaces_let_through() || inner_sides_hidden(low - reach, high + reach);
   if (one_side) glEnable(GL_CULL_FACE);
   for (int b = shown.first; b <= shown.last; ++b) {
     glsl_bead_uniforms(b);
-    const double nearness = !sketching_heights ? 1 : link.position[b].z > 0 ? 1.1 : 1 / 1.1;
+    const double nearness = !sketching_heights ? 1 : link.position[b].z > 0 ? kMostNearness : 1 / kMostNearness;
     if (small)
       place_bead(link.position[b], par.bradius * nearness, small_bead_list, record_small_bead);
     else

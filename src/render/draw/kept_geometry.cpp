@@ -111,7 +111,27 @@ void draw_waiting_surfaces() {
   }
   glDisable(GL_CULL_FACE);
 }
+
+/// The near plane cuts nothing in this box.
+bool before_the_eye(const Vector3& low, const Vector3& high) {
+  Matrix4 projection;
+  glGetDoublev(GL_PROJECTION_MATRIX, projection.m.data());
+  const Matrix4 all = projection * model_matrix();
+  for (int corner = 0; corner < 8; ++corner) {
+    double depth = 0, w = 0;
+    for (int i = 0; i < 4; ++i) {
+      const double at = i == 3 ? 1 : (corner >> i & 1 ? high : low)[i];
+      depth += all[4 * i + 2] * at, w += all[4 * i + 3] * at;
+    }
+    if (depth < -w) return false;
+  }
+  return true;
+}
 }  // namespace
+
+bool inner_sides_hidden(const Vector3& low, const Vector3& high) {
+  return !glIsEnabled(GL_BLEND) && outer_sides_do() && before_the_eye(low, high);
+}
 
 bool surfaces_let_through() {
   if (!glIsEnabled(GL_BLEND)) return false;
@@ -150,8 +170,9 @@ std::uint32_t FaceBatch::index_of(const Vertex& vertex) {
   std::uint32_t& known = recent[(hash * 0x9E3779B1u) >> 20];
   if (known < vertices_.size() && vertices_[known] == vertex) return known;
   for (int i = 0; i < 3; ++i) {
-    low_[i] = vertices_.empty() ? vertex.position[i] : std::min(low_[i], vertex.position[i]);
-    high_[i] = vertices_.empty() ? vertex.position[i] : std::max(high_[i], vertex.position[i]);
+    const double at = vertex.position[i];
+    low_[i] = vertices_.empty() ? at : std::min(low_[i], at);
+    high_[i] = vertices_.empty() ? at : std::max(high_[i], at);
   }
   vertices_.push_back(vertex);
   return known = std::uint32_t(vertices_.size() - 1);
@@ -177,24 +198,9 @@ void FaceBatch::end() {
   quads_.resize(face_start_);
 }
 
-bool FaceBatch::before_the_eye() const {
-  Matrix4 projection;
-  glGetDoublev(GL_PROJECTION_MATRIX, projection.m.data());
-  const Matrix4 all = projection * model_matrix();
-  for (int corner = 0; corner < 8; ++corner) {
-    double depth = 0, w = 0;
-    for (int i = 0; i < 4; ++i) {
-      const double at = i == 3 ? 1 : (corner >> i & 1 ? high_ : low_)[i];
-      depth += all[4 * i + 2] * at, w += all[4 * i + 3] * at;
-    }
-    if (depth < -w) return false;
-  }
-  return true;
-}
-
 void FaceBatch::draw(bool closed) const {
   if (vertices_.empty()) return;
-  const bool one_side = closed && !glIsEnabled(GL_BLEND) && outer_sides_do() && before_the_eye();
+  const bool one_side = closed && inner_sides_hidden(low_, high_);
   if (one_side) glEnable(GL_CULL_FACE);
   with_vertices([&] {
     draw_elements(GL_QUADS, quads_);

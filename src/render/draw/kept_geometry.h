@@ -47,13 +47,12 @@ class FaceBatch {
     bool operator==(const Vertex&) const = default;
   };
   std::uint32_t index_of(const Vertex& vertex);
-  bool before_the_eye() const;
   void with_vertices(const std::function<void()>& draw) const;
 
   std::vector<Vertex> vertices_;
   std::vector<std::uint32_t> quads_;  ///< four corners each
   std::vector<std::vector<std::uint32_t>> polygons_;
-  Three low_{}, high_{};  ///< the box around all vertices
+  Vector3 low_, high_;  ///< the box around all vertices
   Three normal_{};
   std::uint32_t colour_ = ~0u;
   bool coloured_ = false;
@@ -65,6 +64,8 @@ extern FaceBatch* screen_batch;
 
 /// Surfaces are filled and not cut open: the inner sides of closed ones may be left out.
 bool outer_sides_do();
+/// Nobody sees the inner sides of closed surfaces in this box.
+bool inner_sides_hidden(const Vector3& low, const Vector3& high);
 /// While surfaces let through what lies behind them they must be drawn from the back to the front, and only their outer
 /// sides: otherwise the order in which they were made shows as stripes.
 bool surfaces_let_through();

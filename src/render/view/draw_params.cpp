@@ -9,6 +9,7 @@
 #include "render/appearance/gl_options.h"
 #include "render/camera/camera.h"
 #include "render/draw/draw_function.h"
+#include "render/view/link_zoom.h"
 
 namespace vortikal {
 
@@ -35,6 +36,7 @@ void copy_look(ParameterValues& to, const ParameterValues& from) {
 
 struct SavedLook::DrawParams {
   ParameterValues parameters = par;
+  double zoom_for_other_links = zoom_without_link();
   Matrix4 rotation = view.rotation_matrix;
   DrawLayers layers = knot_drawing_mode;
   std::string draw_function{last_drawing_function()};
@@ -43,6 +45,7 @@ SavedLook::SavedLook() : values_(std::make_shared<const DrawParams>()) {}
 
 void SavedLook::put_back() const {
   copy_look(par, values_->parameters);
+  if (zoom_without_link() == par.vscale) par.vscale = values_->zoom_for_other_links;
   view.rotation_matrix = values_->rotation;
   knot_drawing_mode = values_->layers;
   if (program.graphics) set_draw_function(values_->draw_function);

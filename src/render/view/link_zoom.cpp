@@ -37,6 +37,10 @@ void zoom_out_to_link(double seen) {
   par.vscale = zoom.fitted = seen / farthest;
 }
 
+double zoom_without_link() {
+  return par.vscale == zoom.fitted ? zoom.before : par.vscale;
+}
+
 void register_link_zoom() {
   register_belonging({.forget = give_zoom_back,
                       .copy = [] { return par.vscale == zoom.fitted ? std::any(zoom) : std::any(); },

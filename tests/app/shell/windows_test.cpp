@@ -102,7 +102,20 @@ TEST(Windows, AllLieOnTheScreenUnderAWindowManager) {
     screen.press(kHelp, {"Escape"});
     screen.type("layout 1\n<&layout.vxc\nhelp welcome");
     expect_tiled({kView, kCommands, kPanel, kHelp});
+    screen.type("layout commands 5000 -900 500 200");  // on a screen that isn't there
+    expect_tiled({kCommands});
   }
+}
+
+TEST(Windows, WhatTheMouseHasLeftIsNotMarked) {
+  constexpr char kBoard[] = "Vortikal Celtic";
+  Screen screen;
+  screen.type("panel set CELTIC");
+  const Picture before = screen.picture(kBoard);
+  screen.move(kBoard, before.width / 2, before.height * 43 / 100);  // a line between two cells
+  EXPECT_GT(different_pixels(before, screen.picture(kBoard)), 50);
+  screen.move("Control Panel", 20, 300);
+  EXPECT_EQ(different_pixels(before, screen.picture(kBoard)), 0);
 }
 
 TEST(Windows, EscapeThatClosesTheHelpDoesNothingElse) {

@@ -158,6 +158,9 @@ TEST_F(Braids, PanelBuildsLetterByLetter) {
   press("c");
   EXPECT_EQ(link.component_count, 4);
   EXPECT_EQ(*find(" nstrings").slider()->int_value, 4);
+  undo_pending = true;
+  press("delete");
+  type("undo");  // the letter is there again
   press("delete");
   PanelSlider& strings = *find(" nstrings").slider();
   *strings.int_value = 2;

@@ -103,9 +103,7 @@ TEST_F(Polynomials, AlexanderWorksWithAnAlgebraProgram) {
   write_file("algebra", "#!/bin/sh\necho 'some greeting'\nsed -n 's/^printf(\"\\([^%]*\\).*/\\1/p'\n");
   std::filesystem::permissions("algebra", std::filesystem::perms::owner_all);
   type("torus 2 3");
-  EXPECT_EQ(type("alex"),
-            "*** Maple executable cannot be found.\nUse command `alex maple the-executable' or use button on `Comp' "
-            "panel.\n");
+  EXPECT_TRUE(type("alex").starts_with("*** Maple executable cannot be found.\n"));
   EXPECT_EQ(type("alex maple ./algebra linux\nalex maple"), "No Maple executable location set.\n");
   EXPECT_EQ(type("alex maple ./algebra"), "Setting Maple executable to `./algebra'.\n");
   EXPECT_EQ(type("alex scratch *name\nalex"),

@@ -14,7 +14,8 @@ class SketchWindow : public ::testing::Test {
   using Path = std::vector<std::array<int, 2>>;
   static constexpr const char* kView = "Vortikal Sketch";
 
-  SketchWindow() { screen.type("panel set SKETCH\npanel click \"Delete all\""); }
+  /// A wide braid is shown smaller, which must not matter any more when it is gone.
+  SketchWindow() { screen.type("panel set CONS\npanel click k\npanel set SKETCH\npanel click \"Delete all\""); }
   /// The usual picture of a torus knot; the buttons change where the strand goes from above to below.
   void draw_torus_knot(int p, int q) {
     const Picture view = screen.picture(kView);
@@ -45,6 +46,8 @@ TEST_F(SketchWindow, DrawnKnotsAreKnots) {
   screen.type("panel click Finish");
   EXPECT_EQ(screen.type("dowker"), code);
   EXPECT_EQ(screen.parameter("hincr"), between_hues) << "strands keep their colours";
+  EXPECT_EQ(screen.parameter("vscale"), 0.35);
+  EXPECT_LT(screen.parameter("nbeads"), 150);
   EXPECT_TRUE(screen.window_open("Vortikal Arena"));
 }
 
