@@ -68,11 +68,14 @@ bool projection_is_true(bool between_components = false) {
   const bool perspective = p[11] != 0;
   if (perspective && !std::ranges::all_of(points, [](const Vector3& at) { return at.z > 0 && std::isfinite(at.z); }))
     return refuse("part of the link lies behind the eye");
-  const double hand =
-      (p[0] * p[5] - p[1] * p[4]) * vec_dot(vec_cross({m[0], m[1], m[2]}, {m[4], m[5], m[6]}), {m[8], m[9], m[10]});
-  if (hand < 0) return refuse("the view shows the mirror image of the link");
-  if (hand > 0 && picture_tells_strands_apart(points, between_components)) return true;
-  return refuse("the view shows the link too flat or too small");
+  const Vector3 x{m[0], m[1], m[2]}, y{m[4], m[5], m[6]}, z{m[8], m[9], m[10]};
+  const double longest = std::max({vec_length(x), vec_length(y), vec_length(z)});
+  const double volume = vec_dot(vec_cross(x, y), z) * (p[0] * p[5] - p[1] * p[4] < 0 ? -1 : 1);
+  // In a picture that is much flatter, strands cross at angles which are nothing but rounding.
+  if (!(std::abs(volume) > 1e-7 * longest * longest * longest) ||
+      !picture_tells_strands_apart(points, between_components))
+    return refuse("the view shows the link too flat or too small");
+  return volume > 0 || refuse("the view shows the mirror image of the link");
 }
 
 int count_in_plane(const std::vector<Vector3>& points) {

@@ -52,6 +52,16 @@ int sign_of(const Tilted& x) {
   return 0;
 }
 
+/// The distance of two strands, also where they cross at a tiny angle, as in a link that is almost a line.
+double strand_distance(const Vector3& a0, const Vector3& a1, const Vector3& b0, const Vector3& b1) {
+  const Vector3 u = a1 - a0, v = b1 - b0, gap = b0 - a0, normal = vec_cross(u, v);
+  const double along_a = vec_dot(vec_cross(gap, v), normal), along_b = vec_dot(vec_cross(gap, u), normal),
+               whole = vec_length2(normal);
+  if (whole > 0 && along_a >= 0 && along_a <= whole && along_b >= 0 && along_b <= whole)
+    return std::abs(vec_dot(gap, normal)) / std::sqrt(whole);
+  return segment_distance(a0, a1, b0, b1);
+}
+
 /// The picture in whole steps of its grid, where nothing is rounded.
 struct Plane {
   const std::vector<Vector3>& points;
@@ -102,7 +112,7 @@ struct Plane {
 
   double distance(int a, int b) const {
     const auto at = [this](int bead) { return vec_mul(points[bead], scale); };
-    return segment_distance(at(a), at(link.next[a]), at(b), at(link.next[b]));
+    return strand_distance(at(a), at(link.next[a]), at(b), at(link.next[b]));
   }
 
   const Vector3& start(int a) const { return points[a]; }
@@ -297,11 +307,25 @@ double least_distance(const std::vector<Vector3>& space) {
   return size == 0 ? 0 : std::max(1e-9 * size, 1e-14 * std::max(vec_length(low), vec_length(high)));
 }
 
+/// The first component that is no larger than a few such distances, though its beads lie at different places; or -1.
+int find_speck(const std::vector<Vector3>& points, double too_near) {
+  for (int k = 0; k < link.component_count; ++k) {
+    const auto first = link.component[k].first, end = link.component[k].last + 1;
+    const auto all = [&](auto is_there) { return std::all_of(&points[first], &points[0] + end, is_there); };
+    const auto at_first_place = [&](const Vector3& p) { return p == link.position[first]; };
+    if (all([&](const Vector3& p) { return vec_dist(p, points[first]) <= 4 * too_near; }) &&
+        !std::all_of(&link.position[first], &link.position[0] + end, at_first_place))
+      return k;
+  }
+  return -1;
+}
+
 /// Whether closed strands touch: in space, or in a picture of it as deep as wide. Where one of them turns back there, a
 /// diagram may show no crossing.
 bool closed_strands_touch(const std::vector<Vector3>& points, double too_near, bool between_components) {
   std::vector<Vector3> space(link.position.begin(), link.position.begin() + link.bead_count), drawn_in = points;
   for (int k = 0; k < link.component_count; ++k) draw_in_spikes(space, drawn_in, link.component[k]);
+  if (find_speck(drawn_in, too_near) >= 0) return true;  // all of a component lies on one line
   struct Box {
     Vector3 low, high;
     int cylinder, component;
@@ -326,29 +350,23 @@ bool closed_strands_touch(const std::vector<Vector3>& points, double too_near, b
           a->low.z > b->high.z || b->low.z > a->high.z || link.next[i] == j || link.next[j] == i)
         continue;
       // The legs of a spike lie on each other, but are neighbours once it is drawn in.
-      if (segment_distance(points[i], points[link.next[i]], points[j], points[link.next[j]]) <= too_near &&
+      if (strand_distance(points[i], points[link.next[i]], points[j], points[link.next[j]]) <= too_near &&
           !are_neighbours(points, i, j, too_near) && !are_neighbours(drawn_in, i, j, too_near))
         return true;
     }
   return false;
 }
 
-/// The first component that is no larger than a few such distances, though its beads lie at different places; or -1.
-int find_speck(const std::vector<Vector3>& points, double too_near) {
-  for (int k = 0; k < link.component_count; ++k) {
-    const auto first = link.component[k].first, end = link.component[k].last + 1;
-    const auto all = [&](auto is_there) { return std::all_of(&points[first], &points[0] + end, is_there); };
-    const auto at_first_place = [&](const Vector3& p) { return p == link.position[first]; };
-    if (all([&](const Vector3& p) { return vec_dist(p, points[first]) <= 4 * too_near; }) &&
-        !std::all_of(&link.position[first], &link.position[0] + end, at_first_place))
-      return k;
-  }
-  return -1;
-}
-
 /// In a link that is larger or smaller than areas can be, nothing tells its strands apart.
 bool measurable(double too_near) {
   return too_near > 1e-150 && too_near < 1e140;
+}
+
+/// Whether two strands wind about each other in space the other way than a picture shows.
+bool contradicts_space(const std::vector<Vector3>& space, int a, int b, int handedness) {
+  const Vector3 u = space[link.next[a]] - space[a], v = space[link.next[b]] - space[b], gap = space[a] - space[b];
+  const double volume = handedness * vec_dot(gap, vec_cross(u, v));
+  return volume < -1e-14 * vec_length(gap) * vec_length(u) * vec_length(v);
 }
 
 /// For each piece that hangs together by crossings: faces = crossings + 2, or one less for every open strand.
@@ -432,11 +450,12 @@ XingList find_diagram(std::vector<Vector3> points, bool between_components) {
     if (by_tilt && are_neighbours(points, a, b)) continue;
     const int a1 = link.next[a], b1 = link.next[b], id = int(signs.size());
     const bool meet =
-        segment_distance(space[a], space[a1], space[b], space[b1]) <= too_near || plane.distance(a, b) <= kBlur;
+        strand_distance(space[a], space[a1], space[b], space[b1]) <= too_near || plane.distance(a, b) <= kBlur;
     list.strands_meet |= meet && !are_neighbours(space, a, b, too_near);
     const Plane::Ends ends_of_a = plane.ends(a, b), ends_of_b = plane.ends(b, a);
     const int turn = sign_of(ends_of_a.fall()), sign = plane.handedness(a, b);
     if (turn == 0) continue;  // on one line in space
+    list.strands_meet |= contradicts_space(space, a, b, sign);
     const bool a_over = turn == sign;
     const auto [ta, a_at_end] = ends_of_a.crossing();
     const auto [tb, b_at_end] = ends_of_b.crossing();
