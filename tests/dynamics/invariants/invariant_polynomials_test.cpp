@@ -94,6 +94,8 @@ TEST_F(Polynomials, AreTheSameWhereStrandsFallTogetherInTheView) {
     type("load meeting.txt\nabout y 30");
     EXPECT_EQ(type("homfly"), "*** The crossings make no plane diagram: strands lie on each other.\n");
   }
+  type("load 9.26\nabout x 340.5\nabout y 72.09\nscale 1.2e-13 7.6e-7 1\nabout x 159.5\nabout y 87.49");
+  EXPECT_EQ(type("homfly").substr(0, 3), "***") << "it is almost a line";
   type("unknot 20\ntranslate 1e12 0 0\nload combine 8.19");
   EXPECT_EQ(type("id"), "*** component #0 is too small to be told from a point; `keep 0; centre' helps\n");
 }
