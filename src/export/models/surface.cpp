@@ -72,17 +72,35 @@ class TubeEnds {
     ends_ = std::move(sides);
     component_ = component;
   }
-  /// Cuts an end into quads.
+  /// Cuts an end into quads, or into triangles, whose last corner comes twice.
   void close(const Ring& ring) const {
     const int n = int(ring.size());
     if (n < 3) return;
+    Vector3 area;
+    for (int i = 2; i < n; ++i) area += vec_cross(ring[i - 1] - ring[0], ring[i] - ring[0]);
+    const Vector3 normal = vec_unit(area);
     TubeQuad quad;
     quad.component = component_;
-    quad.normal.fill(vec_unit(vec_cross(ring[n / 3] - ring[0], ring[2 * n / 3] - ring[0])));
-    for (int i = 0, j = n - 1; j - i >= 2; ++i, --j) {
-      quad.vertex = {ring[i], ring[i + 1], ring[j - 1], ring[j]};
+    quad.normal.fill(normal);
+    const auto cut = [&](int a, int b, int c, int d) {
+      quad.vertex = {ring[a], ring[b], ring[c], ring[d]};
       use_(quad);
+    };
+    bool convex = true;
+    for (int i = 0; i < n; ++i) {
+      const Vector3 &at = ring[i], &next = ring[(i + 1) % n], &third = ring[(i + 2) % n];
+      convex &= vec_dot(vec_cross(next - at, third - next), normal) >= 0;
     }
+    if (convex) {
+      for (int i = 0, j = n - 1; j - i >= 2; ++i, --j) cut(i, i + 1, j - 1, j);
+      return;
+    }
+    Vector3 u, v;
+    vec_unit_perp(u, v, normal);
+    Ring flat;
+    for (const Vector3& p : ring) flat.push_back({vec_dot(p, u), vec_dot(p, v), 0});
+    const std::vector<int> corners = triangulate_polygon(flat);
+    for (std::size_t i = 0; i < corners.size(); i += 3) cut(corners[i], corners[i + 1], corners[i + 2], corners[i + 2]);
   }
 
   const QuadUse& use_;
