@@ -22,6 +22,7 @@ struct StartOption {
   const char* values;  // what follows it, one word each
   const char* meaning;
   void (*use)(Values values);
+  const char* numbers = "";  // the first value is one of these digits
 };
 
 ShellOptions& o = shell_options;
@@ -52,12 +53,13 @@ const OptionWord<StartOption> kOptions[] = {
     {"-secure", {"", "no command starts another program", [](Values) { static const SecureScope whole_run(1); }}},
     {"-nopanels", {"", "no control panel", [](Values) { o.panels = false; }}},
     {"-subpanel", {"", "the control panel in one window with the view", [](Values) { o.panel_in_view = true; }}},
-    {"-tile", {"N", "layout of the windows, 1 to 3", [](Values v) { o.tiling = std::atoi(v[0].c_str()); }}},
+    {"-tile", {"N", "layout of the windows, 1 to 3", [](Values v) { o.tiling = v[0][0] - '0'; }, "123"}},
     {"-font",
      {"N", "letters of the Command Window: 5 large, 6 small",
       [](Values v) {
         window_font() = v[0] == "5" ? TextFont{5, 9, 18} : TextFont{6, 8, 15};
-      }}},
+      },
+      "56"}},
     {"-accumulation", {"", "asks for an accumulation buffer", [](Values) { o.accumulation = true; }}},
     {"-stencil", {"", "asks for a stencil buffer", [](Values) { o.stencil = true; }}},
     {"-stereo", {"", "asks for a stereo display", [](Values) { o.quad_buffer_stereo = true; }}},
@@ -99,6 +101,12 @@ std::optional<int> read_options(const std::vector<std::string>& options) {
     const std::size_t wanted = string_split(option->values, " ").size();
     if (options.size() - i - 1 < wanted) {
       std::fprintf(stderr, "vortikal: the option %s needs %s\n", options[i].c_str(), option->values);
+      return 2;
+    }
+    const std::string_view numbers = option->numbers;
+    if (!numbers.empty() && (options[i + 1].size() != 1 || numbers.find(options[i + 1]) == numbers.npos)) {
+      std::fprintf(stderr, "vortikal: the option %s takes a number from %c to %c, not `%s'\n", options[i].c_str(),
+                   numbers.front(), numbers.back(), options[i + 1].c_str());
       return 2;
     }
     option->use(options.data() + i + 1);

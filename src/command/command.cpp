@@ -154,15 +154,12 @@ void complain_about_unknown(const std::string& word) {
 void run_piece(std::string_view text) {
   text = trim_right(trim_left(text.substr(0, find_unquoted(text, '%'))));
   if (text.empty()) return;
-  if (text.front() == '<') {
-    const std::vector<Word> name = split_words(text.substr(1));
-    if (!name.empty()) read_command_file(name[0].text);
-    return;
-  }
-  if (run_assignment(text)) return;
+  const bool script = text.front() == '<';
+  if (!script && run_assignment(text)) return;
 
-  std::vector<Word> words = split_words(text);
-  if (auto found = aliases.find(words[0].text); found != aliases.end() && !found->second.running) {
+  std::vector<Word> words = split_words(text.substr(script));
+  if (words.empty()) return;
+  if (auto found = aliases.find(words[0].text); !script && found != aliases.end() && !found->second.running) {
     const Alias alias = found->second;
     const std::size_t rest = std::min(text.find_first_of(" \t"), text.size());
     found->second.running = true;
@@ -184,6 +181,9 @@ void run_piece(std::string_view text) {
     redirect = true;
     words.resize(words.size() - back);
   }
+
+  if (script && !redirect) return void(read_command_file(words[0].text));
+  if (script) words = {{"read"}, words[0]};
 
   if (int(words.size()) > kMostWords) return report_messagef("!too many words, a line can hold %d", kMostWords);
   std::vector<std::string> plain;

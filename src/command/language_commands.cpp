@@ -40,12 +40,19 @@ struct Condition {
 
 bool parse_condition(const CommandWords& words, Condition& condition) {
   condition.word = words.word(1);
-  condition.sign = words.word(2);
-  const bool compares = condition.sign == "<" || condition.sign == ">" || condition.sign == "=";
-  if (!compares) condition.sign.clear();
-  condition.line = words.text_from(compares ? 4 : 2);
-  if (compares) condition.number = words.real(3);
-  if (condition.line.empty()) {
+  // The sign may stand at its number; a script in its place is a line.
+  const std::string& second = words.word(2);
+  const std::size_t length = std::min(second.find_first_not_of("<>="), second.size());
+  const CommandWords joined{"", second.substr(length)};
+  const bool script = length == 1 && second.size() > 1 && second[0] == '<' && !joined.numeric(1);
+  if (length && !script) {
+    condition.sign = second.substr(0, length);
+    condition.number = length < second.size() ? joined.real(1) : words.real(3);
+    condition.line = words.text_from(length < second.size() ? 3 : 4);
+  } else {
+    condition.line = words.text_from(2);
+  }
+  if (condition.line.empty() || condition.sign.size() > 1) {
     report_messagef("!usage: %s CONDITION \"LINE\" or %s CONDITION < NUMBER \"LINE\"", words.word(0).c_str(),
                     words.word(0).c_str());
     return false;

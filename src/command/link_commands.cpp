@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <set>
 #include <vector>
 
 #include "command/arguments.h"
@@ -15,6 +16,16 @@ Slot<bool(const CommandWords&)> delete_beads;
 
 namespace {
 
+/// The components that all the arguments name, in order; none after a message.
+std::vector<int> listed_components(const CommandWords& line) {
+  const ErrorWatch errors;
+  std::set<int> chosen;
+  for (int argument = 1; argument <= line.count(); ++argument)
+    for (int k : chosen_components(line, argument)) chosen.insert(k);
+  if (errors.failed()) return {};
+  return {chosen.begin(), chosen.end()};
+}
+
 void delete_command(const CommandWords& line) {
   const std::string& word = line.word(1);
   if (word.empty()) return report_message("!usage: delete all, delete last, delete COMPONENT or delete downto BEADS");
@@ -25,15 +36,22 @@ void delete_command(const CommandWords& line) {
     return;
   }
   const ManyChanges together;
-  std::vector<int> chosen = chosen_components(line, 1);
+  std::vector<int> chosen = listed_components(line);
   for (; !chosen.empty(); chosen.pop_back()) delete_component(chosen.back());  // which moves those behind
 }
 
 void keep_command(const CommandWords& line) {
   if (line.count() == 0) return report_message("!usage: keep COMPONENT or keep selected");
   if (line.word(1) == "selected") return delete_selected_components(true);
-  const int k = component_argument(line, 1);
-  if (k >= 0 || line.numeric(1)) keep_one_component(k);
+  if (line.count() == 1) {
+    const int k = component_argument(line, 1);
+    if (k >= 0 || line.numeric(1)) keep_one_component(k);
+    return;
+  }
+  const std::vector<int> kept = listed_components(line);
+  const ManyChanges together;
+  for (int k = link.component_count - 1; k >= 0 && !kept.empty(); --k)
+    if (!std::ranges::binary_search(kept, k)) delete_component(k);
 }
 
 void hide_command(const CommandWords& line) {
@@ -67,13 +85,8 @@ void glue_command(const CommandWords& line) {
 void open_close_components(const CommandWords& line, bool closed) {
   if (line.count() == 0)
     return report_messagef("!usage: %s COMPONENT or %s all", line.word(0).c_str(), line.word(0).c_str());
-  const ErrorWatch errors;
-  std::vector<int> chosen;
-  for (int argument = 1; argument <= line.count(); ++argument)
-    for (int k : chosen_components(line, argument)) chosen.push_back(k);
-  if (errors.failed()) return;
   const ManyChanges together;
-  for (int k : chosen) open_close_component(k, closed);
+  for (int k : listed_components(line)) open_close_component(k, closed);
 }
 void open_command(const CommandWords& line) {
   open_close_components(line, false);

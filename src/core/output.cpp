@@ -24,6 +24,13 @@ void put(std::FILE* stream, std::string_view text) {
   std::fwrite(text.data(), 1, text.size(), stream);
 }
 
+/// What was said can be read at once, also after a crash.
+File open_line_by_line(const std::string& path) {
+  File file(std::fopen(path.c_str(), "a"));
+  if (file) std::setvbuf(file.get(), nullptr, _IOLBF, 0);
+  return file;
+}
+
 std::string with_newline(std::string_view text) {
   std::string line(text);
   return line.ends_with('\n') ? line : line + "\n";
@@ -139,12 +146,11 @@ SilentScope::~SilentScope() {
 }
 
 bool open_record_file(const std::string& path) {
-  record_file.reset(std::fopen(path.c_str(), "a"));
+  record_file = open_line_by_line(path);
   return bool(record_file);
 }
 bool open_log_file(const std::string& path) {
-  log_file.reset(std::fopen(path.c_str(), "a"));
-  if (log_file) std::setvbuf(log_file.get(), nullptr, _IOLBF, 0);
+  log_file = open_line_by_line(path);
   return bool(log_file);
 }
 void note_lost_output() {

@@ -109,6 +109,9 @@ TEST_F(Commands, OutputGoesToFiles) {
   EXPECT_EQ(read_file("c d.txt"), "four\n");
   EXPECT_EQ(type("echo x > nowhere/a.txt\necho next"),
             "*** can't open file `nowhere/a.txt': No such file or directory\nnext\n");
+  write_file("s.vxc", "echo said");
+  EXPECT_EQ(type("<s > s.txt"), "");
+  EXPECT_EQ(read_file("s.txt"), "said\n");
   EXPECT_EQ(type("load nothing > b.txt"), "*** can't open file `nothing'\n");
   const std::string refused = "file `a.txt' already exists, ignoring save...\n";
   EXPECT_EQ(type("noclobber = on\necho four > a.txt\necho four > a.txt"), refused + refused);
@@ -136,6 +139,8 @@ TEST_F(Commands, ConditionsAndStoredLines) {
   steps = 0;
   register_condition("testcount", [] { return double(++steps); });
   EXPECT_EQ(type("until testcount > 3 \"echo -n x\"\nif testcount = 5 \"echo ; echo five\""), "xxx\nfive\n");
+  EXPECT_EQ(type("if testcount >5 \"echo joined\"\nif testcount <on"), "joined\n*** can't open file `on'\n");
+  EXPECT_TRUE(type("if testcount >= 5 \"echo x\"").starts_with("*** usage: "));
   EXPECT_EQ(type("if nothing \"echo x\""), "*** unknown condition: `nothing'\n");
   EXPECT_EQ(type("func 3 \"echo -n a; echo b\"\nfunc exec 3\nfunc exec 4"),
             "function 3 is `echo -n a; echo b'\nab\n*** no function with number 4\n");

@@ -60,6 +60,12 @@ TEST_F(Link, DeletingMovesWhatBelongsToAComponent) {
   EXPECT_EQ(sizes(), "3 4 5 ");
   type("delete open");
   EXPECT_EQ(sizes(), "5 ");
+  type("delete all");
+  make({3, 6, 4, 5, 7});
+  type("keep 4 0 2");
+  EXPECT_EQ(sizes(), "3 4 7 ");
+  type("delete 0 1");
+  EXPECT_EQ(sizes(), "7 ");
 }
 
 TEST_F(Link, ANewComponentHasNothingFromAnOldOne) {

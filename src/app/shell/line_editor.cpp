@@ -61,8 +61,12 @@ std::string LineEditor::take() {
   return line;
 }
 
+bool LineEditor::in_quotes() const {
+  return std::count(text_.begin(), text_.begin() + long(cursor_), '"') % 2;
+}
 std::string LineEditor::word_before_cursor() const {
-  const std::size_t before = cursor_ == 0 ? text_.npos : text_.find_last_of(kWordEnds, cursor_ - 1);
+  const std::string_view ends = in_quotes() ? "\"" : kWordEnds;
+  const std::size_t before = cursor_ == 0 ? text_.npos : text_.find_last_of(ends, cursor_ - 1);
   const std::size_t start = before == text_.npos ? 0 : before + 1;
   return text_.substr(start, cursor_ - start);
 }
@@ -82,9 +86,14 @@ std::vector<std::string> LineEditor::complete(const std::vector<std::string>& wo
     common = std::size_t(
         std::mismatch(word.begin(), word.end(), fitting[0].begin(), fitting[0].begin() + long(common)).first -
         word.begin());
-  insert(std::string_view(fitting[0]).substr(start.size(), common - start.size()));
+  const std::string_view known = std::string_view(fitting[0]).substr(0, common);
+  if (known.find(' ') != known.npos && !in_quotes() && !in_first_word()) {
+    text_.insert(cursor_ - start.size(), "\"");
+    ++cursor_;
+  }
+  insert(known.substr(start.size()));
   if (fitting.size() > 1) return fitting;
-  insert(" ");
+  if (!known.ends_with('/')) insert(in_quotes() ? "\" " : " ");  // a path goes on
   return {};
 }
 

@@ -35,6 +35,7 @@ class LineEditor {
   bool in_first_word() const;
 
  private:
+  bool in_quotes() const;
   std::string text_, unfinished_;
   std::size_t cursor_ = 0;
   std::vector<std::string> history_;

@@ -48,6 +48,7 @@ TEST_F(Shell, TakesOptions) {
   } cases[] = {
       {{"-bad"}, 2, ""},
       {{"-par", "hooke"}, 2, ""},
+      {{"-font", "7"}, 2, ""},
       {{"-nographics", "-par", "hooke", "7", "-command", "param hooke"},
        0,
        "started here\n*** not allowed: this line may not use `www'\nhooke = 7.000000\n"},
@@ -138,6 +139,13 @@ TEST(LineEditor, EditsAndRemembers) {
   EXPECT_TRUE(line.complete({"help", "helix", "hello", "go"}).empty());
   EXPECT_EQ(line.text(), "echo; hello ");
   EXPECT_FALSE(line.in_first_word());
+
+  const std::vector<std::string> files{"my folder/", "my knot.k", "other"};
+  line.insert("my");
+  EXPECT_EQ(line.complete(files).size(), 2u);
+  line.insert("k");
+  EXPECT_TRUE(line.complete(files).empty());
+  EXPECT_EQ(line.text(), "echo; hello \"my knot.k\" ");
 }
 
 }  // namespace
