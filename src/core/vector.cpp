@@ -7,7 +7,7 @@ namespace vortikal {
 
 Vector3 vec_unit(const Vector3& v) {
   const double length = vec_length(v);
-  return length > 0 ? v / length : v;
+  return length > 0 ? v / length : Vector3();  // also when the length is too small to be told from 0
 }
 Vector3 vec_min(const Vector3& a, const Vector3& b) {
   return {std::fmin(a.x, b.x), std::fmin(a.y, b.y), std::fmin(a.z, b.z)};

@@ -18,6 +18,7 @@
 namespace vortikal {
 
 ViewState view;
+Slot<bool()> stereo_has_projection;
 
 namespace {
 
@@ -332,6 +333,12 @@ void eye_command(const CommandWords& line) {
   look_at(s.eye, s.centre, s.up);
 }
 
+/// False after a message.
+bool projection_is_free() {
+  if (stereo_has_projection()) report_message("!the stereo view has a perspective of its own");
+  return !stereo_has_projection();
+}
+
 void perspective_command(const CommandWords& line) {
   if (!program.graphics) return;
   if (match_abbrev(line.word(1), "rotate")) {
@@ -341,11 +348,15 @@ void perspective_command(const CommandWords& line) {
   auto value = [&](int n) {
     return n > line.count() || line.word(n) == "-" ? std::nullopt : std::optional(line.real(n));
   };
-  set_perspective(value(1), value(2), value(3));
+  const std::optional<double> fov = value(1), near = value(2), far = value(3);
+  if (fov && !(*fov > 0)) return report_message("!the field of view must be above 0");
+  if (!projection_is_free()) return;
+  set_perspective(fov, near, far);
   view.recorded_fov = par.fov;
 }
 
 void orthographic_command(const CommandWords& line) {
+  if (!program.graphics || !projection_is_free()) return;
   const double aspect = view.window_aspect;
   switch (line.count()) {
     case 0:
@@ -379,13 +390,13 @@ void vpunproject_command(const CommandWords& line) {
 void reset_camera() {
   view.viewport_rotation = 0;
   view.pixel_aspect_x = view.pixel_aspect_y = 1;
+  view.recorded_fov = par.fov, view.recorded_distance = par.v_dist;
   set_perspective(par.fov, par.v_dist - 7, par.v_dist + 20);
   set_lookat();
 }
 
 void start_camera() {
   view.window_aspect = double(windows[kViewWindow].width) / std::max(windows[kViewWindow].height, 1);
-  view.recorded_fov = par.fov, view.recorded_distance = par.v_dist;
   reset_camera();
 }
 

@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "core/geometry.h"
+#include "core/hooks.h"
 #include "core/vector.h"
 
 namespace vortikal {
@@ -58,6 +59,8 @@ void follow_handedness();
 void set_perspective(std::optional<double> fov = {}, std::optional<double> near = {}, std::optional<double> far = {});
 /// Half the size of the visible box.
 void set_orthographic(double half_width, double half_height, double half_depth = 22);
+/// Both eyes see through a projection of their own, which the commands leave alone.
+extern Slot<bool()> stereo_has_projection;
 /// Puts the projection on again after the window has got a new size.
 void apply_projection();
 /// Puts the projection on again as it was last set.

@@ -272,6 +272,7 @@ void rotate_command(const CommandWords& line) {
     if (line.count() == 2) return rotate_preset(round_to_int(line.real(2)));
     return output_text("usage: rotate preset N   (where 0 <= N <= 23)\n");
   }
+  if (line.count() >= 2 && option.size() == 2) return report_messagef("unknown option: %s", option.c_str());
   if (line.count() < 2 || option.size() != 1) return rotate_view(option);
   double degrees;
   if (read_angle(line, 2, degrees)) rotate_view(option, degrees);

@@ -121,6 +121,7 @@ SceneString* string_number(int index) {
   return nullptr;
 }
 
+/// A text that is too long leaves the old one.
 void set_text(SceneString& s, const std::string& text) {
   if (text.size() > 198) return report_message("!text is too long");
   s.text = text;
@@ -160,7 +161,8 @@ void nstring_command(const CommandWords& line) {
   if (!s) return;
   std::string text = line.word(3);
   if (blank) std::replace(text.begin(), text.end(), blank, ' ');
-  *s = {.command = line.count() >= 5 ? StoredLine(line.word(5)) : StoredLine(),
+  *s = {.text = s->text,
+        .command = line.count() >= 5 ? StoredLine(line.word(5)) : StoredLine(),
         .shown = true,
         .group = 1,
         .x = line.word(1),

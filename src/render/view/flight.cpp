@@ -80,6 +80,8 @@ void stop_flight() {
   flight.flying = false;
   view.flight_scale = 0;
   restore_camera(flight.camera);
+  single_eye_matrix() = flight.camera.base_matrix;
+  stereo_setup_eyes();
 }
 
 void fly_step() {
@@ -101,7 +103,10 @@ void fly_step() {
 }
 
 void start_flight() {
-  if (!flight.flying) flight.camera = view;
+  if (!flight.flying) {
+    flight.camera = view;
+    flight.camera.base_matrix = single_eye_matrix();
+  }
   flight.flying = true;
   flight.start = elapsed_seconds();
   set_perspective({}, 0.1, 100);  // walls come near

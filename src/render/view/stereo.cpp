@@ -63,16 +63,11 @@ int saved_scmode = kHueRamp;
 /// The camera for one eye, while the view belongs to two.
 std::optional<Matrix4> single_eye;
 
-void stereo_setup_eyes() {
-  const WindowRecord& window = windows[kViewWindow];
-  const int width = shell_options.split_stereo ? window.width / 2 : window.width;
-  rig = {.eye = {0, 0, kUnitsPerCm * kViewerDistance},
-         .direction = {0, 0, -1},
-         .up = kAxisY,
-         .separation = settings.stereo_eye_spacing * kUnitsPerCm,
-         .half_width = width * kCmPerPixel * kUnitsPerCm / 2,
-         .half_height = window.height * kCmPerPixel * kUnitsPerCm / 2,
-         .distance = kUnitsPerCm * kViewerDistance};
+/// What is seen through the window now; a flight tells where the eyes are.
+void fit_eyes_to_window() {
+  const StereoRig before = rig;
+  stereo_setup_eyes();
+  if (view.flight_scale > 0) rig.eye = before.eye, rig.direction = before.direction, rig.up = before.up;
 }
 
 /// Puts the projection and the look-at of an eye on; the screen stays where it is.
@@ -197,7 +192,7 @@ void anaglyph_on(const CommandWords& line) {
     std::tie(settings.greys[kLeft], settings.greys[kRight]) = std::pair(line.real(2), line.real(3));
   settings.anaglyph ? use_eye_greys() : use_anaglyph_colours();
   settings.anaglyph = true;
-  stereo_setup_eyes();
+  fit_eyes_to_window();
   print_glasses();
 }
 
@@ -224,13 +219,13 @@ void set_depths(const CommandWords& line) {
 void stereo_set_eye_spacing(const CommandWords& line) {
   if (line.count() >= 2) settings.stereo_eye_spacing = line.real(2);
   output_textf("eye spacing = %.2f\n", settings.stereo_eye_spacing);
-  if (line.count() >= 2) stereo_setup_eyes();
+  if (line.count() >= 2) fit_eyes_to_window();
 }
 
 void set_own_perspective(bool own) {
   settings.stereo_eye_frustums = own;
   output_text(own ? "new\n" : "old\n");
-  if (own) return stereo_setup_eyes();
+  if (own) return fit_eyes_to_window();
   back_to_single_eye();
 }
 
@@ -300,6 +295,21 @@ void reset_stereo() {
 
 }  // namespace
 
+void stereo_setup_eyes() {
+  const WindowRecord& window = windows[kViewWindow];
+  const int width = shell_options.split_stereo ? window.width / 2 : window.width;
+  rig = {.eye = {0, 0, kUnitsPerCm * kViewerDistance},
+         .direction = {0, 0, -1},
+         .up = kAxisY,
+         .separation = settings.stereo_eye_spacing * kUnitsPerCm,
+         .half_width = width * kCmPerPixel * kUnitsPerCm / 2,
+         .half_height = window.height * kCmPerPixel * kUnitsPerCm / 2,
+         .distance = kUnitsPerCm * kViewerDistance};
+}
+
+Matrix4& single_eye_matrix() {
+  return single_eye ? *single_eye : view.base_matrix;
+}
 void back_to_single_eye() {
   if (!single_eye) return;
   view.base_matrix = *single_eye;
@@ -336,8 +346,9 @@ void register_stereo_commands() {
   add_reset_hook(ResetStep::Borrowers, end_anaglyph_mode);
   add_reset_hook(ResetStep::Textures, reset_stereo);
   on_graphics_start(stereo_setup_eyes);
-  reshape_hooks.add(1, [](int, int) { stereo_setup_eyes(); });
+  reshape_hooks.add(1, [](int, int) { fit_eyes_to_window(); });
   whole_frame_hook = draw_stereo_frame;
+  stereo_has_projection = [] { return settings.anaglyph || shell_options.quad_buffer_stereo; };
 }
 
 }  // namespace vortikal

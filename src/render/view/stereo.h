@@ -1,8 +1,8 @@
 #pragma once
 
+#include "core/geometry.h"
 #include "core/hooks.h"
 #include "core/kept.h"
-#include "core/vector.h"
 
 namespace vortikal {
 
@@ -11,8 +11,12 @@ namespace vortikal {
 /// Some way of stereo is on.
 bool stereo_on();
 bool anaglyph_mode();
-/// Places the viewer, for a flying camera; until the window changes.
+/// Places the viewer, for a flying camera.
 void stereo_set_eye(const Vector3& eye, const Vector3& direction, const Vector3& up);
+/// Puts the viewer back in front of the screen.
+void stereo_setup_eyes();
+/// The look-at of ordinary viewing, also while two eyes see.
+Matrix4& single_eye_matrix();
 
 /// For displays of their own, until the next frame for two eyes.
 void back_to_single_eye();

@@ -31,6 +31,7 @@ struct ViewportObject {
   std::string x, y;  ///< places as they were typed
   Vector3 colour;
   double width = 0;
+  bool moves_pen() const { return kind == MoveTo || kind == LineTo; }
 };
 std::vector<ViewportObject> drawing;
 
@@ -54,12 +55,18 @@ double coordinate(const std::string& word, double size) {
 
 void draw_lines(double width, double height) {
   if (debug) output_textf("size of com is %d\n", int(drawing.size()));
+  const auto place = [&](const ViewportObject& step) {
+    return Vector3{coordinate(step.x, width), coordinate(step.y, height), 0};
+  };
+  // The pen begins where it ends, so that a figure closes by itself.
   Vector3 pen;
+  for (const ViewportObject& step : drawing)
+    if (step.moves_pen()) pen = place(step);
   for (const ViewportObject& step : drawing) {
     if (step.kind == ViewportObject::Colour) glColor3d(step.colour.x, step.colour.y, step.colour.z);
     if (step.kind == ViewportObject::Width) glLineWidth(float(std::max(step.width, 0.1) * line_width_scale));
-    if (step.kind != ViewportObject::MoveTo && step.kind != ViewportObject::LineTo) continue;
-    const Vector3 to{coordinate(step.x, width), coordinate(step.y, height), 0};
+    if (!step.moves_pen()) continue;
+    const Vector3 to = place(step);
     if (step.kind == ViewportObject::LineTo) {
       glBegin(GL_LINES);
       glVertex3dv(&pen.x);

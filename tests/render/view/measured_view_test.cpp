@@ -193,6 +193,13 @@ TEST_F(MeasuredView, EachEyeHasItsMaterial) {
   EXPECT_EQ(count(one, left), count(both, left));
 }
 
+TEST_F(MeasuredView, AFlightIsSeenByBothEyesAndEnds) {
+  const Picture before = after("torus 2 3 40; anaglyph on");
+  screen.type("fly follow 0");
+  EXPECT_GT(after("ago 1; ortho; anaglyph new").drawn(), 10000);
+  EXPECT_EQ(different_pixels(before, after("undo; fly follow -1")), 0);
+}
+
 class ViewWithPanel : public MeasuredView {
  protected:
   ViewWithPanel() : MeasuredView(std::vector<std::string>{}) {}
