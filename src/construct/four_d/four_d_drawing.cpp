@@ -108,7 +108,7 @@ void draw_4d_scene() {
   }
   if (figure) {
     if (view4d.shown == Shown4d::SpunKnot) spun_wireframe_finish();
-    par.p4dsm = 1;  // a figure is written once
+    leave_figure_style();
   }
   set_lighting(false);
   if (display_bits_4d & kCube4d) draw_4d_cube();

@@ -49,22 +49,27 @@ void show_surface(Shown4d what) {
   if (colour_mode == 0) set_backface_culling(true);
 }
 
-// The surface belongs to the link that it was spun from.
+// A surface belongs to the link that it was made from, if it doesn't come from a file.
 
-bool spun_link_is_shown() {
-  return knot_drawing_mode == kFourDLayer && view4d.shown == Shown4d::SpunKnot && !spun_surface.from_file;
+bool surface_is_of_link() {
+  return view4d.shown == Shown4d::Suspension || !spun_surface.from_file;
+}
+bool surface_of_link_is_shown() {
+  return knot_drawing_mode == kFourDLayer && surface_is_of_link();
 }
 void go_with_link() {
-  if (!spun_link_is_shown() || link_is_set_aside()) return;
+  if (link_is_set_aside()) return;
+  suspended.bead_count = -1;
+  if (!surface_of_link_is_shown()) return;
   knot_drawing_mode = layers_of_link;
   gone_with_link = true;
 }
 std::any copy_if_shown() {
-  return spun_link_is_shown() ? std::any(surfaces_spun) : std::any();
+  return surface_of_link_is_shown() ? std::any(std::pair(view4d.shown, surfaces_spun)) : std::any();
 }
 void come_back_with_link(const std::any& copy, int) {
-  const bool same = std::any_cast<int>(copy) == surfaces_spun && !spun_surface.from_file;
-  if (same && gone_with_link && knot_drawing_mode == layers_of_link) show_surface(Shown4d::SpunKnot);
+  const bool same = std::any_cast<std::pair<Shown4d, int>>(copy) == std::pair(view4d.shown, surfaces_spun);
+  if (same && surface_is_of_link() && gone_with_link && knot_drawing_mode == layers_of_link) show_surface(view4d.shown);
 }
 
 /// Turns the height above the spin plane into the fourth dimension.
@@ -152,6 +157,10 @@ int surface_colour_mode() {
   if (par.p4dscm == 1) colour_mode = par.p4dsm % 10 + 10;
   if (par.p4dscm == 2) colour_mode = par.p4dsm;
   return colour_mode;
+}
+
+void leave_figure_style() {
+  par.p4dsm = colour_mode = 1;
 }
 
 double DepthHues::hue(double w) const {

@@ -32,6 +32,8 @@ bool build_spin_segments();
 int spin_slices();
 /// How the surface is coloured and drawn: 0 plain, below 10 hues along the arc, from 10 on hues by depth, 102 a figure.
 int surface_colour_mode();
+/// For a figure that has been written.
+void leave_figure_style();
 
 /// The link joined to two points on the w axis.
 struct Suspension {
@@ -40,7 +42,7 @@ struct Suspension {
   };
   std::vector<Edge> edges;
   Vector3 top, bottom;
-  int bead_count = 0;  ///< of the link that it was built from
+  int bead_count = 0;  ///< of the link that it was built from; -1 when that has gone
 };
 const Suspension& suspension();
 void build_segments_4d();

@@ -240,6 +240,8 @@ void sketch_finish() {
   const double between_hues = par.hincr;  // follows from the number of strands
   look_before->put_back();
   par.hincr = between_hues;
+  // A surface of the knot before would be seen in place of the new one.
+  if (link.component_count > first_drawn && knot_drawing_mode == kFourDLayer) knot_drawing_mode = kTubeLayer;
   special_modes = items_before;
   if (projection_before == kPerspective) set_perspective();
   if (interaction_mode() == kSketching) set_interaction_mode(kViewing);

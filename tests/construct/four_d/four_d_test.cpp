@@ -109,6 +109,7 @@ TEST_F(FourD, ASurfaceStaysAsLongAsItsLink) {
   for (const char* line : {"fitto natsize .9 1.1 2", "deform to nosuchfile", "load nosuchfile", "load damaged.k"})
     EXPECT_EQ(mode(line), kFourDLayer) << line;
   EXPECT_NE(mode("torus 2 5"), kFourDLayer);
+  EXPECT_NE(mode("suspend\ntorus 2 5"), kFourDLayer);
   type("reset\nsplane 0 5\nunknot 10");
 }
 
