@@ -69,7 +69,7 @@ bool colour_option(const CommandWords& line) {
   colour.alpha = count == 3 ? line.real(3) : count == 5 ? line.real(5) : s.alpha;
   const std::string& option = line.word(1);
   (option[0] == 'b'   ? s.border_colour
-   : option[0] == 'c' ? s.colour
+   : option[0] == 'c' ? s.colour.emplace()
    : option[0] == 'f' ? s.fill_colour
    : option[1] == 'f' ? s.selected_fill_colour
                       : s.selected_colour) = txt_colour(colour);
@@ -94,7 +94,7 @@ bool txt_replace_button(const CommandWords& line) {
     output_textf("no button found with label `%s'\n", old.c_str());
     return true;
   }
-  object->set_text(text);
+  object->set_lasting_text(text);
   object->action = StoredLine(action);
   return true;
 }
@@ -339,7 +339,7 @@ bool group_option(const CommandWords& line) {
 
 void show_name(TxtObject& object, const std::string& name) {
   if (name.empty()) return report_message("!knot is not named");
-  object.set_text(name);
+  object.set_lasting_text(name);
 }
 bool txt_set_last(const CommandWords& line) {
   const std::string& what = line.word(2);
@@ -360,9 +360,9 @@ bool txt_set_last(const CommandWords& line) {
   else if (match_abbrev(what, "selected"))
     object.flags |= kTxtSelected;
   else if (match_abbrev(what, "VXbuild"))
-    object.set_text(text_printf("Vortikal Version %.4f (build %d)", program.version, program.build));
+    object.set_lasting_text(text_printf("Vortikal Version %.4f (build %d)", program.version, program.build));
   else if (code)
-    object.flags |= match_abbrev(what, "xinginfo") ? kTxtXingInfo : kTxtDowker;
+    object.flags = (object.flags & ~kTxtLive) | (match_abbrev(what, "xinginfo") ? kTxtXingInfo : kTxtDowker);
   return true;
 }
 

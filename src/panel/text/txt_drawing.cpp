@@ -84,8 +84,9 @@ void txt_render_aux(const TxtObject& object) {
   }
   // The text stands in the middle of a box of fixed width.
   const double inset = object.fixed_width > 0 ? (object.width - text_width(object.font, object.text)) / 2 : 0;
-  const Colour& colour = selected ? object.selected_colour : object.colour;
-  set_colour(object.is(kTxtFill) ? colour : readable_colour(colour));
+  const Colour white{1, 1, 1, 1};
+  set_colour(selected ? object.selected_colour
+                      : object.colour.value_or(object.is(kTxtFill) ? white : readable_colour(white)));
   draw_text_font(object.font, object.text, *place + Vector3{inset, 0, 0});
 }
 

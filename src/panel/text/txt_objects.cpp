@@ -69,9 +69,8 @@ void place_y(TxtObject& object, const std::string& word) {
   } else if (letter == 'c') {
     object.y_fraction = 0.5;
     y = number_behind_letter(word);
-  } else if (object.is(kTxtWindow) && y < 0) {
-    object.y_fraction = 1;
   }
+  if (object.is(kTxtWindow) && object.y_fraction == 0 && y < 0) object.y_fraction = 1;
   previous.y = y;
   previous.y_fraction = object.y_fraction;
 }
@@ -95,6 +94,11 @@ bool set_index(TxtObject& object, double index) {
 void TxtObject::set_text(std::string_view new_text) {
   text = new_text;
   width = fixed_width > 0 ? std::floor(fixed_width) : text_width(font, text);
+}
+
+void TxtObject::set_lasting_text(std::string_view new_text) {
+  flags &= ~kTxtLive;
+  set_text(new_text);
 }
 
 TxtObject* txt_create(TxtFlags kind, double index, std::string text, const std::string& action, const TxtPlace& place) {

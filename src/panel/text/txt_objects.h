@@ -1,6 +1,7 @@
 #pragma once
 
 #include <list>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -30,12 +31,15 @@ enum TxtFlags : unsigned {
   kTxtXingInfo = 0x100000  ///< shows the number of crossings and the writhe
 };
 inline constexpr unsigned kTxtKinds = kTxtBead | kTxtBegin | kTxtEnd | kTxtWorld;
+/// Texts that tell something new in every frame.
+inline constexpr unsigned kTxtLive = kTxtDowker | kTxtXingInfo | kTxtTimer;
 
 enum class TxtAlignment { Left, Right, Centre };
 
 /// What new objects take over, and `txt push` keeps. Times are seconds, lengths pixels.
 struct TxtState {
-  Colour colour{1, 1, 1, 1}, fill_colour{0.25, 0.41, 0.88, 0.6};
+  std::optional<Colour> colour;  ///< without one, texts are white, or dark where white can't be read
+  Colour fill_colour{0.25, 0.41, 0.88, 0.6};
   bool fill = false, select = false, silent = false;
   unsigned flags = 0;
   std::string group = "0";
@@ -68,7 +72,8 @@ struct TxtObject {
   int index = 0;                          ///< of the bead or component
   double fraction = 0;                    ///< of the way to the next bead
   double lift = 0;
-  Colour colour, fill_colour, selected_colour, selected_fill_colour;
+  std::optional<Colour> colour;
+  Colour fill_colour, selected_colour, selected_fill_colour;
   int font = 1;
   TxtAlignment alignment = TxtAlignment::Left;
   double width = 0, fixed_width = 0;  ///< of the box without its margins
@@ -79,6 +84,8 @@ struct TxtObject {
   bool is_button() const { return !action.empty() && !is(kTxtKinds); }
   /// Also measures the text.
   void set_text(std::string_view new_text);
+  /// The text stays, whatever it showed before.
+  void set_lasting_text(std::string_view new_text);
 };
 extern std::list<TxtObject> txt_objects;
 

@@ -58,7 +58,7 @@ void txt_xing_label_group(const std::vector<XingLabel>& labels, const std::optio
   for (const XingLabel& label : labels) txt_xing_label(label);
   if (ribbon) {
     style.font = 2;
-    style.colour = {1, 1, 1, 1};
+    style.colour.reset();
     txt_create(kTxtWindow, 0, ribbon_text(*ribbon), "", {"c", "", {0, 108, txt_defaults.depth}});
   }
   txt_state_pop();

@@ -30,6 +30,8 @@ TEST_F(TxtWindow, ButtonsRunTheirCommandLines) {
   EXPECT_EQ(click(30, 42), "two\n");  // 25 pixels below
   EXPECT_EQ(click(30, 67), "");       // one letter is no command line
   EXPECT_EQ(click(30, 92), "");
+  screen.type("txt 400 10 low x\ntxt 400 a below \"echo from the top\"");
+  EXPECT_EQ(click(410, 12), "from the top\n");
   screen.drag("Vortikal", 30, 17, 30, 42);
   EXPECT_EQ(screen.answer(), "");
   EXPECT_EQ(screen.type("txt click FIRST"), "one\n");
@@ -76,11 +78,22 @@ TEST_F(TxtWindow, LabelsFollowBeadsAndVanishInTime) {
   EXPECT_GT(different_pixels(without, screen.picture("Vortikal")), 50);
 }
 
-TEST_F(TxtWindow, WhiteTextsCanBeReadOnWhite) {
+TEST_F(TxtWindow, OnlyTheWhiteThatNobodyAskedForGivesWayToABrightBackground) {
   screen.type("txt fill off\nbackground = white");
   const Picture empty = screen.picture("Vortikal");
   screen.type("txt 20 20 hello");
   EXPECT_GT(different_pixels(empty, screen.picture("Vortikal")), 30);
+  screen.type("txt init\ntxt on\ntxt colour white\ntxt 20 20 hello");
+  EXPECT_EQ(different_pixels(empty, screen.picture("Vortikal")), 0);
+}
+
+TEST_F(TxtWindow, ATextThatIsGivenReplacesACode) {
+  screen.type("torus 2 3 40\nname trefoil\ntxt 20 20 x\ntxt set dowker");
+  screen.picture();
+  EXPECT_EQ(count("6"), 1);
+  screen.type("txt set name");
+  screen.picture();
+  EXPECT_EQ(count(">trefoil<"), 1);
 }
 
 TEST_F(TxtWindow, CrossingsHaveLabels) {
