@@ -6,6 +6,7 @@
 #include <GL/freeglut.h>
 
 #include "app/shell/flat_drawing.h"
+#include "app/shell/shell_options.h"
 #include "app/shell/windows.h"
 #include "command/command.h"
 #include "core/output.h"
@@ -102,6 +103,7 @@ void add_colour_scheme_menu_entry(const std::string& label, const std::string& c
 }
 
 void open_menu(int window, int x, int y) {
+  if (shell_options.exhibit) return;
   if (!levels.empty()) close_menu();
   window_of_menu = window;
   add_level(main_menu, x + 2, y + 2);

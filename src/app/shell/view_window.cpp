@@ -6,6 +6,7 @@
 
 #include <GL/freeglut.h>
 #include <GL/glx.h>
+#include <X11/XKBlib.h>
 
 #include "app/shell/display.h"
 #include "app/shell/leaving.h"
@@ -137,6 +138,7 @@ bool open_view_window() {
   {
     const CurrentWindow current(windows[kViewWindow].id);
     confirm_closing_of_current_window();
+    XkbSetDetectableAutoRepeat(glXGetCurrentDisplay(), True, nullptr);  // a held key doesn't come up in between
     for (const auto start : graphics_starters()) start();
     const SilentScope silence;
     print_gl_facts();

@@ -172,6 +172,7 @@ void window_close() {
   windows[index].id = 0;
   post_event([close = handlers[index].close] {
     if (close) close();
+    note_possible_change();
   });
 }
 

@@ -167,8 +167,9 @@ void pick_cell(int x, int y) {
   const double up = p.bottom + (p.top - p.bottom) * y / std::max(window().height, 1);
   const Vector3 turned{across * map.n - half - map.xoff, up * map.n - half - map.yoff, 0};
   const Vector3 cell = vec2_rotate(turned, -map.angle * kDegree) / map.scale + Vector3{half, half, 0};
-  map.cx = int(std::clamp(cell.x, 0.0, map.n - 1.0));
-  map.cy = int(std::clamp(cell.y, 0.0, map.n - 1.0));
+  // Unlike `clamp`, these give a cell for a place that isn't a number.
+  map.cx = int(std::fmax(std::fmin(cell.x, map.n - 1.0), 0.0));
+  map.cy = int(std::fmax(std::fmin(cell.y, map.n - 1.0), 0.0));
   map.selected = true;
   if (par.Debug) std::fprintf(stderr, "%d %d %f %f\n", x, y, cell.x, cell.y);
 }
@@ -234,7 +235,8 @@ void map_open_window(int width, int height) {
                .mouse = mouse,
                .motion = motion,
                .keyboard = keyboard,
-               .special = special});
+               .special = special,
+               .close = [] { map.selected = false; }});
 }
 void map_close_window() {
   close_window(kMapWindow);

@@ -155,7 +155,11 @@ const OptionWord<> kOptions[] = {
        output_textf("Bead limit set to %d\n", map.bead_limit);
      }},
     {"angle", [](const CommandWords& line) { number_option(map.angle, line, "angle"); }},
-    {"scale", [](const CommandWords& line) { number_option(map.scale, line, "scale"); }},
+    {"scale",
+     [](const CommandWords& line) {
+       if (line.count() > 1 && !(line.real(2) > 0)) return report_message("!the scale of the map must be above 0");
+       number_option(map.scale, line, "scale");
+     }},
     {"imgout", [](const CommandWords& line) { map_write_ppm(line.word(2)); }},
     {"ontop",
      [](const CommandWords& line) {

@@ -8,6 +8,7 @@
 #include <GL/freeglut.h>
 
 #include "app/shell/display.h"
+#include "app/shell/leaving.h"
 #include "app/shell/modes.h"
 #include "app/shell/windows.h"
 #include "command/command.h"
@@ -442,7 +443,7 @@ void celtic_keyboard_up(unsigned char key, int x, int y) {
     window.cells = false;
     hover_at(grid_point(x, y));
   }
-  if (key == kEscape) execute_command("exit force");
+  if (key == kEscape) leave_when_confirmed("press Escape again to leave the program\n");
 }
 
 /// The ordinary view comes back as it was, seen from the front. The page doesn't stay without its window.

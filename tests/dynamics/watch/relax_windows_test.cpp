@@ -35,6 +35,7 @@ TEST(RelaxWindows, MapPlotAndFieldLinesAreDrawn) {
   EXPECT_EQ(screen.answer(), "");
   screen.press("Proximity", {"Right"});
   EXPECT_NE(screen.answer().find("distance between edges"), std::string::npos);
+  EXPECT_EQ(screen.type("map scale 0"), "*** the scale of the map must be above 0\n");
   screen.type("map close\nmap panel");
   const Picture panel = screen.picture("Control Panel");
   const double unit = panel.width / 160.0;

@@ -52,6 +52,8 @@ TEST(CelticWindow, KnotsAreDesignedWithTheMouse) {
   }
   EXPECT_TRUE(grown) << screen.answer();
 
+  screen.press(window, {"Escape"});
+  EXPECT_EQ(screen.answer(), "press Escape again to leave the program\n");
   screen.press(window, {"K"});
   EXPECT_NE(screen.answer().find("copied to Vortikal arena"), std::string::npos) << screen.answer();
   screen.type("panel set MAIN");
