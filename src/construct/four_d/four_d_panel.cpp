@@ -1,7 +1,5 @@
 #include "construct/four_d/four_d_panel.h"
 
-#include <utility>
-
 #include "command/command.h"
 #include "construct/four_d/four_d.h"
 #include "construct/four_d/four_d_commands.h"
@@ -16,19 +14,14 @@ namespace vortikal {
 
 namespace {
 
-bool resets_increments = false;  ///< the second of two clicks does
-
-/// Every other button than "Reset" begins anew.
 void spin_button(int) {
-  resets_increments = false;
   execute_command("spin");
 }
 void movie_button(int) {
-  resets_increments = false;
   toggle_4d_spin();
 }
 void reset_button(int) {
-  if (std::exchange(resets_increments, true)) {
+  if (button_clicked_again()) {
     view4d.increments = {};
     if (view4d.movie) toggle_4d_spin();
   } else {

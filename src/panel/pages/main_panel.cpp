@@ -22,9 +22,11 @@
 #include "panel/toolkit/panel_window.h"
 #include "render/appearance/gl_options.h"
 #include "render/appearance/materials.h"
+#include "render/draw/breakup.h"
 #include "render/draw/draw_function.h"
 #include "render/specials/special_items.h"
 #include "render/view/stereo.h"
+#include "scenery/objects/scenery.h"
 
 namespace vortikal {
 
@@ -37,14 +39,10 @@ constexpr unsigned kMain = panel_mask(kMainPanel), kMainAndCat = kMain | panel_m
 // The buttons of this file. After each click the scene is looked at for changes.
 
 using Action = std::function<void()>;
-int last_button = -1;
-bool clicked_again = false;  // the same button twice in a row
 
 PanelObject* add_button(const PageBuilder& page, std::string_view label, Action run, double x, double y, double width,
                         double height = 10) {
-  static int count = 0;
-  const auto click = [run = std::move(run), button = count++] {
-    clicked_again = button == std::exchange(last_button, button);
+  const auto click = [run = std::move(run)] {
     run();
     update_control_panel();
   };
@@ -66,13 +64,14 @@ Action catalogue_zoo(const ZooRequest& request) {
 }
 Action colouring_button(std::string_view way) {
   return [way] {
+    set_breakup_mode(1);
     set_draw_function(way);
     par.dirty = 1;
   };
 }
 void torus_zoo() {
   static int start = 1;
-  start = clicked_again ? start + 64 : 1;
+  start = button_clicked_again() ? start + 64 : 1;
   output_text("\n\n\n\n\n");
   if (start == 1)
     output_text("First 64 torus knots in order of crossing number.\n");
@@ -141,6 +140,8 @@ void build_catalogue_buttons() {
   add(main, "RTor", 8, 243.82, random_torus_zoo);
 }
 
+int scenery_box = 0;
+
 void build_display_buttons() {
   const PageBuilder page{kMain};
   const struct {
@@ -160,13 +161,15 @@ void build_display_buttons() {
   for (const auto& [label, run, x, y, width, height] : buttons) add_button(page, label, run, x, y, width, height);
   page.label("Display", 2.72, 193, 15);
   page.label("show", 110, 217.28, 15);
+  constexpr double kBox = 89.14 / 13;
   constexpr int kXingsBox = 1 << 4;  // no item is drawn for this bit
   add_special_item_boxes(
-      page, " labels| axes| grid| orientation| xings| tholders| energy| euler| acn| rog| sphere| backdrop| scenery",
+      page, " labels| axes| grid| orientation| xings| tholders| energy| euler| acn| rog| sphere| backdrop",
       {kSpecialLabels, kSpecialAxes, kSpecialGrid, kSpecialOrientation, kXingsBox, kSpecialTangleHolders,
-       kSpecialEnergy, kSpecialEuler, kSpecialCrossings, kSpecialRog, kSpecialSphere, kSpecialBackdrop,
-       kSpecialAttitude},
-      125, 138, 89.14);
+       kSpecialEnergy, kSpecialEuler, kSpecialCrossings, kSpecialRog, kSpecialSphere, kSpecialBackdrop},
+      125, 138 + kBox, 12 * kBox);
+  page.boxes(
+      scenery_box, " scenery", [](int, int* on) { scenery.shown = *on; }, 125, 138, kBox);
   page.boxes(reinterpret_cast<int&>(knot_drawing_mode),
              " smooth| cylinders| Vcylinders| lines| beads| points| forces| clusters", layers_clicked, 2.72, 148, 48);
 }
@@ -228,7 +231,7 @@ void add_special_item_boxes(const PageBuilder& page, std::string_view labels, st
 }
 
 void register_main_panel() {
-  register_panel_page({.panel = kMainPanel, .build = build_main_panel});
+  register_panel_page({.panel = kMainPanel, .build = build_main_panel, .refresh = [] { scenery_box = scenery.shown; }});
 }
 
 }  // namespace vortikal

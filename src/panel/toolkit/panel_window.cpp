@@ -7,10 +7,12 @@
 
 #include <GL/freeglut.h>
 
+#include "app/shell/changes.h"
 #include "app/shell/command_window.h"
 #include "app/shell/modes.h"
 #include "app/shell/shell_options.h"
 #include "app/shell/timers.h"
+#include "app/shell/view_window.h"
 #include "app/shell/windows.h"
 #include "command/command.h"
 #include "command/language.h"
@@ -51,7 +53,11 @@ struct {
   double last_slider_press = -1.02;
   double measured_x = 0, measured_y = 0;
   std::string last_button;
+  const PanelObject* clicked = nullptr;
+  bool clicked_again = false;
 } state;
+
+constexpr unsigned kRavelixStart = 8;  ///< the sub-panel; Ravelix has none with the mask 1
 
 struct Point {
   double x, y;
@@ -249,8 +255,12 @@ void panel_key(unsigned char key, int x, int y) {
   state.grab.kind == PanelGrab::Typing ? type_into_slider(key) : command_line_key(key, x, y);
 }
 void panel_special_key(int key, int x, int y) {
-  if (state.grab.kind != PanelGrab::Typing) return command_line_special_key(key, x, y);
-  move_slider_cursor(key == GLUT_KEY_RIGHT);
+  if (state.grab.kind == PanelGrab::Typing) return move_slider_cursor(key == GLUT_KEY_RIGHT);
+  if (key > GLUT_KEY_F12 && key != GLUT_KEY_HOME) return command_line_special_key(key, x, y);
+  const CurrentWindow view(windows[kViewWindow].id);
+  undo_pending = true;
+  view_handlers().special(key, x, y);
+  note_possible_change();
 }
 
 void draw_control_panel() {
@@ -333,6 +343,7 @@ bool panel_has_content(int panel) {
 
 void set_panel(unsigned panel, unsigned subpanel) {
   if (!state.exists) return;
+  if (panel == panel_mask(kRavelixPanel) && subpanel == 1) subpanel = kRavelixStart;
   const bool changes = panel != state.panel || subpanel != state.subpanel;
   if (panel != state.panel) tell_borrower(kPageLeft);
   if (changes) {
@@ -392,10 +403,15 @@ std::vector<PanelObject*> visible_panel_objects() {
 }
 void click_panel_button(PanelObject& object) {
   const PanelButton& button = *object.button();
+  state.clicked_again = std::exchange(state.clicked, &object) == &object;
   if (!button.callback) return;
   state.last_button = button.off_label;
   button.callback(button.argument);
   state.last_button.clear();
+}
+
+bool button_clicked_again() {
+  return state.clicked_again;
 }
 
 bool panel_overlay_press(double x, double y) {
@@ -487,7 +503,7 @@ void register_panel_window() {
   knot_changed_hooks.add(KnotChangedStep::Rows, update_control_panel);
   trackball_hooks.add(TrackballStep::Zoomed, update_control_panel);
   update_sliders = update_control_panel;
-  state.last[kRavelixPanel] = 8;
+  state.last[kRavelixPanel] = kRavelixStart;
 }
 
 }  // namespace vortikal

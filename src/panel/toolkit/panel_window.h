@@ -77,6 +77,8 @@ void reopen_panel();
 std::vector<PanelObject*> visible_panel_objects();
 /// Clicks a button as the mouse would, without its state.
 void click_panel_button(PanelObject& object);
+/// The button whose click is answered was also the last one before.
+bool button_clicked_again();
 
 // The left button on the page, wherever it is shown; places are panel units.
 

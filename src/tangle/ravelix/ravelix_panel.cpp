@@ -30,10 +30,9 @@ constexpr int kRoller = kLinear | kHorizontal | kUnbounded | kNarrow;
 
 constexpr char kZooHint[] = "Use rollers or click for zoo --> ";
 
-void add_roller(const PageBuilder& page, int& value, std::string_view label, double x, double y,
-                std::vector<PanelObject*>* objects = nullptr) {
-  PanelObject* roller = page.slider(kRoller, value, label, set_tangle_solver2_button, x, y, 74, -6, 6);
-  if (objects) objects->push_back(roller);
+PanelObject* add_roller(const PageBuilder& page, int& value, std::string_view label, double x, double y,
+                        void (*changed)() = set_tangle_solver2_button) {
+  return page.slider(kRoller, value, label, changed, x, y, 74, -6, 6);
 }
 
 // Buttons that are there only at times.
@@ -103,12 +102,14 @@ void build_ravelix_r_panel() {
   for (int k = 0; k < 4; ++k) {
     const Choice& choice = kChoices[k];
     const double y = 263 - 34 * k;
-    std::vector<PanelObject*>* const objects = k == 3 ? &second_tangle : nullptr;
-    PanelObject* const fixed[] = {page.label(choice.title, 4, y), page.label(kZooHint, 4, y - 10),
-                                  page.button("Load Zoo", tsolver_load_zoo, k, 108, y - 10, 48)};
-    if (objects) objects->insert(objects->end(), std::begin(fixed), std::end(fixed));
-    add_roller(page, tangle_solver.*choice.numerator, choice.p, 4, y - 22, objects);
-    add_roller(page, tangle_solver.*choice.denominator, choice.q, 82, y - 22, objects);
+    // The solutions that can be browsed are those of the two knots.
+    const auto changed = k < 2 ? set_tangle_solver2_button : nullptr;
+    const std::vector<PanelObject*> objects{
+        page.label(choice.title, 4, y), page.label(kZooHint, 4, y - 10),
+        page.button("Load Zoo", tsolver_load_zoo, k, 108, y - 10, 48),
+        add_roller(page, tangle_solver.*choice.numerator, choice.p, 4, y - 22, changed),
+        add_roller(page, tangle_solver.*choice.denominator, choice.q, 82, y - 22, changed)};
+    if (k == 3) second_tangle = objects;
   }
   page.boxes(tangle_solver.filter_f2g2, " filter f2/g2", nullptr, 4, 127);
   page.boxes(tangle_solver.set_bead_masses, " set bead masses", nullptr, 39, 127);

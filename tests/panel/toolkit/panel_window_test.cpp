@@ -43,7 +43,7 @@ TEST_F(PanelWindow, TabsButtonsAndBoxesAnswer) {
   click(6.5 * 160 / 7, 295);  // the tab "DemoA"
   EXPECT_NE(screen.type("panel info").find("BUTTON trefoil/trefoil"), std::string::npos);
   EXPECT_EQ(screen.type("panel set 0\npanel click Display"), "") << "a label is no button";
-  EXPECT_NE(screen.type("panel set RAVELIX\npanel info").find("panel is 512, subpanel 1\n"), std::string::npos);
+  EXPECT_NE(screen.type("panel set RAVELIX\npanel info").find("panel is 512, subpanel 8\n"), std::string::npos);
   EXPECT_NE(screen.type("panel set nowhere").find("Unknown control panel"), std::string::npos);
 }
 
