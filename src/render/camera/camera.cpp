@@ -71,7 +71,9 @@ void load_orthographic(const Vector3& half) {
 /// Lets the projection follow an assignment to `fov` or `aspect`.
 void update_projection() {
   const bool same = par.fov == perspective_source.fov && par.aspect == perspective_source.aspect;
-  if (view.projection_mode == kPerspective && !same) set_perspective();
+  if (view.projection_mode != kPerspective || same) return;
+  set_perspective();
+  view.recorded_fov = par.fov;
 }
 
 Vector3 unproject(const Vector3& window, const Matrix4& modelview) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <utility>
 
 #include "command/command.h"
 #include "core/parameters.h"
@@ -43,8 +44,10 @@ void camera_distance_changed() {
   apply_camera_settings();
 }
 
-void camera_projection_choice(int, int* mask) {
-  run_command({*mask == kPerspective ? "perspective" : "orthographic"});
+/// The command sets the mode, unless it is refused.
+void camera_projection_choice(int old, int* mask) {
+  const int wanted = std::exchange(*mask, old);
+  run_command({wanted == kPerspective ? "perspective" : "orthographic"});
   update_control_panel();
 }
 
