@@ -60,12 +60,12 @@ std::string_view trim_right(std::string_view text) {
   return text;
 }
 
-/// Where a character first stands outside double quotes.
-std::size_t find_unquoted(std::string_view text, char wanted) {
+/// Where a character first stands outside double quotes, or first begins a word there.
+std::size_t find_unquoted(std::string_view text, char wanted, bool begins_word = false) {
   bool quoted = false;
   for (std::size_t i = 0; i < text.size(); ++i) {
     if (text[i] == '"') quoted = !quoted;
-    if (!quoted && text[i] == wanted) return i;
+    if (!quoted && text[i] == wanted && (!begins_word || i == 0 || blank(text[i - 1]))) return i;
   }
   return text.npos;
 }
@@ -152,7 +152,7 @@ void complain_about_unknown(const std::string& word) {
 
 /// One command without `;`: comment, assignment, alias, redirection, handler.
 void run_piece(std::string_view text) {
-  text = trim_right(trim_left(text.substr(0, find_unquoted(text, '%'))));
+  text = trim_right(trim_left(text.substr(0, find_unquoted(text, '%', true))));
   if (text.empty()) return;
   const bool script = text.front() == '<';
   if (!script && run_assignment(text)) return;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <climits>
 #include <cmath>
+#include <cstdlib>
 #include <cstring>
 
 #include "command/command.h"
@@ -115,6 +116,18 @@ double param_get(const ParameterRecord& parameter) {
   }
 }
 
+namespace {
+
+/// With as many digits as bring the value back, and a point.
+std::string real_text(double value) {
+  std::string text = text_printf("%f", value);
+  for (int digits = 6; digits <= 17 && std::strtod(text.c_str(), nullptr) != value; ++digits)
+    text = text_printf("%#.*g", digits, value);
+  return text;
+}
+
+}  // namespace
+
 std::string param_text(const ParameterRecord& parameter) {
   const std::string name(parameter.name);
   const double value = param_get(parameter);
@@ -126,7 +139,7 @@ std::string param_text(const ParameterRecord& parameter) {
     case ParameterKind::Colour:
       return text_printf("%s = 0x%x", name.c_str(), unsigned(value));
     default:
-      return text_printf("%s = %f", name.c_str(), value);
+      return name + " = " + real_text(value);
   }
 }
 

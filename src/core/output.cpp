@@ -2,6 +2,7 @@
 
 #include <cstdarg>
 #include <cstdlib>
+#include <utility>
 
 #include "core/files.h"
 #include "core/parameters.h"
@@ -19,6 +20,7 @@ OutputCapture* capture = nullptr;
 std::string last_message;
 unsigned long errors_reported = 0;
 bool output_lost = false;
+int old_silence = 0;  // the value of `silent` when the innermost capture or redirection began; it doesn't count there
 
 void put(std::FILE* stream, std::string_view text) {
   std::fwrite(text.data(), 1, text.size(), stream);
@@ -52,7 +54,7 @@ std::string format_arguments(const char* format, va_list arguments) {
 
 void output_text(std::string_view text) {
   if (record_file) put(record_file.get(), text);
-  if (par.silent) return;
+  if (par.silent > old_silence) return;
   if (capture && !redirection) {
     capture->text_.append(text);
     return;
@@ -87,7 +89,6 @@ void report_message(std::string_view text) {
     ++errors_reported;
     // Errors are heard in silence too, and by the user in place of a file; what a quiet run was after is its result.
     const OutputRedirection to_the_user(nullptr);
-    const SilentScope aloud(false);
     output_text("*** " + with_newline(text.substr(1)));
   } else if (text != last_message) {
     output_text(with_newline(text));
@@ -122,27 +123,31 @@ void show_progress(double i, double n) {
   output_textf("- %.0f%% \t", n ? 100 * i / n : 100.0);
 }
 
-OutputCapture::OutputCapture() : outer_(capture), outer_redirection_(redirection) {
+OutputCapture::OutputCapture()
+    : outer_(capture), outer_redirection_(redirection), outer_silence_(std::exchange(old_silence, par.silent)) {
   capture = this;
   redirection = nullptr;
 }
 OutputCapture::~OutputCapture() {
   capture = outer_;
   redirection = outer_redirection_;
+  old_silence = outer_silence_;
 }
 
-OutputRedirection::OutputRedirection(std::FILE* stream) : outer_(redirection) {
+OutputRedirection::OutputRedirection(std::FILE* stream)
+    : outer_(redirection), outer_silence_(std::exchange(old_silence, par.silent)) {
   redirection = stream;
 }
 OutputRedirection::~OutputRedirection() {
   redirection = outer_;
+  old_silence = outer_silence_;
 }
 
-SilentScope::SilentScope(bool silent) : outer_(par.silent) {
-  par.silent = silent;
-}
+SilentScope::SilentScope(bool silent)
+    : outer_(std::exchange(par.silent, silent)), outer_silence_(std::exchange(old_silence, 0)) {}
 SilentScope::~SilentScope() {
   par.silent = outer_;
+  old_silence = outer_silence_;
 }
 
 bool open_record_file(const std::string& path) {

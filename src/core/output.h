@@ -42,7 +42,7 @@ class ErrorWatch {
 void show_progress(double i, double n);
 
 /// While it lives, what the program prints is collected in place of being shown. Captures and redirections nest: the
-/// innermost gets the text.
+/// innermost gets the text. It was asked for, so that only a silence that begins later holds it back.
 class OutputCapture {
  public:
   OutputCapture();
@@ -56,6 +56,7 @@ class OutputCapture {
   std::string text_;
   OutputCapture* outer_;
   std::FILE* outer_redirection_;
+  int outer_silence_;
 };
 
 /// While it lives, output goes to this stream instead of the console. The caller closes the stream.
@@ -68,6 +69,7 @@ class OutputRedirection {
 
  private:
   std::FILE* outer_;
+  int outer_silence_;
 };
 
 /// Silences output while it lives, by the parameter `silent`; with false it ends a silence for that time.
@@ -79,7 +81,7 @@ class SilentScope {
   SilentScope& operator=(const SilentScope&) = delete;
 
  private:
-  int outer_;
+  int outer_, outer_silence_;
 };
 
 /// Shows text in the Command Window. While empty, text goes to standard output.

@@ -28,7 +28,7 @@ INSTANTIATE_TEST_SUITE_P(
                             "#1 #1 #1 #1 #1 echo x",
                             "*** too deep: more than 40 lines and scripts run each other\n"},
                       Typed{"echo \"never closed; % at all", "never closed; % at all\n"},
-                      Typed{"echo a\r\n   \n\t", "a\n"},
+                      Typed{"echo a\r\n   \n\t", "a\n"}, Typed{"echo f%04d 5% % a comment", "f%04d 5%\n"},
                       Typed{"echo \xc3\xa4", "*** a command line holds only plain ASCII characters\n"},
                       Typed{"foo bar", "*** unknown command: `foo'\n"}, Typed{"=", "*** unknown command: `='\n"},
                       Typed{"echo -n; echo -f", "\t"}));
@@ -48,6 +48,8 @@ INSTANTIATE_TEST_SUITE_P(
         Typed{"hooke = soft\nparam hooke", "*** bad value `soft' for parameter `hooke'\nhooke = 1.000000\n"},
         Typed{"hooke /= 0\nparam hooke", "*** absurd value of `inf' for `hooke' ignored\nhooke = 1.000000\n"},
         Typed{"nbeads = 1e12\nparam nbeads", "*** absurd value of `1e+12' for `nbeads' ignored\nnbeads = 0\n"},
+        Typed{"cradius = 1/3\nhooke = 1e-9\nparam > p.vxc\nreset\n<p\nparam cradius\nparam hooke",
+              "cradius = 0.3333333333333333\nhooke = 1.00000e-09\n"},
         Typed{"param tr", "trx = 0.000000\ntry = 0.000000\ntrz = 0.000000\n"},
         Typed{"param hooke 3\nreset > said\nparam hooke", "hooke = 1.000000\n"},
         Typed{"param nope", "*** unknown parameter: `nope'\n"}));
@@ -113,6 +115,8 @@ TEST_F(Commands, OutputGoesToFiles) {
   EXPECT_EQ(type("<s > s.txt"), "");
   EXPECT_EQ(read_file("s.txt"), "said\n");
   EXPECT_EQ(type("load nothing > b.txt"), "*** can't open file `nothing'\n");
+  EXPECT_EQ(type("silent = 1\necho asked for > b.txt\nsilent = 0"), "");
+  EXPECT_EQ(read_file("b.txt"), "asked for\n");
   const std::string refused = "file `a.txt' already exists, ignoring save...\n";
   EXPECT_EQ(type("noclobber = on\necho four > a.txt\necho four > a.txt"), refused + refused);
   EXPECT_EQ(read_file("a.txt"), "one\ntwo\n");
