@@ -152,7 +152,7 @@ OutputFile::OutputFile(std::string_view name, bool append) : path_(path_for_writ
   struct stat facts;
   const bool exists = ::stat(path_.c_str(), &facts) == 0;
   const bool scratch = path_.starts_with(program.preferences + "/__");  // the program's own
-  if (exists && par.noclobber && !scratch) {
+  if (exists && par.noclobber && !scratch && !append) {
     output_textf("file `%s' already exists, ignoring save...\n", path_.c_str());
     return;
   }
@@ -174,8 +174,12 @@ OutputFile::OutputFile(std::string_view name, bool append) : path_(path_for_writ
       const fs::path target = fs::weakly_canonical(path_, error);
       if (!error) path_ = target.string();
     }
-    written_ = (fs::path(path_).parent_path() / ".vortikal-XXXXXX").string();
-    const int descriptor = ::mkostemp(written_.data(), O_CLOEXEC);
+    const auto create_in = [this](const fs::path& folder) {
+      written_ = (folder / ".vortikal-XXXXXX").string();
+      return ::mkostemp(written_.data(), O_CLOEXEC);
+    };
+    int descriptor = create_in(fs::path(path_).parent_path());
+    if (descriptor < 0 && exists) descriptor = create_in(temporary_folder());
     if (descriptor >= 0) {
       const mode_t mask = ::umask(0);
       ::umask(mask);
@@ -207,6 +211,24 @@ void OutputFile::printf(const char* format, ...) {
   std::vfprintf(stream_, format, arguments);
   va_end(arguments);
 }
+/// For a file that may be written, in a folder where nothing may be renamed.
+bool OutputFile::write_in_place() {
+  const std::optional<std::string> content = read_whole_file(written_), old = read_whole_file(path_);
+  if (!content || !old) return false;
+  const auto put = [this](const std::string& bytes) {
+    std::FILE* const file = std::fopen(path_.c_str(), "wbe");
+    const bool written = file && std::fwrite(bytes.data(), 1, bytes.size(), file) == bytes.size();
+    return file && std::fclose(file) == 0 && written;
+  };
+  const bool good = put(*content);
+  const int error = errno;
+  if (good)
+    ::unlink(written_.c_str());
+  else
+    put(*old);
+  errno = error;
+  return good;
+}
 bool OutputFile::commit() {
   if (!stream_) return false;
   int error = !std::ferror(stream_) ? 0 : errno ? errno : EIO;
@@ -218,7 +240,8 @@ bool OutputFile::commit() {
   if (replaces_) check(::fsync(::fileno(stream_)) == 0);
   check(std::fclose(stream_) == 0);
   stream_ = nullptr;
-  if (!error && written_ != path_) check(std::rename(written_.c_str(), path_.c_str()) == 0);
+  if (!error && written_ != path_ && std::rename(written_.c_str(), path_.c_str()) != 0)
+    check(replaces_ && write_in_place());
   if (!error) return true;
   report_messagef("!can't write file `%s': %s", path_.c_str(), std::strerror(error));
   note_lost_output();

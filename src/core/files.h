@@ -45,7 +45,8 @@ std::optional<std::string> read_whole_file(const std::string& path);
 std::string path_for_writing(std::string_view name);
 
 /// A file that is written beside the old one and replaces it in one step. Nothing is lost when the writing fails or is
-/// given up. Refuses with a message while `noclobber` forbids it, a folder is missing or writing is not allowed.
+/// given up. Refuses with a message while `noclobber` forbids to replace it, a folder is missing or writing is not
+/// allowed.
 class OutputFile {
  public:
   explicit OutputFile(std::string_view name, bool append = false);
@@ -59,10 +60,13 @@ class OutputFile {
   /// True when every byte has reached the file; else a message, and the old file is as it was.
   bool commit();
   const std::string& path() const { return path_; }
+  /// What is written follows an old content.
+  bool continues() const { return undo_ == Undo::Truncate && old_size_ > 0; }
 
  private:
   enum class Undo { Nothing, Remove, Truncate };
   void take_back();
+  bool write_in_place();
 
   std::string path_, written_;  ///< the file as the user knows it, and the one that is being written
   std::FILE* stream_ = nullptr;
