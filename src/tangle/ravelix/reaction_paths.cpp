@@ -256,7 +256,7 @@ void make_3drpath(const CommandWords& line) {
     if (good && flags & KnotDistance::kFlat && flags & KnotDistance::kShortest) fit_flat_graph();
   };
   good ? show_path_graph(lines) : lines();
-  if (!good && !knot_distance_error_text.empty()) report_message("!" + knot_distance_error_text);
+  if (!ravelix_uses_programs() && !knot_distance_error_text.empty()) report_message("!" + knot_distance_error_text);
 }
 
 void tsolver_reaction_path() {
