@@ -181,7 +181,9 @@ void show_frame(const CommandWords& line) {
 }
 void list_movies(const CommandWords&) {
   for (const auto& [name, movie] : movies) {
-    const std::string range = movie.count() < 2 ? "too few frames" : "1:" + std::to_string(movie.count());
+    std::string range = "too few frames";
+    if (movie.count() >= 2)
+      range = text_printf("%u:%u", movie.frames[0].serial, std::ranges::max(movie.frames, {}, &Knot::serial).serial);
     output_textf("%s:   %s  %d  %d  %.1f\n", name.c_str(), range.c_str(), movie.count(), movie.tween, movie.seconds);
   }
 }

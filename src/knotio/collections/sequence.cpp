@@ -1,6 +1,7 @@
 #include "knotio/collections/sequence.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <memory>
 #include <optional>
 #include <utility>
@@ -13,8 +14,10 @@
 #include "core/output.h"
 #include "core/strings.h"
 #include "knotio/collections/sequence_file.h"
+#include "knotio/files/object_file.h"
 #include "knotio/files/read_knot.h"
 #include "knotio/objects/scene.h"
+#include "knotio/objects/snapshots.h"
 #include "render/draw/draw_knot.h"
 
 namespace vortikal {
@@ -29,8 +32,10 @@ struct {
   int count = 0;  ///< of the knots and pairs that were told of
   bool pairs = false;
 } sequence;
-std::unique_ptr<OutputFile> output;
-std::size_t records_written = 0;
+struct {
+  std::string name;  ///< empty: no file is open for writing
+  GrowingFile file;  ///< begins with the first knot, so that an old one isn't replaced by nothing
+} output;
 
 bool at_end() {
   return !sequence.file || sequence.file->ended();
@@ -41,10 +46,13 @@ void close_sequence() {
   sequence = {};
 }
 void close_output() {
-  const std::unique_ptr<OutputFile> file = std::move(output);
-  if (file && !nothing_to_write(std::exchange(records_written, 0)) && file->commit())
-    output_text("write sequence closed\n");
+  if (output.name.empty()) return;
+  const GrowingFile file = std::exchange(output, {}).file;
+  if (!nothing_to_write(bool(file)) && file.whole()) output_text("write sequence closed\n");
 }
+
+/// The copy in memory that the first knot of a pair leaves.
+constexpr char kFirstOfPair[] = "Wexa";
 
 // Of a pair the second knot comes first in the link. These two answer how many beads the knot has that was read last,
 // and nothing when none was loaded.
@@ -52,6 +60,11 @@ void close_output() {
 std::optional<int> load_next_knot() {
   const std::optional<Knot> knot = sequence.pairs ? sequence.file->next_pair() : sequence.file->next();
   if (!knot) return {};
+  if (sequence.pairs) {
+    Knot first = *knot;
+    first.filaments.erase(first.filaments.begin(), first.filaments.begin() + first.numFilaments() / 2);
+    snapshot_store(kFirstOfPair, first);
+  }
   if (!knot_to_scene(*knot)) return {};
   recolour_after_load();
   return knot->filaments[0].numVertices();
@@ -62,6 +75,8 @@ std::optional<int> load_next_knot_file() {
   const std::optional<std::string_view> first = file->next_knot_file();
   const std::optional<std::string_view> last = first && pairs ? file->next_knot_file() : first;
   if (!last) return {};
+  ByteReader in(*first);
+  if (Knot knot; pairs && knot_read_binary(in, knot)) snapshot_store(kFirstOfPair, knot);
   if (show_knot_file(*last)) {
     const int beads = link.bead_count;
     if (!pairs || show_knot_file(*first, true)) return beads;
@@ -69,18 +84,20 @@ std::optional<int> load_next_knot_file() {
   return file->bad_knot_file();
 }
 
-void load_next() {
+/// False when none came; then the link is as it was.
+bool load_next() {
   const bool pairs = sequence.pairs;
   // Paths come without a word, and the two lattice knots of a pair as one.
   const bool tells_each = !sequence.file->holds_short_paths() && !(pairs && sequence.file->on_lattice());
   const std::optional<int> beads = sequence.file->holds_knot_files() ? load_next_knot_file() : load_next_knot();
-  if (!beads) return;
+  if (!beads) return false;
   const auto tell = [](const char* what, int vertices) {
     output_textf("%s #%d loaded with %d vertices\n", what, ++sequence.count, vertices);
   };
   if (tells_each && pairs) tell("Knot", link.bead_count - *beads);
   if (tells_each) tell("Knot", *beads);
   if (pairs && par.verbose) tell("2SAP", link.bead_count);
+  return true;
 }
 
 void sequence_open(const std::string& name, bool pairs) {
@@ -101,13 +118,13 @@ void open_words(const CommandWords& line, bool pairs) {
     output_text("Sequence `" + sequence.name + "' is open\n");
 }
 void close_words() {
-  if (output) return close_output();
+  if (!output.name.empty()) return close_output();
   sequence.file ? close_sequence() : report_message("!no sequence opened");
 }
 void write_words(const CommandWords& line) {
   close_output();
-  output = std::make_unique<OutputFile>(line.word(2));
-  if (!*output) output.reset();
+  // The first knot may come when the user is in another folder.
+  if (OutputFile(line.word(2))) output.name = std::filesystem::absolute(path_for_writing(line.word(2)));
 }
 void set_most_vertices(const CommandWords& line) {
   if (line.count() == 2) {
@@ -122,7 +139,8 @@ void sequence_command(const CommandWords& line) {
   if (match_abbrev(word, "open")) return open_words(line, false);
   if (match_abbrev_nocase(word, "2SAP")) return open_words(line, true);
   if (match_abbrev(word, "next") || word == "+") {
-    if (!at_end()) load_next();
+    // Whoever measures one knot after the other shall not measure the last one twice.
+    if (!at_end() && !load_next() && !sequence.file->holds_short_paths()) delete_all_components();
     sequence_ran_out = at_end();
     return;
   }
@@ -134,20 +152,20 @@ void sequence_command(const CommandWords& line) {
 
 bool harmless_sequence(const CommandWords& line) {
   const std::string& word = line.word(1);
-  if (match_abbrev(word, "close")) return !output;
+  if (match_abbrev(word, "close")) return output.name.empty();
   return match_abbrev(word, "open") || match_abbrev_nocase(word, "2SAP") || match_abbrev(word, "next") || word == "+";
 }
 
 }  // namespace
 
 bool sequence_write(std::string_view record) {
-  if (!output) {
+  if (output.name.empty()) {
     report_message("!no sequence open for writing");
     return false;
   }
-  output->write(record);
-  ++records_written;
-  return true;
+  if (!output.file) output.file = GrowingFile(output.name);
+  output.file.write(record);
+  return output.file.flush();
 }
 
 void register_sequence_command() {

@@ -88,8 +88,11 @@ void sortFilaments(std::vector<Filament>& filaments, Key key) {
   std::ranges::stable_sort(filaments, {}, &Filament::sort_key);
 }
 
+inline unsigned knots_made = 0;
+
 /// A whole link as a value, apart from the one that the program works on. It costs 24 bytes a bead.
 struct Knot {
+  unsigned serial = knots_made++;  ///< copies share it
   std::string name;
   MetaList meta;
   bool own_colours = false;  ///< its colours were chosen, so they are shown when it is loaded

@@ -112,12 +112,16 @@ TEST_F(Collections, SequencesAreReadInEveryFormat) {
     EXPECT_EQ(configuration(), first) << format;
     EXPECT_EQ(type("sequence +").starts_with("Knot #2 loaded"), !format.starts_with("short")) << format;
     EXPECT_EQ(configuration(), second) << format;
-    type("sequence +");  // the end: the last knot stays
+    type("sequence +");  // the end: nothing is left to be measured, but by paths
+    EXPECT_EQ(configuration(), format.starts_with("short") ? second : "") << format;
     EXPECT_EQ(type("sequence +"), "") << format;
+    type("undo");
     EXPECT_EQ(configuration(), second) << format;
     if (first != "3o:3o") {
       type("sequence 2SAP many");
       EXPECT_EQ(configuration(), second + ":" + first) << format;
+      type("load |Wexa");
+      EXPECT_EQ(configuration(), first) << format;
     }
     EXPECT_EQ(type("sequence close\nzoo sequence many"),
               "closing sequence `many'\n" +

@@ -1,3 +1,5 @@
+#include <regex>
+
 #include <gtest/gtest.h>
 
 #include "support/screen.h"
@@ -48,7 +50,9 @@ TEST_F(CollectionsWindow, MoviesPlay) {
   EXPECT_TRUE(answers("movie show 4", "invalid frame number 4"));
   EXPECT_TRUE(answers("movie ftime m0 0.01", "time set to 0.0s (frame time 0.0s)"));
   EXPECT_TRUE(answers("movie save film\nmovie load film copy", "movie `film' read with 3 frames"));
-  EXPECT_TRUE(answers("movie list", "copy:   1:3  3  0  5.0\nm0:   1:3  3  0  0.0\n"));
+  const std::regex list(
+      "copy:   \\d+:\\d+  3  0  5.0\nm0:   \\d+:\\d+  3  0  0.0\n");  // with the frames' serial numbers
+  EXPECT_TRUE(std::regex_search(screen.type("movie list"), list));
 
   screen.type_until("over\n", "movie atend m0 \"echo over\"\nmovie rplay m0");
   EXPECT_TRUE(answers("info", " 1 component, 60 beads"));
