@@ -210,12 +210,7 @@ bool reset_keeps_view() {
 }
 
 void meta_set(const std::string& name, const std::string& value) {
-  for (auto& entry : scene_meta)
-    if (entry.first == name) {
-      entry.second = value;
-      return;
-    }
-  scene_meta.emplace_back(name, value);
+  scene_meta[name] = value;
 }
 void meta_set_number(const std::string& name, double number) {
   meta_set(name, text_printf("%g", number));

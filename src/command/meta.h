@@ -1,13 +1,12 @@
 #pragma once
 
+#include <map>
 #include <string>
-#include <utility>
-#include <vector>
 
 namespace vortikal {
 
-/// Names and values that the user or a module attaches to the link; saved with it.
-using MetaList = std::vector<std::pair<std::string, std::string>>;
+/// Values by name that the user or a module attaches to the link; saved with it.
+using MetaList = std::map<std::string, std::string>;
 extern MetaList scene_meta;
 
 /// Replaces an entry of the same name.

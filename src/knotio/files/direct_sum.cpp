@@ -320,7 +320,7 @@ bool sum_side_by_side() {
   if (link.component_count < 2) return true;
   if (link.component_count > 2) {
     report_message("!direct sum not implemented for links yet!");
-    return false;
+    return true;
   }
   Knot left = knot_from_scene(), right;
   for (Filament& filament : left.filaments) filament.closed = true;

@@ -8,7 +8,8 @@ namespace vortikal {
 /// and the link is as it was.
 bool direct_sum(const CommandWords& line);
 /// `load osum`, once the file is read: the two components of the link are put side by side and become their connected
-/// sum. A single one stays as it is. False after a message, and the link is as it was.
+/// sum. Any other number stays as it is, more than two after a message. False when the joining fails, and the link is
+/// as it was.
 bool sum_side_by_side();
 
 }  // namespace vortikal

@@ -43,16 +43,7 @@ bool read_meta(ByteReader& in) {
     report_message("!bad length in META section");
     return false;
   }
-  const auto& [key, value] = *entry;
-  // A file may hold any number of them, so an old one is found by its place.
-  const auto [found, is_new] = load_state.meta_places.emplace(key, scene_meta.size());
-  const std::size_t place = found->second;
-  if (is_new)
-    scene_meta.emplace_back(key, value);
-  else if (place < scene_meta.size() && scene_meta[place].first == key)
-    scene_meta[place].second = value;
-  else
-    meta_set(key, value);
+  meta_set(entry->first, entry->second);
   return true;
 }
 void write_meta(ByteWriter& out) {
@@ -246,10 +237,9 @@ bool read_colour(ByteReader& in) {
     report_message("!COLR section wrong size");
     return false;
   }
+  show_own_colours();
   c->red = fraction(in.read_float_be()), c->green = fraction(in.read_float_be()),
   c->blue = fraction(in.read_float_be());
-  if (knot_drawing_mode & kTubeLayer) par.scmode = kOwnColours;
-  if (knot_drawing_mode & kCylinderLayer) par.ccmode = kOwnColours;
   return true;
 }
 
@@ -282,14 +272,15 @@ ComponentRecord* component_being_read() {
   return nullptr;
 }
 
+bool beads_lie_within_bounds(int first_bead) {
+  return std::all_of(link.position.begin() + first_bead, link.position.begin() + link.bead_count, [](const Vector3& p) {
+    return std::fabs(p.x) < kFarthest && std::fabs(p.y) < kFarthest && std::fabs(p.z) < kFarthest;
+  });
+}
 bool read_coordinates_are_sound() {
-  for (int b = load_state.first_bead; b < link.bead_count; ++b) {
-    const Vector3& p = link.position[b];
-    if (std::fabs(p.x) < kFarthest && std::fabs(p.y) < kFarthest && std::fabs(p.z) < kFarthest) continue;
-    report_message("!the file holds coordinates that are no numbers");
-    return false;
-  }
-  return true;
+  const bool good = beads_lie_within_bounds(load_state.first_bead);
+  if (!good) report_message("!the file holds coordinates that are no numbers");
+  return good;
 }
 
 void register_link_sections() {

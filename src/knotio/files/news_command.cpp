@@ -8,6 +8,7 @@
 #include "core/link.h"
 #include "core/output.h"
 #include "knotio/files/text_formats.h"
+#include "knotio/objects/snapshots.h"
 #include "lattice/engine/news.h"
 
 namespace vortikal {
@@ -24,6 +25,7 @@ void print_sorted_words() {
 
 void print_canonical_form() {
   execute_command("mode cb");
+  snapshot_store("canonical");
   const std::optional<std::string> news = build_newsud_string();
   if (!news) return;
   const bool closed = link.component[0].closed;

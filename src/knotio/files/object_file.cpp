@@ -61,13 +61,8 @@ class KnotTarget : public SectionTarget {
 
   bool read_meta(ByteReader& payload) {
     const auto entry = read_meta_entry(payload);
-    if (!entry) return false;
-    const auto known = std::ranges::find(knot_.meta, entry->first, &MetaList::value_type::first);
-    if (known == knot_.meta.end())
-      knot_.meta.push_back(*entry);
-    else
-      *known = *entry;
-    return true;
+    if (entry) knot_.meta[entry->first] = entry->second;
+    return bool(entry);
   }
   bool read_part(std::string_view tag, ByteReader& payload, Filament& filament) {
     std::vector<Vector3>& points = filament.points;
@@ -125,9 +120,7 @@ std::string knot_write_binary(const Knot& knot, PointFormat format) {
   out.text(kKnotFileMagic);
   out.text("  \f\n");
   if (!knot.name.empty()) write_section(out, "NAME", knot.name);
-  MetaList meta = knot.meta;
-  std::stable_sort(meta.begin(), meta.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
-  for (const auto& [key, value] : meta) write_meta_entry(out, key, value);
+  for (const auto& [key, value] : knot.meta) write_meta_entry(out, key, value);
   for (const Filament& filament : knot.filaments) {
     out.text("compAttr");
     out.write_unsigned_be(filament.closed);

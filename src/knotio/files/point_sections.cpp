@@ -67,6 +67,25 @@ void write_steps(ByteWriter& out, Points points, bool closed) {
     }
 }
 
+/// Whether the shape survives the first rounding of its coordinates. Far from the origin, or when it is tiny, it may
+/// not.
+bool can_hold(PointFormat format, Points points) {
+  constexpr double kSmallest = 1e-30, kGood = 1e-4;
+  Vector3 low = points[0], high = low;
+  double error = 0, farthest = 0;
+  for (const Vector3& p : points) {
+    low = vec_min(low, p), high = vec_max(high, p);
+    for (const double x : {p.x, p.y, p.z}) {
+      const double rounded = format == PointFormat::WholeNumbers ? round_to_int(x) : float(x);
+      error = std::max(error, std::fabs(rounded - x)), farthest = std::max(farthest, std::fabs(x));
+    }
+  }
+  if (format == PointFormat::WholeNumbers) return error < 1;
+  const Vector3 extent = high - low;
+  const double longest = std::max({extent.x, extent.y, extent.z}), size = longest > 0 ? longest : farthest;
+  return size == 0 || (size > kSmallest && error < kGood * size);
+}
+
 /// In the order of `PointFormat`.
 constexpr struct {
   std::string_view tag;
@@ -92,6 +111,7 @@ std::optional<PointFormat> point_format(std::string_view tag) {
 }
 
 void write_points(ByteWriter& out, PointFormat format, Points points, bool closed) {
+  if (!points.empty() && format != PointFormat::Doubles && !can_hold(format, points)) format = PointFormat::Doubles;
   const auto& section = kSections[int(format)];
   out.text(section.tag);
   out.write_unsigned_be(points.empty() ? 0 : std::uint32_t(section.head + section.point * points.size()));

@@ -20,7 +20,7 @@ enum class PointFormat {
 };
 std::optional<PointFormat> point_format(std::string_view tag);
 
-/// The whole section with its tag.
+/// The whole section with its tag. Where the format would lose the shape, the points are written as doubles.
 void write_points(ByteWriter& out, PointFormat format, std::span<const Vector3> points, bool closed);
 /// How many points a payload of this size holds.
 std::size_t count_points(PointFormat format, std::size_t size);

@@ -26,7 +26,6 @@
 #include "knotio/files/direct_sum.h"
 #include "knotio/files/letter_walk.h"
 #include "knotio/files/read_sections.h"
-#include "knotio/files/read_vect.h"
 #include "knotio/files/save_index.h"
 #include "knotio/objects/file_names.h"
 #include "knotio/objects/scene.h"
@@ -36,6 +35,7 @@
 #include "render/appearance/component_colours.h"
 #include "render/appearance/gl_options.h"
 #include "render/draw/draw_function.h"
+#include "render/specials/coloured_beads.h"
 
 namespace vortikal {
 
@@ -100,6 +100,7 @@ bool read_into_link(std::string_view content, Way way, const KeptLink& before) {
   if (good && (way != Way::Sum || sum_side_by_side())) return true;
   if (!good) report_message("!aborting load");
   before.put_back();
+  if (!link_is_set_aside()) failed_load_hooks.run();
   return false;
 }
 
@@ -113,13 +114,15 @@ void take_fraction() {
   if (load_state.denominator) link.numerator = load_state.numerator, link.denominator = load_state.denominator;
 }
 
-/// Radii and masses count only while their switches are on, which a file leaves to the user.
+/// Radii, masses and colours of beads count only while their switches are on, which a file leaves to the user.
 void tell_of_unused_sections() {
   if (!par.verbose) return;
   if (load_state.radii && !component_radii)
     output_text("The components have radii of their own: `mcyl on' shows them and keeps them for `save'.\n");
   if (load_state.masses && !(mass_switches.on && mass_switches.save))
     output_text("The beads have masses: `rmass on' uses them, `rmass save 1' keeps them for `save'.\n");
+  if (load_state.bead_colours && !beads_are_coloured())
+    output_text("The beads have colours of their own: `cbc on' shows them and keeps them for `save'.\n");
 }
 
 bool free_to_read() {
@@ -156,7 +159,7 @@ bool load_content(std::string_view content, Way way, bool reflect, const std::st
     if (data_recording()) data_record_string('f', told_name);
     if (par.afflag) fit_link_to_size(par.afsize);
     if (par.afcentre) centre_link();
-    if (!(content.starts_with("VECT") && vect_supplied_colours())) recolour_after_load();
+    recolour_after_load();
     run_guarded("twfix", take_twists);
     refresh_loaded_link();
   }
@@ -203,9 +206,10 @@ bool load_snapshot(std::string_view name, bool merge) {
 /// The command that reads a file of a foreign kind, which its first letters tell; empty for other files.
 std::vector<std::string> sniff_foreign_file(std::string_view content, const std::string& path) {
   if (content.starts_with("Wexa")) return {"sequence", "open", path};
-  if (content.size() >= 4 && content.substr(0, 4).find_first_not_of("NEWSUDnewsud") == content.npos)
-    return {"newsud", path};
-  return {};
+  // A path may have less than four steps.
+  const std::string_view letters = content.substr(0, content.find_last_not_of("\r\n") + 1).substr(0, 4);
+  const bool steps = !letters.empty() && letters.find_first_not_of("NEWSUDnewsud") == letters.npos;
+  return steps ? std::vector<std::string>{"newsud", path} : std::vector<std::string>();
 }
 
 /// Such a command replaces the link, so for an addition the old one is put in front again.
@@ -218,7 +222,6 @@ bool load_by_command(std::vector<std::string> words, Way way) {
   if (way == Way::Replace) return true;
   const Knot added = knot_from_scene();
   before.put_back();
-  store_undo_step();
   if (!append_to_scene(added)) return false;
   if (way == Way::Sum && !sum_side_by_side()) {
     before.put_back();

@@ -8,12 +8,11 @@
 
 #include "core/link.h"
 #include "core/output.h"
+#include "render/appearance/component_colours.h"
 
 namespace vortikal {
 
 namespace {
-
-bool supplied_colours = false;
 
 /// Gives the numbers of a text one after another. What stands behind '#' and lines without a digit don't count.
 class NumberReader {
@@ -70,12 +69,7 @@ bool fail(Arguments... arguments) {
 
 }  // namespace
 
-bool vect_supplied_colours() {
-  return supplied_colours;
-}
-
 bool read_vect_file(std::string_view text) {
-  supplied_colours = false;
   if (par.Debug) std::printf("\n\n-----------\n");
   NumberReader reader(text);
   const auto components = reader.integer(), vertices = reader.integer(), colours = reader.integer();
@@ -130,6 +124,7 @@ bool read_vect_file(std::string_view text) {
   }
   if (*colours == 0) return true;
 
+  show_own_colours();
   Vector3 colour{0.6, 0.6, 0.6};
   for (int k = 0; k < *components; ++k) {
     for (int i = 0; i < colour_counts[k]; ++i) {
@@ -143,7 +138,6 @@ bool read_vect_file(std::string_view text) {
     ComponentRecord& c = link.component[first_component + k];
     c.red = colour.x, c.green = colour.y, c.blue = colour.z;
   }
-  supplied_colours = true;
   return true;
 }
 

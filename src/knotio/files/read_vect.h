@@ -7,7 +7,5 @@ namespace vortikal {
 /// Appends the components of a VECT file to the link without `knot_changed`. Gets the text behind its first line; false
 /// after a message, and the link may then hold a part of it.
 bool read_vect_file(std::string_view text);
-/// Whether the last VECT file brought colours of its own.
-bool vect_supplied_colours();
 
 }  // namespace vortikal

@@ -132,9 +132,19 @@ constexpr struct TextFormat {
   int number;
   std::string (*content)();
   bool one_component = false;
-} kFormats[] = {{3, plain},           {5, ming, true},  {6, whole_numbers},  {10, write_trace_text},
-                {12, web_page},       {13, table_rows}, {15, whole_numbers}, {16, with_headers},
-                {17, one_line, true}, {19, vect},       {20, entity_object}, {22, write_basepair_text},
+  bool separated = false;  ///< only empty lines tell its components apart
+} kFormats[] = {{3, plain, false, true},
+                {5, ming, true},
+                {6, whole_numbers, false, true},
+                {10, write_trace_text},
+                {12, web_page},
+                {13, table_rows},
+                {15, whole_numbers, false, true},
+                {16, with_headers},
+                {17, one_line, true},
+                {19, vect},
+                {20, entity_object},
+                {22, write_basepair_text},
                 {100, hull_points}};
 
 const TextFormat* find_format(int number) {
@@ -162,13 +172,13 @@ std::string jump_letters(const IntVector3& way) {
 bool is_text_format(int format) {
   return find_format(format);
 }
-std::optional<std::string> write_text_formats(int format) {
+std::optional<std::string> write_text_formats(int format, bool continues) {
   const TextFormat* found = find_format(format);
   if (found->one_component && link.component_count != 1) {
     report_message("!must be a one component knot");
     return {};
   }
-  return found->content();
+  return (continues && found->separated ? "\n" : "") + found->content();
 }
 
 std::optional<std::string> build_newsud_string() {
@@ -186,6 +196,7 @@ std::optional<std::string> build_newsud_string() {
         }
       out += jump_letters(way);
     }
+    if (last_cylinder(c) < c.first) report_messagef("component #%d is a single bead and has no letters", k);
     for (int b = c.first; b <= last_cylinder(c); ++b) {
       const IntVector3 step = lattice_step(link.position[b], link.position[link.next[b]]);
       if (step == IntVector3{}) {

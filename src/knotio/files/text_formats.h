@@ -5,10 +5,12 @@
 
 namespace vortikal {
 
-/// The link as text for other programs, by the number of `sformat`; nothing after a message.
-std::optional<std::string> write_text_formats(int format);
+/// The link as text for other programs, by the number of `sformat`; nothing after a message. One that continues a file
+/// is kept apart from the last component there.
+std::optional<std::string> write_text_formats(int format, bool continues = false);
 bool is_text_format(int format);
-/// The steps of a lattice knot as the letters N, E, W, S, U, D; nothing after a message.
+/// The steps of a lattice knot as the letters N, E, W, S, U, D; nothing after a message. A single bead has none, which
+/// is told.
 std::optional<std::string> build_newsud_string();
 /// Whether `save` tells that it uses the old method. Both write the same letters.
 inline bool old_newsud_method = false;

@@ -26,7 +26,9 @@
 #include "knotio/objects/file_names.h"
 #include "knotio/objects/sections.h"
 #include "knotio/objects/snapshots.h"
+#include "lattice/engine/directions.h"
 #include "render/appearance/component_colours.h"
+#include "render/specials/coloured_beads.h"
 
 namespace vortikal {
 
@@ -179,7 +181,8 @@ bool save_improve_test() {
 bool wants_lattice(int format) {
   return format == kWholeText || format == kWholeNumbers || format == kLattice;
 }
-std::optional<std::string> content_in_format(int format) {
+/// Nothing after a message.
+std::optional<std::string> content_in_format(int format, bool continues) {
   if (par.HVA) {
     std::string graph = graph_file_content();
     return graph.empty() ? std::nullopt : std::optional(std::move(graph));
@@ -187,11 +190,11 @@ std::optional<std::string> content_in_format(int format) {
   if (wants_lattice(format)) translate_to_lattice();
   if (format == kNewsud) {
     if (old_newsud_method) output_text("using old method\n");
-    std::optional<std::string> letters = build_newsud_string();
-    if (letters) *letters += "\n";
-    return letters;
+    const std::optional<std::string> letters = build_newsud_string();
+    if (!letters || nothing_to_write(letters->find_first_of(kDirectionLetters) != letters->npos)) return {};
+    return *letters + "\n";
   }
-  return is_text_format(format) ? write_text_formats(format) : knot_file_content(format);
+  return is_text_format(format) ? write_text_formats(format, continues) : knot_file_content(format);
 }
 
 /// A Celtic design is worth a file before it has become a link, in the formats that have a section for it.
@@ -203,7 +206,7 @@ bool holds_a_design(int format) {
   return !design.bytes().empty();
 }
 
-/// Radii and masses that a loaded file has brought are written only while their switches are on.
+/// Radii, masses and colours of beads that a loaded file has brought are written only while their switches are on.
 void tell_of_dropped_sections() {
   const auto components = std::span(link.component).first(std::size_t(link.component_count));
   const auto masses = std::span(link.rmass).first(std::size_t(link.bead_count));
@@ -212,6 +215,8 @@ void tell_of_dropped_sections() {
     output_text("The radii of the components were not saved: that needs `mcyl on'.\n");
   if (load_state.masses && !mass_switches.save && std::ranges::any_of(masses, [](double mass) { return mass != 1; }))
     output_text("The masses of the beads were not saved: that needs `rmass save 1'.\n");
+  if (load_state.bead_colours && !beads_are_coloured())
+    output_text("The colours of the beads were not saved: that needs `cbc on'.\n");
 }
 
 bool write_knot_file(std::string name, int format, bool append) {
@@ -233,12 +238,16 @@ bool write_knot_file(std::string name, int format, bool append) {
     report_message("sformat 11 is obsolete, use something like `save |tmp'");
     return false;
   }
+  if (!beads_lie_within_bounds(0)) {
+    report_message("!nothing saved: the link has coordinates that no file brings back");
+    return false;
+  }
   if (format == kWebPage) name = add_extension(".html", name);
 
   OutputFile file(name, append);
   if (!file) return false;
   const std::vector<Vector3> places = wants_lattice(format) ? bead_places() : std::vector<Vector3>();
-  const std::optional<std::string> content = content_in_format(format);
+  const std::optional<std::string> content = content_in_format(format, file.continues());
   if (content) file.write(*content);
   if (!content || !file.commit()) {
     std::ranges::copy(places, link.position.begin());  // the link moves only for a file

@@ -8,7 +8,7 @@
 namespace vortikal {
 
 LoadState load_state;
-HookList<int> before_load_hooks, after_load_hooks;
+HookList<int> before_load_hooks, after_load_hooks, failed_load_hooks;
 
 namespace {
 

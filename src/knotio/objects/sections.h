@@ -3,7 +3,6 @@
 #include <optional>
 #include <string>
 #include <string_view>
-#include <unordered_map>
 #include <utility>
 #include <vector>
 
@@ -46,17 +45,18 @@ struct LoadState {
   int iteration = 0;
   int numerator = 0, denominator = 0;
   std::vector<std::pair<int, signed char>> clusters;
-  bool masses = false, radii = false;
-  std::unordered_map<std::string, std::size_t> meta_places;  ///< in `scene_meta`, by name
+  bool masses = false, radii = false, bead_colours = false;
 };
 extern LoadState load_state;
 /// Called before a file is read into the link, for what other modules keep beside it.
 extern HookList<int> before_load_hooks;
-/// Called when it has become the link.
-extern HookList<int> after_load_hooks;
+/// Called when it has become the link, or when it couldn't and all is as it was.
+extern HookList<int> after_load_hooks, failed_load_hooks;
 /// The component whose sections are being read; null after a message when none has begun.
 ComponentRecord* component_being_read();
-/// False after a message when a bead that was read lies nowhere, or so far out that sums of squares overflow.
+/// False when one of the beads from this one on lies nowhere, or so far out that sums of squares overflow.
+bool beads_lie_within_bounds(int first_bead);
+/// The same for the beads that were read, with a message.
 bool read_coordinates_are_sound();
 
 void register_link_sections();

@@ -154,7 +154,7 @@ struct KeptLink::State {
 KeptLink::KeptLink() : state_(std::make_shared<const State>()) {}
 
 void KeptLink::store_as_undo_step() const {
-  if (state_->snapshot.knot->numFilaments()) add_undo_step(state_->snapshot);
+  if (std::exchange(undo_pending, false) && state_->snapshot.knot->numFilaments()) add_undo_step(state_->snapshot);
 }
 
 void KeptLink::put_back() const {

@@ -25,6 +25,7 @@ void snapshot_clear_all();
 class KeptLink {
  public:
   KeptLink();
+  /// In place of an `undo_checkpoint`.
   void store_as_undo_step() const;
   /// As if nothing had happened since: the steps of `undo` that were stored meanwhile go too.
   void put_back() const;

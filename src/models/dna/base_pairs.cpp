@@ -1,6 +1,8 @@
 #include "models/dna/base_pairs.h"
 
 #include <algorithm>
+#include <any>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -12,6 +14,7 @@
 #include "command/harmless.h"
 #include "command/options.h"
 #include "command/reset.h"
+#include "core/belongings.h"
 #include "core/geometry.h"
 #include "core/link.h"
 #include "core/numbers.h"
@@ -347,6 +350,24 @@ void bptriad_reset() {
   settings.scale = kStartScale;
 }
 
+// The bases of a link come back with it. Another link keeps them, unless it has its own.
+
+struct Bases {
+  std::vector<BasePairTriad> triads;
+  std::vector<std::string> letters;
+};
+std::any copy_bases() {
+  return triads.empty() && letters.empty() ? std::any() : Bases{triads, letters};
+}
+void add_bases(const std::any& copy, int first_bead) {
+  const Bases& old = std::any_cast<const Bases&>(copy);
+  const auto components = std::span(link.component).first(std::size_t(link.component_count));
+  triads.resize(first_bead);
+  triads.insert(triads.end(), old.triads.begin(), old.triads.end());
+  letters.resize(std::ranges::count_if(components, [=](const ComponentRecord& c) { return c.first < first_bead; }));
+  letters.insert(letters.end(), old.letters.begin(), old.letters.end());
+}
+
 /// What belongs to a link that stays while a file is added to it stays too.
 void forget_replaced() {
   triads.resize(std::min(triads.size(), std::size_t(link.bead_count)));
@@ -361,6 +382,7 @@ void register_base_pairs() {
   register_knot_section({.tag = "TRIA", .read = tria_section_read, .write_component = tria_section_write});
   register_knot_section({.tag = "ATGC", .read = atgc_section_read, .write_component = atgc_section_write});
   before_load_hooks.add(0, forget_replaced);
+  register_belonging({.forget = [] {}, .copy = copy_bases, .add = add_bases});
   add_reset_hook(ResetStep::Models, bptriad_reset);
 }
 

@@ -69,6 +69,13 @@ void keep_shown_hues() {
   }
 }
 
+void show_own_colours() {
+  keep_shown_hues();
+  const bool tubes = knot_drawing_mode & kTubeLayer, cylinders = knot_drawing_mode & kCylinderLayer;
+  if (tubes || !cylinders) par.scmode = kOwnColours;
+  if (cylinders || !tubes) par.ccmode = kOwnColours;
+}
+
 namespace {
 
 void spread_hues() {

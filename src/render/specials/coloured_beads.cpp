@@ -129,7 +129,7 @@ bool read_cbc_section(ByteReader& payload) {
     if (tell_what_is_read) print_record(b);
   }
   par.dirty = 1;
-  return true;
+  return load_state.bead_colours = true;
 }
 
 void write_cbc_section(ByteWriter& out) {
@@ -237,6 +237,10 @@ void cbc_command(const CommandWords& line) {
 }
 
 }  // namespace
+
+bool beads_are_coloured() {
+  return mode_on;
+}
 
 void register_coloured_beads() {
   register_command("cbc,CBC", cbc_command, kHarmless);

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <tuple>
+#include <utility>
 #include <vector>
 
 #include <GL/gl.h>
@@ -30,6 +32,7 @@ namespace {
 
 std::vector<SceneBlock> blocks;
 bool blocks_shown = false;
+std::pair<std::vector<SceneBlock>, bool> before_file;  ///< both, in case that it can't be loaded
 Colour new_colour{0, 1, 0};
 
 // The drawing.
@@ -237,7 +240,11 @@ void register_block_commands() {
   on_draw(DrawStep::SceneObjects, block_draw_all);
   register_special_item(kSpecialLabels, ItemLight::Flat, block_draw_labels);
   add_reset_hook(ResetStep::Others, block_clear);
-  before_load_hooks.add(0, block_clear);
+  before_load_hooks.add(0, [] {
+    before_file = {blocks, blocks_shown};
+    block_clear();
+  });
+  failed_load_hooks.add(0, [] { std::tie(blocks, blocks_shown) = before_file; });
 }
 
 }  // namespace vortikal

@@ -169,6 +169,27 @@ TEST_F(KnotFile, CoordinateFormatsAreAsExactAsTheyPromise) {
   }
   type("save a.k loci\nload a.k");
   EXPECT_EQ(link.position[0], (Vector3{23, 0, 1}));
+
+  for (const std::string change : {"translate 1e9 0 0", "scale 1e45", "scale 1e-80"})
+    for (const std::string format : {"locf", "locs", "locc", "loci"}) {
+      link.position[0] = {1, 2, 3}, link.position[1] = {2, 2, 3}, link.position[2] = {2, 4, 3};
+      type("keep 0;" + change);
+      const auto aspect = [] {
+        return vec_dist(link.position[0], link.position[1]) / vec_dist(link.position[1], link.position[2]);
+      };
+      const double before = aspect();
+      type("save a.k " + format + ";load a.k");
+      EXPECT_NEAR(aspect(), before, 0.01) << change << " " << format;
+    }
+}
+
+TEST_F(KnotFile, ColoursComeBackWhateverIsShown) {
+  type("load 6.3.2;colour 0 red;colour 2 red;save a.k;save a.vect");
+  for (const std::string mode : {"s", "c", "x", "V", "b", "l", "p", "f"})
+    for (const std::string name : {"a.k", "a.vect"}) {
+      type("reset;mode " + mode + ";load " + name + ";save again" + name);
+      EXPECT_EQ(read_file("again" + name), read_file(name)) << mode;
+    }
 }
 
 /// A long section of a part that this program hasn't got; nothing once it has them all.
@@ -221,6 +242,7 @@ TEST_P(BadKnotFile, IsRefusedAndTheOldLinkComesBack) {
   append_component({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}, true);
   link.name = "old";
   link.velocity[2].x = 5;
+  block_add({"wall", kOrigin, {1, 1, 1}, {}});
   type("iteration=9");
   const std::string answer = load(GetParam().sections);
   EXPECT_NE(answer.find(GetParam().message), std::string::npos) << answer;
@@ -234,6 +256,8 @@ TEST_P(BadKnotFile, IsRefusedAndTheOldLinkComesBack) {
   EXPECT_EQ(link.name, "old");
   EXPECT_EQ(par.iteration, 9);
   expect_sound_link();
+  type("save y.k");
+  EXPECT_NE(read_file("y.k").find("wall"), std::string::npos);
 }
 INSTANTIATE_TEST_SUITE_P(Load, BadKnotFile, testing::ValuesIn(kBadFiles),
                          [](auto& info) { return std::string(info.param.name); });

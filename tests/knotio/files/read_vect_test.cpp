@@ -28,7 +28,7 @@ TEST_F(VectReader, ReadsComponentsAndRefusesBrokenFiles) {
   EXPECT_EQ(link.next[7], 3);
   EXPECT_EQ(link.component[0].red, 0.6);
   EXPECT_EQ(link.component[1].green, 1.5);
-  EXPECT_TRUE(vect_supplied_colours());
+  EXPECT_EQ(par.scmode, 4);
   struct {
     const char *text, *message;
   } const broken[] = {

@@ -80,6 +80,8 @@ TEST_F(KnotText, OtherProgramsGetTheirFormats) {
   EXPECT_EQ(type("save -c \"%.2f\""), "coordinate output format set to `%.2f'\n");
   type("save x.txt");
   EXPECT_EQ(read_file("x.txt"), "0.00 0.00 0.00\n1.00 0.00 0.00\n0.00 1.50 0.00\n");
+  type("save -a x.txt;load x.txt");
+  EXPECT_EQ(configuration(), "3c:3c");
   for (const char* bad : {"%s", "%f%f", "%d", "%n", "%.100000f"})
     EXPECT_NE(type("save -c \"" + std::string(bad) + "\"").find("set to `%.2f'"), std::string::npos);
   EXPECT_EQ(type("save -c \"%.3fmillimetres\""), "coordinate output format set to `%.3fmillime'\n");
@@ -95,6 +97,8 @@ TEST_F(KnotText, LatticeKnotsAreLetters) {
   append_component({{2, 0, 0}, {2, 0, 1}, {2, 0, 0}}, false);
   type("save x.news");
   EXPECT_EQ(read_file("x.news"), "ENWSeeUD\n");
+  type("delete 0;delete us-bead 2;save y.news;load y.news");
+  EXPECT_EQ(configuration(), "1o");
   type("delete 0");
   append_component({{0, 0, 0}, {1, 1, 0}, {0, 1, 0}}, true);
   EXPECT_NE(type("save x.news").find("not suitable"), std::string::npos);

@@ -68,6 +68,11 @@ TEST_F(WithTheLink, UndoGivesAGraphItsEdgesBack) {
   }
 }
 
+TEST_F(WithTheLink, BasesComeBackWithTheirLink) {
+  type("unknot 6;dna sequence ATGCAA;dna standard;save a.k;load 4.1;undo;save b.k");
+  EXPECT_EQ(read_file("a.k"), read_file("b.k"));
+}
+
 TEST_F(WithTheLink, NameAndNotesGoWithTheLinkAndComeBackWithIt) {
   for (const char* line : {"conway 3,21,2", "tangle 23#", "random tangle", "diagram 4 6 8 2", "load sum 4.1",
                            "lsystem FFF", "acn test", "line", "clk news ENWS"}) {
