@@ -7,6 +7,7 @@
 #include <cstring>
 
 #include "command/command.h"
+#include "core/link.h"
 #include "core/output.h"
 #include "core/strings.h"
 
@@ -97,6 +98,7 @@ void param_set(const ParameterRecord& parameter, double value) {
           value < 0 ? std::uint32_t(int(std::fmax(value, INT_MIN))) : std::uint32_t(value);
   }
   if (parameter.value == &par.cyl_rad) par.cradius = par.sradius = par.cyl_rad;
+  par.nbeads = link.bead_count, par.ncomps = link.component_count;  // they tell of the link, whatever a script says
 }
 void param_set(std::string_view name, double value) {
   if (const ParameterRecord* parameter = find_parameter(name))

@@ -1,7 +1,9 @@
 #include "core/bytes.h"
 
+#include <algorithm>
 #include <bit>
 #include <cstring>
+#include <limits>
 
 namespace vortikal {
 
@@ -68,7 +70,8 @@ void ByteWriter::write_unsigned_be(std::uint32_t v) {
   write(bytes_, v, true);
 }
 void ByteWriter::write_float_be(float v) {
-  write(bytes_, std::bit_cast<std::uint32_t>(v), true);
+  constexpr float kMost = std::numeric_limits<float>::max();  // a double that was larger has become infinite
+  write(bytes_, std::bit_cast<std::uint32_t>(std::clamp(v, -kMost, kMost)), true);
 }
 void ByteWriter::write_double_be(double v) {
   write(bytes_, std::bit_cast<std::uint64_t>(v), true);

@@ -96,7 +96,7 @@ bool read_masses(ByteReader& in) {
   bool good = n >= 0 && in.left() == std::size_t(n) * 4;
   for (int b = link.bead_count - n; good && b < link.bead_count; ++b) {
     const float mass = in.read_float_be();
-    good = mass >= 0 && mass < kFarthest;
+    good = std::isfinite(mass);
     if (good) link.rmass[b] = mass;
   }
   if (!good) {

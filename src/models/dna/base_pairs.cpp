@@ -350,12 +350,16 @@ void bptriad_reset() {
   settings.scale = kStartScale;
 }
 
-// The bases of a link come back with it. Another link keeps them, unless it has its own.
+// The bases go with their link and come back with it.
 
 struct Bases {
   std::vector<BasePairTriad> triads;
   std::vector<std::string> letters;
 };
+void forget_bases() {
+  triads.clear();
+  letters.clear();
+}
 std::any copy_bases() {
   return triads.empty() && letters.empty() ? std::any() : Bases{triads, letters};
 }
@@ -382,7 +386,7 @@ void register_base_pairs() {
   register_knot_section({.tag = "TRIA", .read = tria_section_read, .write_component = tria_section_write});
   register_knot_section({.tag = "ATGC", .read = atgc_section_read, .write_component = atgc_section_write});
   before_load_hooks.add(0, forget_replaced);
-  register_belonging({.forget = [] {}, .copy = copy_bases, .add = add_bases});
+  register_belonging({.forget = forget_bases, .copy = copy_bases, .add = add_bases});
   add_reset_hook(ResetStep::Models, bptriad_reset);
 }
 

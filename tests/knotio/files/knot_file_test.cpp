@@ -181,6 +181,8 @@ TEST_F(KnotFile, CoordinateFormatsAreAsExactAsTheyPromise) {
       type("save a.k " + format + ";load a.k");
       EXPECT_NEAR(aspect(), before, 0.01) << change << " " << format;
     }
+  type("rmass save 1;rmass 0 1e50;rmass 1 -2;save a.k;load a.k;rmass save 0");
+  EXPECT_EQ(link.rmass[1], -2);
 }
 
 TEST_F(KnotFile, ColoursComeBackWhateverIsShown) {
