@@ -48,7 +48,7 @@ INSTANTIATE_TEST_SUITE_P(
         Typed{"hooke = soft\nparam hooke", "*** bad value `soft' for parameter `hooke'\nhooke = 1.000000\n"},
         Typed{"hooke /= 0\nparam hooke", "*** absurd value of `inf' for `hooke' ignored\nhooke = 1.000000\n"},
         Typed{"nbeads = 1e12\nparam nbeads", "*** absurd value of `1e+12' for `nbeads' ignored\nnbeads = 0\n"},
-        Typed{"cradius = 1/3\nhooke = 1e-9\nparam > p.vxc\nreset\n<p\nparam cradius\nparam hooke",
+        Typed{"cradius = 1/3\nhooke = 1e-9\nparam > p.vxc\nreset > said\n<p\nparam cradius\nparam hooke",
               "cradius = 0.3333333333333333\nhooke = 1.00000e-09\n"},
         Typed{"param tr", "trx = 0.000000\ntry = 0.000000\ntrz = 0.000000\n"},
         Typed{"param hooke 3\nreset > said\nparam hooke", "hooke = 1.000000\n"},

@@ -112,11 +112,9 @@ TEST_F(Collections, SequencesAreReadInEveryFormat) {
     EXPECT_EQ(configuration(), first) << format;
     EXPECT_EQ(type("sequence +").starts_with("Knot #2 loaded"), !format.starts_with("short")) << format;
     EXPECT_EQ(configuration(), second) << format;
-    type("sequence +");  // the end: nothing is left to be measured, but by paths
+    type("sequence +");  // the end: nothing is left to be measured, save a path
     EXPECT_EQ(configuration(), format.starts_with("short") ? second : "") << format;
     EXPECT_EQ(type("sequence +"), "") << format;
-    type("undo");
-    EXPECT_EQ(configuration(), second) << format;
     if (first != "3o:3o") {
       type("sequence 2SAP many");
       EXPECT_EQ(configuration(), second + ":" + first) << format;

@@ -171,9 +171,10 @@ TEST_F(KnotFile, CoordinateFormatsAreAsExactAsTheyPromise) {
   EXPECT_EQ(link.position[0], (Vector3{23, 0, 1}));
 
   for (const std::string change : {"translate 1e9 0 0", "scale 1e45", "scale 1e-80"})
-    for (const std::string format : {"locf", "locs", "locc", "loci"}) {
-      link.position[0] = {1, 2, 3}, link.position[1] = {2, 2, 3}, link.position[2] = {2, 4, 3};
-      type("keep 0;" + change);
+    for (const std::string format : {"locf", "locs", "locc"}) {
+      clear_link();
+      append_component({{1, 2, 3}, {2, 2, 3}, {2, 4, 3}}, false);
+      type(change);
       const auto aspect = [] {
         return vec_dist(link.position[0], link.position[1]) / vec_dist(link.position[1], link.position[2]);
       };

@@ -97,14 +97,16 @@ TEST_F(KnotText, LatticeKnotsAreLetters) {
   append_component({{2, 0, 0}, {2, 0, 1}, {2, 0, 0}}, false);
   type("save x.news");
   EXPECT_EQ(read_file("x.news"), "ENWSeeUD\n");
-  type("delete 0;delete us-bead 2;save y.news;load y.news");
-  EXPECT_EQ(configuration(), "1o");
   type("delete 0");
   append_component({{0, 0, 0}, {1, 1, 0}, {0, 1, 0}}, true);
   EXPECT_NE(type("save x.news").find("not suitable"), std::string::npos);
   EXPECT_EQ(read_file("x.news"), "ENWSeeUD\n");  // a refusal leaves the old file
   EXPECT_EQ(type("save x.news ming"), "*** must be a one component knot\n");
   EXPECT_EQ(read_file("x.news"), "ENWSeeUD\n");
+  type("delete all");
+  append_component({{0, 0, 0}, {1, 0, 0}}, false);
+  type("save y.news;load y.news");
+  EXPECT_EQ(configuration(), "1o");
 }
 
 }  // namespace

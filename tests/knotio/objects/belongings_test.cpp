@@ -69,7 +69,7 @@ TEST_F(WithTheLink, UndoGivesAGraphItsEdgesBack) {
 }
 
 TEST_F(WithTheLink, BasesComeBackWithTheirLink) {
-  type("unknot 6;dna sequence ATGCAA;dna standard;save a.k;load 4.1;undo;save b.k");
+  type("unknot 6;dna sequence ATGCAA;dna standard;save a.k\nload 4.1\nundo\nsave b.k");
   EXPECT_EQ(read_file("a.k"), read_file("b.k"));
 }
 
