@@ -154,7 +154,6 @@ std::vector<PlacedTangleHolder> shown_holders() {
   if (!holders.shown) return {};
   const ViewFrame seen;
   std::vector<PlacedTangleHolder> discs = tangleHolderForDisplay;
-  std::erase_if(discs, [](const PlacedTangleHolder& disc) { return disc.beads == 0; });
   for (PlacedTangleHolder& disc : discs) disc.centre = seen(disc.centre);
   return discs;
 }

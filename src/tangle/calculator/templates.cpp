@@ -18,6 +18,7 @@
 namespace vortikal {
 
 std::string template_suffix;
+std::vector<PlacedTangleHolder> placed_tangle_holders;
 double tsolver_circle_scale = 1;
 Vector3 tsolver_circle_loc;
 
@@ -81,7 +82,7 @@ void put_tangles_in_template(const TangleTemplate& pattern) {
     if (strand.closed) tie_beads(beads[strand.last], beads[strand.first]);
   }
 
-  tangleHolderForDisplay.clear();
+  placed_tangle_holders.clear();
   tangle = tangle_stack.begin();
   for (const TangleHolder& holder : pattern.holders) {
     const auto& [north_east, north_west, south_west, south_east] = holder.bead;
@@ -89,7 +90,7 @@ void put_tangles_in_template(const TangleTemplate& pattern) {
     tie_beads(tangle->end[kNorthEast], beads[north_east]);
     tie_beads(tangle->end[kSouthEast], beads[south_east]);
     tie_beads(tangle->end[kSouthWest], beads[south_west]);
-    tangleHolderForDisplay.push_back(
+    placed_tangle_holders.push_back(
         {holder.radius * tangle->template_scale, holder.centre, holder.u, holder.v, holder.w, 0});
     ++tangle;
   }
@@ -99,15 +100,8 @@ void put_tangles_in_template(const TangleTemplate& pattern) {
 
 void register_tangle_templates() {
   register_belonging(
-      {.forget =
-           [] {
-             for (PlacedTangleHolder& holder : tangleHolderForDisplay) holder.beads = 0;
-           },
-       .copy =
-           [] {
-             const bool shown = std::ranges::any_of(tangleHolderForDisplay, &PlacedTangleHolder::beads);
-             return shown ? std::any(tangleHolderForDisplay) : std::any();
-           },
+      {.forget = [] { tangleHolderForDisplay.clear(); },
+       .copy = [] { return tangleHolderForDisplay.empty() ? std::any() : std::any(tangleHolderForDisplay); },
        .add = [](const std::any& copy,
                  int) { tangleHolderForDisplay = std::any_cast<std::vector<PlacedTangleHolder>>(copy); }});
   add_reset_hook(ResetStep::Tangles, [] { tangleHolderForDisplay.clear(); });

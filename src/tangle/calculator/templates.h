@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "tangle/holders/template_list.h"
 
@@ -13,6 +14,8 @@ extern std::string template_suffix;
 TangleTemplate* find_tangle_template(char command);
 /// Puts the newest tangles into the holders and joins them to the strands.
 void put_tangles_in_template(const TangleTemplate& pattern);
+/// Where that was the last time. They go into the link together with the tangles.
+extern std::vector<PlacedTangleHolder> placed_tangle_holders;
 
 /// The first holder of the last template, as it was enlarged.
 extern double tsolver_circle_scale;

@@ -25,7 +25,7 @@ struct Strand {
 };
 
 /// Walks from the start of a bead's strand to its end and clears the marks.
-Strand take_strand(Bead* bead) {
+Strand take_strand(Bead* bead, std::vector<PlacedTangleHolder>& holders) {
   Strand strand;
   Bead* const start = tangle_start_of_strand(bead);
   const Bead* previous = nullptr;
@@ -33,8 +33,8 @@ Strand take_strand(Bead* bead) {
   while (at && !strand.closed) {
     strand.points.push_back(at->position);
     at->mark = false;
-    if (at->holder > 0 && at->holder <= std::ssize(tangleHolderForDisplay)) {
-      PlacedTangleHolder& holder = tangleHolderForDisplay[std::size_t(at->holder) - 1];
+    if (at->holder > 0 && at->holder <= std::ssize(holders)) {
+      PlacedTangleHolder& holder = holders[std::size_t(at->holder) - 1];
       ++holder.beads;
       holder.centre += at->position;
     }
@@ -46,15 +46,16 @@ Strand take_strand(Bead* bead) {
   return strand;
 }
 
-std::vector<Strand> take_strands(int count) {
-  for (PlacedTangleHolder& holder : tangleHolderForDisplay) holder.beads = 0, holder.centre = kOrigin;
+/// Counts and adds up the beads in each holder too.
+std::vector<Strand> take_strands(int count, std::vector<PlacedTangleHolder>& holders) {
+  for (PlacedTangleHolder& holder : holders) holder.beads = 0, holder.centre = kOrigin;
   const auto end = std::next(tangle_stack.begin(), count);
   for (auto tangle = tangle_stack.begin(); tangle != end; ++tangle)
     for (Bead& bead : tangle->beads) bead.mark = true;
   std::vector<Strand> strands;
   for (auto tangle = tangle_stack.begin(); tangle != end; ++tangle)
     for (Bead& bead : tangle->beads)
-      if (bead.mark) strands.push_back(take_strand(&bead));
+      if (bead.mark) strands.push_back(take_strand(&bead, holders));
   for (int i = 0; i < count; ++i) remove_first_tangle();
   return strands;
 }
@@ -79,12 +80,11 @@ bool tangles_fit_link(int count) {
 
 void copy_tangles_to_arena(int count, bool from_template) {
   if (!tangles_fit_link(count)) return;
-  const std::vector<Strand> strands = take_strands(count);
+  std::vector<PlacedTangleHolder> holders = placed_tangle_holders;
+  const std::vector<Strand> strands = take_strands(count, holders);
   long beads = 0;
   for (const Strand& strand : strands) beads += std::ssize(strand.points);
-  const std::vector<PlacedTangleHolder> discs = tangleHolderForDisplay;
   if (!start_construction(beads, std::ssize(strands), true)) return;
-  tangleHolderForDisplay = discs;  // the new link's
 
   const ManyChanges one_refresh;
   for (const Strand& strand : strands) {
@@ -94,8 +94,9 @@ void copy_tangles_to_arena(int count, bool from_template) {
   const Vector3 corner = knot_bbox().high;
   if (!from_template) centre_link();
   const Vector3 shift = knot_bbox().high - corner;
-  for (PlacedTangleHolder& holder : tangleHolderForDisplay)
-    if (holder.beads) holder.centre = holder.centre / holder.beads + shift;
+  std::erase_if(holders, [](const PlacedTangleHolder& holder) { return holder.beads == 0; });
+  for (PlacedTangleHolder& holder : holders) holder.centre = holder.centre / holder.beads + shift;
+  tangleHolderForDisplay = std::move(holders);
   if (par.tgas) split_long_cylinders(par.tgvas);
   if (par.tgfuzz > 0) jitter_link(par.tgfuzz);
   if (interactive_tc)

@@ -52,7 +52,7 @@ void tholder_current();
 struct PlacedTangleHolder {
   double radius = 0;
   Vector3 centre, u, v, w;
-  int beads = 0;  ///< that the present link has of its tangle
+  int beads = 0;
 };
 extern std::vector<PlacedTangleHolder> tangleHolderForDisplay;
 

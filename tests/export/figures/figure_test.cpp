@@ -105,7 +105,7 @@ TEST_F(Figure, TheUpperStrandIsSeenAtEveryCrossing) {
       "end");
   ASSERT_EQ(link.component_count, 3);
   colour_red(0);
-  for (int mode : {44, 45, 13}) {
+  for (int mode : {44, 45, 13, 10}) {
     type("pslinewidth=-1\npsmode=" + std::to_string(mode) + "\npsout k");
     const std::string page = print("k.eps");
     EXPECT_EQ(colour_at(page, 6, 0), "red") << mode;
@@ -210,6 +210,10 @@ TEST_F(Figure, PagesShowMoreThanTheStrands) {
   type("psop phantom none\npsop tholders scale 2\npsout k");
   const Box box = read_box(read_file("k.eps"), "%%BoundingBox:"), discs = ink("k.eps");
   for (int i = 0; i < 2; ++i) EXPECT_TRUE(discs[i] >= box[i] - 0.1 && discs[i + 2] <= box[i + 2] + 0.1) << i;
+  type("torus 2 3");
+  EXPECT_EQ(tangleHolderForDisplay.size(), 0u);
+  type("undo");
+  EXPECT_EQ(tangleHolderForDisplay.size(), 6u);
 }
 
 TEST_F(Figure, SpunKnotsAreDrawnAndTheirPlaneIsNoted) {
