@@ -83,6 +83,8 @@ void param_set(const ParameterRecord& parameter, double value) {
   const double most = parameter.kind == ParameterKind::Colour ? UINT_MAX : INT_MAX;
   if (!std::isfinite(value) || (whole && std::fabs(value) > most))
     return report_messagef("!absurd value of `%g' for `%s' ignored", value, std::string(parameter.name).c_str());
+  if (parameter.value == &par.close && par.close > 0 && value <= 0)
+    report_message("!strands can pass through each other while `close' isn't above 0");
   switch (parameter.kind) {
     case ParameterKind::Integer:
       *static_cast<int*>(parameter.value) = int(value);

@@ -52,7 +52,25 @@ void add_glue(const std::any& copy, int first_bead) {
   link.cluster_count += glue.clusters;
 }
 
-std::vector<Belonging> kinds{{forget_clusters, glue_follows, copy_glue, add_glue}};
+// Reciprocal masses. They stand in the arrays of the link and move with its beads; new beads find 1.
+
+void free_masses_behind_link(int old_bead_count, const NewBeadNumber&) {
+  if (old_bead_count > link.bead_count)
+    std::fill(link.rmass.begin() + link.bead_count, link.rmass.begin() + old_bead_count, 1.0);
+}
+
+std::any copy_masses() {
+  const std::vector masses(link.rmass.begin(), link.rmass.begin() + link.bead_count);
+  if (std::ranges::all_of(masses, [](double mass) { return mass == 1; })) return {};
+  return masses;
+}
+
+void add_masses(const std::any& copy, int first_bead) {
+  std::ranges::copy(std::any_cast<const std::vector<double>&>(copy), link.rmass.begin() + first_bead);
+}
+
+std::vector<Belonging> kinds{{forget_clusters, glue_follows, copy_glue, add_glue},
+                             {nullptr, free_masses_behind_link, copy_masses, add_masses}};
 
 }  // namespace
 

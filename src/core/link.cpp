@@ -149,8 +149,6 @@ void knot_changed() {
   tell_missing_checkpoint();
   par.iteration = pending_iteration;
   pending_iteration = 0;
-  if (!keep_masses_once) std::fill_n(link.rmass.begin(), link.bead_count, 1.0);
-  keep_masses_once = false;
   link.numerator = link.denominator = 0;
   par.nbeads = link.bead_count;
   par.ncomps = link.component_count;
@@ -217,6 +215,7 @@ void relink_all_components() {
 void clear_link() {
   undo_checkpoint();
   tell_borrower(kNewLink);
+  std::fill_n(link.rmass.begin(), link.bead_count, 1.0);
   link.bead_count = link.component_count = 0;
   link.name.clear();
   forget_belongings();
@@ -302,8 +301,10 @@ bool split_cylinders(const std::vector<int>& counts) {
   undo_checkpoint();
   std::vector<int> from;
   std::vector<Vector3> position;
+  std::vector<double> rmass;  // between frozen beads the new ones are frozen too
   from.reserve(std::size_t(link.bead_count) + more);
   position.reserve(from.capacity());
+  rmass.reserve(from.capacity());
   for (int k = 0; k < link.component_count; ++k) {
     ComponentRecord& c = link.component[k];
     const int first = int(from.size());
@@ -312,13 +313,15 @@ bool split_cylinders(const std::vector<int>& counts) {
       for (int i = 0; i <= n; ++i) {
         from.push_back(b);
         position.push_back(vec_lerp(link.position[b], link.position[link.next[b]], i / (n + 1.0)));
+        rmass.push_back(i == 0 ? link.rmass[b] : std::max(link.rmass[b], link.rmass[link.next[b]]));
       }
     }
     c.first = first;
     c.last = int(from.size()) - 1;
   }
   rearrange_beads(from);
-  std::copy(position.begin(), position.end(), link.position.begin());
+  std::ranges::copy(position, link.position.begin());
+  std::ranges::copy(rmass, link.rmass.begin());
   knot_changed();
   return true;
 }

@@ -181,7 +181,7 @@ bool run_idle_work() {
     else if (record().idle)
       record().idle();
     else
-      working = mode_now == kViewing && program.graphics && run_idle_command();
+      working = (mode_now == kViewing || mode_now == kEditing) && program.graphics && run_idle_command();
   };
   // The next round would fail too. A run that the user ends is no error.
   if (!run_guarded("the run", work, Tells::Failures)) stop_idle_work();

@@ -9,6 +9,7 @@
 #include "core/link.h"
 #include "core/parallel.h"
 #include "core/program.h"
+#include "dynamics/relax/forces.h"
 #include "dynamics/relax/integrators.h"
 #include "dynamics/relax/near_cylinders.h"
 #include "dynamics/relax/relax.h"
@@ -42,6 +43,35 @@ bool is_clear(const Vector3& a, const Vector3& b, int bead, int neighbour, int c
   return true;
 }
 
+/// Cylinders with less than `close` of the link between them are near each other whatever it does. They don't hold a
+/// bead while the stretch from one to the other runs one way, both before the move and behind it: so it does on the
+/// whole way between, and no strand passes through another there.
+bool run_one_way(int cylinder, int other, int bead, const Vector3& to) {
+  const Vector3& from = link.position[bead];
+  Vector3 before = link.position[link.prev[bead]], behind = link.position[link.next[bead]];
+  // An open end goes on as if one more bead followed.
+  if (bead_is_open_end(bead) && link.next[bead] < bead)
+    behind = 2 * from - before;
+  else if (bead_is_open_end(bead))
+    before = 2 * from - behind;
+  const Vector3 way = behind - before;
+  for (const Vector3& place : {from, to})
+    if (!(vec_dot(place - before, way) > 0 && vec_dot(behind - place, way) > 0)) return false;
+  const auto leads = [&](int start, int end) {
+    double between = 0;
+    int i = start;
+    do {
+      const Vector3 edge = link.position[link.next[i]] - link.position[i];
+      if (!(vec_dot(edge, way) > 0)) return false;
+      if (i == end) return true;
+      if (i != start) between += vec_length(edge);
+      i = link.next[i];
+    } while (between < par.close && i != start);
+    return false;
+  };
+  return leads(cylinder, other) || leads(other, cylinder);
+}
+
 /// For every cylinder the others that can come near it. The lists hold until some bead has left its place by more than
 /// the reach, usually for many steps.
 class NearLists {
@@ -52,14 +82,16 @@ class NearLists {
     if (!(moved <= reach_)) make(largest_move);
     slack_ = 2 * (moved <= reach_ ? moved : largest_move);
   }
-  /// Whether the cylinder that starts at this bead keeps its distance from the others when it lies between these
-  /// points.
-  bool is_safe(int start, const Vector3& a, const Vector3& b) const {
+  /// Whether the cylinder that starts at this bead keeps its distance from the others when one of its ends moves.
+  bool is_safe(int start, int end, const Vector3& to) const {
+    const Vector3& other_end = link.position[end == start ? link.next[start] : start];
     const List& list = lists_[start];
     const double far = (close_ + slack_) * (1 + 1e-9);
     for (const NearCylinder* other = list.begin; other != list.end && other->distance < far; ++other)
-      if (too_close(a, b, link.position[other->start], link.position[link.next[other->start]])) return false;
-    return list.complete || is_clear(a, b, start, link.next[start], component_of_bead(start));
+      if (too_close(to, other_end, link.position[other->start], link.position[link.next[other->start]]) &&
+          !run_one_way(start, other->start, end, to))
+        return false;
+    return list.complete || is_clear(to, other_end, start, link.next[start], component_of_bead(start));
   }
 
  private:
@@ -127,12 +159,12 @@ NearLists near_lists;
 /// Whether the collision test lets a bead move to a point within the reach of the lists. Notes the cylinder that
 /// doesn't.
 bool may_move(int bead, const Vector3& to, const ComponentRecord& c) {
-  const int next = link.next[bead], prev = link.prev[bead];
-  if ((c.closed || bead != c.last || c.first == c.last) && !near_lists.is_safe(bead, to, link.position[next])) {
+  const int prev = link.prev[bead];
+  if ((c.closed || bead != c.last || c.first == c.last) && !near_lists.is_safe(bead, bead, to)) {
     stuck_cylinders.push_back(bead);
     return false;
   }
-  if ((c.closed || bead != c.first) && !near_lists.is_safe(prev, to, link.position[prev])) {
+  if ((c.closed || bead != c.first) && !near_lists.is_safe(prev, bead, to)) {
     stuck_cylinders.push_back(prev);
     return false;
   }
@@ -182,10 +214,18 @@ void move_beads() {
     candidates[i] = clusters && link.cluster[i] ? link.position[i] : candidate_position(i);
     largest_move2 = std::max(largest_move2, vec_dist2(candidates[i], link.position[i]));
   }
-  const double largest_move = std::sqrt(largest_move2);
-  near_lists.prepare(largest_move);
   // A move longer than `close` is tested on its way too, or it could jump over a strand.
-  const int tests = par.close > 0 ? int(std::clamp(std::ceil(largest_move / par.close), 1.0, 1000.0)) : 1;
+  constexpr int kMostTests = 1000;
+  const double farthest = par.close > 0 ? kMostTests * par.close : HUGE_VAL;
+  double largest_move = std::sqrt(largest_move2);
+  if (largest_move > farthest) {
+    for (int i = 0; i < n; ++i)
+      if (vec_dist(link.position[i], candidates[i]) > farthest)
+        candidates[i] = vec_toward(link.position[i], candidates[i], farthest);
+    largest_move = farthest;
+  }
+  const int tests = par.close > 0 ? std::max(int(std::ceil(largest_move / par.close)), 1) : 1;
+  near_lists.prepare(largest_move);
   auto move = [&](int i, const ComponentRecord& c) {
     if (clusters && link.cluster[i]) return;
     const Vector3 from = link.position[i];
@@ -244,10 +284,10 @@ void split_stuck_cylinders() {
   stuck_cylinders.clear();
   if (!any) return;
   pending_iteration = par.iteration;  // the run goes on
-  keep_masses_once = true;
+  keep_anchors_once = true;
   if (split_cylinders(new_beads)) return;
   pending_iteration = 0;
-  keep_masses_once = false;
+  keep_anchors_once = false;
 }
 
 }  // namespace vortikal

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "command/reset.h"
+#include "core/belongings.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -18,6 +20,7 @@ namespace vortikal {
 
 ForceConstants force_constants;
 std::vector<Vector3> anchor_positions;
+bool keep_anchors_once = false;
 Vector3 gravity_direction{0, -1, 0};
 MouseSpring mouse_spring;
 Slot<void()> mouse_spring_drifted;
@@ -53,6 +56,19 @@ void apply_anchor_force() {
     else
       anchor_positions[i] = link.position[i];
   }
+}
+
+void anchors_follow(int old_bead_count, const NewBeadNumber& number) {
+  if (!anchors_are_set) return;
+  const auto places = std::exchange(anchor_positions, {});
+  const auto had_one = std::exchange(anchored, {});
+  anchor_positions.resize(link.bead_count);
+  anchored.resize(link.bead_count);
+  for (int i = 0; i < std::min(old_bead_count, int(places.size())); ++i)
+    if (const int now = had_one[i] ? number(i) : -1; now >= 0) {
+      anchor_positions[now] = places[i];
+      anchored[now] = true;
+    }
 }
 
 template <class Law>
@@ -277,7 +293,10 @@ void reset_forces() {
 
 void register_forces() {
   add_reset_hook(ResetStep::Forces, reset_forces);
-  knot_changed_hooks.add(KnotChangedStep::Anchors, [] { anchors_are_set = false; });
+  knot_changed_hooks.add(KnotChangedStep::Anchors, [] {
+    if (!std::exchange(keep_anchors_once, false)) anchors_are_set = false;
+  });
+  register_belonging({.forget = [] { anchors_are_set = false; }, .follow = anchors_follow});
 }
 
 }  // namespace vortikal

@@ -42,6 +42,8 @@ extern std::vector<Vector3> anchor_positions;
 void anchors_alloc();
 /// The anchors of the beads from first on below last, in steps, become the beads' present places.
 void set_anchors(int first, int last, int step = 1);
+/// Set before a change that belongs to a run: the next `knot_changed` leaves the anchors to the beads that have them.
+extern bool keep_anchors_once;
 
 // What other modules own or set.
 

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <limits>
 #include <thread>
+#include <utility>
 
 #include "app/shell/display.h"
 #include "app/shell/modes.h"
@@ -12,6 +13,7 @@
 #include "app/shell/windows.h"
 #include "command/command.h"
 #include "command/conditions.h"
+#include "command/reset.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/parameters.h"
@@ -27,6 +29,7 @@ namespace vortikal {
 
 RelaxState relax_state;
 Slot<void(int)> graph_forces_step_hook;
+Slot<void()> idle_run_ended;
 Slot<void(int)> set_drag_mode_hook;
 
 namespace {
@@ -36,6 +39,11 @@ constexpr double kLimitMessagePause = 10.6464;  // seconds
 
 HookList<RelaxStep> step_hooks;
 bool in_command = false;  // steps are made inside a command, which draws them itself
+
+struct {
+  int steps = 0;  ///< one after the other in which most moves were refused
+  bool told = false;
+} standstill;
 
 struct {
   double frame_period = 0, last = 0;  ///< seconds between the frames of a paced run; time of the last one
@@ -60,6 +68,19 @@ void show_step() {
   if (par.dstep >= 1) step_hooks.run_step(RelaxStep::Sound);
 }
 
+void tell_of_standstill() {
+  if (standstill.steps == 0 || std::exchange(standstill.told, true)) return;
+  report_message(
+      "!most beads can't move: strands are as near as `close' allows\n"
+      "    A larger link (`fitto avlength 1'), fewer beads (`refine nbeads') or a smaller `close' gives them room.");
+}
+/// A link that begins too dense may soon have room.
+void look_for_standstill() {
+  constexpr int kPatience = 50;
+  standstill.steps = 2 * relax_state.rejected_moves > link.bead_count ? standstill.steps + 1 : 0;
+  if (standstill.steps >= kPatience) tell_of_standstill();
+}
+
 /// The last steps may not have been drawn.
 void end_idle_run() {
   set_interaction_mode(kViewing);
@@ -77,8 +98,12 @@ bool graph_mode_refuses(const char* message) {
 template <class Wanted>
 void run_steps(Wanted wanted) {
   struct Scope {
-    Scope() { relax_state.running = in_command = true; }
-    ~Scope() { relax_state.running = in_command = false; }
+    const bool idle_run = std::exchange(relax_state.running, true);  // goes on behind this one, unless both are ended
+    Scope() { in_command = true; }
+    ~Scope() {
+      in_command = false;
+      relax_state.running &= idle_run && !user_interrupt_requested();
+    }
   } scope;
   if (draw_panel_when_idle()) redisplay_window(kPanelWindow);
   while (relax_state.running && wanted()) {
@@ -86,6 +111,7 @@ void run_steps(Wanted wanted) {
     pump_window_events();
     if (user_interrupt_requested()) break;
   }
+  tell_of_standstill();
 }
 
 void relax_idle() {
@@ -107,6 +133,7 @@ void relax_idle_throttled() {
 
 /// `go` and `ago`, which runs all steps at once.
 void go_or_ago(const CommandWords& line, bool at_once) {
+  standstill = {};
   const std::string& word = line.word(1);
   int steps;
   if (word.empty()) {
@@ -223,6 +250,7 @@ void relax_step() {
 
   choose_integrator();
   move_beads();
+  look_for_standstill();
   apply_wall();
   apply_scenery_obstacles();
   step_hooks.run_step(RelaxStep::End);
@@ -260,6 +288,10 @@ void relax_start_throttled(int steps) {
   relax_state.step_budget = std::max(steps, 1);
   set_interaction_mode(kPacedRelaxing);
 }
+void relax_stop() {
+  relax_state.step_budget = 0;
+  if (interaction_mode() == kRelaxing || interaction_mode() == kPacedRelaxing) set_interaction_mode(kViewing);
+}
 void relax_resume_idle(int steps) {
   if (relax_state.running && relax_bead_limit_exceeded()) return;
   if (!relax_state.running) {
@@ -294,7 +326,11 @@ void register_relax_commands() {
   register_command("ago", ago_handler, kHarmless);
   register_command("rmsgo", rmsgo_handler, kHarmless);
   register_condition("relaxing", [] { return double(relax_state.running); });
-  knot_changed_hooks.add(KnotChangedStep::Rejections, [] { relax_state.rejected_moves = 0; });
+  knot_changed_hooks.add(KnotChangedStep::Rejections, [] {
+    relax_state.rejected_moves = 0;
+    standstill = {};
+  });
+  add_reset_hook(ResetStep::Borrowers, relax_stop);
   // Leaving the mode ends the run, whoever leaves it.
   InteractionModeRecord mode;
   mode.view_mouse = true;
@@ -302,6 +338,7 @@ void register_relax_commands() {
   mode.leave = [] {
     relax_state.running = false;
     set_drag_mode_hook(0);
+    idle_run_ended();
   };
   mode.idle = relax_idle;
   register_interaction_mode(kRelaxing, mode);

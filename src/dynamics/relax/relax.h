@@ -21,6 +21,8 @@ void relax_run_timed(int steps, double seconds);
 /// Steps in the idle time of the view window; 0 stops a run. Without windows the same as `relax_run`.
 void relax_start(int steps);
 void relax_start_throttled(int steps);
+/// Ends an idle run for good, also one that the page Edit has interrupted.
+void relax_stop();
 /// For a button that has just switched `running`: starts or stops the idle run.
 void relax_resume_idle(int steps);
 /// True, mostly after a message, when the link has too many beads to be relaxed with windows.
@@ -44,6 +46,7 @@ enum class RelaxStep {
 };
 void on_relax_step(RelaxStep step, void (*function)());
 extern Slot<void(int steps)> graph_forces_step_hook;  ///< takes over the whole step in graph mode
+extern Slot<void()> idle_run_ended;                   ///< whoever has ended it
 extern Slot<void(int on)> set_drag_mode_hook;  ///< in every step, with the parameter `drag`; 0 at the end of a run
 
 void register_relax_commands();

@@ -177,7 +177,6 @@ bool read_command_line(ByteReader& in) {
     waiting = link.component[--link.component_count];
   if (par.nbeads != link.bead_count || par.ncomps != link.component_count) {
     if (!read_coordinates_are_sound()) return false;
-    keep_masses_once = true;
     knot_changed();
   }
   const int components = link.component_count;

@@ -107,7 +107,6 @@ bool read_into_link(std::string_view content, Way way, const KeptLink& before) {
 /// The refresh behind a load, which keeps what the file has brought.
 void refresh_loaded_link() {
   pending_iteration = load_state.iteration;
-  keep_masses_once = load_state.masses;
   knot_changed();
 }
 void take_fraction() {

@@ -86,6 +86,7 @@ bool edited_knot_to_scene(const Knot& knot) {
   if (!room_for(knot, true)) return false;
   undo_checkpoint();
   const int before = std::exchange(link.bead_count, 0);
+  const std::vector masses(link.rmass.begin(), link.rmass.begin() + before);
   link.component_count = 0;
   append_filaments(knot);
   std::vector<int> old_numbers;
@@ -94,6 +95,10 @@ bool edited_knot_to_scene(const Knot& knot) {
     const std::vector<int> beads = beads_of_points(filament);
     old_numbers.insert(old_numbers.end(), beads.begin(), beads.end());
   }
+  std::ranges::transform(old_numbers, link.rmass.begin(), [&](int old) { return old < 0 ? 1 : masses[old]; });
+  const auto own = [](double mass) { return mass != 1; };
+  if (std::ranges::count_if(masses, own) > std::count_if(link.rmass.begin(), link.rmass.begin() + link.bead_count, own))
+    report_message("r-masses dropped: the link has no such beads any more");
   beads_renumbered(before, old_numbers);
   knot_changed();
   return true;

@@ -145,7 +145,6 @@ void snapshot_clear_all() {
 
 struct KeptLink::State {
   Snapshot snapshot = snapshot_of_link();
-  std::vector<double> rmass{link.rmass.begin(), link.rmass.begin() + link.bead_count};
   int numerator = link.numerator, denominator = link.denominator;
   ParameterValues values = par;
   History steps = history;
@@ -165,8 +164,6 @@ void KeptLink::put_back() const {
     const ManyChanges one_refresh;
     knot_to_scene(*old.snapshot.knot);
     add_belongings(old.snapshot.belongings, 0);
-    std::ranges::copy(old.rmass, link.rmass.begin());
-    keep_masses_once = true;
     pending_iteration = old.values.iteration;
   }
   link.numerator = old.numerator, link.denominator = old.denominator;

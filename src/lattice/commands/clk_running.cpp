@@ -13,6 +13,7 @@
 #include "core/time.h"
 #include "dynamics/measures/crossing_measures.h"
 #include "dynamics/measures/shape_measures.h"
+#include "dynamics/relax/relax.h"
 #include "dynamics/watch/plot.h"
 #include "knotio/objects/snapshots.h"
 #include "lattice/commands/clk_chances.h"
@@ -332,6 +333,7 @@ ClkOptions clk_run_options() {
 const Borrower kLatticeRun{.give_back = stop_running, .ends_at = kNewLink};
 
 void start_running() {
+  relax_stop();
   if (borrow_scene(kLatticeRun)) undo_checkpoint();
   set_idle_command("bfacf step 0", [] { end_borrowing(kLatticeRun); });
   update_control_panel();

@@ -2,7 +2,9 @@
 
 #include <array>
 #include <cstdio>
+#include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "app/shell/windows.h"
@@ -11,6 +13,7 @@
 #include "core/output.h"
 #include "core/parameters.h"
 #include "dynamics/relax/integrators.h"
+#include "dynamics/relax/relax.h"
 #include "panel/toolkit/page_builder.h"
 #include "panel/toolkit/panel_window.h"
 #include "tangle/calculator/calculator_panel.h"
@@ -171,31 +174,40 @@ ForcePair inside_forces{1.5, 2}, outside_forces{15, 1};
 enum RelaxMode { kRelaxInside = 0, kRelaxOutside = 1, kStopRelaxing = 2, kRelaxAll = 3 };
 std::array<int, 4> relaxing{};  ///< by mode
 
+std::optional<ForcePair> forces_before;  ///< while a run of this page goes on
+
 void apply(const ForcePair& forces) {
   par.hooke = forces.hooke;
   par.charge = forces.charge;
 }
+void run_ended() {
+  if (!forces_before) return;
+  apply(*std::exchange(forces_before, std::nullopt));
+  relaxing = {};
+}
 
 void ravelix_dyna_relax_mode(int mode) {
   const SilentScope silent;
+  const bool wanted = relaxing[std::size_t(mode)] && mode != kStopRelaxing;
   execute_command("go 0");
   par.wall = 0;
-  const int wanted = relaxing[std::size_t(mode)];
   relaxing = {};
   if (mode == kStopRelaxing || mode == kRelaxAll) {
     execute_command("rmass off");
-    if (mode == kRelaxAll) apply(outside_forces);
   } else {
     const bool inside = mode == kRelaxInside;
-    apply(inside ? inside_forces : outside_forces);
     execute_command(inside ? "rmass insphere 1" : "rmass insphere 0");
     execute_command(inside ? "rmass outsphere 0" : "rmass outsphere 1");
     execute_command("rmass on");
     par.walindex = inside ? 101 : 102;
     par.wall = 1;
   }
-  relaxing[std::size_t(mode)] = wanted && mode != kStopRelaxing;
-  if (relaxing[std::size_t(mode)]) execute_command("go");
+  if (!wanted) return;
+  relaxing[std::size_t(mode)] = true;
+  forces_before = {par.charge, par.hooke};
+  apply(mode == kRelaxInside ? inside_forces : outside_forces);
+  execute_command("go");
+  if (!relax_state.running) run_ended();  // it was refused
 }
 
 PanelObject* radius_slider = nullptr;
@@ -329,6 +341,7 @@ void enter() {
 }  // namespace
 
 void register_ravelix_panel() {
+  idle_run_ended = run_ended;
   register_panel_page({.panel = kRavelixPanel, .build = build_navigation, .refresh = tsolver_refresh_buttons});
   register_panel_page({kRavelixPanel, kDynaMask, build_ravelix_dyna_panel, enter<0>, leave_dyna_page, nullptr,
                        "Vortikal Ravelix Dynamics"});

@@ -48,6 +48,7 @@ TEST_F(RelaxCommands, AnswerAsTyped) {
       {"rmass insphere 0.5", "bead rmasses inside utility sphere set to 0.500000\n"},
       {"safe", "Current position is safe.\n"},
       {"close = 50\nsafe -s", "false\n"},
+      {"close = 0\nclose = -1", "*** strands can pass through each other while `close' isn't above 0\n"},
       {"if unsafe \"echo no\"\nif safe \"echo yes\"\nif compsep \"echo apart\"", "yes\napart\n"},
       {"delete minaccel 2", "*** `delete minaccel' is not possible\n"},
       {"bswap l l", "*** Unknown or bad arguments.\n"},
@@ -84,6 +85,18 @@ TEST_F(RelaxCommands, MassesFreezeAndSmooth) {
   EXPECT_EQ(link.rmass[0], 1);
 }
 
+TEST_F(RelaxCommands, FrozenBeadsStayFrozenThroughEdits) {
+  for (const char* edit : {"scale 2\nundo", "delete bead 20", "delete downto 38", "split cyl 20", "fitto natsize",
+                           "dup 0", "stusplit = 1\nhooke = 300\nelecforce = 0\nago 300"}) {
+    type("delete all\nreset\ntorus 2 3 40\nrmass 3 8 0\nrmass on");
+    type(edit);
+    EXPECT_GE(std::ranges::count(link.rmass, 0.0), 4) << edit;
+    EXPECT_EQ(link.rmass[20], 1) << edit;
+  }
+  type("torus 2 3 40");
+  EXPECT_EQ(std::ranges::count(link.rmass, 0.0), 0);
+}
+
 TEST_F(RelaxCommands, ForceTypesMoveAsTheyShould) {
   type("torus 2 3 40\nhooke = 30\nforce 64");
   std::vector<Vector3> before = link.position;
@@ -118,6 +131,15 @@ TEST_F(RelaxCommands, StuckCylindersAreSplitAndTheRunGoesOn) {
   EXPECT_GT(link.bead_count, 30);
   EXPECT_EQ(par.iteration, 300);
   EXPECT_EQ(link_determinant(), 3);
+  // A few anchors hold only their own beads, whose numbers are others now.
+  type("delete all\nreset\ntorus 2 3 30\nelecforce = 0\nhooke = 300\nstusplit = 10\nanchor = 1\nanchor beads 29 30");
+  const Vector3 place = link.position[29];
+  type("ago 300\nmechforce = 0\nstusplit = 0\nago 1");
+  EXPECT_GT(link.bead_count, 30);
+  EXPECT_EQ(std::ranges::count_if(link.force.begin(), link.force.begin() + link.bead_count,
+                                  [](const Vector3& force) { return force != kOrigin; }),
+            1);
+  EXPECT_EQ(anchor_positions[link.bead_count - 1], place);
 }
 
 TEST_F(RelaxCommands, DeletingBeadsKeepsTheKnot) {

@@ -13,6 +13,7 @@ constexpr const char* kRuns[] = {
     "force 1\nvelforce = on\nwall = on\nwalvalue = -3\ngravity = on\ngrastrength = 0.3\nago 1500",
     "force 1\nvelforce = on\nvelmag = 0.5\ntinc = 2000\nmax-dr = 0.5\nago 300",  // swings up
     "force 1\nvelforce = on\nvelmag = 0.5\ncharge = -20\nstusplit = 5\nago 300",
+    "elecforce = 0\nhooke = 300\nclose = 0.00001\nago 300",
 };
 
 struct KnotCase {
@@ -45,6 +46,14 @@ INSTANTIATE_TEST_SUITE_P(
     [](const auto& info) { return std::string(info.param.name); });
 
 class Relax : public Session {};
+
+TEST_F(Relax, EdgesShorterThanCloseHoldNoBead) {
+  EXPECT_EQ(type("torus 2 3 300\nscale 0.3\nsafe -s\nago 1000\nsafe -s"),
+            "Constructing torus knot (2, 3)\nfalse\ntrue\n");
+  EXPECT_EQ(link_determinant(), 3);
+  // Where that is no help, the run says so.
+  EXPECT_NE(type("scale 0.01\nago 100").find("most beads can't move"), std::string::npos);
+}
 
 TEST_F(Relax, StrandsPassWhenCollisionsAreAllowed) {
   type("torus 2 3 60\ncollision allow\nelecforce = 0\nhooke = 300\nago 1500");

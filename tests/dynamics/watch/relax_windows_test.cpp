@@ -14,7 +14,10 @@ TEST(RelaxWindows, ARunGoesOnInIdleTimeAndShowsItself) {
   EXPECT_GT(different_pixels(before, screen.picture("")), 1000);
 
   screen.type("reset\ngo");
-  EXPECT_EQ(screen.type("go 0\nif relaxing \"echo on\""), "");
+  EXPECT_EQ(screen.type("ago 2\nif relaxing \"echo on\""), "on\n");
+  for (const std::string end : {"go 0", "reset", "clk load; clk run"})
+    EXPECT_EQ(screen.type("go\n" + end + "\nif relaxing \"echo it goes on\"").find("it goes on"), std::string::npos)
+        << end;
   EXPECT_EQ(screen.type("torus 2 3 3001\ngo 10\ngo 10"),
             "Constructing torus knot (2, 3)\n"
             "\n *** Number of beads (3001) exceeds the limit allowed for relaxation (3000)\n"
