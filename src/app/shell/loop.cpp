@@ -9,6 +9,7 @@
 #include <deque>
 #include <iterator>
 #include <string>
+#include <utility>
 
 #include <GL/freeglut.h>
 #include <GL/glx.h>
@@ -51,7 +52,8 @@ struct {
   bool wanted = false;
   bool batch = false;  // prepared input without windows, which Ctrl-C stops as a whole
   bool ended = false;
-  std::string waiting;  // read, but not run yet
+  std::string waiting;   // read, but not run yet
+  std::size_t next = 0;  // where its next line begins
 } input;
 
 Display* display() {
@@ -171,10 +173,9 @@ void run_input_lines() {
     handle_events();
   }
   if (input.ended && !input.waiting.empty()) input.waiting += '\n';
-  std::size_t start = 0;
-  for (std::size_t end; program.running && (end = input.waiting.find('\n', start)) != std::string::npos;
-       start = end + 1) {
-    const std::string line = input.waiting.substr(start, end - start);
+  for (std::size_t end; program.running && (end = input.waiting.find('\n', input.next)) != std::string::npos;) {
+    const std::string line = input.waiting.substr(input.next, end - input.next);
+    input.next = end + 1;
     if (shell_options.echo) output_text(prompt() + without_secrets(line) + "\n");
     execute_typed_line(line);
     if (run_due_commands() || !line.empty()) run_guarded("disp", show_changes);
@@ -185,7 +186,7 @@ void run_input_lines() {
     if (end_wanted) program.running = false;
     signalled = 0;
   }
-  input.waiting.erase(0, start);
+  input.waiting.erase(0, std::exchange(input.next, 0));
   flush_answers();
   if (input.ended) program.running = false;
   ask_terminal();
@@ -214,6 +215,12 @@ bool wait(double seconds) {
 
 void post_event(std::function<void()> event, bool interrupts) {
   events.push_back({std::move(event), interrupts});
+}
+
+std::string take_input_read_ahead() {
+  const std::size_t start = input.next, end = input.waiting.find('\n', start);
+  input.next = end == std::string::npos ? input.waiting.size() : end + 1;
+  return input.waiting.substr(start, input.next - start);
 }
 
 void wake_main_loop() {

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <optional>
+#include <string>
 #include <utility>
 
 namespace vortikal {
@@ -13,6 +14,8 @@ void post_event(std::function<void()> event, bool interrupts = false);
 /// end. Without anything to do it sleeps.
 /// Gives the exit status: 0, or 128 and the number of the signal that has cut the run short.
 int run_main_loop(bool standard_input);
+/// For a command that reads on from standard input: what has been read already, up to the end of its next line.
+std::string take_input_read_ahead();
 /// Lets the main loop look again before it sleeps.
 void wake_main_loop();
 /// Handles what the windows have sent and draws what was posted, without running commands. When nothing has come yet,

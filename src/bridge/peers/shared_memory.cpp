@@ -20,6 +20,7 @@
 #include <unistd.h>
 
 #include "app/shell/display.h"
+#include "app/shell/loop.h"
 #include "bridge/sound/speech.h"
 #include "command/command.h"
 #include "command/options.h"
@@ -172,7 +173,8 @@ void shm_poll() {
 /// The next line, while windows answer; nothing at the end of input or when the user interrupts. Reads no byte behind
 /// the line, since others read there too.
 std::optional<std::string> next_input_line() {
-  std::string line;
+  std::string line = take_input_read_ahead();
+  if (line.ends_with('\n')) return line.substr(0, line.size() - 1);
   while (!user_interrupt_requested()) {
     pollfd input{STDIN_FILENO, POLLIN, 0};
     if (::poll(&input, 1, 20) == 0) {

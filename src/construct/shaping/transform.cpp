@@ -253,13 +253,13 @@ void scale_command(const CommandWords& line) {
   if (link.component_count == 0) return;
   if (count > 4) return report_message("!Wrong number of arguments.");
   const bool keep = count == 2 && match_abbrev(line.word(1), "keep");
-  const Vector3 factors = line.vector(keep ? 2 : 1);
   if (count >= 3) {
+    const Vector3 factors = line.vector(1);
     const int k = count == 4 ? component_argument(line, 4) : -1;
     if (count == 4 && !valid_component(k)) return report_messagef("value %d is out of range", k);
     return scale_link(factors, k);
   }
-  const double factor = factors.x;
+  const double factor = line.real(keep ? 2 : 1);
   if (keep) {
     if (!(factor > 0)) return report_message("!scale factor must be positive");
     par.vscale /= factor;

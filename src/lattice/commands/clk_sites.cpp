@@ -130,8 +130,7 @@ void clk_clear(const CommandWords& line) {
 
 void clk_object(const CommandWords& line) {
   if (!is_cubic() || !main_engine) return;
-  scenery_rasterize_by_id(line.integer(1), match_abbrev(line.word(2), "fill"), *main_engine);
-  edited(true);
+  if (scenery_rasterize_by_id(line.integer(1), match_abbrev(line.word(2), "fill"), *main_engine)) edited(true);
 }
 
 /// Every pixel is a column of sites: bright ones are filled, black ones cleared.
@@ -258,7 +257,7 @@ void clk_fitslab(const CommandWords&) {
   const auto [low, high] = clk_get_extent(*main_engine);
   for (const int z : {low.z - 1, high.z + 1})
     clk_fill_box(*main_engine, 1, {{-kFarAway, -kFarAway, z}, {kFarAway, kFarAway, z}});
-  edited();
+  main_engine->recentres = false;  // the link may be centred all the same
   output_textf("knot extends from z = %d to z = %d and fits in slab of height %d\n", low.z, high.z, high.z - low.z);
 }
 

@@ -31,8 +31,9 @@ void after_copying() {
 void celtic_copy_to_arena() {
   if (!celtic_trace_all()) return;
   const CelticTrace& trace = celtic_trace();
+  if (trace.paths.empty()) return report_message("!nothing to copy: the design has no strands");
   if (celtic_settings.no_nugatories && trace.nugatory > 0) return;
-  if (trace.smallest < celtic_settings.smallest || trace.paths.empty()) return;
+  if (trace.smallest < celtic_settings.smallest) return;
   long points = 0;
   for (const CelticPath& path : trace.paths) points += long(path.points.size());
   int over = 0;

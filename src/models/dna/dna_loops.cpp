@@ -143,9 +143,9 @@ bool make_loop(int type, bool search) {
   const std::array<DnaLoop, 2> ends = dna_loops_of(type);
   std::array<std::vector<Vector3>, 2> loops;
   bool good = true;
-  for (int i = 0; i < 2 && good; ++i) {
+  for (int i = 0; i < 2 && (good || !search); ++i) {
     loops[i] = dna_bezier_arc(ends[i].from, ends[i].to, dna.loop_edges[i], dna.length[i]);
-    good = !loops[i].empty() && !runs_through_protein(loops[i]);
+    good = good && !loops[i].empty() && !runs_through_protein(loops[i]);
   }
   if (good || !search) put_into_link(loops);
   if (!good || link.component_count != 2) return false;

@@ -208,8 +208,8 @@ void rotor_set_method(Rotor& rotor, const Method& method) {
   if (match_abbrev(method.kind, "open")) return rotor_attach_nearest_end(rotor);
   for (int target = Rotor::Bead; target <= Rotor::Component; ++target) {
     if (!match_abbrev(method.kind, kTargets[target])) continue;
-    if (method.index < 0) return report_message("!Index cannot be negative");
     rotor.target = Rotor::Target(target);
+    if (method.index < 0) return report_message("!Index cannot be negative");
     rotor.index = method.index;
     return;
   }

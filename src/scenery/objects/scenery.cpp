@@ -174,14 +174,18 @@ void scenery_sort() {
   });
 }
 
-void scenery_rasterize_by_id(int id, std::uint8_t value, CubicLatticeKnot& engine) {
+bool scenery_rasterize_by_id(int id, std::uint8_t value, CubicLatticeKnot& engine) {
   for (const SceneryObject& object : scenery_objects) {
     if (object.id != id) continue;
-    if (object.kind != SceneryObject::Eobj) return report_messagef("!scenery object #%d is not of the right kind", id);
-    eobj_rasterize_into_lattice(*object.eobj, value, engine);
-    return;
+    if (object.kind == SceneryObject::Eobj) {
+      eobj_rasterize_into_lattice(*object.eobj, value, engine);
+      return true;
+    }
+    report_messagef("!scenery object #%d is not of the right kind", id);
+    return false;
   }
   report_messagef("!no scenery with ID number %d", id);
+  return false;
 }
 
 void scenery_obstacles_present() {

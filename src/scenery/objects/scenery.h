@@ -80,8 +80,8 @@ unsigned scenery_attach_kind(std::string_view word);
 bool scenery_attach_exists(unsigned kind, int index);
 
 void scenery_delete_group(int group);
-/// Sets the sites of the lattice that lie inside a model.
-void scenery_rasterize_by_id(int id, std::uint8_t value, CubicLatticeKnot& engine);
+/// Sets the sites of the lattice that lie inside a model; false after a message.
+bool scenery_rasterize_by_id(int id, std::uint8_t value, CubicLatticeKnot& engine);
 /// Deletes the first model of this name.
 void scenery_delete_by_name(std::string_view name);
 void scenery_delete_all();

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <tuple>
 
 #include "app/shell/windows.h"
 #include "command/command.h"
@@ -94,11 +95,9 @@ bool read_change(Changes& changes, const CommandWords& line, int& i) {
   if (match_abbrev(word, "offset")) return changes.offset = true;
   if (match_abbrev(word, "alpha")) return changes.alpha = true;
   if (match_abbrev(word, "colour") || match_abbrev(word, "color")) {
-    if (line.kind(i + 1) == kInteger) changes.fewest = changes.most = line.integer(++i);
-    if (changes.fewest >= 0 && line.kind(i + 1) == kInteger) {
-      const int other = line.integer(++i);
-      changes.fewest = std::min(changes.fewest, other);
-      changes.most = std::max(changes.most, other);
+    if (line.kind(i + 1) == kInteger) {
+      const int first = line.integer(++i), second = line.kind(i + 1) == kInteger ? line.integer(++i) : first;
+      std::tie(changes.fewest, changes.most) = std::minmax({first, second});
     }
     return changes.colour = true;
   }

@@ -87,6 +87,7 @@ std::string squeeze_code(const std::string& text) {
 
 void diagram_test_start(const std::string& name) {
   if (!program.graphics) return report_message("!nuthin' yet");
+  end_borrowing(kDiagramRun);
   const std::string path = find_file_or_complain(name);
   if (path.empty()) return;
   const auto content = read_whole_file(path);

@@ -6,7 +6,6 @@
 #include <string>
 
 #include <GL/freeglut.h>
-#include <unistd.h>
 
 #include "app/shell/modes.h"
 #include "app/shell/windows.h"
@@ -56,10 +55,7 @@ namespace {
 
 using Line = CommandWords;  // word(0) is the word of the trial
 
-struct {
-  bool from_terminal = false;
-  std::string folder;
-} start;
+std::string start_folder;
 
 void nothing(const Line&) {}
 
@@ -75,7 +71,10 @@ void drag_items(const Line& line) {
   const bool on = line.integer(1) != 0;
   if (on) set_pickable_kinds("bc");
   set_drag_mode(on);
-  if (!on) select_items({"select", "0"});
+  if (!on) {
+    set_passive_motion_handler(nullptr);
+    execute_command("select off");
+  }
   param_set("drag", on);
   output_text(on ? "drag on\n" : "drag off\n");
 }
@@ -200,8 +199,7 @@ void snap_to_lattice(const Line&) {
   lattice_snap_knot();
 }
 void show_start(const Line&) {
-  output_textf("started from command line: %s\nstart directory: %s\n", start.from_terminal ? "yes" : "no",
-               start.folder.c_str());
+  output_text("started from command line: yes\nstart directory: " + start_folder + "\n");
 }
 void unlight_command_window(const Line&) {
   if (!trial_has_graphics()) return;
@@ -358,7 +356,7 @@ bool trial_has_graphics() {
 
 void register_test_commands() {
   std::error_code unreadable;
-  start = {::isatty(STDIN_FILENO) != 0, std::filesystem::current_path(unreadable).string()};
+  start_folder = std::filesystem::current_path(unreadable).string();
   register_command("test", test_command, harmless_test);
   register_command("camel,camelCase", camel_command, kHarmless);
 }

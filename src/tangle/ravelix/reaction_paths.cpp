@@ -184,7 +184,10 @@ std::vector<Fraction> knots_one_step_from(int p, int q, std::optional<int> most_
     announce_request("B", {p, q, common_flags() | 1, *most_crossings}, table);
   else
     announce_request("A", {p, q, common_flags()}, table);
-  if (!KnotDistance::Main({p, q, common_flags()}, table, program.preferences)) return {};
+  if (!KnotDistance::Main({p, q, common_flags()}, table, program.preferences)) {
+    report_message("!" + knot_distance_error_text);
+    return {};
+  }
   const int slot = check_for_rational(p, q);
   if (slot < 0) {
     report_messagef("!rational knot %d/%d not found in database", p, q);

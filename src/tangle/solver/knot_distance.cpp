@@ -1,9 +1,11 @@
 #include "tangle/solver/knot_distance.h"
 
 #include <algorithm>
+#include <map>
 #include <optional>
 
 #include "core/files.h"
+#include "core/link.h"
 #include "core/output.h"
 #include "core/strings.h"
 #include "knotio/objects/lzw.h"
@@ -40,10 +42,8 @@ bool readDistanceFile(const std::string& path) {
   const std::optional<std::string> data = path.empty() ? std::nullopt
                                           : packed     ? lzwe_read(path, false)
                                                        : read_whole_file(path);
-  if (!data || data->size() != kTableBytes) {
-    report_messagef("!oh no! %d != %d!!\n", data ? int(data->size()) : 0, int(kTableBytes));
-    return false;
-  }
+  if (!data || data->size() != kTableBytes)
+    return errorAbort(text_printf("oh no! %d != %d!!\n", data ? int(data->size()) : 0, int(kTableBytes)));
   DistanceTable = *data;
   if (packed) say(text_printf("echo data unpacked (bindex = %zu)", DistanceTable.size()));
   return true;
@@ -179,6 +179,11 @@ bool makeGraph(Graph& graph) {
                                               : graph_of_first_knots(graph);
   if (!made) return false;
   if (graph.edges.empty()) return errorAbort("Graph has no edges!");
+  std::map<int, int> edges_at;
+  for (const Edge& edge : graph.edges) ++edges_at[edge.a], ++edges_at[edge.b];
+  // A knot where edges meet is a cluster of glued beads.
+  if (graph.relax && std::ranges::count_if(edges_at, [](auto& knot) { return knot.second > 1; }) > kMostClusters)
+    return errorAbort(text_printf("Graph is excessively large with %zu knots!", edges_at.size()));
   return write_graph_script(graph);
 }
 
