@@ -18,7 +18,6 @@ LinkModel link;
 HookList<KnotChangedStep> knot_changed_hooks;
 bool component_resolution = false;
 int pending_iteration = 0;
-bool keep_masses_once = false;
 bool undo_pending = false;
 Slot<void()> undo_checkpoint;
 Slot<void(const char*)> store_snapshot_hook;

@@ -82,10 +82,8 @@ void knot_moved();
 /// The order in which `knot_changed` calls the other modules.
 enum class KnotChangedStep { Motion, Anchors, Rejections, Map, Rows };
 extern HookList<KnotChangedStep> knot_changed_hooks;
-/// Set by a reader of knot files: the iteration count that the next `knot_changed` sets, and whether it keeps the
-/// masses.
+/// Set by a reader of knot files: the iteration count that the next `knot_changed` sets.
 extern int pending_iteration;
-extern bool keep_masses_once;
 
 /// Raised when the user starts something that `undo` takes back as one step: a typed line, a press of a key or a
 /// button. Under `Debug`, a change of the link that no `undo_checkpoint` came before is told.

@@ -17,6 +17,7 @@
 #include "core/program.h"
 #include "core/strings.h"
 #include "dynamics/measures/shape_measures.h"
+#include "dynamics/relax/collision.h"
 #include "dynamics/relax/relax.h"
 #include "knotio/objects/snapshots.h"
 
@@ -77,8 +78,9 @@ double mean_edge_length() {
 
 // The natural size.
 
-/// How far one step of relaxation moves the link.
+/// How far one step of relaxation would move the link if no strand held another.
 double motion_in_a_step() {
+  const Kept free(collision_mode, kAllowCollisions);
   std::copy_n(link.position.begin(), link.bead_count, link.scratch.begin());
   relax_run(1);
   return rms_displacement();
