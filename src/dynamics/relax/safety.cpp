@@ -204,7 +204,10 @@ void delete_beads_downto(int beads) {
     const int most = link.bead_count - std::max(beads, 0);
     if (!delete_round(most, 2 * mean) && !delete_round(most, largest)) break;
   }
-  if (link.bead_count != before) knot_changed();
+  if (link.bead_count != before)
+    knot_changed();
+  else if (before > beads && !is_safe())
+    report_message("!no bead can be deleted: strands are nearer than `close'");
 }
 
 void delete_downto_help() {

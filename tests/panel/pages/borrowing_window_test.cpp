@@ -20,8 +20,8 @@ class Borrowing : public ::testing::Test {
   /// What a borrower may have taken: look, forces, texts and the knot.
   std::string state() {
     std::string lines = "mode\nforce\ncollision\ntxt list\nalex -1\nlength\n";
-    for (const char* name :
-         {"vscale", "cradius", "sradius", "bradius", "new", "verbose", "velforce", "fixcofm", "dstep"})
+    for (const char* name : {"vscale", "cradius", "sradius", "bradius", "new", "verbose", "velforce", "fixcofm",
+                             "dstep", "charge", "hooke"})
       lines += std::string("param ") + name + "\n";
     return screen.type(lines);
   }
@@ -47,6 +47,7 @@ const Page kPages[] = {
     {"Celtic", "CELTIC", "celt grid 30 30"},
     {"Cat", "CAT"},
     {"Lattice", "CLK", "clk load 3.1\nclk run 100", false},
+    {"RavelixDyna", "RAVELIX 1", "panel click \"relax inside\"", false},
     {"RavelixZoo", "RAVELIX 3", "panel click \"Load Zoo\""},
     {"Solution", "RAVELIX 3", "tsolver 3 1 1 1", false},
     {"Fetched", "RAVELIX 3", "tsolver 3 1 1 1\ntsolver get ul", false},
