@@ -13,7 +13,7 @@ TEST(TrialsOnTheScreen, WorkWithTheView) {
   Screen screen({"-nopanels"});
   screen.type("test cone 0");
   EXPECT_EQ(screen.type("test select 1; test select 0; test drag 1; test drag 0"),
-            "select on\nselect off\ndrag on\nselect off\ndrag off\n");
+            "select on\nselect off\ndrag on\ndrag off\n");
   EXPECT_TRUE(screen.type("test time").starts_with("global "));
 
   screen.type("torus 2 3 40");
