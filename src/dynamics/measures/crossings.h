@@ -54,7 +54,7 @@ bool xing_check_link(bool require_closed = true);
 /// The crossings in the present projection; with `between_components` only those of two components.
 XingList xing_compute(bool between_components = false);
 /// The same as the diagram of a link, which its codes, numbers and polynomials are taken from; nothing after a message
-/// when strands lie on each other.
+/// when strands lie on each other or the view shows another link.
 std::optional<XingList> link_diagram(bool between_components = false);
 /// Only their number.
 int xing_count();

@@ -310,12 +310,13 @@ double least_distance(const std::vector<Vector3>& space) {
 /// The first component that is no larger than a few such distances, though its beads lie at different places; or -1.
 int find_speck(const std::vector<Vector3>& points, double too_near) {
   for (int k = 0; k < link.component_count; ++k) {
-    const auto first = link.component[k].first, end = link.component[k].last + 1;
-    const auto all = [&](auto is_there) { return std::all_of(&points[first], &points[0] + end, is_there); };
-    const auto at_first_place = [&](const Vector3& p) { return p == link.position[first]; };
-    if (all([&](const Vector3& p) { return vec_dist(p, points[first]) <= 4 * too_near; }) &&
-        !std::all_of(&link.position[first], &link.position[0] + end, at_first_place))
-      return k;
+    const int first = link.component[k].first;
+    bool small = true, point = true;
+    for (int i = first; i <= link.component[k].last; ++i) {
+      small &= vec_dist(points[i], points[first]) <= 4 * too_near;
+      point &= link.position[i] == link.position[first];
+    }
+    if (small && !point) return k;
   }
   return -1;
 }

@@ -6,6 +6,7 @@
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/parallel.h"
+#include "core/program.h"
 
 namespace vortikal {
 
@@ -135,8 +136,10 @@ PairIntegral PairSums::gauss_integral() const {
 
 PairIntegral PairSums::gauss_integral(int component, int later_component) const {
   PairIntegral sum;
-  for (int i = first_[component]; i < first_[component + 1] - 1; ++i)
+  for (int i = first_[component]; i < first_[component + 1] - 1; ++i) {
+    end_if_interrupted();
     sum += gauss_row(i, first_[later_component], first_[later_component + 1] - 1);
+  }
   return sum;
 }
 

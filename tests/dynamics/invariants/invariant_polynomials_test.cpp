@@ -57,6 +57,8 @@ TEST_F(Polynomials, AreRightOrNone) {
   EXPECT_NE(type("torus 2 81 810\nhomfly").find("8964377427999630"), std::string::npos);
   type("torus 2 101 1010");
   EXPECT_EQ(type("homfly"), "*** The coefficients are too large.\n");
+  type("load 3.1\nacn bf 20\nbswap s l");
+  EXPECT_EQ(type("id"), "3.1\n") << "as seen from its best side";
   type("torus 2 3\nduplicate 0");
   EXPECT_EQ(type("homfly"), "*** The crossings make no plane diagram: strands lie on each other.\n");
 }
