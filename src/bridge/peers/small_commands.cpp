@@ -1,6 +1,8 @@
 #include "bridge/peers/small_commands.h"
 
+#include <algorithm>
 #include <cstdio>
+#include <set>
 #include <string>
 
 #include <sys/utsname.h>
@@ -8,8 +10,12 @@
 
 #include "command/command.h"
 #include "command/parameters.h"
+#include "construct/shaping/cutting.h"
+#include "core/link.h"
 #include "core/output.h"
+#include "core/strings.h"
 #include "knotio/objects/snapshots.h"
+#include "tangle/holders/holders.h"
 
 namespace vortikal {
 
@@ -20,16 +26,37 @@ void set_tube_resolution(int segments, int curve) {
   param_set("ncurve", curve);
 }
 
-/// Flattens the knot and evens its crossings out, so that tangle holders fit around them.
+/// Whether the discs of this radius that were cut out around the crossings lie apart, and every free end belongs to one
+/// holder: then no other strand runs through a disc.
+bool holders_fit(double radius) {
+  const std::vector<TangleSite>& sites = tholder_point_list();
+  for (auto site = sites.begin(); site != sites.end(); ++site)
+    if (std::any_of(sites.begin(), site, [&](auto& other) { return vec_dist(other.place, site->place) < 2 * radius; }))
+      return false;
+  std::set<int> held;
+  for (const TangleHolder& holder : tangle_holders) held.insert(holder.bead.begin(), holder.bead.end());
+  int ends = 0;
+  for (int bead = 0; bead < link.bead_count; ++bead) ends += bead_is_open_end(bead);
+  return int(held.size()) == ends && held.size() == 4 * tangle_holders.size();
+}
+
+/// Flattens the knot and evens its crossings out, so that tangle holders fit around them. Where crossings or other
+/// strands lie too close for that, the holders are made smaller.
 void template_command(const CommandWords& line) {
   if (line.word(1) != "auto") return;
   const KeptLink before;
   const ErrorWatch errors;
-  for (const char* step : {"scale 1 1 0.01", "refine 8", "cut xings 1.0", "scale 1 1 0", "refine equilateral",
-                           "tholder auto", "show +tholders"}) {
-    execute_command(step);
-    if (errors.failed()) return before.put_back();
+  for (int finer = 1; finer <= 32; finer *= 2) {
+    for (const std::string& step :
+         {std::string("scale 1 1 0.01"), text_printf("refine %d", 8 * finer), text_printf("cut xings %f", 1.0 / finer),
+          std::string("scale 1 1 0"), std::string("refine equilateral"), std::string("tholder auto")}) {
+      execute_command(step);
+      if (errors.failed()) return before.put_back();
+    }
+    if (holders_fit(1.0 / finer)) return execute_command("show +tholders");
+    before.put_back();
   }
+  report_message("!the crossings lie too close together for tangle holders");
 }
 
 // These only answer, so that scripts that use them go on.

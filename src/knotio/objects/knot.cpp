@@ -292,6 +292,12 @@ std::vector<int> Knot::nearestOpenEnds(const TangleSite& site) const {
     const Vector3 p = vec2_rotate(end.place, kPi / 2 - site.angle);
     return std::atan2(p.y, p.x);
   });
+  // Where the strands cross at an acute angle, an end of the lower one may have come first.
+  if (ends.size() == 4) {
+    const Vector3 upper = vec_from_cylindrical(1, site.angle - kPi / 4, 0);
+    const auto along = [&](int i) { return std::abs(vec_dot(vec_unit(ends[i + 2].place - ends[i].place), upper)); };
+    if (clearly_less(along(0), along(1))) std::ranges::rotate(ends, ends.begin() + 1);
+  }
   std::vector<int> vertices;
   for (const End& end : ends) vertices.push_back(end.vertex);
   return vertices;

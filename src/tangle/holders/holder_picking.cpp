@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <optional>
+#include <span>
 #include <vector>
 
 #include <GL/freeglut.h>
@@ -15,6 +16,7 @@
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
+#include "knotio/objects/scene.h"
 #include "render/camera/camera.h"
 #include "tangle/holders/holders.h"
 
@@ -55,7 +57,7 @@ void order_around_middle(FourBeads& beads, Place place) {
   std::ranges::sort(beads, {}, angle);
 }
 
-std::string holder_line(const FourBeads& beads) {
+std::string holder_line(std::span<const int> beads) {
   return text_printf("tholder %d %d %d %d", beads[0], beads[1], beads[2], beads[3]);
 }
 
@@ -154,21 +156,19 @@ void show_point(const TangleSite& point) {
 }
 
 void tholderAutoSelect() {
-  if (tholder_point_list().empty()) return report_message("!no point list set");
-  if (par.verbose >= 3)
+  const std::vector<TangleSite>& sites = tholder_point_list();
+  if (sites.empty()) return report_message("!no point list set");
+  if (par.verbose >= 3) {
     for (const char* line : {"scenery init", "scenery on", "scenery dscale 0.1"}) execute_command(line);
-  int number = 0;
-  for (const TangleSite& point : tholder_point_list()) {
-    if (par.verbose >= 3) {
-      output_textf("%d: %.3f,%.3f,%.3f  angle = %f, type = %d\n", number, point.place.x, point.place.y, point.place.z,
-                   point.angle, point.type);
-      show_point(point);
+    int number = 0;
+    for (const TangleSite& site : sites) {
+      output_textf("%d: %.3f,%.3f,%.3f  angle = %f, type = %d\n", number++, site.place.x, site.place.y, site.place.z,
+                   site.angle, site.type);
+      show_point(site);
     }
-    ++number;
-    std::optional<FourBeads> beads = nearestOpenEnds([&](const Vector3& p) { return vec_dist2(p, point.place); });
-    if (!beads) continue;
-    order_around_middle(*beads, [](const Vector3& p) { return p; });
-    const std::string line = holder_line(*beads);
+  }
+  for (const std::vector<int>& beads : knot_from_scene().findTangleEnds(sites)) {
+    const std::string line = holder_line(beads);
     if (par.verbose >= 3) output_text(line + "\n");
     execute_command(line);
   }

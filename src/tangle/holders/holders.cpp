@@ -8,6 +8,7 @@
 #include "construct/shaping/construction.h"
 #include "core/belongings.h"
 #include "core/link.h"
+#include "core/numbers.h"
 #include "core/output.h"
 #include "dynamics/relax/safety.h"
 #include "knotio/objects/sections.h"
@@ -114,12 +115,16 @@ bool normalize_tangle_holder(TangleHolder& holder) {
     }
     sum += link.position[bead];
   }
-  holder.centre = sum / 4;
-  const Vector3 east = link.position[holder.bead[0]] - holder.centre;
-  const Vector3 west = link.position[holder.bead[1]] - holder.centre;
+  const Vector3 centre = sum / 4;
+  const Vector3 east = link.position[holder.bead[0]] - centre, west = link.position[holder.bead[1]] - centre;
+  const Vector3 p1 = vec_unit(east), p2 = vec_unit(west), normal = vec_cross(p1, p2);
+  if (negligible(vec_length(normal), 1)) {
+    report_message("!a tangle holder has no size: name its ends in their order around it");
+    return false;
+  }
+  holder.centre = centre;
   holder.radius = (vec_length(east) + vec_length(west)) / 2;
-  const Vector3 p1 = vec_unit(east), p2 = vec_unit(west);
-  holder.w = vec_unit(holder.left_handed ? vec_cross(p2, p1) : vec_cross(p1, p2));
+  holder.w = vec_unit(holder.left_handed ? -normal : normal);
   holder.v = vec_unit(p1 + p2);
   holder.u = holder.left_handed ? vec_cross(holder.w, holder.v) : vec_cross(holder.v, holder.w);
   holder.installed = true;
@@ -182,8 +187,9 @@ void swap_tangle_holders(int i, int j) {
 void shift_tangle_holder(TangleHolder& holder, int steps) {
   const int turns = (steps % 4 + 4) % 4;
   if (turns == 0) return;
-  std::rotate(holder.bead.begin(), holder.bead.begin() + turns, holder.bead.end());
-  normalize_tangle_holder(holder);
+  TangleHolder shifted = holder;
+  std::rotate(shifted.bead.begin(), shifted.bead.begin() + turns, shifted.bead.end());
+  if (normalize_tangle_holder(shifted)) holder = shifted;
 }
 void flip_tangle_holder(TangleHolder& holder) {
   std::swap(holder.bead[0], holder.bead[1]);
@@ -191,9 +197,10 @@ void flip_tangle_holder(TangleHolder& holder) {
   normalize_tangle_holder(holder);
 }
 void reverse_tangle_holder(TangleHolder& holder) {
-  std::reverse(holder.bead.begin(), holder.bead.end());
-  holder.left_handed = !holder.left_handed;
-  normalize_tangle_holder(holder);
+  TangleHolder reversed = holder;
+  std::ranges::reverse(reversed.bead);
+  reversed.left_handed = !holder.left_handed;
+  if (normalize_tangle_holder(reversed)) holder = reversed;
 }
 
 void cubic_tangle_holder(int beads_per_edge, double distance, double radius) {

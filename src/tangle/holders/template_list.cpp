@@ -33,10 +33,8 @@ bool install_tangle_template(std::string_view name) {
         report_messagef("!bad value of %d for bead index in tangle holder %zu", bead, i);
         return false;
       }
-  if (std::ranges::any_of(tangle_holders, [](const TangleHolder& holder) { return !(holder.radius > 0); })) {
-    report_message("!a tangle holder has no size");
-    return false;
-  }
+  // The link may have been turned or relaxed since they were made.
+  if (!std::ranges::all_of(tangle_holders, normalize_tangle_holder)) return false;
   const char command = name.empty() ? 't' : name[0];
   if (kReserved.find(command) != kReserved.npos) {
     output_textf("`%c' is a reserved tangle command\n", command);

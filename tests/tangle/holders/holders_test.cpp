@@ -62,14 +62,16 @@ TEST_F(Holders, AreRefusedWithoutFourFreeEnds) {
     const char *line, *answer;
   };
   type("tholder cube");
-  for (const Case& c : {Case{"tholder 1 2 3 3", "*** all four beads must be distinct (1, 2, 3, 3)\n"},
-                        Case{"tholder 1 2 3 99", "bad bead number (bead [3] = 99)\n"},
-                        Case{"tholder 1 2 3", "*** wrong number of arguments (only 3 given, need at least 4)\n"},
-                        Case{"tholder f0 l0 f12 l1", "*** invalid component number of 12\n"},
-                        Case{"tholder f0 l0 x1 l1", "*** first character of `x1' must be a `f' or an `l'\n"},
-                        Case{"tholder delete 6", "*** no tangle holder with index of 6\n"},
-                        Case{"tholder install r", "`r' is a reserved tangle command\n"},
-                        Case{"tholder install f", "command `f' expects 8 tangle holders, current link has 6\n"}}) {
+  for (const Case& c :
+       {Case{"tholder 1 2 3 3", "*** all four beads must be distinct (1, 2, 3, 3)\n"},
+        Case{"tholder 1 2 3 99", "bad bead number (bead [3] = 99)\n"},
+        Case{"tholder 0 2 1 3", "*** a tangle holder has no size: name its ends in their order around it\n"},
+        Case{"tholder 1 2 3", "*** wrong number of arguments (only 3 given, need at least 4)\n"},
+        Case{"tholder f0 l0 f12 l1", "*** invalid component number of 12\n"},
+        Case{"tholder f0 l0 x1 l1", "*** first character of `x1' must be a `f' or an `l'\n"},
+        Case{"tholder delete 6", "*** no tangle holder with index of 6\n"},
+        Case{"tholder install r", "`r' is a reserved tangle command\n"},
+        Case{"tholder install f", "command `f' expects 8 tangle holders, current link has 6\n"}}) {
     EXPECT_EQ(type(c.line), c.answer) << c.line;
     EXPECT_EQ(tangle_holders.size(), 6u);
   }
@@ -81,6 +83,16 @@ TEST_F(Holders, MakeAnOperatorOfTheLink) {
   EXPECT_TRUE(all_components_closed());
   EXPECT_EQ(tangleHolderForDisplay.size(), 6u);
   EXPECT_EQ(type("tangle 1q"), "*** wrong number of tangles (1) for `q' command (expecting 6)\n");
+}
+
+TEST_F(Holders, AtTheCrossingsOfAKnotGiveItBack) {
+  // The last two have crossings close together and strands that cross at acute angles.
+  for (const char* knot : {"4.1", "8.19", "10.106", "10.121"}) {
+    type("load " + std::string(knot) + ";template auto");
+    const std::string ones(tangle_holders.size(), '1');
+    type("about x 70;about y 30;tholder install q;tangle " + ones + "q");  // the frames turn with the link
+    EXPECT_EQ(type("id"), std::string(knot) + "\n");
+  }
 }
 
 TEST_F(Holders, OfBasicPolyhedraGiveThePublishedKnots) {
