@@ -5,6 +5,7 @@
 
 #include "construct/shaping/construction.h"
 #include "core/files.h"
+#include "core/kept.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -129,7 +130,8 @@ void for_each_pair(Visit visit) {
 }
 
 void report_knot(OutputFile& file, const DnaLoopResults& results) {
-  file.printf("ACN = %f (interdomainal)\nspace writhe = %f (interdomainal)\n", results.acn, results.writhe);
+  file.printf("ACN = %f (interdomainal)\nspace writhe = %f (interdomainal)\n", results.acn_between,
+              results.writhe_between);
   file.printf("ACN = %f (total)\nspace writhe = %f (total)\n", results.acn_total, results.writhe_total);
   if (&results == &dna.direct)
     file.printf("ACN = %f (post, interdomainal)\nspace writhe = %f (post, interdomainal)\n", results.acn_post,
@@ -187,6 +189,15 @@ void write_report(OutputFile& file, const std::string& inverse_name, const std::
   report_knot(file, dna.direct);
 }
 
+/// The sphere on which the loops in the link were made; the user may have changed it since.
+UtilitySphere sphere_of_loops(int type) {
+  const DnaLoop loop = dna_loops_of(type)[0];
+  const ComponentRecord& c = link.component[0];
+  const Vector3 &from = link.position[c.first], &to = link.position[c.last];
+  const double radius = vec_dist(from, to) / vec_dist(loop.from.at, loop.to.at);
+  return {from - radius * loop.from.at, radius};
+}
+
 /// Brings one pair back, measures it finely and saves it; false after a message.
 bool save_pair(int type, const std::string& file) {
   const bool inverse = type == kInverseLoops;
@@ -198,7 +209,10 @@ bool save_pair(int type, const std::string& file) {
     return false;
   }
   constexpr int kFineSplits = 7;
+  utility_sphere = sphere_of_loops(type);
   DnaLoopResults& results = results_of(type);
+  results.acn_between = acn_sgauss_intercomponent(kFineSplits);
+  results.writhe_between = last_space_writhe();
   results.acn = dna_measure_acn(kFineSplits);
   if (std::isnan(results.acn)) return false;
   results.writhe = last_space_writhe();
@@ -228,7 +242,11 @@ void dna_write_solution(const std::string& name) {
   if (!dna.solved) return report_message("!No DNA loop solution found");
   const std::string report = add_extension(".txt", name), inverse = add_extension("I.k", name),
                     direct = add_extension("D.k", name);
+  const Kept<UtilitySphere> users_sphere(utility_sphere);
   if (!save_pair(kInverseLoops, inverse) || !save_pair(kDirectLoops, direct)) return;
+  dna_complete_solution();  // one that was loaded hasn't been measured yet
+  snapshot_restore("dir");
+  dna.type = kDirectLoops;
   OutputFile file(report);
   if (!file) return;
   write_report(file, inverse, direct);

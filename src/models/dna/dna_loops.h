@@ -25,9 +25,10 @@ enum DnaLoopType {
   kFigureMask = 28
 };
 struct DnaLoopResults {
-  double acn = 0, writhe = 0;              ///< by the chosen way to count
-  double acn_total = 0, writhe_total = 0;  ///< over all pairs of cylinders
-  double acn_post = 0, writhe_post = 0;    ///< after recombination; only of direct loops
+  double acn = 0, writhe = 0;                  ///< by the chosen way to count
+  double acn_between = 0, writhe_between = 0;  ///< of the two loops with each other; only once they are written
+  double acn_total = 0, writhe_total = 0;      ///< over all pairs of cylinders
+  double acn_post = 0, writhe_post = 0;        ///< after recombination; only of direct loops
   std::array<double, 2> length{}, separation{};
 };
 struct Limits {

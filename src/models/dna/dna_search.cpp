@@ -106,18 +106,6 @@ void dna_csv_record() {
   ++table.next;
 }
 
-/// Measures what the search doesn't need. The link is another one afterwards.
-void complete_solution() {
-  dna.direct.acn_total = acn_sgauss(dna.splits);
-  dna.direct.writhe_total = last_space_writhe();
-  dna_make_pre_post(kPostRecombination);
-  dna.direct.acn_post = acn_sgauss_intercomponent(dna.splits);
-  dna.direct.writhe_post = last_space_writhe();
-  snapshot_restore("inv");
-  dna.inverse.acn_total = acn_sgauss(dna.splits);
-  dna.inverse.writhe_total = last_space_writhe();
-}
-
 std::string loops_text(const DnaLoopResults& results) {
   std::string text;
   for (int i = 0; i < 2; ++i)
@@ -127,6 +115,17 @@ std::string loops_text(const DnaLoopResults& results) {
 }
 
 }  // namespace
+
+void dna_complete_solution() {
+  dna.direct.acn_total = acn_sgauss(dna.splits);
+  dna.direct.writhe_total = last_space_writhe();
+  dna_make_pre_post(kPostRecombination);
+  dna.direct.acn_post = acn_sgauss_intercomponent(dna.splits);
+  dna.direct.writhe_post = last_space_writhe();
+  snapshot_restore("inv");
+  dna.inverse.acn_total = acn_sgauss(dna.splits);
+  dna.inverse.writhe_total = last_space_writhe();
+}
 
 double arccos_degrees(double cosine) {
   return std::acos(std::clamp(cosine, -1.0, 1.0)) / kDegree;
@@ -180,7 +179,7 @@ void dna_run_search(const std::string& limit, bool again) {
   const double elapsed = watch.seconds();
   if (found) {
     dna.solved = true;
-    const bool measured = run_guarded("ldna", complete_solution);
+    const bool measured = run_guarded("ldna", dna_complete_solution);
     snapshot_restore("dir");
     dna.type = kDirectLoops;
     if (measured) dna_csv_record();
