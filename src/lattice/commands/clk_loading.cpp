@@ -19,6 +19,7 @@
 #include "knotio/objects/snapshots.h"
 #include "lattice/commands/clk_chances.h"
 #include "lattice/commands/clk_options.h"
+#include "lattice/commands/clk_reports.h"
 #include "lattice/commands/lattice_panel.h"
 #include "lattice/commands/settings.h"
 #include "lattice/engine/news.h"
@@ -122,6 +123,7 @@ bool load_engine_from_link() {
     return false;
   }
   engine_notes = {link.name, scene_meta};
+  forget_lengths();
   main_engine->energy_filtering = lattice.energy_filtering;
   lattice.edited = false;
   bfacf_init_values(kReportChances);
@@ -166,6 +168,7 @@ void clk_init(const CommandWords& line) {
   if (line.count() == 1 && match_abbrev(line.word(1), "knotmode")) return show_lattice_style();
   lattice = {};
   main_engine.reset();
+  forget_lengths();
   default_edge_limits = {};
   recombination_rules.least = recombination_rules.most = 0;
   if (program.graphics) {

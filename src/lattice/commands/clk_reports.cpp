@@ -15,8 +15,9 @@ namespace vortikal {
 
 namespace {
 
-/// A ring of numbers.
+/// A ring of the last lengths of the knot in the engine.
 struct LengthWindow {
+  std::size_t size = 0;  ///< 0: none
   std::vector<int> lengths;
   std::size_t next = 0;
 } window;
@@ -69,12 +70,13 @@ void set_window(int size) {
   constexpr int kLargest = 50'000'000;
   window = {};
   if (size < 1 || size > kLargest) return report_messagef("!Inappropriate length of %d for window size", size);
-  window.lengths.resize(size);
+  window.size = std::size_t(size);
   output_textf("Length window of size %d allocated\n", size);
 }
 void average(bool print) {
   Measurement measurement("M");
-  if (window.lengths.empty()) return report_message("!length window not allocated");
+  if (window.size == 0) return report_message("!length window not allocated");
+  if (window.lengths.empty()) return report_message("!no lengths of this knot yet");
   const double mean =
       std::accumulate(window.lengths.begin(), window.lengths.end(), 0.0) / double(window.lengths.size());
   if (print) output_textf("%f\n", mean);
@@ -162,9 +164,16 @@ double bfacf_vtos() {
 }
 
 void record_length(int edges) {
-  if (window.lengths.empty()) return;
-  window.lengths[window.next] = edges;
-  window.next = (window.next + 1) % window.lengths.size();
+  if (window.size == 0) return;
+  if (window.lengths.size() < window.size)
+    window.lengths.push_back(edges);
+  else
+    window.lengths[window.next] = edges;
+  window.next = (window.next + 1) % window.size;
+}
+void forget_lengths() {
+  window.lengths.clear();
+  window.next = 0;
 }
 
 }  // namespace vortikal

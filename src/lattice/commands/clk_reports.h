@@ -12,5 +12,7 @@ double bfacf_vtos();  ///< edges to what the bounding box could hold, in per cen
 
 /// The numbers of edges after the last batches, as far as the user wants them.
 void record_length(int edges);
+/// Another knot comes into the engine.
+void forget_lengths();
 
 }  // namespace vortikal
