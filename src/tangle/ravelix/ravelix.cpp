@@ -157,6 +157,7 @@ void set_tangle_solver2_button() {
 
 void solve_tangle_equation2() {
   const RavelixState& r = tangle_solver;
+  forget_solution();  // of the question before
   tangle_solver.solvable = can_solve();
   if (!r.solvable) return hide_browse_buttons();
   end_borrowing();  // before the first text of the answer

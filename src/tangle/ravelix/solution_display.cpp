@@ -236,6 +236,11 @@ void leave_quadrants() {
 
 }  // namespace
 
+void forget_solution() {
+  tangle_solver.num_solutions = 0;
+  for (Quadrant& quadrant : quadrants) quadrant.content = {};
+}
+
 void end_solution_display(const CommandWords&) {
   set_interaction_mode(kViewing);
   execute_command("delete all");
@@ -245,6 +250,7 @@ void end_solution_display(const CommandWords&) {
 
 void start_solution_display(const CommandWords& line) {
   if (borrow_scene(kDisplay)) note_look();
+  forget_solution();
   if (line.count() >= 5) {
     tangle_solver.num_solutions = line.integer(2);
     tangle_solver.num_free_params = line.integer(3);
@@ -260,7 +266,6 @@ void start_solution_display(const CommandWords& line) {
     report_message("!Needs four parameters.");
   }
   texts = {};
-  for (Quadrant& quadrant : quadrants) quadrant.content = {};
   execute_command("spec +vwt");
   execute_command("nstring");
   output_text("\n");
@@ -290,7 +295,7 @@ void tsolver_get(const CommandWords& line) {
       std::ranges::find_if(quadrants, [&](const Quadrant& q) { return match_abbrev_nocase(line.word(2), q.word); });
   if (quadrant == quadrants.end()) {
     report_messagef("!unknown option `%s', choose from ul ur ll lr", line.word(2).c_str());
-  } else if (tangle_solver.num_solutions == 0) {
+  } else if (tangle_solver.num_solutions == 0 || quadrant->content.bead_count == 0) {
     report_message("!Nothing to get.");
   } else {
     const bool left = (quadrant - quadrants.begin()) % 2 == 0;

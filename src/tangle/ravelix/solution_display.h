@@ -18,6 +18,9 @@ void add_equation_box(const CommandWords& line);
 /// get ul, ur, ll or lr: makes the tangle in a quarter the link.
 void tsolver_get(const CommandWords& line);
 
+/// Until the next `new` there is nothing to get.
+void forget_solution();
+
 /// The utility sphere around a tangle that was taken.
 extern int ravelix_autoset_sphere_radius;
 extern double ravelix_autoset_sphere_radius_value;  ///< unless it is chosen automatically
