@@ -23,6 +23,7 @@ HookList<int, int, int> reshape_hooks;
 namespace {
 
 HookList<DrawStep> draw_steps;
+bool drawing = false;
 std::vector<void (*)()> exit_hooks;
 
 constexpr GLenum kSwitches[] = {GL_LIGHTING,     GL_DEPTH_TEST,  GL_TEXTURE_1D,  GL_TEXTURE_2D,     GL_BLEND,
@@ -41,7 +42,10 @@ int gl_number(GLenum what) {
 
 }  // namespace
 
-WholeDrawing::WholeDrawing() : exceptions_(std::uncaught_exceptions()) {
+bool is_drawing() {
+  return drawing;
+}
+WholeDrawing::WholeDrawing() : drawing_(drawing, true), exceptions_(std::uncaught_exceptions()) {
   if (!program.graphics) return;
   for (const GLenum what : {GL_ATTRIB_STACK_DEPTH, GL_MATRIX_MODE, GL_DRAW_FRAMEBUFFER_BINDING, GL_CURRENT_PROGRAM,
                             GL_DEPTH_FUNC, GL_DEPTH_WRITEMASK, GL_POLYGON_MODE})

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "core/hooks.h"
+#include "core/kept.h"
 
 namespace vortikal {
 
@@ -31,6 +32,8 @@ void on_draw(DrawStep step, void (*function)());
 /// Runs the steps from one to another, for who draws a frame in parts.
 void run_draw_steps(DrawStep first, DrawStep last);
 
+/// True while something is drawn. What is measured for a picture goes into no record of the user's.
+bool is_drawing();
 /// When an exception ends a drawing half-way, GL's switches and stacks are put back as they were.
 class WholeDrawing {
  public:
@@ -40,6 +43,7 @@ class WholeDrawing {
   WholeDrawing& operator=(const WholeDrawing&) = delete;
 
  private:
+  Kept<bool> drawing_;
   int exceptions_;
   std::vector<int> state_;
 };

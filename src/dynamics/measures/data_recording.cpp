@@ -1,13 +1,14 @@
 #include "dynamics/measures/data_recording.h"
 
-#include <array>
+#include <algorithm>
+#include <cstdint>
 #include <cstdlib>
 #include <filesystem>
 #include <map>
-#include <optional>
-#include <set>
 #include <string>
+#include <utility>
 
+#include "app/shell/display.h"
 #include "command/command.h"
 #include "command/options.h"
 #include "command/reset.h"
@@ -17,29 +18,31 @@
 #include "core/program.h"
 #include "core/strings.h"
 #include "core/time.h"
+#include "dynamics/measures/shape_measures.h"
+#include "knotio/objects/file_names.h"
 
 namespace vortikal {
 
 namespace {
 
-/// The last value of a field, or its sum over the trials.
-struct Number {
+/// What the measures have handed in for a column. Each trial of a mean gives it one value: the last one.
+struct Measured {
   double value = 0;
-  std::string digits = {};         ///< of a whole number that a double may not hold
-  std::set<unsigned> failed = {};  ///< trials of the sum that gave no value
+  std::string text = {};   ///< as a row shows it: a number of any size, or a code
+  std::uint64_t link = 0;  ///< the fingerprint of what it was measured for
+  bool answered = false;
+  bool in_trial = false;  ///< since the last `data +`
+  double sum = 0;         ///< over the trials that gave a value
+  int count = 0;
 };
+/// By the letter of the field, which may have several columns: B the lattice moves -2, 0 and +2, E two evaluations.
+std::map<std::pair<char, int>, Measured> measured;
+int next_evaluation = 0;
+std::string user_text;
 
-/// What the measures have handed in, by the letter of their field.
-struct RecordedValues {
-  std::map<char, Number> numbers;
-  std::map<char, std::string> texts;
-  std::array<Number, 3> moves;        ///< of the lattice Monte Carlo: -2, 0, +2
-  std::array<Number, 2> evaluations;  ///< of the Alexander polynomial
-  int next_evaluation = 0;
-  std::vector<int> linking;  ///< n x n; off the diagonal twice the linking numbers
-  int linking_size = 0;
-};
-RecordedValues recorded;
+int columns(char key) {
+  return key == 'B' ? 3 : key == 'E' ? 2 : 1;
+}
 
 struct DataFile {
   GrowingFile stream;
@@ -50,74 +53,70 @@ DataFile file;
 std::string format;
 bool data_output_gate = true;  ///< after a bad format nothing is written until a good one comes
 bool data_averaging = false;
-unsigned summed_trials = 0;
 int trial = 1;
 
-/// Without a number the measure has failed.
-void store(Number& place, std::optional<Number> number) {
-  if (!data_averaging || summed_trials == 0) place = {};
-  if (!number) return void(place.failed.insert(summed_trials));
-  place.failed.erase(summed_trials);  // a second try has done it
-  place.value += number->value;
-  place.digits = data_averaging ? "" : number->digits;
+void store(char key, int column, double value, std::string text) {
+  Measured& place = measured[{key, column}];
+  place.value = value;
+  place.text = std::move(text);
+  place.link = link_fingerprint();
+  place.answered = place.in_trial = true;
 }
-void store(char key, const std::optional<Number>& number) {
-  if (key != 'E') return store(recorded.numbers[key], number);
-  store(recorded.evaluations[recorded.next_evaluation], number);
-  recorded.next_evaluation = 1 - recorded.next_evaluation;
+void store(char key, double value, std::string text) {
+  store(key, key == 'E' ? std::exchange(next_evaluation, 1 - next_evaluation) : 0, value, std::move(text));
 }
 void clear_field(char key) {
-  if (key == 'B')
-    for (Number& count : recorded.moves) store(count, std::nullopt);
-  else if (key == 'F')
-    recorded.linking_size = 0;
-  else if (key == 'd' || key == 'f' || key == 'h')
-    recorded.texts[key].clear();
-  else
-    store(key, std::nullopt);
+  const auto clear = [key](int column) {
+    Measured& place = measured[{key, column}];
+    place.answered = place.in_trial = false;
+    place.text.clear();
+  };
+  if (key == 'E') return clear(std::exchange(next_evaluation, 1 - next_evaluation));
+  for (int column = 0; column < columns(key); ++column) clear(column);
+}
+bool of_this_link(const Measured& place) {
+  return place.answered && place.link == link_fingerprint();
+}
+
+void end_trial() {
+  for (auto& [key, place] : measured) {
+    if (place.in_trial && of_this_link(place)) place.sum += place.value, ++place.count;
+    place.in_trial = false;
+  }
+  next_evaluation = 0;
+}
+void begin_mean() {
+  for (auto& [key, place] : measured) place.sum = place.count = 0;
+  next_evaluation = 0;
 }
 
 // The fields of a row.
 
-/// Text of a number, or of its mean over the summed trials that gave one.
-std::string number_text(const Number& number) {
-  if (!data_averaging) return number.digits.empty() ? text_printf("%.15g", number.value) : number.digits;
-  const auto failed = std::distance(number.failed.begin(), number.failed.lower_bound(summed_trials));
-  if (summed_trials > failed) return text_printf("%f", number.value / double(summed_trials - failed));
-  report_message("!no data values recorded");
-  return "";
-}
-std::string recorded_number(char code) {
-  return number_text(recorded.numbers[code]);
-}
-std::string recorded_text(char code) {
-  const std::string& text = recorded.texts[code];
-  return text.empty() && code != 'd' && code != 'h' ? "?" : text;
-}
-std::string text_or_unknown(const std::string& text) {
-  return text.empty() ? "?" : text;
-}
-std::string moves_text(char) {
+/// What was measured for another link, or not at all, is no answer for this one.
+constexpr const char* kNotMeasured = "nan";
+
+std::string measured_text(char code) {
   std::string text;
-  for (const Number& count : recorded.moves) {
-    const std::string number = number_text(count);
-    if (number.empty()) return "";
-    text += (text.empty() ? "" : ", ") + number;
+  for (int column = 0; column < columns(code); ++column) {
+    const Measured& place = measured[{code, column}];
+    text += (column ? ", " : "") + (of_this_link(place) ? place.text : kNotMeasured);
   }
   return text;
 }
-std::string evaluations_text(char) {
-  const std::string first = number_text(recorded.evaluations[0]);
-  return first.empty() ? "" : first + ", " + number_text(recorded.evaluations[1]);
-}
-std::string linking_text(char) {
-  const int n = recorded.linking_size;
-  if (n == 0) report_message("!no linking numbers available");
+std::string measured_number(char code) {
+  if (!data_averaging) return measured_text(code);
   std::string text;
-  for (int i = 0; i < n; ++i)
-    for (int j = i; j < n; ++j)
-      text += text_printf("%s %d", i + j > 0 ? " " : "", recorded.linking[i * n + j] / (i == j ? 1 : 2));
+  bool whole = true;
+  for (int column = 0; column < columns(code); ++column) {
+    const Measured& place = measured[{code, column}];
+    text += (column ? ", " : "") + (place.count ? text_printf("%f", place.sum / place.count) : kNotMeasured);
+    whole &= place.count > 0;
+  }
+  if (!whole) report_message("!no data values recorded");
   return text;
+}
+std::string text_or_unknown(const std::string& text) {
+  return text.empty() ? "?" : text;
 }
 std::string current_folder(char) {
   std::error_code error;
@@ -134,39 +133,39 @@ const DataField kFields[] = {
     {'$', "Time", [](char) { return text_printf("%f", elapsed_seconds()); }},
     {'*', nullptr, [](char) { return text_or_unknown(program.host); }},
     {'/', nullptr, [](char) { return std::string("/"); }},
-    {'0', "User 0", recorded_text},
+    {'0', "User 0", [](char) { return text_or_unknown(user_text); }},
     {':', nullptr, current_folder},
-    {'=', "TED", recorded_number},
+    {'=', "TED", measured_number},
     {'?', nullptr, [](char) { return text_or_unknown(program.user); }},
     {'@', nullptr, [](char) { return date_string(); }},
-    {'B', "BFACF -2 moves, BFACF 0 moves, BFACF +2 moves", moves_text},
+    {'B', "BFACF -2 moves, BFACF 0 moves, BFACF +2 moves", measured_number},
     {'C', "Coords", nullptr},  // goes to the file only
-    {'D', "Alex ev.", recorded_number},
-    {'E', "Alex ev. A, Alex ev. B", evaluations_text},
-    {'F', "Linking Numbers", linking_text},
+    {'D', "Alex ev.", measured_number},
+    {'E', "Alex ev. A, Alex ev. B", measured_number},
+    {'F', "Linking Numbers", measured_text},
     {'I', "iteration", [](char) { return std::to_string(par.iteration); }},
-    {'L', "Linking Number", recorded_number},
-    {'M', "Mean length", recorded_number},
+    {'L', "Linking Number", measured_number},
+    {'M', "Mean length", measured_number},
     {'N', "Nbeads", [](char) { return std::to_string(link.bead_count); }},
-    {'P', "Piercings", recorded_number},
-    {'R', "R", recorded_number},
-    {'T', "BFACF entropy", recorded_number},
-    {'U', "Unsigned Linking Number", recorded_number},
-    {'V', "V", recorded_number},
-    {'W', "Space Writhe", recorded_number},
-    {'a', "ACN", recorded_number},
-    {'b', "ABN", recorded_number},
-    {'d', "DT code", recorded_text},
-    {'e', "Energy", recorded_number},
-    {'f', "File", recorded_text},
-    {'g', "RoG", recorded_number},
-    {'h', "HOMFLY", recorded_text},
-    {'i', "ID", recorded_text},
-    {'l', "Length", recorded_number},
+    {'P', "Piercings", measured_number},
+    {'R', "R", measured_number},
+    {'T', "BFACF entropy", measured_number},
+    {'U', "Unsigned Linking Number", measured_number},
+    {'V', "V", measured_number},
+    {'W', "Space Writhe", measured_number},
+    {'a', "ACN", measured_number},
+    {'b', "ABN", measured_number},
+    {'d', "DT code", measured_text},
+    {'e', "Energy", measured_number},
+    {'f', "File", [](char) { return text_or_unknown(link_file_name); }},
+    {'g', "RoG", measured_number},
+    {'h', "HOMFLY", measured_text},
+    {'i', "ID", [](char) { return text_or_unknown(""); }},
+    {'l', "Length", measured_number},
     {'n', "name", [](char) { return text_or_unknown(link.name); }},
-    {'q', "EQ Measure", recorded_number},
-    {'t', "Thickness", recorded_number},
-    {'w', "Writhe", recorded_number},
+    {'q', "EQ Measure", measured_number},
+    {'t', "Thickness", measured_number},
+    {'w', "Writhe", measured_number},
 };
 
 const DataField* find_field(char code) {
@@ -225,8 +224,7 @@ bool data_record(Row row, const std::string& layout, bool newline = true) {
     else
       write_coordinates();
   }
-  recorded.next_evaluation = 0;
-  summed_trials = 0;
+  begin_mean();
   if (writes) {
     if (newline) write_everywhere("\n");
     file.stream.flush();
@@ -260,7 +258,7 @@ void data_open(const CommandWords& line) {
   if (!file.stream) return;
   file.records = 0;
   trial = 1;
-  summed_trials = 0;
+  begin_mean();
   output_textf("data will be written to file `%s'\n", file.stream.name().c_str());
 }
 void data_format(const CommandWords& line) {
@@ -298,23 +296,23 @@ void data_command(const CommandWords& line) {
   }
   if (run_option(kOptions, line)) return;
   if (word.starts_with('+')) {
-    ++summed_trials;
+    end_trial();
   } else if (word == "-n" && line.count() == 1) {
     data_record(Row::Data, format, false);
   } else if (word.size() == 2 && word[0] == '/' && std::isdigit(static_cast<unsigned char>(word[1])) &&
              line.count() == 2) {
-    data_record_string('0', line.word(2));
+    user_text = line.word(2);
   }
 }
 
 }  // namespace
 
 bool data_recording() {
-  return bool(file.stream);
+  return file.stream && !is_drawing();
 }
 
 Measurement::~Measurement() {
-  if (answered_ || keys_.empty()) return;
+  if (answered_ || keys_.empty() || is_drawing()) return;
   par.panic = 1;
   if (data_recording())
     for (const char key : keys_) clear_field(key);
@@ -325,35 +323,37 @@ void Measurement::answer(double value) {
 }
 
 void data_record_value(char key, double value) {
-  store(key, Number{value});
+  store(key, value, text_printf("%.15g", value));
 }
 void data_record_int(char key, int value) {
   data_record_int_at(key, value, 0);
 }
 void data_record_digits(char key, const std::string& digits) {
-  store(key, Number{std::strtod(digits.c_str(), nullptr), digits});
+  store(key, std::strtod(digits.c_str(), nullptr), digits);
 }
 void data_record_int_at(char key, int value, int which) {
-  if (key != 'B') return data_record_value(key, value);
-  if (which == -2 || which == 0 || which == 2) store(recorded.moves[which / 2 + 1], Number{double(value)});
+  store(key, key == 'B' ? std::clamp(which / 2 + 1, 0, 2) : 0, value, std::to_string(value));
 }
 void data_record_string(char key, std::string_view text) {
-  if (key == '0' || key == 'f' || key == 'i') recorded.texts[key] = text;
-  if (key != 'd' && key != 'h') return;
-  std::string& joined = recorded.texts[key];
-  if (text.starts_with('!')) return joined.clear();
-  joined += text;
+  if (text.starts_with('!')) return clear_field(key);
+  std::string joined = measured[{key, 0}].text.append(text);
   if (key == 'h' && joined.ends_with('\n')) joined.back() = ' ';
+  store(key, 0, 0, std::move(joined));
 }
 void data_record_int_matrix(char key, const std::vector<int>& matrix, int n) {
-  if (key != 'F') return;
-  recorded.linking = matrix;
-  recorded.linking_size = n;
+  std::string text;
+  for (int i = 0; i < n; ++i)
+    for (int j = i; j < n; ++j)
+      text += text_printf("%s %d", i + j > 0 ? " " : "", matrix[std::size_t(i) * n + j] / (i == j ? 1 : 2));
+  store(key, 0, 0, std::move(text));
 }
 
 void register_data_commands() {
   register_command("data", data_command);
-  add_reset_hook(ResetStep::Exporters, [] { data_averaging = false; });
+  add_reset_hook(ResetStep::Exporters, [] {
+    data_averaging = false;
+    begin_mean();
+  });
 }
 
 }  // namespace vortikal

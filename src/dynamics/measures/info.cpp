@@ -296,22 +296,24 @@ std::string tube_statistics(std::string_view style, std::string_view prefix) {
   const Extent e = knot_bbox_centroid_radius();
   const Vector3 &low = e.box.low, &high = e.box.high, &centre = e.centroid;
   int around = par.nsegments;
-  long along = 0;
+  long along = 0, polygons = 0;
   for (int k = 0; k < link.component_count; ++k) {
     const ComponentRecord& c = link.component[k];
     if (component_resolution) around = c.nseg;
-    along += long(component_resolution ? c.ncur : par.ncurve) * c.beads();
+    const long sections = long(component_resolution ? c.ncur : par.ncurve) * c.beads();
+    along += sections;
+    polygons += around * sections;
   }
   if (match_abbrev(style, "short"))
     return text_printf("%d %d %d %ld %ld %.4g %.4g %.4g %.4g %.4g %.4g %.4g %.4g %.4g %.4g %.4g\n",
-                       link.component_count, link.bead_count, around, along, around * along, low.x, high.x, low.y,
-                       high.y, low.z, high.z, centre.x, centre.y, centre.z, e.radius, volume(e.box));
+                       link.component_count, link.bead_count, around, along, polygons, low.x, high.x, low.y, high.y,
+                       low.z, high.z, centre.x, centre.y, centre.z, e.radius, volume(e.box));
   const std::string start = std::string(prefix) + " ";
   return start + text_printf("%s, %d beads\n", count_noun(link.component_count, "component").c_str(), link.bead_count) +
          start +
          text_printf("Number of sections: short direction (nseg) = %d,  long direction (ncur * nbeads) = %ld\n", around,
                      along) +
-         start + text_printf("Total number of polygons (nseg * ncur * nbeads) = %ld.\n", around * along) + start +
+         start + text_printf("Total number of polygons (nseg * ncur * nbeads) = %ld.\n", polygons) + start +
          text_printf("Link extent: x (%.4g, %.4g), y (%.4g, %.4g), z (%.4g, %.4g).\n", low.x, high.x, low.y, high.y,
                      low.z, high.z) +
          start +

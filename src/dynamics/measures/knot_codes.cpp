@@ -110,7 +110,7 @@ void dowker_files_open(const CommandWords& line) {
 // Computing a code.
 
 struct Request {
-  bool quiet = false;
+  bool quiet = false;  ///< for a text in the view or a sound, and not for the user's records
   bool record = true;
   bool details = false;         ///< every passage, each with a line about its crossing
   std::string file;             ///< gets the code too; empty for none
@@ -240,7 +240,7 @@ void dowker_engine(const Request& request) {
   std::optional<XingList> diagram = link_diagram();
   if (!diagram) return;
   XingList& list = *diagram;
-  ++files.computed;
+  if (!request.quiet) ++files.computed;
   if (list.count() > settings.limit) {
     report_messagef("!number of crossings (%d) exceeds maximum allowed (%d)", list.count(), settings.limit);
     return;
@@ -258,17 +258,18 @@ void dowker_engine(const Request& request) {
         output_textf("Crossing number is %d   Bridge number is %d   (%s-projection)\n", list.count(),
                      count_bridges(list), xing_projection_name().data());
     }
-    if (request.record && data_recording()) {
+    if (request.record && !request.quiet && data_recording()) {
       data_record_string('d', "!");
       data_record_string('d', texts.code);
     }
     measurement.answered();
-    ++files.written;
+    if (!request.quiet) ++files.written;
     if (request.code) *request.code = texts.code;
     if (request.summary)
       *request.summary =
           text_printf("%d crossing%c   writhe %d", list.count(), list.count() == 1 ? ' ' : 's', list.writhe);
   }
+  if (request.quiet) return;  // the files get what the user has asked for
 
   const bool as_circles = settings.code == KnotCode::Gauss && list.count() == 0 && settings.no_blank;
   files.codes.write((as_circles ? circles() : texts.code) + "\n");

@@ -74,8 +74,9 @@ void length_command(const CommandWords& line) {
   if (link.component_count == 0) return report_message("!nothing loaded");
   const auto chosen = chosen_components(line.count() ? line : CommandWords{"length", "all"}, 1);
   if (chosen.empty()) return;
-  for (int k : chosen) component_edge_stats(k, true);
-  measurement.answered();
+  double last = 0;
+  for (int k : chosen) last = component_edge_stats(k, true).total;
+  measurement.answer(last);
 }
 
 void thickness_command(const CommandWords& line) {
@@ -127,13 +128,13 @@ void rog_command(const CommandWords& line) {
     output_textf("%f ", radius);
     sum += radius;
   }
-  measurement.answer(sum);
   if (line.count() >= 1) {
     execute_command("centre mass");
     double squares = 0;
     for (int i = 0; i < link.bead_count; ++i) squares += vec_length2(link.position[i]);
     output_textf("  zidoz: %f", std::sqrt(squares / link.bead_count));
   }
+  measurement.answer(sum);  // for the link as it lies now
   output_text("\n");
 }
 
@@ -181,7 +182,7 @@ double eqmeasure_compute() {
     deviation = std::max(deviation, std::abs(vec_dist(link.position[i], link.position[link.next[i]]) / mean - 1));
   const double ratio = allowed / deviation;
   output_textf("%g %g  ratio is %f log(ratio) is %.2f %s%s\n", deviation, allowed, ratio, std::log10(ratio),
-               ratio > 1.1 ? "OK " : "bad ", last_loaded_name.empty() ? "/dev/null" : last_loaded_name.c_str());
+               ratio > 1.1 ? "OK " : "bad ", link_file_name.empty() ? "/dev/null" : link_file_name.c_str());
   measurement.answer(std::log10(ratio));
   return ratio;
 }

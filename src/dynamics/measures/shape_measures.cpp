@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdio>
 
+#include "core/fingerprint.h"
 #include "core/geometry.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -51,6 +52,13 @@ Vector3 component_centroid(int component) {
   return component_bbox_centroid_radius(component).centroid;
 }
 
+std::uint64_t link_fingerprint() {
+  Fingerprint shape;
+  for (int b = 0; b < link.bead_count; ++b) shape.add(link.position[b]);
+  for (int k = 0; k < link.component_count; ++k) shape.add(link.component[k].last * 2 + link.component[k].closed);
+  return shape.value();
+}
+
 Range knot_axis_distance_range() {
   if (link.bead_count == 0) return {};
   Range range{1e300, 0};
@@ -94,7 +102,7 @@ EdgeStats component_edge_stats(int component, bool print) {
     output_textf("#%d: Nb %d tot %f aspect %.2f min %f (%d) max %f (%d) max/min %f aver %f\n", component, c.beads(),
                  total, total / (2 * kPi * par.cyl_rad), shortest, shortest_bead, longest, longest_bead, stats.ratio,
                  stats.mean);
-  if (data_recording()) data_record_value('l', total);
+  if (data_recording() && component == link.component_count - 1) data_record_value('l', total);
   return stats;
 }
 double knot_total_length() {

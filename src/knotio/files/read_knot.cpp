@@ -11,13 +11,13 @@
 #include "construct/growth/graph.h"
 #include "construct/shaping/fitting.h"
 #include "construct/shaping/transform.h"
+#include "core/belongings.h"
 #include "core/files.h"
 #include "core/kept.h"
 #include "core/output.h"
 #include "core/program.h"
 #include "core/strings.h"
 #include "core/time.h"
-#include "dynamics/measures/data_recording.h"
 #include "dynamics/measures/shape_measures.h"
 #include "dynamics/relax/masses.h"
 #include "export/figures/postscript.h"
@@ -155,7 +155,6 @@ bool load_content(std::string_view content, Way way, bool reflect, const std::st
       output_text("\n");
     }
     if (reflect) reflect_link("z");
-    if (data_recording()) data_record_string('f', told_name);
     if (par.afflag) fit_link_to_size(par.afsize);
     if (par.afcentre) centre_link();
     recolour_after_load();
@@ -241,8 +240,11 @@ bool load_file(std::string name, Way way) {
   const bool remembered = par.memolast && secure_level() < 2;  // `save *` writes there
   if (remembered) last_loaded_name = name;
   if (content && par.HVA && !content->starts_with(kKnotFileMagic)) return graph_load(path);
-  if (auto words = sniff_foreign_file(content ? *content : std::string_view(), path); !words.empty())
-    return load_by_command(std::move(words), way);
+  if (auto words = sniff_foreign_file(content ? *content : std::string_view(), path); !words.empty()) {
+    if (!load_by_command(std::move(words), way)) return false;
+    link_file_name = name;
+    return true;
+  }
   if (content && content->size() < kKnotFileMagic.size()) {
     report_messagef("!error reading file header from `%s'", name.c_str());
     return false;
@@ -252,7 +254,10 @@ bool load_file(std::string name, Way way) {
     execute_command("mode p");
     return true;
   }
-  if (content && load_content(*content, way, reflect, name)) return true;
+  if (content && load_content(*content, way, reflect, name)) {
+    link_file_name = name;
+    return true;
+  }
   if (remembered) last_loaded_name.clear();
   return false;
 }
@@ -320,6 +325,7 @@ bool show_knot_file(std::string_view content, bool combine) {
 
 void register_load() {
   register_command("load,laod", route_load_command, harmless_load);
+  register_belonging({.forget = [] { link_file_name.clear(); }});  // copies of the link hold it by themselves
 }
 
 }  // namespace vortikal

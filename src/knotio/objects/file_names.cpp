@@ -9,7 +9,7 @@
 
 namespace vortikal {
 
-std::string last_loaded_name;
+std::string last_loaded_name, link_file_name;
 
 namespace {
 

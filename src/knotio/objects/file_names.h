@@ -21,6 +21,8 @@ std::string recent_saved_name(int n);
 void remember_saved_name(const std::string& name);
 /// Empty while there is none.
 extern std::string last_loaded_name;
+/// Where the link came from; empty when it was made in another way.
+extern std::string link_file_name;
 
 /// Names that begin with '-', '\', '|' or a single '.' mean copies in memory, unless `load internal 0` said no. Takes
 /// that letter off. "./" begins a path.

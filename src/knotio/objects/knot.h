@@ -13,7 +13,7 @@ namespace vortikal {
 /// A crossing where a link was cut open, for a tangle to be put in.
 struct TangleSite {
   Vector3 place;
-  double angle = 0;  ///< of the upper strand, in radians
+  double angle = 0;  ///< of the upper strand plus 45 degrees, in radians
   int type = 0;      ///< sign of the crossing
 };
 
@@ -93,7 +93,7 @@ inline unsigned knots_made = 0;
 /// A whole link as a value, apart from the one that the program works on. It costs 24 bytes a bead.
 struct Knot {
   unsigned serial = knots_made++;  ///< copies share it
-  std::string name;
+  std::string name, file;  ///< `file` is where it was loaded from
   MetaList meta;
   bool own_colours = false;  ///< its colours were chosen, so they are shown when it is loaded
   std::vector<Filament> filaments;
@@ -110,7 +110,7 @@ struct Knot {
   std::string describeFilaments() const;
 
   /// The vertex numbers of the open ends nearest to a site, at most four. They run counter-clockwise in the xy plane,
-  /// from a quarter turn past the site's angle on.
+  /// from where the upper strand comes in.
   std::vector<int> nearestOpenEnds(const TangleSite& site) const;
   /// The same for each site that has four.
   std::vector<std::vector<int>> findTangleEnds(const std::vector<TangleSite>& sites) const;

@@ -7,6 +7,7 @@
 #include "core/belongings.h"
 #include "core/borrowing.h"
 #include "core/output.h"
+#include "knotio/objects/file_names.h"
 #include "render/appearance/component_colours.h"
 
 namespace vortikal {
@@ -36,6 +37,7 @@ void append_filaments(const Knot& knot) {
 void append(const Knot& knot) {
   append_filaments(knot);
   if (!knot.name.empty()) link.name = knot.name;
+  if (!knot.file.empty()) link_file_name = knot.file;
   if (!knot.meta.empty()) scene_meta = knot.meta;
   if (knot.own_colours) par.scmode = kOwnColours;
   knot_changed();
@@ -54,6 +56,7 @@ Filament filament_from_component(int i) {
 Knot knot_from_scene() {
   Knot knot;
   knot.name = link.name;
+  knot.file = link_file_name;
   knot.meta = scene_meta;
   knot.filaments.reserve(link.component_count);
   for (int i = 0; i < link.component_count; ++i) knot.filaments.push_back(filament_from_component(i));

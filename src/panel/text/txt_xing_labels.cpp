@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "app/shell/windows.h"
+#include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "dynamics/measures/knot_codes.h"
@@ -73,6 +74,7 @@ void txt_delete_xing_labels() {
 void register_txt_xing_labels() {
   xing_labels_wanted = [] { return txt_defaults.xing_labels; };
   show_xing_labels = txt_xing_label_group;
+  knot_changed_hooks.add(KnotChangedStep::Motion, txt_delete_xing_labels);
 }
 
 }  // namespace vortikal

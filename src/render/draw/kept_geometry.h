@@ -1,13 +1,13 @@
 #pragma once
 
 #include <array>
-#include <bit>
 #include <cstdint>
 #include <deque>
 #include <functional>
 #include <span>
 #include <vector>
 
+#include "core/fingerprint.h"
 #include "core/geometry.h"
 
 namespace vortikal {
@@ -76,22 +76,6 @@ void draw_translucent_surfaces();
 void draw_after_translucent_tubes(const std::function<void()>& draw);
 void finish_translucent_surfaces();
 void register_translucent_surfaces();
-
-/// A number for everything that a piece of geometry is made from. Two of them agree only when all of it does.
-class Fingerprint {
- public:
-  void add(std::uint64_t bits) {
-    hash_ = (hash_ ^ bits) * 0x9E3779B97F4A7C15u;
-    hash_ ^= hash_ >> 32;
-  }
-  void add(double x) { add(std::bit_cast<std::uint64_t>(x)); }
-  void add(int i) { add(std::uint64_t(i)); }
-  void add(const Vector3& v) { add(v.x), add(v.y), add(v.z); }
-  std::uint64_t value() const { return hash_; }
-
- private:
-  std::uint64_t hash_ = 1;
-};
 
 /// The geometry of one layer, component by component. It stays until something that it was made from changes, so that a
 /// turn of the view costs no geometry.

@@ -9,6 +9,7 @@
 #include "app/shell/display.h"
 #include "command/parameters.h"
 #include "command/reset.h"
+#include "core/fingerprint.h"
 #include "core/geometry.h"
 #include "core/link.h"
 #include "core/numbers.h"
@@ -62,8 +63,7 @@ std::array<std::string, 2> captions;
 /// Everything that values of the link's shape depend on.
 std::uint64_t shape_fingerprint() {
   Fingerprint shape;
-  for (int b = 0; b < link.bead_count; ++b) shape.add(link.position[b]);
-  for (int k = 0; k < link.component_count; ++k) shape.add(link.component[k].last * 2 + link.component[k].closed);
+  shape.add(link_fingerprint());
   // Moving the view changes no value, and a long one would make every drag slow.
   static ParameterWatch parameters({&par.trx, &par.try_, &par.trz, &par.vscale, &par.iteration});
   static int version = 0;

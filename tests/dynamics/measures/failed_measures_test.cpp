@@ -13,48 +13,71 @@ using FailedMeasures = Session;
 TEST_F(FailedMeasures, ClearTheirFields) {
   const char *const too_large = "torus 19 20 2000", *const empty = "delete all";
   const struct {
-    const char *measure, *fields, *refused, *cleared;
+    const char *measure, *fields, *refused;
   } cases[] = {
-      {"writhe", "/w", too_large, "0"},
-      {"dowker", "/d", too_large, ""},
-      {"dowker", "/d", "dowker maxxings 2", ""},
-      {"homfly", "/h", too_large, ""},
-      {"homfly", "/h", empty, ""},
-      {"abn 5", "/b", too_large, "0"},
-      {"det;alex -2", "/D:/E", "open 0", "0:0, 0"},
-      {"det", "/D", "scale 1 1 0", "0"},  // now its strands meet
-      {"det", "/D", "scale 1e200", "0"},
-      {"homfly", "/h", "scale 1 1 0", ""},
-      {"dowker", "/d", "scale 1 1 0", ""},
-      {"lnknum", "/L:/U:/w", "scale 1 1 0", "0:0:0"},
-      {"thickness", "/t", "unknot 3", "0"},
-      {"eqmeasure", "/q", "unknot 3", "0"},
-      {"length", "/l", empty, "0"},
-      {"rog", "/g", empty, "0"},
-      {"info", "/V:/R", empty, "0:0"},
-      {"energy model athickness", "/e", "unknot 3", "0"},
-      {"measure", "/a:/W", "alias measure \"acn sgauss 0\"", "0:0"},
-      {"lnknum", "/L:/U:/w", "open 0", "0:0:0"},
-      {"clk moves", "/T:/B", "clk init", "0:0, 0, 0"},
+      {"writhe", "/w", too_large},
+      {"dowker", "/d", too_large},
+      {"dowker", "/d", "dowker maxxings 2"},
+      {"homfly", "/h", too_large},
+      {"homfly", "/h", empty},
+      {"abn 5", "/b", too_large},
+      {"det;alex -2", "/D:/E", "open 0"},
+      {"det", "/D", "scale 1 1 0"},  // now its strands meet
+      {"det", "/D", "scale 1e200"},
+      {"homfly", "/h", "scale 1 1 0"},
+      {"dowker", "/d", "scale 1 1 0"},
+      {"lnknum", "/L:/U:/w", "scale 1 1 0"},
+      {"thickness", "/t", "unknot 3"},
+      {"eqmeasure", "/q", "unknot 3"},
+      {"length", "/l", empty},
+      {"rog", "/g", empty},
+      {"info", "/V:/R", empty},
+      {"energy model athickness", "/e", "unknot 3"},
+      {"measure", "/a:/W", "alias measure \"acn sgauss 0\""},
+      {"lnknum", "/L:/U:/w", "open 0"},
+      {"clk moves", "/T:/B", "clk init"},
   };
-  for (const auto& [measure, fields, refused, cleared] : cases) {
+  for (const auto& [measure, fields, refused] : cases) {
     SCOPED_TRACE(std::string(measure) + " after " + refused);
     type("alias measure acn");
     type("alias measure acn");
     type("dowker maxxings 1000;clk news NNEESSWW;torus 2 3 40;data open d;data format \"" + std::string(fields) + '"');
     type(measure);
-    EXPECT_NE(type("data"), std::string(cleared) + "\n");
+    EXPECT_EQ(type("data").find("nan"), std::string::npos);
     type(std::string(refused) + "\npanic = 0");
     EXPECT_NE(type(measure), "");
     EXPECT_EQ(parameter("panic"), 1);
-    EXPECT_EQ(type("data"), std::string(cleared) + "\n");
+    const std::string row = type("data");
+    EXPECT_EQ(row.substr(0, 3), "nan");
+    EXPECT_EQ(row.find_first_not_of("nan:, \n"), row.npos) << row;
   }
 }
 
 TEST_F(FailedMeasures, AreLeftOutOfAMean) {
   type("data open d;data format /D;data average 1");
-  type("torus 2 3;det;data +;torus 2 4;det;data +;torus 2 5;det;data +");
+  type("torus 2 3;det;data +;torus 2 4;det;data +;torus 2 5;det;det;data +;data +");
   EXPECT_EQ(type("data"), "4.000000\n");
+  type("det;data +;data average 0");
+  EXPECT_EQ(type("data"), "5\n");
+}
+
+TEST_F(FailedMeasures, ARowHoldsWhatWasMeasuredForItsLink) {
+  const std::string measures =
+      "acn;abn 5;ted;length;thickness;rog;energy;eqmeasure;info;writhe;lnknum;dowker;homfly;det;alex -2;stats pierce 5";
+  const std::string nothing = "nan nan nan nan nan nan nan nan nan nan nan nan nan nan nan nan nan nan nan nan, nan";
+  type("data open d;data format \"/n /f /a /W /b /= /l /t /g /e /q /V /R /w /L /U /F /d /h /D /P /E\"");
+  type("load 3.1;name A;" + measures);
+  const std::string measured = type("data");
+  EXPECT_EQ(measured.find("nan"), std::string::npos) << measured;
+  type("scale 3;undo");
+  EXPECT_EQ(type("data"), measured) << "it is the same link again";
+  for (const auto& [change, row] :
+       {std::pair{"ago 2", "A 3.1 "}, {"scale 2", "A 3.1 "}, {"load 4.1", "? 4.1 "}, {"torus 2 5", "? ? "}}) {
+    type(change);
+    EXPECT_EQ(type("data"), row + nothing + "\n") << change;
+  }
+  type("length;lnknum ?;acn bf 10");
+  EXPECT_EQ(type("data").find("? ? nan"), std::string::npos) << "only the crossings were counted";
 }
 
 TEST_F(FailedMeasures, MakeNoConditionTrue) {
