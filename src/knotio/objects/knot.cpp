@@ -277,13 +277,14 @@ std::vector<int> Knot::nearestOpenEnds(const TangleSite& site) const {
   struct End {
     int vertex;
     Vector3 place;  // from the site
+    bool comes_in;  // the filament ends here
   };
   std::vector<End> ends;
   int first = 0;
   for (const Filament& filament : filaments) {
     const int n = filament.numVertices();
-    if (!filament.closed && n > 0) ends.push_back({first, filament.points.front() - site.place});
-    if (!filament.closed && n > 1) ends.push_back({first + n - 1, filament.points.back() - site.place});
+    if (!filament.closed && n > 0) ends.push_back({first, filament.points.front() - site.place, false});
+    if (!filament.closed && n > 1) ends.push_back({first + n - 1, filament.points.back() - site.place, true});
     first += n;
   }
   std::ranges::stable_sort(ends, {}, [](const End& end) { return vec_length2(end.place); });
@@ -292,12 +293,11 @@ std::vector<int> Knot::nearestOpenEnds(const TangleSite& site) const {
     const Vector3 p = vec2_rotate(end.place, kPi / 2 - site.angle);
     return std::atan2(p.y, p.x);
   });
-  // Where the strands cross at an acute angle, an end of the lower one may have come first.
-  if (ends.size() == 4) {
-    const Vector3 upper = vec_from_cylindrical(1, site.angle - kPi / 4, 0);
-    const auto along = [&](int i) { return std::abs(vec_dot(vec_unit(ends[i + 2].place - ends[i].place), upper)); };
-    if (clearly_less(along(0), along(1))) std::ranges::rotate(ends, ends.begin() + 1);
-  }
+  // Where the strands cross at an acute angle, an end of the lower one may have come first. Their directions and the
+  // sign of the crossing tell which one is above.
+  if (ends.size() == 4 && site.type != 0 && ends[0].comes_in != ends[2].comes_in &&
+      ends[1].comes_in != ends[3].comes_in && (ends[0].comes_in == ends[1].comes_in) != (site.type > 0))
+    std::ranges::rotate(ends, ends.begin() + 1);
   std::vector<int> vertices;
   for (const End& end : ends) vertices.push_back(end.vertex);
   return vertices;

@@ -71,13 +71,15 @@ TEST_F(FailedMeasures, ARowHoldsWhatWasMeasuredForItsLink) {
   EXPECT_EQ(measured.find("nan"), std::string::npos) << measured;
   type("scale 3;undo");
   EXPECT_EQ(type("data"), measured) << "it is the same link again";
-  for (const auto& [change, row] :
-       {std::pair{"ago 2", "A 3.1 "}, {"scale 2", "A 3.1 "}, {"load 4.1", "? 4.1 "}, {"torus 2 5", "? ? "}}) {
+  for (const auto& [change, row] : {std::pair{"ago 2", "A 3.1 "},
+                                    {"scale 2", "A 3.1 "},
+                                    {"load 4.1", "? 4.1 "},
+                                    {"torus 2 5", "torus knot (2, 5) ? "}}) {
     type(change);
     EXPECT_EQ(type("data"), row + nothing + "\n") << change;
   }
   type("length;lnknum ?;acn bf 10");
-  EXPECT_EQ(type("data").find("? ? nan"), std::string::npos) << "only the crossings were counted";
+  EXPECT_EQ(type("data format \"/W /L /w\";data"), "current data format is `/W /L /w'\nnan nan -5\n");
 }
 
 TEST_F(FailedMeasures, MakeNoConditionTrue) {
@@ -93,8 +95,10 @@ TEST_F(FailedMeasures, MakeNoConditionTrue) {
 }
 
 TEST_F(FailedMeasures, AnswersAreRecordedWholeAndInSilence) {
-  type("data open d;data format /h:/D;torus 2 3;silent = 1;homfly;torus 2 65 800;alex -2;alex id f;silent = 0");
-  EXPECT_EQ(type("data"), "- 2L^2 - L^4 + M^2L^2 :36893488147419103231\n");  // 2^65 - 1
+  type("data open d;data format /h:/D;torus 2 3;silent = 1;homfly;alex -2;silent = 0");
+  EXPECT_EQ(type("data"), "- 2L^2 - L^4 + M^2L^2 :7\n");
+  type("silent = 1;torus 2 65 800;alex -2;alex id f;silent = 0");
+  EXPECT_EQ(type("data"), "nan:36893488147419103231\n");  // 2^65 - 1
   EXPECT_EQ(read_file("f"), "65 36893488147419103231 1\n");
 }
 

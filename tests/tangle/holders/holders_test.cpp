@@ -65,7 +65,7 @@ TEST_F(Holders, AreRefusedWithoutFourFreeEnds) {
   for (const Case& c :
        {Case{"tholder 1 2 3 3", "*** all four beads must be distinct (1, 2, 3, 3)\n"},
         Case{"tholder 1 2 3 99", "bad bead number (bead [3] = 99)\n"},
-        Case{"tholder 0 2 1 3", "*** a tangle holder has no size: name its ends in their order around it\n"},
+        Case{"tholder 7 2 1 4", "*** a tangle holder has no size: name its ends in their order around it\n"},
         Case{"tholder 1 2 3", "*** wrong number of arguments (only 3 given, need at least 4)\n"},
         Case{"tholder f0 l0 f12 l1", "*** invalid component number of 12\n"},
         Case{"tholder f0 l0 x1 l1", "*** first character of `x1' must be a `f' or an `l'\n"},
