@@ -93,7 +93,7 @@ inline unsigned knots_made = 0;
 /// A whole link as a value, apart from the one that the program works on. It costs 24 bytes a bead.
 struct Knot {
   unsigned serial = knots_made++;  ///< copies share it
-  std::string name, file;  ///< `file` is where it was loaded from
+  std::string name, file;          ///< `file` is where it was loaded from
   MetaList meta;
   bool own_colours = false;  ///< its colours were chosen, so they are shown when it is loaded
   std::vector<Filament> filaments;
