@@ -155,6 +155,7 @@ void checkTangleHolders() {
 
 void embed_tangle_holders(double radius) {
   undo_checkpoint();
+  tholder_install_all(true);  // the link may have been turned since they were made
   constexpr double kDiagonal = 0.7071067811865476;
   for (TangleHolder& holder : tangle_holders) {
     if (radius > 0) holder.radius = radius;
