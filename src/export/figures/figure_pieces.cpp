@@ -151,7 +151,7 @@ std::vector<psoutFragment> draw_quads(bool broken) {
     for_each_quad(spun_ps_emit_segments, [&](const TubeQuad& quad) { ps_emit_quad(fragments, seen, quad, 0); });
   else
     for_each_surface_quad([&](const TubeQuad& quad) { ps_emit_quad(fragments, seen, quad, ring_hue(quad)); }, broken,
-                          draw_scene);
+                          draw_scene_once);
   return fragments;
 }
 

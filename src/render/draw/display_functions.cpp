@@ -322,6 +322,11 @@ void draw_scene() {
   program.graphics ? settings.scene() : draw_knot();
 }
 
+void draw_scene_once() {
+  const bool by_letters = program.graphics && settings.scene == draw_scene_by_letters;
+  by_letters ? draw_scene_by_letters() : draw_knot();
+}
+
 void request_full_clear() {
   settings.clear_once_request = true;
 }

@@ -7,6 +7,8 @@ namespace vortikal {
 /// Paints the scene as `dfunc` has chosen it: the link, symmetric copies of it, a flat or a glowing one. The Scene step
 /// of every frame.
 void draw_scene();
+/// The same without copies and glow, which are made on the screen only.
+void draw_scene_once();
 /// Draws a frame of the Celtic view, for `disp celtic`.
 extern Slot<void()> celtic_display_hook;
 /// The next frame clears everything, whatever `clrfun` says.
