@@ -7,6 +7,7 @@
 #include "bridge/peers/notify.h"
 #include "command/command.h"
 #include "command/options.h"
+#include "command/trust.h"
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"

@@ -102,14 +102,14 @@ void glinfo_command(const CommandWords&) {
 void register_program_commands() {
   register_command("exit,quit", exit_command);
   register_command("nap", nap_command, kHarmless);
-  register_command("timer", timer_command, kHarmless);
+  register_command("timer", timer_command);
   register_command("www", www_command);
-  register_command("font", font_command, kHarmless);
-  register_command("pixaspect", pixaspect_command, kHarmless);
+  register_command("font", font_command);
+  register_command("pixaspect", pixaspect_command);
   add_reset_hook(ResetStep::Readouts, [] { set_text_font(0); });
-  register_command("resize", resize_command, kHarmless);
-  register_command("fullscreen", fullscreen_command, kHarmless);
-  register_command("GLinfo", glinfo_command, kHarmless);
+  register_command("resize", resize_command);
+  register_command("fullscreen", fullscreen_command);
+  register_command("GLinfo", glinfo_command);
 }
 
 }  // namespace vortikal

@@ -10,7 +10,9 @@
 
 #include "command/language.h"
 #include "command/parameters.h"
+#include "command/trust.h"
 #include "core/files.h"
+#include "core/kept.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/program.h"
@@ -18,7 +20,8 @@
 
 namespace vortikal {
 
-Slot<bool(std::string_view)> lua_typed_line;
+bool lua_line_mode = false;
+Slot<void(std::string_view)> run_lua_line;
 Slot<void(const CommandWords&)> after_command;
 Slot<void()> update_sliders;
 Slot<std::string()> last_button_label;
@@ -39,14 +42,15 @@ struct Alias {
   bool running = false;  // an alias isn't expanded inside its own text
 };
 std::map<std::string, Alias, std::less<>> aliases;
+/// A stranger's ends with his link.
+Alias* find_alias(std::string_view name) {
+  const auto found = aliases.find(name);
+  return found == aliases.end() || found->second.text.outlived() ? nullptr : &found->second;
+}
 
 int depth = 0;
 bool unwinding = false;  // the depth limit was passed: everything up to the typed line stops
 int scripts_to_stop = 0;
-int level_now = 0;
-bool file_lines = false;
-ParameterValues before_level_2;
-bool own_lines = false;
 
 bool blank(char c) {
   return c == ' ' || c == '\t';
@@ -134,7 +138,7 @@ bool run_assignment(std::string_view text) {
 
 /// Every command runs through here. False when it was stopped half-way.
 bool run_handler(const Command& command, const CommandWords& line) {
-  if (level_now >= 2 && !(command.harmless && command.harmless(line))) {
+  if (secure_level() >= 2 && !(command.harmless && command.harmless(line))) {
     const std::string option = command.harmless && line.count() ? " " + line.word(1) : "";
     report_messagef("!not allowed: this line may not use `%s%s'", line.word(0).c_str(), option.c_str());
     return true;
@@ -159,12 +163,11 @@ void run_piece(std::string_view text) {
 
   std::vector<Word> words = split_words(text.substr(script));
   if (words.empty()) return;
-  if (auto found = aliases.find(words[0].text); !script && found != aliases.end() && !found->second.running) {
-    const Alias alias = found->second;
-    const std::size_t rest = std::min(text.find_first_of(" \t"), text.size());
-    found->second.running = true;
-    alias.text.run(text.substr(rest));
-    if (auto still = aliases.find(words[0].text); still != aliases.end()) still->second.running = false;
+  if (Alias* const found = script ? nullptr : find_alias(words[0].text); found && !found->running) {
+    const StoredLine line = found->text;
+    found->running = true;
+    line.run_at_click(text.substr(std::min(text.find_first_of(" \t"), text.size())));
+    if (Alias* const still = find_alias(words[0].text)) still->running = false;
     return;
   }
 
@@ -278,9 +281,7 @@ void execute_typed_line(std::string_view line) {
   forget_last_message();
   const OwnLines users(false);
   undo_pending = true;
-  run_guarded("this line", [&] {
-    if (!lua_typed_line(line)) execute_command(line);
-  });
+  run_guarded("this line", [&] { lua_line_mode ? run_lua_line(line) : execute_command(line); });
 }
 void run_command(const CommandWords& words) {
   const auto command = commands.find(words.word(0));
@@ -312,16 +313,18 @@ RunningScript::~RunningScript() {
 void run_script_lines(const Script& script) {
   const OwnLines own(script.own);
   const RunningScript running;
+  const Kept mode(lua_line_mode, false);
   std::string_view text = script.text;
   while (running && !text.empty() && !lines_must_stop()) {
     const std::size_t end = std::min(text.find('\n'), text.size());
-    execute_command(text.substr(0, end));
+    lua_line_mode ? run_lua_line(text.substr(0, end)) : execute_command(text.substr(0, end));
     text.remove_prefix(std::min(end + 1, text.size()));
   }
+  if (lua_line_mode) execute_command("lua end");
 }
 std::optional<Script> find_and_read_script(std::string_view name) {
   const std::string plain = unescape_command_word(name);
-  const FileUse use = own_lines ? FileUse::Own : FileUse::Text;
+  const FileUse use = running_own_lines() ? FileUse::Own : FileUse::Text;
   std::string path;
   for (const std::string& candidate :
        {std::string(name), add_extension(".vxc", name), plain, add_extension(".vxc", plain)})
@@ -330,7 +333,7 @@ std::optional<Script> find_and_read_script(std::string_view name) {
   if (path.empty()) return {};
   std::optional<std::string> content = read_whole_file(path);
   if (!content) return {};
-  if (content->find('\0') == content->npos) return Script{std::move(*content), own_lines || is_shipped(path)};
+  if (content->find('\0') == content->npos) return Script{std::move(*content), running_own_lines() || is_shipped(path)};
   report_messagef("!`%s' is not a command file", path.c_str());
   return {};
 }
@@ -345,56 +348,6 @@ bool read_own_script(std::string_view name) {
   return read_command_file(name);
 }
 
-OwnLines::OwnLines(bool own) : outer_(std::exchange(own_lines, own)) {}
-OwnLines::~OwnLines() {
-  own_lines = outer_;
-}
-bool running_own_lines() {
-  return own_lines;
-}
-
-int secure_level() {
-  return level_now;
-}
-bool may_start_programs() {
-  if (level_now == 0) return true;
-  report_message("!not allowed: this line may not start programs");
-  return false;
-}
-bool may_write_files() {
-  if (level_now < 2) return true;
-  report_message("!not allowed: this line may not write files");
-  return false;
-}
-SecureScope::SecureScope(int level, Verbosity verbosity, bool of_file)
-    : outer_(level_now), verbosity_(verbosity), outer_file_(file_lines) {
-  level_now = std::max(level_now, level);
-  if (outer_ < 2 && level_now >= 2) before_level_2 = par;
-  if (level >= 2) file_lines |= of_file;
-}
-SecureScope::~SecureScope() {
-  if (outer_ < 2 && level_now >= 2) {
-    param_put_back(before_level_2);
-    if (verbosity_ == Verbosity::PutBack) par.silent = before_level_2.silent, par.verbose = before_level_2.verbose;
-  }
-  level_now = outer_;
-  file_lines = outer_file_;
-}
-bool running_file_lines() {
-  return file_lines;
-}
-int link_number = 1;
-void leave_link() {
-  if (!file_lines) ++link_number;
-}
-
-void StoredLine::run(std::string_view rest) const {
-  if (text_.empty()) return;
-  const SecureScope scope(level_, SecureScope::Verbosity::PutBack, link_ != 0);
-  const OwnLines own(own_);
-  execute_command(text_ + std::string(rest));
-}
-
 void define_alias(const std::string& name, const std::string& text) {
   if (text.empty())
     aliases.erase(name);
@@ -402,17 +355,14 @@ void define_alias(const std::string& name, const std::string& text) {
     aliases[name] = {StoredLine(text)};
 }
 bool alias_defined(std::string_view name) {
-  return aliases.find(name) != aliases.end();
+  return find_alias(name);
 }
 bool is_users_alias(std::string_view name) {
-  const auto found = aliases.find(name);
-  return found != aliases.end() && found->second.text.level() < 2;
+  const Alias* alias = find_alias(name);
+  return alias && !alias->text.strangers();
 }
 void run_hook_alias(std::string_view name, const std::string& arguments) {
-  const auto found = aliases.find(name);
-  if (found == aliases.end()) return;
-  if (found->second.text.outlived()) return void(aliases.erase(found));
-  execute_command(std::string(name) + " " + arguments);
+  if (is_users_alias(name)) execute_command(std::string(name) + " " + arguments);
 }
 
 std::string escape_command_word(std::string_view text) {

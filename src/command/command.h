@@ -79,19 +79,6 @@ bool read_command_file(std::string_view name);
 /// it stores, come from the current folder.
 bool read_own_script(std::string_view name);
 
-/// While it lives, the lines that run are the program's own (true) or somebody else's.
-class OwnLines {
- public:
-  explicit OwnLines(bool own = true);
-  ~OwnLines();
-  OwnLines(const OwnLines&) = delete;
-  OwnLines& operator=(const OwnLines&) = delete;
-
- private:
-  bool outer_;
-};
-bool running_own_lines();
-
 /// How deep lines, aliases, scripts and internal files may run each other. False after a message; the lines of one
 /// level then don't run.
 class NestingLevel {
@@ -102,68 +89,6 @@ class NestingLevel {
 
  private:
   bool allowed_;
-};
-
-// What a line may do. Level 1: nothing starts a program, a shell or a plug-in. Level 2, for lines from files and other
-// programs: only commands and parameters that are marked as harmless work, and nothing writes files.
-
-int secure_level();
-/// Whether the line that runs came with a knot file.
-bool running_file_lines();
-/// False after a message that begins with '!'.
-bool may_start_programs();
-bool may_write_files();
-
-/// Raises the level while it lives, and never lowers it. When level 2 ends, the parameters that only the user sets are
-/// as they were before, whatever a harmless command has done to them; so are `silent` and `verbose`, unless they stay.
-/// The lines of level 2 are a knot file's, unless it is said that they are not; what such lines do by themselves stays
-/// theirs.
-class SecureScope {
- public:
-  enum class Verbosity { PutBack, Stays };
-  explicit SecureScope(int level, Verbosity verbosity = Verbosity::PutBack,
-                       bool of_file = secure_level() < 2 || running_file_lines());
-  ~SecureScope();
-  SecureScope(const SecureScope&) = delete;
-  SecureScope& operator=(const SecureScope&) = delete;
-
- private:
-  int outer_;
-  Verbosity verbosity_;
-  bool outer_file_;
-};
-
-/// Changes when the user, and no line of a file, makes or loads another link or resets. What a file's lines have left
-/// running then ends.
-extern int link_number;
-void leave_link();
-
-/// A command line kept for later: by a timer, a key, a button. It runs under the level that it was stored under.
-class StoredLine {
- public:
-  StoredLine() = default;
-  StoredLine(std::string text)
-      : text_(std::move(text)),
-        level_(secure_level()),
-        own_(running_own_lines()),
-        link_(running_file_lines() ? link_number : 0) {}
-  const std::string& text() const { return text_; }
-  bool empty() const { return text_.empty(); }
-  /// The rest, such as " 3 4", is put behind the text.
-  void run(std::string_view rest = {}) const;
-  int level() const { return level_; }
-  /// It came with a link that the user has left.
-  bool outlived() const { return link_ && link_ != link_number; }
-  /// For a line that runs without a click or a key: it ends with its link.
-  void run_by_itself(std::string_view rest = {}) const {
-    if (!outlived()) run(rest);
-  }
-
- private:
-  std::string text_;
-  int level_ = 0;
-  bool own_ = false;
-  int link_ = 0;  // that a file's line came with
 };
 
 /// The switch words of many commands. Without an argument it prints the state; "toggle", "on", "off" or a number change

@@ -3,7 +3,7 @@
 #include <string_view>
 
 #include "command/command.h"
-#include "command/options.h"
+#include "core/strings.h"
 
 namespace vortikal {
 
@@ -17,17 +17,9 @@ inline bool is_among(std::string_view word, std::string_view list) {
   return false;
 }
 
-/// The row of the handler's own table that a typed word stands for is one of the list.
-template <class Table>
-bool option_among(const Table& table, std::string_view typed, std::string_view list, WordMatch match = match_abbrev) {
-  for (const auto& option : table)
-    if (match(typed, option.word)) return is_among(option.word, list);
-  return false;
-}
-
-/// For a command that only prints, unless an argument names a file to write or changes a setting.
-inline bool without_arguments(const CommandWords& line) {
-  return line.count() == 0;
+/// For a command whose option words set something that the user's later lines meet: numbers only, or nothing.
+inline bool only_numbers(const CommandWords& line) {
+  return line.count() == 0 || line.numeric(1, line.count());
 }
 
 }  // namespace vortikal

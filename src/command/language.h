@@ -11,7 +11,8 @@ namespace vortikal {
 
 // Where the command language calls other modules.
 
-extern Slot<bool(std::string_view)> lua_typed_line;          ///< true when Lua line mode took a typed line
+extern bool lua_line_mode;  ///< typed lines, or those of the script, are Lua
+extern Slot<void(std::string_view)> run_lua_line;
 extern Slot<void(const CommandWords&)> after_command;        ///< without a word for an assignment
 extern Slot<void()> update_sliders;                          ///< the control panel reads its values again
 extern Slot<std::string()> last_button_label;                ///< shown beside an unknown command

@@ -7,6 +7,7 @@
 #include "command/meta.h"
 #include "command/parameters.h"
 #include "command/reset.h"
+#include "command/trust.h"
 #include "core/belongings.h"
 #include "core/borrowing.h"
 #include "core/files.h"
@@ -185,7 +186,7 @@ void func_command(const CommandWords& line) {
     const auto found = table.find(key);
     if (found == table.end()) return report_messagef("!no function with number %d", key);
     const StoredLine kept = found->second;
-    return kept.run();
+    return kept.run_at_click();
   }
   table[key] = StoredLine(line.text_from(number + 1));
   if (!functions.silent) output_textf("function %d is `%s'\n", key, table[key].text().c_str());
@@ -223,12 +224,12 @@ void register_language_commands() {
   register_command("param,par", param_command, kHarmless);
   register_command("alias", alias_command, harmless_alias);
   register_command("read", read_command, kHarmless);
-  register_command("reset", reset_command, kHarmless);
+  register_command("reset", reset_command);
   register_command("meta", meta_command, kHarmless);
   register_command("nop", nop_command, kHarmless);
-  register_command("func", func_command, kHarmless);
+  register_command("func", func_command);
   register_command("require", require_command, kHarmless);
-  register_command("date", date_command, kHarmless);
+  register_command("date", date_command);
   add_reset_hook(ResetStep::Parameters, reset_parameters);
   new_link_hook = leave_link;
   register_belonging({.forget = meta_clear});  // copies of the link hold it by themselves

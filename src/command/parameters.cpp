@@ -7,6 +7,7 @@
 #include <cstring>
 
 #include "command/command.h"
+#include "command/trust.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/strings.h"
@@ -64,8 +65,7 @@ void param_put_back(const ParameterValues& old) {
 #undef SECOND_NAME
 }
 void param_give_back(const ParameterValues& old, const ParameterValues& lent) {
-  const int beads = par.nbeads, components = par.ncomps, iteration = par.iteration;
-  const double hue_step = par.hincr;
+  const ParameterValues now = par;
 #define PARAMETER(member, kind, setter, start, name, meaning) \
   if (par.member == lent.member) par.member = old.member;
 #define SECOND_NAME(member, kind, setter, name, meaning)
@@ -73,8 +73,9 @@ void param_give_back(const ParameterValues& old, const ParameterValues& lent) {
 #undef PARAMETER
 #undef SECOND_NAME
   // These tell of the link.
-  par.nbeads = beads, par.ncomps = components, par.iteration = iteration;
-  if (par.auto_colour) par.hincr = hue_step;
+  par.nbeads = now.nbeads, par.ncomps = now.ncomps, par.iteration = now.iteration;
+  if (par.auto_colour) par.hincr = now.hincr;
+  par.dirty = now.dirty, par.locdirty = now.locdirty;
 }
 
 void param_set(const ParameterRecord& parameter, double value) {

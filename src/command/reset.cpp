@@ -1,6 +1,7 @@
 #include "command/reset.h"
 
 #include "command/command.h"
+#include "command/trust.h"
 #include "core/borrowing.h"
 #include "core/hooks.h"
 
@@ -15,7 +16,7 @@ void add_reset_hook(ResetStep step, void (*function)()) {
 }
 
 bool reset_is_users() {
-  return secure_level() < 2 && !running_own_lines() && !in_own_work();
+  return !running_own_lines() && !in_own_work();
 }
 
 void reset_all() {
@@ -25,7 +26,6 @@ void reset_all() {
   for (int number = 0; number <= int(ResetStep::Others); ++number) {
     const ResetStep step = ResetStep(number);
     if (step == ResetStep::Camera && reset_keeps_view()) continue;
-    if (step == ResetStep::Exporters && secure_level() >= 2) continue;  // how files are written is the user's choice
     steps.run_step(step);
   }
   if (borrower && borrower->after_reset) borrower->after_reset();

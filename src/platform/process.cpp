@@ -14,6 +14,7 @@
 #include <unistd.h>
 
 #include "command/command.h"
+#include "command/trust.h"
 #include "core/files.h"
 #include "core/output.h"
 #include "core/parameters.h"

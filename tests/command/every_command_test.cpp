@@ -1,6 +1,7 @@
 #include <set>
 
 #include "command/command.h"
+#include "command/trust.h"
 #include "construct/shaping/bead_map.h"
 #include "core/link.h"
 #include "core/output.h"

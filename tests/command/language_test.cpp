@@ -2,6 +2,7 @@
 
 #include "command/command.h"
 #include "command/conditions.h"
+#include "command/trust.h"
 #include "support/session.h"
 
 namespace vortikal {

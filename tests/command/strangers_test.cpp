@@ -4,14 +4,13 @@
 #include <filesystem>
 #include <map>
 
-#include "app/shell/timers.h"
 #include "command/command.h"
 #include "command/parameters.h"
+#include "command/trust.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/program.h"
 #include "core/strings.h"
-#include "dynamics/relax/relax.h"
 #include "support/help_examples.h"
 #include "support/screen.h"
 #include "support/session.h"
@@ -59,26 +58,27 @@ class Strangers : public Session {
   std::string plain_;
 };
 
-/// Each chooses something for the user's later lines, or leaves something behind.
+/// Each chooses something for the user's later lines, takes something of his, or leaves something running.
 const std::vector<std::string> kRefused = string_split(
-    "pdfout -path ./evil|psop extension x|lximgout -path ./evil|alex maple ./evil|alex scratch a|homfly legacy|"
-    "homfly executable ./evil|construct -basename a|eqclass l .|save *f a%d|save /.a|save -c x|load internal 0|"
-    "savlow = 1000000|sformat += 4|HVA = 1|noclob = 1|param Debug 8888|extforce = 1|4dsm = 102|duc = 1|sview = 3|"
-    "lua . commandVX('param','savhigh','0')|alias save nop|alias mine nop|shm ppppopen|lua begin|data format FORGED|"
-    "data|data close|dowker close|guipref edit 0|ldna dr 0|panel set DemoB|panel click exit|notify listen on|"
-    "test diag diagram-cases.txt|sphere eobj|tex w|pot copy|braid -luxo -T a b ab|rmass w|clk recombo st close|"
-    "tsolver legacy 0|tsolver opt rat|lsys old|layout save|exit force|if nxings \"exit force\"|afflag = 1|afcentre = 1|"
-    "zoo init|movie init",
+    "pdfout -path ./evil|psop extension x|alex scratch a|homfly legacy|construct -basename a|save *f a%d|load internal "
+    "0|"
+    "savlow = 1000000|new = 0|tgzlow = 0.37|ittarget = 1|HVA = 1|param Debug 8888|4dsm = 102|alias save nop|alias mine "
+    "nop|bindkey m nop|shm "
+    "ppppopen|data|"
+    "dowker close|energy model length|torus function 2|angle degrees|reset keepview|guipref edit 0|panel click exit|"
+    "notify listen on|test diag diagram-cases.txt|tsolver legacy 0|layout save|if nxings \"exit force\"|lua . x = 1|"
+    "lua draw f|lua begin|tfunc 0 nop|idle nop|blink nop nop|anim command nop|exhibit restart nop|go|zoo new pets|"
+    "movie new|copy f|clk init|history delete last|parsave|func 1 nop|undo init|3dop maxncur 1|collision off",
     "|");
 
 TEST_F(Strangers, ARefusalIsOneMessageAndTheFileLoads) {
-  type("alias mine \"save mine.k\"");
+  type("alias mine \"save mine.k\"\nbindkey m mine");
   for (const std::string& line : kRefused) {
     const std::string answer = load({line});
     EXPECT_TRUE(answer.starts_with("*** not allowed")) << line << ": " << answer;
     EXPECT_TRUE(answer.substr(answer.find('\n') + 1).starts_with("knot loaded")) << line << ": " << answer;
   }
-  type("alias mine");
+  type("alias mine\nbindkey m");
 }
 
 TEST_F(Strangers, ANewCommandIsRefusedUntilItIsMarked) {
@@ -93,50 +93,39 @@ TEST_F(Strangers, ANewCommandIsRefusedUntilItIsMarked) {
       "nop", [](const CommandWords&) {}, kHarmless);
 }
 
-TEST_F(Strangers, TheUsersSettingsOutliveAFile) {
-  type("noclobber = 1\nsformat = 14\nrmass save 1\nzoo new pets");
-  EXPECT_TRUE(load({"silent = 1; verbose = 0", "echo unheard", "func 1 \"silent = 1; reset; load plain.k\""})
-                  .starts_with("knot loaded"));
-  type("func exec 1");
-  EXPECT_EQ(type("param noclobber\nparam sformat\nparam verbose"), "noclobber = 1\nsformat = 14\nverbose = 1\n");
-  EXPECT_EQ(type("rmass save\nzoo list"), "saving r-masses\npets: 0 cells\n");
+TEST_F(Strangers, WhatAFileSetsEndsWithItsLink) {
+  type("noclobber = 1\nhooke = 2\nmode cb\ntxt font 2\ntxt 1 1 \"the user's\"");
+  const std::string questions = "panic = 0\nparam\nmode\ntxt list", before = type(questions);
+  const std::vector<std::string> lines = {"silent = 1; verbose = 0; hooke = 5; charge = 1; cyl-rad = 2; mode s",
+                                          "echo unheard; txt init; txt 1 1 theirs; alias theirs echo theirs"};
+  EXPECT_TRUE(load(lines).starts_with("knot loaded"));
+  EXPECT_EQ(type("param charge\nhooke = 3\ntheirs"), "charge = 1.000000\ntheirs\n");
+  type("scale 2\nundo");
+  EXPECT_EQ(type("theirs"), "theirs\n") << "an edit is taken back";
+  type("torus 2 3 30");
+  EXPECT_EQ(type("param hooke\ntheirs"), "hooke = 3.000000\n*** unknown command: `theirs'\n");
+  type("hooke = 2");
+  EXPECT_EQ(type(questions), before);
   EXPECT_TRUE(holds(type("save *"), "`foreign.k'"));
   EXPECT_TRUE(holds(load({"</dev/null"}), "can't open file"));
 }
 
-TEST_F(Strangers, WhatAFileLeavesRunningEndsWithItsLink) {
-  const std::pair<std::vector<std::string>, void (*)()> cases[] = {
-      {{"tfunc 0 \"par0 = 7\" 0 rep .01"}, [] { run_due_commands(); }},
-      {{"alias ~seen par0 = 7"}, [] { run_hook_alias("~seen", ""); }},
-      {{"lua . f=function() commandVX('param','par0','7') end", "lua relax f"}, [] { relax_run(1); }}};
-  for (const auto& [lines, event] : cases) {
-    const auto runs = [event = event] {
-      par.par0 = 0;
-      event();
-      return par.par0 == 7;
-    };
-    for (const char* leaves : {"load plain.k", "torus 2 3", "undo", "reset"}) {
-      load(lines);
-      EXPECT_TRUE(runs()) << lines[0];
-      type(leaves);
-      EXPECT_FALSE(runs()) << lines[0] << " after " << leaves;
-    }
-    load(lines);
-    type("scale 2\nundo");
-    EXPECT_TRUE(runs()) << lines[0];
-    {
-      const SecureScope controllers(2, SecureScope::Verbosity::Stays, false);  // another program may load it, too
-      type("load foreign.k");
-    }
-    type("load plain.k");
-    EXPECT_FALSE(runs()) << lines[0];
+TEST_F(Strangers, NothingOfTheirsRunsByItself) {
+  load({"alias ~seen par0 = 7"});
+  run_hook_alias("~seen", "");
+  StoredLine line;
+  {
+    const SecureScope strangers(2);
+    line = StoredLine("par0 = 7");
   }
-
-  load({"tfunc 0 \"#9 load plain.k\""});
-  const auto steps = [] { return string_split(type("undo list"), "\n").size(); };
-  const std::size_t before = steps();
-  run_due_commands();
-  EXPECT_EQ(steps(), before + 1);
+  line.run();
+  EXPECT_EQ(par.par0, 0);
+  line.run_at_click();
+  EXPECT_EQ(par.par0, 7);
+  type("load plain.k");
+  EXPECT_EQ(par.par0, 0);
+  line.run_at_click();
+  EXPECT_EQ(par.par0, 0);
 }
 
 TEST_F(Strangers, EveryKnotFileOfTheInstallationLoads) {
@@ -145,28 +134,6 @@ TEST_F(Strangers, EveryKnotFileOfTheInstallationLoads) {
         holds(read_file(entry.path()), "endf")) {
       EXPECT_FALSE(holds(type("load \"" + entry.path().string() + "\""), "***")) << entry.path();
     }
-}
-
-TEST_F(Strangers, TheirLuaIsConfined) {
-  EXPECT_TRUE(
-      load({"lua . print(io, os, debug, package, require, dofile)"}).starts_with("nil\tnil\tnil\tnil\tnil\tnil\n"));
-  EXPECT_TRUE(
-      load({"lua . t={1,2,3} table.insert(t,1,0) table.insert(t,4) table.remove(t,3) table.remove(t) table.sort(t)",
-            "lua . print(table.concat(t), ('a b'):match('(.-) '), coroutine.wrap(math.abs)(-2))"})
-          .starts_with("013\ta\t2\n"));
-  const std::pair<const char*, const char*> cases[] = {
-      {"K=setmetatable({},{__gc=function() while true do end end})", "not allowed"},
-      {"assert(load(string.dump(function() end)))", "binary chunk"},
-      {"s=('x'):rep(1<<30)", "not enough memory"},
-      {"('a'):rep(999):find(('.-'):rep(20)..'b')", "too long"},
-      {"f=function() table.move({},1,1<<60,2) end while true do xpcall(coroutine.wrap(f),f) end", "takes too long"},
-      {"table.concat(setmetatable({},{__index=table.concat}),'',1,1<<62)", "takes too long"}};
-  for (const auto& [code, answer] : cases) EXPECT_TRUE(holds(load({std::string("lua . ") + code}), answer)) << code;
-
-  write_file("evil.lua", "os.execute('touch sprung')");
-  load({"lua run evil"});
-  type("lua rerun");
-  EXPECT_FALSE(fs::exists("sprung"));
 }
 
 TEST_F(Strangers, TheyReadNoFileOfTheUser) {
@@ -246,21 +213,13 @@ TEST_P(StrangersExamples, DoNoHarm) {
 }
 INSTANTIATE_TEST_SUITE_P(Help, StrangersExamples, ::testing::Range<std::size_t>(0, kRuns));
 
-TEST_F(Strangers, TheirMenuEntriesKeepTheirLimits) {
-  write_knot("foreign.k", {"panel colmenu Night \"echo clicked; echo > sprung\""});
+TEST_F(Strangers, TheirClicksAndKeysKeepTheirLimits) {
+  write_knot("foreign.k", {"txt on; txt 20 -20 press \"echo clicked; echo > sprung\"", "bindkey w \"until 0 nop\""});
   Screen screen({"-folder", fs::current_path()});
   screen.type("load foreign.k");
-  screen.click("Vortikal", 20, 20, 3);
-  screen.move("Vortikal", 40, 37);
-  screen.click("Vortikal", 260, 37 + 4 * 22);
+  screen.click("Vortikal", 30, 17);
   EXPECT_TRUE(holds(screen.answer(), "clicked\n*** not allowed")) << screen.answer();
   EXPECT_FALSE(fs::exists("sprung"));
-}
-
-TEST_F(Strangers, EscapeEndsTheirWaits) {
-  write_knot("foreign.k", {"display limit 1e-6; bindkey w display"});
-  Screen screen({"-folder", fs::current_path()});
-  screen.type("load foreign.k");
   screen.press("Vortikal", {"w", "Escape"});
   EXPECT_TRUE(holds(screen.type("echo awake"), "awake"));
 }

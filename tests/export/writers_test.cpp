@@ -5,6 +5,7 @@
 #include <set>
 
 #include "command/command.h"
+#include "command/trust.h"
 #include "core/files.h"
 #include "core/output.h"
 #include "core/program.h"

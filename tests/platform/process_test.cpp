@@ -4,6 +4,7 @@
 #include <thread>
 
 #include "command/command.h"
+#include "command/trust.h"
 #include "core/program.h"
 #include "core/time.h"
 #include "support/session.h"

@@ -262,7 +262,7 @@ bool has_help_topic(const std::string& name) {
 }
 
 void register_help_command() {
-  register_command("help", help_command, kHarmless);
+  register_command("help", help_command);
 }
 
 }  // namespace vortikal

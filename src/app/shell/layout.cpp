@@ -132,10 +132,6 @@ void layout_command(const CommandWords& line) {
   report_message("!usage: layout, layout N, layout save or layout WINDOW X Y WIDTH HEIGHT");
 }
 
-bool harmless_layout(const CommandWords& line) {
-  return line.count() == 0 || line.kind(1) == kInteger || (line.numeric(2, 5) && line.word(1) != "save");
-}
-
 }  // namespace
 
 WindowPlace window_place(int index) {
@@ -155,7 +151,7 @@ void share_room_with_help() {
 }
 
 void register_layout_command() {
-  register_command("layout", layout_command, harmless_layout);
+  register_command("layout", layout_command);
 }
 
 }  // namespace vortikal

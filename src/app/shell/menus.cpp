@@ -9,7 +9,9 @@
 #include "app/shell/shell_options.h"
 #include "app/shell/windows.h"
 #include "command/command.h"
+#include "command/trust.h"
 #include "core/output.h"
+#include "core/program.h"
 
 namespace vortikal {
 
@@ -18,33 +20,33 @@ Slot<void()> draw_panel_overlay;
 namespace {
 
 struct Entry {
-  std::string label, command;
+  std::string label;
+  StoredLine command;
   std::vector<Entry> below = {};  // a menu that opens beside it
-  int level = 0;                  // the secure level that it was made under
 };
 
 std::vector<Entry> main_menu = {
     {"Colour scheme",
-     "",
-     {{"Grey background", "background = 0x444444"},
-      {"Black background", "background = 0"},
-      {"White background", "background = 0xffffff"},
-      {"Blue background", "background = 0x402818"}}},
+     {},
+     {{"Grey background", {"background = 0x444444"}},
+      {"Black background", {"background = 0"}},
+      {"White background", {"background = 0xffffff"}},
+      {"Blue background", {"background = 0x402818"}}}},
     {"View",
-     "",
-     {{"Show from the front", "rotate identity; trx = 0; try = 0; trz = 0"},
-      {"Larger", "vscale *= 1.25"},
-      {"Smaller", "vscale /= 1.25"},
-      {"Full screen", "fullscreen"}}},
+     {},
+     {{"Show from the front", {"rotate identity; trx = 0; try = 0; trz = 0"}},
+      {"Larger", {"vscale *= 1.25"}},
+      {"Smaller", {"vscale /= 1.25"}},
+      {"Full screen", {"fullscreen"}}}},
     {"Windows",
-     "",
-     {{"Large view", "layout 1"},
-      {"Large Command Window", "layout 2"},
-      {"Command Window at the left", "layout 3"},
-      {"Remember the places", "layout save"}}},
-    {"Help", "help"},
-    {"Extras", "", {{"Listen to other programs", "notify listen on"}, {"Stop listening", "notify listen off"}}},
-    {"Quit", "exit"}};
+     {},
+     {{"Large view", {"layout 1"}},
+      {"Large Command Window", {"layout 2"}},
+      {"Command Window at the left", {"layout 3"}},
+      {"Remember the places", {"layout save"}}}},
+    {"Help", {"help"}},
+    {"Extras", {}, {{"Listen to other programs", {"notify listen on"}}, {"Stop listening", {"notify listen off"}}}},
+    {"Quit", {"exit"}}};
 
 /// One open menu; the next level belongs to the marked entry.
 struct Level {
@@ -99,7 +101,7 @@ const Entry* mark(int x, int y) {
 void add_colour_scheme_menu_entry(const std::string& label, const std::string& command) {
   std::vector<Entry>& schemes = main_menu[0].below;
   if (schemes.size() >= 20) return report_message("!Too many entries in menu");
-  schemes.push_back({label, command, {}, secure_level()});
+  schemes.push_back({label, command});
 }
 
 void open_menu(int window, int x, int y) {
@@ -136,10 +138,9 @@ bool menu_takes_mouse(int window, int state, int x, int y) {
   const Entry* entry = window == window_of_menu ? mark(x, y) : nullptr;
   if (!entry && state == GLUT_DOWN) close_menu();
   if (entry && state == GLUT_UP && !entry->command.empty()) {
-    const std::string line = entry->command;
-    const SecureScope scope(entry->level);
+    const StoredLine line = entry->command;
     close_menu();
-    execute_typed_line(line);
+    line.run_at_click();
   }
   return true;
 }

@@ -15,6 +15,7 @@
 #include "app/shell/view_window.h"
 #include "app/shell/windows.h"
 #include "command/command.h"
+#include "command/trust.h"
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
@@ -89,13 +90,14 @@ std::map<std::string, StoredLine> bound_keys;
 
 bool run_bound_key(const std::string& name) {
   const auto found = bound_keys.find(name);
-  if (found == bound_keys.end()) return false;
+  if (found == bound_keys.end() || found->second.outlived()) return false;
   const StoredLine kept = found->second;
-  kept.run();
+  kept.run_at_click();
   return true;
 }
 
 void bindkey_command(const CommandWords& line) {
+  std::erase_if(bound_keys, [](const auto& bound) { return bound.second.outlived(); });
   if (line.count() == 0) {
     for (const auto& [key, bound] : bound_keys) output_textf("%s  %s\n", key.c_str(), bound.text().c_str());
     return;
@@ -107,6 +109,11 @@ void bindkey_command(const CommandWords& line) {
     bound_keys.erase(key);
   else
     bound_keys[key] = StoredLine(text);
+}
+/// The user's keys keep their meaning.
+bool harmless_bindkey(const CommandWords& line) {
+  const auto found = bound_keys.find(line.word(1));
+  return found == bound_keys.end() || found->second.strangers();
 }
 
 bool escape_is_down = false;  ///< and has not just closed a menu or ended the typing of a value
@@ -137,7 +144,7 @@ void complain_wrong_window() {
 }
 
 void register_key_commands() {
-  register_command("bindkey", bindkey_command, kHarmless);
+  register_command("bindkey", bindkey_command, harmless_bindkey);
 }
 
 void register_interaction_mode(int mode, const InteractionModeRecord& record) {

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "app/shell/display.h"
-#include "command/harmless.h"
+#include "command/trust.h"
 #include "core/output.h"
 #include "core/program.h"
 
@@ -72,7 +72,7 @@ void run_startup_files() {
   if (fs::equivalent(here, home, error) || fs::equivalent(here, own, error)) return;
   if (find_file_path(here).empty()) return;
   // The current folder may hold what others made, so its lines start no program and write no file.
-  const SecureScope secure(2, SecureScope::Verbosity::Stays, false);
+  const SecureScope secure(2, false);
   read_command_file(here);
 }
 
@@ -89,7 +89,7 @@ bool restoring_preferences() {
 }
 
 void register_preference_commands() {
-  register_command("guipref", guipref_command, without_arguments);
+  register_command("guipref", guipref_command);
   on_exit(write_interface_preferences);
 }
 

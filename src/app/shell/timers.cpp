@@ -6,6 +6,7 @@
 
 #include "app/shell/loop.h"
 #include "command/command.h"
+#include "command/trust.h"
 #include "core/output.h"
 #include "core/program.h"
 #include "core/strings.h"
@@ -58,9 +59,7 @@ void schedule_own_script(const std::string& name, double delay) {
   tfunction_schedule("<" + name, delay);
 }
 void cancel_timed_commands() {
-  // A stranger's line takes away none of the user's.
-  std::erase_if(
-      timed, [](const TimedCommand& command) { return !command.function && command.line.level() >= secure_level(); });
+  std::erase_if(timed, [](const TimedCommand& command) { return !command.function; });
 }
 void after_delay(double seconds, void (*function)()) {
   timed.push_back({elapsed_seconds() + seconds, 0, 0, {}, function});
@@ -68,7 +67,6 @@ void after_delay(double seconds, void (*function)()) {
 
 bool run_due_commands() {
   const double now = elapsed_seconds();
-  std::erase_if(timed, [](const TimedCommand& command) { return command.line.outlived(); });
   std::vector<TimedCommand> due;
   for (TimedCommand& command : timed)
     if (command.due <= now) due.push_back(command);
@@ -97,7 +95,6 @@ void set_idle_command(const std::string& line, void (*ended)()) {
   wake_main_loop();
 }
 bool run_idle_command() {
-  if (idle_command.outlived()) set_idle_command("");
   if (idle_command.empty()) return false;
   const StoredLine kept = idle_command;  // the line may set another one
   kept.run();
@@ -108,8 +105,8 @@ bool draw_panel_when_idle() {
 }
 
 void register_timer_commands() {
-  register_command("tfunc,tfunction", tfunc_command, kHarmless);
-  register_command("idle", idle_command_handler, kHarmless);
+  register_command("tfunc,tfunction", tfunc_command);
+  register_command("idle", idle_command_handler);
 }
 
 }  // namespace vortikal

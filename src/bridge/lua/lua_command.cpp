@@ -1,6 +1,5 @@
 #include "bridge/lua/lua_command.h"
 
-#include <map>
 #include <string>
 #include <vector>
 
@@ -11,7 +10,6 @@
 #include "bridge/lua/lua_hooks.h"
 #include "bridge/lua/lua_protect.h"
 #include "command/command.h"
-#include "command/harmless.h"
 #include "command/language.h"
 #include "command/options.h"
 #include "command/parameters.h"
@@ -22,9 +20,8 @@ namespace vortikal {
 
 namespace {
 
-bool line_mode = false;
-std::map<int, std::string> last_run_files;  // by secure level, as the states are
-StoredLine rerun;                           // holds only the name of the file
+std::string last_run_file;  // in the present state
+std::string rerun;
 
 void do_file(const CommandWords& line) {
   LuaWords arguments;
@@ -36,7 +33,6 @@ void do_file(const CommandWords& line) {
 void run_file(const CommandWords& line) {
   const std::string& file = line.word(2);
   if (line.count() < 2) return output_text("usage: lua run LUA_FILE [optional arguments]\n");
-  std::string& last_run_file = last_run_files[secure_level()];
   if (file != last_run_file) lua_close_default();
   lua_settings.source_wanted = true;
   lua_settings.watch.restart();
@@ -48,9 +44,8 @@ void run_file(const CommandWords& line) {
 }
 void rerun_file(const CommandWords&) {
   if (rerun.empty()) return output_text("nothing to rerun\n");
-  const SecureScope scope(rerun.level());
   lua_set_global(lua_open_default(), "demo", {});
-  run_file({"lua", "run", rerun.text()});
+  run_file({"lua", "run", rerun});
 }
 
 void demonstrate(const CommandWords&) {
@@ -69,20 +64,20 @@ void demonstrate(const CommandWords&) {
 }
 
 void begin_line_mode(const CommandWords&) {
-  line_mode = true;
+  lua_line_mode = true;
   set_prompt("Lua> ");
 }
-bool lua_interactive_line(std::string_view line) {
-  if (!line_mode) return false;
+void end_line_mode(const CommandWords&) {
+  lua_line_mode = false;
+  set_prompt("Vortikal> ");
+}
+void lua_interactive_line(std::string_view line) {
   const std::vector<std::string> words = string_split(string_trim(line), " ", false);
-  if (words.size() >= 2 && words.front() == "lua" && words.back() == "end") {
-    line_mode = false;
-    set_prompt("Vortikal> ");
-  } else if (const LuaVMPointer vm = default_lua_vm()) {
-    lua_run_string(vm, line);
-    note_possible_change();
-  }
-  return true;
+  if (words.size() >= 2 && words.front() == "lua" && words.back() == "end") return end_line_mode({});
+  const LuaVMPointer vm = default_lua_vm();
+  if (!vm) return;
+  lua_run_string(vm, line);
+  note_possible_change();
 }
 
 void debug_option(const CommandWords& line) {
@@ -149,7 +144,7 @@ const OptionWord<> kOptions[] = {
     {"dovm", run_in_named_vm},
     {".vm", call_in_named_vm},
     {"begin", begin_line_mode},
-    {"end", [](const CommandWords&) {}},
+    {"end", end_line_mode},
     {"debug", debug_option},
     {"tm",
      [](const CommandWords& line) {
@@ -172,7 +167,7 @@ void lua_command(const CommandWords& line) {
   const std::string& word = line.word(1);
   if (word == "close") {
     lua_close_default();
-    last_run_files.erase(secure_level());
+    last_run_file.clear();
     return;
   }
   if (word == "run") return run_file(line);
@@ -180,16 +175,11 @@ void lua_command(const CommandWords& line) {
   if (!run_option(kOptions, line, match_whole)) report_messagef("!unknown option `%s'", word.c_str());
 }
 
-bool harmless_lua(const CommandWords& line) {
-  return is_among(line.word(1),
-                  "close run test . do rerun dovm .vm end tm exec stack version push p list relax draw resize");
-}
-
 }  // namespace
 
 void register_lua_commands() {
-  register_command("lua", lua_command, harmless_lua);
-  lua_typed_line = lua_interactive_line;
+  register_command("lua", lua_command);
+  run_lua_line = lua_interactive_line;
   on_exit(lua_close_all);
 }
 

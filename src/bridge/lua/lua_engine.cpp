@@ -6,9 +6,9 @@
 #include <optional>
 
 #include "bridge/lua/lua_functions.h"
-#include "bridge/lua/lua_guard.h"
 #include "bridge/lua/lua_protect.h"
 #include "command/command.h"
+#include "command/trust.h"
 #include "core/files.h"
 #include "core/kept.h"
 #include "core/output.h"
@@ -23,34 +23,26 @@ LuaSettings lua_settings;
 namespace {
 
 constexpr int kInstructionsBetweenLooks = 10000;
-constexpr int kStrangersInstructions = 100, kStrangersCalls = 16;  // each may work through a long text
 /// A call that takes less is never interrupted, so that stopping a relaxation doesn't break the Lua function it calls.
 constexpr double kSecondsBeforeInterrupt = 0.1;
-/// How long one call into a state of secure level 2 may take, and how much the state may hold.
-constexpr double kMostSecondsOfStrangers = 5;
-constexpr std::size_t kMostBytesOfStrangers = 256 << 20;
 /// What `lua push` may leave on the stack of a state.
 constexpr int kMostPushed = 1000;
 
-std::map<int, LuaVMPointer> default_vms;  // by secure level
-std::map<std::pair<int, std::string>, LuaVMPointer> named_vms;
+LuaVMPointer default_vm;
+std::map<std::string, LuaVMPointer> named_vms;
 
-/// Called by Lua every so many instructions; in a stranger's state at every call too, since a library function can go
-/// on calling others for ever without an instruction between.
-void look_for_interrupt(lua_State* L, lua_Debug* event) {
+/// Called by Lua every so many instructions.
+void look_for_interrupt(lua_State* L, lua_Debug*) {
   LuaVM& vm = lua_vm_of(L);
-  if (event->event == LUA_HOOKCALL && vm.calls_before_look > 0) return void(--vm.calls_before_look);
   if (L != vm.spare) {
     const Kept running(vm.running, vm.spare);
     run_guarded("lua", [] { pump_window_events(); });
   }
-  const bool stop = lua_must_stop(vm), late = elapsed_seconds() > vm.deadline;
-  vm.calls_before_look = stop || late ? 0 : kStrangersCalls;
-  if (!stop && !late) return;
+  if (!lua_must_stop(vm)) return;
   // At every instruction and call from now on, so that a script can't catch the error and go on.
   lua_sethook(L, look_for_interrupt, LUA_MASKCOUNT | LUA_MASKCALL, 1);
   luaL_where(L, 0);
-  lua_pushstring(L, late ? "takes too long" : "interrupted");
+  lua_pushstring(L, "interrupted");
   lua_concat(L, 2);
   lua_error(L);
 }
@@ -58,29 +50,15 @@ void look_for_interrupt(lua_State* L, lua_Debug* event) {
 /// A call from the program into a state.
 struct Entry {
   const LuaVMPointer vm;
-  const SecureScope scope;
-  const OwnLines own;  // what a stranger has put into a state is none of the program's, whatever calls it
   lua_State* const L;
   const int top;
-  const double outer_deadline;
 
-  explicit Entry(const LuaVMPointer& vm, double most_seconds = 1e18)
-      : vm(vm),
-        scope(vm->level),
-        own(running_own_lines() && vm->level < 2),
-        L(vm->running),
-        top(lua_gettop(L)),
-        outer_deadline(vm->deadline) {
-    if (vm->level >= 2) most_seconds = std::min(most_seconds, kMostSecondsOfStrangers);
+  explicit Entry(const LuaVMPointer& vm) : vm(vm), L(vm->running), top(lua_gettop(L)) {
     if (vm->calls++ == 0) vm->started = elapsed_seconds();
-    vm->deadline = std::min(vm->deadline, elapsed_seconds() + most_seconds);
-    const bool strangers = vm->level >= 2;
-    lua_sethook(L, look_for_interrupt, strangers ? LUA_MASKCOUNT | LUA_MASKCALL : LUA_MASKCOUNT,
-                strangers ? kStrangersInstructions : kInstructionsBetweenLooks);
+    lua_sethook(L, look_for_interrupt, LUA_MASKCOUNT, kInstructionsBetweenLooks);
   }
   ~Entry() {
     lua_settop(L, top);
-    vm->deadline = outer_deadline;
     --vm->calls;
   }
   Entry(const Entry&) = delete;
@@ -167,36 +145,34 @@ std::string module_path(const char* ending) {
   return path;
 }
 
-/// Lua's allocator, which fails beyond a limit.
-void* allocate_within_limit(void* owner, void* block, std::size_t old_size, std::size_t size) {
-  std::size_t& bytes = static_cast<LuaVM*>(owner)->bytes;
-  if (!block) old_size = 0;  // then it tells the kind of object
-  if (size > old_size && size - old_size > kMostBytesOfStrangers - bytes) return nullptr;
-  void* const moved = size ? std::realloc(block, size) : (std::free(block), nullptr);
-  if (moved || !size) bytes += size - old_size;
-  return moved;
-}
+/// Without the program's own hook a script can't be interrupted; with `-secure` it starts no program and loads no
+/// library in C.
+constexpr char kTakeAway[] = R"lua(
+debug.sethook = nil
+if ... then
+  local function refuse () error ('not allowed: this line may not start programs', 2) end
+  os.execute, io.popen, package.loadlib = refuse, refuse, refuse
+  package.searchers[3], package.searchers[4] = nil, nil
+end
+)lua";
 
 /// What every new state holds.
 int prepare_state(lua_State* L, const std::string& lua_path, const std::string& library_path) {
   luaL_openlibs(L);
-  guard_lua_libraries(L);
+  if (luaL_loadstring(L, kTakeAway) != LUA_OK) return lua_error(L);
+  lua_pushboolean(L, secure_level() >= 1);
+  lua_call(L, 1, 0);
   register_lua_functions(L);
   lua_getglobal(L, "package");
   lua_pushstring(L, lua_path.c_str());
   lua_setfield(L, -2, "path");
   lua_pushstring(L, library_path.c_str());
   lua_setfield(L, -2, "cpath");
-  if (secure_level() >= 2) confine_lua_state(L);
   lua_pushstring(L, program.home.c_str());
   lua_setglobal(L, "vxhome_path");
   lua_newtable(L);
   lua_setglobal(L, "arg");
   return 0;
-}
-
-LuaVMPointer& default_slot() {
-  return default_vms[secure_level()];
 }
 
 /// The start-up script finds the state already in its place.
@@ -210,14 +186,10 @@ LuaVMPointer lua_create_vm(LuaVMPointer& place, const std::string& name) {
 
 }  // namespace
 
-LuaVM::LuaVM(std::string name) : name(std::move(name)), level(secure_level()), state(luaL_newstate()) {
+LuaVM::LuaVM(std::string name) : name(std::move(name)), state(luaL_newstate()) {
   if (!state) throw std::bad_alloc();
   running = state;
   *static_cast<LuaVM**>(lua_getextraspace(state)) = this;
-  if (level >= 2) {
-    bytes = std::size_t(lua_gc(state, LUA_GCCOUNT)) * 1024 + std::size_t(lua_gc(state, LUA_GCCOUNTB));
-    lua_setallocf(state, allocate_within_limit, this);
-  }
   const std::string lua_path = module_path(".lua"), library_path = module_path(".so");
   const int status = lua_protect(state, 0, 1, [&](lua_State* L) {
     prepare_state(L, lua_path, library_path);
@@ -233,7 +205,6 @@ LuaVM::LuaVM(std::string name) : name(std::move(name)), level(secure_level()), s
   throw std::bad_alloc();
 }
 LuaVM::~LuaVM() {
-  const SecureScope scope(level);  // closing runs the finalizers
   lua_close(state);
 }
 
@@ -241,25 +212,24 @@ LuaVM& lua_vm_of(lua_State* L) {
   return **static_cast<LuaVM**>(lua_getextraspace(L));
 }
 bool lua_must_stop(const LuaVM& vm) {
-  if (vm.level >= 2 && elapsed_seconds() > vm.deadline) return true;
   return user_interrupt_requested() && (!program.running || elapsed_seconds() - vm.started > kSecondsBeforeInterrupt);
 }
 
 void lua_close_all() {
-  default_vms.clear();
+  default_vm.reset();
   named_vms.clear();
 }
 
-LuaVMPointer default_lua_vm(int level) {
-  return default_vms[level];
+LuaVMPointer default_lua_vm() {
+  return default_vm;
 }
 LuaVMPointer lua_open_default() {
-  return default_slot() ? default_slot() : lua_create_vm(default_slot(), "VM");
+  return default_vm ? default_vm : lua_create_vm(default_vm, "VM");
 }
 void lua_close_default() {
-  if (!default_slot()) return;
-  if (par.verbose >= 2) output_text("closing " + default_slot()->name + "\n");
-  default_slot().reset();
+  if (!default_vm) return;
+  if (par.verbose >= 2) output_text("closing " + default_vm->name + "\n");
+  default_vm.reset();
 }
 
 bool lua_run_string(const LuaVMPointer& vm, std::string_view text) {
@@ -296,7 +266,7 @@ bool lua_run_file(const LuaVMPointer& vm, const std::string& name) {
       lua_setglobal(L, "luaSource");
       lua_settings.source_wanted = false;
     }
-    if (luaL_loadfilex(L, path.c_str(), secure_level() >= 2 ? "t" : nullptr) != LUA_OK) return lua_error(L);
+    if (luaL_loadfilex(L, path.c_str(), nullptr) != LUA_OK) return lua_error(L);
     lua_call(L, 0, 0);
     return 0;
   });
@@ -304,19 +274,19 @@ bool lua_run_file(const LuaVMPointer& vm, const std::string& name) {
 }
 
 bool lua_run_in_named_vm(const std::string& file, const std::string& vmname) {
-  LuaVMPointer& vm = named_vms[{secure_level(), vmname}];
+  LuaVMPointer& vm = named_vms[vmname];
   return lua_run_file(vm ? vm : lua_create_vm(vm, vmname), file);
 }
 bool lua_call_in_named_vm(const std::string& vmname, const std::string& code) {
-  const auto found = named_vms.find({secure_level(), vmname});
+  const auto found = named_vms.find(vmname);
   if (found != named_vms.end() && found->second) return lua_run_string(found->second, code);
   report_messagef("!no VM with name `%s'", vmname.c_str());
   return false;
 }
 std::vector<std::string> lua_vm_names() {
   std::vector<std::string> names;
-  for (const auto& [key, vm] : named_vms)
-    if (vm && key.first == secure_level()) names.push_back(key.second);
+  for (const auto& [name, vm] : named_vms)
+    if (vm) names.push_back(name);
   return names;
 }
 
@@ -339,8 +309,8 @@ bool lua_is_function(const LuaVMPointer& vm, const std::string& name) {
   return answer;
 }
 std::optional<bool> lua_call_global(const LuaVMPointer& vm, const std::string& name,
-                                    const std::vector<LuaValue>& arguments, double most_seconds) {
-  const Entry entry(vm, most_seconds);
+                                    const std::vector<LuaValue>& arguments) {
+  const Entry entry(vm);
   bool answer = false;
   const int status = lua_protect(entry.L, 0, 0, [&](lua_State* L) {
     lua_getglobal(L, name.c_str());

@@ -7,15 +7,13 @@
 #include <vector>
 
 #include "bridge/lua/lua_value.h"
-#include "command/command.h"
 #include "core/time.h"
 
 struct lua_State;
 
 namespace vortikal {
 
-/// One interpreter state with the program's functions in it. Whatever runs in it runs at the secure level that it was
-/// made under; each level has states of its own, so that what a guarded line leaves behind can't run unguarded later.
+/// One interpreter state with the program's functions in it.
 struct LuaVM {
   explicit LuaVM(std::string name);
   ~LuaVM();
@@ -23,22 +21,18 @@ struct LuaVM {
   LuaVM& operator=(const LuaVM&) = delete;
 
   std::string name;
-  int level;
   lua_State* state = nullptr;
   lua_State* running = nullptr;  ///< the coroutine that called the program last: calls from outside go there
   lua_State* spare = nullptr;    ///< for what windows call while a script is being looked at by the interrupt hook
   int calls = 0;                 ///< how many calls from outside are under way
   double started = 0;            ///< when the outermost of them began
-  std::size_t bytes = 0;         ///< that it holds; counted at secure level 2 only
-  double deadline = 1e18;        ///< of calls that no key can interrupt
-  int calls_before_look = 0;     ///< Lua calls that may pass before the next look for an interrupt
 };
 /// A state that is closed while it runs lives until its last call returns.
 using LuaVMPointer = std::shared_ptr<LuaVM>;
 
 /// The state "VM" of the `lua` command, of Lua line mode and of the hooks; null until its first use and after `lua
 /// close`.
-LuaVMPointer default_lua_vm(int level = secure_level());
+LuaVMPointer default_lua_vm();
 /// The same, made when there is none.
 LuaVMPointer lua_open_default();
 void lua_close_default();
@@ -57,10 +51,9 @@ std::vector<std::string> lua_vm_names();
 
 bool lua_set_global(const LuaVMPointer& vm, const char* name, const LuaValue& value);
 bool lua_is_function(const LuaVMPointer& vm, const std::string& name);
-/// Calls a global function and gives the truth value of its answer; nothing after the message of a Lua error. After so
-/// many seconds it is broken off.
+/// Calls a global function and gives the truth value of its answer; nothing after the message of a Lua error.
 std::optional<bool> lua_call_global(const LuaVMPointer& vm, const std::string& name,
-                                    const std::vector<LuaValue>& arguments, double most_seconds = 1e18);
+                                    const std::vector<LuaValue>& arguments);
 
 // The stack that `lua push` and `lua stack` show.
 
@@ -70,7 +63,7 @@ void lua_print_stack(lua_State* L);
 // For functions that Lua calls.
 
 LuaVM& lua_vm_of(lua_State* L);
-/// The user has asked to stop, and the call has lasted long enough to be what was meant; or a stranger's time is up.
+/// The user has asked to stop, and the call has lasted long enough to be what was meant.
 bool lua_must_stop(const LuaVM& vm);
 void lua_push_value(lua_State* L, const LuaValue& value);  ///< in a protected call
 

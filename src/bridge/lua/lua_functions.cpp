@@ -10,11 +10,13 @@
 #include <optional>
 #include <regex>
 
+#include "app/shell/display.h"
 #include "app/shell/modes.h"
 #include "bridge/lua/lua_engine.h"
 #include "bridge/lua/lua_hooks.h"
 #include "bridge/lua/lua_protect.h"
 #include "command/command.h"
+#include "command/trust.h"
 #include "core/files.h"
 #include "core/kept.h"
 #include "core/link.h"
@@ -197,6 +199,12 @@ void temporary_name(Call& call) {
   if (may_write_files()) call.results.push_back(make_temp_name());
 }
 
+/// Scripts end the program in the orderly way too.
+void exit_from_script(Call& call) {
+  const Argument status = call.count() ? call.arguments[0] : Argument{"0"};
+  exit_program(status.text ? int(status.number) : !status.truth);
+}
+
 /// The expression that stands for a pattern with * and ?.
 std::string glob_expression(std::string pattern) {
   static const std::string letter = R"([A-Za-z0-9_\-\ \.])";
@@ -303,7 +311,6 @@ void choose_value(Call& call) {
 void handle_mouse(Call& call) {
   const auto action = call.text(0);
   if (!action) return;
-  lua_input.asked = StoredLine("mouseVX");
   if (call.count() == 0) {
     lua_input.mouse = lua_input.motion = lua_input.passive = false;
     set_passive_motion_handler(nullptr);
@@ -326,7 +333,6 @@ void handle_keyboard(Call& call) {
   const auto action = call.text(0);
   if (!action) return;
   if (call.count() && *action != "keyboard") return report_messagef("!unknown action `%s'", action->c_str());
-  lua_input.asked = StoredLine("keyboardVX");
   lua_input.keyboard = call.count();
   if (par.verbose >= 2) output_text(call.count() ? "handling keyboard\n" : "keyboard handling turned off\n");
 }
@@ -367,6 +373,7 @@ const Function functions[] = {
     {"runVX", 1, kAny, run_outside_program},
     {"print", 0, kAny, print, Reads::AnyText},
     {"tmpname", 0, 0, temporary_name, Reads::Nothing, "os"},
+    {"exit", 0, 2, exit_from_script, Reads::Nothing, "os"},
 };
 
 // Between Lua and the functions.

@@ -6,8 +6,8 @@
 #include "app/shell/modes.h"
 #include "app/shell/windows.h"
 #include "bridge/lua/lua_engine.h"
-#include "command/command.h"
 #include "command/reset.h"
+#include "core/kept.h"
 #include "core/output.h"
 #include "core/parameters.h"
 #include "dynamics/relax/relax.h"
@@ -22,27 +22,24 @@ namespace {
 /// An event of the program and the Lua function that answers it.
 struct LuaHook {
   std::string event;
-  StoredLine function{};  // holds only its name; empty: off
+  std::string function{};  // empty: off
+  bool running = false;    // what the function does may raise the event again
 };
 LuaHook relax_hook{"relax"}, draw_hook{"draw"}, resized_hook{"resize"};
 
-/// While a window is drawn no key can interrupt a function.
-constexpr double kMostSecondsOfDrawing = 10;
-
-void call_hook(LuaHook& hook, const std::vector<LuaValue>& arguments, double most_seconds = 1e18) {
-  if (hook.function.outlived()) hook.function = {};
-  if (hook.function.empty()) return;
-  const LuaVMPointer vm = default_lua_vm(hook.function.level());
-  const std::string function = hook.function.text();
-  if (!vm || lua_call_global(vm, function, arguments, most_seconds)) return;
+void call_hook(LuaHook& hook, const std::vector<LuaValue>& arguments) {
+  const LuaVMPointer vm = default_lua_vm();
+  if (hook.running || hook.function.empty() || !vm) return;
+  const std::string function = hook.function;
+  const Kept running(hook.running, true);
+  if (lua_call_global(vm, function, arguments)) return;
   report_message("something went wrong!");
-  if (hook.function.text() == function) hook.function = {};
+  if (hook.function == function) hook.function.clear();
 }
 
 /// Offers an event to a global Lua function; true when the function says that it has used it up.
 bool offer_event(bool wanted, const char* function, bool complain, const std::vector<LuaValue>& arguments) {
-  if (lua_input.asked.outlived()) lua_input = {}, wanted = false;
-  const LuaVMPointer vm = wanted ? default_lua_vm(lua_input.asked.level()) : nullptr;
+  const LuaVMPointer vm = wanted ? default_lua_vm() : nullptr;
   if (!vm) return false;
   if (lua_is_function(vm, function)) return lua_call_global(vm, function, arguments).value_or(false);
   if (complain) output_text("not found\n");
@@ -75,7 +72,7 @@ bool take_key(const KeyEvent& event) {
 
 void lua_reset_hook() {
   lua_input = {};
-  for (LuaHook* hook : {&relax_hook, &draw_hook, &resized_hook}) hook->function = {};
+  for (LuaHook* hook : {&relax_hook, &draw_hook, &resized_hook}) hook->function.clear();
 }
 
 }  // namespace
@@ -83,11 +80,11 @@ void lua_reset_hook() {
 void set_lua_hook(LuaEvent event, const std::string& function) {
   LuaHook& hook = event == LuaEvent::Relax ? relax_hook : event == LuaEvent::Draw ? draw_hook : resized_hook;
   if (lua_is_function(default_lua_vm(), function)) {
-    hook.function = StoredLine(function);
+    hook.function = function;
     if (par.verbose >= 2) output_textf("%s callback set to `%s'\n", hook.event.c_str(), function.c_str());
   } else {
     report_messagef("!function `%s' does not exist", function.c_str());
-    hook.function = {};
+    hook.function.clear();
   }
 }
 
@@ -113,8 +110,11 @@ void register_lua_hooks() {
 
   on_relax_step(RelaxStep::Begin, [] { call_hook(relax_hook, {0}); });
   on_relax_step(RelaxStep::End, [] { call_hook(relax_hook, {1}); });
-  component_draw_hook = [](int pass, int component) { call_hook(draw_hook, {pass, component}, kMostSecondsOfDrawing); };
-  reshape_hooks.add(0, [](int width, int height) { call_hook(resized_hook, {width, height}, kMostSecondsOfDrawing); });
+  component_draw_hook = [](int pass, int component) {
+    const Kept dirty(par.dirty, 0), moved(par.locdirty, 0);  // a line that changes nothing asks for no further frame
+    call_hook(draw_hook, {pass, component});
+  };
+  reshape_hooks.add(0, [](int width, int height) { call_hook(resized_hook, {width, height}); });
   on_mouse(InputStep::Lua, take_mouse);
   on_motion(InputStep::Lua, take_motion);
   on_key(InputStep::Lua, take_key);

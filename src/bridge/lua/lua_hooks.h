@@ -2,14 +2,11 @@
 
 #include <string>
 
-#include "command/command.h"
-
 namespace vortikal {
 
 /// Which events of the view window go to Lua functions. Set by `mouseVX` and `keyboardVX`.
 struct LuaInput {
   bool mouse = false, motion = false, passive = false, keyboard = false;
-  StoredLine asked{};  ///< what asked for them, under whose secure level they run
 };
 extern LuaInput lua_input;
 

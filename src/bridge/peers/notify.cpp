@@ -15,6 +15,7 @@
 #include "bridge/peers/message_sockets.h"
 #include "command/command.h"
 #include "command/options.h"
+#include "command/trust.h"
 #include "core/files.h"
 #include "core/link.h"
 #include "core/output.h"
@@ -35,7 +36,6 @@ struct NotificationManager {
   std::string myName, otherName;
   std::string given_name;  // at start-up
   bool listening = false;
-  int level = 0;         // what arrives runs at the secure level under which `listen` was said
   bool looking = false;  // a look at the socket is due
   bool verbose = false;
   int verbose_commands = 0;
@@ -75,9 +75,9 @@ void notificationArrived(const Notification& message) {
     return say("message intended for " + *recipient + ", so ignoring...\n");
   }
   if (!message.find("Commands")) return report_message("!couldn't find object for key `Commands'\n");
-  // A line that may not write files here may not do so in another copy either.
+  // What a line may not do in its own copy, it may not do in this one either.
   const std::string* level = message.find("Level");
-  const SecureScope scope(std::max(notify.level, level ? parse_value(*level).integer : 0));
+  const SecureScope scope(level && parse_value(*level).integer > secure_level() ? 2 : 0, false);
   for (const auto& [key, command] : message.entries) {
     if (key != "Commands") continue;
     if (command == "@CWD") {
@@ -106,7 +106,6 @@ void look() {
 void listen(const CommandWords& line) {
   if (line.count() > 1) {
     notify.listening = line.integer(2) != 0 && open_message_socket();
-    notify.level = secure_level();
   }
   output_text(notify.listening ? "listening for notifications\n" : "not listening for notifications\n");
   if (notify.listening) return look_soon();

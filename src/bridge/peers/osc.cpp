@@ -10,6 +10,7 @@
 #include "app/shell/timers.h"
 #include "command/command.h"
 #include "command/options.h"
+#include "command/trust.h"
 #include "core/files.h"
 #include "core/output.h"
 #include "core/program.h"
@@ -47,7 +48,7 @@ void osc_handle_line(const std::string& line) {
     return;
   }
   output_text("`" + line + "'\n");
-  const SecureScope scope(2, SecureScope::Verbosity::Stays, false);
+  const SecureScope scope(2, false);
   execute_command(line);
 }
 

@@ -14,6 +14,7 @@
 #include "bridge/peers/plugin_interface.h"
 #include "command/command.h"
 #include "command/options.h"
+#include "command/trust.h"
 #include "construct/shaping/construction.h"
 #include "core/link.h"
 #include "core/numbers.h"

@@ -183,8 +183,8 @@ void procomp_reset() {
 }  // namespace
 
 void register_procomp_commands() {
-  register_command("PCmap", pcmap_command, kHarmless);
-  register_command("PCcom", pccom_command, kHarmless);
+  register_command("PCmap", pcmap_command);
+  register_command("PCcom", pccom_command);
   on_draw(DrawStep::Prepare, procomp_update);
   add_reset_hook(ResetStep::Others, procomp_reset);
   register_panel_page({.panel = kPcompPanel,

@@ -84,20 +84,15 @@ SystemVersion dump_process_info() {
 }
 
 void register_misc_commands() {
-  register_command(
-      "cheapo", [](const CommandWords&) { set_tube_resolution(par.chnseg, par.chncur); }, kHarmless);
-  register_command(
-      "luxo", [](const CommandWords&) { set_tube_resolution(par.lxnseg, par.lxncurve); }, kHarmless);
-  register_command(
-      "VXpid", [](const CommandWords&) { output_textf("%d\n", int(::getpid())); }, kHarmless);
-  register_command(
-      "wand", [](const CommandWords&) {}, kHarmless);
-  register_command(
-      "joy", [](const CommandWords&) { output_text("no joy found\n"); }, kHarmless);
-  register_command("template", template_command, kHarmless);
-  register_command("video", video_command, kHarmless);
-  register_command("FFmpeg,ffmpeg", ffmpeg_command, kHarmless);
-  register_command("python", python_command, kHarmless);
+  register_command("cheapo", [](const CommandWords&) { set_tube_resolution(par.chnseg, par.chncur); });
+  register_command("luxo", [](const CommandWords&) { set_tube_resolution(par.lxnseg, par.lxncurve); });
+  register_command("VXpid", [](const CommandWords&) { output_textf("%d\n", int(::getpid())); });
+  register_command("wand", [](const CommandWords&) {});
+  register_command("joy", [](const CommandWords&) { output_text("no joy found\n"); });
+  register_command("template", template_command);
+  register_command("video", video_command);
+  register_command("FFmpeg,ffmpeg", ffmpeg_command);
+  register_command("python", python_command);
 }
 
 }  // namespace vortikal

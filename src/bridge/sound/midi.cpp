@@ -11,7 +11,6 @@
 #include <vector>
 
 #include "command/command.h"
-#include "command/harmless.h"
 #include "command/options.h"
 #include "command/reset.h"
 #include "core/files.h"
@@ -301,12 +300,6 @@ void play_command(const CommandWords& line) {
   if (!run_option(kOptions, line, match_whole)) midi_play_note_name(line);
 }
 
-bool harmless_play(const CommandWords& line) {
-  // Another word is a note, for a synthesiser that the user has started.
-  return !find_option(kOptions, line.word(1), match_whole) ||
-         is_among(line.word(1), "test close off -off xing success wiki p code volume along load bead");
-}
-
 }  // namespace
 
 void midi_init() {
@@ -330,7 +323,7 @@ void midi_note_default() {
 }
 
 void register_play_commands() {
-  register_command("play", play_command, harmless_play);
+  register_command("play", play_command);
   add_reset_hook(ResetStep::Others, midi_close);
 }
 

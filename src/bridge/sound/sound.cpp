@@ -5,6 +5,7 @@
 
 #include "command/command.h"
 #include "command/options.h"
+#include "command/trust.h"
 #include "core/bytes.h"
 #include "core/files.h"
 #include "core/link.h"
@@ -112,7 +113,7 @@ bool trace_cycles(ByteWriter& data, long cycles, int samples, Format format) {
     if (user_interrupt_requested()) return false;
     const double step = double(link.bead_count) / samples;
     for (int i = 0; i < samples; ++i) write_frame(data, signal_at(i * step), format);
-    if (settings.interval > 0 && cycle % settings.interval == settings.interval - 1) command.run_by_itself();
+    if (settings.interval > 0 && cycle % settings.interval == settings.interval - 1) command.run();
   }
   return true;
 }

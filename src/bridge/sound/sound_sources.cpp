@@ -614,7 +614,7 @@ std::optional<WavSound> wav_read(const std::string& name) {
 }
 
 void register_oal_commands() {
-  register_command("oal", oal_command, kHarmless);
+  register_command("oal", oal_command);
   on_relax_step(RelaxStep::Sound, oal_update_sources);
   add_reset_hook(ResetStep::Others, oal_close);
   on_exit(disconnect);

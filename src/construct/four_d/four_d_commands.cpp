@@ -193,17 +193,16 @@ void toggle_4d_spin() {
 }
 
 void register_4d_commands() {
-  register_command("spactivate", set_band_activity, kHarmless);
-  register_command("spslice", spun_slice, kHarmless);
-  register_command(
-      "smovie", [](const CommandWords&) {}, kHarmless);
-  register_command("suspend", suspend_command, kHarmless);
-  register_command("spin", spin_command, kHarmless);
-  register_command("saxes,4dplane", saxes_command, kHarmless);
-  register_command("tscheck", twist_spin_check, kHarmless);
-  register_command("4dcurve", curve_4d_command, kHarmless);
-  register_command("4dto3d", set_4d_projection, kHarmless);
-  register_command("4doptions,4dop", set_4d_options, kHarmless);
+  register_command("spactivate", set_band_activity);
+  register_command("spslice", spun_slice);
+  register_command("smovie", [](const CommandWords&) {});
+  register_command("suspend", suspend_command);
+  register_command("spin", spin_command);
+  register_command("saxes,4dplane", saxes_command);
+  register_command("tscheck", twist_spin_check);
+  register_command("4dcurve", curve_4d_command);
+  register_command("4dto3d", set_4d_projection);
+  register_command("4doptions,4dop", set_4d_options);
   register_spin_plane();
   register_spun_files();
   register_spun_movie();

@@ -1,6 +1,7 @@
 #include "construct/four_d/four_d_panel.h"
 
 #include "command/command.h"
+#include "command/trust.h"
 #include "construct/four_d/four_d.h"
 #include "construct/four_d/four_d_commands.h"
 #include "construct/four_d/four_d_drawing.h"

@@ -129,7 +129,7 @@ void forget_spin_plane() {
 
 void register_spin_plane() {
   trackball_press_hook = spin_plane_drag_start;
-  register_command("splane", set_spin_plane, kHarmless);
+  register_command("splane", set_spin_plane);
   register_special_item(kSpecialSpinPlane, ItemLight::Lit, draw_spin_plane);
   InteractionModeRecord mode;
   mode.mouse = [](int, int state, int, int) {

@@ -207,7 +207,7 @@ ControlNet spun_patch_net() {
 
 void register_spun_files() {
   register_command("ssave", save_4ds_file);
-  register_command("sload", load_4ds_file, kHarmless);
+  register_command("sload", load_4ds_file);
   register_command("spdxf", spun_dxf_mesh);
   register_command("spface", spun_dxf_faces);
   register_command("spsdl", spun_sdl_patch);

@@ -233,7 +233,7 @@ void dla_command(const CommandWords& line) {
 }  // namespace
 
 void register_dla_command() {
-  register_command("dla", dla_command, kHarmless);
+  register_command("dla", dla_command);
   on_draw(DrawStep::SceneObjects, dla_draw);
   add_reset_hook(ResetStep::Constructions, dla_reset);
 }

@@ -404,10 +404,10 @@ bool graph_load(const std::string& path) {
 }
 
 void register_graph_commands() {
-  register_command("graph", graph_command, kHarmless);
-  register_command("cgraph", cgraph_command, kHarmless);
-  register_command("penta", penta_command, kHarmless);
-  register_command("tree", tree_command, kHarmless);
+  register_command("graph", graph_command);
+  register_command("cgraph", cgraph_command);
+  register_command("penta", penta_command);
+  register_command("tree", tree_command);
   register_belonging({forget_edges, edges_follow, copy_edges, add_edges});
   graph_forces_step_hook = graph_forces_step;
   draw_graph_edges = draw_graph;

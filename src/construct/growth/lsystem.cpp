@@ -3,7 +3,6 @@
 #include <array>
 
 #include "command/command.h"
-#include "command/harmless.h"
 #include "command/options.h"
 #include "construct/growth/legacy_lsystem.h"
 #include "construct/growth/turtle.h"
@@ -94,14 +93,6 @@ void lsystem_command(const CommandWords& line) {
   lsystem_produce(0);
 }
 
-bool harmless_lsystem(const CommandWords& line) {
-  // The old form starts a program; a word that is no option is an axiom, a rule or a number of generations.
-  const std::string& word = line.word(1);
-  if (legacy || word == "old") return word == "new";
-  return !find_option(kOptions, word, match_whole) ||
-         is_among(line.word(1), "init show axiom delta alpha limit produce state");
-}
-
 }  // namespace
 
 std::optional<std::string> lsystem_rewrite(const LSystem& system, int generations) {
@@ -125,7 +116,7 @@ std::optional<std::string> lsystem_rewrite(const LSystem& system, int generation
 }
 
 void register_lsystem_command() {
-  register_command("lsystem,lsys", lsystem_command, harmless_lsystem);
+  register_command("lsystem,lsys", lsystem_command);
   walk_by_constructor = [](const std::string& path) { return legacy && (draw_walk_by_constructor(path), true); };
 }
 

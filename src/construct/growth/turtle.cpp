@@ -177,11 +177,7 @@ void news_command(const CommandWords& line) {
   const std::optional<std::string> content = read_whole_file(path);
   if (!content) return;
   const LatticeWalk walk = parse_lattice_walk(*content);
-  // A stranger's line is shown no other text, neither as a headline nor as a walk.
-  const bool strangers = secure_level() >= 2;
-  if (strangers && walk.letters.find_first_not_of("NEWSUDnewsud") != std::string::npos)
-    return report_messagef("!`%s' holds no lattice walk", path.c_str());
-  if (!walk.headline.empty() && !strangers) output_textf("found `%s'\n", walk.headline.c_str());
+  if (!walk.headline.empty()) output_textf("found `%s'\n", walk.headline.c_str());
   if (walk.start) output_textf("starting location set to %d %d %d\n", walk.start->x, walk.start->y, walk.start->z);
   Turtle turtle;
   const Knot knot = turtle_run(turtle, walk.letters, 0, 0);
@@ -228,8 +224,8 @@ bool load_turtle_drawing(const Knot& drawing) {
 }
 
 void register_turtle_commands() {
-  register_command("turtle", turtle_command, kHarmless);
-  register_command("news,newsud", news_command, kHarmless);
+  register_command("turtle", turtle_command);
+  register_command("news,newsud", news_command);
 }
 
 }  // namespace vortikal

@@ -10,9 +10,9 @@
 #include <vector>
 
 #include "command/command.h"
-#include "command/harmless.h"
 #include "command/options.h"
 #include "command/reset.h"
+#include "command/trust.h"
 #include "construct/links/braid_words.h"
 #include "construct/shaping/bead_map.h"
 #include "construct/shaping/construction.h"
@@ -32,6 +32,7 @@ namespace {
 struct BraidSettings {
   char quality = 'l';
   bool closed = false;
+  bool operator==(const BraidSettings&) const = default;
 };
 BraidSettings settings;
 
@@ -120,16 +121,6 @@ void braid_command(const CommandWords& line) {
   if (braid_parse(settings.quality, strings, word, tex) && settings.closed) close_braid_on_cylinder();
 }
 
-bool harmless_braid(const CommandWords& line) {
-  for (int i = 1; i <= line.count(); ++i) {
-    const std::string& word = line.word(i);
-    if (word.starts_with('-') && !match_abbrev(word, "-strings") &&
-        !option_among(kSwitches, word, "-luxo -cheapo -super -lattice -closed -open"))
-      return false;
-  }
-  return true;
-}
-
 }  // namespace
 
 void reset_braid_settings() {
@@ -154,7 +145,8 @@ void close_braid_in_plane() {
 
 void register_braid_command() {
   add_reset_hook(ResetStep::Constructions, reset_braid_settings);
-  register_command("braid", braid_command, harmless_braid);
+  register_command("braid", braid_command, kHarmless);
+  lend_to_files(settings);
 }
 
 }  // namespace vortikal

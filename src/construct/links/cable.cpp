@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "command/command.h"
+#include "command/trust.h"
 #include "construct/shaping/construction.h"
 #include "core/link.h"
 #include "core/output.h"
@@ -106,7 +107,7 @@ void build_cable(const CommandWords& line) {
   if (link.component_count == 0) return output_text("nothing loaded\n");
   if (link.component_count > kMostComponents) return report_message("!too many components");
   const double radius = line.real(1);
-  run_command({"head", "off"});
+  run_with_own_rights([] { run_command({"head", "off"}); });
   std::vector<Curve> curves;
   std::size_t rings = 0;
   {

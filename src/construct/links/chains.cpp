@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "command/command.h"
+#include "command/harmless.h"
 #include "command/meta.h"
 #include "construct/links/circles.h"
 #include "construct/shaping/construction.h"
@@ -118,8 +119,8 @@ bool construct_chain(int rings, int beads, double half_twists, double angle) {
 }
 
 void register_chain_commands() {
-  register_command("spool", spool_command, kHarmless);
-  register_command("chain", chain_command, kHarmless);
+  register_command("spool", spool_command, only_numbers);
+  register_command("chain", chain_command, only_numbers);
 }
 
 }  // namespace vortikal

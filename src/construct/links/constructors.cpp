@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "command/command.h"
+#include "command/trust.h"
 #include "core/borrowing.h"
 #include "core/files.h"
 #include "core/link.h"
@@ -138,7 +139,7 @@ bool constructor_writes(const std::string& path, std::string_view content) {
 
 void register_constructor_commands() {
   register_command("construct,cons", construct_command);
-  register_command("whereis", whereis_command, kHarmless);
+  register_command("whereis", whereis_command);
 }
 
 }  // namespace vortikal

@@ -6,6 +6,7 @@
 #include <string>
 
 #include "command/command.h"
+#include "command/harmless.h"
 #include "command/reset.h"
 #include "construct/shaping/construction.h"
 #include "core/geometry.h"
@@ -240,9 +241,9 @@ std::vector<Vector3> bezier_points(int n, const std::array<Vector3, 4>& control)
 }
 
 void register_line_commands() {
-  register_command("arc", arc_command, kHarmless);
-  register_command("line", line_command, kHarmless);
-  register_command("helix", helix_command, kHarmless);
+  register_command("arc", arc_command);
+  register_command("line", line_command, only_numbers);
+  register_command("helix", helix_command);
   add_reset_hook(ResetStep::Constructions, reset_line_settings);
 }
 

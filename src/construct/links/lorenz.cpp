@@ -141,7 +141,7 @@ LorenzSystem& lorenz_system() {
 }
 
 void register_lorenz_command() {
-  register_command("nlorenz,nlor", nlorenz_command, kHarmless);
+  register_command("nlorenz,nlor", nlorenz_command);
 }
 
 }  // namespace vortikal

@@ -7,6 +7,7 @@
 #include <tuple>
 
 #include "command/command.h"
+#include "command/harmless.h"
 #include "command/meta.h"
 #include "command/reset.h"
 #include "construct/shaping/construction.h"
@@ -150,7 +151,7 @@ std::pair<int, int> construct_numbered_torus_knot(int n) {
 }
 
 void register_torus_commands() {
-  register_command("torus,toru", torus_command, kHarmless);
+  register_command("torus,toru", torus_command, only_numbers);
   add_reset_hook(ResetStep::Constructions, reset_torus_function);
 }
 

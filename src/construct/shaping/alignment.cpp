@@ -123,7 +123,7 @@ void align_command(const CommandWords& line) {
 }  // namespace
 
 void register_alignment_command() {
-  register_command("align", align_command, kHarmless);
+  register_command("align", align_command);
 }
 
 }  // namespace vortikal

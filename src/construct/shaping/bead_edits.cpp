@@ -161,7 +161,7 @@ bool flex_at_bead(int bead) {
 void register_bead_edit_commands() {
   register_command("addbead", addbead_command, kHarmless);
   register_command("bend", bend_link, kHarmless);
-  register_command("flex", flex_command, kHarmless);
+  register_command("flex", flex_command);
   register_command("mbead", mbead_command, kHarmless);
   register_command("moebius,moeb", moebius_link, kHarmless);
   register_command("snap", snap_link, kHarmless);

@@ -131,7 +131,7 @@ void trform_command(const CommandWords& line) {
 }  // namespace
 
 void register_coordinate_map_command() {
-  register_command("trform", trform_command, kHarmless);
+  register_command("trform", trform_command);
 }
 
 }  // namespace vortikal

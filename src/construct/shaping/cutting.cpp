@@ -11,6 +11,7 @@
 #include "command/command.h"
 #include "command/options.h"
 #include "command/reset.h"
+#include "command/trust.h"
 #include "construct/shaping/component_order.h"
 #include "construct/shaping/construction.h"
 #include "core/geometry.h"
@@ -439,6 +440,7 @@ bool cut_at_bead(int bead) {
 void register_cutting_commands() {
   register_command("cut", cut_command, kHarmless);
   register_command("reap", reap_command, kHarmless);
+  lend_to_files(zone_mode);
   add_reset_hook(ResetStep::Constructions, reset_cutting);
 }
 

@@ -151,7 +151,7 @@ void alternate_command(const CommandWords& line) {
 
 void register_mangle_commands() {
   add_reset_hook(ResetStep::Constructions, reset_mangle_spheres);
-  register_command("mangle,mang", mangle_link, kHarmless);
+  register_command("mangle,mang", mangle_link);
   register_command("alternate", alternate_command, kHarmless);
 }
 

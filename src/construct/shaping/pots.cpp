@@ -9,7 +9,6 @@
 #include <vector>
 
 #include "command/command.h"
-#include "command/harmless.h"
 #include "construct/shaping/construction.h"
 #include "core/files.h"
 #include "core/output.h"
@@ -205,10 +204,6 @@ void pot_command(const CommandWords& line) {
   }
 }
 
-bool harmless_pot(const CommandWords& line) {
-  return is_among(line.word(1), "init add finish");
-}
-
 }  // namespace
 
 bool knot_join_by_pots(const Knot& knot) {
@@ -249,7 +244,7 @@ bool knot_join_in_order(const Knot& knot) {
 }
 
 void register_pot_command() {
-  register_command("pot", pot_command, harmless_pot);
+  register_command("pot", pot_command);
 }
 
 }  // namespace vortikal

@@ -103,7 +103,7 @@ void stretch_command(const CommandWords& line) {
 }  // namespace
 
 void register_swirl_commands() {
-  register_command("swirl", swirl_command, kHarmless);
+  register_command("swirl", swirl_command);
   register_command("skew", skew_command, kHarmless);
   register_command("stretch", stretch_command, kHarmless);
 }

@@ -346,7 +346,7 @@ void register_transform_commands() {
   register_command("translate,trans,tran", translate_components, kHarmless);
   register_command("scale", scale_command, kHarmless);
   register_command("reflect,refl", reflect_command, kHarmless);
-  register_command("rotsense", set_rotation_senses, kHarmless);
+  register_command("rotsense", set_rotation_senses);
   add_reset_hook(ResetStep::Constructions, reset_rotation_senses);
 }
 

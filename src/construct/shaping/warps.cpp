@@ -204,7 +204,7 @@ const std::vector<Vector3>& warping_link_edge(int edge) {
 }
 
 void register_warp_command() {
-  register_command("warp", warp_link, kHarmless);
+  register_command("warp", warp_link);
 }
 
 }  // namespace vortikal

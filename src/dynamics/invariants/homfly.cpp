@@ -5,6 +5,7 @@
 #include "bridge/lua/lua_engine.h"
 #include "command/command.h"
 #include "command/options.h"
+#include "command/trust.h"
 #include "core/files.h"
 #include "core/link.h"
 #include "core/output.h"

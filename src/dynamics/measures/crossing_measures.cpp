@@ -308,8 +308,7 @@ void make_random_test_link() {
 void register_crossing_measure_commands() {
   register_command("abn", abn_command, kHarmless);
   register_command("acn", acn_command, kHarmless);
-  register_command(
-      "clacn", [](const CommandWords&) { output_text("clacn is being implemented...\n"); }, kHarmless);
+  register_command("clacn", [](const CommandWords&) { output_text("clacn is being implemented...\n"); });
   register_command(
       "xing", [](const CommandWords&) { output_textf("%d\n", find_diagram(link.position).count()); }, kHarmless);
   register_condition("acn", acn_exact);

@@ -241,7 +241,7 @@ std::optional<Vector3> find_xing_position(int id) {
 }
 
 void register_crossing_commands() {
-  register_command("crossing,crossings", crossing_command, without_arguments);
+  register_command("crossing,crossings", crossing_command, only_numbers);
   for (const char* word : {"xings", "nxings"})
     register_condition(word, [] { return projection_is_true() ? double(xing_count()) : std::nan(""); });
   add_reset_hook(ResetStep::Crossings, [] { projection = XingProjection::Z; });

@@ -8,6 +8,7 @@
 
 #include "command/command.h"
 #include "command/conditions.h"
+#include "command/harmless.h"
 #include "command/options.h"
 #include "core/geometry.h"
 #include "core/link.h"
@@ -300,7 +301,7 @@ double energy_md() {
 }
 
 void register_energy_commands() {
-  register_command("energy", energy_command, kHarmless);
+  register_command("energy", energy_command, only_numbers);
   register_command("distance,dist", distance_command, kHarmless);
   register_condition("energy", link_energy);
   register_condition("closest", [] { return closest_pair_or_complain().distance; });

@@ -9,6 +9,7 @@
 
 #include "command/arguments.h"
 #include "command/command.h"
+#include "command/harmless.h"
 #include "command/options.h"
 #include "core/files.h"
 #include "core/link.h"
@@ -219,10 +220,6 @@ void coords_command(const CommandWords& line) {
     output_textf("data output to file `%s'\n", line.word(1).c_str());
 }
 
-bool harmless_coords(const CommandWords& line) {
-  return line.count() == 0 || line.word(1) == "-list";
-}
-
 // cominf
 
 constexpr const char* kCominfUsage =
@@ -323,7 +320,7 @@ std::string tube_statistics(std::string_view style, std::string_view prefix) {
 
 void register_info_commands() {
   register_command("info,information", info_command, kHarmless);
-  register_command("coords", coords_command, harmless_coords);
+  register_command("coords", coords_command, only_numbers);
   register_command("cominf", cominf_command, kHarmless);
   register_command("ca", ca_command, kHarmless);
 }

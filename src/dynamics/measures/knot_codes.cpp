@@ -11,6 +11,7 @@
 #include "command/harmless.h"
 #include "command/options.h"
 #include "command/reset.h"
+#include "command/trust.h"
 #include "core/files.h"
 #include "core/link.h"
 #include "core/numbers.h"
@@ -355,13 +356,6 @@ void code_command(const CommandWords& line) {
   dowker_engine(request);
 }
 
-bool harmless_dowker(const CommandWords& line) {
-  if (code_files_open()) return false;  // every code goes into them
-  const std::string& word = line.word(1);
-  return line.count() == 0 || (line.count() == 1 && is_among(word, "-diagram -info")) ||
-         is_among(word.substr(word.starts_with('-')), "projection project proj convention compute alpha");
-}
-
 void gauss_command(const CommandWords& line) {
   settings.code = KnotCode::Gauss;
   code_command(line);
@@ -434,8 +428,8 @@ bool in_cyclic_window(int i, int j, int n, int w) {
 }
 
 void register_knot_code_commands() {
-  register_command("dowker,dtcode", code_command, harmless_dowker);
-  register_command("gauss", gauss_command, harmless_dowker);
+  register_command("dowker,dtcode", code_command, only_numbers);
+  register_command("gauss", gauss_command, only_numbers);
   add_reset_hook(ResetStep::Crossings, [] {
     settings.code = KnotCode::Dowker;
     settings.ribbon = settings.letters = false;

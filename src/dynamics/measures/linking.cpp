@@ -5,6 +5,7 @@
 
 #include "command/arguments.h"
 #include "command/command.h"
+#include "command/harmless.h"
 #include "core/files.h"
 #include "core/link.h"
 #include "core/output.h"
@@ -105,11 +106,6 @@ void linking_command(const CommandWords& line) {
   if (!inter_component_only) print_writhe(list->writhe);
 }
 
-bool harmless_lnknum(const CommandWords& line) {
-  // One word is the name of a file.
-  return line.count() != 1 || line.word(1) == "?" || match_abbrev(line.word(1), "method");
-}
-
 void writhe_command(const CommandWords&) {
   Measurement measurement("w");
   const std::optional<XingList> list = xing_check_link(false) ? link_diagram() : std::nullopt;
@@ -136,12 +132,10 @@ int projection_writhe() {
 }
 
 void register_linking_commands() {
-  register_command("lnknum,lnknumber,lnkn", linking_command, harmless_lnknum);
+  register_command("lnknum,lnknumber,lnkn", linking_command, only_numbers);
   register_command("writhe", writhe_command, kHarmless);
-  register_command(
-      "clwrithe", [](const CommandWords&) { output_text("clwrithe is being implemented...\n"); }, kHarmless);
-  register_command(
-      "signature,sig,sign", [](const CommandWords&) { report_message("not implemented yet!!!"); }, kHarmless);
+  register_command("clwrithe", [](const CommandWords&) { output_text("clwrithe is being implemented...\n"); });
+  register_command("signature,sig,sign", [](const CommandWords&) { report_message("not implemented yet!!!"); });
 }
 
 }  // namespace vortikal

@@ -97,14 +97,10 @@ void stats_command(const CommandWords& line) {
   report_messagef("!unknown option `%s'", word.c_str());
 }
 
-bool harmless_stats(const CommandWords& line) {
-  return match_abbrev(line.word(1), "pierce") ? line.count() < 3 : match_abbrev(line.word(1), "octant");
-}
-
 }  // namespace
 
 void register_stats_commands() {
-  register_command("stats", stats_command, harmless_stats);
+  register_command("stats", stats_command);
 }
 
 }  // namespace vortikal

@@ -4,6 +4,7 @@
 
 #include "command/arguments.h"
 #include "command/command.h"
+#include "command/harmless.h"
 #include "command/reset.h"
 #include "core/geometry.h"
 #include "core/numbers.h"
@@ -188,11 +189,11 @@ double eqmeasure_compute() {
 }
 
 void register_geometry_commands() {
-  register_command("angle", angle_command, kHarmless);
+  register_command("angle", angle_command, only_numbers);
   register_command("rog", rog_command, kHarmless);
   register_command("sunny", sunny_command, kHarmless);
   register_command("length,leng", length_command, kHarmless);
-  register_command("thickness,thick", thickness_command, kHarmless);
+  register_command("thickness,thick", thickness_command, only_numbers);
   register_command("ted", ted_command, kHarmless);
   register_command("othickness", othickness_command, kHarmless);
   register_command(

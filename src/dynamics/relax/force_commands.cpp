@@ -145,12 +145,12 @@ void anchors_clear() {
 }
 
 void register_forces_commands() {
-  register_command("anchor", anchor_command, kHarmless);
-  register_command("rocket", rocket_command, kHarmless);
-  register_command("selfavoid,self", selfavoid_command, kHarmless);
-  register_command("collision,coll", collision_command, kHarmless);
-  register_command("force", force_command, kHarmless);
-  register_command("velocity,velo,veloc", velocity_command, kHarmless);
+  register_command("anchor", anchor_command);
+  register_command("rocket", rocket_command);
+  register_command("selfavoid,self", selfavoid_command);
+  register_command("collision,coll", collision_command);
+  register_command("force", force_command);
+  register_command("velocity,velo,veloc", velocity_command);
 }
 
 }  // namespace vortikal

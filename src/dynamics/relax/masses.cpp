@@ -188,14 +188,6 @@ void rmass_command(const CommandWords& line) {
   if (par.label_mode == 1 || par.label_mode == 2) par.dirty = 1;  // the labels show them
 }
 
-bool harmless_rmass(const CommandWords& line) {
-  const std::string& word = line.word(1);
-  if (line.count() != 1) return word != "save";  // the other long forms set masses
-  for (const char* known : {"on", "off", "average", "minimum", "maximum", "open", "jitter", "listset"})
-    if (match_abbrev_nocase(word, known)) return true;
-  return false;
-}
-
 void reset_masses() {
   mass_switches = {.save = mass_switches.save && !reset_is_users()};
   std::fill(link.rmass.begin(), link.rmass.end(), 1.0);
@@ -213,7 +205,7 @@ void rmass_set_range(int from, int to, double value) {
 }
 
 void register_mass_commands() {
-  register_command("rmass,mass,r-mass", rmass_command, harmless_rmass);
+  register_command("rmass,mass,r-mass", rmass_command);
   add_reset_hook(ResetStep::Forces, reset_masses);
 }
 

@@ -322,9 +322,9 @@ double rms_displacement() {
 }
 
 void register_relax_commands() {
-  register_command("go", go_handler, kHarmless);
+  register_command("go", go_handler);
   register_command("ago", ago_handler, kHarmless);
-  register_command("rmsgo", rmsgo_handler, kHarmless);
+  register_command("rmsgo", rmsgo_handler);
   register_condition("relaxing", [] { return double(relax_state.running); });
   knot_changed_hooks.add(KnotChangedStep::Rejections, [] {
     relax_state.rejected_moves = 0;

@@ -224,7 +224,7 @@ void delete_downto_help() {
 }
 
 void register_safety_commands() {
-  register_command("safe", safe_command, kHarmless);
+  register_command("safe", safe_command);
   register_condition("safe", [] { return double(is_safe()); });
   register_condition("unsafe", [] { return double(!is_safe()); });
   register_condition("compsep", [] { return double(components_separated()); });

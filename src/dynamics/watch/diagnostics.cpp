@@ -136,7 +136,7 @@ void fmax_report(bool set) {
 
 void register_diagnostic_commands() {
   register_command("snaff", snaff_command);
-  register_command("bswap", bswap_command, kHarmless);
+  register_command("bswap", bswap_command);
   register_command("fmax", fmax_command, kHarmless);
   register_command("pairs", pairs_command, kHarmless);
 }

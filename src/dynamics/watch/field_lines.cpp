@@ -370,7 +370,7 @@ void field_draw_lines() {
 }
 
 void register_field_commands() {
-  register_command("field", field_command, kHarmless);
+  register_command("field", field_command);
   register_draw_layer(kFieldLayer, field_draw_lines);
   add_reset_hook(ResetStep::Collections, field_reset);
 }

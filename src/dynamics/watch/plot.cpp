@@ -130,7 +130,7 @@ void plot_add_value(double value) {
 }
 
 void register_plot_commands() {
-  register_command("plot", plot_command, kHarmless);
+  register_command("plot", plot_command);
   add_reset_hook(ResetStep::Collections, plot_reset);
   on_draw(DrawStep::Texts, plot_draw);
 }

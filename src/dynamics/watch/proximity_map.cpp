@@ -6,7 +6,6 @@
 #include <utility>
 
 #include "command/command.h"
-#include "command/harmless.h"
 #include "command/options.h"
 #include "command/reset.h"
 #include "core/files.h"
@@ -190,12 +189,6 @@ void map_command(const CommandWords& line) {
     report_messagef("!unknown option `%s'", line.word(1).c_str());
 }
 
-bool harmless_map(const CommandWords& line) {
-  const std::string& word = line.word(1);
-  if (!find_option(kOptions, word, match_whole)) return option_among(kAbbreviatedOptions, word, "cldistance heatmap");
-  return is_among(word, "open close demo distance nbeads angle scale ontop offset shift untran cmode mode");
-}
-
 }  // namespace
 
 const char* map_item_word() {
@@ -275,7 +268,7 @@ void map_gradient_step(bool to_larger) {
 }
 
 void register_map_commands() {
-  register_command("map", map_command, harmless_map);
+  register_command("map", map_command);
   add_reset_hook(ResetStep::Collections, map_reset);
   knot_changed_hooks.add(KnotChangedStep::Map, map_update);
   on_relax_step(RelaxStep::Map, map_update);

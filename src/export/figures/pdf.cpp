@@ -1,6 +1,7 @@
 #include "export/figures/pdf.h"
 
 #include "bridge/lua/lua_engine.h"
+#include "command/trust.h"
 #include "core/files.h"
 #include "core/link.h"
 #include "core/output.h"

@@ -7,7 +7,6 @@
 #include <cstring>
 
 #include "command/command.h"
-#include "command/harmless.h"
 #include "command/options.h"
 #include "command/reset.h"
 #include "core/link.h"
@@ -273,7 +272,7 @@ std::string postscript_comment(std::string_view text) {
 void register_postscript_commands() {
   register_command("psout", psout_command);
   register_command("pdfout", pdfout_command);
-  register_command("psoption,psop", set_PostScript_option, without_arguments);
+  register_command("psoption,psop", set_PostScript_option);
   register_command("pspattern,pspat", pspattern_command);
   add_reset_hook(ResetStep::Exporters, psout_reset_options);
 }

@@ -9,6 +9,7 @@
 #include "command/command.h"
 #include "command/options.h"
 #include "command/parameters.h"
+#include "command/trust.h"
 #include "core/geometry.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -184,7 +185,7 @@ void animate(const CommandWords& line) {
 }  // namespace
 
 void register_animate_command() {
-  register_command("animate,anim", animate, kHarmless);
+  register_command("animate,anim", animate);
 }
 
 }  // namespace vortikal

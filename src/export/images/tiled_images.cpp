@@ -13,6 +13,7 @@
 #include "app/shell/windows.h"
 #include "bridge/lua/lua_engine.h"
 #include "command/command.h"
+#include "command/trust.h"
 #include "core/files.h"
 #include "core/output.h"
 #include "core/parameters.h"

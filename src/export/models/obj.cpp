@@ -193,8 +193,7 @@ bool exportOBJ(std::string& out, bool plain_text) {
 
 void register_obj_export_commands() {
   register_command("export", exportModel);
-  register_command(
-      "slout", [](const CommandWords&) {}, kHarmless);
+  register_command("slout", [](const CommandWords&) {});
 }
 
 }  // namespace vortikal

@@ -6,7 +6,6 @@
 #include <GL/gl.h>
 
 #include "command/command.h"
-#include "command/harmless.h"
 #include "command/options.h"
 #include "command/reset.h"
 #include "core/files.h"
@@ -169,15 +168,11 @@ void delaunay_command(const CommandWords& line) {
   par.dirty = 1;
 }
 
-bool harmless_delaunay(const CommandWords& line) {
-  return line.count() == 0 || is_among(line.word(1), "lw mode colour color voronoi vedge");
-}
-
 }  // namespace
 
 void register_delaunay_commands() {
   add_reset_hook(ResetStep::Others, [] { settings = {}; });
-  register_command("delaunay,dela,voronoi,voro", delaunay_command, harmless_delaunay);
+  register_command("delaunay,dela,voronoi,voro", delaunay_command);
   register_draw_layer(kDelaunayLayer, delaunay_draw);
 }
 

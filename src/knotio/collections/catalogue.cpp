@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "command/command.h"
+#include "command/trust.h"
 #include "core/files.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -166,6 +167,7 @@ void catalogue_random_pick(int crossings, const std::string& kind) {
 }
 
 void register_catalogue_commands() {
+  lend_to_files(underscore_names);
   register_command("knot,k", knot_command, kHarmless);
   register_command(
       "link",

@@ -3,7 +3,6 @@
 #include <string>
 
 #include "command/command.h"
-#include "command/harmless.h"
 #include "command/options.h"
 #include "core/files.h"
 #include "core/output.h"
@@ -60,14 +59,10 @@ void cat_command(const CommandWords& line) {
   show();
 }
 
-bool harmless_cat(const CommandWords& line) {
-  return match_abbrev(line.word(1), "fix") && is_among(line.word(2), "n r x y z s 0 1");
-}
-
 }  // namespace
 
 void register_cat_commands() {
-  register_command("cat", cat_command, harmless_cat);
+  register_command("cat", cat_command);
 }
 
 }  // namespace vortikal

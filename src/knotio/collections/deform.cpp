@@ -119,7 +119,7 @@ void deform_command(const CommandWords& line) {
 }  // namespace
 
 void register_deform_command() {
-  register_command("deform", deform_command, kHarmless);
+  register_command("deform", deform_command);
 }
 
 }  // namespace vortikal

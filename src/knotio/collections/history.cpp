@@ -7,6 +7,7 @@
 #include "app/shell/modes.h"
 #include "command/command.h"
 #include "command/options.h"
+#include "command/trust.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/strings.h"
@@ -77,7 +78,7 @@ void retrieve_history(int index) {
     set_interaction_mode(kViewing);
   } else {
     if (entry.prepare) entry.prepare();
-    entry.line.run();
+    entry.line.run_at_click();
   }
   retrieving = false;
   current = std::min(index, int(entries.size()) - 1);  // its line may have deleted entries
@@ -167,7 +168,7 @@ void history_forward() {
 }
 
 void register_history() {
-  register_command("history,hist", history_command, kHarmless);
+  register_command("history,hist", history_command);
   trackball_hooks.add(TrackballStep::Released, history_update_view);
 }
 

@@ -11,9 +11,9 @@
 #include "app/shell/display.h"
 #include "app/shell/modes.h"
 #include "command/command.h"
-#include "command/harmless.h"
 #include "command/options.h"
 #include "command/reset.h"
+#include "command/trust.h"
 #include "core/borrowing.h"
 #include "core/files.h"
 #include "core/link.h"
@@ -253,17 +253,13 @@ void movie_command(const CommandWords& line) {
   report_messagef("!unknown option `%s'", line.word(1).c_str());
 }
 
-bool harmless_movie(const CommandWords& line) {
-  return is_among(line.word(1), "load set show play rplay list clist atend time ftime tween stop new add");
-}
-
 }  // namespace
 
 void register_movie_commands() {
   add_reset_hook(ResetStep::Collections, [] {
     if (reset_is_users()) movie_reset();
   });
-  register_command("movie", movie_command, harmless_movie);
+  register_command("movie", movie_command);
 }
 
 }  // namespace vortikal

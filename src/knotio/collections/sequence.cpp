@@ -150,12 +150,6 @@ void sequence_command(const CommandWords& line) {
   report_messagef("!unknown option `%s'", word.c_str());
 }
 
-bool harmless_sequence(const CommandWords& line) {
-  const std::string& word = line.word(1);
-  if (match_abbrev(word, "close")) return output.name.empty();
-  return match_abbrev(word, "open") || match_abbrev_nocase(word, "2SAP") || match_abbrev(word, "next") || word == "+";
-}
-
 }  // namespace
 
 bool sequence_write(std::string_view record) {
@@ -169,7 +163,7 @@ bool sequence_write(std::string_view record) {
 }
 
 void register_sequence_command() {
-  register_command("sequence,sequ,seq", sequence_command, harmless_sequence);
+  register_command("sequence,sequ,seq", sequence_command);
   register_condition("endseq", [] { return double(at_end()); });
   on_exit(close_output);
 }

@@ -181,10 +181,9 @@ void workbench_draw() {
 }  // namespace
 
 void register_workbench_commands() {
-  register_command("copy", knot_workbench_command, kHarmless);
-  register_command(
-      "ijoin,ij", [](const CommandWords&) {}, kHarmless);
-  register_command("iquery,iq", iquery_command, kHarmless);
+  register_command("copy", knot_workbench_command);
+  register_command("ijoin,ij", [](const CommandWords&) {});
+  register_command("iquery,iq", iquery_command);
   register_draw_layer(kWorkbenchLayer, workbench_draw);
 }
 

@@ -9,7 +9,6 @@
 #include <vector>
 
 #include "command/command.h"
-#include "command/harmless.h"
 #include "command/options.h"
 #include "command/reset.h"
 #include "core/files.h"
@@ -225,17 +224,13 @@ void zoo_command(const CommandWords& line) {
   report_messagef("!unknown option `%s'", line.word(1).c_str());
 }
 
-bool harmless_zoo(const CommandWords& line) {
-  return is_among(line.word(1), "test stest list load create dir 2sap sequence new add set s f");
-}
-
 }  // namespace
 
 void register_zoo_commands() {
   add_reset_hook(ResetStep::Collections, [] {
     if (reset_is_users()) zoo_reset();
   });
-  register_command("zoo", zoo_command, harmless_zoo);
+  register_command("zoo", zoo_command);
 }
 
 }  // namespace vortikal

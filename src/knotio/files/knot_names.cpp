@@ -113,7 +113,7 @@ void nload_command(const CommandWords& line) {
 
 void register_name_commands() {
   register_command("name", name_command, kHarmless);
-  register_command("nload", nload_command, kHarmless);
+  register_command("nload", nload_command);
 }
 
 }  // namespace vortikal

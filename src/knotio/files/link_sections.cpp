@@ -5,6 +5,7 @@
 
 #include "command/command.h"
 #include "command/meta.h"
+#include "command/trust.h"
 #include "core/output.h"
 #include "dynamics/relax/masses.h"
 #include "knotio/files/cube_record.h"
@@ -181,7 +182,7 @@ bool read_command_line(ByteReader& in) {
   }
   const int components = link.component_count;
   {
-    const SecureScope scope(2, SecureScope::Verbosity::Stays, true);  // until the file has been read
+    const SecureScope scope(2, true);
     const OwnLines strangers(false);
     execute_command(read_text(in));
   }

@@ -53,7 +53,7 @@ void news_command(const CommandWords& line) {
 }  // namespace
 
 void register_news_command() {
-  register_command("getnews,getnewsud", news_command, kHarmless);
+  register_command("getnews,getnewsud", news_command);
 }
 
 }  // namespace vortikal

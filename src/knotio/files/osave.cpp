@@ -50,7 +50,7 @@ void oload_command(const CommandWords&) {
 
 void register_osave() {
   register_command("osave", write_raw_image);
-  register_command("oload", oload_command, kHarmless);
+  register_command("oload", oload_command);
 }
 
 }  // namespace vortikal

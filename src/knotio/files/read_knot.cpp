@@ -8,6 +8,7 @@
 #include "command/command.h"
 #include "command/meta.h"
 #include "command/parameters.h"
+#include "command/trust.h"
 #include "construct/growth/graph.h"
 #include "construct/shaping/fitting.h"
 #include "construct/shaping/transform.h"

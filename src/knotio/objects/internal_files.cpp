@@ -8,6 +8,7 @@
 
 #include "command/command.h"
 #include "command/language.h"
+#include "command/trust.h"
 #include "core/output.h"
 #include "core/strings.h"
 #include "platform/process.h"
@@ -32,7 +33,7 @@ bool run_lines_of_file(std::string_view name) {
   // A line may add lines to its own file, or do away with it.
   for (std::size_t i = 0; script && files.contains(id) && i < files[id].lines.size() && !lines_must_stop(); ++i) {
     const StoredLine line = files[id].lines[i];
-    line.run();
+    line.run_at_click();
   }
   return true;
 }

@@ -8,7 +8,10 @@
 #include "command/command.h"
 #include "command/language.h"
 #include "command/reset.h"
+#include "command/trust.h"
 #include "core/belongings.h"
+#include "core/borrowing.h"
+#include "core/kept.h"
 #include "core/output.h"
 #include "core/strings.h"
 #include "core/time.h"
@@ -71,10 +74,10 @@ void undo_one_step() {
   if (par.verbose >= 2) output_textf("T = %f, look back = %d, value = %d\n", now, history.look_back, step);
   const auto found = snapshots.find(step_name(step));
   if (found == snapshots.end()) return;
-  const int of_link = found->second.of_link, present = link_number;
+  const bool same_link = found->second.of_link == link_number;
   snapshot_store("redo");
+  const Kept leaving(new_link_hook, same_link ? Slot<void()>() : new_link_hook);  // only an edit is taken back
   snapshot_restore(step_name(step));
-  if (of_link == present) link_number = present;  // only an edit was taken back
 }
 
 void checkpoint() {
@@ -84,10 +87,6 @@ void checkpoint() {
 
 void undo_handler(const CommandWords& line) {
   undo_command(line.word(1));
-}
-
-bool harmless_undo(const CommandWords& line) {
-  return line.count() == 0 || line.word(1) == "list";
 }
 
 }  // namespace
@@ -136,7 +135,6 @@ void snapshot_delete(std::string_view name) {
   snapshots.erase(found);
 }
 void snapshot_clear_all() {
-  if (secure_level() >= 2) return;  // a stranger's line can't take the user's history away
   snapshots.clear();
   history = {};
   undo_pending = false;
@@ -202,7 +200,7 @@ void store_undo_step() {
 }
 
 void register_undo() {
-  register_command("undo", undo_handler, harmless_undo);
+  register_command("undo", undo_handler);
   undo_checkpoint = checkpoint;
   store_snapshot_hook = [](const char* name) { snapshot_store(name); };
   add_reset_hook(ResetStep::Collections, [] {

@@ -1,7 +1,6 @@
 #include <algorithm>
 
 #include "command/conditions.h"
-#include "command/harmless.h"
 #include "core/output.h"
 #include "core/strings.h"
 #include "lattice/commands/clk_options.h"
@@ -51,23 +50,6 @@ void clk_command(const CommandWords& line) {
       if (word == option && numbers_follow(line, word, numbers)) return run(line.behind(1));
 }
 
-bool harmless_clk(const CommandWords& line) {
-  const std::string_view option = clk_option(line);
-  if (option != "recombo")
-    return is_among(
-        option,
-        "init size mar11 sfreeze canload load minedges combine prestep step tstep ntarget target nap z q zlen prob "
-        "copy astep freeze thaw efreeze distance check centre center energy epar equilateral search news object fill "
-        "image clear ldslab fitslab info sphere box invert dilate wall smbox squish curb latshow show statistics color "
-        "colour length recentre plot zoik method jitter run runtolength sequence nedges stop setstep test tclasp "
-        "parsites mfunction fcoffset ereport hash stick nsticks stos vtos moves entropy");
-  for (const char* word : {"limit", "direct", "distance"})
-    if (match_abbrev(line.word(2), word)) return true;
-  if (match_abbrev(line.word(2), "stats")) return line.count() == 2;
-  return line.count() == 1 || match_abbrev(line.word(2), "showsites") || match_abbrev(line.word(2), "orient") ||
-         match_abbrev(line.word(2), "list");
-}
-
 double is_tight() {
   if (main_engine) return clk_is_tight(*main_engine);
   report_message("!nothing loaded to check, do a `bfacf load' first");
@@ -77,7 +59,7 @@ double is_tight() {
 }  // namespace
 
 void register_clk_commands() {
-  register_command("clk,bfacf", clk_command, harmless_clk);
+  register_command("clk,bfacf", clk_command);
   register_condition("tight", is_tight);
   register_condition("taut", is_tight);
 }

@@ -6,6 +6,7 @@
 
 #include "app/shell/timers.h"
 #include "bridge/sound/midi.h"
+#include "command/trust.h"
 #include "core/files.h"
 #include "core/geometry.h"
 #include "core/link.h"
@@ -80,7 +81,7 @@ void passage_command(PassageSites& kind, const CommandWords& line) {
     std::ranges::transform(sites, places.begin(), middle_of_starts);
     place_markers("eobj/rsphere", places);
     const int wanted = line.count() > 1 ? line.integer(2) : 1;
-    if (std::ssize(sites) >= wanted) kind.when_found.run_by_itself();
+    if (std::ssize(sites) >= wanted) kind.when_found.run();
   }
   tell_count(sites.size());
 }

@@ -87,11 +87,11 @@ void save_minstick() {
   const int beads = link.bead_count, components = link.component_count;
   if (!lattice.found_target.empty() && lattice.best <= lattice.new_target) {
     show_shortest();
-    lattice.found_target.run_by_itself();
+    lattice.found_target.run();
   } else {
-    lattice.found_improvement.run_by_itself();
+    lattice.found_improvement.run();
   }
-  lattice.new_minimum.run_by_itself(text_printf(" %d %d", beads, components));
+  lattice.new_minimum.run(text_printf(" %d %d", beads, components));
 }
 void save_minstick_alt() {
   save_shorter(
@@ -130,7 +130,7 @@ void clk_step(const CommandWords& line) {
   }
   std::optional<SameUndoStep> of_run;
   if (lattice.running) of_run.emplace();
-  lattice.before_step.run_by_itself();
+  lattice.before_step.run();
   refill_after_edits();
   if (lattice.search && clk_show_engine()) save_minstick();  // the link may be another one by now
   if (!main_engine) return;                                  // a command of the user's may have dropped it

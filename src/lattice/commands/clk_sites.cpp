@@ -221,7 +221,7 @@ void clk_wall(const CommandWords& line) {
     clk_fill_box(*main_engine, 1, {{0, -kGuide, -2}, {kGuide, extent.low.y - 1, 2}});
   }
   edited();
-  if (place == 0) std::exchange(lattice.wall_action, {}).run_by_itself();
+  if (place == 0) std::exchange(lattice.wall_action, {}).run();
 }
 
 void clk_smbox(const CommandWords& line) {

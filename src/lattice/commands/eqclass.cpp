@@ -4,7 +4,6 @@
 #include <deque>
 #include <unordered_set>
 
-#include "command/harmless.h"
 #include "core/files.h"
 #include "core/output.h"
 #include "core/program.h"
@@ -165,14 +164,10 @@ void eqclass_command(const CommandWords& line) {
   if (const CommandHandler* run = find_option(kWords, line.word(1))) (*run)(line.behind(1));
 }
 
-bool harmless_eqclass(const CommandWords& line) {
-  return option_among(kWords, line.word(1), "init settings expand locate locexp list total");
-}
-
 }  // namespace
 
 void register_eqclass_commands() {
-  register_command("eqclass", eqclass_command, harmless_eqclass);
+  register_command("eqclass", eqclass_command);
 }
 
 }  // namespace vortikal

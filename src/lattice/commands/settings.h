@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "command/command.h"
+#include "command/trust.h"
 #include "lattice/engine/engine.h"
 #include "lattice/engine/moves.h"
 #include "render/appearance/colour.h"

@@ -90,7 +90,7 @@ void lattice_command(const CommandWords& line) {
 }  // namespace
 
 void register_lattice_commands() {
-  register_command("lattice", lattice_command, kHarmless);
+  register_command("lattice", lattice_command);
   lattice_snap_knot = snap_knot;
 }
 

@@ -234,18 +234,10 @@ void celtic_command(const CommandWords& line) {
     return report_messagef("!unknown option: `%s'", line.word(1).c_str());
 }
 
-bool harmless_celtic(const CommandWords& line) {
-  return option_among(kOptions, line.word(1),
-                      "grid cgrid diagram copy dual rotate translate scale sproject random auto show clear "
-                      "border box star voxel Penrose Ammann tube Image info inside outside pinside poutside "
-                      "smallest nonugatories colour color click debug reset init actions active",
-                      match_celtic_option);
-}
-
 }  // namespace
 
 void register_celtic_commands() {
-  register_command("celtic,celt,kelt,keltic,keltik", celtic_command, harmless_celtic);
+  register_command("celtic,celt,kelt,keltic,keltik", celtic_command);
   add_reset_hook(ResetStep::Models, celtic_reset);
 }
 

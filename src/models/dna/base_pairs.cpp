@@ -11,7 +11,6 @@
 
 #include "bridge/sound/speech.h"
 #include "command/command.h"
-#include "command/harmless.h"
 #include "command/options.h"
 #include "command/reset.h"
 #include "core/belongings.h"
@@ -283,11 +282,6 @@ void bptriad_command(const CommandWords& line) {
   if (!run_option(kOptions, line)) report_messagef("!unknown option `%s'", line.word(1).c_str());
 }
 
-bool harmless_dna(const CommandWords& line) {
-  return option_among(kOptions, line.word(1),
-                      "dimensions atom base randomize world set scale standard twist txt draw sequence");
-}
-
 // Sections of knot files, one for each component. Triads are saved as u and v.
 
 constexpr std::uint32_t kSavedTriad = 24;
@@ -381,7 +375,7 @@ void forget_replaced() {
 }  // namespace
 
 void register_base_pairs() {
-  register_command("dna,bptriad", bptriad_command, harmless_dna);
+  register_command("dna,bptriad", bptriad_command);
   register_draw_layer(kTriadLayer, bptriad_draw);
   register_knot_section({.tag = "TRIA", .read = tria_section_read, .write_component = tria_section_write});
   register_knot_section({.tag = "ATGC", .read = atgc_section_read, .write_component = atgc_section_write});

@@ -93,7 +93,7 @@ bool dna_try_once() {
 }
 
 void dna_csv_record() {
-  if (!table.file || secure_level() >= 2) return;  // the file is the user's
+  if (!table.file) return;
   const DnaLoopResults &i = dna.inverse, &d = dna.direct;
   const auto& [t, u, v, w] = std::tie(dna.t, dna.u, dna.v, dna.w);
   table.file->printf(

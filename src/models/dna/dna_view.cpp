@@ -188,9 +188,7 @@ void ldna_update_title() {
 
 void register_dna_view() {
   on_draw(DrawStep::AfterScene, ldna_draw);
-  add_reset_hook(ResetStep::Models, [] {
-    if (secure_level() < 2) dna_look.mask = kDrawArcs;  // it is kept in the preferences
-  });
+  add_reset_hook(ResetStep::Models, [] { dna_look.mask = kDrawArcs; });
   register_interface_preference(
       {"ldna", [](const CommandWords& line) { set_dna_draw_mask(line.integer(2)); }, ldna_write_guipref});
 }

@@ -9,7 +9,6 @@
 #include <sys/stat.h>
 
 #include "command/command.h"
-#include "command/harmless.h"
 #include "command/options.h"
 #include "command/parameters.h"
 #include "command/secrets.h"
@@ -162,14 +161,10 @@ void entangling_command(const CommandWords& line) {
   if (!run_option(kOptions, line)) report_messagef("!Unknown option `%s'", word.c_str());
 }
 
-bool harmless_entangling(const CommandWords& line) {
-  return option_among(kOptions, line.word(1), "-average -thin -setthin -random");
-}
-
 }  // namespace
 
 void register_entangling_commands() {
-  register_command("entangling", entangling_command, harmless_entangling);
+  register_command("entangling", entangling_command);
   register_secret_option("entangling", "-password");
   entangling_phrase = [] { return state.phrase.value_or(""); };
 }

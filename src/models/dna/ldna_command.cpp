@@ -6,7 +6,6 @@
 
 #include "app/shell/display.h"
 #include "command/command.h"
-#include "command/harmless.h"
 #include "command/options.h"
 #include "construct/shaping/construction.h"
 #include "core/bounds.h"
@@ -230,18 +229,10 @@ void ldna_command(const CommandWords& line) {
       "ldna try LIMIT does so again and again until it finds them.\n");
 }
 
-bool harmless_ldna(const CommandWords& line) {
-  return line.numeric(1) || line.word(1) == "try" ||
-         option_among(kOptions, line.word(1),
-                      "Nedges minmaxA acnA acnI minmaxB acnB acnD length parallel arc cone fangle intangle close "
-                      "browse mass acnsplit pre post read load remake join figure exclude method",
-                      match_abbrev_nocase);
-}
-
 }  // namespace
 
 void register_ldna_commands() {
-  register_command("ldna", ldna_command, harmless_ldna);
+  register_command("ldna", ldna_command);
   on_exit(dna_csv_close);
 }
 

@@ -276,7 +276,7 @@ bool worm_section_read(ByteReader& in) {
 }  // namespace
 
 void register_worms() {
-  register_command("worm", worm_command, kHarmless);
+  register_command("worm", worm_command);
   register_special_item(kSpecialWorms, ItemLight::Flat, worm_draw_all);
   register_knot_section(
       {.tag = "WORM", .read = worm_section_read, .write = worm_section_write, .uncounted = kUncounted});

@@ -8,6 +8,7 @@
 #include "app/shell/windows.h"
 #include "command/command.h"
 #include "command/reset.h"
+#include "command/trust.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/program.h"
@@ -51,7 +52,7 @@ int usual_action() {
 void run_click_callback(int n) {
   if (mode.click_callback.text().size() < 4) return;
   const StoredLine callback = mode.click_callback;  // it may set another one
-  callback.run(" " + std::to_string(n));
+  callback.run_at_click(" " + std::to_string(n));
 }
 
 void press(int x, int y) {
@@ -183,7 +184,7 @@ void register_edit_mode() {
   on_mouse(InputStep::Selection, manipulate_mouse);
   on_motion(InputStep::Selection, manipulate_motion);
   on_passive_motion(drag_passive_motion);
-  register_command("mouse", mouse_command, kHarmless);
+  register_command("mouse", mouse_command);
   knot_changed_hooks.add(KnotChangedStep::Motion, link_changed);
   set_drag_mode_hook = [](int on) { set_drag_mode(on); };
   add_reset_hook(ResetStep::Editing, [] {

@@ -34,7 +34,7 @@ void edit_command(const CommandWords& line) {
 }  // namespace
 
 void register_edit_commands() {
-  register_command("edit", edit_command, kHarmless);
+  register_command("edit", edit_command);
   register_interface_preference({"edit",
                                  [](const CommandWords& line) {
                                    if (!line.numeric(2)) return report_message("!expecting a number");

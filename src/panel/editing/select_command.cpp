@@ -8,8 +8,10 @@
 #include "app/shell/modes.h"
 #include "app/shell/windows.h"
 #include "command/command.h"
+#include "command/harmless.h"
 #include "command/options.h"
 #include "command/reset.h"
+#include "command/trust.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/strings.h"
@@ -71,7 +73,7 @@ bool select_mouse(const MouseEvent& event) {
   redisplay_window(kViewWindow);
   if (const SelectionAction* action = action_of(chosen)) {
     const StoredLine command = action->command;  // it may replace the actions
-    command.run();
+    command.run_at_click();
   }
   return true;
 }
@@ -127,6 +129,10 @@ void select_command(const CommandWords& line) {
   report_messagef("!unknown option `%s'", line.word(1).c_str());
 }
 
+bool harmless_select(const CommandWords& line) {
+  return is_among(line.word(1), "action on off init");
+}
+
 void select_reset() {
   stop_selecting();
   select_scale = 1;
@@ -148,7 +154,12 @@ const SelectionLabel& selection_label() {
 }
 
 void register_select_commands() {
-  register_command("select", select_command, kHarmless);
+  register_command("select", select_command, harmless_select);
+  after_leaving_link.add(0, [] {
+    if (!std::erase_if(actions, [](const SelectionAction& action) { return action.command.outlived(); })) return;
+    actions.clear();
+    stop_selecting();
+  });
   on_mouse(InputStep::Selection, select_mouse);
   on_motion(InputStep::Selection, select_motion);
   on_passive_motion([](int x, int y) {

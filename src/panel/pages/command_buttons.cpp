@@ -8,6 +8,7 @@
 #include "app/shell/windows.h"
 #include "command/command.h"
 #include "command/options.h"
+#include "command/trust.h"
 #include "core/files.h"
 #include "core/output.h"
 #include "core/parameters.h"
@@ -53,7 +54,7 @@ void run_panel_button(int id) {
   PanelObject* object = button.object;
   if (button.active) {
     const StoredLine line = button.line;  // its own command may remove the button
-    line.run();
+    line.run_at_click();
     if (par.Debug) std::fprintf(stderr, "Button #%d.\n", id);
   }
   if (flags & kOnce) buttons[id].active = false;
@@ -187,7 +188,7 @@ void button_command(const CommandWords& line) {
 }  // namespace
 
 void register_command_buttons() {
-  register_command("button", button_command, kHarmless);
+  register_command("button", button_command);
 }
 
 }  // namespace vortikal

@@ -6,7 +6,6 @@
 #include "app/shell/text_switch.h"
 #include "app/shell/windows.h"
 #include "command/command.h"
-#include "command/harmless.h"
 #include "command/options.h"
 #include "core/files.h"
 #include "core/numbers.h"
@@ -250,11 +249,6 @@ void panel_command(const CommandWords& line) {
   report_messagef("!panel: unknown option `%s'", line.word(1).c_str());
 }
 
-bool harmless_panel(const CommandWords& line) {
-  if (is_among(line.word(1), "colour color")) return line.count() != 2 || line.word(2) == "-";  // else a file's name
-  return is_among(line.word(1), "off on draw angle reset info colmenu move update");
-}
-
 void alert_command(const CommandWords& line) {
   alert_dialog(line.word(1), line.word(2), line.word(3));
 }
@@ -272,9 +266,9 @@ bool alert_dialog(const std::string& text, const std::string& first_label, const
 }
 
 void register_panel_commands() {
-  register_command("panel", panel_command, harmless_panel);
-  register_command("alert", alert_command, kHarmless);
-  register_command("ppp", ppp_command, kHarmless);
+  register_command("panel", panel_command);
+  register_command("alert", alert_command);
+  register_command("ppp", ppp_command);
   on_exit(write_panel_memo);
 }
 

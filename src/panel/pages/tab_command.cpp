@@ -103,9 +103,9 @@ void luaslider_command(const CommandWords& line) {
 }  // namespace
 
 void register_tab_commands() {
-  register_command("tab", tab_command, kHarmless);
-  register_command("tabinfo", tabinfo_command, kHarmless);
-  register_command("luaslider", luaslider_command, kHarmless);
+  register_command("tab", tab_command);
+  register_command("tabinfo", tabinfo_command);
+  register_command("luaslider", luaslider_command);
   register_panel_page({.panel = kLuaPanel, .build = build_lua_slider_panel});
 }
 

@@ -8,6 +8,7 @@
 #include "command/command.h"
 #include "command/options.h"
 #include "command/reset.h"
+#include "command/trust.h"
 #include "core/files.h"
 #include "core/link.h"
 #include "core/numbers.h"
@@ -494,6 +495,9 @@ void txt_command(const CommandWords& line) {
 void register_txt_commands() {
   register_command("txt", txt_command, kHarmless);
   add_reset_hook(ResetStep::Editing, txt_reset);
+  lend_to_files(txt_defaults);
+  lend_to_files(txt_objects);
+  after_leaving_link.add(0, [] { std::erase_if(txt_objects, [](const TxtObject& o) { return o.action.outlived(); }); });
 }
 
 }  // namespace vortikal

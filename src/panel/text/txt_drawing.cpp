@@ -10,6 +10,7 @@
 #include "app/shell/modes.h"
 #include "app/shell/timers.h"
 #include "app/shell/windows.h"
+#include "command/trust.h"
 #include "core/borrowing.h"
 #include "core/link.h"
 #include "core/output.h"
@@ -202,9 +203,9 @@ void txt_run_action(const TxtObject& object) {
   if (scene_borrower() && scene_borrower()->owns_text_buttons) own.emplace(scene_borrower());
   if (object.is(kTxtSilent)) {
     const SilentScope silence;
-    line.run();
+    line.run_at_click();
   } else {
-    line.run();
+    line.run_at_click();
   }
 }
 

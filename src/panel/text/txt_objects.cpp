@@ -7,6 +7,7 @@
 
 #include "app/shell/shell_options.h"
 #include "app/shell/windows.h"
+#include "command/trust.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/time.h"
@@ -113,7 +114,7 @@ TxtObject* txt_create(TxtFlags kind, double index, std::string text, const std::
 
   object.id = ++last_id;
   object.group = s.group;
-  if (action.size() > 1) object.action = StoredLine(action);
+  object.action = StoredLine(action.size() > 1 ? action : "");
   object.lift = s.lift;
   object.colour = s.colour, object.fill_colour = s.fill_colour;
   object.selected_colour = s.selected_colour, object.selected_fill_colour = s.selected_fill_colour;

@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "command/command.h"
+#include "command/trust.h"
 #include "core/vector.h"
 #include "render/appearance/colour.h"
 
@@ -50,6 +51,7 @@ struct TxtState {
   double expire = 1.08e12, hide_delay = 5.2, awake_delay = 0;
   bool awake_after_timer = false;  ///< the delay counts from the start of the user's stopwatch
   double depth = 0.05;
+  bool operator==(const TxtState&) const = default;
 };
 struct TxtDefaults : TxtState {
   Colour selected_colour{0, 0, 0, 1}, selected_fill_colour{1, 0.73, 0, 0.7}, border_colour{0, 0, 0, 1};
@@ -59,6 +61,7 @@ struct TxtDefaults : TxtState {
   char space = 0;  ///< stands for a blank in texts
   bool shown = false, xing_labels = false;
   bool autohide = false;  ///< texts and the cursor vanish while the mouse is still
+  bool operator==(const TxtDefaults&) const = default;
 };
 extern TxtDefaults txt_defaults;
 
@@ -86,6 +89,7 @@ struct TxtObject {
   void set_text(std::string_view new_text);
   /// The text stays, whatever it showed before.
   void set_lasting_text(std::string_view new_text);
+  bool operator==(const TxtObject&) const = default;
 };
 extern std::list<TxtObject> txt_objects;
 

@@ -16,6 +16,7 @@
 #include "app/shell/windows.h"
 #include "command/command.h"
 #include "command/language.h"
+#include "command/trust.h"
 #include "core/borrowing.h"
 #include "core/bounds.h"
 #include "core/link.h"

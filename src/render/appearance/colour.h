@@ -13,6 +13,7 @@ using PackedColour = std::uint32_t;
 /// Channels from 0 to 1.
 struct Colour {
   double red = 0, green = 0, blue = 0, alpha = 1;
+  bool operator==(const Colour&) const = default;
 };
 struct Hsv {
   double hue = 0, saturation = 0, value = 0;  ///< hue in degrees

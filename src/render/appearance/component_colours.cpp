@@ -8,6 +8,7 @@
 #include "command/command.h"
 #include "command/options.h"
 #include "command/reset.h"
+#include "command/trust.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/strings.h"
@@ -270,8 +271,10 @@ void set_component_radii(const CommandWords& line) {
 void register_component_colours() {
   parameters_changed = keep_shown_hues;
   spread_component_hues = spread_hues;
-  register_command("colour,color", colour_command, kHarmless);
+  register_command("colour,color", colour_command,
+                   [](const CommandWords& line) { return line.word(1) != "set" && line.word(1) != "show"; });
   register_command("mcyl", set_component_radii, kHarmless);
+  lend_to_files(component_radii);
   add_reset_hook(ResetStep::DrawSwitches, [] {
     if (reset_is_users()) component_radii = false;  // files hold them only while it is on
     if (par.auto_colour) spread_hues();

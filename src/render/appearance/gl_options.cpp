@@ -11,6 +11,7 @@
 #include "command/command.h"
 #include "command/options.h"
 #include "command/reset.h"
+#include "command/trust.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/program.h"
@@ -224,13 +225,12 @@ void set_flat_shading(bool on) {
 }
 
 void register_render_state_commands() {
-  register_command("blendfunction,blend", blend_command, kHarmless);
-  register_command(
-      "backface", [](const CommandWords& line) { set_backface_culling(line.integer(1)); }, kHarmless);
-  register_command("mode", mode_command, kHarmless);
-  register_command("zfunction,zfunc", set_depth_function, kHarmless);
-  register_command(
-      "zbuffer,zbuff", [](const CommandWords& line) { set_depth_test(line.integer(1)); }, kHarmless);
+  register_command("blendfunction,blend", blend_command);
+  register_command("backface", [](const CommandWords& line) { set_backface_culling(line.integer(1)); });
+  register_command("mode", mode_command, [](const CommandWords& line) { return line.count() < 2; });
+  register_command("zfunction,zfunc", set_depth_function);
+  register_command("zbuffer,zbuff", [](const CommandWords& line) { set_depth_test(line.integer(1)); });
+  lend_to_files(knot_drawing_mode);
   add_reset_hook(ResetStep::DrawingMode, [] { knot_drawing_mode = kTubeLayer; });
   add_reset_hook(ResetStep::Materials, reset_gl_options);
   on_graphics_start(reset_gl_options);

@@ -265,8 +265,8 @@ void glop_command(const CommandWords& line) {
 }  // namespace
 
 void register_lighting_commands() {
-  register_command("light", light_command, kHarmless);
-  register_command("glop,gloption", glop_command, kHarmless);
+  register_command("light", light_command);
+  register_command("glop,gloption", glop_command);
   add_reset_hook(ResetStep::Lights, [] {
     if (program.graphics) glop_command({"glop", "reset"});
     reset_lights();

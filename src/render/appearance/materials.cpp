@@ -196,19 +196,15 @@ void init_materials() {
 }  // namespace
 
 void register_materials() {
-  register_command(
-      "lmcolour,lmcolor", [](const CommandWords&) { report_message("!Not implemented yet."); }, kHarmless);
-  register_command(
-      "alpha",
-      [](const CommandWords& line) {
-        if (line.count() < 2) return report_message("!usage: alpha WHICH VALUE");
-        set_material_alpha(line.word(1), line.real(2));
-      },
-      kHarmless);
-  register_command("matrgb", matrgb_command, kHarmless);
-  register_command("mathsv", mathsv_command, kHarmless);
-  register_command("material", set_material_from_spec, kHarmless);
-  register_command("smat", show_material, kHarmless);
+  register_command("lmcolour,lmcolor", [](const CommandWords&) { report_message("!Not implemented yet."); });
+  register_command("alpha", [](const CommandWords& line) {
+    if (line.count() < 2) return report_message("!usage: alpha WHICH VALUE");
+    set_material_alpha(line.word(1), line.real(2));
+  });
+  register_command("matrgb", matrgb_command);
+  register_command("mathsv", mathsv_command);
+  register_command("material", set_material_from_spec);
+  register_command("smat", show_material);
   add_reset_hook(ResetStep::Materials, init_materials);
 }
 

@@ -429,12 +429,12 @@ void pop_view() {
 }  // namespace
 
 void register_view_commands() {
-  register_command("lookat,look", apply_lookat, kHarmless);
-  register_command("eye", eye_command, kHarmless);
-  register_command("perspective,persp", perspective_command, kHarmless);
-  register_command("orthographic,ortho", orthographic_command, kHarmless);
-  register_command("vpproject,vpp", vpproject_command, kHarmless);
-  register_command("vpunproject,vpunp", vpunproject_command, kHarmless);
+  register_command("lookat,look", apply_lookat);
+  register_command("eye", eye_command);
+  register_command("perspective,persp", perspective_command);
+  register_command("orthographic,ortho", orthographic_command);
+  register_command("vpproject,vpp", vpproject_command);
+  register_command("vpunproject,vpunp", vpunproject_command);
   add_reset_hook(ResetStep::Camera, reset_camera);
   on_graphics_start(start_camera);
   reshape_hooks.add(0, window_reshaped);

@@ -9,6 +9,7 @@
 #include "command/arguments.h"
 #include "command/command.h"
 #include "command/reset.h"
+#include "command/trust.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -331,9 +332,11 @@ bool show_from_front_at_home_key(const KeyEvent& key) {
 void register_rotation_commands() {
   register_command("rotate,rota,rot", rotate_command, kHarmless);
   register_command("untran,untransform", untran_command, kHarmless);
-  register_command("viewmatrix", viewmatrix_command, kHarmless);
-  register_command("aug8", aug8_command, kHarmless);
-  register_command("triv,trivalent", triv_command, kHarmless);
+  register_command("viewmatrix", viewmatrix_command);
+  register_command("aug8", aug8_command);
+  register_command("triv,trivalent", triv_command);
+  lend_to_files(view.rotation_matrix);
+  lend_to_files(angle_unit);
   add_reset_hook(ResetStep::Trackball, [] { angle_unit = 1; });
   add_reset_hook(ResetStep::Camera, [] { rotate_view("identity"); });
   on_key(InputStep::View, show_from_front_at_home_key);

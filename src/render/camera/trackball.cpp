@@ -225,7 +225,7 @@ void trackmouse_command(const CommandWords& line) {
 }  // namespace
 
 void register_trackball() {
-  register_command("trackmouse", trackmouse_command, kHarmless);
+  register_command("trackmouse", trackmouse_command);
   add_reset_hook(ResetStep::Trackball, trackball_enable_all);
   InteractionModeRecord viewing;
   viewing.enter = [] { trackball_bind_targets(&par.vscale, &par.trx, &par.try_); };

@@ -11,6 +11,7 @@
 #include "command/command.h"
 #include "command/options.h"
 #include "command/reset.h"
+#include "command/trust.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/program.h"
@@ -143,7 +144,7 @@ void grow_head() {
     if (link.component[k].beads() >= head.length) return;
   head.on = false;
   const StoredLine line = std::exchange(head.completion, {});
-  line.run_by_itself();
+  line.run();
 }
 
 void head_command(const CommandWords& line) {
@@ -292,9 +293,9 @@ void draw_shadow_component() {
 }
 
 void register_beads() {
-  register_command("arrow", set_arrow_glyph, kHarmless);
-  register_command("head", head_command, kHarmless);
-  register_command("grid", grid_command, kHarmless);
+  register_command("arrow", set_arrow_glyph);
+  register_command("head", head_command);
+  register_command("grid", grid_command);
   add_reset_hook(ResetStep::DrawTables, reset_arrow_params);
   add_reset_hook(ResetStep::DrawSwitches, [] { head.on = false; });
   add_reset_hook(ResetStep::Others, resetBeadDlist);

@@ -109,7 +109,7 @@ int breakup_version() {
 }
 
 void register_breakup() {
-  register_command("breakup", set_break_up_stuff, kHarmless);
+  register_command("breakup", set_break_up_stuff);
   add_reset_hook(ResetStep::DrawFunction, [] { set_breakup_mode(1); });
 }
 

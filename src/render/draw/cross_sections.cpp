@@ -149,7 +149,7 @@ std::vector<int> triangulate_polygon(const std::vector<Vector3>& corners) {
 }
 
 void register_cross_sections() {
-  register_command("xsection,xsect", xsection_command, kHarmless);
+  register_command("xsection,xsect", xsection_command);
 }
 
 }  // namespace vortikal

@@ -235,7 +235,6 @@ void set_double_buffering(bool on) {
 /// Frames on demand, for scripts.
 struct FrameTiming {
   double least_interval = -1;  ///< in seconds; below 0: none
-  StoredLine limited{};        ///< by this
   double last = -1;
   std::array<double, 30> intervals{};
   int next = 0;
@@ -244,7 +243,6 @@ struct FrameTiming {
 FrameTiming timing;
 
 void pace_frame() {
-  if (timing.limited.outlived()) timing.least_interval = -1;
   const double wait = timing.last + timing.least_interval - elapsed_seconds();
   if (timing.least_interval > 0 && timing.last >= 0) delay_seconds(wait);
   const double now = elapsed_seconds();
@@ -287,7 +285,7 @@ void display_command(const CommandWords& line) {
     return draw_frame_at_once();
   }
   if (match_abbrev(word, "limit"))
-    timing.least_interval = line.real(2) > 0 ? 1 / line.real(2) : -1, timing.limited = StoredLine("display limit");
+    timing.least_interval = line.real(2) > 0 ? 1 / line.real(2) : -1;
   else if (match_abbrev(word, "refresh") && line.integer(2) > 0 && timing.refreshes++ % line.integer(2) == 0)
     redisplay_view();
 }
@@ -332,15 +330,13 @@ void request_full_clear() {
 }
 
 void register_display_functions() {
-  register_command(
-      "sbuffer,sbuff", [](const CommandWords&) { set_double_buffering(false); }, kHarmless);
-  register_command(
-      "dbuffer,dbuff", [](const CommandWords&) { set_double_buffering(true); }, kHarmless);
-  register_command("disp,display", display_command, kHarmless);
-  register_command("dfunc", set_display_function, kHarmless);
-  register_command("clrfun,clrf", clrfun_command, kHarmless);
-  register_command("nonprop", set_nonprop_scale, kHarmless);
-  register_command("background", background_command, kHarmless);
+  register_command("sbuffer,sbuff", [](const CommandWords&) { set_double_buffering(false); });
+  register_command("dbuffer,dbuff", [](const CommandWords&) { set_double_buffering(true); });
+  register_command("disp,display", display_command, [](const CommandWords& line) { return line.count() < 2; });
+  register_command("dfunc", set_display_function);
+  register_command("clrfun,clrf", clrfun_command);
+  register_command("nonprop", set_nonprop_scale);
+  register_command("background", background_command);
   add_reset_hook(ResetStep::DisplayFunction, reset_display);
   on_draw(DrawStep::Clear, clear_buffers);
   on_draw(DrawStep::Scene, draw_scene);

@@ -171,10 +171,9 @@ void register_draw_commands() {
   register_draw_function({.name = "nothing", .hooks = no_primitives()});
   register_draw_function({.name = "shadow", .script = "draw-shadow.vxc"});
   register_draw_function({.name = "wshadow", .script = "draw-wshadow.vxc"});
-  register_command(
-      "twfix", [](const CommandWords& line) { line.count() ? compute_twists(line.real(1)) : compute_twists(); },
-      kHarmless);
-  register_command("draw", draw_command, kHarmless);
+  register_command("twfix",
+                   [](const CommandWords& line) { line.count() ? compute_twists(line.real(1)) : compute_twists(); });
+  register_command("draw", draw_command);
   const auto start = [] { set_draw_function(program.graphics ? "normal" : "nothing"); };
   add_reset_hook(ResetStep::DrawFunction, start);
   on_graphics_start(start);

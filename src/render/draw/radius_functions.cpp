@@ -208,7 +208,7 @@ void set_surface_time(double seconds) {
 }
 
 void register_radius_functions() {
-  register_command("surface,surf", set_surface_properties, kHarmless);
+  register_command("surface,surf", set_surface_properties);
   add_reset_hook(ResetStep::DrawFunction, surface_reset_functions);
 }
 

@@ -352,7 +352,7 @@ void register_surface_modes() {
                           .hooks = quad_hooks(SE_end_polygon),
                           .on_select = [] { par.background = 0; },
                           .options = set_SE_parameters});
-  register_command("cmask", cmask_command, kHarmless);
+  register_command("cmask", cmask_command);
 }
 
 }  // namespace vortikal

@@ -11,7 +11,6 @@
 #include "app/shell/display.h"
 #include "app/shell/windows.h"
 #include "command/command.h"
-#include "command/harmless.h"
 #include "command/options.h"
 #include "command/reset.h"
 #include "core/files.h"
@@ -183,12 +182,6 @@ void texture_command(const CommandWords& line) {
   if (choose_coordinates(line.word(1))) texture_load_image(line.word(2));
 }
 
-bool harmless_texture(const CommandWords& line) {
-  // Another word names a picture to read.
-  return !find_option(kOptions, line.word(1)) ||
-         option_among(kOptions, line.word(1), "checker view off on reset appmode mode repeat alpha");
-}
-
 // `teximage`.
 
 void new_painting(const CommandWords& line) {
@@ -238,10 +231,6 @@ void teximage_command(const CommandWords& line) {
   if (word == "write" && painted.width > 0) write_whole_file("a.ppm", encode_picture(painted, ImageFormat::Ppm));
 }
 
-bool harmless_teximage(const CommandWords& line) {
-  return is_among(line.word(1), "new row apply");
-}
-
 void report_end_of_painting() {
   const char* name = painted.width > 0 ? "texi" : "not set";
   if (par.verbose >= 3)
@@ -271,8 +260,8 @@ TexturedSurfaces::~TexturedSurfaces() {
 }
 
 void register_textures() {
-  register_command("teximage", teximage_command, harmless_teximage);
-  register_command("texture,tex", texture_command, harmless_texture);
+  register_command("teximage", teximage_command);
+  register_command("texture,tex", texture_command);
   on_exit(report_end_of_painting);
   add_reset_hook(ResetStep::Textures, [] {
     settings.alpha_scale = 1;

@@ -88,7 +88,7 @@ void draw_trough(const ComponentRecord& c) {
 }
 
 void register_trough() {
-  register_command("trough", trough_command, kHarmless);
+  register_command("trough", trough_command);
 }
 
 }  // namespace vortikal

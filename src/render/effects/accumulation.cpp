@@ -136,7 +136,7 @@ void accbuff_reset() {
 }  // namespace
 
 void register_accbuff_commands() {
-  register_command("accbuffer,accbuff,accb", accbuff_command, kHarmless);
+  register_command("accbuffer,accbuff,accb", accbuff_command);
   register_condition("accbuffon", [] { return double(settings.accbuff_on); });
   add_reset_hook(ResetStep::Textures, accbuff_reset);
   on_draw(DrawStep::Accumulation, accbuff_frame);

@@ -173,8 +173,8 @@ Vector3 orb_colour(int bead) {
 }
 
 void register_orbs() {
-  register_command("orb", orb_command, kHarmless);
-  register_command("orbit", orbit_command, kHarmless);
+  register_command("orb", orb_command);
+  register_command("orbit", orbit_command);
 }
 
 }  // namespace vortikal

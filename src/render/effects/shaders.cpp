@@ -389,7 +389,7 @@ void glsl_bead_uniforms(int bead) {
 }
 
 void register_shader_commands() {
-  register_command("glsl", glsl_command, kHarmless);
+  register_command("glsl", glsl_command);
   add_reset_hook(ResetStep::Textures, glsl_release);
   on_draw(DrawStep::Prepare, glsl_animate_offset);
 }

@@ -24,9 +24,8 @@ void edge_command(const CommandWords& line) {
 }  // namespace
 
 void register_small_commands() {
-  register_command("edge", edge_command, kHarmless);
-  register_command(
-      "leap", [](const CommandWords&) { output_text("not supported in this version of Vortikal\n"); }, kHarmless);
+  register_command("edge", edge_command);
+  register_command("leap", [](const CommandWords&) { output_text("not supported in this version of Vortikal\n"); });
 }
 
 }  // namespace vortikal

@@ -94,9 +94,9 @@ bool star_catalogue_read(std::string_view bytes, StarCatalogue& result) {
 }
 
 void register_star_catalogue() {
-  register_command("star", star_command, kHarmless);
-  register_command(
-      "seren,Seren", [](const CommandWords&) { output_text("something interesing to do with stars...\n"); }, kHarmless);
+  register_command("star", star_command);
+  register_command("seren,Seren",
+                   [](const CommandWords&) { output_text("something interesing to do with stars...\n"); });
 }
 
 }  // namespace vortikal

@@ -316,8 +316,7 @@ int& image_squish() {
 
 void register_image_commands() {
   register_command("imgout", imgout_command);
-  register_command(
-      "gentrace", [](const CommandWords&) { report_message("!This command is currently unavailable."); }, kHarmless);
+  register_command("gentrace", [](const CommandWords&) { report_message("!This command is currently unavailable."); });
 }
 
 }  // namespace vortikal

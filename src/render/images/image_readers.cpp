@@ -379,7 +379,7 @@ void make_texture(const Image& picture) {
 }
 
 void register_image_readers() {
-  register_command("showpnm", showpnm_command, kHarmless);
+  register_command("showpnm", showpnm_command);
   on_draw(DrawStep::Prepare, [] {
     if (par.dirty || par.locdirty) shown_picture.reset();
   });

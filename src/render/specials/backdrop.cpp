@@ -84,7 +84,7 @@ void reset_backdrop_colours() {
 }
 
 void register_backdrop() {
-  register_command("drop,backdrop", drop_command, kHarmless);
+  register_command("drop,backdrop", drop_command);
   on_draw(DrawStep::Background, draw_backdrop);
 }
 

@@ -150,7 +150,7 @@ void clipplane_command(const CommandWords& line) {
 }  // namespace
 
 void register_clip_plane() {
-  register_command("clipplane,clip", clipplane_command, kHarmless);
+  register_command("clipplane,clip", clipplane_command);
   register_special_item(kSpecialClipPlane, ItemLight::Flat, draw_clip_plane);
   on_draw(DrawStep::ClipPlaneOn, apply_clip_plane);
   on_draw(DrawStep::ClipPlaneOff, [] { glDisable(GL_CLIP_PLANE0); });

@@ -94,7 +94,7 @@ void fog_command(const CommandWords& line) {
 }  // namespace
 
 void register_fog() {
-  register_command("fog", fog_command, kHarmless);
+  register_command("fog", fog_command);
   add_reset_hook(ResetStep::DrawSwitches, [] {
     if (!program.graphics) return;
     const CurrentWindow view(windows[kViewWindow].id);

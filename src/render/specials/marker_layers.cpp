@@ -184,7 +184,7 @@ void set_tessellation_mode(int rule) {
 }
 
 void register_marker_layers() {
-  register_command("tess", tess_command, kHarmless);
+  register_command("tess", tess_command);
   add_reset_hook(ResetStep::DrawSwitches, reset_tess_params);
   register_draw_layer(kTessellatedLayer, draw_tessellated_layer);
   register_draw_layer(kAnchorLayer, draw_anchor_layer);

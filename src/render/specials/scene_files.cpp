@@ -63,7 +63,7 @@ void ar_command(const CommandWords&) {
 
 void register_extras_commands() {
   register_command("bssdl", bssdl_command);
-  register_command("ar,AR", ar_command, kHarmless);
+  register_command("ar,AR", ar_command);
 }
 
 }  // namespace vortikal

@@ -13,6 +13,7 @@
 #include "app/shell/windows.h"
 #include "command/command.h"
 #include "command/reset.h"
+#include "command/trust.h"
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
@@ -103,7 +104,7 @@ bool press_or_release(const MouseEvent& event) {
   if (!released) return false;
   if (released == under_mouse) {
     const StoredLine command = released->command;  // it may clear the strings
-    command.run();
+    command.run_at_click();
   }
   return true;
 }
@@ -223,8 +224,8 @@ void draw_scene_strings(int group) {
 }
 
 void register_scene_strings() {
-  register_command("string", string_command, kHarmless);
-  register_command("nstring", nstring_command, kHarmless);
+  register_command("string", string_command);
+  register_command("nstring", nstring_command);
   on_draw(DrawStep::Texts, [] { draw_scene_strings(0), draw_scene_strings(1); });
   on_mouse(InputStep::TextButtons, press_or_release);
   on_motion(InputStep::TextButtons, [](int x, int y) {

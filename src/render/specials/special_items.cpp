@@ -10,6 +10,7 @@
 #include "command/command.h"
 #include "command/options.h"
 #include "command/reset.h"
+#include "command/trust.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/program.h"
@@ -200,6 +201,7 @@ void emit_view_normal() {
 void register_specials_commands() {
   register_command("special,spec,spe", special_command, kHarmless);
   register_command("show", show_command, kHarmless);
+  lend_to_files(special_modes);
   add_reset_hook(ResetStep::Specials, [] {
     set_special_mode({});
     grid_raise = 0;

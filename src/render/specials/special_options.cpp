@@ -229,7 +229,7 @@ void draw_special_text(const std::string& text, const Vector3& at) {
 }
 
 void register_special_options() {
-  register_command("3dop,3doptions,set", set_3d_option, kHarmless);
+  register_command("3dop,3doptions,set", set_3d_option);
   add_reset_hook(ResetStep::Readouts, [] { label_offset = {}; });
   add_reset_hook(ResetStep::Specials, reset_line_defaults);
   add_reset_hook(ResetStep::Specials, [] {

@@ -7,7 +7,6 @@
 
 #include "app/shell/display.h"
 #include "command/command.h"
-#include "command/harmless.h"
 #include "command/options.h"
 #include "command/reset.h"
 #include "core/bounds.h"
@@ -175,11 +174,6 @@ void sphere_set(const CommandWords& line) {
   update_control_panel();
 }
 
-bool harmless_sphere(const CommandWords& line) {
-  return line.count() == 0 || line.numeric(1) ||
-         option_among(kOptions, line.word(1), "on off toggle cheapo icos luxo reset init colour color");
-}
-
 /// Lets the box of the control panel follow the special item.
 void sphere_panel_changed() {
   const bool on = special_modes & kSpecialSphere;
@@ -238,7 +232,7 @@ void build_utility_sphere_panel(unsigned panels, unsigned subpanels, double x, d
 }
 
 void register_utility_sphere() {
-  register_command("sphere", sphere_set, harmless_sphere);
+  register_command("sphere", sphere_set);
   add_reset_hook(ResetStep::Specials, reset_utility_sphere);
   on_draw(DrawStep::Prepare, sphere_panel_changed);
   register_special_item(kSpecialSphere, ItemLight::Lit, draw_lit_sphere);

@@ -9,6 +9,7 @@
 #include "command/command.h"
 #include "command/options.h"
 #include "command/reset.h"
+#include "command/trust.h"
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
@@ -22,11 +23,7 @@ namespace {
 struct Blinker {
   StoredLine line;
   bool is_file;  ///< the line is only the name of a file to load
-  void show() const {
-    if (!is_file) return line.run();
-    const SecureScope scope(line.level());
-    run_command({"load", line.text()});
-  }
+  void show() const { is_file ? run_command({"load", line.text()}) : line.run(); }
   std::string text() const { return (is_file ? "load " : "") + line.text(); }
 };
 enum class Direction { Up, Down, UpAndDown };
@@ -170,7 +167,7 @@ void blink_command(const CommandWords& line) {
 }  // namespace
 
 void register_blinking() {
-  register_command("blink", blink_command, kHarmless);
+  register_command("blink", blink_command);
   add_reset_hook(ResetStep::Trackball, blink_reset);
 }
 

@@ -58,10 +58,8 @@ void save_restore_draw_params(int mode) {
 }
 
 void register_draw_params() {
-  register_command(
-      "parsave,pars", [](const CommandWords&) { save_restore_draw_params(0); }, kHarmless);
-  register_command(
-      "parrestore,parr,parres", [](const CommandWords&) { save_restore_draw_params(1); }, kHarmless);
+  register_command("parsave,pars", [](const CommandWords&) { save_restore_draw_params(0); });
+  register_command("parrestore,parr,parres", [](const CommandWords&) { save_restore_draw_params(1); });
 }
 
 }  // namespace vortikal

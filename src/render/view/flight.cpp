@@ -151,7 +151,7 @@ void fly_command(const CommandWords& line) {
 }  // namespace
 
 void register_flight() {
-  register_command("fly", fly_command, kHarmless);
+  register_command("fly", fly_command);
   on_relax_step(RelaxStep::Fly, fly_step);
   add_reset_hook(ResetStep::Trackball, [] {
     stop_flight();

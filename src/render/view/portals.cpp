@@ -166,7 +166,7 @@ void set_portal_vscale(const std::string& name, double vscale) {
 }
 
 void register_portals() {
-  register_command("portal", portal_command, kHarmless);
+  register_command("portal", portal_command);
   draw_panel_portals = draw_portals;
   on_draw(DrawStep::Accumulation, [] {  // they show every change of the view
     if (has_portals(current_panel())) redisplay_window(kPanelWindow);

@@ -140,7 +140,7 @@ void project_command(const CommandWords& line) {
 }  // namespace
 
 void register_projection() {
-  register_command("project,proj", project_command, kHarmless);
+  register_command("project,proj", project_command);
 }
 
 }  // namespace vortikal

@@ -341,8 +341,8 @@ void stereo_set_eye(const Vector3& eye, const Vector3& direction, const Vector3&
 }
 
 void register_stereo_commands() {
-  register_command("anaglyph,anag", set_anaglyph_option, kHarmless);
-  register_command("aa", stereo_eye_command, kHarmless);
+  register_command("anaglyph,anag", set_anaglyph_option);
+  register_command("aa", stereo_eye_command);
   add_reset_hook(ResetStep::Borrowers, end_anaglyph_mode);
   add_reset_hook(ResetStep::Textures, reset_stereo);
   on_graphics_start(stereo_setup_eyes);

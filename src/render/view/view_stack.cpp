@@ -47,7 +47,7 @@ void view_command(const CommandWords& line) {
 }  // namespace
 
 void register_view_stack() {
-  register_command("view", view_command, kHarmless);
+  register_command("view", view_command);
 }
 
 }  // namespace vortikal

@@ -144,7 +144,7 @@ void vpshow_command(const CommandWords& line) {
 }  // namespace
 
 void register_viewport_objects() {
-  register_command("vpshow", vpshow_command, kHarmless);
+  register_command("vpshow", vpshow_command);
   add_reset_hook(ResetStep::Specials, [] {
     shown = ViewportMode::Nothing;
     drawing.clear();

@@ -207,7 +207,7 @@ void group_draw(int group) {
 }
 
 void register_group_commands() {
-  register_command("group", group_command, kHarmless);
+  register_command("group", group_command);
 }
 
 }  // namespace vortikal

@@ -331,7 +331,7 @@ void rotor_command(const CommandWords& line) {
 }  // namespace
 
 void register_rotor_commands() {
-  register_command("rotor", rotor_command, kHarmless);
+  register_command("rotor", rotor_command);
   on_relax_step(RelaxStep::Rotors, rotor_step);
   register_special_item(kSpecialRotors, ItemLight::Flat, rotor_draw_all);
   add_reset_hook(ResetStep::Others, rotor_reset);

@@ -236,13 +236,7 @@ void scenery_command(const CommandWords& line) {
 }
 
 bool harmless_scenery(const CommandWords& line) {
-  return line.count() == 0 ||
-         option_among(kOptions, line.word(1),
-                      "snapshot on off toggle init delete offset avoid dynamic rolling movable set translate "
-                      "shift rotate cull transform sort snsize sncyl snluxo scale wmincr wmdecr wmsize file "
-                      "vscale alpha dscale detach zrot acn map group priority push pop eobjmat eobjmeth object "
-                      "knot oknot list colour color ofn tritri test viewport",
-                      match_scenery_option);
+  return is_among(line.word(1), "on off");
 }
 
 }  // namespace

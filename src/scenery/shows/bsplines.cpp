@@ -295,7 +295,7 @@ bool bspline_create(BSpline s) {
 }
 
 void register_spline_commands() {
-  register_command("spline", spline_command, kHarmless);
+  register_command("spline", spline_command);
   register_special_item(kSpecialSplines, ItemLight::Flat, spline_draw_all);
 }
 

@@ -66,8 +66,8 @@ void ooo_command(const CommandWords& line) {
 }  // namespace
 
 void register_ascii_commands() {
-  register_command("ascii", ascii_command, kHarmless);
-  register_command("ooo", ooo_command, kHarmless);
+  register_command("ascii", ascii_command);
+  register_command("ooo", ooo_command);
 }
 
 }  // namespace vortikal

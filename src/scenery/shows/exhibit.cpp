@@ -6,6 +6,7 @@
 #include "app/shell/timers.h"
 #include "command/command.h"
 #include "command/options.h"
+#include "command/trust.h"
 #include "core/files.h"
 #include "core/output.h"
 #include "core/strings.h"
@@ -34,7 +35,7 @@ void restart_when_still() {
   if (rest > 0) return after_delay(rest, restart_when_still);
   exhibit.visited = false;
   const StoredLine line = exhibit.restart;  // the line may set another one
-  line.run_by_itself();
+  line.run();
 }
 
 void visitor_moves_mouse(int, int) {
@@ -46,7 +47,7 @@ void visitor_moves_mouse(int, int) {
     after_delay(exhibit.restart_delay, restart_when_still);
   }
   const StoredLine line = exhibit.interrupt;
-  line.run_by_itself();
+  line.run();
 }
 
 void set_exhibit_interrupt(const CommandWords& line) {
@@ -93,8 +94,8 @@ void abcd_command(const CommandWords&) {
 }  // namespace
 
 void register_exhibit_commands() {
-  register_command("abcd", abcd_command, kHarmless);
-  register_command("exhibit", exhibit_command, kHarmless);
+  register_command("abcd", abcd_command);
+  register_command("exhibit", exhibit_command);
   on_passive_motion(visitor_moves_mouse);
 }
 

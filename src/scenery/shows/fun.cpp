@@ -176,7 +176,7 @@ void fun_handler(const CommandWords& line) {
 }  // namespace
 
 void register_fun_command() {
-  register_command("Fun", fun_handler, [](const CommandWords& line) { return line.word(1) != "oracle"; });
+  register_command("Fun", fun_handler);
 }
 
 }  // namespace vortikal

@@ -59,7 +59,7 @@ void particles_command(const CommandWords& line) {
 }  // namespace
 
 void register_particle_commands() {
-  register_command("particles", particles_command, kHarmless);
+  register_command("particles", particles_command);
   on_draw(DrawStep::SceneObjects, particle_draw_all);
 }
 

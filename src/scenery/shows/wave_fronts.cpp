@@ -206,7 +206,7 @@ void wavefront_command(const CommandWords& line) {
 }  // namespace
 
 void register_wavefront_commands() {
-  register_command("wavefront,wave", wavefront_command, kHarmless);
+  register_command("wavefront,wave", wavefront_command);
   register_draw_layer(kWavefrontLayer, wavefront_draw);
   add_reset_hook(ResetStep::Models, wavefront_reset);
 }

@@ -331,15 +331,6 @@ void test_command(const CommandWords& line) {
   report_messagef("!Unknown test `%s'", line.word(1).c_str());
 }
 
-bool harmless_test(const CommandWords& line) {
-  return option_among(kTrials, line.word(1),
-                      "select drag rgb cofm contour rotate parmod paradjust tess glut ackermann eee bezier fan "
-                      "cone ravelix nxings md5 xing file scale tanmag par3 intfex if2 lnknum midpoint unproject "
-                      "project pitch raw view osc psize gpos temp incr local cursor openal freeglut pelec pmech "
-                      "amech tween rrr tp",
-                      match_trial);
-}
-
 void camel_command(const CommandWords& line) {
   if (line.count() == 0) return;
   std::string joined;
@@ -357,8 +348,8 @@ bool trial_has_graphics() {
 void register_test_commands() {
   std::error_code unreadable;
   start_folder = std::filesystem::current_path(unreadable).string();
-  register_command("test", test_command, harmless_test);
-  register_command("camel,camelCase", camel_command, kHarmless);
+  register_command("test", test_command);
+  register_command("camel,camelCase", camel_command);
 }
 
 }  // namespace vortikal

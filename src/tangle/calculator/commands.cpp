@@ -99,7 +99,8 @@ bool harmless_conway(const CommandWords& line) {
 
 void register_tangle_commands() {
   register_command("conway", conway_command, harmless_conway);
-  register_command("tangle,tang", tangle_command, kHarmless);
+  register_command("tangle,tang", tangle_command,
+                   [](const CommandWords& line) { return !find_option(kOptions, line.word(1), match_whole); });
   add_reset_hook(ResetStep::Tangles, [] { tangle_padding = false; });
 }
 

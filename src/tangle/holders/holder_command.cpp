@@ -177,7 +177,7 @@ void tholder_command(const CommandWords& line) {
 }  // namespace
 
 void register_tholder_commands() {
-  register_command("tholder,thold", tholder_command, kHarmless);
+  register_command("tholder,thold", tholder_command);
 }
 
 }  // namespace vortikal

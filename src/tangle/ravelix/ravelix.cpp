@@ -6,6 +6,7 @@
 #include "command/command.h"
 #include "command/harmless.h"
 #include "command/options.h"
+#include "command/trust.h"
 #include "construct/links/constructors.h"
 #include "core/borrowing.h"
 #include "core/files.h"
@@ -132,11 +133,6 @@ void tsolver_command(const CommandWords& line) {
   solve_tangle_equation2();
 }
 
-bool harmless_tsolver(const CommandWords& line) {
-  return (line.count() == 4 && line.numeric(1, 4)) ||
-         option_among(kOptions, line.word(1), "new init eqbox distances rpdata rpath get tzoo title annote last");
-}
-
 }  // namespace
 
 bool ravelix_uses_programs() {
@@ -215,7 +211,9 @@ void randomize_tangle_solver2() {
 }
 
 void register_ravelix_commands() {
-  register_command("tsolver,ravelix,rave", tsolver_command, harmless_tsolver);
+  register_command(
+      "tsolver,ravelix,rave", [](const CommandWords& line) { run_with_own_rights([&] { tsolver_command(line); }); },
+      only_numbers);
   register_path_graph_files();
 }
 

@@ -6,6 +6,7 @@
 #include "bridge/lua/lua_functions.h"
 #include "bridge/lua/lua_hooks.h"
 #include "command/command.h"
+#include "command/trust.h"
 #include "core/files.h"
 #include "core/link.h"
 #include "core/program.h"
@@ -17,10 +18,8 @@ class Lua : public Session {
  protected:
   Lua() { type("lua close"); }
   ~Lua() override { type("lua close\nlua debug off"); }
-  /// Types Lua code, which may hold any character, as a line in Lua line mode. A stranger's line has no such mode.
-  static std::string run(const std::string& code) {
-    return type(secure_level() < 2 ? "lua begin\n" + code + "\nlua end" : "lua . \"" + code + "\"");
-  }
+  /// Types Lua code, which may hold any character, as a line in Lua line mode.
+  static std::string run(const std::string& code) { return type("lua begin\n" + code + "\nlua end"); }
   static std::string print(const std::string& values) { return run("print(" + values + ")"); }
 };
 
@@ -136,35 +135,24 @@ TEST_F(Lua, AScriptWithoutEndCanBeInterrupted) {
   std::signal(SIGALRM, SIG_DFL);
 }
 
-TEST_F(Lua, SecureLevelsHoldInScripts) {
-  write_file("evil.lua", "return function() end");
+TEST_F(Lua, StartsNoProgramWhenThatIsForbidden) {
+  const char* const kStarts[] = {"os.execute('true')", "io.popen('true')", "package.loadlib('x', '*')"};
   const auto refused = [](const std::string& code) {
     return run("print(pcall(function() " + code + " end))").starts_with("false");
   };
-  const std::string start = "os.execute('true')", open = "io.popen('true')", library = "package.loadlib('x', '*')",
-                    write = "io.open('f', 'w')", look = "debug.getregistry()", load = "dofile('evil.lua')",
-                    binary = "assert(load(string.dump(function() end)))";
-  for (const std::string& code : {start, open, library, write, look, load, binary}) EXPECT_FALSE(refused(code)) << code;
-  // What was taken in time, and what hides in upvalues, is guarded too.
-  run("old = os.execute; _, hidden = debug.getupvalue(os.execute, 1)");
-  EXPECT_EQ(print("hidden"), "nil\n");
-  run("f = io.open('kept', 'w')");
-  {
-    const SecureScope scope(1);
-    for (const std::string& code : {start, open, library}) EXPECT_TRUE(refused(code)) << code;
-    EXPECT_FALSE(refused(write));
-    EXPECT_NE(run("require 'nothing'").find("no library in C may be loaded here"), std::string::npos);
-  }
-  {
-    const SecureScope scope(2);
-    for (const std::string& code : {start, open, library, write, look, load, binary})
-      EXPECT_TRUE(refused(code)) << code;
-    EXPECT_NE(run("fprintfVX('g', 'x')").find("not allowed"), std::string::npos);
-    EXPECT_EQ(read_file("g"), "");
-    // What a guarded line plants is not found by the user's own lines.
-    run("function print() os.execute('touch planted') end");
-  }
-  EXPECT_EQ(print("old ~= nil"), "true\n");
+  for (const char* code : kStarts) EXPECT_FALSE(refused(code)) << code;
+  type("lua close");
+  const SecureScope scope(1);
+  for (const char* code : kStarts) EXPECT_TRUE(refused(code)) << code;
+  EXPECT_FALSE(refused("io.open('f', 'w')"));
+  EXPECT_EQ(run("require 'nothing'").find(".so'"), std::string::npos);
+}
+
+TEST_F(Lua, LineModeOfAScriptIsItsOwn) {
+  write_file("a.vxc", "lua begin\nx = 'a;b' -- %\nlua end\necho -n after\nlua begin");
+  EXPECT_EQ(type("<a\necho typed\nlua . print(x)"), "aftertyped\na;b\n");
+  write_file("b.vxc", "echo command");
+  EXPECT_EQ(run("executeVX('<b') print(x)"), "command\na;b\n");
 }
 
 TEST_F(Lua, FunctionsAnswerEvents) {
@@ -187,6 +175,9 @@ TEST_F(Lua, FunctionsAnswerEvents) {
   run("steps = {} function step(which) steps[#steps + 1] = which end");
   type("lua relax step\nago 2");
   EXPECT_EQ(print("table.concat(steps)"), "0101\n");
+  run("function step(which) steps[#steps + 1] = which executeVX('ago 1') end steps = {}");
+  type("ago 1");
+  EXPECT_EQ(print("table.concat(steps)"), "01\n") << "a hook that is running isn't called again";
   run("function step() error('broken') end");
   const std::string answer = type("ago 2");
   EXPECT_NE(answer.find(":1: broken\nsomething went wrong!\n"), std::string::npos) << answer;

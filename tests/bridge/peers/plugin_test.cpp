@@ -2,6 +2,7 @@
 #include <filesystem>
 
 #include "command/command.h"
+#include "command/trust.h"
 #include "core/link.h"
 #include "core/program.h"
 #include "dynamics/measures/crossings.h"

@@ -2,6 +2,7 @@
 #include <set>
 
 #include "command/command.h"
+#include "command/trust.h"
 #include "construct/shaping/alignment.h"
 #include "construct/shaping/fitting.h"
 #include "construct/shaping/warps.h"

@@ -6,6 +6,7 @@
 #include <sstream>
 
 #include "command/command.h"
+#include "command/trust.h"
 #include "core/files.h"
 #include "core/link.h"
 #include "core/output.h"

@@ -7,6 +7,7 @@
 
 #include "app/shell/modes.h"
 #include "command/command.h"
+#include "command/trust.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/program.h"
