@@ -60,15 +60,17 @@ class Strangers : public Session {
 
 /// Each chooses something for the user's later lines, takes something of his, or leaves something running.
 const std::vector<std::string> kRefused = string_split(
-    "pdfout -path ./evil|psop extension x|alex scratch a|homfly legacy|construct -basename a|save *f a%d|load internal "
-    "0|"
-    "savlow = 1000000|new = 0|tgzlow = 0.37|ittarget = 1|HVA = 1|param Debug 8888|4dsm = 102|alias save nop|alias mine "
-    "nop|bindkey m nop|shm "
-    "ppppopen|data|"
-    "dowker close|energy model length|torus function 2|angle degrees|reset keepview|guipref edit 0|panel click exit|"
-    "notify listen on|test diag diagram-cases.txt|tsolver legacy 0|layout save|if nxings \"exit force\"|lua . x = 1|"
-    "lua draw f|lua begin|tfunc 0 nop|idle nop|blink nop nop|anim command nop|exhibit restart nop|go|zoo new pets|"
-    "movie new|copy f|clk init|history delete last|parsave|func 1 nop|undo init|3dop maxncur 1|collision off",
+    "pdfout -path ./evil|psop extension x|lximgout -path ./evil|alex maple ./evil|alex scratch a|homfly legacy|"
+    "homfly executable ./evil|construct -basename a|eqclass l .|save *f a%d|save /.a|save -c x|load internal 0|"
+    "savlow = 1000000|sformat += 4|HVA = 1|noclob = 1|param Debug 8888|extforce = 1|4dsm = 102|duc = 1|sview = 3|"
+    "lua . commandVX('param','savhigh','0')|alias save nop|alias mine nop|shm ppppopen|lua begin|"
+    "data format FORGED|data|data close|dowker close|guipref edit 0|ldna dr 0|panel set DemoB|panel click exit|"
+    "notify listen on|test diag diagram-cases.txt|sphere eobj|tex w|pot copy|braid -luxo -T a b ab|rmass w|"
+    "clk recombo st close|tsolver legacy 0|tsolver opt rat|lsys old|layout save|exit force|"
+    "if nxings \"exit force\"|afflag = 1|afcentre = 1|zoo init|movie init|new = 0|tgzlow = 0.37|ittarget = 1|"
+    "bindkey m nop|energy model length|torus function 2|angle degrees|reset keepview|lua . x = 1|lua draw f|"
+    "tfunc 0 nop|idle nop|blink nop nop|anim command nop|exhibit restart nop|go|zoo new pets|movie new|copy f|"
+    "clk init|history delete last|parsave|func 1 nop|undo init|3dop maxncur 1|collision off",
     "|");
 
 TEST_F(Strangers, ARefusalIsOneMessageAndTheFileLoads) {

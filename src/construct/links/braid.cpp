@@ -145,7 +145,9 @@ void close_braid_in_plane() {
 
 void register_braid_command() {
   add_reset_hook(ResetStep::Constructions, reset_braid_settings);
-  register_command("braid", braid_command, kHarmless);
+  register_command("braid", braid_command, [](const CommandWords& line) {
+    return line.text_from(1).find("-T") == std::string::npos;  // which names a file to write
+  });
   lend_to_files(settings);
 }
 
