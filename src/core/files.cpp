@@ -152,7 +152,7 @@ OutputFile::OutputFile(std::string_view name, bool append) : path_(path_for_writ
   struct stat facts;
   const bool exists = ::stat(path_.c_str(), &facts) == 0;
   const bool scratch = path_.starts_with(program.preferences + "/__");  // the program's own
-  if (exists && par.noclobber && !scratch && !append) {
+  if (exists && par.noclobber && !scratch) {
     output_textf("file `%s' already exists, ignoring save...\n", path_.c_str());
     return;
   }

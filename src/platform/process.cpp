@@ -249,9 +249,10 @@ bool open_with_desktop(const std::string& address) {
     report_messagef("!bad address `%s'", address.c_str());
     return false;
   }
+  if (!start_program({"xdg-open", address})) return false;
   // Whether a program for it is found shows only on the screen.
   output_textf("asking the desktop to open %s\n", address.c_str());
-  return start_program({"xdg-open", address});
+  return true;
 }
 
 std::string read_clipboard() {

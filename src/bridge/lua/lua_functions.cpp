@@ -201,7 +201,7 @@ void temporary_name(Call& call) {
 
 /// Scripts end the program in the orderly way too.
 void exit_from_script(Call& call) {
-  const Argument status = call.count() ? call.arguments[0] : Argument{"0"};
+  const Argument status = call.count() ? call.arguments[0] : Argument{.text = "0", .points = {}};
   exit_program(status.text ? int(status.number) : !status.truth);
 }
 

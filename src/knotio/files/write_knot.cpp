@@ -12,6 +12,7 @@
 #include "construct/shaping/bead_map.h"
 #include "construct/shaping/transform.h"
 #include "core/files.h"
+#include "core/kept.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/strings.h"
@@ -244,6 +245,7 @@ bool write_knot_file(std::string name, int format, bool append) {
   }
   if (format == kWebPage) name = add_extension(".html", name);
 
+  const Kept noclobber(par.noclobber, append ? 0 : par.noclobber);  // what is added replaces nothing
   OutputFile file(name, append);
   if (!file) return false;
   const std::vector<Vector3> places = wants_lattice(format) ? bead_places() : std::vector<Vector3>();
