@@ -40,30 +40,33 @@ struct BeadShape {
   int slices = 15, stacks = 15;  ///< 0 slices: a cube
 };
 BeadShape bead_shape;
-WindowDisplayList bead_list, small_bead_list;
 
 void record_bead() {
   if (bead_shape.slices) return draw_solid_sphere(1, bead_shape.slices, bead_shape.stacks);
   draw_cube_sized(0.8564064606201971);
 }
-void record_small_bead() {
-  draw_solid_sphere(1, 8, 6);
-}
+struct BeadSurface {
+  void (*record)();
+  WindowDisplayList list = {};
+};
+BeadSurface chosen_surface{record_bead}, simple_surface{[] { draw_solid_sphere(1, 10, 8); }},
+    coarse_surface{[] { draw_solid_sphere(1, 8, 6); }};
 
 void resetBeadDlist() {
   bead_shape = {};
-  bead_list.invalidate();
+  chosen_surface.list.invalidate();
 }
-/// Hundreds of beads of a few pixels each need no fine surface.
-bool beads_look_small() {
-  return link.bead_count >= 200 && bead_shape.slices && par.bradius * pixels_per_unit() < 6;
+/// Hundreds of beads of a few pixels each need no fine surface, and thousands a coarse one only.
+BeadSurface& surface_of_many() {
+  if (link.bead_count < 200 || !bead_shape.slices || par.bradius * pixels_per_unit() >= 6) return chosen_surface;
+  return link.bead_count < 2000 ? simple_surface : coarse_surface;
 }
 
-void place_bead(const Vector3& at, double radius, WindowDisplayList& list, void (*record)()) {
+void place_bead(const Vector3& at, double radius, BeadSurface& surface) {
   glPushMatrix();
   glTranslated(at.x, at.y, at.z);
   glScaled(radius, radius, radius);
-  list.draw(record);
+  surface.list.draw(surface.record);
   glPopMatrix();
 }
 
@@ -181,7 +184,7 @@ ComponentRecord shown_part(ComponentRecord component) {
 }
 
 void draw_bead(const Vector3& at, double radius) {
-  if (program.graphics) place_bead(at, radius, bead_list, record_bead);
+  if (program.graphics) place_bead(at, radius, chosen_surface);
 }
 
 void draw_bead_at_index(int i, double radius) {
@@ -192,7 +195,7 @@ void draw_bead_at_index(int i, double radius) {
 
 void set_bead_shape(int slices, int stacks) {
   bead_shape = {slices ? std::clamp(slices, 5, 60) : 0, std::clamp(stacks, 6, 60)};
-  bead_list.invalidate();
+  chosen_surface.list.invalidate();
 }
 
 namespace {
@@ -202,7 +205,7 @@ constexpr double kMostNearness = 1.1;  // by which beads grow when they lie abov
 void place_beads(int component) {
   if (!valid_component(component)) return;
   const ComponentRecord shown = shown_part(link.component[component]);
-  const bool small = beads_look_small();
+  BeadSurface& surface = surface_of_many();
   Vector3 low = link.position[shown.first], high = low;
   for (int b = shown.first; b <= shown.last; ++b)
     low = vec_min(low, link.position[b]), high = vec_max(high, link.position[b]);
@@ -212,10 +215,7 @@ void place_beads(int component) {
   for (int b = shown.first; b <= shown.last; ++b) {
     glsl_bead_uniforms(b);
     const double nearness = !sketching_heights ? 1 : link.position[b].z > 0 ? kMostNearness : 1 / kMostNearness;
-    if (small)
-      place_bead(link.position[b], par.bradius * nearness, small_bead_list, record_small_bead);
-    else
-      draw_bead(link.position[b], par.bradius * nearness);
+    place_bead(link.position[b], par.bradius * nearness, surface);
   }
   if (one_side) glDisable(GL_CULL_FACE);
 }
