@@ -17,10 +17,10 @@ TEST(Windows, CommandWindowRunsWhatIsTyped) {
   EXPECT_GT(different_pixels(before, screen.picture(kCommands)), 300) << "the typed line and its answer are seen";
 
   screen.press(kCommands, {"Up", "BackSpace", "BackSpace", "BackSpace", "BackSpace"});
-  screen.write(kCommands, "again; nb");
+  screen.write(kCommands, "again; hoo");
   screen.press(kCommands, {"Tab", "BackSpace", "equal", "5", "Return"});
   EXPECT_EQ(screen.answer(), "again\n") << "history";
-  EXPECT_EQ(screen.type("param nbeads"), "nbeads = 5\n") << "completion";
+  EXPECT_EQ(screen.type("param hooke"), "hooke = 5.000000\n") << "completion";
 }
 
 TEST(Windows, ViewFollowsMouseKeysAndMenu) {
