@@ -49,7 +49,7 @@ TEST_F(EveryCommand, AnswersOddArguments) {
         type(line);
         ASSERT_TRUE(link_is_whole());
         EXPECT_TRUE(!undo_pending || bead_places() == before) << "`undo' doesn't take this back";
-        if (*arguments && !kOnlyAnswer.contains(name)) EXPECT_TRUE(par.dirty) << "the view doesn't show this";
+        EXPECT_TRUE(par.dirty || !*arguments || kOnlyAnswer.contains(name)) << "the view doesn't show this";
       }
   }
   ASSERT_EQ(type("echo on"), "on\n");

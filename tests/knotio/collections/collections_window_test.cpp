@@ -1,4 +1,4 @@
-#include <regex>
+#include <cstdio>
 
 #include <gtest/gtest.h>
 
@@ -50,9 +50,9 @@ TEST_F(CollectionsWindow, MoviesPlay) {
   EXPECT_TRUE(answers("movie show 4", "invalid frame number 4"));
   EXPECT_TRUE(answers("movie ftime m0 0.01", "time set to 0.0s (frame time 0.0s)"));
   EXPECT_TRUE(answers("movie save film\nmovie load film copy", "movie `film' read with 3 frames"));
-  const std::regex list(
-      "copy:   \\d+:\\d+  3  0  5.0\nm0:   \\d+:\\d+  3  0  0.0\n");  // with the frames' serial numbers
-  EXPECT_TRUE(std::regex_search(screen.type("movie list"), list));
+  int read = 0;  // with the frames' serial numbers
+  std::sscanf(screen.type("movie list").c_str(), "copy: %*d:%*d  3  0  5.0 m0: %*d:%*d  3  0  0.0%n", &read);
+  EXPECT_GT(read, 0);
 
   screen.type_until("over\n", "movie atend m0 \"echo over\"\nmovie rplay m0");
   EXPECT_TRUE(answers("info", " 1 component, 60 beads"));
