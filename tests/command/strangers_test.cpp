@@ -216,7 +216,8 @@ TEST_P(StrangersExamples, DoNoHarm) {
 INSTANTIATE_TEST_SUITE_P(Help, StrangersExamples, ::testing::Range<std::size_t>(0, kRuns));
 
 TEST_F(Strangers, TheirClicksAndKeysKeepTheirLimits) {
-  write_knot("foreign.k", {"txt on; txt 20 -20 press \"echo clicked; echo > sprung\"", "bindkey w \"until 0 nop\""});
+  write_knot("foreign.k",
+             {"txt on; txt 20 -20 press \"echo clicked; echo > sprung\"", "bindkey w \"until safe = 7 nop\""});
   Screen screen({"-folder", fs::current_path()});
   screen.type("load foreign.k");
   screen.click("Vortikal", 30, 17);
