@@ -98,7 +98,7 @@ TEST_F(OscListener, PrintsMessagesAsCommandLines) {
   const std::string broken[] = {"/x",
                                 "",
                                 text("/x") + text(",i"),
-                                text("/x") + text(",f") + real(1.f / 0.f),
+                                text("/x") + text(",f") + number(0x7f800000),  // infinite
                                 text("/x") + text(",b") + number(0),
                                 bundle({}) + number(99) + "x"};
   for (const auto& [packet, line] : cases) {
