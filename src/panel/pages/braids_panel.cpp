@@ -28,8 +28,7 @@ constexpr int kMostLetters = 22;
 
 struct BraidsPanelState {
   bool started = false;
-  std::string
-      word;  ///< of the link that was made here: the letters a to k, A to K, and 0 for a place without a crossing
+  std::string word;  ///< of the present link: the letters a to k, A to K, and 0 for a place without a crossing
   int ngens = 10, nstrings = 3;
   int quality_presses = 0;
 };
