@@ -61,7 +61,6 @@ void hide_command(const CommandWords& line) {
     unsigned& flags = link.component[k].flags;
     flags = toggle ? flags ^ kHiddenFlag : hide ? flags | kHiddenFlag : flags & ~kHiddenFlag;
   }
-  par.dirty = 1;
 }
 
 void split_command(const CommandWords& line) {
@@ -114,7 +113,6 @@ void set_resolution(const CommandWords& line, int ComponentRecord::*member, int 
   for (int k : argument == 2 ? chosen_components(line, 1) : chosen_components(all, 1))
     link.component[k].*member = std::clamp(line.integer(argument), least, most);
   component_resolution = true;
-  par.dirty = 1;
 }
 void ncur_command(const CommandWords& line) {
   set_resolution(line, &ComponentRecord::ncur, 1, tube_limits.ncurve);

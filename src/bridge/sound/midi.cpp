@@ -120,6 +120,10 @@ void sound_direction(int direction) {
   walk.direction = direction;
 }
 
+bool midi_on() {
+  return synthesiser.running();
+}
+
 void midi_play_cylinders(const CommandWords& line) {
   if (link.bead_count < 3) return;
   const double duration = line.count() < 2 ? 0.05 : line.real(2);
@@ -308,9 +312,6 @@ void midi_init() {
 }
 void midi_close() {
   synthesiser.stop();
-}
-bool midi_on() {
-  return synthesiser.running();
 }
 
 void midi_note(int note, int velocity) {

@@ -180,7 +180,6 @@ void set_4d_options(const CommandWords& line) {
   } else {
     return report_message("!Unknown option.");
   }
-  par.dirty = 1;
 }
 
 void register_4d_drawing() {

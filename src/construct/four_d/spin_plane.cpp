@@ -76,7 +76,6 @@ void set_spin_plane(const CommandWords& line) {
   if (bead_a == bead_b) bead_b = in_link(bead_a + 2);
   spun_surface.from_file = false;
   position_plane();
-  par.dirty = 1;
 }
 
 void drag_plane(int x, int) {

@@ -170,7 +170,6 @@ void spun_slice(const CommandWords& line) {
   for (long i = 0; i < count; ++i)
     spun_surface.segments[i].active =
         i >= poles && i < count - poles && (i - poles) % (m * (long(slice) + gap)) < m * slice;
-  par.dirty = 1;
 }
 
 void spun_ps_emit_segments() {

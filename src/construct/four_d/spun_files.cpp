@@ -137,6 +137,17 @@ void finish(OutputFile& file, const std::string& name) {
   if (file.commit()) output_textf("Data written to file `%s'.\n", name.c_str());
 }
 
+/// The spun surface as a smooth one: rings around the spin, from the first bead of the arc to the last.
+ControlNet spun_net() {
+  const std::vector<SpinSegment4d>& s = spun_surface.segments;
+  ControlNet net{.nu = std::min(spin_slices(), int(s.size())), .v_closed = false, .points = {}, .normals = {}};
+  if (net.nu == 0) return net;
+  net.nv = int(s.size()) / net.nu + 1;
+  for (int k = 0; k < net.nu; ++k) net.points.push_back(s[k].images[0]);
+  for (int i = 0; i < net.nu * (net.nv - 1); ++i) net.points.push_back(s[i].images[1]);
+  return net;
+}
+
 void spun_dxf_mesh(const CommandWords& line) {
   if (!still_wanted() || !surface_is_there()) return;
   const std::string name = line.count() ? line.word(1) + ".dxf" : "spun-knot.dxf";
@@ -186,16 +197,6 @@ void spun_sdl_patch(const CommandWords& line) {
 }
 
 }  // namespace
-
-ControlNet spun_net() {
-  const std::vector<SpinSegment4d>& s = spun_surface.segments;
-  ControlNet net{.nu = std::min(spin_slices(), int(s.size())), .v_closed = false, .points = {}, .normals = {}};
-  if (net.nu == 0) return net;
-  net.nv = int(s.size()) / net.nu + 1;
-  for (int k = 0; k < net.nu; ++k) net.points.push_back(s[k].images[0]);
-  for (int i = 0; i < net.nu * (net.nv - 1); ++i) net.points.push_back(s[i].images[1]);
-  return net;
-}
 
 ControlNet spun_patch_net() {
   const ControlNet rings = spun_net();

@@ -4,9 +4,7 @@
 
 namespace vortikal {
 
-/// The spun surface as a smooth one: rings around the spin, from the first bead of the arc to the last.
-ControlNet spun_net();
-/// The same for SDL, where u runs from pole to pole and v goes round.
+/// The spun surface as a smooth one for SDL: u runs from pole to pole and v goes round.
 ControlNet spun_patch_net();
 
 /// `ssave`, `sload`, `spdxf`, `spface` and `spsdl`.

@@ -2,6 +2,8 @@
 
 #include <cmath>
 #include <cstdlib>
+#include <optional>
+#include <string>
 #include <utility>
 #include <vector>
 
@@ -64,6 +66,34 @@ bool keep_scratch_files(const std::string& pairs, const std::string& answer) {
   if (write_whole_file(base + "-A.txt", pairs) && write_whole_file(base + "-B.txt", answer) && par.verbose)
     output_textf("scratch files `%s-A.txt' and `%s-B.txt' created\n", base.c_str(), base.c_str());
   return scratch_base[0] != '*';
+}
+
+/// The crossings of a knot as the program `VX-alex` reads them; empty with fewer than three, which can't knot it.
+/// Nothing after a message when the link isn't one closed component.
+std::optional<std::string> crossing_pairs() {
+  if (link.component_count != 1) {
+    report_message("!must be a proper knot");
+    return std::nullopt;
+  }
+  if (!link.component[0].closed) {
+    report_message("not defined for open-ended knots");
+    return std::nullopt;
+  }
+  const std::optional<XingList> list = xing_check_link() ? link_diagram() : std::nullopt;
+  if (!list) return {};
+  const int n = list->count();
+  if (n < 3) return "";
+  std::vector<int> next_under(n), in_order;  // lower passages are numbered from 1 along the knot
+  for (int bead = 0; bead < link.bead_count; ++bead)
+    for (int id : list->along(bead)) {
+      if (list->xings[id].under_cyl == bead)
+        in_order.push_back(id);
+      else
+        next_under[id] = int(in_order.size()) % n + 1;
+    }
+  std::string text = text_printf("\n%d\n", n);
+  for (int id : in_order) text += text_printf("%d %d\n", next_under[id], list->xings[id].sign);
+  return text;
 }
 
 void show_polynomial() {
@@ -173,32 +203,6 @@ void alexander_command(const CommandWords& line) {
 }
 
 }  // namespace
-
-std::optional<std::string> crossing_pairs() {
-  if (link.component_count != 1) {
-    report_message("!must be a proper knot");
-    return std::nullopt;
-  }
-  if (!link.component[0].closed) {
-    report_message("not defined for open-ended knots");
-    return std::nullopt;
-  }
-  const std::optional<XingList> list = xing_check_link() ? link_diagram() : std::nullopt;
-  if (!list) return {};
-  const int n = list->count();
-  if (n < 3) return "";
-  std::vector<int> next_under(n), in_order;  // lower passages are numbered from 1 along the knot
-  for (int bead = 0; bead < link.bead_count; ++bead)
-    for (int id : list->along(bead)) {
-      if (list->xings[id].under_cyl == bead)
-        in_order.push_back(id);
-      else
-        next_under[id] = int(in_order.size()) % n + 1;
-    }
-  std::string text = text_printf("\n%d\n", n);
-  for (int id : in_order) text += text_printf("%d %d\n", next_under[id], list->xings[id].sign);
-  return text;
-}
 
 void register_alexander_commands() {
   register_command("alexander,alex", alexander_command);

@@ -10,6 +10,7 @@
 #include "core/link.h"
 #include "core/output.h"
 #include "core/strings.h"
+#include "dynamics/measures/crossings.h"
 #include "dynamics/measures/data_recording.h"
 #include "panel/pages/panel_command.h"
 #include "platform/process.h"
@@ -80,6 +81,23 @@ bool ask_program(const std::string& diagram) {
   }
   show_polynomial(result.output.substr(std::min(result.output.find('\n'), result.output.size() - 1) + 1));
   return true;
+}
+
+/// A diagram as the program `homfly` reads it.
+std::string crossing_data(const XingList& list) {
+  std::string text = text_printf("%d\n\n", link.component_count);
+  for (int k = 0; k < link.component_count; ++k) {
+    std::string passages;
+    int count = 0;
+    for (int bead = link.component[k].first; bead <= link.component[k].last; ++bead)
+      for (int id : list.along(bead)) {
+        passages += std::to_string(id) + (list.xings[id].over_cyl == bead ? " 1  " : " -1  ");
+        ++count;
+      }
+    text += text_printf("%d\n\n", count) + passages + "\n\n";
+  }
+  for (const XingRecord& xing : list.xings) text += text_printf("%d %d\n", xing.id, xing.sign);
+  return text;
 }
 
 /// With a file name the diagram is kept there. False after a message.
@@ -186,22 +204,6 @@ void homfly_command(const CommandWords& line) {
 }
 
 }  // namespace
-
-std::string crossing_data(const XingList& list) {
-  std::string text = text_printf("%d\n\n", link.component_count);
-  for (int k = 0; k < link.component_count; ++k) {
-    std::string passages;
-    int count = 0;
-    for (int bead = link.component[k].first; bead <= link.component[k].last; ++bead)
-      for (int id : list.along(bead)) {
-        passages += std::to_string(id) + (list.xings[id].over_cyl == bead ? " 1  " : " -1  ");
-        ++count;
-      }
-    text += text_printf("%d\n\n", count) + passages + "\n\n";
-  }
-  for (const XingRecord& xing : list.xings) text += text_printf("%d %d\n", xing.id, xing.sign);
-  return text;
-}
 
 void run_zoptab_script(const std::string& name) {
   const std::optional<XingList> list = link_diagram();

@@ -2,12 +2,8 @@
 
 #include <string>
 
-#include "dynamics/measures/crossings.h"
-
 namespace vortikal {
 
-/// A diagram as the program `homfly` reads it.
-std::string crossing_data(const XingList& list);
 /// Runs a script in the Lua state "zoptab", behind zoptabSettings.lua. Both find the link's diagram in the global
 /// `crossingsVX`. The link must be fit for crossing computations.
 void run_zoptab_script(const std::string& name);

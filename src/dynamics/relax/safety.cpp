@@ -127,6 +127,26 @@ int delete_round(int most, double farthest) {
   return deleted;
 }
 
+/// Deletes beads as long as there are more than this and any can go.
+void delete_beads_downto(int beads) {
+  undo_checkpoint();
+  const int before = link.bead_count;
+  while (link.bead_count > beads && !user_interrupt_requested()) {
+    double mean = 0, largest = 0;
+    for (int i = 0; i < link.bead_count; ++i) {
+      mean += distance_from_middle(i) / link.bead_count;
+      largest = std::max(largest, distance_from_middle(i));
+    }
+    // The straightest go first; when none of them can, all may try.
+    const int most = link.bead_count - std::max(beads, 0);
+    if (!delete_round(most, 2 * mean) && !delete_round(most, largest)) break;
+  }
+  if (link.bead_count != before)
+    knot_changed();
+  else if (before > beads && !is_safe())
+    report_message("!no bead can be deleted: strands are nearer than `close'");
+}
+
 /// The forms of `delete` that choose beads.
 bool delete_beads_command(const CommandWords& line) {
   const std::string& word = line.word(1);
@@ -189,25 +209,6 @@ bool straighten_test(int bead, int component) {
     return move_is_safe(place, bead, link.next[bead], component) &&
            move_is_safe(place, bead, link.prev[bead], component);
   });
-}
-
-void delete_beads_downto(int beads) {
-  undo_checkpoint();
-  const int before = link.bead_count;
-  while (link.bead_count > beads && !user_interrupt_requested()) {
-    double mean = 0, largest = 0;
-    for (int i = 0; i < link.bead_count; ++i) {
-      mean += distance_from_middle(i) / link.bead_count;
-      largest = std::max(largest, distance_from_middle(i));
-    }
-    // The straightest go first; when none of them can, all may try.
-    const int most = link.bead_count - std::max(beads, 0);
-    if (!delete_round(most, 2 * mean) && !delete_round(most, largest)) break;
-  }
-  if (link.bead_count != before)
-    knot_changed();
-  else if (before > beads && !is_safe())
-    report_message("!no bead can be deleted: strands are nearer than `close'");
 }
 
 void delete_downto_help() {

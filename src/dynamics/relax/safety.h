@@ -15,8 +15,6 @@ inline bool delete_bead_default(int bead) {
 }
 /// Slides a bead to the middle of its neighbours; false, with the bead back in its place, when a strand is in the way.
 bool straighten_test(int bead, int component);
-/// Deletes beads as long as there are more than this and any can go.
-void delete_beads_downto(int beads);
 /// What the "dbeads" button does: explains and runs `delete downto 0`.
 void delete_downto_help();
 

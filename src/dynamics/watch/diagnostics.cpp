@@ -71,7 +71,6 @@ void bswap_command(const CommandWords& line) {
   undo_checkpoint();
   a->swap(*b);
   if (a == &link.position || b == &link.position) par.locdirty = 1;
-  par.dirty = 1;
 }
 
 void fmax_command(const CommandWords& line) {

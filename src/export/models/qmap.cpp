@@ -309,10 +309,7 @@ void set_slab_aspect(const CommandWords& line) {
 
 void set_up_direction(const CommandWords& line) {
   const bool random = match_abbrev(line.word(2), "random");
-  if (random || vec_length2(line.vector(2)) > 0) {
-    settings.up = random ? vec_random_unit() : vec_unit(line.vector(2));
-    par.dirty = 1;
-  }
+  if (random || vec_length2(line.vector(2)) > 0) settings.up = random ? vec_random_unit() : vec_unit(line.vector(2));
   print_vec(settings.up);
   output_text("\n");
 }

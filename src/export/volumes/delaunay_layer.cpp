@@ -165,7 +165,6 @@ void delaunay_command(const CommandWords& line) {
       {"color", set_colour},           {"voronoi", voronoi_test}, {"vedge", set_edge_lengths}};
   if (line.count() == 0) return;
   if (!run_option(kOptions, line, match_whole)) return report_messagef("!unknown option `%s'", line.word(1).c_str());
-  par.dirty = 1;
 }
 
 }  // namespace

@@ -154,7 +154,6 @@ void knot_workbench_command(const CommandWords& line) {
   for (const Filament& filament : workbench_knot.filaments)
     if (const int code = filament.sanityCode())
       output_textf("*** filament %s is insane with error code %d!\n", filament.label().c_str(), code);
-  par.dirty = 1;
 }
 void iquery_command(const CommandWords&) {
   for (int i = 0; i < workbench_knot.numFilaments(); ++i)

@@ -184,7 +184,6 @@ void clk_invert(const CommandWords&) {
   if (!main_engine) return;
   invert_lattice(*main_engine);
   lattice.edited = true;
-  par.dirty = 1;
 }
 
 void clk_dilate(const CommandWords& line) {
@@ -198,7 +197,6 @@ void clk_dilate(const CommandWords& line) {
   dilate_lattice(*main_engine);
   if (around_knot) clk_mark_vertices(*main_engine, 1);
   main_engine->recentres = false;  // the new sites are obstacles
-  par.dirty = 1;
 }
 
 /// A wall that follows the knot on its positive x side.
@@ -288,11 +286,9 @@ void clk_fcoffset(const CommandWords& line) {
 void clk_recentre(const CommandWords&) {
   if (!main_engine) return;
   recentre_knot_in_lattice(*main_engine);
-  par.dirty = 1;
 }
 
 void clk_show(const CommandWords& line) {
-  par.dirty = 1;
   const std::string& word = line.word(1);
   if (match_abbrev(word, "occupied")) return void(lattice.show = kShowOccupied);
   if (match_abbrev(word, "empty")) return void(lattice.show = kShowEmpty);
@@ -308,7 +304,6 @@ void clk_colour(const CommandWords& line) {
   if (!empty && !match_abbrev(line.word(1), "occupied")) return;
   const std::optional<ColourSpec> spec = parse_colour_spec(line.word(2));
   if (spec) (empty ? lattice.empty_colour : lattice.occupied_colour) = spec->colour;
-  par.dirty = 1;
 }
 
 constexpr OptionWord<> kOptions[] = {

@@ -45,7 +45,6 @@ void set_waves(Triple& values, const char* name, const CommandWords& line) {
 
 void cmode_command(const CommandWords& line) {
   if (line.kind(1) == kWord) return print_cycle();
-  par.dirty = 1;
   switch (line.integer(1)) {
     case 0:
       hsv_to_rgb_hook = hsv_to_rgb;

@@ -104,13 +104,11 @@ void colour_auto(const CommandWords&) {
 void colour_off(const CommandWords&) {
   colour_mode() = kHueRamp;
   if (par.verbose >= 1) output_text("fancy colouring disabled\n");
-  par.dirty = 1;
 }
 void colour_on(const CommandWords&) {
   keep_shown_hues();
   if (par.verbose >= 1) output_text("fancy colouring enabled\n");
   colour_mode() = kOwnColours;
-  par.dirty = 1;
 }
 
 // Words of `colour` that print.
@@ -228,7 +226,6 @@ void set_component_colours(const CommandWords& line) {
     ComponentRecord& component = link.component[k];
     component.red = chosen.colour.red, component.green = chosen.colour.green, component.blue = chosen.colour.blue;
   }
-  par.dirty = 1;
 }
 
 void colour_command(const CommandWords& line) {
@@ -246,7 +243,6 @@ void set_component_radii(const CommandWords& line) {
   if (match_abbrev(word, "off") || match_abbrev(word, "on")) {
     component_radii = !match_abbrev(word, "off");
     output_textf("Multi-valued cylinders %s.\n", component_radii ? "enabled" : "disabled");
-    par.dirty = 1;
     return;
   }
   const int radius_at = line.count() == 3 ? 3 : 2;

@@ -75,7 +75,6 @@ void set_component_letters(const CommandWords& line) {
   output_textf("%d %d\n", low, high);
   for (int k = low; k <= high; ++k) link.component[k].draw_letters = line.word(1).substr(0, 7);
   run_command({"dfunc", "new"});
-  par.dirty = 1;
 }
 
 void set_knot_drawing_mode(const CommandWords& line) {
@@ -88,7 +87,6 @@ void set_knot_drawing_mode(const CommandWords& line) {
     read_layer_letters(word);
   else if (line.kind(1) == kInteger)
     knot_drawing_mode = DrawLayers(line.integer(1));
-  par.dirty = 1;
   if (par.Debug) output_textf("knot_drawing_mode set to %d\n", int(knot_drawing_mode));
 }
 
@@ -152,7 +150,6 @@ void set_depth_function(const CommandWords& line) {
   if (!function) return report_messagef("unknown option `%s'", line.word(1).c_str());
   const CurrentWindow current(windows[kViewWindow].id);
   glDepthFunc(*function);
-  par.dirty = 1;
 }
 
 void reset_gl_options() {

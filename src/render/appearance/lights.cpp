@@ -259,7 +259,6 @@ void glop_command(const CommandWords& line) {
   const CurrentWindow current(windows[kViewWindow].id);
   if (!run_option(kGlopOptions, line))
     return report_message("!Unknown option, choose from: polygonmode  shademodel  backface\nsilhouette  tess  reset");
-  par.dirty = 1;
 }
 
 }  // namespace

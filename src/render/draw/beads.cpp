@@ -118,7 +118,6 @@ void set_arrow_glyph(const CommandWords& line) {
         arrow.base_by_radius, arrow.height, arrow.height_by_radius, arrow.offset, arrow.offset_by_radius, arrow.slices,
         arrow.stacks, arrow.beads, arrow.cap ? "true" : "false");
   if (run_option(kArrowOptions, line)) arrow_list.invalidate();
-  par.dirty = 1;
 }
 
 /// `head`: only the beginning of every component is shown, of a fixed length or growing with time.
@@ -169,7 +168,6 @@ void head_command(const CommandWords& line) {
 
 void grid_command(const CommandWords& line) {
   line_style.grid_height = line.real(1);
-  par.dirty = 1;
 }
 
 }  // namespace

@@ -83,7 +83,6 @@ void set_break_up_stuff(const CommandWords& line) {
   };
   print("xHat", settings.break_up_2_xHat), print("yHat", settings.break_up_2_yHat),
       print("origin", settings.break_up_2_origin);
-  par.dirty = 1;
 }
 
 }  // namespace

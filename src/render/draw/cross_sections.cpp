@@ -58,7 +58,6 @@ void xsection_install(const CommandWords& line) {
   next_number += line.count() < 2;
   sections[name] = std::move(section);
   ++version;
-  par.dirty = 1;
 }
 
 void xsection_print(const CommandWords& line) {
@@ -87,7 +86,6 @@ void xsection_use(const CommandWords& line) {
   const int k = component_argument(line, 3);
   if (!valid_component(k)) return report_messagef("!bad value of %d for component number", k);
   link.component[k].cross_section = name;
-  par.dirty = 1;
 }
 
 void xsection_get(const CommandWords& line) {
@@ -97,7 +95,6 @@ void xsection_get(const CommandWords& line) {
   Knot knot;
   knot.filaments.push_back(Filament(section->points, true));
   knot_to_scene(knot);
-  par.dirty = 1;
 }
 
 const OptionWord<> kOptions[] = {{"init", xsection_init}, {"install", xsection_install}, {"print", xsection_print},

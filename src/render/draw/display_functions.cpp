@@ -296,7 +296,6 @@ void set_nonprop_scale(const CommandWords& line) {
                         view.nonprop_scale.y, view.nonprop_scale.z);
   if (!line.numeric(1, 3)) return report_message("!usage: nonprop X Y Z");
   view.nonprop_scale = line.vector(1);
-  par.dirty = 1;
 }
 
 void background_command(const CommandWords& line) {

@@ -285,7 +285,6 @@ void cmask_command(const CommandWords& line) {
     return line.count() == 0 || (i == 4 && line.count() == 3) || (line.integer(i) & 255) != 0;
   };
   glColorMask(shown(1), shown(2), shown(3), shown(4));
-  par.dirty = 1;
 }
 
 /// The hooks of the screen with another beginning for quads.

@@ -125,7 +125,6 @@ void accbuff_command(const CommandWords& line) {
   if (!program.graphics) return;
   if (line.count() == 0) return print_settings();
   const CurrentWindow view(windows[kViewWindow].id);
-  par.dirty = 1;
   if (!run_option(kOptions, line)) report_messagef("!unknown option `%s'", line.word(1).c_str());
 }
 

@@ -70,7 +70,7 @@ GLenum draw_unseen_frame() {
     end_if_interrupted();
     throw std::bad_alloc();
   }
-  redisplay_window(kViewWindow);
+  if (!is_drawing()) redisplay_window(kViewWindow);  // a frame that asks for its own picture is shown anyway
   return swaps ? GL_BACK : GL_FRONT;
 }
 

@@ -7,7 +7,6 @@
 #include "app/shell/display.h"
 #include "command/command.h"
 #include "core/output.h"
-#include "core/parameters.h"
 #include "core/program.h"
 #include "core/strings.h"
 #include "render/appearance/colour.h"
@@ -61,7 +60,6 @@ void drop_command(const CommandWords& line) {
   } else {
     return report_messagef("!unknown option `%c'", word[0]);
   }
-  par.dirty = 1;
 }
 
 }  // namespace

@@ -182,7 +182,6 @@ void set_records(const CommandWords& line, Value CbcRecord::*member, const Value
   const auto range = cbc_parse_bead_range(line);
   if (!range) return;
   for (int b = range->first; b <= range->last; ++b) records[b].*member = value;
-  par.dirty = 1;
 }
 template <double CbcRecord::*member>
 void cbc_set_radius(const CommandWords& line) {

@@ -123,7 +123,6 @@ void tess_colour(const CommandWords& line) {
 
 void tess_command(const CommandWords& line) {
   const std::string& word = line.word(1);
-  par.dirty = 1;
   if (line.count() == 1 && line.kind(1) == kInteger) return set_tessellation_mode(line.integer(1));
   if (word == "offset") return tess_offset(line);
   if (word == "rule") return set_tessellation_mode(line.integer(2));

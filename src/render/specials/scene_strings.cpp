@@ -15,7 +15,6 @@
 #include "command/reset.h"
 #include "command/trust.h"
 #include "core/output.h"
-#include "core/parameters.h"
 #include "core/program.h"
 #include "render/camera/camera.h"
 #include "render/camera/trackball.h"
@@ -130,7 +129,6 @@ void set_text(SceneString& s, const std::string& text) {
 
 /// string N; string N TEXT; string N X Y Z [FONT [TEXT]]
 void string_command(const CommandWords& line) {
-  par.dirty = 1;
   if (line.count() == 0) return clear_scene_strings();
   SceneString* const s = string_number(line.integer(1));
   if (!s) return;
@@ -151,7 +149,6 @@ void string_command(const CommandWords& line) {
 
 /// nstring X Y TEXT N [COMMAND]
 void nstring_command(const CommandWords& line) {
-  par.dirty = 1;
   if (line.count() == 0) return clear_scene_strings();
   if (line.count() == 2 && line.word(1) == "blank") {
     blank = line.word(2).empty() ? '\0' : line.word(2)[0];

@@ -132,7 +132,6 @@ void special_command(const CommandWords& line) {
   if (line.count() != 2 || line.word(1) != "grz") return set_special_mode(line.word(1), line.count());
   grid_raise = line.real(2);
   output_textf("grz set to %f\n", grid_raise);
-  par.dirty = 1;
 }
 
 void gl_mult_tangent_frame(int bead, const Vector3& reference) {

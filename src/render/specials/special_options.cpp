@@ -158,7 +158,6 @@ const OptionWord<> kOptions[] = {
 
 void set_3d_option(const CommandWords& line) {
   const std::string& word = line.word(1);
-  par.dirty = 1;
   if (const auto* colour = find_option(kColourOptions, word, match_whole)) return parse_special_colour(**colour, line);
   if (match_abbrev(word, "bgimage")) {
     if (program.graphics) bgimage_option(line.behind(1));

@@ -263,7 +263,6 @@ const OptionWord<> kOptions[] = {
 void set_anaglyph_option(const CommandWords& line) {
   if (!program.graphics) return;
   const CurrentWindow current(windows[kViewWindow].id);
-  par.dirty = 1;
   if (run_option(kOptions, line)) return;
   if (line.word(1).find('.') != std::string::npos) return set_masks(line.word(1));
   report_message("!unrecognized option");

@@ -120,7 +120,6 @@ void add_colour(const CommandWords& line) {
 void vpshow_command(const CommandWords& line) {
   const std::string& word = line.word(1);
   const bool place = word == "moveto" || word == "lineto";
-  par.dirty = 1;
   if (place && line.count() != 3) return report_message("!needs two places; one with > must be in quotes");
   if (word == "none")
     shown = ViewportMode::Nothing;

@@ -214,7 +214,6 @@ void block_command(const CommandWords& line) {
   if (!program.graphics) return;
   if (line.count() == 0) return block_list();
   if (!run_option(kOptions, line)) return report_messagef("!unknown option `%s'", line.word(1).c_str());
-  par.dirty = 1;
 }
 
 }  // namespace

@@ -144,7 +144,6 @@ void change_group(ComponentGroup& group, const CommandWords& line) {
 }
 
 void group_command(const CommandWords& line) {
-  par.dirty = 1;
   if (run_option(kOptions, line)) return;
   if (!announced) return report_message("!no groups");
   const int group = group_find(line.word(1));

@@ -325,7 +325,6 @@ void rotor_command(const CommandWords& line) {
     i += option->arguments;
   }
   wishes.carry_out();
-  par.dirty = 1;
 }
 
 }  // namespace

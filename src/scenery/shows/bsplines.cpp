@@ -174,7 +174,6 @@ std::vector<BSpline>::iterator find_spline(const std::string& name) {
 void init_splines(Line) {
   splines.clear();
   settings.next_number = 1;
-  par.dirty = 1;
 }
 
 void delete_spline(Line line) {
@@ -182,7 +181,6 @@ void delete_spline(Line line) {
   const auto spline = find_spline(line.word(2));
   if (spline == splines.end()) return;
   splines.erase(spline);
-  par.dirty = 1;
   report_messagef("spline `%s' deleted", line.word(2).c_str());
 }
 
@@ -200,13 +198,11 @@ void set_centring(Line line) {
   if (line.count() >= 2) on = line.integer(2) != 0;
   output_textf("spline centering is turned %s\n", on ? "on" : "off");
   if (line.count() < 2) output_textf("use `spline centre %s' to turn it %s\n", on ? "off" : "on", on ? "off" : "on");
-  par.dirty = 1;
 }
 
 void set_colour(Line line, Colour& colour, const char* word) {
   if (line.count() != 2) return output_textf("usage: spline %s COLOUR-NAME\n", word);
   if (const auto spec = parse_colour_spec(line.word(2))) colour = spec->colour;
-  par.dirty = 1;
 }
 
 void print_control_points(Line) {

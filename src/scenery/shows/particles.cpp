@@ -53,7 +53,6 @@ const OptionWord<> kOptions[] = {{"init", [](const CommandWords&) { particles.cl
 
 void particles_command(const CommandWords& line) {
   run_option(kOptions, line);
-  par.dirty = 1;
 }
 
 }  // namespace

@@ -200,7 +200,6 @@ const OptionWord<> kOptions[] = {{"nwaves", wavefront_set_count},
 
 void wavefront_command(const CommandWords& line) {
   if (!run_option(kOptions, line)) return complain_unknown(line.word(1));
-  par.dirty = 1;
 }
 
 }  // namespace

@@ -57,7 +57,6 @@ void install(const CommandWords& line) {
 void delete_holder(const CommandWords& line) {
   if (!named_holder(line, 2)) return;
   tangle_holders.erase(tangle_holders.begin() + line.integer(2));
-  par.dirty = 1;
   output_textf("tangle holder #%d deleted\n", line.integer(2));
 }
 
@@ -67,7 +66,6 @@ void cycle(const CommandWords& line) {
   if (count < 2) return;
   const int steps = ((line.count() > 1 ? line.integer(2) : 1) % count + count) % count;
   std::rotate(tangle_holders.begin(), tangle_holders.begin() + steps, tangle_holders.end());
-  par.dirty = 1;
   output_textf("cycle by %d\n", steps);
 }
 
