@@ -60,9 +60,10 @@ void free_masses_behind_link(int old_bead_count, const NewBeadNumber&) {
 }
 
 std::any copy_masses() {
-  const std::vector masses(link.rmass.begin(), link.rmass.begin() + link.bead_count);
-  if (std::ranges::all_of(masses, [](double mass) { return mass == 1; })) return {};
-  return masses;
+  long given = 0;  // as wide as a mass, so that the loop becomes vector code
+  for (int i = 0; i < link.bead_count; ++i) given |= link.rmass[i] != 1;
+  if (!given) return {};
+  return std::vector(link.rmass.begin(), link.rmass.begin() + link.bead_count);
 }
 
 void add_masses(const std::any& copy, int first_bead) {

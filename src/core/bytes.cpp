@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cmath>
 #include <cstring>
 #include <limits>
 
@@ -71,7 +72,8 @@ void ByteWriter::write_unsigned_be(std::uint32_t v) {
 }
 void ByteWriter::write_float_be(float v) {
   constexpr float kMost = std::numeric_limits<float>::max();  // a double that was larger has become infinite
-  write(bytes_, std::bit_cast<std::uint32_t>(std::clamp(v, -kMost, kMost)), true);
+  if (std::isinf(v)) v = std::copysign(kMost, v);
+  write(bytes_, std::bit_cast<std::uint32_t>(v), true);
 }
 void ByteWriter::write_double_be(double v) {
   write(bytes_, std::bit_cast<std::uint64_t>(v), true);

@@ -70,20 +70,22 @@ void write_steps(ByteWriter& out, Points points, bool closed) {
 /// Whether the shape survives the first rounding of its coordinates. Far from the origin, or when it is tiny, it may
 /// not.
 bool can_hold(PointFormat format, Points points) {
-  constexpr double kSmallest = 1e-30, kGood = 1e-4;
+  constexpr double kSmallest = 1e-30, kLargest = 1e38, kGood = 1e-4, kRounding = 6e-8;  // of a float
+  const bool whole = format == PointFormat::WholeNumbers;
   Vector3 low = points[0], high = low;
-  double error = 0, farthest = 0;
   for (const Vector3& p : points) {
-    low = vec_min(low, p), high = vec_max(high, p);
-    for (const double x : {p.x, p.y, p.z}) {
-      const double rounded = format == PointFormat::WholeNumbers ? round_to_int(x) : float(x);
-      error = std::max(error, std::fabs(rounded - x)), farthest = std::max(farthest, std::fabs(x));
-    }
+    low = {std::min(low.x, p.x), std::min(low.y, p.y), std::min(low.z, p.z)};
+    high = {std::max(high.x, p.x), std::max(high.y, p.y), std::max(high.z, p.z)};
   }
-  if (format == PointFormat::WholeNumbers) return error < 1;
-  const Vector3 extent = high - low;
-  const double longest = std::max({extent.x, extent.y, extent.z}), size = longest > 0 ? longest : farthest;
-  return size == 0 || (size > kSmallest && error < kGood * size);
+  const Vector3 extent = high - low, away = vec_max(vec_abs(low), vec_abs(high));
+  const double longest = std::max({extent.x, extent.y, extent.z}), farthest = std::max({away.x, away.y, away.z});
+  const double size = longest > 0 ? longest : farthest;
+  if (!whole && size <= kSmallest) return size == 0;
+  if (!whole && farthest < kLargest && kRounding * farthest < kGood * size) return true;
+  double error = 0;
+  for (const Vector3& p : points)
+    for (const double x : {p.x, p.y, p.z}) error = std::max(error, std::fabs((whole ? round_to_int(x) : float(x)) - x));
+  return error < (whole ? 1 : kGood * size);
 }
 
 /// In the order of `PointFormat`.
