@@ -45,8 +45,8 @@ bool is_clear(const Vector3& a, const Vector3& b, int bead, int neighbour, int c
 
 /// Cylinders with less than `close` of the link between them are near each other whatever it does. They don't hold a
 /// bead while the stretch from one to the other runs one way, both before the move and behind it: so it does on the
-/// whole way between, and no strand passes through another there.
-bool run_one_way(int cylinder, int other, int bead, const Vector3& to) {
+/// whole way between, and no strand passes through another there. Seldom asked, it stays out of the loop that asks.
+[[gnu::noinline]] bool run_one_way(int cylinder, int other, int bead, const Vector3& to) {
   const Vector3& from = link.position[bead];
   Vector3 before = link.position[link.prev[bead]], behind = link.position[link.next[bead]];
   // An open end goes on as if one more bead followed.
