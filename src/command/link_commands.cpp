@@ -8,7 +8,6 @@
 #include "core/link.h"
 #include "core/output.h"
 #include "core/strings.h"
-#include "core/tube_limits.h"
 
 namespace vortikal {
 

@@ -1,10 +1,11 @@
 #include "command/parameters.h"
 
 #include <algorithm>
+#include <bit>
 #include <climits>
 #include <cmath>
+#include <cstdint>
 #include <cstdlib>
-#include <cstring>
 
 #include "command/command.h"
 #include "command/trust.h"
@@ -153,16 +154,20 @@ void param_init() {
 }
 
 bool ParameterWatch::changed() {
-  static const std::vector<const void*> drawing_sets{&par.dirty, &par.locdirty, &par.fps, &par.npoly};
-  std::vector<double> now;
-  now.reserve(parameter_table().size());
-  for (const ParameterRecord& parameter : parameter_table())
-    if (!std::ranges::count(drawing_sets, parameter.value) && !std::ranges::count(unwatched_, parameter.value))
-      now.push_back(param_get(parameter));
-  // By bits, or a NaN would be a change for ever.
-  const bool same = now.size() == seen_.size() && !std::memcmp(now.data(), seen_.data(), now.size() * sizeof now[0]);
-  seen_ = std::move(now);
-  return !same;
+  const bool first = seen_.empty();
+  if (first) {
+    unwatched_.insert(unwatched_.end(), {&par.dirty, &par.locdirty, &par.fps, &par.npoly});
+    for (const ParameterRecord& parameter : parameter_table())
+      if (!std::ranges::count(unwatched_, parameter.value)) seen_.emplace_back(&parameter, 0);
+  }
+  bool changed = first;
+  for (auto& [parameter, value] : seen_) {
+    const double now = param_get(*parameter);
+    // By bits, or a NaN would be a change for ever.
+    changed |= std::bit_cast<std::uint64_t>(now) != std::bit_cast<std::uint64_t>(value);
+    value = now;
+  }
+  return changed;
 }
 
 }  // namespace vortikal

@@ -51,7 +51,7 @@ class ParameterWatch {
 
  private:
   std::vector<const void*> unwatched_;
-  std::vector<double> seen_;
+  std::vector<std::pair<const ParameterRecord*, double>> seen_;
 };
 
 /// Reads a colour, by name or in another written form, for a colour parameter.

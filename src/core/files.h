@@ -45,8 +45,7 @@ std::optional<std::string> read_whole_file(const std::string& path);
 std::string path_for_writing(std::string_view name);
 
 /// A file that is written beside the old one and replaces it in one step. Nothing is lost when the writing fails or is
-/// given up. Refuses with a message while `noclobber` forbids to replace it, a folder is missing or writing is not
-/// allowed.
+/// given up. Refuses with a message while `noclobber` forbids it, a folder is missing or writing is not allowed.
 class OutputFile {
  public:
   explicit OutputFile(std::string_view name, bool append = false);

@@ -52,8 +52,11 @@ struct LinkModel {
 extern LinkModel link;
 
 inline constexpr int kMostBeads = 16'000'000;
-/// The largest `ncurve` and `nsegments`, also of single components.
-inline constexpr int kMostCurve = 60, kMostSegments = 40;
+/// The largest `ncurve` and `nsegments`, also of single components. `3dop maxncur` and `3dop maxnseg` change them.
+struct TubeLimits {
+  int ncurve = 60, nsegments = 40;
+};
+inline TubeLimits tube_limits;
 /// Tubes use the `ncur` and `nseg` of their component.
 extern bool component_resolution;
 

@@ -15,8 +15,8 @@ namespace vortikal {
 /// Calls body(i) for i = 0 to count - 1 on all processor cores, in no fixed order, and returns when all are done. With
 /// less than some ten microseconds of work it isn't worth it; then the calls are made here, one by one. They may not
 /// print, touch the same data or call this function again. An exception ends the rest and is thrown here, also the one
-/// of a user's interrupt. A sum must
-/// not depend on the number of cores: let each i fill a place of its own and add these up afterwards.
+/// of a user's interrupt. A sum must not depend on the number of cores: let each i fill a place of its own and add
+/// these up afterwards.
 void parallel_for(int count, const std::function<void(int)>& body, bool worth_it = true);
 
 }  // namespace vortikal

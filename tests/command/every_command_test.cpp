@@ -133,7 +133,7 @@ TEST_F(EveryCommand, ReadsItsNumbersBeforeItChangesAnything) {
       type(line);
     }
   }
-  EXPECT_GT(refusals, 300) << refusals;
+  EXPECT_GT(refusals, 300);
 }
 
 TEST_F(EveryCommand, LeavesALinkWithoutItsNumbers) {

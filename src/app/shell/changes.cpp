@@ -29,7 +29,7 @@ bool leaves_view_alone(const CommandWords& line) {
          (line.count() == 0 && std::ranges::count(kOnlyAnswer, line.word(0)));
 }
 
-ParameterWatch of_view, of_panel;
+ParameterWatch of_view({&par.nbeads, &par.ncomps}), of_panel;  // the link tells of itself
 bool view_in_doubt = false, panel_in_doubt = false;
 bool command_ran = false;
 

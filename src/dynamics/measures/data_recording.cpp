@@ -39,6 +39,7 @@ struct Measured {
 std::map<std::pair<char, int>, Measured> measured;
 int next_evaluation = 0;
 std::string user_text;
+std::uint64_t link_of_row = 0;  ///< the fingerprint of what a row or a trial tells about
 
 int columns(char key) {
   return key == 'B' ? 3 : key == 'E' ? 2 : 1;
@@ -75,10 +76,11 @@ void clear_field(char key) {
   for (int column = 0; column < columns(key); ++column) clear(column);
 }
 bool of_this_link(const Measured& place) {
-  return place.answered && place.link == link_fingerprint();
+  return place.answered && place.link == link_of_row;
 }
 
 void end_trial() {
+  link_of_row = link_fingerprint();
   for (auto& [key, place] : measured) {
     if (place.in_trial && of_this_link(place)) place.sum += place.value, ++place.count;
     place.in_trial = false;
@@ -160,7 +162,7 @@ const DataField kFields[] = {
     {'f', "File", [](char) { return text_or_unknown(link_file_name); }},
     {'g', "RoG", measured_number},
     {'h', "HOMFLY", measured_text},
-    {'i', "ID", [](char) { return text_or_unknown(""); }},
+    {'i', "ID", [](char) { return std::string("?"); }},
     {'l', "Length", measured_number},
     {'n', "name", [](char) { return text_or_unknown(link.name); }},
     {'q', "EQ Measure", measured_number},
@@ -196,6 +198,7 @@ bool data_record(Row row, const std::string& layout, bool newline = true) {
     report_message("!no data format set!");
     return false;
   }
+  if (row == Row::Data) link_of_row = link_fingerprint();
   for (std::size_t i = 0; i < layout.size(); ++i) {
     const char c = layout[i];
     if (c != '\\' && c != '/') {

@@ -17,8 +17,8 @@ struct PairIntegral {
   }
 };
 
-/// The sums over all pairs that take long. The places of the cylinders lie side by side, so
-/// that the inner loops become vector code.
+/// The sums over all pairs that take long. The places of the cylinders lie side by side, so that the inner loops become
+/// vector code.
 class PairSums {
  public:
   PairSums();  ///< of the present link

@@ -84,7 +84,13 @@ struct Filament : ComponentRecord {
 /// By ascending key; those that are equal but for rounding keep their order.
 template <class Key>
 void sortFilaments(std::vector<Filament>& filaments, Key key) {
-  for (Filament& filament : filaments) filament.sort_key = std::round(1e9 * key(filament));
+  double largest = 0;
+  for (Filament& filament : filaments) {
+    filament.sort_key = key(filament);
+    largest = std::max(largest, std::fabs(filament.sort_key));
+  }
+  if (largest > 0)
+    for (Filament& filament : filaments) filament.sort_key = std::round(1e9 * (filament.sort_key / largest));
   std::ranges::stable_sort(filaments, {}, &Filament::sort_key);
 }
 

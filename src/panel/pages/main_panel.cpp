@@ -14,7 +14,6 @@
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/program.h"
-#include "core/tube_limits.h"
 #include "knotio/collections/history.h"
 #include "knotio/collections/zoo_grid.h"
 #include "panel/pages/panel_pages.h"

@@ -9,7 +9,6 @@
 #include "core/link.h"
 #include "core/output.h"
 #include "core/strings.h"
-#include "core/tube_limits.h"
 #include "knotio/objects/scene.h"
 #include "render/draw/tube_geometry.h"
 

@@ -12,7 +12,6 @@
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
-#include "core/tube_limits.h"
 #include "dynamics/relax/relax.h"
 #include "render/draw/primitives.h"
 #include "render/draw/swept_tube.h"
@@ -101,7 +100,7 @@ void set_max_ncur(int most) {
 }
 
 void ensure_draw_tables() {
-  const auto [max_nsegments, max_ncurve] = tube_limits;
+  const auto [max_ncurve, max_nsegments] = tube_limits;
   if (par.ncurve > max_ncurve) {
     report_messagef("Absurdly large value (%d) of ncur found, setting ncur to %d.", par.ncurve, max_ncurve);
     if (par.ncurve <= kHighest) output_textf("use the command `3dop maxncur %d' to increase the maximum\n", par.ncurve);

@@ -35,8 +35,9 @@ TEST_F(Components, Swap) {
   for (const Case& c :
        {Case{"swap 0 2", "4o 3o 2o 5o"}, Case{"swap up", "5o 2o 3o 4o"}, Case{"swap down 2", "4o 5o 2o 3o"},
         Case{"swap reverse", "5o 4o 3o 2o"}, Case{"swap 0 3\nswap size", "2o 3o 4o 5o"},
-        Case{"swap 0 3\nswap length", "2o 3o 4o 5o"}, Case{"swap dir -y", "5o 4o 3o 2o"},
-        Case{"swap dir 0 1 0", "2o 3o 4o 5o"}, Case{"swap 0 9", "2o 3o 4o 5o"}, Case{"swap dir 1 2", "2o 3o 4o 5o"}}) {
+        Case{"swap 0 3\nswap length", "2o 3o 4o 5o"}, Case{"scale 1e-12\nswap 0 3\nswap length", "2o 3o 4o 5o"},
+        Case{"swap dir -y", "5o 4o 3o 2o"}, Case{"swap dir 0 1 0", "2o 3o 4o 5o"}, Case{"swap 0 9", "2o 3o 4o 5o"},
+        Case{"swap dir 1 2", "2o 3o 4o 5o"}}) {
     make_chains(4);
     type(c.line);
     EXPECT_EQ(shape(), c.shape) << c.line;

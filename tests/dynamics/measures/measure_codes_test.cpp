@@ -1,4 +1,7 @@
+#include <algorithm>
 #include <cstring>
+#include <fstream>
+#include <iterator>
 #include <sstream>
 
 #include <dlfcn.h>
@@ -151,6 +154,17 @@ TEST(KnotCodesOnScreen, AreRefusedWhereTheViewShowsAnotherLink) {
     else
       EXPECT_EQ(polynomial_of(code), "- 2L^2 - L^4 + M^2L^2") << lines;
   }
+}
+
+TEST(KnotCodesOnScreen, OfAFrameGoIntoNoFile) {
+  Screen screen;
+  screen.type("torus 2 3\ntxt on\ntxt 20 20 x\ntxt set dowker\ndowker open f");
+  for (const char* line : {"vscale = 0.2", "scale 2", "dowker", "vscale = 0.3", "dowker close"}) {
+    screen.type(line);
+    screen.picture();
+  }
+  std::ifstream codes(screen.folder() + "/dowker_f.txt");
+  EXPECT_EQ(std::count(std::istreambuf_iterator<char>(codes), {}, '\n'), 1);
 }
 
 class CodeFiles : public Session {};

@@ -52,6 +52,7 @@ TEST(CelticWindow, KnotsAreDesignedWithTheMouse) {
   }
   EXPECT_TRUE(grown) << screen.answer();
 
+  EXPECT_EQ(screen.type("psout k"), "*** this page doesn't show the link, so nothing is written\n");
   screen.press(window, {"Escape"});
   EXPECT_EQ(screen.answer(), "press Escape again to leave the program\n");
   screen.press(window, {"K"});

@@ -223,8 +223,11 @@ TEST_F(DrawnTubes, LimitsOfResolution) {
   type("nsegments = 1000; ncurve = 100");
   EXPECT_NE(type("twfix").find("Absurdly large value (100) of ncur found"), std::string::npos);
   EXPECT_EQ(par.nsegments, 40);
-  EXPECT_EQ(par.ncurve, kMostCurve);
+  EXPECT_EQ(par.ncurve, 60);
   EXPECT_EQ(type("twfix"), "");
+  type("3dop maxnseg 70; nseg 0 90");
+  EXPECT_EQ(link.component[0].nseg, 70);
+  type("3dop maxnseg 40");
 }
 
 TEST_F(DrawnTubes, DrawingFunctions) {
