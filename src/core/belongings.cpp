@@ -60,9 +60,7 @@ void free_masses_behind_link(int old_bead_count, const NewBeadNumber&) {
 }
 
 std::any copy_masses() {
-  long given = 0;  // as wide as a mass, so that the loop becomes vector code
-  for (int i = 0; i < link.bead_count; ++i) given |= link.rmass[i] != 1;
-  if (!given) return {};
+  if (!beads_have_masses()) return {};
   return std::vector(link.rmass.begin(), link.rmass.begin() + link.bead_count);
 }
 

@@ -364,6 +364,11 @@ bool bead_is_open_end(int bead) {
   const int k = component_of_bead(bead);
   return k >= 0 && !link.component[k].closed && (bead == link.component[k].first || bead == link.component[k].last);
 }
+bool beads_have_masses() {
+  long given = 0;  // as wide as a mass, so that the loop becomes vector code
+  for (int i = 0; i < link.bead_count; ++i) given |= link.rmass[i] != 1;
+  return given;
+}
 bool all_components_closed() {
   return std::all_of(link.component.begin(), link.component.begin() + link.component_count,
                      [](const ComponentRecord& c) { return c.closed; });

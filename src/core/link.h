@@ -131,6 +131,7 @@ bool split_cylinders(const std::vector<int>& counts);
 
 int component_of_bead(int bead);  ///< -1 for a bead outside the link
 bool bead_is_open_end(int bead);
+bool beads_have_masses();  ///< whether the reciprocal mass of some bead isn't 1
 bool all_components_closed();
 inline bool valid_bead(int bead) {
   return bead >= 0 && bead < link.bead_count;

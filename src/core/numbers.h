@@ -17,7 +17,7 @@ inline bool negligible(double part, double whole) {
 }
 /// Whether a is less than b by more than rounding. What lies on a border lies outside, however it came there.
 inline bool clearly_less(double a, double b) {
-  return a < b && !negligible(b - a, b);
+  return b - a > 1e-9 * std::fabs(b);
 }
 inline double clamp01(double x) {
   return x < 0 ? 0 : x > 1 ? 1 : x;

@@ -210,11 +210,10 @@ bool holds_a_design(int format) {
 /// Radii, masses and colours of beads that a loaded file has brought are written only while their switches are on.
 void tell_of_dropped_sections() {
   const auto components = std::span(link.component).first(std::size_t(link.component_count));
-  const auto masses = std::span(link.rmass).first(std::size_t(link.bead_count));
   if (load_state.radii && !component_radii &&
       std::ranges::any_of(components, [](const ComponentRecord& c) { return float(c.radius) != float(par.cfat); }))
     output_text("The radii of the components were not saved: that needs `mcyl on'.\n");
-  if (load_state.masses && !mass_switches.save && std::ranges::any_of(masses, [](double mass) { return mass != 1; }))
+  if (load_state.masses && !mass_switches.save && beads_have_masses())
     output_text("The masses of the beads were not saved: that needs `rmass save 1'.\n");
   if (load_state.bead_colours && !beads_are_coloured())
     output_text("The colours of the beads were not saved: that needs `cbc on'.\n");

@@ -88,8 +88,9 @@ std::vector<int> beads_of_points(const Filament& filament) {
 bool edited_knot_to_scene(const Knot& knot) {
   if (!room_for(knot, true)) return false;
   undo_checkpoint();
+  const bool had_masses = beads_have_masses();
   const int before = std::exchange(link.bead_count, 0);
-  const std::vector masses(link.rmass.begin(), link.rmass.begin() + before);
+  const std::vector masses(link.rmass.begin(), link.rmass.begin() + (had_masses ? before : 0));
   link.component_count = 0;
   append_filaments(knot);
   std::vector<int> old_numbers;
@@ -98,10 +99,13 @@ bool edited_knot_to_scene(const Knot& knot) {
     const std::vector<int> beads = beads_of_points(filament);
     old_numbers.insert(old_numbers.end(), beads.begin(), beads.end());
   }
-  std::ranges::transform(old_numbers, link.rmass.begin(), [&](int old) { return old < 0 ? 1 : masses[old]; });
-  const auto own = [](double mass) { return mass != 1; };
-  if (std::ranges::count_if(masses, own) > std::count_if(link.rmass.begin(), link.rmass.begin() + link.bead_count, own))
-    report_message("r-masses dropped: the link has no such beads any more");
+  if (had_masses) {
+    std::ranges::transform(old_numbers, link.rmass.begin(), [&](int old) { return old < 0 ? 1 : masses[old]; });
+    const auto own = [](double mass) { return mass != 1; };
+    if (std::ranges::count_if(masses, own) >
+        std::count_if(link.rmass.begin(), link.rmass.begin() + link.bead_count, own))
+      report_message("r-masses dropped: the link has no such beads any more");
+  }
   beads_renumbered(before, old_numbers);
   knot_changed();
   return true;
