@@ -15,7 +15,6 @@
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/strings.h"
-#include "core/time.h"
 
 using namespace vortikal;
 

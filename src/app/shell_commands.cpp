@@ -4,7 +4,6 @@
 
 #include <GL/freeglut.h>
 
-#include "app/shell/command_window.h"
 #include "app/shell/display.h"
 #include "app/shell/leaving.h"
 #include "app/shell/loop.h"

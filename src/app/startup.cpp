@@ -24,7 +24,6 @@
 #include "app/shell/windows.h"
 #include "bridge/peers/shared_memory.h"
 #include "command/command.h"
-#include "command/parameters.h"
 #include "command/reset.h"
 #include "core/files.h"
 #include "core/link.h"

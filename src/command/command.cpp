@@ -4,7 +4,6 @@
 #include <cstdarg>
 #include <cstdlib>
 #include <map>
-#include <memory>
 #include <unordered_map>
 #include <utility>
 

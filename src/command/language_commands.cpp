@@ -1,4 +1,3 @@
-#include <climits>
 #include <map>
 
 #include "command/command.h"

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <string_view>
-
 namespace vortikal {
 
 /// The steps of `reset all` in their order. A module fills a step with `add_reset_hook`; within a step the order is

@@ -1,7 +1,6 @@
 #include "core/files.h"
 
 #include <algorithm>
-#include <cctype>
 #include <cerrno>
 #include <cstdarg>
 #include <cstdlib>

@@ -2,7 +2,6 @@
 
 #include <climits>
 #include <cmath>
-#include <numeric>
 #include <optional>
 
 namespace vortikal {

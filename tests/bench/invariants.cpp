@@ -1,7 +1,6 @@
 // What is computed from a diagram, and the way back from its code.
 
 #include <algorithm>
-#include <string>
 #include <vector>
 
 #include <benchmark/benchmark.h>

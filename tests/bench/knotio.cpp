@@ -2,7 +2,6 @@
 // any format.
 
 #include <cmath>
-#include <cstdio>
 #include <filesystem>
 
 #include <benchmark/benchmark.h>

@@ -1,4 +1,3 @@
-#include "command/language.h"
 
 #include "command/command.h"
 #include "command/conditions.h"

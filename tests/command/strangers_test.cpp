@@ -5,7 +5,6 @@
 #include <map>
 
 #include "command/command.h"
-#include "command/parameters.h"
 #include "command/trust.h"
 #include "core/link.h"
 #include "core/output.h"

@@ -3,7 +3,6 @@
 #include <csignal>
 #include <thread>
 
-#include "command/command.h"
 #include "command/trust.h"
 #include "core/program.h"
 #include "core/time.h"

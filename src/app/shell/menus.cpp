@@ -8,7 +8,6 @@
 #include "app/shell/flat_drawing.h"
 #include "app/shell/shell_options.h"
 #include "app/shell/windows.h"
-#include "command/command.h"
 #include "command/trust.h"
 #include "core/output.h"
 #include "core/program.h"

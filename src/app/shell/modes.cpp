@@ -17,7 +17,6 @@
 #include "command/command.h"
 #include "command/trust.h"
 #include "core/output.h"
-#include "core/parameters.h"
 #include "core/program.h"
 
 namespace vortikal {

@@ -1,7 +1,6 @@
 #include "bridge/lua/lua_engine.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <map>
 #include <optional>
 

@@ -9,7 +9,6 @@
 #include "core/files.h"
 #include "core/output.h"
 #include "core/parameters.h"
-#include "core/strings.h"
 #include "platform/process.h"
 
 namespace vortikal {

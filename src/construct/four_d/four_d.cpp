@@ -7,7 +7,6 @@
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/parameters.h"
-#include "core/strings.h"
 
 namespace vortikal {
 

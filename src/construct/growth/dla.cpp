@@ -1,7 +1,6 @@
 #include "construct/growth/dla.h"
 
 #include <algorithm>
-#include <cctype>
 #include <cmath>
 #include <unordered_map>
 #include <vector>

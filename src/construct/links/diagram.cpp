@@ -1,6 +1,7 @@
 #include "construct/links/diagram.h"
 
 #include <string>
+#include <utility>
 #include <vector>
 
 #include <sys/utsname.h>

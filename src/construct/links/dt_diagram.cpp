@@ -1,11 +1,9 @@
 #include "construct/links/dt_diagram.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <cstdint>
 #include <cstdlib>
-#include <numeric>
 
 #include "construct/links/circle_packing.h"
 

@@ -14,7 +14,6 @@
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/program.h"
-#include "core/strings.h"
 #include "dynamics/relax/collision.h"
 #include "render/appearance/gl_options.h"
 

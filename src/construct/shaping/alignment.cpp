@@ -12,7 +12,6 @@
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/program.h"
-#include "core/strings.h"
 #include "dynamics/measures/crossings.h"
 #include "dynamics/measures/principal_axes.h"
 #include "render/camera/camera.h"

@@ -1,7 +1,6 @@
 #include "construct/shaping/component_order.h"
 
 #include <algorithm>
-#include <cmath>
 #include <numeric>
 #include <string>
 #include <vector>

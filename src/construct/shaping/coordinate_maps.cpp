@@ -11,7 +11,6 @@
 #include "construct/shaping/warps.h"
 #include "core/numbers.h"
 #include "core/output.h"
-#include "core/strings.h"
 #include "knotio/objects/scene.h"
 
 namespace vortikal {

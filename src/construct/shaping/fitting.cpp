@@ -4,7 +4,6 @@
 #include <cmath>
 #include <initializer_list>
 #include <string>
-#include <string_view>
 
 #include "command/command.h"
 #include "command/options.h"

@@ -1,7 +1,6 @@
 #include "construct/shaping/refine.h"
 
 #include <algorithm>
-#include <cctype>
 
 #include "command/command.h"
 #include "core/output.h"

@@ -12,7 +12,6 @@
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
-#include "core/strings.h"
 #include "dynamics/measures/shape_measures.h"
 
 namespace vortikal {

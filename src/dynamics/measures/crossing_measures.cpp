@@ -20,7 +20,7 @@
 #include "dynamics/measures/diagram.h"
 #include "dynamics/measures/knot_codes.h"
 #include "dynamics/measures/pair_sums.h"
-#include "dynamics/relax/safety.h"
+#include "dynamics/relax/collision.h"
 
 namespace vortikal {
 

@@ -5,7 +5,6 @@
 #include <cmath>
 #include <cstdio>
 #include <functional>
-#include <utility>
 
 #include "command/arguments.h"
 #include "command/command.h"

@@ -1,6 +1,7 @@
 #include "dynamics/relax/masses.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "command/arguments.h"
 #include "command/command.h"
@@ -10,7 +11,6 @@
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
-#include "core/program.h"
 #include "core/strings.h"
 #include "dynamics/relax/integrators.h"
 

@@ -1,7 +1,5 @@
 #pragma once
 
-#include "render/appearance/colour.h"
-
 namespace vortikal {
 
 /// Traces the field lines from all start points and draws them, in the coordinates of the link. Without windows it only

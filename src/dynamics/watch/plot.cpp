@@ -16,7 +16,6 @@
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/program.h"
-#include "core/strings.h"
 #include "core/time.h"
 
 namespace vortikal {

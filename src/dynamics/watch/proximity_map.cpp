@@ -14,7 +14,6 @@
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/parallel.h"
-#include "core/strings.h"
 #include "dynamics/relax/relax.h"
 #include "dynamics/watch/map_window.h"
 #include "render/appearance/colour_cycle.h"

@@ -8,7 +8,6 @@
 #include "construct/growth/graph.h"
 #include "core/files.h"
 #include "core/link.h"
-#include "core/numbers.h"
 #include "core/output.h"
 #include "core/strings.h"
 #include "export/figures/depth_order.h"

@@ -1,7 +1,6 @@
 #include "export/figures/depth_order.h"
 
 #include <algorithm>
-#include <cmath>
 #include <numeric>
 #include <queue>
 

@@ -6,7 +6,6 @@
 #include "core/link.h"
 #include "core/output.h"
 #include "core/parameters.h"
-#include "core/strings.h"
 #include "core/time.h"
 #include "export/figures/eps_header.h"
 #include "export/figures/postscript_options.h"

@@ -1,7 +1,6 @@
 #include "export/figures/figure_pieces.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 
 #include "construct/four_d/spin_plane.h"

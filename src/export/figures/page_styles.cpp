@@ -13,7 +13,6 @@
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
-#include "core/strings.h"
 #include "dynamics/measures/shape_measures.h"
 #include "dynamics/relax/integrators.h"
 #include "export/figures/postscript_options.h"

@@ -4,7 +4,6 @@
 #include <cctype>
 #include <vector>
 
-#include "core/bytes.h"
 #include "core/files.h"
 #include "core/numbers.h"
 #include "core/output.h"

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cctype>
-#include <cmath>
 #include <cstdlib>
 #include <cstring>
 
@@ -12,7 +11,6 @@
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
-#include "core/program.h"
 #include "core/strings.h"
 #include "export/figures/figure.h"
 #include "export/figures/page_styles.h"

@@ -16,7 +16,6 @@
 #include "command/trust.h"
 #include "core/files.h"
 #include "core/output.h"
-#include "core/parameters.h"
 #include "core/program.h"
 #include "export/images/converter.h"
 #include "render/appearance/gl_options.h"

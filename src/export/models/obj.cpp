@@ -8,7 +8,6 @@
 #include <limits>
 #include <optional>
 #include <span>
-#include <utility>
 
 #include "command/command.h"
 #include "command/options.h"

@@ -1,7 +1,6 @@
 #include "export/models/povray.h"
 
 #include <array>
-#include <climits>
 #include <string>
 
 #include "command/command.h"

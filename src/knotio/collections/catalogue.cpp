@@ -1,7 +1,6 @@
 #include "knotio/collections/catalogue.h"
 
 #include <algorithm>
-#include <cmath>
 #include <iterator>
 #include <utility>
 #include <vector>

@@ -13,7 +13,6 @@
 #include "knotio/objects/scene.h"
 #include "knotio/objects/sections.h"
 #include "render/appearance/component_colours.h"
-#include "render/appearance/gl_options.h"
 #include "render/camera/camera.h"
 
 namespace vortikal {

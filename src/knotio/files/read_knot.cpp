@@ -32,7 +32,6 @@
 #include "knotio/objects/scene.h"
 #include "knotio/objects/sections.h"
 #include "knotio/objects/snapshots.h"
-#include "knotio/objects/undo.h"
 #include "render/appearance/component_colours.h"
 #include "render/appearance/gl_options.h"
 #include "render/draw/draw_function.h"

@@ -2,11 +2,9 @@
 
 #include <algorithm>
 #include <iterator>
-#include <utility>
 #include <vector>
 
 #include "core/link.h"
-#include "core/numbers.h"
 #include "core/output.h"
 #include "core/parallel.h"
 #include "core/strings.h"

@@ -1,7 +1,6 @@
 #include "knotio/files/write_knot.h"
 
 #include <algorithm>
-#include <cmath>
 #include <span>
 #include <vector>
 

@@ -25,7 +25,6 @@
 #include "lattice/engine/news.h"
 #include "lattice/engine/recombination.h"
 #include "lattice/engine/sites.h"
-#include "render/appearance/gl_options.h"
 #include "render/draw/draw_knot.h"
 
 namespace vortikal {

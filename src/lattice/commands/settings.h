@@ -2,7 +2,6 @@
 
 #include <memory>
 
-#include "command/command.h"
 #include "command/trust.h"
 #include "lattice/engine/engine.h"
 #include "lattice/engine/moves.h"

@@ -1,7 +1,6 @@
 #include "lattice/engine/moves.h"
 
 #include <cmath>
-#include <cstdlib>
 #include <utility>
 
 #include "core/numbers.h"

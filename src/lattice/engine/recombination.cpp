@@ -1,6 +1,5 @@
 #include "lattice/engine/recombination.h"
 
-#include <algorithm>
 #include <utility>
 
 #include "core/output.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "construct/shaping/construction.h"
 #include "core/files.h"
 #include "core/kept.h"
 #include "core/link.h"

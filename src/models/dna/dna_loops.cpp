@@ -1,7 +1,6 @@
 #include "models/dna/dna_loops.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "command/reset.h"
 #include "construct/links/lines.h"

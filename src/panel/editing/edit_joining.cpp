@@ -1,7 +1,6 @@
 #include "panel/editing/edit_joining.h"
 
 #include <utility>
-#include <vector>
 
 #include "construct/shaping/joining.h"
 #include "core/link.h"

@@ -14,7 +14,6 @@
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/program.h"
-#include "core/strings.h"
 #include "core/time.h"
 #include "dynamics/relax/forces.h"
 #include "dynamics/relax/safety.h"

@@ -14,7 +14,6 @@
 #include "command/trust.h"
 #include "core/link.h"
 #include "core/output.h"
-#include "core/strings.h"
 #include "panel/editing/edit_mode.h"
 #include "panel/editing/select_picking.h"
 

@@ -1,6 +1,5 @@
 #include "panel/editing/select_picking.h"
 
-#include <cmath>
 #include <vector>
 
 #include "app/shell/windows.h"

@@ -3,7 +3,6 @@
 #include <functional>
 #include <initializer_list>
 #include <string_view>
-#include <vector>
 
 #include "panel/toolkit/panel_objects.h"
 

@@ -1,7 +1,6 @@
 #include "render/appearance/gl_options.h"
 
 #include <algorithm>
-#include <optional>
 
 #include <GL/gl.h>
 

@@ -14,7 +14,6 @@
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
-#include "core/strings.h"
 #include "render/camera/camera.h"
 #include "render/camera/rotate.h"
 

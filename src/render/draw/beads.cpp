@@ -1,8 +1,6 @@
 #include "render/draw/beads.h"
 
 #include <algorithm>
-#include <cmath>
-#include <functional>
 #include <tuple>
 #include <utility>
 
@@ -20,7 +18,6 @@
 #include "platform/gl_objects.h"
 #include "render/appearance/colour.h"
 #include "render/appearance/component_colours.h"
-#include "render/appearance/gl_options.h"
 #include "render/appearance/materials.h"
 #include "render/draw/draw_knot.h"
 #include "render/draw/kept_geometry.h"

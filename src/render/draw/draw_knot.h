@@ -1,10 +1,7 @@
 #pragma once
 
-#include <string_view>
-
 #include "core/hooks.h"
 #include "core/link.h"
-#include "core/vector.h"
 #include "render/appearance/colour.h"
 #include "render/appearance/gl_options.h"
 #include "render/appearance/materials.h"

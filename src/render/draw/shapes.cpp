@@ -1,7 +1,6 @@
 #include "render/draw/shapes.h"
 
 #include <cmath>
-#include <span>
 #include <vector>
 
 #include <GL/freeglut.h>

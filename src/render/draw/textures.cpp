@@ -18,7 +18,6 @@
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/program.h"
-#include "core/strings.h"
 #include "dynamics/measures/shape_measures.h"
 #include "platform/gl_objects.h"
 #include "platform/picture_encoder.h"

@@ -18,7 +18,6 @@
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
-#include "core/strings.h"
 #include "render/images/image_output.h"
 
 namespace vortikal {

@@ -1,7 +1,5 @@
 #pragma once
 
-#include "core/vector.h"
-
 namespace vortikal {
 
 // Surfaces drawn by programs of the graphics card, which `glsl shader NAME` chooses.

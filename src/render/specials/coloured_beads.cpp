@@ -1,7 +1,6 @@
 #include "render/specials/coloured_beads.h"
 
 #include <algorithm>
-#include <array>
 #include <cstdio>
 #include <optional>
 #include <vector>

@@ -12,7 +12,6 @@
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
-#include "core/strings.h"
 #include "render/appearance/colour.h"
 
 namespace vortikal {

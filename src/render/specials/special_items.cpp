@@ -14,7 +14,6 @@
 #include "core/link.h"
 #include "core/output.h"
 #include "core/program.h"
-#include "core/strings.h"
 #include "panel/toolkit/panel_drawing.h"
 #include "panel/toolkit/panel_window.h"
 #include "render/camera/camera.h"

@@ -1,9 +1,7 @@
 #pragma once
 
 #include <array>
-#include <span>
 #include <string>
-#include <string_view>
 
 #include "core/vector.h"
 #include "render/appearance/colour.h"

@@ -14,7 +14,6 @@
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/parameters.h"
-#include "core/strings.h"
 #include "dynamics/relax/integrators.h"
 #include "panel/toolkit/panel_objects.h"
 #include "panel/toolkit/panel_window.h"

@@ -11,7 +11,6 @@
 #include "command/reset.h"
 #include "command/trust.h"
 #include "core/output.h"
-#include "core/parameters.h"
 #include "core/program.h"
 #include "core/strings.h"
 

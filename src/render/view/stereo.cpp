@@ -18,7 +18,6 @@
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
-#include "core/strings.h"
 #include "render/appearance/colour.h"
 #include "render/appearance/component_colours.h"
 #include "render/appearance/materials.h"

@@ -10,7 +10,6 @@
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
-#include "core/program.h"
 #include "core/strings.h"
 #include "export/models/obj.h"
 #include "scenery/objects/groups.h"

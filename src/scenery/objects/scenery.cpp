@@ -1,14 +1,12 @@
 #include "scenery/objects/scenery.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstdio>
 
 #include "command/options.h"
 #include "command/reset.h"
 #include "construct/shaping/transform.h"
 #include "core/link.h"
-#include "core/numbers.h"
 #include "core/output.h"
 #include "core/strings.h"
 #include "core/time.h"

@@ -11,7 +11,6 @@
 #include "construct/shaping/construction.h"
 #include "core/link.h"
 #include "core/output.h"
-#include "core/program.h"
 #include "render/appearance/colour.h"
 #include "render/specials/special_items.h"
 #include "scenery/shows/bspline_reader.h"

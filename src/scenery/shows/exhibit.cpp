@@ -7,7 +7,6 @@
 #include "command/command.h"
 #include "command/options.h"
 #include "command/trust.h"
-#include "core/files.h"
 #include "core/output.h"
 #include "core/strings.h"
 #include "core/time.h"

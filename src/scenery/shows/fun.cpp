@@ -1,7 +1,6 @@
 #include "scenery/shows/fun.h"
 
 #include <algorithm>
-#include <string>
 
 #include "app/shell/display.h"
 #include "command/command.h"
@@ -10,7 +9,6 @@
 #include "core/numbers.h"
 #include "core/program.h"
 #include "core/time.h"
-#include "render/appearance/component_colours.h"
 #include "render/appearance/materials.h"
 #include "render/view/draw_params.h"
 #include "scenery/shows/lottery.h"

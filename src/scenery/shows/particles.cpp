@@ -11,7 +11,6 @@
 #include "command/options.h"
 #include "core/link.h"
 #include "core/program.h"
-#include "core/strings.h"
 #include "core/time.h"
 #include "render/appearance/gl_options.h"
 

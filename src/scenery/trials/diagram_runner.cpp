@@ -1,6 +1,5 @@
 #include "scenery/trials/diagram_runner.h"
 
-#include <cctype>
 #include <cstdio>
 #include <sstream>
 #include <vector>

@@ -5,7 +5,6 @@
 
 #include "app/shell/windows.h"
 #include "command/command.h"
-#include "command/meta.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"

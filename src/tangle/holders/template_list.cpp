@@ -6,7 +6,6 @@
 #include "construct/links/conway_notation.h"
 #include "core/link.h"
 #include "core/output.h"
-#include "core/strings.h"
 
 namespace vortikal {
 

@@ -2,7 +2,6 @@
 
 #include "app/options.h"
 #include "app/shell/line_editor.h"
-#include "command/command.h"
 #include "platform/process.h"
 #include "support/session.h"
 

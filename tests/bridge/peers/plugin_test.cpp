@@ -1,10 +1,7 @@
 #include <algorithm>
-#include <filesystem>
 
-#include "command/command.h"
 #include "command/trust.h"
 #include "core/link.h"
-#include "core/program.h"
 #include "dynamics/measures/crossings.h"
 #include "support/session.h"
 

@@ -3,7 +3,6 @@
 #include <cstdlib>
 #include <filesystem>
 
-#include "command/command.h"
 #include "command/trust.h"
 #include "core/link.h"
 #include "core/program.h"

@@ -1,5 +1,4 @@
 #include <filesystem>
-#include <numeric>
 
 #include "construct/shaping/cutting.h"
 #include "core/link.h"

@@ -3,8 +3,6 @@
 
 #include "command/command.h"
 #include "command/trust.h"
-#include "construct/shaping/alignment.h"
-#include "construct/shaping/fitting.h"
 #include "construct/shaping/warps.h"
 #include "core/link.h"
 #include "core/numbers.h"

@@ -1,6 +1,5 @@
 #include <filesystem>
 
-#include "command/command.h"
 #include "command/trust.h"
 #include "core/numbers.h"
 #include "support/session.h"

@@ -5,7 +5,6 @@
 #include "core/output.h"
 #include "dynamics/measures/crossing_measures.h"
 #include "dynamics/measures/energy.h"
-#include "dynamics/measures/info.h"
 #include "dynamics/measures/principal_axes.h"
 #include "dynamics/measures/shape_measures.h"
 #include "knotio/objects/scene.h"

@@ -1,8 +1,6 @@
-#include <cmath>
 #include <sstream>
 
 #include "core/link.h"
-#include "core/numbers.h"
 #include "support/session.h"
 
 namespace vortikal {

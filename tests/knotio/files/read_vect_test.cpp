@@ -6,7 +6,6 @@
 
 #include "core/link.h"
 #include "core/output.h"
-#include "knotio/objects/scene.h"
 #include "support/session.h"
 
 namespace vortikal {

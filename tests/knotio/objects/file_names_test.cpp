@@ -1,10 +1,8 @@
 #include <filesystem>
 
 #include "core/link.h"
-#include "core/program.h"
 #include "core/strings.h"
 #include "core/time.h"
-#include "knotio/objects/scene.h"
 #include "knotio/objects/snapshots.h"
 #include "support/session.h"
 

@@ -1,4 +1,3 @@
-#include "command/command.h"
 #include "command/trust.h"
 #include "knotio/objects/internal_files.h"
 #include "support/session.h"

@@ -1,5 +1,4 @@
 #include <map>
-#include <set>
 
 #include "core/geometry.h"
 #include "core/link.h"

@@ -1,9 +1,6 @@
-#include <cmath>
 
 #include "core/link.h"
-#include "core/numbers.h"
 #include "render/draw/breakup.h"
-#include "render/draw/draw_function.h"
 #include "render/draw/tube_geometry.h"
 #include "support/session.h"
 

@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <cmath>
 
 #include "core/link.h"
 #include "dynamics/relax/integrators.h"

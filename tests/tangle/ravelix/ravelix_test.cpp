@@ -15,9 +15,7 @@
 #include "knotio/objects/lzw.h"
 #include "support/invariants.h"
 #include "support/session.h"
-#include "tangle/calculator/templates.h"
 #include "tangle/ravelix/fraction_lists.h"
-#include "tangle/ravelix/reaction_tree.h"
 #include "tangle/solver/knot_list.h"
 #include "tangle/solver/tangle_zoo.h"
 
