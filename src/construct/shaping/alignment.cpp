@@ -30,8 +30,6 @@ void turn_into(const Frame& frame) {
 }
 
 void align_link_axes(const std::string& word) {
-  if (link.bead_count < 3) return report_message("!too few beads");
-  undo_checkpoint();
   if (word == "tosaved") return axes_saved ? turn_into(principal) : report_message("no axes saved");
   const PrincipalAxes axes = align_knot_principal_axes();
   principal = {axes.middle, vec_cross(axes.largest, axes.middle), axes.largest};
@@ -52,7 +50,6 @@ void align_link_axes(const std::string& word) {
   } else if (word.empty() || word == "legacy") {
     turn_into(principal);
   }
-  par.dirty = 1;
 }
 
 void centre_and_align(const CommandWords& line) {
