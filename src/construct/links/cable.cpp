@@ -7,6 +7,7 @@
 #include "command/command.h"
 #include "command/trust.h"
 #include "construct/shaping/construction.h"
+#include "core/kept.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "render/appearance/component_colours.h"
@@ -37,28 +38,10 @@ void companion_quad_hook() {
   samples.rings.back()[std::size_t(corner / quarter)] = tube_quad.vertex[0];
 }
 
-/// What the drawing of the tubes needs, and puts back at its end.
-class TubeSettings {
- public:
-  TubeSettings() { save_restore_draw_function(0); }
-  ~TubeSettings() {
-    knot_drawing_mode = layers_;
-    draw_component_range = range_;
-    component_resolution = resolution_;
-    component_radii = radii_;
-    par.ncurve = ncurve_, par.nsegments = nsegments_, par.atw = atw_, par.twalign = twalign_, par.itw = itw_;
-    par.sradius = sradius_, par.twist = twist_;
-    save_restore_draw_function(1);
-  }
-  TubeSettings(const TubeSettings&) = delete;
-  TubeSettings& operator=(const TubeSettings&) = delete;
-
- private:
-  DrawLayers layers_ = knot_drawing_mode;
-  DrawComponentRange range_ = draw_component_range;
-  bool resolution_ = component_resolution, radii_ = component_radii;
-  int ncurve_ = par.ncurve, nsegments_ = par.nsegments, atw_ = par.atw, twalign_ = par.twalign, itw_ = par.itw;
-  double sradius_ = par.sradius, twist_ = par.twist;
+/// Selects the present way to draw again at the end of the block.
+struct KeptDrawFunction {
+  KeptDrawFunction() { save_restore_draw_function(0); }
+  ~KeptDrawFunction() { save_restore_draw_function(1); }
 };
 
 using Curve = std::vector<Vector3>;
@@ -111,20 +94,18 @@ void build_cable(const CommandWords& line) {
   std::vector<Curve> curves;
   std::size_t rings = 0;
   {
-    const TubeSettings settings;
-    component_resolution = false;
-    if (line.count() > 0) {
-      par.sradius = radius;
-      component_radii = false;
-    }
-    par.ncurve = std::max(par.ncurve, 3);
-    par.nsegments = std::max((par.nsegments + 3) / 4 * 4, 4);
-    par.atw = 1;
+    const KeptDrawFunction way;
+    const Kept layers(knot_drawing_mode, kTubeLayer);
+    const Kept range(draw_component_range);
+    const Kept resolution(component_resolution, false), radii(component_radii);
+    const Kept sradius(par.sradius), twist(par.twist);
+    const Kept ncurve(par.ncurve, std::max(par.ncurve, 3)), atw(par.atw, 1), itw(par.itw), twalign(par.twalign);
+    const Kept nsegments(par.nsegments, std::max((par.nsegments + 3) / 4 * 4, 4));
+    if (line.count() > 0) par.sradius = radius, component_radii = false;
     // Where the second half of a cable begins: on the other side of the tube; a clasp lies between the sides.
     par.twalign = kind == Kind::Cable ? par.nsegments / 2 : kind == Kind::Companion ? par.nsegments / 4 : 0;
     compute_twists();
     set_draw_function("companion");
-    knot_drawing_mode = kTubeLayer;
     for (int k = 0; k < link.component_count; ++k) {
       if (!sample_tube(k)) return;
       rings += samples.rings.size();

@@ -15,6 +15,7 @@
 #include "construct/shaping/component_order.h"
 #include "construct/shaping/construction.h"
 #include "core/geometry.h"
+#include "core/kept.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/program.h"
@@ -26,29 +27,21 @@ namespace vortikal {
 
 namespace {
 
-/// Which cylinders a zone chooses, from where their ends lie.
-enum CutZoneMode { kInside, kOutside, kSpanning, kOneInside, kOneOutside };
-constexpr const char* kModeNames[] = {"in | inside", "out | outside", "span | spanning", "spin", "spout"};
-constexpr OptionWord<CutZoneMode> kModeWords[] = {{"inside", kInside},  {"in", kInside},         {"outside", kOutside},
-                                                  {"out", kOutside},    {"spanning", kSpanning}, {"span", kSpanning},
-                                                  {"spin", kOneInside}, {"spout", kOneOutside}};
-CutZoneMode zone_mode = kInside;
+/// Which cylinders a zone chooses, from whether their ends lie in it.
+struct CutZoneMode {
+  const char* name;
+  bool (*chooses)(bool start, bool end);
+};
+constexpr CutZoneMode kInside{"in | inside", [](bool start, bool end) { return start && end; }};
+constexpr CutZoneMode kOutside{"out | outside", [](bool start, bool end) { return !start && !end; }};
+constexpr CutZoneMode kSpanning{"span | spanning", [](bool start, bool end) { return start != end; }};
+constexpr CutZoneMode kOneInside{"spin", [](bool start, bool end) { return start || end; }};
+constexpr CutZoneMode kOneOutside{"spout", [](bool start, bool end) { return !start || !end; }};
+constexpr OptionWord<const CutZoneMode*> kModeWords[] = {
+    {"inside", &kInside},     {"in", &kInside},     {"outside", &kOutside}, {"out", &kOutside},
+    {"spanning", &kSpanning}, {"span", &kSpanning}, {"spin", &kOneInside},  {"spout", &kOneOutside}};
+const CutZoneMode* zone_mode = &kInside;
 std::vector<TangleSite> point_list;
-
-bool mode_chooses(bool start, bool end) {
-  switch (zone_mode) {
-    case kInside:
-      return start && end;
-    case kOutside:
-      return !start && !end;
-    case kSpanning:
-      return start != end;
-    case kOneInside:
-      return start || end;
-    default:
-      return !start || !end;
-  }
-}
 
 /// The selection of one `cut`: its words are read from left to right, and what they choose adds up.
 class Cutter {
@@ -81,7 +74,7 @@ class Cutter {
     markEdgesMatching([&](int b) { return test(link.position[b], link.position[link.next[b]]); });
   }
   void mark_zone(const Zone& zone) {
-    mark_if([&](const Vector3& a, const Vector3& b) { return mode_chooses(zone(a), zone(b)); });
+    mark_if([&](const Vector3& a, const Vector3& b) { return zone_mode->chooses(zone(a), zone(b)); });
   }
 
   /// How many numbers stand here.
@@ -133,7 +126,7 @@ bool Cutter::sphere(bool middles) {
   }
   mark_if([&](const Vector3& a, const Vector3& b) {
     const bool in = ball(vec_midpoint(a, b));
-    return mode_chooses(in, in);
+    return zone_mode->chooses(in, in);
   });
   return true;
 }
@@ -157,13 +150,12 @@ bool Cutter::crossings() {
     report_message("!operation failed for reasons unknown (but time will tell)");
     return false;
   }
-  const CutZoneMode outer = std::exchange(zone_mode, kInside);
+  const Kept mode(zone_mode, &kInside);
   for (int i = 0; i < std::ssize(*found); ++i)
     if (only < 0 || i == only)
       mark_zone([&, x = (*found)[i].x, y = (*found)[i].y](const Vector3& p) {
         return clearly_less(std::hypot(p.x - x, p.y - y), radius);
       });
-  zone_mode = outer;
   std::vector<TangleSite> points;
   for (const XingRecord& xing : *found) points.push_back({{xing.x, xing.y, 0}, xing.angle, xing.sign});
   tholder_set_point_list(std::move(points));
@@ -242,7 +234,7 @@ bool Cutter::pie() {
 
 /// The first plane, from the lowest x on in steps of 1, that some cylinder crosses.
 void Cutter::first_crossed_plane() {
-  zone_mode = kSpanning;
+  zone_mode = &kSpanning;
   const Box box = knot_bbox();
   output_textf("%f %f %f   %f %f %f\n", box.low.x, box.low.y, box.low.z, box.high.x, box.high.y, box.high.z);
   bool found = false;
@@ -267,12 +259,12 @@ bool Cutter::read_option() {
     return true;
   }
   ++at_;
-  if (const CutZoneMode* mode = find_option(kModeWords, word, match_whole)) {
+  if (const auto* mode = find_option(kModeWords, word, match_whole)) {
     zone_mode = *mode;
     return true;
   }
   if (word == "mode") {
-    output_textf("current cut mode is `%s'\n", kModeNames[zone_mode]);
+    output_textf("current cut mode is `%s'\n", zone_mode->name);
     return true;
   }
   if (word == "invert") {
@@ -397,10 +389,6 @@ void reap_command(const CommandWords& line) {
     report_message("!incorrect usage");
 }
 
-void reset_cutting() {
-  zone_mode = kInside;
-}
-
 }  // namespace
 
 void tholder_set_point_list(std::vector<TangleSite> points) {
@@ -441,7 +429,7 @@ void register_cutting_commands() {
   register_command("cut", cut_command, kHarmless);
   register_command("reap", reap_command, kHarmless);
   lend_to_files(zone_mode);
-  add_reset_hook(ResetStep::Constructions, reset_cutting);
+  add_reset_hook(ResetStep::Constructions, [] { zone_mode = &kInside; });
 }
 
 }  // namespace vortikal
