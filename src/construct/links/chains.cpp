@@ -89,15 +89,9 @@ void spool_command(const CommandWords& line) {
 
 }  // namespace
 
-bool construct_chain(int rings, int beads, double half_twists, double angle) {
-  if (rings <= 3) {
-    report_messagef("!can't make a chain with %d components", rings);
-    return false;
-  }
-  if (beads <= 3) {
-    report_messagef("!can't make chains with %d beads in each ring", beads);
-    return false;
-  }
+void construct_chain(int rings, int beads, double half_twists, double angle) {
+  if (rings <= 3) return report_messagef("!can't make a chain with %d components", rings);
+  if (beads <= 3) return report_messagef("!can't make chains with %d beads in each ring", beads);
   static bool warned = false;
   if (half_twists != std::round(half_twists) && !warned) {
     output_text("non-integral number of half-twists may cause weirdness!\n");
@@ -105,7 +99,7 @@ bool construct_chain(int rings, int beads, double half_twists, double angle) {
   }
   if (rings % 2) half_twists += 0.5;
   const ManyChanges together;
-  if (!start_construction(long(rings) * beads, rings)) return false;
+  if (!start_construction(long(rings) * beads, rings)) return;
   const double radius = 2 * par.D_chain * par.d_chain * std::sin(kPi / rings);
   if (radius == 0) report_message("zero length cylinder in `construct_ring'!!!");
   for (int k = 0; k < rings; ++k) {
@@ -115,7 +109,6 @@ bool construct_chain(int rings, int beads, double half_twists, double angle) {
     append_circle(beads, e1, vec_cross(e1, axis), par.D_chain * outwards, radius);
   }
   meta_clear();
-  return true;
 }
 
 void register_chain_commands() {

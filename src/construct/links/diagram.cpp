@@ -68,14 +68,14 @@ Code code_of_link() {
 Code code_of_letters(const std::string& word) {
   if (word.size() < 3) {
     report_messagef("DT code `%s' is too short", word.c_str());
-    return Code();
+    return {};
   }
   Code code;
   for (char c : word) {
     const int place = (c | 0x20) - 'a' + 1;
     if (place < 1 || place > 26 || !((c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'))) {
       report_messagef("!bad value of `%c' in DT code", c);
-      return Code();
+      return {};
     }
     code.push_back(std::to_string(c >= 'a' ? 2 * place : -2 * place));
   }
@@ -89,13 +89,9 @@ void set_refinement(const CommandWords& line) {
   if (line.count() == 2) settings.refinement = line.integer(2);
   output_textf("refine level set to %d\n", settings.refinement);
 }
-void set_relaxing(const CommandWords& line) {
-  if (line.count() == 2) settings.relax = line.integer(2) != 0;
-  output_textf("relaxing %s\n", settings.relax ? "on" : "off");
-}
-void set_aligning(const CommandWords& line) {
-  if (line.count() == 2) settings.align = line.integer(2) != 0;
-  output_textf("aligning %s\n", settings.align ? "on" : "off");
+void set_switch(const CommandWords& line, const char* name, bool& on) {
+  if (line.count() == 2) on = line.integer(2) != 0;
+  output_textf("%s %s\n", name, on ? "on" : "off");
 }
 
 void diagram_command(const CommandWords& line) {
@@ -108,8 +104,8 @@ void diagram_command(const CommandWords& line) {
         "       for the trefoil\n       or\n       diagram .\n       to use the currently loaded knot\n");
   if (line.count() > 1) {
     if (word == "refine") return set_refinement(line);
-    if (word == "relax") return set_relaxing(line);
-    if (word == "align") return set_aligning(line);
+    if (word == "relax") return set_switch(line, "relaxing", settings.relax);
+    if (word == "align") return set_switch(line, "aligning", settings.align);
   }
   Code code;
   if (line.count() == 1 && !line.numeric(1)) {

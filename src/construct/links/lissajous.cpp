@@ -38,12 +38,9 @@ void two_lissa_command(const CommandWords& line) {
 
 }  // namespace
 
-bool construct_lissajous(const Lissajous& curve, int beads) {
-  if (beads < 3) {
-    report_message("!too few beads");
-    return false;
-  }
-  if (!start_construction(beads, 1)) return false;
+void construct_lissajous(const Lissajous& curve, int beads) {
+  if (beads < 3) return report_message("!too few beads");
+  if (!start_construction(beads, 1)) return;
   const auto& [nx, ny, nz, phi_x, phi_y, nz2, phi_z, two_modes] = curve;
   link.name = two_modes ? text_printf(
                               "2-mode Lissajous knot of type (%d, %d, %d, %d) with \n"
@@ -59,7 +56,6 @@ bool construct_lissajous(const Lissajous& curve, int beads) {
         par.R_torus * Vector3{torus_cosine(phi_x + nx * t), torus_cosine(phi_y + ny * t), z};
   }
   add_component(beads, true);
-  return true;
 }
 
 void register_lissajous_commands() {

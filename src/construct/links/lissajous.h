@@ -11,8 +11,7 @@ struct Lissajous {
   double phi_z = 0;
   bool two_modes = false;
 };
-/// False after a message.
-bool construct_lissajous(const Lissajous& curve, int beads);
+void construct_lissajous(const Lissajous& curve, int beads);
 
 void register_lissajous_commands();
 

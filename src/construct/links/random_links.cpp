@@ -96,9 +96,8 @@ bool gaussian_chain_step(int attempts, double mean, double deviation) {
   link.next[bead] = c.first;
   for (int i = 0; i <= attempts && !user_interrupt_requested(); ++i) {
     link.position[bead] = link.position[before] + random_gaussian(mean, deviation) * vec_random_unit();
-    if (par.animal >= 2) par.dirty = 1, display_view();
+    if (par.animal >= 2) display_view();
     if (!move_is_safe(link.position[bead], bead, before, 0)) continue;
-    par.dirty = 1;
     if (par.animal && program.graphics) display_view();
     return true;
   }

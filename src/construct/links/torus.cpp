@@ -67,10 +67,6 @@ void torus_command(const CommandWords& line) {
   construct_torus_knot(p, q, count >= 3 ? line.integer(3) : par.N_torus, size);
 }
 
-void reset_torus_function() {
-  set_torus_function(0);
-}
-
 }  // namespace
 
 void set_torus_function(int choice) {
@@ -81,25 +77,19 @@ double torus_cosine(double x) {
   return waves->cosine(x);
 }
 
-bool construct_torus_knot(int p, int q, int beads, const std::optional<TorusSize>& given) {
+void construct_torus_knot(int p, int q, int beads, const std::optional<TorusSize>& given) {
   const TorusSize size = given.value_or(TorusSize{});
   const long P = std::labs(p), Q = std::labs(q);
-  if (P == 0 || Q == 0 || (size.R == 0 && size.d == 0)) {
-    report_message("!bad value for parameter");
-    return false;
-  }
+  if (P == 0 || Q == 0 || (size.R == 0 && size.d == 0)) return report_message("!bad value for parameter");
   const long components = std::gcd(P, Q);
   long each = beads / components;
   if (beads < 1 && !given) {
     each = P + Q + 3 * std::max(P, Q) + 10;
     if (beads < 0) each = std::max(each, long(par.N_torus));
   }
-  if (each < 3) {
-    report_message("!less than 3 beads per component");
-    return false;
-  }
+  if (each < 3) return report_message("!less than 3 beads per component");
   const ManyChanges together;
-  if (!start_construction(each * components, components)) return false;
+  if (!start_construction(each * components, components)) return;
 
   link.name = components == 1 ? "torus knot" : text_printf("%ld-component torus link", components);
   link.name += text_printf(" (%d, %d)", p, q);
@@ -123,7 +113,6 @@ bool construct_torus_knot(int p, int q, int beads, const std::optional<TorusSize
     add_component(int(each), true);
   }
   meta_clear();
-  return true;
 }
 
 std::pair<int, int> numbered_torus_knot(int n) {
@@ -152,7 +141,7 @@ std::pair<int, int> construct_numbered_torus_knot(int n) {
 
 void register_torus_commands() {
   register_command("torus,toru", torus_command, only_numbers);
-  add_reset_hook(ResetStep::Constructions, reset_torus_function);
+  add_reset_hook(ResetStep::Constructions, [] { set_torus_function(0); });
 }
 
 }  // namespace vortikal

@@ -18,8 +18,8 @@ struct TorusSize {
   double phi = par.phi_torus, rot = par.rot_torus;  ///< turns along the meridian and about the axis, in degrees
 };
 /// The torus knot or link that runs p times about the axis and q times about the core. Without a size, fewer than 1
-/// bead means as many as the knot needs, and fewer than 0 also at least `N-torus`. False after a message.
-bool construct_torus_knot(int p, int q, int beads, const std::optional<TorusSize>& size = {});
+/// bead means as many as the knot needs, and fewer than 0 also at least `N-torus`.
+void construct_torus_knot(int p, int q, int beads, const std::optional<TorusSize>& size = {});
 /// p and q of the n-th torus knot by crossing number, a random one for n below 1.
 std::pair<int, int> numbered_torus_knot(int n);
 /// Replaces the link by that knot and gives p and q.

@@ -146,16 +146,13 @@ bool can_flex_bead(int bead) {
   return valid_bead(bead) && !bead_is_open_end(bead);
 }
 
-bool flex_at_bead(int bead) {
-  if (!can_flex_bead(bead)) {
-    report_messagef(valid_bead(bead) ? "!bead %d cannot be flexed" : "!bad bead number %d", bead);
-    return false;
-  }
+void flex_at_bead(int bead) {
+  if (!can_flex_bead(bead))
+    return report_messagef(valid_bead(bead) ? "!bead %d cannot be flexed" : "!bad bead number %d", bead);
   undo_checkpoint();
   Vector3& p = link.position[bead];
   p = link.position[link.prev[bead]] + link.position[link.next[bead]] - p;
   knot_moved();
-  return true;
 }
 
 void register_bead_edit_commands() {

@@ -8,8 +8,8 @@ namespace vortikal {
 void jitter_link(double amount);
 /// The bead exists and isn't the end of an open component.
 bool can_flex_bead(int bead);
-/// Mirrors a bead in the middle between its neighbours; false after a message.
-bool flex_at_bead(int bead);
+/// Mirrors a bead in the middle between its neighbours.
+void flex_at_bead(int bead);
 
 /// Puts the link on the cubic lattice, for `embed clk`.
 extern Slot<void()> lattice_snap_knot;

@@ -160,7 +160,6 @@ void reverse_beads(int component) {
   std::vector<int> order = bead_numbers(c);
   std::reverse(order.begin(), order.end());
   reorder_beads(c.first, order);
-  par.dirty = 1;
 }
 
 void revbeads_command(const CommandWords& line) {
@@ -235,7 +234,6 @@ void tsp_command(const CommandWords&) {
     left.remove(bead);
   }
   reorder_beads(0, tour);
-  knot_moved();
 }
 
 }  // namespace
@@ -247,7 +245,6 @@ void shift_component(int component, long n) {
   std::vector<int> order = bead_numbers(c);
   std::rotate(order.begin(), order.begin() + start, order.end());
   reorder_beads(c.first, order);
-  par.dirty = 1;
 }
 
 void register_order_commands() {

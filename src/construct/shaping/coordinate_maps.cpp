@@ -114,8 +114,7 @@ void stellate(const CommandWords&) {
     changed |= std::ssize(points) > n;
     filament.points = std::move(points);
   }
-  if (!changed) return;
-  edited_knot_to_scene(knot);
+  if (changed) edited_knot_to_scene(knot);
 }
 
 const OptionWord<> kMaps[] = {{"radcyl", radial_polynomial},   {"toroidal", toroidal},

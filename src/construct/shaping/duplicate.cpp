@@ -9,14 +9,9 @@ namespace vortikal {
 
 namespace {
 
-/// False after a message.
-bool duplicate_component(int component) {
-  if (!valid_component(component)) {
-    report_messagef("!duplicate: illegal value (%d) for parameter", component);
-    return false;
-  }
+/// There must be room.
+void duplicate_component(int component) {
   const int first = link.component[component].first, n = link.component[component].beads();
-  if (!make_room_for_construction(n, 1, false)) return false;
   const Vector3 shift{par.dofx, par.dofy, par.dofz};
   for (int i = 0; i < n; ++i) link.position[link.bead_count + i] = link.position[first + i] + shift;
   add_component(n, link.component[component].closed);
@@ -24,7 +19,6 @@ bool duplicate_component(int component) {
   const ComponentRecord place = copy;
   copy = link.component[component];
   copy.first = place.first, copy.last = place.last;
-  return true;
 }
 
 /// A number is taken as it is, and refused when its turn comes.
@@ -42,8 +36,10 @@ void duplicate_components(const CommandWords& line) {
   for (int k : chosen) beads += valid_component(k) ? link.component[k].beads() : 0;
   if (!make_room_for_construction(beads, long(chosen.size()), false)) return;
   const ManyChanges one_refresh;
-  for (int k : chosen)
-    if (!duplicate_component(k)) return;
+  for (int k : chosen) {
+    if (!valid_component(k)) return report_messagef("!duplicate: illegal value (%d) for parameter", k);
+    duplicate_component(k);
+  }
 }
 
 }  // namespace

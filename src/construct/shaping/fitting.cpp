@@ -29,23 +29,18 @@ constexpr const char* kUnknownOption =
 
 /// Centres the link and brings the largest half-extent along these axes (0 to 2) to the value; with one axis perhaps by
 /// scaling this axis alone.
-bool fit_link_worker(std::initializer_list<int> axes, double value, bool uniform = true) {
-  if (link.component_count == 0) return false;
-  if (value == 0) {
-    report_message("value should be non-zero");
-    return false;
-  }
+void fit_link_worker(std::initializer_list<int> axes, double value, bool uniform = true) {
+  if (value == 0) return report_message("value should be non-zero");
   Vector3 high;
-  if (!centre_link_how("", &high)) return false;
+  if (!centre_link_how("", &high)) return;
   double extent = 0;
   for (int axis : axes) extent = std::max(extent, high[axis]);
-  if (extent <= 0) return true;
+  if (extent <= 0) return;
   const double factor = value / extent;
   Vector3 factors{1, 1, 1};
   for (int axis = 0; axis < 3; ++axis)
     if (uniform || axis == *axes.begin()) factors[axis] = factor;
   scale_link(factors);
-  return true;
 }
 
 /// Scales the link by wanted / measured; a measure of nothing at all leaves it.
@@ -147,8 +142,8 @@ void fit_link_to(const CommandWords& line) {
   if (link.component_count == 0) return;
   const std::string& word = line.word(1);
   if (match_abbrev(word, "natsize") || match_abbrev(word, "snatsize")) return natural_size_scale(line);
-  if (line.count() == 0) return void(fit_link_to_size());
-  if (line.count() == 1) return line.numeric(1) ? void(fit_link_to_size(line.real(1))) : report_message(kUnknownOption);
+  if (line.count() == 0) return fit_link_to_size();
+  if (line.count() == 1) return line.numeric(1) ? fit_link_to_size(line.real(1)) : report_message(kUnknownOption);
   if (line.count() > 2) return;
   const auto* fit = find_option(kMeasures, word, word.starts_with('n') ? match_whole : match_abbrev);
   if (fit) return (*fit)(line.real(2));
@@ -157,8 +152,8 @@ void fit_link_to(const CommandWords& line) {
 
 }  // namespace
 
-bool fit_link_to_size(double half_extent) {
-  return fit_link_worker({0, 1, 2}, half_extent);
+void fit_link_to_size(double half_extent) {
+  fit_link_worker({0, 1, 2}, half_extent);
 }
 
 void register_fitting_command() {

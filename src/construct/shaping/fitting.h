@@ -2,8 +2,8 @@
 
 namespace vortikal {
 
-/// Centres the link and scales it so that its half-extent along the longest axis is this; false after a message.
-bool fit_link_to_size(double half_extent = 1.5);
+/// Centres the link and scales it so that its half-extent along the longest axis is this.
+void fit_link_to_size(double half_extent = 1.5);
 
 void register_fitting_command();
 

@@ -187,8 +187,8 @@ void join_command(const CommandWords& line) {
   }
   for (const char* word : {"all", "fcall", "lcall", "clall", "cfall"})
     if (first == word) return join_all(first);
-  if (first == "grid") return void(knot_join_by_pots(knot_from_scene()));
-  if (first == "test") return void(knot_join_in_order(knot_from_scene()));
+  if (first == "grid") return knot_join_by_pots(knot_from_scene());
+  if (first == "test") return knot_join_in_order(knot_from_scene());
   Joiner joiner;
   int a = 0, b = 0;
   if (!find_bead(joiner, line, 1, a) || !find_bead(joiner, line, 2, b)) return;

@@ -159,8 +159,8 @@ void walk_loop(const Pot& start, Knot& knot) {
   if (tracing()) trace_removal(passed);
 }
 
-bool assemble() {
-  if (!check_pots()) return false;
+void assemble() {
+  if (!check_pots()) return;
   if (!store.pots.empty() && std::exchange(write_points_next, false)) write_points();
   Knot knot;
   for (const Pot& pot : store.pots)
@@ -168,11 +168,10 @@ bool assemble() {
   if (knot.numVertices() < 4) {
     for (Pot& pot : store.pots) pot.done = false;
     report_message("!less than 4 beads");
-    print("*** less than 4 beads\n");
-    return false;
+    return print("*** less than 4 beads\n");
   }
   store = {};
-  return load_edited_link(knot);
+  load_edited_link(knot);
 }
 
 void potInit() {
@@ -206,23 +205,19 @@ void pot_command(const CommandWords& line) {
 
 }  // namespace
 
-bool knot_join_by_pots(const Knot& knot) {
+void knot_join_by_pots(const Knot& knot) {
   if (tracing())
     print("\n\n\n\n###############################\n\n%s %d filaments\n", knot.name.c_str(), knot.numFilaments());
   store = {};
-  if (knot.numFilaments() < 2) return false;
+  if (knot.numFilaments() < 2) return;
   for (int i = 0; i < knot.numFilaments(); ++i) {
     const Filament& filament = knot.filaments[i];
     const std::string from = nearest_whole_point(filament.points.front()),
                       to = nearest_whole_point(filament.points.back());
-    if (filament.closed) {
-      report_message("not expecting any closed components!");
-      return false;
-    }
+    if (filament.closed) return report_message("not expecting any closed components!");
     if (from == to) {
       report_message("endpoints in same pot");
-      print("\n\n *** endpoints in same pot!\n");
-      return false;
+      return print("\n\n *** endpoints in same pot!\n");
     }
     add_filament(filament, from, to);
     store.filaments.back().name = "c" + std::to_string(i);
@@ -232,15 +227,15 @@ bool knot_join_by_pots(const Knot& knot) {
     for (int end = 0; end < std::ssize(store.pot_of_end); end += 2)
       print("%s: %s %s\n", filament_name(end), pot_of(end).name.c_str(), pot_of(end + 1).name.c_str());
   }
-  return assemble();
+  assemble();
 }
 
-bool knot_join_in_order(const Knot& knot) {
+void knot_join_in_order(const Knot& knot) {
   trace_on = true;
   store = {};
   for (int i = 0; i < knot.numFilaments(); ++i)
     add_filament(knot.filaments[i], std::to_string(i), std::to_string((i + 1) % knot.numFilaments()));
-  return assemble();
+  assemble();
 }
 
 void register_pot_command() {

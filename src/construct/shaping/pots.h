@@ -7,11 +7,10 @@ namespace vortikal {
 // A pot is a named place where ends of open filaments meet. When every pot holds two of them, the filaments are strung
 // together to closed components, which replace the link.
 
-/// Joins open filaments whose ends lie near the same point with whole coordinates. False after a message, and the link
-/// is as it was.
-bool knot_join_by_pots(const Knot& knot);
+/// Joins open filaments whose ends lie near the same point with whole coordinates.
+void knot_join_by_pots(const Knot& knot);
 /// Joins all filaments end to end in their order.
-bool knot_join_in_order(const Knot& knot);
+void knot_join_in_order(const Knot& knot);
 
 void register_pot_command();
 

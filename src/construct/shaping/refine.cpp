@@ -52,8 +52,7 @@ void refine_command(const CommandWords& line) {
     for (Filament& filament : knot.filaments) good |= filament.splitAtCorners();
   else
     return report_message("!usage: refine N, equilateral, nbeads N, length L, drop LENGTH, merge ANGLE or corners");
-  if (!good) return;
-  edited_knot_to_scene(knot);
+  if (good) edited_knot_to_scene(knot);
 }
 
 }  // namespace

@@ -76,12 +76,6 @@ void centre_command(const CommandWords& line) {
 
 // translate
 
-void translate_component(int component, const Vector3& by) {
-  undo_checkpoint();
-  for_each_bead(one_or_all(component), [&](Vector3& p) { p += by; });
-  knot_moved();
-}
-
 /// Moves the link along z so that its lowest bead comes to this height.
 void translate_to_plane(double height) {
   translate_link({0, 0, height - knot_bbox().low.z});
@@ -102,7 +96,7 @@ void translate_by_coordinates(const CommandWords& line, bool to) {
     if (!valid_component(component)) return;
   }
   if (to) by -= link.position[link.component[std::max(component, 0)].first];
-  translate_component(component, by);
+  translate_link(by, component);
 }
 
 void translate_components(const CommandWords& line) {
@@ -283,8 +277,10 @@ bool centre_link_how(std::string_view method, Vector3* highest, Vector3* lowest)
   return true;
 }
 
-void translate_link(const Vector3& by) {
-  translate_component(-1, by);
+void translate_link(const Vector3& by, int component) {
+  undo_checkpoint();
+  for_each_bead(one_or_all(component), [&](Vector3& p) { p += by; });
+  knot_moved();
 }
 
 void translate_to_lattice() {
@@ -295,15 +291,13 @@ void translate_to_lattice() {
   if (par.verbose > 1) output_textf("translated by (%f, %f, %f) to cubic lattice\n", by.x, by.y, by.z);
 }
 
-bool rotate_link(char letter, double degrees) {
-  const auto axis = read_axis(letter, kAnySpelling);
-  if (!axis) return false;
-  for (int k = 0; k < link.component_count; ++k) rotate_component_axis(k, axis->index, RotationCentre::Origin, degrees);
-  return true;
+void rotate_link(char letter, double degrees) {
+  const int axis = read_axis(letter)->index;
+  for (int k = 0; k < link.component_count; ++k) rotate_component_axis(k, axis, RotationCentre::Origin, degrees);
 }
 
-bool reflect_link(std::string_view letters, int component) {
-  if (link.component_count == 0) return true;
+void reflect_link(std::string_view letters, int component) {
+  if (link.component_count == 0) return;
   const ComponentRange chosen = one_or_all(component);
   undo_checkpoint();
   Vector3 centre;
@@ -312,24 +306,22 @@ bool reflect_link(std::string_view letters, int component) {
       reflect_in_random_plane(chosen);
     } else if (letter == 'g') {
       centre = middle(component < 0 ? knot_bbox() : component_bbox(component));
-      translate_component(component, -centre);
+      translate_link(-centre, component);
     } else if (letter == 'G') {
-      translate_component(component, centre);
+      translate_link(centre, component);
     } else if (letter == 'Q') {
       const auto sign = [] { return random_uniform() < 0.5 ? -1.0 : 1.0; };
       multiply(chosen, {sign(), sign(), sign()});
     } else if (const auto axis = read_axis(letter == 'W' ? 'z' : letter)) {
-      if (letter == 'W' && projection_writhe() >= 0) return true;
+      if (letter == 'W' && projection_writhe() >= 0) return;
       Vector3 factors{1, 1, 1};
       factors[axis->index] = -1;
       multiply(chosen, factors);
     } else {
-      report_message("Unknown option, choose from: x y z r g G W");
-      return false;
+      return report_message("Unknown option, choose from: x y z r g G W");
     }
     knot_moved();
   }
-  return true;
 }
 
 void scale_link(const Vector3& factors, int component) {

@@ -70,12 +70,9 @@ void warp_along_link() {
 
 // Rectangles, annuli and strips. The arguments are the numbers behind the option word.
 
-bool rect_to_annulus(const CommandWords& line) {
+void rect_to_annulus(const CommandWords& line) {
   const int n = line.count() - 1;
-  if (n == 2 || n == 3) {
-    report_message("!bad use of this command");
-    return false;
-  }
+  if (n == 2 || n == 3) return report_message("!bad use of this command");
   Box box = knot_bbox();
   if (n >= 4) {
     box = {{line.real(2), line.real(3), 0}, {line.real(4), line.real(5), 0}};
@@ -84,45 +81,36 @@ bool rect_to_annulus(const CommandWords& line) {
     box.high.y += line.real(2) / 2;
   }
   const double width = box.high.x - box.low.x, height = box.high.y - box.low.y;
-  if (width == 0 || height == 0) {
-    report_message("!bad values for rectangle");
-    return false;
-  }
+  if (width == 0 || height == 0) return report_message("!bad values for rectangle");
   const double middle = (box.low.x + box.high.x) / 2;
   const double radius = n >= 5 ? line.real(6) : std::max(height / kPi, width / 2);
   const double factor = n >= 6 ? line.real(7) / width : 1;
   map_beads([&](const Vector3& p) {
     return vec_from_cylindrical(radius + (p.x - middle) * factor, 2 * kPi * (p.y - box.low.y) / height, p.z);
   });
-  return true;
+  knot_changed();
 }
 
 /// Radii r1 to r2 become R1 to R2.
-bool annulus_to_annulus(double r1, double r2, double R1, double R2) {
-  if (r1 == 0 || r1 == r2) {
-    report_message("!Bad values for arguments.");
-    return false;
-  }
+void annulus_to_annulus(double r1, double r2, double R1, double R2) {
+  if (r1 == 0 || r1 == r2) return report_message("!Bad values for arguments.");
   map_beads([&](const Vector3& p) {
     const Cylindrical c = vec_to_cylindrical(p);
     const double r = c.r < r1 ? c.r * R1 / r1 : c.r < r2 ? R1 + (c.r - r1) * (R2 - R1) / (r2 - r1) : R2 + (c.r - r2);
     return vec_from_cylindrical(r, c.theta, p.z);
   });
-  return true;
+  knot_changed();
 }
-bool annulus_command(const CommandWords& line) {
-  if (line.count() < 4) {
-    report_message("!Needs more arguments.");
-    return false;
-  }
+void annulus_command(const CommandWords& line) {
+  if (line.count() < 4) return report_message("!Needs more arguments.");
   const double r1 = line.real(2), r2 = line.real(3), R1 = line.real(4);
-  return annulus_to_annulus(r1, r2, R1, line.count() > 4 ? line.real(5) : R1 + (r2 - r1));
+  annulus_to_annulus(r1, r2, R1, line.count() > 4 ? line.real(5) : R1 + (r2 - r1));
 }
-bool squeeze_annulus(const CommandWords& line) {
+void squeeze_annulus(const CommandWords& line) {
   const Range range = knot_axis_distance_range();
   const double r1 = range.smallest / 1.001, r2 = 1.001 * range.largest;
   const double middle = (r1 + r2) / 2, half = line.real(2) * (r2 - r1) / 2;
-  return annulus_to_annulus(r1, r2, middle - half, middle + half);
+  annulus_to_annulus(r1, r2, middle - half, middle + half);
 }
 
 /// Bends a strip along x to a ring. What comes to lie at positive y rises towards a fixed height.
@@ -143,10 +131,6 @@ void y_lorenz(const CommandWords&) {
   warp_strip_to_ring({d - R, R, 2 * kPi, kPi, d + (R - d) / 2, 0, 0, -2 * par.close});
 }
 
-template <bool (*map)(const CommandWords&)>
-void change_link(const CommandWords& line) {
-  if (map(line)) knot_changed();
-}
 template <WarpStyle wanted>
 void choose_style(const CommandWords&) {
   style = wanted;
@@ -155,9 +139,9 @@ void choose_style(const CommandWords&) {
 const OptionWord<> kOptions[] = {{"install", [](const CommandWords&) { install_warping_link(); }},
                                  {"along", [](const CommandWords&) { warp_along_link(); }},
                                  {"about", [](const CommandWords&) { warp_along_link(); }},
-                                 {"rec2ann", change_link<rect_to_annulus>},
-                                 {"ann2ann", change_link<annulus_command>},
-                                 {"sannulus", change_link<squeeze_annulus>},
+                                 {"rec2ann", rect_to_annulus},
+                                 {"ann2ann", annulus_command},
+                                 {"sannulus", squeeze_annulus},
                                  {"xlorenz", x_lorenz},
                                  {"ylorenz", y_lorenz},
                                  {"conformal", choose_style<WarpStyle::Conformal>},
@@ -166,27 +150,20 @@ const OptionWord<> kOptions[] = {{"install", [](const CommandWords&) { install_w
 
 void warp_link(const CommandWords& line) {
   const std::string& word = line.word(1);
-  if (word.size() == 1 && read_axis(word[0])) {
-    wrap_link_around_y(line.count() > 1 ? line.real(2) : 1);
-    return;
-  }
+  if (word.size() == 1 && read_axis(word[0])) return wrap_link_around_y(line.count() > 1 ? line.real(2) : 1);
   if (!run_option(kOptions, line)) report_messagef("!unknown warping option `%s'", word.c_str());
 }
 
 }  // namespace
 
-bool wrap_link_around_y(double gap) {
+void wrap_link_around_y(double gap) {
   const Box box = knot_bbox();
   const double around = gap + box.high.x - box.low.x;
-  if (negligible(around, gap)) {
-    report_message("!the link has no extent in x, it needs a gap");
-    return false;
-  }
+  if (negligible(around, gap)) return report_message("!the link has no extent in x, it needs a gap");
   map_beads([&](const Vector3& p) -> Vector3 {
     const double angle = 2 * kPi * p.x / around, radius = around / (2 * kPi) + p.z;
     return {radius * std::sin(angle), p.y, radius * std::cos(angle)};
   });
-  return true;
 }
 
 std::complex<double> conformal_square_to_disk(std::complex<double> point) {
