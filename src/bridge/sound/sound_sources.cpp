@@ -244,8 +244,7 @@ void print_listener() {
 void oal_update_sources() {
   if (!oal.open) return;
   if (oal.turns_with_view) {
-    Vector3 right, up, towards;
-    get_view_axes(right, up, towards);
+    const auto [right, up, towards] = get_view_axes();
     const auto at = floats(-towards), top = floats(up);
     set_orientation({at[0], at[1], at[2], top[0], top[1], top[2]});
   }

@@ -152,8 +152,8 @@ void draw_4d_edge(const Vector4& a, const Vector4& b) {
 }
 
 void draw_sine_curve() {
-  Vector3 right, up, towards, last;
-  get_view_axes(right, up, towards);
+  const auto [right, up, towards] = get_view_axes();
+  Vector3 last;
   for (int k = 0; k < options.sine_segments; ++k) {
     const double phase = k * options.sine_step, height = 2.5 - 2.5 * std::sin(phase);
     const double hue = depth_hues.on ? depth_hues.hue(height) : par.p4dhue + par.p4dhmult * 4 * height;

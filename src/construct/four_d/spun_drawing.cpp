@@ -173,8 +173,7 @@ void spun_slice(const CommandWords& line) {
 }
 
 void spun_ps_emit_segments() {
-  Vector3 towards = kAxisZ, right, up;
-  get_view_axes(right, up, towards);
+  const auto [right, up, towards] = get_view_axes();
   const auto emit = [&](const Vector3& q0, const Vector3& q1, const Vector3& q2, const Vector3& q3) {
     const Vector3 normal = vec_unit(vec_cross(q3 - q0, q1 - q0));
     tube_quad.vertex = {q0, q3, q2, q1};

@@ -9,13 +9,8 @@
 #include "core/time.h"
 #include "export/figures/eps_header.h"
 #include "export/figures/postscript_options.h"
-#include "render/camera/camera.h"
 
 namespace vortikal {
-
-ViewFrame::ViewFrame() {
-  get_view_axes(x_, y_, z_);
-}
 
 void FigureExtent::add(const Vector3& p, double margin) {
   left = std::min(left, p.x - margin);

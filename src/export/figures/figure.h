@@ -4,7 +4,7 @@
 #include <string>
 
 #include "core/files.h"
-#include "core/vector.h"
+#include "render/camera/camera.h"
 
 namespace vortikal {
 
@@ -14,11 +14,10 @@ namespace vortikal {
 /// A point of the link as the view turns it.
 class ViewFrame {
  public:
-  ViewFrame();
-  Vector3 operator()(const Vector3& p) const { return {vec_dot(p, x_), vec_dot(p, y_), vec_dot(p, z_)}; }
+  Vector3 operator()(const Vector3& p) const { return frame_to_local(p, axes_.u, axes_.v, axes_.w); }
 
  private:
-  Vector3 x_, y_, z_;
+  Frame axes_ = get_view_axes();
 };
 
 struct FigureExtent {

@@ -109,8 +109,7 @@ void draw_proximity_pair() {
 void draw_sphere_handles() {
   if (!(special_modes & kSpecialSphere)) return;
   constexpr double kDistance = 30;  // pixels beside the rim
-  Vector3 right, up, towards;
-  get_view_axes(right, up, towards);
+  const auto [right, up, towards] = get_view_axes();
   const auto& [centre, radius] = utility_sphere;
   for (const auto& [direction, shift] : {std::pair{right, kAxisX}, {up, kAxisY}}) {
     const Vector3 at = view_unproject(view_project(centre + radius * direction) + kDistance * shift);

@@ -119,8 +119,7 @@ void draw_hover_move() {
 /// A red cross that faces the viewer.
 void draw_deletion_cross(const Vector3& at) {
   const double length = outside_tubes(3 * std::max(par.bradius, par.cradius)), width = 0.05 * length;
-  Vector3 right, up, towards;
-  get_view_axes(right, up, towards);
+  const auto [right, up, towards] = get_view_axes();
   const Vector3 a = (right + up) / std::sqrt(2), b = (up - right) / std::sqrt(2),
                 centre = at + outside_tubes(0.2) * towards;
   use_tint(kHeld);

@@ -97,9 +97,9 @@ Matrix4 link_matrix() {
 
 }  // namespace
 
-void get_view_axes(Vector3& right, Vector3& up, Vector3& towards) {
+Frame get_view_axes() {
   const Matrix4& m = view.rotation_matrix;
-  right = {m[0], m[4], m[8]}, up = {m[1], m[5], m[9]}, towards = {m[2], m[6], m[10]};
+  return {{m[0], m[4], m[8]}, {m[1], m[5], m[9]}, {m[2], m[6], m[10]}};
 }
 
 Matrix4 model_matrix() {

@@ -34,8 +34,8 @@ struct ViewState {
 };
 extern ViewState view;
 
-/// The directions of the link that point right, up and to the viewer.
-void get_view_axes(Vector3& right, Vector3& up, Vector3& towards);
+/// The directions of the link that point right (u), up (v) and to the viewer (w).
+Frame get_view_axes();
 
 /// A point of the link in the view window: x, y from the bottom left corner in pixels, depth from 0 to 1. Zeros without
 /// windows.

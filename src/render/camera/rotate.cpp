@@ -67,8 +67,7 @@ void turn_by_euler_angles(const Vector3& degrees) {
 /// The beads take the orientation that they have on the screen.
 void fix_view_rotation() {
   undo_checkpoint();
-  Vector3 right, up, towards;
-  get_view_axes(right, up, towards);
+  auto [right, up, towards] = get_view_axes();
   right = vec_unit(right), up = vec_unit(up), towards = vec_unit(vec_cross(right, up));
   for (int i = 0; i < link.bead_count; ++i) link.position[i] = frame_to_local(link.position[i], right, up, towards);
   knot_moved();
@@ -163,8 +162,7 @@ void set_view_axes(const Vector3& right, const Vector3& up) {
 }
 
 std::string format_view_info() {
-  Vector3 right, up, towards;
-  get_view_axes(right, up, towards);
+  const auto [right, up, towards] = get_view_axes();
   return text_printf("%f %f %f %f %f %f\n", right.x, right.y, right.z, up.x, up.y, up.z);
 }
 
@@ -287,9 +285,8 @@ void print_view_state(std::string_view word) {
     return output_textf("rotate norotate\nrotate z %f\nrotate y %f\nrotate x %f\n", angles.z, angles.y, angles.x);
   }
   if (word.empty()) {
-    Vector3 axes[3];
-    get_view_axes(axes[0], axes[1], axes[2]);
-    for (const Vector3& axis : axes) output_textf("%% %f %f %f\n", axis.x, axis.y, axis.z);
+    const auto [right, up, towards] = get_view_axes();
+    for (const Vector3& axis : {right, up, towards}) output_textf("%% %f %f %f\n", axis.x, axis.y, axis.z);
   } else {
     for (const char* line :
          {"param vscale", "param ccmode", "param hst", "param cradius", "param sradius", "param cradius", "mode ?"})

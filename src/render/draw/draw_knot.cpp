@@ -272,9 +272,7 @@ void draw_knot() {
 }
 
 double pixels_per_unit() {
-  Vector3 right, up, towards;
-  get_view_axes(right, up, towards);
-  return vec_dist(view_project(kOrigin), view_project(right)) * line_width_scale;
+  return vec_dist(view_project(kOrigin), view_project(get_view_axes().u)) * line_width_scale;
 }
 
 void ensure_default_draw_style() {

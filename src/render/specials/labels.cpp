@@ -26,10 +26,6 @@ constexpr int kSmallFont = 0, kLargeFont = 2;  // 8 x 13 and Helvetica 18
 /// Values of `label-mode`.
 enum LabelMode { kBeads = 0, kMasses = 1, kBeadsAndMasses = 2, kComponentEnds = 3, kIndices = 4, kComponents = 5 };
 
-struct Axes {
-  Vector3 right, up, towards;
-};
-
 void draw_line(const Vector3& a, const Vector3& b) {
   pfun.begin_lines();
   pfun.vertex(a), pfun.vertex(b);
@@ -44,12 +40,13 @@ std::string bead_text(int bead) {
 }
 
 /// Stands beside the strand, away from the middle of the scene.
-Vector3 place_beside(int bead, const Axes& axes) {
+Vector3 place_beside(int bead) {
+  const auto [right, up, towards] = get_view_axes();
   const Vector3 &at = link.position[bead], along = link.position[link.next[bead]] - at;
   const double distance = par.cyl_rad + 1.022, room_for_text = 0.6;
-  if (std::abs(vec_dot(along, axes.right)) > std::abs(vec_dot(along, axes.up)))
-    return at + (vec_dot(at, axes.up) > 0 ? distance : -distance) * axes.up;
-  return at + (vec_dot(at, axes.right) > 0 ? distance : -distance - room_for_text) * axes.right;
+  if (std::abs(vec_dot(along, right)) > std::abs(vec_dot(along, up)))
+    return at + (vec_dot(at, up) > 0 ? distance : -distance) * up;
+  return at + (vec_dot(at, right) > 0 ? distance : -distance - room_for_text) * right;
 }
 
 void draw_component_marker(int component, int bead) {
@@ -63,11 +60,11 @@ void draw_component_marker(int component, int bead) {
                  end);
 }
 
-void draw_bead_labels(int component, const Axes& axes) {
+void draw_bead_labels(int component) {
   constexpr int kBeadsPerMarker = 15;
   const ComponentRecord& c = link.component[component];
   for (int b = c.first; b <= c.last; ++b) {
-    const Vector3 place = place_beside(b, axes);
+    const Vector3 place = place_beside(b);
     gl_colour_packed(special_colours.colb);
     draw_line(link.position[b], place);
     gl_text_colour(special_colours.colc);
@@ -79,7 +76,6 @@ void draw_bead_labels(int component, const Axes& axes) {
 /// Writes a number over a place, so far in front of it that a tube doesn't hide it.
 class NumberWriter {
  public:
-  explicit NumberWriter(const Vector3& towards) : lift_((1.5 * std::max(par.sradius, par.cradius) + 0.5) * towards) {}
   void write(const std::string& text, const Vector3& at) const {
     constexpr double kHalfHeight = 9;  // pixels
     Vector3 corner = view_project(at) - Vector3{double(text_width(kLargeFont, text) / 2), kHalfHeight, 0};
@@ -88,7 +84,7 @@ class NumberWriter {
   }
 
  private:
-  Vector3 lift_;
+  Vector3 lift_ = (1.5 * std::max(par.sradius, par.cradius) + 0.5) * get_view_axes().w;  ///< to the viewer
 };
 
 /// A closed component has its number at its seam, an open one at the first end, or with both at each end.
@@ -110,8 +106,8 @@ void draw_component_bead_indices(const NumberWriter& writer, int component) {
   for (int b = c.first; b <= c.last; ++b) writer.write(std::to_string(b), link.position[b]);
 }
 
-void draw_numbers_in_front(const Vector3& towards) {
-  const NumberWriter writer(towards);
+void draw_numbers_in_front() {
+  const NumberWriter writer;
   for (int k = 0; k < link.component_count; ++k) {
     if (link.component[k].hidden() || link.component[k].beads() < 1) continue;
     if (par.label_mode == kIndices)
@@ -121,17 +117,17 @@ void draw_numbers_in_front(const Vector3& towards) {
   }
 }
 /// With a dark rim, so that they can be read on any colour. Where the letters are, the rim fails the depth test.
-void draw_rimmed_numbers(const Vector3& towards) {
+void draw_rimmed_numbers() {
   glPushAttrib(GL_VIEWPORT_BIT | GL_DEPTH_BUFFER_BIT);
   glDepthFunc(GL_LESS);
   gl_colour_packed(special_colours.colc);
-  draw_numbers_in_front(towards);
+  draw_numbers_in_front();
   glColor3d(0, 0, 0);
   GLint at[4];  // only a part of the window for an eye or a tile
   glGetIntegerv(GL_VIEWPORT, at);
   for (const auto& [dx, dy] : {std::pair{-1, 0}, {1, 0}, {0, -1}, {0, 1}}) {
     glViewport(at[0] + dx, at[1] + dy, at[2], at[3]);
-    draw_numbers_in_front(towards);
+    draw_numbers_in_front();
   }
   glPopAttrib();
 }
@@ -142,12 +138,10 @@ void draw_labels() {
     for (int b = 0; b < link.bead_count; ++b) draw_text_font(kSmallFont, "  " + std::to_string(b), link.position[b]);
     return;
   }
-  Axes axes;
-  get_view_axes(axes.right, axes.up, axes.towards);
-  if (par.label_mode >= kComponentEnds && par.label_mode <= kComponents) return draw_rimmed_numbers(axes.towards);
+  if (par.label_mode >= kComponentEnds && par.label_mode <= kComponents) return draw_rimmed_numbers();
   const LinePen pen;
   for (int k = 0; k < link.component_count; ++k)
-    if (!link.component[k].hidden()) draw_bead_labels(k, axes);
+    if (!link.component[k].hidden()) draw_bead_labels(k);
 }
 
 }  // namespace

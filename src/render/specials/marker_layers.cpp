@@ -75,8 +75,7 @@ GLUtesselator* tessellator() {
 /// The closed components as the viewer sees them, filled like one polygon.
 void draw_tessellated_layer() {
   if (!program.graphics) return;
-  Vector3 right, up, towards;
-  get_view_axes(right, up, towards);
+  const auto [right, up, towards] = get_view_axes();
   const Vector3 shift = frame_to_world(tess.offset, right, up, towards);
   tess_vertices.clear();
   GLUtesselator* const t = tessellator();

@@ -16,7 +16,6 @@
 #include "platform/gl_objects.h"
 #include "render/appearance/gl_options.h"
 #include "render/appearance/materials.h"
-#include "render/camera/camera.h"
 #include "render/draw/draw_knot.h"
 #include "render/draw/tube_geometry.h"
 #include "render/specials/special_items.h"
@@ -39,14 +38,12 @@ void record_arrow() {
   }
 }
 
-void draw_arrow_at(int bead, const Vector3& towards, double height) {
+void draw_arrow_at(int bead, double height) {
   const Vector3& at = link.position[bead];
-  const Vector3 along = vec_unit(link.position[link.next[bead]] - link.position[link.prev[bead]]);
-  const Vector3 across = vec_unit(vec_cross(along, towards));
   const double scale = special_options.arrow_scale;
   glPushMatrix();
   glTranslated(at.x, at.y, at.z);
-  gl_mult_frame(across, along, vec_cross(across, along));
+  gl_mult_tangent_frame_eye(bead);
   glTranslated(0, 0, height);
   glScaled(scale, scale, scale);
   arrow_list.draw(record_arrow);
@@ -55,8 +52,6 @@ void draw_arrow_at(int bead, const Vector3& towards, double height) {
 
 void draw_orientation_arrows() {
   if (!shape_was_loaded) load_orientation_shape("orientation_arrow.txt");
-  Vector3 right, up, towards;
-  get_view_axes(right, up, towards);
   const double radius = knot_drawing_mode & kTubeLayer ? par.sradius : par.cradius;
   const double height = 1.2 * radius + special_options.arrow_offset;
   for (int k = 0; k < link.component_count; ++k) {
@@ -66,7 +61,7 @@ void draw_orientation_arrows() {
     const int inner = c.closed ? 0 : 1;
     gl_colour_packed(special_colours.colo);
     const long first = long(c.first) + inner + special_options.arrow_start;
-    for (long b = first; b <= c.last - inner; b += special_options.arrow_step) draw_arrow_at(int(b), towards, height);
+    for (long b = first; b <= c.last - inner; b += special_options.arrow_step) draw_arrow_at(int(b), height);
   }
 }
 

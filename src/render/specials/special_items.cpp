@@ -177,23 +177,17 @@ void gl_mult_frame(const Vector3& u, const Vector3& v, const Vector3& w) {
 }
 
 void gl_mult_tangent_frame_eye(int bead) {
-  Vector3 right, up, towards;
-  get_view_axes(right, up, towards);
-  gl_mult_tangent_frame(bead, towards);
+  gl_mult_tangent_frame(bead, get_view_axes().w);
 }
 void gl_mult_tangent_frame_up(int bead) {
-  Vector3 right, up, towards;
-  get_view_axes(right, up, towards);
-  gl_mult_tangent_frame(bead, up);
+  gl_mult_tangent_frame(bead, get_view_axes().v);
 }
 void gl_mult_tangent_frame_z(int bead) {
   gl_mult_tangent_frame(bead, kAxisZ);
 }
 
 void emit_view_normal() {
-  Vector3 right, up, towards;
-  get_view_axes(right, up, towards);
-  pfun.normal(towards);
+  pfun.normal(get_view_axes().w);
 }
 
 void register_specials_commands() {

@@ -60,8 +60,7 @@ void block_draw_all() {
 
 void block_draw_labels() {
   if (!blocks_shown) return;
-  Vector3 right, up, towards;
-  get_view_axes(right, up, towards);
+  const auto [right, up, towards] = get_view_axes();
   gl_colour_packed(0xff99ccff);
   for (const SceneBlock& block : blocks)
     for (const Vector3& corner : {block.position + block.size / 2, block.position - block.size / 2}) {

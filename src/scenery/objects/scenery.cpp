@@ -43,8 +43,7 @@ bool named(const SceneryObject& object, std::string_view name) {
 
 void scenery_dynamics_step() {
   if (!scenery.dynamic) return;
-  Vector3 right, up, towards;
-  get_view_axes(right, up, towards);
+  const auto [right, up, towards] = get_view_axes();
   for (SceneryObject& object : scenery_objects)
     if (object.is(kSceneryDynamic)) object.location += par.par0 * elec_force_at_point(object.location) + par.par1 * up;
 }

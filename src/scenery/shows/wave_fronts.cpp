@@ -100,8 +100,8 @@ void wavefront_draw() {
   wavefront_emit(t);
   if (!program.graphics) return;
 
-  Vector3 right, up, towards, u, v;
-  get_view_axes(right, up, towards);
+  const auto [right, up, towards] = get_view_axes();
+  Vector3 u, v;
   vec_unit_perp(u, v, towards);
   glPushAttrib(GL_ENABLE_BIT | GL_CURRENT_BIT | GL_COLOR_BUFFER_BIT);
   glDisable(GL_LIGHTING);
