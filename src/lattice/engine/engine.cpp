@@ -32,10 +32,6 @@ namespace {
 
 constexpr int kLatticeCapacity = 108'000;  // edges
 
-IntVector3 middle(const LatticeBox& box) {
-  return ivec_from_vec(0.5 * vec_from_ivec(box.low + box.high));
-}
-
 /// Places the knot, whose edges start at centred sites, and marks its vertices.
 void init_lattice(CubicLatticeKnot& engine, const IntVector3& centre) {
   engine.offset = IntVector3{engine.size.x / 2, engine.size.y / 2, engine.size.z / 2} - centre;
@@ -53,7 +49,7 @@ void set_frozen(CubicLatticeKnot& engine, int e, bool freeze) {
 }
 
 bool fits_box(const Box& box) {
-  const double extent[] = {box.high.x - box.low.x, box.high.y - box.low.y, box.high.z - box.low.z};
+  const Vector3 extent = box.high - box.low;
   const int most[] = {lattice_size.x - 2, lattice_size.y - 2, lattice_size.z - 2};
   for (int axis = 0; axis < 3; ++axis)
     if (!(extent[axis] <= most[axis])) {
@@ -165,7 +161,7 @@ bool recentre_knot_in_lattice(CubicLatticeKnot& engine) {
   if (extent.x > engine.size.x - 2 || extent.y > engine.size.y - 2 || extent.z > engine.size.z - 2) return false;
   clk_mark_vertices(engine, 0);
   engine.for_each_edge([&](int e) { engine.edges[e].start -= engine.offset; });
-  init_lattice(engine, middle(box));
+  init_lattice(engine, ivec_from_vec(0.5 * vec_from_ivec(box.low + box.high)));
   return true;
 }
 

@@ -23,10 +23,7 @@ EnergyTable make_table() {
   for (int d = 1; d < std::ssize(table); ++d) table[d] = energy_at(d);
   return table;
 }
-EnergyTable& energy_table() {
-  static EnergyTable table = make_table();
-  return table;
-}
+EnergyTable energy_table = make_table();
 
 }  // namespace
 
@@ -35,13 +32,13 @@ const LatticeEnergyParameters& lattice_energy_parameters() {
 }
 void set_lattice_energy_parameters(const LatticeEnergyParameters& parameters) {
   values = parameters;
-  energy_table() = make_table();
+  energy_table = make_table();
 }
 
 double pair_energy(const IntVector3& s, const IntVector3& t) {
   const IntVector3 d = s - t;
   const int distance = std::abs(d.x) + std::abs(d.y) + std::abs(d.z);
-  return distance < std::ssize(energy_table()) ? energy_table()[distance] : energy_at(distance);
+  return distance < std::ssize(energy_table) ? energy_table[distance] : energy_at(distance);
 }
 double site_energy(const CubicLatticeKnot& engine, const IntVector3& site, int a, int b) {
   double sum = pair_energy(site, engine.edges[a].start);

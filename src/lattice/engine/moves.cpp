@@ -180,6 +180,16 @@ bool perform_minus2_move(CubicLatticeKnot& engine, int e) {
   return true;
 }
 
+/// At one end of e or the other, by chance.
+bool flip_corner_beside(CubicLatticeKnot& engine, int e) {
+  const LatticeEdge& edge = engine.edges[e];
+  const bool corner_before = edge.direction != engine.edges[edge.prev].direction;
+  const bool corner_behind = edge.direction != engine.edges[edge.next].direction;
+  if (!corner_before && !corner_behind) return false;
+  if (random_uniform() < 0.5) return corner_before && perform_0_move<false>(engine, edge.prev);
+  return corner_behind && perform_0_move<false>(engine, e);
+}
+
 /// A random movable edge; -1: there is none.
 int choose_edge(const CubicLatticeKnot& engine) {
   if (engine.frozen_count == engine.edges_in_use) return -1;
@@ -238,20 +248,12 @@ bool perform_move_kjc(CubicLatticeKnot& engine) {
     return perform_plus2_move<false>(engine, e, kPerpendicular[d][random_int_range(0, 4)]) ||
            perform_plus2_move<false>(engine, e, previous);
   }
-  if (d == previous && d == next) return false;
-  if (random_uniform() < 0.5) return d != previous && perform_0_move<false>(engine, edge.prev);
-  return d != next && perform_0_move<false>(engine, e);
+  return flip_corner_beside(engine, e);
 }
 
 bool perform_move_move0_only(CubicLatticeKnot& engine) {
   const int e = choose_edge(engine);
-  if (e < 0) return false;
-  const LatticeEdge& edge = engine.edges[e];
-  const bool corner_before = edge.direction != engine.edges[edge.prev].direction;
-  const bool corner_behind = edge.direction != engine.edges[edge.next].direction;
-  if (!corner_before && !corner_behind) return false;
-  if (random_uniform() < 0.5) return corner_before && perform_0_move<false>(engine, edge.prev);
-  return corner_behind && perform_0_move<false>(engine, e);
+  return e >= 0 && flip_corner_beside(engine, e);
 }
 
 void init_probabilities_q(CubicLatticeKnot& engine, bool verbose, double z, double q) {
@@ -271,22 +273,9 @@ void init_plattice(CubicLatticeKnot& engine) {
 }
 
 LatticeStep lattice_step_of(int method) {
-  switch (method) {
-    case kBfacf:
-      return perform_move;
-    case kKjc:
-      return perform_move_kjc;
-    case kMove0Only:
-      return perform_move_move0_only;
-    case kBfacfQ:
-      return perform_move_q;
-    case kBfacfX:
-      return x_perform_move;
-    case kPivot:
-      return perform_move_pivot;
-    default:
-      return nullptr;
-  }
+  constexpr LatticeStep kSteps[] = {perform_move,   perform_move_kjc,  perform_move_move0_only, perform_move_q,
+                                    x_perform_move, perform_move_pivot};  // in the order of the methods
+  return kSteps[bit_index(unsigned(method))];
 }
 
 }  // namespace vortikal

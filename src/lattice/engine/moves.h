@@ -10,7 +10,6 @@ namespace vortikal {
 enum LatticeMethod { kBfacf = 1, kKjc = 2, kMove0Only = 4, kBfacfQ = 8, kBfacfX = 16, kPivot = 32 };
 /// Attempts one move of a random edge; whether one was made.
 using LatticeStep = bool (*)(CubicLatticeKnot&);
-/// Null for an unknown method.
 LatticeStep lattice_step_of(int method);
 
 bool perform_move(CubicLatticeKnot& engine);

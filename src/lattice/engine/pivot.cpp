@@ -46,48 +46,40 @@ Arc choose_arc(const CubicLatticeKnot& engine) {
   return {};
 }
 
-/// Calls back with every edge from one on to before another.
-template <class Callback>
-bool along_arc(const CubicLatticeKnot& engine, const Arc& arc, Callback callback) {
-  for (int e = arc.from; e != arc.to; e = engine.next(e))
-    if (!callback(e)) return false;
-  return true;
-}
-
 }  // namespace
 
 bool perform_move_pivot(CubicLatticeKnot& engine) {
   if (engine.components.size() != 1 || engine.frozen_count == engine.edges_in_use) return false;
   const Arc arc = choose_arc(engine);
   if (arc.axis == kNoDirection) return false;
-  if (!along_arc(engine, arc, [&](int e) { return engine.edges[e].locpool >= engine.frozen_count; })) return false;
+  std::vector<int> moving;
+  for (int e = arc.from; e != arc.to; e = engine.next(e)) {
+    if (engine.edges[e].locpool < engine.frozen_count) return false;
+    moving.push_back(e);
+  }
   const int choice = random_int_range(1, 8);
   const Symmetry symmetry =
       choice <= 3 ? Symmetry{arc.axis, choice, {}} : Symmetry{arc.axis, 0, kPerpendicular[arc.axis][choice - 4]};
 
   const auto mark = [&](std::uint8_t value) {
-    along_arc(engine, arc, [&](int e) {
-      engine.at(engine.edges[e].start) = value;
-      return true;
-    });
+    for (const int e : moving) engine.at(engine.edges[e].start) = value;
     engine.at(engine.edges[arc.to].start) = value;
   };
   mark(0);
   IntVector3 place = engine.edges[arc.from].start;
-  const bool free = along_arc(engine, arc, [&](int e) {
-    if (engine.taken(place)) return false;
-    place += kUnit[symmetry(engine.edges[e].direction)];
-    return true;
-  });
+  bool free = true;
+  for (std::size_t i = 0; i < moving.size() && free; ++i) {
+    free = !engine.taken(place);
+    place += kUnit[symmetry(engine.edges[moving[i]].direction)];
+  }
   if (free) {
     place = engine.edges[arc.from].start;
-    along_arc(engine, arc, [&](int e) {
+    for (const int e : moving) {
       LatticeEdge& edge = engine.edges[e];
       edge.start = place;
       edge.direction = symmetry(edge.direction);
       place += kUnit[edge.direction];
-      return true;
-    });
+    }
   }
   mark(1);
   if (free && engine.pivots++ % 10 == 0 && engine.recentres) recentre_knot_in_lattice(engine);

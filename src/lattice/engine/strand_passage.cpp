@@ -53,6 +53,44 @@ bool from_random_edge(const CubicLatticeKnot& engine, int component, Callback ca
   return false;
 }
 
+/// Winds the strand of e round its partner.
+bool bfacf_parsite_pass(CubicLatticeKnot& engine, const EdgeMap& map, int e) {
+  constexpr int kNewEdges = 10;
+  const int f = is_parsite(engine, map, e);
+  if (f < 0 || engine.edges_in_use + kNewEdges > engine.capacity()) return false;
+  const int p = engine.prev(e), q = engine.prev(f), after_e = engine.next(e), after_f = engine.next(f);
+  for (const int moved : {p, e, q, f})
+    if (!movable(engine, moved)) return false;
+  output_text(edge_info(engine, "ep", e));
+
+  const IntVector3 at = engine.edges[p].start, d = kUnit[engine.edges[e].direction], up = kUnit[kUp];
+  const IntVector3 k2 = engine.edges[f].start - engine.edges[e].start, k{k2.x / 2, k2.y / 2, 0};
+  /// Leads the strand from one edge over new starts to another. The first of them is that of an edge it has.
+  const auto reroute = [&](int from, int own, std::initializer_list<IntVector3> starts, int to) {
+    const int component = engine.edges[own].component;
+    int last = from;
+    for (const IntVector3& start : starts) {
+      const int edge = last == from ? own : take_edge(engine, component);
+      engine.components[component].nedges += edge != own;
+      engine.edges[edge].start = start;
+      engine.at(start) = 1;
+      link_edges(engine, last, edge);
+      aim_edge(engine, last);
+      last = edge;
+    }
+    link_edges(engine, last, to);
+    aim_edge(engine, last);
+    LatticeComponent& c = engine.components[component];
+    if (c.last == own) c.last = last;
+  };
+  reroute(p, e,
+          {at + up, at + up + d, at + up + d + k, at + up + d + k2, at + d + k2, at - up + d + k2, at - up + d + k,
+           at - up + d, at + d},
+          after_e);
+  reroute(q, f, {at + k, at + k + d, at + k + d + d}, after_f);
+  return true;
+}
+
 }  // namespace
 
 int is_tight_clasp(const CubicLatticeKnot& engine, const EdgeMap& map, int e) {
@@ -115,48 +153,6 @@ bool bfacf_strand_pass(CubicLatticeKnot& engine) {
   }
   return false;
 }
-
-namespace {
-
-/// Winds the strand of e round its partner.
-bool bfacf_parsite_pass(CubicLatticeKnot& engine, const EdgeMap& map, int e) {
-  constexpr int kNewEdges = 10;
-  const int f = is_parsite(engine, map, e);
-  if (f < 0 || engine.edges_in_use + kNewEdges > engine.capacity()) return false;
-  const int p = engine.prev(e), q = engine.prev(f), after_e = engine.next(e), after_f = engine.next(f);
-  for (const int moved : {p, e, q, f})
-    if (!movable(engine, moved)) return false;
-  output_text(edge_info(engine, "ep", e));
-
-  const IntVector3 at = engine.edges[p].start, d = kUnit[engine.edges[e].direction], up = kUnit[kUp];
-  const IntVector3 k2 = engine.edges[f].start - engine.edges[e].start, k{k2.x / 2, k2.y / 2, 0};
-  /// Leads the strand from one edge over new starts to another. The first of them is that of an edge it has.
-  const auto reroute = [&](int from, int own, std::initializer_list<IntVector3> starts, int to) {
-    const int component = engine.edges[own].component;
-    int last = from;
-    for (const IntVector3& start : starts) {
-      const int edge = last == from ? own : take_edge(engine, component);
-      engine.components[component].nedges += edge != own;
-      engine.edges[edge].start = start;
-      engine.at(start) = 1;
-      link_edges(engine, last, edge);
-      aim_edge(engine, last);
-      last = edge;
-    }
-    link_edges(engine, last, to);
-    aim_edge(engine, last);
-    LatticeComponent& c = engine.components[component];
-    if (c.last == own) c.last = last;
-  };
-  reroute(p, e,
-          {at + up, at + up + d, at + up + d + k, at + up + d + k2, at + d + k2, at - up + d + k2, at - up + d + k,
-           at - up + d, at + d},
-          after_e);
-  reroute(q, f, {at + k, at + k + d, at + k + d + d}, after_f);
-  return true;
-}
-
-}  // namespace
 
 bool clk_random_parsite_pass(CubicLatticeKnot& engine) {
   if (engine.edges_in_use < kShortestToPass || engine.components.size() > 1) return false;
