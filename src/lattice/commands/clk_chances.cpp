@@ -9,12 +9,10 @@
 #include "core/output.h"
 #include "core/strings.h"
 #include "lattice/commands/clk_options.h"
-#include "lattice/commands/lattice_panel.h"
 #include "lattice/commands/settings.h"
 #include "lattice/engine/edge_map.h"
 #include "lattice/engine/lattice_energy.h"
 #include "lattice/engine/z_values.h"
-#include "panel/toolkit/panel_window.h"
 
 namespace vortikal {
 
@@ -27,14 +25,10 @@ void apply_chances(int component) {
     c.probabilities = {lattice.minus2, lattice.zero, lattice.plus2};
   }
 }
-void bfacf_init_values(ChancesReport report, int component) {
+void bfacf_init_values(int component) {
   const MoveProbabilities chances = MoveProbabilities::from_fugacity(lattice.z);
   lattice.minus2 = chances.minus2, lattice.zero = chances.zero, lattice.plus2 = chances.plus2;
   apply_chances(component);
-  if (report == kReportChances && par.verbose && main_engine)
-    output_textf("z = %f,  p(-2) = %.3f, p(0) = %.3f, p(+2) = %.3f\n", lattice.z, lattice.minus2, lattice.zero,
-                 lattice.plus2);
-  show_fugacity_on_panel();
 }
 
 void prepare_method() {
@@ -58,7 +52,7 @@ void clk_z(const CommandWords& line) {
   const std::string& word = line.word(1);
   if (word.empty()) {
     if (par.verbose) output_textf("z = %.12f\n", lattice.z);
-    return bfacf_init_values(kQuietChances);
+    return bfacf_init_values();
   }
   const double wanted =
       word[0] == 'c' ? kCriticalFugacity + parse_value(std::string_view(word).substr(1)).real : line.real(1);
@@ -66,7 +60,7 @@ void clk_z(const CommandWords& line) {
   const int component = line.count() > 1 ? line.integer(2) : -1;
   lattice.z = wanted;
   init_q_probs();
-  bfacf_init_values(kQuietChances, component);
+  bfacf_init_values(component);
 }
 
 void clk_zlen(const CommandWords& line) {
@@ -81,7 +75,7 @@ void clk_zlen(const CommandWords& line) {
   lattice.z = *found;
   output_textf("found it!\nsetting z to %.12f\n", lattice.z);
   init_q_probs();
-  bfacf_init_values(kQuietChances);
+  bfacf_init_values();
 }
 
 void clk_q(const CommandWords& line) {
@@ -95,38 +89,27 @@ void clk_prob(const CommandWords& line) {
   const int component = line.count() > 3 ? line.integer(4) : -1;
   lattice.minus2 = chances.x, lattice.zero = chances.y, lattice.plus2 = chances.z;
   apply_chances(component);
-  update_control_panel();
 }
 
-constexpr struct {
-  int method;
-  const char* name;
-} kMethodNames[] = {{kBfacf, "BFACF"},   {kKjc, "KJC"},       {kMove0Only, "move 0 only"},
-                    {kBfacfQ, "BFACFq"}, {kBfacfX, "BFACFx"}, {kPivot, "pivot"}};
+/// A method is told by its first word.
+constexpr OptionWord<int> kMethods[] = {{"BFACF", kBfacf},  {"BFACFq", kBfacfQ},         {"KJC", kKjc},
+                                        {"pivot", kPivot},  {"move 0 only", kMove0Only}, {"move0", kMove0Only},
+                                        {"BFACFx", kBfacfX}};
 
 void clk_method(const CommandWords& line) {
-  constexpr OptionWord<LatticeMethod> kWords[] = {
-      {"BFACF", kBfacf},     {"BFACFq", kBfacfQ},         {"kjc", kKjc},      {"pivot", kPivot},
-      {"move0", kMove0Only}, {"move 0 only", kMove0Only}, {"BFACFx", kBfacfX}};
-  if (line.count()) {
-    const LatticeMethod* found = find_option(kWords, line.word(1), match_abbrev_nocase);
-    if (!found)
-      return report_messagef("!unknown option `%s', choose from: BFACF  BFACFq  xBFACF  KJC  move0",
-                             line.word(1).c_str());
-    lattice.method = *found;
-    bfacf_set_method();
-    return;
-  }
-  bfacf_blurt_method_info();
+  if (!line.count()) return bfacf_blurt_method_info();
+  const int* found = find_option(kMethods, line.word(1), match_abbrev_nocase);
+  if (!found)
+    return report_messagef("!unknown option `%s', choose from: BFACF  BFACFq  xBFACF  KJC  move0",
+                           line.word(1).c_str());
+  lattice.method = *found;
+  bfacf_set_method();
 }
 
-void print_energy_parameters() {
-  output_text(energy_blurt_values() + "\n");
-}
 void clk_energy(const CommandWords& line) {
   set_int_switch(lattice.energy_filtering, line, 1, "energy filtering");
   if (main_engine) main_engine->energy_filtering = lattice.energy_filtering;
-  if (lattice.energy_filtering) print_energy_parameters();
+  if (lattice.energy_filtering) output_text(energy_blurt_values() + "\n");
 }
 void clk_epar(const CommandWords& line) {
   const std::string& word = line.word(1);
@@ -143,7 +126,7 @@ void clk_epar(const CommandWords& line) {
   else if (line.count())
     report_message("!incorrect usage of command");
   set_lattice_energy_parameters(values);
-  print_energy_parameters();
+  output_text(energy_blurt_values() + "\n");
 }
 /// The fugacity that belongs to an energy, by a cubic that was fitted to it.
 void clk_z_from_energy(const CommandWords& line) {
@@ -233,7 +216,7 @@ void remember_knot_name(std::string_view name) {
 
 void bfacf_set_method() {
   init_q_probs();
-  if (lattice.method == kBfacfX) prepare_method();
+  prepare_method();
   if (lattice.method == kPivot)
     report_message(
         "!pivot algorithm is not fully implemented in this version of Vortikal\n"
@@ -242,10 +225,10 @@ void bfacf_set_method() {
 }
 
 void bfacf_blurt_method_info() {
-  const auto known = std::ranges::find(kMethodNames, lattice.method, [](auto& entry) { return entry.method; });
-  output_textf("simulation method set to %s\n", known->name);
+  const char* name = std::ranges::find(kMethods, lattice.method, &OptionWord<int>::meaning)->word.data();
+  output_textf("simulation method set to %s\n", name);
   if (lattice.method == kBfacfX) report_message("!method is still buggy!");
-  if (lattice.running) output_textf("\n%s running with step size %d\n", known->name, lattice.step_size);
+  if (lattice.running) output_textf("\n%s running with step size %d\n", name, lattice.step_size);
 }
 
 }  // namespace vortikal

@@ -4,10 +4,9 @@
 
 namespace vortikal {
 
-enum ChancesReport { kQuietChances, kReportChances };
 /// Derives the chances of the moves from the fugacity of the settings, and gives them to one component, or to all with
 /// -1.
-void bfacf_init_values(ChancesReport report, int component = -1);
+void bfacf_init_values(int component = -1);
 /// Gives them the chances of the settings as they are.
 void apply_chances(int component = -1);
 

@@ -8,6 +8,7 @@
 #include "construct/shaping/bead_edits.h"
 #include "construct/shaping/transform.h"
 #include "core/bytes.h"
+#include "core/kept.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/program.h"
@@ -55,7 +56,6 @@ void refill_knot_sites() {
     main_engine->recentres = false;  // the obstacles stay where they are
   }
   lattice.edited = false;
-  par.dirty = 1;
 }
 void refill_after_edits() {
   if (lattice.edited) refill_knot_sites();
@@ -74,14 +74,15 @@ namespace {
 
 // Engine to link.
 
-std::vector<Vector3> clk_component_to_beads(const CubicLatticeKnot& engine, const LatticeComponent& c) {
+/// A bead for each edge, or only for each corner.
+std::vector<Vector3> clk_component_to_beads(const CubicLatticeKnot& engine, const LatticeComponent& c,
+                                            bool equilateral) {
   std::vector<Vector3> points;
   const auto add = [&](const IntVector3& site) { points.push_back(vec_from_ivec(site - engine.offset)); };
   for (int i = 0, e = c.first; i < c.nedges; ++i, e = engine.next(e))
-    if (lattice.equilateral || engine.edges[e].direction != engine.edges[engine.prev(e)].direction)
-      add(engine.edges[e].start);
+    if (equilateral || engine.edges[e].direction != engine.edges[engine.prev(e)].direction) add(engine.edges[e].start);
   if (c.open) add(engine.end_of(c.last));
-  if (!lattice.equilateral) std::ranges::rotate(points, points.end() - 1);  // the last corner leads
+  if (!equilateral) std::ranges::rotate(points, points.end() - 1);  // the last corner leads
   return points;
 }
 
@@ -107,7 +108,8 @@ bool clk_show_engine() {
   clear_link();
   link.name = engine_notes.name;
   scene_meta = engine_notes.meta;
-  for (const LatticeComponent& c : engine.components) append_component(clk_component_to_beads(engine, c), !c.open);
+  for (const LatticeComponent& c : engine.components)
+    append_component(clk_component_to_beads(engine, c, lattice.equilateral), !c.open);
   pending_iteration = int(std::min<std::int64_t>(engine.iterations, INT_MAX));
   return true;
 }
@@ -125,7 +127,10 @@ bool load_engine_from_link() {
   forget_lengths();
   main_engine->energy_filtering = lattice.energy_filtering;
   lattice.edited = false;
-  bfacf_init_values(kReportChances);
+  bfacf_init_values();
+  if (par.verbose)
+    output_textf("z = %f,  p(-2) = %.3f, p(0) = %.3f, p(+2) = %.3f\n", lattice.z, lattice.minus2, lattice.zero,
+                 lattice.plus2);
   prepare_method();
   if (!clk_show_engine()) return true;
   jitter_if_wanted();
@@ -174,7 +179,7 @@ void clk_init(const CommandWords& line) {
     set_idle_command("");
     bfacf_set_show();
   }
-  bfacf_init_values(kQuietChances);
+  bfacf_init_values();
 }
 
 void set_lattice_size(const CommandWords& line) {
@@ -217,7 +222,7 @@ void clk_combine(const CommandWords& line) {
   if (line.count() && !load_knot_file(line.word(1))) return;
   if (link.component_count == 0) return report_message("!nothing in the arena to combine");
   snapshot_store(".combo");
-  const bool auto_centre = std::exchange(lattice.auto_centre, false);
+  const Kept<bool> auto_centre(lattice.auto_centre, false);
   refill_after_edits();
   if (clk_show_engine() && snapshot_restore(".combo", true)) {
     std::unique_ptr<CubicLatticeKnot> before = std::move(main_engine);
@@ -226,7 +231,6 @@ void clk_combine(const CommandWords& line) {
       link_before.put_back();
     }
   }
-  lattice.auto_centre = auto_centre;
 }
 
 void clk_news_command(const CommandWords& line) {
@@ -250,13 +254,8 @@ void clk_news_command(const CommandWords& line) {
 void clk_write(const CommandWords&) {
   if (nuthin_loaded()) return;
   ByteWriter records;
-  for (const LatticeComponent& c : main_engine->components) {
-    std::vector<Vector3> polygon;
-    for (int i = 0, e = c.first; i < c.nedges; ++i, e = main_engine->next(e))
-      polygon.push_back(vec_from_ivec(main_engine->edges[e].start - main_engine->offset));
-    if (c.open) polygon.push_back(vec_from_ivec(main_engine->end_of(c.last) - main_engine->offset));
-    if (!cube_write(records, polygon, c.open)) return;
-  }
+  for (const LatticeComponent& c : main_engine->components)
+    if (!cube_write(records, clk_component_to_beads(*main_engine, c, true), c.open)) return;
   sequence_write(records.bytes());
 }
 

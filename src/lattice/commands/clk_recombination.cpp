@@ -7,8 +7,10 @@
 #include "app/shell/timers.h"
 #include "bridge/sound/midi.h"
 #include "command/trust.h"
+#include "construct/shaping/bead_map.h"
 #include "core/files.h"
 #include "core/geometry.h"
+#include "core/kept.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -49,9 +51,8 @@ void place_markers(const char* sphere, const std::vector<Vector3>& places) {
   if (lattice.auto_centre) clk_show_engine();  // the link back to where its sites are
   if (!program.graphics) return;
   execute_command("scenery on");
-  const int outer = std::exchange(scenery.group, kMarkerGroup);
+  const Kept<int> group(scenery.group, kMarkerGroup);
   for (const Vector3& place : places) scenery_load_object_at(sphere, place);
-  scenery.group = outer;
 }
 
 /// What clasps and parallel sites have in common.
@@ -173,21 +174,6 @@ void recombo_stats(const CommandWords& line) {
 
 // Single sites.
 
-/// At the first edge of a site: along the square to the other one, along the edge, and across.
-struct SiteFrame {
-  Vector3 origin, u, v, w;
-};
-SiteFrame site_frame(const EdgePair& site) {
-  const CubicLatticeKnot& engine = *main_engine;
-  const IntVector3 start = engine.edges[site.first].start;
-  SiteFrame frame{link_point(start),
-                  vec_from_ivec(engine.end_of(site.second) - start),
-                  vec_from_ivec(engine.end_of(site.first) - start),
-                  {}};
-  frame.w = vec_cross(frame.u, frame.v);
-  return frame;
-}
-
 void recombo_list(const EdgePair& site) {
   const CubicLatticeKnot& engine = *main_engine;
   const LatticeEdge &e1 = engine.edges[site.first], &e2 = engine.edges[site.second];
@@ -198,14 +184,15 @@ void recombo_list(const EdgePair& site) {
   output_textf("edge (%d, %d, %d) --> (%d, %d, %d) in %s repeat\n", a.x, a.y, a.z, b.x, b.y, b.z, kind);
 }
 
-/// Turns the link so that the first site lies at the origin.
+/// Turns the link so that the first edge of the first site starts at the origin and runs along y, and the other edge
+/// lies beside it along x.
 void recombo_orient(const std::vector<EdgePair>& sites) {
   if (sites.empty()) return output_text("can't find a suitable site\n");
-  const SiteFrame frame = site_frame(sites[0]);
-  if (!clk_show_engine()) return;
-  for (int b = 0; b < link.bead_count; ++b)
-    link.position[b] = frame_to_local(link.position[b] - frame.origin, frame.u, frame.v, frame.w);
-  knot_moved();
+  const auto& [e1, e2] = sites[0];
+  const IntVector3 start = main_engine->edges[e1].start;
+  const Vector3 origin = link_point(start), x = vec_from_ivec(main_engine->end_of(e2) - start),
+                y = vec_from_ivec(main_engine->end_of(e1) - start), z = vec_cross(x, y);
+  if (clk_show_engine()) map_beads([&](const Vector3& p) { return frame_to_local(p - origin, x, y, z); });
 }
 
 void show_sites(const std::vector<EdgePair>& sites, bool stop) {

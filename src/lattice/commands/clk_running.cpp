@@ -21,7 +21,6 @@
 #include "lattice/commands/clk_options.h"
 #include "lattice/commands/clk_reports.h"
 #include "lattice/commands/settings.h"
-#include "panel/toolkit/panel_window.h"
 
 namespace vortikal {
 
@@ -66,6 +65,10 @@ Batch make_moves(LatticeStep step, long n) {
   return batch;
 }
 
+void stop_running() {
+  if (program.graphics) set_idle_command("");
+  lattice.running = false;
+}
 void show_shortest() {
   stop_running();
   if (snapshot_restore("min")) execute_command("centre;trans to lattice");
@@ -226,7 +229,11 @@ void clk_run(const CommandWords& line) {
     return;
   }
   if (line.count()) set_step_size(line.integer(1));
-  start_running();
+  relax_stop();
+  if (borrow_scene(kLatticeRun)) undo_checkpoint();
+  set_idle_command("bfacf step 0", [] { end_borrowing(kLatticeRun); });
+  lattice.running = true;
+  bfacf_blurt_method_info();
 }
 void clk_stop(const CommandWords&) {
   if (!without_graphics()) stop_running();
@@ -234,7 +241,6 @@ void clk_stop(const CommandWords&) {
 void clk_setstep(const CommandWords& line) {
   if (line.count()) set_step_size(line.integer(1));
   output_textf("step size set to %d\n", lattice.step_size);
-  update_control_panel();
 }
 void clk_nap(const CommandWords& line) {
   if (line.word(1) == "now")
@@ -332,20 +338,6 @@ ClkOptions clk_run_options() {
 }
 
 const Borrower kLatticeRun{.give_back = stop_running, .ends_at = kNewLink};
-
-void start_running() {
-  relax_stop();
-  if (borrow_scene(kLatticeRun)) undo_checkpoint();
-  set_idle_command("bfacf step 0", [] { end_borrowing(kLatticeRun); });
-  update_control_panel();
-  lattice.running = true;
-  bfacf_blurt_method_info();
-}
-void stop_running() {
-  if (program.graphics) set_idle_command("");
-  lattice.running = false;
-  if (program.graphics) update_control_panel();
-}
 
 void bfacf_set_plot() {
   static bool first = true;

@@ -6,9 +6,6 @@ namespace vortikal {
 
 /// A run writes over the link in every batch, so a new link ends it, unless that comes from the lattice too.
 extern const Borrower kLatticeRun;
-/// Batches of moves whenever the program is idle.
-void start_running();
-void stop_running();
 /// The strip chart follows the setting `plot`.
 void bfacf_set_plot();
 

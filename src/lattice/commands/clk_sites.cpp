@@ -36,7 +36,6 @@ void edited(bool knot_sites_too = false) {
   lattice.auto_centre = false;
   if (main_engine) main_engine->recentres = false;
   if (knot_sites_too) lattice.edited = true;
-  par.dirty = 1;
 }
 
 /// A size or a place. One far outside every lattice is cut down, so that sums of a few of them stay in range.
@@ -284,8 +283,7 @@ void clk_fcoffset(const CommandWords& line) {
 }
 
 void clk_recentre(const CommandWords&) {
-  if (!main_engine) return;
-  recentre_knot_in_lattice(*main_engine);
+  if (main_engine) recentre_knot_in_lattice(*main_engine);
 }
 
 void clk_show(const CommandWords& line) {

@@ -28,24 +28,17 @@ int show_ticks = 0;  ///< what the boxes under "Show:" are bound to
 void bfacf_set_subpanel(int subpanel) {
   set_panel(kPanel, unsigned(subpanel));
 }
-void from_fugacity(int) {
-  bfacf_init_values(kQuietChances);
-}
-void run_button(int line) {
-  constexpr const char* kLines[] = {"bfacf prob 0 1 0", "bfacf prob 1 1 0", "bfacf step 0"};
-  execute_command(kLines[line]);
-}
 /// The button has changed the setting already.
 void run_or_stop(int) {
-  if (lattice.running && nuthin_loaded()) lattice.running = false;
-  lattice.running ? start_running() : stop_running();
+  execute_command(lattice.running ? "bfacf run" : "bfacf stop");
 }
 void bfacf_set_energy(int, int*) {
   if (main_engine) main_engine->energy_filtering = lattice.energy_filtering;
 }
-/// The boxes of the sites have a tick only while the sites are drawn.
-void refresh_show_ticks() {
+void refresh_page() {
+  // The boxes of the sites have a tick only while the sites are drawn.
   show_ticks = special_modes & kSpecialLatticeSites ? lattice.show : lattice.show & ~kShowSites;
+  fine_slider->enabled = over_critical->hidden = lattice.z <= kCriticalFugacity;
 }
 void show_switched(int before, int* now) {
   const int ticked = *now & ~before, cleared = before & ~*now;
@@ -59,7 +52,7 @@ void show_switched(int before, int* now) {
 }
 
 void bfacf_panel_set_values() {
-  bfacf_init_values(kQuietChances);
+  bfacf_init_values();
 }
 void bfacf_panel_set_values2() {
   apply_chances();
@@ -79,13 +72,14 @@ void clk_build_panels() {
   page.slider(kLinear, lattice.zero, " p(0)", bfacf_panel_set_values2, 4, 54, kWide, 0, 1);
   page.slider(kLinear, lattice.minus2, " p(-2)", bfacf_panel_set_values2, 4, 66, kWide, 0, 1);
   page.label("set probs: ", 4, 75.7, 15);
-  page.button("from z", from_fugacity, 0, 28, 78, 25, 8);
-  page.button("0 only", run_button, 0, 57, 78, 25, 8);
-  page.button("reduce", run_button, 1, 86, 78, 25, 8);
+  const auto runs = [](const char* line) { return [line] { execute_command(line); }; };
+  page.button("from z", bfacf_panel_set_values, 28, 78, 25, 8);
+  page.button("0 only", runs("bfacf prob 0 1 0"), 57, 78, 25, 8);
+  page.button("reduce", runs("bfacf prob 1 1 0"), 86, 78, 25, 8);
   page.boxes(lattice.energy_filtering, " energy", bfacf_set_energy, 115, 78, 7);
   page.slider(kLinear, lattice.nap, " nap", nullptr, 4, 90, kWide, -0.1, 1.5);
   page.slider(kExponential, lattice.step_size, " step size", nullptr, 4, 102, kWide, 1, 1e6);
-  page.button("step", run_button, 2, 4, 114, 25, 8);
+  page.button("step", runs("bfacf step 0"), 4, 114, 25, 8);
   page.toggle(lattice.running, "stop", "run", run_or_stop, 33, 114, 25, 8);
 
   page.label("Show:", 4, 161, 20);
@@ -105,7 +99,7 @@ void clk_build_panels() {
     PageBuilder{kPanel, kEverySubpanel}.button(name, bfacf_set_subpanel, int(subpanel), x, 4, 34, 10);
     x += 38;
   }
-  bfacf_init_values(kQuietChances);
+  bfacf_init_values();
   schedule_own_script("bfacf/init-boxes.vxc", 0.1);
   schedule_own_script("bfacf/init-basic.vxc", 0.2);
   schedule_own_script("bfacf/init-demos.vxc", 0.3);
@@ -114,15 +108,8 @@ void clk_build_panels() {
 
 }  // namespace
 
-void show_fugacity_on_panel() {
-  if (!fine_slider) return;
-  fine_slider->enabled = over_critical->hidden = lattice.z <= kCriticalFugacity;
-  update_control_panel();
-}
-
 void show_lattice_style() {
   if (knot_drawing_mode == 0 || knot_drawing_mode & kTubeLayer) knot_drawing_mode = kCylinderLayer | kBeadLayer;
-  par.dirty = 1;
 }
 
 void bfacf_set_show() {
@@ -137,11 +124,10 @@ void bfacf_set_show() {
     show_lattice_style();
   else
     knot_drawing_mode = 0;
-  par.locdirty = 1;
 }
 
 void register_lattice_panel() {
-  register_panel_page({.panel = kLatticePanel, .build = clk_build_panels, .refresh = refresh_show_ticks});
+  register_panel_page({.panel = kLatticePanel, .build = clk_build_panels, .refresh = refresh_page});
 }
 
 }  // namespace vortikal

@@ -6,8 +6,6 @@ namespace vortikal {
 void show_lattice_style();
 /// Read-outs and layers follow the setting `show`.
 void bfacf_set_show();
-/// The control panel follows the fugacity.
-void show_fugacity_on_panel();
 
 void register_lattice_panel();
 
