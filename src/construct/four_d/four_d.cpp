@@ -55,7 +55,6 @@ void tell_projection() {
                                                              : mode == kHopf4d       ? "the Hopf mapping"
                                                              : mode == kTest4d       ? "the test mapping"
                                                                                      : "perspective");
-  par.dirty = 1;
 }
 
 }  // namespace

@@ -126,10 +126,7 @@ struct {
 } check;
 constexpr DrawLayers kCheckLayers = kCylinderLayer | kBeadLayer;
 
-void stop_idle_function() {
-  set_idle_function(nullptr);
-}
-constexpr Borrower kTwistCheck{.give_back = stop_idle_function, .ends_at = kNewLink | kLinkEdited};
+constexpr Borrower kTwistCheck{.give_back = [] { set_idle_function(nullptr); }, .ends_at = kNewLink | kLinkEdited};
 
 void end_twist_check() {
   const SameUndoStep no_edit;
@@ -177,9 +174,6 @@ void twist_spin_check(const CommandWords& line) {
 void apply_4d_angle_sliders() {
   for (int k = 0; k < 3; ++k) view4d.angles[k] = fmod_floor(view4d.angle_sliders[k] * kDegree, 2 * kPi);
   refresh_4d_view();
-}
-void refresh_4d_view() {
-  if (!(view4d.hold & 1)) rebuild_4d_surface();
 }
 void toggle_4d_spin() {
   if (!view4d.movie) return set_idle_command("");

@@ -5,8 +5,6 @@ namespace vortikal {
 // What the sliders and buttons of the control panel call.
 
 void apply_4d_angle_sliders();
-/// After a change of colours or of the eye.
-void refresh_4d_view();
 /// Starts the movie with the three increments, or stops it.
 void toggle_4d_spin();
 

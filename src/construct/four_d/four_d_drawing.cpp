@@ -128,8 +128,7 @@ void set_4d_display_modes(const std::string& letters, const std::string& polytop
   const char sign = letters.empty() ? 0 : letters[0];
   int bits = 0;
   for (char letter : letters.substr(sign == '~' || sign == '+')) {
-    const auto* found =
-        std::find_if(std::begin(kLetters), std::end(kLetters), [&](auto& l) { return l.first == letter; });
+    const auto* found = std::ranges::find(kLetters, letter, &std::pair<char, int>::first);
     if (found == std::end(kLetters)) {
       report_messagef("!Unknown drawing mode `%c', choose from (c a s p).", letter);
       continue;

@@ -25,11 +25,12 @@ namespace {
 
 using Segment = SpinSegment4d;
 
+constexpr int kFigureStyle = 102;
+
 /// Lines of the PostScript figure, each with its depth.
 std::vector<std::pair<double, std::string>> figure_lines;
 
-void draw_line(const Segment& s, std::initializer_list<int> corners, bool closed = false) {
-  gl_colour_packed(s.colour);
+void draw_line(const Segment& s, std::initializer_list<int> corners, bool closed) {
   closed ? pfun.begin_closedline() : pfun.begin_lines();
   for (int i : corners) pfun.vertex(s.images[i]);
   closed ? pfun.end_closedline() : pfun.end_lines();
@@ -45,53 +46,16 @@ void add_figure_line(const Vector3& a, const Vector3& b) {
   figure_lines.emplace_back((a.z + b.z) / 2, text_printf("%f %f %f %f   P\n", a.x, a.y, b.x, b.y));
 }
 
-/// What a style does with a segment, and whether it is lit.
-struct Style {
-  std::initializer_list<int> numbers;
-  bool lit;
-  void (*draw)(const Segment& s);
+/// Styles that draw lines from corner to corner of each segment.
+struct SegmentLines {
+  std::initializer_list<int> numbers, corners;
+  bool closed = false;
 };
-const Style kStyles[] = {
-    {{0}, true, draw_piece},
-    {{10},
-     false,
-     [](const Segment& s) {
-       gl_colour_packed(s.colour);
-       draw_piece(s);
-     }},
-    {{1, 11},
-     false,
-     [](const Segment& s) {
-       draw_line(s, {0, 1, 2});
-     }},
-    {{2, 12, 5, 15},
-     false,
-     [](const Segment& s) {
-       draw_line(s, {0, 1});
-     }},
-    {{3, 13},
-     false,
-     [](const Segment& s) {
-       draw_line(s, {1, 2});
-     }},
-    {{4, 14},
-     false,
-     [](const Segment& s) {
-       draw_line(s, {0, 1, 2, 3}, true);
-     }},
-    {{7, 17},
-     false,
-     [](const Segment& s) {
-       draw_line(s, {0, 1, 2}, true);
-     }},
-    {{102},
-     false,
-     [](const Segment& s) {
-       draw_line(s, {0, 1, 2});
-       add_figure_line(s.images[0], s.images[1]);
-       add_figure_line(s.images[2], s.images[1]);
-     }},
-};
+const SegmentLines kSegmentLines[] = {{{1, 11, kFigureStyle}, {0, 1, 2}},
+                                      {{2, 12, 5, 15}, {0, 1}},
+                                      {{3, 13}, {1, 2}},
+                                      {{4, 14}, {0, 1, 2, 3}, true},
+                                      {{7, 17}, {0, 1, 2}, true}};
 
 /// Marks: 2 a new curve begins, 4 a bead at the next point, 5 the same in the colour that the next point holds.
 void draw_curves() {
@@ -135,14 +99,20 @@ void draw_spun_surface() {
     if (program.graphics) glPopAttrib();
     return;
   }
-  const auto found = std::find_if(std::begin(kStyles), std::end(kStyles), [&](const Style& s) {
-    return std::find(s.numbers.begin(), s.numbers.end(), style) != s.numbers.end();
-  });
-  if (found == std::end(kStyles)) return;
+  const bool lit = style == 0, pieces = lit || style == 10;
+  const auto* lines =
+      std::ranges::find_if(kSegmentLines, [&](const SegmentLines& l) { return std::ranges::count(l.numbers, style); });
+  if (!pieces && lines == std::end(kSegmentLines)) return;
   figure_lines.clear();
-  if (program.graphics) found->lit ? glEnable(GL_LIGHTING) : glDisable(GL_LIGHTING);
-  for (const Segment& s : spun_surface.segments)
-    if (s.active) found->draw(s);
+  if (program.graphics) lit ? glEnable(GL_LIGHTING) : glDisable(GL_LIGHTING);
+  for (const Segment& s : spun_surface.segments) {
+    if (!s.active) continue;
+    if (!lit) gl_colour_packed(s.colour);
+    pieces ? draw_piece(s) : draw_line(s, lines->corners, lines->closed);
+    if (style != kFigureStyle) continue;
+    add_figure_line(s.images[0], s.images[1]);
+    add_figure_line(s.images[2], s.images[1]);
+  }
   if (program.graphics) glEnable(GL_LIGHTING);
 }
 

@@ -45,7 +45,6 @@ void show_surface(Shown4d what) {
   if (knot_drawing_mode != kFourDLayer) layers_of_link = knot_drawing_mode;
   knot_drawing_mode = kFourDLayer;
   gone_with_link = false;
-  par.dirty = 1;
   if (colour_mode == 0) set_backface_culling(true);
 }
 
@@ -238,7 +237,8 @@ void register_spun_surface() {
   register_belonging({.forget = go_with_link, .copy = copy_if_shown, .add = come_back_with_link});
 }
 
-void rebuild_4d_surface() {
+void refresh_4d_view() {
+  if (view4d.hold & 1) return;
   if (view4d.shown == Shown4d::SpunKnot) build_spin_segments();
   if (view4d.shown == Shown4d::Suspension) build_segments_4d();
 }
@@ -247,7 +247,7 @@ void activate_spun_band() {
   const double low = latitude_band.centre - latitude_band.range, high = latitude_band.centre + latitude_band.range;
   activate(0, int(spun_surface.segments.size()), 0);
   activate(segment_at(low), segment_at(high), 1);
-  if (!(view4d.hold & 1)) rebuild_4d_surface();
+  refresh_4d_view();
 }
 
 void set_band_activity(const CommandWords& line) {

@@ -47,8 +47,8 @@ struct Suspension {
 const Suspension& suspension();
 void build_segments_4d();
 
-/// Builds again what is shown.
-void rebuild_4d_surface();
+/// After a change of colours, angles or the eye: builds again what is shown, unless `hold` forbids it.
+void refresh_4d_view();
 /// At the end of the link that it was spun from the surface goes, and the next link is drawn as links were before. It
 /// comes back with its link.
 void register_spun_surface();

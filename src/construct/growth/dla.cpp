@@ -60,7 +60,6 @@ class Aggregate {
     segments.push_back({from, to});
     radius = std::max(radius, vec_length(segments.back().midpoint()));
     if (cell_size_ > 0) cells_[cell(segments.back().midpoint())].push_back(int(segments.size()) - 1);
-    par.dirty = 1;
   }
   void clear() { *this = {}; }
 
@@ -190,6 +189,11 @@ void compact_option(const CommandWords&) {
     if (vec_length(p) > farthest) p = starting_point();
 }
 
+void set_length(const CommandWords& line, const char* name, double& length) {
+  if (line.count() > 1) length = line.real(2);
+  output_textf("DLA %s is %f\n", name, length);
+}
+
 const OptionWord<> kOptions[] = {
     {"init", [](const CommandWords&) { dla_reset(); }},
     {"info",
@@ -200,26 +204,15 @@ const OptionWord<> kOptions[] = {
     {"points", points_option},
     {"luxo",
      [](const CommandWords& line) {
-       if (match_abbrev(line.word(2), "toggle"))
-         draw_tubes = !draw_tubes;
-       else
-         draw_tubes = line.word(2) == "on";
+       draw_tubes = match_abbrev(line.word(2), "toggle") ? !draw_tubes : line.word(2) == "on";
      }},
     {"2d",
      [](const CommandWords& line) {
        if (line.count() > 1) settings.flat = line.integer(2) != 0;
        output_textf("2d mode is %s\n", settings.flat ? "on" : "off");
      }},
-    {"threshold",
-     [](const CommandWords& line) {
-       if (line.count() > 1) settings.threshold = line.real(2);
-       output_textf("DLA threshold is %f\n", settings.threshold);
-     }},
-    {"stepsize",
-     [](const CommandWords& line) {
-       if (line.count() > 1) settings.step_size = line.real(2);
-       output_textf("DLA stepsize is %f\n", settings.step_size);
-     }},
+    {"threshold", [](const CommandWords& line) { set_length(line, "threshold", settings.threshold); }},
+    {"stepsize", [](const CommandWords& line) { set_length(line, "stepsize", settings.step_size); }},
     {"compact", compact_option},
 };
 

@@ -162,10 +162,7 @@ Knot TurtleWalk::finish() {
 void turtle_command(const CommandWords& line) {
   const std::string& word = line.word(1);
   if (!match_abbrev(word, "centre") && !match_abbrev(word, "center")) return;
-  if (match_abbrev(line.word(2), "toggle"))
-    auto_centring = !auto_centring;
-  else if (line.count() >= 2)
-    auto_centring = line.integer(2) != 0;
+  if (line.count() >= 2) auto_centring = match_abbrev(line.word(2), "toggle") ? !auto_centring : line.integer(2) != 0;
   output_textf("turtle auto-centring is %s\n", auto_centring ? "on" : "off");
 }
 

@@ -19,9 +19,6 @@ bool start_construction(long beads, long components, bool replace) {
   if (replace) clear_link();
   return true;
 }
-bool start_construction(long beads, long components) {
-  return start_construction(beads, components, par.new_link);
-}
 
 bool load_edited_link(const Knot& knot, bool spread_hues) {
   if (!edited_knot_to_scene(knot)) return false;
