@@ -429,7 +429,7 @@ bool run_function(lua_State* L, const Function& function) {
   Call call{L, std::vector<Argument>(std::size_t(count)), {}, {}};
   for (int i = 1; i <= count; ++i) lua_pushvalue(L, i);
   const auto read = [&](lua_State* L) {
-    for (int i = 1; i <= count; ++i) read_argument(L, i, function.reads, call.arguments[std::size_t(i - 1)]);
+    for (int i = 1; i <= count; ++i) read_argument(L, i, function.reads, call.arguments[i - 1]);
     return 0;
   };
   if (lua_protect(L, count, 0, read) != LUA_OK) return false;

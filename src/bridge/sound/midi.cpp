@@ -210,7 +210,7 @@ void play_crossings(const CommandWords&) {
 void midi_test_pattern(const CommandWords&) {
   for (int i = 0; i < 108 && midi_on() && !user_interrupt_requested(); ++i) {
     const int r = i % (i % 5 + 13);
-    const int note = std::array{60 + r, 80 - r, 60 - r, 80 + r}[std::size_t(i % 4)];
+    const int note = std::array{60 + r, 80 - r, 60 - r, 80 + r}[i % 4];
     note_on(synthesiser, 0, note, settings.volume);
     delay_seconds(0.108);
     note_off(synthesiser, 0, note);

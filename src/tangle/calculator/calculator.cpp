@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "app/shell/windows.h"
 #include "command/command.h"
 #include "core/link.h"
 #include "core/numbers.h"
@@ -92,56 +91,50 @@ bool apply_template(char c) {
 }
 
 struct Operator {
-  char c;
+  std::string_view letters;
   int needs;
   void (*apply)(char c);
 };
 
 constexpr Operator kOperators[] = {
-    {'0', 0, [](char) { tangle_push_integer(0); }},
-    {'i', 0, [](char) { new_type_0_1_Infinity_tangle(ElementaryTangle::Infinity); }},
-    {'_', 0, [](char) { new_type_0_1_Infinity_tangle(ElementaryTangle::FlatZero); }},
-    {'X', 0, [](char) { new_type_0_1_Infinity_tangle(ElementaryTangle::FlatCrossing); }},
-    {'?', 0, [](char) { push_random_tangle(); }},
-    {'(', 0, [](char) { fraction.start(); }},
-    {'$', 0, [](char) { execute_tc_command_string("3@!z#@"); }},
-    {'|', 0, [](char) { execute_tc_command_string("2@!z#"); }},
-    {',', 0, [](char) { closes_result = false; }},
-    {'`', 0, [](char) { may_duplicate = true; }},
-    {'\1', 0, [](char) {}},
-    {'N', 0, [](char) { close_into_link(); }},
-    {'.', 0,
+    {"0", 0, [](char) { tangle_push_integer(0); }},
+    {"i", 0, [](char) { new_type_0_1_Infinity_tangle(ElementaryTangle::Infinity); }},
+    {"_", 0, [](char) { new_type_0_1_Infinity_tangle(ElementaryTangle::FlatZero); }},
+    {"X", 0, [](char) { new_type_0_1_Infinity_tangle(ElementaryTangle::FlatCrossing); }},
+    {"?", 0, [](char) { push_random_tangle(); }},
+    {"(", 0, [](char) { fraction.start(); }},
+    {"$", 0, [](char) { execute_tc_command_string("3@!z#@"); }},
+    {"|", 0, [](char) { execute_tc_command_string("2@!z#"); }},
+    {",", 0, [](char) { closes_result = false; }},
+    {"`", 0, [](char) { may_duplicate = true; }},
+    {"\1", 0, [](char) {}},
+    {"N", 0, [](char) { close_into_link(); }},
+    {".", 0,
      [](char) {
        closes_result = false;
        copy_tangles_to_arena(1);
      }},
-    {'D', 1,
+    {"D", 1,
      [](char) {
        tangle_unary_operation('@', tangle_stack.front());
        close_into_link();
        execute_command("about z -90");
      }},
-    {'!', 1, [](char) { dup_tangle(); }},
-    {'~', 1, [](char) { remove_first_tangle(); }},
-    {'+', 1, [](char c) { twist_bottom_strands(c, tangle_stack.front()); }},
-    {'-', 1, [](char c) { twist_bottom_strands(c, tangle_stack.front()); }},
-    {'z', 1, [](char c) { reflect_tangle_in_z(tangle_stack.front(), c); }},
-    {'Z', 1, [](char c) { reflect_tangle_in_z(tangle_stack.front(), c); }},
-    {'@', 1, [](char c) { tangle_unary_operation(c, tangle_stack.front()); }},
-    {'r', 1, [](char c) { tangle_unary_operation(c, tangle_stack.front()); }},
-    {'x', 1, [](char c) { tangle_unary_operation(c, tangle_stack.front()); }},
-    {'y', 1, [](char c) { tangle_unary_operation(c, tangle_stack.front()); }},
-    {'e', 2, [](char) { exchange_top_two_tangles(); }},
-    {'<', 2, roll_tangle_stack},
-    {'>', 2, roll_tangle_stack},
-    {'#', 2, [](char) { add_tangles(); }},
-    {'*', 2,
+    {"!", 1, [](char) { dup_tangle(); }},
+    {"~", 1, [](char) { remove_first_tangle(); }},
+    {"+-", 1, [](char c) { twist_bottom_strands(c, tangle_stack.front()); }},
+    {"zZ", 1, [](char c) { reflect_tangle_in_z(tangle_stack.front(), c); }},
+    {"@rxy", 1, [](char c) { tangle_unary_operation(c, tangle_stack.front()); }},
+    {"e", 2, [](char) { exchange_top_two_tangles(); }},
+    {"<>", 2, roll_tangle_stack},
+    {"#", 2, [](char) { add_tangles(); }},
+    {"*", 2,
      [](char) {
        tangle_unary_operation('r', stacked_tangle(1));
        add_tangles();
      }},
-    {'&', 2, [](char) { execute_tc_command_string("@e@e#@@@"); }},
-    {'o', 2, [](char) { combine_stack(); }},
+    {"&", 2, [](char) { execute_tc_command_string("@e@e#@@@"); }},
+    {"o", 2, [](char) { combine_stack(); }},
 };
 
 bool apply_operator(char c) {
@@ -152,7 +145,8 @@ bool apply_operator(char c) {
     copy_tangles_to_arena(6);
     return true;
   }
-  const auto found = std::ranges::find(kOperators, c, &Operator::c);
+  const auto found =
+      std::ranges::find_if(kOperators, [c](const Operator& o) { return o.letters.find(c) != o.letters.npos; });
   if (found == std::end(kOperators)) return apply_template(c);
   if (wrong_number_of_tangles(found->needs, c)) return false;
   found->apply(c);
@@ -174,7 +168,6 @@ bool execute_tc_command(char c) {
     if (interactive_tc) output_textf("number of tangles = %d\n", int(tangle_stack.size()));
     blurt_tangle_info();
   }
-  if (interactive_tc) redisplay_window(0);
   return true;
 }
 

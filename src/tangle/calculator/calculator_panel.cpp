@@ -3,7 +3,6 @@
 #include <string>
 #include <string_view>
 
-#include "app/shell/windows.h"
 #include "construct/links/conway_notation.h"
 #include "core/parameters.h"
 #include "panel/toolkit/page_builder.h"
@@ -39,7 +38,6 @@ void add_polyhedron_buttons(double x, double y) {
 void tcalc_create_button(int) {
   tangle_load_geometry_settings();
   tangle_push_integer(new_integer);
-  redisplay_window(kViewWindow);
 }
 
 void build_tcalc_panel() {

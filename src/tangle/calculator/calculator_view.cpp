@@ -26,10 +26,9 @@ constexpr double tangle_drawing_scale = 3;  ///< of a tangle, in units of the vi
 constexpr double kStrand = 0.06, kBead = 0.18;
 
 void draw_tangle(Tangle& tangle, const std::string& label) {
-  if (!tangle.box_valid) {
-    tangle.box = centre_beads_in_tangle(tangle);
-    tangle.box_valid = true;
-    tangle.display_scale = 1 / std::max({tangle.box.highest.x, tangle.box.highest.y, 1e-6});
+  if (tangle.display_scale == 0) {
+    const Vector3 corner = centre_beads_in_tangle(tangle).highest;
+    tangle.display_scale = 1 / std::max({corner.x, corner.y, 1e-6});
   }
   glPushMatrix();
   const double scale = tangle_drawing_scale * tangle.display_scale;
@@ -70,22 +69,20 @@ void tcalc_view_enter() {
   end_borrowing();
   set_interaction_mode(kTangleCalculator);
   save_restore_draw_params(0);
-  interactive_tc = true;
 }
 void tcalc_view_leave() {
   set_interaction_mode(kViewing);
-  interactive_tc = false;
 }
 void tcalc_button_op(int character) {
   end_borrowing();
   set_interaction_mode(kTangleCalculator);
-  interactive_tc = true;
   execute_tc_command(char(character));
 }
 
 void register_calculator_view() {
-  register_interaction_mode(kTangleCalculator,
-                            {.leave = [] { interactive_tc = false; }, .display = tangle_calc_display_function});
+  register_interaction_mode(kTangleCalculator, {.enter = [] { interactive_tc = true; },
+                                                .leave = [] { interactive_tc = false; },
+                                                .display = tangle_calc_display_function});
 }
 
 }  // namespace vortikal

@@ -1,6 +1,7 @@
 #include "tangle/calculator/commands.h"
 
 #include <string>
+#include <tuple>
 #include <vector>
 
 #include "command/command.h"
@@ -19,11 +20,11 @@ namespace vortikal {
 
 namespace {
 
-struct Geometry {
-  bool padding;
-  double tgvas, tgspace, tgfuzz, tg1offset, tgzlow, tgzhigh;
-};
-std::vector<Geometry> TCSettingsStack;
+/// All that decides on the shape of a result.
+auto geometry() {
+  return std::tie(tangle_padding, par.tgvas, par.tgspace, par.tgfuzz, par.tg1offset, par.tgzlow, par.tgzhigh);
+}
+std::vector<std::tuple<bool, double, double, double, double, double, double>> TCSettingsStack;
 
 void list_templates(const CommandWords&) {
   for (const TangleTemplate& pattern : tangle_templates)
@@ -46,19 +47,11 @@ void clear_stack(const CommandWords&) {
 }
 
 void push_geometry(const CommandWords&) {
-  TCSettingsStack.push_back(
-      {tangle_padding, par.tgvas, par.tgspace, par.tgfuzz, par.tg1offset, par.tgzlow, par.tgzhigh});
+  TCSettingsStack.push_back(geometry());
 }
 void pop_geometry(const CommandWords&) {
   if (TCSettingsStack.empty()) return report_message("!nothing to pop");
-  const Geometry& saved = TCSettingsStack.back();
-  tangle_padding = saved.padding;
-  par.tgvas = saved.tgvas;
-  par.tgspace = saved.tgspace;
-  par.tgfuzz = saved.tgfuzz;
-  par.tg1offset = saved.tg1offset;
-  par.tgzlow = saved.tgzlow;
-  par.tgzhigh = saved.tgzhigh;
+  geometry() = TCSettingsStack.back();
   TCSettingsStack.pop_back();
 }
 

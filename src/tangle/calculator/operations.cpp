@@ -52,7 +52,7 @@ void twist_bottom_strands(char sign, Tangle& tangle) {
   tie_row({east, u2, u3, u5});
   east = u6;
   west = u5;
-  tangle.box_valid = false;
+  tangle.display_scale = 0;
 }
 
 void tangle_unary_operation(char operation, Tangle& tangle) {
@@ -63,7 +63,7 @@ void tangle_unary_operation(char operation, Tangle& tangle) {
                     : operation == 'y' ? Vector3{x, -y, z}
                                        : Vector3{-y, -x, z};
   }
-  tangle.box_valid = false;
+  tangle.display_scale = 0;
   auto& [north_west, north_east, south_east, south_west] = tangle.end;
   if (operation == '@') {
     std::rotate(tangle.end.begin(), tangle.end.begin() + 1, tangle.end.end());
@@ -97,7 +97,7 @@ void add_tangles() {
   west.end[kNorthEast] = east.end[kNorthEast];
   west.end[kSouthEast] = east.end[kSouthEast];
   west.beads.splice(west.beads.end(), east.beads);
-  west.box_valid = false;
+  west.display_scale = 0;
   remove_first_tangle();
   if (tangle_padding) pad_sum(west, west_box.highest.y - west_box.lowest.y, east_box.highest.y - east_box.lowest.y);
 }
@@ -126,7 +126,7 @@ void put_tangles_in_cube() {
   constexpr double kTurn = 0.7071067811865475;
   constexpr Vector3 kAxes[] = {{1, 0, 0}, {-1, 0, 0}, {0, 1, 0}, {0, -1, 0}, {0, 0, 1}, {0, 0, -1}};
   std::array<Tangle*, 6> face;
-  for (int i = 0; i < 6; ++i) face[std::size_t(i)] = &stacked_tangle(i);
+  for (int i = 0; i < 6; ++i) face[i] = &stacked_tangle(i);
 
   output_text("Centering tangles ... ");
   for (Tangle* tangle : face) centre_beads_in_tangle(*tangle);
@@ -145,7 +145,7 @@ void put_tangles_in_cube() {
       const Vector3 p = bead.position + 1.2 * radius * kAxisZ;
       bead.position = {vec_dot(p, e1), vec_dot(p, e2), vec_dot(p, e3)};
     }
-    face[i]->box_valid = false;
+    face[i]->display_scale = 0;
   }
   output_text("Done.\n");
 

@@ -20,10 +20,6 @@ namespace {
 int next_serial = 1;
 long beads_on_stack = 0;
 
-Bead* any_neighbour(const Bead* bead) {
-  return bead->neighbour[0] ? bead->neighbour[0] : bead->neighbour[1];
-}
-
 Tangle& new_tangle() {
   Tangle& tangle = tangle_stack.emplace_front();
   tangle.serial = next_serial++;
@@ -87,7 +83,7 @@ class Copier {
     Bead* last;        ///< copy
   };
   Reached copy_beads_behind(const Bead* previous, Bead* last) {
-    Bead* bead = any_neighbour(previous);
+    Bead* bead = next_bead_in_knot(previous, nullptr);
     while (bead && bead->mark) {
       Bead* const twin = copy_of(bead);
       chain(last, twin);
@@ -140,7 +136,7 @@ void tie_row(std::initializer_list<Bead*> beads) {
 }
 
 Bead* tangle_start_of_strand(Bead* bead) {
-  if (!any_neighbour(bead)) {
+  if (!bead->neighbour[0] && !bead->neighbour[1]) {
     report_message("!Bead has no neighbours!");
     return nullptr;
   }
@@ -149,8 +145,7 @@ Bead* tangle_start_of_strand(Bead* bead) {
   for (Bead* at = bead->neighbour[0]; at != bead;) {
     Bead* next = next_bead_in_knot(at, previous);
     if (!next) return at;
-    previous = at;
-    at = next;
+    previous = std::exchange(at, next);
   }
   return bead;
 }

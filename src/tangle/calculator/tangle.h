@@ -29,9 +29,8 @@ struct Tangle {
   std::array<Bead*, 4> end{};
   int free_ends = 4;  ///< 0 once it is closed
   int serial = 0;
-  Corners box;  ///< for display, while `box_valid`
-  bool box_valid = false;
-  double display_scale = 1, template_scale = 1;
+  double display_scale = 0;  ///< 0 until it is shown in its present form
+  double template_scale = 1;
 };
 
 /// The tangles of the calculator, the newest in front.
@@ -55,6 +54,7 @@ Bead* new_Bead(Tangle& tangle, const Vector3& position);
 void tie_beads(Bead* a, Bead* b);
 /// Joins each bead to the next one.
 void tie_row(std::initializer_list<Bead*> beads);
+/// From an end on, with null for the previous bead.
 inline Bead* next_bead_in_knot(const Bead* bead, const Bead* previous) {
   return bead->neighbour[0] != previous ? bead->neighbour[0] : bead->neighbour[1];
 }

@@ -71,7 +71,7 @@ void put_tangles_in_template(const TangleTemplate& pattern) {
       bead.position = x * holder.u + y * holder.v + z * holder.w + scale * holder.centre;
       bead.holder = number;
     }
-    tangle->box_valid = false;
+    tangle->display_scale = 0;
     ++tangle;
   }
   std::vector<Bead*> beads;

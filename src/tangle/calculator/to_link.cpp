@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <utility>
 #include <vector>
 
 #include "construct/shaping/bead_edits.h"
@@ -34,13 +35,11 @@ Strand take_strand(Bead* bead, std::vector<PlacedTangleHolder>& holders) {
     strand.points.push_back(at->position);
     at->mark = false;
     if (at->holder > 0 && at->holder <= std::ssize(holders)) {
-      PlacedTangleHolder& holder = holders[std::size_t(at->holder) - 1];
+      PlacedTangleHolder& holder = holders[at->holder - 1];
       ++holder.beads;
       holder.centre += at->position;
     }
-    Bead* next = previous ? next_bead_in_knot(at, previous) : at->neighbour[0] ? at->neighbour[0] : at->neighbour[1];
-    previous = at;
-    at = next;
+    previous = std::exchange(at, next_bead_in_knot(at, previous));
     strand.closed = at == start;
   }
   return strand;

@@ -17,15 +17,13 @@ namespace vortikal {
 
 namespace {
 
-bool right_count(const CommandWords& line, int arguments) {
-  if (line.count() == arguments) return true;
-  report_messagef("!wrong number (%d) of arguments", line.count());
-  return false;
-}
 /// The holder that the second argument names; null after a message.
 TangleHolder* named_holder(const CommandWords& line, int arguments) {
-  if (!right_count(line, arguments) || invalid_tangle_holder_index(line.integer(2))) return nullptr;
-  return &tangle_holders[std::size_t(line.integer(2))];
+  if (line.count() != arguments) {
+    report_messagef("!wrong number (%d) of arguments", line.count());
+    return nullptr;
+  }
+  return invalid_tangle_holder_index(line.integer(2)) ? nullptr : &tangle_holders[line.integer(2)];
 }
 
 void list_holders() {
@@ -106,7 +104,7 @@ constexpr OptionWord<> kOptions[] = {
        if (TangleHolder* holder = named_holder(line, 2)) reverse_tangle_holder(*holder);
      }},
     {"cycle", cycle},
-    {"normalize", [](const CommandWords&) { tholder_install_all(true); }},
+    {"normalize", [](const CommandWords&) { tholder_install_all(); }},
     {"embed", [](const CommandWords& line) { embed_tangle_holders(line.real(2)); }},
     {"cube", cube},
     {"mass",
@@ -153,7 +151,7 @@ void add_holder(const CommandWords& line) {
   for (int i = 0; i < 4; ++i) {
     const std::optional<int> bead = bead_argument(line, i + 1);
     if (!bead) return;
-    holder.bead[std::size_t(i)] = *bead;
+    holder.bead[i] = *bead;
   }
   const std::string& hand = line.word(5);
   holder.left_handed = !hand.empty() && (hand[0] == '1' || hand[0] == 'L' || hand[0] == 'l');

@@ -13,6 +13,7 @@
 #include "app/shell/windows.h"
 #include "command/command.h"
 #include "construct/shaping/cutting.h"
+#include "core/kept.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -69,7 +70,6 @@ void create_new_tangle_holder_by_selection(FourBeads beads) {
     output_text(line + "\n");
   }
   execute_command(line);
-  redisplay_window(kViewWindow);
 }
 
 void change_holder(int holder, int modifiers) {
@@ -81,7 +81,6 @@ void change_holder(int holder, int modifiers) {
                                        holder);
   execute_command(line);
   output_text(line + "\n");
-  redisplay_window(kViewWindow);
 }
 
 /// x and y are pixels from the lower left corner.
@@ -109,6 +108,15 @@ void mouse_tangle_holder_select(int button, int state, int x, int y) {
   pick(x, windows[kViewWindow].height - y, input_modifiers());
 }
 
+/// A red sphere at the point and a row of green ones along its angle.
+void show_point(const TangleSite& point) {
+  constexpr double kStep = 0.22;
+  for (int k = 0; k <= 10; ++k) {
+    const Vector3 at = point.place + k * kStep * Vector3{std::cos(point.angle), std::sin(point.angle), 0};
+    execute_commandf("scenery object eobj/%csphere %f %f %f", k == 0 ? 'r' : 'g', at.x, at.y, 0.0);
+  }
+}
+
 }  // namespace
 
 void tangle_holder_select() {
@@ -133,7 +141,7 @@ void exit_tangle_holder_select() {
 
 void tholderAutoSelectOld() {
   if (tholder_point_list().empty()) return report_message("!no point list set");
-  quiet = true;
+  const Kept quietly(quiet, true);
   refresh_view_matrices();
   int number = 0;
   for (const TangleSite& point : tholder_point_list()) {
@@ -142,16 +150,6 @@ void tholderAutoSelectOld() {
     ++number;
     const Vector3 at = view_project(point.place);
     pick(at.x, at.y, 0);
-  }
-  quiet = false;
-}
-
-/// A red sphere at the point and a row of green ones along its angle.
-void show_point(const TangleSite& point) {
-  constexpr double kStep = 0.22;
-  for (int k = 0; k <= 10; ++k) {
-    const Vector3 at = point.place + k * kStep * Vector3{std::cos(point.angle), std::sin(point.angle), 0};
-    execute_commandf("scenery object eobj/%csphere %f %f %f", k == 0 ? 'r' : 'g', at.x, at.y, 0.0);
   }
 }
 

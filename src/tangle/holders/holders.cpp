@@ -23,10 +23,6 @@ namespace {
 constexpr int kMostHolders = 4444;
 int maximumNumberTangleHolders = 102;
 
-void redraw() {
-  par.dirty = 1;
-}
-
 // In knot files the beads of a left-handed holder are negative.
 
 bool read_holders(ByteReader& in) {
@@ -62,7 +58,7 @@ void write_holders(ByteWriter& out) {
 /// Holders of a file get their frames once the file is read. Those whose free ends are gone go too.
 void follow_link() {
   const auto lost = [](TangleHolder& holder) {
-    if (!std::all_of(holder.bead.begin(), holder.bead.end(), valid_bead)) return true;
+    if (!std::ranges::all_of(holder.bead, valid_bead)) return true;
     return holder.installed ? !std::ranges::all_of(holder.bead, bead_is_open_end) : !normalize_tangle_holder(holder);
   };
   const std::size_t before = tangle_holders.size();
@@ -128,18 +124,15 @@ bool normalize_tangle_holder(TangleHolder& holder) {
   holder.v = vec_unit(p1 + p2);
   holder.u = holder.left_handed ? vec_cross(holder.w, holder.v) : vec_cross(holder.v, holder.w);
   holder.installed = true;
-  redraw();
   return true;
 }
 
-void tholder_install_all(bool again) {
-  for (TangleHolder& holder : tangle_holders)
-    if ((again || !holder.installed) && !normalize_tangle_holder(holder)) return;
+bool tholder_install_all() {
+  return std::ranges::all_of(tangle_holders, normalize_tangle_holder);
 }
 
 void tholder_clear() {
   tangle_holders.clear();
-  redraw();
 }
 
 void checkTangleHolders() {
@@ -155,7 +148,7 @@ void checkTangleHolders() {
 
 void embed_tangle_holders(double radius) {
   undo_checkpoint();
-  tholder_install_all(true);  // the link may have been turned since they were made
+  tholder_install_all();  // the link may have been turned since they were made
   constexpr double kDiagonal = 0.7071067811865476;
   for (TangleHolder& holder : tangle_holders) {
     if (radius > 0) holder.radius = radius;
@@ -181,8 +174,7 @@ bool invalid_tangle_holder_index(int holder) {
 void swap_tangle_holders(int i, int j) {
   if (invalid_tangle_holder_index(i) || invalid_tangle_holder_index(j) || i == j) return;
   output_textf("swapping %d and %d\n", i, j);
-  std::swap(tangle_holders[std::size_t(i)], tangle_holders[std::size_t(j)]);
-  redraw();
+  std::swap(tangle_holders[i], tangle_holders[j]);
 }
 
 void shift_tangle_holder(TangleHolder& holder, int steps) {

@@ -24,8 +24,8 @@ void tholder_alloc(int most);
 
 /// Computes centre, radius and frame; false after a message.
 bool normalize_tangle_holder(TangleHolder& holder);
-/// All of them, or only those that aren't installed yet, up to the first that fails.
-void tholder_install_all(bool again);
+/// All of them, up to the first that fails; false then.
+bool tholder_install_all();
 void tholder_clear();
 /// Tells of the first two holders that overlap.
 void checkTangleHolders();

@@ -26,14 +26,7 @@ bool install_tangle_template(std::string_view name) {
     report_messagef("!too few components (%d) to install as tangle template", link.component_count);
     return false;
   }
-  for (std::size_t i = 0; i < tangle_holders.size(); ++i)
-    for (int bead : tangle_holders[i].bead)
-      if (!valid_bead(bead)) {
-        report_messagef("!bad value of %d for bead index in tangle holder %zu", bead, i);
-        return false;
-      }
-  // The link may have been turned or relaxed since they were made.
-  if (!std::ranges::all_of(tangle_holders, normalize_tangle_holder)) return false;
+  if (!tholder_install_all()) return false;  // the link may have been turned or relaxed since they were made
   const char command = name.empty() ? 't' : name[0];
   if (kReserved.find(command) != kReserved.npos) {
     output_textf("`%c' is a reserved tangle command\n", command);

@@ -48,7 +48,7 @@ void read_list(ConwayFractionList& list) {
   if (count < 1 || count > kMostFractions)
     return report_messagef("!Strange value of `%d' found for number of fractions.", count);
   for (int k = 1; k <= count; ++k) {
-    const auto fraction = k < std::ssize(lines) ? parse_fraction(lines[std::size_t(k)]) : std::nullopt;
+    const auto fraction = k < std::ssize(lines) ? parse_fraction(lines[k]) : std::nullopt;
     if (!fraction) {
       report_messagef("!line #%d contains anomolous information of a disturbing sort!", k + 1);
       return list.fractions.clear();
@@ -72,7 +72,7 @@ void ravelix_load_fraction_knot(const CommandWords& line) {
 }  // namespace
 
 const std::vector<ConwayFraction>& read_fractions() {
-  ConwayFractionList& list = fzoo[std::size_t(current_fzoo)];
+  ConwayFractionList& list = fzoo[current_fzoo];
   if (list.fractions.empty()) read_list(list);
   return list.fractions;
 }

@@ -179,27 +179,13 @@ void solve_tangle_equation2() {
 }
 
 void tsolver_browse(int button) {
-  const int count = tangle_solver.num_solutions;
+  RavelixState& r = tangle_solver;
+  const int count = r.num_solutions, step = button % 2 ? -1 : 1;
   if (count < 1) return;
-  switch (button) {
-    case 0:
-      tangle_solver.N = (tangle_solver.N + 1) % count;
-      break;
-    case 1:
-      tangle_solver.N = (tangle_solver.N + count - 1) % count;
-      break;
-    case 2:
-      ++tangle_solver.i;
-      break;
-    case 3:
-      --tangle_solver.i;
-      break;
-    case 4:
-      ++tangle_solver.j;
-      break;
-    default:
-      --tangle_solver.j;
-  }
+  if (button < 2)
+    r.N = (r.N + count + step) % count;
+  else
+    (button < 4 ? r.i : r.j) += step;
   solve_tangle_equation2();
 }
 

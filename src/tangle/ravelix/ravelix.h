@@ -25,7 +25,7 @@ bool ravelix_uses_programs();
 void solve_tangle_equation2();
 /// After a change of A, B, Z or V.
 void set_tangle_solver2_button();
-/// 0 next solution, 1 previous, 2 to 5 change the free parameters.
+/// 0 next solution, 1 previous, 2 and 3 more and less of the first free parameter, 4 and 5 of the second.
 void tsolver_browse(int button);
 void randomize_tangle_solver2();
 /// Makes sure that the calculator has the operator s, the closed sum of two tangles. The link stays.

@@ -7,7 +7,6 @@
 #include <utility>
 #include <vector>
 
-#include "app/shell/windows.h"
 #include "command/command.h"
 #include "core/files.h"
 #include "core/output.h"
@@ -188,7 +187,7 @@ void run_ended() {
 
 void ravelix_dyna_relax_mode(int mode) {
   const SilentScope silent;
-  const bool wanted = relaxing[std::size_t(mode)] && mode != kStopRelaxing;
+  const bool wanted = relaxing[mode] && mode != kStopRelaxing;
   execute_command("go 0");
   par.wall = 0;
   relaxing = {};
@@ -203,7 +202,7 @@ void ravelix_dyna_relax_mode(int mode) {
     par.wall = 1;
   }
   if (!wanted) return;
-  relaxing[std::size_t(mode)] = true;
+  relaxing[mode] = true;
   forces_before = {par.charge, par.hooke};
   apply(mode == kRelaxInside ? inside_forces : outside_forces);
   execute_command("go");
@@ -251,7 +250,6 @@ void build_ravelix_dyna_panel() {
       [] {
         if (tangle_solver.mode != 1) return report_message("!Feature available only in Ravelix-X");
         utility_sphere.radius = ravelix_autoset_sphere_radius_value;
-        redisplay_window(kViewWindow);
       },
       35, 131, 121, 1, 14);
   radius_slider->hidden = ravelix_autoset_sphere_radius;
@@ -288,7 +286,7 @@ std::vector<std::string> example_files;
 
 void load_example(int k) {
   if (ravelix_example_switch_cpanel) execute_command("panel set ravelix 3");
-  show_path_graph([&] { run_command({"load", example_files[std::size_t(k)]}); });
+  show_path_graph([&] { run_command({"load", example_files[k]}); });
 }
 
 void build_ravelix_examples_panel() {

@@ -96,7 +96,7 @@ std::optional<Fraction> listed_fraction(int n) {
   const RatZoo& zoo = current_list();
   const int i = n - 1 - (zoo.paged ? zoo.offset : 0);
   if (i < 0 || i >= std::ssize(zoo.fractions)) return {};
-  return zoo.fractions[std::size_t(i)];
+  return zoo.fractions[i];
 }
 std::optional<std::string> show_fraction(int n) {
   const std::optional<Fraction> f = listed_fraction(n);
@@ -157,7 +157,7 @@ void tsolver_load_zoo(int kind) {
     const int count = int(read_fractions().size());
     if (count == 0) return;
     const ZooSource source{count, true, show_listed_knot, choose_listed_knot, prompt};
-    return zoo_grid_start(source, {tsolver_load_zoo_index[std::size_t(kind)] + 1, size, size, 2});
+    return zoo_grid_start(source, {tsolver_load_zoo_index[kind] + 1, size, size, 2});
   }
   RatZoo& zoo = current_list();
   zoo.paged = kind != kNeighbourZoo;
@@ -177,7 +177,7 @@ void tsolver_rewind_knot_zoos() {
 void tsolver_zoo_nav(int direction) {
   const int step = (direction ? 1 : -1) * ravelix_zoo.size * ravelix_zoo.size;
   if (shows_knot_list()) {
-    int& first = tsolver_load_zoo_index[std::size_t(tsolver_which_zoo)];
+    int& first = tsolver_load_zoo_index[tsolver_which_zoo];
     first = std::max(0, std::min(first + step, int(read_fractions().size()) - std::abs(step)));
   } else {
     RatZoo& zoo = current_list();

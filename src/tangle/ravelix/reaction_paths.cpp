@@ -195,7 +195,7 @@ std::vector<Fraction> knots_one_step_from(int p, int q, std::optional<int> most_
   }
   std::vector<Fraction> found;
   for (int k : KnotDistance::neighbours_of_slot(slot)) {
-    const KnotSlot& knot = RationalKnotList()[std::size_t(k)];
+    const KnotSlot& knot = RationalKnotList()[k];
     if (!most_crossings || knot.crossings <= *most_crossings) found.emplace_back(knot.p, knot.q);
   }
   return found;
@@ -275,7 +275,7 @@ void memorize_previous_rpath(const KnotPair& pair) {
 }
 void load_previous_rpath_new(int k) {
   if (k < 0 || k >= std::ssize(previous_rpath_new)) return;
-  const auto [A, B, Z, V] = previous_rpath_new[std::size_t(k)];
+  const auto [A, B, Z, V] = previous_rpath_new[k];
   execute_commandf("ravelix 3drp short %d %d %d %d", A, B, Z, V);
 }
 

@@ -197,7 +197,6 @@ void tsolver_rpath_mouse(int, int state, int x, int y) {
 void tsolver_rpath_drag(int x, int y) {
   dragged = true;
   rpath_offset = rpath_offset_down + Vector3{x - rpath_mouse_down.x, rpath_mouse_down.y - y, 0};
-  redisplay_window(kViewWindow);
 }
 
 void close_tree() {
@@ -238,7 +237,6 @@ void tsolver_reaction_pathway(const CommandWords& line) {
   rpath_hover = nullptr;
   rpath_offset = kOrigin;
   if (borrow_scene(kTreeView)) set_interaction_mode(kReactionTree);
-  redisplay_window(kViewWindow);
 }
 
 void tsolver_reaction_pathway_data(const CommandWords& line) {

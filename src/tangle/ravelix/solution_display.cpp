@@ -79,7 +79,6 @@ void note_look() {
 }
 void give_radii_back() {
   par.cyl_rad = before.cyl_rad, par.cradius = before.cradius, par.sradius = before.sradius;
-  par.dirty = 1;
 }
 void close_display() {
   give_radii_back();
@@ -96,7 +95,7 @@ constexpr Borrower kDisplay{.give_back = close_display, .ends_at = kNewLink | kL
 constexpr Borrower kFetchedTangle{.give_back = give_up_fetched_tangle, .ends_at = kNewLink | kPageLeft};
 
 std::string row_place(int row) {
-  const std::string y = std::to_string(texts.y[std::size_t(row)]);
+  const std::string y = std::to_string(texts.y[row]);
   return row == 0 ? y : row == 1 ? "cm+" + y : "+" + y;
 }
 void add_string(const std::string& x, int row, const std::string& text, const std::string& command = "") {
@@ -244,7 +243,6 @@ void forget_solution() {
 void end_solution_display(const CommandWords&) {
   set_interaction_mode(kViewing);
   execute_command("delete all");
-  redisplay_window(kViewWindow);
   if (borrow_scene(kDisplay)) note_look();
 }
 
@@ -261,7 +259,6 @@ void start_solution_display(const CommandWords& line) {
       report_messagef("!Bad value of %d for num free params.", tangle_solver.num_free_params);
     param_set("cyl-rad", tsolver_cyl_rad);
     if (interaction_mode() != kQuadrants) set_interaction_mode(kQuadrants);
-    redisplay_window(kViewWindow);
   } else {
     report_message("!Needs four parameters.");
   }
@@ -275,7 +272,7 @@ void start_solution_display(const CommandWords& line) {
 void add_solution_text(const CommandWords& line) {
   if (texts.rows > 2) return;
   add_string("cm", texts.rows, line.word(2));
-  texts.y[std::size_t(texts.rows)] += texts.rows == 0 ? -kLineHeight : kLineHeight;
+  texts.y[texts.rows] += texts.rows == 0 ? -kLineHeight : kLineHeight;
 }
 
 void add_equation_box(const CommandWords& line) {
@@ -283,7 +280,7 @@ void add_equation_box(const CommandWords& line) {
   if (row > 1) return;
   const SilentScope silent;
   const OwnWork own(&kDisplay);
-  Quadrant &left = quadrants[std::size_t(2 * row)], &right = quadrants[std::size_t(2 * row + 1)];
+  Quadrant &left = quadrants[2 * row], &right = quadrants[2 * row + 1];
   build_tangle(line.word(2), left, true);
   build_tangle(line.word(3), right, false);
   add_string("+30", row + 1, "Get", std::string("tsolver get ") + left.word);

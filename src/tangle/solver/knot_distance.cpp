@@ -21,20 +21,20 @@ namespace KnotDistance {
 
 namespace {
 
-constexpr std::size_t kTableBytes = std::size_t(kKnotSlots) * kKnotSlots / 8;
+constexpr std::size_t kTableBytes = kKnotSlots * kKnotSlots / 8;
 constexpr int kMostRelaxedKnots = 127;
 
 std::string DistanceTable;  ///< one bit for each pair of slots, row by row, the lowest bit first
 
-std::size_t bit_of(int i, int j) {
-  return std::size_t(i) * kKnotSlots + std::size_t(j);
+int bit_of(int i, int j) {
+  return i * kKnotSlots + j;
 }
 bool one_step(int i, int j) {
-  const std::size_t bit = bit_of(i, j);
+  const int bit = bit_of(i, j);
   return DistanceTable[bit / 8] >> (bit % 8) & 1;
 }
 bool valid(int slot) {
-  return RationalKnotList()[std::size_t(slot)].valid();
+  return RationalKnotList()[slot].valid();
 }
 
 bool readDistanceFile(const std::string& path) {
@@ -52,11 +52,11 @@ bool readDistanceFile(const std::string& path) {
 /// Steps from a slot to every other one; -1 where there is no way.
 std::vector<int> distances_from(int start) {
   std::vector<int> distance(kKnotSlots, -1), queue{start};
-  distance[std::size_t(start)] = 0;
+  distance[start] = 0;
   for (std::size_t at = 0; at < queue.size(); ++at)
     for (int k = 0; k < kKnotSlots; ++k)
-      if (distance[std::size_t(k)] < 0 && valid(k) && one_step(k, queue[at])) {
-        distance[std::size_t(k)] = distance[std::size_t(queue[at])] + 1;
+      if (distance[k] < 0 && valid(k) && one_step(k, queue[at])) {
+        distance[k] = distance[queue[at]] + 1;
         queue.push_back(k);
       }
   return distance;
@@ -99,21 +99,18 @@ bool graph_of_first_knots(Graph& graph) {
 
 /// Rows from top to bottom, by the distance from the first knot. The longest row decides how small the graph is shown,
 /// so with its length the rows are staggered over more and higher lines, which keeps the names apart.
-void lay_out(Graph& graph, const std::vector<int>& from_a, const std::vector<bool>& in_graph) {
+void lay_out(Graph& graph, const std::vector<int>& from_a, const std::vector<int>& members) {
   constexpr int kNamesInLine = 8;
-  std::vector<int> sizes(std::size_t(graph.distance) + 1), used = sizes;
-  for (std::size_t k = 0; k < in_graph.size(); ++k)
-    if (in_graph[k]) ++sizes[std::size_t(from_a[k])];
+  std::vector<int> sizes(graph.distance + 1), used = sizes;
+  for (int k : members) ++sizes[from_a[k]];
   const int longest = std::ranges::max(sizes), most_lines = (longest - 1) / kNamesInLine + 1;
   const double line_height = std::max(2.0, 0.09 * longest), row_height = std::max(9.0, (most_lines + 1) * line_height);
   graph.places.resize(kKnotSlots);
-  for (std::size_t k = 0; k < in_graph.size(); ++k) {
-    if (!in_graph[k]) continue;
-    const std::size_t level = std::size_t(from_a[k]);
-    const int position = used[level]++, lines = std::min(most_lines, sizes[level]);
+  for (int k : members) {
+    const int level = from_a[k], position = used[level]++, lines = std::min(most_lines, sizes[level]);
     const double stagger = line_height * ((lines - 1) / 2.0 - position % lines);
-    graph.places[k] = {4.0 * position - 2.0 * (sizes[level] - 1),
-                       row_height * (graph.distance / 2.0 - double(level)) + stagger, 0};
+    graph.places[k] = {4.0 * position - 2.0 * (sizes[level] - 1), row_height * (graph.distance / 2.0 - level) + stagger,
+                       0};
   }
 }
 
@@ -123,7 +120,7 @@ bool graph_of_shortest_paths(Graph& graph) {
   if (graph.flags & kSlotNumbers) {
     if (std::min(p1, q1) < 0 || std::max(p1, q1) >= kKnotSlots)
       return errorAbort(text_printf("bad value of %d for knot index", p1 < 0 || p1 >= kKnotSlots ? p1 : q1));
-    const KnotSlot a = list[std::size_t(p1)], b = list[std::size_t(q1)];
+    const KnotSlot a = list[p1], b = list[q1];
     graph.numbers = {a.p, a.q, b.p, b.q};
   }
   if (p1 == 0 || q1 == 0 || p2 == 0 || q2 == 0) return errorAbort("Illegal value of 0 for one or more parameters");
@@ -131,41 +128,36 @@ bool graph_of_shortest_paths(Graph& graph) {
     return errorAbort(text_printf("Knot %d/%d is the same as knot %d/%d\n", p1, q1, p2, q2));
   std::array<int, 2> slots;
   for (int k = 0; k < 2; ++k) {
-    int &p = graph.numbers[std::size_t(2 * k)], &q = graph.numbers[std::size_t(2 * k + 1)];
+    int &p = graph.numbers[2 * k], &q = graph.numbers[2 * k + 1];
     if (q == -3 && (graph.flags & kSlotNumbers)) return errorAbort(text_printf("Knot %d/%d is non-rational!", p, q));
-    slots[std::size_t(k)] = check_for_rational(p, q);
-    if (slots[std::size_t(k)] < 0) return errorAbort(text_printf("rational knot %d/%d not found in database", p, q));
-    const KnotSlot& slot = list[std::size_t(slots[std::size_t(k)])];
+    slots[k] = check_for_rational(p, q);
+    if (slots[k] < 0) return errorAbort(text_printf("rational knot %d/%d not found in database", p, q));
+    const KnotSlot& slot = list[slots[k]];
     p = slot.p, q = slot.q;
   }
   const auto [a, b] = slots;
   say(text_printf("echo\necho \"Finding paths between %s and %s (knots #%d and #%d in table)\"\n",
                   knot_name(p1, q1, true)->c_str(), knot_name(p2, q2, true)->c_str(), a, b));
   const std::vector<int> from_a = distances_from(a), from_b = distances_from(b);
-  const int d = graph.distance = from_a[std::size_t(b)];
+  const int d = graph.distance = from_a[b];
   if (d < 1) return errorAbort("non rat r found");
   if (graph.flags & kTellDistances)
     say(text_printf("echo \"distances are %d/%d: 0 %d %d   %d/%d: %d 0 %d\"\n", p1, q1, d, d, p2, q2, d, d));
 
-  std::vector<bool> in_graph(kKnotSlots);
   std::vector<int> members;
-  for (int k = 0; k < kKnotSlots; ++k) {
-    const std::size_t at = std::size_t(k);
-    if (from_a[at] < 0 || from_b[at] < 0 || from_a[at] + from_b[at] != d) continue;
-    in_graph[at] = true;
-    members.push_back(k);
-  }
+  for (int k = 0; k < kKnotSlots; ++k)
+    if (from_a[k] >= 0 && from_b[k] >= 0 && from_a[k] + from_b[k] == d) members.push_back(k);
   for (int i : members)
     for (int j : members)
-      if (i < j && one_step(i, j) && from_a[std::size_t(i)] != from_a[std::size_t(j)]) {
-        const bool forward = from_a[std::size_t(i)] < from_a[std::size_t(j)];
+      if (i < j && one_step(i, j) && from_a[i] != from_a[j]) {
+        const bool forward = from_a[i] < from_a[j];
         graph.edges.push_back({forward ? i : j, forward ? j : i, 3});
       }
   graph.nodes = int(members.size());
   graph.relax = !(graph.flags & kFlat);
   if (!graph.relax) {
     graph.beads = 2;
-    lay_out(graph, from_a, in_graph);
+    lay_out(graph, from_a, members);
   } else if (graph.nodes >= kMostRelaxedKnots) {
     return errorAbort(text_printf("Graph is excessively large with %d knots!", graph.nodes));
   }
@@ -223,13 +215,13 @@ std::vector<int> neighbours_of_slot(int slot) {
 std::string compute_table() {
   std::string bits(kTableBytes, '\0');
   const auto set = [&](int i, int j) {
-    const std::size_t bit = bit_of(i, j);
+    const int bit = bit_of(i, j);
     bits[bit / 8] = char(bits[bit / 8] | 1 << bit % 8);
   };
   const auto& list = RationalKnotList();
   for (int i = 0; i < kKnotSlots; ++i)
     for (int j = i + 1; j < kKnotSlots; ++j) {
-      const KnotSlot &a = list[std::size_t(i)], &b = list[std::size_t(j)];
+      const KnotSlot &a = list[i], &b = list[j];
       if (a.valid() && b.valid() && Ravelix::one_crossing_change_apart(a.p, a.q, b.p, b.q)) set(i, j), set(j, i);
     }
   return bits;

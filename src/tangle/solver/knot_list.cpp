@@ -62,7 +62,7 @@ class Maker {
 
  private:
   void add(Fraction f, int crossings, int number, bool mirrored) {
-    slots_[std::size_t(at_++)] = {f.first, f.second, crossings, number, mirrored};
+    slots_[at_++] = {f.first, f.second, crossings, number, mirrored};
   }
   /// The knot, and its mirror image when that is another one.
   void add_both(Fraction f, int crossings, int number, bool mirrored = false) {

@@ -26,7 +26,7 @@ constexpr const char* kColours[] = {"red", "orange", "yellow", "green", "blue", 
 #define SAY(...) say(text_printf(__VA_ARGS__))
 
 const KnotSlot& knot(int slot) {
-  return RationalKnotList()[std::size_t(slot)];
+  return RationalKnotList()[slot];
 }
 
 /// One of the two scripts beside the main one: the pictures of the knots, and the texts alone.
@@ -122,7 +122,7 @@ class Writer {
     } else {
       say("mode ck");
       for (const Edge& edge : graph_.edges) {
-        const Vector3 &a = graph_.places[std::size_t(edge.a)], &b = graph_.places[std::size_t(edge.b)];
+        const Vector3 &a = graph_.places[edge.a], &b = graph_.places[edge.b];
         SAY("line %f %f %f %f %f %f", a.x, a.y, a.z, b.x, b.y, b.z);
       }
       zoom_out();
@@ -130,7 +130,7 @@ class Writer {
     int root_edge = 0;
     char root_end = 'b';
     for (int k = 0; k < edges_; ++k) {
-      const Edge& edge = graph_.edges[std::size_t(k)];
+      const Edge& edge = graph_.edges[k];
       if (edge.a != graph_.root && edge.b != graph_.root) continue;
       root_edge = k;
       root_end = edge.a == graph_.root ? 'b' : 'e';
@@ -174,7 +174,7 @@ class Writer {
   }
 
   void add_edge(int k) {
-    const Edge& edge = graph_.edges[std::size_t(k)];
+    const Edge& edge = graph_.edges[k];
     const KnotSlot &a = knot(edge.a), &b = knot(edge.b);
     if (a.valid() && b.valid())
       say_both(
@@ -190,7 +190,7 @@ class Writer {
   void add_colours() {
     int start = 0, end = 0, colour = 0;
     for (int k = 0; k < edges_; ++k) {
-      const int next = graph_.edges[std::size_t(k)].colour;
+      const int next = graph_.edges[k].colour;
       if (next != colour) {
         SAY("colour %d %d %s", start, end, kColours[colour]);
         start = k;

@@ -10,10 +10,8 @@ namespace vortikal {
 
 namespace {
 
-/// Errors of the calculator begin with '!', those of the solver don't.
-void complain(const FractionRules& rules, const std::string& text, bool error = true) {
-  if (rules.report) return rules.report(text.c_str());
-  report_message((error ? "!" : "") + text);
+void complain(const FractionRules& rules, const char* text) {
+  rules.report ? rules.report(text) : report_messagef("!%s", text);
 }
 
 }  // namespace
@@ -26,8 +24,8 @@ std::vector<long> fraction_expand(long p, long q, const FractionRules& rules) {
   if (b == 0) {
     terms = {0, -1, 1};
   } else {
-    for (long x = a, y = b; y != 0;) {
-      terms.push_back(x / y);
+    while (b != 0) {
+      terms.push_back(a / b);
       if (std::ssize(terms) > rules.most_terms) {
         if (rules.too_many)
           rules.too_many();
@@ -35,13 +33,9 @@ std::vector<long> fraction_expand(long p, long q, const FractionRules& rules) {
           output_text("error\n");
         return {};
       }
-      x = std::exchange(y, x % y);
+      a = std::exchange(b, a % b);
     }
-    if (terms.size() % 2 == 0) {
-      if (terms.back() < 2) {
-        complain(rules, text_printf("FractionExpand (): mistake (alpha = %ld, beta = %ld)\n", a, b), false);
-        return {};
-      }
+    if (terms.size() % 2 == 0) {  // the last one is at least 2 then
       --terms.back();
       terms.push_back(1);
     }

@@ -137,7 +137,7 @@ void output_solution(Whole N) {
   if (N < 0 || N >= count)
     return graceful_exit(fill_in("Solution requested (%d) out of range 1 to %d", {N + 1, count}));
 
-  SolutionRecord& solution = *numbered[std::size_t(N.value())];
+  SolutionRecord& solution = *numbered[N.value()];
   recordCommand(fill_in("tsolver new %d %d %c %c", {count, solution.nparams, solution.letter1, solution.letter2}));
   std::string title = fill_in("Solution #%d of %d for %c = %d", {N + 1, count, solution.letter1, solution.i});
   if (solution.nparams == 2) title += fill_in(", %c = %d", {solution.letter2, solution.j});

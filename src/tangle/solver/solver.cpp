@@ -58,7 +58,6 @@ void search_from_unlink(Whole Z, Whole V) {
 
 void Rat(Whole Z, Whole V, Whole A, Whole B) {
   const Whole X = BinversemodA(B, A), W = BinversemodA(V, Z);
-  if (A == 0 && X * B != 1) return Ravelix::tsolver_mistake("B*X - A*Y != 1");
   const Whole Y = A == 0 ? 0 : (X * B - 1) / A;
   const auto both = [&](Whole Vs) {
     PrintRat(Z, V, Vs, A, B, B, X, Y);
@@ -79,9 +78,6 @@ void solveunor3(Whole A, Whole B, Whole Z, Whole V) {
   else
     search_from_unlink(Z, V);
 }
-
-/// A solve succeeds when its error text is no longer than this.
-constexpr std::size_t kNoError = 2;
 
 bool load_settings(const std::vector<int>& arguments) {
   solver_error_text.clear();
@@ -117,7 +113,7 @@ bool Ravelix_REDUX(const std::vector<int>& arguments) {
   const SolverSettings& s = solver_settings;
   try {
     solveunor3(s.A, s.B, s.Z, s.V);
-    if (solver_error_text.size() > kNoError) return false;
+    if (!solver_error_text.empty()) return false;
     const int flags = arguments.size() > 11 ? arguments[11] : 0;
     recordCommand(fill_in("% A=%d B=%d Z=%d V=%d f1=%d g1=%d filter=%d f2=%d g2=%d N=%d i=%d j=%d flags=%d",
                           {s.A, s.B, s.Z, s.V, s.f1, s.g1, s.filter, s.f2, s.g2, s.N, s.i, s.j, flags}));
@@ -127,13 +123,13 @@ bool Ravelix_REDUX(const std::vector<int>& arguments) {
     solver_script.clear();
     error_exit2(error.what());
   }
-  return solver_error_text.size() <= kNoError;
+  return solver_error_text.empty();
 }
 
 bool one_crossing_change_apart(int A, int B, int Z, int V) {
   if (!load_settings({A, B, Z, V, 1, 1, 1, -1, 0, 0, 0, kCrossingChange})) return false;
   solveunor3(A, B, Z, V);
-  return solver_error_text.size() <= kNoError && any_solutions();
+  return solver_error_text.empty() && any_solutions();
 }
 
 }  // namespace Ravelix

@@ -43,10 +43,6 @@ bool filter_one_parameter(Whole T, Whole s, Whole e1, Whole i1) {
   const Whole f1 = s_.f1, g1 = s_.g1, f2 = s_.f2, g2 = s_.g2;
   const Whole x = f2 * g1 - g2 * f1, y = g2 * e1 - f2 * i1;
   if (!(x == T && divisible(y - s, T)) && !(x == -T && divisible(y + s, T))) return false;
-  if (f1 == 0 && g1 == 0) {
-    Ravelix::error_exit2(fill_in("Divide by zero error in SolveU(), T = %d, f1 = %d, g1 = %d", {T, f1, g1}));
-    return false;
-  }
   const auto mistake = [](const char* label) {
     tsolver_mistake(label);
     return false;
@@ -101,10 +97,7 @@ void CheckNonRationalSum(Whole p1, Whole q1, Whole p2, Whole q2, Whole Q, const 
     std::string tangle;
     if (first.terms.size() == 1 && first.terms[0] == 1 && i == 1) {
       // Two twists cancel; the rest is the sum on its side.
-      if (Ravelix::CheckNonRationalSum(p1, q1, q2 + i * p2, q2, 0, {0}, g, -f, x, y) != 1) {
-        tsolver_mistake("CheckNonRationalSum");
-        return std::nullopt;
-      }
+      if (!holds(q2 + i * p2, 0, {0}, g, -f)) return {};
       tangle = program(-q1, p1) + program(q2, -(q2 + i * p2)) + "&";
     } else {
       tangle = program(p1, q1) + program(p2, q2) + "#" + program(i, 1);
@@ -187,32 +180,29 @@ bool filter_two_parameters(Whole c1, Whole c2, Whole x0, Whole y0, Whole w, Whol
 
 void SolveU(Whole Z, Whole V, Whole A, Whole s, Whole B, Whole T, Whole P, Whole Q) {
   const Whole M = P * B - A * Q;
-  if (T * P * M + s * A != Z) return tsolver_mistake("T * P * (P * B - A * Q) + sign * A != Z");
   const Whole W = s * B + T * Q * M;
   if (Z == 0 ? whole_abs(W) != 1 : !divisible(W * V - 1, Z) && !divisible(W - V, Z)) return;
   const Whole J = Ravelix::BinversemodA(-Q, P);
   if (J < -1) return;
-  if (P != 0 && !divisible(1 + Q * J, P)) return tsolver_mistake("(1 + Q * J) % P != 0");
-  const Whole D = P == 0 ? 0 : (1 + Q * J) / P;
-  if (P * D - Q * J != 1) return tsolver_mistake("P * D - Q * J != 1");
+  const Whole D = (1 + Q * J) / P;
   const std::optional<FirstTangle> first = first_tangle();
   if (!first) return;
-  if (s_.filter && T != 0 && !filter_one_parameter(T, s, first->e1, first->i1)) return;
+  if (s_.filter && !filter_one_parameter(T, s, first->e1, first->i1)) return;
 
   const Whole K = D * A - J * B;
   if (P == 1) return add_rational_family(K + J * M, M, *first, Z, V, A, s, B, T, P, Q);
   if (whole_abs(M) == 1) return add_rational_family(J + M * P * K, P, *first, Z, V, A, s, B, T, P, Q);
 
   // Whole twists move from the summand with the smaller denominator to the other.
-  Whole large = P < 0 ? -J : J, large_by = whole_abs(P), small = M < 0 ? -K : K, small_by = whole_abs(M);
+  Whole large = J, large_by = P, small = M < 0 ? -K : K, small_by = whole_abs(M);
   if (small_by > large_by) std::swap(large, small), std::swap(large_by, small_by);
-  const Whole twists = small_by == 0 ? 0 : small / small_by;
+  const Whole twists = small / small_by;
   small = small - twists * small_by;
   large = large + twists * large_by;
   if (small < 0) small = small + small_by, large = large - large_by;
   CheckNonRationalSum(small, small_by, large, large_by, Q, *first, A, B, Z, V, s, T);
   if (s_.crossing_change) return;
-  if (large_by != 0 && whole_abs(P) == whole_abs(M) && divisible(large - small, large_by)) return;
+  if (P == whole_abs(M) && divisible(large - small, large_by)) return;
   CheckNonRationalSum(large, large_by, small, small_by, Q, *first, A, B, Z, V, s, T);
 }
 

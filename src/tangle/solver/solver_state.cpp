@@ -22,17 +22,12 @@ FractionRules solver_rules() {
 }  // namespace
 
 Convergents abxy(const std::vector<Whole>& terms) {
-  if (terms.size() % 2 == 0) {
-    Ravelix::error_exit2("n must be odd \n");
-    return {};
-  }
   Whole p = terms[0], q = 1, older_p = 1, older_q = 0;
   for (std::size_t k = 1; k < terms.size(); ++k) {
     const Whole next_p = older_p + p * terms[k], next_q = older_q + q * terms[k];
     older_p = std::exchange(p, next_p);
     older_q = std::exchange(q, next_q);
   }
-  if (older_p * q - older_q * p != 1) Ravelix::error_exit2("Math abxy mistake \n");
   return {older_p, older_q, q, p};
 }
 

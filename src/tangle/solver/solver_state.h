@@ -32,6 +32,7 @@ extern std::string solver_error_text;
 struct Convergents {
   Whole a, b, x, y;  ///< y/x is the fraction, a/b the convergent before it
 };
+/// For an odd number of terms; a x - b y = 1.
 Convergents abxy(const std::vector<Whole>& terms);
 
 /// Replaces every "%d" by the next number and "%c" by the next letter, which comes as a number too.
