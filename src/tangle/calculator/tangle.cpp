@@ -136,10 +136,6 @@ void tie_row(std::initializer_list<Bead*> beads) {
 }
 
 Bead* tangle_start_of_strand(Bead* bead) {
-  if (!bead->neighbour[0] && !bead->neighbour[1]) {
-    report_message("!Bead has no neighbours!");
-    return nullptr;
-  }
   if (!bead->neighbour[0] || !bead->neighbour[1]) return bead;
   const Bead* previous = bead;
   for (Bead* at = bead->neighbour[0]; at != bead;) {

@@ -30,8 +30,7 @@ Strand take_strand(Bead* bead, std::vector<PlacedTangleHolder>& holders) {
   Strand strand;
   Bead* const start = tangle_start_of_strand(bead);
   const Bead* previous = nullptr;
-  Bead* at = start;
-  while (at && !strand.closed) {
+  for (Bead* at = start; at && !strand.closed; strand.closed = at == start) {
     strand.points.push_back(at->position);
     at->mark = false;
     if (at->holder > 0 && at->holder <= std::ssize(holders)) {
@@ -40,7 +39,6 @@ Strand take_strand(Bead* bead, std::vector<PlacedTangleHolder>& holders) {
       holder.centre += at->position;
     }
     previous = std::exchange(at, next_bead_in_knot(at, previous));
-    strand.closed = at == start;
   }
   return strand;
 }

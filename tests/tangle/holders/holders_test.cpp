@@ -85,6 +85,14 @@ TEST_F(Holders, MakeAnOperatorOfTheLink) {
   EXPECT_EQ(type("tangle 1q"), "*** wrong number of tangles (1) for `q' command (expecting 6)\n");
 }
 
+TEST_F(Holders, TakeASingleBeadAlong) {
+  type("tholder cube");
+  append_component({kOrigin}, false);
+  type("tholder install q\ntangle 111111q");
+  ASSERT_EQ(link.component_count, 4);
+  for (int k = 0; k < 4; ++k) EXPECT_GT(link.component[k].beads(), 0) << k;
+}
+
 TEST_F(Holders, AtTheCrossingsOfAKnotGiveItBack) {
   // The last two have crossings close together and strands that cross at acute angles.
   for (const char* knot : {"4.1", "8.19", "10.106", "10.121"}) {
