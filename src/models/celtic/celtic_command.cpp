@@ -76,7 +76,6 @@ void celtic_show(const CommandWords& line) {
     }
   }
   celtic_settings.show = mask;
-  update_control_panel();
 }
 
 void celtic_clear(const CommandWords& line) {
@@ -99,18 +98,16 @@ void mesh_option(const CommandWords& line) {
                                text_printf("%f", line.real(4)),
                                text_printf("%f", line.real(5))};
   output_textf("using %s method\n", celtic_settings.legacy ? "legacy" : "new");
-  bool made = true;
-  std::optional<Kept<int>> quiet(std::in_place, par.verbose, 0);
-  if (celtic_settings.legacy) {
-    const ErrorWatch errors;
-    run_command(construct);
-    made = !errors.failed();
-  } else {
-    made = celtic_voxel(line.integer(2), line.integer(3), line.integer(4), line.integer(5));
+  const ErrorWatch errors;
+  {
+    const Kept<int> quiet(par.verbose, 0);
+    if (celtic_settings.legacy)
+      run_command(construct);
+    else
+      celtic_voxel(line.integer(2), line.integer(3), line.integer(4), line.integer(5));
   }
-  quiet.reset();
   if (current_panel() == panel_mask(kCelticPanel)) return show_new_grid();
-  if (made) execute_command("celt copy");
+  if (!errors.failed()) execute_command("celt copy");
 }
 
 void annulus_option(const CommandWords& line) {

@@ -40,9 +40,6 @@ void celtic_panel_circular_slider() {
   celtic_settings.rings = std::max(celtic_settings.rings, 1);
   if (celtic_settings.circular_auto) create_circular(0);
 }
-void show_diagram(int) {
-  celtic_trace_all();
-}
 
 void celtic_make_panel() {
   add_arena_portal("celtic", 1, kCelticPage, 80, 4, 75, 75);  // shows the link while the view shows the grid
@@ -59,7 +56,8 @@ void celtic_make_panel() {
              " primary grid| secondary grid| tertiary grid| breaklines| knot path centreline| knot interlace"
              "| nugatory xings",
              nullptr, 4, 226.6, 36.4);
-  button("diagram", show_diagram, 0, 59, 250.6, 25);
+  button(
+      "diagram", [](int) { celtic_trace_all(); }, 0, 59, 250.6, 25);
   page.boxes(s.auto_complete, " auto", nullptr, 88, 250.6, 7);
   page.label("Clear breaklines:", 59, 240.6);
   button("all", celtic_clear_breaklines, kClearPrimary | kClearSecondary, 59, 230.6, 13);

@@ -9,6 +9,7 @@
 #include <utility>
 #include <vector>
 
+#include "core/kept.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/parameters.h"
@@ -154,11 +155,8 @@ void celtic_read_grid(ByteReader& in, std::string_view kind) {
   if (rows > kMostCelticCells || columns > kMostCelticCells || std::uint64_t(rows) * columns != in.left() ||
       !std::isfinite(radius))
     return report_message("!bad value for parameter");
-  const double step = celtic_grid.ring_step;
-  celtic_grid.ring_step = 2;
-  const bool made = celtic_make_grid(int(columns), int(rows), shape, radius);
-  celtic_grid.ring_step = step;
-  if (!made) return;
+  const Kept<double> users_step(celtic_grid.ring_step, 2);
+  if (!celtic_make_grid(int(columns), int(rows), shape, radius)) return;
   celtic_grid.kind = kind;
   celtic_grid.affine = affine;
   for (int i = 0; i < int(celtic_grid.cells.size()); ++i) read_cell_byte(i, in.read_byte());

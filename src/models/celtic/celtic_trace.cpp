@@ -143,6 +143,58 @@ void close_path() {
   path.points[0].turn = -tracer.turn_sum;
 }
 
+/// The newest strand runs on by one point; false when it can't or needn't.
+bool celtic_trace_step() {
+  if (tracer.generation != celtic_grid.generation) {
+    report_message("!no current_cell");
+    return false;
+  }
+  if (trace.paths.empty()) {
+    output_text("No current path.\n");
+    return false;
+  }
+  if (trace.paths.back().closed) {
+    if (tracer.report) output_text("Current path is complete.\n");
+    return false;
+  }
+  const CelticPlace from = tracer.current;
+  const auto to = targets(from);
+  unsigned allowed = free_moves(from);
+  int came = kMoves;  // the move that would lead back
+  if (tracer.previous.cell >= 0) {
+    came = int(std::find(to.begin(), to.end(), tracer.previous) - to.begin());
+    if (came == kMoves) {
+      report_message("!Impossible situation C.");
+      return false;
+    }
+    allowed &= ~kBackwards[came];
+  }
+  if (!allowed) {
+    output_text("\n\n");
+    report_message("!Couldn't find a valid move.  Probably due to bad breakline placement.");
+    tracer.bad_path = true;
+    trace.paths.back().closed = true;
+    return false;
+  }
+  const Move move = Move(bit_index(allowed & -allowed));
+  tracer.previous = from;
+  tracer.current = to[move];
+  if (move == kNW) celtic_xing(from.cell, celtic_turn(from.tertiary, -1));
+  if (move == kSE) celtic_xing(from.cell, from.tertiary);
+  const int turn = came == kMoves ? 0 : kTurns[move][came];
+  tracer.marks[from.cell].used[from.tertiary] |= kUsedUp[move];
+  if (tracer.report) report_step(from, move, turn, allowed);
+  CelticPath& path = trace.paths.back();
+  path.points.back().turn = turn;
+  tracer.turn_sum += turn;
+  for (const CelticPlace& place : {from, tracer.current}) ++tracer.marks[place.cell].visits[place.tertiary];
+  if (tracer.current == path.points[0].place)
+    close_path();
+  else
+    append_point(tracer.current);
+  return true;
+}
+
 /// Lets over and under alternate along every strand. Each next strand is one that has met a signed one, so that the
 /// signs of neighbours agree.
 void give_signs() {
@@ -220,71 +272,17 @@ std::array<int, 4> celtic_visits(int cell) {
   return tracer.marks[cell].visits;
 }
 
-bool celtic_new_path(bool report) {
+void celtic_new_path() {
   const CelticPlace start = first_unvisited(0);
-  if (start.cell < 0) {
-    if (report) output_text("Can't find any new paths.\n");
-    return false;
-  }
+  if (start.cell < 0) return output_text("Can't find any new paths.\n");
   start_path(start);
   const Vector3 place = celtic_position(trace.paths.back().points[0]);
-  if (report) output_textf("New path started at (%f, %f).\n", place.x, place.y);
-  return true;
+  output_textf("New path started at (%f, %f).\n", place.x, place.y);
 }
 
-bool celtic_trace_step() {
-  if (tracer.generation != celtic_grid.generation) {
-    report_message("!no current_cell");
-    return false;
-  }
-  if (trace.paths.empty()) {
-    output_text("No current path.\n");
-    return false;
-  }
-  if (trace.paths.back().closed) {
-    if (tracer.report) output_text("Current path is complete.\n");
-    return false;
-  }
-  const CelticPlace from = tracer.current;
-  const auto to = targets(from);
-  unsigned allowed = free_moves(from);
-  int came = kMoves;  // the move that would lead back
-  if (tracer.previous.cell >= 0) {
-    came = int(std::find(to.begin(), to.end(), tracer.previous) - to.begin());
-    if (came == kMoves) {
-      report_message("!Impossible situation C.");
-      return false;
-    }
-    allowed &= ~kBackwards[came];
-  }
-  if (!allowed) {
-    output_text("\n\n");
-    report_message("!Couldn't find a valid move.  Probably due to bad breakline placement.");
-    tracer.bad_path = true;
-    trace.paths.back().closed = true;
-    return false;
-  }
-  const Move move = Move(bit_index(allowed & -allowed));
-  tracer.previous = from;
-  tracer.current = to[move];
-  if (move == kNW) celtic_xing(from.cell, celtic_turn(from.tertiary, -1));
-  if (move == kSE) celtic_xing(from.cell, from.tertiary);
-  const int turn = came == kMoves ? 0 : kTurns[move][came];
-  tracer.marks[from.cell].used[from.tertiary] |= kUsedUp[move];
-  if (tracer.report) report_step(from, move, turn, allowed);
-  CelticPath& path = trace.paths.back();
-  path.points.back().turn = turn;
-  tracer.turn_sum += turn;
-  for (const CelticPlace& place : {from, tracer.current}) ++tracer.marks[place.cell].visits[place.tertiary];
-  if (tracer.current == path.points[0].place)
-    close_path();
-  else
-    append_point(tracer.current);
-  return true;
-}
-
-void celtic_report_steps(bool on) {
-  tracer.report = on;
+void celtic_report_step() {
+  tracer.report = true;
+  celtic_trace_step();
 }
 
 void celtic_trace_slowly() {

@@ -56,11 +56,10 @@ std::array<int, 4> celtic_visits(int cell);
 
 // Step by step.
 
-/// Starts a strand where none has passed; false when there is no such place. Tells about it when asked to.
-bool celtic_new_path(bool report);
-/// Lets the newest strand run on by one point; false when it can't or needn't.
-bool celtic_trace_step();
-void celtic_report_steps(bool on);
+/// Starts a strand where none has passed, if there is such a place.
+void celtic_new_path();
+/// Lets the newest strand run on by one point and tells where it goes, as further steps do then.
+void celtic_report_step();
 /// Lets the newest strand run on while the program is idle, until it is complete.
 void celtic_trace_slowly();
 void celtic_print_path();

@@ -374,65 +374,37 @@ void celtic_motion(int x, int y) {
 
 // Keys.
 
-void show_paths_as(CelticLayer layer) {
-  celtic_settings.show = layer | (celtic_settings.show & 15);
-  update_control_panel();
-}
+struct CelticKey {
+  unsigned char key;
+  void (*run)();
+  int paths = 0;  ///< the layer that shows the strands from now on; 0: as before
+};
+constexpr CelticKey kKeys[] = {
+    {'D', celtic_make_dual},
+    {'I', [] { window.numbers = !window.numbers; }},
+    {'K', celtic_copy_to_arena},
+    {'R', [] { output_textf("Auto complete turned %s.\n", celtic_settings.auto_complete ? "on" : "off"); }},
+    {'c', [] { celtic_clear_breaklines(kClearPrimary | kClearSecondary | kClearUnused); }},
+    {'d', celtic_discard_paths},
+    {'k', celtic_report_step, kPathLines},
+    {'n', celtic_new_path, kPathLines},
+    {'p', celtic_print_path},
+    {'r', [] { celtic_trace_all(); }, kInterlace},
+    {'t', celtic_trace_slowly, kPathLines},
+    {'x', [] { celtic_mirror(0); }},
+    {'y', [] { celtic_mirror(1); }},
+    {'z', celtic_rotate_random_cell}};
 
 void celtic_keyboard(unsigned char key, int x, int y) {
-  switch (key) {
-    case 'D':
-      celtic_make_dual();
-      break;
-    case 'I':
-      window.numbers = !window.numbers;
-      break;
-    case 'K':
-      celtic_copy_to_arena();
-      break;
-    case 'R':
-      update_control_panel();
-      output_textf("Auto complete turned %s.\n", celtic_settings.auto_complete ? "on" : "off");
-      break;
-    case 'c':
-      celtic_clear_breaklines(kClearPrimary | kClearSecondary | kClearUnused);
-      break;
-    case 'd':
-      celtic_discard_paths();
-      break;
-    case 'i':
-    case 'a':
-      window.info = key == 'i';
-      window.cells = true;
-      hover_at(grid_point(x, y));
-      break;
-    case 'k':
-      celtic_report_steps(true);
-      celtic_trace_step();
-      show_paths_as(kPathLines);
-      break;
-    case 'n':
-      celtic_new_path(true);
-      show_paths_as(kPathLines);
-      break;
-    case 'p':
-      celtic_print_path();
-      break;
-    case 'r':
-      celtic_trace_all();
-      show_paths_as(kInterlace);
-      break;
-    case 't':
-      celtic_trace_slowly();
-      show_paths_as(kPathLines);
-      break;
-    case 'x':
-    case 'y':
-      celtic_mirror(key - 'x');
-      break;
-    case 'z':
-      celtic_rotate_random_cell();
-      break;
+  if (key == 'i' || key == 'a') {
+    window.info = key == 'i';
+    window.cells = true;
+    hover_at(grid_point(x, y));
+  }
+  for (const auto& [known, run, paths] : kKeys) {
+    if (known != key) continue;
+    run();
+    if (paths) celtic_settings.show = paths | (celtic_settings.show & 15);
   }
 }
 
@@ -459,8 +431,7 @@ void give_window_back() {
 constexpr Borrower kCelticView{.give_back = give_window_back,
                                .after_reset = [] { set_panel_last_subpanel(int(panel_mask(kCelticPanel))); }};
 
-}  // namespace
-
+/// Draws the board, whatever the window shows otherwise.
 void celtic_display() {
   if (!program.graphics || !windows[kViewWindow].open) return;
   const CurrentWindow current(windows[kViewWindow].id);
@@ -500,6 +471,8 @@ void celtic_display() {
   glPopAttrib();
   show_view_frame();
 }
+
+}  // namespace
 
 void celtic_click_at(double x, double y) {
   hover_at({x, y, 0});

@@ -5,8 +5,6 @@ namespace vortikal {
 // The view window as a drawing board for Celtic knots: the mouse marks what is under it, and a click sets or removes
 // a breakline there.
 
-/// Draws it, whatever the window shows otherwise.
-void celtic_display();
 /// Traces the knot of a new grid, and zooms out when the window is too small for it.
 void celtic_show_new_grid();
 /// Does what a click on this point of the grid does.

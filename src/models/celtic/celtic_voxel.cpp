@@ -64,7 +64,7 @@ void match_sides(std::vector<CelticCell>& cells) {
 
 }  // namespace
 
-bool celtic_voxel(int nx, int ny, int nz, int faces) {
+void celtic_voxel(int nx, int ny, int nz, int faces) {
   if (faces < 1) faces = 63;
   const std::array<int, 3> size{nx, ny, nz};
   bool sound = faces & 63;
@@ -72,10 +72,7 @@ bool celtic_voxel(int nx, int ny, int nz, int faces) {
   long count = 0;
   for (const Face& face : kFaces)
     if (sound && face.bit & faces) count += long(size[face.down]) * size[face.across];
-  if (!sound || count > kMostCelticCells) {
-    report_message("!Hideous values for parameters.");
-    return false;
-  }
+  if (!sound || count > kMostCelticCells) return report_message("!Hideous values for parameters.");
   std::vector<CelticCell> cells;
   cells.reserve(std::size_t(count));
   for (const Face& face : kFaces)
@@ -84,7 +81,6 @@ bool celtic_voxel(int nx, int ny, int nz, int faces) {
   output_textf("number of cells is %ld\n", count);
   output_text("using new method\n");
   celtic_set_cells(std::move(cells), kCelticMesh);
-  return true;
 }
 
 }  // namespace vortikal

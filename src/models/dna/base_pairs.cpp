@@ -250,9 +250,7 @@ void set_dimensions(const CommandWords& line) {
   output_textf("dimensions are (%f, %f, %f)\n", d.x, d.y, d.z);
 }
 void set_scale(const CommandWords& line) {
-  if (line.count() > 1) {
-    settings.scale = line.real(2);
-  }
+  if (line.count() > 1) settings.scale = line.real(2);
   output_textf("scale is %f\n", settings.scale);
 }
 void set_voice(const CommandWords& line) {

@@ -115,50 +115,28 @@ void dna_make_pre_post(int which) {
 }
 
 void dna_panel_action(int action) {
+  static constexpr std::pair<int, void (*)()> kActions[] = {
+      {kShowDnaDisplay, [] { set_panel(panel_mask(kConsPanel), kDnaDisplaySubpanel); }},
+      {kShowDnaSearch, [] { set_panel(panel_mask(kConsPanel), kDnaSearchSubpanel); }},
+      {kSetSpar, [] { read_own_script("dna-spar.vxc"); }},
+      {kSetIpar, [] { read_own_script("dna-ipar.vxc"); }},
+      {kSetAndSearch, [] { read_own_script("dna-setandsearch.vxc"); }},
+      {kSearchLoops,
+       [] {
+         execute_command("delete all");
+         tfunction_schedule("ldna try -1.0", 0.1);
+       }},
+      {kMakePre, [] { dna_make_pre_post(kPreRecombination); }},
+      {kMakePost, [] { dna_make_pre_post(kPostRecombination); }},
+      {kStopSearch, [] { execute_command("tfunc reset"); }},
+      {kShowAcn, [] { output_textf("ACN = %f\n", dna_measure_acn(dna.splits)); }},
+      {kRemakeLoops, dna_remake_loops},
+      {kMakeJunction, dna_make_holliday_junction}};
   if (action > 100) leave_junction();
-  switch (action) {
-    case kShowDnaDisplay:
-      set_panel(panel_mask(kConsPanel), kDnaDisplaySubpanel);
-      break;
-    case kShowDnaSearch:
-      set_panel(panel_mask(kConsPanel), kDnaSearchSubpanel);
-      break;
-    case kSetSpar:
-      read_own_script("dna-spar.vxc");
-      break;
-    case kSetIpar:
-      read_own_script("dna-ipar.vxc");
-      break;
-    case kSetAndSearch:
-      read_own_script("dna-setandsearch.vxc");
-      break;
-    case kSearchLoops:
-      execute_command("delete all");
-      tfunction_schedule("ldna try -1.0", 0.1);
-      break;
-    case kMakePre:
-      dna_make_pre_post(kPreRecombination);
-      break;
-    case kMakePost:
-      dna_make_pre_post(kPostRecombination);
-      break;
-    case kFetchInverse:
-    case kFetchDirect:
-      if (!fetch_loops(action == kFetchInverse ? kInverseLoops : kDirectLoops)) return;
-      break;
-    case kStopSearch:
-      execute_command("tfunc reset");
-      break;
-    case kShowAcn:
-      output_textf("ACN = %f\n", dna_measure_acn(dna.splits));
-      break;
-    case kRemakeLoops:
-      dna_remake_loops();
-      break;
-    case kMakeJunction:
-      dna_make_holliday_junction();
-      break;
-  }
+  if (action == kFetchInverse && !fetch_loops(kInverseLoops)) return;
+  if (action == kFetchDirect && !fetch_loops(kDirectLoops)) return;
+  for (const auto& [known, run] : kActions)
+    if (known == action) run();
   ldna_update_title();
 }
 

@@ -17,7 +17,6 @@
 #include "knotio/objects/snapshots.h"
 #include "models/dna/dna_loops.h"
 #include "models/dna/dna_search.h"
-#include "panel/toolkit/panel_window.h"
 
 namespace vortikal {
 
@@ -116,12 +115,6 @@ bool dnal_section_read(ByteReader& in) {
 
 // The report.
 
-std::string point_name(int i) {
-  return std::string(kNames[i]) + "0";
-}
-std::string direction_name(int i) {
-  return std::string("dir_") + kNames[i];
-}
 template <class Visit>
 void for_each_pair(Visit visit) {
   for (int i = 0; i < 4; ++i)
@@ -143,24 +136,22 @@ void write_report(OutputFile& file, const std::string& inverse_name, const std::
   file.write("Point locations (on unit sphere)\n");
   for (int i = 0; i < 4; ++i) {
     const Vector3& p = kPoints[i]->at;
-    file.printf("%s = %f %f %f\n", point_name(i).c_str(), p.x, p.y, p.z);
+    file.printf("%s0 = %f %f %f\n", kNames[i], p.x, p.y, p.z);
   }
   file.write("\nLinear and angular distances (on unit sphere)\n");
   for_each_pair([&](int i, int j) {
     const Vector3 &a = kPoints[i]->at, &b = kPoints[j]->at;
-    file.printf("%s to %s = %f   %f\n", point_name(i).c_str(), point_name(j).c_str(), vec_dist(a, b),
-                angle_degrees(a, b));
+    file.printf("%s0 to %s0 = %f   %f\n", kNames[i], kNames[j], vec_dist(a, b), angle_degrees(a, b));
   });
   file.write("\nLoop end vectors\n");
   for (int i = 0; i < 4; ++i) {
     const Vector3& d = kPoints[i]->direction;
-    file.printf("%s = %f %f %f\n", direction_name(i).c_str(), d.x, d.y, d.z);
+    file.printf("dir_%s = %f %f %f\n", kNames[i], d.x, d.y, d.z);
   }
   file.write("\nDirection cosines and angles\n");
   for_each_pair([&](int i, int j) {
     const Vector3 &a = kPoints[i]->direction, &b = kPoints[j]->direction;
-    file.printf("%s to %s  %f  %f\n", direction_name(i).c_str(), direction_name(j).c_str(), vec_dot(a, b),
-                angle_degrees(a, b));
+    file.printf("dir_%s to dir_%s  %f  %f\n", kNames[i], kNames[j], vec_dot(a, b), angle_degrees(a, b));
   });
 
   const DnaSearchSettings& s = dna_search;
@@ -278,7 +269,6 @@ void dna_browse_current() {
 void dna_browse_step(int step) {
   const int count = std::max(dna_browser.count, 1);
   dna_browser.number = int(fmod_floor(double(dna_browser.number) + step, count));
-  update_control_panel();
   dna_browse_current();
 }
 void dna_browse_show_range() {

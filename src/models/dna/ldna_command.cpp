@@ -18,7 +18,6 @@
 #include "models/dna/dna_loops.h"
 #include "models/dna/dna_search.h"
 #include "models/dna/dna_view.h"
-#include "panel/toolkit/panel_window.h"
 
 namespace vortikal {
 
@@ -217,9 +216,7 @@ const OptionWord<> kOptions[] = {
 
 void ldna_command(const CommandWords& line) {
   use_remembered_dna_mask();
-  if (run_option(kOptions, line, match_abbrev_nocase)) {
-    return update_control_panel();
-  }
+  if (run_option(kOptions, line, match_abbrev_nocase)) return;
   if (line.count() == 1 && line.numeric(1)) return dna_run_search(line.word(1), false);
   if (line.count() == 2 && line.word(1) == "try") return dna_run_search(line.word(2), true);
   if (line.count() == 1 || line.count() == 2) return report_message("!Unrecognized option.");
