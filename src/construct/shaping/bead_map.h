@@ -4,6 +4,7 @@
 #include <cmath>
 #include <vector>
 
+#include "core/borrowing.h"
 #include "core/link.h"
 #include "core/output.h"
 
@@ -17,6 +18,7 @@ inline std::vector<Vector3> bead_places() {
 /// Moves every bead to where the function sends it; none, with a message, when one of these places is no number.
 template <class Function>
 void map_beads(Function function) {
+  tell_borrower(kLinkEdited);  // who may show the beads elsewhere
   std::vector<Vector3> places = bead_places();
   for (Vector3& p : places) {
     p = function(p);

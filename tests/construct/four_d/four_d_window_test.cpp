@@ -19,6 +19,9 @@ TEST(FourDWindow, ThePlaneIsDraggedAndTheSurfaceIsSeen) {
   const std::string beads = screen.type("coords");
   screen.type_until("Done twisting!", "tsba = 12\ntsbb = 30\ntsn = 1\ntscheck 0.1");
   EXPECT_EQ(screen.type("coords"), beads);
+  screen.type("tscheck 100");
+  screen.type("skew x 1");  // maps the knot as it is, not as it is shown
+  EXPECT_EQ(screen.type("coords"), beads);
 
   screen.type("tsn = 0\nvscale = 0.25\nspin 20 30 10");
   const Picture surface = screen.picture();
