@@ -119,8 +119,7 @@ struct Border {
 
 /// The outer one comes first: the face with the most sides.
 std::vector<Border> borders_of(const Code& code, std::vector<std::vector<int>> faces) {
-  std::swap(faces.front(),
-            *std::max_element(faces.begin(), faces.end(), [](auto& a, auto& b) { return a.size() < b.size(); }));
+  std::swap(faces.front(), *std::ranges::max_element(faces, {}, std::ranges::size));
   std::vector<Border> borders;
   for (const std::vector<int>& face : faces) {
     Border& border = borders.emplace_back();

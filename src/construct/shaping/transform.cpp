@@ -142,14 +142,17 @@ void translate_components(const CommandWords& line) {
 /// The sense in which `about` turns: 1 right-handed, -1 left-handed.
 int rotation_senses[] = {1, 1, 1};
 
-enum class RotationCentre { Origin, FirstBead, Centroid, Box };
-/// About an axis, 0 to 2, through the origin or a point of the component.
-void rotate_component_axis(int component, int axis, RotationCentre about, double degrees) {
+/// The point of a component that the letter behind the axis names.
+Vector3 rotation_centre(int component, char letter) {
+  if (letter == 'b') return middle(component_bbox(component));
+  if (letter == 'c') return component_centroid(component);
+  if (letter == 'f') return link.position[link.component[component].first];
+  return kOrigin;
+}
+
+/// About an axis, 0 to 2, through this point.
+void rotate_component_axis(int component, int axis, const Vector3& centre, double degrees) {
   const ComponentRecord& c = link.component[component];
-  Vector3 centre;
-  if (about == RotationCentre::FirstBead) centre = link.position[c.first];
-  if (about == RotationCentre::Centroid) centre = component_centroid(component);
-  if (about == RotationCentre::Box) centre = middle(component_bbox(component));
   undo_checkpoint();
   const double cosine = std::cos(degrees * kDegree), sine = std::sin(degrees * kDegree);
   const int i = (axis + 1) % 3, j = (axis + 2) % 3;
@@ -175,18 +178,16 @@ void rotate_link_about(const CommandWords& line) {
   const auto axis = read_axis(line.word(1)[0], kAnySpelling);
   if (!axis) return report_message("!unknown axis of rotation");
   degrees *= rotation_senses[axis->index];
-  const char place = line.word(1)[1];
-  const RotationCentre centre = place == 'b'   ? RotationCentre::Box
-                                : place == 'c' ? RotationCentre::Centroid
-                                : place == 'f' ? RotationCentre::FirstBead
-                                               : RotationCentre::Origin;
+  const auto rotate = [&](int k) {
+    rotate_component_axis(k, axis->index, rotation_centre(k, line.word(1)[1]), degrees);
+  };
   if (line.count() == 2) {
-    for (int k = 0; k < link.component_count; ++k) rotate_component_axis(k, axis->index, centre, degrees);
+    for (int k = 0; k < link.component_count; ++k) rotate(k);
     return;
   }
   const int k = component_argument(line, 3);
   if (valid_component(k)) {
-    rotate_component_axis(k, axis->index, centre, degrees);
+    rotate(k);
     knot_changed();
   } else if (par.verbose) {
     report_message("!no component with that number");
@@ -293,7 +294,7 @@ void translate_to_lattice() {
 
 void rotate_link(char letter, double degrees) {
   const int axis = read_axis(letter)->index;
-  for (int k = 0; k < link.component_count; ++k) rotate_component_axis(k, axis, RotationCentre::Origin, degrees);
+  for (int k = 0; k < link.component_count; ++k) rotate_component_axis(k, axis, kOrigin, degrees);
 }
 
 void reflect_link(std::string_view letters, int component) {
