@@ -15,6 +15,7 @@
 #include "core/belongings.h"
 #include "core/bytes.h"
 #include "core/files.h"
+#include "core/kept.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -111,9 +112,8 @@ void for_each_edge(Callback callback) {
 bool start_graph(const std::vector<Vector3>& places) {
   if (!start_construction(long(places.size()), 1, true)) return false;
   // The hues of `cgraph` and of the edges go by `hincr`, which a new component would set.
-  const double hincr = par.hincr;
+  const Kept hincr(par.hincr);
   append_component(places, false);
-  par.hincr = hincr;
   fit_to_link();
   if (!(knot_drawing_mode & (kCylinderLayer | kBeadLayer))) knot_drawing_mode = kCylinderLayer | kBeadLayer;
   return true;

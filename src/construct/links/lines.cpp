@@ -208,9 +208,8 @@ bool place_arc_end(bool in) {
 
 void arc_command(const CommandWords& line) {
   if (line.count() == 13) {
-    const Vector3 control[] = {line.vector(2), line.vector(5), line.vector(8), line.vector(11)};
     const int beads = line.integer(1);
-    std::ranges::copy(control, std::begin(arc.control));
+    arc.control = {line.vector(2), line.vector(5), line.vector(8), line.vector(11)};
     return construct_bezier_arc(beads);
   }
   for (int at = 1; at <= line.count(); ++at) {
