@@ -13,6 +13,7 @@
 #include "command/language.h"
 #include "command/options.h"
 #include "command/parameters.h"
+#include "core/kept.h"
 #include "core/output.h"
 #include "core/strings.h"
 
@@ -34,13 +35,11 @@ void run_file(const CommandWords& line) {
   const std::string& file = line.word(2);
   if (line.count() < 2) return output_text("usage: lua run LUA_FILE [optional arguments]\n");
   if (file != last_run_file) lua_close_default();
-  lua_settings.source_wanted = true;
   lua_settings.watch.restart();
-  const std::string outer = lua_settings.run_name;
-  rerun = last_run_file = lua_settings.run_name = file;
+  const Kept name(lua_settings.run_name, file);
+  const Kept source(lua_settings.source_wanted, true);
+  rerun = last_run_file = file;
   do_file(line);
-  lua_settings.run_name = outer;
-  lua_settings.source_wanted = false;  // also when the file wasn't found
 }
 void rerun_file(const CommandWords&) {
   if (rerun.empty()) return output_text("nothing to rerun\n");
@@ -123,6 +122,10 @@ void stack_option(const CommandWords& line) {
   lua_print_stack(vm->running);
 }
 
+void hook_option(const CommandWords& line) {
+  set_lua_hook(line.word(1), line.word(2));
+}
+
 void show_parameter(const CommandWords& line) {
   if (const ParameterRecord* parameter = find_parameter(line.word(2)))
     output_textf(">>%s<<\n", param_text(*parameter).c_str());
@@ -158,9 +161,9 @@ const OptionWord<> kOptions[] = {
     {"push", push_option},
     {"p", show_parameter},
     {"list", list_vms},
-    {"relax", [](const CommandWords& line) { set_lua_hook(LuaEvent::Relax, line.word(2)); }},
-    {"draw", [](const CommandWords& line) { set_lua_hook(LuaEvent::Draw, line.word(2)); }},
-    {"resize", [](const CommandWords& line) { set_lua_hook(LuaEvent::Resize, line.word(2)); }},
+    {"relax", hook_option},
+    {"draw", hook_option},
+    {"resize", hook_option},
 };
 
 void lua_command(const CommandWords& line) {

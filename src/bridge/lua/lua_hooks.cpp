@@ -1,6 +1,8 @@
 #include "bridge/lua/lua_hooks.h"
 
+#include <map>
 #include <string>
+#include <string_view>
 
 #include "app/shell/display.h"
 #include "app/shell/modes.h"
@@ -19,15 +21,15 @@ LuaInput lua_input;
 
 namespace {
 
-/// An event of the program and the Lua function that answers it.
+/// The Lua function that answers an event of the program.
 struct LuaHook {
-  std::string event;
-  std::string function{};  // empty: off
-  bool running = false;    // what the function does may raise the event again
+  std::string function;  // empty: off
+  bool running = false;  // what the function does may raise the event again
 };
-LuaHook relax_hook{"relax"}, draw_hook{"draw"}, resized_hook{"resize"};
+std::map<std::string_view, LuaHook> hooks{{"relax", {}}, {"draw", {}}, {"resize", {}}};
 
-void call_hook(LuaHook& hook, const std::vector<LuaValue>& arguments) {
+void call_hook(std::string_view event, const std::vector<LuaValue>& arguments) {
+  LuaHook& hook = hooks.at(event);
   const LuaVMPointer vm = default_lua_vm();
   if (hook.running || hook.function.empty() || !vm) return;
   const std::string function = hook.function;
@@ -72,16 +74,16 @@ bool take_key(const KeyEvent& event) {
 
 void lua_reset_hook() {
   lua_input = {};
-  for (LuaHook* hook : {&relax_hook, &draw_hook, &resized_hook}) hook->function.clear();
+  for (auto& [event, hook] : hooks) hook.function.clear();
 }
 
 }  // namespace
 
-void set_lua_hook(LuaEvent event, const std::string& function) {
-  LuaHook& hook = event == LuaEvent::Relax ? relax_hook : event == LuaEvent::Draw ? draw_hook : resized_hook;
+void set_lua_hook(const std::string& event, const std::string& function) {
+  LuaHook& hook = hooks.at(event);
   if (lua_is_function(default_lua_vm(), function)) {
     hook.function = function;
-    if (par.verbose >= 2) output_textf("%s callback set to `%s'\n", hook.event.c_str(), function.c_str());
+    if (par.verbose >= 2) output_textf("%s callback set to `%s'\n", event.c_str(), function.c_str());
   } else {
     report_messagef("!function `%s' does not exist", function.c_str());
     hook.function.clear();
@@ -108,13 +110,13 @@ bool lua_special_func(const char* name, int modifiers, int x, int y) {
 void register_lua_hooks() {
   add_reset_hook(ResetStep::Others, lua_reset_hook);
 
-  on_relax_step(RelaxStep::Begin, [] { call_hook(relax_hook, {0}); });
-  on_relax_step(RelaxStep::End, [] { call_hook(relax_hook, {1}); });
+  on_relax_step(RelaxStep::Begin, [] { call_hook("relax", {0}); });
+  on_relax_step(RelaxStep::End, [] { call_hook("relax", {1}); });
   component_draw_hook = [](int pass, int component) {
     const Kept dirty(par.dirty, 0), moved(par.locdirty, 0);  // a line that changes nothing asks for no further frame
-    call_hook(draw_hook, {pass, component});
+    call_hook("draw", {pass, component});
   };
-  reshape_hooks.add(0, [](int width, int height) { call_hook(resized_hook, {width, height}); });
+  reshape_hooks.add(0, [](int width, int height) { call_hook("resize", {width, height}); });
   on_mouse(InputStep::Lua, take_mouse);
   on_motion(InputStep::Lua, take_motion);
   on_key(InputStep::Lua, take_key);

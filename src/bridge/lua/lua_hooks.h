@@ -17,10 +17,9 @@ void lua_passive_motion_func(int x, int y);
 bool lua_keyboard_func(unsigned char key, bool down, int x, int y);
 bool lua_special_func(const char* name, int modifiers, int x, int y);
 
-enum class LuaEvent { Relax, Draw, Resize };
-/// A global function of the default state answers the event from now on; nobody does, after a message, when there is no
-/// such function.
-void set_lua_hook(LuaEvent event, const std::string& function);
+/// A global function of the default state answers the event "relax", "draw" or "resize" from now on; nobody does, after
+/// a message, when there is no such function.
+void set_lua_hook(const std::string& event, const std::string& function);
 
 void register_lua_hooks();
 

@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <filesystem>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include <unistd.h>
@@ -91,9 +92,7 @@ void notificationArrived(const Notification& message) {
 
 void look();
 void look_soon() {
-  if (notify.looking) return;
-  notify.looking = true;
-  after_delay(kLookInterval, look);
+  if (!std::exchange(notify.looking, true)) after_delay(kLookInterval, look);
 }
 void look() {
   notify.looking = false;
@@ -104,9 +103,7 @@ void look() {
 }
 
 void listen(const CommandWords& line) {
-  if (line.count() > 1) {
-    notify.listening = line.integer(2) != 0 && open_message_socket();
-  }
+  if (line.count() > 1) notify.listening = line.integer(2) != 0 && open_message_socket();
   output_text(notify.listening ? "listening for notifications\n" : "not listening for notifications\n");
   if (notify.listening) return look_soon();
   close_message_socket();

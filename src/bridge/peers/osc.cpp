@@ -2,6 +2,7 @@
 
 #include <cstdio>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include <sys/utsname.h>
@@ -54,9 +55,7 @@ void osc_handle_line(const std::string& line) {
 
 void look();
 void look_soon() {
-  if (osc.looking) return;
-  osc.looking = true;
-  after_delay(kLookInterval, look);
+  if (!std::exchange(osc.looking, true)) after_delay(kLookInterval, look);
 }
 void look() {
   osc.looking = false;

@@ -16,6 +16,7 @@
 #include "command/options.h"
 #include "command/trust.h"
 #include "construct/shaping/construction.h"
+#include "core/kept.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -60,11 +61,7 @@ struct {
 } hedgehogs;
 
 /// While a plug-in runs, no library may go away under it.
-int plugins_running = 0;
-struct PluginRuns {
-  PluginRuns() { ++plugins_running; }
-  ~PluginRuns() { --plugins_running; }
-};
+bool plugin_runs = false;
 
 // What plug-ins call.
 
@@ -176,7 +173,7 @@ void plugin_load(const std::string& name) {
   auto* init = find_symbol<PluginInit>(plugin.library, "init");
   if (!init) return report_message("!can't find init() function!");
   output_textf("loaded plugin from `%s'\n", path.c_str());
-  const PluginRuns runs;
+  const Kept runs(plugin_runs, true);
   init(0, "hello from Vortikal", name_callback, find_host_function);
   plugin.callback = find_symbol<PluginCallback>(plugin.library, plugins.callback_name.c_str());
   if (!plugin.callback) {
@@ -189,7 +186,7 @@ void plugin_load(const std::string& name) {
 void plugin_call(const std::string& name, const std::string& text) {
   const auto plugin = find_plugin(name);
   if (plugin == plugins.loaded.end()) return report_messagef("!no plugin with name `%s'", name.c_str());
-  const PluginRuns runs;
+  const Kept runs(plugin_runs, true);
   plugin->callback(text.c_str());
 }
 
@@ -239,7 +236,7 @@ bool open_updater() {
 }
 
 void call_updater(PluginBeadFunction* function) {
-  const PluginRuns runs;
+  const Kept runs(plugin_runs, true);
   undo_checkpoint();
   updater.block.positions = first_bead();
   function(&updater.block);
@@ -315,7 +312,7 @@ void plugin_genHH(const std::string& word, int n) {
   if (!make_room_for_construction(n, 1, true)) return;
   std::vector<Vector3> points(static_cast<std::size_t>(n));
   {
-    const PluginRuns runs;
+    const Kept runs(plugin_runs, true);
     if (!hedgehogs.generate(n, &points[0].x, random_uniform)) return;
   }
   if (!start_construction(n, 1, true)) return;
@@ -338,7 +335,7 @@ void plugin_command(const CommandWords& line) {
       {"tclose", [](const CommandWords&) { plugin_tclose(); }}};
   // What a library does is bound by no level.
   if (!may_start_programs()) return;
-  if (plugins_running > 0) return report_message("!a plugin is running");
+  if (plugin_runs) return report_message("!a plugin is running");
   if (plugins.most < kFirstPlugins) plugin_alloc(kFirstPlugins);
   if (run_option(kOptions, line)) return;
   if (match_abbrev_nocase(line.word(1), "genHH")) return plugin_genHH(line.word(2), line.integer(2));

@@ -24,6 +24,7 @@
 #include "command/command.h"
 #include "command/options.h"
 #include "command/parameters.h"
+#include "core/kept.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/program.h"
@@ -192,7 +193,7 @@ std::optional<std::string> next_input_line() {
 
 void read_input(const CommandWords&) {
   if (reading_input) return;
-  reading_input = true;
+  const Kept reading(reading_input, true);
   int count = 0;
   Stopwatch frame;
   while (reading_input && program.running) {
@@ -206,7 +207,6 @@ void read_input(const CommandWords&) {
     pump_window_events();
     frame.restart();
   }
-  reading_input = false;
   output_textf("%d messages\n", count);
 }
 

@@ -8,6 +8,7 @@
 #include "command/trust.h"
 #include "core/bytes.h"
 #include "core/files.h"
+#include "core/kept.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -118,6 +119,44 @@ bool trace_cycles(ByteWriter& data, long cycles, int samples, Format format) {
   return true;
 }
 
+/// Traces the knot once for every cycle of the tone and writes the two signals as a sound file.
+void sound_write(const std::string& name, double seconds) {
+  static bool writing = false;
+  if (writing) return report_message("!a sound is being written already");
+  if (link.component_count != 1) return report_message("!can only sound proper knots");
+  const int samples = round_to_int(kRate / settings.base);
+  const double frequency = double(kRate) / samples;
+  output_textf("%.2fHz base, %d samples per cycle, %.2fHz effective freq (%.1f cents error)\n", settings.base, samples,
+               frequency, 1200 * std::log2(frequency / settings.base));
+
+  const int frame = settings.format->format == Format::Float ? 8 : 4;  // the limits count a mono file as stereo
+  const double wanted = seconds * kRate;
+  if (wanted * frame > 2e9) return report_message("!File size would exceed 2 Gbyte, aborting...");
+  const double cycles = std::round(wanted / samples);
+  if (!(cycles >= 1)) return report_messagef("!%g seconds are too short for a sound", seconds);
+  const double size = cycles * samples * frame;
+  output_textf("%.0f cycles, %.3f seconds, %.2f megabytes (%.2f).\n", cycles, cycles * samples / kRate,
+               (size + 24) / kMegabyte, wanted * frame / kMegabyte);
+  if (settings.most_megabytes * kMegabyte < size) {
+    report_messagef("!File size would exceed %.1f megabytes, aborting...", settings.most_megabytes);
+    return output_text(
+        "You can increase maximum file size with command `sound maxmegs <N>' where <N> is the maximum file size in "
+        "megabytes.\n");
+  }
+
+  const FormatRecord& format = *settings.format;
+  OutputFile file(add_extension(format.format == Format::Wave ? ".wav" : ".au", name));
+  if (!file) return;
+  ByteWriter data;
+  data.reserve(std::size_t(cycles) * samples * format.frame_bytes);
+  const Kept busy(writing, true);
+  if (!trace_cycles(data, long(cycles), samples, format.format))
+    return report_message("!interrupted, no sound was written");
+  file.write(file_header(data.bytes().size(), format.format));
+  file.write(data.bytes());
+  if (file.commit()) output_textf("Sound data written to file `%s' as %s", file.path().c_str(), format.description);
+}
+
 void set_base(const CommandWords& line) {
   const double base = line.real(2);
   if (!(base >= kLowestBase && base <= kHighestBase))
@@ -158,44 +197,6 @@ void sound_command(const CommandWords& line) {
 }
 
 }  // namespace
-
-void sound_write(const std::string& name, double seconds) {
-  static bool writing = false;
-  if (writing) return report_message("!a sound is being written already");
-  if (link.component_count != 1) return report_message("!can only sound proper knots");
-  const int samples = round_to_int(kRate / settings.base);
-  const double frequency = double(kRate) / samples;
-  output_textf("%.2fHz base, %d samples per cycle, %.2fHz effective freq (%.1f cents error)\n", settings.base, samples,
-               frequency, 1200 * std::log2(frequency / settings.base));
-
-  const int frame = settings.format->format == Format::Float ? 8 : 4;  // the limits count a mono file as stereo
-  const double wanted = seconds * kRate;
-  if (wanted * frame > 2e9) return report_message("!File size would exceed 2 Gbyte, aborting...");
-  const double cycles = std::round(wanted / samples);
-  if (!(cycles >= 1)) return report_messagef("!%g seconds are too short for a sound", seconds);
-  const double size = cycles * samples * frame;
-  output_textf("%.0f cycles, %.3f seconds, %.2f megabytes (%.2f).\n", cycles, cycles * samples / kRate,
-               (size + 24) / kMegabyte, wanted * frame / kMegabyte);
-  if (settings.most_megabytes * kMegabyte < size) {
-    report_messagef("!File size would exceed %.1f megabytes, aborting...", settings.most_megabytes);
-    return output_text(
-        "You can increase maximum file size with command `sound maxmegs <N>' where <N> is the maximum file size in "
-        "megabytes.\n");
-  }
-
-  const FormatRecord& format = *settings.format;
-  OutputFile file(add_extension(format.format == Format::Wave ? ".wav" : ".au", name));
-  if (!file) return;
-  ByteWriter data;
-  data.reserve(std::size_t(cycles) * samples * format.frame_bytes);
-  writing = true;
-  const bool complete = trace_cycles(data, long(cycles), samples, format.format);
-  writing = false;
-  if (!complete) return report_message("!interrupted, no sound was written");
-  file.write(file_header(data.bytes().size(), format.format));
-  file.write(data.bytes());
-  if (file.commit()) output_textf("Sound data written to file `%s' as %s", file.path().c_str(), format.description);
-}
 
 void register_sound_commands() {
   register_command("sound", sound_command);

@@ -58,9 +58,9 @@ using Orientation = std::array<float, 6>;  // where the listener looks, and what
 constexpr Orientation kAhead{0, 0, -1, 0, 1, 0};
 
 struct OalModuleState {
-  bool open = false;
   ALCdevice* device = nullptr;
   ALCcontext* context = nullptr;
+  bool open() const { return context != nullptr; }
   std::vector<OalSource> sources = std::vector<OalSource>(64);
   int selected = 0;              // a source or kListener
   bool attach_at_start = false;  // what the next `on` does
@@ -76,8 +76,8 @@ std::array<float, 3> floats(const Vector3& v) {
 }
 
 bool check_open() {
-  if (!oal.open) report_message("!OpenAL not initialized, use the command `oal init'");
-  return oal.open;
+  if (!oal.open()) report_message("!OpenAL not initialized, use the command `oal init'");
+  return oal.open();
 }
 /// Null for the listener, and after a message for a number that `maxsources` has left behind.
 OalSource* selected_source() {
@@ -228,7 +228,7 @@ void oal_all_off() {
 void set_orientation(const Orientation& orientation) {
   if (orientation == oal.orientation) return;
   oal.orientation = orientation;
-  if (oal.open) alListenerfv(AL_ORIENTATION, orientation.data());
+  if (oal.open()) alListenerfv(AL_ORIENTATION, orientation.data());
 }
 
 void print_listener() {
@@ -242,7 +242,7 @@ void print_listener() {
 
 /// After every relaxation step that was shown.
 void oal_update_sources() {
-  if (!oal.open) return;
+  if (!oal.open()) return;
   if (oal.turns_with_view) {
     const auto [right, up, towards] = get_view_axes();
     const auto at = floats(-towards), top = floats(up);
@@ -255,7 +255,7 @@ void oal_update_sources() {
 // The connection.
 
 void oal_init() {
-  if (oal.open) return;
+  if (oal.open()) return;
   oal.device = alcOpenDevice(nullptr);
   oal.context = oal.device ? alcCreateContext(oal.device, nullptr) : nullptr;
   if (oal.context && !alcMakeContextCurrent(oal.context)) alcDestroyContext(std::exchange(oal.context, nullptr));
@@ -263,7 +263,6 @@ void oal_init() {
     if (oal.device) alcCloseDevice(std::exchange(oal.device, nullptr));
     return report_message("!there is no sound device");
   }
-  oal.open = true;
   oal.orientation = kAhead;
   oal.turns_with_view = false;
   oal.settings = {};
@@ -275,16 +274,15 @@ void oal_init() {
 }
 
 void disconnect() {
-  if (!oal.open) return;
+  if (!oal.open()) return;
   oal_all_off();
   alcMakeContextCurrent(nullptr);
   alcDestroyContext(std::exchange(oal.context, nullptr));
   alcCloseDevice(std::exchange(oal.device, nullptr));
-  oal.open = false;
 }
 
 void oal_close() {
-  if (oal.open && oal.persistent) return report_message("!persistent is on, use `oal persistent off' to turn off");
+  if (oal.open() && oal.persistent) return report_message("!persistent is on, use `oal persistent off' to turn off");
   disconnect();
 }
 
@@ -354,7 +352,7 @@ int persistent_option(const CommandWords& line) {
 int listener_option(const CommandWords& line) {
   oal.selected = kListener;
   oal.attach_at_start = false;
-  if (line.count() == 0 && oal.open) print_listener();
+  if (line.count() == 0 && oal.open()) print_listener();
   return 0;
 }
 
@@ -379,7 +377,7 @@ int orientation_option(const CommandWords& line) {
 int position_option(const CommandWords& line) {
   const Vector3 position = line.vector(1);
   if (oal.selected == kListener) {
-    if (oal.open) alListenerfv(AL_POSITION, floats(position).data());
+    if (oal.open()) alListenerfv(AL_POSITION, floats(position).data());
   } else if (OalSource* source = selected_source()) {
     source->position = position;
   }
@@ -435,7 +433,7 @@ int doppler_option(const CommandWords& line) {
     report_message("!absurd values for doppler effect");
     return kEnd;
   }
-  if (oal.open) {
+  if (oal.open()) {
     alDopplerFactor(float(line.real(1)));
     alDopplerVelocity(float(line.real(2)));
   }
@@ -482,7 +480,7 @@ int oal_print_velocities(const CommandWords&) {
 }
 
 int oal_randomize_beads(const CommandWords&) {
-  if (!oal.open || link.bead_count == 0) return 0;
+  if (!oal.open() || link.bead_count == 0) return 0;
   for (OalSource& source : oal.sources)
     if (source.attached && source.attach_kind == OalAttachKind::Bead)
       source.index = random_int_range(0, link.bead_count);
@@ -491,7 +489,7 @@ int oal_randomize_beads(const CommandWords&) {
 
 int error_option(const CommandWords&) {
   output_text("checkin' fer errors....\n");
-  if (!oal.open || alGetError() == AL_NO_ERROR)
+  if (!oal.open() || alGetError() == AL_NO_ERROR)
     output_text("seems ok\n");
   else
     report_message("!yep, sumthin' happened!");
@@ -562,21 +560,16 @@ std::optional<WavSound> wav_read(const std::string& name) {
     return std::nullopt;
   }
   const char* shown = name.c_str();
-  ByteReader reader(*content);
-  if (reader.take(4) != "RIFF") {
-    report_messagef("!`%s' is not a RIFF file", shown);
+  const auto refuse = [&](const char* reason) {
+    report_messagef("!`%s' %s", shown, reason);
     return std::nullopt;
-  }
+  };
+  ByteReader reader(*content);
+  if (reader.take(4) != "RIFF") return refuse("is not a RIFF file");
   const unsigned file_size = reader.read_int_le();
   if (par.Debug) std::printf("%s, fsize is %u\n", shown, file_size);
-  if (reader.take(4) != "WAVE") {
-    report_messagef("!`%s' is not a WAVE file", shown);
-    return std::nullopt;
-  }
-  if (reader.take(4) != "fmt ") {
-    report_messagef("!`%s' is missing fmt tag", shown);
-    return std::nullopt;
-  }
+  if (reader.take(4) != "WAVE") return refuse("is not a WAVE file");
+  if (reader.take(4) != "fmt ") return refuse("is missing fmt tag");
   const int chunk = int(reader.read_int_le());
   if (chunk < 16 || chunk > 100000000) {
     report_messagef("!absurd value of `%d' for chunk length", chunk);
@@ -598,15 +591,9 @@ std::optional<WavSound> wav_read(const std::string& name) {
   if (par.Debug)
     output_textf("chunk %d, form %d, chann %d, freq %u, rate %u, align %d, nbits %d\n", chunk, format, channels, rate,
                  byte_rate, align, bits);
-  if (reader.take(4) != "data") {
-    report_messagef("!`%s' is missing data tag", shown);
-    return std::nullopt;
-  }
+  if (reader.take(4) != "data") return refuse("is missing data tag");
   const unsigned size = reader.read_int_le();
-  if (!reader.ok() || size > reader.left() || rate == 0 || rate > 1000000) {
-    report_messagef("!`%s' is damaged", shown);
-    return std::nullopt;
-  }
+  if (!reader.ok() || size > reader.left() || rate == 0 || rate > 1000000) return refuse("is damaged");
   if (par.Debug)
     std::printf("%u size, fsize - size %lld, %f seconds\n\n", size, (long long)file_size - size, size / 2.0 / rate);
   return WavSound{std::string(reader.take(size & ~1u)), int(rate)};
