@@ -34,20 +34,14 @@ bool fits(const CommandWords& line, std::string_view option) {
   return match_abbrev(word, option) && (option != kShortLineOnly || line.count() <= 2);
 }
 
-/// Empty for none.
-std::string_view clk_option(const CommandWords& line) {
-  const auto option = std::ranges::find_if(kOrder, [&](std::string_view word) { return fits(line, word); });
-  return option == std::end(kOrder) ? "" : *option;
-}
-
 void clk_command(const CommandWords& line) {
-  const std::string_view option = clk_option(line);
-  if (option.empty()) return report_messagef("!clk: unknown option `%s'", line.word(1).c_str());
+  const auto* option = std::ranges::find_if(kOrder, [&](std::string_view word) { return fits(line, word); });
+  if (option == std::end(kOrder)) return report_messagef("!clk: unknown option `%s'", line.word(1).c_str());
   const OwnWork own(&kLatticeRun);
   for (const ClkOptions& family : {clk_loading_options(), clk_run_options(), clk_report_options(), clk_chance_options(),
                                    clk_site_options(), clk_recombination_options()})
     for (const auto& [word, run, numbers] : family)
-      if (word == option && numbers_follow(line, word, numbers)) return run(line.behind(1));
+      if (word == *option && numbers_follow(line, word, numbers)) return run(line.behind(1));
 }
 
 double is_tight() {

@@ -11,7 +11,6 @@
 #include "core/files.h"
 #include "core/geometry.h"
 #include "core/kept.h"
-#include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/program.h"

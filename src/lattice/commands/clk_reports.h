@@ -1,7 +1,5 @@
 #pragma once
 
-#include "lattice/engine/engine.h"
-
 namespace vortikal {
 
 // Measures of the engine's knot for the strip chart; 0 without an engine.

@@ -8,6 +8,7 @@
 
 #include "app/shell/timers.h"
 #include "core/link.h"
+#include "core/numbers.h"
 #include "core/output.h"
 #include "core/program.h"
 #include "core/strings.h"
@@ -343,16 +344,10 @@ void bfacf_set_plot() {
   static bool first = true;
   if (std::exchange(first, false)) execute_command("plot numvalues 0");
   plot_clear();
-  constexpr std::pair<LatticePlot, const char*> kNames[] = {{kPlotNothing, "nothing"},
-                                                            {kPlotLength, "length"},
-                                                            {kPlotRog, "radius of gyration"},
-                                                            {kPlotAcn, "ACN"},
-                                                            {kPlotWrithe, "space writhe"},
-                                                            {kPlotEntropy, "entropy"},
-                                                            {kPlotSticks, "stick to step ratio"},
-                                                            {kPlotVolume, "volume to step ratio"}};
-  for (const auto& [plot, name] : kNames)
-    if (plot == lattice.plot) output_textf("currently plotting %s\n", name);
+  constexpr const char* kNames[] = {
+      "nothing",      "length",  "radius of gyration",  "ACN",
+      "space writhe", "entropy", "stick to step ratio", "volume to step ratio"};  // in the order of LatticePlot
+  output_textf("currently plotting %s\n", kNames[bit_index(unsigned(lattice.plot))]);
   execute_command(lattice.plot == kPlotNothing ? "plot off" : "plot on;txt on");
 }
 

@@ -2,7 +2,6 @@
 
 #include "app/shell/timers.h"
 #include "command/command.h"
-#include "core/link.h"
 #include "lattice/commands/clk_chances.h"
 #include "lattice/commands/clk_running.h"
 #include "lattice/commands/settings.h"

@@ -43,14 +43,13 @@ Recombined invert(CubicLatticeKnot& engine, int e1, int e2) {
     return {false, "impossible situation perform_recombination_inverted () A"};
   if (engine.next(e1) == e2 || engine.prev(e1) == e2)
     return {false, "impossible situation perform_recombination_inverted () B"};
-  const int first = engine.next(e1), last = engine.prev(e2), behind = engine.next(e2);
+  const int behind = engine.next(e2);
   std::vector<int> part;
-  for (int e = last; e != e1; e = engine.prev(e)) part.push_back(e);
-  int from = e1;
-  link_edges(engine, std::exchange(from, e2), e2);
-  for (const int e : part) link_edges(engine, std::exchange(from, e), e);
-  link_edges(engine, first, behind);
-  bool aimed = aim_edge(engine, e1) && aim_edge(engine, e2);
+  for (int e = e2; e != e1; e = engine.prev(e)) part.push_back(e);
+  int last = e1;
+  for (const int e : part) link_edges(engine, std::exchange(last, e), e);
+  link_edges(engine, last, behind);
+  bool aimed = aim_edge(engine, e1);
   for (const int e : part) aimed = aimed && aim_edge(engine, e);
   if (!aimed) return {false, "invalid increment detected"};
   LatticeComponent& c = engine.components[engine.edges[e1].component];
