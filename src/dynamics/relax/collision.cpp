@@ -23,10 +23,6 @@ namespace {
 
 std::vector<int> stuck_cylinders;
 
-bool moves_are_tested() {
-  return collision_mode == kNoCollisions || collision_mode == kFastNoCollisions;
-}
-
 /// Whether the segment between these points, which joins two beads of a component, keeps its distance from every
 /// cylinder that touches neither bead.
 bool is_clear(const Vector3& a, const Vector3& b, int bead, int neighbour, int component) {
@@ -203,8 +199,8 @@ void move_beads() {
   if (collision_mode == kAllowCollisions) {
     for (int i = 0; i < n; ++i)
       if (!clusters || !link.cluster[i]) link.position[i] = candidate_position(i);
+    return;
   }
-  if (!moves_are_tested()) return;
 
   // Where a bead wants to go depends on nothing that changes on the way; only whether it may.
   static std::vector<Vector3> candidates;
@@ -251,7 +247,7 @@ double slide_step() {
 
 void slide_beads(std::vector<Slide>& slides) {
   if (slides.empty()) return;
-  const bool tested = moves_are_tested() && par.close > 0;
+  const bool tested = collision_mode != kAllowCollisions && par.close > 0;
   double farthest = 0;
   for (const Slide& slide : slides) farthest = std::max(farthest, vec_dist(link.position[slide.bead], slide.target));
   constexpr int kMostSteps = 10'000;  // who has farther to go hasn't arrived

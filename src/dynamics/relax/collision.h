@@ -8,7 +8,7 @@
 namespace vortikal {
 
 enum CollisionMode { kAllowCollisions = 1, kNoCollisions = 2, kFastNoCollisions = 4 };
-extern int collision_mode;  ///< of CollisionMode; with any other value no bead moves
+extern int collision_mode;  ///< of CollisionMode
 /// Component k is tested against itself while entry k modulo 6 is not 0.
 using SelfAvoidTable = std::array<int, 6>;
 extern SelfAvoidTable self_avoid_table;

@@ -5,6 +5,7 @@
 
 #include "command/arguments.h"
 #include "command/command.h"
+#include "command/options.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/strings.h"
@@ -34,7 +35,6 @@ void anchor_command(const CommandWords& line) {
     set_anchors(0, n);
   else
     set_anchors(line.integer(2), line.integer(3), line.integer(4));
-  if (par.anchor) par.dirty = 1;
 }
 
 void rocket_command(const CommandWords& line) {
@@ -115,23 +115,20 @@ void velocity_command(const CommandWords& line) {
 }  // namespace
 
 void set_collision_mode(std::string_view word) {
+  constexpr OptionWord<CollisionMode> kModes[] = {
+      {"allow", kAllowCollisions}, {"none", kNoCollisions}, {"fast", kFastNoCollisions}};
   if (word.empty())
     output_text(
         "\nCollision constraint modes:  a(llow)\n"
         "                             n(one)\n"
         "                             f(ast)\n");
-  else if (match_abbrev(word, "allow"))
-    collision_mode = kAllowCollisions;
-  else if (match_abbrev(word, "none"))
-    collision_mode = kNoCollisions;
-  else if (match_abbrev(word, "fast"))
-    collision_mode = kFastNoCollisions;
+  else if (const CollisionMode* mode = find_option(kModes, word))
+    collision_mode = *mode;
   else
     report_message("!Unknown collision constraint.");
-  const char* now = collision_mode == kAllowCollisions    ? "allow collisions."
-                    : collision_mode == kNoCollisions     ? "no collisions."
-                    : collision_mode == kFastNoCollisions ? "fast no collisions."
-                                                          : "unknown.";
+  const char* now = collision_mode == kAllowCollisions ? "allow collisions."
+                    : collision_mode == kNoCollisions  ? "no collisions."
+                                                       : "fast no collisions.";
   if (par.verbose) output_textf("Collision constraint set to: %s\n", now);
 }
 

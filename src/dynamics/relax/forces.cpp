@@ -164,12 +164,6 @@ void apply_force_terms(void (*plugin)()) {
   if (par.tanforce) apply_tanforce();
   if (par.symmforce) apply_symmforce();
 }
-void apply_elecforce() {
-  add_repulsion();
-}
-void apply_aelecforce() {
-  add_near_repulsion(par.aelmag * par.aelmag);
-}
 void apply_velforce() {
   for (int i = 0; i < link.bead_count; ++i) link.force[i] -= par.velmag * link.velocity[i];
 }

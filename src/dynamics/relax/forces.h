@@ -16,8 +16,6 @@ void derive_force_constants();
 
 /// Adds all enabled terms to `link.force`, in their order; `plugin` is called among them while `extforce` is on.
 void apply_force_terms(void (*plugin)());
-void apply_elecforce();
-void apply_aelecforce();
 void apply_velforce();
 /// The pull of the mouse on one bead, while `drag` is on.
 void apply_mouse_spring();

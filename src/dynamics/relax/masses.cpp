@@ -25,7 +25,6 @@ void rmass_utility_sphere(bool inside, double value) {
     const double distance = vec_dist(link.position[i], utility_sphere.centre);
     if (clearly_less(distance, utility_sphere.radius) == inside) link.rmass[i] = value;
   }
-  par.dirty = 1;
   output_textf("bead rmasses %sside utility sphere set to %f\n", inside ? "in" : "out", value);
 }
 
@@ -41,7 +40,6 @@ void rmass_smooth(double (*function)(double, double, double)) {
     }
   }
   std::copy(smooth.begin(), smooth.end(), link.rmass.begin());
-  par.dirty = 1;
 }
 double rmass_mean3(double a, double b, double c) {
   return (a + b + c) / 3;
@@ -103,7 +101,6 @@ void list_masses(const CommandWords& line) {
 void write_masses() {
   if (nothing_to_write(link.bead_count)) return;
   OutputFile file("brmasses.txt");
-  if (!file) return;
   for (int i = 0; i < link.bead_count; ++i) file.printf("rmass %d %f\n", i, link.rmass[i]);
   if (file.commit()) output_text("Bead masses written to file `brmasses.txt'.\n");
 }
@@ -185,7 +182,6 @@ void rmass_command(const CommandWords& line) {
       break;
   }
   choose_overdamped_integrator();
-  if (par.label_mode == 1 || par.label_mode == 2) par.dirty = 1;  // the labels show them
 }
 
 void reset_masses() {

@@ -51,7 +51,6 @@ struct {
 
 struct {
   double timeout = 4, init_time = 0;
-  bool report = true;
   std::vector<Vector3> places;  ///< drawing may overwrite link.scratch
 } rmsgo;
 
@@ -129,6 +128,43 @@ void relax_idle_throttled() {
   relax_idle();
 }
 
+/// True, mostly after a message, when the link has too many beads to be relaxed with windows.
+bool relax_bead_limit_exceeded() {
+  static double next_message = 0;
+  if (!program.graphics || link.bead_count <= relax_state.bead_limit) return false;
+  relax_state.running = false;
+  if (elapsed_seconds() < next_message) return true;
+  output_textf("\n *** Number of beads (%d) exceeds the limit allowed for relaxation (%d)", link.bead_count,
+               relax_state.bead_limit);
+  output_textf("\n     To increase the limit, enter the command `go beadlimit %d'\n", link.bead_count + 1);
+  relax_state.step_budget = -1;
+  end_idle_run();
+  next_message = elapsed_seconds() + kLimitMessagePause;
+  return true;
+}
+
+void relax_run_timed(int steps, double seconds) {
+  if (graph_mode_refuses("Not implemented yet.")) return;
+  steps = std::max(steps, 1);
+  if (par.verbose) output_textf("Relaxing for %d iterations or %.1f seconds, whichever is less\n", steps, seconds);
+  const Stopwatch watch;
+  run_steps([&, done = 0]() mutable { return done == 0 || watch.seconds() <= seconds ? done++ < steps : false; });
+}
+
+/// Steps in the idle time of the view window; 0 stops a run. Without windows the same as `relax_run`.
+void relax_start(int steps) {
+  if (!program.graphics) return relax_run(steps);
+  if (graph_mode_refuses("Not implemented yet.")) return;
+  relax_state.running = steps >= 1;
+  relax_resume_idle(steps);
+}
+void relax_start_throttled(int steps) {
+  if (!program.graphics) return relax_run(steps);
+  if (graph_mode_refuses("Not implemented yet.")) return;
+  relax_state.step_budget = std::max(steps, 1);
+  set_interaction_mode(kPacedRelaxing);
+}
+
 // Commands
 
 /// `go` and `ago`, which runs all steps at once.
@@ -184,10 +220,7 @@ void rmsgo_handler(const CommandWords& line) {
     if (line.count() == 2) rmsgo.timeout = line.real(2);
     return output_textf("rmsgo timeout set to %.2f seconds\n", rmsgo.timeout);
   }
-  if (word == "verbose") {
-    rmsgo.report = true;
-    return;
-  }
+  if (word == "verbose") return;  // it always tells the steps
   if (link.bead_count < 3) return report_message("!too few beads!");
   if (word == "init") {
     rmsgo.init_time = elapsed_seconds();
@@ -207,15 +240,10 @@ void rmsgo_handler(const CommandWords& line) {
     return !timed_out && same_beads() && distance_from_places(rmsgo.places) < distance && ++steps;
   });
   if (user_interrupt_requested()) return report_message("!rmsgo operation interrupted by user");
-  if (!same_beads())
-    return report_messagef("!rmsgo stopped after %s: the number of beads has changed",
-                           count_noun(steps, "step").c_str());
-  if (!rmsgo.report) return;
   const std::string count = count_noun(steps, "step");
-  if (timed_out)
-    report_messagef("timed out after %s\n", count.c_str());
-  else
-    output_textf("%s\n", count.c_str());
+  if (!same_beads()) return report_messagef("!rmsgo stopped after %s: the number of beads has changed", count.c_str());
+  if (timed_out) return report_messagef("timed out after %s\n", count.c_str());
+  output_textf("%s\n", count.c_str());
 }
 
 }  // namespace
@@ -268,26 +296,6 @@ void relax_run(int steps) {
   if (graph_mode_refuses("not implemented yet")) return;
   run_steps([left = std::max(steps, 1)]() mutable { return left-- > 0; });
 }
-void relax_run_timed(int steps, double seconds) {
-  if (graph_mode_refuses("Not implemented yet.")) return;
-  steps = std::max(steps, 1);
-  if (par.verbose) output_textf("Relaxing for %d iterations or %.1f seconds, whichever is less\n", steps, seconds);
-  const Stopwatch watch;
-  run_steps([&, done = 0]() mutable { return done == 0 || watch.seconds() <= seconds ? done++ < steps : false; });
-}
-
-void relax_start(int steps) {
-  if (!program.graphics) return relax_run(steps);
-  if (graph_mode_refuses("Not implemented yet.")) return;
-  relax_state.running = steps >= 1;
-  relax_resume_idle(steps);
-}
-void relax_start_throttled(int steps) {
-  if (!program.graphics) return relax_run(steps);
-  if (graph_mode_refuses("Not implemented yet.")) return;
-  relax_state.step_budget = std::max(steps, 1);
-  set_interaction_mode(kPacedRelaxing);
-}
 void relax_stop() {
   relax_state.step_budget = 0;
   if (interaction_mode() == kRelaxing || interaction_mode() == kPacedRelaxing) set_interaction_mode(kViewing);
@@ -301,20 +309,6 @@ void relax_resume_idle(int steps) {
   relax_state.step_budget = steps;
   undo_checkpoint();
   set_interaction_mode(kRelaxing);
-}
-
-bool relax_bead_limit_exceeded() {
-  static double next_message = 0;
-  if (!program.graphics || link.bead_count <= relax_state.bead_limit) return false;
-  relax_state.running = false;
-  if (elapsed_seconds() < next_message) return true;
-  output_textf("\n *** Number of beads (%d) exceeds the limit allowed for relaxation (%d)", link.bead_count,
-               relax_state.bead_limit);
-  output_textf("\n     To increase the limit, enter the command `go beadlimit %d'\n", link.bead_count + 1);
-  relax_state.step_budget = -1;
-  end_idle_run();
-  next_message = elapsed_seconds() + kLimitMessagePause;
-  return true;
 }
 
 double rms_displacement() {

@@ -17,16 +17,10 @@ void relax_step();
 void count_iteration();  ///< `iteration` stays at the largest number
 /// At least one step, all at once. The user can interrupt it.
 void relax_run(int steps);
-void relax_run_timed(int steps, double seconds);
-/// Steps in the idle time of the view window; 0 stops a run. Without windows the same as `relax_run`.
-void relax_start(int steps);
-void relax_start_throttled(int steps);
 /// Ends an idle run for good, also one that the page Edit has interrupted.
 void relax_stop();
 /// For a button that has just switched `running`: starts or stops the idle run.
 void relax_resume_idle(int steps);
-/// True, mostly after a message, when the link has too many beads to be relaxed with windows.
-bool relax_bead_limit_exceeded();
 /// The root of the sum of the squared distances of all beads from their places in `link.scratch`.
 double rms_displacement();
 

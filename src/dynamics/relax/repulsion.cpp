@@ -171,11 +171,11 @@ double repulsion_factor(double distance2) {
   for (int i = 1; i < law.whole; ++i) power *= q;
   return law.charge / power;
 }
-void add_repulsion() {
+void apply_elecforce() {
   add_repulsion_within(std::numeric_limits<double>::infinity());
 }
-void add_near_repulsion(double most_distance2) {
-  add_repulsion_within(most_distance2);
+void apply_aelecforce() {
+  add_repulsion_within(par.aelmag * par.aelmag);
 }
 
 }  // namespace vortikal

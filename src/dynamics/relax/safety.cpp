@@ -25,6 +25,26 @@ double distance_from_middle(int bead) {
   return vec_dist(link.position[bead], vec_midpoint(link.position[link.next[bead]], link.position[link.prev[bead]]));
 }
 
+/// No two components have bounding spheres that overlap.
+bool components_separated() {
+  struct Sphere {
+    Vector3 centre;
+    double radius = 0;
+  };
+  std::vector<Sphere> spheres;
+  for (int k = 0; k < link.component_count; ++k) {
+    const ComponentRecord& c = link.component[k];
+    Sphere sphere;
+    for (int i = c.first; i <= c.last; ++i) sphere.centre += link.position[i] / c.beads();
+    for (int i = c.first; i <= c.last; ++i)
+      sphere.radius = std::fmax(sphere.radius, vec_dist(link.position[i], sphere.centre));
+    for (const Sphere& other : spheres)
+      if (vec_dist(sphere.centre, other.centre) < sphere.radius + other.radius) return false;
+    spheres.push_back(sphere);
+  }
+  return true;
+}
+
 void safe_command(const CommandWords& line) {
   const bool safe = is_safe();
   if (line.word(1) == "-s") return output_text(safe ? "true\n" : "false\n");
@@ -33,10 +53,11 @@ void safe_command(const CommandWords& line) {
 
 /// Takes beads out of the link. Every per-bead value moves with its bead.
 void take_beads_out(const std::vector<bool>& out) {
-  auto close_gaps = [&](auto& array) {
-    auto to = array.begin();
-    for (int i = 0; i < link.bead_count; ++i)
-      if (!out[i]) *to++ = array[i];
+  std::vector<int> kept;
+  for (int i = 0; i < link.bead_count; ++i)
+    if (!out[i]) kept.push_back(i);
+  const auto close_gaps = [&](auto& array) {
+    for (std::size_t i = 0; i < kept.size(); ++i) array[i] = array[kept[i]];
   };
   close_gaps(link.position);
   close_gaps(link.velocity);
@@ -50,10 +71,6 @@ void take_beads_out(const std::vector<bool>& out) {
     left += int(std::count(out.begin() + c.first, out.begin() + c.last + 1, false));
     c.first = first, c.last = left - 1;
   }
-  std::vector<int> kept;
-  kept.reserve(std::size_t(left));
-  for (int i = 0; i < link.bead_count; ++i)
-    if (!out[i]) kept.push_back(i);
   const int before = std::exchange(link.bead_count, left);
   relink_all_components();
   beads_renumbered(before, kept);
@@ -70,19 +87,39 @@ bool straighten(int bead, IsClear is_clear) {
   constexpr int kMostSteps = 100'000;
   if (!(step > 0 && way / step < kMostSteps)) return false;
   const Vector3 move = vec_toward(kOrigin, middle - start, step);
-  for (int left = int(way / step); left >= 0; --left) {
+  bool clear = true;
+  for (int left = int(way / step); left >= 0 && clear; --left) {
     place += move;
     knot_moved();
-    if (!is_clear(place) || user_interrupt_requested()) {
-      place = start;
-      return false;
-    }
-    if (par.animal) display_view();
+    clear = is_clear(place) && !user_interrupt_requested();
+    if (clear && par.animal) display_view();
   }
-  if (!is_clear(middle)) {
-    place = start;
-    return false;
-  }
+  clear = clear && is_clear(middle);
+  if (!clear) place = start;
+  return clear;
+}
+
+/// Slides a bead to the middle of its neighbours; false, with the bead back in its place, when a strand is in the way.
+bool straighten_test(int bead, int component) {
+  return straighten(bead, [&](const Vector3& place) {
+    return move_is_safe(place, bead, link.next[bead], component) &&
+           move_is_safe(place, bead, link.prev[bead], component);
+  });
+}
+
+/// Deletes a bead when that can't change the knot type. False when it stays.
+bool delete_bead(int bead, bool slide_first) {
+  if (!valid_bead(bead)) return false;
+  undo_checkpoint();
+  if (par.Debug) std::fprintf(stderr, "Trying to delete bead #%d.\n", bead);
+  const int k = component_of_bead(bead);
+  const ComponentRecord& c = link.component[k];
+  if (c.beads() <= std::max(par.dbmin, 1)) return false;
+  const bool open_end = !c.closed && (bead == c.first || bead == c.last);
+  if (bead_is_held(bead) || (slide_first && !open_end && !straighten_test(bead, k))) return false;
+  std::vector<bool> out(link.bead_count);
+  out[bead] = true;
+  take_beads_out(out);
   return true;
 }
 
@@ -170,45 +207,8 @@ bool delete_beads_command(const CommandWords& line) {
 
 }  // namespace
 
-bool components_separated() {
-  struct Sphere {
-    Vector3 centre;
-    double radius = 0;
-  };
-  std::vector<Sphere> spheres;
-  for (int k = 0; k < link.component_count; ++k) {
-    const ComponentRecord& c = link.component[k];
-    Sphere sphere;
-    for (int i = c.first; i <= c.last; ++i) sphere.centre += link.position[i] / c.beads();
-    for (int i = c.first; i <= c.last; ++i)
-      sphere.radius = std::fmax(sphere.radius, vec_dist(link.position[i], sphere.centre));
-    for (const Sphere& other : spheres)
-      if (vec_dist(sphere.centre, other.centre) < sphere.radius + other.radius) return false;
-    spheres.push_back(sphere);
-  }
-  return true;
-}
-
-bool delete_bead(int bead, bool slide_first) {
-  if (!valid_bead(bead)) return false;
-  undo_checkpoint();
-  if (par.Debug) std::fprintf(stderr, "Trying to delete bead #%d.\n", bead);
-  const int k = component_of_bead(bead);
-  const ComponentRecord& c = link.component[k];
-  if (c.beads() <= std::max(par.dbmin, 1)) return false;
-  const bool open_end = !c.closed && (bead == c.first || bead == c.last);
-  if (bead_is_held(bead) || (slide_first && !open_end && !straighten_test(bead, k))) return false;
-  std::vector<bool> out(link.bead_count);
-  out[bead] = true;
-  take_beads_out(out);
-  return true;
-}
-
-bool straighten_test(int bead, int component) {
-  return straighten(bead, [&](const Vector3& place) {
-    return move_is_safe(place, bead, link.next[bead], component) &&
-           move_is_safe(place, bead, link.prev[bead], component);
-  });
+bool delete_bead_default(int bead) {
+  return delete_bead(bead, true);
 }
 
 void delete_downto_help() {

@@ -10,7 +10,7 @@
 #include "core/program.h"
 #include "core/time.h"
 #include "dynamics/measures/shape_measures.h"
-#include "dynamics/relax/forces.h"
+#include "dynamics/relax/repulsion.h"
 
 namespace vortikal {
 
