@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "command/command.h"
+#include "command/options.h"
 #include "core/files.h"
 #include "core/geometry.h"
 #include "core/link.h"
@@ -52,27 +53,28 @@ void snaff_command(const CommandWords& line) {
 }
 
 void bswap_command(const CommandWords& line) {
-  auto array = [&](int argument) -> std::vector<Vector3>* {
-    switch (line.word(argument)[0]) {
-      case 'l':
-        return &link.position;
-      case 'v':
-        return &link.velocity;
-      case 'a':
-        return &link.force;
-      case 's':
-        return &link.scratch;
-      default:
-        return nullptr;
-    }
-  };
-  std::vector<Vector3>*a = array(1), *b = array(2);
+  static constexpr OptionWord<std::vector<Vector3>*> kArrays[] = {
+      {"l", &link.position}, {"v", &link.velocity}, {"a", &link.force}, {"s", &link.scratch}};
+  const auto *a = find_option(kArrays, line.word(1).substr(0, 1)), *b = find_option(kArrays, line.word(2).substr(0, 1));
   if (!a || !b || a == b) return report_message("!Unknown or bad arguments.");
   undo_checkpoint();
-  a->swap(*b);
-  if (a == &link.position || b == &link.position) par.locdirty = 1;
+  (*a)->swap(**b);
+  if (*a == &link.position || *b == &link.position) par.locdirty = 1;
 }
 
+/// Prints the largest force on any bead; with set it becomes the parameter `fmax`.
+void fmax_report(bool set) {
+  double largest = -1;
+  int bead = -102;
+  for (int i = 0; i < link.bead_count; ++i)
+    if (const double length = vec_length(link.force[i]); length > largest) largest = length, bead = i;
+  output_textf("Maximum force of %f on bead %d", largest, bead);
+  if (set) {
+    par.fmax = largest;
+    output_text(" (`fmax' set)");
+  }
+  output_text(".\n");
+}
 void fmax_command(const CommandWords& line) {
   fmax_report(match_abbrev(line.word(1), "set"));
 }
@@ -119,19 +121,6 @@ void pairs_command(const CommandWords& line) {
 }
 
 }  // namespace
-
-void fmax_report(bool set) {
-  double largest = -1;
-  int bead = -102;
-  for (int i = 0; i < link.bead_count; ++i)
-    if (const double length = vec_length(link.force[i]); length > largest) largest = length, bead = i;
-  output_textf("Maximum force of %f on bead %d", largest, bead);
-  if (set) {
-    par.fmax = largest;
-    output_text(" (`fmax' set)");
-  }
-  output_text(".\n");
-}
 
 void register_diagnostic_commands() {
   register_command("snaff", snaff_command);

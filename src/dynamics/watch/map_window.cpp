@@ -127,27 +127,9 @@ void keyboard(unsigned char key, int x, int y) {
 void special(int key, int, int) {
   if (!has_map()) return;
   map.selected = true;
-  auto move = [](int& place, int by) { place = (place + by + map.n) % map.n; };
-  switch (key) {
-    case GLUT_KEY_LEFT:
-      move(map.cx, -1);
-      break;
-    case GLUT_KEY_RIGHT:
-      move(map.cx, 1);
-      break;
-    case GLUT_KEY_UP:
-      move(map.cy, 1);
-      break;
-    case GLUT_KEY_DOWN:
-      move(map.cy, -1);
-      break;
-    case GLUT_KEY_PAGE_UP:
-      map_gradient_step(true);
-      break;
-    case GLUT_KEY_PAGE_DOWN:
-      map_gradient_step(false);
-      break;
-  }
+  map.cx = (map.cx + (key == GLUT_KEY_RIGHT) - (key == GLUT_KEY_LEFT) + map.n) % map.n;
+  map.cy = (map.cy + (key == GLUT_KEY_UP) - (key == GLUT_KEY_DOWN) + map.n) % map.n;
+  if (key == GLUT_KEY_PAGE_UP || key == GLUT_KEY_PAGE_DOWN) map_gradient_step(key == GLUT_KEY_PAGE_UP);
   map_redisplay();
   print_selected_distance();
 }
@@ -235,8 +217,7 @@ void map_open_window(int width, int height) {
                .mouse = mouse,
                .motion = motion,
                .keyboard = keyboard,
-               .special = special,
-               .close = [] { map.selected = false; }});
+               .special = special});
 }
 void map_close_window() {
   close_window(kMapWindow);
