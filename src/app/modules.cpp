@@ -55,7 +55,6 @@
 #include "construct/shaping/warps.h"
 #include "dynamics/invariants/alexander.h"
 #include "dynamics/invariants/homfly.h"
-#include "dynamics/invariants/identify.h"
 #include "dynamics/invariants/metafont.h"
 #include "dynamics/invariants/polyline_code.h"
 #include "dynamics/measures/crossing_measures.h"

@@ -39,12 +39,6 @@ void read_environment() {
     if (const char* location = std::getenv(e.variable); location && e.location.empty()) e.location = location;
 }
 
-Engine* find_engine(std::string_view word) {
-  for (Engine& e : engines)
-    if (match_abbrev_nocase(word, e.name)) return &e;
-  return nullptr;
-}
-
 /// Passes the crossings to our converter; nothing after a message.
 std::optional<std::string> run_converter(const std::string& pairs, const std::vector<std::string>& options) {
   const std::string path = find_file_or_complain("VX-alex", FileUse::Execute);
@@ -71,13 +65,9 @@ bool keep_scratch_files(const std::string& pairs, const std::string& answer) {
 /// The crossings of a knot as the program `VX-alex` reads them; empty with fewer than three, which can't knot it.
 /// Nothing after a message when the link isn't one closed component.
 std::optional<std::string> crossing_pairs() {
-  if (link.component_count != 1) {
-    report_message("!must be a proper knot");
-    return std::nullopt;
-  }
-  if (!link.component[0].closed) {
-    report_message("not defined for open-ended knots");
-    return std::nullopt;
+  if (link.component_count != 1 || !link.component[0].closed) {
+    report_message(link.component_count != 1 ? "!must be a proper knot" : "not defined for open-ended knots");
+    return {};
   }
   const std::optional<XingList> list = xing_check_link() ? link_diagram() : std::nullopt;
   if (!list) return {};
@@ -156,10 +146,8 @@ void show_value(int point) {
 // The command.
 
 void alexander_options(const CommandWords& line) {
-  const char letter = line.word(1).size() > 2 ? line.word(1)[2] : '\0';
-  if (letter != 'p' && letter != 't' && letter != 'P' && letter != 'T')
-    return report_message("!Unknown option, choose one of (maple mathematica).");
-  const bool maple = letter == 'p' || letter == 'P';
+  if (line.word(1).size() < 3) return report_message("!Unknown option, choose one of (maple mathematica).");
+  const bool maple = match_abbrev_nocase(line.word(1), "maple");
   Engine& e = engines[maple ? 0 : 1];
   if (line.count() == 1) {
     if (e.location.empty()) return output_textf("No %s executable location set.\n", e.name);
@@ -172,10 +160,12 @@ void alexander_options(const CommandWords& line) {
 }
 
 void choose_engine(const CommandWords& line) {
-  if (Engine* found = find_engine(line.word(2)))
-    engine = found;
-  else
-    report_message("!Unknown option, choose one of:  maple  mathematica ");
+  for (Engine& e : engines)
+    if (match_abbrev_nocase(line.word(2), e.name)) {
+      engine = &e;
+      return;
+    }
+  report_message("!Unknown option, choose one of:  maple  mathematica ");
 }
 
 void alexander_to_file(const CommandWords& line) {

@@ -163,6 +163,17 @@ void choose_executable(const CommandWords& line) {
   if (par.verbose) output_textf("HOMFLY executable set to `%s'\n", settings.executable.c_str());
 }
 
+/// Runs a script in the Lua state "zoptab", behind zoptabSettings.lua. Both find the link's diagram in the global
+/// `crossingsVX`. The link must be fit for crossing computations.
+void run_zoptab_script(const std::string& name) {
+  const std::optional<XingList> list = link_diagram();
+  if (!list) return;
+  const OwnLines own;
+  if (lua_run_in_named_vm("zoptabSettings", "zoptab") &&
+      lua_call_in_named_vm("zoptab", "crossingsVX = [[" + crossing_data(*list) + "]]"))
+    lua_run_in_named_vm(name, "zoptab");
+}
+
 /// What the scripts print is the polynomial, also in silence; unless they fail, then it is the message.
 bool homfly_lua(const std::string& name) {
   const ErrorWatch errors;
@@ -203,19 +214,17 @@ void homfly_command(const CommandWords& line) {
   if (settings.legacy ? homfly_legacy(word) : homfly_lua(script)) measurement.answered();
 }
 
-}  // namespace
-
-void run_zoptab_script(const std::string& name) {
-  const std::optional<XingList> list = link_diagram();
-  if (!list) return;
-  const OwnLines own;
-  if (lua_run_in_named_vm("zoptabSettings", "zoptab") &&
-      lua_call_in_named_vm("zoptab", "crossingsVX = [[" + crossing_data(*list) + "]]"))
-    lua_run_in_named_vm(name, "zoptab");
+void identify_command(const CommandWords&) {
+  if (xing_check_link()) run_zoptab_script("VX-identify");
 }
+
+}  // namespace
 
 void register_homfly_command() {
   register_command("homfly,flypmoth,homfly-pt,homflypt", homfly_command);
+}
+void register_identify_commands() {
+  register_command("id,identify", identify_command);
 }
 
 }  // namespace vortikal

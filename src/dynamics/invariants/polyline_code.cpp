@@ -43,17 +43,7 @@ std::optional<std::string> gauss_code_from_polylines(const std::vector<std::vect
   const OtherLink other(polylines);
   XingList list = find_diagram(link.position);
   if (!check_diagram(list)) return {};
-  label_passages(list);
-  std::string code;
-  for (int k = 0; k < link.component_count; ++k) {
-    if (k > 0) code += '|';
-    for (int bead = link.component[k].first; bead <= link.component[k].last; ++bead)
-      for (int id : list.along(bead)) {
-        const XingRecord& xing = list.xings[id];
-        code += (xing.over_cyl == bead ? "a" : "b") + std::to_string(xing.visit) + (xing.sign > 0 ? "+" : "-");
-      }
-  }
-  return code;
+  return gauss_code(std::move(list));
 }
 
 void register_polyline_code_command() {

@@ -114,22 +114,14 @@ struct Request {
   bool quiet = false;  ///< for a text in the view or a sound, and not for the user's records
   bool record = true;
   bool details = false;         ///< every passage, each with a line about its crossing
-  std::string file;             ///< gets the code too; empty for none
+  std::string file = {};        ///< gets the code too; empty for none
   bool with_phrase = false;     ///< the file also gets the pass phrase
   std::string* code = nullptr;  ///< another module wants the code
   std::string* summary = nullptr;
 };
 
-/// One way of a strand through a crossing, in the order of the walk.
-struct PassageItem {
-  const XingRecord* xing;
-  bool over;
-  int component;
-  int place;  ///< within the component, from 0
-  int number() const { return over ? xing->dt_under : xing->dt_over; }
-};
-
-/// Calls back for every passage of a walk along all components, with the crossing's index.
+/// Calls back for every passage of a walk along all components: with the crossing's index, whether the strand lies over
+/// the other one, its component, and the place of the passage within that, from 0.
 template <class Callback>
 void walk(const XingList& list, Callback callback) {
   for (int k = 0; k < link.component_count; ++k)
@@ -137,10 +129,9 @@ void walk(const XingList& list, Callback callback) {
       for (int id : list.along(i)) callback(id, i == list.xings[id].over_cyl, k, place++);
 }
 
-std::string code_item(const PassageItem& passage) {
-  if (settings.code == KnotCode::Gauss)
-    return text_printf("%c%d%c", passage.over ? 'a' : 'b', passage.xing->visit, passage.xing->sign > 0 ? '+' : '-');
-  const int number = passage.number() * settings.convention;
+std::string code_item(KnotCode kind, const XingRecord& xing, bool over) {
+  if (kind == KnotCode::Gauss) return text_printf("%c%d%c", over ? 'a' : 'b', xing.visit, xing.sign > 0 ? '+' : '-');
+  const int number = (over ? xing.dt_under : xing.dt_over) * settings.convention;
   if (!settings.letters) return text_printf("%d ", number);
   const int size = std::abs(number);
   return {size > 51 ? '?' : char((number < 0 ? 'A' : 'a') - 1 + size / 2)};
@@ -205,24 +196,21 @@ struct CodeTexts {
   std::string code, orientation;
   std::string shown;  ///< the code, between the lines about the crossings if they are wanted
 };
-CodeTexts write_code(const XingList& list, bool details) {
+CodeTexts write_code(const XingList& list, KnotCode kind, bool details = false) {
   CodeTexts texts;
-  std::vector<PassageItem> passages;
-  walk(list, [&](int id, bool over, int component, int place) {
-    passages.push_back({&list.xings[id], over, component, place});
-  });
   int component = 0;
-  for (const PassageItem& passage : passages) {
-    std::string item;
-    for (; component < passage.component; ++component) item += '|';
-    if (details || settings.code == KnotCode::Gauss || passage.place % 2 == 0) {
-      item += code_item(passage);
-      texts.orientation += text_printf("%d ", passage.xing->sign);
+  walk(list, [&](int id, bool over, int k, int place) {
+    const XingRecord& xing = list.xings[id];
+    std::string item(k - component, '|');
+    component = k;
+    if (details || kind == KnotCode::Gauss || place % 2 == 0) {
+      item += code_item(kind, xing, over);
+      texts.orientation += text_printf("%d ", xing.sign);
     }
     texts.code += item;
     texts.shown += item;
-    if (details) texts.shown += detail_line(*passage.xing);
-  }
+    if (details) texts.shown += detail_line(xing);
+  });
   const std::string rest(std::max(0, link.component_count - 1 - component), '|');
   texts.code += rest;
   texts.shown += rest;
@@ -230,7 +218,7 @@ CodeTexts write_code(const XingList& list, bool details) {
 }
 
 void dowker_engine(const Request& request) {
-  Measurement measurement(request.record && !request.quiet ? "d" : "");
+  Measurement measurement(request.record ? "d" : "");
   if (!xing_check_link()) return;
   std::optional<OutputFile> info;
   if (!request.file.empty()) {
@@ -252,14 +240,14 @@ void dowker_engine(const Request& request) {
     label_passages(list);
     if (!parity_is_good(list)) return;
     if (xing_labels_wanted()) show_labels(list);
-    texts = write_code(list, request.details);
+    texts = write_code(list, settings.code, request.details);
     if (!request.quiet) {
       output_text(texts.shown + "\n");
       if (par.verbose >= 2)
         output_textf("Crossing number is %d   Bridge number is %d   (%s-projection)\n", list.count(),
                      count_bridges(list), xing_projection_name().data());
     }
-    if (request.record && !request.quiet && data_recording()) {
+    if (request.record && data_recording()) {
       data_record_string('d', "!");
       data_record_string('d', texts.code);
     }
@@ -374,24 +362,16 @@ void set_knot_code(KnotCode code) {
 std::string dowker_code_string(std::string* summary) {
   std::string code;
   const SilentScope silent;
-  Request request;
-  request.quiet = true;
-  request.code = &code;
-  request.summary = summary;
-  dowker_engine(request);
+  dowker_engine({.quiet = true, .record = false, .code = &code, .summary = summary});
   return settings.ribbon ? " " : code;
 }
 std::string dowker_code_into() {
   std::string code;
-  Request request;
-  request.code = &code;
-  dowker_engine(request);
+  dowker_engine({.code = &code});
   return code;
 }
 void show_knot_code() {
-  Request request;
-  request.record = false;
-  dowker_engine(request);
+  dowker_engine({.record = false});
 }
 bool code_files_open() {
   return bool(files.codes.stream);
@@ -401,6 +381,10 @@ int count_bridges(const std::vector<Vector3>& positions) {
   return count_bridges(find_diagram(positions));
 }
 
+std::string gauss_code(XingList list) {
+  label_passages(list);
+  return write_code(list, KnotCode::Gauss).code;
+}
 void label_passages(XingList& list) {
   int label = 0, met = 0;
   walk(list, [&](int id, bool over, int, int) {

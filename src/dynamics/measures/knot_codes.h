@@ -26,6 +26,8 @@ bool code_files_open();
 
 /// The number of bridges of the diagram that the link would have with its beads at these places, seen along z.
 int count_bridges(const std::vector<Vector3>& positions);
+/// The extended Gauss code of a diagram.
+std::string gauss_code(XingList list);
 /// Numbers the passages in the order of a walk along all components.
 void label_passages(XingList& list);
 /// In a knot's diagram one label of each crossing is odd and one even. False after a message when it isn't so.
