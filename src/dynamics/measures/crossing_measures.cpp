@@ -111,7 +111,29 @@ void show_diagram_along(const std::vector<Vector3>& positions, const Vector3& di
   output_text("\n");
 }
 
+/// Empties the link and makes 1 to 3 random components of 2 to 5 beads.
+void make_random_test_link() {
+  constexpr double kRadius = 6;
+  do {
+    clear_link();
+    for (int components = int(3 * random_uniform() + 1); components > 0; --components) {
+      std::vector<Vector3> points(int(4 * random_uniform() + 2));
+      const bool closed = random_uniform() >= 0.666 && points.size() >= 3;
+      for (Vector3& p : points) {
+        do
+          for (int axis = 0; axis < 3; ++axis) p[axis] = 2 * kRadius * random_uniform() - kRadius;
+        while (vec_length(p) > kRadius);
+      }
+      if (!append_component(points, closed)) return;
+    }
+  } while (link.bead_count < 3 || !is_safe());
+}
+
 // The command `acn`.
+
+double acn_gauss() {
+  return acn_sgauss(1);
+}
 
 struct Result {
   double acn = 0;
@@ -204,9 +226,6 @@ double acn_exact() {
 double space_writhe_exact() {
   return acn_writhe_exact().space_writhe;
 }
-double acn_gauss() {
-  return acn_sgauss(1);
-}
 double acn_sgauss(int splits) {
   return split_acn(PairSet::All, splits);
 }
@@ -231,7 +250,7 @@ double acn_brute_force(int views, bool print) {
   output_textf("Average xing # (bf: %d views) = %f +- %f   (min = %d, dir %f %f %f)\n", views, average,
                average * std::sqrt(1.0 / views), best, best_direction.x, best_direction.y, best_direction.z);
   // Other commands go on with the link as it is seen from there.
-  project_and_count_crossings(best_direction);
+  project_along(best_direction, link.scratch);
   for (int i = 0; i < link.bead_count; ++i) link.scratch[i].z = vec_dot(best_direction, link.position[i]);
   return average;
 }
@@ -286,23 +305,6 @@ int max_plane_intersections(const Vector3& direction) {
     most = std::max(most, count);
   }
   return most;
-}
-
-void make_random_test_link() {
-  constexpr double kRadius = 6;
-  do {
-    clear_link();
-    for (int components = int(3 * random_uniform() + 1); components > 0; --components) {
-      std::vector<Vector3> points(int(4 * random_uniform() + 2));
-      const bool closed = random_uniform() >= 0.666 && points.size() >= 3;
-      for (Vector3& p : points) {
-        do
-          for (int axis = 0; axis < 3; ++axis) p[axis] = 2 * kRadius * random_uniform() - kRadius;
-        while (vec_length(p) > kRadius);
-      }
-      if (!append_component(points, closed)) return;
-    }
-  } while (link.bead_count < 3 || !is_safe());
 }
 
 void register_crossing_measure_commands() {

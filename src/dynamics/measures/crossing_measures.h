@@ -13,7 +13,6 @@ struct Entanglement {
 Entanglement acn_writhe_exact();
 /// By the Gauss integral between midpoints; with each cylinder split into 1 to 16 parts, of all pairs or of different
 /// components only. All set `last_space_writhe`.
-double acn_gauss();
 double acn_sgauss(int splits);
 double acn_sgauss_intercomponent(int splits);
 double last_space_writhe();
@@ -26,9 +25,6 @@ double average_bridge_number(int views, int quiet_threshold = 10);
 void print_component_gauss_linking();
 /// The most cylinders that one of 108 planes perpendicular to the direction cuts.
 int max_plane_intersections(const Vector3& direction);
-
-/// Empties the link and makes 1 to 3 random components of 2 to 5 beads.
-void make_random_test_link();
 
 void register_crossing_measure_commands();
 

@@ -9,6 +9,7 @@
 #include "command/harmless.h"
 #include "command/reset.h"
 #include "core/files.h"
+#include "core/kept.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/program.h"
@@ -84,15 +85,6 @@ int count_in_plane(const std::vector<Vector3>& points) {
   if (std::none_of(pairs.begin(), pairs.end(), [](const CrossingPair& p) { return p.tilted; }))
     return int(pairs.size());
   return find_diagram(points).count();
-}
-
-void project_along(const Vector3& direction, std::vector<Vector3>& points) {
-  const Vector3 up = vec_unit(vec_perp(direction)), right = vec_cross(up, direction);
-  for (int i = 0; i < link.bead_count; ++i) {
-    const Vector3& p = link.position[i];
-    points[i] = {vec_dot(right, p), vec_dot(up, p), vec_dot(direction, p)};
-  }
-  snap_to_grid(points);
 }
 
 void print_finds(const XingList& list) {
@@ -216,20 +208,19 @@ int count_crossings(const Vector3& direction) {
   project_along(direction, points);
   return count_in_plane(points);
 }
-int project_and_count_crossings(const Vector3& direction) {
-  project_along(direction, link.scratch);
-  const int count = count_in_plane(link.scratch);
-  for (int i = 0; i < link.bead_count; ++i) link.scratch[i].z = 0;
-  return count;
+void project_along(const Vector3& direction, std::vector<Vector3>& points) {
+  const Vector3 up = vec_unit(vec_perp(direction)), right = vec_cross(up, direction);
+  for (int i = 0; i < link.bead_count; ++i) {
+    const Vector3& p = link.position[i];
+    points[i] = {vec_dot(right, p), vec_dot(up, p), vec_dot(direction, p)};
+  }
+  snap_to_grid(points);
 }
 
 std::optional<std::vector<XingRecord>> xing_list_z_projection() {
   if (!xing_check_link()) return {};
-  const XingProjection before = projection;
-  projection = XingProjection::Z;
-  XingList list = xing_compute();
-  projection = before;
-  return std::move(list.xings);
+  const Kept along_z(projection, XingProjection::Z);
+  return xing_compute().xings;
 }
 
 std::optional<Vector3> find_xing_position(int id) {

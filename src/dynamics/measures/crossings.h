@@ -62,8 +62,8 @@ int xing_count();
 void xing_print_cylinders(const XingList& list);
 /// The number of crossings seen along a direction of any length.
 int count_crossings(const Vector3& direction);
-/// The same, and leaves the projected points in `link.scratch`, their depth 0.
-int project_and_count_crossings(const Vector3& direction);
+/// The places of the beads as they are seen along it; there must be room for them.
+void project_along(const Vector3& direction, std::vector<Vector3>& points);
 
 /// The crossings of the projection along z; nothing after a message of the fitness check.
 std::optional<std::vector<XingRecord>> xing_list_z_projection();

@@ -28,8 +28,7 @@ template <class Sum, class Function>
 Sum sum_over_pairs(PairSet set, Function f) {
   const std::vector<Cylinder> cylinders = all_cylinders();
   const int n = int(cylinders.size());
-  std::vector<Sum> rows(n);
-  auto add_row = [&](int i) {
+  const auto row = [&](int i) {
     const Cylinder a = cylinders[i];
     Sum sum{};
     int j = i + 1;
@@ -39,12 +38,9 @@ Sum sum_over_pairs(PairSet set, Function f) {
               cylinders.begin());
     for (; j < n; ++j)
       if (!share_a_bead(a, cylinders[j])) sum += f(a, cylinders[j]);
-    rows[i] = sum;
+    return sum;
   };
-  parallel_for(n, add_row, n > 50);
-  Sum total{};
-  for (const Sum& row : rows) total += row;
-  return total;
+  return parallel_sum<Sum>(n, row, n > 50);
 }
 
 /// Two cylinders and their smallest distance; 1e18 and -1 when there are none.

@@ -170,12 +170,6 @@ const DataField kFields[] = {
     {'w', "Writhe", measured_number},
 };
 
-const DataField* find_field(char code) {
-  for (const DataField& field : kFields)
-    if (field.code == code) return &field;
-  return nullptr;
-}
-
 void write_everywhere(std::string_view text) {
   output_text(text);
   file.stream.write(text);
@@ -214,8 +208,8 @@ bool data_record(Row row, const std::string& layout, bool newline = true) {
       if (writes) write_everywhere(code == 'n' ? "\n" : code == 't' ? "\t" : "\\");
       continue;
     }
-    const DataField* const field = find_field(code);
-    if (!field) {
+    const auto* const field = std::ranges::find(kFields, code, &DataField::code);
+    if (field == std::end(kFields)) {
       report_messagef("!unknown data field `%c'", code);
       return false;
     }

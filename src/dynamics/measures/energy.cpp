@@ -5,6 +5,7 @@
 #include <cmath>
 #include <cstdio>
 #include <string>
+#include <utility>
 
 #include "command/command.h"
 #include "command/conditions.h"
@@ -56,18 +57,14 @@ double energy_md_norm() {
 /// The same sum with the gaps of open components and with components of fewer than four beads.
 double energy_md_old() {
   const int n = link.bead_count;
-  std::vector<double> rows(n);
   auto cylinder = [](int i) { return Cylinder{link.position[i], link.position[link.next[i]], i, link.next[i], 0}; };
-  parallel_for(
-      n,
-      [&](int i) {
-        for (int j = i + 1; j < n; ++j)
-          if (j != link.next[i] && j != link.prev[i]) rows[i] += md_pair_term(cylinder(i), cylinder(j));
-      },
-      n > 50);
-  double sum = 0;
-  for (double row : rows) sum += row;
-  return sum;
+  auto row = [&](int i) {
+    double sum = 0;
+    for (int j = i + 1; j < n; ++j)
+      if (j != link.next[i] && j != link.prev[i]) sum += md_pair_term(cylinder(i), cylinder(j));
+    return sum;
+  };
+  return parallel_sum<double>(n, row, n > 50);
 }
 double energy_md_intercomponent() {
   return PairSums().md_energy(PairSet::BetweenComponents);
@@ -92,15 +89,14 @@ double pair_energy(int i, int j) {
                              link.position[link.next[j]], on_start, on_end, true);
 }
 double energy_symm() {
-  std::vector<double> rows(link.bead_count);
-  auto add_row = [&](int i) {
+  auto row = [](int i) {
+    double sum = 0;
     for (int j = 0; j < link.bead_count; ++j)
-      if (i != j) rows[i] += pair_energy(i, j);
+      if (i != j) sum += pair_energy(i, j);
+    return sum;
   };
-  parallel_for(link.bead_count, add_row, !par.Debug && link.bead_count > 50);  // diagnostic output has an order
-  double sum = 0;
-  for (double row : rows) sum += row;
-  return sum;
+  // Diagnostic output has an order.
+  return parallel_sum<double>(link.bead_count, row, !par.Debug && link.bead_count > 50);
 }
 /// The same, and shows how the energy of the cylinders 0 and 5 comes about.
 double energy_tsymm() {
@@ -191,11 +187,10 @@ double energy_length_md() {
 
 // The command.
 
-void say_turn() {
+void choose_turn(const CommandWords&) {
   static bool said = false;
   par.bangle = 180;
-  if (!said) output_text("setting parameter `bangle' to 180.0\n");
-  said = true;
+  if (!std::exchange(said, true)) output_text("setting parameter `bangle' to 180.0\n");
 }
 void read_coefficients(const CommandWords& line, char letter) {
   if (line.count() < 6) report_message("!needs four values");
@@ -225,7 +220,7 @@ const OptionWord<EnergyModel> kModels[] = {
     {"tse", {energy_tsymm}},
     {"maxmin", {energy_maxmin}},
     {"angle", {energy_angle}},
-    {"turn", {energy_turn, [](const CommandWords&) { say_turn(); }}},
+    {"turn", {energy_turn, choose_turn}},
     {"length", {energy_length}},
     {"thickness",
      {energy_thickness, [](const CommandWords&) { output_text("energy is total length / knot thickness\n"); }}},
@@ -254,7 +249,6 @@ void choose_model(const CommandWords& line) {
   if (const EnergyModel* named = find_option(kModels, line.word(2))) {
     model = named;
     ++model_version;
-    par.dirty = 1;  // the view may show the energy
     if (model->chosen) model->chosen(line);
     return print_and_record();
   }
@@ -265,13 +259,12 @@ void choose_model(const CommandWords& line) {
 
 void energy_command(const CommandWords& line) {
   const std::string& word = line.word(1);
-  if (match_abbrev(word, "print")) return print_and_record();
   if (match_abbrev(word, "model")) return choose_model(line);
   if (match_abbrev(word, "format")) {
     if (line.count() >= 2) format = line.word(2);
     return output_textf("energy format string set to >%s<\n", format.c_str());
   }
-  print_and_record(match_abbrev(word, "-TeX"));
+  print_and_record(match_abbrev(word, "-TeX"));  // without a word, or for `print'
 }
 
 /// `distance`, or with any word only between components.

@@ -31,6 +31,9 @@ namespace {
 std::string vector_text(const Vector3& v) {
   return text_printf("%f %f %f ", v.x, v.y, v.z);
 }
+std::string position_line(const Vector3& p) {
+  return text_printf("%f %f %f\n", p.x, p.y, p.z);
+}
 
 /// The components that a line names from this argument on: one or two, else all. None after a message.
 ComponentRange named_components(const CommandWords& line, int argument) {
@@ -198,10 +201,7 @@ void coords_command(const CommandWords& line) {
   std::string text;
   const bool with_neighbours = line.count() == 0;
   if (line.word(1) == "-list") {
-    for (int i = 0; i < link.bead_count; ++i) {
-      const Vector3& p = link.position[i];
-      text += text_printf("%f %f %f\n", p.x, p.y, p.z);
-    }
+    for (int i = 0; i < link.bead_count; ++i) text += position_line(link.position[i]);
     return output_text(text);
   }
   for (int k = 0; k < link.component_count; ++k) {
@@ -211,7 +211,7 @@ void coords_command(const CommandWords& line) {
       text += with_neighbours
                   ? text_printf("%3d <-- %3d --> %3d   loc = (%.3f, %.3f, %.3f)  %.3f bend %f\n", link.prev[i], i,
                                 link.next[i], p.x, p.y, p.z, vec_length(direction_from(i)), bend(i))
-                  : text_printf("%f %f %f\n", p.x, p.y, p.z);
+                  : position_line(p);
     }
   }
   if (with_neighbours) return output_text(text);
@@ -232,9 +232,6 @@ constexpr const char* kCominfUsage =
     "than "
     "locations\n";
 
-std::string position_line(const Vector3& p) {
-  return text_printf("%f %f %f\n", p.x, p.y, p.z);
-}
 /// A bead at an end, with the direction out of the component there.
 std::string end_line(int bead, int neighbour) {
   const Vector3& p = link.position[bead];

@@ -47,7 +47,7 @@ bool print_linking_table(const std::vector<int>& matrix, const std::string& file
       }
       total += entry / 2;
       unsigned_total += std::abs(entry / 2);
-      if (!file_name.empty()) file_text += std::to_string(entry / 2) + " ";
+      file_text += std::to_string(entry / 2) + " ";
     }
     file_text += '\n';
   }
@@ -63,12 +63,10 @@ bool print_linking_table(const std::vector<int>& matrix, const std::string& file
 
 void choose_method(const CommandWords& line) {
   if (line.count() == 2) {
-    if (match_abbrev(line.word(2), "new"))
-      inter_component_only = true;
-    else if (match_abbrev(line.word(2), "old"))
-      inter_component_only = false;
-    else
+    const bool wants_new = match_abbrev(line.word(2), "new");
+    if (!wants_new && !match_abbrev(line.word(2), "old"))
       return report_message("!unknown option, choose one of: new   old\n");
+    inter_component_only = wants_new;
   }
   output_textf("using %s method to compute linking number\n", inter_component_only ? "new" : "old");
 }

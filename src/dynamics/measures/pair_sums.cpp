@@ -102,21 +102,19 @@ PairSums::PairSums() {
 template <class Sum, class Row>
 Sum PairSums::add_rows(PairSet set, Row row) const {
   const int n = int(x_.size());
-  std::vector<Sum> sums(n);
-  const auto add_row = [&](int i) {
-    if (length_[i] < 0) return;
+  const auto term = [&](int i) {
+    Sum sum{};
+    if (length_[i] < 0) return sum;
     const int k = int(std::upper_bound(first_.begin(), first_.end(), i) - first_.begin()) - 1, gap = first_[k + 1] - 1;
     int from = set == PairSet::All ? i + 2 : gap + 1;
     if (i == first_[k] && link.component[k].closed && from < gap) {  // the last one leads back to it
-      sums[i] += row(i, from, gap - 1);
+      sum += row(i, from, gap - 1);
       from = gap + 1;
     }
-    sums[i] += row(i, from, n - 1);
+    sum += row(i, from, n - 1);
+    return sum;
   };
-  parallel_for(n, add_row, n > 50);
-  Sum total{};
-  for (const Sum& sum : sums) total += sum;
-  return total;
+  return parallel_sum<Sum>(n, term, n > 50);
 }
 
 PairIntegral PairSums::gauss_row(int i, int from, int to) const {

@@ -118,6 +118,24 @@ void ted_command(const CommandWords&) {
   measurement.answer(sum);
 }
 
+/// How equal the edges of a knot are, measured against its thickness.
+void eqmeasure_compute(const CommandWords&) {
+  Measurement measurement("q");
+  if (link.component_count != 1 || !link.component[0].closed) return report_message("!must be a proper knot");
+  const double mean = component_edge_stats(0).mean;
+  const CylinderPair pair = closest_pair_or_complain();
+  if (pair.a < 0) return;
+  const double thickness = pair.distance / mean;
+  const double allowed = std::min(thickness / link.bead_count, thickness * thickness * 0.25);
+  double deviation = 0;
+  for (int i = 0; i < link.bead_count; ++i)
+    deviation = std::max(deviation, std::abs(vec_dist(link.position[i], link.position[link.next[i]]) / mean - 1));
+  const double ratio = allowed / deviation;
+  output_textf("%g %g  ratio is %f log(ratio) is %.2f %s%s\n", deviation, allowed, ratio, std::log10(ratio),
+               ratio > 1.1 ? "OK " : "bad ", link_file_name.empty() ? "/dev/null" : link_file_name.c_str());
+  measurement.answer(std::log10(ratio));
+}
+
 // rog, cofm and sunny
 
 void rog_command(const CommandWords& line) {
@@ -167,27 +185,6 @@ void sunny_command(const CommandWords& line) {
 
 }  // namespace
 
-double eqmeasure_compute() {
-  Measurement measurement("q");
-  if (link.component_count != 1 || !link.component[0].closed) {
-    report_message("!must be a proper knot");
-    return -1;
-  }
-  const double mean = component_edge_stats(0).mean;
-  const CylinderPair pair = closest_pair_or_complain();
-  if (pair.a < 0) return -1;
-  const double thickness = pair.distance / mean;
-  const double allowed = std::min(thickness / link.bead_count, thickness * thickness * 0.25);
-  double deviation = 0;
-  for (int i = 0; i < link.bead_count; ++i)
-    deviation = std::max(deviation, std::abs(vec_dist(link.position[i], link.position[link.next[i]]) / mean - 1));
-  const double ratio = allowed / deviation;
-  output_textf("%g %g  ratio is %f log(ratio) is %.2f %s%s\n", deviation, allowed, ratio, std::log10(ratio),
-               ratio > 1.1 ? "OK " : "bad ", link_file_name.empty() ? "/dev/null" : link_file_name.c_str());
-  measurement.answer(std::log10(ratio));
-  return ratio;
-}
-
 void register_geometry_commands() {
   register_command("angle", angle_command, only_numbers);
   register_command("rog", rog_command, kHarmless);
@@ -196,8 +193,7 @@ void register_geometry_commands() {
   register_command("thickness,thick", thickness_command, only_numbers);
   register_command("ted", ted_command, kHarmless);
   register_command("othickness", othickness_command, kHarmless);
-  register_command(
-      "eqmeasure", [](const CommandWords&) { eqmeasure_compute(); }, kHarmless);
+  register_command("eqmeasure", eqmeasure_compute, kHarmless);
   register_command("cofm", cofm_command, kHarmless);
   add_reset_hook(ResetStep::Collections, [] { angles = {}; });
 }

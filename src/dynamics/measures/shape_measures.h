@@ -53,10 +53,6 @@ double inverse_thickness();
 double component_rog(int component);  ///< radius of gyration
 double first_component_rog();
 
-/// How equal the edges of a knot are, measured against its thickness; -1 after a message when it isn't one closed
-/// component.
-double eqmeasure_compute();
-
 /// The commands `angle`, `length`, `thickness` and their like.
 void register_geometry_commands();
 
