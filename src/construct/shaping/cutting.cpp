@@ -50,7 +50,7 @@ class Cutter {
 
   /// False after a message.
   bool read() {
-    markEdgesMatching([](int) { return true; }, false);
+    if (par.verbose >= 3) markEdgesMatching([](int) { return true; }, false);  // only tells how many there are
     for (at_ = 1; at_ <= line_.count();)
       if (!read_option()) return false;
     return true;

@@ -43,14 +43,6 @@ void append(const Knot& knot) {
   knot_changed();
 }
 
-Filament filament_from_component(int i) {
-  Filament filament;
-  static_cast<ComponentRecord&>(filament) = link.component[i];
-  filament.coloured = true;
-  filament.points.assign(link.position.begin() + filament.first, link.position.begin() + filament.last + 1);
-  return filament;
-}
-
 }  // namespace
 
 Knot knot_from_scene() {
@@ -59,7 +51,12 @@ Knot knot_from_scene() {
   knot.file = link_file_name;
   knot.meta = scene_meta;
   knot.filaments.reserve(link.component_count);
-  for (int i = 0; i < link.component_count; ++i) knot.filaments.push_back(filament_from_component(i));
+  for (int i = 0; i < link.component_count; ++i) {
+    Filament& filament = knot.filaments.emplace_back();
+    static_cast<ComponentRecord&>(filament) = link.component[i];
+    filament.coloured = true;
+    filament.points.assign(link.position.begin() + filament.first, link.position.begin() + filament.last + 1);
+  }
   return knot;
 }
 bool knot_to_scene(const Knot& knot) {
