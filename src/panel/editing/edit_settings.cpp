@@ -28,7 +28,6 @@ void edit_command(const CommandWords& line) {
     wanted.** setting = line.integer(at + 1) != 0;
   }
   edit_settings = wanted;
-  update_control_panel();
 }
 
 }  // namespace
@@ -39,7 +38,6 @@ void register_edit_commands() {
                                  [](const CommandWords& line) {
                                    if (!line.numeric(2)) return report_message("!expecting a number");
                                    edit_settings.show = line.integer(2) & 63;
-                                   update_control_panel();
                                  },
                                  [](std::string& lines) {
                                    if (edit_settings.show != EditSettings().show)

@@ -69,7 +69,6 @@ bool select_mouse(const MouseEvent& event) {
   selection.pressed = {};
   selection.pressed_component = selection.component = -1;
   selection.label = {};
-  redisplay_window(kViewWindow);
   if (const SelectionAction* action = action_of(chosen)) {
     const StoredLine command = action->command;  // it may replace the actions
     command.run_at_click();
@@ -90,7 +89,6 @@ void start_selecting(SelectState state, const char* kinds) {
   selection.state = state;
   set_pickable_kinds(kinds);
   forget_hover_item();
-  redisplay_window(kViewWindow);
 }
 
 void set_selection(const CommandWords& line) {
@@ -106,7 +104,6 @@ void scale_option(const CommandWords& line) {
   if (line.count() > 2) return;
   if (!(line.real(2) > 0)) return report_messagef("!bad parameter value (%f)", line.real(2));
   select_scale = line.real(2);
-  redisplay_window(kViewWindow);
 }
 
 /// An abbreviation stands for the first that it fits.

@@ -56,16 +56,9 @@ void show_whole_braid() {
 
 /// Makes the link of a word, which belongs to it from then on.
 void show_braid(const std::string& word) {
-  const int ngens = std::max(state.ngens, int(word.size()));
-  int nstrings = state.nstrings;
-  for (char letter : word) nstrings = std::max(nstrings, needed_strings(letter));
-  if (ngens != state.ngens || nstrings != state.nstrings) {
-    state.ngens = ngens;
-    state.nstrings = nstrings;
-    update_control_panel();
-    redisplay_window(kPanelWindow);
-  }
-  braid_to_knot(nstrings, word + std::string(std::size_t(ngens) - word.size(), '0'));
+  state.ngens = std::max(state.ngens, int(word.size()));
+  for (char letter : word) state.nstrings = std::max(state.nstrings, needed_strings(letter));
+  braid_to_knot(state.nstrings, word + std::string(std::size_t(state.ngens) - word.size(), '0'));
   state.word = word;
   centre_link();
   show_whole_braid();

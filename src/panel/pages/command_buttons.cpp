@@ -126,7 +126,6 @@ void add_command_button(NewButton wanted) {
                                      panels, wanted.x, wanted.y, wanted.width, wanted.height, subpanels);
     buttons.push_back({StoredLine(wanted.command), wanted.flags, object});
   }
-  if (panels == current_panel()) update_control_panel();
 }
 
 void add_brief_button(const CommandWords& line) {

@@ -37,17 +37,9 @@ struct {
   int create_at_once = 0;
 } chain;
 
-template <class Construct>
-void construct_silently(Construct construct) {
-  {
-    const SilentScope silence;
-    construct();
-  }
-  update_control_panel();
-}
-
 void torus_create() {
-  construct_silently([] { construct_torus_knot(torus.p, torus.q, torus.beads); });
+  const SilentScope silence;
+  construct_torus_knot(torus.p, torus.q, torus.beads);
 }
 void torus_shape_changed() {
   torus.beads = std::max(torus.beads, 5);
@@ -57,23 +49,22 @@ void torus_pq_changed() {
   if (torus.choose_beads) {
     const long p = std::labs(torus.p), q = std::labs(torus.q);
     torus.beads = int(std::clamp((p + q + 3 * std::max(p, q) + 10) * int_gcd(int(p), int(q)), 30L, 222L));
-    update_control_panel();
   }
   torus_shape_changed();
 }
 
 void lissajous_create() {
-  construct_silently([] {
-    const auto& s = lissajous;
-    construct_lissajous({s.nx, s.ny, s.nz, s.phi_x, s.phi_y, s.nk, s.phi_z, s.nk != 0}, s.beads);
-  });
+  const SilentScope silence;
+  const auto& s = lissajous;
+  construct_lissajous({s.nx, s.ny, s.nz, s.phi_x, s.phi_y, s.nk, s.phi_z, s.nk != 0}, s.beads);
 }
 void lissajous_changed() {
   if (lissajous.create_at_once) lissajous_create();
 }
 
 void chain_create() {
-  construct_silently([] { construct_chain(chain.rings, chain.beads, chain.half_twists); });
+  const SilentScope silence;
+  construct_chain(chain.rings, chain.beads, chain.half_twists);
 }
 void chain_changed() {
   if (chain.create_at_once) chain_create();

@@ -26,10 +26,6 @@ void panel_predraw() {
   anchors_shown = (knot_drawing_mode & kAnchorLayer) != 0;
 }
 
-void show_changes() {
-  update_control_panel();
-}
-
 void go(int) {
   relax_state.running = !relax_state.running;
   relax_resume_idle(kManySteps);
@@ -38,32 +34,14 @@ void go(int) {
 void choose_overdamped() {
   set_force_type(kOverdamped);
   set_collision_mode("fast");
-  show_changes();
 }
 void choose_undamped() {
   set_force_type(kVelocityDynamics);
   set_collision_mode("allow");
   zero_bead_motion();
-  show_changes();
-}
-void initialize() {
-  reset_forces();
-  show_changes();
-}
-void stop_beads() {
-  zero_bead_motion();
-  par.dirty = 1;
-  show_changes();
-}
-void clear_anchors() {
-  anchors_clear();
-  show_changes();
 }
 void show_anchors(int) {
-  if (!par.anchor) return;
-  knot_drawing_mode ^= kAnchorLayer;
-  par.dirty = 1;
-  show_changes();
+  if (par.anchor) knot_drawing_mode ^= kAnchorLayer;
 }
 
 void max_dr_changed() {
@@ -92,8 +70,8 @@ void build_relaxation_controls(unsigned panels, double up) {
   page.choice(collision_mode, " Collide| Other | No Collide", nullptr, 74, up + 61, 20);
   page.button("A", choose_overdamped, 117.8, up + 73, 16.18);
   page.button("B", choose_undamped, 117.8, up + 58, 16.18);
-  page.button("Init", initialize, 140.8, up + 73, 16.18);
-  page.button("zero", stop_beads, 140.8, up + 58, 16.18);
+  page.button("Init", reset_forces, 140.8, up + 73, 16.18);
+  page.button("zero", zero_bead_motion, 140.8, up + 58, 16.18);
   page.slider(kPower, par.dstep, " dstep", nullptr, 4, up + 46, 152, 1, 102);
   page.button("dbeads", delete_downto_help, 4, up + 34, 20);
   page.slider(kLinear, par.stusplit, " stusplit", nullptr, 29, up + 34, 127, 0, 60);
@@ -131,7 +109,7 @@ void build_dynamics_panel() {
       {par.dragmag, " dragmag", kExponential, 0.2, 15, 131}};
   for (const auto& [value, label, mapping, min, max, y] : strengths)
     page.slider(mapping, value, label, nullptr, 29, y, 127, min, max);
-  page.button("anch", clear_anchors, 40, 179, 16.18);
+  page.button("anch", anchors_clear, 40, 179, 16.18);
   page.label("set anchors", 60, 179);
   page.toggle(anchors_shown, "Hide", "Show", show_anchors, 104, 179, 16.18);
   page.boxes(par.ancauto, " ancauto", nullptr, 125, 180);

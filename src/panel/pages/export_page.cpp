@@ -43,7 +43,6 @@ void draw_polygons() {
 
 void stl_bounds_changed() {
   special_modes |= kSpecialStlBounds;
-  update_control_panel();
 }
 
 void build_stl_choices(const PageBuilder& page) {

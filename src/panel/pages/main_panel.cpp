@@ -35,18 +35,7 @@ constexpr double kGap = 2.718281828459045;
 constexpr double kCatalogueWidth = (160 - 10 * kGap) / 9;
 constexpr unsigned kMain = panel_mask(kMainPanel), kMainAndCat = kMain | panel_mask(kCatPanel);
 
-// The buttons of this file. After each click the scene is looked at for changes.
-
 using Action = std::function<void()>;
-
-PanelObject* add_button(const PageBuilder& page, std::string_view label, Action run, double x, double y, double width,
-                        double height = 10) {
-  const auto click = [run = std::move(run)] {
-    run();
-    update_control_panel();
-  };
-  return page.button(label, click, x, y, width, height);
-}
 
 Action command(const CommandWords& words) {
   return [words] { run_command(words); };
@@ -65,7 +54,6 @@ Action colouring_button(std::string_view way) {
   return [way] {
     set_breakup_mode(1);
     set_draw_function(way);
-    par.dirty = 1;
   };
 }
 void torus_zoo() {
@@ -91,16 +79,11 @@ void reset() {
   set_panel_last_subpanel(int(panel));
 }
 
-void layers_clicked(int old, int* mask) {
-  drawing_mode_changed(old, mask);
-  par.dirty = 1;
-}
-
 void build_common_buttons() {
   const double y = build_tab_bar() - kGap - 10;
   const auto add = [y](const PageBuilder& page, std::string_view label, int from_right, Action run) {
     constexpr double kWidth = 18;
-    return add_button(page, label, std::move(run), 160 - from_right * (kWidth + kGap), y, kWidth);
+    return page.button(label, std::move(run), 160 - from_right * (kWidth + kGap), y, kWidth);
   };
   const PageBuilder ravelix{panel_mask(kRavelixPanel), 14}, others{~ravelix.panels, kEverySubpanel},
       all{~0u, kEverySubpanel};
@@ -122,12 +105,12 @@ void build_common_buttons() {
 void build_catalogue_buttons() {
   const PageBuilder main{kMain}, both{kMainAndCat};
   const auto add = [](const PageBuilder& page, std::string_view label, int column, double y, Action run) {
-    add_button(page, label, std::move(run), kGap + column * (kCatalogueWidth + kGap), y, kCatalogueWidth);
+    page.button(label, std::move(run), kGap + column * (kCatalogueWidth + kGap), y, kCatalogueWidth);
   };
   main.label("Knot catalogues", 4, 275);
   add(both, "All", 0, 263, random_knot(""));
   for (const char* section : {"1", "2", "3", "4"}) add(both, section, section[0] - '0', 263, random_knot(section));
-  add_button(main, "spec coll", random_knot("s"), 90.1, 263, 32.23);
+  main.button("spec coll", random_knot("s"), 90.1, 263, 32.23);
   both.label("Load link randomly", 15, 252.5, 13);
 
   both.label("Load link from zoo", 15, 233.32, 13);
@@ -157,7 +140,7 @@ void build_display_buttons() {
                  {"flat", colouring_button("flat"), 101.18, 168, 16.18},
                  {"spect", colouring_button("spectrum"), 80, 153, 16.18},
                  {"hflat", colouring_button("hflat"), 101.18, 153, 16.18}};
-  for (const auto& [label, run, x, y, width, height] : buttons) add_button(page, label, run, x, y, width, height);
+  for (const auto& [label, run, x, y, width, height] : buttons) page.button(label, run, x, y, width, height);
   page.label("Display", 2.72, 193, 15);
   page.label("show", 110, 217.28, 15);
   constexpr double kBox = 89.14 / 13;
@@ -170,7 +153,8 @@ void build_display_buttons() {
   page.boxes(
       scenery_box, " scenery", [](int, int* on) { scenery.shown = *on; }, 125, 138, kBox);
   page.boxes(reinterpret_cast<int&>(knot_drawing_mode),
-             " smooth| cylinders| Vcylinders| lines| beads| points| forces| clusters", layers_clicked, 2.72, 148, 48);
+             " smooth| cylinders| Vcylinders| lines| beads| points| forces| clusters", drawing_mode_changed, 2.72, 148,
+             48);
 }
 
 void build_sliders() {
@@ -216,11 +200,9 @@ void drawing_mode_changed(int old, int* mask) {
 void show_beads_and_cylinders() {
   knot_drawing_mode = (knot_drawing_mode & ~(kTubeLayer | kPointLayer | kFourDLayer)) | kCylinderLayer | kBeadLayer;
   if (!anaglyph_mode()) set_material_diffuse(kCylinderMaterial, {0.2, 0.5, 1});
-  update_control_panel();
 }
 void show_smooth_tubes() {
   knot_drawing_mode = (knot_drawing_mode & ~(kCylinderLayer | kBeadLayer | kPointLayer | kFourDLayer)) | kTubeLayer;
-  update_control_panel();
 }
 
 void add_special_item_boxes(const PageBuilder& page, std::string_view labels, std::vector<int> bits, double x, double y,

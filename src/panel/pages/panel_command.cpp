@@ -65,7 +65,6 @@ void apply_colours_to_objects() {
     button->on_label_colour = plain ? panel_colours.label : panel_colours.highlab;
     button->off_label_colour = plain ? panel_colours.label : panel_colours.lowlab;
   }
-  update_control_panel();
 }
 
 void write_colour_script(const std::string& name) {

@@ -63,7 +63,6 @@ void tab_command(const CommandWords& line) {
     set_button_label(button, label);
     button->button()->argument = page;
   }
-  update_control_panel();
 }
 
 // The page LUA.
@@ -95,9 +94,8 @@ void luaslider_command(const CommandWords& line) {
   if (!known) return output_textf("can't find `%s\n", name.c_str());
   const int number = name[3] - '0';
   lua_labels[number] = " " + line.word(2).substr(0, kLongestLabel);
-  if (!lua_sliders[number]) return;  // the page is built when it is first seen
-  lua_sliders[number]->slider()->label = lua_labels[number];
-  update_control_panel();
+  // The page is built when it is first seen.
+  if (lua_sliders[number]) lua_sliders[number]->slider()->label = lua_labels[number];
 }
 
 }  // namespace

@@ -75,10 +75,6 @@ Point panel_point(int window_x, int window_y) {
   return {cx + c * dx + s * dy, cy - s * dx + c * dy};
 }
 
-void redraw() {
-  redisplay_window(kPanelWindow);
-}
-
 void read_sliders() {
   for (const auto& object : panel_objects()) {
     PanelSlider* slider = object->slider();
@@ -120,15 +116,13 @@ void fix_control_panel_aspect() {
 // Sliders.
 
 void finish_typing() {
-  PanelGrab grab = std::exchange(state.grab, {});
+  const PanelGrab grab = std::exchange(state.grab, {});
   PanelSlider& slider = *grab.object->slider();
   const Value typed = parse_value(grab.text);
   if (!(typed.kind & kNumeric)) return;
-  if (slider.int_value && !count_in_bounds(string_trim(slider.label), typed.real, slider.least, slider.most))
-    return update_control_panel();
+  if (slider.int_value && !count_in_bounds(string_trim(slider.label), typed.real, slider.least, slider.most)) return;
   slider.store(slider.whole() ? typed.integer : typed.real);
   if (slider.callback) slider.callback();
-  update_control_panel();
 }
 
 void start_typing(PanelObject& object) {
@@ -149,7 +143,7 @@ void press_slider(PanelObject& object, Point p) {
     if (p.x < layout.label_x) return start_typing(object);
     slider.store(slider.initial);
     if (slider.callback) slider.callback();
-    return update_control_panel();
+    return;
   }
   state.last_slider_press = now;
   const bool wheel = slider.flags & kUnbounded;
@@ -239,14 +233,13 @@ void panel_mouse(int button, int button_state, int x, int y) {
     release(p);
   else if (!press(p))
     fix_control_panel_aspect();
-  redraw();
 }
 
 void drag(Point p) {
   if (!state.grab.object) return;
   if (state.grab.kind == PanelGrab::Slider) drag_slider(*state.grab.object, p);
   if (state.grab.kind == PanelGrab::Button) state.grab.inside = state.grab.object->contains(p.x, p.y);
-  redraw();
+  update_control_panel();
 }
 void panel_motion(int x, int y) {
   if (state.on) drag(panel_point(x, y));
@@ -388,7 +381,7 @@ std::vector<unsigned>& last_subpanels() {
 
 void update_control_panel() {
   state.values_changed = true;
-  redraw();
+  redisplay_window(kPanelWindow);
 }
 bool panel_ready() {
   return state.exists && program.main_loop;
@@ -417,7 +410,6 @@ bool button_clicked_again() {
 
 bool panel_overlay_press(double x, double y) {
   refresh_panel();
-  redraw();
   return press({x, y});
 }
 void panel_drag_motion(double x, double y) {
@@ -425,7 +417,6 @@ void panel_drag_motion(double x, double y) {
 }
 void panel_overlay_release(double x, double y) {
   release({x, y});
-  redraw();
 }
 const PanelGrab& panel_grab() {
   return state.grab;
@@ -435,7 +426,7 @@ void type_into_slider(unsigned char key) {
   PanelGrab& grab = state.grab;
   const bool room = grab.text.size() < kLongestTyped;
   auto insert = [&] { grab.text.insert(grab.cursor++, 1, char(key)); };
-  redraw();
+  redisplay_window(kPanelWindow);
   switch (key) {
     case 8:
       if (grab.cursor > 0) grab.text.erase(--grab.cursor, 1);
@@ -468,19 +459,17 @@ void move_slider_cursor(bool right) {
     grab.cursor = std::min(grab.cursor + 1, grab.text.size());
   else if (grab.cursor > 0)
     --grab.cursor;
-  redraw();
+  redisplay_window(kPanelWindow);
 }
 
 void set_panel_angle(double radians) {
   state.angle = radians;
-  redraw();
 }
 double panel_angle() {
   return state.angle;
 }
 void switch_panel(bool on) {
   state.on = on;
-  redraw();
 }
 bool panel_is_on() {
   return state.on;
