@@ -16,6 +16,7 @@
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
+#include "core/refuse.h"
 #include "core/strings.h"
 #include "knotio/objects/sections.h"
 #include "render/appearance/materials.h"
@@ -77,10 +78,7 @@ void block_draw_labels() {
 constexpr std::size_t kVectorBytes = 12;
 
 bool block_section_read(ByteReader& payload) {
-  if (payload.left() < 3 * kVectorBytes) {
-    report_message("!a block in the file is too short");
-    return false;
-  }
+  if (payload.left() < 3 * kVectorBytes) return refuse("!a block in the file is too short");
   const auto read_vector = [&] {
     const double x = payload.read_float_be(), y = payload.read_float_be(), z = payload.read_float_be();
     return Vector3{x, y, z};
@@ -112,7 +110,7 @@ void block_section_write_all(ByteWriter& out) {
 
 /// Null after a message. Of several blocks of this name it is the oldest.
 SceneBlock* find_block(const std::string& name) {
-  const auto found = std::find_if(blocks.begin(), blocks.end(), [&](const SceneBlock& b) { return b.name == name; });
+  const auto found = std::ranges::find(blocks, name, &SceneBlock::name);
   if (found != blocks.end()) return &*found;
   report_messagef("!can't find block with name `%s'", name.c_str());
   return nullptr;
@@ -223,13 +221,11 @@ void block_add(const SceneBlock& block) {
                name.c_str(), p.x, p.y, p.z, s.x, s.y, s.z, c.red, c.green, c.blue);
   blocks.push_back(block);
   blocks_shown = true;
-  par.dirty = 1;
 }
 
 void block_clear() {
   blocks.clear();
   blocks_shown = false;
-  par.dirty = 1;
 }
 
 void register_block_commands() {

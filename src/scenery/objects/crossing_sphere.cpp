@@ -34,30 +34,25 @@ SphereSettings sphere;
 WindowDisplayList sphere_list;
 
 /// The triangles of a sphere of radius 1, each in the colour of what is seen through it.
-class SphereBuilder {
- public:
-  explicit SphereBuilder(double expected) : expected_(expected) {}
+struct SphereBuilder {
+  double expected;  ///< triangles
+  int triangles = 0, colours = 0;
+  double hue = 0, alpha = -1;  ///< of the present colour
 
   void crossing_sphere_triangle(const Vector3& a, const Vector3& b, const Vector3& c) {
     const int n = std::max(0, sphere.measure(vec_unit(a + b + c)) - sphere.least);
-    const double hue = sphere.hue + std::min(n, 20) * sphere.hue_step, alpha = std::min(n, 3) / 4.0;
-    if (hue != hue_ || alpha != alpha_) {
+    const double new_hue = sphere.hue + std::min(n, 20) * sphere.hue_step, new_alpha = std::min(n, 3) / 4.0;
+    if (new_hue != hue || new_alpha != alpha) {
+      hue = new_hue, alpha = new_alpha;
       const Colour colour = hsv_to_rgb(hue, 1, 1);
       glColor4d(colour.red, colour.green, colour.blue, alpha);
-      hue_ = hue, alpha_ = alpha;
-      ++colours_;
+      ++colours;
     }
     for (const Vector3& p : {a, b, c}) glVertex3d(p.x, p.y, p.z);
     // Not `show_progress`, which lets other windows draw: this happens in the middle of a frame.
-    if (par.verbose >= 1 && triangles_ % 10220 == 0) output_textf("- %.0f%% ", 100 * triangles_ / expected_);
-    ++triangles_;
+    if (par.verbose >= 1 && triangles % 10220 == 0) output_textf("- %.0f%% ", 100 * triangles / expected);
+    ++triangles;
   }
-  int colours() const { return colours_; }
-  int triangles() const { return triangles_; }
-
- private:
-  double expected_, hue_ = 0, alpha_ = -1;
-  int colours_ = 0, triangles_ = 0;
 };
 
 /// Seconds that the whole sphere would have taken when the time was too short, else 0.
@@ -67,7 +62,7 @@ double build_sphere() {
     output_textf("Generating scenery sphere at level %d, minimum xing number %d, hue start/incr = %.1f/%.1f...\n",
                  sphere.level, sphere.least, sphere.hue, sphere.hue_step);
   const Stopwatch watch;
-  SphereBuilder builder(expected);
+  SphereBuilder builder{expected};
   glPushAttrib(GL_ENABLE_BIT | GL_DEPTH_BUFFER_BIT);
   glDisable(GL_LIGHTING);
   glEnable(GL_BLEND);
@@ -81,8 +76,8 @@ double build_sphere() {
   glPopAttrib();
   const double took = watch.seconds();
   if (par.verbose >= 1)
-    output_textf("\nDone!  (%.0f triangles (%d), %s)\n", expected, builder.colours(), format_duration(took).c_str());
-  return finished ? 0 : took * expected / std::max(1, builder.triangles());
+    output_textf("\nDone!  (%.0f triangles (%d), %s)\n", expected, builder.colours, format_duration(took).c_str());
+  return finished ? 0 : took * expected / std::max(1, builder.triangles);
 }
 
 double estimate = 0;  ///< seconds for the whole of a sphere that was stopped

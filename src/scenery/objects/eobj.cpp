@@ -6,6 +6,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <optional>
+#include <sstream>
 
 #include "core/geometry.h"
 #include "core/link.h"
@@ -13,6 +14,7 @@
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
+#include "core/refuse.h"
 #include "core/strings.h"
 #include "render/images/image_readers.h"
 
@@ -22,27 +24,16 @@ EobjSettings eobj_settings;
 
 namespace {
 
-constexpr std::string_view kSpace = " \t\r\n\f\v";
+bool read_trimmed_line(std::istream& text, std::string& line) {
+  if (!std::getline(text, line)) return false;
+  line = string_trim(line, " \t\r\n\f\v");
+  return true;
+}
 
-/// Gives the trimmed lines of a text one by one.
-class LineReader {
- public:
-  explicit LineReader(std::string_view text) : rest_(text) {}
-  bool next(std::string& line) {
-    if (rest_.empty()) return false;
-    const std::size_t end = std::min(rest_.find('\n'), rest_.size());
-    line = string_trim(rest_.substr(0, end), kSpace);
-    rest_.remove_prefix(std::min(end + 1, rest_.size()));
-    return true;
-  }
-  std::size_t left() const { return rest_.size(); }
-
- private:
-  std::string_view rest_;
-};
-
-void complain(const std::string& what, int line_number) {
+/// The answer of a reader that has found a fault.
+EobjPointer complain(const std::string& what, int line_number) {
   report_messagef("%s (line #%d)", what.c_str(), line_number);
+  return nullptr;
 }
 
 /// Reads numbers from the start of a text and tells how many there were, at most n.
@@ -92,26 +83,16 @@ const EntityLetter kEntityLetters[] = {{'p', EobjEntity::Points, 0},
 bool read_indices(EobjEntity& entity, const std::string& text, int vertex_count) {
   const std::vector<std::string> words = string_split(text, " \t");
   const int n = int(words.size());
-  if (entity.kind == EobjEntity::Polygon && n < 3) {
-    report_messagef("!bad polygon found with too few (%d) vertices!", n);
-    return false;
-  }
+  if (entity.kind == EobjEntity::Polygon && n < 3)
+    return refuse(text_printf("!bad polygon found with too few (%d) vertices!", n));
   const bool pairs = entity.flags & kEntityVertexNormals;
-  if (pairs && (n < 6 || n % 2)) {
-    report_messagef("!bad fancy polygon found with too few or odd number (%d) vertices!", n);
-    return false;
-  }
+  if (pairs && (n < 6 || n % 2))
+    return refuse(text_printf("!bad fancy polygon found with too few or odd number (%d) vertices!", n));
   const std::size_t bad = text.find_first_not_of("0123456789 \t");
-  if (bad != text.npos) {
-    report_messagef("!bad character `%c' found", text[bad]);
-    return false;
-  }
+  if (bad != text.npos) return refuse(text_printf("!bad character `%c' found", text[bad]));
   for (int i = 0; i < n; ++i) {
     const long index = std::strtol(words[i].c_str(), nullptr, 10);
-    if (index >= vertex_count) {
-      report_messagef("!alarming value of %ld found for vertex index", index);
-      return false;
-    }
+    if (index >= vertex_count) return refuse(text_printf("!alarming value of %ld found for vertex index", index));
     const bool is_normal = pairs && (i % 2 == 1) != eobj_settings.old_fancy_normals;
     (is_normal ? entity.normals : entity.vertices).push_back(int(index));
   }
@@ -121,12 +102,8 @@ bool read_indices(EobjEntity& entity, const std::string& text, int vertex_count)
 /// Appends one entity; `style` has the colour, sizes and flags that are in force. False, mostly after a message.
 bool eobj_parse_entities(EobjObject& object, char letter, std::string text, const EobjEntity& style) {
   EobjEntity entity = style;
-  const auto* const found = std::find_if(std::begin(kEntityLetters), std::end(kEntityLetters),
-                                         [&](const EntityLetter& known) { return known.letter == letter; });
-  if (found == std::end(kEntityLetters)) {
-    report_messagef("!unknown entity `%c' found!", letter);
-    return false;
-  }
+  const auto* const found = std::ranges::find(kEntityLetters, letter, &EntityLetter::letter);
+  if (found == std::end(kEntityLetters)) return refuse(text_printf("!unknown entity `%c' found!", letter));
   entity.kind = found->kind;
   entity.flags |= found->flags;
   if (letter == 'i' || letter == 'I') {
@@ -141,93 +118,73 @@ bool eobj_parse_entities(EobjObject& object, char letter, std::string text, cons
 }
 
 /// What the lines between the entities set.
-class EntityReader {
- public:
-  EntityReader(EobjObject& object, double alpha) : object_(object), alpha_counts_(alpha != 0) {}
-
-  /// False after a message without the line's number, or without any.
-  bool read(const std::string& line, std::string& problem) {
-    double v[3];
-    for (const Setting& setting : kSettings) {
-      if (setting.letter != line[0]) continue;
-      const int found = read_numbers(line.c_str() + 1, v, setting.numbers);
-      if (found == setting.numbers) {
-        setting.apply(*this, v);
-        return true;
-      }
-      problem = text_printf("!distressing number of data elements (expected %d, found %d)", setting.numbers, found);
-      return false;
-    }
-    const bool outline = object_.flags & kEobjOutlines && (line[0] == 'f' || line[0] == 'F' || line[0] == 'g');
-    if (eobj_parse_entities(object_, outline ? 'l' : line[0], line.size() > 2 ? line.substr(2) : "", style_))
-      return true;
-    problem = "!bad entity found";
-    return false;
-  }
-
-  void finish() {
-    if (eobj_settings.vertex_scale != 1 || transforms_)
-      for (Vector3& v : object_.vertices) v = rotation_ * ((v - offset_) * (eobj_settings.vertex_scale * scale_));
-    if (style_.flags & kEntityCulled) object_.flags |= kEobjCulled;
-  }
-
- private:
-  struct Setting {
-    char letter;
-    int numbers;
-    void (*apply)(EntityReader&, const double* v);
-  };
-  static const Setting kSettings[8];
-
-  EobjObject& object_;
-  bool alpha_counts_;
-  EobjEntity style_ = [] {
-    EobjEntity style;
-    style.flags = kEntityCulled;
-    return style;
-  }();
-  bool transforms_ = false;
-  double scale_ = 1;
-  Vector3 offset_;
-  Matrix3 rotation_;
+struct EntityState {
+  EobjObject& object;
+  bool alpha_counts;
+  EobjEntity style = {};  ///< of the next entities
+  bool transforms = false;
+  double scale = 1;
+  Vector3 offset = {};
+  Matrix3 rotation = {};
 };
 
-const EntityReader::Setting EntityReader::kSettings[8] = {
-    {'L', 1, [](EntityReader& r, const double* v) { r.style_.line_width = v[0]; }},
-    {'P', 1, [](EntityReader& r, const double* v) { r.style_.point_size = v[0]; }},
-    {'b', 1,
-     [](EntityReader& r, const double* v) {
-       r.style_.flags &= ~kEntityCulled;
-       if (std::trunc(v[0]) != 0) r.style_.flags |= kEntityCulled;
-     }},
-    {'c', 3,
-     [](EntityReader& r, const double* v) {
-       r.style_.colour = {v[0], v[1], v[2], r.style_.colour.alpha};
-     }},
-    {'a', 1,
-     [](EntityReader& r, const double* v) {
-       r.style_.colour.alpha = v[0];
-       r.style_.flags |= kEntityCulled | (r.alpha_counts_ ? unsigned(kEntityOwnAlpha) : 0);
-       r.object_.flags |= kEobjSorted;
-     }},
-    {'S', 1, [](EntityReader& r, const double* v) { r.scale_ = v[0], r.transforms_ = true; }},
-    {'o', 3,
-     [](EntityReader& r, const double* v) {
-       r.offset_ = {v[0], v[1], v[2]}, r.transforms_ = true;
-     }},
-    {'r', 3, [](EntityReader& r, const double* v) {
-       // The matrices turn the other way round than angles count here.
-       r.rotation_ = r.rotation_ * mat3_rotate_x(-v[0] * kDegree) * mat3_rotate_y(-v[1] * kDegree) *
-                     mat3_rotate_z(-v[2] * kDegree);
-       r.transforms_ = true;
-     }}};
+struct Setting {
+  char letter;
+  int numbers;
+  void (*apply)(EntityState&, const double* v);
+};
+const Setting kSettings[] = {{'L', 1, [](EntityState& s, const double* v) { s.style.line_width = v[0]; }},
+                             {'P', 1, [](EntityState& s, const double* v) { s.style.point_size = v[0]; }},
+                             {'b', 1,
+                              [](EntityState& s, const double* v) {
+                                s.style.flags &= ~kEntityCulled;
+                                if (std::trunc(v[0]) != 0) s.style.flags |= kEntityCulled;
+                              }},
+                             {'c', 3,
+                              [](EntityState& s, const double* v) {
+                                s.style.colour = {v[0], v[1], v[2], s.style.colour.alpha};
+                              }},
+                             {'a', 1,
+                              [](EntityState& s, const double* v) {
+                                s.style.colour.alpha = v[0];
+                                s.style.flags |= kEntityCulled | (s.alpha_counts ? unsigned(kEntityOwnAlpha) : 0);
+                                s.object.flags |= kEobjSorted;
+                              }},
+                             {'S', 1, [](EntityState& s, const double* v) { s.scale = v[0], s.transforms = true; }},
+                             {'o', 3,
+                              [](EntityState& s, const double* v) {
+                                s.offset = {v[0], v[1], v[2]}, s.transforms = true;
+                              }},
+                             {'r', 3, [](EntityState& s, const double* v) {
+                                // The matrices turn the other way round than angles count here.
+                                s.rotation = s.rotation * mat3_rotate_x(-v[0] * kDegree) *
+                                             mat3_rotate_y(-v[1] * kDegree) * mat3_rotate_z(-v[2] * kDegree);
+                                s.transforms = true;
+                              }}};
+
+/// Reads a line between the entities, or an entity. What is wrong with it, or nothing.
+std::string read_line(EntityState& state, const std::string& line) {
+  const char letter = line[0];
+  if (const auto* const setting = std::ranges::find(kSettings, letter, &Setting::letter);
+      setting != std::end(kSettings)) {
+    double v[3];
+    const int found = read_numbers(line.c_str() + 1, v, setting->numbers);
+    if (found < setting->numbers)
+      return text_printf("!distressing number of data elements (expected %d, found %d)", setting->numbers, found);
+    setting->apply(state, v);
+    return {};
+  }
+  const bool outline = state.object.flags & kEobjOutlines && (letter == 'f' || letter == 'F' || letter == 'g');
+  const std::string text = line.size() > 2 ? line.substr(2) : "";
+  return eobj_parse_entities(state.object, outline ? 'l' : letter, text, state.style) ? "" : "!bad entity found";
+}
 
 /// The number of vertices, or 0. The first line names the object.
-int read_header(LineReader& lines, EobjObject& object) {
+int read_header(std::istream& text, EobjObject& object) {
   static int name_counter = 1;
   object.name = "thing " + std::to_string(name_counter++);
   std::string line;
-  for (bool first = true; lines.next(line); first = false) {
+  for (bool first = true; read_trimmed_line(text, line); first = false) {
     const std::size_t blank = line.find(' ');
     if (first && line.size() >= 4 && blank != line.npos) object.name = line.substr(blank + 1);
     if (!line.empty() && line[0] != '#')
@@ -310,43 +267,36 @@ EobjObject::~EobjObject() {
 EobjPointer eobj_read(std::string_view text, unsigned flags, double alpha) {
   const auto object = std::make_shared<EobjObject>();
   object->flags = flags;
-  LineReader lines(text);
+  std::istringstream lines{std::string(text)};
   const int n = read_header(lines, *object);
   if (par.verbose >= 2) output_textf("%d vertices\n", n);
-  if (n < 1 || n > 10'000'000) {
-    complain(text_printf("Absurd value of %d for number of vertices!", n), 0);
-    return nullptr;
-  }
+  if (n < 1 || n > 10'000'000) return complain(text_printf("Absurd value of %d for number of vertices!", n), 0);
 
   int number = 0;
   std::string line;
-  object->vertices.reserve(std::min<std::size_t>(n, lines.left() / 6 + 1));  // "0 0 0\n" is the shortest line
+  object->vertices.reserve(std::min<std::size_t>(n, text.size() / 6 + 1));  // "0 0 0\n" is the shortest line
   while (number < n) {
     ++number;
     double v[3];
-    if (!lines.next(line) || read_numbers(line.c_str(), v, 3) < 3) {
-      complain("!error on input line, expecting three numbers", number);
-      return nullptr;
-    }
+    if (!read_trimmed_line(lines, line) || read_numbers(line.c_str(), v, 3) < 3)
+      return complain("!error on input line, expecting three numbers", number);
     object->vertices.push_back({v[0], v[1], v[2]});
   }
 
-  EntityReader entities(*object, alpha);
-  std::string problem;
-  while (lines.next(line)) {
+  EntityState state{*object, alpha != 0};
+  state.style.flags = kEntityCulled;
+  while (read_trimmed_line(lines, line)) {
     if (line.empty() || line[0] == '#') continue;
     ++number;
     const auto first = static_cast<unsigned char>(line[0]);
-    if (first > 127 || !std::isalpha(first)) {
-      complain(text_printf("!inappropriate character `%d' seen", first), number);
-      return nullptr;
-    }
-    if (!entities.read(line, problem)) {
-      complain(problem, number);
-      return nullptr;
-    }
+    if (first > 127 || !std::isalpha(first))
+      return complain(text_printf("!inappropriate character `%d' seen", first), number);
+    if (const std::string problem = read_line(state, line); !problem.empty()) return complain(problem, number);
   }
-  entities.finish();
+  if (eobj_settings.vertex_scale != 1 || state.transforms)
+    for (Vector3& v : object->vertices)
+      v = state.rotation * ((v - state.offset) * (eobj_settings.vertex_scale * state.scale));
+  if (state.style.flags & kEntityCulled) object->flags |= kEobjCulled;
   finish_geometry(*object);
   const Vector3 &low = object->box_minimum, &high = object->box_maximum;
   if (par.verbose >= 3)

@@ -7,6 +7,7 @@
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
+#include "core/refuse.h"
 #include "lattice/engine/engine.h"
 #include "render/appearance/gl_options.h"
 #include "render/appearance/materials.h"
@@ -40,9 +41,8 @@ class EntityPen {
       line_width_ = entity.line_width;
       set_sizes();
     }
-    const Colour& c = entity.colour;
-    if (c.red != colour_.red || c.green != colour_.green || c.blue != colour_.blue || c.alpha != colour_.alpha) {
-      colour_ = c;
+    if (entity.colour != colour_) {
+      colour_ = entity.colour;
       set_colour();
     }
     if (bool(entity.picture) != textured_) gl_switch(GL_TEXTURE_2D, textured_ = bool(entity.picture));
@@ -114,10 +114,8 @@ bool eobj_rasterize_into_lattice(const EobjObject& object, std::uint8_t value, C
   const Vector3 &a = object.box_minimum, &b = object.box_maximum;
   const IntVector3 low{site(a.x, o.x) - 2, site(a.y, o.y) - 2, site(a.z, o.z) - 2};
   const IntVector3 high{site(b.x, o.x) + 2, site(b.y, o.y) + 2, site(b.z, o.z) + 2};
-  if (!engine.size.contains(low) || !engine.size.contains(high)) {
-    report_message("!bounding box of object doesn't lie within lattice");
-    return false;
-  }
+  if (!engine.size.contains(low) || !engine.size.contains(high))
+    return refuse("!bounding box of object doesn't lie within lattice");
   output_textf("lattice bbox: (%d, %d, %d) --> (%d, %d, %d)\n", low.x, low.y, low.z, high.x, high.y, high.z);
 
   const auto inside = [&](const Vector3& p) {

@@ -154,8 +154,7 @@ void group_command(const CommandWords& line) {
 }  // namespace
 
 int group_find(std::string_view name) {
-  const auto found =
-      std::find_if(groups.begin(), groups.end(), [&](const ComponentGroup& g) { return g.name == name; });
+  const auto found = std::ranges::find(groups, name, &ComponentGroup::name);
   return found == groups.end() ? -1 : int(found - groups.begin());
 }
 

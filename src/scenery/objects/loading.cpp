@@ -1,5 +1,6 @@
 #include "scenery/objects/loading.h"
 
+#include <algorithm>
 #include <cmath>
 #include <optional>
 
@@ -10,7 +11,9 @@
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
+#include "core/refuse.h"
 #include "core/strings.h"
+#include "dynamics/relax/integrators.h"
 #include "export/models/obj.h"
 #include "scenery/objects/groups.h"
 #include "scenery/objects/scenery.h"
@@ -72,15 +75,10 @@ std::optional<Place> attached_place(const PlaceWords& words, const IndexMessages
   place.index = round_to_int(std::floor(t));
   place.fraction = t - std::floor(t);
   const bool on_component = place.flags & (kSceneryFirstBead | kSceneryLastBead | kSceneryCentroid);
-  const auto refuse = [&](const char* message) {
+  const int most = on_component ? link.component_capacity : link.bead_capacity;
+  if ((on_component || place.flags == kSceneryBead) && (place.index < 0 || place.index > most)) {
+    const char* const message = on_component ? messages.component : messages.bead;
     report_message(string_replace_all(message, "%d", std::to_string(place.index)));
-  };
-  if (on_component && (place.index < 0 || place.index > link.component_capacity)) {
-    refuse(messages.component);
-    return std::nullopt;
-  }
-  if (place.flags == kSceneryBead && (place.index < 0 || place.index > link.bead_capacity)) {
-    refuse(messages.bead);
     return std::nullopt;
   }
   return place;
@@ -123,7 +121,6 @@ SceneryObject& add_object(SceneryObject::Kind kind, const Place& place) {
   object.position_4d = place.position_4d;
   object.attach_index = place.index;
   object.attach_fraction = place.fraction;
-  par.dirty = 1;
   return object;
 }
 
@@ -156,6 +153,13 @@ bool names_link_copy(std::string_view name) {
   return find_option(kLinkCopies, name) || match_abbrev(name, ".tube");
 }
 
+/// Obstacles count where they were read, not where they are drawn.
+bool scenery_point_inside(const Vector3& point) {
+  return std::ranges::any_of(scenery_objects, [&](const SceneryObject& object) {
+    return object.kind == SceneryObject::Eobj && eobj_point_in_box(*object.eobj, point);
+  });
+}
+
 EobjPointer read_model(const std::string& name) {
   if (last_file.fits(name))
     if (EobjPointer object = last_file.object.lock()) {
@@ -176,7 +180,7 @@ EobjPointer read_model(const std::string& name) {
   last_file = {name, scenery.eobj_flags, eobj_settings.vertex_scale, eobj_settings.old_fancy_normals, object};
   if (scenery.alpha != 1) eobj_set_alpha(*object, scenery.alpha);
   const bool obstacle = object->flags & kEobjObstacle;
-  if (obstacle) scenery_obstacles_present();
+  if (obstacle) point_in_obstacle = scenery_point_inside;
   if (par.verbose >= 4)
     output_textf("EOBJ `%s' %ssuccessfully read\n", object->name.c_str(), obstacle ? "(ACTIVE) " : "");
   return object;
@@ -189,11 +193,14 @@ EobjPointer find_model(const std::string& name, int count) {
   return resident;
 }
 
+bool scenery_attach_exists(unsigned kind, int index) {
+  return std::ranges::any_of(scenery_objects, [&](const SceneryObject& object) {
+    return (object.flags & kSceneryAttachments) == kind && object.attach_index == index;
+  });
+}
+
 bool load(const std::string& name, PlaceWords words) {
-  if (words.count < 2) {
-    report_message("!Needs a filename");
-    return false;
-  }
+  if (words.count < 2) return refuse("!Needs a filename");
   if (scenery.avoidance && words.count == 4) {
     const unsigned kind = scenery_attach_kind(words.word);
     if (scenery_attach_exists(kind, round_to_int(std::trunc(words.v[1])))) {
@@ -225,9 +232,7 @@ bool load(const std::string& name, PlaceWords words) {
 
 void add_from_text(std::string_view text, unsigned flags) {
   const EobjPointer model = eobj_read(text, flags, scenery.alpha);
-  if (!model) return;
-  scenery_new(SceneryObject::Eobj, 0).eobj = model;
-  par.dirty = 1;
+  if (model) scenery_new(SceneryObject::Eobj, 0).eobj = model;
 }
 
 }  // namespace
@@ -236,18 +241,13 @@ bool scenery_load_object(const CommandWords& line) {
   return load(line.word(2), PlaceWords(line));
 }
 
-bool scenery_load_in_viewport(const CommandWords& line) {
-  if (line.count() < 2) {
-    report_message("!Needs a filename");
-    return false;
-  }
+void scenery_load_in_viewport(const CommandWords& line) {
+  if (line.count() < 2) return report_message("!Needs a filename");
   PlaceWords words(line);
   words.count = 5;
   words.v[2] = 0;
   const std::size_t before = scenery_objects.size();
-  if (!load(line.word(2), words)) return false;
-  if (scenery_objects.size() > before) scenery_objects.back().flags |= kSceneryViewport;
-  return true;
+  if (load(line.word(2), words) && scenery_objects.size() > before) scenery_objects.back().flags |= kSceneryViewport;
 }
 
 bool scenery_load_object_at(const std::string& name, const Vector3& at) {

@@ -11,7 +11,7 @@ namespace vortikal {
 /// the knot; X Y Z; X Y Z W in four dimensions. False after a message.
 bool scenery_load_object(const CommandWords& line);
 /// `scenery viewport NAME X Y`.
-bool scenery_load_in_viewport(const CommandWords& line);
+void scenery_load_in_viewport(const CommandWords& line);
 bool scenery_load_object_at(const std::string& name, const Vector3& at);
 /// `scenery knot GROUP ...`; the relative form counts from where the group stands.
 void scenery_add_group_object(const CommandWords& line, bool relative);

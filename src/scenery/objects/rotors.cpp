@@ -57,7 +57,7 @@ RotorDefaults defaults;
 bool made_some = false;
 
 Rotor* find_rotor(const std::string& name) {
-  const auto found = std::find_if(rotors.begin(), rotors.end(), [&](const Rotor& r) { return r.name == name; });
+  const auto found = std::ranges::find(rotors, name, &Rotor::name);
   if (found != rotors.end()) return &*found;
   report_messagef("!No rotor with name `%s'", name.c_str());
   return nullptr;

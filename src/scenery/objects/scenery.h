@@ -66,7 +66,7 @@ struct ScenerySettings {
   unsigned eobj_flags = 0, orientation = 0;
   double scale = 1, display_scale = 1, alpha = 1;
   double growth = 1, shrink = 1;
-  Vector3 offset;
+  Vector3 offset = {};
   Colour colour{1, 1, 1, 1};
   Matrix4 test_frame;
 };
@@ -76,7 +76,6 @@ extern ScenerySettings scenery;
 SceneryObject& scenery_new(SceneryObject::Kind kind, unsigned flags);
 /// "bcomp", "ecomp", "cmcomp", "bead", "arclength", "txt"; 0 after a message.
 unsigned scenery_attach_kind(std::string_view word);
-bool scenery_attach_exists(unsigned kind, int index);
 
 void scenery_delete_group(int group);
 /// Sets the sites of the lattice that lie inside a model; false after a message.
@@ -84,27 +83,13 @@ bool scenery_rasterize_by_id(int id, std::uint8_t value, CubicLatticeKnot& engin
 /// Deletes the first model of this name.
 void scenery_delete_by_name(std::string_view name);
 void scenery_delete_all();
-/// Deletes the component groups that lie below a height.
-void scenery_cull(double y);
 /// Objects at beads move on by this many.
 void scenery_shift_beads(int n);
-void scenery_translate_all(const Vector3& by);
 /// Models of this name stay where they are.
 void scenery_detach(std::string_view name);
-/// Models whose names begin like this grow or shrink to the size.
-void scenery_set_target_size(std::string_view prefix, double size);
 /// The first object that stands at a bead goes to another one.
 void scenery_set_attached_bead(int bead);
-void scenery_list();
 
-/// Farthest first, so that transparent objects don't hide others.
-void scenery_sort();
-/// Beads keep out of obstacles from now on. These count where they were read, not where they are drawn.
-void scenery_obstacles_present();
-
-/// Settings that `scenery push` keeps and `pop` brings back.
-void scenery_push_defaults();
-void scenery_pop_defaults();
 void scenery_reset();
 
 void register_scenery();

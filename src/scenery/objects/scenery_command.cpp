@@ -12,8 +12,11 @@
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
+#include "core/refuse.h"
 #include "core/strings.h"
+#include "core/time.h"
 #include "scenery/objects/crossing_sphere.h"
+#include "scenery/objects/groups.h"
 #include "scenery/objects/loading.h"
 #include "scenery/objects/scenery.h"
 #include "scenery/objects/scenery_drawing.h"
@@ -66,9 +69,54 @@ void set_material(const CommandWords& line) {
   output_textf("eobj material is %d\n", eobj_settings.material);
 }
 
+/// What `scenery push` keeps and `pop` brings back.
+auto defaults() {
+  return std::tie(scenery.group, scenery.priority, scenery.scale, eobj_settings.vertex_scale, eobj_settings.material);
+}
+std::tuple<int, int, double, double, MaterialIndex> kept_defaults{0, 0, 1, 1, kBoxMaterial};
+
+void scenery_push_defaults() {
+  kept_defaults = defaults();
+}
+void scenery_pop_defaults() {
+  defaults() = kept_defaults;
+}
+
+void scenery_list() {
+  for (const SceneryObject& object : scenery_objects) {
+    output_textf("#%d, ", object.id);
+    if (object.kind == SceneryObject::TexturedQuad) output_text("textured quad: \n");
+    if (object.kind != SceneryObject::Eobj) continue;
+    const Vector3& p = object.location;
+    output_textf("object: %s  loc %f %f %f  scale %f %f %f %f  flags %d\n", object.eobj->name.c_str(), p.x, p.y, p.z,
+                 object.scale, object.target_scale, object.growth, object.shrink, int(object.flags));
+  }
+  output_text(count_noun(long(scenery_objects.size()), "scenery object") + "\n");
+}
+
 void delete_objects(const CommandWords& line) {
   if (line.count() == 3 && match_abbrev(line.word(2), "group")) return scenery_delete_group(line.integer(3));
   line.count() < 2 ? scenery_delete_all() : scenery_delete_by_name(line.word(2));
+}
+
+/// Deletes the component groups that lie below a height.
+void scenery_cull(double y) {
+  std::erase_if(scenery_objects, [&](const SceneryObject& object) {
+    return object.kind == SceneryObject::Group && group_position(object.component_group).y + object.location.y < y;
+  });
+}
+
+void scenery_translate_all(const Vector3& by) {
+  for (SceneryObject& object : scenery_objects) object.location += by;
+}
+
+/// Models whose names begin like this grow or shrink to the size.
+void scenery_set_target_size(std::string_view prefix, double size) {
+  for (SceneryObject& object : scenery_objects) {
+    if (object.kind != SceneryObject::Eobj || !match_abbrev(prefix, object.eobj->name)) continue;
+    object.target_scale = size;
+    object.last_drawn = elapsed_seconds();  // growth begins now, not when the last frame was drawn
+  }
 }
 
 void set_test_frame(const CommandWords& line) {
@@ -111,10 +159,7 @@ bool read_change(Changes& changes, const CommandWords& line, int& i) {
   }
   if (match_abbrev(word, "axis")) {
     const Vector3 axis = line.vector(i + 1), size = vec_abs(axis);
-    if (std::max({size.x, size.y, size.z}) < 1e-5) {
-      report_message("!can't have the zero vector as a rotation axis");
-      return false;
-    }
+    if (std::max({size.x, size.y, size.z}) < 1e-5) return refuse("!can't have the zero vector as a rotation axis");
     const Vector3 unit = vec_unit(axis);
     changes.axis = unit;
     if (par.verbose >= 2) output_textf("setting scenery auto rotation axis to (%f, %f, %f)\n", unit.x, unit.y, unit.z);
@@ -122,8 +167,7 @@ bool read_change(Changes& changes, const CommandWords& line, int& i) {
     return true;
   }
   if (match_abbrev(word, "scale")) return true;  // is accepted and changes nothing
-  report_messagef("unknown option `%s', choose from: rotate offset alpha colour autorotate", word.c_str());
-  return false;
+  return refuse(text_printf("unknown option `%s', choose from: rotate offset alpha colour autorotate", word.c_str()));
 }
 
 void scenery_set_all(const CommandWords& line) {
@@ -222,7 +266,7 @@ const OptionWord<> kOptions[] = {
     {"save", scenery_save_eobj},
     {"tritri", [](Line) {}},
     {"test", set_test_frame},
-    {"viewport", [](Line line) { scenery_load_in_viewport(line); }}};
+    {"viewport", scenery_load_in_viewport}};
 
 bool match_scenery_option(std::string_view typed, std::string_view word) {
   return word.starts_with("eobj") ? typed == word : match_abbrev(typed, word);

@@ -1,6 +1,7 @@
 #include "scenery/objects/scenery_drawing.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <optional>
 #include <utility>
 
@@ -43,6 +44,23 @@ struct SnapshotSettings {
 };
 SnapshotSettings snapshots;
 
+/// Farthest first, so that transparent objects don't hide others.
+void scenery_sort() {
+  constexpr double kFirst = 100000;  // solid objects come before all that may be transparent
+  for (SceneryObject& object : scenery_objects) {
+    object.depth = view_project(object.location).z;
+    if (object.kind != SceneryObject::Eobj) continue;
+    if (object.eobj->entities.empty()) {
+      if (par.Debug) std::fputs("NULL pointer (first_entity) in scenery_sort()!\n", stderr);
+      continue;
+    }
+    if (!(object.eobj->flags & kEobjSorted) && !object.eobj->entities[0].picture) object.depth = kFirst;
+  }
+  std::stable_sort(scenery_objects.begin(), scenery_objects.end(), [](const SceneryObject& a, const SceneryObject& b) {
+    return a.depth != b.depth ? a.depth > b.depth : a.priority > b.priority;
+  });
+}
+
 /// Moves an object to its bead, component or text. `bead` is the one that it turns with. False when that isn't there.
 bool find_anchor(SceneryObject& object, int& bead) {
   const int i = object.attach_index;
@@ -56,10 +74,9 @@ bool find_anchor(SceneryObject& object, int& bead) {
       bead = i;
       object.location = vec_lerp(link.position[i], link.position[link.next[i]], object.attach_fraction);
       return true;
-    case kSceneryText: {
+    case kSceneryText:
       object.location = txt_world_position_by_id(i);
       return true;
-    }
     case kSceneryFirstBead:
     case kSceneryLastBead:
       if (!valid_component(i)) return false;

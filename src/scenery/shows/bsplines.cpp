@@ -11,6 +11,7 @@
 #include "construct/shaping/construction.h"
 #include "core/link.h"
 #include "core/output.h"
+#include "core/refuse.h"
 #include "render/appearance/colour.h"
 #include "render/specials/special_items.h"
 #include "scenery/shows/bspline_reader.h"
@@ -32,43 +33,20 @@ SplineSettings settings;
 bool spline_is_sound(const BSpline& s) {
   const std::vector<double>& x = s.knots;
   const int n = s.degree, K = int(s.points.size()) - 1, q = int(x.size()) - 1;
-  if (n < 1 || n > kMostSplineDegree) {
-    report_messagef("can't handle degree %d curves", n);
-    return false;
-  }
-  if (K != q - n - 1) {
-    report_messagef("!bad data: K (%d) != q (%d) - n (%d) - 1", K, q, n);
-    return false;
-  }
-  if (K < n) {
-    report_messagef("!too few control points (%d)", K + 1);
-    return false;
-  }
-  if (!(s.t_min < s.t_max)) {
-    report_messagef("!tMin (%f) not less than tMax (%f)", s.t_min, s.t_max);
-    return false;
-  }
+  if (n < 1 || n > kMostSplineDegree) return refuse(text_printf("can't handle degree %d curves", n));
+  if (K != q - n - 1) return refuse(text_printf("!bad data: K (%d) != q (%d) - n (%d) - 1", K, q, n));
+  if (K < n) return refuse(text_printf("!too few control points (%d)", K + 1));
+  if (!(s.t_min < s.t_max)) return refuse(text_printf("!tMin (%f) not less than tMax (%f)", s.t_min, s.t_max));
   for (int i = 0; i < q; ++i)
-    if (!(x[i] <= x[i + 1])) {
-      report_messagef("!x [%d] (%f) > x [%d] (%f)", i, x[i], i + 1, x[i + 1]);
-      return false;
-    }
+    if (!(x[i] <= x[i + 1])) return refuse(text_printf("!x [%d] (%f) > x [%d] (%f)", i, x[i], i + 1, x[i + 1]));
   const auto rises = [&](int i, int j) {
-    if (x[i] < x[j]) return true;
-    report_messagef("!x [%d] (%f) >= x [%d] (%f)", i, x[i], j, x[j]);
-    return false;
+    return x[i] < x[j] || refuse(text_printf("!x [%d] (%f) >= x [%d] (%f)", i, x[i], j, x[j]));
   };
   if (!rises(0, n + 1) || !rises(K, q)) return false;
   for (int i = 1; i < K; ++i)
     if (!rises(i, i + n)) return false;
-  if (x[n] > s.t_min) {
-    report_messagef("!x [%d] (%f) > tMin (%f)", n, x[n], s.t_min);
-    return false;
-  }
-  if (s.t_max > x[K + 1]) {
-    report_messagef("!tMax (%f) > x [%d] (%f)", s.t_max, K + 1, x[K + 1]);
-    return false;
-  }
+  if (x[n] > s.t_min) return refuse(text_printf("!x [%d] (%f) > tMin (%f)", n, x[n], s.t_min));
+  if (s.t_max > x[K + 1]) return refuse(text_printf("!tMax (%f) > x [%d] (%f)", s.t_max, K + 1, x[K + 1]));
   return true;
 }
 
@@ -96,6 +74,12 @@ void for_each_point(const BSpline& s, int n, Callback callback) {
   for (int i = 0; i < n; ++i) callback(bspline_eval(s, s.t_min + i * step));
 }
 
+std::vector<Vector3> equal_parameter_steps(const BSpline& s, int n) {
+  std::vector<Vector3> points;
+  for_each_point(s, n, [&](const Vector3& p) { points.push_back(p); });
+  return points;
+}
+
 void draw_strip(const Colour& colour, const std::vector<Vector3>& points) {
   glColor3d(colour.red, colour.green, colour.blue);
   glBegin(GL_LINE_STRIP);
@@ -105,23 +89,15 @@ void draw_strip(const Colour& colour, const std::vector<Vector3>& points) {
 
 void spline_draw_all() {
   for (const BSpline& s : splines) {
-    std::vector<Vector3> curve;
-    for_each_point(s, 400, [&](const Vector3& p) { curve.push_back(p); });
     glPushMatrix();
     if (settings.centring) glTranslated(-s.centre.x, -s.centre.y, -s.centre.z);
     draw_strip(settings.polygon, s.points);
-    draw_strip(settings.curve, curve);
+    draw_strip(settings.curve, equal_parameter_steps(s, 400));
     glPopMatrix();
   }
 }
 
 // Curves become components.
-
-std::vector<Vector3> equal_parameter_steps(const BSpline& s, int n) {
-  std::vector<Vector3> beads;
-  for_each_point(s, n, [&](const Vector3& p) { beads.push_back(p); });
-  return beads;
-}
 
 /// Each bead is the first fine step that lies farther from the one before than the n-th part of the length.
 std::vector<Vector3> equal_distances(const BSpline& s, int n) {
@@ -165,7 +141,7 @@ void spline_info(const BSpline& s) {
 }
 
 std::vector<BSpline>::iterator find_spline(const std::string& name) {
-  const auto found = std::find_if(splines.begin(), splines.end(), [&](const BSpline& s) { return s.name == name; });
+  const auto found = std::ranges::find(splines, name, &BSpline::name);
   if (found == splines.end()) report_messagef("!no spline with name `%s' found", name.c_str());
   return found;
 }
@@ -185,10 +161,7 @@ void delete_spline(Line line) {
 
 void print_info(Line line) {
   if (line.count() < 2) return report_message("!specify name of spline or -all for complete info");
-  if (line.word(2) == "-all") {
-    for (const BSpline& s : splines) spline_info(s);
-    return;
-  }
+  if (line.word(2) == "-all") return void(std::ranges::for_each(splines, spline_info));
   if (const auto spline = find_spline(line.word(2)); spline != splines.end()) spline_info(*spline);
 }
 
@@ -285,7 +258,6 @@ bool bspline_create(BSpline s) {
   output_textf("%s degree %d bspline `%s' with %zu control points added\n", s.closed ? "closed" : "open", s.degree,
                s.name.c_str(), s.points.size());
   splines.push_back(std::move(s));
-  par.dirty = 1;
   return true;
 }
 

@@ -62,8 +62,7 @@ void restart_waves() {
 }
 
 int wrapped_bead(long bead) {
-  const long n = link.bead_count;
-  return int((bead % n + n) % n);
+  return int(fmod_floor(double(bead), link.bead_count));
 }
 
 void wavefront_emit(double t) {

@@ -166,24 +166,21 @@ void tetra_test() {
   std::fflush(stdout);
 }
 
-bool print_directory(const std::string& folder) {
+void print_directory(const std::string& folder) {
   DIR* const entries = ::opendir(folder.c_str());
   if (!entries) {
-    const int reason = errno;
-    std::fprintf(stderr, "no directory `%s'\nopendir: %s\n", folder.c_str(), std::strerror(reason));
-    return false;
+    std::fprintf(stderr, "no directory `%s'\nopendir: %s\n", folder.c_str(), std::strerror(errno));
+    return;
   }
   std::printf("Directory stream is now open\n");
   int count = 0;
   for (; const dirent* entry = ::readdir(entries); ++count) std::printf(" %s", entry->d_name);
   std::printf("\n\nreaddir() found a total of %i files\n", count);
-  const bool closed = ::closedir(entries) == 0;
-  if (closed)
+  if (::closedir(entries) == 0)
     std::printf("\nDirectory stream is now closed\n");
   else
     std::printf("closedir: %s\n", std::strerror(errno));
   std::fflush(stdout);
-  return closed;
 }
 
 }  // namespace vortikal

@@ -18,8 +18,8 @@ void mdspan_test();  ///< twelve numbers as two slices of three rows
 void waste_test(const CommandWords& line);
 /// The volume between the Sun and Mercury, Venus and Mars, whose places the file `loc` tells.
 void tetra_test();
-/// Lists all entries of a folder; false after a message.
-bool print_directory(const std::string& folder);
+/// Lists all entries of a folder.
+void print_directory(const std::string& folder);
 
 /// 1,234,567
 std::string group_thousands(double number);

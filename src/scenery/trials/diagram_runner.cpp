@@ -30,6 +30,16 @@ bool is_blank_char(char c) {
   return std::string_view(" \b\t\n\r").find(c) != std::string_view::npos;
 }
 
+/// What a code consists of: its numbers, and one character between them.
+std::string squeeze_code(const std::string& text) {
+  std::string code;
+  for (std::size_t i = std::min(text.find_first_not_of(' '), text.size()); i < text.size(); ++i) {
+    const char c = text[i], next = i + 1 < text.size() ? text[i + 1] : '\0';
+    if (is_digit(c) || c == '-' || is_digit(next) || (is_blank_char(c) && next == '-')) code += c;
+  }
+  return code;
+}
+
 /// What comes from the file goes to the commands as words, whatever it holds.
 void show_text(const char* height, const std::string& text) {
   run_command({"txt", "c", height, text});
@@ -74,15 +84,6 @@ void diagram_test_step() {
 }
 
 }  // namespace
-
-std::string squeeze_code(const std::string& text) {
-  std::string code;
-  for (std::size_t i = std::min(text.find_first_not_of(' '), text.size()); i < text.size(); ++i) {
-    const char c = text[i], next = i + 1 < text.size() ? text[i + 1] : '\0';
-    if (is_digit(c) || c == '-' || is_digit(next) || (is_blank_char(c) && next == '-')) code += c;
-  }
-  return code;
-}
 
 void diagram_test_start(const std::string& name) {
   if (!program.graphics) return report_message("!nuthin' yet");

@@ -8,7 +8,5 @@ namespace vortikal {
 /// code back without running through themselves. A line holds two numbers, such as crossings and place in the table,
 /// and the code: "  3  1 4 6 2".
 void diagram_test_start(const std::string& name);
-/// What a code consists of: its numbers, and one character between them.
-std::string squeeze_code(const std::string& text);
 
 }  // namespace vortikal

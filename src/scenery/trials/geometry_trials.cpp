@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "app/shell/windows.h"
+#include "construct/shaping/bead_map.h"
 #include "core/geometry.h"
 #include "core/link.h"
 #include "core/numbers.h"
@@ -54,12 +55,7 @@ void project_beads() {
 void unproject_beads() {
   if (!trial_has_graphics()) return;
   const double w = windows[kViewWindow].width, h = windows[kViewWindow].height, half = std::min(w, h) / 2;
-  undo_checkpoint();
-  for (int i = 0; i < link.bead_count; ++i) {
-    const Vector3 p = link.position[i];
-    link.position[i] = view_unproject({p.x * half + w / 2, p.y * half + h / 2, p.z});
-  }
-  knot_moved();
+  map_beads([&](const Vector3& p) { return view_unproject({p.x * half + w / 2, p.y * half + h / 2, p.z}); });
 }
 
 void view_interpolate_test(const CommandWords& line) {
@@ -98,10 +94,7 @@ void raw_coordinate(int coordinate, double value) {
 }
 
 void scatter_beads() {
-  undo_checkpoint();
-  for (int i = 0; i < link.bead_count; ++i)
-    for (int axis : {0, 1, 2}) link.position[i][axis] = random_gaussian();
-  knot_moved();
+  map_beads([](const Vector3&) { return Vector3{random_gaussian(), random_gaussian(), random_gaussian()}; });
 }
 
 void sphere_chain_test() {
