@@ -7,7 +7,6 @@
 #include "command/options.h"
 #include "core/output.h"
 #include "core/strings.h"
-#include "panel/toolkit/panel_window.h"
 
 namespace vortikal {
 

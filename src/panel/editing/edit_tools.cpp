@@ -70,9 +70,7 @@ void add_loop_here(int, int) {
 }
 
 void flex_release(int, int) {
-  if (hover_item.kind != kBeadItem || !can_flex_bead(hover_item.index)) return;
-  edit_checkpoint();
-  flex_at_bead(hover_item.index);
+  if (hover_item.kind == kBeadItem && can_flex_bead(hover_item.index)) flex_at_bead(hover_item.index);
 }
 
 // Moving.
@@ -171,12 +169,10 @@ void pivot_drag_motion(int x, int) {
 /// A short click chooses the next angle.
 void pivot_drag_release(int x, int) {
   if (!worm_angles_at_bead(pressed.index, 0)) return;
-  if (elapsed_seconds() - pivot.time < 0.2 && std::abs(x - pivot.x) <= 9) {
+  if (elapsed_seconds() - pivot.time < 0.2 && std::abs(x - pivot.x) <= 9)
     pivot_choice.angle = (pivot_choice.angle + 1) % 3;
-    return;
-  }
-  edit_checkpoint();
-  rebuild_worms();
+  else
+    rebuild_worms();
 }
 
 constexpr int kStrand = kBeadItem | kCylinderItem;

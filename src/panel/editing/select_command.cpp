@@ -32,10 +32,10 @@ std::vector<SelectionAction> actions;  // by component; they outlast `select off
 
 struct Selection {
   SelectState state = kNotSelecting;
-  int component = -1;  ///< under the mouse
-  HoverItem pressed;   ///< while a button is held on an item
+  int component = -1;      ///< under the mouse
+  HoverItem pressed = {};  ///< while a button is held on an item
   int pressed_component = -1;
-  SelectionLabel label;
+  SelectionLabel label = {};
 };
 Selection selection;
 
@@ -66,9 +66,7 @@ bool select_mouse(const MouseEvent& event) {
   }
   if (!selection.pressed.kind) return false;
   const int chosen = selection.component == selection.pressed_component ? selection.component : -1;
-  selection.pressed = {};
-  selection.pressed_component = selection.component = -1;
-  selection.label = {};
+  selection = {.state = selection.state};
   if (const SelectionAction* action = action_of(chosen)) {
     const StoredLine command = action->command;  // it may replace the actions
     command.run_at_click();
@@ -85,8 +83,7 @@ bool select_motion(int x, int y) {
 }
 
 void start_selecting(SelectState state, const char* kinds) {
-  selection = {};
-  selection.state = state;
+  selection = {.state = state};
   set_pickable_kinds(kinds);
   forget_hover_item();
 }

@@ -269,9 +269,7 @@ void sketch_delete_last_bead() {
 }
 
 void sketch_close_component(bool closed) {
-  if (!strand_in_progress() || strand.beads.size() < (closed ? 3 : 2)) return;
-  undo_checkpoint();
-  complete_strand(closed);
+  if (strand_in_progress() && strand.beads.size() >= (closed ? 3 : 2)) complete_strand(closed);
 }
 
 void sketch_hide_toggle() {

@@ -15,7 +15,6 @@
 #include "core/output.h"
 #include "core/parameters.h"
 #include "panel/toolkit/panel_objects.h"
-#include "panel/toolkit/panel_window.h"
 #include "render/appearance/gl_options.h"
 #include "render/camera/camera.h"
 #include "render/view/link_zoom.h"

@@ -94,21 +94,18 @@ void build_dynamics_panel() {
       {par.thermalforce, " therm", 155}, {par.tanforce, " tanf", 143},  {par.drag, " drag", 131}};
   for (const auto& [value, label, y] : switches) page.boxes(value, label, nullptr, 4, y + 1);
 
-  struct Strength {
-    double& value;
-    const char* label;
-    int mapping;
-    double min, max, y;
-  };
-  const Strength strengths[] = {
-      {par.charge, " charge", kExponential, 0.13, 30, 263},      {par.power, " power", kLinear, 1, 6, 251},
-      {par.hooke, " hooke", kExponential, 0.066, 30, 239},       {par.spring_length, " spring", kLinear, 0, 4, 227},
-      {par.amfpower, " amfpower", kLinear, 0.4, 5, 215},         {par.velmag, " velmag", kLinear, 0, 0.8, 203},
-      {par.grastrength, " grastr", kExponential, 0.005, 1, 191}, {par.ancmag, " ancmag", kExponential, 0.01, 3, 167},
-      {par.thfstrength, " thfstr", kExponential, 0.005, 1, 155}, {par.tanmag, " tanmag", kExponential, 0.005, 9, 143},
-      {par.dragmag, " dragmag", kExponential, 0.2, 15, 131}};
-  for (const auto& [value, label, mapping, min, max, y] : strengths)
-    page.slider(mapping, value, label, nullptr, 29, y, 127, min, max);
+  page.sliders(29, 127,
+               {{par.charge, " charge", kExponential, 0.13, 30, 263},
+                {par.power, " power", kLinear, 1, 6, 251},
+                {par.hooke, " hooke", kExponential, 0.066, 30, 239},
+                {par.spring_length, " spring", kLinear, 0, 4, 227},
+                {par.amfpower, " amfpower", kLinear, 0.4, 5, 215},
+                {par.velmag, " velmag", kLinear, 0, 0.8, 203},
+                {par.grastrength, " grastr", kExponential, 0.005, 1, 191},
+                {par.ancmag, " ancmag", kExponential, 0.01, 3, 167},
+                {par.thfstrength, " thfstr", kExponential, 0.005, 1, 155},
+                {par.tanmag, " tanmag", kExponential, 0.005, 9, 143},
+                {par.dragmag, " dragmag", kExponential, 0.2, 15, 131}});
   page.button("anch", anchors_clear, 40, 179, 16.18);
   page.label("set anchors", 60, 179);
   page.toggle(anchors_shown, "Hide", "Show", show_anchors, 104, 179, 16.18);

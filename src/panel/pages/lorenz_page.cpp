@@ -13,20 +13,13 @@ namespace {
 void build_lorenz_panel() {
   const PageBuilder page{panel_mask(kLorenzPanel)};
   LorenzSystem& system = lorenz_system();
-  struct Line {
-    double& value;
-    const char* label;
-    int mapping;
-    double min, max, y;
-  };
-  const Line lines[] = {{system.point.x, " x start", kLinear, -55, 55, 140},
-                        {system.point.y, " y start", kLinear, -55, 55, 128},
-                        {system.point.z, " z start", kLinear, -55, 55, 116},
-                        {system.sigma, " sigma", kExponential, 0.5, 20, 99},
-                        {system.b, " b", kExponential, 1, 5, 87},
-                        {system.r, " r", kExponential, 5, 55, 75}};
-  for (const auto& [value, label, mapping, min, max, y] : lines)
-    page.slider(mapping, value, label, nullptr, 5, y, 150, min, max);
+  page.sliders(5, 150,
+               {{system.point.x, " x start", kLinear, -55, 55, 140},
+                {system.point.y, " y start", kLinear, -55, 55, 128},
+                {system.point.z, " z start", kLinear, -55, 55, 116},
+                {system.sigma, " sigma", kExponential, 0.5, 20, 99},
+                {system.b, " b", kExponential, 1, 5, 87},
+                {system.r, " r", kExponential, 5, 55, 75}});
   output_text("add lorenz panel\n");
   read_own_script("initialize-Lorenz.vxc");
 }

@@ -38,14 +38,11 @@ void fit_into_view() {
 enum Grab { kNothing, kObject, kMoving, kZooming };
 struct {
   Grab grab = kNothing;
-  Place place;                      ///< at the press
-  double panel_x = 0, panel_y = 0;  ///< of the press on the panel
-  int x = 0, y = 0;                 ///< of the press in the window
+  Place place;            ///< at the press
+  PanelPoint on_panel{};  ///< of the press
+  int x = 0, y = 0;       ///< of the press in the window
 } press;
 
-struct PanelPoint {
-  double x, y;
-};
 PanelPoint panel_point(int x, int y) {
   return {(x - place.x) / place.scale, (windows[kViewWindow].height - y - place.y) / place.scale};
 }
@@ -69,19 +66,20 @@ void draw_overlay() {
 bool panel_overlay_mouse(const MouseEvent& event) {
   if (!panel_in_view) return false;
   fit_into_view();
-  const auto [x, y] = panel_point(event.x, event.y);
+  const PanelPoint at = panel_point(event.x, event.y);
   if (event.state == GLUT_UP) {
     const Grab grab = std::exchange(press.grab, kNothing);
-    if (grab == kObject) panel_overlay_release(x, y);
+    if (grab == kObject) panel_overlay_release(at);
     return grab != kNothing;
   }
   const WindowRecord& panel = windows[kPanelWindow];
-  if (x < 0 || y < 0 || x > panel.max_x || y > panel.max_y || event.button > GLUT_RIGHT_BUTTON) return false;
+  if (at.x < 0 || at.y < 0 || at.x > panel.max_x || at.y > panel.max_y || event.button > GLUT_RIGHT_BUTTON)
+    return false;
   const Grab grab = event.button == GLUT_RIGHT_BUTTON    ? kZooming
                     : event.button == GLUT_MIDDLE_BUTTON ? kMoving
-                    : panel_overlay_press(x, y)          ? kObject
+                    : panel_overlay_press(at)            ? kObject
                                                          : kMoving;
-  press = {grab, place, x, y, event.x, event.y};
+  press = {grab, place, at, event.x, event.y};
   return true;
 }
 
@@ -89,11 +87,9 @@ bool panel_overlay_motion(int x, int y) {
   switch (press.grab) {
     case kNothing:
       return false;
-    case kObject: {
-      const auto [px, py] = panel_point(x, y);
-      panel_drag_motion(px, py);
+    case kObject:
+      panel_drag_motion(panel_point(x, y));
       break;
-    }
     case kMoving:
       place.x = press.place.x + x - press.x;
       place.y = press.place.y + press.y - y;
@@ -102,8 +98,8 @@ bool panel_overlay_motion(int x, int y) {
       zoomed = true;
       // The point under the press stays where it is.
       place.scale = press.place.scale * std::exp2((x - press.x) / 300.0);
-      place.x = press.place.x + (press.place.scale - place.scale) * press.panel_x;
-      place.y = press.place.y + (press.place.scale - place.scale) * press.panel_y;
+      place.x = press.place.x + (press.place.scale - place.scale) * press.on_panel.x;
+      place.y = press.place.y + (press.place.scale - place.scale) * press.on_panel.y;
   }
   return true;
 }

@@ -93,27 +93,20 @@ void build_basic_page() {
   page.label("cylinders", 45, 260);
   page.choice(par.scmode, " mat| auto| fancy", nullptr, 6, 240.5, 20.57);
   page.choice(par.ccmode, " mat| auto| fancy", nullptr, 45, 240.5, 20.57);
-  struct Line {
-    double& value;
-    const char* label;
-    int mapping;
-    double min, max, y;
-  };
-  const Line lines[] = {{par.hstart, " hstart", kLinear, 0, 360, 228.5},
-                        {par.hincr, " hincr", kLinear, -180, 180, 216.5},
-                        {par.saturation, " satur", kLinear, 0, 1, 204.5},
-                        {par.value, " value", kLinear, 0, 1, 192.5},
-                        {par.sradius, " sradius", kExponential, 0.02, 2, 180.5},
-                        {par.cradius, " cradius", kExponential, 0.02, 2, 168.5},
-                        {par.broff, " broff", kLinear, -4, 6, 156.5},
-                        {par.vcA, " vcA", kLinear, -2, 2, 132.5},
-                        {par.vcphi, " vcphi", kLinear, 0, 2 * kPi, 120.5},
-                        {par.bezcpp, " bezcpp", kLinear, 0, 1.5, 108.5},
-                        {par.twist, " twist", kLinear, -300, 300, 96.5},
-                        {par.fscale, " fscale", kExponential, 1, 2000, 84.5},
-                        {par.cluster_radius, " cluster", kExponential, 0.02, 1.5, 72.5}};
-  for (const auto& [value, label, mapping, min, max, y] : lines)
-    page.slider(mapping, value, label, nullptr, 4, y, 152, min, max);
+  page.sliders(4, 152,
+               {{par.hstart, " hstart", kLinear, 0, 360, 228.5},
+                {par.hincr, " hincr", kLinear, -180, 180, 216.5},
+                {par.saturation, " satur", kLinear, 0, 1, 204.5},
+                {par.value, " value", kLinear, 0, 1, 192.5},
+                {par.sradius, " sradius", kExponential, 0.02, 2, 180.5},
+                {par.cradius, " cradius", kExponential, 0.02, 2, 168.5},
+                {par.broff, " broff", kLinear, -4, 6, 156.5},
+                {par.vcA, " vcA", kLinear, -2, 2, 132.5},
+                {par.vcphi, " vcphi", kLinear, 0, 2 * kPi, 120.5},
+                {par.bezcpp, " bezcpp", kLinear, 0, 1.5, 108.5},
+                {par.twist, " twist", kLinear, -300, 300, 96.5},
+                {par.fscale, " fscale", kExponential, 1, 2000, 84.5},
+                {par.cluster_radius, " cluster", kExponential, 0.02, 1.5, 72.5}});
   page.slider(kLinear, par.vcn, " vcn", nullptr, 4, 144.5, 152, 0, 14);
   page.button("--> Advanced", show_surface_page, 1, 4, 4, 42);
 }

@@ -201,12 +201,9 @@ void txt_run_action(const TxtObject& object) {
   const StoredLine line = object.action;  // it may delete the object
   std::optional<OwnWork> own;
   if (scene_borrower() && scene_borrower()->owns_text_buttons) own.emplace(scene_borrower());
-  if (object.is(kTxtSilent)) {
-    const SilentScope silence;
-    line.run_at_click();
-  } else {
-    line.run_at_click();
-  }
+  std::optional<SilentScope> silence;
+  if (object.is(kTxtSilent)) silence.emplace();
+  line.run_at_click();
 }
 
 void txt_wake() {

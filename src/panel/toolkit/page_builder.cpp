@@ -47,6 +47,10 @@ PanelObject* PageBuilder::slider(int flags, int& value, std::string_view label, 
   return new_slider(flags | kHorizontal, nullptr, &value, label, callback, panels, x, y, 10, width, min, max,
                     subpanels);
 }
+void PageBuilder::sliders(double x, double width, std::initializer_list<SliderRow> rows) const {
+  for (const auto& [value, label, mapping, min, max, y] : rows)
+    slider(mapping, value, label, nullptr, x, y, width, min, max);
+}
 PanelObject* PageBuilder::choice(int& mask, std::string_view labels, void (*callback)(int, int*), double x, double y,
                                  double height) const {
   return new_radio(0, &mask, labels, callback, panels, x, y, mark_size(labels, height), height, subpanels);

@@ -29,6 +29,13 @@ struct PageBuilder {
                       double width, double min, double max) const;
   PanelObject* slider(int flags, int& value, std::string_view label, void (*callback)(), double x, double y,
                       double width, double min, double max) const;
+  struct SliderRow {
+    double& value;
+    std::string_view label;
+    int mapping;
+    double min, max, y;
+  };
+  void sliders(double x, double width, std::initializer_list<SliderRow> rows) const;
   /// One of them, and any of them. The height is that of the whole group.
   PanelObject* choice(int& mask, std::string_view labels, void (*callback)(int, int*), double x, double y,
                       double height) const;

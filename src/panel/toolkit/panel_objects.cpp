@@ -22,6 +22,17 @@ PanelObject* add(unsigned panels, unsigned subpanels, double x, double y, double
   return objects.back().get();
 }
 
+/// On this scale of the values, equal steps of the knob are equal.
+struct Mapping {
+  double (*scale)(double value);
+  double (*value_of)(double scaled);
+};
+Mapping mapping(int flags) {
+  if (flags & kExponential) return {std::log, std::exp};
+  if (flags & kPower) return {std::sqrt, [](double x) { return x * x; }};
+  return {[](double x) { return x; }, [](double x) { return x; }};
+}
+
 }  // namespace
 
 const std::vector<std::unique_ptr<PanelObject>>& panel_objects() {
@@ -29,33 +40,13 @@ const std::vector<std::unique_ptr<PanelObject>>& panel_objects() {
 }
 
 double PanelSlider::value_at(double f) const {
-  switch (flags & 7) {
-    case kExponential:
-      return std::exp(std::log(min) + f * (std::log(max) - std::log(min)));
-    case kPower: {
-      const double low = std::sqrt(min), high = std::sqrt(max);
-      const double root = low + f * (high - low);
-      return root * root;
-    }
-    default:
-      return min + f * (max - min);
-  }
+  const auto [scale, value_of] = mapping(flags);
+  return value_of(scale(min) + f * (scale(max) - scale(min)));
 }
 void PanelSlider::slider_sync_from_value() {
   if (int_value) *value = *int_value;
-  double f = fraction;
-  switch (flags & 7) {
-    case kExponential:
-      f = std::log(*value / min) / std::log(max / min);
-      break;
-    case kPower: {
-      const double low = std::sqrt(min), high = std::sqrt(max);
-      f = (std::sqrt(*value) - low) / (high - low);
-      break;
-    }
-    case kLinear:
-      f = (*value - min) / (max - min);
-  }
+  const auto scale = mapping(flags).scale;
+  const double f = (scale(*value) - scale(min)) / (scale(max) - scale(min));
   fraction = std::isfinite(f) ? f : 0;  // the logarithm of 0 or less
 }
 void PanelSlider::store(double v) {

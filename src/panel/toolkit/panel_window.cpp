@@ -60,15 +60,11 @@ struct {
 
 constexpr unsigned kRavelixStart = 8;  ///< the sub-panel; Ravelix has none with the mask 1
 
-struct Point {
-  double x, y;
-};
-
 /// From pixels of the window to panel units, turned back with the panel.
-Point panel_point(int window_x, int window_y) {
+PanelPoint panel_point(int window_x, int window_y) {
   const WindowRecord& window = windows[kPanelWindow];
   const double width = std::max(window.width, 1), height = std::max(window.height, 1);
-  const Point p{window_x * window.max_x / width, (height - window_y) * window.max_y / height};
+  const PanelPoint p{window_x * window.max_x / width, (height - window_y) * window.max_y / height};
   const double cx = window.max_x / 2, cy = window.max_y / 2, c = std::cos(state.angle), s = std::sin(state.angle);
   if (state.angle != 0 && par.Debug >= 1000) output_text("r");
   const double dx = p.x - cx, dy = p.y - cy;
@@ -135,7 +131,7 @@ void start_typing(PanelObject& object) {
   state.grab.cursor = text.size();
 }
 
-void press_slider(PanelObject& object, Point p) {
+void press_slider(PanelObject& object, PanelPoint p) {
   PanelSlider& slider = *object.slider();
   const SliderLayout layout = slider_layout(object);
   const double now = elapsed_seconds();
@@ -155,7 +151,7 @@ void press_slider(PanelObject& object, Point p) {
   }
 }
 
-void drag_slider(PanelObject& object, Point p) {
+void drag_slider(PanelObject& object, PanelPoint p) {
   PanelSlider& slider = *object.slider();
   double f = slider.fraction + (p.x - state.grab.last_x) / slider_layout(object).travel();
   if (!(slider.flags & kUnbounded)) f = clamp01(f);
@@ -167,7 +163,7 @@ void drag_slider(PanelObject& object, Point p) {
 
 // Groups of boxes: the mark under the pointer, or -1.
 
-int mark_at(const PanelObject& object, const PanelRadio& radio, Point p) {
+int mark_at(const PanelObject& object, const PanelRadio& radio, PanelPoint p) {
   const int count = int(radio.labels.size());
   const double item_height = object.height / count, half = 0.45 * item_height;
   const int row = std::clamp(int((p.y - object.y) / item_height), 0, count - 1);
@@ -177,7 +173,7 @@ int mark_at(const PanelObject& object, const PanelRadio& radio, Point p) {
   return inside ? count - 1 - row : -1;
 }
 
-void release_radio(PanelObject& object, int item, Point p) {
+void release_radio(PanelObject& object, int item, PanelPoint p) {
   PanelRadio& radio = *object.radio();
   if (item < 0 || mark_at(object, radio, p) != item) return;
   const int old = *radio.mask;
@@ -185,8 +181,7 @@ void release_radio(PanelObject& object, int item, Point p) {
   if (radio.callback) radio.callback(old, radio.mask);
 }
 
-/// False on the background.
-bool press(Point p) {
+bool press(PanelPoint p) {
   if (par.Debug >= 101) output_textf("mouse down at (%.2f, %.2f)\n", p.x, p.y);
   if (state.grab.kind == PanelGrab::Typing) state.grab = {};
   for (PanelObject* object : visible_panel_objects()) {
@@ -205,19 +200,7 @@ bool press(Point p) {
   return false;
 }
 
-void release(Point p) {
-  if (state.grab.kind == PanelGrab::Typing) return;
-  // The grab ends first, since a button's command may change the panel or run for long.
-  const PanelGrab grab = std::exchange(state.grab, {});
-  if (grab.kind == PanelGrab::Button && grab.inside) {
-    PanelButton& button = *grab.object->button();
-    if (button.state) *button.state = 1 - *button.state;
-    click_panel_button(*grab.object);
-  }
-  if (grab.kind == PanelGrab::Radio) release_radio(*grab.object, grab.item, p);
-}
-
-void measure(int button_state, Point p) {
+void measure(int button_state, PanelPoint p) {
   if (button_state != GLUT_UP) return;
   output_textf("x = %.1f, y = %.1f, dx = %.1f, dy = %.1f\n", p.x, p.y, p.x - state.measured_x, p.y - state.measured_y);
   state.measured_x = p.x, state.measured_y = p.y;
@@ -225,24 +208,18 @@ void measure(int button_state, Point p) {
 
 void panel_mouse(int button, int button_state, int x, int y) {
   if (!state.on || (button != GLUT_LEFT_BUTTON && button != GLUT_MIDDLE_BUTTON)) return;
-  const Point p = panel_point(x, y);
+  const PanelPoint p = panel_point(x, y);
   refresh_panel();
   if (button == GLUT_MIDDLE_BUTTON || input_modifiers() & GLUT_ACTIVE_SHIFT)
     measure(button_state, p);
   else if (button_state == GLUT_UP)
-    release(p);
+    panel_overlay_release(p);
   else if (!press(p))
     fix_control_panel_aspect();
 }
 
-void drag(Point p) {
-  if (!state.grab.object) return;
-  if (state.grab.kind == PanelGrab::Slider) drag_slider(*state.grab.object, p);
-  if (state.grab.kind == PanelGrab::Button) state.grab.inside = state.grab.object->contains(p.x, p.y);
-  update_control_panel();
-}
 void panel_motion(int x, int y) {
-  if (state.on) drag(panel_point(x, y));
+  if (state.on) panel_drag_motion(panel_point(x, y));
 }
 
 void panel_key(unsigned char key, int x, int y) {
@@ -408,15 +385,26 @@ bool button_clicked_again() {
   return state.clicked_again;
 }
 
-bool panel_overlay_press(double x, double y) {
+bool panel_overlay_press(PanelPoint p) {
   refresh_panel();
-  return press({x, y});
+  return press(p);
 }
-void panel_drag_motion(double x, double y) {
-  drag({x, y});
+void panel_drag_motion(PanelPoint p) {
+  if (!state.grab.object) return;
+  if (state.grab.kind == PanelGrab::Slider) drag_slider(*state.grab.object, p);
+  if (state.grab.kind == PanelGrab::Button) state.grab.inside = state.grab.object->contains(p.x, p.y);
+  update_control_panel();
 }
-void panel_overlay_release(double x, double y) {
-  release({x, y});
+void panel_overlay_release(PanelPoint p) {
+  if (state.grab.kind == PanelGrab::Typing) return;
+  // The grab ends first, since a button's command may change the panel or run for long.
+  const PanelGrab grab = std::exchange(state.grab, {});
+  if (grab.kind == PanelGrab::Button && grab.inside) {
+    PanelButton& button = *grab.object->button();
+    if (button.state) *button.state = 1 - *button.state;
+    click_panel_button(*grab.object);
+  }
+  if (grab.kind == PanelGrab::Radio) release_radio(*grab.object, grab.item, p);
 }
 const PanelGrab& panel_grab() {
   return state.grab;

@@ -64,7 +64,8 @@ unsigned current_subpanel();
 /// The sub-panel mask that each panel showed last.
 std::vector<unsigned>& last_subpanels();
 
-/// To be called after a change of anything that a slider shows. The panel is drawn again with the next frame.
+/// For idle work that has changed what the panel shows; commands, clicks and keys need not call it. The panel is drawn
+/// again with the next frame.
 void update_control_panel();
 /// Brings everything that the page shows up to date; part of each drawing.
 void refresh_panel();
@@ -79,12 +80,16 @@ void click_panel_button(PanelObject& object);
 /// The button whose click is answered was also the last one before.
 bool button_clicked_again();
 
-// The left button on the page, wherever it is shown; places are panel units.
+// The left button on the page, wherever it is shown.
 
+/// In panel units.
+struct PanelPoint {
+  double x, y;
+};
 /// False on the background, where nothing happens.
-bool panel_overlay_press(double x, double y);
-void panel_drag_motion(double x, double y);
-void panel_overlay_release(double x, double y);
+bool panel_overlay_press(PanelPoint p);
+void panel_drag_motion(PanelPoint p);
+void panel_overlay_release(PanelPoint p);
 struct PanelGrab;
 const PanelGrab& panel_grab();
 /// Keys while the grab is that of typing.
