@@ -104,10 +104,7 @@ void scenery_set_attached_bead(int bead) {
 bool scenery_rasterize_by_id(int id, std::uint8_t value, CubicLatticeKnot& engine) {
   for (const SceneryObject& object : scenery_objects) {
     if (object.id != id) continue;
-    if (object.kind == SceneryObject::Eobj) {
-      eobj_rasterize_into_lattice(*object.eobj, value, engine);
-      return true;
-    }
+    if (object.kind == SceneryObject::Eobj) return eobj_rasterize_into_lattice(*object.eobj, value, engine);
     return refuse(text_printf("!scenery object #%d is not of the right kind", id));
   }
   return refuse(text_printf("!no scenery with ID number %d", id));
