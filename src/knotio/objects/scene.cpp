@@ -43,6 +43,13 @@ void append(const Knot& knot) {
   knot_changed();
 }
 
+void filament_from_component(Knot& knot, int i) {
+  Filament& filament = knot.filaments.emplace_back();
+  static_cast<ComponentRecord&>(filament) = link.component[i];
+  filament.coloured = true;
+  filament.points.assign(link.position.begin() + filament.first, link.position.begin() + filament.last + 1);
+}
+
 }  // namespace
 
 Knot knot_from_scene() {
@@ -51,12 +58,7 @@ Knot knot_from_scene() {
   knot.file = link_file_name;
   knot.meta = scene_meta;
   knot.filaments.reserve(link.component_count);
-  for (int i = 0; i < link.component_count; ++i) {
-    Filament& filament = knot.filaments.emplace_back();
-    static_cast<ComponentRecord&>(filament) = link.component[i];
-    filament.coloured = true;
-    filament.points.assign(link.position.begin() + filament.first, link.position.begin() + filament.last + 1);
-  }
+  for (int i = 0; i < link.component_count; ++i) filament_from_component(knot, i);
   return knot;
 }
 bool knot_to_scene(const Knot& knot) {

@@ -54,7 +54,7 @@ void show_whole_braid() {
 }
 
 /// Makes the link of a word, which belongs to it from then on.
-void show_braid(const std::string& word) {
+void braids_panel_update(const std::string& word) {
   state.ngens = std::max(state.ngens, int(word.size()));
   for (char letter : word) state.nstrings = std::max(state.nstrings, needed_strings(letter));
   braid_to_knot(state.nstrings, word + std::string(std::size_t(state.ngens) - word.size(), '0'));
@@ -70,7 +70,7 @@ void braids_panel_add_letter(int code) {
     return report_messagef("!there is room for %d letters here; `braid' takes longer words", kMostLetters);
   if (code >= 0) word += char(code);
   if (code < 0 && !word.empty()) word.pop_back();
-  show_braid(word);
+  braids_panel_update(word);
 }
 
 void braids_panel_slider_changed() {
@@ -78,14 +78,14 @@ void braids_panel_slider_changed() {
   std::string word = state.word.substr(0, std::size_t(state.ngens));
   for (char& letter : word)
     if (needed_strings(letter) > state.nstrings) letter = '0';
-  show_braid(word);
+  braids_panel_update(word);
 }
 
 void braids_panel_quality(int fine) {
   start();
   const std::string word = state.word;
   run_silently(fine ? "braid -luxo a" : "braid -cheapo a");
-  show_braid(word);
+  braids_panel_update(word);
   if (++state.quality_presses <= 4 && (knot_drawing_mode & kTubeLayer))
     output_text("\n\n\n **** Difference between `cheapo' and `luxo' easier to see in `Beads & Sticks' mode.\n\n");
 }
