@@ -59,6 +59,17 @@ void template_command(const CommandWords& line) {
   report_message("!the crossings lie too close together for tangle holders");
 }
 
+// These only answer, so that scripts that use them go on.
+void video_command(const CommandWords&) {
+  report_message("!nuthin' to see here!");
+}
+void ffmpeg_command(const CommandWords&) {
+  output_text("Seren!\n");
+}
+void python_command(const CommandWords&) {
+  report_message("!Python support not available (yet)");
+}
+
 }  // namespace
 
 SystemVersion dump_process_info() {
@@ -77,12 +88,11 @@ void register_misc_commands() {
   register_command("luxo", [](const CommandWords&) { set_tube_resolution(par.lxnseg, par.lxncurve); });
   register_command("VXpid", [](const CommandWords&) { output_textf("%d\n", int(::getpid())); });
   register_command("template", template_command);
-  // These only answer, so that scripts that use them go on.
   register_command("wand", [](const CommandWords&) {});
   register_command("joy", [](const CommandWords&) { output_text("no joy found\n"); });
-  register_command("video", [](const CommandWords&) { report_message("!nuthin' to see here!"); });
-  register_command("FFmpeg,ffmpeg", [](const CommandWords&) { output_text("Seren!\n"); });
-  register_command("python", [](const CommandWords&) { report_message("!Python support not available (yet)"); });
+  register_command("video", video_command);
+  register_command("FFmpeg,ffmpeg", ffmpeg_command);
+  register_command("python", python_command);
 }
 
 }  // namespace vortikal

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "command/command.h"
+#include "core/program.h"
 #include "models/celtic/celtic_copy.h"
 #include "models/celtic/celtic_generators.h"
 #include "models/celtic/celtic_grid.h"
@@ -41,6 +42,10 @@ void celtic_panel_circular_slider() {
   if (celtic_settings.circular_auto) create_circular(0);
 }
 
+void celtic_panel_redisplay(int, int*) {
+  redisplay_view();
+}
+
 void celtic_make_panel() {
   add_arena_portal("celtic", 1, kCelticPage, 80, 4, 75, 75);  // shows the link while the view shows the grid
 
@@ -55,7 +60,7 @@ void celtic_make_panel() {
   page.boxes(s.show,
              " primary grid| secondary grid| tertiary grid| breaklines| knot path centreline| knot interlace"
              "| nugatory xings",
-             nullptr, 4, 226.6, 36.4);
+             celtic_panel_redisplay, 4, 226.6, 36.4);
   button(
       "diagram", [](int) { celtic_trace_all(); }, 0, 59, 250.6, 25);
   page.boxes(s.auto_complete, " auto", nullptr, 88, 250.6, 7);
@@ -64,7 +69,7 @@ void celtic_make_panel() {
   button("prim", celtic_clear_breaklines, kClearPrimary, 76, 230.6, 13);
   button("sec", celtic_clear_breaklines, kClearSecondary, 93, 230.6, 13);
   page.label("Apply symmetry:", 117, 259.6);
-  page.choice(symmetry, " left/right| top/bottom| C4| D4", nullptr, 117, 238.8, 20.8)->enabled = false;
+  page.choice(symmetry, " left/right| top/bottom| C4| D4", celtic_panel_redisplay, 117, 238.8, 20.8)->enabled = false;
 
   constexpr int kWheel = kLinear | kUnbounded;
   page.label("Regular grid", 4, 210.3);
