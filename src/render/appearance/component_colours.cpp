@@ -83,7 +83,6 @@ void spread_hues() {
   if (link.component_count == 0) return;
   par.hincr = link.component_count == 1 ? 180 : 360.0 / link.component_count;
   colour_components_by_hue();
-  par.dirty = 1;
 }
 
 /// The `ColourMode` of the layer on show.
@@ -93,10 +92,6 @@ int& colour_mode() {
 
 // Words of `colour` that change the mode or the hues.
 
-void colour_init(const CommandWords&) {
-  colour_components_by_hue(true);
-  if (colour_mode() == kOwnColours) par.dirty = 1;
-}
 void colour_auto(const CommandWords&) {
   colour_mode() = kHueRamp;
   spread_hues();
@@ -164,7 +159,7 @@ const OptionWord<> kColourOptions[] = {{"choose", print_random_name}, {"set", us
 /// Words that count only when nothing follows them.
 const OptionWord<> kLoneColourOptions[] = {{"match", print_nearest_names},
                                            {"comps", print_fractions},
-                                           {"init", colour_init},
+                                           {"init", [](const CommandWords&) { colour_components_by_hue(true); }},
                                            {"auto", colour_auto},
                                            {"off", colour_off},
                                            {"on", colour_on},
@@ -259,7 +254,6 @@ void set_component_radii(const CommandWords& line) {
   component_radii = true;
   if (par.verbose) output_textf("Setting radius of components #%d to #%d to %f.\n", low, high, radius);
   for (int k = low; k <= high; ++k) link.component[k].radius = radius;
-  par.dirty = par.locdirty = 1;
 }
 
 }  // namespace

@@ -128,7 +128,6 @@ struct GlSettings {
 void end_blending() {
   glDisable(GL_BLEND);
   settings.blending_on = false;
-  par.dirty = 1;
 }
 
 void enable(GLenum capability, bool on) {
@@ -194,7 +193,6 @@ void set_blend_function(std::string_view source, std::string_view destination) {
   glBlendFunc(settings.blend_source, settings.blend_destination);
   glEnable(GL_BLEND);
   settings.blending_on = true;
-  par.dirty = 1;
 }
 
 void set_depth_test(bool on) {
@@ -217,7 +215,6 @@ void set_flat_shading(bool on) {
   const CurrentWindow current(windows[kViewWindow].id);
   glShadeModel(on ? GL_FLAT : GL_SMOOTH);
   settings.flat_shading = on;
-  par.dirty = 1;
 }
 
 void register_render_state_commands() {

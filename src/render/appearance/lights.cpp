@@ -40,7 +40,6 @@ void hand_to_gl(int i) {
   glLightfv(name, GL_POSITION, lights[i].position.data());
   glLightfv(name, GL_AMBIENT, lights[i].ambient.data());
   glLightfv(name, GL_SPECULAR, lights[i].specular.data());
-  par.dirty = 1;
 }
 
 void set_light_enabled(int i, bool on) {
@@ -50,7 +49,6 @@ void set_light_enabled(int i, bool on) {
   if (on) hand_to_gl(i);
   (on ? glEnable : glDisable)(GLenum(GL_LIGHT0 + i));
   lights[i].on = on;
-  par.dirty = 1;
 }
 
 /// The user's choice for graphics cards that light back faces wrongly: a file that holds one number.

@@ -111,7 +111,6 @@ void set_material_colour(MaterialIndex index, MaterialPart part, const Colour& c
                                        &Material::emission};
   material_table[index].*kParts[int(part)] = limited(colour);
   use_material(index);
-  par.dirty = 1;
 }
 
 void reset_materials() {
@@ -147,7 +146,6 @@ void set_material_alpha(const std::string& name, double alpha) {
   if (!index) return;
   if (!(alpha >= 0 && alpha <= 1)) return report_messagef("!bad value (%f) for alpha", alpha);
   material_table[*index].alpha = float(alpha);
-  par.dirty = 1;
 }
 
 void set_material_from_spec(const CommandWords& line) {
@@ -190,7 +188,6 @@ void show_material(const CommandWords& line) {
 
 void init_materials() {
   material_table = kStartMaterials;
-  par.dirty = 1;
 }
 
 }  // namespace

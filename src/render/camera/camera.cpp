@@ -54,7 +54,6 @@ void use_base_matrix(const Matrix4& m) {
   const CurrentWindow current(windows[kViewWindow].id);
   glMatrixMode(GL_MODELVIEW);
   glLoadMatrixd(m.m.data());
-  par.dirty = 1;
 }
 
 void load_orthographic(const Vector3& half) {
@@ -65,7 +64,6 @@ void load_orthographic(const Vector3& half) {
   glOrtho(-x, x, -y, y, -half.z, half.z);
   glMatrixMode(GL_MODELVIEW);
   view.cache_state = kCacheStale;
-  par.dirty = 1;
 }
 
 /// Lets the projection follow an assignment to `fov` or `aspect`.
@@ -168,7 +166,6 @@ void set_perspective(std::optional<double> fov, std::optional<double> near, std:
   glRotated(view.viewport_rotation, 0, 0, 1);  // before the aspect ratio acts, or the turn would shear
   glMatrixMode(GL_MODELVIEW);
   view.perspective_near = from, view.perspective_far = to;
-  par.dirty = 1;
   if (par.verbose >= 3)
     output_textf("using `perspective (%d, %f, %f, %f)'\n", int(par.fov * 10 + 0.5), aspect, from, to);
 }
@@ -408,11 +405,7 @@ void window_reshaped(int width, int height) {
   const bool same_size = width == old_width && height == old_height;
   old_width = width, old_height = height;
   view.window_aspect = double(width) / std::max(height, 1);
-  if (same_size && view.projection_mode == kOrthographic)
-    load_orthographic(view.ortho_half_extents);
-  else
-    apply_projection();
-  view.cache_state = kCacheStale;
+  same_size ? reload_projection() : apply_projection();
 }
 
 void push_view() {

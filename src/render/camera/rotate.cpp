@@ -23,40 +23,12 @@ double angle_unit = 1;
 
 namespace {
 
-void view_turned() {
-  view.cache_state = kCacheStale;
-  par.dirty = 1;
-}
-
 /// Makes an almost orthonormal rotation exactly so. One that was set to something else on purpose stays as it is.
 void remove_rounding_errors(Matrix4& m) {
   const Vector3 right{m[0], m[4], m[8]}, up{m[1], m[5], m[9]}, towards{m[2], m[6], m[10]};
   if (!frame_is_orthonormal({right, up, towards}) || vec_dot(vec_cross(right, up), towards) < 0) return;
   const Vector3 unit_right = vec_unit(right);
   m = mat4_from_axes(unit_right, vec_unit(up - vec_dot(up, unit_right) * unit_right));
-}
-
-void turn_about_own_axis(const Vector3& axis, double degrees) {
-  view.rotation_matrix = view.rotation_matrix * rotation_about(axis, degrees);
-  remove_rounding_errors(view.rotation_matrix);
-}
-
-/// One of x, y, z, i, j, k, r; false for another letter.
-bool turn_about_letter(char letter, double degrees) {
-  if (letter == 'r') {
-    const Vector3 axis = vec_random_unit();
-    if (program.graphics) turn_about_own_axis(axis, degrees);
-    return true;
-  }
-  const bool on_screen = letter >= 'i' && letter <= 'k';
-  const auto axis = read_axis(on_screen ? char(letter - 'i' + 'x') : letter);
-  if (!axis) return false;
-  if (!program.graphics) return true;
-  if (on_screen)
-    turn_on_screen(view.rotation_matrix, axis->direction, degrees);
-  else
-    turn_about_own_axis(axis->direction, degrees);
-  return true;
 }
 
 void turn_by_euler_angles(const Vector3& degrees) {
@@ -118,6 +90,21 @@ void rotate_preset(int n) {
       kPresetAxes[other], kPresetAxes[third], kPresetAxes[n]);
 }
 
+/// "1/3" of a full turn in degrees; false after a message.
+bool parse_fraction(const std::string& text, double& degrees) {
+  int numerator, denominator;
+  if (std::sscanf(text.c_str(), "%d/%d", &numerator, &denominator) != 2) {
+    report_messagef("!badly formed fraction `%s'", text.c_str());
+    return false;
+  }
+  if (denominator == 0) {
+    report_messagef("!denominator of 0 in `%s'", text.c_str());
+    return false;
+  }
+  degrees = numerator * 360.0 / denominator;
+  return true;
+}
+
 }  // namespace
 
 Matrix4 rotation_about(const Vector3& axis, double degrees) {
@@ -137,10 +124,8 @@ void turn_on_screen(Matrix4& rotation, const Vector3& axis, double degrees) {
 }
 
 void rotate_view(std::string_view option) {
-  if (option == "norotate" || option == "home" || option == "identity" || option == "unit") {
-    view.rotation_matrix = {};
-    return view_turned();
-  }
+  if (option == "norotate" || option == "home" || option == "identity" || option == "unit")
+    return void(view.rotation_matrix = {});
   if (option == "fix") {
     fix_view_rotation();
     return rotate_view("identity");
@@ -150,15 +135,21 @@ void rotate_view(std::string_view option) {
 }
 
 void rotate_view(std::string_view option, double degrees) {
-  if (option.size() == 1 && turn_about_letter(option[0], degrees)) return view_turned();
-  report_messagef("unknown option: %s", std::string(option).c_str());
+  const char letter = option.size() == 1 ? option[0] : '\0';
+  const bool on_screen = letter >= 'i' && letter <= 'k';
+  const auto named = read_axis(on_screen ? char(letter - 'i' + 'x') : letter);
+  if (!named && letter != 'r') return report_messagef("unknown option: %s", std::string(option).c_str());
+  const Vector3 axis = named ? named->direction : vec_random_unit();
+  if (!program.graphics) return;
+  if (on_screen) return turn_on_screen(view.rotation_matrix, axis, degrees);
+  view.rotation_matrix = view.rotation_matrix * rotation_about(axis, degrees);
+  remove_rounding_errors(view.rotation_matrix);
 }
 
 void set_view_axes(const Vector3& right, const Vector3& up) {
   if (par.verbose >= 3)
     output_textf("mag = (%f, %f, %f)\n", vec_length(right), vec_length(up), vec_length(vec_cross(right, up)));
   view.rotation_matrix = mat4_from_axes(right, up);
-  view_turned();
 }
 
 std::string format_view_info() {
@@ -191,25 +182,6 @@ void set_angle_unit(const CommandWords& line) {
   output_textf("angle units are %f degrees / %f turns / %f hours / %f radians\n", angle_unit, angle_unit / 360,
                angle_unit / 15, angle_unit * kDegree);
 }
-
-namespace {
-
-/// "1/3" of a full turn in degrees; false after a message.
-bool parse_fraction(const std::string& text, double& degrees) {
-  int numerator, denominator;
-  if (std::sscanf(text.c_str(), "%d/%d", &numerator, &denominator) != 2) {
-    report_messagef("!badly formed fraction `%s'", text.c_str());
-    return false;
-  }
-  if (denominator == 0) {
-    report_messagef("!denominator of 0 in `%s'", text.c_str());
-    return false;
-  }
-  degrees = numerator * 360.0 / denominator;
-  return true;
-}
-
-}  // namespace
 
 bool read_angle(const CommandWords& line, int argument, double& degrees) {
   if (line.word(argument).find('/') != std::string::npos) return parse_fraction(line.word(argument), degrees);

@@ -76,11 +76,6 @@ void trackball_start_drag(int x, int y) {
   drag.zoom = *target.zoom, drag.x = *target.x, drag.y = *target.y;
 }
 
-void view_moved() {
-  view.cache_state = kCacheStale;
-  trackball_hooks.run_step(TrackballStep::Moved);
-}
-
 void zoom_step(int x) {
   const double factor = std::exp2((x - drag.press_x) / kPixelsPerDoubling), zoom = drag.zoom * factor;
   if (zoom == *target.zoom) return;
@@ -88,13 +83,13 @@ void zoom_step(int x) {
   // The picture grows about the middle of the window.
   if (drag.zoom != 0) *target.x = drag.x * factor, *target.y = drag.y * factor;
   trackball_hooks.run_step(TrackballStep::Zoomed);
-  view_moved();
+  trackball_hooks.run_step(TrackballStep::Moved);
 }
 
 void shift_step(int x, int y) {
   *target.x = drag.x + (x - drag.press_x) * kUnitsPerPixel;
   *target.y = drag.y + (drag.press_y - y) * kUnitsPerPixel;
-  view_moved();
+  trackball_hooks.run_step(TrackballStep::Moved);
 }
 
 void rotation_step(int x, int y) {
@@ -109,7 +104,7 @@ void rotation_step(int x, int y) {
     axis = only;
   }
   if (vec_length2(axis) > 0) turn_on_screen(view.rotation_matrix, axis, degrees);
-  view_moved();
+  trackball_hooks.run_step(TrackballStep::Moved);
 }
 
 int button_by_modifiers(int button) {
@@ -123,10 +118,6 @@ int button_by_modifiers(int button) {
     default:
       return button;
   }
-}
-
-void set_cursor(int cursor) {
-  if (program.graphics) glutSetCursor(cursor);
 }
 
 }  // namespace
@@ -155,7 +146,7 @@ void trackball_mouse_plain(int button, int state, int x, int y) {
   if (button == GLUT_RIGHT_BUTTON) {
     if (!allowed.scale) return;
     drag.what = DragKind::Zoom;
-    set_cursor(GLUT_CURSOR_LEFT_RIGHT);
+    if (program.graphics) glutSetCursor(GLUT_CURSOR_LEFT_RIGHT);
   } else if (button == GLUT_MIDDLE_BUTTON) {
     if (allowed.translate) drag.what = DragKind::Shift;
   } else if (allowed.rotate) {

@@ -100,7 +100,6 @@ void set_breakup_mode(int mode) {
   settings.mode = mode;
   ++version;
   if (mode == 3) set_broken_matrix();
-  par.dirty = 1;
 }
 
 int breakup_version() {

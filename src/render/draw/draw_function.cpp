@@ -68,7 +68,6 @@ void select(std::string_view name, bool with_files) {
   installed = pfun;
   if (function->on_select) function->on_select();
   current = name;
-  par.dirty = 1;
 }
 
 void draw_command(const CommandWords& line) {
@@ -144,7 +143,6 @@ void compute_twists() {
     link.component[k].twist = par.twist;
   }
   par.itw = measured > 0 && link.component_count > 1;
-  par.dirty = 1;
 }
 void compute_twists(double start) {
   par.twist = start;

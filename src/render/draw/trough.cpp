@@ -51,7 +51,6 @@ void trough_install_cross_section() {
   for (int b = 0; b < n; ++b) section.points.push_back(0.1 * link.position[b]);
   section.open = !link.component[0].closed;
   output_textf("current knot with %d beads installed as trough cross section\n", n);
-  par.dirty = 1;
 }
 
 void trough_command(const CommandWords& line) {

@@ -127,7 +127,6 @@ bool read_cbc_section(ByteReader& payload) {
     record.spare = in.read_byte();
     if (tell_what_is_read) print_record(b);
   }
-  par.dirty = 1;
   return load_state.bead_colours = true;
 }
 
@@ -198,11 +197,6 @@ void cbc_set_colour(const CommandWords& line) {
   set_records(line, member, colour);
 }
 
-void switch_mode(bool on) {
-  mode_on = on;
-  par.dirty = 1;
-}
-
 void cbc_print_colour(const CommandWords& line) {
   const auto spec = parse_colour_spec(line.word(2));
   if (!spec) return;
@@ -216,10 +210,10 @@ const OptionWord<> kOptions[] = {
     {"crad", cbc_set_radius<&CbcRecord::cylinder_radius>},
     {"bcol", cbc_set_colour<&CbcRecord::bead>},
     {"ccol", cbc_set_colour<&CbcRecord::cylinder>},
-    {"init", [](const CommandWords&) { par.dirty = 1; }},
-    {"on", [](const CommandWords&) { switch_mode(true); }},
-    {"off", [](const CommandWords&) { switch_mode(false); }},
-    {"toggle", [](const CommandWords&) { switch_mode(!mode_on); }},
+    {"init", [](const CommandWords&) {}},  // only draws anew, as every command does
+    {"on", [](const CommandWords&) { mode_on = true; }},
+    {"off", [](const CommandWords&) { mode_on = false; }},
+    {"toggle", [](const CommandWords&) { mode_on = !mode_on; }},
     {"colour", cbc_print_colour},
     {"debug",
      [](const CommandWords&) {

@@ -178,7 +178,6 @@ void set_tessellation_mode(int rule) {
   if (rule < 0 || rule >= int(std::size(kRuleNames))) return report_message("bad value (should be from 0 to 4)");
   tess.rule = rule;
   output_textf("tessellation mode set to `%s'\n", kRuleNames[rule]);
-  par.dirty = 1;
 }
 
 void register_marker_layers() {

@@ -104,7 +104,6 @@ void load_orientation_shape(const std::string& file) {
   }
   orientation_shape = std::move(shape);
   arrow_list.invalidate();
-  par.dirty = 1;
 }
 
 void register_markers() {

@@ -94,7 +94,6 @@ void draw_panel_in_scene() {
 void use_modes(SpecialModes modes) {
   if (modes == special_modes) return;
   special_modes = modes;
-  par.dirty = 1;
   update_control_panel();
 }
 

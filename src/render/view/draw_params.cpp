@@ -49,7 +49,6 @@ void SavedLook::put_back() const {
   view.rotation_matrix = values_->rotation;
   knot_drawing_mode = values_->layers;
   if (program.graphics) set_draw_function(values_->draw_function);
-  par.dirty = 1;
 }
 
 void save_restore_draw_params(int mode) {

@@ -99,7 +99,6 @@ void fly_step() {
     report_messagef("unknown flying method `%d'", flight.look_method);
   else if (flight.look_method == 1 || !vec_parallel(pose->eye - pose->centre, pose->up))
     look_at(pose->eye, pose->centre, pose->up);
-  par.dirty = 1;
 }
 
 void start_flight() {

@@ -114,7 +114,6 @@ void unlight_view() {
   if (!program.graphics) return;
   const CurrentWindow current(windows[kViewWindow].id);
   glDisable(GL_LIGHTING);
-  par.dirty = 1;
 }
 
 void portal_command(const CommandWords& line) {

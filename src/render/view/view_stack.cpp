@@ -34,7 +34,6 @@ void pop_view() {
   knot_drawing_mode = s.layers;
   view.rotation_matrix = s.rotation;
   view_stack.pop_back();
-  par.dirty = 1;
 }
 
 void view_command(const CommandWords& line) {
