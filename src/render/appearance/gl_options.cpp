@@ -203,7 +203,6 @@ void set_backface_culling(bool on) {
 }
 
 void set_silhouette(bool on) {
-  if (!program.graphics) return;
   settings.silhouette = on;
 }
 

@@ -139,9 +139,6 @@ void switch_lights(const CommandWords& line, bool on) {
   if (!match_abbrev(line.word(2), "all")) return set_light_enabled(line.integer(2), on);
   for (int i = 0; i < std::ssize(lights); ++i) set_light_enabled(i, on);
 }
-void lights_on(const CommandWords& line) {
-  switch_lights(line, true);
-}
 void lights_off(const CommandWords& line) {
   switch_lights(line, false);
 }
@@ -203,7 +200,7 @@ const OptionWord<> kLightOptions[] = {
     {"spotdirection", not_implemented},
     {"model", set_light_model},
     {"define", define_light},
-    {"on", lights_on},
+    {"on", [](const CommandWords& line) { switch_lights(line, true); }},
     {"bind", bind_light},
     {"off", lights_off},
     {"unbind", lights_off},

@@ -39,23 +39,6 @@ CacheSource present_source() {
   return {par.trx, par.try_, par.trz, par.vscale, view.nonprop_scale, view.rotation_matrix};
 }
 
-Matrix4 lookat_matrix(const Vector3& eye, const Vector3& centre, const Vector3& up) {
-  const Vector3 back = vec_unit(eye - centre), right = vec_unit(vec_cross(up, back)), top = vec_cross(back, right);
-  Matrix4 m = mat4_from_axes(right, top);
-  const Vector3 shift = -mat4_transform_point(m, eye);
-  m[12] = shift.x, m[13] = shift.y, m[14] = shift.z;
-  return m;
-}
-
-void use_base_matrix(const Matrix4& m) {
-  view.base_matrix = m;
-  view.cache_state = kCacheStale;
-  if (!program.graphics) return;
-  const CurrentWindow current(windows[kViewWindow].id);
-  glMatrixMode(GL_MODELVIEW);
-  glLoadMatrixd(m.m.data());
-}
-
 void load_orthographic(const Vector3& half) {
   const CurrentWindow current(windows[kViewWindow].id);
   const double x = half.x * view.pixel_aspect_x, y = half.y * view.pixel_aspect_y;
@@ -196,6 +179,22 @@ void reload_projection() {
     load_orthographic(view.ortho_half_extents);
 }
 
+Matrix4 lookat_matrix(const Vector3& eye, const Vector3& direction, const Vector3& up) {
+  const Vector3 right = vec_unit(vec_cross(direction, up)), top = vec_cross(right, direction);
+  Matrix4 m = mat4_from_axes(right, top);
+  const Vector3 shift = -mat4_transform_point(m, eye);
+  m[12] = shift.x, m[13] = shift.y, m[14] = shift.z;
+  return m;
+}
+void use_lookat(const Matrix4& m) {
+  view.base_matrix = m;
+  view.cache_state = kCacheStale;
+  if (!program.graphics) return;
+  const CurrentWindow current(windows[kViewWindow].id);
+  glMatrixMode(GL_MODELVIEW);
+  glLoadMatrixd(m.m.data());
+}
+
 void restore_camera(const ViewState& old) {
   view.projection_mode = old.projection_mode;
   view.perspective_near = old.perspective_near, view.perspective_far = old.perspective_far;
@@ -203,7 +202,7 @@ void restore_camera(const ViewState& old) {
   // The window may have another shape by now.
   view.ortho_half_extents.x *= view.window_aspect / old.window_aspect;
   reload_projection();
-  use_base_matrix(old.base_matrix);
+  use_lookat(old.base_matrix);
 }
 
 bool look_at(const Vector3& eye, const Vector3& centre, const Vector3& up) {
@@ -212,7 +211,7 @@ bool look_at(const Vector3& eye, const Vector3& centre, const Vector3& up) {
     report_message("!up vector can't be parallel to viewing direction");
     return false;
   }
-  use_base_matrix(lookat_matrix(eye, centre, up));
+  use_lookat(lookat_matrix(eye, vec_unit(centre - eye), up));
   return true;
 }
 
@@ -223,7 +222,7 @@ void set_lookat(const Vector3& eye, const Vector3& centre) {
   if (eye == centre) return report_message("!View point and eye point can't coincide.");
   if (vec_parallel(eye - centre, kAxisY)) return report_message("!up vector can't be parallel to viewing direction");
   par.v_dist = eye.z;
-  use_base_matrix(lookat_matrix(eye, centre, kAxisY));
+  use_lookat(lookat_matrix(eye, vec_unit(centre - eye), kAxisY));
 }
 
 namespace {

@@ -65,6 +65,9 @@ extern Slot<bool()> stereo_has_projection;
 void apply_projection();
 /// Puts the projection on again as it was last set.
 void reload_projection();
+/// The look-at of an eye that looks in a direction of length 1.
+Matrix4 lookat_matrix(const Vector3& eye, const Vector3& direction, const Vector3& up);
+void use_lookat(const Matrix4& matrix);
 /// Brings back look-at and projection from a copy of `view`.
 void restore_camera(const ViewState& old);
 /// Looks from (0, 0, `v-dist`) at the origin.

@@ -20,12 +20,7 @@ namespace {
 
 void smooth_tube_draw(int k, const ComponentRecord& c) {
   if (c.radius != 0) par.cyl_rad = par.sradius = c.radius;
-  const Colour colour = component_colour(k);
-  use_component_colour(par.scmode, kTubeMaterial, colour);
-  glsl_use_for(ShadedObject::Tubes);
-  glsl_component_colour(colour.red, colour.green, colour.blue);
   draw_smooth_tube(k, c);
-  glsl_use_for(ShadedObject::Nothing);
 }
 
 void draw_component_cylinders(int k, const ComponentRecord& c) {

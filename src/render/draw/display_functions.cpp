@@ -92,10 +92,7 @@ void set_glowing(bool on) {
   if (on || par.background == 0) par.background = on ? 0 : settings.background_before_glow;
   set_backface_culling(on);
   set_depth_test(!on);
-  if (on)
-    set_blend_function("one", "one");
-  else
-    set_blend_function("off");
+  on ? set_blend_function("one", "one") : set_blend_function("off");
 }
 
 // The link as the drawing of a flat figure: what lies in the frame is stretched to a square.

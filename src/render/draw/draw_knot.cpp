@@ -96,12 +96,7 @@ void draw_smooth_tubes(bool whole) {
     tube_quad.component = k;
     const ComponentRecord c = whole ? link.component[k] : shown_part(link.component[k]);
     const ComponentSettings settings(c);
-    const Colour colour = component_colour(k);
-    glsl_use_for(ShadedObject::Tubes);
-    glsl_component_colour(colour.red, colour.green, colour.blue);
-    use_component_colour(par.scmode, kTubeMaterial, colour);
     draw_smooth_tube(k, c);
-    glsl_use_for(ShadedObject::Nothing);
     if (!whole && shown(kArrowLayer)) draw_component_arrows(k);
   }
   kept_tubes.trim(link.component_count);
@@ -199,6 +194,10 @@ void use_component_colour(int mode, MaterialIndex material, const Colour& colour
 }
 
 void draw_smooth_tube(int k, const ComponentRecord& c) {
+  const Colour colour = component_colour(k);
+  use_component_colour(par.scmode, kTubeMaterial, colour);
+  glsl_use_for(ShadedObject::Tubes);
+  glsl_component_colour(colour.red, colour.green, colour.blue);
   const Kept ncurve(par.ncurve);
   if (beads_lie_dense(c)) par.ncurve = 1;
   Fingerprint tube = shape_of(c, par.sradius);
@@ -208,6 +207,7 @@ void draw_smooth_tube(int k, const ComponentRecord& c) {
     emit_smooth_tube(c);
   else
     kept_tubes.draw(k, tube, par.nsegments * par.ncurve * c.beads(), [&] { emit_smooth_tube(c); });
+  glsl_use_for(ShadedObject::Nothing);
 }
 
 void draw_cylinder_chain(int k, const ComponentRecord& c, bool mitred) {

@@ -32,8 +32,9 @@ class ComponentSettings {
 extern double tube_radius_factor;
 /// The smooth tubes alone and whole, whatever else the view shows. For exporters and measures.
 void draw_whole_tubes();
-/// One component in the colour that is current, with the radius `sradius` or `cradius`.
+/// One component in its own colour, with the radius `sradius`.
 void draw_smooth_tube(int k, const ComponentRecord& component);
+/// In the colour that is current, with the radius `cradius`.
 void draw_cylinder_chain(int k, const ComponentRecord& component, bool mitred = false);
 /// Another module draws this layer whenever its bit is set.
 void register_draw_layer(DrawLayers layer, void (*draw)());

@@ -46,9 +46,9 @@ struct RadiusProgram {
   std::vector<CalcNode> program;         ///< every operator finds its values, and they never exceed the stack
   std::vector<Vector3> surface_colours;  ///< by bead; a red of -1: none
   double time = 0;                       ///< since `timer start`, of the frame that is drawn
-  int version = 0;
 };
 RadiusProgram surface;
+int version = 0;
 
 template <double (*function)(double)>
 void apply(RadiusStack& s) {
@@ -99,9 +99,9 @@ double leading_number(std::string_view word) {
 }
 
 /// Appends a word; false after a message.
-bool set_rfunc(const std::string& word, std::vector<CalcNode>& program, int& size) {
+bool set_rfunc(const std::string& word, int& size) {
   if (word == "init") {
-    program.clear();
+    surface.program.clear();
     size = 0;
     return true;
   }
@@ -120,23 +120,16 @@ bool set_rfunc(const std::string& word, std::vector<CalcNode>& program, int& siz
     report_message("!Stack overflow.\n");
     return false;
   }
-  program.push_back(number ? CalcNode{nullptr, leading_number(word)} : CalcNode{op, 0});
+  surface.program.push_back(number ? CalcNode{nullptr, leading_number(word)} : CalcNode{op, 0});
   size += number ? 1 : op->changes;
   return true;
 }
 
-void surface_changed() {
-  ++surface.version;
-}
-
 void set_radius_program(const CommandWords& line) {
-  std::vector<CalcNode> program;
   int size = 0;
   surface.program.clear();
   for (int i = 2; i <= line.count(); ++i)
-    if (!set_rfunc(line.word(i), program, size)) return surface_changed();
-  surface.program = std::move(program);
-  surface_changed();
+    if (!set_rfunc(line.word(i), size)) return surface.program.clear();
 }
 
 void set_surface_colours(const CommandWords& line) {
@@ -156,24 +149,20 @@ void set_surface_colours(const CommandWords& line) {
       surface.surface_colours[bead] = {c.red, c.green, c.blue};
       output_textf("colour at bead #%d set to (%.2f, %.2f, %.2f)\n", bead, c.red, c.green, c.blue);
     }
-  surface_changed();
 }
 
 void set_surface_properties(const CommandWords& line) {
+  ++version;
   const std::string& word = line.word(1);
   if (match_abbrev(word, "radfunction")) return set_radius_program(line);
-  if (word == "init") {
-    surface.program.clear();
-    return surface_changed();
-  }
+  if (word == "init") return surface.program.clear();
   if (match_abbrev(word, "colour") || match_abbrev(word, "color")) return set_surface_colours(line);
   report_messagef("!unknown option `%s', choose one of: init radfunc colour", word.c_str());
 }
 
 void surface_reset_functions() {
-  const int version = surface.version + 1;
   surface = {};
-  surface.version = version;
+  ++version;
 }
 
 }  // namespace
@@ -199,8 +188,8 @@ bool surface_has_colours() {
 
 int surface_version() {
   const auto uses_time = [](const CalcNode& step) { return step.op && step.op->name == "T"; };
-  if (std::any_of(surface.program.begin(), surface.program.end(), uses_time)) ++surface.version;
-  return surface.version;
+  if (std::any_of(surface.program.begin(), surface.program.end(), uses_time)) ++version;
+  return version;
 }
 
 void set_surface_time(double seconds) {

@@ -69,14 +69,13 @@ void begin_coloured_quad(void (*colour_ring)()) {
   if (ring_starts()) colour_ring();
   screen.begin_quad();
 }
-void begin_coloured_loose_quad(void (*colour_ring)()) {
-  if (ring_starts()) colour_ring();
-  break_up_stuff();
-  screen.begin_quad();
-}
 void broken_begin_polygon() {
   break_up_stuff();
   screen.begin_quad();
+}
+void begin_coloured_loose_quad(void (*colour_ring)()) {
+  if (ring_starts()) colour_ring();
+  broken_begin_polygon();
 }
 
 /// A rainbow along each component.

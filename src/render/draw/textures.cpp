@@ -33,11 +33,12 @@ namespace {
 
 constexpr int kLargestSide = 8192;
 
-enum class Coordinates { Normal, Object, Eye, Environment };
+/// The picture is laid around and along the tubes; the other ways are those in which GL makes coordinates.
+constexpr GLint kLaidAlong = 0;
 
 struct TextureSettings {
   bool on = false, save_pictures = false;
-  Coordinates coordinates = Coordinates::Environment;
+  GLint coordinates = GL_EYE_LINEAR;
   GLint application = GL_MODULATE;
   double alpha_scale = 1;
   int u_repeat = 0, v_repeat = 0;
@@ -50,24 +51,12 @@ WindowTexture texture;
 Image painted;
 bool was_painted = false;
 
-void generate(GLint mode) {
-  for (const auto& [coordinate, feature] : {std::pair(GL_S, GL_TEXTURE_GEN_S), {GL_T, GL_TEXTURE_GEN_T}}) {
-    glTexGeni(coordinate, GL_TEXTURE_GEN_MODE, mode);
-    glEnable(feature);
-  }
-}
-
 void texture_apply_modes() {
   glTexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, settings.application);
-  switch (settings.coordinates) {
-    case Coordinates::Normal:
-      return;
-    case Coordinates::Object:
-      return generate(GL_OBJECT_LINEAR);
-    case Coordinates::Eye:
-      return generate(GL_SPHERE_MAP);
-    case Coordinates::Environment:
-      return generate(GL_EYE_LINEAR);
+  if (settings.coordinates == kLaidAlong) return;
+  for (const auto& [coordinate, feature] : {std::pair(GL_S, GL_TEXTURE_GEN_S), {GL_T, GL_TEXTURE_GEN_T}}) {
+    glTexGeni(coordinate, GL_TEXTURE_GEN_MODE, settings.coordinates);
+    glEnable(feature);
   }
 }
 
@@ -90,7 +79,7 @@ void texture_bind(Image picture) {
   output_textf("%d %d\n", picture.width, picture.height);
   shown = std::move(picture);
   texture.invalidate();
-  if (settings.coordinates == Coordinates::Normal) texture_set_repeats(settings.u_repeat, settings.v_repeat);
+  if (settings.coordinates == kLaidAlong) texture_set_repeats(settings.u_repeat, settings.v_repeat);
 }
 
 void texture_load_image(const std::string& name) {
@@ -123,7 +112,7 @@ void take_view(const CommandWords&) {
 
 void reset_texture(const CommandWords&) {
   settings.on = false;
-  settings.coordinates = Coordinates::Environment;
+  settings.coordinates = GL_EYE_LINEAR;
   settings.application = GL_MODULATE;
 }
 
@@ -140,14 +129,12 @@ void choose_application(const CommandWords& line) {
   output_text("choose from: decal modulate blend replace\n");
 }
 
-constexpr OptionWord<Coordinates> kCoordinates[] = {{"environment", Coordinates::Environment},
-                                                    {"normal", Coordinates::Normal},
-                                                    {"eye", Coordinates::Eye},
-                                                    {"object", Coordinates::Object}};
+constexpr OptionWord<GLint> kCoordinates[] = {
+    {"environment", GL_EYE_LINEAR}, {"normal", kLaidAlong}, {"eye", GL_SPHERE_MAP}, {"object", GL_OBJECT_LINEAR}};
 bool choose_coordinates(const std::string& name) {
-  if (const Coordinates* way = find_option(kCoordinates, name)) {
+  if (const GLint* way = find_option(kCoordinates, name)) {
     settings.coordinates = *way;
-    if (*way == Coordinates::Normal) texture_set_repeats(settings.u_repeat, settings.v_repeat);
+    if (*way == kLaidAlong) texture_set_repeats(settings.u_repeat, settings.v_repeat);
     return true;
   }
   report_messagef("!unknown texture mode `%s'", name.c_str());
@@ -217,7 +204,7 @@ void paint_rows(const CommandWords& line) {
 
 void apply_painting() {
   if (!was_painted || !program.graphics) return;
-  settings.coordinates = Coordinates::Normal;
+  settings.coordinates = kLaidAlong;
   settings.u_repeat = settings.v_repeat = 1;
   texture_bind(painted);
 }
@@ -246,7 +233,7 @@ TexturedSurfaces::TexturedSurfaces() : on_(program.graphics && settings.on && sh
   for (const GLenum side : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T}) glTexParameteri(GL_TEXTURE_2D, side, GL_REPEAT);
   texture_apply_modes();
   glEnable(GL_TEXTURE_2D);
-  laid_along_ = settings.coordinates == Coordinates::Normal && pfun == default_primitives();
+  laid_along_ = settings.coordinates == kLaidAlong && pfun == default_primitives();
   if (!laid_along_) return;
   pfun = textured_primitives();
   const auto is_new = [](const ComponentRecord& c) { return c.u_repeat == 0; };

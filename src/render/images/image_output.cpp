@@ -51,8 +51,7 @@ const FormatName kFormats[] = {{ImageFormat::Ppm, "PPM", "PPM"},           {Imag
                                {ImageFormat::Jpeg2000, "JP2", "JPEG 2000"}};
 
 const FormatName& name_of(ImageFormat format) {
-  return *std::find_if(std::begin(kFormats), std::end(kFormats),
-                       [=](const FormatName& f) { return f.format == format; });
+  return *std::ranges::find(kFormats, format, &FormatName::format);
 }
 std::string extension_of(const FormatName& format) {
   return "." + string_to_lower(format.name);

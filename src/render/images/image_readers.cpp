@@ -366,7 +366,6 @@ void turn_rows(Image& image) {
 }
 
 void make_texture(const Image& picture) {
-  if (!program.graphics) return;
   for (const GLenum side : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T})
     glTexParameteri(GL_TEXTURE_2D, side, GL_CLAMP_TO_EDGE);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);

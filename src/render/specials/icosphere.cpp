@@ -47,12 +47,14 @@ bool icosphere_subdivide(int depth, const TriangleHook& hook, double seconds) {
 }
 
 void icosphere_triangles(int depth, bool normals) {
+  glBegin(GL_TRIANGLES);
   icosphere_subdivide(depth, [normals](const Vector3& a, const Vector3& b, const Vector3& c) {
     for (const Vector3& corner : {a, b, c}) {
       if (normals) glNormal3d(corner.x, corner.y, corner.z);
       glVertex3d(corner.x, corner.y, corner.z);
     }
   });
+  glEnd();
 }
 
 }  // namespace vortikal

@@ -12,7 +12,7 @@ using TriangleHook = std::function<void(const Vector3&, const Vector3&, const Ve
 /// the limit; then a part of the triangles is missing.
 bool icosphere_subdivide(int depth, const TriangleHook& hook, double seconds = 1e7);
 
-/// Sends the triangles to GL, between glBegin(GL_TRIANGLES) and glEnd.
+/// Draws the triangles.
 void icosphere_triangles(int depth, bool normals);
 
 }  // namespace vortikal

@@ -6,7 +6,6 @@
 
 #include <GL/gl.h>
 
-#include "app/shell/windows.h"
 #include "core/files.h"
 #include "core/link.h"
 #include "core/output.h"

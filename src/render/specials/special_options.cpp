@@ -179,31 +179,24 @@ void reset_line_defaults() {
 
 void reset_3d_options(bool anaglyph) {
   anaglyph_greys = anaglyph;
-  const PackedColour delaunay = anaglyph ? special_colours.colD : 0xffffffff, voronoi = special_colours.colV,
-                     sphere = special_colours.colus;
   special_options = {};
   anaglyph_textures = false;
   open_hue_span = kOpenHueSpan;
   const auto hue = [&](double h, double saturation) { return from_hue(h, anaglyph ? 0 : saturation, 1); };
-  special_colours = {.colx = hue(0, 0.5),
-                     .coly = hue(60, 0.5),
-                     .colz = hue(120, 0.5),
-                     .colg = hue(33, 0.7),
-                     .colG = hue(33, 0),
-                     .cole = hue(33, 0.3),
-                     .cols = 0xffffffff,
-                     .colt = 0xffffffff,
-                     .cola = anaglyph ? 0xffcccccc : 0xffffcc99,
-                     .colb = anaglyph ? 0xff666666 : 0xff336699,
-                     .colc = anaglyph ? 0xffcccccc : 0xffffcc99,
-                     .cold = anaglyph ? 0xffcccccc : 0xff99ccff,
-                     .colD = delaunay,
-                     .colV = voronoi,
-                     .colF = anaglyph ? 0xff999999 : 0xffffff00,
-                     .colus = sphere,
-                     .colo = 0xff000000};
-  line_style.point_colour = 0xffffffff;
-
+  SpecialColours& c = special_colours;
+  c.colx = hue(0, 0.5);
+  c.coly = hue(60, 0.5);
+  c.colz = hue(120, 0.5);
+  c.colg = hue(33, 0.7);
+  c.colG = hue(33, 0);
+  c.cole = hue(33, 0.3);
+  c.cols = c.colt = line_style.point_colour = 0xffffffff;
+  c.cola = c.colc = anaglyph ? 0xffcccccc : 0xffffcc99;
+  c.colb = anaglyph ? 0xff666666 : 0xff336699;
+  c.cold = anaglyph ? 0xffcccccc : 0xff99ccff;
+  if (!anaglyph) c.colD = 0xffffffff;
+  c.colF = anaglyph ? 0xff999999 : 0xffffff00;
+  c.colo = 0xff000000;
   gravity_direction = {0, -1, 0};
 }
 

@@ -71,9 +71,7 @@ void draw_sphere_icos_wire() {
   glPushAttrib(GL_POLYGON_BIT);
   glPolygonMode(GL_FRONT_AND_BACK, GL_LINE);
   wire.draw([] {
-    glBegin(GL_TRIANGLES);
     icosphere_triangles(look.refinement, false);
-    glEnd();
     if (std::exchange(file_wanted, false)) write_triangles();
   });
   glPopAttrib();
@@ -82,11 +80,7 @@ void draw_sphere_icos_wire() {
 void draw_sphere_solid() {
   glPushAttrib(GL_ENABLE_BIT);
   glEnable(GL_CULL_FACE);
-  solid.draw([] {
-    glBegin(GL_TRIANGLES);
-    icosphere_triangles(look.refinement, true);
-    glEnd();
-  });
+  solid.draw([] { icosphere_triangles(look.refinement, true); });
   glPopAttrib();
 }
 

@@ -73,22 +73,14 @@ void fit_eyes_to_window() {
 void stereo_eye_frustum(Eye eye) {
   if (!single_eye) single_eye = view.base_matrix;
   const double side = eye == kLeft ? -0.5 : eye == kRight ? 0.5 : 0;
-  const Vector3 right = vec_unit(vec_cross(rig.direction, rig.up)), top = vec_cross(right, rig.direction);
-  const Vector3 from = rig.eye + side * rig.separation * right;
+  const Vector3 right = vec_unit(vec_cross(rig.direction, rig.up));
   constexpr double kNear = 0.2;  // of the way to the screen
   const double shift = -side * rig.separation;
   glMatrixMode(GL_PROJECTION);
   glLoadIdentity();
   glFrustum(kNear * (shift - rig.half_width), kNear * (shift + rig.half_width), -kNear * rig.half_height,
             kNear * rig.half_height, kNear * rig.distance, 1022);
-  glMatrixMode(GL_MODELVIEW);
-  const Vector3 rows[] = {right, top, -rig.direction};
-  for (int i = 0; i < 3; ++i) {
-    for (int j = 0; j < 3; ++j) view.base_matrix[4 * j + i] = rows[i][j];
-    view.base_matrix[12 + i] = -vec_dot(rows[i], from);
-  }
-  glLoadMatrixd(view.base_matrix.m.data());
-  view.cache_state = kCacheStale;
+  use_lookat(lookat_matrix(rig.eye + side * rig.separation * right, rig.direction, rig.up));
 }
 
 /// The buffers that `clrfun` names.
@@ -310,9 +302,7 @@ Matrix4& single_eye_matrix() {
 }
 void back_to_single_eye() {
   if (!single_eye) return;
-  view.base_matrix = *single_eye;
-  single_eye.reset();
-  glLoadMatrixd(view.base_matrix.m.data());
+  use_lookat(*std::exchange(single_eye, std::nullopt));
   reload_projection();
 }
 
