@@ -113,6 +113,7 @@ File open_found_file(std::string_view name) {
   return file;
 }
 std::optional<std::string> read_whole_file(const std::string& path) {
+  if (path.empty()) return {};
   const auto fail = [&](const char* format) {
     report_messagef(format, path.c_str());
     return std::nullopt;

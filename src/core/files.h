@@ -38,7 +38,7 @@ std::string find_file_path(std::string_view name, FileUse use = FileUse::Read);
 std::string find_file_or_complain(std::string_view name, FileUse use = FileUse::Read);
 /// Opens a found file for reading; empty after the message.
 File open_found_file(std::string_view name);
-/// The whole file, or nothing after a message.
+/// The whole file, or nothing after a message. The empty path of a file that wasn't found gives nothing without one.
 std::optional<std::string> read_whole_file(const std::string& path);
 /// Where a file of this name is written: the current folder, or the preferences folder for "&NAME".
 std::string path_for_writing(std::string_view name);

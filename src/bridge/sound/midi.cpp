@@ -71,8 +71,7 @@ using MidiInstrumentMap = std::map<int, std::string>;  // names by General MIDI 
 const MidiInstrumentMap& midi_read_instruments() {
   static const MidiInstrumentMap names = [] {
     MidiInstrumentMap found;
-    const std::string path = find_file_or_complain("doc/midi.txt");
-    const auto content = path.empty() ? std::nullopt : read_whole_file(path);
+    const auto content = read_whole_file(find_file_or_complain("doc/midi.txt"));
     int k = 0, number = 0;
     for (const std::string& line : string_split(content.value_or(""), "\n", false)) {
       for (const std::string& word : string_split(line, " \t\r\f\v")) {

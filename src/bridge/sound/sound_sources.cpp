@@ -553,8 +553,7 @@ void oal_command(const CommandWords& line) {
 }  // namespace
 
 std::optional<WavSound> wav_read(const std::string& name) {
-  const std::string path = find_file_or_complain(name);
-  const auto content = path.empty() ? std::nullopt : read_whole_file(path);
+  const auto content = read_whole_file(find_file_or_complain(name));
   if (!content) {
     report_message("!impossible situation #7237645");
     return std::nullopt;

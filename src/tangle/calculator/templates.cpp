@@ -30,8 +30,8 @@ TangleTemplate* install_template_from_file(char command) {
   const int vertices = lookup_basic_polyhedron(command, &name);
   if (vertices == 0) return nullptr;
   const std::string file = string_replace_all(name, "*", "s") + "tpoly" + template_suffix + ".k";
-  const std::string path = find_file_or_complain(file, template_suffix.empty() ? FileUse::Own : FileUse::Read);
-  const std::optional<std::string> content = path.empty() ? std::nullopt : read_whole_file(path);
+  const FileUse use = template_suffix.empty() ? FileUse::Own : FileUse::Read;
+  const std::optional<std::string> content = read_whole_file(find_file_or_complain(file, use));
   if (!content) return nullptr;
   const LinkSetAside users_link;
   if (!load_knot_text(*content)) return nullptr;

@@ -30,28 +30,25 @@ bool quiet = false;  ///< holders are placed by the program
 
 using FourBeads = std::array<int, 4>;
 
-/// The free ends with the smallest distance; nothing when there are fewer than four.
-template <class Distance>
-std::optional<FourBeads> nearestOpenEnds(Distance distance) {
+/// The free ends that the window shows nearest to a place; nothing when there are fewer than four.
+std::optional<FourBeads> nearestOpenEnds(double x, double y) {
   std::vector<std::pair<double, int>> ends;
-  for (int k = 0; k < link.component_count; ++k) {
-    const ComponentRecord& c = link.component[k];
-    if (c.closed) continue;
-    ends.emplace_back(distance(link.position[c.first]), c.first);
-    if (c.last != c.first) ends.emplace_back(distance(link.position[c.last]), c.last);
+  for (int bead = 0; bead < link.bead_count; ++bead) {
+    if (!bead_is_open_end(bead)) continue;
+    const Vector3 p = view_project(link.position[bead]);
+    ends.emplace_back((p.x - x) * (p.x - x) + (p.y - y) * (p.y - y), bead);
   }
   if (ends.size() < 4) return {};
   std::partial_sort(ends.begin(), ends.begin() + 4, ends.end());
   return FourBeads{ends[0].second, ends[1].second, ends[2].second, ends[3].second};
 }
 
-/// Counter-clockwise in the plane of `place`, from the direction of x on.
-template <class Place>
-void order_around_middle(FourBeads& beads, Place place) {
+/// Counter-clockwise in the window, from the direction of x on.
+void order_around_middle(FourBeads& beads) {
   Vector3 middle;
-  for (int bead : beads) middle += place(link.position[bead]) / 4;
+  for (int bead : beads) middle += view_project(link.position[bead]) / 4;
   const auto angle = [&](int bead) {
-    const Vector3 p = place(link.position[bead]) - middle;
+    const Vector3 p = view_project(link.position[bead]) - middle;
     const double a = std::atan2(p.y, p.x);
     return a <= 0 ? a + 2 * kPi : a;
   };
@@ -63,7 +60,7 @@ std::string holder_line(std::span<const int> beads) {
 }
 
 void create_new_tangle_holder_by_selection(FourBeads beads) {
-  order_around_middle(beads, view_project);
+  order_around_middle(beads);
   const std::string line = holder_line(beads);
   if (!quiet) {
     output_textf("\n *** creating new tangle holder with beads %d %d %d %d\n", beads[0], beads[1], beads[2], beads[3]);
@@ -85,12 +82,9 @@ void change_holder(int holder, int modifiers) {
 
 /// x and y are pixels from the lower left corner.
 void pick(double x, double y, int modifiers) {
-  std::optional<FourBeads> beads = nearestOpenEnds([&](const Vector3& p) {
-    const Vector3 q = view_project(p);
-    return (q.x - x) * (q.x - x) + (q.y - y) * (q.y - y);
-  });
+  const std::optional<FourBeads> beads = nearestOpenEnds(x, y);
   if (!beads) return exit_tangle_holder_select();
-  std::array<int, 4> holder;
+  FourBeads holder;
   std::ranges::transform(*beads, holder.begin(), tangle_holder_containing_bead);
   if (std::ranges::all_of(holder, [](int h) { return h < 0; })) {
     create_new_tangle_holder_by_selection(*beads);

@@ -40,8 +40,7 @@ std::optional<ConwayFraction> parse_fraction(const std::string& line) {
 }
 
 void read_list(ConwayFractionList& list) {
-  const std::string path = find_file_or_complain(list.name, FileUse::Own);
-  const std::optional<std::string> content = path.empty() ? std::nullopt : read_whole_file(path);
+  const std::optional<std::string> content = read_whole_file(find_file_or_complain(list.name, FileUse::Own));
   if (!content) return;
   const std::vector<std::string> lines = string_split(*content, "\n", false);
   const int count = parse_value(string_trim(lines[0])).integer;
@@ -85,8 +84,7 @@ std::string get_abcr_name(int p, int q) {
 
 bool tsolver_read_fractions(const std::string& file, int count, RatZoo& zoo) {
   zoo.fractions.clear();
-  const std::string path = find_file_path(file);
-  const std::optional<std::string> content = path.empty() ? std::nullopt : read_whole_file(path);
+  const std::optional<std::string> content = read_whole_file(find_file_path(file));
   if (!content) {
     report_message("!Can't open file.");
     return false;

@@ -117,8 +117,7 @@ void build_ravelix_r_panel() {
   page.boxes(tangle_solver.set_bead_masses, " set bead masses", nullptr, 39, 127);
   page.boxes(tangle_solver.ignore_duplicates, " filter duplicates", nullptr, 84, 127);
   page.toggle(tangle_solver.solvable, "Solve", "  ---  ", solve, 4, 103, 35);
-  page.button(
-      "Random", [](int) { randomize_tangle_solver2(); }, 0, 43, 103, 35);
+  page.button("Random", randomize_tangle_solver2, 43, 103, 35);
   add_browse_buttons(page, 6, 4, 88, 26, 22);
   add_zoo_settings(page, 66);
   page.label("Buttons below will be moved to view window:", 4, 42);
@@ -136,8 +135,7 @@ void build_ravelix_x_panel() {
   add_roller(page, tangle_solver.B, " B", 82, 241);
   page.label("Find all knots of distance 1 from above knot", 4, 229);
   page.button("Find Now", tsolver_load_zoo, kNeighbourZoo, 4, 217, 48);
-  page.button(
-      "Path to unknot", [](int) { tsolver_reaction_path(); }, 0, 56, 217, 100);
+  page.button("Path to unknot", tsolver_reaction_path, 56, 217, 100);
   page.label("Previous reaction paths:", 4, 205);
   for (int k = 0; k < 6; ++k)
     memory_buttons.push_back(page.button("---", load_previous_rpath_new, k, 4 + 52 * (k % 3), k < 3 ? 193 : 181, 48));
@@ -160,7 +158,7 @@ void build_ravelix_x_panel() {
   page.button("zoo up", tsolver_zoo_nav, 0, 4, 41, 35);
   page.button("zoo down", tsolver_zoo_nav, 1, 43, 41, 35);
   page.button(
-      "toggle nodes", [](int) { execute_command("mode ~k"); }, 0, 4, 24, 74);
+      "toggle nodes", [] { execute_command("mode ~k"); }, 4, 24, 74);
   page.button("--> examples", tangle_panel_radio_callback, 4, 82, 24, 74);
 }
 

@@ -40,6 +40,7 @@ constexpr double kEdge = 102.2;  ///< length in pixels
 constexpr double kReach = 5;     ///< of the mouse, in pixels
 constexpr std::size_t kMostTrees = 6;
 constexpr int kFont = 1;
+constexpr PackedColour kWhite = 0xffffffff;
 
 struct ReactionPathNode {
   int p, q;
@@ -106,10 +107,6 @@ void rpath_graph_layout_node(ReactionPathNode& node, const Vector3& at, double a
   }
 }
 
-void use_readable_white() {
-  const Colour ink = readable_colour({1, 1, 1});
-  glColor3d(ink.red, ink.green, ink.blue);
-}
 void draw_line(const Vector3& a, const Vector3& b) {
   glBegin(GL_LINES);
   glVertex2d(a.x, a.y);
@@ -124,7 +121,7 @@ void draw_tree(const Tree& tree) {
   glColor3d(0.2, 0.5, 0.8);
   for (const ReactionPathNode& node : tree)
     if (node.parent) draw_line(node.position, node.parent->position);
-  use_readable_white();
+  gl_text_colour(kWhite);
   if (rpath_hover) draw_line(rpath_hover->position, rpath_hover->parent->position);
   for (const ReactionPathNode& node : tree) {
     glColor3d(0.1, 0.25, 0.4);
@@ -147,7 +144,7 @@ void draw_newest_tree() {
   glTranslated(rpath_offset.x, height / 2.0 + rpath_offset.y, 0);
   draw_tree(tree);
   glPopMatrix();
-  use_readable_white();
+  gl_text_colour(kWhite);
   if (rpath_hover) {
     const ReactionPathNode &node = *rpath_hover, &parent = *node.parent;
     draw_centred(text_printf("click mouse to set A/B to %d/%d and Z/V to %d/%d", parent.p, parent.q, node.p, node.q),

@@ -133,8 +133,7 @@ void tangle_template_set_masses() {
 void draw_ring(const Quadrant& quadrant) {
   constexpr int kSides = 33;
   glDisable(GL_LIGHTING);
-  const Colour ink = readable_colour({1, 1, 1});
-  glColor3d(ink.red, ink.green, ink.blue);
+  gl_text_colour(0xffffffff);  // white, or what is readable in its place
   glBegin(GL_QUAD_STRIP);
   for (int k = 0; k <= kSides; ++k) {
     const double angle = 2 * kPi * k / kSides;

@@ -39,9 +39,7 @@ bool valid(int slot) {
 
 bool readDistanceFile(const std::string& path) {
   const bool packed = has_extension(".lzwe", path);
-  const std::optional<std::string> data = path.empty() ? std::nullopt
-                                          : packed     ? lzwe_read(path, false)
-                                                       : read_whole_file(path);
+  const std::optional<std::string> data = packed ? lzwe_read(path, false) : read_whole_file(path);
   if (!data || data->size() != kTableBytes)
     return errorAbort(text_printf("oh no! %d != %d!!\n", data ? int(data->size()) : 0, int(kTableBytes)));
   DistanceTable = *data;

@@ -26,25 +26,22 @@ void mark_duplicate(SolutionRecord& solution) {
 }
 
 std::string version_text() {
-  return fill_in("Ravelix-%c Version ", {solver_settings.mode_letter}) + kVersion;
+  return fill_in("Ravelix-%c Version ", {solver_settings.mode_letter()}) + kVersion;
 }
 
 /// A text in the middle of the window in place of a solution.
 void graceful_exit(const std::string& message) {
-  for (const std::string& line : {std::string("echo"), std::string("echo"), "echo \" *** " + message + "\"",
-                                  std::string("echo"), std::string("tsolver init"), std::string("spec vwt"),
-                                  std::string("nstring"), "nstring cm cm \"" + message + "\" 1",
-                                  "nstring cm -20 \"" + version_text() + "\"", std::string("history delete last")})
-    Ravelix::recordCommand(line);
+  Ravelix::recordCommand("echo\necho\necho \" *** " + message + "\"\necho\ntsolver init\nspec vwt\nnstring");
+  Ravelix::recordCommand("nstring cm cm \"" + message + "\" 1");
+  Ravelix::recordCommand("nstring cm -20 \"" + version_text() + "\"\nhistory delete last");
   Ravelix::error_exit2(kNoSolutionError);
 }
 
 void tell_no_solution() {
   const SolverSettings& s = solver_settings;
   if (s.crossing_change) {
-    for (const char* line :
-         {"scenery init", "txt init", "txt on", "txt centre", "txt fcolour hsv:102/.6/.6", "txt fill on", "txt font 4"})
-      Ravelix::recordCommand(line);
+    Ravelix::recordCommand(
+        "scenery init\ntxt init\ntxt on\ntxt centre\ntxt fcolour hsv:102/.6/.6\ntxt fill on\ntxt font 4");
     Ravelix::recordCommand(
         fill_in("txt c 150 \"find path between N(%d/%d) and N(%d/%d)\" \"ravelix 3drp short %d %d %d %d\"",
                 {s.A, s.B, s.Z, s.V, s.A, s.B, s.Z, s.V}));

@@ -96,7 +96,6 @@ bool load_settings(const std::vector<int>& arguments) {
   const int flags = arguments.size() > 11 ? arguments[11] : 0;
   s.zero_as_underscore = flags & Ravelix::kZeroAsUnderscore;
   s.crossing_change = flags & Ravelix::kCrossingChange;
-  s.mode_letter = s.crossing_change ? 'X' : 'R';
   if (flags & (Ravelix::kCrossingChange | Ravelix::kOneToMinusOne)) s.f1 = s.g1 = s.f2 = 1, s.g2 = -1, s.filter = true;
   s.filter = s.filter || (flags & Ravelix::kFilterSecond);
   s.verbose = flags & Ravelix::kVerbose;
@@ -117,7 +116,7 @@ bool Ravelix_REDUX(const std::vector<int>& arguments) {
     const int flags = arguments.size() > 11 ? arguments[11] : 0;
     recordCommand(fill_in("% A=%d B=%d Z=%d V=%d f1=%d g1=%d filter=%d f2=%d g2=%d N=%d i=%d j=%d flags=%d",
                           {s.A, s.B, s.Z, s.V, s.f1, s.g1, s.filter, s.f2, s.g2, s.N, s.i, s.j, flags}));
-    recordCommand(fill_in("% ignore=%d filter_f2g2=%d, Ravelix-%c", {s.ignore, s.filter, s.mode_letter}));
+    recordCommand(fill_in("% ignore=%d filter_f2g2=%d, Ravelix-%c", {s.ignore, s.filter, s.mode_letter()}));
     output_solution(s.N);
   } catch (const std::overflow_error& error) {
     solver_script.clear();

@@ -23,7 +23,7 @@ struct SolverSettings {
   bool crossing_change = false;  ///< shows just the two equations
   bool verbose = false;
   bool zero_as_underscore = false;
-  char mode_letter = 'R';
+  char mode_letter() const { return crossing_change ? 'X' : 'R'; }
 };
 extern SolverSettings solver_settings;
 /// The last error of a solve; empty when there was none.
