@@ -138,7 +138,6 @@ void show_value(int point) {
   if (!value) return;
   output_text(value->shown);
   measurement.answered();
-  if (!data_recording()) return;
   data_record_digits('D', value->digits);
   data_record_digits('E', value->digits);
 }

@@ -46,7 +46,7 @@ void show_polynomial(std::string polynomial) {
   switch (settings.layout) {
     case Layout::Plain:
       output_text(polynomial);
-      if (data_recording()) data_record_string('h', polynomial == "1\n" ? "1" : polynomial);
+      data_record_string('h', polynomial == "1\n" ? "1" : polynomial);
       break;
     case Layout::Mathematica:
       output_text("CForm [Factor [" + polynomial + "]]\n");
@@ -104,7 +104,7 @@ std::string crossing_data(const XingList& list) {
 bool homfly_legacy(const std::string& file_name) {
   const std::optional<XingList> list = link_diagram();
   if (!list) return false;
-  if (data_recording()) data_record_string('h', "!");
+  data_record_string('h', "!");
   const std::string diagram = crossing_data(*list);
   if (!file_name.empty() && !write_whole_file(file_name, diagram)) {
     report_messagef("can't open temporary file `%s'", file_name.c_str());
@@ -189,7 +189,6 @@ bool homfly_lua(const std::string& name) {
     return false;
   }
   output_text(answer);
-  if (!data_recording()) return true;
   data_record_string('h', "!");
   data_record_string('h', answer);
   return true;

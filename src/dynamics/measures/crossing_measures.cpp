@@ -189,10 +189,8 @@ void acn_command(const CommandWords& line) {
     if (std::isnan(result.acn)) return;
     measurement.answered();
     output_text(result.text);
-    if (data_recording()) {
-      data_record_value('a', result.acn);
-      if (*compute != brute_force_result) data_record_value('W', space_writhe);  // counting crossings gives none
-    }
+    data_record_value('a', result.acn);
+    if (*compute != brute_force_result) data_record_value('W', space_writhe);  // counting crossings gives none
     return;
   }
   if (match_abbrev(word, "test")) return make_random_test_link();

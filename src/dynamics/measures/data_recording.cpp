@@ -316,28 +316,30 @@ Measurement::~Measurement() {
 }
 void Measurement::answer(double value) {
   answered();
-  if (data_recording()) data_record_value(keys_[0], value);
+  data_record_value(keys_[0], value);
 }
 
 void data_record_value(char key, double value) {
-  store(key, value, text_printf("%.15g", value));
+  if (data_recording()) store(key, value, text_printf("%.15g", value));
 }
 void data_record_int(char key, int value) {
   data_record_int_at(key, value, 0);
 }
 void data_record_digits(char key, const std::string& digits) {
-  store(key, std::strtod(digits.c_str(), nullptr), digits);
+  if (data_recording()) store(key, std::strtod(digits.c_str(), nullptr), digits);
 }
 void data_record_int_at(char key, int value, int which) {
-  store(key, key == 'B' ? std::clamp(which / 2 + 1, 0, 2) : 0, value, std::to_string(value));
+  if (data_recording()) store(key, key == 'B' ? std::clamp(which / 2 + 1, 0, 2) : 0, value, std::to_string(value));
 }
 void data_record_string(char key, std::string_view text) {
+  if (!data_recording()) return;
   if (text.starts_with('!')) return clear_field(key);
   std::string joined = measured[{key, 0}].text.append(text);
   if (key == 'h' && joined.ends_with('\n')) joined.back() = ' ';
   store(key, 0, 0, std::move(joined));
 }
 void data_record_int_matrix(char key, const std::vector<int>& matrix, int n) {
+  if (!data_recording()) return;
   std::string text;
   for (int i = 0; i < n; ++i)
     for (int j = i; j < n; ++j)

@@ -6,7 +6,7 @@
 
 namespace vortikal {
 
-/// Whether a data file is open. Measures hand in their results only then, by the letter that the `data format` uses.
+/// Whether a data file is open.
 bool data_recording();
 
 /// Lives while a measure runs and names its fields. Unless the measure says that it has its answer, they are cleared
@@ -26,6 +26,8 @@ class Measurement {
   std::string_view keys_;
   bool answered_ = false;
 };
+
+// Measures hand in their results by the letter that the `data format` uses. They are kept while a data file is open.
 
 void data_record_value(char key, double value);
 void data_record_int(char key, int value);

@@ -183,7 +183,6 @@ void info_command(const CommandWords& line) {
   if (word.starts_with('-')) return report_messagef("!invalid filename `%s'", word.c_str());
   output_text(tube_statistics(word, line.word(2)));
   measurement.answered();
-  if (!data_recording()) return;
   const Extent extent = knot_bbox_centroid_radius();
   data_record_value('V', volume(extent.box));
   data_record_value('R', extent.radius);

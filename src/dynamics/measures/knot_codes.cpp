@@ -247,7 +247,7 @@ void dowker_engine(const Request& request) {
         output_textf("Crossing number is %d   Bridge number is %d   (%s-projection)\n", list.count(),
                      count_bridges(list), xing_projection_name().data());
     }
-    if (request.record && data_recording()) {
+    if (request.record) {
       data_record_string('d', "!");
       data_record_string('d', texts.code);
     }

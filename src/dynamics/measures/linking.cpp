@@ -53,11 +53,9 @@ bool print_linking_table(const std::vector<int>& matrix, const std::string& file
   }
   if (!file_name.empty() && !write_whole_file(file_name, file_text)) return false;
   output_textf("total linking numbers are %d (signed) and %d (unsigned)\n", total, unsigned_total);
-  if (data_recording()) {
-    data_record_int('L', total);
-    data_record_int('U', unsigned_total);
-    data_record_int_matrix('F', matrix, n);
-  }
+  data_record_int('L', total);
+  data_record_int('U', unsigned_total);
+  data_record_int_matrix('F', matrix, n);
   return true;
 }
 
@@ -73,7 +71,7 @@ void choose_method(const CommandWords& line) {
 
 void print_writhe(int sum) {
   output_textf("writhe is %d\n", sum);
-  if (data_recording()) data_record_int('w', sum);
+  data_record_int('w', sum);
 }
 
 /// `lnknum`, `lnknum A B`, `lnknum ?`, `lnknum FILE`, `lnknum method new`

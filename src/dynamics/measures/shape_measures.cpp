@@ -102,7 +102,7 @@ EdgeStats component_edge_stats(int component, bool print) {
     output_textf("#%d: Nb %d tot %f aspect %.2f min %f (%d) max %f (%d) max/min %f aver %f\n", component, c.beads(),
                  total, total / (2 * kPi * par.cyl_rad), shortest, shortest_bead, longest, longest_bead, stats.ratio,
                  stats.mean);
-  if (data_recording() && component == link.component_count - 1) data_record_value('l', total);
+  if (component == link.component_count - 1) data_record_value('l', total);
   return stats;
 }
 double knot_total_length() {

@@ -80,6 +80,16 @@ void rmass_set_by_spec(const Selector& selector, const CommandWords& line) {
       if (selector.takes(link.component[k], i)) link.rmass[i] = value;
 }
 
+/// Both ends are included, limited to the link and put in order.
+void rmass_set_range(int from, int to, double value) {
+  if (link.bead_count == 0) return;
+  from = std::clamp(from, 0, link.bead_count - 1);
+  to = std::clamp(to, 0, link.bead_count - 1);
+  if (from > to) std::swap(from, to);
+  if (par.verbose) output_textf("setting rmasses of beads #%d to #%d to %f\n", from, to, value);
+  std::fill(link.rmass.begin() + from, link.rmass.begin() + to + 1, value);
+}
+
 void list_masses(const CommandWords& line) {
   const std::string& word = line.word(1);
   if (word != "list" && word != "listall" && word != "listset")
@@ -190,15 +200,6 @@ void reset_masses() {
 }
 
 }  // namespace
-
-void rmass_set_range(int from, int to, double value) {
-  if (link.bead_count == 0) return;
-  from = std::clamp(from, 0, link.bead_count - 1);
-  to = std::clamp(to, 0, link.bead_count - 1);
-  if (from > to) std::swap(from, to);
-  if (par.verbose) output_textf("setting rmasses of beads #%d to #%d to %f\n", from, to, value);
-  std::fill(link.rmass.begin() + from, link.rmass.begin() + to + 1, value);
-}
 
 void register_mass_commands() {
   register_command("rmass,mass,r-mass", rmass_command);

@@ -10,8 +10,6 @@ struct MassSwitches {
 };
 extern MassSwitches mass_switches;
 
-/// Both ends are included, limited to the link and put in order.
-void rmass_set_range(int from, int to, double value);
 void register_mass_commands();
 
 }  // namespace vortikal

@@ -276,9 +276,7 @@ int set_count(Words line, const char* name, int& count, int most) {
   return 1;
 }
 int set_real(Words line, const char* name, double& value, const char* verb = "set to", bool answers = true) {
-  if (line.count() > 0) {
-    value = line.real(1);
-  }
+  if (line.count() > 0) value = line.real(1);
   if (answers) output_textf("%s %s %f\n", name, verb, value);
   return 1;
 }
@@ -347,12 +345,12 @@ void field_draw_lines() {
   for (long first = 0, n = start_points(); first < n; first += kAtOnce) {
     const int count = int(std::min(kAtOnce, n - first));
     parallel_for(count, [&](int i) { trace_line(start_point(first + i), lines[i]); });
-    for (int i = 0; i < count; ++i) show_line(lines[i], dump && *dump ? &*dump : nullptr);
+    for (int i = 0; i < count; ++i) show_line(lines[i], dump ? &*dump : nullptr);
   }
 
   if (dump) {
     std::printf("closing file!\n");
-    if (*dump) dump->commit();
+    dump->commit();
     par.Debug = 0;
   }
   if (!program.graphics) return;

@@ -79,12 +79,11 @@ constexpr OptionWord<> kOptions[] = {
 
 void plot_command(const CommandWords& line) {
   if (!program.graphics) return;
-  if (run_option(kOptions, line)) return;
-  report_messagef("!unknown option `%s'", line.word(1).c_str());
+  if (!run_option(kOptions, line)) report_messagef("!unknown option `%s'", line.word(1).c_str());
 }
 
 void plot_draw() {
-  if (!plot.on || !program.graphics) return;
+  if (!plot.on) return;
   // The chart lies flat on the window, whatever the view is.
   glPushAttrib(GL_ENABLE_BIT | GL_CURRENT_BIT);
   glDisable(GL_LIGHTING);

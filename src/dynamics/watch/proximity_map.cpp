@@ -44,6 +44,22 @@ void map_reset() {
   map.cx = map.cy = 0;
 }
 
+/// Takes the link as it is now; the cells are computed when the window is drawn.
+void map_compute() {
+  static int refused = -1;
+  const int n = link.bead_count;
+  if (n < kFewestBeads) return map_redisplay();
+  if (n > map.bead_limit) {
+    if (std::exchange(refused, n) == n) return;
+    report_message("!map: too many beads!");
+    return output_textf("only allowing %d but you have %d, use `map nbeads NEWMAX' to increase limit\n", map.bead_limit,
+                        n);
+  }
+  if (map.n != n) map_reset();
+  map.n = n;
+  map_redisplay();
+}
+
 /// False after a message when there is no map of the present link.
 bool ready_for_output() {
   map_compute();
@@ -230,20 +246,6 @@ Colour map_colour(double distance) {
   }
 }
 
-void map_compute() {
-  static int refused = -1;
-  const int n = link.bead_count;
-  if (n < kFewestBeads) return map_redisplay();
-  if (n > map.bead_limit) {
-    if (std::exchange(refused, n) == n) return;
-    report_message("!map: too many beads!");
-    return output_textf("only allowing %d but you have %d, use `map nbeads NEWMAX' to increase limit\n", map.bead_limit,
-                        n);
-  }
-  if (map.n != n) map_reset();
-  map.n = n;
-  map_redisplay();
-}
 void map_update() {
   if (map_window_is_open()) map_compute();
 }

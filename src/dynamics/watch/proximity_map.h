@@ -29,9 +29,7 @@ struct ProximityMap {
 };
 extern ProximityMap proximity_map;
 
-/// Takes the link as it is now; the cells are computed when the window is drawn.
-void map_compute();
-/// The same while the window is open. For everybody who moves beads.
+/// Takes the link as it is now while the window is open. For everybody who moves beads.
 void map_update();
 /// There is a map, and it is that of the present link.
 bool has_map();

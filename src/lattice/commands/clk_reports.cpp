@@ -29,7 +29,6 @@ void clk_moves(const CommandWords& line) {
   const PossibleMoves moves = bfacf_number_moves(*main_engine);
   line.word(0)[0] == 'm' ? output_textf("%d %d %d %d\n", moves.minus2, moves.corner, moves.plus2, moves.total())
                          : output_textf("%d\n", moves.total());
-  if (!data_recording()) return;
   data_record_int('T', moves.total());
   data_record_int_at('B', moves.minus2, -2);
   data_record_int_at('B', moves.corner, 0);
