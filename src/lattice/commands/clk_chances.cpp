@@ -31,13 +31,6 @@ void bfacf_init_values(int component) {
   apply_chances(component);
 }
 
-void prepare_method() {
-  if (!main_engine) return;
-  if (lattice.method == kBfacfX) init_plattice(*main_engine);
-  if (lattice.method == kBfacfQ && main_engine->q_probabilities.empty())
-    init_probabilities_q(*main_engine, par.verbose, lattice.z, lattice_q);
-}
-
 namespace {
 
 std::string knot_name;  // for zlen
@@ -212,6 +205,12 @@ ClkOptions clk_chance_options() {
 
 void remember_knot_name(std::string_view name) {
   knot_name = name == "trefoil" ? "3_1" : string_replace_all(name, ".", "_");
+}
+
+void prepare_method() {
+  if (!main_engine) return;
+  if (lattice.method == kBfacfX) init_plattice(*main_engine);
+  if (main_engine->q_probabilities.empty()) init_q_probs();
 }
 
 void bfacf_set_method() {
