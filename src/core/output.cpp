@@ -104,6 +104,10 @@ void report_messagef(const char* format, ...) {
   report_message(format_arguments(format, arguments));
   va_end(arguments);
 }
+bool report_failure(std::string_view text) {
+  report_message(text);
+  return false;
+}
 
 ErrorWatch::ErrorWatch() : before_(errors_reported) {}
 bool ErrorWatch::failed() const {

@@ -26,6 +26,8 @@ void report_message(std::string_view text);
 /// A new line of the user's gets its answer, also when the line before got the same.
 void forget_last_message();
 void report_messagef(const char* format, ...) VORTIKAL_PRINTF(1);
+/// The same for a function that answers false when it fails.
+bool report_failure(std::string_view text);
 /// Tells whether an error was reported since it was made.
 class ErrorWatch {
  public:

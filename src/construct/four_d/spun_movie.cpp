@@ -93,10 +93,7 @@ bool render_frame(const Scene& scene) {
   const ProcessResult result = run_program({program_name, "-s" + number, "-e" + number, path});
   output_text(result.output);
   remove_temporary_files(path);
-  if (!result.started || result.status != 0) {
-    report_messagef("!%s has failed", program_name.c_str());
-    return false;
-  }
+  if (!result.started || result.status != 0) return report_failure(text_printf("!%s has failed", program_name.c_str()));
   return true;
 }
 

@@ -185,20 +185,15 @@ std::optional<TwistBall> twist_spin_setup() {
 
 bool build_spin_segments() {
   if (!spun_surface.from_file) {
-    if (link.component_count != 1) {
-      report_message("!Spinning only implemented for proper knots.");
-      return false;
-    }
+    if (link.component_count != 1) return report_failure("!Spinning only implemented for proper knots.");
     if (!spin_plane().positioned) report_message("!Spin plane not positioned! \n         Results are unpredictable.");
   }
   surface_colour_mode();
   compose_4d_rotation();
   if (!spun_surface.from_file) {
     const SpinPlane& plane = spin_plane();
-    if (long(spin_slices()) * link.bead_count > kMostSpinSegments) {
-      report_message("!Can't get memory for SpinSegment4ds.");
-      return false;
-    }
+    if (long(spin_slices()) * link.bead_count > kMostSpinSegments)
+      return report_failure("!Can't get memory for SpinSegment4ds.");
     Recipe recipe{plane.origin, plane.e3, spin_slices(), colour_mode, par.tsn,
                   par.tsba,     par.tsbb, plane.first,   plane.last,  bead_places()};
     if (spun_surface.segments.empty() || recipe != built) {

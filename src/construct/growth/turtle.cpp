@@ -210,10 +210,7 @@ LatticeWalk parse_lattice_walk(std::string_view content) {
 }
 
 bool load_turtle_drawing(const Knot& drawing) {
-  if (drawing.numEdges() == 0) {
-    report_message("!" + (drawing.name.empty() ? "nothing was drawn" : drawing.name));
-    return false;
-  }
+  if (drawing.numEdges() == 0) return report_failure("!" + (drawing.name.empty() ? "nothing was drawn" : drawing.name));
   if (!knot_to_scene(drawing)) return false;
   spread_component_hues();
   if (auto_centring) centre_link();

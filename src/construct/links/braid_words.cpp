@@ -70,17 +70,13 @@ int first_string(char generator) {
 }
 
 bool too_many_beads() {
-  report_messagef("!too many beads in braid, limit is %d", kMostBeads);
-  return false;
+  return report_failure(text_printf("!too many beads in braid, limit is %d", kMostBeads));
 }
 
 bool build(const std::string& generators, int fewest_strings) {
   int strings = fewest_strings;
   for (char c : generators) {
-    if (!is_letter(c) && c != '0') {
-      report_message("!syntax error in braid word");
-      return false;
-    }
+    if (!is_letter(c) && c != '0') return report_failure("!syntax error in braid word");
     strings = std::max(strings, is_letter(c) ? first_string(c) + 2 : 1);
   }
   if (!braid_to_knot(std::max(strings, 0), generators)) return false;

@@ -79,8 +79,7 @@ bool sample_tube(int component) {
   const ComponentRecord& c = link.component[component];
   const int corners = c.closed ? c.beads() : c.beads() - 2;
   if (corners > 0 && std::ssize(samples.rings) >= corners) return true;
-  report_message("!Construction failed because of overly acute cylinder join (see manual).");
-  return false;
+  return report_failure("!Construction failed because of overly acute cylinder join (see manual).");
 }
 
 enum class Kind { Cable, Companion, Double };

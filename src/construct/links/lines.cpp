@@ -127,10 +127,8 @@ bool read_radius(const std::string& word, Helix& helix) {
   const std::size_t slash = word.find('/');
   const Value inner = parse_value(word.substr(0, slash));
   const Value outer = slash == std::string::npos ? inner : parse_value(word.substr(slash + 1));
-  if (!(inner.kind & kNumeric) || !(outer.kind & kNumeric)) {
-    report_message("!radius can be either a single number or of form INNERRADIUS/OUTERRADIUS");
-    return false;
-  }
+  if (!(inner.kind & kNumeric) || !(outer.kind & kNumeric))
+    return report_failure("!radius can be either a single number or of form INNERRADIUS/OUTERRADIUS");
   helix.inner = inner.real, helix.outer = outer.real;
   return true;
 }
@@ -193,10 +191,7 @@ void construct_bezier_arc(int beads) {
 
 /// "in" and "out" tell whether the curve runs into or out of the sphere at this end.
 bool place_arc_end(bool in) {
-  if (arc.ends == 2) {
-    report_message("!incorrect usage");
-    return false;
-  }
+  if (arc.ends == 2) return report_failure("!incorrect usage");
   const Vector3& centre = utility_sphere.centre;
   const Vector3 radius =
       vec_from_spherical(utility_sphere.radius, (90 - arc.latitude) * kDegree, arc.longitude * kDegree);

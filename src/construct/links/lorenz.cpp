@@ -45,10 +45,7 @@ bool lorenz_integrate(std::vector<Vector3>& beads) {
       p += lorenz.dt * Vector3{lorenz.sigma * (p.y - p.x), p.x * (lorenz.r - p.z) - p.y, p.x * p.y - lorenz.b * p.z};
     end_if_interrupted();
   }
-  if (!std::isfinite(vec_length2(p))) {
-    report_message("!the orbit runs to infinity, try a smaller time step");
-    return false;
-  }
+  if (!std::isfinite(vec_length2(p))) return report_failure("!the orbit runs to infinity, try a smaller time step");
   lorenz.point = p;
   for (Vector3& bead : beads) {
     past.add(bead);

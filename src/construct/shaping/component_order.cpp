@@ -61,16 +61,12 @@ bool sortAlongDirection(std::vector<Filament>& filaments, const CommandWords& li
   Vector3 direction;
   if (line.count() == 2 && axis.size() == 2 && (axis[0] == '+' || axis[0] == '-')) {
     const auto named = read_axis(axis[1]);
-    if (!named) {
-      report_messagef("!unknown direction `%c'", axis[1]);
-      return false;
-    }
+    if (!named) return report_failure(text_printf("!unknown direction `%c'", axis[1]));
     direction[named->index] = axis[0] == '-' ? -1 : 1;
   } else if (line.count() == 4) {
     direction = line.vector(2);
   } else {
-    report_message("!incorrect usage of command");
-    return false;
+    return report_failure("!incorrect usage of command");
   }
   output_textf("dir %f %f %f\n", direction.x, direction.y, direction.z);
   sortFilaments(filaments, [&](const Filament& f) { return vec_dot(f.centroid(), direction); });
@@ -84,10 +80,7 @@ bool swapFilaments(std::vector<Filament>& filaments, const CommandWords& line) {
       j = random_int_range(0, count);
     while (j == i);
   for (int k : {i, j})
-    if (!valid_component(k)) {
-      report_messagef("!no component with index %d", k);
-      return false;
-    }
+    if (!valid_component(k)) return report_failure(text_printf("!no component with index %d", k));
   if (par.verbose >= 2) output_textf("%d and %d\n", i, j);
   std::swap(filaments[i], filaments[j]);
   return true;
@@ -114,8 +107,7 @@ bool reorder(std::vector<Filament>& filaments, const CommandWords& line) {
     sortFilaments(filaments, order->key);
     return true;
   }
-  report_messagef("!unknown option `%s'", word.c_str());
-  return false;
+  return report_failure(text_printf("!unknown option `%s'", word.c_str()));
 }
 
 void swap_command(const CommandWords& line) {
@@ -178,10 +170,7 @@ void revbeads_command(const CommandWords& line) {
 
 /// How far to shift so that the extreme bead of a word like "minx" comes first; false after a message.
 bool shift_to_extreme(const std::string& word, int first, int last, long& n) {
-  if (word.size() != 4) {
-    report_messagef("!bad parameter (%s) with wrong length", word.c_str());
-    return false;
-  }
+  if (word.size() != 4) return report_failure(text_printf("!bad parameter (%s) with wrong length", word.c_str()));
   const Box box = knot_bbox();
   const double sign = word[1] == 'i' ? -1 : 1, size = vec_dist(box.low, box.high);
   const int axis = read_axis(word[3])->index;

@@ -9,10 +9,7 @@
 namespace vortikal {
 
 bool start_construction(long beads, long components, bool replace) {
-  if (beads < components) {
-    report_message("!too few new beads");
-    return false;
-  }
+  if (beads < components) return report_failure("!too few new beads");
   if (!make_room_for_construction(beads, components, replace)) return false;
   undo_checkpoint();
   tell_borrower(kNewLink);

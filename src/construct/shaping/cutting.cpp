@@ -88,10 +88,7 @@ class Cutter {
     at_ += 3;
     return line_.vector(at_ - 3);
   }
-  bool wrong() const {
-    report_message("!incorrect use of command");
-    return false;
-  }
+  static bool wrong() { return report_failure("!incorrect use of command"); }
   static void tell(const std::string& text) {
     if (par.verbose >= 2) output_text(text);
   }
@@ -146,10 +143,7 @@ bool Cutter::crossings() {
   const double radius = next();
   const int only = line_.kind(at_) == kInteger ? line_.integer(at_++) : -1;
   const auto found = xing_list_z_projection();
-  if (!found) {
-    report_message("!operation failed for reasons unknown (but time will tell)");
-    return false;
-  }
+  if (!found) return report_failure("!operation failed for reasons unknown (but time will tell)");
   const Kept mode(zone_mode, &kInside);
   for (int i = 0; i < std::ssize(*found); ++i)
     if (only < 0 || i == only)
@@ -165,15 +159,9 @@ bool Cutter::crossings() {
 bool Cutter::pieces() {
   if (line_.kind(at_) != kInteger) return wrong();
   const int n = line_.integer(at_++);
-  if (n <= 1) {
-    report_messagef("!unreasonable value of %d for number of pieces", n);
-    return false;
-  }
+  if (n <= 1) return report_failure(text_printf("!unreasonable value of %d for number of pieces", n));
   const int length = link.bead_count / n;
-  if (length < 1) {
-    report_message("!something bad happened");
-    return false;
-  }
+  if (length < 1) return report_failure("!something bad happened");
   tell(text_printf("cutting into %d pieces (%d, %d)\n", n, link.bead_count, length));
   markEdgesMatching([length](int b) { return b % length == 0; });
   return true;
@@ -206,10 +194,8 @@ bool Cutter::plane(const Vector3& point, const Vector3& normal) {
 
 /// Small letters look along their axis, capitals against it.
 bool Cutter::planes_on_axes(const std::string& letters) {
-  if (!line_.numeric(at_)) {
-    report_messagef("!expecting `%s' to be followed by a number", letters.c_str());
-    return false;
-  }
+  if (!line_.numeric(at_))
+    return report_failure(text_printf("!expecting `%s' to be followed by a number", letters.c_str()));
   const double value = next();
   for (char letter : letters) {
     const Axis axis = *read_axis(letter, kAxisCapitals);
@@ -300,8 +286,7 @@ bool Cutter::read_option() {
   }
   if (!word.empty() && std::ranges::all_of(word, [](char c) { return read_axis(c, kAxisCapitals).has_value(); }))
     return planes_on_axes(word);
-  report_messagef("!unknown option `%s'", word.c_str());
-  return false;
+  return report_failure(text_printf("!unknown option `%s'", word.c_str()));
 }
 
 /// The runs of a component's cylinders that are not marked, as open pieces. The first one keeps its name.
@@ -401,16 +386,10 @@ const std::vector<TangleSite>& tholder_point_list() {
 }
 
 bool cut_at_bead(int bead) {
-  if (!valid_bead(bead)) {
-    report_messagef("!bad bead number (%d)", bead);
-    return false;
-  }
+  if (!valid_bead(bead)) return report_failure(text_printf("!bad bead number (%d)", bead));
   const int k = component_of_bead(bead);
   ComponentRecord& c = link.component[k];
-  if (!c.closed && bead == c.last) {
-    report_message("!component already open at that point");
-    return false;
-  }
+  if (!c.closed && bead == c.last) return report_failure("!component already open at that point");
   undo_checkpoint();
   if (c.closed) {
     shift_component(k, c.last - bead);

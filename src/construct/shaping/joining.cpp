@@ -165,10 +165,7 @@ bool find_bead(Joiner& joiner, const CommandWords& line, int argument, int& bead
   return bool(end);
 }
 bool find_closest(Joiner& joiner, int to, int& bead) {
-  if (!valid_bead(to)) {
-    report_messagef("!bad bead number %d", to);
-    return false;
-  }
+  if (!valid_bead(to)) return report_failure(text_printf("!bad bead number %d", to));
   const int k = component_of_bead(to);
   const ComponentRecord& c = link.component[k];
   const End except = to == c.first ? End{k, false} : to == c.last ? End{k, true} : End();
@@ -220,22 +217,14 @@ void join_pairs_of_ends(const std::vector<std::pair<int, int>>& pairs) {
 
 bool join_beads(int a, int b) {
   const int low = std::min(a, b), high = std::max(a, b);
-  if (low == high || !valid_bead(low) || !valid_bead(high)) {
-    report_messagef("!one or more bad values for bead numbers (%d and %d)", low, high);
-    return false;
-  }
+  if (low == high || !valid_bead(low) || !valid_bead(high))
+    return report_failure(text_printf("!one or more bad values for bead numbers (%d and %d)", low, high));
   End ends[2];
   for (int i = 0; i < 2; ++i) {
     const int bead = i ? high : low, k = component_of_bead(bead);
     const ComponentRecord& c = link.component[k];
-    if (bead != c.first && bead != c.last) {
-      report_message("!inappropriate selection of beads");
-      return false;
-    }
-    if (c.closed) {
-      report_message("!can only join open components");
-      return false;
-    }
+    if (bead != c.first && bead != c.last) return report_failure("!inappropriate selection of beads");
+    if (c.closed) return report_failure("!can only join open components");
     ends[i] = {k, bead == c.last};
   }
   Joiner joiner;

@@ -19,14 +19,8 @@ namespace {
 /// "A:B:C:D": D more beads when A leaves the remainder C by B. False when nothing is to be done.
 bool count_by_remainder(const std::string& word, int& beads) {
   int a, b, c, d;
-  if (std::sscanf(word.c_str(), "%d:%d:%d:%d", &a, &b, &c, &d) != 4) {
-    report_message("!bad usage of command");
-    return false;
-  }
-  if (b < 1) {
-    report_messagef("!bad value (%d) for B!", b);
-    return false;
-  }
+  if (std::sscanf(word.c_str(), "%d:%d:%d:%d", &a, &b, &c, &d) != 4) return report_failure("!bad usage of command");
+  if (b < 1) return report_failure(text_printf("!bad value (%d) for B!", b));
   output_textf("%d %d %d %d\n", a, b, c, d);
   beads = int(std::clamp(long(link.bead_count) + d, -1L, kMostBeads + 1L));
   return a % b == c;
@@ -54,19 +48,14 @@ void nbeads_command(const CommandWords& line) {
 }  // namespace
 
 bool resample_knot(int beads) {
-  if (link.component_count != 1) {
-    report_message("!command only works for proper knots");
-    return false;
-  }
+  if (link.component_count != 1) return report_failure("!command only works for proper knots");
   const int old = link.bead_count;
   if (beads == old) {
     if (par.verbose) report_message("!knot already has that many beads");
     return false;
   }
-  if (beads < 2 || beads > kMostBeads) {
-    report_messagef("!bad value (%d) for new number of beads", beads);
-    return false;
-  }
+  if (beads < 2 || beads > kMostBeads)
+    return report_failure(text_printf("!bad value (%d) for new number of beads", beads));
   Knot knot = knot_from_scene();
   Filament& filament = knot.filaments[0];
   filament.points.clear();

@@ -123,8 +123,7 @@ bool check_pots() {
     if (pot.ends.size() != 2) {
       output_textf("bad sizes! %zu %zu  %s\n", pot.ends.size(), pot.ends.size(), pot.name.c_str());
       for (int i = 0; i < std::ssize(pot.ends); ++i) output_textf("%i: %s\n", i, filament_name(pot.ends[i]));
-      report_message("!bad sizes!!");
-      return false;
+      return report_failure("!bad sizes!!");
     }
     if (!tracing()) continue;
     print("pot %s: ", pot.name.c_str());
