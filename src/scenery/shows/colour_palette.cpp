@@ -59,12 +59,11 @@ void colour_palette_scene() {
 
 void show_from_anywhere() {
   if (!program.graphics) return;
-  par.silent = 1;
+  const SilentScope silence;
   par.vscale = 0.26;
   const Vector3 from = vec_random_unit();
   execute_commandf("rotate dir %f %f %f", from.x, from.y, from.z);
   colour_palette_scene();
-  par.silent = 0;
 }
 
 }  // namespace
