@@ -12,7 +12,6 @@
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
-#include "core/program.h"
 #include "dynamics/relax/forces.h"
 #include "panel/editing/edit_joining.h"
 #include "panel/editing/edit_loop.h"
@@ -237,7 +236,6 @@ void draw_hover_item() {
 }
 
 void draw_selection_overlay() {
-  if (!program.graphics) return;
   glPushAttrib(GL_ENABLE_BIT | GL_CURRENT_BIT | GL_LINE_BIT | GL_COLOR_BUFFER_BIT | GL_POLYGON_BIT);
   glDisable(GL_LIGHTING);
   draw_proximity_pair();

@@ -147,8 +147,7 @@ bool is_back(int x, int y) {
   const Vector3 start = strand.beads[0];
   const Vector3 first = view_project({start.x, start.y, 0});
   if (std::hypot(first.x - x, first.y - (windows[kViewWindow].height - y)) > near) return false;
-  return std::any_of(strand.beads.begin(), strand.beads.end(),
-                     [&](const Vector3& bead) { return pixels_between(bead, start) > 3 * near; });
+  return std::ranges::any_of(strand.beads, [&](const Vector3& bead) { return pixels_between(bead, start) > 3 * near; });
 }
 
 void sketch_motion(int x, int y) {

@@ -119,7 +119,7 @@ void SketchStrand::close(bool above, double distance, int others) {
 /// Lets the free beads come down to the plane and rise to the next passage, no steeper than need be.
 void SketchStrand::level(bool closed) {
   const int n = int(beads.size());
-  const auto first = std::find(fixed.begin(), fixed.end(), char(1));
+  const auto first = std::ranges::find(fixed, char(1));
   if (first == fixed.end()) return;
   const auto bead = [&](int i) -> Vector3& { return beads[i % n]; };
 

@@ -89,7 +89,7 @@ void add_command_button(NewButton wanted) {
     return;
   }
   if (wanted.flags & kNoDouble &&
-      std::any_of(buttons.begin(), buttons.end(), [&](auto& b) { return b.line.text() == wanted.command; })) {
+      std::ranges::any_of(buttons, [&](auto& b) { return b.line.text() == wanted.command; })) {
     if (par.Debug) std::fputs("Ignoring this button addition.\n", stderr);
     return;
   }
@@ -120,7 +120,7 @@ void add_command_button(NewButton wanted) {
   if (wanted.flags & kLabelOnly) {
     new_label(wanted.label, panels, wanted.x, wanted.y, wanted.width, wanted.height, subpanels);
   } else {
-    std::replace(wanted.label.begin(), wanted.label.end(), flow.blank, ' ');
+    std::ranges::replace(wanted.label, flow.blank, ' ');
     const PackedColour colour = panel_colours.default_button;
     PanelObject* object = new_button(nullptr, run_panel_button, int(buttons.size()), wanted.label, {}, colour, colour,
                                      panels, wanted.x, wanted.y, wanted.width, wanted.height, subpanels);

@@ -13,7 +13,6 @@
 #include "app/shell/shell_options.h"
 #include "app/shell/timers.h"
 #include "app/shell/windows.h"
-#include "core/program.h"
 #include "panel/toolkit/panel_drawing.h"
 #include "panel/toolkit/panel_window.h"
 
@@ -48,7 +47,7 @@ PanelPoint panel_point(int x, int y) {
 }
 
 void draw_overlay() {
-  if (!panel_in_view || !program.graphics) return;
+  if (!panel_in_view) return;
   static bool first = true;
   if (std::exchange(first, false) && shell_options.split_stereo) schedule_own_script("overlay-stereo.vxc", 0.1);
   refresh_panel();

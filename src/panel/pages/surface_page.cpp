@@ -61,7 +61,7 @@ void label_component_rows() {
   std::array<int, 2 * kRowsOnPage> order;
   auto name = [](int i) { return valid_component(i) ? link.component[i].name : std::string(); };
   for (int i = 0; i < int(order.size()); ++i) order[i] = i;
-  std::stable_sort(order.begin(), order.end(), [&](int a, int b) {
+  std::ranges::stable_sort(order, [&](int a, int b) {
     const std::string x = name(a), y = name(b);
     return x.empty() || y.empty() ? !x.empty() && y.empty() : x < y;
   });

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <vector>
 
 #include "app/shell/shell_options.h"
 #include "app/shell/windows.h"
@@ -35,7 +36,7 @@ using Line = const CommandWords&;
 
 template <class Matches>
 TxtObject* find_object(Matches matches) {
-  const auto found = std::find_if(txt_objects.begin(), txt_objects.end(), matches);
+  const auto found = std::ranges::find_if(txt_objects, matches);
   return found == txt_objects.end() ? nullptr : &*found;
 }
 
@@ -161,8 +162,7 @@ void txt_list_buttons(Line) {
 }
 
 void txt_delete_by_prefix(const std::string& prefix) {
-  const auto found =
-      std::find_if(txt_objects.begin(), txt_objects.end(), [&](auto& o) { return o.text.starts_with(prefix); });
+  const auto found = std::ranges::find_if(txt_objects, [&](auto& o) { return o.text.starts_with(prefix); });
   if (found != txt_objects.end()) txt_objects.erase(found);
 }
 void delete_option(Line line) {
@@ -175,6 +175,17 @@ void delete_option(Line line) {
     txt_delete_by_prefix(what);
   else if (!txt_objects.empty())
     txt_objects.erase(match_abbrev(what, "first") ? txt_objects.begin() : std::prev(txt_objects.end()));
+}
+
+std::vector<TxtState> kept_styles;
+
+void txt_state_push(Line) {
+  kept_styles.push_back(s);
+}
+void txt_state_pop(Line) {
+  if (kept_styles.empty()) return report_message("nothing to pop");
+  static_cast<TxtState&>(s) = kept_styles.back();
+  kept_styles.pop_back();
 }
 
 bool same_text(std::string_view a, std::string_view b) {
@@ -330,8 +341,8 @@ const OptionWord<TxtOption> kOptions[] = {
     {"depth", {[](Line line) { s.depth = line.real(2); }}},
     {"list", {txt_list}},
     {"buttons", {txt_list_buttons}},
-    {"push", {[](Line) { txt_state_push(); }}},
-    {"pop", {[](Line) { txt_state_pop(); }}},
+    {"push", {txt_state_push}},
+    {"pop", {txt_state_pop}},
     {"click", {txt_click_by_label, has_arguments<2, 3>}},
     {"delete", {delete_option, names_texts}},
     {"unselect", {[](Line line) { txt_unselect_group(line.word(3)); }, names_group}},

@@ -95,7 +95,7 @@ void txt_render_aux(const TxtObject& object) {
 void refresh_texts(double now) {
   std::string code, summary;
   const auto shows_code = [](const TxtObject& object) { return object.is(kTxtDowker | kTxtXingInfo); };
-  if (std::any_of(txt_objects.begin(), txt_objects.end(), shows_code)) code = dowker_code_string(&summary);
+  if (std::ranges::any_of(txt_objects, shows_code)) code = dowker_code_string(&summary);
   for (TxtObject& object : txt_objects) {
     if (object.is(kTxtDowker)) object.set_text(code);
     if (object.is(kTxtXingInfo)) object.set_text(summary);
@@ -124,7 +124,6 @@ void schedule_next_frame(double now) {
 }
 
 void txt_draw_all() {
-  if (!program.graphics) return;
   const double now = elapsed_seconds();
   txt_objects.remove_if([now](const TxtObject& object) { return object.expiry < now; });
   if (txt_defaults.autohide && !cursor_hidden && last_motion + txt_defaults.hide_delay < now) {
@@ -210,7 +209,7 @@ void txt_wake() {
   const double still = elapsed_seconds() - std::exchange(last_motion, elapsed_seconds());
   if (std::exchange(cursor_hidden, false)) set_view_cursor(0);
   const auto was_hidden = [still](const TxtObject& object) { return object.hide_delay < still; };
-  if (txt_defaults.autohide && std::any_of(txt_objects.begin(), txt_objects.end(), was_hidden)) redisplay_view();
+  if (txt_defaults.autohide && std::ranges::any_of(txt_objects, was_hidden)) redisplay_view();
 }
 
 void register_txt_drawing() {

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
-#include <vector>
 
 #include "app/shell/shell_options.h"
 #include "app/shell/windows.h"
@@ -23,7 +22,6 @@ std::list<TxtObject> txt_objects;
 namespace {
 
 int last_id = 0;
-std::vector<TxtState> kept_styles;
 
 /// The object before, for places beside it.
 struct {
@@ -66,7 +64,7 @@ void place_y(TxtObject& object, const std::string& word) {
     object.y_fraction = previous.y_fraction;
   } else if (letter == 'k') {
     const auto by_height = [](const TxtObject& a, const TxtObject& b) { return a.position.y < b.position.y; };
-    const auto [low, high] = std::minmax_element(txt_objects.begin(), txt_objects.end(), by_height);
+    const auto [low, high] = std::ranges::minmax_element(txt_objects, by_height);
     y = txt_objects.empty() || low->position.y > 50 ? 30 : high->position.y + 25;
   } else if (letter == 'c') {
     object.y_fraction = 0.5;
@@ -109,7 +107,7 @@ TxtObject* txt_create(TxtFlags kind, double index, std::string text, const std::
   object.flags = s.flags | kind | flag(s.fill, kTxtFill) | flag(s.select, kTxtSelect) | flag(s.silent, kTxtSilent);
   if (!set_index(object, index)) return nullptr;
   if (text == "TIMER") object.flags |= kTxtTimer;
-  if (s.space) std::replace(text.begin(), text.end(), s.space, ' ');
+  if (s.space) std::ranges::replace(text, s.space, ' ');
 
   object.id = ++last_id;
   object.group = s.group;
@@ -131,7 +129,7 @@ TxtObject* txt_create(TxtFlags kind, double index, std::string text, const std::
   object.awake = now - (s.awake_after_timer ? user_timer.seconds() : 0) + s.awake_delay;
   object.hide_delay = s.hide_delay;
   if (s.clobber) {
-    const auto same = std::find_if(txt_objects.begin(), txt_objects.end(), [&](const TxtObject& other) {
+    const auto same = std::ranges::find_if(txt_objects, [&](const TxtObject& other) {
       return other.flags == object.flags && vec_is_zero(other.position - object.position);
     });
     if (same != txt_objects.end()) txt_objects.erase(same);
@@ -161,15 +159,6 @@ void txt_unselect_group(std::string_view group) {
 void txt_set_next_y(double y) {
   previous.next_y = y;
   previous.y_fraction = y < 0;
-}
-
-void txt_state_push() {
-  kept_styles.push_back(txt_defaults);
-}
-void txt_state_pop() {
-  if (kept_styles.empty()) return report_message("nothing to pop");
-  static_cast<TxtState&>(txt_defaults) = kept_styles.back();
-  kept_styles.pop_back();
 }
 
 void txt_reset() {

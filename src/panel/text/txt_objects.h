@@ -111,9 +111,6 @@ void txt_delete_group(std::string_view group);
 void txt_unselect_group(std::string_view group);
 /// The next object that stands below the one before is placed at this height instead.
 void txt_set_next_y(double y);
-/// Keeps the style and brings it back.
-void txt_state_push();
-void txt_state_pop();
 /// Deletes all and brings the start values back.
 void txt_reset();
 

@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "app/shell/windows.h"
+#include "core/kept.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -49,9 +50,9 @@ std::string ribbon_text(const RibbonNumbers& twice) {
 }
 
 void txt_xing_label_group(const std::vector<XingLabel>& labels, const std::optional<RibbonNumbers>& ribbon) {
-  txt_state_push();
   txt_delete_xing_labels();
   TxtState& style = txt_defaults;
+  const Kept users_style(style);
   style.group = kGroup;
   style.alignment = TxtAlignment::Centre;
   style.font = 1;
@@ -62,7 +63,6 @@ void txt_xing_label_group(const std::vector<XingLabel>& labels, const std::optio
     style.colour.reset();
     txt_create(kTxtWindow, 0, ribbon_text(*ribbon), "", {"c", "", {0, 108, txt_defaults.depth}});
   }
-  txt_state_pop();
 }
 
 }  // namespace

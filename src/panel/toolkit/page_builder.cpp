@@ -9,7 +9,7 @@ namespace {
 
 /// The marks are as high as their rows; the mouse needs room for nothing else.
 double mark_size(std::string_view labels, double height) {
-  return height / double(std::count(labels.begin(), labels.end(), '|') + 1);
+  return height / double(std::ranges::count(labels, '|') + 1);
 }
 
 }  // namespace

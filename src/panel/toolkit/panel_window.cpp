@@ -246,7 +246,7 @@ void control_panel_reshape(int width, int height) {
 }
 
 void set_view_title(std::string_view title) {
-  if (!program.graphics || !windows[kViewWindow].open) return;
+  if (!windows[kViewWindow].open) return;
   const CurrentWindow current(windows[kViewWindow].id);
   glutSetWindowTitle(std::string(title).c_str());
 }
@@ -307,9 +307,10 @@ void register_panel_page(const PanelPage& page) {
 }
 
 bool panel_has_content(int panel) {
-  return std::any_of(pages.begin(), pages.end(), [panel](const Page& page) { return page.panel == panel; }) ||
-         std::any_of(panel_objects().begin(), panel_objects().end(),
-                     [panel](const auto& object) { return object->enabled && object->panels == panel_mask(panel); });
+  return std::ranges::any_of(pages, [panel](const Page& page) { return page.panel == panel; }) ||
+         std::ranges::any_of(panel_objects(), [panel](const auto& object) {
+           return object->enabled && object->panels == panel_mask(panel);
+         });
 }
 
 void set_panel(unsigned panel, unsigned subpanel) {

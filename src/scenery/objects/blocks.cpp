@@ -39,7 +39,7 @@ Colour new_colour{0, 1, 0};
 // The drawing.
 
 void block_draw_all() {
-  if (!blocks_shown || !program.graphics) return;
+  if (!blocks_shown) return;
   const double half_diagonal = std::sqrt(3) / 2;  // of a cube with edges of length 1
   glPushAttrib(GL_ENABLE_BIT | GL_LIGHTING_BIT | GL_CURRENT_BIT);
   use_material(kBoxMaterial);

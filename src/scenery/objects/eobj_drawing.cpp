@@ -119,7 +119,7 @@ bool eobj_rasterize_into_lattice(const EobjObject& object, std::uint8_t value, C
   output_textf("lattice bbox: (%d, %d, %d) --> (%d, %d, %d)\n", low.x, low.y, low.z, high.x, high.y, high.z);
 
   const auto inside = [&](const Vector3& p) {
-    return std::none_of(object.entities.begin(), object.entities.end(), [&](const EobjEntity& entity) {
+    return std::ranges::none_of(object.entities, [&](const EobjEntity& entity) {
       return entity.kind == EobjEntity::Polygon && plane_side(p, entity.face_plane);
     });
   };

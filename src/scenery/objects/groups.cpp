@@ -12,7 +12,6 @@
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
-#include "core/program.h"
 #include "core/strings.h"
 #include "core/time.h"
 
@@ -175,7 +174,7 @@ bool group_moves(int group) {
 
 void group_draw(int group) {
   ComponentGroup* const g = existing(group);
-  if (!g || !program.graphics) return;
+  if (!g) return;
   const double now = elapsed_seconds();
   if (now > g->transform_start)
     g->state = g->transform_duration > 0 ? std::min(1.0, (now - g->transform_start) / g->transform_duration) : 1;

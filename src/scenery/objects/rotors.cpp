@@ -285,7 +285,7 @@ void choose_colour(Wishes&, Line line, int i) {
 }
 const OptionWord<RotorOption> kOptions[] = {
     {"init", {0, [](Wishes&, Line, int) { rotor_reset(); }}},
-    {"list", {0, [](Wishes&, Line, int) { std::for_each(rotors.begin(), rotors.end(), rotor_print); }}},
+    {"list", {0, [](Wishes&, Line, int) { std::ranges::for_each(rotors, rotor_print); }}},
     {"add", {1, [](Wishes& w, Line line, int i) { w.add = w.receiver = line.word(i + 1); }}},
     {"let", {1, [](Wishes& w, Line line, int i) { w.receiver = line.word(i + 1); }}},
     {"delete", {1, [](Wishes& w, Line line, int i) { w.remove = line.word(i + 1); }}},

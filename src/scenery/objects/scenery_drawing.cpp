@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <functional>
 #include <optional>
 #include <utility>
 
@@ -56,9 +57,8 @@ void scenery_sort() {
     }
     if (!(object.eobj->flags & kEobjSorted) && !object.eobj->entities[0].picture) object.depth = kFirst;
   }
-  std::stable_sort(scenery_objects.begin(), scenery_objects.end(), [](const SceneryObject& a, const SceneryObject& b) {
-    return a.depth != b.depth ? a.depth > b.depth : a.priority > b.priority;
-  });
+  std::ranges::stable_sort(scenery_objects, std::greater(),
+                           [](const SceneryObject& object) { return std::pair(object.depth, object.priority); });
 }
 
 /// Moves an object to its bead, component or text. `bead` is the one that it turns with. False when that isn't there.
@@ -206,7 +206,7 @@ Image take_picture(int size) {
 }  // namespace
 
 void draw_scenery() {
-  if (!program.graphics || !scenery.shown) return;
+  if (!scenery.shown) return;
   if (!scenery_objects.empty()) {
     if (scenery.sorted) scenery_sort();
     glPushAttrib(GL_ENABLE_BIT | GL_COLOR_BUFFER_BIT | GL_CURRENT_BIT);
@@ -217,7 +217,7 @@ void draw_scenery() {
     const double now = elapsed_seconds();
     for (SceneryObject& object : scenery_objects) draw_object(object, now);
     glPopAttrib();
-    if (std::any_of(scenery_objects.begin(), scenery_objects.end(), moves)) draw_next_frame_soon();
+    if (std::ranges::any_of(scenery_objects, moves)) draw_next_frame_soon();
   }
   draw_crossing_sphere();
 }

@@ -199,7 +199,7 @@ void print_lengths(Line) {
 const OptionWord<> kOptions[] = {{"init", init_splines},
                                  {"delete", delete_spline},
                                  {"info", print_info},
-                                 {"list", [](Line) { std::for_each(splines.begin(), splines.end(), print_header); }},
+                                 {"list", [](Line) { std::ranges::for_each(splines, print_header); }},
                                  {"eval", [](Line line) { splines_to_link(line, equal_parameter_steps); }},
                                  {"eqeval", [](Line line) { splines_to_link(line, equal_distances); }},
                                  {"centre", set_centring},

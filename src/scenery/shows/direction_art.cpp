@@ -31,7 +31,7 @@ std::vector<int> beads_by_depth() {
     const int ends = c.closed ? 0 : 1;
     for (int b = c.first + ends; b <= c.last - ends; ++b) beads.push_back(b);
   }
-  std::stable_sort(beads.begin(), beads.end(), [](int a, int b) { return link.position[a].z < link.position[b].z; });
+  std::ranges::stable_sort(beads, [](int a, int b) { return link.position[a].z < link.position[b].z; });
   return beads;
 }
 

@@ -124,7 +124,7 @@ void lottery_draw() {
       const double u1 = random_uniform(), u2 = random_uniform();
       chosen = u1 < (3 + 6 * u2) / kKnots;
     }
-  } while (std::count(lottery.chosen.begin(), lottery.chosen.end(), true) != kChosen);
+  } while (std::ranges::count(lottery.chosen, true) != kChosen);
   lottery.ready = true;
   for (int k = 0; k < kKnots; ++k) show_knot(k, lottery.chosen[k] ? 22 : 202);
   for_each_chosen([](int k) {

@@ -29,7 +29,7 @@ double lifespan = 22;  ///< of new particles
 void particle_draw_all() {
   const double now = elapsed_seconds();
   std::erase_if(particles, [&](const Particle& p) { return !(now - p.birth < p.lifespan); });
-  if (particles.empty() || !program.graphics) return;
+  if (particles.empty()) return;
   glPushAttrib(GL_ENABLE_BIT | GL_CURRENT_BIT | GL_POINT_BIT);
   glDisable(GL_LIGHTING);
   glColor3f(1, 1, 1);
