@@ -55,13 +55,11 @@ const OptionWord<ColourRole[2]> kColourWords[] = {{"svalue", {&PanelColours::sva
 
 void apply_colours_to_objects() {
   for (const auto& object : panel_objects()) {
-    if (PanelSlider* slider = object->slider()) slider->knob = panel_colours.sbutton;
     PanelButton* button = object->button();
     if (!button) continue;
     const bool plain = button->label_only || button->tab;
     button->on_colour = panel_colours.high;
     button->off_colour = panel_colours.default_button;
-    button->press_colour = panel_colours.press;
     button->on_label_colour = plain ? panel_colours.label : panel_colours.highlab;
     button->off_label_colour = plain ? panel_colours.label : panel_colours.lowlab;
   }

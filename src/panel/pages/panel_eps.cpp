@@ -35,7 +35,7 @@ void write_text(OutputFile& file, const std::string& text, const Box& field) {
 void write_slider(OutputFile& file, const PanelObject& object, const PanelSlider& slider) {
   const SliderLayout layout = slider_layout(object);
   const double y = object.y + 1, height = object.height - 2;
-  write_colour(file, slider.knob);
+  write_colour(file, panel_colours.sbutton);
   write_box(file, {layout.knob_x(slider.fraction), y, layout.knob, layout.knob}, "drawbox");
   const Box value{layout.value_x, y, layout.value_width, height};
   const Box label{layout.label_x, y, object.x + object.width - 1 - layout.label_x, height};

@@ -101,7 +101,7 @@ void draw_slider(const PanelObject& object, const PanelSlider& slider, const Pan
   const SliderLayout layout = slider_layout(object);
   const bool held = grab.object == &object && grab.kind == PanelGrab::Slider;
   auto ink = [&](PackedColour colour) { set_colour(object.enabled ? colour : panel_colours.ghost); };
-  ink(held ? panel_colours.grab : slider.knob);
+  ink(held ? panel_colours.grab : panel_colours.sbutton);
   if (slider.flags & kUnbounded)
     draw_wheel(layout.track_x, object.y + 1, layout.track_width, layout.knob, 102.2 * kDegree * slider.fraction);
   else
@@ -136,7 +136,7 @@ void draw_button(const PanelObject& object, const PanelButton& button, const Pan
   const bool usable = object.enabled && (!button.tab || panel_has_content(bit_index(unsigned(button.argument))));
   if (!button.label_only && !button.tab) {
     set_colour(!usable   ? panel_colours.ghost
-               : pressed ? button.press_colour
+               : pressed ? panel_colours.press
                : on      ? button.on_colour
                          : button.off_colour);
     fill(object.x, object.y, object.width, object.height);
@@ -183,7 +183,7 @@ std::string format_slider_value(double v) {
 }
 
 SliderLayout slider_layout(const PanelObject& object) {
-  const double label_width = object.slider_flags() & kNarrow ? 10.2 : 23;
+  const double label_width = std::get<PanelSlider>(object.record).flags & kNarrow ? 10.2 : 23;
   const double track = object.width - 4 - kValueWidth - label_width;
   return {object.x + 1,         track,       object.height - 2,
           object.x + 2 + track, kValueWidth, object.x + 3 + track + kValueWidth};

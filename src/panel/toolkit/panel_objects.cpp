@@ -70,7 +70,6 @@ PanelObject* new_slider(int flags, double* value, int* int_value, std::string_vi
   if (!value) slider.value = &slider.own_value;
   const int reach = round_to_int(1000 * std::max(std::fabs(min), std::fabs(max)));
   object->bound_count(-reach, reach);
-  slider.knob = panel_colours.sbutton;
   slider.slider_sync_from_value();
   slider.initial = *slider.value;
   return object;
@@ -86,7 +85,6 @@ PanelObject* new_button(int* state, std::function<void(int)> callback, int argum
                      std::string(state ? off_label : on_label),
                      on_colour,
                      state ? off_colour : on_colour,
-                     panel_colours.press,
                      panel_colours.lowlab,
                      panel_colours.lowlab};
   return add(panels, subpanels, x, y, width, height, std::move(button));

@@ -35,7 +35,6 @@ struct PanelSlider {
   double min, max;
   double fraction = 0;  ///< where the knob stands
   double initial = 0;   ///< comes back at a double click on the label
-  PackedColour knob = 0;
   double own_value = 0;
   int least = 0, most = 0;  ///< of an int, also for a typed one and for a wheel
 
@@ -51,7 +50,7 @@ struct PanelButton {
   std::function<void(int argument)> callback;
   int argument;
   std::string on_label, off_label;
-  PackedColour on_colour, off_colour, press_colour, on_label_colour, off_label_colour;
+  PackedColour on_colour, off_colour, on_label_colour, off_label_colour;
   bool label_only = false, tab = false;
 };
 
@@ -76,7 +75,6 @@ struct PanelObject {
   PanelRadio* radio() { return std::get_if<PanelRadio>(&record); }
   /// For a slider of an int, which else may reach a thousand times its range.
   void bound_count(int least, int most) { slider()->least = least, slider()->most = most; }
-  int slider_flags() const { return std::get<PanelSlider>(record).flags; }
   bool shows_in(unsigned panel, unsigned subpanel) const { return (panels & panel) && (subpanels & subpanel); }
   bool contains(double px, double py) const { return px > x && px < x + width && py > y && py < y + height; }
 };
