@@ -1,6 +1,7 @@
 #include "lattice/engine/engine.h"
 
 #include <algorithm>
+#include <span>
 #include <utility>
 
 #include "construct/shaping/transform.h"
@@ -217,12 +218,9 @@ void clk_set_nedge_limit(CubicLatticeKnot& engine, const EdgeLimits& limits, int
 }
 
 int clk_get_edge(const CubicLatticeKnot& engine, const IntVector3& site) {
-  const IntVector3 start = site + engine.offset;
-  int found = -1;
-  engine.for_each_edge([&](int e) {
-    if (found < 0 && engine.edges[e].start == start) found = e;
-  });
-  return found;
+  const std::span in_use = std::span(engine.pool).first(std::size_t(engine.edges_in_use));
+  const auto found = std::ranges::find(in_use, site + engine.offset, [&](int e) { return engine.edges[e].start; });
+  return found == in_use.end() ? -1 : *found;
 }
 LatticeBox clk_get_extent(const CubicLatticeKnot& engine) {
   if (engine.components.empty()) return {};

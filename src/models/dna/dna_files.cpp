@@ -32,15 +32,11 @@ constexpr std::size_t kOldSection = 104, kSection = 108, kSectionWithResults = 1
 ExitPoint* const kPoints[] = {&dna.t, &dna.u, &dna.v, &dna.w};
 constexpr const char* kNames[] = {"t", "u", "v", "w"};
 
-DnaLoopResults& results_of(int type) {
-  return type == kInverseLoops ? dna.inverse : dna.direct;
-}
-
 void dnal_section_write(ByteWriter& out) {
   if (!dna.solved) return;
   ByteWriter payload;
   if (dna_save_level == 1 || dna_save_level == 2) {
-    const DnaLoopResults& results = results_of(dna.type);
+    const DnaLoopResults& results = dna.results_of(dna.type);
     for (const double x : {results.acn, results.writhe, results.length[0], results.length[1], utility_sphere.radius})
       payload.write_float_be(float(x));
   }
@@ -71,10 +67,9 @@ bool dnal_section_read(ByteReader& in) {
     output_textf("Don't know how to handle DNAL section of length %d.\n", int(size));
     return true;
   }
-  double sum = 0;  // of all numbers; not finite when one isn't
-  const auto read = [&] {
+  const auto read = [&in] {
     const double value = in.read_float_be();
-    sum += value;
+    if (!std::isfinite(value)) in.fail();
     return value;
   };
   DnaLoopResults found;
@@ -90,7 +85,7 @@ bool dnal_section_read(ByteReader& in) {
     for (ExitPoint& point : points)
       for (int axis = 0; axis < 3; ++axis) (point.*vector)[axis] = read();
   const std::array length{read(), read()};
-  if (!std::isfinite(sum)) {
+  if (!in.ok()) {
     report_message("!the DNA loops of the file are damaged and left out");
     return true;
   }
@@ -103,7 +98,7 @@ bool dnal_section_read(ByteReader& in) {
     if (par.verbose) output_textf("Changing radius of utility sphere to %f.\n", radius);
   }
   if (size != kOldSection) {
-    DnaLoopResults& results = results_of(type);
+    DnaLoopResults& results = dna.results_of(type);
     results.acn = found.acn, results.writhe = found.writhe, results.length = found.length;
   }
   dna.type = type;
@@ -200,7 +195,7 @@ bool save_pair(int type, const std::string& file) {
   }
   constexpr int kFineSplits = 7;
   utility_sphere = sphere_of_loops(type);
-  DnaLoopResults& results = results_of(type);
+  DnaLoopResults& results = dna.results_of(type);
   results.acn_between = acn_sgauss_intercomponent(kFineSplits);
   results.writhe_between = last_space_writhe();
   results.acn = dna_measure_acn(kFineSplits);

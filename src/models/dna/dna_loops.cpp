@@ -149,7 +149,7 @@ bool make_loop(int type, bool search) {
   if (good || !search) put_into_link(loops);
   if (!good || link.component_count != 2) return false;
 
-  DnaLoopResults& results = type == kInverseLoops ? dna.inverse : dna.direct;
+  DnaLoopResults& results = dna.results_of(type);
   const Limits& allowed = type == kInverseLoops ? dna.inverse_acn : dna.direct_acn;
   measure(type, results);
   if (search && !(results.acn >= allowed.low && results.acn <= allowed.high)) return false;

@@ -48,6 +48,7 @@ struct DnaLoopState {
   int splits = 3;
   int join = 2;  ///< recombined ends are joined by 1 curves, 2 lines
   DnaLoopResults inverse, direct;
+  DnaLoopResults& results_of(int loops) { return loops == kInverseLoops ? inverse : direct; }
 };
 extern DnaLoopState dna;
 

@@ -251,10 +251,9 @@ bool worm_section_read(ByteReader& in) {
   }
   Worm worm;
   worm.first_bead = worms.empty() ? load_state.first_bead : worms.back().first_bead + int(worms.back().beads());
-  double sum = 0;  // of all numbers; not finite when one isn't
-  const auto read = [&] {
+  const auto read = [&in] {
     const double value = in.read_float_be();
-    sum += value;
+    if (!std::isfinite(value)) in.fail();
     return value;
   };
   for (int axis = 0; axis < 3; ++axis) worm.start[axis] = read();
@@ -263,7 +262,7 @@ bool worm_section_read(ByteReader& in) {
     segment.length = read();
     for (double& angle : segment.angles) angle = read();
   }
-  if (!in.ok() || !std::isfinite(sum) || worm.segments.empty() || worm.beads() > kMostBeads) {
+  if (!in.ok() || worm.segments.empty() || worm.beads() > kMostBeads) {
     report_message("!a worm in the file is damaged");
     return false;
   }
