@@ -5,6 +5,7 @@
 
 #include "core/files.h"
 #include "core/output.h"
+#include "core/refuse.h"
 #include "core/strings.h"
 
 namespace vortikal {
@@ -18,10 +19,8 @@ bool write_converted_file(const std::string& name, const char* kind, std::string
   if (std::error_code error; convert(scratch) && std::filesystem::exists(scratch, error))
     content = read_whole_file(scratch);
   remove_temporary_files(scratch);
-  if (!content || content->empty() || !content->starts_with(magic)) {
-    report_messagef("!no %s was written to `%s'", kind, name.c_str());
-    return false;
-  }
+  if (!content || content->empty() || !content->starts_with(magic))
+    return refuse(text_printf("!no %s was written to `%s'", kind, name.c_str()));
   file.write(*content);
   return file.commit();
 }

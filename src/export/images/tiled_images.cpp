@@ -17,6 +17,7 @@
 #include "core/files.h"
 #include "core/output.h"
 #include "core/program.h"
+#include "core/refuse.h"
 #include "export/images/converter.h"
 #include "render/appearance/gl_options.h"
 #include "render/camera/camera.h"
@@ -82,27 +83,20 @@ class TiledView {
 
 /// False after a message.
 bool fits(const TileGrid& grid) {
-  if (std::min({grid.columns, grid.rows, grid.width, grid.height}) < 1) {
-    report_message("!bad values for one or more parameters");
-    return false;
-  }
+  if (std::min({grid.columns, grid.rows, grid.width, grid.height}) < 1)
+    return refuse("!bad values for one or more parameters");
   const double largest = std::max(double(grid.columns) * grid.width, double(grid.rows) * grid.height);
-  if (largest > settings.largest) {
-    report_messagef(
+  if (largest > settings.largest)
+    return refuse(text_printf(
         "!final image size exceeds maximum of %d pixels.  Enter the command `imtile maxdimen %.0f' and retry.",
-        settings.largest, largest);
-    return false;
-  }
+        settings.largest, largest));
   const WindowRecord& window = windows[kViewWindow];
-  if (grid.width > window.width || grid.height > window.height) {
-    report_message("!Tile dimensions should not exceed viewport dimensions.");
-    return false;
-  }
+  if (grid.width > window.width || grid.height > window.height)
+    return refuse("!Tile dimensions should not exceed viewport dimensions.");
   GLint most[2] = {0, 0};
   glGetIntegerv(GL_MAX_VIEWPORT_DIMS, most);
   if (grid.image_width() <= most[0] && grid.image_height() <= most[1]) return true;
-  report_messagef("!this display draws at most %d x %d pixels", most[0], most[1]);
-  return false;
+  return refuse(text_printf("!this display draws at most %d x %d pixels", most[0], most[1]));
 }
 
 /// Writes the rows of tiles from the top down. False when it had to stop.

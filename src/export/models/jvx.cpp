@@ -69,9 +69,10 @@ void jvx_header(OutputFile& file, const std::string& title) {
               xml_text(latin1_text(title)).c_str());
 }
 
-void write_colour(OutputFile& file, const Vector3& colour) {
+void write_colour(OutputFile& file, const Colour& colour) {
   const auto byte = [](double channel) { return round_to_int(255 * channel); };
-  file.printf("          <color type=\"rgb\">%d %d %d</color>\n", byte(colour.x), byte(colour.y), byte(colour.z));
+  file.printf("          <color type=\"rgb\">%d %d %d</color>\n", byte(colour.red), byte(colour.green),
+              byte(colour.blue));
 }
 
 void jvx_pointSet_head(OutputFile& file, std::size_t points) {
@@ -86,18 +87,18 @@ void jvx_pointSet_tail(OutputFile& file) {
 void jvx_faceSet_head(OutputFile& file, std::size_t faces) {
   file.printf("      <faceSet edge=\"show\" face=\"show\">\n        <faces num=\"%zu\">\n", faces);
 }
-void jvx_faceSet_tail(OutputFile& file, const Vector3& colour) {
+void jvx_faceSet_tail(OutputFile& file, const Colour& colour) {
   write_colour(file, colour);
   file.write(
       "          <colorTag type=\"rgb\">255 0 255</colorTag>\n        </faces>\n        <edges>\n"
       "          <thickness>1.0</thickness>\n");
   // Edges are dark on bright faces and bright on dark ones.
-  const double edge = 1 - std::max({colour.x, colour.y, colour.z});
+  const double edge = 1 - std::max({colour.red, colour.green, colour.blue});
   write_colour(file, {edge, edge, edge});
   file.write("          <colorTag type=\"rgb\">255 0 0</colorTag>\n        </edges>\n      </faceSet>\n");
 }
 
-void write_geometry(JvxFile& file, const char* kind, int number, const Geometry& geometry, const Vector3& colour,
+void write_geometry(JvxFile& file, const char* kind, int number, const Geometry& geometry, const Colour& colour,
                     const Box& box) {
   file.faces += geometry.faces.size();
   file.printf("    <geometry name=\"%s #%d\">\n", kind, number);
@@ -119,10 +120,6 @@ void write_geometry(JvxFile& file, const char* kind, int number, const Geometry&
       "    </geometry>\n");
 }
 
-Vector3 colour_of(const Colour& c) {
-  return {c.red, c.green, c.blue};
-}
-
 void jvx_output_smooth(JvxFile& file, const Box& box) {
   for (int k = 0; k < link.component_count; ++k) {
     TubeMesh mesh = make_tube_mesh(k);
@@ -134,7 +131,7 @@ void jvx_output_smooth(JvxFile& file, const Box& box) {
     mesh.for_each_face([&](std::span<const int> corners) {
       for (int& corner : tube.faces.emplace_back(corners.begin(), corners.end())) ++corner;
     });
-    write_geometry(file, "Component", k, tube, colour_of(component_colour(k)), box);
+    write_geometry(file, "Component", k, tube, component_colour(k), box);
   }
 }
 
@@ -165,9 +162,8 @@ void jvx_output_cylinders(JvxFile& file) {
   const QuadUse end_quad_jvx = [&](const TubeQuad& quad) {
     jvx_cylinder_vertex.emplace_back(quad.vertex[1], quad.vertex[2]);
   };
-  for_each_cylinder([&](int bead, int component) {
+  for_each_shown_cylinder([&](int bead, int component) {
     const ComponentRecord& c = link.component[component];
-    if (c.hidden()) return;
     const int next = link.next[bead];
     const Vector3 a = link.position[bead], b = link.position[next];
     const ComponentSettings settings(c, ComponentSettings::kCylinders);
@@ -181,21 +177,18 @@ void jvx_output_cylinders(JvxFile& file) {
     for_each_quad(draw, end_quad_jvx);
     const int pieces = std::clamp(round_to_int(vec_dist(a, b) / jvx_cylinder_max_length), 1, kMostPieces);
     write_geometry(file, "Cylinder", bead, cut_cylinder(jvx_cylinder_vertex, pieces),
-                   colour_of(component_colour(component, par.ccmode)), {vec_min(a, b), vec_max(a, b)});
+                   component_colour(component, par.ccmode), {vec_min(a, b), vec_max(a, b)});
   });
 }
 
 void jvx_output_beads(JvxFile& file, const Box& box) {
   Geometry bead;
   bead.faces = kBeadFaces;
-  for (int k = 0; k < link.component_count; ++k) {
-    const ComponentRecord& c = link.component[k];
-    for (int b = c.first; b <= c.last && !c.hidden(); ++b) {
-      bead.points.clear();
-      for (const Vector3& corner : kBeadPoints) bead.points.push_back(link.position[b] + par.bradius * corner);
-      write_geometry(file, "Bead", b, bead, {1, 1, 0}, box);
-    }
-  }
+  for_each_shown_bead([&](int b, int) {
+    bead.points.clear();
+    for (const Vector3& corner : kBeadPoints) bead.points.push_back(link.position[b] + par.bradius * corner);
+    write_geometry(file, "Bead", b, bead, {1, 1, 0}, box);
+  });
 }
 
 void output_knot_as_jvx(const CommandWords& line) {

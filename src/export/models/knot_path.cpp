@@ -62,7 +62,6 @@ void kpath(const CommandWords& line) {
   if (!points) return;
   const std::string name = line.count() ? line.word(1) : "knot-path";
   OutputFile file(name);
-  if (!file) return;
   for (const Vector3& p : *points) file.printf("%f %f %f\n", p.x, p.y, p.z);
   if (file.commit()) output_textf("Data written to file `%s'.\n", name.c_str());
 }
@@ -76,7 +75,6 @@ void pdxf(const CommandWords& line) {
   // The flags of the polyline: closed 1, smooth 4, in space 8.
   if (!link.component[0].closed) *head = string_replace_all(*head, " 70\n13\n", " 70\n12\n");
   OutputFile file(name);
-  if (!file) return;
   file.write(*head);
   for (const Vector3& p : *points) write_dxf_vertex(file, p, 48);
   file.write("SEQEND\n  8\n0\n  0\nENDSEC\n  0\nEOF\n");

@@ -14,6 +14,7 @@
 #include "core/files.h"
 #include "core/link.h"
 #include "core/output.h"
+#include "core/refuse.h"
 #include "core/strings.h"
 #include "dynamics/measures/shape_measures.h"
 #include "export/models/surface.h"
@@ -82,7 +83,7 @@ bool build_model(std::string& out, std::string& materials, const std::string& ma
   const std::optional<double> scale = model_scale();
   if (!scale) return false;
   std::string points, faces;
-  int first = plain_text ? 0 : 1, count = 0;
+  int next_index = plain_text ? 0 : 1;
   for (int i = 0; i < link.component_count; ++i) {
     const TubeMesh mesh = make_tube_mesh(i, TubeKind::Mesh);
     if (mesh.points.empty()) continue;
@@ -101,47 +102,35 @@ bool build_model(std::string& out, std::string& materials, const std::string& ma
       faces += "usemtl mat" + std::to_string(i) + "\n";
       materials += material(i);
     }
-    add_faces(faces, mesh, first);
-    first += int(mesh.points.size());
-    count += int(mesh.points.size());
+    add_faces(faces, mesh, next_index);
+    next_index += int(mesh.points.size());
   }
-  if (nothing_to_write(count)) return false;
+  if (nothing_to_write(points.size())) return false;
   out = "# " + (link.name.empty() ? "knot" : newlines_to_blanks(link.name)) + "\n# up direction is " +
         "xyz"[settings.up_axis] + "\n";
   if (!material_file.empty()) out += "mtllib " + material_file + "\n";
-  if (plain_text) out += std::to_string(count) + "\n";
+  if (plain_text) out += std::to_string(next_index) + "\n";
   out += points + faces;
   return true;
 }
 
 /// "10cm", "none"; the unit only names the size.
-bool setSize(const std::string& value) {
+void setSize(const std::string& value) {
   if (value == "none") {
     settings.unit = 0;
-    output_text("not sizing at export\n");
-    return true;
+    return output_text("not sizing at export\n");
   }
   const std::size_t end = std::min(value.find_first_not_of("0123456789."), value.size());
   const std::string number = value.substr(0, end), unit = value.substr(end);
   char* rest;
   const double size = std::strtod(number.c_str(), &rest);
-  if (unit.empty()) {
-    report_message("!need to specify length unit: m cm mm ft in");
-    return false;
-  }
+  if (unit.empty()) return report_message("!need to specify length unit: m cm mm ft in");
   const auto* const found = std::find(std::begin(kUnits) + 1, std::end(kUnits), unit);
-  if (found == std::end(kUnits)) {
-    report_messagef("!invalid unit `%s', use one of: m cm mm ft in", unit.c_str());
-    return false;
-  }
-  if (*rest || !(size > 0)) {
-    report_messagef("!`%s' is no size, write it like 10cm", value.c_str());
-    return false;
-  }
+  if (found == std::end(kUnits)) return report_messagef("!invalid unit `%s', use one of: m cm mm ft in", unit.c_str());
+  if (*rest || !(size > 0)) return report_messagef("!`%s' is no size, write it like 10cm", value.c_str());
   settings.unit = int(found - std::begin(kUnits));
   settings.size = size;
   output_textf("exporting at size %f %s (%d)\n", size, unit.c_str(), settings.unit);
-  return true;
 }
 
 void exportModel(const CommandWords& line) {
@@ -162,8 +151,7 @@ void exportModel(const CommandWords& line) {
 }
 
 bool refuse_file(const std::string& name) {
-  report_messagef("!can't open file `%s' for write", name.c_str());
-  return false;
+  return refuse(text_printf("!can't open file `%s' for write", name.c_str()));
 }
 
 }  // namespace

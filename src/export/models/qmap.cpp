@@ -2,7 +2,6 @@
 
 #include <array>
 #include <cmath>
-#include <functional>
 #include <optional>
 #include <string>
 #include <utility>
@@ -37,16 +36,6 @@ struct QmapSettings {
 };
 QmapSettings settings;
 bool fixed_texture = false;  ///< faces no longer take their texture by their direction
-
-void for_each_shown_bead(const std::function<void(int bead)>& use) {
-  for (int k = 0; k < link.component_count; ++k)
-    for (int b = link.component[k].first; b <= link.component[k].last && !link.component[k].hidden(); ++b) use(b);
-}
-void for_each_shown_cylinder(const std::function<void(int bead, int component)>& use) {
-  for_each_cylinder([&](int bead, int component) {
-    if (!link.component[component].hidden()) use(bead, component);
-  });
-}
 
 /// A plane at a distance from a point along its normal. d1 x d2 points out of the brush.
 struct Face {
@@ -123,7 +112,7 @@ class MapFile {
   void write_beads() {
     const double golden = (1 + std::sqrt(5)) / 2;
     settings.current = settings.bead;
-    for_each_shown_bead([&](int bead) {
+    for_each_shown_bead([&](int bead, int) {
       Vector3 e1, e2;
       const Vector3 r = vec_random_unit();
       vec_unit_perp(e1, e2, r);
@@ -303,7 +292,7 @@ void set_scale(const CommandWords& line) {
 }
 
 void set_slab_aspect(const CommandWords& line) {
-  if (line.count() >= 2) settings.slab_aspect = line.real(2), par.dirty = 1;
+  if (line.count() >= 2) settings.slab_aspect = line.real(2);
   output_textf("slab aspect is %f\n", settings.slab_aspect);
 }
 

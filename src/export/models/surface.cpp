@@ -127,6 +127,16 @@ bool nothing_to_export() {
   return nothing_to_write(shown);
 }
 
+void for_each_shown_bead(const std::function<void(int bead, int component)>& use) {
+  for (int k = 0; k < link.component_count; ++k)
+    for (int b = link.component[k].first; b <= link.component[k].last && !link.component[k].hidden(); ++b) use(b, k);
+}
+void for_each_shown_cylinder(const std::function<void(int bead, int component)>& use) {
+  for_each_cylinder([&](int bead, int component) {
+    if (!link.component[component].hidden()) use(bead, component);
+  });
+}
+
 void for_each_quad(const std::function<void()>& draw, const QuadUse& use) {
   const CurrentWindow view(windows[kViewWindow].id);
   const WholeDrawing whole;

@@ -21,6 +21,10 @@ bool nothing_to_export();
 /// The part of it that concerns figures: they show surfaces in four dimensions too.
 bool page_hides_link();
 
+/// The beads and the cylinders of the components that are shown.
+void for_each_shown_bead(const std::function<void(int bead, int component)>& use);
+void for_each_shown_cylinder(const std::function<void(int bead, int component)>& use);
+
 using QuadUse = std::function<void(const TubeQuad&)>;
 
 /// The way by which every exporter gets its quads: while `draw` runs, nothing comes on the screen, and they go to

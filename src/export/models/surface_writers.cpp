@@ -89,21 +89,15 @@ void lobjout(const CommandWords& line) {
   if (nothing_to_export()) return;
   const std::string name = add_extension(".obj", line.count() ? line.word(1) : "knot " + std::to_string(next_name++));
   OutputFile file(name);
-  if (!file) return;
   file.printf("# Created by Vortikal\no %s\n", newlines_to_blanks(link.name.empty() ? name : link.name).c_str());
   std::vector<int> number(link.bead_count);
   int written = 0;
-  for (int k = 0; k < link.component_count; ++k) {
-    const ComponentRecord& c = link.component[k];
-    for (int b = c.first; b <= c.last && !c.hidden(); ++b) {
-      const Vector3& p = link.position[b];
-      file.printf("v %f %f %f\n", p.x, p.y, p.z);
-      number[b] = ++written;
-    }
-  }
-  for_each_cylinder([&](int bead, int component) {
-    if (!link.component[component].hidden()) file.printf("l %d %d\n", number[bead], number[link.next[bead]]);
+  for_each_shown_bead([&](int b, int) {
+    const Vector3& p = link.position[b];
+    file.printf("v %f %f %f\n", p.x, p.y, p.z);
+    number[b] = ++written;
   });
+  for_each_shown_cylinder([&](int b, int) { file.printf("l %d %d\n", number[b], number[link.next[b]]); });
   if (file.commit()) output_textf("line OBJ written to `%s'\n", name.c_str());
 }
 

@@ -1,6 +1,5 @@
 #include "export/models/wavefront.h"
 
-#include <algorithm>
 #include <string>
 
 #include "command/command.h"
@@ -105,10 +104,7 @@ bool output_knot_to_wavefront_single_component(int component, const std::string&
 }
 
 void output_knot_to_OBJ(const CommandWords& line) {
-  if (state.notices > 0) {
-    --state.notices;
-    output_text("*** This command is deprecated, use `export FILENAME' instead\n");
-  }
+  if (state.notices-- > 0) output_text("*** This command is deprecated, use `export FILENAME' instead\n");
   const int components = link.component_count;
   if (line.count() == 2 && line.word(1) == "maxcomps") {
     state.number_obj_file_limit = line.integer(2);

@@ -38,10 +38,9 @@ std::vector<GridPoint> snap(const std::vector<Vector3>& points) {
     const double x = (points[i].x - low.x) / size, y = (points[i].y - low.y) / size;
     if (std::isfinite(x + y)) snapped.push_back({std::llround(kGridSize * x), std::llround(kGridSize * y), i});
   }
-  std::stable_sort(snapped.begin(), snapped.end(),
-                   [](const GridPoint& a, const GridPoint& b) { return a.place() < b.place(); });
-  const auto same = [](const GridPoint& a, const GridPoint& b) { return a.place() == b.place(); };
-  snapped.erase(std::unique(snapped.begin(), snapped.end(), same), snapped.end());
+  std::ranges::stable_sort(snapped, {}, &GridPoint::place);
+  const auto repeated = std::ranges::unique(snapped, {}, &GridPoint::place);
+  snapped.erase(repeated.begin(), repeated.end());
   return snapped;
 }
 

@@ -100,7 +100,6 @@ void exportDelaunayAsOBJ(const CommandWords& line) {
   const double mirror = vec_cross(points[b] - points[a], points[c] - points[a]).z < 0 ? -1 : 1;
   output_textf("mult is %f\n", mirror);
   OutputFile file(name);
-  if (!file) return;
   for (const Vector3& p : points) file.printf("v %f %f %f\n", mirror * p.x, p.y, p.z);
   for (const Triangle& t : triangles) file.printf("f %d %d %d\n", t[0] + 1, t[1] + 1, t[2] + 1);
   if (!file.commit()) return;
@@ -163,8 +162,8 @@ void delaunay_command(const CommandWords& line) {
   static constexpr OptionWord<> kOptions[] = {
       {"objout", exportDelaunayAsOBJ}, {"lw", set_line_width},    {"mode", set_mode},         {"colour", set_colour},
       {"color", set_colour},           {"voronoi", voronoi_test}, {"vedge", set_edge_lengths}};
-  if (line.count() == 0) return;
-  if (!run_option(kOptions, line, match_whole)) return report_messagef("!unknown option `%s'", line.word(1).c_str());
+  if (line.count() && !run_option(kOptions, line, match_whole))
+    report_messagef("!unknown option `%s'", line.word(1).c_str());
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <optional>
 #include <string_view>
+#include <tuple>
 
 #include "command/command.h"
 #include "command/options.h"
@@ -16,6 +17,7 @@
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
+#include "core/refuse.h"
 #include "core/strings.h"
 #include "core/time.h"
 #include "export/models/surface.h"
@@ -191,20 +193,11 @@ class HeaderReader {
   int byte() { return std::int8_t(in_.read_byte()); }
 
  private:
-  /// The format has a '#' for each value.
   template <class Number, std::size_t count, class Read>
-  std::array<Number, count> read(std::string_view format, Read read_one) {
+  std::array<Number, count> read(const char* format, Read read_one) {
     std::array<Number, count> values;
     for (Number& value : values) value = read_one();
-    std::string line;
-    std::size_t next = 0;
-    for (char c : format) {
-      if (c == '#')
-        line += std::to_string(values.at(next++));
-      else
-        line += c;
-    }
-    output_text(line);
+    std::apply([format](auto... value) { output_textf(format, value...); }, values);
     return values;
   }
 
@@ -218,30 +211,30 @@ struct MrcHeader {
 MrcHeader read_header(std::string_view bytes) {
   HeaderReader in(bytes);
   MrcHeader header{};
-  const auto [nx, ny, nz] = in.i32<3>("nx = #, ny = #, nz = #\n");
+  const auto [nx, ny, nz] = in.i32<3>("nx = %d, ny = %d, nz = %d\n");
   header.nx = nx, header.ny = ny, header.nz = nz;
-  header.mode = in.i32<1>("mode = #\n")[0];
-  in.i32<3>("nxstart = #, nystart = #, nzstart = #\n");
-  in.i32<3>("mx = #, my = #, mz = #\n");
-  in.f32<3>("xlen = #, ylen = #, zlen = #\n");
-  in.f32<3>("alpha = #, beta = #, gamma = #\n");
-  in.i32<3>("mapc = #, mapr = #, maps = #\n");
-  const auto range = in.f32<3>("amin = #, amax = #, amean = #\n");
+  header.mode = in.i32<1>("mode = %d\n")[0];
+  in.i32<3>("nxstart = %d, nystart = %d, nzstart = %d\n");
+  in.i32<3>("mx = %d, my = %d, mz = %d\n");
+  in.f32<3>("xlen = %f, ylen = %f, zlen = %f\n");
+  in.f32<3>("alpha = %f, beta = %f, gamma = %f\n");
+  in.i32<3>("mapc = %d, mapr = %d, maps = %d\n");
+  const auto range = in.f32<3>("amin = %f, amax = %f, amean = %f\n");
   header.low = range[0], header.high = range[1];
-  in.i16<2>("ispg = #, nsymbt = #\n");
-  header.further = in.i32<1>("next = #\n")[0];
-  in.i16<1>("creatid = #\n");
+  in.i16<2>("ispg = %d, nsymbt = %d\n");
+  header.further = in.i32<1>("next = %d\n")[0];
+  in.i16<1>("creatid = %d\n");
   in.skip(30);
-  in.i16<2>("nint = #, nreal = #\n");
+  in.i16<2>("nint = %d, nreal = %d\n");
   in.skip(28);
-  in.i16<6>("idtype = #, lens = #\nnd1 = #, nd2 = #, vd1 = #, vd2 = #\n");
-  in.f32<6>("tiltangles: # # # # # #\n");
-  in.f32<3>("xorg = #, yorg = #, zorg = #\n");
+  in.i16<6>("idtype = %d, lens = %d\nnd1 = %d, nd2 = %d, vd1 = %d, vd2 = %d\n");
+  in.f32<6>("tiltangles: %f %f %f %f %f %f\n");
+  in.f32<3>("xorg = %f, yorg = %f, zorg = %f\n");
   output_textf("cmap = `%s'\n", in.text(4).c_str());
   output_textf("stamp, first byte = %d\n", in.byte());
   for (int i = 0; i < 3; ++i) in.byte();
-  in.f32<1>("rms = #\n");
-  in.i32<1>("nlabl = #\n");
+  in.f32<1>("rms = %f\n");
+  in.i32<1>("nlabl = %d\n");
   for (int i = 0; i < kLabels; ++i) output_textf("label [%d] = `%s'\n", i, in.text(kLabelSize).c_str());
   return header;
 }
@@ -253,21 +246,12 @@ bool mrc_read(const std::string& name, int& nx, int& ny, int& nz) {
   if (path.empty()) return false;
   const std::optional<std::string> bytes = read_whole_file(path);
   if (!bytes) return false;
-  const auto too_short = [] {
-    report_message("!unexpected end of file before end of data");
-    return false;
-  };
+  const auto too_short = [] { return refuse("!unexpected end of file before end of data"); };
   if (bytes->size() < kHeaderSize) return too_short();
   const MrcHeader header = read_header(*bytes);
   nx = header.nx, ny = header.ny, nz = header.nz;
-  if (header.mode != 0 && header.mode != 2) {
-    report_messagef("!can't handle mode %d", header.mode);
-    return false;
-  }
-  if (nx < 1 || ny < 1 || nz < 1) {
-    report_message("!the volume is empty");
-    return false;
-  }
+  if (header.mode != 0 && header.mode != 2) return refuse(text_printf("!can't handle mode %d", header.mode));
+  if (nx < 1 || ny < 1 || nz < 1) return refuse("!the volume is empty");
 
   // An extended header may stand before the data.
   const std::size_t start = kHeaderSize + std::size_t(std::max(0, header.further)), width = header.mode == 0 ? 1 : 4;

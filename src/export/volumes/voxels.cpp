@@ -30,11 +30,6 @@ void mark_cube(VoxelGrid& grid, const IntVector3& centre, int half_width, std::u
     for (int y = low(centre.y); y <= high(centre.y); ++y) std::fill_n(&grid.at(low(centre.x), y, z), length, mark);
 }
 
-/// Slice files are called 1, 2, 3 ...
-bool write_slice(int number, std::string_view bytes) {
-  return write_whole_file(std::to_string(number), bytes);
-}
-
 void new_output_voxel_view(const CommandWords& line) {
   const int size = line.integer(1);
   if (size <= 0) return report_message("!the size of the grid must be positive");
@@ -46,7 +41,7 @@ void new_output_voxel_view(const CommandWords& line) {
   const std::size_t slice = std::size_t(size) * size;
   for (int k = 1; k <= size; ++k) {
     output_textf("Writing file `%d'.\n", k);
-    if (!write_slice(k, {reinterpret_cast<const char*>(&grid.at(0, 0, k - 1)), slice})) return;
+    if (!write_whole_file(std::to_string(k), {reinterpret_cast<const char*>(&grid.at(0, 0, k - 1)), slice})) return;
   }
 }
 
@@ -73,7 +68,7 @@ double sample_potential(int size, double scale, bool only_check) {
     if (only_check) continue;
     std::string bytes;
     for (double value : slice) bytes += char(std::int64_t(std::clamp(scale * value, -1e18, 1e18)) & 0xff);
-    if (!write_slice(k + 1, bytes)) return 0;
+    if (!write_whole_file(std::to_string(k + 1), bytes)) return 0;
   }
   output_textf("*\n\nDone.\n\nMaximum potential is %g", largest);
   if (largest != 0) output_textf(": Use scale of %g", 255 / largest);
@@ -92,7 +87,7 @@ void output_voxel_view(const CommandWords& line) {
   const std::string& mode = line.word(3);
   const bool check = match_abbrev(mode, "check");
   if (check) output_text("Checking for correct scale.\n");
-  if (!check && match_abbrev(mode, "scale")) {
+  if (match_abbrev(mode, "scale")) {
     output_text("Using auto scale. \n");
     scale = sample_potential(size, scale, true);
     output_textf("Found scale of %g\n", scale);
@@ -126,9 +121,8 @@ std::size_t voxel_scan_knot(VoxelGrid& grid, int steps, int half_width, std::uin
     whole &= i == inside;
     return inside;
   };
-  for_each_cylinder([&](int bead, int component) {
+  for_each_shown_cylinder([&](int bead, int) {
     end_if_interrupted();
-    if (link.component[component].hidden()) return;
     const Vector3 a = scale * link.position[bead], b = scale * link.position[link.next[bead]];
     for (int i = 0; i < steps; ++i) {
       const Vector3 p = vec_lerp(a, b, double(i) / steps);
