@@ -9,11 +9,13 @@
 #include "core/files.h"
 #include "core/link.h"
 #include "core/output.h"
+#include "core/refuse.h"
 #include "core/strings.h"
 #include "export/figures/depth_order.h"
 #include "export/figures/figure.h"
 #include "export/figures/page_styles.h"
 #include "export/figures/postscript_options.h"
+#include "export/models/surface.h"
 #include "render/appearance/component_colours.h"
 #include "render/appearance/gl_options.h"
 
@@ -26,6 +28,8 @@ struct Piece {
   const char* procedure;  // bd a bead, cc the far end of a cylinder, uc its other pieces
   int component;
   Vector3 a, b;
+
+  bool is_bead() const { return procedure[0] == 'b'; }
 };
 
 struct Figure {
@@ -60,37 +64,31 @@ void add_cylinder(Figure& figure, int component, int i, int j) {
 void xxx_output_beads_and_cylinders(Figure& figure) {
   const bool graph = par.HVA != 0;
   if (figure.beads) output_text("Writing raw beads ... ");
-  for (int k = 0; k < link.component_count && figure.beads; ++k)
-    for (int b = link.component[k].first; b <= link.component[k].last && !link.component[k].hidden(); ++b)
-      figure.pieces.push_back({"bd", graph ? 0 : k, figure.seen(link.position[b]), {}});
+  for_each_shown_bead([&](int b, int k) {
+    if (figure.beads) figure.pieces.push_back({"bd", graph ? 0 : k, figure.seen(link.position[b]), {}});
+  });
   if (!figure.cylinders) return;
   output_text("Done!\nWriting raw cylinders ... ");
   if (graph)
     for (const auto& [i, j] : graph_edges()) add_cylinder(figure, 0, i, j);
   else
-    for_each_cylinder([&](int i, int k) {
-      if (!link.component[k].hidden()) add_cylinder(figure, k, i, link.next[i]);
-    });
+    for_each_shown_cylinder([&](int i, int k) { add_cylinder(figure, k, i, link.next[i]); });
 }
 
 double piece_key(const Piece& piece) {
-  return 400 * (piece.procedure[0] == 'b' ? piece.a.z : (piece.a.z + piece.b.z) / 2) + 400;
+  return 400 * (piece.is_bead() ? piece.a.z : (piece.a.z + piece.b.z) / 2) + 400;
 }
 
 void sort_pieces(std::vector<Piece>& pieces) {
   DepthOrder order;
   for (const Piece& piece : pieces) {
     order.add(piece_key(piece));
-    if (piece.procedure[0] == 'b') {
+    if (piece.is_bead()) {
       const double r = par.bradius * std::sqrt(0.5);
       const Vector3 &c = piece.a, x{r, 0, 0}, y{0, r, 0};
       order.add_quad(c - x - y, c + x - y, c + x + y, c - x + y);
     } else {
-      const Vector3 along = piece.b - piece.a;
-      const double length = std::hypot(along.x, along.y);
-      if (length == 0) continue;
-      const Vector3 side = par.cradius / length * Vector3{-along.y, along.x, 0};
-      order.add_quad(piece.a - side, piece.b - side, piece.b + side, piece.a + side);
+      order.add_band(piece.a, piece.b, par.cradius);
     }
   }
   std::vector<Piece> sorted;
@@ -125,7 +123,7 @@ bool write_procedures(OutputFile& file) {
 void write_pieces(OutputFile& file, const std::vector<Piece>& pieces, const PagePlace& place) {
   for (const Piece& piece : pieces) {
     file.printf("%.2f %.2f ", place.x(piece.a), place.y(piece.a));
-    if (piece.procedure[0] != 'b') file.printf("%.2f %.2f ", place.x(piece.b), place.y(piece.b));
+    if (!piece.is_bead()) file.printf("%.2f %.2f ", place.x(piece.b), place.y(piece.b));
     file.printf("%s%d", piece.procedure, piece.component);
     if (par.pszinfo) file.printf(" %% Zpos %f", piece_key(piece));
     file.write("\n");
@@ -160,10 +158,7 @@ bool write_figure(OutputFile& file, const Figure& figure, const PagePlace& place
 
 bool PL_output(const std::string& file_name, const std::string& second_word) {
   if (!second_word.empty()) par.pssdl = parse_value(second_word).real;
-  if (!(par.pssdl > 0)) {
-    report_message("!bad value for subdivision limit");
-    return false;
-  }
+  if (!(par.pssdl > 0)) return refuse("!bad value for subdivision limit");
   Figure figure;
   xxx_output_beads_and_cylinders(figure);
 
@@ -171,7 +166,7 @@ bool PL_output(const std::string& file_name, const std::string& second_word) {
   FigureExtent extent;
   for (const Piece& piece : figure.pieces) {
     extent.add(piece.a, radius);
-    if (piece.procedure[0] != 'b') extent.add(piece.b, radius);
+    if (!piece.is_bead()) extent.add(piece.b, radius);
   }
   add_frame(extent);
   const std::optional<PagePlace> place = place_on_page(extent, 0, FigureWriter::Beads);
@@ -181,10 +176,8 @@ bool PL_output(const std::string& file_name, const std::string& second_word) {
   if (par.pssort) sort_pieces(figure.pieces);
   OutputFile file(file_name);
   if (!file || !write_figure(file, figure, *place) || !file.commit()) return false;
-  const auto is_cylinder = [](const Piece& piece) { return piece.procedure[0] != 'b'; };
-  output_textf("Done!\nNumber of fragments = %d.\n",
-               int(std::count_if(figure.pieces.begin(), figure.pieces.end(), is_cylinder)));
-  if (!QuietFigures::count) output_textf("PostScript written to `%s'.\n", file_name.c_str());
+  output_textf("Done!\nNumber of fragments = %d.\n", int(std::ranges::count(figure.pieces, false, &Piece::is_bead)));
+  if (!quiet_figures) output_textf("PostScript written to `%s'.\n", file_name.c_str());
   return true;
 }
 

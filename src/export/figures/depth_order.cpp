@@ -1,6 +1,7 @@
 #include "export/figures/depth_order.h"
 
 #include <algorithm>
+#include <cmath>
 #include <numeric>
 #include <queue>
 
@@ -67,6 +68,13 @@ void DepthOrder::add_triangle(const Vector3& a, const Vector3& b, const Vector3&
 void DepthOrder::add_quad(const Vector3& a, const Vector3& b, const Vector3& c, const Vector3& d) {
   add_triangle(a, b, c);
   add_triangle(a, c, d);
+}
+void DepthOrder::add_band(const Vector3& a, const Vector3& b, double half_width) {
+  const Vector3 along = b - a;
+  const double length = std::hypot(along.x, along.y);
+  if (length == 0) return;
+  const Vector3 side = half_width / length * Vector3{-along.y, along.x, 0};
+  add_quad(a - side, b - side, b + side, a + side);
 }
 
 /// The space between two surfaces where they overlap, positive when a is the nearer one.

@@ -16,6 +16,8 @@ class DepthOrder {
   void add(double key);
   void add_triangle(const Vector3& a, const Vector3& b, const Vector3& c);
   void add_quad(const Vector3& a, const Vector3& b, const Vector3& c, const Vector3& d);
+  /// A band along a line; nothing for one that is seen end on.
+  void add_band(const Vector3& a, const Vector3& b, double half_width);
 
   /// The pieces by number, farthest first. Of no use when the user has interrupted it.
   std::vector<int> order();

@@ -6,8 +6,8 @@
 #include "core/link.h"
 #include "core/output.h"
 #include "core/parameters.h"
+#include "core/refuse.h"
 #include "core/time.h"
-#include "export/figures/eps_header.h"
 #include "export/figures/postscript_options.h"
 
 namespace vortikal {
@@ -86,10 +86,7 @@ void write_page_definitions(OutputFile& file, const PagePlace& place) {
 
 bool write_prolog_file(OutputFile& file, const std::string& name) {
   const std::string path = find_file_path(name, FileUse::Own);
-  if (path.empty()) {
-    report_messagef("!can't find file %s", name.c_str());
-    return false;
-  }
+  if (path.empty()) return refuse(text_printf("!can't find file %s", name.c_str()));
   const std::optional<std::string> content = read_whole_file(path);
   if (content) file.write(*content);
   return bool(content);

@@ -41,7 +41,9 @@ enum class FigureWriter { Present, Older, Beads };
 /// height.
 std::optional<PagePlace> place_on_page(FigureExtent extent, double reach, FigureWriter writer);
 
-/// The comments that open the file, with the box rounded outwards and room for the link's name.
+/// The comments that open every EPS file of the program. The box is in points.
+void write_eps_header(OutputFile& file, const std::string& title, int llx, int lly, int urx, int ury);
+/// The same with the box of a drawing, rounded outwards, and room for the link's name.
 void write_eps_header(OutputFile& file, const std::string& name, const PagePlace& place);
 /// The definitions of the box and of toPS, which turns units of the link into points.
 void write_page_definitions(OutputFile& file, const PagePlace& place);
@@ -50,11 +52,7 @@ bool write_prolog_file(OutputFile& file, const std::string& name);
 
 /// The name with the extension for figures; "psout" for none.
 std::string figure_file_name(const std::string& name);
-/// While one lives, the writers don't tell that a file was written.
-struct QuietFigures {
-  QuietFigures() { ++count; }
-  ~QuietFigures() { --count; }
-  static inline int count = 0;
-};
+/// The writers don't tell that a file was written.
+inline bool quiet_figures = false;
 
 }  // namespace vortikal

@@ -1,7 +1,6 @@
 #include "export/figures/figure_order.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "core/geometry.h"
 #include "core/parameters.h"
@@ -23,25 +22,19 @@ std::array<Vector3, 4> curve_part(const std::array<Vector3, 4>& c, double t0, do
   return {at(t0, t0, t0), at(t0, t0, t1), at(t0, t1, t1), at(t1, t1, t1)};
 }
 
-/// A flat band along the curve, as wide as the stroke.
-void add_band(DepthOrder& order, const psoutFragment& f) {
+/// The curve, as wide as it is painted.
+void add_stroke(DepthOrder& order, const psoutFragment& f) {
   const StringWidths widths = string_widths(f.component);
   const double half = std::max(widths.thick, widths.thin) / 2;
   const std::array<Vector3, 5> points = curve_points(f.corner);
-  for (int i = 0; i < 4; ++i) {
-    const Vector3 along = points[i + 1] - points[i];
-    const double length = std::hypot(along.x, along.y);
-    if (length == 0) continue;
-    const Vector3 side = half / length * Vector3{-along.y, along.x, 0};
-    order.add_quad(points[i] - side, points[i + 1] - side, points[i + 1] + side, points[i] + side);
-  }
+  for (int i = 0; i < 4; ++i) order.add_band(points[i], points[i + 1], half);
 }
 
 void add_piece(DepthOrder& order, const psoutFragment& f, bool strokes) {
   order.add(f.key);
   const auto& c = f.corner;
   if (f.mark.empty() && strokes)
-    add_band(order, f);
+    add_stroke(order, f);
   else if (c[0] != c[2])
     order.add_quad(c[0], c[1], c[2], c[3]);
 }

@@ -16,6 +16,7 @@
 #include "dynamics/measures/shape_measures.h"
 #include "dynamics/relax/integrators.h"
 #include "export/figures/postscript_options.h"
+#include "export/models/surface.h"
 #include "render/appearance/colour.h"
 #include "render/appearance/component_colours.h"
 #include "tangle/holders/holders.h"
@@ -34,8 +35,8 @@ struct PsPathRecord {
 std::array<std::vector<PsPathRecord>, 3> page_paths;
 
 struct PageColours {
-  Colour fill{1, 0, 0}, even_odd_fill{0, 1, 0}, circle{0, 0, 0}, page_box_outline{0, 0, 0};
-  std::optional<Colour> page_box;
+  Colour fill{1, 0, 0}, even_odd_fill{0, 1, 0}, circle{0, 0, 0};
+  Colour page_box{-1, 0, 0}, page_box_outline{0, 0, 0};  // not drawn with a negative red
   double circle_factor = 1.02, circle_addend = 1.02;
 };
 PageColours colours;
@@ -166,10 +167,10 @@ std::vector<std::optional<Colour>> read_colours(const CommandWords& line) {
   }
   return list;
 }
-void read_numbers(const CommandWords& line, std::vector<double>& list) {
+std::vector<double> read_numbers(const CommandWords& line) {
   std::vector<double> numbers;
   for (int i = 3; i <= line.count(); ++i) numbers.push_back(line.real(i));
-  list = std::move(numbers);
+  return numbers;
 }
 
 /// A list of the tangle holders' styles: what messages call an entry, and how it is read.
@@ -183,9 +184,9 @@ void read_holder_colours(const CommandWords& line) {
 }
 constexpr HolderList kColours{"colour", read_holder_colours};
 constexpr HolderList kFills{"colour", [](const CommandWords& line) { holders.fills = read_colours(line); }};
-constexpr HolderList kWidths{"line width", [](const CommandWords& line) { read_numbers(line, holders.line_widths); }};
-constexpr HolderList kScales{"scale", [](const CommandWords& line) { read_numbers(line, holders.scales); }};
-constexpr HolderList kDashes{"line dash", [](const CommandWords& line) { read_numbers(line, holders.dashes); }};
+constexpr HolderList kWidths{"line width", [](const CommandWords& line) { holders.line_widths = read_numbers(line); }};
+constexpr HolderList kScales{"scale", [](const CommandWords& line) { holders.scales = read_numbers(line); }};
+constexpr HolderList kDashes{"line dash", [](const CommandWords& line) { holders.dashes = read_numbers(line); }};
 constexpr OptionWord<HolderList> kHolderLists[] = {
     {"colour", kColours}, {"color", kColours}, {"fillcolour", kFills}, {"fillcolor", kFills}, {"linewidth", kWidths},
     {"width", kWidths},   {"scale", kScales},  {"linedash", kDashes},  {"dash", kDashes}};
@@ -260,17 +261,16 @@ void fancy_option(const CommandWords& line) {
     std::tie(colours.circle_factor, colours.circle_addend) = std::pair(line.real(4), line.real(5));
     return output_textf("circle radius = %f * link_radius + %f\n", colours.circle_factor, colours.circle_addend);
   }
-  static constexpr OptionWord<void (*)(const Colour&)> kParts[] = {
-      {"fill", [](const Colour& c) { colours.fill = c; }},
-      {"eofill", [](const Colour& c) { colours.even_odd_fill = c; }},
-      {"circle", [](const Colour& c) { colours.circle = c; }},
-      {"bbox", [](const Colour& c) { colours.page_box = c; }},
-      {"obbox", [](const Colour& c) { colours.page_box_outline = c; }}};
-  const auto* paint = find_option(kParts, word, match_whole);
-  if (!paint) return;
+  static constexpr OptionWord<Colour PageColours::*> kParts[] = {{"fill", &PageColours::fill},
+                                                                 {"eofill", &PageColours::even_odd_fill},
+                                                                 {"circle", &PageColours::circle},
+                                                                 {"bbox", &PageColours::page_box},
+                                                                 {"obbox", &PageColours::page_box_outline}};
+  const auto* part = find_option(kParts, word, match_whole);
+  if (!part) return;
   const std::optional<Colour> colour = read_colour(line, 3);
   if (!colour) return;
-  (*paint)(*colour);
+  colours.*(*part) = *colour;
   if (par.verbose)
     output_textf("%s colour set to (%f, %f, %f)\n", word.c_str(), colour->red, colour->green, colour->blue);
 }
@@ -291,9 +291,7 @@ void add_frame(FigureExtent& extent) {
 void add_background(FigureExtent& extent) {
   const ViewFrame seen;
   if (postscript_options.fancy & (kFillPart | kEvenOddPart))
-    for (int k = 0; k < link.component_count; ++k)
-      for (int b = link.component[k].first; b <= link.component[k].last && !link.component[k].hidden(); ++b)
-        extent.add(seen(link.position[b]));
+    for_each_shown_bead([&](int b, int) { extent.add(seen(link.position[b])); });
   if (postscript_options.fancy & kCirclePart) {
     const Extent whole = knot_bbox_centroid_radius();
     extent.add(seen(whole.centroid), colours.circle_factor * whole.radius + colours.circle_addend);
@@ -304,7 +302,7 @@ void do_ps_background(OutputFile& file) {
   if (par.pszinfo) file.write("\n% Begin mergeinclude\n\n");
   file.write("\n\n% Begin background\n\n");
   if (parts & kPageBoxPart) {
-    if (colours.page_box && colours.page_box->red >= 0) write_box(file, 0, *colours.page_box, "fill");
+    if (colours.page_box.red >= 0) write_box(file, 0, colours.page_box, "fill");
     if (colours.page_box_outline.red >= 0) write_box(file, 4, colours.page_box_outline, "clip stroke");
   }
   if (parts & kCirclePart) {

@@ -2,12 +2,13 @@
 
 #include <algorithm>
 #include <cctype>
-#include <vector>
+#include <utility>
 
 #include "core/files.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/parameters.h"
+#include "core/refuse.h"
 #include "core/strings.h"
 #include "export/figures/postscript_options.h"
 #include "export/figures/postscript_prolog.h"
@@ -29,18 +30,8 @@ void end_image(std::string& out) {
   out += par.pszinfo ? ">} " : ">}\n";
 }
 
-struct Pattern {
-  int rows = 0, columns = 0;
-  std::vector<int> values;  // in per cent, row by row
-
-  bool fits() const { return rows == patch_image_rows() && columns == patch_image_columns(); }
-  void make() {
-    rows = patch_image_rows();
-    columns = patch_image_columns();
-    values.assign(std::size_t(rows) * columns, 0);
-  }
-};
-Pattern pattern;
+/// The rows and columns of the pattern that psmode 5 lays over every patch. It is blank: nobody can fill it yet.
+std::pair<int, int> pattern_size;
 
 struct Texture {
   int rows = 0, columns = 0;
@@ -73,7 +64,7 @@ int patch_image_rows() {
 
 void ps_interpolate_patch(std::string& out, const psoutFragment& fragment, double a, double b, double c) {
   const int m = patch_image_columns(), n = patch_image_rows();
-  if (par.psmode == 5 && !pattern.fits()) pattern.make();
+  if (par.psmode == 5) pattern_size = {n, m};
   const Colour own = component_colour(fragment.component);
   const bool by_hue = par.psmode == 11 || pack_colour(own) == pack_colour(hue_of_component(fragment.component));
   const double hue = par.psmode == 11 ? fragment.hue : par.hstart + fragment.component * par.hincr;
@@ -87,7 +78,7 @@ void ps_interpolate_patch(std::string& out, const psoutFragment& fragment, doubl
                                      : Colour{light * own.red, light * own.green, light * own.blue};
         for (double channel : {colour.red, colour.green, colour.blue}) add_hex(out, 253 * channel);
       } else if (par.psmode == 5) {
-        add_hex(out, 0.5 * 253 * (value + 0.01 * pattern.values[std::size_t(j) * m + i]));
+        add_hex(out, 0.5 * 253 * value);
       } else {
         add_hex(out, 253 * value);
       }
@@ -99,19 +90,14 @@ bool open_ps_file_texture() {
   const std::string& name = postscript_options.texture;
   const std::string path = find_file_path(name);
   const std::optional<std::string> content = path.empty() ? std::nullopt : read_whole_file(path);
-  if (!content) {
-    report_message("!Can't open texture file.");
-    return false;
-  }
+  if (!content) return refuse("!Can't open texture file.");
   std::size_t at = 2;
   const long columns = read_header_number(*content, at), rows = read_header_number(*content, at),
              most = read_header_number(*content, at);
   ++at;  // the one blank before the pixels
   if (!content->starts_with("P5") || columns < 1 || rows < 1 || most < 1 || most > 255 || at > content->size() ||
-      std::size_t(columns) > (content->size() - at) / std::size_t(rows)) {
-    report_messagef("!File `%s' not a raw PGM file.", name.c_str());
-    return false;
-  }
+      std::size_t(columns) > (content->size() - at) / std::size_t(rows))
+    return refuse(text_printf("!File `%s' not a raw PGM file.", name.c_str()));
   texture = {int(rows), int(columns), content->substr(at, std::size_t(columns * rows))};
   output_textf("Reading PGM file %ld rows by %ld cols (%ld pixels).\n", rows, columns, rows * columns);
   return true;
@@ -130,17 +116,17 @@ void add_texture_image(std::string& out, int npoly) {
 
 void pspattern_command(const CommandWords& line) {
   if (line.count() == 0) return report_message("!Needs an argument.");
-  const bool set = match_abbrev(line.word(1), "set");
-  if (set || !pattern.fits()) {
-    pattern.make();
-    output_textf("Input pattern %d by %d:\n", pattern.rows, pattern.columns);
+  const int rows = patch_image_rows(), columns = patch_image_columns();
+  if (match_abbrev(line.word(1), "set") || pattern_size != std::pair(rows, columns)) {
+    pattern_size = {rows, columns};
+    output_textf("Input pattern %d by %d:\n", rows, columns);
     report_message("!Not implemented yet, filling with zeros.");
   }
   if (match_abbrev(line.word(1), "pass")) return;
   output_text("\nPatch Pattern:  \n");
-  for (int j = 0; j < pattern.rows; ++j) {
+  for (int j = 0; j < rows; ++j) {
     output_textf("     row %d: ", j);
-    for (int i = 0; i < pattern.columns; ++i) output_textf("%4d", pattern.values[std::size_t(j) * pattern.columns + i]);
+    for (int i = 0; i < columns; ++i) output_text("   0");
     output_text("\n");
   }
   output_text("\n");

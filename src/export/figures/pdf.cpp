@@ -3,6 +3,7 @@
 #include "bridge/lua/lua_engine.h"
 #include "command/trust.h"
 #include "core/files.h"
+#include "core/kept.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "export/figures/figure.h"
@@ -16,7 +17,7 @@ std::string converter_path = "not set";
 
 bool convert(const std::string& file) {
   const LuaVMPointer vm = lua_open_default();
-  const QuietFigures quiet;
+  const Kept quiet(quiet_figures, true);
   const OwnLines own;
   return lua_set_global(vm, "eps2pdfConverter", converter_path) && lua_set_global(vm, "eps2pdfFilename", file) &&
          lua_set_global(vm, "eps2pdfSource", file + ".eps") && lua_run_file(vm, "VX-eps2pdf");

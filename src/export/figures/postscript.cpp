@@ -7,6 +7,7 @@
 #include "core/kept.h"
 #include "core/link.h"
 #include "core/output.h"
+#include "core/refuse.h"
 #include "core/strings.h"
 #include "export/figures/bead_eps.h"
 #include "export/figures/figure.h"
@@ -25,15 +26,11 @@ namespace {
 
 bool number_label_on = false;
 
-/// What the older way to write a figure does differently: it knows the letter page only, and nothing beside the
-/// drawing.
-enum class Way { Present, Older };
-
 /// Most marks show only after the reader of the file has given them a look.
-bool write_mark_procedures(OutputFile& file, Way way) {
-  const char* const advice = way == Way::Present ? "% Change the following definition if you want to draw the "
-                                                 : "% Change the following definition if you want to draw the       ";
-  if (par.psxing == 2 && way == Way::Present) {
+bool write_mark_procedures(OutputFile& file, bool older) {
+  const char* const advice = older ? "% Change the following definition if you want to draw the       "
+                                   : "% Change the following definition if you want to draw the ";
+  if (par.psxing == 2 && !older) {
     if (!write_prolog_file(file, "ps/mark-conway-L.pro")) return false;
   } else if (par.psxing) {
     file.printf("%scrossings.\n\n/crossing {pop pop pop pop pop} def\n\n", advice);
@@ -54,27 +51,27 @@ void tell_knot_number() {
 }
 
 bool write_figure(OutputFile& file, const FigureWords& words, const PagePlace& place,
-                  const std::vector<psoutFragment>& fragments, Way way) {
-  const int fancy = way == Way::Present ? postscript_options.fancy : kKnotPart;
+                  const std::vector<psoutFragment>& fragments, bool older) {
+  const int fancy = older ? kKnotPart : postscript_options.fancy;
   if (!output_PostScript_header(file, words, place)) return false;
   write_page_definitions(file, place);
-  if (way == Way::Present) file.write("% new method\n");
-  if (!write_mark_procedures(file, way)) return false;
+  if (!older) file.write("% new method\n");
+  if (!write_mark_procedures(file, older)) return false;
   tell_knot_number();
   file.write("% End definitions\n\n");
   if (par.pszinfo) file.write("\n% End mergeinclude\n\n");
   file.write("\n\ngsave 1 setlinejoin\n\n% Begin data\n\n");
   file.write("gsave\n");  // the clip paths hold for the drawing only
-  if (way == Way::Present) {
+  if (!older) {
     write_page_path(file, PagePath::Clip);
     write_page_path(file, PagePath::EvenOddClip);
     if (fancy != kKnotPart) do_ps_background(file);
     write_tangle_holder_fills(file);
   }
   if (fancy & kKnotPart) write_fragments(file, fragments, place);
-  if (way == Way::Present) write_tangle_holder_outlines(file);
+  if (!older) write_tangle_holder_outlines(file);
   file.write("grestore\n");
-  if (way == Way::Present) {
+  if (!older) {
     write_name_label(file, place);
     write_page_path(file, PagePath::Frame);
   }
@@ -84,20 +81,19 @@ bool write_figure(OutputFile& file, const FigureWords& words, const PagePlace& p
   return true;
 }
 
-bool write_view(const FigureWords& words, Way way) {
-  const bool broken = match_abbrev(words.mode, "broken") || drawing_function_is_broken();
+/// The older way to write a figure knows the letter page only, and nothing beside the drawing.
+bool write_view(const FigureWords& words, bool older) {
   const bool quads = picture_kind(par.psmode) == PictureKind::Quads;
   std::optional<SmartTwists> twists;
   if (quads) twists.emplace(false);
-  if (quads && broken) output_text("Drawing as a broken surface.\n");
-  const bool older = way == Way::Older;
+  const bool broken = quads && exports_broken_surface(words.mode);
   const char* const done = older ? "Done.  " : "done  ";
   output_text(older ? "Finding scale factors -- " : "finding scale factors -- ");
   std::vector<psoutFragment> fragments = quads ? draw_quads(broken) : psout_draw_beads();
   output_text(done);
 
   FigureExtent extent = extent_of(fragments);
-  if (way == Way::Present) {
+  if (!older) {
     add_frame(extent);
     add_background(extent);
     add_tangle_holders(extent);
@@ -117,9 +113,9 @@ bool write_view(const FigureWords& words, Way way) {
   if (par.pssort) order_fragments(fragments);
   output_text(older ? "Done.\nWriting PostScript " : "done.\nwriting PostScript ");
   OutputFile file(words.name);
-  if (!file || !write_figure(file, words, *place, fragments, way) || !file.commit()) return false;
+  if (!file || !write_figure(file, words, *place, fragments, older) || !file.commit()) return false;
   output_text("Done.\n");
-  if (!QuietFigures::count) output_textf("PostScript written to file `%s'.\n", words.name.c_str());
+  if (!quiet_figures) output_textf("PostScript written to file `%s'.\n", words.name.c_str());
   return true;
 }
 
@@ -140,15 +136,12 @@ bool psout(const std::string& name, const std::string& mode_word, const std::str
   const Kept pssdl(par.pssdl);
   const FigureWords words{figure_file_name(name), mode_word, label};
   if (knot_drawing_mode & (kCylinderLayer | kBeadLayer)) return PL_output(words.name, mode_word);
-  if (picture_kind(par.psmode) == PictureKind::None) {
-    report_message("!Unknown psmode.");
-    return false;
-  }
+  if (picture_kind(par.psmode) == PictureKind::None) return refuse("!Unknown psmode.");
   // A surface has no strands to draw strings along.
   if (knot_drawing_mode == kFourDLayer && picture_kind(par.psmode) != PictureKind::Quads) par.psmode = 1;
   const bool older = needs_older_way(mode_word);
   if (older) output_text("reverting to old method for PostScript output\n");
-  return write_view(words, older ? Way::Older : Way::Present);
+  return write_view(words, older);
 }
 void psout_command(const CommandWords& line) {
   if (page_hides_link()) return;

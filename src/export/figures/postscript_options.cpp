@@ -11,6 +11,7 @@
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
+#include "core/refuse.h"
 #include "core/strings.h"
 #include "export/figures/figure.h"
 #include "export/figures/page_styles.h"
@@ -72,10 +73,7 @@ const std::vector<PageSizeEntry>& page_sizes() {
 }
 
 bool set_page_size(const std::string& name, double width, double height) {
-  if (!(width > 0 && height > 0)) {
-    report_message("!neither width nor height may be zero");
-    return false;
-  }
+  if (!(width > 0 && height > 0)) return refuse("!neither width nor height may be zero");
   // A margin of half an inch, or less on tiny pages.
   const double side = std::min(width, height), half = std::max((side - 72) / 2, side / 4);
   options.page_name = name;
@@ -254,9 +252,9 @@ std::optional<std::array<double, 4>> phantom_extent() {
 
 std::string postscript_string(std::string_view text) {
   std::string out;
-  for (const unsigned char c : text) {
+  for (const char c : postscript_comment(text)) {
     if (c == '(' || c == ')' || c == '\\') out += '\\';
-    out += c < ' ' || c == 127 ? ' ' : char(c);
+    out += c;
   }
   return out;
 }

@@ -214,39 +214,26 @@ bool write_idea(OutputFile& file, int idea) {
   return true;
 }
 
+/// Shades run across each quad.
+bool has_shaded_quads(int psmode) {
+  return psmode == 0 || psmode == 5 || psmode == 10 || psmode == 11;
+}
+
 bool write_psmode_prolog(OutputFile& file, const std::string& label, double scale) {
   if (par.psmode == 30 && !open_ps_file_texture()) par.psmode = 1;
   const int psmode = par.psmode;
-  switch (psmode) {
-    case 0:
-    case 5:
-    case 10:
-    case 11:
-      write_shaded_procedures(file, psmode >= 10, label);
-      return true;
-    case 1:
-    case 2:
-    case 3:
-    case 4:
-    case 13:
-      write_patch_procedure(file, psmode);
-      write_component_patches(file, psmode);
-      return true;
-    case 30:
-      write_texture_procedures(file);
-      return true;
-    case 40:
-    case 41:
-    case 44:
-    case 45:
-      return write_string_procedures(file, psmode, scale);
-    case 42:
-    case 43:
-      return write_corner_procedures(file, psmode, scale);
-    default:
-      write_component_patches(file, psmode);
-      return true;
+  const PictureKind kind = picture_kind(psmode);
+  if (kind == PictureKind::Curves) return write_string_procedures(file, psmode, scale);
+  if (kind == PictureKind::Corners) return write_corner_procedures(file, psmode, scale);
+  if (psmode == 30) {
+    write_texture_procedures(file);
+  } else if (has_shaded_quads(psmode)) {
+    write_shaded_procedures(file, psmode >= 10, label);
+  } else {
+    if (psmode < 100) write_patch_procedure(file, psmode);
+    write_component_patches(file, psmode);
   }
+  return true;
 }
 
 void write_facts(OutputFile& file, const FigureWords& words) {
@@ -340,7 +327,7 @@ void add_fragment_line(std::string& out, const psoutFragment& f, const PagePlace
         add_texture_image(out, f.npoly);
         const auto p = covering_parallelogram(c);
         DataLine(out, place).points(p[0], p[1], p[3]).call("S", f.component);
-      } else if (par.psmode == 0 || par.psmode == 5 || par.psmode == 10 || par.psmode == 11) {
+      } else if (has_shaded_quads(par.psmode)) {
         add_shaded_line(out, f, place);
       } else {
         add_patch_line(out, f, place);
@@ -352,10 +339,9 @@ void add_fragment_line(std::string& out, const psoutFragment& f, const PagePlace
 }  // namespace
 
 PictureKind picture_kind(int psmode) {
-  static const int quads[] = {0, 1, 2, 3, 4, 5, 10, 11, 13, 30}, curves[] = {40, 41, 44, 45};
-  if (psmode >= 100 || std::find(std::begin(quads), std::end(quads), psmode) != std::end(quads))
-    return PictureKind::Quads;
-  if (std::find(std::begin(curves), std::end(curves), psmode) != std::end(curves)) return PictureKind::Curves;
+  constexpr int kQuads[] = {0, 1, 2, 3, 4, 5, 10, 11, 13, 30}, kCurves[] = {40, 41, 44, 45};
+  if (psmode >= 100 || std::ranges::count(kQuads, psmode)) return PictureKind::Quads;
+  if (std::ranges::count(kCurves, psmode)) return PictureKind::Curves;
   return psmode == 42 || psmode == 43 ? PictureKind::Corners : PictureKind::None;
 }
 

@@ -4,7 +4,6 @@
 #include "core/files.h"
 #include "core/output.h"
 #include "core/parameters.h"
-#include "export/figures/eps_header.h"
 #include "export/figures/figure.h"
 #include "export/figures/postscript_options.h"
 #include "panel/toolkit/panel_drawing.h"
