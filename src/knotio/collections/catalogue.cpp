@@ -1,6 +1,5 @@
 #include "knotio/collections/catalogue.h"
 
-#include <algorithm>
 #include <iterator>
 #include <utility>
 #include <vector>
@@ -58,20 +57,12 @@ void load_special_collection() {
 
 /// An entry of the table by chance: of knots for 1, of links with so many components for 2 to 4, of all links for -1.
 int random_entry(int class_number) {
-  switch (class_number) {
-    case 1:
-      return random_int_range(2, 251);
-    case 2:
-      return random_int_range(251, 343);
-    case 3:
-      return random_int_range(343, 379);
-    case 4:
-      return random_int_range(379, 384);
-    case -1:
-      return random_int_range(251, 384);
-    default:
-      return random_int_range(1, 384);
-  }
+  constexpr struct {
+    int number, first, end;
+  } kClasses[] = {{1, 2, 251}, {2, 251, 343}, {3, 343, 379}, {4, 379, 384}, {-1, 251, 384}};
+  for (const auto& [number, first, end] : kClasses)
+    if (number == class_number) return random_int_range(first, end);
+  return random_int_range(1, 384);
 }
 
 void choose_names(const CommandWords& line) {

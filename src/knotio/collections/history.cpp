@@ -8,6 +8,7 @@
 #include "command/command.h"
 #include "command/options.h"
 #include "command/trust.h"
+#include "core/kept.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/strings.h"
@@ -71,7 +72,7 @@ bool history_add(bool is_knot, const std::string& text, std::function<void()> pr
 void retrieve_history(int index) {
   if (retrieving) return refuse_while_retrieving("!Attempt to retrieve history whilst already retrieving history!\n");
   const HistoryEntry entry = entries[index];
-  retrieving = true;
+  const Kept busy(retrieving, true);
   if (entry.panel) set_panel(entry.panel, entry.subpanel);
   if (entry.is_knot) {
     snapshot_restore(entry.line.text());
@@ -80,7 +81,6 @@ void retrieve_history(int index) {
     if (entry.prepare) entry.prepare();
     entry.line.run_at_click();
   }
-  retrieving = false;
   current = std::min(index, int(entries.size()) - 1);  // its line may have deleted entries
   par.vscale = entry.scale, par.trx = entry.x, par.try_ = entry.y;
   history_moved();
@@ -118,8 +118,7 @@ void save_words(const CommandWords& line) {
   if (history_save_knot()) output_text("Current knot saved to history\n");
 }
 void get_words(const CommandWords& line) {
-  const auto found = std::find_if(entries.begin(), entries.end(),
-                                  [&](const HistoryEntry& entry) { return entry.number == line.integer(2); });
+  const auto found = std::ranges::find(entries, line.integer(2), &HistoryEntry::number);
   if (found != entries.end()) retrieve_history(int(found - entries.begin()));
 }
 

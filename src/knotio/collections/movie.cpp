@@ -19,6 +19,7 @@
 #include "core/link.h"
 #include "core/output.h"
 #include "core/program.h"
+#include "core/refuse.h"
 #include "core/time.h"
 #include "knotio/files/object_file.h"
 #include "knotio/objects/scene.h"
@@ -56,10 +57,7 @@ bool choose(const std::string& name) {
     return false;
   }
   const auto found = name.empty() ? movies.begin() : movies.find(name);
-  if (found == movies.end()) {
-    report_messagef("!movie `%s' not found", name.c_str());
-    return false;
-  }
+  if (found == movies.end()) return refuse(text_printf("!movie `%s' not found", name.c_str()));
   current = &*found;
   output_text("current movie set to `" + current->first + "'\n");
   return true;
@@ -105,10 +103,9 @@ void play_frames() {
   const double now = elapsed_seconds(), due = playback.changed + playback.frame_seconds;
   if (now < due) return wait_a_little(due - now);
   playback.changed = now;
-  const int step = playback.backward ? -1 : 1;
   playback.frame = std::clamp(playback.frame, 0, movie->count() - 1);
   show(movie->frames[playback.frame]);
-  playback.frame += step;
+  playback.frame += playback.backward ? -1 : 1;
   if (playback.frame < 0 || playback.frame >= movie->count()) end_of_movie(*movie);
 }
 
@@ -171,7 +168,7 @@ void save_movie(const CommandWords& line) {
   if (!choose(line.word(2)) || nothing_to_write(current->second.frames.size())) return;
   OutputFile file(line.word(1));
   for (const Knot& frame : current->second.frames) file.write(knot_write_binary(frame));
-  if (file) file.commit();
+  file.commit();
 }
 void show_frame(const CommandWords& line) {
   if (!has_current()) return;

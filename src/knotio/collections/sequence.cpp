@@ -12,6 +12,7 @@
 #include "core/files.h"
 #include "core/link.h"
 #include "core/output.h"
+#include "core/refuse.h"
 #include "core/strings.h"
 #include "knotio/collections/sequence_file.h"
 #include "knotio/files/object_file.h"
@@ -153,10 +154,7 @@ void sequence_command(const CommandWords& line) {
 }  // namespace
 
 bool sequence_write(std::string_view record) {
-  if (output.name.empty()) {
-    report_message("!no sequence open for writing");
-    return false;
-  }
+  if (output.name.empty()) return refuse("!no sequence open for writing");
   if (!output.file) output.file = GrowingFile(output.name);
   output.file.write(record);
   return output.file.flush();

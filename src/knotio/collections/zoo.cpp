@@ -15,6 +15,7 @@
 #include "core/link.h"
 #include "core/output.h"
 #include "core/program.h"
+#include "core/refuse.h"
 #include "core/strings.h"
 #include "knotio/collections/catalogue.h"
 #include "knotio/collections/sequence_file.h"
@@ -52,13 +53,10 @@ std::map<std::string, Zoo>::value_type* find_zoo(const std::string& name) {
   return nullptr;
 }
 bool has_current() {
-  if (!current) report_message("!no current zoo");
-  return current;
+  return current || refuse("!no current zoo");
 }
 bool has_cells() {
-  if (!has_current()) return false;
-  if (current->second.empty()) report_message("!current zoo has no cells");
-  return !current->second.empty();
+  return has_current() && (!current->second.empty() || refuse("!current zoo has no cells"));
 }
 void load_knot(const Knot& knot) {
   if (knot_to_scene(knot) && !knot.own_colours) recolour_after_load();

@@ -151,8 +151,8 @@ void mode_left() {
 bool fill_cell(int cell) {
   const KeptLook look;
   const LinkSetAside users_link;
-  const double tube = par.cyl_rad;
-  const SpecialModes items = special_modes;
+  const Kept tube(par.cyl_rad);
+  const Kept items(special_modes);
   param_set("cyl-rad", par.cfat);
   par.vscale = kCellZoom;
   rotate_view("identity");
@@ -168,8 +168,6 @@ bool fill_cell(int cell) {
   }
   if (caption) draw_cell(cell);
   set_overlay_captions(0);
-  special_modes = items;
-  par.cyl_rad = tube;
   return caption.has_value();
 }
 
@@ -217,30 +215,26 @@ std::vector<int> chosen_entries(int first, int count, int all) {
 std::string load_prompt() {
   return " ----> Click on a knot to load it. <----\n";
 }
-const ZooSource kTableSource = {.entries = kTableEntries,
-                                .endless = false,
-                                .show = [](int entry) -> std::optional<std::string> {
-                                  const std::optional<TableEntry> known = knot_table_name(entry);
-                                  const std::string path = known ? find_file_or_complain(known->name) : "";
-                                  const auto content = path.empty() ? std::nullopt : read_whole_file(path);
-                                  if (!content || !show_knot_file(*content)) return {};
-                                  fit_link_to_size(kTableSize);  // the short lattice knots are small
-                                  return known->name;
-                                },
-                                .choose =
-                                    [](int entry) {
-                                      if (const std::optional<TableEntry> known = knot_table_name(entry))
-                                        load_knot_file(known->name);
-                                    },
-                                .prompt = load_prompt};
-const ZooSource kTorusSource = {.entries = 160,
-                                .endless = true,
-                                .show = [](int entry) -> std::optional<std::string> {
-                                  const auto [p, q] = construct_numbered_torus_knot(entry);
-                                  return text_printf("K (%d, %d)", p, q);
-                                },
-                                .choose = [](int entry) { construct_numbered_torus_knot(entry); },
-                                .prompt = load_prompt};
+
+std::optional<std::string> show_table_entry(int entry) {
+  const std::optional<TableEntry> known = knot_table_name(entry);
+  const std::string path = known ? find_file_or_complain(known->name) : "";
+  const std::optional<std::string> content = path.empty() ? std::nullopt : read_whole_file(path);
+  if (!content || !show_knot_file(*content)) return {};
+  fit_link_to_size(kTableSize);  // the short lattice knots are small
+  return known->name;
+}
+void load_table_entry(int entry) {
+  if (const std::optional<TableEntry> known = knot_table_name(entry)) load_knot_file(known->name);
+}
+const ZooSource kTableSource = {kTableEntries, false, show_table_entry, load_table_entry, load_prompt};
+
+std::optional<std::string> show_torus_knot(int entry) {
+  const auto [p, q] = construct_numbered_torus_knot(entry);
+  return text_printf("K (%d, %d)", p, q);
+}
+const ZooSource kTorusSource = {160, true, show_torus_knot, [](int entry) { construct_numbered_torus_knot(entry); },
+                                load_prompt};
 
 // The preference: bit 0 for the labels, bit 1 for the scissor mode, which is how cells are drawn in any case.
 int scissor_bit = 0;

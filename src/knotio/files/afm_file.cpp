@@ -11,16 +11,16 @@
 
 namespace vortikal {
 
-bool afm_read(const std::string& path, int columns, int rows) {
+bool afm_read(const std::string& path) {
+  constexpr int kColumns = 256, kRows = 256, kPoints = kColumns * kRows;
   constexpr double kStep = 0.1;
   const std::optional<std::string> text = read_whole_file(path);
   if (!text) return false;
-  const long points = long(columns) * rows;
-  output_textf("Reading AFM data %d x %d points (%ld points total).\n", columns, rows, points);
-  if (columns < 1 || rows < 1 || !start_construction(points, 1, true)) return false;
+  output_textf("Reading AFM data %d x %d points (%d points total).\n", kColumns, kRows, kPoints);
+  if (!start_construction(kPoints, 1, true)) return false;
   const char *at = text->data(), *const end = at + text->size();
   int count = 0;
-  for (; count < points; ++count) {
+  for (; count < kPoints; ++count) {
     while (at < end && (std::isspace((unsigned char)*at) || *at == '+')) ++at;
     int height;
     const auto [rest, error] = std::from_chars(at, end, height);
@@ -29,7 +29,7 @@ bool afm_read(const std::string& path, int columns, int rows) {
       break;
     }
     at = rest;
-    link.position[count] = {(-columns / 2 + count % columns) * kStep, (-rows / 2 + count / columns) * kStep,
+    link.position[count] = {(-kColumns / 2 + count % kColumns) * kStep, (-kRows / 2 + count / kColumns) * kStep,
                             double(height)};
   }
   if (count > 0) add_component(count, false);

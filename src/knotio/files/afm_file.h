@@ -4,8 +4,8 @@
 
 namespace vortikal {
 
-/// Heights of a surface, measured with an atomic force microscope: a row of whole numbers for each of so many lines.
+/// Heights of a surface, measured with an atomic force microscope: 256 rows of 256 whole numbers.
 /// The link becomes their points. False after a message, and the link is as it was.
-bool afm_read(const std::string& path, int columns = 256, int rows = 256);
+bool afm_read(const std::string& path);
 
 }  // namespace vortikal

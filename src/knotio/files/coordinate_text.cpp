@@ -7,6 +7,7 @@
 
 #include "command/parameters.h"
 #include "core/output.h"
+#include "core/refuse.h"
 #include "core/strings.h"
 #include "knotio/files/read_vect.h"
 #include "knotio/objects/scene.h"
@@ -89,10 +90,7 @@ bool read_ascii_coordinates(std::string_view text) {
   long beads = 0;
   const std::optional<long> given = take_bead_count(text);
   const long expected = given.value_or(0);
-  if (given && expected <= 1) {
-    report_messagef("!bad value (%ld) for number of vertices in file", expected);
-    return false;
-  }
+  if (given && expected <= 1) return refuse(text_printf("!bad value (%ld) for number of vertices in file", expected));
   bool starts = true, open = false;
   for (int number = 1; !text.empty() && (expected == 0 || beads < expected); ++number) {
     const std::string_view line = next_line(text);
@@ -102,19 +100,14 @@ bool read_ascii_coordinates(std::string_view text) {
       continue;
     }
     Vector3 point;
-    if (!take_point(line, point)) {
-      report_messagef("!file has deeply inappropriate data on line #%d, expecting three numbers", number);
-      return false;
-    }
+    if (!take_point(line, point))
+      return refuse(text_printf("!file has deeply inappropriate data on line #%d, expecting three numbers", number));
     if (starts) {
       if (!begin_component()) return false;
       link.component[link.component_count - 1].closed = !open;
       starts = false;
     }
-    if (link.bead_count == kMostBeads) {
-      report_messagef("!too many beads (%d) in file", link.bead_count + 1);
-      return false;
-    }
+    if (link.bead_count == kMostBeads) return refuse(text_printf("!too many beads (%d) in file", link.bead_count + 1));
     if (!extend_last_component(1)) return false;
     link.position[link.bead_count - 1] = point;
     ++beads;

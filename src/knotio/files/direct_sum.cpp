@@ -14,6 +14,7 @@
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
+#include "core/refuse.h"
 #include "knotio/files/read_knot.h"
 #include "knotio/objects/scene.h"
 #include "knotio/objects/snapshots.h"
@@ -22,7 +23,6 @@ namespace vortikal {
 
 namespace {
 
-constexpr char kSnapshot[] = ".L";
 constexpr double kMostOverhang = 1.02;
 /// Between each link and the plane that parts them, in units of the smallest distance of strands.
 constexpr double kGap = 4;
@@ -224,8 +224,7 @@ std::optional<Halves> facing_halves(const Summand& left, const Summand& right) {
 
 /// The filament begins at its leftmost point, which comes to this place, and leaves it upward.
 void start_at_left_end(Filament& filament, const Vector3& place) {
-  const auto leftmost = std::min_element(filament.points.begin(), filament.points.end(),
-                                         [](const Vector3& a, const Vector3& b) { return a.x < b.x; });
+  const auto leftmost = std::ranges::min_element(filament.points, {}, &Vector3::x);
   filament.rotateEdges(-int(leftmost - filament.points.begin()));
   if (filament.edgeEnd(0).y < filament.edgeStart(0).y) {
     filament.reverse();
@@ -297,14 +296,11 @@ bool sum(const CommandWords& line, int left_at, int right_at) {
 
 bool direct_sum(const CommandWords& line) {
   const int count = line.count() - 1;  // words behind "sum"
-  if (count < 1) {
-    report_message("!needs something to sum");
-    return false;
-  }
+  if (count < 1) return refuse("!needs something to sum");
   if (link.component_count == 0) return load_knot_file(line.word(2));
   // A single number means the link that has a choice.
   const bool right_only = count == 2 && link.component_count == 1;
-  snapshot_store(kSnapshot);
+  snapshot_store(".L");
   const KeptLink before;
   if (right_only ? !sum(line, 4, 3) : !sum(line, 3, 4)) {
     before.put_back();

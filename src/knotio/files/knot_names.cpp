@@ -8,9 +8,9 @@
 #include "command/command.h"
 #include "core/link.h"
 #include "core/output.h"
+#include "core/refuse.h"
 #include "core/strings.h"
 #include "export/figures/postscript.h"
-#include "knotio/objects/scene.h"
 
 namespace vortikal {
 
@@ -25,11 +25,14 @@ void names_changed() {
   knot_changed_hooks.run_step(KnotChangedStep::Rows);
 }
 
+void set_knot_name(std::string_view name) {
+  link.name = name;
+}
+
 /// False after a message for what would read as a number, an expression or nothing.
 bool is_plain_word(const std::string& name) {
   if (parse_value(name).kind == kWord) return true;
-  report_messagef("!name `%s' is not alphabetic, please choose another name", name.c_str());
-  return false;
+  return refuse(text_printf("!name `%s' is not alphabetic, please choose another name", name.c_str()));
 }
 
 void forget_names() {

@@ -7,6 +7,7 @@
 #include "command/meta.h"
 #include "command/trust.h"
 #include "core/output.h"
+#include "core/refuse.h"
 #include "dynamics/relax/masses.h"
 #include "knotio/files/cube_record.h"
 #include "knotio/files/point_sections.h"
@@ -39,10 +40,7 @@ void write_name(ByteWriter& out) {
 
 bool read_meta(ByteReader& in) {
   const auto entry = read_meta_entry(in);
-  if (!entry) {
-    report_message("!bad length in META section");
-    return false;
-  }
+  if (!entry) return refuse("!bad length in META section");
   meta_set(entry->first, entry->second);
   return true;
 }
@@ -52,10 +50,7 @@ void write_meta(ByteWriter& out) {
 
 bool read_clusters(ByteReader& in) {
   const std::int32_t count = in.read_int_be();
-  if (count > 1'000'000) {
-    report_messagef("!absurd value of %d found for number of clusters", count);
-    return false;
-  }
+  if (count > 1'000'000) return refuse(text_printf("!absurd value of %d found for number of clusters", count));
   while (in.left() >= 3) {
     const int bead = in.read_short_be();
     load_state.clusters.emplace_back(bead, (signed char)in.read_byte());
@@ -74,10 +69,7 @@ void write_clusters(ByteWriter& out) {
 
 bool read_fraction(ByteReader& in) {
   const std::size_t size = in.left();
-  if (size != 4 && size != 8) {
-    report_messagef("!unknown size of %zu for FRAC chunk", size);
-    return false;
-  }
+  if (size != 4 && size != 8) return refuse(text_printf("!unknown size of %zu for FRAC chunk", size));
   load_state.numerator = size == 4 ? std::int16_t(in.read_short_be()) : in.read_int_be();
   load_state.denominator = size == 4 ? std::int16_t(in.read_short_be()) : in.read_int_be();
   return true;
@@ -99,10 +91,7 @@ bool read_masses(ByteReader& in) {
     good = std::isfinite(mass);
     if (good) link.rmass[b] = mass;
   }
-  if (!good) {
-    report_message("!invalid data in MASS section");
-    return false;
-  }
+  if (!good) return refuse("!invalid data in MASS section");
   return load_state.masses = true;
 }
 void write_masses(ByteWriter& out) {
@@ -136,10 +125,7 @@ bool read_view(ByteReader& in) {
   Matrix4 rotation;
   bool good = true;
   for (double& x : rotation.m) good = std::fabs(x = in.read_double_le()) < 1e6 && good;
-  if (!good || !in.ok()) {
-    report_message("!Read error.");
-    return false;
-  }
+  if (!good || !in.ok()) return refuse("!Read error.");
   view.rotation_matrix = rotation;
   return true;
 }
@@ -167,10 +153,7 @@ void write_view(ByteWriter& out) {
 
 /// The line may do what a stranger's line may. It finds a link in order, and must leave what is being read.
 bool read_command_line(ByteReader& in) {
-  if (in.left() > kLongestLine) {
-    report_message("!Command line too long in COMM section.");
-    return false;
-  }
+  if (in.left() > kLongestLine) return refuse("!Command line too long in COMM section.");
   // A component that has no beads yet steps aside.
   std::optional<ComponentRecord> waiting;
   if (link.component_count > load_state.first_component && link.component[link.component_count - 1].beads() == 0)
@@ -185,10 +168,8 @@ bool read_command_line(ByteReader& in) {
     const OwnLines strangers(false);
     execute_command(read_text(in));
   }
-  if (link.component_count < components || link.bead_count < load_state.first_bead) {
-    report_message("!a command line of the file deleted what was being read");
-    return false;
-  }
+  if (link.component_count < components || link.bead_count < load_state.first_bead)
+    return refuse("!a command line of the file deleted what was being read");
   if (!waiting) return true;
   if (!begin_component()) return false;
   ComponentRecord& c = link.component[link.component_count - 1];
@@ -215,10 +196,8 @@ bool read_radius(ByteReader& in) {
   return c;
 }
 bool read_twist(ByteReader& in) {
-  if (link.component_count <= load_state.first_component) {
-    report_message("!bad value for number of components in  handle_Twst_section ()");
-    return false;
-  }
+  if (link.component_count <= load_state.first_component)
+    return refuse("!bad value for number of components in  handle_Twst_section ()");
   const float twist = in.read_float_be();
   if (std::isfinite(twist)) link.component[link.component_count - 1].twist = twist;
   return load_state.twists = true;
@@ -232,10 +211,7 @@ bool read_component_name(ByteReader& in) {
 bool read_colour(ByteReader& in) {
   ComponentRecord* c = component_being_read();
   if (!c) return false;
-  if (in.left() != 12) {
-    report_message("!COLR section wrong size");
-    return false;
-  }
+  if (in.left() != 12) return refuse("!COLR section wrong size");
   show_own_colours();
   c->red = fraction(in.read_float_be()), c->green = fraction(in.read_float_be()),
   c->blue = fraction(in.read_float_be());
@@ -277,9 +253,7 @@ bool beads_lie_within_bounds(int first_bead) {
   });
 }
 bool read_coordinates_are_sound() {
-  const bool good = beads_lie_within_bounds(load_state.first_bead);
-  if (!good) report_message("!the file holds coordinates that are no numbers");
-  return good;
+  return beads_lie_within_bounds(load_state.first_bead) || refuse("!the file holds coordinates that are no numbers");
 }
 
 void register_link_sections() {

@@ -18,7 +18,7 @@ namespace {
 
 constexpr std::size_t kMostBeforeMagic = 19;
 
-bool refuse(std::string_view message) {
+bool reject(std::string_view message) {
   chunk_message_hook(message);
   return false;
 }
@@ -39,10 +39,10 @@ class KnotTarget : public SectionTarget {
   bool wants(std::string_view tag) override {
     constexpr std::string_view kKept[] = {"NAME", "META", "comp", "Attr", "COLR", "CUBE"};
     if (point_format(tag) || std::ranges::count(kKept, tag)) return true;
-    return refuse("skipping " + std::string(tag) + " section");
+    return reject("skipping " + std::string(tag) + " section");
   }
   void complain(std::string_view message) override {
-    if (message.starts_with('!')) refuse(message.substr(1));
+    if (message.starts_with('!')) reject(message.substr(1));
   }
   bool take(std::string_view tag, ByteReader& payload) override {
     if (tag == "META") return read_meta(payload);
@@ -53,7 +53,7 @@ class KnotTarget : public SectionTarget {
     else if (tag == "endf")
       close_filaments();
     else if (knot_.filaments.empty())
-      return refuse("found a part of a component before its beginning");
+      return reject("found a part of a component before its beginning");
     else
       return read_part(tag, payload, knot_.filaments.back());
     return true;
@@ -69,7 +69,7 @@ class KnotTarget : public SectionTarget {
     if (tag == "Attr") {
       filament.tag = payload.read_int_be();
     } else if (tag == "COLR") {
-      if (payload.left() != 12) return refuse("COLR section wrong size");
+      if (payload.left() != 12) return reject("COLR section wrong size");
       filament.red = payload.read_float_be(), filament.green = payload.read_float_be(),
       filament.blue = payload.read_float_be();
       knot_.own_colours = true;
@@ -84,7 +84,7 @@ class KnotTarget : public SectionTarget {
       const std::span<Vector3> added = std::span(points).subspan(old);
       read_points(payload, format, added);
       if (!std::ranges::all_of(added, [](const Vector3& p) { return std::isfinite(vec_length2(p)); }))
-        return refuse("found coordinates that are no numbers");
+        return reject("found coordinates that are no numbers");
     }
     return true;
   }
@@ -100,7 +100,7 @@ class KnotTarget : public SectionTarget {
 
 bool knot_read_binary(ByteReader& in, Knot& knot) {
   knot.name.clear();
-  if (!skip_magic(in)) return refuse("not a Vortikal 1.0 file");
+  if (!skip_magic(in)) return reject("not a Vortikal 1.0 file");
   KnotTarget target(knot);
   return read_sections(in, target);
 }

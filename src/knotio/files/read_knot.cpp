@@ -17,6 +17,7 @@
 #include "core/kept.h"
 #include "core/output.h"
 #include "core/program.h"
+#include "core/refuse.h"
 #include "core/strings.h"
 #include "core/time.h"
 #include "dynamics/measures/shape_measures.h"
@@ -52,16 +53,11 @@ bool mark_clusters() {
   const int old_count = link.cluster_count;
   for (const auto& [offset, mark] : load_state.clusters) {
     const int bead = load_state.first_bead + offset;
-    if (!valid_bead(bead)) {
-      report_messagef("offset (%d) greater than maximum allowed (%d)\n", offset,
-                      link.bead_count - load_state.first_bead - 1);
-      return false;
-    }
+    if (!valid_bead(bead))
+      return refuse(text_printf("offset (%d) greater than maximum allowed (%d)\n", offset,
+                                link.bead_count - load_state.first_bead - 1));
     const int cluster = mark < 0 ? mark - old_count : mark > 0 ? mark + old_count : 0;
-    if (std::abs(cluster) > 127) {
-      report_message("!too many clusters, at most 127 are possible");
-      return false;
-    }
+    if (std::abs(cluster) > 127) return refuse("!too many clusters, at most 127 are possible");
     link.cluster[bead] = (signed char)cluster;
     link.cluster_count = std::max(link.cluster_count, std::abs(cluster));
   }
@@ -125,8 +121,7 @@ void tell_of_unused_sections() {
 }
 
 bool free_to_read() {
-  if (reading) report_message("!a file is being read already");
-  return !reading;
+  return !reading || refuse("!a file is being read already");
 }
 
 bool load_content(std::string_view content, Way way, bool reflect, const std::string& told_name) {
@@ -175,20 +170,16 @@ bool load_content(std::string_view content, Way way, bool reflect, const std::st
 bool replace_star_name(std::string& name) {
   if (name == "*" || name == "*l") {
     name = last_loaded_name;
-    if (name.empty()) report_message("!no last file loaded");
-    return !name.empty();
+    return !name.empty() || refuse("!no last file loaded");
   }
   if (!name.starts_with("*s")) return true;
   const std::string which = name.substr(2);
-  if (which.size() > 1 || (which.size() == 1 && !std::isdigit((unsigned char)which[0]))) {
-    report_message("!bad usage");
-    return false;
-  }
+  if (which.size() > 1 || (which.size() == 1 && !std::isdigit((unsigned char)which[0]))) return refuse("!bad usage");
   const int back = which.empty() ? 0 : which[0] - '0';
   name = recent_saved_name(back);
   if (!name.empty()) return true;
-  which.empty() ? report_message("!no last file saved") : report_messagef("!nothing found looking back %d saves", back);
-  return false;
+  return which.empty() ? refuse("!no last file saved")
+                       : refuse(text_printf("!nothing found looking back %d saves", back));
 }
 
 bool load_snapshot(std::string_view name, bool merge) {
@@ -245,10 +236,8 @@ bool load_file(std::string name, Way way) {
     link_file_name = name;
     return true;
   }
-  if (content && content->size() < kKnotFileMagic.size()) {
-    report_messagef("!error reading file header from `%s'", name.c_str());
-    return false;
-  }
+  if (content && content->size() < kKnotFileMagic.size())
+    return refuse(text_printf("!error reading file header from `%s'", name.c_str()));
   if (content && way == Way::Replace && has_extension(".afm", path) && !content->starts_with(kKnotFileMagic)) {
     if (!afm_read(path)) return false;
     execute_command("mode p");

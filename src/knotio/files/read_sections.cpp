@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <string>
 
+#include "core/kept.h"
 #include "core/output.h"
 #include "knotio/files/cube_record.h"
 #include "knotio/objects/sections.h"
@@ -87,10 +88,8 @@ bool read_sections(std::string_view file) {
   ByteReader in(file);
   LinkTarget target;
   // The file's command lines may silence each other, but not the user's.
-  const int silent = par.silent, verbose = par.verbose;
-  const bool good = read_sections(in, target);
-  par.silent = silent, par.verbose = verbose;
-  return good;
+  const Kept silent(par.silent), verbose(par.verbose);
+  return read_sections(in, target);
 }
 
 }  // namespace vortikal

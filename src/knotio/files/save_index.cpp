@@ -52,22 +52,19 @@ void save_next_letter() {
 
 }  // namespace
 
-bool save_index_command(const CommandWords& line, std::string& name) {
+void save_index_command(const CommandWords& line) {
   const std::string& word = line.word(1);
-  bool saves = false;
+  std::string name;  // that this line saves to
   if (line.count() == 1 && (word == "*f" || word == "*f++")) {
     name = numbered_name();
-    saves = true;
     if (word == "*f++") ++numbered.index;
   } else if (line.count() == 1 && word == "*++") {
     ++numbered.index;
   } else if (line.count() == 1 && word == "*--") {
     --numbered.index;
   } else if (line.count() == 2 && word == "*f") {
-    if (!format_has_one_conversion(line.word(2), "di")) {
-      report_messagef("!bad name format `%s', it needs one number like %%d", line.word(2).c_str());
-      return false;
-    }
+    if (!format_has_one_conversion(line.word(2), "di"))
+      return report_messagef("!bad name format `%s', it needs one number like %%d", line.word(2).c_str());
     numbered.format = line.word(2);
   } else if (line.count() == 2 && word == "*i") {
     numbered.index = line.integer(2);
@@ -75,11 +72,10 @@ bool save_index_command(const CommandWords& line, std::string& name) {
   } else if (line.count() > 2) {
     report_message("!bad usage of command");
   } else if (word != "*f?" || line.count() != 1) {
-    report_message("!unknown option");
-    return false;
+    return report_message("!unknown option");
   }
   output_text("next save will be to file `" + numbered_name() + "'\n");
-  return saves;
+  if (!name.empty()) save_knot_file(name);
 }
 
 void lettered_save(const std::string& word) {

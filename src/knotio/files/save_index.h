@@ -6,9 +6,8 @@
 
 namespace vortikal {
 
-/// Forms of `save` that begin with '*': numbered names. False when the line only changed or showed the numbering; else
-/// the name to save under stands in `name`.
-bool save_index_command(const CommandWords& line, std::string& name);
+/// Forms of `save` that begin with '*': numbered names.
+void save_index_command(const CommandWords& line);
 
 /// Forms of `save` that begin with '/': names from the day and a letter, never used twice.
 void lettered_save(const std::string& word);

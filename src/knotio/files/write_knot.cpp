@@ -14,6 +14,7 @@
 #include "core/kept.h"
 #include "core/numbers.h"
 #include "core/output.h"
+#include "core/refuse.h"
 #include "core/strings.h"
 #include "core/time.h"
 #include "dynamics/measures/energy.h"
@@ -133,7 +134,6 @@ std::string name_of_link() {
   std::string name = newlines_to_blanks(link.name);
   std::replace(name.begin(), name.end(), '/', '_');
   if (name.starts_with('&')) name[0] = '_';  // the preferences
-  if (name.starts_with('&')) name[0] = '_';
   return name + ".k";
 }
 
@@ -141,17 +141,11 @@ std::string name_of_link() {
 bool replace_star_name(std::string& name) {
   if (name == "*" || name == "*l") {
     name = last_loaded_name;
-    if (name.empty()) {
-      report_message("!no last file loaded, not saving");
-      return false;
-    }
+    if (name.empty()) return refuse("!no last file loaded, not saving");
     if (name.ends_with('*')) name.pop_back();  // it was loaded as its mirror image
   } else if (name == "*s") {
     name = recent_saved_name(0);
-    if (name.empty()) {
-      report_message("!no last file saved, not saving");
-      return false;
-    }
+    if (name.empty()) return refuse("!no last file saved, not saving");
   } else if (name == "*t") {
     const int seconds = round_to_int(elapsed_seconds());
     name = text_printf("%02dm%02ds", seconds / 60, seconds % 60);
@@ -162,10 +156,7 @@ bool replace_star_name(std::string& name) {
 /// False while `savimprove` wants a better shape.
 bool save_improve_test() {
   if (par.savimprove == 0) return true;
-  if (par.savimprove != 2) {
-    report_messagef("!unknown value of %d for savimprove", par.savimprove);
-    return false;
-  }
+  if (par.savimprove != 2) return refuse(text_printf("!unknown value of %d for savimprove", par.savimprove));
   const double energy = link_energy();
   if (!(energy < par.savenergy)) {
     output_textf("knot energy of %f not less than maximum of %f, not saving\n", energy, par.savenergy);
@@ -219,10 +210,7 @@ void tell_of_dropped_sections() {
 }
 
 bool write_knot_file(std::string name, int format, bool append) {
-  if (link.component_count == 0 && !holds_a_design(format)) {
-    report_message("!nothing to save");
-    return false;
-  }
+  if (link.component_count == 0 && !holds_a_design(format)) return refuse("!nothing to save");
   if (par.HVA && !fill_in_iteration(name)) return false;
   if (!replace_star_name(name)) return false;
   for (char& c : name)
@@ -233,14 +221,8 @@ bool write_knot_file(std::string name, int format, bool append) {
                    par.savhigh);
     return false;
   }
-  if (format == kObsolete) {
-    report_message("sformat 11 is obsolete, use something like `save |tmp'");
-    return false;
-  }
-  if (!beads_lie_within_bounds(0)) {
-    report_message("!nothing saved: the link has coordinates that no file brings back");
-    return false;
-  }
+  if (format == kObsolete) return refuse("sformat 11 is obsolete, use something like `save |tmp'");
+  if (!beads_lie_within_bounds(0)) return refuse("!nothing saved: the link has coordinates that no file brings back");
   if (format == kWebPage) name = add_extension(".html", name);
 
   const Kept noclobber(par.noclobber, append ? 0 : par.noclobber);  // what is added replaces nothing
@@ -297,12 +279,9 @@ void save_command(const CommandWords& line) {
     if (line.count() >= 2) set_coordinate_format(line.word(2).substr(0, kLongestCoordinateFormat));
     return output_textf("coordinate output format set to `%s'\n", coordinate_format().c_str());
   }
-  std::string name = word;
-  if (word.size() >= 2 && word[0] == '*' && std::string_view("lst").find(word[1]) == std::string_view::npos) {
-    if (save_index_command(line, name)) save_knot_file(name);
-    return;
-  }
-  save_knot_file(name, line.word(2));
+  if (word.size() >= 2 && word[0] == '*' && std::string_view("lst").find(word[1]) == std::string_view::npos)
+    return save_index_command(line);
+  save_knot_file(word, line.word(2));
 }
 
 }  // namespace
@@ -312,10 +291,7 @@ bool save_knot_file(const std::string& given_name, std::string_view format_word,
   if (name.starts_with('&') && !expand_prefs_path(name)) return false;
   std::string_view snapshot = name;
   if (name == ".name") {
-    if (link.name.empty()) {
-      report_message("!knot is not named");
-      return false;
-    }
+    if (link.name.empty()) return refuse("!knot is not named");
     name = name_of_link();
   } else if (name.starts_with("--")) {
     name.erase(0, 1);

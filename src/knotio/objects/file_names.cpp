@@ -1,10 +1,12 @@
 #include "knotio/objects/file_names.h"
 
+#include <algorithm>
 #include <array>
 
 #include "core/link.h"
 #include "core/output.h"
 #include "core/program.h"
+#include "core/refuse.h"
 #include "core/strings.h"
 
 namespace vortikal {
@@ -13,12 +15,8 @@ std::string last_loaded_name, link_file_name;
 
 namespace {
 
-constexpr int kRemembered = 10;
-struct RecentSaveRing {
-  std::array<std::string, kRemembered> names;
-  int next = 0;  ///< the newest stands before it
-} saved;
-
+using RecentSaveRing = std::array<std::string, 10>;
+RecentSaveRing saved_names;  // the newest first
 bool snapshot_names = true;
 
 }  // namespace
@@ -28,34 +26,26 @@ std::string knot_or_link_word() {
 }
 
 bool expand_prefs_path(std::string& name) {
-  if (program.preferences.empty()) {
-    report_message("!prefences folder not set");
-    return false;
-  }
-  if (name.size() < 2) {
-    report_message("!no file name given");
-    return false;
-  }
+  if (program.preferences.empty()) return refuse("!prefences folder not set");
+  if (name.size() < 2) return refuse("!no file name given");
   name = program.preferences + "/" + name.substr(1);
   return true;
 }
 
 bool fill_in_iteration(std::string& name) {
   if (name.empty() || name.find('%') >= name.size() - 1) return true;
-  if (!format_has_one_conversion(name, "di")) {
-    report_messagef("!bad name pattern `%s', it needs one number like %%d", name.c_str());
-    return false;
-  }
+  if (!format_has_one_conversion(name, "di"))
+    return refuse(text_printf("!bad name pattern `%s', it needs one number like %%d", name.c_str()));
   name = text_printf(name.c_str(), par.iteration);
   return true;
 }
 
 std::string recent_saved_name(int n) {
-  return n >= 0 && n < kRemembered ? saved.names[(saved.next + kRemembered - 1 - n) % kRemembered] : "";
+  return n >= 0 && n < std::ssize(saved_names) ? saved_names[n] : "";
 }
 void remember_saved_name(const std::string& name) {
-  saved.names[saved.next] = name;
-  saved.next = (saved.next + 1) % kRemembered;
+  std::shift_right(saved_names.begin(), saved_names.end(), 1);
+  saved_names[0] = name;
 }
 
 bool take_snapshot_name(std::string_view& name) {

@@ -7,6 +7,7 @@
 #include "core/belongings.h"
 #include "core/borrowing.h"
 #include "core/output.h"
+#include "core/refuse.h"
 #include "knotio/objects/file_names.h"
 #include "render/appearance/component_colours.h"
 
@@ -121,10 +122,7 @@ bool begin_component() {
 }
 bool extend_last_component(long n) {
   const long wanted = link.bead_count + n;
-  if (wanted > kMostBeads) {
-    report_messagef("!too many beads (%ld)", wanted);
-    return false;
-  }
+  if (wanted > kMostBeads) return refuse(text_printf("!too many beads (%ld)", wanted));
   if (wanted > link.bead_capacity && !allocate_beads(int(std::min(2 * wanted, long(kMostBeads))))) return false;
   ComponentRecord& c = link.component[link.component_count - 1];
   for (int b = link.bead_count; b < wanted; ++b) {
@@ -137,9 +135,6 @@ bool extend_last_component(long n) {
   --c.last;
   if (c.beads() > 0) link.next[c.last] = c.first, link.prev[c.first] = c.last;
   return true;
-}
-void set_knot_name(std::string_view name) {
-  link.name = name;
 }
 
 }  // namespace vortikal

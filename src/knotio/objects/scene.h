@@ -1,6 +1,5 @@
 #pragma once
 
-#include <string_view>
 #include <vector>
 
 #include "knotio/objects/knot.h"
@@ -25,7 +24,5 @@ void recolour_after_load();
 /// of the link. False after a message when there is no room.
 bool begin_component();
 bool extend_last_component(long n);
-/// An empty text removes the name.
-void set_knot_name(std::string_view name);
 
 }  // namespace vortikal
