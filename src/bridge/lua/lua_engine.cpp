@@ -156,9 +156,9 @@ end
 )lua";
 
 /// What every new state holds.
-int prepare_state(lua_State* L, const std::string& lua_path, const std::string& library_path) {
+void prepare_state(lua_State* L, const std::string& lua_path, const std::string& library_path) {
   luaL_openlibs(L);
-  if (luaL_loadstring(L, kTakeAway) != LUA_OK) return lua_error(L);
+  if (luaL_loadstring(L, kTakeAway) != LUA_OK) lua_error(L);
   lua_pushboolean(L, secure_level() >= 1);
   lua_call(L, 1, 0);
   register_lua_functions(L);
@@ -171,7 +171,6 @@ int prepare_state(lua_State* L, const std::string& lua_path, const std::string& 
   lua_setglobal(L, "vxhome_path");
   lua_newtable(L);
   lua_setglobal(L, "arg");
-  return 0;
 }
 
 /// The start-up script finds the state already in its place.
@@ -326,13 +325,10 @@ void lua_push_value(lua_State* L, const LuaValue& value) {
   std::visit(ValuePusher{L}, value);
 }
 
-bool lua_push(const LuaVMPointer& vm, const LuaValue& value) {
+void lua_push(const LuaVMPointer& vm, const LuaValue& value) {
   lua_State* const L = vm->running;
-  if (lua_gettop(L) >= kMostPushed) {
-    report_message("!the Lua stack is full");
-    return false;
-  }
-  return lua_report_status(L, lua_protect(L, 0, 1, [&](lua_State* L) { return lua_push_value(L, value), 1; }));
+  if (lua_gettop(L) >= kMostPushed) return report_message("!the Lua stack is full");
+  lua_report_status(L, lua_protect(L, 0, 1, [&](lua_State* L) { return lua_push_value(L, value), 1; }));
 }
 
 void lua_print_stack(lua_State* L) {

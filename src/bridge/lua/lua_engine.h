@@ -57,7 +57,7 @@ std::optional<bool> lua_call_global(const LuaVMPointer& vm, const std::string& n
 
 // The stack that `lua push` and `lua stack` show.
 
-bool lua_push(const LuaVMPointer& vm, const LuaValue& value);
+void lua_push(const LuaVMPointer& vm, const LuaValue& value);
 void lua_print_stack(lua_State* L);
 
 // For functions that Lua calls.

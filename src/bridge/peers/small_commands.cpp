@@ -13,7 +13,6 @@
 #include "construct/shaping/cutting.h"
 #include "core/link.h"
 #include "core/output.h"
-#include "core/strings.h"
 #include "knotio/objects/snapshots.h"
 #include "tangle/holders/holders.h"
 

@@ -24,6 +24,12 @@ FractionReader fraction;
 bool may_duplicate = false;  ///< the next operator may copy tangles that are missing
 bool closes_result = false;  ///< at the end of the expression
 
+/// Applies them one after the other, silently.
+void execute_tc_command_string(std::string_view operators) {
+  const SilentScope quiet;
+  for (char c : operators) execute_tc_command(c);
+}
+
 /// True after a message when there are too few and the missing ones may not be copied.
 bool wrong_number_of_tangles(int needed, char c, bool exactly = false) {
   const int count = int(tangle_stack.size());
@@ -169,11 +175,6 @@ bool execute_tc_command(char c) {
     blurt_tangle_info();
   }
   return true;
-}
-
-void execute_tc_command_string(std::string_view operators) {
-  const SilentScope quiet;
-  for (char c : operators) execute_tc_command(c);
 }
 
 bool construct_rational_tangle(int p, int q) {

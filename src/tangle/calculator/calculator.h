@@ -11,8 +11,6 @@ extern bool interactive_tc;
 
 /// Applies one character; false when it was refused.
 bool execute_tc_command(char c);
-/// Applies them one after the other, silently.
-void execute_tc_command_string(std::string_view operators);
 /// Runs an expression. Unless it says otherwise, its result is closed and becomes the link.
 void tangle_evaluate(std::string_view expression);
 /// Pushes p/q. False after a message.

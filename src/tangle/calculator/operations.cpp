@@ -102,11 +102,8 @@ void add_tangles() {
   if (tangle_padding) pad_sum(west, west_box.highest.y - west_box.lowest.y, east_box.highest.y - east_box.lowest.y);
 }
 
-bool put_tangle_in_1star_polyhedron(Tangle& tangle) {
-  if (tangle.free_ends != 4) {
-    report_messagef("!Tangle has %d free ends, expecting 4.", tangle.free_ends);
-    return false;
-  }
+void put_tangle_in_1star_polyhedron(Tangle& tangle) {
+  if (tangle.free_ends != 4) return report_messagef("!Tangle has %d free ends, expecting 4.", tangle.free_ends);
   tangle.free_ends = 0;
   const auto& [north_west, north_east, south_east, south_west] = tangle.end;
   const auto above = [&](const Bead* end, double by) {
@@ -119,7 +116,6 @@ bool put_tangle_in_1star_polyhedron(Tangle& tangle) {
   Bead* const c4 = above(south_west, -offset);
   tie_row({north_west, c1, c2, north_east});
   tie_row({south_west, c4, c3, south_east});
-  return true;
 }
 
 void put_tangles_in_cube() {

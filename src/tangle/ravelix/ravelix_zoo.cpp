@@ -16,7 +16,6 @@
 #include "core/link.h"
 #include "core/output.h"
 #include "core/strings.h"
-#include "dynamics/relax/relax.h"
 #include "knotio/collections/zoo_grid.h"
 #include "knotio/files/read_knot.h"
 #include "panel/toolkit/panel_window.h"

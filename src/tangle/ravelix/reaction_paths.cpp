@@ -125,11 +125,10 @@ void close_graph() {
   par.scmode = old.scmode, par.ccmode = old.ccmode;
 }
 constexpr Borrower kPathGraph{.give_back = close_graph, .ends_at = kNewLink, .owns_text_buttons = true};
-bool graph_is_shown(const GraphSettings& before) {
-  if (!borrow_scene(kPathGraph)) return false;
+void graph_is_shown(const GraphSettings& before) {
+  if (!borrow_scene(kPathGraph)) return;
   before_graph = before;
   before_graph->lent = par;
-  return true;
 }
 
 /// A file whose lines make its components clickable is a graph, however it is loaded.
