@@ -4,7 +4,6 @@
 #include <array>
 #include <cmath>
 #include <string>
-#include <tuple>
 #include <utility>
 #include <vector>
 
@@ -16,6 +15,7 @@
 #include "command/command.h"
 #include "command/parameters.h"
 #include "core/borrowing.h"
+#include "core/kept.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -173,6 +173,13 @@ void place_in_quarter(const Quadrant& quadrant, int width, int height, int text_
   glTranslated(-middle.x, -middle.y, -middle.z);
 }
 
+/// The drawing functions know one link only, which is another one while this lives.
+struct ShownLink {
+  explicit ShownLink(LinkModel& content) : content(content) { std::swap(link, content); }
+  ~ShownLink() { std::swap(link, content); }
+  LinkModel& content;
+};
+
 void draw_quarters(int corner, int width, int height) {
   for (std::size_t k = 0; k < quadrants.size(); ++k) {
     Quadrant& quadrant = quadrants[k];
@@ -181,15 +188,14 @@ void draw_quarters(int corner, int width, int height) {
     if (quadrant.content.bead_count == 0) continue;
     glPushMatrix();
     place_in_quarter(quadrant, width / 2, height / 2, upper ? texts.height(0) : 0, texts.height(upper ? 1 : 2));
-    // The drawing functions know one link only.
-    std::swap(link, quadrant.content);
-    const std::pair radii{par.sradius, par.cradius};
-    for (double* radius : {&par.sradius, &par.cradius}) *radius *= quadrant.strand_radius / tsolver_cyl_rad;
-    draw_knot();
-    std::tie(par.sradius, par.cradius) = radii;
+    const ShownLink shown(quadrant.content);
+    {
+      const double part = quadrant.strand_radius / tsolver_cyl_rad;
+      const Kept sradius(par.sradius, part * par.sradius), cradius(par.cradius, part * par.cradius);
+      draw_knot();
+    }
     if (left) draw_ring(quadrant);
     draw_special_items();
-    std::swap(link, quadrant.content);
     glPopMatrix();
   }
   glViewport(corner, 0, width, height);
