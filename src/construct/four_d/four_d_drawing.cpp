@@ -65,10 +65,7 @@ void draw_suspended_segments() {
 
 void draw_line(PackedColour colour, const Vector3& a, const Vector3& b) {
   gl_colour_packed(colour);
-  pfun.begin_lines();
-  pfun.vertex(a);
-  pfun.vertex(b);
-  pfun.end_lines();
+  emit_line(a, b);
 }
 
 /// The cube at w = h in blue, the one at -h in red, and in green what joins them.

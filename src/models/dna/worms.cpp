@@ -218,11 +218,8 @@ void worm_draw_all() {
   for (const auto& [colour, axis] : axes) {
     gl_colour_packed(colour);
     for (const Worm& worm : worms)
-      follow(worm, [&, axis = axis](const Vector3& place, const Frame& frame) {
-        pfun.begin_lines();
-        pfun.vertex(place), pfun.vertex(place + frame.*axis);
-        pfun.end_lines();
-      });
+      follow(worm,
+             [&, axis = axis](const Vector3& place, const Frame& frame) { emit_line(place, place + frame.*axis); });
   }
 }
 

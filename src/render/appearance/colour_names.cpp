@@ -19,9 +19,8 @@ namespace vortikal {
 namespace {
 
 struct ColourDatabase {
-  std::vector<ColourEntry> entries;                    ///< in the order of the file
-  std::unordered_map<std::string, std::size_t> index;  ///< by normalised name
-  std::vector<ColourEntry> list;                       ///< the first name of each colour
+  std::unordered_map<std::string, ColourEntry> index;  ///< by normalised name
+  std::vector<ColourEntry> list;                       ///< the first name of each colour, in the order of the file
   std::map<PackedColour, std::vector<std::string>> names_of;
 };
 ColourDatabase database;
@@ -84,7 +83,7 @@ bool parse_colour_file(std::string path) {
       report_messagef("!line %d of `%s' is no colour", line_number, path.c_str());
       return false;
     }
-    if (!fresh.index.emplace(normalised_colour_name(entry.name), fresh.entries.size()).second) {
+    if (!fresh.index.emplace(normalised_colour_name(entry.name), entry).second) {
       report_messagef("colour `%s' already seen (line %d)", entry.name.c_str(), line_number);
       return false;
     }
@@ -93,7 +92,6 @@ bool parse_colour_file(std::string path) {
     auto& same = fresh.names_of[value];
     if (same.empty()) fresh.list.push_back(entry);
     same.push_back(entry.name);
-    fresh.entries.push_back(std::move(entry));
   }
   if (par.verbose >= 4) print_values(fresh);
   database = std::move(fresh);
@@ -122,7 +120,7 @@ std::optional<ColourEntry> colour_name_lookup(std::string_view name) {
     report_messagef("!colour `%s' not found", wanted.c_str());
     return std::nullopt;
   }
-  const ColourEntry& entry = database.entries[found->second];
+  const ColourEntry& entry = found->second;
   if (par.verbose >= 2)
     output_textf("colour `%s' can also be specified as `rgbi:%d/%d/%d',\n`#%02x%02x%02x' or `rgb:%.2f/%.2f/%.2f'\n",
                  wanted.c_str(), entry.red, entry.green, entry.blue, entry.red, entry.green, entry.blue,
@@ -153,9 +151,9 @@ const std::vector<ColourEntry>& colour_list() {
   return database.list;
 }
 
-bool load_colour_file(std::string_view name) {
+void load_colour_file(std::string_view name) {
   load_colour_database();
-  return parse_colour_file(program.home + "/" + std::string(name));
+  parse_colour_file(program.home + "/" + std::string(name));
 }
 
 }  // namespace vortikal

@@ -22,6 +22,6 @@ std::string random_colour_name();
 /// One entry for each colour, in the order of the file.
 const std::vector<ColourEntry>& colour_list();
 /// Takes the names of another file of the installation; after a message the old ones stay.
-bool load_colour_file(std::string_view name);
+void load_colour_file(std::string_view name);
 
 }  // namespace vortikal

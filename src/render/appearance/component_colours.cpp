@@ -42,6 +42,17 @@ void give_hue(int k) {
   component.red = colour.red, component.green = colour.green, component.blue = colour.blue;
 }
 
+/// Components whose own colour is a hue that they got earlier take the present one, so that they don't change with the
+/// mode.
+void keep_shown_hues() {
+  if (!own_colours_are_hues()) return;
+  for (int k = 0; k < std::min(link.component_count, int(given_hues.size())); ++k) {
+    const ComponentRecord& c = link.component[k];
+    const Colour& given = given_hues[k];
+    if (c.red == given.red && c.green == given.green && c.blue == given.blue) give_hue(k);
+  }
+}
+
 }  // namespace
 
 Colour hue_of_component(int k) {
@@ -60,14 +71,6 @@ void colour_components_by_hue(bool force) {
   if (!force && !own_colours_are_hues()) return;
   given_hues.resize(std::max(given_hues.size(), std::size_t(link.component_count)));
   for (int k = 0; k < link.component_count; ++k) give_hue(k);
-}
-void keep_shown_hues() {
-  if (!own_colours_are_hues()) return;
-  for (int k = 0; k < std::min(link.component_count, int(given_hues.size())); ++k) {
-    const ComponentRecord& c = link.component[k];
-    const Colour& given = given_hues[k];
-    if (c.red == given.red && c.green == given.green && c.blue == given.blue) give_hue(k);
-  }
 }
 
 void show_own_colours() {

@@ -18,8 +18,6 @@ Colour component_colour(int k);
 Colour component_colour(int k, int mode);
 /// Makes the hues the components' own colours; without force only while nobody has chosen others.
 void colour_components_by_hue(bool force = false);
-/// The same for those whose own colour is a hue that they got earlier, so that they don't change with the mode.
-void keep_shown_hues();
 /// For a reader that is about to give components the colours of a file: what is on show takes them. Where no layer
 /// with such colours is, all layers do, so that they are seen later and saved with the link.
 void show_own_colours();

@@ -165,13 +165,6 @@ void set_orthographic(double half_width, double half_height, double half_depth) 
   load_orthographic(view.ortho_half_extents);
 }
 
-void apply_projection() {
-  if (view.projection_mode == kPerspective)
-    set_perspective();
-  else
-    set_orthographic(4 * view.window_aspect, 4);
-}
-
 void reload_projection() {
   if (view.projection_mode == kPerspective)
     set_perspective();
@@ -205,14 +198,10 @@ void restore_camera(const ViewState& old) {
   use_lookat(old.base_matrix);
 }
 
-bool look_at(const Vector3& eye, const Vector3& centre, const Vector3& up) {
-  if (!program.graphics) return false;
-  if (vec_parallel(eye - centre, up)) {
-    report_message("!up vector can't be parallel to viewing direction");
-    return false;
-  }
+void look_at(const Vector3& eye, const Vector3& centre, const Vector3& up) {
+  if (!program.graphics) return;
+  if (vec_parallel(eye - centre, up)) return report_message("!up vector can't be parallel to viewing direction");
   use_lookat(lookat_matrix(eye, vec_unit(centre - eye), up));
-  return true;
 }
 
 void set_lookat() {
@@ -260,32 +249,29 @@ int read_up_vector(const CommandWords& line, int at, Vector3& up) {
   return 1;
 }
 
-enum class EyeWord { At, Centre, From, Distance, Up };
-struct EyeKeyword {
-  EyeWord meaning;
-  int values;  ///< at least
-};
-const OptionWord<EyeKeyword> kEyeKeywords[] = {{"at", {EyeWord::At, 3}},
-                                               {"position", {EyeWord::At, 3}},
-                                               {"centre", {EyeWord::Centre, 3}},
-                                               {"center", {EyeWord::Centre, 3}},
-                                               {"lookat", {EyeWord::Centre, 3}},
-                                               {"from", {EyeWord::From, 3}},
-                                               {"distance", {EyeWord::Distance, 1}},
-                                               {"up", {EyeWord::Up, 1}}};
+/// Where the numbers behind a keyword go; null: to the distance.
+const OptionWord<Vector3 EyeSettings::*> kEyeKeywords[] = {{"at", &EyeSettings::eye},
+                                                           {"position", &EyeSettings::eye},
+                                                           {"centre", &EyeSettings::centre},
+                                                           {"center", &EyeSettings::centre},
+                                                           {"lookat", &EyeSettings::centre},
+                                                           {"from", &EyeSettings::direction},
+                                                           {"distance", nullptr},
+                                                           {"up", &EyeSettings::up}};
 
 /// False after a message.
 bool read_eye_settings(const CommandWords& line, EyeSettings& settings) {
   bool ends_with_place = false;
   for (int at = 1; at <= line.count();) {
     const std::string& word = line.word(at);
-    const EyeKeyword* keyword = find_option(kEyeKeywords, word);
+    const auto* keyword = find_option(kEyeKeywords, word);
     if (!keyword) {
       report_messagef("!unknown keyword `%s'", word.c_str());
       return false;
     }
-    int values = keyword->values;
-    if (keyword->meaning == EyeWord::Up && at < line.count()) {
+    const auto place = *keyword;
+    int values = place ? 3 : 1;
+    if (place == &EyeSettings::up && at < line.count()) {
       values = read_up_vector(line, at + 1, settings.up);
       if (values == 0) return false;
     }
@@ -293,26 +279,15 @@ bool read_eye_settings(const CommandWords& line, EyeSettings& settings) {
       report_message("!too few arguments");
       return false;
     }
-    switch (keyword->meaning) {
-      case EyeWord::At:
-        settings.eye = line.vector(at + 1);
-        break;
-      case EyeWord::Centre:
-        settings.centre = line.vector(at + 1);
-        break;
-      case EyeWord::From:
-        settings.direction = vec_unit(line.vector(at + 1)), settings.by_distance = true;
-        break;
-      case EyeWord::Distance:
-        settings.distance = line.real(at + 1), settings.by_distance = true;
-        break;
-      case EyeWord::Up:
-        break;
-    }
-    ends_with_place = keyword->meaning == EyeWord::At;
+    if (!place)
+      settings.distance = line.real(at + 1);
+    else if (place != &EyeSettings::up)
+      settings.*place = line.vector(at + 1);
+    settings.by_distance |= !place || place == &EyeSettings::direction;
+    ends_with_place = place == &EyeSettings::eye;
     at += values + 1;
   }
-  if (settings.by_distance && !ends_with_place) settings.eye = settings.distance * settings.direction;
+  if (settings.by_distance && !ends_with_place) settings.eye = settings.distance * vec_unit(settings.direction);
   return true;
 }
 
@@ -396,6 +371,14 @@ void reset_camera() {
 void start_camera() {
   view.window_aspect = double(windows[kViewWindow].width) / std::max(windows[kViewWindow].height, 1);
   reset_camera();
+}
+
+/// After the window has got a new size.
+void apply_projection() {
+  if (view.projection_mode == kPerspective)
+    set_perspective();
+  else
+    set_orthographic(4 * view.window_aspect, 4);
 }
 
 /// Also called when an interaction mode gives the window back: an orthographic view starts anew only in a new size.

@@ -61,8 +61,6 @@ void set_perspective(std::optional<double> fov = {}, std::optional<double> near 
 void set_orthographic(double half_width, double half_height, double half_depth = 22);
 /// Both eyes see through a projection of their own, which the commands leave alone.
 extern Slot<bool()> stereo_has_projection;
-/// Puts the projection on again after the window has got a new size.
-void apply_projection();
 /// Puts the projection on again as it was last set.
 void reload_projection();
 /// The look-at of an eye that looks in a direction of length 1.
@@ -74,8 +72,8 @@ void restore_camera(const ViewState& old);
 void set_lookat();
 /// Looks from one point at another and stores the eye's height in `v-dist`.
 void set_lookat(const Vector3& eye, const Vector3& centre);
-/// Only the look-at, for a moving camera; false after a message when it doesn't tell what is up.
-bool look_at(const Vector3& eye, const Vector3& centre, const Vector3& up);
+/// Only the look-at, for a moving camera.
+void look_at(const Vector3& eye, const Vector3& centre, const Vector3& up);
 
 void register_view_commands();
 

@@ -19,9 +19,9 @@
 
 namespace vortikal {
 
-double angle_unit = 1;
-
 namespace {
+
+double angle_unit = 1;  ///< degrees in one unit of the angles that the user types to `about` and `rotate`
 
 /// Makes an almost orthonormal rotation exactly so. One that was set to something else on purpose stays as it is.
 void remove_rounding_errors(Matrix4& m) {
@@ -45,28 +45,23 @@ void fix_view_rotation() {
   knot_moved();
 }
 
-/// "xZ": x points right, -z up. False after a message.
-bool rotate_axes(std::string_view letters) {
+/// "xZ": x points right, -z up.
+void rotate_axes(std::string_view letters) {
   Vector3 axes[2];
   for (int i = 0; i < 2; ++i) {
     const auto axis = read_axis(letters[i], kAxisCapitals);
-    if (!axis) {
-      report_messagef(
+    if (!axis)
+      return report_messagef(
           "!bad parameter %s, must be of form RU\n     where R and U are one of x y z X Y Z\n"
           "     R and U are right and up pointing axes, respectively\n     use upper case for negative axis",
           std::string(letters).c_str());
-      return false;
-    }
     axes[i] = axis->direction;
   }
-  if ((letters[0] | 32) == (letters[1] | 32)) {
-    report_messagef("!axes must be perpendicular (%c and %c are parallel)", letters[0], letters[1]);
-    return false;
-  }
+  if ((letters[0] | 32) == (letters[1] | 32))
+    return report_messagef("!axes must be perpendicular (%c and %c are parallel)", letters[0], letters[1]);
   if (par.verbose >= 2)
     output_textf("%f %f %f   %f %f %f\n", axes[0].x, axes[0].y, axes[0].z, axes[1].x, axes[1].y, axes[1].z);
   set_view_axes(axes[0], axes[1]);
-  return true;
 }
 
 const char* const kPresetAxes[] = {"xy", "xz", "xY", "xZ", "yx", "yz", "yX", "yZ", "zx", "zy", "zX", "zY",
@@ -130,7 +125,7 @@ void rotate_view(std::string_view option) {
     fix_view_rotation();
     return rotate_view("identity");
   }
-  if (option.size() == 2) return void(rotate_axes(option));
+  if (option.size() == 2) return rotate_axes(option);
   report_messagef("unknown option: %s", std::string(option).c_str());
 }
 

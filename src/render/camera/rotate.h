@@ -26,8 +26,6 @@ void turn_on_screen(Matrix4& rotation, const Vector3& axis, double degrees);
 /// An angle as typed: a fraction of a full turn, or a number in the user's unit. False after a message.
 bool read_angle(const CommandWords& line, int argument, double& degrees);
 
-/// Degrees in one unit of the angles that the user types to `about` and `rotate`.
-extern double angle_unit;
 /// The line "rotate inunits 1t".
 void set_angle_unit(const CommandWords& line);
 

@@ -60,11 +60,7 @@ BeadSurface& surface_of_many() {
 }
 
 void place_bead(const Vector3& at, double radius, BeadSurface& surface) {
-  glPushMatrix();
-  glTranslated(at.x, at.y, at.z);
-  glScaled(radius, radius, radius);
-  surface.list.draw(surface.record);
-  glPopMatrix();
+  draw_placed(at, radius, [&] { surface.list.draw(surface.record); });
 }
 
 /// The cones that `mode A` puts along the strands.

@@ -1,5 +1,6 @@
 #include "render/draw/cross_sections.h"
 
+#include <algorithm>
 #include <map>
 #include <numeric>
 
@@ -128,14 +129,12 @@ std::vector<int> triangulate_polygon(const std::vector<Vector3>& corners) {
       const int ia = left[(ear + n - 1) % n], ib = left[ear], ic = left[(ear + 1) % n];
       const Vector3 &a = corners[ia], &b = corners[ib], &c = corners[ic];
       if (sense * cross2(a, b, c) <= 0) continue;
-      bool empty = true;
-      for (int i : left) {
+      const auto lies_inside = [&](int i) {
         const Vector3& p = corners[i];
-        if (i != ia && i != ib && i != ic && sense * cross2(a, b, p) >= 0 && sense * cross2(b, c, p) >= 0 &&
-            sense * cross2(c, a, p) >= 0)
-          empty = false;
-      }
-      if (empty) break;
+        return i != ia && i != ib && i != ic && sense * cross2(a, b, p) >= 0 && sense * cross2(b, c, p) >= 0 &&
+               sense * cross2(c, a, p) >= 0;
+      };
+      if (std::ranges::none_of(left, lies_inside)) break;
     }
     if (ear == n) ear = 0;  // only what isn't simple has no ear
     triangles.insert(triangles.end(), {left[(ear + n - 1) % n], left[ear], left[(ear + 1) % n]});

@@ -138,15 +138,13 @@ void emit_cylinders(const ComponentRecord& c) {
 }
 
 void draw_cylinders() {
-  if (par.ccmode == kMaterialColour) use_material(kCylinderMaterial);
   for (int k = 0; k < link.component_count; ++k) {
     if (link.component[k].hidden()) continue;
     tube_quad.component = k;
     const ComponentRecord c = shown_part(link.component[k]);
     const ComponentSettings settings(c, ComponentSettings::kCylinders);
-    if (par.ccmode != kMaterialColour)
-      use_component_colour(par.ccmode, kCylinderMaterial,
-                           par.ccmode == kHueRamp ? hue_of_component(k) : component_colour(k, kOwnColours));
+    use_component_colour(par.ccmode, kCylinderMaterial,
+                         par.ccmode == kHueRamp ? hue_of_component(k) : component_colour(k, kOwnColours));
     draw_cylinder_chain(k, c, !shown(kCylinderLayer));
   }
   kept_cylinders.trim(link.component_count);

@@ -62,4 +62,10 @@ const PrimitiveTable& no_primitives() {
   return kNowhere;
 }
 
+void emit_line(const Vector3& a, const Vector3& b) {
+  pfun.begin_lines();
+  pfun.vertex(a), pfun.vertex(b);
+  pfun.end_lines();
+}
+
 }  // namespace vortikal

@@ -25,6 +25,9 @@ const PrimitiveTable& default_primitives();
 /// Hooks that emit nothing.
 const PrimitiveTable& no_primitives();
 
+/// A straight line, on the screen or wherever the hooks send it.
+void emit_line(const Vector3& a, const Vector3& b);
+
 void do_nothing();
 void do_nothing_with_vect(const Vector3&);
 

@@ -105,8 +105,7 @@ bool set_rfunc(const std::string& word, int& size) {
     size = 0;
     return true;
   }
-  const auto op =
-      std::find_if(std::begin(kOperators), std::end(kOperators), [&](const Operator& o) { return o.name == word; });
+  const auto op = std::ranges::find(kOperators, word, &Operator::name);
   const bool number = op == std::end(kOperators);
   if (number && word.find_first_of("+-.0123456789") != 0) {
     report_messagef("!parameter `%s' is not a number", word.c_str());

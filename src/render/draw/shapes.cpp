@@ -166,8 +166,25 @@ void draw_turned(const std::vector<Parallel>& parallels, int slices) {
   glEnd();
 }
 
-template <class Draw>
-void draw_placed(const Vector3& at, double size, Draw draw_shape) {
+void draw_solid_unit_cube() {
+  draw(cube());
+}
+void draw_solid_geodesic_sphere80() {
+  draw(geodesic_sphere());
+}
+void draw_wire_tetrahedron() {
+  draw_edges(tetrahedron());
+}
+void draw_wire_geodesic_sphere80() {
+  draw_edges(geodesic_sphere());
+}
+void draw_wire_sphere(double radius, int slices, int stacks) {
+  if (program.graphics) glutWireSphere(radius, slices, stacks);
+}
+
+}  // namespace
+
+void draw_placed(const Vector3& at, double size, const std::function<void()>& draw_shape) {
   if (!program.graphics) return;
   glPushMatrix();
   glTranslated(at.x, at.y, at.z);
@@ -176,13 +193,8 @@ void draw_placed(const Vector3& at, double size, Draw draw_shape) {
   glPopMatrix();
 }
 
-}  // namespace
-
 void draw_solid_tetrahedron() {
   draw(tetrahedron());
-}
-void draw_solid_unit_cube() {
-  draw(cube());
 }
 void draw_solid_octahedron() {
   draw(octahedron());
@@ -192,12 +204,6 @@ void draw_solid_dodecahedron() {
 }
 void draw_solid_icosahedron() {
   draw(icosahedron());
-}
-void draw_solid_geodesic_sphere80() {
-  draw(geodesic_sphere());
-}
-void draw_wire_tetrahedron() {
-  draw_edges(tetrahedron());
 }
 void draw_wire_unit_cube() {
   draw_edges(cube());
@@ -210,9 +216,6 @@ void draw_wire_dodecahedron() {
 }
 void draw_wire_icosahedron() {
   draw_edges(icosahedron());
-}
-void draw_wire_geodesic_sphere80() {
-  draw_edges(geodesic_sphere());
 }
 
 void draw_cube_sized(double size) {
@@ -227,9 +230,6 @@ void draw_solid_sphere(double radius, int slices, int stacks) {
     parallels.push_back({radius * out, radius * z, out, z});
   }
   draw_turned(parallels, slices);
-}
-void draw_wire_sphere(double radius, int slices, int stacks) {
-  if (program.graphics) glutWireSphere(radius, slices, stacks);
 }
 void draw_solid_cone(double base, double height, int slices, int stacks, bool cap) {
   const double slant = std::hypot(base, height);

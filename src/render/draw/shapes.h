@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "core/vector.h"
 
 namespace vortikal {
@@ -8,22 +10,19 @@ namespace vortikal {
 // are current, and only with graphics.
 
 void draw_solid_tetrahedron();
-void draw_solid_unit_cube();
 void draw_solid_octahedron();
 void draw_solid_dodecahedron();
 void draw_solid_icosahedron();
-void draw_solid_geodesic_sphere80();
-void draw_wire_tetrahedron();
 void draw_wire_unit_cube();
 void draw_wire_octahedron();
 void draw_wire_dodecahedron();
 void draw_wire_icosahedron();
-void draw_wire_geodesic_sphere80();
+/// Moves what is drawn to a place and makes it so many times as large.
+void draw_placed(const Vector3& at, double size, const std::function<void()>& draw_shape);
 /// A cube whose corners have this distance from the origin.
 void draw_cube_sized(double size);
 
 void draw_solid_sphere(double radius, int slices, int stacks);
-void draw_wire_sphere(double radius, int slices, int stacks);
 /// The base lies in the plane z = 0, the tip at +z. Without the cap it is open.
 void draw_solid_cone(double base, double height, int slices, int stacks, bool cap = true);
 

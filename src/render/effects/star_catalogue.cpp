@@ -30,8 +30,7 @@ void print_summary() {
     output_textf("%6d %10.5f %+10.5f %6.2f  %-2s %c\n", s.number, s.ra / kDegree, s.dec / kDegree, s.magnitude,
                  s.type.c_str(), s.type.empty() ? ' ' : s.type[0]);
   }
-  const auto brightest = std::min_element(stars.begin(), stars.end(),
-                                          [](const Star& a, const Star& b) { return a.magnitude < b.magnitude; });
+  const auto brightest = std::ranges::min_element(stars, {}, &Star::magnitude);
   output_textf("\nBrightest: HR %d  V=%.2f\n", brightest->number, brightest->magnitude);
 }
 

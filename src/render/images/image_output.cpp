@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <new>
 #include <optional>
+#include <span>
 
 #define GL_GLEXT_PROTOTYPES
 #include <GL/freeglut.h>
@@ -241,9 +242,8 @@ double depth_value(const CommandWords& line, int argument) {
   const std::string& word = line.word(argument);
   const bool lowest = word.starts_with("min");
   if ((!lowest && !word.starts_with("max")) || link.bead_count == 0) return line.real(argument);
-  auto by_height = [](const Vector3& a, const Vector3& b) { return a.z < b.z; };
   const auto [low, high] =
-      std::minmax_element(link.position.begin(), link.position.begin() + link.bead_count, by_height);
+      std::ranges::minmax_element(std::span(link.position).first(link.bead_count), {}, &Vector3::z);
   return (lowest ? low->z : high->z) + std::strtod(word.c_str() + 3, nullptr);
 }
 

@@ -50,12 +50,8 @@ void draw_polar_grid(int spokes, double inner, double ring_step) {
   constexpr double kRadius = 10;
   const auto point = [](double r, double angle) { return vec_from_cylindrical(r, angle, 0); };
   spokes = std::max(spokes, 1);
-  for (int i = 0; i < spokes; ++i) {
-    pfun.begin_lines();
-    pfun.vertex(point(kRadius, i * 2 * kPi / spokes));
-    pfun.vertex(point(inner * kRadius, i * 2 * kPi / spokes));
-    pfun.end_lines();
-  }
+  for (int i = 0; i < spokes; ++i)
+    emit_line(point(kRadius, i * 2 * kPi / spokes), point(inner * kRadius, i * 2 * kPi / spokes));
   for (double r = ring_step; r < kRadius + 0.001; r += ring_step) {
     pfun.begin_closedline();
     for (int i = 0; i < kSides; ++i) pfun.vertex(point(r, i * 2 * kPi / kSides));

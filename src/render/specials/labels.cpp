@@ -26,12 +26,6 @@ constexpr int kSmallFont = 0, kLargeFont = 2;  // 8 x 13 and Helvetica 18
 /// Values of `label-mode`.
 enum LabelMode { kBeads = 0, kMasses = 1, kBeadsAndMasses = 2, kComponentEnds = 3, kIndices = 4, kComponents = 5 };
 
-void draw_line(const Vector3& a, const Vector3& b) {
-  pfun.begin_lines();
-  pfun.vertex(a), pfun.vertex(b);
-  pfun.end_lines();
-}
-
 std::string bead_text(int bead) {
   const int mass = round_to_int(100 * link.rmass[bead]);
   if (par.label_mode == kMasses) return std::to_string(mass);
@@ -54,7 +48,7 @@ void draw_component_marker(int component, int bead) {
   const Vector3 aside = vec_unit(vec_cross(vec_perp(along), along)), end = at + along + 3.5 * par.cyl_rad * aside;
   const std::string& name = link.component[component].name;
   gl_text_colour(special_colours.cold);
-  draw_line(at, end);
+  emit_line(at, end);
   draw_text_font(kSmallFont,
                  name.empty() ? text_printf(" Comp #%d", component) : text_printf("%s (%d)", name.c_str(), component),
                  end);
@@ -66,7 +60,7 @@ void draw_bead_labels(int component) {
   for (int b = c.first; b <= c.last; ++b) {
     const Vector3 place = place_beside(b);
     gl_colour_packed(special_colours.colb);
-    draw_line(link.position[b], place);
+    emit_line(link.position[b], place);
     gl_text_colour(special_colours.colc);
     draw_text_font(kSmallFont, bead_text(b), place);
     if ((b - c.first) % kBeadsPerMarker == 0) draw_component_marker(component, b);

@@ -140,11 +140,7 @@ void draw_anchor_layer() {
   glPushAttrib(GL_ENABLE_BIT | GL_CURRENT_BIT);
   glDisable(GL_LIGHTING);
   gl_colour_packed(pack_colour(hsv_to_rgb_hook(0, 0.6, 1)));
-  for (int b = 0; b < link.bead_count; ++b) {
-    pfun.begin_lines();
-    pfun.vertex(link.position[b]), pfun.vertex(anchor_positions[b]);
-    pfun.end_lines();
-  }
+  for (int b = 0; b < link.bead_count; ++b) emit_line(link.position[b], anchor_positions[b]);
   glPopAttrib();
 }
 

@@ -23,6 +23,7 @@
 #include "render/draw/draw_knot.h"
 #include "render/draw/kept_geometry.h"
 #include "render/draw/line_pen.h"
+#include "render/draw/shapes.h"
 #include "render/specials/icosphere.h"
 #include "render/specials/special_items.h"
 #include "render/specials/special_options.h"
@@ -85,12 +86,7 @@ void draw_sphere_solid() {
 }
 
 void draw_in_place(void (*draw)()) {
-  const auto& [centre, radius] = utility_sphere;
-  glPushMatrix();
-  glTranslated(centre.x, centre.y, centre.z);
-  glScaled(radius, radius, radius);
-  draw();
-  glPopMatrix();
+  draw_placed(utility_sphere.centre, utility_sphere.radius, draw);
 }
 void draw_lit_sphere() {
   if (look.style != kLuxo) return;

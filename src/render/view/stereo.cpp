@@ -216,8 +216,7 @@ void stereo_set_eye_spacing(const CommandWords& line) {
 void set_own_perspective(bool own) {
   settings.stereo_eye_frustums = own;
   output_text(own ? "new\n" : "old\n");
-  if (own) return fit_eyes_to_window();
-  back_to_single_eye();
+  own ? fit_eyes_to_window() : back_to_single_eye();
 }
 
 void set_saturation(const CommandWords& line) {

@@ -66,9 +66,7 @@ void block_draw_labels() {
   for (const SceneBlock& block : blocks)
     for (const Vector3& corner : {block.position + block.size / 2, block.position - block.size / 2}) {
       const Vector3 end = corner + right + up;
-      pfun.begin_lines();
-      pfun.vertex(corner), pfun.vertex(end);
-      pfun.end_lines();
+      emit_line(corner, end);
       draw_text_font(0, " " + block.name, end);
     }
 }
