@@ -100,6 +100,8 @@ void set_orbs(const CommandWords& line, const OrbRange& range, int at) {
   }
 }
 
+Vector3 orb_size{0.07, 0.035, 50};  ///< only kept: orbs are drawn as large as `bradius` says
+
 void orb_command(const CommandWords& line) {
   if (!program.graphics) return;
   orbs_allocate();
@@ -115,7 +117,7 @@ void orb_command(const CommandWords& line) {
   if (match_abbrev(word, "radius") && line.kind(4) == kWord)
     return set_orbs(line, {0, last, line.real(2), line.real(3)}, 4);
   if (match_abbrev(word, "info") && line.count() == 1) return set_orbs(line, {0, last}, 1);
-  if (match_abbrev(word, "size")) return void(line.vector(2));  // no more than read: orbs are as large as `bradius`
+  if (match_abbrev(word, "size")) return void(orb_size = line.vector(2));
   report_message("!inappropriate usage of this command");
 }
 
