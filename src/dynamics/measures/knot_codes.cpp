@@ -111,8 +111,8 @@ void dowker_files_open(const CommandWords& line) {
 // Computing a code.
 
 struct Request {
-  bool quiet = false;  ///< for a text in the view or a sound, and not for the user's records
-  bool record = true;
+  bool quiet = false;           ///< for a text in the view or a sound: the user and his files hear nothing of it
+  bool record = true;           ///< as the code in the rows of `data`
   bool details = false;         ///< every passage, each with a line about its crossing
   std::string file = {};        ///< gets the code too; empty for none
   bool with_phrase = false;     ///< the file also gets the pass phrase

@@ -72,6 +72,7 @@ void map_write_csv(const std::string& given) {
   if (!ready_for_output()) return;
   const std::string name = add_extension(".csv", given.empty() ? "proxmap" : given);
   OutputFile file(name);
+  if (!file) return;
   for (int i = 0; i < map.n; ++i) {
     std::string row;
     for (int j = 0; j < map.n; ++j) row += text_printf(j ? ", %f" : "%f", map_distance(i, j));
@@ -84,6 +85,7 @@ void map_write_ppm(const std::string& given) {
   if (!ready_for_output()) return;
   const std::string name = add_extension(".ppm", given.empty() ? "proxmap" : given);
   OutputFile file(name);
+  if (!file) return;
   const std::size_t n = map.n;
   std::string pixels(3 * n * n, '\0');
   parallel_for(int(n), [&](int row) {
