@@ -132,7 +132,7 @@ void dla_reset() {
 }
 
 void dla_draw() {
-  if (!shown || !program.graphics) return;
+  if (!shown) return;
   if (draw_tubes) {
     use_material(kCylinderMaterial);
     for (const DlaSegment& s : aggregate.segments)
