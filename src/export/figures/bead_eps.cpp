@@ -9,7 +9,6 @@
 #include "core/files.h"
 #include "core/link.h"
 #include "core/output.h"
-#include "core/refuse.h"
 #include "core/strings.h"
 #include "export/figures/depth_order.h"
 #include "export/figures/figure.h"
@@ -108,8 +107,7 @@ bool write_procedures(OutputFile& file) {
     file.write("\n % End bd definitions\n\n");
     return true;
   }
-  const std::string path = find_file_or_complain("ps/beads-n-cyls.ps", FileUse::Own);
-  const std::optional<std::string> pattern = path.empty() ? std::nullopt : read_whole_file(path);
+  const std::optional<std::string> pattern = read_whole_file(find_file_or_complain("ps/beads-n-cyls.ps", FileUse::Own));
   if (!pattern) return false;
   for (int i = 0; i < link.component_count; ++i) {
     const Colour c = component_colour(i, par.ccmode);
@@ -158,7 +156,7 @@ bool write_figure(OutputFile& file, const Figure& figure, const PagePlace& place
 
 bool PL_output(const std::string& file_name, const std::string& second_word) {
   if (!second_word.empty()) par.pssdl = parse_value(second_word).real;
-  if (!(par.pssdl > 0)) return refuse("!bad value for subdivision limit");
+  if (!(par.pssdl > 0)) return report_failure("!bad value for subdivision limit");
   Figure figure;
   xxx_output_beads_and_cylinders(figure);
 

@@ -6,7 +6,6 @@
 #include "core/link.h"
 #include "core/output.h"
 #include "core/parameters.h"
-#include "core/refuse.h"
 #include "core/time.h"
 #include "export/figures/postscript_options.h"
 
@@ -86,7 +85,7 @@ void write_page_definitions(OutputFile& file, const PagePlace& place) {
 
 bool write_prolog_file(OutputFile& file, const std::string& name) {
   const std::string path = find_file_path(name, FileUse::Own);
-  if (path.empty()) return refuse(text_printf("!can't find file %s", name.c_str()));
+  if (path.empty()) return report_failure(text_printf("!can't find file %s", name.c_str()));
   const std::optional<std::string> content = read_whole_file(path);
   if (content) file.write(*content);
   return bool(content);

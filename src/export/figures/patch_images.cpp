@@ -8,7 +8,6 @@
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/parameters.h"
-#include "core/refuse.h"
 #include "core/strings.h"
 #include "export/figures/postscript_options.h"
 #include "export/figures/postscript_prolog.h"
@@ -88,16 +87,15 @@ void ps_interpolate_patch(std::string& out, const psoutFragment& fragment, doubl
 
 bool open_ps_file_texture() {
   const std::string& name = postscript_options.texture;
-  const std::string path = find_file_path(name);
-  const std::optional<std::string> content = path.empty() ? std::nullopt : read_whole_file(path);
-  if (!content) return refuse("!Can't open texture file.");
+  const std::optional<std::string> content = read_whole_file(find_file_path(name));
+  if (!content) return report_failure("!Can't open texture file.");
   std::size_t at = 2;
   const long columns = read_header_number(*content, at), rows = read_header_number(*content, at),
              most = read_header_number(*content, at);
   ++at;  // the one blank before the pixels
   if (!content->starts_with("P5") || columns < 1 || rows < 1 || most < 1 || most > 255 || at > content->size() ||
       std::size_t(columns) > (content->size() - at) / std::size_t(rows))
-    return refuse(text_printf("!File `%s' not a raw PGM file.", name.c_str()));
+    return report_failure(text_printf("!File `%s' not a raw PGM file.", name.c_str()));
   texture = {int(rows), int(columns), content->substr(at, std::size_t(columns * rows))};
   output_textf("Reading PGM file %ld rows by %ld cols (%ld pixels).\n", rows, columns, rows * columns);
   return true;

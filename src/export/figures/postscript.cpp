@@ -7,7 +7,6 @@
 #include "core/kept.h"
 #include "core/link.h"
 #include "core/output.h"
-#include "core/refuse.h"
 #include "core/strings.h"
 #include "export/figures/bead_eps.h"
 #include "export/figures/figure.h"
@@ -136,7 +135,7 @@ bool psout(const std::string& name, const std::string& mode_word, const std::str
   const Kept pssdl(par.pssdl);
   const FigureWords words{figure_file_name(name), mode_word, label};
   if (knot_drawing_mode & (kCylinderLayer | kBeadLayer)) return PL_output(words.name, mode_word);
-  if (picture_kind(par.psmode) == PictureKind::None) return refuse("!Unknown psmode.");
+  if (picture_kind(par.psmode) == PictureKind::None) return report_failure("!Unknown psmode.");
   // A surface has no strands to draw strings along.
   if (knot_drawing_mode == kFourDLayer && picture_kind(par.psmode) != PictureKind::Quads) par.psmode = 1;
   const bool older = needs_older_way(mode_word);

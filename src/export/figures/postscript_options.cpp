@@ -11,7 +11,6 @@
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
-#include "core/refuse.h"
 #include "core/strings.h"
 #include "export/figures/figure.h"
 #include "export/figures/page_styles.h"
@@ -54,8 +53,7 @@ double parse_dimension(const std::string& text) {
 /// Lines "name width height" and comments behind %.
 std::vector<PageSizeEntry> read_page_sizes() {
   std::vector<PageSizeEntry> sizes;
-  const std::string path = find_file_path("psout_pagesizes.txt", FileUse::Own);
-  const std::optional<std::string> content = path.empty() ? std::nullopt : read_whole_file(path);
+  const std::optional<std::string> content = read_whole_file(find_file_path("psout_pagesizes.txt", FileUse::Own));
   if (!content && par.Debug) output_text("can't open file `psout_pagesizes.txt'\n");
   for (const std::string& line : string_split(content.value_or(""), "\n")) {
     const std::vector<std::string> words = string_split(line, " \t\r");
@@ -73,7 +71,7 @@ const std::vector<PageSizeEntry>& page_sizes() {
 }
 
 bool set_page_size(const std::string& name, double width, double height) {
-  if (!(width > 0 && height > 0)) return refuse("!neither width nor height may be zero");
+  if (!(width > 0 && height > 0)) return report_failure("!neither width nor height may be zero");
   // A margin of half an inch, or less on tiny pages.
   const double side = std::min(width, height), half = std::max((side - 72) / 2, side / 4);
   options.page_name = name;

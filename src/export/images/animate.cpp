@@ -14,7 +14,6 @@
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/program.h"
-#include "core/refuse.h"
 #include "core/strings.h"
 #include "core/time.h"
 #include "render/camera/camera.h"
@@ -105,7 +104,7 @@ void animate_parameter(const CommandWords& line) {
 
 bool is_key_frame_number(int n) {
   if (n >= 0 && n < std::ssize(state.key_frames)) return true;
-  return refuse("!value outside permitted range");
+  return report_failure("!value outside permitted range");
 }
 
 void store_key_frame(const CommandWords& line) {

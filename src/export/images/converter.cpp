@@ -5,7 +5,6 @@
 
 #include "core/files.h"
 #include "core/output.h"
-#include "core/refuse.h"
 #include "core/strings.h"
 
 namespace vortikal {
@@ -20,7 +19,7 @@ bool write_converted_file(const std::string& name, const char* kind, std::string
     content = read_whole_file(scratch);
   remove_temporary_files(scratch);
   if (!content || content->empty() || !content->starts_with(magic))
-    return refuse(text_printf("!no %s was written to `%s'", kind, name.c_str()));
+    return report_failure(text_printf("!no %s was written to `%s'", kind, name.c_str()));
   file.write(*content);
   return file.commit();
 }

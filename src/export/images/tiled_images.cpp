@@ -17,7 +17,6 @@
 #include "core/files.h"
 #include "core/output.h"
 #include "core/program.h"
-#include "core/refuse.h"
 #include "export/images/converter.h"
 #include "render/appearance/gl_options.h"
 #include "render/camera/camera.h"
@@ -84,19 +83,19 @@ class TiledView {
 /// False after a message.
 bool fits(const TileGrid& grid) {
   if (std::min({grid.columns, grid.rows, grid.width, grid.height}) < 1)
-    return refuse("!bad values for one or more parameters");
+    return report_failure("!bad values for one or more parameters");
   const double largest = std::max(double(grid.columns) * grid.width, double(grid.rows) * grid.height);
   if (largest > settings.largest)
-    return refuse(text_printf(
+    return report_failure(text_printf(
         "!final image size exceeds maximum of %d pixels.  Enter the command `imtile maxdimen %.0f' and retry.",
         settings.largest, largest));
   const WindowRecord& window = windows[kViewWindow];
   if (grid.width > window.width || grid.height > window.height)
-    return refuse("!Tile dimensions should not exceed viewport dimensions.");
+    return report_failure("!Tile dimensions should not exceed viewport dimensions.");
   GLint most[2] = {0, 0};
   glGetIntegerv(GL_MAX_VIEWPORT_DIMS, most);
   if (grid.image_width() <= most[0] && grid.image_height() <= most[1]) return true;
-  return refuse(text_printf("!this display draws at most %d x %d pixels", most[0], most[1]));
+  return report_failure(text_printf("!this display draws at most %d x %d pixels", most[0], most[1]));
 }
 
 /// Writes the rows of tiles from the top down. False when it had to stop.

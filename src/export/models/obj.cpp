@@ -14,7 +14,6 @@
 #include "core/files.h"
 #include "core/link.h"
 #include "core/output.h"
-#include "core/refuse.h"
 #include "core/strings.h"
 #include "dynamics/measures/shape_measures.h"
 #include "export/models/surface.h"
@@ -151,7 +150,7 @@ void exportModel(const CommandWords& line) {
 }
 
 bool refuse_file(const std::string& name) {
-  return refuse(text_printf("!can't open file `%s' for write", name.c_str()));
+  return report_failure(text_printf("!can't open file `%s' for write", name.c_str()));
 }
 
 }  // namespace

@@ -17,7 +17,6 @@
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
-#include "core/refuse.h"
 #include "core/strings.h"
 #include "core/time.h"
 #include "export/models/surface.h"
@@ -242,16 +241,14 @@ MrcHeader read_header(std::string_view bytes) {
 }  // namespace
 
 bool mrc_read(const std::string& name, int& nx, int& ny, int& nz) {
-  const std::string path = find_file_or_complain(name);
-  if (path.empty()) return false;
-  const std::optional<std::string> bytes = read_whole_file(path);
+  const std::optional<std::string> bytes = read_whole_file(find_file_or_complain(name));
   if (!bytes) return false;
-  const auto too_short = [] { return refuse("!unexpected end of file before end of data"); };
+  const auto too_short = [] { return report_failure("!unexpected end of file before end of data"); };
   if (bytes->size() < kHeaderSize) return too_short();
   const MrcHeader header = read_header(*bytes);
   nx = header.nx, ny = header.ny, nz = header.nz;
-  if (header.mode != 0 && header.mode != 2) return refuse(text_printf("!can't handle mode %d", header.mode));
-  if (nx < 1 || ny < 1 || nz < 1) return refuse("!the volume is empty");
+  if (header.mode != 0 && header.mode != 2) return report_failure(text_printf("!can't handle mode %d", header.mode));
+  if (nx < 1 || ny < 1 || nz < 1) return report_failure("!the volume is empty");
 
   // An extended header may stand before the data.
   const std::size_t start = kHeaderSize + std::size_t(std::max(0, header.further)), width = header.mode == 0 ? 1 : 4;

@@ -10,7 +10,6 @@
 #include "construct/shaping/nbeads.h"
 #include "core/output.h"
 #include "core/program.h"
-#include "core/refuse.h"
 #include "core/strings.h"
 #include "knotio/files/read_knot.h"
 #include "knotio/objects/snapshots.h"
@@ -58,7 +57,7 @@ void store_shape() {
 
 /// The link gets as many beads as the stored shape; false after a message.
 bool match_stored_shape() {
-  if (stored.empty()) return refuse("!no shape is stored, use `deform store'");
+  if (stored.empty()) return report_failure("!no shape is stored, use `deform store'");
   return link.bead_count == int(stored.size()) || resample_knot(int(stored.size()));
 }
 

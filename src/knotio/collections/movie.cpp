@@ -19,7 +19,6 @@
 #include "core/link.h"
 #include "core/output.h"
 #include "core/program.h"
-#include "core/refuse.h"
 #include "core/time.h"
 #include "knotio/files/object_file.h"
 #include "knotio/objects/scene.h"
@@ -57,7 +56,7 @@ bool choose(const std::string& name) {
     return false;
   }
   const auto found = name.empty() ? movies.begin() : movies.find(name);
-  if (found == movies.end()) return refuse(text_printf("!movie `%s' not found", name.c_str()));
+  if (found == movies.end()) return report_failure(text_printf("!movie `%s' not found", name.c_str()));
   current = &*found;
   output_text("current movie set to `" + current->first + "'\n");
   return true;
@@ -151,8 +150,8 @@ void play(const std::string& name, bool backward) {
 // The words of `movie`. Word 1 is the first one behind them.
 
 void load_movie(const CommandWords& line) {
-  const std::string file = line.word(1), path = find_file_or_complain(file);
-  const std::optional<std::string> content = path.empty() ? std::nullopt : read_whole_file(path);
+  const std::string& file = line.word(1);
+  const std::optional<std::string> content = read_whole_file(find_file_or_complain(file));
   if (!content) return;
   output_text("loading movie " + file + "\n");
   Movie movie;

@@ -12,7 +12,6 @@
 #include "core/files.h"
 #include "core/link.h"
 #include "core/output.h"
-#include "core/refuse.h"
 #include "core/strings.h"
 #include "knotio/collections/sequence_file.h"
 #include "knotio/files/object_file.h"
@@ -103,8 +102,7 @@ bool load_next() {
 
 void sequence_open(const std::string& name, bool pairs) {
   if (sequence.file) close_sequence();
-  const std::string path = find_file_or_complain(name);
-  std::optional<std::string> content = path.empty() ? std::nullopt : read_whole_file(path);
+  std::optional<std::string> content = read_whole_file(find_file_or_complain(name));
   if (!content) return;
   sequence = {std::make_shared<SequenceFile>(std::move(*content)), name, 0, pairs};
   output_textf("Sequence `%s' opened as %s\n", name.c_str(), std::string(sequence.file->format()).c_str());
@@ -154,7 +152,7 @@ void sequence_command(const CommandWords& line) {
 }  // namespace
 
 bool sequence_write(std::string_view record) {
-  if (output.name.empty()) return refuse("!no sequence open for writing");
+  if (output.name.empty()) return report_failure("!no sequence open for writing");
   if (!output.file) output.file = GrowingFile(output.name);
   output.file.write(record);
   return output.file.flush();

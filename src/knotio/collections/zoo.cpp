@@ -15,7 +15,6 @@
 #include "core/link.h"
 #include "core/output.h"
 #include "core/program.h"
-#include "core/refuse.h"
 #include "core/strings.h"
 #include "knotio/collections/catalogue.h"
 #include "knotio/collections/sequence_file.h"
@@ -53,10 +52,10 @@ std::map<std::string, Zoo>::value_type* find_zoo(const std::string& name) {
   return nullptr;
 }
 bool has_current() {
-  return current || refuse("!no current zoo");
+  return current || report_failure("!no current zoo");
 }
 bool has_cells() {
-  return has_current() && (!current->second.empty() || refuse("!current zoo has no cells"));
+  return has_current() && (!current->second.empty() || report_failure("!current zoo has no cells"));
 }
 void load_knot(const Knot& knot) {
   if (knot_to_scene(knot) && !knot.own_colours) recolour_after_load();
@@ -158,8 +157,8 @@ void read_sequence(const CommandWords& line, bool pairs) {
   const std::string usage = "zoo " + line.word(0) + " fileName";
   if (line.count() != 1 && line.count() != 2)
     return output_text("Usage: " + usage + " zooName\n       " + usage + "\n");
-  const std::string &file = line.word(1), &name = line.word(line.count()), path = find_file_or_complain(file);
-  std::optional<std::string> content = path.empty() ? std::nullopt : read_whole_file(path);
+  const std::string &file = line.word(1), &name = line.word(line.count());
+  std::optional<std::string> content = read_whole_file(find_file_or_complain(file));
   if (!content) return;
   SequenceFile sequence(std::move(*content));
   Zoo zoo;

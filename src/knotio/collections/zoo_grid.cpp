@@ -218,8 +218,7 @@ std::string load_prompt() {
 
 std::optional<std::string> show_table_entry(int entry) {
   const std::optional<TableEntry> known = knot_table_name(entry);
-  const std::string path = known ? find_file_or_complain(known->name) : "";
-  const std::optional<std::string> content = path.empty() ? std::nullopt : read_whole_file(path);
+  const std::optional<std::string> content = read_whole_file(known ? find_file_or_complain(known->name) : "");
   if (!content || !show_knot_file(*content)) return {};
   fit_link_to_size(kTableSize);  // the short lattice knots are small
   return known->name;

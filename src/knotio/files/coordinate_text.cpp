@@ -7,7 +7,6 @@
 
 #include "command/parameters.h"
 #include "core/output.h"
-#include "core/refuse.h"
 #include "core/strings.h"
 #include "knotio/files/read_vect.h"
 #include "knotio/objects/scene.h"
@@ -90,7 +89,8 @@ bool read_ascii_coordinates(std::string_view text) {
   long beads = 0;
   const std::optional<long> given = take_bead_count(text);
   const long expected = given.value_or(0);
-  if (given && expected <= 1) return refuse(text_printf("!bad value (%ld) for number of vertices in file", expected));
+  if (given && expected <= 1)
+    return report_failure(text_printf("!bad value (%ld) for number of vertices in file", expected));
   bool starts = true, open = false;
   for (int number = 1; !text.empty() && (expected == 0 || beads < expected); ++number) {
     const std::string_view line = next_line(text);
@@ -101,13 +101,15 @@ bool read_ascii_coordinates(std::string_view text) {
     }
     Vector3 point;
     if (!take_point(line, point))
-      return refuse(text_printf("!file has deeply inappropriate data on line #%d, expecting three numbers", number));
+      return report_failure(
+          text_printf("!file has deeply inappropriate data on line #%d, expecting three numbers", number));
     if (starts) {
       if (!begin_component()) return false;
       link.component[link.component_count - 1].closed = !open;
       starts = false;
     }
-    if (link.bead_count == kMostBeads) return refuse(text_printf("!too many beads (%d) in file", link.bead_count + 1));
+    if (link.bead_count == kMostBeads)
+      return report_failure(text_printf("!too many beads (%d) in file", link.bead_count + 1));
     if (!extend_last_component(1)) return false;
     link.position[link.bead_count - 1] = point;
     ++beads;

@@ -1,7 +1,6 @@
 #include "knotio/files/cube_record.h"
 
 #include "core/output.h"
-#include "core/refuse.h"
 #include "lattice/engine/directions.h"
 
 namespace vortikal {
@@ -27,7 +26,7 @@ bool cube_write(ByteWriter& out, std::span<const Vector3> polygon, bool open) {
   for (std::size_t i = 0; i < n; ++i) {
     const IntVector3 step = ivec_from_vec(polygon[(i + 1) % polygon.size()] - polygon[i]);
     const Direction code = direction_of(step);
-    if (code == kNoDirection) return refuse(text_printf("!bad increment (%d %d %d)", step.x, step.y, step.z));
+    if (code == kNoDirection) return report_failure(text_printf("!bad increment (%d %d %d)", step.x, step.y, step.z));
     for (int k = 0; k < kBits; ++k) put(code >> k & 1);
   }
   while (bit % 8) put(true);

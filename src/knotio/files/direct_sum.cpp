@@ -14,7 +14,6 @@
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
-#include "core/refuse.h"
 #include "knotio/files/read_knot.h"
 #include "knotio/objects/scene.h"
 #include "knotio/objects/snapshots.h"
@@ -296,7 +295,7 @@ bool sum(const CommandWords& line, int left_at, int right_at) {
 
 bool direct_sum(const CommandWords& line) {
   const int count = line.count() - 1;  // words behind "sum"
-  if (count < 1) return refuse("!needs something to sum");
+  if (count < 1) return report_failure("!needs something to sum");
   if (link.component_count == 0) return load_knot_file(line.word(2));
   // A single number means the link that has a choice.
   const bool right_only = count == 2 && link.component_count == 1;

@@ -8,7 +8,6 @@
 #include "command/command.h"
 #include "core/link.h"
 #include "core/output.h"
-#include "core/refuse.h"
 #include "core/strings.h"
 #include "export/figures/postscript.h"
 
@@ -32,7 +31,7 @@ void set_knot_name(std::string_view name) {
 /// False after a message for what would read as a number, an expression or nothing.
 bool is_plain_word(const std::string& name) {
   if (parse_value(name).kind == kWord) return true;
-  return refuse(text_printf("!name `%s' is not alphabetic, please choose another name", name.c_str()));
+  return report_failure(text_printf("!name `%s' is not alphabetic, please choose another name", name.c_str()));
 }
 
 void forget_names() {

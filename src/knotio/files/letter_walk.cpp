@@ -16,7 +16,6 @@
 #include "core/link.h"
 #include "core/output.h"
 #include "core/program.h"
-#include "core/refuse.h"
 #include "knotio/objects/scene.h"
 
 namespace vortikal {
@@ -83,18 +82,18 @@ Walk walk_along(std::string_view text, long step, long most, long expected) {
 }  // namespace
 
 bool sequence_walk_load(const CommandWords& line) {
-  const std::string path = find_file_or_complain(line.word(2));
-  const std::optional<std::string> text = path.empty() ? std::nullopt : read_whole_file(path);
+  const std::optional<std::string> text = read_whole_file(find_file_or_complain(line.word(2)));
   if (!text) return false;
   const long step = line.integer(3), most = line.integer(4) > 0 ? line.integer(4) : kNoLimit;
-  if (step < 0) return refuse("!the number of letters between beads can't be negative");
+  if (step < 0) return report_failure("!the number of letters between beads can't be negative");
 
   const bool counts_given = line.count() == 8;
   long expected = kNoLimit;
   if (counts_given) {
     std::array<long, 4> counts;
     for (int i = 0; i < 4; ++i) counts[i] = line.integer(5 + i);
-    if (*std::min_element(counts.begin(), counts.end()) < 1) return refuse("!the numbers of letters must be above 0");
+    if (*std::min_element(counts.begin(), counts.end()) < 1)
+      return report_failure("!the numbers of letters must be above 0");
     output_text("Setting weights.\n");
     set_sequence_weights(counts);
     expected = std::accumulate(counts.begin(), counts.end(), 0L);
@@ -108,11 +107,11 @@ bool sequence_walk_load(const CommandWords& line) {
   output_textf("Reading data, sampling every %ld letters to a maximum of %ld letters.\n", step, most);
 
   const Walk walk = walk_along(*text, step, most, std::min(expected, long(text->size())));
-  if (std::ssize(walk.points) > kMostBeads) return refuse("!Too many beads.");
+  if (std::ssize(walk.points) > kMostBeads) return report_failure("!Too many beads.");
   if (walk.ended) output_text("End of data reached.\n");
   if (counts_given && most == kNoLimit && walk.letters != expected)
     report_messagef("!Warning: number read (%ld) does not equal number expected (%ld).", walk.letters, expected);
-  if (walk.points.empty()) return refuse("!the file holds no letter");
+  if (walk.points.empty()) return report_failure("!the file holds no letter");
   if (!counts_given) {
     output_text("Setting weights for next load.\n");
     set_sequence_weights(walk.counts);

@@ -7,7 +7,6 @@
 #include "command/meta.h"
 #include "command/trust.h"
 #include "core/output.h"
-#include "core/refuse.h"
 #include "dynamics/relax/masses.h"
 #include "knotio/files/cube_record.h"
 #include "knotio/files/point_sections.h"
@@ -40,7 +39,7 @@ void write_name(ByteWriter& out) {
 
 bool read_meta(ByteReader& in) {
   const auto entry = read_meta_entry(in);
-  if (!entry) return refuse("!bad length in META section");
+  if (!entry) return report_failure("!bad length in META section");
   meta_set(entry->first, entry->second);
   return true;
 }
@@ -50,7 +49,7 @@ void write_meta(ByteWriter& out) {
 
 bool read_clusters(ByteReader& in) {
   const std::int32_t count = in.read_int_be();
-  if (count > 1'000'000) return refuse(text_printf("!absurd value of %d found for number of clusters", count));
+  if (count > 1'000'000) return report_failure(text_printf("!absurd value of %d found for number of clusters", count));
   while (in.left() >= 3) {
     const int bead = in.read_short_be();
     load_state.clusters.emplace_back(bead, (signed char)in.read_byte());
@@ -69,7 +68,7 @@ void write_clusters(ByteWriter& out) {
 
 bool read_fraction(ByteReader& in) {
   const std::size_t size = in.left();
-  if (size != 4 && size != 8) return refuse(text_printf("!unknown size of %zu for FRAC chunk", size));
+  if (size != 4 && size != 8) return report_failure(text_printf("!unknown size of %zu for FRAC chunk", size));
   load_state.numerator = size == 4 ? std::int16_t(in.read_short_be()) : in.read_int_be();
   load_state.denominator = size == 4 ? std::int16_t(in.read_short_be()) : in.read_int_be();
   return true;
@@ -91,7 +90,7 @@ bool read_masses(ByteReader& in) {
     good = std::isfinite(mass);
     if (good) link.rmass[b] = mass;
   }
-  if (!good) return refuse("!invalid data in MASS section");
+  if (!good) return report_failure("!invalid data in MASS section");
   return load_state.masses = true;
 }
 void write_masses(ByteWriter& out) {
@@ -125,7 +124,7 @@ bool read_view(ByteReader& in) {
   Matrix4 rotation;
   bool good = true;
   for (double& x : rotation.m) good = std::fabs(x = in.read_double_le()) < 1e6 && good;
-  if (!good || !in.ok()) return refuse("!Read error.");
+  if (!good || !in.ok()) return report_failure("!Read error.");
   view.rotation_matrix = rotation;
   return true;
 }
@@ -153,7 +152,7 @@ void write_view(ByteWriter& out) {
 
 /// The line may do what a stranger's line may. It finds a link in order, and must leave what is being read.
 bool read_command_line(ByteReader& in) {
-  if (in.left() > kLongestLine) return refuse("!Command line too long in COMM section.");
+  if (in.left() > kLongestLine) return report_failure("!Command line too long in COMM section.");
   // A component that has no beads yet steps aside.
   std::optional<ComponentRecord> waiting;
   if (link.component_count > load_state.first_component && link.component[link.component_count - 1].beads() == 0)
@@ -169,7 +168,7 @@ bool read_command_line(ByteReader& in) {
     execute_command(read_text(in));
   }
   if (link.component_count < components || link.bead_count < load_state.first_bead)
-    return refuse("!a command line of the file deleted what was being read");
+    return report_failure("!a command line of the file deleted what was being read");
   if (!waiting) return true;
   if (!begin_component()) return false;
   ComponentRecord& c = link.component[link.component_count - 1];
@@ -197,7 +196,7 @@ bool read_radius(ByteReader& in) {
 }
 bool read_twist(ByteReader& in) {
   if (link.component_count <= load_state.first_component)
-    return refuse("!bad value for number of components in  handle_Twst_section ()");
+    return report_failure("!bad value for number of components in  handle_Twst_section ()");
   const float twist = in.read_float_be();
   if (std::isfinite(twist)) link.component[link.component_count - 1].twist = twist;
   return load_state.twists = true;
@@ -211,7 +210,7 @@ bool read_component_name(ByteReader& in) {
 bool read_colour(ByteReader& in) {
   ComponentRecord* c = component_being_read();
   if (!c) return false;
-  if (in.left() != 12) return refuse("!COLR section wrong size");
+  if (in.left() != 12) return report_failure("!COLR section wrong size");
   show_own_colours();
   c->red = fraction(in.read_float_be()), c->green = fraction(in.read_float_be()),
   c->blue = fraction(in.read_float_be());
@@ -253,7 +252,8 @@ bool beads_lie_within_bounds(int first_bead) {
   });
 }
 bool read_coordinates_are_sound() {
-  return beads_lie_within_bounds(load_state.first_bead) || refuse("!the file holds coordinates that are no numbers");
+  return beads_lie_within_bounds(load_state.first_bead) ||
+         report_failure("!the file holds coordinates that are no numbers");
 }
 
 void register_link_sections() {

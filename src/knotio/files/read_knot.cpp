@@ -17,7 +17,6 @@
 #include "core/kept.h"
 #include "core/output.h"
 #include "core/program.h"
-#include "core/refuse.h"
 #include "core/strings.h"
 #include "core/time.h"
 #include "dynamics/measures/shape_measures.h"
@@ -54,10 +53,10 @@ bool mark_clusters() {
   for (const auto& [offset, mark] : load_state.clusters) {
     const int bead = load_state.first_bead + offset;
     if (!valid_bead(bead))
-      return refuse(text_printf("offset (%d) greater than maximum allowed (%d)\n", offset,
-                                link.bead_count - load_state.first_bead - 1));
+      return report_failure(text_printf("offset (%d) greater than maximum allowed (%d)\n", offset,
+                                        link.bead_count - load_state.first_bead - 1));
     const int cluster = mark < 0 ? mark - old_count : mark > 0 ? mark + old_count : 0;
-    if (std::abs(cluster) > 127) return refuse("!too many clusters, at most 127 are possible");
+    if (std::abs(cluster) > 127) return report_failure("!too many clusters, at most 127 are possible");
     link.cluster[bead] = (signed char)cluster;
     link.cluster_count = std::max(link.cluster_count, std::abs(cluster));
   }
@@ -121,7 +120,7 @@ void tell_of_unused_sections() {
 }
 
 bool free_to_read() {
-  return !reading || refuse("!a file is being read already");
+  return !reading || report_failure("!a file is being read already");
 }
 
 bool load_content(std::string_view content, Way way, bool reflect, const std::string& told_name) {
@@ -170,16 +169,17 @@ bool load_content(std::string_view content, Way way, bool reflect, const std::st
 bool replace_star_name(std::string& name) {
   if (name == "*" || name == "*l") {
     name = last_loaded_name;
-    return !name.empty() || refuse("!no last file loaded");
+    return !name.empty() || report_failure("!no last file loaded");
   }
   if (!name.starts_with("*s")) return true;
   const std::string which = name.substr(2);
-  if (which.size() > 1 || (which.size() == 1 && !std::isdigit((unsigned char)which[0]))) return refuse("!bad usage");
+  if (which.size() > 1 || (which.size() == 1 && !std::isdigit((unsigned char)which[0])))
+    return report_failure("!bad usage");
   const int back = which.empty() ? 0 : which[0] - '0';
   name = recent_saved_name(back);
   if (!name.empty()) return true;
-  return which.empty() ? refuse("!no last file saved")
-                       : refuse(text_printf("!nothing found looking back %d saves", back));
+  return which.empty() ? report_failure("!no last file saved")
+                       : report_failure(text_printf("!nothing found looking back %d saves", back));
 }
 
 bool load_snapshot(std::string_view name, bool merge) {
@@ -227,7 +227,7 @@ bool load_file(std::string name, Way way) {
   const bool reflect = name.ends_with('*');
   const FileUse use = running_own_lines() ? FileUse::Own : FileUse::Read;
   const std::string path = find_file_or_complain(reflect ? name.substr(0, name.size() - 1) : name, use);
-  const std::optional<std::string> content = path.empty() ? std::nullopt : read_whole_file(path);
+  const std::optional<std::string> content = read_whole_file(path);
   const bool remembered = par.memolast && secure_level() < 2;  // `save *` writes there
   if (remembered) last_loaded_name = name;
   if (content && par.HVA && !content->starts_with(kKnotFileMagic)) return graph_load(path);
@@ -237,7 +237,7 @@ bool load_file(std::string name, Way way) {
     return true;
   }
   if (content && content->size() < kKnotFileMagic.size())
-    return refuse(text_printf("!error reading file header from `%s'", name.c_str()));
+    return report_failure(text_printf("!error reading file header from `%s'", name.c_str()));
   if (content && way == Way::Replace && has_extension(".afm", path) && !content->starts_with(kKnotFileMagic)) {
     if (!afm_read(path)) return false;
     execute_command("mode p");

@@ -8,7 +8,6 @@
 
 #include "core/link.h"
 #include "core/output.h"
-#include "core/refuse.h"
 #include "render/appearance/component_colours.h"
 
 namespace vortikal {
@@ -69,40 +68,41 @@ bool read_vect_file(std::string_view text) {
   NumberReader reader(text);
   const auto components = reader.integer(), vertices = reader.integer(), colours = reader.integer();
   if (!components || !vertices || !colours)
-    return refuse("!wrong number of items on line #2 of file, expecting three integers");
+    return report_failure("!wrong number of items on line #2 of file, expecting three integers");
   if (par.Debug) std::printf("ncomp %d nvert %d ncolours %d\n", *components, *vertices, *colours);
   // Every number takes at least a digit and a blank.
   const auto fits = [&](int count, int numbers) {
     return count >= 1 && std::size_t(count) * numbers <= text.size() / 2 + 1;
   };
   if (!fits(*components, 2))
-    return refuse(text_printf("!detestable value of %d for number of components", *components));
-  if (!fits(*vertices, 3)) return refuse(text_printf("!ridiculous value of %d for number of vertices", *vertices));
+    return report_failure(text_printf("!detestable value of %d for number of components", *components));
+  if (!fits(*vertices, 3))
+    return report_failure(text_printf("!ridiculous value of %d for number of vertices", *vertices));
   if (*colours < 0 || *colours > *vertices)
-    return refuse(text_printf("!appalling value of %d for number of colours", *colours));
+    return report_failure(text_printf("!appalling value of %d for number of colours", *colours));
 
   std::vector<int> beads(*components), colour_counts(*components);
   long sum = 0;
   for (int k = 0; k < *components; ++k) {
     const auto number = reader.integer();
-    if (!number) return refuse("!error reading number of beads in component");
-    if (*number == 0) return refuse("!can't have 0 beads in component");
+    if (!number) return report_failure("!error reading number of beads in component");
+    if (*number == 0) return report_failure("!can't have 0 beads in component");
     beads[k] = *number;
     sum += std::abs(*number);
     if (par.Debug)
       std::printf("nbeads in component %d %d closed %d\n", link.component_count + k, std::abs(*number), *number < 0);
   }
-  if (sum > *vertices) return refuse(text_printf("!ridiculous value of %d for number of vertices", *vertices));
+  if (sum > *vertices) return report_failure(text_printf("!ridiculous value of %d for number of vertices", *vertices));
   for (int k = 0; k < *components; ++k) {
     const auto number = reader.integer();
-    if (!number) return refuse("!error reading number of colours in component");
+    if (!number) return report_failure("!error reading number of colours in component");
     if (*colours == 0) continue;
     colour_counts[k] = *number;
     if (par.Debug) std::printf("number of colours %d\n", *number);
     if (*number > 1 && *number == std::abs(beads[k]))
       report_message("multiple colours per component not supported");
     else if (*number < 0 || *number > 1)
-      return refuse(text_printf("!hideous value of %d seen for number of colours", *number));
+      return report_failure(text_printf("!hideous value of %d seen for number of colours", *number));
   }
 
   if (!make_room_for_construction(sum, *components, false)) return false;
@@ -112,7 +112,7 @@ bool read_vect_file(std::string_view text) {
     c.closed = count < 0;
     for (int i = std::abs(count); i > 0; --i) {
       const std::optional<Vector3> point = reader.point();
-      if (!point) return refuse("!error reading coordinate line, expecting three numbers");
+      if (!point) return report_failure("!error reading coordinate line, expecting three numbers");
       if (par.Debug) std::printf("bead %d: %g, %g, %g\n", link.bead_count, point->x, point->y, point->z);
       link.position[link.bead_count] = *point;
       c.last = link.bead_count++;
@@ -125,9 +125,9 @@ bool read_vect_file(std::string_view text) {
   Vector3 colour{0.6, 0.6, 0.6};
   for (int k = 0; k < *components; ++k) {
     for (int i = 0; i < colour_counts[k]; ++i) {
-      if (reader.at_end()) return refuse("!error reading colour line, possible end of file");
+      if (reader.at_end()) return report_failure("!error reading colour line, possible end of file");
       const std::optional<Vector3> read = reader.point();
-      if (!read || !reader.real()) return refuse("!error reading colour line, expecting four numbers");
+      if (!read || !reader.real()) return report_failure("!error reading colour line, expecting four numbers");
       colour = *read;
     }
     if (std::max({colour.x, colour.y, colour.z}) > 2)

@@ -7,7 +7,6 @@
 #include "core/link.h"
 #include "core/output.h"
 #include "core/parallel.h"
-#include "core/refuse.h"
 #include "core/strings.h"
 #include "lattice/engine/directions.h"
 #include "render/appearance/component_colours.h"
@@ -215,7 +214,8 @@ std::optional<std::string> build_newsud_string() {
 
 bool set_coordinate_format(const std::string& format) {
   if (!format_has_one_conversion(format, "feEgG"))
-    return refuse(text_printf("!bad coordinate format `%s', it needs one conversion like %%.6f", format.c_str()));
+    return report_failure(
+        text_printf("!bad coordinate format `%s', it needs one conversion like %%.6f", format.c_str()));
   coordinate_output_format = format;
   return true;
 }

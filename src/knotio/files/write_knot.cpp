@@ -14,7 +14,6 @@
 #include "core/kept.h"
 #include "core/numbers.h"
 #include "core/output.h"
-#include "core/refuse.h"
 #include "core/strings.h"
 #include "core/time.h"
 #include "dynamics/measures/energy.h"
@@ -141,11 +140,11 @@ std::string name_of_link() {
 bool replace_star_name(std::string& name) {
   if (name == "*" || name == "*l") {
     name = last_loaded_name;
-    if (name.empty()) return refuse("!no last file loaded, not saving");
+    if (name.empty()) return report_failure("!no last file loaded, not saving");
     if (name.ends_with('*')) name.pop_back();  // it was loaded as its mirror image
   } else if (name == "*s") {
     name = recent_saved_name(0);
-    if (name.empty()) return refuse("!no last file saved, not saving");
+    if (name.empty()) return report_failure("!no last file saved, not saving");
   } else if (name == "*t") {
     const int seconds = round_to_int(elapsed_seconds());
     name = text_printf("%02dm%02ds", seconds / 60, seconds % 60);
@@ -156,7 +155,7 @@ bool replace_star_name(std::string& name) {
 /// False while `savimprove` wants a better shape.
 bool save_improve_test() {
   if (par.savimprove == 0) return true;
-  if (par.savimprove != 2) return refuse(text_printf("!unknown value of %d for savimprove", par.savimprove));
+  if (par.savimprove != 2) return report_failure(text_printf("!unknown value of %d for savimprove", par.savimprove));
   const double energy = link_energy();
   if (!(energy < par.savenergy)) {
     output_textf("knot energy of %f not less than maximum of %f, not saving\n", energy, par.savenergy);
@@ -210,7 +209,7 @@ void tell_of_dropped_sections() {
 }
 
 bool write_knot_file(std::string name, int format, bool append) {
-  if (link.component_count == 0 && !holds_a_design(format)) return refuse("!nothing to save");
+  if (link.component_count == 0 && !holds_a_design(format)) return report_failure("!nothing to save");
   if (par.HVA && !fill_in_iteration(name)) return false;
   if (!replace_star_name(name)) return false;
   for (char& c : name)
@@ -221,8 +220,9 @@ bool write_knot_file(std::string name, int format, bool append) {
                    par.savhigh);
     return false;
   }
-  if (format == kObsolete) return refuse("sformat 11 is obsolete, use something like `save |tmp'");
-  if (!beads_lie_within_bounds(0)) return refuse("!nothing saved: the link has coordinates that no file brings back");
+  if (format == kObsolete) return report_failure("sformat 11 is obsolete, use something like `save |tmp'");
+  if (!beads_lie_within_bounds(0))
+    return report_failure("!nothing saved: the link has coordinates that no file brings back");
   if (format == kWebPage) name = add_extension(".html", name);
 
   const Kept noclobber(par.noclobber, append ? 0 : par.noclobber);  // what is added replaces nothing
@@ -291,7 +291,7 @@ bool save_knot_file(const std::string& given_name, std::string_view format_word,
   if (name.starts_with('&') && !expand_prefs_path(name)) return false;
   std::string_view snapshot = name;
   if (name == ".name") {
-    if (link.name.empty()) return refuse("!knot is not named");
+    if (link.name.empty()) return report_failure("!knot is not named");
     name = name_of_link();
   } else if (name.starts_with("--")) {
     name.erase(0, 1);

@@ -6,7 +6,6 @@
 #include "core/link.h"
 #include "core/output.h"
 #include "core/program.h"
-#include "core/refuse.h"
 #include "core/strings.h"
 
 namespace vortikal {
@@ -26,8 +25,8 @@ std::string knot_or_link_word() {
 }
 
 bool expand_prefs_path(std::string& name) {
-  if (program.preferences.empty()) return refuse("!prefences folder not set");
-  if (name.size() < 2) return refuse("!no file name given");
+  if (program.preferences.empty()) return report_failure("!prefences folder not set");
+  if (name.size() < 2) return report_failure("!no file name given");
   name = program.preferences + "/" + name.substr(1);
   return true;
 }
@@ -35,7 +34,7 @@ bool expand_prefs_path(std::string& name) {
 bool fill_in_iteration(std::string& name) {
   if (name.empty() || name.find('%') >= name.size() - 1) return true;
   if (!format_has_one_conversion(name, "di"))
-    return refuse(text_printf("!bad name pattern `%s', it needs one number like %%d", name.c_str()));
+    return report_failure(text_printf("!bad name pattern `%s', it needs one number like %%d", name.c_str()));
   name = text_printf(name.c_str(), par.iteration);
   return true;
 }

@@ -7,7 +7,6 @@
 #include "core/geometry.h"
 #include "core/numbers.h"
 #include "core/output.h"
-#include "core/refuse.h"
 #include "core/strings.h"
 
 namespace vortikal {
@@ -21,7 +20,7 @@ unsigned next_serial = 0;
 bool keep_edges(Filament& filament, const std::vector<int>& kept) {
   const int n = int(kept.size());
   if (n == filament.numEdges()) return false;
-  if (n < (filament.closed ? 3 : 1)) return refuse("!too few edges!");
+  if (n < (filament.closed ? 3 : 1)) return report_failure("!too few edges!");
   std::vector<Vector3> points;
   for (const int edge : kept) points.push_back(filament.edgeStart(edge));
   if (!filament.closed) points.push_back(filament.edgeEnd(kept.back()));
@@ -136,8 +135,8 @@ void Filament::scale(const Vector3& factors) {
 }
 
 bool Filament::resampleTo(int n) {
-  if (n < (closed ? 3 : 1) || numEdges() < 1) return refuse("!too few edges!");
-  if (n > kMostBeads) return refuse("!too many edges!");
+  if (n < (closed ? 3 : 1) || numEdges() < 1) return report_failure("!too few edges!");
+  if (n > kMostBeads) return report_failure("!too many edges!");
   std::vector<Vector3> spaced;
   spaced.reserve(std::size_t(n) + 1);
   const double step = length() / n;
@@ -186,7 +185,7 @@ bool Filament::mergeEdges(double degrees) {
     direction = d;
   }
   const Vector3 end = points.empty() ? kOrigin : points.back();
-  if (int(first.size()) < (closed ? 3 : 2)) return refuse("!too much merging went on!");
+  if (int(first.size()) < (closed ? 3 : 2)) return report_failure("!too much merging went on!");
   if (!keep_edges(*this, first)) {
     output_text("nothing merged\n");
     return false;

@@ -7,7 +7,6 @@
 #include "core/belongings.h"
 #include "core/borrowing.h"
 #include "core/output.h"
-#include "core/refuse.h"
 #include "knotio/objects/file_names.h"
 #include "render/appearance/component_colours.h"
 
@@ -122,7 +121,7 @@ bool begin_component() {
 }
 bool extend_last_component(long n) {
   const long wanted = link.bead_count + n;
-  if (wanted > kMostBeads) return refuse(text_printf("!too many beads (%ld)", wanted));
+  if (wanted > kMostBeads) return report_failure(text_printf("!too many beads (%ld)", wanted));
   if (wanted > link.bead_capacity && !allocate_beads(int(std::min(2 * wanted, long(kMostBeads))))) return false;
   ComponentRecord& c = link.component[link.component_count - 1];
   for (int b = link.bead_count; b < wanted; ++b) {
