@@ -278,8 +278,7 @@ bool lua_run_in_named_vm(const std::string& file, const std::string& vmname) {
 bool lua_call_in_named_vm(const std::string& vmname, const std::string& code) {
   const auto found = named_vms.find(vmname);
   if (found != named_vms.end() && found->second) return lua_run_string(found->second, code);
-  report_messagef("!no VM with name `%s'", vmname.c_str());
-  return false;
+  return report_failure(text_printf("!no VM with name `%s'", vmname.c_str()));
 }
 std::vector<std::string> lua_vm_names() {
   std::vector<std::string> names;

@@ -140,18 +140,13 @@ bool open_message_socket() {
   std::filesystem::create_directories(program.preferences, error);
   ::mkdir(message_folder().c_str(), 0700);
   const Descriptor folder = open_folder(message_folder());
-  if (!folder) {
-    report_messagef("!others may enter the folder `%s'", message_folder().c_str());
-    return false;
-  }
+  if (!folder) return report_failure(text_printf("!others may enter the folder `%s'", message_folder().c_str()));
   Descriptor socket(::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0));
   const sockaddr_un address = address_in(folder, own_name());
   ::unlinkat(folder.get(), own_name().c_str(), 0);
   if (::bind(socket.get(), reinterpret_cast<const sockaddr*>(&address), sizeof address) != 0 ||
-      ::listen(socket.get(), SOMAXCONN) != 0) {
-    report_messagef("!can't listen in the folder `%s'", message_folder().c_str());
-    return false;
-  }
+      ::listen(socket.get(), SOMAXCONN) != 0)
+    return report_failure(text_printf("!can't listen in the folder `%s'", message_folder().c_str()));
   own.socket = std::move(socket);
   own.folder = message_folder();
   return true;

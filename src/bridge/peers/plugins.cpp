@@ -214,10 +214,7 @@ bool open_updater() {
   const char* file = "libupdate.dylib";
   const std::string path = may_start_programs() ? find_library(file) : "";
   Library library(path.empty() ? nullptr : ::dlopen(path.c_str(), RTLD_LAZY | RTLD_LOCAL));
-  if (!library) {
-    report_messagef("!can't open plugin `%s'", file);
-    return false;
-  }
+  if (!library) return report_failure(text_printf("!can't open plugin `%s'", file));
   output_textf("Opened library `%s'\n", file);
   const struct {
     const char* name;
@@ -225,10 +222,7 @@ bool open_updater() {
   } functions[] = {{"update", updater.update}, {"copy", updater.copy}, {"paste", updater.paste}};
   for (const auto& [name, function] : functions) {
     function = find_symbol<PluginBeadFunction>(library, name);
-    if (!function) {
-      report_messagef("!can't find %s() function", name);
-      return false;
-    }
+    if (!function) return report_failure(text_printf("!can't find %s() function", name));
   }
   output_text("Found update(), copy(), and paste() functions!\n");
   updater.library = std::move(library);
@@ -285,21 +279,14 @@ void plugin_tclose() {
 
 bool load_hedgehogs() {
   const std::string path = find_library("libgenHH.dylib");
-  if (path.empty()) {
-    report_message("!can't open file `libgenHH.dylib'");
-    return false;
-  }
+  if (path.empty()) return report_failure("!can't open file `libgenHH.dylib'");
   if (hedgehogs.library) output_text("closing old plugin\n");
   hedgehogs.library.reset(::dlopen(path.c_str(), RTLD_LAZY | RTLD_LOCAL));
-  if (!hedgehogs.library) {
-    report_messagef("!can't open plugin `%s'", path.c_str());
-    return false;
-  }
+  if (!hedgehogs.library) return report_failure(text_printf("!can't open plugin `%s'", path.c_str()));
   hedgehogs.generate = find_symbol<PluginGenerator>(hedgehogs.library, "genHH");
   if (!hedgehogs.generate) {
     hedgehogs.library.reset();
-    report_message("!can't find genHH() function!");
-    return false;
+    return report_failure("!can't find genHH() function!");
   }
   output_textf("loaded plugin from `%s'\n", path.c_str());
   return true;

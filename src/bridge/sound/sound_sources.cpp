@@ -147,17 +147,13 @@ bool fill_buffer(OalSource& source) {
   if (alGetError() != AL_NO_ERROR) return false;
   alBufferData(source.buffer, AL_FORMAT_MONO16, sound->samples.data(), ALsizei(sound->samples.size()), sound->rate);
   if (alGetError() == AL_NO_ERROR) return true;
-  report_messagef("!OpenAL can't play `%s'", source.file.c_str());
-  return false;
+  return report_failure(text_printf("!OpenAL can't play `%s'", source.file.c_str()));
 }
 
 bool play(OalSource& source) {
   if (!fill_buffer(source)) return false;
   alGenSources(1, &source.source);
-  if (alGetError() != AL_NO_ERROR) {
-    report_message("!alGenSources() failed");
-    return false;
-  }
+  if (alGetError() != AL_NO_ERROR) return report_failure("!alGenSources() failed");
   const double now = elapsed_seconds();
   alSourcei(source.source, AL_BUFFER, ALint(source.buffer));
   alSourcef(source.source, AL_PITCH, 1);
@@ -170,31 +166,19 @@ bool play(OalSource& source) {
   alSourcefv(source.source, AL_VELOCITY, floats(source.velocity).data());
   alSourcei(source.source, AL_LOOPING, AL_TRUE);
   if (source.attached) place_at_bead(source);
-  if (alGetError() != AL_NO_ERROR) {
-    report_message("!failed to set source properties");
-    return false;
-  }
+  if (alGetError() != AL_NO_ERROR) return report_failure("!failed to set source properties");
   alSourcePlay(source.source);
-  if (alGetError() != AL_NO_ERROR) {
-    report_message("!sumthin' bad happned!");
-    return false;
-  }
+  if (alGetError() != AL_NO_ERROR) return report_failure("!sumthin' bad happned!");
   return true;
 }
 
 bool turn_on() {
   if (!check_open()) return false;
-  if (oal.selected == kListener) {
-    report_message("!listener is always on!");
-    return false;
-  }
+  if (oal.selected == kListener) return report_failure("!listener is always on!");
   OalSource* source = selected_source();
   if (!source) return false;
   release(*source);
-  if (source->file.empty()) {
-    report_messagef("!no sound file set for source %d", oal.selected);
-    return false;
-  }
+  if (source->file.empty()) return report_failure(text_printf("!no sound file set for source %d", oal.selected));
   source->attached = oal.attach_at_start;
   if (!play(*source)) {
     release(*source);

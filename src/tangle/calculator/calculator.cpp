@@ -47,13 +47,17 @@ bool wrong_number_of_tangles(int needed, char c, bool exactly = false) {
   return false;
 }
 
+/// The expression says by itself what becomes of its result.
+void copy_to_link(int count, bool from_template = false) {
+  closes_result = false;
+  copy_tangles_to_arena(count, from_template);
+}
 void close_into_link() {
   if (tangle_stack.empty())
     report_message("No tangles on tangle stack.\n");
   else if (tangles_fit_link(1))
     put_tangle_in_1star_polyhedron(tangle_stack.front());
-  closes_result = false;
-  copy_tangles_to_arena(1);
+  copy_to_link(1);
 }
 
 void push_random_tangle() {
@@ -85,14 +89,12 @@ bool apply_template(char c) {
       tangle_push_integer(c - '0');
       return true;
     }
-    report_messagef("!unknown tangle operator `%c'", c);
-    return false;
+    return report_failure(text_printf("!unknown tangle operator `%c'", c));
   }
   const int holders = int(pattern->holders.size());
   if (wrong_number_of_tangles(holders, c, true) || !tangles_fit_link(holders)) return false;
   put_tangles_in_template(*pattern);
-  closes_result = false;
-  copy_tangles_to_arena(holders, true);
+  copy_to_link(holders, true);
   return true;
 }
 
@@ -115,11 +117,7 @@ constexpr Operator kOperators[] = {
     {"`", 0, [](char) { may_duplicate = true; }},
     {"\1", 0, [](char) {}},
     {"N", 0, [](char) { close_into_link(); }},
-    {".", 0,
-     [](char) {
-       closes_result = false;
-       copy_tangles_to_arena(1);
-     }},
+    {".", 0, [](char) { copy_to_link(1); }},
     {"D", 1,
      [](char) {
        tangle_unary_operation('@', tangle_stack.front());
@@ -147,8 +145,7 @@ bool apply_operator(char c) {
   if (c == 'c') {
     if (wrong_number_of_tangles(6, c, true) || !tangles_fit_link(6)) return false;
     put_tangles_in_cube();
-    closes_result = false;
-    copy_tangles_to_arena(6);
+    copy_to_link(6);
     return true;
   }
   const auto found =

@@ -18,10 +18,8 @@ constexpr std::size_t kMostTerms = 20;  ///< before the last one
 constexpr long kLargest = 1'000'000'000;
 
 bool push_rational(long p, long q) {
-  if (std::labs(p) > kLargest || std::labs(q) > kLargest) {
-    report_message("!the numbers of the fraction are too large");
-    return false;
-  }
+  if (std::labs(p) > kLargest || std::labs(q) > kLargest)
+    return report_failure("!the numbers of the fraction are too large");
   return construct_rational_tangle(int(p), int(q));
 }
 
@@ -46,28 +44,19 @@ bool FractionReader::take_character(char c) {
   } else if (c == '-') {
     sign_ = -1;
   } else if (c == '/') {
-    if (!terms_.empty()) {
-      report_message("!can't have both `,' and `/' inside parentheses");
-      return false;
-    }
+    if (!terms_.empty()) return report_failure("!can't have both `,' and `/' inside parentheses");
     numerator_ = next_number();
     divided_ = true;
   } else if (c == ',') {
-    if (divided_) {
-      report_message("!can't have both `/' and `,' inside parentheses");
-      return false;
-    }
-    if (terms_.size() >= kMostTerms) {
-      report_messagef("!too many terms (%d) in continued fraction!", int(terms_.size()));
-      return false;
-    }
+    if (divided_) return report_failure("!can't have both `/' and `,' inside parentheses");
+    if (terms_.size() >= kMostTerms)
+      return report_failure(text_printf("!too many terms (%d) in continued fraction!", int(terms_.size())));
     terms_.push_back(next_number());
   } else if (c == ')') {
     active_ = false;
     return push_tangle();
   } else {
-    report_messagef("!bad symbol `%c' found inside parentheses.", c);
-    return false;
+    return report_failure(text_printf("!bad symbol `%c' found inside parentheses.", c));
   }
   return true;
 }

@@ -51,10 +51,7 @@ class Copier {
   bool copy() {
     for (Bead& bead : source_.beads) bead.mark = true;
     for (int i = 0; i < 4; ++i) {
-      if (!source_.end[i]) {
-        report_message("!Null bead.");
-        return false;
-      }
+      if (!source_.end[i]) return report_failure("!Null bead.");
       target_.end[i] = copy_of(source_.end[i]);
     }
     const int reached = copy_strand(kNorthWest);
@@ -155,8 +152,7 @@ int remove_first_tangle() {
 
 bool room_for_tangle_beads(long more) {
   if (beads_on_stack + more <= kMostBeads) return true;
-  report_messagef("!too many beads (%ld) in tangle", beads_on_stack + more);
-  return false;
+  return report_failure(text_printf("!too many beads (%ld) in tangle", beads_on_stack + more));
 }
 
 Tangle& new_type_0_1_Infinity_tangle(ElementaryTangle kind) {
@@ -209,15 +205,10 @@ void tangle_push_integer(int n) {
 }
 
 bool dup_tangle() {
-  if (tangle_stack.empty()) {
-    report_message("!No tangle to duplicate.");
-    return false;
-  }
+  if (tangle_stack.empty()) return report_failure("!No tangle to duplicate.");
   Tangle& source = tangle_stack.front();
-  if (source.free_ends != 4) {
-    report_messagef("!Tangle has %d free ends, expecting 4.", source.free_ends);
-    return false;
-  }
+  if (source.free_ends != 4)
+    return report_failure(text_printf("!Tangle has %d free ends, expecting 4.", source.free_ends));
   if (!room_for_tangle_beads(std::ssize(source.beads))) return false;
   Tangle& copy = new_tangle();
   if (Copier(source, copy).copy()) return true;

@@ -60,19 +60,12 @@ std::vector<Strand> take_strands(int count, std::vector<PlacedTangleHolder>& hol
 }  // namespace
 
 bool tangles_fit_link(int count) {
-  if (tangle_stack.empty()) {
-    report_message("!no tangles on tangle stack\n");
-    return false;
-  }
-  if (std::ssize(tangle_stack) < count) {
-    report_message("!too few tangles to perform operation");
-    return false;
-  }
+  if (tangle_stack.empty()) return report_failure("!no tangles on tangle stack\n");
+  if (std::ssize(tangle_stack) < count) return report_failure("!too few tangles to perform operation");
   long beads = 0;
   for (auto tangle = tangle_stack.begin(); count-- > 0; ++tangle) beads += std::ssize(tangle->beads);
   if (beads <= kMostBeads) return true;
-  report_messagef("!too many beads (%ld) in tangle", beads);
-  return false;
+  return report_failure(text_printf("!too many beads (%ld) in tangle", beads));
 }
 
 void copy_tangles_to_arena(int count, bool from_template) {

@@ -27,10 +27,7 @@ int maximumNumberTangleHolders = 102;
 
 bool read_holders(ByteReader& in) {
   const std::size_t count = in.left() / 16;
-  if (count == 0) {
-    report_message("!non-positive number of tangle holders");
-    return false;
-  }
+  if (count == 0) return report_failure("!non-positive number of tangle holders");
   if (tangle_holders.size() + count > std::size_t(maximumNumberTangleHolders)) {
     output_textf("\n *** too many (%zu) tangle holders\n\n", tangle_holders.size() + count);
     return true;
@@ -106,18 +103,15 @@ bool normalize_tangle_holder(TangleHolder& holder) {
       const int k = component_of_bead(bead);
       output_textf("comp = %d, first = %d, last = %d, thp->bead [%zu] = %d\n", k, link.component[k].first,
                    link.component[k].last, i, bead);
-      report_message("!all beads must be at the end point of an open component");
-      return false;
+      return report_failure("!all beads must be at the end point of an open component");
     }
     sum += link.position[bead];
   }
   const Vector3 centre = sum / 4;
   const Vector3 east = link.position[holder.bead[0]] - centre, west = link.position[holder.bead[1]] - centre;
   const Vector3 p1 = vec_unit(east), p2 = vec_unit(west), normal = vec_cross(p1, p2);
-  if (negligible(vec_length(normal), 1)) {
-    report_message("!a tangle holder has no size: name its ends in their order around it");
-    return false;
-  }
+  if (negligible(vec_length(normal), 1))
+    return report_failure("!a tangle holder has no size: name its ends in their order around it");
   holder.centre = centre;
   holder.radius = (vec_length(east) + vec_length(west)) / 2;
   holder.w = vec_unit(holder.left_handed ? -normal : normal);

@@ -18,14 +18,9 @@ TangleTemplate* installed_template(char command) {
 
 bool install_tangle_template(std::string_view name) {
   constexpr std::string_view kReserved = "e><#*rxy@_0i?co!~zZ+-.,ND";
-  if (tangle_holders.empty()) {
-    report_message("!need at least one tangle holder");
-    return false;
-  }
-  if (link.component_count < 2) {
-    report_messagef("!too few components (%d) to install as tangle template", link.component_count);
-    return false;
-  }
+  if (tangle_holders.empty()) return report_failure("!need at least one tangle holder");
+  if (link.component_count < 2)
+    return report_failure(text_printf("!too few components (%d) to install as tangle template", link.component_count));
   if (!tholder_install_all()) return false;  // the link may have been turned or relaxed since they were made
   const char command = name.empty() ? 't' : name[0];
   if (kReserved.find(command) != kReserved.npos) {

@@ -85,16 +85,12 @@ std::string get_abcr_name(int p, int q) {
 bool tsolver_read_fractions(const std::string& file, int count, RatZoo& zoo) {
   zoo.fractions.clear();
   const std::optional<std::string> content = read_whole_file(find_file_path(file));
-  if (!content) {
-    report_message("!Can't open file.");
-    return false;
-  }
+  if (!content) return report_failure("!Can't open file.");
   const long found = long(content->size() / sizeof(Fraction));
   if (count < 0 || found < count) {
     const bool half = content->size() % sizeof(Fraction) >= sizeof(int);
-    report_messagef("!End of file reached before end of data (got %ld pairs, expecting %d), %d %d", found, count, half,
-                    0);
-    return false;
+    return report_failure(text_printf("!End of file reached before end of data (got %ld pairs, expecting %d), %d %d",
+                                      found, count, half, 0));
   }
   for (long k = 0; k < count; ++k) {
     int pair[2];
@@ -114,10 +110,7 @@ bool tsolver_load_zoo_fg(RatZoo& zoo, int count) {
     return !zoo.fractions.empty();
   }
   std::vector<Fraction> page = tzoo_generate(count, zoo.offset);
-  if (page.empty()) {
-    report_messagef("!%s", kTangleZooError);
-    return false;
-  }
+  if (page.empty()) return report_failure(text_printf("!%s", kTangleZooError));
   output_textf("reading %d tangles (new method)\n", count);
   zoo.fractions = std::move(page);
   output_textf("%d fractions read (new method)\n", count);

@@ -207,14 +207,8 @@ bool ask_for_children(int p, int q, int most_crossings) {
 
 bool tsolver_load_zoo_dist1() {
   const RavelixState& r = tangle_solver;
-  if (std::gcd(long(r.A), long(r.B)) != 1) {
-    report_message("!A and B must be co-prime");
-    return false;
-  }
-  if (r.A % 2 == 0) {
-    report_message("!A must be odd");
-    return false;
-  }
+  if (std::gcd(long(r.A), long(r.B)) != 1) return report_failure("!A and B must be co-prime");
+  if (r.A % 2 == 0) return report_failure("!A must be odd");
   const std::string table = tsolver_find_distances_file();
   if (table.empty()) return false;
   if (distZoo.centre == Fraction{r.A, r.B}) return true;
