@@ -62,10 +62,12 @@ void add_cylinder(Figure& figure, int component, int i, int j) {
 
 void xxx_output_beads_and_cylinders(Figure& figure) {
   const bool graph = par.HVA != 0;
-  if (figure.beads) output_text("Writing raw beads ... ");
-  for_each_shown_bead([&](int b, int k) {
-    if (figure.beads) figure.pieces.push_back({"bd", graph ? 0 : k, figure.seen(link.position[b]), {}});
-  });
+  if (figure.beads) {
+    output_text("Writing raw beads ... ");
+    for_each_shown_bead([&](int b, int k) {
+      figure.pieces.push_back({"bd", graph ? 0 : k, figure.seen(link.position[b]), {}});
+    });
+  }
   if (!figure.cylinders) return;
   output_text("Done!\nWriting raw cylinders ... ");
   if (graph)
