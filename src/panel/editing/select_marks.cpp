@@ -54,11 +54,7 @@ void draw_marked_line(const Vector3& a, const Vector3& b) {
 
 void draw_shape(const Vector3& at, double size, const Tint& tint, void (*shape)()) {
   use_tint(tint);
-  glPushMatrix();
-  glTranslated(at.x, at.y, at.z);
-  glScaled(size, size, size);
-  shape();
-  glPopMatrix();
+  draw_placed(at, size, shape);
 }
 void draw_mark(const Vector3& at, double size, const Tint& tint, void (*shape)()) {
   draw_shape(at, outside_tubes(size * select_scale), tint, shape);

@@ -20,6 +20,7 @@
 #include "render/appearance/colour.h"
 #include "render/camera/camera.h"
 #include "render/draw/draw_knot.h"
+#include "render/draw/shapes.h"
 #include "render/specials/special_items.h"
 #include "scenery/objects/scenery_drawing.h"
 
@@ -108,16 +109,12 @@ void wavefront_draw() {
     glEnable(GL_BLEND);
     glBlendFunc(GL_ONE, GL_ONE);
   }
-  for (const WaveFront& front : waves.fronts) {
-    const double radius = settings.speed * (t - front.birth);
-    glPushMatrix();
-    glTranslated(front.centre.x, front.centre.y, front.centre.z);
-    glScaled(radius, radius, radius);
-    if (settings.facing) gl_mult_frame(u, v, towards);
-    glColor3d(front.colour.red, front.colour.green, front.colour.blue);
-    circle.draw(wavefront_build_circle);
-    glPopMatrix();
-  }
+  for (const WaveFront& front : waves.fronts)
+    draw_placed(front.centre, settings.speed * (t - front.birth), [&] {
+      if (settings.facing) gl_mult_frame(u, v, towards);
+      glColor3d(front.colour.red, front.colour.green, front.colour.blue);
+      circle.draw(wavefront_build_circle);
+    });
   glPopAttrib();
   draw_next_frame_soon();
 }
