@@ -37,16 +37,8 @@ const OptionWord<StartOption> kOptions[] = {
     {"-folder", {"DIR", "the folder to work in", [](Values v) { o.folder = v[0]; }}},
     {"-par",
      {"NAME VALUE", "sets a parameter", [](Values v) { o.parameters.push_back(v[0] + " = \"" + v[1] + "\""); }}},
-    {"-log",
-     {"FILE", "keeps what the program says in a file",
-      [](Values v) {
-        if (!open_log_file(v[0])) report_messagef("!can't open file `%s'", v[0].c_str());
-      }}},
-    {"-record",
-     {"FILE", "the same, also what is said in silence",
-      [](Values v) {
-        if (!open_record_file(v[0])) report_messagef("!can't open file `%s'", v[0].c_str());
-      }}},
+    {"-log", {"FILE", "keeps what the program says in a file", [](Values v) { open_log_file(v[0]); }}},
+    {"-record", {"FILE", "the same, also what is said in silence", [](Values v) { open_record_file(v[0]); }}},
     {"-echo", {"", "shows the lines of standard input", [](Values) { o.echo = true; }}},
     {"-silent",
      {"N", "1: the program says nothing but errors",

@@ -1,10 +1,9 @@
 #include "command/command.h"
 
 #include <algorithm>
-#include <cstdarg>
 #include <cstdlib>
 #include <map>
-#include <unordered_map>
+#include <ranges>
 #include <utility>
 
 #include "command/language.h"
@@ -34,7 +33,7 @@ struct Command {
   CommandHandler handler;
   HarmlessTest harmless;
 };
-std::unordered_map<std::string, Command> commands;
+std::map<std::string, Command, std::less<>> commands;
 
 struct Alias {
   StoredLine text;
@@ -245,13 +244,11 @@ void register_command(std::string_view names, CommandHandler handler, HarmlessTe
   for (const std::string& name : string_split(names, ",")) commands[name] = {handler, harmless};
 }
 bool is_command(std::string_view name) {
-  return commands.contains(std::string(name));
+  return commands.contains(name);
 }
 std::vector<std::string> command_names() {
-  std::vector<std::string> names;
-  for (const auto& [name, handler] : commands) names.push_back(name);
-  std::sort(names.begin(), names.end());
-  return names;
+  const auto names = std::views::keys(commands);
+  return {names.begin(), names.end()};
 }
 
 void execute_command(std::string_view line) {
@@ -263,16 +260,10 @@ void execute_command(std::string_view line) {
   if (level) run_line(kept, true);
 }
 void execute_commandf(const char* format, ...) {
-  char small[512];
-  va_list arguments, again;
+  va_list arguments;
   va_start(arguments, format);
-  va_copy(again, arguments);
-  const int length = std::vsnprintf(small, sizeof small, format, arguments);
-  std::string line(std::size_t(std::max(length, 0)) + 1, '\0');
-  std::vsnprintf(line.data(), line.size(), format, again);
-  va_end(again);
+  const std::string line = text_vprintf(format, arguments);
   va_end(arguments);
-  line.pop_back();
   execute_command(line);
 }
 void execute_typed_line(std::string_view line) {

@@ -1,11 +1,10 @@
 #include "command/conditions.h"
 
 #include <cmath>
-#include <string>
 #include <vector>
 
+#include "command/options.h"
 #include "core/output.h"
-#include "core/strings.h"
 
 namespace vortikal {
 
@@ -13,29 +12,26 @@ bool sequence_ran_out = false;
 
 namespace {
 using ConditionValue = double (*)();
-std::vector<std::pair<std::string, ConditionValue>> conditions;
+std::vector<OptionWord<ConditionValue>> conditions;
 
-ConditionValue find(std::string_view word) {
-  for (const auto& [keyword, value] : conditions)
-    if (word == keyword) return value;
-  for (const auto& [keyword, value] : conditions)
-    if (word.size() >= 4 && match_abbrev(word, keyword)) return value;
-  return nullptr;
+const ConditionValue* find(std::string_view word) {
+  const ConditionValue* whole = find_option(conditions, word, match_whole);
+  return whole || word.size() < 4 ? whole : find_option(conditions, word);
 }
 }  // namespace
 
 void register_condition(std::string_view word, double (*value)()) {
-  conditions.emplace_back(word, value);
+  conditions.push_back({word, value});
 }
 
 bool is_condition(std::string_view word) {
   return find(word) != nullptr;
 }
 std::optional<double> keyword_value(std::string_view word) {
-  const ConditionValue measure = find(word);
+  const ConditionValue* measure = find(word);
   if (!measure) return {};
   const ErrorWatch errors;
-  const double value = measure();
+  const double value = (*measure)();
   if (errors.failed() || std::isnan(value)) return {};
   return value;
 }

@@ -5,8 +5,8 @@
 
 namespace vortikal {
 
-/// Adds a word for `if` and `until`, with the function that gives its number; not 0 is true. Words match on at least
-/// four letters, shorter ones whole.
+/// Adds a word (a literal) for `if` and `until`, with the function that gives its number; not 0 is true.
+/// Words match on at least four letters, shorter ones whole.
 void register_condition(std::string_view word, double (*value)());
 bool is_condition(std::string_view word);
 /// Nothing for an unknown word, and when its function reports an error or gives no number: then no condition is true.

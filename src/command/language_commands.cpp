@@ -13,6 +13,7 @@
 #include "core/output.h"
 #include "core/plain_files.h"
 #include "core/program.h"
+#include "core/refuse.h"
 #include "core/strings.h"
 #include "core/time.h"
 
@@ -52,16 +53,10 @@ bool parse_condition(const CommandWords& words, Condition& condition) {
   } else {
     condition.line = words.text_from(2);
   }
-  if (condition.line.empty() || condition.sign.size() > 1) {
-    report_messagef("!usage: %s CONDITION \"LINE\" or %s CONDITION < NUMBER \"LINE\"", words.word(0).c_str(),
-                    words.word(0).c_str());
-    return false;
-  }
-  if (!is_condition(condition.word)) {
-    report_messagef("!unknown condition: `%s'", condition.word.c_str());
-    return false;
-  }
-  return true;
+  if (condition.line.empty() || condition.sign.size() > 1)
+    return refuse(text_printf("!usage: %s CONDITION \"LINE\" or %s CONDITION < NUMBER \"LINE\"", words.word(0).c_str(),
+                              words.word(0).c_str()));
+  return is_condition(condition.word) || refuse("!unknown condition: `" + condition.word + "'");
 }
 bool test_condition(const Condition& condition) {
   const std::optional<double> answer = keyword_value(condition.word);
@@ -198,11 +193,6 @@ void require_command(const CommandWords& line) {
   stop_script();
 }
 
-void nop_command(const CommandWords&) {}
-void date_command(const CommandWords&) {
-  output_text(date_string() + "\n");
-}
-
 }  // namespace
 
 bool reset_keeps_view() {
@@ -225,10 +215,11 @@ void register_language_commands() {
   register_command("read", read_command, kHarmless);
   register_command("reset", reset_command);
   register_command("meta", meta_command, kHarmless);
-  register_command("nop", nop_command, kHarmless);
+  register_command(
+      "nop", [](const CommandWords&) {}, kHarmless);
   register_command("func", func_command);
   register_command("require", require_command, kHarmless);
-  register_command("date", date_command);
+  register_command("date", [](const CommandWords&) { output_text(date_string() + "\n"); });
   add_reset_hook(ResetStep::Parameters, reset_parameters);
   new_link_hook = leave_link;
   register_belonging({.forget = meta_clear});  // copies of the link hold it by themselves

@@ -63,7 +63,7 @@ void hide_command(const CommandWords& line) {
 }
 
 void split_command(const CommandWords& line) {
-  if (line.numeric(1)) return void(split_long_cylinders(line.real(1)));
+  if (line.numeric(1)) return split_long_cylinders(line.real(1));
   if (!match_abbrev(line.word(1), "cylinder") || !line.numeric(2))
     return report_message("split cyl <<cylinder number>> [<<number new beads>>]");
   split_cylinder(line.integer(2), line.count() < 3 ? 1 : line.integer(3));
@@ -80,17 +80,12 @@ void glue_command(const CommandWords& line) {
   glue_beads(ends[0], ends[1]);
 }
 
-void open_close_components(const CommandWords& line, bool closed) {
+/// The command's name tells which.
+void open_or_close_command(const CommandWords& line) {
   if (line.count() == 0)
     return report_messagef("!usage: %s COMPONENT or %s all", line.word(0).c_str(), line.word(0).c_str());
   const ManyChanges together;
-  for (int k : listed_components(line)) open_close_component(k, closed);
-}
-void open_command(const CommandWords& line) {
-  open_close_components(line, false);
-}
-void close_command(const CommandWords& line) {
-  open_close_components(line, true);
+  for (int k : listed_components(line)) open_close_component(k, line.word(0) == "close");
 }
 
 void alloc_command(const CommandWords& line) {
@@ -120,10 +115,6 @@ void nseg_command(const CommandWords& line) {
   set_resolution(line, &ComponentRecord::nseg, 2, tube_limits.nsegments);
 }
 
-void reset_resolution() {
-  component_resolution = false;
-}
-
 }  // namespace
 
 void register_core_commands() {
@@ -132,12 +123,11 @@ void register_core_commands() {
   register_command("hide", hide_command, kHarmless);
   register_command("split", split_command, kHarmless);
   register_command("glue", glue_command, kHarmless);
-  register_command("open", open_command, kHarmless);
-  register_command("close", close_command, kHarmless);
+  register_command("open,close", open_or_close_command, kHarmless);
   register_command("alloc", alloc_command, kHarmless);
   register_command("ncur", ncur_command, kHarmless);
   register_command("nseg", nseg_command, kHarmless);
-  add_reset_hook(ResetStep::DrawSwitches, reset_resolution);
+  add_reset_hook(ResetStep::DrawSwitches, [] { component_resolution = false; });
 }
 
 }  // namespace vortikal

@@ -6,8 +6,8 @@
 
 #include "command/command.h"
 #include "command/parameters.h"
-#include "core/kept.h"
 #include "core/output.h"
+#include "core/refuse.h"
 
 namespace vortikal {
 
@@ -39,14 +39,10 @@ bool running_file_lines() {
   return file_lines;
 }
 bool may_start_programs() {
-  if (level_now == 0) return true;
-  report_message("!not allowed: this line may not start programs");
-  return false;
+  return level_now == 0 || refuse("!not allowed: this line may not start programs");
 }
 bool may_write_files() {
-  if (level_now < 2) return true;
-  report_message("!not allowed: this line may not write files");
-  return false;
+  return level_now < 2 || refuse("!not allowed: this line may not write files");
 }
 
 SecureScope::SecureScope(int level, bool of_file) : outer_(level_now), outer_file_(file_lines) {
@@ -77,10 +73,7 @@ void leave_link() {
   after_leaving_link.run();
 }
 
-OwnLines::OwnLines(bool own) : outer_(std::exchange(own_lines, own)) {}
-OwnLines::~OwnLines() {
-  own_lines = outer_;
-}
+OwnLines::OwnLines(bool own) : own_(own_lines, own) {}
 bool running_own_lines() {
   return own_lines;
 }

@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "core/hooks.h"
+#include "core/kept.h"
 
 namespace vortikal {
 
@@ -63,12 +64,9 @@ void lend_to_files(T& option) {
 class OwnLines {
  public:
   explicit OwnLines(bool own = true);
-  ~OwnLines();
-  OwnLines(const OwnLines&) = delete;
-  OwnLines& operator=(const OwnLines&) = delete;
 
  private:
-  bool outer_;
+  Kept<bool> own_;
 };
 bool running_own_lines();
 

@@ -16,7 +16,6 @@ class Slot<Result(Arguments...)> {
   using Function = Result (*)(Arguments...);
   void operator=(Function function) { function_ = function; }
   explicit operator bool() const { return function_ != nullptr; }
-  Function get() const { return function_; }
   Result operator()(Arguments... arguments) const { return function_ ? function_(arguments...) : Result(); }
 
  private:
@@ -43,7 +42,6 @@ class HookList {
     for (std::size_t i = 0; i < entries_.size(); ++i)
       if (entries_[i].step == step) entries_[i].function(arguments...);
   }
-  bool empty() const { return entries_.empty(); }
 
  private:
   struct Entry {

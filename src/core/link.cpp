@@ -10,6 +10,7 @@
 #include "core/borrowing.h"
 #include "core/output.h"
 #include "core/program.h"
+#include "core/refuse.h"
 #include "core/strings.h"
 
 namespace vortikal {
@@ -76,10 +77,7 @@ void tell_missing_checkpoint() {
 
 bool allocate_beads(int n) {
   if (n <= link.bead_capacity) return true;
-  if (n > kMostBeads) {
-    report_messagef("!can't get memory for %d beads", n);
-    return false;
-  }
+  if (n > kMostBeads) return refuse(text_printf("!can't get memory for %d beads", n));
   const bool first = link.bead_capacity == 0;
   if (link.component_count) store_snapshot_hook(".alloc");
   const std::size_t size = std::size_t(n) + kSpareBeads;
@@ -99,10 +97,7 @@ bool allocate_beads(int n) {
 
 bool allocate_components(int n) {
   if (n + 2 <= link.component_capacity) return true;
-  if (n > kMostBeads) {
-    report_messagef("!can't get memory for %d components", n);
-    return false;
-  }
+  if (n > kMostBeads) return refuse(text_printf("!can't get memory for %d components", n));
   const bool first = link.component_capacity == 0;
   if (link.component_count) store_snapshot_hook(".alloc");
   link.component.resize(std::size_t(n) + 2);
@@ -115,24 +110,13 @@ bool allocate_components(int n) {
 }
 
 bool make_room_for_construction(long beads, long components, bool replace) {
-  if (beads < 0) {
-    report_message("!too few new beads");
-    return false;
-  }
-  if (components < 0) {
-    report_message("!too few new components");
-    return false;
-  }
+  if (beads < 0) return refuse("!too few new beads");
+  if (components < 0) return refuse("!too few new components");
   const long all_beads = std::min(beads, LONG_MAX / 2) + (replace ? 0 : link.bead_count);
   const long all_components = std::min(components, LONG_MAX / 2) + (replace ? 0 : link.component_count);
-  if (all_beads > kMostBeads) {
-    report_messagef("!too many beads (%ld) to make construction", all_beads);
-    return false;
-  }
-  if (all_components > kMostBeads) {
-    report_messagef("!too many components (%ld) to make construction", all_components);
-    return false;
-  }
+  if (all_beads > kMostBeads) return refuse(text_printf("!too many beads (%ld) to make construction", all_beads));
+  if (all_components > kMostBeads)
+    return refuse(text_printf("!too many components (%ld) to make construction", all_components));
   if (all_beads > link.bead_capacity && !allocate_beads(int(std::min(all_beads + 1022, long(kMostBeads)))))
     return false;
   return all_components < link.component_capacity ||
@@ -325,11 +309,8 @@ bool split_cylinders(const std::vector<int>& counts) {
   return true;
 }
 
-bool split_long_cylinders(double length) {
-  if (!(length > 0)) {
-    report_message("!invalid or missing parameters");
-    return false;
-  }
+void split_long_cylinders(double length) {
+  if (!(length > 0)) return report_message("!invalid or missing parameters");
   std::vector<int> counts(link.bead_count, 0);
   double more = 0;
   for_each_cylinder([&](int b, int) {
@@ -337,21 +318,17 @@ bool split_long_cylinders(double length) {
     more += std::fmax(n, 0);
     counts[b] = n > 0 && more < kMostBeads ? int(n) : 0;
   });
-  if (more + link.bead_count > kMostBeads) {
-    report_messagef("!too many beads (%.0f) to make construction", more + link.bead_count);
-    return false;
-  }
-  return split_cylinders(counts);
+  if (more + link.bead_count > kMostBeads)
+    return report_messagef("!too many beads (%.0f) to make construction", more + link.bead_count);
+  split_cylinders(counts);
 }
-bool split_cylinder(int bead, int new_beads) {
+void split_cylinder(int bead, int new_beads) {
   if (!valid_bead(bead) || new_beads < 1 || new_beads > kMostBeads ||
-      bead > last_cylinder(link.component[component_of_bead(bead)])) {
-    report_message("split cyl <<cylinder number>> [<<number new beads>>]");
-    return false;
-  }
+      bead > last_cylinder(link.component[component_of_bead(bead)]))
+    return report_message("split cyl <<cylinder number>> [<<number new beads>>]");
   std::vector<int> counts(link.bead_count, 0);
   counts[bead] = new_beads;
-  return split_cylinders(counts);
+  split_cylinders(counts);
 }
 
 int component_of_bead(int bead) {
@@ -385,17 +362,11 @@ void mark_glued_bead(int bead, int id) {
   if (link.cluster[neighbour] <= 0) link.cluster[neighbour] = (signed char)-id;
 }
 
-bool glue_beads(int a, int b) {
-  if (!valid_bead(a) || !valid_bead(b) || a == b) {
-    report_message("!invalid or missing parameters");
-    return false;
-  }
+void glue_beads(int a, int b) {
+  if (!valid_bead(a) || !valid_bead(b) || a == b) return report_message("!invalid or missing parameters");
   const int ids[] = {link.cluster[a], link.cluster[b]};
   int id = ids[0] > 0 ? ids[0] : ids[1] > 0 ? ids[1] : link.cluster_count + 1;
-  if (id > kMostClusters) {
-    report_messagef("!too many clusters, at most %d are possible", kMostClusters);
-    return false;
-  }
+  if (id > kMostClusters) return report_messagef("!too many clusters, at most %d are possible", kMostClusters);
   undo_checkpoint();
   const Vector3 place = link.position[ids[0] > 0 || ids[1] <= 0 ? a : b];
   // Two clusters that meet become one.
@@ -410,7 +381,6 @@ bool glue_beads(int a, int b) {
   }
   link.cluster_count = std::max(link.cluster_count, id);
   knot_moved();
-  return true;
 }
 
 void gather_clusters() {
@@ -443,10 +413,7 @@ bool parse_bead_reference(int& bead, std::string_view word) {
   const char letter = char(word[0] | 32);
   if (letter != 'f' && letter != 'l' && letter != 'm') return true;
   const long k = std::strtol(std::string(word.substr(1)).c_str(), nullptr, 10);
-  if (k >= link.component_count) {
-    report_messagef("!bad value (%ld) for component number", k);
-    return false;
-  }
+  if (k >= link.component_count) return refuse(text_printf("!bad value (%ld) for component number", k));
   const ComponentRecord& c = link.component[k];
   bead = letter == 'f' ? c.first : letter == 'l' ? c.last : (c.first + c.last) / 2;
   return true;

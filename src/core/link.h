@@ -122,9 +122,9 @@ void open_close_component(int i, bool closed);
 void zero_bead_motion();
 
 /// Splits every cylinder longer than this by inserting beads.
-bool split_long_cylinders(double length);
+void split_long_cylinders(double length);
 /// Splits one cylinder by this many new beads.
-bool split_cylinder(int bead, int new_beads);
+void split_cylinder(int bead, int new_beads);
 /// Inserts beads into many cylinders at once: `counts[i]` new beads into the cylinder that starts at bead i.
 bool split_cylinders(const std::vector<int>& counts);
 
@@ -149,8 +149,8 @@ inline constexpr int kMostClusters = 127;
 void forget_clusters();
 /// Gives a bead the mark of a cluster, and its neighbour along the component the opposite one.
 void mark_glued_bead(int bead, int id);
-/// Joins two open ends; false with a message when they can't be joined.
-bool glue_beads(int a, int b);
+/// Joins two open ends.
+void glue_beads(int a, int b);
 /// Moves the beads of each cluster to their common mean.
 void gather_clusters();
 

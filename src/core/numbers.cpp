@@ -1,5 +1,6 @@
 #include "core/numbers.h"
 
+#include <bit>
 #include <climits>
 #include <cmath>
 #include <optional>
@@ -25,9 +26,7 @@ int int_gcd(int a, int b) {
   return a;
 }
 int bit_index(unsigned mask) {
-  for (int i = 0; i < 31; ++i)
-    if (mask == 1u << i) return i;
-  return 31;
+  return std::has_single_bit(mask) ? std::countr_zero(mask) : 31;
 }
 
 namespace {

@@ -1,12 +1,11 @@
 #include "core/output.h"
 
-#include <cstdarg>
 #include <cstdlib>
-#include <utility>
 
 #include "core/files.h"
 #include "core/parameters.h"
 #include "core/program.h"
+#include "core/strings.h"
 
 namespace vortikal {
 
@@ -29,25 +28,11 @@ void put(std::FILE* stream, std::string_view text) {
 /// What was said can be read at once, also after a crash.
 File open_line_by_line(const std::string& path) {
   File file(std::fopen(path.c_str(), "a"));
-  if (file) std::setvbuf(file.get(), nullptr, _IOLBF, 0);
+  if (file)
+    std::setvbuf(file.get(), nullptr, _IOLBF, 0);
+  else
+    report_messagef("!can't open file `%s'", path.c_str());
   return file;
-}
-
-std::string with_newline(std::string_view text) {
-  std::string line(text);
-  return line.ends_with('\n') ? line : line + "\n";
-}
-
-std::string format_arguments(const char* format, va_list arguments) {
-  va_list again;
-  va_copy(again, arguments);
-  const int length = std::vsnprintf(nullptr, 0, format, again);
-  va_end(again);
-  if (length < 0) return {};
-  std::string text(std::size_t(length) + 1, '\0');
-  std::vsnprintf(text.data(), text.size(), format, arguments);
-  text.pop_back();
-  return text;
 }
 
 }  // namespace
@@ -65,17 +50,28 @@ void output_text(std::string_view text) {
   put(stdout, text);
 }
 
+std::string text_vprintf(const char* format, std::va_list arguments) {
+  va_list again;
+  va_copy(again, arguments);
+  const int length = std::vsnprintf(nullptr, 0, format, again);
+  va_end(again);
+  if (length < 0) return {};
+  std::string text(std::size_t(length) + 1, '\0');
+  std::vsnprintf(text.data(), text.size(), format, arguments);
+  text.pop_back();
+  return text;
+}
 std::string text_printf(const char* format, ...) {
   va_list arguments;
   va_start(arguments, format);
-  std::string text = format_arguments(format, arguments);
+  std::string text = text_vprintf(format, arguments);
   va_end(arguments);
   return text;
 }
 void output_textf(const char* format, ...) {
   va_list arguments;
   va_start(arguments, format);
-  output_text(format_arguments(format, arguments));
+  output_text(text_vprintf(format, arguments));
   va_end(arguments);
 }
 void print_verbose(std::string_view text) {
@@ -89,9 +85,9 @@ void report_message(std::string_view text) {
     ++errors_reported;
     // Errors are heard in silence too, and by the user in place of a file; what a quiet run was after is its result.
     const OutputRedirection to_the_user(nullptr);
-    output_text("*** " + with_newline(text.substr(1)));
+    output_text("*** " + string_add_suffix(text.substr(1), "\n"));
   } else if (text != last_message) {
-    output_text(with_newline(text));
+    output_text(string_add_suffix(text, "\n"));
   }
   last_message = text;
 }
@@ -101,7 +97,7 @@ void forget_last_message() {
 void report_messagef(const char* format, ...) {
   va_list arguments;
   va_start(arguments, format);
-  report_message(format_arguments(format, arguments));
+  report_message(text_vprintf(format, arguments));
   va_end(arguments);
 }
 bool report_failure(std::string_view text) {
@@ -128,39 +124,16 @@ void show_progress(double i, double n) {
 }
 
 OutputCapture::OutputCapture()
-    : outer_(capture), outer_redirection_(redirection), outer_silence_(std::exchange(old_silence, par.silent)) {
-  capture = this;
-  redirection = nullptr;
-}
-OutputCapture::~OutputCapture() {
-  capture = outer_;
-  redirection = outer_redirection_;
-  old_silence = outer_silence_;
-}
-
+    : capture_(capture, this), redirection_(redirection, nullptr), silence_(old_silence, par.silent) {}
 OutputRedirection::OutputRedirection(std::FILE* stream)
-    : outer_(redirection), outer_silence_(std::exchange(old_silence, par.silent)) {
-  redirection = stream;
-}
-OutputRedirection::~OutputRedirection() {
-  redirection = outer_;
-  old_silence = outer_silence_;
-}
+    : redirection_(redirection, stream), silence_(old_silence, par.silent) {}
+SilentScope::SilentScope(bool silent) : silent_(par.silent, silent), silence_(old_silence, 0) {}
 
-SilentScope::SilentScope(bool silent)
-    : outer_(std::exchange(par.silent, silent)), outer_silence_(std::exchange(old_silence, 0)) {}
-SilentScope::~SilentScope() {
-  par.silent = outer_;
-  old_silence = outer_silence_;
-}
-
-bool open_record_file(const std::string& path) {
+void open_record_file(const std::string& path) {
   record_file = open_line_by_line(path);
-  return bool(record_file);
 }
-bool open_log_file(const std::string& path) {
+void open_log_file(const std::string& path) {
   log_file = open_line_by_line(path);
-  return bool(log_file);
 }
 void note_lost_output() {
   output_lost = true;

@@ -1,10 +1,12 @@
 #pragma once
 
+#include <cstdarg>
 #include <cstdio>
 #include <string>
 #include <string_view>
 
 #include "core/hooks.h"
+#include "core/kept.h"
 
 namespace vortikal {
 
@@ -20,6 +22,7 @@ void output_textf(const char* format, ...) VORTIKAL_PRINTF(1);
 void print_verbose(std::string_view text);
 
 std::string text_printf(const char* format, ...) VORTIKAL_PRINTF(1);
+std::string text_vprintf(const char* format, std::va_list arguments);
 
 /// Tells the user something. A text that begins with '!' is an error. A plain message is not repeated at once.
 void report_message(std::string_view text);
@@ -47,49 +50,40 @@ void show_progress(double i, double n);
 class OutputCapture {
  public:
   OutputCapture();
-  ~OutputCapture();
-  OutputCapture(const OutputCapture&) = delete;
-  OutputCapture& operator=(const OutputCapture&) = delete;
   const std::string& text() const { return text_; }
 
  private:
   friend void output_text(std::string_view);
   std::string text_;
-  OutputCapture* outer_;
-  std::FILE* outer_redirection_;
-  int outer_silence_;
+  Kept<OutputCapture*> capture_;
+  Kept<std::FILE*> redirection_;
+  Kept<int> silence_;
 };
 
 /// While it lives, output goes to this stream instead of the console. The caller closes the stream.
 class OutputRedirection {
  public:
   explicit OutputRedirection(std::FILE* stream);
-  ~OutputRedirection();
-  OutputRedirection(const OutputRedirection&) = delete;
-  OutputRedirection& operator=(const OutputRedirection&) = delete;
 
  private:
-  std::FILE* outer_;
-  int outer_silence_;
+  Kept<std::FILE*> redirection_;
+  Kept<int> silence_;
 };
 
 /// Silences output while it lives, by the parameter `silent`; with false it ends a silence for that time.
 class SilentScope {
  public:
   explicit SilentScope(bool silent = true);
-  ~SilentScope();
-  SilentScope(const SilentScope&) = delete;
-  SilentScope& operator=(const SilentScope&) = delete;
 
  private:
-  int outer_, outer_silence_;
+  Kept<int> silent_, silence_;
 };
 
 /// Shows text in the Command Window. While empty, text goes to standard output.
 extern Slot<void(std::string_view)> console_window;
-/// The record file gets everything, silent or not; the log file what is shown. False when it can't be opened.
-bool open_record_file(const std::string& path);
-bool open_log_file(const std::string& path);
+/// The record file gets everything, silent or not; the log file what is shown.
+void open_record_file(const std::string& path);
+void open_log_file(const std::string& path);
 /// Results could not be written, so the run does not end as a success.
 void note_lost_output();
 /// False when some of the program's answers were lost: on standard output, in these two files, or as noted.

@@ -2,11 +2,13 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <cctype>
 #include <cmath>
 #include <cstdint>
 #include <cstring>
 
+#include "core/bytes.h"
 #include "core/output.h"
 
 namespace vortikal {
@@ -140,33 +142,12 @@ unsigned hash_string(std::string_view text) {
   const auto* bytes = reinterpret_cast<const unsigned char*>(text.data());
   std::uint32_t a = 0x9e3779b9, b = a, c = 0;
   auto mix = [&] {
-    a -= b;
-    a -= c;
-    a ^= c >> 13;
-    b -= c;
-    b -= a;
-    b ^= a << 8;
-    c -= a;
-    c -= b;
-    c ^= b >> 13;
-    a -= b;
-    a -= c;
-    a ^= c >> 12;
-    b -= c;
-    b -= a;
-    b ^= a << 16;
-    c -= a;
-    c -= b;
-    c ^= b >> 5;
-    a -= b;
-    a -= c;
-    a ^= c >> 3;
-    b -= c;
-    b -= a;
-    b ^= a << 10;
-    c -= a;
-    c -= b;
-    c ^= b >> 15;
+    constexpr int kShifts[][3] = {{13, 8, 13}, {12, 16, 5}, {3, 10, 15}};
+    for (const auto& [for_a, for_b, for_c] : kShifts) {
+      a = (a - b - c) ^ c >> for_a;
+      b = (b - c - a) ^ a << for_b;
+      c = (c - a - b) ^ b >> for_c;
+    }
   };
   auto word = [&](std::size_t at, std::size_t n) {
     std::uint32_t v = 0;
@@ -209,12 +190,9 @@ std::string md5_hex_string(std::string_view text) {
   const std::uint64_t bits = std::uint64_t(text.size()) * 8;
   for (int i = 0; i < 8; ++i) data.push_back(char(bits >> 8 * i));
   std::array<std::uint32_t, 4> state{0x67452301, 0xefcdab89, 0x98badcfe, 0x10325476};
-  for (std::size_t block = 0; block < data.size(); block += 64) {
+  for (ByteReader blocks(data); blocks.left() > 0;) {
     std::uint32_t words[16];
-    for (int i = 0; i < 16; ++i) {
-      words[i] = 0;
-      for (int k = 3; k >= 0; --k) words[i] = words[i] << 8 | (unsigned char)(data[block + 4 * i + k]);
-    }
+    for (std::uint32_t& word : words) word = blocks.read_int_le();
     auto [a, b, c, d] = state;
     for (int i = 0; i < 64; ++i) {
       std::uint32_t f;
@@ -234,8 +212,7 @@ std::string md5_hex_string(std::string_view text) {
       }
       f += a + table[i] + words[g];
       a = d, d = c, c = b;
-      const int shift = kShift[i / 16][i % 4];
-      b += f << shift | f >> (32 - shift);
+      b += std::rotl(f, kShift[i / 16][i % 4]);
     }
     state[0] += a, state[1] += b, state[2] += c, state[3] += d;
   }
