@@ -12,7 +12,7 @@ void WindowDisplayList::draw(const std::function<void()>& record) {
   GLint recording = 0;
   glGetIntegerv(GL_LIST_INDEX, &recording);
   if (recording) return record();
-  List& list = lists_[glutGetWindow()];
+  WindowObject& list = lists_[glutGetWindow()];
   if (list.id == 0) list.id = glGenLists(1);
   if (list.version != wanted_) {
     // Recorded first and drawn then: GL_COMPILE_AND_EXECUTE is slow in many drivers.
@@ -26,7 +26,7 @@ void WindowDisplayList::draw(const std::function<void()>& record) {
 
 void WindowTexture::bind(const std::function<void()>& load) {
   if (!program.graphics) return;
-  Texture& texture = textures_[glutGetWindow()];
+  WindowObject& texture = textures_[glutGetWindow()];
   if (texture.id == 0) glGenTextures(1, &texture.id);
   glBindTexture(target_, texture.id);
   if (texture.version == wanted_) return;

@@ -5,6 +5,11 @@
 
 namespace vortikal {
 
+/// A display list or a texture in one window.
+struct WindowObject {
+  unsigned id = 0, version = 0;
+};
+
 /// A display list that exists once for each window, since every window has a GL context of its own. `draw` records it
 /// anew where it is missing or out of date.
 class WindowDisplayList {
@@ -14,11 +19,7 @@ class WindowDisplayList {
   void invalidate() { ++wanted_; }
 
  private:
-  struct List {
-    unsigned id = 0;
-    unsigned version = 0;
-  };
-  std::map<int, List> lists_;  ///< by GLUT window
+  std::map<int, WindowObject> lists_;  ///< by GLUT window
   unsigned wanted_ = 1;
 };
 
@@ -32,12 +33,8 @@ class WindowTexture {
   void release();
 
  private:
-  struct Texture {
-    unsigned id = 0;
-    unsigned version = 0;
-  };
   unsigned target_;
-  std::map<int, Texture> textures_;
+  std::map<int, WindowObject> textures_;
   unsigned wanted_ = 1;
 };
 

@@ -19,30 +19,12 @@
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
+#include "core/refuse.h"
 #include "core/time.h"
 
 namespace vortikal {
 
 namespace {
-
-class Descriptor {
- public:
-  Descriptor() = default;
-  explicit Descriptor(int number) : number_(number) {}
-  ~Descriptor() { close(); }
-  Descriptor(const Descriptor&) = delete;
-  Descriptor& operator=(const Descriptor&) = delete;
-  int get() const { return number_; }
-  void set(int number) { close(), number_ = number; }
-  int release() { return std::exchange(number_, -1); }
-  void close() {
-    if (number_ >= 0) ::close(number_);
-    number_ = -1;
-  }
-
- private:
-  int number_ = -1;
-};
 
 /// A program that reads no further must not end this one.
 class IgnoreBrokenPipes {
@@ -57,7 +39,7 @@ class IgnoreBrokenPipes {
 bool open_pipe(Descriptor& reader, Descriptor& writer) {
   int ends[2];
   if (::pipe2(ends, O_CLOEXEC) != 0) return false;
-  reader.set(ends[0]), writer.set(ends[1]);
+  reader = Descriptor(ends[0]), writer = Descriptor(ends[1]);
   return true;
 }
 
@@ -107,6 +89,27 @@ pid_t spawn(const std::vector<std::string>& arguments, int input, int output, bo
   return 0;
 }
 
+/// The same with pipes to its output and, where that is wanted, to its input. They never block.
+pid_t spawn_with_pipes(const std::vector<std::string>& arguments, bool with_input, Descriptor& input,
+                       Descriptor& output) {
+  Descriptor input_reader, output_writer;
+  if (!open_pipe(output, output_writer) || (with_input && !open_pipe(input_reader, input))) {
+    report_message("!no more pipes");
+    return 0;
+  }
+  if (input) ::fcntl(input.get(), F_SETFL, O_NONBLOCK);
+  ::fcntl(output.get(), F_SETFL, O_NONBLOCK);
+  return spawn(arguments, input_reader.get(), output_writer.get(), false);
+}
+
+/// Waits until a program has ended, and gives its state.
+int wait_for_end(pid_t process) {
+  int status = 0;
+  while (::waitpid(process, &status, 0) < 0 && errno == EINTR) {
+  }
+  return status;
+}
+
 /// Hands complete lines over; false when the receiver has had enough.
 bool hand_over(std::string& text, bool all, const std::function<bool(std::string_view)>& on_line) {
   std::size_t start = 0;
@@ -123,18 +126,10 @@ bool hand_over(std::string& text, bool all, const std::function<bool(std::string
 ProcessResult run_program(const std::vector<std::string>& arguments, std::string_view input,
                           const ProcessLimits& limits, const std::function<bool(std::string_view)>& on_line) {
   ProcessResult result;
-  Descriptor input_reader, input_writer, output_reader, output_writer;
-  if (!open_pipe(output_reader, output_writer) || (!input.empty() && !open_pipe(input_reader, input_writer))) {
-    report_message("!no more pipes");
-    return result;
-  }
-  const pid_t process = spawn(arguments, input_reader.get(), output_writer.get(), false);
+  Descriptor input_writer, output_reader;
+  const pid_t process = spawn_with_pipes(arguments, !input.empty(), input_writer, output_reader);
   if (process == 0) return result;
   result.started = true;
-  input_reader.close();
-  output_writer.close();
-  if (input_writer.get() >= 0) ::fcntl(input_writer.get(), F_SETFL, O_NONBLOCK);
-  ::fcntl(output_reader.get(), F_SETFL, O_NONBLOCK);
   const Descriptor life(int(::syscall(SYS_pidfd_open, process, 0)));  // readable once the program has ended
   const IgnoreBrokenPipes guard;
   const Stopwatch watch;
@@ -168,43 +163,28 @@ ProcessResult run_program(const std::vector<std::string>& arguments, std::string
   }
   if (on_line && heard && !result.interrupted) hand_over(result.output, true, on_line);
   if (alive) ::kill(-process, SIGKILL);
-  int status = 0;
-  while (::waitpid(process, &status, 0) < 0 && errno == EINTR) {
-  }
+  const int status = wait_for_end(process);
   if (WIFEXITED(status)) result.status = WEXITSTATUS(status);
   return result;
 }
 
 bool ListeningProgram::start(const std::vector<std::string>& arguments, bool with_input) {
   stop();
-  Descriptor input_reader, input_writer, output_reader, output_writer;
-  if (!open_pipe(output_reader, output_writer) || (with_input && !open_pipe(input_reader, input_writer))) {
-    report_message("!no more pipes");
-    return false;
-  }
-  process_ = spawn(arguments, input_reader.get(), output_writer.get(), false);
-  if (process_ == 0) return false;
-  input_ = input_writer.release();
-  output_ = output_reader.release();
-  if (input_ >= 0) ::fcntl(input_, F_SETFL, O_NONBLOCK);
-  ::fcntl(output_, F_SETFL, O_NONBLOCK);
-  return true;
+  process_ = spawn_with_pipes(arguments, with_input, input_, output_);
+  return running();
 }
 
 bool ListeningProgram::tell(std::string_view text) {
   const IgnoreBrokenPipes guard;
-  return input_ >= 0 && ::write(input_, text.data(), text.size()) == ssize_t(text.size());
+  return input_ && ::write(input_.get(), text.data(), text.size()) == ssize_t(text.size());
 }
 
 void ListeningProgram::stop() {
+  input_.close();
+  output_.close();
   if (!running()) return;
-  if (input_ >= 0) ::close(input_);
-  ::close(output_);
-  input_ = output_ = -1;
   ::kill(process_, SIGKILL);
-  while (::waitpid(process_, nullptr, 0) < 0 && errno == EINTR) {
-  }
-  process_ = 0;
+  wait_for_end(std::exchange(process_, 0));
   unfinished_.clear();
 }
 
@@ -215,7 +195,7 @@ std::vector<std::string> ListeningProgram::take_lines() {
   char piece[65536];
   ssize_t n = 1;
   for (int i = 0; i < kMostPieces && n > 0; ++i) {
-    n = ::read(output_, piece, sizeof piece);
+    n = ::read(output_.get(), piece, sizeof piece);
     if (n > 0) unfinished_.append(piece, std::size_t(n));
   }
   hand_over(unfinished_, n == 0, [&](std::string_view line) { return lines.emplace_back(line), true; });
@@ -245,10 +225,7 @@ int run_system_command(const std::string& line) {
 
 bool open_with_desktop(const std::string& address) {
   // An address is never an option.
-  if (address.empty() || address.starts_with('-')) {
-    report_messagef("!bad address `%s'", address.c_str());
-    return false;
-  }
+  if (address.empty() || address.starts_with('-')) return refuse("!bad address `" + address + "'");
   if (!start_program({"xdg-open", address})) return false;
   // Whether a program for it is found shows only on the screen.
   output_textf("asking the desktop to open %s\n", address.c_str());

@@ -5,6 +5,8 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/descriptor.h"
+
 namespace vortikal {
 
 struct ProcessResult {
@@ -27,8 +29,6 @@ class ListeningProgram {
  public:
   ListeningProgram() = default;
   ~ListeningProgram() { stop(); }
-  ListeningProgram(const ListeningProgram&) = delete;
-  ListeningProgram& operator=(const ListeningProgram&) = delete;
   /// Ends an earlier one first; false after a message.
   bool start(const std::vector<std::string>& arguments, bool with_input = false);
   /// Writes to its standard input; false when it hears no more.
@@ -39,7 +39,8 @@ class ListeningProgram {
   std::vector<std::string> take_lines();
 
  private:
-  int process_ = 0, input_ = -1, output_ = -1;
+  int process_ = 0;
+  Descriptor input_, output_;
   std::string unfinished_;
 };
 /// Starts a program and doesn't wait for it.

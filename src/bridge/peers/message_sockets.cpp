@@ -15,6 +15,7 @@
 
 #include "core/output.h"
 #include "core/program.h"
+#include "platform/descriptor.h"
 
 namespace vortikal {
 
@@ -22,24 +23,6 @@ namespace {
 
 constexpr std::size_t kLongestMessage = 64u << 20;  // bytes
 constexpr timeval kPatience{2, 0};                  // with a program that is busy
-
-class Descriptor {
- public:
-  explicit Descriptor(int number = -1) : number_(number) {}
-  Descriptor(Descriptor&& other) noexcept : number_(std::exchange(other.number_, -1)) {}
-  Descriptor& operator=(Descriptor&& other) noexcept {
-    std::swap(number_, other.number_);
-    return *this;
-  }
-  ~Descriptor() {
-    if (number_ >= 0) ::close(number_);
-  }
-  int get() const { return number_; }
-  explicit operator bool() const { return number_ >= 0; }
-
- private:
-  int number_;
-};
 
 struct Arrival {
   Descriptor connection;
