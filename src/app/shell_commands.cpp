@@ -92,10 +92,6 @@ void fullscreen_command(const CommandWords&) {
   set_window_place(kViewWindow, full ? before : screen);
 }
 
-void glinfo_command(const CommandWords&) {
-  print_gl_facts();
-}
-
 }  // namespace
 
 void register_program_commands() {
@@ -108,7 +104,7 @@ void register_program_commands() {
   add_reset_hook(ResetStep::Readouts, [] { set_text_font(0); });
   register_command("resize", resize_command);
   register_command("fullscreen", fullscreen_command);
-  register_command("GLinfo", glinfo_command);
+  register_command("GLinfo", [](const CommandWords&) { print_gl_facts(); });
 }
 
 }  // namespace vortikal

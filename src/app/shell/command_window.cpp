@@ -92,6 +92,51 @@ void complete() {
   said.append_line(list, Ink::Text);
 }
 
+bool control_held() {
+  return input_modifiers() & GLUT_ACTIVE_CTRL;
+}
+
+const KeyAction kKeys[] = {
+    {'\r', [] { run_line(line.take()); }},
+    {'\n', [] { run_line(line.take()); }},
+    {'\t', complete},
+    {8, [] { control_held() ? line.erase_word_back() : line.erase_back(); }},
+    {127, [] { line.erase_here(); }},
+    {27,
+     [] {
+       if (line.text().empty()) stop_idle_work();
+       line.clear();
+     }},
+    {control('a'), [] { line.to_start(); }},
+    {control('b'), [] { line.move(-1); }},
+    {control('c'), [] { line.clear(); }},
+    {control('d'), [] { line.erase_here(); }},
+    {control('e'), [] { line.to_end(); }},
+    {control('f'), [] { line.move(1); }},
+    {control('k'), [] { line.erase_to_end(); }},
+    {control('l'), [] { said.clear(); }},
+    {control('n'), [] { line.recall(-1); }},
+    {control('p'), [] { line.recall(1); }},
+    {control('u'), [] { line.erase_to_start(); }},
+    {control('v'), [] { paste(read_clipboard()); }},
+    {control('w'), [] { line.erase_word_back(); }},
+};
+const KeyAction kSpecialKeys[] = {
+    {GLUT_KEY_LEFT, [] { control_held() ? line.move_word(-1) : line.move(-1); }},
+    {GLUT_KEY_RIGHT, [] { control_held() ? line.move_word(1) : line.move(1); }},
+    {GLUT_KEY_UP, [] { line.recall(1); }},
+    {GLUT_KEY_DOWN, [] { line.recall(-1); }},
+    {GLUT_KEY_HOME, [] { line.to_start(); }},
+    {GLUT_KEY_END, [] { line.to_end(); }},
+    {GLUT_KEY_DELETE, [] { line.erase_here(); }},
+    {GLUT_KEY_PAGE_UP, [] { said.scroll_page(1); }},
+    {GLUT_KEY_PAGE_DOWN, [] { said.scroll_page(-1); }},
+    {GLUT_KEY_INSERT,
+     [] {
+       if (input_modifiers() & GLUT_ACTIVE_SHIFT) paste(read_clipboard());
+     }},
+};
+
 void draw_window() {
   const int width = glutGet(GLUT_WINDOW_WIDTH), height = glutGet(GLUT_WINDOW_HEIGHT);
   const TextFont font = window_font();
@@ -109,7 +154,6 @@ void draw_window() {
   const int start = margin + font.width * int(shown_prompt.size());
   set_ink(Ink::Typed);
   fill_rectangle(start + font.width * (line.cursor() - first), 5, 2, font.height + 2);
-  set_ink(Ink::Typed);
   draw_row(shown_prompt, margin, 6);
   set_ink(Ink::Text);
   draw_row(std::string_view(line.text()).substr(std::size_t(first), std::size_t(columns)), start, 6);
@@ -134,107 +178,18 @@ void set_prompt(const std::string& text) {
   redraw();
 }
 
+bool run_key(std::span<const KeyAction> table, int key) {
+  const auto action = std::ranges::find(table, key, &KeyAction::key);
+  if (action == table.end()) return false;
+  action->run();
+  return true;
+}
 void command_line_key(unsigned char key, int, int) {
-  const bool control_held = input_modifiers() & GLUT_ACTIVE_CTRL;
-  switch (key) {
-    case '\r':
-    case '\n':
-      run_line(line.take());
-      break;
-    case 8:
-      control_held ? line.erase_word_back() : line.erase_back();
-      break;
-    case 127:
-      line.erase_here();
-      break;
-    case '\t':
-      complete();
-      break;
-    case 27:
-      if (line.text().empty()) stop_idle_work();
-      line.clear();
-      break;
-    case control('a'):
-      line.to_start();
-      break;
-    case control('b'):
-      line.move(-1);
-      break;
-    case control('c'):
-      line.clear();
-      break;
-    case control('d'):
-      line.erase_here();
-      break;
-    case control('e'):
-      line.to_end();
-      break;
-    case control('f'):
-      line.move(1);
-      break;
-    case control('k'):
-      line.erase_to_end();
-      break;
-    case control('l'):
-      said.clear();
-      break;
-    case control('n'):
-      line.recall(-1);
-      break;
-    case control('p'):
-      line.recall(1);
-      break;
-    case control('u'):
-      line.erase_to_start();
-      break;
-    case control('v'):
-      paste(read_clipboard());
-      break;
-    case control('w'):
-      line.erase_word_back();
-      break;
-    default:
-      if (key >= ' ') line.insert(std::string(1, char(key)));
-  }
+  if (!run_key(kKeys, key) && key >= ' ') line.insert(std::string(1, char(key)));
   redraw();
 }
 void command_line_special_key(int key, int, int) {
-  const bool by_words = input_modifiers() & GLUT_ACTIVE_CTRL;
-  switch (key) {
-    case GLUT_KEY_LEFT:
-      by_words ? line.move_word(-1) : line.move(-1);
-      break;
-    case GLUT_KEY_RIGHT:
-      by_words ? line.move_word(1) : line.move(1);
-      break;
-    case GLUT_KEY_UP:
-      line.recall(1);
-      break;
-    case GLUT_KEY_DOWN:
-      line.recall(-1);
-      break;
-    case GLUT_KEY_HOME:
-      line.to_start();
-      break;
-    case GLUT_KEY_END:
-      line.to_end();
-      break;
-    case GLUT_KEY_DELETE:
-      line.erase_here();
-      break;
-    case GLUT_KEY_PAGE_UP:
-      said.scroll_page(1);
-      break;
-    case GLUT_KEY_PAGE_DOWN:
-      said.scroll_page(-1);
-      break;
-    case GLUT_KEY_INSERT:
-      if (input_modifiers() & GLUT_ACTIVE_SHIFT) paste(read_clipboard());
-      break;
-    default:
-      return;
-  }
-  redraw();
+  if (run_key(kSpecialKeys, key)) redraw();
 }
 
 void run_pasteboard_commands() {

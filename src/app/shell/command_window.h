@@ -1,5 +1,6 @@
 #pragma once
 
+#include <span>
 #include <string>
 
 namespace vortikal {
@@ -9,6 +10,13 @@ void open_command_window();
 /// A key typed in the Command Window, or in another window that has no use for it.
 void command_line_key(unsigned char key, int x, int y);
 void command_line_special_key(int key, int x, int y);
+/// A row of a table of keys.
+struct KeyAction {
+  int key;
+  void (*run)();
+};
+/// False for a key that the table doesn't have.
+bool run_key(std::span<const KeyAction> table, int key);
 /// Runs every line of the clipboard.
 void run_pasteboard_commands();
 /// The text in front of a typed line.

@@ -39,8 +39,6 @@ class WholeDrawing {
  public:
   WholeDrawing();
   ~WholeDrawing();
-  WholeDrawing(const WholeDrawing&) = delete;
-  WholeDrawing& operator=(const WholeDrawing&) = delete;
 
  private:
   Kept<bool> drawing_;

@@ -1,33 +1,22 @@
 #include "app/shell/flat_drawing.h"
 
-#include <array>
-
 #include <GL/freeglut.h>
 
 namespace vortikal {
 
 namespace {
 
-std::array<GLubyte, 3> colour_of(Ink ink) {
-  switch (ink) {
-    case Ink::Paper:
-      return {0x1b, 0x1f, 0x27};
-    case Ink::Raised:
-      return {0x26, 0x2c, 0x38};
-    case Ink::Bar:
-      return {0x5c, 0x67, 0x7c};
-    case Ink::Typed:
-      return {0x8f, 0xd0, 0xff};
-    case Ink::Error:
-      return {0xff, 0x9a, 0x7a};
-    case Ink::Heading:
-      return {0xff, 0xd4, 0x79};
-    case Ink::Marked:
-      return {0x2f, 0x5d, 0x8a};
-    default:
-      return {0xd5, 0xda, 0xe2};
-  }
-}
+constexpr GLubyte kColours[][3] = {
+    // in the order of Ink
+    {0x1b, 0x1f, 0x27},  // Paper
+    {0x26, 0x2c, 0x38},  // Raised
+    {0x5c, 0x67, 0x7c},  // Bar
+    {0xd5, 0xda, 0xe2},  // Text
+    {0x8f, 0xd0, 0xff},  // Typed
+    {0xff, 0x9a, 0x7a},  // Error
+    {0xff, 0xd4, 0x79},  // Heading
+    {0x2f, 0x5d, 0x8a},  // Marked
+};
 
 }  // namespace
 
@@ -69,10 +58,10 @@ void fill_rectangle(int x, int y, int width, int height) {
 }
 
 void set_ink(Ink ink) {
-  glColor3ubv(colour_of(ink).data());
+  glColor3ubv(kColours[int(ink)]);
 }
 void clear_window() {
-  const auto paper = colour_of(Ink::Paper);
+  const auto& paper = kColours[int(Ink::Paper)];
   glClearColor(paper[0] / 255.f, paper[1] / 255.f, paper[2] / 255.f, 1);
   glClear(GL_COLOR_BUFFER_BIT);
 }

@@ -165,30 +165,14 @@ void keyboard(unsigned char key, int x, int y) {
   close_window(kHelpWindow);
   share_room_with_help();
 }
+
+const KeyAction kScrollKeys[] = {
+    {GLUT_KEY_UP, [] { text_shown.scroll(1); }},           {GLUT_KEY_DOWN, [] { text_shown.scroll(-1); }},
+    {GLUT_KEY_PAGE_UP, [] { text_shown.scroll_page(1); }}, {GLUT_KEY_PAGE_DOWN, [] { text_shown.scroll_page(-1); }},
+    {GLUT_KEY_HOME, [] { text_shown.scroll_to_start(); }}, {GLUT_KEY_END, [] { text_shown.scroll(-1'000'000); }},
+};
 void special(int key, int x, int y) {
-  switch (key) {
-    case GLUT_KEY_UP:
-      text_shown.scroll(1);
-      break;
-    case GLUT_KEY_DOWN:
-      text_shown.scroll(-1);
-      break;
-    case GLUT_KEY_PAGE_UP:
-      text_shown.scroll_page(1);
-      break;
-    case GLUT_KEY_PAGE_DOWN:
-      text_shown.scroll_page(-1);
-      break;
-    case GLUT_KEY_HOME:
-      text_shown.scroll_to_start();
-      break;
-    case GLUT_KEY_END:
-      text_shown.scroll(-1'000'000);
-      break;
-    default:
-      return command_line_special_key(key, x, y);
-  }
-  redisplay_window(kHelpWindow);
+  run_key(kScrollKeys, key) ? redisplay_window(kHelpWindow) : command_line_special_key(key, x, y);
 }
 
 void help_command(const CommandWords& line) {
@@ -223,31 +207,23 @@ void show_help_text(const std::string& title, const std::string& text) {
   redisplay_window(kHelpWindow);
 }
 
-bool show_help_topic(const std::string& word) {
+void show_help_topic(const std::string& word) {
   const std::vector<HelpFile> files = read_help_files();
-  if (word.empty()) {
-    show_help_text("", overview(files));
-    return true;
-  }
+  if (word.empty()) return show_help_text("", overview(files));
   if (const ParameterRecord* parameter = find_parameter(word);
-      parameter && parameter->name == word && !is_command(word)) {
-    show_help_text("Parameter " + word, std::string(parameter->meaning) + "\n> " + param_text(*parameter) + "\n");
-    return true;
-  }
+      parameter && parameter->name == word && !is_command(word))
+    return show_help_text("Parameter " + word,
+                          std::string(parameter->meaning) + "\n> " + param_text(*parameter) + "\n");
   // Several pages are named like a command.
-  if (show_topics({find_named_topic(files, word), find_named_topic(files, "page " + word)})) return true;
-  if (show_topics({find_topic(files, word)}) || show_topics({find_topic(files, "page " + word)})) return true;
+  if (show_topics({find_named_topic(files, word), find_named_topic(files, "page " + word)})) return;
+  if (show_topics({find_topic(files, word)}) || show_topics({find_topic(files, "page " + word)})) return;
   std::vector<std::string> mentions;
   for (const HelpFile& file : files)
     for (const Topic& topic : file.topics)
       if (string_to_lower(topic.text).find(string_to_lower(word)) != std::string::npos)
         mentions.push_back(topic.names[0]);
-  if (mentions.empty()) {
-    report_messagef("!no help on `%s'", word.c_str());
-    return false;
-  }
+  if (mentions.empty()) return report_messagef("!no help on `%s'", word.c_str());
   show_help_text("These tell something about `" + word + "'", name_table(mentions));
-  return true;
 }
 
 void show_cpanel_help(const std::string& page) {

@@ -21,15 +21,11 @@ constexpr int kMargin = 8, kTitleBar = 30, kTop = 15;
 constexpr int kLowestHelp = 290;
 constexpr int kLayouts = 3;
 
-struct NamedWindow {
-  const char* name;
-  int index;
-};
-const NamedWindow kNamedWindows[] = {{"view", kViewWindow},
-                                     {"panel", kPanelWindow},
-                                     {"commands", kCommandWindow},
-                                     {"help", kHelpWindow},
-                                     {"map", kMapWindow}};
+constexpr std::pair<const char*, int> kNamedWindows[] = {{"view", kViewWindow},
+                                                         {"panel", kPanelWindow},
+                                                         {"commands", kCommandWindow},
+                                                         {"help", kHelpWindow},
+                                                         {"map", kMapWindow}};
 
 /// Where the user wants the Help window, which opens only when it is asked for.
 std::optional<WindowPlace> help_place;

@@ -81,12 +81,9 @@ std::vector<std::string> LineEditor::complete(const std::vector<std::string>& wo
   for (const std::string& word : words)
     if (word.starts_with(start)) fitting.push_back(word);
   if (fitting.empty()) return {};
-  std::size_t common = fitting[0].size();
-  for (const std::string& word : fitting)
-    common = std::size_t(
-        std::mismatch(word.begin(), word.end(), fitting[0].begin(), fitting[0].begin() + long(common)).first -
-        word.begin());
-  const std::string_view known = std::string_view(fitting[0]).substr(0, common);
+  // The first and the last in order agree as far as all do.
+  const auto [first, last] = std::ranges::minmax(fitting);
+  const std::string_view known(first.begin(), std::ranges::mismatch(first, last).in1);
   if (known.find(' ') != known.npos && !in_quotes() && !in_first_word()) {
     text_.insert(cursor_ - start.size(), "\"");
     ++cursor_;

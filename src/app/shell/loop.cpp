@@ -25,6 +25,7 @@
 #include "app/shell/windows.h"
 #include "command/command.h"
 #include "command/secrets.h"
+#include "core/kept.h"
 #include "core/output.h"
 #include "core/program.h"
 #include "core/time.h"
@@ -124,9 +125,8 @@ bool handle_events() {
 void answer_windows_at_rest() {
   clear_user_interrupt();
   const int stopped = stopped_frames;
-  resting = true;
+  const Kept now(resting, true);
   answer_windows();
-  resting = false;
   if (stopped_frames != stopped) signalled = end_wanted;  // that was all that Ctrl-C meant
 }
 
@@ -234,10 +234,9 @@ void answer_windows(double patience) {
     if (!display() || !XPending(display())) ::poll(&window_events, 1, int(std::ceil(1000 * patience)));
   }
   if (!program.graphics || pumping) return;
-  pumping = true;
+  const Kept now(pumping, true);
   const CurrentWindow keep(glutGetWindow());
   glutMainLoopEvent();
-  pumping = false;
   notice_interrupts();
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <map>
+#include <ranges>
 #include <utility>
 #include <vector>
 
@@ -38,9 +39,7 @@ struct Takers {
   using Function = bool (*)(Event...);
   std::multimap<InputStep, Function> functions;
   bool take(Event... event) const {
-    for (const auto& [step, function] : functions)
-      if (function(event...)) return true;
-    return false;
+    return std::ranges::any_of(functions, [&](const auto& entry) { return entry.second(event...); });
   }
   bool take_at(InputStep step, Event... event) const {
     const auto [first, end] = functions.equal_range(step);
@@ -59,29 +58,19 @@ const InteractionModeRecord& mouse_record() {
   return record().view_mouse ? modes[kViewing] : record();
 }
 
-constexpr const char* kFunctionKeys[] = {"F1", "F2", "F3", "F4", "F5", "F6", "F7", "F8", "F9", "F10", "F11", "F12"};
+const std::map<int, const char*> kSpecialKeys = {
+    {GLUT_KEY_F1, "F1"},     {GLUT_KEY_F2, "F2"},       {GLUT_KEY_F3, "F3"},   {GLUT_KEY_F4, "F4"},
+    {GLUT_KEY_F5, "F5"},     {GLUT_KEY_F6, "F6"},       {GLUT_KEY_F7, "F7"},   {GLUT_KEY_F8, "F8"},
+    {GLUT_KEY_F9, "F9"},     {GLUT_KEY_F10, "F10"},     {GLUT_KEY_F11, "F11"}, {GLUT_KEY_F12, "F12"},
+    {GLUT_KEY_LEFT, "left"}, {GLUT_KEY_RIGHT, "right"}, {GLUT_KEY_UP, "up"},   {GLUT_KEY_DOWN, "down"},
+    {GLUT_KEY_HOME, "home"}};
 
 const char* special_key_name(int key) {
-  if (key >= 1 && key <= 12) return kFunctionKeys[key - 1];
-  switch (key) {
-    case GLUT_KEY_LEFT:
-      return "left";
-    case GLUT_KEY_UP:
-      return "up";
-    case GLUT_KEY_RIGHT:
-      return "right";
-    case GLUT_KEY_DOWN:
-      return "down";
-    case GLUT_KEY_HOME:
-      return "home";
-    default:
-      return "other";
-  }
+  const auto known = kSpecialKeys.find(key);
+  return known == kSpecialKeys.end() ? "other" : known->second;
 }
 bool is_key_name(const std::string& name) {
-  for (int key = 1; key <= GLUT_KEY_HOME; ++key)
-    if (name == special_key_name(key) && name != "other") return true;
-  return name == "space";
+  return name == "space" || std::ranges::count(kSpecialKeys | std::views::values, name);
 }
 
 /// Command lines by key: one letter, "space", or the name of a special key.

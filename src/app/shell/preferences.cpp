@@ -5,6 +5,7 @@
 
 #include "app/shell/display.h"
 #include "command/trust.h"
+#include "core/kept.h"
 #include "core/output.h"
 #include "core/program.h"
 
@@ -77,12 +78,11 @@ void run_startup_files() {
 }
 
 void run_interface_preferences(bool all_windows) {
-  restoring = true;
+  const Kept now(restoring, true);
   run_if_there("&pref.vxc");
   if (all_windows)
     for (const char* name : {"&layout.vxc", "&cpanelMemo.vxc"}) run_if_there(name);
   run_if_there(kInterfaceFile);
-  restoring = false;
 }
 bool restoring_preferences() {
   return restoring;

@@ -25,22 +25,11 @@ constexpr int kNoText = 21;
 int current_font = 0;
 
 void* glut_font(int font) {
-  switch (font) {
-    case 1:
-      return GLUT_BITMAP_HELVETICA_12;
-    case 2:
-      return GLUT_BITMAP_HELVETICA_18;
-    case 3:
-      return GLUT_BITMAP_TIMES_ROMAN_24;
-    case 4:
-      return GLUT_BITMAP_TIMES_ROMAN_10;
-    case 5:
-      return GLUT_BITMAP_9_BY_15;
-    case 10:
-      return GLUT_BITMAP_HELVETICA_10;
-    default:
-      return GLUT_BITMAP_8_BY_13;
-  }
+  static const std::map<int, void*> fonts = {{1, GLUT_BITMAP_HELVETICA_12},   {2, GLUT_BITMAP_HELVETICA_18},
+                                             {3, GLUT_BITMAP_TIMES_ROMAN_24}, {4, GLUT_BITMAP_TIMES_ROMAN_10},
+                                             {5, GLUT_BITMAP_9_BY_15},        {10, GLUT_BITMAP_HELVETICA_10}};
+  const auto found = fonts.find(font);
+  return found == fonts.end() ? GLUT_BITMAP_8_BY_13 : found->second;
 }
 bool can_draw() {
   return program.graphics && !bitmap_text_off();
@@ -144,15 +133,12 @@ std::string utf8_text(std::string_view latin1) {
 
 void set_text_font(int font) {
   current_font = font;
-  redisplay_window(kPanelWindow);
 }
 bool bitmap_text_off() {
   return current_font == kNoText;
 }
 void switch_bitmap_text_on() {
-  if (!bitmap_text_off()) return;
-  set_text_font(0);
-  redisplay_window(kViewWindow);
+  if (bitmap_text_off()) set_text_font(0);
 }
 
 void draw_text_font(int font, const std::string& text, const Vector3& at) {
@@ -173,19 +159,8 @@ void draw_label_3d(const std::string& text, const Vector3& at) {
     if (text[i] == '^' || text[i] == '_') {
       glBitmap(0, 0, 0, 0, 0, text[i] == '^' ? raise : -raise, nullptr);
     } else if (text[i] == '`' && i + 1 < text.size()) {
-      switch (text[++i]) {
-        case 'H':
-          font = GLUT_BITMAP_HELVETICA_18;
-          break;
-        case 'h':
-          font = GLUT_BITMAP_HELVETICA_12;
-          break;
-        case 'T':
-          font = GLUT_BITMAP_TIMES_ROMAN_24;
-          break;
-        default:
-          font = GLUT_BITMAP_8_BY_13;
-      }
+      const char letter = text[++i];
+      font = glut_font(letter == 'h' ? 1 : letter == 'H' ? 2 : letter == 'T' ? 3 : 0);
     } else {
       const std::size_t end = std::min(text.find_first_of("^_`", i + 1), text.size());
       draw_letters(font, text.substr(i, end - i));

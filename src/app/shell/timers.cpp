@@ -22,7 +22,6 @@ struct TimedCommand {
   int group = 0;
   StoredLine line;
   void (*function)() = nullptr;  // in place of the line
-  bool cancelled = false;
 };
 std::vector<TimedCommand> timed;
 
@@ -74,7 +73,7 @@ bool run_due_commands() {
   // A repeated command that can't keep up skips its missed moments.
   for (TimedCommand& command : timed)
     if (command.due <= now) command.due = std::max(command.due + command.interval, now);
-  std::stable_sort(due.begin(), due.end(), [](const auto& a, const auto& b) { return a.due < b.due; });
+  std::ranges::stable_sort(due, {}, &TimedCommand::due);
   for (const TimedCommand& command : due) {
     if (!program.running) break;
     run_guarded("tfunc", [&] { command.function ? command.function() : command.line.run(); });
@@ -83,9 +82,7 @@ bool run_due_commands() {
 }
 double seconds_to_next_command() {
   if (timed.empty()) return -1;
-  const auto next =
-      std::min_element(timed.begin(), timed.end(), [](const auto& a, const auto& b) { return a.due < b.due; });
-  return std::max(0.0, next->due - elapsed_seconds());
+  return std::max(0.0, std::ranges::min_element(timed, {}, &TimedCommand::due)->due - elapsed_seconds());
 }
 
 void set_idle_command(const std::string& line, void (*ended)()) {

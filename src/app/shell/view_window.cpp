@@ -1,7 +1,7 @@
 #include "app/shell/view_window.h"
 
 #include <algorithm>
-#include <cstdarg>
+#include <memory>
 #include <vector>
 
 #include <GL/freeglut.h>
@@ -21,39 +21,13 @@ bool hardware_accumulation = false;
 
 namespace {
 
-std::vector<void (*)()>& graphics_starters() {
-  static std::vector<void (*)()> functions;
-  return functions;
-}
-
-/// GLUT ends the program when there is no display, so it is asked before. The question stays open until GLUT has
-/// connected, since some servers start anew when nobody is left.
-class DisplayProbe {
- public:
-  DisplayProbe() : display_(XOpenDisplay(nullptr)) {}
-  ~DisplayProbe() {
-    if (display_) XCloseDisplay(display_);
-  }
-  DisplayProbe(const DisplayProbe&) = delete;
-  DisplayProbe& operator=(const DisplayProbe&) = delete;
-  bool has_opengl() const {
-    int error, event;
-    return display_ && glXQueryExtension(display_, &error, &event);
-  }
-
- private:
-  Display* display_;
-};
+std::vector<void (*)()> graphics_starters;
 
 void glut_error(const char* format, va_list arguments) {
-  char text[512];
-  std::vsnprintf(text, sizeof text, format, arguments);
-  fatal_error(text);
+  fatal_error(text_vprintf(format, arguments));
 }
 void glut_warning(const char* format, va_list arguments) {
-  char text[512];
-  std::vsnprintf(text, sizeof text, format, arguments);
-  if (par.Debug) output_textf("%s\n", text);
+  if (par.Debug) output_text(text_vprintf(format, arguments) + "\n");
 }
 /// The X server has gone, and every window with it.
 int connection_lost(Display*) {
@@ -92,7 +66,7 @@ void choose_display_mode() {
 }  // namespace
 
 void on_graphics_start(void (*function)()) {
-  graphics_starters().push_back(function);
+  graphics_starters.push_back(function);
 }
 
 void reshape_view_window(int width, int height) {
@@ -121,8 +95,11 @@ void print_gl_facts() {
 }
 
 bool open_view_window() {
-  const DisplayProbe probe;
-  if (!probe.has_opengl()) return false;
+  // GLUT ends the program when there is no display, so it is asked before. The question stays open until GLUT has
+  // connected, since some servers start anew when nobody is left.
+  const std::unique_ptr<Display, int (*)(Display*)> probe(XOpenDisplay(nullptr), XCloseDisplay);
+  int error, event;
+  if (!probe || !glXQueryExtension(probe.get(), &error, &event)) return false;
   int count = 1;
   char name[] = "vortikal";
   char* arguments[] = {name, nullptr};
@@ -139,7 +116,7 @@ bool open_view_window() {
     const CurrentWindow current(windows[kViewWindow].id);
     confirm_closing_of_current_window();
     XkbSetDetectableAutoRepeat(glXGetCurrentDisplay(), True, nullptr);  // a held key doesn't come up in between
-    for (const auto start : graphics_starters()) start();
+    for (const auto start : graphics_starters) start();
     const SilentScope silence;
     print_gl_facts();
   }

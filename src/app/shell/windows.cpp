@@ -11,6 +11,7 @@
 #include "app/shell/modes.h"
 #include "app/shell/shell_options.h"
 #include "core/bounds.h"
+#include "core/kept.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/parameters.h"
@@ -58,9 +59,8 @@ void keep(Handle handle, bool interrupts = false) {
       [index, handle, modifiers = glutGetModifiers()] {
         if (!windows[index].open) return;
         const CurrentWindow current(windows[index].id);
-        modifiers_now = modifiers;
+        const Kept held(modifiers_now, modifiers);
         handle(index, handlers[index]);
-        modifiers_now = 0;
       },
       interrupts);
 }
