@@ -81,7 +81,7 @@ void glue_command(const CommandWords& line) {
 }
 
 /// The command's name tells which.
-void open_or_close_command(const CommandWords& line) {
+void open_close_components(const CommandWords& line) {
   if (line.count() == 0)
     return report_messagef("!usage: %s COMPONENT or %s all", line.word(0).c_str(), line.word(0).c_str());
   const ManyChanges together;
@@ -123,7 +123,7 @@ void register_core_commands() {
   register_command("hide", hide_command, kHarmless);
   register_command("split", split_command, kHarmless);
   register_command("glue", glue_command, kHarmless);
-  register_command("open,close", open_or_close_command, kHarmless);
+  register_command("open,close", open_close_components, kHarmless);
   register_command("alloc", alloc_command, kHarmless);
   register_command("ncur", ncur_command, kHarmless);
   register_command("nseg", nseg_command, kHarmless);
