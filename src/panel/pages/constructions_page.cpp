@@ -119,9 +119,7 @@ void build_constructions_panel() {
 }
 
 void print_entry_text() {
-  const std::string path = find_file_path("ConsPanelEntry.txt", FileUse::Own);
-  if (path.empty()) return;
-  if (const auto text = read_whole_file(path)) output_text(*text);
+  if (const auto text = read_whole_file(find_file_path("ConsPanelEntry.txt", FileUse::Own))) output_text(*text);
 }
 
 }  // namespace

@@ -369,8 +369,7 @@ TxtPlace place_argument(Line line) {
 }
 
 void label_file(Line line) {
-  const std::string path = find_file_or_complain(line.word(4), FileUse::Text);
-  const auto text = path.empty() ? std::nullopt : read_whole_file(path);
+  const auto text = read_whole_file(find_file_or_complain(line.word(4), FileUse::Text));
   if (!text) return;
   TxtPlace place = place_argument(line);
   std::vector<std::string> rows = string_split(*text, "\n", false);

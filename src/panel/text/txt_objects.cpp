@@ -9,7 +9,6 @@
 #include "command/trust.h"
 #include "core/link.h"
 #include "core/output.h"
-#include "core/refuse.h"
 #include "core/time.h"
 #include "panel/toolkit/panel_drawing.h"
 #include "render/view/stereo.h"
@@ -81,7 +80,7 @@ bool set_index(TxtObject& object, double index) {
   if (!bead && !object.is(kTxtBegin | kTxtEnd)) return true;
   const int capacity = bead ? std::max(link.bead_capacity, 1) : std::max(link.component_capacity, 1);
   if (!(index >= 0 && index <= capacity))
-    return refuse(text_printf("!illegal value for %s number", bead ? "bead" : "component"));
+    return report_failure(text_printf("!illegal value for %s number", bead ? "bead" : "component"));
   object.index = int(index);
   object.fraction = bead ? index - object.index : 0;
   return true;

@@ -16,7 +16,6 @@
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
-#include "core/refuse.h"
 #include "core/strings.h"
 #include "knotio/objects/sections.h"
 #include "render/appearance/materials.h"
@@ -76,7 +75,7 @@ void block_draw_labels() {
 constexpr std::size_t kVectorBytes = 12;
 
 bool block_section_read(ByteReader& payload) {
-  if (payload.left() < 3 * kVectorBytes) return refuse("!a block in the file is too short");
+  if (payload.left() < 3 * kVectorBytes) return report_failure("!a block in the file is too short");
   const auto read_vector = [&] {
     const double x = payload.read_float_be(), y = payload.read_float_be(), z = payload.read_float_be();
     return Vector3{x, y, z};

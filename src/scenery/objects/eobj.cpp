@@ -14,7 +14,6 @@
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
-#include "core/refuse.h"
 #include "core/strings.h"
 #include "render/images/image_readers.h"
 
@@ -84,15 +83,16 @@ bool read_indices(EobjEntity& entity, const std::string& text, int vertex_count)
   const std::vector<std::string> words = string_split(text, " \t");
   const int n = int(words.size());
   if (entity.kind == EobjEntity::Polygon && n < 3)
-    return refuse(text_printf("!bad polygon found with too few (%d) vertices!", n));
+    return report_failure(text_printf("!bad polygon found with too few (%d) vertices!", n));
   const bool pairs = entity.flags & kEntityVertexNormals;
   if (pairs && (n < 6 || n % 2))
-    return refuse(text_printf("!bad fancy polygon found with too few or odd number (%d) vertices!", n));
+    return report_failure(text_printf("!bad fancy polygon found with too few or odd number (%d) vertices!", n));
   const std::size_t bad = text.find_first_not_of("0123456789 \t");
-  if (bad != text.npos) return refuse(text_printf("!bad character `%c' found", text[bad]));
+  if (bad != text.npos) return report_failure(text_printf("!bad character `%c' found", text[bad]));
   for (int i = 0; i < n; ++i) {
     const long index = std::strtol(words[i].c_str(), nullptr, 10);
-    if (index >= vertex_count) return refuse(text_printf("!alarming value of %ld found for vertex index", index));
+    if (index >= vertex_count)
+      return report_failure(text_printf("!alarming value of %ld found for vertex index", index));
     const bool is_normal = pairs && (i % 2 == 1) != eobj_settings.old_fancy_normals;
     (is_normal ? entity.normals : entity.vertices).push_back(int(index));
   }
@@ -103,7 +103,7 @@ bool read_indices(EobjEntity& entity, const std::string& text, int vertex_count)
 bool eobj_parse_entities(EobjObject& object, char letter, std::string text, const EobjEntity& style) {
   EobjEntity entity = style;
   const auto* const found = std::ranges::find(kEntityLetters, letter, &EntityLetter::letter);
-  if (found == std::end(kEntityLetters)) return refuse(text_printf("!unknown entity `%c' found!", letter));
+  if (found == std::end(kEntityLetters)) return report_failure(text_printf("!unknown entity `%c' found!", letter));
   entity.kind = found->kind;
   entity.flags |= found->flags;
   if (letter == 'i' || letter == 'I') {

@@ -7,7 +7,6 @@
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
-#include "core/refuse.h"
 #include "lattice/engine/engine.h"
 #include "render/appearance/gl_options.h"
 #include "render/appearance/materials.h"
@@ -115,7 +114,7 @@ bool eobj_rasterize_into_lattice(const EobjObject& object, std::uint8_t value, C
   const IntVector3 low{site(a.x, o.x) - 2, site(a.y, o.y) - 2, site(a.z, o.z) - 2};
   const IntVector3 high{site(b.x, o.x) + 2, site(b.y, o.y) + 2, site(b.z, o.z) + 2};
   if (!engine.size.contains(low) || !engine.size.contains(high))
-    return refuse("!bounding box of object doesn't lie within lattice");
+    return report_failure("!bounding box of object doesn't lie within lattice");
   output_textf("lattice bbox: (%d, %d, %d) --> (%d, %d, %d)\n", low.x, low.y, low.z, high.x, high.y, high.z);
 
   const auto inside = [&](const Vector3& p) {

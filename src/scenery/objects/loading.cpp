@@ -11,7 +11,6 @@
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
-#include "core/refuse.h"
 #include "core/strings.h"
 #include "dynamics/relax/integrators.h"
 #include "export/models/obj.h"
@@ -200,7 +199,7 @@ bool scenery_attach_exists(unsigned kind, int index) {
 }
 
 bool load(const std::string& name, PlaceWords words) {
-  if (words.count < 2) return refuse("!Needs a filename");
+  if (words.count < 2) return report_failure("!Needs a filename");
   if (scenery.avoidance && words.count == 4) {
     const unsigned kind = scenery_attach_kind(words.word);
     if (scenery_attach_exists(kind, round_to_int(std::trunc(words.v[1])))) {

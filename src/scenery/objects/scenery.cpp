@@ -8,7 +8,6 @@
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
-#include "core/refuse.h"
 #include "core/time.h"
 #include "dynamics/relax/forces.h"
 #include "dynamics/relax/integrators.h"
@@ -105,9 +104,9 @@ bool scenery_rasterize_by_id(int id, std::uint8_t value, CubicLatticeKnot& engin
   for (const SceneryObject& object : scenery_objects) {
     if (object.id != id) continue;
     if (object.kind == SceneryObject::Eobj) return eobj_rasterize_into_lattice(*object.eobj, value, engine);
-    return refuse(text_printf("!scenery object #%d is not of the right kind", id));
+    return report_failure(text_printf("!scenery object #%d is not of the right kind", id));
   }
-  return refuse(text_printf("!no scenery with ID number %d", id));
+  return report_failure(text_printf("!no scenery with ID number %d", id));
 }
 
 void scenery_reset() {

@@ -12,7 +12,6 @@
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
-#include "core/refuse.h"
 #include "core/strings.h"
 #include "core/time.h"
 #include "scenery/objects/crossing_sphere.h"
@@ -159,7 +158,8 @@ bool read_change(Changes& changes, const CommandWords& line, int& i) {
   }
   if (match_abbrev(word, "axis")) {
     const Vector3 axis = line.vector(i + 1), size = vec_abs(axis);
-    if (std::max({size.x, size.y, size.z}) < 1e-5) return refuse("!can't have the zero vector as a rotation axis");
+    if (std::max({size.x, size.y, size.z}) < 1e-5)
+      return report_failure("!can't have the zero vector as a rotation axis");
     const Vector3 unit = vec_unit(axis);
     changes.axis = unit;
     if (par.verbose >= 2) output_textf("setting scenery auto rotation axis to (%f, %f, %f)\n", unit.x, unit.y, unit.z);
@@ -167,7 +167,8 @@ bool read_change(Changes& changes, const CommandWords& line, int& i) {
     return true;
   }
   if (match_abbrev(word, "scale")) return true;  // is accepted and changes nothing
-  return refuse(text_printf("unknown option `%s', choose from: rotate offset alpha colour autorotate", word.c_str()));
+  return report_failure(
+      text_printf("unknown option `%s', choose from: rotate offset alpha colour autorotate", word.c_str()));
 }
 
 void scenery_set_all(const CommandWords& line) {

@@ -9,7 +9,6 @@
 
 #include "core/files.h"
 #include "core/output.h"
-#include "core/refuse.h"
 #include "core/strings.h"
 #include "scenery/shows/bsplines.h"
 
@@ -42,7 +41,7 @@ SplineObjReader reader;
 
 bool SplineObjReader::add_knot(double value) {
   if (int(knots.size()) > maximum)
-    return refuse(text_printf("!maximum number of bspline knots (%d) exceeded", maximum));
+    return report_failure(text_printf("!maximum number of bspline knots (%d) exceeded", maximum));
   knots.push_back(value);
   return true;
 }
@@ -53,7 +52,7 @@ bool SplineObjReader::add_control(double value) {
     return true;
   }
   if (int(indices.size()) > maximum)
-    return refuse(text_printf("!maximum number of control points (%d) exceeded", maximum));
+    return report_failure(text_printf("!maximum number of control points (%d) exceeded", maximum));
   indices.push_back(std::abs(value) < 1e9 ? int(value) : -1);
   return true;
 }
@@ -90,18 +89,20 @@ class ObjFile {
 
 bool ObjFile::read_vertex(const std::string& line) {
   if (int(reader.vertices.size()) > maximum)
-    return refuse(text_printf("!maximum number of vertices (%d) exceeded", maximum));
+    return report_failure(text_printf("!maximum number of vertices (%d) exceeded", maximum));
   Vector3 v;
   if (std::sscanf(line.c_str(), "v %lf %lf %lf", &v.x, &v.y, &v.z) != 3 || !std::isfinite(v.x + v.y + v.z))
-    return refuse(text_printf("bad vertex data on line %zu", at_ + 1));
+    return report_failure(text_printf("bad vertex data on line %zu", at_ + 1));
   reader.vertices.push_back(v);
   return reader.new_vertex = true;
 }
 
 bool ObjFile::read_degree(const std::string& line) {
   int degree = 0;
-  if (std::sscanf(line.c_str(), "deg %d", &degree) != 1) return refuse(text_printf("bad data on line %zu", at_ + 1));
-  if (degree < 1 || degree > kMostSplineDegree) return refuse(text_printf("can't handle degree %d curves", degree));
+  if (std::sscanf(line.c_str(), "deg %d", &degree) != 1)
+    return report_failure(text_printf("bad data on line %zu", at_ + 1));
+  if (degree < 1 || degree > kMostSplineDegree)
+    return report_failure(text_printf("can't handle degree %d curves", degree));
   reader.degree = degree;
   return true;
 }
@@ -111,7 +112,7 @@ bool ObjFile::read_numbers(std::string line, bool (SplineObjReader::*add)(double
   for (;;) {
     const std::size_t backslash = line.find('\\');
     const auto numbers = numbers_of(line.substr(0, backslash));
-    if (!numbers) return refuse(text_printf("bad data on line %zu", at_ + 1));
+    if (!numbers) return report_failure(text_printf("bad data on line %zu", at_ + 1));
     for (const double number : *numbers)
       if (!(reader.*add)(number)) return false;
     if (backslash == std::string::npos || at_ + 1 == lines_.size()) return true;
@@ -123,10 +124,10 @@ bool ObjFile::finish_curve() {
   reader.begin_curve();
   const SplineObjReader& r = reader;
   if (!r.new_vertex || !r.type || !r.degree || !r.parm || !r.curv)
-    return refuse(text_printf("something missing from file `%s'", name_.c_str()));
+    return report_failure(text_printf("something missing from file `%s'", name_.c_str()));
   const int K = int(r.indices.size()) - 1, q = int(r.knots.size()) - 1;
-  if (K != q - r.degree - 1) return refuse("!K != q - n - 1");
-  if (K < 3) return refuse(text_printf("!too few control points (%d)", K + 1));
+  if (K != q - r.degree - 1) return report_failure("!K != q - n - 1");
+  if (K < 3) return report_failure(text_printf("!too few control points (%d)", K + 1));
   BSpline spline;
   spline.name = curve_name_;
   spline.degree = r.degree;
@@ -135,7 +136,7 @@ bool ObjFile::finish_curve() {
   spline.t_max = r.range[1];
   for (const int index : r.indices) {
     if (index < 0 || index >= int(r.vertices.size()))
-      return refuse(text_printf("vertex index (%d) out of range", index));
+      return report_failure(text_printf("vertex index (%d) out of range", index));
     spline.points.push_back(r.vertices[index]);
   }
   if (!bspline_create(std::move(spline))) return false;
@@ -175,9 +176,7 @@ void spline_read_obj(const CommandWords& line) {
         "usage: spline load BSPLINE-OBJ-FILE\n"
         "       spline load BSPLINE-OBJ-FILE NAME\n");
   const std::string file = add_extension(".obj", line.word(2));
-  const std::string path = find_file_or_complain(file);
-  if (path.empty()) return;
-  const auto text = read_whole_file(path);
+  const auto text = read_whole_file(find_file_or_complain(file));
   if (!text) return;
   std::string name;
   if (line.count() == 2) name = file.substr(0, file.size() - 4);

@@ -11,7 +11,6 @@
 #include "construct/shaping/construction.h"
 #include "core/link.h"
 #include "core/output.h"
-#include "core/refuse.h"
 #include "render/appearance/colour.h"
 #include "render/specials/special_items.h"
 #include "scenery/shows/bspline_reader.h"
@@ -33,20 +32,20 @@ SplineSettings settings;
 bool spline_is_sound(const BSpline& s) {
   const std::vector<double>& x = s.knots;
   const int n = s.degree, K = int(s.points.size()) - 1, q = int(x.size()) - 1;
-  if (n < 1 || n > kMostSplineDegree) return refuse(text_printf("can't handle degree %d curves", n));
-  if (K != q - n - 1) return refuse(text_printf("!bad data: K (%d) != q (%d) - n (%d) - 1", K, q, n));
-  if (K < n) return refuse(text_printf("!too few control points (%d)", K + 1));
-  if (!(s.t_min < s.t_max)) return refuse(text_printf("!tMin (%f) not less than tMax (%f)", s.t_min, s.t_max));
+  if (n < 1 || n > kMostSplineDegree) return report_failure(text_printf("can't handle degree %d curves", n));
+  if (K != q - n - 1) return report_failure(text_printf("!bad data: K (%d) != q (%d) - n (%d) - 1", K, q, n));
+  if (K < n) return report_failure(text_printf("!too few control points (%d)", K + 1));
+  if (!(s.t_min < s.t_max)) return report_failure(text_printf("!tMin (%f) not less than tMax (%f)", s.t_min, s.t_max));
   for (int i = 0; i < q; ++i)
-    if (!(x[i] <= x[i + 1])) return refuse(text_printf("!x [%d] (%f) > x [%d] (%f)", i, x[i], i + 1, x[i + 1]));
+    if (!(x[i] <= x[i + 1])) return report_failure(text_printf("!x [%d] (%f) > x [%d] (%f)", i, x[i], i + 1, x[i + 1]));
   const auto rises = [&](int i, int j) {
-    return x[i] < x[j] || refuse(text_printf("!x [%d] (%f) >= x [%d] (%f)", i, x[i], j, x[j]));
+    return x[i] < x[j] || report_failure(text_printf("!x [%d] (%f) >= x [%d] (%f)", i, x[i], j, x[j]));
   };
   if (!rises(0, n + 1) || !rises(K, q)) return false;
   for (int i = 1; i < K; ++i)
     if (!rises(i, i + n)) return false;
-  if (x[n] > s.t_min) return refuse(text_printf("!x [%d] (%f) > tMin (%f)", n, x[n], s.t_min));
-  if (s.t_max > x[K + 1]) return refuse(text_printf("!tMax (%f) > x [%d] (%f)", s.t_max, K + 1, x[K + 1]));
+  if (x[n] > s.t_min) return report_failure(text_printf("!x [%d] (%f) > tMin (%f)", n, x[n], s.t_min));
+  if (s.t_max > x[K + 1]) return report_failure(text_printf("!tMax (%f) > x [%d] (%f)", s.t_max, K + 1, x[K + 1]));
   return true;
 }
 

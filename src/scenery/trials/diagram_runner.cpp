@@ -88,9 +88,7 @@ void diagram_test_step() {
 void diagram_test_start(const std::string& name) {
   if (!program.graphics) return report_message("!nuthin' yet");
   end_borrowing(kDiagramRun);
-  const std::string path = find_file_or_complain(name);
-  if (path.empty()) return;
-  const auto content = read_whole_file(path);
+  const auto content = read_whole_file(find_file_or_complain(name));
   if (!content) return;
   run = {std::istringstream(*content)};
   read_own_script("init-diagram-test.vxc");

@@ -5,7 +5,6 @@
 #include "core/files.h"
 #include "core/link.h"
 #include "core/output.h"
-#include "core/refuse.h"
 #include "render/specials/icosphere.h"
 
 namespace vortikal {
@@ -23,10 +22,10 @@ void write_strip(OutputFile& file, const char* letter, int from, int step, int c
 bool write_slices(OutputFile& file, int k) {
   const int slices = k > 0 ? link.component_count / k : 0;
   output_textf("number of slices is %d\n", slices);
-  if (slices * k != link.component_count) return refuse("!does not computer, panicking1");
+  if (slices * k != link.component_count) return report_failure("!does not computer, panicking1");
   const int beads = link.component[0].beads(), slice = k * beads;
   for (int i = 0; i < link.component_count; ++i)
-    if (link.component[i].beads() != beads) return refuse("!the components need the same number of beads");
+    if (link.component[i].beads() != beads) return report_failure("!the components need the same number of beads");
   for (int s = 0; s < slices; ++s)
     for (int b = 0; b < beads; ++b) write_strip(file, "s ", s * slice + b, beads, k);
   for (int j = 0; j < slice; ++j) write_strip(file, "s ", j, slice, slices);
