@@ -13,7 +13,6 @@
 #include "core/output.h"
 #include "core/plain_files.h"
 #include "core/program.h"
-#include "core/refuse.h"
 #include "core/strings.h"
 #include "core/time.h"
 
@@ -54,9 +53,9 @@ bool parse_condition(const CommandWords& words, Condition& condition) {
     condition.line = words.text_from(2);
   }
   if (condition.line.empty() || condition.sign.size() > 1)
-    return refuse(text_printf("!usage: %s CONDITION \"LINE\" or %s CONDITION < NUMBER \"LINE\"", words.word(0).c_str(),
-                              words.word(0).c_str()));
-  return is_condition(condition.word) || refuse("!unknown condition: `" + condition.word + "'");
+    return report_failure(text_printf("!usage: %s CONDITION \"LINE\" or %s CONDITION < NUMBER \"LINE\"",
+                                      words.word(0).c_str(), words.word(0).c_str()));
+  return is_condition(condition.word) || report_failure("!unknown condition: `" + condition.word + "'");
 }
 bool test_condition(const Condition& condition) {
   const std::optional<double> answer = keyword_value(condition.word);

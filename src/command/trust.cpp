@@ -7,7 +7,6 @@
 #include "command/command.h"
 #include "command/parameters.h"
 #include "core/output.h"
-#include "core/refuse.h"
 
 namespace vortikal {
 
@@ -39,10 +38,10 @@ bool running_file_lines() {
   return file_lines;
 }
 bool may_start_programs() {
-  return level_now == 0 || refuse("!not allowed: this line may not start programs");
+  return level_now == 0 || report_failure("!not allowed: this line may not start programs");
 }
 bool may_write_files() {
-  return level_now < 2 || refuse("!not allowed: this line may not write files");
+  return level_now < 2 || report_failure("!not allowed: this line may not write files");
 }
 
 SecureScope::SecureScope(int level, bool of_file) : outer_(level_now), outer_file_(file_lines) {

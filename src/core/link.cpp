@@ -10,7 +10,6 @@
 #include "core/borrowing.h"
 #include "core/output.h"
 #include "core/program.h"
-#include "core/refuse.h"
 #include "core/strings.h"
 
 namespace vortikal {
@@ -77,7 +76,7 @@ void tell_missing_checkpoint() {
 
 bool allocate_beads(int n) {
   if (n <= link.bead_capacity) return true;
-  if (n > kMostBeads) return refuse(text_printf("!can't get memory for %d beads", n));
+  if (n > kMostBeads) return report_failure(text_printf("!can't get memory for %d beads", n));
   const bool first = link.bead_capacity == 0;
   if (link.component_count) store_snapshot_hook(".alloc");
   const std::size_t size = std::size_t(n) + kSpareBeads;
@@ -97,7 +96,7 @@ bool allocate_beads(int n) {
 
 bool allocate_components(int n) {
   if (n + 2 <= link.component_capacity) return true;
-  if (n > kMostBeads) return refuse(text_printf("!can't get memory for %d components", n));
+  if (n > kMostBeads) return report_failure(text_printf("!can't get memory for %d components", n));
   const bool first = link.component_capacity == 0;
   if (link.component_count) store_snapshot_hook(".alloc");
   link.component.resize(std::size_t(n) + 2);
@@ -110,13 +109,14 @@ bool allocate_components(int n) {
 }
 
 bool make_room_for_construction(long beads, long components, bool replace) {
-  if (beads < 0) return refuse("!too few new beads");
-  if (components < 0) return refuse("!too few new components");
+  if (beads < 0) return report_failure("!too few new beads");
+  if (components < 0) return report_failure("!too few new components");
   const long all_beads = std::min(beads, LONG_MAX / 2) + (replace ? 0 : link.bead_count);
   const long all_components = std::min(components, LONG_MAX / 2) + (replace ? 0 : link.component_count);
-  if (all_beads > kMostBeads) return refuse(text_printf("!too many beads (%ld) to make construction", all_beads));
+  if (all_beads > kMostBeads)
+    return report_failure(text_printf("!too many beads (%ld) to make construction", all_beads));
   if (all_components > kMostBeads)
-    return refuse(text_printf("!too many components (%ld) to make construction", all_components));
+    return report_failure(text_printf("!too many components (%ld) to make construction", all_components));
   if (all_beads > link.bead_capacity && !allocate_beads(int(std::min(all_beads + 1022, long(kMostBeads)))))
     return false;
   return all_components < link.component_capacity ||
@@ -413,7 +413,7 @@ bool parse_bead_reference(int& bead, std::string_view word) {
   const char letter = char(word[0] | 32);
   if (letter != 'f' && letter != 'l' && letter != 'm') return true;
   const long k = std::strtol(std::string(word.substr(1)).c_str(), nullptr, 10);
-  if (k >= link.component_count) return refuse(text_printf("!bad value (%ld) for component number", k));
+  if (k >= link.component_count) return report_failure(text_printf("!bad value (%ld) for component number", k));
   const ComponentRecord& c = link.component[k];
   bead = letter == 'f' ? c.first : letter == 'l' ? c.last : (c.first + c.last) / 2;
   return true;

@@ -19,7 +19,6 @@
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
-#include "core/refuse.h"
 #include "core/time.h"
 
 namespace vortikal {
@@ -225,7 +224,7 @@ int run_system_command(const std::string& line) {
 
 bool open_with_desktop(const std::string& address) {
   // An address is never an option.
-  if (address.empty() || address.starts_with('-')) return refuse("!bad address `" + address + "'");
+  if (address.empty() || address.starts_with('-')) return report_failure("!bad address `" + address + "'");
   if (!start_program({"xdg-open", address})) return false;
   // Whether a program for it is found shows only on the screen.
   output_textf("asking the desktop to open %s\n", address.c_str());
