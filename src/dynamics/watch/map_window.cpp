@@ -217,7 +217,8 @@ void map_open_window(int width, int height) {
                .mouse = mouse,
                .motion = motion,
                .keyboard = keyboard,
-               .special = special});
+               .special = special,
+               .close = [] { map.selected = false; }});  // the view marks the selected pair
 }
 void map_close_window() {
   close_window(kMapWindow);

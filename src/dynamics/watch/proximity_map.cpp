@@ -111,6 +111,7 @@ void open_option(const CommandWords& line) {
 void close_option(const CommandWords&) {
   if (!map_window_is_open()) return report_message("!not opened");
   map_close_window();
+  map_reset();
 }
 void cldist_option(const CommandWords& line) {
   if (line.word(1) == "distance")

@@ -26,7 +26,9 @@ TEST(RelaxWindows, ARunGoesOnInIdleTimeAndShowsItself) {
 
 TEST(RelaxWindows, MapPlotAndFieldLinesAreDrawn) {
   Screen screen;
-  screen.type("torus 2 3 40\nmap open 200\nmap heatmap 1");
+  screen.type("torus 2 3 40");
+  const Picture unmarked = screen.picture();
+  screen.type("map open 200\nmap heatmap 1");
   ASSERT_TRUE(screen.window_open("Proximity"));
   const Picture map = screen.picture("Proximity");
   EXPECT_EQ(map.width, 200);
@@ -39,7 +41,9 @@ TEST(RelaxWindows, MapPlotAndFieldLinesAreDrawn) {
   screen.press("Proximity", {"Right"});
   EXPECT_NE(screen.answer().find("distance between edges"), std::string::npos);
   EXPECT_EQ(screen.type("map scale 0"), "*** the scale of the map must be above 0\n");
-  screen.type("map close\nmap panel");
+  screen.type("map close");
+  EXPECT_EQ(different_pixels(unmarked, screen.picture()), 0);  // the view marks the chosen pair no longer
+  screen.type("map panel");
   const Picture panel = screen.picture("Control Panel");
   const double unit = panel.width / 160.0;
   screen.click("Control Panel", int(7 * unit), int(panel.height - 103 * unit));
