@@ -312,7 +312,7 @@ const OptionWord<> kTrials[] = {
     {"osc", nothing},
     {"dir", [](const Line& line) { print_directory(line.count() == 0 ? "." : line.word(1)); }},
     {"waste", waste_test},
-    {"load", [](const Line& line) { graph_load(line.word(1)); }},
+    {"load", [](const Line& line) { graph_load(find_file_or_complain(line.word(1))); }},
     {"tp", [](const Line& line) { print_date(line.text_from(1)); }},
     {"trillium", [](const Line&) { trillium_sum(); }},
 };
