@@ -89,6 +89,7 @@ void panel_eps_write(const std::string& name, double low, double high) {
   write_prolog_file(file, "ps/control_panel_header");  // it tells when it is missing; one can be added by hand
   file.printf("30 dup translate %f dup scale\n\n0 setgray\n\n", kScale);
   write_box(file, {0, low, width, high - low}, "drawopenbox");
+  update_control_panel();  // the same line may have changed values before
   refresh_panel();
   for (PanelObject* object : visible_panel_objects()) {
     if (object->hidden || object->y < low || object->y > high) continue;

@@ -471,6 +471,7 @@ void refresh_panel() {
 }
 void draw_panel_now() {
   if (!windows[kPanelWindow].open) return;
+  state.values_changed = true;  // the same line may have changed them
   const CurrentWindow current(windows[kPanelWindow].id);
   draw_control_panel();
   glutSwapBuffers();
