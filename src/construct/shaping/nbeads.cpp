@@ -31,7 +31,7 @@ void nbeads_command(const CommandWords& line) {
   if (warnings++ < 4)
     output_text("*** this command is obsolete, use `refine nbeads' instead as\n    (it works with links)\n");
   const std::string& word = line.word(1);
-  int beads;
+  int beads = 0;
   if (match_abbrev(word, "mult")) {
     beads = round_to_int(line.real(2) * link.bead_count);
   } else if (word.find(':') != std::string::npos) {
