@@ -56,7 +56,7 @@ void add_glue(const std::any& copy, int first_bead) {
 
 void free_masses_behind_link(int old_bead_count, const NewBeadNumber&) {
   if (old_bead_count > link.bead_count)
-    std::fill(link.rmass.begin() + link.bead_count, link.rmass.begin() + old_bead_count, 1.0);
+    std::fill(link.rmass.change().begin() + link.bead_count, link.rmass.change().begin() + old_bead_count, 1.0);
 }
 
 std::any copy_masses() {
@@ -65,7 +65,7 @@ std::any copy_masses() {
 }
 
 void add_masses(const std::any& copy, int first_bead) {
-  std::ranges::copy(std::any_cast<const std::vector<double>&>(copy), link.rmass.begin() + first_bead);
+  std::ranges::copy(std::any_cast<const std::vector<double>&>(copy), link.rmass.change().begin() + first_bead);
 }
 
 std::vector<Belonging> kinds{{forget_clusters, glue_follows, copy_glue, add_glue},
@@ -103,7 +103,7 @@ void reorder_beads(int first, const std::vector<int>& from) {
   };
   reorder(link.position);
   reorder(link.velocity);
-  reorder(link.rmass);
+  reorder(link.rmass.change());
   std::vector<int> now(from.size());
   for (int i = 0; i < count; ++i) now[from[i] - first] = first + i;
   beads_renumbered(link.bead_count,

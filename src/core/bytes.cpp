@@ -1,9 +1,8 @@
 #include "core/bytes.h"
 
 #include <algorithm>
+#include <array>
 #include <bit>
-#include <cmath>
-#include <cstring>
 #include <limits>
 
 namespace vortikal {
@@ -40,6 +39,24 @@ void write(std::string& out, Unsigned v, bool big) {
   out.append(bytes, sizeof v);
 }
 
+std::uint32_t float_bits(float v) {
+  constexpr float kMost = std::numeric_limits<float>::max();  // a double that was larger has become infinite
+  return std::bit_cast<std::uint32_t>(std::clamp(v, -kMost, kMost));
+}
+/// Links are long, so many points are appended at once.
+template <class Word, class Convert>
+void append_coordinates(std::string& out, std::span<const Vector3> points, Convert convert) {
+  std::array<Word, 3 * 256> words;
+  while (!points.empty()) {
+    const auto some = points.first(std::min(points.size(), words.size() / 3));
+    std::size_t n = 0;
+    for (const Vector3& p : some)
+      for (const double x : {p.x, p.y, p.z}) words[n++] = convert(x);
+    out.append(reinterpret_cast<const char*>(words.data()), n * sizeof(Word));
+    points = points.subspan(some.size());
+  }
+}
+
 }  // namespace
 
 std::uint8_t ByteReader::read_byte() {
@@ -71,12 +88,17 @@ void ByteWriter::write_unsigned_be(std::uint32_t v) {
   write(bytes_, v, true);
 }
 void ByteWriter::write_float_be(float v) {
-  constexpr float kMost = std::numeric_limits<float>::max();  // a double that was larger has become infinite
-  if (std::isinf(v)) v = std::copysign(kMost, v);
-  write(bytes_, std::bit_cast<std::uint32_t>(v), true);
+  write(bytes_, float_bits(v), true);
 }
 void ByteWriter::write_double_be(double v) {
   write(bytes_, std::bit_cast<std::uint64_t>(v), true);
+}
+void ByteWriter::write_floats_be(std::span<const Vector3> points) {
+  append_coordinates<std::uint32_t>(bytes_, points, [](double x) { return __builtin_bswap32(float_bits(float(x))); });
+}
+void ByteWriter::write_doubles_be(std::span<const Vector3> points) {
+  append_coordinates<std::uint64_t>(bytes_, points,
+                                    [](double x) { return __builtin_bswap64(std::bit_cast<std::uint64_t>(x)); });
 }
 void ByteWriter::write_int_le(std::uint32_t v) {
   write(bytes_, v, false);

@@ -1,9 +1,12 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <string>
 #include <string_view>
 #include <utility>
+
+#include "core/vector.h"
 
 namespace vortikal {
 
@@ -45,6 +48,8 @@ class ByteWriter {
   void write_int_be(std::int32_t v) { write_unsigned_be(std::uint32_t(v)); }
   void write_float_be(float v);
   void write_double_be(double v);
+  void write_floats_be(std::span<const Vector3> points);
+  void write_doubles_be(std::span<const Vector3> points);
   void write_int_le(std::uint32_t v);
   void write_double_le(double v);
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <climits>
 #include <cmath>
+#include <cstring>
 #include <numeric>
 #include <utility>
 
@@ -40,7 +41,7 @@ void for_each_bead_array(Function function) {
   function(link.velocity);
   function(link.force);
   function(link.scratch);
-  function(link.rmass);
+  function(link.rmass.change());
 }
 
 /// Fills a place in the list of components, which keeps its colour.
@@ -84,7 +85,7 @@ bool allocate_beads(int n) {
     if (n > kManyBeads) end_if_interrupted();  // arrays that are longer than others do no harm
     array.resize(size);
   });
-  std::fill(link.rmass.begin() + link.bead_capacity, link.rmass.end(), 1.0);
+  std::fill(link.rmass.change().begin() + link.bead_capacity, link.rmass.change().end(), 1.0);
   link.cluster.resize(size);
   link.prev.resize(size);
   link.next.resize(size);
@@ -198,7 +199,7 @@ void relink_all_components() {
 void clear_link() {
   undo_checkpoint();
   tell_borrower(kNewLink);
-  std::fill_n(link.rmass.begin(), link.bead_count, 1.0);
+  if (beads_have_masses()) std::fill_n(link.rmass.change().begin(), link.bead_count, 1.0);
   link.bead_count = link.component_count = 0;
   link.name.clear();
   forget_belongings();
@@ -304,7 +305,7 @@ bool split_cylinders(const std::vector<int>& counts) {
   }
   rearrange_beads(from);
   std::ranges::copy(position, link.position.begin());
-  std::ranges::copy(rmass, link.rmass.begin());
+  std::ranges::copy(rmass, link.rmass.change().begin());
   knot_changed();
   return true;
 }
@@ -341,10 +342,14 @@ bool bead_is_open_end(int bead) {
   const int k = component_of_bead(bead);
   return k >= 0 && !link.component[k].closed && (bead == link.component[k].first || bead == link.component[k].last);
 }
+bool BeadMasses::own(int n) {
+  // The fastest way to see that all are 1: each is like the next one.
+  if (perhaps_own_)
+    perhaps_own_ = n > 0 && (values_[0] != 1 || std::memcmp(&values_[0], &values_[1], (n - 1) * sizeof(double)) != 0);
+  return perhaps_own_;
+}
 bool beads_have_masses() {
-  long given = 0;  // as wide as a mass, so that the loop becomes vector code
-  for (int i = 0; i < link.bead_count; ++i) given |= link.rmass[i] != 1;
-  return given;
+  return link.rmass.own(link.bead_count);
 }
 bool all_components_closed() {
   return std::all_of(link.component.begin(), link.component.begin() + link.component_count,

@@ -31,13 +31,32 @@ struct ComponentRecord {
 };
 enum ComponentFlag : unsigned { kSelectedFlag = 1, kHiddenFlag = 2 };
 
+/// The reciprocal masses of the beads: 1 normal, 0 frozen. Each step of undo asks whether some bead has one of its own;
+/// that is looked up only after a change.
+class BeadMasses {
+ public:
+  double operator[](std::size_t bead) const { return values_[bead]; }
+  auto begin() const { return values_.begin(); }
+  auto end() const { return values_.end(); }
+  std::vector<double>& change() {
+    perhaps_own_ = true;
+    return values_;
+  }
+  /// Whether one of the first n isn't 1, as all behind them are.
+  bool own(int n);
+
+ private:
+  std::vector<double> values_;
+  bool perhaps_own_ = false;
+};
+
 /// The one link that the program works on: arrays side by side, of which the first `bead_count` and `component_count`
 /// entries are in use. Every component is a ring by `prev` and `next`, open ones too; cylinder i runs from bead i to
 /// next[i], and only the closed flag tells whether the one from the last bead to the first counts.
 struct LinkModel {
   std::vector<Vector3> position, velocity, force;
   std::vector<Vector3> scratch;  ///< free for whoever needs it; may be overwritten in any frame
-  std::vector<double> rmass;     ///< reciprocal mass: 1 normal, 0 frozen
+  BeadMasses rmass;
   std::vector<int> prev, next;
   std::vector<signed char> cluster;  ///< 0: none; n: glued; -n: neighbour of a glued bead
   int cluster_count = 0;

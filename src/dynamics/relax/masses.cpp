@@ -23,7 +23,7 @@ namespace {
 void rmass_utility_sphere(bool inside, double value) {
   for (int i = 0; i < link.bead_count; ++i) {
     const double distance = vec_dist(link.position[i], utility_sphere.centre);
-    if (clearly_less(distance, utility_sphere.radius) == inside) link.rmass[i] = value;
+    if (clearly_less(distance, utility_sphere.radius) == inside) link.rmass.change()[i] = value;
   }
   output_textf("bead rmasses %sside utility sphere set to %f\n", inside ? "in" : "out", value);
 }
@@ -39,7 +39,7 @@ void rmass_smooth(double (*function)(double, double, double)) {
       smooth[i] = function(link.rmass[before], link.rmass[i], link.rmass[behind]);
     }
   }
-  std::copy(smooth.begin(), smooth.end(), link.rmass.begin());
+  std::copy(smooth.begin(), smooth.end(), link.rmass.change().begin());
 }
 double rmass_mean3(double a, double b, double c) {
   return (a + b + c) / 3;
@@ -77,7 +77,7 @@ void rmass_set_by_spec(const Selector& selector, const CommandWords& line) {
     output_textf("setting rmasses of %s beads in components #%d to #%d to value %f.\n", selector.name, from, to, value);
   for (int k = from; k <= to; ++k)
     for (int i = link.component[k].first; i <= link.component[k].last; ++i)
-      if (selector.takes(link.component[k], i)) link.rmass[i] = value;
+      if (selector.takes(link.component[k], i)) link.rmass.change()[i] = value;
 }
 
 /// Both ends are included, limited to the link and put in order.
@@ -87,7 +87,7 @@ void rmass_set_range(int from, int to, double value) {
   to = std::clamp(to, 0, link.bead_count - 1);
   if (from > to) std::swap(from, to);
   if (par.verbose) output_textf("setting rmasses of beads #%d to #%d to %f\n", from, to, value);
-  std::fill(link.rmass.begin() + from, link.rmass.begin() + to + 1, value);
+  std::fill(link.rmass.change().begin() + from, link.rmass.change().begin() + to + 1, value);
 }
 
 void list_masses(const CommandWords& line) {
@@ -171,7 +171,7 @@ void rmass_command(const CommandWords& line) {
       break;
     case 2:
       if (match_abbrev(word, "all"))
-        std::fill_n(link.rmass.begin(), link.bead_count, line.real(2));
+        std::fill_n(link.rmass.change().begin(), link.bead_count, line.real(2));
       else if (match_abbrev(word, "insphere"))
         rmass_utility_sphere(true, line.real(2));
       else if (match_abbrev(word, "outsphere"))
@@ -179,7 +179,7 @@ void rmass_command(const CommandWords& line) {
       else if (!line.numeric(1) || !valid_bead(line.integer(1)))
         return report_messagef("!no bead `%s'", word.c_str());
       else
-        link.rmass[line.integer(1)] = line.real(2);
+        link.rmass.change()[line.integer(1)] = line.real(2);
       break;
     case 3:
       if (!selector)
@@ -196,7 +196,7 @@ void rmass_command(const CommandWords& line) {
 
 void reset_masses() {
   mass_switches = {.save = mass_switches.save && !reset_is_users()};
-  std::fill(link.rmass.begin(), link.rmass.end(), 1.0);
+  std::ranges::fill(link.rmass.change(), 1.0);
 }
 
 }  // namespace

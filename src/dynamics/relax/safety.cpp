@@ -63,7 +63,7 @@ void take_beads_out(const std::vector<bool>& out) {
   close_gaps(link.velocity);
   close_gaps(link.force);
   close_gaps(link.scratch);
-  close_gaps(link.rmass);
+  close_gaps(link.rmass.change());
   int left = 0;
   for (int k = 0; k < link.component_count; ++k) {
     ComponentRecord& c = link.component[k];

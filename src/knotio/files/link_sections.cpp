@@ -88,7 +88,7 @@ bool read_masses(ByteReader& in) {
   for (int b = link.bead_count - n; good && b < link.bead_count; ++b) {
     const float mass = in.read_float_be();
     good = std::isfinite(mass);
-    if (good) link.rmass[b] = mass;
+    if (good) link.rmass.change()[b] = mass;
   }
   if (!good) return report_failure("!invalid data in MASS section");
   return load_state.masses = true;

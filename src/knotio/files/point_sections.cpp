@@ -13,12 +13,10 @@ namespace {
 using Points = std::span<const Vector3>;
 
 void write_floats(ByteWriter& out, Points points, bool) {
-  for (const Vector3& p : points)
-    for (double x : {p.x, p.y, p.z}) out.write_float_be(float(x));
+  out.write_floats_be(points);
 }
 void write_doubles(ByteWriter& out, Points points, bool) {
-  for (const Vector3& p : points)
-    for (double x : {p.x, p.y, p.z}) out.write_double_be(x);
+  out.write_doubles_be(points);
 }
 void write_whole_numbers(ByteWriter& out, Points points, bool) {
   int moved = 0;

@@ -99,7 +99,8 @@ bool edited_knot_to_scene(const Knot& knot) {
     old_numbers.insert(old_numbers.end(), beads.begin(), beads.end());
   }
   if (had_masses) {
-    std::ranges::transform(old_numbers, link.rmass.begin(), [&](int old) { return old < 0 ? 1 : masses[old]; });
+    std::ranges::transform(old_numbers, link.rmass.change().begin(),
+                           [&](int old) { return old < 0 ? 1 : masses[old]; });
     const auto own = [](double mass) { return mass != 1; };
     if (std::ranges::count_if(masses, own) >
         std::count_if(link.rmass.begin(), link.rmass.begin() + link.bead_count, own))

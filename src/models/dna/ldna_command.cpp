@@ -107,13 +107,13 @@ void set_save_level(const CommandWords& line) {
 void dna_set_end_masses(const CommandWords& line) {
   std::vector<double> masses{0};
   for (int word = 2; word <= line.count(); ++word) masses.push_back(line.real(word));
-  std::fill_n(link.rmass.begin(), link.bead_count, 1.0);
+  std::fill_n(link.rmass.change().begin(), link.bead_count, 1.0);
   for (int k = 0; k < link.component_count; ++k) {
     int i = link.component[k].first, j = link.component[k].last;
     for (std::size_t n = 0; n < masses.size() && i <= j; ++n, ++i, --j) {
       const double mass = masses[n];
       output_textf("Setting masses of beads #%d and #%d to %f\n", i, j, mass);
-      link.rmass[i] = link.rmass[j] = mass;
+      link.rmass.change()[i] = link.rmass.change()[j] = mass;
     }
   }
   execute_command("rmass on");

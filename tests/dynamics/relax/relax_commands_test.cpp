@@ -78,7 +78,7 @@ TEST_F(RelaxCommands, MassesFreezeAndSmooth) {
   type("ago 20");
   EXPECT_EQ(link.position[5], frozen);
   EXPECT_NE(link.position[6], frozen);
-  for (int i = 0; i < 40; ++i) link.rmass[i] = i % 2 * 3;
+  for (int i = 0; i < 40; ++i) link.rmass.change()[i] = i % 2 * 3;
   type("rmass average");
   for (int i = 0; i < 40; ++i) EXPECT_EQ(link.rmass[i], i % 2 ? 1 : 2);
   type("reset");
@@ -153,7 +153,7 @@ TEST_F(RelaxCommands, DeletingBeadsKeepsTheKnot) {
   for (const auto& c : cases) {
     type("delete all\nreset");
     type(c.lines);
-    link.rmass[0] = 0.5;
+    link.rmass.change()[0] = 0.5;
     type("delete downto 100");
     EXPECT_EQ(link.bead_count, 100) << c.lines;
     type("delete downto 0");

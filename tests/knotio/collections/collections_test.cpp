@@ -131,7 +131,7 @@ TEST_F(Collections, SequencesAreReadInEveryFormat) {
 
 TEST_F(Collections, AKnotOfASequenceBringsAllThatItsFileHolds) {
   type("unknot 6\nname 0 ring\nitsave=on;iteration=7;itw=on;scmode=4\nglue 0 3\nrmass save on");
-  link.rmass[2] = 0.5, link.component[0].twist = 2, link.component[0].green = 0.25;
+  link.rmass.change()[2] = 0.5, link.component[0].twist = 2, link.component[0].green = 0.25;
   type("save one\nsave -a two\nsave -a two");
   for (const char* line : {"sequence open two", "sequence next"}) {
     type(std::string("torus 2 3\nitw=off\n") + line + "\nsave again");

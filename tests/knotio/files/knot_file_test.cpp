@@ -82,7 +82,7 @@ TEST_F(KnotFile, BringsBackEverythingToTheLastBit) {
   link.component[1].radius = 0.25;
   link.component[1].twist = -1.5;
   link.component[1].green = 0.125;
-  link.rmass[3] = 0;
+  link.rmass.change()[3] = 0;
   link.numerator = 40000, link.denominator = 7;
   view.rotation_matrix[4] = 0.3;
   const LinkModel old = link;
@@ -269,7 +269,7 @@ TEST_F(KnotFile, AnAdditionKeepsWhatWasThere) {
   append_component({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}}, false);
   append_component({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}}, false);
   type("glue f0 f1");
-  link.rmass[1] = 0.5;
+  link.rmass.change()[1] = 0.5;
   load(section("IDEN", word(1) + std::string("\0\2\1", 3)) + kTriangle + section("MASS", floats({0, 1, 1})) + "endf",
        "combine");
   EXPECT_EQ(configuration(), "2o:2o:3c");
