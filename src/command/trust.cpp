@@ -17,6 +17,7 @@ bool file_lines = false, own_lines = false;
 /// What the user had set when strangers' lines began to run, and what those of a file have left. Where `par` differs
 /// from that, it was changed since.
 ParameterValues users, lent;
+bool all_given_back = false;  // the two agree, also in the options
 std::vector<std::function<void(Loan)>> options;
 
 void tell_options(Loan step) {
@@ -48,6 +49,7 @@ SecureScope::SecureScope(int level, bool of_file) : outer_(level_now), outer_fil
   level_now = std::max(level_now, level);
   file_lines |= level >= 2 && of_file;
   if (outer_ >= 2 || level < 2) return;
+  all_given_back = false;
   const ParameterValues present = par;
   param_give_back(users, lent);
   users = std::exchange(par, present);
@@ -55,7 +57,11 @@ SecureScope::SecureScope(int level, bool of_file) : outer_(level_now), outer_fil
 }
 SecureScope::~SecureScope() {
   if (outer_ < 2 && level_now >= 2) param_put_back(users);
-  if (file_lines && !outer_file_) lent = par, tell_options(Loan::Lent);
+  if (file_lines && !outer_file_) {
+    all_given_back = false;
+    lent = par;
+    tell_options(Loan::Lent);
+  }
   level_now = outer_;
   file_lines = outer_file_;
 }
@@ -66,9 +72,11 @@ void run_with_own_rights(const std::function<void()>& work) {
 void leave_link() {
   if (file_lines) return;
   ++link_number;
-  param_give_back(users, lent);
-  lent = users;
-  tell_options(Loan::Returned);
+  if (!std::exchange(all_given_back, true)) {
+    param_give_back(users, lent);
+    lent = users;
+    tell_options(Loan::Returned);
+  }
   after_leaving_link.run();
 }
 
