@@ -109,7 +109,7 @@ bool run_assignment(std::string_view text) {
   const ParameterRecord* parameter = find_parameter(name, true);
   if (!parameter) {
     const std::string first(name.substr(0, name.find(' ')));
-    if (name.empty() || first.size() != name.size() || is_command(first) || alias_defined(first)) return false;
+    if (name.empty() || first.size() != name.size() || is_command(first) || find_alias(first)) return false;
     report_messagef("!unknown parameter: `%s'", first.c_str());
     return true;
   }
@@ -343,9 +343,6 @@ void define_alias(const std::string& name, const std::string& text) {
     aliases.erase(name);
   else
     aliases[name] = {StoredLine(text)};
-}
-bool alias_defined(std::string_view name) {
-  return find_alias(name);
 }
 bool is_users_alias(std::string_view name) {
   const Alias* alias = find_alias(name);

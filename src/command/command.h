@@ -97,7 +97,6 @@ bool set_bool_switch(bool& flag, const CommandWords& line, int argument, std::st
 bool set_int_switch(int& flag, const CommandWords& line, int argument, std::string_view name);
 
 /// A user's alias, such as `~clickOnColour`, that the program runs at an event when it is defined.
-bool alias_defined(std::string_view name);
 void run_hook_alias(std::string_view name, const std::string& arguments);
 
 }  // namespace vortikal

@@ -53,10 +53,6 @@ bool param_may_be_bound(const ParameterRecord& parameter) {
   report_messagef("!not allowed: this line may not set `%s'", std::string(parameter.name).c_str());
   return false;
 }
-bool param_may_be_set(const ParameterRecord& parameter, double value) {
-  const bool colour_mode = parameter.value == &par.p4dsm && value < 100;
-  return colour_mode || value == param_get(parameter) || param_may_be_bound(parameter);
-}
 void param_put_back(const ParameterValues& old) {
 #define PARAMETER(member, kind, setter, start, name, meaning) \
   if (Setter::setter == Setter::User) par.member = old.member;
@@ -80,7 +76,8 @@ void param_give_back(const ParameterValues& old, const ParameterValues& lent) {
 }
 
 void param_set(const ParameterRecord& parameter, double value) {
-  if (!param_may_be_set(parameter, value)) return;
+  const bool colour_mode = parameter.value == &par.p4dsm && value < 100;
+  if (!colour_mode && value != param_get(parameter) && !param_may_be_bound(parameter)) return;
   const bool whole = parameter.kind != ParameterKind::Real;
   const double most = parameter.kind == ParameterKind::Colour ? UINT_MAX : INT_MAX;
   if (!std::isfinite(value) || (whole && std::fabs(value) > most))

@@ -25,9 +25,7 @@ const std::vector<ParameterRecord>& parameter_table();
 /// By exact name, else the first one that the word begins; null for none. An abbreviation that fits several is warned
 /// about when asked.
 const ParameterRecord* find_parameter(std::string_view word, bool warn = false);
-/// Whether the running line may give the parameter this value; false after a message.
-bool param_may_be_set(const ParameterRecord& parameter, double value);
-/// Whether it may hand the parameter to what sets it later, like a slider; false after a message.
+/// Whether the running line may hand the parameter to what sets it later, like a slider; false after a message.
 bool param_may_be_bound(const ParameterRecord& parameter);
 /// Gives back their values to the parameters that only the user sets.
 void param_put_back(const ParameterValues& old);
