@@ -28,6 +28,17 @@ TEST_F(Undo, TakesBackOneTypedLineAsAWhole) {
   EXPECT_EQ(link.position[1].x, 4);
 }
 
+TEST_F(Undo, GoesBackBeyondLinesThatOnlyMeasure) {
+  for (const char* line : {"align ncaxes ratio", "align save", "length", "acn", "abn 3", "stats"}) {
+    type("delete all");
+    build(3);
+    type("delete 0");
+    type(line);
+    type("undo");
+    EXPECT_EQ(link.component_count, 3) << line;
+  }
+}
+
 TEST_F(Undo, NeverShowsAPartOfAConstruction) {
   for (const char* line : {"conway 3,21,2", "braid -closed aBaB", "diagram 4 6 2"}) {
     type("delete all\nundo init");
