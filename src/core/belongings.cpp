@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "core/kept_beads.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/strings.h"
@@ -69,29 +70,35 @@ void add_masses(const std::any& copy, int first_bead) {
 }
 
 std::vector<Belonging> kinds{{forget_clusters, glue_follows, copy_glue, add_glue},
-                             {nullptr, free_masses_behind_link, copy_masses, add_masses}};
+                             {nullptr, free_masses_behind_link, copy_masses, add_masses},
+                             kept_numbers()};
 
 }  // namespace
 
 void register_belonging(const Belonging& kind) {
-  if (std::ranges::find(kinds, kind.forget, &Belonging::forget) == kinds.end()) kinds.push_back(kind);
+  const auto same = [&](const Belonging& other) { return other.forget == kind.forget && other.copy == kind.copy; };
+  if (std::ranges::none_of(kinds, same)) kinds.push_back(kind);
 }
 
-void beads_renumbered(int old_bead_count, const NewBeadNumber& number) {
+void beads_renumbered(const NewBeadNumber& number) {
   for (const Belonging& kind : kinds)
-    if (kind.follow) kind.follow(old_bead_count, number);
+    if (kind.follow) kind.follow(int(number.numbers.size()), number);
 }
-
+void beads_renumbered(int old_bead_count, const std::function<int(int)>& number) {
+  NewBeadNumber edit{
+      std::vector<int>(std::size_t(old_bead_count)), std::vector<int>(std::size_t(link.bead_count), -1), {}};
+  for (int b = 0; b < old_bead_count; ++b)
+    if (const int now = edit.numbers[b] = number(b); now >= 0) edit.origins[now] = b;
+  beads_renumbered(edit);
+}
 void beads_renumbered(int old_bead_count, const std::vector<int>& old_numbers) {
-  std::vector<int> now;  // most links have nothing that asks
-  beads_renumbered(old_bead_count, [&](int bead) {
-    if (now.empty()) {
-      now.assign(std::size_t(old_bead_count), -1);
-      for (int b = int(old_numbers.size()) - 1; b >= 0; --b)
-        if (old_numbers[b] >= 0) now[old_numbers[b]] = b;
-    }
-    return bead < old_bead_count ? now[bead] : -1;
-  });
+  beads_renumbered(new_bead_number(old_bead_count, old_numbers));
+}
+NewBeadNumber new_bead_number(int old_bead_count, std::vector<int> old_numbers) {
+  std::vector<int> now(std::size_t(old_bead_count), -1);
+  for (int b = int(old_numbers.size()) - 1; b >= 0; --b)
+    if (old_numbers[b] >= 0) now[old_numbers[b]] = b;
+  return {std::move(now), std::move(old_numbers), {}};
 }
 
 void reorder_beads(int first, const std::vector<int>& from) {

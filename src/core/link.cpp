@@ -9,6 +9,7 @@
 
 #include "core/belongings.h"
 #include "core/borrowing.h"
+#include "core/kept_beads.h"
 #include "core/output.h"
 #include "core/program.h"
 #include "core/strings.h"
@@ -138,6 +139,7 @@ void knot_changed() {
   par.ncomps = link.component_count;
   par.locdirty = par.dirty = 1;
   if (par.zvareset) zero_bead_motion();
+  note_components();
   knot_changed_hooks.run();
 }
 void knot_moved() {

@@ -1,7 +1,9 @@
 #include "knotio/objects/scene.h"
 
 #include <algorithm>
+#include <cmath>
 #include <numeric>
+#include <span>
 #include <utility>
 
 #include "core/belongings.h"
@@ -50,6 +52,39 @@ void filament_from_component(Knot& knot, int i) {
   filament.points.assign(link.position.begin() + filament.first, link.position.begin() + filament.last + 1);
 }
 
+/// How far along its chain each point lies, from 0 to 1.
+std::vector<double> places_along(std::span<const Vector3> points, bool closed) {
+  std::vector<double> places{0};
+  for (std::size_t i = 1; i < points.size(); ++i) places.push_back(places.back() + vec_dist(points[i - 1], points[i]));
+  const double length = places.back() + (closed ? vec_dist(points.back(), points.front()) : 0);
+  for (double& place : places) place = length > 0 ? place / length : 0;
+  return places;
+}
+/// For each place the nearest one of the others. Both ascend.
+std::vector<int> nearest_of(const std::vector<double>& others, const std::vector<double>& places, bool closed) {
+  std::vector<int> nearest;
+  int i = 0;
+  for (const double place : places) {
+    const auto distance = [&](int other) { return std::fabs(others[other] - place); };
+    while (i + 1 < std::ssize(others) && distance(i + 1) <= distance(i)) ++i;
+    nearest.push_back(closed && 1 - place < distance(i) ? 0 : i);
+  }
+  return nearest;
+}
+/// The filament has other points than its component had beads, and now begins at this bead. What was at the old beads
+/// is at the nearest new ones.
+void hand_over(const Filament& filament, int first, const std::vector<Vector3>& old_places, NewBeadNumber& number) {
+  const std::vector<double> before = places_along(std::span(old_places).subspan(filament.first, filament.beads()),
+                                                  filament.closed),
+                            now = places_along(filament.points, filament.closed);
+  number.heirs.resize(number.numbers.size(), -1);
+  const std::vector<int> heirs = nearest_of(now, before, filament.closed),
+                         origins = nearest_of(before, now, filament.closed);
+  for (std::size_t b = 0; b < heirs.size(); ++b)
+    if (int& heir = number.heirs[filament.first + b]; heir < 0) heir = first + heirs[b];  // else this is a copy
+  for (std::size_t b = 0; b < origins.size(); ++b) number.origins[first + b] = filament.first + origins[b];
+}
+
 }  // namespace
 
 Knot knot_from_scene() {
@@ -90,6 +125,7 @@ bool edited_knot_to_scene(const Knot& knot) {
   const bool had_masses = beads_have_masses();
   const int before = std::exchange(link.bead_count, 0);
   const std::vector masses(link.rmass.begin(), link.rmass.begin() + (had_masses ? before : 0));
+  const std::vector places(link.position.begin(), link.position.begin() + before);
   link.component_count = 0;
   append_filaments(knot);
   std::vector<int> old_numbers;
@@ -106,7 +142,15 @@ bool edited_knot_to_scene(const Knot& knot) {
         std::count_if(link.rmass.begin(), link.rmass.begin() + link.bead_count, own))
       report_message("r-masses dropped: the link has no such beads any more");
   }
-  beads_renumbered(before, old_numbers);
+  NewBeadNumber number = new_bead_number(before, std::move(old_numbers));
+  int first = 0;
+  for (const Filament& filament : knot.filaments) {
+    const int points = filament.numVertices();
+    if (filament.beads_of_points.empty() && filament.beads() > 0 && points > 0 && points != filament.beads())
+      hand_over(filament, first, places, number);
+    first += points;
+  }
+  beads_renumbered(number);
   knot_changed();
   return true;
 }

@@ -1,8 +1,6 @@
 #include "models/dna/base_pairs.h"
 
 #include <algorithm>
-#include <any>
-#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -42,10 +40,9 @@ constexpr double kStartScale = 5.0 / 17;
 
 struct BasePairTriad {
   Frame frame;
-  int base = 0;  ///< of kLetters
+  int base = -1;  ///< of kLetters; -1: none
 };
 std::vector<BasePairTriad> triads;  ///< of the first beads of the link, or of all
-std::vector<std::string> letters;   ///< by component; empty: none
 
 struct {
   Vector3 dimensions{0.9, 0.4, 0.1};  ///< a quarter of the slab's sides, before scaling
@@ -58,6 +55,19 @@ WindowDisplayList slab_list, axes_list;
 BasePairTriad& triad_of(int bead) {
   if (bead >= std::ssize(triads)) triads.resize(bead + 1);
   return triads[bead];
+}
+
+/// Empty when its beads have none.
+std::string letters_of(int component) {
+  const ComponentRecord& c = link.component[component];
+  std::string letters;
+  for (int b = c.first; b <= std::min(c.last, int(triads.size()) - 1); ++b)
+    if (triads[b].base >= 0) letters += kLetters[triads[b].base];
+  return letters;
+}
+
+bool has_letters() {
+  return std::ranges::any_of(triads, [](const BasePairTriad& triad) { return triad.base >= 0; });
 }
 
 // Drawing.
@@ -108,7 +118,7 @@ void bptriad_draw() {
     gl_mult_frame(u, v, w);
     if (!settings.fancy) axes_list.draw(draw_axes);
     glScaled(settings.scale, settings.scale, settings.scale);
-    if (!settings.fancy || !draw_base_shape(triads[b].base)) slab_list.draw(draw_slab);
+    if (!settings.fancy || !draw_base_shape(std::max(triads[b].base, 0))) slab_list.draw(draw_slab);
     glPopMatrix();
   }
   glPopAttrib();
@@ -194,7 +204,6 @@ void bptriad_assign_bases(const std::string* word) {
     }
   }
   triads.resize(link.bead_count);
-  letters.assign(link.component_count, {});
   std::size_t place = 0;
   for (int k = 0; k < link.component_count; ++k) {
     const ComponentRecord& c = link.component[k];
@@ -202,33 +211,32 @@ void bptriad_assign_bases(const std::string* word) {
       BasePairTriad& triad = triads[b];
       triad.base = word ? bases[place++ % bases.size()] : random_int_range(0, 4);
       if (!word) triad.frame = frame_random();
-      letters[k] += kLetters[triad.base];
     }
-    if (c.beads() <= 199) output_textf("#%d: %s\n", k, letters[k].c_str());
+    if (c.beads() <= 199) output_textf("#%d: %s\n", k, letters_of(k).c_str());
   }
 }
 
 void bptriad_txt() {
-  if (letters.empty()) return;
+  if (!has_letters()) return;
   read_own_script("bp-txt.vxc");
-  for (std::size_t k = 0; k < letters.size(); ++k)
-    if (!letters[k].empty() && letters[k].size() < 156)
-      execute_commandf("txt 10 a \"%d: %s\"", int(k), letters[k].c_str());
+  for (int k = 0; k < link.component_count; ++k)
+    if (const std::string letters = letters_of(k); !letters.empty() && letters.size() < 156)
+      execute_commandf("txt 10 a \"%d: %s\"", k, letters.c_str());
   execute_command("txt pop");
 }
 
 void bptriad_sing(const CommandWords& line) {
-  if (letters.empty()) return;
+  if (!has_letters()) return;
   const int k = line.integer(2);
-  if (k < 0 || k >= std::ssize(letters) || letters[k].empty())
-    return report_messagef("!component %d has no letters", k);
+  const std::string letters = valid_component(k) ? letters_of(k) : "";
+  if (letters.empty()) return report_messagef("!component %d has no letters", k);
   std::vector<std::string> arguments{speech_program(), "-v",
                                      line.count() > 2 ? line.word(3) : kVoices[settings.voice].name};
   // `say` speaks all its words, the other programs just the first one.
   const bool many_words = arguments[0] == "say";
   for (const auto& [name, variant] : kVoices)
     if (!many_words && arguments[2] == name) arguments[2] = variant;
-  for (const char letter : letters[k].substr(0, 108))
+  for (const char letter : letters.substr(0, 108))
     if (many_words || arguments.size() == 3)
       arguments.push_back(std::string(1, letter));
     else
@@ -312,17 +320,17 @@ bool tria_section_read(ByteReader& in) {
 }
 
 void atgc_section_write(ByteWriter& out, int k) {
-  if (k >= std::ssize(letters) || letters[k].empty()) return;
+  const std::string letters = letters_of(k);
+  if (letters.empty()) return;
   const int beads = link.component[k].beads();
-  if (std::ssize(letters[k]) == beads) return write_section(out, "ATGC", letters[k]);
-  report_messagef("!length mismatch (%d != %d) for component #%d", int(letters[k].size()), beads, k);
+  if (std::ssize(letters) == beads) return write_section(out, "ATGC", letters);
+  report_messagef("!length mismatch (%d != %d) for component #%d", int(letters.size()), beads, k);
 }
 bool atgc_section_read(ByteReader& in) {
   const ComponentRecord* c = component_being_read();
   if (!c) return false;
-  const std::size_t k = std::size_t(link.component_count) - 1;
-  if (letters.size() > k) {
-    report_messagef("!too many ATGC sections (%d)", int(letters.size()) + 1);
+  if (!letters_of(link.component_count - 1).empty()) {
+    report_messagef("!too many ATGC sections (%d)", link.component_count + 1);
     return false;
   }
   const std::string text(in.take(in.left()));
@@ -332,8 +340,6 @@ bool atgc_section_read(ByteReader& in) {
   }
   for (int i = 0; i < std::min(c->beads(), int(text.size())); ++i)
     triad_of(c->first + i).base = int(kLetters.find(text[i]));
-  letters.resize(k);
-  letters.push_back(text);
   return true;
 }
 
@@ -342,32 +348,11 @@ void bptriad_reset() {
   settings.scale = kStartScale;
 }
 
-// The bases go with their link and come back with it.
-
-struct Bases {
-  std::vector<BasePairTriad> triads;
-  std::vector<std::string> letters;
-};
-void forget_bases() {
-  triads.clear();
-  letters.clear();
-}
-std::any copy_bases() {
-  return triads.empty() && letters.empty() ? std::any() : Bases{triads, letters};
-}
-void add_bases(const std::any& copy, int first_bead) {
-  const Bases& old = std::any_cast<const Bases&>(copy);
-  const auto components = std::span(link.component).first(std::size_t(link.component_count));
-  triads.resize(first_bead);
-  triads.insert(triads.end(), old.triads.begin(), old.triads.end());
-  letters.resize(std::ranges::count_if(components, [=](const ComponentRecord& c) { return c.first < first_bead; }));
-  letters.insert(letters.end(), old.letters.begin(), old.letters.end());
-}
-
-/// What belongs to a link that stays while a file is added to it stays too.
-void forget_replaced() {
-  triads.resize(std::min(triads.size(), std::size_t(link.bead_count)));
-  letters.resize(std::min(letters.size(), std::size_t(link.component_count)));
+/// A bead that is put between others looks like one of them, but no base is made up.
+void bases_follow(int old_bead_count, const NewBeadNumber& number) {
+  bead_values<triads>().follow(old_bead_count, number);
+  for (int b = 0; b < std::ssize(triads); ++b)
+    if (number.self_or_heir(number.origins[b]) != b) triads[b].base = -1;
 }
 
 }  // namespace
@@ -377,8 +362,9 @@ void register_base_pairs() {
   register_draw_layer(kTriadLayer, bptriad_draw);
   register_knot_section({.tag = "TRIA", .read = tria_section_read, .write_component = tria_section_write});
   register_knot_section({.tag = "ATGC", .read = atgc_section_read, .write_component = atgc_section_write});
-  before_load_hooks.add(0, forget_replaced);
-  register_belonging({.forget = forget_bases, .copy = copy_bases, .add = add_bases});
+  Belonging bases = bead_values<triads>();
+  bases.follow = bases_follow;
+  register_belonging(bases);
   add_reset_hook(ResetStep::Models, bptriad_reset);
 }
 

@@ -86,8 +86,10 @@ void worm_embed_all() {
   long beads = 0;
   for (const Worm& worm : worms) beads += worm.beads();
   const ManyChanges together;
+  std::vector<Worm> made = worms;  // the old link takes its own along
   if (!start_construction(beads, long(worms.size()), true))
     return report_messagef("!Failed to embed worm #%d", int(worms.size()));
+  worms = std::move(made);
   for (Worm& worm : worms) {
     worm.first_bead = link.bead_count;
     Vector3* bead = &link.position[link.bead_count];
@@ -181,6 +183,18 @@ void worm_segment_set(const CommandWords& line) {
 
 void worm_clear() {
   worms.clear();
+  embedded.clear();
+}
+/// A worm whose beads don't follow each other any more is a component like others.
+void worms_follow(int, const NewBeadNumber& number) {
+  const auto follows = [&](Worm& worm) {
+    const int old = std::exchange(worm.first_bead, number(worm.first_bead));
+    for (int i = 0; i < worm.beads(); ++i)
+      if (worm.first_bead < 0 || number(old + i) != worm.first_bead + i) return false;
+    return true;
+  };
+  for (std::vector<Worm>* const list : {&worms, &embedded})
+    std::erase_if(*list, [&](Worm& worm) { return !follows(worm); });
 }
 
 void set_choice(Choice& choice, const CommandWords& line) {
@@ -276,7 +290,8 @@ void register_worms() {
   register_knot_section(
       {.tag = "WORM", .read = worm_section_read, .write = worm_section_write, .uncounted = kUncounted});
   before_load_hooks.add(0, worm_clear);
-  register_belonging({.forget = [] { embedded.clear(); },
+  register_belonging({.forget = worm_clear,
+                      .follow = worms_follow,
                       .copy = [] { return embedded.empty() ? std::any() : embedded; },
                       .add =
                           [](const std::any& copy, int first_bead) {

@@ -10,6 +10,7 @@
 #include "command/command.h"
 #include "command/options.h"
 #include "command/reset.h"
+#include "core/belongings.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -239,6 +240,9 @@ void register_coloured_beads() {
   add_reset_hook(ResetStep::DrawSwitches, [] { mode_on = false; });
   register_knot_section({"CBC1", read_cbc_section, write_cbc_section});
   draw_coloured_beads = draw_cbc;
+  Belonging values = bead_values<records>();
+  values.forget = nullptr;  // the next link has them too
+  register_belonging(values);
 }
 
 }  // namespace vortikal

@@ -1,0 +1,169 @@
+#include "core/kept_beads.h"
+
+#include <algorithm>
+#include <climits>
+#include <numeric>
+#include <utility>
+#include <vector>
+
+#include "core/belongings.h"
+#include "core/link.h"
+
+namespace vortikal {
+
+namespace {
+
+/// Numbers in the link as it began are below this, other names above.
+int last_name = kMostBeads;
+int new_name() {
+  return last_name = last_name == INT_MAX ? kMostBeads : last_name + 1;
+}
+
+/// What stays with each bead or component while its number changes.
+struct Names {
+  bool plain = true;  ///< nothing has got another number, so each is its own name
+  std::vector<int> names;
+  std::vector<std::pair<int, int>> heirs;  ///< (a name that is gone, the one that lies there now), in order of time
+
+  void own(int count) {
+    const int named = int(names.size());
+    if (named < count) names.resize(std::size_t(count));
+    plain ? std::iota(names.begin(), names.end(), 0) : std::generate(names.begin() + named, names.end(), new_name);
+    plain = false;
+  }
+  int of(int number, int count) {
+    if (plain || number < 0 || number >= count) return number;
+    own(count);
+    return names[std::size_t(number)];
+  }
+  /// The number that has the name, which is first looked for where it was; -1: none.
+  int find(int name, int count, int& last) {
+    if (plain) return name >= 0 && name < count ? name : -1;
+    own(count);
+    if (last < count && names[std::size_t(last)] == name) return last;
+    const auto end = names.begin() + count, found = std::find(names.begin(), end, name);
+    return found == end ? -1 : last = int(found - names.begin());
+  }
+  int find_or_heir(int name, int count, int& last) {
+    if (const int number = find(name, count, last); number >= 0) return number;
+    const int gone = name;
+    for (const auto& [before, now] : heirs)
+      if (before == name) name = now;
+    return name == gone ? -1 : find(name, count, last);
+  }
+};
+
+struct State {
+  int link = 1;
+  Names beads, components;
+  std::vector<int> ends;  ///< the last bead of each component, as it was noted last
+};
+constinit State state;
+int links = 1;
+constinit std::vector<int> kept;  ///< every name of a bead that somebody has ever kept, ascending
+
+void note_kept(int name) {
+  const auto place = std::ranges::lower_bound(kept, name);
+  if (place == kept.end() || *place != name) kept.insert(place, name);
+}
+
+/// A component is the one that its first old bead was in.
+template <class Origin>
+void follow_components(Origin origin) {
+  const std::vector<int> old_ends = std::exchange(state.ends, {});
+  Names& components = state.components;
+  std::vector<int> names(std::size_t(link.component_count), -1);
+  std::vector<bool> taken(old_ends.size());
+  bool plain = components.plain && link.component_count >= std::ssize(old_ends);
+  for (int k = 0; k < link.component_count; ++k) {
+    const ComponentRecord& c = link.component[k];
+    state.ends.push_back(c.last);
+    int old = -1;
+    for (int b = c.first; b <= c.last && old < 0; ++b) old = origin(b);
+    const std::size_t i = std::size_t(std::ranges::lower_bound(old_ends, old) - old_ends.begin());
+    if (old >= 0 && i < old_ends.size() && !taken[i]) {
+      taken[i] = true;
+      names[k] = components.of(int(i), int(old_ends.size()));
+    }
+    plain = plain && names[k] == (k < std::ssize(old_ends) ? k : -1);
+  }
+  if (plain) return;
+  for (int& name : names)
+    if (name < 0) name = new_name();
+  components.names = std::move(names);
+  components.plain = false;
+}
+
+void names_follow(int old_bead_count, const NewBeadNumber& number) {
+  Names& beads = state.beads;
+  beads.own(old_bead_count);
+  std::vector<int> names(number.origins.size(), -1);
+  for (int b = 0; b < old_bead_count; ++b)
+    if (number(b) >= 0) names[number(b)] = beads.names[b];
+  for (int& name : names)
+    if (name < 0) name = new_name();
+  for (std::size_t b = 0; b < number.heirs.size(); ++b) {
+    const int name = beads.names[b], heir = number(int(b)) < 0 ? number.heirs[b] : -1;
+    if (heir < 0 || !std::ranges::binary_search(kept, name)) continue;
+    beads.heirs.emplace_back(name, names[heir]);
+    note_kept(names[heir]);
+  }
+  beads.names = std::move(names);
+  follow_components([&](int bead) { return number.origins[bead]; });
+}
+
+void names_of_new_link() {
+  state = {};
+  state.link = ++links;
+}
+std::any copy_names() {
+  return state;
+}
+void names_come_back(const std::any& copy, int first_bead) {
+  if (first_bead > 0) return;
+  state = std::any_cast<const State&>(copy);
+  // What is added from now on isn't what was added before.
+  state.beads.own(link.bead_count);
+  state.components.own(link.component_count);
+}
+
+}  // namespace
+
+KeptNumber::KeptNumber(int number, bool component) : given_(number), component_(component), link_(state.link) {
+  name_ = component ? state.components.of(number, link.component_count) : state.beads.of(number, link.bead_count);
+  if (component) return;
+  note_kept(given_);
+  note_kept(name_);
+}
+int KeptNumber::number() const {
+  const int name = link_ == state.link ? name_ : given_;
+  return component_ ? state.components.find(name, link.component_count, last_)
+                    : state.beads.find_or_heir(name, link.bead_count, last_);
+}
+bool KeptNumber::of_present_link() const {
+  return link_ == state.link;
+}
+bool KeptNumber::operator==(const KeptNumber& other) const {
+  return given_ == other.given_ && component_ == other.component_ && link_ == other.link_ && name_ == other.name_;
+}
+
+KeptPoint::KeptPoint(int bead, double fraction)
+    : from_(bead), to_(valid_bead(bead) ? link.next[bead] : bead + 1), fraction_(fraction) {}
+std::optional<Vector3> KeptPoint::place() const {
+  const int from = from_.number(), to = to_.of_present_link() ? to_.number() : -1;
+  if (from < 0) return {};
+  return vec_lerp(link.position[from], link.position[to < 0 ? link.next[from] : to], fraction_);
+}
+
+void note_components() {
+  const auto same = [](const ComponentRecord& c, int end) { return c.last == end; };
+  const auto present = link.component.begin();
+  if (std::equal(present, present + link.component_count, state.ends.begin(), state.ends.end(), same)) return;
+  follow_components([](int bead) { return bead; });
+}
+
+Belonging kept_numbers() {
+  return {names_of_new_link, names_follow, copy_names, names_come_back};
+}
+
+}  // namespace vortikal

@@ -1,0 +1,61 @@
+#pragma once
+
+#include <optional>
+
+#include "core/belongings.h"
+#include "core/vector.h"
+
+namespace vortikal {
+
+// Beads and components that somebody named by their numbers, such as the place of a label. They are values like any
+// number, but stay the same ones through edits and `undo`. In another link the number counts anew.
+
+/// What the two kinds have in common; either can be kept in one.
+class KeptNumber {
+ public:
+  /// Now; -1 while the link hasn't got it.
+  int number() const;
+  /// As it was named.
+  int given() const { return given_; }
+  /// It was named in the link of this moment.
+  bool of_present_link() const;
+  bool operator==(const KeptNumber& other) const;
+
+ protected:
+  KeptNumber(int number, bool component);
+
+ private:
+  int given_;
+  bool component_;
+  int link_, name_;
+  mutable int last_ = 0;  // where it was found
+};
+struct KeptBead : KeptNumber {
+  KeptBead(int number = 0) : KeptNumber(number, false) {}
+};
+struct KeptComponent : KeptNumber {
+  KeptComponent(int number = 0) : KeptNumber(number, true) {}
+};
+
+/// A point of the link: so far, from 0 to 1, along the way from a bead to the next one.
+class KeptPoint {
+ public:
+  explicit KeptPoint(int bead = 0, double fraction = 0);
+  /// Nothing while the link hasn't got it.
+  std::optional<Vector3> place() const;
+  /// The bead before it; -1 while the link hasn't got it.
+  int bead() const { return from_.number(); }
+  double fraction() const { return fraction_; }
+  bool operator==(const KeptPoint&) const = default;
+
+ private:
+  KeptBead from_, to_;
+  double fraction_;
+};
+
+/// For `knot_changed`, since components may have been cut or joined.
+void note_components();
+/// What lets them follow.
+Belonging kept_numbers();
+
+}  // namespace vortikal
