@@ -1,5 +1,11 @@
 -- The command `id': looks the link's polynomial up among those of the catalogue, and of links joined from two of them.
--- Some links share a polynomial; then all are named that have no more crossings than the picture.
+-- Some links share a polynomial; then all are named that have no more crossings than the picture. A link that falls
+-- apart is named by its parts.
+
+-- These differ from their mirror images, though the polynomial is the same. All others that share it with theirs
+-- are the same.
+local chiral = {}
+for name in ('9.42 10.48 10.71 10.91 10.104 10.125'):gmatch '%S+' do chiral[name] = true end
 
 -- The links with a polynomial, each as {name, crossings}, by the polynomial's text.
 local function listLinks ()
@@ -16,17 +22,23 @@ local function listLinks ()
   local parts = {}  -- what others can be joined from
   -- By its whole path: the search path of `require' can't hold a folder with ";" or "?" in its name.
   for _, entry in ipairs (dofile (vxhome_path .. '/Lua/knot-polynomials.lua')) do
-    local name, seen = entry[1], {}
+    local name, own = entry[1], {}
     local size = tonumber (name:match '^%d+')
     local function add (terms, name)
-      local text = writePolynomial (terms)
-      if seen[text] then return end
-      seen[text] = true
-      enter (text, name, size)
+      enter (writePolynomial (terms), name, size)
       if size >= 2 and size <= 8 then parts[#parts + 1] = {name, size, terms} end
     end
-    for i = 2, #entry do add (readPolynomial (entry[i]), name) end
-    for i = 2, #entry do add (mirrorPolynomial (readPolynomial (entry[i])), name .. ' mirrored') end
+    for i = 2, #entry do
+      local terms = readPolynomial (entry[i])
+      add (terms, name)
+      own[writePolynomial (terms)] = true
+    end
+    local mirrored, differs = {}, chiral[name]
+    for i = 2, #entry do
+      mirrored[i] = mirrorPolynomial (readPolynomial (entry[i]))
+      differs = differs or not own[writePolynomial (mirrored[i])]
+    end
+    for i = 2, differs and #entry or 0 do add (mirrored[i], name .. ' mirrored') end
   end
   for i, a in ipairs (parts) do
     for j = i, #parts do
@@ -40,12 +52,110 @@ local function listLinks ()
 end
 linksByPolynomial = linksByPolynomial or listLinks ()  -- takes long; the state lives on from call to call
 
-local wanted = writePolynomial (linkPolynomial ())
-local crossings = 0
-for _ in crossingsVX:gmatch '%d+ 1  ' do crossings = crossings + 1 end
-
-local found = {}
-for _, link in ipairs (linksByPolynomial[wanted] or {}) do
-  if link[2] <= crossings then found[#found + 1] = link[1] end
+-- The diagram: the passages {crossing, side} of each component, and the sign of each crossing.
+local components, signs = {}, {}
+do
+  local words = crossingsVX:gmatch '%S+'
+  for k = 1, words () do
+    components[k] = {}
+    for i = 1, words () do components[k][i] = {words (), words ()} end
+  end
+  for crossing in words do signs[crossing] = words () end
 end
-print (#found > 0 and table.concat (found, ' or ') or 'not in the table: ' .. wanted)
+
+-- What some of the components are by themselves: {terms =, text =, crossings =}. `chosen' is a list of their numbers.
+local measured = {}
+local function measure (chosen)
+  local key = table.concat (chosen, ' ')
+  if measured[key] then return measured[key] end
+  local passages = {}
+  for _, k in ipairs (chosen) do
+    for _, passage in ipairs (components[k]) do passages[passage[1]] = (passages[passage[1]] or 0) + 1 end
+  end
+  local diagram, crossings = {#chosen}, 0
+  for _, k in ipairs (chosen) do
+    local line = {}
+    for _, passage in ipairs (components[k]) do
+      if passages[passage[1]] == 2 then line[#line + 1] = passage[1] .. ' ' .. passage[2] end
+    end
+    diagram[#diagram + 1] = #line .. ' ' .. table.concat (line, ' ')
+  end
+  for crossing, count in pairs (passages) do
+    if count == 2 then
+      diagram[#diagram + 1] = crossing .. ' ' .. signs[crossing]
+      crossings = crossings + 1
+    end
+  end
+  local terms = linkPolynomial (table.concat (diagram, '\n') .. '\n')
+  measured[key] = {terms = terms, text = writePolynomial (terms), crossings = crossings}
+  return measured[key]
+end
+
+local function nameOf (chosen)
+  local link, found = measure (chosen), {}
+  for _, entry in ipairs (linksByPolynomial[link.text] or {}) do
+    if entry[2] <= link.crossings then found[#found + 1] = entry[1] end
+  end
+  return #found > 0 and table.concat (found, ' or ')
+end
+
+local function union (parts)
+  local all = {}
+  for _, part in ipairs (parts) do table.move (part, 1, #part, #all + 1, all) end
+  table.sort (all)
+  return all
+end
+
+-- Whether the parts have nothing to do with each other, as far as the polynomial tells.
+local function areApart (parts)
+  local twoCircles = {{-1, -1, -1}, {-1, -1, 1}}
+  local product = measure (parts[1]).terms
+  for i = 2, #parts do
+    product = multiplyPolynomials (multiplyPolynomials (product, twoCircles), measure (parts[i]).terms)
+  end
+  return writePolynomial (product) == measure (union (parts)).text
+end
+
+-- The first choice of so many parts that hang together, as a set of their places.
+local function findLinked (parts, size, from, chosen)
+  if size == 0 then
+    local some, places = {}, {}
+    for i, place in ipairs (chosen) do some[i], places[place] = parts[place], true end
+    return not areApart (some) and places
+  end
+  for place = from, #parts - size + 1 do
+    chosen[#chosen + 1] = place
+    local places = findLinked (parts, size - 1, place + 1, chosen)
+    if places then return places end
+    chosen[#chosen] = nil
+  end
+end
+
+-- The parts that the link falls into.
+local function takeApart ()
+  local parts = {}
+  for k = 1, #components do parts[k] = {k} end
+  while #parts > 1 and not areApart (parts) do
+    local size, linked = 1, nil
+    repeat
+      size = size + 1
+      linked = findLinked (parts, size, 1, {})
+    until linked
+    local together, others = {}, {}
+    for place, part in ipairs (parts) do table.insert (linked[place] and together or others, part) end
+    parts = {union (together), table.unpack (others)}
+    table.sort (parts, function (a, b) return a[1] < b[1] end)
+  end
+  return parts
+end
+
+local all = {}
+for k = 1, #components do all[k] = k end
+local names = {nameOf (all)}
+if not names[1] then
+  for i, part in ipairs (takeApart ()) do names[i] = nameOf (part) or 'not in the table: ' .. measure (part).text end
+end
+for i, name in ipairs (names) do
+  if #names > 1 and name:find ' or ' then names[i] = '(' .. name .. ')' end
+end
+print (table.concat (names, ' and '))

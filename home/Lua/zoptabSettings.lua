@@ -63,9 +63,9 @@ function multiplyPolynomials (a, b)
   return product
 end
 
--- The polynomial of the link; an error when the program fails, with what it says about it.
-function linkPolynomial ()
-  local status, answer = runVX ('homfly', crossingsVX)
+-- The polynomial of the link, or of another diagram; an error when the program fails, with what it says about it.
+function linkPolynomial (diagram)
+  local status, answer = runVX ('homfly', diagram or crossingsVX)
   local polynomial = status == 0 and answer:match '\n(.-)\n'
   if polynomial then return readPolynomial (polynomial) end
   error (answer:match '[^\n]+' or "the program `homfly' has ended without an answer", 0)

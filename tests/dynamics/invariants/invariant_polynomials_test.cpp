@@ -47,6 +47,20 @@ TEST_F(Polynomials, OfLinksInAllPieces) {
   EXPECT_EQ(type("braid -closed a^3b^2\nid"), "3.1 mirrored # 2.2.1\n");
 }
 
+TEST_F(Polynomials, NameMirrorImagesAndParts) {
+  for (const auto& [lines, name] : {
+           std::pair{"load 9.42", "9.42 or 9.42 mirrored"},
+           {"load 10.125", "10.125 or 10.125 mirrored"},
+           {"load 10.123", "10.123"},  // it is its mirror image
+           {"load 3.1\nload combine 0.1\ntranslate 30 0 0 1", "3.1 and 0.1"},
+           // No two of the first three hang together, but all do.
+           {"load 6.3.2\nload combine 9.42\ntranslate 30 0 0 3", "6.3.2 and (9.42 or 9.42 mirrored)"},
+       }) {
+    type(lines);
+    EXPECT_EQ(type("id"), name + std::string("\n")) << lines;
+  }
+}
+
 TEST_F(Polynomials, AreRecorded) {
   type("data open row\ndata format /D,/h\ntorus 2 3\ndet\nhomfly\ndata\ndata close");
   EXPECT_EQ(read_file("row"), "3,- 2L^2 - L^4 + M^2L^2 \n");
