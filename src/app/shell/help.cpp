@@ -211,9 +211,11 @@ void show_help_topic(const std::string& word) {
   const std::vector<HelpFile> files = read_help_files();
   if (word.empty()) return show_help_text("", overview(files));
   if (const ParameterRecord* parameter = find_parameter(word);
-      parameter && parameter->name == word && !is_command(word))
-    return show_help_text("Parameter " + word,
-                          std::string(parameter->meaning) + "\n> " + param_text(*parameter) + "\n");
+      parameter && parameter->name == word && !is_command(word)) {
+    const Topic* topic = find_named_topic(files, word);
+    return show_help_text("Parameter " + word, std::string(parameter->meaning) + "\n> " + param_text(*parameter) +
+                                                   "\n" + (topic ? "\n" + topic->text : ""));
+  }
   // Several pages are named like a command.
   if (show_topics({find_named_topic(files, word), find_named_topic(files, "page " + word)})) return;
   if (show_topics({find_topic(files, word)}) || show_topics({find_topic(files, "page " + word)})) return;

@@ -68,6 +68,8 @@ void construct_hopf_fibres() {
   if (points.empty()) return;
   const ManyChanges together;
   if (!start_construction(long(points.size()) * par.N_torus, long(points.size()), true)) return;
+  if (par.verbose)
+    output_textf("making %s of %d beads\n", count_noun(int(points.size()), "fibre").c_str(), par.N_torus);
   const Kept replaces(par.new_link, 0);
   for (const Vector3& point : points) {
     const Spherical base = vec_to_spherical(point);

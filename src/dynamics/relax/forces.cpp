@@ -6,6 +6,7 @@
 
 #include "command/reset.h"
 #include "core/belongings.h"
+#include "core/kept.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -166,6 +167,14 @@ void apply_force_terms(void (*plugin)()) {
 }
 void apply_velforce() {
   for (int i = 0; i < link.bead_count; ++i) link.force[i] -= par.velmag * link.velocity[i];
+}
+void measure_forces() {
+  // Anchors that the next run will set don't pull yet.
+  const Kept anchor(par.anchor, par.anchor && anchors_are_set), chance(par.thermalforce, 0), plugin(par.extforce, 0);
+  derive_force_constants();
+  std::fill_n(link.force.begin(), link.bead_count, kOrigin);
+  apply_force_terms(nullptr);
+  if (force_type == kVelocityDynamics && par.velforce) apply_velforce();
 }
 
 void apply_mouse_spring() {

@@ -17,6 +17,8 @@ void derive_force_constants();
 /// Adds all enabled terms to `link.force`, in their order; `plugin` is called among them while `extforce` is on.
 void apply_force_terms(void (*plugin)());
 void apply_velforce();
+/// Fills `link.force` for the link as it lies, with all terms but chance and the plug-in.
+void measure_forces();
 /// The pull of the mouse on one bead, while `drag` is on.
 void apply_mouse_spring();
 

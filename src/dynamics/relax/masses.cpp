@@ -192,6 +192,8 @@ void rmass_command(const CommandWords& line) {
       break;
   }
   choose_overdamped_integrator();
+  if (par.verbose && !mass_switches.on && line.count() > 1 && line.real(line.count()) != 1)
+    report_message("r-masses count after `rmass on'");
 }
 
 void reset_masses() {

@@ -15,6 +15,7 @@
 #include "command/conditions.h"
 #include "command/reset.h"
 #include "core/link.h"
+#include "core/numbers.h"
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
@@ -44,6 +45,7 @@ struct {
   int steps = 0;  ///< one after the other in which most moves were refused
   bool told = false;
 } standstill;
+bool told_of_folds = false;  // for the present link
 
 struct {
   double frame_period = 0, last = 0;  ///< seconds between the frames of a paced run; time of the last one
@@ -67,11 +69,48 @@ void show_step() {
   if (par.dstep >= 1) step_hooks.run_step(RelaxStep::Sound);
 }
 
+/// Some beads lie on their neighbours, where no scale gives them room.
+bool has_doubled_beads() {
+  double longest = 0, shortest = HUGE_VAL;
+  for_each_cylinder([&](int i, int) {
+    const double length = vec_dist(link.position[i], link.position[link.next[i]]);
+    longest = std::max(longest, length), shortest = std::min(shortest, length);
+  });
+  return negligible(shortest, longest);
+}
 void tell_of_standstill() {
   if (standstill.steps == 0 || std::exchange(standstill.told, true)) return;
+  if (has_doubled_beads())
+    return report_message(
+        "!most beads can't move: some lie on their neighbours\n"
+        "    `refine drop 0' takes these out, `refine equilateral' spreads them along the strand.");
   report_message(
       "!most beads can't move: strands are as near as `close' allows\n"
       "    A larger link (`fitto avlength 1'), fewer beads (`refine nbeads') or a smaller `close' gives them room.");
+}
+
+/// The length of cylinders for which springs and repulsion balance on a long strand.
+double cylinder_length_at_rest() {
+  constexpr int kFarthest = 100;
+  derive_force_constants();
+  double push = 0;  // of all pairs with this cylinder between them, for a length of 1
+  for (int apart = 2; apart <= kFarthest; ++apart) push += force_constants.charge_k * std::pow(apart, 1 - par.power);
+  return std::pow(push / force_constants.spring_k, 1 / (par.power + 3));
+}
+/// Beads that stand much closer are pushed apart along the strand, which has no room for them but in folds.
+void tell_of_folds() {
+  if (!par.mechforce || !par.elecforce || std::exchange(told_of_folds, true)) return;
+  double length = 0;
+  int cylinders = 0;
+  for_each_cylinder([&](int i, int) {
+    length += vec_dist(link.position[i], link.position[link.next[i]]);
+    ++cylinders;
+  });
+  const double rest = cylinder_length_at_rest();
+  if (!(length < 0.45 * rest * cylinders && std::isfinite(rest))) return;
+  report_messagef(
+      "the strands will grow %.1f times as long, and fold\n    `refine length %.1f' first gives a smooth link.",
+      rest * cylinders / length, rest);
 }
 /// A link that begins too dense may soon have room.
 void look_for_standstill() {
@@ -178,6 +217,7 @@ void go_or_ago(const CommandWords& line, bool at_once) {
     if (!line.numeric(2)) return report_message("!usage: go until STEPS SECONDS");
     const double seconds = line.real(3);
     undo_checkpoint();
+    tell_of_folds();
     return relax_run_timed(line.integer(2), seconds);
   } else if (match_abbrev_nocase(word, "infinity") || match_abbrev_nocase(word, "forever")) {
     steps = kForever;
@@ -193,7 +233,10 @@ void go_or_ago(const CommandWords& line, bool at_once) {
   }
   if (relax_bead_limit_exceeded()) return;
   // Stopping is no step of its own: `undo` then goes back to before the run.
-  if (steps >= 1 || at_once || !program.graphics || line.count() > 2) undo_checkpoint();
+  if (steps >= 1 || at_once || !program.graphics || line.count() > 2) {
+    undo_checkpoint();
+    tell_of_folds();
+  }
   if (line.count() <= 2) return at_once ? relax_run(steps) : relax_start(steps);
   if (!match_abbrev(line.word(2), "limit") || !(line.real(3) > 0)) return;
   pace = {1 / line.real(3), -1022};
@@ -308,6 +351,7 @@ void relax_resume_idle(int steps) {
   }
   relax_state.step_budget = steps;
   undo_checkpoint();
+  tell_of_folds();
   set_interaction_mode(kRelaxing);
 }
 
@@ -323,6 +367,7 @@ void register_relax_commands() {
   knot_changed_hooks.add(KnotChangedStep::Rejections, [] {
     relax_state.rejected_moves = 0;
     standstill = {};
+    told_of_folds = false;
   });
   add_reset_hook(ResetStep::Borrowers, relax_stop);
   // Leaving the mode ends the run, whoever leaves it.

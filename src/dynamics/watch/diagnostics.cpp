@@ -14,6 +14,7 @@
 #include "core/output.h"
 #include "core/program.h"
 #include "core/strings.h"
+#include "dynamics/relax/forces.h"
 #include "dynamics/relax/relax.h"
 
 namespace vortikal {
@@ -64,6 +65,7 @@ void bswap_command(const CommandWords& line) {
 
 /// Prints the largest force on any bead; with set it becomes the parameter `fmax`.
 void fmax_report(bool set) {
+  if (!par.HVA) measure_forces();
   double largest = -1;
   int bead = -102;
   for (int i = 0; i < link.bead_count; ++i)

@@ -39,20 +39,21 @@ TEST_F(RelaxCommands, AnswerAsTyped) {
       {"velocity 1 0 0 bead 40", "*** Bead numbers 40 to 40 out of range\n"},
       {"velocity 1 0 0 foo", "*** Unknown option `foo'\n"},
       {"rmass", "bead r-masses disbled\n"},
-      {"rmass 0 100000 0.5", "setting rmasses of beads #0 to #39 to 0.500000\n"},
+      {"rmass 0 100000 0.5", "setting rmasses of beads #0 to #39 to 0.500000\nr-masses count after `rmass on'\n"},
       {"rmass 40 1", "*** no bead `40'\n"},
       {"rmass LIST", "*** unknown option `LIST'\n"},
-      {"rmass 3 2\nrmass listset", "rmass 3 2.000000\n"},
-      {"rmass ends all 0\nrmass listset", "setting rmasses of end beads in components #0 to #0 to value 0.000000.\n"},
+      {"rmass on\nrmass 3 2\nrmass listset", "enabling bead r-masses enabled\nrmass 3 2.000000\n"},
+      {"rmass on\nrmass ends all 0\nrmass listset",
+       "enabling bead r-masses enabled\nsetting rmasses of end beads in components #0 to #0 to value 0.000000.\n"},
       {"open 0\nverbose = 0\nrmass open\nrmass listset", "rmass 0 0.000000\nrmass 39 0.000000\n"},
-      {"rmass insphere 0.5", "bead rmasses inside utility sphere set to 0.500000\n"},
+      {"verbose = 0\nrmass insphere 0.5", "bead rmasses inside utility sphere set to 0.500000\n"},
       {"safe", "Current position is safe.\n"},
       {"close = 50\nsafe -s", "false\n"},
       {"close = 0\nclose = -1", "*** strands can pass through each other while `close' isn't above 0\n"},
       {"if unsafe \"echo no\"\nif safe \"echo yes\"\nif compsep \"echo apart\"", "yes\napart\n"},
       {"delete minaccel 2", "*** `delete minaccel' is not possible\n"},
       {"bswap l l", "*** Unknown or bad arguments.\n"},
-      {"fmax", "Maximum force of 0.000000 on bead 0.\n"},
+      {"mechforce = 0\nelecforce = 0\nfmax", "Maximum force of 0.000000 on bead 0.\n"},
       {"delete all\nfmax set\nparam fmax", "Maximum force of -1.000000 on bead -102 (`fmax' set).\nfmax = -1.000000\n"},
       {"unknot 5\npairs list", "0 (0)  2 (0)\n0 (0)  3 (0)\n1 (0)  3 (0)\n1 (0)  4 (0)\n2 (0)  4 (0)\n"},
       {"pairs dhist 3 0", "*** Bad value of 0.000000 for bin size.\n"},
@@ -117,6 +118,15 @@ TEST_F(RelaxCommands, ForceTypesMoveAsTheyShould) {
   type("ago 1");
   EXPECT_NEAR(link.position[7].y, -2.5, 1e-12);
   EXPECT_EQ(link.velocity[7].y, 1);
+}
+
+TEST_F(RelaxCommands, FmaxMeasuresTheLinkAsItLies) {
+  type("torus 2 3 40\nago 3\nscale 0.3\nfmax set");
+  const double measured = par.fmax;
+  type("ago 1");  // acts on the same places
+  double largest = 0;
+  for (int i = 0; i < 40; ++i) largest = std::max(largest, vec_length(link.force[i]));
+  EXPECT_EQ(largest, measured);
 }
 
 TEST_F(RelaxCommands, AnchorsHoldTheirBeadsAndNoOthers) {

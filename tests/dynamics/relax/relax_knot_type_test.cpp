@@ -49,10 +49,14 @@ class Relax : public Session {};
 
 TEST_F(Relax, EdgesShorterThanCloseHoldNoBead) {
   EXPECT_EQ(type("torus 2 3 300\nscale 0.3\nsafe -s\nago 1000\nsafe -s"),
-            "Constructing torus knot (2, 3)\nfalse\ntrue\n");
+            "Constructing torus knot (2, 3)\nfalse\nthe strands will grow 9.6 times as long, and fold\n"
+            "    `refine length 1.1' first gives a smooth link.\ntrue\n");
   EXPECT_EQ(link_determinant(), 3);
   // Where that is no help, the run says so.
-  EXPECT_NE(type("scale 0.01\nago 100").find("most beads can't move"), std::string::npos);
+  EXPECT_NE(type("scale 0.01\nago 100").find("strands are as near as `close' allows"), std::string::npos);
+  write_file("doubled.txt", "0 0 0\n0 0 0\n9 0 0\n9 0 0\n9 9 0\n9 9 0\n0 9 0\n0 9 0\n");
+  EXPECT_NE(type("load doubled.txt\nago 100").find("some lie on their neighbours"), std::string::npos);
+  EXPECT_EQ(type("refine drop 0\nago 100"), "");
 }
 
 TEST_F(Relax, StrandsPassWhenCollisionsAreAllowed) {
