@@ -33,7 +33,10 @@ void pdfout_command(const CommandWords& line) {
   }
   if (link.bead_count == 0) return output_text("nothing to output\n");
   const std::string name = line.count() ? add_extension(".pdf", line.word(1)) : "knot.pdf";
-  if (write_converted_file(name, "PDF", "%PDF", convert)) output_textf("PDF written to `%s'.\n", name.c_str());
+  if (write_converted_file(name, "PDF", "%PDF", convert))
+    output_textf("PDF written to `%s'.\n", name.c_str());
+  else
+    output_text("`psout' writes the same figure as EPS, without another program.\n");
 }
 
 }  // namespace vortikal

@@ -6,6 +6,7 @@
 #include <string>
 
 #include "command/parameters.h"
+#include "command/trust.h"
 #include "core/output.h"
 #include "core/strings.h"
 #include "knotio/files/read_vect.h"
@@ -74,6 +75,7 @@ void read_control_line(std::string_view line, bool& open) {
   } else if (line.starts_with("% cyl-rad")) {
     double radius;
     line.remove_prefix(9);
+    const SecureScope scope(2, true);  // it ends with the file's link
     if (take_number(line, radius)) param_set("cyl-rad", radius);
   }
 }

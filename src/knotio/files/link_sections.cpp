@@ -83,9 +83,8 @@ void write_fraction(ByteWriter& out) {
 }
 
 bool read_masses(ByteReader& in) {
-  const int n = link.bead_count - load_state.first_bead;
-  bool good = n >= 0 && in.left() == std::size_t(n) * 4;
-  for (int b = link.bead_count - n; good && b < link.bead_count; ++b) {
+  bool good = in.left() == std::size_t(link.bead_count) * 4;
+  for (int b = 0; good && b < link.bead_count; ++b) {
     const float mass = in.read_float_be();
     good = std::isfinite(mass);
     if (good) link.rmass.change()[b] = mass;
@@ -155,7 +154,7 @@ bool read_command_line(ByteReader& in) {
   if (in.left() > kLongestLine) return report_failure("!Command line too long in COMM section.");
   // A component that has no beads yet steps aside.
   std::optional<ComponentRecord> waiting;
-  if (link.component_count > load_state.first_component && link.component[link.component_count - 1].beads() == 0)
+  if (link.component_count > 0 && link.component[link.component_count - 1].beads() == 0)
     waiting = link.component[--link.component_count];
   if (par.nbeads != link.bead_count || par.ncomps != link.component_count) {
     if (!read_coordinates_are_sound()) return false;
@@ -167,7 +166,7 @@ bool read_command_line(ByteReader& in) {
     const OwnLines strangers(false);
     execute_command(read_text(in));
   }
-  if (link.component_count < components || link.bead_count < load_state.first_bead)
+  if (link.component_count < components)
     return report_failure("!a command line of the file deleted what was being read");
   if (!waiting) return true;
   if (!begin_component()) return false;
@@ -195,7 +194,7 @@ bool read_radius(ByteReader& in) {
   return c;
 }
 bool read_twist(ByteReader& in) {
-  if (link.component_count <= load_state.first_component)
+  if (link.component_count == 0)
     return report_failure("!bad value for number of components in  handle_Twst_section ()");
   const float twist = in.read_float_be();
   if (std::isfinite(twist)) link.component[link.component_count - 1].twist = twist;
@@ -241,19 +240,18 @@ bool read_lattice_polygon(ByteReader& in) {
 }  // namespace
 
 ComponentRecord* component_being_read() {
-  if (link.component_count > load_state.first_component) return &link.component[link.component_count - 1];
+  if (link.component_count > 0) return &link.component[link.component_count - 1];
   report_message("!found a part of a component before its beginning");
   return nullptr;
 }
 
-bool beads_lie_within_bounds(int first_bead) {
-  return std::all_of(link.position.begin() + first_bead, link.position.begin() + link.bead_count, [](const Vector3& p) {
+bool beads_lie_within_bounds() {
+  return std::all_of(link.position.begin(), link.position.begin() + link.bead_count, [](const Vector3& p) {
     return std::fabs(p.x) < kFarthest && std::fabs(p.y) < kFarthest && std::fabs(p.z) < kFarthest;
   });
 }
 bool read_coordinates_are_sound() {
-  return beads_lie_within_bounds(load_state.first_bead) ||
-         report_failure("!the file holds coordinates that are no numbers");
+  return beads_lie_within_bounds() || report_failure("!the file holds coordinates that are no numbers");
 }
 
 void register_link_sections() {

@@ -1,6 +1,7 @@
 #include "knotio/files/read_knot.h"
 
 #include <algorithm>
+#include <functional>
 #include <optional>
 #include <tuple>
 #include <utility>
@@ -13,6 +14,7 @@
 #include "construct/shaping/fitting.h"
 #include "construct/shaping/transform.h"
 #include "core/belongings.h"
+#include "core/borrowing.h"
 #include "core/files.h"
 #include "core/kept.h"
 #include "core/output.h"
@@ -45,58 +47,84 @@ bool reading = false;
 
 enum class Way { Replace, Combine, Sum };
 
-// What happens to the link once the file is read.
+/// Makes the link anew from what it reads, and needs to know nothing of the one before. False after a message.
+using Reader = std::function<bool()>;
 
-/// The marks of glued beads count from the first bead of the file, their clusters from the last one that was there.
-bool mark_clusters() {
-  const int old_count = link.cluster_count;
-  for (const auto& [offset, mark] : load_state.clusters) {
-    const int bead = load_state.first_bead + offset;
-    if (!valid_bead(bead))
-      return report_failure(text_printf("offset (%d) greater than maximum allowed (%d)\n", offset,
-                                        link.bead_count - load_state.first_bead - 1));
-    const int cluster = mark < 0 ? mark - old_count : mark > 0 ? mark + old_count : 0;
-    if (std::abs(cluster) > 127) return report_failure("!too many clusters, at most 127 are possible");
-    link.cluster[bead] = (signed char)cluster;
-    link.cluster_count = std::max(link.cluster_count, std::abs(cluster));
-  }
-  return true;
-}
-
-void take_twists() {
-  if (par.aftwist) return compute_twists(par.twdefault);
-  par.itw = load_state.twists;
-  if (!load_state.twists) par.twist = 0;
-}
-
-/// Reads into the link behind what is there. False leaves a part of the file there.
-bool read_content(std::string_view content) {
-  if (content.starts_with(kKnotFileMagic)) return read_sections(content);
-  if (par.verbose >= 2) output_text("Loading ascii coord data.\n");
-  return read_ascii_coordinates(content);
-}
-
-/// False after a message: the link is as it was then.
-bool read_into_link(std::string_view content, Way way, const KeptLink& before) {
-  tell_borrower(kNewLink);
-  if (way == Way::Replace) clear_link();
+/// The link that was read joins the one from before.
+bool join(const KeptLink& before, Way way, bool as_copies) {
+  const KeptLink added;
+  const OwnWork unnoticed;  // what the file's lines have set stays
+  const ManyChanges one_refresh;
+  before.put_back();
+  before.store_as_undo_step();
   link.name.clear();
   meta_clear();
-  if (!link_is_set_aside()) before_load_hooks.run();
-  load_state = {};
-  load_state.first_bead = link.bead_count;
-  load_state.first_component = link.component_count;
+  return added.add_to_link(as_copies) && (way != Way::Sum || sum_side_by_side());
+}
 
-  bool good = false;
-  {
-    const Kept busy(reading, true);
-    run_guarded("load", [&] { good = read_content(content) && read_coordinates_are_sound() && mark_clusters(); });
+/// The one door for whatever is loaded: it is read as a link of its own and mirrored, and only then stands alone or
+/// joins the one from before. After a failure all is as it was.
+bool bring_in(const Reader& read, Way way, bool reflect, bool as_copies = false) {
+  tell_borrower(kNewLink);
+  const std::tuple look(knot_drawing_mode, par.cyl_rad, par.cradius, par.sradius);
+  if (knot_drawing_mode == kFourDLayer && !link_is_set_aside()) {
+    knot_drawing_mode = kCylinderLayer | kBeadLayer;
+    const double tubes = par.sradius;  // thin cylinders between beads; smooth tubes would be hairs
+    param_set("cyl-rad", par.cthin);
+    par.sradius = tubes;
   }
-  if (good && (way != Way::Sum || sum_side_by_side())) return true;
-  if (!good) report_message("!aborting load");
+  const KeptLink before;
+  before.store_as_undo_step();
+  load_state = {};
+  bool good = false;
+  run_guarded("load", [&] {
+    if (!read()) return;
+    if (reflect) reflect_link("z");
+    good = way == Way::Replace || join(before, way, as_copies);
+  });
+  if (good) return true;
   before.put_back();
+  std::tie(knot_drawing_mode, par.cyl_rad, par.cradius, par.sradius) = look;
+  return false;
+}
+
+// Files of points and sections.
+
+/// The marks of glued beads.
+bool mark_clusters() {
+  for (const auto& [bead, mark] : load_state.clusters) {
+    if (!valid_bead(bead))
+      return report_failure(text_printf("offset (%d) greater than maximum allowed (%d)\n", bead, link.bead_count - 1));
+    link.cluster[bead] = mark;
+    link.cluster_count = std::max(link.cluster_count, std::abs(int(mark)));
+  }
+  return link.cluster_count <= kMostClusters || report_failure("!too many clusters, at most 127 are possible");
+}
+
+bool read_content(std::string_view content) {
+  clear_link();
+  if (!link_is_set_aside()) before_load_hooks.run();
+  const Kept busy(reading, true);
+  bool good = false;
+  run_guarded("load", [&] {
+    if (!content.starts_with(kKnotFileMagic) && par.verbose >= 2) output_text("Loading ascii coord data.\n");
+    good = (content.starts_with(kKnotFileMagic) ? read_sections(content) : read_ascii_coordinates(content)) &&
+           read_coordinates_are_sound() && mark_clusters();
+  });
+  return good || report_failure("!aborting load");
+}
+bool bring_in_content(std::string_view content, Way way, bool reflect) {
+  if (bring_in([content] { return read_content(content); }, way, reflect)) return true;
   if (!link_is_set_aside()) failed_load_hooks.run();
   return false;
+}
+
+void take_twists(Way way) {
+  if (par.aftwist) return compute_twists(par.twdefault);
+  if (load_state.twists) par.itw = 1;
+  if (load_state.twists || way != Way::Replace) return;
+  par.itw = 0;
+  par.twist = 0;
 }
 
 /// The refresh behind a load, which keeps what the file has brought.
@@ -123,41 +151,30 @@ bool free_to_read() {
   return !reading || report_failure("!a file is being read already");
 }
 
+void tell_source(const std::string& name, bool reflect) {
+  if (!par.verbose || !par.memolast) return;
+  output_textf("%s loaded from `%s'", knot_or_link_word().c_str(), name.c_str());
+  if (reflect) output_textf(" (actually, `%s' reflected in z-direction)", name.substr(0, name.size() - 1).c_str());
+  output_text("\n");
+}
+
 bool load_content(std::string_view content, Way way, bool reflect, const std::string& told_name) {
   if (!free_to_read()) return false;
-  tell_borrower(kNewLink);
-  const std::tuple look(knot_drawing_mode, par.cyl_rad, par.cradius, par.sradius);
-  if (knot_drawing_mode == kFourDLayer && !link_is_set_aside()) {
-    knot_drawing_mode = kCylinderLayer | kBeadLayer;
-    const double tubes = par.sradius;  // thin cylinders between beads; smooth tubes would be hairs
-    param_set("cyl-rad", par.cthin);
-    par.sradius = tubes;
-  }
-  const KeptLink before;
-  before.store_as_undo_step();
-  if (!read_into_link(content, way, before)) {
-    std::tie(knot_drawing_mode, par.cyl_rad, par.cradius, par.sradius) = look;
-    return false;
-  }
+  const bool alone = way == Way::Replace || link.component_count == 0;
+  if (!bring_in_content(content, way, reflect)) return false;
   {
     const ManyChanges one_refresh;
     load_timer.restart();
-    if (par.verbose && par.memolast && !told_name.empty()) {
-      output_textf("%s loaded from `%s'", knot_or_link_word().c_str(), told_name.c_str());
-      if (reflect)
-        output_textf(" (actually, `%s' reflected in z-direction)", told_name.substr(0, told_name.size() - 1).c_str());
-      output_text("\n");
-    }
-    if (reflect) reflect_link("z");
+    if (!told_name.empty()) tell_source(told_name, reflect);
     if (par.afflag) fit_link_to_size(par.afsize);
     if (par.afcentre) centre_link();
     recolour_after_load();
-    run_guarded("twfix", take_twists);
+    run_guarded("twfix", [way] { take_twists(way); });
     refresh_loaded_link();
   }
   if (par.verbose && !link.name.empty()) output_text(link.name + "\n");
-  take_fraction();
-  if (load_state.denominator) output_textf("Rational knot with fraction %d/%d.\n", link.numerator, link.denominator);
+  if (alone) take_fraction();
+  if (link.denominator) output_textf("Rational knot with fraction %d/%d.\n", link.numerator, link.denominator);
   tell_of_unused_sections();
   if (!link_is_set_aside()) after_load_hooks.run();
   return true;
@@ -182,41 +199,60 @@ bool replace_star_name(std::string& name) {
                        : report_failure(text_printf("!nothing found looking back %d saves", back));
 }
 
-bool load_snapshot(std::string_view name, bool merge) {
+/// A star behind the name of a copy means its mirror image, as with files.
+bool load_snapshot(const std::string& name, std::string copy, Way way) {
   if (!free_to_read()) return false;
-  if (snapshot_exists(name)) {
-    undo_checkpoint();
-    link.name.clear();
-    meta_clear();
-  }
-  return snapshot_restore(name, merge);
+  const bool reflect = copy.ends_with('*') && !snapshot_exists(copy);
+  if (reflect) copy.pop_back();
+  if (!snapshot_exists(copy)) return snapshot_restore(copy);  // which tells so
+  std::string description;
+  const Reader restore = [&] {
+    if (!snapshot_restore(copy)) return false;
+    if (par.verbose >= 2 && way != Way::Replace) description = knot_describe(knot_from_scene()) + "\n";
+    return true;
+  };
+  if (!bring_in(restore, way, reflect, true)) return false;
+  if (!description.empty()) output_text(knot_describe(knot_from_scene()) + "\n" + description);
+  if (way != Way::Replace) spread_component_hues();
+  if (reflect) tell_source(name, true);
+  return true;
 }
 
-/// The command that reads a file of a foreign kind, which its first letters tell; empty for other files.
-std::vector<std::string> sniff_foreign_file(std::string_view content, const std::string& path) {
-  if (content.starts_with("Wexa")) return {"sequence", "open", path};
+/// A command that reads a file of a foreign kind.
+Reader reader_by_command(std::vector<std::string> words) {
+  return [words = std::move(words)] {
+    const ErrorWatch errors;
+    run_command(CommandWords(words));
+    return !errors.failed();
+  };
+}
+/// Whoever reads a file of a foreign kind, which its first letters or its name tell; empty for other files.
+Reader sniff_foreign_file(std::string_view content, const std::string& path) {
+  if (content.starts_with(kKnotFileMagic)) return {};
+  if (par.HVA) return [path] { return graph_load(path); };
+  if (content.starts_with("Wexa")) return reader_by_command({"sequence", "open", path});
   // A path may have less than four steps.
   const std::string_view letters = content.substr(0, content.find_last_not_of("\r\n") + 1).substr(0, 4);
   const bool steps = !letters.empty() && letters.find_first_not_of("NEWSUDnewsud") == letters.npos;
-  return steps ? std::vector<std::string>{"newsud", path} : std::vector<std::string>();
+  if (steps) return reader_by_command({"newsud", path});
+  if (content.size() < kKnotFileMagic.size() || !has_extension(".afm", path)) return {};
+  return [path] {
+    if (!afm_read(path)) return false;
+    execute_command("mode p");
+    return true;
+  };
 }
 
-/// Such a command replaces the link, so for an addition the old one is put in front again.
-bool load_by_command(std::vector<std::string> words, Way way) {
-  if (!free_to_read()) return false;
-  const KeptLink before;
-  const ErrorWatch errors;
-  run_command(CommandWords(std::move(words)));
-  if (errors.failed()) return false;
-  if (way == Way::Replace) return true;
-  const Knot added = knot_from_scene();
-  before.put_back();
-  if (!append_to_scene(added)) return false;
-  if (way == Way::Sum && !sum_side_by_side()) {
-    before.put_back();
-    return false;
-  }
-  recolour_after_load();
+bool load_found_file(const std::string& name, const std::string& path, Way way, bool reflect) {
+  const std::optional<std::string> content = read_whole_file(path);
+  if (!content) return false;
+  const Reader foreign = sniff_foreign_file(*content, path);
+  if (!foreign && content->size() < kKnotFileMagic.size())
+    return report_failure(text_printf("!error reading file header from `%s'", name.c_str()));
+  if (!foreign) return load_content(*content, way, reflect, name);
+  if (!free_to_read() || !bring_in(foreign, way, reflect)) return false;
+  if (way != Way::Replace) recolour_after_load();
+  if (reflect) tell_source(name, true);
   return true;
 }
 
@@ -227,23 +263,9 @@ bool load_file(std::string name, Way way) {
   const bool reflect = name.ends_with('*');
   const FileUse use = running_own_lines() ? FileUse::Own : FileUse::Read;
   const std::string path = find_file_or_complain(reflect ? name.substr(0, name.size() - 1) : name, use);
-  const std::optional<std::string> content = read_whole_file(path);
   const bool remembered = par.memolast && secure_level() < 2;  // `save *` writes there
   if (remembered) last_loaded_name = name;
-  if (content && par.HVA && !content->starts_with(kKnotFileMagic)) return graph_load(path);
-  if (auto words = sniff_foreign_file(content ? *content : std::string_view(), path); !words.empty()) {
-    if (!load_by_command(std::move(words), way)) return false;
-    link_file_name = name;
-    return true;
-  }
-  if (content && content->size() < kKnotFileMagic.size())
-    return report_failure(text_printf("!error reading file header from `%s'", name.c_str()));
-  if (content && way == Way::Replace && has_extension(".afm", path) && !content->starts_with(kKnotFileMagic)) {
-    if (!afm_read(path)) return false;
-    execute_command("mode p");
-    return true;
-  }
-  if (content && load_content(*content, way, reflect, name)) {
+  if (load_found_file(name, path, way, reflect)) {
     link_file_name = name;
     return true;
   }
@@ -296,7 +318,7 @@ bool load_knot_file(const std::string& name, std::string_view option) {
   if (!way) return false;
   std::string_view snapshot = name;
   if (name.starts_with("--")) return load_file(name.substr(1), *way);
-  if (take_snapshot_name(snapshot)) return load_snapshot(snapshot, *way != Way::Replace);
+  if (take_snapshot_name(snapshot)) return load_snapshot(name, std::string(snapshot), *way);
   return load_file(name, *way);
 }
 bool load_knot_text(std::string_view content, std::string_view option) {
@@ -304,11 +326,12 @@ bool load_knot_text(std::string_view content, std::string_view option) {
   return way && load_content(content, *way, false, "");
 }
 bool show_knot_file(std::string_view content, bool combine) {
-  if (!free_to_read() || !read_into_link(content, combine ? Way::Combine : Way::Replace, KeptLink())) return false;
+  const bool alone = !combine || link.component_count == 0;
+  if (!free_to_read() || !bring_in_content(content, combine ? Way::Combine : Way::Replace, false)) return false;
   if (load_state.twists) par.itw = 1;
   refresh_loaded_link();
   recolour_after_load();
-  take_fraction();
+  if (alone) take_fraction();
   return true;
 }
 

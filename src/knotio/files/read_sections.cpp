@@ -23,8 +23,7 @@ bool letter_or_digit(char c) {
 }
 
 bool check_null_components() {
-  if (link.component_count <= load_state.first_component || link.component[link.component_count - 1].beads() > 0)
-    return false;
+  if (link.component_count == 0 || link.component[link.component_count - 1].beads() > 0) return false;
   report_message("!null component found (no beads)");
   return true;
 }

@@ -89,8 +89,7 @@ bool read_vect_file(std::string_view text) {
     if (*number == 0) return report_failure("!can't have 0 beads in component");
     beads[k] = *number;
     sum += std::abs(*number);
-    if (par.Debug)
-      std::printf("nbeads in component %d %d closed %d\n", link.component_count + k, std::abs(*number), *number < 0);
+    if (par.Debug) std::printf("nbeads in component %d %d closed %d\n", k, std::abs(*number), *number < 0);
   }
   if (sum > *vertices) return report_failure(text_printf("!ridiculous value of %d for number of vertices", *vertices));
   for (int k = 0; k < *components; ++k) {
@@ -105,8 +104,7 @@ bool read_vect_file(std::string_view text) {
       return report_failure(text_printf("!hideous value of %d seen for number of colours", *number));
   }
 
-  if (!make_room_for_construction(sum, *components, false)) return false;
-  const int first_component = link.component_count;
+  if (!make_room_for_construction(sum, *components, true)) return false;
   for (int count : beads) {
     ComponentRecord& c = start_component();
     c.closed = count < 0;
@@ -132,7 +130,7 @@ bool read_vect_file(std::string_view text) {
     }
     if (std::max({colour.x, colour.y, colour.z}) > 2)
       report_message("warning: colour value outside of acceptible range of [0, 1]");
-    ComponentRecord& c = link.component[first_component + k];
+    ComponentRecord& c = link.component[k];
     c.red = colour.x, c.green = colour.y, c.blue = colour.z;
   }
   return true;

@@ -152,6 +152,9 @@ bool replace_star_name(std::string& name) {
   return true;
 }
 
+/// While `savimprove` is on: the energy that later links have to beat once a file holds this one.
+std::optional<double> next_mark;
+
 /// False while `savimprove` wants a better shape.
 bool save_improve_test() {
   if (par.savimprove == 0) return true;
@@ -162,10 +165,14 @@ bool save_improve_test() {
     return false;
   }
   output_textf("knot energy is %f\n", energy);
-  output_textf("changing `savenergy' from %f to %f\n", par.savenergy, energy);
-  midi_note_default();
-  par.savenergy = energy;
+  next_mark = energy;
   return true;
+}
+void set_mark() {
+  if (!next_mark) return;
+  output_textf("changing `savenergy' from %f to %f\n", par.savenergy, *next_mark);
+  midi_note_default();
+  par.savenergy = *next_mark;
 }
 
 bool wants_lattice(int format) {
@@ -208,6 +215,17 @@ void tell_of_dropped_sections() {
     output_text("The colours of the beads were not saved: that needs `cbc on'.\n");
 }
 
+/// Names that promise something else than a knot.
+void tell_right_command(const std::string& name) {
+  constexpr std::pair<std::string_view, const char*> kWriters[] = {
+      {".stl", "stlout"}, {".obj", "objout"}, {".png", "imgout"}, {".jpg", "imgout"}, {".tif", "imgout"},
+      {".gif", "imgout"}, {".pdf", "pdfout"}, {".eps", "psout"},  {".ps", "psout"},   {".pov", "povray"}};
+  for (const auto& [ending, command] : kWriters)
+    if (has_extension(ending, name))
+      output_textf("This is a knot file all the same: `%s' writes files of the kind `%s'.\n", command,
+                   std::string(ending).c_str());
+}
+
 bool write_knot_file(std::string name, int format, bool append) {
   if (link.component_count == 0 && !holds_a_design(format)) return report_failure("!nothing to save");
   if (par.HVA && !fill_in_iteration(name)) return false;
@@ -221,7 +239,7 @@ bool write_knot_file(std::string name, int format, bool append) {
     return false;
   }
   if (format == kObsolete) return report_failure("sformat 11 is obsolete, use something like `save |tmp'");
-  if (!beads_lie_within_bounds(0))
+  if (!beads_lie_within_bounds())
     return report_failure("!nothing saved: the link has coordinates that no file brings back");
   if (format == kWebPage) name = add_extension(".html", name);
 
@@ -237,12 +255,14 @@ bool write_knot_file(std::string name, int format, bool append) {
   }
   save_timer.restart();
   remember_saved_name(name);
+  set_mark();
   if (par.HVA) {
     output_textf("Graph saved to file `%s'.\n", name.c_str());
   } else if (par.verbose) {
     const char* kind = is_text_format(format) ? " as plain text" : format == kNewsud ? " as NEWSUD" : "";
     output_textf("%s saved to `%s'%s\n", knot_or_link_word().c_str(), name.c_str(), kind);
     if (!is_text_format(format) && format != kNewsud) tell_of_dropped_sections();
+    tell_right_command(name);
   }
   if (par.verbose >= 2) {
     for (int n = 0; n < 10; ++n)
@@ -272,13 +292,15 @@ void save_command(const CommandWords& line) {
     old_newsud_method = !old_newsud_method;
     return output_textf("changed NEWSUD save to %s method\n", old_newsud_method ? "old" : "new");
   }
-  if (internal_switch(line) || !save_improve_test()) return;
+  if (internal_switch(line)) return;
   if (word.empty()) return output_text(kUsage);
-  if (word == "-a" && line.count() >= 2) return void(save_knot_file(line.word(2), line.word(3), true));
   if (word == "-c") {
     if (line.count() >= 2) set_coordinate_format(line.word(2).substr(0, kLongestCoordinateFormat));
     return output_textf("coordinate output format set to `%s'\n", coordinate_format().c_str());
   }
+  const Kept no_mark(next_mark);
+  if (!save_improve_test()) return;
+  if (word == "-a" && line.count() >= 2) return void(save_knot_file(line.word(2), line.word(3), true));
   if (word.size() >= 2 && word[0] == '*' && std::string_view("lst").find(word[1]) == std::string_view::npos)
     return save_index_command(line);
   save_knot_file(word, line.word(2));

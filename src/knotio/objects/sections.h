@@ -13,7 +13,7 @@
 namespace vortikal {
 
 // A knot file is a row of sections. The first two letters of a tag tell what follows it: "comp" nothing, "Attr" one
-// 32-bit word, "NAME" a length and so many bytes.
+// 32-bit word, "NAME" a length and so many bytes. While a file is read, the link holds nothing else.
 
 /// One kind of section. The reader gets just the payload and answers false to make the load fail, after a message of
 /// its own. The writer writes whole sections, or nothing; without one the section is only read.
@@ -38,9 +38,8 @@ std::string_view read_text(ByteReader& payload);
 std::optional<std::pair<std::string, std::string>> read_meta_entry(ByteReader& payload);
 void write_meta_entry(ByteWriter& out, const std::string& name, const std::string& value);
 
-/// What the file that is being read has brought so far, beside beads. All but the first two take effect at its end.
+/// What the file that is being read has brought so far, beside beads. It takes effect at the file's end.
 struct LoadState {
-  int first_bead = 0, first_component = 0;  ///< the link had so many before; bead numbers in a file count from here
   bool twists = false;
   int iteration = 0;
   int numerator = 0, denominator = 0;
@@ -54,9 +53,9 @@ extern HookList<int> before_load_hooks;
 extern HookList<int> after_load_hooks, failed_load_hooks;
 /// The component whose sections are being read; null after a message when none has begun.
 ComponentRecord* component_being_read();
-/// False when one of the beads from this one on lies nowhere, or so far out that sums of squares overflow.
-bool beads_lie_within_bounds(int first_bead);
-/// The same for the beads that were read, with a message.
+/// False when one of the beads lies nowhere, or so far out that sums of squares overflow.
+bool beads_lie_within_bounds();
+/// The same for the beads of a file, with a message.
 bool read_coordinates_are_sound();
 
 void register_link_sections();

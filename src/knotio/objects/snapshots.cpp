@@ -47,6 +47,20 @@ Snapshot snapshot_of_link() {
   return {std::make_shared<const Knot>(knot_from_scene()), copy_belongings(), elapsed_seconds()};
 }
 
+bool append_snapshot(const Snapshot& snapshot, const Knot& knot) {
+  const ManyChanges one_refresh;
+  const int first_bead = link.bead_count;
+  if (!append_to_scene(knot)) return false;
+  add_belongings(snapshot.belongings, first_bead);
+  return true;
+}
+Knot copies_of(const Knot& knot) {
+  Knot copies;
+  copies.own_colours = knot.own_colours;
+  copies.appendCopiesOf(knot);
+  return copies;
+}
+
 void add_undo_step(Snapshot snapshot) {
   // A stranger's animation can't push the user's steps out of reach.
   const bool strangers = secure_level() >= 2;
@@ -110,16 +124,13 @@ bool snapshot_restore(std::string_view name, bool merge) {
   }
   const Snapshot snapshot = found->second;
   const ManyChanges one_refresh;
-  const int first_bead = merge ? link.bead_count : 0;
   if (merge && link.component_count) {
-    Knot copies;
-    copies.appendCopiesOf(*snapshot.knot);
-    if (!append_to_scene(copies)) return false;
+    if (!append_snapshot(snapshot, copies_of(*snapshot.knot))) return false;
     if (par.verbose >= 2) output_text(knot_describe(knot_from_scene()) + "\n" + knot_describe(*snapshot.knot) + "\n");
-  } else if (!knot_to_scene(*snapshot.knot)) {
-    return false;
+  } else {
+    if (!knot_to_scene(*snapshot.knot)) return false;
+    add_belongings(snapshot.belongings, 0);
   }
-  add_belongings(snapshot.belongings, first_bead);
   spread_component_hues();
   return true;
 }
@@ -152,6 +163,11 @@ KeptLink::KeptLink() : state_(std::make_shared<const State>()) {}
 
 void KeptLink::store_as_undo_step() const {
   if (std::exchange(undo_pending, false) && state_->snapshot.knot->numFilaments()) add_undo_step(state_->snapshot);
+}
+
+bool KeptLink::add_to_link(bool as_copies) const {
+  const Snapshot& snapshot = state_->snapshot;
+  return append_snapshot(snapshot, as_copies && link.component_count ? copies_of(*snapshot.knot) : *snapshot.knot);
 }
 
 void KeptLink::put_back() const {

@@ -27,6 +27,8 @@ class KeptLink {
   KeptLink();
   /// In place of an `undo_checkpoint`.
   void store_as_undo_step() const;
+  /// Appends it to the present link, with what belongs to it. Copies get names of their own. False after a message.
+  bool add_to_link(bool as_copies) const;
   /// As if nothing had happened since: the steps of `undo` that were stored meanwhile go too.
   void put_back() const;
 

@@ -261,7 +261,7 @@ bool worm_section_read(ByteReader& in) {
     return false;
   }
   Worm worm;
-  worm.first_bead = worms.empty() ? load_state.first_bead : worms.back().first_bead + int(worms.back().beads());
+  worm.first_bead = worms.empty() ? 0 : worms.back().first_bead + int(worms.back().beads());
   const auto read = [&in] {
     const double value = in.read_float_be();
     if (!std::isfinite(value)) in.fail();

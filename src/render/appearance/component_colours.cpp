@@ -1,6 +1,8 @@
 #include "render/appearance/component_colours.h"
 
 #include <algorithm>
+#include <optional>
+#include <utility>
 #include <vector>
 
 #include "app/shell/changes.h"
@@ -9,6 +11,7 @@
 #include "command/options.h"
 #include "command/reset.h"
 #include "command/trust.h"
+#include "core/belongings.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/strings.h"
@@ -34,12 +37,15 @@ bool own_colours_are_hues() {
   return par.scmode != kOwnColours && par.ccmode != kOwnColours && hues_on_show();
 }
 
+void set_colour(int k, const Colour& colour) {
+  ComponentRecord& c = link.component[k];
+  c.red = colour.red, c.green = colour.green, c.blue = colour.blue;
+}
+
 std::vector<Colour> given_hues;  ///< by `colour_components_by_hue`
 
 void give_hue(int k) {
-  const Colour& colour = given_hues[k] = hue_of_component(k);
-  ComponentRecord& component = link.component[k];
-  component.red = colour.red, component.green = colour.green, component.blue = colour.blue;
+  set_colour(k, given_hues[k] = hue_of_component(k));
 }
 
 /// Components whose own colour is a hue that they got earlier take the present one, so that they don't change with the
@@ -51,6 +57,23 @@ void keep_shown_hues() {
     const Colour& given = given_hues[k];
     if (c.red == given.red && c.green == given.green && c.blue == given.blue) give_hue(k);
   }
+}
+
+/// What the colours of the present link stand in for.
+struct UsersColours {
+  int scmode = par.scmode, ccmode = par.ccmode;
+  std::vector<Colour> components;
+};
+std::optional<UsersColours> users_colours;
+
+/// Where the user has chosen others since, they stay.
+void give_back_users_colours() {
+  if (!users_colours) return;
+  const UsersColours users = *std::exchange(users_colours, {});
+  if (par.scmode == kOwnColours) par.scmode = users.scmode;
+  if (par.ccmode == kOwnColours) par.ccmode = users.ccmode;
+  for (int k = 0; k < link.component_capacity; ++k)
+    set_colour(k, k < std::ssize(users.components) ? users.components[k] : hue_of_component(k));
 }
 
 }  // namespace
@@ -75,9 +98,19 @@ void colour_components_by_hue(bool force) {
 
 void show_own_colours() {
   keep_shown_hues();
+  if (!users_colours) {
+    users_colours.emplace();
+    for (int k = 0; k < link.component_capacity; ++k) {
+      const ComponentRecord& c = link.component[k];
+      users_colours->components.push_back({c.red, c.green, c.blue});
+    }
+  }
   const bool tubes = knot_drawing_mode & kTubeLayer, cylinders = knot_drawing_mode & kCylinderLayer;
   if (tubes || !cylinders) par.scmode = kOwnColours;
   if (cylinders || !tubes) par.ccmode = kOwnColours;
+}
+bool link_brought_colours() {
+  return users_colours.has_value();
 }
 
 namespace {
@@ -212,6 +245,7 @@ void set_component_colours(const CommandWords& line) {
     chosen = colour_of_numbers(line, colour_at);
   }
   colour_components_by_hue();  // the others stay as they are seen
+  if (running_file_lines()) show_own_colours();
   colour_mode() = kOwnColours;
   // Components to come can have their colours already.
   const ComponentRange ends = all ? *range : range->ordered();
@@ -220,10 +254,11 @@ void set_component_colours(const CommandWords& line) {
     output_textf("setting colour of components #%d to #%d to %s\n", low, high, chosen.description.c_str());
   else if (par.verbose >= 2)
     output_textf("setting colour of component #%d to %s\n", low, chosen.description.c_str());
-  for (int k = low; k <= high; ++k) {
-    ComponentRecord& component = link.component[k];
-    component.red = chosen.colour.red, component.green = chosen.colour.green, component.blue = chosen.colour.blue;
-  }
+  for (int k = low; k <= high; ++k) set_colour(k, chosen.colour);
+  if (!users_colours || running_file_lines()) return;
+  (&colour_mode() == &par.scmode ? users_colours->scmode : users_colours->ccmode) = kOwnColours;
+  for (int k = low; k <= std::min(high, int(users_colours->components.size()) - 1); ++k)
+    users_colours->components[k] = chosen.colour;
 }
 
 void colour_command(const CommandWords& line) {
@@ -268,6 +303,7 @@ void register_component_colours() {
                    [](const CommandWords& line) { return line.word(1) != "set" && line.word(1) != "show"; });
   register_command("mcyl", set_component_radii, kHarmless);
   lend_to_files(component_radii);
+  register_belonging({.forget = give_back_users_colours});  // copies of the link hold its own by themselves
   add_reset_hook(ResetStep::DrawSwitches, [] {
     if (reset_is_users()) component_radii = false;  // files hold them only while it is on
     if (par.auto_colour) spread_hues();

@@ -19,8 +19,10 @@ Colour component_colour(int k, int mode);
 /// Makes the hues the components' own colours; without force only while nobody has chosen others.
 void colour_components_by_hue(bool force = false);
 /// For a reader that is about to give components the colours of a file: what is on show takes them. Where no layer
-/// with such colours is, all layers do, so that they are seen later and saved with the link.
+/// with such colours is, all layers do, so that they are seen later and saved with the link. They end with that link.
 void show_own_colours();
+/// Whether that has happened to the present link.
+bool link_brought_colours();
 /// Tubes use the radius of their component.
 extern bool component_radii;
 

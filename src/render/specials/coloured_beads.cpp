@@ -112,14 +112,14 @@ void print_record(int bead) {
 /// The records come first, the radius that their bytes are measured by last.
 bool read_cbc_section(ByteReader& payload) {
   if (payload.left() < 4) return true;
-  const int first = load_state.first_bead, count = int((payload.left() - 4) / kBytesPerRecord);
+  const int count = int((payload.left() - 4) / kBytesPerRecord);
   const std::string_view bytes = payload.take(count * kBytesPerRecord);
   const float radius = payload.read_float_be();
   if (radius > 0 && radius < 1e6f) max_radius = radius;
-  cbc_ensure_records(first + count);
+  cbc_ensure_records(count);
   ByteReader in(bytes);
   if (tell_what_is_read) std::printf("setValues!!! maxRadius is %f\n", double(max_radius));
-  for (int b = first; b < first + count; ++b) {
+  for (int b = 0; b < count; ++b) {
     CbcRecord& record = records[b];
     record.bead = read_colour(in);
     record.cylinder = read_colour(in);

@@ -37,7 +37,7 @@ bool read_holders(ByteReader& in) {
     for (int& bead : holder.bead) {
       const long number = in.read_int_be();
       if (number < 0) holder.left_handed = true;
-      bead = int(std::min(std::labs(number), long(kMostBeads))) + load_state.first_bead;
+      bead = int(std::min(std::labs(number), long(kMostBeads)));
     }
     tangle_holders.push_back(holder);
   }

@@ -195,6 +195,20 @@ TEST_F(KnotFile, ColoursComeBackWhateverIsShown) {
     }
 }
 
+TEST_F(KnotFile, ColoursEndWithTheLinkOfTheirFile) {
+  type("load 4.1;colour 0 red;save red.k;save red.vect;reset");
+  type("load 6.3.2");
+  const std::string own = type("colour");
+  for (const std::string name : {"red.k", "red.vect"}) {
+    type("load " + name + "\nload 6.3.2");
+    EXPECT_EQ(type("colour"), own) << name;
+    EXPECT_EQ(type("undo\ncolour"), "colour 0 rgb:1.000000/0.000000/0.000000\n") << name;
+    type("colour 0 blue;load 3.1");
+    EXPECT_EQ(type("colour"), "colour 0 rgb:0.000000/0.000000/1.000000\n") << name;
+    type("reset");
+  }
+}
+
 /// A long section of a part that this program hasn't got; nothing once it has them all.
 std::string section_of_others() {
   for (const char* tag : {"ATGC", "BLOK", "CBC1", "CELT", "DNAL", "THOL", "TRIA", "WORM"})

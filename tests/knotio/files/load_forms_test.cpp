@@ -14,6 +14,31 @@ class LoadForms : public Session {
   static std::string configuration() { return knot_from_scene().describeFilaments(); }
 };
 
+/// Whatever is loaded is read as a link of its own and mirrored, and only then joins the one that was there.
+TEST_F(LoadForms, EverySourceComesInByTheSameDoor) {
+  type("clk load 3.1;save x.k;save x.txt;save x.vect;save x.news;save |x");
+  std::string steps = "Wexa header\n0 0 0";
+  for (const char letter : read_file("x.news").substr(0, 24))
+    steps += " " + std::to_string(std::string("EWNSUD").find(letter) + 1);
+  write_file("x.wexa", steps + " -111 -999\n");
+  std::string file = read_file("x.k");
+  write_file("turned.k", file.insert(file.rfind("endf"), std::string("COMM\0\0\0\x09reflect z", 17)));
+  for (const std::string source : {"x.k", "x.txt", "x.vect", "x.news", "|x", "x.wexa", "turned.k"})
+    for (const std::string star : {"", "*"}) {
+      SCOPED_TRACE(source + star);
+      const bool mirrored = (source == "turned.k") != (star == "*");
+      const std::string trefoil = mirrored ? "3.1 mirrored" : "3.1";
+      type("load 5.2;load " + source + star);
+      EXPECT_EQ(type("id"), trefoil + "\n");
+      type("load 5.2;load combine " + source + star);
+      EXPECT_EQ(type("keep 0;id"), "5.2\n");
+      EXPECT_EQ(type("undo\nkeep 1;id"), trefoil + "\n");
+      type("load 5.2\nload osum " + source + star);
+      EXPECT_EQ(type("id"), trefoil + " # 5.2\n");
+      EXPECT_EQ(type("undo\nid"), "5.2\n");
+    }
+}
+
 TEST_F(LoadForms, SumsHaveTheProductOfTheDeterminants) {
   type("torus 2 5 60\nsave five\ntorus 2 3 50\nsave three");
   type("load three\nload sum five");
