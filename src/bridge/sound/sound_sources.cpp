@@ -17,6 +17,7 @@
 #include "command/reset.h"
 #include "core/bytes.h"
 #include "core/files.h"
+#include "core/kept_beads.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -40,7 +41,7 @@ struct OalSource {
   bool on = false;
   bool attached = false;  // rides on a bead
   OalAttachKind attach_kind = OalAttachKind::Bead;
-  int index = 0;  // of the bead or component; beyond the last one it starts again at 0
+  KeptNumber at = KeptBead();  // the bead or component; beyond the last one it starts again at 0
   double start_time = 0, fade_end = 0;
   std::string file;
   Vector3 position, velocity;
@@ -90,8 +91,11 @@ OalSource* selected_source() {
 // Sources.
 
 int bead_of(const OalSource& source) {
-  if (source.attach_kind == OalAttachKind::Bead) return source.index % std::max(link.bead_count, 1);
-  const ComponentRecord& component = link.component[source.index % std::max(link.component_count, 1)];
+  const bool bead = source.attach_kind == OalAttachKind::Bead;
+  int at = source.at.number();
+  if (at < 0) at = source.at.given() % std::max(bead ? link.bead_count : link.component_count, 1);
+  if (bead) return at;
+  const ComponentRecord& component = link.component[at];
   return source.attach_kind == OalAttachKind::FirstOfComponent ? component.first : component.last;
 }
 
@@ -378,7 +382,8 @@ int attach_option(const CommandWords& line) {
   source->attach_kind = match_abbrev(line.word(1), "bcomp")   ? OalAttachKind::FirstOfComponent
                         : match_abbrev(line.word(1), "ecomp") ? OalAttachKind::LastOfComponent
                                                               : OalAttachKind::Bead;
-  source->index = line.integer(2);
+  const int index = line.integer(2);
+  source->at = source->attach_kind == OalAttachKind::Bead ? KeptNumber(KeptBead(index)) : KeptComponent(index);
   oal.attach_at_start = true;
   return 2;
 }
@@ -467,7 +472,7 @@ int oal_randomize_beads(const CommandWords&) {
   if (!oal.open() || link.bead_count == 0) return 0;
   for (OalSource& source : oal.sources)
     if (source.attached && source.attach_kind == OalAttachKind::Bead)
-      source.index = random_int_range(0, link.bead_count);
+      source.at = KeptBead(random_int_range(0, link.bead_count));
   return 0;
 }
 

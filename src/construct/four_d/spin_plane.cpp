@@ -1,6 +1,7 @@
 #include "construct/four_d/spin_plane.h"
 
 #include <cmath>
+#include <utility>
 
 #include <GL/freeglut.h>
 
@@ -9,6 +10,7 @@
 #include "command/command.h"
 #include "construct/four_d/spun_surface.h"
 #include "core/geometry.h"
+#include "core/kept_beads.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -24,7 +26,7 @@ namespace vortikal {
 namespace {
 
 SpinPlane plane;
-int bead_a = 0, bead_b = 1;
+KeptBead beads[2] = {0, 1};
 
 struct {
   int button = 0, x = 0, a = 0, b = 0;
@@ -35,9 +37,18 @@ int in_link(int bead) {
   return (bead % link.bead_count + link.bead_count) % link.bead_count;
 }
 
+/// Two numbers of the link's beads.
+std::pair<int, int> plane_beads() {
+  const auto number = [](const KeptBead& bead) {
+    const int now = bead.number();
+    return now < 0 ? in_link(bead.given()) : now;
+  };
+  const int a = number(beads[0]), b = number(beads[1]);
+  return {a, a == b ? in_link(a + 1) : b};
+}
+
 void position_plane() {
-  bead_a = in_link(bead_a), bead_b = in_link(bead_b);
-  if (bead_a == bead_b) bead_b = in_link(bead_a + 1);
+  const auto [bead_a, bead_b] = plane_beads();
   const Vector3 &a = link.position[bead_a], &b = link.position[bead_b];
   const Vector3 chord = a - b, p = vec_unit(vec_perp(chord)), q = vec_unit(vec_cross(p, chord));
   const double angle = par.p4dspangle * kDegree;
@@ -67,13 +78,14 @@ void draw_spin_plane() {
 }
 
 void set_spin_plane(const CommandWords& line) {
-  if (line.count() < 2 || link.bead_count == 0)
-    return output_textf("Current spin plane beads: %d %d   angle: %.2f\n", bead_a, bead_b, par.p4dspangle);
-  const int beads[] = {in_link(line.integer(1)), in_link(line.integer(2))};
+  if (line.count() < 2 || link.bead_count == 0) {
+    const auto [a, b] = link.bead_count ? plane_beads() : std::pair(beads[0].given(), beads[1].given());
+    return output_textf("Current spin plane beads: %d %d   angle: %.2f\n", a, b, par.p4dspangle);
+  }
+  const int a = in_link(line.integer(1)), b = in_link(line.integer(2));
   if (line.count() == 3) par.p4dspangle = line.real(3);
   set_special_mode("+spin");
-  bead_a = beads[0], bead_b = beads[1];
-  if (bead_a == bead_b) bead_b = in_link(bead_a + 2);
+  beads[0] = a, beads[1] = a == b ? in_link(a + 2) : b;
   spun_surface.from_file = false;
   position_plane();
 }
@@ -81,8 +93,8 @@ void set_spin_plane(const CommandWords& line) {
 void drag_plane(int x, int) {
   if (link.bead_count == 0) return;
   const int dx = x - drag.x, slide = dx / 4;
-  if (drag.button == 0) bead_a = in_link(drag.a + slide);
-  if (drag.button < 2) bead_b = in_link(drag.b + slide);
+  if (drag.button == 0) beads[0] = in_link(drag.a + slide);
+  if (drag.button < 2) beads[1] = in_link(drag.b + slide);
   if (drag.button == 2) par.p4dspangle = drag.angle + dx;
   position_plane();
 }
@@ -92,7 +104,8 @@ void drag_plane(int x, int) {
 bool spin_plane_drag_start(int button, int x) {
   if (!(special_modes & kSpecialSpinPlane) || link.bead_count == 0 || knot_drawing_mode == kFourDLayer) return false;
   set_backface_culling(false);
-  drag = {button, x, bead_a, bead_b, par.p4dspangle};
+  const auto [a, b] = plane_beads();
+  drag = {button, x, a, b, par.p4dspangle};
   spun_surface.from_file = false;
   set_interaction_mode(kSpinPlane);
   return true;

@@ -169,8 +169,9 @@ void show_labels(const XingList& list) {
       ribbon->lk += xing.sign;
       (near ? ribbon->tw : ribbon->wr) += xing.sign;
     }
-    labels.push_back({xing.sign, first, xing.x, xing.y, xing.angle});
-    labels.push_back({xing.sign, second, xing.x, xing.y, xing.angle + kPi});
+    const double point = xing.over_cyl + std::clamp(xing.t_over, 0.0, 0.999999);
+    labels.push_back({xing.sign, first, xing.x, xing.y, xing.angle, point});
+    labels.push_back({xing.sign, second, xing.x, xing.y, xing.angle + kPi, point});
   }
   show_xing_labels(labels, ribbon);
 }

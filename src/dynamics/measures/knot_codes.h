@@ -40,6 +40,7 @@ bool in_cyclic_window(int i, int j, int n, int w);
 struct XingLabel {
   int sign, number;
   double x, y, angle;  ///< the label stands in this direction from the crossing
+  double point;        ///< of the upper strand, as `knot_point_at` counts
 };
 /// Twice the linking number, the twist and the writhe of a ribbon.
 struct RibbonNumbers {

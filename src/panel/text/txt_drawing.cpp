@@ -41,16 +41,23 @@ std::optional<Vector3> window_place(const TxtObject& object) {
   Vector3 place = object.position;
   if (object.is(kTxtKinds)) {
     if (object.is(kTxtBead)) {
-      if (!knot_point_at(place, object.index + object.fraction)) return {};
+      const std::optional<Vector3> point = object.point.place();
+      if (!point) return {};
+      place = *point;
     } else if (object.is(kTxtBegin | kTxtEnd)) {
-      if (!valid_component(object.index)) return {};
-      const ComponentRecord& component = link.component[object.index];
+      const int k = object.component.number();
+      if (k < 0) return {};
+      const ComponentRecord& component = link.component[k];
       place = link.position[object.is(kTxtBegin) ? component.first : component.last];
     }
     Vector3 seen = view_project(place);
     if (object.is(kTxtLifted)) {
       const Vector3 towards = view_unproject({seen.x, seen.y, 0}) - view_unproject({seen.x, seen.y, 1});
       seen = view_project(place + object.lift * vec_unit(towards));
+    }
+    if (!object.is(kTxtWorld)) {
+      seen.x += object.position.x, seen.y += object.position.y;
+      if (object.position.z != 0) seen.z = object.position.z;
     }
     place = seen;
   }

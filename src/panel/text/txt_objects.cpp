@@ -81,8 +81,10 @@ bool set_index(TxtObject& object, double index) {
   const int capacity = bead ? std::max(link.bead_capacity, 1) : std::max(link.component_capacity, 1);
   if (!(index >= 0 && index <= capacity))
     return report_failure(text_printf("!illegal value for %s number", bead ? "bead" : "component"));
-  object.index = int(index);
-  object.fraction = bead ? index - object.index : 0;
+  if (bead)
+    object.point = KeptPoint(int(index), index - int(index));
+  else
+    object.component = int(index);
   return true;
 }
 
@@ -129,7 +131,9 @@ TxtObject* txt_create(TxtFlags kind, double index, std::string text, const std::
   object.hide_delay = s.hide_delay;
   if (s.clobber) {
     const auto same = std::ranges::find_if(txt_objects, [&](const TxtObject& other) {
-      return other.flags == object.flags && vec_is_zero(other.position - object.position);
+      return other.flags == object.flags && vec_is_zero(other.position - object.position) &&
+             other.point.bead() == object.point.bead() && other.point.fraction() == object.point.fraction() &&
+             other.component.number() == object.component.number();
     });
     if (same != txt_objects.end()) txt_objects.erase(same);
   }

@@ -7,6 +7,7 @@
 
 #include "command/command.h"
 #include "command/trust.h"
+#include "core/kept_beads.h"
 #include "core/vector.h"
 #include "render/appearance/colour.h"
 
@@ -70,10 +71,12 @@ struct TxtObject {
   unsigned flags = 0;
   std::string group, text;
   StoredLine action;
-  Vector3 position;                       ///< pixels and depth, or a point of the scene
+  /// Pixels and depth, or a point of the scene. For what follows the link, pixels beside it; its depth unless that is
+  /// 0.
+  Vector3 position;
   double x_fraction = 0, y_fraction = 0;  ///< of the window's size; added to the pixels
-  int index = 0;                          ///< of the bead or component
-  double fraction = 0;                    ///< of the way to the next bead
+  KeptPoint point;                        ///< that it follows
+  KeptComponent component;                ///< or this
   double lift = 0;
   std::optional<Colour> colour;
   Colour fill_colour, selected_colour, selected_fill_colour;

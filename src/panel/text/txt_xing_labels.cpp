@@ -37,8 +37,8 @@ void txt_xing_label(const XingLabel& label) {
   const Vector3 xing = window_point(label.x, label.y);
   if (xing.x <= 0 || xing.y <= 0) return;
   const auto put = [&](const std::string& text, double angle) {
-    const Vector3 place{xing.x + kDistance * std::cos(angle), xing.y + kDistance * std::sin(angle), txt_defaults.depth};
-    txt_create(kTxtWindow, 0, text, "", {"", "", place});
+    const Vector3 place{kDistance * std::cos(angle), kDistance * std::sin(angle), txt_defaults.depth};
+    txt_create(kTxtBead, label.point, text, "", {"", "", place});  // which goes with the crossing
   };
   put(std::to_string(std::abs(label.number)), label.angle);
   put(label.sign == 1 ? "+" : "-", label.angle + kPi / 2);

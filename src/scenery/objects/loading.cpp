@@ -118,8 +118,7 @@ SceneryObject& add_object(SceneryObject::Kind kind, const Place& place) {
   SceneryObject& object = scenery_new(kind, place.flags | scenery.orientation);
   object.location = place.location;
   object.position_4d = place.position_4d;
-  object.attach_index = place.index;
-  object.attach_fraction = place.fraction;
+  object.attach_to(place.index, place.fraction);
   return object;
 }
 
@@ -194,7 +193,10 @@ EobjPointer find_model(const std::string& name, int count) {
 
 bool scenery_attach_exists(unsigned kind, int index) {
   return std::ranges::any_of(scenery_objects, [&](const SceneryObject& object) {
-    return (object.flags & kSceneryAttachments) == kind && object.attach_index == index;
+    const int at = object.is(kSceneryBead)   ? object.point.bead()
+                   : object.is(kSceneryText) ? object.text
+                                             : object.component.number();
+    return (object.flags & kSceneryAttachments) == kind && at == index;
   });
 }
 

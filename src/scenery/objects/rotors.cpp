@@ -11,6 +11,7 @@
 #include "command/command.h"
 #include "command/options.h"
 #include "command/reset.h"
+#include "core/kept_beads.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -41,7 +42,7 @@ struct Rotor {
   double period = 100;            ///< relaxation steps, as it was when the rotor was made
   Method method = None;
   Target target = Nothing;
-  int index = 0;  ///< of the bead or component
+  KeptNumber held = KeptBead();  ///< the bead or component
   Colour colour;
   int group = 0;
   Vector3 position;
@@ -84,9 +85,10 @@ void rotor_update_position(Rotor& rotor) {
 
 /// The bead at which a rotor holds the link, or -1.
 int held_bead(const Rotor& rotor) {
-  if (rotor.target == Rotor::Bead) return valid_bead(rotor.index) ? rotor.index : -1;
-  if ((rotor.target != Rotor::FirstBead && rotor.target != Rotor::LastBead) || !valid_component(rotor.index)) return -1;
-  const ComponentRecord& c = link.component[rotor.index];
+  const int held = rotor.held.number();
+  if (rotor.target == Rotor::Bead) return held;
+  if ((rotor.target != Rotor::FirstBead && rotor.target != Rotor::LastBead) || held < 0) return -1;
+  const ComponentRecord& c = link.component[held];
   return rotor.target == Rotor::FirstBead ? c.first : c.last;
 }
 
@@ -94,10 +96,11 @@ void act(const Rotor& rotor) {
   int first = held_bead(rotor), last = first;
   Vector3 shift;
   if (rotor.target == Rotor::Component) {
-    if (!valid_component(rotor.index)) return;
-    first = link.component[rotor.index].first;
-    last = link.component[rotor.index].last;
-    shift = rotor.position - component_centroid(rotor.index);
+    const int k = rotor.held.number();
+    if (k < 0) return;
+    first = link.component[k].first;
+    last = link.component[k].last;
+    shift = rotor.position - component_centroid(k);
   } else if (first >= 0) {
     shift = rotor.position - link.position[first];
   } else {
@@ -183,7 +186,7 @@ void rotor_replace_path(const std::string& name) {
 
 void rotor_attach_nearest_end(Rotor& rotor) {
   rotor.target = Rotor::FirstBead;
-  rotor.index = 0;
+  rotor.held = KeptComponent();
   double best = 1e9;
   for (int i = 0; i < link.component_count; ++i)
     for (const Rotor::Target end : {Rotor::FirstBead, Rotor::LastBead}) {
@@ -192,7 +195,7 @@ void rotor_attach_nearest_end(Rotor& rotor) {
       if (distance >= best) continue;
       best = distance;
       rotor.target = end;
-      rotor.index = i;
+      rotor.held = KeptComponent(i);
     }
 }
 
@@ -210,7 +213,7 @@ void rotor_set_method(Rotor& rotor, const Method& method) {
     if (!match_abbrev(method.kind, kTargets[target])) continue;
     rotor.target = Rotor::Target(target);
     if (method.index < 0) return report_message("!Index cannot be negative");
-    rotor.index = method.index;
+    rotor.held = target == Rotor::Bead ? KeptNumber(KeptBead(method.index)) : KeptComponent(method.index);
     return;
   }
   report_messagef("!Unknown attachment `%s'\n", method.kind.c_str());
@@ -221,7 +224,8 @@ void rotor_print(const Rotor& r) {
                r.step, r.colour.red, r.colour.green, r.colour.blue, r.group, r.enabled ? "enabled " : "disabled ",
                r.on ? "on " : "off ", r.shown ? "show " : "noshow ");
   if (r.method != Rotor::None)
-    output_textf("%s%s %d ", r.method == Rotor::Pull ? "pull " : "move ", kTargets[r.target], r.index);
+    output_textf("%s%s %d ", r.method == Rotor::Pull ? "pull " : "move ", kTargets[r.target],
+                 r.held.number() < 0 ? r.held.given() : r.held.number());
   output_text("\n");
 }
 

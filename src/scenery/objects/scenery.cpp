@@ -46,6 +46,15 @@ void shift_with_knot(const Vector3& by) {
 
 }  // namespace
 
+void SceneryObject::attach_to(int index, double fraction) {
+  if (is(kSceneryBead))
+    point = KeptPoint(index, fraction);
+  else if (is(kSceneryText))
+    text = index;
+  else
+    component = index;
+}
+
 SceneryObject& scenery_new(SceneryObject::Kind kind, unsigned flags) {
   SceneryObject& object = scenery_objects.emplace_back();
   object.kind = kind;
@@ -85,8 +94,8 @@ void scenery_delete_all() {
 void scenery_shift_beads(int n) {
   if (link.bead_count < 1) return;
   for (SceneryObject& object : scenery_objects)
-    if (object.is(kSceneryBead))
-      object.attach_index = int(fmod_floor(double(object.attach_index) + n, link.bead_count));
+    if (const int bead = object.point.bead(); object.is(kSceneryBead) && bead >= 0)
+      object.attach_to(int(fmod_floor(double(bead) + n, link.bead_count)), object.point.fraction());
 }
 
 void scenery_detach(std::string_view name) {
@@ -97,7 +106,7 @@ void scenery_detach(std::string_view name) {
 void scenery_set_attached_bead(int bead) {
   const auto found =
       std::ranges::find_if(scenery_objects, [](const SceneryObject& object) { return object.is(kSceneryBead); });
-  if (found != scenery_objects.end()) found->attach_index = bead;
+  if (found != scenery_objects.end()) found->attach_to(bead, found->point.fraction());
 }
 
 bool scenery_rasterize_by_id(int id, std::uint8_t value, CubicLatticeKnot& engine) {

@@ -6,6 +6,7 @@
 
 #include "construct/four_d/four_d.h"
 #include "core/geometry.h"
+#include "core/kept_beads.h"
 #include "core/vector.h"
 #include "scenery/objects/eobj.h"
 
@@ -43,8 +44,10 @@ struct SceneryObject {
 
   int id = 0, group = 0, priority = 0;
   unsigned flags = 0;
-  int attach_index = 0;  ///< bead, component or text
-  double attach_fraction = 0;
+  // What it is attached to.
+  KeptPoint point;
+  KeptComponent component;
+  int text = 0;
   Vector3 location, offset;  ///< the offset is scaled with the object
   Vector4 position_4d;
   double scale = 1, target_scale = 1, growth = 1, shrink = 1;  ///< the rates by seconds
@@ -55,6 +58,8 @@ struct SceneryObject {
   double depth = 0;       ///< in the window
 
   bool is(unsigned flag) const { return flags & flag; }
+  /// A bead, component or text, as the flags say.
+  void attach_to(int index, double fraction = 0);
 };
 extern std::vector<SceneryObject> scenery_objects;
 

@@ -63,24 +63,24 @@ void scenery_sort() {
 
 /// Moves an object to its bead, component or text. `bead` is the one that it turns with. False when that isn't there.
 bool find_anchor(SceneryObject& object, int& bead) {
-  const int i = object.attach_index;
+  const int k = object.component.number();
   switch (object.flags & kSceneryAttachments) {
     case kSceneryCentroid:
-      if (!valid_component(i)) return false;
-      object.location = component_centroid(i);
+      if (k < 0) return false;
+      object.location = component_centroid(k);
       return true;
     case kSceneryBead:
-      if (!valid_bead(i)) return false;
-      bead = i;
-      object.location = vec_lerp(link.position[i], link.position[link.next[i]], object.attach_fraction);
+      bead = object.point.bead();
+      if (bead < 0) return false;
+      object.location = *object.point.place();
       return true;
     case kSceneryText:
-      object.location = txt_world_position_by_id(i);
+      object.location = txt_world_position_by_id(object.text);
       return true;
     case kSceneryFirstBead:
     case kSceneryLastBead:
-      if (!valid_component(i)) return false;
-      bead = object.is(kSceneryFirstBead) ? link.component[i].first : link.component[i].last;
+      if (k < 0) return false;
+      bead = object.is(kSceneryFirstBead) ? link.component[k].first : link.component[k].last;
       object.location = link.position[bead];
       return true;
     default:
@@ -252,7 +252,7 @@ void scenery_snapshot(const CommandWords& line) {
 
   const unsigned size_flag = attachment == kSceneryText ? unsigned(kSceneryScreenSize) : 0;
   SceneryObject& object = scenery_new(SceneryObject::TexturedQuad, attachment | kSceneryBillboard | size_flag);
-  object.attach_index = index;
+  object.attach_to(index);
   object.picture = std::make_shared<SurfacePicture>(std::move(picture));
 }
 

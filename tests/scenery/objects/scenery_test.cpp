@@ -22,10 +22,10 @@ class SceneryObjects : public Session {
 TEST_F(SceneryObjects, FollowTheLink) {
   type("delete all; unknot 10");
   EXPECT_TRUE(scenery_load_object({"scenery", "object", "eobj/rsphere", "arclength", "0.55"}));
-  EXPECT_EQ(scenery_objects[0].attach_index, 5);
-  EXPECT_NEAR(scenery_objects[0].attach_fraction, 0.5, 1e-9);
+  EXPECT_EQ(scenery_objects[0].point.bead(), 5);
+  EXPECT_NEAR(scenery_objects[0].point.fraction(), 0.5, 1e-9);
   scenery_shift_beads(-6);
-  EXPECT_EQ(scenery_objects[0].attach_index, 9);
+  EXPECT_EQ(scenery_objects[0].point.bead(), 9);
   scenery.avoidance = true;
   EXPECT_FALSE(scenery_load_object({"scenery", "object", "eobj/rsphere", "bead", "9"}));
 
