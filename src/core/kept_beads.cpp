@@ -149,6 +149,7 @@ bool KeptNumber::operator==(const KeptNumber& other) const {
 
 KeptPoint::KeptPoint(int bead, double fraction)
     : from_(bead), to_(valid_bead(bead) ? link.next[bead] : bead + 1), fraction_(fraction) {}
+KeptPoint::KeptPoint(double point) : KeptPoint(int(point), point - int(point)) {}
 std::optional<Vector3> KeptPoint::place() const {
   const int from = from_.number(), to = to_.of_present_link() ? to_.number() : -1;
   if (from < 0) return {};

@@ -40,7 +40,9 @@ struct KeptComponent : KeptNumber {
 /// A point of the link: so far, from 0 to 1, along the way from a bead to the next one.
 class KeptPoint {
  public:
-  explicit KeptPoint(int bead = 0, double fraction = 0);
+  /// As `knot_point_at` counts.
+  explicit KeptPoint(double point = 0);
+  KeptPoint(int bead, double fraction);
   /// Nothing while the link hasn't got it.
   std::optional<Vector3> place() const;
   /// The bead before it; -1 while the link hasn't got it.

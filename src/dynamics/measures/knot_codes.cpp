@@ -169,9 +169,10 @@ void show_labels(const XingList& list) {
       ribbon->lk += xing.sign;
       (near ? ribbon->tw : ribbon->wr) += xing.sign;
     }
-    const double point = xing.over_cyl + std::clamp(xing.t_over, 0.0, 0.999999);
-    labels.push_back({xing.sign, first, xing.x, xing.y, xing.angle, point});
-    labels.push_back({xing.sign, second, xing.x, xing.y, xing.angle + kPi, point});
+    const double over = xing.over_cyl + std::min(xing.t_over, 0.999999),
+                 under = xing.under_cyl + std::min(xing.t_under, 0.999999);
+    labels.push_back({xing.sign, first, xing.angle, over, under});
+    labels.push_back({xing.sign, second, xing.angle + kPi, over, under});
   }
   show_xing_labels(labels, ribbon);
 }

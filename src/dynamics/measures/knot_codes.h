@@ -39,8 +39,8 @@ bool in_cyclic_window(int i, int j, int n, int w);
 
 struct XingLabel {
   int sign, number;
-  double x, y, angle;  ///< the label stands in this direction from the crossing
-  double point;        ///< of the upper strand, as `knot_point_at` counts
+  double angle;        ///< the label stands in this direction from the crossing
+  double over, under;  ///< the points of the link that cross, as `knot_point_at` counts
 };
 /// Twice the linking number, the twist and the writhe of a ribbon.
 struct RibbonNumbers {

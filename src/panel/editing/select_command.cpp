@@ -12,6 +12,7 @@
 #include "command/options.h"
 #include "command/reset.h"
 #include "command/trust.h"
+#include "core/kept_beads.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "panel/editing/edit_mode.h"
@@ -25,10 +26,11 @@ namespace {
 
 /// What a component says and does when the mouse comes to it.
 struct SelectionAction {
+  KeptComponent component;
   std::string label;
   StoredLine command;
 };
-std::vector<SelectionAction> actions;  // by component; they outlast `select off`
+std::vector<SelectionAction> actions;  // one for a component; they outlast `select off`
 
 struct Selection {
   SelectState state = kNotSelecting;
@@ -40,7 +42,9 @@ struct Selection {
 Selection selection;
 
 const SelectionAction* action_of(int component) {
-  return component >= 0 && component < int(actions.size()) ? &actions[component] : nullptr;
+  const auto found = std::ranges::find_if(
+      actions, [=](const SelectionAction& action) { return action.component.number() == component; });
+  return component < 0 || found == actions.end() ? nullptr : &*found;
 }
 
 void mouseMoveSelect(int x, int y) {
@@ -93,8 +97,11 @@ void set_selection(const CommandWords& line) {
   if (!line.numeric(2) || component < 0 || component >= link.component_capacity)
     return report_message("!Bad value for component number");
   if (line.count() < 3) return;
-  actions.resize(std::max(int(actions.size()), component + 1));
-  actions[component] = {line.word(3), StoredLine(line.word(4))};
+  std::erase_if(actions, [=](const SelectionAction& old) {
+    const int now = old.component.number();
+    return (now < 0 ? old.component.given() : now) == component;
+  });
+  actions.push_back({component, line.word(3), StoredLine(line.word(4))});
 }
 void scale_option(const CommandWords& line) {
   if (line.count() == 1) return output_textf("select scale is %f\n", select_scale);

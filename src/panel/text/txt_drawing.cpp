@@ -43,7 +43,7 @@ std::optional<Vector3> window_place(const TxtObject& object) {
     if (object.is(kTxtBead)) {
       const std::optional<Vector3> point = object.point.place();
       if (!point) return {};
-      place = *point;
+      place = vec_midpoint(*point, object.crossed ? object.crossed->place().value_or(*point) : *point);
     } else if (object.is(kTxtBegin | kTxtEnd)) {
       const int k = object.component.number();
       if (k < 0) return {};

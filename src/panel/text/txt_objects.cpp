@@ -82,7 +82,7 @@ bool set_index(TxtObject& object, double index) {
   if (!(index >= 0 && index <= capacity))
     return report_failure(text_printf("!illegal value for %s number", bead ? "bead" : "component"));
   if (bead)
-    object.point = KeptPoint(int(index), index - int(index));
+    object.point = KeptPoint(index);
   else
     object.component = int(index);
   return true;

@@ -75,6 +75,7 @@ struct TxtObject {
   /// 0.
   Vector3 position;
   double x_fraction = 0, y_fraction = 0;  ///< of the window's size; added to the pixels
+  std::optional<KeptPoint> crossed;       ///< it stands in the middle between both
   KeptPoint point;                        ///< that it follows
   KeptComponent component;                ///< or this
   double lift = 0;

@@ -10,7 +10,6 @@
 #include "core/output.h"
 #include "dynamics/measures/knot_codes.h"
 #include "panel/text/txt_objects.h"
-#include "render/camera/camera.h"
 
 namespace vortikal {
 
@@ -18,27 +17,12 @@ namespace {
 
 constexpr const char* kGroup = "1849920988";
 
-/// From the picture in which the crossings were found to the window.
-Vector3 window_point(double x, double y) {
-  switch (xing_projection()) {
-    case XingProjection::View:
-      return {x, y, 0};
-    case XingProjection::X:
-      return view_project({0, y, x});
-    case XingProjection::Y:
-      return view_project({x, 0, -y});
-    default:
-      return view_project({x, y, 0});
-  }
-}
-
 void txt_xing_label(const XingLabel& label) {
   constexpr double kDistance = 18;  // pixels
-  const Vector3 xing = window_point(label.x, label.y);
-  if (xing.x <= 0 || xing.y <= 0) return;
   const auto put = [&](const std::string& text, double angle) {
     const Vector3 place{kDistance * std::cos(angle), kDistance * std::sin(angle), txt_defaults.depth};
-    txt_create(kTxtBead, label.point, text, "", {"", "", place});  // which goes with the crossing
+    TxtObject* const object = txt_create(kTxtBead, label.over, text, "", {"", "", place});
+    if (object) object->crossed = KeptPoint(label.under);
   };
   put(std::to_string(std::abs(label.number)), label.angle);
   put(label.sign == 1 ? "+" : "-", label.angle + kPi / 2);

@@ -269,8 +269,9 @@ void draw_knot_lines() {
 }
 
 void draw_shadow_component() {
-  if (!valid_component(line_style.shadow_component)) return;
-  const ComponentRecord& c = link.component[line_style.shadow_component];
+  const int component = line_style.shadow_component.number();
+  if (component < 0) return;
+  const ComponentRecord& c = link.component[component];
   if (program.graphics) {
     glDisable(GL_LIGHTING);
     glColor3d(0, 0, 0);

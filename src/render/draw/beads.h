@@ -2,6 +2,7 @@
 
 #include <cstdint>
 
+#include "core/kept_beads.h"
 #include "core/link.h"
 #include "core/vector.h"
 
@@ -25,7 +26,7 @@ void draw_shadow_component();
 struct LineStyle {
   std::uint32_t point_colour = 0xFFFFFFFF;
   double line_width = 1;
-  int shadow_component = 0;
+  KeptComponent shadow_component = 0;
   double grid_height = 0;
 };
 extern LineStyle line_style;

@@ -7,6 +7,7 @@
 
 #include "command/command.h"
 #include "command/options.h"
+#include "core/belongings.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -34,6 +35,12 @@ void orbs_allocate() {
   if (orbs.empty()) start = elapsed_seconds();
   orbs.resize(link.bead_capacity);
   if (par.verbose) output_textf("allocated %d orbs at time %f\n", int(orbs.size()), elapsed_seconds());
+}
+
+void orbs_follow(int old_bead_count, const NewBeadNumber& number) {
+  const std::size_t allocated = orbs.size();
+  bead_values<orbs>().follow(old_bead_count, number);
+  orbs.resize(allocated);
 }
 
 /// "(A/B)" is drawn anew for every bead; a number is both ends; another word is a colour.
@@ -175,6 +182,10 @@ Vector3 orb_colour(int bead) {
 void register_orbs() {
   register_command("orb", orb_command);
   register_command("orbit", orbit_command);
+  Belonging values = bead_values<orbs>();
+  values.forget = nullptr;  // the next link has them too
+  values.follow = orbs_follow;
+  register_belonging(values);
 }
 
 }  // namespace vortikal

@@ -10,6 +10,7 @@
 #include "command/command.h"
 #include "command/reset.h"
 #include "construct/shaping/warps.h"
+#include "core/kept_beads.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -31,7 +32,7 @@ struct FlightState {
   bool flying = false;
   Course course = Course::Ribbon;
   double period = 10.2, start = 0;  ///< seconds
-  int component = 0;
+  KeptComponent component = 0;
   int look_method = 1;                        ///< 1 says when the camera looks along its up direction, 2 doesn't
   std::array<std::vector<Vector3>, 3> paths;  ///< of the eye, of what it looks at, and of the up direction's end
   ViewState camera;                           ///< before the flight
@@ -58,9 +59,10 @@ std::optional<Pose> pose_at(double t) {
     return Pose{along(eyes, t), centre, along(ups, t) - centre};
   }
   if (flight.course == Course::Component) {
-    if (!valid_component(flight.component)) return std::nullopt;
-    const Vector3 middle = component_centroid(flight.component);
-    const Box box = component_bbox(flight.component);
+    const int component = flight.component.number();
+    if (component < 0) return std::nullopt;
+    const Vector3 middle = component_centroid(component);
+    const Box box = component_bbox(component);
     const Vector3 outwards = vec_is_zero(middle) ? kAxisX : vec_unit(middle);
     const Vector3 eye = middle + 1.5 * vec_dist(box.low, box.high) * outwards + Vector3{0, 0, 3};
     return Pose{eye, eye - vec_unit(eye), kAxisZ};
@@ -125,7 +127,7 @@ void follow_component(const CommandWords& line) {
   const int component = line.count() < 2 ? 0 : component_argument(line, 2);
   if (component < 0) return line.numeric(2) ? stop_flight() : void();
   if (line.count() >= 2) flight.component = std::clamp(component, 0, std::max(link.component_count - 1, 0));
-  output_textf("Flying following component #%d\n", flight.component);
+  output_textf("Flying following component #%d\n", flight.component.number());
   if (line.count() < 2) return;
   flight.course = Course::Component;
   if (program.graphics) start_flight();
