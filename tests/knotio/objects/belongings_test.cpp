@@ -1,8 +1,10 @@
 #include <algorithm>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "construct/growth/graph.h"
+#include "core/kept_beads.h"
 #include "core/link.h"
 #include "support/session.h"
 #include "tangle/holders/holders.h"
@@ -55,6 +57,38 @@ TEST_F(WithTheLink, HoldersKeepTheirEnds) {
     for (std::size_t i = 0; i < held.size(); ++i) EXPECT_LT(vec_dist(now[i], held[i]), 1e-9) << edit;
   }
   EXPECT_NE(type("delete 0").find("2 tangle holders dropped"), std::string::npos);
+}
+
+TEST_F(WithTheLink, WhoKeepsABeadOrComponentFindsItAgain) {
+  for (const char* edit :
+       {"shift 3", "revbeads", "swap 0 1", "tsp", "refine 3", "refine nbeads 300", "refine nbeads 40", "split .1",
+        "delete 0", "delete us-bead 3", "cut 55 70", "cut 0 20", "torus 2 3\nundo", "new = 0;unknot 9;swap up"}) {
+    type("delete all\nunknot 40 3\nnew = 0;unknot 50 2 4 1 1 0 0 1;new = 1");
+    const KeptPoint point(57.5);
+    const KeptComponent component(1);
+    const Vector3 before = *point.place();
+    type(edit);
+    ASSERT_TRUE(point.place()) << edit;
+    EXPECT_LT(vec_dist(*point.place(), before), 0.1) << edit;
+    EXPECT_NEAR(link.position[link.component[component.number()].first].z, 1, 1e-9) << edit;
+  }
+  type("delete all\nnew = 1\nunknot 40 3\nshift 5");
+  const KeptBead kept(7);
+  const Vector3 before = link.position[7];
+  type("undo");
+  EXPECT_EQ(link.position[kept.number()], before);
+  type("delete us-bead " + std::to_string(kept.number()));
+  EXPECT_EQ(kept.number(), -1);
+  type("unknot 9");
+  EXPECT_EQ(kept.number(), 7);
+}
+
+TEST_F(WithTheLink, TheNextOneHasNoneOfIt) {
+  for (const auto& [make, section] : {std::pair("worm", "WORM"), {"unknot 9;dna randomize", "ATGC"}}) {
+    type(std::string("delete all\n") + make + "\nsave a.k\ntorus 2 3\nsave b.k");
+    EXPECT_NE(read_file("a.k").find(section), std::string::npos);
+    EXPECT_EQ(read_file("b.k").find(section), std::string::npos);
+  }
 }
 
 TEST_F(WithTheLink, UndoGivesAGraphItsEdgesBack) {
