@@ -154,11 +154,11 @@ void draw_cylinders_of_graph() {
   int last_type = -1;
   for_each_edge([&](int i, int j, int type) {
     if (!graph.as_list && !graph.hues.empty()) {
-      set_material_hsv(kCylinderMaterial, graph.hues[i]);
+      use_material(kCylinderMaterial, hsv_to_rgb_hook(graph.hues[i], 1, 1));
       if (graph.hues[j] == kNoHue) graph.hues[j] = graph.hues[i] + par.hincr;
     }
     if (graph.as_list && type != std::exchange(last_type, type))
-      set_material_hsv(kCylinderMaterial, par.hstart + type * par.hincr);
+      use_material(kCylinderMaterial, hsv_to_rgb_hook(par.hstart + type * par.hincr, 1, 1));
     if (type == 0 || par.drwksp) draw_cylinder(link.position[i], link.position[j], par.cradius);
   });
 }

@@ -43,6 +43,7 @@ constexpr std::array<Material, kMaterialCount> kStartMaterials{{
     {{0.3, 0.4, 0.2}, {0.9, 0.7, 0.5}, {0.3, 0.1, 0}, 20},
 }};
 std::array<Material, kMaterialCount> material_table = kStartMaterials;
+std::array<Material, kMaterialCount> set_aside;
 
 bool right_eye = false;
 
@@ -72,6 +73,20 @@ Rgb limited(const Colour& c) {
   return {float(clamp01(c.red)), float(clamp01(c.green)), float(clamp01(c.blue))};
 }
 
+void set_diffuse(Material& m, const Colour& colour) {
+  m.diffuse = limited(colour);
+  for (int i = 0; i < 3; ++i) m.ambient[i] = float(kAmbientPart) * m.diffuse[i];
+}
+
+void use(const Material& m) {
+  if (!program.graphics) return;
+  give_colour(GL_AMBIENT, m.ambient, m.alpha);
+  give_colour(GL_DIFFUSE, m.diffuse, m.alpha);
+  give_colour(GL_SPECULAR, m.specular, m.alpha);
+  give_colour(GL_EMISSION, m.emission, m.alpha);
+  glMaterialf(GL_FRONT_AND_BACK, GL_SHININESS, m.shininess);
+}
+
 }  // namespace
 
 void use_right_eye_material(bool on) {
@@ -79,14 +94,13 @@ void use_right_eye_material(bool on) {
 }
 
 void use_material(MaterialIndex index) {
-  if (!program.graphics) return;
-  const Material& m =
-      material_table[index == kTubeMaterial && right_eye && par.scmode == kMaterialColour ? kRightEyeMaterial : index];
-  give_colour(GL_AMBIENT, m.ambient, m.alpha);
-  give_colour(GL_DIFFUSE, m.diffuse, m.alpha);
-  give_colour(GL_SPECULAR, m.specular, m.alpha);
-  give_colour(GL_EMISSION, m.emission, m.alpha);
-  glMaterialf(GL_FRONT_AND_BACK, GL_SHININESS, m.shininess);
+  const bool other_eye = index == kTubeMaterial && right_eye && par.scmode == kMaterialColour;
+  use(material_table[other_eye ? kRightEyeMaterial : index]);
+}
+void use_material(MaterialIndex index, const Colour& colour) {
+  Material coloured = material_table[index];
+  set_diffuse(coloured, colour);
+  use(coloured);
 }
 
 void light_with_colour(const Colour& c, double ambient_part) {
@@ -98,30 +112,20 @@ void light_with_colour(const Colour& c, double ambient_part) {
 
 void set_material_diffuse(MaterialIndex index, const Colour& colour) {
   if (!program.graphics) return;
-  const Rgb diffuse = limited(colour);
-  for (int i = 0; i < 3; ++i) material_table[index].ambient[i] = float(kAmbientPart) * diffuse[i];
-  set_material_colour(index, MaterialPart::Diffuse, colour);
-}
-void set_material_hsv(MaterialIndex index, double hue, double saturation, double value) {
-  set_material_diffuse(index, hsv_to_rgb_hook(hue, saturation, value));
+  set_diffuse(material_table[index], colour);
 }
 void set_material_colour(MaterialIndex index, MaterialPart part, const Colour& colour) {
   if (!program.graphics) return;
   constexpr Rgb Material::*kParts[] = {&Material::diffuse, &Material::ambient, &Material::specular,
                                        &Material::emission};
   material_table[index].*kParts[int(part)] = limited(colour);
-  use_material(index);
 }
 
-void reset_materials() {
-  material_table[kArrowMaterial] = kStartMaterials[kArrowMaterial];
-  for (const MaterialIndex index : {kCylinderMaterial, kTubeMaterial}) {
-    set_material_colour(index, MaterialPart::Specular, {0.5, 0.5, 0.5});
-    set_material_colour(index, MaterialPart::Diffuse, {0.2, 0.5, 1});
-  }
-  set_material_colour(kBeadMaterial, MaterialPart::Diffuse, {0.9, 0.5, 0});
-  set_material_colour(kBeadMaterial, MaterialPart::Emission, {0.4, 0.2, 0});
-  set_material_colour(kBeadMaterial, MaterialPart::Ambient, {0.3, 0.3, 0});
+void set_materials_aside() {
+  set_aside = material_table;
+}
+void bring_materials_back() {
+  material_table = set_aside;
 }
 
 namespace {

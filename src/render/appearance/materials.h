@@ -29,18 +29,20 @@ inline constexpr double kAmbientPart = 0.2;
 
 /// Makes a material current for what is drawn next. It may be called while a display list is recorded.
 void use_material(MaterialIndex index);
+/// The same surface in another colour; no material is changed.
+void use_material(MaterialIndex index, const Colour& colour);
 /// What is drawn next is lit in this colour, with the highlights of the current material. No material is changed.
 void light_with_colour(const Colour& colour, double ambient_part = kAmbientPart);
 /// While it is on, the right eye's material stands for that of the tubes, unless they have the colours of their
 /// components.
 void use_right_eye_material(bool on);
-/// Sets the diffuse colour, and the ambient one with it. The material becomes current.
+/// Sets the diffuse colour, and the ambient one with it.
 void set_material_diffuse(MaterialIndex index, const Colour& colour);
-void set_material_hsv(MaterialIndex index, double hue, double saturation = 1, double value = 1);
 /// Sets one colour alone.
 void set_material_colour(MaterialIndex index, MaterialPart part, const Colour& colour);
-/// The start colours of tubes, cylinders and beads.
-void reset_materials();
+/// While others take their place.
+void set_materials_aside();
+void bring_materials_back();
 
 void register_materials();
 

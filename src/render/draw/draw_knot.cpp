@@ -188,7 +188,7 @@ ComponentSettings::~ComponentSettings() {
 
 void use_component_colour(int mode, MaterialIndex material, const Colour& colour) {
   if (mode == kMaterialColour) use_material(material);
-  if (mode == kHueRamp || mode == kOwnColours) set_material_diffuse(material, colour);
+  if (mode == kHueRamp || mode == kOwnColours) use_material(material, colour);
 }
 
 void draw_smooth_tube(int k, const ComponentRecord& c) {

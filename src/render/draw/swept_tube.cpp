@@ -97,7 +97,7 @@ double ring_radius() {
   }
   if (tube_quad.bead != tube.coloured_bead) {
     if (const Vector3* colour = surface_colour(tube_quad.bead))
-      set_material_colour(kTubeMaterial, MaterialPart::Diffuse, {colour->x, colour->y, colour->z});
+      use_material(kTubeMaterial, {colour->x, colour->y, colour->z});
     tube.coloured_bead = tube_quad.bead;
   }
   return run_radius_program();
