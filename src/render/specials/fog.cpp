@@ -1,10 +1,12 @@
 #include "render/specials/fog.h"
 
 #include <array>
+#include <optional>
 #include <utility>
 
 #include <GL/gl.h>
 
+#include "app/shell/display.h"
 #include "app/shell/windows.h"
 #include "command/command.h"
 #include "command/options.h"
@@ -22,16 +24,24 @@ using Rgba = std::array<float, 4>;
 
 const OptionWord<GLint> kFogModes[] = {{"linear", GL_LINEAR}, {"exp", GL_EXP}, {"exp2", GL_EXP2}};
 
-Rgba background_colour() {
+std::optional<Rgba> own_colour;  ///< else that of the background
+
+void use_fog_colour() {
   const Colour c = unpack_colour(par.background);
-  return {float(c.red), float(c.green), float(c.blue), float(c.alpha)};
+  const Rgba background{float(c.red), float(c.green), float(c.blue), float(c.alpha)};
+  glFogfv(GL_FOG_COLOR, own_colour.value_or(background).data());
+}
+
+float fog_number(GLenum name) {
+  GLfloat found = 0;
+  glGetFloatv(name, &found);
+  return found;
 }
 
 /// GL's own start values would hide everything.
 void use_start_values() {
   static bool first = true;
   if (!std::exchange(first, false)) return;
-  glFogfv(GL_FOG_COLOR, background_colour().data());
   glFogi(GL_FOG_MODE, GL_LINEAR);
   glFogf(GL_FOG_START, 7);
   glFogf(GL_FOG_END, 10);
@@ -39,11 +49,8 @@ void use_start_values() {
 }
 
 void print_fog() {
-  const auto number = [](GLenum name) {
-    GLfloat found = 0;
-    glGetFloatv(name, &found);
-    return double(found);
-  };
+  const auto number = [](GLenum name) { return double(fog_number(name)); };
+  use_fog_colour();
   Rgba c;
   glGetFloatv(GL_FOG_COLOR, c.data());
   output_textf("density = %f, start = %f, end = %f\ncolour = (%f, %f, %f, %f), mode = ", number(GL_FOG_DENSITY),
@@ -59,8 +66,10 @@ void set_fog_mode(const CommandWords& line) {
 }
 void set_fog_colour(const CommandWords& line) {
   const auto channel = [&](int n) { return float(line.real(n)); };
-  const Rgba colour = line.count() == 1 ? background_colour() : Rgba{channel(2), channel(3), channel(4), channel(5)};
-  glFogfv(GL_FOG_COLOR, colour.data());
+  if (line.count() == 1)
+    own_colour.reset();
+  else
+    own_colour = {channel(2), channel(3), channel(4), channel(5)};
 }
 
 const OptionWord<> kOptions[] = {
@@ -71,13 +80,15 @@ const OptionWord<> kOptions[] = {
      [](const CommandWords& line) {
        glFogf(GL_FOG_START, float(line.real(2)));
        glFogf(GL_FOG_END, float(line.real(3)));
-     }},
+     },
+     "START END"},
     {"density",
      [](const CommandWords& line) {
        if (line.real(2) >= 0) glFogf(GL_FOG_DENSITY, float(line.real(2)));
-     }},
-    {"start", [](const CommandWords& line) { glFogf(GL_FOG_START, float(line.real(2))); }},
-    {"end", [](const CommandWords& line) { glFogf(GL_FOG_END, float(line.real(2))); }},
+     },
+     "DENSITY"},
+    {"start", [](const CommandWords& line) { glFogf(GL_FOG_START, float(line.real(2))); }, "DISTANCE"},
+    {"end", [](const CommandWords& line) { glFogf(GL_FOG_END, float(line.real(2))); }, "DISTANCE"},
     {"colour", set_fog_colour},
     {"color", set_fog_colour},
 };
@@ -92,8 +103,24 @@ void fog_command(const CommandWords& line) {
 
 }  // namespace
 
+FogFromElsewhere::FogFromElsewhere(double before, double now) : on_(glIsEnabled(GL_FOG)) {
+  if (!on_) return;
+  start_ = fog_number(GL_FOG_START), end_ = fog_number(GL_FOG_END), density_ = fog_number(GL_FOG_DENSITY);
+  const float farther = float(now - before);
+  glFogf(GL_FOG_START, start_ + farther);
+  glFogf(GL_FOG_END, end_ + farther);
+  if (before > 0 && now > 0) glFogf(GL_FOG_DENSITY, float(density_ * before / now));
+}
+FogFromElsewhere::~FogFromElsewhere() {
+  if (!on_) return;
+  glFogf(GL_FOG_START, start_), glFogf(GL_FOG_END, end_), glFogf(GL_FOG_DENSITY, density_);
+}
+
 void register_fog() {
   register_command("fog", fog_command);
+  on_draw(DrawStep::Prepare, [] {
+    if (glIsEnabled(GL_FOG)) use_fog_colour();
+  });
   add_reset_hook(ResetStep::DrawSwitches, [] {
     if (!program.graphics) return;
     const CurrentWindow view(windows[kViewWindow].id);

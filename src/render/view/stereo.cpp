@@ -24,6 +24,7 @@
 #include "render/camera/camera.h"
 #include "render/draw/draw_knot.h"
 #include "render/specials/backdrop.h"
+#include "render/specials/fog.h"
 #include "render/specials/special_options.h"
 
 namespace vortikal {
@@ -88,6 +89,10 @@ void clear_as_set() {
   run_draw_steps(DrawStep::Clear, DrawStep::Clear);
 }
 
+double distance_to_middle(const Matrix4& lookat) {
+  return -lookat.m[14];
+}
+
 void draw_for(Eye eye) {
   if (settings.stereo_eye_frustums) stereo_eye_frustum(eye);
   if (settings.anaglyph && !shell_options.split_stereo) {
@@ -95,6 +100,7 @@ void draw_for(Eye eye) {
     glColorMask(mask.red, mask.green, mask.blue, true);
     use_right_eye_material(eye == kRight);
   }
+  const FogFromElsewhere fog(distance_to_middle(single_eye_matrix()), distance_to_middle(view.base_matrix));
   run_draw_steps(DrawStep::Background, DrawStep::Texts);
   use_right_eye_material(false);
 }
@@ -161,6 +167,7 @@ void use_anaglyph_colours() {
   par.saturation = 0;
   par.scmode = kMaterialColour;
   hsv_saturation_scale = settings.anaglyph_saturation;
+  set_materials_aside();
   use_eye_greys();
   set_material_diffuse(kBeadMaterial, {1, 1, 1});
   set_material_colour(kBeadMaterial, MaterialPart::Emission, {0.2, 0.2, 0.2});
@@ -193,7 +200,7 @@ void anaglyph_off(const CommandWords&) {
   par.saturation = saved_saturation;
   par.scmode = saved_scmode;
   hsv_saturation_scale = 1;
-  reset_materials();
+  bring_materials_back();
   reset_3d_options(false);
   reset_backdrop_colours();
   if (!stereo_on()) back_to_single_eye();

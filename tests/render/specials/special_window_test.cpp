@@ -109,6 +109,10 @@ TEST(SpecialWindow, FogFilledLinksAndMarkers) {
             "bad value (should be from 0 to 4)\ntessellation mode set to `positive'\nunknown option `col'\n");
   EXPECT_EQ(screen.type("fog mode x; fog x"),
             "*** unknown option `x', choose from (linear, exp, exp2)\n*** unknown option `x'\n");
+  screen.type("open t; mode c; background = 0x664422; fog range 0 1; fog mode linear; fog on");
+  EXPECT_EQ(screen.picture().drawn(), 0);  // far off all is background
+  screen.type("fog range 7 10; anaglyph on");
+  EXPECT_GT(screen.picture().drawn(), 1000);  // also for eyes that stand farther away
   screen.type("reset all; unknot 60; cradius = 0.2; mode c; rotate x 60");
   EXPECT_EQ(different_pixels(plain, screen.picture()), 0);
 }
