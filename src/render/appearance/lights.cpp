@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstdio>
+#include <utility>
 #include <vector>
 
 #include <GL/freeglut.h>
@@ -84,35 +85,47 @@ void reset_lights() {
   set_light_enabled(0, true);
 }
 
-// The words of `light`.
+// The words of `light`. Without numbers they tell the present ones.
 
-template <Four LightRecord::*part>
+struct LightPart {
+  const char* word;
+  Four LightRecord::*values;
+  const char* comment;
+};
+constexpr LightPart kAmbient{"ambient", &LightRecord::ambient, "R G B A"};
+constexpr LightPart kColour{"colour", &LightRecord::diffuse, "R G B A"};
+constexpr LightPart kSpecular{"specular", &LightRecord::specular, "R G B A"};
+constexpr LightPart kPosition{"position", &LightRecord::position, "x y z w"};
+
+void print_light_part(int i, const LightPart& part) {
+  const Four& v = lights[i].*part.values;
+  output_textf("light %s %.2f %.2f %.2f %.2f  %% %s\n", part.word, v[0], v[1], v[2], v[3], part.comment);
+}
+
+template <const LightPart& part>
 void set_light_values(const CommandWords& line) {
-  lights[current_light].*part = {float(line.real(2)), float(line.real(3)), float(line.real(4)), float(line.real(5))};
+  if (line.count() == 1) return print_light_part(current_light, part);
+  lights[current_light].*
+      part.values = {float(line.real(2)), float(line.real(3)), float(line.real(4)), float(line.real(5))};
   if (lights[current_light].on) hand_to_gl(current_light);
 }
 
 void set_light_hue(const CommandWords& line) {
+  if (line.count() == 1) return print_light_part(current_light, kColour);
   const Colour c = hsv_to_rgb_hook(line.real(2), line.real(3), line.real(4));
   lights[current_light].diffuse = {float(c.red), float(c.green), float(c.blue), 1};
   if (lights[current_light].on) hand_to_gl(current_light);
 }
 void set_light_position(const CommandWords& line) {
+  if (line.count() == 1) return print_light_part(current_light, kPosition);
   lights[current_light].position = {float(line.real(2)), float(line.real(3)), float(line.real(4)),
                                     line.count() >= 5 ? float(line.real(5)) : 1};
   if (lights[current_light].on) hand_to_gl(current_light);
 }
 
 void print_light_definition(int i) {
-  const LightRecord& l = lights[i];
-  output_textf("light define %d %% currently %s\n", i, l.on ? "on" : "off");
-  auto print = [](const char* word, const Four& v, const char* comment) {
-    output_textf("light %s %.2f %.2f %.2f %.2f  %% %s\n", word, v[0], v[1], v[2], v[3], comment);
-  };
-  print("ambient", l.ambient, "R G B A");
-  print("colour", l.diffuse, "R G B A");
-  print("specular", l.specular, "R G B A");
-  print("position", l.position, "x y z w");
+  output_textf("light define %d %% currently %s\n", i, lights[i].on ? "on" : "off");
+  for (const LightPart& part : {kAmbient, kColour, kSpecular, kPosition}) print_light_part(i, part);
 }
 /// A script that brings the lights back.
 void print_lights(const CommandWords&) {
@@ -122,9 +135,12 @@ void print_lights(const CommandWords&) {
     print_light_definition(i);
     output_textf("light on %d\n", i);
   }
-  GLint local = 0;
-  glGetIntegerv(GL_LIGHT_MODEL_LOCAL_VIEWER, &local);
-  if (local) output_text("light model local\n");
+  for (const auto& [setting, word] :
+       {std::pair{GL_LIGHT_MODEL_LOCAL_VIEWER, "local"}, {GL_LIGHT_MODEL_TWO_SIDE, "twosided"}}) {
+    GLint on = 0;
+    glGetIntegerv(setting, &on);
+    if (on) output_textf("light model %s\n", word);
+  }
 }
 
 void define_light(const CommandWords& line) {
@@ -186,12 +202,12 @@ void not_implemented(const CommandWords&) {
 
 /// Tried in this order, so "l" or "s" choose the first word that they begin.
 const OptionWord<> kLightOptions[] = {
-    {"ambient", set_light_values<&LightRecord::ambient>},
+    {"ambient", set_light_values<kAmbient>},
     {"info", print_lights},
-    {"colour", set_light_values<&LightRecord::diffuse>},
-    {"color", set_light_values<&LightRecord::diffuse>},
-    {"diffuse", set_light_values<&LightRecord::diffuse>},
-    {"specular", set_light_values<&LightRecord::specular>},
+    {"colour", set_light_values<kColour>},
+    {"color", set_light_values<kColour>},
+    {"diffuse", set_light_values<kColour>},
+    {"specular", set_light_values<kSpecular>},
     {"hcolour", set_light_hue},
     {"hcolor", set_light_hue},
     {"position", set_light_position},

@@ -296,7 +296,7 @@ void set_nonprop_scale(const CommandWords& line) {
 }
 
 void background_command(const CommandWords& line) {
-  if (line.count()) return;
+  if (line.count()) return report_messagef("!the `=' is missing: background = %s", line.word(1).c_str());
   const PackedColour c = par.background;
   const int red = c & 255, green = c >> 8 & 255, blue = c >> 16 & 255;
   const double r = red / 255.0, g = green / 255.0, b = blue / 255.0;

@@ -62,7 +62,8 @@ void build_camera_panel() {
 }
 
 void ghost_camera_panel() {
-  for (PanelObject* object : of_perspective) object->enabled = view.projection_mode == kPerspective;
+  for (PanelObject* object : of_perspective)
+    object->enabled = view.projection_mode == kPerspective && !stereo_has_projection();
 }
 
 }  // namespace
