@@ -177,7 +177,7 @@ void clk_init(const CommandWords& line) {
   recombination_rules.least = recombination_rules.most = 0;
   if (program.graphics) {
     set_idle_command("");
-    bfacf_set_show();
+    reset_lattice_view();
   }
   bfacf_init_values();
 }

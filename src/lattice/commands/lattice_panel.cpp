@@ -1,5 +1,7 @@
 #include "lattice/commands/lattice_panel.h"
 
+#include <utility>
+
 #include "app/shell/timers.h"
 #include "command/command.h"
 #include "lattice/commands/clk_chances.h"
@@ -19,10 +21,13 @@ constexpr unsigned kPanel = panel_mask(kLatticePanel);
 constexpr unsigned kBasic = 1, kFancy = 2, kDemos = 4, kLoad = 8, kNew = 16;
 constexpr unsigned kWithControls = kBasic | kFancy | kDemos;
 
-constexpr int kShowSites = kShowOccupied | kShowEmpty;
+/// The boxes under "Show:" besides those of the sites.
+constexpr int kKnotBox = 1;
+constexpr std::pair<int, SpecialItem> kReadoutBoxes[] = {
+    {8, kSpecialLength}, {16, kSpecialRog}, {32, kSpecialCrossings}};
 
 PanelObject *fine_slider = nullptr, *over_critical = nullptr;
-int show_ticks = 0;  ///< what the boxes under "Show:" are bound to
+int show_ticks = 0;
 
 void bfacf_set_subpanel(int subpanel) {
   set_panel(kPanel, unsigned(subpanel));
@@ -35,19 +40,24 @@ void bfacf_set_energy(int, int*) {
   if (main_engine) main_engine->energy_filtering = lattice.energy_filtering;
 }
 void refresh_page() {
-  // The boxes of the sites have a tick only while the sites are drawn.
-  show_ticks = special_modes & kSpecialLatticeSites ? lattice.show : lattice.show & ~kShowSites;
+  // A box has a tick while the view shows its item, whoever switched it on.
+  show_ticks = (special_modes & kSpecialLatticeSites ? lattice.show : 0) | (knot_drawing_mode ? kKnotBox : 0);
+  for (const auto& [box, item] : kReadoutBoxes)
+    if (special_modes & item) show_ticks |= box;
   fine_slider->enabled = over_critical->hidden = lattice.z <= kCriticalFugacity;
 }
 void show_switched(int before, int* now) {
-  const int ticked = *now & ~before, cleared = before & ~*now;
-  if (ticked & kShowSites) {
-    set_special_mode("+bfacf");
-    lattice.show = *now;
-  } else {
-    lattice.show = (lattice.show | ticked) & ~cleared;
+  const int switched = before ^ *now, sites = *now & (kShowOccupied | kShowEmpty);
+  if (switched & (kShowOccupied | kShowEmpty)) {
+    special_modes = sites ? special_modes | kSpecialLatticeSites : special_modes & ~kSpecialLatticeSites;
+    if (sites) lattice.show = sites;
   }
-  bfacf_set_show();
+  for (const auto& [box, item] : kReadoutBoxes)
+    if (switched & box) special_modes ^= item;
+  if (*now & kKnotBox)
+    show_lattice_style();
+  else
+    knot_drawing_mode = 0;
 }
 
 void bfacf_panel_set_values() {
@@ -111,18 +121,9 @@ void show_lattice_style() {
   if (knot_drawing_mode == 0 || knot_drawing_mode & kTubeLayer) knot_drawing_mode = kCylinderLayer | kBeadLayer;
 }
 
-void bfacf_set_show() {
-  const auto switch_item = [](LatticeShow bit, const char* item) {
-    set_special_mode(std::string(lattice.show & bit ? "+" : "-") + item);
-  };
-  show_length_for_energy(lattice.show & kShowEnergy);
-  switch_item(kShowEnergy, "energy");
-  switch_item(kShowRog, "rog");
-  switch_item(kShowWrithe, "swrithe");
-  if (lattice.show & kShowKnot)
-    show_lattice_style();
-  else
-    knot_drawing_mode = 0;
+void reset_lattice_view() {
+  for (const auto& [box, item] : kReadoutBoxes) special_modes &= ~item;
+  show_lattice_style();
 }
 
 void register_lattice_panel() {

@@ -4,8 +4,8 @@ namespace vortikal {
 
 /// Lattice knots are drawn as cylinders and beads.
 void show_lattice_style();
-/// Read-outs and layers follow the setting `show`.
-void bfacf_set_show();
+/// The same, without the page's read-outs.
+void reset_lattice_view();
 
 void register_lattice_panel();
 

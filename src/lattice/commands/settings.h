@@ -9,8 +9,8 @@
 
 namespace vortikal {
 
-/// What `clk` shows besides the knot; the bits of the check boxes on its page.
-enum LatticeShow { kShowKnot = 1, kShowOccupied = 2, kShowEmpty = 4, kShowEnergy = 8, kShowRog = 16, kShowWrithe = 32 };
+/// The sites that `clk` shows.
+enum LatticeShow { kShowOccupied = 2, kShowEmpty = 4 };
 enum LatticePlot {
   kPlotNothing = 1,
   kPlotLength = 2,
@@ -24,7 +24,7 @@ enum LatticePlot {
 
 /// What `clk init` puts back.
 struct LatticeSettings {
-  int show = kShowKnot | kShowOccupied;
+  int show = kShowOccupied;
   int method = kBfacf;
   bool equilateral = true;  ///< the link gets a bead for each edge, else for each corner
   double jitter = 0.001;    ///< of the link after every conversion

@@ -29,7 +29,6 @@ namespace vortikal {
 
 namespace {
 
-bool length_for_energy = false;
 /// A mean over the last frames, which keeps quiet until it has seen enough of them.
 class RateMeter {
  public:
@@ -70,12 +69,14 @@ std::uint64_t shape_fingerprint() {
   shape.add(version += parameters.changed());
   for (const char letter : energy_text(0)) shape.add(int(letter));
   shape.add(energy_model_version());
-  shape.add(int(length_for_energy));
   return shape.value();
 }
 
 std::string readout_energy() {
-  return length_for_energy ? text_printf("length = %.1f", knot_total_length()) : energy_text(link_energy());
+  return energy_text(link_energy());
+}
+std::string readout_length() {
+  return text_printf("length = %.1f", knot_total_length());
 }
 std::string readout_acn() {
   const Entanglement e = acn_writhe_exact();
@@ -115,13 +116,18 @@ struct Readout {
   std::uint64_t shape_seen = 0;
   std::string last = {};
 };
-Readout readouts[] = {{kSpecialEnergy, readout_energy, true}, {kSpecialCrossings, readout_acn, true},
-                      {kSpecialRog, readout_rog, true},       {kSpecialLengthRatio, readout_lenrat, true},
-                      {kSpecialFrameRate, readout_fps},       {kSpecialStepRate, readout_ips},
+Readout readouts[] = {{kSpecialEnergy, readout_energy, true},
+                      {kSpecialLength, readout_length, true},
+                      {kSpecialCrossings, readout_acn, true},
+                      {kSpecialRog, readout_rog, true},
+                      {kSpecialLengthRatio, readout_lenrat, true},
+                      {kSpecialFrameRate, readout_fps},
+                      {kSpecialStepRate, readout_ips},
                       {kSpecialEuler, readout_euler}};
 
 std::string readout_line() {
-  constexpr SpecialModes kOfShape = kSpecialEnergy | kSpecialCrossings | kSpecialRog | kSpecialLengthRatio;
+  constexpr SpecialModes kOfShape =
+      kSpecialEnergy | kSpecialLength | kSpecialCrossings | kSpecialRog | kSpecialLengthRatio;
   const std::uint64_t shape = special_modes & kOfShape ? shape_fingerprint() : 0;
   std::string line;
   for (Readout& readout : readouts) {
@@ -147,10 +153,6 @@ void draw_special_readouts() {
 }
 
 }  // namespace
-
-void show_length_for_energy(bool on) {
-  length_for_energy = on;
-}
 
 void set_overlay_captions(int which, const std::string& text) {
   if (which == 0) captions = {};

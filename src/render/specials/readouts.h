@@ -7,9 +7,6 @@ namespace vortikal {
 /// Caption 1 or 2, which the item `kSpecialCaptions` shows; 0 clears both.
 void set_overlay_captions(int which, const std::string& text = {});
 
-/// While it is on, the item `kSpecialEnergy` shows the length of the link.
-void show_length_for_energy(bool on);
-
 /// Values of the special items stand in the window, one after the other.
 void register_readouts();
 

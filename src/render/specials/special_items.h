@@ -32,6 +32,7 @@ enum SpecialItem : SpecialModes {
   kSpecialStepRate = 1u << 20,      // iters, ips
   kSpecialPanel = 1u << 21,         // cpanel
   kSpecialSkybox = 1u << 22,        // skybox
+  kSpecialLength = 1u << 24,        // the page of lattice knots only
   kSpecialSplines = 1u << 25,       // splines
   kSpecialStlBounds = 1u << 26,     // buttons of the control panel only
   kSpecialCaptions = 1u << 27,      // the zoo only

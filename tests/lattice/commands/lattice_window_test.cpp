@@ -43,6 +43,13 @@ TEST(LatticeWindow, PageRunsTheMovesAndSitesAreShown) {
   click_at(7, 158);  // the box "occupied"
   EXPECT_GT(different_pixels(knot, screen.picture()), 10);
 
+  // What a box doesn't name stays as it is.
+  screen.type("show energy rog");
+  click_at(7, 144);  // "length"
+  EXPECT_EQ(screen.type("special ."), "16777792\n");
+  click_at(7, 144);
+  EXPECT_EQ(screen.type("special ."), "576\n");
+
   screen.type("special\nclk news NNNESSSW\ntxt off");
   EXPECT_EQ(screen.type("clk recombo showsites"), "kount is 1\n");
   const Picture marked = screen.picture();
