@@ -60,8 +60,8 @@ struct Grid {
   Picture picture;
 };
 Grid grid;
-long most_cells = 0;         // of any grid so far
-bool choosing_next = false;  // the grid stays when the loading ends
+long most_cells = 0;      // of any grid so far
+bool grid_stays = false;  // when the mode changes
 
 struct Rectangle {
   int x, y, width, height;
@@ -144,7 +144,7 @@ void close_grid() {
 constexpr Borrower kGrid{.give_back = close_grid, .ends_at = kNewLink | kLinkEdited};
 
 void mode_left() {
-  if (!choosing_next) end_borrowing(kGrid);
+  if (!grid_stays) end_borrowing(kGrid);
 }
 
 /// False when there is no such entry.
@@ -171,12 +171,15 @@ bool fill_cell(int cell) {
   return caption.has_value();
 }
 
+void go_on_with_grid(InteractionMode mode) {
+  const Kept stays(grid_stays, true);
+  set_interaction_mode(mode);
+  redisplay_view();
+}
 void end_loading() {
   output_text(grid.source.prompt());
-  choosing_next = true;
-  set_interaction_mode(kZooChoosing);
-  choosing_next = false;
-  redisplay_view();
+  grid.entries.resize(grid.loaded);
+  go_on_with_grid(kZooChoosing);
 }
 
 void zoo_grid_loading_idle() {
@@ -240,12 +243,20 @@ int scissor_bit = 0;
 void set_preference(const CommandWords& line) {
   zoo_show_labels = line.integer(2) & 1;
   scissor_bit = line.integer(2) & 2;
+  zoo_labels_switched();
 }
 void write_preference(std::string& lines) {
   if (const int bits = (zoo_show_labels ? 1 : 0) | scissor_bit) lines += text_printf("guipref zoo %d\n", bits);
 }
 
 }  // namespace
+
+void zoo_labels_switched() {
+  if (interaction_mode() != kZooLoading && interaction_mode() != kZooChoosing) return;
+  grid.loaded = 0;
+  start_picture();
+  go_on_with_grid(kZooLoading);
+}
 
 void zoo_grid_start(const ZooSource& source, const ZooRequest& request) {
   if (!program.graphics) return;

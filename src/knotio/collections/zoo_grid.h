@@ -25,6 +25,8 @@ void zoo_grid_start(const ZooSource& source, const ZooRequest& request);
 void zoo_grid_start_table(const ZooRequest& request);
 void zoo_grid_start_built(const ZooRequest& request);
 extern int zoo_show_labels;  ///< each picture has a caption
+/// The pictures on show are drawn anew.
+void zoo_labels_switched();
 
 void register_zoo_grid();
 

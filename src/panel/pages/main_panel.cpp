@@ -114,7 +114,8 @@ void build_catalogue_buttons() {
   both.label("Load link randomly", 15, 252.5, 13);
 
   both.label("Load link from zoo", 15, 233.32, 13);
-  both.boxes(zoo_show_labels, " show labels ", nullptr, 62.72, 235.32, 6);
+  both.boxes(
+      zoo_show_labels, " show labels ", [](int, int*) { zoo_labels_switched(); }, 62.72, 235.32, 6);
   add(both, "Rand", 0, 243.82, catalogue_zoo({0, 0, 0, 0}));
   for (int i = 0; i < 6; ++i)
     add(both, std::string(1, "ABCDEF"[i]), i + 1, 243.82, catalogue_zoo({1 + 64 * i, 8, 0, 2}));

@@ -9,6 +9,7 @@
 #define GL_GLEXT_PROTOTYPES
 #include <GL/freeglut.h>
 
+#include "app/shell/changes.h"
 #include "app/shell/display.h"
 #include "app/shell/loop.h"
 #include "app/shell/view_window.h"
@@ -210,6 +211,7 @@ void output_depth_buffer(std::string_view name) {
 
 void set_squish(const CommandWords& line) {
   if (line.count() > 1) settings.squish = line.integer(2);
+  note_possible_change();  // the control panel shows it
   output_textf("Image output squishing factor set to %d.\n", settings.squish);
 }
 

@@ -30,10 +30,15 @@ TEST_F(CollectionsWindow, AClickInTheZooLoadsAKnot) {
   screen.type_until("Click on a knot", "panel click A");
   const Picture grid = screen.picture(kView);
   EXPECT_GT(different_pixels(before, grid), before.width * before.height / 50);
-  int label = 0;  // in the corner of the uppermost left cell, where the ring isn't
-  for (int y = grid.height / 8 - 14; y < grid.height / 8 - 2; ++y)
-    for (int x = 2; x < 22; ++x) label += grid.at(x, y) != grid.at(0, 0);
-  EXPECT_GT(label, 20);
+  const auto label = [](const Picture& seen) {  // in the corner of the uppermost left cell, where the ring isn't
+    int pixels = 0;
+    for (int y = seen.height / 8 - 14; y < seen.height / 8 - 2; ++y)
+      for (int x = 2; x < 22; ++x) pixels += seen.at(x, y) != seen.at(0, 0);
+    return pixels;
+  };
+  EXPECT_GT(label(grid), 20);
+  screen.type_until("Click on a knot", "guipref zoo 0");
+  EXPECT_EQ(label(screen.picture(kView)), 0);
   click_cell(1, 2);  // entry 11
   EXPECT_TRUE(answers("load *", "knot loaded from `7.3'"));
   EXPECT_TRUE(answers("undo\nundo\ninfo", " 1 component, 77 beads"));
