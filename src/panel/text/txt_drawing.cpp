@@ -21,6 +21,7 @@
 #include "panel/text/txt_objects.h"
 #include "render/camera/camera.h"
 #include "render/camera/trackball.h"
+#include "render/specials/labels.h"
 #include "render/specials/special_options.h"
 
 namespace vortikal {
@@ -54,6 +55,8 @@ std::optional<Vector3> window_place(const TxtObject& object) {
     if (object.is(kTxtLifted)) {
       const Vector3 towards = view_unproject({seen.x, seen.y, 0}) - view_unproject({seen.x, seen.y, 1});
       seen = view_project(place + object.lift * vec_unit(towards));
+    } else if (!object.is(kTxtWorld)) {
+      seen.z = view_project(place + out_of_tubes()).z;
     }
     if (!object.is(kTxtWorld)) {
       seen.x += object.position.x, seen.y += object.position.y;

@@ -67,7 +67,7 @@ void draw_bead_labels(int component) {
   }
 }
 
-/// Writes a number over a place, so far in front of it that a tube doesn't hide it.
+/// Writes a number over a place.
 class NumberWriter {
  public:
   void write(const std::string& text, const Vector3& at) const {
@@ -78,7 +78,7 @@ class NumberWriter {
   }
 
  private:
-  Vector3 lift_ = (1.5 * std::max(par.sradius, par.cradius) + 0.5) * get_view_axes().w;  ///< to the viewer
+  Vector3 lift_ = out_of_tubes();
 };
 
 /// A closed component has its number at its seam, an open one at the first end, or with both at each end.
@@ -139,6 +139,10 @@ void draw_labels() {
 }
 
 }  // namespace
+
+Vector3 out_of_tubes() {
+  return (1.5 * std::max(par.sradius, par.cradius) + 0.5) * get_view_axes().w;
+}
 
 void register_labels() {
   register_special_item(kSpecialLabels, ItemLight::Flat, draw_labels);

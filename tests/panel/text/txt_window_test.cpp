@@ -76,6 +76,11 @@ TEST_F(TxtWindow, LabelsFollowBeadsAndVanishInTime) {
   const Picture without = screen.picture("Vortikal");
   screen.type("txt on");
   EXPECT_GT(different_pixels(without, screen.picture("Vortikal")), 50);
+
+  screen.type("txt expire 1000\ntxt fill off\ntxt bead 2 \"before the tube\"\ntxt delete first\nmode s\ntxt off");
+  const Picture tube = screen.picture("Vortikal");
+  screen.type("txt on");
+  EXPECT_GT(different_pixels(tube, screen.picture("Vortikal")), 50);
 }
 
 TEST_F(TxtWindow, OnlyTheWhiteThatNobodyAskedForGivesWayToABrightBackground) {
