@@ -15,6 +15,8 @@
 
 namespace vortikal {
 
+Slot<bool(const std::string& name, const std::vector<std::string>& arguments)> construct_something_else;
+
 namespace {
 
 constexpr std::size_t kMostQuoted = 554;  ///< letters of a wrong answer that a message shows
@@ -84,7 +86,7 @@ void construct_command(const CommandWords& line) {
   }
   std::vector<std::string> arguments;
   for (int i = 2; i <= line.count(); ++i) arguments.push_back(line.word(i));
-  run_constructor(line.word(1), arguments);
+  if (!construct_something_else(line.word(1), arguments)) run_constructor(line.word(1), arguments);
 }
 
 void whereis_command(const CommandWords& line) {

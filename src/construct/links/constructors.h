@@ -4,6 +4,8 @@
 #include <string_view>
 #include <vector>
 
+#include "core/hooks.h"
+
 namespace vortikal {
 
 /// Runs the program "VX-cons-NAME" from the execute path and obeys the command lines that it prints. Each argument
@@ -13,6 +15,10 @@ namespace vortikal {
 /// begins with "% Vortikal". Later lines with '%' are comments, but for "% run again" (start it once more when it has
 /// ended), "% no temp files" (there is nothing to remove) and "% error: TEXT" (it has failed, and why).
 bool run_constructor(const std::string& name, const std::vector<std::string>& arguments);
+
+/// Asked before a `construct` line runs its program. True when it has done so itself, since what comes isn't a link
+/// that the user goes on with.
+extern Slot<bool(const std::string& name, const std::vector<std::string>& arguments)> construct_something_else;
 
 /// The first argument that the program gives to its own constructors, so that they know who calls.
 inline constexpr int kConstructorCaller = 74'210'563;

@@ -8,6 +8,7 @@
 #include "core/output.h"
 #include "knotio/objects/snapshots.h"
 #include "models/dna/dna_loops.h"
+#include "models/dna/dna_panel.h"
 #include "models/dna/dna_view.h"
 #include "panel/toolkit/panel_window.h"
 
@@ -32,6 +33,7 @@ bool fetch_loops(int type) {
   print_verbose(text_printf("\n\nload \\%s\n", name));
   if (!snapshot_restore(name)) return false;
   dna.type = type;
+  dna_zoom_to_loops();
   return true;
 }
 void announce_fetch(int type) {
@@ -48,13 +50,13 @@ void leave_junction() {
 }
 
 void dna_make_holliday_junction() {
-  par.hincr = 0;
   if (!dna.solved) return report_message("!dna_make_holliday_junction(): No solution found.");
   const int type = dna.type & kPairMask;
   if (type != kInverseLoops && type != kDirectLoops) return report_message("!Don't know what to do, panicking...");
   announce_fetch(type);
   if (!fetch_loops(type)) return;
   const SilentScope silence;
+  par.hincr = 0;
   dna.type |= kHollidayJunction;
   junction.radius = par.cyl_rad;
   junction.shown = true;

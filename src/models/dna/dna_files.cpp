@@ -16,6 +16,7 @@
 #include "knotio/objects/sections.h"
 #include "knotio/objects/snapshots.h"
 #include "models/dna/dna_loops.h"
+#include "models/dna/dna_panel.h"
 #include "models/dna/dna_search.h"
 
 namespace vortikal {
@@ -247,6 +248,7 @@ void dna_load_solutions(const std::string& name) {
     return report_messagef("!Can't load either `%sI.k' or '%sA.k'.", name.c_str(), name.c_str());
   dna.solved = load_pair(kDirectLoops, second);
   if (link.bead_count == 0) return;
+  dna_zoom_to_loops();
   const double r = vec_dist(link.position[0], utility_sphere.centre);
   if (r == 0 || (r <= utility_sphere.radius * 1.0001 && r >= utility_sphere.radius / 1.0001)) return;
   utility_sphere.radius = r;

@@ -13,6 +13,7 @@
 #include "dynamics/relax/collision.h"
 #include "dynamics/relax/integrators.h"
 #include "knotio/objects/snapshots.h"
+#include "models/dna/dna_panel.h"
 #include "render/appearance/component_colours.h"
 
 namespace vortikal {
@@ -167,6 +168,7 @@ void dna_remake_loops() {
   if (!make_loop(kDirectLoops, false)) report_message("!make_loop(DIRECT) failed for some reason.");
   snapshot_store("dir");
   knot_changed();
+  dna_zoom_to_loops();
 }
 
 void register_dna_loops() {

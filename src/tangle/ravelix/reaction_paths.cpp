@@ -64,6 +64,15 @@ int common_flags() {
          (ravelix_zoo_kind == 1 ? KnotDistance::kKnotFiles : 0);
 }
 
+/// A request for a graph may come as a line: typed, or from the history.
+bool construct_path_graph(const std::string& name, const std::vector<std::string>& arguments) {
+  constexpr std::size_t kFlagsAt = 5;
+  if (name != "KnotDistance" || arguments.size() <= kFlagsAt) return false;
+  if (!(parse_value(arguments[kFlagsAt]).integer & KnotDistance::kFindPaths)) return false;
+  show_path_graph([&] { run_constructor(name, arguments); });
+  return true;
+}
+
 /// No line can hold a word with a quotation mark: its pieces would run as commands. The history then shows a comment.
 void remember_request(const std::string& line, const std::vector<std::string>& words) {
   std::string comment = "% construct KnotDistance";
@@ -73,7 +82,7 @@ void remember_request(const std::string& line, const std::vector<std::string>& w
     if (parse_value(word).kind == kInteger) comment += " " + word;
   }
   if (typable) return history_save_command(line);
-  history_save_command(comment, [words] { run_constructor("KnotDistance", words); });
+  history_save_command(comment, [words] { construct_path_graph("KnotDistance", words); });
 }
 
 /// Prints a request as a line and gives back its arguments. The first letter of its name is the kind of the request;
@@ -282,6 +291,7 @@ void choose_distance_table(const CommandWords& line) {
 }
 
 void register_path_graph_files() {
+  construct_something_else = construct_path_graph;
   before_load_hooks.add(0, note_settings_before_file);
   after_load_hooks.add(0, take_file_as_graph);
 }

@@ -189,6 +189,11 @@ TEST_F(RavelixCommand, FindsTheShortestPathsBetweenKnots) {
     }
   type("ravelix 3drpath shortest 7 1 1 1");
   EXPECT_TRUE(has(read_file(".Vortikal/__3drpImages00.vxc"), "scenery sncyl .35\ntangle ("));
+  const std::string request = type("torus 2 3\nsradius = 0.7\ntsolver legacy 1\nravelix 3drpath shortest 7 1 1 1");
+  type("torus 2 3\n" + request.substr(request.find("construct"), request.find(" % C3") - request.find("construct")));
+  EXPECT_NE(par.sradius, 0.7);
+  type("torus 2 3\ntsolver legacy 0");
+  EXPECT_EQ(par.sradius, 0.7) << "as the history runs it";
   type("ravelix 3drpath neighbours 1 10");
   EXPECT_TRUE(has(read_file(".Vortikal/__3drpImages00.vxc"), "\n% neigh001-10\n% 3 1\n"));
   EXPECT_NE(type("ravelix 3drpath shortest 5 2 5 3").find("non rat r found"), std::string::npos);
