@@ -34,8 +34,13 @@ bool take_number(std::string_view& rest, Number& number) {
   rest.remove_prefix(std::size_t(end - rest.data()));
   return error == std::errc();
 }
-bool take_point(std::string_view line, Vector3& p) {
+bool take_point(std::string_view& line, Vector3& p) {
   return take_number(line, p.x) && take_number(line, p.y) && take_number(line, p.z);
+}
+/// Numbers of the beads in a first column would pass for coordinates.
+void tell_of_more_numbers(std::string_view behind_point, int line_number) {
+  if (double next; par.verbose && take_number(behind_point, next))
+    output_textf("Line #%d holds more than three numbers: the first three are taken for x, y and z.\n", line_number);
 }
 
 /// A digit comes before any letter and any comment.
@@ -95,7 +100,7 @@ bool read_ascii_coordinates(std::string_view text) {
     return report_failure(text_printf("!bad value (%ld) for number of vertices in file", expected));
   bool starts = true, open = false;
   for (int number = 1; !text.empty() && (expected == 0 || beads < expected); ++number) {
-    const std::string_view line = next_line(text);
+    std::string_view line = next_line(text);
     if (!holds_coordinates(line)) {
       read_control_line(line, open);
       starts = true;
@@ -105,6 +110,7 @@ bool read_ascii_coordinates(std::string_view text) {
     if (!take_point(line, point))
       return report_failure(
           text_printf("!file has deeply inappropriate data on line #%d, expecting three numbers", number));
+    if (beads == 0) tell_of_more_numbers(line, number);
     if (starts) {
       if (!begin_component()) return false;
       link.component[link.component_count - 1].closed = !open;
@@ -117,6 +123,7 @@ bool read_ascii_coordinates(std::string_view text) {
     ++beads;
   }
   if (expected && beads != expected) report_messagef("!warning: read %ld beads, expected %ld", beads, expected);
+  if (beads == 0 && !expected) report_message("!read 0 beads: no line begins with three numbers");
   return beads > 0;
 }
 

@@ -274,7 +274,9 @@ std::optional<Summand> summand_of_link(int number, Side side) {
 /// The arguments that name a component of the link and one of the file's; without one it is the first.
 bool sum(const CommandWords& line, int left_at, int right_at) {
   const auto summand = [&](int at, Side side) {
-    return summand_of_link(at <= line.count() ? component_argument(line, at) : 0, side);
+    const int number = at <= line.count() ? component_argument(line, at) : 0;
+    const bool found = number >= 0 || line.numeric(at);
+    return found ? summand_of_link(number, side) : std::nullopt;
   };
   const std::optional<Summand> left = summand(left_at, Side::Left);
   if (!left || !load_knot_file(line.word(2))) return false;

@@ -27,7 +27,8 @@ const TextFile kTexts[] = {
     {"5.000 6.000\n", "", "*** file has deeply inappropriate data on line #1, expecting three numbers\n"},
     {"1 2 3\n1 2 nan\n", "", "*** the file holds coordinates that are no numbers\n"},
     {"1.00 2.00 x\n", "", "*** file has deeply inappropriate data on line #1, expecting three numbers\n"},
-    {"% no beads here\n", "", "*** aborting load\n"},
+    {"% no beads here\n", "", "*** read 0 beads: no line begins with three numbers\n*** aborting load\n"},
+    {"1 10 0 0\n2 20 0 0\n", "2c", "Line #1 holds more than three numbers"},
     {"1 2 3\n", "", "*** error reading file header from `x'\n"},
     {"VECT\n1 2 1\n2\n1\n0 0 0\n1 0 0\n", "", "*** error reading colour line, possible end of file\n"},
 };
