@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <numeric>
 #include <utility>
 #include <vector>
 
@@ -150,7 +151,10 @@ void worm_from_link() {
   worm_embed_all();
 }
 
+/// Nothing when the link has got other parts since, which a change of angles would take away.
 Worm* worm_at(int bead) {
+  const auto add = [](long beads, const Worm& worm) { return beads + worm.beads(); };
+  if (std::accumulate(worms.begin(), worms.end(), 0L, add) != link.bead_count) return nullptr;
   for (Worm& worm : worms)
     if (bead >= worm.first_bead && bead < worm.first_bead + int(worm.segments.size())) return &worm;
   return nullptr;

@@ -110,7 +110,7 @@ void show_own_colours() {
   if (cylinders || !tubes) par.ccmode = kOwnColours;
 }
 bool link_brought_colours() {
-  return users_colours.has_value();
+  return users_colours && (par.scmode == kOwnColours || par.ccmode == kOwnColours);
 }
 
 namespace {

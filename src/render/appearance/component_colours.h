@@ -21,7 +21,7 @@ void colour_components_by_hue(bool force = false);
 /// For a reader that is about to give components the colours of a file: what is on show takes them. Where no layer
 /// with such colours is, all layers do, so that they are seen later and saved with the link. They end with that link.
 void show_own_colours();
-/// Whether that has happened to the present link.
+/// Whether the present link has such colours, and the user hasn't chosen others.
 bool link_brought_colours();
 /// Tubes use the radius of their component.
 extern bool component_radii;
