@@ -69,48 +69,56 @@ void show_step() {
   if (par.dstep >= 1) step_hooks.run_step(RelaxStep::Sound);
 }
 
-/// Some beads lie on their neighbours, where no scale gives them room.
-bool has_doubled_beads() {
-  double longest = 0, shortest = HUGE_VAL;
+struct CylinderLengths {
+  double shortest = HUGE_VAL, mean = 0, longest = 0;
+};
+CylinderLengths cylinder_lengths() {
+  CylinderLengths lengths;
+  int count = 0;
   for_each_cylinder([&](int i, int) {
     const double length = vec_dist(link.position[i], link.position[link.next[i]]);
-    longest = std::max(longest, length), shortest = std::min(shortest, length);
+    lengths.shortest = std::min(lengths.shortest, length), lengths.longest = std::max(lengths.longest, length);
+    lengths.mean += (length - lengths.mean) / ++count;
   });
-  return negligible(shortest, longest);
+  return lengths;
 }
+/// The length for which springs and repulsion balance on a long strand.
+double length_at_rest() {
+  constexpr int kFarthest = 100;
+  derive_force_constants();
+  double push = 0;  // of all pairs with one cylinder between them, for a length of 1
+  for (int apart = 2; apart <= kFarthest; ++apart) push += force_constants.charge_k * std::pow(apart, 1 - par.power);
+  return std::pow(push / force_constants.spring_k, 1 / (par.power + 3));
+}
+
 void tell_of_standstill() {
   if (standstill.steps == 0 || std::exchange(standstill.told, true)) return;
-  if (has_doubled_beads())
+  const CylinderLengths lengths = cylinder_lengths();
+  if (negligible(lengths.shortest, lengths.longest))
     return report_message(
         "!most beads can't move: some lie on their neighbours\n"
         "    `refine drop 0' takes these out, `refine equilateral' spreads them along the strand.");
+  if (lengths.mean > 2 * length_at_rest())
+    return report_message(
+        "!most beads can't move: long cylinders lie against each other\n"
+        "    More beads (`refine 3') let them bend.");
   report_message(
       "!most beads can't move: strands are as near as `close' allows\n"
       "    A larger link (`fitto avlength 1'), fewer beads (`refine nbeads') or a smaller `close' gives them room.");
 }
-
-/// The length of cylinders for which springs and repulsion balance on a long strand.
-double cylinder_length_at_rest() {
-  constexpr int kFarthest = 100;
-  derive_force_constants();
-  double push = 0;  // of all pairs with this cylinder between them, for a length of 1
-  for (int apart = 2; apart <= kFarthest; ++apart) push += force_constants.charge_k * std::pow(apart, 1 - par.power);
-  return std::pow(push / force_constants.spring_k, 1 / (par.power + 3));
-}
-/// Beads that stand much closer are pushed apart along the strand, which has no room for them but in folds.
+/// Beads that stand much closer than at rest are pushed apart along the strand, which has no room for them but in
+/// folds.
 void tell_of_folds() {
-  if (!par.mechforce || !par.elecforce || std::exchange(told_of_folds, true)) return;
-  double length = 0;
-  int cylinders = 0;
-  for_each_cylinder([&](int i, int) {
-    length += vec_dist(link.position[i], link.position[link.next[i]]);
-    ++cylinders;
-  });
-  const double rest = cylinder_length_at_rest();
-  if (!(length < 0.45 * rest * cylinders && std::isfinite(rest))) return;
+  if (!par.mechforce || !par.elecforce || told_of_folds) return;
+  const double mean = cylinder_lengths().mean, rest = length_at_rest();
+  if (!(mean > 0 && mean < 0.45 * rest && std::isfinite(rest))) return;
+  constexpr int kFewestBeads = 30;  // with less, a knot might lose its shape
+  if (mean * link.bead_count < kFewestBeads * rest)
+    return report_message("the link is very small for its forces: `fitto 7' first keeps it smooth");
+  told_of_folds = true;
   report_messagef(
       "the strands will grow %.1f times as long, and fold\n    `refine length %.1f' first gives a smooth link.",
-      rest * cylinders / length, rest);
+      rest / mean, rest);
 }
 /// A link that begins too dense may soon have room.
 void look_for_standstill() {

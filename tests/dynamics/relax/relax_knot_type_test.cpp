@@ -57,6 +57,8 @@ TEST_F(Relax, EdgesShorterThanCloseHoldNoBead) {
   write_file("doubled.txt", "0 0 0\n0 0 0\n9 0 0\n9 0 0\n9 9 0\n9 9 0\n0 9 0\n0 9 0\n");
   EXPECT_NE(type("load doubled.txt\nago 100").find("some lie on their neighbours"), std::string::npos);
   EXPECT_EQ(type("refine drop 0\nago 100"), "");
+  EXPECT_NE(type("load ms/4.1\nago 300").find("More beads (`refine 3')"), std::string::npos);
+  EXPECT_EQ(type("undo\nrefine 3\nago 300"), "");
 }
 
 TEST_F(Relax, StrandsPassWhenCollisionsAreAllowed) {
