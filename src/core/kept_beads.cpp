@@ -38,7 +38,7 @@ struct Names {
   }
   /// The number that has the name, which is first looked for where it was; -1: none.
   int find(int name, int count, int& last) {
-    if (plain) return name >= 0 && name < count ? name : -1;
+    if (plain || name < 0) return name < count ? std::max(name, -1) : -1;
     own(count);
     if (last < count && names[std::size_t(last)] == name) return last;
     const auto end = names.begin() + count, found = std::find(names.begin(), end, name);

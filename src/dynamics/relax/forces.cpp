@@ -181,7 +181,7 @@ void apply_mouse_spring() {
   static double before = elapsed_seconds();
   const double now = elapsed_seconds(), passed = std::fmin(now - before, 0.5);  // it was off for longer
   before = now;
-  const int bead = mouse_spring.bead;
+  const int bead = mouse_spring.bead.number();
   if (!valid_bead(bead)) return;
   Vector3& end = link.position[link.bead_capacity];
   if (mouse_spring.drift != kOrigin) {

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "core/hooks.h"
+#include "core/kept_beads.h"
 #include "core/vector.h"
 
 namespace vortikal {
@@ -50,8 +51,8 @@ extern bool keep_anchors_once;
 extern Vector3 gravity_direction;  ///< of length 1
 /// The bead that the mouse pulls. The spring's other end is link.position[link.bead_capacity].
 struct MouseSpring {
-  int bead = -1;  ///< -1: none
-  Vector3 drift;  ///< unit vector along which the other end moves by itself, or zero
+  KeptBead bead = -1;  ///< -1: none
+  Vector3 drift;       ///< unit vector along which the other end moves by itself, or zero
 };
 extern MouseSpring mouse_spring;
 extern Slot<void()> mouse_spring_drifted;  ///< the spring's end has moved by itself

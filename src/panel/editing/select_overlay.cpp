@@ -41,7 +41,7 @@ void help(const char* button_up, const char* button_down) {
 
 void draw_join_hint() {
   // A relaxing link moves while the mouse rests.
-  if (edit_grab_point() || valid_bead(mouse_spring.bead)) find_join_candidate();
+  if (edit_grab_point() || mouse_spring.bead.number() >= 0) find_join_candidate();
   if (!join_candidate || !valid_bead(join_candidate.a) || !valid_bead(join_candidate.b)) return;
   add_help_line("Release mouse to join beads.");
   const Vector3 &a = link.position[join_candidate.a], &b = link.position[join_candidate.b];
@@ -188,8 +188,9 @@ void draw_hover_pivot() {
 
 /// The spring that pulls a bead; true while there is one.
 bool draw_spring(void (*end_shape)(), double end_size) {
-  if (!valid_bead(mouse_spring.bead)) return false;
-  const Vector3 &bead = link.position[mouse_spring.bead], &end = link.position[link.bead_capacity];
+  const int pulled = mouse_spring.bead.number();
+  if (pulled < 0) return false;
+  const Vector3 &bead = link.position[pulled], &end = link.position[link.bead_capacity];
   draw_mark(bead, bead_mark_size(), kHeld);
   draw_mark(end, end_size, kTarget, end_shape);
   glBegin(GL_LINES);

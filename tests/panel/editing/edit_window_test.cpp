@@ -200,6 +200,9 @@ TEST_F(EditWindow, ScriptsLetTheUserChooseAComponent) {
   EXPECT_EQ(screen.answer(), "");
   screen.drag(kView, right.x, right.y, left.x, left.y);
   EXPECT_EQ(screen.answer(), "");
+  screen.type("swap 0 1");
+  screen.click(kView, right.x, right.y);
+  EXPECT_EQ(screen.answer(), "chosen\n");
 }
 
 TEST_F(EditWindow, ASpringPullsABeadOfARelaxingLink) {
