@@ -155,6 +155,9 @@ local names = {nameOf (all)}
 if not names[1] then
   for i, part in ipairs (takeApart ()) do names[i] = nameOf (part) or 'not in the table: ' .. measure (part).text end
 end
+-- The same parts give the same text: those with most crossings come first.
+local function size (name) return tonumber (name:match '^%d+') or math.huge end
+table.sort (names, function (a, b) return size (a) > size (b) or size (a) == size (b) and a < b end)
 for i, name in ipairs (names) do
   if #names > 1 and name:find ' or ' then names[i] = '(' .. name .. ')' end
 end

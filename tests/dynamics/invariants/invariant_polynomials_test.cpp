@@ -54,7 +54,7 @@ TEST_F(Polynomials, NameMirrorImagesAndParts) {
            {"load 10.123", "10.123"},  // it is its mirror image
            {"load 3.1\nload combine 0.1\ntranslate 30 0 0 1", "3.1 and 0.1"},
            // No two of the first three hang together, but all do.
-           {"load 6.3.2\nload combine 9.42\ntranslate 30 0 0 3", "6.3.2 and (9.42 or 9.42 mirrored)"},
+           {"load 6.3.2\nload combine 9.42\ntranslate 30 0 0 3", "(9.42 or 9.42 mirrored) and 6.3.2"},
        }) {
     type(lines);
     EXPECT_EQ(type("id"), name + std::string("\n")) << lines;
