@@ -1,4 +1,4 @@
--- The command `id': looks the link's polynomial up among those of the catalogue, and of links joined from two of them.
+-- The command `id': looks the link's polynomial up among those of the catalogue, and of links joined from some of them.
 -- Some links share a polynomial; then all are named that have no more crossings than the picture. A link that falls
 -- apart is named by its parts.
 
@@ -40,14 +40,17 @@ local function listLinks ()
     end
     for i = 2, differs and #entry or 0 do add (mirrored[i], name .. ' mirrored') end
   end
-  for i, a in ipairs (parts) do
-    for j = i, #parts do
-      local b = parts[j]
-      if a[2] + b[2] <= 10 then
-        enter (writePolynomial (multiplyPolynomials (a[3], b[3])), a[1] .. ' # ' .. b[1], a[2] + b[2])
+  local function join (name, size, terms, from)
+    for i = from, #parts do
+      local part = parts[i]
+      if size + part[2] <= 10 then
+        local name, size, terms = name .. ' # ' .. part[1], size + part[2], multiplyPolynomials (terms, part[3])
+        enter (writePolynomial (terms), name, size)
+        join (name, size, terms, i)
       end
     end
   end
+  for i, part in ipairs (parts) do join (part[1], part[2], part[3], i) end
   return links
 end
 linksByPolynomial = linksByPolynomial or listLinks ()  -- takes long; the state lives on from call to call

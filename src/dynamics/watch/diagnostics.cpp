@@ -109,6 +109,7 @@ void pairs_command(const CommandWords& line) {
     for_each_cylinder_pair([&](int a, int k, int b, int m) { print(text_printf("%d (%d)  %d (%d)\n", a, k, b, m)); });
   } else if (match_abbrev(word, "nonadj")) {
     const int watched = line.integer(2);
+    if (!valid_bead(watched)) return report_messagef("!no cylinder `%d'", watched);
     print(text_printf("Cylinder %d is non-adjacent to:\n", watched));
     for_each_cylinder_pair([&](int a, int k, int b, int m) {
       if (a == watched) print(text_printf("%d in comp %d\n", b, m));

@@ -45,6 +45,7 @@ TEST_F(Polynomials, OfLinksInAllPieces) {
   type("new = 1\ntorus 2 4");
   EXPECT_EQ(type("id\nrevbeads 1\nid"), "4.2.1\n4.2.1\n") << "whichever way round its components run";
   EXPECT_EQ(type("braid -closed a^3b^2\nid"), "3.1 mirrored # 2.2.1\n");
+  EXPECT_EQ(type("braid -closed a^2b^2c^2\nid"), "2.2.1 # 2.2.1 # 2.2.1\n");
 }
 
 TEST_F(Polynomials, NameMirrorImagesAndParts) {
