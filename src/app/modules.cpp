@@ -222,11 +222,11 @@
 #include "tangle/calculator/calculator_panel.h"
 #include "tangle/calculator/calculator_view.h"
 #include "tangle/calculator/commands.h"
-#include "tangle/calculator/templates.h"
 #include "tangle/holders/holder_command.h"
 #include "tangle/holders/holder_drawing.h"
 #include "tangle/holders/holder_picking.h"
 #include "tangle/holders/holders.h"
+#include "tangle/holders/placed_tangles.h"
 #include "tangle/ravelix/fraction_lists.h"
 #include "tangle/ravelix/ravelix.h"
 #include "tangle/ravelix/ravelix_panel.h"
@@ -412,7 +412,7 @@ void register_all_modules() {
 
   // Tangles
   register_tangle_holders();
-  register_tangle_templates();
+  register_placed_tangles();
   register_tangle_commands();
   register_tholder_commands();
   register_holder_picking();

@@ -28,7 +28,7 @@ void set_tube_resolution(int segments, int curve) {
 /// Whether the discs of this radius that were cut out around the crossings lie apart, and every free end belongs to one
 /// holder: then no other strand runs through a disc.
 bool holders_fit(double radius) {
-  const std::vector<TangleSite>& sites = tholder_point_list();
+  const std::vector<TangleSite> sites = tholder_point_list();
   for (auto site = sites.begin(); site != sites.end(); ++site)
     if (std::any_of(sites.begin(), site, [&](auto& other) { return vec_dist(other.place, site->place) < 2 * radius; }))
       return false;

@@ -1,8 +1,10 @@
 #include "construct/shaping/cutting.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <functional>
+#include <optional>
 #include <string>
 #include <utility>
 #include <vector>
@@ -16,6 +18,7 @@
 #include "construct/shaping/construction.h"
 #include "core/geometry.h"
 #include "core/kept.h"
+#include "core/kept_beads.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/program.h"
@@ -41,7 +44,13 @@ constexpr OptionWord<const CutZoneMode*> kModeWords[] = {
     {"inside", &kInside},     {"in", &kInside},     {"outside", &kOutside}, {"out", &kOutside},
     {"spanning", &kSpanning}, {"span", &kSpanning}, {"spin", &kOneInside},  {"spout", &kOneOutside}};
 const CutZoneMode* zone_mode = &kInside;
-std::vector<TangleSite> point_list;
+
+/// A crossing that was cut.
+struct CutCrossing {
+  int sign;
+  std::array<KeptBead, 4> ends;  ///< the first and the third are those of the upper strand
+};
+std::vector<CutCrossing> point_list;
 
 /// The selection of one `cut`: its words are read from left to right, and what they choose adds up.
 class Cutter {
@@ -56,6 +65,8 @@ class Cutter {
     return true;
   }
   const std::vector<bool>& marked() const { return marked_; }
+  /// What `xings` has chosen; nothing without that word.
+  const std::optional<std::vector<TangleSite>>& crossings_cut() const { return sites_; }
 
  private:
   using Zone = std::function<bool(const Vector3&)>;
@@ -107,6 +118,7 @@ class Cutter {
   const CommandWords& line_;
   int at_ = 1;
   std::vector<bool> marked_;
+  std::optional<std::vector<TangleSite>> sites_;
 };
 
 bool Cutter::sphere(bool middles) {
@@ -150,9 +162,8 @@ bool Cutter::crossings() {
       mark_zone([&, x = (*found)[i].x, y = (*found)[i].y](const Vector3& p) {
         return clearly_less(std::hypot(p.x - x, p.y - y), radius);
       });
-  std::vector<TangleSite> points;
-  for (const XingRecord& xing : *found) points.push_back({{xing.x, xing.y, 0}, xing.angle, xing.sign});
-  tholder_set_point_list(std::move(points));
+  sites_.emplace();
+  for (const XingRecord& xing : *found) sites_->push_back({{xing.x, xing.y, 0}, xing.angle, xing.sign});
   return true;
 }
 
@@ -347,7 +358,8 @@ void cut_command(const CommandWords& line) {
   const int total = cutMarkedEdges(knot, cutter.marked());
   if (par.verbose >= 3) output_text(knot_describe(knot));
   if (par.verbose >= 2) output_textf("total number cut in %s is %d\n", knot.name.c_str(), total);
-  if (total > 0) load_edited_link(knot);
+  if (total > 0 && !load_edited_link(knot)) return;
+  if (cutter.crossings_cut()) tholder_set_point_list(*cutter.crossings_cut());
 }
 
 /// Deletes the components for which this holds.
@@ -378,11 +390,28 @@ void reap_command(const CommandWords& line) {
 
 void tholder_set_point_list(std::vector<TangleSite> points) {
   std::ranges::stable_sort(points, {}, [](const TangleSite& point) { return point.place.x; });
-  point_list = std::move(points);
+  Knot flat = knot_from_scene();
+  for (Filament& filament : flat.filaments)
+    for (Vector3& p : filament.points) p.z = 0;
+  point_list.clear();
+  for (const TangleSite& point : points)
+    for (const std::vector<int>& ends : flat.findTangleEnds({point}))
+      point_list.push_back({point.type, {ends[0], ends[1], ends[2], ends[3]}});
 }
 
-const std::vector<TangleSite>& tholder_point_list() {
-  return point_list;
+std::vector<TangleSite> tholder_point_list() {
+  std::vector<TangleSite> sites;
+  for (const auto& [sign, ends] : point_list) {
+    TangleSite site{kOrigin, 0, sign};
+    for (const KeptBead& end : ends)
+      if (end.of_present_link() && end.number() >= 0) site.ends.push_back(end.number());
+    if (site.ends.size() < 4) continue;
+    for (const int end : site.ends) site.place += link.position[end] / 4;
+    const Vector3 upper = link.position[site.ends[2]] - link.position[site.ends[0]];
+    site.angle = std::atan2(upper.y, upper.x) + kPi / 4;
+    sites.push_back(std::move(site));
+  }
+  return sites;
 }
 
 bool cut_at_bead(int bead) {

@@ -19,7 +19,7 @@
 #include "export/models/surface.h"
 #include "render/appearance/colour.h"
 #include "render/appearance/component_colours.h"
-#include "tangle/holders/holders.h"
+#include "tangle/holders/placed_tangles.h"
 
 namespace vortikal {
 
@@ -153,7 +153,7 @@ const Entry& in_turn(const std::vector<Entry>& list, std::size_t holder) {
 std::vector<PlacedTangleHolder> shown_holders() {
   if (!holders.shown) return {};
   const ViewFrame seen;
-  std::vector<PlacedTangleHolder> discs = tangleHolderForDisplay;
+  std::vector<PlacedTangleHolder> discs = tangleHolderForDisplay();
   for (PlacedTangleHolder& disc : discs) disc.centre = seen(disc.centre);
   return discs;
 }

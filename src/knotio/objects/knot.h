@@ -13,8 +13,9 @@ namespace vortikal {
 /// A crossing where a link was cut open, for a tangle to be put in.
 struct TangleSite {
   Vector3 place;
-  double angle = 0;  ///< of the upper strand plus 45 degrees, in radians
-  int type = 0;      ///< sign of the crossing
+  double angle = 0;            ///< of the upper strand plus 45 degrees, in radians
+  int type = 0;                ///< sign of the crossing
+  std::vector<int> ends = {};  ///< the beads around it, in the order of a tangle holder's
 };
 
 /// One component of a `Knot`: a chain of points, with all that a component record of the link holds; `first` and `last`

@@ -4,9 +4,7 @@
 #include <cmath>
 #include <optional>
 
-#include "command/reset.h"
 #include "construct/links/conway_notation.h"
-#include "core/belongings.h"
 #include "core/files.h"
 #include "core/link.h"
 #include "core/output.h"
@@ -18,7 +16,7 @@
 namespace vortikal {
 
 std::string template_suffix;
-std::vector<PlacedTangleHolder> placed_tangle_holders;
+std::vector<double> placed_tangle_radii;
 double tsolver_circle_scale = 1;
 Vector3 tsolver_circle_loc;
 
@@ -54,9 +52,12 @@ void put_tangles_in_template(const TangleTemplate& pattern) {
   // The tangles keep their sizes, so the template grows until the largest one fits.
   double scale = 0;
   auto tangle = tangle_stack.begin();
+  std::vector<HolderFrame> frames;
   for (const TangleHolder& holder : pattern.holders) {
+    frames.push_back(*holder_frame(holder, pattern.beads));
     const Vector3 corner = centre_beads_in_tangle(*tangle).highest;
-    tangle->template_scale = (std::hypot(corner.x, corner.y) + 0.2 * tangle_geometry.space + par.close) / holder.radius;
+    tangle->template_scale =
+        (std::hypot(corner.x, corner.y) + 0.2 * tangle_geometry.space + par.close) / frames.back().radius;
     scale = std::max(scale, tangle->template_scale);
     ++tangle;
   }
@@ -64,11 +65,11 @@ void put_tangles_in_template(const TangleTemplate& pattern) {
   Tangle& top = tangle_stack.front();
   tangle = tangle_stack.begin();
   int number = 0;
-  for (const TangleHolder& holder : pattern.holders) {
+  for (const HolderFrame& frame : frames) {
     ++number;
     for (Bead& bead : tangle->beads) {
       const auto [x, y, z] = bead.position;
-      bead.position = x * holder.u + y * holder.v + z * holder.w + scale * holder.centre;
+      bead.position = x * frame.u + y * frame.v + z * frame.w + scale * frame.centre;
       bead.holder = number;
     }
     tangle->display_scale = 0;
@@ -82,29 +83,18 @@ void put_tangles_in_template(const TangleTemplate& pattern) {
     if (strand.closed) tie_beads(beads[strand.last], beads[strand.first]);
   }
 
-  placed_tangle_holders.clear();
+  placed_tangle_radii.clear();
   tangle = tangle_stack.begin();
-  for (const TangleHolder& holder : pattern.holders) {
-    const auto& [north_east, north_west, south_west, south_east] = holder.bead;
+  for (std::size_t h = 0; h < frames.size(); ++h, ++tangle) {
+    const auto& [north_east, north_west, south_west, south_east] = pattern.holders[h].bead;
     tie_beads(tangle->end[kNorthWest], beads[north_west]);
     tie_beads(tangle->end[kNorthEast], beads[north_east]);
     tie_beads(tangle->end[kSouthEast], beads[south_east]);
     tie_beads(tangle->end[kSouthWest], beads[south_west]);
-    placed_tangle_holders.push_back(
-        {holder.radius * tangle->template_scale, holder.centre, holder.u, holder.v, holder.w, 0});
-    ++tangle;
+    placed_tangle_radii.push_back(frames[h].radius * tangle->template_scale);
   }
-  tsolver_circle_scale = scale * pattern.holders[0].radius;
-  tsolver_circle_loc = scale * pattern.holders[0].centre;
-}
-
-void register_tangle_templates() {
-  register_belonging(
-      {.forget = [] { tangleHolderForDisplay.clear(); },
-       .copy = [] { return tangleHolderForDisplay.empty() ? std::any() : std::any(tangleHolderForDisplay); },
-       .add = [](const std::any& copy,
-                 int) { tangleHolderForDisplay = std::any_cast<std::vector<PlacedTangleHolder>>(copy); }});
-  add_reset_hook(ResetStep::Tangles, [] { tangleHolderForDisplay.clear(); });
+  tsolver_circle_scale = scale * frames[0].radius;
+  tsolver_circle_loc = scale * frames[0].centre;
 }
 
 }  // namespace vortikal

@@ -14,13 +14,11 @@ extern std::string template_suffix;
 TangleTemplate* find_tangle_template(char command);
 /// Puts the newest tangles into the holders and joins them to the strands.
 void put_tangles_in_template(const TangleTemplate& pattern);
-/// Where that was the last time. They go into the link together with the tangles.
-extern std::vector<PlacedTangleHolder> placed_tangle_holders;
+/// The radii of the circles around them. These go into the link together with the tangles.
+extern std::vector<double> placed_tangle_radii;
 
 /// The first holder of the last template, as it was enlarged.
 extern double tsolver_circle_scale;
 extern Vector3 tsolver_circle_loc;
-
-void register_tangle_templates();
 
 }  // namespace vortikal

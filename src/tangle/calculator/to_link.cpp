@@ -11,10 +11,10 @@
 #include "core/link.h"
 #include "core/output.h"
 #include "core/strings.h"
-#include "dynamics/measures/shape_measures.h"
 #include "tangle/calculator/calculator.h"
 #include "tangle/calculator/tangle.h"
 #include "tangle/calculator/templates.h"
+#include "tangle/holders/placed_tangles.h"
 
 namespace vortikal {
 
@@ -22,37 +22,32 @@ namespace {
 
 struct Strand {
   std::vector<Vector3> points;
+  std::vector<int> holders;  ///< of the points, as in `Bead`
   bool closed = false;
 };
 
 /// Walks from the start of a bead's strand to its end and clears the marks.
-Strand take_strand(Bead* bead, std::vector<PlacedTangleHolder>& holders) {
+Strand take_strand(Bead* bead) {
   Strand strand;
   Bead* const start = tangle_start_of_strand(bead);
   const Bead* previous = nullptr;
   for (Bead* at = start; at && !strand.closed; strand.closed = at == start) {
     strand.points.push_back(at->position);
+    strand.holders.push_back(at->holder <= std::ssize(placed_tangle_radii) ? at->holder : 0);
     at->mark = false;
-    if (at->holder > 0 && at->holder <= std::ssize(holders)) {
-      PlacedTangleHolder& holder = holders[at->holder - 1];
-      ++holder.beads;
-      holder.centre += at->position;
-    }
     previous = std::exchange(at, next_bead_in_knot(at, previous));
   }
   return strand;
 }
 
-/// Counts and adds up the beads in each holder too.
-std::vector<Strand> take_strands(int count, std::vector<PlacedTangleHolder>& holders) {
-  for (PlacedTangleHolder& holder : holders) holder.beads = 0, holder.centre = kOrigin;
+std::vector<Strand> take_strands(int count) {
   const auto end = std::next(tangle_stack.begin(), count);
   for (auto tangle = tangle_stack.begin(); tangle != end; ++tangle)
     for (Bead& bead : tangle->beads) bead.mark = true;
   std::vector<Strand> strands;
   for (auto tangle = tangle_stack.begin(); tangle != end; ++tangle)
     for (Bead& bead : tangle->beads)
-      if (bead.mark) strands.push_back(take_strand(&bead, holders));
+      if (bead.mark) strands.push_back(take_strand(&bead));
   for (int i = 0; i < count; ++i) remove_first_tangle();
   return strands;
 }
@@ -70,23 +65,20 @@ bool tangles_fit_link(int count) {
 
 void copy_tangles_to_arena(int count, bool from_template) {
   if (!tangles_fit_link(count)) return;
-  std::vector<PlacedTangleHolder> holders = placed_tangle_holders;
-  const std::vector<Strand> strands = take_strands(count, holders);
+  const std::vector<Strand> strands = take_strands(count);
   long beads = 0;
   for (const Strand& strand : strands) beads += std::ssize(strand.points);
   if (!start_construction(beads, std::ssize(strands), true)) return;
 
   const ManyChanges one_refresh;
+  std::vector<int> holders;
   for (const Strand& strand : strands) {
     std::copy(strand.points.begin(), strand.points.end(), link.position.begin() + link.bead_count);
+    holders.insert(holders.end(), strand.holders.begin(), strand.holders.end());
     add_component(int(strand.points.size()), strand.closed);
   }
-  const Vector3 corner = knot_bbox().high;
+  place_tangles(holders, placed_tangle_radii);
   if (!from_template) centre_link();
-  const Vector3 shift = knot_bbox().high - corner;
-  std::erase_if(holders, [](const PlacedTangleHolder& holder) { return holder.beads == 0; });
-  for (PlacedTangleHolder& holder : holders) holder.centre = holder.centre / holder.beads + shift;
-  tangleHolderForDisplay = std::move(holders);
   if (par.tgas) split_long_cylinders(par.tgvas);
   if (par.tgfuzz > 0) jitter_link(par.tgfuzz);
   if (interactive_tc)

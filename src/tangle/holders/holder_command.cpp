@@ -29,9 +29,11 @@ TangleHolder* named_holder(const CommandWords& line, int arguments) {
 void list_holders() {
   output_text(count_noun(long(tangle_holders.size()), "tangle holder") + "\n");
   int number = 0;
-  for (const auto& [bead, left, installed, mass, radius, centre, u, v, w] : tangle_holders) {
+  for (const TangleHolder& holder : tangle_holders) {
+    const auto& bead = holder.bead;
+    const auto [radius, centre, u, v, w] = holder_frame(holder, link.position).value_or(HolderFrame());
     output_textf("%2d: %d %d %d %d  radius: %.3f  ", number++, bead[0], bead[1], bead[2], bead[3], radius);
-    output_textf("centre: %.2f %.2f %.2f  %s: ", centre.x, centre.y, centre.z, left ? "LHS" : "RHS");
+    output_textf("centre: %.2f %.2f %.2f  %s: ", centre.x, centre.y, centre.z, holder.left_handed ? "LHS" : "RHS");
     output_textf("u: %.2f %.2f %.2f  v: %.2f %.2f %.2f  ", u.x, u.y, u.z, v.x, v.y, v.z);
     output_textf("w: %.2f %.2f %.2f\n", w.x, w.y, w.z);
   }
@@ -104,7 +106,7 @@ constexpr OptionWord<> kOptions[] = {
        if (TangleHolder* holder = named_holder(line, 2)) reverse_tangle_holder(*holder);
      }},
     {"cycle", cycle},
-    {"normalize", [](const CommandWords&) { tholder_install_all(); }},
+    {"normalize", [](const CommandWords&) { tangle_holders_are_sound(); }},
     {"embed", [](const CommandWords& line) { embed_tangle_holders(line.real(2)); }},
     {"cube", cube},
     {"mass",
@@ -160,7 +162,7 @@ void add_holder(const CommandWords& line) {
     report_messagef("!all four beads must be distinct (%d, %d, %d, %d)", bead[0], bead[1], bead[2], bead[3]);
     return;
   }
-  if (normalize_tangle_holder(holder)) tangle_holders.push_back(holder);
+  if (tangle_holder_is_sound(holder)) tangle_holders.push_back(holder);
 }
 
 void tholder_command(const CommandWords& line) {

@@ -6,6 +6,7 @@
 #include <GL/gl.h>
 
 #include "app/shell/windows.h"
+#include "core/link.h"
 #include "core/numbers.h"
 #include "core/parameters.h"
 #include "render/specials/special_items.h"
@@ -64,13 +65,16 @@ void draw_tangle_holders() {
   glDisable(GL_CULL_FACE);
   int number = 0;
   for (const TangleHolder& holder : tangle_holders) {
+    const std::string label = "`H" + std::to_string(number++);
+    const std::optional<HolderFrame> frame = holder_frame(holder, link.position);
+    if (!frame) continue;
     glPushMatrix();
-    glTranslated(holder.centre.x, holder.centre.y, holder.centre.z);
-    glScaled(holder.radius, holder.radius, holder.radius);
-    gl_mult_frame(holder.u, holder.v, holder.w);
+    glTranslated(frame->centre.x, frame->centre.y, frame->centre.z);
+    glScaled(frame->radius, frame->radius, frame->radius);
+    gl_mult_frame(frame->u, frame->v, frame->w);
     draw_tangle_holder_glyph();
     glColor3d(1, 1, 1);
-    draw_label_3d("`H" + std::to_string(number++), {0.6, 0, 0});
+    draw_label_3d(label, {0.6, 0, 0});
     glPopMatrix();
   }
   glPopAttrib();

@@ -17,7 +17,6 @@
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
-#include "knotio/objects/scene.h"
 #include "render/camera/camera.h"
 #include "tangle/holders/holders.h"
 
@@ -134,11 +133,12 @@ void exit_tangle_holder_select() {
 }
 
 void tholderAutoSelectOld() {
-  if (tholder_point_list().empty()) return report_message("!no point list set");
+  const std::vector<TangleSite> sites = tholder_point_list();
+  if (sites.empty()) return report_message("!no point list set");
   const Kept quietly(quiet, true);
   refresh_view_matrices();
   int number = 0;
-  for (const TangleSite& point : tholder_point_list()) {
+  for (const TangleSite& point : sites) {
     if (par.verbose > 0)
       output_textf("%d: %.3f,%.3f  angle = %.0f\n", number, point.place.x, point.place.y, point.angle / kDegree);
     ++number;
@@ -148,7 +148,7 @@ void tholderAutoSelectOld() {
 }
 
 void tholderAutoSelect() {
-  const std::vector<TangleSite>& sites = tholder_point_list();
+  const std::vector<TangleSite> sites = tholder_point_list();
   if (sites.empty()) return report_message("!no point list set");
   if (par.verbose >= 3) {
     for (const char* line : {"scenery init", "scenery on", "scenery dscale 0.1"}) execute_command(line);
@@ -159,8 +159,8 @@ void tholderAutoSelect() {
       show_point(site);
     }
   }
-  for (const std::vector<int>& beads : knot_from_scene().findTangleEnds(sites)) {
-    const std::string line = holder_line(beads);
+  for (const TangleSite& site : sites) {
+    const std::string line = holder_line(site.ends);
     if (par.verbose >= 3) output_text(line + "\n");
     execute_command(line);
   }

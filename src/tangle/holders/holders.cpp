@@ -16,7 +16,6 @@
 namespace vortikal {
 
 std::vector<TangleHolder> tangle_holders;
-std::vector<PlacedTangleHolder> tangleHolderForDisplay;
 
 namespace {
 
@@ -52,12 +51,9 @@ void write_holders(ByteWriter& out) {
   write_section(out, "THOL", payload.bytes());
 }
 
-/// Holders of a file get their frames once the file is read. Those whose free ends are gone go too.
+/// Those whose free ends are gone go too.
 void follow_link() {
-  const auto lost = [](TangleHolder& holder) {
-    if (!std::ranges::all_of(holder.bead, valid_bead)) return true;
-    return holder.installed ? !std::ranges::all_of(holder.bead, bead_is_open_end) : !normalize_tangle_holder(holder);
-  };
+  const auto lost = [](const TangleHolder& holder) { return !std::ranges::all_of(holder.bead, bead_is_open_end); };
   const std::size_t before = tangle_holders.size();
   std::erase_if(tangle_holders, lost);
   if (tangle_holders.size() < before)
@@ -69,6 +65,14 @@ void follow_beads(int, const NewBeadNumber& number) {
     for (int& bead : holder.bead) bead = number(bead);
   follow_link();
 }
+
+/// Of holders that are sound.
+std::vector<HolderFrame> present_frames() {
+  std::vector<HolderFrame> frames;
+  for (const TangleHolder& holder : tangle_holders) frames.push_back(*holder_frame(holder, link.position));
+  return frames;
+}
+
 std::any copy_holders() {
   return tangle_holders.empty() ? std::any() : tangle_holders;
 }
@@ -91,8 +95,20 @@ void tholder_alloc(int most) {
   maximumNumberTangleHolders = most;
 }
 
-bool normalize_tangle_holder(TangleHolder& holder) {
-  Vector3 sum;
+std::optional<HolderFrame> holder_frame(const TangleHolder& holder, const std::vector<Vector3>& beads) {
+  HolderFrame frame;
+  for (const int bead : holder.bead) frame.centre += beads[bead] / 4;
+  const Vector3 east = beads[holder.bead[0]] - frame.centre, west = beads[holder.bead[1]] - frame.centre;
+  const Vector3 p1 = vec_unit(east), p2 = vec_unit(west), normal = vec_cross(p1, p2);
+  if (negligible(vec_length(normal), 1)) return {};
+  frame.radius = (vec_length(east) + vec_length(west)) / 2;
+  frame.w = vec_unit(holder.left_handed ? -normal : normal);
+  frame.v = vec_unit(p1 + p2);
+  frame.u = holder.left_handed ? vec_cross(frame.w, frame.v) : vec_cross(frame.v, frame.w);
+  return frame;
+}
+
+bool tangle_holder_is_sound(const TangleHolder& holder) {
   for (std::size_t i = 0; i < 4; ++i) {
     const int bead = holder.bead[i];
     if (!valid_bead(bead)) {
@@ -105,24 +121,13 @@ bool normalize_tangle_holder(TangleHolder& holder) {
                    link.component[k].last, i, bead);
       return report_failure("!all beads must be at the end point of an open component");
     }
-    sum += link.position[bead];
   }
-  const Vector3 centre = sum / 4;
-  const Vector3 east = link.position[holder.bead[0]] - centre, west = link.position[holder.bead[1]] - centre;
-  const Vector3 p1 = vec_unit(east), p2 = vec_unit(west), normal = vec_cross(p1, p2);
-  if (negligible(vec_length(normal), 1))
-    return report_failure("!a tangle holder has no size: name its ends in their order around it");
-  holder.centre = centre;
-  holder.radius = (vec_length(east) + vec_length(west)) / 2;
-  holder.w = vec_unit(holder.left_handed ? -normal : normal);
-  holder.v = vec_unit(p1 + p2);
-  holder.u = holder.left_handed ? vec_cross(holder.w, holder.v) : vec_cross(holder.v, holder.w);
-  holder.installed = true;
-  return true;
+  return holder_frame(holder, link.position) ||
+         report_failure("!a tangle holder has no size: name its ends in their order around it");
 }
 
-bool tholder_install_all() {
-  return std::ranges::all_of(tangle_holders, normalize_tangle_holder);
+bool tangle_holders_are_sound() {
+  return std::ranges::all_of(tangle_holders, tangle_holder_is_sound);
 }
 
 void tholder_clear() {
@@ -131,24 +136,26 @@ void tholder_clear() {
 
 void checkTangleHolders() {
   constexpr double kGap = 1.02;
-  for (std::size_t i = 0; i < tangle_holders.size(); ++i)
-    for (std::size_t j = i + 1; j < tangle_holders.size(); ++j) {
-      const TangleHolder &a = tangle_holders[i], &b = tangle_holders[j];
-      if (vec_dist(a.centre, b.centre) - kGap < std::max(a.radius, b.radius))
+  if (!tangle_holders_are_sound()) return;
+  const std::vector<HolderFrame> frames = present_frames();
+  for (std::size_t i = 0; i < frames.size(); ++i)
+    for (std::size_t j = i + 1; j < frames.size(); ++j)
+      if (vec_dist(frames[i].centre, frames[j].centre) - kGap < std::max(frames[i].radius, frames[j].radius))
         return report_messagef("!tangle holders %zu and %zu overlap", i, j);
-    }
   output_text("tangle holders check out\n");
 }
 
 void embed_tangle_holders(double radius) {
+  if (!tangle_holders_are_sound()) return;
   undo_checkpoint();
-  tholder_install_all();  // the link may have been turned since they were made
   constexpr double kDiagonal = 0.7071067811865476;
-  for (TangleHolder& holder : tangle_holders) {
-    if (radius > 0) holder.radius = radius;
-    const Vector3 east = holder.radius * kDiagonal * holder.u, north = holder.radius * kDiagonal * holder.v;
+  const std::vector<HolderFrame> frames = present_frames();
+  for (std::size_t h = 0; h < frames.size(); ++h) {
+    const HolderFrame& frame = frames[h];
+    const double half = kDiagonal * (radius > 0 ? radius : frame.radius);
+    const Vector3 east = half * frame.u, north = half * frame.v;
     const Vector3 corners[] = {east + north, north - east, -east - north, east - north};
-    for (std::size_t i = 0; i < 4; ++i) link.position[holder.bead[i]] = holder.centre + corners[i];
+    for (std::size_t i = 0; i < 4; ++i) link.position[tangle_holders[h].bead[i]] = frame.centre + corners[i];
   }
   knot_moved();
 }
@@ -173,21 +180,15 @@ void swap_tangle_holders(int i, int j) {
 
 void shift_tangle_holder(TangleHolder& holder, int steps) {
   const int turns = (steps % 4 + 4) % 4;
-  if (turns == 0) return;
-  TangleHolder shifted = holder;
-  std::rotate(shifted.bead.begin(), shifted.bead.begin() + turns, shifted.bead.end());
-  if (normalize_tangle_holder(shifted)) holder = shifted;
+  std::rotate(holder.bead.begin(), holder.bead.begin() + turns, holder.bead.end());
 }
 void flip_tangle_holder(TangleHolder& holder) {
   std::swap(holder.bead[0], holder.bead[1]);
   std::swap(holder.bead[2], holder.bead[3]);
-  normalize_tangle_holder(holder);
 }
 void reverse_tangle_holder(TangleHolder& holder) {
-  TangleHolder reversed = holder;
-  std::ranges::reverse(reversed.bead);
-  reversed.left_handed = !holder.left_handed;
-  if (normalize_tangle_holder(reversed)) holder = reversed;
+  std::ranges::reverse(holder.bead);
+  holder.left_handed = !holder.left_handed;
 }
 
 void cubic_tangle_holder(int beads_per_edge, double distance, double radius) {
@@ -209,12 +210,12 @@ void cubic_tangle_holder(int beads_per_edge, double distance, double radius) {
   const int first = link.bead_count;
   for (const Face& face : faces) {
     TangleHolder& holder = holders.emplace_back();
-    holder.centre = distance * vec_cross(face.a, face.b);
+    const Vector3 centre = distance * vec_cross(face.a, face.b);
     const Vector3 places[] = {face.a, face.b, -face.a, -face.b};
     for (std::size_t i = 0; i < 4; ++i) {
       const int edge = std::abs(face.ends[i]) % kEdges;
       holder.bead[i] = first + edge * n + (face.ends[i] > 0 ? 0 : n - 1);
-      link.position[holder.bead[i]] = holder.centre + radius * places[i];
+      link.position[holder.bead[i]] = centre + radius * places[i];
     }
   }
   for (int edge = 0; edge < kEdges; ++edge) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <optional>
 #include <vector>
 
 #include "core/vector.h"
@@ -11,21 +12,27 @@ namespace vortikal {
 struct TangleHolder {
   std::array<int, 4> bead{};  ///< north-east, north-west, south-west, south-east
   bool left_handed = false;
-  bool installed = false;  ///< what follows belongs to the beads as they lie
-  double mass = 1, radius = 0;
-  Vector3 centre;
-  Vector3 u, v, w;  ///< the frame: east, north and the normal of the disc
+  double mass = 1;
 };
 extern std::vector<TangleHolder> tangle_holders;
+
+/// Where the disc is while the beads lie as they do.
+struct HolderFrame {
+  double radius = 0;
+  Vector3 centre;
+  Vector3 u, v, w;  ///< east, north and the normal of the disc
+};
+/// Nothing when the ends lie in a line or don't follow each other around the disc.
+std::optional<HolderFrame> holder_frame(const TangleHolder& holder, const std::vector<Vector3>& beads);
 
 /// The number of holders that there may be. It only grows.
 int most_tangle_holders();
 void tholder_alloc(int most);
 
-/// Computes centre, radius and frame; false after a message.
-bool normalize_tangle_holder(TangleHolder& holder);
-/// All of them, up to the first that fails; false then.
-bool tholder_install_all();
+/// Whether its beads are four free ends that span a disc; false after a message.
+bool tangle_holder_is_sound(const TangleHolder& holder);
+/// Whether all are, up to the first that isn't.
+bool tangle_holders_are_sound();
 void tholder_clear();
 /// Tells of the first two holders that overlap.
 void checkTangleHolders();
@@ -47,14 +54,6 @@ void reverse_tangle_holder(TangleHolder& holder);
 void cubic_tangle_holder(int beads_per_edge, double distance, double radius);
 /// Cuts two open components so that a holder joins them.
 void tholder_current();
-
-/// Where the tangles of the last template lie in the link.
-struct PlacedTangleHolder {
-  double radius = 0;
-  Vector3 centre, u, v, w;
-  int beads = 0;
-};
-extern std::vector<PlacedTangleHolder> tangleHolderForDisplay;
 
 void register_tangle_holders();
 

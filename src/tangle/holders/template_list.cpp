@@ -21,7 +21,7 @@ bool install_tangle_template(std::string_view name) {
   if (tangle_holders.empty()) return report_failure("!need at least one tangle holder");
   if (link.component_count < 2)
     return report_failure(text_printf("!too few components (%d) to install as tangle template", link.component_count));
-  if (!tholder_install_all()) return false;  // the link may have been turned or relaxed since they were made
+  if (!tangle_holders_are_sound()) return false;
   const char command = name.empty() ? 't' : name[0];
   if (kReserved.find(command) != kReserved.npos) {
     output_textf("`%c' is a reserved tangle command\n", command);

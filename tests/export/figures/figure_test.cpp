@@ -11,7 +11,7 @@
 #include "core/strings.h"
 #include "platform/process.h"
 #include "support/session.h"
-#include "tangle/holders/holders.h"
+#include "tangle/holders/placed_tangles.h"
 
 namespace vortikal {
 
@@ -204,15 +204,16 @@ TEST_F(Figure, PagesShowMoreThanTheStrands) {
   type("tholder cube\ntholder install q\ntangle 111111q\npsop frame off\npsop fancy draw 0");
   type("psop phantom -40 -40 40 40\npsop tholders on\npsop tholders fillcolour red blue\npsout k");
   const std::string page = print("k.eps");
-  ASSERT_EQ(tangleHolderForDisplay.size(), 6u);
-  EXPECT_EQ(colour_at(page, tangleHolderForDisplay[5].centre.x / 4, tangleHolderForDisplay[5].centre.y / 4), "blue");
+  const std::vector<PlacedTangleHolder> tangles = tangleHolderForDisplay();
+  ASSERT_EQ(tangles.size(), 6u);
+  EXPECT_EQ(colour_at(page, tangles[5].centre.x / 4, tangles[5].centre.y / 4), "blue");
   type("psop phantom none\npsop tholders scale 2\npsout k");
   const Box box = read_box(read_file("k.eps"), "%%BoundingBox:"), discs = ink("k.eps");
   for (int i = 0; i < 2; ++i) EXPECT_TRUE(discs[i] >= box[i] - 0.1 && discs[i + 2] <= box[i + 2] + 0.1) << i;
   type("torus 2 3");
-  EXPECT_EQ(tangleHolderForDisplay.size(), 0u);
+  EXPECT_EQ(tangleHolderForDisplay().size(), 0u);
   type("undo");
-  EXPECT_EQ(tangleHolderForDisplay.size(), 6u);
+  EXPECT_EQ(tangleHolderForDisplay().size(), 6u);
 }
 
 TEST_F(Figure, SpunKnotsAreDrawnAndTheirPlaneIsNoted) {

@@ -5,6 +5,7 @@
 #include "support/invariants.h"
 #include "support/session.h"
 #include "tangle/calculator/templates.h"
+#include "tangle/holders/placed_tangles.h"
 
 namespace vortikal {
 namespace {
@@ -26,9 +27,10 @@ TEST_F(Holders, HaveAFrameAndAHand) {
   type("tholder cube 3 4 1");
   ASSERT_EQ(tangle_holders.size(), 6u);
   for (const TangleHolder& holder : tangle_holders) {
-    EXPECT_NEAR(vec_length(holder.centre), 4, 1e-9);
-    expect_vector(holder.w, holder.centre / 4);
-    expect_vector(vec_cross(holder.u, holder.v), holder.w);
+    const auto [radius, centre, u, v, w] = *holder_frame(holder, link.position);
+    EXPECT_NEAR(vec_length(centre), 4, 1e-9);
+    expect_vector(w, centre / 4);
+    expect_vector(vec_cross(u, v), w);
   }
   const TangleHolder before = tangle_holders[2];
   type("tholder shift 2 -1\ntholder shift 2 5");
@@ -81,7 +83,7 @@ TEST_F(Holders, MakeAnOperatorOfTheLink) {
   type("tholder cube\ntholder install q\ntangle 111111q");
   EXPECT_EQ(link.component_count, 3);
   EXPECT_TRUE(all_components_closed());
-  EXPECT_EQ(tangleHolderForDisplay.size(), 6u);
+  EXPECT_EQ(tangleHolderForDisplay().size(), 6u);
   EXPECT_EQ(type("tangle 1q"), "*** wrong number of tangles (1) for `q' command (expecting 6)\n");
 }
 
@@ -121,6 +123,11 @@ TEST_F(Holders, OfBasicPolyhedraGiveThePublishedKnots) {
 }
 
 TEST_F(Holders, StandWhereCrossingsWereCut) {
+  type("load 4.1;cut xings 2;tholder auto");
+  const std::string info = type("tholder info");
+  type("tholder init;load 4.1;cut xings 2;about z 90;scale 3;tholder auto");
+  EXPECT_EQ(type("tholder info"), info);
+  type("load 5.1");
   EXPECT_EQ(type("tholder auto"), "*** no point list set\n");
   type("conway 3\ncut xings 0.5\nverbose = 3");
   EXPECT_NE(type("tholder auto").find("\ntholder "), std::string::npos);
