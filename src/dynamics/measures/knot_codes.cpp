@@ -4,6 +4,7 @@
 #include <array>
 #include <climits>
 #include <cstdlib>
+#include <utility>
 
 #include <sys/stat.h>
 
@@ -129,6 +130,49 @@ void walk(const XingList& list, Callback callback) {
       for (int id : list.along(i)) callback(id, i == list.xings[id].over_cyl, k, place++);
 }
 
+/// The same in the order of the labels.
+template <class Callback>
+void walk_by_label(const XingList& list, Callback callback) {
+  struct Passage {
+    int id = 0;
+    bool over = false;
+    int component = 0;
+  };
+  std::vector<Passage> passages(2 * list.xings.size());
+  walk(list, [&](int id, bool over, int k, int) {
+    passages[(over ? list.xings[id].dt_over : -list.xings[id].dt_under) - 1] = {id, over, k};
+  });
+  int place = 0;
+  for (std::size_t i = 0; i < passages.size(); ++i) {
+    const auto& [id, over, k] = passages[i];
+    place = i > 0 && passages[i - 1].component == k ? place + 1 : 0;
+    callback(id, over, k, place);
+  }
+}
+
+/// A DT code pairs odd labels with even ones. That is so for a knot; a link has components whose labels must begin one
+/// passage later.
+std::vector<bool> late_components(const XingList& list) {
+  struct Place {
+    int component = 0, place = 0;
+  };
+  std::vector<std::array<Place, 2>> passages(list.xings.size());
+  walk(list, [&](int id, bool over, int k, int place) { passages[id][over] = {k, place}; });
+  std::vector<bool> late(link.component_count), known(link.component_count);
+  for (int k = 0; k < link.component_count; ++k) {
+    bool found = !known[k];
+    known[k] = true;
+    while (std::exchange(found, false))  // those that cross a known one
+      for (auto [a, b] : passages) {
+        if (known[a.component] == known[b.component]) continue;
+        if (known[b.component]) std::swap(a, b);
+        late[b.component] = (late[a.component] + a.place + b.place) % 2 == 0;
+        found = known[b.component] = true;
+      }
+  }
+  return late;
+}
+
 std::string code_item(KnotCode kind, const XingRecord& xing, bool over) {
   if (kind == KnotCode::Gauss) return text_printf("%c%d%c", over ? 'a' : 'b', xing.visit, xing.sign > 0 ? '+' : '-');
   const int number = (over ? xing.dt_under : xing.dt_over) * settings.convention;
@@ -201,7 +245,7 @@ struct CodeTexts {
 CodeTexts write_code(const XingList& list, KnotCode kind, bool details = false) {
   CodeTexts texts;
   int component = 0;
-  walk(list, [&](int id, bool over, int k, int place) {
+  const auto add = [&](int id, bool over, int k, int place) {
     const XingRecord& xing = list.xings[id];
     std::string item(k - component, '|');
     component = k;
@@ -212,7 +256,11 @@ CodeTexts write_code(const XingList& list, KnotCode kind, bool details = false) 
     texts.code += item;
     texts.shown += item;
     if (details) texts.shown += detail_line(xing);
-  });
+  };
+  if (kind == KnotCode::Gauss)
+    walk(list, add);
+  else
+    walk_by_label(list, add);
   const std::string rest(std::max(0, link.component_count - 1 - component), '|');
   texts.code += rest;
   texts.shown += rest;
@@ -394,6 +442,15 @@ void label_passages(XingList& list) {
     ++label;
     (over ? xing.dt_over : xing.dt_under) = over ? label : -label;
     if (xing.visit == 0) xing.visit = ++met;
+  });
+  if (link.component_count < 2) return;
+  const std::vector<bool> late = late_components(list);
+  std::vector<int> passages(link.component_count);
+  walk(list, [&](int, bool, int k, int) { ++passages[k]; });
+  walk(list, [&](int id, bool over, int k, int place) {
+    if (!late[k]) return;
+    const int later = place == 0 ? passages[k] - 1 : -1;
+    (over ? list.xings[id].dt_over : list.xings[id].dt_under) += over ? later : -later;
   });
 }
 bool parity_is_good(const XingList& list) {

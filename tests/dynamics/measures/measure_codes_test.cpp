@@ -2,6 +2,7 @@
 #include <cstring>
 #include <fstream>
 #include <iterator>
+#include <set>
 #include <sstream>
 
 #include <dlfcn.h>
@@ -80,8 +81,16 @@ TEST_P(KnotCodes, AreReadBackByAnotherProgram) {
 
   // The DT code tells for every odd passage which even one meets it, and whether that one lies below.
   std::vector<std::string> passages;
-  std::istringstream gauss(type("gauss")), dowker(type("dowker"));
-  if (link.component_count > 1) return;
+  std::string dt_code = type("dowker");
+  std::ranges::replace(dt_code, '|', ' ');
+  std::istringstream gauss(type("gauss")), dowker(dt_code);
+  if (link.component_count > 1) {
+    std::set<int> partners;
+    for (int partner; dowker >> partner;) partners.insert(std::abs(partner));
+    for (int even = 2; even <= 2 * std::stoi(type("xing")); even += 2) EXPECT_TRUE(partners.erase(even)) << dt_code;
+    EXPECT_TRUE(partners.empty()) << dt_code;
+    return;
+  }
   char strand, sign;
   for (int id; gauss >> strand >> id >> sign;) passages.push_back(strand + std::to_string(id));
   std::size_t odd = 0;
