@@ -1,6 +1,7 @@
 #include "app/shell/menus.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <vector>
 
 #include <GL/freeglut.h>
@@ -63,13 +64,14 @@ struct Level {
 };
 std::vector<Level> levels;
 int window_of_menu = -1;
+int opened_x = 0, opened_y = 0;  ///< by a click here
 
-/// Opens a level here, or as near as the window allows. Without room at the right, it opens left of the level before.
-void add_level(const std::vector<Entry>& entries, int x, int y) {
+/// Opens a level at the right of its owner, the level before or the mouse, which ends at `owner_x` at the left. Without
+/// room there it opens at the left, so that it covers neither, as far as the window allows.
+void add_level(const std::vector<Entry>& entries, int owner_x, int x, int y) {
   Level level{&entries, x, y};
   const WindowRecord& window = windows[std::size_t(window_of_menu)];
-  if (!levels.empty() && x + level.width() > window.width && levels.back().x > window.width - x)
-    x = levels.back().x + 2 - level.width();
+  if (x + level.width() > window.width && owner_x > window.width - x) x = owner_x - level.width();
   level.x = std::max(0, std::min(x, window.width - level.width()));
   level.y = std::max(0, std::min(y, window.height - level.height()));
   levels.push_back(level);
@@ -89,7 +91,8 @@ const Entry* mark(int x, int y) {
     level->marked = row;
     const Level owner = *level;
     levels.erase(level.base(), levels.end());
-    if (!entry.below.empty()) add_level(entry.below, owner.x + owner.width() - 2, owner.y + row * Level::row());
+    if (!entry.below.empty())
+      add_level(entry.below, owner.x + 2, owner.x + owner.width() - 2, owner.y + row * Level::row());
     redisplay_window(window_of_menu);
   }
   return &entry;
@@ -107,7 +110,8 @@ void open_menu(int window, int x, int y) {
   if (shell_options.exhibit) return;
   if (!levels.empty()) close_menu();
   window_of_menu = window;
-  add_level(main_menu, x + 2, y + 2);
+  add_level(main_menu, x - 2, x + 2, y + 2);
+  opened_x = x, opened_y = y;
   redisplay_window(window);
 }
 
@@ -132,9 +136,18 @@ void draw_menu(int window) {
   }
 }
 
-bool menu_takes_mouse(int window, int state, int x, int y) {
-  if (levels.empty()) return false;
-  const Entry* entry = window == window_of_menu ? mark(x, y) : nullptr;
+bool menu_takes_mouse(int window, int button, int state, int x, int y) {
+  static int pressed = -1;  // over a menu, so the release is no one else's, even when the menu has closed
+  const bool released = state == GLUT_UP && button == pressed;
+  if (state == GLUT_UP) pressed = -1;
+  if (levels.empty()) return released;
+  if (button > GLUT_RIGHT_BUTTON) return true;  // the wheel
+  if (state == GLUT_DOWN) pressed = button;
+  // In a narrow window the menu lies under the mouse, and the click that has opened it chooses nothing.
+  constexpr int kStill = 3;  // pixels
+  const bool same_click =
+      button != GLUT_LEFT_BUTTON && std::abs(x - opened_x) <= kStill && std::abs(y - opened_y) <= kStill;
+  const Entry* entry = window == window_of_menu && !same_click ? mark(x, y) : nullptr;
   if (!entry && state == GLUT_DOWN) close_menu();
   if (entry && state == GLUT_UP && !entry->command.empty()) {
     const StoredLine line = entry->command;

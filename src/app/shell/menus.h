@@ -20,7 +20,7 @@ void add_colour_scheme_menu_entry(const std::string& label, const std::string& c
 void open_menu(int window, int x, int y);
 void draw_menu(int window);  ///< over the finished picture of the current window
 /// These are true when the event was for the menu.
-bool menu_takes_mouse(int window, int state, int x, int y);
+bool menu_takes_mouse(int window, int button, int state, int x, int y);
 bool menu_takes_motion(int window, int x, int y);
 bool menu_takes_escape();
 

@@ -118,7 +118,7 @@ void window_mouse(int button, int state, int x, int y) {
   notice_lost_key(x, y);
   keep([=](int index, const WindowHandlers& h) {
     if (state == GLUT_DOWN && !shows_text(index)) undo_pending = true;
-    if (!menu_takes_mouse(index, state, x, y) && h.mouse) h.mouse(button, state, x, y);
+    if (!menu_takes_mouse(index, button, state, x, y) && h.mouse) h.mouse(button, state, x, y);
     if (!shows_text(index)) note_possible_change();
   });
 }

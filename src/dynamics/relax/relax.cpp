@@ -238,6 +238,7 @@ void go_or_ago(const CommandWords& line, bool at_once) {
     return;
   } else {
     steps = line.integer(1);
+    if (steps < 1 && !at_once && !program.graphics) return;  // without windows nothing goes on that it could stop
   }
   if (relax_bead_limit_exceeded()) return;
   // Stopping is no step of its own: `undo` then goes back to before the run.

@@ -5,6 +5,7 @@
 #include <memory>
 #include <string>
 
+#include "app/shell/modes.h"
 #include "command/command.h"
 #include "command/language.h"
 #include "command/reset.h"
@@ -23,20 +24,34 @@ namespace vortikal {
 
 namespace {
 
+struct History {
+  int count = 0;  // of steps stored so far; the next one is "undo" and this number
+  int look_back = 0;
+  double last_request = -1e9;      // far back: something was edited since
+  bool last_is_strangers = false;  // the last step was stored by a line of secure level 2
+  bool edited_since_request() const { return last_request < 0; }
+} history;
+
 struct Snapshot {
   std::shared_ptr<const Knot> knot;  // shared, since a copy may be replaced while it is being loaded
   Belongings belongings;
   double time = 0;
   int of_link = link_number;
+  long glued = link.cluster_count ? std::count_if(link.cluster.begin(), link.cluster.begin() + link.bead_count,
+                                                  [](signed char id) { return id > 0; })
+                                  : 0;  ///< beads
+  History before = {};                  // of a step of undo
+
+  long bytes() const {
+    return long(sizeof(Snapshot) + sizeof(Knot) + knot->filaments.size() * sizeof(Filament) +
+                std::size_t(knot->numVertices()) * sizeof(Vector3));
+  }
 };
 std::map<std::string, Snapshot, std::less<>> snapshots;
 
-struct History {
-  int count = 0;  // of steps stored so far; the next one is "undo" and this number
-  int look_back = 0;
-  double last_request = -1e9;
-  bool last_is_strangers = false;  // the last step was stored by a line of secure level 2
-} history;
+constexpr long kMostStepBytes = 200'000'000;
+long step_bytes = 0;  // of all steps of undo
+int oldest_step = 0;  // that may still be there
 int links_set_aside = 0;
 
 std::string step_name(int number) {
@@ -61,15 +76,47 @@ Knot copies_of(const Knot& knot) {
   return copies;
 }
 
+void forget_step(int number) {
+  const auto found = snapshots.find(step_name(number));
+  if (found == snapshots.end()) return;
+  step_bytes -= found->second.bytes();
+  snapshots.erase(found);
+}
+
+/// Whether an edit between the two has changed nothing. Of what belongs to beads, glue is all that changes alone.
+bool same_link(const Snapshot& a, const Snapshot& b) {
+  const auto same = [](const Filament& f, const Filament& g) {
+    return f.points == g.points && f.closed == g.closed && f.hidden() == g.hidden() && f.twist == g.twist &&
+           f.radius == g.radius;
+  };
+  return a.glued == b.glued && a.knot->name == b.knot->name && a.knot->meta == b.knot->meta &&
+         std::ranges::equal(a.knot->filaments, b.knot->filaments, same);
+}
+
 void add_undo_step(Snapshot snapshot) {
   // A stranger's animation can't push the user's steps out of reach.
   const bool strangers = secure_level() >= 2;
   if (strangers && history.last_is_strangers) return;
   history.last_is_strangers = strangers;
   undo_pending = false;
+  snapshot.before = history;
   // An edit between two requests ends their run: the next request takes back that edit.
   history.last_request = -1e9;
+  step_bytes += snapshot.bytes();
   snapshots.insert_or_assign(step_name(history.count++), std::move(snapshot));
+  oldest_step = std::min(oldest_step, history.count - 1);
+  while (step_bytes > kMostStepBytes && oldest_step < history.count - 1) forget_step(oldest_step++);
+}
+
+/// What was to be an edit and has changed nothing isn't one.
+void forget_empty_steps(const Snapshot& present) {
+  while (history.edited_since_request()) {
+    const auto last = snapshots.find(step_name(history.count - 1));
+    if (last == snapshots.end() || !same_link(last->second, present)) return;
+    const History before = last->second.before;
+    forget_step(history.count - 1);
+    history = before;
+  }
 }
 
 void snapshot_list() {
@@ -80,17 +127,23 @@ void snapshot_list() {
 
 void undo_one_step() {
   undo_pending = false;
+  // A run would lead away from the old link at once.
+  if (interaction_mode() == kRelaxing || interaction_mode() == kPacedRelaxing) set_interaction_mode(kViewing);
+  const Snapshot present = snapshot_of_link();
+  forget_empty_steps(present);
   const double now = elapsed_seconds();
-  history.look_back = now - history.last_request < 1 ? history.look_back + 1 : 0;
+  const bool again = !history.edited_since_request();
+  history.look_back = again && now - history.last_request < 1 ? history.look_back + 1 : 0;
   history.last_request = now;
   const int step = history.count - 1 - history.look_back;
   if (step < 0) return;
+  if (again && history.look_back == 0) output_text("`undo' twice within a second goes further back\n");
   if (par.verbose >= 2) output_textf("T = %f, look back = %d, value = %d\n", now, history.look_back, step);
   const auto found = snapshots.find(step_name(step));
   if (found == snapshots.end()) return;
-  const bool same_link = found->second.of_link == link_number;
-  snapshot_store("redo");
-  const Kept leaving(new_link_hook, same_link ? Slot<void()>() : new_link_hook);  // only an edit is taken back
+  const bool only_edited = found->second.of_link == link_number;
+  link.component_count ? void(snapshots.insert_or_assign("redo", present)) : snapshot_delete("redo");
+  const Kept leaving(new_link_hook, only_edited ? Slot<void()>() : new_link_hook);
   snapshot_restore(step_name(step));
 }
 
@@ -148,6 +201,7 @@ void snapshot_delete(std::string_view name) {
 void snapshot_clear_all() {
   snapshots.clear();
   history = {};
+  step_bytes = oldest_step = 0;
   undo_pending = false;
   forget_internal_files();
 }
@@ -185,7 +239,7 @@ void KeptLink::put_back() const {
   par.hincr = old.values.hincr, par.scmode = old.values.scmode, par.ccmode = old.values.ccmode;
   par.twist = old.values.twist, par.itw = old.values.itw;
   if (history.count < old.steps.count) return;  // it was forgotten meanwhile
-  for (int step = old.steps.count; step < history.count; ++step) snapshots.erase(step_name(step));
+  for (int step = old.steps.count; step < history.count; ++step) forget_step(step);
   history = old.steps;
   undo_pending = old.pending;
 }

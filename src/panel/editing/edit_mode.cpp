@@ -1,5 +1,6 @@
 #include "panel/editing/edit_mode.h"
 
+#include <optional>
 #include <utility>
 
 #include <GL/freeglut.h>
@@ -24,8 +25,6 @@ namespace vortikal {
 
 namespace {
 
-constexpr char kBefore[] = ".temp";  // the copy of the link as it was at the press
-
 struct {
   bool editing = false;  ///< the Edit page is shown
   bool pulling = false;  ///< the link relaxes with `drag`
@@ -40,7 +39,7 @@ struct {
   bool under_way = false;
   const EditTool* tool = nullptr;  ///< null: nothing more happens
   bool stored = false;             ///< as a step of undo
-  bool was_safe = false;           ///< else the user may be about to mend it
+  std::optional<KeptLink> before = {};  ///< the link at the press, when it was safe; else the user may be about to mend it
 } edit;
 
 int last_bead = -1;  ///< under the mouse while it pulled beads, for `mouse bead`
@@ -64,8 +63,7 @@ void press(int x, int y) {
     return;
   }
   edit.tool = find_edit_tool(mode.action, hover_item.kind);
-  edit.was_safe = edit.tool && edit_settings.prohibit_unsafe && is_safe();
-  if (edit.was_safe) snapshot_store(kBefore);
+  if (edit.tool && edit_settings.prohibit_unsafe && is_safe()) edit.before.emplace();
   if (edit.tool && edit.tool->press) edit.tool->press(x, y);
 }
 
@@ -164,13 +162,14 @@ void edit_checkpoint() {
   if (!std::exchange(edit.stored, true)) undo_checkpoint();
 }
 bool edit_made_link_unsafe() {
-  if (!edit_settings.prohibit_unsafe || !edit.was_safe) return false;
+  if (!edit_settings.prohibit_unsafe || !edit.before) return false;
   bool safe = false;  // when nobody waits for the answer, the link goes back too
   run_guarded("edit", [&] { safe = is_safe(); });
   return !safe;
 }
 void restore_link_before_edit() {
-  snapshot_restore(kBefore);
+  const KeptLink before = *edit.before;  // the link changes
+  before.put_back();
 }
 
 void set_click_callback(const std::string& line) {

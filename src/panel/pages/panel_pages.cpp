@@ -18,13 +18,13 @@ namespace {
 
 /// In the order in which an abbreviation is tried.
 const OptionWord<int> kNames[] = {
-    {"MAIN", kMainPanel},       {"4D", k4DPanel},         {"SKETCH", kSketchPanel}, {"SURF", kSurfPanel},
-    {"DISP", kDispPanel},       {"VIEW", kViewPanel},     {"LUA", kLuaPanel},       {"EDIT", kEditPanel},
-    {"DEMOA", kDemoAPanel},     {"TC", kTanglePanel},     {"TANGLE", kTanglePanel}, {"PAINT", kPaintPanel},
-    {"DEMOB", kDemoBPanel},     {"DYNA", kDynaPanel},     {"BENCH", kBenchPanel},   {"TSOLVE", kRavelixPanel},
-    {"RAVELIX", kRavelixPanel}, {"LORENZ", kLorenzPanel}, {"CAT", kCatPanel},       {"PCOMP", kPcompPanel},
-    {"bfacf", kLatticePanel},   {"CLK", kLatticePanel},   {"CONS", kConsPanel},     {"map", kMapPanel},
-    {"EXPORT", kExportPanel},   {"COMP", kCompPanel},     {"CELTIC", kCelticPanel}};
+    {"MAIN", kMainPanel},      {"4D", k4DPanel},           {"SKETCH", kSketchPanel}, {"SURF", kSurfPanel},
+    {"DISP", kDispPanel},      {"VIEW", kViewPanel},       {"LUA", kLuaPanel},       {"EDIT", kEditPanel},
+    {"DEMOA", kDemoAPanel},    {"TC", kTanglePanel},       {"TANGLE", kTanglePanel}, {"TCALC", kTanglePanel},
+    {"PAINT", kPaintPanel},    {"DEMOB", kDemoBPanel},     {"DYNA", kDynaPanel},     {"BENCH", kBenchPanel},
+    {"TSOLVE", kRavelixPanel}, {"RAVELIX", kRavelixPanel}, {"LORENZ", kLorenzPanel}, {"CAT", kCatPanel},
+    {"PCOMP", kPcompPanel},    {"bfacf", kLatticePanel},   {"CLK", kLatticePanel},   {"CONS", kConsPanel},
+    {"map", kMapPanel},        {"EXPORT", kExportPanel},   {"COMP", kCompPanel},     {"CELTIC", kCelticPanel}};
 
 constexpr unsigned kFirstRow = 0x285105, kSecondRow = 0x850a88, kWithoutTab = 0x52a442;
 

@@ -183,7 +183,7 @@ void release_radio(PanelObject& object, int item, PanelPoint p) {
 
 bool press(PanelPoint p) {
   if (par.Debug >= 101) output_textf("mouse down at (%.2f, %.2f)\n", p.x, p.y);
-  if (state.grab.kind == PanelGrab::Typing) state.grab = {};
+  if (state.grab.kind == PanelGrab::Typing) finish_typing();
   for (PanelObject* object : visible_panel_objects()) {
     const bool only_text = object->button() && object->button()->label_only;
     if (only_text || !object->contains(p.x, p.y)) continue;

@@ -48,6 +48,17 @@ TEST(Windows, ViewFollowsMouseKeysAndMenu) {
   EXPECT_FALSE(screen.window_open(kHelp));
 }
 
+TEST(Windows, ClicksThatOpenAMenuOrCloseItChooseNothing) {
+  Screen screen;
+  for (const char* window : {kCommands, kView}) {
+    const Picture before = screen.picture(window);
+    for (int i = 0; i < 6; ++i) screen.click(window, before.width - 20, before.height - 12, 3);
+    screen.click(window, before.width - 20, before.height - 12, 5);
+    EXPECT_EQ(screen.answer(), "") << window;
+    EXPECT_EQ(different_pixels(before, screen.picture(window)), 0) << window;
+  }
+}
+
 TEST(Windows, UndoTakesBackOnePressOfAKey) {
   Screen screen({"-nopanels"});
   screen.type("torus 2 3\nbindkey q about z 30");

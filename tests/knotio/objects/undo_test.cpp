@@ -39,6 +39,12 @@ TEST_F(Undo, GoesBackBeyondLinesThatOnlyMeasure) {
   }
 }
 
+TEST_F(Undo, GoesBackBeyondLinesThatChangeNothing) {
+  build(3);
+  type("delete 0\nshift\nreflect q\nproject triad 0.5\nundo");
+  EXPECT_EQ(link.component_count, 3);
+}
+
 TEST_F(Undo, NeverShowsAPartOfAConstruction) {
   for (const char* line : {"conway 3,21,2", "braid -closed aBaB", "diagram 4 6 2"}) {
     type("delete all\nundo init");

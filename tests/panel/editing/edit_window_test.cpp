@@ -118,7 +118,9 @@ TEST_F(EditWindow, ConstraintsHoldAndUnsafeMovesAreTakenBack) {
   screen.drag(kView, from.x, from.y, to.x, to.y);
   EXPECT_NE(screen.answer().find("Prohibiting operation because it creates an unsafe position."), std::string::npos);
   EXPECT_EQ(bead(0), at);
-  screen.type("edit prohibit 0");
+  screen.type("undo");
+  EXPECT_EQ(screen.parameter("ncomps"), 1) << "what was taken back is no step of undo";
+  screen.type("load -redo\nedit prohibit 0");
   screen.drag(kView, from.x, from.y, to.x, to.y);
   EXPECT_NEAR(bead(0).x, 4, 0.05);
 }

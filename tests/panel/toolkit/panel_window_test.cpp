@@ -53,6 +53,12 @@ TEST_F(PanelWindow, SlidersAreDraggedAndTyped) {
   const auto [x1, y1] = pixel(25, 128);
   screen.drag(kPanel, x0, y0, x1, y1);
   EXPECT_GT(screen.parameter("vscale"), before * 1.2);
+  const auto [x, y] = pixel(45, 128);
+  screen.click(kPanel, x, y, 1, 2);
+  screen.press(kPanel,
+               {"BackSpace", "BackSpace", "BackSpace", "BackSpace", "BackSpace", "BackSpace", "BackSpace", "2"});
+  click(5, 193);  // in place of Return
+  EXPECT_EQ(screen.parameter("vscale"), 2);
 }
 
 TEST_F(PanelWindow, TorusKnotsGoOnWithEachFurtherClick) {
