@@ -115,6 +115,11 @@ void clk_build_panels() {
   schedule_own_script("bfacf/init-load.vxc", 0.5);
 }
 
+/// The curve belongs to the page; it goes on while it isn't seen.
+void show_plot(bool on) {
+  if (lattice.plot != kPlotNothing) execute_command(on ? "plot on" : "plot off");
+}
+
 }  // namespace
 
 void show_lattice_style() {
@@ -127,7 +132,11 @@ void reset_lattice_view() {
 }
 
 void register_lattice_panel() {
-  register_panel_page({.panel = kLatticePanel, .build = clk_build_panels, .refresh = refresh_page});
+  register_panel_page({.panel = kLatticePanel,
+                       .build = clk_build_panels,
+                       .enter = [] { show_plot(true); },
+                       .leave = [] { show_plot(false); },
+                       .refresh = refresh_page});
 }
 
 }  // namespace vortikal

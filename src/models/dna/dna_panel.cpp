@@ -133,7 +133,8 @@ void register_dna_panel() {
   register_panel_page({.panel = kConsPanel,
                        .subpanels = kDnaSearchSubpanel | kDnaDisplaySubpanel,
                        .build = build,
-                       .enter = use_remembered_dna_mask});
+                       .enter = take_up_dna_mask,
+                       .leave = put_dna_mask_aside});
 }
 
 }  // namespace vortikal

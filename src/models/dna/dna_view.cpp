@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <string>
+#include <utility>
 
 #include <GL/gl.h>
 
@@ -157,8 +158,16 @@ void set_dna_draw_mask(int mask) {
   knot_drawing_mode = mask & kDrawArcs ? DrawLayers(kTubeLayer) : 0;
   ldna_update_title();
 }
-void use_remembered_dna_mask() {
-  if (mask_waits) set_dna_draw_mask(dna_look.mask);
+void take_up_dna_mask() {
+  if (!std::exchange(mask_waits, false)) return;
+  if (!(dna_look.mask & kDrawArcs)) knot_drawing_mode = 0;
+  ldna_update_title();
+}
+void put_dna_mask_aside() {
+  if (dna_look.mask == kDrawArcs) return;
+  mask_waits = true;
+  if (knot_drawing_mode == 0) knot_drawing_mode = kTubeLayer;
+  ldna_update_title();
 }
 void dna_set_closest() {
   dna_search.closest_cosine = std::cos(dna_search.closest * kDegree);
@@ -170,7 +179,7 @@ void dna_set_intangle_window() {
 
 void ldna_update_title() {
   static bool shown = false;
-  if (!(dna_look.mask & kDrawText)) {
+  if (mask_waits || !(dna_look.mask & kDrawText)) {
     if (shown) execute_command("nstring 30 30 \"\"");
     shown = false;
     return;

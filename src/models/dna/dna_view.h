@@ -28,7 +28,9 @@ extern DnaLook dna_look;
 
 void set_dna_draw_mask(int mask);
 /// A mask that an earlier run has left waits until the user turns to DNA again: it would hide every other link.
-void use_remembered_dna_mask();
+void take_up_dna_mask();
+/// So it waits while another page is shown.
+void put_dna_mask_aside();
 /// To be called after a change of the closest distance or of the angles that the search allows.
 void dna_set_closest();
 void dna_set_intangle_window();

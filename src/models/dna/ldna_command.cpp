@@ -215,7 +215,7 @@ const OptionWord<> kOptions[] = {
     {"method", set_method}};
 
 void ldna_command(const CommandWords& line) {
-  use_remembered_dna_mask();
+  take_up_dna_mask();
   if (run_option(kOptions, line, match_abbrev_nocase)) return;
   if (line.count() == 1 && line.numeric(1)) return dna_run_search(line.word(1), false);
   if (line.count() == 2 && line.word(1) == "try") return dna_run_search(line.word(2), true);

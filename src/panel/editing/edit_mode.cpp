@@ -37,9 +37,9 @@ struct {
 /// From the press on an item to the release.
 struct {
   bool under_way = false;
-  const EditTool* tool = nullptr;  ///< null: nothing more happens
-  bool stored = false;             ///< as a step of undo
-  std::optional<KeptLink> before = {};  ///< the link at the press, when it was safe; else the user may be about to mend it
+  const EditTool* tool = nullptr;       ///< null: nothing more happens
+  bool stored = false;                  ///< as a step of undo
+  std::optional<KeptLink> before = {};  ///< at the press, when it was safe; else the user may be about to mend it
 } edit;
 
 int last_bead = -1;  ///< under the mouse while it pulled beads, for `mouse bead`

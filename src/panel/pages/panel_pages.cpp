@@ -41,17 +41,27 @@ void add_panel_tab(int panel, std::string_view label, unsigned row, double x, do
   tabs.push_back({string_to_lower(label), int(panel_mask(panel)), below, above});
 }
 
+constexpr int kBenchmarkSize = 700;  ///< of the view, so that machines can be compared
+int width_before = 0, height_before = 0;
+
 void enter_benchmarks() {
   end_borrowing();
+  const WindowRecord& window = windows[kViewWindow];
+  width_before = window.width, height_before = window.height;
   const OwnWork own;  // a look at a page keeps the history of `undo`
   run_command({"reset", "all"});
-  run_command({"resize", "700"});
+  set_window_size(kViewWindow, kBenchmarkSize, kBenchmarkSize);
   output_text("\n\n\n\n");
   static bool first = true;
   if (std::exchange(first, false))
     read_own_script("initialize-benchmarks.vxc");
   else
     run_command({"GLinfo"});
+}
+void leave_benchmarks() {
+  const WindowRecord& window = windows[kViewWindow];
+  if (window.width == kBenchmarkSize && window.height == kBenchmarkSize)
+    set_window_size(kViewWindow, width_before, height_before);
 }
 
 }  // namespace
@@ -109,7 +119,7 @@ void register_script_pages() {
                          read_own_script(par.HVA ? "basic-graph-demos.vxc" : "DemoA.vxc");
                        }});
   register_panel_page({.panel = kPaintPanel, .build = [] { read_own_script("initialize-paint-panel.vxc"); }});
-  register_panel_page({.panel = kBenchPanel, .enter = enter_benchmarks});
+  register_panel_page({.panel = kBenchPanel, .enter = enter_benchmarks, .leave = leave_benchmarks});
   register_panel_page({.panel = kDemoBPanel, .subpanels = 1, .build = [] { read_own_script("DemoB.vxc"); }});
   register_panel_page({.panel = kDemoBPanel, .subpanels = 2, .build = [] {
                          new_slider(kExponential | kHorizontal | kUnbounded, &bgimage_zoom, nullptr, " scale", nullptr,

@@ -111,14 +111,19 @@ void fix_control_panel_aspect() {
 
 // Sliders.
 
+void set_slider(PanelSlider& slider, double value) {
+  slider.store(value);
+  state.clicked = nullptr;  // the next click of a button begins a new series
+  if (slider.callback) slider.callback();
+}
+
 void finish_typing() {
   const PanelGrab grab = std::exchange(state.grab, {});
   PanelSlider& slider = *grab.object->slider();
   const Value typed = parse_value(grab.text);
   if (!(typed.kind & kNumeric)) return;
   if (slider.int_value && !count_in_bounds(string_trim(slider.label), typed.real, slider.least, slider.most)) return;
-  slider.store(slider.whole() ? typed.integer : typed.real);
-  if (slider.callback) slider.callback();
+  set_slider(slider, slider.whole() ? typed.integer : typed.real);
 }
 
 void start_typing(PanelObject& object) {
@@ -137,9 +142,7 @@ void press_slider(PanelObject& object, PanelPoint p) {
   const double now = elapsed_seconds();
   if (now - state.last_slider_press < kDoubleClick && p.x > layout.value_x) {
     if (p.x < layout.label_x) return start_typing(object);
-    slider.store(slider.initial);
-    if (slider.callback) slider.callback();
-    return;
+    return set_slider(slider, slider.initial);
   }
   state.last_slider_press = now;
   const bool wheel = slider.flags & kUnbounded;
@@ -156,9 +159,8 @@ void drag_slider(PanelObject& object, PanelPoint p) {
   double f = slider.fraction + (p.x - state.grab.last_x) / slider_layout(object).travel();
   if (!(slider.flags & kUnbounded)) f = clamp01(f);
   slider.fraction = f;
-  slider.store(slider.value_at(f));
   state.grab.last_x = p.x;
-  if (slider.callback) slider.callback();
+  set_slider(slider, slider.value_at(f));
 }
 
 // Groups of boxes: the mark under the pointer, or -1.
