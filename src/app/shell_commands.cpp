@@ -2,8 +2,6 @@
 
 #include <filesystem>
 
-#include <GL/freeglut.h>
-
 #include "app/shell/display.h"
 #include "app/shell/leaving.h"
 #include "app/shell/loop.h"
@@ -75,23 +73,6 @@ void resize_command(const CommandWords& line) {
   set_window_size(kViewWindow, width, height);
 }
 
-void fullscreen_command(const CommandWords&) {
-  static WindowPlace before;
-  if (!program.graphics) return;
-  update_window_geometry();
-  const WindowRecord& window = windows[kViewWindow];
-  const WindowPlace screen{0, 0, screen_width(), screen_height()};
-  const bool full = window.width == screen.width && window.height == screen.height;
-  if (!full) before = {window.x, window.y, window.width, window.height};
-  {
-    const CurrentWindow current(window.id);
-    full ? glutLeaveFullScreen() : glutFullScreen();
-    glutPopWindow();
-  }
-  // Without a window manager the window stays as it was.
-  set_window_place(kViewWindow, full ? before : screen);
-}
-
 }  // namespace
 
 void register_program_commands() {
@@ -103,7 +84,7 @@ void register_program_commands() {
   register_command("pixaspect", pixaspect_command);
   add_reset_hook(ResetStep::Readouts, [] { set_text_font(0); });
   register_command("resize", resize_command);
-  register_command("fullscreen", fullscreen_command);
+  register_command("fullscreen", [](const CommandWords&) { toggle_full_screen(); });
   register_command("GLinfo", [](const CommandWords&) { print_gl_facts(); });
 }
 

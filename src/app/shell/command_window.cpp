@@ -3,12 +3,15 @@
 #include <algorithm>
 #include <cstdio>
 #include <filesystem>
+#include <utility>
 
 #include <GL/freeglut.h>
 
 #include "app/shell/line_editor.h"
+#include "app/shell/loop.h"
 #include "app/shell/menus.h"
 #include "app/shell/modes.h"
+#include "app/shell/shell_options.h"
 #include "app/shell/text_view.h"
 #include "app/shell/windows.h"
 #include "command/command.h"
@@ -17,6 +20,7 @@
 #include "core/output.h"
 #include "core/program.h"
 #include "core/strings.h"
+#include "core/time.h"
 #include "platform/process.h"
 
 namespace vortikal {
@@ -185,9 +189,42 @@ bool run_key(std::span<const KeyAction> table, int key) {
   return true;
 }
 void command_line_key(unsigned char key, int, int) {
+  if (key >= ' ' && !windows[kCommandWindow].open && !shell_options.exhibit) open_command_window();
   if (!run_key(kKeys, key) && key >= ' ') line.insert(std::string(1, char(key)));
   redraw();
 }
+
+namespace {
+struct {
+  std::string letters;  ///< in one go, some of them with a meaning in the view
+  double last = 0;
+  bool in_line = false;
+  /// Somebody who pauses for longer is about to do something else.
+  bool goes_on() { return elapsed_seconds() - std::exchange(last, elapsed_seconds()) < 2; }
+} typed_in_view;
+}  // namespace
+
+bool line_goes_on_from_view(unsigned char key) {
+  if (!typed_in_view.in_line) return false;
+  typed_in_view.in_line = typed_in_view.goes_on();
+  if (!typed_in_view.in_line) return false;
+  command_line_key(key, 0, 0);
+  typed_in_view.in_line = !line.text().empty();
+  return true;
+}
+bool line_begins_in_view(unsigned char key, bool has_meaning) {
+  if (shell_options.exhibit || (windows[kCommandWindow].open && !view_fills_screen())) return false;
+  if (!typed_in_view.goes_on()) typed_in_view.letters.clear();
+  if (key >= ' ' && key != 127) typed_in_view.letters += char(key);
+  if (has_meaning || typed_in_view.letters.empty()) return false;
+  open_command_window();
+  const CurrentWindow current(windows[kCommandWindow].id);
+  ask_for_keyboard();  // a view that fills the screen would stay in front
+  line.insert(std::exchange(typed_in_view.letters, {}));
+  redraw();
+  return typed_in_view.in_line = true;
+}
+
 void command_line_special_key(int key, int, int) {
   if (run_key(kSpecialKeys, key)) redraw();
 }

@@ -10,6 +10,10 @@ void open_command_window();
 /// A key typed in the Command Window, or in another window that has no use for it.
 void command_line_key(unsigned char key, int x, int y);
 void command_line_special_key(int key, int x, int y);
+/// What is typed into the view while the Command Window is out of sight brings it up and becomes its line. The first is
+/// asked before the key gets its meaning in the view, the second behind it; true when the line has the key.
+bool line_goes_on_from_view(unsigned char key);
+bool line_begins_in_view(unsigned char key, bool has_meaning);
 /// A row of a table of keys.
 struct KeyAction {
   int key;

@@ -264,6 +264,17 @@ std::optional<std::pair<int, int>> free_mouse_place() {
   return held & kButtons ? std::nullopt : std::optional(std::pair(x, y));
 }
 
+void ask_for_keyboard() {
+  if (!display()) return;
+  XEvent wish{};
+  wish.xclient.type = ClientMessage;
+  wish.xclient.window = glXGetCurrentDrawable();
+  wish.xclient.message_type = XInternAtom(display(), "_NET_ACTIVE_WINDOW", False);
+  wish.xclient.format = 32;
+  wish.xclient.data.l[0] = 1;  // from an application
+  XSendEvent(display(), DefaultRootWindow(display()), False, SubstructureNotifyMask | SubstructureRedirectMask, &wish);
+}
+
 bool at_rest() {
   return resting;
 }

@@ -25,6 +25,8 @@ void answer_windows(double patience = 0);
 bool all_keys_are_up();
 /// Where the mouse is, seen from the current window; nothing while a button is held.
 std::optional<std::pair<int, int>> free_mouse_place();
+/// The window manager brings the current window to the front.
+void ask_for_keyboard();
 /// The windows answer while nothing else runs.
 bool at_rest();
 

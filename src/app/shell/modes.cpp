@@ -9,6 +9,7 @@
 
 #include <GL/freeglut.h>
 
+#include "app/shell/command_window.h"
 #include "app/shell/display.h"
 #include "app/shell/loop.h"
 #include "app/shell/menus.h"
@@ -110,6 +111,11 @@ void key_comes_up(unsigned char key, int x, int y) {
   if (key == kEscape && !std::exchange(escape_is_down, false)) return;
   if (record().keyboard_up) return record().keyboard_up(key, x, y);
   if (key != kEscape) key_takers.take({nullptr, key, false, x, y, input_modifiers()});
+}
+
+void escape() {
+  if (view_fills_screen() && !idle_function && mode_now == kViewing) toggle_full_screen();
+  stop_idle_work();
 }
 
 /// The right button zooms when it is dragged; a click opens the menu.
@@ -241,9 +247,11 @@ const WindowHandlers& view_handlers() {
             if (key_takers.take_at(InputStep::PanelOverlay, event)) return;
             escape_is_down = key == kEscape;
             if (record().keyboard) return record().keyboard(key, x, y);
-            if (key == kEscape) return stop_idle_work();
+            if (line_goes_on_from_view(key)) return;
+            if (key == kEscape) return escape();
             if (run_bound_key(key == ' ' ? "space" : std::string(1, char(key)))) return;
-            if (!key_takers.take(event)) complain_wrong_window();
+            const bool has_meaning = key_takers.take(event);
+            if (!line_begins_in_view(key, has_meaning) && !has_meaning) complain_wrong_window();
           },
       .keyboard_up = key_comes_up,
       .special =

@@ -296,6 +296,26 @@ void set_window_place(int index, const WindowPlace& place) {
   set_window_size(index, place.width, place.height);
 }
 
+bool view_fills_screen() {
+  const WindowRecord& window = windows[kViewWindow];
+  return program.graphics && window.width == screen_width() && window.height == screen_height();
+}
+void toggle_full_screen() {
+  static WindowPlace before;
+  if (!program.graphics) return;
+  update_window_geometry();
+  const WindowRecord& window = windows[kViewWindow];
+  const bool full = view_fills_screen();
+  if (!full) before = {window.x, window.y, window.width, window.height};
+  {
+    const CurrentWindow current(window.id);
+    full ? glutLeaveFullScreen() : glutFullScreen();
+    glutPopWindow();
+  }
+  // Without a window manager the window stays as it was.
+  set_window_place(kViewWindow, full ? before : WindowPlace{0, 0, screen_width(), screen_height()});
+}
+
 int screen_width() {
   return program.graphics ? glutGet(GLUT_SCREEN_WIDTH) : 0;
 }

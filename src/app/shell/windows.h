@@ -83,6 +83,9 @@ void update_window_geometry();
 /// Waits until the window has the size, as far as the window manager allows it.
 void set_window_size(int index, int width, int height);
 void set_window_place(int index, const WindowPlace& place);
+/// The view covers the other windows.
+bool view_fills_screen();
+void toggle_full_screen();
 /// Opens the control panel at the start.
 extern Slot<void()> open_panel_window;
 void register_layout_command();

@@ -82,6 +82,22 @@ TEST(Windows, StandBesideEachOtherAndTakeSizes) {
   EXPECT_GT(screen.picture(kView).height + screen.picture(kCommands).height, 600);
 }
 
+TEST(Windows, ALineTypedElsewhereBringsTheCommandWindowUp) {
+  Screen screen({}, 1024, 768, Screen::kOpenbox);
+  for (const char* window : {"Control Panel", kView}) {
+    screen.close(kCommands);
+    EXPECT_FALSE(screen.window_open(kCommands));
+    screen.click(window, 3, 150);
+    screen.write(window, "scale = 3; echo here\n");  // the first letters have a meaning in the view
+    EXPECT_TRUE(screen.window_open(kCommands)) << window;
+    EXPECT_NE(screen.answer().find("here\n"), std::string::npos) << window;
+  }
+  screen.type("fullscreen");
+  EXPECT_EQ(screen.picture(kView).width, 1024);
+  screen.press(kView, {"Escape"});
+  EXPECT_LT(screen.picture(kView).width, 1024);
+}
+
 TEST(Windows, AllLieOnTheScreenUnderAWindowManager) {
   constexpr char kPanel[] = "Control Panel";
   for (const auto& [width, height] : {std::pair{1280, 800}, {1366, 768}, {1920, 1080}}) {
