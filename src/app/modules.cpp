@@ -112,6 +112,7 @@
 #include "knotio/objects/undo.h"
 #include "lattice/commands/clk_options.h"
 #include "lattice/commands/lattice_panel.h"
+#include "lattice/commands/shown_knot.h"
 #include "lattice/commands/snapping.h"
 #include "models/celtic/celtic_command.h"
 #include "models/celtic/celtic_panel.h"
@@ -403,6 +404,8 @@ void register_all_modules() {
   register_lattice_commands();
   register_eqclass_commands();
   register_lattice_site_display();
+  register_lattice_marks();
+  register_shown_knot();
   register_lattice_panel();
 
   // Texts in the view

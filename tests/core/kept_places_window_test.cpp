@@ -23,6 +23,7 @@ const Kind kKinds[] = {
     {"SpinPlane", "splane 3 11"},
     {"BeadColours", "cbc on; cbc bcol white; cbc brad .2; cbc bcol red 3 9; cbc brad .4 5"},
     {"Bases", "mode T; dna standard; dna twist 20"},
+    {"TangleHolder", "open 0; open 1; show +tholders; tholder f0 l0 f1 l1", false},
     {"Shadow", "mode S; 3dop shadow 1"},
 };
 

@@ -10,6 +10,7 @@
 #include "core/strings.h"
 #include "lattice/commands/clk_options.h"
 #include "lattice/commands/settings.h"
+#include "lattice/commands/shown_knot.h"
 #include "lattice/engine/edge_map.h"
 #include "lattice/engine/lattice_energy.h"
 #include "lattice/engine/z_values.h"
@@ -158,7 +159,7 @@ void clk_efreeze(const CommandWords& line) {
   IntVector3 site{line.integer(1), line.integer(2), line.integer(3)};
   if (line.count() == 1) {
     if (!valid_bead(site.x)) return report_messagef("!hilarious choice of `%d' for bead number, ignoring", site.x);
-    site = ivec_from_vec(link.position[site.x]);
+    site = site_of_bead(site.x);
   }
   const int e = clk_get_edge(*main_engine, site);
   if (e < 0) return report_messagef("!no edge found starting at (%d, %d, %d)", site.x, site.y, site.z);
@@ -166,12 +167,12 @@ void clk_efreeze(const CommandWords& line) {
 }
 /// The half of the knot on the negative x side.
 void clk_sfreeze(const CommandWords&) {
-  constexpr double kSide = -0.5;
+  const double side = -0.5 + 2 * std::fmax(lattice.jitter, 0);  // jitter and centring leave no bead on a border
   if (nuthin_loaded()) return;
   const EdgeMap map(*main_engine);
   for_each_cylinder([&](int bead, int) {
-    if (link.position[bead].x > kSide || link.position[link.next[bead]].x > kSide) return;
-    const int e = map.starting_at(ivec_from_vec(link.position[bead]) + main_engine->offset);
+    if (link.position[bead].x > side || link.position[link.next[bead]].x > side) return;
+    const int e = map.starting_at(site_of_bead(bead) + main_engine->offset);
     if (e < 0) return report_messagef("!no edge found starting at bead %d", bead);
     freezeEdge(*main_engine, e);
     if (par.verbose) output_textf("clk efreeze %d\n", bead);

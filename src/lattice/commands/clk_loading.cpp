@@ -1,10 +1,8 @@
 // The settings, the way from the link into the engine and back.
 
 #include <algorithm>
-#include <climits>
 
 #include "app/shell/timers.h"
-#include "command/meta.h"
 #include "construct/shaping/bead_edits.h"
 #include "construct/shaping/transform.h"
 #include "core/bytes.h"
@@ -23,6 +21,7 @@
 #include "lattice/commands/clk_reports.h"
 #include "lattice/commands/lattice_panel.h"
 #include "lattice/commands/settings.h"
+#include "lattice/commands/shown_knot.h"
 #include "lattice/engine/news.h"
 #include "lattice/engine/recombination.h"
 #include "lattice/engine/sites.h"
@@ -70,50 +69,6 @@ void jitter_if_wanted() {
   knot_moved();
 }
 
-namespace {
-
-// Engine to link.
-
-/// A bead for each edge, or only for each corner.
-std::vector<Vector3> clk_component_to_beads(const CubicLatticeKnot& engine, const LatticeComponent& c,
-                                            bool equilateral) {
-  std::vector<Vector3> points;
-  const auto add = [&](const IntVector3& site) { points.push_back(vec_from_ivec(site - engine.offset)); };
-  for (int i = 0, e = c.first; i < c.nedges; ++i, e = engine.next(e))
-    if (equilateral || engine.edges[e].direction != engine.edges[engine.prev(e)].direction) add(engine.edges[e].start);
-  if (c.open) add(engine.end_of(c.last));
-  if (!equilateral) std::ranges::rotate(points, points.end() - 1);  // the last corner leads
-  return points;
-}
-
-/// Name and META data of the knot in the engine, which the link has whenever it shows that knot.
-struct {
-  std::string name;
-  MetaList meta;
-} engine_notes;
-
-}  // namespace
-
-bool clk_show_engine() {
-  if (nuthin_loaded()) return false;
-  const CubicLatticeKnot& engine = *main_engine;
-  if (!lattice.equilateral && std::ranges::any_of(engine.components, &LatticeComponent::open)) {
-    report_message("!can't handle open-ended nonequilateral!");
-    lattice.equilateral = true;
-  }
-  if (!make_room_for_construction(engine.edges_in_use + long(engine.components.size()), long(engine.components.size()),
-                                  true))
-    return false;
-  const ManyChanges one_refresh;
-  clear_link();
-  link.name = engine_notes.name;
-  scene_meta = engine_notes.meta;
-  for (const LatticeComponent& c : engine.components)
-    append_component(clk_component_to_beads(engine, c, lattice.equilateral), !c.open);
-  pending_iteration = int(std::min<std::int64_t>(engine.iterations, INT_MAX));
-  return true;
-}
-
 bool load_engine_from_link() {
   lattice.target = 0;
   main_engine.reset();
@@ -123,7 +78,7 @@ bool load_engine_from_link() {
     report_message("!couldn't load from arena");
     return false;
   }
-  engine_notes = {link.name, scene_meta};
+  link_is_engines_knot();
   forget_lengths();
   main_engine->energy_filtering = lattice.energy_filtering;
   lattice.edited = false;

@@ -18,6 +18,7 @@ ClkOptions clk_recombination_options();  ///< clasps, parallel sites, recombinat
 
 void register_clk_commands();
 void register_lattice_site_display();
+void register_lattice_marks();
 void register_eqclass_commands();
 
 }  // namespace vortikal

@@ -1,9 +1,11 @@
 // Clasps, parallel sites and recombination sites: counted, marked, recorded and used.
 
 #include <algorithm>
+#include <map>
 #include <tuple>
 #include <utility>
 
+#include "app/shell/display.h"
 #include "app/shell/timers.h"
 #include "bridge/sound/midi.h"
 #include "command/trust.h"
@@ -11,13 +13,16 @@
 #include "core/files.h"
 #include "core/geometry.h"
 #include "core/kept.h"
+#include "core/kept_beads.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/program.h"
 #include "core/strings.h"
 #include "lattice/commands/clk_options.h"
 #include "lattice/commands/settings.h"
+#include "lattice/commands/shown_knot.h"
 #include "lattice/engine/recombination.h"
+#include "panel/text/txt_objects.h"
 #include "scenery/objects/loading.h"
 #include "scenery/objects/scenery.h"
 
@@ -43,15 +48,40 @@ void tell_count(std::size_t count) {
   if (par.verbose) output_textf("kount is %zu\n", count);
 }
 
-/// Spheres at these points of the link, in place of the earlier ones.
-void place_markers(const char* sphere, const std::vector<Vector3>& places) {
+/// Spheres and texts at sites, by the numbers of these objects. They move with the link and end with its knot.
+struct {
+  std::map<int, Vector3> spheres, texts;  ///< at centred places of the lattice
+  KeptBead link;
+  int knot = 0;
+} marks;
+
+void remove_marks() {
+  marks.spheres.clear();
+  marks.texts.clear();
   scenery_delete_group(kMarkerGroup);
-  if (places.empty()) return;
-  if (lattice.auto_centre) clk_show_engine();  // the link back to where its sites are
-  if (!program.graphics) return;
+  txt_delete_group(std::to_string(kMarkerGroup));
+}
+void marks_follow_link() {
+  if (marks.spheres.empty() && marks.texts.empty()) return;
+  if (!marks.link.of_present_link() || marks.knot != shown_lattice_knot()) return remove_marks();
+  const LatticeFrame frame = lattice_frame();
+  for (SceneryObject& object : scenery_objects)
+    if (const auto mark = marks.spheres.find(object.id); mark != marks.spheres.end())
+      object.location = frame(mark->second);
+  for (TxtObject& text : txt_objects)
+    if (const auto mark = marks.texts.find(text.id); mark != marks.texts.end()) text.position = frame(mark->second);
+}
+
+/// Spheres at these places of the lattice, in place of the earlier ones.
+void place_markers(const char* sphere, const std::vector<Vector3>& places) {
+  remove_marks();
+  if (places.empty() || !program.graphics) return;
+  marks.link = KeptBead();
+  marks.knot = shown_lattice_knot();
   execute_command("scenery on");
   const Kept<int> group(scenery.group, kMarkerGroup);
-  for (const Vector3& place : places) scenery_load_object_at(sphere, place);
+  for (const Vector3& place : places)
+    if (scenery_load_object_at(sphere, place)) marks.spheres[scenery_objects.back().id] = place;
 }
 
 /// What clasps and parallel sites have in common.
@@ -195,24 +225,27 @@ void recombo_orient(const std::vector<EdgePair>& sites) {
 }
 
 void show_sites(const std::vector<EdgePair>& sites, bool stop) {
+  const CubicLatticeKnot& engine = *main_engine;
   std::vector<Vector3> places;
-  const bool labels = program.graphics && is_command("txt");
-  if (labels) execute_commandf("txt on;txt delete group %d;txt push", kMarkerGroup);
   for (const EdgePair& site : sites) {
-    const CubicLatticeKnot& engine = *main_engine;
     const auto centre = [&](int e) {
       return vec_midpoint(link_point(engine.edges[e].start), link_point(engine.end_of(e)));
     };
-    const Vector3 m = vec_midpoint(centre(site.first), centre(site.second));
-    places.push_back(m);
-    const int distance = clk_arc_distance(engine, site.first, site.second);
-    const std::string label = distance == kOtherComponent ? "inf" : std::to_string(distance);
-    if (labels)
+    places.push_back(vec_midpoint(centre(site.first), centre(site.second)));
+  }
+  place_markers("eobj/gsphere", places);
+  if (program.graphics && is_command("txt")) {
+    execute_command("txt on;txt push");
+    for (std::size_t i = 0; i < sites.size(); ++i) {
+      const int distance = clk_arc_distance(engine, sites[i].first, sites[i].second);
+      const std::string label = distance == kOtherComponent ? "inf" : std::to_string(distance);
+      const Vector3& m = places[i];
       execute_commandf("txt voffset 0 0 1;txt group %d;txt font 4;txt cent;txt %f %f %f %s", kMarkerGroup, m.x, m.y,
                        m.z, label.c_str());
+      marks.texts[txt_objects.back().id] = m;
+    }
+    execute_command("txt pop");
   }
-  if (labels) execute_command("txt pop");
-  place_markers("eobj/gsphere", places);
   tell_count(sites.size());
   if (!sites.empty() && stop) set_idle_command("");
 }
@@ -269,6 +302,10 @@ constexpr OptionWord<> kOptions[] = {
 
 ClkOptions clk_recombination_options() {
   return kOptions;
+}
+
+void register_lattice_marks() {
+  on_draw(DrawStep::BeforeScene, marks_follow_link);
 }
 
 }  // namespace vortikal

@@ -22,6 +22,7 @@
 #include "lattice/commands/clk_options.h"
 #include "lattice/commands/clk_reports.h"
 #include "lattice/commands/settings.h"
+#include "lattice/commands/shown_knot.h"
 
 namespace vortikal {
 

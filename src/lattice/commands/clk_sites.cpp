@@ -16,6 +16,7 @@
 #include "dynamics/measures/shape_measures.h"
 #include "lattice/commands/clk_options.h"
 #include "lattice/commands/settings.h"
+#include "lattice/commands/shown_knot.h"
 #include "lattice/engine/sites.h"
 #include "render/images/image_readers.h"
 #include "render/specials/special_items.h"
@@ -81,9 +82,9 @@ void set_tubes(CubicLatticeKnot& engine, std::uint8_t value) {
   constexpr int kSamples = 10;
   const int r = round_to_int(par.sradius);
   for_each_cylinder([&](int bead, int) {
+    const Vector3 from = vec_from_ivec(site_of_bead(bead)), to = vec_from_ivec(site_of_bead(link.next[bead]));
     for (int i = 0; i < kSamples; ++i) {
-      const IntVector3 p =
-          ivec_from_vec(vec_lerp(link.position[bead], link.position[link.next[bead]], double(i) / kSamples));
+      const IntVector3 p = ivec_from_vec(vec_lerp(from, to, double(i) / kSamples));
       clk_fill_box(engine, value, {{p.x - r, p.y - r, p.z - r}, {p.x + r, p.y + r, p.z + r}});
     }
   });
@@ -339,8 +340,13 @@ void clk_draw_lattice_sites() {
   const CubicLatticeKnot& engine = *main_engine;
   if (!engine.size.contains(display_box.low + engine.offset) || !engine.size.contains(display_box.high + engine.offset))
     return;
+  const LatticeFrame frame = lattice_frame();
+  glPushMatrix();
+  glTranslated(frame.origin.x, frame.origin.y, frame.origin.z);
+  gl_mult_frame(frame.x, frame.y, frame.z);
   if (lattice.show & kShowOccupied) clk_draw_site_box(1, lattice.occupied_colour);
   if (lattice.show & kShowEmpty) clk_draw_site_box(0, lattice.empty_colour);
+  glPopMatrix();
 }
 
 }  // namespace

@@ -10,6 +10,7 @@
 #include "core/strings.h"
 #include "lattice/commands/clk_options.h"
 #include "lattice/commands/settings.h"
+#include "lattice/commands/shown_knot.h"
 #include "lattice/engine/moves.h"
 #include "lattice/engine/news.h"
 

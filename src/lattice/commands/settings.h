@@ -66,8 +66,6 @@ void abandon_engine(const std::string& text);
 void refill_after_edits();
 void refill_knot_sites();
 
-/// The engine's knot becomes the link; false after a message.
-bool clk_show_engine();
 /// The link becomes the engine's knot, with all that `clk load` does; false after a message.
 bool load_engine_from_link();
 /// A knot of these letters becomes the link and the engine's knot; false after a message.

@@ -189,6 +189,36 @@ TEST_F(ClkCommand, HookedRingsComeApart) {
   EXPECT_TRUE(apart());
 }
 
+TEST_F(ClkCommand, StepsLeaveTheLinkWhatItHas) {
+  type("load mscl/6.3.2\nname knot Foo\nname 0 Anna\nhide 2\nmcyl 1 .4\ncolour 1 white\nclk load");
+  for (const char* lines : {"", "clk step 1", "swap 0 1\nclk step 5000", "load 4.1\nclk copy", "torus 2 3\nundo"}) {
+    type(lines);
+    const auto& component = link.component;
+    EXPECT_EQ(component[0].name, "Anna") << lines;
+    EXPECT_TRUE(component[2].hidden() && !component[0].hidden()) << lines;
+    EXPECT_EQ(component[1].radius, 0.4) << lines;
+    EXPECT_EQ(component[1].red + component[1].green + component[1].blue, 3) << lines;
+    EXPECT_EQ(std::ssize(main_engine->components), link.component_count);
+  }
+}
+
+TEST_F(ClkCommand, SitesAreThoseOfTheBeadsWhereverTheLinkIs) {
+  const auto frozen = [&](const std::string& lines) {
+    type("clk init\nclk jitter 0\n" + lines);
+    std::vector<IntVector3> sites;
+    main_engine->for_each_edge([&](int e) {
+      if (main_engine->edges[e].fixed) sites.push_back(main_engine->edges[e].start - main_engine->offset);
+    });
+    return sites;
+  };
+  const std::vector<IntVector3> wanted = frozen("clk load 3.1\nclk efreeze 14");
+  ASSERT_EQ(wanted.size(), 1u);
+  for (const char* lines : {"clk centre on\nclk load 3.1\nclk efreeze 14", "clk load 3.1\nabout z 40\nclk efreeze 14",
+                            "clk load 3.1\nshift 4\nclk efreeze 18"})
+    EXPECT_EQ(frozen(lines), wanted) << lines;
+  EXPECT_EQ(frozen("clk centre on\nclk load 3.1\nclk sfreeze").size(), 8u);
+}
+
 TEST_F(ClkCommand, RecombinationCutsARingInTwo) {
   type("clk news NNNNESSSSW\nclk recombo distance 5\nclk recombo");
   EXPECT_EQ(link.component_count, 1);  // its sides are at most 4 steps apart

@@ -56,5 +56,21 @@ TEST(LatticeWindow, PageRunsTheMovesAndSitesAreShown) {
   EXPECT_GT(std::ranges::count_if(marked.pixels, [](auto& p) { return p[1] > 2 * p[0] && p[1] > 2 * p[2]; }), 50);
 }
 
+TEST(LatticeWindow, SitesStayAtTheKnotAndEndWithIt) {
+  Screen screen{{"-nopanels"}};
+  const auto after = [&](const std::string& lines) {
+    screen.type("reset all\nclk init\nclk jitter 0\nclk news NNNESSSW\nmode k\n" + lines);
+    return screen.picture();
+  };
+  const std::string marks = "clk recombo showsites", sites = "special +bfacf\nclk latshow 4";
+  for (const std::string& make : {marks, sites}) {
+    EXPECT_GT(after(make).drawn(), 10) << make;
+    for (const std::string move : {"scale .5", "about z 90", "translate 1 0 0", "clk recombo orient"})
+      EXPECT_LT(different_pixels(after(move + "\n" + make), after(make + "\n" + move)), 20) << make << " " << move;
+  }
+  EXPECT_EQ(after(marks + "\ntorus 2 3\nmode k").drawn(), 0);
+  EXPECT_EQ(after(marks + "\nclk step 1000\nmode k").drawn(), 0);
+}
+
 }  // namespace
 }  // namespace vortikal

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <vector>
+
+#include "lattice/engine/engine.h"
+
+namespace vortikal {
+
+// The link as the knot of the main engine.
+
+/// The engine has just read the link.
+void link_is_engines_knot();
+/// The engine's knot becomes the link; false after a message. A link that was this knot before stays the same one: its
+/// components, and what belongs to it, keep all but their places.
+bool clk_show_engine();
+/// Another number whenever that has shown another knot.
+int shown_lattice_knot();
+
+/// A component's sites, centred: one for each edge, or only the corners.
+std::vector<Vector3> clk_component_to_beads(const CubicLatticeKnot& engine, const LatticeComponent& c,
+                                            bool equilateral);
+/// The centred site of a bead, wherever the link has been moved; in a link of another origin the nearest one.
+IntVector3 site_of_bead(int bead);
+/// From centred sites to places in the link as it lies now.
+struct LatticeFrame {
+  Vector3 origin, x = kAxisX, y = kAxisY, z = kAxisZ;
+  Vector3 operator()(const Vector3& site) const { return origin + site.x * x + site.y * y + site.z * z; }
+};
+LatticeFrame lattice_frame();
+
+void register_shown_knot();
+
+}  // namespace vortikal
