@@ -44,6 +44,10 @@ struct Names {
     const auto end = names.begin() + count, found = std::find(names.begin(), end, name);
     return found == end ? -1 : last = int(found - names.begin());
   }
+  /// It isn't one of those that the link began with.
+  bool was_added(int number, int count) const {
+    return !plain && number >= 0 && number < count && names[std::size_t(number)] > kMostBeads;
+  }
   int find_or_heir(int name, int count, int& last) {
     if (const int number = find(name, count, last); number >= 0) return number;
     const int gone = name;
@@ -130,21 +134,29 @@ void names_come_back(const std::any& copy, int first_bead) {
 }  // namespace
 
 KeptNumber::KeptNumber(int number, bool component) : given_(number), component_(component), link_(state.link) {
-  name_ = component ? state.components.of(number, link.component_count) : state.beads.of(number, link.bead_count);
-  if (component) return;
-  note_kept(given_);
-  note_kept(name_);
+  if (!component) note_kept(given_);
+  name_if_there();
+}
+void KeptNumber::name_if_there() const {
+  const int count = component_ ? link.component_count : link.bead_count;
+  if (given_ < 0 || given_ >= count) return;
+  name_ = (component_ ? state.components : state.beads).of(given_, count);
+  if (!component_) note_kept(name_);
 }
 int KeptNumber::number() const {
-  const int name = link_ == state.link ? name_ : given_;
-  return component_ ? state.components.find(name, link.component_count, last_)
-                    : state.beads.find_or_heir(name, link.bead_count, last_);
+  Names& names = component_ ? state.components : state.beads;
+  const int count = component_ ? link.component_count : link.bead_count;
+  const bool here = of_present_link();
+  if (here && name_ < 0) name_if_there();
+  if (here) return names.find_or_heir(name_, count, last_);
+  const int number = names.find_or_heir(given_, count, last_);
+  return number < 0 && names.was_added(given_, count) ? given_ : number;
 }
 bool KeptNumber::of_present_link() const {
   return link_ == state.link;
 }
 bool KeptNumber::operator==(const KeptNumber& other) const {
-  return given_ == other.given_ && component_ == other.component_ && link_ == other.link_ && name_ == other.name_;
+  return given_ == other.given_ && component_ == other.component_ && link_ == other.link_;
 }
 
 KeptPoint::KeptPoint(int bead, double fraction)

@@ -19,16 +19,20 @@ class KeptNumber {
   int given() const { return given_; }
   /// It was named in the link of this moment.
   bool of_present_link() const;
+  /// They were named in the same way.
   bool operator==(const KeptNumber& other) const;
 
  protected:
   KeptNumber(int number, bool component);
 
  private:
+  void name_if_there() const;
+
   int given_;
   bool component_;
-  int link_, name_;
-  mutable int last_ = 0;  // where it was found
+  int link_;
+  mutable int name_ = -1;  // -1 until it exists
+  mutable int last_ = 0;   // where it was found
 };
 struct KeptBead : KeptNumber {
   KeptBead(int number = 0) : KeptNumber(number, false) {}

@@ -81,6 +81,13 @@ TEST_F(WithTheLink, WhoKeepsABeadOrComponentFindsItAgain) {
   EXPECT_EQ(kept.number(), -1);
   type("unknot 9");
   EXPECT_EQ(kept.number(), 7);
+  const KeptComponent later(1);
+  type("shift 1\nundo");
+  EXPECT_EQ(later.number(), -1);
+  type("new = 0\nunknot 9");
+  EXPECT_EQ(later.number(), 1);
+  type("swap 0 1");
+  EXPECT_EQ(later.number(), 0);
 }
 
 TEST_F(WithTheLink, TheNextOneHasNoneOfIt) {
