@@ -10,6 +10,7 @@
 #include "render/camera/camera.h"
 #include "render/draw/draw_function.h"
 #include "render/view/link_zoom.h"
+#include "render/view/stereo.h"
 
 namespace vortikal {
 
@@ -23,8 +24,8 @@ void copy_look(ParameterValues& to, const ParameterValues& from) {
        {&ParameterValues::par0, &ParameterValues::par1, &ParameterValues::par2, &ParameterValues::par3,
         &ParameterValues::par4, &ParameterValues::par5, &ParameterValues::trx, &ParameterValues::try_,
         &ParameterValues::vscale, &ParameterValues::cradius, &ParameterValues::sradius, &ParameterValues::bradius,
-        &ParameterValues::vcA, &ParameterValues::saturation, &ParameterValues::hstart, &ParameterValues::hincr,
-        &ParameterValues::value, &ParameterValues::broff})
+        &ParameterValues::vcA, &ParameterValues::hstart, &ParameterValues::hincr, &ParameterValues::value,
+        &ParameterValues::broff})
     to.*member = from.*member;
   for (int ParameterValues::*member : {&ParameterValues::nsegments, &ParameterValues::ncurve, &ParameterValues::vcn,
                                        &ParameterValues::verbose, &ParameterValues::silent})
@@ -36,6 +37,7 @@ void copy_look(ParameterValues& to, const ParameterValues& from) {
 
 struct SavedLook::DrawParams {
   ParameterValues parameters = par;
+  double saturation = users_saturation();
   double zoom_for_other_links = zoom_without_link();
   Matrix4 rotation = view.rotation_matrix;
   DrawLayers layers = knot_drawing_mode;
@@ -45,6 +47,7 @@ SavedLook::SavedLook() : values_(std::make_shared<const DrawParams>()) {}
 
 void SavedLook::put_back() const {
   copy_look(par, values_->parameters);
+  users_saturation() = values_->saturation;
   if (zoom_without_link() == par.vscale) par.vscale = values_->zoom_for_other_links;
   view.rotation_matrix = values_->rotation;
   knot_drawing_mode = values_->layers;

@@ -142,6 +142,7 @@ void draw_view_split_stereo() {
 bool draw_stereo_frame() {
   if (!stereo_on()) return false;
   run_draw_steps(DrawStep::Prepare, DrawStep::Prepare);
+  refresh_view_matrices();  // a new field of view acts now, not between the eyes
   if (rig.distance <= 1) stereo_setup_eyes();
   shell_options.split_stereo ? draw_view_split_stereo() : draw_view_anaglyph();
   // The mouse points at what lies between the two pictures.
@@ -326,6 +327,9 @@ bool stereo_on() {
 
 bool anaglyph_mode() {
   return settings.anaglyph;
+}
+double& users_saturation() {
+  return settings.anaglyph ? saved_saturation : par.saturation;
 }
 
 void stereo_set_eye(const Vector3& eye, const Vector3& direction, const Vector3& up) {

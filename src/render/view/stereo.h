@@ -11,6 +11,8 @@ namespace vortikal {
 /// Some way of stereo is on.
 bool stereo_on();
 bool anaglyph_mode();
+/// The parameter, or what it will be again without the glasses, which take the colours away.
+double& users_saturation();
 /// Places the viewer, for a flying camera.
 void stereo_set_eye(const Vector3& eye, const Vector3& direction, const Vector3& up);
 /// Puts the viewer back in front of the screen.

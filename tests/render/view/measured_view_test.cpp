@@ -198,6 +198,7 @@ TEST_F(MeasuredView, AFlightIsSeenByBothEyesAndEnds) {
   screen.type("fly follow 0");
   EXPECT_GT(after("ago 1; ortho; anaglyph new").drawn(), 10000);
   EXPECT_EQ(different_pixels(before, after("undo; fly follow -1")), 0);
+  EXPECT_EQ(different_pixels(before, after("fov = 30")), 0);  // both see from their own places
 }
 
 class ViewWithPanel : public MeasuredView {
