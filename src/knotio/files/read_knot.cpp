@@ -66,13 +66,6 @@ bool join(const KeptLink& before, Way way, bool as_copies) {
 /// joins the one from before. After a failure all is as it was.
 bool bring_in(const Reader& read, Way way, bool reflect, bool as_copies = false) {
   tell_borrower(kNewLink);
-  const std::tuple look(knot_drawing_mode, par.cyl_rad, par.cradius, par.sradius);
-  if (knot_drawing_mode == kFourDLayer && !link_is_set_aside()) {
-    knot_drawing_mode = kCylinderLayer | kBeadLayer;
-    const double tubes = par.sradius;  // thin cylinders between beads; smooth tubes would be hairs
-    param_set("cyl-rad", par.cthin);
-    par.sradius = tubes;
-  }
   const KeptLink before;
   before.store_as_undo_step();
   load_state = {};
@@ -84,7 +77,6 @@ bool bring_in(const Reader& read, Way way, bool reflect, bool as_copies = false)
   });
   if (good) return true;
   before.put_back();
-  std::tie(knot_drawing_mode, par.cyl_rad, par.cradius, par.sradius) = look;
   return false;
 }
 
@@ -161,7 +153,19 @@ void tell_source(const std::string& name, bool reflect) {
 bool load_content(std::string_view content, Way way, bool reflect, const std::string& told_name) {
   if (!free_to_read()) return false;
   const bool alone = way == Way::Replace || link.component_count == 0;
-  if (!bring_in_content(content, way, reflect)) return false;
+  tell_borrower(kNewLink);
+  const std::tuple look(knot_drawing_mode, par.cyl_rad, par.cradius, par.sradius);
+  if (knot_drawing_mode == kFourDLayer && !link_is_set_aside()) {
+    knot_drawing_mode = kCylinderLayer | kBeadLayer;
+    const double tubes = par.sradius;  // thin cylinders between beads; smooth tubes would be hairs
+    param_set("cyl-rad", par.cthin);
+    par.sradius = tubes;
+  }
+  if (!bring_in_content(content, way, reflect)) {
+    std::tie(knot_drawing_mode, par.cyl_rad, par.cradius, par.sradius) = look;
+    return false;
+  }
+  if (reflect) load_state.numerator *= -1;
   {
     const ManyChanges one_refresh;
     load_timer.restart();
