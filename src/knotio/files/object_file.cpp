@@ -9,6 +9,7 @@
 #include "knotio/files/cube_record.h"
 #include "knotio/files/read_sections.h"
 #include "knotio/objects/sections.h"
+#include "render/appearance/component_colours.h"
 
 namespace vortikal {
 
@@ -72,7 +73,7 @@ class KnotTarget : public SectionTarget {
       if (payload.left() != 12) return reject("COLR section wrong size");
       filament.red = payload.read_float_be(), filament.green = payload.read_float_be(),
       filament.blue = payload.read_float_be();
-      knot_.own_colours = true;
+      knot_.own_colours = kOwnOnShown;
     } else if (tag == "CUBE") {
       const std::optional<std::vector<Vector3>> polygon = cube_read(payload);
       if (!polygon) return false;

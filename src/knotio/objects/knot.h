@@ -102,7 +102,7 @@ struct Knot {
   unsigned serial = knots_made++;  ///< copies share it
   std::string name, file;          ///< `file` is where it was loaded from
   MetaList meta;
-  bool own_colours = false;  ///< its colours were chosen, so they are shown when it is loaded
+  unsigned own_colours = 0;  ///< its colours were chosen, so these layers show them: bits of `OwnColours`
   std::vector<Filament> filaments;
 
   int numFilaments() const { return int(filaments.size()); }

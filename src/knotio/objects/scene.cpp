@@ -37,7 +37,7 @@ void append_filaments(const Knot& knot) {
 }
 
 void append(const Knot& knot) {
-  if (knot.own_colours) show_own_colours();
+  if (knot.own_colours) show_own_colours(knot.own_colours);
   append_filaments(knot);
   if (!knot.name.empty()) link.name = knot.name;
   if (!knot.file.empty()) link_file_name = knot.file;
@@ -92,7 +92,7 @@ Knot knot_from_scene() {
   knot.name = link.name;
   knot.file = link_file_name;
   knot.meta = scene_meta;
-  knot.own_colours = link_brought_colours();
+  knot.own_colours = layers_with_own_colours();
   knot.filaments.reserve(link.component_count);
   for (int i = 0; i < link.component_count; ++i) filament_from_component(knot, i);
   return knot;

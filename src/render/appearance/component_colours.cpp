@@ -96,7 +96,7 @@ void colour_components_by_hue(bool force) {
   for (int k = 0; k < link.component_count; ++k) give_hue(k);
 }
 
-void show_own_colours() {
+void show_own_colours(unsigned layers) {
   keep_shown_hues();
   if (!users_colours) {
     users_colours.emplace();
@@ -105,12 +105,16 @@ void show_own_colours() {
       users_colours->components.push_back({c.red, c.green, c.blue});
     }
   }
-  const bool tubes = knot_drawing_mode & kTubeLayer, cylinders = knot_drawing_mode & kCylinderLayer;
-  if (tubes || !cylinders) par.scmode = kOwnColours;
-  if (cylinders || !tubes) par.ccmode = kOwnColours;
+  if (layers & kOwnOnShown) {
+    const bool tubes = knot_drawing_mode & kTubeLayer, cylinders = knot_drawing_mode & kCylinderLayer;
+    layers = (tubes || !cylinders) * kOwnOnTubes | (cylinders || !tubes) * kOwnOnCylinders;
+  }
+  if (layers & kOwnOnTubes) par.scmode = kOwnColours;
+  if (layers & kOwnOnCylinders) par.ccmode = kOwnColours;
 }
-bool link_brought_colours() {
-  return users_colours && (par.scmode == kOwnColours || par.ccmode == kOwnColours);
+unsigned layers_with_own_colours() {
+  if (!users_colours) return 0;
+  return (par.scmode == kOwnColours) * kOwnOnTubes | (par.ccmode == kOwnColours) * kOwnOnCylinders;
 }
 
 namespace {

@@ -18,11 +18,13 @@ Colour component_colour(int k);
 Colour component_colour(int k, int mode);
 /// Makes the hues the components' own colours; without force only while nobody has chosen others.
 void colour_components_by_hue(bool force = false);
-/// For a reader that is about to give components the colours of a file: what is on show takes them. Where no layer
-/// with such colours is, all layers do, so that they are seen later and saved with the link. They end with that link.
-void show_own_colours();
-/// Whether the present link has such colours, and the user hasn't chosen others.
-bool link_brought_colours();
+/// The layers that take the colours which came with a link, as bits.
+enum OwnColours : unsigned { kOwnOnTubes = 1, kOwnOnCylinders = 2, kOwnOnShown = 4 };
+/// For whoever is about to give components such colours. Where no layer with colours is on show, all take them, so that
+/// they are seen later and saved with the link. They end with it.
+void show_own_colours(unsigned layers = kOwnOnShown);
+/// The layers that have them now, unless the user has chosen other colours since.
+unsigned layers_with_own_colours();
 /// Tubes use the radius of their component.
 extern bool component_radii;
 
