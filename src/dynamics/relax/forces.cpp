@@ -1,6 +1,7 @@
 #include "dynamics/relax/forces.h"
 
 #include <algorithm>
+#include <any>
 #include <cmath>
 #include <utility>
 
@@ -59,17 +60,31 @@ void apply_anchor_force() {
   }
 }
 
-void anchors_follow(int old_bead_count, const NewBeadNumber& number) {
-  if (!anchors_are_set) return;
-  const auto places = std::exchange(anchor_positions, {});
-  const auto had_one = std::exchange(anchored, {});
-  anchor_positions.resize(link.bead_count);
-  anchored.resize(link.bead_count);
-  for (int i = 0; i < std::min(old_bead_count, int(places.size())); ++i)
-    if (const int now = had_one[i] ? number(i) : -1; now >= 0) {
+void forget_anchors() {
+  anchor_positions.clear();
+  anchored.clear();
+  anchors_are_set = false;
+}
+void anchors_follow(int, const NewBeadNumber& number) {
+  if (anchored.empty()) return;
+  const auto places = std::exchange(anchor_positions, {link.position.begin(), link.position.begin() + link.bead_count});
+  const auto had_one = std::exchange(anchored, std::vector<bool>(std::size_t(link.bead_count)));
+  for (std::size_t i = 0; i < places.size(); ++i)
+    if (const int now = had_one[i] ? number(int(i)) : -1; now >= 0) {
       anchor_positions[now] = places[i];
       anchored[now] = true;
     }
+}
+using Anchors = std::pair<std::vector<Vector3>, std::vector<bool>>;
+std::any copy_anchors() {
+  return anchored.empty() ? std::any() : Anchors(anchor_positions, anchored);
+}
+void add_anchors(const std::any& copy, int first_bead) {
+  const auto& [places, had_one] = std::any_cast<const Anchors&>(copy);
+  anchor_positions.resize(first_bead);
+  anchored.resize(first_bead);
+  anchor_positions.insert(anchor_positions.end(), places.begin(), places.end());
+  anchored.insert(anchored.end(), had_one.begin(), had_one.end());
 }
 
 template <class Law>
@@ -274,7 +289,7 @@ void anchors_alloc() {
 }
 void set_anchors(int first, int last, int step) {
   anchors_alloc();
-  if (!anchors_are_set) anchored.assign(anchored.size(), false);
+  if (!anchors_are_set && par.ancauto) anchored.assign(anchored.size(), false);  // they are of an earlier form
   anchors_are_set = true;
   for (long i = std::max(first, 0); i < std::min(last, link.bead_count); i += std::max(step, 1)) {
     anchor_positions[i] = link.position[i];
@@ -299,7 +314,7 @@ void register_forces() {
   knot_changed_hooks.add(KnotChangedStep::Anchors, [] {
     if (!std::exchange(keep_anchors_once, false)) anchors_are_set = false;
   });
-  register_belonging({.forget = [] { anchors_are_set = false; }, .follow = anchors_follow});
+  register_belonging({forget_anchors, anchors_follow, copy_anchors, add_anchors});
 }
 
 }  // namespace vortikal

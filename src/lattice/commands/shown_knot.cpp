@@ -9,6 +9,7 @@
 #include "core/belongings.h"
 #include "core/link.h"
 #include "core/output.h"
+#include "knotio/objects/file_names.h"
 #include "knotio/objects/scene.h"
 #include "lattice/commands/settings.h"
 
@@ -24,36 +25,109 @@ struct LatticeBead {
 };
 std::vector<LatticeBead> beads;  // of the link
 int loads = 0, knots_shown = 0;
-/// The knot in the engine as it was shown last, for when the link has been another one meanwhile.
+/// The engine's knot without its points, for when the link has been another one meanwhile.
 Knot last_shown;
 
 const LatticeBead* lattice_bead(int bead) {
   return bead < std::ssize(beads) && beads[bead].engine == loads && main_engine ? &beads[bead] : nullptr;
 }
 
+/// The link is about to go.
+void remember_components() {
+  last_shown.filaments.clear();
+  if (!main_engine) return;
+  last_shown.filaments.resize(main_engine->components.size());
+  const int records = int(link.component.size()), count = int(beads.size());
+  for (int k = 0, b = 0; k < records && b < count; b = link.component[k++].last + 1)
+    if (const LatticeBead* const bead = lattice_bead(b); bead && bead->component < last_shown.numFilaments()) {
+      Filament& filament = last_shown.filaments[bead->component];
+      static_cast<ComponentRecord&>(filament) = link.component[k];
+      filament.coloured = true;
+    }
+}
+void forget_beads() {
+  if (!beads.empty()) remember_components();
+  beads.clear();
+}
+
+using Chains = std::vector<std::vector<Vector3>>;
+
 /// The engine's knot with names, colours and the rest of its components from an older form of it.
-Knot engine_knot(Knot knot, bool from_link) {
-  const CubicLatticeKnot& engine = *main_engine;
-  std::vector<Filament> old(engine.components.size());
+Knot engine_knot(Knot knot, Chains chains, bool from_link) {
+  std::vector<Filament> old(chains.size());
   for (int k = 0; k < knot.numFilaments(); ++k) {
     const LatticeBead* const bead = from_link ? lattice_bead(knot.filaments[k].first) : nullptr;
     const std::size_t component = std::size_t(bead ? bead->component : k);
     if (component < old.size() && !old[component].coloured) old[component] = std::move(knot.filaments[k]);
   }
   knot.filaments = std::move(old);
-  for (std::size_t k = 0; k < engine.components.size(); ++k) {
-    Filament& filament = knot.filaments[k];
-    filament.closed = !engine.components[k].open;
-    filament.points = clk_component_to_beads(engine, engine.components[k], lattice.equilateral);
+  for (std::size_t k = 0; k < chains.size(); ++k) {
+    knot.filaments[k].closed = !main_engine->components[k].open;
+    knot.filaments[k].points = std::move(chains[k]);
   }
   return knot;
 }
 
-void note_sites() {
-  const std::vector<LatticeBead> before = std::exchange(beads, {});
+/// The link has the engine's components in their order.
+bool has_same_components() {
+  if (link.component_count != std::ssize(main_engine->components)) return false;
+  for (int k = 0; k < link.component_count; ++k) {
+    const ComponentRecord& c = link.component[k];
+    const LatticeBead* const bead = lattice_bead(c.first);
+    if (!bead || bead->component != k || c.closed == main_engine->components[k].open) return false;
+  }
+  return true;
+}
+
+/// Gives each component its new points; what is at a bead stays about as far along. This is what each batch of moves
+/// costs, so it does without a `Knot`.
+void move_components(const Chains& chains) {
+  undo_checkpoint();
+  beads.clear();
+  const std::size_t before = std::size_t(link.bead_count);
+  NewBeadNumber number{std::vector<int>(before, -1), {}, std::vector<int>(before, -1)};
+  bool renumbered = false;
+  link.bead_count = 0;
+  for (int k = 0; k < link.component_count; ++k) {
+    ComponentRecord& c = link.component[k];
+    const int first = link.bead_count, points = int(chains[k].size()), old_beads = c.beads(), open = !c.closed;
+    number.origins.resize(std::size_t(first + points), -1);
+    for (int i = 0; i < old_beads; ++i) {
+      const int now = first + int(long(i) * (points - open) / std::max(old_beads - open, 1));
+      int& origin = number.origins[now];
+      (origin < 0 ? number.numbers : number.heirs)[c.first + i] = now;
+      if (origin < 0) origin = c.first + i;
+    }
+    for (int b = first + 1; b < first + points; ++b)
+      if (number.origins[b] < 0) number.origins[b] = number.origins[b - 1];
+    renumbered |= first != c.first || points != old_beads;
+    std::ranges::copy(chains[k], link.position.begin() + first);
+    link.bead_count += points;
+    c.first = first;
+    c.last = link.bead_count - 1;
+    relink_component(k);
+  }
+  if (renumbered) {
+    if (beads_have_masses()) {
+      std::vector<double>& masses = link.rmass.change();
+      const std::vector<double> old(masses.begin(), masses.begin() + std::ptrdiff_t(before));
+      std::fill(masses.begin(), masses.begin() + link.bead_count, 1.0);
+      for (std::size_t b = 0; b < before; ++b)
+        if (old[b] != 1) masses[number.self_or_heir(int(b))] = old[b];
+    }
+    beads_renumbered(number);
+  }
+  knot_changed();
+}
+
+void note_sites(const std::vector<LatticeBead>& before) {
+  beads.clear();
+  beads.reserve(std::size_t(link.bead_count));
   for (int k = 0; k < link.component_count; ++k)
-    for (int b = link.component[k].first; b <= link.component[k].last; ++b)
-      beads.push_back({ivec_from_vec(link.position[b]), k, loads});
+    for (int b = link.component[k].first; b <= link.component[k].last; ++b) {
+      const Vector3& p = link.position[b];
+      beads.push_back({{int(p.x), int(p.y), int(p.z)}, k, loads});
+    }
   if (!std::ranges::equal(before, beads, {}, &LatticeBead::site, &LatticeBead::site)) ++knots_shown;
 }
 
@@ -61,24 +135,36 @@ void note_sites() {
 
 void link_is_engines_knot() {
   ++loads;
-  note_sites();
+  note_sites({});
+  for (std::size_t b = 0; b < beads.size(); ++b) beads[b].site = ivec_from_vec(link.position[b]);
 }
 
 bool clk_show_engine() {
   if (nuthin_loaded()) return false;
-  if (!lattice.equilateral && std::ranges::any_of(main_engine->components, &LatticeComponent::open)) {
+  const CubicLatticeKnot& engine = *main_engine;
+  if (!lattice.equilateral && std::ranges::any_of(engine.components, &LatticeComponent::open)) {
     report_message("!can't handle open-ended nonequilateral!");
     lattice.equilateral = true;
   }
-  const bool same_link = link.component_count > 0 && lattice_bead(0);
-  last_shown = engine_knot(same_link ? knot_from_scene() : std::move(last_shown), same_link);
-  pending_iteration = int(std::min<std::int64_t>(main_engine->iterations, INT_MAX));
-  if (!(same_link ? edited_knot_to_scene(last_shown) : knot_to_scene(last_shown))) {
-    pending_iteration = 0;
-    return false;
+  Chains chains;
+  long count = 0;
+  for (const LatticeComponent& c : engine.components) {
+    chains.push_back(clk_component_to_beads(engine, c, lattice.equilateral));
+    count += std::ssize(chains.back());
   }
-  note_sites();
-  if (par.auto_colour && !std::ranges::all_of(last_shown.filaments, &Filament::coloured)) spread_component_hues();
+  if (!make_room_for_construction(count, std::ssize(chains), true)) return false;
+  const std::vector<LatticeBead> before = beads;
+  const bool same_link = link.component_count > 0 && lattice_bead(0);
+  if (same_link) last_shown.name = link.name, last_shown.file = link_file_name, last_shown.meta = scene_meta;
+  pending_iteration = int(std::min<std::int64_t>(engine.iterations, INT_MAX));
+  if (has_same_components()) {
+    move_components(chains);
+  } else {
+    const Knot knot = engine_knot(same_link ? knot_from_scene() : last_shown, std::move(chains), same_link);
+    same_link ? edited_knot_to_scene(knot) : knot_to_scene(knot);
+    if (par.auto_colour && !std::ranges::all_of(knot.filaments, &Filament::coloured)) spread_component_hues();
+  }
+  note_sites(before);
   return true;
 }
 
@@ -134,7 +220,9 @@ LatticeFrame lattice_frame() {
 }
 
 void register_shown_knot() {
-  register_belonging(bead_values<beads>());
+  Belonging kind = bead_values<beads>();
+  kind.forget = forget_beads;
+  register_belonging(kind);
 }
 
 }  // namespace vortikal

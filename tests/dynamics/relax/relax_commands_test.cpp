@@ -129,6 +129,21 @@ TEST_F(RelaxCommands, FmaxMeasuresTheLinkAsItLies) {
   EXPECT_EQ(largest, measured);
 }
 
+TEST_F(RelaxCommands, AnchorsStayWithTheirLink) {
+  type("torus 2 3 40\nanchor = 1\nmechforce = 0\nelecforce = 0\nancauto = 0\nanchor beads 5 6");
+  const Vector3 place = link.position[5];
+  const auto pulls = [&](const char* lines, int bead) {
+    type(lines);
+    const Vector3 before = link.position[bead];
+    type("go 3");
+    return vec_dist(link.position[bead], place) < vec_dist(before, place);
+  };
+  EXPECT_TRUE(pulls("translate 3 0 0", 5));
+  EXPECT_TRUE(pulls("delete bead 2\ndelete bead 1", 3)) << "the bead has another number now";
+  EXPECT_FALSE(pulls("torus 2 5 40", 3));
+  EXPECT_TRUE(pulls("undo\nundo", 3));
+}
+
 TEST_F(RelaxCommands, AnchorsHoldTheirBeadsAndNoOthers) {
   type("torus 2 3 40\nanchor = 1\nmechforce = 0\nelecforce = 0\nanchor beads 0 10 2");
   for (int i = 0; i < 40; ++i) link.position[i] += {0, 0, 1};
