@@ -179,7 +179,11 @@ void clk_combine(const CommandWords& line) {
   snapshot_store(".combo");
   const Kept<bool> auto_centre(lattice.auto_centre, false);
   refill_after_edits();
-  if (clk_show_engine() && snapshot_restore(".combo", true)) {
+  const auto show_every_edge = [] {
+    const Kept<bool> every_edge(lattice.equilateral, true);
+    return clk_show_engine();
+  };
+  if (show_every_edge() && snapshot_restore(".combo", true)) {
     std::unique_ptr<CubicLatticeKnot> before = std::move(main_engine);
     if (!load_engine_from_link()) {
       main_engine = std::move(before);

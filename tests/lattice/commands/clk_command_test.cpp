@@ -219,6 +219,11 @@ TEST_F(ClkCommand, SitesAreThoseOfTheBeadsWhereverTheLinkIs) {
   EXPECT_EQ(frozen("clk centre on\nclk load 3.1\nclk sfreeze").size(), 8u);
 }
 
+TEST_F(ClkCommand, CornersAloneAreCombinedToo) {
+  type("clk equilateral off\nload mscl/3.1\nclk load\nload mscl/4.1\ntranslate 20 0 0\nclk combine");
+  EXPECT_EQ(main_engine->components.size(), 2u);
+}
+
 TEST_F(ClkCommand, RecombinationCutsARingInTwo) {
   type("clk news NNNNESSSSW\nclk recombo distance 5\nclk recombo");
   EXPECT_EQ(link.component_count, 1);  // its sides are at most 4 steps apart

@@ -84,6 +84,10 @@ TEST_F(Holders, MakeAnOperatorOfTheLink) {
   EXPECT_EQ(link.component_count, 3);
   EXPECT_TRUE(all_components_closed());
   EXPECT_EQ(tangleHolderForDisplay().size(), 6u);
+  const PlacedTangleHolder circle = tangleHolderForDisplay()[0];
+  type("refine 3;scale 2");
+  EXPECT_NEAR(tangleHolderForDisplay()[0].radius, 2 * circle.radius, 1e-9);
+  expect_vector(tangleHolderForDisplay()[0].centre, 2 * circle.centre);
   EXPECT_EQ(type("tangle 1q"), "*** wrong number of tangles (1) for `q' command (expecting 6)\n");
 }
 
