@@ -109,7 +109,8 @@ void tell_of_standstill() {
 /// Beads that stand much closer than at rest are pushed apart along the strand, which has no room for them but in
 /// folds.
 void tell_of_folds() {
-  if (!par.mechforce || !par.elecforce || told_of_folds) return;
+  constexpr double kShortRange = 2;  // below this power the whole link decides how long its cylinders get
+  if (!par.mechforce || !par.elecforce || par.power < kShortRange || told_of_folds) return;
   const double mean = cylinder_lengths().mean, rest = length_at_rest();
   if (!(mean > 0 && mean < 0.45 * rest && std::isfinite(rest))) return;
   constexpr int kFewestBeads = 30;  // with less, a knot might lose its shape
