@@ -308,6 +308,7 @@ bool match_beginning(std::string_view typed, std::string_view word) {
 struct TxtOption {
   CommandHandler run;
   bool (*is_meant)(Line line) = nullptr;
+  std::string_view numbers = {};  ///< those that must follow
 };
 const OptionWord<TxtOption> kOptions[] = {
     {"init", {[](Line) { txt_reset(); }, has_arguments<1>}},
@@ -329,7 +330,7 @@ const OptionWord<TxtOption> kOptions[] = {
     {"hide", {hide_option}},
     {"awake", {awake_option}},
     {"hspace", {hspace_option}},
-    {"voffset", {voffset_option}},
+    {"voffset", {voffset_option, nullptr, "X Y Z"}},
     {"hack", {linking_label}},
     {"expire", {expire_option}},
     {"on", {[](Line) { s.shown = true; }}},
@@ -338,7 +339,7 @@ const OptionWord<TxtOption> kOptions[] = {
     {"right", {[](Line) { s.alignment = TxtAlignment::Right; }}},
     {"left", {[](Line) { s.alignment = TxtAlignment::Left; }}},
     {"centre", {[](Line) { s.alignment = TxtAlignment::Centre; }}},
-    {"depth", {[](Line line) { s.depth = line.real(2); }}},
+    {"depth", {[](Line line) { s.depth = line.real(2); }, nullptr, "DEPTH"}},
     {"list", {txt_list}},
     {"buttons", {txt_list_buttons}},
     {"push", {txt_state_push}},
@@ -356,7 +357,7 @@ const OptionWord<TxtOption> kOptions[] = {
     {"clobber", {[](Line line) { s.clobber = line.integer(2) != 0; }}},
     {"silent", {[](Line line) { s.silent = line.integer(2) != 0; }}},
     {"xing", {xing_labels_option}},
-    {"alpha", {[](Line line) { s.alpha = line.real(2); }}},
+    {"alpha", {[](Line line) { s.alpha = line.real(2); }, nullptr, "ALPHA"}},
     {"exec", {txt_exec_by_label}},
     {"phantom", {txt_phantom_width}}};
 
@@ -389,7 +390,10 @@ void window_label(Line line) {
 void txt_command(Line line) {
   if (!program.graphics || shell_options.hide_cursor) return;
   const TxtOption* option = find_option(kOptions, line.word(1), match_beginning);
-  if (option && (!option->is_meant || option->is_meant(line))) return option->run(line);
+  if (option && (!option->is_meant || option->is_meant(line))) {
+    if (numbers_follow(line, line.word(1), option->numbers)) option->run(line);
+    return;
+  }
   if (line.count() == 4 && line.word(3) == "file") {
     label_file(line);
   } else if (line.count() >= 4 && line.numeric(1, 3)) {

@@ -24,6 +24,7 @@
 #include "panel/editing/select_command.h"
 #include "panel/text/txt_objects.h"
 #include "panel/toolkit/panel_window.h"
+#include "render/appearance/colour.h"
 #include "render/appearance/component_colours.h"
 #include "render/appearance/gl_options.h"
 #include "render/camera/camera.h"
@@ -109,12 +110,20 @@ bool ask_outside(const std::string& name, const std::vector<int>& numbers, const
   return run_constructor("KnotDistance", announce_request(name, numbers, table));
 }
 
+/// Also of components to come.
+std::vector<Colour> own_colours() {
+  std::vector<Colour> colours;
+  for (const ComponentRecord& c : link.component) colours.push_back({c.red, c.green, c.blue});
+  return colours;
+}
+
 /// What the lines of a graph set for it.
 struct GraphSettings {
   ParameterValues values = par, lent;
   DrawLayers layers = knot_drawing_mode;
   int force = force_type, collision = collision_mode, bead_limit = relax_state.bead_limit;
   bool radii = component_radii;
+  std::vector<Colour> colours = own_colours();
 };
 std::optional<GraphSettings> before_graph;
 
@@ -123,11 +132,15 @@ void close_graph() {
   if (interaction_mode() == kRelaxing) set_interaction_mode(kViewing);
   txt_reset();
   for (const char* command : {"select init", "scenery off"}) execute_command(command);
-  const auto& [old, lent, layers, force, collision, bead_limit, radii] = *before_graph;
+  const auto& [old, lent, layers, force, collision, bead_limit, radii, colours] = *before_graph;
   param_give_back(old, lent);
   knot_drawing_mode = layers;
   force_type = force, collision_mode = collision, relax_state.bead_limit = bead_limit;
   component_radii |= radii;
+  for (std::size_t k = 0; k < std::min(colours.size(), link.component.size()); ++k) {
+    ComponentRecord& c = link.component[k];
+    c.red = colours[k].red, c.green = colours[k].green, c.blue = colours[k].blue;
+  }
   par.fixcofm = old.fixcofm, par.velforce = old.velforce, par.dstep = old.dstep;
   par.cyl_rad = old.cyl_rad, par.cradius = old.cradius, par.sradius = old.sradius;
   par.cluster_radius = old.cluster_radius, par.vscale = old.vscale;
