@@ -1,8 +1,12 @@
 #include "construct/links/lissajous.h"
 
+#include <algorithm>
+#include <cstdlib>
+
 #include "command/command.h"
 #include "construct/links/torus.h"
 #include "construct/shaping/construction.h"
+#include "construct/shaping/strands.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -11,9 +15,18 @@ namespace vortikal {
 
 namespace {
 
+constexpr long kBeadsForWave = 11;
+
+/// `N-torus`, or more where the frequencies, which stand first, need them.
+int enough_beads(const CommandWords& line, int frequencies) {
+  long highest = 0;
+  for (int i = 1; i <= frequencies; ++i) highest = std::max(highest, std::labs(long(line.integer(i))));
+  return int(std::min(std::max(long(par.N_torus), kBeadsForWave * highest), kMostBeads + 1L));
+}
+
 void lissa_command(const CommandWords& line) {
   if (line.count() < 3) return report_message("!needs at least 3 arguments");
-  const int beads = line.count() >= 6 ? line.integer(6) : par.N_torus;
+  const int beads = line.count() >= 6 ? line.integer(6) : enough_beads(line, 3);
   if (beads <= 9) return report_message("!too few beads");
   construct_lissajous({.nx = line.integer(1),
                        .ny = line.integer(2),
@@ -33,7 +46,7 @@ void two_lissa_command(const CommandWords& line) {
                        .nz2 = line.integer(4),
                        .phi_z = line.real(7),
                        .two_modes = true},
-                      line.count() >= 8 ? line.integer(8) : par.N_torus);
+                      line.count() >= 8 ? line.integer(8) : enough_beads(line, 4));
 }
 
 }  // namespace
@@ -49,13 +62,15 @@ void construct_lissajous(const Lissajous& curve, int beads) {
                         : text_printf("Lissajous knot of type (%d, %d, %d) with \nphi_x = %.4f, phi_y = %.4f", nx, ny,
                                       nz, phi_x, phi_y);
   if (par.verbose) output_text("Constructing " + link.name + "\n");
-  for (int i = 0; i < beads; ++i) {
-    const double t = 2 * kPi * i / beads;
+  const auto place = [&](int, double bead) {
+    const double t = 2 * kPi * bead / beads;
     const double z = two_modes ? (torus_cosine(phi_z + nz * t) + torus_cosine(nz2 * t)) / 2 : torus_cosine(nz * t);
-    link.position[link.bead_count + i] =
-        par.R_torus * Vector3{torus_cosine(phi_x + nx * t), torus_cosine(phi_y + ny * t), z};
-  }
+    return par.R_torus * Vector3{torus_cosine(phi_x + nx * t), torus_cosine(phi_y + ny * t), z};
+  };
+  for (int i = 0; i < beads; ++i) link.position[link.bead_count + i] = place(0, i);
   add_component(beads, true);
+  const long highest = std::max({std::labs(long(nx)), std::labs(long(ny)), std::labs(long(nz)), std::labs(long(nz2))});
+  if (beads < kBeadsForWave * highest) tell_too_few_beads(1, beads, place);
 }
 
 void register_lissajous_commands() {

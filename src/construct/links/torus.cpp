@@ -11,6 +11,7 @@
 #include "command/meta.h"
 #include "command/reset.h"
 #include "construct/shaping/construction.h"
+#include "construct/shaping/strands.h"
 #include "core/kept.h"
 #include "core/link.h"
 #include "core/numbers.h"
@@ -44,6 +45,11 @@ long count_pairs(long most) {
   return count;
 }
 
+/// For each component.
+long enough_beads(long p, long q) {
+  return std::labs(p) + std::labs(q) + 3 * std::max(std::labs(p), std::labs(q)) + 10;
+}
+
 void torus_command(const CommandWords& line) {
   const int count = line.count();
   if (match_abbrev(line.word(1), "function")) return set_torus_function(line.integer(2));
@@ -64,7 +70,9 @@ void torus_command(const CommandWords& line) {
     if (count >= 6) size->phi = line.real(6);
     if (count >= 7) size->rot = line.real(7);
   }
-  construct_torus_knot(p, q, count >= 3 ? line.integer(3) : par.N_torus, size);
+  int beads = count >= 3 ? line.integer(3) : par.N_torus;
+  if (count < 3) beads = int(std::min(std::max(long(beads), std::gcd(p, q) * enough_beads(p, q)), kMostBeads + 1L));
+  construct_torus_knot(p, q, beads, size);
 }
 
 }  // namespace
@@ -82,9 +90,10 @@ void construct_torus_knot(int p, int q, int beads, const std::optional<TorusSize
   const long P = std::labs(p), Q = std::labs(q);
   if (P == 0 || Q == 0 || (size.R == 0 && size.d == 0)) return report_message("!bad value for parameter");
   const long components = std::gcd(P, Q);
+  const long enough = enough_beads(p, q);
   long each = beads / components;
   if (beads < 1 && !given) {
-    each = P + Q + 3 * std::max(P, Q) + 10;
+    each = enough;
     if (beads < 0) each = std::max(each, long(par.N_torus));
   }
   if (each < 3) return report_message("!less than 3 beads per component");
@@ -100,18 +109,19 @@ void construct_torus_knot(int p, int q, int beads, const std::optional<TorusSize
   }
 
   const double side = (p < 0) == (q < 0) ? 1 : -1;
-  for (long k = 0; k < components; ++k) {
+  const auto place = [&](int k, double bead) -> Vector3 {
     // Every component runs once around the same closed curve, turned so that the copies lie evenly on the torus.
-    const double turn = size.rot * kDegree + 2 * kPi * k / Q;
-    Vector3* bead = &link.position[link.bead_count];
-    for (long i = 0; i < each; ++i) {
-      const double t = 2 * kPi * (k * each + i) / double(each * components);
-      const double meridian = size.phi * kDegree + Q * t, longitude = turn + P * t;
-      const double r = size.R + size.d * torus_cosine(meridian);
-      bead[i] = {r * std::cos(longitude), r * std::sin(longitude), side * size.d * waves->sine(meridian)};
-    }
+    const double turn = size.rot * kDegree + 2 * kPi * k / double(Q);
+    const double t = 2 * kPi * (double(k * each) + bead) / double(each * components);
+    const double meridian = size.phi * kDegree + double(Q) * t, longitude = turn + double(P) * t;
+    const double r = size.R + size.d * torus_cosine(meridian);
+    return {r * std::cos(longitude), r * std::sin(longitude), side * size.d * waves->sine(meridian)};
+  };
+  for (int k = 0; k < components; ++k) {
+    for (int i = 0; i < each; ++i) link.position[link.bead_count + i] = place(k, i);
     add_component(int(each), true);
   }
+  if (each < enough) tell_too_few_beads(int(components), int(each), place);
   meta_clear();
 }
 

@@ -4,6 +4,7 @@
 
 #include "command/command.h"
 #include "construct/shaping/bead_map.h"
+#include "construct/shaping/strands.h"
 #include "construct/shaping/transform.h"
 #include "core/geometry.h"
 #include "core/numbers.h"
@@ -66,8 +67,10 @@ void mbead_command(const CommandWords& line) {
 void snap_link(const CommandWords& line) {
   const double size = line.count() ? line.real(1) : 1;
   if (!(size > 0)) return report_messagef("!bad parameter value (%f)", size);
-  map_beads([size](const Vector3& p) {
-    return size * Vector3{std::round(p.x / size), std::round(p.y / size), std::round(p.z / size)};
+  tell_passed_strands([size] {
+    map_beads([size](const Vector3& p) {
+      return size * Vector3{std::round(p.x / size), std::round(p.y / size), std::round(p.z / size)};
+    });
   });
 }
 
@@ -115,7 +118,7 @@ void bend_link(const CommandWords& line) {
     output_text("Utility sphere moved away from origin to 0,0,15\n");
   }
   const Vector3 a = vec_unit(-centre), u = vec_unit(vec_perp(a)), w = vec_cross(a, u);
-  map_beads([&](const Vector3& p) {
+  bend_space([&](const Vector3& p) {
     const Spherical s = vec_to_spherical(frame_to_local(p - centre, u, w, a));
     return centre + frame_to_world(vec_from_spherical(s.length, factor * s.theta, s.phi), u, w, a);
   });
@@ -124,7 +127,7 @@ void bend_link(const CommandWords& line) {
 /// Inverts the link in the utility sphere.
 void moebius_link(const CommandWords&) {
   if (link.component_count == 0) return;
-  map_beads([](const Vector3& p) {
+  bend_space([](const Vector3& p) {
     const Vector3 d = p - utility_sphere.centre;
     const double ratio = utility_sphere.radius / std::fmax(vec_length(d), 1e-9);
     return utility_sphere.centre + ratio * ratio * d;

@@ -20,7 +20,7 @@ namespace {
 void radial_polynomial(const CommandWords& line) {
   if (line.count() < 2) return report_message("!needs more arguments");
   const Vector3 factors = line.vector(2);
-  map_beads([&](const Vector3& p) {
+  bend_space([&](const Vector3& p) {
     const Cylindrical c = vec_to_cylindrical(p);
     return vec_from_cylindrical(factors.x + c.r * (factors.y + c.r * factors.z), c.theta, p.z);
   });
@@ -30,7 +30,7 @@ void radial_polynomial(const CommandWords& line) {
 /// distance from the circle on a logarithmic scale.
 void toroidal(const CommandWords& line) {
   const double radius = line.count() > 1 ? line.real(2) : par.R_torus;
-  map_beads([&](const Vector3& p) -> Vector3 {
+  bend_space([&](const Vector3& p) -> Vector3 {
     const double divisor = std::cosh(p.z) - std::cos(p.x);
     if (divisor == 0 || !std::isfinite(divisor)) return p;  // infinitely far, or on the circle
     const double q = radius / divisor, from_axis = q * std::sinh(p.z);
@@ -71,7 +71,7 @@ void onto_icosahedron(const CommandWords& line) {
 
 void stretch_angle(const CommandWords& line) {
   const double factor = line.real(2);
-  map_beads([&](const Vector3& p) {
+  bend_space([&](const Vector3& p) {
     const Cylindrical c = vec_to_cylindrical(p);
     return vec_from_cylindrical(c.r, factor * c.theta, p.z);
   });
@@ -80,7 +80,7 @@ void stretch_angle(const CommandWords& line) {
 void square_to_disk(const CommandWords& line) {
   const double scale = line.count() > 1 ? line.real(2) : 20;
   if (scale == 0) return report_message("!value should be non-zero");
-  map_beads([&](const Vector3& p) -> Vector3 {
+  bend_space([&](const Vector3& p) -> Vector3 {
     const std::complex<double> image = scale * conformal_square_to_disk({p.x / scale, p.y / scale});
     return {image.real(), image.imag(), p.z};
   });

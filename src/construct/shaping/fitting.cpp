@@ -9,6 +9,7 @@
 #include "command/options.h"
 #include "command/parameters.h"
 #include "construct/shaping/bead_map.h"
+#include "construct/shaping/strands.h"
 #include "construct/shaping/transform.h"
 #include "core/kept.h"
 #include "core/numbers.h"
@@ -27,10 +28,16 @@ namespace {
 constexpr const char* kUnknownOption =
     "!Unknown option (choose from: x y z npx npy npz radius mindist length avlength thickness)";
 
+/// False after a message.
+bool is_size(double wanted) {
+  return wanted > 0 || report_failure(text_printf("!needs a positive argument, not %f", wanted));
+}
+
 /// Centres the link and brings the largest half-extent along these axes (0 to 2) to the value; with one axis perhaps by
 /// scaling this axis alone.
 void fit_link_worker(std::initializer_list<int> axes, double value, bool uniform = true) {
   if (value == 0) return report_message("value should be non-zero");
+  if (!is_size(value)) return;
   Vector3 high;
   if (!centre_link_how("", &high)) return;
   double extent = 0;
@@ -45,7 +52,7 @@ void fit_link_worker(std::initializer_list<int> axes, double value, bool uniform
 
 /// Scales the link by wanted / measured; a measure of nothing at all leaves it.
 void scale_by_ratio(double wanted, double measured) {
-  if (!(wanted > 0)) return report_messagef("!needs a positive argument, not %f", wanted);
+  if (!is_size(wanted)) return;
   if (measured > 0 && measured < 1e18) scale_link(Vector3{1, 1, 1} * (wanted / measured));
 }
 void fit_distance(double wanted, double distance) {
@@ -55,14 +62,17 @@ void fit_distance(double wanted, double distance) {
 /// Scales the link about its centroid until the farthest bead lies at this distance.
 void scale_knot_to_size(double radius) {
   const Extent extent = knot_bbox_centroid_radius();
-  if (extent.radius <= 0) return;
+  if (!is_size(radius) || extent.radius <= 0) return;
   map_beads([&](const Vector3& p) { return extent.centroid + (p - extent.centroid) * (radius / extent.radius); });
 }
 /// Moves every bead along its own direction to this distance from the origin.
 void project_beads_to_sphere(double radius) {
   if (radius == 0) return report_message("Bad value for parameter.");
+  if (!is_size(radius)) return;
   const double farthest = knot_distance_range_from_origin().largest;
-  map_beads([&](const Vector3& p) { return negligible(vec_length(p), farthest) ? p : radius * vec_unit(p); });
+  tell_passed_strands([&] {
+    map_beads([&](const Vector3& p) { return negligible(vec_length(p), farthest) ? p : radius * vec_unit(p); });
+  });
 }
 double mean_edge_length() {
   int edges = 0;

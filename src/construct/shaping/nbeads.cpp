@@ -6,6 +6,7 @@
 #include <string>
 
 #include "command/command.h"
+#include "construct/shaping/strands.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -42,12 +43,12 @@ void nbeads_command(const CommandWords& line) {
   } else {
     beads = line.integer(1);
   }
-  resample_knot(beads);
+  resample_knot(beads, false);
 }
 
 }  // namespace
 
-bool resample_knot(int beads) {
+bool resample_knot(int beads, bool exactly) {
   if (link.component_count != 1) return report_failure("!command only works for proper knots");
   const int old = link.bead_count;
   if (beads == old) {
@@ -56,7 +57,9 @@ bool resample_knot(int beads) {
   }
   if (beads < 2 || beads > kMostBeads)
     return report_failure(text_printf("!bad value (%d) for new number of beads", beads));
-  Knot knot = knot_from_scene();
+  Knot before = knot_from_scene();
+  before.filaments[0].closed = true;
+  Knot knot = before;
   Filament& filament = knot.filaments[0];
   filament.points.clear();
   for (int i = 0; i < beads; ++i) {
@@ -64,7 +67,13 @@ bool resample_knot(int beads) {
     const int k = int(t);
     filament.points.push_back(vec_lerp(link.position[k], link.position[(k + 1) % old], t - k));
   }
-  filament.closed = true;
+  Knot kept = knot;
+  const int corners = keep_needed_corners(before, kept);
+  if (!exactly) {
+    report_needed_beads(corners, "kept");
+    return edited_knot_to_scene(kept);
+  }
+  if (corners > 0) report_message("!strands pass through each other with so few beads: this may be another knot");
   return edited_knot_to_scene(knot);
 }
 

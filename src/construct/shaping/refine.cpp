@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "command/command.h"
+#include "construct/shaping/strands.h"
 #include "core/output.h"
 #include "core/strings.h"
 #include "knotio/objects/scene.h"
@@ -33,10 +34,17 @@ bool change_filaments(Knot& knot, Change change) {
   return changed;
 }
 
+void split_at_corners(Knot& knot) {
+  bool changed = false;
+  for (Filament& filament : knot.filaments) changed |= filament.splitAtCorners();
+  if (changed) edited_knot_to_scene(knot);
+}
+
 void refine_command(const CommandWords& line) {
   const std::string& word = line.word(1);
   if (line.numeric(1)) return subdivideEdges(line.integer(1));
-  Knot knot = knot_from_scene();
+  const Knot before = knot_from_scene();
+  Knot knot = before;
   bool good = false;
   if (match_abbrev(word, "equilateral"))
     good = knot.resampleTo(knot.numVertices());
@@ -49,10 +57,12 @@ void refine_command(const CommandWords& line) {
   else if (match_abbrev(word, "merge") && line.numeric(2))
     good = change_filaments(knot, [&](Filament& filament) { return filament.mergeEdges(line.real(2)); });
   else if (match_abbrev(word, "corners"))
-    for (Filament& filament : knot.filaments) good |= filament.splitAtCorners();
+    return split_at_corners(knot);
   else
     return report_message("!usage: refine N, equilateral, nbeads N, length L, drop LENGTH, merge ANGLE or corners");
-  if (good) edited_knot_to_scene(knot);
+  if (!good) return;
+  report_needed_beads(keep_needed_corners(before, knot), "kept");
+  edited_knot_to_scene(knot);
 }
 
 }  // namespace

@@ -44,7 +44,7 @@ void swirl_about_axis(char letter, double degrees) {
     output_textf("swirling about the %c-axis (%.1f, %.1f, %.1f) by angle of %f degrees\n", letter, axis.x, axis.y,
                  axis.z, degrees);
   const Vector3 u = vec_unit(vec_perp(axis)), w = vec_cross(axis, u);
-  map_beads([&](const Vector3& p) {
+  bend_space([&](const Vector3& p) {
     const double x = vec_dot(p, w), y = vec_dot(p, u), height = vec_dot(p, axis);
     const double angle = degrees * kDegree * height, c = std::cos(angle), s = std::sin(angle);
     return (c * x - s * y) * w + (s * x + c * y) * u + height * axis;
@@ -81,11 +81,12 @@ void skew_command(const CommandWords& line) {
   const Box box = knot_bbox();
   const double low = box.low[axis], range = box.high[axis] - low;
   if (range == 0) return report_message("!range is zero, ignoring");
-  map_beads([&](const Vector3& p) {
+  bend_space([&](const Vector3& p) {
     Vector3 moved = p * (1 + (p[axis] - low) * (factor - 1) / range);
     moved[axis] = p[axis];
     return moved;
   });
+  if (factor <= 0) report_message("!the link was drawn through its axis: it may be another one now");
 }
 
 void stretch_command(const CommandWords& line) {
@@ -93,7 +94,7 @@ void stretch_command(const CommandWords& line) {
   if (line.count() < 4 || axis < 0) return report_message("!Usage: stretch [x|y|z] v1 v2 factor");
   const double sign = line.real(2) <= line.real(3) ? 1 : -1;  // the first plane stays where it is
   const double low = sign * line.real(2), high = sign * line.real(3), factor = line.real(4);
-  map_beads([&](Vector3 p) {
+  bend_space([&](Vector3 p) {
     const double t = sign * p[axis];
     if (t >= low) p[axis] += sign * (std::min(t, high) - low) * (factor - 1);
     return p;

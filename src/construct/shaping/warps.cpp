@@ -52,7 +52,7 @@ void warp_along_link() {
   if (par.verbose >= 2) output_textf("using %s warping\n", kStyleNames[int(style)]);
   const double scale = middle_radius > 0 ? ribbon.length / (2 * kPi * middle_radius) : 1;
   const double width = radius.largest > radius.smallest ? radius.largest - radius.smallest : 1;
-  map_beads([&](const Vector3& bead) -> Vector3 {
+  bend_space([&](const Vector3& bead) -> Vector3 {
     const Cylindrical c = vec_to_cylindrical(bead);
     const double place = (c.theta < 0 ? c.theta + 2 * kPi : c.theta) * (n - 1e-5) / (2 * kPi);
     const int i = place >= 0 ? std::min(int(place), n - 1) : 0, j = (i + 1) % n;
@@ -85,7 +85,7 @@ void rect_to_annulus(const CommandWords& line) {
   const double middle = (box.low.x + box.high.x) / 2;
   const double radius = n >= 5 ? line.real(6) : std::max(height / kPi, width / 2);
   const double factor = n >= 6 ? line.real(7) / width : 1;
-  map_beads([&](const Vector3& p) {
+  bend_space([&](const Vector3& p) {
     return vec_from_cylindrical(radius + (p.x - middle) * factor, 2 * kPi * (p.y - box.low.y) / height, p.z);
   });
   knot_changed();
@@ -94,7 +94,7 @@ void rect_to_annulus(const CommandWords& line) {
 /// Radii r1 to r2 become R1 to R2.
 void annulus_to_annulus(double r1, double r2, double R1, double R2) {
   if (r1 == 0 || r1 == r2) return report_message("!Bad values for arguments.");
-  map_beads([&](const Vector3& p) {
+  bend_space([&](const Vector3& p) {
     const Cylindrical c = vec_to_cylindrical(p);
     const double r = c.r < r1 ? c.r * R1 / r1 : c.r < r2 ? R1 + (c.r - r1) * (R2 - R1) / (r2 - r1) : R2 + (c.r - r2);
     return vec_from_cylindrical(r, c.theta, p.z);
@@ -116,7 +116,7 @@ void squeeze_annulus(const CommandWords& line) {
 /// Bends a strip along x to a ring. What comes to lie at positive y rises towards a fixed height.
 void warp_strip_to_ring(const std::array<double, 8>& a) {
   if (par.verbose > 1) output_textf("Warping along %f %f %f %f %f %f %f\n", a[0], a[1], a[2], a[3], a[4], a[5], a[6]);
-  map_beads([&](const Vector3& p) -> Vector3 {
+  bend_space([&](const Vector3& p) -> Vector3 {
     const double r = a[0] * p.y + a[1], angle = a[2] * p.x + a[3];
     const double x = r * std::cos(angle) + a[4], y = r * std::sin(angle) + a[5];
     return {x, y, y > 0 ? a[6] + a[7] * std::min(5 * y, 1.0) : 0};
@@ -160,7 +160,7 @@ void wrap_link_around_y(double gap) {
   const Box box = knot_bbox();
   const double around = gap + box.high.x - box.low.x;
   if (negligible(around, gap)) return report_message("!the link has no extent in x, it needs a gap");
-  map_beads([&](const Vector3& p) -> Vector3 {
+  bend_space([&](const Vector3& p) -> Vector3 {
     const double angle = 2 * kPi * p.x / around, radius = around / (2 * kPi) + p.z;
     return {radius * std::sin(angle), p.y, radius * std::cos(angle)};
   });

@@ -1,11 +1,13 @@
 #include "lattice/commands/snapping.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 #include <vector>
 
 #include "command/command.h"
 #include "construct/shaping/bead_edits.h"
+#include "construct/shaping/strands.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/program.h"
@@ -29,11 +31,19 @@ void embed_it(IntVector3 p, const IntVector3& to, Callback callback) {
     }
 }
 
+/// A site of the lattice on the way of a strand, and the point of the strand that comes there.
+struct Step {
+  Vector3 site, from;
+  std::size_t number;
+  bool operator==(const Step& other) const { return site == other.site; }
+};
+using Path = std::vector<Step>;
+
 /// Rounding leaves spikes and tiny loops where the path comes back to a site. No strand fits through them, so they go.
-std::vector<Vector3> without_tiny_loops(const std::vector<Vector3>& path) {
+Path without_tiny_loops(const Path& path) {
   constexpr std::ptrdiff_t kLongestLoop = 6;
-  std::vector<Vector3> kept;
-  for (const Vector3& p : path) {
+  Path kept;
+  for (const Step& p : path) {
     if (kept.size() % 4096 == 0) end_if_interrupted();
     kept.erase(std::find(kept.end() - std::min(kLongestLoop, std::ssize(kept)), kept.end(), p), kept.end());
     kept.push_back(p);
@@ -41,25 +51,37 @@ std::vector<Vector3> without_tiny_loops(const std::vector<Vector3>& path) {
   return kept;
 }
 /// The same for a ring, which keeps its first point where that stays. One that would vanish stays as it is.
-std::vector<Vector3> ring_without_tiny_loops(const std::vector<Vector3>& ring) {
-  std::vector<Vector3> kept = without_tiny_loops(ring);
+Path ring_without_tiny_loops(const Path& ring) {
+  Path kept = without_tiny_loops(ring);
   std::ranges::rotate(kept, kept.begin() + std::ssize(kept) / 2);
   kept = without_tiny_loops(kept);
   std::ranges::rotate(kept, std::ranges::find(kept, ring[0]));
   return kept.size() < 4 ? ring : kept;
 }
 
-/// The beads of a chain on the nearest points of the lattice, joined by steps of length 1.
-std::vector<Vector3> snapped(const std::vector<Vector3>& chain, bool closed) {
-  std::vector<Vector3> points;
-  const auto add = [&](const IntVector3& p) { points.push_back(vec_from_ivec(p)); };
-  for (std::size_t i = 1; i < chain.size(); ++i) {
+/// The nearest points of the lattice to a chain, joined by steps of length 1. They keep to long cylinders all along.
+/// Beads that need no step of their own stand in the path with the site of the next one.
+Path steps_along(const Filament& chain) {
+  Path path;
+  const auto add = [&](const Vector3& site, const Vector3& from) { path.push_back({site, from, path.size()}); };
+  for (int i = 0; i < chain.numEdges(); ++i) {
     end_if_interrupted();
-    embed_it(ivec_from_vec(chain[i - 1]), ivec_from_vec(chain[i]), add);
+    const Vector3 &a = chain.edgeStart(i), &b = chain.edgeEnd(i);
+    const int pieces = std::max(int(std::ceil(vec_dist(a, b) - 1e-9)), 1);
+    add(vec_from_ivec(ivec_from_vec(a)), a);
+    for (int k = 0; k < pieces; ++k) {
+      const Vector3 start = vec_lerp(a, b, double(k) / pieces), end = vec_lerp(a, b, (k + 1.0) / pieces);
+      const IntVector3 from = ivec_from_vec(start), to = ivec_from_vec(end);
+      const double steps = double(path_length(from, to));
+      int step = 0;
+      embed_it(from, to, [&](const IntVector3& p) {
+        if (k > 0 || step > 0) add(vec_from_ivec(p), vec_lerp(start, end, step / steps));
+        ++step;
+      });
+    }
   }
-  if (closed) embed_it(ivec_from_vec(chain.back()), ivec_from_vec(chain.front()), add);
-  if (!closed || points.empty()) add(ivec_from_vec(chain.back()));
-  return closed ? ring_without_tiny_loops(points) : without_tiny_loops(points);
+  if (!chain.closed) add(vec_from_ivec(ivec_from_vec(chain.points.back())), chain.points.back());
+  return path;
 }
 
 void snap_knot() {
@@ -69,10 +91,32 @@ void snap_knot() {
     beads += path_length(ivec_from_vec(link.position[i]), ivec_from_vec(link.position[link.next[i]])) + 1;
   if (beads > kMostBeads) return report_messagef("!too many beads (%ld) to make construction", beads);
   Knot knot = knot_from_scene();
-  for (Filament& filament : knot.filaments) filament.points = snapped(filament.points, filament.closed);
+  std::vector<Filament> strands = knot.filaments;
+  std::vector<Vector3> places;
+  std::vector<int> gone;
+  for (std::size_t k = 0; k < strands.size(); ++k) {
+    const Path path = steps_along(knot.filaments[k]);
+    std::vector<Vector3>& points = knot.filaments[k].points;
+    points.clear(), strands[k].points.clear();
+    std::vector<bool> stays(path.size(), false);
+    for (const Step& step : knot.filaments[k].closed ? ring_without_tiny_loops(path) : without_tiny_loops(path)) {
+      points.push_back(step.site);
+      stays[step.number] = true;
+    }
+    for (const Step& step : path) {
+      if (!stays[step.number]) gone.push_back(int(places.size()));
+      strands[k].points.push_back(step.from);
+      places.push_back(step.site);
+    }
+  }
+  Strands moved(strands);
+  moved.remove_all(gone);
+  const bool same_knot = gone.empty() && moved.move_all(places).empty();
   if (!edited_knot_to_scene(knot)) return;
   if (knot.numFilaments() > 1) recolour_after_load();
   for (const char* line : {"bfacf init knotmode", "safe", "length"}) execute_command(line);
+  if (!same_knot)
+    report_message("!strands lay too near for the lattice, this may be another knot: undo, and scale it up first");
 }
 
 void lattice_command(const CommandWords& line) {

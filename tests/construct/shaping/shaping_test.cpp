@@ -268,6 +268,21 @@ TEST_F(Shaping, CurvesOnTheTubeAreSatellites) {
   EXPECT_EQ(type("delete all\ncable"), "nothing loaded\n");
 }
 
+TEST_F(Shaping, WhatIsntThereToChangeAKnotKeepsIt) {
+  for (const char* stick_knot : {"ms/4.1", "ms/5.1", "ms/7.4"})
+    for (const char* line : {"double .05\nkeep 0", "refine equilateral", "refine nbeads 12", "refine merge 60",
+                             "refine length 4", "nbeads 12", "scale 2\nembed clk", "swirl z 10", "skew z 3",
+                             "stretch x 0 1 9", "warp sannulus .3", "bend 1.5", "moebius"}) {
+      type("load " + std::string(stick_knot));
+      const int determinant = link_determinant();
+      type(line);
+      EXPECT_EQ(link_determinant(), determinant) << stick_knot << ": " << line;
+    }
+  type("load mscl/4.1");
+  EXPECT_TRUE(type("double").starts_with("*** the tube runs into itself"));
+  EXPECT_EQ(link.component_count, 1);
+}
+
 TEST_F(Shaping, RandomLinks) {
   struct Case {
     const char *line, *answer;

@@ -265,7 +265,7 @@ TEST_F(ClkCommand, SequencesHoldEveryState) {
 
 TEST_F(ClkCommand, SearchSavesTheShortestKnotAndRunsCommands) {
   type("torus 2 3\nscale 4\nembed clk\nclk load\nclk z .15\npar0 = 0\nclk target run \"par0 = 7\"\nclk ntarget 26");
-  const std::string said = type("clk search 1 \"echo best\"\n#200 clk step 10000");
+  const std::string said = type("clk search 1 \"echo best\"\n#400 clk step 10000");
   EXPECT_NE(said.find("best 24 1\n"), std::string::npos);
   EXPECT_EQ(parameter("par0"), 7);
   type("load |min");

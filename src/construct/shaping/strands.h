@@ -1,0 +1,59 @@
+#pragma once
+
+#include <array>
+#include <functional>
+#include <vector>
+
+#include "knotio/objects/knot.h"
+
+namespace vortikal {
+
+/// Chains whose points go or move one at a time, and only where no other strand lies in the triangles that their edges
+/// sweep. So knots and links keep their type, whatever is done here.
+class Strands {
+ public:
+  /// Points are numbered through all chains.
+  explicit Strands(const std::vector<Filament>& chains);
+  /// Takes out as many of these points as can go, and leaves the others in the list.
+  void remove_all(std::vector<int>& points);
+  /// Moves all points to these places, or as far as they can go. Gives those that haven't arrived.
+  std::vector<int> move_all(const std::vector<Vector3>& places);
+
+ private:
+  struct Box {
+    Vector3 low{1e300, 1e300, 1e300}, high{-1e300, -1e300, -1e300};
+  };
+  using Triangle = std::array<Vector3, 3>;
+  Box box_of_edge(int point) const;
+  void join(int node);
+  void update(int point);
+  /// The first side belongs to a strand that leaves it, with `both_sides` the second too. `own` are the edges that may
+  /// touch the triangle.
+  bool is_free(const Triangle& triangle, const std::array<int, 4>& own, bool both_sides) const;
+  double height(int point) const;  ///< above the line between its neighbours
+  void make_tree();
+  /// Points in a nearly straight strand go without a test, which keeps large links quick.
+  void remove_flat(std::vector<int>& points);
+  bool remove(int point);
+  bool move(int point, const Vector3& to);
+
+  std::vector<Vector3> place_;
+  std::vector<int> prev_, next_;  ///< -1 beyond an open end
+  std::vector<Box> tree_;         ///< leaf i holds the edge from point i, node k what is in 2 k and 2 k + 1
+  int leaves_ = 1;
+  double margin_;  ///< strands as near as this touch each other
+};
+
+/// Puts those corners of a link back into an edited copy without which strands would pass through each other, and gives
+/// their number. Every point of the copy must lie on the chain that it came from, in order.
+int keep_needed_corners(const Knot& before, Knot& edited);
+/// "2 beads kept, without which strands would pass through each other"; nothing for none.
+void report_needed_beads(int count, const char* what);
+
+/// For closed curves by a formula, which gives the place at a part of the way from one bead to the next, too: tells the
+/// user when they have so few beads that strands pass through each other.
+void tell_too_few_beads(int curves, int beads_each, const std::function<Vector3(int curve, double bead)>& place);
+/// Tells the user when a change of the beads' places may have brought strands through each other.
+void tell_passed_strands(const std::function<void()>& change);
+
+}  // namespace vortikal
