@@ -4,6 +4,8 @@
 #include <map>
 #include <memory>
 #include <string>
+#include <tuple>
+#include <utility>
 
 #include "app/shell/modes.h"
 #include "command/command.h"
@@ -144,7 +146,9 @@ void undo_one_step() {
   const bool only_edited = found->second.of_link == link_number;
   link.component_count ? void(snapshots.insert_or_assign("redo", present)) : snapshot_delete("redo");
   const Kept leaving(new_link_hook, only_edited ? Slot<void()>() : new_link_hook);
+  const std::pair colour_modes(par.scmode, par.ccmode);
   snapshot_restore(step_name(step));
+  if (only_edited) std::tie(par.scmode, par.ccmode) = colour_modes;  // a choice of colours is no edit
 }
 
 void checkpoint() {

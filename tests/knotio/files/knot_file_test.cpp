@@ -203,6 +203,8 @@ TEST_F(KnotFile, ColoursEndWithTheLinkOfTheirFile) {
     type("load " + name + "\nload 6.3.2");
     EXPECT_EQ(type("colour"), own) << name;
     EXPECT_EQ(type("undo\ncolour"), "colour 0 rgb:1.000000/0.000000/0.000000\n") << name;
+    type("scale 2\nscmode = 2\nundo");  // which takes back the edit
+    EXPECT_EQ(par.scmode, kHueRamp) << name;
     type("colour 0 blue;load 3.1");
     EXPECT_EQ(type("colour"), "colour 0 rgb:0.000000/0.000000/1.000000\n") << name;
     type("reset");
