@@ -84,7 +84,7 @@ CylinderLengths cylinder_lengths() {
 }
 /// The length for which springs and repulsion balance on a long strand.
 double length_at_rest() {
-  constexpr int kFarthest = 100;
+  constexpr int kFarthest = 10;
   derive_force_constants();
   double push = 0;  // of all pairs with one cylinder between them, for a length of 1
   for (int apart = 2; apart <= kFarthest; ++apart) push += force_constants.charge_k * std::pow(apart, 1 - par.power);
