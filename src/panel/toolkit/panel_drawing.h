@@ -15,6 +15,7 @@ struct PanelGrab {
   bool inside = false;    ///< the pointer is over the pressed button
   int item = -1;          ///< of a group; -1: the press missed the marks
   std::string text = {};  ///< typed so far
+  std::string text_before = {};
   std::size_t cursor = 0;
 };
 

@@ -9,6 +9,7 @@
 
 #include "app/shell/changes.h"
 #include "app/shell/command_window.h"
+#include "app/shell/loop.h"
 #include "app/shell/modes.h"
 #include "app/shell/shell_options.h"
 #include "app/shell/timers.h"
@@ -51,7 +52,8 @@ struct {
   bool values_changed = false;  // sliders are read again with the next frame
   double angle = 0;
   PanelGrab grab;
-  double last_slider_press = -1.02;
+  const PanelObject* pressed = nullptr;  ///< the slider where another press makes a double click
+  int fresh_presses = 0;                 ///< of sliders; with the last of them that chance ends
   double measured_x = 0, measured_y = 0;
   std::string last_button;
   const PanelObject* clicked = nullptr;
@@ -119,6 +121,7 @@ void set_slider(PanelSlider& slider, double value) {
 
 void finish_typing() {
   const PanelGrab grab = std::exchange(state.grab, {});
+  if (grab.text == grab.text_before) return;  // which may be shorter than the value
   PanelSlider& slider = *grab.object->slider();
   const Value typed = parse_value(grab.text);
   if (!(typed.kind & kNumeric)) return;
@@ -132,19 +135,29 @@ void start_typing(PanelObject& object) {
   if (!slider.whole()) text.erase(text.find_last_not_of('0') + 1);
   text.resize(std::min<std::size_t>(text.size(), 7));
   state.grab = {PanelGrab::Typing, &object};
-  state.grab.text = text;
+  state.grab.text = state.grab.text_before = text;
   state.grab.cursor = text.size();
+}
+
+/// The time for the second press runs when the windows have answered the first: a frame may take longer than a click.
+void await_double_click(const PanelObject& object) {
+  state.pressed = &object;
+  ++state.fresh_presses;
+  post_event([] {
+    after_delay(kDoubleClick, [] {
+      if (--state.fresh_presses == 0) state.pressed = nullptr;
+    });
+  });
 }
 
 void press_slider(PanelObject& object, PanelPoint p) {
   PanelSlider& slider = *object.slider();
   const SliderLayout layout = slider_layout(object);
-  const double now = elapsed_seconds();
-  if (now - state.last_slider_press < kDoubleClick && p.x > layout.value_x) {
+  if (state.pressed == &object && p.x > layout.value_x) {
     if (p.x < layout.label_x) return start_typing(object);
     return set_slider(slider, slider.initial);
   }
-  state.last_slider_press = now;
+  await_double_click(object);
   const bool wheel = slider.flags & kUnbounded;
   const double left = wheel ? layout.track_x : layout.knob_x(slider.fraction);
   const double width = wheel ? layout.track_width : layout.knob;

@@ -53,6 +53,7 @@ TEST_F(PanelWindow, SlidersAreDraggedAndTyped) {
   const auto [x1, y1] = pixel(25, 128);
   screen.drag(kPanel, x0, y0, x1, y1);
   EXPECT_GT(screen.parameter("vscale"), before * 1.2);
+  screen.type("torus 2 3 20000");  // its frames take longer than a double click
   const auto [x, y] = pixel(45, 128);
   screen.click(kPanel, x, y, 1, 2);
   screen.press(kPanel,
