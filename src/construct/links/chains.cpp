@@ -22,7 +22,8 @@ namespace {
 void chain_command(const CommandWords& line) {
   const int rings = line.count() >= 1 ? line.integer(1) : 12;
   const int enough_beads = rings == 4 ? 10 : 9;  // four rings bend so much that corners of 9 miss each other
-  construct_chain(rings, line.count() >= 2 ? line.integer(2) : enough_beads, line.real(3), line.real(4));
+  construct_chain(rings, line.count() >= 2 ? line.integer(2) : enough_beads, line.real(3),
+                  line.count() >= 4 ? std::optional(line.real(4)) : std::nullopt);
 }
 
 /// The next value of a coordinate that wanders by at most h within its limits.
@@ -89,7 +90,7 @@ void spool_command(const CommandWords& line) {
 
 }  // namespace
 
-void construct_chain(int rings, int beads, double half_twists, double angle) {
+void construct_chain(int rings, int beads, double half_twists, std::optional<double> angle) {
   if (rings <= 3) return report_messagef("!can't make a chain with %d components", rings);
   if (beads <= 3) return report_messagef("!can't make chains with %d beads in each ring", beads);
   static bool warned = false;
@@ -101,10 +102,12 @@ void construct_chain(int rings, int beads, double half_twists, double angle) {
   const ManyChanges together;
   if (!start_construction(long(rings) * beads, rings)) return;
   const double radius = 2 * par.D_chain * par.d_chain * std::sin(kPi / rings);
+  // Upright, the opposite ones of four rings would lie in one plane and run into each other.
+  const double first_turn = kPi / 2 + angle.value_or(rings == 4 ? 50 : 0) * kDegree;
   if (radius == 0) report_message("zero length cylinder in `construct_ring'!!!");
   for (int k = 0; k < rings; ++k) {
     const Vector3 outwards = vec_from_cylindrical(1, 2 * kPi * k / rings, 0);
-    const double turn = kPi / 2 + angle * kDegree + k * (half_twists * kPi / rings + kPi / 2);
+    const double turn = first_turn + k * (half_twists * kPi / rings + kPi / 2);
     const Vector3 axis = std::cos(turn) * outwards + std::sin(turn) * kAxisZ, e1 = vec_unit(vec_perp(axis));
     append_circle(beads, e1, vec_cross(e1, axis), par.D_chain * outwards, radius);
   }

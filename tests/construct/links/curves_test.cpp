@@ -1,6 +1,7 @@
 #include <numeric>
 
 #include "core/link.h"
+#include "dynamics/measures/shape_measures.h"
 #include "support/invariants.h"
 #include "support/session.h"
 
@@ -66,8 +67,9 @@ TEST_F(Curves, HopfFibresAreLinkedOnce) {
 }
 
 TEST_F(Curves, ChainsLinkNeighbours) {
-  for (const char* line : {"chain 4", "chain 7 12", "chain 8 9 2", "chain 6 9 0 45"}) {
+  for (const char* line : {"chain 4", "chain 4 9", "chain 7 12", "chain 8 9 2", "chain 6 9 0 45"}) {
     type(line);
+    EXPECT_GT(min_nonadjacent_distance(), 0.05) << line;
     const int n = link.component_count;
     for (int a = 0; a < n; ++a)
       for (int b = a + 1; b < n; ++b)
