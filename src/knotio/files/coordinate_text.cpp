@@ -34,12 +34,14 @@ bool take_number(std::string_view& rest, Number& number) {
   rest.remove_prefix(std::size_t(end - rest.data()));
   return error == std::errc();
 }
-bool take_point(std::string_view& line, Vector3& p) {
+bool take_point(std::string_view line, Vector3& p) {
   return take_number(line, p.x) && take_number(line, p.y) && take_number(line, p.z);
 }
 /// Numbers of the beads in a first column would pass for coordinates.
-void tell_of_more_numbers(std::string_view behind_point, int line_number) {
-  if (double next; par.verbose && take_number(behind_point, next))
+void tell_of_more_numbers(std::string_view line, int line_number) {
+  int count = 0;
+  for (double number; count < 4 && take_number(line, number);) ++count;
+  if (par.verbose && count == 4)
     output_textf("Line #%d holds more than three numbers: the first three are taken for x, y and z.\n", line_number);
 }
 
@@ -100,7 +102,7 @@ bool read_ascii_coordinates(std::string_view text) {
     return report_failure(text_printf("!bad value (%ld) for number of vertices in file", expected));
   bool starts = true, open = false;
   for (int number = 1; !text.empty() && (expected == 0 || beads < expected); ++number) {
-    std::string_view line = next_line(text);
+    const std::string_view line = next_line(text);
     if (!holds_coordinates(line)) {
       read_control_line(line, open);
       starts = true;
