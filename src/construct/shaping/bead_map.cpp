@@ -59,13 +59,12 @@ struct Bending {
 int handedness(const SpaceMap& map, const Vector3& at, double step) {
   Vector3 side[3];
   for (int axis = 0; axis < 3; ++axis) {
-    Vector3 by;
-    by[axis] = step;
-    side[axis] = map(at + by) - map(at - by);
+    Vector3 beside = at;
+    beside[axis] += step;
+    side[axis] = vec_unit(map(beside) - map(at));
   }
   const double volume = vec_dot(vec_cross(side[0], side[1]), side[2]);
-  const double box = vec_length(side[0]) * vec_length(side[1]) * vec_length(side[2]);
-  return std::fabs(volume) > 1e-6 * box ? (volume > 0 ? 1 : -1) : 0;
+  return std::fabs(volume) > 1e-6 ? (volume > 0 ? 1 : -1) : 0;
 }
 
 }  // namespace
@@ -86,9 +85,11 @@ void bend_space(const SpaceMap& map) {
   const std::vector<Vector3> places = mapped_places(map);
   if (places.empty()) return;
   const Box box = knot_bbox();
+  const double size = vec_dist(box.low, box.high);
+  const Vector3 aside = size * Vector3{0.0003, 0.0005, 0.0007};  // where a map has creases, beads often lie on them
   int right = 0, left = 0;
   for (int i = 0; i < link.bead_count; i += 1 + link.bead_count / 1000) {
-    const int hand = handedness(map, link.position[i], 1e-5 * vec_dist(box.low, box.high));
+    const int hand = handedness(map, link.position[i] + aside, 1e-5 * size);
     right += hand > 0, left += hand < 0;
   }
   Vector3 low = places[0], high = low;
@@ -131,7 +132,7 @@ void bend_space(const SpaceMap& map) {
     }
   knot_moved();
   if (bending.torn || (left && right))
-    report_message("!the link was folded or torn: it may be another one now");
+    report_passed_strands();  // where the map tears or folds space
   else if (left)
     output_text("the link is now its mirror image\n");
 }

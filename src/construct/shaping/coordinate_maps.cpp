@@ -8,6 +8,7 @@
 #include "command/command.h"
 #include "command/options.h"
 #include "construct/shaping/bead_map.h"
+#include "construct/shaping/strands.h"
 #include "construct/shaping/warps.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -71,10 +72,13 @@ void onto_icosahedron(const CommandWords& line) {
 
 void stretch_angle(const CommandWords& line) {
   const double factor = line.real(2);
+  double widest = 0;
+  for (const Vector3& p : bead_places()) widest = std::max(widest, std::fabs(vec_to_cylindrical(p).theta));
   bend_space([&](const Vector3& p) {
     const Cylindrical c = vec_to_cylindrical(p);
     return vec_from_cylindrical(c.r, factor * c.theta, p.z);
   });
+  if (factor == 0 || clearly_less(kPi, std::fabs(factor) * widest)) report_passed_strands();  // more than once around
 }
 
 void square_to_disk(const CommandWords& line) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <exception>
+#include <numeric>
 #include <string>
 #include <vector>
 
@@ -126,24 +127,95 @@ void mangle_link(const CommandWords& line) {
   if (check && par.verbose) output_textf("%d of %d succeeded.\n", passed, moves);
 }
 
-/// Lays the link into the xy plane and lifts the strands at its crossings: over for each 'o' in the word, under for
-/// other letters, and in turn once the word is used up.
+/// Where a strand passes through a crossing of the flat link.
+struct Passage {
+  int cylinder;
+  double at;    ///< the part of the cylinder before it
+  int partner;  ///< the passage of the other strand
+  int height = 0;
+};
+
+/// In the order of the beads.
+std::vector<Passage> flat_passages() {
+  std::vector<Passage> found;
+  CrossingSearch search;
+  const auto add = [&](int cylinder, int other, int partner) {
+    const Vector3 &a = link.position[cylinder], &b = link.position[link.next[cylinder]];
+    double along = 0;
+    segments_cross(a, b, link.position[other], link.position[link.next[other]], nullptr, &along);
+    found.push_back({cylinder, std::clamp(along / vec_dist(a, b), 0.001, 0.999), partner});
+  };
+  for (const CrossingPair& pair : search.find(link.position)) {
+    const int n = int(found.size());
+    add(pair.a, pair.b, n + 1);
+    add(pair.b, pair.a, n);
+  }
+  std::vector<int> order(found.size()), place(found.size());
+  std::iota(order.begin(), order.end(), 0);
+  std::ranges::sort(order, {}, [&](int i) { return std::pair(found[i].cylinder, found[i].at); });
+  for (int i = 0; i < std::ssize(order); ++i) place[order[i]] = i;
+  std::vector<Passage> sorted;
+  for (const int i : order) sorted.push_back({found[i].cylinder, found[i].at, place[found[i].partner]});
+  return sorted;
+}
+
+/// Over for each 'o' in the word, under for other letters, and in turn once the word is used up. Where the other strand
+/// has passed already, it decides.
+void choose_heights(std::vector<Passage>& passages, const std::string& word) {
+  std::vector<std::vector<int>> components(link.component_count);
+  for (int i = 0; i < std::ssize(passages); ++i) components[component_of_bead(passages[i].cylinder)].push_back(i);
+  const auto other_height = [&](int i) { return passages[passages[i].partner].height; };
+  std::size_t used = 0;
+  while (!components.empty()) {
+    // Best one that crosses a component before it, which tells how it has to begin.
+    auto next =
+        std::ranges::find_if(components, [&](const auto& own) { return std::ranges::any_of(own, other_height); });
+    if (next == components.end()) next = components.begin();
+    const auto known = std::ranges::find_if(*next, other_height);
+    int height = known == next->end() ? -1 : (known - next->begin()) % 2 ? -other_height(*known) : other_height(*known);
+    for (const int i : *next) {
+      height = used < word.size() ? (word[used++] == 'o' ? 1 : -1) : -height;
+      if (other_height(i)) height = -other_height(i);
+      passages[i].height = height;
+    }
+    components.erase(next);
+  }
+}
+
+/// Lays the link into the xy plane and lifts its strands at the crossings.
 void alternate_command(const CommandWords& line) {
   const std::string& word = line.word(1);
   if (link.component_count == 0) return report_message("!nothing to make alternating!");
   undo_checkpoint();
   for (int i = 0; i < link.bead_count; ++i) link.position[i].z = 0;
-  std::vector<bool> crossed(link.bead_count);
-  CrossingSearch search;
-  for (const CrossingPair& pair : search.find(link.position)) crossed[pair.a] = crossed[pair.b] = true;
+  knot_moved();
+  std::vector<Passage> passages = flat_passages();
   if (par.verbose > 1) output_textf("sequence length is %d\n", int(word.size()));
-  bool over = false;
-  std::size_t used = 0;
-  for_each_cylinder([&](int bead, int) {
-    if (!crossed[bead]) return;
-    over = used < word.size() ? word[used++] == 'o' : !over;
-    link.position[bead].z = link.position[link.next[bead]].z = over ? 1 : -1;
-  });
+  choose_heights(passages, word);
+
+  // A cylinder is lifted as a whole, unless there are other passages beside this one: then a piece of its own is.
+  std::vector<int> count(link.bead_count, 0), new_beads(link.bead_count, 0);
+  for (const Passage& passage : passages) ++count[passage.cylinder];
+  for (int i = 0; i < link.bead_count; ++i)
+    if (count[i] > 1 || (count[i] && (count[link.prev[i]] || count[link.next[i]]))) new_beads[i] = 2 * count[i];
+  if (!split_cylinders(new_beads)) return;
+  int bead = 0, cylinder = 0;  // the bead at which the cylinder starts that had this number
+  int own = 0;                 // the next new bead
+  for (auto passage = passages.begin(); passage != passages.end(); ++passage) {
+    for (; cylinder < passage->cylinder; ++cylinder) bead += 1 + new_beads[cylinder];
+    Vector3 &start = link.position[bead], &end = link.position[link.next[bead + new_beads[cylinder]]];
+    if (new_beads[cylinder] == 0) {
+      start.z = end.z = passage->height;
+      continue;
+    }
+    const bool first = passage == passages.begin() || passage[-1].cylinder != cylinder;
+    const bool last = passage + 1 == passages.end() || passage[1].cylinder != cylinder;
+    const double before = first ? 0 : passage[-1].at, after = last ? 1 : passage[1].at;
+    const Vector3 a{start.x, start.y, double(passage->height)}, b{end.x, end.y, double(passage->height)};
+    if (first) own = bead + 1;
+    link.position[own++] = vec_lerp(a, b, passage->at - (passage->at - before) / 3);
+    link.position[own++] = vec_lerp(a, b, passage->at + (after - passage->at) / 3);
+  }
   knot_moved();
 }
 

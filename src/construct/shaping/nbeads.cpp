@@ -73,7 +73,7 @@ bool resample_knot(int beads, bool exactly) {
     report_needed_beads(corners, "kept");
     return edited_knot_to_scene(kept);
   }
-  if (corners > 0) report_message("!strands pass through each other with so few beads: this may be another knot");
+  if (corners > 0) report_passed_strands();
   return edited_knot_to_scene(knot);
 }
 

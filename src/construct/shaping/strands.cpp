@@ -277,14 +277,16 @@ void tell_too_few_beads(int curves, int beads_each, const std::function<Vector3(
     report_messagef("!%d beads are too few for these curves: strands pass through each other", curves * beads_each);
 }
 
+void report_passed_strands() {
+  report_message("!strands have passed through each other: this may be another knot");
+}
 void tell_passed_strands(const std::function<void()>& change) {
   const Box box = knot_bbox();
   const Vector3 size = box.high - box.low;
   const bool flat = std::min({size.x, size.y, size.z}) == 0;  // all strands lie on each other already
   Strands strands(flat ? std::vector<Filament>{} : knot_from_scene().filaments);
   change();
-  if (!flat && !strands.move_all(bead_places()).empty())
-    report_message("!strands have passed through each other: this may be another knot");
+  if (!flat && !strands.move_all(bead_places()).empty()) report_passed_strands();
 }
 
 }  // namespace vortikal

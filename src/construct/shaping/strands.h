@@ -53,7 +53,9 @@ void report_needed_beads(int count, const char* what);
 /// For closed curves by a formula, which gives the place at a part of the way from one bead to the next, too: tells the
 /// user when they have so few beads that strands pass through each other.
 void tell_too_few_beads(int curves, int beads_each, const std::function<Vector3(int curve, double bead)>& place);
-/// Tells the user when a change of the beads' places may have brought strands through each other.
+/// "strands have passed through each other: this may be another knot".
+void report_passed_strands();
+/// Says so when a change of the beads' places may have brought strands through each other.
 void tell_passed_strands(const std::function<void()>& change);
 
 }  // namespace vortikal

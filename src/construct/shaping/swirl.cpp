@@ -9,6 +9,7 @@
 #include "command/arguments.h"
 #include "command/command.h"
 #include "construct/shaping/bead_map.h"
+#include "construct/shaping/strands.h"
 #include "construct/shaping/transform.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -86,7 +87,7 @@ void skew_command(const CommandWords& line) {
     moved[axis] = p[axis];
     return moved;
   });
-  if (factor <= 0) report_message("!the link was drawn through its axis: it may be another one now");
+  if (factor <= 0) report_passed_strands();  // in the axis
 }
 
 void stretch_command(const CommandWords& line) {

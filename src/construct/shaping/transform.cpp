@@ -7,6 +7,8 @@
 
 #include "command/arguments.h"
 #include "command/reset.h"
+#include "construct/shaping/bead_map.h"
+#include "construct/shaping/strands.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -119,11 +121,10 @@ void translate_components(const CommandWords& line) {
   }
   if (match_abbrev(word, "radially")) {
     const double by = line.real(2), farthest = knot_distance_range_from_origin().largest;
-    undo_checkpoint();
-    for_each_bead(all_components(), [=](Vector3& p) {
-      if (!negligible(vec_length(p), farthest)) p += by * vec_unit(p);
-    });
-    return knot_moved();
+    const double nearest = knot_distance_range_from_origin().smallest;
+    bend_space([=](const Vector3& p) { return negligible(vec_length(p), farthest) ? p : p + by * vec_unit(p); });
+    if (nearest + by <= 0) report_passed_strands();  // in the origin
+    return;
   }
   const bool high = word.starts_with("max");
   if ((high || word.starts_with("min")) && count == 3 && second == "to") {

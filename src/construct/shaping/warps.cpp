@@ -9,6 +9,7 @@
 #include "command/command.h"
 #include "command/options.h"
 #include "construct/shaping/bead_map.h"
+#include "construct/shaping/strands.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -74,6 +75,7 @@ void rect_to_annulus(const CommandWords& line) {
   const int n = line.count() - 1;
   if (n == 2 || n == 3) return report_message("!bad use of this command");
   Box box = knot_bbox();
+  const double link_height = box.high.y - box.low.y;
   if (n >= 4) {
     box = {{line.real(2), line.real(3), 0}, {line.real(4), line.real(5), 0}};
   } else {
@@ -88,6 +90,7 @@ void rect_to_annulus(const CommandWords& line) {
   bend_space([&](const Vector3& p) {
     return vec_from_cylindrical(radius + (p.x - middle) * factor, 2 * kPi * (p.y - box.low.y) / height, p.z);
   });
+  if (clearly_less(std::fabs(height), link_height)) report_passed_strands();  // more than once around
   knot_changed();
 }
 
@@ -107,6 +110,8 @@ void annulus_command(const CommandWords& line) {
   annulus_to_annulus(r1, r2, R1, line.count() > 4 ? line.real(5) : R1 + (r2 - r1));
 }
 void squeeze_annulus(const CommandWords& line) {
+  if (line.count() < 2) return report_message("!Needs more arguments.");
+  if (line.real(2) == 0) return report_message("!Bad values for arguments.");
   const Range range = knot_axis_distance_range();
   const double r1 = range.smallest / 1.001, r2 = 1.001 * range.largest;
   const double middle = (r1 + r2) / 2, half = line.real(2) * (r2 - r1) / 2;
@@ -116,7 +121,7 @@ void squeeze_annulus(const CommandWords& line) {
 /// Bends a strip along x to a ring. What comes to lie at positive y rises towards a fixed height.
 void warp_strip_to_ring(const std::array<double, 8>& a) {
   if (par.verbose > 1) output_textf("Warping along %f %f %f %f %f %f %f\n", a[0], a[1], a[2], a[3], a[4], a[5], a[6]);
-  bend_space([&](const Vector3& p) -> Vector3 {
+  map_beads([&](const Vector3& p) -> Vector3 {
     const double r = a[0] * p.y + a[1], angle = a[2] * p.x + a[3];
     const double x = r * std::cos(angle) + a[4], y = r * std::sin(angle) + a[5];
     return {x, y, y > 0 ? a[6] + a[7] * std::min(5 * y, 1.0) : 0};

@@ -21,7 +21,14 @@ namespace {
 
 using Shape = std::vector<Vector3>;
 Shape stored;
+std::vector<int> stored_ends;  ///< the last bead of each component
 bool twist_fixing = false;
+
+std::vector<int> component_ends() {
+  std::vector<int> ends;
+  for (int k = 0; k < link.component_count; ++k) ends.push_back(link.component[k].last);
+  return ends;
+}
 
 void show_between(const Shape& a, const Shape& b, double t) {
   for (int i = 0; i < link.bead_count; ++i) link.position[i] = vec_lerp(a[i], b[i], t);
@@ -50,6 +57,7 @@ void animate(const Shape& from, const Shape& to, int steps) {
 
 void store_shape() {
   stored = bead_places();
+  stored_ends = component_ends();
   par.zvareset = 0;
   clear_link();
   knot_changed();
@@ -58,7 +66,10 @@ void store_shape() {
 /// The link gets as many beads as the stored shape; false after a message.
 bool match_stored_shape() {
   if (stored.empty()) return report_failure("!no shape is stored, use `deform store'");
-  return link.bead_count == int(stored.size()) || resample_knot(int(stored.size()));
+  if (int(stored_ends.size()) != link.component_count)
+    return report_failure("!the other shape has more or fewer components");
+  if (link.bead_count != int(stored.size())) return resample_knot(int(stored.size()));
+  return component_ends() == stored_ends || report_failure("!the components of the other shape have other beads");
 }
 
 /// `to FILE [STEPS]` and `by FILE X P`: from the present shape to the one in the file.
@@ -67,9 +78,11 @@ void deform_to_file(const CommandWords& line, bool animated) {
   const KeptLink before;
   undo_checkpoint();
   Shape stored_before = std::exchange(stored, bead_places());
+  std::vector<int> ends_before = std::exchange(stored_ends, component_ends());
   if (!load_knot_file(line.word(2)) || !match_stored_shape()) {
     before.put_back();
     stored = std::move(stored_before);
+    stored_ends = std::move(ends_before);
     return;
   }
   par.zvareset = 0;

@@ -6,6 +6,7 @@
 
 #include "command/command.h"
 #include "command/options.h"
+#include "construct/shaping/strands.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -142,7 +143,11 @@ const OptionWord<void (*)()> kOptions[] = {
        if (workbench_knot.numFilaments() > 4) std::swap(workbench_knot.filaments[2], workbench_knot.filaments[4]);
      }},
     {"t", load_knot},
-    {"v", [] { workbench_knot.resample(1); }},
+    {"v",
+     [] {
+       const Knot before = workbench_knot;
+       if (workbench_knot.resample(1)) report_needed_beads(keep_needed_corners(before, workbench_knot), "kept");
+     }},
     {"z", rotate_first},
 };
 

@@ -230,6 +230,13 @@ TEST_F(Shaping, AlternatesTheCrossings) {
   type("alternate");
   EXPECT_EQ(link_determinant(), 5);
   EXPECT_NE(other, 5);
+  // Also where cylinders have several crossings, or the components begin differently.
+  for (const char* line : {"load ms/4.1", "load 6.3.2"}) {
+    type(line);
+    const int determinant = link_determinant();
+    type("alternate");
+    EXPECT_EQ(link_determinant(), determinant) << line;
+  }
 }
 
 TEST_F(Shaping, DrawsKnotsOfDowkerCodes) {
