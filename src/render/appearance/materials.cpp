@@ -43,7 +43,6 @@ constexpr std::array<Material, kMaterialCount> kStartMaterials{{
     {{0.3, 0.4, 0.2}, {0.9, 0.7, 0.5}, {0.3, 0.1, 0}, 20},
 }};
 std::array<Material, kMaterialCount> material_table = kStartMaterials;
-std::array<Material, kMaterialCount> set_aside;
 
 bool right_eye = false;
 
@@ -121,11 +120,12 @@ void set_material_colour(MaterialIndex index, MaterialPart part, const Colour& c
   material_table[index].*kParts[int(part)] = limited(colour);
 }
 
-void set_materials_aside() {
-  set_aside = material_table;
-}
-void bring_materials_back() {
-  material_table = set_aside;
+struct MaterialTable {
+  std::array<Material, kMaterialCount> materials = material_table;
+};
+SavedMaterials::SavedMaterials() : table_(std::make_shared<const MaterialTable>()) {}
+void SavedMaterials::put_back() const {
+  material_table = table_->materials;
 }
 
 namespace {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <memory>
+
 #include "render/appearance/colour.h"
 
 namespace vortikal {
@@ -40,9 +42,15 @@ void use_right_eye_material(bool on);
 void set_material_diffuse(MaterialIndex index, const Colour& colour);
 /// Sets one colour alone.
 void set_material_colour(MaterialIndex index, MaterialPart part, const Colour& colour);
-/// While others take their place.
-void set_materials_aside();
-void bring_materials_back();
+/// All materials as they are now, while others take their place.
+class SavedMaterials {
+ public:
+  SavedMaterials();
+  void put_back() const;
+
+ private:
+  std::shared_ptr<const struct MaterialTable> table_;
+};
 
 void register_materials();
 

@@ -60,6 +60,7 @@ StereoSettings settings;
 /// What anaglyph mode replaces.
 double saved_saturation = 1;
 int saved_scmode = kHueRamp;
+std::optional<SavedMaterials> saved_materials;
 /// The camera for one eye, while the view belongs to two.
 std::optional<Matrix4> single_eye;
 
@@ -168,7 +169,7 @@ void use_anaglyph_colours() {
   par.saturation = 0;
   par.scmode = kMaterialColour;
   hsv_saturation_scale = settings.anaglyph_saturation;
-  set_materials_aside();
+  saved_materials.emplace();
   use_eye_greys();
   set_material_diffuse(kBeadMaterial, {1, 1, 1});
   set_material_colour(kBeadMaterial, MaterialPart::Emission, {0.2, 0.2, 0.2});
@@ -201,7 +202,7 @@ void anaglyph_off(const CommandWords&) {
   par.saturation = saved_saturation;
   par.scmode = saved_scmode;
   hsv_saturation_scale = 1;
-  bring_materials_back();
+  saved_materials->put_back();
   reset_3d_options(false);
   reset_backdrop_colours();
   if (!stereo_on()) back_to_single_eye();

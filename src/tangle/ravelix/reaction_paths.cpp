@@ -27,6 +27,7 @@
 #include "render/appearance/colour.h"
 #include "render/appearance/component_colours.h"
 #include "render/appearance/gl_options.h"
+#include "render/appearance/materials.h"
 #include "render/camera/camera.h"
 #include "tangle/ravelix/fraction_lists.h"
 #include "tangle/ravelix/ravelix.h"
@@ -124,6 +125,7 @@ struct GraphSettings {
   int force = force_type, collision = collision_mode, bead_limit = relax_state.bead_limit;
   bool radii = component_radii;
   std::vector<Colour> colours = own_colours();
+  SavedMaterials materials = {};
 };
 std::optional<GraphSettings> before_graph;
 
@@ -132,11 +134,12 @@ void close_graph() {
   if (interaction_mode() == kRelaxing) set_interaction_mode(kViewing);
   txt_reset();
   for (const char* command : {"select init", "scenery off"}) execute_command(command);
-  const auto& [old, lent, layers, force, collision, bead_limit, radii, colours] = *before_graph;
+  const auto& [old, lent, layers, force, collision, bead_limit, radii, colours, materials] = *before_graph;
   param_give_back(old, lent);
   knot_drawing_mode = layers;
   force_type = force, collision_mode = collision, relax_state.bead_limit = bead_limit;
   component_radii |= radii;
+  materials.put_back();
   for (std::size_t k = 0; k < std::min(colours.size(), link.component.size()); ++k) {
     ComponentRecord& c = link.component[k];
     c.red = colours[k].red, c.green = colours[k].green, c.blue = colours[k].blue;
