@@ -10,6 +10,7 @@
 #include "command/command.h"
 #include "command/options.h"
 #include "construct/shaping/construction.h"
+#include "core/geometry.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -98,6 +99,10 @@ bool gaussian_chain_step(int attempts, double mean, double deviation) {
     link.position[bead] = link.position[before] + random_gaussian(mean, deviation) * vec_random_unit();
     if (par.animal >= 2) display_view();
     if (!move_is_safe(link.position[bead], bead, before, 0)) continue;
+    // Nor may it fold back onto the last step, where no further one could begin.
+    const double from_last_step =
+        point_segment_distance(link.position[bead], link.position[before - 1], link.position[before]);
+    if (from_last_step < par.close) continue;
     if (par.animal && program.graphics) display_view();
     return true;
   }

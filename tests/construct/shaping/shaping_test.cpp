@@ -305,9 +305,10 @@ TEST_F(Shaping, RandomLinks) {
            Case{"random chain 2", "*** too few beads\n", 50},
            Case{"random chain 0", "", 80},
            Case{"random gaussian 10 3 0 5000", "", 10},
-           Case{"random braid 30 10", "*** too many strings (30)\n", 10},
-           Case{"random braid 1 10", "", 10},
-           Case{"hedgehog 5", "alarming number (5) of vertices requested\n", 10},
+           Case{"random gaussian 2000", "", 2000},
+           Case{"random braid 30 10", "*** too many strings (30)\n", 2000},
+           Case{"random braid 1 10", "", 2000},
+           Case{"hedgehog 5", "alarming number (5) of vertices requested\n", 2000},
            Case{"hedgehog 7 2", "", 6},
        }) {
     EXPECT_EQ(type(c.line), c.answer) << c.line;
