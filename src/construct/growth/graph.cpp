@@ -362,7 +362,11 @@ std::string graph_file_content() {
 bool graph_load(const std::string& path) {
   const std::optional<std::string> content = read_whole_file(path);
   if (!content) return false;
-  const auto refuse = [&] { return report_failure(text_printf("!`%s' holds no such graph", path.c_str())); };
+  const auto refuse = [&] {
+    const auto [kind, other] = graph.as_list ? std::pair("list", "matrix") : std::pair("matrix", "list");
+    return report_failure(
+        text_printf("!`%s' holds no adjacency %s; `graph %s' chooses the other kind", path.c_str(), kind, other));
+  };
   ByteReader in(*content);
   const std::uint32_t n = in.read_int_le();
   const std::size_t least = graph.as_list ? 26 * std::size_t(n) : 2 * std::size_t(n) * n + 24 * std::size_t(n);
