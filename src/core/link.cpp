@@ -160,6 +160,13 @@ ManyChanges::~ManyChanges() {
   });
 }
 
+int path_points_per_bead(const ComponentRecord& c) {
+  return component_resolution && c.ncur != 0 ? c.ncur : par.ncurve;
+}
+int sides_of_tube(const ComponentRecord& c) {
+  return component_resolution && c.nseg != 0 ? c.nseg : par.nsegments;
+}
+
 ComponentRecord& start_component() {
   undo_checkpoint();
   ComponentRecord& c = link.component[link.component_count++];

@@ -19,9 +19,9 @@ struct ComponentRecord {
   std::string draw_letters;           ///< at most 7 letters; empty: drawn like the rest
   double u_repeat = 0, v_repeat = 0;  ///< texture repeats around and along the tube
   double twist = 0;
-  double radius = par.cfat;             ///< of the tube; 0: the parameter sradius
+  double radius = 0;                    ///< of the tube; 0: the parameters sradius and cradius
   double red = 0, green = 0, blue = 0;  ///< 0 to 1
-  int ncur = 3, nseg = 12;              ///< path points per bead and sides of the tube
+  int ncur = 0, nseg = 0;               ///< path points per bead and sides of the tube; 0: the parameters
   std::string cross_section;            ///< at most 8 letters; empty: a circle
   std::string name;                     ///< at most 20 letters; never a selector word
 
@@ -75,8 +75,11 @@ struct TubeLimits {
   int ncurve = 60, nsegments = 40;
 };
 inline TubeLimits tube_limits;
-/// Tubes use the `ncur` and `nseg` of their component.
+/// Tubes use the `ncur` and `nseg` that their component has of its own.
 extern bool component_resolution;
+/// Those that count for a component now.
+int path_points_per_bead(const ComponentRecord& c);
+int sides_of_tube(const ComponentRecord& c);
 
 // Storage. It grows and never shrinks, and keeps its contents.
 

@@ -291,8 +291,8 @@ std::string tube_statistics(std::string_view style, std::string_view prefix) {
   long along = 0, polygons = 0;
   for (int k = 0; k < link.component_count; ++k) {
     const ComponentRecord& c = link.component[k];
-    if (component_resolution) around = c.nseg;
-    const long sections = long(component_resolution ? c.ncur : par.ncurve) * c.beads();
+    around = sides_of_tube(c);
+    const long sections = long(path_points_per_bead(c)) * c.beads();
     along += sections;
     polygons += around * sections;
   }

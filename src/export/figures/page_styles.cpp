@@ -80,7 +80,7 @@ std::vector<PsPathRecord> component_paths() {
     PsPathRecord& path = paths.emplace_back();
     for (int b = c.first; b <= c.last; ++b) path.points.push_back(seen(link.position[b]));
     path.colour = component_colour(k);
-    path.line_width = c.radius != 0 ? c.radius : par.sradius;
+    path.line_width = own_radius(c) != 0 ? own_radius(c) : par.sradius;
   }
   return paths;
 }

@@ -146,8 +146,8 @@ void write_texture_procedures(OutputFile& file) {
 }
 
 double tube_radius(int component) {
-  const double radius = link.component[component].radius;
-  return component_radii && radius != 0 ? radius : par.sradius;
+  const double own = own_radius(link.component[component]);
+  return own != 0 ? own : par.sradius;
 }
 /// The thick stroke is so many times as wide as the thin one; with `psterase` the factor grows with the radius.
 struct ThickFactor {

@@ -81,7 +81,7 @@ void write_word(ByteWriter& out, std::string_view tag, float value) {
 void write_component_record(ByteWriter& out, const ComponentRecord& c) {
   out.text("compAttr");
   out.write_unsigned_be(c.closed);
-  if (component_radii) write_word(out, "Mcyl", float(c.radius));
+  if (own_radius(c) != 0) write_word(out, "Mcyl", float(c.radius));
   if (par.scmode == kOwnColours || par.ccmode == kOwnColours) {
     ByteWriter colour;
     for (double x : {c.red, c.green, c.blue}) colour.write_float_be(float(x));
@@ -207,7 +207,7 @@ bool holds_a_design(int format) {
 void tell_of_dropped_sections() {
   const auto components = std::span(link.component).first(std::size_t(link.component_count));
   if (load_state.radii && !component_radii &&
-      std::ranges::any_of(components, [](const ComponentRecord& c) { return float(c.radius) != float(par.cfat); }))
+      std::ranges::any_of(components, [](const ComponentRecord& c) { return c.radius != 0; }))
     output_text("The radii of the components were not saved: that needs `mcyl on'.\n");
   if (load_state.masses && !mass_switches.save && beads_have_masses())
     output_text("The masses of the beads were not saved: that needs `rmass save 1'.\n");

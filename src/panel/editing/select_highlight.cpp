@@ -17,6 +17,7 @@
 #include "render/appearance/gl_options.h"
 #include "render/camera/camera.h"
 #include "render/draw/beads.h"
+#include "render/draw/component_letters.h"
 #include "render/draw/draw_knot.h"
 #include "render/draw/primitives.h"
 #include "render/draw/tube_geometry.h"
@@ -45,8 +46,6 @@ void draw_component_handles() {
 void draw_component_highlight(int component) {
   if (component < 0) return;
   const ComponentRecord& c = link.component[component];
-  const bool smooth = knot_drawing_mode & kTubeLayer;
-  const double own = component_radii ? c.radius : 0, radius = own != 0 ? own : smooth ? par.sradius : par.cradius;
   glPushAttrib(GL_ENABLE_BIT | GL_POLYGON_BIT);
   glDisable(GL_CULL_FACE);
   glPolygonMode(GL_FRONT_AND_BACK, GL_LINE);
@@ -57,7 +56,8 @@ void draw_component_highlight(int component) {
     const int next = link.next[b];
     const int before = !c.closed && b == c.first ? b : link.prev[b];
     const int after = !c.closed && next == c.last ? next : link.next[next];
-    draw_tube_segment(link.position[before], link.position[b], link.position[next], link.position[after], 1.3 * radius);
+    draw_tube_segment(link.position[before], link.position[b], link.position[next], link.position[after],
+                      1.3 * drawn_radius(c, b));
   }
   glPopAttrib();
 }
@@ -95,7 +95,7 @@ void draw_proximity_pair() {
     if (cylinders)
       draw_cylinder_mark(item, 1.2 * par.cradius, kGreen);
     else
-      draw_mark(at, 1.2 * par.bradius, kGreen,
+      draw_mark(item, at, 1.2 * par.bradius, kGreen,
                 map.mode == kMapLattice ? draw_wire_dodecahedron : draw_wire_icosahedron);
   }
   if (map.mode == kMapLattice) return;

@@ -12,6 +12,7 @@
 #include "panel/editing/select_command.h"
 #include "render/appearance/gl_options.h"
 #include "render/camera/camera.h"
+#include "render/draw/component_letters.h"
 #include "render/draw/tube_geometry.h"
 
 namespace vortikal {
@@ -56,12 +57,12 @@ void draw_shape(const Vector3& at, double size, const Tint& tint, void (*shape)(
   use_tint(tint);
   draw_placed(at, size, shape);
 }
-void draw_mark(const Vector3& at, double size, const Tint& tint, void (*shape)()) {
-  draw_shape(at, outside_tubes(size * select_scale), tint, shape);
+void draw_mark(int bead, const Vector3& at, double size, const Tint& tint, void (*shape)()) {
+  draw_shape(at, outside_tube(bead, size * select_scale), tint, shape);
 }
 void draw_cylinder_mark(int bead, double radius, const Tint& tint) {
   use_tint(tint);
-  draw_wire_cylinder(link.position[bead], link.position[link.next[bead]], outside_tubes(radius));
+  draw_wire_cylinder(link.position[bead], link.position[link.next[bead]], outside_tube(bead, radius));
 }
 double bead_mark_size() {
   return knot_drawing_mode & kBeadLayer ? 2 * par.bradius : cylinder_mark_size();
@@ -69,8 +70,9 @@ double bead_mark_size() {
 double cylinder_mark_size() {
   return std::max(2 * par.cradius, par.bradius);
 }
-double outside_tubes(double size) {
-  return knot_drawing_mode & kTubeLayer ? std::max(size, 1.4 * par.sradius) : size;
+double outside_tube(int bead, double size) {
+  const int component = component_of_bead(bead);
+  return component < 0 ? size : std::max(size, 1.4 * drawn_radius(link.component[component], bead));
 }
 
 void add_info_line(const std::string& text) {

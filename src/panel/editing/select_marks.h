@@ -17,15 +17,15 @@ void gl_vertex(const Vector3& p);
 void draw_marked_line(const Vector3& a, const Vector3& b);
 
 void draw_shape(const Vector3& at, double size, const Tint& tint, void (*shape)());
-/// The same in the size that the user has chosen by `select scale`.
-void draw_mark(const Vector3& at, double size, const Tint& tint, void (*shape)() = draw_wire_icosahedron);
+/// Marks a bead, or a place that has to do with it, in the size that the user has chosen by `select scale`.
+void draw_mark(int bead, const Vector3& at, double size, const Tint& tint, void (*shape)() = draw_wire_icosahedron);
 /// The cylinder that starts at a bead.
 void draw_cylinder_mark(int bead, double radius, const Tint& tint);
 /// Sizes that stand out from beads and cylinders as they are shown.
 double bead_mark_size();
 double cylinder_mark_size();
-/// A size that is at least seen around smooth tubes, while they are shown. All marks have it.
-double outside_tubes(double size);
+/// A size that is at least seen around the tube as it is drawn at a bead. All marks have it.
+double outside_tube(int bead, double size);
 
 /// Facts stand in the upper left corner, help in the middle below, where the user wants it.
 void add_info_line(const std::string& text);

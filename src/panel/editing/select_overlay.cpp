@@ -45,7 +45,8 @@ void draw_join_hint() {
   if (!join_candidate || !valid_bead(join_candidate.a) || !valid_bead(join_candidate.b)) return;
   add_help_line("Release mouse to join beads.");
   const Vector3 &a = link.position[join_candidate.a], &b = link.position[join_candidate.b];
-  for (const Vector3& end : {a, b}) draw_mark(end, 2.4 * std::max(par.cradius, par.bradius), kJoining);
+  for (const int end : {join_candidate.a, join_candidate.b})
+    draw_mark(end, link.position[end], 2.4 * std::max(par.cradius, par.bradius), kJoining);
   draw_marked_line(a, b);
 }
 
@@ -64,15 +65,16 @@ void draw_bead_angles() {
   const Vector3& at = link.position[bead];
   const Vector3 back = vec_unit(link.position[link.prev[bead]] - at),
                 on = vec_unit(link.position[link.next[bead]] - at);
+  const double radius = std::max(1.0, 0.75 * outside_tube(bead, 0));
   if (edit_settings.show & kShowEdgeAngle) {
     add_info_line(text_printf("edge angle = %.3f deg", degrees_between(back, on)));
     use_tint(kHeld);
-    draw_angle_arc(at, back, on, 1);
+    draw_angle_arc(at, back, on, radius);
   }
   if (edit_settings.show & kShowTurningAngle) {
     add_info_line(text_printf("turning angle = %.3f deg", degrees_between(-back, on)));
     use_tint(kJoining);
-    draw_angle_arc(at, -back, on, 1);
+    draw_angle_arc(at, -back, on, radius);
   }
 }
 
@@ -102,7 +104,7 @@ void draw_hover_move() {
   if (cylinder)
     draw_cylinder_mark(hover_item.index, cylinder_mark_size(), kHoveredCylinder);
   else
-    draw_mark(at, bead_mark_size(), kHovered);
+    draw_mark(hover_item.index, at, bead_mark_size(), kHovered);
   draw_position(at);
   draw_join_hint();
   draw_cylinder_length_line();
@@ -117,10 +119,10 @@ void draw_hover_move() {
 
 /// A red cross that faces the viewer.
 void draw_deletion_cross(const Vector3& at) {
-  const double length = outside_tubes(3 * std::max(par.bradius, par.cradius)), width = 0.05 * length;
+  const double length = outside_tube(hover_item.index, 3 * std::max(par.bradius, par.cradius)), width = 0.05 * length;
   const auto [right, up, towards] = get_view_axes();
   const Vector3 a = (right + up) / std::sqrt(2), b = (up - right) / std::sqrt(2),
-                centre = at + outside_tubes(0.2) * towards;
+                centre = at + outside_tube(hover_item.index, 0.2) * towards;
   use_tint(kHeld);
   glBegin(GL_QUADS);
   for (const auto& [along, across] : {std::pair{a, b}, {b, -a}}) {
@@ -134,7 +136,7 @@ void draw_hover_delete() {
     draw_cylinder_mark(hover_item.index, 2 * par.cradius, kOrange);
     help("Click to cut string", "Release button to cut string");
   } else {
-    draw_mark(hover_item.place(), 2 * par.bradius, kOrange);
+    draw_mark(hover_item.index, hover_item.place(), 2 * par.bradius, kOrange);
     help("Click to delete bead", "Release button to delete bead");
   }
   draw_deletion_cross(hover_item.place());
@@ -144,7 +146,7 @@ void draw_hover_split() {
   if (hover_item.kind != kCylinderItem) return;
   add_help_line("Click to split cylinder");
   draw_cylinder_mark(hover_item.index, cylinder_mark_size(), kTarget);
-  draw_mark(hover_item.place(), cylinder_mark_size(), kTarget);
+  draw_mark(hover_item.index, hover_item.place(), cylinder_mark_size(), kTarget);
   draw_cylinder_length_line();
 }
 
@@ -165,8 +167,8 @@ void draw_hover_flex() {
   const Vector3 &at = link.position[bead], &prev = link.position[link.prev[bead]],
                 &next = link.position[link.next[bead]];
   const Vector3 target = prev + next - at;
-  draw_mark(at, 2 * par.bradius, kWhite);
-  draw_mark(target, 2 * par.bradius, kOrange);
+  draw_mark(bead, at, 2 * par.bradius, kWhite);
+  draw_mark(bead, target, 2 * par.bradius, kOrange);
   draw_marked_line(next, target);
   draw_marked_line(target, prev);
   if (!mouse_button_down()) add_help_line("Click to flex bead");
@@ -178,7 +180,7 @@ void draw_hover_pivot() {
   const double* angles = hover_item.kind == kBeadItem ? worm_angles_at_bead(hover_item.index, 0) : nullptr;
   if (!angles) return;
   constexpr const char* kNames[] = {"theta", "phi", "tau"};
-  draw_mark(hover_item.place(), 2 * par.bradius, kWhite);
+  draw_mark(hover_item.index, hover_item.place(), 2 * par.bradius, kWhite);
   if (!mouse_button_down())
     add_help_line(std::string("Click and drag to modify ") + kNames[pivot_choice.angle] +
                   (pivot_choice.to_end ? " (to end)" : ""));
@@ -191,8 +193,8 @@ bool draw_spring(void (*end_shape)(), double end_size) {
   const int pulled = mouse_spring.bead.number();
   if (pulled < 0) return false;
   const Vector3 &bead = link.position[pulled], &end = link.position[link.bead_capacity];
-  draw_mark(bead, bead_mark_size(), kHeld);
-  draw_mark(end, end_size, kTarget, end_shape);
+  draw_mark(pulled, bead, bead_mark_size(), kHeld);
+  draw_mark(pulled, end, end_size, kTarget, end_shape);
   glBegin(GL_LINES);
   use_tint(kTarget), gl_vertex(end);
   use_tint(kHeld), gl_vertex(bead);
@@ -201,14 +203,15 @@ bool draw_spring(void (*end_shape)(), double end_size) {
 }
 void draw_hover_spring() {
   if (!draw_spring(draw_wire_icosahedron, bead_mark_size()) && hover_item.kind == kBeadItem)
-    draw_mark(hover_item.place(), bead_mark_size(), kWhite);
+    draw_mark(hover_item.index, hover_item.place(), bead_mark_size(), kWhite);
   draw_join_hint();
 }
 /// Cubes tell that the spring's end moves by itself.
 void draw_hover_depth_spring() {
   if (draw_spring(draw_wire_unit_cube, 2 * par.bradius) || hover_item.kind != kBeadItem) return;
   const bool nearer = edit_action() == kPullTowardsAction;
-  draw_mark(hover_item.place(), 2 * par.bradius, nearer ? kTarget : kHoveredCylinder, draw_wire_unit_cube);
+  draw_mark(hover_item.index, hover_item.place(), 2 * par.bradius, nearer ? kTarget : kHoveredCylinder,
+            draw_wire_unit_cube);
 }
 
 struct HoverDrawer {

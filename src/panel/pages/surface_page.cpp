@@ -35,25 +35,37 @@ void show_surface_page(int page) {
   set_panel(kSurf, 1u << page);
 }
 
+// What a component has of its own, or else the parameter: so the rows start from what is seen.
+double shown_radius(const ComponentRecord& c) {
+  return c.radius != 0 ? c.radius : par.sradius;
+}
+int path_points(const ComponentRecord& c) {
+  return c.ncur != 0 ? c.ncur : par.ncurve;
+}
+int sides(const ComponentRecord& c) {
+  return c.nseg != 0 ? c.nseg : par.nsegments;
+}
+
 void component_tube_changed() {
   for (Row& row : rows) {
     row.ncur = std::clamp(row.ncur, 1, tube_limits.ncurve);
     row.nseg = std::clamp(row.nseg, 2, tube_limits.nsegments);
     if (!valid_component(row.component)) continue;
+    // Only what was moved becomes the component's own.
     ComponentRecord& component = link.component[row.component];
-    component.radius = std::max(row.radius, 0.0);
+    if (row.radius != shown_radius(component)) component.radius = std::max(row.radius, 0.0);
+    if (row.ncur != path_points(component)) component.ncur = row.ncur;
+    if (row.nseg != sides(component)) component.nseg = row.nseg;
     component.twist = row.twist;
-    component.ncur = row.ncur;
-    component.nseg = row.nseg;
   }
 }
 
 void read_row(Row& row) {
   const ComponentRecord component = valid_component(row.component) ? link.component[row.component] : ComponentRecord{};
-  row.radius = component.radius;
+  row.radius = shown_radius(component);
   row.twist = component.twist;
-  row.ncur = component.ncur;
-  row.nseg = component.nseg;
+  row.ncur = path_points(component);
+  row.nseg = sides(component);
 }
 
 /// Components with names come first, in order of their names.

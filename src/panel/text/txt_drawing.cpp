@@ -40,23 +40,25 @@ struct Box {
 /// Where the text begins in the window; nothing while the bead or component doesn't exist.
 std::optional<Vector3> window_place(const TxtObject& object) {
   Vector3 place = object.position;
+  int bead = -1;
   if (object.is(kTxtKinds)) {
     if (object.is(kTxtBead)) {
       const std::optional<Vector3> point = object.point.place();
       if (!point) return {};
+      bead = object.point.bead();
       place = vec_midpoint(*point, object.crossed ? object.crossed->place().value_or(*point) : *point);
     } else if (object.is(kTxtBegin | kTxtEnd)) {
       const int k = object.component.number();
       if (k < 0) return {};
       const ComponentRecord& component = link.component[k];
-      place = link.position[object.is(kTxtBegin) ? component.first : component.last];
+      place = link.position[bead = object.is(kTxtBegin) ? component.first : component.last];
     }
     Vector3 seen = view_project(place);
     if (object.is(kTxtLifted)) {
       const Vector3 towards = view_unproject({seen.x, seen.y, 0}) - view_unproject({seen.x, seen.y, 1});
       seen = view_project(place + object.lift * vec_unit(towards));
-    } else if (!object.is(kTxtWorld)) {
-      seen.z = view_project(place + out_of_tubes()).z;
+    } else if (bead >= 0) {
+      seen.z = view_project(place + out_of_tube(bead)).z;
     }
     if (!object.is(kTxtWorld)) {
       seen.x += object.position.x, seen.y += object.position.y;

@@ -78,6 +78,10 @@ void give_back_users_colours() {
 
 }  // namespace
 
+double own_radius(const ComponentRecord& c) {
+  return component_radii ? c.radius : 0;
+}
+
 Colour hue_of_component(int k) {
   return hsv_to_rgb_hook(par.hstart + k * par.hincr, par.saturation, par.value);
 }

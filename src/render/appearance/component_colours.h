@@ -5,6 +5,8 @@
 
 namespace vortikal {
 
+struct ComponentRecord;
+
 // A component's record holds its own colour. Drawing and writing ask here and store nothing.
 
 /// The values of `scmode` and `ccmode`. Any other leaves the material that is current.
@@ -25,8 +27,10 @@ enum OwnColours : unsigned { kOwnOnTubes = 1, kOwnOnCylinders = 2, kOwnOnShown =
 void show_own_colours(unsigned layers = kOwnOnShown);
 /// The layers that have them now, unless the user has chosen other colours since.
 unsigned layers_with_own_colours();
-/// Tubes use the radius of their component.
+/// Tubes and cylinders use the radius that their component has of its own.
 extern bool component_radii;
+/// 0 while a component has none, or they don't count: then it is drawn with the parameters' radius.
+double own_radius(const ComponentRecord& c);
 
 /// The scene of `colour show`.
 extern Slot<void()> show_colour_palette;

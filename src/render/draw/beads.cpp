@@ -75,12 +75,8 @@ struct ArrowGlyph {
 ArrowGlyph arrow;
 WindowDisplayList arrow_list;
 
-void build_arrow_cone_list() {
-  const double radius = arrow.base + arrow.base_by_radius * par.sradius;
-  glPushMatrix();
-  glTranslated(0, 0, arrow.offset + arrow.offset_by_radius * par.sradius);
-  draw_solid_cone(radius, arrow.height + arrow.height_by_radius * par.sradius, arrow.slices, arrow.stacks, arrow.cap);
-  glPopMatrix();
+void record_unit_cone() {
+  draw_solid_cone(1, 1, arrow.slices, arrow.stacks, arrow.cap);
 }
 
 void reset_arrow_params() {
@@ -211,9 +207,12 @@ void place_beads(int component) {
   if (one_side) glDisable(GL_CULL_FACE);
 }
 
-void place_arrows(int component) {
+/// On a tube of this radius.
+void place_arrows(int component, double tube) {
   if (!valid_component(component)) return;
   const ComponentRecord& c = link.component[component];
+  const double base = arrow.base + arrow.base_by_radius * tube, height = arrow.height + arrow.height_by_radius * tube;
+  if (base == 0 || height == 0) return;
   for (int b = c.last; b >= c.first; b -= arrow.beads) {
     const bool at_start = !c.closed && b == c.first, at_end = !c.closed && b == c.last;
     const Vector3& from = link.position[at_start ? b : link.prev[b]];
@@ -224,7 +223,9 @@ void place_arrows(int component) {
     const double frame[] = {u.x, u.y, u.z, 0, v.x, v.y, v.z, 0, along.x, along.y, along.z, 0, at.x, at.y, at.z, 1};
     glPushMatrix();
     glMultMatrixd(frame);
-    arrow_list.draw(build_arrow_cone_list);
+    glTranslated(0, 0, arrow.offset + arrow.offset_by_radius * tube);
+    glScaled(base, base, height);
+    arrow_list.draw(record_unit_cone);
     glPopMatrix();
   }
 }
@@ -238,7 +239,8 @@ void draw_component_beads(int component) {
 }
 
 void draw_component_arrows(int component) {
-  if (program.graphics) draw_after_translucent_tubes([component] { place_arrows(component); });
+  if (program.graphics)
+    draw_after_translucent_tubes([component, tube = par.sradius] { place_arrows(component, tube); });
 }
 
 void draw_knot_points() {

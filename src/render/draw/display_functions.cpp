@@ -78,11 +78,11 @@ void draw_glowing() {
   glPushAttrib(GL_COLOR_BUFFER_BIT);
   glBlendColor(part, part, part, part);
   glBlendFunc(GL_CONSTANT_COLOR, GL_ONE);
+  const Kept factor(tube_radius_factor);
   for (int i = 0; i < settings.glow_count; ++i) {
     tube_radius_factor = 0.06 * std::pow(3 / 0.06, double(i) / (settings.glow_count - 1));
     draw_knot();
   }
-  tube_radius_factor = 1;
   glPopAttrib();
 }
 
@@ -316,9 +316,11 @@ void draw_scene() {
   program.graphics ? settings.scene() : draw_knot();
 }
 
+bool scene_goes_by_letters() {
+  return program.graphics && settings.scene == draw_scene_by_letters;
+}
 void draw_scene_once() {
-  const bool by_letters = program.graphics && settings.scene == draw_scene_by_letters;
-  by_letters ? draw_scene_by_letters() : draw_knot();
+  scene_goes_by_letters() ? draw_scene_by_letters() : draw_knot();
 }
 
 void request_full_clear() {

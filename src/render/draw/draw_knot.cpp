@@ -38,6 +38,11 @@ Slot<void(int pass, int component)> component_draw_hook;
 namespace {
 
 std::map<DrawLayers, void (*)()> layer_drawers;
+void (*letter_drawer)(int k) = nullptr;  ///< while components go by their own letters
+
+bool has_letters(const ComponentRecord& c) {
+  return letter_drawer && !c.draw_letters.empty();
+}
 
 bool shown(DrawLayers layers) {
   return knot_drawing_mode & layers;
@@ -91,7 +96,7 @@ void draw_smooth_tubes(bool whole) {
   const int low = std::max(0, draw_component_range.low);
   const int high = std::min(link.component_count - 1, draw_component_range.high);
   for (int k = low; k <= high; ++k) {
-    if (link.component[k].hidden()) continue;
+    if (!layers_show(link.component[k])) continue;
     component_draw_hook(0, k);
     tube_quad.component = k;
     const ComponentRecord c = whole ? link.component[k] : shown_part(link.component[k]);
@@ -106,6 +111,7 @@ void draw_smooth_tubes(bool whole) {
 void draw_path_tubes() {
   for (int k = 0; k < link.component_count; ++k) {
     const ComponentRecord& c = link.component[k];
+    if (has_letters(c)) continue;
     const ComponentSettings settings(c);
     tube_quad.component = k;
     par.par_Npoly = 0;
@@ -139,7 +145,7 @@ void emit_cylinders(const ComponentRecord& c) {
 
 void draw_cylinders() {
   for (int k = 0; k < link.component_count; ++k) {
-    if (link.component[k].hidden()) continue;
+    if (!layers_show(link.component[k])) continue;
     tube_quad.component = k;
     const ComponentRecord c = shown_part(link.component[k]);
     const ComponentSettings settings(c, ComponentSettings::kCylinders);
@@ -152,7 +158,7 @@ void draw_cylinders() {
 
 void draw_beads() {
   for (int k = 0; k < link.component_count; ++k) {
-    if (link.component[k].hidden()) continue;
+    if (!layers_show(link.component[k])) continue;
     glsl_use_for(ShadedObject::Beads);
     draw_component_beads(k);
     glsl_use_for(ShadedObject::Nothing);
@@ -173,8 +179,8 @@ void draw_forces() {
 }  // namespace
 
 ComponentSettings::ComponentSettings(const ComponentRecord& c, Shape shape) {
-  if (component_resolution && shape == kTube) par.nsegments = c.nseg, par.ncurve = c.ncur;
-  if (component_radii && c.radius != 0) par.sradius = par.cradius = c.radius;
+  if (shape == kTube) par.nsegments = sides_of_tube(c), par.ncurve = path_points_per_bead(c);
+  if (const double own = own_radius(c)) par.cyl_rad = par.sradius = par.cradius = own;
   par.sradius *= tube_radius_factor, par.cradius *= tube_radius_factor;
   if (par.itw) par.twist = c.twist;
   ensure_draw_tables();
@@ -236,6 +242,8 @@ void draw_knot() {
   par.npoly = 0;
   const TexturedSurfaces texture;
   if (draw_graph_edges()) return;
+  for (int k = 0; k < link.component_count; ++k)
+    if (has_letters(link.component[k]) && !link.component[k].hidden()) letter_drawer(k);
 
   // Of these the first one that is on.
   if (shown(kTubeLayer))
@@ -267,6 +275,14 @@ void draw_knot() {
   if (shown(kForceLayer)) draw_forces();
   draw_translucent_surfaces();
   par.locdirty = par.dirty = 0;
+}
+
+void draw_knot_by_letters(void (*draw_component)(int k)) {
+  const Kept drawer(letter_drawer, draw_component);
+  draw_knot();
+}
+bool layers_show(const ComponentRecord& c) {
+  return !c.hidden() && !has_letters(c);
 }
 
 double pixels_per_unit() {

@@ -11,6 +11,11 @@ namespace vortikal {
 /// Draws the layers of `knot_drawing_mode`. Tubes, cylinders and segments go through the hooks of `pfun`, also without
 /// windows; all the rest is drawn on the screen only.
 void draw_knot();
+/// The same, but each component with draw letters of its own is left to this function: it takes the place of the layers
+/// that show tubes, cylinders and beads.
+void draw_knot_by_letters(void (*draw_component)(int k));
+/// Whether those layers show a component now.
+bool layers_show(const ComponentRecord& component);
 /// Makes a material current as a `ColourMode` asks: as it is, or with the component's colour in it.
 void use_component_colour(int mode, MaterialIndex material, const Colour& colour);
 /// While it lives, the component's own resolution, radius and twist take the place of the parameters, where they are

@@ -92,15 +92,12 @@ int nearest_point(const Ring& old, const Vector3& old_path, const Ring& next, co
 
 /// Also gives the ring the colour of its bead.
 double ring_radius() {
-  if (!variable_radius_mode()) {
-    return par.vcn == 0 ? par.sradius : par.sradius * (1 + par.vcA * std::cos(par.vcn * par.HVB + par.vcphi));
-  }
-  if (tube_quad.bead != tube.coloured_bead) {
+  if (variable_radius_mode() && tube_quad.bead != tube.coloured_bead) {
     if (const Vector3* colour = surface_colour(tube_quad.bead))
       use_material(kTubeMaterial, {colour->x, colour->y, colour->z});
     tube.coloured_bead = tube_quad.bead;
   }
-  return run_radius_program();
+  return swept_tube_radius();
 }
 
 /// Notes the twist that would turn a point of the last ring to point 0 of the first one.
@@ -142,6 +139,11 @@ bool tell_null_vector(const Vector3& point, const Vector3& path) {
 }
 
 }  // namespace
+
+double swept_tube_radius() {
+  if (variable_radius_mode()) return run_radius_program();
+  return par.vcn == 0 ? par.sradius : par.sradius * (1 + par.vcA * std::cos(par.vcn * par.HVB + par.vcphi));
+}
 
 TubeFrame first_tube_frame(const Vector3& path) {
   TubeFrame frame;

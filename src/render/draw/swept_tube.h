@@ -22,6 +22,8 @@ TubeFrame next_tube_frame(const TubeFrame& last, const Vector3& last_path, const
 void transport_frame(const Vector3& point);
 /// Joins a closed component's last ring to its first.
 void smooth_tube_close();
+/// Of the ring at the path angle `HVB`: `sradius` with its waves, or what the user's radius function makes of it.
+double swept_tube_radius();
 /// The ring that was built last.
 const std::vector<Vector3>& smooth_tube_ring();
 /// The number of the last ring's point that point 0 of the first ring was joined to.

@@ -233,7 +233,7 @@ void draw_tube_meshes() {
   ensure_draw_tables();
   for (int k = 0; k < link.component_count; ++k) {
     const ComponentRecord& c = link.component[k];
-    if (c.hidden()) continue;
+    if (!layers_show(c)) continue;
     const Colour colour = component_colour(k);
     use_component_colour(par.scmode, kTubeMaterial, colour);
     glsl_use_for(ShadedObject::Tubes);

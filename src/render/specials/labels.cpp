@@ -11,6 +11,7 @@
 #include "core/numbers.h"
 #include "core/output.h"
 #include "render/camera/camera.h"
+#include "render/draw/component_letters.h"
 #include "render/draw/draw_knot.h"
 #include "render/draw/line_pen.h"
 #include "render/draw/primitives.h"
@@ -34,18 +35,18 @@ std::string bead_text(int bead) {
 }
 
 /// Stands beside the strand, away from the middle of the scene.
-Vector3 place_beside(int bead) {
+Vector3 place_beside(int bead, double radius) {
   const auto [right, up, towards] = get_view_axes();
   const Vector3 &at = link.position[bead], along = link.position[link.next[bead]] - at;
-  const double distance = par.cyl_rad + 1.022, room_for_text = 0.6;
+  const double distance = radius + 1.022, room_for_text = 0.6;
   if (std::abs(vec_dot(along, right)) > std::abs(vec_dot(along, up)))
     return at + (vec_dot(at, up) > 0 ? distance : -distance) * up;
   return at + (vec_dot(at, right) > 0 ? distance : -distance - room_for_text) * right;
 }
 
-void draw_component_marker(int component, int bead) {
+void draw_component_marker(int component, int bead, double radius) {
   const Vector3 &at = link.position[bead], along = link.position[link.next[bead]] - at;
-  const Vector3 aside = vec_unit(vec_cross(vec_perp(along), along)), end = at + along + 3.5 * par.cyl_rad * aside;
+  const Vector3 aside = vec_unit(vec_cross(vec_perp(along), along)), end = at + along + 3.5 * radius * aside;
   const std::string& name = link.component[component].name;
   gl_text_colour(special_colours.cold);
   emit_line(at, end);
@@ -58,56 +59,50 @@ void draw_bead_labels(int component) {
   constexpr int kBeadsPerMarker = 15;
   const ComponentRecord& c = link.component[component];
   for (int b = c.first; b <= c.last; ++b) {
-    const Vector3 place = place_beside(b);
+    const double radius = std::max(par.cyl_rad, drawn_radius(c, b));
+    const Vector3 place = place_beside(b, radius);
     gl_colour_packed(special_colours.colb);
     emit_line(link.position[b], place);
     gl_text_colour(special_colours.colc);
     draw_text_font(kSmallFont, bead_text(b), place);
-    if ((b - c.first) % kBeadsPerMarker == 0) draw_component_marker(component, b);
+    if ((b - c.first) % kBeadsPerMarker == 0) draw_component_marker(component, b, radius);
   }
 }
 
-/// Writes a number over a place.
-class NumberWriter {
- public:
-  void write(const std::string& text, const Vector3& at) const {
-    constexpr double kHalfHeight = 9;  // pixels
-    Vector3 corner = view_project(at) - Vector3{double(text_width(kLargeFont, text) / 2), kHalfHeight, 0};
-    corner.z = view_project(at + lift_).z;
-    draw_text_font(kLargeFont, text, view_unproject(corner + label_offset));
-  }
-
- private:
-  Vector3 lift_ = out_of_tubes();
-};
+/// Over a place at or near a bead.
+void write_number(const std::string& text, const Vector3& at, int bead) {
+  constexpr double kHalfHeight = 9;  // pixels
+  Vector3 corner = view_project(at) - Vector3{double(text_width(kLargeFont, text) / 2), kHalfHeight, 0};
+  corner.z = view_project(at + out_of_tube(bead)).z;
+  draw_text_font(kLargeFont, text, view_unproject(corner + label_offset));
+}
 
 /// A closed component has its number at its seam, an open one at the first end, or with both at each end.
-void draw_component_numbers(const NumberWriter& writer, int component, bool both) {
+void draw_component_numbers(int component, bool both) {
   const ComponentRecord& c = link.component[component];
   const Vector3 &first = link.position[c.first], &last = link.position[c.last];
   const std::string number = std::to_string(component);
-  if (c.closed) return writer.write(number, vec_midpoint(first, last));
-  writer.write(both ? "f" + number : number, first);
-  if (both) writer.write("l" + number, last);
+  if (c.closed) return write_number(number, vec_midpoint(first, last), c.first);
+  write_number(both ? "f" + number : number, first, c.first);
+  if (both) write_number("l" + number, last, c.last);
 }
 
-void draw_component_bead_indices(const NumberWriter& writer, int component) {
+void draw_component_bead_indices(int component) {
   const ComponentRecord& c = link.component[component];
   const auto middle = [](int a, int b) { return vec_midpoint(link.position[a], link.position[b]); };
-  writer.write("F " + std::to_string(component), middle(c.first, link.next[c.first]));
+  write_number("F " + std::to_string(component), middle(c.first, link.next[c.first]), c.first);
   if (c.beads() > 3)
-    writer.write("L " + std::to_string(component), middle(c.last, c.closed ? c.first : link.prev[c.last]));
-  for (int b = c.first; b <= c.last; ++b) writer.write(std::to_string(b), link.position[b]);
+    write_number("L " + std::to_string(component), middle(c.last, c.closed ? c.first : link.prev[c.last]), c.last);
+  for (int b = c.first; b <= c.last; ++b) write_number(std::to_string(b), link.position[b], b);
 }
 
 void draw_numbers_in_front() {
-  const NumberWriter writer;
   for (int k = 0; k < link.component_count; ++k) {
     if (link.component[k].hidden() || link.component[k].beads() < 1) continue;
     if (par.label_mode == kIndices)
-      draw_component_bead_indices(writer, k);
+      draw_component_bead_indices(k);
     else
-      draw_component_numbers(writer, k, par.label_mode == kComponentEnds);
+      draw_component_numbers(k, par.label_mode == kComponentEnds);
   }
 }
 /// With a dark rim, so that they can be read on any colour. Where the letters are, the rim fails the depth test.
@@ -140,8 +135,8 @@ void draw_labels() {
 
 }  // namespace
 
-Vector3 out_of_tubes() {
-  return (1.5 * std::max(par.sradius, par.cradius) + 0.5) * get_view_axes().w;
+Vector3 out_of_tube(int bead) {
+  return (1.5 * drawn_radius(link.component[component_of_bead(bead)], bead) + 0.5) * get_view_axes().w;
 }
 
 void register_labels() {

@@ -15,6 +15,7 @@
 #include "platform/gl_objects.h"
 #include "render/appearance/gl_options.h"
 #include "render/appearance/materials.h"
+#include "render/draw/component_letters.h"
 #include "render/draw/draw_knot.h"
 #include "render/draw/tube_geometry.h"
 #include "render/specials/special_items.h"
@@ -37,13 +38,13 @@ void record_arrow() {
   }
 }
 
-void draw_arrow_at(int bead, double height) {
+void draw_arrow_at(const ComponentRecord& c, int bead) {
   const Vector3& at = link.position[bead];
   const double scale = special_options.arrow_scale;
   glPushMatrix();
   glTranslated(at.x, at.y, at.z);
   gl_mult_tangent_frame_eye(bead);
-  glTranslated(0, 0, height);
+  glTranslated(0, 0, 1.2 * drawn_radius(c, bead) + special_options.arrow_offset);
   glScaled(scale, scale, scale);
   arrow_list.draw(record_arrow);
   glPopMatrix();
@@ -51,8 +52,6 @@ void draw_arrow_at(int bead, double height) {
 
 void draw_orientation_arrows() {
   if (!shape_was_loaded) load_orientation_shape("orientation_arrow.txt");
-  const double radius = knot_drawing_mode & kTubeLayer ? par.sradius : par.cradius;
-  const double height = 1.2 * radius + special_options.arrow_offset;
   for (int k = 0; k < link.component_count; ++k) {
     component_draw_hook(1, k);
     if (!valid_component(k)) return;
@@ -60,7 +59,7 @@ void draw_orientation_arrows() {
     const int inner = c.closed ? 0 : 1;
     gl_colour_packed(special_colours.colo);
     const long first = long(c.first) + inner + special_options.arrow_start;
-    for (long b = first; b <= c.last - inner; b += special_options.arrow_step) draw_arrow_at(int(b), height);
+    for (long b = first; b <= c.last - inner; b += special_options.arrow_step) draw_arrow_at(c, int(b));
   }
 }
 

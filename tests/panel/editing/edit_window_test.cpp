@@ -69,6 +69,23 @@ TEST_F(EditWindow, DraggedBeadEndsWhereTheMouseLetsGo) {
   EXPECT_NE(screen.type("viewmatrix"), view);
 }
 
+TEST_F(EditWindow, TheItemUnderTheMouseIsMarkedAroundItsTube) {
+  for (const char* tubes : {"mode s", "mcyl all 1.6", "mode c", "mode s 0"}) {
+    screen.type(std::string("torus 2 3 30; ") + tubes);
+    const Pixel at = pixel(bead(4)), beside = cylinder(9);
+    screen.move(kView, 5, 5);
+    const Picture plain = screen.picture(kView);
+    for (const Pixel& item : {at, beside}) {
+      screen.move(kView, item.x, item.y);
+      const Picture marked = screen.picture(kView);
+      int changed = 0;
+      for (int x = item.x - 60; x < item.x + 60; ++x)
+        for (int y = item.y - 60; y < item.y + 60; ++y) changed += plain.at(x, y) != marked.at(x, y);
+      EXPECT_GT(changed, 50) << tubes;
+    }
+  }
+}
+
 TEST_F(EditWindow, NeighboursFollowADraggedBead) {
   struct Case {
     const char* lines;

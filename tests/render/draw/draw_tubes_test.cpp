@@ -136,6 +136,22 @@ TEST_F(DrawnTubes, MeasuredTwistsCloseTheTube) {
   EXPECT_NEAR(par.twist, twist, 0.02 * std::fabs(twist));
 }
 
+TEST_F(DrawnTubes, WhatOneComponentGetsChangesNoOther) {
+  const auto first_component = [](const std::string& own) {
+    type("reset all; torus 2 2 24; " + own + "; sradius = 0.3; cradius = 0.2; nsegments = 9; ncurve = 4");
+    std::vector<std::array<double, 3>> corners;
+    for (const char* mode : {"mode sc", "mode x"}) {
+      type(mode);
+      for (const TubeQuad& quad : emitted())
+        if (quad.component == 0)
+          for (const Vector3& v : quad.vertex) corners.push_back({v.x, v.y, v.z});
+    }
+    return corners;
+  };
+  const auto alone = first_component("");
+  for (const char* own : {"mcyl 1 0.5", "nseg 1 5", "ncur 1 2"}) EXPECT_EQ(first_component(own), alone) << own;
+}
+
 TEST_F(DrawnTubes, SegmentsMeetAtTheirJoints) {
   append_component(lattice_loop(5, 3), true);
   append_component(trefoil(30), true);

@@ -65,6 +65,7 @@ TEST(DrawingReadsWindow, ComponentsHaveTheirColoursAndRadii) {
                             "colour 0 red; mode c 0", "mode V; cradius = .9; colour 0 red", "mode sV; colour 0 red"})
     EXPECT_GT(count(std::string("torus 2 2; scale 1;") + lines, red), 1000) << lines;
   EXPECT_LT(count("load 3.1; colour 0 red; load 6.3.2", black), 20);
+  EXPECT_GT(count("torus 2 2; mode cb 0; torus 2 3; mode l; 3dop line width 9", lit), 300);  // no letters of its own
   EXPECT_LT(count("torus 2 3; colour 0 red; braid abababab; chain 9", black), 20);
   EXPECT_EQ(count("torus 2 3; dfunc glowing; mcyl all .9", lit), count("torus 2 3; dfunc glowing", lit));
 

@@ -37,6 +37,22 @@ TEST(SpecialWindow, EveryItemIsSeenAndGoesAgain) {
   EXPECT_EQ(different_pixels(plain, after("reset all; unknot 60; cradius = 0.2; mode c; rotate x 20")), 0);
 }
 
+TEST(SpecialWindow, WhatLiesOnATubeIsSeenThere) {
+  Screen screen({"-nopanels"});
+  const auto after = [&](const std::string& lines) {
+    screen.type(lines);
+    return screen.picture();
+  };
+  for (const char* tubes :
+       {"mcyl all 1.6", "mcyl off; sradius = 1.6", "sradius = .9; vcn = 3; vcA = .8", "vcn = 0; surface rad cyl 2 mul",
+        "surface init; mode s 0; mcyl all 1.6", "dfunc normal; mode c", "mode x"}) {
+    const Picture plain = after(std::string("unknot 60 8; ") + tubes);
+    for (const char* item : {"orientation", "labels; label-mode = 3", "labels; label-mode = 4", "labels"})
+      EXPECT_GT(different_pixels(plain, after(std::string("show ") + item)), 100) << item << " on " << tubes;
+    after("special; label-mode = 0");
+  }
+}
+
 TEST(SpecialWindow, TheMouseTurnsAndMovesTheClipPlane) {
   Screen screen({"-nopanels"});
   screen.type("unknot 60; cradius = 0.2; mode c");
