@@ -55,7 +55,7 @@ using CommandHandler = void (*)(const CommandWords& line);
 
 /// Tells whether a line of a command may come from a stranger: from a knot file, another program, the current folder.
 using HarmlessTest = bool (*)(const CommandWords& line);
-/// Every line of the command is harmless.
+/// Every line of the command is harmless: it has no option word that sets something for later lines.
 inline constexpr HarmlessTest kHarmless = [](const CommandWords&) { return true; };
 
 /// Enters every name of a comma-separated list, the full name first. A later registration of a name replaces the

@@ -5,6 +5,7 @@
 #include "command/arguments.h"
 #include "command/language.h"
 #include "command/reset.h"
+#include "command/trust.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/strings.h"
@@ -127,6 +128,7 @@ void register_core_commands() {
   register_command("alloc", alloc_command, kHarmless);
   register_command("ncur", ncur_command, kHarmless);
   register_command("nseg", nseg_command, kHarmless);
+  lend_to_files(component_resolution);
   add_reset_hook(ResetStep::DrawSwitches, [] { component_resolution = false; });
 }
 

@@ -14,8 +14,8 @@ namespace {
 
 int level_now = 0;
 bool file_lines = false, own_lines = false;
-/// What the user had set when strangers' lines began to run, and what those of a file have left. Where `par` differs
-/// from that, it was changed since.
+/// What the user had set when a file's lines began to run, and what they have left. Where `par` differs from that, it
+/// was changed since.
 ParameterValues users, lent;
 bool all_given_back = false;  // the two agree, also in the options
 std::vector<std::function<void(Loan)>> options;
@@ -48,7 +48,8 @@ bool may_write_files() {
 SecureScope::SecureScope(int level, bool of_file) : outer_(level_now), outer_file_(file_lines) {
   level_now = std::max(level_now, level);
   file_lines |= level >= 2 && of_file;
-  if (outer_ >= 2 || level < 2) return;
+  if (outer_ < 2 && level >= 2) before_ = std::make_unique<ParameterValues>(par);
+  if (!file_lines || outer_file_) return;
   all_given_back = false;
   const ParameterValues present = par;
   param_give_back(users, lent);
@@ -56,7 +57,7 @@ SecureScope::SecureScope(int level, bool of_file) : outer_(level_now), outer_fil
   tell_options(Loan::Begins);
 }
 SecureScope::~SecureScope() {
-  if (outer_ < 2 && level_now >= 2) param_put_back(users);
+  if (before_) param_put_back(*before_);
   if (file_lines && !outer_file_) {
     all_given_back = false;
     lent = par;

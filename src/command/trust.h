@@ -1,11 +1,13 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <string>
 #include <string_view>
 
 #include "core/hooks.h"
 #include "core/kept.h"
+#include "core/parameters.h"
 
 namespace vortikal {
 
@@ -33,6 +35,7 @@ class SecureScope {
  private:
   int outer_;
   bool outer_file_;
+  std::unique_ptr<const ParameterValues> before_;  ///< of whoever let the stranger's lines run
 };
 
 /// For the program's own lines behind a harmless command, with no word of a stranger's in them: they may do all but

@@ -10,9 +10,13 @@
 #include "core/output.h"
 #include "core/program.h"
 #include "core/strings.h"
+#include "dynamics/relax/integrators.h"
+#include "render/appearance/component_colours.h"
+#include "render/specials/axes_and_grid.h"
 #include "support/help_examples.h"
 #include "support/screen.h"
 #include "support/session.h"
+#include "tangle/ravelix/ravelix.h"
 
 namespace vortikal {
 namespace {
@@ -69,7 +73,8 @@ const std::vector<std::string> kRefused = string_split(
     "if nxings \"exit force\"|afflag = 1|afcentre = 1|zoo init|movie init|new = 0|tgzlow = 0.37|ittarget = 1|"
     "bindkey m nop|energy model length|torus function 2|angle degrees|reset keepview|lua . x = 1|lua draw f|"
     "tfunc 0 nop|idle nop|blink nop nop|anim command nop|exhibit restart nop|go|zoo new pets|movie new|copy f|"
-    "clk init|history delete last|parsave|func 1 nop|undo init|3dop maxncur 1|collision off",
+    "clk init|history delete last|parsave|func 1 nop|undo init|3dop maxncur 1|collision off|abn nviews 1|"
+    "ago beadlimit 3",
     "|");
 
 TEST_F(Strangers, ARefusalIsOneMessageAndTheFileLoads) {
@@ -109,6 +114,35 @@ TEST_F(Strangers, WhatAFileSetsEndsWithItsLink) {
   EXPECT_EQ(type(questions), before);
   EXPECT_TRUE(holds(type("save *"), "`foreign.k'"));
   EXPECT_TRUE(holds(load({"</dev/null"}), "can't open file"));
+}
+
+/// What harmless commands set beside the link and the parameters.
+TEST_F(Strangers, NorDoOptionsStay) {
+  const auto options = [] {
+    const bool next_bead_is_new = (type("line number 2; addbead 1 1 1"), link.component_count > 1);
+    return std::tuple(component_resolution, component_radii, grid_raise, utility_sphere, tangle_solver.A,
+                      next_bead_is_new);
+  };
+  type("tsolver 1 1 3 1");
+  const auto before = options();
+  for (const char* line :
+       {"nseg 0 5", "ncur 0 3", "mcyl 0 1", "special grz 3", "bend", "tsolver 2 1 3 1", "addbead newcomp"}) {
+    load({line});
+    type("torus 2 3");
+    EXPECT_EQ(options(), before) << line;
+  }
+}
+
+/// The current folder's start-up file, another program and the keys that they bind.
+TEST_F(Strangers, OtherLinesLendNothing) {
+  type("mode cb; vscale = 0.5; noclobber = 1");
+  {
+    const SecureScope strangers(2, false);
+    type("hooke = 5; noclobber = 0");
+  }
+  type("mode s; vscale = 0.35; noclobber = 0; torus 2 3");
+  EXPECT_EQ(type("mode; param vscale; param noclobber; param hooke"),
+            "mode s\nvscale = 0.350000\nnoclobber = 0\nhooke = 5.000000\n");
 }
 
 TEST_F(Strangers, NothingOfTheirsRunsByItself) {

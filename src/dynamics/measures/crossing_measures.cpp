@@ -8,6 +8,7 @@
 
 #include "command/command.h"
 #include "command/conditions.h"
+#include "command/harmless.h"
 #include "command/options.h"
 #include "core/link.h"
 #include "core/numbers.h"
@@ -306,7 +307,7 @@ int max_plane_intersections(const Vector3& direction) {
 }
 
 void register_crossing_measure_commands() {
-  register_command("abn", abn_command, kHarmless);
+  register_command("abn", abn_command, only_numbers);
   register_command("acn", acn_command, kHarmless);
   register_command("clacn", [](const CommandWords&) { output_text("clacn is being implemented...\n"); });
   register_command(

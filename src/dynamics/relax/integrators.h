@@ -27,6 +27,7 @@ extern Slot<bool(const Vector3&)> point_in_obstacle;  ///< filled while scenery 
 struct UtilitySphere {
   Vector3 centre;
   double radius = 6;
+  bool operator==(const UtilitySphere&) const = default;
 };
 extern UtilitySphere utility_sphere;
 

@@ -13,6 +13,7 @@
 #include "app/shell/windows.h"
 #include "command/command.h"
 #include "command/conditions.h"
+#include "command/harmless.h"
 #include "command/reset.h"
 #include "core/link.h"
 #include "core/numbers.h"
@@ -371,7 +372,7 @@ double rms_displacement() {
 
 void register_relax_commands() {
   register_command("go", go_handler);
-  register_command("ago", ago_handler, kHarmless);
+  register_command("ago", ago_handler, only_numbers);
   register_command("rmsgo", rmsgo_handler);
   register_condition("relaxing", [] { return double(relax_state.running); });
   knot_changed_hooks.add(KnotChangedStep::Rejections, [] {

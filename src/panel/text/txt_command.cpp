@@ -411,6 +411,8 @@ void register_txt_commands() {
   register_command("txt", txt_command, kHarmless);
   add_reset_hook(ResetStep::Editing, txt_reset);
   lend_to_files(txt_defaults);
+  lend_to_files(kept_styles);
+  lend_to_files(panel_in_view);
   lend_to_files(txt_objects);
   after_leaving_link.add(0, [] { std::erase_if(txt_objects, [](const TxtObject& o) { return o.action.outlived(); }); });
 }

@@ -97,8 +97,9 @@ void use_modes(SpecialModes modes) {
   update_control_panel();
 }
 
+SpecialModes pushed = 0;
+
 void show_command(const CommandWords& line) {
-  static SpecialModes pushed = 0;
   const std::string& first = line.word(1);
   if (line.count() == 0)
     return output_text(
@@ -193,6 +194,8 @@ void register_specials_commands() {
   register_command("special,spec,spe", special_command, kHarmless);
   register_command("show", show_command, kHarmless);
   lend_to_files(special_modes);
+  lend_to_files(pushed);
+  lend_to_files(grid_raise);
   add_reset_hook(ResetStep::Specials, [] {
     set_special_mode({});
     grid_raise = 0;

@@ -9,6 +9,7 @@
 #include "command/command.h"
 #include "command/options.h"
 #include "command/reset.h"
+#include "command/trust.h"
 #include "core/bounds.h"
 #include "core/files.h"
 #include "core/numbers.h"
@@ -222,6 +223,7 @@ void build_utility_sphere_panel(unsigned panels, unsigned subpanels, double x, d
 
 void register_utility_sphere() {
   register_command("sphere", sphere_set);
+  lend_to_files(utility_sphere);  // `bend' moves it
   add_reset_hook(ResetStep::Specials, reset_utility_sphere);
   on_draw(DrawStep::Prepare, sphere_panel_changed);
   register_special_item(kSpecialSphere, ItemLight::Lit, draw_lit_sphere);

@@ -200,6 +200,7 @@ void register_ravelix_commands() {
   register_command(
       "tsolver,ravelix,rave", [](const CommandWords& line) { run_with_own_rights([&] { tsolver_command(line); }); },
       only_numbers);
+  lend_to_files(tangle_solver);
   register_path_graph_files();
 }
 

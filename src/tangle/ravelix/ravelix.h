@@ -14,6 +14,7 @@ struct RavelixState {
   int mode = 1;  ///< 1: crossing changes; 2: any tangles
   bool can_browse = false;
   int solvable = 1;
+  bool operator==(const RavelixState&) const = default;
 };
 extern RavelixState tangle_solver;
 /// The work is done by programs outside.
