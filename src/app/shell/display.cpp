@@ -24,7 +24,7 @@ namespace {
 
 HookList<DrawStep> draw_steps;
 bool drawing = false;
-std::vector<void (*)()> exit_hooks;
+std::vector<void (*)()> exit_hooks, stopped_hooks;
 
 constexpr GLenum kSwitches[] = {GL_LIGHTING,     GL_DEPTH_TEST,  GL_TEXTURE_1D,  GL_TEXTURE_2D,     GL_BLEND,
                                 GL_FOG,          GL_CULL_FACE,   GL_ALPHA_TEST,  GL_COLOR_MATERIAL, GL_SCISSOR_TEST,
@@ -47,19 +47,25 @@ bool is_drawing() {
 }
 WholeDrawing::WholeDrawing() : drawing_(drawing, true), exceptions_(std::uncaught_exceptions()) {
   if (!program.graphics) return;
-  for (const GLenum what : {GL_ATTRIB_STACK_DEPTH, GL_MATRIX_MODE, GL_DRAW_FRAMEBUFFER_BINDING, GL_CURRENT_PROGRAM,
-                            GL_DEPTH_FUNC, GL_DEPTH_WRITEMASK, GL_POLYGON_MODE})
+  state_.resize(4);
+  glGetIntegerv(GL_VIEWPORT, state_.data());
+  for (const GLenum what : {GL_ATTRIB_STACK_DEPTH, GL_MATRIX_MODE, GL_DRAW_FRAMEBUFFER_BINDING, GL_DRAW_BUFFER,
+                            GL_CURRENT_PROGRAM, GL_DEPTH_FUNC, GL_DEPTH_WRITEMASK, GL_POLYGON_MODE})
     state_.push_back(gl_number(what));
   for (const auto& matrix : kMatrices) state_.push_back(gl_number(matrix[1]));
   for (const GLenum what : kSwitches) state_.push_back(glIsEnabled(what));
 }
 WholeDrawing::~WholeDrawing() {
-  if (std::uncaught_exceptions() == exceptions_ || state_.empty()) return;
+  if (std::uncaught_exceptions() == exceptions_) return;
+  for (const auto function : stopped_hooks) function();
+  if (state_.empty()) return;
   glEnd(), glEndList();  // with nothing begun these are errors, and no more
-  auto was = state_.begin();
+  auto was = state_.begin() + 4;
   for (const int depth = *was++; gl_number(GL_ATTRIB_STACK_DEPTH) > depth;) glPopAttrib();
   const GLenum matrix_mode = GLenum(*was++);
   glBindFramebuffer(GL_FRAMEBUFFER, GLuint(*was++));
+  glDrawBuffer(GLenum(*was++));
+  glViewport(state_[0], state_[1], state_[2], state_[3]);
   glUseProgram(GLuint(*was++));
   glDepthFunc(GLenum(*was++));
   glDepthMask(GLboolean(*was++));
@@ -74,6 +80,9 @@ WholeDrawing::~WholeDrawing() {
   while (glGetError() != GL_NO_ERROR) continue;
 }
 
+void on_stopped_drawing(void (*function)()) {
+  stopped_hooks.push_back(function);
+}
 void on_draw(DrawStep step, void (*function)()) {
   draw_steps.add(step, function);
 }

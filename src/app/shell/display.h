@@ -34,7 +34,8 @@ void run_draw_steps(DrawStep first, DrawStep last);
 
 /// True while something is drawn. What is measured for a picture goes into no record of the user's.
 bool is_drawing();
-/// When an exception ends a drawing half-way, GL's switches and stacks are put back as they were.
+/// When an exception ends a drawing half-way, GL's switches and stacks are put back as they were, and what the
+/// functions of `on_stopped_drawing` take care of.
 class WholeDrawing {
  public:
   WholeDrawing();
@@ -45,6 +46,9 @@ class WholeDrawing {
   int exceptions_;
   std::vector<int> state_;
 };
+
+/// For what a module keeps from one step of a frame to another. What holds within a step is a `Kept` value.
+void on_stopped_drawing(void (*function)());
 
 /// Draws a frame of the view window at once. Without graphics only the Scene step runs.
 void display_view();

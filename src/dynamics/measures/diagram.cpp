@@ -367,7 +367,10 @@ bool measurable(double too_near) {
 bool contradicts_space(const std::vector<Vector3>& space, int a, int b, int handedness) {
   const Vector3 u = space[link.next[a]] - space[a], v = space[link.next[b]] - space[b], gap = space[a] - space[b];
   const double volume = handedness * vec_dot(gap, vec_cross(u, v));
-  return volume < -1e-14 * vec_length(gap) * vec_length(u) * vec_length(v);
+  // The places are rounded, and so each of the three edges by as much, however short it is.
+  const double g = vec_length(gap), l = vec_length(u), m = vec_length(v),
+               largest = std::max({vec_length(space[a]), vec_length(space[b]), l, m});
+  return volume < -1e-14 * largest * (g * l + l * m + m * g);
 }
 
 /// For each piece that hangs together by crossings: faces = crossings + 2, or one less for every open strand.

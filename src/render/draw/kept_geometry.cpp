@@ -319,6 +319,10 @@ void register_translucent_surfaces() {
     more_will_lie_behind = true;
   });
   on_draw(DrawStep::SceneObjects, finish_translucent_surfaces);
+  on_stopped_drawing([] {
+    waiting = {};
+    more_will_lie_behind = false;
+  });
 }
 
 }  // namespace vortikal

@@ -130,6 +130,7 @@ void portal_command(const CommandWords& line) {
 
 void draw_portals(unsigned panel) {
   if (!program.graphics || !par.Drawing || !has_portals(panel)) return;
+  const WholeDrawing whole;
   glPushAttrib(GL_ALL_ATTRIB_BITS);
   for (const GLenum feature : {GL_BLEND, GL_TEXTURE_2D, GL_FOG, GL_CULL_FACE}) glDisable(feature);
   for (const GLenum feature : {GL_DEPTH_TEST, GL_NORMALIZE}) glEnable(feature);

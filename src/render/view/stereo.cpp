@@ -15,6 +15,7 @@
 #include "command/options.h"
 #include "command/reset.h"
 #include "core/borrowing.h"
+#include "core/kept.h"
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
@@ -94,7 +95,12 @@ double distance_to_middle(const Matrix4& lookat) {
   return -lookat.m[14];
 }
 
+struct RightEyeMaterial {
+  ~RightEyeMaterial() { use_right_eye_material(false); }
+};
+
 void draw_for(Eye eye) {
+  const RightEyeMaterial meanwhile;
   if (settings.stereo_eye_frustums) stereo_eye_frustum(eye);
   if (settings.anaglyph && !shell_options.split_stereo) {
     const ColourMask& mask = settings.anaglyph_masks[eye];
@@ -103,7 +109,6 @@ void draw_for(Eye eye) {
   }
   const FogFromElsewhere fog(distance_to_middle(single_eye_matrix()), distance_to_middle(view.base_matrix));
   run_draw_steps(DrawStep::Background, DrawStep::Texts);
-  use_right_eye_material(false);
 }
 
 /// Both eyes in the whole window: one over the other in colours, or each in a buffer of its own.
@@ -127,17 +132,16 @@ void draw_view_anaglyph() {
 /// The left eye in the left half of the window, the right one in the other.
 void draw_view_split_stereo() {
   WindowRecord& window = windows[kViewWindow];
-  const int whole = window.width, half = whole / 2;
+  const int half = window.width / 2;
   clear_as_set();
-  window.width = half;        // for everybody who draws in pixels
-  glEnable(GL_SCISSOR_TEST);  // or letters would reach into the other half
+  const Kept width(window.width, half);  // for everybody who draws in pixels
+  glEnable(GL_SCISSOR_TEST);             // or letters would reach into the other half
   for (Eye eye : {kLeft, kRight}) {
     glViewport(eye == kLeft ? 0 : half, 0, half, window.height);
     glScissor(eye == kLeft ? 0 : half, 0, half, window.height);
     draw_for(eye);
   }
   glDisable(GL_SCISSOR_TEST);
-  window.width = whole;
 }
 
 bool draw_stereo_frame() {

@@ -32,6 +32,17 @@ TEST_P(DegenerateDiagrams, CountTrueCrossingsOnce) {
   }
 }
 
+class TurnedDiagrams : public Session {};
+
+TEST_F(TurnedDiagrams, AreNotRefusedForTheirRounding) {
+  for (const char* name : {"0.2.1", "0.3.1", "0.5.1", "4.1", "6.3.2"})
+    for (const char* turn : {"about z 17", "about x 40; about z 31", "translate 1000 0 0; about z 5"})
+      EXPECT_EQ(
+          type(std::string("verbose = 0; load mscl/") + name + "; refine nbeads 100;" + turn + "; dowker").find("***"),
+          std::string::npos)
+          << name << ", " << turn;
+}
+
 const Points kSquare{{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}};
 INSTANTIATE_TEST_SUITE_P(
     All, DegenerateDiagrams,
