@@ -58,7 +58,7 @@ std::optional<Vector3> window_place(const TxtObject& object) {
       const Vector3 towards = view_unproject({seen.x, seen.y, 0}) - view_unproject({seen.x, seen.y, 1});
       seen = view_project(place + object.lift * vec_unit(towards));
     } else if (bead >= 0) {
-      seen.z = view_project(place + out_of_tube(bead)).z;
+      seen.z = depth_before_tube(place, bead);
     }
     if (!object.is(kTxtWorld)) {
       seen.x += object.position.x, seen.y += object.position.y;

@@ -73,7 +73,7 @@ void draw_bead_labels(int component) {
 void write_number(const std::string& text, const Vector3& at, int bead) {
   constexpr double kHalfHeight = 9;  // pixels
   Vector3 corner = view_project(at) - Vector3{double(text_width(kLargeFont, text) / 2), kHalfHeight, 0};
-  corner.z = view_project(at + out_of_tube(bead)).z;
+  corner.z = depth_before_tube(at, bead);
   draw_text_font(kLargeFont, text, view_unproject(corner + label_offset));
 }
 
@@ -135,8 +135,11 @@ void draw_labels() {
 
 }  // namespace
 
-Vector3 out_of_tube(int bead) {
-  return (1.5 * drawn_radius(link.component[component_of_bead(bead)], bead) + 0.5) * get_view_axes().w;
+double depth_before_tube(const Vector3& place, int bead) {
+  constexpr double kNearest = 1e-6;
+  const double distance = 1.5 * drawn_radius(link.component[component_of_bead(bead)], bead) + 0.5;
+  const double depth = view_project(place + distance * get_view_axes().w).z;
+  return depth < view_project(place).z ? std::max(depth, kNearest) : kNearest;  // else it lies behind the viewer
 }
 
 void register_labels() {

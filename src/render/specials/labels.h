@@ -4,8 +4,8 @@
 
 namespace vortikal {
 
-/// From a bead towards the viewer, until its tube hides no text.
-Vector3 out_of_tube(int bead);
+/// The depth in the window at which the tube of a bead hides no text. The place lies at or near the bead.
+double depth_before_tube(const Vector3& place, int bead);
 
 /// Registers the special item `labels`: numbers of beads and components, as `label-mode` chooses them.
 void register_labels();
