@@ -27,6 +27,7 @@
 #include "knotio/collections/catalogue.h"
 #include "knotio/files/read_knot.h"
 #include "knotio/objects/snapshots.h"
+#include "panel/text/txt_objects.h"
 #include "render/appearance/gl_options.h"
 #include "render/camera/camera.h"
 #include "render/camera/rotate.h"
@@ -103,7 +104,8 @@ void draw_cell(int cell) {
     const PlainFrames plain;
     const Kept buffering(double_buffered, false);  // the picture isn't ready yet
     const Kept caption(special_options.readout_position, {2, 2, 0.1});
-    const Kept overlay(draw_panel_overlay, {});  // it lies over the whole grid
+    const Kept overlay(draw_panel_overlay, {});   // it lies over the whole grid
+    const Kept texts(txt_defaults.shown, false);  // they tell about the user's link
     display_view();
   }
   glDisable(GL_SCISSOR_TEST);
