@@ -10,6 +10,7 @@
 #include "app/shell/display.h"
 #include "core/kept.h"
 #include "core/parameters.h"
+#include "core/program.h"
 #include "render/camera/camera.h"
 #include "render/draw/draw_function.h"
 #include "render/draw/primitives.h"
@@ -103,6 +104,7 @@ void draw_waiting_surfaces() {
   glEnable(GL_CULL_FACE);
   std::vector<FaceBatch::Part> together;
   for (auto placed = all.begin(); placed != all.end();) {
+    end_if_interrupted();
     const WaitingSurface& surface = *placed->surface;
     together.clear();
     for (; placed != all.end() && placed->surface == &surface; ++placed) together.push_back(placed->part);

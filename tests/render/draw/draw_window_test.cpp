@@ -60,6 +60,24 @@ TEST(DrawnWindow, DisplayFunctions) {
   EXPECT_EQ(drawn("reset"), one);
 }
 
+TEST(DrawnWindow, AStoppedFrameLeavesNothingBehind) {
+  Screen screen({"-nopanels"});
+  const auto after = [&](const std::string& lines) {
+    screen.type(lines);
+    return screen.picture();
+  };
+  const std::string plain = "dfunc normal; anaglyph off; alpha s 1; blend off; nsegments = 12; ncurve = 3; torus 2 3";
+  const Picture whole = after("resize 200 200;" + plain);
+  for (const char* scene : {"dfunc glowing 222", "anaglyph on; dfunc glowing 222"}) {
+    screen.type("Drawing = 0; torus 5 7 4000; nsegments = 40;" + std::string(scene));
+    screen.move("Vortikal", 100, 100);
+    screen.hold_key("Escape", true);  // comes again and again
+    EXPECT_NE(screen.type("Drawing = 1; disp t").find("interrupted"), std::string::npos) << scene;
+    screen.hold_key("Escape", false);
+    EXPECT_EQ(different_pixels(whole, after(plain)), 0) << scene;
+  }
+}
+
 TEST(DrawnWindow, TranslucentTubesLetThroughWhatLiesBehind) {
   Screen screen({"-nopanels"});
   const auto after = [&](const char* lines) {
