@@ -50,6 +50,7 @@ bool left_down = false, right_down = false;
 bool above = true;           // of the stretch that is drawn, or was drawn last
 int last_x = 0, last_y = 0;  // where the last bead was put
 bool closes = false;         // a release here closes the strand
+bool has_hidden = false;     // components, while drawing
 
 double crossing_distance() {
   return par.alpha * kCrossingHeight;
@@ -156,7 +157,18 @@ void sketch_motion(int x, int y) {
   if (!closes && std::hypot(x - last_x, y - last_y) >= sketch_settings.threshold) add_point(x, y);
 }
 
+/// The right button draws here, so the wheel zooms, about the middle of the view.
+void zoom_by_wheel(bool up) {
+  const double factor = up ? 1.1 : 1 / 1.1;
+  for (double* value : {&par.vscale, &par.trx, &par.try_}) *value *= factor;
+  if (!strand.beads.empty()) remember_end();
+}
+
 void sketch_mouse(int button, int state, int x, int y) {
+  if (button > GLUT_RIGHT_BUTTON) {
+    if (state == GLUT_DOWN && button <= 4) zoom_by_wheel(button == 3);
+    return;
+  }
   if (button != GLUT_LEFT_BUTTON && button != GLUT_RIGHT_BUTTON) return trackball_mouse_plain(button, state, x, y);
   const bool was_down = left_down || right_down;
   (button == GLUT_LEFT_BUTTON ? left_down : right_down) = state == GLUT_DOWN;
@@ -216,7 +228,7 @@ void sketch_start() {
   strand.clear();
   first_drawn = link.component_count;
   left_open = -1;
-  left_down = right_down = closes = false;
+  left_down = right_down = closes = has_hidden = false;
   above = true;
   par.trx = par.try_ = par.trz = 0;
   use_sketch_view();
@@ -233,9 +245,12 @@ void sketch_finish() {
   }
   sketching = sketching_heights = false;  // what follows comes here again
   end_borrowing(kSketch);
-  show_hidden_components();
-  if (sketch_settings.auto_split) split_long_cylinders(kLongCylinder);
-  if (par.clas && link.bead_count > 0) centre_link();
+  const bool has_drawn = link.component_count > first_drawn;  // else the link stays as it is
+  if (has_drawn || has_hidden) show_hidden_components();
+  if (has_drawn) {
+    if (sketch_settings.auto_split) split_long_cylinders(kLongCylinder);
+    if (par.clas && link.bead_count > 0) centre_link();
+  }
   const double between_hues = par.hincr;  // follows from the number of strands
   look_before->put_back();
   par.hincr = between_hues;
@@ -275,6 +290,7 @@ void sketch_hide_toggle() {
   const int complete = strand_in_progress() ? strand_index : link.component_count;
   bool hidden = false;
   for (int i = 0; i < complete; ++i) hidden |= link.component[i].hidden();
+  has_hidden = true;
   show_hidden_components();
   if (!hidden)
     for (int i = 0; i < complete; ++i) link.component[i].flags |= kHiddenFlag;
