@@ -231,12 +231,12 @@ bool open_with_desktop(const std::string& address) {
   return true;
 }
 
-std::string read_clipboard() {
+std::string read_clipboard(const std::string& selection) {
   if (find_file_path("xclip", FileUse::Execute).empty()) {
     report_message("!no clipboard");
     return "";
   }
-  const ProcessResult result = run_program({"xclip", "-selection", "clipboard", "-out"}, {}, {.seconds = 5});
+  const ProcessResult result = run_program({"xclip", "-selection", selection, "-out"}, {}, {.seconds = 5});
   if (result.started && result.status != 0) report_message("!no clipboard");
   return result.status == 0 ? result.output : "";
 }

@@ -49,7 +49,7 @@ bool start_program(const std::vector<std::string>& arguments);
 int run_system_command(const std::string& line);
 /// Opens a web page or a file with the desktop's own program.
 bool open_with_desktop(const std::string& address);
-/// Empty with a message when there is no clipboard.
-std::string read_clipboard();
+/// Empty with a message when there is no clipboard. The selection "primary" is what the mouse has marked last.
+std::string read_clipboard(const std::string& selection = "clipboard");
 
 }  // namespace vortikal

@@ -166,7 +166,10 @@ void draw_window() {
 void mouse(int button, int state, int x, int y) {
   if (said.mouse(button, state, x, y)) redraw();
   if (button == GLUT_RIGHT_BUTTON && state == GLUT_DOWN) open_menu(kCommandWindow, x, y);
-  if (button == GLUT_MIDDLE_BUTTON && state == GLUT_DOWN) command_line_key(control('v'), x, y);
+  if (button == GLUT_MIDDLE_BUTTON && state == GLUT_DOWN) {
+    paste(read_clipboard("primary"));
+    redraw();
+  }
 }
 void motion(int x, int y) {
   if (said.motion(x, y)) redraw();

@@ -263,8 +263,11 @@ void zoo_labels_switched() {
 void zoo_grid_start(const ZooSource& source, const ZooRequest& request) {
   if (!program.graphics) return;
   const int mode = interaction_mode();
-  if (mode != kViewing && mode != kZooLoading && mode != kZooChoosing)
-    return report_message("!command not available in this mode");
+  if (mode != kViewing && mode != kZooLoading && mode != kZooChoosing) {
+    report_message("!command not available in this mode");
+    if (mode == kRelaxing || mode == kPacedRelaxing) output_text("The link is being relaxed; `go 0' ends that.\n");
+    return;
+  }
   const int rows = request.layout < 2 ? 5 : request.rows;
   const int columns = request.layout < 2 ? 5 : request.layout == 2 ? rows : request.columns;
   const int first = request.layout == 0 ? 0 : request.first;
