@@ -9,6 +9,7 @@
 
 #include "app/shell/line_editor.h"
 #include "app/shell/loop.h"
+#include "app/shell/lost_letters.h"
 #include "app/shell/menus.h"
 #include "app/shell/modes.h"
 #include "app/shell/shell_options.h"
@@ -50,7 +51,11 @@ void say(std::string_view text) {
   if (at_once) pump_window_events();
 }
 
-/// The letters of the line editor are those of the fonts.
+/// The letters of the line editor are those of the fonts. A line with this sign for any other is refused as a whole.
+constexpr char kOtherLetter = '\xbf';
+std::string editable_text(std::string_view text) {
+  return latin1_text(text, kOtherLetter);
+}
 void run_line(const std::string& letters) {
   const std::string typed = utf8_text(letters);
   said.append_line(prompt_text + without_secrets(typed), Ink::Typed);
@@ -63,11 +68,11 @@ void run_line(const std::string& letters) {
 void paste(const std::string& text) {
   std::size_t start = 0;
   for (std::size_t end; (end = text.find('\n', start)) != text.npos; start = end + 1) {
-    line.insert(string_trim(latin1_text(text.substr(start, end - start))));
+    line.insert(string_trim(editable_text(text.substr(start, end - start))));
     run_line(line.take());
     if (user_interrupt_requested()) return;
   }
-  line.insert(string_trim(latin1_text(text.substr(start)), "\r\n"));
+  line.insert(string_trim(editable_text(text.substr(start)), "\r\n"));
 }
 
 std::vector<std::string> file_names(const std::string& start) {
@@ -77,7 +82,7 @@ std::vector<std::string> file_names(const std::string& start) {
   std::error_code error;
   for (const auto& entry : std::filesystem::directory_iterator(folder.empty() ? "." : utf8_text(folder), error))
     if (const std::string name = entry.path().filename().string(); !name.starts_with('.'))
-      names.push_back(folder + latin1_text(name) + (entry.is_directory(error) ? "/" : ""));
+      names.push_back(folder + editable_text(name) + (entry.is_directory(error) ? "/" : ""));
   std::sort(names.begin(), names.end());
   return names;
 }
@@ -235,7 +240,7 @@ void command_line_special_key(int key, int, int) {
 void run_pasteboard_commands() {
   for (const std::string& typed : string_split(read_clipboard(), "\n")) {
     if (user_interrupt_requested()) return;
-    run_line(latin1_text(string_trim(typed)));
+    run_line(editable_text(string_trim(typed)));
   }
 }
 
@@ -251,6 +256,8 @@ void open_command_window() {
                .keyboard = command_line_key,
                .special = command_line_special_key});
   console_window = say;
+  const CurrentWindow view(windows[kViewWindow].id);
+  on_lost_letter([] { command_line_key((unsigned char)kOtherLetter, 0, 0); });
 }
 
 }  // namespace vortikal

@@ -103,7 +103,7 @@ void draw_letters(void* font, const std::string& text) {
 
 }  // namespace
 
-std::string latin1_text(std::string_view text) {
+std::string latin1_text(std::string_view text, char other) {
   std::string out;
   out.reserve(text.size());
   for (std::size_t i = 0; i < text.size(); ++i) {
@@ -114,7 +114,7 @@ std::string latin1_text(std::string_view text) {
     if (more == 1 && c <= 0xc3)
       out += char((c << 6 | (text[i + 1] & 0x3f)) & 0xff);
     else if (more)
-      out += '?';
+      out += other;
     else
       out += char(c);
     i += more;

@@ -109,8 +109,8 @@ int text_width(int font, const std::string& text);
 int text_width_current(const std::string& text);
 /// Chooses the font of `draw_text`; 21 switches the texts of the view off.
 void set_text_font(int font);
-/// UTF-8 as the fonts have it; other letters become '?'.
-std::string latin1_text(std::string_view text);
+/// UTF-8 as the fonts have it, with a sign for letters that they don't have.
+std::string latin1_text(std::string_view text, char other = '?');
 std::string utf8_text(std::string_view latin1);
 
 }  // namespace vortikal
