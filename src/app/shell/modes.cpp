@@ -197,7 +197,10 @@ void reshape_view() {
 void stop_idle_work() {
   set_idle_function(nullptr);
   set_idle_command("");
-  if (mode_now != kViewing) set_interaction_mode(kViewing);
+  if (mode_now == kEditing)
+    mode_now = kViewing;  // the picture is the same
+  else if (mode_now != kViewing)
+    set_interaction_mode(kViewing);
 }
 
 void set_passive_motion_handler(void (*handler)(int x, int y)) {

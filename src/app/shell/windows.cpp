@@ -28,6 +28,7 @@ namespace {
 
 std::array<WindowHandlers, 10> handlers;
 int modifiers_now = 0;
+bool view_frame_stopped = false;  ///< the last one
 
 void set_size(WindowRecord& window, int width, int height) {
   const bool halved = &window == &windows[kViewWindow] && shell_options.split_stereo;
@@ -141,6 +142,7 @@ void window_entry(int state) {
 }
 void window_keyboard(unsigned char key, int x, int y) {
   constexpr unsigned char kControlC = 3;
+  const bool interrupts = key == kEscape || key == kControlC;
   if (index_of_current() == kViewWindow) {
     if (key == kEscape && escape_is_spent) return;  // a held key repeats
     held_key = key;
@@ -148,14 +150,12 @@ void window_keyboard(unsigned char key, int x, int y) {
   keep(
       [=](int index, const WindowHandlers& h) {
         if (key == kEscape && menu_takes_escape()) return;
-        // The key that has stopped a frame doesn't ask for it again.
-        static int seen = 0;
-        const bool again = std::exchange(seen, stopped_frames) == stopped_frames || key != kEscape;
         if (key_acts(index, key)) undo_pending = true;
         if (h.keyboard) h.keyboard(key, x, y);
-        if (key_acts(index, key) && again) note_possible_change();
+        // Who has stopped a frame doesn't ask for it again.
+        if (key_acts(index, key) && !(interrupts && view_frame_stopped)) note_possible_change();
       },
-      key == kEscape || key == kControlC);
+      interrupts);
 }
 void window_special(int key, int x, int y) {
   if (key >= GLUT_KEY_SHIFT_L || key == GLUT_KEY_NUM_LOCK) return;  // by themselves these say nothing
@@ -195,7 +195,9 @@ void run_frame(int index, const std::function<void()>& draw) {
   stopped_frames += !run_guarded("disp", draw, tells);
   const bool drawn = stopped_frames == before;
   failing[index] = !drawn && !user_interrupt_requested();
-  if (!drawn && index == kViewWindow) par.dirty = par.locdirty = 0;
+  if (index != kViewWindow) return;
+  view_frame_stopped = !drawn;
+  if (!drawn) par.dirty = par.locdirty = 0;
 }
 
 int input_modifiers() {

@@ -147,8 +147,7 @@ int edit_action() {
   return mode.action;
 }
 void set_edit_action(int action) {
-  mode.action = action;
-  redisplay_window(kViewWindow);
+  if (std::exchange(mode.action, action) != action) redisplay_window(kViewWindow);
 }
 void restore_edit_action() {
   mode.restore_action = edit.under_way;

@@ -60,6 +60,8 @@ BeadSurface& surface_of_many() {
 }
 
 void place_bead(const Vector3& at, double radius, BeadSurface& surface) {
+  static unsigned placed = 0;
+  if (++placed % 64 == 0) end_if_interrupted();
   draw_placed(at, radius, [&] { surface.list.draw(surface.record); });
 }
 
