@@ -176,6 +176,7 @@ void news_command(const CommandWords& line) {
   const LatticeWalk walk = parse_lattice_walk(*content);
   if (!walk.headline.empty()) output_textf("found `%s'\n", walk.headline.c_str());
   if (walk.start) output_textf("starting location set to %d %d %d\n", walk.start->x, walk.start->y, walk.start->z);
+  if (walk.goes_on) output_text("only the first line of letters is read\n");
   Turtle turtle;
   const Knot knot = turtle_run(turtle, walk.letters, 0, 0);
   if (knot.numEdges() && par.verbose >= 2) output_textf("knot configuration is `%s'", knot.describeFilaments().c_str());
@@ -198,11 +199,13 @@ LatticeWalk parse_lattice_walk(std::string_view content) {
   const auto next_line = [&] {
     const std::string line(content.substr(0, content.find('\n')));
     content.remove_prefix(std::min(content.size(), line.size() + 1));
-    return string_trim(line, "\r");
+    return string_trim(line);
   };
-  LatticeWalk walk{{}, next_line(), {}};
-  if (walk.letters.find(' ') == std::string::npos) return walk;
-  walk.headline = std::exchange(walk.letters, next_line());
+  LatticeWalk walk;
+  walk.letters = next_line();
+  if (walk.letters.find(' ') != std::string::npos) walk.headline = std::exchange(walk.letters, next_line());
+  walk.goes_on = !string_trim(content).empty();
+  if (walk.headline.empty()) return walk;
   const std::vector<std::string> words = string_split(walk.headline, " ");
   const auto number = [&](int i) { return int(std::strtol(words[i].c_str(), nullptr, 10)); };
   if (words.size() == 4) walk.start = {number(1), number(2), number(3)};

@@ -30,6 +30,7 @@ Knot turtle_run(Turtle& turtle, std::string_view letters, double alpha, double d
 struct LatticeWalk {
   std::string headline, letters;
   std::optional<IntVector3> start;
+  bool goes_on = false;  ///< more lines follow, which nobody reads
 };
 LatticeWalk parse_lattice_walk(std::string_view content);
 

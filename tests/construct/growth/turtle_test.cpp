@@ -53,12 +53,15 @@ TEST_F(TurtleWalks, LatticeWalksAreLoaded) {
   write_file("moved.news", "a 10 20 30\r\nNNEESSWW\r\n");
   write_file("long.news", std::string(5000, 'N'));
   write_file("bad.news", "]N");
+  write_file("two.news", "NESW \r\nNNEE\r\n");
   type("news square.news");
   EXPECT_TRUE(link.bead_count == 4 && link.component[0].closed);
   EXPECT_EQ(type("news moved.news"), "found `a 10 20 30'\nstarting location set to 10 20 30\n");
   EXPECT_EQ(link.position[0], Vector3(10, 20, 30));
   EXPECT_EQ(type("news bad.news"), "*** stack underflow\n");
   EXPECT_EQ(link.bead_count, 8);
+  EXPECT_EQ(type("news two.news"), "only the first line of letters is read\n");
+  EXPECT_EQ(link.bead_count, 4);
   type("newsud long.news");
   EXPECT_EQ(link.bead_count, 5001);
   EXPECT_EQ(type("turtle centre 0\nturtle center toggle"), "turtle auto-centring is off\nturtle auto-centring is on\n");
