@@ -72,16 +72,25 @@ void produce(int generations) {
   run_constructor("lsys", words);
 }
 
+/// As it must stand in a script to be read as one word.
+std::string script_word(const std::string& text) {
+  return text.find_first_of("; %") == std::string::npos ? text : '"' + text + '"';
+}
+
 void write_lsystem(const CommandWords& line, bool as_script) {
   if (old.system.axiom.empty()) return report_message("!No axiom set");
   const std::string name = add_extension(".vxc", line.count() > 1 ? line.word(2) : "lsys");
   OutputFile file(name);
   if (!file) return;
-  const char* start = as_script ? "lsys " : "";
-  if (as_script) file.write("lsys init\n");
-  file.printf("%s%s\n", as_script ? "lsys axiom " : "", old.system.axiom.c_str());
-  if (as_script) file.printf("lsys delta %f\nlsys alpha %f\n", old.system.delta, old.system.alpha);
-  for (const auto& [letter, text] : old.system.rules) file.printf("%s%c %s\n", start, letter, text.c_str());
+  if (as_script) {
+    file.write("lsys init\nlsys axiom " + script_word(old.system.axiom) + "\n");
+    file.printf("lsys delta %f\nlsys alpha %f\n", old.system.delta, old.system.alpha);
+    for (const auto& [letter, text] : old.system.rules)
+      file.write("lsys " + script_word({letter}) + " " + script_word(text) + "\n");
+  } else {
+    file.write(old.system.axiom + "\n");
+    for (const auto& [letter, text] : old.system.rules) file.printf("%c %s\n", letter, text.c_str());
+  }
   if (file.commit()) output_textf("L-system written to file `%s'\n", name.c_str());
 }
 
