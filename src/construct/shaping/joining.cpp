@@ -158,8 +158,12 @@ void join_all(const std::string& word) {
 /// or when no end is joinable.
 bool find_bead(Joiner& joiner, const CommandWords& line, int argument, int& bead) {
   const std::string& word = line.word(argument);
-  if (line.numeric(argument)) bead = line.integer(argument);
-  if (word != "first" && word != "last") return parse_bead_reference(bead, word);
+  if (word.empty() || word == "closest") return true;
+  if (word != "first" && word != "last") {
+    bead = line.numeric(argument) ? line.integer(argument) : -1;
+    return parse_bead_reference(bead, word) &&
+           (bead >= 0 || line.numeric(argument) || report_failure(text_printf("!no bead `%s'", word.c_str())));
+  }
   const End end = word == "first" ? joiner.first_end() : joiner.last_end();
   if (end) bead = bead_of(end);
   return bool(end);

@@ -95,6 +95,7 @@ TEST_F(Components, Join) {
                         Case{"join L0 F2", "6o 3o 5o", 0, 2}, Case{"join F0 L0", "2c 3o 4o 5o", 0, 0},
                         Case{"join first closest", "2c 3o 4o 5o", 0, 0}, Case{"join last first", "7o 4o 3o", 0, 3},
                         Case{"join 1 3", "2o 3o 4o 5o", 0, 0}, Case{"join 0 99", "2o 3o 4o 5o", 0, 0},
+                        Case{"join L0 clossest", "2o 3o 4o 5o", 0, 0},
                         Case{"jthresh = 0.5\njoin all\njthresh = 2000000000", "2o 3o 4o 5o", 0, 0},
                         Case{"join all", "2c 7c 5c", 0, 1}}) {
     make_chains(4);
