@@ -1,6 +1,7 @@
 #include "render/camera/camera.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include <GL/glu.h>
 
@@ -26,6 +27,7 @@ namespace {
 struct {
   double fov = 0, aspect = 0;
 } perspective_source;
+double distance_source = 0;  ///< the same for the look-at
 
 /// The same for the cached matrices.
 struct CacheSource {
@@ -44,13 +46,27 @@ void load_orthographic(const Vector3& half) {
   const double x = half.x * view.pixel_aspect_x, y = half.y * view.pixel_aspect_y;
   glMatrixMode(GL_PROJECTION);
   glLoadIdentity();
-  glOrtho(-x, x, -y, y, -half.z, half.z);
+  const double distance = -view.base_matrix[14];  // the box lies about the origin, wherever the eye stands
+  glOrtho(-x, x, -y, y, distance - half.z, distance + half.z);
   glMatrixMode(GL_MODELVIEW);
   view.cache_state = kCacheStale;
 }
 
-/// Lets the projection follow an assignment to `fov` or `aspect`.
+/// Moves the far end of the perspective back, so that an eye at this distance still sees the link.
+void reach_link(double distance) {
+  constexpr double kBehindMiddle = 20;
+  if (distance + kBehindMiddle <= view.perspective_far) return;
+  view.perspective_far = distance + kBehindMiddle;
+  if (view.projection_mode == kPerspective && !stereo_has_projection()) set_perspective();
+}
+
+/// Lets the camera follow an assignment to `fov`, `aspect` or `v-dist`.
 void update_projection() {
+  if (par.v_dist != distance_source && view.flight_scale == 0 && !stereo_has_projection()) {
+    distance_source = view.recorded_distance = par.v_dist;
+    set_lookat();
+    reach_link(std::abs(par.v_dist));
+  }
   const bool same = par.fov == perspective_source.fov && par.aspect == perspective_source.aspect;
   if (view.projection_mode != kPerspective || same) return;
   set_perspective();
@@ -78,8 +94,17 @@ Matrix4 link_matrix() {
 
 }  // namespace
 
+Matrix4 window_to_view() {
+  Matrix4 lookat = view.base_matrix;
+  lookat[12] = lookat[13] = lookat[14] = 0;
+  return mat4_transpose(lookat);
+}
+Matrix4 view_turn() {
+  const Matrix4 lookat = mat4_transpose(window_to_view());
+  return view.flight_scale > 0 ? lookat : lookat * view.rotation_matrix;
+}
 Frame get_view_axes() {
-  const Matrix4& m = view.rotation_matrix;
+  const Matrix4 m = view_turn();
   return {{m[0], m[4], m[8]}, {m[1], m[5], m[9]}, {m[2], m[6], m[10]}};
 }
 
@@ -194,14 +219,24 @@ void restore_camera(const ViewState& old) {
   view.ortho_half_extents = old.ortho_half_extents;
   // The window may have another shape by now.
   view.ortho_half_extents.x *= view.window_aspect / old.window_aspect;
-  reload_projection();
   use_lookat(old.base_matrix);
+  reload_projection();
 }
+
+namespace {
+
+/// The box of an orthographic projection follows.
+void move_eye(const Matrix4& lookat) {
+  use_lookat(lookat);
+  if (view.projection_mode == kOrthographic && !stereo_has_projection()) reload_projection();
+}
+
+}  // namespace
 
 void look_at(const Vector3& eye, const Vector3& centre, const Vector3& up) {
   if (!program.graphics) return;
   if (vec_parallel(eye - centre, up)) return report_message("!up vector can't be parallel to viewing direction");
-  use_lookat(lookat_matrix(eye, vec_unit(centre - eye), up));
+  move_eye(lookat_matrix(eye, vec_unit(centre - eye), up));
 }
 
 void set_lookat() {
@@ -210,11 +245,23 @@ void set_lookat() {
 void set_lookat(const Vector3& eye, const Vector3& centre) {
   if (eye == centre) return report_message("!View point and eye point can't coincide.");
   if (vec_parallel(eye - centre, kAxisY)) return report_message("!up vector can't be parallel to viewing direction");
-  par.v_dist = eye.z;
-  use_lookat(lookat_matrix(eye, vec_unit(centre - eye), kAxisY));
+  par.v_dist = distance_source = eye.z;
+  move_eye(lookat_matrix(eye, vec_unit(centre - eye), kAxisY));
 }
 
 namespace {
+
+/// False after a message.
+bool projection_is_free() {
+  if (stereo_has_projection()) report_message("!the stereo view has a perspective of its own");
+  return !stereo_has_projection();
+}
+
+void place_eye(const Vector3& eye, const Vector3& centre, const Vector3& up) {
+  if (!program.graphics || !projection_is_free()) return;
+  look_at(eye, centre, up);
+  reach_link(vec_length(eye));
+}
 
 void apply_lookat(const CommandWords& line) {
   if (!program.graphics) return;
@@ -223,7 +270,7 @@ void apply_lookat(const CommandWords& line) {
         "Usage:\n  lookat EYE_x EYE_y EYE_z CEN_X CEN_Y CEN_Z UP_X UP_Y UP_Z\n"
         "  EYE is the position of the camera,\n  CEN is the point the camera is centred on,\n"
         "  UP is the direction of the up vector (can't be parallel\n  to the vector EYE - CEN)\n");
-  look_at(line.vector(1), line.vector(4), line.vector(7));
+  place_eye(line.vector(1), line.vector(4), line.vector(7));
 }
 
 /// The camera that `eye` puts together from its keywords.
@@ -303,13 +350,7 @@ void eye_command(const CommandWords& line) {
   if (line.count() == 0 || par.Debug)
     output_textf("current setting:\n  eye at %.1f %.1f %.1f lookat %.1f %.1f %.1f up %.1f %.1f %.1f\n", s.eye.x,
                  s.eye.y, s.eye.z, s.centre.x, s.centre.y, s.centre.z, s.up.x, s.up.y, s.up.z);
-  look_at(s.eye, s.centre, s.up);
-}
-
-/// False after a message.
-bool projection_is_free() {
-  if (stereo_has_projection()) report_message("!the stereo view has a perspective of its own");
-  return !stereo_has_projection();
+  place_eye(s.eye, s.centre, s.up);
 }
 
 void perspective_command(const CommandWords& line) {

@@ -34,8 +34,12 @@ struct ViewState {
 };
 extern ViewState view;
 
-/// The directions of the link that point right (u), up (v) and to the viewer (w).
+/// The directions of the link that point right (u), up (v) and to the viewer (w) in the window.
 Frame get_view_axes();
+/// From directions of the link to those of the window.
+Matrix4 view_turn();
+/// From directions of the window to those in which `rotation_matrix` and `trx` count: others when the eye has moved.
+Matrix4 window_to_view();
 
 /// A point of the link in the view window: x, y from the bottom left corner in pixels, depth from 0 to 1. Zeros without
 /// windows.

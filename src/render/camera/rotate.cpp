@@ -36,10 +36,16 @@ void turn_by_euler_angles(const Vector3& degrees) {
   for (int i = 2; i >= 0; --i) rotate_view(std::string(1, char('x' + i)), degrees[i]);
 }
 
+/// The directions of the link that the rotation turns right, up and forward, wherever the eye is.
+Frame rotation_axes() {
+  const Matrix4& m = view.rotation_matrix;
+  return {{m[0], m[4], m[8]}, {m[1], m[5], m[9]}, {m[2], m[6], m[10]}};
+}
+
 /// The beads take the orientation that they have on the screen.
 void fix_view_rotation() {
   undo_checkpoint();
-  auto [right, up, towards] = get_view_axes();
+  auto [right, up, towards] = rotation_axes();
   right = vec_unit(right), up = vec_unit(up), towards = vec_unit(vec_cross(right, up));
   for (int i = 0; i < link.bead_count; ++i) link.position[i] = frame_to_local(link.position[i], right, up, towards);
   knot_moved();
@@ -118,6 +124,10 @@ void turn_on_screen(Matrix4& rotation, const Vector3& axis, double degrees) {
   remove_rounding_errors(rotation);
 }
 
+void turn_view_on_screen(const Vector3& axis, double degrees) {
+  turn_on_screen(view.rotation_matrix, mat4_transform_point(window_to_view(), axis), degrees);
+}
+
 void rotate_view(std::string_view option) {
   if (option == "norotate" || option == "home" || option == "identity" || option == "unit")
     return void(view.rotation_matrix = {});
@@ -136,7 +146,7 @@ void rotate_view(std::string_view option, double degrees) {
   if (!named && letter != 'r') return report_messagef("unknown option: %s", std::string(option).c_str());
   const Vector3 axis = named ? named->direction : vec_random_unit();
   if (!program.graphics) return;
-  if (on_screen) return turn_on_screen(view.rotation_matrix, axis, degrees);
+  if (on_screen) return turn_view_on_screen(axis, degrees);
   view.rotation_matrix = view.rotation_matrix * rotation_about(axis, degrees);
   remove_rounding_errors(view.rotation_matrix);
 }
@@ -148,7 +158,7 @@ void set_view_axes(const Vector3& right, const Vector3& up) {
 }
 
 std::string format_view_info() {
-  const auto [right, up, towards] = get_view_axes();
+  const auto [right, up, towards] = rotation_axes();
   return text_printf("%f %f %f %f %f %f\n", right.x, right.y, right.z, up.x, up.y, up.z);
 }
 
@@ -186,13 +196,19 @@ bool read_angle(const CommandWords& line, int argument, double& degrees) {
 
 namespace {
 
+/// Turns to a part of the angles about z, y and x that the line holds from a word on.
+void turn_by_typed_angles(const CommandWords& line, int at, double part) {
+  Vector3 angles;
+  if (!read_angle(line, at, angles.z) || !read_angle(line, at + 1, angles.y) || !read_angle(line, at + 2, angles.x))
+    return;
+  turn_by_euler_angles(angles * part);
+}
+
 /// `rotate incr AZ AY AX I N`: step I of N on the way to a view.
 void rotate_increment(const CommandWords& line) {
   const double n = line.real(6);
   if (n == 0) return report_message("!illegal value of 0");
-  Vector3 angles;
-  if (!read_angle(line, 2, angles.z) || !read_angle(line, 3, angles.y) || !read_angle(line, 4, angles.x)) return;
-  turn_by_euler_angles(angles * (line.real(5) / n));
+  turn_by_typed_angles(line, 2, line.real(5) / n);
 }
 
 /// `rotate dir X Y Z [UP]`: looks from this direction.
@@ -218,15 +234,14 @@ void rotate_dir(const CommandWords& line) {
   if (up == 2) rotate_view("x", -90), rotate_view("z", 180);
   const double p = direction[(up + 2) % 3], q = direction[(up + 1) % 3];
   const double height = direction[up] / vec_length(direction);
-  if (p == 0 && q == 0) return rotate_view("i", height > 0 ? 90 : -90);
+  if (p == 0 && q == 0) return turn_on_screen(view.rotation_matrix, kAxisX, height > 0 ? 90 : -90);
   rotate_view(std::string(1, char('x' + up)), (up == 1 ? 0 : 90) - std::atan2(p, q) / kDegree);
-  rotate_view("i", 90 - std::acos(height) / kDegree);
+  turn_on_screen(view.rotation_matrix, kAxisX, 90 - std::acos(height) / kDegree);
 }
 
 void rotate_command(const CommandWords& line) {
   const std::string& option = line.word(1);
-  if (line.count() == 3 && line.numeric(1, 3))
-    return turn_by_euler_angles(Vector3{line.real(3), line.real(2), line.real(1)} * angle_unit);
+  if (line.count() == 3 && line.numeric(1, 3)) return turn_by_typed_angles(line, 1, 1);
   if (line.count() == 1 && option == "euler") {
     const Vector3 angles = matrix_to_euler(view.rotation_matrix);
     return output_textf("%f %f %f\n", angles.z, angles.y, angles.x);
@@ -252,7 +267,7 @@ void print_view_state(std::string_view word) {
     return output_textf("rotate norotate\nrotate z %f\nrotate y %f\nrotate x %f\n", angles.z, angles.y, angles.x);
   }
   if (word.empty()) {
-    const auto [right, up, towards] = get_view_axes();
+    const auto [right, up, towards] = rotation_axes();
     for (const Vector3& axis : {right, up, towards}) output_textf("%% %f %f %f\n", axis.x, axis.y, axis.z);
   } else {
     for (const char* line :

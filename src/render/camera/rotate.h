@@ -21,8 +21,10 @@ std::string format_view_info();
 
 /// The rotation about a unit vector.
 Matrix4 rotation_about(const Vector3& axis, double degrees);
-/// Turns the view, or any rotation like it, about an axis of the screen. Rounding errors don't add up.
+/// Turns a rotation on about an axis of the outer space. Rounding errors don't add up.
 void turn_on_screen(Matrix4& rotation, const Vector3& axis, double degrees);
+/// Turns the view about an axis of the window.
+void turn_view_on_screen(const Vector3& axis, double degrees);
 /// An angle as typed: a fraction of a full turn, or a number in the user's unit. False after a message.
 bool read_angle(const CommandWords& line, int argument, double& degrees);
 

@@ -66,14 +66,20 @@ enum class DragKind { None, Rotate, Zoom, Shift };
 struct Drag {
   DragKind what = DragKind::None;
   int press_x = 0, press_y = 0;
-  double zoom = 1, x = 0, y = 0;  ///< the targets at the press
+  double zoom = 1;  ///< at the press, as the shift
+  Vector3 shift;    ///< to the right, up and to the viewer
   Sphere sphere;
   Matrix4* matrix = nullptr;  ///< another one than the view's
 } drag;
 
 void trackball_start_drag(int x, int y) {
   drag.press_x = x, drag.press_y = y;
-  drag.zoom = *target.zoom, drag.x = *target.x, drag.y = *target.y;
+  drag.zoom = *target.zoom;
+  drag.shift = mat4_transform_point(mat4_transpose(window_to_view()), {*target.x, *target.y, par.trz});
+}
+void shift_to(double x, double y) {
+  const Vector3 shift = mat4_transform_point(window_to_view(), {x, y, drag.shift.z});
+  *target.x = shift.x, *target.y = shift.y, par.trz = shift.z;
 }
 
 void zoom_step(int x) {
@@ -81,14 +87,13 @@ void zoom_step(int x) {
   if (zoom == *target.zoom) return;
   *target.zoom = zoom;
   // The picture grows about the middle of the window.
-  if (drag.zoom != 0) *target.x = drag.x * factor, *target.y = drag.y * factor;
+  if (drag.zoom != 0) shift_to(drag.shift.x * factor, drag.shift.y * factor);
   trackball_hooks.run_step(TrackballStep::Zoomed);
   trackball_hooks.run_step(TrackballStep::Moved);
 }
 
 void shift_step(int x, int y) {
-  *target.x = drag.x + (x - drag.press_x) * kUnitsPerPixel;
-  *target.y = drag.y + (drag.press_y - y) * kUnitsPerPixel;
+  shift_to(drag.shift.x + (x - drag.press_x) * kUnitsPerPixel, drag.shift.y + (drag.press_y - y) * kUnitsPerPixel);
   trackball_hooks.run_step(TrackballStep::Moved);
 }
 
@@ -99,11 +104,11 @@ void rotation_step(int x, int y) {
     Vector3 only;
     only[allowed.constraint_axis] = 1;
     // The link's axis as it stands on the screen.
-    if (allowed.constraint == 1) only = vec_unit(mat4_transform_point(view.rotation_matrix, only));
+    if (allowed.constraint == 1) only = vec_unit(mat4_transform_point(view_turn(), only));
     degrees *= vec_dot(axis, only);
     axis = only;
   }
-  if (vec_length2(axis) > 0) turn_on_screen(view.rotation_matrix, axis, degrees);
+  if (vec_length2(axis) > 0) turn_view_on_screen(axis, degrees);
   trackball_hooks.run_step(TrackballStep::Moved);
 }
 

@@ -28,7 +28,7 @@ void draw_axes() {
   const LinePen pen;
   glBegin(GL_LINES);
   for (int i = 0; i < 3; ++i) {
-    gl_colour_packed(colours[i]);
+    gl_text_colour(colours[i]);
     glVertex3d(0, 0, 0);
     glVertex3d(length * ends[i].x, length * ends[i].y, length * ends[i].z);
   }
@@ -65,10 +65,10 @@ void draw_grid() {
   if (par.grmode & 1) draw_rect_grid(special_colours.colG, special_colours.colg, par.grmajor, par.grminor, par.grsize);
   if (par.grmode & 2) {
     const LinePen pen(par.grlwidth * par.vscale);
-    gl_colour_packed(special_colours.colg);
+    gl_text_colour(special_colours.colg);
     const int radials = std::clamp(par.grradials, 0, kMostLines);
     draw_polar_grid(4 * radials, 0.1, 1.02);
-    gl_colour_packed(special_colours.colG);
+    gl_text_colour(special_colours.colG);
     draw_polar_grid(radials, 0, 5);
   }
   glPopMatrix();
@@ -85,7 +85,7 @@ void draw_rect_grid(PackedColour major, PackedColour minor, int majors, int mino
   glBegin(GL_LINES);
   // Major lines first: where two lines cross, the one that came first stays.
   for (const bool wanted : {true, false}) {
-    gl_colour_packed(wanted ? major : minor);
+    gl_text_colour(wanted ? major : minor);
     for (int i = 0; i <= majors * minors; ++i) {
       if ((i % minors == 0) != wanted) continue;
       const double at = -size + i * step;

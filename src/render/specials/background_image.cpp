@@ -156,12 +156,10 @@ SkyBox skybox;
 void draw_skybox() {
   if (!(special_modes & kSpecialSkybox) || skybox.pictures[0].width == 0) return;
   const double size = (view.perspective_near + view.perspective_far) / 4;  // all of it is within the view's depth
-  Matrix4 turn = view.base_matrix * view.rotation_matrix;
-  turn[12] = turn[13] = turn[14] = 0;
   const PlainTexture plain;
   glDisable(GL_DEPTH_TEST);
   glPushMatrix();
-  glLoadMatrixd(turn.m.data());
+  glLoadMatrixd(view_turn().m.data());
   for (int i = 0; i < 6; ++i) {
     const Vector3 d = size * kFaces[i].towards, u = size * kFaces[i].up, r = vec_cross(kFaces[i].towards, u);
     skybox.textures[i].bind([i] { make_texture(skybox.pictures[i]); });

@@ -82,7 +82,7 @@ void clip_plane_passive(int x, int y) {
   if (!plane.on || handle.drag != Handle::Free) return;
   constexpr double kReach = 1;  // the radius of the handle
   const double depth = view_project(plane.point).z;
-  const Vector3 mouse = view_unproject({double(x), double(windows[kViewWindow].height - y), depth});
+  const Vector3 mouse = view_unproject({double(within_half(x)), double(windows[kViewWindow].height - y), depth});
   const bool near = vec_dist(mouse, plane.point) < kReach;
   if (near != std::exchange(handle.hovered, near)) redisplay_view();
 }
@@ -94,18 +94,20 @@ bool clip_plane_mouse(const MouseEvent& event) {
   if (!handle.hovered) return false;
   const bool turn = event.button == GLUT_LEFT_BUTTON && input_modifiers() != GLUT_ACTIVE_SHIFT;
   handle.drag = turn ? Handle::Turning : Handle::Moving;
-  handle.press = {double(event.x), double(event.y), 0};
+  const int x = within_half(event.x);
+  handle.press = {double(x), double(event.y), 0};
   handle.place = view_project(plane.point);
-  handle.turned = view.rotation_matrix * plane_frame();
-  handle.to_link = mat4_transpose(view.rotation_matrix);
+  handle.turned = view_turn() * plane_frame();
+  handle.to_link = mat4_transpose(view_turn());
   if (turn)
     trackball_begin_matrix(round_to_int(handle.place.x), windows[kViewWindow].height - round_to_int(handle.place.y),
-                           handle.turned, event.x, event.y);
+                           handle.turned, x, event.y);
   return true;
 }
 
 bool clip_plane_motion(int x, int y) {
   if (handle.drag == Handle::Free) return false;
+  x = within_half(x);
   if (handle.drag == Handle::Moving) {
     plane.point = view_unproject(handle.place + Vector3{x - handle.press.x, handle.press.y - y, 0});
   } else {

@@ -2,6 +2,7 @@
 
 #include <cstdio>
 #include <sstream>
+#include <utility>
 #include <vector>
 
 #include <GL/gl.h>
@@ -51,7 +52,7 @@ void draw_arrow_at(const ComponentRecord& c, int bead) {
 }
 
 void draw_orientation_arrows() {
-  if (!shape_was_loaded) load_orientation_shape("orientation_arrow.txt");
+  if (!std::exchange(shape_was_loaded, true)) load_orientation_shape("orientation_arrow.txt");
   for (int k = 0; k < link.component_count; ++k) {
     component_draw_hook(1, k);
     if (!valid_component(k)) return;
@@ -79,7 +80,6 @@ void draw_attitude_arrows() {
 
 void load_orientation_shape(const std::string& file) {
   if (!program.graphics) return;
-  shape_was_loaded = true;
   const std::string path = find_file_or_complain(file);
   if (path.empty()) return;
   const auto text = read_whole_file(path);
@@ -101,6 +101,7 @@ void load_orientation_shape(const std::string& file) {
     shape.clear();
   }
   orientation_shape = std::move(shape);
+  shape_was_loaded = true;
   arrow_list.invalidate();
 }
 

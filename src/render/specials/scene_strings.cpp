@@ -210,6 +210,7 @@ void draw_scene_strings(int group) {
   if (!program.graphics) return;
   glPushAttrib(GL_ENABLE_BIT | GL_CURRENT_BIT);
   glDisable(GL_LIGHTING);
+  glDisable(GL_DEPTH_TEST);  // or the link would hide a text
   for (const SceneString& s : strings) {
     if (!s.shown || s.group != group) continue;
     if (!s.command.empty()) draw_box(s);

@@ -40,7 +40,7 @@ extern Vector3 label_offset;
 /// The start values, in colours or in greys for anaglyph pictures.
 void reset_3d_options(bool anaglyph);
 
-/// The colour of a text in front of the view, but darker where it would hardly stand out from a light background.
+/// The colour of a text or a line in the view, but darker where it would hardly stand out from a light background.
 Colour readable_colour(const Colour& colour);
 void gl_text_colour(PackedColour colour);
 /// Text in the font of the special items.

@@ -96,7 +96,7 @@ void draw_lit_sphere() {
 }
 void draw_sphere_lines() {
   const LinePen pen;
-  gl_colour_packed(anaglyph_greys ? 0xff999999 : special_colours.colus);
+  gl_text_colour(anaglyph_greys ? 0xff999999 : special_colours.colus);
   if (look.style == kCheapo) draw_in_place(draw_sphere_latlong);
   if (look.style == kIcos) draw_in_place(draw_sphere_icos_wire);
 }

@@ -89,7 +89,7 @@ void draw_viewport_objects() {
   glOrtho(-width, width, -height, height, -5, 5);
   glPushAttrib(GL_CURRENT_BIT | GL_LIGHTING_BIT | GL_LINE_BIT | GL_ENABLE_BIT);
   for (const GLenum feature : {GL_LIGHTING, GL_DEPTH_TEST, GL_TEXTURE_2D, GL_FOG}) glDisable(feature);
-  glColor3d(1, 1, 1);
+  gl_text_colour(0xffffffff);
   glLineWidth(float(line_width_scale));
   if (shown == ViewportMode::Grid) {
     const double scale = std::min(width, height) * 0.095803;

@@ -89,7 +89,7 @@ bool find_anchor(SceneryObject& object, int& bead) {
 }
 
 void turn(const SceneryObject& object, int bead) {
-  if (object.is(kSceneryBillboard)) return glMultMatrixd(mat4_transpose(view.rotation_matrix).m.data());
+  if (object.is(kSceneryBillboard)) return glMultMatrixd(mat4_transpose(view_turn()).m.data());
   if (object.is(kSceneryTestFrame) && !object.is(kSceneryAlongEye | kSceneryWalk | kSceneryAlongUp))
     return glMultMatrixd(scenery.test_frame.m.data());
   if (!valid_bead(bead)) return;

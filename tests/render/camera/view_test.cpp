@@ -51,6 +51,24 @@ TEST(Camera, MapsPointsToTheWindowAndBack) {
   EXPECT_EQ(screen.type("eye at 1 2"), "*** too few arguments\n");
 }
 
+TEST(Camera, ShowsTheLinkFromEveryPlace) {
+  Screen screen;
+  screen.type("load 4.1");
+  for (const char* line : {"eye from 1 0 0 distance 40", "ortho", "v-dist = 60", "persp"}) {
+    screen.type(line);
+    EXPECT_GT(screen.picture().drawn(), 500) << line;
+  }
+  // Labels and the mouse know where the eye is.
+  const Vector3 before = numbers(screen.type("eye from 1 0 0 distance 10\nvpproject 0 0 0"));
+  const Picture bare = screen.picture();
+  screen.type("label-mode = 4\nshow labels");
+  EXPECT_GT(different_pixels(bare, screen.picture()), 1000);
+  screen.drag("Vortikal", 300, 300, 350, 300, 2);
+  const Vector3 after = numbers(screen.type("vpproject 0 0 0"));
+  EXPECT_GT(after.x, before.x + 10);
+  EXPECT_NEAR(after.z, before.z, 1e-6);
+}
+
 TEST(Camera, TurnsByCommands) {
   Screen screen;
   for (const char* direction : {"1 1 1", "0 1 0", "-1 .7 1.4 x", "2 -1 .5 z", "0 0 -3 z", "0 0 1"}) {
@@ -63,6 +81,7 @@ TEST(Camera, TurnsByCommands) {
   }
   EXPECT_EQ(screen.type("rotate 10 20 30\nrotate euler"), "10.000000 20.000000 30.000000\n");
   EXPECT_EQ(screen.type("rotate norotate\nrotate x 1/4\nrotate i -90\nrotate euler"), "0.000000 -0.000000 0.000000\n");
+  EXPECT_EQ(screen.type("rotate 1/4 0 0\nrotate euler"), "90.000000 0.000000 0.000000\n");
   EXPECT_EQ(screen.type("rotate x 1/0"), "*** denominator of 0 in `1/0'\n");
   EXPECT_EQ(screen.type("rotate xX"), "*** axes must be perpendicular (x and X are parallel)\n");
   screen.type("rotate inunits 1t\nrotate home\nrotate z 0.25");
