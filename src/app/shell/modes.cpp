@@ -152,6 +152,7 @@ void set_interaction_mode(int mode) {
     return;
   }
   const CurrentWindow view(windows[kViewWindow].id);
+  if (modes[mode].idle) set_idle_function(nullptr);  // it would hold the mode's own work up
   if (record().leave) record().leave();
   mode_now = mode;
   if (record().enter) record().enter();

@@ -128,7 +128,7 @@ const OptionWord<> kWords[] = {
      [](const CommandWords& line) {
        if (match_abbrev(line.word(2), "last")) history_delete_last();
      }},
-    {"get", get_words},
+    {"get", get_words, "NUMBER"},
     {"update", [](const CommandWords&) { history_update_view(); }},
     {"on", [](const CommandWords&) { enabled = true; }},
     {"off", [](const CommandWords&) { enabled = false; }},

@@ -20,6 +20,7 @@
 #include "core/output.h"
 #include "core/program.h"
 #include "core/time.h"
+#include "dynamics/relax/relax.h"
 #include "knotio/files/object_file.h"
 #include "knotio/objects/scene.h"
 #include "knotio/objects/snapshots.h"
@@ -134,6 +135,7 @@ void play(const std::string& name, bool backward) {
     return report_messagef("!bad value of %f for seconds per frame!", movie.frame_seconds());
   undo_checkpoint();
   end_borrowing();
+  relax_stop();
   borrow_scene(kPlaying);
   playback.name = current->first;
   playback.backward = backward;
@@ -194,6 +196,7 @@ void set_end_command(const CommandWords& line) {
   if (par.verbose >= 2) output_text("set atend to `" + line.word(2) + "'\n");
 }
 void set_time(const CommandWords& line, bool of_one_frame) {
+  if (line.count() < 2) return report_messagef("!usage: movie %s NAME SECONDS", line.word(0).c_str());
   const double seconds = line.real(2);
   if (!choose(line.word(1))) return;
   Movie& movie = current->second;
@@ -233,6 +236,7 @@ const OptionWord<> kWords[] = {
     {"ftime", [](const CommandWords& line) { set_time(line, true); }},
     {"tween",
      [](const CommandWords& line) {
+       if (line.count() < 2) return report_message("!usage: movie tween NAME 0|1");
        const bool tween = line.integer(2) != 0;
        if (choose(line.word(1))) current->second.tween = tween;
      }},

@@ -121,6 +121,7 @@ void close_words() {
   sequence.file ? close_sequence() : report_message("!no sequence opened");
 }
 void write_words(const CommandWords& line) {
+  if (line.word(2).empty()) return report_message("!needs a file name");
   close_output();
   // The first knot may come when the user is in another folder.
   if (OutputFile(line.word(2))) output.name = std::filesystem::absolute(path_for_writing(line.word(2)));

@@ -63,6 +63,7 @@ TEST_F(CollectionsWindow, MoviesPlay) {
   EXPECT_TRUE(answers("info", " 1 component, 60 beads"));
   screen.type_until("over\n", "movie tween m0 1\nmovie play m0");  // the last frame has other beads
   EXPECT_TRUE(answers("movie time copy 1000\nmovie play copy\nmovie load film copy", "is currently playing"));
+  EXPECT_EQ(screen.type("go\nmovie load film copy").find("playing"), std::string::npos);  // the run has ended it
   EXPECT_TRUE(answers("movie stop\nmovie load film copy\nmovie init\nmovie play", "no movies loaded"));
 }
 
