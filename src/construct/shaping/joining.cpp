@@ -80,6 +80,7 @@ class Joiner {
     to.points.insert(to.points.end(), from.points.begin(), from.points.end());
     to.beads_of_points.insert(to.beads_of_points.end(), from.beads_of_points.begin(), from.beads_of_points.end());
     to.tag = (to.tag & kFirstIsAlone) | (from.tag & kLastIsAlone);
+    to.flags &= from.flags | ~unsigned(kHiddenFlag);  // what was seen stays so
     all.erase(all.begin() + second);
   }
 

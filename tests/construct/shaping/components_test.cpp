@@ -106,6 +106,9 @@ TEST_F(Components, Join) {
     EXPECT_EQ(link.position[link.component[0].last].y, c.last_y) << c.line;
   }
   EXPECT_EQ(type("join F9 1"), "*** bad value (9) for component number\n");
+  make_chains(2);
+  type("hide 0\njoin L0 F1");
+  EXPECT_FALSE(link.component[0].flags & kHiddenFlag) << "a strand that was seen";
 }
 
 TEST_F(Components, PotsJoinWhatMeets) {
