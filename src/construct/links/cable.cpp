@@ -95,7 +95,7 @@ Tube sample_tube(int component) {
 /// many.
 int rings_for_each_bead() {
   constexpr double kStep = 10 * kDegree;
-  constexpr int kMostRings = 1'000'000;
+  constexpr int kMostRings = 200'000;
   double least = 1;  // cosine of the turn
   for (int i = 0; i < link.bead_count; ++i)
     if (!bead_is_open_end(i)) {
@@ -275,7 +275,7 @@ void build_cable(const CommandWords& line) {
   const ManyChanges one_change;
   const int beads_before = link.bead_count;
   std::vector<Tube> tubes, bends;
-  constexpr int kMostRounds = 12;
+  constexpr int kMostRounds = 6;
   for (int round = 0; round == 0 || (round < kMostRounds && halve_cut_corners(bends)); ++round) {
     tubes = sample_tubes(kind, radius);
     if (tubes.empty()) return before.put_back();

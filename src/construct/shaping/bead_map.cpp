@@ -30,13 +30,15 @@ std::vector<Vector3> mapped_places(const SpaceMap& map) {
 /// Divides the images of cylinders into pieces that are nearly straight.
 struct Bending {
   const SpaceMap& map;
-  double large;  ///< a gap of this size tears the link
+  double large;                                ///< a gap of this size tears the link
+  static constexpr int kMostPoints = 300'000;  ///< with more it would take too long to look for strands in the way
+  int points = 0;
   bool torn = false;
 
   /// Gives the points between the ends.
   void divide(const Vector3& a, const Vector3& b, const Vector3& image_a, const Vector3& image_b,
               std::vector<Vector3>& inner, int depth = 0) {
-    constexpr int kDeepest = 9, kMostPoints = 4'000'000;
+    constexpr int kDeepest = 9;
     constexpr double kFlat = 0.001;  // of the length
     const double length = vec_dist(image_a, image_b);
     const auto bends = [&](double at) {
@@ -44,10 +46,11 @@ struct Bending {
     };
     const auto tears = [&] { return vec_dist(map(vec_midpoint(a, b)), vec_midpoint(image_a, image_b)) > 0.4 * length; };
     if (!bends(0.3) && !bends(0.6) && !tears()) return;
-    if (depth == kDeepest || std::ssize(inner) > kMostPoints) {
-      torn |= length > large;
+    if (depth == kDeepest || points > kMostPoints) {
+      torn |= length > large || points > kMostPoints;
       return;
     }
+    ++points;
     const Vector3 middle = vec_midpoint(a, b), image = map(middle);
     divide(a, middle, image_a, image, inner, depth + 1);
     inner.push_back(image);
@@ -114,7 +117,10 @@ void bend_space(const SpaceMap& map) {
       }
     }
   }
-  if (!added.empty()) Strands(chains).remove_all(added);
+  if (bending.points > Bending::kMostPoints)
+    added.clear();
+  else if (!added.empty())
+    Strands(chains).remove_all(added);
 
   undo_checkpoint();
   std::vector<int> new_beads(link.bead_count, 0);

@@ -135,7 +135,7 @@ struct Passage {
   int height = 0;
 };
 
-/// In the order of the beads.
+/// In the order of the beads, as seen along z.
 std::vector<Passage> flat_passages() {
   std::vector<Passage> found;
   CrossingSearch search;
@@ -186,10 +186,11 @@ void choose_heights(std::vector<Passage>& passages, const std::string& word) {
 void alternate_command(const CommandWords& line) {
   const std::string& word = line.word(1);
   if (link.component_count == 0) return report_message("!nothing to make alternating!");
+  std::vector<Passage> passages = flat_passages();
+  if (std::ssize(passages) > kMostBeads / 4) return report_message("!too many crossings");
   undo_checkpoint();
   for (int i = 0; i < link.bead_count; ++i) link.position[i].z = 0;
   knot_moved();
-  std::vector<Passage> passages = flat_passages();
   if (par.verbose > 1) output_textf("sequence length is %d\n", int(word.size()));
   choose_heights(passages, word);
 

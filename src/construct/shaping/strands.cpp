@@ -20,6 +20,7 @@ namespace {
 /// What moves by no more than this part of the lengths beside it passes through no strand. That keeps large links
 /// quick.
 constexpr double kFlat = 1e-4;
+constexpr long kMostVisits = 30'000'000;  // half a second or so
 
 /// Points nearer than this lie at one place.
 double rounding_of(const std::vector<Filament>& chains) {
@@ -86,7 +87,8 @@ bool Strands::is_free(const Triangle& triangle, const std::array<int, 4>& own, b
   const Vector3 margin{margin_, margin_, margin_}, &a = triangle[0], &b = triangle[1], &c = triangle[2];
   const Vector3 low = vec_min(vec_min(a, b), c) - margin, high = vec_max(vec_max(a, b), c) + margin;
   int node = 1;
-  while (true) {
+  while (visits_ < kMostVisits) {
+    ++visits_;
     const Box& box = tree_[node];
     const bool apart = box.low.x > high.x || box.high.x < low.x || box.low.y > high.y || box.high.y < low.y ||
                        box.low.z > high.z || box.high.z < low.z;
@@ -105,6 +107,12 @@ bool Strands::is_free(const Triangle& triangle, const std::array<int, 4>& own, b
     if (node == 0) return true;
     ++node;
   }
+  return true;
+}
+bool Strands::gave_up() const {
+  if (visits_ < kMostVisits) return false;
+  report_message("!too many strands to keep all apart: this may be another link");
+  return true;
 }
 
 bool Strands::remove(int point) {
@@ -166,10 +174,12 @@ void Strands::remove_all(std::vector<int>& points) {
     const std::size_t before = points.size();
     std::erase_if(points, [&](int i) {
       end_if_interrupted();
-      return height(i) <= limit && remove(i);
+      return height(i) <= limit && visits_ < kMostVisits && remove(i);
     });
     if (limit >= 64 * most && points.size() == before) return;
+    if (visits_ >= kMostVisits) break;
   }
+  if (gave_up()) points.clear();
 }
 
 std::vector<int> Strands::move_all(const std::vector<Vector3>& places) {
@@ -178,10 +188,11 @@ std::vector<int> Strands::move_all(const std::vector<Vector3>& places) {
   std::vector<int> left;
   for (int i = 0; i < int(places.size()); ++i)
     if (places[i] != place_[i]) left.push_back(i);
-  for (int round = 0; !left.empty() && round < kMostRounds; ++round) {
+  for (int round = 0; !left.empty() && round < kMostRounds && visits_ < kMostVisits; ++round) {
     const std::size_t before = left.size();
     std::erase_if(left, [&](int i) {
       end_if_interrupted();
+      if (visits_ >= kMostVisits) return false;
       if (move(i, places[i])) return true;
       for (const double part : {0.5, 0.1})
         if (move(i, vec_lerp(place_[i], places[i], part))) break;
@@ -189,6 +200,7 @@ std::vector<int> Strands::move_all(const std::vector<Vector3>& places) {
     });
     if (left.size() < before) round = 0;
   }
+  if (gave_up()) left.clear();
   return left;
 }
 

@@ -9,7 +9,8 @@
 namespace vortikal {
 
 /// Chains whose points go or move one at a time, and only where no other strand lies in the triangles that their edges
-/// sweep. So knots and links keep their type, whatever is done here.
+/// sweep. So knots and links keep their type, whatever is done here. Only where thousands of long strands lie across
+/// each other it would take minutes; then all go where they are to go, and the user is told.
 class Strands {
  public:
   /// Points are numbered through all chains.
@@ -30,6 +31,7 @@ class Strands {
   /// The first side belongs to a strand that leaves it, with `both_sides` the second too. `own` are the edges that may
   /// touch the triangle.
   bool is_free(const Triangle& triangle, const std::array<int, 4>& own, bool both_sides) const;
+  bool gave_up() const;            ///< and tells the user
   double height(int point) const;  ///< above the line between its neighbours
   void make_tree();
   /// Points in a nearly straight strand go without a test, which keeps large links quick.
@@ -41,7 +43,8 @@ class Strands {
   std::vector<int> prev_, next_;  ///< -1 beyond an open end
   std::vector<Box> tree_;         ///< leaf i holds the edge from point i, node k what is in 2 k and 2 k + 1
   int leaves_ = 1;
-  double margin_;  ///< strands as near as this touch each other
+  double margin_;            ///< strands as near as this touch each other
+  mutable long visits_ = 0;  ///< to nodes of the tree
 };
 
 /// Puts those corners of a link back into an edited copy without which strands would pass through each other, and gives
