@@ -272,7 +272,6 @@ void build_cable(const CommandWords& line) {
   if (radius && !(*radius > 0)) return report_message("!the tube needs a radius above 0");
   run_with_own_rights([] { run_command({"head", "off"}); });
   const KeptLink before;
-  const ManyChanges one_change;
   const int beads_before = link.bead_count;
   std::vector<Tube> tubes, bends;
   constexpr int kMostRounds = 6;
@@ -294,6 +293,7 @@ void build_cable(const CommandWords& line) {
   }
   Knot knot;
   knot.filaments = finished_curves(kind, tubes, bends);
+  const ManyChanges one_change;
   if (!start_construction(knot.numVertices(), knot.numFilaments(), true)) return before.put_back();
   if (par.verbose >= 2) output_textf("number of beads is %d before\n", beads_before);
   for (const Filament& curve : knot.filaments) {

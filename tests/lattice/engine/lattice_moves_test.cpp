@@ -180,7 +180,7 @@ TEST_F(LatticeMoves, StrandsPassAtClaspsAndParallelSites) {
   CubicLatticeKnot& engine = load("torus 2 3\nscale 5\nembed clk\nclk load\nclk z .195");
   int undone = 0, wound = 0;
   std::map<int, int> determinants;
-  for (int i = 0; i < 1000; ++i) {
+  for (int i = 0; i < 3000; ++i) {
     for (int k = 0; k < 500; ++k) perform_move(engine);
     const int length = engine.edges_in_use;
     if (bfacf_strand_pass(engine)) {
