@@ -52,20 +52,13 @@ void load_orthographic(const Vector3& half) {
   view.cache_state = kCacheStale;
 }
 
-/// Moves the far end of the perspective back, so that an eye at this distance still sees the link.
-void reach_link(double distance) {
-  constexpr double kBehindMiddle = 20;
-  if (distance + kBehindMiddle <= view.perspective_far) return;
-  view.perspective_far = distance + kBehindMiddle;
-  if (view.projection_mode == kPerspective && !stereo_has_projection()) set_perspective();
-}
-
 /// Lets the camera follow an assignment to `fov`, `aspect` or `v-dist`.
 void update_projection() {
   if (par.v_dist != distance_source && view.flight_scale == 0 && !stereo_has_projection()) {
     distance_source = view.recorded_distance = par.v_dist;
+    see_link_from(par.v_dist);
     set_lookat();
-    reach_link(std::abs(par.v_dist));
+    if (view.projection_mode == kPerspective) set_perspective();
   }
   const bool same = par.fov == perspective_source.fov && par.aspect == perspective_source.aspect;
   if (view.projection_mode != kPerspective || same) return;
@@ -178,6 +171,12 @@ void set_perspective(std::optional<double> fov, std::optional<double> near, std:
     output_textf("using `perspective (%d, %f, %f, %f)'\n", int(par.fov * 10 + 0.5), aspect, from, to);
 }
 
+void see_link_from(double distance) {
+  constexpr double kRoom = 20, kNearest = 1;
+  view.perspective_near = std::max(std::abs(distance) - kRoom, kNearest);
+  view.perspective_far = std::abs(distance) + kRoom;
+}
+
 void set_orthographic(double half_width, double half_height, double half_depth) {
   if (!program.graphics) return;
   if (!(half_width > 0 && half_height > 0 && half_depth > 0))
@@ -259,8 +258,12 @@ bool projection_is_free() {
 
 void place_eye(const Vector3& eye, const Vector3& centre, const Vector3& up) {
   if (!program.graphics || !projection_is_free()) return;
+  const double near = view.perspective_near, far = view.perspective_far;
+  see_link_from(vec_length(eye));
+  view.perspective_near = std::min(view.perspective_near, near);
+  view.perspective_far = std::max(view.perspective_far, far);
+  if (view.projection_mode == kPerspective) set_perspective();
   look_at(eye, centre, up);
-  reach_link(vec_length(eye));
 }
 
 void apply_lookat(const CommandWords& line) {
@@ -405,7 +408,8 @@ void reset_camera() {
   view.viewport_rotation = 0;
   view.pixel_aspect_x = view.pixel_aspect_y = 1;
   view.recorded_fov = par.fov, view.recorded_distance = par.v_dist;
-  set_perspective(par.fov, par.v_dist - 7, par.v_dist + 20);
+  see_link_from(par.v_dist);
+  set_perspective();
   set_lookat();
 }
 

@@ -61,7 +61,9 @@ void follow_handedness();
 
 /// Field of view in degrees and distances from the eye; what is left out stays as it was last set.
 void set_perspective(std::optional<double> fov = {}, std::optional<double> near = {}, std::optional<double> far = {});
-/// Half the size of the visible box.
+/// Opens the range of depths for an eye at this distance from the middle, from the next `set_perspective` on.
+void see_link_from(double distance);
+/// Half the size of the visible box about the middle of the scene.
 void set_orthographic(double half_width, double half_height, double half_depth = 22);
 /// Both eyes see through a projection of their own, which the commands leave alone.
 extern Slot<bool()> stereo_has_projection;

@@ -156,10 +156,12 @@ SkyBox skybox;
 void draw_skybox() {
   if (!(special_modes & kSpecialSkybox) || skybox.pictures[0].width == 0) return;
   const double size = (view.perspective_near + view.perspective_far) / 4;  // all of it is within the view's depth
+  Matrix4 place = view_turn();
+  if (view.projection_mode == kOrthographic) place[14] = view.base_matrix[14];  // in the visible box
   const PlainTexture plain;
   glDisable(GL_DEPTH_TEST);
   glPushMatrix();
-  glLoadMatrixd(view_turn().m.data());
+  glLoadMatrixd(place.m.data());
   for (int i = 0; i < 6; ++i) {
     const Vector3 d = size * kFaces[i].towards, u = size * kFaces[i].up, r = vec_cross(kFaces[i].towards, u);
     skybox.textures[i].bind([i] { make_texture(skybox.pictures[i]); });

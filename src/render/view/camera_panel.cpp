@@ -21,7 +21,8 @@ int coupling = kCoupled;
 std::array<PanelObject*, 3> of_perspective{};
 
 void apply_camera_settings() {
-  set_perspective(par.fov, std::max(par.v_dist - 7, 0.1), par.v_dist + 7);
+  see_link_from(par.v_dist);
+  set_perspective();
   set_lookat();
   view.recorded_fov = par.fov;
   view.recorded_distance = par.v_dist;
