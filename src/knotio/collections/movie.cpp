@@ -118,7 +118,10 @@ void play_between_frames() {
     playback.changed += passed;
     passed = 0;
   }
-  if (playback.frame + 1 >= movie->count()) return end_of_movie(*movie);
+  if (playback.frame + 1 >= movie->count()) {
+    show(movie->frames.back());  // what is measured afterwards is no shape in between
+    return end_of_movie(*movie);
+  }
   if (knot_interpolate(playback.between, movie->frames[playback.frame], movie->frames[playback.frame + 1],
                        passed / playback.frame_seconds))
     return show(playback.between);
@@ -158,7 +161,15 @@ void load_movie(const CommandWords& line) {
   output_text("loading movie " + file + "\n");
   Movie movie;
   ByteReader in(*content);
-  for (Knot frame; knot_read_binary(in, frame); frame = {}) movie.frames.push_back(std::move(frame));
+  const auto more = [&] { return content->find_first_not_of(" \r\n", in.position()) != content->npos; };
+  while (more()) {
+    Knot frame;
+    if (!knot_read_binary(in, frame)) {
+      if (movie.count() > 0) report_messagef("!`%s' is damaged behind frame %d", file.c_str(), movie.count());
+      break;
+    }
+    movie.frames.push_back(std::move(frame));
+  }
   if (movie.count() < 2) return report_messagef("!movie `%s' needs at least two frames", file.c_str());
   output_textf("movie `%s' read with %d frames\n", file.c_str(), movie.count());
   const std::string name = line.count() == 2 ? line.word(2) : "movie";
