@@ -17,6 +17,7 @@
 #include "core/output.h"
 #include "core/program.h"
 #include "core/time.h"
+#include "render/specials/special_options.h"
 
 namespace vortikal {
 
@@ -98,7 +99,7 @@ void plot_draw() {
   glLoadIdentity();
   glTranslated(plot.x, plot.y, 0);
   glScaled(1, plot.scale, 0);
-  glColor3d(1, 1, 1);
+  gl_text_colour(0xffffffff);
   glBegin(GL_LINE_STRIP);
   glVertex2d(0, 200);
   glVertex2d(0, 0);

@@ -259,7 +259,7 @@ void draw_knot() {
     draw_cylinders();
   else if (shown(kShapeLayer))
     draw_shape_sample();
-  if (shown(kBeadLayer)) draw_beads();
+  if (shown(kBeadLayer)) texture.draw_without_length(draw_beads);
 
   if (shown(kShadowLayer)) draw_shadow_component();
   draw_other_layer(kDelaunayLayer);

@@ -11,7 +11,8 @@ namespace vortikal {
 
 LinePen::LinePen() : LinePen(line_style.line_width) {}
 
-LinePen::LinePen(double width) {
+LinePen::LinePen(double width) : textured_(glIsEnabled(GL_TEXTURE_2D)) {
+  if (textured_) glDisable(GL_TEXTURE_2D);
   glPushAttrib(GL_MULTISAMPLE_BIT | GL_LINE_BIT | GL_COLOR_BUFFER_BIT);
   glDisable(GL_MULTISAMPLE);  // with several samples in a pixel GL ignores both switches
   if (!glIsEnabled(GL_BLEND)) {
@@ -25,6 +26,7 @@ LinePen::LinePen(double width) {
 
 LinePen::~LinePen() {
   glPopAttrib();
+  if (textured_) glEnable(GL_TEXTURE_2D);
 }
 
 }  // namespace vortikal

@@ -2,8 +2,9 @@
 
 namespace vortikal {
 
-/// While it lives, lines have this width, at least one pixel, and shine through by their alpha. Lines and points have
-/// smooth edges where `3dop` has switched that on, else hard ones. Only with graphics.
+/// While it lives, lines have this width, at least one pixel, and shine through by their alpha; the picture of
+/// `texture` leaves them alone. Lines and points have smooth edges where `3dop` has switched that on, else hard ones.
+/// Only with graphics.
 class LinePen {
  public:
   /// In the width of `3dop line width`.
@@ -12,6 +13,9 @@ class LinePen {
   ~LinePen();
   LinePen(const LinePen&) = delete;
   LinePen& operator=(const LinePen&) = delete;
+
+ private:
+  bool textured_;
 };
 
 }  // namespace vortikal

@@ -22,6 +22,7 @@
 #include "platform/gl_objects.h"
 #include "platform/picture_encoder.h"
 #include "render/appearance/colour.h"
+#include "render/draw/draw_knot.h"
 #include "render/draw/primitives.h"
 #include "render/draw/surface_modes.h"
 #include "render/images/image_output.h"
@@ -63,9 +64,10 @@ void texture_apply_modes() {
 /// How often the picture repeats around and along every component. -1: once for each side or path point; 0: around four
 /// times, along so that it isn't stretched.
 void texture_set_repeats(int around, int along) {
-  const double u = around == -1 ? par.nsegments : around == 0 ? 4 : around;
   for (int k = 0; k < link.component_count; ++k) {
     ComponentRecord& c = link.component[k];
+    const ComponentSettings own(c);
+    const double u = around == -1 ? par.nsegments : around == 0 ? 4 : around;
     c.u_repeat = u;
     c.v_repeat = along == -1  ? double(c.beads()) * par.ncurve
                  : along == 0 ? round_to_int(u * component_edge_stats(k).total / (2 * kPi * par.cyl_rad))
@@ -227,22 +229,31 @@ void report_end_of_painting() {
 }  // namespace
 
 TexturedSurfaces::TexturedSurfaces() : on_(program.graphics && settings.on && shown.width > 0), laid_along_(false) {
+  const bool along = settings.coordinates == kLaidAlong;
+  laid_along_ = on_ && along && pfun == default_primitives();
+  if (laid_along_) pfun = textured_primitives();
+  // A way of `draw` and a shader may ask for the repeats too.
+  const bool has_repeats = pfun.vertex == textured_primitives().vertex;
+  const auto is_new = [](const ComponentRecord& c) { return c.u_repeat == 0; };
+  if (has_repeats && std::any_of(link.component.begin(), link.component.begin() + link.component_count, is_new))
+    texture_set_repeats(settings.u_repeat, settings.v_repeat);
+  on_ = on_ && (has_repeats || !along);
   if (!on_) return;
   glPushAttrib(GL_TEXTURE_BIT | GL_ENABLE_BIT);
   texture.bind([] { make_texture(shown); });
   for (const GLenum side : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T}) glTexParameteri(GL_TEXTURE_2D, side, GL_REPEAT);
   texture_apply_modes();
   glEnable(GL_TEXTURE_2D);
-  laid_along_ = settings.coordinates == kLaidAlong && pfun == default_primitives();
-  if (!laid_along_) return;
-  pfun = textured_primitives();
-  const auto is_new = [](const ComponentRecord& c) { return c.u_repeat == 0; };
-  if (std::any_of(link.component.begin(), link.component.begin() + link.component_count, is_new))
-    texture_set_repeats(settings.u_repeat, settings.v_repeat);
 }
 TexturedSurfaces::~TexturedSurfaces() {
   if (laid_along_) pfun = default_primitives();
   if (on_) glPopAttrib();
+}
+void TexturedSurfaces::draw_without_length(void (*draw)()) const {
+  const bool bare = on_ && settings.coordinates == kLaidAlong;
+  if (bare) glDisable(GL_TEXTURE_2D);
+  draw();
+  if (bare) glEnable(GL_TEXTURE_2D);
 }
 
 void register_textures() {

@@ -9,6 +9,8 @@ class TexturedSurfaces {
   ~TexturedSurfaces();
   TexturedSurfaces(const TexturedSurfaces&) = delete;
   TexturedSurfaces& operator=(const TexturedSurfaces&) = delete;
+  /// Draws what has no length that a picture could be laid along.
+  void draw_without_length(void (*draw)()) const;
 
  private:
   bool on_, laid_along_;

@@ -150,7 +150,7 @@ void orbit_scale(const CommandWords& line) {
   orbit.scale = line.real(2), orbit.seconds = line.real(3);
 }
 void orbit_update(const CommandWords&) {
-  if (link.bead_count < 2 || orbit.seconds == 0 || orbit.inner_period == 0)
+  if (link.bead_count != 2 || orbit.seconds == 0 || orbit.inner_period == 0)
     return report_message("!use `orbit set' and `orbit scale' first");
   const double outer = 2 * kPi * (elapsed_seconds() - orbit.start) / orbit.seconds,
                inner = outer * orbit.outer_period / orbit.inner_period;

@@ -13,6 +13,7 @@
 #include "core/program.h"
 #include "core/time.h"
 #include "render/appearance/gl_options.h"
+#include "render/specials/special_options.h"
 
 namespace vortikal {
 
@@ -32,7 +33,7 @@ void particle_draw_all() {
   if (particles.empty()) return;
   glPushAttrib(GL_ENABLE_BIT | GL_CURRENT_BIT | GL_POINT_BIT);
   glDisable(GL_LIGHTING);
-  glColor3f(1, 1, 1);
+  gl_text_colour(0xffffffff);
   glPointSize(float(5 * line_width_scale));
   glBegin(GL_POINTS);
   for (const Particle& p : particles) glVertex3d(p.position.x, p.position.y, p.position.z);

@@ -73,7 +73,7 @@ void draw_tangle_holders() {
     glScaled(frame->radius, frame->radius, frame->radius);
     gl_mult_frame(frame->u, frame->v, frame->w);
     draw_tangle_holder_glyph();
-    glColor3d(1, 1, 1);
+    gl_text_colour(0xffffffff);
     draw_label_3d(label, {0.6, 0, 0});
     glPopMatrix();
   }

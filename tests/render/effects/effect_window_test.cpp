@@ -44,6 +44,22 @@ TEST(EffectWindow, EveryShaderTextureAndStereoChangesThePicture) {
   EXPECT_EQ(different_pixels(plain, seen("anaglyph off\nbackground = 0x444444")), 0);
 }
 
+TEST(EffectWindow, TexturesLieOnSurfacesAndFollowTheLink) {
+  Screen screen({"-nopanels"}, 800, 600);
+  const auto seen = [&](const std::string& lines) {
+    screen.type(lines);
+    return screen.picture();
+  };
+  seen("torus 2 4 40; texture checker 32; 3dop point size 9; field type magnetic; field tracer grid; field npoints 50");
+  for (const char* way : {"mode l", "mode p", "mode F", "texture mode normal; mode b", "mode s; draw spectrum"}) {
+    const Picture bare = seen(std::string("texture off; ") + way);
+    EXPECT_EQ(different_pixels(bare, seen("texture on")), 0) << way;
+  }
+  seen("texture off; draw normal; glsl shader Lattice; torus 2 3");
+  const Picture next = screen.picture();
+  EXPECT_EQ(different_pixels(next, seen("glsl shader Lattice")), 0);
+}
+
 TEST(EffectWindow, BothHalvesOfTheWindowHaveTheTexts) {
   Screen screen({"-nopanels", "-sstereo"});
   screen.type("txt on; txt -100 50 press \"echo pressed\"; txt 0 0 0 origin; nstring cm -40 title 0 \"echo chosen\"");
@@ -81,6 +97,9 @@ TEST(EffectWindow, FramesLeaveTraces) {
   EXPECT_NEAR(screen.picture().drawn(), once, once / 4);
   screen.type("accb off; disp");
   EXPECT_NEAR(screen.picture().drawn(), once, once / 4);
+
+  screen.type("orbit set 0.7 0.6 1 1; orbit scale 5 10; orbit update; torus 2 3 40");
+  EXPECT_EQ(screen.type("orbit update"), "*** use `orbit set' and `orbit scale' first\n");  // that was another link
 }
 
 TEST(EffectWindow, PortalsFlightsAndDrawingsInFrontOfTheView) {
