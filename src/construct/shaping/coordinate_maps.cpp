@@ -31,6 +31,7 @@ void radial_polynomial(const CommandWords& line) {
 /// distance from the circle on a logarithmic scale.
 void toroidal(const CommandWords& line) {
   const double radius = line.count() > 1 ? line.real(2) : par.R_torus;
+  if (radius == 0) return report_message("!value should be non-zero");
   bend_space([&](const Vector3& p) -> Vector3 {
     const double divisor = std::cosh(p.z) - std::cos(p.x);
     if (divisor == 0 || !std::isfinite(divisor)) return p;  // infinitely far, or on the circle
@@ -64,6 +65,7 @@ void onto_icosahedron(const CommandWords& line) {
   const int face = line.integer(2);
   if (face < 0 || face > 19) return report_messagef("!bad value `%d' for parameter", face);
   const double size = line.count() >= 3 ? line.real(3) : 5;
+  if (size == 0) return report_message("!value should be non-zero");
   const Vector3 first = size * kVertices[kFaces[face][0]];
   const Vector3 centre = (first + size * kVertices[kFaces[face][1]] + size * kVertices[kFaces[face][2]]) / 3;
   const Vector3 normal = vec_unit(centre), u = vec_unit(first - centre), w = vec_cross(u, normal);
