@@ -44,15 +44,17 @@ void toroidal(const CommandWords& line) {
 void legendre(const CommandWords& line) {
   const double scale = line.count() > 1 ? line.real(2) : 1;
   undo_checkpoint();
-  for (int k = 0; k < link.component_count; ++k) {
-    const ComponentRecord& c = link.component[k];
-    if (!c.closed) return report_message("doesn't work for open components");
-    for (int i = c.first; i <= c.last; ++i) {
-      const Vector3 step = link.position[link.next[i]] - link.position[link.prev[i]];
-      if (!negligible(step.x, std::hypot(step.x, step.y))) link.position[i].z = scale * step.y / step.x;
+  tell_passed_strands([scale] {
+    for (int k = 0; k < link.component_count; ++k) {
+      const ComponentRecord& c = link.component[k];
+      if (!c.closed) return report_message("doesn't work for open components");
+      for (int i = c.first; i <= c.last; ++i) {
+        const Vector3 step = link.position[link.next[i]] - link.position[link.prev[i]];
+        if (!negligible(step.x, std::hypot(step.x, step.y))) link.position[i].z = scale * step.y / step.x;
+      }
+      knot_moved();
     }
-    knot_moved();
-  }
+  });
 }
 
 void onto_icosahedron(const CommandWords& line) {
