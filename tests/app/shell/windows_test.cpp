@@ -86,7 +86,7 @@ TEST(Windows, ALineTypedElsewhereBringsTheCommandWindowUp) {
   Screen screen({}, 1024, 768, Screen::kOpenbox);
   for (const char* window : {"Control Panel", kView}) {
     screen.close(kCommands);
-    EXPECT_FALSE(screen.window_open(kCommands));
+    while (screen.window_open(kCommands)) screen.type("");  // the window manager takes its time
     screen.click(window, 3, 150);
     screen.write(window, "scale = 3; echo here\n");  // the first letters have a meaning in the view
     EXPECT_TRUE(screen.window_open(kCommands)) << window;
