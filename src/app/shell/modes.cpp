@@ -114,7 +114,7 @@ void key_comes_up(unsigned char key, int x, int y) {
 }
 
 void escape() {
-  if (view_fills_screen() && !idle_function && mode_now == kViewing) toggle_full_screen();
+  if (!idle_function && (mode_now == kViewing || mode_now == kEditing)) leave_full_screen();
   stop_idle_work();
 }
 

@@ -29,6 +29,7 @@ namespace {
 std::array<WindowHandlers, 10> handlers;
 int modifiers_now = 0;
 bool view_frame_stopped = false;  ///< the last one
+WindowPlace before_full_screen;   ///< of the view; without a size otherwise
 
 void set_size(WindowRecord& window, int width, int height) {
   const bool halved = &window == &windows[kViewWindow] && shell_options.split_stereo;
@@ -303,19 +304,23 @@ bool view_fills_screen() {
   return program.graphics && window.width == screen_width() && window.height == screen_height();
 }
 void toggle_full_screen() {
-  static WindowPlace before;
   if (!program.graphics) return;
   update_window_geometry();
   const WindowRecord& window = windows[kViewWindow];
   const bool full = view_fills_screen();
-  if (!full) before = {window.x, window.y, window.width, window.height};
+  const WindowPlace before = std::exchange(
+      before_full_screen, full ? WindowPlace{} : WindowPlace{window.x, window.y, window.width, window.height});
   {
     const CurrentWindow current(window.id);
     full ? glutLeaveFullScreen() : glutFullScreen();
     glutPopWindow();
   }
   // Without a window manager the window stays as it was.
-  set_window_place(kViewWindow, full ? before : WindowPlace{0, 0, screen_width(), screen_height()});
+  const WindowPlace screen{0, 0, screen_width(), screen_height()};
+  set_window_place(kViewWindow, !full ? screen : before.width ? before : window_place(kViewWindow));
+}
+void leave_full_screen() {
+  if (before_full_screen.width && view_fills_screen()) toggle_full_screen();
 }
 
 int screen_width() {
