@@ -126,10 +126,13 @@ void build_braids_panel(unsigned panels, double y) {
     button(std::string(1, char('A' + i)), braids_panel_add_letter, 'A' + i, column, row - kGap - kHeight, 10.509091);
   }
   constexpr int kWholeSlider = kHorizontal | kLinear;
+  constexpr int kMostTyped = 1000;
   new_slider(kWholeSlider, nullptr, &state.ngens, " ngens", braids_panel_slider_changed, panels, 5, y - 32.783921, 10,
-             150, 1, kMostLetters);
+             150, 1, kMostLetters)
+      ->bound_count(1, kMostTyped);
   new_slider(kWholeSlider, nullptr, &state.nstrings, " nstrings", braids_panel_slider_changed, panels, 5, y - 44.783921,
-             10, 150, 2, 12);
+             10, 150, 2, 12)
+      ->bound_count(1, kMostTyped);
 }
 
 void register_braids_panel() {

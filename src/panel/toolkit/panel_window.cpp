@@ -153,11 +153,12 @@ void await_double_click(const PanelObject& object) {
 void press_slider(PanelObject& object, PanelPoint p) {
   PanelSlider& slider = *object.slider();
   const SliderLayout layout = slider_layout(object);
-  if (state.pressed == &object && p.x > layout.value_x) {
+  const bool again = state.pressed == &object;
+  await_double_click(object);
+  if (again && p.x > layout.value_x) {
     if (p.x < layout.label_x) return start_typing(object);
     return set_slider(slider, slider.initial);
   }
-  await_double_click(object);
   const bool wheel = slider.flags & kUnbounded;
   const double left = wheel ? layout.track_x : layout.knob_x(slider.fraction);
   const double width = wheel ? layout.track_width : layout.knob;

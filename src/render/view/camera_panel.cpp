@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "command/command.h"
+#include "core/output.h"
 #include "core/parameters.h"
 #include "panel/toolkit/page_builder.h"
 #include "panel/toolkit/panel_window.h"
@@ -28,9 +29,18 @@ void apply_camera_settings() {
   view.recorded_distance = par.v_dist;
 }
 
+/// For numbers that were typed; the sliders end before.
+bool refuse_below_zero(double& value, double before, const char* name) {
+  if (value > 0) return false;
+  value = before;
+  report_messagef("!the %s must be above 0", name);
+  return true;
+}
+
 // A narrower picture from farther away shows the link in the same size.
 
 void camera_fov_changed() {
+  if (refuse_below_zero(par.fov, view.recorded_fov, "field of view")) return;
   if (coupling == kCoupled) {
     par.v_dist = std::clamp(view.recorded_distance * view.recorded_fov / par.fov, kNearest, kFarthest);
     update_control_panel();
@@ -38,6 +48,7 @@ void camera_fov_changed() {
   apply_camera_settings();
 }
 void camera_distance_changed() {
+  if (refuse_below_zero(par.v_dist, view.recorded_distance, "distance")) return;
   if (coupling == kCoupled) {
     par.fov = std::clamp(view.recorded_fov * view.recorded_distance / par.v_dist, kSmallestFov, kLargestFov);
     update_control_panel();
