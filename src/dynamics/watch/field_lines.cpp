@@ -18,6 +18,7 @@
 #include "core/parallel.h"
 #include "core/program.h"
 #include "core/strings.h"
+#include "render/appearance/gl_options.h"
 #include "render/draw/beads.h"
 #include "render/draw/draw_knot.h"
 #include "render/draw/line_pen.h"
@@ -329,7 +330,7 @@ void field_draw_lines() {
     pen.emplace(line_style.line_width * par.vscale);
     glPushAttrib(GL_ENABLE_BIT | GL_CURRENT_BIT | GL_POINT_BIT);
     glDisable(GL_LIGHTING);
-    glPointSize(1);
+    glPointSize(float(line_width_scale));
     gl_colour_packed(special_colours.colF);
   }
   std::optional<OutputFile> dump;
@@ -355,7 +356,7 @@ void field_draw_lines() {
   }
   if (!program.graphics) return;
   if (field.start > 0.5) {
-    glPointSize(float(field.start));
+    glPointSize(float(field.start * line_width_scale));
     glColor3d(1, 0, 0);
     glBegin(GL_POINTS);
     for (long i = 0, n = start_points(); i < n; ++i) {

@@ -17,6 +17,7 @@
 #include "core/output.h"
 #include "core/program.h"
 #include "core/time.h"
+#include "render/appearance/gl_options.h"
 #include "render/specials/special_options.h"
 
 namespace vortikal {
@@ -86,7 +87,9 @@ void plot_command(const CommandWords& line) {
 void plot_draw() {
   if (!plot.on) return;
   // The chart lies flat on the window, whatever the view is.
-  glPushAttrib(GL_ENABLE_BIT | GL_CURRENT_BIT);
+  glPushAttrib(GL_ENABLE_BIT | GL_CURRENT_BIT | GL_LINE_BIT | GL_POINT_BIT);
+  glLineWidth(float(line_width_scale));
+  glPointSize(float(line_width_scale));
   glDisable(GL_LIGHTING);
   glDisable(GL_DEPTH_TEST);
   glDisable(GL_TEXTURE_2D);
