@@ -304,17 +304,18 @@ std::optional<std::string> glsl_load_source(const std::string& name, const char*
 }
 
 void glsl_build_shaders(const CommandWords& line) {
-  glsl_release();
   std::string name = line.word(2);
-  if (name == "none") return;
+  if (name == "none") return glsl_release();
   if (!name.empty()) name[0] = char(std::toupper(static_cast<unsigned char>(name[0])));
+  ShaderState made;
+  if (const auto* add = find_option(kPresets, name, match_whole)) (*add)(made, line);
+  glsl_release();
   auto vertex = glsl_load_source(name, "vert"), fragment = glsl_load_source(name, "frag");
   if (!vertex || !fragment || vertex->empty() || fragment->empty())
     return report_message("!one or more shaders not found");
-  shader.emplace();
-  shader->name = name;
-  shader->vertex_source = std::move(*vertex), shader->fragment_source = std::move(*fragment);
-  if (const auto* add = find_option(kPresets, name, match_whole)) (*add)(*shader, line);
+  made.name = name;
+  made.vertex_source = std::move(*vertex), made.fragment_source = std::move(*fragment);
+  shader = std::move(made);
   set_silhouette(shader->outlines);
   use_program();  // at once, so that its faults are seen
   if (shader->tells_missing)

@@ -24,6 +24,8 @@ TEST(EffectWindow, EveryShaderTextureAndStereoChangesThePicture) {
     for (std::size_t i = 0; i + 1 < all.size(); ++i)
       EXPECT_GT(different_pixels(all[i], all.back()), 5000) << name << " is like number " << i;
   }
+  EXPECT_EQ(screen.type("glsl shader Gooch red"), "*** `glsl': `red' is not a number\n");
+  EXPECT_EQ(different_pixels(all.back(), screen.picture()), 0);
   EXPECT_EQ(different_pixels(plain, seen("glsl off\ndraw normal")), 0);
   EXPECT_EQ(screen.type("glsl shader nothing\nglsl use fog").substr(0, 50),
             "*** can't open file `shaders/Nothing.vert'\n*** can");
