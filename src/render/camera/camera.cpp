@@ -15,6 +15,7 @@
 #include "core/parameters.h"
 #include "core/program.h"
 #include "core/strings.h"
+#include "render/camera/rotate.h"
 
 namespace vortikal {
 
@@ -28,6 +29,7 @@ struct {
   double fov = 0, aspect = 0;
 } perspective_source;
 double distance_source = 0;  ///< the same for the look-at
+double roll = 0;             ///< `viewport_rotation` as it is seen
 
 /// The same for the cached matrices.
 struct CacheSource {
@@ -46,6 +48,7 @@ void load_orthographic(const Vector3& half) {
   const double x = half.x * view.pixel_aspect_x, y = half.y * view.pixel_aspect_y;
   glMatrixMode(GL_PROJECTION);
   glLoadIdentity();
+  roll = 0;
   const double distance = -view.base_matrix[14];  // the box lies about the origin, wherever the eye stands
   glOrtho(-x, x, -y, y, distance - half.z, distance + half.z);
   glMatrixMode(GL_MODELVIEW);
@@ -90,6 +93,7 @@ Matrix4 link_matrix() {
 Matrix4 window_to_view() {
   Matrix4 lookat = view.base_matrix;
   lookat[12] = lookat[13] = lookat[14] = 0;
+  if (roll != 0 && !stereo_has_projection()) lookat = rotation_about(kAxisZ, roll) * lookat;
   return mat4_transpose(lookat);
 }
 Matrix4 view_turn() {
@@ -164,7 +168,8 @@ void set_perspective(std::optional<double> fov, std::optional<double> near, std:
   glMatrixMode(GL_PROJECTION);
   glLoadIdentity();
   gluPerspective(par.fov * view.pixel_aspect_y, aspect, from, to);
-  glRotated(view.viewport_rotation, 0, 0, 1);  // before the aspect ratio acts, or the turn would shear
+  roll = view.viewport_rotation;
+  glRotated(roll, 0, 0, 1);  // before the aspect ratio acts, or the turn would shear
   glMatrixMode(GL_MODELVIEW);
   view.perspective_near = from, view.perspective_far = to;
   if (par.verbose >= 3)

@@ -18,15 +18,12 @@
 namespace vortikal {
 
 bool backdrop_follows_window = true;
+BackdropColours backdrop_colours;
 
 namespace {
 
 /// From the lower left corner on against the clock; the command calls them a to d.
-struct Corner {
-  Vector3 place;
-  PackedColour colour = 0;
-};
-std::array<Corner, 4> corners;
+std::array<Vector3, 4> corners;
 
 /// Part of every frame, right after the clearing, so that the scene may shine through.
 void draw_backdrop() {
@@ -36,9 +33,9 @@ void draw_backdrop() {
   for (const GLenum feature : {GL_LIGHTING, GL_DEPTH_TEST, GL_BLEND, GL_FOG, GL_CULL_FACE}) glDisable(feature);
   glShadeModel(GL_SMOOTH);
   glBegin(GL_POLYGON);
-  for (const Corner& corner : corners) {
-    gl_colour_packed(corner.colour);
-    glVertex3d(corner.place.x, corner.place.y, corner.place.z);
+  for (int i = 0; i < 4; ++i) {
+    gl_colour_packed(backdrop_colours[i]);
+    glVertex3d(corners[i].x, corners[i].y, corners[i].z);
   }
   glEnd();
   glPopAttrib();
@@ -51,12 +48,12 @@ void drop_command(const CommandWords& line) {
   const int index = word.size() > 1 ? word[1] - 'a' : -1;
   if (index < 0 || index >= int(corners.size())) return report_message("!Bad value for index.");
   if (word[0] == 'p') {
-    corners[index].place = line.vector(2);
+    corners[index] = line.vector(2);
   } else if (word[0] == 'c') {
     const auto spec = parse_colour_spec(line.word(2));
     if (!spec) return;
     const unsigned grey = unsigned(spec->red + spec->green + spec->blue) / 3;
-    corners[index].colour = 0xff000000 | (anaglyph_greys ? grey * 0x010101 : spec->packed);
+    backdrop_colours[index] = 0xff000000 | (anaglyph_greys ? grey * 0x010101 : spec->packed);
   } else {
     return report_messagef("!unknown option `%c'", word[0]);
   }
@@ -73,12 +70,12 @@ void update_backdrop_corners() {
                             {double(x + width), double(y), depth},
                             {double(x + width), double(y + height), depth},
                             {double(x), double(y + height), depth}};
-  for (int i = 0; i < 4; ++i) corners[i].place = view_unproject_base(places[i]);
+  for (int i = 0; i < 4; ++i) corners[i] = view_unproject_base(places[i]);
 }
 
 void reset_backdrop_colours() {
   const PackedColour below = anaglyph_greys ? 0xff555555 : 0xff884422, above = anaglyph_greys ? 0xff292929 : 0xff330033;
-  for (int i = 0; i < 4; ++i) corners[i].colour = i < 2 ? below : above;
+  backdrop_colours = {below, below, above, above};
 }
 
 void register_backdrop() {

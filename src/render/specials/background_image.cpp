@@ -156,8 +156,9 @@ SkyBox skybox;
 void draw_skybox() {
   if (!(special_modes & kSpecialSkybox) || skybox.pictures[0].width == 0) return;
   const double size = (view.perspective_near + view.perspective_far) / 4;  // all of it is within the view's depth
-  Matrix4 place = view_turn();
-  if (view.projection_mode == kOrthographic) place[14] = view.base_matrix[14];  // in the visible box
+  Matrix4 place = view.flight_scale > 0 ? view.base_matrix : view.base_matrix * view.rotation_matrix;
+  place[12] = place[13] = 0;
+  if (view.projection_mode != kOrthographic) place[14] = 0;  // else it stays in the visible box
   const PlainTexture plain;
   glDisable(GL_DEPTH_TEST);
   glPushMatrix();

@@ -1,6 +1,7 @@
 #include "render/specials/readouts.h"
 
 #include <array>
+#include <cmath>
 #include <numeric>
 #include <utility>
 
@@ -105,7 +106,8 @@ std::string readout_ips() {
 }
 std::string readout_euler() {
   const Vector3 angles = matrix_to_euler(view.rotation_matrix);
-  return text_printf("%.1f %.1f %.1f", angles.z, angles.y, angles.x);
+  const auto rounded = [](double angle) { return std::round(10 * angle) / 10 + 0.0; };  // no "-0.0"
+  return text_printf("%.1f %.1f %.1f", rounded(angles.z), rounded(angles.y), rounded(angles.x));
 }
 
 /// Values of the shape may take long for large links, so they are computed only when it has changed.

@@ -1,6 +1,7 @@
 #include "render/specials/special_options.h"
 
 #include <algorithm>
+#include <optional>
 
 #include <GL/gl.h>
 
@@ -175,13 +176,9 @@ void reset_line_defaults() {
   glDisable(GL_LINE_SMOOTH);
 }
 
-}  // namespace
-
-void reset_3d_options(bool anaglyph) {
-  anaglyph_greys = anaglyph;
-  special_options = {};
-  anaglyph_textures = false;
-  open_hue_span = kOpenHueSpan;
+/// The start values, in colours or in greys.
+void reset_special_colours() {
+  const bool anaglyph = anaglyph_greys;
   const auto hue = [&](double h, double saturation) { return from_hue(h, anaglyph ? 0 : saturation, 1); };
   SpecialColours& c = special_colours;
   c.colx = hue(0, 0.5);
@@ -197,7 +194,38 @@ void reset_3d_options(bool anaglyph) {
   if (!anaglyph) c.colD = 0xffffffff;
   c.colF = anaglyph ? 0xff999999 : 0xffffff00;
   c.colo = 0xff000000;
+}
+
+/// What greys have replaced.
+struct Colours {
+  SpecialColours special;
+  PackedColour points;
+  BackdropColours backdrop;
+};
+std::optional<Colours> users_colours;
+
+void reset_3d_options() {
+  users_colours.reset();
+  special_colours = {};
+  reset_special_colours();
+  special_options = {};
+  anaglyph_textures = false;
+  open_hue_span = kOpenHueSpan;
   gravity_direction = {0, -1, 0};
+}
+
+}  // namespace
+
+void use_special_greys(bool on) {
+  if (on && !anaglyph_greys) users_colours = {special_colours, line_style.point_colour, backdrop_colours};
+  anaglyph_greys = on;
+  reset_special_colours();
+  reset_backdrop_colours();
+  if (on || !users_colours) return;
+  special_colours = users_colours->special;
+  line_style.point_colour = users_colours->points;
+  backdrop_colours = users_colours->backdrop;
+  users_colours.reset();
 }
 
 Colour readable_colour(const Colour& colour) {
@@ -224,10 +252,7 @@ void register_special_options() {
   register_command("3dop,3doptions,set", set_3d_option);
   add_reset_hook(ResetStep::Readouts, [] { label_offset = {}; });
   add_reset_hook(ResetStep::Specials, reset_line_defaults);
-  add_reset_hook(ResetStep::Specials, [] {
-    special_colours = {};
-    reset_3d_options(anaglyph_greys);
-  });
+  add_reset_hook(ResetStep::Specials, reset_3d_options);
 }
 
 }  // namespace vortikal

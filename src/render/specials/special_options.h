@@ -37,8 +37,8 @@ extern SpecialOptions special_options;
 /// Added to the places of bead numbers, in pixels.
 extern Vector3 label_offset;
 
-/// The start values, in colours or in greys for anaglyph pictures.
-void reset_3d_options(bool anaglyph);
+/// Greys for anaglyph pictures in place of the user's colours, also in the backdrop; then these again.
+void use_special_greys(bool on);
 
 /// The colour of a text or a line in the view, but darker where it would hardly stand out from a light background.
 Colour readable_colour(const Colour& colour);

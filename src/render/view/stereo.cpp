@@ -24,7 +24,6 @@
 #include "render/appearance/materials.h"
 #include "render/camera/camera.h"
 #include "render/draw/draw_knot.h"
-#include "render/specials/backdrop.h"
 #include "render/specials/fog.h"
 #include "render/specials/special_options.h"
 
@@ -178,8 +177,7 @@ void use_anaglyph_colours() {
   set_material_diffuse(kBeadMaterial, {1, 1, 1});
   set_material_colour(kBeadMaterial, MaterialPart::Emission, {0.2, 0.2, 0.2});
   set_material_diffuse(kArrowMaterial, {1, 1, 1});
-  reset_3d_options(true);
-  reset_backdrop_colours();
+  use_special_greys(true);
 }
 
 void print_glasses() {
@@ -207,8 +205,7 @@ void anaglyph_off(const CommandWords&) {
   par.scmode = saved_scmode;
   hsv_saturation_scale = 1;
   saved_materials->put_back();
-  reset_3d_options(false);
-  reset_backdrop_colours();
+  use_special_greys(false);
   if (!stereo_on()) back_to_single_eye();
 }
 

@@ -168,5 +168,13 @@ TEST(SpecialWindow, LinksBlink) {
   EXPECT_EQ(said.find("first\n"), said.npos) << "all timed commands are cancelled";
 }
 
+TEST(SpecialWindow, ComesBackAfterTheGlasses) {
+  Screen screen;
+  screen.type("show backdrop grid\ndrop ca red\n3dop colG blue\n3dop gravity 1 0 0");
+  const Picture before = screen.picture();
+  EXPECT_TRUE(screen.type("anaglyph on\nanaglyph off\n3dop gravity").ends_with("(1.000000, 0.000000, 0.000000)\n"));
+  EXPECT_EQ(different_pixels(before, screen.picture()), 0);
+}
+
 }  // namespace
 }  // namespace vortikal
