@@ -62,8 +62,8 @@ TEST_F(CollectionsWindow, MoviesPlay) {
   screen.type_until("over\n", "movie atend m0 \"echo over\"\nmovie rplay m0");
   EXPECT_TRUE(answers("info", " 1 component, 60 beads"));
   screen.type_until("over\n", "movie tween m0 1\nmovie play m0");  // the last frame has other beads
-  const std::string last = screen.type("movie new t 0.1 1\nload 4.1;movie add;scale 2;movie add\ninfo short");
-  screen.type_until("over\n", "movie atend t \"echo over\"\nmovie play t");
+  const std::string last = screen.type("movie new t 1 1\nload 4.1;movie add;scale 2;movie add\ninfo short");
+  screen.type_until("over\n", "movie atend t \"echo over\"\nload 3.1\nmovie play t");
   EXPECT_NE(last.find(screen.type("info short")), last.npos) << "no shape between the frames is left";
   EXPECT_TRUE(answers("movie time copy 1000\nmovie play copy\nmovie load film copy", "is currently playing"));
   EXPECT_EQ(screen.type("go\nmovie load film copy").find("playing"), std::string::npos);  // the run has ended it
