@@ -1,6 +1,7 @@
 #include "render/effects/accumulation.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdio>
 #include <utility>
 #include <vector>
@@ -9,6 +10,7 @@
 #include <GL/freeglut.h>
 
 #include "app/shell/display.h"
+#include "app/shell/timers.h"
 #include "app/shell/windows.h"
 #include "command/command.h"
 #include "command/conditions.h"
@@ -37,6 +39,16 @@ bool hardware = false;
 Image frame;
 std::vector<float> sums;
 
+/// Old traces fade also when nothing moves any more.
+void ask_for_next_frame() {
+  static bool due = false;
+  if (std::exchange(due, true)) return;
+  after_delay(0.04, [] {
+    due = false;
+    redisplay_view();
+  });
+}
+
 void accumulate_in_memory(GLenum buffer) {
   const Image before = std::exchange(frame, grab_pixels(buffer));
   if (frame.width != before.width || frame.height != before.height) {
@@ -45,10 +57,15 @@ void accumulate_in_memory(GLenum buffer) {
   }
   const float decay = float(std::min(settings.decay, 1.0)), accum = float(settings.accum),
               result = float(settings.result);
+  const float still = std::max((1 - decay) / 2, 1e-4f);  // half a level of what it is going to be
+  bool changes = false;
   for (std::size_t i = 0; i < sums.size(); ++i) {
-    sums[i] = decay * sums[i] + accum * frame.samples[i];
+    const float sum = decay * sums[i] + accum * frame.samples[i];
+    changes |= std::abs(sum - sums[i]) > still;
+    sums[i] = sum;
     frame.samples[i] = std::uint8_t(std::clamp(result * sums[i] + 0.5f, 0.0f, 255.0f));
   }
+  if (changes && std::abs(decay) < 1) ask_for_next_frame();
   glPushAttrib(GL_ENABLE_BIT | GL_DEPTH_BUFFER_BIT | GL_CURRENT_BIT);
   glPushClientAttrib(GL_CLIENT_PIXEL_STORE_BIT);
   for (const GLenum feature : {GL_LIGHTING, GL_TEXTURE_2D, GL_BLEND, GL_FOG}) glDisable(feature);

@@ -99,6 +99,11 @@ TEST(EffectWindow, FramesLeaveTraces) {
   EXPECT_NEAR(screen.picture().drawn(), once, once / 4);
   screen.type("accb off; disp");
   EXPECT_NEAR(screen.picture().drawn(), once, once / 4);
+  const Picture plain = screen.picture();
+  screen.type("accb on; accb decay 0.5; accb accum 0.5");
+  // Traces fade while nothing moves, and the link stays as bright as it is.
+  while (different_pixels(plain, screen.picture())) screen.type("");
+  screen.type("accb off");
 
   screen.type("orbit set 0.7 0.6 1 1; orbit scale 5 10; orbit update; torus 2 3 40");
   EXPECT_EQ(screen.type("orbit update"), "*** use `orbit set' and `orbit scale' first\n");  // that was another link
