@@ -102,8 +102,11 @@ bool drawing_function_is_broken() {
   return broken;
 }
 
+bool draws_chosen_way() {
+  return program.graphics && pfun == installed;
+}
 KeptSurface present_surface() {
-  return program.graphics && pfun == installed ? kept : KeptSurface::No;
+  return draws_chosen_way() ? kept : KeptSurface::No;
 }
 
 void add_drawing_way(Fingerprint& fingerprint) {

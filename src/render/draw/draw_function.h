@@ -39,6 +39,8 @@ const std::string& last_drawing_function();
 bool drawing_function_is_broken();
 /// Of the hooks that are in use at this moment; no while an exporter has put in its own, and without graphics.
 KeptSurface present_surface();
+/// Whether these are the hooks of the way that the user has chosen, and not those of an exporter.
+bool draws_chosen_way();
 /// Adds what the surface depends on beside the link.
 void add_drawing_way(Fingerprint& fingerprint);
 /// 0 remembers the present way, 1 selects it again. An exporter does both, with its own way between them.

@@ -22,9 +22,11 @@
 #include "platform/gl_objects.h"
 #include "platform/picture_encoder.h"
 #include "render/appearance/colour.h"
+#include "render/draw/draw_function.h"
 #include "render/draw/draw_knot.h"
 #include "render/draw/primitives.h"
 #include "render/draw/surface_modes.h"
+#include "render/effects/shaders.h"
 #include "render/images/image_output.h"
 #include "render/images/image_readers.h"
 
@@ -228,11 +230,11 @@ void report_end_of_painting() {
 
 }  // namespace
 
-TexturedSurfaces::TexturedSurfaces() : on_(program.graphics && settings.on && shown.width > 0), laid_along_(false) {
+TexturedSurfaces::TexturedSurfaces() : on_(program.graphics && settings.on && shown.width > 0) {
   const bool along = settings.coordinates == kLaidAlong;
-  laid_along_ = on_ && along && pfun == default_primitives();
-  if (laid_along_) pfun = textured_primitives();
-  // A way of `draw` and a shader may ask for the repeats too.
+  if ((on_ && along && pfun == default_primitives()) || (glsl_lies_along() && draws_chosen_way()))
+    hooks_.emplace(pfun, textured_primitives());
+  // A way of `draw` may ask for the repeats too.
   const bool has_repeats = pfun.vertex == textured_primitives().vertex;
   const auto is_new = [](const ComponentRecord& c) { return c.u_repeat == 0; };
   if (has_repeats && std::any_of(link.component.begin(), link.component.begin() + link.component_count, is_new))
@@ -246,7 +248,6 @@ TexturedSurfaces::TexturedSurfaces() : on_(program.graphics && settings.on && sh
   glEnable(GL_TEXTURE_2D);
 }
 TexturedSurfaces::~TexturedSurfaces() {
-  if (laid_along_) pfun = default_primitives();
   if (on_) glPopAttrib();
 }
 void TexturedSurfaces::draw_without_length(void (*draw)()) const {

@@ -1,5 +1,10 @@
 #pragma once
 
+#include <optional>
+
+#include "core/kept.h"
+#include "render/draw/primitives.h"
+
 namespace vortikal {
 
 /// While it lives, surfaces show the picture of `texture`, when it is on. For the drawing of the link.
@@ -13,7 +18,8 @@ class TexturedSurfaces {
   void draw_without_length(void (*draw)()) const;
 
  private:
-  bool on_, laid_along_;
+  bool on_;
+  std::optional<Kept<PrimitiveTable>> hooks_;
 };
 
 void register_textures();

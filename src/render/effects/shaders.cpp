@@ -59,6 +59,7 @@ struct ShaderState {
   OrbMode orb_mode = OrbMode::Same;
   bool component_colours = false;
   bool outlines = false;
+  bool lies_along = false;     ///< it wants to know where on its tube a point is, as textures do
   bool tells_missing = false;  ///< uniforms that the sources lack are reported
 };
 std::optional<ShaderState> shader;
@@ -282,6 +283,7 @@ void add_lattice(ShaderState& s, const CommandWords&) {
                 vec3("Ambient", {0.2, 0.2, 0.2}),       {"Kd", {0.8f}},
                 vec3("SurfaceColor", {0.9, 0.7, 0.25}), {"Scale", {10, 10}},
                 {"Threshold", {0.13f, 0.13f}}};
+  s.lies_along = true;
 }
 
 constexpr OptionWord<void (*)(ShaderState&, const CommandWords&)> kPresets[] = {
@@ -375,6 +377,10 @@ void glsl_use_for(ShadedObject object) {
     use_program();
   else
     use_no_program();
+}
+
+bool glsl_lies_along() {
+  return shader && shader->lies_along && options.target & ShaderOptions::Knots;
 }
 
 void glsl_component_colour(double red, double green, double blue) {

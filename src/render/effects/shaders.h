@@ -8,6 +8,8 @@ enum class ShadedObject { Nothing, Tubes, Beads, Scenery };
 /// What is drawn next; `Nothing` ends it. Without a program, or where the user doesn't want it, surfaces look as usual.
 /// So does whatever is drawn without lighting.
 void glsl_use_for(ShadedObject object);
+/// Whether the program in use wants to know where on its tube a point lies, as textures do.
+bool glsl_lies_along();
 /// The colour of the component that is drawn next.
 void glsl_component_colour(double red, double green, double blue);
 /// Before each bead: some programs show every bead in another way.

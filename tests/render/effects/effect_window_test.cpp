@@ -26,7 +26,7 @@ TEST(EffectWindow, EveryShaderTextureAndStereoChangesThePicture) {
   }
   EXPECT_EQ(screen.type("glsl shader Gooch red"), "*** `glsl': `red' is not a number\n");
   EXPECT_EQ(different_pixels(all.back(), screen.picture()), 0);
-  EXPECT_EQ(different_pixels(plain, seen("glsl off\ndraw normal")), 0);
+  EXPECT_EQ(different_pixels(plain, seen("glsl off")), 0);
   EXPECT_EQ(screen.type("glsl shader nothing\nglsl use fog").substr(0, 50),
             "*** can't open file `shaders/Nothing.vert'\n*** can");
 
