@@ -1,5 +1,6 @@
 #include "lattice/commands/lattice_panel.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "app/shell/timers.h"
@@ -61,6 +62,7 @@ void show_switched(int before, int* now) {
 }
 
 void bfacf_panel_set_values() {
+  lattice.z = std::max(lattice.z, 0.0);  // a typed number may be below the slider's range
   bfacf_init_values();
 }
 void bfacf_panel_set_values2() {
@@ -87,7 +89,7 @@ void clk_build_panels() {
   page.button("reduce", runs("bfacf prob 1 1 0"), 86, 78, 25, 8);
   page.boxes(lattice.energy_filtering, " energy", bfacf_set_energy, 115, 78, 7);
   page.slider(kLinear, lattice.nap, " nap", nullptr, 4, 90, kWide, -0.1, 1.5);
-  page.slider(kExponential, lattice.step_size, " step size", nullptr, 4, 102, kWide, 1, 1e6);
+  page.slider(kExponential, lattice.step_size, " step size", nullptr, 4, 102, kWide, 1, 1e6)->bound_count(1, 1'000'000);
   page.button("step", runs("bfacf step 0"), 4, 114, 25, 8);
   page.toggle(lattice.running, "stop", "run", run_or_stop, 33, 114, 25, 8);
 

@@ -202,7 +202,7 @@ bool press(PanelPoint p) {
   if (state.grab.kind == PanelGrab::Typing) finish_typing();
   for (PanelObject* object : visible_panel_objects()) {
     const bool only_text = object->button() && object->button()->label_only;
-    if (only_text || !object->contains(p.x, p.y)) continue;
+    if (only_text || object->hidden || !object->contains(p.x, p.y)) continue;
     if (!object->enabled) return true;
     if (object->slider()) {
       press_slider(*object, p);
