@@ -101,6 +101,19 @@ void map_write_ppm(const std::string& given) {
     output_textf("Proximity map image of size %d by %d written to file `%s'\n", map.n, map.n, name.c_str());
 }
 
+// The last bead of an open component starts no cylinder and stands for itself.
+
+int cylinder_end(int i) {
+  const int next = link.next[i];
+  return next <= i && bead_is_open_end(i) ? i : next;
+}
+/// Along the cylinder before the bead, or, where there is none, behind it.
+Vector3 tangent(int i) {
+  const int before = link.prev[i];
+  if (before >= i && bead_is_open_end(i)) return vec_unit(link.position[link.next[i]] - link.position[i]);
+  return vec_unit(link.position[i] - link.position[before]);
+}
+
 // Options of the command
 
 void open_option(const CommandWords& line) {
@@ -214,15 +227,14 @@ double map_distance(int i, int j) {
   const Vector3 &p = link.position[i], &q = link.position[j], d = p - q;
   if (i == j) return 0;
   switch (map.mode) {
-    case kMapEdges:
-      if (link.next[i] == j || link.next[j] == i) return 0;
-      return segment_distance(p, link.position[link.next[i]], q, link.position[link.next[j]]);
+    case kMapEdges: {
+      const int p_end = cylinder_end(i), q_end = cylinder_end(j);
+      return p_end == j || q_end == i ? 0 : segment_distance(p, link.position[p_end], q, link.position[q_end]);
+    }
     case kMapLattice:
       return std::round(std::fabs(d.x)) + std::round(std::fabs(d.y)) + std::round(std::fabs(d.z));
-    case kMapAngle: {
-      const Vector3 t = vec_unit(p - link.position[link.prev[i]]), u = vec_unit(q - link.position[link.prev[j]]);
-      return (1 - std::fabs(vec_dot(t, u))) * vec_length(d);
-    }
+    case kMapAngle:
+      return (1 - std::fabs(vec_dot(tangent(i), tangent(j)))) * vec_length(d);
     default:
       return vec_length(d);
   }

@@ -232,6 +232,11 @@ TEST_F(RelaxCommands, MapIsWrittenWithoutWindows) {
             "only allowing 10 but you have 60, use `map nbeads NEWMAX' to increase limit\n"
             "*** nothing to output!\n*** nothing to output!\n");
   type("map nbeads 1500\nmap mode edges\nmap heatmap 0");
+  // An open strand isn't closed by the map either: its last bead is as far from the first edge as it looks.
+  type("delete all\nline number 6\nline\nmap csvout");
+  const std::string open = read_file("proxmap.csv");
+  const std::size_t last_row = open.rfind('\n', open.size() - 2) + 1;
+  EXPECT_NEAR(std::stod(open.substr(last_row)), vec_dist(link.position[5], link.position[1]), 1e-6);
 }
 
 TEST_F(RelaxCommands, FieldLinesFollowTheLawOfBiotAndSavart) {
