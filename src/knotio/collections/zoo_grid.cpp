@@ -102,6 +102,7 @@ void draw_cell(int cell) {
   request_full_clear();
   {
     const PlainFrames plain;
+    const FrontView front;
     const Kept buffering(double_buffered, false);  // the picture isn't ready yet
     const Kept caption(special_options.readout_position, {2, 2, 0.1});
     const Kept overlay(draw_panel_overlay, {});   // it lies over the whole grid

@@ -40,7 +40,7 @@ constexpr double kBeadSpacing = 1;  // about what the forces make of it: a stran
 
 bool sketching = false;
 SpecialModes items_before = 0;
-int projection_before = kPerspective;
+ViewState camera_before;
 
 SketchStrand strand;   // as it stands in the link, as its last component
 int strand_index = 0;  // of that component
@@ -60,6 +60,7 @@ double crossing_distance() {
 void use_sketch_view() {
   if (view.projection_mode != kOrthographic) set_orthographic(4 * view.window_aspect, 4);
   rotate_view("identity");
+  if (get_view_axes().w != kAxisZ) set_lookat();
 }
 
 /// The point of the drawing plane under the mouse.
@@ -220,7 +221,7 @@ void sketch_start() {
   store_undo_step();
   look_before.emplace();
   items_before = special_modes;
-  projection_before = view.projection_mode;
+  camera_before = view;
   special_modes &= kSpecialGrid;
   knot_drawing_mode = kCylinderLayer | kBeadLayer;
   par.cradius = 0.25, par.bradius = 0.35;  // it is well seen which strand passes over
@@ -257,7 +258,7 @@ void sketch_finish() {
   // A surface of the knot before would be seen in place of the new one.
   if (link.component_count > first_drawn && knot_drawing_mode == kFourDLayer) knot_drawing_mode = kTubeLayer;
   special_modes = items_before;
-  if (projection_before == kPerspective) set_perspective();
+  restore_camera(camera_before);
   if (interaction_mode() == kSketching) set_interaction_mode(kViewing);
   if (current_panel() == panel_mask(kSketchPanel)) set_panel_last_subpanel(int(panel_mask(kMainPanel)));
   knot_changed();

@@ -72,10 +72,21 @@ void reload_projection();
 /// The look-at of an eye that looks in a direction of length 1.
 Matrix4 lookat_matrix(const Vector3& eye, const Vector3& direction, const Vector3& up);
 void use_lookat(const Matrix4& matrix);
-/// Brings back look-at and projection from a copy of `view`.
-void restore_camera(const ViewState& old);
 /// Looks from (0, 0, `v-dist`) at the origin.
 void set_lookat();
+/// Brings back look-at and projection from a copy of `view`.
+void restore_camera(const ViewState& old);
+/// While it lives, the eye stands in front of the link, wherever the user has put it.
+class FrontView {
+ public:
+  FrontView() { set_lookat(); }
+  ~FrontView() { restore_camera(old_); }
+  FrontView(const FrontView&) = delete;
+  FrontView& operator=(const FrontView&) = delete;
+
+ private:
+  const ViewState old_ = view;
+};
 /// Looks from one point at another and stores the eye's height in `v-dist`.
 void set_lookat(const Vector3& eye, const Vector3& centre);
 /// Only the look-at, for a moving camera.
