@@ -222,7 +222,14 @@ void tsp_command(const CommandWords&) {
     tour.push_back(bead);
     left.remove(bead);
   }
+  const std::vector<int> next(link.next.begin(), link.next.begin() + link.bead_count);
   reorder_beads(0, tour);
+  bool same_curve = true;
+  for_each_cylinder([&](int b, int) {
+    const int from = tour[b], to = tour[link.next[b]];
+    same_curve &= next[from] == to || next[to] == from;
+  });
+  if (!same_curve) output_text("the beads are joined in another order now: this may be another knot\n");
 }
 
 }  // namespace
