@@ -10,6 +10,7 @@
 #include "command/meta.h"
 #include "construct/links/circles.h"
 #include "construct/shaping/construction.h"
+#include "construct/shaping/strands.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -105,13 +106,24 @@ void construct_chain(int rings, int beads, double half_twists, std::optional<dou
   // Upright, the opposite ones of four rings would lie in one plane and run into each other.
   const double first_turn = kPi / 2 + angle.value_or(rings == 4 ? 50 : 0) * kDegree;
   if (radius == 0) report_message("zero length cylinder in `construct_ring'!!!");
+  struct Ring {
+    Vector3 centre, e1, e2;
+  };
+  std::vector<Ring> placed;
   for (int k = 0; k < rings; ++k) {
     const Vector3 outwards = vec_from_cylindrical(1, 2 * kPi * k / rings, 0);
     const double turn = first_turn + k * (half_twists * kPi / rings + kPi / 2);
     const Vector3 axis = std::cos(turn) * outwards + std::sin(turn) * kAxisZ, e1 = vec_unit(vec_perp(axis));
-    append_circle(beads, e1, vec_cross(e1, axis), par.D_chain * outwards, radius);
+    const Ring& ring = placed.emplace_back(Ring{par.D_chain * outwards, e1, vec_cross(e1, axis)});
+    append_circle(beads, ring.e1, ring.e2, ring.centre, radius);
   }
   meta_clear();
+  constexpr int kFewRings = 7, kEnoughBeads = 12;  // few rings bend so much that their corners may miss each other
+  if (rings > kFewRings || beads >= kEnoughBeads) return;
+  tell_too_few_beads(rings, beads, [&](int k, double bead) {
+    const double at = 2 * kPi * bead / beads;
+    return placed[k].centre + radius * (std::cos(at) * placed[k].e1 + std::sin(at) * placed[k].e2);
+  });
 }
 
 void register_chain_commands() {

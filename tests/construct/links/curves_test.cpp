@@ -75,6 +75,7 @@ TEST_F(Curves, ChainsLinkNeighbours) {
       for (int b = a + 1; b < n; ++b)
         EXPECT_EQ(std::abs(linking_number(a, b)), b - a == 1 || b - a == n - 1 ? 1 : 0) << line << ' ' << a << ' ' << b;
   }
+  EXPECT_EQ(type("chain 5 5"), "*** 25 beads are too few for these curves: strands pass through each other\n");
   EXPECT_EQ(type("chain 3"), "*** can't make a chain with 3 components\n");
   EXPECT_EQ(type("chain 6 3"), "*** can't make chains with 3 beads in each ring\n");
 }
