@@ -101,12 +101,6 @@ void map_write_ppm(const std::string& given) {
     output_textf("Proximity map image of size %d by %d written to file `%s'\n", map.n, map.n, name.c_str());
 }
 
-// The last bead of an open component starts no cylinder and stands for itself.
-
-int cylinder_end(int i) {
-  const int next = link.next[i];
-  return next <= i && bead_is_open_end(i) ? i : next;
-}
 /// Along the cylinder before the bead, or, where there is none, behind it.
 Vector3 tangent(int i) {
   const int before = link.prev[i];
@@ -223,12 +217,16 @@ const char* map_item_word() {
   return present_mode().word;
 }
 
+int map_edge_end(int bead) {
+  const int next = link.next[bead];
+  return next <= bead && bead_is_open_end(bead) ? bead : next;
+}
 double map_distance(int i, int j) {
   const Vector3 &p = link.position[i], &q = link.position[j], d = p - q;
   if (i == j) return 0;
   switch (map.mode) {
     case kMapEdges: {
-      const int p_end = cylinder_end(i), q_end = cylinder_end(j);
+      const int p_end = map_edge_end(i), q_end = map_edge_end(j);
       return p_end == j || q_end == i ? 0 : segment_distance(p, link.position[p_end], q, link.position[q_end]);
     }
     case kMapLattice:

@@ -34,6 +34,8 @@ void map_update();
 /// There is a map, and it is that of the present link.
 bool has_map();
 double map_distance(int i, int j);
+/// Where the edge that begins at a bead ends. The last bead of an open component begins none and stands for itself.
+int map_edge_end(int bead);
 Colour map_colour(double distance);
 /// "edges", "beads", "lattice" or "angle".
 const char* map_item_word();

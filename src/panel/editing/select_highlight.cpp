@@ -90,9 +90,9 @@ void draw_proximity_pair() {
   const bool cylinders = map.mode == kMapEdges;
   const auto& p = link.position;
   Vector3 a = p[map.cx], b = p[map.cy];
-  if (cylinders) segment_distance(p[map.cx], p[link.next[map.cx]], p[map.cy], p[link.next[map.cy]], &a, &b);
+  if (cylinders) segment_distance(p[map.cx], p[map_edge_end(map.cx)], p[map.cy], p[map_edge_end(map.cy)], &a, &b);
   for (const auto& [item, at] : {std::pair{map.cx, a}, {map.cy, b}}) {
-    if (cylinders)
+    if (cylinders && map_edge_end(item) != item)
       draw_cylinder_mark(item, 1.2 * par.cradius, kGreen);
     else
       draw_mark(item, at, 1.2 * par.bradius, kGreen,
