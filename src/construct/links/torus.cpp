@@ -121,6 +121,8 @@ void construct_torus_knot(int p, int q, int beads, const std::optional<TorusSize
     for (int i = 0; i < each; ++i) link.position[link.bead_count + i] = place(k, i);
     add_component(int(each), true);
   }
+  if (size.d == 0 || std::fabs(size.d) >= std::fabs(size.R))
+    output_text("the torus runs into itself: this may be another knot\n");
   if (each < enough) tell_too_few_beads(int(components), int(each), place);
   meta_clear();
 }
