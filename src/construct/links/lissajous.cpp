@@ -1,7 +1,9 @@
 #include "construct/links/lissajous.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
+#include <numeric>
 
 #include "command/command.h"
 #include "construct/links/torus.h"
@@ -22,6 +24,16 @@ int enough_beads(const CommandWords& line, int frequencies) {
   long highest = 0;
   for (int i = 1; i <= frequencies; ++i) highest = std::max(highest, std::labs(long(line.integer(i))));
   return int(std::min(std::max(long(par.N_torus), kBeadsForWave * highest), kMostBeads + 1L));
+}
+
+/// Then it is no knot. Of two modes only the most usual case is known: without phases the curve goes back on itself.
+bool runs_into_itself(const Lissajous& c) {
+  if (c.two_modes) return c.phi_x == 0 && c.phi_y == 0 && c.phi_z == 0;
+  const auto meet = [](int m, double phi, int n, double psi) {
+    const double half_turns = (m * psi - n * phi) / kPi;
+    return std::gcd(m, n) != 1 || negligible(half_turns - std::round(half_turns), 1);
+  };
+  return meet(c.nx, c.phi_x, c.ny, c.phi_y) || meet(c.ny, c.phi_y, c.nz, 0) || meet(c.nz, 0, c.nx, c.phi_x);
 }
 
 void lissa_command(const CommandWords& line) {
@@ -69,6 +81,8 @@ void construct_lissajous(const Lissajous& curve, int beads) {
   };
   for (int i = 0; i < beads; ++i) link.position[link.bead_count + i] = place(0, i);
   add_component(beads, true);
+  if (runs_into_itself(curve))
+    output_text("this curve runs into itself: it needs other phases, and frequencies without a common factor\n");
   const long highest = std::max({std::labs(long(nx)), std::labs(long(ny)), std::labs(long(nz)), std::labs(long(nz2))});
   if (beads < kBeadsForWave * highest) tell_too_few_beads(1, beads, place);
 }

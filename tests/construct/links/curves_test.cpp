@@ -25,7 +25,8 @@ TEST_F(Curves, Lissajous) {
     type(c.line);
     EXPECT_EQ(link_determinant(), c.determinant) << c.line;
   }
-  type("2lissa 3 2 5 4");
+  for (const char* line : {"lissa 3 5 7", "lissa 2 3 4 .7 .2", "lissa 3 5 7 0 .2", "2lissa 3 2 5 4"})
+    EXPECT_NE(type(line).find("runs into itself"), std::string::npos) << line;
   EXPECT_EQ(link.bead_count, 80);
   EXPECT_TRUE(at(0, {8.25, 8.25, 8.25}));
   for (const char* line : {"lissa 2 3", "lissa 3 2 5 0.7 0.2 9", "2lissa 3 2 5 4 0 0 0 2"})
