@@ -18,6 +18,21 @@ void extend_end(Tangle& tangle, TangleEnd which, double x, double y) {
   tangle.end[which] = bead;
 }
 
+/// Leads two ends out of the tangle's box where other strands stand out further than one of them: a straight line from
+/// there would run through these.
+void lead_out(Tangle& tangle, TangleEnd one, TangleEnd other, const Vector3& way) {
+  const double s = tangle_geometry.space;
+  const auto reach = [&](const Bead& bead) { return vec_dot(bead.position, way); };
+  double outermost = reach(*tangle.end[one]);
+  for (const Bead& bead : tangle.beads) outermost = std::max(outermost, reach(bead));
+  if (outermost - std::min(reach(*tangle.end[one]), reach(*tangle.end[other])) < 0.1 * s) return;
+  for (TangleEnd which : {one, other}) {
+    const Bead& end = *tangle.end[which];
+    const Vector3 place = end.position + (outermost + s - reach(end)) * way;
+    extend_end(tangle, which, place.x, place.y);
+  }
+}
+
 void pad_sum(Tangle& sum, double west_height, double east_height) {
   const double s = tangle_geometry.space;
   const auto [high, low] = centre_beads_in_tangle(sum);
@@ -37,6 +52,7 @@ void pad_sum(Tangle& sum, double west_height, double east_height) {
 }  // namespace
 
 void twist_bottom_strands(char sign, Tangle& tangle) {
+  lead_out(tangle, kSouthWest, kSouthEast, -kAxisY);
   const double s = tangle_geometry.space;
   Bead *&west = tangle.end[kSouthWest], *&east = tangle.end[kSouthEast];
   const double x = 0.667 * west->position.x + 0.333 * east->position.x;
@@ -89,6 +105,8 @@ void reflect_tangle_in_z(Tangle& tangle, char operation) {
 void add_tangles() {
   Tangle& east = tangle_stack.front();
   Tangle& west = stacked_tangle(1);
+  lead_out(west, kNorthEast, kSouthEast, kAxisX);
+  lead_out(east, kNorthWest, kSouthWest, -kAxisX);
   const Corners west_box = centre_beads_in_tangle(west), east_box = centre_beads_in_tangle(east);
   const double shift = west_box.highest.x + tangle_geometry.space - east_box.lowest.x;
   for (Bead& bead : east.beads) bead.position.x += shift;

@@ -30,6 +30,18 @@ TEST_F(Tangles, ConwayNotationGivesThePublishedKnots) {
   }
 }
 
+/// Determinants by continued fractions. Strands that ran through each other made these other knots.
+TEST_F(Tangles, LargeTanglesAreJoinedAroundWhatStandsOut) {
+  struct Case {
+    const char* symbol;
+    int determinant;
+  };
+  for (const Case& c : {Case{"2,441", 55}, Case{"2,3,3141+", 367}, Case{"(14,2,(134,1))", 317}}) {
+    type(std::string("conway ") + c.symbol);
+    EXPECT_EQ(link_determinant(), c.determinant) << c.symbol;
+  }
+}
+
 TEST_F(Tangles, UnfinishedConwayNotationIsRefused) {
   type("tangle 3");
   for (const char* symbol : {"3,", "-", "3, -", "8*2*", "6*2.2.2.2.2.", "(3,2", "3.2:"})
