@@ -65,7 +65,7 @@ void draw_clip_plane() {
   glPushMatrix();
   glTranslated(plane.point.x, plane.point.y, plane.point.z);
   glMultMatrixd(plane_frame().m.data());
-  const PackedColour colour = handle.hovered ? 0xffffaa66 : 0xffaa7733;
+  const PackedColour colour = anaglyph_greys ? 0xff999999 : handle.hovered ? 0xffffaa66 : 0xffaa7733;
   draw_rect_grid(colour, 0, 19, 0, par.grsize);
   gl_colour_packed(colour);
   if (handle.drag == Handle::Free) {

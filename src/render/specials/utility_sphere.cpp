@@ -143,7 +143,9 @@ const OptionWord<> kOptions[] = {
 /// RADIUS, X Y, X Y Z, or RADIUS X Y Z.
 void set_size_and_place(const CommandWords& line) {
   const int n = line.count();
-  if (n == 1 || n == 4) utility_sphere.radius = line.real(1);
+  const bool sized = n == 1 || n == 4;
+  if (sized && !(line.real(1) > 0)) return report_message("!the radius must be above 0");
+  if (sized) utility_sphere.radius = line.real(1);
   if (n >= 2 && n <= 4) utility_sphere.centre = line.vector(n == 4 ? 2 : 1);
 }
 
