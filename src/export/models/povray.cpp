@@ -64,7 +64,8 @@ class PatchMaker {
 };
 
 void write_transform(OutputFile& file) {
-  const Vector3 turn = matrix_to_euler(view.rotation_matrix);
+  const Vector3 turn = matrix_to_euler(view_turn());
+  const Vector3 shift = mat4_transform_point(mat4_transpose(window_to_view()), {par.trx, par.try_, par.trz});
   const double zoom = par.vscale;
   file.write(
       "// The z axis points to the viewer: a camera at <0, 0, 10> with `right -4/3*x' shows the link as it is, others\n"
@@ -73,7 +74,7 @@ void write_transform(OutputFile& file) {
   file.printf(
       "#declare VX_transform = transform {\n   rotate <%f,0,0>\n   rotate <0,%f,0>\n   rotate <0,0,%f>\n"
       "   scale <%f, %f, %f>\n   translate <%f, %f, %f>\n}\n\n",
-      turn.x, turn.y, turn.z, zoom, zoom, zoom, par.trx, par.try_, par.trz);
+      turn.x, turn.y, turn.z, zoom, zoom, zoom, shift.x, shift.y, shift.z);
 }
 
 void write_patch(OutputFile& file, int number, const Patch& patch) {
