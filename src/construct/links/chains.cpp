@@ -20,6 +20,24 @@ namespace vortikal {
 
 namespace {
 
+struct Ring {
+  Vector3 centre, e1, e2;
+  Vector3 at(double angle, double radius) const {
+    return centre + radius * (std::cos(angle) * e1 + std::sin(angle) * e2);
+  }
+};
+/// Whether b passes once through the disk of a.
+bool are_linked(const Ring& a, const Ring& b, double radius) {
+  const Vector3 normal = vec_cross(a.e1, a.e2);
+  const double u = vec_dot(b.e1, normal), v = vec_dot(b.e2, normal);
+  if (negligible(std::hypot(u, v), 1)) return false;  // they lie in one plane
+  const double top = std::atan2(v, u);
+  // From there to where b meets the plane of a; no number when it doesn't.
+  const double way = std::acos(-vec_dot(b.centre - a.centre, normal) / (radius * std::hypot(u, v)));
+  const auto inside = [&](double angle) { return vec_dist(b.at(angle, radius), a.centre) < radius; };
+  return inside(top - way) != inside(top + way);
+}
+
 void chain_command(const CommandWords& line) {
   const int rings = line.count() >= 1 ? line.integer(1) : 12;
   const int enough_beads = rings == 4 ? 10 : 9;  // four rings bend so much that corners of 9 miss each other
@@ -106,9 +124,6 @@ void construct_chain(int rings, int beads, double half_twists, std::optional<dou
   // Upright, the opposite ones of four rings would lie in one plane and run into each other.
   const double first_turn = kPi / 2 + angle.value_or(rings == 4 ? 50 : 0) * kDegree;
   if (radius == 0) report_message("zero length cylinder in `construct_ring'!!!");
-  struct Ring {
-    Vector3 centre, e1, e2;
-  };
   std::vector<Ring> placed;
   for (int k = 0; k < rings; ++k) {
     const Vector3 outwards = vec_from_cylindrical(1, 2 * kPi * k / rings, 0);
@@ -118,12 +133,12 @@ void construct_chain(int rings, int beads, double half_twists, std::optional<dou
     append_circle(beads, ring.e1, ring.e2, ring.centre, radius);
   }
   meta_clear();
+  for (int k = 0; k < rings; ++k)
+    if (!are_linked(placed[k], placed[(k + 1) % rings], radius))
+      return output_text("not all neighbours are linked: that takes fewer half-twists or a larger `d-chain'\n");
   constexpr int kFewRings = 7, kEnoughBeads = 12;  // few rings bend so much that their corners may miss each other
   if (rings > kFewRings || beads >= kEnoughBeads) return;
-  tell_too_few_beads(rings, beads, [&](int k, double bead) {
-    const double at = 2 * kPi * bead / beads;
-    return placed[k].centre + radius * (std::cos(at) * placed[k].e1 + std::sin(at) * placed[k].e2);
-  });
+  tell_too_few_beads(rings, beads, [&](int k, double bead) { return placed[k].at(2 * kPi * bead / beads, radius); });
 }
 
 void register_chain_commands() {

@@ -77,6 +77,7 @@ TEST_F(Curves, ChainsLinkNeighbours) {
         EXPECT_EQ(std::abs(linking_number(a, b)), b - a == 1 || b - a == n - 1 ? 1 : 0) << line << ' ' << a << ' ' << b;
   }
   EXPECT_EQ(type("chain 5 5"), "*** 25 beads are too few for these curves: strands pass through each other\n");
+  EXPECT_TRUE(type("chain 6 20 3").starts_with("not all neighbours are linked"));
   EXPECT_EQ(type("chain 3"), "*** can't make a chain with 3 components\n");
   EXPECT_EQ(type("chain 6 3"), "*** can't make chains with 3 beads in each ring\n");
 }
