@@ -39,13 +39,17 @@ bool hardware = false;
 Image frame;
 std::vector<float> sums;
 
-/// Old traces fade also when nothing moves any more.
+/// Old traces fade also when nothing moves any more. While something does, its own frames are enough, and a timer,
+/// after which the panel is drawn too, would only hold it up.
 void ask_for_next_frame() {
-  static bool due = false;
+  static bool due = false, others_came = false;
+  static double pause = 0.04;
+  others_came = due;
   if (std::exchange(due, true)) return;
-  after_delay(0.04, [] {
+  after_delay(pause, [] {
     due = false;
-    redisplay_view();
+    pause = others_came ? 0.25 : 0.04;
+    others_came ? ask_for_next_frame() : redisplay_view();
   });
 }
 
