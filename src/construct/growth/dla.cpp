@@ -19,6 +19,7 @@
 #include "core/strings.h"
 #include "render/appearance/materials.h"
 #include "render/draw/tube_geometry.h"
+#include "render/specials/special_options.h"
 
 namespace vortikal {
 
@@ -140,7 +141,7 @@ void dla_draw() {
   }
   glDisable(GL_LIGHTING);
   if (!draw_tubes) {
-    glColor3d(0, 1, 0);
+    gl_text_colour(anaglyph_greys ? 0xffcccccc : 0xff00ff00);
     glBegin(GL_LINES);
     for (const DlaSegment& s : aggregate.segments) {
       glVertex3dv(&s.from.x);
@@ -148,7 +149,7 @@ void dla_draw() {
     }
     glEnd();
   }
-  glColor3d(1, 1, 1);
+  gl_text_colour(0xffffffff);
   glBegin(GL_POINTS);
   for (const Vector3& p : walkers) glVertex3dv(&p.x);
   glEnd();
