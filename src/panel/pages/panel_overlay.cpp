@@ -63,7 +63,10 @@ void draw_overlay() {
 }
 
 bool panel_overlay_mouse(const MouseEvent& event) {
-  if (!panel_in_view) return false;
+  if (!panel_in_view) {
+    if (event.state == GLUT_DOWN) panel_press_elsewhere();
+    return false;
+  }
   fit_into_view();
   const PanelPoint at = panel_point(event.x, event.y);
   if (event.state == GLUT_UP) {
@@ -72,8 +75,10 @@ bool panel_overlay_mouse(const MouseEvent& event) {
     return grab != kNothing;
   }
   const WindowRecord& panel = windows[kPanelWindow];
-  if (at.x < 0 || at.y < 0 || at.x > panel.max_x || at.y > panel.max_y || event.button > GLUT_RIGHT_BUTTON)
+  if (at.x < 0 || at.y < 0 || at.x > panel.max_x || at.y > panel.max_y || event.button > GLUT_RIGHT_BUTTON) {
+    panel_press_elsewhere();
     return false;
+  }
   const Grab grab = event.button == GLUT_RIGHT_BUTTON    ? kZooming
                     : event.button == GLUT_MIDDLE_BUTTON ? kMoving
                     : panel_overlay_press(at)            ? kObject

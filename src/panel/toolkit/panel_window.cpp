@@ -120,6 +120,7 @@ void set_slider(PanelSlider& slider, double value) {
 }
 
 void finish_typing() {
+  if (state.grab.kind != PanelGrab::Typing) return;
   const PanelGrab grab = std::exchange(state.grab, {});
   if (grab.text == grab.text_before) return;  // which may be shorter than the value
   PanelSlider& slider = *grab.object->slider();
@@ -199,7 +200,7 @@ void release_radio(PanelObject& object, int item, PanelPoint p) {
 
 bool press(PanelPoint p) {
   if (par.Debug >= 101) output_textf("mouse down at (%.2f, %.2f)\n", p.x, p.y);
-  if (state.grab.kind == PanelGrab::Typing) finish_typing();
+  finish_typing();
   for (PanelObject* object : visible_panel_objects()) {
     const bool only_text = object->button() && object->button()->label_only;
     if (only_text || object->hidden || !object->contains(p.x, p.y)) continue;
@@ -402,6 +403,9 @@ bool button_clicked_again() {
   return state.clicked_again;
 }
 
+void panel_press_elsewhere() {
+  finish_typing();
+}
 bool panel_overlay_press(PanelPoint p) {
   refresh_panel();
   return press(p);

@@ -88,6 +88,8 @@ struct PanelPoint {
 };
 /// False on the background, where nothing happens.
 bool panel_overlay_press(PanelPoint p);
+/// In the view beside the page: it ends the typing of a number, as a press on the page does.
+void panel_press_elsewhere();
 void panel_drag_motion(PanelPoint p);
 void panel_overlay_release(PanelPoint p);
 struct PanelGrab;

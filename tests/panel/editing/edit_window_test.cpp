@@ -255,13 +255,10 @@ TEST_F(EditWindow, EndsOfARelaxingLinkJoinWhereTheyAreAtTheRelease) {
 }
 
 TEST_F(EditWindow, ValuesOfSlidersAreTyped) {
-  // The two clicks must come close together, which a busy machine may prevent.
-  for (int i = 0; i < 50 && screen.parameter("roidecay") != 0.25; ++i) {
-    click_panel(125, 256, 2);
-    screen.press(kPanel, {"BackSpace", "BackSpace", "BackSpace", "BackSpace", "BackSpace", "BackSpace", "BackSpace"});
-    screen.write(kPanel, "0.2");
-    screen.press(kPanel, {"Shift_L", "5", "Return"});
-  }
+  click_panel(125, 256, 2);
+  screen.press(kPanel, {"BackSpace", "BackSpace", "BackSpace", "BackSpace", "BackSpace", "BackSpace", "BackSpace"});
+  screen.write(kPanel, "0.2");
+  screen.press(kPanel, {"Shift_L", "5", "Return"});
   EXPECT_EQ(screen.parameter("roidecay"), 0.25);
 }
 

@@ -55,11 +55,17 @@ TEST_F(PanelWindow, SlidersAreDraggedAndTyped) {
   EXPECT_GT(screen.parameter("vscale"), before * 1.2);
   screen.type("torus 2 3 20000");  // its frames take longer than a double click
   const auto [x, y] = pixel(45, 128);
-  screen.click(kPanel, x, y, 1, 2);
-  screen.press(kPanel,
-               {"BackSpace", "BackSpace", "BackSpace", "BackSpace", "BackSpace", "BackSpace", "BackSpace", "2"});
+  const auto type_over = [&, x = x, y = y](const char* digit) {
+    screen.click(kPanel, x, y, 1, 2);
+    screen.press(kPanel,
+                 {"BackSpace", "BackSpace", "BackSpace", "BackSpace", "BackSpace", "BackSpace", "BackSpace", digit});
+  };
+  type_over("2");
   click(5, 193);  // in place of Return
   EXPECT_EQ(screen.parameter("vscale"), 2);
+  type_over("1");
+  screen.click("Vortikal", 10, 10);
+  EXPECT_EQ(screen.parameter("vscale"), 1);
 }
 
 TEST_F(PanelWindow, TorusKnotsGoOnWithEachFurtherClick) {
