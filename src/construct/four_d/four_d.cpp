@@ -50,7 +50,7 @@ Vector3 project(const Vector4& r) {
 }
 
 void tell_projection() {
-  const int mode = view4d.projection;
+  const int mode = told_projection = view4d.projection;
   output_textf("Current 4D --> 3D projection mode is %s.\n", mode == kOrthographic4d ? "orthographic"
                                                              : mode == kHopf4d       ? "the Hopf mapping"
                                                              : mode == kTest4d       ? "the test mapping"
@@ -69,9 +69,7 @@ void wrap_4d_angles() {
 void compose_4d_rotation() {
   rotation = {};
   for (int k = 0; k < 3; ++k) rotation = plane_rotation_matrix(view4d.planes[k], view4d.angles[k]) * rotation;
-  if (told_projection == view4d.projection) return;
-  told_projection = view4d.projection;
-  tell_projection();
+  if (told_projection != view4d.projection) tell_projection();
 }
 
 Vector3 project_4d_point(const Vector4& p) {

@@ -209,7 +209,7 @@ void register_4d_commands() {
     set_4d_projection({"4dto3d", "perspective"});
     depth_hues = {};
     latitude_band = {};
-    for (SpinSegment4d& segment : spun_surface.segments) segment.active = std::max<unsigned char>(segment.active, 1);
+    for (SpinSegment4d& segment : spun_surface.segments) activate(segment, std::max<int>(segment.active, 1));
   });
 }
 

@@ -77,7 +77,9 @@ void draw_curves() {
       gl_colour_packed(pack_colour(hsv_to_rgb_hook(hsv.x, hsv.y, hsv.z)));
       i += 2;
       draw_bead(at(i), par.bradius);
-    } else if (s[i].active != 3 && i >= 2) {
+    } else if (s[i].active == 0) {
+      tube_path_start();
+    } else if (s[i].active != 3 && i >= 2 && s[i - 1].active != 0) {
       gl_colour_packed(s[i - 1].colour);
       tube_path_round_corner(at(i - 1), at(i - 2), at(i));
     }
@@ -87,6 +89,7 @@ void draw_curves() {
 }  // namespace
 
 void draw_spun_surface() {
+  update_spun_images();
   const int style = surface_colour_mode();
   if (style == 8 || style == 18 || style == 28) {
     if (program.graphics) {  // tubes in light, but of their own colours
@@ -104,7 +107,11 @@ void draw_spun_surface() {
       std::ranges::find_if(kSegmentLines, [&](const SegmentLines& l) { return std::ranges::count(l.numbers, style); });
   if (!pieces && lines == std::end(kSegmentLines)) return;
   figure_lines.clear();
-  if (program.graphics) lit ? glEnable(GL_LIGHTING) : glDisable(GL_LIGHTING);
+  if (program.graphics) {
+    glPushAttrib(GL_ENABLE_BIT);
+    lit ? glEnable(GL_LIGHTING) : glDisable(GL_LIGHTING);
+    if (only_outer_sides()) glEnable(GL_CULL_FACE);
+  }
   for (const Segment& s : spun_surface.segments) {
     if (!s.active) continue;
     if (!lit) gl_colour_packed(s.colour);
@@ -113,7 +120,7 @@ void draw_spun_surface() {
     add_figure_line(s.images[0], s.images[1]);
     add_figure_line(s.images[2], s.images[1]);
   }
-  if (program.graphics) glEnable(GL_LIGHTING);
+  if (program.graphics) glPopAttrib();
 }
 
 void spun_wireframe_finish() {
@@ -138,8 +145,8 @@ void spun_slice(const CommandWords& line) {
   if (slice < 1 || gap < 1) return report_message("!last two parameters must be non-zero.");
   const long m = spin_slices(), count = long(spun_surface.segments.size()), poles = m * std::max(pole, 0);
   for (long i = 0; i < count; ++i)
-    spun_surface.segments[i].active =
-        i >= poles && i < count - poles && (i - poles) % (m * (long(slice) + gap)) < m * slice;
+    activate(spun_surface.segments[i],
+             i >= poles && i < count - poles && (i - poles) % (m * (long(slice) + gap)) < m * slice);
 }
 
 void spun_ps_emit_segments() {
@@ -161,6 +168,7 @@ void spun_ps_emit_segments() {
         }
     return;
   }
+  update_spun_images();
   for (const Segment& s : spun_surface.segments)
     if (s.active) emit(s.images[0], s.images[1], s.images[2], s.images[3]);
 }

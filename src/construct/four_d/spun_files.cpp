@@ -9,7 +9,6 @@
 #include <vector>
 
 #include "command/command.h"
-#include "construct/four_d/spin_plane.h"
 #include "construct/four_d/spun_surface.h"
 #include "core/bytes.h"
 #include "core/files.h"
@@ -26,8 +25,7 @@ namespace {
 
 constexpr std::string_view kMagic = "VX4D";
 constexpr std::size_t kSegmentBytes = 64;  ///< four corners of four floats
-constexpr PackedColour kLoadedColour = 0xFFAA8844;
-constexpr int kMark = 12345;  ///< x and y of a corner that holds a mark in its z
+constexpr int kMark = 12345;               ///< x and y of a corner that holds a mark in its z
 
 // Files of this program: the magic, the number of segments, their corners.
 
@@ -115,10 +113,7 @@ void load_4ds_file(const CommandWords& line) {
   if (!content) return;
   auto segments = has_extension(".txt", name) ? load_4d_curve(*content) : read_surface(*content);
   if (!segments) return;
-  for (SpinSegment4d& s : *segments) s.colour = kLoadedColour;
-  spun_surface.segments = std::move(*segments);
-  spun_surface.from_file = true;
-  forget_spin_plane();
+  take_spun_surface(std::move(*segments));
   output_textf("data loaded from file `%s'!!!!!!!!**!!\n", name.c_str());
   build_spin_segments();
 }
@@ -167,6 +162,7 @@ void spun_dxf_mesh(const CommandWords& line) {
 
 void spun_dxf_faces(const CommandWords& line) {
   if (!still_wanted()) return;
+  update_spun_images();
   if (nothing_to_write(std::ranges::count_if(spun_surface.segments, [](const auto& s) { return s.active != 0; })))
     return;
   const std::string name = add_extension(".dxf", line.count() ? line.word(1) : "spface.dxf");

@@ -24,6 +24,7 @@ namespace {
 
 constexpr long kMostSpinSegments = 8'000'000;
 constexpr double kHueSpan = 260;  ///< along the arc
+constexpr PackedColour kLoadedColour = 0xFFAA8844;
 
 Suspension suspended;
 int colour_mode = 1;
@@ -35,40 +36,53 @@ struct Recipe {
   std::vector<Vector3> beads;
   bool operator==(const Recipe&) const = default;
 };
-Recipe built;
+Recipe built;  ///< empty for a surface from a file
 int surfaces_spun = 0;
+int culling_choices_before = 0;  ///< the surface was shown
+
+/// What a surface in four dimensions looks like depends on these, apart from how it is turned.
+struct Sight {
+  int projection = view4d.projection, test_axis = par.p4dsl, colours = colour_mode, fades = par.p4dvalue;
+  std::array<double, 8> values{par.p4deye, par.p4dw,   par.p4dvdepth, par.p4dv0,
+                               par.p4dv1,  par.p4dhue, par.p4dsat,    par.p4dhmult};
+  DepthHues hues = depth_hues;
+  bool operator==(const Sight&) const = default;
+};
+std::optional<Sight> seen;
+/// Not while the user holds the surface.
+bool seen_otherwise() {
+  return !(view4d.hold & 1) && seen != Sight{};
+}
 DrawLayers layers_of_link = kTubeLayer;  ///< from before a surface took its place
 bool gone_with_link = false;             ///< the surface, and nothing else has been shown since
+bool link_is_newer = false;              ///< than the surface
 
 void show_surface(Shown4d what) {
   view4d.shown = what;
   if (knot_drawing_mode != kFourDLayer) layers_of_link = knot_drawing_mode;
   knot_drawing_mode = kFourDLayer;
   gone_with_link = false;
-  if (colour_mode == 0) set_backface_culling(true);
+  culling_choices_before = culling_choices();
 }
 
-// A surface belongs to the link that it was made from, if it doesn't come from a file.
+// A surface belongs to the link that was there when it came, also from a file.
 
-bool surface_is_of_link() {
-  return view4d.shown == Shown4d::Suspension || !spun_surface.from_file;
-}
-bool surface_of_link_is_shown() {
-  return knot_drawing_mode == kFourDLayer && surface_is_of_link();
-}
 void go_with_link() {
   if (link_is_set_aside()) return;
   suspended.bead_count = -1;
-  if (!surface_of_link_is_shown()) return;
+  link_is_newer = true;
+  if (knot_drawing_mode != kFourDLayer) return;
   knot_drawing_mode = layers_of_link;
   gone_with_link = true;
 }
 std::any copy_if_shown() {
-  return surface_of_link_is_shown() ? std::any(std::pair(view4d.shown, surfaces_spun)) : std::any();
+  const bool wanted = knot_drawing_mode == kFourDLayer || spun_surface.from_file;
+  return wanted ? std::any(std::pair(view4d.shown, surfaces_spun)) : std::any();
 }
 void come_back_with_link(const std::any& copy, int) {
-  const bool same = std::any_cast<std::pair<Shown4d, int>>(copy) == std::pair(view4d.shown, surfaces_spun);
-  if (same && surface_is_of_link() && gone_with_link && knot_drawing_mode == layers_of_link) show_surface(view4d.shown);
+  if (std::any_cast<std::pair<Shown4d, int>>(copy) != std::pair(view4d.shown, surfaces_spun)) return;
+  link_is_newer = false;
+  if (gone_with_link && knot_drawing_mode == layers_of_link) show_surface(view4d.shown);
 }
 
 /// Turns the height above the spin plane into the fourth dimension.
@@ -121,20 +135,24 @@ void colour_by_depth(SpinSegment4d& s, const std::array<double, 4>& w) {
   }
   const double weight = depth_weight(w[0]);
   s.colour = pack_colour(hsv_to_rgb_hook(par.p4dhue + par.p4dhmult * (w[0] + w[1] + w[2] + w[3]), par.p4dsat, weight));
-  if (s.active <= 1) s.active = weight >= kFaintest;  // marks stay
+  if (s.active <= 1) s.active = s.chosen && weight >= kFaintest;  // marks stay
 }
 
 /// Sees and colours all segments anew.
 void reproject_spin_segments() {
-  const bool by_place = colour_mode >= 1 && colour_mode <= 3 && !spun_surface.from_file;
+  seen.emplace();
   for (std::size_t k = 0; k < spun_surface.segments.size(); ++k) {
     SpinSegment4d& s = spun_surface.segments[k];
     std::array<double, 4> w;
     for (int i = 0; i < 4; ++i) s.images[i] = project_4d_point_w(s.corners[i], w[i]);
     s.normal = vec_unit(vec_cross(s.images[3] - s.images[1], s.images[0] - s.images[2]));
-    const double bead = double(k / std::size_t(spin_slices()));
-    if (by_place) s.colour = pack_colour(hsv_to_rgb_hook(kHueSpan / link.bead_count * bead, 1, 1));
-    if (colour_mode >= 10) colour_by_depth(s, w);
+    if (colour_mode >= 10) {
+      colour_by_depth(s, w);
+      continue;
+    }
+    const auto hue = [&] { return kHueSpan * double(k / built.slices) / double(built.beads.size()); };
+    s.colour = built.slices ? pack_colour(hsv_to_rgb_hook(hue(), 1, 1)) : kLoadedColour;
+    if (s.active <= 1) s.active = s.chosen;
   }
 }
 
@@ -144,10 +162,15 @@ int segment_at(double latitude) {
   return int(std::clamp((latitude + 90) / 180 * count, 0.0, count));
 }
 void activate(int from, int to, int active) {
-  for (int i = from; i < to; ++i) spun_surface.segments[i].active = (unsigned char)active;
+  for (int i = from; i < to; ++i) activate(spun_surface.segments[i], active);
 }
 
 }  // namespace
+
+void activate(SpinSegment4d& segment, int active) {
+  segment.active = (unsigned char)active;
+  segment.chosen = segment.active;
+}
 
 int spin_slices() {
   return std::max(par.p4dss, 1);
@@ -156,6 +179,14 @@ int surface_colour_mode() {
   if (par.p4dscm == 1) colour_mode = par.p4dsm % 10 + 10;
   if (par.p4dscm == 2) colour_mode = par.p4dsm;
   return colour_mode;
+}
+
+void update_spun_images() {
+  surface_colour_mode();
+  if (seen_otherwise()) reproject_spin_segments();
+}
+bool only_outer_sides() {
+  return colour_mode == 0 && culling_choices() == culling_choices_before;
 }
 
 void leave_figure_style() {
@@ -183,7 +214,16 @@ std::optional<TwistBall> twist_spin_setup() {
   return TwistBall{vec_midpoint(from, to), axis, u, vec_cross(axis, u), double(par.tsn)};
 }
 
+void take_spun_surface(std::vector<SpinSegment4d> segments) {
+  spun_surface = {std::move(segments), true};
+  built = {};
+  ++surfaces_spun;
+  link_is_newer = false;
+  forget_spin_plane();
+}
+
 bool build_spin_segments() {
+  if (link_is_newer && link.component_count) spun_surface.from_file = false;
   if (!spun_surface.from_file) {
     if (link.component_count != 1) return report_failure("!Spinning only implemented for proper knots.");
     if (!spin_plane().positioned) report_message("!Spin plane not positioned! \n         Results are unpredictable.");
@@ -200,8 +240,6 @@ bool build_spin_segments() {
       spin_arc(plane);
       built = std::move(recipe);
     }
-  } else {
-    built = {};
   }
   reproject_spin_segments();
   set_special_mode("-labels");
@@ -210,12 +248,15 @@ bool build_spin_segments() {
 }
 
 const Suspension& suspension() {
-  if (view4d.shown == Shown4d::Suspension && suspended.bead_count != link.bead_count) build_segments_4d();
+  surface_colour_mode();
+  if (view4d.shown == Shown4d::Suspension && (suspended.bead_count != link.bead_count || seen_otherwise()))
+    build_segments_4d();
   return suspended;
 }
 void build_segments_4d() {
   surface_colour_mode();
   compose_4d_rotation();
+  seen.emplace();
   suspended.top = project_4d_point({0, 0, 0, par.p4dw});
   suspended.bottom = project_4d_point({0, 0, 0, -par.p4dw});
   const auto image = [](int bead) {

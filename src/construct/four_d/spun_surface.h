@@ -18,12 +18,16 @@ struct SpinSegment4d {
   Vector3 normal{};
   PackedColour colour = 0;
   unsigned char active = 1;  ///< 0: not drawn; 2 to 5: marks in curves, see draw_spun_surface
+  bool chosen = true;        ///< by latitude; whether it is drawn may also depend on its depth
 };
 struct SpunSurface {
   std::vector<SpinSegment4d> segments;  ///< bead by bead along the arc, and angle by angle for each
-  bool from_file = false;               ///< then it doesn't follow the link
+  bool from_file = false;               ///< then it is seen until a new link or plane is spun
 };
 extern SpunSurface spun_surface;
+/// From a file.
+void take_spun_surface(std::vector<SpinSegment4d> segments);
+void activate(SpinSegment4d& segment, int active);
 
 /// Spins the arc above the spin plane, with `tsn` also twisting a part of it, or just sees the surface anew when
 /// nothing but the view has changed. Then the view shows it. False after a message.
@@ -32,6 +36,11 @@ bool build_spin_segments();
 int spin_slices();
 /// How the surface is coloured and drawn: 0 plain, below 10 hues along the arc, from 10 on hues by depth, 102 a figure.
 int surface_colour_mode();
+/// Before the images or colours of the segments are used: parameters and the projection may have changed since the last
+/// `spin`.
+void update_spun_images();
+/// Plain surfaces show their outer sides alone, unless `backface` has said otherwise since they were built.
+bool only_outer_sides();
 /// For a figure that has been written.
 void leave_figure_style();
 
@@ -67,6 +76,7 @@ std::optional<TwistBall> twist_spin_setup();
 struct DepthHues {
   bool on = false;
   double from = 0, to = 0, from_hue = 0, to_hue = 0;
+  bool operator==(const DepthHues&) const = default;
 
   double hue(double w) const;
 };

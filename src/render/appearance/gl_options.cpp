@@ -123,6 +123,7 @@ const OptionWord<GLenum> kDepthFunctions[] = {{"less", GL_LESS},       {"lequal"
 struct GlSettings {
   GLenum blend_source = GL_SRC_ALPHA, blend_destination = GL_ONE_MINUS_SRC_ALPHA;
   bool blending_on = false, flat_shading = false, silhouette = false;
+  int culling_choices = 0;
 } settings;
 
 void end_blending() {
@@ -200,6 +201,10 @@ void set_depth_test(bool on) {
 }
 void set_backface_culling(bool on) {
   enable(GL_CULL_FACE, on);
+  ++settings.culling_choices;
+}
+int culling_choices() {
+  return settings.culling_choices;
 }
 
 void set_silhouette(bool on) {

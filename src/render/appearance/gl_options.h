@@ -49,6 +49,8 @@ extern double line_width_scale;
 void set_blend_function(std::string_view source, std::string_view destination = {});
 void set_depth_test(bool on);
 void set_backface_culling(bool on);
+/// How often somebody has chosen whether back faces are drawn.
+int culling_choices();
 /// Black lines around the outline of the scene.
 void set_silhouette(bool on);
 bool silhouette_on();

@@ -110,6 +110,9 @@ TEST_F(FourD, ASurfaceStaysAsLongAsItsLink) {
     EXPECT_EQ(mode(line), kFourDLayer) << line;
   EXPECT_NE(mode("torus 2 5"), kFourDLayer);
   EXPECT_NE(mode("suspend\ntorus 2 5"), kFourDLayer);
+  EXPECT_NE(mode("ssave\nsload surface.4ds\ntorus 2 3"), kFourDLayer);
+  type("spin");
+  EXPECT_FALSE(spun_surface.from_file);
   type("reset\nsplane 0 5\nunknot 10");
 }
 
@@ -164,6 +167,8 @@ TEST_F(FourD, BandsOfLatitudeAndDepth) {
   EXPECT_EQ(active(), 0);
   type("4dvalue = 0\nspin");
   EXPECT_EQ(active(), 300);
+  type("spactivate 0 90 0\nspin 10");
+  EXPECT_EQ(active(), 150);
   type("reset");
 }
 
