@@ -7,6 +7,7 @@
 
 #include "command/parameters.h"
 #include "command/trust.h"
+#include "core/numbers.h"
 #include "core/output.h"
 #include "core/strings.h"
 #include "knotio/files/read_vect.h"
@@ -43,6 +44,18 @@ void tell_of_more_numbers(std::string_view line, int line_number) {
   for (double number; count < 4 && take_number(line, number);) ++count;
   if (par.verbose && count == 4)
     output_textf("Line #%d holds more than three numbers: the first three are taken for x, y and z.\n", line_number);
+}
+
+/// Many programs end a closed curve with its first point again. Two beads at one place have no thickness.
+void tell_of_repeated_point() {
+  if (!par.verbose) return;
+  for (int k = 0; k < link.component_count; ++k) {
+    const ComponentRecord& c = link.component[k];
+    const Vector3& first = link.position[c.first];
+    const double gap = vec_dist(link.position[c.last], first);
+    if (c.closed && c.last > c.first + 2 && negligible(gap, vec_dist(link.position[c.first + 1], first)))
+      return output_textf("The last bead lies on the first one: `refine drop %.0g' takes it out.\n", 2 * gap);
+  }
 }
 
 /// A digit comes before any letter and any comment.
@@ -93,7 +106,9 @@ bool read_ascii_coordinates(std::string_view text) {
   if (text.starts_with("\xef\xbb\xbf")) text.remove_prefix(3);  // a byte order mark
   if (text.starts_with("VECT")) {
     next_line(text);
-    return read_vect_file(text);
+    if (!read_vect_file(text)) return false;
+    tell_of_repeated_point();
+    return true;
   }
   long beads = 0;
   const std::optional<long> given = take_bead_count(text);
@@ -126,6 +141,7 @@ bool read_ascii_coordinates(std::string_view text) {
   }
   if (expected && beads != expected) report_messagef("!warning: read %ld beads, expected %ld", beads, expected);
   if (beads == 0 && !expected) report_message("!read 0 beads: no line begins with three numbers");
+  if (beads > 0) tell_of_repeated_point();
   return beads > 0;
 }
 

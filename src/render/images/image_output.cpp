@@ -140,7 +140,7 @@ Image grab_other_window(int index) {
 
 /// Writes what the chosen window shows, shrunk by a whole factor.
 void output_window_as_image(std::string_view name, ImageFormat format, int squish) {
-  if (!program.graphics) return;
+  if (!program.graphics) return report_message("!no picture written: that needs windows");
   const WindowRecord& window = windows[settings.window];
   if (!window.open) return report_message("!this window is not open");
   if (squish < 1) return report_messagef("!bad value of %d for squish", squish);
@@ -164,7 +164,7 @@ void output_window_as_image(std::string_view name, ImageFormat format, int squis
 
 /// Writes the depths of the view window as grey levels, or as numbers when the name ends in ".fdm".
 void output_depth_buffer(std::string_view name) {
-  if (!program.graphics) return;
+  if (!program.graphics) return report_message("!no picture written: that needs windows");
   const CurrentWindow current(windows[kViewWindow].id);
   const int width = windows[kViewWindow].width, height = windows[kViewWindow].height;
   draw_unseen_frame();

@@ -29,6 +29,7 @@ const TextFile kTexts[] = {
     {"1.00 2.00 x\n", "", "*** file has deeply inappropriate data on line #1, expecting three numbers\n"},
     {"% no beads here\n", "", "*** read 0 beads: no line begins with three numbers\n*** aborting load\n"},
     {"1 10 0 0\n2 20 0 0\n", "2c", "Line #1 holds more than three numbers"},
+    {"0 0 0\n1 0 0\n0 1 0\n0 0 1e-17\n", "4c", "The last bead lies on the first one: `refine drop 2e-17' takes"},
     {"1 2 3\n", "", "*** error reading file header from `x'\n"},
     {"VECT\n1 2 1\n2\n1\n0 0 0\n1 0 0\n", "", "*** error reading colour line, possible end of file\n"},
 };
