@@ -108,7 +108,8 @@ void draw_spun_surface() {
   if (!pieces && lines == std::end(kSegmentLines)) return;
   figure_lines.clear();
   if (program.graphics) {
-    glPushAttrib(GL_ENABLE_BIT);
+    glPushAttrib(GL_ENABLE_BIT | GL_LIGHTING_BIT);
+    glLightModeli(GL_LIGHT_MODEL_TWO_SIDE, lit);  // for `backface off`
     lit ? glEnable(GL_LIGHTING) : glDisable(GL_LIGHTING);
     if (only_outer_sides()) glEnable(GL_CULL_FACE);
   }

@@ -59,10 +59,12 @@ bool link_is_newer = false;              ///< than the surface
 
 void show_surface(Shown4d what) {
   view4d.shown = what;
-  if (knot_drawing_mode != kFourDLayer) layers_of_link = knot_drawing_mode;
+  if (knot_drawing_mode != kFourDLayer) {
+    layers_of_link = knot_drawing_mode;
+    culling_choices_before = culling_choices();
+  }
   knot_drawing_mode = kFourDLayer;
   gone_with_link = false;
-  culling_choices_before = culling_choices();
 }
 
 // A surface belongs to the link that was there when it came, also from a file.

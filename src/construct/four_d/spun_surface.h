@@ -39,7 +39,7 @@ int surface_colour_mode();
 /// Before the images or colours of the segments are used: parameters and the projection may have changed since the last
 /// `spin`.
 void update_spun_images();
-/// Plain surfaces show their outer sides alone, unless `backface` has said otherwise since they were built.
+/// Plain surfaces show their outer sides alone, unless `backface` has said otherwise since they came.
 bool only_outer_sides();
 /// For a figure that has been written.
 void leave_figure_style();
