@@ -84,7 +84,7 @@ void build_lua_slider_panel() {
     lua_sliders[i] = page.slider(kLinear, *values[i], lua_labels[i], lua_slider_callback, 4, 263 - 12 * i, 152, 0, 1);
 }
 
-/// luaslider par3 LABEL
+/// luaslider par3 LABEL; without one the slider has its first label again.
 void luaslider_command(const CommandWords& line) {
   constexpr std::size_t kLongestLabel = 30;
   const std::string& name = line.word(1);
@@ -93,7 +93,7 @@ void luaslider_command(const CommandWords& line) {
   const bool known = name.size() == 4 && name.starts_with("par") && name[3] >= '0' && name[3] <= '9';
   if (!known) return output_textf("can't find `%s\n", name.c_str());
   const int number = name[3] - '0';
-  lua_labels[number] = " " + line.word(2).substr(0, kLongestLabel);
+  lua_labels[number] = " " + (line.count() > 1 ? line.word(2) : name).substr(0, kLongestLabel);
   // The page is built when it is first seen.
   if (lua_sliders[number]) lua_sliders[number]->slider()->label = lua_labels[number];
 }
