@@ -215,7 +215,9 @@ void place_arrows(int component, double tube) {
   const ComponentRecord& c = link.component[component];
   const double base = arrow.base + arrow.base_by_radius * tube, height = arrow.height + arrow.height_by_radius * tube;
   if (base == 0 || height == 0) return;
+  const int last_shown = shown_part(c).last;
   for (int b = c.last; b >= c.first; b -= arrow.beads) {
+    if (b > last_shown) continue;
     const bool at_start = !c.closed && b == c.first, at_end = !c.closed && b == c.last;
     const Vector3& from = link.position[at_start ? b : link.prev[b]];
     const Vector3& to = link.position[at_end ? b : link.next[b]];
