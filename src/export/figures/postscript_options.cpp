@@ -193,8 +193,8 @@ void show_options() {
 const OptionWord<> option_table[] = {
     {"pagesize", page_size_option},
     {"name",
-     [](const CommandWords&) {
-       options.name_label = !options.name_label;
+     [](const CommandWords& line) {
+       options.name_label = line.count() >= 2 ? line.integer(2) != 0 : !options.name_label;
        output_text(options.name_label ? "yes\n" : "no\n");
      }},
     {"clip", [](const CommandWords& line) { page_path_option(PagePath::Clip, line); }},

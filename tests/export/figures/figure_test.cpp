@@ -306,6 +306,7 @@ TEST_F(Figure, OptionsAnswer) {
        "*** Unrecognized unit, choose from (mm in cm ft).\n*** neither width nor height may be zero\n"},
       {"psop bbox big", "*** unrecognized option `big', use one of: square fullpage smallest\n"},
       {"psop name", "yes\n"},
+      {"psop name on", "yes\n"},
       {"psop format \"%.1f%n\"", "*** `%.1f%n' is no format for a number, such as \"%.2f\"\n"},
       {"psop patchname a{b", "*** `a{b' can't be a name in PostScript\nPostScript patchname set to `Patch'\n"},
       {"psop phantom 1 2 3 4", "phantom knot enabled with extent: 1 2 3 4\n"},
