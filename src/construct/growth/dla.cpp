@@ -141,7 +141,7 @@ void dla_draw() {
   }
   glDisable(GL_LIGHTING);
   if (!draw_tubes) {
-    gl_text_colour(anaglyph_greys ? 0xffcccccc : 0xff00ff00);
+    gl_text_colour(pack_colour(colour_for_both_eyes({0, 1, 0})));
     glBegin(GL_LINES);
     for (const DlaSegment& s : aggregate.segments) {
       glVertex3dv(&s.from.x);

@@ -357,7 +357,7 @@ void field_draw_lines() {
   if (!program.graphics) return;
   if (field.start > 0.5) {
     glPointSize(float(field.start * line_width_scale));
-    glColor3d(1, 0, 0);
+    glColor3d(1, anaglyph_greys, anaglyph_greys);
     glBegin(GL_POINTS);
     for (long i = 0, n = start_points(); i < n; ++i) {
       const Vector3 p = start_point(i);

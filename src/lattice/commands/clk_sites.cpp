@@ -329,7 +329,8 @@ void clk_draw_site_box(std::uint8_t value, const Colour& colour) {
       for (int x = low.x; x <= high.x; ++x)
         if (engine.occupancy[engine.index({x, y, z})] == value) points.push_back(IntVector3{x, y, z} - engine.offset);
   if (points.empty()) return;
-  glColor3d(colour.red, colour.green, colour.blue);
+  const Colour seen = colour_for_both_eyes(colour);
+  glColor3d(seen.red, seen.green, seen.blue);
   glEnableClientState(GL_VERTEX_ARRAY);
   glVertexPointer(3, GL_INT, sizeof(IntVector3), points.data());
   glDrawArrays(GL_POINTS, 0, GLsizei(points.size()));

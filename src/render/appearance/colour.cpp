@@ -16,6 +16,10 @@ namespace vortikal {
 Colour (*hsv_to_rgb_hook)(double, double, double) = hsv_to_rgb;
 double hsv_saturation_scale = 1;
 bool anaglyph_greys = false;
+Colour colour_for_both_eyes(const Colour& colour) {
+  const double light = std::max({colour.red, colour.green, colour.blue});
+  return anaglyph_greys ? Colour{light, light, light, colour.alpha} : colour;
+}
 
 PackedColour pack_colour(const Colour& colour) {
   auto byte = [](double channel) { return channel > 0 ? PackedColour(std::min(channel, 1.0) * 255) : 0; };

@@ -30,6 +30,8 @@ extern Colour (*hsv_to_rgb_hook)(double hue, double saturation, double value);
 extern double hsv_saturation_scale;
 /// What has a colour of its own takes a grey in its place, for anaglyph pictures.
 extern bool anaglyph_greys;
+/// The colour, or then a grey as light, which both eyes see.
+Colour colour_for_both_eyes(const Colour& colour);
 
 /// A colour as a user wrote it.
 struct ColourSpec {

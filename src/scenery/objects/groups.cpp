@@ -14,6 +14,7 @@
 #include "core/output.h"
 #include "core/strings.h"
 #include "core/time.h"
+#include "render/appearance/colour.h"
 
 namespace vortikal {
 
@@ -191,7 +192,8 @@ void group_draw(int group) {
   for (int k = 0; k < g->components_per_state(); ++k) {
     const ComponentRecord& c = g->components[k];
     const int other = g->components[k + g->components_per_state()].first - c.first;
-    glColor3d(c.red, c.green, c.blue);
+    const Colour seen = colour_for_both_eyes({c.red, c.green, c.blue});
+    glColor3d(seen.red, seen.green, seen.blue);
     glBegin(GL_LINE_LOOP);
     for (int i = c.first; i <= c.last; ++i) {
       const Vector3 p = vec_lerp(g->positions[i], g->positions[i + other], g->state);

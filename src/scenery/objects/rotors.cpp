@@ -128,7 +128,8 @@ void rotor_step() {
 void rotor_draw_all() {
   for (const Rotor& rotor : rotors) {
     if (!rotor.shown) continue;
-    glColor3d(rotor.colour.red, rotor.colour.green, rotor.colour.blue);
+    const Colour seen = colour_for_both_eyes(rotor.colour);
+    glColor3d(seen.red, seen.green, seen.blue);
     glBegin(rotor.closed ? GL_LINE_LOOP : GL_LINE_STRIP);
     for (const Vector3& p : rotor.path) glVertex3d(p.x, p.y, p.z);
     glEnd();

@@ -80,7 +80,8 @@ std::vector<Vector3> equal_parameter_steps(const BSpline& s, int n) {
 }
 
 void draw_strip(const Colour& colour, const std::vector<Vector3>& points) {
-  glColor3d(colour.red, colour.green, colour.blue);
+  const Colour seen = colour_for_both_eyes(colour);
+  glColor3d(seen.red, seen.green, seen.blue);
   glBegin(GL_LINE_STRIP);
   for (const Vector3& p : points) glVertex3d(p.x, p.y, p.z);
   glEnd();

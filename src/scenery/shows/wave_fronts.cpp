@@ -112,7 +112,8 @@ void wavefront_draw() {
   for (const WaveFront& front : waves.fronts)
     draw_placed(front.centre, settings.speed * (t - front.birth), [&] {
       if (settings.facing) gl_mult_frame(u, v, towards);
-      glColor3d(front.colour.red, front.colour.green, front.colour.blue);
+      const Colour seen = colour_for_both_eyes(front.colour);
+      glColor3d(seen.red, seen.green, seen.blue);
       circle.draw(wavefront_build_circle);
     });
   glPopAttrib();
