@@ -1,6 +1,7 @@
 #include "construct/links/diagram.h"
 
 #include <string>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -12,6 +13,7 @@
 #include "core/bounds.h"
 #include "core/link.h"
 #include "core/output.h"
+#include "core/strings.h"
 #include "dynamics/measures/knot_codes.h"
 
 namespace vortikal {
@@ -82,6 +84,17 @@ Code code_of_letters(const std::string& word) {
   return code;
 }
 
+/// Tables print a code as [4, 6, 2].
+Code code_of_numbers(const CommandWords& line) {
+  Code code;
+  for (int i = 1; i <= line.count(); ++i)
+    for (std::string& number : string_split(line.word(i), " ,[](){}")) code.push_back(std::move(number));
+  return code;
+}
+bool holds_numbers(std::string_view word) {
+  return !word.empty() && word.find_first_not_of("+-0123456789 ,[](){}") == word.npos;
+}
+
 void set_refinement(const CommandWords& line) {
   if (line.count() == 2 && line.integer(2) < 2)
     return report_message("!Absurd value for refinement, ignoring request...");
@@ -108,14 +121,14 @@ void diagram_command(const CommandWords& line) {
     if (word == "align") return set_switch(line, "aligning", settings.align);
   }
   Code code;
-  if (line.count() == 1 && !line.numeric(1)) {
+  if (line.count() == 1 && !holds_numbers(word)) {
     code = word == "." ? code_of_link() : code_of_letters(word);
     if (code.empty()) return;
     std::string text = "diagram";
     for (const std::string& number : code) text += " " + number;
     if (par.verbose > 1) output_text(text + "\n");
   } else {
-    for (int i = 1; i <= line.count(); ++i) code.push_back(line.word(i));
+    code = code_of_numbers(line);
   }
   run_diagram_constructor(code);
 }

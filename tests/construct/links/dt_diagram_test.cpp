@@ -51,6 +51,11 @@ TEST_F(DtDiagram, ConstructorBuildsTheKnot) {
   const std::string name = std::string("diagram-") + machine.machine;
   EXPECT_TRUE(run_constructor(name, {std::to_string(kConstructorCaller), "0", "2", "4", "6", "8", "2"}));
   EXPECT_EQ(link_determinant(), 5);
+  for (const char* code : {"4 6 2", "bca", "[4, 6, 2]", "4,6,2"}) {
+    type("delete all");
+    type(std::string("diagram ") + code);
+    EXPECT_EQ(link_determinant(), 3) << code;
+  }
 }
 
 }  // namespace
