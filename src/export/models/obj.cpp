@@ -18,6 +18,8 @@
 #include "dynamics/measures/shape_measures.h"
 #include "export/models/surface.h"
 #include "render/appearance/component_colours.h"
+#include "render/appearance/gl_options.h"
+#include "render/draw/radius_functions.h"
 
 namespace vortikal {
 
@@ -73,6 +75,12 @@ std::optional<double> model_scale() {
   return {};
 }
 
+/// The tube of `mode x`, but for that of `mode s` where a radius program shapes it.
+TubeKind tube_kind() {
+  const bool smooth = (knot_drawing_mode & (kTubeLayer | kTubeMeshLayer)) != kTubeMeshLayer;
+  return smooth && variable_radius_mode() ? TubeKind::Smooth : TubeKind::Mesh;
+}
+
 /// The texts of the model and of its materials, when there shall be some.
 bool build_model(std::string& out, std::string& materials, const std::string& material_file, bool plain_text) {
   if (link.component_count == 0) {
@@ -84,7 +92,7 @@ bool build_model(std::string& out, std::string& materials, const std::string& ma
   std::string points, faces;
   int next_index = plain_text ? 0 : 1;
   for (int i = 0; i < link.component_count; ++i) {
-    const TubeMesh mesh = make_tube_mesh(i, TubeKind::Mesh);
+    const TubeMesh mesh = make_tube_mesh(i, tube_kind());
     if (mesh.points.empty()) continue;
     const ComponentRecord& c = link.component[i];
     if (par.verbose >= 2)

@@ -32,6 +32,12 @@ TEST_F(ObjExport, SurfacesAreClosedFaceOutwardsAndHaveTheVolumeOfTheTube) {
   EXPECT_TRUE(ring.closed());
   EXPECT_NEAR(ring.volume() / (kPi * 4 * length), 1, 0.01);
 
+  type("surface radfunc cyl 0.5 mul");
+  ring = write();
+  EXPECT_TRUE(ring.closed());
+  EXPECT_NEAR(ring.volume() / (kPi * length), 1, 0.01);
+  type("surface init");
+
   type("torus 2 3 100\nsradius=.5");
   EXPECT_TRUE(write().closed());
   EXPECT_GT(write().volume(), 0);
