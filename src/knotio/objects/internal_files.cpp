@@ -57,8 +57,10 @@ void read_param_file(const CommandWords& line) {
 /// `file show NAME` opens a file with the desktop's program for it.
 void file_command(const CommandWords& line) {
   if (line.count() != 2 || line.word(1) != "show") return;
-  // As a full path it can be neither an option nor an address.
   std::error_code error;
+  if (!std::filesystem::exists(line.word(2), error))
+    return report_messagef("!can't find file `%s'", line.word(2).c_str());
+  // As a full path it can be neither an option nor an address.
   open_with_desktop(std::filesystem::absolute(line.word(2), error).string());
 }
 
