@@ -2,12 +2,14 @@
 
 #include <cstdlib>
 #include <exception>
+#include <utility>
 #include <vector>
 
 #define GL_GLEXT_PROTOTYPES
 #include <GL/freeglut.h>
 
 #include "app/shell/menus.h"
+#include "app/shell/timers.h"
 #include "app/shell/windows.h"
 #include "core/files.h"
 #include "core/output.h"
@@ -24,6 +26,7 @@ namespace {
 
 HookList<DrawStep> draw_steps;
 bool drawing = false;
+long frames_shown = 0;
 std::vector<void (*)()> exit_hooks, stopped_hooks;
 
 constexpr GLenum kSwitches[] = {GL_LIGHTING,     GL_DEPTH_TEST,  GL_TEXTURE_1D,  GL_TEXTURE_2D,     GL_BLEND,
@@ -107,6 +110,21 @@ void show_view_frame() {
   draw_panel_overlay();
   draw_menu(kViewWindow);
   double_buffered ? glutSwapBuffers() : glFlush();
+  ++frames_shown;
+}
+void draw_next_frame_soon() {
+  static bool waiting = false;
+  static long known = 0;  // frames, with the present one
+  static double pause = 0.03;
+  if (std::exchange(waiting, true)) return;
+  known = frames_shown + drawing;
+  after_delay(pause, [] {
+    waiting = false;
+    const bool others_came = frames_shown > known;
+    // A timer holds a run up, since the panel is drawn after it.
+    pause = others_came ? 0.25 : 0.03;
+    others_came ? draw_next_frame_soon() : redisplay_view();
+  });
 }
 
 void on_exit(void (*function)()) {

@@ -55,6 +55,8 @@ void display_view();
 /// Ends a frame and shows it: the pop-up menu, then the swap. For the displays of interaction modes, which call it
 /// last.
 void show_view_frame();
+/// For what moves or fades by itself: another frame follows. While a run or the mouse brings frames, those are enough.
+void draw_next_frame_soon();
 /// The frame is drawn into the back buffer and shown by a swap at its end; else it is flushed.
 extern bool double_buffered;
 extern bool hardware_accumulation;  ///< the view window has an accumulation buffer

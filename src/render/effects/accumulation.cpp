@@ -10,7 +10,6 @@
 #include <GL/freeglut.h>
 
 #include "app/shell/display.h"
-#include "app/shell/timers.h"
 #include "app/shell/windows.h"
 #include "command/command.h"
 #include "command/conditions.h"
@@ -39,20 +38,6 @@ bool hardware = false;
 Image frame;
 std::vector<float> sums;
 
-/// Old traces fade also when nothing moves any more. While something does, its own frames are enough, and a timer,
-/// after which the panel is drawn too, would only hold it up.
-void ask_for_next_frame() {
-  static bool due = false, others_came = false;
-  static double pause = 0.04;
-  others_came = due;
-  if (std::exchange(due, true)) return;
-  after_delay(pause, [] {
-    due = false;
-    pause = others_came ? 0.25 : 0.04;
-    others_came ? ask_for_next_frame() : redisplay_view();
-  });
-}
-
 void accumulate_in_memory(GLenum buffer) {
   const Image before = std::exchange(frame, grab_pixels(buffer));
   if (frame.width != before.width || frame.height != before.height) {
@@ -69,7 +54,7 @@ void accumulate_in_memory(GLenum buffer) {
     sums[i] = sum;
     frame.samples[i] = std::uint8_t(std::clamp(result * sums[i] + 0.5f, 0.0f, 255.0f));
   }
-  if (changes && std::abs(decay) < 1) ask_for_next_frame();
+  if (changes && std::abs(decay) < 1) draw_next_frame_soon();  // old traces fade also when nothing moves any more
   glPushAttrib(GL_ENABLE_BIT | GL_DEPTH_BUFFER_BIT | GL_CURRENT_BIT);
   glPushClientAttrib(GL_CLIENT_PIXEL_STORE_BIT);
   for (const GLenum feature : {GL_LIGHTING, GL_TEXTURE_2D, GL_BLEND, GL_FOG}) glDisable(feature);

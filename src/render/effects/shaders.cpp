@@ -11,7 +11,6 @@
 #include <GL/freeglut.h>
 
 #include "app/shell/display.h"
-#include "app/shell/timers.h"
 #include "app/shell/windows.h"
 #include "command/command.h"
 #include "command/language.h"
@@ -155,9 +154,6 @@ void set_uniform(const Uniform& uniform) {
   ++values;
 }
 
-// Frames follow each other by themselves while something moves.
-
-bool frame_due = false;
 void glsl_animate_offset() {
   if (!shader || (!shader->drift && shader->orb_mode != OrbMode::ByOrb)) return;
   if (shader->drift) {
@@ -166,11 +162,7 @@ void glsl_animate_offset() {
     for (int i = 0; i < 3; ++i)
       if (drift.at[i] < drift.low[i] || drift.at[i] > drift.high[i]) drift.step[i] = -drift.step[i];
   }
-  if (std::exchange(frame_due, true)) return;
-  after_delay(0.04, [] {
-    frame_due = false;
-    redisplay_view();
-  });
+  draw_next_frame_soon();
 }
 
 // The programs of the installation, with what they want to know.

@@ -10,7 +10,6 @@
 #include <GL/glu.h>
 
 #include "app/shell/display.h"
-#include "app/shell/timers.h"
 #include "app/shell/windows.h"
 #include "command/parameters.h"
 #include "core/kept.h"
@@ -220,16 +219,6 @@ void draw_scenery() {
     if (std::ranges::any_of(scenery_objects, moves)) draw_next_frame_soon();
   }
   draw_crossing_sphere();
-}
-
-void draw_next_frame_soon() {
-  constexpr double kFrame = 0.03;
-  static bool waiting = false;
-  if (std::exchange(waiting, true)) return;
-  after_delay(kFrame, [] {
-    waiting = false;
-    redisplay_view();
-  });
 }
 
 void scenery_snapshot(const CommandWords& line) {

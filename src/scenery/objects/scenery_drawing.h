@@ -15,9 +15,6 @@ void set_snapshot_radius(const CommandWords& line);
 void set_snapshot_light(const CommandWords& line);
 void reset_snapshots();
 
-/// For what grows or turns by itself.
-void draw_next_frame_soon();
-
 void register_scenery_drawing();
 
 }  // namespace vortikal

@@ -7,6 +7,7 @@
 
 #include <GL/gl.h>
 
+#include "app/shell/display.h"
 #include "command/command.h"
 #include "command/options.h"
 #include "command/reset.h"
@@ -22,7 +23,6 @@
 #include "render/draw/draw_knot.h"
 #include "render/draw/shapes.h"
 #include "render/specials/special_items.h"
-#include "scenery/objects/scenery_drawing.h"
 
 namespace vortikal {
 
