@@ -143,6 +143,7 @@ void imtile_command(const CommandWords& line) {
   const int width = grid.image_width(), height = grid.image_height();
   OutputFile file(name);
   if (!file) return report_messagef("!couldn't open image file `%s'", name.c_str());
+  if (stereo_on()) report_message("the tiles show what one eye sees; `imgout' writes the picture for both");
   output_textf(
       "Rendering a tiled image with %d tiles (%dx%d) of size %dx%d pixels (%dx%d pixels total size), projection is "
       "%s.\n\t",

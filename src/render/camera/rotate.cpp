@@ -287,7 +287,11 @@ void untran_command(const CommandWords&) {
 }
 
 void viewmatrix_command(const CommandWords& line) {
-  if (line.count() == 6) return set_view_axes(line.vector(1), line.vector(4));
+  if (line.count() == 6) {
+    const Vector3 right = line.vector(1), up = line.vector(4);
+    if (vec_cross(right, up) == kOrigin) return report_message("!the directions right and up can't be parallel");
+    return set_view_axes(right, up);
+  }
   if (line.count() > 1) return report_message("!wrong number of arguments");
   print_view_state(line.word(1));
 }
