@@ -26,7 +26,8 @@ struct Pot {
 struct {
   std::vector<Pot> pots;                             ///< in the order of their making
   std::unordered_map<std::string, int> pot_of_name;  ///< its place among them
-  std::vector<Filament> filaments;                   ///< each has a name
+  std::vector<Filament> filaments;                   ///< each knows the beads that its points were
+  std::vector<std::string> labels;                   ///< of the filaments, for messages
   std::vector<int> pot_of_end;
 } store;
 bool write_points_next = false;  // at the next assembling
@@ -48,7 +49,7 @@ bool tracing() {
   return trace_on && !par.silent;
 }
 const char* filament_name(int end) {
-  return store.filaments[end / 2].name.c_str();
+  return store.labels[end / 2].c_str();
 }
 Pot& pot_of(int end) {
   return store.pots[store.pot_of_end[end]];
@@ -63,7 +64,8 @@ void attach(const std::string& name) {
 }
 void add_filament(const Filament& filament, const std::string& from, const std::string& to) {
   store.filaments.push_back(filament);
-  store.filaments.back().name = filament.label();
+  store.filaments.back().beads_of_points = beads_of_points(filament);
+  store.labels.push_back(filament.label());
   attach(from);
   attach(to);
 }
@@ -133,26 +135,30 @@ bool check_pots() {
   return true;
 }
 
-/// Goes from pot to pot until it is back, and adds the loop to the knot.
+/// Goes from pot to pot until it is back, and adds the loop to the knot, with the name and look of its first part.
 void walk_loop(const Pot& start, Knot& knot) {
   if (tracing()) print("starting with pot %s\n", start.name.c_str());
-  std::vector<Vector3> points;
+  Filament loop = store.filaments[start.ends[0] / 2];
+  loop.points.clear(), loop.beads_of_points.clear();
+  loop.closed = true;
   std::vector<const Pot*> passed;
   for (int end = start.ends[0]; !pot_of(end).done;) {
     pot_of(end).done = true;
     if (tracing()) trace_step(knot.numFilaments(), int(passed.size()), end);
     passed.push_back(&pot_of(end));
-    const std::vector<Vector3>& arc = store.filaments[end / 2].points;
-    if (end % 2)
-      points.insert(points.end(), arc.rbegin(), arc.rend());
-    else
-      points.insert(points.end(), arc.begin(), arc.end());
+    const Filament& arc = store.filaments[end / 2];
+    const auto append = [end](auto& to, const auto& from) {
+      end % 2 ? to.insert(to.end(), from.rbegin(), from.rend()) : to.insert(to.end(), from.begin(), from.end());
+    };
+    append(loop.points, arc.points);
+    append(loop.beads_of_points, arc.beads_of_points);
+    loop.flags &= arc.flags | ~unsigned(kHiddenFlag);  // what was seen stays so
     const int far = end ^ 1;
     const std::vector<int>& ends = pot_of(far).ends;
     end = ends[ends[0] == far ? 1 : 0];
   }
-  if (points.size() >= 3)
-    knot.filaments.emplace_back(std::move(points), true);
+  if (loop.points.size() >= 3)
+    knot.filaments.push_back(std::move(loop));
   else
     output_text("\n\nnot enough points!!\n\n");
   if (tracing()) trace_removal(passed);
@@ -181,7 +187,11 @@ void potInit() {
 void potAdd(const Knot& knot, const std::string& from, const std::string& to) {
   print("potAdd %s %s\n", from.c_str(), to.c_str());
   trace_on = true;
-  for (const Filament& filament : knot.filaments) add_filament(filament, from, to);
+  for (const Filament& filament : knot.filaments) {
+    add_filament(filament, from, to);
+    // By the time of joining, the link has other beads.
+    std::ranges::fill(store.filaments.back().beads_of_points, -1);
+  }
 }
 void potFinish() {
   print("potFinish\n");
@@ -219,7 +229,7 @@ void knot_join_by_pots(const Knot& knot) {
       return print("\n\n *** endpoints in same pot!\n");
     }
     add_filament(filament, from, to);
-    store.filaments.back().name = "c" + std::to_string(i);
+    store.labels.back() = "c" + std::to_string(i);
   }
   if (tracing()) {
     trace_pots_left();

@@ -116,8 +116,11 @@ TEST_F(Components, PotsJoinWhatMeets) {
   type(
       "line from 0 0 0 to 10 -0.4 0 beads 5\nnew = 0\nline from 5 9 0.3 to 10 0 0 beads 6\nline from 0 0 0 to 5 9 0 "
       "beads 7");
-  type("join grid");
+  type("name 0 side\nmcyl 0 1.6\nrmass on\nrmass 2 5\njoin grid");
   EXPECT_EQ(shape(), "18c");
+  EXPECT_EQ(link.component[0].name, "side") << "that of the first part";
+  EXPECT_EQ(link.component[0].radius, 1.6);
+  EXPECT_EQ(std::ranges::count(link.rmass.begin(), link.rmass.end(), 5), 1) << "beads keep what is theirs";
   for (int b = 0; b + 1 < 18; ++b) EXPECT_LT(vec_dist(link.position[b], link.position[b + 1]), 3);
   EXPECT_EQ(type("undo\ndelete 2\njoin grid"), "bad sizes! 1 1  0:0:0\n0: c0\n*** bad sizes!!\n");
   type("new = 1\nhelix 10 3\njoin test");
