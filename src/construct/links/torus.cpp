@@ -123,6 +123,8 @@ void construct_torus_knot(int p, int q, int beads, const std::optional<TorusSize
   }
   if (size.d == 0 || std::fabs(size.d) >= std::fabs(size.R))
     output_text("the torus runs into itself: this may be another knot\n");
+  else if (waves->cosine == csaw_chirp_wave)
+    output_text("this meridian doesn't close: this may be another knot\n");
   if (each < enough) tell_too_few_beads(int(components), int(each), place);
   meta_clear();
 }
