@@ -15,6 +15,7 @@
 #include "core/output.h"
 #include "core/program.h"
 #include "core/time.h"
+#include "dynamics/relax/collision.h"
 #include "dynamics/relax/forces.h"
 #include "dynamics/relax/safety.h"
 #include "panel/editing/edit_joining.h"
@@ -56,7 +57,8 @@ void delete_item(int, int) {
     const bool too_few = link.component[component_of_bead(pressed.index)].beads() <= std::max(par.dbmin, 1);
     const std::string why = too_few                       ? text_printf("a component keeps dbmin = %d beads", par.dbmin)
                             : bead_is_held(pressed.index) ? "a tangle holder has it"
-                                                          : "a strand is in the way";
+                            : is_safe()                   ? "a strand is in the way"
+                                                          : "strands are nearer than `close'";
     report_messagef("bead %d can't be deleted: %s", pressed.index, why.c_str());
   }
 }
