@@ -247,9 +247,9 @@ void print_and_record(bool as_tex = false) {
 
 void choose_model(const CommandWords& line) {
   if (const EnergyModel* named = find_option(kModels, line.word(2))) {
+    if (named->chosen) named->chosen(line);  // ends the command at a wrong number
     model = named;
     ++model_version;
-    if (model->chosen) model->chosen(line);
     return print_and_record();
   }
   report_message(

@@ -166,6 +166,8 @@ TEST_F(Measures, EnergyModels) {
   EXPECT_EQ(link_energy(), 8);
   type("if acn > 4.53 \"cut x 0\"");  // it has 4.5297
   EXPECT_EQ(link.bead_count, 8);
+  type("energy model nbeads\nenergy model angMD 0 0 x 1");
+  EXPECT_EQ(link_energy(), 8) << "a refused model leaves the one before";
   EXPECT_EQ(type("energy model angMD 0 0 1\nenergy model nothing").substr(0, 22), "*** needs four values\n");
 }
 
