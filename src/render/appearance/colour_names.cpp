@@ -93,6 +93,10 @@ bool parse_colour_file(std::string path) {
     if (same.empty()) fresh.list.push_back(entry);
     same.push_back(entry.name);
   }
+  if (fresh.list.empty()) {
+    report_messagef("!there is no colour in `%s'", path.c_str());
+    return false;
+  }
   if (par.verbose >= 4) print_values(fresh);
   database = std::move(fresh);
   return loaded = true;

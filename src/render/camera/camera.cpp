@@ -441,7 +441,7 @@ void window_reshaped(int width, int height) {
 }
 
 void push_view() {
-  update_projection();
+  refresh_view_matrices();  // OpenGL doesn't tell them when the first to ask does so between glBegin and glEnd
   glPushMatrix();
   glMultMatrixd(link_matrix().m.data());
   follow_handedness();
