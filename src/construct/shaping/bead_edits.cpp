@@ -81,11 +81,12 @@ void jitter_command(const CommandWords& line) {
   if (line.count() == 2 && !valid_bead(bead))
     return report_messagef("!bad value (%d) for bead number (move_bead)", bead);
   undo_checkpoint();
-  tell_passed_strands([&] {
-    if (line.count() != 2) return jitter_link(distance);
+  if (line.count() == 2) {
     const Vector3 direction = vec_random_unit();
     link.position[bead] += distance * random_uniform() * direction;
-  });
+  } else {
+    jitter_link(distance);
+  }
   knot_moved();
 }
 

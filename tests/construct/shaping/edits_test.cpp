@@ -124,10 +124,6 @@ TEST_F(Edits, JitterBendAndMoebius) {
   for (int b = 0; b < 60; ++b) most = std::fmax(most, std::fabs(vec_length(link.position[b]) - 3));
   EXPECT_GT(most, 0.1);
   EXPECT_LE(most, 0.5);
-  type("torus 2 3");
-  EXPECT_EQ(type("jitter 0.1"), "");
-  EXPECT_TRUE(type("jitter 20").starts_with("*** strands have passed"));
-  type("unknot 60 3");
   const Vector3 bead = link.position[7];
   EXPECT_EQ(type("bend 1.5"), "Utility sphere moved away from origin to 0,0,15\n");
   const Vector3 centre{0, 0, 15};
