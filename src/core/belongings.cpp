@@ -1,6 +1,7 @@
 #include "core/belongings.h"
 
 #include <algorithm>
+#include <numeric>
 #include <utility>
 
 #include "core/kept_beads.h"
@@ -111,10 +112,12 @@ void reorder_beads(int first, const std::vector<int>& from) {
   reorder(link.position);
   reorder(link.velocity);
   reorder(link.rmass.change());
-  std::vector<int> now(from.size());
-  for (int i = 0; i < count; ++i) now[from[i] - first] = first + i;
-  beads_renumbered(link.bead_count,
-                   [&](int bead) { return bead >= first && bead < first + count ? now[bead - first] : bead; });
+  NewBeadNumber edit;
+  edit.numbers.resize(std::size_t(link.bead_count));
+  std::iota(edit.numbers.begin(), edit.numbers.end(), 0);
+  edit.origins = edit.numbers;
+  for (int i = 0; i < count; ++i) edit.origins[first + i] = from[i], edit.numbers[from[i]] = first + i;
+  beads_renumbered(edit);
 }
 
 void forget_belongings() {

@@ -101,7 +101,8 @@ void follow_components(Origin origin) {
 void names_follow(int old_bead_count, const NewBeadNumber& number) {
   Names& beads = state.beads;
   beads.own(old_bead_count);
-  std::vector<int> names(number.origins.size(), -1);
+  static std::vector<int> names;  // storage that is there already
+  names.assign(number.origins.size(), -1);
   for (int b = 0; b < old_bead_count; ++b)
     if (number(b) >= 0) names[number(b)] = beads.names[b];
   for (int& name : names)
@@ -112,7 +113,7 @@ void names_follow(int old_bead_count, const NewBeadNumber& number) {
     beads.heirs.emplace_back(name, names[heir]);
     note_kept(names[heir]);
   }
-  beads.names = std::move(names);
+  beads.names.swap(names);
   follow_components([&](int bead) { return number.origins[bead]; });
 }
 

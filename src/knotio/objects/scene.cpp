@@ -126,7 +126,11 @@ bool edited_knot_to_scene(const Knot& knot) {
   const bool had_masses = beads_have_masses();
   const int before = std::exchange(link.bead_count, 0);
   const std::vector masses(link.rmass.begin(), link.rmass.begin() + (had_masses ? before : 0));
-  const std::vector places(link.position.begin(), link.position.begin() + before);
+  const auto has_other_points = [](const Filament& f) {
+    return f.beads_of_points.empty() && f.beads() > 0 && f.numVertices() > 0 && f.numVertices() != f.beads();
+  };
+  const int needed = std::ranges::any_of(knot.filaments, has_other_points) ? before : 0;
+  const std::vector places(link.position.begin(), link.position.begin() + needed);
   link.component_count = 0;
   append_filaments(knot);
   std::vector<int> old_numbers;
@@ -146,10 +150,8 @@ bool edited_knot_to_scene(const Knot& knot) {
   NewBeadNumber number = new_bead_number(before, std::move(old_numbers));
   int first = 0;
   for (const Filament& filament : knot.filaments) {
-    const int points = filament.numVertices();
-    if (filament.beads_of_points.empty() && filament.beads() > 0 && points > 0 && points != filament.beads())
-      hand_over(filament, first, places, number);
-    first += points;
+    if (has_other_points(filament)) hand_over(filament, first, places, number);
+    first += filament.numVertices();
   }
   beads_renumbered(number);
   knot_changed();
