@@ -178,5 +178,8 @@ int text_width(int font, const std::string& text) {
 int text_width_current(const std::string& text) {
   return text_width(current_font, text);
 }
+int text_height_current() {
+  return glutBitmapHeight(glut_font(current_font));
+}
 
 }  // namespace vortikal

@@ -108,6 +108,7 @@ void draw_text_font(int font, const std::string& text, const Vector3& at);
 void draw_label_3d(const std::string& text, const Vector3& at);
 int text_width(int font, const std::string& text);
 int text_width_current(const std::string& text);
+int text_height_current();  ///< from one line to the next
 /// Chooses the font of `draw_text`; 21 switches the texts of the view off.
 void set_text_font(int font);
 /// UTF-8 as the fonts have it, with a sign for letters that they don't have.

@@ -83,22 +83,22 @@ void add_help_line(const std::string& text) {
 }
 
 void draw_text_lines() {
-  constexpr int kRow = 15, kMargin = 20, kHelpTop = 75;
-  const int width = windows[kViewWindow].width;
+  constexpr int kSmallestRow = 15, kMargin = 20, kHelpTop = 75;
+  const int width = windows[kViewWindow].width, row_height = std::max(kSmallestRow, text_height_current());
   glDisable(GL_DEPTH_TEST);
   use_tint({1, 0.8, 0.6});
   int y = windows[kViewWindow].height - kMargin;
   for (const std::string& line : std::exchange(info_lines, {})) {
     draw_text(line, view_unproject({kMargin, double(y), 0.5}));
-    y -= kRow;
+    y -= row_height;
   }
   const std::vector<std::string> rows = fit_lines(std::exchange(help_lines, {}), width - 2);
   use_tint({1, 0.9, 0.8});
-  y = std::max(kHelpTop, kRow * int(rows.size()));
+  y = std::max(kHelpTop, row_height * int(rows.size()));
   for (const std::string& row : rows) {
     const int left = std::max(1, (width - text_width_current(row)) / 2);
     draw_text(row, view_unproject({double(left), double(y), 0.1}));
-    y -= kRow;
+    y -= row_height;
   }
   glEnable(GL_DEPTH_TEST);
 }

@@ -40,9 +40,15 @@ TxtObject* find_object(Matches matches) {
   return found == txt_objects.end() ? nullptr : &*found;
 }
 
+/// Single quotes around a text belong to the line, not to the text.
+std::string label_text(std::string text) {
+  if (text.size() >= 3 && text.front() == '\'' && text.back() == '\'') std::erase(text, '\'');
+  return text;
+}
+
 template <TxtFlags kind>
 void attached_option(Line line) {
-  txt_create(kind, line.real(2), line.word(3), line.word(4), {});
+  txt_create(kind, line.real(2), label_text(line.word(3)), line.word(4), {});
 }
 
 void colour_option(Line line) {
@@ -382,9 +388,7 @@ void label_file(Line line) {
 }
 
 void window_label(Line line) {
-  std::string text = line.word(3);
-  if (text.size() >= 3 && text.front() == '\'' && text.back() == '\'') std::erase(text, '\'');
-  txt_create(kTxtWindow, 0, text, line.word(4), place_argument(line));
+  txt_create(kTxtWindow, 0, label_text(line.word(3)), line.word(4), place_argument(line));
 }
 
 void txt_command(Line line) {
@@ -397,7 +401,7 @@ void txt_command(Line line) {
   if (line.count() == 4 && line.word(3) == "file") {
     label_file(line);
   } else if (line.count() >= 4 && line.numeric(1, 3)) {
-    txt_create(kTxtWorld, 0, line.word(4), line.word(5), {"", "", line.vector(1)});
+    txt_create(kTxtWorld, 0, label_text(line.word(4)), line.word(5), {"", "", line.vector(1)});
   } else if (line.count() >= 3) {
     window_label(line);
   } else {
