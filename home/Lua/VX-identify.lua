@@ -24,21 +24,20 @@ local function listLinks ()
   for _, entry in ipairs (dofile (vxhome_path .. '/Lua/knot-polynomials.lua')) do
     local name, own = entry[1], {}
     local size = tonumber (name:match '^%d+')
-    local function add (terms, name)
-      enter (writePolynomial (terms), name, size)
+    local function add (text, terms, name)
+      enter (text, name, size)
       if size >= 2 and size <= 8 then parts[#parts + 1] = {name, size, terms} end
-    end
-    for i = 2, #entry do
-      local terms = readPolynomial (entry[i])
-      add (terms, name)
-      own[writePolynomial (terms)] = true
     end
     local mirrored, differs = {}, chiral[name]
     for i = 2, #entry do
-      mirrored[i] = mirrorPolynomial (readPolynomial (entry[i]))
-      differs = differs or not own[writePolynomial (mirrored[i])]
+      local terms = readPolynomial (entry[i])
+      local text, mirror = writePolynomial (terms), mirrorPolynomial (terms)
+      add (text, terms, name)
+      own[text] = true
+      mirrored[i - 1] = {writePolynomial (mirror), mirror}
     end
-    for i = 2, differs and #entry or 0 do add (mirrored[i], name .. ' mirrored') end
+    for _, mirror in ipairs (mirrored) do differs = differs or not own[mirror[1]] end
+    for _, mirror in ipairs (differs and mirrored or {}) do add (mirror[1], mirror[2], name .. ' mirrored') end
   end
   local function join (name, size, terms, from)
     for i = from, #parts do
@@ -55,9 +54,11 @@ local function listLinks ()
 end
 linksByPolynomial = linksByPolynomial or listLinks ()  -- takes long; the state lives on from call to call
 
--- The diagram: the passages {crossing, side} of each component, and the sign of each crossing.
-local components, signs = {}, {}
-do
+-- The diagram, read when a part of it is wanted: the passages {crossing, side} of each component, and the sign of each
+-- crossing.
+local count, components, signs = tonumber (crossingsVX:match '%d+'), nil, {}
+local function readDiagram ()
+  components = {}
   local words = crossingsVX:gmatch '%S+'
   for k = 1, words () do
     components[k] = {}
@@ -71,6 +72,13 @@ local measured = {}
 local function measure (chosen)
   local key = table.concat (chosen, ' ')
   if measured[key] then return measured[key] end
+  if #chosen == count then
+    local terms = linkPolynomial ()
+    local _, crossings = crossingsVX:match '.*\n\n(.*)':gsub ('\n', '')  -- each has a line at the end
+    measured[key] = {terms = terms, text = writePolynomial (terms), crossings = crossings}
+    return measured[key]
+  end
+  if not components then readDiagram () end
   local passages = {}
   for _, k in ipairs (chosen) do
     for _, passage in ipairs (components[k]) do passages[passage[1]] = (passages[passage[1]] or 0) + 1 end
@@ -137,7 +145,7 @@ end
 -- The parts that the link falls into.
 local function takeApart ()
   local parts = {}
-  for k = 1, #components do parts[k] = {k} end
+  for k = 1, count do parts[k] = {k} end
   while #parts > 1 and not areApart (parts) do
     local size, linked = 1, nil
     repeat
@@ -153,7 +161,7 @@ local function takeApart ()
 end
 
 local all = {}
-for k = 1, #components do all[k] = k end
+for k = 1, count do all[k] = k end
 local names = {nameOf (all)}
 if not names[1] then
   for i, part in ipairs (takeApart ()) do names[i] = nameOf (part) or 'not in the table: ' .. measure (part).text end

@@ -24,19 +24,15 @@ end
 function writePolynomial (terms, M, L, times)
   M, L, times = M or 'M', L or 'L', times or ''
   table.sort (terms, function (a, b) return a[2] < b[2] or a[2] == b[2] and a[3] < b[3] end)
-  local text = ''
-  for _, term in ipairs (terms) do
-    local factors = {}
-    local size = math.abs (term[1])
-    if size ~= 1 or term[2] == 0 and term[3] == 0 then factors[1] = string.format ('%d', size) end
-    for i, variable in ipairs {M, L} do
-      local power = term[i + 1]
-      if power ~= 0 then factors[#factors + 1] = variable .. (power == 1 and '' or '^' .. power) end
-    end
-    local sign = term[1] < 0 and '- ' or text ~= '' and '+ ' or ''
-    text = text .. (text ~= '' and ' ' or '') .. sign .. table.concat (factors, times)
+  local pieces = {}
+  for i, term in ipairs (terms) do
+    local size, m, l = math.abs (term[1]), term[2], term[3]
+    local text = (size ~= 1 or m == 0 and l == 0) and string.format ('%d', size) or ''
+    if m ~= 0 then text = text .. (text ~= '' and times or '') .. M .. (m == 1 and '' or '^' .. m) end
+    if l ~= 0 then text = text .. (text ~= '' and times or '') .. L .. (l == 1 and '' or '^' .. l) end
+    pieces[i] = (term[1] < 0 and '- ' or i > 1 and '+ ' or '') .. text
   end
-  return text == '' and '0' or text
+  return #pieces > 0 and table.concat (pieces, ' ') or '0'
 end
 
 -- That of the mirrored link.
@@ -51,9 +47,10 @@ function multiplyPolynomials (a, b)
   local sums = {}
   for _, s in ipairs (a) do
     for _, t in ipairs (b) do
-      local key = (s[2] + t[2]) .. ' ' .. (s[3] + t[3])
-      sums[key] = sums[key] or {0, s[2] + t[2], s[3] + t[3]}
-      sums[key][1] = sums[key][1] + s[1] * t[1]
+      local M, L = s[2] + t[2], s[3] + t[3]
+      local key = M * 1000000 + L  -- quicker than a text
+      local sum = sums[key]
+      if sum then sum[1] = sum[1] + s[1] * t[1] else sums[key] = {s[1] * t[1], M, L} end
     end
   end
   local product = {}

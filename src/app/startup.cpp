@@ -9,6 +9,7 @@
 #include <random>
 
 #include <fcntl.h>
+#include <malloc.h>
 #include <pwd.h>
 #include <unistd.h>
 
@@ -85,9 +86,16 @@ int fresh_seed() {
   return int(mixer() >> 33);
 }
 
+/// Edits of large links need megabytes for a moment. To get them from the system each time takes longer than the edit.
+void keep_freed_memory() {
+  ::mallopt(M_MMAP_THRESHOLD, 32 << 20);
+  ::mallopt(M_TRIM_THRESHOLD, 128 << 20);
+}
+
 }  // namespace
 
 void start_program_core() {
+  keep_freed_memory();
   register_all_modules();
   char host[256] = "";
   ::gethostname(host, sizeof host - 1);

@@ -74,7 +74,12 @@ void note_kept(int name) {
 /// A component is the one that its first old bead was in.
 template <class Origin>
 void follow_components(Origin origin) {
-  const std::vector<int> old_ends = std::exchange(state.ends, {});
+  static std::vector<int> old_ends, component_of;  // of each old bead; storage that is there already
+  old_ends.swap(state.ends);
+  state.ends.clear();
+  component_of.clear();
+  if (link.component_count > 0)
+    for (std::size_t i = 0; i < old_ends.size(); ++i) component_of.resize(std::size_t(old_ends[i] + 1), int(i));
   Names& components = state.components;
   std::vector<int> names(std::size_t(link.component_count), -1);
   std::vector<bool> taken(old_ends.size());
@@ -84,10 +89,10 @@ void follow_components(Origin origin) {
     state.ends.push_back(c.last);
     int old = -1;
     for (int b = c.first; b <= c.last && old < 0; ++b) old = origin(b);
-    const std::size_t i = std::size_t(std::ranges::lower_bound(old_ends, old) - old_ends.begin());
-    if (old >= 0 && i < old_ends.size() && !taken[i]) {
+    const int i = old >= 0 && old < std::ssize(component_of) ? component_of[old] : -1;
+    if (i >= 0 && !taken[i]) {
       taken[i] = true;
-      names[k] = components.of(int(i), int(old_ends.size()));
+      names[k] = components.of(i, int(old_ends.size()));
     }
     plain = plain && names[k] == (k < std::ssize(old_ends) ? k : -1);
   }
@@ -100,25 +105,30 @@ void follow_components(Origin origin) {
 
 void names_follow(int old_bead_count, const NewBeadNumber& number) {
   Names& beads = state.beads;
-  beads.own(old_bead_count);
+  if (!beads.plain) beads.own(old_bead_count);
+  const auto name_of = [&](int bead) { return beads.plain ? bead : beads.names[std::size_t(bead)]; };
   static std::vector<int> names;  // storage that is there already
   names.assign(number.origins.size(), -1);
-  for (int b = 0; b < old_bead_count; ++b)
-    if (number(b) >= 0) names[number(b)] = beads.names[b];
+  for (int b = 0; b < old_bead_count && !names.empty(); ++b)
+    if (const int now = number.numbers[b]; now >= 0) names[now] = name_of(b);
   for (int& name : names)
     if (name < 0) name = new_name();
-  for (std::size_t b = 0; b < number.heirs.size(); ++b) {
-    const int name = beads.names[b], heir = number(int(b)) < 0 ? number.heirs[b] : -1;
+  for (int b = 0; b < std::ssize(number.heirs); ++b) {
+    const int name = name_of(b), heir = number(b) < 0 ? number.heirs[b] : -1;
     if (heir < 0 || !std::ranges::binary_search(kept, name)) continue;
     beads.heirs.emplace_back(name, names[heir]);
     note_kept(names[heir]);
   }
   beads.names.swap(names);
+  beads.plain = false;
   follow_components([&](int bead) { return number.origins[bead]; });
 }
 
 void names_of_new_link() {
+  std::vector<int> storage = std::move(state.beads.names);
+  storage.clear();
   state = {};
+  state.beads.names = std::move(storage);
   state.link = ++links;
 }
 std::any copy_names() {

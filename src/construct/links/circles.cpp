@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 #include <vector>
 
 #include "command/command.h"
@@ -94,10 +95,14 @@ bool construct_unknot(int beads, const Vector3& e1, const Vector3& e2, const Vec
 }
 
 void append_circle(int beads, const Vector3& e1, const Vector3& e2, const Vector3& centre, double radius) {
-  for (int i = 0; i < beads; ++i) {
-    const double angle = 2 * kPi * i / beads;
-    link.position[link.bead_count + i] = centre + radius * (std::cos(angle) * e1 + std::sin(angle) * e2);
+  static std::vector<std::pair<double, double>> corners;  // kept, since chains have thousands of the same circles
+  if (int(corners.size()) != beads) {
+    corners.clear();
+    corners.reserve(std::size_t(beads));
+    for (int i = 0; i < beads; ++i) corners.emplace_back(std::cos(2 * kPi * i / beads), std::sin(2 * kPi * i / beads));
   }
+  for (int i = 0; i < beads; ++i)
+    link.position[link.bead_count + i] = centre + radius * (corners[i].first * e1 + corners[i].second * e2);
   add_component(beads, true);
 }
 

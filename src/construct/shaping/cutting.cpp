@@ -365,8 +365,8 @@ void cut_command(const CommandWords& line) {
 /// Deletes the components for which this holds.
 template <class Test>
 void reap_components(Test chosen) {
-  Knot knot = knot_from_scene();
-  if (std::erase_if(knot.filaments, chosen)) load_edited_link(knot);
+  const Knot rest = knot_from_scene(std::not_fn(chosen));
+  if (rest.numFilaments() < link.component_count) load_edited_link(rest);
 }
 
 void reap_command(const CommandWords& line) {

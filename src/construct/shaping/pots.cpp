@@ -62,10 +62,10 @@ void attach(const std::string& name) {
   store.pots[pot->second].ends.push_back(int(store.pot_of_end.size()));
   store.pot_of_end.push_back(pot->second);
 }
-void add_filament(const Filament& filament, const std::string& from, const std::string& to) {
-  store.filaments.push_back(filament);
-  store.filaments.back().beads_of_points = beads_of_points(filament);
+void add_filament(Filament filament, const std::string& from, const std::string& to) {
+  filament.beads_of_points = beads_of_points(filament);
   store.labels.push_back(filament.label());
+  store.filaments.push_back(std::move(filament));
   attach(from);
   attach(to);
 }
@@ -168,6 +168,7 @@ void assemble() {
   if (!check_pots()) return;
   if (!store.pots.empty() && std::exchange(write_points_next, false)) write_points();
   Knot knot;
+  knot.filaments.reserve(store.filaments.size());
   for (const Pot& pot : store.pots)
     if (!pot.done) walk_loop(pot, knot);
   if (knot.numVertices() < 4) {
@@ -214,13 +215,14 @@ void pot_command(const CommandWords& line) {
 
 }  // namespace
 
-void knot_join_by_pots(const Knot& knot) {
+void knot_join_by_pots(Knot knot) {
   if (tracing())
     print("\n\n\n\n###############################\n\n%s %d filaments\n", knot.name.c_str(), knot.numFilaments());
   store = {};
   if (knot.numFilaments() < 2) return;
+  store.filaments.reserve(knot.filaments.size());
   for (int i = 0; i < knot.numFilaments(); ++i) {
-    const Filament& filament = knot.filaments[i];
+    Filament& filament = knot.filaments[i];
     const std::string from = nearest_whole_point(filament.points.front()),
                       to = nearest_whole_point(filament.points.back());
     if (filament.closed) return report_message("not expecting any closed components!");
@@ -228,7 +230,7 @@ void knot_join_by_pots(const Knot& knot) {
       report_message("endpoints in same pot");
       return print("\n\n *** endpoints in same pot!\n");
     }
-    add_filament(filament, from, to);
+    add_filament(std::move(filament), from, to);
     store.labels.back() = "c" + std::to_string(i);
   }
   if (tracing()) {
@@ -239,11 +241,12 @@ void knot_join_by_pots(const Knot& knot) {
   assemble();
 }
 
-void knot_join_in_order(const Knot& knot) {
+void knot_join_in_order(Knot knot) {
   trace_on = true;
   store = {};
+  store.filaments.reserve(knot.filaments.size());
   for (int i = 0; i < knot.numFilaments(); ++i)
-    add_filament(knot.filaments[i], std::to_string(i), std::to_string((i + 1) % knot.numFilaments()));
+    add_filament(std::move(knot.filaments[i]), std::to_string(i), std::to_string((i + 1) % knot.numFilaments()));
   assemble();
 }
 

@@ -8,9 +8,9 @@ namespace vortikal {
 // together to closed components, which replace the link.
 
 /// Joins open filaments whose ends lie near the same point with whole coordinates.
-void knot_join_by_pots(const Knot& knot);
+void knot_join_by_pots(Knot knot);
 /// Joins all filaments end to end in their order.
-void knot_join_in_order(const Knot& knot);
+void knot_join_in_order(Knot knot);
 
 void register_pot_command();
 

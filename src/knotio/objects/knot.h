@@ -92,7 +92,13 @@ void sortFilaments(std::vector<Filament>& filaments, Key key) {
   }
   if (largest > 0)
     for (Filament& filament : filaments) filament.sort_key = std::round(1e9 * (filament.sort_key / largest));
-  std::ranges::stable_sort(filaments, {}, &Filament::sort_key);
+  std::vector<Filament*> order(filaments.size());  // quicker to move than the filaments
+  std::ranges::transform(filaments, order.begin(), [](Filament& filament) { return &filament; });
+  std::ranges::stable_sort(order, {}, &Filament::sort_key);
+  std::vector<Filament> sorted;
+  sorted.reserve(filaments.size());
+  for (Filament* filament : order) sorted.push_back(std::move(*filament));
+  filaments.swap(sorted);
 }
 
 inline unsigned knots_made = 0;

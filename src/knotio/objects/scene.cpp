@@ -87,14 +87,15 @@ void hand_over(const Filament& filament, int first, const std::vector<Vector3>& 
 
 }  // namespace
 
-Knot knot_from_scene() {
+Knot knot_from_scene(const std::function<bool(const ComponentRecord&)>& wanted) {
   Knot knot;
   knot.name = link.name;
   knot.file = link_file_name;
   knot.meta = scene_meta;
   knot.own_colours = layers_with_own_colours();
-  knot.filaments.reserve(link.component_count);
-  for (int i = 0; i < link.component_count; ++i) filament_from_component(knot, i);
+  if (!wanted) knot.filaments.reserve(link.component_count);
+  for (int i = 0; i < link.component_count; ++i)
+    if (!wanted || wanted(link.component[i])) filament_from_component(knot, i);
   return knot;
 }
 bool knot_to_scene(const Knot& knot) {

@@ -1,13 +1,14 @@
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include "knotio/objects/knot.h"
 
 namespace vortikal {
 
-/// A copy of the link.
-Knot knot_from_scene();
+/// A copy of the link, or of those components for which a function holds.
+Knot knot_from_scene(const std::function<bool(const ComponentRecord&)>& wanted = {});
 /// Makes the knot the new link, with its name and META data, and calls `knot_changed`. False after a message when there
 /// is no room; then the link is as it was.
 bool knot_to_scene(const Knot& knot);

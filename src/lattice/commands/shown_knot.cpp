@@ -92,8 +92,9 @@ void move_components(const Chains& chains) {
     ComponentRecord& c = link.component[k];
     const int first = link.bead_count, points = int(chains[k].size()), old_beads = c.beads(), open = !c.closed;
     number.origins.resize(std::size_t(first + points), -1);
-    for (int i = 0; i < old_beads; ++i) {
-      const int now = first + int(long(i) * (points - open) / std::max(old_beads - open, 1));
+    const int steps = std::max(old_beads - open, 1);
+    for (int i = 0, now = first, rest = 0; i < old_beads; ++i, rest += points - open) {
+      for (; rest >= steps; rest -= steps) ++now;
       int& origin = number.origins[now];
       (origin < 0 ? number.numbers : number.heirs)[c.first + i] = now;
       if (origin < 0) origin = c.first + i;
@@ -175,6 +176,7 @@ int shown_lattice_knot() {
 std::vector<Vector3> clk_component_to_beads(const CubicLatticeKnot& engine, const LatticeComponent& c,
                                             bool equilateral) {
   std::vector<Vector3> points;
+  points.reserve(std::size_t(c.nedges) + 1);
   const auto add = [&](const IntVector3& site) { points.push_back(vec_from_ivec(site - engine.offset)); };
   for (int i = 0, e = c.first; i < c.nedges; ++i, e = engine.next(e))
     if (equilateral || engine.edges[e].direction != engine.edges[engine.prev(e)].direction) add(engine.edges[e].start);
