@@ -98,7 +98,7 @@ void flex_command(const CommandWords& line) {
 void embed_command(const CommandWords& line) {
   if (link.bead_count == 0) return;
   if (line.word(1) == "clk" && lattice_snap_knot) {
-    lattice_snap_knot();
+    return lattice_snap_knot();
   } else if (line.word(1) == "circle") {
     const double radius = line.count() >= 2 ? line.real(2) : 10;
     undo_checkpoint();

@@ -114,11 +114,16 @@ bool bfacf_load_news(std::string_view news) {
     return false;
   }
   if (!make_room_for_construction(long(points.size()), 1, true)) return false;
+  const KeptLink link_before;
+  std::unique_ptr<CubicLatticeKnot> engine_before = std::move(main_engine);
   clear_link();
   append_component(points, true);
   centre_link();
   translate_to_lattice();
-  return load_engine_from_link();
+  if (load_engine_from_link()) return true;
+  main_engine = std::move(engine_before);
+  link_before.put_back();
+  return false;
 }
 
 namespace {

@@ -100,7 +100,10 @@ void passage_command(PassageSites& kind, const CommandWords& line) {
   if (nuthin_loaded()) return;
   refill_after_edits();
   if (match_abbrev(word, "strpass")) {
-    if (kind.pass(*main_engine)) midi_note(kPassageNote, kLoud);
+    if (!kind.pass(*main_engine)) return print_verbose("no strand can pass\n");
+    midi_note(kPassageNote, kLoud);
+    print_verbose("a strand has passed\n");
+    if (clk_show_engine()) centre_if_wanted();
     return;
   }
   const std::vector<EdgePair> sites = kind.find(*main_engine);

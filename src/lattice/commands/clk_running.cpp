@@ -342,9 +342,9 @@ ClkOptions clk_run_options() {
 const Borrower kLatticeRun{.give_back = stop_running, .ends_at = kNewLink};
 
 void bfacf_set_plot() {
-  static bool first = true;
-  if (std::exchange(first, false)) execute_command("plot numvalues 0");
-  plot_clear();
+  static int plotted = 0;
+  if (plotted == 0) execute_command("plot numvalues 0");
+  if (std::exchange(plotted, lattice.plot) != lattice.plot) plot_clear();
   constexpr const char* kNames[] = {
       "nothing",      "length",  "radius of gyration",  "ACN",
       "space writhe", "entropy", "stick to step ratio", "volume to step ratio"};  // in the order of LatticePlot

@@ -14,6 +14,7 @@
 #include "core/program.h"
 #include "core/strings.h"
 #include "dynamics/measures/shape_measures.h"
+#include "knotio/objects/snapshots.h"
 #include "lattice/commands/clk_options.h"
 #include "lattice/commands/settings.h"
 #include "lattice/commands/shown_knot.h"
@@ -246,9 +247,12 @@ void clk_ldslab(const CommandWords& line) {
   const Box extent = knot_bbox();
   const int tall = round_to_int(extent.high.z - extent.low.z);
   if (tall > height) return report_messagef("!knot is too tall (%d) to fit in slab of height %d", tall, height);
+  const KeptLink link_before;
   translate_link({0, 0, -extent.low.z});
   lattice.auto_centre = false;
-  execute_commandf("bfacf load;bfacf clear 124 124 %d;bfacf box -124 -124 -1 124 124 %d", height + 2, height + 1);
+  if (!load_engine_from_link()) return link_before.put_back();
+  const int low = clk_get_extent(*main_engine).low.z;  // loading has centred a knot far away
+  execute_commandf("bfacf clear 124 124 %d;bfacf box -124 -124 %d 124 124 %d", height + 2, low - 1, low + height + 1);
 }
 void clk_fitslab(const CommandWords&) {
   if (!main_engine) return;

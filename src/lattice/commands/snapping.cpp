@@ -114,9 +114,11 @@ void snap_knot() {
   const bool same_knot = gone.empty() && moved.move_all(places).empty();
   if (!edited_knot_to_scene(knot)) return;
   if (knot.numFilaments() > 1) recolour_after_load();
-  for (const char* line : {"bfacf init knotmode", "safe", "length"}) execute_command(line);
+  execute_command("bfacf init knotmode");
   if (!same_knot)
-    report_message("!strands lay too near for the lattice, this may be another knot: undo, and scale it up first");
+    return report_message(
+        "!strands lay too near for the lattice, this may be another knot: undo, and scale it up first");
+  execute_command("safe;length");
 }
 
 void lattice_command(const CommandWords& line) {

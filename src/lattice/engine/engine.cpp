@@ -155,9 +155,7 @@ void clk_mark_vertices(CubicLatticeKnot& engine, std::uint8_t value) {
   engine.for_each_vertex([&](const IntVector3& p) { engine.at(p) = value; });
 }
 bool recentre_knot_in_lattice(CubicLatticeKnot& engine) {
-  LatticeBox box = clk_get_extent(engine);
-  for (const LatticeComponent& c : engine.components)
-    if (c.open) box = box.with(engine.end_of(c.last) - engine.offset);
+  const LatticeBox box = clk_get_extent(engine);
   const IntVector3 extent = box.extent();
   if (extent.x > engine.size.x - 2 || extent.y > engine.size.y - 2 || extent.z > engine.size.z - 2) return false;
   clk_mark_vertices(engine, 0);
@@ -226,7 +224,7 @@ LatticeBox clk_get_extent(const CubicLatticeKnot& engine) {
   if (engine.components.empty()) return {};
   const IntVector3& first = engine.edges[engine.components[0].first].start;
   LatticeBox box{first, first};
-  engine.for_each_edge([&](int e) { box = box.with(engine.edges[e].start); });
+  engine.for_each_vertex([&](const IntVector3& p) { box = box.with(p); });
   return {box.low - engine.offset, box.high - engine.offset};
 }
 LatticeBox LatticeBox::with(const IntVector3& p) const {
@@ -235,16 +233,19 @@ LatticeBox LatticeBox::with(const IntVector3& p) const {
 }
 int clk_arc_distance(const CubicLatticeKnot& engine, int e1, int e2) {
   if (engine.edges[e1].component != engine.edges[e2].component) return kOtherComponent;
+  const LatticeComponent& c = engine.components[engine.edges[e1].component];
+  if (c.open && e1 == e2) return 0;
   int steps = 0;
   for (int forward = e1, backward = e1; steps == 0 || (forward != e2 && backward != e2); ++steps) {
-    forward = engine.next(forward);
-    backward = engine.prev(backward);
+    if (!c.open || forward != c.last) forward = engine.next(forward);
+    if (!c.open || backward != c.first) backward = engine.prev(backward);
   }
   return steps;
 }
 int bfacf_number_sticks(const CubicLatticeKnot& engine) {
   int sticks = 0;
-  engine.for_each_edge([&](int e) { sticks += engine.edges[e].direction != engine.edges[engine.prev(e)].direction; });
+  engine.for_each_edge([&](int e) { sticks += engine.edges[e].direction != engine.direction_before(e); });
+  for (const LatticeComponent& c : engine.components) sticks += c.open;  // the first one begins at no turn
   return sticks;
 }
 

@@ -84,6 +84,15 @@ struct CubicLatticeKnot {
   IntVector3 end_of(int e) const { return edges[e].start + kUnit[edges[e].direction]; }
   int next(int e) const { return edges[e].next; }
   int prev(int e) const { return edges[e].prev; }
+  /// Of the edge before or behind e; at the end of an open arc e's own.
+  Direction direction_before(int e) const {
+    const LatticeComponent& c = components[edges[e].component];
+    return edges[c.open && e == c.first ? e : prev(e)].direction;
+  }
+  Direction direction_behind(int e) const {
+    const LatticeComponent& c = components[edges[e].component];
+    return edges[c.open && e == c.last ? e : next(e)].direction;
+  }
 
   /// Calls back with every edge, by components and along the ring.
   template <class Callback>
@@ -140,7 +149,8 @@ struct LatticeBox {
 };
 LatticeBox clk_get_extent(const CubicLatticeKnot& engine);
 inline constexpr int kOtherComponent = 1'000'000'000;
-/// Steps from e1 to e2 along the shorter way, the whole ring for e1 = e2; kOtherComponent between components.
+/// Steps from e1 to e2 along the shorter way, the whole ring for e1 = e2; kOtherComponent between components. An open
+/// arc has one way only.
 int clk_arc_distance(const CubicLatticeKnot& engine, int e1, int e2);
 /// Places where the knot turns.
 int bfacf_number_sticks(const CubicLatticeKnot& engine);

@@ -46,17 +46,19 @@ double site_energy(const CubicLatticeKnot& engine, const IntVector3& site, int a
     a = engine.next(a);
     sum += pair_energy(site, engine.edges[a].start);
   }
-  return sum;
+  const LatticeComponent& c = engine.components[engine.edges[b].component];
+  return c.open ? sum + pair_energy(site, engine.end_of(c.last)) : sum;
 }
 double lattice_energy(const CubicLatticeKnot& engine) {
   if (engine.components.empty()) return 0;
   std::vector<IntVector3> w;
   const LatticeComponent& c = engine.components[0];
   for (int i = 0, e = c.first; i < c.nedges; ++i, e = engine.next(e)) w.push_back(engine.edges[e].start);
+  if (c.open) w.push_back(engine.end_of(c.last));
   double sum = 0;
   for (std::size_t i = 0; i < w.size(); ++i)
     for (std::size_t j = i + 2; j < w.size(); ++j)
-      if (i > 0 || j + 1 < w.size()) sum += pair_energy(w[i], w[j]);
+      if (c.open || i > 0 || j + 1 < w.size()) sum += pair_energy(w[i], w[j]);
   return sum;
 }
 std::string energy_blurt_values() {

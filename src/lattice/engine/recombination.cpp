@@ -67,15 +67,16 @@ std::vector<EdgePair> recombo_scan_sites(const CubicLatticeKnot& engine) {
   const EdgeMap map(engine);
   std::vector<EdgePair> sites;
   engine.for_each_edge([&](int e) {
-    if (in_open_arc(engine, e)) return;
     const LatticeEdge& edge = engine.edges[e];
+    if (in_open_arc(engine, e) || edge.fixed) return;
     const Direction wanted = direct ? opposite(edge.direction) : edge.direction;
     for (const Direction p : kPerpendicular[edge.direction]) {
       const int h = map.starting_at(edge.start + kUnit[p]);
       if (h < 0 || in_open_arc(engine, h)) continue;
       const int g = direct ? engine.prev(h) : h;
       const LatticeEdge& other = engine.edges[g];
-      if (g < e && other.direction == wanted && !(direct && only_joining && other.component == edge.component) &&
+      const bool together = other.component == edge.component;
+      if (g < e && !other.fixed && other.direction == wanted && (direct ? !(only_joining && together) : together) &&
           !one_between(engine, e, g) && distance_allowed(engine, e, g))
         sites.push_back({e, g});
     }

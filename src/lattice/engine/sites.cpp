@@ -19,6 +19,15 @@ std::optional<IntVector3> flip_site(const CubicLatticeKnot& engine, int e) {
   return edge.start + kUnit[next.direction];
 }
 
+/// No move changes it: it is frozen, or it ends an open arc.
+bool stays(const CubicLatticeKnot& engine, int e) {
+  return engine.edges[e].locpool < engine.frozen_count;
+}
+bool corner_flips(const CubicLatticeKnot& engine, int e) {
+  const auto site = flip_site(engine, e);
+  return site && !engine.taken(*site) && !stays(engine, e) && !stays(engine, engine.next(e));
+}
+
 int count_plus2_moves(const CubicLatticeKnot& engine, int e) {
   const LatticeEdge& edge = engine.edges[e];
   const Direction previous = engine.edges[edge.prev].direction, next = engine.edges[edge.next].direction;
@@ -112,17 +121,15 @@ int count_lattice_value(const CubicLatticeKnot& engine, std::uint8_t value) {
 
 bool clk_is_tight(const CubicLatticeKnot& engine) {
   bool tight = true;
-  engine.for_each_edge([&](int e) {
-    if (const auto site = flip_site(engine, e)) tight = tight && engine.taken(*site);
-  });
+  engine.for_each_edge([&](int e) { tight = tight && !corner_flips(engine, e); });
   return tight;
 }
 
 std::array<int, 4> clk_get_statistics(const CubicLatticeKnot& engine) {
   std::array<int, 4> counts{};
   engine.for_each_edge([&](int e) {
-    const Direction d = engine.edges[e].direction, previous = engine.edges[engine.prev(e)].direction,
-                    next = engine.edges[engine.next(e)].direction;
+    const Direction d = engine.edges[e].direction, previous = engine.direction_before(e),
+                    next = engine.direction_behind(e);
     const int corners = (d != previous) + (d != next);
     ++counts[corners == 2 && previous == opposite(next) ? 1 : corners == 0 ? 0 : corners + 1];
   });
@@ -130,15 +137,16 @@ std::array<int, 4> clk_get_statistics(const CubicLatticeKnot& engine) {
 }
 
 PossibleMoves bfacf_number_moves(const CubicLatticeKnot& engine) {
-  if (engine.edges_in_use == 4) return {0, 0, 12};
+  if (engine.edges_in_use == 4 && engine.frozen_count == 0) return {0, 0, 12};
   PossibleMoves moves;
   engine.for_each_edge([&](int e) {
+    if (stays(engine, e)) return;
     moves.plus2 += count_plus2_moves(engine, e);
-    const auto site = flip_site(engine, e);
-    if (!site) return;
-    moves.corner += !engine.taken(*site);
-    const int behind = engine.next(engine.next(e));
-    moves.minus2 += engine.edges[behind].direction == opposite(engine.edges[e].direction);
+    moves.corner += corner_flips(engine, e);
+    const int p = engine.prev(e), n = engine.next(e);
+    const bool u = engine.edges[p].direction == opposite(engine.edges[n].direction);
+    moves.minus2 +=
+        u && !stays(engine, p) && !stays(engine, n) && engine.components[engine.edges[e].component].nedges > 4;
   });
   return moves;
 }

@@ -54,8 +54,10 @@ void add_browse_buttons(const PageBuilder& page, int count, double x, double y, 
 
 /// Brings labels and hidden objects up to date.
 void tsolver_refresh_buttons() {
+  // A filter chooses the free parameters itself.
+  const int parameters = tangle_solver.filter_f2g2 || tangle_solver.mode == 1 ? 0 : tangle_solver.num_free_params;
   for (const auto& [object, action] : tsolver_pobj) {
-    object->hidden = !tangle_solver.can_browse || (action >= 4 && tangle_solver.num_free_params < 2);
+    object->hidden = !tangle_solver.can_browse || action / 2 > parameters;
     if (action >= 2)
       set_button_label(object, std::string(action % 2 ? "decr " : "incr ") +
                                    (action < 4 ? tangle_solver.name_i : tangle_solver.name_j));

@@ -42,6 +42,10 @@ TEST_F(ClkCommand, Answers) {
            {"clk news NESW\nclk dist -1 -1 0 -1 0 0\nclk dist 0 0 0 0 0 0\nclk dist 1 2 3 4 5",
             "1\n4\n*** requires six "
             "coordinate values\n"},
+           {"line from 0 0 0 to 6 0 0 beads 7\nclk load\nclk nsticks\nclk distance 0 0 0 5 0 0\nclk moves",
+            "beads from 7 to 7\n1\n5\n0 0 16 16\n"},
+           {"clk news NESW\nclk news NSNS\nclk nsticks",
+            "*** two beads share the lattice site (0, -1, 0)\n*** couldn't load from arena\n4\n"},
            {"clk news NESW\nclk ereport", "A = 0.010000, kappa = 0.320000, nu = -0.260000, E = 0.005273\n"},
            {"clk news NESW\nclk length w 1\nclk step 9\nclk length show\nclk length w 0",
             "Length window of size 1 allocated\n4 \n*** Inappropriate length of 0 for window size\n"},
