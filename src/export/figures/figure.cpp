@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/link.h"
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/time.h"
+#include "export/figures/page_styles.h"
 #include "export/figures/postscript_options.h"
 
 namespace vortikal {
@@ -64,9 +64,8 @@ void write_eps_header(OutputFile& file, const std::string& title, int llx, int l
 }
 void write_eps_header(OutputFile& file, const std::string& name, const PagePlace& place) {
   const double rounding = 1e-6;
-  const std::string title = name.substr(name.rfind('/') + 1);
-  const bool labelled = postscript_options.name_label && !link.name.empty();
-  const double lowest = labelled ? std::min(place.bottom, place.label_top - 1.3 * par.psfscale) : place.bottom;
+  const std::string title = figure_title.empty() ? name.substr(name.rfind('/') + 1) : figure_title;
+  const double lowest = !name_below_figure().empty() ? std::min(place.bottom, place.label_top - 1.3 * par.psfscale) : place.bottom;
   write_eps_header(file, title, int(std::floor(place.left + rounding)), int(std::floor(lowest + rounding)),
                    int(std::ceil(place.right - rounding)), int(std::ceil(place.top - rounding)));
 }

@@ -54,5 +54,7 @@ bool write_prolog_file(OutputFile& file, const std::string& name);
 std::string figure_file_name(const std::string& name);
 /// The writers don't tell that a file was written.
 inline bool quiet_figures = false;
+/// What a figure is called when not by its file, which is to become another one.
+inline std::string figure_title;
 
 }  // namespace vortikal

@@ -187,10 +187,7 @@ FigureExtent extent_of(const std::vector<psoutFragment>& fragments) {
         extent.add(p, par.psmargin / 2);
       continue;
     }
-    // As much room as the tube would take, so that all pictures of a link have it in the same place.
-    const StringWidths widths = string_widths(f.component);
-    const double half = std::max({2 * widths.thin, widths.thick / 2});
-    for (const Vector3& p : curve_points(f.corner)) extent.add(p, half + par.psmargin / 2);
+    for (const Vector3& p : curve_points(f.corner)) extent.add(p, strand_room(f.component));
   }
   return extent;
 }

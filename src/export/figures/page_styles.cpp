@@ -13,12 +13,15 @@
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
+#include "core/strings.h"
 #include "dynamics/measures/shape_measures.h"
 #include "dynamics/relax/integrators.h"
 #include "export/figures/postscript_options.h"
 #include "export/models/surface.h"
+#include "knotio/objects/file_names.h"
 #include "render/appearance/colour.h"
 #include "render/appearance/component_colours.h"
+#include "tangle/holders/holders.h"
 #include "tangle/holders/placed_tangles.h"
 
 namespace vortikal {
@@ -149,11 +152,13 @@ template <class Entry>
 const Entry& in_turn(const std::vector<Entry>& list, std::size_t holder) {
   return list[holder % list.size()];
 }
-/// Those that a template placed last, as the view turns them.
+/// Those that a template has filled, then the open ones, as the view turns them.
 std::vector<PlacedTangleHolder> shown_holders() {
   if (!holders.shown) return {};
   const ViewFrame seen;
   std::vector<PlacedTangleHolder> discs = tangleHolderForDisplay();
+  for (const TangleHolder& holder : tangle_holders)
+    if (const auto frame = holder_frame(holder, link.position)) discs.push_back({frame->radius, frame->centre});
   for (PlacedTangleHolder& disc : discs) disc.centre = seen(disc.centre);
   return discs;
 }
@@ -275,11 +280,20 @@ void fancy_option(const CommandWords& line) {
     output_textf("%s colour set to (%f, %f, %f)\n", word.c_str(), colour->red, colour->green, colour->blue);
 }
 
+std::string name_below_figure() {
+  if (!postscript_options.name_label) return {};
+  if (!link.name.empty()) return link.name;
+  // The files of the tables are called as their knots: 7.4, ms/6.3.2, 4.1* for a mirror image.
+  const std::string file = link_file_name.substr(link_file_name.rfind('/') + 1);
+  return file.find_first_not_of("0123456789._*") == file.npos ? string_replace_all(file, "_", ".") : "";
+}
 void write_name_label(OutputFile& file, const PagePlace& place) {
-  if (!postscript_options.name_label || link.name.empty()) return;
-  file.printf("\ngsave 0 setgray\n%s findfont %f scalefont setfont\n", postscript_options.font.c_str(), par.psfscale);
+  const std::string name = name_below_figure();
+  if (name.empty()) return;
+  file.printf("\ngsave 0 setgray\n%s %f scalefont setfont\n", find_font(postscript_options.font, name).c_str(),
+              par.psfscale);
   file.printf("%f %f moveto (%s) dup\nstringwidth pop -2 div %f -1 mul rmoveto show\ngrestore\n\n",
-              (place.left + place.right) / 2, place.label_top, postscript_string(link.name).c_str(), par.psfscale);
+              (place.left + place.right) / 2, place.label_top, postscript_string(name).c_str(), par.psfscale);
 }
 
 void add_frame(FigureExtent& extent) {

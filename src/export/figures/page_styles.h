@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 #include "command/command.h"
 #include "core/files.h"
 #include "export/figures/figure.h"
@@ -11,7 +13,8 @@ namespace vortikal {
 
 enum class PagePath { Clip, Frame, EvenOddClip };
 void write_page_path(OutputFile& file, PagePath which);
-/// The link's name below the drawing, when it is wanted.
+/// The link's name, or a table's name for it, when it is wanted; else empty.
+std::string name_below_figure();
 void write_name_label(OutputFile& file, const PagePlace& place);
 /// Widen the drawing's extent by what its frame, its background and its discs need.
 void add_frame(FigureExtent& extent);

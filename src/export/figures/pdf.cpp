@@ -15,9 +15,10 @@ namespace {
 
 std::string converter_path = "not set";
 
-bool convert(const std::string& file) {
+bool convert(const std::string& file, const std::string& title) {
   const LuaVMPointer vm = lua_open_default();
   const Kept quiet(quiet_figures, true);
+  const Kept titled(figure_title, title);
   const OwnLines own;
   return lua_set_global(vm, "eps2pdfConverter", converter_path) && lua_set_global(vm, "eps2pdfFilename", file) &&
          lua_set_global(vm, "eps2pdfSource", file + ".eps") && lua_run_file(vm, "VX-eps2pdf");
@@ -33,7 +34,8 @@ void pdfout_command(const CommandWords& line) {
   }
   if (link.bead_count == 0) return output_text("nothing to output\n");
   const std::string name = line.count() ? add_extension(".pdf", line.word(1)) : "knot.pdf";
-  if (write_converted_file(name, "PDF", "%PDF", convert))
+  const std::string title = name.substr(name.rfind('/') + 1);
+  if (write_converted_file(name, "PDF", "%PDF", [&](const std::string& file) { return convert(file, title); }))
     output_textf("PDF written to `%s'.\n", name.c_str());
   else
     output_text("`psout' writes the same figure as EPS, without another program.\n");

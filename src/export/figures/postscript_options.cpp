@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <cstring>
 
+#include "app/shell/windows.h"
 #include "command/command.h"
 #include "command/options.h"
 #include "command/reset.h"
@@ -17,6 +18,8 @@
 #include "export/figures/patch_images.h"
 #include "export/figures/pdf.h"
 #include "export/figures/postscript.h"
+#include "export/figures/postscript_prolog.h"
+#include "export/models/surface.h"
 
 namespace vortikal {
 
@@ -135,17 +138,18 @@ void format_option(const CommandWords& line) {
 }
 
 void phantom_option(const CommandWords& line) {
+  const std::string& word = line.word(2);
   if (line.numeric(2, 5)) {
     options.phantom = line.text_from(2);
-  } else if (line.count() == 1 || line.numeric(2)) {
+  } else if (word.empty() || word == "on" || line.numeric(2)) {
     if (link.bead_count == 0) return report_message("!there is no link");
-    const double x = line.real(2), y = line.count() >= 3 ? line.real(3) : x;
+    const double x = line.numeric(2) ? line.real(2) : 0, y = line.count() >= 3 ? line.real(3) : x;
     const ViewFrame seen;
     FigureExtent extent;
-    for (int b = 0; b < link.bead_count; ++b) extent.add(seen(link.position[b]));
+    for_each_shown_bead([&](int b, int k) { extent.add(seen(link.position[b]), strand_room(k)); });
     options.phantom = text_printf("%f %f %f %f", extent.left - x, extent.bottom - y, extent.right + x, extent.top + y);
   } else {
-    options.phantom = line.word(2) == "none" ? "" : line.word(2);
+    options.phantom = word == "none" || word == "off" ? "" : word;
   }
   if (options.phantom.empty())
     output_text("phantom knot disabled\n");
@@ -257,10 +261,18 @@ std::string postscript_string(std::string_view text) {
   return out;
 }
 std::string postscript_comment(std::string_view text) {
-  std::string out(text);
+  std::string out = latin1_text(text);
   std::replace_if(
       out.begin(), out.end(), [](unsigned char c) { return c < ' ' || c == 127; }, ' ');
   return out;
+}
+std::string find_font(const std::string& name, std::string_view text) {
+  if (std::ranges::none_of(text, [](unsigned char c) { return c >= 128; })) return name + " findfont";
+  // Fonts come with the plain letters only.
+  return name +
+         " findfont dup length dict begin {1 index /FID eq {pop pop} {def} ifelse} forall\n"
+         "/Encoding ISOLatin1Encoding dup length array copy dup 45 /hyphen put def currentdict end\n"
+         "/Latin1Font exch definefont";
 }
 
 void register_postscript_commands() {

@@ -25,9 +25,11 @@ enum FancyPart { kKnotPart = 1, kFillPart = 2, kEvenOddPart = 4, kCirclePart = 8
 /// The four numbers of the phantom extent, when it holds just these.
 std::optional<std::array<double, 4>> phantom_extent();
 
-/// A text inside ( ) of PostScript, and one behind %.
+/// A text inside ( ) of PostScript, and one behind %. Both are Latin-1, as fonts and viewers have it.
 std::string postscript_string(std::string_view text);
 std::string postscript_comment(std::string_view text);
+/// What finds a font that has the letters of the text.
+std::string find_font(const std::string& name, std::string_view text);
 
 /// Also `psout`, `pdfout` and `pspattern`.
 void register_postscript_commands();

@@ -123,9 +123,9 @@ void write_shaded_procedures(OutputFile& file, bool coloured, const std::string&
   file.write(label.empty() ? "grestore\n} def\n\n" : "\n} def\n\n");
   if (!label.empty())
     file.printf(
-        "/Helvetica findfont [.4 0 0 .7 .1 .15] makefont setfont\n\n"
+        "%s [.4 0 0 .7 .1 .15] makefont setfont\n\n"
         "/PrintText\n{0 0 moveto (%s) show grestore} def\n\n",
-        postscript_string(label).c_str());
+        find_font("/Helvetica", label).c_str(), postscript_string(label).c_str());
   write_image_size(file);
 }
 void write_texture_procedures(OutputFile& file) {
@@ -362,6 +362,11 @@ StringWidths string_widths(int component) {
   const double radius = tube_radius(component);
   const ThickFactor factor = thick_factor();
   return {radius / 2 * (factor.there + factor.slope * (radius - factor.least_radius)), radius / 2};
+}
+
+double strand_room(int component) {
+  const StringWidths widths = string_widths(component);
+  return std::max(2 * widths.thin, widths.thick / 2) + par.psmargin / 2;
 }
 
 bool output_PostScript_header(OutputFile& file, const FigureWords& words, const PagePlace& place) {

@@ -37,6 +37,9 @@ struct StringWidths {
   double thick, thin;
 };
 StringWidths string_widths(int component);
+/// What a strand needs on either side, with the margin. Strings get as much as the tube would take, so that all
+/// pictures of a link have it in the same place.
+double strand_room(int component);
 
 /// What the user asked for beside the parameters.
 struct FigureWords {

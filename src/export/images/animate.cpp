@@ -1,7 +1,9 @@
 #include "export/images/animate.h"
 
+#include <algorithm>
 #include <array>
 #include <cmath>
+#include <iterator>
 #include <optional>
 #include <string>
 
@@ -23,10 +25,13 @@ namespace vortikal {
 
 namespace {
 
+/// What a key frame keeps beside the way the view is turned.
+constexpr double ParameterValues::*kKept[] = {
+    &ParameterValues::trx,     &ParameterValues::try_,    &ParameterValues::trz,    &ParameterValues::vscale,
+    &ParameterValues::cyl_rad, &ParameterValues::cradius, &ParameterValues::sradius};
 struct KeyFrame {
   Frame axes;
-  Vector3 translation;
-  double zoom = 1, tube_radius = 1;
+  std::array<double, std::size(kKept)> kept;
 };
 
 struct AnimationState {
@@ -114,7 +119,8 @@ void store_key_frame(const CommandWords& line) {
   state.key_frames_used = true;
   const Matrix4& m = view.rotation_matrix;
   const Vector3 u{m[0], m[4], m[8]}, v{m[1], m[5], m[9]};
-  state.key_frames[n] = {{u, v, vec_cross(u, v)}, {par.trx, par.try_, par.trz}, par.vscale, par.cyl_rad};
+  KeyFrame& frame = state.key_frames[n].emplace(KeyFrame{{u, v, vec_cross(u, v)}, {}});
+  std::ranges::transform(kKept, frame.kept.begin(), [](auto parameter) { return par.*parameter; });
 }
 
 /// Gives the rotation angle between the two in radians.
@@ -122,10 +128,7 @@ double show_between(const KeyFrame& a, const KeyFrame& b, double f) {
   Frame axes;
   const double angle = frame_blend(axes, a.axes, b.axes, f);
   set_view_axes(axes.u, axes.v);
-  const Vector3 shift = vec_lerp(a.translation, b.translation, f);
-  par.trx = shift.x, par.try_ = shift.y, par.trz = shift.z;
-  par.vscale = std::lerp(a.zoom, b.zoom, f);
-  param_set("cyl-rad", std::lerp(a.tube_radius, b.tube_radius, f));
+  for (std::size_t i = 0; i < std::size(kKept); ++i) par.*kKept[i] = std::lerp(a.kept[i], b.kept[i], f);
   par.dirty = 1;
   display_view();
   if (!state.command.empty()) state.command.run();

@@ -269,8 +269,9 @@ bool load_file(std::string name, Way way) {
   const std::string path = find_file_or_complain(reflect ? name.substr(0, name.size() - 1) : name, use);
   const bool remembered = par.memolast && secure_level() < 2;  // `save *` writes there
   if (remembered) last_loaded_name = name;
+  const bool alone = way == Way::Replace || link.component_count == 0;
   if (load_found_file(name, path, way, reflect)) {
-    link_file_name = name;
+    link_file_name = alone ? name : "";  // several files together have no name
     return true;
   }
   if (remembered) last_loaded_name.clear();

@@ -277,6 +277,13 @@ TEST_F(Figure, NamesAreTakenAsTheyAre) {
   EXPECT_TRUE(read_file(name + ".pdf").starts_with("%PDF"));
   EXPECT_TRUE(read_file(name + ".obj").starts_with("# "));
   EXPECT_EQ(std::distance(std::filesystem::directory_iterator("."), {}), 3);
+  type("psop name on");
+  for (const auto& [lines, label] :
+       {std::pair{"name \"Knoten (7-4) für Anna\"", "Knoten (7-4) für Anna"}, {"load 7.4", "7.4"}}) {
+    type(lines);
+    type("psout k");
+    EXPECT_EQ(string_trim(ghostscript({"-sDEVICE=txtwrite", "-sOutputFile=-"}, "k.eps")), label);
+  }
 }
 
 TEST_F(Figure, AFailureIsReportedAndKeepsTheOldFile) {

@@ -14,7 +14,7 @@ class Animation : public Session {
 
 TEST_F(Animation, ViewsMoveBetweenKeyFrames) {
   EXPECT_EQ(type("anim tween 0 1 1"), "*** no key frames set\n");
-  type("anim keyframe 0");
+  type("sradius=0.3\nanim keyframe 0");
   EXPECT_EQ(type("anim keyframe 108\nanim tween 0 107 1"),
             "*** value outside permitted range\n*** key frame #107 not set\n");
   type("scale=0.7\ntrx=4\nanim keyframe 107");
@@ -24,6 +24,7 @@ TEST_F(Animation, ViewsMoveBetweenKeyFrames) {
   EXPECT_EQ(type("anim tween 0 107 1"), "frame\nframe\nframe\nframe\nframe\n");
   EXPECT_EQ(parameter("trx"), 4);
   EXPECT_EQ(parameter("scale"), 0.7);
+  EXPECT_EQ(parameter("sradius"), 0.3);
 }
 
 TEST_F(Animation, TurnsAtAnEvenPace) {
