@@ -65,7 +65,8 @@ void write_eps_header(OutputFile& file, const std::string& title, int llx, int l
 void write_eps_header(OutputFile& file, const std::string& name, const PagePlace& place) {
   const double rounding = 1e-6;
   const std::string title = figure_title.empty() ? name.substr(name.rfind('/') + 1) : figure_title;
-  const double lowest = !name_below_figure().empty() ? std::min(place.bottom, place.label_top - 1.3 * par.psfscale) : place.bottom;
+  const double lowest =
+      !name_below_figure().empty() ? std::min(place.bottom, place.label_top - 1.3 * par.psfscale) : place.bottom;
   write_eps_header(file, title, int(std::floor(place.left + rounding)), int(std::floor(lowest + rounding)),
                    int(std::ceil(place.right - rounding)), int(std::ceil(place.top - rounding)));
 }

@@ -15,6 +15,7 @@
 #include "command/command.h"
 #include "command/trust.h"
 #include "core/files.h"
+#include "core/kept.h"
 #include "core/output.h"
 #include "core/program.h"
 #include "export/images/converter.h"
@@ -49,9 +50,14 @@ struct TileGrid {
 class TiledView {
  public:
   explicit TiledView(const TileGrid& grid) : grid_(grid) {
+    whole_frame_hook = [] {  // without trails
+      run_draw_steps(DrawStep::Prepare, DrawStep::Prepare);
+      draw_for_all_eyes();
+      return true;
+    };
     update_backdrop_corners();
     refresh_view_matrices();  // of the whole window; nobody asks for them anew between the tiles
-    backdrop_follows_window = false;
+    backdrop_follows_window = stereo_on();
     line_width_scale = text_scale = std::min(grid.columns, grid.rows);
     glPushAttrib(GL_VIEWPORT_BIT);
   }
@@ -69,13 +75,13 @@ class TiledView {
   /// Rows count from the bottom. With a script its commands draw the tile. Nothing when the script can't be run.
   std::optional<Image> draw(int column, int row, const std::string& script) {
     glViewport(-column * grid_.width, -row * grid_.height, grid_.image_width(), grid_.image_height());
-    const auto draw_steps = [] { run_draw_steps(DrawStep::Clear, DrawStep::Texts); };
-    if (script.empty() ? !run_guarded("imtile", draw_steps, Tells::Failures) : !read_command_file(script)) return {};
+    if (script.empty() ? !run_guarded("imtile", draw_for_all_eyes, Tells::Failures) : !read_command_file(script))
+      return {};
     return grab_pixels(swaps_ ? GL_BACK : GL_FRONT, grid_.width, grid_.height);
   }
 
  private:
-  const PlainFrames plain_;
+  const Kept<Slot<bool()>> whole_frame_{whole_frame_hook};
   const TileGrid grid_;
   const bool swaps_ = std::exchange(double_buffered, false);
 };
@@ -143,7 +149,6 @@ void imtile_command(const CommandWords& line) {
   const int width = grid.image_width(), height = grid.image_height();
   OutputFile file(name);
   if (!file) return report_messagef("!couldn't open image file `%s'", name.c_str());
-  if (stereo_on()) report_message("the tiles show what one eye sees; `imgout' writes the picture for both");
   output_textf(
       "Rendering a tiled image with %d tiles (%dx%d) of size %dx%d pixels (%dx%d pixels total size), projection is "
       "%s.\n\t",

@@ -98,9 +98,27 @@ struct RightEyeMaterial {
   ~RightEyeMaterial() { use_right_eye_material(false); }
 };
 
+/// Where the whole picture lies: the window, or more when it shows only a tile.
+struct PictureArea {
+  GLint x, y, width, height;
+  void use() const { glViewport(x, y, width, height); }
+};
+PictureArea present_area() {
+  GLint area[4];
+  glGetIntegerv(GL_VIEWPORT, area);
+  return {area[0], area[1], area[2], area[3]};
+}
+
 void draw_for(Eye eye) {
   const RightEyeMaterial meanwhile;
-  if (settings.stereo_eye_frustums) stereo_eye_frustum(eye);
+  if (settings.stereo_eye_frustums) {
+    stereo_eye_frustum(eye);
+    // Places in the view are counted in its pixels, whatever size the picture has.
+    const PictureArea area = present_area();
+    glViewport(0, 0, windows[kViewWindow].width, windows[kViewWindow].height);
+    refresh_view_matrices();
+    area.use();
+  }
   if (settings.anaglyph && !shell_options.split_stereo) {
     const ColourMask& mask = settings.anaglyph_masks[eye];
     glColorMask(mask.red, mask.green, mask.blue, true);
@@ -128,30 +146,31 @@ void draw_view_anaglyph() {
   if (settings.anaglyph) glColorMask(true, true, true, true);
 }
 
-/// The left eye in the left half of the window, the right one in the other.
+/// The left eye in the left half of the picture, the right one in the other.
 void draw_view_split_stereo() {
   WindowRecord& window = windows[kViewWindow];
-  const int half = window.width / 2;
+  const PictureArea whole = present_area();
   clear_as_set();
-  const Kept width(window.width, half);  // for everybody who draws in pixels
-  glEnable(GL_SCISSOR_TEST);             // or letters would reach into the other half
+  const Kept width(window.width, window.width / 2);  // for everybody who draws in pixels
+  glEnable(GL_SCISSOR_TEST);                         // or letters would reach into the other half
   for (Eye eye : {kLeft, kRight}) {
-    glViewport(eye == kLeft ? 0 : half, 0, half, window.height);
-    glScissor(eye == kLeft ? 0 : half, 0, half, window.height);
+    const int half = whole.width / 2;
+    const PictureArea area{whole.x + (eye == kLeft ? 0 : half), whole.y, half, whole.height};
+    area.use();
+    glScissor(area.x, area.y, area.width, area.height);
     draw_for(eye);
   }
   glDisable(GL_SCISSOR_TEST);
+  whole.use();
 }
 
 bool draw_stereo_frame() {
   if (!stereo_on()) return false;
   run_draw_steps(DrawStep::Prepare, DrawStep::Prepare);
   refresh_view_matrices();  // a new field of view acts now, not between the eyes
-  if (rig.distance <= 1) stereo_setup_eyes();
-  shell_options.split_stereo ? draw_view_split_stereo() : draw_view_anaglyph();
+  draw_for_all_eyes();
   // The mouse points at what lies between the two pictures.
   if (shell_options.split_stereo) glViewport(0, 0, windows[kViewWindow].width / 2, windows[kViewWindow].height);
-  if (settings.stereo_eye_frustums) stereo_eye_frustum(kBoth);
   refresh_view_matrices();
   glViewport(0, 0, windows[kViewWindow].width, windows[kViewWindow].height);
   run_draw_steps(DrawStep::Accumulation, DrawStep::Accumulation);
@@ -313,6 +332,13 @@ void back_to_single_eye() {
   if (!single_eye) return;
   use_lookat(*std::exchange(single_eye, std::nullopt));
   reload_projection();
+}
+
+void draw_for_all_eyes() {
+  if (!stereo_on()) return run_draw_steps(DrawStep::Clear, DrawStep::Texts);
+  if (rig.distance <= 1) stereo_setup_eyes();
+  shell_options.split_stereo ? draw_view_split_stereo() : draw_view_anaglyph();
+  if (settings.stereo_eye_frustums) stereo_eye_frustum(kBoth);
 }
 
 PlainFrames::PlainFrames() : whole_frame_(whole_frame_hook) {

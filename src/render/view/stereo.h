@@ -20,6 +20,9 @@ void stereo_setup_eyes();
 /// The look-at of ordinary viewing, also while two eyes see.
 Matrix4& single_eye_matrix();
 
+/// The steps from Clear to Texts. GL's viewport is where the whole picture lies.
+void draw_for_all_eyes();
+
 /// For displays of their own, until the next frame for two eyes.
 void back_to_single_eye();
 /// While it lives, frames are drawn for one eye and without trails. For pictures that are put together from several.

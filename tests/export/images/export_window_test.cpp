@@ -1,5 +1,7 @@
 // Exports that need the view window, on one screen.
 
+#include <algorithm>
+#include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <string>
@@ -27,6 +29,11 @@ Picture read_ppm(const std::string& path) {
   return picture;
 }
 
+/// What one eye sees alone through coloured glasses.
+int coloured_pixels(const Picture& picture) {
+  return int(std::ranges::count_if(picture.pixels, [](const auto& p) { return std::abs(p[0] - p[1]) > 60; }));
+}
+
 /// How many pixels of the small picture show the background where the one twice as large doesn't, or the reverse.
 int misplaced_pixels(const Picture& small, const Picture& big) {
   int count = 0;
@@ -50,6 +57,13 @@ TEST(ExportWindow, TiledPicturesAndDiagramsShowTheView) {
   EXPECT_NE(screen.type("imtile x 2 2 5001 10").find("image size exceeds maximum of 10000"), std::string::npos);
   EXPECT_NE(screen.type("imtile x 1 1 5000 10").find("should not exceed viewport"), std::string::npos);
   EXPECT_NE(screen.type("imtile x 0").find("bad values"), std::string::npos);
+
+  // Both eyes see the tiles.
+  screen.type("anaglyph on\nimtile big 2");
+  const int coloured = coloured_pixels(screen.picture());
+  EXPECT_GT(coloured, 300);
+  EXPECT_NEAR(coloured_pixels(read_ppm(screen.folder() + "/big.ppm")), 4 * coloured, coloured);
+  screen.type("anaglyph off");
 
   // Texts grow with the picture.
   screen.type("mode 0\nshow energy\ntxt on\ntxt 20 100 Knot\nimtile small 1\nimtile big 3");
