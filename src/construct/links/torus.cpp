@@ -109,23 +109,27 @@ void construct_torus_knot(int p, int q, int beads, const std::optional<TorusSize
   }
 
   const double side = (p < 0) == (q < 0) ? 1 : -1;
-  const auto place = [&](int k, double bead) -> Vector3 {
-    // Every component runs once around the same closed curve, turned so that the copies lie evenly on the torus.
-    const double turn = size.rot * kDegree + 2 * kPi * k / double(Q);
-    const double t = 2 * kPi * (double(k * each) + bead) / double(each * components);
+  // Every component runs once around the same closed curve, turned so that the copies lie evenly on the torus.
+  const auto turn_of = [&](int k) { return size.rot * kDegree + 2 * kPi * k / double(Q); };
+  const auto point = [&](double turn, double bead) -> Vector3 {
+    const double t = 2 * kPi * bead / double(each * components);
     const double meridian = size.phi * kDegree + double(Q) * t, longitude = turn + double(P) * t;
     const double r = size.R + size.d * torus_cosine(meridian);
     return {r * std::cos(longitude), r * std::sin(longitude), side * size.d * waves->sine(meridian)};
   };
   for (int k = 0; k < components; ++k) {
-    for (int i = 0; i < each; ++i) link.position[link.bead_count + i] = place(k, i);
+    const double turn = turn_of(k);
+    Vector3* bead = &link.position[link.bead_count];
+    for (long i = 0; i < each; ++i) bead[i] = point(turn, double(k * each + i));
     add_component(int(each), true);
   }
   if (size.d == 0 || std::fabs(size.d) >= std::fabs(size.R))
     output_text("the torus runs into itself: this may be another knot\n");
   else if (waves->cosine == csaw_chirp_wave)
     output_text("this meridian doesn't close: this may be another knot\n");
-  if (each < enough) tell_too_few_beads(int(components), int(each), place);
+  if (each < enough)
+    tell_too_few_beads(int(components), int(each),
+                       [&](int k, double bead) { return point(turn_of(k), double(k * each) + bead); });
   meta_clear();
 }
 
