@@ -5,7 +5,6 @@
 #include <string>
 #include <string_view>
 
-#include "app/shell/modes.h"
 #include "command/command.h"
 #include "command/harmless.h"
 #include "command/options.h"
@@ -31,25 +30,20 @@ namespace {
 
 // Arguments: word 1 is the option itself.
 
-/// The window shows the knot of a new grid, as after every other edit.
-void show_new_grid() {
-  if (interaction_mode() == kCeltic) celtic_show_new_grid();
-}
-
 void grid_option(const CommandWords& line) {
   const int n = line.count();
   const int columns = n < 2 ? celtic_settings.columns : line.integer(2);
   celtic_make_grid(columns, n < 3 ? columns : line.integer(3),
                    line.word(1)[0] == 'c' ? CelticShape::Circle : CelticShape::Rectangle, n < 4 ? 4 : line.real(4),
                    line.real(5));
-  show_new_grid();
+  celtic_show_new_grid();
 }
 
 void border_option(const CommandWords& line) {
   const int n = line.count() - 1;
   const int columns = n < 1 ? 12 : line.integer(2);
   celtic_border(columns, n < 2 ? columns : line.integer(3), n < 3 ? 2 : line.integer(4), n < 4 ? 4 : line.real(5));
-  show_new_grid();
+  celtic_show_new_grid();
 }
 
 void scale_option(const CommandWords& line) {
@@ -106,7 +100,7 @@ void mesh_option(const CommandWords& line) {
     else
       celtic_voxel(line.integer(2), line.integer(3), line.integer(4), line.integer(5));
   }
-  if (current_panel() == panel_mask(kCelticPanel)) return show_new_grid();
+  if (current_panel() == panel_mask(kCelticPanel)) return celtic_show_new_grid();
   if (!errors.failed()) execute_command("celt copy");
 }
 

@@ -1,5 +1,8 @@
 #include "models/celtic/celtic_copy.h"
 
+#include <algorithm>
+#include <vector>
+
 #include "command/command.h"
 #include "command/meta.h"
 #include "command/parameters.h"
@@ -14,7 +17,17 @@ namespace vortikal {
 
 namespace {
 
-constexpr double kLift = 0.3;  // of strands above and below the grid where they cross
+/// How far strands lie above and below the grid where they cross. Around a small body they mustn't reach its far side.
+double lift() {
+  constexpr double kLift = 0.3;
+  const std::vector<CelticCell>& cells = celtic_grid.cells;
+  double shortest = 1;
+  for (const CelticCell& cell : cells)
+    for (int k = 0; k < 4; ++k) shortest = std::min(shortest, vec_dist(cell.corner[k], cell.corner[celtic_turn(k, 1)]));
+  const bool flat =
+      std::ranges::all_of(cells, [&](const CelticCell& cell) { return vec_dot(cell.normal, cells[0].normal) > 0.999; });
+  return flat ? kLift : kLift * shortest;
+}
 
 void after_copying() {
   if (celtic_settings.after_copy & 4)
@@ -41,13 +54,14 @@ void celtic_copy_to_arena() {
     const ManyChanges together;
     if (!start_construction(2 * points, long(trace.paths.size()), true)) return;
     meta_clear();
+    const double height = lift();
     for (const CelticPath& path : trace.paths) {
       Vector3* bead = &link.position[link.bead_count];
       for (std::size_t i = 0; i < path.points.size(); ++i) {
         const CelticPathPoint& point = path.points[i];
         const Vector3 normal = vec_unit(vec_midpoint(celtic_normal(point), celtic_normal(path.after(i))));
         *bead++ = celtic_position(point);
-        *bead++ = path.middle(i) + kLift * point.sign * normal;
+        *bead++ = path.middle(i) + height * point.sign * normal;
         over += point.sign == 1;
       }
       add_component(int(2 * path.points.size()), true);

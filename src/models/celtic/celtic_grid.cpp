@@ -26,16 +26,19 @@ void celtic_cell_geometry(CelticCell& cell) {
     cell.tertiary[k] = vec_midpoint(cell.centre, c[k]);
   }
   cell.pick_radius = (vec_dist(c[1], c[0]) + vec_dist(c[3], c[0])) / 10;
-  cell.normal = vec_unit(vec_cross(c[1] - c[0], c[3] - c[0]));
+  cell.normal = vec_unit(vec_cross(c[2] - c[0], c[3] - c[1]));  // also when two corners meet, as in a ring of radius 0
 }
 
-/// Moves every corner.
+/// Moves every corner. The grid stays when nothing would be left of a cell.
 template <class Map>
 void map_corners(Map map) {
-  for (CelticCell& cell : celtic_grid.cells) {
+  std::vector<CelticCell> cells = celtic_grid.cells;
+  for (CelticCell& cell : cells) {
     for (Vector3& corner : cell.corner) corner = map(corner);
     celtic_cell_geometry(cell);
+    if (cell.normal == Vector3()) return report_message("!bad value for parameter");
   }
+  celtic_grid.cells = std::move(cells);
 }
 
 std::array<Vector3, 4> square_corners(int row, int column, int rows, int columns) {
@@ -66,11 +69,13 @@ void celtic_set_cells(std::vector<CelticCell> cells, std::string_view kind) {
 
 bool celtic_make_grid(int columns, int rows, CelticShape shape, double inner_radius, double ring_step) {
   const bool circle = shape == CelticShape::Circle;
-  if (columns < (circle ? 3 : 1) || rows < 1 || long(columns) * rows > kMostCelticCells) {
+  const double step = ring_step > 0 ? ring_step : celtic_grid.ring_step;
+  const bool turned_inside_out = circle && inner_radius < 0 && inner_radius + step * rows > 0;
+  if (columns < (circle ? 3 : 1) || rows < 1 || long(columns) * rows > kMostCelticCells || turned_inside_out) {
     report_message("!bad value for parameter");
     return false;
   }
-  if (ring_step > 0) celtic_grid.ring_step = ring_step;
+  celtic_grid.ring_step = step;
   celtic_grid.columns = columns, celtic_grid.rows = rows;
   celtic_grid.shape = shape;
   celtic_grid.inner_radius = inner_radius;
@@ -147,6 +152,9 @@ void celtic_scale_grid(const Vector3& factors) {
   celtic_grid.kind = kCelticMesh;
 }
 void celtic_sproject_grid(double radius) {
+  for (const CelticCell& cell : celtic_grid.cells)
+    if (negligible(vec_dot(cell.centre, cell.normal), vec_length(cell.centre)))
+      return report_message("!only a grid around the origin, such as a box, fits on a sphere");
   map_corners([&](const Vector3& p) { return radius * vec_unit(p); });
   celtic_grid.kind = kCelticMesh;
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "command/command.h"
+#include "core/numbers.h"
 #include "core/program.h"
 #include "models/celtic/celtic_copy.h"
 #include "models/celtic/celtic_generators.h"
@@ -31,15 +32,30 @@ void create_circular(int) {
   celtic_make_grid(celtic_settings.around, celtic_settings.rings, CelticShape::Circle, celtic_settings.inner_radius);
   celtic_show_new_grid();
 }
+
+/// Whether the grid is the one that the sliders tell. One that was only touched leaves the design alone.
+bool is_as_set(CelticShape shape) {
+  const CelticSettings& s = celtic_settings;
+  const CelticGridState& grid = celtic_grid;
+  const bool circle = shape == CelticShape::Circle;
+  const int columns = circle ? s.around : s.columns, rows = circle ? s.rings : s.rows;
+  if (grid.shape != shape || grid.columns != columns || grid.rows != rows) return false;
+  if (!circle) return grid.kind == kCelticRectangle;
+  const double outer = s.inner_radius + grid.ring_step * rows;
+  return grid.inner_radius == s.inner_radius && long(grid.cells.size()) == long(columns) * rows &&
+         negligible(vec_length(grid.cells[0].corner[3]) - outer, outer);
+}
 void celtic_panel_regular_slider() {
   celtic_settings.columns = std::max(celtic_settings.columns, 1);
   celtic_settings.rows = std::max(celtic_settings.rows, 1);
-  if (celtic_settings.regular_auto) create_regular(0);
+  if (celtic_settings.regular_auto && !is_as_set(CelticShape::Rectangle)) create_regular(0);
 }
 void celtic_panel_circular_slider() {
   celtic_settings.around = std::max(celtic_settings.around, 3);
   celtic_settings.rings = std::max(celtic_settings.rings, 1);
-  if (celtic_settings.circular_auto) create_circular(0);
+  celtic_settings.inner_radius = std::max(celtic_settings.inner_radius, 0.0);
+  celtic_grid.ring_step = std::max(celtic_grid.ring_step, 0.1);
+  if (celtic_settings.circular_auto && !is_as_set(CelticShape::Circle)) create_circular(0);
 }
 
 void celtic_panel_redisplay(int, int*) {

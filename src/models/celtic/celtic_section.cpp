@@ -14,7 +14,10 @@
 #include "core/output.h"
 #include "core/parameters.h"
 #include "knotio/objects/sections.h"
+#include "knotio/objects/snapshots.h"
 #include "models/celtic/celtic_grid.h"
+#include "models/celtic/celtic_trace.h"
+#include "models/celtic/celtic_view.h"
 
 namespace vortikal {
 
@@ -162,8 +165,13 @@ void celtic_read_grid(ByteReader& in, std::string_view kind) {
   for (int i = 0; i < int(celtic_grid.cells.size()); ++i) read_cell_byte(i, in.read_byte());
 }
 
+/// The design that the file replaces, until it is the link.
+std::optional<CelticGridState> before_file;
+
 /// Whatever is wrong with the design, the rest of the file is read on.
 bool celtic_read_section(ByteReader& in) {
+  if (link_is_set_aside()) return true;
+  before_file = celtic_grid;
   const std::string_view tag = in.take(4);
   if (tag == kCelticMesh)
     celtic_read_mesh_cells(in);
@@ -180,6 +188,16 @@ bool celtic_read_section(ByteReader& in) {
 
 void register_celtic_section() {
   register_knot_section({"CELT", celtic_read_section, celtic_write_section});
+  before_load_hooks.add(0, [] { before_file.reset(); });
+  after_load_hooks.add(0, [] {
+    if (before_file) celtic_show_new_grid();
+  });
+  failed_load_hooks.add(0, [] {
+    if (!before_file) return;
+    celtic_grid = *before_file;
+    celtic_discard_paths();
+    celtic_show_new_grid();
+  });
 }
 
 }  // namespace vortikal

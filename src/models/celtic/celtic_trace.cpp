@@ -4,6 +4,7 @@
 #include <array>
 
 #include "app/shell/modes.h"
+#include "core/kept.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/parameters.h"
@@ -78,6 +79,7 @@ void start_path(const CelticPlace& start) {
   tracer.generation = celtic_grid.generation;
   tracer.turn_sum = 0;
   tracer.bad_path = false;
+  const Kept<double> not_for_stereo(hsv_saturation_scale, 1);  // the window shows the grid to both eyes alike
   trace.paths.push_back({.points = {}, .closed = false, .colour = hsv_to_rgb(tracer.hue, 0.8, 1)});
   tracer.hue = fmod_floor(tracer.hue + kHueStep, 360);
   append_point(start);

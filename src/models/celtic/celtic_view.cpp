@@ -51,6 +51,7 @@ struct {
   bool numbers = false;
   bool moving = false;  ///< the middle button shifts the grid
   int last_x = 0, last_y = 0;
+  int generation = -1;                               ///< of the last grid that was shown
   double own_zoom = kFirstZoom, zoom_before = 1;     ///< the other one of `vscale`, by whether the window is entered
   double wanted_zoom = kFirstZoom, fitted_zoom = 0;  ///< before and after the view has shrunk for a large grid
 } window;
@@ -479,9 +480,12 @@ void celtic_click_at(double x, double y) {
   tell_place({x, y, 0});
   click_on_hovered();
   tell_place({x, y, 0});  // the button comes up
+  celtic_grid.hover = {};
 }
 
 void celtic_show_new_grid() {
+  if (!window.entered) return;
+  window.generation = celtic_grid.generation;
   double width = 0, height = 0;
   for (const CelticCell& cell : celtic_grid.cells)
     for (const Vector3& corner : cell.corner)
@@ -490,11 +494,9 @@ void celtic_show_new_grid() {
   const double unit = kMargin * 2 / units_per_pixel();
   const double fits =
       std::min(windows[kViewWindow].width / (unit * width), windows[kViewWindow].height / (unit * height));
-  if (window.entered) {
-    // The zoom that an earlier grid needed isn't the user's choice.
-    if (par.vscale != window.fitted_zoom) window.wanted_zoom = par.vscale;
-    par.vscale = window.fitted_zoom = std::min(window.wanted_zoom, fits);
-  }
+  // The zoom that an earlier grid needed isn't the user's choice.
+  if (par.vscale != window.fitted_zoom) window.wanted_zoom = par.vscale;
+  par.vscale = window.fitted_zoom = std::min(window.wanted_zoom, fits);
   celtic_grid_edited();
 }
 
@@ -509,10 +511,10 @@ void celtic_enter() {
   if (celtic_grid.cells.empty()) {
     celtic_make_grid(4, 2, CelticShape::Rectangle);
     celtic_grid.made_by_window = true;
-    celtic_grid_edited();
   }
   execute_command("untran");
   par.vscale = window.own_zoom;
+  if (window.generation != celtic_grid.generation) celtic_show_new_grid();
 }
 
 void celtic_leave() {
@@ -522,7 +524,7 @@ void celtic_leave() {
 void register_celtic_view() {
   celtic_display_hook = celtic_display;
   add_reset_hook(ResetStep::Models, [] {
-    if (!reset_keeps_view()) window.own_zoom = kFirstZoom;
+    if (!reset_keeps_view()) window.own_zoom = kFirstZoom, window.generation = -1;
   });
   register_interaction_mode(kCeltic, {.leave = celtic_leave,
                                       .display = celtic_display,

@@ -53,8 +53,11 @@ void set_light() {
   glLightfv(GL_LIGHT0, GL_POSITION, kFromTheViewer);
 }
 
-void drawArena(double scale) {
-  glTranslated(par.trx, par.try_, par.trz - 8);
+/// With a zoom of its own the link stays in the middle, since the view is zoomed and shifted for something else.
+void drawArena(const std::optional<double>& own_scale) {
+  const double scale = own_scale.value_or(par.vscale);
+  glTranslated(0, 0, -8);
+  if (!own_scale) glTranslated(par.trx, par.try_, par.trz);
   glMultMatrixd(view.rotation_matrix.m.data());
   glScaled(scale, scale, scale);
   follow_handedness();
@@ -85,7 +88,7 @@ void drawPortal(const Portal& portal) {
   glLoadIdentity();
   set_light();
   check_gl_error("drawPortal c");
-  drawArena(portal.vscale.value_or(par.vscale));
+  drawArena(portal.vscale);
   check_gl_error("end drawPortal");
 }
 

@@ -89,9 +89,10 @@ TEST_F(Celtic, GridsWithoutBreaklinesAreKnownLinks) {
     int components, crossings, determinant;
   };
   // Rectangles: as many strands as the greatest common divisor of the sides. 3 x 2 is the knot 7_4, 2 x 2 Solomon's.
-  for (const Case& c : {Case{"grid 2 1", 1, 1, 1}, Case{"grid 2", 2, 4, 4}, Case{"grid 3 2", 1, 7, 15},
-                        Case{"grid 4 2", 2, 10, 56}, Case{"grid 3", 3, 12, 192}, Case{"grid 4 3", 1, 17, 2415},
-                        Case{"cgrid 3 1", 1, 3, 3}, Case{"cgrid 5 1", 1, 5, 5}, Case{"c 4 2 3 1.5", 4, 12, 384}}) {
+  for (const Case& c :
+       {Case{"grid 2 1", 1, 1, 1}, Case{"grid 2", 2, 4, 4}, Case{"grid 3 2", 1, 7, 15}, Case{"grid 4 2", 2, 10, 56},
+        Case{"grid 3", 3, 12, 192}, Case{"grid 4 3", 1, 17, 2415}, Case{"cgrid 3 1", 1, 3, 3},
+        Case{"cgrid 5 1", 1, 5, 5}, Case{"cgrid 5 1 0", 1, 5, 5}, Case{"c 4 2 3 1.5", 4, 12, 384}}) {
     type(std::string("celt ") + c.line + "\ncelt copy");
     EXPECT_EQ(link.component_count, c.components) << c.line;
     EXPECT_EQ(celtic_trace().crossings, c.crossings) << c.line;
@@ -139,8 +140,9 @@ TEST_F(Celtic, ReportsAndRefusals) {
   EXPECT_EQ(type("celt show pk\ncelt show px"), "unknown value `x'\n");
   EXPECT_EQ(celtic_settings.show, 33);
   const int generation = celtic_grid.generation;
-  for (const char* line : {"celt", "celt grid 0", "celt grid 1000 1000", "celt cgrid 2", "celt box 0 1 1",
-                           "celt active x.x", "celt pinside 0 0 0 0 on"})
+  for (const char* line :
+       {"celt", "celt grid 0", "celt grid 1000 1000", "celt cgrid 2", "celt box 0 1 1", "celt active x.x",
+        "celt pinside 0 0 0 0 on", "celt scale 0", "celt cgrid 5 1 -1", "celt sproject"})
     EXPECT_NE(type(line).find("***"), std::string::npos) << line;
   EXPECT_EQ(celtic_grid.generation, generation);
   EXPECT_EQ(link.bead_count, 72);
@@ -152,6 +154,8 @@ TEST_F(Celtic, ABoxIsCoveredAllAround) {
   EXPECT_EQ(celtic_trace().crossings, 12);
   EXPECT_EQ(link_determinant(), 384);  // of the octahedron
   for (const CelticCell& cell : celtic_grid.cells) EXPECT_GT(vec_dot(cell.normal, cell.centre), 0.99);
+  type("celt scale .1\ncelt copy");
+  EXPECT_EQ(link_determinant(), 384) << "strands don't reach the far side of a small box";
   type("celt box 3 2 1 16");
   EXPECT_EQ(link_determinant(), 15);
   type("celt box 2 3 4");

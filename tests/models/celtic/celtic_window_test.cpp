@@ -69,6 +69,10 @@ TEST(CelticWindow, ALookAtItsPageMakesNoDesign) {
   screen.type("load a.k");
   EXPECT_EQ(screen.parameter("nbeads"), 30);
   EXPECT_NE(screen.type("delete all\ncelt click 0 1\nsave b.k").find("saved to `b.k'"), std::string::npos);
+  // One that was loaded is shown with its knot.
+  screen.type("celt grid 2");
+  EXPECT_NE(screen.type("load b.k\npanel set CELTIC").find("9 crossings"), std::string::npos);
+  EXPECT_NE(screen.type("celt grid 2\nload b.k").find("9 crossings"), std::string::npos);
 }
 
 }  // namespace
