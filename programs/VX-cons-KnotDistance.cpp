@@ -15,6 +15,7 @@
 #include "knotio/objects/lzw.h"
 #include "tangle/solver/knot_distance.h"
 #include "tangle/solver/knot_list.h"
+#include "tangle/solver/rational.h"
 
 using namespace vortikal;
 
@@ -38,6 +39,7 @@ int main(int count, char** words) {
   }
   const int p = number(4), q = number(5), flags = number(8);
   const bool paths = flags & KnotDistance::kFindPaths;
+  if (flags & KnotDistance::kBiology) tangle_sense = TangleSense::Biology;
   const bool good = KnotDistance::Main({p, q, flags, number(9), number(10), number(11)}, words[6], words[7]);
   for (const std::string& line : knot_distance_script) std::puts(line.c_str());
   const std::string error = string_trim(knot_distance_error_text);

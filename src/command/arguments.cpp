@@ -1,6 +1,7 @@
 #include "command/arguments.h"
 
 #include <algorithm>
+#include <stdexcept>
 #include <string>
 
 #include "core/link.h"
@@ -25,6 +26,12 @@ std::optional<int> read_component(const CommandWords& line, int argument) {
 }
 
 }  // namespace
+
+int whole_number(const CommandWords& line, int argument) {
+  const int number = line.integer(argument);
+  if (line.real(argument) != number) throw std::invalid_argument("`" + line.word(argument) + "' is not a whole number");
+  return number;
+}
 
 std::optional<Axis> read_axis(char letter, unsigned also) {
   constexpr Vector3 kAxes[] = {kAxisX, kAxisY, kAxisZ};

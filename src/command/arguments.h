@@ -10,6 +10,9 @@ namespace vortikal {
 
 // What the arguments of many commands name: an axis, a component, a range of components.
 
+/// Ends the handler with a message when the number has a fraction.
+int whole_number(const CommandWords& line, int argument);
+
 struct Axis {
   int index;          ///< 0 for x, 1 for y, 2 for z
   Vector3 direction;  ///< of unit length; against the axis for a capital letter

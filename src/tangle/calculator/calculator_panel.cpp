@@ -11,6 +11,7 @@
 #include "tangle/calculator/calculator.h"
 #include "tangle/calculator/calculator_view.h"
 #include "tangle/calculator/tangle.h"
+#include "tangle/solver/rational.h"
 
 namespace vortikal {
 

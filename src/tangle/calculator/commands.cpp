@@ -15,6 +15,7 @@
 #include "tangle/calculator/operations.h"
 #include "tangle/calculator/tangle.h"
 #include "tangle/calculator/templates.h"
+#include "tangle/solver/rational.h"
 
 namespace vortikal {
 

@@ -8,12 +8,12 @@
 #include "core/link.h"
 #include "core/output.h"
 #include "tangle/calculator/operations.h"
+#include "tangle/solver/rational.h"
 
 namespace vortikal {
 
 std::list<Tangle> tangle_stack;
 TangleGeometry tangle_geometry;
-TangleSense tangle_sense = TangleSense::Math;
 
 namespace {
 

@@ -46,9 +46,6 @@ struct TangleGeometry {
 };
 extern TangleGeometry tangle_geometry;
 
-enum class TangleSense { Math = 1, Biology = 2 };
-extern TangleSense tangle_sense;
-
 Bead* new_Bead(Tangle& tangle, const Vector3& position);
 /// Joins two beads; nothing when one of them has two neighbours already.
 void tie_beads(Bead* a, Bead* b);

@@ -33,9 +33,8 @@ std::optional<ConwayFraction> parse_fraction(const std::string& line) {
   if (words.size() < 3) return {};
   const Value p = parse_value(words[1]), q = parse_value(words[2]);
   if (p.kind != kInteger || q.kind != kInteger) return {};
-  ConwayFraction fraction{words[0], "", p.integer, q.integer, false};
+  ConwayFraction fraction{words[0], p.integer, q.integer, false};
   fraction.marked = std::erase_if(fraction.name, [](char c) { return c == '*' || c == '^'; }) > 0;
-  fraction.label = fraction.name + (fraction.marked ? "*" : "");
   return fraction;
 }
 
@@ -78,7 +77,7 @@ const std::vector<ConwayFraction>& read_fractions() {
 
 std::string get_abcr_name(int p, int q) {
   for (const ConwayFraction& fraction : read_fractions())
-    if (fraction.p == p && fraction.q == q) return fraction.label;
+    if (fraction.p == p && fraction.q == q) return fraction.label();
   return "";
 }
 

@@ -4,15 +4,18 @@
 #include <string>
 #include <vector>
 
+#include "tangle/solver/rational.h"
 #include "tangle/solver/tangle_zoo.h"
 
 namespace vortikal {
 
 /// A two-bridge knot or link with its place in the published tables.
 struct ConwayFraction {
-  std::string name, label;  ///< the label of a mirror image ends in "*"
+  std::string name;
   int p = 0, q = 1;
-  bool marked = false;
+  bool marked = false;  ///< in mathematics it is the mirror image of what the tables show
+  bool mirrored() const { return marked != knot_is_mirrored(p, q); }
+  std::string label() const { return name + (mirrored() ? "*" : ""); }
 };
 /// 0 the knots, 1 the links.
 extern int current_fzoo;

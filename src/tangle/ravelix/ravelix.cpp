@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <numeric>
 
+#include "command/arguments.h"
 #include "command/command.h"
 #include "command/harmless.h"
 #include "command/options.h"
@@ -55,6 +56,28 @@ int solver_flags() {
   if (tangle_solver.ignore_duplicates || crossing_change) flags |= Ravelix::kIgnoreDuplicates;
   if (tangle_solver.use_horizontal_0) flags |= Ravelix::kZeroAsUnderscore;
   return flags;
+}
+
+/// Runs the lines that show the answer.
+void ask_solver(const std::vector<int>& arguments) {
+  if (ravelix_uses_programs()) {
+    output_text("using legacy method\n");
+    std::string line = text_printf("construct Ravelix %d ", kConstructorCaller);
+    for (int argument : arguments) line += " " + std::to_string(argument);
+    history_save_command(line, [asked = tangle_solver, centre = distZoo.centre, neighbour = distZoo.current] {
+      tangle_solver = asked;
+      if (distZoo.centre == centre) distZoo.current = neighbour;
+      update_control_panel();
+    });
+    output_text(line + "\n");
+    return execute_command(line);
+  }
+  if (!Ravelix::Ravelix_REDUX(arguments)) output_text(solver_error_text + "\n");
+  const std::vector<std::string> script = solver_script;
+  lastCommands = script;
+  // Only a line that asked the outside program stands in the history and has to leave it after a failure.
+  for (const std::string& line : script)
+    if (line != "history delete last") execute_command(line);
 }
 
 void read_distances(const CommandWords& line) {
@@ -125,9 +148,9 @@ void tsolver_command(const CommandWords& line) {
   if (word.starts_with("3d") && match_abbrev(word, "3drpath")) return make_3drpath(line);
   if (run_option(kOptions, line)) return;
   if (line.count() != 4) return report_messagef("!unknown Ravelix option `%s'", word.c_str());
+  const int A = whole_number(line, 1), B = whole_number(line, 2), Z = whole_number(line, 3), V = whole_number(line, 4);
   forget_clusters();
-  tangle_solver.A = line.integer(1), tangle_solver.B = line.integer(2);
-  tangle_solver.Z = line.integer(3), tangle_solver.V = line.integer(4);
+  tangle_solver.A = A, tangle_solver.B = B, tangle_solver.Z = Z, tangle_solver.V = V;
   set_tangle_solver2_button();
   update_control_panel();
   solve_tangle_equation2();
@@ -153,29 +176,12 @@ void set_tangle_solver2_button() {
 
 void solve_tangle_equation2() {
   const RavelixState& r = tangle_solver;
-  forget_solution();  // of the question before
   tangle_solver.solvable = can_solve();
   if (!r.solvable) return hide_browse_buttons();
-  end_borrowing();  // before the first text of the answer
-  const std::vector<int> arguments{r.A, r.B, r.Z, r.V, r.f1, r.g1, r.f2, r.g2, r.N, r.i, r.j, solver_flags()};
-  if (ravelix_uses_programs()) {
-    output_text("using legacy method\n");
-    std::string line = text_printf("construct Ravelix %d ", kConstructorCaller);
-    for (int argument : arguments) line += " " + std::to_string(argument);
-    history_save_command(line, [asked = tangle_solver, centre = distZoo.centre, neighbour = distZoo.current] {
-      tangle_solver = asked;
-      if (distZoo.centre == centre) distZoo.current = neighbour;
-      update_control_panel();
-    });
-    output_text(line + "\n");
-    return execute_command(line);
-  }
-  if (!Ravelix::Ravelix_REDUX(arguments)) output_text(solver_error_text + "\n");
-  const std::vector<std::string> script = solver_script;
-  lastCommands = script;
-  // Only a line that asked the outside program stands in the history and has to leave it after a failure.
-  for (const std::string& line : script)
-    if (line != "history delete last") execute_command(line);
+  forget_solution();  // of the question before
+  end_borrowing();    // before the first text of the answer
+  ask_solver({r.A, r.B, r.Z, r.V, r.f1, r.g1, r.f2, r.g2, r.N, r.i, r.j, solver_flags()});
+  if (r.num_solutions == 0) hide_browse_buttons();
 }
 
 void tsolver_browse(int button) {

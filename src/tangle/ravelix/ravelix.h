@@ -24,7 +24,7 @@ bool ravelix_uses_programs();
 
 /// Looks at the knots and shows the solution that is asked for. Nothing when a fraction isn't in lowest terms.
 void solve_tangle_equation2();
-/// After a change of A, B, Z or V.
+/// After a change of the question: its solutions are looked at from the first one on.
 void set_tangle_solver2_button();
 /// 0 next solution, 1 previous, 2 and 3 more and less of the first free parameter, 4 and 5 of the second.
 void tsolver_browse(int button);

@@ -32,9 +32,8 @@ constexpr int kRoller = kLinear | kHorizontal | kUnbounded | kNarrow;
 
 constexpr char kZooHint[] = "Use rollers or click for zoo --> ";
 
-PanelObject* add_roller(const PageBuilder& page, int& value, std::string_view label, double x, double y,
-                        void (*changed)() = set_tangle_solver2_button) {
-  return page.slider(kRoller, value, label, changed, x, y, 74, -6, 6);
+PanelObject* add_roller(const PageBuilder& page, int& value, std::string_view label, double x, double y) {
+  return page.slider(kRoller, value, label, set_tangle_solver2_button, x, y, 74, -6, 6);
 }
 
 // Buttons that are there only at times.
@@ -106,18 +105,16 @@ void build_ravelix_r_panel() {
   for (int k = 0; k < 4; ++k) {
     const Choice& choice = kChoices[k];
     const double y = 263 - 34 * k;
-    // The solutions that can be browsed are those of the two knots.
-    const auto changed = k < 2 ? set_tangle_solver2_button : nullptr;
-    const std::vector<PanelObject*> objects{
-        page.label(choice.title, 4, y), page.label(kZooHint, 4, y - 10),
-        page.button("Load Zoo", tsolver_load_zoo, k, 108, y - 10, 48),
-        add_roller(page, tangle_solver.*choice.numerator, choice.p, 4, y - 22, changed),
-        add_roller(page, tangle_solver.*choice.denominator, choice.q, 82, y - 22, changed)};
+    const std::vector<PanelObject*> objects{page.label(choice.title, 4, y), page.label(kZooHint, 4, y - 10),
+                                            page.button("Load Zoo", tsolver_load_zoo, k, 108, y - 10, 48),
+                                            add_roller(page, tangle_solver.*choice.numerator, choice.p, 4, y - 22),
+                                            add_roller(page, tangle_solver.*choice.denominator, choice.q, 82, y - 22)};
     if (k == 3) second_tangle = objects;
   }
-  page.boxes(tangle_solver.filter_f2g2, " filter f2/g2", nullptr, 4, 127);
+  const auto changed = [](int, int*) { set_tangle_solver2_button(); };
+  page.boxes(tangle_solver.filter_f2g2, " filter f2/g2", changed, 4, 127);
   page.boxes(tangle_solver.set_bead_masses, " set bead masses", nullptr, 39, 127);
-  page.boxes(tangle_solver.ignore_duplicates, " filter duplicates", nullptr, 84, 127);
+  page.boxes(tangle_solver.ignore_duplicates, " filter duplicates", changed, 84, 127);
   page.toggle(tangle_solver.solvable, "Solve", "  ---  ", solve, 4, 103, 35);
   page.button("Random", randomize_tangle_solver2, 43, 103, 35);
   add_browse_buttons(page, 6, 4, 88, 26, 22);
@@ -333,7 +330,7 @@ template <int Mode>
 void enter() {
   ensure_sum_template();
   ravelix_dyna_relax_mode(kStopRelaxing);
-  if (Mode) tangle_solver.mode = Mode;
+  if (Mode && std::exchange(tangle_solver.mode, Mode) != Mode) set_tangle_solver2_button();
 }
 
 }  // namespace

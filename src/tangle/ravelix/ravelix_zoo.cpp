@@ -68,7 +68,7 @@ const ConwayFraction* listed_knot(int n) {
   return list.empty() ? nullptr : &list[std::size_t(n - 1) % list.size()];
 }
 std::string knot_caption(int n, const ConwayFraction& knot) {
-  return text_printf("%zu: %s   %d/%d", std::size_t(n - 1) % read_fractions().size(), knot.label.c_str(), knot.p,
+  return text_printf("%zu: %s   %d/%d", std::size_t(n - 1) % read_fractions().size(), knot.label().c_str(), knot.p,
                      knot.q);
 }
 std::optional<std::string> show_listed_knot(int n) {
@@ -76,7 +76,7 @@ std::optional<std::string> show_listed_knot(int n) {
   if (!knot) return {};
   if (ravelix_zoo_kind == 1 && !find_file_path(knot->name).empty() && load_knot_file(knot->name)) {
     param_set("cyl-rad", kCatalogueTube);
-    if (knot->marked) scale_link({1, 1, -1});
+    if (knot->mirrored()) scale_link({1, 1, -1});
   } else {
     build_fraction(knot->p, knot->q, 'N');
   }

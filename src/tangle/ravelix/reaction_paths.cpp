@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "app/shell/modes.h"
+#include "command/arguments.h"
 #include "command/command.h"
 #include "command/parameters.h"
 #include "construct/links/constructors.h"
@@ -33,6 +34,7 @@
 #include "tangle/ravelix/ravelix.h"
 #include "tangle/solver/knot_distance.h"
 #include "tangle/solver/knot_list.h"
+#include "tangle/solver/rational.h"
 
 namespace vortikal {
 
@@ -63,7 +65,8 @@ std::string tsolver_find_distances_file() {
 
 int common_flags() {
   return (par.Debug ? KnotDistance::kTellDistances : 0) | (table_kind == kPackedTable ? 4 : 0) |
-         (ravelix_zoo_kind == 1 ? KnotDistance::kKnotFiles : 0);
+         (ravelix_zoo_kind == 1 ? KnotDistance::kKnotFiles : 0) |
+         (tangle_sense == TangleSense::Biology ? KnotDistance::kBiology : 0);
 }
 
 /// A request for a graph may come as a line: typed, or from the history.
@@ -254,14 +257,15 @@ void make_3drpath(const CommandWords& line) {
   std::vector<int> numbers;
   const char* name = "C1";
   if (line.count() <= 3) {
-    numbers = {line.integer(2), line.integer(3), flags};
+    numbers = {whole_number(line, 2), whole_number(line, 3), flags};
   } else if (match_abbrev(line.word(2), "neighbours")) {
     name = "C2";
-    numbers = {line.integer(3), line.integer(4), flags | KnotDistance::kNeighbours};
+    numbers = {whole_number(line, 3), whole_number(line, 4), flags | KnotDistance::kNeighbours};
   } else if (match_abbrev(line.word(2), "shortest")) {
     name = "C3";
     flags |= KnotDistance::kShortest | (line.count() == 4 ? KnotDistance::kSlotNumbers : 0);
-    numbers = {line.integer(3), line.integer(4), flags, line.integer(5), line.integer(6), _3drpath_pref_index};
+    numbers = {whole_number(line, 3), whole_number(line, 4), flags,
+               whole_number(line, 5), whole_number(line, 6), _3drpath_pref_index};
   } else {
     return;
   }

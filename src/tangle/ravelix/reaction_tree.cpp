@@ -13,6 +13,7 @@
 #include "app/shell/flat_drawing.h"
 #include "app/shell/modes.h"
 #include "app/shell/windows.h"
+#include "command/arguments.h"
 #include "command/command.h"
 #include "core/borrowing.h"
 #include "core/geometry.h"
@@ -49,6 +50,7 @@ struct ReactionPathNode {
   Vector3 position = {};
   double half_width = 0;
   std::vector<ReactionPathNode*> children = {};
+  TangleSense sense = tangle_sense;  ///< of the name
 };
 /// The nodes stay where they are; the first one is the root.
 using Tree = std::list<ReactionPathNode>;
@@ -204,9 +206,11 @@ constexpr Borrower kTreeView{.give_back = close_tree, .ends_at = kNewLink | kLin
 }  // namespace
 
 void tsolver_reaction_pathway(const CommandWords& line) {
-  const int p = line.integer(2), q = line.integer(3);
-  const auto known = std::ranges::find_if(previous_rpath,
-                                          [&](const Tree& tree) { return tree.front().p == p && tree.front().q == q; });
+  const int p = whole_number(line, 2), q = whole_number(line, 3);
+  const auto known = std::ranges::find_if(previous_rpath, [&](const Tree& tree) {
+    const ReactionPathNode& root = tree.front();
+    return root.p == p && root.q == q && root.sense == tangle_sense;
+  });
   if (known != previous_rpath.end()) {
     previous_rpath.splice(previous_rpath.begin(), previous_rpath, known);
   } else {

@@ -284,7 +284,7 @@ void add_equation_box(const CommandWords& line) {
   const int row = texts.rows++;
   if (row > 1) return;
   const SilentScope silent;
-  const OwnWork own(&kDisplay);
+  const LinkSetAside users_link;
   Quadrant &left = quadrants[2 * row], &right = quadrants[2 * row + 1];
   build_tangle(line.word(2), left, true);
   build_tangle(line.word(3), right, false);

@@ -24,7 +24,8 @@ enum Flag {
   kShortest = 32,     ///< from a1/a2 to a3/a4
   kSlotNumbers = 64,  ///< a1 and a2 are slots
   kFlat = 128,        ///< the graph lies in rows and isn't relaxed
-  kKnotFiles = 256    ///< the pictures of the knots come from files
+  kKnotFiles = 256,   ///< the pictures of the knots come from files
+  kBiology = 512      ///< the sense of the fractions, for the program outside
 };
 
 /// Reads the table of steps at first need. The numbers are a1, a2, flags, a3, a4 and the number of the side files; the

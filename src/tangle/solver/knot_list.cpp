@@ -7,6 +7,7 @@
 
 #include "core/output.h"
 #include "core/strings.h"
+#include "tangle/solver/rational.h"
 #include "tangle/solver/solver_state.h"
 #include "tangle/solver/tangle_zoo.h"
 
@@ -143,14 +144,15 @@ std::optional<std::string> knot_name(int p, int q, bool bracketed) {
   const KnotSlot* slot = slot_with_fraction(p, q);
   if (!slot) return {};
   if (slot->number == 0) return text_printf("S(%d,%d)", p, q);
-  const char* star = slot->mirrored ? "*" : "";
+  const char* star = slot->mirrored != knot_is_mirrored(p, q) ? "*" : "";
   return text_printf(bracketed ? "%d/%d (%d.%d%s)" : "%d/%d  %d.%d%s", p, q, slot->crossings, slot->number, star);
 }
 
 std::string knot_load_command(int p, int q, bool files) {
   const KnotSlot* slot = slot_with_fraction(p, q);
   if (!files || !slot || slot->number == 0) return text_printf("tangle (%d/%d)", p, q);
-  return text_printf("load %d.%d%s", slot->crossings, slot->number, slot->mirrored ? ";refl z" : "");
+  return text_printf("load %d.%d%s", slot->crossings, slot->number,
+                     slot->mirrored != knot_is_mirrored(p, q) ? ";refl z" : "");
 }
 
 }  // namespace vortikal

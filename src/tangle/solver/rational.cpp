@@ -8,6 +8,8 @@
 
 namespace vortikal {
 
+TangleSense tangle_sense = TangleSense::Math;
+
 namespace {
 
 void complain(const FractionRules& rules, const char* text) {
@@ -15,6 +17,10 @@ void complain(const FractionRules& rules, const char* text) {
 }
 
 }  // namespace
+
+bool knot_is_mirrored(long p, long q) {
+  return tangle_sense == TangleSense::Biology && p != 0 && (q % p * (q % p) + 1) % p != 0;
+}
 
 std::vector<long> fraction_expand(long p, long q, const FractionRules& rules) {
   const bool negative = (p < 0) != (q < 0) && p != 0;

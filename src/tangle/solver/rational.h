@@ -8,6 +8,13 @@ namespace vortikal {
 
 // Rational tangles p/q as continued fractions a0 + 1/(a1 + 1/(a2 + ...)) and as programs of the tangle calculator.
 
+/// The crossings of a tangle and of its fraction: in the sense of biology p/q is the mirror image of what it is in
+/// mathematics.
+enum class TangleSense { Math = 1, Biology = 2 };
+extern TangleSense tangle_sense;
+/// Whether N(p/q) is now the mirror image of the knot that the published tables have for it, and another one.
+bool knot_is_mirrored(long p, long q);
+
 /// What differs between the calculator and the solver.
 struct FractionRules {
   int most_terms = 39;

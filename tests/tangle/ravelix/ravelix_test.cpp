@@ -50,6 +50,18 @@ TEST_F(RavelixCommand, ShowsASolutionWhoseTanglesCanBeTaken) {
   EXPECT_EQ(type("tsolver 3 1 5"), "*** unknown Ravelix option `3'\n");
 }
 
+TEST_F(RavelixCommand, QuestionsLeaveTheLinkAlone) {
+  // A solution, numbers that are refused, and a question that the solver refuses.
+  type("tsolver legacy 0\ntorus 2 7");
+  for (const char* question : {"tsolver 1 1 3 1", "tsolver 4 2 5 1", "tsolver 1.5 2 3 4", "tsolver 0 1 3 1"}) {
+    type(question);
+    EXPECT_EQ(link_determinant(), 7) << question;
+  }
+  EXPECT_EQ(interaction_mode(), kViewing);
+  type("tsolver 1 1 3 1\ntsolver get lr\nundo");
+  EXPECT_EQ(link_determinant(), 7);
+}
+
 TEST_F(RavelixCommand, MakesWayForTheNextLink) {
   for (const auto& [display, mode] : {std::pair{"tsolver 1 1 5 2", kQuadrants}, {"tsolver rpath 3 1", kReactionTree}}) {
     type(std::string("tsolver legacy 0\n") + display);
@@ -113,6 +125,16 @@ TEST_F(RavelixCommand, NamesFractions) {
   EXPECT_EQ(read_fractions().size(), 181u) << "both hands of the two-bridge knots up to ten crossings";
   type("zangle (5/3)");
   EXPECT_EQ(link_determinant(), 5);
+
+  type("tangle sense bio");
+  EXPECT_EQ(get_abcr_name(3, 1), "3.1*");
+  EXPECT_EQ(get_abcr_name(5, 3), "4.1");
+  EXPECT_EQ(knot_name(3, 2), "3/2  3.1");
+  type("tsolver legacy 0\ntsolver 3 1 1 1\ntsolver get ur");
+  const std::string polynomial = type("homfly");
+  type(knot_load_command(3, 1, true));
+  EXPECT_EQ(type("homfly"), polynomial);
+  type("tangle sense math");
 }
 
 TEST_F(RavelixCommand, ListsTheKnotsInTheirOrder) {

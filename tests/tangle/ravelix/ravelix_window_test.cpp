@@ -61,6 +61,10 @@ TEST(RavelixWindow, ItsButtonsKeepToWhatThePageShows) {
   screen.type("panel click next\npanel click back\npanel click \"Find solutions\"");
   EXPECT_TRUE(screen.answer().ends_with(later)) << screen.answer() << later;
 
+  // Another question begins with its first solution.
+  screen.type("panel set RAVELIX 2\ntsolver 1 1 5 2\npanel click down\npanel set RAVELIX 3");
+  EXPECT_EQ(screen.type("panel click \"Find solutions\"").find("out of range"), std::string::npos) << screen.answer();
+
   // Each picture is large, and keeps off the edges of its quarter.
   screen.type("tsolver 1 1 13 8");
   const Picture picture = screen.picture(view);
