@@ -1,25 +1,28 @@
 #include "models/dna/dna_figures.h"
 
+#include <tuple>
+
 #include "app/shell/timers.h"
 #include "command/command.h"
-#include "command/parameters.h"
 #include "construct/shaping/joining.h"
 #include "core/link.h"
 #include "core/output.h"
+#include "core/parameters.h"
 #include "knotio/objects/snapshots.h"
 #include "models/dna/dna_loops.h"
 #include "models/dna/dna_panel.h"
 #include "models/dna/dna_view.h"
 #include "panel/toolkit/panel_window.h"
+#include "render/draw/component_letters.h"
 
 namespace vortikal {
 
 namespace {
 
-/// While the link is a Holliday junction: the radius that cylinders had before.
+/// While the link is a Holliday junction: the radii that tubes and cylinders had before.
 struct {
   bool shown = false;
-  double radius = 0;
+  double cyl_rad = 0, cradius = 0, sradius = 0;
 } junction;
 
 /// False after a message.
@@ -44,7 +47,7 @@ void leave_junction() {
   if (!junction.shown) return;
   const SilentScope silence;
   junction.shown = false;
-  param_set("cyl-rad", junction.radius);
+  std::tie(par.cyl_rad, par.cradius, par.sradius) = std::tie(junction.cyl_rad, junction.cradius, junction.sradius);
   execute_command("mcyl off");
   execute_command("colour off");
 }
@@ -58,17 +61,17 @@ void dna_make_holliday_junction() {
   const SilentScope silence;
   par.hincr = 0;
   dna.type |= kHollidayJunction;
-  junction.radius = par.cyl_rad;
-  junction.shown = true;
+  junction = {true, par.cyl_rad, par.cradius, par.sradius};
+  const double radius = drawn_radius(link.component[0], 0);
   execute_command("colour on");
-  execute_commandf("mcyl all %f", junction.radius);
+  execute_commandf("mcyl all %f", radius);
   const std::pair<const ExitPoint&, const ExitPoint&> bridges[] = {
       {dna.t, dna.u}, {dna.v, dna.w}, {dna.u, dna.v}, {dna.t, dna.w}};
   {
     const ManyChanges together;
     for (const auto& [a, b] : bridges) dna_add_component({a.at, vec_midpoint(a.at, b.at), b.at});
   }
-  execute_commandf("mcyl 2 5 %f", junction.radius / 2);
+  execute_commandf("mcyl 2 5 %f", radius / 2);
   execute_command("colour 2 3 red");
   execute_command("colour 4 5 green");
 }

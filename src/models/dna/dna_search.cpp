@@ -194,7 +194,7 @@ void dna_run_search(const std::string& limit, bool again) {
     print_verbose(text_printf("Search failed after %d trials.", trials));
     if (again && !user_interrupt_requested()) {
       print_verbose(text_printf(" Trying again in %.2f seconds...\n", kAgainAfter));
-      tfunction_schedule("ldna try " + (value.kind & kNumeric ? limit : "0"), kAgainAfter);
+      tfunction_schedule("ldna try " + (value.kind & kNumeric ? limit : "0") + " again", kAgainAfter);
     } else {
       print_verbose("\n");
     }

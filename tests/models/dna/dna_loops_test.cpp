@@ -56,6 +56,11 @@ TEST_F(DnaLoops, ASearchFindsLoopsOfBothTypes) {
   EXPECT_NEAR(vec_dot(dna.v.at, dna.w.at), 0, 1e-9);
 }
 
+TEST_F(DnaLoops, ASearchThatGoesOnLeavesOtherLinksAlone) {
+  type("ldna acnI 0 1e-9\ntorus 2 3 30\nldna try 1 again");
+  EXPECT_EQ(link.bead_count, 30);
+}
+
 /// Between direct sites recombination cuts a circle in two, between inverse ones it turns a part around.
 TEST_F(DnaLoops, RecombinationOfDirectSitesMakesTwoCircles) {
   EXPECT_EQ(type("ldna pre"), "*** dna_make_pre_post(): No solution found.\n");
@@ -78,12 +83,14 @@ TEST_F(DnaLoops, RecombinationOfDirectSitesMakesTwoCircles) {
       EXPECT_EQ(link.component_count, circles) << "from the joined figure";
     }
   }
+  type("sradius = 0.2");
   const double radius = parameter("cyl-rad");
   dna_panel_action(kMakeJunction);
   EXPECT_EQ(link.component_count, 6);
   dna_panel_action(kFetchDirect);
   EXPECT_EQ(link.component_count, 2);
   EXPECT_EQ(parameter("cyl-rad"), radius);
+  EXPECT_EQ(parameter("sradius"), 0.2);
 }
 
 TEST_F(DnaLoops, EndsAreJoinedRightHoweverNearOthersLie) {
