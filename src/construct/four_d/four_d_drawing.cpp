@@ -112,7 +112,7 @@ void draw_4d_scene() {
   if (display_bits_4d & kPolytope4d) {
     use_material(kCylinderMaterial);
     set_lighting(true);
-    load_4d_polytope(options.polytope);
+    draw_4d_polytope();
     set_lighting(false);
   }
   if (display_bits_4d & kAxes4d) draw_4d_axes();
@@ -143,6 +143,9 @@ void set_4d_display_modes(const std::string& letters, const std::string& polytop
 
 }  // namespace
 
+void draw_4d_polytope() {
+  load_4d_polytope(options.polytope);
+}
 void draw_4d_edge(const Vector4& a, const Vector4& b) {
   draw_cylinder(project_4d_point(a), project_4d_point(b), par.cyl_rad);
 }

@@ -9,6 +9,8 @@ namespace vortikal {
 enum DisplayBits4d { kSurface4d = 1, kCube4d = 2, kAxes4d = 4, kPolytope4d = 8 };
 extern int display_bits_4d;
 
+/// The tubes of the chosen polytope.
+void draw_4d_polytope();
 /// An edge as a tube between its images.
 void draw_4d_edge(const Vector4& a, const Vector4& b);
 

@@ -175,6 +175,14 @@ bool draw_graph() {
   return true;
 }
 
+std::vector<std::pair<int, int>> drawn_edges() {
+  std::vector<std::pair<int, int>> edges;
+  for_each_edge([&](int i, int j, int type) {
+    if (type == 0 || par.drwksp) edges.emplace_back(i, j);
+  });
+  return edges;
+}
+
 // Commands
 
 void graph_command(const CommandWords& line) {
@@ -299,14 +307,6 @@ void graph_write(const CommandWords& line) {
 
 }  // namespace
 
-std::vector<std::pair<int, int>> graph_edges() {
-  std::vector<std::pair<int, int>> edges;
-  for_each_edge([&](int i, int j, int type) {
-    if (type == 0 || par.drwksp) edges.emplace_back(i, j);
-  });
-  return edges;
-}
-
 void graph_forces_step(int steps) {
   if (steps > 0) graph.hues.clear();
   fit_to_link();
@@ -412,6 +412,7 @@ void register_graph_commands() {
   register_belonging({forget_edges, edges_follow, copy_edges, add_edges});
   graph_forces_step_hook = graph_forces_step;
   draw_graph_edges = draw_graph;
+  graph_edges = drawn_edges;
   list_graph = graph_write;
 }
 

@@ -1,16 +1,11 @@
 #pragma once
 
 #include <string>
-#include <utility>
-#include <vector>
 
 namespace vortikal {
 
 // Graph mode: while the parameter `HVA` is on, the beads are the vertices of a graph, whose edges take the place of the
 // components'.
-
-/// The edges that are drawn, as pairs of beads.
-std::vector<std::pair<int, int>> graph_edges();
 
 /// Moves the beads by their springs; with a matrix, beads without a common edge push each other away.
 void graph_forces_step(int steps);

@@ -5,7 +5,6 @@
 #include <optional>
 
 #include "command/command.h"
-#include "construct/growth/graph.h"
 #include "core/files.h"
 #include "core/link.h"
 #include "core/output.h"
@@ -61,19 +60,13 @@ void add_cylinder(Figure& figure, int component, int i, int j) {
 }
 
 void xxx_output_beads_and_cylinders(Figure& figure) {
-  const bool graph = par.HVA != 0;
   if (figure.beads) {
     output_text("Writing raw beads ... ");
-    for_each_shown_bead([&](int b, int k) {
-      figure.pieces.push_back({"bd", graph ? 0 : k, figure.seen(link.position[b]), {}});
-    });
+    for_each_shown_bead([&](int b, int k) { figure.pieces.push_back({"bd", k, figure.seen(link.position[b]), {}}); });
   }
   if (!figure.cylinders) return;
   output_text("Done!\nWriting raw cylinders ... ");
-  if (graph)
-    for (const auto& [i, j] : graph_edges()) add_cylinder(figure, 0, i, j);
-  else
-    for_each_shown_cylinder([&](int i, int k) { add_cylinder(figure, k, i, link.next[i]); });
+  for_each_shown_cylinder([&](int i, int next, int k) { add_cylinder(figure, k, i, next); });
 }
 
 double piece_key(const Piece& piece) {
@@ -112,7 +105,7 @@ bool write_procedures(OutputFile& file) {
   const std::optional<std::string> pattern = read_whole_file(find_file_or_complain("ps/beads-n-cyls.ps", FileUse::Own));
   if (!pattern) return false;
   for (int i = 0; i < link.component_count; ++i) {
-    const Colour c = component_colour(i, par.ccmode);
+    const Colour c = cylinder_colour(i);
     std::string text = string_replace_all(*pattern, "BLACK", "0 0 0 setrgbcolor\n");
     text = string_replace_all(text, "WHITE", text_printf("%f %f %f setrgbcolor\n", c.red, c.green, c.blue));
     file.printf("\n%s\n", string_replace_all(text, "COMP", std::to_string(i)).c_str());

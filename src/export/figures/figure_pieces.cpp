@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "construct/four_d/four_d_drawing.h"
 #include "construct/four_d/spin_plane.h"
 #include "construct/four_d/spun_drawing.h"
 #include "core/link.h"
@@ -146,11 +147,14 @@ void psout_spin_plane_position(const ViewFrame& seen, std::vector<psoutFragment>
 std::vector<psoutFragment> draw_quads(bool broken) {
   const ViewFrame seen;
   std::vector<psoutFragment> fragments;
-  if (knot_drawing_mode == kFourDLayer)
-    for_each_quad(spun_ps_emit_segments, [&](const TubeQuad& quad) { ps_emit_quad(fragments, seen, quad, 0); });
-  else
-    for_each_surface_quad([&](const TubeQuad& quad) { ps_emit_quad(fragments, seen, quad, ring_hue(quad)); }, broken,
-                          draw_scene_once);
+  if (knot_drawing_mode == kFourDLayer) {
+    const QuadUse use = [&](const TubeQuad& quad) { ps_emit_quad(fragments, seen, quad, 0); };
+    if (display_bits_4d & kSurface4d) for_each_quad(spun_ps_emit_segments, use);
+    if (display_bits_4d & kPolytope4d) for_each_quad(draw_4d_polytope, use);
+    return fragments;
+  }
+  for_each_surface_quad([&](const TubeQuad& quad) { ps_emit_quad(fragments, seen, quad, ring_hue(quad)); }, broken,
+                        draw_scene_once);
   return fragments;
 }
 

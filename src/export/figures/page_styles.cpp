@@ -82,7 +82,7 @@ std::vector<PsPathRecord> component_paths() {
     if (c.hidden()) continue;
     PsPathRecord& path = paths.emplace_back();
     for (int b = c.first; b <= c.last; ++b) path.points.push_back(seen(link.position[b]));
-    path.colour = component_colour(k);
+    path.colour = tube_colour(k);
     path.line_width = own_radius(c) != 0 ? own_radius(c) : par.sradius;
   }
   return paths;

@@ -91,7 +91,7 @@ void write_component_patches(OutputFile& file, int psmode) {
       "% The following are provided for convenience if you want to\n"
       "% customize the appearance of different components.\n\n");
   for (int i = 0; i < link.component_count; ++i) {
-    const Colour c = component_colour(i);
+    const Colour c = tube_colour(i);
     if (psmode == 13)
       file.printf("/%s%d {%.3f %.3f %.3f setrgbcolor %s} def\n", name, i, c.red, c.green, c.blue, name);
     else
@@ -185,7 +185,7 @@ bool write_string_procedures(OutputFile& file, int psmode, double scale) {
   const bool white = psmode == 41 || psmode == 45;
   file.printf("\n\n/thickC {%s setrgbcolor} def\n\n\n", white ? "0 0 0" : "1 1 1");
   for (int i = 0; i < link.component_count; ++i) {
-    const Colour colour = psmode == 40 ? Colour{0, 0, 0} : psmode == 41 ? Colour{1, 1, 1} : component_colour(i);
+    const Colour colour = psmode == 40 ? Colour{0, 0, 0} : psmode == 41 ? Colour{1, 1, 1} : tube_colour(i);
     file.printf("/thinC%d {/thinC {%f %f %f setrgbcolor} def} def\n", i, colour.red, colour.green, colour.blue);
   }
   file.write("\n\n");

@@ -131,7 +131,7 @@ void jvx_output_smooth(JvxFile& file, const Box& box) {
     mesh.for_each_face([&](std::span<const int> corners) {
       for (int& corner : tube.faces.emplace_back(corners.begin(), corners.end())) ++corner;
     });
-    write_geometry(file, "Component", k, tube, component_colour(k), box);
+    write_geometry(file, "Component", k, tube, tube_colour(k), box);
   }
 }
 
@@ -162,22 +162,21 @@ void jvx_output_cylinders(JvxFile& file) {
   const QuadUse end_quad_jvx = [&](const TubeQuad& quad) {
     jvx_cylinder_vertex.emplace_back(quad.vertex[1], quad.vertex[2]);
   };
-  for_each_shown_cylinder([&](int bead, int component) {
+  for_each_shown_cylinder([&](int bead, int next, int component) {
     const ComponentRecord& c = link.component[component];
-    const int next = link.next[bead];
     const Vector3 a = link.position[bead], b = link.position[next];
     const ComponentSettings settings(c, ComponentSettings::kCylinders);
     jvx_cylinder_vertex.clear();
     const auto draw = [&] {
-      if (knot_drawing_mode & kCylinderLayer) return draw_cylinder(b, a, par.cradius);
+      if (par.HVA || (knot_drawing_mode & kCylinderLayer)) return draw_cylinder(b, a, par.cradius);
       const int before = !c.closed && bead == c.first ? bead : link.prev[bead];
       const int after = !c.closed && next == c.last ? next : link.next[next];
       draw_tube_segment(link.position[before], a, b, link.position[after], par.cradius);
     };
     for_each_quad(draw, end_quad_jvx);
     const int pieces = std::clamp(round_to_int(vec_dist(a, b) / jvx_cylinder_max_length), 1, kMostPieces);
-    write_geometry(file, "Cylinder", bead, cut_cylinder(jvx_cylinder_vertex, pieces),
-                   component_colour(component, par.ccmode), {vec_min(a, b), vec_max(a, b)});
+    write_geometry(file, "Cylinder", bead, cut_cylinder(jvx_cylinder_vertex, pieces), cylinder_colour(component),
+                   {vec_min(a, b), vec_max(a, b)});
   });
 }
 

@@ -19,6 +19,7 @@
 #include "export/models/surface.h"
 #include "render/appearance/component_colours.h"
 #include "render/appearance/gl_options.h"
+#include "render/draw/draw_function.h"
 #include "render/draw/radius_functions.h"
 
 namespace vortikal {
@@ -44,8 +45,8 @@ void add_faces(std::string& out, const TubeMesh& mesh, int first) {
   });
 }
 
-void add_point(std::string& out, const Vector3& p, bool plain_text) {
-  const int x = 2 - settings.up_axis;  // comes first, so that z stands where the up axis is
+void add_point(std::string& out, const Vector3& p, int up_axis, bool plain_text) {
+  const int x = 2 - up_axis;  // comes first, so that z stands where the up axis is
   if (!plain_text) out += "v ";
   for (int k = 0; k < 3; ++k) {
     // As "%f" prints it, in a fraction of the time.
@@ -62,23 +63,26 @@ std::string group_name(const ComponentRecord& c, int index) {
   return name;
 }
 std::string material(int index) {
-  const Colour c = component_colour(index);
+  const Colour c = par.HVA ? cylinder_colour(index) : tube_colour(index);
   return text_printf("newmtl mat%d\nKd %f %f %f\nKs 0.3 0.3 0.3\nNs 11.0\n\n", index, c.red, c.green, c.blue);
 }
 
-/// What the points are multiplied by; nothing after a message.
-std::optional<double> model_scale() {
+/// What the points are multiplied by; 0 after a message.
+double model_scale() {
   if (settings.unit == 0) return 1;
   const double diameter = 2 * knot_bbox_centroid_radius().radius;
   if (diameter > 0) return settings.size / diameter;
   report_messagef("!bad size of %f, aborting export", diameter);
-  return {};
+  return 0;
 }
 
-/// The tube of `mode x`, but for that of `mode s` where a radius program shapes it.
+/// The tube of `mode x`, but for that of `mode s` where a radius program or a twist shapes it.
 TubeKind tube_kind() {
+  const auto twisted = [](const ComponentRecord& c) { return c.twist != 0; };
+  const auto end = link.component.begin() + link.component_count;
+  const bool turns = par.itw ? std::any_of(link.component.begin(), end, twisted) : par.twist != 0;
   const bool smooth = (knot_drawing_mode & (kTubeLayer | kTubeMeshLayer)) != kTubeMeshLayer;
-  return smooth && variable_radius_mode() ? TubeKind::Smooth : TubeKind::Mesh;
+  return smooth && (variable_radius_mode() || turns) ? TubeKind::Smooth : TubeKind::Mesh;
 }
 
 /// The texts of the model and of its materials, when there shall be some.
@@ -87,13 +91,19 @@ bool build_model(std::string& out, std::string& materials, const std::string& ma
     output_text("nothing to export\n");
     return false;
   }
-  const std::optional<double> scale = model_scale();
-  if (!scale) return false;
+  // A model that is read back lies where the link is.
+  const int up_axis = plain_text ? 2 : settings.up_axis;
+  const double scale = plain_text ? 1 : model_scale();
+  if (scale == 0) return false;
+  const TubeKind kind = tube_kind();
+  std::optional<SmartTwists> twists;  // so that the tube closes without a seam
+  if (kind == TubeKind::Smooth) twists.emplace(true);
   std::string points, faces;
   int next_index = plain_text ? 0 : 1;
   for (int i = 0; i < link.component_count; ++i) {
-    const TubeMesh mesh = make_tube_mesh(i, tube_kind());
-    if (mesh.points.empty()) continue;
+    const std::vector<TubeMesh> meshes = make_model_meshes(i, kind);
+    if (meshes.empty() || meshes[0].points.empty()) continue;
+    const TubeMesh& mesh = meshes[0];
     const ComponentRecord& c = link.component[i];
     if (par.verbose >= 2)
       output_text(c.name.empty() ? text_printf("component %d (%d)\n", i, mesh.around)
@@ -101,7 +111,6 @@ bool build_model(std::string& out, std::string& materials, const std::string& ma
     if (par.verbose >= 2)
       output_textf("quadKount (%d) is a multiple of nseg (%d)\n", (mesh.rings() - !c.closed) * mesh.around,
                    mesh.around);
-    for (const Vector3& p : mesh.points) add_point(points, *scale * p, plain_text);
     faces += text_printf("# component nseg = %d, ncur = %d, twist = %f, nbeads = %d, closed = %d\n", mesh.around,
                          mesh.along, mesh.twist, c.beads(), c.closed);
     if (!plain_text) faces += "g " + group_name(c, i) + "\n";
@@ -109,12 +118,15 @@ bool build_model(std::string& out, std::string& materials, const std::string& ma
       faces += "usemtl mat" + std::to_string(i) + "\n";
       materials += material(i);
     }
-    add_faces(faces, mesh, next_index);
-    next_index += int(mesh.points.size());
+    for (const TubeMesh& part : meshes) {
+      for (const Vector3& p : part.points) add_point(points, scale * p, up_axis, plain_text);
+      add_faces(faces, part, next_index);
+      next_index += int(part.points.size());
+    }
   }
   if (nothing_to_write(points.size())) return false;
-  out = "# " + (link.name.empty() ? "knot" : newlines_to_blanks(link.name)) + "\n# up direction is " +
-        "xyz"[settings.up_axis] + "\n";
+  out = "# " + (link.name.empty() ? "knot" : newlines_to_blanks(link.name)) + "\n# up direction is " + "xyz"[up_axis] +
+        "\n";
   if (!material_file.empty()) out += "mtllib " + material_file + "\n";
   if (plain_text) out += std::to_string(next_index) + "\n";
   out += points + faces;
@@ -166,10 +178,12 @@ bool refuse_file(const std::string& name) {
 bool exportOBJ(const std::string& name) {
   const SilentScope aloud(false);
   if (link.component_count > 0 && nothing_to_export()) return false;
-  const std::string file = add_extension(".obj", name), material_path = add_extension(".mtl", name);
-  std::string model, materials;
-  // The model names its materials by a file beside it.
-  const std::string material_file = settings.materials ? material_path.substr(material_path.rfind('/') + 1) : "";
+  const std::string file = add_extension(".obj", name);
+  std::string material_path = add_extension(".mtl", name), model, materials;
+  // The model names its materials by a file beside it. Readers take a blank for the end of the name.
+  const std::size_t start = material_path.rfind('/') + 1;
+  std::replace(material_path.begin() + std::ptrdiff_t(start), material_path.end(), ' ', '_');
+  const std::string material_file = settings.materials ? material_path.substr(start) : "";
   if (!build_model(model, materials, material_file, false)) return false;
   OutputFile model_file(file);  // an old model keeps its materials when the new one is refused
   if (!model_file) return refuse_file(file);

@@ -95,12 +95,12 @@ class MapFile {
 
   void write_cylinders() {
     settings.current = settings.cylinder;
-    for_each_shown_cylinder([&](int bead, int component) {
-      const Vector3 &from = link.position[bead], &to = link.position[link.next[bead]];
+    for_each_shown_cylinder([&](int bead, int next, int component) {
+      const Vector3 &from = link.position[bead], &to = link.position[next];
       const Vector3 axis = vec_unit(to - from), middle = vec_midpoint(from, to);
       const Face end = face_of_normal(axis, 0);
       begin_brush("cylinder", bead);
-      write_ends(bead, link.component[component], end);
+      write_ends(bead, next, link.component[component], end);
       for (int k = 0; k < par.nsegments; ++k) {
         const double angle = 2 * kPi * k / par.nsegments;
         write_face(middle, face_of_normal(std::cos(angle) * end.d1 + std::sin(angle) * end.d2, par.cradius));
@@ -134,11 +134,11 @@ class MapFile {
     settings.current = settings.cylinder;
   }
   void write_slabs() {
-    for_each_shown_cylinder([&](int bead, int component) {
-      const Vector3 &from = link.position[bead], &to = link.position[link.next[bead]];
+    for_each_shown_cylinder([&](int bead, int next, int component) {
+      const Vector3 &from = link.position[bead], &to = link.position[next];
       const Slab slab(from, to);
       begin_brush("cylinder", bead);
-      write_ends(bead, link.component[component], {slab.t, 0, slab.s, slab.w});
+      write_ends(bead, next, link.component[component], {slab.t, 0, slab.s, slab.w});
       for (const Face& side : slab.sides()) write_face(vec_midpoint(from, to), side);
       end_brush();
     });
@@ -160,7 +160,7 @@ class MapFile {
   void write_walls(bool as_calls) {
     for (int k = 0; k < link.component_count; ++k) {
       const ComponentRecord& c = link.component[k];
-      const Colour colour = component_colour(k);
+      const Colour colour = tube_colour(k);
       if (as_calls)
         file_.printf("// Component #%d\n  set_vector (current_colour, %f, %f, %f);\n", k, colour.red, colour.green,
                      colour.blue);
@@ -193,13 +193,12 @@ class MapFile {
     file_.printf(" %s 0 0 0 1.0 1.0\n", settings.current.c_str());
   }
 
-  /// Neighbours meet in the plane between them; an open end is cut square.
-  void write_ends(int bead, const ComponentRecord& c, const Face& square) {
-    const int next = link.next[bead];
+  /// Neighbours meet in the plane between them; an open end is cut square, and so are the edges of a graph.
+  void write_ends(int bead, int next, const ComponentRecord& c, const Face& square) {
     const auto joint = [&](int at) {
       const Vector3 in = vec_unit(link.position[at] - link.position[link.prev[at]]),
                     out = vec_unit(link.position[link.next[at]] - link.position[at]);
-      return negligible(vec_length(in + out), 1) ? square : face_of_normal(vec_unit(in + out), 0);
+      return par.HVA || negligible(vec_length(in + out), 1) ? square : face_of_normal(vec_unit(in + out), 0);
     };
     write_face(link.position[next], !c.closed && next == c.last ? square : joint(next));
     write_face(link.position[bead], turned_over(!c.closed && bead == c.first ? square : joint(bead)));
@@ -325,8 +324,8 @@ void qmop(const CommandWords& line) {
 /// The long faces of all flat boxes.
 void qmap_preview_brushes() {
   use_material(kBrushMaterial);
-  for_each_shown_cylinder([](int bead, int component) {
-    const Vector3 &from = link.position[bead], &to = link.position[link.next[bead]];
+  for_each_shown_cylinder([](int bead, int next, int component) {
+    const Vector3 &from = link.position[bead], &to = link.position[next];
     const Slab slab(from, to);
     const double half = vec_dist(from, to) / 2;
     tube_quad.component = component;

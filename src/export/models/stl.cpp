@@ -133,7 +133,7 @@ class StlFile {
   }
   /// Five bits for each channel, red in the highest ones.
   static int colour_word(int component) {
-    const Colour c = component_colour(component);
+    const Colour c = tube_colour(component);
     const auto bits = [](double channel) { return round_to_int(31 * clamp01(channel)); };
     return 0x8000 | bits(c.red) << 10 | bits(c.green) << 5 | bits(c.blue);
   }
@@ -150,11 +150,10 @@ void output_knot_to_STL(const CommandWords& line) {
   for (int k = 0; k < link.component_count; ++k)
     if (!link.component[k].closed && !link.component[k].hidden())
       return report_message("!open ended components not supported yet");
-  if (line.count() >= 2) {
-    if (!(line.real(2) > 0)) return report_message("!Scale must be positive.");
-    if (line.count() >= 3) settings.StL_margin = line.real(3);
-    settings.StL_scale = line.real(2);
-  }
+  const double scale = line.count() >= 2 ? line.real(2) : settings.StL_scale;  // the slider takes any number
+  if (!(scale > 0)) return report_message("!Scale must be positive.");
+  if (line.count() >= 3) settings.StL_margin = line.real(3);
+  settings.StL_scale = scale;
   const std::string name = add_extension(".stl", line.count() ? line.word(1) : "knot");
   OutputFile file(name);
   if (!file) return;

@@ -16,6 +16,7 @@
 #include "render/draw/draw_function.h"
 #include "render/draw/primitives.h"
 #include "render/draw/swept_tube.h"
+#include "render/draw/tube_geometry.h"
 #include "render/draw/tube_mesh.h"
 
 namespace vortikal {
@@ -127,16 +128,6 @@ bool nothing_to_export() {
   return nothing_to_write(shown);
 }
 
-void for_each_shown_bead(const std::function<void(int bead, int component)>& use) {
-  for (int k = 0; k < link.component_count; ++k)
-    for (int b = link.component[k].first; b <= link.component[k].last && !link.component[k].hidden(); ++b) use(b, k);
-}
-void for_each_shown_cylinder(const std::function<void(int bead, int component)>& use) {
-  for_each_cylinder([&](int bead, int component) {
-    if (!link.component[component].hidden()) use(bead, component);
-  });
-}
-
 void for_each_quad(const std::function<void()>& draw, const QuadUse& use) {
   const CurrentWindow view(windows[kViewWindow].id);
   const WholeDrawing whole;
@@ -235,6 +226,29 @@ TubeMesh make_tube_mesh(int component, TubeKind kind) {
   for (std::size_t i = 0; i < ring; ++i) add(quads[i], 0);
   for (std::size_t i = 0; i < end; ++i) add(quads[i], 3);
   return mesh;
+}
+
+std::vector<TubeMesh> make_model_meshes(int component, TubeKind kind) {
+  std::vector<TubeMesh> meshes;
+  if (!par.HVA) {
+    meshes.push_back(make_tube_mesh(component, kind));
+    return meshes;
+  }
+  for_each_shown_cylinder([&](int from, int to, int owner) {
+    if (owner != component) return;
+    TubeMesh mesh;
+    std::vector<TubeQuad> quads;
+    for_each_quad([&] { draw_cylinder(link.position[from], link.position[to], par.cradius); },
+                  [&](const TubeQuad& quad) { quads.push_back(quad); });
+    mesh.component = &link.component[component];
+    mesh.around = int(quads.size());
+    mesh.along = 1;
+    for (const int corner : {2, 1})
+      for (const TubeQuad& quad : quads)
+        mesh.points.push_back(quad.vertex[corner]), mesh.normals.push_back(quad.normal[corner]);
+    if (!quads.empty()) meshes.push_back(std::move(mesh));
+  });
+  return meshes;
 }
 
 }  // namespace vortikal

@@ -21,10 +21,6 @@ bool nothing_to_export();
 /// The part of it that concerns figures: they show surfaces in four dimensions too.
 bool page_hides_link();
 
-/// The beads and the cylinders of the components that are shown.
-void for_each_shown_bead(const std::function<void(int bead, int component)>& use);
-void for_each_shown_cylinder(const std::function<void(int bead, int component)>& use);
-
 using QuadUse = std::function<void(const TubeQuad&)>;
 
 /// The way by which every exporter gets its quads: while `draw` runs, nothing comes on the screen, and they go to
@@ -59,7 +55,9 @@ struct TubeMesh {
 };
 /// The tube of `mode s`, or that of `mode x`, which a component with a cross-section always gets.
 enum class TubeKind { Smooth, Mesh };
-/// Without points for a component that isn't shown.
+/// Without points for a component that isn't shown, and in graph mode.
 TubeMesh make_tube_mesh(int component, TubeKind kind = TubeKind::Smooth);
+/// What a model of the component consists of: its tube, or a cylinder for each edge of a graph.
+std::vector<TubeMesh> make_model_meshes(int component, TubeKind kind = TubeKind::Smooth);
 
 }  // namespace vortikal

@@ -97,7 +97,7 @@ void lobjout(const CommandWords& line) {
     file.printf("v %f %f %f\n", p.x, p.y, p.z);
     number[b] = ++written;
   });
-  for_each_shown_cylinder([&](int b, int) { file.printf("l %d %d\n", number[b], number[link.next[b]]); });
+  for_each_shown_cylinder([&](int b, int next, int) { file.printf("l %d %d\n", number[b], number[next]); });
   if (file.commit()) output_textf("line OBJ written to `%s'\n", name.c_str());
 }
 

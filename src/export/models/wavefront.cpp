@@ -1,6 +1,7 @@
 #include "export/models/wavefront.h"
 
 #include <string>
+#include <vector>
 
 #include "command/command.h"
 #include "core/files.h"
@@ -78,17 +79,28 @@ std::size_t write_pieces(WavefrontFile& file, int component) {
 }
 
 std::size_t write_tube(WavefrontFile& file, int component) {
-  TubeMesh mesh = make_tube_mesh(component);
-  mesh.begin_last_ring_at_seam();
+  std::vector<TubeMesh> meshes = make_model_meshes(component);
+  int vertices = 0;
   file.begin_vertices();
-  for (int i = 0; i < std::ssize(mesh.points); ++i) {
-    file.show_steps(i, 102);
-    file.vertex(mesh.points[i]);
-    file.normal(mesh.normals[i]);
+  for (TubeMesh& mesh : meshes) {
+    mesh.begin_last_ring_at_seam();
+    for (int i = 0; i < std::ssize(mesh.points); ++i) {
+      file.show_steps(vertices++, 102);
+      file.vertex(mesh.points[i]);
+      file.normal(mesh.normals[i]);
+    }
   }
   file.begin_faces();
-  if (!mesh.points.empty()) mesh.for_each_face([&](std::span<const int> corners) { file.face(corners); });
-  return mesh.points.size();
+  for (int first = 0; const TubeMesh& mesh : meshes) {
+    if (mesh.points.empty()) continue;
+    mesh.for_each_face([&](std::span<const int> corners) {
+      std::vector<int> numbers(corners.begin(), corners.end());
+      for (int& i : numbers) i += first;
+      file.face(numbers);
+    });
+    first += int(mesh.points.size());
+  }
+  return vertices;
 }
 
 bool output_knot_to_wavefront_single_component(int component, const std::string& name, bool wavefront_output_normals) {

@@ -121,9 +121,9 @@ std::size_t voxel_scan_knot(VoxelGrid& grid, int steps, int half_width, std::uin
     whole &= i == inside;
     return inside;
   };
-  for_each_shown_cylinder([&](int bead, int) {
+  for_each_shown_cylinder([&](int bead, int next, int) {
     end_if_interrupted();
-    const Vector3 a = scale * link.position[bead], b = scale * link.position[link.next[bead]];
+    const Vector3 a = scale * link.position[bead], b = scale * link.position[next];
     for (int i = 0; i < steps; ++i) {
       const Vector3 p = vec_lerp(a, b, double(i) / steps);
       const IntVector3 voxel{place(p.x), place(p.y), place(p.z)};

@@ -18,6 +18,7 @@
 #include "render/appearance/colour.h"
 #include "render/appearance/colour_names.h"
 #include "render/appearance/gl_options.h"
+#include "render/appearance/materials.h"
 
 namespace vortikal {
 
@@ -92,6 +93,14 @@ Colour component_colour(int k, int mode) {
   if (mode != kOwnColours && hues_on_show()) return hue_of_component(k);
   const ComponentRecord& c = link.component[k];
   return {c.red, c.green, c.blue};
+}
+
+Colour tube_colour(int k) {
+  return par.scmode == kMaterialColour ? material_colour(kTubeMaterial) : component_colour(k);
+}
+Colour cylinder_colour(int k) {
+  if (par.ccmode == kMaterialColour || par.HVA) return material_colour(kCylinderMaterial);
+  return par.ccmode == kHueRamp ? hue_of_component(k) : component_colour(k, kOwnColours);
 }
 
 void colour_components_by_hue(bool force) {

@@ -18,6 +18,9 @@ Colour hue_of_component(int k);
 Colour component_colour(int k);
 /// The same for what goes by this value of `scmode` or `ccmode`.
 Colour component_colour(int k, int mode);
+/// How a component's tube and its cylinders look, for pictures and models: in "mat" they have the material's colour.
+Colour tube_colour(int k);
+Colour cylinder_colour(int k);
 /// Makes the hues the components' own colours; without force only while nobody has chosen others.
 void colour_components_by_hue(bool force = false);
 /// The layers that take the colours which came with a link, as bits.

@@ -109,6 +109,10 @@ void light_with_colour(const Colour& c, double ambient_part) {
   give_colour(GL_AMBIENT, part(ambient_part), float(c.alpha));
 }
 
+Colour material_colour(MaterialIndex index) {
+  const Rgb& colour = material_table[index].diffuse;
+  return {colour[0], colour[1], colour[2]};
+}
 void set_material_diffuse(MaterialIndex index, const Colour& colour) {
   if (!program.graphics) return;
   set_diffuse(material_table[index], colour);

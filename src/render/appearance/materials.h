@@ -38,6 +38,8 @@ void light_with_colour(const Colour& colour, double ambient_part = kAmbientPart)
 /// While it is on, the right eye's material stands for that of the tubes, unless they have the colours of their
 /// components.
 void use_right_eye_material(bool on);
+/// The diffuse colour.
+Colour material_colour(MaterialIndex index);
 /// Sets the diffuse colour, and the ambient one with it.
 void set_material_diffuse(MaterialIndex index, const Colour& colour);
 /// Sets one colour alone.

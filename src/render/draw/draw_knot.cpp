@@ -33,6 +33,7 @@ namespace vortikal {
 DrawComponentRange draw_component_range;
 double tube_radius_factor = 1;
 Slot<bool()> draw_coloured_beads, draw_graph_edges;
+Slot<std::vector<std::pair<int, int>>()> graph_edges;
 Slot<void(int pass, int component)> component_draw_hook;
 
 namespace {
@@ -149,8 +150,7 @@ void draw_cylinders() {
     tube_quad.component = k;
     const ComponentRecord c = shown_part(link.component[k]);
     const ComponentSettings settings(c, ComponentSettings::kCylinders);
-    use_component_colour(par.ccmode, kCylinderMaterial,
-                         par.ccmode == kHueRamp ? hue_of_component(k) : component_colour(k, kOwnColours));
+    use_component_colour(par.ccmode, kCylinderMaterial, cylinder_colour(k));
     draw_cylinder_chain(k, c, !shown(kCylinderLayer));
   }
   kept_cylinders.trim(link.component_count);
@@ -192,6 +192,20 @@ ComponentSettings::~ComponentSettings() {
   ensure_draw_tables();
 }
 
+void for_each_shown_bead(const std::function<void(int bead, int component)>& use) {
+  for (int k = 0; k < link.component_count; ++k)
+    for (int b = link.component[k].first; b <= link.component[k].last && !link.component[k].hidden(); ++b) use(b, k);
+}
+void for_each_shown_cylinder(const std::function<void(int bead, int next, int component)>& use) {
+  if (par.HVA) {
+    for (const auto& [from, to] : graph_edges()) use(from, to, 0);
+    return;
+  }
+  for_each_cylinder([&](int bead, int component) {
+    if (!link.component[component].hidden()) use(bead, link.next[bead], component);
+  });
+}
+
 void use_component_colour(int mode, MaterialIndex material, const Colour& colour) {
   if (mode == kMaterialColour) use_material(material);
   if (mode == kHueRamp || mode == kOwnColours) use_material(material, colour);
@@ -227,6 +241,7 @@ void register_draw_layer(DrawLayers layer, void (*draw)()) {
 }
 
 void draw_whole_tubes() {
+  if (par.HVA) return;  // a graph has none
   set_surface_time(user_timer.seconds());
   const Kept quad_count(par.par_Npoly);
   par.npoly = 0;

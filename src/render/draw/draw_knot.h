@@ -1,5 +1,9 @@
 #pragma once
 
+#include <functional>
+#include <utility>
+#include <vector>
+
 #include "core/hooks.h"
 #include "core/link.h"
 #include "render/appearance/colour.h"
@@ -16,6 +20,9 @@ void draw_knot();
 void draw_knot_by_letters(void (*draw_component)(int k));
 /// Whether those layers show a component now.
 bool layers_show(const ComponentRecord& component);
+/// The beads and the cylinders of the components that are shown. In graph mode its edges take the cylinders' place.
+void for_each_shown_bead(const std::function<void(int bead, int component)>& use);
+void for_each_shown_cylinder(const std::function<void(int bead, int next, int component)>& use);
 /// Makes a material current as a `ColourMode` asks: as it is, or with the component's colour in it.
 void use_component_colour(int mode, MaterialIndex material, const Colour& colour);
 /// While it lives, the component's own resolution, radius and twist take the place of the parameters, where they are
@@ -59,8 +66,9 @@ void gl_clear_colour_packed(PackedColour colour);
 
 // Where later modules join.
 
-extern Slot<bool()> draw_coloured_beads;  ///< draws the whole link and returns true while it is on
-extern Slot<bool()> draw_graph_edges;     ///< the same for graphs
+extern Slot<bool()> draw_coloured_beads;                      ///< draws the whole link and returns true while it is on
+extern Slot<bool()> draw_graph_edges;                         ///< the same for graphs
+extern Slot<std::vector<std::pair<int, int>>()> graph_edges;  ///< those on show, as pairs of beads
 /// Pass 0 are the tubes, with component -1 before the first; pass 1 the orientation arrows. It may change the link.
 extern Slot<void(int pass, int component)> component_draw_hook;
 

@@ -9,6 +9,7 @@
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
+#include "render/draw/draw_knot.h"
 
 namespace vortikal {
 
@@ -33,17 +34,19 @@ void write_bead_stick_sdl(const std::string& beads, const std::string& sticks) {
   OutputFile stick_file(sticks + "-s.sdl");
   if (!stick_file) return;
   const double size = 2 * par.bradius;
-  for (int b = 0; b < link.bead_count; ++b) {
+  std::size_t beads_written = 0;
+  for_each_shown_bead([&](int b, int) {
     const Vector3& p = link.position[b];
     bead_file.printf("{\n   trn (%f, %f, %f);\n   scale (%f, %f, %f);\n   inst VXbead ();\n}\n", p.x, p.y, p.z, size,
                      size, size);
-  }
-  if (!bead_file.commit()) return;
+    ++beads_written;
+  });
+  if (nothing_to_write(beads_written) || !bead_file.commit()) return;
   output_textf("Bead data written to file `%s'.\n", (beads + "-b.sdl").c_str());
 
   std::size_t count = 0;
-  for_each_cylinder([&](int b, int) {
-    write_stick(stick_file, link.position[b], link.position[link.next[b]]);
+  for_each_shown_cylinder([&](int b, int next, int) {
+    write_stick(stick_file, link.position[b], link.position[next]);
     ++count;
   });
   if (!nothing_to_write(count) && stick_file.commit())

@@ -3,7 +3,9 @@
 #include <algorithm>
 
 #include "core/link.h"
+#include "render/draw/draw_knot.h"
 #include "support/session.h"
+#include "support/solid.h"
 
 namespace vortikal {
 namespace {
@@ -33,6 +35,25 @@ TEST_F(Graphs, RingsOfPentagons) {
   EXPECT_EQ(edges(), 60);
   EXPECT_EQ(type("penta 30"), "*** more than 4096 beads\n");
   EXPECT_EQ(link.bead_count, 35);
+}
+
+TEST_F(Graphs, ModelsHoldTheEdges) {
+  type("penta 2\nlobjout lines\nbssdl sticks\njvxout j\nexport k\nobjout o");
+  const auto count = [](const std::string& file, const std::string& word) {
+    const std::string text = read_file(file);
+    int found = 0;
+    for (std::size_t at = text.find(word); at != text.npos; at = text.find(word, at + 1)) ++found;
+    return found;
+  };
+  EXPECT_EQ(count("lines.obj", "\nl "), 20);
+  EXPECT_EQ(count("sticks-s.sdl", "VXstick"), 20);
+  EXPECT_EQ(count("j.jvx", "\"Cylinder"), 20);
+  for (const char* file : {"k.obj", "o.obj"}) {
+    const Solid solid = read_obj(read_file(file));
+    EXPECT_EQ(std::ssize(solid.faces), 20 * (par.nsegments + 2));
+    EXPECT_TRUE(solid.closed());
+    EXPECT_GT(solid.volume(), 0);
+  }
 }
 
 TEST_F(Graphs, TreesHaveOneEdgeLessThanBeads) {

@@ -97,7 +97,16 @@ TEST_F(ObjExport, ComponentsAreGroupsWithMaterials) {
   for (const char* line : {"mtllib k.mtl\n", "\ng VXcomp0\nusemtl mat0\n", "\ng b_c\nusemtl mat1\n"})
     EXPECT_NE(model.find(line), std::string::npos) << line;
   EXPECT_NE(materials.find("newmtl mat1\nKd "), std::string::npos);
+  type("scmode = 1; export \"c d\"; scmode = 2");
+  EXPECT_NE(read_file("c d.obj").find("mtllib c_d.mtl\n"), std::string::npos);
+  EXPECT_TRUE(read_file("c_d.mtl").starts_with("newmtl mat0\nKd 0.200000 0.500000 1.000000\n"));
   EXPECT_TRUE(write("-nomat").closed());
+}
+
+TEST_F(ObjExport, TubesTurnAsTheViewShowsThem) {
+  type("torus 2 3 40; nsegments = 4; twist = 50; objout o");
+  EXPECT_LT(vec_dist(write().points[50], read_obj(read_file("o.obj")).points[50]), 1e-5);
+  type("twist = 0; nsegments = 12");
 }
 
 TEST_F(ObjExport, SizesAndAxes) {

@@ -9,6 +9,7 @@
 #include "core/files.h"
 #include "core/link.h"
 #include "core/numbers.h"
+#include "export/models/stl.h"
 #include "export/models/surface_writers.h"
 #include "render/draw/draw_function.h"
 #include "render/draw/draw_knot.h"
@@ -183,6 +184,9 @@ TEST_F(SurfaceFormats, StlIsPositiveAndKeepsItsSettings) {
   // A refusal leaves the file as it was.
   const std::string before = read_file("k.stl");
   EXPECT_EQ(type("stlout k 0"), "*** Scale must be positive.\n");
+  stl_choices.StL_scale = -5;  // typed into the slider
+  EXPECT_EQ(type("stlout k"), "*** Scale must be positive.\n");
+  stl_choices.StL_scale = 1;
   link.component[0].flags |= kHiddenFlag;
   EXPECT_NE(type("stlout k").find("*** nothing to output"), std::string::npos);
   link.component[0].flags = 0;
