@@ -63,12 +63,16 @@ void write_eps_header(OutputFile& file, const std::string& title, int llx, int l
               utc_time_stamp().c_str(), llx, lly, urx, ury);
 }
 void write_eps_header(OutputFile& file, const std::string& name, const PagePlace& place) {
-  const double rounding = 1e-6;
   const std::string title = figure_title.empty() ? name.substr(name.rfind('/') + 1) : figure_title;
-  const double lowest =
-      !name_below_figure().empty() ? std::min(place.bottom, place.label_top - 1.3 * par.psfscale) : place.bottom;
-  write_eps_header(file, title, int(std::floor(place.left + rounding)), int(std::floor(lowest + rounding)),
-                   int(std::ceil(place.right - rounding)), int(std::ceil(place.top - rounding)));
+  double left = place.left, right = place.right, bottom = place.bottom;
+  if (const std::size_t letters = name_below_figure().size()) {
+    const double middle = (left + right) / 2, half = 0.3 * par.psfscale * double(letters);  // or a little less
+    left = std::min(left, middle - half), right = std::max(right, middle + half);
+    bottom = std::min(bottom, place.label_top - 1.3 * par.psfscale);
+  }
+  const double rounding = 1e-6;
+  write_eps_header(file, title, int(std::floor(left + rounding)), int(std::floor(bottom + rounding)),
+                   int(std::ceil(right - rounding)), int(std::ceil(place.top - rounding)));
 }
 
 void write_page_definitions(OutputFile& file, const PagePlace& place) {

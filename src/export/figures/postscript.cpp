@@ -91,6 +91,10 @@ bool write_view(const FigureWords& words, bool older) {
   std::vector<psoutFragment> fragments = quads ? draw_quads(broken) : psout_draw_beads();
   output_text(done);
 
+  const bool link_wanted = older || (postscript_options.fancy & kKnotPart);
+  if (link_wanted && quads && fragments.empty())
+    output_text(older ? "no patches to output\n" : "No patches to output.\n");
+  if (link_wanted && nothing_to_write(fragments.size())) return false;
   FigureExtent extent = extent_of(fragments);
   if (!older) {
     add_frame(extent);
@@ -101,10 +105,6 @@ bool write_view(const FigureWords& words, bool older) {
   const std::optional<PagePlace> place =
       place_on_page(extent, line_reach, older ? FigureWriter::Older : FigureWriter::Present);
   if (!place) return false;
-  const bool link_wanted = older || (postscript_options.fancy & kKnotPart);
-  if (link_wanted && quads && fragments.empty())
-    output_text(older ? "no patches to output\n" : "No patches to output.\n");
-  if (link_wanted && nothing_to_write(fragments.size())) return false;
   output_text(older ? "Writing raw data -- " : "writing raw data -- ");
   add_marks(fragments, place->scale);
   output_text(done);
@@ -139,6 +139,7 @@ bool psout(const std::string& name, const std::string& mode_word, const std::str
   // A surface has no strands to draw strings along.
   if (knot_drawing_mode == kFourDLayer && picture_kind(par.psmode) != PictureKind::Quads) par.psmode = 1;
   const bool older = needs_older_way(mode_word);
+  if (knot_drawing_mode != kFourDLayer) tell_rounded_corners();
   if (older) output_text("reverting to old method for PostScript output\n");
   return write_view(words, older);
 }

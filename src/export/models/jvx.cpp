@@ -196,6 +196,7 @@ void output_knot_as_jvx(const CommandWords& line) {
   const std::string name = add_extension(".jvx", line.count() ? line.word(1) : "knot");
   JvxFile file(name);
   if (!file) return;
+  tell_rounded_corners();
   const SmartTwists twists(true);
   jvx_header(file, name);
   const Box box = knot_bbox();

@@ -35,6 +35,7 @@ std::optional<std::vector<Vector3>> path_points(const CommandWords& line) {
     return std::nullopt;
   }
   if (nothing_to_export()) return std::nullopt;
+  tell_rounded_corners();
   const SmartTwists twists(true);
   const ComponentSettings settings(link.component[0]);
   const int skip = line.count() < 3 ? 1 : by_beads ? par.ncurve : line.integer(3);

@@ -178,6 +178,7 @@ bool refuse_file(const std::string& name) {
 bool exportOBJ(const std::string& name) {
   const SilentScope aloud(false);
   if (link.component_count > 0 && nothing_to_export()) return false;
+  tell_rounded_corners();
   const std::string file = add_extension(".obj", name);
   std::string material_path = add_extension(".mtl", name), model, materials;
   // The model names its materials by a file beside it. Readers take a blank for the end of the name.

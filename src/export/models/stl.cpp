@@ -161,6 +161,7 @@ void output_knot_to_STL(const CommandWords& line) {
   const Vector3 StL_offset = model_space().low;
   output_textf("Vertex_StL = %f * [Vertex_VX - (%f, %f, %f)], using margin of %f VX units.\n", settings.StL_scale,
                StL_offset.x, StL_offset.y, StL_offset.z, settings.StL_margin);
+  tell_rounded_corners();
   const SmartTwists twists(true);
   StlFile model(file, StL_offset);
   model.write_head(name, 2 * count_surface_quads(draw_whole_tubes));

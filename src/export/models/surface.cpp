@@ -1,15 +1,21 @@
 #include "export/models/surface.h"
 
 #include <algorithm>
+#include <array>
+#include <utility>
 
 #include "app/shell/display.h"
 #include "app/shell/modes.h"
 #include "app/shell/windows.h"
+#include "construct/shaping/strands.h"
 #include "core/files.h"
+#include "core/geometry.h"
 #include "core/kept.h"
 #include "core/link.h"
+#include "core/numbers.h"
 #include "core/output.h"
 #include "core/strings.h"
+#include "knotio/objects/scene.h"
 #include "render/appearance/gl_options.h"
 #include "render/draw/breakup.h"
 #include "render/draw/cross_sections.h"
@@ -126,6 +132,34 @@ bool nothing_to_export() {
   std::size_t shown = 0;
   for (int k = 0; k < link.component_count; ++k) shown += !link.component[k].hidden();
   return nothing_to_write(shown);
+}
+
+void tell_rounded_corners() {
+  if (par.HVA || !(knot_drawing_mode & (kTubeLayer | kTubeMeshLayer | kPathTubeLayer))) return;
+  std::vector<Filament> chains = knot_from_scene([](const ComponentRecord& c) { return !c.hidden(); }).filaments;
+  std::vector<Vector3> rounded;
+  for (Filament& chain : chains) {
+    const std::vector<Vector3> corners = std::exchange(chain.points, {});
+    const int n = int(corners.size()), free_ends = chain.closed ? 0 : 1;
+    for (int i = 0; i < n; ++i) {
+      const Vector3& bead = corners[i];
+      const bool end = i < free_ends || i >= n - free_ends;
+      const Vector3 from = end ? bead : vec_midpoint(corners[(i + n - 1) % n], bead);
+      const Vector3 to = end ? bead : vec_midpoint(bead, corners[(i + 1) % n]);
+      const std::array curve{from, vec_lerp(from, bead, par.bezcpp), vec_lerp(to, bead, par.bezcpp), to};
+      const Vector3 straight[] = {from, vec_midpoint(from, bead), bead, vec_midpoint(bead, to)};
+      for (int part = 0; part < (end ? 1 : 4); ++part) {
+        chain.points.push_back(straight[part]);
+        rounded.push_back(bezier_point(curve, part / 4.0));
+      }
+    }
+  }
+  bool passed;
+  {
+    const OutputCapture silence;  // of doubts about links that are too large
+    passed = !Strands(chains).move_all(rounded).empty();
+  }
+  if (passed) report_message("!the corners are so round that this shows another knot; `refine 2' helps");
 }
 
 void for_each_quad(const std::function<void()>& draw, const QuadUse& use) {

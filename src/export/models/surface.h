@@ -21,6 +21,9 @@ bool nothing_to_export();
 /// The part of it that concerns figures: they show surfaces in four dimensions too.
 bool page_hides_link();
 
+/// Smooth tubes and strings round the corners. Tells the user when that takes strands through each other.
+void tell_rounded_corners();
+
 using QuadUse = std::function<void(const TubeQuad&)>;
 
 /// The way by which every exporter gets its quads: while `draw` runs, nothing comes on the screen, and they go to

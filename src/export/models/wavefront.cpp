@@ -137,6 +137,7 @@ void output_knot_to_OBJ(const CommandWords& line) {
     return add_extension(".obj", components == 1 ? base : base + text_printf("%02d", i));
   };
 
+  tell_rounded_corners();
   const SmartTwists twists(true);
   std::string files;
   for (int i = 0; i < components; ++i) {
