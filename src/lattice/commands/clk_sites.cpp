@@ -310,16 +310,26 @@ void clk_colour(const CommandWords& line) {
 }
 
 constexpr OptionWord<> kOptions[] = {
-    {"fill", clk_fill},         {"clear", clk_clear},
-    {"object", clk_object},     {"image", bfacf_fill_lattice_with_image},
-    {"sphere", clk_sphere},     {"box", clk_box},
-    {"invert", clk_invert},     {"dilate", clk_dilate},
-    {"wall", clk_wall},         {"smbox", clk_smbox},
-    {"squish", clk_squish},     {"ldslab", clk_ldslab},
-    {"fitslab", clk_fitslab},   {"curb", clk_curb},
-    {"fcoffset", clk_fcoffset}, {"recentre", clk_recentre},
-    {"latshow", clk_show},      {"show", clk_show},
-    {"color", clk_colour},      {"colour", clk_colour},
+    {"fill", clk_fill},
+    {"clear", clk_clear},
+    {"object", clk_object},
+    {"image", bfacf_fill_lattice_with_image},
+    {"sphere", clk_sphere, "RADIUS"},
+    {"box", clk_box},
+    {"invert", clk_invert},
+    {"dilate", clk_dilate},
+    {"wall", clk_wall},
+    {"smbox", clk_smbox},
+    {"squish", clk_squish},
+    {"ldslab", clk_ldslab},
+    {"fitslab", clk_fitslab},
+    {"curb", clk_curb},
+    {"fcoffset", clk_fcoffset},
+    {"recentre", clk_recentre},
+    {"latshow", clk_show},
+    {"show", clk_show},
+    {"color", clk_colour},
+    {"colour", clk_colour},
 };
 
 /// A point for every site of the display box that holds the value.
