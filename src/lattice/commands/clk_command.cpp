@@ -6,6 +6,7 @@
 #include "lattice/commands/clk_options.h"
 #include "lattice/commands/clk_running.h"
 #include "lattice/commands/settings.h"
+#include "lattice/commands/shown_knot.h"
 #include "lattice/engine/sites.h"
 
 namespace vortikal {
@@ -38,6 +39,7 @@ void clk_command(const CommandWords& line) {
   const auto* option = std::ranges::find_if(kOrder, [&](std::string_view word) { return fits(line, word); });
   if (option == std::end(kOrder)) return report_messagef("!clk: unknown option `%s'", line.word(1).c_str());
   const OwnWork own(&kLatticeRun);
+  if (*option != "copy") engine_follows_undo();  // which brings back what was undone
   for (const ClkOptions& family : {clk_loading_options(), clk_run_options(), clk_report_options(), clk_chance_options(),
                                    clk_site_options(), clk_recombination_options()})
     for (const auto& [word, run, numbers] : family)

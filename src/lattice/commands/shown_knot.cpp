@@ -4,8 +4,10 @@
 #include <array>
 #include <climits>
 #include <cmath>
+#include <cstdlib>
 #include <utility>
 
+#include "command/trust.h"
 #include "core/belongings.h"
 #include "core/link.h"
 #include "core/output.h"
@@ -22,9 +24,11 @@ struct LatticeBead {
   IntVector3 site;    ///< centred
   int component = 0;  ///< of the engine
   int engine = 0;     ///< the number of its loading; 0: none
+  int knot = 0;       ///< another number for each knot that was shown
 };
 std::vector<LatticeBead> beads;  // of the link
 int loads = 0, knots_shown = 0;
+int knot_in_engine = 0, link_of_engine = 0;
 /// The engine's knot without its points, for when the link has been another one meanwhile.
 Knot last_shown;
 
@@ -124,12 +128,32 @@ void move_components(const Chains& chains) {
 void note_sites(const std::vector<LatticeBead>& before) {
   beads.clear();
   beads.reserve(std::size_t(link.bead_count));
+  knot_in_engine = knots_shown + 1;
   for (int k = 0; k < link.component_count; ++k)
     for (int b = link.component[k].first; b <= link.component[k].last; ++b) {
       const Vector3& p = link.position[b];
-      beads.push_back({{int(p.x), int(p.y), int(p.z)}, k, loads});
+      beads.push_back({{int(p.x), int(p.y), int(p.z)}, k, loads, knot_in_engine});
     }
-  if (!std::ranges::equal(before, beads, {}, &LatticeBead::site, &LatticeBead::site)) ++knots_shown;
+  link_of_engine = link_number;
+  if (before.empty() || !std::ranges::equal(before, beads, {}, &LatticeBead::site, &LatticeBead::site))
+    return void(++knots_shown);
+  knot_in_engine = before[0].knot;
+  for (LatticeBead& bead : beads) bead.knot = knot_in_engine;
+}
+
+/// The sites of a component of the link, also those between corners. Its beads may have been edited: then it isn't sure
+/// that each is one step from the next.
+LatticePath lattice_path(const ComponentRecord& c) {
+  LatticePath path;
+  for (int b = c.first; b <= c.last; ++b) {
+    path.push_back(beads[b].site);
+    if (b == c.last && !c.closed) break;
+    const IntVector3 to = beads[b == c.last ? c.first : b + 1].site, way = to - path.back();
+    const int steps = std::abs(way.x) + std::abs(way.y) + std::abs(way.z);
+    for (int i = 1; i < steps; ++i)
+      path.push_back(path.back() + IntVector3{way.x / steps, way.y / steps, way.z / steps});
+  }
+  return path;
 }
 
 }  // namespace
@@ -138,6 +162,17 @@ void link_is_engines_knot() {
   ++loads;
   note_sites({});
   for (std::size_t b = 0; b < beads.size(); ++b) beads[b].site = ivec_from_vec(link.position[b]);
+}
+
+void engine_follows_undo() {
+  const LatticeBead* const shown = lattice_bead(0);
+  if (!shown || shown->knot == knot_in_engine || link_number != link_of_engine) return;
+  std::vector<LatticePath> paths(std::size_t(link.component_count));
+  for (int k = 0; k < link.component_count; ++k) {
+    const LatticeBead* const bead = lattice_bead(link.component[k].first);
+    if (bead && bead->component < link.component_count) paths[bead->component] = lattice_path(link.component[k]);
+  }
+  if (put_knot_in_lattice(*main_engine, paths)) knot_in_engine = shown->knot;
 }
 
 bool clk_show_engine() {
@@ -170,7 +205,7 @@ bool clk_show_engine() {
 }
 
 int shown_lattice_knot() {
-  return knots_shown;
+  return lattice_bead(0) ? beads[0].knot : 0;
 }
 
 std::vector<Vector3> clk_component_to_beads(const CubicLatticeKnot& engine, const LatticeComponent& c,

@@ -13,7 +13,9 @@ void link_is_engines_knot();
 /// The engine's knot becomes the link; false after a message. A link that was this knot before stays the same one: its
 /// components, and what belongs to it, keep all but their places.
 bool clk_show_engine();
-/// Another number whenever that has shown another knot.
+/// After an undo the engine goes on from the knot that the link shows again.
+void engine_follows_undo();
+/// Another number for each knot that was shown; 0: the link is another one.
 int shown_lattice_knot();
 
 /// A component's sites, centred: one for each edge, or only the corners.

@@ -9,6 +9,7 @@
 #include "core/numbers.h"
 #include "core/output.h"
 #include "dynamics/measures/shape_measures.h"
+#include "lattice/engine/edge_map.h"
 
 namespace vortikal {
 
@@ -33,9 +34,12 @@ namespace {
 
 constexpr int kLatticeCapacity = 108'000;  // edges
 
+IntVector3 middle_site(const LatticeSize& size) {
+  return {size.x / 2, size.y / 2, size.z / 2};
+}
 /// Places the knot, whose edges start at centred sites, and marks its vertices.
 void init_lattice(CubicLatticeKnot& engine, const IntVector3& centre) {
-  engine.offset = IntVector3{engine.size.x / 2, engine.size.y / 2, engine.size.z / 2} - centre;
+  engine.offset = middle_site(engine.size) - centre;
   engine.for_each_edge([&](int e) { engine.edges[e].start += engine.offset; });
   clk_mark_vertices(engine, 1);
 }
@@ -95,12 +99,11 @@ bool append_component(CubicLatticeKnot& engine, const ComponentRecord& record, c
 }
 
 /// Two vertices at one site would break every later move, one outside the box the memory.
-bool has_sound_vertices(const CubicLatticeKnot& engine) {
-  const IntVector3 centre{engine.size.x / 2, engine.size.y / 2, engine.size.z / 2};
+bool has_sound_vertices(const CubicLatticeKnot& engine, const IntVector3& offset) {
   std::vector<IntVector3> sites;
   engine.for_each_vertex([&](const IntVector3& p) { sites.push_back(p); });
   for (const IntVector3& p : sites)
-    if (!engine.size.contains(p + centre)) {
+    if (!engine.size.contains(p + offset)) {
       report_message("!the knot doesn't fit into the lattice");
       return false;
     }
@@ -142,7 +145,7 @@ std::unique_ptr<CubicLatticeKnot> bfacf_input_start_configuration_from_arena() {
     }
     if (record.beads() > 1 && !append_component(*engine, record, shift)) return nullptr;
   }
-  if (!has_sound_vertices(*engine)) return nullptr;
+  if (!has_sound_vertices(*engine, middle_site(engine->size))) return nullptr;
   engine->occupancy.resize(engine->size.sites());
   init_lattice(*engine, {});
   for (const LatticeComponent& c : engine->components)
@@ -161,6 +164,47 @@ bool recentre_knot_in_lattice(CubicLatticeKnot& engine) {
   clk_mark_vertices(engine, 0);
   engine.for_each_edge([&](int e) { engine.edges[e].start -= engine.offset; });
   init_lattice(engine, ivec_from_vec(0.5 * vec_from_ivec(box.low + box.high)));
+  return true;
+}
+
+bool put_knot_in_lattice(CubicLatticeKnot& engine, const std::vector<LatticePath>& paths) {
+  CubicLatticeKnot now = engine;
+  clk_mark_vertices(now, 0);
+  for (int i = 0; i < now.capacity(); ++i) now.pool[i] = now.edges[i].locpool = i;
+  now.edges_in_use = now.frozen_count = 0;
+  now.components.clear();
+  for (std::size_t k = 0; k < paths.size(); ++k) {
+    const LatticePath& path = paths[k];
+    if (path.empty()) return false;
+    LatticeComponent c = engine.components[std::min(k, engine.components.size() - 1)];
+    c.open = path.size() < 4 || direction_of(path.front() - path.back()) == kNoDirection;
+    c.nedges = int(path.size()) - c.open;
+    if (c.nedges < 1 || now.edges_in_use + c.nedges > now.capacity()) return false;
+    c.first = now.edges_in_use;
+    c.last = c.first + c.nedges - 1;
+    now.components.push_back(c);
+    for (int i = 0; i < c.nedges; ++i) {
+      const int e = take_edge(now, int(k));
+      now.edges[e].start = path[std::size_t(i)];
+      now.edges[e].direction = direction_of(path[std::size_t(i + 1) % path.size()] - path[std::size_t(i)]);
+      if (now.edges[e].direction == kNoDirection) return false;
+      link_edges(now, e, e == c.last ? c.first : e + 1);
+    }
+  }
+  if (!has_sound_vertices(now, engine.offset)) return false;
+  init_lattice(now, middle_site(now.size) - engine.offset);
+  const EdgeMap map(now);
+  for (int i = 0; i < engine.frozen_count; ++i) {
+    const LatticeEdge& old = engine.edges[engine.pool[i]];
+    const int e = map.starting_at(old.start);
+    if (e < 0 || now.edges[e].direction != old.direction) continue;
+    now.edges[e].fixed = old.fixed;
+    set_frozen(now, e, true);
+  }
+  for (const LatticeComponent& c : now.components)
+    if (c.open)
+      for (const int end : {c.first, c.last}) freezeEdge(now, end);
+  engine = std::move(now);
   return true;
 }
 

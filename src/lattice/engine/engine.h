@@ -122,6 +122,12 @@ void clk_mark_vertices(CubicLatticeKnot& engine, std::uint8_t value);
 /// Moves the middle of the knot to the middle of the box; false when the knot is too large for that.
 bool recentre_knot_in_lattice(CubicLatticeKnot& engine);
 
+/// The centred sites of a component, each one step from the one before.
+using LatticePath = std::vector<IntVector3>;
+/// Gives the components other places, a path for each of them; what is frozen and the obstacles stay. False when the
+/// paths are none or don't fit the lattice; then nothing changes.
+bool put_knot_in_lattice(CubicLatticeKnot& engine, const std::vector<LatticePath>& paths);
+
 // For moves.
 
 /// Takes a free edge for a component; the caller links it into the ring and counts it there.
