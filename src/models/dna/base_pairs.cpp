@@ -19,7 +19,9 @@
 #include "core/program.h"
 #include "core/strings.h"
 #include "knotio/objects/sections.h"
+#include "knotio/objects/snapshots.h"
 #include "models/dna/base_shapes.h"
+#include "panel/text/txt_objects.h"
 #include "platform/gl_objects.h"
 #include "platform/process.h"
 #include "render/appearance/materials.h"
@@ -110,7 +112,9 @@ void bptriad_draw() {
     glColorMaterial(GL_FRONT_AND_BACK, GL_AMBIENT_AND_DIFFUSE);
     glEnable(GL_COLOR_MATERIAL);
   }
-  for (int b = 0, end = std::min(link.bead_count, int(triads.size())); b < end; ++b) {
+  for (int b = 0, k = 0, end = std::min(link.bead_count, int(triads.size())); b < end; ++b) {
+    while (b > link.component[k].last) ++k;
+    if (link.component[k].hidden()) continue;
     const auto& [u, v, w] = triads[b].frame;
     const Vector3& p = link.position[b];
     glPushMatrix();
@@ -216,8 +220,23 @@ void bptriad_assign_bases(const std::string* word) {
   }
 }
 
+/// What `dna txt` shows; empty when that is over.
+std::string shown_letters;
+std::string letters_of_link() {
+  std::string letters;
+  for (int k = 0; k < link.component_count; ++k) letters += letters_of(k) + ";";
+  return letters;
+}
+/// The letters of another link don't stay in the view.
+void end_old_letters() {
+  if (shown_letters.empty() || link_is_set_aside() || letters_of_link() == shown_letters) return;
+  shown_letters.clear();
+  txt_delete_group("779");  // of bp-txt.vxc
+}
+
 void bptriad_txt() {
   if (!has_letters()) return;
+  shown_letters = letters_of_link();
   read_own_script("bp-txt.vxc");
   for (int k = 0; k < link.component_count; ++k)
     if (const std::string letters = letters_of(k); !letters.empty() && letters.size() < 156)
@@ -366,6 +385,7 @@ void register_base_pairs() {
   bases.follow = bases_follow;
   register_belonging(bases);
   add_reset_hook(ResetStep::Models, bptriad_reset);
+  knot_changed_hooks.add(KnotChangedStep::Motion, end_old_letters);
 }
 
 }  // namespace vortikal

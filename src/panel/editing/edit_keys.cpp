@@ -1,5 +1,7 @@
 #include "panel/editing/edit_keys.h"
 
+#include <cctype>
+
 #include <GL/freeglut.h>
 
 #include "app/shell/modes.h"
@@ -97,7 +99,11 @@ bool select_keyboard(const KeyEvent& event) {
   if (selection_key(event) || pull_key(event)) return true;
   const TurnKey* turn = find_key(kTurnKeys, event.key);
   const ActionKey* action = find_key(kActionKeys, event.key);
-  if (!turn && !action) return false;
+  if (!turn && !action) {
+    // A key that is held repeats itself as a capital once Shift is down.
+    const ActionKey* held = find_key(kActionKeys, (unsigned char)std::tolower(event.key));
+    return held && held->action == edit_action();
+  }
   if (mouse_button_down()) return true;
   if (turn) trackball_constrain_axis(turn->mode, turn->axis);
   if (action) set_edit_action(action->action);
