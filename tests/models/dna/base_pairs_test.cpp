@@ -1,7 +1,6 @@
 #include <string>
 
 #include "core/link.h"
-#include "panel/text/txt_objects.h"
 #include "support/session.h"
 
 namespace vortikal {
@@ -25,10 +24,6 @@ TEST_F(BasePairs, AWordRunsOnAcrossComponents) {
   EXPECT_EQ(type("dna sequence"), "*** specify a word\n");
   EXPECT_EQ(type("dna sequence ax").substr(0, 3), "***");
   EXPECT_NE(type("bptriad randomize").find("#1: "), std::string::npos);
-  type("dna txt");
-  EXPECT_FALSE(txt_objects.empty());
-  type("unknot 5");
-  EXPECT_TRUE(txt_objects.empty()) << "letters of another link";
 }
 
 TEST_F(BasePairs, FramesFollowTheChain) {

@@ -16,6 +16,11 @@ TEST(DnaWindow, BasePairsAndLoopsAreShown) {
   screen.type("dna txt");
   EXPECT_GT(different_pixels(atoms, screen.picture()), 500);
 
+  screen.type("mode s\nunknot 20");
+  const Picture unknot = screen.picture();
+  screen.type("dna sequence ATGC\ndna txt\nunknot 20");
+  EXPECT_EQ(different_pixels(unknot, screen.picture()), 0) << "the letters have gone with their link";
+
   screen.type("txt init\npanel set CONS 1\nldna 20000\nldna draw 1");
   const Picture loops = screen.picture();
   screen.type("ldna close 40\nldna draw 319\npanel set CONS 2");
