@@ -130,15 +130,15 @@ namespace {
 
 void clk_init(const CommandWords& line) {
   if (line.count() == 1 && match_abbrev(line.word(1), "knotmode")) return show_lattice_style();
+  if (program.graphics) {
+    set_idle_command("");
+    reset_lattice_view();
+  }
   lattice = {};
   main_engine.reset();
   forget_lengths();
   default_edge_limits = {};
   recombination_rules.least = recombination_rules.most = 0;
-  if (program.graphics) {
-    set_idle_command("");
-    reset_lattice_view();
-  }
   bfacf_init_values();
 }
 

@@ -5,6 +5,8 @@
 
 #include "app/shell/timers.h"
 #include "command/command.h"
+#include "command/reset.h"
+#include "dynamics/watch/plot.h"
 #include "lattice/commands/clk_chances.h"
 #include "lattice/commands/clk_running.h"
 #include "lattice/commands/settings.h"
@@ -131,6 +133,8 @@ void show_lattice_style() {
 void reset_lattice_view() {
   for (const auto& [box, item] : kReadoutBoxes) special_modes &= ~item;
   show_lattice_style();
+  show_plot(false);
+  if (lattice.plot != kPlotNothing) plot_clear();
 }
 
 void register_lattice_panel() {
@@ -139,6 +143,7 @@ void register_lattice_panel() {
                        .enter = [] { show_plot(true); },
                        .leave = [] { show_plot(false); },
                        .refresh = refresh_page});
+  add_reset_hook(ResetStep::Collections, [] { lattice.plot = kPlotNothing; });  // as the curve goes
 }
 
 }  // namespace vortikal
