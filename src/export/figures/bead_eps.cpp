@@ -30,6 +30,10 @@ struct Piece {
   bool is_bead() const { return procedure[0] == 'b'; }
 };
 
+double stick_radius(int component) {
+  return cylinder_radius(link.component[component]);
+}
+
 struct Figure {
   ViewFrame seen;
   bool beads = knot_drawing_mode != kCylinderLayer, cylinders = knot_drawing_mode != kBeadLayer;
@@ -82,7 +86,7 @@ void sort_pieces(std::vector<Piece>& pieces) {
       const Vector3 &c = piece.a, x{r, 0, 0}, y{0, r, 0};
       order.add_quad(c - x - y, c + x - y, c + x + y, c - x + y);
     } else {
-      order.add_band(piece.a, piece.b, par.cradius);
+      order.add_band(piece.a, piece.b, stick_radius(piece.component));
     }
   }
   std::vector<Piece> sorted;
@@ -91,14 +95,16 @@ void sort_pieces(std::vector<Piece>& pieces) {
 }
 
 /// The procedures bd, cc and uc of every component.
-bool write_procedures(OutputFile& file) {
+bool write_procedures(OutputFile& file, double scale) {
   if (par.ccmode != kOwnColours) {
     if (!write_prolog_file(file, "ps/balls-n-sticks.ps")) return false;
     file.write(
         "% The following are provided for convenience if you want to\n"
         "% customize the appearance of different beads.\n\n");
-    for (int i = 0; i < link.component_count; ++i)
-      file.printf("/bd%d {bd} def\n/cc%d {cc} def\n/uc%d {uc} def\n", i, i, i);
+    for (int i = 0; i < link.component_count; ++i) {
+      const std::string radius = component_radii ? text_printf("/cylR %f def ", scale * stick_radius(i)) : "";
+      file.printf("/bd%d {bd} def\n/cc%d {%scc} def\n/uc%d {%suc} def\n", i, i, radius.c_str(), i, radius.c_str());
+    }
     file.write("\n % End bd definitions\n\n");
     return true;
   }
@@ -107,6 +113,7 @@ bool write_procedures(OutputFile& file) {
   for (int i = 0; i < link.component_count; ++i) {
     const Colour c = cylinder_colour(i);
     std::string text = string_replace_all(*pattern, "BLACK", "0 0 0 setrgbcolor\n");
+    if (component_radii) text = string_replace_all(text, "cylR", text_printf("%f", scale * stick_radius(i)));
     text = string_replace_all(text, "WHITE", text_printf("%f %f %f setrgbcolor\n", c.red, c.green, c.blue));
     file.printf("\n%s\n", string_replace_all(text, "COMP", std::to_string(i)).c_str());
   }
@@ -132,7 +139,7 @@ bool write_figure(OutputFile& file, const Figure& figure, const PagePlace& place
   file.printf("\n%% Scaled by %f\n/beadR %f def\n/cylR %f def\n\n", place.scale, place.scale * par.bradius,
               place.scale * par.cradius);
   write_page_definitions(file, place);
-  if (!write_procedures(file)) return false;
+  if (!write_procedures(file, place.scale)) return false;
   file.write("% End definitions\n\n");
   if (par.pszinfo) file.write("\n% End mergeinclude\n\n");
   file.write("\n\ngsave\n\n% Begin data\n\n");
@@ -155,9 +162,9 @@ bool PL_output(const std::string& file_name, const std::string& second_word) {
   Figure figure;
   xxx_output_beads_and_cylinders(figure);
 
-  const double radius = std::max(figure.beads ? par.bradius : 0, figure.cylinders ? par.cradius : 0);
   FigureExtent extent;
   for (const Piece& piece : figure.pieces) {
+    const double radius = piece.is_bead() ? par.bradius : stick_radius(piece.component);
     extent.add(piece.a, radius);
     if (!piece.is_bead()) extent.add(piece.b, radius);
   }

@@ -217,6 +217,7 @@ void set_frame_colour(PagePieces&, const CommandWords& line) {
     for (PsPathRecord& piece : frame_pieces()) piece.colour = *colour;
 }
 void set_frame_width(PagePieces&, const CommandWords& line) {
+  if (line.count() < 3) return report_message("!needs the width");
   for (PsPathRecord& piece : frame_pieces()) piece.line_width = line.real(3);
 }
 constexpr OptionWord<void (*)(PagePieces&, const CommandWords&)> kPathOptions[] = {
@@ -259,7 +260,7 @@ void fancy_option(const CommandWords& line) {
   if (notes++ < 3) output_text("  *** Note: this psoption is experimental, usage may change without notice\n");
   const std::string& word = line.word(2);
   if (word == "draw") {
-    postscript_options.fancy = round_to_int(line.real(3));
+    if (line.count() >= 3) postscript_options.fancy = round_to_int(line.real(3));
     return show_drawn_parts();
   }
   if (word == "circle" && line.word(3) == "size") {

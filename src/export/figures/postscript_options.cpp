@@ -4,6 +4,7 @@
 #include <cctype>
 #include <cstdlib>
 #include <cstring>
+#include <utility>
 
 #include "app/shell/windows.h"
 #include "command/command.h"
@@ -149,7 +150,11 @@ void phantom_option(const CommandWords& line) {
     for_each_shown_bead([&](int b, int k) { extent.add(seen(link.position[b]), strand_room(k)); });
     options.phantom = text_printf("%f %f %f %f", extent.left - x, extent.bottom - y, extent.right + x, extent.top + y);
   } else {
-    options.phantom = word == "none" || word == "off" ? "" : word;
+    const std::string before = std::exchange(options.phantom, word == "none" || word == "off" ? "" : word);
+    if (!options.phantom.empty() && !phantom_extent()) {
+      options.phantom = before;
+      return report_messagef("!`%s' is no extent, write it like -10 -10 10 10", word.c_str());
+    }
   }
   if (options.phantom.empty())
     output_text("phantom knot disabled\n");

@@ -151,7 +151,12 @@ void tween(const CommandWords& line) {
   // By number, so that rounding doesn't lose the last frame.
   for (int frame = 1; t <= duration * (1 + 1e-9) && !user_interrupt_requested(); ++frame) {
     angle = show_between(from, to, std::fmin(1, t / duration));
-    t = step > 0 ? frame * step : clock.seconds();
+    if (step > 0)
+      t = frame * step;
+    else if (t < duration)  // the view arrives, however long a frame takes
+      t = std::fmin(clock.seconds(), duration);
+    else
+      break;
   }
   if (par.verbose >= 2) output_textf("angle of rotation is %f degrees\n", angle / kDegree);
 }
@@ -176,8 +181,8 @@ void set_longest(const CommandWords& line) {
 }
 
 void animate(const CommandWords& line) {
-  static constexpr OptionWord<> kOptions[] = {{"keyframe", store_key_frame},
-                                              {"tween", tween},
+  static constexpr OptionWord<> kOptions[] = {{"keyframe", store_key_frame, "N"},
+                                              {"tween", tween, "I J"},
                                               {"tincr", set_frame_time},
                                               {"command", set_frame_command},
                                               {"Tmax", set_longest}};

@@ -58,12 +58,12 @@ struct Slab {
   Vector3 t, s, w;
   double half_width, half_height;
 
-  Slab(const Vector3& from, const Vector3& to) {
+  Slab(const Vector3& from, const Vector3& to, int component) {
     t = vec_unit(to - from);
     s = vec_cross(t, settings.up);
     s = vec_unit(negligible(vec_length(s), 1) ? vec_perp(t) : s);  // any side serves what stands upright
     w = vec_cross(t, s);
-    half_width = par.cradius / std::hypot(1, settings.slab_aspect);
+    half_width = cylinder_radius(link.component[component]) / std::hypot(1, settings.slab_aspect);
     half_height = settings.slab_aspect * half_width;
   }
   std::array<Face, 4> sides() const {
@@ -99,11 +99,12 @@ class MapFile {
       const Vector3 &from = link.position[bead], &to = link.position[next];
       const Vector3 axis = vec_unit(to - from), middle = vec_midpoint(from, to);
       const Face end = face_of_normal(axis, 0);
+      const double radius = cylinder_radius(link.component[component]);
       begin_brush("cylinder", bead);
       write_ends(bead, next, link.component[component], end);
       for (int k = 0; k < par.nsegments; ++k) {
         const double angle = 2 * kPi * k / par.nsegments;
-        write_face(middle, face_of_normal(std::cos(angle) * end.d1 + std::sin(angle) * end.d2, par.cradius));
+        write_face(middle, face_of_normal(std::cos(angle) * end.d1 + std::sin(angle) * end.d2, radius));
       }
       end_brush();
     });
@@ -136,7 +137,7 @@ class MapFile {
   void write_slabs() {
     for_each_shown_cylinder([&](int bead, int next, int component) {
       const Vector3 &from = link.position[bead], &to = link.position[next];
-      const Slab slab(from, to);
+      const Slab slab(from, to, component);
       begin_brush("cylinder", bead);
       write_ends(bead, next, link.component[component], {slab.t, 0, slab.s, slab.w});
       for (const Face& side : slab.sides()) write_face(vec_midpoint(from, to), side);
@@ -148,6 +149,7 @@ class MapFile {
     const int half = link.component_count / 2;
     for (int k = 0; k < half; ++k) {
       const ComponentRecord &a = link.component[k], &b = link.component[k + half];
+      if (a.hidden() || b.hidden()) continue;
       if (a.beads() != b.beads() || a.closed != b.closed) {
         output_textf("!Each component pair must be same type and size, skipping (%d, %d).\n", k, k + half);
         continue;
@@ -160,6 +162,7 @@ class MapFile {
   void write_walls(bool as_calls) {
     for (int k = 0; k < link.component_count; ++k) {
       const ComponentRecord& c = link.component[k];
+      if (c.hidden()) continue;
       const Colour colour = tube_colour(k);
       if (as_calls)
         file_.printf("// Component #%d\n  set_vector (current_colour, %f, %f, %f);\n", k, colour.red, colour.green,
@@ -291,6 +294,7 @@ void set_scale(const CommandWords& line) {
 }
 
 void set_slab_aspect(const CommandWords& line) {
+  if (line.count() >= 2 && !(line.real(2) > 0)) return report_message("!The aspect must be positive.");
   if (line.count() >= 2) settings.slab_aspect = line.real(2);
   output_textf("slab aspect is %f\n", settings.slab_aspect);
 }
@@ -326,7 +330,7 @@ void qmap_preview_brushes() {
   use_material(kBrushMaterial);
   for_each_shown_cylinder([](int bead, int next, int component) {
     const Vector3 &from = link.position[bead], &to = link.position[next];
-    const Slab slab(from, to);
+    const Slab slab(from, to, component);
     const double half = vec_dist(from, to) / 2;
     tube_quad.component = component;
     tube_quad.bead = bead;

@@ -82,6 +82,10 @@ void give_back_users_colours() {
 double own_radius(const ComponentRecord& c) {
   return component_radii ? c.radius : 0;
 }
+double cylinder_radius(const ComponentRecord& c) {
+  const double own = own_radius(c);
+  return own != 0 ? own : par.cradius;
+}
 
 Colour hue_of_component(int k) {
   return hsv_to_rgb_hook(par.hstart + k * par.hincr, par.saturation, par.value);

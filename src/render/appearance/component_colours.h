@@ -34,6 +34,8 @@ unsigned layers_with_own_colours();
 extern bool component_radii;
 /// 0 while a component has none, or they don't count: then it is drawn with the parameters' radius.
 double own_radius(const ComponentRecord& c);
+/// With which its cylinders are drawn.
+double cylinder_radius(const ComponentRecord& c);
 
 /// The scene of `colour show`.
 extern Slot<void()> show_colour_palette;
