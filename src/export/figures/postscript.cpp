@@ -18,6 +18,7 @@
 #include "export/models/surface.h"
 #include "render/appearance/gl_options.h"
 #include "render/draw/draw_function.h"
+#include "render/view/stereo.h"
 
 namespace vortikal {
 
@@ -133,6 +134,7 @@ bool psout(const std::string& name, const std::string& mode_word, const std::str
   // What this figure needs differently holds for it alone.
   const Kept psmode(par.psmode);
   const Kept pssdl(par.pssdl);
+  const WithoutGlasses colours;
   const FigureWords words{figure_file_name(name), mode_word, label};
   if (knot_drawing_mode & (kCylinderLayer | kBeadLayer)) return PL_output(words.name, mode_word);
   if (picture_kind(par.psmode) == PictureKind::None) return report_failure("!Unknown psmode.");

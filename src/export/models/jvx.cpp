@@ -22,6 +22,7 @@
 #include "render/draw/draw_function.h"
 #include "render/draw/draw_knot.h"
 #include "render/draw/tube_geometry.h"
+#include "render/view/stereo.h"
 
 namespace vortikal {
 
@@ -196,6 +197,7 @@ void output_knot_as_jvx(const CommandWords& line) {
   const std::string name = add_extension(".jvx", line.count() ? line.word(1) : "knot");
   JvxFile file(name);
   if (!file) return;
+  const WithoutGlasses colours;
   tell_rounded_corners();
   const SmartTwists twists(true);
   jvx_header(file, name);

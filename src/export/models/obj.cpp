@@ -21,6 +21,7 @@
 #include "render/appearance/gl_options.h"
 #include "render/draw/draw_function.h"
 #include "render/draw/radius_functions.h"
+#include "render/view/stereo.h"
 
 namespace vortikal {
 
@@ -178,6 +179,7 @@ bool refuse_file(const std::string& name) {
 bool exportOBJ(const std::string& name) {
   const SilentScope aloud(false);
   if (link.component_count > 0 && nothing_to_export()) return false;
+  const WithoutGlasses colours;
   tell_rounded_corners();
   const std::string file = add_extension(".obj", name);
   std::string material_path = add_extension(".mtl", name), model, materials;

@@ -22,6 +22,7 @@
 #include "render/draw/draw_function.h"
 #include "render/draw/tube_geometry.h"
 #include "render/specials/special_items.h"
+#include "render/view/stereo.h"
 
 namespace vortikal {
 
@@ -161,6 +162,7 @@ void output_knot_to_STL(const CommandWords& line) {
   const Vector3 StL_offset = model_space().low;
   output_textf("Vertex_StL = %f * [Vertex_VX - (%f, %f, %f)], using margin of %f VX units.\n", settings.StL_scale,
                StL_offset.x, StL_offset.y, StL_offset.z, settings.StL_margin);
+  const WithoutGlasses colours;
   tell_rounded_corners();
   const SmartTwists twists(true);
   StlFile model(file, StL_offset);

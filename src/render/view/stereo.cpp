@@ -199,6 +199,14 @@ void use_anaglyph_colours() {
   use_special_greys(true);
 }
 
+void use_users_colours() {
+  par.saturation = saved_saturation;
+  par.scmode = saved_scmode;
+  hsv_saturation_scale = 1;
+  saved_materials->put_back();
+  use_special_greys(false);
+}
+
 void print_glasses() {
   output_textf(
       "\n\n *** Anaglyph stereo mode. Use %sfilter over left eye, %sover right eye.\n"
@@ -220,11 +228,7 @@ void anaglyph_on(const CommandWords& line) {
 void anaglyph_off(const CommandWords&) {
   if (!settings.anaglyph) return;
   settings.anaglyph = false;
-  par.saturation = saved_saturation;
-  par.scmode = saved_scmode;
-  hsv_saturation_scale = 1;
-  saved_materials->put_back();
-  use_special_greys(false);
+  use_users_colours();
   if (!stereo_on()) back_to_single_eye();
 }
 
@@ -355,6 +359,12 @@ bool stereo_on() {
 
 bool anaglyph_mode() {
   return settings.anaglyph;
+}
+WithoutGlasses::WithoutGlasses() {
+  if (settings.anaglyph) use_users_colours();
+}
+WithoutGlasses::~WithoutGlasses() {
+  if (settings.anaglyph) use_anaglyph_colours();
 }
 double& users_saturation() {
   return settings.anaglyph ? saved_saturation : par.saturation;

@@ -13,6 +13,14 @@ bool stereo_on();
 bool anaglyph_mode();
 /// The parameter, or what it will be again without the glasses, which take the colours away.
 double& users_saturation();
+/// While it lives, colours are the user's, also in anaglyph mode. For what is printed or written.
+class WithoutGlasses {
+ public:
+  WithoutGlasses();
+  ~WithoutGlasses();
+  WithoutGlasses(const WithoutGlasses&) = delete;
+  WithoutGlasses& operator=(const WithoutGlasses&) = delete;
+};
 /// Places the viewer, for a flying camera.
 void stereo_set_eye(const Vector3& eye, const Vector3& direction, const Vector3& up);
 /// Puts the viewer back in front of the screen.

@@ -8,6 +8,7 @@
 
 #include <gtest/gtest.h>
 
+#include "core/files.h"
 #include "support/screen.h"
 
 namespace vortikal {
@@ -63,7 +64,15 @@ TEST(ExportWindow, TiledPicturesAndDiagramsShowTheView) {
   const int coloured = coloured_pixels(screen.picture());
   EXPECT_GT(coloured, 300);
   EXPECT_NEAR(coloured_pixels(read_ppm(screen.folder() + "/big.ppm")), 4 * coloured, coloured);
+  // On paper colours are the user's.
+  const auto figure = [&] {
+    screen.type("psmode=44\npsout k");
+    const std::string text = read_whole_file(screen.folder() + "/k.eps").value_or("");
+    return text.substr(std::min(text.find("/thinC0"), text.size()), 60);
+  };
+  const std::string with_glasses = figure();
   screen.type("anaglyph off");
+  EXPECT_EQ(with_glasses, figure());
 
   // Texts grow with the picture.
   screen.type("mode 0\nshow energy\ntxt on\ntxt 20 100 Knot\nimtile small 1\nimtile big 3");
