@@ -28,8 +28,8 @@ constexpr int kMostKnots = 100;  // then the oldest shape makes room
 struct HistoryEntry {
   int number;
   bool is_knot;
-  StoredLine line;  ///< of a knot: the name of its snapshot
-  std::function<void()> prepare = nullptr;
+  StoredLine line;                          ///< of a knot: the name of its snapshot
+  std::function<void()> prepare = nullptr;  ///< runs before the line, or after the knot has come
   double time = elapsed_seconds();
   unsigned panel = current_panel(), subpanel = current_subpanel();
   double scale = par.vscale, x = par.trx, y = par.try_;
@@ -77,6 +77,7 @@ void retrieve_history(int index) {
   if (entry.is_knot) {
     snapshot_restore(entry.line.text());
     set_interaction_mode(kViewing);
+    if (entry.prepare) entry.prepare();
   } else {
     if (entry.prepare) entry.prepare();
     entry.line.run_at_click();
@@ -143,10 +144,10 @@ void history_command(const CommandWords& line) {
 void history_save_command(const std::string& line, std::function<void()> prepare) {
   history_add(false, line, std::move(prepare));
 }
-bool history_save_knot() {
+bool history_save_knot(std::function<void()> show) {
   const std::string name = "history" + std::to_string(next_number % kMostKnots);
   if (enabled && !retrieving) snapshot_store(name);
-  return history_add(true, name);
+  return history_add(true, name, std::move(show));
 }
 
 bool history_has_older() {

@@ -12,7 +12,8 @@ namespace vortikal {
 
 /// The function puts back the settings that the line was made from, before it runs again.
 void history_save_command(const std::string& line, std::function<void()> prepare = nullptr);
-bool history_save_knot();  ///< false when no entry was made
+/// False when no entry was made. Whoever goes back to the knot runs `show` after it has come.
+bool history_save_knot(std::function<void()> show = nullptr);
 
 void history_back();
 void history_forward();

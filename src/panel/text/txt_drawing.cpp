@@ -181,7 +181,7 @@ const TxtObject* button_at(int x, int y) {
 }
 
 bool txt_button_click(const MouseEvent& event) {
-  if (!txt_defaults.shown || event.button > GLUT_RIGHT_BUTTON) return false;
+  if (!txt_defaults.shown || mode_has_own_picture() || event.button > GLUT_RIGHT_BUTTON) return false;
   const TxtObject* button = button_at(event.x, event.y);
   const int pressed = std::exchange(pressed_id, 0);
   if (!button) return false;

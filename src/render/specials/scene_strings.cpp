@@ -18,6 +18,7 @@
 #include "core/program.h"
 #include "render/camera/camera.h"
 #include "render/camera/trackball.h"
+#include "render/draw/draw_knot.h"
 #include "render/specials/special_options.h"
 
 namespace vortikal {
@@ -214,7 +215,8 @@ void draw_scene_strings(int group) {
   for (const SceneString& s : strings) {
     if (!s.shown || s.group != group) continue;
     if (!s.command.empty()) draw_box(s);
-    gl_text_colour(special_colours.colt);
+    // A button has a ground of its own.
+    s.command.empty() ? gl_text_colour(special_colours.colt) : gl_colour_packed(special_colours.colt);
     const Vector3 at = group ? view_unproject_base(text_place(s)) : s.position;
     s.font ? draw_text_font(s.font, s.text, at) : draw_text(s.text, at);
   }

@@ -31,6 +31,7 @@
 #include "tangle/ravelix/fraction_lists.h"
 #include "tangle/ravelix/ravelix.h"
 #include "tangle/ravelix/reaction_paths.h"
+#include "tangle/solver/knot_list.h"
 #include "tangle/solver/rational.h"
 
 namespace vortikal {
@@ -216,6 +217,9 @@ void tsolver_reaction_pathway(const CommandWords& line) {
   } else {
     const double start = elapsed_seconds();
     const int crossings = crossing_number(p, q);
+    // The unknot asks for no neighbours, which would tell.
+    if (crossings < 2 && check_for_rational(p, q) < 0)
+      return report_messagef("!rational knot %d/%d not found in database", p, q);
     output_textf("Reaction pathway from N(%d/%d) to unknot, maximum crossing number of %d\n", p, q,
                  line.count() > 3 ? line.integer(4) : crossings);
     Tree tree;

@@ -80,10 +80,12 @@ void note_look() {
 void give_radii_back() {
   par.cyl_rad = before.cyl_rad, par.cradius = before.cradius, par.sradius = before.sradius;
 }
+bool shows_message = false;  ///< in place of the quarters, and perhaps a button below it
 void close_display() {
   give_radii_back();
   if (interaction_mode() == kQuadrants) set_interaction_mode(kViewing);
-  for (const char* command : {"nstring", "txt init"}) execute_command(command);
+  execute_command("nstring");
+  if (std::exchange(shows_message, false)) execute_command("txt init");
 }
 void give_up_fetched_tangle() {
   give_radii_back();
@@ -249,6 +251,7 @@ void end_solution_display(const CommandWords&) {
   set_interaction_mode(kViewing);
   execute_command("delete all");
   if (borrow_scene(kDisplay)) note_look();
+  shows_message = true;
 }
 
 void start_solution_display(const CommandWords& line) {
@@ -301,21 +304,21 @@ void tsolver_get(const CommandWords& line) {
     report_message("!Nothing to get.");
   } else {
     const bool left = (quadrant - quadrants.begin()) % 2 == 0;
-    if (left) {
-      utility_sphere.centre = quadrant->circle_centre;
-      const bool automatic = ravelix_autoset_sphere_radius || tangle_solver.mode == 2;
-      utility_sphere.radius = automatic ? quadrant->circle_radius : ravelix_autoset_sphere_radius_value;
-    }
+    const bool automatic = ravelix_autoset_sphere_radius || tangle_solver.mode == 2;
+    const double sphere_radius = automatic ? quadrant->circle_radius : ravelix_autoset_sphere_radius_value;
+    const auto show = [left, centre = quadrant->circle_centre, sphere_radius, tube = quadrant->strand_radius] {
+      if (borrow_scene(kFetchedTangle)) note_look();
+      param_set("cyl-rad", tube);
+      if (left) utility_sphere.centre = centre, utility_sphere.radius = sphere_radius;
+      execute_command(left ? "sphere on" : "sphere off");
+    };
     end_borrowing();
     set_interaction_mode(kViewing);
     snapshot_restore(quadrant->snapshot);
     if (panel_ready()) set_panel(panel_mask(kRavelixPanel), 1u << 1);
-    borrow_scene(kFetchedTangle);
-    note_look();
-    param_set("cyl-rad", quadrant->strand_radius);
-    execute_command(left ? "sphere on" : "sphere off");
+    show();
     for (const char* command : {"spec -vwt", "txt init", "select init"}) execute_command(command);
-    history_save_knot();
+    history_save_knot(show);
     constexpr int kHints = 4;
     static int gets = 0;
     if (gets++ < kHints) output_text("\n\nMore options to control the dynamics can be found on the `Dyna' panel.\n\n");

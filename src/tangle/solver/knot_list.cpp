@@ -129,6 +129,7 @@ const std::vector<KnotSlot>& RationalKnotList() {
 
 int check_for_rational(int p, int q) {
   long P = p, Q = q;
+  if (P == 0) return -1;
   if (P < 0) P = -P, Q = -Q;
   const auto& list = RationalKnotList();
   for (std::size_t k = 0; k < list.size(); ++k) {

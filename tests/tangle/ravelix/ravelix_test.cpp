@@ -74,6 +74,7 @@ TEST_F(RavelixCommand, MakesWayForTheNextLink) {
 TEST_F(RavelixCommand, AFailedTreeIsNeitherShownNorKept) {
   for (const char* route : {"0", "1"}) {
     type(std::string("tsolver legacy ") + route);
+    EXPECT_TRUE(has(type("tsolver rpath 7 0"), "not found in database"));
     for (int time = 0; time < 2; ++time) {
       const std::string answer = type("tsolver rpath 4 1");
       EXPECT_TRUE(has(answer, "not found in database")) << answer;

@@ -83,8 +83,11 @@ TEST(RavelixWindow, ItsButtonsKeepToWhatThePageShows) {
 
   screen.type("tsolver get ul");
   EXPECT_LT(2 * screen.parameter("cyl-rad"), -screen.parameter("tgzlow")) << "strands that cross don't touch";
-  screen.type("panel click \"relax outside\"\ngo 0");
-  EXPECT_EQ(screen.parameter("charge"), 15);
+  const double charge = screen.parameter("charge");
+  screen.type("panel click \"stop relaxing\"\ngo 0");  // or "relax inside", which has a charge of its own
+  EXPECT_EQ(screen.parameter("charge"), charge);
+  screen.type("panel click back\npanel click forward");
+  EXPECT_LT(2 * screen.parameter("cyl-rad"), -screen.parameter("tgzlow")) << "also when it comes again";
 }
 
 TEST(RavelixWindow, BothHalvesOfSplitStereoShowTheSolution) {
