@@ -129,9 +129,13 @@ void look_for_standstill() {
   if (standstill.steps >= kPatience) tell_of_standstill();
 }
 
+/// Another page's mode stays.
+void leave_relaxing_mode() {
+  if (interaction_mode() == kRelaxing || interaction_mode() == kPacedRelaxing) set_interaction_mode(kViewing);
+}
 /// The last steps may not have been drawn.
 void end_idle_run() {
-  set_interaction_mode(kViewing);
+  leave_relaxing_mode();
   relax_state.running = false;
   if (program.graphics && par.dstep >= 22) draw_view_now();
   redisplay_window(kPanelWindow);
@@ -352,14 +356,11 @@ void relax_run(int steps) {
 }
 void relax_stop() {
   relax_state.step_budget = 0;
-  if (interaction_mode() == kRelaxing || interaction_mode() == kPacedRelaxing) set_interaction_mode(kViewing);
+  leave_relaxing_mode();
 }
 void relax_resume_idle(int steps) {
   if (relax_state.running && relax_bead_limit_exceeded()) return;
-  if (!relax_state.running) {
-    relax_state.step_budget = 0;
-    return set_interaction_mode(kViewing);
-  }
+  if (!relax_state.running) return relax_stop();
   relax_state.step_budget = steps;
   undo_checkpoint();
   tell_of_folds();

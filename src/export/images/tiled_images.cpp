@@ -19,6 +19,7 @@
 #include "core/output.h"
 #include "core/program.h"
 #include "export/images/converter.h"
+#include "export/models/surface.h"
 #include "render/appearance/gl_options.h"
 #include "render/camera/camera.h"
 #include "render/images/image_output.h"
@@ -130,6 +131,7 @@ void imtile_command(const CommandWords& line) {
     settings.largest = line.integer(2);
     return output_textf("maximum image dimension set to %d\n", settings.largest);
   }
+  if (page_hides_link()) return;
   const WindowRecord& window = windows[kViewWindow];
   TileGrid grid{.width = window.width, .height = window.height};
   if (line.count() >= 2) grid.columns = grid.rows = line.integer(2);

@@ -7,6 +7,7 @@
 #include "command/meta.h"
 #include "command/parameters.h"
 #include "construct/shaping/construction.h"
+#include "core/kept.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "models/celtic/celtic_grid.h"
@@ -30,8 +31,10 @@ double lift() {
 }
 
 void after_copying() {
-  if (celtic_settings.after_copy & 4)
-    for (const char* line : {"Drawing = false", "ago 15", "Drawing = true"}) execute_command(line);
+  if (celtic_settings.after_copy & 4) {
+    const Kept unseen(par.Drawing, 0);
+    execute_command("ago 15");
+  }
   if (celtic_settings.after_copy & 1) {
     param_set("sradius", 0.3);
     execute_command("panel update main");

@@ -100,7 +100,10 @@ void random_unknot(const CommandWords& line) {
   const ErrorWatch errors;
   execute_commandf("unknot %d", beads);
   if (errors.failed()) return;
-  read_own_script("ent-randomize.vxc");
+  {
+    const SilentScope silence;  // that the strands will fold is what this is for
+    read_own_script("ent-randomize.vxc");
+  }
   output_textf("The same as `unknot %d; <ent-randomize.vxc'.\n", beads);
   output_text("Values from -3 to about 9 are reasonable, doesn't have to be an integer.\n");
 }

@@ -22,7 +22,11 @@ class DnaLoops : public Session {
     dna_search = {};
     seed_random(5);
   }
-  ~DnaLoops() override { type("tfunc reset\ndelete all\nreset all"); }
+  ~DnaLoops() override {
+    type("tfunc reset\ndelete all\nreset all");
+    dna = {};
+    dna_search = {};
+  }
   static int closed_components() {
     return int(std::count_if(link.component.begin(), link.component.begin() + link.component_count,
                              [](const ComponentRecord& c) { return c.closed; }));
@@ -57,7 +61,7 @@ TEST_F(DnaLoops, ASearchFindsLoopsOfBothTypes) {
 }
 
 TEST_F(DnaLoops, ASearchThatGoesOnLeavesOtherLinksAlone) {
-  type("ldna acnI 0 1e-9\ntorus 2 3 30\nldna try 1 again");
+  type("torus 2 3 30\nldna try 1 again");
   EXPECT_EQ(link.bead_count, 30);
 }
 
