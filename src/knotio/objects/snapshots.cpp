@@ -24,6 +24,8 @@
 
 namespace vortikal {
 
+int undone_link = 0;
+
 namespace {
 
 struct History {
@@ -149,6 +151,7 @@ void undo_one_step() {
   const std::pair colour_modes(par.scmode, par.ccmode);
   snapshot_restore(step_name(step));
   if (only_edited) std::tie(par.scmode, par.ccmode) = colour_modes;  // a choice of colours is no edit
+  undone_link = link_number;
 }
 
 void checkpoint() {

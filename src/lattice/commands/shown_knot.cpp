@@ -13,6 +13,7 @@
 #include "core/output.h"
 #include "knotio/objects/file_names.h"
 #include "knotio/objects/scene.h"
+#include "knotio/objects/undo.h"
 #include "lattice/commands/settings.h"
 
 namespace vortikal {
@@ -165,14 +166,20 @@ void link_is_engines_knot() {
 }
 
 void engine_follows_undo() {
-  const LatticeBead* const shown = lattice_bead(0);
-  if (!shown || shown->knot == knot_in_engine || link_number != link_of_engine) return;
+  if (!main_engine || beads.empty() || std::ssize(beads) != link.bead_count) return;
+  if (beads[0].engine == 0 || beads[0].knot == knot_in_engine) return;
+  if (link_number != link_of_engine && link_number != undone_link) return;
   std::vector<LatticePath> paths(std::size_t(link.component_count));
   for (int k = 0; k < link.component_count; ++k) {
-    const LatticeBead* const bead = lattice_bead(link.component[k].first);
-    if (bead && bead->component < link.component_count) paths[bead->component] = lattice_path(link.component[k]);
+    const LatticeBead& bead = beads[link.component[k].first];
+    if (bead.knot == beads[0].knot && bead.component < link.component_count)
+      paths[bead.component] = lattice_path(link.component[k]);
   }
-  if (put_knot_in_lattice(*main_engine, paths)) knot_in_engine = shown->knot;
+  if (beads[0].engine != loads)  // what is frozen belongs to another knot
+    for (int k = 0; k < std::ssize(main_engine->components); ++k) freeze_component(*main_engine, k, false);
+  if (!put_knot_in_lattice(*main_engine, paths)) return;
+  knot_in_engine = beads[0].knot;
+  for (LatticeBead& bead : beads) bead.engine = loads;
 }
 
 bool clk_show_engine() {

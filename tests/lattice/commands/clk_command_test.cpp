@@ -234,8 +234,11 @@ TEST_F(ClkCommand, RecombinationCutsARingInTwo) {
   type("clk recombo distance 3\nclk recombo");
   EXPECT_EQ(link.component_count, 2);
   EXPECT_EQ(link.bead_count, 10);
-  type("undo\nclk prob 0 0 0\nclk step");  // goes on from the knot that is there again
-  EXPECT_EQ(link.component_count, 1);
+  for (const char* undone : {"", "clk news NESW\n"}) {
+    type(std::string(undone) + "undo\nclk prob 0 0 0\nclk step");  // goes on from the knot that is there again
+    EXPECT_EQ(link.component_count, 1);
+    EXPECT_EQ(link.bead_count, 10);
+  }
 }
 
 TEST_F(ClkCommand, CornersAloneBeginWithTheLastOne) {
