@@ -134,11 +134,13 @@ bool nothing_to_export() {
   return nothing_to_write(shown);
 }
 
-void tell_rounded_corners() {
+void tell_rounded_corners(bool strings) {
   if (par.HVA || !(knot_drawing_mode & (kTubeLayer | kTubeMeshLayer | kPathTubeLayer))) return;
   std::vector<Filament> chains = knot_from_scene([](const ComponentRecord& c) { return !c.hidden(); }).filaments;
   std::vector<Vector3> rounded;
   for (Filament& chain : chains) {
+    const ComponentSettings own(chain);
+    const int path_points = strings ? 4 : std::max(par.ncurve, 1);  // of a corner, with straight lines between them
     const std::vector<Vector3> corners = std::exchange(chain.points, {});
     const int n = int(corners.size()), free_ends = chain.closed ? 0 : 1;
     for (int i = 0; i < n; ++i) {
@@ -147,10 +149,13 @@ void tell_rounded_corners() {
       const Vector3 from = end ? bead : vec_midpoint(corners[(i + n - 1) % n], bead);
       const Vector3 to = end ? bead : vec_midpoint(bead, corners[(i + 1) % n]);
       const std::array curve{from, vec_lerp(from, bead, par.bezcpp), vec_lerp(to, bead, par.bezcpp), to};
-      const Vector3 straight[] = {from, vec_midpoint(from, bead), bead, vec_midpoint(bead, to)};
-      for (int part = 0; part < (end ? 1 : 4); ++part) {
-        chain.points.push_back(straight[part]);
-        rounded.push_back(bezier_point(curve, part / 4.0));
+      const int parts = end ? 1 : 2 * path_points;  // so that the bead and every point of the path are there
+      for (int part = 0; part < parts; ++part) {
+        const double at = double(part) / parts, vertex = double(part / 2) / path_points,
+                     next = vertex + 1.0 / path_points;
+        chain.points.push_back(at < 0.5 ? vec_lerp(from, bead, 2 * at) : vec_lerp(bead, to, 2 * at - 1));
+        const Vector3 p = bezier_point(curve, vertex);
+        rounded.push_back(part % 2 ? vec_midpoint(p, bezier_point(curve, next)) : p);
       }
     }
   }

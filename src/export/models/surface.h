@@ -22,7 +22,7 @@ bool nothing_to_export();
 bool page_hides_link();
 
 /// Smooth tubes and strings round the corners. Tells the user when that takes strands through each other.
-void tell_rounded_corners();
+void tell_rounded_corners(bool strings = false);
 
 using QuadUse = std::function<void(const TubeQuad&)>;
 
