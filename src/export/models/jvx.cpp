@@ -123,7 +123,7 @@ void write_geometry(JvxFile& file, const char* kind, int number, const Geometry&
 
 void jvx_output_smooth(JvxFile& file, const Box& box) {
   for (int k = 0; k < link.component_count; ++k) {
-    TubeMesh mesh = make_tube_mesh(k);
+    TubeMesh mesh = make_tube_mesh(k, knot_drawing_mode & kTubeLayer ? TubeKind::Smooth : TubeKind::Mesh);
     if (mesh.points.empty()) continue;
     mesh.begin_last_ring_at_seam();
     Geometry tube;
@@ -202,7 +202,7 @@ void output_knot_as_jvx(const CommandWords& line) {
   const SmartTwists twists(true);
   jvx_header(file, name);
   const Box box = knot_bbox();
-  if (knot_drawing_mode & kTubeLayer) jvx_output_smooth(file, box);
+  if (knot_drawing_mode & (kTubeLayer | kTubeMeshLayer)) jvx_output_smooth(file, box);
   if (knot_drawing_mode & (kCylinderLayer | kMitredLayer)) jvx_output_cylinders(file);
   if (knot_drawing_mode & kBeadLayer) jvx_output_beads(file, box);
   if (nothing_to_write(file.faces)) return;

@@ -3,11 +3,13 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <optional>
 #include <string>
 #include <vector>
 
 #include "command/command.h"
 #include "command/reset.h"
+#include "core/belongings.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -43,11 +45,11 @@ struct CalcNode {
 };
 
 struct RadiusProgram {
-  std::vector<CalcNode> program;         ///< every operator finds its values, and they never exceed the stack
-  std::vector<Vector3> surface_colours;  ///< by bead; a red of -1: none
-  double time = 0;                       ///< since `timer start`, of the frame that is drawn
+  std::vector<CalcNode> program;  ///< every operator finds its values, and they never exceed the stack
+  double time = 0;                ///< since `timer start`, of the frame that is drawn
 };
 RadiusProgram surface;
+std::vector<std::optional<Vector3>> surface_colours;  ///< by bead
 int version = 0;
 
 template <double (*function)(double)>
@@ -132,20 +134,19 @@ void set_radius_program(const CommandWords& line) {
 }
 
 void set_surface_colours(const CommandWords& line) {
-  surface.surface_colours.resize(link.bead_capacity, {-1, -1, -1});
-  if (match_abbrev(line.word(2), "init"))
-    surface.surface_colours.assign(link.bead_capacity, {-1, -1, -1});
-  else
+  if (match_abbrev(line.word(2), "init")) surface_colours.clear();
+  surface_colours.resize(link.bead_capacity);
+  if (!match_abbrev(line.word(2), "init"))
     for (int i = 2; i < line.count(); i += 2) {
       const int bead = line.integer(i);
-      if (bead < 0 || bead >= int(surface.surface_colours.size())) continue;
+      if (bead < 0 || bead >= int(surface_colours.size())) continue;
       const auto spec = [&] {
         const SilentScope silence;
         return parse_colour_spec(line.word(i + 1));
       }();
       if (!spec) continue;
       const Colour& c = spec->colour;
-      surface.surface_colours[bead] = {c.red, c.green, c.blue};
+      surface_colours[bead] = {c.red, c.green, c.blue};
       output_textf("colour at bead #%d set to (%.2f, %.2f, %.2f)\n", bead, c.red, c.green, c.blue);
     }
 }
@@ -161,6 +162,7 @@ void set_surface_properties(const CommandWords& line) {
 
 void surface_reset_functions() {
   surface = {};
+  surface_colours.clear();
   ++version;
 }
 
@@ -177,12 +179,12 @@ double run_radius_program() {
 }
 
 const Vector3* surface_colour(int bead) {
-  if (bead < 0 || bead >= int(surface.surface_colours.size()) || surface.surface_colours[bead].x < -0.5) return nullptr;
-  return &surface.surface_colours[bead];
+  if (bead < 0 || bead >= int(surface_colours.size()) || !surface_colours[bead]) return nullptr;
+  return &*surface_colours[bead];
 }
 
 bool surface_has_colours() {
-  return variable_radius_mode() && !surface.surface_colours.empty();
+  return variable_radius_mode() && !surface_colours.empty();
 }
 
 int surface_version() {
@@ -197,6 +199,7 @@ void set_surface_time(double seconds) {
 
 void register_radius_functions() {
   register_command("surface,surf", set_surface_properties);
+  register_belonging(bead_values<surface_colours>());
   add_reset_hook(ResetStep::DrawFunction, surface_reset_functions);
 }
 
