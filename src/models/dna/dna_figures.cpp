@@ -8,6 +8,7 @@
 #include "core/link.h"
 #include "core/output.h"
 #include "core/parameters.h"
+#include "dynamics/relax/integrators.h"
 #include "knotio/objects/snapshots.h"
 #include "models/dna/dna_loops.h"
 #include "models/dna/dna_panel.h"
@@ -52,8 +53,18 @@ void leave_junction() {
   execute_command("colour off");
 }
 
+/// True when the link is a pair of loops. `load |inv` brings one without telling its type, so that is looked up: the
+/// first loop goes from u to w or to v.
+bool link_is_loops() {
+  if (link.component_count != 2 || link.component[0].closed || link.component[1].closed) return false;
+  const Vector3 end = link.position[link.component[0].last] - utility_sphere.centre;
+  dna.type = vec_dot(end, dna.w.at) > vec_dot(end, dna.v.at) ? kInverseLoops : kDirectLoops;
+  return true;
+}
+
 void dna_make_holliday_junction() {
   if (!dna.solved) return report_message("!dna_make_holliday_junction(): No solution found.");
+  link_is_loops();
   const int type = dna.type & kPairMask;
   if (type != kInverseLoops && type != kDirectLoops) return report_message("!Don't know what to do, panicking...");
   announce_fetch(type);
@@ -80,8 +91,7 @@ void dna_make_holliday_junction() {
 
 void dna_make_pre_post(int which) {
   if (!dna.solved) return report_message("!dna_make_pre_post(): No solution found.");
-  const bool ready = link.component_count == 2 && !link.component[0].closed && !link.component[1].closed;
-  if (!ready) {
+  if (!link_is_loops()) {
     const int type = dna.type & kPairMask;
     if (type != kInverseLoops && type != kDirectLoops)
       return report_messagef("!Found value of %d. Don't know what to do, panicking...", type);
@@ -89,7 +99,6 @@ void dna_make_pre_post(int which) {
     if (!fetch_loops(type)) return;
   }
   if (link.component_count != 2) return report_message("!Wrong number of components, try loading `inv' or `dir' knot.");
-  if (dna.type == 0) return report_message("!Can't tell if this is a DIRECT or INVERSE case, panicking...");
 
   // The pieces start a little below the surface, so that they don't touch the loops.
   const auto inner_end = [](const ExitPoint& p) {

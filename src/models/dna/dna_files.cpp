@@ -184,6 +184,8 @@ UtilitySphere sphere_of_loops(int type) {
   return {from - radius * loop.from.at, radius};
 }
 
+constexpr int kFineSplits = 7;
+
 /// Brings one pair back, measures it finely and saves it; false after a message.
 bool save_pair(int type, const std::string& file) {
   const bool inverse = type == kInverseLoops;
@@ -194,7 +196,6 @@ bool save_pair(int type, const std::string& file) {
     report_message(inverse ? "`inv' knot (inverse) not found" : "`dir' knot (direct) not found");
     return false;
   }
-  constexpr int kFineSplits = 7;
   utility_sphere = sphere_of_loops(type);
   DnaLoopResults& results = dna.results_of(type);
   results.acn_between = acn_sgauss_intercomponent(kFineSplits);
@@ -230,7 +231,7 @@ void dna_write_solution(const std::string& name) {
                     direct = add_extension("D.k", name);
   const Kept<UtilitySphere> users_sphere(utility_sphere);
   if (!save_pair(kInverseLoops, inverse) || !save_pair(kDirectLoops, direct)) return;
-  dna_complete_solution();  // one that was loaded hasn't been measured yet
+  dna_complete_solution(kFineSplits);  // as the rest of the report; one that was loaded hasn't been measured yet
   snapshot_restore("dir");
   dna.type = kDirectLoops;
   OutputFile file(report);

@@ -116,14 +116,14 @@ std::string loops_text(const DnaLoopResults& results) {
 
 }  // namespace
 
-void dna_complete_solution() {
-  dna.direct.acn_total = acn_sgauss(dna.splits);
+void dna_complete_solution(int splits) {
+  dna.direct.acn_total = acn_sgauss(splits);
   dna.direct.writhe_total = last_space_writhe();
   dna_make_pre_post(kPostRecombination);
-  dna.direct.acn_post = acn_sgauss_intercomponent(dna.splits);
+  dna.direct.acn_post = acn_sgauss_intercomponent(splits);
   dna.direct.writhe_post = last_space_writhe();
   snapshot_restore("inv");
-  dna.inverse.acn_total = acn_sgauss(dna.splits);
+  dna.inverse.acn_total = acn_sgauss(splits);
   dna.inverse.writhe_total = last_space_writhe();
 }
 
@@ -179,7 +179,7 @@ void dna_run_search(const std::string& limit, bool again) {
   const double elapsed = watch.seconds();
   if (found) {
     dna.solved = true;
-    const bool measured = run_guarded("ldna", dna_complete_solution);
+    const bool measured = run_guarded("ldna", [] { dna_complete_solution(dna.splits); });
     snapshot_restore("dir");
     dna.type = kDirectLoops;
     if (measured) dna_csv_record();

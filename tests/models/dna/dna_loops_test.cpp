@@ -87,6 +87,8 @@ TEST_F(DnaLoops, RecombinationOfDirectSitesMakesTwoCircles) {
       EXPECT_EQ(link.component_count, circles) << "from the joined figure";
     }
   }
+  type("load |dir\nload |inv\nldna post");
+  EXPECT_EQ(link.component_count, 1) << "whoever has brought the loops back";
   type("sradius = 0.2");
   const double radius = parameter("cyl-rad");
   dna_panel_action(kMakeJunction);
