@@ -2,8 +2,8 @@
 
 #include <csignal>
 #include <cstdint>
+#include <cstdio>
 #include <cstdlib>
-#include <ctime>
 #include <filesystem>
 #include <optional>
 #include <random>
@@ -80,10 +80,9 @@ void open_other_windows() {
     schedule_upgrade_script();
 }
 
-/// The generator is linear: the numbers of jobs that start together would be related as their seeds are.
+/// Jobs that start together on many machines get numbers of their own.
 int fresh_seed() {
-  std::mt19937_64 mixer((std::uint64_t(std::time(nullptr)) << 32) + std::uint64_t(::getpid()));
-  return int(mixer() >> 33);
+  return int(std::random_device()());
 }
 
 /// Edits of large links need megabytes for a moment. To get them from the system each time takes longer than the edit.
@@ -125,14 +124,16 @@ int run_vortikal(const std::vector<std::string>& options) {
   fill_closed_streams();
   if (const std::optional<int> status = read_options(options)) return *status;
   start_program_core();
+  if (const std::string& folder = shell_options.folder; !folder.empty() && ::chdir(folder.c_str()) != 0) {
+    std::fprintf(stderr, "vortikal: can't enter the folder `%s'\n", folder.c_str());
+    return 2;
+  }
   if (shell_options.shared_memory) {
     shm_fork_init();
     shell_options.standard_input = false;  // the parent reads it
   }
   set_wanted_parameters();
   output_text(version_text() + "\n");
-  if (const std::string& folder = shell_options.folder; !folder.empty() && ::chdir(folder.c_str()) != 0)
-    report_messagef("!can't enter the folder `%s'", folder.c_str());
 
   if (shell_options.graphics && !open_view_window()) {
     std::fputs("There is no display with OpenGL. Commands are read from standard input.\n", stderr);

@@ -15,7 +15,11 @@ namespace {
 /// Nothing after a message.
 std::optional<int> read_component(const CommandWords& line, int argument) {
   const std::string& word = line.word(argument);
-  if (line.numeric(argument)) return line.integer(argument);
+  if (line.numeric(argument)) {
+    if (line.real(argument) == line.integer(argument)) return line.integer(argument);
+    report_messagef("!no component with index %s", word.c_str());
+    return {};
+  }
   if (word == "last" || word == "ntlast") return component_index_word(word, 0);
   const auto first = link.component.begin(), end = first + link.component_count;
   if (word == "largest" && first != end)

@@ -146,8 +146,12 @@ bool run_handler(const Command& command, const CommandWords& line) {
   return whole;
 }
 
-void complain_about_unknown(const std::string& word) {
-  const std::string label = last_button_label();
+void complain_about_unknown(const CommandWords& line) {
+  const std::string &word = line.word(0), label = last_button_label();
+  const ParameterRecord* const parameter = line.count() == 1 ? find_parameter(word) : nullptr;
+  if (parameter && parameter->name == word)
+    return report_messagef("!unknown command: `%s', set the parameter with `%s = %s'", word.c_str(), word.c_str(),
+                           line.word(1).c_str());
   report_messagef(label.empty() ? "!unknown command: `%s'%s" : "!unknown command: `%s' (button `%s')", word.c_str(),
                   label.c_str());
 }
@@ -194,9 +198,9 @@ void run_piece(std::string_view text) {
                              kLongestWord);
     plain.push_back(std::move(word.text));
   }
-  const auto command = commands.find(plain[0]);
-  if (command == commands.end()) return complain_about_unknown(plain[0]);
   const CommandWords line(std::move(plain));
+  const auto command = commands.find(line.word(0));
+  if (command == commands.end()) return complain_about_unknown(line);
   if (!redirect) {
     run_handler(command->second, line);
   } else {
@@ -275,7 +279,7 @@ void execute_typed_line(std::string_view line) {
 }
 void run_command(const CommandWords& words) {
   const auto command = commands.find(words.word(0));
-  if (command == commands.end()) return complain_about_unknown(words.word(0));
+  if (command == commands.end()) return complain_about_unknown(words);
   const NestingLevel level;
   if (!level) return;
   run_handler(command->second, words);

@@ -1,4 +1,7 @@
+#include <cstdint>
 #include <map>
+#include <optional>
+#include <utility>
 
 #include "command/command.h"
 #include "command/conditions.h"
@@ -10,6 +13,7 @@
 #include "core/belongings.h"
 #include "core/borrowing.h"
 #include "core/files.h"
+#include "core/fingerprint.h"
 #include "core/output.h"
 #include "core/plain_files.h"
 #include "core/program.h"
@@ -35,7 +39,7 @@ struct {
 struct Condition {
   std::string word, sign;
   double number = 0;
-  std::string line;
+  std::string line, otherwise;
 };
 
 bool parse_condition(const CommandWords& words, Condition& condition) {
@@ -45,21 +49,24 @@ bool parse_condition(const CommandWords& words, Condition& condition) {
   const std::size_t length = std::min(second.find_first_not_of("<>="), second.size());
   const CommandWords joined{"", second.substr(length)};
   const bool script = length == 1 && second.size() > 1 && second[0] == '<' && !joined.numeric(1);
+  int line = 2;
   if (length && !script) {
     condition.sign = second.substr(0, length);
     condition.number = length < second.size() ? joined.real(1) : words.real(3);
-    condition.line = words.text_from(length < second.size() ? 3 : 4);
-  } else {
-    condition.line = words.text_from(2);
+    line = length < second.size() ? 3 : 4;
   }
+  const bool two = words.count() == line + 1 && words.word(line).find(' ') != std::string::npos;
+  condition.line = two ? words.word(line) : words.text_from(line);
+  if (two) condition.otherwise = words.word(line + 1);
   if (condition.line.empty() || condition.sign.size() > 1)
     return report_failure(text_printf("!usage: %s CONDITION \"LINE\" or %s CONDITION < NUMBER \"LINE\"",
                                       words.word(0).c_str(), words.word(0).c_str()));
   return is_condition(condition.word) || report_failure("!unknown condition: `" + condition.word + "'");
 }
-bool test_condition(const Condition& condition) {
+/// Nothing when it can't be measured.
+std::optional<bool> test_condition(const Condition& condition) {
   const std::optional<double> answer = keyword_value(condition.word);
-  if (!answer) return false;
+  if (!answer) return {};
   const double value = *answer;
   if (condition.sign == "<") return value < condition.number;
   if (condition.sign == ">") return value > condition.number;
@@ -69,14 +76,30 @@ bool test_condition(const Condition& condition) {
 
 void if_command(const CommandWords& line) {
   Condition condition;
-  if (parse_condition(line, condition) && test_condition(condition)) execute_command(condition.line);
+  if (!parse_condition(line, condition)) return;
+  if (const std::optional<bool> holds = test_condition(condition))
+    execute_command(*holds ? condition.line : condition.otherwise);
 }
 void until_command(const CommandWords& line) {
   Condition condition;
   if (!parse_condition(line, condition)) return;
+  if (!condition.otherwise.empty()) return report_message("!usage: until CONDITION \"LINE\"");
   sequence_ran_out = false;
-  while (!test_condition(condition) && !lines_must_stop() && !sequence_ran_out) {
+  constexpr int kMostFailures = 1000;
+  int failures = 0;  // on end, each of which left the link as it was
+  std::uint64_t link_before = 0;
+  for (bool failed = false;;) {
+    const std::optional<bool> holds = test_condition(condition);
+    if (holds.value_or(false) || lines_must_stop() || sequence_ran_out) return;
+    if (!holds || failed) {
+      const std::uint64_t link_now = link_fingerprint();
+      failures = link_now == std::exchange(link_before, link_now) ? failures + 1 : 0;
+      if (failures >= (holds ? kMostFailures : 1))
+        return report_message("!`until' ends, since its line leaves the link as it is");
+    }
+    const ErrorWatch errors;
     execute_command(condition.line);
+    failed = errors.failed();
     pump_window_events();
   }
 }

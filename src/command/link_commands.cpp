@@ -45,7 +45,7 @@ void keep_command(const CommandWords& line) {
   if (line.word(1) == "selected") return delete_selected_components(true);
   if (line.count() == 1) {
     const int k = component_argument(line, 1);
-    if (k >= 0 || line.numeric(1)) keep_one_component(k);
+    if (k >= 0 || line.kind(1) == kInteger) keep_one_component(k);
     return;
   }
   const std::vector<int> kept = listed_components(line);

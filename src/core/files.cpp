@@ -153,7 +153,7 @@ OutputFile::OutputFile(std::string_view name, bool append) : path_(path_for_writ
   const bool exists = ::stat(path_.c_str(), &facts) == 0;
   const bool scratch = path_.starts_with(program.preferences + "/__");  // the program's own
   if (exists && par.noclobber && !scratch) {
-    output_textf("file `%s' already exists, ignoring save...\n", path_.c_str());
+    report_messagef("!file `%s' already exists, ignoring save...", path_.c_str());
     return;
   }
   // Replacing a file needs no right to write it, but its user may have protected it.

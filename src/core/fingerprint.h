@@ -23,4 +23,7 @@ class Fingerprint {
   std::uint64_t hash_ = 1;
 };
 
+/// Two links have the same one only when their beads lie at the same places in the same components.
+std::uint64_t link_fingerprint();
+
 }  // namespace vortikal

@@ -4,6 +4,7 @@
 #include <climits>
 #include <cmath>
 #include <optional>
+#include <random>
 
 namespace vortikal {
 
@@ -30,24 +31,18 @@ int bit_index(unsigned mask) {
 }
 
 namespace {
-int state = 1;  // of the generator of Park and Miller, multiplied by Schrage's method
+/// A shorter one would come round within a long run.
+std::mt19937_64 generator;
 std::optional<double> spare_gaussian;
 }  // namespace
 
 void seed_random(int seed) {
-  state = int(std::abs((long long)seed) % 2147483647);
-  if (state == 0) state = 1;
+  generator.seed(std::uint64_t(seed));
   spare_gaussian.reset();
-}
-int random_state() {
-  return state;
 }
 
 double random_uniform() {
-  constexpr int a = 16807, m = 2147483647, q = 127773, r = 2836;
-  state = a * (state % q) - r * (state / q);
-  if (state <= 0) state += m;
-  return state / double(m);
+  return (double(generator() >> 12) + 0.5) * 0x1p-52;  // exact, so that neither end is reached
 }
 int random_int_range(int low, int high) {
   return int((long long)low + (long long)((double(high) - double(low)) * random_uniform()));

@@ -1,3 +1,4 @@
+#include <cmath>
 
 #include "command/command.h"
 #include "command/conditions.h"
@@ -30,8 +31,9 @@ INSTANTIATE_TEST_SUITE_P(
                       Typed{"echo \"never closed; % at all", "never closed; % at all\n"},
                       Typed{"echo a\r\n   \n\t", "a\n"}, Typed{"echo f%04d 5% % a comment", "f%04d 5%\n"},
                       Typed{"echo \xc3\xa4", "*** a command line holds only plain ASCII characters\n"},
-                      Typed{"foo bar", "*** unknown command: `foo'\n"}, Typed{"=", "*** unknown command: `='\n"},
-                      Typed{"echo -n; echo -f", "\t"}));
+                      Typed{"foo bar", "*** unknown command: `foo'\n"},
+                      Typed{"hooke 3", "*** unknown command: `hooke', set the parameter with `hooke = 3'\n"},
+                      Typed{"=", "*** unknown command: `='\n"}, Typed{"echo -n; echo -f", "\t"}));
 
 INSTANTIATE_TEST_SUITE_P(
     Assignments, Language,
@@ -117,7 +119,7 @@ TEST_F(Commands, OutputGoesToFiles) {
   EXPECT_EQ(type("load nothing > b.txt"), "*** can't open file `nothing'\n");
   EXPECT_EQ(type("silent = 1\necho asked for > b.txt\nsilent = 0"), "");
   EXPECT_EQ(read_file("b.txt"), "asked for\n");
-  const std::string refused = "file `a.txt' already exists, ignoring save...\n";
+  const std::string refused = "*** file `a.txt' already exists, ignoring save...\n";
   EXPECT_EQ(type("noclobber = on\necho four > a.txt\necho four > a.txt"), refused + refused);
   EXPECT_EQ(read_file("a.txt"), "one\ntwo\n");
 }
@@ -146,6 +148,12 @@ TEST_F(Commands, ConditionsAndStoredLines) {
   EXPECT_EQ(type("if testcount >5 \"echo joined\"\nif testcount <on"), "joined\n*** can't open file `on'\n");
   EXPECT_TRUE(type("if testcount >= 5 \"echo x\"").starts_with("*** usage: "));
   EXPECT_EQ(type("if nothing \"echo x\""), "*** unknown condition: `nothing'\n");
+  EXPECT_EQ(type("if testcount < 0 \"echo yes\" \"echo no\"\nif testcount > 0 \"echo yes\" \"echo no\""), "no\nyes\n");
+  // What can't come true ends.
+  register_condition("testfails", [] { return std::nan(""); });
+  EXPECT_EQ(type("until testfails \"echo x\"\nif testfails \"echo x\" \"echo y\""),
+            "x\n*** `until' ends, since its line leaves the link as it is\n");
+  EXPECT_TRUE(type("until testcount < 0 nosuch").ends_with("leaves the link as it is\n"));
   EXPECT_EQ(type("func 3 \"echo -n a; echo b\"\nfunc exec 3\nfunc exec 4"),
             "function 3 is `echo -n a; echo b'\nab\n*** no function with number 4\n");
 }

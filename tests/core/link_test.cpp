@@ -52,7 +52,8 @@ TEST_F(Link, DeletingMovesWhatBelongsToAComponent) {
   type("keep c");
   EXPECT_EQ(sizes(), "5 ");
   EXPECT_EQ(type("keep 9"), "*** invalid parameter `9'\n");
-  EXPECT_EQ(type("delete 7\ndelete nobody"), "*** no component with index 7\n*** no component with name `nobody'\n");
+  EXPECT_EQ(type("delete 7\ndelete 0.5\ndelete nobody"),
+            "*** no component with index 7\n*** no component with index 0.5\n*** no component with name `nobody'\n");
   type("delete all");
   EXPECT_EQ(link.bead_count, 0);
   make({3, 6, 4, 5});
@@ -152,10 +153,10 @@ TEST(Geometry, SphereThroughFourPoints) {
   EXPECT_FALSE(sphere_through_points(found, radius, {kOrigin, kAxisX, kAxisY, kAxisX + kAxisY}));
 }
 
-TEST(Numbers, TheGeneratorIsTheMinimalStandard) {
-  seed_random(1);
-  for (int i = 0; i < 10000; ++i) random_uniform();
-  EXPECT_EQ(random_state(), 1043618065);  // published for the multiplier 16807
+TEST(Numbers, TheGeneratorIsTheStandardOneOf64Bits) {
+  seed_random(5489);
+  for (int i = 1; i < 10000; ++i) random_uniform();
+  EXPECT_NEAR(random_uniform(), 9981545732273789042.0 / 0x1p64, 1e-15);  // the published 10,000th number
 }
 
 TEST(Strings, HashesAgreeWithPublishedValues) {

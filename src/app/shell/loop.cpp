@@ -204,6 +204,7 @@ bool wait(double seconds) {
   if (signalled || end_wanted || (display() && XPending(display()))) seconds = 0;
   seconds = std::min(seconds, 3600.0);  // a timer may be due later than time_t can tell
   const timespec limit{time_t(seconds), long(1e9 * (seconds - std::floor(seconds)))};
+  std::fflush(stdout);  // whoever reads the answers sees what timers and other programs have caused
   ::ppoll(sources, 2, seconds < 0 ? nullptr : &limit, &before);
   ::sigprocmask(SIG_SETMASK, &before, nullptr);
   // With nothing running there is nothing else that Ctrl-C could stop.
@@ -230,6 +231,7 @@ void wake_main_loop() {
 void answer_windows(double patience) {
   notice_interrupts();
   if (patience > 0 && !user_interrupt_requested()) {
+    std::fflush(stdout);
     pollfd window_events{display() ? ConnectionNumber(display()) : -1, POLLIN, 0};
     if (!display() || !XPending(display())) ::poll(&window_events, 1, int(std::ceil(1000 * patience)));
   }

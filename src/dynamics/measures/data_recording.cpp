@@ -13,6 +13,7 @@
 #include "command/options.h"
 #include "command/reset.h"
 #include "core/files.h"
+#include "core/fingerprint.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/program.h"

@@ -4,7 +4,6 @@
 #include <cmath>
 #include <cstdio>
 
-#include "core/fingerprint.h"
 #include "core/geometry.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -50,13 +49,6 @@ Box component_bbox(int component) {
 }
 Vector3 component_centroid(int component) {
   return component_bbox_centroid_radius(component).centroid;
-}
-
-std::uint64_t link_fingerprint() {
-  Fingerprint shape;
-  for (int b = 0; b < link.bead_count; ++b) shape.add(link.position[b]);
-  for (int k = 0; k < link.component_count; ++k) shape.add(link.component[k].last * 2 + link.component[k].closed);
-  return shape.value();
 }
 
 Range knot_axis_distance_range() {

@@ -128,10 +128,14 @@ void read_directory(const CommandWords& line) {
   fs::directory_iterator entries(folder, error);
   if (error) return report_messagef("!can't read directory `%s': %s", folder.c_str(), error.message().c_str());
   create(folder);
+  std::vector<std::string> paths;
   for (; entries != fs::directory_iterator(); entries.increment(error)) {
-    const std::string path = entries->path().string();
     std::error_code unknown;
-    if (!entries->is_regular_file(unknown) || !may_be_read(path) || !File(std::fopen(path.c_str(), "rb"))) continue;
+    if (entries->is_regular_file(unknown)) paths.push_back(entries->path().string());
+  }
+  std::ranges::sort(paths);
+  for (const std::string& path : paths) {
+    if (!may_be_read(path) || !File(std::fopen(path.c_str(), "rb"))) continue;
     par.silent = 1;
     std::optional<Knot> knot = read_knot_object(path);
     par.silent = 0;

@@ -295,8 +295,11 @@ void save_command(const CommandWords& line) {
   if (internal_switch(line)) return;
   if (word.empty()) return output_text(kUsage);
   if (word == "-c") {
-    if (line.count() >= 2) set_coordinate_format(line.word(2).substr(0, kLongestCoordinateFormat));
-    return output_textf("coordinate output format set to `%s'\n", coordinate_format().c_str());
+    if (line.count() >= 2 && !set_coordinate_format(line.word(2).substr(0, kLongestCoordinateFormat)) &&
+        line.count() > 2)
+      return;
+    output_textf("coordinate output format set to `%s'\n", coordinate_format().c_str());
+    return line.count() > 2 ? save_command(line.behind(2)) : void();
   }
   const Kept no_mark(next_mark);
   if (!save_improve_test()) return;

@@ -50,7 +50,7 @@ void bezier_test_scene(double length, double factor, double growth) {
 }
 
 void fan_segment(double degrees) {
-  if (link.component_count == 0) {
+  if (link.component_count == 0 || fan.axis == kOrigin) {
     fan.base = utility_sphere.radius * vec_random_unit();
     fan.axis = vec_random_unit();
     return add_segment_component(fan.base + fan.axis, fan.base);

@@ -83,7 +83,7 @@ TEST_F(FileNames, SavesOfADayGetLetters) {
   EXPECT_EQ(type("load /z"), "knot loaded from `runz.k'\n");
   // Never over an old one.
   write_file("rune.k", "mine");
-  EXPECT_EQ(type("save /d\nsave /"), "file `rune.k' already exists, ignoring save...\n");
+  EXPECT_EQ(type("save /d\nsave /"), "*** file `rune.k' already exists, ignoring save...\n");
   EXPECT_EQ(read_file("rune.k"), "mine");
   type("save " + fs::current_path().string().substr(0, 4) + "/x.k");  // a path, however short
   EXPECT_EQ(type("save /abc"), "unknown usage `/abc'\n");

@@ -47,7 +47,7 @@ TEST_F(ClkCommand, Answers) {
            {"clk news NESW\nclk news NSNS\nclk nsticks",
             "*** two beads share the lattice site (0, -1, 0)\n*** couldn't load from arena\n4\n"},
            {"clk news NESW\nclk ereport", "A = 0.010000, kappa = 0.320000, nu = -0.260000, E = 0.005273\n"},
-           {"clk news NESW\nclk length w 1\nclk step 9\nclk length show\nclk length w 0",
+           {"clk news NESW\nclk prob 0 0 0\nclk length w 1\nclk step 9\nclk length show\nclk length w 0",
             "Length window of size 1 allocated\n4 \n*** Inappropriate length of 0 for window size\n"},
            {"clk news NESW\nclk runtolength 7\nclk runtol 40\nclk length w 1\nclk step 0\nclk length a",
             "*** absurd value of 7 for requested length\nLength window of size 1 allocated\n"},
