@@ -36,6 +36,7 @@ bool fetch_loops(int type) {
   const char* name = type == kInverseLoops ? "inv" : "dir";
   print_verbose(text_printf("\n\nload \\%s\n", name));
   if (!snapshot_restore(name)) return false;
+  dna.bring_points_back();
   dna.type = type;
   dna_zoom_to_loops();
   return true;

@@ -230,6 +230,7 @@ void dna_write_solution(const std::string& name) {
   const std::string report = add_extension(".txt", name), inverse = add_extension("I.k", name),
                     direct = add_extension("D.k", name);
   const Kept<UtilitySphere> users_sphere(utility_sphere);
+  dna.bring_points_back();
   if (!save_pair(kInverseLoops, inverse) || !save_pair(kDirectLoops, direct)) return;
   dna_complete_solution(kFineSplits);  // as the rest of the report; one that was loaded hasn't been measured yet
   snapshot_restore("dir");
@@ -242,12 +243,15 @@ void dna_write_solution(const std::string& name) {
 }
 
 void dna_load_solutions(const std::string& name) {
-  dna.solved = false;
   std::string first = add_extension("I.k", name), second = add_extension("D.k", name);
   if (find_file_path(first).empty()) first = add_extension("A.k", name), second = add_extension("B.k", name);
-  if (find_file_path(first).empty() || !load_pair(kInverseLoops, first))
+  const DnaLoopState before = dna;
+  if (find_file_path(first).empty() || !load_pair(kInverseLoops, first)) {
+    dna = before;
     return report_messagef("!Can't load either `%sI.k' or '%sA.k'.", name.c_str(), name.c_str());
+  }
   dna.solved = load_pair(kDirectLoops, second);
+  dna.keep_points();
   if (link.bead_count == 0) return;
   dna_zoom_to_loops();
   const double r = vec_dist(link.position[0], utility_sphere.centre);

@@ -167,6 +167,7 @@ void dna_remake_loops() {
   snapshot_store("inv");
   if (!make_loop(kDirectLoops, false)) report_message("!make_loop(DIRECT) failed for some reason.");
   snapshot_store("dir");
+  dna.keep_points();
   knot_changed();
   dna_zoom_to_loops();
 }

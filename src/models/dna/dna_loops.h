@@ -39,6 +39,12 @@ struct DnaLoopState {
   ExitPoint t{kAxisZ, kAxisZ}, u{kAxisX, kAxisX}, v{-kAxisZ, -kAxisZ}, w{-kAxisX, -kAxisX};
   int type = 0;         ///< of the loops in the link; 0: none
   bool solved = false;  ///< the snapshots `inv` and `dir` hold loops of both types
+  std::array<ExitPoint, 4> points_of_solution;
+  void keep_points() { points_of_solution = {t, u, v, w}; }
+  /// A knot file may have brought others since.
+  void bring_points_back() {
+    t = points_of_solution[0], u = points_of_solution[1], v = points_of_solution[2], w = points_of_solution[3];
+  }
 
   std::array<double, 2> length{7.2, 14.4};  ///< wanted
   int edges = 10;                           ///< of the shorter loop

@@ -179,6 +179,7 @@ void dna_run_search(const std::string& limit, bool again) {
   const double elapsed = watch.seconds();
   if (found) {
     dna.solved = true;
+    dna.keep_points();
     const bool measured = run_guarded("ldna", [] { dna_complete_solution(dna.splits); });
     snapshot_restore("dir");
     dna.type = kDirectLoops;

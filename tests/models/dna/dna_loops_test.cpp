@@ -137,6 +137,10 @@ TEST_F(DnaLoops, SolutionsAreSavedAndLoaded) {
   EXPECT_EQ(link.bead_count, 32);
   EXPECT_NE(type("ldna remake").find("Remaking"), std::string::npos);
   EXPECT_EQ(type("ldna read none"), "*** Can't load either `noneI.k' or 'noneA.k'.\n");
+  EXPECT_TRUE(dna.solved) << "as before";
+  type("ldna 20000\nldna write other\nldna read sol\nload otherD.k");  // another solution's points
+  dna_panel_action(kFetchInverse);
+  EXPECT_LT(vec_dist(dna.w.at, before.w.at), 1e-6);
 }
 
 TEST_F(DnaLoops, ArcsHaveTheLengthThatIsWanted) {
