@@ -43,6 +43,8 @@ class CommandWords {
   CommandWords behind(int n) const;
   /// The arguments from n on with blanks between them.
   std::string text_from(int n) const;
+  /// The line that the arguments from n on stand for: one is a whole line, of several the quoted ones stay quoted.
+  std::string line_from(int n) const;
 
  private:
   const Value& value(int n) const;

@@ -132,7 +132,7 @@ void param_command(const CommandWords& line) {
 
 void alias_command(const CommandWords& line) {
   if (line.count() == 0) return report_message("!usage: alias NAME TEXT");
-  define_alias(line.word(1), line.text_from(2));
+  define_alias(line.word(1), line.line_from(2));
 }
 
 bool harmless_alias(const CommandWords& line) {
@@ -204,7 +204,7 @@ void func_command(const CommandWords& line) {
     const StoredLine kept = found->second;
     return kept.run_at_click();
   }
-  table[key] = StoredLine(line.text_from(number + 1));
+  table[key] = StoredLine(line.line_from(number + 1));
   if (!functions.silent) output_textf("function %d is `%s'\n", key, table[key].text().c_str());
 }
 

@@ -114,6 +114,16 @@ std::string CommandWords::text_from(int n) const {
   for (; n <= count(); ++n) text += (text.empty() ? "" : " ") + word(n);
   return text;
 }
+std::string CommandWords::line_from(int n) const {
+  if (n >= count()) return word(n);
+  std::string line = word(n);
+  while (++n <= count()) {
+    const bool quoted = word(n).empty() || word(n).find_first_of(" \t;") != std::string::npos ||
+                        word(n).starts_with('%') || word(n).starts_with('>');
+    line += quoted ? " \"" + word(n) + '"' : ' ' + word(n);
+  }
+  return line;
+}
 
 bool numbers_follow(const CommandWords& line, std::string_view option, std::string_view numbers) {
   const int wanted = numbers.empty() ? 0 : 1 + int(std::ranges::count(numbers, ' '));

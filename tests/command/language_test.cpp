@@ -59,6 +59,7 @@ INSTANTIATE_TEST_SUITE_P(
 INSTANTIATE_TEST_SUITE_P(
     Aliases, Language,
     ::testing::Values(Typed{"alias hi \"echo hello\"\nhi \"you;  there\"", "hello you;  there\n"},
+                      Typed{"alias hi echo \"a;  b\" c\nhi", "a;  b c\n"},
                       Typed{"alias echo \"echo twice\"\necho x\nalias echo\necho x", "twice x\nx\n"},
                       Typed{"alias ping pong\nalias pong ping\nping", "*** unknown command: `ping'\n"}));
 

@@ -294,6 +294,7 @@ int run_main_loop(bool standard_input) {
   while (program.running) {
     woken = false;
     answer_windows_at_rest();
+    std::fflush(stdout);     // what timers and other programs have made it say
     clear_user_interrupt();  // it was meant for what ran before
     const bool handled = handle_events();
     const bool due = run_due_commands();

@@ -92,7 +92,7 @@ void bindkey_command(const CommandWords& line) {
     return;
   }
   const std::string& key = line.word(1);
-  const std::string text = line.text_from(2);
+  const std::string text = line.line_from(2);
   if (key.size() > 1 && !is_key_name(key)) return report_messagef("!there is no key `%s'", key.c_str());
   if (text.empty())
     bound_keys.erase(key);

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "app/shell/loop.h"
+#include "app/shell/windows.h"
 #include "command/command.h"
 #include "command/trust.h"
 #include "core/output.h"
@@ -45,7 +46,7 @@ void idle_command_handler(const CommandWords& line) {
     panel_when_idle = line.count() < 2 || line.integer(2) != 0;
     return;
   }
-  if (program.graphics) set_idle_command(line.text_from(1));
+  if (line.count() == 0 || windows_exist_for("idle")) set_idle_command(line.line_from(1));
 }
 
 }  // namespace

@@ -205,6 +205,10 @@ int input_modifiers() {
   return modifiers_now;
 }
 
+bool windows_exist_for(std::string_view command) {
+  return program.graphics || report_failure("!`" + std::string(command) + "' needs windows");
+}
+
 /// Larger ones overflow the sizes of X or take gigabytes.
 bool size_is_possible(int width, int height) {
   return count_in_bounds("the side of a window", std::max({width, height, 1}), 1, 8192);

@@ -54,6 +54,8 @@ struct WindowHandlers {
   void (*special)(int key, int x, int y) = nullptr;
   void (*close)() = nullptr;  ///< by the user; the window is gone already
 };
+/// False after a message when there are no windows, for commands that would do nothing then.
+bool windows_exist_for(std::string_view command);
 /// False after a message for a window that is too large.
 bool size_is_possible(int width, int height);
 /// Opens a window of the table, or shows it again when it is open. False without graphics.

@@ -178,15 +178,20 @@ void seconds(Call& call) {
 }
 
 void format_number(Call& call) {
-  const auto format = call.text(0), value = call.text(1);
+  auto format = call.text(0);
+  const auto value = call.text(1);
   if (!format || !value) return;
   std::string text;
-  if (format_has_one_conversion(*format, "dixX"))
-    text = text_printf(format->c_str(), std::atoi(value->c_str()));
-  else if (format_has_one_conversion(*format, "eEfFgG"))
+  if (format_has_one_conversion(*format, "dixX")) {
+    std::size_t sign = format->find('%');
+    while ((*format)[sign + 1] == '%') sign = format->find('%', sign + 2);
+    format->insert(format->find_first_of("dixX", sign), "ll");
+    text = text_printf(format->c_str(), std::strtoll(value->c_str(), nullptr, 10));
+  } else if (format_has_one_conversion(*format, "eEfFgG")) {
     text = text_printf(format->c_str(), std::atof(value->c_str()));
-  else
+  } else {
     return void(call.error = "bad format `" + *format + "', it must hold one number");
+  }
   call.results.push_back(text.substr(0, 799));
 }
 

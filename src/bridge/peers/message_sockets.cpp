@@ -90,9 +90,9 @@ const std::string* Notification::find(const std::string& key) const {
   return entry == entries.end() ? nullptr : &entry->second;
 }
 
-void post_notification(const Notification& notification) {
+bool post_notification(const Notification& notification) {
   const Descriptor folder = open_folder(message_folder());
-  if (!folder) return;  // nobody has ever listened
+  if (!folder) return false;  // nobody has ever listened
   std::string text = notification.name + '\0';
   for (const auto& [key, value] : notification.entries) text += key + '\0' + value + '\0';
   text = std::to_string(text.size()) + '\0' + text;
@@ -100,20 +100,24 @@ void post_notification(const Notification& notification) {
   std::vector<std::string> names;
   for (const auto& entry : std::filesystem::directory_iterator(message_folder(), error))
     names.push_back(entry.path().filename());
+  bool heard = false;
   for (const std::string& name : names) {
     if (name == own_name()) continue;
     const Descriptor connection(::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0));
     ::setsockopt(connection.get(), SOL_SOCKET, SO_SNDTIMEO, &kPatience, sizeof kPatience);
     const sockaddr_un address = address_in(folder, name);
     if (::connect(connection.get(), reinterpret_cast<const sockaddr*>(&address), sizeof address) != 0) {
-      if (errno == ECONNREFUSED)
+      if (errno == ECONNREFUSED) {
         ::unlinkat(folder.get(), name.c_str(), 0);  // left behind by a program that has crashed
-      else
-        report_messagef("!process %s doesn't answer", name.c_str());
+        continue;
+      }
+      report_messagef("!process %s doesn't answer", name.c_str());
     } else if (!send_all(connection.get(), text)) {
       report_messagef("!process %s has not taken the whole message", name.c_str());
     }
+    heard = true;
   }
+  return heard;
 }
 
 bool open_message_socket() {

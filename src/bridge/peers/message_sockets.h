@@ -17,8 +17,9 @@ struct Notification {
 
 /// Sends to every other program that listens. A message is one connection to each of the sockets in the folder
 /// `messages` of the preferences folder, which only the user may enter; its texts, in the order name, key, value, key,
-/// value, end with a zero byte, and in front of them stands their length in bytes as a text of the same kind.
-void post_notification(const Notification& notification);
+/// value, end with a zero byte, and in front of them stands their length in bytes as a text of the same kind. False
+/// when nobody listens.
+bool post_notification(const Notification& notification);
 
 /// Makes this program one that listens; false after a message.
 bool open_message_socket();

@@ -14,6 +14,7 @@
 #include "app/shell/timers.h"
 #include "app/shell/windows.h"
 #include "bridge/peers/message_sockets.h"
+#include "bridge/peers/sent_lines.h"
 #include "command/command.h"
 #include "command/options.h"
 #include "command/trust.h"
@@ -48,14 +49,14 @@ void say(const std::string& text) {
 
 /// To everybody, or with a recipient to the copies of that name.
 void broadcastCommands(std::vector<std::string> commands, const std::string& recipient = {}) {
-  commands.insert(commands.end(), {"display t", "echo -f"});  // shows at once what has changed
+  commands.push_back("display t");  // shows at once what has changed
   say(notify.myName + " broadcasting...\n");
   Notification message{kCommands, {{"PID", std::to_string(::getpid())}, {"Sender", notify.myName}}};
   message.entries.emplace_back("Level", std::to_string(secure_level()));
   if (!recipient.empty()) message.entries.emplace_back("Recipient", recipient);
   for (const std::string& command : commands) message.entries.emplace_back("Commands", command);
   if (par.verbose >= 3) std::printf("sending using %s\n", kCommands);
-  post_notification(message);
+  if (!post_notification(message)) report_message("no other copy listens");
 }
 
 void sendCWD() {
@@ -86,7 +87,7 @@ void notificationArrived(const Notification& message) {
       continue;
     }
     if (par.verbose >= 2) output_text(">>>" + string_trim(command, "\r\n") + "<<<\n");
-    execute_command(string_trim(command, "\r\n"));
+    run_sent_line(string_trim(command, "\r\n"));
   }
 }
 
@@ -177,7 +178,7 @@ void notify_command(const CommandWords& line) {
   const std::string& word = line.word(1);
   if (line.count() > 1) {
     const bool everybody = word == "send" || word == "all";
-    return broadcastCommands(string_split(line.text_from(2), ";"), everybody ? "" : word);
+    return broadcastCommands({line.line_from(2)}, everybody ? "" : word);
   }
   output_text(
       "usage: notify RECIPIENT COMMAND\n       notify all COMMAND\n       where COMMAND can be several words\n"

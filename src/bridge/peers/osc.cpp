@@ -9,6 +9,8 @@
 
 #include "app/shell/display.h"
 #include "app/shell/timers.h"
+#include "app/shell/windows.h"
+#include "bridge/peers/sent_lines.h"
 #include "command/command.h"
 #include "command/options.h"
 #include "command/trust.h"
@@ -50,7 +52,7 @@ void osc_handle_line(const std::string& line) {
   }
   output_text("`" + line + "'\n");
   const SecureScope scope(2, false);
-  execute_command(line);
+  run_sent_line(line);
 }
 
 void look();
@@ -107,7 +109,7 @@ void osc_command(const CommandWords& line) {
                                                    osc.pathToDumpOSC = words.word(2);
                                                }},
                                               {"port", set_port}};
-  if (!program.graphics) return;
+  if (!windows_exist_for("osc")) return;
   if (osc.pathToDumpOSC.empty()) {
     osc.pathToDumpOSC = own_listener();
     trace(osc.pathToDumpOSC);

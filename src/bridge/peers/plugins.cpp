@@ -292,8 +292,9 @@ bool load_hedgehogs() {
   return true;
 }
 
-void plugin_genHH(const std::string& word, int n) {
-  if (match_abbrev(word, "load")) return void(load_hedgehogs());
+void plugin_genHH(const CommandWords& line) {
+  if (match_abbrev(line.word(2), "load")) return void(load_hedgehogs());
+  const int n = line.integer(2);
   if (!hedgehogs.library && !load_hedgehogs()) return report_message("!plugin not loaded");
   if (n < 3) return report_messagef("!bad value of `%d' for number of edges", n);
   if (!make_room_for_construction(n, 1, true)) return;
@@ -325,7 +326,7 @@ void plugin_command(const CommandWords& line) {
   if (plugin_runs) return report_message("!a plugin is running");
   if (plugins.most < kFirstPlugins) plugin_alloc(kFirstPlugins);
   if (run_option(kOptions, line)) return;
-  if (match_abbrev_nocase(line.word(1), "genHH")) return plugin_genHH(line.word(2), line.integer(2));
+  if (match_abbrev_nocase(line.word(1), "genHH")) return plugin_genHH(line);
   report_messagef("!unknown option `%s'", line.word(1).c_str());
 }
 

@@ -20,6 +20,7 @@
 
 #include "app/shell/display.h"
 #include "app/shell/loop.h"
+#include "bridge/peers/sent_lines.h"
 #include "bridge/sound/speech.h"
 #include "command/command.h"
 #include "command/options.h"
@@ -162,7 +163,7 @@ void shm_poll() {
   }
   for (const auto& [name, value] : values) param_set(name, value);
   if (!values.empty()) redisplay_view();
-  for (const std::string& line : lines) execute_command(line);
+  for (const std::string& line : lines) run_sent_line(line);
   if (quit_received) exit_program(0);
   if (asked) say("this is child Vortikal");
   polls.durations[polls.count % polls.durations.size()] = elapsed_milliseconds() - start;
@@ -175,6 +176,7 @@ void shm_poll() {
 std::optional<std::string> next_input_line() {
   std::string line = take_input_read_ahead();
   if (line.ends_with('\n')) return line.substr(0, line.size() - 1);
+  std::fflush(stdout);  // whoever sends the lines may wait for an answer
   while (!user_interrupt_requested()) {
     pollfd input{STDIN_FILENO, POLLIN, 0};
     if (::poll(&input, 1, 20) == 0) {
@@ -200,7 +202,7 @@ void read_input(const CommandWords&) {
     const std::optional<std::string> line = next_input_line();
     if (!line) break;
     if (par.Debug) output_textf("%s\n\t", line->c_str());
-    execute_command(*line);
+    run_sent_line(*line);
     ++count;
     if (frame.seconds() <= kFrame) continue;
     redisplay_view();

@@ -1,7 +1,9 @@
 #include "bridge/peers/small_commands.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdio>
+#include <initializer_list>
 #include <set>
 #include <string>
 
@@ -13,6 +15,7 @@
 #include "construct/shaping/cutting.h"
 #include "core/link.h"
 #include "core/output.h"
+#include "dynamics/measures/crossings.h"
 #include "knotio/objects/snapshots.h"
 #include "tangle/holders/holders.h"
 
@@ -39,20 +42,35 @@ bool holders_fit(double radius) {
   return int(held.size()) == ends && held.size() == 4 * tangle_holders.size();
 }
 
+/// False after the message of the line that failed.
+bool run_lines(std::initializer_list<std::string> lines) {
+  const ErrorWatch errors;
+  for (const std::string& line : lines) {
+    execute_command(line);
+    if (errors.failed()) return false;
+  }
+  return true;
+}
+
 /// Flattens the knot and evens its crossings out, so that tangle holders fit around them. Where crossings or other
 /// strands lie too close for that, the holders are made smaller.
 void template_command(const CommandWords& line) {
   if (line.word(1) != "auto") return;
+  if (link.bead_count > 0 && count_crossings(kAxisZ) == 0) return report_message("!there are no crossings");
   const KeptLink before;
-  const ErrorWatch errors;
+  double longest = 0;  // cylinder
+  for_each_cylinder(
+      [&](int i, int) { longest = std::max(longest, vec_dist(link.position[i], link.position[link.next[i]])); });
   for (int finer = 1; finer <= 32; finer *= 2) {
-    for (const std::string& step :
-         {std::string("scale 1 1 0.01"), text_printf("refine %d", 8 * finer), text_printf("cut xings %f", 1.0 / finer),
-          std::string("scale 1 1 0"), std::string("refine equilateral"), std::string("tholder auto")}) {
-      execute_command(step);
-      if (errors.failed()) return before.put_back();
+    const double radius = 1.0 / finer;
+    const int pieces = int(std::clamp(std::ceil(2 * longest / radius), 8.0 * finer, 1e6));
+    if (!run_lines({"scale 1 1 0.01", text_printf("refine %d", pieces), text_printf("cut xings %f", radius)}))
+      return before.put_back();
+    if (!tholder_point_list().empty()) {
+      const OutputCapture answers;  // of holders that may not fit
+      if (run_lines({"scale 1 1 0", "refine equilateral", "tholder auto"}) && holders_fit(radius))
+        return execute_command("show +tholders");
     }
-    if (holders_fit(1.0 / finer)) return execute_command("show +tholders");
     before.put_back();
   }
   report_message("!the crossings lie too close together for tangle holders");

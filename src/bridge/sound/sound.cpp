@@ -106,12 +106,14 @@ std::string file_header(std::size_t data_size, Format format) {
   return header.release();
 }
 
-/// The samples of so many cycles; fewer when the command between them has emptied the link. False when the user
-/// interrupts.
+/// The samples of so many cycles; fewer when the command between them has emptied the link. False after a message when
+/// the user interrupts or the command fails.
 bool trace_cycles(ByteWriter& data, long cycles, int samples, Format format) {
   const StoredLine command = settings.cycle_command;  // which may choose another one
+  const ErrorWatch errors;
   for (long cycle = 0; cycle < cycles && link.bead_count > 0; ++cycle) {
-    if (user_interrupt_requested()) return false;
+    if (user_interrupt_requested()) return report_failure("!interrupted, no sound was written");
+    if (errors.failed()) return report_failure("!the command between the cycles fails, no sound was written");
     const double step = double(link.bead_count) / samples;
     for (int i = 0; i < samples; ++i) write_frame(data, signal_at(i * step), format);
     if (settings.interval > 0 && cycle % settings.interval == settings.interval - 1) command.run();
@@ -150,8 +152,7 @@ void sound_write(const std::string& name, double seconds) {
   ByteWriter data;
   data.reserve(std::size_t(cycles) * samples * format.frame_bytes);
   const Kept busy(writing, true);
-  if (!trace_cycles(data, long(cycles), samples, format.format))
-    return report_message("!interrupted, no sound was written");
+  if (!trace_cycles(data, long(cycles), samples, format.format)) return;
   file.write(file_header(data.bytes().size(), format.format));
   file.write(data.bytes());
   if (file.commit()) output_textf("Sound data written to file `%s' as %s", file.path().c_str(), format.description);

@@ -10,6 +10,7 @@
 
 #include "app/shell/display.h"
 #include "app/shell/modes.h"
+#include "app/shell/windows.h"
 #include "command/command.h"
 #include "command/options.h"
 #include "command/reset.h"
@@ -18,7 +19,6 @@
 #include "core/files.h"
 #include "core/link.h"
 #include "core/output.h"
-#include "core/program.h"
 #include "core/time.h"
 #include "dynamics/relax/relax.h"
 #include "knotio/files/object_file.h"
@@ -259,7 +259,7 @@ const OptionWord<> kWords[] = {
 };
 
 void movie_command(const CommandWords& line) {
-  if (!program.graphics) return;
+  if (!windows_exist_for("movie")) return;
   if (const CommandHandler* run = find_option(kWords, line.word(1), match_whole)) return (*run)(line.behind(1));
   report_messagef("!unknown option `%s'", line.word(1).c_str());
 }

@@ -113,6 +113,14 @@ TEST_F(Shell, RunsTimedCommands) {
             "later\nfirst\nlast\n");
 }
 
+TEST_F(Shell, WhatTimersSayIsHeardBeforeTheNextLine) {
+  const std::string program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "vortikal";
+  const std::string script =
+      "coproc V { \"$0\" -nographics; }; echo 'tfunc .01 \"echo later\"' >&${V[1]}; for i in 1 2; do read -t 60 "
+      "-u ${V[0]} said; done; echo $said";
+  EXPECT_EQ(run_program({"bash", "-c", script, program}).output, "later\n");
+}
+
 TEST(LineEditor, EditsAndRemembers) {
   LineEditor line;
   line.insert("torus 2 3");

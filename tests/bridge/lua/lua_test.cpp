@@ -40,7 +40,7 @@ TEST_F(Lua, FunctionsAnswerScripts) {
       {"captureVX([[lua . x = paramVX('vscale') print(x)]])", "0.35"},
       {"paramVX('ncomps'), paramVX('new'), paramVX('background'), paramVX('nix'), paramVX('')",
        "1\ttrue\t4473924\tunknown\tmissing argument"},
-      {"sprintfVX('%05.1f', 2.25), sprintfVX('%d beads', '12.7')", "002.2\t12 beads"},
+      {"sprintfVX('%05.1f', 2.25), sprintfVX('100%% %d beads', '12000000000.7')", "002.2\t100% 12000000000 beads"},
       {"chooseVX('a'), chooseVX('x y', '1 0'), chooseVX('x y', '1'), chooseVX('')",
        "a\tnon positive value\tsize mismatch 1 != 2\tbad data t"},
       {"table.concat(dirVX('*.k')), #dirVX(), #dirVX('?.k'), #fingerTipsVX()", "b.k\t3\t1\t0"},

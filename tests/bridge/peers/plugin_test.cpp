@@ -56,6 +56,7 @@ TEST_F(Plugins, MoveTheBeadsOfARelaxation) {
 }
 
 TEST_F(Plugins, MakeRandomClosedPolygons) {
+  EXPECT_NE(type("plugin genHH load").find("loaded plugin from"), std::string::npos);
   for (int n : {3, 8, 101}) {
     EXPECT_NE(type("plugin genHH " + std::to_string(n))
                   .find("generalized hedgehog knot created with " + std::to_string(n) + " edges\n"),

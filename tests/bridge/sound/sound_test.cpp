@@ -69,6 +69,8 @@ TEST_F(Sound, RefusesWhatCannotBeWritten) {
   EXPECT_NE(type("sound x 100").find("File size would exceed 30.0 megabytes"), std::string::npos);
   EXPECT_NE(type("sound x 10000").find("File size would exceed 2 Gbyte"), std::string::npos);
   EXPECT_NE(type("sound x -2").find("too short"), std::string::npos);
+  EXPECT_NE(type("sound format short\nsound command nosuch 1\nsound x 1").find("no sound was written"),
+            std::string::npos);
   EXPECT_NE(type("sound base 19").find("Frequency of 19.00Hz is outside"), std::string::npos);
   EXPECT_NE(type("sound format mp3").find("Unknown format `mp3'"), std::string::npos);
   type("torus 2 4 100");
@@ -120,8 +122,11 @@ TEST_F(SmallCommands, Answer) {
 TEST_F(SmallCommands, TemplatePutsHoldersAroundTheCrossings) {
   type("torus 2 3 60\ntemplate Auto");
   EXPECT_FALSE(type("tholder").starts_with("3 tangle holders"));
-  type("template auto");
-  EXPECT_TRUE(type("tholder").starts_with("3 tangle holders"));
+  for (const auto& [knot, crossings] :
+       {std::pair("torus 2 3 60", "3"), {"torus 2 3 60;scale 30", "3"}, {"load ms/4.1", "4"}}) {
+    type(std::string(knot) + "\ntemplate auto");
+    EXPECT_TRUE(type("tholder").starts_with(crossings + std::string(" tangle holders"))) << knot;
+  }
 }
 
 }  // namespace vortikal
