@@ -16,7 +16,6 @@
 #include "core/parameters.h"
 #include "core/program.h"
 #include "core/strings.h"
-#include "dynamics/measures/shape_measures.h"
 #include "dynamics/relax/collision.h"
 #include "dynamics/relax/integrators.h"
 #include "dynamics/relax/relax.h"
@@ -32,6 +31,7 @@
 #include "render/camera/camera.h"
 #include "tangle/ravelix/fraction_lists.h"
 #include "tangle/ravelix/ravelix.h"
+#include "tangle/ravelix/solution_display.h"
 #include "tangle/solver/knot_distance.h"
 #include "tangle/solver/knot_list.h"
 #include "tangle/solver/rational.h"
@@ -169,16 +169,6 @@ void take_file_as_graph() {
   if (before_file && select_state() == kSelectionActions) graph_is_shown(*before_file);
 }
 
-/// Zooms out until the labels of the outer knots lie in the window, between its titles and buttons.
-void fit_flat_graph() {
-  constexpr double kUp = 3.3, kAcross = 4.2;  // of the 4.6 that the camera shows of the half height after a reset
-  if (link.bead_count == 0) return;
-  const Box box = knot_bbox();
-  const double needed = std::max(std::max(box.high.y, -box.low.y) / kUp,
-                                 std::max(box.high.x, -box.low.x) / (kAcross * view.window_aspect));
-  if (needed * par.vscale > 1) par.vscale = 1 / needed;
-}
-
 }  // namespace
 
 void show_path_graph(const std::function<void()>& lines) {
@@ -278,7 +268,8 @@ void make_3drpath(const CommandWords& line) {
       ask_outside(name, numbers, table);
     else
       for (const std::string& command : script) execute_command(command);
-    if (good && flags & KnotDistance::kFlat && flags & KnotDistance::kShortest) fit_flat_graph();
+    if (good && flags & KnotDistance::kFlat && flags & KnotDistance::kShortest)
+      zoom_out_for_link(3.3, 4.2);  // the labels lie in the window, between its titles and buttons
   };
   good ? show_path_graph(lines) : lines();
   if (!ravelix_uses_programs() && !knot_distance_error_text.empty()) report_message("!" + knot_distance_error_text);

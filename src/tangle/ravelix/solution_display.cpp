@@ -70,12 +70,12 @@ Texts texts;
 double tangcalc_scale = kStartScale;
 
 struct {
-  double cyl_rad = 0, cradius = 0, sradius = 0;
+  double cyl_rad = 0, cradius = 0, sradius = 0, vscale = 0;
   bool sphere = false;
 } before;
 
 void note_look() {
-  before = {par.cyl_rad, par.cradius, par.sradius, bool(special_modes & kSpecialSphere)};
+  before = {par.cyl_rad, par.cradius, par.sradius, par.vscale, bool(special_modes & kSpecialSphere)};
 }
 void give_radii_back() {
   par.cyl_rad = before.cyl_rad, par.cradius = before.cradius, par.sradius = before.sradius;
@@ -87,8 +87,10 @@ void close_display() {
   execute_command("nstring");
   if (std::exchange(shows_message, false)) execute_command("txt init");
 }
+double fetched_vscale = 0;  ///< unless the user has zoomed since
 void give_up_fetched_tangle() {
   give_radii_back();
+  if (par.vscale == fetched_vscale) par.vscale = before.vscale;
   if (!before.sphere) special_modes &= ~kSpecialSphere;
 }
 /// The quarters, or a text that tells why there are none.
@@ -242,6 +244,14 @@ void leave_quadrants() {
 
 }  // namespace
 
+void zoom_out_for_link(double up, double across) {
+  if (link.bead_count == 0) return;
+  const Box box = knot_bbox();
+  const double needed =
+      std::max(std::max(box.high.y, -box.low.y) / up, std::max(box.high.x, -box.low.x) / (across * view.window_aspect));
+  if (needed * par.vscale > 1) par.vscale = 1 / needed;
+}
+
 void forget_solution() {
   tangle_solver.num_solutions = 0;
   for (Quadrant& quadrant : quadrants) quadrant.content = {};
@@ -252,6 +262,7 @@ void end_solution_display(const CommandWords&) {
   execute_command("delete all");
   if (borrow_scene(kDisplay)) note_look();
   shows_message = true;
+  forget_solution();
 }
 
 void start_solution_display(const CommandWords& line) {
@@ -309,6 +320,8 @@ void tsolver_get(const CommandWords& line) {
     const auto show = [left, centre = quadrant->circle_centre, sphere_radius, tube = quadrant->strand_radius] {
       if (borrow_scene(kFetchedTangle)) note_look();
       param_set("cyl-rad", tube);
+      zoom_out_for_link(4, 4);
+      fetched_vscale = par.vscale;
       if (left) utility_sphere.centre = centre, utility_sphere.radius = sphere_radius;
       execute_command(left ? "sphere on" : "sphere off");
     };

@@ -18,6 +18,10 @@ void add_equation_box(const CommandWords& line);
 /// get ul, ur, ll or lr: makes the tangle in a quarter the link.
 void tsolver_get(const CommandWords& line);
 
+/// Seen from farther away, when the link reaches beyond these distances from the middle of the view. The camera shows
+/// 4.6 upwards after a reset, and as much times the window's aspect to the side.
+void zoom_out_for_link(double up, double across);
+
 /// Until the next `new` there is nothing to get.
 void forget_solution();
 
