@@ -47,9 +47,12 @@ void clk_command(const CommandWords& line) {
 }
 
 double is_tight() {
-  if (main_engine) return clk_is_tight(*main_engine);
-  report_message("!nothing loaded to check, do a `bfacf load' first");
-  return 0;
+  if (!main_engine) {
+    report_message("!nothing loaded to check, do a `bfacf load' first");
+    return 0;
+  }
+  refill_after_edits();
+  return clk_is_tight(*main_engine);
 }
 
 }  // namespace

@@ -25,6 +25,7 @@ struct LengthWindow {
 void clk_moves(const CommandWords& line) {
   Measurement measurement("TB");
   if (nuthin_loaded()) return;
+  refill_after_edits();
   measurement.answered();
   const PossibleMoves moves = bfacf_number_moves(*main_engine);
   line.word(0)[0] == 'm' ? output_textf("%d %d %d %d\n", moves.minus2, moves.corner, moves.plus2, moves.total())
@@ -55,6 +56,7 @@ void clk_statistics(const CommandWords&) {
 
 void bfacf_info(const CommandWords&) {
   if (nuthin_loaded()) return;
+  refill_after_edits();
   const CubicLatticeKnot& engine = *main_engine;
   output_textf("number of filled lattice sites is %ld, lattice offset is (%d, %d, %d), %s iterations (%ld)\n",
                bfacf_info_filled(engine), engine.offset.x, engine.offset.y, engine.offset.z,
@@ -93,7 +95,9 @@ void bfacf_length(const CommandWords& line) {
 }
 
 void clk_check(const CommandWords&) {
-  if (!nuthin_loaded()) output_text(clk_check_lattice(*main_engine) ? "lattice checks out\n" : "oh oh\n");
+  if (nuthin_loaded()) return;
+  refill_after_edits();
+  output_text(clk_check_lattice(*main_engine) ? "lattice checks out\n" : "oh oh\n");
 }
 
 void clk_test(const CommandWords&) {
