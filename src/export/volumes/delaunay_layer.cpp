@@ -31,14 +31,17 @@ struct DiagramSettings {
 };
 DiagramSettings settings;
 
-std::vector<Vector3> beads() {
-  return {link.position.begin(), link.position.begin() + link.bead_count};
+std::vector<Vector3> shown_beads() {
+  std::vector<Vector3> places;
+  for_each_shown_bead([&](int bead, int) { places.push_back(link.position[bead]); });
+  return places;
 }
 
 // Drawing.
 
 struct Diagrams {
   std::uint64_t made_from = 0;
+  std::vector<Vector3> points;
   std::vector<Triangle> triangles;
   VoronoiDiagram voronoi;
 };
@@ -46,12 +49,13 @@ struct Diagrams {
 const Diagrams& present_diagrams() {
   static Diagrams diagrams;
   Fingerprint shape;
-  for (int b = 0; b < link.bead_count; ++b) shape.add(link.position[b].x), shape.add(link.position[b].y);
+  std::vector<Vector3> points = shown_beads();
+  for (const Vector3& p : points) shape.add(p);
   if (shape.value() == diagrams.made_from) return diagrams;
-  const std::vector<Vector3> points = beads();
   diagrams.made_from = shape.value();
   diagrams.triangles = delaunay_triangles(points);
   diagrams.voronoi = delaunay_to_voronoi(points, diagrams.triangles);
+  diagrams.points = std::move(points);
   return diagrams;
 }
 
@@ -68,12 +72,12 @@ void draw_voronoi(const VoronoiDiagram& diagram) {
   glEnd();
 }
 
-void draw_delaunay(const std::vector<Triangle>& triangles) {
+void draw_delaunay(const Diagrams& diagrams) {
   gl_colour_packed(special_colours.colD);
   glLineWidth(float(settings.delaunay_lw * line_width_scale));
   glBegin(GL_TRIANGLES);
-  for (const Triangle& triangle : triangles)
-    for (int i : triangle) glVertex3dv(&link.position[i].x);
+  for (const Triangle& triangle : diagrams.triangles)
+    for (int i : triangle) glVertex3dv(&diagrams.points[i].x);
   glEnd();
 }
 
@@ -85,7 +89,7 @@ void delaunay_draw() {
   glDisable(GL_CULL_FACE);
   glDisable(GL_LIGHTING);
   if (settings.vd_mode & kVoronoi) draw_voronoi(diagrams.voronoi);
-  if (settings.vd_mode & kDelaunay) draw_delaunay(diagrams.triangles);
+  if (settings.vd_mode & kDelaunay) draw_delaunay(diagrams);
   glPopAttrib();
 }
 
@@ -93,7 +97,7 @@ void delaunay_draw() {
 
 void exportDelaunayAsOBJ(const CommandWords& line) {
   const std::string name = add_extension(".obj", line.count() >= 2 ? line.word(2) : "del");
-  const std::vector<Vector3> points = beads();
+  const std::vector<Vector3> points = shown_beads();
   const std::vector<Triangle> triangles = delaunay_triangles(points);
   if (triangles.empty()) return report_message("!operation failed for reasons unknown (but time will tell)");
   const auto [a, b, c] = triangles[0];

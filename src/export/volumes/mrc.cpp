@@ -265,7 +265,7 @@ bool mrc_read(const std::string& name, int& nx, int& ny, int& nz) {
     if (header.mode == 0) {
       const std::uint8_t byte = in.read_byte();
       value = std::int8_t(byte);
-      if (shown) image += char(byte);
+      if (shown) image += char(byte ^ 0x80);  // the lowest value is black
     } else {
       value = std::bit_cast<float>(in.read_int_le());
       const double range = header.high - header.low;

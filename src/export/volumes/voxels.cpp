@@ -134,7 +134,8 @@ std::size_t voxel_scan_knot(VoxelGrid& grid, int steps, int half_width, std::uin
     }
   });
   if (!whole)
-    report_messagef("the link is larger than the cube, which holds coordinates up to %.1f", (n / 2 - 3) / scale);
+    report_messagef("the link is larger than the cube, which holds coordinates up to %.1f; see `fitto'",
+                    (n / 2 - 3) / scale);
   return cubes;
 }
 

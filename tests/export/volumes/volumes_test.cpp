@@ -68,8 +68,9 @@ TEST_F(Volumes, MrcFilesAreReadBack) {
   EXPECT_TRUE(mrc_read("k.mrc", nx, ny, nz));
   EXPECT_NE(answers.text().find("min = -128.000000, max = 126.000000"), std::string::npos);
   EXPECT_EQ(nx * 10000 + ny * 100 + nz, 242424);
-  const std::string section = read_file("section.pgm");
-  EXPECT_EQ(section, "P5\n24 24\n255\n" + bytes.substr(1024 + 12 * 24 * 24, 24 * 24));
+  std::string section = bytes.substr(1024 + 12 * 24 * 24, 24 * 24);
+  for (char& value : section) value = char(value + 128);  // -128 is black
+  EXPECT_EQ(read_file("section.pgm"), "P5\n24 24\n255\n" + section);
 
   // A header that claims more than the file holds.
   std::string cut = bytes;
