@@ -6,6 +6,7 @@
 #include "render/appearance/component_colours.h"
 #include "render/draw/draw_function.h"
 #include "render/draw/draw_knot.h"
+#include "render/draw/radius_functions.h"
 #include "render/draw/swept_tube.h"
 #include "render/draw/tube_geometry.h"
 #include "support/session.h"
@@ -231,6 +232,12 @@ TEST_F(DrawnTubes, RadiusPrograms) {
         << c.program;
   }
   EXPECT_EQ(type("surface what"), "*** unknown option `what', choose one of: init radfunc colour\n");
+
+  // Colours stay at their beads.
+  type("unknot 20; surface colour 5 red; delete us-bead 2");
+  EXPECT_TRUE(surface_colour(4) && !surface_colour(5));
+  type("unknot 20");
+  EXPECT_FALSE(surface_colour(4));
 }
 
 TEST_F(DrawnTubes, LimitsOfResolution) {
