@@ -35,7 +35,7 @@ struct WormSegment {
 struct Worm {
   Vector3 start;
   std::vector<WormSegment> segments;
-  int first_bead = 0;  ///< in the link; each segment begins at the next one
+  int first_bead = -1;  ///< in the link; each segment begins at the next one
 
   long beads() const { return long(segments.size()) + 1; }
 };
@@ -82,8 +82,29 @@ Vector3 follow(const Worm& worm, Visit visit) {
   return place;
 }
 
-/// The link becomes the worms, one open component for each.
+/// Writes the worm's beads, from its first one on.
+void place_beads(const Worm& worm) {
+  Vector3* bead = &link.position[worm.first_bead];
+  const Vector3 end = follow(worm, [&](const Vector3& place, const Frame&) { *bead++ = place; });
+  *bead = end;
+}
+bool link_is_worms() {
+  return link.component_count == std::ssize(worms) && std::ranges::all_of(worms, [](const Worm& worm) {
+           if (!valid_bead(worm.first_bead)) return false;
+           const ComponentRecord& c = link.component[component_of_bead(worm.first_bead)];
+           return c.first == worm.first_bead && c.beads() == worm.beads() && !c.closed;
+         });
+}
+
+/// The link becomes the worms, one open component for each. When it is so already, just its beads move, and names,
+/// colours and bases stay.
 void worm_embed_all() {
+  if (link_is_worms()) {
+    undo_checkpoint();
+    for (const Worm& worm : worms) place_beads(worm);
+    embedded = worms;
+    return knot_changed();
+  }
   long beads = 0;
   for (const Worm& worm : worms) beads += worm.beads();
   const ManyChanges together;
@@ -93,9 +114,7 @@ void worm_embed_all() {
   worms = std::move(made);
   for (Worm& worm : worms) {
     worm.first_bead = link.bead_count;
-    Vector3* bead = &link.position[link.bead_count];
-    const Vector3 end = follow(worm, [&](const Vector3& place, const Frame&) { *bead++ = place; });
-    *bead = end;
+    place_beads(worm);
     add_component(int(worm.beads()), false);
   }
   embedded = worms;
@@ -124,7 +143,7 @@ void worm_new(const Vector3& start) {
 
 /// The same curve as a worm; a closed component gets an end that lies at its start.
 Worm worm_of(const ComponentRecord& component) {
-  Worm worm{.start = link.position[component.first], .segments = {}};
+  Worm worm{.start = link.position[component.first], .segments = {}, .first_bead = component.first};
   Frame before;
   for (int bead = component.first; bead <= last_cylinder(component); ++bead) {
     const Vector3 edge = link.position[link.next[bead]] - link.position[bead];

@@ -39,7 +39,8 @@ TEST_F(Worms, EqualTurnsMakeAHelix) {
 TEST_F(Worms, AnglesBendWhatFollows) {
   type("worm number 6 0\nworm theta 0 0\nworm phi 0 0\nworm tau 0 0\nworm");
   EXPECT_LT(vec_dist(link.position[6], {0, 0, 6}), 1e-12);
-  type("worm set 3 0 90 0");
+  type("name 0 tail\nworm set 3 0 90 0");
+  EXPECT_EQ(link.component[0].name, "tail");
   EXPECT_LT(vec_dist(link.position[6], {3, 0, 3}), 1e-12);
   EXPECT_EQ(type("worm set 3"), "worm segment #3: theta = 0.000000, phi = 90.000000, tau = 0.000000\n");
   EXPECT_EQ(type("undo\nworm set 3"), "worm segment #3: theta = 0.000000, phi = 0.000000, tau = 0.000000\n");
