@@ -271,12 +271,13 @@ TEST(WritersOnScreen, WriteTheSameWhateverTheViewDoes) {
 }  // namespace
 
 TEST_F(WriterTable, TellsWhenRoundCornersShowAnotherKnot) {
-  for (const char* command : {"psout k", "stlout k", "export k"}) {
+  for (const char* command : {"psout k", "stlout k", "export k", "mode cb;export k"}) {
     type("load ms/8.9");  // rounded it is 6.2
     EXPECT_NE(type(command).find("shows another knot"), std::string::npos) << command;
     type("refine 2");
     EXPECT_EQ(type(command).find("shows another knot"), std::string::npos) << command;
   }
+  type("mode s");
 }
 
 }  // namespace vortikal

@@ -141,7 +141,8 @@ bool psout(const std::string& name, const std::string& mode_word, const std::str
   // A surface has no strands to draw strings along.
   if (knot_drawing_mode == kFourDLayer && picture_kind(par.psmode) != PictureKind::Quads) par.psmode = 1;
   const bool older = needs_older_way(mode_word);
-  if (knot_drawing_mode != kFourDLayer) tell_rounded_corners(picture_kind(par.psmode) != PictureKind::Quads);
+  const bool strings = picture_kind(par.psmode) != PictureKind::Quads;
+  if (strings || view_shows_tubes()) tell_rounded_corners(strings);
   if (older) output_text("reverting to old method for PostScript output\n");
   return write_view(words, older);
 }

@@ -198,7 +198,7 @@ void output_knot_as_jvx(const CommandWords& line) {
   JvxFile file(name);
   if (!file) return;
   const WithoutGlasses colours;
-  tell_rounded_corners();
+  if (view_shows_tubes()) tell_rounded_corners();
   const SmartTwists twists(true);
   jvx_header(file, name);
   const Box box = knot_bbox();

@@ -134,8 +134,11 @@ bool nothing_to_export() {
   return nothing_to_write(shown);
 }
 
+bool view_shows_tubes() {
+  return knot_drawing_mode & (kTubeLayer | kTubeMeshLayer | kPathTubeLayer);
+}
 void tell_rounded_corners(bool strings) {
-  if (par.HVA || !(knot_drawing_mode & (kTubeLayer | kTubeMeshLayer | kPathTubeLayer))) return;
+  if (par.HVA) return;
   std::vector<Filament> chains = knot_from_scene([](const ComponentRecord& c) { return !c.hidden(); }).filaments;
   std::vector<Vector3> rounded;
   for (Filament& chain : chains) {

@@ -23,6 +23,8 @@ bool page_hides_link();
 
 /// Smooth tubes and strings round the corners. Tells the user when that takes strands through each other.
 void tell_rounded_corners(bool strings = false);
+/// For whoever writes what is on show.
+bool view_shows_tubes();
 
 using QuadUse = std::function<void(const TubeQuad&)>;
 
