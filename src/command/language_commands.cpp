@@ -56,7 +56,7 @@ bool parse_condition(const CommandWords& words, Condition& condition) {
     line = length < second.size() ? 3 : 4;
   }
   const bool two = words.count() == line + 1 && words.word(line).find(' ') != std::string::npos;
-  condition.line = two ? words.word(line) : words.text_from(line);
+  condition.line = two ? words.word(line) : words.line_from(line);
   if (two) condition.otherwise = words.word(line + 1);
   if (condition.line.empty() || condition.sign.size() > 1)
     return report_failure(text_printf("!usage: %s CONDITION \"LINE\" or %s CONDITION < NUMBER \"LINE\"",
