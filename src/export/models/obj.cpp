@@ -15,7 +15,6 @@
 #include "core/link.h"
 #include "core/output.h"
 #include "core/strings.h"
-#include "dynamics/measures/shape_measures.h"
 #include "export/models/surface.h"
 #include "render/appearance/component_colours.h"
 #include "render/appearance/gl_options.h"
@@ -71,7 +70,12 @@ std::string material(int index) {
 /// What the points are multiplied by; 0 after a message.
 double model_scale() {
   if (settings.unit == 0) return 1;
-  const double diameter = 2 * knot_bbox_centroid_radius().radius;
+  Vector3 middle;
+  int beads = 0;
+  for_each_shown_bead([&](int bead, int) { middle += link.position[bead], ++beads; });
+  middle /= std::max(beads, 1);
+  double diameter = 0;
+  for_each_shown_bead([&](int bead, int) { diameter = std::max(diameter, 2 * vec_dist(link.position[bead], middle)); });
   if (diameter > 0) return settings.size / diameter;
   report_messagef("!bad size of %f, aborting export", diameter);
   return 0;
