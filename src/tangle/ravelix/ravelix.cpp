@@ -58,8 +58,8 @@ int solver_flags() {
   return flags;
 }
 
-/// Runs the lines that show the answer.
-void ask_solver(const std::vector<int>& arguments) {
+/// Runs the lines that show the answer, here or from the program outside.
+void show_answer(const std::vector<int>& arguments) {
   if (ravelix_uses_programs()) {
     output_text("using legacy method\n");
     std::string line = text_printf("construct Ravelix %d ", kConstructorCaller);
@@ -72,7 +72,7 @@ void ask_solver(const std::vector<int>& arguments) {
     output_text(line + "\n");
     return execute_command(line);
   }
-  if (!Ravelix::Ravelix_REDUX(arguments)) output_text(solver_error_text + "\n");
+  if (!solver_error_text.empty()) output_text(solver_error_text + "\n");
   const std::vector<std::string> script = solver_script;
   lastCommands = script;
   // Only a line that asked the outside program stands in the history and has to leave it after a failure.
@@ -178,9 +178,13 @@ void solve_tangle_equation2() {
   const RavelixState& r = tangle_solver;
   tangle_solver.solvable = can_solve();
   if (!r.solvable) return hide_browse_buttons();
-  forget_solution();  // of the question before
-  end_borrowing();    // before the first text of the answer
-  ask_solver({r.A, r.B, r.Z, r.V, r.f1, r.g1, r.f2, r.g2, r.N, r.i, r.j, solver_flags()});
+  const std::vector<int> arguments{r.A, r.B, r.Z, r.V, r.f1, r.g1, r.f2, r.g2, r.N, r.i, r.j, solver_flags()};
+  Ravelix::Ravelix_REDUX(arguments);
+  if (!solver_script.empty()) {  // else the question is refused, and what is shown stays
+    forget_solution();
+    end_borrowing();  // before the first text of the answer
+  }
+  show_answer(arguments);
   if (r.num_solutions == 0) hide_browse_buttons();
 }
 

@@ -259,9 +259,10 @@ void make_3drpath(const CommandWords& line) {
   } else {
     return;
   }
-  if (interaction_mode() != kViewing) set_interaction_mode(kViewing);
   if (!ravelix_uses_programs()) announce_request(name, numbers, table);
-  const bool good = ravelix_uses_programs() || KnotDistance::Main(numbers, table, program.preferences);
+  // Asked first in any case: a request that is refused leaves what is shown.
+  const bool good = KnotDistance::Main(numbers, table, program.preferences);
+  if (good && interaction_mode() != kViewing) set_interaction_mode(kViewing);
   const std::vector<std::string> script = knot_distance_script;
   const auto lines = [&] {
     if (ravelix_uses_programs())
@@ -273,6 +274,7 @@ void make_3drpath(const CommandWords& line) {
   };
   good ? show_path_graph(lines) : lines();
   if (!ravelix_uses_programs() && !knot_distance_error_text.empty()) report_message("!" + knot_distance_error_text);
+  if (!good && ravelix_uses_programs()) execute_command("history delete last");  // which has noted the request
 }
 
 void tsolver_reaction_path() {

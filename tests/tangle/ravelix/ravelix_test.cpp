@@ -57,8 +57,10 @@ TEST_F(RavelixCommand, QuestionsLeaveTheLinkAlone) {
     type(question);
     EXPECT_EQ(link_determinant(), 7) << question;
   }
-  EXPECT_EQ(interaction_mode(), kViewing);
-  type("tsolver 1 1 3 1\ntsolver get lr\nundo");
+  EXPECT_EQ(interaction_mode(), kQuadrants) << "the solution before is still there";
+  type("tsolver get lr");
+  EXPECT_EQ(link_determinant(), 3);
+  type("undo");
   EXPECT_EQ(link_determinant(), 7);
 }
 
@@ -213,6 +215,8 @@ TEST_F(RavelixCommand, FindsTheShortestPathsBetweenKnots) {
   type("ravelix 3drpath shortest 7 1 1 1");
   EXPECT_TRUE(has(read_file(".Vortikal/__3drpImages00.vxc"), "scenery sncyl .35\ntangle ("));
   const std::string request = type("torus 2 3\nsradius = 0.7\ntsolver legacy 1\nravelix 3drpath shortest 7 1 1 1");
+  type("ravelix 3drpath shortest 1 1 1 1");
+  EXPECT_NE(par.sradius, 0.7) << "a refused request leaves the graph as it is";
   type("torus 2 3\n" + request.substr(request.find("construct"), request.find(" % C3") - request.find("construct")));
   EXPECT_NE(par.sradius, 0.7);
   type("torus 2 3\ntsolver legacy 0");
