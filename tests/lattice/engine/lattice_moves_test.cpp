@@ -177,7 +177,7 @@ TEST_F(LatticeMoves, OpenArcsKeepTheirEnds) {
 }
 
 TEST_F(LatticeMoves, StrandsPassAtClaspsAndParallelSites) {
-  CubicLatticeKnot& engine = load("torus 2 3\nscale 5\nembed clk\nclk load\nclk z .195");
+  CubicLatticeKnot& engine = load("torus 2 3\nscale 5\nembed clk\nclk load\nclk z .205");
   int undone = 0, wound = 0;
   std::map<int, int> determinants;
   for (int i = 0; i < 3000; ++i) {
