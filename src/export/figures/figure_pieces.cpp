@@ -164,7 +164,7 @@ std::vector<psoutFragment> psout_draw_beads() {
   for (int k = 0; k < link.component_count; ++k) {
     const ComponentRecord& c = link.component[k];
     const auto at = [&](int bead) { return seen(link.position[bead]); };
-    if (c.hidden() || c.beads() < 2) continue;
+    if (c.hidden() || c.beads() < 2 || par.HVA) continue;  // a graph has no strands
     if (!c.closed && c.beads() == 2)
       add_stretch(fragments, k, at(c.first), vec_midpoint(at(c.first), at(c.last)), at(c.last), true, true);
     for (int i = c.closed ? c.first : c.first + 1; i <= (c.closed ? c.last : c.last - 1); ++i)

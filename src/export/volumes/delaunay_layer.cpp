@@ -112,6 +112,7 @@ void exportDelaunayAsOBJ(const CommandWords& line) {
 
 void set_line_width(const CommandWords& line) {
   if (line.count() >= 2) {
+    if (!line.numeric(2)) return report_messagef("!bad value `%s', expecting a number", line.word(2).c_str());
     const bool one = line.count() >= 3, voronoi = line.word(3).starts_with('v');
     if (!one || voronoi) settings.voronoi_lw = line.real(2);
     if (!one || !voronoi) settings.delaunay_lw = line.real(2);
