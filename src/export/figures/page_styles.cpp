@@ -282,7 +282,7 @@ void fancy_option(const CommandWords& line) {
 }
 
 std::string name_below_figure() {
-  if (!postscript_options.name_label) return {};
+  if (!postscript_options.name_label || par.psfscale < 0.1) return {};
   if (!link.name.empty()) return link.name;
   // The files of the tables are called as their knots: 7.4, ms/6.3.2, 4.1* for a mirror image.
   const std::string file = link_file_name.substr(link_file_name.rfind('/') + 1);

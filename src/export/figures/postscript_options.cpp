@@ -143,11 +143,11 @@ void phantom_option(const CommandWords& line) {
   if (line.numeric(2, 5)) {
     options.phantom = line.text_from(2);
   } else if (word.empty() || word == "on" || line.numeric(2)) {
-    if (link.bead_count == 0) return report_message("!there is no link");
     const double x = line.numeric(2) ? line.real(2) : 0, y = line.count() >= 3 ? line.real(3) : x;
     const ViewFrame seen;
     FigureExtent extent;
     for_each_shown_bead([&](int b, int k) { extent.add(seen(link.position[b]), strand_room(k)); });
+    if (extent.right < extent.left) return report_message("!there is no link");
     options.phantom = text_printf("%f %f %f %f", extent.left - x, extent.bottom - y, extent.right + x, extent.top + y);
   } else {
     const std::string before = std::exchange(options.phantom, word == "none" || word == "off" ? "" : word);
