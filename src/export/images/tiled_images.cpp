@@ -56,6 +56,9 @@ class TiledView {
       draw_for_all_eyes();
       return true;
     };
+    // A picture of another shape shows all that the window shows, and more beside it.
+    const double wider = double(grid.image_width()) / grid.image_height() / view.window_aspect;
+    use_scale({std::min(1 / wider, 1.0), std::min(wider, 1.0), 1});
     update_backdrop_corners();
     refresh_view_matrices();  // of the whole window; nobody asks for them anew between the tiles
     backdrop_follows_window = stereo_on();
@@ -66,6 +69,7 @@ class TiledView {
     glPopAttrib();
     line_width_scale = text_scale = 1;
     backdrop_follows_window = true;
+    use_scale({1, 1, 1});
     double_buffered = swaps_;
     view.cache_state = kCacheStale;
     redisplay_view();
@@ -82,6 +86,12 @@ class TiledView {
   }
 
  private:
+  static void use_scale(const Vector3& scale) {
+    if (scale == view.picture_scale) return;
+    view.picture_scale = scale;
+    reload_projection();
+  }
+
   const Kept<Slot<bool()>> whole_frame_{whole_frame_hook};
   const TileGrid grid_;
   const bool swaps_ = std::exchange(double_buffered, false);

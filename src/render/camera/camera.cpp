@@ -43,11 +43,15 @@ CacheSource present_source() {
   return {par.trx, par.try_, par.trz, par.vscale, view.nonprop_scale, view.rotation_matrix};
 }
 
+void start_projection() {
+  glLoadIdentity();
+  glScaled(view.picture_scale.x, view.picture_scale.y, 1);
+}
 void load_orthographic(const Vector3& half) {
   const CurrentWindow current(windows[kViewWindow].id);
   const double x = half.x * view.pixel_aspect_x, y = half.y * view.pixel_aspect_y;
   glMatrixMode(GL_PROJECTION);
-  glLoadIdentity();
+  start_projection();
   roll = 0;
   const double distance = -view.base_matrix[14];  // the box lies about the origin, wherever the eye stands
   glOrtho(-x, x, -y, y, distance - half.z, distance + half.z);
@@ -166,7 +170,7 @@ void set_perspective(std::optional<double> fov, std::optional<double> near, std:
   if (!(from > 0 && to > from && par.fov > 0 && aspect > 0)) return;
   const CurrentWindow current(windows[kViewWindow].id);
   glMatrixMode(GL_PROJECTION);
-  glLoadIdentity();
+  start_projection();
   gluPerspective(par.fov * view.pixel_aspect_y, aspect, from, to);
   roll = view.viewport_rotation;
   glRotated(roll, 0, 0, 1);  // before the aspect ratio acts, or the turn would shear

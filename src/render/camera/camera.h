@@ -21,6 +21,7 @@ struct ViewState {
   CacheState cache_state = kCacheStale;
   int projection_mode = kPerspective;  ///< an int, for the control panel
   double window_aspect = 1;            ///< width by height of the view window
+  Vector3 picture_scale{1, 1, 1};      ///< of the window's projection, in a picture of another shape
   double pixel_aspect_x = 1, pixel_aspect_y = 1;
   double perspective_near = 1, perspective_far = 28;
   Vector3 ortho_half_extents;

@@ -80,6 +80,7 @@ void stereo_eye_frustum(Eye eye) {
   const double shift = -side * rig.separation;
   glMatrixMode(GL_PROJECTION);
   glLoadIdentity();
+  glScaled(view.picture_scale.x, view.picture_scale.y, 1);
   glFrustum(kNear * (shift - rig.half_width), kNear * (shift + rig.half_width), -kNear * rig.half_height,
             kNear * rig.half_height, kNear * rig.distance, 1022);
   use_lookat(lookat_matrix(rig.eye + side * rig.separation * right, rig.direction, rig.up));
