@@ -15,6 +15,7 @@
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/strings.h"
+#include "dynamics/measures/shape_measures.h"
 #include "knotio/objects/scene.h"
 #include "render/appearance/gl_options.h"
 #include "render/draw/breakup.h"
@@ -138,7 +139,10 @@ bool view_shows_tubes() {
   return knot_drawing_mode & (kTubeLayer | kTubeMeshLayer | kPathTubeLayer);
 }
 void tell_rounded_corners(bool strings) {
-  if (par.HVA) return;
+  const Box box = knot_bbox();
+  const Vector3 size = box.high - box.low;
+  const bool flat = std::min({size.x, size.y, size.z}) == 0;  // all strands lie on each other already
+  if (par.HVA || flat) return;
   std::vector<Filament> chains = knot_from_scene([](const ComponentRecord& c) { return !c.hidden(); }).filaments;
   std::vector<Vector3> rounded;
   for (Filament& chain : chains) {
