@@ -175,6 +175,7 @@ void jvx_output_cylinders(JvxFile& file) {
       draw_tube_segment(link.position[before], a, b, link.position[after], par.cradius);
     };
     for_each_quad(draw, end_quad_jvx);
+    if (jvx_cylinder_vertex.empty()) return;  // its beads lie in one place
     const int pieces = std::clamp(round_to_int(vec_dist(a, b) / jvx_cylinder_max_length), 1, kMostPieces);
     write_geometry(file, "Cylinder", bead, cut_cylinder(jvx_cylinder_vertex, pieces), cylinder_colour(component),
                    {vec_min(a, b), vec_max(a, b)});
