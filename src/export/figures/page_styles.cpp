@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <cstdlib>
 #include <optional>
 #include <string>
 #include <tuple>
@@ -286,7 +287,11 @@ std::string name_below_figure() {
   if (!link.name.empty()) return link.name;
   // The files of the tables are called as their knots: 7.4, ms/6.3.2, 4.1* for a mirror image.
   const std::string file = link_file_name.substr(link_file_name.rfind('/') + 1);
-  return file.find_first_not_of("0123456789._*") == file.npos ? string_replace_all(file, "_", ".") : "";
+  if (file.find_first_not_of("0123456789._*") != file.npos) return {};
+  // The middle one of three numbers tells the components. An edit may have left fewer.
+  const std::vector<std::string> numbers = string_split(file, "._*");
+  const int components = numbers.size() == 3 ? std::atoi(numbers[1].c_str()) : 1;
+  return link.component_count == components ? string_replace_all(file, "_", ".") : "";
 }
 void write_name_label(OutputFile& file, const PagePlace& place) {
   const std::string name = name_below_figure();
