@@ -27,7 +27,9 @@ void add_stroke(DepthOrder& order, const psoutFragment& f) {
   const StringWidths widths = string_widths(f.component);
   const double half = std::max(widths.thick, widths.thin) / 2;
   const std::array<Vector3, 5> points = curve_points(f.corner);
-  for (int i = 0; i < 4; ++i) order.add_band(points[i], points[i + 1], half);
+  // What is much shorter than wide is straight. That keeps long strands quick.
+  const int step = vec_dist(points[0], points[4]) < half / 4 ? 4 : 1;
+  for (int i = 0; i < 4; i += step) order.add_band(points[i], points[i + step], half);
 }
 
 void add_piece(DepthOrder& order, const psoutFragment& f, bool strokes) {
