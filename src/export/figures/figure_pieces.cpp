@@ -10,6 +10,7 @@
 #include "core/numbers.h"
 #include "core/output.h"
 #include "dynamics/measures/crossing_search.h"
+#include "dynamics/measures/shape_measures.h"
 #include "export/figures/figure_order.h"
 #include "export/models/surface.h"
 #include "render/appearance/gl_options.h"
@@ -54,6 +55,21 @@ void ps_emit_quad(std::vector<psoutFragment>& fragments, const ViewFrame& seen, 
 }
 
 // Strokes along the strands.
+
+/// Of the beads, as the view turns them. Where they lie so dense that rounded coordinates would turn the strokes
+/// between them, only some.
+std::vector<Vector3> places_of_strand(const ComponentRecord& c) {
+  const ViewFrame seen;
+  double length = 0;
+  for (int b = c.first; b < c.last; ++b) length += vec_dist(link.position[b], link.position[b + 1]);
+  const Box box = knot_bbox();
+  const double stroke = vec_dist(box.low, box.high) / 700, edge = length / c.beads();
+  const int step = edge > 0 ? int(std::clamp(stroke / edge, 1.0, std::max(c.beads() / 100.0, 1.0))) : 1;
+  std::vector<Vector3> places;
+  for (int b = c.first; b <= c.last; b += step) places.push_back(seen(link.position[b]));
+  if (!c.closed && (c.last - c.first) % step) places.push_back(seen(link.position[c.last]));
+  return places;
+}
 
 /// One stretch: round a bead, from the middle of the edge before it to the middle of the edge behind it. At the ends of
 /// an open component it begins and ends with the strand.
@@ -159,17 +175,16 @@ std::vector<psoutFragment> draw_quads(bool broken) {
 }
 
 std::vector<psoutFragment> psout_draw_beads() {
-  const ViewFrame seen;
   std::vector<psoutFragment> fragments;
   for (int k = 0; k < link.component_count; ++k) {
     const ComponentRecord& c = link.component[k];
-    const auto at = [&](int bead) { return seen(link.position[bead]); };
-    if (c.hidden() || c.beads() < 2 || par.HVA) continue;  // a graph has no strands
-    if (!c.closed && c.beads() == 2)
-      add_stretch(fragments, k, at(c.first), vec_midpoint(at(c.first), at(c.last)), at(c.last), true, true);
-    for (int i = c.closed ? c.first : c.first + 1; i <= (c.closed ? c.last : c.last - 1); ++i)
-      add_stretch(fragments, k, at(link.prev[i]), at(i), at(link.next[i]), !c.closed && i == c.first + 1,
-                  !c.closed && i == c.last - 1);
+    if (c.hidden() || c.beads() < 2) continue;
+    const std::vector<Vector3> at = places_of_strand(c);
+    const int n = int(at.size());
+    if (!c.closed && n == 2) add_stretch(fragments, k, at[0], vec_midpoint(at[0], at[1]), at[1], true, true);
+    for (int i = c.closed ? 0 : 1; i < (c.closed ? n : n - 1); ++i)
+      add_stretch(fragments, k, at[(i + n - 1) % n], at[i], at[(i + 1) % n], !c.closed && i == 1,
+                  !c.closed && i == n - 2);
   }
   return fragments;
 }
