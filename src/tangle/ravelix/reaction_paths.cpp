@@ -29,6 +29,7 @@
 #include "render/appearance/gl_options.h"
 #include "render/appearance/materials.h"
 #include "render/camera/camera.h"
+#include "render/view/link_zoom.h"
 #include "tangle/ravelix/fraction_lists.h"
 #include "tangle/ravelix/ravelix.h"
 #include "tangle/ravelix/solution_display.h"
@@ -151,6 +152,8 @@ void close_graph() {
   par.cyl_rad = old.cyl_rad, par.cradius = old.cradius, par.sradius = old.sradius;
   par.cluster_radius = old.cluster_radius, par.vscale = old.vscale;
   par.scmode = old.scmode, par.ccmode = old.ccmode;
+  constexpr double kSeen = 4;
+  zoom_out_to_link(kSeen);  // the graph stays until there is another link
 }
 constexpr Borrower kPathGraph{.give_back = close_graph, .ends_at = kNewLink, .owns_text_buttons = true};
 void graph_is_shown(const GraphSettings& before) {
