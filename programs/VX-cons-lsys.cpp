@@ -79,7 +79,7 @@ int main(int count, char** arguments) {
     return give(turtle_run(turtle, parse_lattice_walk(*content).letters, 0, 0), base);
   }
   if (request & kRandomWalk) {
-    seed_random(int(std::hash<std::string>()(base)));
+    seed_random(std::hash<std::string>()(base));
     return give(turtle_run(turtle, random_walk(int(number(5))), 0, 0), base);
   }
 

@@ -81,8 +81,9 @@ void open_other_windows() {
 }
 
 /// Jobs that start together on many machines get numbers of their own.
-int fresh_seed() {
-  return int(std::random_device()());
+std::uint64_t fresh_seed() {
+  std::random_device device;
+  return (std::uint64_t(device()) << 32) + device();
 }
 
 /// Edits of large links need megabytes for a moment. To get them from the system each time takes longer than the edit.

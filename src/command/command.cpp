@@ -192,13 +192,15 @@ void run_piece(std::string_view text) {
 
   if (int(words.size()) > kMostWords) return report_messagef("!too many words, a line can hold %d", kMostWords);
   std::vector<std::string> plain;
+  std::uint64_t quoted = 0;
   for (Word& word : words) {
     if (word.text.size() > kLongestWord)
       return report_messagef("!too long a word of %zu characters, at most %d are possible", word.text.size(),
                              kLongestWord);
+    quoted |= std::uint64_t(word.quoted) << plain.size();
     plain.push_back(std::move(word.text));
   }
-  const CommandWords line(std::move(plain));
+  const CommandWords line(std::move(plain), quoted);
   const auto command = commands.find(line.word(0));
   if (command == commands.end()) return complain_about_unknown(line);
   if (!redirect) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <initializer_list>
 #include <string>
 #include <string_view>
@@ -29,7 +30,8 @@ class CommandWords {
  public:
   CommandWords() = default;
   CommandWords(std::initializer_list<std::string> words);
-  explicit CommandWords(std::vector<std::string> words);
+  /// Bit n of `quoted`: word n stood in double quotes.
+  explicit CommandWords(std::vector<std::string> words, std::uint64_t quoted = 0);
   int count() const { return int(words_.size()) - 1; }  ///< number of arguments
   const std::string& word(int n) const;
   int integer(int n) const { return number(n).integer; }
@@ -37,6 +39,7 @@ class CommandWords {
   Vector3 vector(int n) const { return {real(n), real(n + 1), real(n + 2)}; }  ///< of three arguments from n on
   ValueKind kind(int n) const { return value(n).kind; }
   bool numeric(int n) const { return kind(n) & kNumeric; }
+  bool quoted(int n) const { return quoted_ >> n & 1; }
   /// All of these arguments exist and are numbers.
   bool numeric(int first, int last) const;
   /// The line without its first n words, so that word(n) becomes word(0).
@@ -51,6 +54,7 @@ class CommandWords {
   const Value& number(int n) const;
   std::vector<std::string> words_;
   std::vector<Value> values_;
+  std::uint64_t quoted_ = 0;
 };
 
 using CommandHandler = void (*)(const CommandWords& line);

@@ -55,7 +55,7 @@ bool parse_condition(const CommandWords& words, Condition& condition) {
     condition.number = length < second.size() ? joined.real(1) : words.real(3);
     line = length < second.size() ? 3 : 4;
   }
-  const bool two = words.count() == line + 1 && words.word(line).find(' ') != std::string::npos;
+  const bool two = words.count() == line + 1 && words.quoted(line) && words.quoted(line + 1);
   condition.line = two ? words.word(line) : words.line_from(line);
   if (two) condition.otherwise = words.word(line + 1);
   if (condition.line.empty() || condition.sign.size() > 1)

@@ -43,11 +43,7 @@ void delete_command(const CommandWords& line) {
 void keep_command(const CommandWords& line) {
   if (line.count() == 0) return report_message("!usage: keep COMPONENT or keep selected");
   if (line.word(1) == "selected") return delete_selected_components(true);
-  if (line.count() == 1) {
-    const int k = component_argument(line, 1);
-    if (k >= 0 || line.kind(1) == kInteger) keep_one_component(k);
-    return;
-  }
+  if (line.count() == 1 && line.kind(1) == kInteger) return keep_one_component(line.integer(1));
   const std::vector<int> kept = listed_components(line);
   const ManyChanges together;
   for (int k = link.component_count - 1; k >= 0 && !kept.empty(); --k)

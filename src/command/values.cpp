@@ -76,7 +76,8 @@ Value parse_value(std::string_view word) {
 }
 
 CommandWords::CommandWords(std::initializer_list<std::string> words) : CommandWords(std::vector<std::string>(words)) {}
-CommandWords::CommandWords(std::vector<std::string> words) : words_(std::move(words)) {
+CommandWords::CommandWords(std::vector<std::string> words, std::uint64_t quoted)
+    : words_(std::move(words)), quoted_(quoted) {
   for (const std::string& word : words_) {
     values_.push_back(parse_value(word));
     if (!word.empty() && std::isalpha((unsigned char)word[0]) && word != "pi") values_.back().kind = kWord;
@@ -106,6 +107,7 @@ CommandWords CommandWords::behind(int n) const {
   if (n < int(words_.size())) {
     rest.words_.assign(words_.begin() + n, words_.end());
     rest.values_.assign(values_.begin() + n, values_.end());
+    rest.quoted_ = quoted_ >> n;
   }
   return rest;
 }

@@ -31,13 +31,13 @@ int bit_index(unsigned mask) {
 }
 
 namespace {
-/// A shorter one would come round within a long run.
-std::mt19937_64 generator;
+/// A shorter one would come round within a long run; only its upper bits are used, since the lower ones repeat sooner.
+std::linear_congruential_engine<std::uint64_t, 6364136223846793005, 1442695040888963407, 0> generator;
 std::optional<double> spare_gaussian;
 }  // namespace
 
-void seed_random(int seed) {
-  generator.seed(std::uint64_t(seed));
+void seed_random(std::uint64_t seed) {
+  generator.seed(seed);
   spare_gaussian.reset();
 }
 

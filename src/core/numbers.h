@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cmath>
+#include <cstdint>
 
 namespace vortikal {
 
@@ -25,8 +26,7 @@ inline double clamp01(double x) {
 
 // One generator for the whole program, so that a seed repeats a run.
 
-void seed_random(int seed);
-int random_state();
+void seed_random(std::uint64_t seed);
 double random_uniform();                  ///< strictly between 0 and 1
 int random_int_range(int low, int high);  ///< low to high - 1
 double random_real_range(double low, double high);

@@ -149,7 +149,7 @@ TEST_F(Commands, ConditionsAndStoredLines) {
   EXPECT_EQ(type("if testcount >5 \"echo joined\"\nif testcount <on"), "joined\n*** can't open file `on'\n");
   EXPECT_TRUE(type("if testcount >= 5 \"echo x\"").starts_with("*** usage: "));
   EXPECT_EQ(type("if nothing \"echo x\""), "*** unknown condition: `nothing'\n");
-  EXPECT_EQ(type("if testcount < 0 \"echo yes\" \"echo no\"\nif testcount > 0 \"echo yes\" \"echo no\""), "no\nyes\n");
+  EXPECT_EQ(type("if testcount < 0 \"echo yes\" \"echo no\"\nif testcount > 0 \"echo\" \"nop\""), "no\n\n");
   // What can't come true ends.
   register_condition("testfails", [] { return std::nan(""); });
   EXPECT_EQ(type("until testfails \"echo x\"\nif testfails \"echo x\" \"echo y\""),

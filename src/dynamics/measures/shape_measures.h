@@ -28,9 +28,6 @@ struct Range {
 Range knot_axis_distance_range();         ///< of the beads from the z axis
 Range knot_distance_range_from_origin();  ///< of the cylinders from the origin
 
-/// Two links have the same one only when their beads lie at the same places in the same components.
-std::uint64_t link_fingerprint();
-
 // Edges and angles.
 
 struct EdgeStats {

@@ -47,7 +47,8 @@ struct Snapshot {
   History before = {};                  // of a step of undo
 
   long bytes() const {
-    return long(sizeof(Snapshot) + sizeof(Knot) + knot->filaments.size() * sizeof(Filament) +
+    constexpr int kSmallPieces = 800;  // its name, what belongs to a small link, and the gaps between them
+    return long(kSmallPieces + sizeof(Snapshot) + sizeof(Knot) + knot->filaments.size() * sizeof(Filament) +
                 std::size_t(knot->numVertices()) * sizeof(Vector3));
   }
 };

@@ -48,6 +48,7 @@ TEST_F(Shell, TakesOptions) {
       {{"-bad"}, 2, ""},
       {{"-par", "hooke"}, 2, ""},
       {{"-font", "7"}, 2, ""},
+      {{"-nographics", "-folder", "nosuch"}, 2, ""},
       {{"-nographics", "-par", "hooke", "7", "-command", "param hooke"},
        0,
        "started here\n*** not allowed: this line may not use `www'\nhooke = 7.000000\n"},
