@@ -4,6 +4,7 @@
 #include <string>
 #include <utility>
 
+#include "construct/shaping/bead_map.h"
 #include "core/bounds.h"
 #include "core/files.h"
 #include "core/kept.h"
@@ -53,12 +54,14 @@ void close_data_file() {
 }
 
 /// The first commands of the first run are shown, so that one sees what is done.
-void run_echoed_command(const std::string& line) {
+void echo(const std::string& line) {
   static int echoed = 0;
-  if (echoed < 9) {
-    std::fprintf(stderr, "%s\n", line.c_str());
-    ++echoed;
-  }
+  if (echoed >= 9) return;
+  std::fprintf(stderr, "%s\n", line.c_str());
+  ++echoed;
+}
+void run_echoed_command(const std::string& line) {
+  echo(line);
   execute_command(line);
 }
 
@@ -75,7 +78,9 @@ void run_trials(int n) {
       break;
     }
     run_echoed_command("jitter 1.0e19");
-    run_echoed_command(text_printf("fitto sphere %f", settings.radius));
+    // Not by the command, which would tell every time that strands have passed through each other.
+    echo(text_printf("fitto sphere %f", settings.radius));
+    map_beads([](const Vector3& p) { return settings.radius * vec_unit(p); });
     if (program.graphics) run_echoed_command("disp t");
     const double length = component_edge_stats(0).total, crossings = acn_brute_force(settings.views),
                  bridges = average_bridge_number(settings.views, 0);
@@ -85,6 +90,15 @@ void run_trials(int n) {
     if (!data.stream.flush()) break;
     show_progress(i, n);
   }
+}
+
+void choose_trials(const TrialSettings& chosen) {
+  if (!count_in_bounds("the number of segments", chosen.segments, 3, kMostTrialSegments) ||
+      !count_in_bounds("the number of views", chosen.views, 1, 1'000'000))
+    return;
+  if (chosen.radius <= 0 || chosen.radius > 1e9) return report_message("!the radius must be positive, at most 1e9");
+  settings = chosen;
+  print_trial_settings();
 }
 
 }  // namespace
@@ -99,10 +113,7 @@ void data_test(const CommandWords& line) {
       if (match_abbrev(line.word(1), "run")) run_trials(line.integer(2));
       return;
     case 3:
-      if (line.integer(1) > 0 && !count_in_bounds("the number of segments", line.integer(1), 1, kMostTrialSegments))
-        return;
-      settings = {line.integer(1), line.real(2), line.integer(3)};
-      return print_trial_settings();
+      return choose_trials({line.integer(1), line.real(2), line.integer(3)});
   }
 }
 

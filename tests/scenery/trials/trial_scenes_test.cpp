@@ -96,9 +96,10 @@ TEST_F(TrialScenes, WriteARowForEachTrialOfAnExperiment) {
   type("test data trials\ntest data 20 3 50");
   EXPECT_EQ(type("test data more"), "*** You must do a `test data close' first!\n");
   EXPECT_EQ(type("test data run 10001"), "*** Absurd value of 10001 for number of trials.\n");
-  EXPECT_EQ(type("test data 100000 3 50"), "*** the number of segments must be from 1 to 3000, not 100000\n");
-  type("test data run 3\ntest data -4 3 50");
-  EXPECT_TRUE(type("test data run 3").ends_with("*** can't make an unknot of -4 segments\n"));  // and no row
+  EXPECT_EQ(type("test data 100000 3 50"), "*** the number of segments must be from 3 to 3000, not 100000\n");
+  EXPECT_EQ(type("test data 20 0 50"), "*** the radius must be positive, at most 1e9\n");
+  EXPECT_EQ(type("test data 20 3 0"), "*** the number of views must be from 1 to 1000000, not 0\n");
+  EXPECT_EQ(type("test data run 3").find("***"), std::string::npos);
   EXPECT_EQ(type("test data clo"), "Data file `trials.csv' closed.\n");
   EXPECT_EQ(type("test data close"), "*** no data file opened\n");
   const std::string rows = read_file("trials.csv");
