@@ -69,6 +69,7 @@ bool bring_in(const Reader& read, Way way, bool reflect, bool as_copies = false)
   const KeptLink before;
   before.store_as_undo_step();
   load_state = {};
+  load_state.joins = way != Way::Replace;
   bool good = false;
   run_guarded("load", [&] {
     if (!read()) return;

@@ -40,6 +40,7 @@ void write_meta_entry(ByteWriter& out, const std::string& name, const std::strin
 
 /// What the file that is being read has brought so far, beside beads. It takes effect at the file's end.
 struct LoadState {
+  bool joins = false;  ///< the link from before, which keeps what belongs to it
   bool twists = false;
   int iteration = 0;
   int numerator = 0, denominator = 0;

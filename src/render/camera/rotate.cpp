@@ -152,6 +152,7 @@ void rotate_view(std::string_view option, double degrees) {
 }
 
 void set_view_axes(const Vector3& right, const Vector3& up) {
+  if (vec_cross(right, up) == kOrigin) return report_message("!the directions right and up can't be parallel");
   if (par.verbose >= 3)
     output_textf("mag = (%f, %f, %f)\n", vec_length(right), vec_length(up), vec_length(vec_cross(right, up)));
   view.rotation_matrix = mat4_from_axes(right, up);
@@ -287,11 +288,7 @@ void untran_command(const CommandWords&) {
 }
 
 void viewmatrix_command(const CommandWords& line) {
-  if (line.count() == 6) {
-    const Vector3 right = line.vector(1), up = line.vector(4);
-    if (vec_cross(right, up) == kOrigin) return report_message("!the directions right and up can't be parallel");
-    return set_view_axes(right, up);
-  }
+  if (line.count() == 6) return set_view_axes(line.vector(1), line.vector(4));
   if (line.count() > 1) return report_message("!wrong number of arguments");
   print_view_state(line.word(1));
 }

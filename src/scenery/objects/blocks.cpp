@@ -25,6 +25,7 @@
 #include "render/draw/shapes.h"
 #include "render/effects/shaders.h"
 #include "render/specials/special_items.h"
+#include "render/specials/special_options.h"
 
 namespace vortikal {
 
@@ -46,11 +47,12 @@ void block_draw_all() {
   glMaterialfv(GL_FRONT_AND_BACK, GL_SPECULAR, black);
   glsl_use_for(ShadedObject::Scenery);
   for (const auto& [name, position, size, colour] : blocks) {
-    glColor4d(colour.red, colour.green, colour.blue, colour.alpha);  // for a view without lighting
-    light_with_colour(colour, 1);
+    const Colour seen = colour_for_both_eyes(colour);
+    glColor4d(seen.red, seen.green, seen.blue, seen.alpha);  // for a view without lighting
+    light_with_colour(seen, 1);
     glPushMatrix();
     glTranslated(position.x, position.y, position.z);
-    glScaled(size.x, size.y, size.z);
+    glScaled(std::fabs(size.x), std::fabs(size.y), std::fabs(size.z));  // a mirrored cube would show its inside
     draw_cube_sized(half_diagonal);
     glPopMatrix();
   }
@@ -61,7 +63,7 @@ void block_draw_all() {
 void block_draw_labels() {
   if (!blocks_shown) return;
   const auto [right, up, towards] = get_view_axes();
-  gl_colour_packed(0xff99ccff);
+  gl_text_colour(special_colours.cold);
   for (const SceneBlock& block : blocks)
     for (const Vector3& corner : {block.position + block.size / 2, block.position - block.size / 2}) {
       const Vector3 end = corner + right + up;
@@ -233,7 +235,7 @@ void register_block_commands() {
   add_reset_hook(ResetStep::Others, block_clear);
   before_load_hooks.add(0, [] {
     before_file = {blocks, blocks_shown};
-    block_clear();
+    if (!load_state.joins) block_clear();
   });
   failed_load_hooks.add(0, [] { std::tie(blocks, blocks_shown) = before_file; });
 }

@@ -24,7 +24,7 @@ TEST(Blocks, AreMovedSavedAndLoaded) {
   EXPECT_LT(different_pixels(empty, screen.picture()), 50);
   EXPECT_TRUE(screen.type("block colour nosuch").ends_with("*** unknown colour `nosuch'\n"));
   screen.type("block init; load x.k");
-  EXPECT_EQ(screen.type("block"), list);
+  EXPECT_EQ(screen.type("load combine 3.1; block").substr(23), list);
   EXPECT_EQ(screen.type("block delete a; block move a to 0 0 0; block create b at 1 2; block"),
             "block `a' deleted\n*** can't find block with name `a'\n"
             "Usage:\nblock create NAME\nblock create NAME at X Y Z\nblock create NAME at X Y Z size XS YS ZS\n"
