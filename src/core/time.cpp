@@ -4,6 +4,7 @@
 #include <chrono>
 #include <cmath>
 #include <ctime>
+#include <optional>
 #include <thread>
 
 #include "core/program.h"
@@ -13,6 +14,7 @@ namespace vortikal {
 namespace {
 
 const auto program_start = std::chrono::steady_clock::now();
+std::optional<double> held_moment;
 
 std::string format_time(const char* format, bool universal) {
   const std::time_t now = std::time(nullptr);
@@ -29,6 +31,16 @@ double elapsed_seconds() {
 }
 int elapsed_milliseconds() {
   return int(std::lround(elapsed_seconds() * 1000));
+}
+
+double picture_seconds() {
+  return held_moment ? *held_moment : elapsed_seconds();
+}
+HeldMoment::HeldMoment() : outermost_(!held_moment) {
+  if (outermost_) held_moment = elapsed_seconds();
+}
+HeldMoment::~HeldMoment() {
+  if (outermost_) held_moment.reset();
 }
 
 Stopwatch user_timer, load_timer, save_timer;

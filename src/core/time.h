@@ -7,11 +7,26 @@ namespace vortikal {
 double elapsed_seconds();  ///< since the program started
 int elapsed_milliseconds();
 
+/// The moment at which a picture shows what moves by itself. It stands still while a `HeldMoment` lives, so that both
+/// eyes and all tiles of a picture fit together.
+double picture_seconds();
+class HeldMoment {
+ public:
+  HeldMoment();
+  ~HeldMoment();
+  HeldMoment(const HeldMoment&) = delete;
+  HeldMoment& operator=(const HeldMoment&) = delete;
+
+ private:
+  const bool outermost_;
+};
+
 class Stopwatch {
  public:
   Stopwatch() { restart(); }
   void restart() { start_ = elapsed_seconds(); }
   double seconds() const { return elapsed_seconds() - start_; }
+  double seconds_at(double now) const { return now - start_; }
 
  private:
   double start_;

@@ -4,6 +4,7 @@
 
 #include "core/hooks.h"
 #include "core/kept.h"
+#include "core/time.h"
 
 namespace vortikal {
 
@@ -43,6 +44,7 @@ class WholeDrawing {
 
  private:
   Kept<bool> drawing_;
+  const HeldMoment moment_;
   int exceptions_;
   std::vector<int> state_;
 };

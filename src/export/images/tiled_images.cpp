@@ -18,6 +18,7 @@
 #include "core/kept.h"
 #include "core/output.h"
 #include "core/program.h"
+#include "core/time.h"
 #include "export/images/converter.h"
 #include "export/models/surface.h"
 #include "render/appearance/gl_options.h"
@@ -93,6 +94,7 @@ class TiledView {
   }
 
   const Kept<Slot<bool()>> whole_frame_{whole_frame_hook};
+  const HeldMoment moment_;
   const TileGrid grid_;
   const bool swaps_ = std::exchange(double_buffered, false);
 };

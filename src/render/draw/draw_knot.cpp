@@ -242,7 +242,7 @@ void register_draw_layer(DrawLayers layer, void (*draw)()) {
 
 void draw_whole_tubes() {
   if (par.HVA) return;  // a graph has none
-  set_surface_time(user_timer.seconds());
+  set_surface_time(user_timer.seconds_at(picture_seconds()));
   const Kept quad_count(par.par_Npoly);
   par.npoly = 0;
   draw_smooth_tubes(true);
@@ -250,7 +250,7 @@ void draw_whole_tubes() {
 
 void draw_knot() {
   if (draw_coloured_beads()) return;
-  set_surface_time(user_timer.seconds());
+  set_surface_time(user_timer.seconds_at(picture_seconds()));
   ensure_draw_tables();
   if (link.bead_count == 0 && !shown(kFourDLayer)) return;
   const Kept quad_count(par.par_Npoly);  // every layer counts in it

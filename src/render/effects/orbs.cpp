@@ -171,7 +171,7 @@ void orbit_command(const CommandWords& line) {
 Vector3 orb_colour(int bead) {
   if (bead >= int(orbs.size())) orbs_allocate();
   const OrbRecord& o = orbs[bead];
-  double p = fmod_floor(elapsed_seconds() - start + o.age, o.cycle());
+  double p = fmod_floor(picture_seconds() - start + o.age, o.cycle());
   if (p < o.in) return vec_lerp(o.lcolour, o.hcolour, p / o.in);
   p -= o.in;
   if (p < o.hi) return o.hcolour;

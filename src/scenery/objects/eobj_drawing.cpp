@@ -61,8 +61,9 @@ class EntityPen {
 
   /// Not by GL_COLOR_MATERIAL: drivers skip a colour that is the current one, also after the material has changed.
   void set_colour() const {
-    glColor4d(colour_.red, colour_.green, colour_.blue, colour_.alpha);
-    light_with_colour(colour_, 1);
+    const Colour seen = colour_for_both_eyes(colour_);
+    glColor4d(seen.red, seen.green, seen.blue, seen.alpha);
+    light_with_colour(seen, 1);
   }
 
   void set_sizes() const {

@@ -63,7 +63,7 @@ void group_add(const std::string& name, int states) {
   group.positions.assign(link.position.begin(), link.position.begin() + link.bead_count);
   for (int i = 0; i <= group.components[half - 1].last; ++i)
     group.radius = std::max(group.radius, vec_length(group.positions[i]));
-  group.last_draw = elapsed_seconds();
+  group.last_draw = picture_seconds();
   groups.push_back(std::move(group));
   execute_command("delete all");
 }
@@ -113,7 +113,7 @@ const OptionWord<GroupOption> kGroupOptions[] = {
     {"transform",
      {2,
       [](ComponentGroup& g, const Vector3& v) {
-        g.transform_start = elapsed_seconds() + v.x;
+        g.transform_start = picture_seconds() + v.x;
         g.transform_duration = v.y;
       }}},
     {"state", {1, [](ComponentGroup& g, const Vector3& v) { g.state = v.x; }}},
@@ -176,7 +176,7 @@ bool group_moves(int group) {
 void group_draw(int group) {
   ComponentGroup* const g = existing(group);
   if (!g) return;
-  const double now = elapsed_seconds();
+  const double now = picture_seconds();
   if (now > g->transform_start)
     g->state = g->transform_duration > 0 ? std::min(1.0, (now - g->transform_start) / g->transform_duration) : 1;
   g->rotation = fmod_floor(g->rotation + g->frequency * (now - g->last_draw) + g->phase, 360);

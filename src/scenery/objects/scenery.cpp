@@ -66,7 +66,7 @@ SceneryObject& scenery_new(SceneryObject::Kind kind, unsigned flags) {
   object.scale = object.target_scale = scenery.scale;
   object.growth = scenery.growth;
   object.shrink = scenery.shrink;
-  object.last_drawn = elapsed_seconds();
+  object.last_drawn = picture_seconds();
   object.offset = scenery.offset;
   return object;
 }

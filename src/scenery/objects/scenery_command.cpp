@@ -114,7 +114,7 @@ void scenery_set_target_size(std::string_view prefix, double size) {
   for (SceneryObject& object : scenery_objects) {
     if (object.kind != SceneryObject::Eobj || !match_abbrev(prefix, object.eobj->name)) continue;
     object.target_scale = size;
-    object.last_drawn = elapsed_seconds();  // growth begins now, not when the last frame was drawn
+    object.last_drawn = picture_seconds();  // growth begins now, not when the last frame was drawn
   }
 }
 

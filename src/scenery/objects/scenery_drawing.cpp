@@ -213,7 +213,7 @@ void draw_scenery() {
     glEnable(GL_BLEND);
     glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
     glEnable(GL_NORMALIZE);  // objects are scaled
-    const double now = elapsed_seconds();
+    const double now = picture_seconds();
     for (SceneryObject& object : scenery_objects) draw_object(object, now);
     glPopAttrib();
     if (std::ranges::any_of(scenery_objects, moves)) draw_next_frame_soon();

@@ -54,6 +54,7 @@ struct Waves {
   int slots = 0;
   int bead = 0;             ///< where the next ring starts
   int beads_at_start = -1;  ///< -1: to start anew
+  double last_birth = -1;
 };
 Waves waves;
 WindowDisplayList circle;
@@ -77,6 +78,7 @@ void wavefront_emit(double t) {
     settings.colour = hsv_to_rgb(fmod_floor(t * settings.cycle[3], 360), settings.cycle[1], settings.cycle[2]);
   if (waves.next == waves.fronts.size()) waves.fronts.emplace_back();
   waves.fronts[waves.next] = {link.position[waves.bead], settings.colour, t};
+  waves.last_birth = t;
   waves.next = (waves.next + 1) % std::size_t(waves.slots);
   waves.bead = wrapped_bead(long(waves.bead) + settings.skip);
 }
@@ -96,8 +98,8 @@ void wavefront_draw() {
     settings.segments = 102;
   }
   if (waves.slots == 0 || link.bead_count == 0) return;
-  const double t = elapsed_seconds();
-  wavefront_emit(t);
+  const double t = picture_seconds();
+  if (t != waves.last_birth) wavefront_emit(t);
   if (!program.graphics) return;
 
   const auto [right, up, towards] = get_view_axes();

@@ -103,6 +103,13 @@ TEST(ExportWindow, TiledPicturesAndDiagramsShowTheView) {
   screen.type("delaunay vedge 100\ndelaunay mode dv");
   EXPECT_GT(triangles, 500);
   EXPECT_GT(screen.picture().drawn(), triangles);
+
+  // What spins fast is whole in a picture of many tiles.
+  screen.type("mode s; hide 0; hide energy; txt off; scenery on; scenery scale 3; scenery offset 1 0 0");
+  screen.type("scenery object eobj/rsphere 0 0 0; imtile small 5; scenery set autorotate 9000 9000 0 0; imtile big 5");
+  const int still = read_ppm(screen.folder() + "/small.ppm").drawn();
+  EXPECT_GT(still, 10000);
+  EXPECT_NEAR(read_ppm(screen.folder() + "/big.ppm").drawn(), still, still / 20);
 }
 
 TEST(ExportWindow, ThePanelWritesPrinterModelsAndShowsTheirSpace) {
