@@ -13,6 +13,7 @@
 #include "command/command.h"
 #include "command/parameters.h"
 #include "construct/shaping/cutting.h"
+#include "core/kept.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "dynamics/measures/crossings.h"
@@ -58,7 +59,8 @@ void template_command(const CommandWords& line) {
   if (line.word(1) != "auto") return;
   if (link.bead_count > 0 && count_crossings(kAxisZ) == 0) return report_message("!there are no crossings");
   const KeptLink before;
-  double longest = 0;  // cylinder
+  const Kept crossings_of_any_link(par.mxbx, kMostBeads);  // the many beads are its own
+  double longest = 0;                                      // cylinder
   for_each_cylinder(
       [&](int i, int) { longest = std::max(longest, vec_dist(link.position[i], link.position[link.next[i]])); });
   for (int finer = 1; finer <= 32; finer *= 2) {

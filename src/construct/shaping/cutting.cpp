@@ -157,13 +157,13 @@ bool Cutter::crossings() {
   const auto found = xing_list_z_projection();
   if (!found) return report_failure("!operation failed for reasons unknown (but time will tell)");
   const Kept mode(zone_mode, &kInside);
-  for (int i = 0; i < std::ssize(*found); ++i)
-    if (only < 0 || i == only)
-      mark_zone([&, x = (*found)[i].x, y = (*found)[i].y](const Vector3& p) {
-        return clearly_less(std::hypot(p.x - x, p.y - y), radius);
-      });
   sites_.emplace();
-  for (const XingRecord& xing : *found) sites_->push_back({{xing.x, xing.y, 0}, xing.angle, xing.sign});
+  for (int i = 0; i < std::ssize(*found); ++i) {
+    if (only >= 0 && i != only) continue;
+    const XingRecord& xing = (*found)[i];
+    mark_zone([&](const Vector3& p) { return clearly_less(std::hypot(p.x - xing.x, p.y - xing.y), radius); });
+    sites_->push_back({{xing.x, xing.y, 0}, xing.angle, xing.sign});
+  }
   return true;
 }
 

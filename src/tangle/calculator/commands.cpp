@@ -65,10 +65,17 @@ constexpr OptionWord<> kOptions[] = {{"template", list_templates}, {"sense", cho
                                      {"clear", clear_stack},       {"push", push_geometry},
                                      {"pop", pop_geometry},        {"padding", choose_padding}};
 
+/// "3 2 2" is "322".
+std::string joined_words(const CommandWords& line) {
+  std::string text;
+  for (int i = 1; i <= line.count(); ++i) text += line.word(i);
+  return text;
+}
+
 /// Options are written out, since any shorter word is an expression.
 void tangle_command(const CommandWords& line) {
   if (line.word(0) == "tang") return report_message("!abbreviation `tang' has been removed, use `tangle' instead");
-  if (!run_option(kOptions, line, match_whole)) tangle_evaluate(line.word(1));
+  if (!run_option(kOptions, line, match_whole)) tangle_evaluate(joined_words(line));
 }
 
 void conway_command(const CommandWords& line) {
@@ -77,9 +84,7 @@ void conway_command(const CommandWords& line) {
     return output_textf("template name suffix set to `%s'\n", template_suffix.c_str());
   }
   if (line.count() == 0) return report_message("needs the Conway notation");
-  std::string notation;  // "3 2 2" is "322"
-  for (int i = 1; i <= line.count(); ++i) notation += line.word(i);
-  const std::optional<std::string> expression = conway_to_tcalc(notation);
+  const std::optional<std::string> expression = conway_to_tcalc(joined_words(line));
   if (!expression) return;
   output_text("tangle " + *expression + "\n");
   tangle_evaluate(*expression);

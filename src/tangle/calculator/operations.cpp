@@ -120,9 +120,24 @@ void add_tangles() {
   if (tangle_padding) pad_sum(west, west_box.highest.y - west_box.lowest.y, east_box.highest.y - east_box.lowest.y);
 }
 
+void lead_ends_to_corners(Tangle& tangle) {
+  const Vector3 corner = centre_beads_in_tangle(tangle).highest + tangle_geometry.space * (kAxisX + kAxisY);
+  for (TangleEnd which : {kNorthWest, kNorthEast, kSouthEast, kSouthWest}) {
+    const double x = which == kNorthEast || which == kSouthEast ? corner.x : -corner.x;
+    extend_end(tangle, which, x, tangle.end[which]->position.y);
+    extend_end(tangle, which, x, which == kNorthWest || which == kNorthEast ? corner.y : -corner.y);
+  }
+}
+
 void put_tangle_in_1star_polyhedron(Tangle& tangle) {
   if (tangle.free_ends != 4) return report_messagef("!Tangle has %d free ends, expecting 4.", tangle.free_ends);
   tangle.free_ends = 0;
+  // The arcs pass above what stands out, unless a strand lies as high.
+  const double highest = std::ranges::max(tangle.beads, {}, [](const Bead& b) { return b.position.z; }).position.z;
+  if (highest > tangle_geometry.z_high - 0.1 * tangle_geometry.space) {
+    lead_out(tangle, kNorthWest, kNorthEast, kAxisY);
+    lead_out(tangle, kSouthWest, kSouthEast, -kAxisY);
+  }
   const auto& [north_west, north_east, south_east, south_west] = tangle.end;
   const auto above = [&](const Bead* end, double by) {
     return new_Bead(tangle, {end->position.x, end->position.y + by, tangle_geometry.z_high});
@@ -145,18 +160,20 @@ void put_tangles_in_cube() {
   output_text("Centering tangles ... ");
   for (Tangle* tangle : face) centre_beads_in_tangle(*tangle);
   output_text("Done.\nRotating beads ... ");
-  double radius = 0;
-  for (Tangle* tangle : face)
+  double radius = 0, depth = 0;  // of the ends, if they lie below the plane
+  for (Tangle* tangle : face) {
+    for (const Bead* end : tangle->end) depth = std::max(depth, -end->position.z);
     for (Bead& bead : tangle->beads) {
       const auto [x, y, z] = bead.position;
       bead.position = {kTurn * (x - y), kTurn * (x + y), z};
       radius = std::max(radius, std::hypot(x, y));
     }
+  }
   output_text("Done.\nPlacing beads ... ");
   for (std::size_t i = 0; i < 6; ++i) {
     const Vector3 &e1 = kAxes[i], &e2 = kAxes[(i + 2) % 6], &e3 = kAxes[(i + 4) % 6];
     for (Bead& bead : face[i]->beads) {
-      const Vector3 p = bead.position + 1.2 * radius * kAxisZ;
+      const Vector3 p = bead.position + (1.2 * radius + depth) * kAxisZ;
       bead.position = {vec_dot(p, e1), vec_dot(p, e2), vec_dot(p, e3)};
     }
     face[i]->display_scale = 0;

@@ -18,6 +18,8 @@ void tangle_unary_operation(char operation, Tangle& tangle);
 void reflect_tangle_in_z(Tangle& tangle, char operation);
 /// The newest tangle joins the east side of the one before it.
 void add_tangles();
+/// Leads the ends around the tangle to corners outside of all its strands.
+void lead_ends_to_corners(Tangle& tangle);
 /// Joins the two northern and the two southern ends: the numerator.
 void put_tangle_in_1star_polyhedron(Tangle& tangle);
 /// Joins the six newest tangles on the faces of a cube.

@@ -1,16 +1,19 @@
 #include "tangle/calculator/templates.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <optional>
 
 #include "construct/links/conway_notation.h"
 #include "core/files.h"
+#include "core/geometry.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/strings.h"
 #include "knotio/files/read_knot.h"
 #include "knotio/objects/snapshots.h"
+#include "tangle/calculator/operations.h"
 #include "tangle/calculator/tangle.h"
 
 namespace vortikal {
@@ -41,6 +44,35 @@ TangleTemplate* install_template_from_file(char command) {
   return good ? installed_template(command) : nullptr;
 }
 
+/// Where a tangle's ends, in their order, stand in a holder.
+constexpr std::size_t kHolderEnd[] = {1, 0, 3, 2};
+
+/// The holder's ends about its middle, in the plane of its disc and in the order of a tangle's ends.
+std::array<Vector3, 4> ends_around(const TangleHolder& holder, const HolderFrame& frame,
+                                   const std::vector<Vector3>& beads) {
+  std::array<Vector3, 4> places;
+  for (std::size_t i = 0; i < 4; ++i) {
+    const Vector3 p = beads[holder.bead[kHolderEnd[i]]] - frame.centre;
+    places[i] = {vec_dot(p, frame.u), vec_dot(p, frame.v), 0};
+  }
+  return places;
+}
+
+/// Whether straight lines from the tangle's ends to these places run through its strands.
+bool strands_bar_the_way(const Tangle& tangle, const std::array<Vector3, 4>& places, double scale) {
+  const auto flat = [](const Bead* bead) { return Vector3{bead->position.x, bead->position.y, 0}; };
+  for (std::size_t i = 0; i < 4; ++i) {
+    const Bead* end = tangle.end[i];
+    const Vector3 from = vec_toward(flat(end), scale * places[i], 0.2 * tangle_geometry.space);
+    for (const Bead& bead : tangle.beads)
+      for (const Bead* next : bead.neighbour)
+        if (&bead < next &&
+            segment_distance(from, scale * places[i], flat(&bead), flat(next)) < 0.1 * tangle_geometry.space)
+          return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 TangleTemplate* find_tangle_template(char command) {
@@ -51,15 +83,23 @@ TangleTemplate* find_tangle_template(char command) {
 void put_tangles_in_template(const TangleTemplate& pattern) {
   // The tangles keep their sizes, so the template grows until the largest one fits.
   double scale = 0;
-  auto tangle = tangle_stack.begin();
   std::vector<HolderFrame> frames;
+  const auto fit = [&](Tangle& tangle, double radius) {
+    const Vector3 corner = centre_beads_in_tangle(tangle).highest;
+    tangle.template_scale = (std::hypot(corner.x, corner.y) + 0.2 * tangle_geometry.space + par.close) / radius;
+    scale = std::max(scale, tangle.template_scale);
+  };
+  auto tangle = tangle_stack.begin();
   for (const TangleHolder& holder : pattern.holders) {
     frames.push_back(*holder_frame(holder, pattern.beads));
-    const Vector3 corner = centre_beads_in_tangle(*tangle).highest;
-    tangle->template_scale =
-        (std::hypot(corner.x, corner.y) + 0.2 * tangle_geometry.space + par.close) / frames.back().radius;
-    scale = std::max(scale, tangle->template_scale);
-    ++tangle;
+    fit(*tangle++, frames.back().radius);
+  }
+  tangle = tangle_stack.begin();
+  for (std::size_t h = 0; h < frames.size(); ++h, ++tangle) {
+    const std::array<Vector3, 4> places = ends_around(pattern.holders[h], frames[h], pattern.beads);
+    if (!strands_bar_the_way(*tangle, places, scale)) continue;
+    lead_ends_to_corners(*tangle);
+    fit(*tangle, vec_length(std::ranges::min(places, {}, vec_length)));
   }
 
   Tangle& top = tangle_stack.front();
@@ -86,11 +126,7 @@ void put_tangles_in_template(const TangleTemplate& pattern) {
   placed_tangle_radii.clear();
   tangle = tangle_stack.begin();
   for (std::size_t h = 0; h < frames.size(); ++h, ++tangle) {
-    const auto& [north_east, north_west, south_west, south_east] = pattern.holders[h].bead;
-    tie_beads(tangle->end[kNorthWest], beads[north_west]);
-    tie_beads(tangle->end[kNorthEast], beads[north_east]);
-    tie_beads(tangle->end[kSouthEast], beads[south_east]);
-    tie_beads(tangle->end[kSouthWest], beads[south_west]);
+    for (std::size_t i = 0; i < 4; ++i) tie_beads(tangle->end[i], beads[pattern.holders[h].bead[kHolderEnd[i]]]);
     placed_tangle_radii.push_back(frames[h].radius * tangle->template_scale);
   }
   tsolver_circle_scale = scale * frames[0].radius;

@@ -159,7 +159,12 @@ void tholderAutoSelect() {
       show_point(site);
     }
   }
+  if (const int needed = int(tangle_holders.size() + sites.size()); needed > most_tangle_holders()) {
+    tholder_alloc(needed);
+    if (needed > most_tangle_holders()) return;
+  }
   for (const TangleSite& site : sites) {
+    if (tangle_holder_containing_bead(site.ends[0]) >= 0) continue;  // as after a second time
     const std::string line = holder_line(site.ends);
     if (par.verbose >= 3) output_text(line + "\n");
     execute_command(line);

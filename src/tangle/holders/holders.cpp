@@ -98,13 +98,17 @@ void tholder_alloc(int most) {
 std::optional<HolderFrame> holder_frame(const TangleHolder& holder, const std::vector<Vector3>& beads) {
   HolderFrame frame;
   for (const int bead : holder.bead) frame.centre += beads[bead] / 4;
-  const Vector3 east = beads[holder.bead[0]] - frame.centre, west = beads[holder.bead[1]] - frame.centre;
-  const Vector3 p1 = vec_unit(east), p2 = vec_unit(west), normal = vec_cross(p1, p2);
-  if (negligible(vec_length(normal), 1)) return {};
+  std::array<Vector3, 4> end;
+  for (int i = 0; i < 4; ++i) end[i] = beads[holder.bead[i]] - frame.centre;
+  // The disc lies along both strands that cross here, however far one is above the other.
+  const Vector3 normal = vec_cross(vec_unit(end[0] - end[2]), vec_unit(end[1] - end[3])), axis = vec_unit(normal);
+  const Vector3 east = end[0] - vec_dot(end[0], axis) * axis, west = end[1] - vec_dot(end[1], axis) * axis,
+                north = vec_unit(east) + vec_unit(west);
+  if (negligible(vec_length(normal), 1) || negligible(vec_length(north), 1)) return {};
   frame.radius = (vec_length(east) + vec_length(west)) / 2;
-  frame.w = vec_unit(holder.left_handed ? -normal : normal);
-  frame.v = vec_unit(p1 + p2);
-  frame.u = holder.left_handed ? vec_cross(frame.w, frame.v) : vec_cross(frame.v, frame.w);
+  frame.w = holder.left_handed ? -axis : axis;
+  frame.v = vec_unit(north);
+  frame.u = vec_cross(frame.v, axis);
   return frame;
 }
 

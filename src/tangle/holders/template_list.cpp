@@ -1,15 +1,42 @@
 #include "tangle/holders/template_list.h"
 
 #include <algorithm>
+#include <cmath>
+#include <ranges>
+#include <set>
 
 #include "command/command.h"
 #include "construct/links/conway_notation.h"
 #include "core/link.h"
 #include "core/output.h"
+#include "core/strings.h"
 
 namespace vortikal {
 
 std::list<TangleTemplate> tangle_templates;
+
+namespace {
+
+bool holders_share_no_end() {
+  std::set<int> held;
+  for (const TangleHolder& holder : tangle_holders)
+    for (const int bead : holder.bead)
+      if (!held.insert(bead).second) return report_failure(text_printf("!bead %d belongs to two tangle holders", bead));
+  return true;
+}
+
+/// A tangle is flat: the farther its ends must reach up and down, the sooner they meet other strands.
+void tell_of_steep_holders() {
+  for (std::size_t h = 0; h < tangle_holders.size(); ++h) {
+    const HolderFrame frame = *holder_frame(tangle_holders[h], link.position);
+    const auto height = [&](int bead) { return std::abs(vec_dot(link.position[bead] - frame.centre, frame.w)); };
+    if (std::ranges::max(tangle_holders[h].bead | std::views::transform(height)) > 0.5 * frame.radius)
+      return output_textf(
+          "the ends of tangle holder %zu lie far from one plane: tangles fit better after `scale 1 1 0.1'\n", h);
+  }
+}
+
+}  // namespace
 
 TangleTemplate* installed_template(char command) {
   const auto found = std::ranges::find(tangle_templates, command, &TangleTemplate::command);
@@ -21,7 +48,7 @@ bool install_tangle_template(std::string_view name) {
   if (tangle_holders.empty()) return report_failure("!need at least one tangle holder");
   if (link.component_count < 2)
     return report_failure(text_printf("!too few components (%d) to install as tangle template", link.component_count));
-  if (!tangle_holders_are_sound()) return false;
+  if (!tangle_holders_are_sound() || !holders_share_no_end()) return false;
   const char command = name.empty() ? 't' : name[0];
   if (kReserved.find(command) != kReserved.npos) {
     output_textf("`%c' is a reserved tangle command\n", command);
@@ -33,6 +60,7 @@ bool install_tangle_template(std::string_view name) {
     return false;
   }
 
+  tell_of_steep_holders();
   TangleTemplate* pattern = installed_template(command);
   if (pattern)
     print_verbose("overwriting previous template...\n");

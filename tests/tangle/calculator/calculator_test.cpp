@@ -40,6 +40,8 @@ TEST_F(Tangles, LargeTanglesAreJoinedAroundWhatStandsOut) {
     type(std::string("conway ") + c.symbol);
     EXPECT_EQ(link_determinant(), c.determinant) << c.symbol;
   }
+  type("tangle 4 4# $ (6)##Z-@x");  // the closing arcs are as high as the mirrored strands
+  EXPECT_EQ(link_determinant(), 9);
 }
 
 TEST_F(Tangles, UnfinishedConwayNotationIsRefused) {

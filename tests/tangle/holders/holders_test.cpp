@@ -109,6 +109,17 @@ TEST_F(Holders, AtTheCrossingsOfAKnotGiveItBack) {
   }
 }
 
+TEST_F(Holders, TakeAnyTangleWithoutChangingTheKnot) {
+  type("load 3.1;cut xings 3 0;tholder auto;tholder auto");
+  ASSERT_EQ(tangle_holders.size(), 1u) << "one crossing was cut";
+  type("tholder install q;tangle 1zq");  // its strands lie far above each other
+  EXPECT_EQ(link_determinant(), 1);
+  type("load ms/4.1;template auto;tholder install q;tangle 1111q");  // long cylinders
+  EXPECT_EQ(type("id"), "4.1\n");
+  type("load 3.1;template auto;tholder install q;tangle 72(2,0,4,4)q");  // the last one is wide, its ends lie within
+  EXPECT_EQ(link_determinant(), 61);                                     // the numerator of 7 + 2 + 25/4
+}
+
 TEST_F(Holders, OfBasicPolyhedraGiveThePublishedKnots) {
   struct Case {
     const char* symbol;
