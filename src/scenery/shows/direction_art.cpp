@@ -22,12 +22,12 @@ int bead_direction_code(int b) {
   return round_to_int(fmod_floor(std::atan2(d.y, d.x) / kDegree - ascii_angle_offset, 360) / 45);
 }
 
-/// Beads with two neighbours of their own, the farthest from the viewer first.
+/// Seen beads with two neighbours of their own, the farthest from the viewer first.
 std::vector<int> beads_by_depth() {
   std::vector<int> beads;
   for (int k = 0; k < link.component_count; ++k) {
     const ComponentRecord& c = link.component[k];
-    if (c.beads() < 4) continue;
+    if (c.beads() < 4 || c.hidden()) continue;
     const int ends = c.closed ? 0 : 1;
     for (int b = c.first + ends; b <= c.last - ends; ++b) beads.push_back(b);
   }

@@ -9,6 +9,7 @@
 #include "core/numbers.h"
 #include "core/program.h"
 #include "core/time.h"
+#include "dynamics/measures/shape_measures.h"
 #include "render/appearance/materials.h"
 #include "render/view/draw_params.h"
 #include "scenery/shows/lottery.h"
@@ -68,12 +69,17 @@ void flicker() {
   if (glowing) set_material_colour(kCylinderMaterial, MaterialPart::Emission, {1, 0, 0});
 }
 
+/// `command` lays strands on a tube, which must fit between those that there are.
+void lay_on_tubes(const char* command, double radius) {
+  const double gap = closest_cylinder_pair().distance;
+  set("cyl-rad", gap > 0 ? std::min(radius, 0.3 * gap) : radius);
+  execute_command(command);
+}
 void double_tubes() {
   const double radius = random_real_range(0.5, 1.02);
-  set("cyl-rad", radius);
-  execute_command("double");
+  lay_on_tubes("double", radius);
   const bool again = chance(0.33);
-  if (again) execute_command("cable");
+  if (again) lay_on_tubes("cable", radius);
   set("cyl-rad", radius / (again ? 4 : 2));
 }
 

@@ -9,12 +9,17 @@
 #include "command/command.h"
 #include "core/borrowing.h"
 #include "core/files.h"
+#include "core/kept.h"
+#include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
 #include "core/strings.h"
 #include "core/time.h"
+#include "dynamics/measures/shape_measures.h"
+#include "render/appearance/component_colours.h"
+#include "render/view/link_zoom.h"
 
 namespace vortikal {
 
@@ -30,8 +35,13 @@ struct LotteryState {
 };
 LotteryState lottery;
 
-void show_knot(int k, double hue) {
-  execute_commandf("colour %d %.1f 1.0 1.0", k, hue);
+/// Not by `colour`: what the user chose comes back with the next link.
+void show_knot(int k, double hue, double saturation = 1) {
+  if (link.component_count != kKnots) return;
+  show_own_colours();
+  const Colour colour = hsv_to_rgb_hook(hue, saturation, 1);
+  ComponentRecord& knot = link.component[k];
+  knot.red = colour.red, knot.green = colour.green, knot.blue = colour.blue;
 }
 void play_knot(int k) {
   midi_note(k + 30, 127);
@@ -50,7 +60,7 @@ void lottery_say(const std::string& text) {
 
 void flash_knot(int k, double seconds, const std::string& text = {}) {
   play_knot(k);
-  execute_commandf("colour %d 0.0 0.0 1.0", k);
+  show_knot(k, 0, 0);
   execute_command("disp t");
   text.empty() ? delay_seconds(seconds) : lottery_say(text);
   show_knot(k, 22);
@@ -59,6 +69,7 @@ void flash_knot(int k, double seconds, const std::string& text = {}) {
 
 void lottery_pick() {
   if (!lottery.ready) return report_message("!something is wrong");
+  const Kept verbose(par.verbose, 0);
   output_text("\n\n\n\n\n *** ");
   lottery_say("Congratulations!  Your winning numbers might be: ");
   if (!find_file_path("fluidsynth", FileUse::Execute).empty()) midi_init();
@@ -86,10 +97,15 @@ void lay_out_knots() {
     execute_command("save |tmp");
   }
   execute_command("centre");
-  execute_command("scale=.047");
+  zoom_out_to_link(0.047 * knot_distance_range_from_origin().largest);  // until the next link
 }
 
-constexpr Borrower kOracle{.give_back = [] { set_idle_command(""); }, .ends_at = kNewLink};
+void end_oracle() {
+  set_idle_command("");
+  // Letters that are typed over the view go to the command line again.
+  for (const char* key : {"space", "m"}) run_command({"bindkey", key});
+}
+constexpr Borrower kOracle{.give_back = end_oracle, .ends_at = kNewLink};
 
 }  // namespace
 
@@ -103,7 +119,7 @@ void lottery_start(const std::string& word) {
   execute_command("reset all");
   execute_command("trackmouse off");
   execute_command("back=black");
-  par.verbose = 0;
+  const Kept verbose(par.verbose, 0);
   if (match_abbrev(word, "music")) execute_command("play init");
   output_text(
       "\n\n\n\n\n*** Let the oracle run for as long as you wish.  When you feel it is the right time,\n"

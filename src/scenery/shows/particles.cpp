@@ -49,7 +49,7 @@ void release_at_ends(const CommandWords&) {
 
 const OptionWord<> kOptions[] = {{"init", [](const CommandWords&) { particles.clear(); }},
                                  {"ends", release_at_ends},
-                                 {"lifespan", [](const CommandWords& line) { lifespan = line.real(2); }}};
+                                 {"lifespan", [](const CommandWords& line) { lifespan = line.real(2); }, "SECONDS"}};
 
 void particles_command(const CommandWords& line) {
   run_option(kOptions, line);
