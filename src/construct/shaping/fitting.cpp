@@ -82,12 +82,21 @@ double mean_edge_length() {
 
 // The natural size.
 
+struct Motion {
+  double distance, force;
+  /// Far from the natural size `max-dr` makes all distances the same, and only the forces differ.
+  bool operator<(const Motion& other) const {
+    return clearly_less(distance, other.distance) || (!clearly_less(other.distance, distance) && force < other.force);
+  }
+};
 /// How far one step of relaxation would move the link if no strand held another.
-double motion_in_a_step() {
+Motion motion_in_a_step() {
   const Kept free(collision_mode, kAllowCollisions);
   std::copy_n(link.position.begin(), link.bead_count, link.scratch.begin());
   relax_run(1);
-  return rms_displacement();
+  double force2 = 0;
+  for (int i = 0; i < link.bead_count; ++i) force2 += vec_length2(link.force[i]);
+  return {rms_displacement(), std::sqrt(force2)};
 }
 
 /// Looks for the scale at which the dynamics moves the link least, by steps from the lowest to the highest one.
@@ -107,15 +116,15 @@ void natural_size_scale(const CommandWords& line) {
   double best = 1;
   {
     const Kept off(par.Drawing, 0);
-    double least = motion_in_a_step();
-    print_verbose(text_printf("%.2f:%.2f (current)  ", 1.0, least));
+    Motion least = motion_in_a_step();
+    print_verbose(text_printf("%.2f:%.2f (current)  ", 1.0, least.distance));
     for (int i = 0; i < steps && !user_interrupt_requested(); ++i) {
       const double scale = from * std::pow(to / from, double(i) / (steps - 1));
       snapshot_restore(kCopy);
       map_beads([&](const Vector3& p) { return scale * p; });
-      const double motion = motion_in_a_step();
+      const Motion motion = motion_in_a_step();
       if (motion < least) least = motion, best = scale;
-      print_verbose(text_printf("%.2f:%.2f \t", scale, motion));
+      print_verbose(text_printf("%.2f:%.2f \t", scale, motion.distance));
     }
     snapshot_restore(kCopy);
   }

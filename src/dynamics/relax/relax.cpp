@@ -207,7 +207,7 @@ void relax_run_timed(int steps, double seconds) {
 /// Steps in the idle time of the view window; 0 stops a run. Without windows the same as `relax_run`.
 void relax_start(int steps) {
   if (!program.graphics) return relax_run(steps);
-  if (graph_mode_refuses("Not implemented yet.")) return;
+  if (steps >= 1 && graph_mode_refuses("Not implemented yet.")) return;
   relax_state.running = steps >= 1;
   relax_resume_idle(steps);
 }

@@ -179,6 +179,8 @@ TEST_F(Shaping, FindsTheNaturalSize) {
   EXPECT_NEAR(knot_total_length(), before, 1e-9);
   // Edges shorter than `close` hold no bead while it looks.
   EXPECT_NE(type("torus 2 3 400\nfitto natsize").find("\nScaling link by 2.000000"), std::string::npos);
+  // It also finds the way to a size that lies beyond its scales.
+  EXPECT_NE(type("load 6.3.2\nfitto 100\nfitto natsize").find("\nScaling link by 0.500000"), std::string::npos);
 }
 
 TEST_F(Shaping, ConformalMapBringsTheSquareToTheDisk) {
