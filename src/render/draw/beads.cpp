@@ -176,12 +176,6 @@ void draw_bead(const Vector3& at, double radius) {
   if (program.graphics) place_bead(at, radius, chosen_surface);
 }
 
-void draw_bead_at_index(int i, double radius) {
-  if (!program.graphics) return;
-  use_material(kBeadMaterial);
-  draw_after_translucent_tubes([at = link.position[i], radius] { draw_bead(at, radius); });
-}
-
 void set_bead_shape(int slices, int stacks) {
   bead_shape = {slices ? std::clamp(slices, 5, 60) : 0, std::clamp(stacks, 6, 60)};
   chosen_surface.list.invalidate();
@@ -239,7 +233,10 @@ void place_arrows(int component, double tube) {
 void draw_component_beads(int component) {
   if (!program.graphics) return;
   use_material(kBeadMaterial);
+  glsl_use_for(ShadedObject::Beads);
+  if (valid_component(component)) glsl_component_colour(component_colour(component));
   draw_after_translucent_tubes([component] { place_beads(component); });
+  glsl_use_for(ShadedObject::Nothing);
 }
 
 void draw_component_arrows(int component) {

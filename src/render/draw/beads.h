@@ -10,8 +10,6 @@ namespace vortikal {
 
 /// One bead, in the material that is current.
 void draw_bead(const Vector3& at, double radius);
-/// Bead i in the material of beads.
-void draw_bead_at_index(int i, double radius);
 /// The shape of every bead until the next reset: a sphere, or with 0 slices a cube.
 void set_bead_shape(int slices, int stacks);
 

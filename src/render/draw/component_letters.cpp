@@ -15,7 +15,6 @@
 #include "render/draw/swept_tube.h"
 #include "render/draw/trough.h"
 #include "render/draw/tube_geometry.h"
-#include "render/effects/shaders.h"
 
 namespace vortikal {
 
@@ -27,10 +26,6 @@ void draw_component_cylinders(int k, const ComponentRecord& c) {
   draw_cylinder_chain(k, c, true);
 }
 
-void draw_equal_beads(const ComponentRecord& c) {
-  for (int b = c.first; b <= c.last; ++b) draw_bead_at_index(b, par.bradius);
-}
-
 void draw_component_by_letters(int k) {
   const ComponentRecord c = shown_part(link.component[k]);
   tube_quad.component = k;
@@ -38,12 +33,7 @@ void draw_component_by_letters(int k) {
   for (char letter : c.draw_letters) {
     if (letter == 's') draw_smooth_tube(k, c);
     if (letter == 'c') draw_component_cylinders(k, c);
-    if (letter == 'B') {
-      glsl_use_for(ShadedObject::Beads);
-      draw_component_beads(k);
-      glsl_use_for(ShadedObject::Nothing);
-    }
-    if (letter == 'b') draw_equal_beads(c);
+    if (letter == 'B' || letter == 'b') draw_component_beads(k);
     if (letter == 'x') {
       use_component_colour(par.scmode, kTubeMaterial, component_colour(k));
       draw_trough(c);

@@ -17,6 +17,7 @@
 #include "command/reset.h"
 #include "core/kept.h"
 #include "core/link.h"
+#include "core/numbers.h"
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
@@ -68,8 +69,13 @@ void draw_symmetric_copies() {
 }
 
 void draw_flattened() {
+  // All of it faces the eye: highlights would wash its colours out.
+  constexpr float kNone[] = {0, 0, 0, 1};
+  glPushAttrib(GL_LIGHTING_BIT);
+  for (GLenum light = GL_LIGHT0; light <= GL_LIGHT7; ++light) glLightfv(light, GL_SPECULAR, kNone);
   // Not quite flat, so that surfaces keep their normals and strands their order.
   draw_scaled(1, 1, 0.001);
+  glPopAttrib();
 }
 
 /// Many tubes in one another, from thin to thick. Each adds a part of its light, so that only the core is bright.
@@ -113,7 +119,7 @@ void define_affine_frame() {
 void apply_affine_frame() {
   const auto& [origin, a, b] = affine_frame;
   const double det = a.x * b.y - b.x * a.y;
-  if (det == 0) return report_message("!can't do it");
+  if (negligible(det, vec_length(a) * vec_length(b))) return report_message("!can't do it");
   undo_checkpoint();
   for (int i = 0; i < link.bead_count; ++i) {
     const Vector3 d = link.position[i] - origin;
@@ -121,6 +127,7 @@ void apply_affine_frame() {
     link.position[i].y = 20 * (a.x * d.y - a.y * d.x) / det - 10;
   }
   knot_moved();
+  if (det < 0) output_text("the link is now its mirror image\n");
 }
 
 void choose_scene(void (*scene)()) {

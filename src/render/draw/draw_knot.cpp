@@ -159,9 +159,7 @@ void draw_cylinders() {
 void draw_beads() {
   for (int k = 0; k < link.component_count; ++k) {
     if (!layers_show(link.component[k])) continue;
-    glsl_use_for(ShadedObject::Beads);
     draw_component_beads(k);
-    glsl_use_for(ShadedObject::Nothing);
   }
 }
 
@@ -215,7 +213,7 @@ void draw_smooth_tube(int k, const ComponentRecord& c) {
   const Colour colour = component_colour(k);
   use_component_colour(par.scmode, kTubeMaterial, colour);
   glsl_use_for(ShadedObject::Tubes);
-  glsl_component_colour(colour.red, colour.green, colour.blue);
+  glsl_component_colour(colour);
   const Kept ncurve(par.ncurve);
   if (beads_lie_dense(c)) par.ncurve = 1;
   Fingerprint tube = shape_of(c, par.sradius);

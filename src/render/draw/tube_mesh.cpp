@@ -237,7 +237,7 @@ void draw_tube_meshes() {
     const Colour colour = component_colour(k);
     use_component_colour(par.scmode, kTubeMaterial, colour);
     glsl_use_for(ShadedObject::Tubes);
-    glsl_component_colour(colour.red, colour.green, colour.blue);
+    glsl_component_colour(colour);
     Fingerprint shape;
     for (int b = c.first; b <= c.last; ++b) shape.add(link.position[b]);
     for (double x : {c.twist, c.radius, tube_radius_factor, par.sradius, par.bezcpp, par.vcA, par.vcphi}) shape.add(x);

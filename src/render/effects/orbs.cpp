@@ -94,7 +94,7 @@ void set_orbs(const CommandWords& line, const OrbRange& range, int at) {
   if (range.first < 0 || range.last >= link.bead_count || range.first > range.last)
     return report_messagef("!ridiculous value for one or more parameters (%d and/or %d)", range.first, range.last);
   const bool only_list = !keyword->time && !keyword->colour;
-  const auto value = only_list ? OrbValue() : orb_value(line, at + 1);
+  const auto value = only_list ? OrbValue() : line.count() > at ? orb_value(line, at + 1) : std::nullopt;
   if (!value || (!only_list && bool(keyword->colour) != value->colour.has_value()))
     return report_message("!inappropriate usage of this command");
   for (int b = range.first; b <= range.last; ++b) {

@@ -75,10 +75,11 @@ ShaderOptions options;
 struct Program {
   GLuint id = 0;
   int version = 0, values = 0;
+  bool greys = false;  ///< what it was given last
 };
 std::map<int, Program> programs;  // by GLUT window
 int version = 0, values = 0;      // they count the changes of the shader, and of its uniforms
-GLuint current = 0;
+Program* current = nullptr;
 
 GLuint compile(GLenum kind, const std::string& source) {
   const GLuint id = glCreateShader(kind);
@@ -97,8 +98,16 @@ GLuint compile(GLenum kind, const std::string& source) {
   return id;
 }
 
-void upload(const Uniform& uniform) {
-  const GLint place = glGetUniformLocation(current, uniform.name.c_str());
+/// Through the filters of a stereo picture each eye sees only a part of the colours.
+Uniform for_both_eyes(Uniform uniform) {
+  std::vector<float>& v = uniform.values;
+  if (v.size() == 3 && uniform.name.find("Colo") != std::string::npos) v.assign(3, (v[0] + v[1] + v[2]) / 3);
+  return uniform;
+}
+
+void upload(const Uniform& coloured) {
+  const Uniform uniform = anaglyph_greys ? for_both_eyes(coloured) : coloured;
+  const GLint place = glGetUniformLocation(current->id, uniform.name.c_str());
   const float* values = uniform.values.data();
   if (uniform.sampler) return glUniform1i(place, 0);
   if (uniform.values.size() == 1) glUniform1fv(place, 1, values);
@@ -132,19 +141,21 @@ void noise_texture_build() {
 void use_program() {
   Program& made = programs[glutGetWindow()];
   if (made.version != version) build_program(made);
-  glUseProgram(current = made.id);
+  current = &made;
+  glUseProgram(made.id);
+  if (std::exchange(made.greys, anaglyph_greys) != anaglyph_greys) made.values = -1;
   if (std::exchange(made.values, values) != values)
     for (const Uniform& uniform : shader->uniforms) upload(uniform);
   noise_texture.bind(noise_texture_build);
   if (shader->drift) upload(vec3("Offset", shader->drift->at));
 }
 void use_no_program() {
-  if (current) glUseProgram(current = 0);
+  if (std::exchange(current, nullptr)) glUseProgram(0);
 }
 
 /// Says so when the program in use has no such uniform.
 void check_uniform(const std::string& name) {
-  if (!current || glGetUniformLocation(current, name.c_str()) < 0)
+  if (!current || glGetUniformLocation(current->id, name.c_str()) < 0)
     report_messagef("no such uniform named `%s'", name.c_str());
 }
 
@@ -375,12 +386,15 @@ bool glsl_lies_along() {
   return shader && shader->lies_along && options.target & ShaderOptions::Knots;
 }
 
-void glsl_component_colour(double red, double green, double blue) {
-  if (current && shader->component_colours) upload(vec3("ComponentColour", {red, green, blue}));
+void glsl_component_colour(const Colour& colour) {
+  if (!current || !shader->component_colours) return;
+  const Colour seen = colour_for_both_eyes(colour);
+  upload(vec3("ComponentColour", {seen.red, seen.green, seen.blue}));
 }
 
 void glsl_bead_uniforms(int bead) {
   if (!current || shader->orb_mode == OrbMode::Same) return;
+  current->values = -1;  // tubes have their own again
   if (shader->orb_mode == OrbMode::ByOrb) return upload(vec3("OrbColour", orb_colour(bead)));
   const double scale = shader->orb_mode == OrbMode::ByPlace ? 1 : options.moff;
   const Vector3 drift = shader->drift ? shader->drift->at : Vector3();

@@ -91,7 +91,8 @@ void draw_in_place(void (*draw)()) {
 }
 void draw_lit_sphere() {
   if (look.style != kLuxo) return;
-  use_material(kSphereMaterial);
+  anaglyph_greys ? use_material(kSphereMaterial, colour_for_both_eyes(material_colour(kSphereMaterial)))
+                 : use_material(kSphereMaterial);
   draw_after_translucent_tubes([] { draw_in_place(draw_sphere_solid); });
 }
 void draw_sphere_lines() {

@@ -54,6 +54,8 @@ TEST(DrawnWindow, DisplayFunctions) {
   EXPECT_NEAR(drawn("dfunc normal"), one, one / 100);  // the background stays black
   EXPECT_EQ(screen.type("dfunc symmetry 109"), "*** bad value (109) for parameter\n");
   EXPECT_EQ(screen.type("dfunc what"), "*** unknown option `what'\n");
+  EXPECT_EQ(screen.type("unknot 4; project triad 2; dfunc affine 0; dfunc affine 1; undo"),
+            "the link is now its mirror image\n");
   EXPECT_EQ(screen.type("clrfun d\nclrfun\nclrfun n\nclrfun\nclrfun x\nclrfun 0\nclrfun"),
             "Clearing these buffers: depth buffer\nClearing these buffers: \n*** Unknown option.\n"
             "Clearing these buffers: colour buffer  depth buffer\n");

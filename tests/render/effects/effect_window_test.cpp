@@ -43,7 +43,23 @@ TEST(EffectWindow, EveryShaderTextureAndStereoChangesThePicture) {
                                      [](const auto& pixel) { return (pixel[0] > 60) != (pixel[1] > 60); });
   EXPECT_GT(one_eye, 1000);
   EXPECT_LT(one_eye, lit(glasses, 0));
+  for (const char* coloured : {"glsl shader Toon", "glsl off\nsphere luxo\nsphere on"}) {
+    const Picture grey = seen(coloured);
+    EXPECT_EQ(lit(grey, 1), lit(grey, 2)) << coloured;
+    EXPECT_NEAR(double(lit(grey, 0)), double(lit(grey, 1)), 2000) << coloured;
+  }
+  screen.type("sphere off");
   EXPECT_EQ(different_pixels(plain, seen("anaglyph off\nbackground = 0x444444")), 0);
+}
+
+TEST(EffectWindow, ShadedBeadsHaveTheColourOfTheirComponent) {
+  Screen screen({"-nopanels"}, 800, 600);
+  screen.type("load 2.2.1; bradius = 1; mode b; glsl shader Eroded; colour 0 red; colour 1 blue; scmode = 4");
+  const Picture beads = screen.picture();
+  for (int channel : {0, 2})
+    EXPECT_GT(std::count_if(beads.pixels.begin(), beads.pixels.end(),
+                            [&](const auto& pixel) { return pixel[channel] > 2 * pixel[2 - channel] + 60; }),
+              1000);
 }
 
 TEST(EffectWindow, TexturesLieOnSurfacesAndFollowTheLink) {
