@@ -112,6 +112,7 @@ void gapped_tube_scene() {
     display_view();
     pause_scene();
   }
+  execute_command("backface false");  // else open tubes would stay without an inside
   new_first_hue();
   execute_command("draw normal");
   execute_command("knot");
@@ -150,7 +151,7 @@ void mangling_scene() {
 
   execute_command("delete all");
   display_view();
-  for (const char* line : {"sbuffer", "knot", "zbuffer t", "blend sa msa"}) execute_command(line);
+  for (const char* line : {"knot", "zbuffer t", "blend sa msa"}) execute_command(line);
 }
 
 void random_scene(int words) {
