@@ -16,6 +16,7 @@
 #include <poll.h>
 #include <semaphore.h>
 #include <sys/mman.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include "app/shell/display.h"
@@ -61,6 +62,7 @@ static_assert(sizeof(SharedParamBlock) <= kBlockSize);
 SharedParamBlock* block = nullptr;  // null: memory isn't shared
 double quit_code = 0, status_code = 0;
 bool quit_received = false;
+pid_t parent = 0;  // as the child knows it
 
 struct {
   int last = -1'000'000, interval = 15;  // milliseconds
@@ -124,12 +126,12 @@ void shm_close(bool is_child) {
   std::fflush(stdout);
 }
 
-[[noreturn]] void shm_parent_console() {
+[[noreturn]] void shm_parent_console(pid_t child) {
   std::puts("parent Vortikal (without graphics) reporting...");
   std::fflush(stdout);
   std::signal(SIGINT, SIG_IGN);  // interrupts what the child does
-  for (std::string line; std::getline(std::cin, line) && shm_parent_line(line);) {
-  }
+  for (std::string line; !quit_received && std::getline(std::cin, line) && shm_parent_line(line);)
+    quit_received = ::waitpid(child, nullptr, WNOHANG) != 0;  // a child that was killed can't tell
   shm_close(false);
   std::_Exit(kParentStatus);
 }
@@ -153,7 +155,7 @@ void shm_poll() {
   bool asked = false;
   {
     const Locked lock;
-    quit_received |= block->quit == quit_code;
+    quit_received |= block->quit == quit_code || (parent != 0 && ::getppid() != parent);
     asked = block->child_status == status_code;
     if (asked) block->child_status = 0;
     for (std::size_t i = 0; i < kShared.size(); ++i)
@@ -306,9 +308,10 @@ bool shm_parent_line(const std::string& line) {
 void shm_fork_init() {
   shm_create_block();
   std::fflush(nullptr);
+  parent = ::getpid();
   const pid_t child = ::fork();
   if (child < 0) give_up("In fork()");
-  if (child > 0) shm_parent_console();
+  if (child > 0) shm_parent_console(child);
   // Standard input is the parent's.
   if (const int nothing = ::open("/dev/null", O_RDONLY); nothing >= 0) {
     ::dup2(nothing, STDIN_FILENO);

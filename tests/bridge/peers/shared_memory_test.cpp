@@ -43,5 +43,14 @@ TEST_F(SharedMemory, TheProgramSplitsInTwoThatBothEnd) {
     EXPECT_NE(result.output.find(part), std::string::npos) << part << "\n" << result.output;
 }
 
+TEST_F(SharedMemory, TheChildEndsWithAParentThatWasKilled) {
+  const auto program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "vortikal";
+  const char* script =
+      "yes | sh -c 'echo $$; exec \"$0\" -nographics -sharedmemory -command \"#2000000000 shm update\"' \"$0\" | "
+      "{ read -r pid; while read -r line; do echo \"$line\"; case $line in *reporting*) kill -9 $pid;; esac; done; }";
+  const ProcessResult result = run_program({"sh", "-c", script, program}, "", {.seconds = 120});
+  EXPECT_NE(result.output.find("child Vortikal closing..."), std::string::npos) << result.output;
+}
+
 }  // namespace
 }  // namespace vortikal
