@@ -1,5 +1,7 @@
 // What a `reset all` that isn't the user's own leaves to him.
 
+#include <filesystem>
+
 #include "core/link.h"
 #include "support/session.h"
 
@@ -26,6 +28,7 @@ TEST_F(Reset, OnlyTheUsersOwnTakesHisThingsAway) {
 }
 
 TEST_F(Reset, AGraphOfPathsGivesAllParametersBack) {
+  std::filesystem::create_directory(".Vortikal");
   type("torus 2 3 30\nbackground = white\nhooke = 2\nafflag = 1");
   const std::string before = type("param");
   type("tsolver 3drpath shortest 3 1 1 1\ncharge = 7\nundo");
