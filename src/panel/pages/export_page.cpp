@@ -30,8 +30,8 @@ void run_export_command(int n) {
   execute_command(command);
   if (errors.failed() || command == "objout") return;  // that one explains itself
   output_textf(
-      "Executed command `%s'. Use this command in the\nVortikal Command Window for more options (see `help %s').\n",
-      kExports[n].command, kExports[n].command);
+      "*** Executed command `%s'. Use this command in the\nVortikal Command Window for more options (see manual).\n",
+      kExports[n].command);
 }
 void draw_polygons() {
   execute_command("draw flat");
