@@ -7,6 +7,7 @@
 #include <GL/gl.h>
 
 #include "app/shell/windows.h"
+#include "core/kept.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -69,11 +70,14 @@ void draw_bead_labels(int component) {
   }
 }
 
+/// How far numbers lie behind their place, in the depth of the window: the letters lie before their rim.
+double number_depth = 0;
+
 /// Over a place at or near a bead.
 void write_number(const std::string& text, const Vector3& at, int bead) {
   constexpr double kHalfHeight = 9;  // pixels
   Vector3 corner = view_project(at) - Vector3{double(text_width(kLargeFont, text) / 2), kHalfHeight, 0};
-  corner.z = depth_before_tube(at, bead);
+  corner.z = depth_before_tube(at, bead) + number_depth;
   draw_text_font(kLargeFont, text, view_unproject(corner + label_offset));
 }
 
@@ -96,7 +100,8 @@ void draw_component_bead_indices(int component) {
   for (int b = c.first; b <= c.last; ++b) write_number(std::to_string(b), link.position[b], b);
 }
 
-void draw_numbers_in_front() {
+void draw_numbers_in_front(double depth) {
+  const Kept behind(number_depth, depth);
   for (int k = 0; k < link.component_count; ++k) {
     if (link.component[k].hidden() || link.component[k].beads() < 1) continue;
     if (par.label_mode == kIndices)
@@ -105,20 +110,19 @@ void draw_numbers_in_front() {
       draw_component_numbers(k, par.label_mode == kComponentEnds);
   }
 }
-/// With a dark rim, so that they can be read on any colour. Where the letters are, the rim fails the depth test.
+/// With a dark rim, so that they can be read on any colour.
 void draw_rimmed_numbers() {
-  glPushAttrib(GL_VIEWPORT_BIT | GL_DEPTH_BUFFER_BIT);
-  glDepthFunc(GL_LESS);
-  gl_colour_packed(special_colours.colc);
-  draw_numbers_in_front();
+  glPushAttrib(GL_VIEWPORT_BIT);
   glColor3d(0, 0, 0);
   GLint at[4];  // only a part of the window for an eye or a tile
   glGetIntegerv(GL_VIEWPORT, at);
   for (const auto& [dx, dy] : {std::pair{-1, 0}, {1, 0}, {0, -1}, {0, 1}}) {
     glViewport(at[0] + dx, at[1] + dy, at[2], at[3]);
-    draw_numbers_in_front();
+    draw_numbers_in_front(1e-5);
   }
   glPopAttrib();
+  gl_colour_packed(special_colours.colc);
+  draw_numbers_in_front(0);
 }
 
 void draw_labels() {
