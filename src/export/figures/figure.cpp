@@ -19,7 +19,7 @@ void FigureExtent::add(const Vector3& p, double margin) {
 }
 
 std::optional<PagePlace> place_on_page(FigureExtent extent, double reach, FigureWriter writer) {
-  const bool letter_page = writer == FigureWriter::Older;
+  const bool letter_page = writer == FigureWriter::Older && postscript_options.box_rule != PostscriptOptions::FullPage;
   reach += 0.05;  // for rounded coordinates and the pixels of the printer
   if (const auto phantom = phantom_extent()) {
     extent = {(*phantom)[0], (*phantom)[2], (*phantom)[1], (*phantom)[3]};

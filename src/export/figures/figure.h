@@ -34,7 +34,7 @@ struct PagePlace {
   double x(const Vector3& p) const { return scale * p.x + x_offset; }
   double y(const Vector3& p) const { return scale * p.y + y_offset; }
 };
-/// The older writer knows the letter page only; each has its own wording.
+/// The older writer draws as on the letter page, unless the box is that of the whole page; each has its own wording.
 enum class FigureWriter { Present, Older, Beads };
 /// Fits a drawing into the page by `psscale`, the page size and the rule for the box. Its lines reach some points
 /// beyond its extent. The phantom extent takes the place of its own. Nothing after a message when it has no width or

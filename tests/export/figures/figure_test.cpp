@@ -166,6 +166,10 @@ TEST_F(Figure, ABrokenSurfaceStandsApart) {
   EXPECT_NE(answer.find("Drawing as a broken surface.\n"), std::string::npos) << answer;
   const Box broken = ink("k.eps");
   EXPECT_NEAR(broken[2] - broken[0], whole[2] - whole[0] + 2 * 10 * 4 * .5, 1.5) << "four normals times broff outwards";
+
+  type("psscale=-1\npsop pagesize 300 200\npsop bbox fullpage\npsout k broken");
+  const Box small = ink("k.eps");
+  EXPECT_TRUE(small[0] >= 0 && small[1] >= 0 && small[2] <= 300 && small[3] <= 200) << "on its page";
 }
 
 TEST_F(Figure, ATubeOfTwoSidesShowsBoth) {
