@@ -12,7 +12,9 @@ local status, output
 if eps2pdfConverter == 'not set' then
   local literal = eps2pdfFilename:gsub ('%%', '%%%%')  -- a single per cent sign would stand for the page number
   status, output = runVX ('gs', '-q', '-dSAFER', '-dBATCH', '-dNOPAUSE', '-dEPSCrop', '-sDEVICE=pdfwrite',
-                          '-sOutputFile=' .. literal, eps2pdfSource)
+                          '-sOutputFile=' .. literal,
+                          '-c', '<</NeverEmbed []>> setdistillerparams', '-f',  -- printing houses want every font inside
+                          eps2pdfSource)
 else
   status, output = runVX (eps2pdfConverter, eps2pdfSource, eps2pdfFilename)
 end

@@ -288,6 +288,8 @@ TEST_F(Figure, NamesAreTakenAsTheyAre) {
     type("psout k");
     EXPECT_EQ(string_trim(ghostscript({"-sDEVICE=txtwrite", "-sOutputFile=-"}, "k.eps")), label);
   }
+  type("pdfout k");
+  EXPECT_NE(read_file("k.pdf").find("/FontFile"), std::string::npos) << "a PDF brings its fonts along";
 }
 
 TEST_F(Figure, AFailureIsReportedAndKeepsTheOldFile) {
