@@ -14,6 +14,7 @@
 #include <GL/freeglut.h>
 #include <GL/glx.h>
 #include <X11/keysym.h>
+#include <fcntl.h>
 #include <poll.h>
 #include <unistd.h>
 
@@ -63,6 +64,18 @@ Display* display() {
   return connection;
 }
 
+/// Once the end is wanted, answers that nobody takes don't hold it up.
+void drop_untaken_answers(int) {
+  const int error = errno;
+  pollfd answers{STDOUT_FILENO, POLLOUT, 0};
+  if (::poll(&answers, 1, 0) == 0) {
+    const int nowhere = ::open("/dev/null", O_WRONLY | O_CLOEXEC);
+    ::dup2(nowhere, STDOUT_FILENO);  // where the write that waits goes on
+    ::close(nowhere);
+  }
+  ::alarm(1);
+  errno = error;
+}
 void take_signal(int number) {
   // A command that never looks up must not keep the program from its end.
   static volatile std::time_t first_asked = 0;
@@ -70,6 +83,7 @@ void take_signal(int number) {
   if (!end_wanted) first_asked = std::time(nullptr);
   signalled = 1;
   if (number != SIGINT || input.batch) end_wanted = number;
+  if (end_wanted) ::alarm(1);
   request_user_interrupt();
 }
 /// When nobody reads the answers to standard input any more, the run ends. Other pipes just fail to be written.
@@ -289,6 +303,7 @@ int run_main_loop(bool standard_input) {
   if (program.graphics) interrupting_key_waits = key_waits_that_interrupts;
   for (int number : kSignals) std::signal(number, take_signal);
   std::signal(SIGPIPE, take_broken_pipe);
+  std::signal(SIGALRM, drop_untaken_answers);
   ask_terminal();
   bool was_idle = false;
   while (program.running) {

@@ -181,7 +181,7 @@ std::optional<std::string> next_input_line() {
   std::fflush(stdout);  // whoever sends the lines may wait for an answer
   while (!user_interrupt_requested()) {
     pollfd input{STDIN_FILENO, POLLIN, 0};
-    if (::poll(&input, 1, 20) == 0) {
+    if (::poll(&input, 1, 20) <= 0) {
       pump_window_events();
       continue;
     }

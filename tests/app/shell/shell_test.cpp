@@ -70,6 +70,8 @@ TEST_F(Shell, TellsByItsStatusThatABatchWasCutShort) {
   const std::string endless = "until safe = 7 \"echo more\"\n";
   write_file("signal.sh", "kill -$1 $PPID\n");
   const auto signal = [](const std::string& name) { return "lua . runVX ('sh', 'signal.sh', '" + name + "')\n"; };
+  const std::string stops_reading =
+      "| (while read -r word pid && [ \"$word\" != pid ]; do :; done; kill $pid; tail --pid=$pid -f /dev/null)";
   const struct {
     std::string rest, lines;
     int status;
@@ -78,6 +80,7 @@ TEST_F(Shell, TellsByItsStatusThatABatchWasCutShort) {
                {"-log /dev/full", "", 1},
                {"", "save /dev/full\n", 1},
                {"| head -1", endless, 141},
+               {stops_reading, "lua . print ('pid ' .. captureVX ('VXpid'))\ntorus 2 3 20000\ncoords\n", 143},
                {"> /dev/null", signal("TERM") + endless, 143},
                {"> /dev/null", signal("HUP") + endless, 129},
                {"> /dev/null", signal("INT") + endless, 130}};
