@@ -29,6 +29,7 @@ class EntityPen {
     set_shiny(true);
     set_sizes();
     glEnable(GL_LIGHTING);
+    glLightModeli(GL_LIGHT_MODEL_TWO_SIDE, 1);  // where the back is shown it has its light
     gl_switch(GL_CULL_FACE, culled_);
   }
 

@@ -144,9 +144,10 @@ void change_group(ComponentGroup& group, const CommandWords& line) {
 }
 
 void group_command(const CommandWords& line) {
-  if (run_option(kOptions, line)) return;
-  if (!announced) return report_message("!no groups");
   const int group = group_find(line.word(1));
+  // A group may be called by the first letter of an option.
+  if (run_option(kOptions, line, group < 0 ? match_abbrev : match_whole)) return;
+  if (!announced) return report_message("!no groups");
   if (group < 0) return report_messagef("!no group with name `%s'", line.word(1).c_str());
   change_group(groups[group], line);
 }

@@ -18,6 +18,7 @@
 #include "core/program.h"
 #include "core/strings.h"
 #include "dynamics/measures/shape_measures.h"
+#include "dynamics/relax/collision.h"
 #include "dynamics/relax/forces.h"
 #include "dynamics/relax/relax.h"
 #include "render/appearance/colour.h"
@@ -92,6 +93,25 @@ int held_bead(const Rotor& rotor) {
   return rotor.target == Rotor::FirstBead ? c.first : c.last;
 }
 
+/// Takes beads along. Other strands hold them back as they do in every step of the relaxation.
+void carry(int first, int last, const Vector3& shift) {
+  constexpr int kMostRounds = 100;  // the next step of the relaxation takes them farther
+  const bool at_once = first == last || collision_mode == kAllowCollisions;
+  const double rounds_needed = at_once ? 1 : std::ceil(vec_length(shift) / slide_step());
+  const int rounds = rounds_needed < kMostRounds ? std::max(1, int(rounds_needed)) : kMostRounds;
+  const Vector3 by = shift / std::max(1.0, rounds_needed);
+  for (int round = 0; round < rounds; ++round) {
+    std::vector<Slide> slides;
+    for (int i = first; i <= last; ++i) slides.push_back({i, link.position[i] + by});
+    // One bead may have to wait for the next one.
+    for (std::size_t before = slides.size() + 1; !slides.empty() && slides.size() < before;) {
+      before = slides.size();
+      slide_beads(slides);
+      std::erase_if(slides, [](const Slide& slide) { return slide.arrived; });
+    }
+  }
+}
+
 void act(const Rotor& rotor) {
   int first = held_bead(rotor), last = first;
   Vector3 shift;
@@ -106,10 +126,9 @@ void act(const Rotor& rotor) {
   } else {
     return;
   }
-  for (int i = first; i <= last; ++i) {
-    if (rotor.method == Rotor::Pull) link.force[i] += spring_force_between(link.position[i], rotor.position);
-    if (rotor.method == Rotor::Move) link.position[i] += shift;
-  }
+  if (rotor.method == Rotor::Move) carry(first, last, shift);
+  if (rotor.method == Rotor::Pull)
+    for (int i = first; i <= last; ++i) link.force[i] += spring_force_between(link.position[i], rotor.position);
 }
 
 void rotor_step_one(Rotor& rotor) {

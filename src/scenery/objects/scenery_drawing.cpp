@@ -225,7 +225,7 @@ void scenery_snapshot(const CommandWords& line) {
   unsigned attachment = kSceneryFirstBead;
   int index = line.integer(line.count() == 3 ? 3 : 2);
   if (line.count() == 1) {
-    index = snapshots.made++;
+    index = snapshots.made++ % std::max(1, link.component_count);
   } else if (line.count() == 3) {
     attachment = scenery_attach_kind(line.word(2));
     if (!attachment) return;

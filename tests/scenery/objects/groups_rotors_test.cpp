@@ -50,6 +50,9 @@ TEST_F(Rotors, PullAndCarryTheLink) {
       {"rotor delete R; rotor list", ""},
   };
   for (const auto& [line, answer] : cases) EXPECT_EQ(type(line), answer) << line;
+  // Other strands stop what is carried.
+  type("new = 1; load 6.3.2; rotor init; rotor add R; rotor let R0 move comp 0; go 60");
+  EXPECT_EQ(type("id"), "6.3.2\n");
   type("rotor init; delete all; new = 1");
 }
 
