@@ -23,7 +23,7 @@ constexpr int kManySteps = 2'000'000'000;
 int running = 0, anchors_shown = 0;
 void panel_predraw() {
   running = relax_state.running;
-  anchors_shown = (knot_drawing_mode & kAnchorLayer) != 0;
+  anchors_shown = par.anchor && (knot_drawing_mode & kAnchorLayer);
 }
 
 void go(int) {
