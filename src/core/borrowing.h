@@ -20,6 +20,7 @@ struct Borrower {
   unsigned ends_at = 0;             ///< bits of SceneEvent
   void (*after_reset)() = nullptr;  ///< a page that stays open borrows anew
   bool owns_text_buttons = false;   ///< what the buttons in the view do is its own work
+  bool outlasts_undo = false;       ///< taking back an edit of the link that it shows is no new link
 };
 
 /// Ends the present borrower. Only then may the new one note how things are. False when it has the scene already.

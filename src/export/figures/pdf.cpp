@@ -8,6 +8,7 @@
 #include "core/output.h"
 #include "export/figures/figure.h"
 #include "export/images/converter.h"
+#include "export/models/surface.h"
 
 namespace vortikal {
 
@@ -33,6 +34,7 @@ void pdfout_command(const CommandWords& line) {
     return;
   }
   if (link.bead_count == 0) return output_text("nothing to output\n");
+  if (page_hides_link()) return;
   const std::string name = line.count() ? add_extension(".pdf", line.word(1)) : "knot.pdf";
   const std::string title = name.substr(name.rfind('/') + 1);
   if (write_converted_file(name, "PDF", "%PDF", [&](const std::string& file) { return convert(file, title); }))

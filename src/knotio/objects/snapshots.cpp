@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 #include <tuple>
 #include <utility>
@@ -150,6 +151,9 @@ void undo_one_step() {
   link.component_count ? void(snapshots.insert_or_assign("redo", present)) : snapshot_delete("redo");
   const Kept leaving(new_link_hook, only_edited ? Slot<void()>() : new_link_hook);
   const std::pair colour_modes(par.scmode, par.ccmode);
+  std::optional<OwnWork> stays;
+  if (const Borrower* borrower = scene_borrower(); only_edited && borrower && borrower->outlasts_undo)
+    stays.emplace(borrower);
   snapshot_restore(step_name(step));
   if (only_edited) std::tie(par.scmode, par.ccmode) = colour_modes;  // a choice of colours is no edit
   undone_link = link_number;

@@ -95,8 +95,8 @@ void give_up_fetched_tangle() {
 }
 /// The quarters, or a text that tells why there are none.
 constexpr Borrower kDisplay{.give_back = close_display, .ends_at = kNewLink | kLinkEdited | kPageLeft};
-/// The tangle of one quarter in the ordinary view, with its strands' radius and its sphere.
-constexpr Borrower kFetchedTangle{.give_back = give_up_fetched_tangle, .ends_at = kNewLink | kPageLeft};
+/// The tangle of one quarter as the user's link, with its strands' radius and its sphere, on whatever page he works on.
+constexpr Borrower kFetchedTangle{.give_back = give_up_fetched_tangle, .ends_at = kNewLink, .outlasts_undo = true};
 
 std::string row_place(int row) {
   const std::string y = std::to_string(texts.y[row]);

@@ -88,6 +88,8 @@ TEST(RavelixWindow, ItsButtonsKeepToWhatThePageShows) {
   EXPECT_EQ(screen.parameter("charge"), charge);
   screen.type("panel click back\npanel click forward");
   EXPECT_LT(2 * screen.parameter("cyl-rad"), -screen.parameter("tgzlow")) << "also when it comes again";
+  screen.type("rotate y 9\nundo\npanel set EXPORT");
+  EXPECT_LT(2 * screen.parameter("cyl-rad"), -screen.parameter("tgzlow")) << "and where a figure is made of it";
 }
 
 TEST(RavelixWindow, BothHalvesOfSplitStereoShowTheSolution) {
