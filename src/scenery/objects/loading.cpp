@@ -282,10 +282,14 @@ void scenery_add_eobj_from_string(const std::string& text) {
 }
 
 void scenery_save_eobj(const CommandWords& line) {
-  std::size_t total = 0;
-  for (const SceneryObject& object : scenery_objects)
-    if (object.eobj) total += object.eobj->vertices.size();
-  if (total == 0) return report_message("!nothing to save");
+  std::size_t total = 0, faces_and_lines = 0, all_faces = 0;
+  for (const SceneryObject& object : scenery_objects) {
+    if (!object.eobj) continue;
+    total += object.eobj->vertices.size();
+    faces_and_lines += object.eobj->entities.size();
+    all_faces += std::size_t(std::ranges::count(object.eobj->entities, EobjEntity::Polygon, &EobjEntity::kind));
+  }
+  if (all_faces == 0) return report_message("!nothing to save");
   const std::string name = add_extension(".eobj", line.count() >= 2 ? line.word(2) : "scenery");
   std::string out = "# " + (line.count() >= 3 ? line.word(3) : name) + "\n" + std::to_string(total) + "\n";
   for (const bool faces : {false, true}) {
@@ -296,7 +300,9 @@ void scenery_save_eobj(const CommandWords& line) {
       offset += int(object.eobj->vertices.size());
     }
   }
-  if (write_whole_file(name, out) && par.verbose >= 1) output_textf("scenery saved to file `%s'\n", name.c_str());
+  if (!write_whole_file(name, out)) return;
+  if (par.verbose >= 1) output_textf("scenery saved to file `%s'\n", name.c_str());
+  if (all_faces < faces_and_lines) output_text("without its lines and points\n");
 }
 
 void scenery_forget_loaded() {

@@ -19,6 +19,7 @@
 #include "core/program.h"
 #include "core/time.h"
 #include "dynamics/measures/shape_measures.h"
+#include "knotio/objects/snapshots.h"
 #include "panel/text/txt_objects.h"
 #include "render/appearance/gl_options.h"
 #include "render/camera/camera.h"
@@ -232,11 +233,13 @@ void scenery_snapshot(const CommandWords& line) {
   }
   const Kept radius(par.cyl_rad);
   std::optional<KeptLook> look(std::in_place);
+  const KeptLink as_it_lies;
   knot_drawing_mode = kTubeLayer;
   param_set("cyl-rad", snapshots.radius);
   execute_command("fitto 9");
   if (snapshots.luxo) execute_command("luxo");
   Image picture = take_picture(snapshots.size);
+  as_it_lies.put_back();
   look.reset();
 
   const unsigned size_flag = attachment == kSceneryText ? unsigned(kSceneryScreenSize) : 0;

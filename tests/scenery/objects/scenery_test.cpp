@@ -97,7 +97,11 @@ TEST(Scenery, ShowsModelsPicturesAndGroups) {
   std::getline(file, title), std::getline(file, count);
   EXPECT_EQ(title + count, "# all.eobj486");
 
-  screen.type("scenery init; delete all; torus 2 3; parsave; scale = 0.3; scenery snapshot; parrestore");
+  screen.type("scenery init; delete all; torus 2 3; translate 20 0 0");
+  const std::string place = screen.type("cofm");
+  screen.type("parsave; scale = 0.3; scenery snapshot; parrestore");
+  EXPECT_EQ(screen.type("cofm"), place);  // it was scaled and moved for the picture only
+  screen.type("translate -20 0 0");
   EXPECT_NE(screen.type("lua . print(paramVX('vscale'))").find("0.2"),
             std::string::npos);  // a snapshot leaves alone what the user keeps
   screen.type("scenery on; hide 0");
