@@ -99,6 +99,7 @@ void scenery_shift_beads(int n) {
 }
 
 void scenery_detach(std::string_view name) {
+  move_scenery_to_anchors();
   for (SceneryObject& object : scenery_objects)
     if (named(object, name)) object.flags &= ~kSceneryAttachments;
 }

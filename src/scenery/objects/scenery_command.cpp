@@ -82,6 +82,7 @@ void scenery_pop_defaults() {
 }
 
 void scenery_list() {
+  move_scenery_to_anchors();
   for (const SceneryObject& object : scenery_objects) {
     output_textf("#%d, ", object.id);
     if (object.kind == SceneryObject::TexturedQuad) output_text("textured quad: \n");

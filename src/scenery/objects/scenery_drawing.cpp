@@ -222,6 +222,13 @@ void draw_scenery() {
   draw_crossing_sphere();
 }
 
+void move_scenery_to_anchors() {
+  for (SceneryObject& object : scenery_objects) {
+    int bead = 0;
+    find_anchor(object, bead);
+  }
+}
+
 void scenery_snapshot(const CommandWords& line) {
   unsigned attachment = kSceneryFirstBead;
   int index = line.integer(line.count() == 3 ? 3 : 2);
