@@ -111,10 +111,14 @@ bool join_halves(Halves halves) {
   first.points.insert(first.points.end(), second.points.begin(), second.points.end());
   first.closed = true;
   right.filaments.erase(right.filaments.begin() + right_component);
-  left.appendCopiesOf(right);
-  left.name.clear();  // the sum is neither of the two
-  left.meta.clear();
-  return knot_to_scene(left);
+  right.leaveColoursToPlaces();
+  for (Knot* knot : {&left, &right}) {  // the sum is neither of the two
+    knot->name.clear();
+    knot->file.clear();
+    knot->meta.clear();
+  }
+  const ManyChanges one_refresh;
+  return knot_to_scene(left) && (right.filaments.empty() || append_to_scene(right));
 }
 
 /// How far the link reaches in a direction.

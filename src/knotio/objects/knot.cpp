@@ -307,6 +307,14 @@ void Knot::appendCopiesOf(const Knot& other) {
   }
 }
 
+void Knot::leaveColoursToPlaces() {
+  if (own_colours) return;
+  for (Filament& filament : filaments) {
+    filament.coloured = false;
+    filament.red = filament.green = filament.blue = 0;
+  }
+}
+
 bool Knot::resample(double edge_length) {
   Knot changed = *this;
   for (int i = 0; i < numFilaments(); ++i) {

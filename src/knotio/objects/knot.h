@@ -130,6 +130,8 @@ struct Knot {
 
   /// Appends copies of the other knot's filaments. A name gets " (copy)" behind it where that fits a component's name.
   void appendCopiesOf(const Knot& other);
+  /// Unless its colours were chosen for it, each component takes the colour of the place that it gets in the link.
+  void leaveColoursToPlaces();
   /// Resamples every filament; false after a message, and then nothing has changed.
   bool resample(double edge_length);
   /// The same to this many vertices in all, shared out by length.

@@ -233,7 +233,9 @@ void KeptLink::store_as_undo_step() const {
 
 bool KeptLink::add_to_link(bool as_copies) const {
   const Snapshot& snapshot = state_->snapshot;
-  return append_snapshot(snapshot, as_copies && link.component_count ? copies_of(*snapshot.knot) : *snapshot.knot);
+  Knot knot = as_copies && link.component_count ? copies_of(*snapshot.knot) : *snapshot.knot;
+  if (!as_copies) knot.leaveColoursToPlaces();
+  return append_snapshot(snapshot, knot);
 }
 
 void KeptLink::put_back() const {

@@ -89,6 +89,21 @@ TEST_F(LoadForms, SumsOfSticksAndLatticeKnotsKeepWhatTheirPartsHave) {
     }
 }
 
+TEST_F(LoadForms, WhatJoinsTheLinkBringsItsOwnColoursOrTakesThoseOfItsPlaces) {
+  type("load 6.3.2;colour 1 red;save red;reset all");
+  for (const std::string way : {"combine 6.3.2", "sum 6.3.2 1", "combine red", "sum red"}) {
+    SCOPED_TRACE(way);
+    type("load 3.1;colour 0 gold\nload " + way);
+    int gold = 0, red = 0;
+    for (int k = 0; k < link.component_count; ++k) {
+      gold += type("info -full c " + std::to_string(k)) == "1.000000 0.843137 0.000000 \n";
+      red += type("info -full c " + std::to_string(k)) == "1.000000 0.000000 0.000000 \n";
+    }
+    EXPECT_EQ(gold, 1);
+    EXPECT_EQ(red, way.ends_with("red"));
+  }
+}
+
 TEST_F(LoadForms, SumsThatFailLeaveTheLink) {
   type("torus 2 3 50\nsave three");
   EXPECT_NE(type("load sum three 1").find("*** bad value of 1 for component number\n"), std::string::npos);
