@@ -199,6 +199,7 @@ void set_converter(const CommandWords& line) {
 void lximgout(const CommandWords& line) {
   if (line.word(1) == "-dpi") return set_dpi(line);
   if (line.word(1) == "-path") return set_converter(line);
+  if (page_hides_link()) return;
   const std::string name = add_extension(".png", line.count() ? line.word(1) : "knot");
   const long long tiles = line.count() >= 2 ? line.integer(2) : 5;
   const long long height = line.count() >= 3 ? line.integer(3) : windows[kViewWindow].height;
