@@ -15,7 +15,6 @@
 #include "command/reset.h"
 #include "core/output.h"
 #include "core/parameters.h"
-#include "core/program.h"
 #include "core/strings.h"
 #include "knotio/objects/sections.h"
 #include "render/appearance/materials.h"
@@ -207,7 +206,7 @@ const OptionWord<> kOptions[] = {{"init", [](const CommandWords&) { block_clear(
                                  {"frame", print_frame_forms}};
 
 void block_command(const CommandWords& line) {
-  if (!program.graphics) return;
+  if (!windows_exist_for("block")) return;
   if (line.count() == 0) return block_list();
   if (!run_option(kOptions, line)) return report_messagef("!unknown option `%s'", line.word(1).c_str());
 }

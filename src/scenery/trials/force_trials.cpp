@@ -74,7 +74,9 @@ void reach_lattice_length(int beads) {
   int trials = 0;
   do {
     const std::vector<Vector3> before(link.position.begin(), link.position.begin() + link.bead_count);
+    const ErrorWatch watch;
     execute_command("bfacf step 25000");
+    if (watch.failed()) return;
     ++trials;
     if (link.component_count < 2 || user_interrupt_requested()) break;
     if (std::equal(before.begin(), before.end(), link.position.begin(), link.position.begin() + link.bead_count)) break;
