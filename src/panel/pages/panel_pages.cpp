@@ -115,9 +115,8 @@ double build_tab_bar() {
 }
 
 void register_script_pages() {
-  register_panel_page({.panel = kDemoAPanel, .subpanels = 1, .build = [] {
-                         read_own_script(par.HVA ? "basic-graph-demos.vxc" : "DemoA.vxc");
-                       }});
+  register_panel_page(
+      {.panel = kDemoAPanel, .build = [] { read_own_script(par.HVA ? "basic-graph-demos.vxc" : "DemoA.vxc"); }});
   register_panel_page({.panel = kPaintPanel, .build = [] { read_own_script("initialize-paint-panel.vxc"); }});
   register_panel_page({.panel = kBenchPanel, .enter = enter_benchmarks, .leave = leave_benchmarks});
   register_panel_page({.panel = kDemoBPanel, .subpanels = 1, .build = [] { read_own_script("DemoB.vxc"); }});

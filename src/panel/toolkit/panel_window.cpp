@@ -330,18 +330,8 @@ bool panel_has_content(int panel) {
          });
 }
 
-/// A sub-panel that a page of the program hasn't got, and where nobody has put anything.
-bool is_blank(unsigned panel, unsigned subpanel) {
-  bool known = false, found = false;
-  for_pages(panel, ~0u, [&](const Page& page) { known = true, found = found || page.subpanels & subpanel; });
-  return known && !found && std::ranges::none_of(panel_objects(), [&](const auto& object) {
-           return object->panels == panel && object->subpanels & subpanel;
-         });
-}
-
 void set_panel(unsigned panel, unsigned subpanel) {
   if (!state.exists) return;
-  if (is_blank(panel, subpanel)) subpanel = 1;
   if (panel == panel_mask(kRavelixPanel) && subpanel == 1) subpanel = kRavelixStart;
   const bool changes = panel != state.panel || subpanel != state.subpanel;
   if (panel != state.panel) tell_borrower(kPageLeft);
