@@ -256,7 +256,7 @@ void add_points_as_component(Call& call) {
   if (points.empty() || !std::all_of(points.begin(), points.end(), finite))
     return report_message("!a component needs points with numbers x, y and z");
   static int counter = 0;
-  const bool closed = call.count() < 2 || call.arguments[1].truth;
+  const bool closed = points.size() >= 3 && (call.count() < 2 || call.arguments[1].truth);
   if (append_component(points, closed)) link.name = "Knot #" + std::to_string(++counter);
 }
 

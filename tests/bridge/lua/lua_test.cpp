@@ -78,6 +78,8 @@ TEST_F(Lua, AddsAndReadsComponents) {
               "*** a component needs points with numbers x, y and z\n");
   EXPECT_EQ(run("getComponentVX(2)"), "*** no component with index 2\n");
   EXPECT_EQ(run("getComponentVX(0, 4)"), "*** bad index of 4, must be in [1, 3] or [-1, -3]\n");
+  run("addComponentVX({{x = 1}, {x = 2}})");
+  EXPECT_FALSE(link.component[2].closed);  // two points make no loop
 }
 
 TEST_F(Lua, RunsFilesWithArguments) {
