@@ -93,7 +93,8 @@ int held_bead(const Rotor& rotor) {
   return rotor.target == Rotor::FirstBead ? c.first : c.last;
 }
 
-/// Takes beads along. Other strands hold them back as they do in every step of the relaxation.
+/// Takes beads along, all of them or none, so that a component keeps its shape. Other strands hold them back as they do
+/// in every step of the relaxation.
 void carry(int first, int last, const Vector3& shift) {
   constexpr int kMostRounds = 100;  // the next step of the relaxation takes them farther
   const bool at_once = first == last || collision_mode == kAllowCollisions;
@@ -101,6 +102,7 @@ void carry(int first, int last, const Vector3& shift) {
   const int rounds = rounds_needed < kMostRounds ? std::max(1, int(rounds_needed)) : kMostRounds;
   const Vector3 by = shift / std::max(1.0, rounds_needed);
   for (int round = 0; round < rounds; ++round) {
+    const std::vector<Vector3> before_round(link.position.begin() + first, link.position.begin() + last + 1);
     std::vector<Slide> slides;
     for (int i = first; i <= last; ++i) slides.push_back({i, link.position[i] + by});
     // One bead may have to wait for the next one.
@@ -109,6 +111,9 @@ void carry(int first, int last, const Vector3& shift) {
       slide_beads(slides);
       std::erase_if(slides, [](const Slide& slide) { return slide.arrived; });
     }
+    if (first == last || slides.empty()) continue;
+    std::ranges::copy(before_round, link.position.begin() + first);
+    return;
   }
 }
 

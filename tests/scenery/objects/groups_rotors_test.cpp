@@ -1,4 +1,5 @@
 #include "core/link.h"
+#include "dynamics/measures/shape_measures.h"
 #include "scenery/objects/loading.h"
 #include "scenery/objects/scenery.h"
 #include "support/session.h"
@@ -50,9 +51,10 @@ TEST_F(Rotors, PullAndCarryTheLink) {
       {"rotor delete R; rotor list", ""},
   };
   for (const auto& [line, answer] : cases) EXPECT_EQ(type(line), answer) << line;
-  // Other strands stop what is carried.
-  type("new = 1; load 6.3.2; rotor init; rotor add R; rotor let R0 move comp 0; go 60");
+  // Other strands stop what is carried, which keeps its shape.
+  type("new = 1; load 6.3.2; rotor init; rotor add R; rotor let R0 move comp 1; go 60");
   EXPECT_EQ(type("id"), "6.3.2\n");
+  EXPECT_LT(component_edge_stats(1).ratio, 3);
   type("rotor init; delete all; new = 1");
 }
 
