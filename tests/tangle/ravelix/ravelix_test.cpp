@@ -137,7 +137,8 @@ TEST_F(RavelixCommand, NamesFractions) {
   const std::string polynomial = type("homfly");
   type(knot_load_command(3, 1, true));
   EXPECT_EQ(type("homfly"), polynomial);
-  type("tangle sense math");
+  type("reset all");
+  EXPECT_EQ(get_abcr_name(3, 1), "3.1") << "the mathematical sense is the start value";
 }
 
 TEST_F(RavelixCommand, ListsTheKnotsInTheirOrder) {
