@@ -263,6 +263,37 @@ std::vector<Filament> finished_curves(Kind kind, const std::vector<Tube>& tubes,
   return curves;
 }
 
+struct Tubes {
+  std::vector<Tube> whole, bends;  ///< the latter are sparse
+};
+/// None after a message. Cylinders whose corners would be cut off are halved in the link.
+Tubes make_tubes(Kind kind, std::optional<double> radius) {
+  constexpr int kMostRounds = 6;
+  Tubes tubes;
+  for (int round = 0; round == 0 || (round < kMostRounds && halve_cut_corners(tubes.bends)); ++round) {
+    tubes = {sample_tubes(kind, radius), {}};
+    for (const Tube& tube : tubes.whole) tubes.bends.push_back(sparse(tube));
+    if (tubes.whole.empty()) break;
+  }
+  return tubes;
+}
+
+/// A smaller radius, of one digit, with which the tube is free; 0 when there is none.
+double find_free_radius(Kind kind, double radius, const KeptLink& present) {
+  constexpr int kMostTries = 40;
+  radius = std::min(radius, knot_bbox_centroid_radius().radius);
+  for (int i = 0; i < kMostTries && radius > 0; ++i) {
+    radius *= 0.8;
+    const double unit = std::pow(10, std::floor(std::log10(radius)));
+    radius = unit * std::floor(radius / unit + 1e-9);
+    const Tubes tubes = make_tubes(kind, radius);
+    const bool found = !tubes.whole.empty() && tubes_are_free(kind, tubes.bends);
+    present.put_back();
+    if (found) return radius;
+  }
+  return 0;
+}
+
 template <Kind kind>
 void build_cable(const CommandWords& line) {
   if (link.component_count == 0) return output_text("nothing loaded\n");
@@ -273,26 +304,22 @@ void build_cable(const CommandWords& line) {
   run_with_own_rights([] { run_command({"head", "off"}); });
   const KeptLink before;
   const int beads_before = link.bead_count;
-  std::vector<Tube> tubes, bends;
-  constexpr int kMostRounds = 6;
-  for (int round = 0; round == 0 || (round < kMostRounds && halve_cut_corners(bends)); ++round) {
-    tubes = sample_tubes(kind, radius);
-    if (tubes.empty()) return before.put_back();
-    bends.clear();
-    for (const Tube& tube : tubes) bends.push_back(sparse(tube));
-  }
+  const Tubes tubes = make_tubes(kind, radius);
+  if (tubes.whole.empty()) return before.put_back();
   if (kind == Kind::Companion &&
-      std::ranges::any_of(tubes, [](const Tube& t) { return t.back().bead < kClaspBeads; })) {
+      std::ranges::any_of(tubes.whole, [](const Tube& t) { return t.back().bead < kClaspBeads; })) {
     before.put_back();
     return report_message("!too few beads");
   }
-  if (!tubes_are_free(kind, bends)) {
+  if (!tubes_are_free(kind, tubes.bends)) {
+    const Ring& ring = tubes.whole[0][0];
     before.put_back();
-    return report_messagef("!the tube runs into itself: choose a radius below %.2g",
-                           closest_cylinder_pair().distance / 2);
+    const double smaller = find_free_radius(kind, radius.value_or(vec_dist(ring.corner[0], ring.centre())), before);
+    return report_message("!the tube runs into itself" +
+                          (smaller > 0 ? text_printf(": choose a smaller radius, such as %g", smaller) : ""));
   }
   Knot knot;
-  knot.filaments = finished_curves(kind, tubes, bends);
+  knot.filaments = finished_curves(kind, tubes.whole, tubes.bends);
   const ManyChanges one_change;
   if (!start_construction(knot.numVertices(), knot.numFilaments(), true)) return before.put_back();
   if (par.verbose >= 2) output_textf("number of beads is %d before\n", beads_before);

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "command/command.h"
+#include "command/options.h"
 #include "construct/shaping/construction.h"
 #include "core/bounds.h"
 #include "core/link.h"
@@ -107,7 +108,7 @@ void nlorenz_command(const CommandWords& line) {
     if (line.count() < 4) return output_textf("sigma = %f, b = %f, r = %f\n", lorenz.sigma, lorenz.b, lorenz.r);
     lorenz.sigma = values.x, lorenz.b = values.y, lorenz.r = values.z;
   } else if (word == "initial") {
-    lorenz.point = values;
+    if (numbers_follow(line, word, "X Y Z")) lorenz.point = values;  // it would never leave the origin
   } else if (word == "offset") {
     lorenz.offset = values;
   } else if (word == "iter") {

@@ -287,9 +287,13 @@ TEST_F(Shaping, WhatIsntThereToChangeAKnotKeepsIt) {
       type(line);
       EXPECT_EQ(link_determinant(), determinant) << stick_knot << ": " << line;
     }
-  type("load mscl/4.1");
-  EXPECT_TRUE(type("double").starts_with("*** the tube runs into itself"));
-  EXPECT_EQ(link.component_count, 1);
+  for (const char* line : {"load mscl/4.1", "load ms/10.22", "torus 2 3 1000\nsradius = 5"}) {
+    type(line);
+    const std::string answer = type("double");
+    EXPECT_TRUE(answer.starts_with("*** the tube runs into itself")) << line;
+    EXPECT_EQ(link.component_count, 1);
+    EXPECT_EQ(type("double " + answer.substr(answer.rfind(' ') + 1)), "") << line;
+  }
 }
 
 TEST_F(Shaping, RandomLinks) {
