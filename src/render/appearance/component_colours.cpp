@@ -34,8 +34,9 @@ bool hues_on_show() {
   const bool cylinders_by_hue = par.ccmode == kHueRamp || !(knot_drawing_mode & (kStraightLayers | kLineLayer));
   return tubes_by_hue && cylinders_by_hue;
 }
+/// The greys of an anaglyph picture never become anybody's own colours.
 bool own_colours_are_hues() {
-  return par.scmode != kOwnColours && par.ccmode != kOwnColours && hues_on_show();
+  return !anaglyph_greys && par.scmode != kOwnColours && par.ccmode != kOwnColours && hues_on_show();
 }
 
 void set_colour(int k, const Colour& colour) {

@@ -262,7 +262,7 @@ void draw_knot_lines() {
   const LinePen pen(line_style.line_width * par.vscale);
   for (int k = 0; k < link.component_count; ++k) {
     const ComponentRecord& c = link.component[k];
-    const Colour colour = component_colour(k);
+    const Colour colour = colour_for_both_eyes(component_colour(k));
     glColor3d(colour.red, colour.green, colour.blue);
     glBegin(c.closed ? GL_LINE_LOOP : GL_LINE_STRIP);
     for (int b = c.first; b <= c.last; ++b) glVertex3d(link.position[b].x, link.position[b].y, link.position[b].z);

@@ -73,6 +73,7 @@ void draw_flattened() {
   constexpr float kNone[] = {0, 0, 0, 1};
   glPushAttrib(GL_LIGHTING_BIT);
   for (GLenum light = GL_LIGHT0; light <= GL_LIGHT7; ++light) glLightfv(light, GL_SPECULAR, kNone);
+  glLightModeli(GL_LIGHT_MODEL_TWO_SIDE, 1);  // else the gaps between cylinders are black
   // Not quite flat, so that surfaces keep their normals and strands their order.
   draw_scaled(1, 1, 0.001);
   glPopAttrib();

@@ -1,8 +1,13 @@
 #include "render/specials/marker_layers.h"
 
+#include <algorithm>
+#include <cmath>
 #include <deque>
+#include <map>
 #include <memory>
 #include <numeric>
+#include <optional>
+#include <vector>
 
 #include <GL/glu.h>
 
@@ -36,68 +41,117 @@ struct TessState {
 TessState tess;
 constexpr const char* kRuleNames[] = {"odd", "non zero", "positive", "negative", "abs >= 2"};
 
-struct TessVertex {
-  Vector3 at;
-  Colour colour;
-};
 /// The tessellator keeps pointers into it until the polygon ends.
-std::deque<TessVertex> tess_vertices;
+std::deque<Vector3> tess_points;
+std::vector<Vector3> tess_corners;  ///< three for each triangle
 
-void tess_vertex(void* data) {
-  const auto& [at, colour] = *static_cast<const TessVertex*>(data);
-  glColor3d(colour.red, colour.green, colour.blue);
-  glVertex3d(at.x, at.y, at.z);
+void tess_vertex(void* point) {
+  tess_corners.push_back(*static_cast<const Vector3*>(point));
 }
-/// Where two lines cross, the colours of their ends mix.
-void tess_combine(GLdouble at[3], void* data[4], GLfloat weight[4], void** result) {
-  TessVertex mixed{{at[0], at[1], at[2]}, {0, 0, 0}};
-  for (int i = 0; i < 4 && data[i]; ++i) {
-    const Colour& part = static_cast<const TessVertex*>(data[i])->colour;
-    mixed.colour.red += weight[i] * part.red;
-    mixed.colour.green += weight[i] * part.green;
-    mixed.colour.blue += weight[i] * part.blue;
-  }
-  *result = &tess_vertices.emplace_back(mixed);
+void tess_combine(GLdouble at[3], void* [4], GLfloat[4], void** result) {
+  *result = &tess_points.emplace_back(at[0], at[1], at[2]);
 }
 
 GLUtesselator* tessellator() {
   static const std::unique_ptr<GLUtesselator, decltype(&gluDeleteTess)> made = [] {
     std::unique_ptr<GLUtesselator, decltype(&gluDeleteTess)> t(gluNewTess(), gluDeleteTess);
-    gluTessCallback(t.get(), GLU_TESS_BEGIN, reinterpret_cast<_GLUfuncptr>(glBegin));
     gluTessCallback(t.get(), GLU_TESS_VERTEX, reinterpret_cast<_GLUfuncptr>(tess_vertex));
     gluTessCallback(t.get(), GLU_TESS_COMBINE, reinterpret_cast<_GLUfuncptr>(tess_combine));
-    gluTessCallback(t.get(), GLU_TESS_END, reinterpret_cast<_GLUfuncptr>(glEnd));
+    // Who asks for the edges gets single triangles, no strips.
+    gluTessCallback(t.get(), GLU_TESS_EDGE_FLAG, reinterpret_cast<_GLUfuncptr>(+[](GLboolean) {}));
     return t;
   }();
   return made.get();
 }
 
+/// The outlines of the closed components in the plane of the screen, sorted into rows so that a place is found fast.
+class Outlines {
+ public:
+  Outlines(const Vector3& right, const Vector3& up) : right_(right), up_(up) {
+    for_each_edge([&](const Edge& e) { low_ = std::min(low_, e.y0), high_ = std::max(high_, e.y0); });
+    rows_.resize(std::clamp(link.bead_count, 1, 2000));
+    for_each_edge([&](const Edge& e) {
+      const auto [first, last] = std::minmax({row(e.y0), row(e.y1)});
+      for (std::size_t i = first; i <= last; ++i) rows_[i].push_back(e);
+    });
+  }
+  /// The last component that goes around this point; -1 when none does.
+  int component_around(const Vector3& p) const {
+    const double x = vec_dot(p, right_), y = vec_dot(p, up_);
+    std::map<int, int> turns;
+    for (const Edge& e : rows_[row(y)])
+      if ((e.y0 <= y) != (e.y1 <= y) && x < e.x0 + (y - e.y0) / (e.y1 - e.y0) * (e.x1 - e.x0))
+        turns[e.component] += e.y0 < e.y1 ? 1 : -1;
+    const auto around = std::find_if(turns.rbegin(), turns.rend(), [](const auto& turn) { return turn.second != 0; });
+    return around == turns.rend() ? -1 : around->first;
+  }
+
+ private:
+  struct Edge {
+    double x0, y0, x1, y1;
+    int component;
+  };
+  template <class Use>
+  void for_each_edge(Use use) const {
+    for_each_cylinder([&](int b, int k) {
+      const Vector3 &p = link.position[b], &q = link.position[link.next[b]];
+      if (link.component[k].closed) use({vec_dot(p, right_), vec_dot(p, up_), vec_dot(q, right_), vec_dot(q, up_), k});
+    });
+  }
+  std::size_t row(double y) const {
+    return high_ > low_ ? std::size_t(std::clamp((y - low_) / (high_ - low_), 0.0, 1.0) * double(rows_.size() - 1)) : 0;
+  }
+
+  Vector3 right_, up_;
+  double low_ = HUGE_VAL, high_ = -HUGE_VAL;
+  std::vector<std::vector<Edge>> rows_;
+};
+
 /// The closed components as the viewer sees them, filled like one polygon.
 void draw_tessellated_layer() {
   if (!program.graphics) return;
   const auto [right, up, towards] = get_view_axes();
-  const Vector3 shift = frame_to_world(tess.offset, right, up, towards);
-  tess_vertices.clear();
+  tess_points.clear(), tess_corners.clear();
   GLUtesselator* const t = tessellator();
   gluTessProperty(t, GLU_TESS_WINDING_RULE, GLU_TESS_WINDING_ODD + tess.rule);
   gluTessNormal(t, towards.x, towards.y, towards.z);
-  glPushAttrib(GL_ENABLE_BIT | GL_CURRENT_BIT);
-  glDisable(GL_LIGHTING);
   gluTessBeginPolygon(t, nullptr);
   for (int k = 0; k < link.component_count; ++k) {
     const ComponentRecord& c = link.component[k];
     if (!c.closed) continue;
-    const Colour colour = tess.component_colours ? component_colour(k) : tess.colour;
     gluTessBeginContour(t);
     for (int b = c.first; b <= c.last; ++b) {
       const Vector3& p = link.position[b];
-      TessVertex& vertex = tess_vertices.emplace_back(TessVertex{p - vec_dot(p, towards) * towards + shift, colour});
-      double at[] = {vertex.at.x, vertex.at.y, vertex.at.z};
-      gluTessVertex(t, at, &vertex);
+      Vector3& point = tess_points.emplace_back(p - vec_dot(p, towards) * towards);
+      double at[] = {point.x, point.y, point.z};
+      gluTessVertex(t, at, &point);
     }
     gluTessEndContour(t);
   }
   gluTessEndPolygon(t);
+
+  const Vector3 shift = frame_to_world(tess.offset, right, up, towards);
+  const auto use_colour = [](const Colour& colour) {
+    const Colour seen = colour_for_both_eyes(colour);
+    glColor3d(seen.red, seen.green, seen.blue);
+  };
+  std::optional<Outlines> outlines;
+  if (tess.component_colours) outlines.emplace(right, up);
+  glPushAttrib(GL_ENABLE_BIT | GL_CURRENT_BIT);
+  glDisable(GL_LIGHTING);
+  glPushMatrix();
+  glTranslated(shift.x, shift.y, shift.z);
+  use_colour(tess.colour);
+  glBegin(GL_TRIANGLES);
+  for (std::size_t i = 0; i + 2 < tess_corners.size(); i += 3) {
+    const Vector3* const corner = &tess_corners[i];
+    if (outlines)
+      if (const int k = outlines->component_around((corner[0] + corner[1] + corner[2]) / 3); k >= 0)
+        use_colour(component_colour(k));
+    for (int j = 0; j < 3; ++j) glVertex3d(corner[j].x, corner[j].y, corner[j].z);
+  }
+  glEnd();
+  glPopMatrix();
   glPopAttrib();
 }
 

@@ -141,6 +141,7 @@ TEST(Appearance, MaterialsAndLightsTakeTheirSettings) {
       {"material b lime d\nsmat b", "*** colour `lime' not found"},
       {"material c green\nsmat knot", "DIFFUSE   0.00 1.00 0.00"},
       {"torus 2 3\nmaterial s blue\ndisp t\nanaglyph on\nanaglyph off\nsmat", "DIFFUSE   0.00 0.00 1.00"},
+      {"load 6.3.2\ncolour 0 red\nmode b\nanaglyph on\nanaglyph off\ncolour 1", "0.000000/1.000000/0.549999"},
       {"anaglyph on\nparsave\nanaglyph off\nparrestore\nparam saturation", "saturation = 1.0"},
       {"matrgb b 1 1 1 x", "unknown material component `x'"},
       {"matrgb z 1 1 1", "unknown material `z'"},

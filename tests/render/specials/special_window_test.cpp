@@ -123,6 +123,11 @@ TEST(SpecialWindow, FogFilledLinksAndMarkers) {
   }
   EXPECT_EQ(screen.type("tess 7; tess 2; tess col red"),
             "bad value (should be from 0 to 4)\ntessellation mode set to `positive'\nunknown option `col'\n");
+  screen.type("reset all; load 6.3.2; mode E; colour all red; colour 1 blue; tess colour last");
+  const Picture filled = screen.picture();
+  EXPECT_EQ(
+      std::count_if(filled.pixels.begin(), filled.pixels.end(), [](const auto& c) { return c[0] > 80 && c[2] > 80; }),
+      0);  // each part has the colour of a component, none a mixture
   EXPECT_EQ(screen.type("fog mode x; fog x"),
             "*** unknown option `x', choose from (linear, exp, exp2)\n*** unknown option `x'\n");
   screen.type("open t; mode c; background = 0x664422; fog range 0 1; fog mode linear; fog on");
