@@ -9,13 +9,13 @@
 
 #include "command/command.h"
 #include "command/options.h"
-#include "construct/shaping/construction.h"
 #include "core/belongings.h"
 #include "core/geometry.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/strings.h"
+#include "knotio/objects/scene.h"
 #include "knotio/objects/sections.h"
 #include "panel/editing/edit_tools.h"
 #include "render/appearance/colour.h"
@@ -82,11 +82,23 @@ Vector3 follow(const Worm& worm, Visit visit) {
   return place;
 }
 
-/// Writes the worm's beads, from its first one on.
-void place_beads(const Worm& worm) {
-  Vector3* bead = &link.position[worm.first_bead];
-  const Vector3 end = follow(worm, [&](const Vector3& place, const Frame&) { *bead++ = place; });
-  *bead = end;
+std::vector<Vector3> points_of(const Worm& worm) {
+  std::vector<Vector3> points;
+  points.reserve(std::size_t(worm.beads()));
+  points.push_back(follow(worm, [&](const Vector3& place, const Frame&) { points.push_back(place); }));
+  return points;
+}
+/// A component that was this worm, or became it, goes on with its name, colour and radius, and its beads with theirs.
+Filament filament_of(const Worm& worm) {
+  Filament filament(points_of(worm));
+  if (!valid_bead(worm.first_bead)) return filament;
+  static_cast<ComponentRecord&>(filament) = link.component[component_of_bead(worm.first_bead)];
+  filament.closed = false;
+  filament.coloured = true;
+  filament.beads_of_points.assign(filament.points.size(), -1);
+  const long known = std::min<long>(filament.beads(), worm.beads());
+  std::iota(filament.beads_of_points.begin(), filament.beads_of_points.begin() + known, filament.first);
+  return filament;
 }
 bool link_is_worms() {
   return link.component_count == std::ssize(worms) && std::ranges::all_of(worms, [](const Worm& worm) {
@@ -96,28 +108,23 @@ bool link_is_worms() {
          });
 }
 
-/// The link becomes the worms, one open component for each. When it is so already, just its beads move, and names,
-/// colours and bases stay.
+/// The link becomes the worms, one open component for each. When it is so already, just its beads move.
 void worm_embed_all() {
   if (link_is_worms()) {
     undo_checkpoint();
-    for (const Worm& worm : worms) place_beads(worm);
+    for (const Worm& worm : worms) std::ranges::copy(points_of(worm), link.position.begin() + worm.first_bead);
     embedded = worms;
     return knot_changed();
   }
-  long beads = 0;
-  for (const Worm& worm : worms) beads += worm.beads();
   const ManyChanges together;
   std::vector<Worm> made = worms;  // the old link takes its own along
-  if (!start_construction(beads, long(worms.size()), true))
+  Knot knot;
+  for (const Worm& worm : made) knot.filaments.push_back(filament_of(worm));
+  const bool grows = std::ranges::any_of(made, [](const Worm& worm) { return valid_bead(worm.first_bead); });
+  if (!(grows ? edited_knot_to_scene(knot) : knot_to_scene(knot)))
     return report_messagef("!Failed to embed worm #%d", int(worms.size()));
-  worms = std::move(made);
-  for (Worm& worm : worms) {
-    worm.first_bead = link.bead_count;
-    place_beads(worm);
-    add_component(int(worm.beads()), false);
-  }
-  embedded = worms;
+  for (int k = 0; k < std::ssize(made); ++k) made[k].first_bead = link.component[k].first;
+  worms = embedded = std::move(made);
 }
 
 /// Room in the link for one more worm; false after a message.
@@ -229,8 +236,8 @@ void set_choice(Choice& choice, const CommandWords& line) {
 }
 
 void squish_worms(const CommandWords&) {
+  execute_command("delete all");  // which remembers the worms for `undo`
   worm_clear();
-  execute_command("delete all");
 }
 
 const OptionWord<Choice*> kChoices[] = {{"edge", &settings.edge},     {"length", &settings.edge},

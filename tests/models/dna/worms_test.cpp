@@ -53,11 +53,14 @@ TEST_F(Worms, AnglesBendWhatFollows) {
 }
 
 TEST_F(Worms, AnyLinkBecomesWorms) {
-  type("torus 2 4 40\nopen 1");
+  type("torus 2 4 40\nopen 1\nname 0 ring");
   std::vector<Vector3> before = beads();
   before.insert(before.begin() + 20, before[0]);  // closed components end where they began
   type("worm current");
   expect_near(beads(), before, 1e-9);
+  type("worm 9 9 9\nworm squish\nundo\nworm set 0 0 0 0");
+  EXPECT_EQ(link.component_count, 3);
+  EXPECT_EQ(link.component[0].name, "ring");
   type("delete all");
   EXPECT_EQ(type("worm current").substr(0, 3), "***");
 }
