@@ -17,10 +17,11 @@ enum class DrawStep {
   BeforeScene,
   PushView,  ///< the camera puts its matrix on
   ClipPlaneOn,
-  Scene,  ///< the display function: normally the link
+  SolidObjects,  ///< blocks and solid scenery, which glass tubes let through and labels are written on
+  Scene,         ///< the display function: normally the link
   Silhouette,
   SpecialItems,
-  SceneObjects,  ///< viewport objects, selection, scenery, blocks
+  SceneObjects,  ///< viewport objects, selection, other scenery
   AfterScene,
   ClipPlaneOff,
   PopView,

@@ -229,7 +229,7 @@ void block_clear() {
 void register_block_commands() {
   register_command("block", block_command);
   register_knot_section({"BLOK", block_section_read, block_section_write_all});
-  on_draw(DrawStep::SceneObjects, block_draw_all);
+  on_draw(DrawStep::SolidObjects, block_draw_all);
   register_special_item(kSpecialLabels, ItemLight::Flat, block_draw_labels);
   add_reset_hook(ResetStep::Others, block_clear);
   before_load_hooks.add(0, [] {

@@ -203,23 +203,40 @@ Image take_picture(int size) {
   return picture;
 }
 
+bool is_solid(const SceneryObject& object) {
+  const auto lets_through = [](const EobjEntity& entity) { return entity.picture || entity.colour.alpha < 1; };
+  return object.kind == SceneryObject::Eobj && std::ranges::none_of(object.eobj->entities, lets_through);
+}
+
+void draw_objects(bool solid) {
+  if (!scenery.shown || scenery_objects.empty()) return;
+  glPushAttrib(GL_ENABLE_BIT | GL_COLOR_BUFFER_BIT | GL_CURRENT_BIT);
+  glDisable(GL_LIGHTING);
+  glEnable(GL_BLEND);
+  glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
+  glEnable(GL_NORMALIZE);  // objects are scaled
+  const double now = picture_seconds();
+  for (SceneryObject& object : scenery_objects)
+    if (is_solid(object) == solid) draw_object(object, now);
+  glPopAttrib();
+}
+
+void draw_solid_scenery() {
+  if (scenery.shown && scenery.sorted) scenery_sort();
+  draw_objects(true);
+}
+void draw_other_scenery() {
+  if (!scenery.shown) return;
+  draw_objects(false);
+  if (std::ranges::any_of(scenery_objects, moves)) draw_next_frame_soon();
+  draw_crossing_sphere();
+}
+
 }  // namespace
 
 void draw_scenery() {
-  if (!scenery.shown) return;
-  if (!scenery_objects.empty()) {
-    if (scenery.sorted) scenery_sort();
-    glPushAttrib(GL_ENABLE_BIT | GL_COLOR_BUFFER_BIT | GL_CURRENT_BIT);
-    glDisable(GL_LIGHTING);
-    glEnable(GL_BLEND);
-    glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
-    glEnable(GL_NORMALIZE);  // objects are scaled
-    const double now = picture_seconds();
-    for (SceneryObject& object : scenery_objects) draw_object(object, now);
-    glPopAttrib();
-    if (std::ranges::any_of(scenery_objects, moves)) draw_next_frame_soon();
-  }
-  draw_crossing_sphere();
+  draw_solid_scenery();
+  draw_other_scenery();
 }
 
 void move_scenery_to_anchors() {
@@ -283,7 +300,8 @@ void reset_snapshots() {
 }
 
 void register_scenery_drawing() {
-  on_draw(DrawStep::SceneObjects, draw_scenery);
+  on_draw(DrawStep::SolidObjects, draw_solid_scenery);
+  on_draw(DrawStep::SceneObjects, draw_other_scenery);
 }
 
 }  // namespace vortikal

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include <gtest/gtest.h>
 
 #include "support/screen.h"
@@ -93,6 +95,11 @@ TEST(DrawnWindow, TranslucentTubesLetThroughWhatLiesBehind) {
   EXPECT_GT(different_pixels(glass, after("show grid")), 5 * seen_beside / 4);
   // In which order the components are drawn makes no difference.
   EXPECT_EQ(different_pixels(glass, after("special; swap 0 1")), 0);
+  // A wall behind it is seen everywhere, and lines before the wall keep their colour.
+  const Picture wall = after("block create wall at 0 0 -12 size 200 200 1");
+  EXPECT_EQ(different_pixels(glass, wall), wall.width * wall.height);
+  const Picture lines = after("alpha s 1; show grid");
+  EXPECT_GT(std::ranges::count(lines.pixels, std::array<std::uint8_t, 3>{255, 174, 76}), 5000);
 }
 
 TEST(DrawnWindow, TheHeadGrows) {
