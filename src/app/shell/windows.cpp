@@ -120,8 +120,8 @@ void window_mouse(int button, int state, int x, int y) {
   notice_lost_key(x, y);
   keep([=](int index, const WindowHandlers& h) {
     if (state == GLUT_DOWN && !shows_text(index)) undo_pending = true;
+    if (!shows_text(index)) note_possible_change();  // first, since a command may show what ends with the next change
     if (!menu_takes_mouse(index, button, state, x, y) && h.mouse) h.mouse(button, state, x, y);
-    if (!shows_text(index)) note_possible_change();
   });
 }
 void window_motion(int x, int y) {
@@ -152,9 +152,9 @@ void window_keyboard(unsigned char key, int x, int y) {
       [=](int index, const WindowHandlers& h) {
         if (key == kEscape && menu_takes_escape()) return;
         if (key_acts(index, key)) undo_pending = true;
-        if (h.keyboard) h.keyboard(key, x, y);
         // Who has stopped a frame doesn't ask for it again.
         if (key_acts(index, key) && !(interrupts && view_frame_stopped)) note_possible_change();
+        if (h.keyboard) h.keyboard(key, x, y);
       },
       interrupts);
 }
@@ -162,8 +162,8 @@ void window_special(int key, int x, int y) {
   if (key >= GLUT_KEY_SHIFT_L || key == GLUT_KEY_NUM_LOCK) return;  // by themselves these say nothing
   keep([=](int index, const WindowHandlers& h) {
     if (key_acts(index, 0)) undo_pending = true;
-    if (h.special) h.special(key, x, y);
     if (key_acts(index, 0)) note_possible_change();
+    if (h.special) h.special(key, x, y);
   });
 }
 void window_close() {

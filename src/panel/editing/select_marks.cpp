@@ -14,6 +14,7 @@
 #include "render/camera/camera.h"
 #include "render/draw/component_letters.h"
 #include "render/draw/tube_geometry.h"
+#include "render/specials/special_options.h"
 
 namespace vortikal {
 
@@ -37,6 +38,11 @@ std::vector<std::string> fit_lines(const std::vector<std::string>& lines, int wi
     rows.push_back(row);
   }
   return rows;
+}
+
+void use_text_tint(const Tint& tint) {
+  const Colour c = readable_colour({tint.red, tint.green, tint.blue});
+  use_tint({c.red, c.green, c.blue});
 }
 
 }  // namespace
@@ -86,14 +92,14 @@ void draw_text_lines() {
   constexpr int kSmallestRow = 15, kMargin = 20, kHelpTop = 75;
   const int width = windows[kViewWindow].width, row_height = std::max(kSmallestRow, text_height_current());
   glDisable(GL_DEPTH_TEST);
-  use_tint({1, 0.8, 0.6});
+  use_text_tint({1, 0.8, 0.6});
   int y = windows[kViewWindow].height - kMargin;
   for (const std::string& line : std::exchange(info_lines, {})) {
     draw_text(line, view_unproject({kMargin, double(y), 0.5}));
     y -= row_height;
   }
   const std::vector<std::string> rows = fit_lines(std::exchange(help_lines, {}), width - 2);
-  use_tint({1, 0.9, 0.8});
+  use_text_tint({1, 0.9, 0.8});
   y = std::max(kHelpTop, row_height * int(rows.size()));
   for (const std::string& row : rows) {
     const int left = std::max(1, (width - text_width_current(row)) / 2);

@@ -22,11 +22,12 @@ namespace {
 
 int last_id = 0;
 
-/// The object before, for places beside it.
-struct {
+/// The text of the window before, for places beside it.
+struct Previous {
   double x = 0, y = 0, y_fraction = 0, width = 0;
   std::optional<double> next_y;
-} previous;
+};
+Previous previous;
 
 double number_behind_letter(const std::string& word) {
   return std::strtod(word.c_str() + 1, nullptr);
@@ -122,8 +123,10 @@ TxtObject* txt_create(TxtFlags kind, double index, std::string text, const std::
   object.margin = text_width(s.font, "M") / 2.0;
   object.set_text(text);
   object.position = place.position;
+  const Previous before = previous;
   place_x(object, place.x_word);
   place_y(object, place.y_word);
+  if (!object.is(kTxtWindow)) previous = before;
 
   object.started = now;
   object.expiry = now + s.expire;

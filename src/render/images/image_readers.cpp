@@ -7,6 +7,7 @@
 
 #include <GL/freeglut.h>
 
+#include "app/shell/changes.h"
 #include "app/shell/display.h"
 #include "app/shell/flat_drawing.h"
 #include "app/shell/windows.h"
@@ -249,6 +250,7 @@ void showpnm_command(const CommandWords& line) {
   if (line.count() < 1 || line.count() > 3) return report_message("!Wrong number of arguments.");
   auto image = read_to_show(line.word(1));
   if (!image) return;
+  redisplay_if_dirty();
   display_view();  // with every change that came before the picture
   shown_picture = std::move(image);
   redisplay_window(kViewWindow);

@@ -65,6 +65,9 @@ TEST(Changes, APictureLiesOverTheSceneUntilThatChanges) {
   EXPECT_NE(copy.str().find("zzzzzz"), std::string::npos);
   screen.type("torus 2 5");
   EXPECT_EQ(different_pixels(scene, screen.picture()), 0);
+  screen.write("Vortikal Commands", "showpnm dots.ppm");
+  screen.press("Vortikal Commands", {"Return"});
+  EXPECT_EQ(different_pixels(scene, screen.picture()), 4);
 }
 
 TEST(Changes, KnobsFollowButtons) {

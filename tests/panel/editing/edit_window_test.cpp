@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cmath>
 #include <cstdio>
 
@@ -84,6 +85,12 @@ TEST_F(EditWindow, TheItemUnderTheMouseIsMarkedAroundItsTube) {
       EXPECT_GT(changed, 50) << tubes;
     }
   }
+}
+
+TEST_F(EditWindow, HelpCanBeReadOnABrightBackground) {
+  screen.type("background = white");
+  const Picture view = screen.picture(kView);
+  EXPECT_GT(std::ranges::count_if(view.pixels, [](const auto& pixel) { return pixel[2] < 128; }), 1000);
 }
 
 TEST_F(EditWindow, NeighboursFollowADraggedBead) {

@@ -21,7 +21,7 @@ class TxtWindow : public ::testing::Test {
 };
 
 TEST_F(TxtWindow, ButtonsRunTheirCommandLines) {
-  screen.type("txt 20 -20 first \"echo one\"\ntxt 20 a second \"echo two\"\ntxt 20 a short x");
+  screen.type("txt 20 -20 first \"echo one\"\ntxt bead 1 mark\ntxt 20 a second \"echo two\"\ntxt 20 a short x");
   const auto click = [&](int x, int y) {
     screen.click("Vortikal", x, y);
     return screen.answer();
