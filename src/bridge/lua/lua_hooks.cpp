@@ -12,6 +12,7 @@
 #include "core/kept.h"
 #include "core/output.h"
 #include "core/parameters.h"
+#include "core/program.h"
 #include "dynamics/relax/relax.h"
 #include "render/draw/draw_knot.h"
 
@@ -31,7 +32,7 @@ std::map<std::string_view, LuaHook> hooks{{"relax", {}}, {"draw", {}}, {"resize"
 void call_hook(std::string_view event, const std::vector<LuaValue>& arguments) {
   LuaHook& hook = hooks.at(event);
   const LuaVMPointer vm = default_lua_vm();
-  if (hook.running || hook.function.empty() || !vm) return;
+  if (hook.running || hook.function.empty() || !vm || !program.running) return;  // at the end all Lua is stopped
   const std::string function = hook.function;
   const Kept running(hook.running, true);
   if (lua_call_global(vm, function, arguments)) return;
