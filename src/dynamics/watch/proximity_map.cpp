@@ -174,6 +174,7 @@ const OptionWord<> kOptions[] = {
      [](const CommandWords& line) {
        if (line.count() > 1) map.bead_limit = line.integer(2);
        output_textf("Bead limit set to %d\n", map.bead_limit);
+       map_update();
      }},
     {"angle", [](const CommandWords& line) { number_option(map.angle, line, "angle"); }},
     {"scale",
