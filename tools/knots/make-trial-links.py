@@ -27,7 +27,7 @@ def commutator(a, b):
 def trefoil_pieces(points=96, pieces=4):
     def point(i):
         t = 2 * math.pi * i / points
-        p = [4 * c for c in (math.sin(t) + 2 * math.sin(2 * t), math.cos(t) - 2 * math.cos(2 * t), -math.sin(3 * t))]
+        p = [2 * c for c in (math.sin(t) + 2 * math.sin(2 * t), math.cos(t) - 2 * math.cos(2 * t), -math.sin(3 * t))]
         return [round(c) for c in p] if i % (points // pieces) == 0 else p
 
     length = points // pieces

@@ -40,7 +40,7 @@ void show_line(const char* height, const std::string& text) {
   run_command({"txt", "c", height, text});
 }
 void spend() {
-  if (waste.stage == 0) execute_command("txt clobber on");  // each text takes the place of the one before
+  if (waste.stage == 0) execute_command("txt clobber on;txt centre");  // each text takes the place of the one before
   const double spent = double(waste.value) * waste.bills, now = elapsed_seconds();
   waste.total += spent;
   if (waste.total > 0 && waste.stage >= 2) {
