@@ -157,13 +157,18 @@ void draw_skybox() {
   if (!(special_modes & kSpecialSkybox) || skybox.pictures[0].width == 0) return;
   const double size = (view.perspective_near + view.perspective_far) / 4;  // all of it is within the view's depth
   Matrix4 place = view.flight_scale > 0 ? view.base_matrix : view.base_matrix * view.rotation_matrix;
+  Matrix4 projection;
+  glGetDoublev(GL_PROJECTION_MATRIX, projection.m.data());  // a stereo view has its own
+  const bool parallel = projection[11] == 0;
   place[12] = place[13] = 0;
-  if (view.projection_mode != kOrthographic) place[14] = 0;  // else it stays in the visible box
+  if (!parallel) place[14] = 0;  // else it stays in the visible box
   const PlainTexture plain;
   glDisable(GL_DEPTH_TEST);
   glPushMatrix();
   glLoadMatrixd(place.m.data());
   for (int i = 0; i < 6; ++i) {
+    // Without perspective the eye looks in from outside.
+    if (parallel && mat4_transform_point(place, kFaces[i].towards).z >= place[14]) continue;
     const Vector3 d = size * kFaces[i].towards, u = size * kFaces[i].up, r = vec_cross(kFaces[i].towards, u);
     skybox.textures[i].bind([i] { make_texture(skybox.pictures[i]); });
     draw_picture({d - r - u, d + r - u, d + r + u, d - r + u});

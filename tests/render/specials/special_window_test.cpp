@@ -145,6 +145,9 @@ TEST(SpecialWindow, PicturesBehindTheLink) {
     std::ofstream(screen.folder() + "/" + name + ".ppm") << "P6\n1 2\n255\n" << name << "zrgb";
   screen.type("special skybox");
   EXPECT_GT(different_pixels(empty, screen.picture()), empty.width * empty.height * 9 / 10);
+  screen.type("ortho; rotate y 30");
+  EXPECT_EQ(screen.picture().at(5, 5)[1], 't');  // still of ft, not of lf, which is beside the eye
+  screen.type("persp; rotate home");
   screen.type("special; 3dop bgimage up 100 background");
   const int drawn = screen.picture().drawn();
   EXPECT_GT(drawn, 1000);
