@@ -161,7 +161,7 @@ constexpr OptionWord<> kOptions[] = {
     {"appmode", choose_application},
     {"mode", [](const CommandWords& words) { choose_coordinates(words.word(2)); }},
     {"repeat", set_repeats},
-    {"alpha", [](const CommandWords& words) { settings.alpha_scale = words.real(2); }}};
+    {"alpha", [](const CommandWords& words) { settings.alpha_scale = words.real(2); }, "SCALE"}};
 
 void texture_command(const CommandWords& line) {
   if (!program.graphics) return;
