@@ -184,6 +184,7 @@ bool turn_on() {
   release(*source);
   if (source->file.empty()) return report_failure(text_printf("!no sound file set for source %d", oal.selected));
   source->attached = oal.attach_at_start;
+  source->velocity = {};  // that of a bead it rode on
   if (!play(*source)) {
     release(*source);
     return false;

@@ -64,7 +64,8 @@ class TiledView {
     refresh_view_matrices();  // of the whole window; nobody asks for them anew between the tiles
     backdrop_follows_window = stereo_on();
     line_width_scale = text_scale = std::min(grid.columns, grid.rows);
-    glPushAttrib(GL_VIEWPORT_BIT);
+    glPushAttrib(GL_VIEWPORT_BIT | GL_LINE_BIT);
+    glLineWidth(float(line_width_scale));  // of lines that choose none
   }
   ~TiledView() {
     glPopAttrib();

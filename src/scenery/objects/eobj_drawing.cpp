@@ -67,9 +67,10 @@ class EntityPen {
     light_with_colour(seen, 1);
   }
 
+  /// The screen shows at least a pixel, and so does each tile of a picture that is larger.
   void set_sizes() const {
-    glPointSize(float(std::max(0.01, point_size_ * line_width_scale * par.vscale)));
-    glLineWidth(float(std::max(0.01, line_width_ * line_width_scale * par.vscale)));
+    glPointSize(float(std::max(1.0, point_size_ * par.vscale) * line_width_scale));
+    glLineWidth(float(std::max(1.0, line_width_ * par.vscale) * line_width_scale));
   }
 
   static void emit(const EobjObject& object, const EobjEntity& entity) {

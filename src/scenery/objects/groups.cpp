@@ -15,6 +15,7 @@
 #include "core/strings.h"
 #include "core/time.h"
 #include "render/appearance/colour.h"
+#include "render/appearance/gl_options.h"
 
 namespace vortikal {
 
@@ -187,7 +188,7 @@ void group_draw(int group) {
   glDisable(GL_LIGHTING);
   glPushMatrix();
   if (g->axis != kOrigin) glRotated(g->angle, g->axis.x, g->axis.y, g->axis.z);
-  glLineWidth(float(std::max(0.01, line_width)));
+  glLineWidth(float(std::max(0.01, line_width * line_width_scale)));
   glTranslated(g->position.x, g->position.y, g->position.z);
   glRotated(g->rotation, g->rotation_axis.x, g->rotation_axis.y, g->rotation_axis.z);
   for (int k = 0; k < g->components_per_state(); ++k) {
