@@ -96,6 +96,10 @@ void register_exhibit_commands() {
   register_command("abcd", abcd_command);
   register_command("exhibit", exhibit_command);
   on_passive_motion(visitor_moves_mouse);
+  on_motion(InputStep::PanelOverlay, [](int x, int y) {  // with a button held down
+    visitor_moves_mouse(x, y);
+    return false;
+  });
 }
 
 }  // namespace vortikal
