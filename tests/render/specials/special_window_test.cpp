@@ -75,6 +75,9 @@ TEST(SpecialWindow, TheMouseTurnsAndMovesTheClipPlane) {
   screen.drag("Vortikal", x, y, x + 60, y);
   EXPECT_EQ(screen.type("clipplane flip; clipplane flip; clipplane").find("normal  1.000000"), std::string::npos);
   EXPECT_EQ(different_pixels(whole, (screen.type("clipplane off"), screen.picture())), 0);
+  screen.type("delete all; clipplane reset; show grid; rotate y 30");
+  const Picture grid = screen.picture();
+  EXPECT_EQ(different_pixels(grid, (screen.type("clipplane on"), screen.picture())), 0);  // it lies in the plane
 }
 
 TEST(SpecialWindow, TextsCanBeClicked) {
