@@ -17,6 +17,7 @@
 #include "core/strings.h"
 #include "core/waves.h"
 #include "render/appearance/colour.h"
+#include "render/draw/draw_knot.h"
 
 namespace vortikal {
 
@@ -88,7 +89,7 @@ const Operator kOperators[] = {
     {"vcA", 0, 1, [](RadiusStack& s) { s.push(par.vcA); }},
     {"vcphi", 0, 1, [](RadiusStack& s) { s.push(par.vcphi); }},
     {"vcn", 0, 1, [](RadiusStack& s) { s.push(par.vcn); }},
-    {"cyl", 0, 1, [](RadiusStack& s) { s.push(par.sradius); }},
+    {"cyl", 0, 1, [](RadiusStack& s) { s.push(par.sradius / tube_radius_factor); }},
     {"T", 0, 1, [](RadiusStack& s) { s.push(surface.time); }},
 };
 
@@ -175,7 +176,7 @@ bool variable_radius_mode() {
 double run_radius_program() {
   RadiusStack stack;
   for (const CalcNode& step : surface.program) step.op ? step.op->run(stack) : stack.push(step.number);
-  return stack.value[0];
+  return stack.value[0] * tube_radius_factor;
 }
 
 const Vector3* surface_colour(int bead) {
