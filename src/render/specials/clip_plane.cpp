@@ -54,7 +54,7 @@ Matrix4 plane_frame() {
 void apply_clip_plane() {
   if (!plane.on) return;
   const Vector3& n = plane.normal;
-  const double hair = 1e-4 / par.vscale;  // what lies in the plane stays, as axes and the grid often do
+  const double hair = 1e-5 / par.vscale;  // what lies in the plane stays, as axes and the grid often do
   const double equation[] = {n.x, n.y, n.z, hair - vec_dot(plane.point, n)};
   glClipPlane(GL_CLIP_PLANE0, equation);
   glEnable(GL_CLIP_PLANE0);
