@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <atomic>
 #include <cmath>
+#include <limits>
 #include <tuple>
+#include <utility>
 
 #include "core/geometry.h"
 #include "core/link.h"
@@ -264,6 +266,41 @@ void slide_beads(std::vector<Slide>& slides) {
     }
     slide.arrived = place == slide.target;
   }
+}
+
+void slide_component(int component, const Vector3& shift) {
+  const ComponentRecord& c = link.component[component];
+  Vector3 moved = shift;
+  if (collision_mode != kAllowCollisions && par.close > 0 && link.component_count > 1) {
+    constexpr double kMostSteps = 20;  // the more, the more cylinders come into question
+    const double length = vec_length(shift), step = slide_step();
+    if (!(length > 0 && step > 0)) return;
+    const int steps = int(std::min(std::ceil(length / step), kMostSteps));
+    const Vector3 by = std::min(length / steps, step) / length * shift;
+
+    const CylinderGrid grid(par.close + steps * step);
+    std::vector<std::pair<int, int>> pairs;  // of cylinders that may meet
+    std::vector<NearCylinder> found;
+    for (int i = c.first; i <= c.last; ++i) {
+      if (!c.closed && i == c.last && c.first != c.last) continue;  // the gap between the ends is no cylinder
+      found.clear();
+      grid.find(i, std::numeric_limits<int>::max(), found);
+      for (const NearCylinder& other : found)
+        if (other.start < c.first || other.start > c.last) pairs.emplace_back(i, other.start);
+    }
+    const std::vector<Vector3>& at = link.position;
+    const auto meet = [&](const std::pair<int, int>& pair, const Vector3& way) {
+      const auto [own, other] = pair;
+      return too_close(at[own] + way, at[link.next[own]] + way, at[other], at[link.next[other]]);
+    };
+    moved = kOrigin;
+    for (int i = 1; i <= steps; ++i) {
+      const Vector3 way = double(i) * by;
+      if (std::ranges::any_of(pairs, [&](const auto& pair) { return meet(pair, way); })) break;
+      moved = way;
+    }
+  }
+  for (int i = c.first; i <= c.last; ++i) link.position[i] += moved;
 }
 
 void split_stuck_cylinders() {

@@ -32,6 +32,9 @@ struct Slide {
   bool arrived = false;
 };
 void slide_beads(std::vector<Slide>& slides);
+/// Moves a component as a whole, as far as the collision mode and the other components allow. Who has far to go needs
+/// several calls.
+void slide_component(int component, const Vector3& shift);
 /// Splits the cylinders that held beads back in the last step, as far as their halves can still move.
 void split_stuck_cylinders();
 

@@ -93,47 +93,23 @@ int held_bead(const Rotor& rotor) {
   return rotor.target == Rotor::FirstBead ? c.first : c.last;
 }
 
-/// Takes beads along, all of them or none, so that a component keeps its shape. Other strands hold them back as they do
-/// in every step of the relaxation.
-void carry(int first, int last, const Vector3& shift) {
-  constexpr int kMostRounds = 100;  // the next step of the relaxation takes them farther
-  const bool at_once = first == last || collision_mode == kAllowCollisions;
-  const double rounds_needed = at_once ? 1 : std::ceil(vec_length(shift) / slide_step());
-  const int rounds = rounds_needed < kMostRounds ? std::max(1, int(rounds_needed)) : kMostRounds;
-  const Vector3 by = shift / std::max(1.0, rounds_needed);
-  for (int round = 0; round < rounds; ++round) {
-    const std::vector<Vector3> before_round(link.position.begin() + first, link.position.begin() + last + 1);
-    std::vector<Slide> slides;
-    for (int i = first; i <= last; ++i) slides.push_back({i, link.position[i] + by});
-    // One bead may have to wait for the next one.
-    for (std::size_t before = slides.size() + 1; !slides.empty() && slides.size() < before;) {
-      before = slides.size();
-      slide_beads(slides);
-      std::erase_if(slides, [](const Slide& slide) { return slide.arrived; });
-    }
-    if (first == last || slides.empty()) continue;
-    std::ranges::copy(before_round, link.position.begin() + first);
-    return;
-  }
+void pull(int bead, const Vector3& to) {
+  link.force[bead] += spring_force_between(link.position[bead], to);
 }
 
+/// What moves takes beads along. Other strands hold them back as they do in every step of the relaxation.
 void act(const Rotor& rotor) {
-  int first = held_bead(rotor), last = first;
-  Vector3 shift;
   if (rotor.target == Rotor::Component) {
     const int k = rotor.held.number();
     if (k < 0) return;
-    first = link.component[k].first;
-    last = link.component[k].last;
-    shift = rotor.position - component_centroid(k);
-  } else if (first >= 0) {
-    shift = rotor.position - link.position[first];
-  } else {
-    return;
+    if (rotor.method == Rotor::Move) slide_component(k, rotor.position - component_centroid(k));
+    if (rotor.method == Rotor::Pull)
+      for (int i = link.component[k].first; i <= link.component[k].last; ++i) pull(i, rotor.position);
+  } else if (const int bead = held_bead(rotor); bead >= 0) {
+    std::vector<Slide> slide{{bead, rotor.position}};
+    if (rotor.method == Rotor::Move) slide_beads(slide);
+    if (rotor.method == Rotor::Pull) pull(bead, rotor.position);
   }
-  if (rotor.method == Rotor::Move) carry(first, last, shift);
-  if (rotor.method == Rotor::Pull)
-    for (int i = first; i <= last; ++i) link.force[i] += spring_force_between(link.position[i], rotor.position);
 }
 
 void rotor_step_one(Rotor& rotor) {
