@@ -206,7 +206,8 @@ void smooth_tube_close() {
 }
 
 const std::vector<Vector3>& smooth_tube_ring() {
-  return tube.last.point;
+  static const std::vector<Vector3> kNone;  // the first points lie at one place
+  return tube.first_ring ? kNone : tube.last.point;
 }
 int smooth_tube_closing_offset() {
   return tube.cfdcc_offset;
