@@ -96,8 +96,9 @@ void register_exhibit_commands() {
   register_command("abcd", abcd_command);
   register_command("exhibit", exhibit_command);
   on_passive_motion(visitor_moves_mouse);
-  on_motion(InputStep::PanelOverlay, [](int x, int y) {  // with a button held down
-    visitor_moves_mouse(x, y);
+  on_motion(InputStep::PanelOverlay, [](int x, int y) {
+    // Who drags is a visitor, too. Without a restart the line would run at every move, and spoil what he does.
+    if (!exhibit.restart.empty()) visitor_moves_mouse(x, y);
     return false;
   });
 }

@@ -84,7 +84,7 @@ TEST(ShowsOnTheScreen, MarkEndsAndHeedVisitors) {
   screen.move("Vortikal", 120, 100);
   EXPECT_EQ(screen.parameter("par1"), 7);
   screen.hold_button(true);
-  screen.type("par1 = 0");
+  screen.type("par1 = 0; exhibit restart knot 0 1000");
   screen.move("Vortikal", 140, 100);
   EXPECT_EQ(screen.parameter("par1"), 7) << "a visitor who drags moves the mouse, too";
   screen.hold_button(false);
