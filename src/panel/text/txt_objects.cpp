@@ -24,7 +24,7 @@ int last_id = 0;
 
 /// The text of the window before, for places beside it.
 struct Previous {
-  double x = 0, y = 0, y_fraction = 0, width = 0;
+  double x = 0, y = 0, x_fraction = 0, y_fraction = 0, width = 0;
   std::optional<double> next_y;
 };
 Previous previous;
@@ -48,10 +48,12 @@ void place_x(TxtObject& object, const std::string& word) {
       x = previous.x + (right_aligned ? object.width : previous.width) + gap;
     else
       x = previous.x - (right_aligned ? previous.width : object.width) - gap;
+    if (object.alignment != TxtAlignment::Centre) object.x_fraction = previous.x_fraction;
   }
+  if (object.is(kTxtWindow) && letter != 'c' && object.x_fraction == 0 && x < 0) object.x_fraction = 1;
   previous.x = x;
+  previous.x_fraction = object.x_fraction;
   previous.width = object.width;
-  if (object.is(kTxtWindow) && letter != 'c' && x < 0) object.x_fraction = 1;
 }
 
 void place_y(TxtObject& object, const std::string& word) {

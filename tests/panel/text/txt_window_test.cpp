@@ -32,6 +32,9 @@ TEST_F(TxtWindow, ButtonsRunTheirCommandLines) {
   EXPECT_EQ(click(30, 92), "");
   screen.type("txt 400 10 low x\ntxt 400 a below \"echo from the top\"");
   EXPECT_EQ(click(410, 12), "from the top\n");
+  screen.type("txt c 200 middle\ntxt r 200 beside \"echo beside the middle\"");
+  const Picture view = screen.picture("Vortikal");
+  EXPECT_EQ(click(view.width / 2 + 60, view.height - 203), "beside the middle\n");
   screen.drag("Vortikal", 30, 17, 30, 42);
   EXPECT_EQ(screen.answer(), "");
   EXPECT_EQ(screen.type("txt click FIRST"), "one\n");
