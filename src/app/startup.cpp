@@ -141,6 +141,7 @@ int run_vortikal(const std::vector<std::string>& options) {
     shell_options.graphics = false;
   }
   open_preferences_folder();
+  if (program.graphics && !shell_options.exhibit) keep_for_command_window();  // a mistake in a start-up file
   run_startup_files();
   set_wanted_parameters();  // what was asked for at the start holds over the files
   if (program.graphics)

@@ -248,6 +248,10 @@ void also_answer_on_standard_output() {
   standard_output_too = true;
 }
 
+void keep_for_command_window() {
+  console_window = say;
+}
+
 void open_command_window() {
   open_window(kCommandWindow, "Vortikal Commands", window_place(kCommandWindow),
               {.display = draw_window,
@@ -255,7 +259,7 @@ void open_command_window() {
                .motion = motion,
                .keyboard = command_line_key,
                .special = command_line_special_key});
-  console_window = say;
+  keep_for_command_window();
   const CurrentWindow view(windows[kViewWindow].id);
   on_lost_letter([] { command_line_key((unsigned char)kOtherLetter, 0, 0); });
 }

@@ -7,6 +7,8 @@ namespace vortikal {
 
 /// Opens the Command Window, where lines are typed and what the program says is shown.
 void open_command_window();
+/// What is said before it opens will be found in it too.
+void keep_for_command_window();
 /// A key typed in the Command Window, or in another window that has no use for it.
 void command_line_key(unsigned char key, int x, int y);
 void command_line_special_key(int key, int x, int y);

@@ -23,6 +23,11 @@ TEST(Windows, CommandWindowRunsWhatIsTyped) {
   EXPECT_EQ(screen.type("param hooke"), "hooke = 5.000000\n") << "completion";
 }
 
+TEST(Windows, CommandWindowShowsMistakesOfTheStart) {
+  const int usual = Screen().picture(kCommands).drawn();
+  EXPECT_GT(Screen({"-par", "no-such", "1"}).picture(kCommands).drawn(), usual + 200);
+}
+
 TEST(Windows, ViewFollowsMouseKeysAndMenu) {
   Screen screen;
   screen.type("torus 2 3");
