@@ -1,6 +1,7 @@
 #include "construct/shaping/refine.h"
 
 #include <algorithm>
+#include <vector>
 
 #include "command/command.h"
 #include "construct/shaping/strands.h"
@@ -34,10 +35,23 @@ bool change_filaments(Knot& knot, Change change) {
   return changed;
 }
 
+/// Out of a plane the new corners may lie beyond other strands.
 void split_at_corners(Knot& knot) {
-  bool changed = false;
-  for (Filament& filament : knot.filaments) changed |= filament.splitAtCorners();
-  if (changed) edited_knot_to_scene(knot);
+  std::vector<int> new_corners;
+  int points = 0;
+  for (Filament& filament : knot.filaments) {
+    const std::vector<Vector3> old = filament.points;
+    filament.splitAtCorners();
+    std::size_t kept = 0;
+    for (const Vector3& p : filament.points) {
+      const bool is_old = kept < old.size() && p == old[kept];
+      is_old ? void(++kept) : new_corners.push_back(points);
+      ++points;
+    }
+  }
+  if (new_corners.empty() || !edited_knot_to_scene(knot)) return;
+  Strands(knot.filaments).remove_all(new_corners);
+  if (!new_corners.empty()) report_passed_strands();
 }
 
 void refine_command(const CommandWords& line) {

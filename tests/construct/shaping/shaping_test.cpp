@@ -287,6 +287,7 @@ TEST_F(Shaping, WhatIsntThereToChangeAKnotKeepsIt) {
       type(line);
       EXPECT_EQ(link_determinant(), determinant) << stick_knot << ": " << line;
     }
+  EXPECT_NE(type("load ms/5.1\nrefine corners").find("may be another knot"), std::string::npos);
   for (const char* line : {"load mscl/4.1", "load ms/10.22", "torus 2 3 1000\nsradius = 5"}) {
     type(line);
     const std::string answer = type("double");
