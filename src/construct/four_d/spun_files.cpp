@@ -1,6 +1,7 @@
 #include "construct/four_d/spun_files.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstdlib>
 #include <optional>
@@ -97,9 +98,16 @@ std::optional<std::vector<SpinSegment4d>> load_4d_curve(const std::string& conte
       report_messagef("!inappropriate number of coordinates (%d)", count);
       return std::nullopt;
     }
-    const auto number = [&](int i) { return std::strtod(words[i].c_str(), nullptr); };
+    std::array<double, 16> x;
+    for (int i = 0; i < count; ++i) {
+      char* end;
+      x[i] = std::strtod(words[i].c_str(), &end);
+      if (*end == 0 && std::isfinite(x[i])) continue;
+      report_messagef("!`%s' is not a number", words[i].c_str());
+      return std::nullopt;
+    }
     SpinSegment4d& s = segments.emplace_back();
-    for (int k = 0; k < 4; ++k) s.corners[k] = {number(4 * k), number(4 * k + 1), number(4 * k + 2), number(4 * k + 3)};
+    for (int k = 0; k < 4; ++k) s.corners[k] = {x[4 * k], x[4 * k + 1], x[4 * k + 2], x[4 * k + 3]};
   }
   for (int corner : {0, 2}) print_centre_of_corners(segments, corner);
   return segments;
@@ -113,6 +121,7 @@ void load_4ds_file(const CommandWords& line) {
   if (!content) return;
   auto segments = has_extension(".txt", name) ? load_4d_curve(*content) : read_surface(*content);
   if (!segments) return;
+  if (segments->empty()) return report_messagef("!`%s' holds no surface", name.c_str());
   take_spun_surface(std::move(*segments));
   output_textf("data loaded from file `%s'!!!!!!!!**!!\n", name.c_str());
   build_spin_segments();

@@ -108,6 +108,7 @@ void spin_segment(const Vector3& a, const Vector3& b, const TwistBall* ball) {
 void spin_arc(const SpinPlane& plane) {
   if (par.Debug) output_text("\nRespinning ... ");
   spun_surface.segments.clear();
+  latitude_band = {};
   ++surfaces_spun;
   const std::optional<TwistBall> ball = par.tsn ? twist_spin_setup() : std::nullopt;
   const auto twisted = [&](int bead) { return ball && bead > par.tsba && bead < par.tsbb; };
@@ -219,6 +220,7 @@ std::optional<TwistBall> twist_spin_setup() {
 void take_spun_surface(std::vector<SpinSegment4d> segments) {
   spun_surface = {std::move(segments), true};
   built = {};
+  latitude_band = {};
   ++surfaces_spun;
   link_is_newer = false;
   forget_spin_plane();
@@ -282,6 +284,9 @@ void refresh_4d_view() {
 }
 
 void activate_spun_band() {
+  const LatitudeBand wanted = latitude_band;
+  refresh_4d_view();  // a surface that is spun anew shows all latitudes
+  latitude_band = wanted;
   const double low = latitude_band.centre - latitude_band.range, high = latitude_band.centre + latitude_band.range;
   activate(0, int(spun_surface.segments.size()), 0);
   activate(segment_at(low), segment_at(high), 1);

@@ -226,8 +226,10 @@ TEST_F(FourD, SurfacesAreSavedAndLoaded) {
   write_file("cut.4ds", read_file("surface.4ds").substr(0, 100));
   write_file("curve.txt", "1 2 3 4 5 6 7 8 9 10 11 12 13 14 15 16\n");
   write_file("bad.txt", "1 2 3 4 5 6 7 8 9 10 11 12 13 14 15\n");
+  write_file("word.txt", "1 2 3 4 5 6 7 8 9 10 11 12 13 14 15 x\n");
   for (const auto& [line, answer] : {std::pair("sload", "*** needs a file name\n"),
                                      std::pair("sload cut.4ds", "*** the file is shorter than it says\n"),
+                                     std::pair("sload word.txt", "*** `x' is not a number\n"),
                                      std::pair("sload bad.txt", "*** inappropriate number of coordinates (15)\n")})
     EXPECT_EQ(type(line), answer);
   EXPECT_EQ(spun_surface.segments.size(), before.size());
