@@ -232,7 +232,7 @@ TEST(WritersOnScreen, KeepAGoodFile) {
                           {"scenery save k", "k.eobj"},
                           {"4dsm = 102;disp t", "spun-knot.ps", kOther, "spin"}};
   Screen screen;
-  screen.type(kTrefoil + ";movie new film;movie add;save m.eobj eobj;scenery file m.eobj");
+  screen.type(kTrefoil + ";movie new film;movie add;scenery object eobj/rsphere");
   for (const Writer& writer : cases) {
     const std::string path = screen.folder() + "/" + writer.file;
     std::ofstream(path) << kOld;

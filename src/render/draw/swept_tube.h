@@ -24,7 +24,7 @@ void transport_frame(const Vector3& point);
 void smooth_tube_close();
 /// Of the ring at the path angle `HVB`: `sradius` with its waves, or what the user's radius function makes of it.
 double swept_tube_radius();
-/// The ring that was built last.
+/// The ring that was built last; empty while all points of the tube lie at one place.
 const std::vector<Vector3>& smooth_tube_ring();
 /// The number of the last ring's point that point 0 of the first ring was joined to.
 int smooth_tube_closing_offset();
