@@ -95,7 +95,7 @@ void pick(double x, double y, int modifiers) {
 }
 
 void mouse_tangle_holder_select(int button, int state, int x, int y) {
-  if (state != GLUT_UP) return;
+  if (state != GLUT_UP || button > GLUT_RIGHT_BUTTON) return;
   if (button != GLUT_LEFT_BUTTON) return exit_tangle_holder_select();
   refresh_view_matrices();
   pick(x, windows[kViewWindow].height - y, input_modifiers());
@@ -133,6 +133,7 @@ void exit_tangle_holder_select() {
 }
 
 void tholderAutoSelectOld() {
+  if (!windows_exist_for("tholder oauto")) return;
   const std::vector<TangleSite> sites = tholder_point_list();
   if (sites.empty()) return report_message("!no point list set");
   const Kept quietly(quiet, true);

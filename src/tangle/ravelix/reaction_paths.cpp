@@ -124,6 +124,7 @@ std::vector<Colour> own_colours() {
 
 /// What the lines of a graph set for it.
 struct GraphSettings {
+  GraphSettings() { values.vscale = zoom_without_link(); }  // what is shown now may be a graph that is closed
   ParameterValues values = par, lent;
   DrawLayers layers = knot_drawing_mode;
   int force = force_type, collision = collision_mode, bead_limit = relax_state.bead_limit;

@@ -179,7 +179,8 @@ void tsolver_rpath_move(int x, int y) {
   redisplay_window(kViewWindow);
 }
 
-void tsolver_rpath_mouse(int, int state, int x, int y) {
+void tsolver_rpath_mouse(int button, int state, int x, int y) {
+  if (button > GLUT_RIGHT_BUTTON) return;  // the wheel
   if (state == GLUT_DOWN) {
     rpath_offset_down = rpath_offset;
     rpath_mouse_down = {double(x), double(y), 0};

@@ -301,8 +301,9 @@ TEST_F(Figure, AFailureIsReportedAndKeepsTheOldFile) {
     EXPECT_NE(answer.find("*** no PDF was written to `k.pdf'"), std::string::npos) << answer;
     EXPECT_EQ(answer.find("PDF written"), std::string::npos) << answer;
   }
-  type("pdfout -path \"not set\"");
   EXPECT_EQ(read_file("k.pdf"), "old");
+  for (const char* converter : {"gs", "\"not set\""})
+    EXPECT_NE(type("pdfout -path " + std::string(converter) + "\npdfout k").find("PDF written"), std::string::npos);
   EXPECT_EQ(type("psout no/such/folder/k").find("written to"), std::string::npos);
   const SecureScope scope(2);
   EXPECT_EQ(type("psout never").find("written to"), std::string::npos);

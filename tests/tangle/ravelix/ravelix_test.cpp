@@ -222,6 +222,7 @@ TEST_F(RavelixCommand, FindsTheShortestPathsBetweenKnots) {
   EXPECT_NE(par.sradius, 0.7);
   type("torus 2 3\ntsolver legacy 0");
   EXPECT_EQ(par.sradius, 0.7) << "as the history runs it";
+  EXPECT_EQ(par.vscale, ParameterValues().vscale) << "after several graphs in a row";
   type("ravelix 3drpath neighbours 1 10");
   EXPECT_TRUE(has(read_file(".Vortikal/__3drpImages00.vxc"), "\n% neigh001-10\n% 3 1\n"));
   EXPECT_NE(type("ravelix 3drpath shortest 5 2 5 3").find("non rat r found"), std::string::npos);
