@@ -31,6 +31,7 @@ void exit_command(const CommandWords& line) {
 
 void nap_command(const CommandWords& line) {
   if (!line.numeric(1)) return report_message("!usage: nap SECONDS");
+  answer_windows();  // what the lines before have changed is seen meanwhile
   for (const Stopwatch watch; watch.seconds() < line.real(1) && !user_interrupt_requested();)
     answer_windows(line.real(1) - watch.seconds());
 }

@@ -167,6 +167,13 @@ TEST(Windows, SubmenusOpenToTheLeftAtTheRightEdge) {
   EXPECT_TRUE(screen.window_open(kHelp));
 }
 
+TEST(Windows, ANapBeginsWithWhatWasMadeBefore) {
+  Screen screen;
+  screen.type("delete all");
+  EXPECT_EQ(screen.type("nap 0; param npoly"), "npoly = 0\n");
+  EXPECT_NE(screen.type("unknot 9; nap 0; param npoly"), "npoly = 0\n");
+}
+
 TEST(Windows, LongCommandsAnswerAndStop) {
   Screen screen;
   screen.type("torus 2 3 20000");
