@@ -100,6 +100,66 @@ Filament filament_of(const Worm& worm) {
   std::iota(filament.beads_of_points.begin(), filament.beads_of_points.begin() + known, filament.first);
   return filament;
 }
+
+/// The worm with the shape that its beads have now. What was only moved, turned or scaled keeps its angles.
+Worm reshaped(const Worm& old, const Vector3* beads) {
+  std::vector<Frame> frames;
+  follow(old, [&](const Vector3&, const Frame& frame) { frames.push_back(frame); });
+  const std::size_t count = frames.size();
+  const auto direction = [&](std::size_t i) {
+    const Vector3 edge = beads[i + 1] - beads[i];
+    return std::copysign(1, old.segments[i].length) * vec_unit(edge);
+  };
+  /// The frame, turned as little as needed for its w.
+  const auto towards = [](Frame frame, const Vector3& w) {
+    if (vec_is_zero(w) || vec_dist2(frame.w, w) < 1e-12) return frame;
+    frame.w = w;
+    frame.u = vec_unit(frame.u - vec_dot(frame.u, w) * w);
+    if (vec_is_zero(frame.u)) vec_unit_perp(frame.u, frame.v, w);
+    frame.v = vec_cross(w, frame.u);
+    return frame;
+  };
+  // How the worm was turned tell its first segment and the one that leaves the line of that most.
+  const auto side = [&](std::size_t i) { return vec_cross(frames[0].w, frames[i].w); };
+  std::size_t bent = 0;
+  for (std::size_t i = 1; i < count; ++i)
+    if (vec_length2(side(i)) > vec_length2(side(bent)) + 1e-6) bent = i;
+  Frame first = frames[0];
+  const Vector3 a = direction(0), b = vec_unit(vec_cross(a, direction(bent)));
+  if (!vec_is_zero(a) && !vec_is_zero(b)) {
+    const Vector3 w = frames[0].w, n = vec_unit(side(bent)), m = vec_cross(n, w), c = vec_cross(b, a);
+    const auto turn = [&](const Vector3& v) { return vec_dot(v, w) * a + vec_dot(v, n) * b + vec_dot(v, m) * c; };
+    if (const Frame now{turn(frames[0].u), turn(frames[0].v), a}; vec_dist2(now.u, first.u) > 1e-12) first = now;
+  }
+
+  Worm worm = old;
+  worm.start = beads[0];
+  Frame before;
+  for (std::size_t i = 0; i < count; ++i) {
+    WormSegment& segment = worm.segments[i];
+    segment.length = std::copysign(vec_dist(beads[i], beads[i + 1]), segment.length);
+    const Frame expected = turned(before, segment.angles), now = towards(i == 0 ? first : expected, direction(i));
+    if (vec_dist2(now.u, expected.u) + vec_dist2(now.w, expected.w) > 1e-12)
+      segment.angles = worm_angles_from_frames(before, now);
+    before = turned(before, segment.angles);
+  }
+  return worm;
+}
+/// Worms stay what the link shows when it has been moved or relaxed.
+void worms_follow_link() {
+  for (std::size_t i = 0; i < embedded.size() && embedded.size() == worms.size(); ++i) {
+    Worm& worm = embedded[i];
+    if (!valid_bead(worm.first_bead) || worm.first_bead + worm.beads() > link.bead_count) continue;
+    const Vector3* const beads = &link.position[worm.first_bead];
+    const std::vector<Vector3> points = points_of(worm);
+    double length = 0, moved = 0;
+    for (std::size_t b = 0; b < points.size(); ++b) {
+      moved = std::max(moved, vec_dist(points[b], beads[b]));
+      if (b > 0) length += vec_dist(points[b - 1], points[b]);
+    }
+    if (moved > 1e-5 * length) worms[i] = worm = reshaped(worm, beads);  // files have fewer digits
+  }
+}
 bool link_is_worms() {
   return link.component_count == std::ssize(worms) && std::ranges::all_of(worms, [](const Worm& worm) {
            if (!valid_bead(worm.first_bead)) return false;
@@ -186,6 +246,7 @@ Worm* worm_at(int bead) {
   return nullptr;
 }
 double* angles_at_bead(int bead, int steps) {
+  if (steps == 0) worms_follow_link();
   Worm* const worm = worm_at(bead);
   const std::size_t segment = worm ? std::size_t(bead - worm->first_bead + steps) : 0;
   return worm && segment < worm->segments.size() ? worm->segments[segment].angles.data() : nullptr;
@@ -249,6 +310,7 @@ const OptionWord<> kOptions[] = {{"squish", squish_worms},
                                  {"current", [](const CommandWords&) { worm_from_link(); }}};
 
 void worm_command(const CommandWords& line) {
+  worms_follow_link();
   if (const auto* const choice = find_option(kChoices, line.word(1))) return set_choice(**choice, line);
   if (run_option(kOptions, line)) return;
   if (line.count() == 0 || line.count() == 3) return worm_new(line.vector(1));
@@ -257,6 +319,7 @@ void worm_command(const CommandWords& line) {
 
 /// Three short axes at the start of every segment, where the angles of this moment have them.
 void worm_draw_all() {
+  worms_follow_link();
   const std::pair<PackedColour, Vector3 Frame::*> axes[] = {
       {special_colours.colx, &Frame::u}, {special_colours.coly, &Frame::v}, {special_colours.colz, &Frame::w}};
   for (const auto& [colour, axis] : axes) {
@@ -272,6 +335,7 @@ void worm_draw_all() {
 constexpr std::uint32_t kUncounted = 12, kHead = 16, kSegment = 16;
 
 void worm_section_write(ByteWriter& out) {
+  worms_follow_link();
   for (const Worm& worm : worms) {
     out.text("WORM");
     out.write_unsigned_be(std::uint32_t(kHead + kSegment * worm.segments.size() - kUncounted));

@@ -52,6 +52,19 @@ TEST_F(Worms, AnglesBendWhatFollows) {
     EXPECT_EQ(type(line).substr(0, 3), "***") << line;
 }
 
+TEST_F(Worms, FollowTheirLink) {
+  type("worm number 6 0\nworm phi 20 8\nworm");
+  const std::string angles = type("worm set 3");
+  type("translate 1 2 3\nscale 2\nrotate x 40\nrotate y 20\nrotate fix\nrotate home");
+  EXPECT_EQ(type("worm set 3"), angles);
+  for (const char* change : {"translate 5 0 0", "reflect gxG", "jitter 0.3"}) {
+    type(change);
+    const std::vector<Vector3> before = beads();
+    type("worm 9 9 9");  // builds them all anew
+    expect_near({link.position.begin(), link.position.begin() + std::ssize(before)}, before, 1e-4);
+  }
+}
+
 TEST_F(Worms, AnyLinkBecomesWorms) {
   type("torus 2 4 40\nopen 1\nname 0 ring");
   std::vector<Vector3> before = beads();
