@@ -51,7 +51,7 @@ void build_4d_panel() {
   page.label("4D -> 3D mapping", 5, 229);
   page.choice(view4d.projection, " Ortho| Persp| Weird ", surface_choice, 5, 205, 20);
   page.boxes(display_bits_4d, " Surface| 4D cube| Axes", nullptr, 36, 205, 20);
-  page.choice(view4d.hold, " Noupdate| Update  ", nullptr, 71, 205, 20);
+  page.choice(view4d.hold, " Noupdate| Update  ", surface_choice, 71, 205, 20);
   page.choice(par.p4dscm, " Depth| Latitude", surface_choice, 117, 205, 20);
   page.slider(kExponential, par.p4deye, " 4D eye", refresh_4d_view, 5, 193, 150, 5, 65);
 
