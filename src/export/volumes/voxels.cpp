@@ -33,6 +33,7 @@ void mark_cube(VoxelGrid& grid, const IntVector3& centre, int half_width, std::u
 void new_output_voxel_view(const CommandWords& line) {
   const int size = line.integer(1);
   if (size <= 0) return report_message("!the size of the grid must be positive");
+  if (size <= 10) return report_message("!the size of the grid must be above 10, since its margins take 5 voxels");
   if (nothing_to_export()) return;
   VoxelGrid grid;
   if (!make_voxel_grid(grid, size, 0)) return report_message("Can't get memory!");

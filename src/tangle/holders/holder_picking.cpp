@@ -116,12 +116,12 @@ void tangle_holder_select() {
   const auto open = std::count_if(link.component.begin(), link.component.begin() + link.component_count,
                                   [](const ComponentRecord& c) { return !c.closed; });
   if (open < 2) return report_message("!not enough open-ended components!");
-  picking = true;
   read_own_script("tholder_select.vxc");
   output_text(
       "\n\n *** Create tangle holders by left clicking the mouse near the locations where you want tangle "
       "holders.\n     Exit by right clicking.\n\n");
   set_interaction_mode(kTangleHolders);
+  picking = true;
 }
 
 void exit_tangle_holder_select() {
@@ -174,6 +174,7 @@ void tholderAutoSelect() {
 
 void register_holder_picking() {
   InteractionModeRecord mode;
+  mode.leave = [] { picking = false; };  // also by Escape
   mode.mouse = mouse_tangle_holder_select;
   register_interaction_mode(kTangleHolders, mode);
 }
