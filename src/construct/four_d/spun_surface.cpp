@@ -269,7 +269,9 @@ void build_segments_4d() {
   };
   suspended.bead_count = link.bead_count;
   suspended.edges.clear();
-  for_each_cylinder([&](int bead, int) { suspended.edges.push_back({image(bead), image(link.next[bead])}); });
+  for_each_cylinder([&](int bead, int component) {
+    if (!link.component[component].hidden()) suspended.edges.push_back({image(bead), image(link.next[bead])});
+  });
   show_surface(Shown4d::Suspension);
 }
 

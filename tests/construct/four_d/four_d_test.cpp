@@ -148,6 +148,8 @@ TEST_F(FourD, AnglesAndPlanes) {
   EXPECT_EQ(type("spin"), "*** Spinning only implemented for proper knots.\n");
   type("suspend");
   EXPECT_EQ(suspension().edges.size(), 20);
+  type("hide 1\nsuspend");
+  EXPECT_EQ(suspension().edges.size(), 10);
   type("new = 1\nreset");
 }
 
