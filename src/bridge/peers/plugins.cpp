@@ -53,6 +53,7 @@ struct {
   Library library;
   PluginBeadFunction *update = nullptr, *copy = nullptr, *paste = nullptr;
   PluginBeadBlock block{};
+  int beads_held = 0;  // since the last paste
 } updater;
 
 struct {
@@ -248,19 +249,23 @@ void plugin_update() {
 void plugin_paste() {
   if (!updater.library) return report_message("!no plugin defined!");
   call_updater_with_link(updater.paste);
+  updater.beads_held = link.bead_count;
 }
 
 /// The link gets the beads that the plug-in holds, as one component.
 void plugin_copy() {
   if (!updater.library) return report_message("!no plugin defined!");
+  if (updater.beads_held > 0) updater.block.beads = updater.beads_held;
+  const int n = updater.block.beads;
+  if (n == 0) return report_message("!the plugin holds no beads, enter `plugin tpaste' first");
+  if (n != link.bead_count && !start_construction(n, 1, true)) return;
   call_updater(updater.copy);
-  if (link.bead_count > 0) {
-    link.component_count = 1;
-    link.component[0].first = 0;
-    link.component[0].last = link.bead_count - 1;
-    relink_component(0);
-    forget_clusters();
-  }
+  if (n != link.bead_count) return add_component(n, true);
+  link.component_count = 1;
+  link.component[0].first = 0;
+  link.component[0].last = n - 1;
+  relink_component(0);
+  forget_clusters();
   knot_changed();
 }
 
@@ -272,7 +277,7 @@ void plugin_tupdate() {
 
 void plugin_tclose() {
   if (!updater.library) return report_message("!not loaded");
-  updater.library.reset();
+  updater = {};
 }
 
 // The library that makes random knots.

@@ -50,6 +50,9 @@ TEST_F(Plugins, MoveTheBeadsOfARelaxation) {
   EXPECT_DOUBLE_EQ(height(), 0.999 * before);
   type("plugin tcopy");
   EXPECT_DOUBLE_EQ(height(), before);
+  type("torus 2 5 50\nplugin tcopy");
+  EXPECT_EQ(link.bead_count, 30);
+  EXPECT_EQ(count_crossings(kAxisZ), 3);
   type("plugin tclose\nextforce = 1");
   EXPECT_NE(type("go 1").find("Opened library `libupdate.dylib'"), std::string::npos);
   EXPECT_EQ(type("go 1").find("Opened"), std::string::npos);
