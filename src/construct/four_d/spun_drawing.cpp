@@ -144,7 +144,7 @@ void spun_slice(const CommandWords& line) {
   const int pole = line.integer(1), slice = line.integer(2), gap = line.integer(3);
   output_textf("pole = %d, slice = %d, gap = %d\n", pole, slice, gap);
   if (slice < 1 || gap < 1) return report_message("!last two parameters must be non-zero.");
-  const long m = spin_slices(), count = long(spun_surface.segments.size()), poles = m * std::max(pole, 0);
+  const long m = spun_surface.slices, count = long(spun_surface.segments.size()), poles = m * std::max(pole, 0);
   for (long i = 0; i < count; ++i)
     activate(spun_surface.segments[i],
              i >= poles && i < count - poles && (i - poles) % (m * (long(slice) + gap)) < m * slice);

@@ -144,7 +144,7 @@ void finish(OutputFile& file, const std::string& name) {
 /// The spun surface as a smooth one: rings around the spin, from the first bead of the arc to the last.
 ControlNet spun_net() {
   const std::vector<SpinSegment4d>& s = spun_surface.segments;
-  ControlNet net{.nu = std::min(spin_slices(), int(s.size())), .v_closed = false, .points = {}, .normals = {}};
+  ControlNet net{.nu = std::min(spun_surface.slices, int(s.size())), .v_closed = false, .points = {}, .normals = {}};
   if (net.nu == 0) return net;
   net.nv = int(s.size()) / net.nu + 1;
   for (int k = 0; k < net.nu; ++k) net.points.push_back(s[k].images[0]);

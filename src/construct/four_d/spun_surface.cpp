@@ -87,6 +87,16 @@ void come_back_with_link(const std::any& copy, int) {
   if (gone_with_link && knot_drawing_mode == layers_of_link) show_surface(view4d.shown);
 }
 
+int spin_slices() {
+  return std::max(par.p4dss, 1);
+}
+/// Of a surface from a file: a new ring begins where a segment doesn't go on from the one before. Curves have no rings.
+int slices_of(const std::vector<SpinSegment4d>& s) {
+  std::size_t n = 1;
+  while (n < s.size() && s[n].corners[0] == s[n - 1].corners[3] && s[n].corners[1] == s[n - 1].corners[2]) ++n;
+  return n > 1 ? int(n) : spin_slices();
+}
+
 /// Turns the height above the spin plane into the fourth dimension.
 Vector4 spun(const Vector3& p, double angle) {
   return {p.x, p.y, p.z * std::cos(angle), p.z * std::sin(angle)};
@@ -95,7 +105,7 @@ Vector4 spun(const Vector3& p, double angle) {
 /// The surface between two neighbouring beads, in coordinates of the spin plane.
 void spin_segment(const Vector3& a, const Vector3& b, const TwistBall* ball) {
   Vector4 last_a = spun(a, 0), last_b = spun(b, 0);
-  const int slices = spin_slices();
+  const int slices = spun_surface.slices;
   for (int k = 1; k <= slices; ++k) {
     const double angle = 2 * kPi * k / slices;
     const Vector4 now_a = spun(ball ? ball->twist_rotate(a, angle) : a, angle);
@@ -108,6 +118,7 @@ void spin_segment(const Vector3& a, const Vector3& b, const TwistBall* ball) {
 void spin_arc(const SpinPlane& plane) {
   if (par.Debug) output_text("\nRespinning ... ");
   spun_surface.segments.clear();
+  spun_surface.slices = spin_slices();
   latitude_band = {};
   ++surfaces_spun;
   const std::optional<TwistBall> ball = par.tsn ? twist_spin_setup() : std::nullopt;
@@ -175,9 +186,6 @@ void activate(SpinSegment4d& segment, int active) {
   segment.chosen = segment.active;
 }
 
-int spin_slices() {
-  return std::max(par.p4dss, 1);
-}
 int surface_colour_mode() {
   if (par.p4dscm == 1) colour_mode = par.p4dsm % 10 + 10;
   if (par.p4dscm == 2) colour_mode = par.p4dsm;
@@ -218,7 +226,8 @@ std::optional<TwistBall> twist_spin_setup() {
 }
 
 void take_spun_surface(std::vector<SpinSegment4d> segments) {
-  spun_surface = {std::move(segments), true};
+  const int slices = slices_of(segments);
+  spun_surface = {std::move(segments), true, slices};
   built = {};
   latitude_band = {};
   ++surfaces_spun;

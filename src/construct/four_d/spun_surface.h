@@ -23,6 +23,7 @@ struct SpinSegment4d {
 struct SpunSurface {
   std::vector<SpinSegment4d> segments;  ///< bead by bead along the arc, and angle by angle for each
   bool from_file = false;               ///< then it is seen until a new link or plane is spun
+  int slices = 1;                       ///< segments from bead to bead
 };
 extern SpunSurface spun_surface;
 /// From a file.
@@ -32,8 +33,6 @@ void activate(SpinSegment4d& segment, int active);
 /// Spins the arc above the spin plane, with `tsn` also twisting a part of it, or just sees the surface anew when
 /// nothing but the view has changed. Then the view shows it. False after a message.
 bool build_spin_segments();
-/// At least 1: `4dss`, the segments from bead to bead.
-int spin_slices();
 /// How the surface is coloured and drawn: 0 plain, below 10 hues along the arc, from 10 on hues by depth, 102 a figure.
 int surface_colour_mode();
 /// Before the images or colours of the segments are used: parameters and the projection may have changed since the last

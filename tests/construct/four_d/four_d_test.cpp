@@ -29,7 +29,7 @@ TEST_F(FourD, ExamplesSpinAKnottedArcThatStaysAboveItsPlane) {
   for (const auto& [script, determinant] : {std::pair("tsinit", 3), {"tsinit2", 3}, {"tsinit4", 5}}) {
     type(std::string("<") + script + ".vxc");
     const std::vector<SpinSegment4d> segments = spun_surface.segments;
-    const std::size_t slices = spin_slices();
+    const std::size_t slices = spun_surface.slices;
     const bool twisted = par.tsn != 0;
     double sway = 0;
     for (std::size_t slice = 0; slice < slices; ++slice) {
@@ -219,7 +219,7 @@ TEST_F(FourD, SurfacesAreSavedAndLoaded) {
   const std::vector<SpinSegment4d> before = spun_surface.segments;
   EXPECT_EQ(type("ssave"), "Data saved to file `surface.4ds'.\n");
   EXPECT_EQ(read_file("surface.4ds").size(), 8 + 64 * before.size());
-  type("spactivate -90 90 0\nsload surface.4ds");
+  type("spactivate -90 90 0\n4dss = 7\nsload surface.4ds");  // the file's own number of slices holds
   ASSERT_EQ(spun_surface.segments.size(), before.size());
   for (std::size_t i = 0; i < before.size(); ++i)
     EXPECT_LT(distance(spun_surface.segments[i].corners[2], before[i].corners[2]), 1e-5);
