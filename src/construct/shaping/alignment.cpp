@@ -15,6 +15,7 @@
 #include "dynamics/measures/crossings.h"
 #include "dynamics/measures/principal_axes.h"
 #include "render/camera/camera.h"
+#include "render/camera/rotate.h"
 
 namespace vortikal {
 
@@ -27,6 +28,7 @@ bool axes_saved = false;
 /// The beads' coordinates become those in the frame.
 void turn_into(const Frame& frame) {
   map_beads([&](const Vector3& p) { return frame_to_local(p, frame.u, frame.v, frame.w); });
+  beads_turned_hooks.run(frame, 0, link.bead_count - 1);
 }
 
 void align_link_axes(const std::string& word) {
@@ -83,6 +85,8 @@ void align_stick(const CommandWords& line, bool about_bead) {
     const Vector3 local = frame_to_local(p - centre, from.u, from.v, from.w);
     return centre + frame_to_world(local, to.u, to.v, to.w);
   });
+  const auto axis = [&](int i) { return frame_to_world({to.u[i], to.v[i], to.w[i]}, from.u, from.v, from.w); };
+  beads_turned_hooks.run({axis(0), axis(1), axis(2)}, 0, link.bead_count - 1);
 }
 
 void turn_to_y_axis(const Vector3& point) {

@@ -168,6 +168,10 @@ void rotate_component_axis(int component, int axis, const Vector3& centre, doubl
     link.position[b] += centre;
     turn(link.velocity[b]);
   }
+  Vector3 axes[] = {kAxisX, kAxisY, kAxisZ};
+  axes[i][i] = axes[j][j] = cosine;
+  axes[i][j] = -sine, axes[j][i] = sine;
+  beads_turned_hooks.run({axes[0], axes[1], axes[2]}, c.first, c.last);
   knot_moved();
 }
 
@@ -228,9 +232,17 @@ void reflect_command(const CommandWords& line) {
   if (line.count() != 2 || valid_component(k)) reflect_link(line.word(1), k);
 }
 
+/// In the plane through the origin with this unit normal.
+void reflect_in_plane(const ComponentRange& chosen, const Vector3& n) {
+  if (chosen.last < 0) return;
+  const auto mirror = [&n](const Vector3& p) { return p - 2 * vec_dot(p, n) * n; };
+  for_each_bead(chosen, [&](Vector3& p) { p = mirror(p); });
+  beads_turned_hooks.run({mirror(kAxisX), mirror(kAxisY), mirror(kAxisZ)}, link.component[chosen.first].first,
+                         link.component[chosen.last].last);
+}
 void reflect_in_random_plane(const ComponentRange& chosen) {
   const Vector3 n = vec_random_unit();
-  for_each_bead(chosen, [&](Vector3& p) { p -= 2 * vec_dot(p, n) * n; });
+  reflect_in_plane(chosen, n);
   if (par.verbose >= 4) output_textf("reflection plane (%f, %f, %f)\n", n.x, n.y, n.z);
 }
 void multiply(const ComponentRange& chosen, const Vector3& factors) {
@@ -312,13 +324,13 @@ void reflect_link(std::string_view letters, int component) {
     } else if (letter == 'G') {
       translate_link(centre, component);
     } else if (letter == 'Q') {
-      const auto sign = [] { return random_uniform() < 0.5 ? -1.0 : 1.0; };
-      multiply(chosen, {sign(), sign(), sign()});
+      for (const Vector3& n : {kAxisX, kAxisY, kAxisZ})
+        if (random_uniform() < 0.5) reflect_in_plane(chosen, n);
     } else if (const auto axis = read_axis(letter == 'W' ? 'z' : letter)) {
       if (letter == 'W' && projection_writhe() >= 0) return;
-      Vector3 factors{1, 1, 1};
-      factors[axis->index] = -1;
-      multiply(chosen, factors);
+      Vector3 normal;
+      normal[axis->index] = 1;
+      reflect_in_plane(chosen, normal);
     } else {
       return report_message("Unknown option, choose from: x y z r g G W");
     }

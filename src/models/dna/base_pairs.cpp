@@ -25,6 +25,7 @@
 #include "platform/gl_objects.h"
 #include "platform/process.h"
 #include "render/appearance/materials.h"
+#include "render/camera/rotate.h"
 #include "render/draw/draw_knot.h"
 #include "render/specials/special_items.h"
 
@@ -374,6 +375,14 @@ void bases_follow(int old_bead_count, const NewBeadNumber& number) {
     if (number.self_or_heir(number.origins[b]) != b) triads[b].base = -1;
 }
 
+void bases_turn(const Frame& turn, int first, int last) {
+  for (int b = first; b <= std::min(last, int(triads.size()) - 1); ++b) {
+    Frame& f = triads[b].frame;
+    for (Vector3* axis : {&f.u, &f.w}) *axis = frame_to_local(*axis, turn.u, turn.v, turn.w);
+    f.v = vec_cross(f.w, f.u);  // right-handed, also in a mirror
+  }
+}
+
 }  // namespace
 
 void register_base_pairs() {
@@ -384,6 +393,7 @@ void register_base_pairs() {
   Belonging bases = bead_values<triads>();
   bases.follow = bases_follow;
   register_belonging(bases);
+  beads_turned_hooks.add(0, bases_turn);
   add_reset_hook(ResetStep::Models, bptriad_reset);
   knot_changed_hooks.add(KnotChangedStep::Motion, end_old_letters);
 }

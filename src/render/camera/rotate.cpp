@@ -19,6 +19,8 @@
 
 namespace vortikal {
 
+HookList<int, const Frame&, int, int> beads_turned_hooks;
+
 namespace {
 
 double angle_unit = 1;  ///< degrees in one unit of the angles that the user types to `about` and `rotate`
@@ -48,6 +50,7 @@ void fix_view_rotation() {
   auto [right, up, towards] = rotation_axes();
   right = vec_unit(right), up = vec_unit(up), towards = vec_unit(vec_cross(right, up));
   for (int i = 0; i < link.bead_count; ++i) link.position[i] = frame_to_local(link.position[i], right, up, towards);
+  beads_turned_hooks.run({right, up, towards}, 0, link.bead_count - 1);
   knot_moved();
 }
 

@@ -5,6 +5,7 @@
 
 #include "command/command.h"
 #include "core/geometry.h"
+#include "core/hooks.h"
 #include "core/vector.h"
 
 namespace vortikal {
@@ -18,6 +19,10 @@ void rotate_view(std::string_view option, double degrees);
 void set_view_axes(const Vector3& right, const Vector3& up);
 /// The six numbers of the `viewmatrix` command and a newline.
 std::string format_view_info();
+
+/// For whatever has directions at beads: those from the first to the last have been turned or mirrored, and a direction
+/// becomes its coordinates in the frame.
+extern HookList<int, const Frame&, int, int> beads_turned_hooks;
 
 /// The rotation about a unit vector.
 Matrix4 rotation_about(const Vector3& axis, double degrees);

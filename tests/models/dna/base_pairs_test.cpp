@@ -43,6 +43,8 @@ TEST_F(BasePairs, FramesFollowTheChain) {
   EXPECT_EQ(type("dna set 0 2 0 0 1 5 0\ndna set 0"),
             "u = (1.00000, 0.00000, 0.00000), v = (0.00000, 1.00000, 0.00000), w = (0.00000, 0.00000, 1.00000)\n");
   EXPECT_EQ(type("dna set 4"), "*** absurd value of 4 for index\n");
+  type("dna standard\nabout z 90");  // the chain runs along y now
+  EXPECT_NE(type("dna set 2").find("w = (0.00000, 1.00000, "), std::string::npos);
 }
 
 TEST_F(BasePairs, AreSavedWithTheirComponents) {
