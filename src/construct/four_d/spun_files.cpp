@@ -130,8 +130,7 @@ void load_4ds_file(const CommandWords& line) {
 // Files for other programs.
 
 bool surface_is_there() {
-  if (!spun_surface.from_file && !build_spin_segments()) return false;
-  return !nothing_to_write(spun_surface.segments.size());
+  return build_spin_segments() && !nothing_to_write(spun_surface.segments.size());
 }
 bool still_wanted() {
   report_message("!command no longer supported, turn debugging on to use this command");
