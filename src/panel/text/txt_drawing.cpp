@@ -37,22 +37,30 @@ struct Box {
   bool contains(double x, double y) const { return x > left && x < right && y > bottom && y < top; }
 };
 
+/// The point of the scene at which a text stands that isn't placed in the window, and the bead that it follows, if any.
+/// Nothing while the bead or component doesn't exist.
+std::optional<Vector3> scene_place(const TxtObject& object, int& bead) {
+  if (object.is(kTxtBead)) {
+    const std::optional<Vector3> point = object.point.place();
+    if (!point) return {};
+    bead = object.point.bead();
+    return vec_midpoint(*point, object.crossed ? object.crossed->place().value_or(*point) : *point);
+  }
+  if (!object.is(kTxtBegin | kTxtEnd)) return object.position;
+  const int k = object.component.number();
+  if (k < 0) return {};
+  const ComponentRecord& component = link.component[k];
+  return link.position[bead = object.is(kTxtBegin) ? component.first : component.last];
+}
+
 /// Where the text begins in the window; nothing while the bead or component doesn't exist.
 std::optional<Vector3> window_place(const TxtObject& object) {
   Vector3 place = object.position;
-  int bead = -1;
   if (object.is(kTxtKinds)) {
-    if (object.is(kTxtBead)) {
-      const std::optional<Vector3> point = object.point.place();
-      if (!point) return {};
-      bead = object.point.bead();
-      place = vec_midpoint(*point, object.crossed ? object.crossed->place().value_or(*point) : *point);
-    } else if (object.is(kTxtBegin | kTxtEnd)) {
-      const int k = object.component.number();
-      if (k < 0) return {};
-      const ComponentRecord& component = link.component[k];
-      place = link.position[bead = object.is(kTxtBegin) ? component.first : component.last];
-    }
+    int bead = -1;
+    const std::optional<Vector3> point = scene_place(object, bead);
+    if (!point) return {};
+    place = *point;
     Vector3 seen = view_project(place);
     if (object.is(kTxtLifted)) {
       const Vector3 towards = view_unproject({seen.x, seen.y, 0}) - view_unproject({seen.x, seen.y, 1});
@@ -215,6 +223,15 @@ void txt_run_action(const TxtObject& object) {
   std::optional<SilentScope> silence;
   if (object.is(kTxtSilent)) silence.emplace();
   line.run_at_click();
+}
+
+Vector3 txt_world_position_by_id(int id) {
+  const auto found = std::ranges::find(txt_objects, id, &TxtObject::id);
+  if (found == txt_objects.end()) return kOrigin;
+  if (int bead; found->is(kTxtKinds)) return scene_place(*found, bead).value_or(kOrigin);
+  const Vector3 place = *window_place(*found);
+  // In the middle of the scene: a model right before the eye would fill the window.
+  return view_unproject({place.x, place.y, view_project(kOrigin).z});
 }
 
 void txt_wake() {

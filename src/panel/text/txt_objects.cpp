@@ -152,11 +152,6 @@ Colour txt_colour(const Colour& colour) {
   return {grey, grey, grey, colour.alpha};
 }
 
-Vector3 txt_world_position_by_id(int id) {
-  const auto found = std::ranges::find(txt_objects, id, &TxtObject::id);
-  return found == txt_objects.end() ? kOrigin : found->position;
-}
-
 void txt_delete_group(std::string_view group) {
   txt_objects.remove_if([group](const TxtObject& object) { return object.group == group; });
 }

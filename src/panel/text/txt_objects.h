@@ -109,8 +109,6 @@ TxtObject* txt_create(TxtFlags kind, double index, std::string text, const std::
 /// Grey while the view is an anaglyph, so that both eyes see it.
 Colour txt_colour(const Colour& colour);
 
-/// The origin when there is no such object.
-Vector3 txt_world_position_by_id(int id);
 void txt_delete_group(std::string_view group);
 void txt_unselect_group(std::string_view group);
 /// The next object that stands below the one before is placed at this height instead.

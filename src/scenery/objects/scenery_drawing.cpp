@@ -20,7 +20,7 @@
 #include "core/time.h"
 #include "dynamics/measures/shape_measures.h"
 #include "knotio/objects/snapshots.h"
-#include "panel/text/txt_objects.h"
+#include "panel/text/txt_drawing.h"
 #include "render/appearance/gl_options.h"
 #include "render/camera/camera.h"
 #include "render/draw/draw_knot.h"

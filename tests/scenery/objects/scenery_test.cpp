@@ -113,7 +113,13 @@ TEST(Scenery, ShowsModelsPicturesAndGroups) {
   const auto& [r, g, b] = face.at(face.width / 2, face.height / 2);
   EXPECT_TRUE(r > 150 && g < 60 && b < 60) << int(r) << " " << int(g) << " " << int(b);
 
-  screen.type("scenery init; delete all; new = 0; unknot 20; unknot 20; group add g 2; new = 1; scenery on");
+  // A model at a text stands where the text is seen.
+  screen.type("scenery init; txt bead 3 here; scenery object eobj/rsphere txt 1; scenery object eobj/gsphere bead 3");
+  const std::string both = screen.type("scenery");
+  const std::string at = both.substr(both.find("loc"), both.find("scale") - both.find("loc"));
+  EXPECT_NE(both.find(at), both.rfind(at)) << both;
+
+  screen.type("txt init; scenery init; delete all; new = 0; unknot 20; unknot 20; group add g 2; new = 1; scenery on");
   const Picture nothing = screen.picture();
   screen.type("scenery knot g; scenery translate 1 0 0");
   EXPECT_GT(different_pixels(nothing, screen.picture()), 50);
