@@ -305,7 +305,9 @@ void set_window_place(int index, const WindowPlace& place) {
 
 bool view_fills_screen() {
   const WindowRecord& window = windows[kViewWindow];
-  return program.graphics && window.width == screen_width() && window.height == screen_height();
+  if (!program.graphics || window.width != screen_width() || window.height != screen_height()) return false;
+  const CurrentWindow current(window.id);
+  return glutGet(GLUT_WINDOW_HEADER_HEIGHT) <= 0;  // a title bar pushes the lower edge off the screen
 }
 void toggle_full_screen() {
   if (!program.graphics) return;

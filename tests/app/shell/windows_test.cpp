@@ -139,6 +139,12 @@ TEST(Windows, AllLieOnTheScreenUnderAWindowManager) {
   }
 }
 
+TEST(Windows, AnExhibitFillsTheScreenWithoutAFrame) {
+  Screen screen({"-exhibit"}, 1024, 768, Screen::kOpenbox);
+  screen.type("fullscreen");
+  EXPECT_EQ(screen.frame_of(kView).height, 768);
+}
+
 TEST(Windows, WhatTheMouseHasLeftIsNotMarked) {
   constexpr char kBoard[] = "Vortikal Celtic";
   Screen screen;
