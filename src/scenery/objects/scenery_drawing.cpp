@@ -176,6 +176,7 @@ Image take_picture(int size) {
   glLoadIdentity();
   glOrtho(-10, 10, -10, 10, -10, 10);
   glPushAttrib(GL_VIEWPORT_BIT | GL_COLOR_BUFFER_BIT | GL_ENABLE_BIT | GL_PIXEL_MODE_BIT);
+  glDrawBuffer(GL_BACK);  // also after `sbuffer'
   glViewport(0, 0, size, size);
   glClearColor(0, 0, 0, 0);
   glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
@@ -192,7 +193,7 @@ Image take_picture(int size) {
   Image picture(size, size, 4);
   glPushClientAttrib(GL_CLIENT_PIXEL_STORE_BIT);
   glPixelStorei(GL_PACK_ALIGNMENT, 1);
-  if (double_buffered) glReadBuffer(GL_BACK);
+  glReadBuffer(GL_BACK);
   glReadPixels(0, 0, size, size, GL_RGBA, GL_UNSIGNED_BYTE, picture.samples.data());
   glPopClientAttrib();
   glPopAttrib();

@@ -99,7 +99,7 @@ TEST(Scenery, ShowsModelsPicturesAndGroups) {
 
   screen.type("scenery init; delete all; torus 2 3; translate 20 0 0");
   const std::string place = screen.type("cofm");
-  screen.type("parsave; scale = 0.3; scenery snapshot; parrestore");
+  screen.type("parsave; scale = 0.3; sbuffer; scenery snapshot; dbuffer; parrestore");
   EXPECT_EQ(screen.type("cofm"), place);  // it was scaled and moved for the picture only
   screen.type("translate -20 0 0");
   EXPECT_NE(screen.type("lua . print(paramVX('vscale'))").find("0.2"),
