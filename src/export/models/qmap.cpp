@@ -235,7 +235,8 @@ class MapFile {
   /// The plane between two slabs. It leans a little at random, so that no two faces of the map lie in one plane.
   void write_mitre(const Vector3& before, const Vector3& at, const Vector3& after) {
     Vector3 e1, e2;
-    const Vector3 normal = vec_unit(vec_unit(at - before) + vec_unit(after - at));
+    const Vector3 in = vec_unit(at - before), sum = in + vec_unit(after - at);
+    const Vector3 normal = negligible(vec_length(sum), 1) ? in : vec_unit(sum);  // square where the wall turns back
     vec_unit_perp(e1, e2, normal);
     const double first = random_uniform(), second = random_uniform();
     write_face(at, face_of_normal(vec_unit(normal + 0.005 * (first * e1 + second * e2)), 0));

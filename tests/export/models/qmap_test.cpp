@@ -99,6 +99,15 @@ TEST_F(QmapExport, WallsStandBetweenComponents) {
   EXPECT_EQ(read_file("no.map"), "");
 }
 
+/// The middle of these two goes up and down the z axis, to 2.75.
+TEST_F(QmapExport, WallsEndWhereTheyTurnBack) {
+  type("torus 2 2\nqmap span w");
+  const Map map(read_file("w.map"));
+  ASSERT_EQ(map.brushes.size(), 40u);
+  for (const Brush& brush : map.brushes)
+    for (const double z : {-40, 40}) EXPECT_LT(depth_inside(brush, {0, 0, z}), -5);
+}
+
 TEST_F(QmapExport, OptionsAreKept) {
   EXPECT_EQ(type("qmop up 0 0 2\nqmop wall 123456789012345678901234567890\nqmop wall"),
             "0.000000 0.000000 1.000000\nwall 123456789012345678901234567890\n");
