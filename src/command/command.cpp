@@ -259,7 +259,8 @@ std::vector<std::string> command_names() {
 
 void execute_command(std::string_view line) {
   line = trim_right(line);
-  if (std::any_of(line.begin(), line.begin() + std::min<std::size_t>(10, line.size()), [](char c) { return c & 0x80; }))
+  const std::string_view start = line.substr(0, line.starts_with('%') ? 0 : 10);  // a comment is in any language
+  if (std::ranges::any_of(start, [](char c) { return c & 0x80; }))
     return report_message("!a command line holds only plain ASCII characters");
   const std::string kept(line);  // the command may change the text that it came from
   const NestingLevel level;
@@ -329,6 +330,7 @@ std::optional<Script> find_and_read_script(std::string_view name) {
   if (path.empty()) return {};
   std::optional<std::string> content = read_whole_file(path);
   if (!content) return {};
+  if (content->starts_with("\xef\xbb\xbf")) content->erase(0, 3);  // a byte order mark
   if (content->find('\0') == content->npos) return Script{std::move(*content), running_own_lines() || is_shipped(path)};
   report_messagef("!`%s' is not a command file", path.c_str());
   return {};

@@ -30,6 +30,7 @@ INSTANTIATE_TEST_SUITE_P(
                             "*** too deep: more than 40 lines and scripts run each other\n"},
                       Typed{"echo \"never closed; % at all", "never closed; % at all\n"},
                       Typed{"echo a\r\n   \n\t", "a\n"}, Typed{"echo f%04d 5% % a comment", "f%04d 5%\n"},
+                      Typed{"% \xc3\xa4\necho a", "a\n"},
                       Typed{"echo \xc3\xa4", "*** a command line holds only plain ASCII characters\n"},
                       Typed{"foo bar", "*** unknown command: `foo'\n"},
                       Typed{"hooke 3", "*** unknown command: `hooke', set the parameter with `hooke = 3'\n"},
@@ -127,7 +128,9 @@ TEST_F(Commands, OutputGoesToFiles) {
 
 TEST_F(Commands, ScriptsRunEachOtherUpToALimit) {
   write_file("again.vxc", "echo -n x\n<again\nread again\n");
-  write_file("good one.vxc", "echo good\nexit_is_no_command\n");
+  write_file("good one.vxc",
+             "\xef\xbb\xbf"
+             "echo good\nexit_is_no_command\n");
   write_file("stops.vxc", "echo a\nrequire cPanelTabLayout 9\necho never\n");
   write_file("binary.vxc", std::string("ab\0cd", 5));
   const std::string answer = type("<again\necho next");
