@@ -70,7 +70,7 @@ void run_trials(int n) {
   if (n < 1 || n > 10000) return report_messagef("!Absurd value of %d for number of trials.", n);
   output_textf("Doing %d trials with parameters ", n);
   print_trial_settings();
-  const Kept verbose(par.verbose, 0);
+  const Kept verbose(par.verbose, 0), replaces(par.new_link, 1);
   for (int i = 0; i < n && !user_interrupt_requested(); ++i) {
     run_echoed_command(text_printf("unknot %d", settings.segments));
     if (link.component_count != 1 || link.bead_count != settings.segments) {
