@@ -68,6 +68,15 @@ TEST_F(SurfaceModes, QuadsAreSkippedAndFlattened) {
   EXPECT_EQ(tube_quad.normal[2], kAxisY);
 }
 
+TEST_F(SurfaceModes, ForcesGlowThoughTheyCameLater) {
+  type("fmax = 0\ntorus 2 3 20\ndraw forces");
+  link.force[3] = 2 * kAxisZ;
+  par.par_Npoly = 0;
+  emit_tube_quad();
+  EXPECT_EQ(parameter("fmax"), 2);
+  type("fmax = 0");
+}
+
 TEST_F(SurfaceModes, TheCommandsAnswer) {
   EXPECT_EQ(type("breakup r"), "*** Command needs some parameters.\n");
   type("breakup o 0 0 0\nbreakup y 0 3 0");
