@@ -9,6 +9,7 @@
 #include "command/options.h"
 #include "core/output.h"
 #include "core/parameters.h"
+#include "core/program.h"
 #include "core/strings.h"
 #include "core/time.h"
 #include "dynamics/measures/crossing_measures.h"
@@ -68,10 +69,16 @@ double build_sphere() {
   glEnable(GL_BLEND);
   glDepthMask(GL_FALSE);  // the far side is seen through the near one
   glBegin(GL_TRIANGLES);
-  const bool finished = icosphere_subdivide(
-      sphere.level,
-      [&](const Vector3& a, const Vector3& b, const Vector3& c) { builder.crossing_sphere_triangle(a, b, c); },
-      sphere.seconds);
+  bool finished = false;
+  try {
+    const auto triangle = [&](const Vector3& a, const Vector3& b, const Vector3& c) {
+      end_if_interrupted();
+      builder.crossing_sphere_triangle(a, b, c);
+    };
+    finished = icosphere_subdivide(sphere.level, triangle, sphere.seconds);
+  } catch (const Interrupted&) {
+    // What there is stays, or the next frame would begin anew.
+  }
   glEnd();
   glPopAttrib();
   const double took = watch.seconds();

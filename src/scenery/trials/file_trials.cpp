@@ -5,6 +5,7 @@
 #include "core/files.h"
 #include "core/link.h"
 #include "core/output.h"
+#include "core/program.h"
 #include "render/specials/icosphere.h"
 
 namespace vortikal {
@@ -55,6 +56,7 @@ void icos_dump(int level) {
   if (!faces) return;
   int v = 0;
   icosphere_subdivide(level, [&](const Vector3& a, const Vector3& b, const Vector3& c) {
+    end_if_interrupted();
     for (const Vector3& p : {a, b, c}) corners.printf("%f %f %f\n", p.x, p.y, p.z);
     faces.printf("F %d %d %d %d %d %d\n", v, v, v + 1, v + 1, v + 2, v + 2);
     v += 3;

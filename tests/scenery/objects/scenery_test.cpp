@@ -140,6 +140,13 @@ TEST(Scenery, ShowsModelsPicturesAndGroups) {
       {"scenery object .tube", "Current link installed as scenery object\n"},
   };
   for (const auto& [line, answer] : cases) EXPECT_EQ(screen.type(line), answer) << line;
+
+  // A sphere that would take an hour can be stopped.
+  screen.type("scenery init; verbose = 1; torus 2 3 2000; scenery acn time 9999; scenery acn level 10; scenery on");
+  screen.move("Vortikal", 100, 100);
+  screen.hold_key("Escape", true);
+  EXPECT_NE(screen.type("scenery acn on; disp t").find("Done!"), std::string::npos);
+  screen.hold_key("Escape", false);
 }
 
 }  // namespace
