@@ -10,6 +10,7 @@
 #include "construct/four_d/four_d_drawing.h"
 #include "construct/four_d/spun_surface.h"
 #include "core/files.h"
+#include "core/geometry.h"
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
@@ -42,8 +43,13 @@ void draw_piece(const Segment& s) {
   pfun.end_polygon();
 }
 
-void add_figure_line(const Vector3& a, const Vector3& b) {
-  figure_lines.emplace_back((a.z + b.z) / 2, text_printf("%f %f %f %f   P\n", a.x, a.y, b.x, b.y));
+/// The edge from corner i to the next one, after the room that the surface leaves beside it, up to its next line.
+void add_figure_line(const Segment& s, int i) {
+  const auto flat = [&](int corner) { return Vector3{s.images[corner % 4].x, s.images[corner % 4].y, 0}; };
+  const Vector3 a = flat(i), b = flat(i + 1);
+  const double room = std::min(point_segment_distance(flat(i + 2), a, b), point_segment_distance(flat(i + 3), a, b));
+  figure_lines.emplace_back((s.images[i].z + s.images[i + 1].z) / 2,
+                            text_printf("%.3f W\n%f %f %f %f   P\n", room, a.x, a.y, b.x, b.y));
 }
 
 /// Styles that draw lines from corner to corner of each segment.
@@ -118,8 +124,8 @@ void draw_spun_surface() {
     if (!lit) gl_colour_packed(s.colour);
     pieces ? draw_piece(s) : draw_line(s, lines->corners, lines->closed);
     if (style != kFigureStyle) continue;
-    add_figure_line(s.images[0], s.images[1]);
-    add_figure_line(s.images[2], s.images[1]);
+    add_figure_line(s, 0);
+    add_figure_line(s, 1);
   }
   if (program.graphics) glPopAttrib();
 }
