@@ -45,7 +45,10 @@ void read_param_file(const CommandWords& line) {
   std::vector<std::string> names;
   Script script{"", found->own};
   for (std::string text : string_split(found->text, "\n")) {
-    if (text.starts_with("% PARAM ")) names = string_split(text.substr(8), " \r");
+    if (text.starts_with("% PARAM ")) {
+      names = string_split(text.substr(8), " \r");
+      continue;
+    }
     for (int i = 0; i < std::min(int(names.size()), line.count() - 1); ++i)
       text = string_replace_all(text, names[i], line.word(i + 2));
     if (string_trim(text, "\r") == "exit") break;

@@ -12,6 +12,7 @@ TEST_F(Scripts, ParameterFilesGetTheirValues) {
   EXPECT_EQ(type("read p 5 0.4"), "5 0.4 5N\n0.4\n");
   EXPECT_EQ(type("read p.vxc 5 0.4 surplus"), "5 0.4 5N\n0.4\n");
   EXPECT_EQ(type("read p NNN x"), "NNN x NNNN\nx\n");  // a value is not searched again
+  EXPECT_EQ(type("read p \"x; echo y\" 0"), "x\ny 0 x\nyN\n0\n");
   EXPECT_EQ(type("read missing 1 2"), "*** can't open file `missing'\n");
   write_file("deep.vxc", "read deep.vxc 1 2\n");
   EXPECT_NE(type("read deep 1 2").find("too deep"), std::string::npos);
