@@ -376,6 +376,8 @@ void perspective_command(const CommandWords& line) {
   };
   const std::optional<double> fov = value(1), near = value(2), far = value(3);
   if (fov && !(*fov > 0)) return report_message("!the field of view must be above 0");
+  const double from = near.value_or(view.perspective_near), to = far.value_or(view.perspective_far);
+  if (!(from > 0 && to > from)) return report_message("!the nearest distance must be above 0 and below the farthest");
   if (!projection_is_free()) return;
   set_perspective(fov, near, far);
   view.recorded_fov = par.fov;

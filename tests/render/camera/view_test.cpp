@@ -49,6 +49,7 @@ TEST(Camera, MapsPointsToTheWindowAndBack) {
   EXPECT_NEAR(above.y, middle.y, 1e-3);
   EXPECT_EQ(screen.type("eye up y from 0 1 0"), "*** up vector can't be parallel to viewing direction\n");
   EXPECT_EQ(screen.type("eye at 1 2"), "*** too few arguments\n");
+  EXPECT_EQ(screen.type("persp 60 5 2"), "*** the nearest distance must be above 0 and below the farthest\n");
 }
 
 TEST(Camera, ShowsTheLinkFromEveryPlace) {
