@@ -114,15 +114,17 @@ void set_time(const CommandWords& line) {
 struct SphereOption {
   bool rebuild;
   CommandHandler run;
+  std::string_view numbers = {};  ///< without which the sphere would vanish or lose its colours
 };
 const OptionWord<SphereOption> kSphereOptions[] = {
     {"off", {false, [](const CommandWords&) { sphere.shown = false; }}},
     {"on", {false, [](const CommandWords&) { sphere.shown = true; }}},
     {"time", {false, set_time}},
-    {"level", {true, set_level}},
+    {"level", {true, set_level, "LEVEL"}},
     {"minxing", {true, [](const CommandWords& line) { sphere.least = line.integer(3); }}},
-    {"hue", {true, [](const CommandWords& line) { sphere.hue = line.real(3), sphere.hue_step = line.real(4); }}},
-    {"radius", {false, [](const CommandWords& line) { sphere.radius = line.real(3); }}},
+    {"hue",
+     {true, [](const CommandWords& line) { sphere.hue = line.real(3), sphere.hue_step = line.real(4); }, "START STEP"}},
+    {"radius", {false, [](const CommandWords& line) { sphere.radius = line.real(3); }, "RADIUS"}},
     {"acn", {true, [](const CommandWords&) { sphere.measure = count_crossings; }}},
     {"bridge", {false, [](const CommandWords&) { report_message("!not implemented yet"); }}},
     {"degree", {true, [](const CommandWords&) { sphere.measure = max_plane_intersections; }}}};
@@ -142,7 +144,7 @@ void draw_crossing_sphere() {
 
 void crossing_sphere_option(const CommandWords& line) {
   const SphereOption* const option = find_option(kSphereOptions, line.word(2));
-  if (!option) return;
+  if (!option || !numbers_follow(line.behind(1), line.word(2), option->numbers)) return;
   option->run(line);
   if (option->rebuild) sphere_list.invalidate();
 }

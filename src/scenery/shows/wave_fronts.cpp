@@ -181,8 +181,8 @@ void complain_unknown(const std::string& word) {
 
 using Line = const CommandWords&;
 const OptionWord<> kOptions[] = {{"nwaves", wavefront_set_count},
-                                 {"nsegments", set_segments},
-                                 {"c", [](Line line) { settings.speed = line.real(2); }},
+                                 {"nsegments", set_segments, "SEGMENTS"},
+                                 {"c", [](Line line) { settings.speed = line.real(2); }, "SPEED"},
                                  {"skip", [](Line line) { settings.skip = line.integer(2); }},
                                  {"start", [](Line line) { settings.first_bead = line.integer(2); }},
                                  {"init", [](Line) { restart_waves(); }},
@@ -190,7 +190,8 @@ const OptionWord<> kOptions[] = {{"nwaves", wavefront_set_count},
                                  {"rgb",
                                   [](Line line) {
                                     settings.colour = {line.real(2), line.real(3), line.real(4)};
-                                  }},
+                                  },
+                                  "RED GREEN BLUE"},
                                  {"colour", set_colour},
                                  {"rotate", [](Line line) { settings.facing = line.integer(2); }},
                                  {"info", print_info},
