@@ -198,8 +198,13 @@ void acn_command(const CommandWords& line) {
   report_message("!Unknown option (choose from: bf #-of-views | gauss | sgauss #-of-splits | abn).");
 }
 
+bool good_view_count(int views) {
+  return views >= 1 || report_failure(text_printf("!bad value (%d) for the number of views", views));
+}
+
 void abn_command(const CommandWords& line) {
   if (match_abbrev(line.word(1), "nviews")) {
+    if (!good_view_count(line.integer(2))) return;
     default_abn_views = line.integer(2);
     return output_textf("Default number of views set to %d.\n", default_abn_views);
   }
@@ -207,7 +212,7 @@ void abn_command(const CommandWords& line) {
   if (!xing_check_link() || link.component_count != 1) return report_message("!Must be a proper knot");
   if (!link_diagram()) return;
   const int views = line.count() > 0 ? line.integer(1) : default_abn_views;
-  if (views < 1) return report_messagef("!bad value (%d) for the number of views", views);
+  if (!good_view_count(views)) return;
   const double average = average_bridge_number(views, line.count() >= 2 ? line.integer(2) : 10);
   if (user_interrupt_requested()) return;  // of fewer views than the line would say
   output_textf("Average bridge number (%d views) is %f\n", views, average);

@@ -169,7 +169,7 @@ std::string format_view_info() {
 void set_angle_unit(const CommandWords& line) {
   const std::string& word = line.word(2);
   if (line.count() >= 2) {
-    double unit;
+    double unit = 0;
     if (word.size() >= 2 && std::isalpha((unsigned char)word.back())) {
       const char letter = word.back();
       const double degrees = letter == 'd'   ? 1
@@ -179,10 +179,10 @@ void set_angle_unit(const CommandWords& line) {
                                              : 0;
       if (degrees == 0) return report_messagef("!unknown unit `%c', use one of :d r h t", letter);
       unit = parse_value(word.substr(0, word.size() - 1)).real * degrees;
-    } else {
+    } else if (word.size() >= 2) {
       unit = line.real(2);
     }
-    if (word.size() < 2 || !std::isfinite(unit) || unit == 0)
+    if (!std::isfinite(unit) || unit == 0)
       return output_text(
           "example usages:\nrotate inunits 1d\nrotate inunits 1t\nrotate inunits 1h\nrotate inunits 1r\n"
           "where `1' can be any number and can use `about' instead of `rotate'\n");
