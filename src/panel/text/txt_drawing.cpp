@@ -53,13 +53,19 @@ std::optional<Vector3> scene_place(const TxtObject& object, int& bead) {
   return link.position[bead = object.is(kTxtBegin) ? component.first : component.last];
 }
 
-/// Where the text begins in the window; nothing while the bead or component doesn't exist.
+bool is_out_of_sight(int bead) {
+  const int component = component_of_bead(bead);
+  return component >= 0 && link.component[component].hidden();
+}
+
+/// Where the text begins in the window; nothing while the bead or component doesn't exist or is hidden.
 std::optional<Vector3> window_place(const TxtObject& object) {
   Vector3 place = object.position;
   if (object.is(kTxtKinds)) {
     int bead = -1;
     const std::optional<Vector3> point = scene_place(object, bead);
     if (!point) return {};
+    if (is_out_of_sight(bead) || (object.crossed && is_out_of_sight(object.crossed->bead()))) return {};
     place = *point;
     Vector3 seen = view_project(place);
     if (object.is(kTxtLifted)) {

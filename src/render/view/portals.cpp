@@ -10,6 +10,7 @@
 #include "app/shell/display.h"
 #include "app/shell/windows.h"
 #include "command/command.h"
+#include "command/reset.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/parameters.h"
@@ -171,6 +172,7 @@ void set_portal_vscale(const std::string& name, double vscale) {
 void register_portals() {
   register_command("portal", portal_command);
   draw_panel_portals = draw_portals;
+  add_reset_hook(ResetStep::DrawingMode, [] { light = {}; });
   on_draw(DrawStep::Accumulation, [] {  // they show every change of the view
     if (has_portals(current_panel())) redisplay_window(kPanelWindow);
   });

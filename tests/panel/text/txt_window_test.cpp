@@ -84,6 +84,11 @@ TEST_F(TxtWindow, LabelsFollowBeadsAndVanishInTime) {
   const Picture tube = screen.picture("Vortikal");
   screen.type("txt on");
   EXPECT_GT(different_pixels(tube, screen.picture("Vortikal")), 50);
+
+  screen.type("hide all\ntxt off");
+  const Picture hidden = screen.picture("Vortikal");
+  screen.type("txt on");
+  EXPECT_EQ(different_pixels(hidden, screen.picture("Vortikal")), 0);
 }
 
 TEST_F(TxtWindow, OnlyTheWhiteThatNobodyAskedForGivesWayToABrightBackground) {
