@@ -57,6 +57,7 @@ void add_picture_row(const std::string& row) {
     ++picture.next;
   }
   if (picture.debug) output_text("\n");
+  celtic_grid_edited();
 }
 
 }  // namespace

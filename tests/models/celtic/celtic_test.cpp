@@ -181,6 +181,8 @@ TEST_F(Celtic, PatternsChooseCells) {
     type(c.lines);
     EXPECT_EQ(used(), c.used) << c.lines;
   }
+  type("celt active new 2 1\ncelt active x.");
+  EXPECT_EQ(celtic_trace().crossings, 0) << "strands follow each row of a picture";
   type("celt border");
   EXPECT_EQ(used().size() - std::size_t(std::count_if(celtic_grid.cells.begin(), celtic_grid.cells.end(),
                                                       [](const CelticCell& c) { return c.in_use; })),
