@@ -33,6 +33,7 @@ void particle_draw_all() {
   if (particles.empty()) return;
   glPushAttrib(GL_ENABLE_BIT | GL_CURRENT_BIT | GL_POINT_BIT);
   glDisable(GL_LIGHTING);
+  glDisable(GL_DEPTH_TEST);  // or the tube around the bead would hide its mark
   gl_text_colour(0xffffffff);
   glPointSize(float(5 * line_width_scale));
   glBegin(GL_POINTS);

@@ -72,7 +72,7 @@ TEST_F(Shows, ExhibitKeepsItsLines) {
 
 TEST(ShowsOnTheScreen, MarkEndsAndHeedVisitors) {
   Screen screen({"-nopanels"});
-  screen.type("unknot 12; hide 0");
+  screen.type("unknot 12");
   const Picture empty = screen.picture();
   screen.type("particles ends");
   EXPECT_GT(different_pixels(empty, screen.picture()), 5);
