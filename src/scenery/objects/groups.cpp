@@ -95,8 +95,9 @@ const OptionWord<> kOptions[] = {
     {"state",
      [](const CommandWords& line) {
        for (ComponentGroup& g : groups) g.state = line.real(2);
-     }},
-    {"width", [](const CommandWords& line) { line_width = line.real(2); }},
+     },
+     "STATE"},
+    {"width", [](const CommandWords& line) { line_width = line.real(2); }, "WIDTH"},
     {"zerotime", [](const CommandWords&) {}},  // times count from the start of the program
     {"init", [](const CommandWords&) { groups.clear(), announced = false; }}};
 
@@ -137,6 +138,11 @@ void change_group(ComponentGroup& group, const CommandWords& line) {
       report_messagef("!unknown option `%s'", line.word(i).c_str());
       continue;
     }
+    if (i + option->numbers > line.count()) {
+      std::string usage = "!usage: group " + line.word(1) + " " + line.word(i);
+      for (int n = 0; n < option->numbers; ++n) usage += " NUMBER";
+      return report_message(usage);
+    }
     Vector3 v;
     for (int n = 0; n < option->numbers; ++n) v[n] = line.real(i + 1 + n);
     option->set(group, v);
@@ -156,8 +162,8 @@ void group_command(const CommandWords& line) {
 }  // namespace
 
 int group_find(std::string_view name) {
-  const auto found = std::ranges::find(groups, name, &ComponentGroup::name);
-  return found == groups.end() ? -1 : int(found - groups.begin());
+  const auto found = std::ranges::find(groups.rbegin(), groups.rend(), name, &ComponentGroup::name);
+  return int(groups.rend() - found) - 1;
 }
 
 Vector3 group_position(int group) {

@@ -58,9 +58,10 @@ struct RotorDefaults {
 RotorDefaults defaults;
 bool made_some = false;
 
+/// The newest one of that name, so that what a line adds gets the line's options.
 Rotor* find_rotor(const std::string& name) {
-  const auto found = std::ranges::find(rotors, name, &Rotor::name);
-  if (found != rotors.end()) return &*found;
+  const auto found = std::ranges::find(rotors.rbegin(), rotors.rend(), name, &Rotor::name);
+  if (found != rotors.rend()) return &*found;
   report_messagef("!No rotor with name `%s'", name.c_str());
   return nullptr;
 }

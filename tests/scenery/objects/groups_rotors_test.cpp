@@ -25,6 +25,9 @@ TEST_F(Groups, KeepTheLinkInTwoStates) {
   scenery_add_group_object({"scenery", "knot", "sea", "0", "5", "0"}, false);
   EXPECT_EQ(scenery_objects.back().component_group, 1);
   scenery_delete_all();
+  EXPECT_TRUE(
+      type("unknot 5; unknot 5; group add wave 2; group wave info").starts_with("Group wave (2)"));  // the newest
+  EXPECT_EQ(type("group sea position 1 2"), "*** usage: group sea position NUMBER NUMBER NUMBER\n");
   type("unknot 20; group add single 2");  // one component has no second state
   EXPECT_EQ(link.bead_count, 20);
   type("unknot 7");
@@ -55,6 +58,8 @@ TEST_F(Rotors, PullAndCarryTheLink) {
   type("new = 1; load 6.3.2; rotor init; rotor add R; rotor let R0 move comp 1; go 60");
   EXPECT_EQ(type("id"), "6.3.2\n");
   EXPECT_LT(component_edge_stats(1).ratio, 3);
+  const std::string twice = type("load 3.1; rotor init; rotor add R pull bead 5; rotor add R pull bead 7; rotor list");
+  EXPECT_LT(twice.find("pull bead 5"), twice.find("pull bead 7"));
   type("rotor init; delete all; new = 1");
 }
 
