@@ -96,7 +96,7 @@ void scenery_list() {
 
 void delete_objects(const CommandWords& line) {
   if (line.count() == 3 && match_abbrev(line.word(2), "group")) return scenery_delete_group(line.integer(3));
-  line.count() < 2 ? scenery_delete_all() : scenery_delete_by_name(line.word(2));
+  line.count() < 2 ? scenery_delete_all() : scenery_delete_by_name(line.text_from(2));
 }
 
 /// Deletes the component groups that lie below a height.
@@ -232,7 +232,11 @@ const OptionWord<> kOptions[] = {
     {"scale", [](Line line) { set_number(scenery.scale, "scale", line); }},
     {"wmincr", [](Line line) { set_number(scenery.growth, "wmincr", line); }},
     {"wmdecr", [](Line line) { set_number(scenery.shrink, "wmdecr", line); }},
-    {"wmsize", [](Line line) { scenery_set_target_size(line.word(2), line.real(3)); }},
+    {"wmsize",
+     [](Line line) {
+       if (line.count() < 3) return report_message("!usage: scenery wmsize NAME SIZE");
+       scenery_set_target_size(line.word(2), line.real(3));
+     }},
     {"file", [](Line line) { scenery_load_eobj_file(line.word(2)); }},
     {"vscale", [](Line line) { set_number(eobj_settings.vertex_scale, "vertex scale", line); }},
     {"alpha",
@@ -241,7 +245,7 @@ const OptionWord<> kOptions[] = {
        set_number(scenery.alpha, "alpha", line);
      }},
     {"dscale", [](Line line) { set_number(scenery.display_scale, "display scale", line); }},
-    {"detach", [](Line line) { scenery_detach(line.word(2)); }},
+    {"detach", [](Line line) { scenery_detach(line.text_from(2)); }},
     {"zrot", [](Line line) { output_textf("%f * T + %f\n", line.real(2), line.real(3)); }},
     {"acn", crossing_sphere_option},
     {"map", crossing_sphere_option},
