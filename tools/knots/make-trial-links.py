@@ -41,9 +41,11 @@ def main():
         text = "\n\n".join("\n".join("%.6f %.6f %.6f" % tuple(p) for p in piece) for piece in trefoil_pieces())
         (pathlib.Path(folder) / "pieces.txt").write_text(text + "\n")
         lines = f"""braid -closed {braid}
-delete downto 200
 fitto 25
-ago 1500
+ago 5000
+refine nbeads 530
+align axes
+fitto 10
 save {KNOTS}/brunnian4.k short
 load pieces.txt
 open all
