@@ -6,6 +6,7 @@
 
 #include "command/command.h"
 #include "core/files.h"
+#include "core/kept.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/strings.h"
@@ -157,8 +158,12 @@ bool write_figure(OutputFile& file, const Figure& figure, const PagePlace& place
 }  // namespace
 
 bool PL_output(const std::string& file_name, const std::string& second_word) {
-  if (!second_word.empty()) par.pssdl = parse_value(second_word).real;
-  if (!(par.pssdl > 0)) return report_failure("!bad value for subdivision limit");
+  const double limit = second_word.empty() ? par.pssdl : parse_value(second_word).real;
+  if (!(limit > 0)) {
+    if (second_word.empty()) par.pssdl = 0.2;  // so that the next figure works
+    return report_failure("!bad value for subdivision limit");
+  }
+  const Kept pssdl(par.pssdl, limit);
   Figure figure;
   xxx_output_beads_and_cylinders(figure);
 

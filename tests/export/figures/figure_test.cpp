@@ -254,6 +254,8 @@ TEST_F(Figure, BeadsAndCylindersAreDrawnByDepth) {
   EXPECT_GE(drawn[1], 126);
   EXPECT_LE(drawn[3], 666);
   EXPECT_EQ(type("psout never 0"), "*** bad value for subdivision limit\n");
+  EXPECT_EQ(type("pssdl = 0\npsout never"), "*** bad value for subdivision limit\n");
+  EXPECT_EQ(par.pssdl, 0.2);
 
   // Every stick ends behind its nearer bead, also where both lie at one depth up to rounding.
   type("reset\ntorus 3 3\nmode cb\nbradius=.7\ncradius=.3\npsout k");
