@@ -258,7 +258,7 @@ void clk_prestep(const CommandWords& line) {
 
 void clk_search(const CommandWords& line) {
   lattice.search = line.integer(1) != 0;
-  if (lattice.search) lattice.best = LatticeSettings().best;
+  if (lattice.search) lattice.best = lattice.shortest = LatticeSettings().best;  // the knot may be another one by now
   if (par.verbose) output_textf("Searching for minimal step candidate is turned %s.\n", lattice.search ? "on" : "off");
   if (!lattice.search || line.count() != 2) return;
   lattice.new_minimum = line.word(2);

@@ -74,6 +74,8 @@ void eqclass_save(const CommandWords& line) {
       return report_messagef("!can't open file %s for write", class_file(to, i).c_str());
   }
   output_textf("%zu equivalence classes saved to directory %s\n", classes.size(), to.c_str());
+  if (const std::string next = class_file(to, classes.size()); !find_file_path(next).empty())
+    report_messagef("!`%s' is from an earlier save, and `eqclass load' will read it too", next.c_str());
 }
 
 /// True when a new class was made.

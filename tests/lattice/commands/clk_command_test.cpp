@@ -279,6 +279,7 @@ TEST_F(ClkCommand, SearchSavesTheShortestKnotAndRunsCommands) {
   EXPECT_EQ(parameter("par0"), 7);
   type("load |min");
   EXPECT_EQ(link.bead_count, 24);
+  EXPECT_NE(type("clk load 5.1\nclk search 1\nclk step").find("(minimum possible is 34,"), std::string::npos);
   type("clk load 3.1\nunknot 8\nclk search 1\nclk step\nload |min");  // not the circle that was made meanwhile
   EXPECT_EQ(link.bead_count, 24);
   EXPECT_EQ(type("clk zlen 100"),
@@ -310,6 +311,8 @@ TEST_F(ClkCommand, EqClassesHoldAllShortestTrefoils) {
   std::filesystem::create_directory("classes");
   type("eqclass save classes\neqclass init\neqclass load classes");
   EXPECT_EQ(type("eqclass total"), total);
+  const std::string fewer = type("eqclass init\neqclass locate 1\neqclass save classes");
+  EXPECT_NE(fewer.find("`classes/1.news' is from an earlier save"), std::string::npos) << fewer;
   type("eqclass init");
 }
 
