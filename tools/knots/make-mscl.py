@@ -4,11 +4,13 @@
   make-mscl.py PROGRAM [NAME ...]
 
 Each is made large, so that no strands meet when it is snapped to the lattice, and shortened by many random moves,
-cooled and warmed in turn. The result is short; whether anything shorter exists isn't known for most of them.
+cooled and warmed in turn. The result is short; whether anything shorter exists isn't known for most of them. Rings that
+aren't linked would drift apart; they are squares in a row.
 """
 import os
 import subprocess
 import sys
+import tempfile
 
 HERE = os.path.dirname(os.path.abspath(__file__))
 KNOTS = os.path.join(HERE, "..", "..", "home", "knots")
@@ -31,6 +33,18 @@ def shorten(program, name, size):
     return found[-1] if found else None
 
 
+def lay_squares(program, name):
+    """For the unlinks. Returns the number of steps."""
+    count = UNLINKS.index(name) + 1
+    squares = [[(3 * k + x, y, 0) for x, y in ((0, 0), (1, 0), (1, 1), (0, 1))] for k in range(count)]
+    with tempfile.NamedTemporaryFile("w", suffix=".txt") as file:
+        file.write("\n\n".join("\n".join("%d %d %d" % site for site in square) for square in squares) + "\n")
+        file.flush()
+        lines = f"load {file.name}\ncentre\ntrans to lattice\nname {name}\nsave mscl/{name} clk\n"
+        subprocess.run([program, "-nographics"], input=lines, text=True, capture_output=True, cwd=KNOTS, check=True)
+    return 4 * count
+
+
 def main():
     program = os.path.abspath(sys.argv[1])
     names = sys.argv[2:]
@@ -39,7 +53,10 @@ def main():
             names = UNLINKS + list(dict.fromkeys(line.split()[0] for line in table if line.strip()))
     os.makedirs(os.path.join(KNOTS, "mscl"), exist_ok=True)
     for name in names:
-        steps = next(filter(None, (shorten(program, name, size) for size in SIZES)), "failed")
+        if name in UNLINKS:
+            steps = lay_squares(program, name)
+        else:
+            steps = next(filter(None, (shorten(program, name, size) for size in SIZES)), "failed")
         print(name, steps, flush=True)
         for alias in [name.replace(".", "_")] + ["trefoil"] * (name == "3.1"):
             path = os.path.join(KNOTS, "mscl", alias)
