@@ -22,6 +22,7 @@ namespace vortikal {
 namespace {
 
 constexpr int kStates = 2;
+constexpr double kNever = 1e300;
 
 /// The beads of the first state, then those of the second. Angles are degrees, times seconds of the program.
 struct ComponentGroup {
@@ -34,7 +35,7 @@ struct ComponentGroup {
   double frequency = 0, phase = 0, rotation = 0;
   double last_draw = 0;
   double radius = 0;  ///< of the first state
-  double transform_start = 1e300, transform_duration = 1;
+  double transform_start = kNever, transform_duration = 1;
 
   int components_per_state() const { return int(components.size()) / kStates; }
 };
@@ -80,6 +81,7 @@ void groups_list() {
 void groups_reset() {
   for (ComponentGroup& g : groups) {
     g.state = g.angle = g.frequency = g.phase = g.rotation = 0;
+    g.transform_start = kNever;
     g.position = kOrigin;
     g.rotation_axis = kAxisZ;
   }
@@ -111,7 +113,12 @@ const OptionWord<GroupOption> kGroupOptions[] = {
     {"raxis", {3, [](ComponentGroup& g, const Vector3& v) { g.rotation_axis = v; }}},
     {"position", {3, [](ComponentGroup& g, const Vector3& v) { g.position = v; }}},
     {"angle", {1, [](ComponentGroup& g, const Vector3& v) { g.angle = v.x; }}},
-    {"rotation", {3, [](ComponentGroup& g, const Vector3& v) { g.frequency = v.x, g.phase = v.y, g.rotation = v.z; }}},
+    {"rotation",
+     {3,
+      [](ComponentGroup& g, const Vector3& v) {
+        g.frequency = v.x, g.phase = v.y, g.rotation = v.z;
+        g.last_draw = picture_seconds();  // it turns from now on, not since the last frame
+      }}},
     {"transform",
      {2,
       [](ComponentGroup& g, const Vector3& v) {
@@ -178,15 +185,17 @@ double group_roll_distance(int group, double seconds) {
 
 bool group_moves(int group) {
   const ComponentGroup* const g = existing(group);
-  return g && (g->frequency != 0 || g->phase != 0 || (g->transform_start < 1e300 && g->state < 1));
+  return g && (g->frequency != 0 || g->phase != 0 || g->transform_start < kNever);
 }
 
 void group_draw(int group) {
   ComponentGroup* const g = existing(group);
   if (!g) return;
   const double now = picture_seconds();
-  if (now > g->transform_start)
+  if (now > g->transform_start) {
     g->state = g->transform_duration > 0 ? std::min(1.0, (now - g->transform_start) / g->transform_duration) : 1;
+    if (g->state == 1) g->transform_start = kNever;  // from now on the user sets the state
+  }
   g->rotation = fmod_floor(g->rotation + g->frequency * (now - g->last_draw) + g->phase, 360);
   g->last_draw = now;
 

@@ -123,6 +123,10 @@ TEST(Scenery, ShowsModelsPicturesAndGroups) {
   const Picture nothing = screen.picture();
   screen.type("scenery knot g; scenery translate 1 0 0");
   EXPECT_GT(different_pixels(nothing, screen.picture()), 50);
+  screen.type("group g transform 0 0");
+  EXPECT_NE(screen.type("group g info").find("in state 1.0"), std::string::npos);
+  screen.type("group g state 0");  // a change that is over doesn't come back
+  EXPECT_NE(screen.type("group g info").find("in state 0.0"), std::string::npos);
   screen.type(
       "scenery init; unknot 12; hide 0; scenery on; scenery acn level 2; scenery acn minxing -3; scenery acn on");
   EXPECT_GT(different_pixels(nothing, screen.picture()), 5000);
