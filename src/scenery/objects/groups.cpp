@@ -33,7 +33,7 @@ struct ComponentGroup {
   Vector3 axis, rotation_axis = kAxisZ, position;
   double angle = 0;
   double frequency = 0, phase = 0, rotation = 0;
-  double last_draw = 0;
+  double last_draw = 0, turns_since = 0;
   double radius = 0;  ///< of the first state
   double transform_start = kNever, transform_duration = 1;
 
@@ -117,7 +117,7 @@ const OptionWord<GroupOption> kGroupOptions[] = {
      {3,
       [](ComponentGroup& g, const Vector3& v) {
         g.frequency = v.x, g.phase = v.y, g.rotation = v.z;
-        g.last_draw = picture_seconds();  // it turns from now on, not since the last frame
+        g.last_draw = g.turns_since = picture_seconds();  // it turns from now on, not since the last frame
       }}},
     {"transform",
      {2,
@@ -180,7 +180,8 @@ Vector3 group_position(int group) {
 
 double group_roll_distance(int group, double seconds) {
   const ComponentGroup* const g = existing(group);
-  return g ? g->radius * 2 * kPi * g->frequency * seconds / 360 : 0;
+  if (!g) return 0;
+  return g->radius * 2 * kPi * g->frequency * std::min(seconds, picture_seconds() - g->turns_since) / 360;
 }
 
 bool group_moves(int group) {
