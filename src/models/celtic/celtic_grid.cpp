@@ -133,6 +133,7 @@ void celtic_rotate_random_cell() {
   const int cell = random_int_range(0, int(celtic_grid.cells.size()));
   output_textf("rotating cell #%d\n", cell);
   celtic_rotate_cell(cell);
+  if (celtic_settings.auto_complete) celtic_trace_all();
 }
 
 void celtic_mirror(int axis) {

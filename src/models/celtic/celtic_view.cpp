@@ -225,7 +225,8 @@ void draw_interlace() {
       const Vector3 from = celtic_position(path.points[i]), to = celtic_position(path.after(i));
       const Vector3 normal = celtic_normal(path.points[i]) + celtic_normal(path.after(i));
       if (on_far_side(normal)) continue;
-      if (path.points[i].sign >= 0) {
+      const int side = normal.z < 0 ? -1 : 1;  // from behind, the upper strand is the lower one
+      if (side * path.points[i].sign >= 0) {
         draw_band(from, to, normal);
         continue;
       }

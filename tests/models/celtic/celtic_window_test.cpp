@@ -75,5 +75,17 @@ TEST(CelticWindow, ALookAtItsPageMakesNoDesign) {
   EXPECT_NE(screen.type("celt grid 2\nload b.k").find("9 crossings"), std::string::npos);
 }
 
+TEST(CelticWindow, TheBoardShowsTheKnotThatIsCopied) {
+  Screen screen;
+  screen.type("panel set CELTIC\ncelt show k\ncelt grid 3 2\ncelt copy");
+  const char* const window = "Vortikal Celtic";
+  const std::string knot = screen.type("id");
+  const Picture before = screen.picture(window);
+  screen.press(window, {"x"});  // the same grid, seen from behind
+  screen.type("celt copy");
+  EXPECT_EQ(screen.type("id"), knot);
+  EXPECT_LT(different_pixels(before, screen.picture(window)), 100);
+}
+
 }  // namespace
 }  // namespace vortikal
