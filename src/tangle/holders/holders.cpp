@@ -10,6 +10,7 @@
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
+#include "core/strings.h"
 #include "dynamics/relax/safety.h"
 #include "knotio/objects/sections.h"
 
@@ -54,10 +55,8 @@ void write_holders(ByteWriter& out) {
 /// Those whose free ends are gone go too.
 void follow_link() {
   const auto lost = [](const TangleHolder& holder) { return !std::ranges::all_of(holder.bead, bead_is_open_end); };
-  const std::size_t before = tangle_holders.size();
-  std::erase_if(tangle_holders, lost);
-  if (tangle_holders.size() < before)
-    report_messagef("!%zu tangle holders dropped: the link has no such free ends", before - tangle_holders.size());
+  if (const std::size_t dropped = std::erase_if(tangle_holders, lost))
+    report_messagef("!%s dropped: the link has no such free ends", count_noun(long(dropped), "tangle holder").c_str());
 }
 
 void follow_beads(int, const NewBeadNumber& number) {
