@@ -65,15 +65,23 @@ double units_per_pixel() {
 
 /// A closed surface hides its far side. A flat grid is seen from either side.
 bool has_far_side = false;
+bool inside_out = false;  ///< its normals point inwards, as after mirroring
 void look_for_far_side() {
-  const auto faces = [](double side) {
-    return std::any_of(celtic_grid.cells.begin(), celtic_grid.cells.end(),
+  const std::vector<CelticCell>& cells = celtic_grid.cells;
+  const auto faces = [&](double side) {
+    return std::any_of(cells.begin(), cells.end(),
                        [side](const CelticCell& cell) { return side * cell.normal.z > 0.01; });
   };
   has_far_side = faces(1) && faces(-1);
+  if (!has_far_side) return;
+  Vector3 middle;
+  for (const CelticCell& cell : cells) middle += cell.centre / double(cells.size());
+  double outwards = 0;
+  for (const CelticCell& cell : cells) outwards += vec_dot(cell.normal, cell.centre - middle);
+  inside_out = outwards < 0;
 }
 bool on_far_side(const Vector3& normal) {
-  return has_far_side && normal.z < -0.01;
+  return has_far_side && (inside_out ? -normal.z : normal.z) < -0.01;
 }
 
 void set_colour(const Colour& c) {

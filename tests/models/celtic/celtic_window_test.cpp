@@ -85,6 +85,12 @@ TEST(CelticWindow, TheBoardShowsTheKnotThatIsCopied) {
   screen.type("celt copy");
   EXPECT_EQ(screen.type("id"), knot);
   EXPECT_LT(different_pixels(before, screen.picture(window)), 100);
+
+  // The near side of a box stays in view.
+  screen.type("celt show s\ncelt box 3 2 2\ncelt click 0 .5\ncelt show b");
+  EXPECT_GT(screen.picture(window).drawn(), 100);
+  screen.press(window, {"x"});
+  EXPECT_GT(screen.picture(window).drawn(), 100);
 }
 
 }  // namespace
