@@ -110,8 +110,8 @@ void construct_torus_knot(int p, int q, int beads, const std::optional<TorusSize
 
   const double side = (p < 0) == (q < 0) ? 1 : -1;
   // Every component runs once around the same closed curve, turned so that the copies lie evenly on the torus.
-  const auto turn_of = [&](int k) { return size.rot * kDegree + 2 * kPi * k / double(Q); };
-  const auto point = [&](double turn, double bead) -> Vector3 {
+  const auto turn_of = [=](int k) { return size.rot * kDegree + 2 * kPi * k / double(Q); };
+  const auto point = [=](double turn, double bead) -> Vector3 {
     const double t = 2 * kPi * bead / double(each * components);
     const double meridian = size.phi * kDegree + double(Q) * t, longitude = turn + double(P) * t;
     const double r = size.R + size.d * torus_cosine(meridian);
@@ -129,7 +129,7 @@ void construct_torus_knot(int p, int q, int beads, const std::optional<TorusSize
     output_text("this meridian doesn't close: this may be another knot\n");
   if (each < enough)
     tell_too_few_beads(int(components), int(each),
-                       [&](int k, double bead) { return point(turn_of(k), double(k * each) + bead); });
+                       [=](int k, double bead) { return point(turn_of(k), double(k * each) + bead); });
   meta_clear();
 }
 

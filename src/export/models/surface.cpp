@@ -15,7 +15,6 @@
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/strings.h"
-#include "dynamics/measures/shape_measures.h"
 #include "knotio/objects/scene.h"
 #include "render/appearance/gl_options.h"
 #include "render/draw/breakup.h"
@@ -139,11 +138,9 @@ bool view_shows_tubes() {
   return knot_drawing_mode & (kTubeLayer | kTubeMeshLayer | kPathTubeLayer);
 }
 void tell_rounded_corners(bool strings) {
-  const Box box = knot_bbox();
-  const Vector3 size = box.high - box.low;
-  const bool flat = std::min({size.x, size.y, size.z}) == 0;  // all strands lie on each other already
-  if (par.HVA || flat) return;
+  if (par.HVA || link_is_flat()) return;
   std::vector<Filament> chains = knot_from_scene([](const ComponentRecord& c) { return !c.hidden(); }).filaments;
+  if (par.bezcpp >= 0 && par.bezcpp <= 1 && corners_are_apart(chains)) return;
   std::vector<Vector3> rounded;
   for (Filament& chain : chains) {
     const ComponentSettings own(chain);
