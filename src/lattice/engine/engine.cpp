@@ -37,6 +37,9 @@ constexpr int kLatticeCapacity = 108'000;  // edges
 IntVector3 middle_site(const LatticeSize& size) {
   return {size.x / 2, size.y / 2, size.z / 2};
 }
+IntVector3 middle_of(const LatticeBox& box) {
+  return ivec_from_vec(0.5 * vec_from_ivec(box.low + box.high));
+}
 /// Places the knot, whose edges start at centred sites, and marks its vertices.
 void init_lattice(CubicLatticeKnot& engine, const IntVector3& centre) {
   engine.offset = middle_site(engine.size) - centre;
@@ -163,7 +166,7 @@ bool recentre_knot_in_lattice(CubicLatticeKnot& engine) {
   if (extent.x > engine.size.x - 2 || extent.y > engine.size.y - 2 || extent.z > engine.size.z - 2) return false;
   clk_mark_vertices(engine, 0);
   engine.for_each_edge([&](int e) { engine.edges[e].start -= engine.offset; });
-  init_lattice(engine, ivec_from_vec(0.5 * vec_from_ivec(box.low + box.high)));
+  init_lattice(engine, middle_of(box));
   return true;
 }
 
@@ -191,12 +194,20 @@ bool put_knot_in_lattice(CubicLatticeKnot& engine, const std::vector<LatticePath
       link_edges(now, e, e == c.last ? c.first : e + 1);
     }
   }
-  if (!has_sound_vertices(now, engine.offset)) return false;
-  init_lattice(now, middle_site(now.size) - engine.offset);
+  now.offset = {};
+  const LatticeBox box = clk_get_extent(now);
+  const auto fits = [&](const IntVector3& offset) {
+    return now.size.contains(box.low + offset) && now.size.contains(box.high + offset);
+  };
+  // Moves may have carried the knot so far off that its old place lies outside the box by now.
+  const IntVector3 centre =
+      now.recentres && !fits(engine.offset) ? middle_of(box) : middle_site(now.size) - engine.offset;
+  if (!has_sound_vertices(now, middle_site(now.size) - centre)) return false;
+  init_lattice(now, centre);
   const EdgeMap map(now);
   for (int i = 0; i < engine.frozen_count; ++i) {
     const LatticeEdge& old = engine.edges[engine.pool[i]];
-    const int e = map.starting_at(old.start);
+    const int e = map.starting_at(old.start - engine.offset + now.offset);
     if (e < 0 || now.edges[e].direction != old.direction) continue;
     now.edges[e].fixed = old.fixed;
     set_frozen(now, e, true);
