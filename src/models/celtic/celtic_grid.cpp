@@ -126,6 +126,7 @@ void celtic_rotate_cell(int index) {
   const auto rotate = [](auto& four) { std::rotate(four.begin(), four.begin() + 1, four.end()); };
   rotate(cell.corner), rotate(cell.across), rotate(cell.primary), rotate(cell.secondary);
   celtic_cell_geometry(cell);
+  celtic_grid.kind = kCelticMesh;  // files of regular grids number the sides of all cells alike
   celtic_discard_paths();
 }
 void celtic_rotate_random_cell() {

@@ -211,6 +211,12 @@ TEST_F(Celtic, RenumberedCellsGiveTheSameKnot) {
   }
   EXPECT_EQ(celtic_grid.cells[1].corner, before.corner);
   EXPECT_EQ(celtic_grid.cells[1].across, before.across);
+  type("celt click 1 .5");
+  celtic_rotate_cell(1);
+  const CelticCell turned = celtic_grid.cells[1];
+  type("save design\nload design");
+  EXPECT_EQ(celtic_grid.cells[1].primary, turned.primary);
+  EXPECT_EQ(celtic_grid.cells[1].corner, turned.corner);
 }
 
 TEST_F(Celtic, DesignsAreSavedWithTheLink) {
