@@ -196,9 +196,14 @@ int read_header(std::istream& text, EobjObject& object) {
 void eobj_compute_face_planes(EobjObject& object) {
   for (EobjEntity& entity : object.entities) {
     if (entity.kind != EobjEntity::Polygon) continue;
-    const auto corner = [&](int i) { return object.vertices[entity.vertices[i]]; };
-    entity.face_plane = plane_from_points(corner(0), corner(1), corner(2));
-    entity.face_normal = vec_unit({entity.face_plane[0], entity.face_plane[1], entity.face_plane[2]});
+    const auto corner = [&](std::size_t i) { return object.vertices[entity.vertices[i]]; };
+    for (std::size_t i = 0; i + 2 < entity.vertices.size(); ++i) {
+      const Vector3 a = corner(i), b = corner(i + 1), c = corner(i + 2);
+      entity.face_plane = plane_from_points(a, b, c);
+      const Vector3 normal{entity.face_plane[0], entity.face_plane[1], entity.face_plane[2]};
+      entity.face_normal = vec_unit(normal);
+      if (!negligible(vec_length(normal), vec_dist(a, b) * vec_dist(a, c))) break;  // else they lie in line
+    }
   }
 }
 

@@ -16,6 +16,7 @@
 #include "core/time.h"
 #include "render/appearance/colour.h"
 #include "render/appearance/gl_options.h"
+#include "scenery/objects/scenery.h"
 
 namespace vortikal {
 
@@ -89,6 +90,13 @@ void groups_reset() {
   output_text("groups reset\n");
 }
 
+/// What shows a group goes with it, or it would show the next one of that number.
+void groups_clear() {
+  std::erase_if(scenery_objects, [](const SceneryObject& object) { return object.kind == SceneryObject::Group; });
+  groups.clear();
+  announced = false;
+}
+
 const OptionWord<> kOptions[] = {
     {"add", [](const CommandWords& line) { group_add(line.word(2), line.integer(3)); }},
     {"list", [](const CommandWords&) { groups_list(); }},
@@ -101,7 +109,7 @@ const OptionWord<> kOptions[] = {
      "STATE"},
     {"width", [](const CommandWords& line) { line_width = line.real(2); }, "WIDTH"},
     {"zerotime", [](const CommandWords&) {}},  // times count from the start of the program
-    {"init", [](const CommandWords&) { groups.clear(), announced = false; }}};
+    {"init", [](const CommandWords&) { groups_clear(); }}};
 
 /// An option of one group with the number of words that it reads.
 struct GroupOption {
@@ -173,6 +181,10 @@ int group_find(std::string_view name) {
   return int(groups.rend() - found) - 1;
 }
 
+int group_count() {
+  return int(groups.size());
+}
+
 Vector3 group_position(int group) {
   const ComponentGroup* const g = existing(group);
   return g ? g->position : kOrigin;
@@ -197,7 +209,8 @@ void group_draw(int group) {
     g->state = g->transform_duration > 0 ? std::min(1.0, (now - g->transform_start) / g->transform_duration) : 1;
     if (g->state == 1) g->transform_start = kNever;  // from now on the user sets the state
   }
-  g->rotation = fmod_floor(g->rotation + g->frequency * (now - g->last_draw) + g->phase, 360);
+  if (now != g->last_draw)  // else this is the other eye, another tile, or another object that shows the group
+    g->rotation = fmod_floor(g->rotation + g->frequency * (now - g->last_draw) + g->phase, 360);
   g->last_draw = now;
 
   glPushAttrib(GL_ENABLE_BIT | GL_LINE_BIT);

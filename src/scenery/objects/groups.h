@@ -8,6 +8,7 @@ namespace vortikal {
 
 // Component groups: line figures made of the link, which change between two states. Scenery objects show them.
 
+int group_count();
 /// -1 when there is none of this name.
 int group_find(std::string_view name);
 /// The origin for an unknown group.

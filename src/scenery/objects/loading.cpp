@@ -262,7 +262,7 @@ void scenery_add_group_object(const CommandWords& line, bool relative) {
   if (line.count() < 2) return report_message("!needs an index");
   const std::string& name = line.word(2);
   const int group = line.numeric(2) ? line.integer(2) : group_find(name);
-  if (!line.numeric(2) && group < 0) return report_messagef("!unknown group name `%s", name.c_str());
+  if (group < 0 || group >= group_count()) return report_messagef("!unknown group name `%s", name.c_str());
   const std::optional<Place> place =
       find_place(PlaceWords(line), {"!illegal value for component number", "!illegal value for bead number"});
   if (!place) return;

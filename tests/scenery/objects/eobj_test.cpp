@@ -85,6 +85,8 @@ TEST_F(Eobj, CopiesTheLink) {
   EXPECT_EQ(eobj_from_components(EobjCopy::Filaments, 0)->entities[2].vertices.size(), 7u);
   type("delete all");
   EXPECT_FALSE(eobj_from_components(EobjCopy::Surfaces, 0));
+  type("unknot 4; refine 4");  // the first beads lie in line
+  EXPECT_LT(vec_dist(eobj_from_components(EobjCopy::Surfaces, 0)->entities[0].face_normal, kAxisZ), 1e-9);
 }
 
 TEST_F(Eobj, IsSavedSoThatItReadsBack) {

@@ -24,7 +24,6 @@ TEST_F(Groups, KeepTheLinkInTwoStates) {
   type("unknot 5; unknot 5; group add sea 2");
   scenery_add_group_object({"scenery", "knot", "sea", "0", "5", "0"}, false);
   EXPECT_EQ(scenery_objects.back().component_group, 1);
-  scenery_delete_all();
   EXPECT_TRUE(
       type("unknot 5; unknot 5; group add wave 2; group wave info").starts_with("Group wave (2)"));  // the newest
   EXPECT_EQ(type("group sea position 1 2"), "*** usage: group sea position NUMBER NUMBER NUMBER\n");
@@ -33,6 +32,7 @@ TEST_F(Groups, KeepTheLinkInTwoStates) {
   type("unknot 7");
   EXPECT_EQ(type("group add odd 2"), "*** number of beads (20) is not equal to (7)\n");
   type("group init; delete all; new = 1");
+  EXPECT_TRUE(scenery_objects.empty());
 }
 
 TEST_F(Rotors, PullAndCarryTheLink) {
