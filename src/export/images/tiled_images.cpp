@@ -53,6 +53,7 @@ class TiledView {
  public:
   explicit TiledView(const TileGrid& grid) : grid_(grid) {
     whole_frame_hook = [] {  // without trails
+      script_has_drawn_ = true;
       run_draw_steps(DrawStep::Prepare, DrawStep::Prepare);
       draw_for_all_eyes();
       return true;
@@ -79,11 +80,13 @@ class TiledView {
   TiledView(const TiledView&) = delete;
   TiledView& operator=(const TiledView&) = delete;
 
-  /// Rows count from the bottom. With a script its commands draw the tile. Nothing when the script can't be run.
+  /// Rows count from the bottom. With a script its commands draw the tile, or only choose how it looks. Nothing when
+  /// the script can't be run.
   std::optional<Image> draw(int column, int row, const std::string& script) {
     glViewport(-column * grid_.width, -row * grid_.height, grid_.image_width(), grid_.image_height());
-    if (script.empty() ? !run_guarded("imtile", draw_for_all_eyes, Tells::Failures) : !read_command_file(script))
-      return {};
+    script_has_drawn_ = false;
+    if (!script.empty() && !read_command_file(script)) return {};
+    if (!script_has_drawn_ && !run_guarded("imtile", draw_for_all_eyes, Tells::Failures)) return {};
     return grab_pixels(swaps_ ? GL_BACK : GL_FRONT, grid_.width, grid_.height);
   }
 
@@ -96,6 +99,7 @@ class TiledView {
 
   const Kept<Slot<bool()>> whole_frame_{whole_frame_hook};
   const HeldMoment moment_;
+  inline static bool script_has_drawn_ = false;
   const TileGrid grid_;
   const bool swaps_ = std::exchange(double_buffered, false);
 };
@@ -204,6 +208,7 @@ void lximgout(const CommandWords& line) {
   const std::string name = add_extension(".png", line.count() ? line.word(1) : "knot");
   const long long tiles = line.count() >= 2 ? line.integer(2) : 5;
   const long long height = line.count() >= 3 ? line.integer(3) : windows[kViewWindow].height;
+  if (tiles < 1 || (line.count() >= 3 && height < 1)) return report_message("!bad values for one or more parameters");
   const auto convert = [&](const std::string& file) {
     const LuaVMPointer vm = lua_open_default();
     const OwnLines own;

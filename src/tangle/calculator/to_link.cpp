@@ -7,6 +7,7 @@
 
 #include "construct/shaping/bead_edits.h"
 #include "construct/shaping/construction.h"
+#include "construct/shaping/strands.h"
 #include "construct/shaping/transform.h"
 #include "core/link.h"
 #include "core/output.h"
@@ -80,7 +81,7 @@ void copy_tangles_to_arena(int count, bool from_template) {
   place_tangles(holders, placed_tangle_radii);
   if (!from_template) centre_link();
   if (par.tgas) split_long_cylinders(par.tgvas);
-  if (par.tgfuzz > 0) jitter_link(par.tgfuzz);
+  if (par.tgfuzz > 0) tell_passed_strands([] { jitter_link(par.tgfuzz); });
   if (interactive_tc)
     output_text("copied to Arena: " + count_noun(link.component_count, "component") + ", " +
                 count_noun(link.bead_count, "bead") + "\n");

@@ -95,6 +95,9 @@ TEST(ExportWindow, TiledPicturesAndDiagramsShowTheView) {
   std::ofstream(screen.folder() + "/script.vxc") << "mode c\ndisp\nmode s\n";
   screen.type("imtile \"<script\" 1");
   EXPECT_GT(read_ppm(screen.folder() + "/script.ppm").drawn(), 1000);
+  std::ofstream(screen.folder() + "/look.vxc") << "mode s\n";  // or only choose what they show
+  screen.type("mode 0\nimtile \"<look\" 1");
+  EXPECT_GT(read_ppm(screen.folder() + "/look.ppm").drawn(), 1000);
   screen.type("mode q");
   EXPECT_GT(screen.picture().drawn(), 1000);
 

@@ -68,6 +68,7 @@ TEST_F(Tangles, ExpressionsBecomeTheLink) {
     EXPECT_TRUE(tangle_stack.empty()) << c.expression;
   }
   type("tgas = on");
+  EXPECT_NE(type("tgfuzz = 9; tangle 9").find("strands have passed through each other"), std::string::npos);
 }
 
 TEST_F(Tangles, RefusedOperatorsStopTheExpression) {
