@@ -12,6 +12,7 @@
 #include "command/reset.h"
 #include "command/trust.h"
 #include "core/link.h"
+#include "core/numbers.h"
 #include "core/output.h"
 #include "core/program.h"
 #include "panel/toolkit/panel_drawing.h"
@@ -134,8 +135,13 @@ void special_command(const CommandWords& line) {
 }
 
 void gl_mult_tangent_frame(int bead, const Vector3& reference) {
-  const Vector3 along = vec_unit(link.position[link.next[bead]] - link.position[link.prev[bead]]);
-  const Vector3 across = vec_unit(vec_cross(along, reference));
+  const ComponentRecord& c = link.component[component_of_bead(bead)];
+  const int before = c.closed || bead != c.first ? link.prev[bead] : bead;
+  const int after = c.closed || bead != c.last ? link.next[bead] : bead;
+  const Vector3 along = vec_unit(link.position[after] - link.position[before]);
+  const Vector3 side = vec_cross(along, reference);
+  // What stands on a strand that points at the reference isn't squashed.
+  const Vector3 across = vec_unit(negligible(vec_length(side), 1) ? vec_perp(along) : side);
   gl_mult_frame(across, along, vec_cross(across, along));
 }
 

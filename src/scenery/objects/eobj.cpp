@@ -15,6 +15,7 @@
 #include "core/parameters.h"
 #include "core/program.h"
 #include "core/strings.h"
+#include "render/appearance/component_colours.h"
 #include "render/images/image_readers.h"
 
 namespace vortikal {
@@ -197,12 +198,13 @@ void eobj_compute_face_planes(EobjObject& object) {
   for (EobjEntity& entity : object.entities) {
     if (entity.kind != EobjEntity::Polygon) continue;
     const auto corner = [&](std::size_t i) { return object.vertices[entity.vertices[i]]; };
-    for (std::size_t i = 0; i + 2 < entity.vertices.size(); ++i) {
-      const Vector3 a = corner(i), b = corner(i + 1), c = corner(i + 2);
-      entity.face_plane = plane_from_points(a, b, c);
-      const Vector3 normal{entity.face_plane[0], entity.face_plane[1], entity.face_plane[2]};
-      entity.face_normal = vec_unit(normal);
-      if (!negligible(vec_length(normal), vec_dist(a, b) * vec_dist(a, c))) break;  // else they lie in line
+    for (std::size_t i = 2; i < entity.vertices.size(); ++i) {
+      const Vector3 normal = triangle_normal(corner(0), corner(i - 1), corner(i));
+      if (entity.face_normal == kOrigin && normal != kOrigin) {  // the first corners may lie in line
+        entity.face_normal = normal;
+        entity.face_plane = plane_from_points(corner(0), corner(i - 1), corner(i));
+      }
+      entity.bent = entity.bent || (normal != kOrigin && vec_dot(normal, entity.face_normal) < 0.9);
     }
   }
 }
@@ -214,11 +216,6 @@ void finish_geometry(EobjObject& object) {
     object.box_minimum = vec_min(object.box_minimum, v);
     object.box_maximum = vec_max(object.box_maximum, v);
   }
-}
-
-Colour component_colour(int i) {
-  const ComponentRecord& c = link.component[i];
-  return {c.red, c.green, c.blue, 1};
 }
 
 /// Quads between pairs of components with the same number of beads.
@@ -233,7 +230,7 @@ void add_bands(EobjObject& object) {
     EobjEntity quad;
     quad.kind = EobjEntity::Polygon;
     quad.flags = (object.flags & ~kEntityVertexNormals) | kEntityLit;
-    quad.colour = component_colour(k);
+    quad.colour = tube_colour(k);
     for (int i = a.first, j = b.first; i <= a.last; ++i, ++j) {
       quad.vertices = {i, link.next[i], link.next[j], j};
       object.entities.push_back(quad);
@@ -252,7 +249,7 @@ void add_components(EobjObject& object, bool filaments) {
       entity.kind = EobjEntity::Polygon;
       entity.flags = kEntityLit;
     }
-    entity.colour = component_colour(k);
+    entity.colour = tube_colour(k);
     for (int i = c.first; i <= c.last; ++i) entity.vertices.push_back(i);
     object.entities.push_back(std::move(entity));
   }

@@ -45,6 +45,7 @@ struct EobjEntity {
   std::vector<int> normals;  ///< for each vertex another one, whose place is its normal
   Vector3 face_normal;       ///< of polygons; seen from where it points to, they turn to the left
   std::array<double, 4> face_plane{};
+  bool bent = false;  ///< so much that each of its triangles needs its own normal
   std::shared_ptr<SurfacePicture> picture;
 };
 

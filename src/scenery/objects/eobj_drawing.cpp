@@ -75,13 +75,25 @@ class EntityPen {
 
   static void emit(const EobjObject& object, const EobjEntity& entity) {
     static const double kCorners[4][2] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
-    if (entity.flags & kEntityLit) glNormal3dv(&entity.face_normal.x);
-    glBegin(GLenum(entity.kind));
-    for (std::size_t k = 0; k < entity.vertices.size(); ++k) {
+    const auto corner = [&](std::size_t k) {
       if (k < entity.normals.size()) glNormal3dv(&object.vertices[entity.normals[k]].x);
       if (entity.picture && k < 4) glTexCoord2dv(kCorners[k]);
       glVertex3dv(&object.vertices[entity.vertices[k]].x);
+    };
+    if (entity.bent && entity.flags & kEntityLit) {
+      const auto place = [&](std::size_t k) { return object.vertices[entity.vertices[k]]; };
+      glBegin(GL_TRIANGLES);
+      for (std::size_t k = 2; k < entity.vertices.size(); ++k) {
+        const Vector3 normal = triangle_normal(place(0), place(k - 1), place(k));
+        glNormal3dv(&normal.x);
+        corner(0), corner(k - 1), corner(k);
+      }
+      glEnd();
+      return;
     }
+    if (entity.flags & kEntityLit) glNormal3dv(&entity.face_normal.x);
+    glBegin(GLenum(entity.kind));
+    for (std::size_t k = 0; k < entity.vertices.size(); ++k) corner(k);
     glEnd();
   }
 

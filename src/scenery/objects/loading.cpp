@@ -14,6 +14,7 @@
 #include "core/strings.h"
 #include "dynamics/relax/integrators.h"
 #include "export/models/obj.h"
+#include "render/appearance/component_colours.h"
 #include "scenery/objects/groups.h"
 #include "scenery/objects/scenery.h"
 
@@ -95,7 +96,10 @@ std::optional<Place> find_place(const PlaceWords& words, const IndexMessages& me
     case 5:
       if (match_abbrev(words.word, "mbead")) {
         Vector3 a, b;
-        if (!knot_point_at(a, v[1]) || !knot_point_at(b, v[2])) return {};
+        if (!knot_point_at(a, v[1]) || !knot_point_at(b, v[2])) {
+          report_messagef("!no points %g and %g on this link", v[1], v[2]);
+          return {};
+        }
         const Vector3 m = place.location = vec_midpoint(a, b);
         output_textf("scenery located at (%f, %f, %f) midpoint of beads %.1f and %.1f\n", m.x, m.y, m.z, v[1], v[2]);
         return place;
@@ -141,8 +145,7 @@ EobjPointer copy_link(std::string_view what) {
     object = eobj_from_components(*how, scenery.eobj_flags);
   } else if ((object = scenery_tube_to_eobj(kEobjSorted | kEobjCulled))) {
     if (scenery.alpha != 1) eobj_set_alpha(*object, scenery.alpha);
-    const ComponentRecord& c = link.component[0];
-    eobj_set_colour_in_range(*object, {c.red, c.green, c.blue}, 0, 9999);
+    eobj_set_colour_in_range(*object, tube_colour(0), 0, 9999);
   }
   output_text(object ? "Current link installed as scenery object\n" : "Something terrible happened, can't do it!\n");
   return object;
@@ -177,10 +180,9 @@ EobjPointer read_model(const std::string& name) {
   if (!object) return nullptr;
   last_file = {name, scenery.eobj_flags, eobj_settings.vertex_scale, eobj_settings.old_fancy_normals, object};
   if (scenery.alpha != 1) eobj_set_alpha(*object, scenery.alpha);
-  const bool obstacle = object->flags & kEobjObstacle;
-  if (obstacle) point_in_obstacle = scenery_point_inside;
   if (par.verbose >= 4)
-    output_textf("EOBJ `%s' %ssuccessfully read\n", object->name.c_str(), obstacle ? "(ACTIVE) " : "");
+    output_textf("EOBJ `%s' %ssuccessfully read\n", object->name.c_str(),
+                 object->flags & kEobjObstacle ? "(ACTIVE) " : "");
   return object;
 }
 
@@ -202,13 +204,6 @@ bool scenery_attach_exists(unsigned kind, int index) {
 
 bool load(const std::string& name, PlaceWords words) {
   if (words.count < 2) return report_failure("!Needs a filename");
-  if (scenery.avoidance && words.count == 4) {
-    const unsigned kind = scenery_attach_kind(words.word);
-    if (scenery_attach_exists(kind, round_to_int(std::trunc(words.v[1])))) {
-      output_textf("something already attached %s %f, ignoring\n", words.word.c_str(), words.v[1]);
-      return false;
-    }
-  }
   if (name == ".flags") {
     if (words.count >= 3) scenery.eobj_flags = unsigned(round_to_int(std::trunc(words.v[0])));
     output_textf("eobj flags set to %d\n", int(scenery.eobj_flags));
@@ -221,8 +216,14 @@ bool load(const std::string& name, PlaceWords words) {
   std::optional<Place> place =
       find_place(words, {"!ridiculous value of %d for component number", "!absurd value of %d for bead number"});
   if (!place) return false;
+  const unsigned attachment = place->flags & kSceneryAttachments;
+  if (scenery.avoidance && attachment && scenery_attach_exists(attachment, place->index)) {
+    output_textf("something already attached %s %f, ignoring\n", words.word.c_str(), words.v[1]);
+    return false;
+  }
   const EobjPointer model = find_model(name, typed);
   if (!model) return false;
+  if (model->flags & kEobjObstacle) point_in_obstacle = scenery_point_inside;
   if (becomes_resident) {
     place->location = {108, 16008, 1022};  // out of sight
     resident = model;

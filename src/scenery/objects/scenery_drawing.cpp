@@ -23,6 +23,7 @@
 #include "panel/text/txt_drawing.h"
 #include "render/appearance/gl_options.h"
 #include "render/camera/camera.h"
+#include "render/draw/component_letters.h"
 #include "render/draw/draw_knot.h"
 #include "render/effects/shaders.h"
 #include "render/specials/special_items.h"
@@ -95,7 +96,7 @@ void turn(const SceneryObject& object, int bead) {
   if (!valid_bead(bead)) return;
   if (object.is(kSceneryAlongEye)) {
     gl_mult_tangent_frame_eye(bead);
-    glTranslated(0, 0, par.cyl_rad * 1.2 + 0.1);  // on the tube
+    glTranslated(0, 0, 1.2 * drawn_radius(link.component[component_of_bead(bead)], bead) + 0.1);  // on the tube
   } else if (object.is(kSceneryWalk)) {
     gl_mult_tangent_frame_z(bead);
   } else if (object.is(kSceneryAlongUp)) {

@@ -49,6 +49,15 @@ TEST_F(Eobj, ReadsEntitiesWithTheirStyle) {
   EXPECT_EQ(object->entities[2].colour.blue, 1);
 }
 
+TEST_F(Eobj, FindsTheSidesOfFaces) {
+  // The first three corners of one lie in line, the other one is folded.
+  const EobjPointer object = eobj_read("5\n0 0 0\n1 0 0\n2 0 0\n0 2 0\n1 1 3\nf 0 1 2 3\nf 0 2 3 4\n", 0, 1);
+  ASSERT_TRUE(object);
+  EXPECT_EQ(object->entities[0].face_normal, kAxisZ);
+  EXPECT_FALSE(object->entities[0].bent);
+  EXPECT_TRUE(object->entities[1].bent);
+}
+
 TEST_F(Eobj, MovesTurnsAndScales) {
   const EobjPointer object = eobj_read("2\n1 1 0\n1 3 0\nl 0 1\no 1 1 0\nS 2\nr 90 0 0\nr 0 0 90\n", 0, 1);
   ASSERT_TRUE(object);

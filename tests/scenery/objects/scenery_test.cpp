@@ -28,6 +28,7 @@ TEST_F(SceneryObjects, FollowTheLink) {
   EXPECT_EQ(scenery_objects[0].point.bead(), 9);
   scenery.avoidance = true;
   EXPECT_FALSE(scenery_load_object({"scenery", "object", "eobj/rsphere", "bead", "9"}));
+  EXPECT_FALSE(scenery_load_object({"scenery", "object", "eobj/rsphere", "arclength", "0.9"}));
 
   scenery.movable = true;
   EXPECT_TRUE(scenery_load_object({"scenery", "object", "eobj/rsphere", "3", "0", "1"}));
@@ -113,8 +114,17 @@ TEST(Scenery, ShowsModelsPicturesAndGroups) {
   const auto& [r, g, b] = face.at(face.width / 2, face.height / 2);
   EXPECT_TRUE(r > 150 && g < 60 && b < 60) << int(r) << " " << int(g) << " " << int(b);
 
+  // On a strand that runs upwards nothing is squashed by being upright.
+  screen.type("scenery init; hide 0; scenery on");
+  const Picture bare = screen.picture();
+  screen.type(
+      "line from 0 0 0 to 0 5 0 beads 3; hide 0; scenery rotate yorientation; scenery object eobj/rsphere bead 0");
+  EXPECT_GT(different_pixels(bare, screen.picture()), 50);
+
   // A model at a text stands where the text is seen.
-  screen.type("scenery init; txt bead 3 here; scenery object eobj/rsphere txt 1; scenery object eobj/gsphere bead 3");
+  screen.type(
+      "scenery init; unknot 12; txt bead 3 here; scenery object eobj/rsphere txt 1; scenery object eobj/gsphere bead "
+      "3");
   const std::string both = screen.type("scenery");
   const std::string at = both.substr(both.find("loc"), both.find("scale") - both.find("loc"));
   EXPECT_NE(both.find(at), both.rfind(at)) << both;
