@@ -5,10 +5,10 @@
 #include "app/shell/timers.h"
 #include "command/command.h"
 #include "construct/shaping/joining.h"
+#include "core/kept.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/parameters.h"
-#include "dynamics/relax/integrators.h"
 #include "knotio/objects/snapshots.h"
 #include "models/dna/dna_loops.h"
 #include "models/dna/dna_panel.h"
@@ -54,13 +54,19 @@ void leave_junction() {
   execute_command("colour off");
 }
 
-/// True when the link is a pair of loops. `load |inv` brings one without telling its type, so that is looked up: the
-/// first loop goes from u to w or to v.
+/// True when the link is a pair of loops. `load |inv` brings one without telling its type, so that is looked up: by all
+/// ends, or in loops that have been relaxed by the first one, which goes from u to w or to v.
 bool link_is_loops() {
   if (link.component_count != 2 || link.component[0].closed || link.component[1].closed) return false;
+  for (const int type : {kInverseLoops, kDirectLoops})
+    if (dna_sphere_of_loops(type)) return dna.type = type, true;
   const Vector3 end = link.position[link.component[0].last] - utility_sphere.centre;
   dna.type = vec_dot(end, dna.w.at) > vec_dot(end, dna.v.at) ? kInverseLoops : kDirectLoops;
   return true;
+}
+/// What is added to the loops has to meet them where they are.
+UtilitySphere sphere_for_loops() {
+  return dna_sphere_of_loops(dna.type & kPairMask).value_or(utility_sphere);
 }
 
 void dna_make_holliday_junction() {
@@ -80,6 +86,7 @@ void dna_make_holliday_junction() {
   const std::pair<const ExitPoint&, const ExitPoint&> bridges[] = {
       {dna.t, dna.u}, {dna.v, dna.w}, {dna.u, dna.v}, {dna.t, dna.w}};
   {
+    const Kept<UtilitySphere> place(utility_sphere, sphere_for_loops());
     const ManyChanges together;
     for (const auto& [a, b] : bridges) dna_add_component({a.at, vec_midpoint(a.at, b.at), b.at});
   }
@@ -121,6 +128,7 @@ void dna_make_pre_post(int which) {
     joints.push_back({loop_end_at(to), link.bead_count - 1});
   };
   {
+    const Kept<UtilitySphere> place(utility_sphere, sphere_for_loops());
     const ManyChanges together;
     add_piece(dna.t, which == kPreRecombination ? dna.u : dna.w);
     which == kPreRecombination ? add_piece(dna.v, dna.w) : add_piece(dna.u, dna.v);

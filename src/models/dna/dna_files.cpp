@@ -175,15 +175,6 @@ void write_report(OutputFile& file, const std::string& inverse_name, const std::
   report_knot(file, dna.direct);
 }
 
-/// The sphere on which the loops in the link were made; the user may have changed it since.
-UtilitySphere sphere_of_loops(int type) {
-  const DnaLoop loop = dna_loops_of(type)[0];
-  const ComponentRecord& c = link.component[0];
-  const Vector3 &from = link.position[c.first], &to = link.position[c.last];
-  const double radius = vec_dist(from, to) / vec_dist(loop.from.at, loop.to.at);
-  return {from - radius * loop.from.at, radius};
-}
-
 constexpr int kFineSplits = 7;
 
 /// Brings one pair back, measures it finely and saves it; false after a message.
@@ -196,7 +187,7 @@ bool save_pair(int type, const std::string& file) {
     report_message(inverse ? "`inv' knot (inverse) not found" : "`dir' knot (direct) not found");
     return false;
   }
-  utility_sphere = sphere_of_loops(type);
+  utility_sphere = dna_sphere_of_loops(type).value_or(utility_sphere);
   DnaLoopResults& results = dna.results_of(type);
   results.acn_between = acn_sgauss_intercomponent(kFineSplits);
   results.writhe_between = last_space_writhe();

@@ -11,7 +11,6 @@
 #include "dynamics/measures/crossing_measures.h"
 #include "dynamics/measures/shape_measures.h"
 #include "dynamics/relax/collision.h"
-#include "dynamics/relax/integrators.h"
 #include "knotio/objects/snapshots.h"
 #include "models/dna/dna_panel.h"
 #include "render/appearance/component_colours.h"
@@ -132,6 +131,23 @@ std::array<DnaLoop, 2> dna_loops_of(int type) {
   return {{{dna.u, dna.v}, {dna.w, dna.t}}};
 }
 
+std::optional<UtilitySphere> dna_sphere_of_loops(int type) {
+  if (link.component_count != 2) return {};
+  const std::array<DnaLoop, 2> loops = dna_loops_of(type);
+  const auto place = [](int k, bool last) {
+    const ComponentRecord& c = link.component[k];
+    return link.position[last ? c.last : c.first];
+  };
+  const double radius = vec_dist(place(0, false), place(0, true)) / vec_dist(loops[0].from.at, loops[0].to.at);
+  const Vector3 centre = place(0, false) - radius * loops[0].from.at;
+  for (int k = 0; k < 2; ++k)
+    for (const bool last : {false, true}) {
+      const ExitPoint& end = last ? loops[k].to : loops[k].from;
+      if (!(vec_dist(place(k, last), centre + radius * end.at) < 0.01 * radius)) return {};
+    }
+  return UtilitySphere{centre, radius};
+}
+
 void dna_add_component(std::vector<Vector3> points) {
   for (Vector3& p : points) p = dna_place(p);
   append_component(points, false);
@@ -162,6 +178,7 @@ bool make_loop(int type, bool search) {
 
 void dna_remake_loops() {
   if (!dna.solved) return report_message("!No solution found.");
+  if (!choose_edges()) return;
   output_text("Remaking loops with new parameters, may change ACN.\n");
   if (!make_loop(kInverseLoops, false)) report_message("!make_loop(INVERSE) failed for some reason.");
   snapshot_store("inv");

@@ -1,9 +1,11 @@
 #pragma once
 
 #include <array>
+#include <optional>
 #include <vector>
 
 #include "core/vector.h"
+#include "dynamics/relax/integrators.h"
 
 namespace vortikal {
 
@@ -74,6 +76,9 @@ struct DnaLoop {
 };
 /// Where the two loops of a type begin and end.
 std::array<DnaLoop, 2> dna_loops_of(int type);
+/// Where the protein would have to be for the loops in the link, which may have been moved or scaled since, as may have
+/// the utility sphere. Nothing when their ends don't lie like those of this type.
+std::optional<UtilitySphere> dna_sphere_of_loops(int type);
 /// The link becomes a pair of loops. With `search` the crossing number has to lie in its limits, and a pair that fails
 /// before it is measured leaves the link as it was. False when the loops can't be made, touch each other or run through
 /// the protein.

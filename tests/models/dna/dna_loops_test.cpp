@@ -112,6 +112,14 @@ TEST_F(DnaLoops, EndsAreJoinedRightHoweverNearOthersLie) {
   }
 }
 
+TEST_F(DnaLoops, FiguresMeetTheLoopsWhereTheyAre) {
+  type("ldna 20000\nldna pre");
+  const double length = component_edge_stats(0).total;
+  dna_panel_action(kFetchDirect);
+  type("translate 3 0 0\nsphere 9\nldna pre\nsphere 6");
+  EXPECT_NEAR(component_edge_stats(0).total, length, 1e-9 * length);
+}
+
 TEST_F(DnaLoops, SolutionsAreSavedAndLoaded) {
   EXPECT_EQ(type("ldna write x"), "*** No DNA loop solution found\n");
   type("ldna fopen table 7\nldna 20000\nldna svlevel 1");
