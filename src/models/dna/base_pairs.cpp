@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include <GL/gl.h>
@@ -24,6 +25,7 @@
 #include "panel/text/txt_objects.h"
 #include "platform/gl_objects.h"
 #include "platform/process.h"
+#include "render/appearance/colour.h"
 #include "render/appearance/materials.h"
 #include "render/camera/rotate.h"
 #include "render/draw/draw_knot.h"
@@ -97,7 +99,8 @@ void draw_axes() {
   glDisable(GL_LIGHTING);
   glBegin(GL_LINES);
   for (const Vector3& axis : {kAxisX, kAxisY, kAxisZ}) {
-    glColor3d(axis.x, axis.y, axis.z);
+    const Colour seen = colour_for_both_eyes({axis.x, axis.y, axis.z});
+    glColor3d(seen.red, seen.green, seen.blue);
     glVertex3d(0, 0, 0);
     glVertex3d(axis.x, axis.y, axis.z);
   }
@@ -107,6 +110,8 @@ void draw_axes() {
 
 void bptriad_draw() {
   if (!program.graphics || triads.empty()) return;
+  static bool greys = false;  // as the lists have them
+  if (std::exchange(greys, anaglyph_greys) != anaglyph_greys) axes_list.invalidate(), atoms_changed();
   glPushAttrib(GL_ENABLE_BIT | GL_LIGHTING_BIT | GL_CURRENT_BIT);
   use_material(kBoxMaterial);
   if (settings.fancy) {

@@ -13,6 +13,7 @@
 #include "core/output.h"
 #include "core/strings.h"
 #include "platform/gl_objects.h"
+#include "render/appearance/colour.h"
 #include "render/camera/rotate.h"
 #include "render/draw/shapes.h"
 
@@ -39,10 +40,6 @@ struct BaseShape {
 int solid_of_new_atoms = 0;
 std::vector<std::optional<Atom>> atoms;
 std::vector<BaseShape> bases;
-
-void atoms_changed() {
-  for (BaseShape& base : bases) base.list.invalidate();
-}
 
 Matrix4 translation(const Vector3& by) {
   Matrix4 m;
@@ -113,7 +110,8 @@ std::vector<PlacedAtom> atoms_of_link() {
 void draw_atom(const Atom& atom) {
   static constexpr void (*kSolids[])() = {draw_solid_tetrahedron, nullptr, draw_solid_octahedron,
                                           draw_solid_dodecahedron, draw_solid_icosahedron};
-  glColor3d(atom.colour.x, atom.colour.y, atom.colour.z);
+  const Colour seen = colour_for_both_eyes({atom.colour.x, atom.colour.y, atom.colour.z});
+  glColor3d(seen.red, seen.green, seen.blue);
   if (atom.solid == 0) return draw_solid_sphere(atom.size, 22, 22);
   if (atom.solid == 2) return draw_cube_sized(atom.size);
   if (atom.solid < 0 || atom.solid > 5) return;
@@ -122,6 +120,10 @@ void draw_atom(const Atom& atom) {
 }
 
 }  // namespace
+
+void atoms_changed() {
+  for (BaseShape& base : bases) base.list.invalidate();
+}
 
 void bptriad_atom_command(const CommandWords& line) {
   if (match_abbrev(line.word(2), "shape")) {
