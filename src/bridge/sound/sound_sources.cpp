@@ -229,7 +229,7 @@ void print_listener() {
                oal.turns_with_view ? "screen" : "space");
 }
 
-/// After every relaxation step that was shown.
+/// After every relaxation step that was shown, and with every frame, since the link and the view move without one too.
 void oal_update_sources() {
   if (!oal.open()) return;
   if (oal.turns_with_view) {
@@ -591,6 +591,7 @@ std::optional<WavSound> wav_read(const std::string& name) {
 void register_oal_commands() {
   register_command("oal", oal_command);
   on_relax_step(RelaxStep::Sound, oal_update_sources);
+  on_draw(DrawStep::Prepare, oal_update_sources);
   add_reset_hook(ResetStep::Others, oal_close);
   on_exit(disconnect);
 }

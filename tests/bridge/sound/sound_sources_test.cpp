@@ -68,7 +68,7 @@ TEST(SoundSourcesWindow, SoundsRideOnBeadsAndAreHeard) {
   expect("oal pitch dup 3", "pitch source #3 set to 1.000000");
   expect("velocity 0 0 2\noal velmul 10 vmlimit 0.5\nago 1\noal vinfo", "source #3: velocity magnitude = 0.500000");
   expect("oal listener position 1 2 3 listener", "location = (1.00, 2.00, 3.00), at = (0.00, 0.00, -1.00)");
-  expect("rotate y 90\noal screen\nago 1\noal listener", "fixed to screen");
+  expect("rotate y 90\noal screen\ndisp\noal listener", "fixed to screen");
   EXPECT_EQ(screen.answer().find("at = (0.00, 0.00, -1.00)"), std::string::npos) << screen.answer();
   expect("oal source 64", "parameter 64 is invalid");
   expect("oal source 3 attach bead -1", "parameter -1 is invalid");
