@@ -214,7 +214,6 @@ void snapshot_clear_all() {
   snapshots.clear();
   history = {};
   step_bytes = oldest_step = 0;
-  undo_pending = false;
   forget_internal_files();
 }
 

@@ -81,7 +81,7 @@ void reach_lattice_length(int beads) {
     if (link.component_count < 2 || user_interrupt_requested()) break;
     if (std::equal(before.begin(), before.end(), link.position.begin(), link.position.begin() + link.bead_count)) break;
   } while (!reached(0) || !reached(1));
-  output_textf("did %d iterations, %d trials\n", 25000 * trials, trials);
+  output_textf("did %ld iterations, %d trials\n", 25000L * trials, trials);
 }
 
 }  // namespace vortikal

@@ -14,8 +14,9 @@ namespace vortikal {
 namespace {
 
 constexpr std::size_t kMostTerms = 20;  ///< before the last one
-/// No tangle can have more crossings, so numbers stop growing here.
 constexpr long kLargest = 1'000'000'000;
+/// What typed numbers stop growing at, which is refused as too large.
+constexpr long kTooLarge = kLargest + 1;
 
 bool push_rational(long p, long q) {
   if (std::labs(p) > kLargest || std::labs(q) > kLargest)
@@ -40,7 +41,7 @@ long FractionReader::next_number() {
 
 bool FractionReader::take_character(char c) {
   if (c >= '0' && c <= '9') {
-    number_ = std::min(10 * number_ + c - '0', kLargest);
+    number_ = std::min(10 * number_ + c - '0', kTooLarge);
   } else if (c == '-') {
     sign_ = -1;
   } else if (c == '/') {

@@ -26,6 +26,8 @@ TEST_F(Undo, TakesBackOneTypedLineAsAWhole) {
   snapshot_restore("redo");
   EXPECT_EQ(link.component_count, 1);
   EXPECT_EQ(link.position[1].x, 4);
+  type("undo init;delete 0\nundo");  // only what was before this line is forgotten
+  EXPECT_EQ(link.component_count, 1);
 }
 
 TEST_F(Undo, GoesBackBeyondLinesThatOnlyMeasure) {

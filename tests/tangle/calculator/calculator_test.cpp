@@ -82,7 +82,8 @@ TEST_F(Tangles, RefusedOperatorsStopTheExpression) {
                         Case{"(1/2,3)", "*** can't have both `/' and `,' inside parentheses\n"},
                         Case{"Q", "*** unknown tangle operator `Q'\n"},
                         Case{"(0/0)", "*** rational_to_tcalc_string () called with arguments (0,0)\n"},
-                        Case{"(999999999999)", "*** too many beads (6000000002) in tangle\n"}}) {
+                        Case{"(2147483647/2147483646)", "*** the numbers of the fraction are too large\n"},
+                        Case{"(999999999999)", "*** too many beads (6000000008) in tangle\n"}}) {
     type("tangle 3");
     EXPECT_EQ(type(std::string("tangle ") + c.expression), c.answer);
     EXPECT_EQ(link_determinant(), 3) << "the link stays";
