@@ -164,7 +164,7 @@ bool play(OalSource& source) {
   source.pitch = source.gain = 1;
   source.applied_gain = -1;
   source.start_time = now + oal.settings.start_delay;
-  source.fade_end = source.start_time + oal.settings.fade_in;
+  source.fade_end = source.start_time + std::max(oal.settings.fade_in, 0.0);
   oal_apply_fade(source, now);
   alSourcefv(source.source, AL_POSITION, floats(source.position).data());
   alSourcefv(source.source, AL_VELOCITY, floats(source.velocity).data());
