@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <filesystem>
 #include <optional>
+#include <system_error>
 
 #include <unistd.h>
 
@@ -24,9 +26,15 @@ namespace {
 
 EobjPointer resident;  ///< "|" as a name
 
+std::filesystem::file_time_type write_time(const std::string& path) {
+  std::error_code error;
+  return std::filesystem::last_write_time(path, error);
+}
+
 /// What was read last, while an object still shows it.
 struct LoadedFile {
-  std::string name;
+  std::string name, path;
+  std::filesystem::file_time_type written;
   unsigned flags = 0;
   double vertex_scale = 1;
   bool old_fancy_normals = false;
@@ -34,7 +42,7 @@ struct LoadedFile {
 
   bool fits(const std::string& wanted) const {
     return name == wanted && flags == scenery.eobj_flags && vertex_scale == eobj_settings.vertex_scale &&
-           old_fancy_normals == eobj_settings.old_fancy_normals;
+           old_fancy_normals == eobj_settings.old_fancy_normals && written == write_time(path);
   }
 };
 LoadedFile last_file;
@@ -171,6 +179,7 @@ EobjPointer read_model(const std::string& name) {
   const std::string path = find_file_or_complain(add_extension(".eobj", name));
   if (path.empty()) return nullptr;
   if (par.verbose >= 2) output_textf("loading `%s'\n", path.c_str());
+  const auto written = write_time(path);
   const std::optional<std::string> text = read_whole_file(path);
   if (!text) {
     report_messagef("!couldn't load `%s'", name.c_str());
@@ -178,7 +187,8 @@ EobjPointer read_model(const std::string& name) {
   }
   EobjPointer object = eobj_read(*text, scenery.eobj_flags, scenery.alpha);
   if (!object) return nullptr;
-  last_file = {name, scenery.eobj_flags, eobj_settings.vertex_scale, eobj_settings.old_fancy_normals, object};
+  last_file = {name,  path, written, scenery.eobj_flags, eobj_settings.vertex_scale, eobj_settings.old_fancy_normals,
+               object};
   if (scenery.alpha != 1) eobj_set_alpha(*object, scenery.alpha);
   if (par.verbose >= 4)
     output_textf("EOBJ `%s' %ssuccessfully read\n", object->name.c_str(),

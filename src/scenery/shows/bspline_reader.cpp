@@ -81,6 +81,7 @@ class ObjFile {
   bool read_degree(const std::string& line);
   bool read_numbers(std::string line, bool (SplineObjReader::*add)(double));
   bool finish_curve();
+  bool tell_missing() const { return report_failure(text_printf("something missing from file `%s'", name_.c_str())); }
 
   std::string name_, curve_name_;
   std::vector<std::string> lines_;
@@ -123,8 +124,7 @@ bool ObjFile::read_numbers(std::string line, bool (SplineObjReader::*add)(double
 bool ObjFile::finish_curve() {
   reader.begin_curve();
   const SplineObjReader& r = reader;
-  if (!r.new_vertex || !r.type || !r.degree || !r.parm || !r.curv)
-    return report_failure(text_printf("something missing from file `%s'", name_.c_str()));
+  if (!r.new_vertex || !r.type || !r.degree || !r.parm || !r.curv) return tell_missing();
   const int K = int(r.indices.size()) - 1, q = int(r.knots.size()) - 1;
   if (K != q - r.degree - 1) return report_failure("!K != q - n - 1");
   if (K < 3) return report_failure(text_printf("!too few control points (%d)", K + 1));
@@ -163,6 +163,8 @@ bool ObjFile::read_line() {
 void ObjFile::read() {
   const std::size_t first = splines.size();
   while (at_ < lines_.size() && read_line()) ++at_;
+  const bool unfinished = splines.size() == first || reader.curv || reader.parm;
+  if (at_ == lines_.size() && !reader.finished && unfinished) tell_missing();
   if (curve_name_.empty() || splines.size() < first + 2) return;
   for (std::size_t i = first; i < splines.size(); ++i)
     splines[i].name = curve_name_ + "-" + std::to_string(i - first + 1);

@@ -88,6 +88,7 @@ TEST_F(Splines, TellWhatIsWrongWithAFile) {
       {vertices + "deg 6\n", "can't handle degree 6 curves\n"},
       {vertices + "deg 3\ncurv 0 1 1 2 3 5\nparm u 0 0 0 0 1 1 1 1\nend\n", "vertex index (5) out of range\n"},
       {vertices + "deg 3\ncurv 0 1\nparm u 0 0 0 0\nend\n", "*** too few control points (0)\n"},
+      {vertices, "something missing from file `bad.obj'\n"},
       {"cstype bezier\n", "unknown curve type, must be bspline\n"},
       {"v 1 2\n", "bad vertex data on line 1\n"},
   };
