@@ -59,9 +59,13 @@ const Diagrams& present_diagrams() {
   return diagrams;
 }
 
+void use_line(PackedColour colour, double width) {
+  gl_colour_packed(pack_colour(colour_for_both_eyes(unpack_colour(colour))));
+  glLineWidth(float(width * line_width_scale));
+}
+
 void draw_voronoi(const VoronoiDiagram& diagram) {
-  gl_colour_packed(special_colours.colV);
-  glLineWidth(float(settings.voronoi_lw * line_width_scale));
+  use_line(special_colours.colV, settings.voronoi_lw);
   glBegin(GL_LINES);
   for (const auto& [a, b] : diagram.edges) {
     const double length = std::hypot(b.x - a.x, b.y - a.y);
@@ -73,8 +77,7 @@ void draw_voronoi(const VoronoiDiagram& diagram) {
 }
 
 void draw_delaunay(const Diagrams& diagrams) {
-  gl_colour_packed(special_colours.colD);
-  glLineWidth(float(settings.delaunay_lw * line_width_scale));
+  use_line(special_colours.colD, settings.delaunay_lw);
   glBegin(GL_TRIANGLES);
   for (const Triangle& triangle : diagrams.triangles)
     for (int i : triangle) glVertex3dv(&diagrams.points[i].x);
