@@ -46,6 +46,8 @@ void output_text(std::string_view text) {
   }
   if (log_file) put(log_file.get(), text);
   if (redirection) return put(redirection, text);
+  std::string tame;  // a terminal obeys what follows an escape sign, and the text may come from a stranger's file
+  if (text.find('\x1b') != text.npos) text = tame = string_replace_all(text, "\x1b", "?");
   if (console_window) return console_window(text);
   put(stdout, text);
 }
