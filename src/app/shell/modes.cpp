@@ -94,10 +94,7 @@ void bindkey_command(const CommandWords& line) {
   const std::string& key = line.word(1);
   const std::string text = line.line_from(2);
   if (key.size() > 1 && !is_key_name(key)) return report_messagef("!there is no key `%s'", key.c_str());
-  if (text.empty())
-    bound_keys.erase(key);
-  else
-    bound_keys[key] = StoredLine(text);
+  bind_key(key, StoredLine(text));
 }
 /// The user's keys keep their meaning.
 bool harmless_bindkey(const CommandWords& line) {
@@ -135,6 +132,12 @@ void complain_wrong_window() {
   ++keys;
   if (keys % 5 == 0) output_text("\nMaybe you want to be typing into the command window?\n\n");
   if (keys % 14 == 0) report_message("!Approaching maximum anger level!");
+}
+
+StoredLine bind_key(const std::string& key, const StoredLine& line) {
+  const StoredLine before = std::exchange(bound_keys[key], line);
+  if (line.empty()) bound_keys.erase(key);
+  return before;
 }
 
 void register_key_commands() {

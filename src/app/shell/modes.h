@@ -1,5 +1,8 @@
 #pragma once
 
+#include <string>
+
+#include "command/trust.h"
 #include "core/hooks.h"
 
 namespace vortikal {
@@ -75,6 +78,9 @@ void on_key(InputStep step, bool (*function)(const KeyEvent&));
 int input_modifiers();
 /// For keys typed into a window without use for them.
 void complain_wrong_window();
+/// Gives a key of the view a line, as `bindkey` does, or takes it away with an empty one. The answer is the one before,
+/// which whoever only borrows the key puts back.
+StoredLine bind_key(const std::string& key, const StoredLine& line);
 void register_key_commands();
 
 }  // namespace vortikal

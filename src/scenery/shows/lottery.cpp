@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "app/shell/modes.h"
 #include "app/shell/timers.h"
 #include "bridge/sound/midi.h"
 #include "bridge/sound/speech.h"
@@ -100,10 +101,16 @@ void lay_out_knots() {
   zoom_out_to_link(0.047 * knot_distance_range_from_origin().largest);  // until the next link
 }
 
+struct OracleKey {
+  const char *key, *line;
+  StoredLine users = {};  ///< what the user had there
+};
+OracleKey oracle_keys[] = {{"space", "Fun oracle pick"}, {"m", "play toggle"}};
+
 void end_oracle() {
   set_idle_command("");
-  // Letters that are typed over the view go to the command line again.
-  for (const char* key : {"space", "m"}) run_command({"bindkey", key});
+  for (OracleKey& key : oracle_keys)
+    if (const StoredLine now = bind_key(key.key, key.users); now.text() != key.line) bind_key(key.key, now);
 }
 constexpr Borrower kOracle{.give_back = end_oracle, .ends_at = kNewLink};
 
@@ -127,8 +134,7 @@ void lottery_start(const std::string& word) {
   lay_out_knots();
   borrow_scene(kOracle);
   set_idle_command("test 649", [] { end_borrowing(kOracle); });
-  run_command({"bindkey", "space", "Fun oracle pick"});
-  run_command({"bindkey", "m", "play toggle"});
+  for (OracleKey& key : oracle_keys) key.users = bind_key(key.key, StoredLine(key.line));
   lottery = {};
 }
 
