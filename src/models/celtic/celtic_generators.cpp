@@ -63,6 +63,7 @@ void add_picture_row(const std::string& row) {
 }  // namespace
 
 void celtic_grid_edited() {
+  celtic_grid.present = true;  // a reset may have left the grid out of files, but now it's a design again
   if (celtic_settings.auto_complete) celtic_trace_all();
 }
 

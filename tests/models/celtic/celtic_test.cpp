@@ -247,6 +247,9 @@ TEST_F(Celtic, DesignsAreSavedWithTheLink) {
   }
   type("celt grid 3 2\ncelt translate 1 1\nunknot 10\nsave mesh");
   EXPECT_EQ(section("mesh").size(), 8u + 422);
+  type("celt reset\nsave reset\ncelt random primary .5\nsave edited");
+  EXPECT_EQ(section("reset"), "");
+  EXPECT_EQ(section("edited").size(), 8u + 422);
 
   // Damaged designs neither harm the grid nor the rest of the file.
   const std::string good = read_file("mesh"), plain = read_file("plain");
