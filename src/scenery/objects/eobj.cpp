@@ -331,7 +331,8 @@ void eobj_set_alpha(EobjObject& object, double alpha) {
   for (EobjEntity& entity : object.entities) {
     if (entity.flags & kEntityOwnAlpha) continue;
     entity.colour.alpha = alpha;
-    entity.flags |= kEntityCulled;
+    // A closed model would show its inside; of an open surface half would vanish.
+    if (object.flags & kEobjCulled) entity.flags |= kEntityCulled;
   }
 }
 
