@@ -56,15 +56,16 @@ void diagram_test_step() {
     report_message("!bad input");
     return set_idle_function(nullptr);
   }
-  execute_commandf("txt right;txt font 4;txt c -40 %d", a);
-  execute_commandf("txt left;txt font 3;txt c -45 %d", b);
-
   const std::string target = squeeze_code(line.substr(behind));
   std::vector<std::string> words{"diagram"};
   for (const std::string& number : string_split(target, " \t,")) words.push_back(number);
   run_command(CommandWords(words));
   const std::string result = squeeze_code(dowker_code_into());
 
+  // A group of their own: the user's texts and settings stay.
+  execute_command("txt push;txt group 778;txt delete group 778");
+  execute_commandf("txt right;txt font 4;txt c -40 %d", a);
+  execute_commandf("txt left;txt font 3;txt c -45 %d", b);
   execute_command("txt lineskip -22;txt font 4;txt centre");
   show_text("30", result);
   execute_command("txt font 3;txt c a result;txt font 4;txt centre");
@@ -80,6 +81,7 @@ void diagram_test_step() {
   }
   execute_commandf("txt font 4;txt left;txt 10 20 \"%d pass\"", run.passed);
   execute_commandf("txt right;txt -10 20 \"%d fail\"", run.failed);
+  execute_command("txt pop");
   execute_command("disp t");
 }
 
