@@ -80,8 +80,8 @@ void tangle_command(const CommandWords& line) {
 
 void conway_command(const CommandWords& line) {
   if (match_abbrev(line.word(1), "template")) {
-    template_suffix = line.word(2);
-    return output_textf("template name suffix set to `%s'\n", template_suffix.c_str());
+    choose_template_files(line.word(2));
+    return output_textf("template name suffix set to `%s'\n", line.word(2).c_str());
   }
   if (line.count() == 0) return report_message("needs the Conway notation");
   const std::optional<std::string> expression = conway_to_tcalc(joined_words(line));
@@ -102,7 +102,9 @@ void register_tangle_commands() {
                    [](const CommandWords& line) { return !find_option(kOptions, line.word(1), match_whole); });
   add_reset_hook(ResetStep::Tangles, [] {
     tangle_padding = false;
-    if (reset_is_users()) tangle_sense = TangleSense::Math;  // graphs of paths begin with a reset and keep it
+    if (!reset_is_users()) return;  // graphs of paths begin with a reset and keep these
+    tangle_sense = TangleSense::Math;
+    choose_template_files("");
   });
 }
 

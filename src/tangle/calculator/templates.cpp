@@ -18,12 +18,13 @@
 
 namespace vortikal {
 
-std::string template_suffix;
 std::vector<double> placed_tangle_radii;
 double tsolver_circle_scale = 1;
 Vector3 tsolver_circle_loc;
 
 namespace {
+
+std::string template_suffix;
 
 /// From the file with the holders of a basic polyhedron.
 TangleTemplate* install_template_from_file(char command) {
@@ -41,7 +42,10 @@ TangleTemplate* install_template_from_file(char command) {
     report_messagef("!file `%s' loaded, but has wrong number of tangle holders (has %d, expecting %d)", file.c_str(),
                     holders, vertices);
   const bool good = holders == vertices && install_tangle_template({&command, 1});
-  return good ? installed_template(command) : nullptr;
+  if (!good) return nullptr;
+  TangleTemplate* pattern = installed_template(command);
+  pattern->from_file = true;
+  return pattern;
 }
 
 /// Where a tangle's ends, in their order, stand in a holder.
@@ -74,6 +78,11 @@ bool strands_bar_the_way(const Tangle& tangle, const std::array<Vector3, 4>& pla
 }
 
 }  // namespace
+
+void choose_template_files(const std::string& suffix) {
+  if (suffix != template_suffix) std::erase_if(tangle_templates, [](const TangleTemplate& t) { return t.from_file; });
+  template_suffix = suffix;
+}
 
 TangleTemplate* find_tangle_template(char command) {
   TangleTemplate* pattern = installed_template(command);

@@ -8,7 +8,7 @@
 namespace vortikal {
 
 /// Chooses a family of files for the basic polyhedra: "X" makes 6stpolyX.k of 6stpoly.k.
-extern std::string template_suffix;
+void choose_template_files(const std::string& suffix);
 
 /// The template of a letter; that of a basic polyhedron is read from its file at first use. Null when there is none.
 TangleTemplate* find_tangle_template(char command);

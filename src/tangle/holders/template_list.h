@@ -18,6 +18,7 @@ struct TangleTemplate {
   std::vector<TangleHolder> holders;
   std::vector<Vector3> beads;
   std::vector<Strand> strands;
+  bool from_file = false;  ///< of a basic polyhedron
 };
 extern std::list<TangleTemplate> tangle_templates;
 

@@ -51,6 +51,13 @@ TEST_F(Tangles, UnfinishedConwayNotationIsRefused) {
   EXPECT_EQ(link_determinant(), 3);
 }
 
+TEST_F(Tangles, BasicPolyhedraComeFromTheChosenFiles) {
+  type("conway 6*2\nconway template X");
+  EXPECT_NE(type("conway 6*2").find("can't open file `6stpolyX.k'"), std::string::npos);
+  type("reset all\nconway 6*2");
+  EXPECT_EQ(link_determinant(), 24);
+}
+
 TEST_F(Tangles, ExpressionsBecomeTheLink) {
   struct Case {
     const char* expression;
