@@ -28,7 +28,7 @@ std::vector<Particle> particles;
 double lifespan = 22;  ///< of new particles
 
 void particle_draw_all() {
-  const double now = elapsed_seconds();
+  const double now = picture_seconds();
   std::erase_if(particles, [&](const Particle& p) { return !(now - p.birth < p.lifespan); });
   if (particles.empty()) return;
   glPushAttrib(GL_ENABLE_BIT | GL_CURRENT_BIT | GL_POINT_BIT);
