@@ -190,6 +190,53 @@ std::pair<int, int> Triangulation::build(int first, int end) {
   return {left_out, right_out};
 }
 
+using Side = std::pair<int, int>;  // the lower point first
+std::array<Side, 3> sides_of(const Triangle& t) {
+  return {std::minmax(t[0], t[1]), std::minmax(t[1], t[2]), std::minmax(t[0], t[2])};
+}
+std::map<Side, std::vector<int>> triangles_by_side(const std::vector<Triangle>& triangles) {
+  std::map<Side, std::vector<int>> owners;
+  for (int t = 0; t < std::ssize(triangles); ++t)
+    for (const Side& side : sides_of(triangles[t])) owners[side].push_back(t);
+  return owners;
+}
+
+/// Where points of the hull lie in line, the grid makes triangles of them that are as thin as its rounding.
+void take_slivers_off_hull(std::vector<Triangle>& triangles, const std::vector<Vector3>& points) {
+  const auto [low, high] = corners(points);
+  const double thinnest = 2 * std::max(high.x - low.x, high.y - low.y) / kGridSize;
+  const auto thin = [&](int t) {
+    const auto from_first = [&](int corner) {
+      const Vector3 way = points[triangles[t][corner]] - points[triangles[t][0]];
+      return Vector3{way.x, way.y, 0};
+    };
+    const Vector3 b = from_first(1), c = from_first(2);
+    return vec_cross(b, c).z <= thinnest * std::max({vec_length(b), vec_length(c), vec_dist(b, c)});
+  };
+  std::vector<int> slivers;
+  for (int t = 0; t < std::ssize(triangles); ++t)
+    if (thin(t)) slivers.push_back(t);
+  if (slivers.empty()) return;
+  auto owners = triangles_by_side(triangles);
+  std::vector<bool> gone(triangles.size());
+  while (!slivers.empty()) {
+    const int t = slivers.back();
+    slivers.pop_back();
+    const std::array<Side, 3> sides = sides_of(triangles[t]);
+    if (gone[t] || std::ranges::none_of(sides, [&](const Side& side) { return owners[side].size() == 1; })) continue;
+    gone[t] = true;
+    for (const Side& side : sides) {
+      std::erase(owners[side], t);
+      for (const int neighbour : owners[side])
+        if (thin(neighbour)) slivers.push_back(neighbour);
+    }
+  }
+  std::vector<Triangle> left;
+  for (int t = 0; t < std::ssize(triangles); ++t)
+    if (!gone[t]) left.push_back(triangles[t]);
+  triangles = std::move(left);
+}
+
 std::optional<Vector3> circumcenter(const Vector3& a, const Vector3& b, const Vector3& c) {
   const double d = 2 * (a.x * (b.y - c.y) + b.x * (c.y - a.y) + c.x * (a.y - b.y));
   if (!(std::fabs(d) >= 1e-10)) return {};
@@ -216,7 +263,9 @@ std::optional<Vector3> clip_ray(const Vector3& origin, const Vector3& direction,
 
 std::vector<Triangle> delaunay_triangles(const std::vector<Vector3>& points) {
   if (points.size() < 3) return {};
-  return Triangulation(snap(points)).triangles();
+  std::vector<Triangle> triangles = Triangulation(snap(points)).triangles();
+  take_slivers_off_hull(triangles, points);
+  return triangles;
 }
 
 VoronoiDiagram delaunay_to_voronoi(const std::vector<Vector3>& points, const std::vector<Triangle>& triangles) {
@@ -226,13 +275,8 @@ VoronoiDiagram delaunay_to_voronoi(const std::vector<Vector3>& points, const std
   const Vector3 margin = 0.2 * (high - low) + Vector3{1, 1, 1};
   low -= margin, high += margin;
   std::vector<std::optional<Vector3>> centres;
-  std::map<std::pair<int, int>, std::vector<int>> sides;
-  for (const Triangle& t : triangles) {
-    for (const auto& [a, b] : {std::pair(t[0], t[1]), std::pair(t[1], t[2]), std::pair(t[0], t[2])})
-      sides[std::minmax(a, b)].push_back(int(centres.size()));
-    centres.push_back(circumcenter(points[t[0]], points[t[1]], points[t[2]]));
-  }
-  for (const auto& [side, owners] : sides) {
+  for (const Triangle& t : triangles) centres.push_back(circumcenter(points[t[0]], points[t[1]], points[t[2]]));
+  for (const auto& [side, owners] : triangles_by_side(triangles)) {
     const std::optional<Vector3>& centre = centres[owners[0]];
     if (!centre) continue;
     if (owners.size() == 2 && centres[owners[1]]) diagram.edges.push_back({*centre, *centres[owners[1]]});

@@ -103,11 +103,9 @@ void exportDelaunayAsOBJ(const CommandWords& line) {
   const std::vector<Vector3> points = shown_beads();
   const std::vector<Triangle> triangles = delaunay_triangles(points);
   if (triangles.empty()) return report_message("!operation failed for reasons unknown (but time will tell)");
-  const auto [a, b, c] = triangles[0];
-  const double mirror = vec_cross(points[b] - points[a], points[c] - points[a]).z < 0 ? -1 : 1;
-  output_textf("mult is %f\n", mirror);
+  output_textf("mult is %f\n", 1.0);  // no mirror image, since all triangles turn against the clock
   OutputFile file(name);
-  for (const Vector3& p : points) file.printf("v %f %f %f\n", mirror * p.x, p.y, p.z);
+  for (const Vector3& p : points) file.printf("v %f %f %f\n", p.x, p.y, p.z);
   for (const Triangle& t : triangles) file.printf("f %d %d %d\n", t[0] + 1, t[1] + 1, t[2] + 1);
   if (!file.commit()) return;
   output_textf("number of triangles is %d\nexported to `%s'\n", int(triangles.size()), name.c_str());

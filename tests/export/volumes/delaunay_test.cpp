@@ -60,6 +60,9 @@ TEST_F(DelaunayCommand, TrianglesAreExportedAndSettingsKept) {
   EXPECT_EQ(type("delaunay objout"), "mult is 1.000000\nnumber of triangles is 10\nexported to `del.obj'\n");
   const std::string file = read_file("del.obj");
   EXPECT_EQ(std::count(file.begin(), file.end(), '\n'), 22);
+  EXPECT_NE(type("unknot 5; refine 20; delaunay objout").find("is 98\n"), std::string::npos)
+      << "none of points in line";
+  EXPECT_NE(type("line 0.1 0.2 0.3 1.7 3.3 0; delaunay objout").find("operation failed"), std::string::npos);
   EXPECT_EQ(type("delaunay mode vd\ndelaunay mode 0\ndelaunay mode x\ndelaunay vedge 7\ndelaunay lw 2 v"),
             "delaunay / voronoi mode set to `dv'\n*** bad value `0'\n*** unrecognized option `x'\n"
             "0.000000 < voronoi edge length < 7.000000\ndelaunay lw = 1.0, voronoi lw = 2.0\n");
