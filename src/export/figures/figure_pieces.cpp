@@ -176,6 +176,7 @@ std::vector<psoutFragment> draw_quads(bool broken) {
 
 std::vector<psoutFragment> psout_draw_beads() {
   std::vector<psoutFragment> fragments;
+  if (par.HVA) return fragments;  // the beads of a graph are no strand
   for (int k = 0; k < link.component_count; ++k) {
     const ComponentRecord& c = link.component[k];
     if (c.hidden() || c.beads() < 2) continue;
