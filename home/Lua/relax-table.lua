@@ -12,13 +12,37 @@ if paramVX ('ncomps') == 0 then
   executeVX ('torus 2 3 60')
 end
 
+-- The length of all components together.
+local function length ()
+  local sum = 0
+  for _, words in ipairs (mlcaptureVX ('length')) do
+    if words[4] == 'tot' then sum = sum + tonumber (words[5]) end
+  end
+  return sum
+end
+
+-- The radius of gyration: how far the beads lie from their centre.
+local function radius ()
+  local beads, sum, squares = 0, {x = 0, y = 0, z = 0}, 0
+  for k = 0, paramVX ('ncomps') - 1 do
+    for _, bead in ipairs (getComponentVX (k)) do
+      beads = beads + 1
+      for axis, place in pairs (bead) do
+        sum[axis] = sum[axis] + place
+        squares = squares + place ^ 2
+      end
+    end
+  end
+  return math.sqrt (squares / beads - (sum.x ^ 2 + sum.y ^ 2 + sum.z ^ 2) / beads ^ 2)
+end
+
 -- The columns: a title, and a function that gives the value. `measure' picks a number out of what a command prints.
 local columns = {
   {'step',      function () return paramVX ('iteration') end},
   {'energy',    function () return measure ('energy') end},
-  {'length',    function () return measure ('length', 3) end},
+  {'length',    length},
   {'crossings', function () return measure ('acn') end},       -- average over all directions
-  {'radius',    function () return measure ('rog') end},       -- of gyration
+  {'radius',    radius},
 }
 
 local titles = {}

@@ -145,9 +145,15 @@ std::string module_path(const char* ending) {
 }
 
 /// Without the program's own hook a script can't be interrupted; with `-secure` it starts no program and loads no
-/// library in C.
-constexpr char kTakeAway[] = R"lua(
+/// library in C. What a script writes shows where its `print` does, unless it has chosen a file.
+constexpr char kAdapt[] = R"lua(
 debug.sethook = nil
+local show = io.write
+function io.write (...)
+  if io.output () ~= io.stdout then return io.output ():write (...) end
+  show (...)
+  return io.stdout
+end
 if ... then
   local function refuse () error ('not allowed: this line may not start programs', 2) end
   os.execute, io.popen, package.loadlib = refuse, refuse, refuse
@@ -158,10 +164,10 @@ end
 /// What every new state holds.
 void prepare_state(lua_State* L, const std::string& lua_path, const std::string& library_path) {
   luaL_openlibs(L);
-  if (luaL_loadstring(L, kTakeAway) != LUA_OK) lua_error(L);
+  register_lua_functions(L);
+  if (luaL_loadstring(L, kAdapt) != LUA_OK) lua_error(L);
   lua_pushboolean(L, secure_level() >= 1);
   lua_call(L, 1, 0);
-  register_lua_functions(L);
   lua_getglobal(L, "package");
   lua_pushstring(L, lua_path.c_str());
   lua_setfield(L, -2, "path");

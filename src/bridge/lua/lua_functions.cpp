@@ -173,6 +173,9 @@ void print(Call& call) {
     line += (&argument == &call.arguments.front() ? "" : "\t") + argument.text.value_or("");
   output_text(line + "\n");
 }
+void show_written(Call& call) {
+  for (const std::string& text : all_texts(call)) output_text(text);
+}
 void seconds(Call& call) {
   call.results.push_back(lua_settings.watch.seconds());
 }
@@ -377,6 +380,7 @@ const Function functions[] = {
     {"commandVX", 1, kAny, run_words},
     {"runVX", 1, kAny, run_outside_program},
     {"print", 0, kAny, print, Reads::AnyText},
+    {"write", 0, kAny, show_written, Reads::Nothing, "io"},
     {"tmpname", 0, 0, temporary_name, Reads::Nothing, "os"},
     {"exit", 0, 2, exit_from_script, Reads::Nothing, "os"},
 };
