@@ -154,7 +154,6 @@ void mode_left() {
 bool fill_cell(int cell) {
   const KeptLook look;
   const LinkSetAside users_link;
-  const Kept tube(par.cyl_rad);
   const Kept items(special_modes);
   param_set("cyl-rad", par.cfat);
   par.vscale = kCellZoom;

@@ -23,9 +23,9 @@ void copy_look(ParameterValues& to, const ParameterValues& from) {
   for (double ParameterValues::*member :
        {&ParameterValues::par0, &ParameterValues::par1, &ParameterValues::par2, &ParameterValues::par3,
         &ParameterValues::par4, &ParameterValues::par5, &ParameterValues::trx, &ParameterValues::try_,
-        &ParameterValues::vscale, &ParameterValues::cradius, &ParameterValues::sradius, &ParameterValues::bradius,
-        &ParameterValues::vcA, &ParameterValues::hstart, &ParameterValues::hincr, &ParameterValues::value,
-        &ParameterValues::broff})
+        &ParameterValues::vscale, &ParameterValues::cyl_rad, &ParameterValues::cradius, &ParameterValues::sradius,
+        &ParameterValues::bradius, &ParameterValues::vcA, &ParameterValues::hstart, &ParameterValues::hincr,
+        &ParameterValues::value, &ParameterValues::broff})
     to.*member = from.*member;
   for (int ParameterValues::*member : {&ParameterValues::nsegments, &ParameterValues::ncurve, &ParameterValues::vcn,
                                        &ParameterValues::verbose, &ParameterValues::silent})

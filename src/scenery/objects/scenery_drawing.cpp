@@ -12,7 +12,6 @@
 #include "app/shell/display.h"
 #include "app/shell/windows.h"
 #include "command/parameters.h"
-#include "core/kept.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -257,7 +256,6 @@ void scenery_snapshot(const CommandWords& line) {
     attachment = scenery_attach_kind(line.word(2));
     if (!attachment) return;
   }
-  const Kept radius(par.cyl_rad);
   std::optional<KeptLook> look(std::in_place);
   const KeptLink as_it_lies;
   knot_drawing_mode = kTubeLayer;

@@ -275,8 +275,9 @@ TEST_F(DrawnTubes, DrawingFunctions) {
 }
 
 TEST_F(DrawnTubes, TheLookIsKept) {
-  type("cradius = 0.3; mode cb; ccmode = 4; parsave; cradius = 1; mode s; ccmode = 1; parrestore");
+  type("cyl-rad = 0.3; mode cb; ccmode = 4; parsave; cyl-rad = 1; mode s; ccmode = 1; parrestore");
   EXPECT_EQ(par.cradius, 0.3);
+  EXPECT_EQ(par.cyl_rad, 0.3);
   EXPECT_EQ(knot_drawing_mode, 18u);
   EXPECT_EQ(par.ccmode, kMaterialColour);
   par.dirty = 0;
