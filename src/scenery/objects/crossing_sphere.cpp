@@ -99,35 +99,48 @@ void tell_needed_time() {
       sphere.seconds, sphere.level, format_duration(needed).c_str(), needed, std::ceil(needed));
 }
 
-void set_level(const CommandWords& line) {
+// Options: their words follow `scenery acn`.
+
+using Line = const CommandWords&;
+
+void measure_by(int (*measure)(const Vector3&)) {
+  sphere.measure = measure;
+  sphere_list.invalidate();
+}
+void set_level(Line line) {
   constexpr int kMostLevel = 10;
-  const int level = line.integer(3);
+  const int level = line.integer(2);
   if (level < 0 || level > kMostLevel) return report_messagef("!level must be from 0 to %d", kMostLevel);
   sphere.level = level;
+  sphere_list.invalidate();
 }
-void set_time(const CommandWords& line) {
-  if (line.count() >= 3) sphere.seconds = line.real(3);
+void set_least(Line line) {
+  sphere.least = line.integer(2);
+  sphere_list.invalidate();
+}
+void set_hue(Line line) {
+  sphere.hue = line.real(2), sphere.hue_step = line.real(3);
+  sphere_list.invalidate();
+}
+void set_time(Line line) {
+  if (line.count() >= 2) {
+    sphere.seconds = line.real(2);
+    if (estimate > 0) sphere_list.invalidate();  // the sphere was stopped, and may now be finished
+  }
   output_textf("Subdivision time limit set to %s (%.1f seconds).\n", format_duration(sphere.seconds).c_str(),
                sphere.seconds);
 }
 
-struct SphereOption {
-  bool rebuild;
-  CommandHandler run;
-  std::string_view numbers = {};  ///< without which the sphere would vanish or lose its colours
-};
-const OptionWord<SphereOption> kSphereOptions[] = {
-    {"off", {false, [](const CommandWords&) { sphere.shown = false; }}},
-    {"on", {false, [](const CommandWords&) { sphere.shown = true; }}},
-    {"time", {false, set_time}},
-    {"level", {true, set_level, "LEVEL"}},
-    {"minxing", {true, [](const CommandWords& line) { sphere.least = line.integer(3); }}},
-    {"hue",
-     {true, [](const CommandWords& line) { sphere.hue = line.real(3), sphere.hue_step = line.real(4); }, "START STEP"}},
-    {"radius", {false, [](const CommandWords& line) { sphere.radius = line.real(3); }, "RADIUS"}},
-    {"acn", {true, [](const CommandWords&) { sphere.measure = count_crossings; }}},
-    {"bridge", {false, [](const CommandWords&) { report_message("!not implemented yet"); }}},
-    {"degree", {true, [](const CommandWords&) { sphere.measure = max_plane_intersections; }}}};
+const OptionWord<> kSphereOptions[] = {{"off", [](Line) { sphere.shown = false; }},
+                                       {"on", [](Line) { sphere.shown = true; }},
+                                       {"time", set_time},
+                                       {"level", set_level, "LEVEL"},
+                                       {"minxing", set_least},
+                                       {"hue", set_hue, "START STEP"},
+                                       {"radius", [](Line line) { sphere.radius = line.real(2); }, "RADIUS"},
+                                       {"acn", [](Line) { measure_by(count_crossings); }},
+                                       {"bridge", [](Line) { report_message("!not implemented yet"); }},
+                                       {"degree", [](Line) { measure_by(max_plane_intersections); }}};
 
 }  // namespace
 
@@ -143,10 +156,7 @@ void draw_crossing_sphere() {
 }
 
 void crossing_sphere_option(const CommandWords& line) {
-  const SphereOption* const option = find_option(kSphereOptions, line.word(2));
-  if (!option || !numbers_follow(line.behind(1), line.word(2), option->numbers)) return;
-  option->run(line);
-  if (option->rebuild) sphere_list.invalidate();
+  run_option(kSphereOptions, line.behind(1));
 }
 
 void reset_crossing_sphere() {

@@ -155,6 +155,10 @@ TEST(Scenery, ShowsModelsPicturesAndGroups) {
   };
   for (const auto& [line, answer] : cases) EXPECT_EQ(screen.type(line), answer) << line;
 
+  screen.type("scenery init; verbose = 1; scenery on; scenery acn on; scenery acn time 0; scenery acn degree; disp t");
+  EXPECT_NE(screen.type("scenery acn time 99; disp t").find("Done!"), std::string::npos) << "with enough time";
+  EXPECT_EQ(screen.type("scenery acn level 99; disp t"), "*** level must be from 0 to 10\n");
+
   // A sphere that would take an hour can be stopped.
   screen.type("scenery init; verbose = 1; torus 2 3 2000; scenery acn time 9999; scenery acn level 10; scenery on");
   screen.move("Vortikal", 100, 100);
