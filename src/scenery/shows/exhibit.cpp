@@ -49,9 +49,14 @@ void visitor_moves_mouse(int, int) {
   line.run();
 }
 
+/// Without a line the exhibit ends: visitors are heeded no more, and nothing restarts.
 void set_exhibit_interrupt(const CommandWords& line) {
   exhibit.interrupt = {};
-  if (line.count() != 2) return;
+  if (line.count() != 2) {
+    exhibit.restart = {};
+    exhibit.visited = false;
+    return;
+  }
   exhibit.interrupt = line.word(2);
   output_textf("Exhibit interrupt action set to `%s'.\n", line.word(2).c_str());
 }

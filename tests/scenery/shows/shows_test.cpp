@@ -89,6 +89,12 @@ TEST(ShowsOnTheScreen, MarkEndsAndHeedVisitors) {
   screen.move("Vortikal", 140, 100);
   EXPECT_EQ(screen.parameter("par1"), 7) << "a visitor who drags moves the mouse, too";
   screen.hold_button(false);
+  screen.type("par1 = 0; exhibit interrupt; exhibit restart \"par1 = 5\" 0 0");
+  screen.move("Vortikal", 160, 100);
+  EXPECT_EQ(screen.parameter("par1"), 5);
+  screen.type("par1 = 0; exhibit interrupt");
+  screen.move("Vortikal", 180, 100);
+  EXPECT_EQ(screen.parameter("par1"), 0) << "an exhibit that has ended doesn't come back";
 }
 
 }  // namespace
