@@ -161,13 +161,14 @@ void write_report(OutputFile& file, const std::string& inverse_name, const std::
   file.printf("Closest arc distance allowed between t0/v0, t0/w0, u0/v0, u0/w0 = %f\n", s.closest);
   file.printf("Radius of utility sphere, R = %f\n", utility_sphere.radius);
   for (int i = 0; i < 2; ++i) file.printf("Target lengths of component %d: %f R\n", i, dna.length[i]);
-  file.printf("Number of edges = %d and %d\n", dna.loop_edges[0], dna.loop_edges[1]);
+  file.printf("Number of edges = %d and %d\n", link.component[0].beads() - 1, link.component[1].beads() - 1);
 
+  const DnaAngles angles = dna_angles();
   file.write("\nRandomly chosen parameters\n");
-  file.printf("Arc angle t0/u0 and v0/w0 = %f\n", dna_draw.arc);
-  file.printf("Cone angle at t0 = %f\nCone angle at v0 = %f\n", dna_draw.at_t, dna_draw.at_v);
-  file.printf("Fan angle at u0 = %f\nFan angle at w0 = %f\n", dna_draw.at_u, dna_draw.at_w);
-  file.printf("Angle between w0-v0 and t0-u0 (interior angle) = %f\n", arccos_degrees(dna_draw.inside_cosine));
+  file.printf("Arc angle t0/u0 and v0/w0 = %f\n", angles.arc);
+  file.printf("Cone angle at t0 = %f\nCone angle at v0 = %f\n", angles.cone_at_t, angles.cone_at_v);
+  file.printf("Fan angle at u0 = %f\nFan angle at w0 = %f\n", angles.fan_at_u, angles.fan_at_w);
+  file.printf("Angle between w0-v0 and t0-u0 (interior angle) = %f\n", angles.inside);
 
   file.printf("\nI knot (inverse) %s\n", inverse_name.c_str());
   report_knot(file, dna.inverse);

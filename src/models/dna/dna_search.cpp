@@ -24,7 +24,6 @@
 namespace vortikal {
 
 DnaSearchSettings dna_search;
-DnaDraw dna_draw;
 
 namespace {
 
@@ -37,6 +36,9 @@ struct {
   Stopwatch open;
 } table;
 
+double inside_cosine() {
+  return vec_dot(vec_unit(dna.w.at - dna.v.at), vec_unit(dna.t.at - dna.u.at));
+}
 double nearest(const Vector3& point) {
   return std::max(vec_dot(dna.t.at, point), vec_dot(dna.u.at, point));
 }
@@ -44,27 +46,26 @@ double nearest(const Vector3& point) {
 /// Points anywhere on the protein, with the angles between them that the user allows.
 bool draw_points() {
   dna.t.at = kAxisZ;
-  dna_draw.arc = random_real_range(dna_search.arc.low, dna_search.arc.high);
-  const double sine = std::sin(dna_draw.arc * kDegree), cosine = std::cos(dna_draw.arc * kDegree);
+  const double arc = random_real_range(dna_search.arc.low, dna_search.arc.high) * kDegree;
+  const double sine = std::sin(arc), cosine = std::cos(arc);
   dna.u.at = {sine, 0, cosine};
   int draws = 22;
+  double inside = 0;
   do {
     dna.v.at = vec_random_unit();
     Vector3 e1, e2;
     vec_unit_perp(e1, e2, dna.v.at);
     const double phi = random_real_range(0, 2 * kPi);
     dna.w.at = cosine * dna.v.at + sine * (std::cos(phi) * e1 + std::sin(phi) * e2);
-    dna_draw.inside_cosine = vec_dot(vec_unit(dna.w.at - dna.v.at), vec_unit(dna.t.at - dna.u.at));
+    inside = inside_cosine();
     if (--draws == 0) return false;
-  } while (dna_draw.inside_cosine < dna_search.cosine.low || dna_draw.inside_cosine > dna_search.cosine.high);
+  } while (inside < dna_search.cosine.low || inside > dna_search.cosine.high);
   if (std::max(nearest(dna.v.at), nearest(dna.w.at)) > dna_search.closest_cosine) return false;
 
   dna.t.direction = dna_cone_direction(dna.t.at);
-  dna.w.direction = dna_fan_direction(dna.t.direction, dna.w.at, &dna_draw.at_w);
+  dna.w.direction = dna_fan_direction(dna.t.direction, dna.w.at);
   dna.v.direction = dna_cone_direction(dna.v.at);
-  dna.u.direction = dna_fan_direction(dna.v.direction, dna.u.at, &dna_draw.at_u);
-  dna_draw.at_t = angle_degrees(dna.t.direction, dna.t.at);
-  dna_draw.at_v = angle_degrees(dna.v.direction, dna.v.at);
+  dna.u.direction = dna_fan_direction(dna.v.direction, dna.u.at);
   return true;
 }
 
@@ -75,8 +76,6 @@ void draw_planar_points() {
     point.at = {std::cos(a), 0, std::sin(a)};
   }
   for (const auto& [point, angle] : points) point.direction = dna_cone_direction(point.at);
-  dna_draw.arc = angle_degrees(dna.t.at, dna.u.at);
-  dna_draw.inside_cosine = vec_dot(vec_unit(dna.w.at - dna.v.at), vec_unit(dna.t.at - dna.u.at));
 }
 
 /// Afterwards the snapshots hold both pairs, and the link the direct one.
@@ -96,13 +95,13 @@ void dna_csv_record() {
   if (!table.file) return;
   const DnaLoopResults &i = dna.inverse, &d = dna.direct;
   const auto& [t, u, v, w] = std::tie(dna.t, dna.u, dna.v, dna.w);
-  table.file->printf(
-      "%d, %f,%f,%f,%f,%f,%f, %f,%f,%f,%f,%f,%f,%f,%f,  %f,%f,%f,%f, %f,%f, %f,%f,%f,%f,%f,%f,  %d\n", table.next,
-      i.acn, i.writhe, i.acn_total, i.writhe_total, i.length[0], i.length[1], d.acn, d.writhe, d.acn_total,
-      d.writhe_total, d.acn_post, d.writhe_post, d.length[0], d.length[1], angle_degrees(t.direction, t.at),
-      angle_degrees(u.direction, u.at), angle_degrees(v.direction, v.at), angle_degrees(w.direction, w.at),
-      arccos_degrees(dna_draw.inside_cosine), dna_draw.arc, vec_dist(t.at, u.at), vec_dist(t.at, v.at),
-      vec_dist(t.at, w.at), vec_dist(u.at, v.at), vec_dist(u.at, w.at), vec_dist(v.at, w.at), table.next);
+  table.file->printf("%d, %f,%f,%f,%f,%f,%f, %f,%f,%f,%f,%f,%f,%f,%f,  %f,%f,%f,%f, %f,%f, %f,%f,%f,%f,%f,%f,  %d\n",
+                     table.next, i.acn, i.writhe, i.acn_total, i.writhe_total, i.length[0], i.length[1], d.acn,
+                     d.writhe, d.acn_total, d.writhe_total, d.acn_post, d.writhe_post, d.length[0], d.length[1],
+                     angle_degrees(t.direction, t.at), angle_degrees(u.direction, u.at),
+                     angle_degrees(v.direction, v.at), angle_degrees(w.direction, w.at), dna_angles().inside,
+                     dna_angles().arc, vec_dist(t.at, u.at), vec_dist(t.at, v.at), vec_dist(t.at, w.at),
+                     vec_dist(u.at, v.at), vec_dist(u.at, w.at), vec_dist(v.at, w.at), table.next);
   ++table.next;
 }
 
@@ -138,10 +137,21 @@ Vector3 dna_cone_direction(const Vector3& point) {
   vec_unit_perp(e1, e2, point);
   return frame_to_world(vec_random_cone(dna_search.cone * kDegree), e1, e2, point);
 }
-Vector3 dna_fan_direction(const Vector3& other, const Vector3& point, double* angle) {
-  const double drawn = random_real_range(-dna_search.fan, dna_search.fan) * 0.5;
-  if (angle) *angle = drawn;
-  return vec_perp_at_angle(other, point, drawn * kDegree);
+Vector3 dna_fan_direction(const Vector3& other, const Vector3& point) {
+  const double angle = random_real_range(-dna_search.fan, dna_search.fan) * 0.5;
+  return vec_perp_at_angle(other, point, angle * kDegree);
+}
+DnaAngles dna_angles() {
+  const auto fan = [](const ExitPoint& point, const Vector3& other) {
+    const Vector3 middle = vec_perp_at_angle(other, point.at, 0), side = vec_perp_at_angle(other, point.at, kPi / 2);
+    return std::atan2(vec_dot(point.direction, side), vec_dot(point.direction, middle)) / kDegree;
+  };
+  return {angle_degrees(dna.t.at, dna.u.at),
+          arccos_degrees(inside_cosine()),
+          angle_degrees(dna.t.direction, dna.t.at),
+          angle_degrees(dna.v.direction, dna.v.at),
+          fan(dna.u, dna.v.direction),
+          fan(dna.w, dna.t.direction)};
 }
 
 void dna_run_search(const std::string& limit, bool again) {
@@ -187,7 +197,7 @@ void dna_run_search(const std::string& limit, bool again) {
     dna_zoom_to_loops();
     par.svdate = 1;
     print_verbose(text_printf("Success after %d trials, acnA = %f, acnB = %f.  Interior angle = %.2f degrees\n", trials,
-                              dna.inverse.acn, dna.direct.acn, arccos_degrees(dna_draw.inside_cosine)));
+                              dna.inverse.acn, dna.direct.acn, dna_angles().inside));
     print_verbose("I: " + loops_text(dna.inverse) + "\nD: " + loops_text(dna.direct) + "\n");
   } else {
     clear_link();

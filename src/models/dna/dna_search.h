@@ -18,19 +18,19 @@ struct DnaSearchSettings {
   double seconds = 1.02;       ///< for searches without a limit of their own
 };
 extern DnaSearchSettings dna_search;
-/// What the last trial has drawn, in degrees.
-struct DnaDraw {
-  double arc = 90, inside_cosine = 0;
-  double at_t = 0, at_u = 0, at_v = 0, at_w = 0;
+/// How the exit points and their directions lie, in degrees and in the words of the settings.
+struct DnaAngles {
+  double arc, inside;
+  double cone_at_t, cone_at_v, fan_at_u, fan_at_w;
 };
-extern DnaDraw dna_draw;
+DnaAngles dna_angles();
 
 double arccos_degrees(double cosine);
 double angle_degrees(const Vector3& a, const Vector3& b);  ///< between unit vectors
 /// A random direction in the cone about an exit point.
 Vector3 dna_cone_direction(const Vector3& point);
 /// A direction at a point that is perpendicular to another one, turned by an angle drawn from the fan.
-Vector3 dna_fan_direction(const Vector3& other, const Vector3& point, double* angle = nullptr);
+Vector3 dna_fan_direction(const Vector3& other, const Vector3& point);
 
 /// Looks for exit points that allow loops of both types. A whole number limits the trials, another one the seconds.
 /// With `again` a search that fails starts anew a moment later.

@@ -149,6 +149,15 @@ TEST_F(DnaLoops, SolutionsAreSavedAndLoaded) {
   type("ldna 20000\nldna write other\nldna read sol\nload otherD.k");  // another solution's points
   dna_panel_action(kFetchInverse);
   EXPECT_LT(vec_dist(dna.w.at, before.w.at), 1e-6);
+
+  type("ldna write again");
+  const std::string first = read_file("sol.txt"), again = read_file("again.txt");
+  for (const std::string number : {"Number of edges = ", "Cone angle at v0 = ", "Fan angle at u0 = "}) {
+    const auto value = [&number](const std::string& report) {
+      return std::stod(report.substr(report.find(number) + number.size()));
+    };
+    EXPECT_NEAR(value(again), value(first), 1e-3) << number;
+  }
 }
 
 TEST_F(DnaLoops, ArcsHaveTheLengthThatIsWanted) {
