@@ -5,6 +5,7 @@
 #include "app/shell/timers.h"
 #include "command/command.h"
 #include "construct/shaping/joining.h"
+#include "core/borrowing.h"
 #include "core/kept.h"
 #include "core/link.h"
 #include "core/output.h"
@@ -20,11 +21,19 @@ namespace vortikal {
 
 namespace {
 
-/// While the link is a Holliday junction: the radii that tubes and cylinders had before.
+/// The radii that tubes and cylinders had before the link became a Holliday junction.
 struct {
-  bool shown = false;
   double cyl_rad = 0, cradius = 0, sradius = 0;
-} junction;
+} users_radii;
+
+void leave_junction() {
+  const SilentScope silence;
+  std::tie(par.cyl_rad, par.cradius, par.sradius) =
+      std::tie(users_radii.cyl_rad, users_radii.cradius, users_radii.sradius);
+  execute_command("mcyl off");
+  execute_command("colour off");
+}
+constexpr Borrower kJunction{.give_back = leave_junction, .ends_at = kNewLink, .outlasts_undo = true};
 
 /// False after a message.
 bool fetch_loops(int type) {
@@ -43,15 +52,6 @@ bool fetch_loops(int type) {
 }
 void announce_fetch(int type) {
   print_verbose(text_printf("\n\nFetching `%s' knot...\n", type == kInverseLoops ? "inv" : "dir"));
-}
-
-void leave_junction() {
-  if (!junction.shown) return;
-  const SilentScope silence;
-  junction.shown = false;
-  std::tie(par.cyl_rad, par.cradius, par.sradius) = std::tie(junction.cyl_rad, junction.cradius, junction.sradius);
-  execute_command("mcyl off");
-  execute_command("colour off");
 }
 
 /// True when the link is a pair of loops. `load |inv` brings one without telling its type, so that is looked up: by all
@@ -76,10 +76,12 @@ void dna_make_holliday_junction() {
   if (type != kInverseLoops && type != kDirectLoops) return report_message("!Don't know what to do, panicking...");
   announce_fetch(type);
   if (!fetch_loops(type)) return;
+  borrow_scene(kJunction);
+  const OwnWork own(&kJunction);
   const SilentScope silence;
   par.hincr = 0;
   dna.type |= kHollidayJunction;
-  junction = {true, par.cyl_rad, par.cradius, par.sradius};
+  users_radii = {par.cyl_rad, par.cradius, par.sradius};
   const double radius = drawn_radius(link.component[0], 0);
   execute_command("colour on");
   execute_commandf("mcyl all %f", radius);
@@ -155,7 +157,7 @@ void dna_panel_action(int action) {
       {kShowAcn, [] { output_textf("ACN = %f\n", dna_measure_acn(dna.splits)); }},
       {kRemakeLoops, dna_remake_loops},
       {kMakeJunction, dna_make_holliday_junction}};
-  if (action > 100) leave_junction();
+  if (action > 100) end_borrowing(kJunction);
   if (action == kFetchInverse && !fetch_loops(kInverseLoops)) return;
   if (action == kFetchDirect && !fetch_loops(kDirectLoops)) return;
   for (const auto& [known, run] : kActions)

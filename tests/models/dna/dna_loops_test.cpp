@@ -97,6 +97,10 @@ TEST_F(DnaLoops, RecombinationOfDirectSitesMakesTwoCircles) {
   EXPECT_EQ(link.component_count, 2);
   EXPECT_EQ(parameter("cyl-rad"), radius);
   EXPECT_EQ(parameter("sradius"), 0.2);
+  dna_panel_action(kMakeJunction);
+  type("load 4.1\ncyl-rad = 0.7");
+  dna_panel_action(kShowAcn);
+  EXPECT_EQ(parameter("cyl-rad"), 0.7) << "the look of a junction ends with it";
 }
 
 TEST_F(DnaLoops, EndsAreJoinedRightHoweverNearOthersLie) {
