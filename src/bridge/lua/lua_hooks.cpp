@@ -3,6 +3,7 @@
 #include <map>
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "app/shell/display.h"
 #include "app/shell/modes.h"
@@ -117,7 +118,10 @@ void register_lua_hooks() {
     const Kept dirty(par.dirty, 0), moved(par.locdirty, 0);  // a line that changes nothing asks for no further frame
     call_hook("draw", {pass, component});
   };
-  reshape_hooks.add(0, [](int width, int height) { call_hook("resize", {width, height}); });
+  reshape_hooks.add(0, [](int width, int height) {
+    static std::pair<int, int> size;  // interaction modes reshape the view when they end
+    if (std::exchange(size, {width, height}) != std::pair(width, height)) call_hook("resize", {width, height});
+  });
   on_mouse(InputStep::Lua, take_mouse);
   on_motion(InputStep::Lua, take_motion);
   on_key(InputStep::Lua, take_key);
