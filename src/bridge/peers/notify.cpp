@@ -17,6 +17,7 @@
 #include "bridge/peers/sent_lines.h"
 #include "command/command.h"
 #include "command/options.h"
+#include "command/parameters.h"
 #include "command/trust.h"
 #include "core/files.h"
 #include "core/link.h"
@@ -113,17 +114,14 @@ void listen(const CommandWords& line) {
 
 void sendViewInfo(const CommandWords&) {
   std::vector<std::string> lines{"mode " + format_knot_drawing_mode()};
-  const auto add = [&](const char* name, double value) { lines.push_back(text_printf("%s = %f", name, value)); };
-  add("cradius", par.cradius);
-  add("sradius", par.sradius);
-  add("bradius", par.bradius);
-  add("vscale", par.vscale);
+  const auto add = [&](const char* name) { lines.push_back(param_text(*find_parameter(name))); };
+  for (const char* name : {"cradius", "sradius", "bradius", "vscale"}) add(name);
   lines.push_back(text_printf("show set %d", int(special_modes)));
   lines.push_back(text_printf("ccmode = %d", par.ccmode));
   lines.push_back(text_printf("ncur = %d", par.ncurve));
   lines.push_back(text_printf("nseg = %d", par.nsegments));
-  add("hstart", par.hstart);
-  add("hincr", par.hincr);
+  add("hstart");
+  add("hincr");
   lines.push_back("viewmatrix " + string_trim(format_view_info()));
   lines.push_back("panel draw");
   broadcastCommands(lines);

@@ -37,8 +37,8 @@ TEST_F(Notify, RunsLinesOfOtherCopies) {
   EXPECT_EQ(link.bead_count, 44) << "what the other copy did is a step of its own";
   EXPECT_EQ(hear("notify there echo no\nnotify here echo \"yes;  no\"\n"), "yes;  no\n");
   EXPECT_EQ(hear("notify name here\nnotify all echo from my own name\n"), "");
-  hear("vscale = 0.7\nbradius = 0.33\nnotify view\n");
-  EXPECT_EQ(parameter("vscale"), 0.7);
+  hear("vscale = 7e-9\nbradius = 0.33\nnotify view\n");
+  EXPECT_EQ(parameter("vscale"), 7e-9) << "of a huge link";
   EXPECT_EQ(parameter("bradius"), 0.33);
 
   std::ofstream lines("lines.txt");
