@@ -18,6 +18,7 @@
 #include "models/dna/dna_loops.h"
 #include "models/dna/dna_panel.h"
 #include "models/dna/dna_search.h"
+#include "models/dna/dna_view.h"
 
 namespace vortikal {
 
@@ -206,6 +207,7 @@ bool load_pair(int type, const std::string& file) {
   if (dna.type == 0) {
     dna.type = type;
     output_textf("Setting loop type to %s.\n", type == kInverseLoops ? "INVERSE" : "DIRECT");
+    ldna_update_title();
   }
   snapshot_store(type == kInverseLoops ? "inv" : "dir");
   return true;

@@ -12,11 +12,13 @@
 #include "app/shell/windows.h"
 #include "command/command.h"
 #include "command/reset.h"
+#include "command/trust.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
 #include "dynamics/relax/integrators.h"
+#include "knotio/objects/sections.h"
 #include "models/dna/dna_loops.h"
 #include "models/dna/dna_search.h"
 #include "panel/editing/select_overlay.h"
@@ -198,6 +200,7 @@ void ldna_update_title() {
 void register_dna_view() {
   on_draw(DrawStep::AfterScene, ldna_draw);
   add_reset_hook(ResetStep::Models, [] { dna_look.mask = kDrawArcs; });
+  after_load_hooks.add(0, [] { run_with_own_rights(ldna_update_title); });
   register_interface_preference(
       {"ldna", [](const CommandWords& line) { set_dna_draw_mask(line.integer(2)); }, ldna_write_guipref});
 }

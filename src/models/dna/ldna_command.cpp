@@ -216,7 +216,7 @@ const OptionWord<> kOptions[] = {
 
 void ldna_command(const CommandWords& line) {
   take_up_dna_mask();
-  if (run_option(kOptions, line, match_abbrev_nocase)) return;
+  if (run_option(kOptions, line, match_abbrev_nocase)) return ldna_update_title();
   if (line.count() == 1 && line.numeric(1)) return dna_run_search(line.word(1), false);
   if (line.count() == 2 && line.word(1) == "try") return dna_run_search(line.word(2), true);
   if (line.count() == 3 && line.word(1) == "try" && line.word(3) == "again") {  // the line that a failed search leaves

@@ -25,6 +25,11 @@ TEST(DnaWindow, BasePairsAndLoopsAreShown) {
   const Picture loops = screen.picture();
   screen.type("ldna close 40\nldna draw 319\npanel set CONS 2");
   EXPECT_GT(different_pixels(loops, screen.picture()), 3000);
+
+  screen.type("ldna write pair\nldna draw 256\nload pairI.k");  // only the title
+  const Picture inverse = screen.picture();
+  screen.type("load pairD.k");
+  EXPECT_GT(different_pixels(inverse, screen.picture()), 20) << "the title tells the type of these loops";
 }
 
 }  // namespace
