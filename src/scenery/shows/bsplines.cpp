@@ -121,6 +121,8 @@ void splines_to_link(const CommandWords& line, std::vector<Vector3> (*sample)(co
       for (Vector3& bead : beads) bead -= s.centre;
     if (!append_component(beads, s.closed)) return;
   }
+  if (settings.centring && splines.size() > 1)  // a link of several curves is another one then
+    print_verbose("each curve has its centre at the origin; `spline centre off' leaves them where they lie\n");
 }
 
 // The command.
