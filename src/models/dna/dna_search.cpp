@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <filesystem>
-#include <optional>
 
 #include "app/shell/timers.h"
 #include "command/command.h"
@@ -30,11 +29,19 @@ namespace {
 constexpr double kAgainAfter = 0.2;  ///< seconds
 
 struct {
-  std::optional<OutputFile> file;
-  std::string name;
+  std::string name;         ///< empty: no table is open
+  GrowingFile file;         ///< begins with the first record, so that an old one isn't replaced by nothing
   int first = 0, next = 0;  ///< records
   Stopwatch open;
 } table;
+
+void begin_table() {
+  table.file = GrowingFile(table.name);
+  table.file.write(
+      "record, acni,swi,acni tot,swi tot,len0i,len1i,  acnd,swd,acnd tot,swd tot,acnd post,swd post,len0d,len1d,  "
+      "angt,angu,angv,angw,  intang,arc,  t0-u0,t0-v0,t0-w0,u0-v0,u0-w0,v0-w0,  record\n");
+  table.file.flush();
+}
 
 double inside_cosine() {
   return vec_dot(vec_unit(dna.w.at - dna.v.at), vec_unit(dna.t.at - dna.u.at));
@@ -92,16 +99,19 @@ bool dna_try_once() {
 }
 
 void dna_csv_record() {
+  if (table.name.empty()) return;
+  if (!table.file) begin_table();
   if (!table.file) return;
   const DnaLoopResults &i = dna.inverse, &d = dna.direct;
   const auto& [t, u, v, w] = std::tie(dna.t, dna.u, dna.v, dna.w);
-  table.file->printf("%d, %f,%f,%f,%f,%f,%f, %f,%f,%f,%f,%f,%f,%f,%f,  %f,%f,%f,%f, %f,%f, %f,%f,%f,%f,%f,%f,  %d\n",
-                     table.next, i.acn, i.writhe, i.acn_total, i.writhe_total, i.length[0], i.length[1], d.acn,
-                     d.writhe, d.acn_total, d.writhe_total, d.acn_post, d.writhe_post, d.length[0], d.length[1],
-                     angle_degrees(t.direction, t.at), angle_degrees(u.direction, u.at),
-                     angle_degrees(v.direction, v.at), angle_degrees(w.direction, w.at), dna_angles().inside,
-                     dna_angles().arc, vec_dist(t.at, u.at), vec_dist(t.at, v.at), vec_dist(t.at, w.at),
-                     vec_dist(u.at, v.at), vec_dist(u.at, w.at), vec_dist(v.at, w.at), table.next);
+  table.file.write(text_printf(
+      "%d, %f,%f,%f,%f,%f,%f, %f,%f,%f,%f,%f,%f,%f,%f,  %f,%f,%f,%f, %f,%f, %f,%f,%f,%f,%f,%f,  %d\n", table.next,
+      i.acn, i.writhe, i.acn_total, i.writhe_total, i.length[0], i.length[1], d.acn, d.writhe, d.acn_total,
+      d.writhe_total, d.acn_post, d.writhe_post, d.length[0], d.length[1], angle_degrees(t.direction, t.at),
+      angle_degrees(u.direction, u.at), angle_degrees(v.direction, v.at), angle_degrees(w.direction, w.at),
+      dna_angles().inside, dna_angles().arc, vec_dist(t.at, u.at), vec_dist(t.at, v.at), vec_dist(t.at, w.at),
+      vec_dist(u.at, v.at), vec_dist(u.at, w.at), vec_dist(v.at, w.at), table.next));
+  table.file.flush();
   ++table.next;
 }
 
@@ -217,28 +227,24 @@ void dna_run_search(const std::string& limit, bool again) {
 
 void dna_csv_open(const std::string& name, int first_record) {
   dna_csv_close();
+  const OutputFile allowed(name + ".csv");
+  if (!allowed) return;
   table.name = name + ".csv";
-  table.file.emplace(table.name);
-  if (!*table.file) return table.file.reset();
   table.first = table.next = first_record;
   output_textf("Recording data on file `%s' (starting at record #%d).\n", table.name.c_str(), first_record);
-  table.file->write(
-      "record, acni,swi,acni tot,swi tot,len0i,len1i,  acnd,swd,acnd tot,swd tot,acnd post,swd post,len0d,len1d,  "
-      "angt,angu,angv,angw,  intang,arc,  t0-u0,t0-v0,t0-w0,u0-v0,u0-w0,v0-w0,  record\n");
   table.open.restart();
 }
 void dna_csv_close() {
-  if (!table.file) return;
-  const int records = table.next - table.first;
+  if (table.name.empty()) return;
   std::error_code error;
-  const bool keep_old = records == 0 && std::filesystem::exists(table.file->path(), error);
-  const bool good = keep_old || table.file->commit();
-  table.file.reset();
-  if (!good) return;
+  if (!table.file && !std::filesystem::exists(path_for_writing(table.name), error)) begin_table();
+  const auto closed = std::exchange(table, {});
+  if (!closed.file.whole()) return report_messagef("!some records have not reached the file `%s'", closed.name.c_str());
+  const int records = closed.next - closed.first;
   if (records == 0) return output_text("No records written.\n");
-  output_textf("Data written (records #%d to #%d) to file `%s', (%d records total).\n", table.first, table.next - 1,
-               table.name.c_str(), records);
-  const double seconds = table.open.seconds();
+  output_textf("Data written (records #%d to #%d) to file `%s', (%d records total).\n", closed.first, closed.next - 1,
+               closed.name.c_str(), records);
+  const double seconds = closed.open.seconds();
   if (seconds > 0)
     output_textf("Elapsed time between file open and close is %s (%.1f records per second)\n",
                  format_duration(seconds).c_str(), records / seconds);

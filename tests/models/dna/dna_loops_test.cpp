@@ -128,8 +128,8 @@ TEST_F(DnaLoops, SolutionsAreSavedAndLoaded) {
   EXPECT_EQ(type("ldna write x"), "*** No DNA loop solution found\n");
   type("ldna fopen table 7\nldna 20000\nldna svlevel 1");
   ASSERT_TRUE(dna.solved);
+  const std::string table = read_file("table.csv");  // which a night's search fills bit by bit
   EXPECT_NE(type("ldna fclose").find("(records #7 to #7) to file `table.csv', (1 records total)"), std::string::npos);
-  const std::string table = read_file("table.csv");
   EXPECT_EQ(std::count(table.begin(), table.end(), '\n'), 2);
   const std::string header = table.substr(0, table.find('\n')), row = table.substr(header.size());
   EXPECT_EQ(std::count(header.begin(), header.end(), ','), std::count(row.begin(), row.end(), ','));
