@@ -53,7 +53,7 @@ struct CelticGridState {
   double inner_radius = 0, ring_step = 2;
   std::array<float, 6> affine{1, 0, 0, 0, 1, 0};  ///< kept for files
   bool present = false;                           ///< saved with the link
-  bool made_by_window = false;                    ///< for the user who had none
+  bool made_by_window = false;                    ///< for the user who had none, and hasn't used it yet
   int generation = 0;                             ///< grows with every new grid
   CelticHover hover;
 };

@@ -10,7 +10,6 @@
 #include <vector>
 
 #include "core/kept.h"
-#include "core/link.h"
 #include "core/output.h"
 #include "core/parameters.h"
 #include "knotio/objects/sections.h"
@@ -69,15 +68,15 @@ void celtic_write_grid(ByteWriter& out) {
   for (const CelticCell& cell : celtic_grid.cells) out.write_byte(cell_byte(cell));
 }
 
-/// The grid that the window begins with, as long as nobody has drawn on it.
+/// The grid that the window begins with, as long as nobody has drawn on it or copied its knot. A file with it would
+/// take away the design of whoever loads it.
 bool untouched() {
   return celtic_grid.made_by_window && celtic_grid.kind == kCelticRectangle &&
          std::ranges::all_of(celtic_grid.cells, [](const CelticCell& cell) { return cell_byte(cell) == 0; });
 }
 
 void celtic_write_section(ByteWriter& out) {
-  if (!celtic_grid.present || celtic_grid.cells.empty()) return;
-  if (link.component_count == 0 && untouched()) return;  // alone it isn't worth a file
+  if (!celtic_grid.present || celtic_grid.cells.empty() || untouched()) return;
   ByteWriter payload;
   payload.text(celtic_grid.kind);
   celtic_grid.kind == kCelticMesh ? celtic_write_mesh(payload) : celtic_write_grid(payload);

@@ -64,7 +64,7 @@ TEST(CelticWindow, KnotsAreDesignedWithTheMouse) {
 
 TEST(CelticWindow, ALookAtItsPageMakesNoDesign) {
   Screen screen;
-  screen.type("torus 2 3 30\nsave a.k\npanel set CELTIC\npanel set MAIN\ndelete all");
+  screen.type("torus 2 3 30\npanel set CELTIC\npanel set MAIN\nsave a.k\ndelete all");
   EXPECT_EQ(screen.type("save a.k"), "*** nothing to save\n");
   screen.type("load a.k");
   EXPECT_EQ(screen.parameter("nbeads"), 30);
@@ -73,6 +73,7 @@ TEST(CelticWindow, ALookAtItsPageMakesNoDesign) {
   screen.type("celt grid 2");
   EXPECT_NE(screen.type("load b.k\npanel set CELTIC").find("9 crossings"), std::string::npos);
   EXPECT_NE(screen.type("celt grid 2\nload b.k").find("9 crossings"), std::string::npos);
+  EXPECT_NE(screen.type("celt grid 3\nload a.k\ncelt diagram").find("12 crossings"), std::string::npos) << "as it was";
 }
 
 TEST(CelticWindow, TheBoardShowsTheKnotThatIsCopied) {
