@@ -57,7 +57,7 @@ void celtic_copy_to_arena() {
     const ManyChanges together;
     if (!start_construction(2 * points, long(trace.paths.size()), true)) return;
     meta_clear();
-    celtic_grid.made_by_window = false;
+    celtic_grid.made_by_window = false, celtic_grid.present = true;  // the design belongs to the link now
     const double height = lift();
     for (const CelticPath& path : trace.paths) {
       Vector3* bead = &link.position[link.bead_count];
