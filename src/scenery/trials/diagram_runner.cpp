@@ -13,6 +13,7 @@
 #include "core/strings.h"
 #include "dynamics/measures/knot_codes.h"
 #include "dynamics/relax/collision.h"
+#include "panel/text/txt_objects.h"
 
 namespace vortikal {
 
@@ -21,7 +22,10 @@ namespace {
 struct DiagramTestState {
   std::istringstream lines;
   int passed = 0, failed = 0;
+  bool under_way = false;
 } run;
+
+constexpr char kTextGroup[] = "778";  ///< so that the user's own texts stay
 
 bool is_digit(char c) {
   return c >= '0' && c <= '9';
@@ -45,7 +49,13 @@ void show_text(const char* height, const std::string& text) {
   run_command({"txt", "c", height, text});
 }
 
-constexpr Borrower kDiagramRun{.give_back = [] { set_idle_function(nullptr); }, .ends_at = kNewLink};
+/// The texts tell about the last knot of the file, and go with it.
+constexpr Borrower kDiagramRun{.give_back =
+                                   [] {
+                                     if (run.under_way) set_idle_function(nullptr);
+                                     txt_delete_group(kTextGroup);
+                                   },
+                               .ends_at = kNewLink};
 
 void diagram_test_step() {
   const OwnWork own(&kDiagramRun);
@@ -61,9 +71,10 @@ void diagram_test_step() {
   for (const std::string& number : string_split(target, " \t,")) words.push_back(number);
   run_command(CommandWords(words));
   const std::string result = squeeze_code(dowker_code_into());
+  const bool safe = is_safe();
 
-  // A group of their own: the user's texts and settings stay.
-  execute_command("txt push;txt group 778;txt delete group 778");
+  txt_delete_group(kTextGroup);
+  execute_commandf("txt push;txt group %s", kTextGroup);
   execute_commandf("txt right;txt font 4;txt c -40 %d", a);
   execute_commandf("txt left;txt font 3;txt c -45 %d", b);
   execute_command("txt lineskip -22;txt font 4;txt centre");
@@ -72,7 +83,6 @@ void diagram_test_step() {
   show_text("a", target);
   execute_command("txt font 3;txt c a target");
 
-  const bool safe = is_safe();
   if (result == target && safe) {
     ++run.passed;
   } else {
@@ -95,7 +105,8 @@ void diagram_test_start(const std::string& name) {
   run = {std::istringstream(*content)};
   read_own_script("init-diagram-test.vxc");
   borrow_scene(kDiagramRun);
-  set_idle_function(diagram_test_step, [] { end_borrowing(kDiagramRun); });
+  set_idle_function(diagram_test_step, [] { run.under_way = false; });
+  run.under_way = true;
 }
 
 }  // namespace vortikal

@@ -49,6 +49,8 @@ TEST(TrialsOnTheScreen, BuildKnotsFromPublishedCodes) {
   std::string code;
   for (int i = 0; i < 500 && code != last; ++i) code = screen.type("dowker");
   EXPECT_EQ(code, last);
+  screen.type("torus 2 3\nhide all");
+  EXPECT_EQ(screen.picture().drawn(), 0) << "texts of the last knot";
 }
 
 }  // namespace
