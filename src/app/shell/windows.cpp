@@ -6,6 +6,7 @@
 #include <GL/freeglut.h>
 
 #include "app/shell/changes.h"
+#include "app/shell/display.h"
 #include "app/shell/loop.h"
 #include "app/shell/menus.h"
 #include "app/shell/modes.h"
@@ -71,6 +72,8 @@ void window_display() {
   const int index = index_of_current();
   if (index < 0) return;
   wake_main_loop();
+  // A script that a picture calls on its way answers the windows too.
+  if (index == kViewWindow && is_drawing()) return redisplay_view();
   const auto draw = [index] {
     if (handlers[index].display) handlers[index].display();
     if (index == kViewWindow) return;

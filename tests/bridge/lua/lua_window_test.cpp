@@ -32,6 +32,10 @@ TEST(LuaWindow, FunctionsAnswerTheViewWindow) {
   EXPECT_EQ(screen.type("lua . print(size)"), "400 300\n");
   EXPECT_NE(screen.type("lua . print(draws)"), "nil\n");
   EXPECT_EQ(screen.type("lua . print('one', 2)"), "one\t2\n");
+  screen.type("lua . function drawn() executeVX('nap 0') end\nimgout a.ppm; vscale = vscale; imgout b.ppm");
+  screen.type("lua draw none; imgout c.ppm\nlua . function read(name) return io.open(name, 'rb'):read('a') end");
+  EXPECT_EQ(screen.type("lua . print(read('a.ppm') == read('c.ppm'), read('b.ppm') == read('c.ppm'))"), "true\ttrue\n")
+      << "no frame comes into a picture";
 }
 
 }  // namespace vortikal
