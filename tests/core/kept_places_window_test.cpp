@@ -55,12 +55,14 @@ TEST_P(EveryKind, StaysWhereItWasMade) {
 INSTANTIATE_TEST_SUITE_P(Link, EveryKind, testing::ValuesIn(kKinds),
                          [](const auto& info) { return std::string(info.param.name); });
 
-TEST_F(AtTheLink, NumbersOfCrossingsMoveAndEndWithThem) {
+TEST_F(AtTheLink, NumbersMoveAndEndWithIt) {
   const std::string make = "txt on; txt xing on; dowker";
   const Picture none = after("");
   EXPECT_GT(different_pixels(none, after(make)), 50);
   EXPECT_LT(different_pixels(after("scale .5; " + make), after(make + "; scale .5")), 20);
   EXPECT_EQ(different_pixels(none, after(make + "; delete 0")), 0);
+  EXPECT_GT(different_pixels(none, after("txt on; stats octant")), 50);
+  EXPECT_EQ(different_pixels(none, after("txt on; stats octant; torus 2 3")), 0);
 }
 
 }  // namespace

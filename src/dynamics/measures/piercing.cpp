@@ -7,13 +7,16 @@
 #include <string>
 
 #include "command/command.h"
+#include "command/trust.h"
 #include "core/files.h"
 #include "core/geometry.h"
+#include "core/kept_beads.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/strings.h"
 #include "dynamics/measures/data_recording.h"
+#include "knotio/objects/snapshots.h"
 
 namespace vortikal {
 
@@ -61,6 +64,15 @@ void stats_pierce(const CommandWords& line) {
   if (file && file->commit()) output_textf("intersection locations written to `%s'\n", line.word(3).c_str());
 }
 
+/// A bead of the link whose octants are told in the view.
+std::optional<KeptBead> counted;
+/// The numbers of another link don't stay there.
+void end_old_counts() {
+  if (!counted || link_is_set_aside() || counted->of_present_link()) return;
+  counted.reset();
+  run_with_own_rights([] { execute_command("txt delete group 777"); });
+}
+
 /// `stats octant [RADIUS]`: how the beads outside the radius lie about the origin, also as texts in the view.
 void stats_octants(const CommandWords& line) {
   if (link.bead_count < 2) return;
@@ -87,6 +99,7 @@ void stats_octants(const CommandWords& line) {
     output_textf("%d: %d (%.2f%%)%s", k, counts[k], 100.0 * counts[k] / total, k % 4 == 3 ? "\n" : "  ");
   }
   execute_command("txt pop");
+  counted = KeptBead();
   output_textf("outside radius %f\n", radius);
 }
 
@@ -101,6 +114,7 @@ void stats_command(const CommandWords& line) {
 
 void register_stats_commands() {
   register_command("stats", stats_command);
+  knot_changed_hooks.add(KnotChangedStep::Motion, end_old_counts);
 }
 
 }  // namespace vortikal
