@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <climits>
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
@@ -189,7 +190,7 @@ int read_header(std::istream& text, EobjObject& object) {
     const std::size_t blank = line.find(' ');
     if (first && line.size() >= 4 && blank != line.npos) object.name = line.substr(blank + 1);
     if (!line.empty() && line[0] != '#')
-      return int(std::clamp(std::strtol(line.c_str(), nullptr, 10), -1L, 100000000L));
+      return int(std::clamp<long>(std::strtol(line.c_str(), nullptr, 10), INT_MIN, INT_MAX));
   }
   return 0;
 }

@@ -174,7 +174,7 @@ Image take_picture(int size) {
   glMatrixMode(GL_PROJECTION);
   glPushMatrix();
   glLoadIdentity();
-  glOrtho(-10, 10, -10, 10, -10, 10);
+  glOrtho(-10, 10, -10, 10, -5, 15);  // the eye stands at 5 and sees the back of the link too
   glPushAttrib(GL_VIEWPORT_BIT | GL_COLOR_BUFFER_BIT | GL_ENABLE_BIT | GL_PIXEL_MODE_BIT);
   glDrawBuffer(GL_BACK);  // also after `sbuffer'
   glViewport(0, 0, size, size);

@@ -69,7 +69,7 @@ TEST_F(Eobj, MovesTurnsAndScales) {
 TEST_F(Eobj, TellsWhatIsWrongWhere) {
   const std::pair<std::string, const char*> cases[] = {
       {"", "Absurd value of 0 for number of vertices! (line #0)\n"},
-      {"2000000000\n0 0 0\n", "Absurd value of 100000000 for number of vertices! (line #0)\n"},
+      {"2000000000\n0 0 0\n", "Absurd value of 2000000000 for number of vertices! (line #0)\n"},
       {"10000000\n0 0 0\n", "*** error on input line, expecting three numbers (line #2)\n"},
       {kSquare + "5 1\n", "*** inappropriate character `53' seen (line #5)\n"},
       {kSquare + "c 1 2\n", "*** distressing number of data elements (expected 3, found 2) (line #5)\n"},

@@ -1,5 +1,6 @@
 #include "scenery/objects/scenery.h"
 
+#include <algorithm>
 #include <cmath>
 #include <fstream>
 
@@ -107,6 +108,13 @@ TEST(Scenery, ShowsModelsPicturesAndGroups) {
             std::string::npos);  // a snapshot leaves alone what the user keeps
   screen.type("scenery on; hide 0");
   EXPECT_GT(different_pixels(empty, screen.picture()), 500);
+
+  // A snapshot shows the farthest strands too.
+  screen.type(
+      "scenery init; delete all; line from 0 0 5 to 0 5 5; new = 0; line from 3 0 -5 to 3 5 -5; new = 1; colour 1 blue;"
+      "scenery scale 4; scenery snapshot cmcomp 0; hide all; scenery on");
+  const Picture snapshot = screen.picture();
+  EXPECT_GT(std::ranges::count_if(snapshot.pixels, [](const auto& p) { return p[2] > 100 && p[0] < 60; }), 50);
 
   // A flat face that looks at the viewer keeps its colour.
   screen.type("scenery init; unknot 12; colour 0 red; scenery object .comp; hide 0; scenery on");
