@@ -176,6 +176,13 @@ void apply(const ForcePair& forces) {
   par.hooke = forces.hooke;
   par.charge = forces.charge;
 }
+/// Changed sliders matter to a run of their own part.
+void inside_forces_changed() {
+  if (relaxing[kRelaxInside]) apply(inside_forces);
+}
+void outside_forces_changed() {
+  if (relaxing[kRelaxOutside] || relaxing[kRelaxAll]) apply(outside_forces);
+}
 void run_ended() {
   if (!forces_before) return;
   apply(*std::exchange(forces_before, std::nullopt));
@@ -219,8 +226,8 @@ void build_ravelix_dyna_panel() {
     ForcePair* forces;
     void (*changed)();
   };
-  const Part parts[] = {{"relax inside", kRelaxInside, 263, &inside_forces, [] { apply(inside_forces); }},
-                        {"relax outside", kRelaxOutside, 227, &outside_forces, [] { apply(outside_forces); }}};
+  const Part parts[] = {{"relax inside", kRelaxInside, 263, &inside_forces, inside_forces_changed},
+                        {"relax outside", kRelaxOutside, 227, &outside_forces, outside_forces_changed}};
   for (const Part& part : parts) {
     page.toggle(relaxing[part.mode], "stop relaxing", part.label, ravelix_dyna_relax_mode, 4, part.y, 48)
         ->button()
@@ -321,11 +328,6 @@ void build_navigation() {
   }
 }
 
-/// The wall and the frozen beads of a part's relaxation don't outlast its buttons.
-void leave_dyna_page() {
-  if (par.wall && (par.walindex == 101 || par.walindex == 102)) ravelix_dyna_relax_mode(kStopRelaxing);
-}
-
 template <int Mode>
 void enter() {
   ensure_sum_template();
@@ -335,10 +337,14 @@ void enter() {
 
 }  // namespace
 
+void free_relaxed_part() {
+  if (par.wall && (par.walindex == 101 || par.walindex == 102)) ravelix_dyna_relax_mode(kStopRelaxing);
+}
+
 void register_ravelix_panel() {
   idle_run_ended = run_ended;
   register_panel_page({.panel = kRavelixPanel, .build = build_navigation, .refresh = tsolver_refresh_buttons});
-  register_panel_page({kRavelixPanel, kDynaMask, build_ravelix_dyna_panel, enter<0>, leave_dyna_page, nullptr,
+  register_panel_page({kRavelixPanel, kDynaMask, build_ravelix_dyna_panel, enter<0>, free_relaxed_part, nullptr,
                        "Vortikal Ravelix Dynamics"});
   register_panel_page({kRavelixPanel, kRMask, build_ravelix_r_panel, enter<2>, nullptr, nullptr, "Vortikal Ravelix-R"});
   register_panel_page({kRavelixPanel, kXMask, build_ravelix_x_panel, enter<1>, nullptr, nullptr, "Vortikal Ravelix-X"});

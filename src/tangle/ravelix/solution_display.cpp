@@ -35,6 +35,7 @@
 #include "tangle/calculator/calculator.h"
 #include "tangle/calculator/templates.h"
 #include "tangle/ravelix/ravelix.h"
+#include "tangle/ravelix/ravelix_panel.h"
 
 namespace vortikal {
 
@@ -89,6 +90,7 @@ void close_display() {
 }
 double fetched_vscale = 0;  ///< unless the user has zoomed since
 void give_up_fetched_tangle() {
+  free_relaxed_part();
   give_radii_back();
   if (par.vscale == fetched_vscale) par.vscale = before.vscale;
   if (!before.sphere) special_modes &= ~kSpecialSphere;
