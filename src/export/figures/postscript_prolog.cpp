@@ -112,11 +112,14 @@ void write_shaded_procedures(OutputFile& file, bool coloured, const std::string&
                            : "    PrintText\n    triangle\n     [0 -1 -1 0 1 1 ] concat PrintText\n");
   file.write(R"(} def
 
+% Triangles are a hundredth larger, or a tenth of a point, so that no gaps show.
+/more { dup mul exch dup mul add sqrt .1 mul dup 1 lt {pop 1} if .01 exch div } def
+
 /triangle
 {   /H exch def /y exch def /x exch def
+    /right xb x sub yb y sub more def /up xc x sub yc y sub more def
     gsave [ xb x sub yb y sub xc x sub yc y sub x y ] concat
-    % a little larger, so that no gaps show
-    -.01 -.01 translate 1.03 dup scale
+    right neg up neg translate right 3 mul 1 add up 3 mul 1 add scale
     newpath 0 0 moveto 1 0 lineto 0 1 lineto closepath clip
 )");
   file.write(coloured ? "    m n 8 [ m 0 0 n 0 0 ] H false 3 colorimage " : "    m n 8 [ m 0 0 n 0 0 ] H image ");

@@ -1,5 +1,6 @@
 #include "export/models/qmap.h"
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 #include <optional>
@@ -102,8 +103,9 @@ class MapFile {
       const double radius = cylinder_radius(link.component[component]);
       begin_brush("cylinder", bead);
       write_ends(bead, next, link.component[component], end);
-      for (int k = 0; k < par.nsegments; ++k) {
-        const double angle = 2 * kPi * k / par.nsegments;
+      const int sides = std::max(par.nsegments, 3);
+      for (int k = 0; k < sides; ++k) {
+        const double angle = 2 * kPi * k / sides;
         write_face(middle, face_of_normal(std::cos(angle) * end.d1 + std::sin(angle) * end.d2, radius));
       }
       end_brush();

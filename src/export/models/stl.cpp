@@ -1,6 +1,8 @@
 #include "export/models/stl.h"
 
+#include <algorithm>
 #include <bit>
+#include <cmath>
 #include <string>
 
 #include <GL/gl.h>
@@ -20,6 +22,7 @@
 #include "render/appearance/component_colours.h"
 #include "render/appearance/gl_options.h"
 #include "render/draw/draw_function.h"
+#include "render/draw/draw_knot.h"
 #include "render/draw/tube_geometry.h"
 #include "render/specials/special_items.h"
 #include "render/view/stereo.h"
@@ -60,7 +63,13 @@ void set_flavour(const CommandWords& line) {
 /// all coordinates of an StL file must be positive.
 Box model_space() {
   Box box = knot_bbox();
-  const double room = par.cyl_rad + settings.StL_margin;
+  double room = par.cyl_rad;
+  for (int k = 0; k < link.component_count; ++k) {
+    const ComponentSettings own(link.component[k]);
+    const double widest = par.vcn == 0 ? 1 : 1 + std::fabs(par.vcA);
+    if (!link.component[k].hidden()) room = std::max(room, widest * std::fabs(par.sradius));
+  }
+  room += settings.StL_margin;
   box.low -= {room, room, room};
   box.high += {room, room, room};
   return box;

@@ -218,8 +218,8 @@ void draw_end_cap(TubeEnd which, const Vector3& end, const Vector3& neighbour) {
     for (int i = steps - 1; i >= 0; --i) transport_frame(end + i * step);
     cap = smooth_tube_ring();
   }
-  if (cap.size() < 3) return;
   const PrimitiveTable& screen = default_primitives();
+  if (cap.size() < 3 || pfun.begin_polygon != screen.begin_polygon) return;  // `draw nothing', or an exporter
   screen.normal(-vec_unit(step));
   screen.begin_polygon();
   for (const Vector3& corner : cap) screen.vertex(corner);

@@ -168,7 +168,7 @@ TEST_F(SurfaceFormats, StlIsPositiveAndKeepsItsSettings) {
             "*** Unknown option, choose from CW or CCW.\n"
             "*** unknown option, choose from ascii, binary, or colour\n");
   link.component[0].red = 1, link.component[0].green = 0.5, link.component[0].blue = 0;
-  type("scmode=4\nstlout k 10 1");
+  type("scmode=4\nsradius=1.5\nstlout k 10 1");
   const std::string bytes = read_file("k.stl");
   ASSERT_GT(bytes.size(), 134u);
   EXPECT_EQ(bytes[79], '\f');
