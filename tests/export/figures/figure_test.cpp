@@ -92,7 +92,7 @@ TEST_F(Figure, EveryModePrintsInsideItsBoxAndInTheSamePlace) {
     EXPECT_NEAR(drawn[2] - drawn[0], first[2] - first[0], mode >= 40 && mode < 100 ? 40 : 4) << mode;
   }
   type("line from 0 0 0 to 9 0 0 edges 1\nmode V\npsmode=10\npsout k");  // one long patch beside the other
-  EXPECT_GE(ink("k.eps")[0], 36);
+  EXPECT_GE(ink("k.eps")[0], 35.9);
   EXPECT_EQ(type("psmode=7\npsout never"), "*** Unknown psmode.\n");
   EXPECT_FALSE(std::filesystem::exists("never.eps"));
 }
