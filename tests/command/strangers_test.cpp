@@ -102,7 +102,7 @@ TEST_F(Strangers, ANewCommandIsRefusedUntilItIsMarked) {
 TEST_F(Strangers, WhatAFileSetsEndsWithItsLink) {
   type("noclobber = 1\nhooke = 2\nmode cb\ntxt font 2\ntxt 1 1 \"the user's\"");
   const std::string questions = "panic = 0\nparam\nmode\ntxt list", before = type(questions);
-  const std::vector<std::string> lines = {"silent = 1; verbose = 0; hooke = 5; charge = 1; cyl-rad = 2; mode s",
+  const std::vector<std::string> lines = {"luxo; silent = 1; verbose = 0; hooke = 5; charge = 1; cyl-rad = 2; mode s",
                                           "echo unheard; txt init; txt 1 1 theirs; alias theirs echo theirs"};
   EXPECT_TRUE(load(lines).starts_with("knot loaded"));
   EXPECT_EQ(type("param charge\nhooke = 3\ntheirs"), "charge = 1.000000\ntheirs\n");

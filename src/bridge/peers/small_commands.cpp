@@ -103,8 +103,10 @@ SystemVersion dump_process_info() {
 }
 
 void register_misc_commands() {
-  register_command("cheapo", [](const CommandWords&) { set_tube_resolution(par.chnseg, par.chncur); });
-  register_command("luxo", [](const CommandWords&) { set_tube_resolution(par.lxnseg, par.lxncurve); });
+  register_command(
+      "cheapo", [](const CommandWords&) { set_tube_resolution(par.chnseg, par.chncur); }, kHarmless);
+  register_command(
+      "luxo", [](const CommandWords&) { set_tube_resolution(par.lxnseg, par.lxncurve); }, kHarmless);
   register_command("VXpid", [](const CommandWords&) { output_textf("%d\n", int(::getpid())); });
   register_command("template", template_command);
   register_command("wand", [](const CommandWords&) {});
