@@ -5,6 +5,7 @@
 #include <functional>
 #include <optional>
 #include <utility>
+#include <vector>
 
 #include <GL/gl.h>
 #include <GL/glu.h>
@@ -169,12 +170,15 @@ bool moves(const SceneryObject& object) {
          (object.kind == SceneryObject::Group && group_moves(object.component_group));
 }
 
-/// The link alone, seen from the front, in the lower left corner of the back buffer.
+/// The link alone, seen from the front, in the lower left corner of the back buffer. Its beads reach 9 from the origin.
 Image take_picture(int size) {
+  double reach = 10;
+  for (int k = 0; k < link.component_count; ++k)
+    reach = std::max(reach, 9.1 + drawn_radius(link.component[k], link.component[k].first));
   glMatrixMode(GL_PROJECTION);
   glPushMatrix();
   glLoadIdentity();
-  glOrtho(-10, 10, -10, 10, -5, 15);  // the eye stands at 5 and sees the back of the link too
+  glOrtho(-reach, reach, -reach, reach, 5 - reach, 5 + reach);  // the eye stands at 5
   glPushAttrib(GL_VIEWPORT_BIT | GL_COLOR_BUFFER_BIT | GL_ENABLE_BIT | GL_PIXEL_MODE_BIT);
   glDrawBuffer(GL_BACK);  // also after `sbuffer'
   glViewport(0, 0, size, size);
@@ -195,11 +199,13 @@ Image take_picture(int size) {
   glPixelStorei(GL_PACK_ALIGNMENT, 1);
   glReadBuffer(GL_BACK);
   glReadPixels(0, 0, size, size, GL_RGBA, GL_UNSIGNED_BYTE, picture.samples.data());
+  std::vector<float> depths(picture.samples.size() / 4);
+  glReadPixels(0, 0, size, size, GL_DEPTH_COMPONENT, GL_FLOAT, depths.data());
   glPopClientAttrib();
   glPopAttrib();
-  for (std::size_t i = 0; i < picture.samples.size(); i += 4) {
-    std::uint8_t* const p = &picture.samples[i];
-    p[3] = p[0] + p[1] + p[2] < 20 ? 0 : 255;
+  for (std::size_t i = 0; i < depths.size(); ++i) {
+    std::uint8_t* const p = &picture.samples[4 * i];
+    p[3] = depths[i] == 1 && p[0] + p[1] + p[2] < 20 ? 0 : 255;  // a dark strand is no background
   }
   return picture;
 }

@@ -109,12 +109,13 @@ TEST(Scenery, ShowsModelsPicturesAndGroups) {
   screen.type("scenery on; hide 0");
   EXPECT_GT(different_pixels(empty, screen.picture()), 500);
 
-  // A snapshot shows the farthest strands too.
+  // A snapshot shows the farthest strands and black ones too.
   screen.type(
-      "scenery init; delete all; line from 0 0 5 to 0 5 5; new = 0; line from 3 0 -5 to 3 5 -5; new = 1; colour 1 blue;"
-      "scenery scale 4; scenery snapshot cmcomp 0; hide all; scenery on");
+      "scenery init; delete all; line from 0 0 5 to 0 5 5; new = 0; line from 3 0 -5 to 3 5 -5; new = 1; scenery on");
+  screen.type("colour 0 black; colour 1 blue; scenery scale 4; scenery snapshot cmcomp 0; hide all");
   const Picture snapshot = screen.picture();
   EXPECT_GT(std::ranges::count_if(snapshot.pixels, [](const auto& p) { return p[2] > 100 && p[0] < 60; }), 50);
+  EXPECT_GT(std::ranges::count_if(snapshot.pixels, [](const auto& p) { return p[0] + p[1] + p[2] < 20; }), 50);
 
   // A flat face that looks at the viewer keeps its colour.
   screen.type("scenery init; unknot 12; colour 0 red; scenery object .comp; hide 0; scenery on");
