@@ -1,9 +1,10 @@
 #include "models/celtic/celtic_panel.h"
 
 #include <algorithm>
+#include <tuple>
+#include <utility>
 
 #include "command/command.h"
-#include "core/numbers.h"
 #include "core/program.h"
 #include "models/celtic/celtic_copy.h"
 #include "models/celtic/celtic_generators.h"
@@ -33,29 +34,29 @@ void create_circular(int) {
   celtic_show_new_grid();
 }
 
-/// Whether the grid is the one that the sliders tell. One that was only touched leaves the design alone.
-bool is_as_set(CelticShape shape) {
-  const CelticSettings& s = celtic_settings;
-  const CelticGridState& grid = celtic_grid;
-  const bool circle = shape == CelticShape::Circle;
-  const int columns = circle ? s.around : s.columns, rows = circle ? s.rings : s.rows;
-  if (grid.shape != shape || grid.columns != columns || grid.rows != rows) return false;
-  if (!circle) return grid.kind == kCelticRectangle;
-  const double outer = s.inner_radius + grid.ring_step * rows;
-  return grid.inner_radius == s.inner_radius && long(grid.cells.size()) == long(columns) * rows &&
-         negligible(vec_length(grid.cells[0].corner[3]) - outer, outer);
-}
+// A wheel that is touched but still shows the same number leaves the design alone.
+
 void celtic_panel_regular_slider() {
-  celtic_settings.columns = std::max(celtic_settings.columns, 1);
-  celtic_settings.rows = std::max(celtic_settings.rows, 1);
-  if (celtic_settings.regular_auto && !is_as_set(CelticShape::Rectangle)) create_regular(0);
+  CelticSettings& s = celtic_settings;
+  static std::pair<int, int> shown{CelticSettings().columns, CelticSettings().rows};
+  s.columns = std::max(s.columns, 1);
+  s.rows = std::max(s.rows, 1);
+  const std::pair now{s.columns, s.rows};
+  if (std::exchange(shown, now) != now && s.regular_auto) create_regular(0);
+}
+void celtic_panel_ring_step() {
+  celtic_grid.ring_step = std::max(celtic_grid.ring_step, 0.1);
+  if (celtic_settings.circular_auto) create_circular(0);
 }
 void celtic_panel_circular_slider() {
-  celtic_settings.around = std::max(celtic_settings.around, 3);
-  celtic_settings.rings = std::max(celtic_settings.rings, 1);
-  celtic_settings.inner_radius = std::max(celtic_settings.inner_radius, 0.0);
-  celtic_grid.ring_step = std::max(celtic_grid.ring_step, 0.1);
-  if (celtic_settings.circular_auto && !is_as_set(CelticShape::Circle)) create_circular(0);
+  CelticSettings& s = celtic_settings;
+  static std::tuple<int, int, double> shown{CelticSettings().around, CelticSettings().rings,
+                                            CelticSettings().inner_radius};
+  s.around = std::max(s.around, 3);
+  s.rings = std::max(s.rings, 1);
+  s.inner_radius = std::max(s.inner_radius, 0.0);
+  const std::tuple now{s.around, s.rings, s.inner_radius};
+  if (std::exchange(shown, now) != now && s.circular_auto) create_circular(0);
 }
 
 void celtic_panel_redisplay(int, int*) {
@@ -99,7 +100,7 @@ void celtic_make_panel() {
   page.slider(kWheel, s.around, " ncircum", celtic_panel_circular_slider, 4, 172.3, 74, 3, 6);
   page.slider(kWheel, s.rings, " nradial", celtic_panel_circular_slider, 82, 172.3, 74, 1, 6);
   page.slider(kWheel, s.inner_radius, " innerR", celtic_panel_circular_slider, 4, 160.3, 74, 1, 2);
-  page.slider(kWheel, celtic_grid.ring_step, " incrR", celtic_panel_circular_slider, 82, 160.3, 74, 1, 2);
+  page.slider(kWheel, celtic_grid.ring_step, " incrR", celtic_panel_ring_step, 82, 160.3, 74, 1, 2);
 
   button(
       "copy to arena", [](int) { celtic_copy_to_arena(); }, 0, 4, 64.3, 48);

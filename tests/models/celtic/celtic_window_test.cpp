@@ -74,6 +74,14 @@ TEST(CelticWindow, ALookAtItsPageMakesNoDesign) {
   EXPECT_NE(screen.type("load b.k\npanel set CELTIC").find("9 crossings"), std::string::npos);
   EXPECT_NE(screen.type("celt grid 2\nload b.k").find("9 crossings"), std::string::npos);
   EXPECT_NE(screen.type("celt grid 3\nload a.k\ncelt diagram").find("12 crossings"), std::string::npos) << "as it was";
+  // So does a wheel that is touched but still shows the same number.
+  const Picture panel = screen.picture("Control Panel");
+  const double unit = panel.width / 160.0;
+  const int x = int(20 * unit), y = int(panel.height - 203 * unit);
+  screen.drag("Control Panel", x, y, x + 2, y);
+  EXPECT_NE(screen.type("celt diagram").find("12 crossings"), std::string::npos);
+  screen.drag("Control Panel", x, y, x + int(8 * unit), y);
+  EXPECT_EQ(screen.type("celt diagram").find("12 crossings"), std::string::npos) << "another number of columns";
 }
 
 TEST(CelticWindow, TheBoardShowsTheKnotThatIsCopied) {
