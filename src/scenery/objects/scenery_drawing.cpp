@@ -268,7 +268,8 @@ void scenery_snapshot(const CommandWords& line) {
   param_set("cyl-rad", snapshots.radius);
   execute_command("fitto 9");
   if (snapshots.luxo) execute_command("luxo");
-  Image picture = take_picture(snapshots.size);
+  const WindowRecord& view_window = windows[kViewWindow];  // may be smaller now than when the size was set
+  Image picture = take_picture(std::min({snapshots.size, view_window.width, view_window.height}));
   as_it_lies.put_back();
   look.reset();
 
