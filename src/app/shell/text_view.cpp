@@ -16,8 +16,8 @@ constexpr int kMargin = 8, kBarWidth = 10;
 /// Where the row that begins at `start` ends: at the last blank that fits, else in the middle of a word.
 std::size_t row_end(std::string_view text, std::size_t start, std::size_t columns) {
   if (text.size() - start <= columns) return text.size();
-  const std::size_t blank = text.rfind(' ', start + columns);
-  return blank != text.npos && blank > start ? blank + 1 : start + columns;
+  const std::size_t blank = text.substr(start, columns + 1).rfind(' ');
+  return blank != text.npos && blank > 0 ? start + blank + 1 : start + columns;
 }
 
 }  // namespace
