@@ -1,5 +1,7 @@
 #include "export/models/surface_writers.h"
 
+#include <array>
+#include <set>
 #include <string>
 
 #include "command/command.h"
@@ -33,11 +35,16 @@ void output_knot_to_vertex_list(const CommandWords& line) {
     file.printf("%f %f %f\n", p.x, p.y, p.z);
     ++vertex_polygons_output;
   };
-  if (knot_drawing_mode == kTubeLayer)
+  if (knot_drawing_mode == kTubeLayer) {
     for (int k = 0; k < link.component_count; ++k)
       for (const Vector3& p : make_tube_mesh(k).points) use(p);
-  else
-    for_each_quad(draw_knot, [&](const TubeQuad& quad) { use(quad.vertex[0]); });
+  } else {
+    std::set<std::array<double, 3>> seen;  // neighbours share their corners
+    for_each_quad(draw_knot, [&](const TubeQuad& quad) {
+      for (const Vector3& p : quad.vertex)
+        if (seen.insert({p.x, p.y, p.z}).second) use(p);
+    });
+  }
   if (nothing_to_write(vertex_polygons_output) || !file.commit()) return;
   output_textf("Data written to file `%s'.\n", name.c_str());
   output_textf("%d of %d vertices output (%.2f%%).\n", vertex_polygons_output, total,

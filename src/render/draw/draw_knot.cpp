@@ -68,6 +68,7 @@ void emit_smooth_tube(const ComponentRecord& c) {
   par.HVB = 0;
   par.par_Npoly = 0;
   tube_quad.rings = par.ncurve * c.beads();
+  tube_quad.bead = c.first;
   tube_path_start();
   const auto& at = link.position;
   if (!c.closed) draw_end_cap(TubeEnd::Start, at[c.first], at[c.first + 1]);
@@ -76,10 +77,9 @@ void emit_smooth_tube(const ComponentRecord& c) {
     tube_quad.bead = b;
     tube_path_round_corner(at[b], at[link.prev[b]], at[link.next[b]]);
   }
-  if (c.closed)
-    smooth_tube_close();
-  else
-    draw_end_cap(TubeEnd::End, at[c.last], at[c.last - 1]);
+  if (c.closed) return smooth_tube_close();
+  tube_quad.bead = c.last;
+  draw_end_cap(TubeEnd::End, at[c.last], at[c.last - 1]);
 }
 
 /// The beads of a long link may lie so near on the screen that nobody sees path points between them.

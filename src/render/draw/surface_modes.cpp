@@ -116,7 +116,8 @@ void e_begin_polygon() {
 /// Strands that turn to the left about the z axis in one colour, the others in its opposite.
 void circ_begin_polygon() {
   begin_coloured_quad([] {
-    const Vector3 &at = link.position[tube_quad.bead], next = link.position[link.next[tube_quad.bead]];
+    const int bead = std::min(tube_quad.bead, last_cylinder(component_in_hand()));  // an open end has no way on
+    const Vector3 &at = link.position[bead], next = link.position[link.next[bead]];
     colour_by_hue(vec_cross(at, next - at).z > 0 ? par.hstart : par.hstart + 180);
   });
 }

@@ -238,6 +238,10 @@ TEST_F(DrawnTubes, RadiusPrograms) {
   EXPECT_TRUE(surface_colour(4) && !surface_colour(5));
   type("unknot 20");
   EXPECT_FALSE(surface_colour(4));
+  // Those of the ends, too.
+  type("open 0; ncurve = 8");
+  EXPECT_EQ(emitted().front().bead, 0);
+  EXPECT_EQ(emitted().back().bead, link.bead_count - 1);
 }
 
 TEST_F(DrawnTubes, LimitsOfResolution) {
