@@ -205,11 +205,10 @@ void clk_news_command(const CommandWords& line) {
   }
   if (nuthin_loaded()) return;
   const auto any = [&](const char* a, const char* b) { return match_abbrev(word, a) || match_abbrev(word, b); };
-  std::string text = clk_news_string(*main_engine);
-  if (any("canonical", "standard"))
-    text = newsstand(text, false);
-  else if (any("acanonical", "astandard"))
-    text = newsstand(text, true);
+  const bool achiral = any("acanonical", "astandard"), canonical = achiral || any("canonical", "standard");
+  const std::string text = canonical && main_engine->components.size() == 1
+                               ? clk_canonical_news_string(*main_engine, achiral)
+                               : clk_news_string(*main_engine);
   output_text(text + "\n");
   if (match_abbrev(line.word(2), "load")) bfacf_load_news(text);
 }
@@ -239,6 +238,7 @@ constexpr OptionWord<> kOptions[] = {
      [](const CommandWords& line) {
        if (line.count()) lattice.jitter = line.real(1);
        output_textf("jitter set to %f\n", lattice.jitter);
+       if (lattice.jitter >= 0.5) report_message("!strands can pass each other then: the link may be another knot");
      }},
     {"zoik", [](const CommandWords&) {}},
     {"sequence", [](const CommandWords&) {}},

@@ -31,6 +31,7 @@ namespace vortikal {
 namespace {
 
 constexpr int kMarkerGroup = 235255122;
+const std::string kMarkerTexts = std::to_string(kMarkerGroup);
 constexpr int kLoud = 127, kPassageNote = 102;
 
 Vector3 link_point(const IntVector3& site) {
@@ -59,17 +60,19 @@ void remove_marks() {
   marks.spheres.clear();
   marks.texts.clear();
   scenery_delete_group(kMarkerGroup);
-  txt_delete_group(std::to_string(kMarkerGroup));
+  txt_delete_group(kMarkerTexts);
 }
 void marks_follow_link() {
   if (marks.spheres.empty() && marks.texts.empty()) return;
   if (!marks.link.of_present_link() || marks.knot != shown_lattice_knot()) return remove_marks();
   const LatticeFrame frame = lattice_frame();
+  // Their numbers go to other objects once the scenery or the texts have been emptied.
   for (SceneryObject& object : scenery_objects)
-    if (const auto mark = marks.spheres.find(object.id); mark != marks.spheres.end())
+    if (const auto mark = marks.spheres.find(object.id); object.group == kMarkerGroup && mark != marks.spheres.end())
       object.location = frame(mark->second);
   for (TxtObject& text : txt_objects)
-    if (const auto mark = marks.texts.find(text.id); mark != marks.texts.end()) text.position = frame(mark->second);
+    if (const auto mark = marks.texts.find(text.id); text.group == kMarkerTexts && mark != marks.texts.end())
+      text.position = frame(mark->second);
 }
 
 /// Spheres at these places of the lattice, in place of the earlier ones.
@@ -243,8 +246,8 @@ void show_sites(const std::vector<EdgePair>& sites, bool stop) {
       const int distance = clk_arc_distance(engine, sites[i].first, sites[i].second);
       const std::string label = distance == kOtherComponent ? "inf" : std::to_string(distance);
       const Vector3& m = places[i];
-      execute_commandf("txt voffset 0 0 1;txt group %d;txt font 4;txt cent;txt %f %f %f %s", kMarkerGroup, m.x, m.y,
-                       m.z, label.c_str());
+      execute_commandf("txt voffset 0 0 1;txt group %s;txt font 4;txt cent;txt %f %f %f %s", kMarkerTexts.c_str(), m.x,
+                       m.y, m.z, label.c_str());
       marks.texts[txt_objects.back().id] = m;
     }
     execute_command("txt pop");

@@ -93,8 +93,8 @@ bool eqclass_locate(bool create) {
   }
   output_text("not found in any eq class\n");
   if (!create) return false;
-  if (news.empty()) {
-    report_message("!a link has no eq class");
+  if (news.empty() || main_engine->components[0].open) {
+    report_message("!only a single closed knot has an eq class");
     return false;
   }
   output_text("creating new eq class\n");

@@ -82,7 +82,8 @@ std::vector<std::string> all_news_strings(std::string_view news, bool closed) {
 }
 
 std::string clk_canonical_news_string(const CubicLatticeKnot& engine, bool achiral) {
-  return newsstand(clk_news_string(engine), achiral);
+  const bool open = engine.components.size() == 1 && engine.components[0].open;
+  return newsstand(clk_news_string(engine), achiral, !open);
 }
 
 }  // namespace vortikal

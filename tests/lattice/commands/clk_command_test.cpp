@@ -44,6 +44,8 @@ TEST_F(ClkCommand, Answers) {
             "coordinate values\n"},
            {"line from 0 0 0 to 6 0 0 beads 7\nclk load\nclk nsticks\nclk distance 0 0 0 5 0 0\nclk moves",
             "beads from 7 to 7\n1\n5\n0 0 16 16\n"},
+           {"line from 0 0 0 to 2 0 0 beads 3\naddbead 2 1 0\naddbead 2 2 0\nclk load\nclk news canon",
+            "beads from 3 to 3\nDDEE\n"},
            {"clk news NESW\nclk news NSNS\nclk nsticks",
             "*** two beads share the lattice site (0, -1, 0)\n*** couldn't load from arena\n4\n"},
            {"clk news NESW\nclk ereport", "A = 0.010000, kappa = 0.320000, nu = -0.260000, E = 0.005273\n"},

@@ -69,6 +69,8 @@ TEST(LatticeWindow, SitesStayAtTheKnotAndEndWithIt) {
       EXPECT_LT(different_pixels(after(move + "\n" + make), after(make + "\n" + move)), 20) << make << " " << move;
   }
   EXPECT_EQ(after(marks + "\ntorus 2 3\nmode k").drawn(), 0);
+  const std::string own = "\ntxt on\ntxt 5 0 0 HELLO";  // gets the number of a mark that is gone
+  EXPECT_EQ(different_pixels(after(marks + "\ntxt init\nscenery init" + own), after(own)), 0);
   EXPECT_EQ(after(marks + "\nclk step 1000\nmode k").drawn(), 0);
 }
 
