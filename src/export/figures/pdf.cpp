@@ -7,6 +7,7 @@
 #include "core/link.h"
 #include "core/output.h"
 #include "export/figures/figure.h"
+#include "export/figures/postscript_options.h"
 #include "export/images/converter.h"
 #include "export/models/surface.h"
 
@@ -20,6 +21,7 @@ bool convert(const std::string& file, const std::string& title) {
   const LuaVMPointer vm = lua_open_default();
   const Kept quiet(quiet_figures, true);
   const Kept titled(figure_title, title);
+  const Kept extension(postscript_options.extension, ".eps");  // the script looks for this file
   const OwnLines own;
   return lua_set_global(vm, "eps2pdfConverter", converter_path) && lua_set_global(vm, "eps2pdfFilename", file) &&
          lua_set_global(vm, "eps2pdfSource", file + ".eps") && lua_run_file(vm, "VX-eps2pdf");

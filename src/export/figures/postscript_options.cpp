@@ -163,8 +163,9 @@ void phantom_option(const CommandWords& line) {
 }
 
 void extension_option(const CommandWords& line) {
-  if (line.word(2).find('/') != std::string::npos) return report_message("!an extension holds no `/'");
-  options.extension = line.word(2);
+  const std::string& word = line.word(2);
+  if (word.find('/') != std::string::npos) return report_message("!an extension holds no `/'");
+  options.extension = word.empty() || word.find('.') != std::string::npos ? word : "." + word;
 }
 
 /// In the order of the rules.

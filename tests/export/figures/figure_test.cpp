@@ -292,7 +292,7 @@ TEST_F(Figure, NamesAreTakenAsTheyAre) {
     type("psout k");
     EXPECT_EQ(string_trim(ghostscript({"-sDEVICE=txtwrite", "-sOutputFile=-"}, "k.eps")), label);
   }
-  type("pdfout k");
+  type("psop extension ps; pdfout k");
   EXPECT_NE(read_file("k.pdf").find("/FontFile"), std::string::npos) << "a PDF brings its fonts along";
 }
 
