@@ -64,7 +64,7 @@ int patch_image_rows() {
 void ps_interpolate_patch(std::string& out, const psoutFragment& fragment, double a, double b, double c) {
   const int m = patch_image_columns(), n = patch_image_rows();
   if (par.psmode == 5) pattern_size = {n, m};
-  const Colour own = tube_colour(fragment.component);
+  const Colour own = figure_colour(fragment.component);
   const bool by_hue = par.psmode == 11 || pack_colour(own) == pack_colour(hue_of_component(fragment.component));
   const double hue = par.psmode == 11 ? fragment.hue : par.hstart + fragment.component * par.hincr;
   out += "{<";

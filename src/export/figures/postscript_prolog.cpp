@@ -12,7 +12,7 @@
 #include "dynamics/measures/shape_measures.h"
 #include "export/figures/patch_images.h"
 #include "export/figures/postscript_options.h"
-#include "render/appearance/colour.h"
+#include "export/models/surface.h"
 #include "render/appearance/component_colours.h"
 #include "render/appearance/gl_options.h"
 #include "render/draw/draw_knot.h"
@@ -91,7 +91,7 @@ void write_component_patches(OutputFile& file, int psmode) {
       "% The following are provided for convenience if you want to\n"
       "% customize the appearance of different components.\n\n");
   for (int i = 0; i < link.component_count; ++i) {
-    const Colour c = tube_colour(i);
+    const Colour c = figure_colour(i);
     if (psmode == 13)
       file.printf("/%s%d {%.3f %.3f %.3f setrgbcolor %s} def\n", name, i, c.red, c.green, c.blue, name);
     else
@@ -188,7 +188,7 @@ bool write_string_procedures(OutputFile& file, int psmode, double scale) {
   const bool white = psmode == 41 || psmode == 45;
   file.printf("\n\n/thickC {%s setrgbcolor} def\n\n\n", white ? "0 0 0" : "1 1 1");
   for (int i = 0; i < link.component_count; ++i) {
-    const Colour colour = psmode == 40 ? Colour{0, 0, 0} : psmode == 41 ? Colour{1, 1, 1} : tube_colour(i);
+    const Colour colour = psmode == 40 ? Colour{0, 0, 0} : psmode == 41 ? Colour{1, 1, 1} : figure_colour(i);
     file.printf("/thinC%d {/thinC {%f %f %f setrgbcolor} def} def\n", i, colour.red, colour.green, colour.blue);
   }
   file.write("\n\n");
@@ -361,6 +361,10 @@ std::array<Vector3, 4> covering_parallelogram(const std::array<Vector3, 4>& c) {
   return {middle - u - v, middle + u - v, middle + u + v, middle - u + v};
 }
 
+Colour figure_colour(int component) {
+  return (knot_drawing_mode & kMitredLayer) && !view_shows_tubes() ? cylinder_colour(component)
+                                                                   : tube_colour(component);
+}
 StringWidths string_widths(int component) {
   const double radius = tube_radius(component);
   const ThickFactor factor = thick_factor();

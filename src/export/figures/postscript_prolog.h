@@ -7,6 +7,7 @@
 #include "command/command.h"
 #include "core/files.h"
 #include "export/figures/figure.h"
+#include "render/appearance/colour.h"
 
 namespace vortikal {
 
@@ -40,6 +41,9 @@ StringWidths string_widths(int component);
 /// What a strand needs on either side, with the margin. Strings get as much as the tube would take, so that all
 /// pictures of a link have it in the same place.
 double strand_room(int component);
+
+/// Of its tube, or of its cylinders while the view shows those in place of tubes.
+Colour figure_colour(int component);
 
 /// What the user asked for beside the parameters.
 struct FigureWords {
