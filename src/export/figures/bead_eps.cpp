@@ -17,6 +17,7 @@
 #include "export/models/surface.h"
 #include "render/appearance/component_colours.h"
 #include "render/appearance/gl_options.h"
+#include "render/draw/beads.h"
 
 namespace vortikal {
 
@@ -65,13 +66,19 @@ void add_cylinder(Figure& figure, int component, int i, int j) {
 }
 
 void xxx_output_beads_and_cylinders(Figure& figure) {
+  std::vector<ComponentRecord> parts;
+  for (int k = 0; k < link.component_count; ++k) parts.push_back(shown_part(link.component[k]));
   if (figure.beads) {
     output_text("Writing raw beads ... ");
-    for_each_shown_bead([&](int b, int k) { figure.pieces.push_back({"bd", k, figure.seen(link.position[b]), {}}); });
+    for_each_shown_bead([&](int b, int k) {
+      if (par.HVA || b <= parts[k].last) figure.pieces.push_back({"bd", k, figure.seen(link.position[b]), {}});
+    });
   }
   if (!figure.cylinders) return;
   output_text("Done!\nWriting raw cylinders ... ");
-  for_each_shown_cylinder([&](int i, int next, int k) { add_cylinder(figure, k, i, next); });
+  for_each_shown_cylinder([&](int i, int next, int k) {
+    if (par.HVA || i <= last_cylinder(parts[k])) add_cylinder(figure, k, i, next);
+  });
 }
 
 double piece_key(const Piece& piece) {

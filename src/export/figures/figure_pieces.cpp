@@ -14,6 +14,7 @@
 #include "export/figures/figure_order.h"
 #include "export/models/surface.h"
 #include "render/appearance/gl_options.h"
+#include "render/draw/beads.h"
 #include "render/draw/display_functions.h"
 #include "render/draw/tube_geometry.h"
 
@@ -178,7 +179,7 @@ std::vector<psoutFragment> psout_draw_beads() {
   std::vector<psoutFragment> fragments;
   if (par.HVA) return fragments;  // the beads of a graph are no strand
   for (int k = 0; k < link.component_count; ++k) {
-    const ComponentRecord& c = link.component[k];
+    const ComponentRecord c = shown_part(link.component[k]);
     if (c.hidden() || c.beads() < 2) continue;
     const std::vector<Vector3> at = places_of_strand(c);
     const int n = int(at.size());
