@@ -201,7 +201,8 @@ void clk_runtolength(const CommandWords& line) {
   if (nuthin_loaded()) return;
   const int length = line.integer(1);
   if (length < 4 || length % 2) return report_messagef("!absurd value of %d for requested length", length);
-  if (!limits_allow(*main_engine, length)) return report_messagef("!the knot can't get the length %d", length);
+  if (!limits_allow(*main_engine, length))
+    return report_messagef("!the knot can't get the length %d, see `clk nedges'", length);
   refill_after_edits();
   long moves = 0;
   if (main_engine->edges_in_use != length)

@@ -54,7 +54,7 @@ TEST_F(ClkCommand, Answers) {
            {"clk news NESW\nclk runtolength 7\nclk runtol 40\nclk length w 1\nclk step 0\nclk length a",
             "*** absurd value of 7 for requested length\nLength window of size 1 allocated\n"},
            {"clk news NESW\nclk nedges 0 20\nclk runto 60",
-            "limiting all components to 0 <= nedges <= 20\n*** the knot can't get the length 60\n"},
+            "limiting all components to 0 <= nedges <= 20\n*** the knot can't get the length 60, see `clk nedges'\n"},
            {"clk method m\nclk method BFACFX\nclk meth x",
             "simulation method set to move 0 only\nsimulation method set to BFACFx\n*** method is still buggy!\n*** "
             "unknown option `x', choose from: BFACF  BFACFq  xBFACF  KJC  move0\n"},
