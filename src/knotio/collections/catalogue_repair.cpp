@@ -7,6 +7,7 @@
 #include "core/files.h"
 #include "core/output.h"
 #include "core/strings.h"
+#include "knotio/collections/catalogue.h"
 
 namespace vortikal {
 
@@ -54,7 +55,11 @@ void cat_command(const CommandWords& line) {
     return show();
   }
   if (word != "n" && word != "r") return report_messagef("!unknown option `%s'", word.c_str());
-  if (word == "n") repair.knot = line.integer(3);
+  if (word == "n") {
+    const int number = line.integer(3);
+    if (number != 0 && !knot_table_name(number)) return;  // the operations would meet the user's link
+    repair.knot = number;
+  }
   repair.operations = 0;
   show();
 }

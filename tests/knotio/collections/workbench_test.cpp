@@ -63,6 +63,7 @@ TEST_F(Workbench, CatalogueEntriesAreRepairedByTrying) {
             std::string::npos);
   EXPECT_NE(type("cat fix w").find("op/057.txt"), std::string::npos);  // there is no such folder
   EXPECT_EQ(type("cat fix X\ncat n"), "*** unknown option `X'\n*** unknown option `n'\n");
+  EXPECT_EQ(type("cat fix n 1000"), "index must be in the range from 1 to 384\n") << "no operation on another link";
   type("cat fix n 0");
 }
 
