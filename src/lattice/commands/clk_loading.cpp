@@ -164,7 +164,8 @@ void set_lattice_size(const CommandWords& line) {
 void clk_load(const CommandWords& line) {
   if (line.count() == 1) {
     const std::string& name = line.word(1);
-    const std::string path = name.find('/') == name.npos ? "mscl/" + name : name;
+    const bool own = name.find('/') != name.npos || name.starts_with('|');  // a file or a copy in memory
+    const std::string path = own ? name : "mscl/" + name;
     if (!load_knot_file(path)) return report_messagef("!couldn't load from file `%s'", path.c_str());
     remember_knot_name(name.substr(name.rfind('/') + 1));
   }

@@ -44,8 +44,7 @@ Vector3 middle_of_starts(const EdgePair& pair) {
 
 void tell_count(std::size_t count) {
   constexpr int kLowestNote = 60, kHighestNote = 127;
-  if (count == 0) return;
-  midi_note(int(std::min<std::size_t>(kLowestNote + 2 * count, kHighestNote)), kLoud);
+  if (count > 0) midi_note(int(std::min<std::size_t>(kLowestNote + 2 * count, kHighestNote)), kLoud);
   if (par.verbose) output_textf("kount is %zu\n", count);
 }
 
