@@ -66,6 +66,7 @@ void show_switched(int before, int* now) {
 void bfacf_panel_set_values() {
   lattice.z = std::max(lattice.z, 0.0);  // a typed number may be below the slider's range
   bfacf_init_values();
+  if (main_engine && lattice.method == kBfacfQ) init_probabilities_q(*main_engine, false, lattice.z, lattice_q);
 }
 void bfacf_panel_set_values2() {
   apply_chances();
