@@ -236,6 +236,7 @@ void tholder_current() {
   for (int k = 0; k < 2; ++k)
     if (link.component[k].closed) return report_messagef("component #%d must be open", k);
   const int length0 = link.component[0].beads() - 1, length1 = link.component[1].beads() - 1;
+  if (std::min(length0, length1) < 5) return report_message("!both components need at least 6 beads");
   for (int bead : {length0 + length1 - 1, length0 + 2, length0 - 2}) execute_commandf("cut %d", bead);
   for (const char* line : {"cut 1", "delete 4", "delete 1", "tholder 1 4 7 2"}) execute_command(line);
 }

@@ -62,7 +62,8 @@ void tsolver_refresh_buttons() {
                                    (action < 4 ? tangle_solver.name_i : tangle_solver.name_j));
   }
   for (PanelObject* object : second_tangle) object->hidden = !tangle_solver.filter_f2g2;
-  for (PanelObject* object : neighbour_buttons) object->hidden = !ravelix_zoo.neighbours_shown;
+  const bool neighbours_known = distZoo.centre == Fraction{tangle_solver.A, tangle_solver.B};
+  for (PanelObject* object : neighbour_buttons) object->hidden = !ravelix_zoo.neighbours_shown || !neighbours_known;
   for (std::size_t k = 0; k < memory_buttons.size(); ++k) {
     memory_buttons[k]->hidden = k >= previous_rpath_new.size();
     if (memory_buttons[k]->hidden) continue;
