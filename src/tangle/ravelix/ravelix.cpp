@@ -162,11 +162,20 @@ bool ravelix_uses_programs() {
   return Ravelix_legacy && secure_level() == 0;
 }
 
+TangleTemplate* sum_template() {
+  static TangleTemplate sum;
+  if (sum.holders.empty()) {
+    const std::list<TangleTemplate> users = tangle_templates;
+    const SilentScope silent;
+    const LinkSetAside users_link;
+    read_own_script("Ravelix-init.vxc");
+    if (const TangleTemplate* made = installed_template('s')) sum = *made;
+    tangle_templates = users;
+  }
+  return sum.holders.empty() ? nullptr : &sum;
+}
 void ensure_sum_template() {
-  if (find_tangle_template('s')) return;
-  const SilentScope silent;
-  const LinkSetAside users_link;
-  read_own_script("Ravelix-init.vxc");
+  if (const TangleTemplate* sum = sum_template(); sum && !installed_template('s')) tangle_templates.push_back(*sum);
 }
 
 void set_tangle_solver2_button() {

@@ -2,6 +2,8 @@
 
 namespace vortikal {
 
+struct TangleTemplate;
+
 /// What the user asks the tangle solver: N(U + f1/g1) = N(A/B) becomes N(U + R) = N(Z/V).
 struct RavelixState {
   int A = 1, B = 1, Z = 3, V = 1;
@@ -29,7 +31,9 @@ void set_tangle_solver2_button();
 /// 0 next solution, 1 previous, 2 and 3 more and less of the first free parameter, 4 and 5 of the second.
 void tsolver_browse(int button);
 void randomize_tangle_solver2();
-/// Makes sure that the calculator has the operator s, the closed sum of two tangles. The link stays.
+/// The closed sum of two tangles, which the solver's expressions call s; null when its file is missing.
+TangleTemplate* sum_template();
+/// Makes it the calculator's operator s, unless the user has one of his own. The link stays.
 void ensure_sum_template();
 
 void register_ravelix_commands();

@@ -129,7 +129,7 @@ void build_tangle(const std::string& expression, Quadrant& quadrant, bool with_r
 
 /// The first holder of the solver's template gets mass 0 when its beads shall stay.
 void tangle_template_set_masses() {
-  TangleTemplate* pattern = find_tangle_template('s');
+  TangleTemplate* pattern = sum_template();
   if (!pattern) return report_message("!tangle template `s' not installed");
   const int holders = int(pattern->holders.size());
   if (holders != 2) return report_messagef("!tangle template has wrong number (%d) of tangle holders", holders);
@@ -299,6 +299,10 @@ void add_solution_text(const CommandWords& line) {
 void add_equation_box(const CommandWords& line) {
   const int row = texts.rows++;
   if (row > 1) return;
+  const TangleTemplate* sum = sum_template();
+  TangleTemplate* users = find_tangle_template('s');
+  if (!sum || !users) return;
+  const Kept users_template(*users, *sum);
   const SilentScope silent;
   const LinkSetAside users_link;
   Quadrant &left = quadrants[2 * row], &right = quadrants[2 * row + 1];

@@ -15,6 +15,7 @@
 #include "knotio/objects/lzw.h"
 #include "support/invariants.h"
 #include "support/session.h"
+#include "tangle/holders/template_list.h"
 #include "tangle/ravelix/fraction_lists.h"
 #include "tangle/solver/knot_list.h"
 #include "tangle/solver/tangle_zoo.h"
@@ -34,6 +35,7 @@ class RavelixCommand : public Session {
 };
 
 TEST_F(RavelixCommand, ShowsASolutionWhoseTanglesCanBeTaken) {
+  type("tholder cube; tholder install s");  // an operator of the user's, not the solver's sum
   for (const char* route : {"1", "0"}) {
     type(std::string("tsolver legacy ") + route + "\ntsolver 3 1 5 1");
     EXPECT_GE(tangle_solver.num_solutions, 1) << (route[0] == '1' ? "outside program" : "built in");
@@ -48,6 +50,7 @@ TEST_F(RavelixCommand, ShowsASolutionWhoseTanglesCanBeTaken) {
   type("tsolver 5 2 7 3");  // has no solution
   EXPECT_EQ(type("tsolver get ll"), "*** Nothing to get.\n");
   EXPECT_EQ(type("tsolver 3 1 5"), "*** unknown Ravelix option `3'\n");
+  tangle_templates.clear();
 }
 
 TEST_F(RavelixCommand, QuestionsLeaveTheLinkAlone) {
