@@ -7,6 +7,7 @@
 #include <memory>
 #include <numeric>
 #include <optional>
+#include <span>
 #include <vector>
 
 #include <GL/glu.h>
@@ -110,6 +111,10 @@ class Outlines {
 /// The closed components as the viewer sees them, filled like one polygon.
 void draw_tessellated_layer() {
   if (!program.graphics) return;
+  // GLU crashes at infinite coordinates.
+  if (!std::ranges::all_of(std::span(link.position).first(std::size_t(link.bead_count)),
+                           [](const Vector3& p) { return vec_length2(p) < 1e200; }))
+    return;
   const auto [right, up, towards] = get_view_axes();
   tess_points.clear(), tess_corners.clear();
   GLUtesselator* const t = tessellator();
