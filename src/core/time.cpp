@@ -13,7 +13,6 @@ namespace vortikal {
 
 namespace {
 
-const auto program_start = std::chrono::steady_clock::now();
 std::optional<double> held_moment;
 
 std::string format_time(const char* format, bool universal) {
@@ -27,6 +26,7 @@ std::string format_time(const char* format, bool universal) {
 }  // namespace
 
 double elapsed_seconds() {
+  static const auto program_start = std::chrono::steady_clock::now();  // static stopwatches ask before `main`
   return std::chrono::duration<double>(std::chrono::steady_clock::now() - program_start).count();
 }
 int elapsed_milliseconds() {

@@ -316,7 +316,8 @@ std::optional<bool> lua_call_global(const LuaVMPointer& vm, const std::string& n
   const Entry entry(vm);
   bool answer = false;
   const int status = lua_protect(entry.L, 0, 0, [&](lua_State* L) {
-    lua_getglobal(L, name.c_str());
+    if (lua_getglobal(L, name.c_str()) != LUA_TFUNCTION)  // a new state doesn't have what the hooks of an old one need
+      return luaL_error(L, "function `%s' does not exist", name.c_str());
     for (const LuaValue& argument : arguments) lua_push_value(L, argument);
     lua_call(L, int(arguments.size()), 1);
     answer = lua_toboolean(L, -1);

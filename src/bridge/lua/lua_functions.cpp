@@ -36,7 +36,7 @@ constexpr std::string_view kBlanks = " \n\r\t\f\v";
 struct Argument {
   std::optional<std::string> text;  // of strings and numbers
   bool truth = false;
-  double number = 0;
+  std::optional<double> number;
   std::optional<std::vector<Vector3>> points;  // of tables
 };
 /// What a function makes of other arguments than strings, numbers and booleans.
@@ -209,8 +209,8 @@ void temporary_name(Call& call) {
 
 /// Scripts end the program in the orderly way too.
 void exit_from_script(Call& call) {
-  const Argument status = call.count() ? call.arguments[0] : Argument{.text = "0", .points = {}};
-  exit_program(status.text ? int(status.number) : !status.truth);
+  const Argument status = call.count() ? call.arguments[0] : Argument{.text = "0", .number = 0, .points = {}};
+  exit_program(status.text ? round_to_int(status.number.value_or(0)) : !status.truth);
 }
 
 /// The expression that stands for a pattern with * and ?.
@@ -264,8 +264,10 @@ void add_points_as_component(Call& call) {
 }
 
 void read_component(Call& call) {
+  for (const Argument& argument : call.arguments)
+    if (!argument.number) return report_message("!was expecting a number");
   const auto integer = [&](int n, int otherwise) {
-    return n < call.count() ? round_to_int(call.arguments[n].number) : otherwise;
+    return n < call.count() ? round_to_int(*call.arguments[n].number) : otherwise;
   };
   const int index = integer(0, 0);
   if (!valid_component(index)) return report_messagef("!no component with index %d", index);
@@ -418,7 +420,7 @@ void read_points(lua_State* L, int table, std::vector<Vector3>& points) {
 }
 void read_argument(lua_State* L, int i, Reads reads, Argument& argument) {
   argument.truth = lua_toboolean(L, i);
-  argument.number = lua_tonumber(L, i);
+  if (lua_isnumber(L, i)) argument.number = lua_tonumber(L, i);
   if (reads == Reads::Points && lua_istable(L, i)) read_points(L, i, argument.points.emplace());
   if (reads != Reads::AnyText && !lua_isstring(L, i)) return;
   std::size_t length;

@@ -38,6 +38,7 @@ TEST_F(Lua, FunctionsAnswerScripts) {
       {"#mlcaptureVX('echo 1 2;echo 3'), mlcaptureVX('echo 1 2;echo 3')[2][1]", "2\t3"},
       {"captureVX([[lua . print(captureVX('echo inner'), 'outer')]])", "inner\touter"},
       {"captureVX([[lua . x = paramVX('vscale') print(x)]])", "0.35"},
+      {"timeVX() >= 0", "true"},
       {"paramVX('ncomps'), paramVX('new'), paramVX('background'), paramVX('nix'), paramVX('')",
        "1\ttrue\t4473924\tunknown\tmissing argument"},
       {"sprintfVX('%05.1f', 2.25), sprintfVX('100%% %d beads', '12000000000.7')", "002.2\t100% 12000000000 beads"},
@@ -77,6 +78,7 @@ TEST_F(Lua, AddsAndReadsComponents) {
     EXPECT_EQ(run("addComponentVX({" + std::string(point) + "})"),
               "*** a component needs points with numbers x, y and z\n");
   EXPECT_EQ(run("getComponentVX(2)"), "*** no component with index 2\n");
+  EXPECT_EQ(run("getComponentVX('left')"), "*** was expecting a number\n");
   EXPECT_EQ(run("getComponentVX(0, 4)"), "*** bad index of 4, must be in [1, 3] or [-1, -3]\n");
   run("addComponentVX({{x = 1}, {x = 2}})");
   EXPECT_FALSE(link.component[2].closed);  // two points make no loop
@@ -184,6 +186,8 @@ TEST_F(Lua, FunctionsAnswerEvents) {
   const std::string answer = type("ago 2");
   EXPECT_NE(answer.find(":1: broken\nsomething went wrong!\n"), std::string::npos) << answer;
   EXPECT_EQ(answer.find(":1: broken"), answer.rfind(":1: broken")) << "a failing hook is switched off";
+  type("lua relax step\nlua close\nlua debug");
+  EXPECT_EQ(type("ago 1"), "*** function `step' does not exist\nsomething went wrong!\n");
 }
 
 }  // namespace vortikal
