@@ -98,6 +98,7 @@ class MapFile {
     settings.current = settings.cylinder;
     for_each_shown_cylinder([&](int bead, int next, int component) {
       const Vector3 &from = link.position[bead], &to = link.position[next];
+      if (from == to) return;  // it has no body
       const Vector3 axis = vec_unit(to - from), middle = vec_midpoint(from, to);
       const Face end = face_of_normal(axis, 0);
       const double radius = cylinder_radius(link.component[component]);
@@ -139,6 +140,7 @@ class MapFile {
   void write_slabs() {
     for_each_shown_cylinder([&](int bead, int next, int component) {
       const Vector3 &from = link.position[bead], &to = link.position[next];
+      if (from == to) return;
       const Slab slab(from, to, component);
       begin_brush("cylinder", bead);
       write_ends(bead, next, link.component[component], {slab.t, 0, slab.s, slab.w});
