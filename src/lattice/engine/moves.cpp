@@ -3,6 +3,7 @@
 #include <cmath>
 #include <utility>
 
+#include "core/kept.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "lattice/engine/lattice_energy.h"
@@ -243,10 +244,12 @@ bool perform_move_kjc(CubicLatticeKnot& engine) {
   const Direction d = edge.direction, previous = engine.edges[edge.prev].direction,
                   next = engine.edges[edge.next].direction;
   if (next != d && previous == opposite(next)) {
-    if (engine.components[edge.component].nedges < 5) return false;
-    perform_minus2_move<false>(engine, e);
-    return perform_plus2_move<false>(engine, e, kPerpendicular[d][random_int_range(0, 4)]) ||
-           perform_plus2_move<false>(engine, e, previous);
+    // The U turns about the line through its ends. The length stays, so its limits have no say.
+    const Kept limits(engine.components[edge.component].limits, EdgeLimits{});
+    if (!perform_minus2_move<false>(engine, e)) return false;
+    if (perform_plus2_move<false>(engine, e, kPerpendicular[d][random_int_range(0, 4)])) return true;
+    const Kept filtering(engine.energy_filtering, false);
+    return perform_plus2_move<false>(engine, e, previous);  // back
   }
   return flip_corner_beside(engine, e);
 }

@@ -86,29 +86,32 @@ TEST_F(LatticeMoves, LengthsOfTheUnknotFollowTheFugacity) {
 }
 
 TEST_F(LatticeMoves, EnergyFilteringFollowsBoltzmann) {
-  CubicLatticeKnot& engine = load("clk news NESW\nclk nedges 0 4\nclk z .5\nclk energy on\nclk epar 1.5 .2 -.6");
   struct Shape {
     int copies, length;
     double seen = 0, energy = 0;
   };
-  std::map<std::string, Shape> shapes;  // a square, a double one, a folded one, a hexagon
-  for (const auto& [news, copies] : {std::pair{"NESW", 3}, {"NNESSW", 6}, {"NEUSWD", 4}, {"ENWUSD", 12}})
-    shapes[newsstand(news, true)] = {copies, int(std::string(news).size())};
-  ASSERT_EQ(shapes.size(), 4u);
-  constexpr int kSamples = 60'000;
-  for (int i = 0; i < kSamples; ++i) {
-    for (int k = 0; k < 8; ++k) perform_move(engine);
-    const auto shape = shapes.find(clk_canonical_news_string(engine, true));
-    ASSERT_NE(shape, shapes.end()) << clk_news_string(engine);
-    ++shape->second.seen;
-    shape->second.energy = lattice_energy(engine);
+  for (const bool kjc : {false, true}) {  // which keeps the length
+    CubicLatticeKnot& engine = load("clk news NNESSW\nclk nedges 0 4\nclk z .5\nclk energy on\nclk epar 1.5 .2 -.6");
+    std::map<std::string, Shape> shapes;  // a double square, a folded one, a hexagon, a square
+    for (const auto& [news, copies] : {std::pair{"NNESSW", 6}, {"NEUSWD", 4}, {"ENWUSD", 12}, {"NESW", 3}})
+      if (const int length = int(std::string(news).size()); !kjc || length == 6)
+        shapes[newsstand(news, true)] = {copies, length};
+    constexpr int kSamples = 60'000;
+    for (int i = 0; i < kSamples; ++i) {
+      for (int k = 0; k < 8; ++k) kjc ? perform_move_kjc(engine) : perform_move(engine);
+      const auto shape = shapes.find(clk_canonical_news_string(engine, true));
+      ASSERT_NE(shape, shapes.end()) << clk_news_string(engine);
+      ++shape->second.seen;
+      shape->second.energy = lattice_energy(engine);
+    }
+    double sum = 0;
+    const auto weight = [](const Shape& s) {
+      return s.copies * s.length * std::pow(0.5, s.length) * std::exp(-s.energy);
+    };
+    for (const auto& [news, shape] : shapes) sum += weight(shape);
+    for (const auto& [news, shape] : shapes)
+      EXPECT_NEAR(shape.seen / kSamples, weight(shape) / sum, 0.01) << news << " kjc " << kjc;
   }
-  double sum = 0;
-  const auto weight = [](const Shape& s) {
-    return s.copies * s.length * std::pow(0.5, s.length) * std::exp(-s.energy);
-  };
-  for (const auto& [news, shape] : shapes) sum += weight(shape);
-  for (const auto& [news, shape] : shapes) EXPECT_NEAR(shape.seen / kSamples, weight(shape) / sum, 0.01) << news;
   type("clk epar .01 .32 -.26");
 }
 
