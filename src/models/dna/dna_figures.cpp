@@ -59,15 +59,27 @@ void announce_fetch(int type) {
 bool link_is_loops() {
   if (link.component_count != 2 || link.component[0].closed || link.component[1].closed) return false;
   for (const int type : {kInverseLoops, kDirectLoops})
-    if (dna_sphere_of_loops(type)) return dna.type = type, true;
+    if (dna_pose_of_loops(type)) return dna.type = type, true;
   const Vector3 end = link.position[link.component[0].last] - utility_sphere.centre;
   dna.type = vec_dot(end, dna.w.at) > vec_dot(end, dna.v.at) ? kInverseLoops : kDirectLoops;
   return true;
 }
-/// What is added to the loops has to meet them where they are.
-UtilitySphere sphere_for_loops() {
-  return dna_sphere_of_loops(dna.type & kPairMask).value_or(utility_sphere);
-}
+/// While it lives, the protein lies as the loops do: what is added to them has to meet them where they are.
+class WithLoops {
+ public:
+  WithLoops() {
+    const std::optional<DnaPose> pose = dna_pose_of_loops(dna.type & kPairMask);
+    if (!pose) return;
+    utility_sphere = pose->sphere;
+    const auto& [u, v, w] = pose->turn;
+    for (ExitPoint* point : {&dna.t, &dna.u, &dna.v, &dna.w})
+      *point = {frame_to_world(point->at, u, v, w), frame_to_world(point->direction, u, v, w)};
+  }
+
+ private:
+  const Kept<UtilitySphere> sphere_{utility_sphere};
+  const Kept<ExitPoint> t_{dna.t}, u_{dna.u}, v_{dna.v}, w_{dna.w};
+};
 
 void dna_make_holliday_junction() {
   if (!dna.solved) return report_message("!dna_make_holliday_junction(): No solution found.");
@@ -88,7 +100,7 @@ void dna_make_holliday_junction() {
   const std::pair<const ExitPoint&, const ExitPoint&> bridges[] = {
       {dna.t, dna.u}, {dna.v, dna.w}, {dna.u, dna.v}, {dna.t, dna.w}};
   {
-    const Kept<UtilitySphere> place(utility_sphere, sphere_for_loops());
+    const WithLoops place;
     const ManyChanges together;
     for (const auto& [a, b] : bridges) dna_add_component({a.at, vec_midpoint(a.at, b.at), b.at});
   }
@@ -130,7 +142,7 @@ void dna_make_pre_post(int which) {
     joints.push_back({loop_end_at(to), link.bead_count - 1});
   };
   {
-    const Kept<UtilitySphere> place(utility_sphere, sphere_for_loops());
+    const WithLoops place;
     const ManyChanges together;
     add_piece(dna.t, which == kPreRecombination ? dna.u : dna.w);
     which == kPreRecombination ? add_piece(dna.v, dna.w) : add_piece(dna.u, dna.v);

@@ -189,7 +189,7 @@ bool save_pair(int type, const std::string& file) {
     report_message(inverse ? "`inv' knot (inverse) not found" : "`dir' knot (direct) not found");
     return false;
   }
-  utility_sphere = dna_sphere_of_loops(type).value_or(utility_sphere);
+  if (const std::optional<DnaPose> pose = dna_pose_of_loops(type)) utility_sphere = pose->sphere;
   DnaLoopResults& results = dna.results_of(type);
   results.acn_between = acn_sgauss_intercomponent(kFineSplits);
   results.writhe_between = last_space_writhe();

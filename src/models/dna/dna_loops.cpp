@@ -131,21 +131,48 @@ std::array<DnaLoop, 2> dna_loops_of(int type) {
   return {{{dna.u, dna.v}, {dna.w, dna.t}}};
 }
 
-std::optional<UtilitySphere> dna_sphere_of_loops(int type) {
+std::optional<DnaPose> dna_pose_of_loops(int type) {
   if (link.component_count != 2) return {};
-  const std::array<DnaLoop, 2> loops = dna_loops_of(type);
-  const auto place = [](int k, bool last) {
-    const ComponentRecord& c = link.component[k];
-    return link.position[last ? c.last : c.first];
+  struct End {
+    ExitPoint known, found;
   };
-  const double radius = vec_dist(place(0, false), place(0, true)) / vec_dist(loops[0].from.at, loops[0].to.at);
-  const Vector3 centre = place(0, false) - radius * loops[0].from.at;
-  for (int k = 0; k < 2; ++k)
-    for (const bool last : {false, true}) {
-      const ExitPoint& end = last ? loops[k].to : loops[k].from;
-      if (!(vec_dist(place(k, last), centre + radius * end.at) < 0.01 * radius)) return {};
+  std::array<End, 4> ends;
+  const std::array<DnaLoop, 2> loops = dna_loops_of(type);
+  for (int k = 0; k < 2; ++k) {
+    const ComponentRecord& c = link.component[k];
+    if (c.beads() < 2) return {};
+    const Vector3* const p = link.position.data();
+    ends[2 * k] = {loops[k].from, {p[c.first], vec_unit(p[c.first + 1] - p[c.first])}};
+    ends[2 * k + 1] = {loops[k].to, {p[c.last], vec_unit(p[c.last - 1] - p[c.last])}};
+  }
+  const auto frame = [&ends](ExitPoint End::*which) {
+    const Vector3 &a = (ends[0].*which).at, &b = (ends[1].*which).at, &c = (ends[2].*which).at;
+    const Vector3 u = vec_unit(b - a), w = vec_unit(vec_cross(u, c - a));
+    return Frame{u, vec_cross(w, u), w};
+  };
+  const Frame before = frame(&End::known);
+  Frame now = frame(&End::found);
+  const double radius = vec_dist(ends[0].found.at, ends[1].found.at) / vec_dist(ends[0].known.at, ends[1].known.at);
+
+  // Four ends in a plane don't tell whether they were mirrored, but the directions do.
+  std::optional<DnaPose> best;
+  double least = 0;
+  for (int mirrored = 0; mirrored < 2; ++mirrored, now.w = -now.w) {
+    const auto image = [&](const Vector3& axis) {
+      const Vector3 local = frame_to_local(axis, before.u, before.v, before.w);
+      return frame_to_world(local, now.u, now.v, now.w);
+    };
+    const Frame turn{image(kAxisX), image(kAxisY), image(kAxisZ)};
+    const Vector3 centre = ends[0].found.at - radius * image(ends[0].known.at);
+    bool fits = true;
+    double error = 0;
+    for (const auto& [known, found] : ends) {
+      fits = fits && vec_dist(found.at, centre + radius * image(known.at)) < 0.01 * radius;
+      error += vec_dist2(found.direction, image(known.direction));
     }
-  return UtilitySphere{centre, radius};
+    if (fits && (!best || error < least)) best = {{centre, radius}, turn}, least = error;
+  }
+  return best;
 }
 
 void dna_add_component(std::vector<Vector3> points) {

@@ -4,6 +4,7 @@
 #include <optional>
 #include <vector>
 
+#include "core/geometry.h"
 #include "core/vector.h"
 #include "dynamics/relax/integrators.h"
 
@@ -76,9 +77,14 @@ struct DnaLoop {
 };
 /// Where the two loops of a type begin and end.
 std::array<DnaLoop, 2> dna_loops_of(int type);
-/// Where the protein would have to be for the loops in the link, which may have been moved or scaled since, as may have
-/// the utility sphere. Nothing when their ends don't lie like those of this type.
-std::optional<UtilitySphere> dna_sphere_of_loops(int type);
+/// Where the protein would have to be, and how it would lie.
+struct DnaPose {
+  UtilitySphere sphere;
+  Frame turn;  ///< a left-handed one for loops that were mirrored
+};
+/// For the loops in the link, which may have been moved, scaled or turned since, as may have the utility sphere.
+/// Nothing when their ends don't lie like those of this type.
+std::optional<DnaPose> dna_pose_of_loops(int type);
 /// The link becomes a pair of loops. With `search` the crossing number has to lie in its limits, and a pair that fails
 /// before it is measured leaves the link as it was. False when the loops can't be made, touch each other or run through
 /// the protein.
