@@ -248,6 +248,9 @@ void dna_load_solutions(const std::string& name) {
   dna.keep_points();
   if (link.bead_count == 0) return;
   dna_zoom_to_loops();
+  const std::optional<DnaPose> pose = dna_pose_of_loops(kDirectLoops);
+  if (pose && vec_dist(pose->sphere.centre, utility_sphere.centre) > 1e-4 * pose->sphere.radius)
+    utility_sphere.centre = pose->sphere.centre;  // the search had another one
   const double r = vec_dist(link.position[0], utility_sphere.centre);
   if (r == 0 || (r <= utility_sphere.radius * 1.0001 && r >= utility_sphere.radius / 1.0001)) return;
   utility_sphere.radius = r;

@@ -156,7 +156,10 @@ TEST_F(DnaLoops, SolutionsAreSavedAndLoaded) {
   dna_panel_action(kFetchInverse);
   EXPECT_LT(vec_dist(dna.w.at, before.w.at), 1e-6);
 
-  type("ldna write again");
+  type("sphere 3 5 0 0\nldna 20000\nldna write aside\nsphere 2 0 0 0\nldna read aside");
+  EXPECT_NEAR(utility_sphere.radius, 3, 1e-4);
+  EXPECT_NEAR(utility_sphere.centre.x, 5, 1e-4);
+  type("sphere 6 0 0 0\nldna read sol\nldna write again");
   const std::string first = read_file("sol.txt"), again = read_file("again.txt");
   for (const std::string number : {"Number of edges = ", "Cone angle at v0 = ", "Fan angle at u0 = "}) {
     const auto value = [&number](const std::string& report) {
