@@ -5,6 +5,7 @@
 #include <unordered_set>
 
 #include "core/files.h"
+#include "core/kept.h"
 #include "core/output.h"
 #include "core/program.h"
 #include "core/strings.h"
@@ -112,6 +113,7 @@ void eqclass_expand() {
   output_textf("expanding with same limit of %d, bfacf steps of %d and achiral %s\n", settings.same_limit,
                settings.steps, truth(settings.achiral));
   const std::size_t before = classes.back().members.size();
+  const Kept filtering(main_engine->energy_filtering, false);  // a class holds knots of all energies
   for (int left = settings.same_limit; left > 0 && !user_interrupt_requested();) {
     for (int i = 0; i < settings.steps; ++i) perform_move_move0_only(*main_engine);
     main_engine->iterations += settings.steps;
