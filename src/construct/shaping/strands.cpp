@@ -96,7 +96,9 @@ bool Strands::is_free(const Triangle& triangle, const std::array<int, 4>& own, b
       node *= 2;
       continue;
     }
-    if (const int edge = node - leaves_; !apart && std::ranges::find(own, edge) == own.end()) {
+    // Where coordinates overflow, nothing is apart, not even what isn't there.
+    const int edge = node - leaves_;
+    if (!apart && edge < int(place_.size()) && next_[edge] >= 0 && std::ranges::find(own, edge) == own.end()) {
       const Vector3 &s = place_[edge], &e = place_[next_[edge]];
       // What touches the strand already doesn't hold it.
       if (meets_triangle(s, e, triangle, margin_) && segment_distance(s, e, a, b) > margin_ &&

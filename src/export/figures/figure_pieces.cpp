@@ -64,8 +64,8 @@ std::vector<Vector3> places_of_strand(const ComponentRecord& c) {
   double length = 0;
   for (int b = c.first; b < c.last; ++b) length += vec_dist(link.position[b], link.position[b + 1]);
   const Box box = knot_bbox();
-  const double stroke = vec_dist(box.low, box.high) / 700, edge = length / c.beads();
-  const int step = edge > 0 ? int(std::clamp(stroke / edge, 1.0, std::max(c.beads() / 100.0, 1.0))) : 1;
+  const double edges = vec_dist(box.low, box.high) / 700 * c.beads() / length;  // of a stroke; may be no number
+  const int step = edges > 1 ? std::max(int(std::min(edges, c.beads() / 100.0)), 1) : 1;
   std::vector<Vector3> places;
   for (int b = c.first; b <= c.last; b += step) places.push_back(seen(link.position[b]));
   if (!c.closed && (c.last - c.first) % step) places.push_back(seen(link.position[c.last]));
