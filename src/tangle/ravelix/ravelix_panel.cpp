@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "command/command.h"
+#include "core/borrowing.h"
 #include "core/files.h"
 #include "core/output.h"
 #include "core/parameters.h"
@@ -190,6 +191,9 @@ void run_ended() {
   relaxing = {};
 }
 
+/// For the user's own link; a tangle of the solver has a borrower already.
+constexpr Borrower kRelaxedPart{.give_back = free_relaxed_part, .ends_at = kNewLink, .outlasts_undo = true};
+
 void ravelix_dyna_relax_mode(int mode) {
   const SilentScope silent;
   const bool wanted = relaxing[mode] && mode != kStopRelaxing;
@@ -205,6 +209,7 @@ void ravelix_dyna_relax_mode(int mode) {
     execute_command("rmass on");
     par.walindex = inside ? 101 : 102;
     par.wall = 1;
+    if (!scene_borrower()) borrow_scene(kRelaxedPart);
   }
   if (!wanted) return;
   relaxing[mode] = true;
@@ -339,6 +344,7 @@ void enter() {
 }  // namespace
 
 void free_relaxed_part() {
+  end_borrowing(kRelaxedPart);
   if (par.wall && (par.walindex == 101 || par.walindex == 102)) ravelix_dyna_relax_mode(kStopRelaxing);
 }
 

@@ -90,7 +90,7 @@ TEST(RavelixWindow, ItsButtonsKeepToWhatThePageShows) {
   EXPECT_LT(2 * screen.parameter("cyl-rad"), -screen.parameter("tgzlow")) << "also when it comes again";
   screen.type("rotate y 9\nundo\npanel set EXPORT");
   EXPECT_LT(2 * screen.parameter("cyl-rad"), -screen.parameter("tgzlow")) << "and where a figure is made of it";
-  screen.type("panel set RAVELIX 1\npanel click \"relax inside\"\nload 3.1");
+  screen.type("panel set RAVELIX 1\npanel click \"stop relaxing\"\nload 3.1");
   EXPECT_EQ(screen.parameter("wall"), 0) << "the next link isn't held in the tangle's sphere";
 }
 
