@@ -21,6 +21,7 @@ namespace vortikal {
 struct SurfacePicture {
   Image image;
   WindowTexture texture;
+  bool grey = false;  ///< as both eyes see it through an anaglyph's glasses
 
   explicit SurfacePicture(Image picture) : image(std::move(picture)) {}
   ~SurfacePicture();

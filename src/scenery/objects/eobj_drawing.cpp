@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <utility>
 
 #include <GL/gl.h>
 
@@ -110,7 +111,17 @@ SurfacePicture::~SurfacePicture() {
 }
 
 void SurfacePicture::bind() {
-  texture.bind([this] { make_texture(image); });
+  const bool now_grey = anaglyph_greys && !anaglyph_textures;
+  if (std::exchange(grey, now_grey) != now_grey) texture.invalidate();
+  texture.bind([this] {
+    if (!grey) return make_texture(image);
+    Image shades = image;
+    for (std::size_t i = 0; i + 3 < shades.samples.size(); i += 4) {
+      std::uint8_t* const p = &shades.samples[i];
+      std::fill_n(p, 3, std::max({p[0], p[1], p[2]}));
+    }
+    make_texture(shades);
+  });
 }
 
 void eobj_draw(const EobjObject& object) {

@@ -17,6 +17,7 @@
 #include "dynamics/relax/integrators.h"
 #include "export/models/obj.h"
 #include "render/appearance/component_colours.h"
+#include "render/view/stereo.h"
 #include "scenery/objects/groups.h"
 #include "scenery/objects/scenery.h"
 
@@ -148,6 +149,7 @@ const OptionWord<EobjCopy> kLinkCopies[] = {
     {".comp", EobjCopy::Surfaces}, {".link", EobjCopy::Bands}, {".filament", EobjCopy::Filaments}};
 
 EobjPointer copy_link(std::string_view what) {
+  const WithoutGlasses colours;
   EobjPointer object;
   if (const EobjCopy* const how = find_option(kLinkCopies, what)) {
     object = eobj_from_components(*how, scenery.eobj_flags);

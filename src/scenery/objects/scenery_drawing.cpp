@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstdio>
 #include <functional>
-#include <optional>
 #include <utility>
 #include <vector>
 
@@ -28,6 +27,7 @@
 #include "render/effects/shaders.h"
 #include "render/specials/special_items.h"
 #include "render/view/draw_params.h"
+#include "render/view/stereo.h"
 #include "scenery/objects/crossing_sphere.h"
 #include "scenery/objects/groups.h"
 #include "scenery/objects/scenery.h"
@@ -113,6 +113,8 @@ void grow(SceneryObject& object, double seconds) {
 
 void scenery_draw_textured_quad(SurfacePicture& picture) {
   static const double kCorners[4][2] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
+  glPushAttrib(GL_ENABLE_BIT | GL_POLYGON_BIT);
+  glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);  // also while surfaces are nets
   glEnable(GL_TEXTURE_2D);
   glEnable(GL_ALPHA_TEST);  // what is clear hides nothing
   glAlphaFunc(GL_GREATER, 0.1f);
@@ -124,8 +126,7 @@ void scenery_draw_textured_quad(SurfacePicture& picture) {
     glVertex3d(2 * x - 1, 2 * y - 1, 0);
   }
   glEnd();
-  glDisable(GL_ALPHA_TEST);
-  glDisable(GL_TEXTURE_2D);
+  glPopAttrib();
 }
 
 void draw_content(const SceneryObject& object) {
@@ -172,6 +173,8 @@ bool moves(const SceneryObject& object) {
 
 /// The link alone, seen from the front, in the lower left corner of the back buffer. Its beads reach 9 from the origin.
 Image take_picture(int size) {
+  const WholeDrawing whole;
+  const WithoutGlasses colours;
   double reach = 10;
   for (int k = 0; k < link.component_count; ++k)
     reach = std::max(reach, 9.1 + drawn_radius(link.component[k], link.component[k].first));
@@ -182,6 +185,8 @@ Image take_picture(int size) {
   glPushAttrib(GL_VIEWPORT_BIT | GL_COLOR_BUFFER_BIT | GL_ENABLE_BIT | GL_PIXEL_MODE_BIT);
   glDrawBuffer(GL_BACK);  // also after `sbuffer'
   glViewport(0, 0, size, size);
+  glColorMask(true, true, true, true);
+  glDisable(GL_FOG);  // it covers the picture where that stands
   glClearColor(0, 0, 0, 0);
   glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
   glMatrixMode(GL_MODELVIEW);
@@ -208,6 +213,17 @@ Image take_picture(int size) {
     p[3] = depths[i] == 1 && p[0] + p[1] + p[2] < 20 ? 0 : 255;  // a dark strand is no background
   }
   return picture;
+}
+
+Image picture_of_link() {
+  const KeptLook look;
+  const LinkSetAside users_link;
+  knot_drawing_mode = kTubeLayer;
+  param_set("cyl-rad", snapshots.radius);
+  execute_command("fitto 9");
+  if (snapshots.luxo) execute_command("luxo");
+  const WindowRecord& view_window = windows[kViewWindow];  // may be smaller now than when the size was set
+  return take_picture(std::min({snapshots.size, view_window.width, view_window.height}));
 }
 
 bool is_solid(const SceneryObject& object) {
@@ -262,16 +278,7 @@ void scenery_snapshot(const CommandWords& line) {
     attachment = scenery_attach_kind(line.word(2));
     if (!attachment) return;
   }
-  std::optional<KeptLook> look(std::in_place);
-  const KeptLink as_it_lies;
-  knot_drawing_mode = kTubeLayer;
-  param_set("cyl-rad", snapshots.radius);
-  execute_command("fitto 9");
-  if (snapshots.luxo) execute_command("luxo");
-  const WindowRecord& view_window = windows[kViewWindow];  // may be smaller now than when the size was set
-  Image picture = take_picture(std::min({snapshots.size, view_window.width, view_window.height}));
-  as_it_lies.put_back();
-  look.reset();
+  Image picture = picture_of_link();
 
   const unsigned size_flag = attachment == kSceneryText ? unsigned(kSceneryScreenSize) : 0;
   SceneryObject& object = scenery_new(SceneryObject::TexturedQuad, attachment | kSceneryBillboard | size_flag);

@@ -117,6 +117,15 @@ TEST(Scenery, ShowsModelsPicturesAndGroups) {
   EXPECT_GT(std::ranges::count_if(snapshot.pixels, [](const auto& p) { return p[2] > 100 && p[0] < 60; }), 50);
   EXPECT_GT(std::ranges::count_if(snapshot.pixels, [](const auto& p) { return p[0] + p[1] + p[2] < 20; }), 50);
 
+  // It has the user's colours behind the glasses of an anaglyph too, and stays whole while surfaces are nets.
+  screen.type("scenery init; torus 2 3; colour 0 red; anaglyph on; cmask 0 255 255; fog on; scenery scale 4");
+  screen.type("scenery snapshot cmcomp 0; hide all; anaglyph off; cmask; fog off; glop polygonmode line; scenery on");
+  const auto is_red = [](const auto& p) { return p[0] > 150 && p[1] < 60 && p[2] < 60; };
+  EXPECT_GT(std::ranges::count_if(screen.picture().pixels, is_red), 300);
+  screen.type("glop reset; anaglyph on");
+  EXPECT_EQ(std::ranges::count_if(screen.picture().pixels, is_red), 0);
+  screen.type("anaglyph off");
+
   // A flat face that looks at the viewer keeps its colour.
   screen.type("scenery init; unknot 12; colour 0 red; scenery object .comp; hide 0; scenery on");
   const Picture face = screen.picture();
