@@ -75,7 +75,7 @@ void template_command(const CommandWords& line) {
     }
     before.put_back();
   }
-  report_message("!the crossings lie too close together for tangle holders");
+  report_message("!the crossings lie too close together for tangle holders; relax the link with `go' first");
 }
 
 // These only answer, so that scripts that use them go on.
