@@ -37,7 +37,6 @@ constexpr Borrower kJunction{.give_back = leave_junction, .ends_at = kNewLink, .
 
 /// False after a message.
 bool fetch_loops(int type) {
-  dna.type = 0;
   if (!dna.solved) {
     report_message("!No solution found.");
     return false;
@@ -49,6 +48,11 @@ bool fetch_loops(int type) {
   dna.type = type;
   dna_zoom_to_loops();
   return true;
+}
+/// What the link shows or, when another one has come, what was there before.
+int present_pair() {
+  const int pair = dna.type & kPairMask;
+  return pair ? pair : dna.last_pair;
 }
 void announce_fetch(int type) {
   print_verbose(text_printf("\n\nFetching `%s' knot...\n", type == kInverseLoops ? "inv" : "dir"));
@@ -84,7 +88,7 @@ class WithLoops {
 void dna_make_holliday_junction() {
   if (!dna.solved) return report_message("!dna_make_holliday_junction(): No solution found.");
   link_is_loops();
-  const int type = dna.type & kPairMask;
+  const int type = present_pair();
   if (type != kInverseLoops && type != kDirectLoops) return report_message("!Don't know what to do, panicking...");
   announce_fetch(type);
   if (!fetch_loops(type)) return;
@@ -114,7 +118,7 @@ void dna_make_holliday_junction() {
 void dna_make_pre_post(int which) {
   if (!dna.solved) return report_message("!dna_make_pre_post(): No solution found.");
   if (!link_is_loops()) {
-    const int type = dna.type & kPairMask;
+    const int type = present_pair();
     if (type != kInverseLoops && type != kDirectLoops)
       return report_messagef("!Found value of %d. Don't know what to do, panicking...", type);
     announce_fetch(type);

@@ -202,7 +202,6 @@ bool save_pair(int type, const std::string& file) {
 
 /// A file without a type gets the one that its name tells.
 bool load_pair(int type, const std::string& file) {
-  dna.type = 0;
   if (!load_knot_file(file)) return false;
   if (dna.type == 0) {
     dna.type = type;

@@ -4,6 +4,7 @@
 
 #include "command/reset.h"
 #include "construct/links/lines.h"
+#include "core/belongings.h"
 #include "core/geometry.h"
 #include "core/link.h"
 #include "core/numbers.h"
@@ -181,7 +182,6 @@ void dna_add_component(std::vector<Vector3> points) {
 }
 
 bool make_loop(int type, bool search) {
-  dna.type = 0;
   if (!choose_edges()) return false;
   const std::array<DnaLoop, 2> ends = dna_loops_of(type);
   std::array<std::vector<Vector3>, 2> loops;
@@ -217,9 +217,19 @@ void dna_remake_loops() {
 }
 
 void register_dna_loops() {
+  register_belonging({.forget =
+                          [] {
+                            if (dna.type & kPairMask) dna.last_pair = dna.type & kPairMask;
+                            dna.type = 0;
+                          },
+                      .copy = [] { return dna.type ? std::any(dna.type) : std::any(); },
+                      .add =
+                          [](const std::any& type, int first_bead) {
+                            if (first_bead == 0) dna.type = std::any_cast<int>(type);
+                          }});
   add_reset_hook(ResetStep::Models, [] {
     dna.solved = false;
-    dna.type = 0;
+    dna.type = dna.last_pair = 0;
   });
 }
 

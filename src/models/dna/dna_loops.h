@@ -40,7 +40,8 @@ struct Limits {
 
 struct DnaLoopState {
   ExitPoint t{kAxisZ, kAxisZ}, u{kAxisX, kAxisX}, v{-kAxisZ, -kAxisZ}, w{-kAxisX, -kAxisX};
-  int type = 0;         ///< of the loops in the link; 0: none
+  int type = 0;         ///< of the loops in the link, with which it goes; 0: none
+  int last_pair = 0;    ///< of the loops that another link has replaced
   bool solved = false;  ///< the snapshots `inv` and `dir` hold loops of both types
   std::array<ExitPoint, 4> points_of_solution;
   void keep_points() { points_of_solution = {t, u, v, w}; }

@@ -188,7 +188,6 @@ void dna_run_search(const std::string& limit, bool again) {
   const Stopwatch watch;
   int trials = 0;
   dna.solved = false;
-  dna.type = 0;
   bool found = false;
   while (!found && trials < most_trials && watch.seconds() < seconds && !user_interrupt_requested()) {
     if (!run_guarded(

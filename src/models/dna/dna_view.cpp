@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <string>
 #include <utility>
 
@@ -13,12 +14,13 @@
 #include "command/command.h"
 #include "command/reset.h"
 #include "command/trust.h"
+#include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
 #include "dynamics/relax/integrators.h"
-#include "knotio/objects/sections.h"
+#include "knotio/objects/snapshots.h"
 #include "models/dna/dna_loops.h"
 #include "models/dna/dna_search.h"
 #include "panel/editing/select_overlay.h"
@@ -116,6 +118,12 @@ void ldna_write_guipref(std::string& lines) {
 }
 
 bool mask_waits = false;
+std::optional<int> titled_type;  ///< nothing while there is no title
+
+/// The title goes with the loops, also when they are undone.
+void title_follows_link() {
+  if (titled_type && *titled_type != dna.type && !link_is_set_aside()) run_with_own_rights(ldna_update_title);
+}
 
 void ldna_draw() {
   const int mask = dna_look.mask;
@@ -180,13 +188,12 @@ void dna_set_intangle_window() {
 }
 
 void ldna_update_title() {
-  static bool shown = false;
   if (mask_waits || !(dna_look.mask & kDrawText)) {
-    if (shown) execute_command("nstring 30 30 \"\"");
-    shown = false;
+    if (titled_type) execute_command("nstring 30 30 \"\"");
+    titled_type.reset();
     return;
   }
-  shown = true;
+  titled_type = dna.type;
   const int type = dna.type & kPairMask, figure = dna.type & kFigureMask;
   std::string title = type == kInverseLoops ? "Inverse " : type == kDirectLoops ? "Direct " : "No solution";
   title += figure == kHollidayJunction    ? "(Holliday Junction)"
@@ -200,7 +207,7 @@ void ldna_update_title() {
 void register_dna_view() {
   on_draw(DrawStep::AfterScene, ldna_draw);
   add_reset_hook(ResetStep::Models, [] { dna_look.mask = kDrawArcs; });
-  after_load_hooks.add(0, [] { run_with_own_rights(ldna_update_title); });
+  knot_changed_hooks.add(KnotChangedStep::Motion, title_follows_link);
   register_interface_preference(
       {"ldna", [](const CommandWords& line) { set_dna_draw_mask(line.integer(2)); }, ldna_write_guipref});
 }

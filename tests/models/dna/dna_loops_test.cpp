@@ -66,6 +66,18 @@ TEST_F(DnaLoops, ASearchThatGoesOnLeavesOtherLinksAlone) {
 }
 
 /// Between direct sites recombination cuts a circle in two, between inverse ones it turns a part around.
+TEST_F(DnaLoops, TheirTypeGoesWithTheLink) {
+  type("ldna 20000\nldna post");
+  const int post = kDirectLoops | kPostRecombination;
+  EXPECT_EQ(dna.type, post);
+  type("load 3.1");
+  EXPECT_EQ(dna.type, 0) << "the title and saved files would call the trefoil a loop pair";
+  type("undo");
+  EXPECT_EQ(dna.type, post);
+  type("load 3.1\nldna post");
+  EXPECT_EQ(dna.type, post) << "the loops that were there last are fetched";
+}
+
 TEST_F(DnaLoops, RecombinationOfDirectSitesMakesTwoCircles) {
   EXPECT_EQ(type("ldna pre"), "*** dna_make_pre_post(): No solution found.\n");
   type("ldna 20000");
