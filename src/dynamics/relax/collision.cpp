@@ -76,9 +76,10 @@ class NearLists {
  public:
   /// Makes sure that the lists hold while every bead moves by at most this much. After an interrupt they are of no use.
   void prepare(double largest_move) {
-    const double moved = same_link() ? largest_distance_from_places() + largest_move : 1e300;
-    if (!(moved <= reach_)) make(largest_move);
-    slack_ = 2 * (moved <= reach_ ? moved : largest_move);
+    const double moved = same_link() ? largest_distance_from_places() + largest_move : HUGE_VAL;
+    const bool hold = moved < HUGE_VAL && moved <= reach_;
+    if (!hold) make(largest_move);
+    slack_ = 2 * (hold ? moved : largest_move);
   }
   /// Whether the cylinder that starts at this bead keeps its distance from the others when one of its ends moves.
   bool is_safe(int start, int end, const Vector3& to) const {
