@@ -268,10 +268,12 @@ void draw_knot() {
   else
     draw_other_layer(kFourDLayer);
 
-  if (shown(kCylinderLayer | kMitredLayer))
+  if (shown(kCylinderLayer | kMitredLayer)) {
     draw_cylinders();
-  else if (shown(kShapeLayer))
+  } else if (shown(kShapeLayer)) {
+    use_material(kBeadMaterial);  // not that of whatever was drawn last
     draw_shape_sample();
+  }
   if (shown(kBeadLayer)) texture.draw_without_length(draw_beads);
 
   if (shown(kShadowLayer)) draw_shadow_component();

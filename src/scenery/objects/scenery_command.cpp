@@ -176,6 +176,7 @@ void scenery_set_all(const CommandWords& line) {
   Changes changes;
   for (int i = 2; i <= line.count(); ++i)
     if (!read_change(changes, line, i)) return;
+  if (changes.colour || changes.alpha) scenery_forget_last_file();  // what is loaded next looks as its file says
   for (SceneryObject& object : scenery_objects) {
     if (changes.rotate) object.flags = (object.flags & ~kSceneryOrientations) | scenery.orientation;
     if (changes.offset) object.offset = scenery.offset;

@@ -104,11 +104,17 @@ void turn(const SceneryObject& object, int bead) {
   }
 }
 
+/// How fast an object comes nearer to its target size; never away from it.
+double growth_rate(const SceneryObject& object) {
+  if (object.scale == object.target_scale) return 0;
+  return std::max(0.0, object.scale < object.target_scale ? object.growth : object.shrink);
+}
 void grow(SceneryObject& object, double seconds) {
+  const double change = growth_rate(object) * seconds;
   if (object.scale < object.target_scale)
-    object.scale = std::min(object.target_scale, object.scale + object.growth * seconds);
+    object.scale = std::min(object.target_scale, object.scale + change);
   else
-    object.scale = std::max(object.target_scale, object.scale - object.shrink * seconds);
+    object.scale = std::max(object.target_scale, object.scale - change);
 }
 
 void scenery_draw_textured_quad(SurfacePicture& picture) {
@@ -167,7 +173,7 @@ void draw_object(SceneryObject& object, double now) {
 }
 
 bool moves(const SceneryObject& object) {
-  return object.scale != object.target_scale || object.rotation_rate != 0 ||
+  return growth_rate(object) > 0 || object.rotation_rate != 0 ||
          (object.kind == SceneryObject::Group && group_moves(object.component_group));
 }
 
