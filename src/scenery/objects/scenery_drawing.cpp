@@ -214,6 +214,7 @@ Image take_picture(int size) {
   glReadPixels(0, 0, size, size, GL_DEPTH_COMPONENT, GL_FLOAT, depths.data());
   glPopClientAttrib();
   glPopAttrib();
+  glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);  // the next frame may clear nothing
   for (std::size_t i = 0; i < depths.size(); ++i) {
     std::uint8_t* const p = &picture.samples[4 * i];
     p[3] = depths[i] == 1 && p[0] + p[1] + p[2] < 20 ? 0 : 255;  // a dark strand is no background
