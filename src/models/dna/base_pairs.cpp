@@ -202,30 +202,6 @@ void bptriad_set(const CommandWords& line) {
 
 // Letters.
 
-/// Letters from a word that runs on through the whole link, or at random with random frames.
-void bptriad_assign_bases(const std::string* word) {
-  std::vector<int> bases;
-  if (word) {
-    if (word->empty()) return report_message("!specify a word");
-    for (const char c : *word) {
-      const std::size_t base = std::string_view("ATGCatgc0123").find(c);
-      if (base == std::string_view::npos) return report_messagef("!`%c' is none of A, T, G and C", c);
-      bases.push_back(int(base % 4));
-    }
-  }
-  triads.resize(link.bead_count);
-  std::size_t place = 0;
-  for (int k = 0; k < link.component_count; ++k) {
-    const ComponentRecord& c = link.component[k];
-    for (int b = c.first; b <= c.last; ++b) {
-      BasePairTriad& triad = triads[b];
-      triad.base = word ? bases[place++ % bases.size()] : random_int_range(0, 4);
-      if (!word) triad.frame = frame_random();
-    }
-    if (c.beads() <= 199) output_textf("#%d: %s\n", k, letters_of(k).c_str());
-  }
-}
-
 /// What `dna txt` shows; empty when that is over.
 std::string shown_letters;
 std::string letters_of_link() {
@@ -248,6 +224,31 @@ void bptriad_txt() {
     if (const std::string letters = letters_of(k); !letters.empty() && letters.size() < 156)
       execute_commandf("txt 10 a \"%d: %s\"", k, letters.c_str());
   execute_command("txt pop");
+}
+
+/// Letters from a word that runs on through the whole link, or at random with random frames.
+void bptriad_assign_bases(const std::string* word) {
+  std::vector<int> bases;
+  if (word) {
+    if (word->empty()) return report_message("!specify a word");
+    for (const char c : *word) {
+      const std::size_t base = std::string_view("ATGCatgc0123").find(c);
+      if (base == std::string_view::npos) return report_messagef("!`%c' is none of A, T, G and C", c);
+      bases.push_back(int(base % 4));
+    }
+  }
+  triads.resize(link.bead_count);
+  std::size_t place = 0;
+  for (int k = 0; k < link.component_count; ++k) {
+    const ComponentRecord& c = link.component[k];
+    for (int b = c.first; b <= c.last; ++b) {
+      BasePairTriad& triad = triads[b];
+      triad.base = word ? bases[place++ % bases.size()] : random_int_range(0, 4);
+      if (!word) triad.frame = frame_random();
+    }
+    if (c.beads() <= 199) output_textf("#%d: %s\n", k, letters_of(k).c_str());
+  }
+  if (!shown_letters.empty()) bptriad_txt();
 }
 
 void bptriad_sing(const CommandWords& line) {
@@ -378,6 +379,7 @@ void bases_follow(int old_bead_count, const NewBeadNumber& number) {
   bead_values<triads>().follow(old_bead_count, number);
   for (int b = 0; b < std::ssize(triads); ++b)
     if (number.self_or_heir(number.origins[b]) != b) triads[b].base = -1;
+  end_old_letters();  // a component that was only reversed or shifted is no new link
 }
 
 void bases_turn(const Frame& turn, int first, int last) {
