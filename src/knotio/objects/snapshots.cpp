@@ -7,6 +7,7 @@
 #include <string>
 #include <tuple>
 #include <utility>
+#include <vector>
 
 #include "app/shell/modes.h"
 #include "command/command.h"
@@ -223,6 +224,8 @@ struct KeptLink::State {
   ParameterValues values = par;
   History steps = history;
   bool pending = undo_pending;
+  std::vector<Vector3> velocity{link.velocity.begin(), link.velocity.begin() + link.bead_count};
+  std::vector<Vector3> force{link.force.begin(), link.force.begin() + link.bead_count};
 };
 KeptLink::KeptLink() : state_(std::make_shared<const State>()) {}
 
@@ -246,6 +249,10 @@ void KeptLink::put_back() const {
     knot_to_scene(*old.snapshot.knot);
     add_belongings(old.snapshot.belongings, 0);
     pending_iteration = old.values.iteration;
+  }
+  if (link.bead_count == std::ssize(old.velocity)) {  // a run goes on as if it had not been disturbed
+    std::ranges::copy(old.velocity, link.velocity.begin());
+    std::ranges::copy(old.force, link.force.begin());
   }
   link.numerator = old.numerator, link.denominator = old.denominator;
   // What loading a link sets besides.

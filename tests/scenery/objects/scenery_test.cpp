@@ -177,6 +177,13 @@ TEST(Scenery, ShowsModelsPicturesAndGroups) {
   EXPECT_NE(screen.type("scenery acn time 99; disp t").find("Done!"), std::string::npos) << "with enough time";
   EXPECT_EQ(screen.type("scenery acn level 99; disp t"), "*** level must be from 0 to 10\n");
 
+  // A run in which the beads have momentum doesn't notice the picture.
+  const auto length_after_run = [&](const std::string& meanwhile) {
+    screen.type("delete all; torus 2 3; force 1; integrator 2; ago 40; " + meanwhile + "; ago 40");
+    return screen.type("length");
+  };
+  EXPECT_EQ(length_after_run("scenery snapshot"), length_after_run("disp"));
+
   // A sphere that would take an hour can be stopped.
   screen.type("scenery init; verbose = 1; torus 2 3 2000; scenery acn time 9999; scenery acn level 10; scenery on");
   screen.move("Vortikal", 100, 100);
