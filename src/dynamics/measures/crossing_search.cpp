@@ -6,6 +6,7 @@
 #include <cstdio>
 
 #include "core/link.h"
+#include "core/program.h"
 
 namespace vortikal {
 
@@ -199,6 +200,7 @@ const std::vector<CrossingPair>& CrossingSearch::find(const std::vector<Vector3>
       const int* const end = entries_.data() + cell_start_[cell + 1];
       for (const int* first = entries_.data() + cell_start_[cell]; first < end; ++first) {
         const Box& a = boxes_[*first];
+        if (end - first > 10'000) end_if_interrupted();  // nearly all cylinders lie in one cell
         for (const int* second = first + 1; second < end; ++second) {
           const Box& b = boxes_[*second];
           if (b.left > a.right || a.left > b.right || b.bottom > a.top || a.bottom > b.top) continue;
