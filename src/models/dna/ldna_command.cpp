@@ -144,11 +144,13 @@ void dna_figure(const CommandWords& line) {
   const double cone_height = line.real(4) > 0 ? line.real(4) : dna_look.cone_height;
   const double fan_height = line.real(5) > 0 ? line.real(5) : dna_look.fan_height;
   if (cones + fans == 0) return report_message("!usage: ldna figure CONES [FANS [CONE-HEIGHT [FAN-HEIGHT]]]");
+  const double cosine = std::cos(dna_search.cone / 2 * kDegree);
+  if (cones > 0 && !(cosine > 1e-3)) return report_message("!only cones of less than 180 degrees have a height");
   const ManyChanges together;
   if (!start_construction(2 * (cones + fans), cones + fans, true)) return;
   knot_changed();
   const double r = utility_sphere.radius;
-  const double slant = cone_height * r / std::cos(dna_search.cone / 2 * kDegree);
+  const double slant = cone_height * r / cosine;
   for (long k = 0; k < cones; ++k) {
     const Vector3& p = (k % 2 ? dna.t : dna.v).at;
     append_component({r * p + slant * dna_cone_direction(p), r * p}, false);
