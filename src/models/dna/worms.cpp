@@ -237,10 +237,13 @@ void worm_from_link() {
   worm_embed_all();
 }
 
+long beads_of_worms() {
+  return std::accumulate(worms.begin(), worms.end(), 0L,
+                         [](long beads, const Worm& worm) { return beads + worm.beads(); });
+}
 /// Nothing when the link has got other parts since, which a change of angles would take away.
 Worm* worm_at(int bead) {
-  const auto add = [](long beads, const Worm& worm) { return beads + worm.beads(); };
-  if (std::accumulate(worms.begin(), worms.end(), 0L, add) != link.bead_count) return nullptr;
+  if (beads_of_worms() != link.bead_count) return nullptr;
   for (Worm& worm : worms)
     if (bead >= worm.first_bead && bead < worm.first_bead + int(worm.segments.size())) return &worm;
   return nullptr;
@@ -275,6 +278,16 @@ void worm_segment_set(const CommandWords& line) {
 void worm_clear() {
   worms.clear();
   embedded.clear();
+}
+/// Those of a link that was added join a link that is all worms; files have no others.
+void add_worms(const std::any& copy, int first_bead) {
+  if (first_bead == 0) worm_clear();
+  if (beads_of_worms() != first_bead) return;
+  for (Worm worm : std::any_cast<const std::vector<Worm>&>(copy)) {
+    worm.first_bead += first_bead;
+    worms.push_back(std::move(worm));
+  }
+  embedded = worms;
 }
 /// A worm whose beads don't follow each other any more is a component like others.
 void worms_follow(int, const NewBeadNumber& number) {
@@ -334,9 +347,13 @@ void worm_draw_all() {
 
 constexpr std::uint32_t kUncounted = 12, kHead = 16, kSegment = 16;
 
+/// Behind other parts of the link a worm is saved as a component only, since the reader counts on nothing before it.
 void worm_section_write(ByteWriter& out) {
   worms_follow_link();
+  long first_bead = 0;
   for (const Worm& worm : worms) {
+    if (worm.first_bead != first_bead) return;
+    first_bead += worm.beads();
     out.text("WORM");
     out.write_unsigned_be(std::uint32_t(kHead + kSegment * worm.segments.size() - kUncounted));
     out.write_unsigned_be(0);
@@ -387,10 +404,7 @@ void register_worms() {
   register_belonging({.forget = worm_clear,
                       .follow = worms_follow,
                       .copy = [] { return embedded.empty() ? std::any() : embedded; },
-                      .add =
-                          [](const std::any& copy, int first_bead) {
-                            if (first_bead == 0) worms = embedded = std::any_cast<const std::vector<Worm>&>(copy);
-                          }});
+                      .add = add_worms});
   worm_angles_at_bead = angles_at_bead;
   rebuild_worms = worm_embed_all;
 }

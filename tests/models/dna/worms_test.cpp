@@ -92,6 +92,11 @@ TEST_F(Worms, AreSavedWithTheLink) {
   ASSERT_EQ(link.bead_count, 12);
   expect_near({link.position.begin(), link.position.begin() + 8}, {before.begin(), before.begin() + 8}, 1e-5);
 
+  type("load combine worms\nworm set 13 0 90 0");
+  EXPECT_NE(type("worm set 13").find("phi = 90"), std::string::npos) << "added worms are worms, too";
+  type("load 3.1\nsave trefoil\nload worms\nload combine trefoil\nswap reverse\nsave last");
+  EXPECT_EQ(read_file("last").find("WORM"), std::string::npos) << "the trefoil would be taken for a worm";
+
   std::string damaged = file;
   damaged[first + 11] = 1;  // the version
   write_file("damaged", damaged);
