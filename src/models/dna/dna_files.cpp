@@ -224,7 +224,8 @@ void dna_write_solution(const std::string& name) {
                     direct = add_extension("D.k", name);
   const Kept<UtilitySphere> users_sphere(utility_sphere);
   dna.bring_points_back();
-  if (!save_pair(kInverseLoops, inverse) || !save_pair(kDirectLoops, direct)) return;
+  const KeptLink before;
+  if (!save_pair(kInverseLoops, inverse) || !save_pair(kDirectLoops, direct)) return before.put_back();
   dna_complete_solution(kFineSplits);  // as the rest of the report; one that was loaded hasn't been measured yet
   snapshot_restore("dir");
   dna.type = kDirectLoops;
