@@ -25,6 +25,7 @@
 #include "models/dna/dna_search.h"
 #include "panel/editing/select_overlay.h"
 #include "platform/gl_objects.h"
+#include "render/appearance/colour.h"
 #include "render/appearance/gl_options.h"
 #include "render/appearance/materials.h"
 #include "render/draw/shapes.h"
@@ -77,12 +78,13 @@ void draw_fans() {
 }
 /// Points keep their distance while the zones around them don't overlap.
 void draw_zones() {
+  const Colour red = colour_for_both_eyes({1, 0, 0});
+  glColor3d(red.red, red.green, red.blue);
   for (const NamedPoint& named : kPoints) {
     glPushMatrix();
     move_to(kOrigin, named.point.at);
     zone_list.draw([] {
       const int rings = std::clamp(round_to_int(dna_search.closest / 10), 3, 36);  // more would go round again
-      glColor3d(1, 0, 0);
       draw_lat_long_sphere(rings, 24, 0, dna_search.closest / 2 / (rings - 1), 0, 15);
     });
     glPopMatrix();
