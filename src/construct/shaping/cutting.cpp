@@ -404,7 +404,7 @@ std::vector<TangleSite> tholder_point_list() {
   for (const auto& [sign, ends] : point_list) {
     TangleSite site{kOrigin, 0, sign};
     for (const KeptBead& end : ends)
-      if (end.of_present_link() && end.number() >= 0) site.ends.push_back(end.number());
+      if (end.of_present_link() && bead_is_open_end(end.number())) site.ends.push_back(end.number());
     if (site.ends.size() < 4) continue;
     for (const int end : site.ends) site.place += link.position[end] / 4;
     const Vector3 upper = link.position[site.ends[2]] - link.position[site.ends[0]];

@@ -142,8 +142,10 @@ TEST_F(Holders, StandWhereCrossingsWereCut) {
   const std::string info = type("tholder info");
   type("tholder init;load 4.1;cut xings 2;about z 90;scale 3;tholder auto");
   EXPECT_EQ(type("tholder info"), info);
-  type("load 5.1");
-  EXPECT_EQ(type("tholder auto"), "*** no point list set\n");
+  for (const char* left : {"load 5.1", "load 4.1\ncut xings 2\nundo"}) {
+    type(left);
+    EXPECT_EQ(type("tholder auto"), "*** no point list set\n") << left;
+  }
   type("conway 3\ncut xings 0.5\nverbose = 3");
   EXPECT_NE(type("tholder auto").find("\ntholder "), std::string::npos);
   EXPECT_EQ(tangle_holders.size(), 3u);
