@@ -449,7 +449,8 @@ void window_reshaped(int width, int height) {
 void push_view() {
   refresh_view_matrices();  // OpenGL doesn't tell them when the first to ask does so between glBegin and glEnd
   glPushMatrix();
-  glMultMatrixd(link_matrix().m.data());
+  // Not on top of what is there: a Lua function that a frame calls may ask for a picture, a frame within the frame.
+  glLoadMatrixd((view.base_matrix * link_matrix()).m.data());
   follow_handedness();
 }
 void pop_view() {

@@ -36,6 +36,8 @@ TEST(LuaWindow, FunctionsAnswerTheViewWindow) {
   screen.type("lua draw none; imgout c.ppm\nlua . function read(name) return io.open(name, 'rb'):read('a') end");
   EXPECT_EQ(screen.type("lua . print(read('a.ppm') == read('c.ppm'), read('b.ppm') == read('c.ppm'))"), "true\ttrue\n")
       << "no frame comes into a picture";
+  screen.type("lua . function drawn() executeVX('imgout d.ppm') end\nlua draw drawn; disp t; lua draw none");
+  EXPECT_EQ(screen.type("lua . print(read('d.ppm') == read('c.ppm'))"), "true\n") << "a frame takes its own picture";
   EXPECT_EQ(screen.type("lua . print(('z'):rep(3000000))").size(), 3000001u) << "one word, which the window must break";
 }
 
