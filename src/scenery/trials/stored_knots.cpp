@@ -8,6 +8,7 @@
 #include "core/output.h"
 #include "knotio/files/object_file.h"
 #include "knotio/objects/scene.h"
+#include "knotio/objects/snapshots.h"
 
 namespace vortikal {
 
@@ -64,6 +65,7 @@ void join_pieces_test() {
   for (const char* command :
        {"mode cb", "vscale = .666", "bradius = .12", "cradius = .1", "label-mode = 3", "show labels grid orient"})
     execute_command(command);
+  const LinkSetAside users_link;  // a trial of the joining; `join grid' is there to keep its result
   knot_join_by_pots(knot_from_scene());
 }
 

@@ -12,7 +12,7 @@ void tween_test(const CommandWords& line);
 void save_knot_test();
 /// Loads that file.
 void bknot_test();
-/// Shows open pieces with the labels of their ends and joins them where these meet.
+/// Shows open pieces with their labels and tries whether they can be joined; the link stays in pieces.
 void join_pieces_test();
 
 }  // namespace vortikal

@@ -45,6 +45,8 @@ TEST_F(TrialScenes, WriteAKnotWithNotesAndReadItBack) {
 
 TEST_F(TrialScenes, JoinPiecesToATrefoil) {
   type("test grid");
+  EXPECT_EQ(link.component_count, 4);
+  type("join grid");
   EXPECT_EQ(link.component_count, 1);
   EXPECT_EQ(type("homfly"), "- 2L^2 - L^4 + M^2L^2\n");
 }
