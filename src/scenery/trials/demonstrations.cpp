@@ -17,6 +17,7 @@
 #include "core/strings.h"
 #include "core/time.h"
 #include "core/vector.h"
+#include "panel/text/txt_objects.h"
 #include "scenery/trials/test_command.h"
 
 namespace vortikal {
@@ -35,14 +36,17 @@ struct WasteCounter {
   double last_time = 0;  ///< seconds since the program started
   int bills = 100, value = 100;
 } waste;
+constexpr char kWasteTexts[] = "776";  ///< their group: each call replaces the texts of the last one
 
 void show_line(const char* height, const std::string& text) {
   run_command({"txt", "c", height, text});
 }
 void spend() {
-  if (waste.stage == 0) execute_command("txt clobber on;txt centre");  // each text takes the place of the one before
   const double spent = double(waste.value) * waste.bills, now = elapsed_seconds();
   waste.total += spent;
+  txt_delete_group(kWasteTexts);
+  execute_commandf("txt push;txt group %s;txt centre", kWasteTexts);
+  if (waste.stage >= 5) read_own_script("waste-clear.vxc");
   if (waste.total > 0 && waste.stage >= 2) {
     show_line("-60", "Congratulations!  You've wasted $" + group_thousands(waste.total) + " of the public's funds!");
     show_line("-90", "Spending at this rate, you will successfully waste");
@@ -51,6 +55,7 @@ void spend() {
   } else {
     for (const char* height : {"-60", "-90", "-120"}) show_line(height, " ");
   }
+  execute_command("txt pop");
   ++waste.stage;
   waste.last_time = now;
 }
@@ -140,7 +145,6 @@ void waste_test(const CommandWords& line) {
       {"value", [](const CommandWords& words) { waste.value = words.integer(2); }}};
   if (run_option(kOptions, line)) return;
   if (waste.stage == 2) execute_command("txt on");
-  if (waste.stage == 5) read_own_script("waste-clear.vxc");
   spend();
 }
 
