@@ -96,6 +96,17 @@ void set_colour(const Colour& colour) {
   glColor4d(colour.red, colour.green, colour.blue, colour.alpha);
 }
 
+/// Nothing is drawn of a text that begins outside the window, so it begins with its first letter inside.
+void draw_from_edge(int font, std::string text, Vector3 at) {
+  while (at.x < 0 && !text.empty()) {
+    std::size_t bytes = 1;
+    while (bytes < text.size() && (text[bytes] & 0xc0) == 0x80) ++bytes;  // of one letter in UTF-8
+    at.x += text_width(font, text.substr(0, bytes));
+    text.erase(0, bytes);
+  }
+  draw_text_font(font, text, at);
+}
+
 void txt_render_aux(const TxtObject& object) {
   const std::optional<Vector3> place = window_place(object);
   if (!place) return;
@@ -114,7 +125,7 @@ void txt_render_aux(const TxtObject& object) {
   const Colour white{1, 1, 1, 1};
   set_colour(selected ? object.selected_colour
                       : object.colour.value_or(object.is(kTxtFill) ? white : readable_colour(white)));
-  draw_text_font(object.font, object.text, *place + Vector3{inset, 0, 0});
+  draw_from_edge(object.font, object.text, *place + Vector3{inset, 0, 0});
 }
 
 /// Texts that tell something new in every frame.

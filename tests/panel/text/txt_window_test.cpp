@@ -100,6 +100,11 @@ TEST_F(TxtWindow, OnlyTheWhiteThatNobodyAskedForGivesWayToABrightBackground) {
   EXPECT_EQ(different_pixels(empty, screen.picture("Vortikal")), 0);
 }
 
+TEST_F(TxtWindow, ATextThatBeginsOutsideTheWindowIsSeenInside) {
+  screen.type("txt fill off\ntxt centre\ntxt 0 20 " + std::string(40, 'X'));
+  EXPECT_GT(screen.picture("Vortikal").drawn(), 300);
+}
+
 TEST_F(TxtWindow, ATextThatIsGivenReplacesACode) {
   screen.type("torus 2 3 40\nname trefoil\ntxt 20 20 x\ntxt set dowker");
   screen.picture();
