@@ -8,6 +8,7 @@
 #include "bridge/sound/midi.h"
 #include "bridge/sound/speech.h"
 #include "command/command.h"
+#include "command/trust.h"
 #include "core/borrowing.h"
 #include "core/files.h"
 #include "core/kept.h"
@@ -53,9 +54,14 @@ void for_each_chosen(Action action) {
     if (lottery.chosen[k]) action(k);
 }
 
+/// Without sound the oracle tells its numbers all the same.
+bool can_start(const std::string& program) {
+  return secure_level() < 1 && !find_file_path(program, FileUse::Execute).empty();
+}
+
 void lottery_say(const std::string& text) {
   output_text(text + "\t");
-  if (!find_file_path(speech_program(), FileUse::Execute).empty()) say_text(text);
+  if (can_start(speech_program())) say_text(text);
   delay_seconds(0.2);
 }
 
@@ -73,7 +79,7 @@ void lottery_pick() {
   const Kept verbose(par.verbose, 0);
   output_text("\n\n\n\n\n *** ");
   lottery_say("Congratulations!  Your winning numbers might be: ");
-  if (!find_file_path("fluidsynth", FileUse::Execute).empty()) midi_init();
+  if (can_start("fluidsynth")) midi_init();
   for_each_chosen([](int k) { flash_knot(k, 0, std::to_string(k + 1) + " "); });
   lottery.ready = false;
   const double seconds = lottery.since_start.seconds();
