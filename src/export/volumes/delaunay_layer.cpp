@@ -1,5 +1,6 @@
 #include "export/volumes/delaunay_layer.h"
 
+#include <algorithm>
 #include <sstream>
 #include <string>
 
@@ -61,7 +62,7 @@ const Diagrams& present_diagrams() {
 
 void use_line(PackedColour colour, double width) {
   gl_colour_packed(pack_colour(colour_for_both_eyes(unpack_colour(colour))));
-  glLineWidth(float(width * line_width_scale));
+  glLineWidth(float(std::max(width, 0.1) * line_width_scale));
 }
 
 void draw_voronoi(const VoronoiDiagram& diagram) {
