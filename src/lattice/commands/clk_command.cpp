@@ -43,7 +43,10 @@ void clk_command(const CommandWords& line) {
   for (const ClkOptions& family : {clk_loading_options(), clk_run_options(), clk_report_options(), clk_chance_options(),
                                    clk_site_options(), clk_recombination_options()})
     for (const auto& [word, run, numbers] : family)
-      if (word == *option && numbers_follow(line, word, numbers)) return run(line.behind(1));
+      if (word == *option && numbers_follow(line, word, numbers)) {
+        if (family.data() == clk_site_options().data()) engine_follows_centring();
+        return run(line.behind(1));
+      }
 }
 
 double is_tight() {

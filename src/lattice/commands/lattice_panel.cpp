@@ -10,6 +10,7 @@
 #include "lattice/commands/clk_chances.h"
 #include "lattice/commands/clk_running.h"
 #include "lattice/commands/settings.h"
+#include "lattice/commands/shown_knot.h"
 #include "panel/toolkit/page_builder.h"
 #include "panel/toolkit/panel_window.h"
 #include "render/appearance/gl_options.h"
@@ -52,6 +53,7 @@ void refresh_page() {
 void show_switched(int before, int* now) {
   const int switched = before ^ *now, sites = *now & (kShowOccupied | kShowEmpty);
   if (switched & (kShowOccupied | kShowEmpty)) {
+    engine_follows_centring();
     special_modes = sites ? special_modes | kSpecialLatticeSites : special_modes & ~kSpecialLatticeSites;
     if (sites) lattice.show = sites;
   }

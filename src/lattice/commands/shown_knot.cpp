@@ -14,6 +14,7 @@
 #include "knotio/objects/file_names.h"
 #include "knotio/objects/scene.h"
 #include "knotio/objects/undo.h"
+#include "lattice/commands/clk_chances.h"
 #include "lattice/commands/settings.h"
 
 namespace vortikal {
@@ -180,6 +181,16 @@ void engine_follows_undo() {
   if (!put_knot_in_lattice(*main_engine, paths)) return;
   knot_in_engine = beads[0].knot;
   for (LatticeBead& bead : beads) bead.engine = loads;
+}
+
+void engine_follows_centring() {
+  if (!main_engine || !lattice.auto_centre || !main_engine->recentres) return;
+  const IntVector3 by = bring_knot_to_origin(*main_engine);
+  if (by == IntVector3{}) return;
+  prepare_method();
+  if (!lattice_bead(0)) return;
+  knot_in_engine = ++knots_shown;
+  for (LatticeBead& bead : beads) bead.site -= by, bead.knot = knot_in_engine;
 }
 
 bool clk_show_engine() {

@@ -15,6 +15,9 @@ void link_is_engines_knot();
 bool clk_show_engine();
 /// After an undo the engine goes on from the knot that the link shows again.
 void engine_follows_undo();
+/// A knot that is centred in the view wanders through the lattice. Before sites are set or shown this brings it back to
+/// where the view has it.
+void engine_follows_centring();
 /// Another number for each knot that was shown; 0: the link is another one.
 int shown_lattice_knot();
 

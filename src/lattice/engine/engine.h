@@ -122,6 +122,9 @@ void clk_mark_vertices(CubicLatticeKnot& engine, std::uint8_t value);
 /// Moves the middle of the knot to the middle of the box; false when the knot is too large for that.
 bool recentre_knot_in_lattice(CubicLatticeKnot& engine);
 
+/// Moves the knot to the middle of the box, which becomes its centred site 0; how far its middle was from there.
+IntVector3 bring_knot_to_origin(CubicLatticeKnot& engine);
+
 /// The centred sites of a component, each one step from the one before.
 using LatticePath = std::vector<IntVector3>;
 /// Gives the components other places, a path for each of them; what is frozen and the obstacles stay. False when the

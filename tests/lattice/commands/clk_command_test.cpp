@@ -154,6 +154,13 @@ TEST_F(ClkCommand, ObstaclesBlockSites) {
   EXPECT_EQ(type("clk curb init\nclk curb\nclk curb -q 1"), "curbs at: \n*** unknown option `-q'\n");
 }
 
+TEST_F(ClkCommand, ObstaclesStandWhereTheCentredKnotIsSeen) {
+  type("clk size 60\nclk news NESW\ntranslate 20 0 0\nclk load\nclk centre on\nclk copy\nclk box 3\nclk step 20000");
+  const LatticeBox extent = clk_get_extent(*main_engine);
+  EXPECT_GE(extent.low.x, -2);
+  EXPECT_LE(extent.high.x, 2);
+}
+
 TEST_F(ClkCommand, AKnotStaysInItsSlabAtTheSideOfTheLattice) {
   seed_random(1);
   type(
