@@ -40,6 +40,7 @@ int main(int count, char** words) {
   const int p = number(4), q = number(5), flags = number(8);
   const bool paths = flags & KnotDistance::kFindPaths;
   if (flags & KnotDistance::kBiology) tangle_sense = TangleSense::Biology;
+  const OutputCapture unheard;  // on standard output a message would be taken for a command
   const bool good = KnotDistance::Main({p, q, flags, number(9), number(10), number(11)}, words[6], words[7]);
   for (const std::string& line : knot_distance_script) std::puts(line.c_str());
   const std::string error = string_trim(knot_distance_error_text);
