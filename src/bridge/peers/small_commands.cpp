@@ -17,6 +17,7 @@
 #include "core/link.h"
 #include "core/output.h"
 #include "dynamics/measures/crossings.h"
+#include "dynamics/relax/relax.h"
 #include "knotio/objects/snapshots.h"
 #include "tangle/holders/holders.h"
 
@@ -70,8 +71,10 @@ void template_command(const CommandWords& line) {
       return before.put_back();
     if (!tholder_point_list().empty()) {
       const OutputCapture answers;  // of holders that may not fit
-      if (run_lines({"scale 1 1 0", "refine equilateral", "tholder auto"}) && holders_fit(radius))
+      if (run_lines({"scale 1 1 0", "refine equilateral", "tholder auto"}) && holders_fit(radius)) {
+        relax_stop();  // it would crumple the strands, which are flat and finely divided now
         return execute_command("show +tholders");
+      }
     }
     before.put_back();
   }
