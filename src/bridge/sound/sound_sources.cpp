@@ -220,15 +220,6 @@ void set_orientation(const Orientation& orientation) {
   if (oal.open()) alListenerfv(AL_ORIENTATION, orientation.data());
 }
 
-void print_listener() {
-  float p[3] = {}, o[6] = {};
-  alGetListenerfv(AL_POSITION, p);
-  alGetListenerfv(AL_ORIENTATION, o);
-  output_textf("location = (%.2f, %.2f, %.2f), ", p[0], p[1], p[2]);
-  output_textf("at = (%.2f, %.2f, %.2f), up = (%.2f, %.2f, %.2f), fixed to %s\n", o[0], o[1], o[2], o[3], o[4], o[5],
-               oal.turns_with_view ? "screen" : "space");
-}
-
 /// After every relaxation step that was shown, and with every frame, since the link and the view move without one too.
 void oal_update_sources() {
   if (!oal.open()) return;
@@ -239,6 +230,16 @@ void oal_update_sources() {
   }
   for (OalSource& source : oal.sources)
     if (source.on && source.attached) place_at_bead(source);
+}
+
+void print_listener() {
+  oal_update_sources();  // the view may have turned since the last frame
+  float p[3] = {}, o[6] = {};
+  alGetListenerfv(AL_POSITION, p);
+  alGetListenerfv(AL_ORIENTATION, o);
+  output_textf("location = (%.2f, %.2f, %.2f), ", p[0], p[1], p[2]);
+  output_textf("at = (%.2f, %.2f, %.2f), up = (%.2f, %.2f, %.2f), fixed to %s\n", o[0], o[1], o[2], o[3], o[4], o[5],
+               oal.turns_with_view ? "screen" : "space");
 }
 
 // The connection.
