@@ -35,7 +35,7 @@ double shade_of(const Vector3& normal) {
 /// For psmode 11: the hue runs once round the colours along each component, ring by ring.
 double ring_hue(const TubeQuad& quad) {
   if (!valid_component(quad.component)) return 0;
-  const int rings = par.ncurve * link.component[quad.component].beads();
+  const int rings = (view_shows_tubes() ? par.ncurve : 1) * link.component[quad.component].beads();
   return par.par_Npoly / par.nsegments * 360.0 / std::max(rings, 1);
 }
 

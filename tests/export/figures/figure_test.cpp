@@ -179,6 +179,14 @@ TEST_F(Figure, ATubeOfTwoSidesShowsBoth) {
   EXPECT_GT(std::ranges::count(read_file("k.eps"), '\n'), 60 * 3 * 2);
 }
 
+TEST_F(Figure, TheRainbowRunsOnceAlongEveryKindOfTube) {
+  type("line from -9 0 0 to 9 0 0 edges 30\npsop phantom -10 -10 10 10\npsmode=11\ncyl-rad=2");
+  for (const char* mode : {"s", "V", "x"}) {
+    type("mode " + std::string(mode) + "\npsout k");
+    EXPECT_EQ(colour_at(print("k.eps"), 3.3, 0.2), "blue") << mode;
+  }
+}
+
 TEST_F(Figure, PagesShowMoreThanTheStrands) {
   type("unknot 40 8\npsmode=40\npsop phantom -10 -10 10 10");
   const struct {
