@@ -102,6 +102,11 @@ NewBeadNumber new_bead_number(int old_bead_count, std::vector<int> old_numbers) 
   return {std::move(now), std::move(old_numbers), {}};
 }
 
+int belonging_edits = 0;
+void belongings_change() {
+  undo_checkpoint();
+  ++belonging_edits;
+}
 void reorder_beads(int first, const std::vector<int>& from) {
   undo_checkpoint();
   const int count = int(from.size());

@@ -74,6 +74,10 @@ void beads_renumbered(int old_bead_count, const std::vector<int>& old_numbers);
 /// Reorders the beads from `first` on among themselves, with all they have: bead first + i is the old bead from[i].
 void reorder_beads(int first, const std::vector<int>& from);
 
+/// In place of `undo_checkpoint`, before an edit that changes belongings alone and so looks like none.
+void belongings_change();
+extern int belonging_edits;  ///< so far
+
 void forget_belongings();
 using Belongings = std::vector<std::any>;
 Belongings copy_belongings();

@@ -46,7 +46,8 @@ struct Snapshot {
   long glued = link.cluster_count ? std::count_if(link.cluster.begin(), link.cluster.begin() + link.bead_count,
                                                   [](signed char id) { return id > 0; })
                                   : 0;  ///< beads
-  History before = {};                  // of a step of undo
+  int edits = belonging_edits;
+  History before = {};  // of a step of undo
 
   long bytes() const {
     constexpr int kSmallPieces = 800;  // its name, what belongs to a small link, and the gaps between them
@@ -90,13 +91,13 @@ void forget_step(int number) {
   snapshots.erase(found);
 }
 
-/// Whether an edit between the two has changed nothing. Of what belongs to beads, glue is all that changes alone.
+/// Whether an edit between the two has changed nothing.
 bool same_link(const Snapshot& a, const Snapshot& b) {
   const auto same = [](const Filament& f, const Filament& g) {
     return f.points == g.points && f.closed == g.closed && f.hidden() == g.hidden() && f.twist == g.twist &&
            f.radius == g.radius;
   };
-  return a.glued == b.glued && a.knot->name == b.knot->name && a.knot->meta == b.knot->meta &&
+  return a.glued == b.glued && a.edits == b.edits && a.knot->name == b.knot->name && a.knot->meta == b.knot->meta &&
          std::ranges::equal(a.knot->filaments, b.knot->filaments, same);
 }
 

@@ -143,6 +143,7 @@ void bptriad_world(const CommandWords& line) {
     if (vec_is_zero(frame.w)) return report_message("!a direction can't be null");
     vec_unit_perp(frame.u, frame.v, frame.w);
   }
+  belongings_change();
   triads.resize(link.bead_count);
   for (BasePairTriad& triad : triads) triad.frame = frame;
 }
@@ -160,6 +161,7 @@ Frame carried_on(const Frame& before, const Vector3& tangent) {
 }
 void bptriad_standard(const CommandWords& line) {
   const double degrees = line.real(2);
+  belongings_change();
   triads.resize(link.bead_count);
   for (int k = 0; k < link.component_count; ++k) {
     const ComponentRecord& c = link.component[k];
@@ -197,6 +199,7 @@ void bptriad_set(const CommandWords& line) {
   if (line.count() != 8) return report_message("!usage: bptriad set INDEX x1 y1 z1 x2 y2 z2");
   const Vector3 a = line.vector(3), b = line.vector(6);
   if (vec_parallel(a, b)) return report_message("!vectors are either (anti-)parallel or one is null!");
+  belongings_change();
   f = frame_from(a, b);
 }
 
@@ -237,6 +240,7 @@ void bptriad_assign_bases(const std::string* word) {
       bases.push_back(int(base % 4));
     }
   }
+  belongings_change();
   triads.resize(link.bead_count);
   std::size_t place = 0;
   for (int k = 0; k < link.component_count; ++k) {

@@ -61,6 +61,9 @@ TEST_F(BasePairs, AreSavedWithTheirComponents) {
   EXPECT_EQ(type("dna set 6"), frame);
   type("save again.k");
   EXPECT_EQ(read_file("again.k"), file);
+  type("dna randomize");
+  type("undo\nsave undone.k");  // the letters, not the load before them
+  EXPECT_EQ(read_file("undone.k"), file);
   std::string damaged = file;
   damaged[file.find(letters) + 9] = '"';
   write_file("damaged.k", damaged);
