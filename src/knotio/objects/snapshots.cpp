@@ -205,6 +205,10 @@ bool snapshot_restore(std::string_view name, bool merge) {
 bool snapshot_exists(std::string_view name) {
   return snapshots.find(name) != snapshots.end();
 }
+std::shared_ptr<const Knot> snapshot_knot(std::string_view name) {
+  const auto found = snapshots.find(name);
+  return found == snapshots.end() ? nullptr : found->second.knot;
+}
 void snapshot_delete(std::string_view name) {
   const auto found = snapshots.find(name);
   if (found == snapshots.end()) return;

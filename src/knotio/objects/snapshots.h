@@ -17,6 +17,8 @@ void snapshot_store(std::string_view name, const Knot& knot);
 /// Loads a copy, or with merge adds it to the link; false with a message when there is none.
 bool snapshot_restore(std::string_view name, bool merge = false);
 bool snapshot_exists(std::string_view name);
+/// None when there is no such copy.
+std::shared_ptr<const Knot> snapshot_knot(std::string_view name);
 void snapshot_delete(std::string_view name);
 /// Forgets every copy, the undo history and all internal files.
 void snapshot_clear_all();

@@ -72,6 +72,7 @@ bool link_is_loops() {
 class WithLoops {
  public:
   WithLoops() {
+    undo_checkpoint();  // which keeps the points as they are
     const std::optional<DnaPose> pose = dna_pose_of_loops(dna.type & kPairMask);
     if (!pose) return;
     utility_sphere = pose->sphere;

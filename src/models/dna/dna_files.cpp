@@ -240,12 +240,14 @@ void dna_load_solutions(const std::string& name) {
   std::string first = add_extension("I.k", name), second = add_extension("D.k", name);
   if (find_file_path(first).empty()) first = add_extension("A.k", name), second = add_extension("B.k", name);
   const DnaLoopState before = dna;
-  if (find_file_path(first).empty() || !load_pair(kInverseLoops, first)) {
+  const bool there = !find_file_path(first).empty();
+  if (there) dna_begin_solution();
+  if (!there || !load_pair(kInverseLoops, first)) {
     dna = before;
     return report_messagef("!Can't load either `%sI.k' or '%sA.k'.", name.c_str(), name.c_str());
   }
   dna.solved = load_pair(kDirectLoops, second);
-  dna.keep_points();
+  dna_keep_solution();
   if (link.bead_count == 0) return;
   dna_zoom_to_loops();
   const std::optional<DnaPose> pose = dna_pose_of_loops(kDirectLoops);

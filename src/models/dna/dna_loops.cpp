@@ -77,6 +77,24 @@ void measure(int type, DnaLoopResults& results) {
   }
 }
 
+/// What copies of the link hold of its loops.
+struct LoopsCopy {
+  int type;
+  std::array<ExitPoint, 4> points;
+  std::shared_ptr<const DnaSolution> solution;
+};
+/// Loops of an earlier solution bring it back whole, so that figures and files are made of what the link shows.
+void take_up(const LoopsCopy& copy) {
+  dna.type = copy.type;
+  dna.set_points(copy.points);
+  if (!copy.solution || copy.solution == dna.solution) return;
+  dna.solution = copy.solution;
+  dna.solved = true;
+  dna.inverse = dna.solution->inverse, dna.direct = dna.solution->direct;
+  for (const auto& [name, loops] : {std::pair{"inv", dna.solution->inverse_loops}, {"dir", dna.solution->direct_loops}})
+    loops ? snapshot_store(name, *loops) : snapshot_delete(name);
+}
+
 }  // namespace
 
 Vector3 dna_place(const Vector3& p) {
@@ -203,15 +221,25 @@ bool make_loop(int type, bool search) {
   return true;
 }
 
+void dna_begin_solution() {
+  undo_checkpoint();
+  dna.solution.reset();
+}
+void dna_keep_solution() {
+  dna.solution = std::make_shared<const DnaSolution>(
+      DnaSolution{dna.points(), dna.inverse, dna.direct, snapshot_knot("inv"), snapshot_knot("dir")});
+}
+
 void dna_remake_loops() {
   if (!dna.solved) return report_message("!No solution found.");
   if (!choose_edges()) return;
   output_text("Remaking loops with new parameters, may change ACN.\n");
+  dna_begin_solution();
   if (!make_loop(kInverseLoops, false)) report_message("!make_loop(INVERSE) failed for some reason.");
   snapshot_store("inv");
   if (!make_loop(kDirectLoops, false)) report_message("!make_loop(DIRECT) failed for some reason.");
   snapshot_store("dir");
-  dna.keep_points();
+  dna_keep_solution();
   knot_changed();
   dna_zoom_to_loops();
 }
@@ -222,13 +250,17 @@ void register_dna_loops() {
                             if (dna.type & kPairMask) dna.last_pair = dna.type & kPairMask;
                             dna.type = 0;
                           },
-                      .copy = [] { return dna.type ? std::any(dna.type) : std::any(); },
+                      .copy =
+                          [] {
+                            return dna.type ? std::any(LoopsCopy{dna.type, dna.points(), dna.solution}) : std::any();
+                          },
                       .add =
-                          [](const std::any& type, int first_bead) {
-                            if (first_bead == 0) dna.type = std::any_cast<int>(type);
+                          [](const std::any& copy, int first_bead) {
+                            if (first_bead == 0) take_up(std::any_cast<const LoopsCopy&>(copy));
                           }});
   add_reset_hook(ResetStep::Models, [] {
     dna.solved = false;
+    dna.solution.reset();
     dna.type = dna.last_pair = 0;
   });
 }

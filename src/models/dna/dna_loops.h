@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <memory>
 #include <optional>
 #include <vector>
 
@@ -9,6 +10,8 @@
 #include "dynamics/relax/integrators.h"
 
 namespace vortikal {
+
+struct Knot;
 
 // Two loops of DNA that a protein holds at four places. The protein is the utility sphere: places and directions are
 // those of a unit sphere about the origin, lengths are in its radii.
@@ -38,16 +41,26 @@ struct Limits {
   double low, high;
 };
 
+/// What belongs to a pair of loops for as long as `undo` can bring it back.
+struct DnaSolution {
+  std::array<ExitPoint, 4> points;  ///< t, u, v, w
+  DnaLoopResults inverse, direct;
+  std::shared_ptr<const Knot> inverse_loops, direct_loops;
+};
+
 struct DnaLoopState {
   ExitPoint t{kAxisZ, kAxisZ}, u{kAxisX, kAxisX}, v{-kAxisZ, -kAxisZ}, w{-kAxisX, -kAxisX};
-  int type = 0;         ///< of the loops in the link, with which it goes; 0: none
-  int last_pair = 0;    ///< of the loops that another link has replaced
-  bool solved = false;  ///< the snapshots `inv` and `dir` hold loops of both types
-  std::array<ExitPoint, 4> points_of_solution;
-  void keep_points() { points_of_solution = {t, u, v, w}; }
+  int type = 0;                                 ///< of the loops in the link, with which it goes; 0: none
+  int last_pair = 0;                            ///< of the loops that another link has replaced
+  bool solved = false;                          ///< the snapshots `inv` and `dir` hold loops of both types
+  std::shared_ptr<const DnaSolution> solution;  ///< none while the next one is being made
+  std::array<ExitPoint, 4> points() const { return {t, u, v, w}; }
+  void set_points(const std::array<ExitPoint, 4>& points) {
+    t = points[0], u = points[1], v = points[2], w = points[3];
+  }
   /// A knot file may have brought others since.
   void bring_points_back() {
-    t = points_of_solution[0], u = points_of_solution[1], v = points_of_solution[2], w = points_of_solution[3];
+    if (solution) set_points(solution->points);
   }
 
   std::array<double, 2> length{7.2, 14.4};  ///< wanted
@@ -92,6 +105,9 @@ std::optional<DnaPose> dna_pose_of_loops(int type);
 bool make_loop(int type, bool search);
 /// Whether the settings allow any loops; false after a message. Saves a search from telling it at every trial.
 bool dna_can_search();
+/// Before and after the snapshots `inv` and `dir` become other loops.
+void dna_begin_solution();
+void dna_keep_solution();
 /// Makes the loops of both types anew, by the present settings.
 void dna_remake_loops();
 

@@ -187,6 +187,7 @@ void dna_run_search(const std::string& limit, bool again) {
   if (!dna_can_search()) return;
   const Stopwatch watch;
   int trials = 0;
+  dna_begin_solution();
   dna.solved = false;
   bool found = false;
   while (!found && trials < most_trials && watch.seconds() < seconds && !user_interrupt_requested()) {
@@ -198,10 +199,10 @@ void dna_run_search(const std::string& limit, bool again) {
   const double elapsed = watch.seconds();
   if (found) {
     dna.solved = true;
-    dna.keep_points();
     const bool measured = run_guarded("ldna", [] { dna_complete_solution(dna.splits); });
     snapshot_restore("dir");
     dna.type = kDirectLoops;
+    dna_keep_solution();
     if (measured) dna_csv_record();
     dna_zoom_to_loops();
     par.svdate = 1;

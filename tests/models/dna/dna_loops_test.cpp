@@ -78,6 +78,17 @@ TEST_F(DnaLoops, TheirTypeGoesWithTheLink) {
   EXPECT_EQ(dna.type, post) << "the loops that were there last are fetched";
 }
 
+TEST_F(DnaLoops, UndoBringsTheSolutionOfTheLoopsBack) {
+  const auto beads = [] { return std::vector<Vector3>(&link.position[0], &link.position[link.bead_count]); };
+  type("ldna 20000");
+  type("ldna post");
+  const std::vector<Vector3> post = beads();
+  for (const char* line : {"undo", "ldna 20000", "undo", "ldna post"}) type(line);
+  EXPECT_TRUE(beads() == post) << "joined at the points of the other solution";
+  type("load 3.1\nldna post");
+  EXPECT_TRUE(beads() == post) << "fetched from the other solution";
+}
+
 TEST_F(DnaLoops, RecombinationOfDirectSitesMakesTwoCircles) {
   EXPECT_EQ(type("ldna pre"), "*** dna_make_pre_post(): No solution found.\n");
   type("ldna 20000");
