@@ -180,6 +180,12 @@ void seconds(Call& call) {
   call.results.push_back(lua_settings.watch.seconds());
 }
 
+/// Lua writes 1e15 as "1e+15", which is no 1.
+long long whole_number(const Argument& argument) {
+  const bool fraction = argument.text->find_first_of(".eE") != std::string::npos;
+  return fraction && argument.number && std::abs(*argument.number) < 9e18 ? static_cast<long long>(*argument.number)
+                                                                          : std::atoll(argument.text->c_str());
+}
 void format_number(Call& call) {
   auto format = call.text(0);
   const auto value = call.text(1);
@@ -189,9 +195,9 @@ void format_number(Call& call) {
     std::size_t sign = format->find('%');
     while ((*format)[sign + 1] == '%') sign = format->find('%', sign + 2);
     format->insert(format->find_first_of("dixX", sign), "ll");
-    text = text_printf(format->c_str(), std::strtoll(value->c_str(), nullptr, 10));
+    text = text_printf(format->c_str(), whole_number(call.arguments[1]));
   } else if (format_has_one_conversion(*format, "eEfFgG")) {
-    text = text_printf(format->c_str(), std::atof(value->c_str()));
+    text = text_printf(format->c_str(), call.arguments[1].number.value_or(std::atof(value->c_str())));
   } else {
     return void(call.error = "bad format `" + *format + "', it must hold one number");
   }
