@@ -23,13 +23,14 @@ namespace {
 
 /// What a bead stands for.
 struct LatticeBead {
-  IntVector3 site;    ///< centred
+  IntVector3 site;    ///< centred when the knot was loaded
   int component = 0;  ///< of the engine
   int engine = 0;     ///< the number of its loading; 0: none
   int knot = 0;       ///< another number for each knot that was shown
 };
 std::vector<LatticeBead> beads;  // of the link
 int loads = 0, knots_shown = 0;
+IntVector3 wandered;  ///< from the sites that were centred then to the present ones, see engine_follows_centring
 int knot_in_engine = 0, link_of_engine = 0;
 /// The engine's knot without its points, for when the link has been another one meanwhile.
 Knot last_shown;
@@ -134,7 +135,7 @@ void note_sites(const std::vector<LatticeBead>& before) {
   for (int k = 0; k < link.component_count; ++k)
     for (int b = link.component[k].first; b <= link.component[k].last; ++b) {
       const Vector3& p = link.position[b];
-      beads.push_back({{int(p.x), int(p.y), int(p.z)}, k, loads, knot_in_engine});
+      beads.push_back({IntVector3{int(p.x), int(p.y), int(p.z)} + wandered, k, loads, knot_in_engine});
     }
   link_of_engine = link_number;
   if (before.empty() || !std::ranges::equal(before, beads, {}, &LatticeBead::site, &LatticeBead::site))
@@ -148,9 +149,9 @@ void note_sites(const std::vector<LatticeBead>& before) {
 LatticePath lattice_path(const ComponentRecord& c) {
   LatticePath path;
   for (int b = c.first; b <= c.last; ++b) {
-    path.push_back(beads[b].site);
+    path.push_back(beads[b].site - wandered);
     if (b == c.last && !c.closed) break;
-    const IntVector3 to = beads[b == c.last ? c.first : b + 1].site, way = to - path.back();
+    const IntVector3 to = beads[b == c.last ? c.first : b + 1].site - wandered, way = to - path.back();
     const int steps = std::abs(way.x) + std::abs(way.y) + std::abs(way.z);
     for (int i = 1; i < steps; ++i)
       path.push_back(path.back() + IntVector3{way.x / steps, way.y / steps, way.z / steps});
@@ -162,6 +163,7 @@ LatticePath lattice_path(const ComponentRecord& c) {
 
 void link_is_engines_knot() {
   ++loads;
+  wandered = {};
   note_sites({});
   for (std::size_t b = 0; b < beads.size(); ++b) beads[b].site = ivec_from_vec(link.position[b]);
 }
@@ -187,10 +189,11 @@ void engine_follows_centring() {
   if (!main_engine || !lattice.auto_centre || !main_engine->recentres) return;
   const IntVector3 by = bring_knot_to_origin(*main_engine);
   if (by == IntVector3{}) return;
+  wandered += by;
   prepare_method();
   if (!lattice_bead(0)) return;
   knot_in_engine = ++knots_shown;
-  for (LatticeBead& bead : beads) bead.site -= by, bead.knot = knot_in_engine;
+  for (LatticeBead& bead : beads) bead.knot = knot_in_engine;
 }
 
 bool clk_show_engine() {
@@ -240,7 +243,7 @@ std::vector<Vector3> clk_component_to_beads(const CubicLatticeKnot& engine, cons
 
 IntVector3 site_of_bead(int bead) {
   const LatticeBead* const known = lattice_bead(bead);
-  return known ? known->site : ivec_from_vec(link.position[bead]);
+  return known ? known->site - wandered : ivec_from_vec(link.position[bead]);
 }
 
 LatticeFrame lattice_frame() {
@@ -252,7 +255,7 @@ LatticeFrame lattice_frame() {
     const LatticeBead *const from = lattice_bead(b), *const to = lattice_bead(link.next[b]);
     if (!from || !to) return;
     ++count;
-    sites += vec_from_ivec(from->site);
+    sites += vec_from_ivec(from->site - wandered);
     places += link.position[b];
     const Vector3 step = vec_from_ivec(to->site - from->site);
     for (int i = 0; i < 3; ++i)
