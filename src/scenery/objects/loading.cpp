@@ -78,7 +78,12 @@ std::optional<Place> attached_place(const PlaceWords& words, const IndexMessages
   place.flags = scenery_attach_kind(words.word);
   double t = words.v[1];
   if (place.flags == kSceneryArcLength) {
-    t *= link.bead_count;
+    if (t == 1 && link.component_count > 0) {
+      const ComponentRecord& end = link.component[link.component_count - 1];
+      t = end.closed ? end.first : end.last;
+    } else {
+      t *= link.bead_count;
+    }
     place.flags = kSceneryBead;
   }
   place.index = round_to_int(std::floor(t));

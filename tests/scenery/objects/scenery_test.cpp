@@ -31,6 +31,11 @@ TEST_F(SceneryObjects, FollowTheLink) {
   EXPECT_FALSE(scenery_load_object({"scenery", "object", "eobj/rsphere", "bead", "9"}));
   EXPECT_FALSE(scenery_load_object({"scenery", "object", "eobj/rsphere", "arclength", "0.9"}));
 
+  scenery.avoidance = false;
+  EXPECT_TRUE(scenery_load_object({"scenery", "object", "eobj/rsphere", "arclength", "1"}));
+  EXPECT_EQ(scenery_objects[1].point.bead(), 0);  // the length of a closed component ends where it begins
+  scenery_objects.pop_back();
+
   scenery.movable = true;
   EXPECT_TRUE(scenery_load_object({"scenery", "object", "eobj/rsphere", "3", "0", "1"}));
   EXPECT_EQ(scenery_objects[0].eobj, scenery_objects[1].eobj);  // the file is read once
