@@ -13,6 +13,7 @@
 #include "command/options.h"
 #include "command/reset.h"
 #include "core/files.h"
+#include "core/kept_beads.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -39,7 +40,7 @@ struct MidiState {
 } settings;
 
 struct {
-  int bead = 0;
+  KeptBead bead;
   int direction = 0;    // that sounded last
   double duration = 0;  // seconds for a step
 } walk;
@@ -137,12 +138,15 @@ void midi_play_cylinders(const CommandWords& line) {
 
 void midi_play_walk_step(const CommandWords& line) {
   if (line.count() > 1) {
-    walk = {.bead = line.integer(2), .direction = 0, .duration = line.count() > 2 ? line.real(3) : walk.duration};
+    const int bead = line.integer(2);
+    if (!valid_bead(bead)) return report_messagef("!no bead %d", bead);
+    walk = {.bead = bead, .direction = 0, .duration = line.count() > 2 ? line.real(3) : walk.duration};
     return;
   }
-  if (!valid_bead(walk.bead)) return report_messagef("!no bead %d", walk.bead);
-  const int next = link.next[walk.bead];
-  sound_direction(direction_index(link.position[next] - link.position[walk.bead]));
+  const int bead = std::max(walk.bead.number(), 0);  // anew when its bead is gone
+  if (!valid_bead(bead)) return report_messagef("!no bead %d", bead);
+  const int next = link.next[bead];
+  sound_direction(direction_index(link.position[next] - link.position[bead]));
   walk.bead = next;
   delay_seconds(walk.duration);
   scenery_set_attached_bead(next);
@@ -286,7 +290,7 @@ constexpr OptionWord<> kOptions[] = {
     {"toggle", [](const CommandWords&) { midi_on() ? midi_close() : midi_init(); }},
     {"trio", play_trio},
     {"xing", play_crossings},
-    {"success", [](const CommandWords& words) { settings.success_note = words.integer(2); }},
+    {"success", [](const CommandWords& words) { settings.success_note = words.integer(2); }, "NOTE"},
     {"wiki",
      [](const CommandWords&) {
        run_command({"help", "instruments"});

@@ -68,6 +68,8 @@ TEST_F(Midi, PlaysKnots) {
   type("circles 1 4");
   EXPECT_FALSE(heard("play along 0").empty());
   EXPECT_FALSE(heard("play bead 0 0\nplay bead\nplay bead\nplay bead\nplay bead\nplay bead").empty());
+  type("torus 2 3 60\nplay bead 50 0\ncircles 1 4");
+  EXPECT_EQ(type("play bead"), "") << "the walk begins anew in another link";
   type("delete all");
   EXPECT_EQ(heard("play along"), "");
   EXPECT_NE(type("play bead").find("no bead"), std::string::npos);
