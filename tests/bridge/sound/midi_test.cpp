@@ -65,11 +65,10 @@ TEST_F(Midi, PlaysKnots) {
   EXPECT_EQ(type("dowker"), code) << "the kind of code stays";
   EXPECT_EQ(type("play xing"), "3 99\n");
   EXPECT_NE(type("play code 0.01").find("went over maximum time of 0.0 seconds"), std::string::npos);
-  type("circles 1 4");
+  type("unknot 4");
   EXPECT_FALSE(heard("play along 0").empty());
   EXPECT_FALSE(heard("play bead 0 0\nplay bead\nplay bead\nplay bead\nplay bead\nplay bead").empty());
-  type("torus 2 3 60\nplay bead 50 0\ncircles 1 4");
-  EXPECT_EQ(type("play bead"), "") << "the walk begins anew in another link";
+  EXPECT_FALSE(heard("torus 2 3 60\nplay bead 50 0\nunknot 4\nplay bead").empty()) << "begins anew in another link";
   type("delete all");
   EXPECT_EQ(heard("play along"), "");
   EXPECT_NE(type("play bead").find("no bead"), std::string::npos);

@@ -29,7 +29,7 @@ TEST_F(Sound, WritesSunFilesThatFollowTheKnot) {
   EXPECT_EQ(file.substr(24, 169 * 4), file.substr(24 + 169 * 4, 169 * 4)) << "every cycle sounds the same";
 
   // Signals of a point at (5, -20, 0): a tenth of the place, and what lies beyond 1 is clipped.
-  type("circles 1\nscale 0\ntranslate 5 -20 0\nsound format float\nsound one 0.1\nsound format short\nsound two 0.1");
+  type("unknot 4\nscale 0\ntranslate 5 -20 0\nsound format float\nsound one 0.1\nsound format short\nsound two 0.1");
   const std::string one = read_file("one.au"), two = read_file("two.au");
   ByteReader floats(one), shorts(two);
   floats.take(24), shorts.take(24);
