@@ -69,15 +69,16 @@ void flicker() {
   if (glowing) set_material_colour(kCylinderMaterial, MaterialPart::Emission, {1, 0, 0});
 }
 
-/// `command` lays strands on a tube, which must fit between those that there are.
-void lay_on_tubes(const char* command, double radius) {
+/// `command` lays strands on a tube, which must fit between those that there are. Returns its radius.
+double lay_on_tubes(const char* command, double radius) {
   const double gap = closest_cylinder_pair().distance;
-  set("cyl-rad", gap > 0 ? std::min(radius, 0.3 * gap) : radius);
+  if (gap > 0) radius = std::min(radius, 0.3 * gap);
+  set("cyl-rad", radius);
   execute_command(command);
+  return radius;
 }
 void double_tubes() {
-  const double radius = random_real_range(0.5, 1.02);
-  lay_on_tubes("double", radius);
+  const double radius = lay_on_tubes("double", random_real_range(0.5, 1.02));
   const bool again = chance(0.33);
   if (again) lay_on_tubes("cable", radius);
   set("cyl-rad", radius / (again ? 4 : 2));
