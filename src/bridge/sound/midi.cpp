@@ -31,6 +31,7 @@ namespace {
 
 constexpr int kHighestNote = 114, kLoudest = 127;
 constexpr double kNoteDuration = 0.15, kLongestNote = 5, kLongestMelody = 10.8;  // seconds
+constexpr double kLongestStart = 10;
 
 struct MidiState {
   int instrument = 0;  // General MIDI program from 1; 0: none chosen
@@ -49,12 +50,23 @@ struct {
 const std::vector<std::string> kSynthesiser{"fluidsynth", "-q", "-n"};
 ListeningProgram synthesiser;
 
+void report_its_end() {
+  report_message("!the synthesiser has ended; is there a sound device?");
+}
 void send(ListeningProgram& program, const std::string& line) {
   if (!program.running()) return;
   program.take_lines();  // its prompts, which would fill the pipe
   if (program.tell(line + "\n")) return;
   program.stop();
-  report_message("!the synthesiser has ended; is there a sound device?");
+  report_its_end();
+}
+/// It loads its instruments first; notes that wait so long would sound all at once.
+void wait_until_ready(ListeningProgram& program) {
+  send(program, "echo ready");
+  for (const Stopwatch watch; program.running() && watch.seconds() < kLongestStart; delay_seconds(0.02)) {
+    if (std::ranges::count(program.take_lines(), "ready") > 0 || user_interrupt_requested()) return;
+    if (!program.running()) report_its_end();
+  }
 }
 void choose_instrument(ListeningProgram& program, int channel, int number) {
   send(program, text_printf("prog %d %d", channel, number));
@@ -227,7 +239,10 @@ void play_trio(const CommandWords&) {
   std::array<ListeningProgram, 3> players;
   for (ListeningProgram& player : players)
     if (!player.start(kSynthesiser, true)) return;
-  delay_seconds(1);
+  for (ListeningProgram& player : players) {
+    wait_until_ready(player);
+    if (!player.running()) return;
+  }
   const auto sound = [](ListeningProgram& player, int channel) {
     note_on(player, channel, kNote, kVelocity);
     delay_seconds(1);
@@ -310,6 +325,7 @@ void play_command(const CommandWords& line) {
 
 void midi_init() {
   if (!synthesiser.start(kSynthesiser, true)) return;
+  wait_until_ready(synthesiser);
   choose_instrument(synthesiser, 0, std::max(settings.instrument - 1, 0));
 }
 void midi_close() {

@@ -11,7 +11,9 @@ namespace vortikal {
 class Midi : public Session {
  protected:
   Midi() : path_(std::getenv("PATH")) {
-    write_file("fluidsynth", "#!/bin/sh\nwhile read -r line; do printf '%s,' \"$line\" >> notes; done\n");
+    write_file("fluidsynth",
+               "#!/bin/sh\nwhile read -r line; do\n"
+               "case $line in echo*) echo ${line#echo };; *) printf '%s,' \"$line\" >> notes;; esac\ndone\n");
     std::filesystem::permissions("fluidsynth", std::filesystem::perms::owner_all);
     ::setenv("PATH", (std::filesystem::current_path().string() + ":" + path_).c_str(), 1);
   }
