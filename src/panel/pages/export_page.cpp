@@ -1,5 +1,7 @@
 #include "panel/pages/export_page.h"
 
+#include <algorithm>
+
 #include "app/shell/help.h"
 #include "command/command.h"
 #include "core/output.h"
@@ -32,6 +34,10 @@ void run_export_command(int n) {
   output_textf(
       "*** Executed command `%s'. Use this command in the\nVortikal Command Window for more options (see manual).\n",
       kExports[n].command);
+}
+/// The wheel turns past the end of its range.
+void squish_changed() {
+  image_squish() = std::max(image_squish(), 1);
 }
 void draw_polygons() {
   execute_command("draw flat");
@@ -73,7 +79,7 @@ void build_export_panel() {
   for (const auto& [label, command, x, y] : kExports) page.button(label, run_export_command, n++, x, y);
   page.button(
       "EPS examples", [] { show_help_topic("EPS examples"); }, 30, 251, 77);
-  page.slider(kLinear | kUnbounded, image_squish(), " squish", nullptr, 82, 215, 74, 1, 12);
+  page.slider(kLinear | kUnbounded, image_squish(), " squish", squish_changed, 82, 215, 74, 1, 12);
   build_stl_choices(page);
   page.slider(kLinear | kUnbounded, par.ncurve, " ncur", tube_counts_changed, 4, 104, 74, 1, 10);
   page.slider(kLinear | kUnbounded, par.nsegments, " nseg", tube_counts_changed, 82, 104, 74, 3, 12);
