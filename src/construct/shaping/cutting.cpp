@@ -1,6 +1,7 @@
 #include "construct/shaping/cutting.h"
 
 #include <algorithm>
+#include <any>
 #include <array>
 #include <cmath>
 #include <functional>
@@ -16,6 +17,7 @@
 #include "command/trust.h"
 #include "construct/shaping/component_order.h"
 #include "construct/shaping/construction.h"
+#include "core/belongings.h"
 #include "core/geometry.h"
 #include "core/kept.h"
 #include "core/kept_beads.h"
@@ -51,6 +53,22 @@ struct CutCrossing {
   std::array<KeptBead, 4> ends;  ///< the first and the third are those of the upper strand
 };
 std::vector<CutCrossing> point_list;
+
+// `undo` brings them back with a link that another one has replaced.
+
+using CutCopy = std::vector<std::pair<int, std::array<int, 4>>>;
+std::any copy_cut_crossings() {
+  CutCopy copy;
+  for (const auto& [sign, ends] : point_list)
+    copy.push_back({sign, {ends[0].number(), ends[1].number(), ends[2].number(), ends[3].number()}});
+  return copy.empty() ? std::any() : std::any(copy);
+}
+void add_cut_crossings(const std::any& copy, int first_bead) {
+  for (const auto& [sign, ends] : std::any_cast<const CutCopy&>(copy)) {
+    CutCrossing& crossing = point_list.emplace_back(CutCrossing{sign, {}});
+    for (int i = 0; i < 4; ++i) crossing.ends[i] = ends[i] < 0 ? -1 : first_bead + ends[i];
+  }
+}
 
 /// The selection of one `cut`: its words are read from left to right, and what they choose adds up.
 class Cutter {
@@ -436,6 +454,7 @@ bool cut_at_bead(int bead) {
 void register_cutting_commands() {
   register_command("cut", cut_command, kHarmless);
   register_command("reap", reap_command, kHarmless);
+  register_belonging({.forget = [] { point_list.clear(); }, .copy = copy_cut_crossings, .add = add_cut_crossings});
   lend_to_files(zone_mode);
   add_reset_hook(ResetStep::Constructions, [] { zone_mode = &kInside; });
 }

@@ -339,8 +339,13 @@ void reflect_link(std::string_view letters, int component) {
 }
 
 void scale_link(const Vector3& factors, int component) {
+  const ComponentRange chosen = one_or_all(component);
   undo_checkpoint();
-  multiply(one_or_all(component), factors);
+  multiply(chosen, factors);
+  const Vector3 sides{std::copysign(1, factors.x), std::copysign(1, factors.y), std::copysign(1, factors.z)};
+  if (sides != Vector3{1, 1, 1} && chosen.last >= 0)
+    beads_turned_hooks.run({vec_mul(sides, kAxisX), vec_mul(sides, kAxisY), vec_mul(sides, kAxisZ)},
+                           link.component[chosen.first].first, link.component[chosen.last].last);
   knot_moved();
 }
 

@@ -15,6 +15,7 @@
 #include "command/conditions.h"
 #include "command/harmless.h"
 #include "command/reset.h"
+#include "core/kept_beads.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -55,6 +56,7 @@ struct {
 struct {
   double timeout = 4, init_time = 0;
   std::vector<Vector3> places;  ///< drawing may overwrite link.scratch
+  KeptBead link;                ///< of which these are the places
 } rmsgo;
 
 void draw_view_now() {
@@ -283,10 +285,11 @@ void rmsgo_handler(const CommandWords& line) {
   if (word == "init") {
     rmsgo.init_time = elapsed_seconds();
     rmsgo.places.assign(link.position.begin(), link.position.begin() + link.bead_count);
+    rmsgo.link = KeptBead();
     std::copy(rmsgo.places.begin(), rmsgo.places.end(), link.scratch.begin());
     return;
   }
-  if (std::ssize(rmsgo.places) != link.bead_count)
+  if (std::ssize(rmsgo.places) != link.bead_count || !rmsgo.link.of_present_link())
     return report_message("!no places to start from, use `rmsgo init' first");
   const double distance = line.real(1);
   undo_checkpoint();

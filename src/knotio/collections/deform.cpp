@@ -21,6 +21,7 @@ namespace {
 
 using Shape = std::vector<Vector3>;
 Shape stored;
+Shape gone_to;                 ///< where `deform go` led from the stored shape
 std::vector<int> stored_ends;  ///< the last bead of each component
 bool twist_fixing = false;
 
@@ -56,6 +57,7 @@ void animate(const Shape& from, const Shape& to, int steps) {
 }
 
 void store_shape() {
+  if (link.bead_count == 0) return report_message("!nothing to store");
   stored = bead_places();
   stored_ends = component_ends();
   par.zvareset = 0;
@@ -115,9 +117,10 @@ void deform_command(const CommandWords& line) {
   undo_checkpoint();
   if (!match_stored_shape()) return;
   const Shape present = bead_places();
+  if (present == stored && gone_to.size() == stored.size()) stored = gone_to;  // `undo` has taken that way back
   if (go) {
     animate(present, stored, steps);
-    stored = present;
+    gone_to = std::exchange(stored, present);
   } else if (back) {
     animate(stored, present, steps);
   } else {

@@ -16,6 +16,7 @@
 #include "knotio/objects/undo.h"
 #include "lattice/commands/clk_chances.h"
 #include "lattice/commands/settings.h"
+#include "render/camera/rotate.h"
 
 namespace vortikal {
 
@@ -55,6 +56,31 @@ void remember_components() {
 void forget_beads() {
   if (!beads.empty()) remember_components();
   beads.clear();
+}
+
+/// The link has been made another form of its knot, which the engine takes up as it does after `undo`.
+void is_another_knot() {
+  const int before = beads[0].knot;
+  ++knots_shown;
+  for (LatticeBead& bead : beads)
+    if (bead.knot == before) bead.knot = knots_shown;
+}
+bool comes_from_engine() {
+  return !beads.empty() && beads[0].engine != 0 && std::ssize(beads) == link.bead_count;
+}
+void beads_follow(int old_bead_count, const NewBeadNumber& number) {
+  bead_values<beads>().follow(old_bead_count, number);
+  bool reversed = false;
+  for (int b = 1; b < old_bead_count && !reversed; ++b) reversed = number(b) >= 0 && number(b) == number(b - 1) - 1;
+  if (reversed && comes_from_engine()) is_another_knot();
+}
+void sites_are_mirrored(const Frame& frame, int first, int last) {
+  if (!comes_from_engine() || last - first + 1 < link.bead_count) return;
+  if (vec_dot(vec_cross(frame.u, frame.v), frame.w) > 0) return;
+  const double x = frame.u.x, y = frame.v.y, z = frame.w.z;
+  int IntVector3::*const axis = x <= y && x <= z ? &IntVector3::x : y <= z ? &IntVector3::y : &IntVector3::z;
+  for (LatticeBead& bead : beads) bead.site.*axis = 2 * wandered.*axis - bead.site.*axis;
+  is_another_knot();
 }
 
 using Chains = std::vector<std::vector<Vector3>>;
@@ -280,7 +306,9 @@ LatticeFrame lattice_frame() {
 void register_shown_knot() {
   Belonging kind = bead_values<beads>();
   kind.forget = forget_beads;
+  kind.follow = beads_follow;
   register_belonging(kind);
+  beads_turned_hooks.add(0, sites_are_mirrored);
 }
 
 }  // namespace vortikal

@@ -148,6 +148,8 @@ TEST_F(WithTheLink, ARefusedCommandLeavesTheLinkAndItsHistory) {
   }
   type("unknot 60 4\ndeform store\nunknot 60 8\ndeform to nosuch\ndeform interp 0 0");
   EXPECT_NEAR(vec_length(link.position[0]), 4, 1e-6);
+  type("unknot 60 8\ndeform go 1\nundo\ndeform go 1");
+  EXPECT_NEAR(vec_length(link.position[0]), 4, 1e-6);
 }
 
 }  // namespace

@@ -215,6 +215,15 @@ TEST_F(ClkCommand, StepsLeaveTheLinkWhatItHas) {
   }
 }
 
+TEST_F(ClkCommand, StepsGoOnFromTheMirroredOrReversedLink) {
+  for (const char* line : {"", "reflect y", "scale 1 1 -1", "revbeads 0", "undo"}) {
+    type(std::string(*line ? "" : "clk load 2.2.1") + line);
+    const std::string linking = type("lnknum 0 1");
+    type("clk step 100");
+    EXPECT_EQ(type("lnknum 0 1"), linking) << line;
+  }
+}
+
 TEST_F(ClkCommand, SitesAreThoseOfTheBeadsWhereverTheLinkIs) {
   const auto frozen = [&](const std::string& lines) {
     type("clk init\nclk jitter 0\n" + lines);

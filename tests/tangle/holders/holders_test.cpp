@@ -146,6 +146,8 @@ TEST_F(Holders, StandWhereCrossingsWereCut) {
     type(left);
     EXPECT_EQ(type("tholder auto"), "*** no point list set\n") << left;
   }
+  type("load 4.1;cut xings 2\nload 3.1;cut xings 1\nundo\ntholder auto");
+  EXPECT_EQ(type("tholder info"), info);
   type("conway 3\ncut xings 0.5\nverbose = 3");
   EXPECT_NE(type("tholder auto").find("\ntholder "), std::string::npos);
   EXPECT_EQ(tangle_holders.size(), 3u);
