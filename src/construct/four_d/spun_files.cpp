@@ -32,7 +32,7 @@ constexpr int kMark = 12345;               ///< x and y of a corner that holds a
 
 void save_4ds_file(const CommandWords& line) {
   const std::string name = add_extension(".4ds", line.count() ? line.word(1) : "surface");
-  if (nothing_to_write(spun_surface.segments.size())) return;
+  if (nothing_to_write(spun_surface.segments.size()) || !spin_changed_link()) return;
   ByteWriter out;
   out.text(kMagic);
   out.write_int_be(int(spun_surface.segments.size()));
@@ -169,7 +169,7 @@ void spun_dxf_mesh(const CommandWords& line) {
 }
 
 void spun_dxf_faces(const CommandWords& line) {
-  if (!still_wanted()) return;
+  if (!still_wanted() || (!spun_surface.segments.empty() && !spin_changed_link())) return;
   update_spun_images();
   if (nothing_to_write(std::ranges::count_if(spun_surface.segments, [](const auto& s) { return s.active != 0; })))
     return;

@@ -37,6 +37,11 @@ struct Recipe {
   bool operator==(const Recipe&) const = default;
 };
 Recipe built;  ///< empty for a surface from a file
+Recipe present_recipe() {
+  const SpinPlane& plane = spin_plane();
+  return {plane.origin, plane.e3,   std::max(par.p4dss, 1), colour_mode, par.tsn, par.tsba, par.tsbb,
+          plane.first,  plane.last, bead_places()};
+}
 int surfaces_spun = 0;
 int culling_choices_before = 0;  ///< the surface was shown
 
@@ -244,13 +249,11 @@ bool build_spin_segments() {
   surface_colour_mode();
   compose_4d_rotation();
   if (!spun_surface.from_file) {
-    const SpinPlane& plane = spin_plane();
     if (long(spin_slices()) * link.bead_count > kMostSpinSegments)
       return report_failure("!Can't get memory for SpinSegment4ds.");
-    Recipe recipe{plane.origin, plane.e3, spin_slices(), colour_mode, par.tsn,
-                  par.tsba,     par.tsbb, plane.first,   plane.last,  bead_places()};
+    Recipe recipe = present_recipe();
     if (spun_surface.segments.empty() || recipe != built) {
-      spin_arc(plane);
+      spin_arc(spin_plane());
       built = std::move(recipe);
     }
   }
@@ -258,6 +261,11 @@ bool build_spin_segments() {
   set_special_mode("-labels");
   show_surface(Shown4d::SpunKnot);
   return true;
+}
+
+bool spin_changed_link() {
+  const bool unchanged = spun_surface.from_file ? !link_is_newer : present_recipe() == built;
+  return unchanged || link.component_count == 0 || build_spin_segments();
 }
 
 const Suspension& suspension() {

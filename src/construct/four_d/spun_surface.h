@@ -33,6 +33,8 @@ void activate(SpinSegment4d& segment, int active);
 /// Spins the arc above the spin plane, with `tsn` also twisting a part of it, or just sees the surface anew when
 /// nothing but the view has changed. Then the view shows it. False after a message.
 bool build_spin_segments();
+/// The same only when the link is another one, or lies otherwise, than when it was spun.
+bool spin_changed_link();
 /// How the surface is coloured and drawn: 0 plain, below 10 hues along the arc, from 10 on hues by depth, 102 a figure.
 int surface_colour_mode();
 /// Before the images or colours of the segments are used: parameters and the projection may have changed since the last

@@ -219,6 +219,9 @@ TEST_F(FourD, SurfacesAreSavedAndLoaded) {
   const std::vector<SpinSegment4d> before = spun_surface.segments;
   EXPECT_EQ(type("ssave"), "Data saved to file `surface.4ds'.\n");
   EXPECT_EQ(read_file("surface.4ds").size(), 8 + 64 * before.size());
+  type("torus 2 5 60\nssave other\nundo\nssave same");
+  EXPECT_NE(read_file("other.4ds"), read_file("surface.4ds"));
+  EXPECT_EQ(read_file("same.4ds"), read_file("surface.4ds"));
   type("spactivate -90 90 0\n4dss = 7\nsload surface.4ds");  // the file's own number of slices holds
   ASSERT_EQ(spun_surface.segments.size(), before.size());
   for (std::size_t i = 0; i < before.size(); ++i)
