@@ -20,6 +20,7 @@
 #include "core/strings.h"
 #include "core/time.h"
 #include "dynamics/measures/shape_measures.h"
+#include "knotio/objects/snapshots.h"
 #include "render/appearance/component_colours.h"
 #include "render/view/link_zoom.h"
 
@@ -90,7 +91,7 @@ void lottery_pick() {
   midi_close();
 }
 
-/// Seven rows of seven knots. The link is the last one and all before it are kept in a snapshot.
+/// Seven rows of seven knots. All before the last one are kept in a snapshot, whose name no user takes.
 void lay_out_knots() {
   const SilentScope silent;
   execute_command("alloc 9999");
@@ -100,9 +101,11 @@ void lay_out_knots() {
     execute_command("fitto 10");
     execute_command("refl Q");
     execute_commandf("trans %f %f 0", 24.0 * (i % 7), -24.0 * (i / 7));
-    if (i > 0) execute_command("save |temp; load |tmp; load comb |temp");
-    execute_command("save |tmp");
+    if (i > 0) execute_command("save |.last; load |.before; load comb |.last");
+    execute_command("save |.before");
   }
+  snapshot_delete(".last");
+  snapshot_delete(".before");
   execute_command("centre");
   zoom_out_to_link(0.047 * knot_distance_range_from_origin().largest);  // until the next link
 }

@@ -53,10 +53,10 @@ void measure_exponent(Vector3 (*pair_force)(int i, int j), bool repulsion) {
 void record_separation() {
   static int number = 0;
   if (link.bead_count > 11 || link.component_count != 2) return;
-  execute_command("save |tmp");
+  execute_command("save |.pair");
   execute_command("keep 0");
   const Extent first = knot_bbox_centroid_radius();
-  execute_command("load |tmp");
+  execute_command("load |.pair");
   execute_command("keep 1");
   const Extent second = knot_bbox_centroid_radius();
   if (vec_dist(first.centroid, second.centroid) >= first.radius + second.radius)

@@ -48,7 +48,7 @@ TEST_F(Shows, OracleChoosesSixNumbers) {
   const std::string path = ::getenv("PATH");
   ::setenv("PATH", "", 1);  // it speaks and plays notes where programs for that are installed
   EXPECT_EQ(type("Fun oracle pick"), "*** something is wrong\n");
-  type("bindkey m info; Fun oracle");
+  type("bindkey m info; unknot 9; save |tmp; Fun oracle");
   EXPECT_EQ(link.component_count, 49);
   run_without_waiting("test 649");
   const std::string said = run_without_waiting("Fun oracle pick");
@@ -59,7 +59,8 @@ TEST_F(Shows, OracleChoosesSixNumbers) {
   EXPECT_EQ(count, 6) << said;
   ::setenv("PATH", path.c_str(), 1);
   EXPECT_EQ(type("Fun oracle pick"), "*** something is wrong\n");
-  EXPECT_EQ(type("delete all; unknot 9; bindkey; bindkey m"), "m  info\n");  // the user's again
+  EXPECT_EQ(type("load |tmp; bindkey; bindkey m"), "m  info\n");  // the user's again
+  EXPECT_EQ(link.bead_count, 9);
 }
 
 TEST_F(Shows, ExhibitKeepsItsLines) {
