@@ -78,7 +78,10 @@ double lay_on_tubes(const char* command, double radius) {
   return radius;
 }
 void double_tubes() {
+  const SavedLook look;
+  const int beads = link.bead_count;
   const double radius = lay_on_tubes("double", random_real_range(0.5, 1.02));
+  if (link.bead_count == beads) return look.put_back();  // strands that touch leave no room
   const bool again = chance(0.33);
   if (again) lay_on_tubes("cable", radius);
   set("cyl-rad", radius / (again ? 4 : 2));
