@@ -4,6 +4,7 @@
 
 #include "command/secrets.h"
 #include "core/link.h"
+#include "dynamics/measures/shape_measures.h"
 #include "support/session.h"
 
 namespace vortikal {
@@ -39,6 +40,10 @@ TEST_F(Entangling, CountsTrials) {
   EXPECT_EQ(type("entangling -entstrength v"), "Default entangling strength set to `very strong'.\n");
   type("entangling -random 1");
   EXPECT_EQ(link.bead_count, 102);
+  type("entangling -random -3");
+  EXPECT_EQ(link.bead_count, 45);
+  const Box extent = knot_bbox();
+  EXPECT_GT(extent.high.z - extent.low.z, 1) << "a short loop is shaken, too";
 }
 
 TEST_F(Entangling, ThePhraseGoesOnlyIntoFilesOfItsOwner) {
