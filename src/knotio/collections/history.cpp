@@ -62,6 +62,8 @@ bool history_add(bool is_knot, const std::string& text, std::function<void()> pr
     return true;
   }
   entries.resize(std::size_t(current + 1), {0, false, {}});
+  if (is_knot)  // whose shape has just made room
+    std::erase_if(entries, [&](const HistoryEntry& old) { return old.is_knot && old.line.text() == text; });
   entries.push_back({next_number++, is_knot, text, std::move(prepare)});
   current = int(entries.size()) - 1;
   history_moved();
