@@ -1,5 +1,7 @@
 #include "models/dna/dna_figures.h"
 
+#include <array>
+#include <optional>
 #include <tuple>
 
 #include "app/shell/timers.h"
@@ -62,8 +64,11 @@ void announce_fetch(int type) {
 /// ends, or in loops that have been relaxed by the first one, which goes from u to w or to v.
 bool link_is_loops() {
   if (link.component_count != 2 || link.component[0].closed || link.component[1].closed) return false;
-  for (const int type : {kInverseLoops, kDirectLoops})
-    if (dna_pose_of_loops(type)) return dna.type = type, true;
+  const std::optional<DnaPose> inverse = dna_pose_of_loops(kInverseLoops), direct = dna_pose_of_loops(kDirectLoops);
+  if (inverse || direct) {
+    dna.type = !direct || (inverse && inverse->error <= direct->error) ? kInverseLoops : kDirectLoops;
+    return true;
+  }
   const Vector3 end = link.position[link.component[0].last] - utility_sphere.centre;
   dna.type = vec_dot(end, dna.w.at) > vec_dot(end, dna.v.at) ? kInverseLoops : kDirectLoops;
   return true;
@@ -131,9 +136,13 @@ void dna_make_pre_post(int which) {
   const auto inner_end = [](const ExitPoint& p) {
     return ExitPoint{p.at - 1.02 * par.close * p.direction, -p.direction};
   };
-  const auto loop_end_at = [loops = dna_loops_of(dna.type & kPairMask)](const ExitPoint& p) {
+  const std::array<DnaLoop, 2> loops = dna_loops_of(dna.type & kPairMask);
+  std::array<std::array<int, 2>, 2> ends{
+      {{link.component[0].first, link.component[0].last}, {link.component[1].first, link.component[1].last}}};
+  if (const std::optional<DnaPose> pose = dna_pose_of_loops(dna.type & kPairMask)) ends = pose->ends;
+  const auto loop_end_at = [&](const ExitPoint& p) {
     const int k = &p == &loops[1].from || &p == &loops[1].to;
-    return &p == &loops[k].from ? link.component[k].first : link.component[k].last;
+    return ends[k][&p == &loops[k].to];
   };
   std::vector<std::pair<int, int>> joints;
   const auto add_piece = [&](const ExitPoint& from, const ExitPoint& to) {

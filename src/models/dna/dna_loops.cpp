@@ -77,6 +77,49 @@ void measure(int type, DnaLoopResults& results) {
   }
 }
 
+/// When the loops begin and end at these beads.
+std::optional<DnaPose> pose_with_ends(int type, const std::array<std::array<int, 2>, 2>& beads) {
+  struct End {
+    ExitPoint known, found;
+  };
+  std::array<End, 4> ends;
+  const std::array<DnaLoop, 2> loops = dna_loops_of(type);
+  for (int k = 0; k < 2; ++k) {
+    const auto [first, last] = beads[k];
+    const int step = first < last ? 1 : -1;
+    const Vector3* const p = link.position.data();
+    ends[2 * k] = {loops[k].from, {p[first], vec_unit(p[first + step] - p[first])}};
+    ends[2 * k + 1] = {loops[k].to, {p[last], vec_unit(p[last - step] - p[last])}};
+  }
+  const auto frame = [&ends](ExitPoint End::*which) {
+    const Vector3 &a = (ends[0].*which).at, &b = (ends[1].*which).at, &c = (ends[2].*which).at;
+    const Vector3 u = vec_unit(b - a), w = vec_unit(vec_cross(u, c - a));
+    return Frame{u, vec_cross(w, u), w};
+  };
+  const Frame before = frame(&End::known);
+  Frame now = frame(&End::found);
+  const double radius = vec_dist(ends[0].found.at, ends[1].found.at) / vec_dist(ends[0].known.at, ends[1].known.at);
+
+  // Four ends in a plane don't tell whether they were mirrored, but the directions do.
+  std::optional<DnaPose> best;
+  for (int mirrored = 0; mirrored < 2; ++mirrored, now.w = -now.w) {
+    const auto image = [&](const Vector3& axis) {
+      const Vector3 local = frame_to_local(axis, before.u, before.v, before.w);
+      return frame_to_world(local, now.u, now.v, now.w);
+    };
+    const Frame turn{image(kAxisX), image(kAxisY), image(kAxisZ)};
+    const Vector3 centre = ends[0].found.at - radius * image(ends[0].known.at);
+    bool fits = true;
+    double error = 0;
+    for (const auto& [known, found] : ends) {
+      fits = fits && vec_dist(found.at, centre + radius * image(known.at)) < 0.01 * radius;
+      error += vec_dist2(found.direction, image(known.direction));
+    }
+    if (fits && (!best || error < best->error)) best = {{centre, radius}, turn, beads, error};
+  }
+  return best;
+}
+
 /// What copies of the link hold of its loops.
 struct LoopsCopy {
   int type;
@@ -151,45 +194,17 @@ std::array<DnaLoop, 2> dna_loops_of(int type) {
 }
 
 std::optional<DnaPose> dna_pose_of_loops(int type) {
-  if (link.component_count != 2) return {};
-  struct End {
-    ExitPoint known, found;
-  };
-  std::array<End, 4> ends;
-  const std::array<DnaLoop, 2> loops = dna_loops_of(type);
-  for (int k = 0; k < 2; ++k) {
-    const ComponentRecord& c = link.component[k];
-    if (c.beads() < 2) return {};
-    const Vector3* const p = link.position.data();
-    ends[2 * k] = {loops[k].from, {p[c.first], vec_unit(p[c.first + 1] - p[c.first])}};
-    ends[2 * k + 1] = {loops[k].to, {p[c.last], vec_unit(p[c.last - 1] - p[c.last])}};
-  }
-  const auto frame = [&ends](ExitPoint End::*which) {
-    const Vector3 &a = (ends[0].*which).at, &b = (ends[1].*which).at, &c = (ends[2].*which).at;
-    const Vector3 u = vec_unit(b - a), w = vec_unit(vec_cross(u, c - a));
-    return Frame{u, vec_cross(w, u), w};
-  };
-  const Frame before = frame(&End::known);
-  Frame now = frame(&End::found);
-  const double radius = vec_dist(ends[0].found.at, ends[1].found.at) / vec_dist(ends[0].known.at, ends[1].known.at);
-
-  // Four ends in a plane don't tell whether they were mirrored, but the directions do.
+  if (link.component_count != 2 || link.component[0].beads() < 2 || link.component[1].beads() < 2) return {};
   std::optional<DnaPose> best;
-  double least = 0;
-  for (int mirrored = 0; mirrored < 2; ++mirrored, now.w = -now.w) {
-    const auto image = [&](const Vector3& axis) {
-      const Vector3 local = frame_to_local(axis, before.u, before.v, before.w);
-      return frame_to_world(local, now.u, now.v, now.w);
-    };
-    const Frame turn{image(kAxisX), image(kAxisY), image(kAxisZ)};
-    const Vector3 centre = ends[0].found.at - radius * image(ends[0].known.at);
-    bool fits = true;
-    double error = 0;
-    for (const auto& [known, found] : ends) {
-      fits = fits && vec_dist(found.at, centre + radius * image(known.at)) < 0.01 * radius;
-      error += vec_dist2(found.direction, image(known.direction));
+  for (int order = 0; order < 8; ++order) {
+    std::array<std::array<int, 2>, 2> beads;
+    for (int k = 0; k < 2; ++k) {
+      const ComponentRecord& c = link.component[order & 4 ? 1 - k : k];
+      beads[k] = {c.first, c.last};
+      if (order >> k & 1) std::swap(beads[k][0], beads[k][1]);
     }
-    if (fits && (!best || error < least)) best = {{centre, radius}, turn}, least = error;
+    const std::optional<DnaPose> pose = pose_with_ends(type, beads);
+    if (pose && (!best || pose->error < best->error - 1e-9)) best = pose;
   }
   return best;
 }

@@ -95,6 +95,9 @@ std::array<DnaLoop, 2> dna_loops_of(int type);
 struct DnaPose {
   UtilitySphere sphere;
   Frame turn;  ///< a left-handed one for loops that were mirrored
+  /// The beads at which each loop begins and ends. Components may have been reversed or swapped.
+  std::array<std::array<int, 2>, 2> ends;
+  double error;  ///< how badly the directions fit
 };
 /// For the loops in the link, which may have been moved, scaled or turned since, as may have the utility sphere.
 /// Nothing when their ends don't lie like those of this type.

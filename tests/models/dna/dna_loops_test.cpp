@@ -142,7 +142,7 @@ TEST_F(DnaLoops, EndsAreJoinedRightHoweverNearOthersLie) {
 TEST_F(DnaLoops, FiguresMeetTheLoopsWhereTheyAre) {
   type("ldna 20000\nldna pre");
   const double length = component_edge_stats(0).total;
-  for (const char* change : {"translate 3 0 0", "about y 77", "reflect x"}) {
+  for (const char* change : {"translate 3 0 0", "about y 77", "reflect x", "revbeads 0", "swap 0 1"}) {
     dna_panel_action(kFetchDirect);
     type(std::string(change) + "\nsphere 9\nldna pre\nsphere 6");
     EXPECT_NEAR(component_edge_stats(0).total, length, 1e-9 * length) << change;
