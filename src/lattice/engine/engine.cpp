@@ -218,10 +218,28 @@ bool put_knot_in_lattice(CubicLatticeKnot& engine, const std::vector<LatticePath
   if (!has_sound_vertices(now, middle_site(now.size) - centre)) return false;
   init_lattice(now, centre);
   const EdgeMap map(now);
+  // Where an old edge is now, also in a reversed component; a bit of `mirrored` for each axis.
+  const auto present_edge = [&](int old, int mirrored) {
+    const auto image = [&](const IntVector3& site) {
+      const IntVector3 p = site - engine.offset;
+      return IntVector3{mirrored & 1 ? -p.x : p.x, mirrored & 2 ? -p.y : p.y, mirrored & 4 ? -p.z : p.z} + now.offset;
+    };
+    const IntVector3 start = image(engine.edges[old].start), end = image(engine.end_of(old));
+    if (const int e = map.starting_at(start); e >= 0 && now.end_of(e) == end) return e;
+    const int e = map.starting_at(end);
+    return e >= 0 && now.end_of(e) == start ? e : -1;
+  };
+  int mirrored = 0;
+  if (engine.frozen_count > 0 && engine.edges_in_use == now.edges_in_use)
+    for (int m = 7; m >= 0; --m) {
+      bool same = true;
+      engine.for_each_edge([&](int e) { same = same && present_edge(e, m) >= 0; });
+      if (same) mirrored = m;
+    }
   for (int i = 0; i < engine.frozen_count; ++i) {
     const LatticeEdge& old = engine.edges[engine.pool[i]];
-    const int e = map.starting_at(old.start - engine.offset + now.offset);
-    if (e < 0 || now.edges[e].direction != old.direction) continue;
+    const int e = present_edge(engine.pool[i], mirrored);
+    if (e < 0) continue;
     now.edges[e].fixed = old.fixed;
     set_frozen(now, e, true);
   }

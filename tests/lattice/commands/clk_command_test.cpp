@@ -217,10 +217,11 @@ TEST_F(ClkCommand, StepsLeaveTheLinkWhatItHas) {
 
 TEST_F(ClkCommand, StepsGoOnFromTheMirroredOrReversedLink) {
   for (const char* line : {"", "reflect y", "scale 1 1 -1", "revbeads 0", "undo"}) {
-    type(std::string(*line ? "" : "clk load 2.2.1") + line);
+    type(std::string(*line ? "" : "clk load 2.2.1\nclk freeze 0") + line);
     const std::string linking = type("lnknum 0 1");
     type("clk step 100");
     EXPECT_EQ(type("lnknum 0 1"), linking) << line;
+    EXPECT_EQ(main_engine->frozen_count, 8) << line;
   }
 }
 
