@@ -139,7 +139,7 @@ void jvx_output_smooth(JvxFile& file, const Box& box) {
 /// A cylinder with its ends, cut along its length into pieces that aren't much longer than wide.
 Geometry cut_cylinder(const std::vector<std::pair<Vector3, Vector3>>& jvx_cylinder_vertex, int pieces) {
   Geometry sides;
-  sides.decimals = 3;
+  if (par.cradius >= 0.1) sides.decimals = 3;  // thinner ones would lose their shape
   const int row = pieces + 1, total = row * int(jvx_cylinder_vertex.size());
   std::vector<int> start, end;
   for (int first = 0; const auto& [from, to] : jvx_cylinder_vertex) {
