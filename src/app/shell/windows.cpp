@@ -262,6 +262,9 @@ void hide_window(int index) {
   glutHideWindow();
 }
 
+void draw_current_window() {
+  window_display();
+}
 void redisplay_window(int index) {
   if (!program.graphics || index < 0 || index >= int(windows.size()) || !windows[index].open) return;
   glutPostWindowRedisplay(windows[index].id);

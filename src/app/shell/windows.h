@@ -63,6 +63,8 @@ bool open_window(int index, const std::string& title, const WindowPlace& place, 
 void close_window(int index);
 /// Takes a window off the screen; it counts as open.
 void hide_window(int index);
+/// Draws the current window at once, also while it is hidden.
+void draw_current_window();
 
 /// Makes a window current while it lives and then puts back the one that was. Every GL or GLUT call that isn't made
 /// from the window's own callback stands under one of these.

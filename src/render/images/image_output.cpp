@@ -128,8 +128,7 @@ Image grab_other_window(int index) {
     glRenderbufferStorage(GL_RENDERBUFFER, formats[i], windows[index].width, windows[index].height);
     glFramebufferRenderbuffer(GL_FRAMEBUFFER, places[i], GL_RENDERBUFFER, colour_and_depth[i]);
   }
-  redisplay_window(index);
-  answer_windows();
+  draw_current_window();
   Image picture = grab_pixels(GL_COLOR_ATTACHMENT0);
   glBindFramebuffer(GL_FRAMEBUFFER, 0);
   glDeleteRenderbuffers(2, colour_and_depth);

@@ -193,6 +193,10 @@ TEST(Pictures, ShowOtherWindowsToo) {
   // The window has said more since then; its ground and frame are the same.
   EXPECT_LT(different, seen.width * seen.height / 20);
   EXPECT_GT(seen.drawn(), 100);
+
+  Screen without_panel({"-subpanel"});  // its window is hidden
+  without_panel.type("imgout window cpanel\nimgout a.ppm");
+  EXPECT_GT(std::ranges::max(read_ppm(without_panel.folder() + "/a.ppm").samples), 200);
 }
 
 TEST(Pictures, HoldDepths) {
