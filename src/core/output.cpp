@@ -2,6 +2,8 @@
 
 #include <cstdlib>
 
+#include <unistd.h>
+
 #include "core/files.h"
 #include "core/parameters.h"
 #include "core/program.h"
@@ -46,9 +48,11 @@ void output_text(std::string_view text) {
   }
   if (log_file) put(log_file.get(), text);
   if (redirection) return put(redirection, text);
-  std::string tame;  // a terminal obeys what follows an escape sign, and the text may come from a stranger's file
-  if (text.find('\x1b') != text.npos) text = tame = string_replace_all(text, "\x1b", "?");
   if (console_window) return console_window(text);
+  // A terminal obeys what follows an escape sign, and the text may come from a stranger's file.
+  static const bool terminal = ::isatty(STDOUT_FILENO);
+  std::string tame;
+  if (terminal && text.find('\x1b') != text.npos) text = tame = string_replace_all(text, "\x1b", "?");
   put(stdout, text);
 }
 
