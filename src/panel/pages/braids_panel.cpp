@@ -11,12 +11,14 @@
 #include "construct/links/braid_words.h"
 #include "construct/shaping/transform.h"
 #include "core/belongings.h"
+#include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/parameters.h"
 #include "panel/toolkit/panel_objects.h"
 #include "render/appearance/gl_options.h"
 #include "render/camera/camera.h"
+#include "render/camera/rotate.h"
 #include "render/view/link_zoom.h"
 
 namespace vortikal {
@@ -142,6 +144,11 @@ void register_braids_panel() {
                           [](const std::any& word, int first_bead) {
                             if (first_bead == 0) state.word = std::any_cast<const std::string&>(word);
                           }});
+  beads_turned_hooks.add(0, [](const Frame& turn, int first, int last) {
+    if (last - first + 1 < link.bead_count || vec_dot(vec_cross(turn.u, turn.v), turn.w) > 0) return;
+    for (char& letter : state.word)
+      if (letter != '0') letter ^= 0x20;  // in a mirror the other strand lies above
+  });
 }
 
 }  // namespace vortikal

@@ -58,6 +58,8 @@ TEST_F(PanelPages, ConstructionsFollowTheirSliders) {
   EXPECT_NE(screen.parameter("nbeads"), 80);
   screen.type("panel click create 2");  // a chain
   EXPECT_EQ(screen.parameter("ncomps"), 12);
+  screen.type("panel click a\npanel click a\nreflect x\npanel click A\npanel click close");
+  EXPECT_EQ(screen.type("id"), "3.1 and 0.1\n");  // a braid in a mirror goes on as such
 }
 
 TEST_F(PanelPages, TheZoomOfABraidEndsWithIt) {
