@@ -331,8 +331,10 @@ void toggle_full_screen() {
   const WindowPlace screen{0, 0, screen_width(), screen_height()};
   set_window_place(kViewWindow, !full ? screen : before.width ? before : window_place(kViewWindow));
 }
-void leave_full_screen() {
-  if (before_full_screen.width && view_fills_screen()) toggle_full_screen();
+bool leave_full_screen() {
+  if (!before_full_screen.width || !view_fills_screen()) return false;
+  toggle_full_screen();
+  return true;
 }
 
 int screen_width() {

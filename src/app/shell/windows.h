@@ -90,7 +90,8 @@ void set_window_place(int index, const WindowPlace& place);
 /// The view covers the other windows.
 bool view_fills_screen();
 void toggle_full_screen();
-void leave_full_screen();  ///< when somebody has asked for it
+/// When somebody has asked for it; false otherwise.
+bool leave_full_screen();
 /// Opens the control panel at the start.
 extern Slot<void()> open_panel_window;
 void register_layout_command();

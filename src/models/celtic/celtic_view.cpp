@@ -425,7 +425,7 @@ void celtic_keyboard_up(unsigned char key, int x, int y) {
     window.cells = false;
     hover_at(grid_point(x, y));
   }
-  if (key == kEscape) leave_when_confirmed("press Escape again to leave the program\n");
+  if (key == kEscape && !leave_full_screen()) leave_when_confirmed("press Escape again to leave the program\n");
 }
 
 /// The ordinary view comes back as it was, seen from the front. The page doesn't stay without its window.

@@ -101,6 +101,9 @@ TEST(Windows, ALineTypedElsewhereBringsTheCommandWindowUp) {
   EXPECT_EQ(screen.picture(kView).width, 1024);
   screen.press(kView, {"Escape"});
   EXPECT_LT(screen.picture(kView).width, 1024);
+  screen.type("panel set CELTIC\nfullscreen");
+  screen.press("Vortikal Celtic", {"Escape"});
+  EXPECT_LT(screen.picture("Vortikal Celtic").width, 1024) << "where Escape ends the program otherwise";
 }
 
 TEST(Windows, AllLieOnTheScreenUnderAWindowManager) {
