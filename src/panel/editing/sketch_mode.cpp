@@ -108,6 +108,7 @@ void remember_end() {
 
 /// Finds the strand that isn't complete, since commands may have changed the link. False when there is none.
 bool strand_in_progress() {
+  first_drawn = std::min(first_drawn, link.component_count);  // `delete all` may have been typed
   const int last = link.component_count - 1;
   if (last < first_drawn || last == left_open || link.component[last].closed) {
     strand.clear();

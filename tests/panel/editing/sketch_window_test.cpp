@@ -15,7 +15,7 @@ class SketchWindow : public ::testing::Test {
   static constexpr const char* kView = "Vortikal Sketch";
 
   /// A wide braid is shown smaller, which must not matter any more when it is gone.
-  SketchWindow() { screen.type("panel set CONS\npanel click k\npanel set SKETCH\npanel click \"Delete all\""); }
+  SketchWindow() { screen.type("panel set CONS\npanel click k\npanel set SKETCH"); }
   /// The usual picture of a torus knot; the buttons change where the strand goes from above to below.
   void draw_torus_knot(int p, int q) {
     const Picture view = screen.picture(kView);
@@ -38,6 +38,7 @@ class SketchWindow : public ::testing::Test {
 };
 
 TEST_F(SketchWindow, DrawnKnotsAreKnots) {
+  screen.type("delete all");
   draw_torus_knot(2, 5);
   EXPECT_EQ(screen.parameter("ncomps"), 1);
   const std::string code = screen.type("dowker");
@@ -52,6 +53,7 @@ TEST_F(SketchWindow, DrawnKnotsAreKnots) {
 }
 
 TEST_F(SketchWindow, StrandsAreClickedTakenBackAndCompleted) {
+  screen.type("panel click \"Delete all\"");
   const auto click = [&](int x, int y) { screen.click(kView, x, y); };
   const auto background = screen.picture(kView).at(300, 200);
   click(200, 200), click(400, 200), click(400, 400);
