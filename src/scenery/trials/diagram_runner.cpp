@@ -26,6 +26,7 @@ struct DiagramTestState {
 } run;
 
 constexpr char kTextGroup[] = "778";  ///< so that the user's own texts stay
+constexpr char kSeparators[] = " \t,";
 
 bool is_digit(char c) {
   return c >= '0' && c <= '9';
@@ -67,8 +68,9 @@ void diagram_test_step() {
     return set_idle_function(nullptr);
   }
   const std::string target = squeeze_code(line.substr(behind));
+  const std::vector<std::string> numbers = string_split(target, kSeparators);
   std::vector<std::string> words{"diagram"};
-  for (const std::string& number : string_split(target, " \t,")) words.push_back(number);
+  words.insert(words.end(), numbers.begin(), numbers.end());
   run_command(CommandWords(words));
   const std::string result = squeeze_code(dowker_code_into());
   const bool safe = is_safe();
@@ -83,7 +85,7 @@ void diagram_test_step() {
   show_text("a", target);
   execute_command("txt font 3;txt c a target");
 
-  if (result == target && safe) {
+  if (string_split(result, kSeparators) == numbers && safe) {
     ++run.passed;
   } else {
     ++run.failed;
