@@ -116,8 +116,13 @@ void draw_line(const Vector3& a, const Vector3& b) {
   glVertex2d(b.x, b.y);
   glEnd();
 }
+/// On the background's colour, since the tree may reach below it.
 void draw_centred(const std::string& text, double y) {
-  draw_text_font(kFont, text, {-text_width(kFont, text) / 2.0, y, 0});
+  const double half_width = text_width(kFont, text) / 2.0;
+  gl_colour_packed(par.background);
+  glRectd(-half_width - 7, y - 4, half_width + 7, y + 11);
+  gl_text_colour(kWhite);
+  draw_text_font(kFont, text, {-half_width, y, 0});
 }
 
 void draw_tree(const Tree& tree) {
@@ -147,7 +152,6 @@ void draw_newest_tree() {
   glTranslated(rpath_offset.x, height / 2.0 + rpath_offset.y, 0);
   draw_tree(tree);
   glPopMatrix();
-  gl_text_colour(kWhite);
   if (rpath_hover) {
     const ReactionPathNode &node = *rpath_hover, &parent = *node.parent;
     draw_centred(text_printf("click mouse to set A/B to %d/%d and Z/V to %d/%d", parent.p, parent.q, node.p, node.q),
