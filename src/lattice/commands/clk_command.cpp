@@ -54,6 +54,7 @@ double is_tight() {
     report_message("!nothing loaded to check, do a `bfacf load' first");
     return 0;
   }
+  engine_follows_undo();
   refill_after_edits();
   return clk_is_tight(*main_engine);
 }

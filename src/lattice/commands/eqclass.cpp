@@ -85,6 +85,7 @@ bool eqclass_locate(bool create) {
     report_message("!nothing in BFACF engine");
     return false;
   }
+  engine_follows_undo();
   const std::string news = clk_canonical_news_string(*main_engine, settings.achiral);
   output_text(news + " is ");
   const auto found = std::ranges::find_if(classes, [&](const EqClass& one) { return one.holds(news); });

@@ -13,7 +13,7 @@ void link_is_engines_knot();
 /// The engine's knot becomes the link; false after a message. A link that was this knot before stays the same one: its
 /// components, and what belongs to it, keep all but their places.
 bool clk_show_engine();
-/// After an undo the engine goes on from the knot that the link shows again.
+/// After an undo, or when the link was mirrored or reversed, the engine goes on from what the link shows.
 void engine_follows_undo();
 /// A knot that is centred in the view wanders through the lattice. Before sites are set or shown this brings it back to
 /// where the view has it.

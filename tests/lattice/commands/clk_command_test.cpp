@@ -323,6 +323,7 @@ TEST_F(ClkCommand, RecordsOfRecombinationSites) {
 TEST_F(ClkCommand, EqClassesHoldAllShortestTrefoils) {
   type("clk news SWWWNNEESUSSWDDNNUUUEEDD\neqclass init\neqclass settings 1500 40 0\neqclass locexp");
   EXPECT_NE(type("eqclass locate").find("is in eq class #0\n"), std::string::npos);
+  EXPECT_NE(type("clk step 500\nundo\neqclass locate").find("is in eq class #0\n"), std::string::npos);
   for (int i = 0; i < 200 && !type("eqclass total").starts_with("75 "); ++i)
     type("clk method bfacf\nclk z .2\nclk step 10000\nclk z .1\nclk runtolength 24\neqclass locexp");
   const std::string total = type("eqclass total");
