@@ -18,6 +18,7 @@
 #include "core/numbers.h"
 #include "core/output.h"
 #include "render/camera/camera.h"
+#include "render/camera/trackball.h"
 #include "tangle/holders/holders.h"
 
 namespace vortikal {
@@ -98,7 +99,7 @@ void mouse_tangle_holder_select(int button, int state, int x, int y) {
   if (state != GLUT_UP || button > GLUT_RIGHT_BUTTON) return;
   if (button != GLUT_LEFT_BUTTON) return exit_tangle_holder_select();
   refresh_view_matrices();
-  pick(x, windows[kViewWindow].height - y, input_modifiers());
+  pick(within_half(x), windows[kViewWindow].height - y, input_modifiers());
 }
 
 /// A red sphere at the point and a row of green ones along its angle.
