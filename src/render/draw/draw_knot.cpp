@@ -272,6 +272,7 @@ void draw_knot() {
     draw_cylinders();
   } else if (shown(kShapeLayer)) {
     use_material(kBeadMaterial);  // not that of whatever was drawn last
+    glColor3d(1, 1, 1);           // nor its colour, for the edges
     draw_shape_sample();
   }
   if (shown(kBeadLayer)) texture.draw_without_length(draw_beads);
