@@ -49,6 +49,7 @@ void block_draw_all() {
     const Colour seen = colour_for_both_eyes(colour);
     glColor4d(seen.red, seen.green, seen.blue, seen.alpha);  // for a view without lighting
     light_with_colour(seen, 1);
+    glsl_component_colour(colour);
     glPushMatrix();
     glTranslated(position.x, position.y, position.z);
     glScaled(std::fabs(size.x), std::fabs(size.y), std::fabs(size.z));  // a mirrored cube would show its inside

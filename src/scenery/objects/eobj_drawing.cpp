@@ -11,6 +11,7 @@
 #include "lattice/engine/engine.h"
 #include "render/appearance/gl_options.h"
 #include "render/appearance/materials.h"
+#include "render/effects/shaders.h"
 #include "render/images/image_readers.h"
 #include "scenery/objects/eobj.h"
 
@@ -27,15 +28,22 @@ class EntityPen {
  public:
   EntityPen(MaterialIndex material, bool culled) : material_(material), culled_(culled) {
     glDisable(GL_COLOR_MATERIAL);
+    glEnable(GL_LIGHTING);
+    choose_program();
     set_shiny(true);
     set_sizes();
-    glEnable(GL_LIGHTING);
     glLightModeli(GL_LIGHT_MODEL_TWO_SIDE, 1);  // where the back is shown it has its light
     gl_switch(GL_CULL_FACE, culled_);
   }
 
   void eobj_draw_entity(const EobjObject& object, const EobjEntity& entity) {
-    if (const bool lit = entity.flags & kEntityLit; lit != lit_) gl_switch(GL_LIGHTING, lit_ = lit);
+    const bool lit = entity.flags & kEntityLit, textured = bool(entity.picture);
+    if (lit != lit_ || textured != textured_) {
+      gl_switch(GL_LIGHTING, lit_ = lit);
+      gl_switch(GL_TEXTURE_2D, textured_ = textured);
+      choose_program();
+      set_colour();
+    }
     if (const bool culled = entity.flags & kEntityCulled; culled != culled_) gl_switch(GL_CULL_FACE, culled_ = culled);
     if (entity.point_size != point_size_ || entity.line_width != line_width_) {
       point_size_ = entity.point_size;
@@ -46,13 +54,15 @@ class EntityPen {
       colour_ = entity.colour;
       set_colour();
     }
-    if (bool(entity.picture) != textured_) gl_switch(GL_TEXTURE_2D, textured_ = bool(entity.picture));
     if (entity.picture) entity.picture->bind();
     if (const bool smooth = !entity.normals.empty(); smooth != shiny_) set_shiny(smooth);
     emit(object, entity);
   }
 
  private:
+  /// Pictures are shown as they are, and so is what has no light.
+  void choose_program() const { glsl_use_for(textured_ ? ShadedObject::Nothing : ShadedObject::Scenery); }
+
   /// A highlight would whiten the whole of a flat face.
   void set_shiny(bool shiny) {
     const float black[] = {0, 0, 0, 1};
@@ -66,6 +76,7 @@ class EntityPen {
     const Colour seen = colour_for_both_eyes(colour_);
     glColor4d(seen.red, seen.green, seen.blue, seen.alpha);
     light_with_colour(seen, 1);
+    glsl_component_colour(colour_);
   }
 
   /// The screen shows at least a pixel, and so does each tile of a picture that is larger.
@@ -128,6 +139,7 @@ void eobj_draw(const EobjObject& object) {
   glPushAttrib(GL_ENABLE_BIT | GL_LIGHTING_BIT | GL_LINE_BIT | GL_POINT_BIT);
   EntityPen pen(eobj_settings.new_method ? kBoxMaterial : eobj_settings.material, object.flags & kEobjCulled);
   for (const EobjEntity& entity : object.entities) pen.eobj_draw_entity(object, entity);
+  glsl_use_for(ShadedObject::Nothing);
   glPopAttrib();
 }
 

@@ -24,7 +24,6 @@
 #include "render/camera/camera.h"
 #include "render/draw/component_letters.h"
 #include "render/draw/draw_knot.h"
-#include "render/effects/shaders.h"
 #include "render/specials/special_items.h"
 #include "render/view/draw_params.h"
 #include "render/view/stereo.h"
@@ -141,9 +140,7 @@ void draw_content(const SceneryObject& object) {
       scenery_draw_textured_quad(*object.picture);
       break;
     case SceneryObject::Eobj:
-      glsl_use_for(ShadedObject::Scenery);
       eobj_draw(*object.eobj);
-      glsl_use_for(ShadedObject::Nothing);
       break;
     case SceneryObject::Group:
       group_draw(object.component_group);

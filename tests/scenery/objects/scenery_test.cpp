@@ -137,6 +137,12 @@ TEST(Scenery, ShowsModelsPicturesAndGroups) {
   const auto& [r, g, b] = face.at(face.width / 2, face.height / 2);
   EXPECT_TRUE(r > 150 && g < 60 && b < 60) << int(r) << " " << int(g) << " " << int(b);
 
+  // The programs of `glsl' paint models as well.
+  screen.type("scenery init; scenery scale 9; scenery object eobj/rsphere; scenery on; glsl shader Toon; glsl use all");
+  const Picture toon = screen.picture();
+  EXPECT_GT(toon.at(toon.width / 2 - 5, toon.height / 2)[2], 200);
+  screen.type("glsl use knots; glsl off");
+
   // On a strand that runs upwards nothing is squashed by being upright.
   screen.type("scenery init; hide 0; scenery on");
   const Picture bare = screen.picture();
