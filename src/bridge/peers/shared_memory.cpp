@@ -19,8 +19,11 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include "app/shell/changes.h"
 #include "app/shell/display.h"
 #include "app/shell/loop.h"
+#include "app/shell/modes.h"
+#include "app/shell/timers.h"
 #include "bridge/peers/sent_lines.h"
 #include "bridge/sound/speech.h"
 #include "command/command.h"
@@ -173,15 +176,17 @@ void shm_poll() {
 
 // Lines from standard input.
 
-/// The next line, while windows answer; nothing at the end of input or when the user interrupts. Reads no byte behind
-/// the line, since others read there too.
+/// The next line, while windows answer and what earlier lines have started goes on; nothing at the end of input or when
+/// the user interrupts. Reads no byte behind the line, since others read there too.
 std::optional<std::string> next_input_line() {
   std::string line = take_input_read_ahead();
   if (line.ends_with('\n')) return line.substr(0, line.size() - 1);
   std::fflush(stdout);  // whoever sends the lines may wait for an answer
-  while (!user_interrupt_requested()) {
+  for (bool busy = false; program.running && !user_interrupt_requested();) {
     pollfd input{STDIN_FILENO, POLLIN, 0};
-    if (::poll(&input, 1, 20) <= 0) {
+    if (::poll(&input, 1, busy ? 0 : 20) <= 0) {
+      busy = run_idle_work();
+      if (run_due_commands()) show_changes();
       pump_window_events();
       continue;
     }
