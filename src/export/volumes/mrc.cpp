@@ -13,6 +13,7 @@
 #include "command/options.h"
 #include "core/bytes.h"
 #include "core/files.h"
+#include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/parameters.h"
@@ -28,6 +29,7 @@ namespace {
 
 constexpr std::size_t kHeaderSize = 1024, kLabelSize = 80;
 constexpr int kLabels = 10, kUsedLabels = 3;
+constexpr double kVoxelsPerUnit = 10;
 
 struct MrcSettings {
   int size = 200;
@@ -119,6 +121,15 @@ std::string voxel_squish(VoxelGrid& grid, double multiplier) {
   return image;
 }
 
+/// Of each edge, so close that the strand has no gap.
+int samples_per_edge() {
+  double longest = 0;
+  for_each_shown_cylinder([&](int bead, int next, int) {
+    longest = std::max(longest, vec_dist(link.position[bead], link.position[next]));
+  });
+  return std::max(33, int(std::ceil(std::min(kVoxelsPerUnit * longest, 1e4))));
+}
+
 void write_volume(const CommandWords& line) {
   if (nothing_to_export()) return;
   const std::string wanted = line.count() ? line.word(1) : "knot";
@@ -129,7 +140,10 @@ void write_volume(const CommandWords& line) {
   if (!file) return;
   VoxelGrid grid;
   if (!make_voxel_grid(grid, n, 0x80)) return report_message("!can't get memory for the volume");
-  if (nothing_to_write(voxel_scan_knot(grid, 33, round_to_int(par.cyl_rad), std::uint8_t(settings.mark), 10))) return;
+  const int half_width = round_to_int(par.cyl_rad);
+  if (nothing_to_write(
+          voxel_scan_knot(grid, samples_per_edge(), half_width, std::uint8_t(settings.mark), kVoxelsPerUnit)))
+    return;
   if (image) {
     file.printf("P5\n%d %d\n255\n", n, n);
     file.write(voxel_squish(grid, settings.squish));

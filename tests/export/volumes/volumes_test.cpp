@@ -45,6 +45,13 @@ TEST_F(Volumes, PotentialsFillTheirScale) {
   EXPECT_GE(brightest, 254);
 }
 
+TEST_F(Volumes, LongEdgesHaveNoGaps) {
+  type("mrcout -size 110\nmrcout k");
+  const std::string bytes = read_file("k.mrc");
+  ASSERT_EQ(bytes.size(), 1024u + 110 * 110 * 110);
+  EXPECT_EQ(bytes.substr(1024 + 110 * (110 * 55 + 55) + 5, 100), std::string(100, 126));
+}
+
 TEST_F(Volumes, MrcFilesAreReadBack) {
   type("scale 0.1");
   EXPECT_EQ(type("mrcout -size 24\nmrcout k"),
