@@ -1,5 +1,6 @@
 #include "tangle/calculator/commands.h"
 
+#include <algorithm>
 #include <string>
 #include <tuple>
 #include <vector>
@@ -78,13 +79,25 @@ void tangle_command(const CommandWords& line) {
   if (!run_option(kOptions, line, match_whole)) tangle_evaluate(joined_words(line));
 }
 
+/// As above, but "3 -2" is "3(-2)", since "3-2" is "3-" times 2.
+std::string conway_symbol(const CommandWords& line) {
+  std::string text;
+  for (int i = 1; i <= line.count(); ++i) {
+    const std::string& word = line.word(i);
+    const std::size_t end = std::min(word.find_first_not_of("0123456789", 1), word.size());
+    const bool negative = word.starts_with('-') && end > 1;
+    text += negative ? "(" + word.substr(0, end) + ")" + word.substr(end) : word;
+  }
+  return text;
+}
+
 void conway_command(const CommandWords& line) {
   if (match_abbrev(line.word(1), "template")) {
     choose_template_files(line.word(2));
     return output_textf("template name suffix set to `%s'\n", line.word(2).c_str());
   }
   if (line.count() == 0) return report_message("needs the Conway notation");
-  const std::optional<std::string> expression = conway_to_tcalc(joined_words(line));
+  const std::optional<std::string> expression = conway_to_tcalc(conway_symbol(line));
   if (!expression) return;
   output_text("tangle " + *expression + "\n");
   tangle_evaluate(*expression);
