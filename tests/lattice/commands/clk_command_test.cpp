@@ -4,6 +4,7 @@
 
 #include "core/link.h"
 #include "core/numbers.h"
+#include "dynamics/measures/shape_measures.h"
 #include "lattice/commands/settings.h"
 #include "lattice/engine/news.h"
 #include "lattice/engine/sites.h"
@@ -112,8 +113,9 @@ TEST_F(ClkCommand, TheButtonsTakeAnyLinkAndShortenIt) {
     EXPECT_EQ(type("<bfacf/take-link.vxc").find("***"), std::string::npos) << made;
     EXPECT_EQ(type("det"), determinant) << made;
   }
-  type("clk z c\nclk runtolength 500\n<bfacf/shortest.vxc");
+  type("clk centre off\nclk z c\nclk runtolength 500\n<bfacf/shortest.vxc");
   EXPECT_EQ(link.bead_count, 24);
+  EXPECT_LT(vec_length(component_centroid(0)), 1);  // in the middle of the view, however far it has drifted
 }
 
 TEST_F(ClkCommand, AnOpenArcIsWrittenStepByStep) {
