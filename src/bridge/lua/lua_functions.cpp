@@ -190,6 +190,9 @@ void format_number(Call& call) {
   auto format = call.text(0);
   const auto value = call.text(1);
   if (!format || !value) return;
+  // %lf and %ld are what C programmers write; the length of the number is chosen here.
+  static const std::regex lengths("(%%)|(%[-+ #.0-9]{0,12})l+");
+  *format = std::regex_replace(*format, lengths, "$1$2");
   std::string text;
   if (format_has_one_conversion(*format, "dixX")) {
     std::size_t sign = format->find('%');

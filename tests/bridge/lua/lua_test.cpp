@@ -43,6 +43,7 @@ TEST_F(Lua, FunctionsAnswerScripts) {
        "1\ttrue\t4473924\tunknown\tmissing argument"},
       {"sprintfVX('%05.1f', 2.25), sprintfVX('100%% %d beads', '12000000000.7')", "002.2\t100% 12000000000 beads"},
       {"sprintfVX('%d', 2^53), sprintfVX('%.3f', 2^53 - 1)", "9007199254740992\t9007199254740991.000"},
+      {"sprintfVX('%%lf %5.2lf', 2.25), sprintfVX('%ld', 7)", "%lf  2.25\t7"},
       {"chooseVX('a'), chooseVX('x y', '1 0'), chooseVX('x y', '1'), chooseVX('')",
        "a\tnon positive value\tsize mismatch 1 != 2\tbad data t"},
       {"table.concat(dirVX('*.k')), #dirVX(), #dirVX('?.k'), #fingerTipsVX()", "b.k\t3\t1\t0"},
