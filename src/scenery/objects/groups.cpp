@@ -79,6 +79,12 @@ void groups_list() {
   }
 }
 
+/// Ends a change that has begun, which would go on from its own state.
+void set_state(ComponentGroup& group, double state) {
+  group.state = state;
+  if (picture_seconds() > group.transform_start) group.transform_start = kNever;
+}
+
 void groups_reset() {
   for (ComponentGroup& g : groups) {
     g.state = g.angle = g.frequency = g.phase = g.rotation = 0;
@@ -104,7 +110,7 @@ const OptionWord<> kOptions[] = {
     {"rolling", [](const CommandWords&) {}},  // `scenery rolling` tells it; objects roll, groups don't
     {"state",
      [](const CommandWords& line) {
-       for (ComponentGroup& g : groups) g.state = line.real(2);
+       for (ComponentGroup& g : groups) set_state(g, line.real(2));
      },
      "STATE"},
     {"width", [](const CommandWords& line) { line_width = line.real(2); }, "WIDTH"},
@@ -133,7 +139,7 @@ const OptionWord<GroupOption> kGroupOptions[] = {
         g.transform_start = picture_seconds() + v.x;
         g.transform_duration = v.y;
       }}},
-    {"state", {1, [](ComponentGroup& g, const Vector3& v) { g.state = v.x; }}},
+    {"state", {1, [](ComponentGroup& g, const Vector3& v) { set_state(g, v.x); }}},
     {"rolling",
      {1,
       [](ComponentGroup&, const Vector3& v) {

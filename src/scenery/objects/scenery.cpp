@@ -36,7 +36,8 @@ void scenery_dynamics_step() {
   if (!scenery.dynamic) return;
   const auto [right, up, towards] = get_view_axes();
   for (SceneryObject& object : scenery_objects)
-    if (object.is(kSceneryDynamic)) object.location += par.par0 * elec_force_at_point(object.location) + par.par1 * up;
+    if (object.is(kSceneryDynamic))  // the sum is the force on the beads, which push back
+      object.location += par.par1 * up - par.par0 * elec_force_at_point(object.location);
 }
 
 void shift_with_knot(const Vector3& by) {

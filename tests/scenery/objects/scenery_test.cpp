@@ -1,7 +1,6 @@
 #include "scenery/objects/scenery.h"
 
 #include <algorithm>
-#include <cmath>
 #include <fstream>
 
 #include "construct/shaping/transform.h"
@@ -57,7 +56,7 @@ TEST_F(SceneryObjects, DriftInTheForceOfTheBeads) {
   scenery.dynamic = true;
   EXPECT_TRUE(scenery_load_object_at("eobj/rsphere", {1, 0, 0}));
   type("go 1");
-  EXPECT_GT(std::fabs(scenery_objects[0].location.x - 1), 1e-6);
+  EXPECT_LT(scenery_objects[0].location.x, 1 - 1e-6);  // away from the nearest beads
   EXPECT_NEAR(scenery_objects[0].location.z, 0, 1e-6);
   type("par0 = 0");
 }
