@@ -208,11 +208,7 @@ void midi_play_code(const CommandWords& line) {
     return output_textf("play code method set to %d\n", settings.code_method);
   }
   if (!midi_on()) return report_message("!no synthesiser is running, enter `play init'");
-  const KnotCode before = knot_code();
-  set_knot_code(KnotCode::Gauss);
-  const std::string code = dowker_code_string();
-  set_knot_code(before);
-  play_code_text(string_trim(code), line.count() < 2 ? kLongestMelody : line.real(2));
+  play_code_text(string_trim(gauss_code_string()), line.count() < 2 ? kLongestMelody : line.real(2));
 }
 
 void play_crossings(const CommandWords&) {

@@ -14,6 +14,7 @@
 #include "command/reset.h"
 #include "command/trust.h"
 #include "core/files.h"
+#include "core/kept.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -34,6 +35,9 @@ constexpr int kNoLimit = 1555111987;
 constexpr int kTooLongForOthers = 989;
 /// Two strands of a ribbon that cross within this many beads belong to its twist.
 constexpr int kRibbonWindow = 7;
+
+/// What `dowker` prints: the DT code, or the extended Gauss code after `dowker -compute gauss`.
+enum class KnotCode { Dowker, Gauss };
 
 struct {
   KnotCode code = KnotCode::Dowker;
@@ -395,25 +399,22 @@ void code_command(const CommandWords& line) {
 }
 
 void gauss_command(const CommandWords& line) {
-  settings.code = KnotCode::Gauss;
+  settings.code = KnotCode::Dowker;  // afterwards, whatever it was before
+  const Kept afterwards(settings.code, KnotCode::Gauss);
   code_command(line);
-  settings.code = KnotCode::Dowker;
 }
 
 }  // namespace
-
-KnotCode knot_code() {
-  return settings.code;
-}
-void set_knot_code(KnotCode code) {
-  settings.code = code;
-}
 
 std::string dowker_code_string(std::string* summary) {
   std::string code;
   const SilentScope silent;
   dowker_engine({.quiet = true, .record = false, .code = &code, .summary = summary});
   return settings.ribbon ? " " : code;
+}
+std::string gauss_code_string() {
+  const Kept before(settings.code, KnotCode::Gauss);
+  return dowker_code_string();
 }
 std::string dowker_code_into() {
   std::string code;

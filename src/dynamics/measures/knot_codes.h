@@ -9,16 +9,13 @@
 
 namespace vortikal {
 
-/// The code that `dowker` prints: the DT code, or the extended Gauss code after `dowker -compute gauss`.
-enum class KnotCode { Dowker, Gauss };
-KnotCode knot_code();
-void set_knot_code(KnotCode code);
-
-/// The present code of the link in the present projection, without a word on the console; empty when the link is not
-/// fit for it. The summary is "3 crossings   writhe 3" in the form "%d crossing%c   writhe %d".
+/// The code that `dowker` prints of the link in the present projection, without a word on the console; empty when the
+/// link is not fit for it. The summary is "3 crossings   writhe 3" in the form "%d crossing%c   writhe %d".
 std::string dowker_code_string(std::string* summary = nullptr);
 /// The same with the code shown on the console.
 std::string dowker_code_into();
+/// The extended Gauss code in place of it, also without a word.
+std::string gauss_code_string();
 /// Prints the present code and records nothing.
 void show_knot_code();
 /// Whether every code is also written to files of codes.

@@ -191,6 +191,8 @@ TEST_F(CodeFiles, GetOneLineForEachCode) {
   EXPECT_EQ(read_file("orient_t.txt"), "-1 -1 -1 \n-1 -1 -1 -1 \n");
   type("unknot 10\ngauss -noblank 1\ngauss -open u\ngauss\ngauss -close\ngauss -noblank 0");
   EXPECT_EQ(read_file("u.egc"), "a1+b1+\n");
+  type("torus 2 3\ngauss -noblank x");
+  EXPECT_EQ(type("dowker"), "-4 -6 -2 \n");
   type("torus 2 3\ndowker -alpha 1\ndowker code.txt\ndowker -alpha 0");
   EXPECT_EQ(read_file("code.txt"), "80 1\nfound 3 crossings using `z' projection\nBCA\n");
 }
