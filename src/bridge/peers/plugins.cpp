@@ -261,6 +261,7 @@ void plugin_copy() {
   if (n != link.bead_count && !start_construction(n, 1, true)) return;
   call_updater(updater.copy);
   if (n != link.bead_count) return add_component(n, true);
+  if (link.component_count > 1) link.component[0].flags = 0;  // hidden or selected was only a part
   link.component_count = 1;
   link.component[0].first = 0;
   link.component[0].last = n - 1;
