@@ -12,6 +12,7 @@
 #include "command/options.h"
 #include "command/reset.h"
 #include "core/files.h"
+#include "core/kept.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/program.h"
@@ -136,9 +137,13 @@ void read_directory(const CommandWords& line) {
   std::ranges::sort(paths);
   for (const std::string& path : paths) {
     if (!may_be_read(path) || !File(std::fopen(path.c_str(), "rb"))) continue;
-    par.silent = 1;
-    std::optional<Knot> knot = read_knot_object(path);
+    end_if_interrupted();
     par.silent = 0;
+    std::optional<Knot> knot;
+    {
+      const Kept meanwhile(par.silent, 1);
+      knot = read_knot_object(path);
+    }
     output_text((knot ? "added `" + path + "' to zoo\n" : "ignoring `" + path + "'\n") +
                 (program.graphics ? "\t" : ""));
     if (knot) current->second.push_back({"", std::move(*knot)});
