@@ -229,8 +229,16 @@ struct KeptLink::State {
   ParameterValues values = par;
   History steps = history;
   bool pending = undo_pending;
-  std::vector<Vector3> velocity{link.velocity.begin(), link.velocity.begin() + link.bead_count};
-  std::vector<Vector3> force{link.force.begin(), link.force.begin() + link.bead_count};
+  std::vector<Vector3> velocity, force;  ///< while beads have momentum
+
+  State() {
+    bool moving = false;  // all beads do or none, so a thousand of them tell
+    for (int i = 0; i < link.bead_count && !moving; i += 1 + link.bead_count / 1000)
+      moving = link.velocity[i] != kOrigin;
+    if (!moving) return;
+    velocity.assign(link.velocity.begin(), link.velocity.begin() + link.bead_count);
+    force.assign(link.force.begin(), link.force.begin() + link.bead_count);
+  }
 };
 KeptLink::KeptLink() : state_(std::make_shared<const State>()) {}
 

@@ -70,9 +70,10 @@ bool comes_from_engine() {
 }
 void beads_follow(int old_bead_count, const NewBeadNumber& number) {
   bead_values<beads>().follow(old_bead_count, number);
+  if (!comes_from_engine()) return;
   bool reversed = false;
   for (int b = 1; b < old_bead_count && !reversed; ++b) reversed = number(b) >= 0 && number(b) == number(b - 1) - 1;
-  if (reversed && comes_from_engine()) is_another_knot();
+  if (reversed) is_another_knot();
 }
 void sites_are_mirrored(const Frame& frame, int first, int last) {
   if (!comes_from_engine() || last - first + 1 < link.bead_count) return;
