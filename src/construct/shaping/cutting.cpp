@@ -70,6 +70,9 @@ void add_cut_crossings(const std::any& copy, int first_bead) {
   }
 }
 
+/// For each cylinder, by its first bead, whether it goes. Bytes are counted quicker than bits.
+using Marks = std::vector<char>;
+
 /// The selection of one `cut`: its words are read from left to right, and what they choose adds up.
 class Cutter {
  public:
@@ -82,7 +85,7 @@ class Cutter {
       if (!read_option()) return false;
     return true;
   }
-  const std::vector<bool>& marked() const { return marked_; }
+  const Marks& marked() const { return marked_; }
   /// What `xings` has chosen; nothing without that word.
   const std::optional<std::vector<TangleSite>>& crossings_cut() const { return sites_; }
 
@@ -135,7 +138,7 @@ class Cutter {
 
   const CommandWords& line_;
   int at_ = 1;
-  std::vector<bool> marked_;
+  Marks marked_;
   std::optional<std::vector<TangleSite>> sites_;
 };
 
@@ -283,7 +286,7 @@ bool Cutter::read_option() {
     return true;
   }
   if (word == "invert") {
-    marked_.flip();
+    for (char& mark : marked_) mark = !mark;
     return true;
   }
   if (word == "2sap" || word == "2SAP") {
@@ -319,7 +322,7 @@ bool Cutter::read_option() {
 }
 
 /// The runs of a component's cylinders that are not marked, as open pieces. The first one keeps its name.
-std::vector<Filament> unmarked_runs(const ComponentRecord& c, const std::vector<bool>& marked) {
+std::vector<Filament> unmarked_runs(const ComponentRecord& c, const Marks& marked) {
   std::vector<Filament> runs;
   const auto add_bead = [&runs](int bead) {
     runs.back().points.push_back(link.position[bead]);
@@ -349,11 +352,12 @@ std::vector<Filament> unmarked_runs(const ComponentRecord& c, const std::vector<
 
 /// Takes the cylinders whose start beads are marked out of a copy of the link, and the beads that lose both. Answers
 /// how many cylinders went.
-int cutMarkedEdges(Knot& knot, const std::vector<bool>& marked) {
+int cutMarkedEdges(Knot& knot, const Marks& marked) {
   int total = 0;
   std::vector<Filament> pieces;
   for (Filament& filament : knot.filaments) {
-    const auto count = std::count(marked.begin() + filament.first, marked.begin() + last_cylinder(filament) + 1, true);
+    const auto count =
+        std::count(marked.begin() + filament.first, marked.begin() + last_cylinder(filament) + 1, char(true));
     total += int(count);
     if (count == 0) {
       pieces.push_back(std::move(filament));
@@ -444,7 +448,7 @@ bool cut_at_bead(int bead) {
     knot_changed();
     return true;
   }
-  std::vector<bool> marked(link.bead_count);
+  Marks marked(std::size_t(link.bead_count));
   marked[bead] = true;
   Knot knot = knot_from_scene();
   cutMarkedEdges(knot, marked);

@@ -62,6 +62,13 @@ void attach(const std::string& name) {
   store.pots[pot->second].ends.push_back(int(store.pot_of_end.size()));
   store.pot_of_end.push_back(pot->second);
 }
+void expect_filaments(int count) {
+  store.pots.reserve(std::size_t(count));
+  store.pot_of_name.reserve(std::size_t(count));
+  store.filaments.reserve(std::size_t(count));
+  store.labels.reserve(std::size_t(count));
+  store.pot_of_end.reserve(2 * std::size_t(count));
+}
 void add_filament(Filament filament, const std::string& from, const std::string& to) {
   filament.beads_of_points = beads_of_points(filament);
   store.labels.push_back(filament.label());
@@ -220,7 +227,7 @@ void knot_join_by_pots(Knot knot) {
     print("\n\n\n\n###############################\n\n%s %d filaments\n", knot.name.c_str(), knot.numFilaments());
   store = {};
   if (knot.numFilaments() < 2) return;
-  store.filaments.reserve(knot.filaments.size());
+  expect_filaments(knot.numFilaments());
   for (int i = 0; i < knot.numFilaments(); ++i) {
     Filament& filament = knot.filaments[i];
     const std::string from = nearest_whole_point(filament.points.front()),
@@ -244,7 +251,7 @@ void knot_join_by_pots(Knot knot) {
 void knot_join_in_order(Knot knot) {
   trace_on = true;
   store = {};
-  store.filaments.reserve(knot.filaments.size());
+  expect_filaments(knot.numFilaments());
   for (int i = 0; i < knot.numFilaments(); ++i)
     add_filament(std::move(knot.filaments[i]), std::to_string(i), std::to_string((i + 1) % knot.numFilaments()));
   assemble();
