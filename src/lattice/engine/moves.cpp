@@ -61,7 +61,34 @@ bool inside_wall(const LatticeSize& size, const IntVector3& p, Direction d) {
 // The moves, also in the form that keeps the projection free of double bonds. The tests run while the bonds of the
 // moving edges are still marked.
 
-/// Pushes the edge e one step aside, which takes two edges more.
+/// Pushes the edge e one step aside, which takes two edges more. The caller knows that there is room.
+template <bool kProjected>
+void push_aside(CubicLatticeKnot& engine, int e, Direction d) {
+  LatticeEdge& edge = engine.edges[e];
+  LatticeComponent& component = engine.components[edge.component];
+  const int n = edge.next;
+  const IntVector3 start = edge.start, p1 = start + kUnit[d], p2 = engine.edges[n].start + kUnit[d];
+  if constexpr (kProjected) set_plattice(engine, e, false);
+  const int a = take_edge(engine, edge.component), b = take_edge(engine, edge.component);
+  link_edges(engine, edge.prev, a);
+  link_edges(engine, a, e);
+  link_edges(engine, e, b);
+  link_edges(engine, b, n);
+  engine.edges[a].direction = d;
+  engine.edges[b].direction = opposite(d);
+  engine.edges[a].start = start;
+  edge.start = p1;
+  engine.edges[b].start = p2;
+  engine.at(p1) = engine.at(p2) = 1;
+  component.nedges += 2;
+  if (component.first == e) component.first = a;
+  if (component.last == e) component.last = b;
+  if constexpr (kProjected)
+    for (const int moved : {a, e, b}) set_plattice(engine, moved, true);
+  ++engine.moves[2];
+}
+
+/// The same where it is allowed.
 template <bool kProjected>
 bool perform_plus2_move(CubicLatticeKnot& engine, int e, Direction d) {
   LatticeEdge& edge = engine.edges[e];
@@ -76,8 +103,7 @@ bool perform_plus2_move(CubicLatticeKnot& engine, int e, Direction d) {
   }
   const int n = edge.next;
   const IntVector3 start = edge.start, end = engine.edges[n].start, p1 = start + v, p2 = end + v;
-  std::uint8_t &site1 = engine.at(p1), &site2 = engine.at(p2);
-  if (site1 == 1 || site2 == 1) return false;
+  if (engine.at(p1) == 1 || engine.at(p2) == 1) return false;
   if constexpr (kProjected)
     if (plattice_occupied(engine, start, d) || plattice_occupied(engine, p1, edge.direction) ||
         plattice_occupied(engine, p2, opposite(d)))
@@ -89,24 +115,7 @@ bool perform_plus2_move(CubicLatticeKnot& engine, int e, Direction d) {
                          site_energy(engine, p2, nn, p) + site_energy(engine, end, nnn, p);
     if (!energy_allows(before, after)) return false;
   }
-  if constexpr (kProjected) set_plattice(engine, e, false);
-  const int a = take_edge(engine, edge.component), b = take_edge(engine, edge.component);
-  link_edges(engine, edge.prev, a);
-  link_edges(engine, a, e);
-  link_edges(engine, e, b);
-  link_edges(engine, b, n);
-  engine.edges[a].direction = d;
-  engine.edges[b].direction = opposite(d);
-  engine.edges[a].start = start;
-  edge.start = p1;
-  engine.edges[b].start = p2;
-  site1 = site2 = 1;
-  component.nedges += 2;
-  if (component.first == e) component.first = a;
-  if (component.last == e) component.last = b;
-  if constexpr (kProjected)
-    for (const int moved : {a, e, b}) set_plattice(engine, moved, true);
-  ++engine.moves[2];
+  push_aside<kProjected>(engine, e, d);
   return true;
 }
 
@@ -244,12 +253,16 @@ bool perform_move_kjc(CubicLatticeKnot& engine) {
   const Direction d = edge.direction, previous = engine.edges[edge.prev].direction,
                   next = engine.edges[edge.next].direction;
   if (next != d && previous == opposite(next)) {
-    // The U turns about the line through its ends. The length stays, so its limits have no say.
+    // The U turns about the line through its ends. The length stays, so its limits have no say, and a knot at the wall
+    // moves to the middle while it is whole.
+    const Direction to = kPerpendicular[d][random_int_range(0, 4)];
+    if (engine.recentres && !inside_wall(engine.size, engine.edges[edge.prev].start + kUnit[to], to))
+      recentre_knot_in_lattice(engine);
     const Kept limits(engine.components[edge.component].limits, EdgeLimits{});
+    const Kept stays(engine.recentres, false);
     if (!perform_minus2_move<false>(engine, e)) return false;
-    if (perform_plus2_move<false>(engine, e, kPerpendicular[d][random_int_range(0, 4)])) return true;
-    const Kept filtering(engine.energy_filtering, false);
-    return perform_plus2_move<false>(engine, e, previous);  // back
+    if (!perform_plus2_move<false>(engine, e, to)) push_aside<false>(engine, e, previous);  // back
+    return true;
   }
   return flip_corner_beside(engine, e);
 }

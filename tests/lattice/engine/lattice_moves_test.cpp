@@ -145,6 +145,10 @@ TEST_F(LatticeMoves, WallsAndLimitsHold) {
   EXPECT_GT(engine.edges_in_use, 100);
   EXPECT_LE(engine.edges_in_use, 202);
   EXPECT_GT(engine.wall_hits[kUp], 0);
+  const int length = engine.edges_in_use;
+  for (int i = 0; i < 500'000; ++i) perform_move_kjc(engine);
+  EXPECT_EQ(engine.edges_in_use, length);
+  EXPECT_EQ(clk_validate(engine), kConsistent);
   // `undo' brings back a place that the moves have long left.
   EXPECT_TRUE(put_knot_in_lattice(engine, {{{90, 0, 0}, {91, 0, 0}, {91, 1, 0}, {90, 1, 0}}}));
   EXPECT_EQ(clk_validate(engine), kConsistent);
