@@ -205,6 +205,7 @@ ClkOptions clk_chance_options() {
 }
 
 void remember_knot_name(std::string_view name) {
+  if (name.ends_with('*')) name.remove_suffix(1);  // the mirror image
   knot_name = name == "trefoil" ? "3_1" : string_replace_all(name, ".", "_");
 }
 

@@ -17,7 +17,7 @@ void bfacf_blurt_method_info();
 /// The panel's buttons have changed the method.
 void bfacf_set_method();
 
-/// The name under which `zlen` looks fugacities up: that of the last knot that `clk load` found by name.
+/// The name under which `zlen` looks fugacities up: that of the last knot in the engine that has one.
 void remember_knot_name(std::string_view name);
 
 }  // namespace vortikal

@@ -15,6 +15,7 @@
 #include "knotio/collections/sequence.h"
 #include "knotio/files/cube_record.h"
 #include "knotio/files/read_knot.h"
+#include "knotio/objects/file_names.h"
 #include "knotio/objects/snapshots.h"
 #include "lattice/commands/clk_chances.h"
 #include "lattice/commands/clk_options.h"
@@ -78,6 +79,8 @@ bool load_engine_from_link() {
     report_message("!couldn't load from arena");
     return false;
   }
+  const std::string name = link.name.empty() ? link_file_name.substr(link_file_name.rfind('/') + 1) : link.name;
+  if (!name.empty()) remember_knot_name(name);
   link_is_engines_knot();
   forget_lengths();
   main_engine->energy_filtering = lattice.energy_filtering;
@@ -167,7 +170,6 @@ void clk_load(const CommandWords& line) {
     const bool own = name.find('/') != name.npos || name.starts_with('|');  // a file or a copy in memory
     const std::string path = own ? name : "mscl/" + name;
     if (!load_knot_file(path)) return report_messagef("!couldn't load from file `%s'", path.c_str());
-    remember_knot_name(name.substr(name.rfind('/') + 1));
   }
   load_engine_from_link();
 }
