@@ -46,13 +46,15 @@ void new_output_voxel_view(const CommandWords& line) {
   }
 }
 
-/// Samples the potential of all beads in the cube around the link, and writes it unless it only checks. The result is
-/// the scale that makes the largest value 255, or 0.
+/// Samples the potential of the shown beads in the cube around the link, and writes it unless it only checks. The
+/// result is the scale that makes the largest value 255, or 0.
 double sample_potential(int size, double scale, bool only_check) {
   const Box box = knot_bbox();
   const Vector3 reach = vec_max(vec_abs(box.low), vec_abs(box.high));
   const double half = std::max({reach.x, reach.y, reach.z}), step = 2 * half / size;
   output_textf("Start = %g, Increment = %g\n", -half, step);
+  std::vector<Vector3> charges;
+  for_each_shown_bead([&](int bead, int) { charges.push_back(link.position[bead]); });
   std::vector<double> slice(std::size_t(size) * size);
   double largest = 0;
   for (int k = 0; k < size; ++k) {
@@ -61,7 +63,7 @@ double sample_potential(int size, double scale, bool only_check) {
       for (int j = 0; j < size; ++j) {
         const Vector3 p{-half + i * step, -half + j * step, -half + k * step};
         double sum = 0;
-        for (int b = 0; b < link.bead_count; ++b) sum += elec_pair_potential(p, link.position[b]);
+        for (const Vector3& charge : charges) sum += elec_pair_potential(p, charge);
         slice[std::size_t(i) * size + j] = sum;
       }
     });

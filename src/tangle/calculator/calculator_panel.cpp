@@ -37,6 +37,7 @@ void add_polyhedron_buttons(double x, double y) {
 }
 
 void tcalc_create_button(int) {
+  show_tangle_stack();
   tangle_load_geometry_settings();
   tangle_push_integer(new_integer);
 }

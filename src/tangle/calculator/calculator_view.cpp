@@ -73,9 +73,12 @@ void tcalc_view_enter() {
 void tcalc_view_leave() {
   set_interaction_mode(kViewing);
 }
-void tcalc_button_op(int character) {
+void show_tangle_stack() {
   end_borrowing();
   set_interaction_mode(kTangleCalculator);
+}
+void tcalc_button_op(int character) {
+  show_tangle_stack();
   execute_tc_command(char(character));
 }
 

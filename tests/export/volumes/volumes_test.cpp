@@ -43,6 +43,11 @@ TEST_F(Volumes, PotentialsFillTheirScale) {
   for (int z = 1; z <= 12; ++z)
     for (char c : read_file(std::to_string(z))) brightest = std::max<int>(brightest, std::uint8_t(c));
   EXPECT_GE(brightest, 254);
+
+  type("torus 2 2 12");
+  const std::string both = type("ovoxel 12 1 check");
+  type("hide 1");
+  EXPECT_NE(type("ovoxel 12 1 check"), both) << "what is hidden has no potential";
 }
 
 TEST_F(Volumes, LongEdgesHaveNoGaps) {
