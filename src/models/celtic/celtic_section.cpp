@@ -40,7 +40,7 @@ void read_cell_byte(int cell, std::uint8_t byte) {
     return;
   }
   for (int k = 0; k < 4; ++k) {
-    if (byte & 1 << k) celtic_grid.cells[cell].secondary[k] = true;
+    if (byte & 1 << k) celtic_set_secondary(cell, k, true);  // also in a cell that is out of use, which has no byte
     if (byte & 1 << (4 + k)) celtic_set_primary(cell, k, true);
   }
 }

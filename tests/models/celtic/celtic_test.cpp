@@ -251,6 +251,9 @@ TEST_F(Celtic, DesignsAreSavedWithTheLink) {
   EXPECT_EQ(section("reset"), "");
   EXPECT_EQ(section("edited").size(), 8u + 422);
 
+  type("celt grid 2 1\ncelt click .5 0\ncelt pinside 0 0 0 off\nunknot 10\nsave half\nload half");
+  EXPECT_TRUE(celtic_grid.cells[0].secondary[1]) << "a breakline beside a cell that is out of use stays whole";
+
   // Damaged designs neither harm the grid nor the rest of the file.
   const std::string good = read_file("mesh"), plain = read_file("plain");
   const auto damaged = [&](const std::string& file, std::size_t offset, const std::string& bytes) {
