@@ -245,14 +245,13 @@ TEST_F(Celtic, DesignsAreSavedWithTheLink) {
       for (int k = 0; k < 4; ++k) EXPECT_LT(vec_dist(celtic_grid.cells[i].corner[k], cells[i].corner[k]), 1e-5) << line;
     }
   }
+  type("celt grid 2 1\ncelt click .5 0\ncelt pinside 0 0 0 off\nunknot 10\nsave half\nload half");
+  EXPECT_TRUE(celtic_grid.cells[0].secondary[1]) << "a breakline beside a cell that is out of use stays whole";
   type("celt grid 3 2\ncelt translate 1 1\nunknot 10\nsave mesh");
   EXPECT_EQ(section("mesh").size(), 8u + 422);
   type("celt reset\nsave reset\ncelt random primary .5\nsave edited");
   EXPECT_EQ(section("reset"), "");
   EXPECT_EQ(section("edited").size(), 8u + 422);
-
-  type("celt grid 2 1\ncelt click .5 0\ncelt pinside 0 0 0 off\nunknot 10\nsave half\nload half");
-  EXPECT_TRUE(celtic_grid.cells[0].secondary[1]) << "a breakline beside a cell that is out of use stays whole";
 
   // Damaged designs neither harm the grid nor the rest of the file.
   const std::string good = read_file("mesh"), plain = read_file("plain");
