@@ -75,8 +75,12 @@ bool untouched() {
          std::ranges::all_of(celtic_grid.cells, [](const CelticCell& cell) { return cell_byte(cell) == 0; });
 }
 
+bool link_has_design() {
+  return celtic_grid.present && !celtic_grid.cells.empty() && !untouched();
+}
+
 void celtic_write_section(ByteWriter& out) {
-  if (!celtic_grid.present || celtic_grid.cells.empty() || untouched()) return;
+  if (!link_has_design()) return;
   ByteWriter payload;
   payload.text(celtic_grid.kind);
   celtic_grid.kind == kCelticMesh ? celtic_write_mesh(payload) : celtic_write_grid(payload);
@@ -169,7 +173,7 @@ std::optional<CelticGridState> before_file;
 
 /// Whatever is wrong with the design, the rest of the file is read on.
 bool celtic_read_section(ByteReader& in) {
-  if (link_is_set_aside()) return true;
+  if (link_is_set_aside() || (load_state.joins && link_has_design())) return true;
   before_file = celtic_grid;
   const std::string_view tag = in.take(4);
   if (tag == kCelticMesh)

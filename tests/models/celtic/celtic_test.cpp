@@ -247,6 +247,8 @@ TEST_F(Celtic, DesignsAreSavedWithTheLink) {
   }
   type("celt grid 2 1\ncelt click .5 0\ncelt pinside 0 0 0 off\nunknot 10\nsave half\nload half");
   EXPECT_TRUE(celtic_grid.cells[0].secondary[1]) << "a breakline beside a cell that is out of use stays whole";
+  type("celt grid 3 2\nload combine half");
+  EXPECT_EQ(celtic_grid.cells.size(), 6u) << "a link that joins the present one doesn't take its design away";
   type("celt grid 3 2\ncelt translate 1 1\nunknot 10\nsave mesh");
   EXPECT_EQ(section("mesh").size(), 8u + 422);
   type("celt reset\nsave reset\ncelt random primary .5\nsave edited");
