@@ -114,6 +114,17 @@ Matrix4 model_matrix() {
   glGetDoublev(GL_MODELVIEW_MATRIX, model.m.data());
   return model;
 }
+double drawn_pixels_per_unit() {
+  const Matrix4 model = model_matrix();
+  Matrix4 projection;
+  std::array<GLint, 4> port;
+  glGetDoublev(GL_PROJECTION_MATRIX, projection.m.data());
+  glGetIntegerv(GL_VIEWPORT, port.data());
+  std::array<Vector3, 2> p;
+  for (int y = 0; y < 2; ++y)
+    gluProject(0, y, 0, model.m.data(), projection.m.data(), port.data(), &p[y].x, &p[y].y, &p[y].z);
+  return p[1].y - p[0].y;
+}
 unsigned outer_sense(const Matrix4& m) {
   return vec_dot(vec_cross({m[0], m[1], m[2]}, {m[4], m[5], m[6]}), {m[8], m[9], m[10]}) < 0 ? GL_CW : GL_CCW;
 }
@@ -229,6 +240,21 @@ void restore_camera(const ViewState& old) {
   view.ortho_half_extents.x *= view.window_aspect / old.window_aspect;
   use_lookat(old.base_matrix);
   reload_projection();
+}
+
+FrontView::FrontView() {
+  update_projection();
+  old_ = view, fov_ = par.fov, distance_ = par.v_dist;
+  const ParameterValues start;
+  par.fov = start.fov;
+  view.projection_mode = kPerspective;
+  see_link_from(start.v_dist);
+  set_lookat({0, 0, start.v_dist}, kOrigin);
+  set_perspective();
+}
+FrontView::~FrontView() {
+  par.fov = fov_, par.v_dist = distance_source = distance_;
+  restore_camera(old_);
 }
 
 namespace {

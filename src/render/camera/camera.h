@@ -53,6 +53,8 @@ void refresh_view_matrices();
 
 /// GL's model-view matrix as it stands.
 Matrix4 model_matrix();
+/// How many pixels of GL's viewport a unit at its origin takes.
+double drawn_pixels_per_unit();
 /// GL_CCW, or GL_CW for a matrix that mirrors.
 unsigned outer_sense(const Matrix4& model);
 /// Tells GL which sides are the outer ones under the present matrix: a mirror turns the sense of every face.
@@ -77,16 +79,17 @@ void use_lookat(const Matrix4& matrix);
 void set_lookat();
 /// Brings back look-at and projection from a copy of `view`.
 void restore_camera(const ViewState& old);
-/// While it lives, the eye stands in front of the link, wherever the user has put it.
+/// While it lives, the link is seen as at the start, wherever the user has put the eye and whatever it sees through.
 class FrontView {
  public:
-  FrontView() { set_lookat(); }
-  ~FrontView() { restore_camera(old_); }
+  FrontView();
+  ~FrontView();
   FrontView(const FrontView&) = delete;
   FrontView& operator=(const FrontView&) = delete;
 
  private:
-  const ViewState old_ = view;
+  ViewState old_;
+  double fov_, distance_;
 };
 /// Looks from one point at another and stores the eye's height in `v-dist`.
 void set_lookat(const Vector3& eye, const Vector3& centre);

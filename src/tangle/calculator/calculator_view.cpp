@@ -12,6 +12,7 @@
 #include "core/borrowing.h"
 #include "core/program.h"
 #include "render/appearance/materials.h"
+#include "render/camera/camera.h"
 #include "render/draw/beads.h"
 #include "render/draw/tube_geometry.h"
 #include "render/view/draw_params.h"
@@ -22,10 +23,10 @@ namespace vortikal {
 
 namespace {
 
-constexpr double tangle_drawing_scale = 3;  ///< of a tangle, in units of the view
 constexpr double kStrand = 0.06, kBead = 0.18;
 
-void draw_tangle(Tangle& tangle, const std::string& label) {
+/// With half the size of a tangle in units of the view.
+void draw_tangle(Tangle& tangle, const std::string& label, double tangle_drawing_scale) {
   if (tangle.display_scale == 0) {
     const Vector3 corner = centre_beads_in_tangle(tangle).highest;
     tangle.display_scale = 1 / std::max({corner.x, corner.y, 1e-6});
@@ -42,7 +43,7 @@ void draw_tangle(Tangle& tangle, const std::string& label) {
   glPopMatrix();
   glDisable(GL_LIGHTING);
   glColor3d(1, 1, 1);
-  draw_label_3d(label, {tangle_drawing_scale, -tangle_drawing_scale, 1.02});
+  draw_label_3d(label, {tangle_drawing_scale, -tangle_drawing_scale, 0.34 * tangle_drawing_scale});
   glEnable(GL_LIGHTING);
 }
 
@@ -54,8 +55,9 @@ void tangle_calc_display_function() {
   const int n = std::max(1, int(std::ceil(std::sqrt(double(tangle_stack.size())))));
   int i = 0;
   for (Tangle& tangle : tangle_stack) {
+    constexpr double kFilled = 0.65;
     glViewport((n - 1 - i % n) * (width / n), i / n * (height / n), width / n, height / n);
-    draw_tangle(tangle, "`H" + std::to_string(i));
+    draw_tangle(tangle, "`H" + std::to_string(i), kFilled * std::min(width, height) / n / 2 / drawn_pixels_per_unit());
     ++i;
   }
   glViewport(0, 0, width, height);

@@ -7,7 +7,7 @@
 #include <utility>
 #include <vector>
 
-#include <GL/glu.h>
+#include <GL/gl.h>
 
 #include "app/shell/display.h"
 #include "app/shell/modes.h"
@@ -153,23 +153,10 @@ void draw_ring(const Quadrant& quadrant) {
   glEnable(GL_LIGHTING);
 }
 
-/// How many pixels of the viewport a unit at the origin takes.
-double pixels_per_unit() {
-  std::array<GLdouble, 16> model, projection;
-  std::array<GLint, 4> port;
-  glGetDoublev(GL_MODELVIEW_MATRIX, model.data());
-  glGetDoublev(GL_PROJECTION_MATRIX, projection.data());
-  glGetIntegerv(GL_VIEWPORT, port.data());
-  std::array<Vector3, 2> p;
-  for (int y = 0; y < 2; ++y)
-    gluProject(0, y, 0, model.data(), projection.data(), port.data(), &p[y].x, &p[y].y, &p[y].z);
-  return p[1].y - p[0].y;
-}
-
 /// Brings the picture into what the texts leave free of a quarter of this size, turned and zoomed by the user.
 void place_in_quarter(const Quadrant& quadrant, int width, int height, int text_above, int text_below) {
   constexpr double kFilled = 0.88;  // near strands look larger
-  const double unit = pixels_per_unit(), free = std::max(height - text_above - text_below, height / 3);
+  const double unit = drawn_pixels_per_unit(), free = std::max(height - text_above - text_below, height / 3);
   const Vector3 size = quadrant.extent.high - quadrant.extent.low + 2 * quadrant.strand_radius * Vector3{1, 1, 1};
   const double scale = kFilled * std::min(width / size.x, free / size.y) / unit * tangcalc_scale / kStartScale;
   const Vector3 middle = vec_midpoint(quadrant.extent.low, quadrant.extent.high);

@@ -20,6 +20,8 @@ TEST(TangleWindow, KeysOfThePanelWorkOnTheStackThatTheViewShows) {
   key("7");
   const Picture one = screen.picture(stack);
   EXPECT_GT(one.drawn(), 1000);
+  screen.type("perspective 20");
+  EXPECT_NEAR(screen.picture(stack).drawn(), one.drawn(), 0.2 * one.drawn());
   key("3"), key("x");
   key("#");
   EXPECT_TRUE(has(key("N"), "copied to Arena: 2 components")) << screen.answer();
