@@ -184,6 +184,8 @@ void clk_combine(const CommandWords& line) {
   const KeptLink link_before;
   if (line.count() && !load_knot_file(line.word(1))) return;
   if (link.component_count == 0) return report_message("!nothing in the arena to combine");
+  engine_follows_centring();
+  translate_to_lattice();  // centring may have put it between the sites
   snapshot_store(".combo");
   const Kept<bool> auto_centre(lattice.auto_centre, false);
   refill_after_edits();

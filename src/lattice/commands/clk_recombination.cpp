@@ -223,9 +223,12 @@ void recombo_list(const EdgePair& site) {
 void recombo_orient(const std::vector<EdgePair>& sites) {
   if (sites.empty()) return output_text("can't find a suitable site\n");
   const auto& [e1, e2] = sites[0];
-  const IntVector3 start = main_engine->edges[e1].start;
-  const Vector3 origin = link_point(start), x = vec_from_ivec(main_engine->end_of(e2) - start),
-                y = vec_from_ivec(main_engine->end_of(e1) - start), z = vec_cross(x, y);
+  const CubicLatticeKnot& engine = *main_engine;
+  const IntVector3 start = engine.edges[e1].start;
+  const bool inverted = engine.edges[e1].direction == engine.edges[e2].direction;
+  const IntVector3 beside = inverted ? engine.edges[e2].start : engine.end_of(e2);
+  const Vector3 origin = link_point(start), x = vec_from_ivec(beside - start),
+                y = vec_from_ivec(engine.end_of(e1) - start), z = vec_cross(x, y);
   if (clk_show_engine()) map_beads([&](const Vector3& p) { return frame_to_local(p - origin, x, y, z); });
 }
 

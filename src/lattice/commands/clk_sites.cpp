@@ -6,6 +6,7 @@
 
 #include <GL/gl.h>
 
+#include "app/shell/display.h"
 #include "construct/shaping/transform.h"
 #include "core/files.h"
 #include "core/link.h"
@@ -372,6 +373,9 @@ ClkOptions clk_site_options() {
 
 void register_lattice_site_display() {
   register_special_item(kSpecialLatticeSites, ItemLight::Flat, clk_draw_lattice_sites);
+  on_draw(DrawStep::BeforeScene, [] {
+    if (special_modes & kSpecialLatticeSites) shown_sites_follow_undo();
+  });
 }
 
 }  // namespace vortikal

@@ -212,6 +212,11 @@ void engine_follows_undo() {
   for (LatticeBead& bead : beads) bead.engine = loads;
 }
 
+void shown_sites_follow_undo() {
+  static int tried = 0;
+  if (!beads.empty() && std::exchange(tried, beads[0].knot) != beads[0].knot) engine_follows_undo();
+}
+
 void engine_follows_centring() {
   if (!main_engine || !lattice.auto_centre || !main_engine->recentres) return;
   const IntVector3 by = bring_knot_to_origin(*main_engine);

@@ -15,6 +15,8 @@ void link_is_engines_knot();
 bool clk_show_engine();
 /// After an undo, or when the link was mirrored or reversed, the engine goes on from what the link shows.
 void engine_follows_undo();
+/// The same before the view shows the lattice, tried once for each form of the knot.
+void shown_sites_follow_undo();
 /// A knot that is centred in the view wanders through the lattice. Before sites are set or shown this brings it back to
 /// where the view has it.
 void engine_follows_centring();

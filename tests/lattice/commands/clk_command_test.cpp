@@ -132,6 +132,8 @@ TEST_F(ClkCommand, KnotsWithCommonSitesAreRefused) {
   EXPECT_NE(type("clk news NESW\nclk combine").find("share the lattice site"), std::string::npos);
   EXPECT_EQ(type("clk nsticks"), "4\n");
   EXPECT_EQ(type("clk copy\ntranslate 3 0 0\nclk combine\nclk nsticks"), "8\n");
+  type("clk centre on\nclk news NESW\ntranslate 3 0 0\nclk combine");  // it lies between the sites
+  EXPECT_EQ(type("clk nsticks"), "8\n");
 }
 
 TEST_F(ClkCommand, ObstaclesBlockSites) {
@@ -260,6 +262,11 @@ TEST_F(ClkCommand, RecombinationCutsARingInTwo) {
     EXPECT_EQ(link.component_count, 1);
     EXPECT_EQ(link.bead_count, 10);
   }
+}
+
+TEST_F(ClkCommand, OrientingByAnInvertedSiteTurnsTheKnotOnly) {
+  EXPECT_EQ(type("clk load 3.1\nclk recombo direct off\nclk recombo orient\nclk load").find("***"), std::string::npos);
+  type("clk recombo direct on");
 }
 
 TEST_F(ClkCommand, CornersAloneBeginWithTheLastOne) {
