@@ -1,10 +1,12 @@
 #include "export/models/knot_path.h"
 
+#include <algorithm>
 #include <optional>
 #include <string>
 #include <vector>
 
 #include "command/command.h"
+#include "construct/shaping/strands.h"
 #include "core/files.h"
 #include "core/link.h"
 #include "core/output.h"
@@ -20,6 +22,26 @@
 namespace vortikal {
 
 namespace {
+
+/// A line on a thick tube, or with few points, may pass through itself on its way from the middle of the tube.
+void tell_other_knot(const std::vector<Vector3>& centres, const std::vector<Vector3>& points, int skip) {
+  Filament middle;
+  middle.closed = link.component[0].closed;
+  middle.points = centres;
+  if (!middle.closed) middle.points.resize(std::min(centres.size(), (points.size() - 1) * skip + 1));
+  std::vector<Vector3> line;
+  for (std::size_t i = 0; i < middle.points.size(); ++i) {
+    const std::size_t from = i / skip, to = from + 1 < points.size() ? from + 1 : middle.closed ? 0 : from;
+    const std::size_t behind = from * skip, ahead = std::min(behind + skip, centres.size());
+    line.push_back(vec_lerp(points[from], points[to], double(i - behind) / double(ahead - behind)));
+  }
+  bool passed;
+  {
+    const OutputCapture silence;  // of doubts about links that are too large
+    passed = !Strands({middle}).move_all(line).empty();
+  }
+  if (passed) report_passed_strands();
+}
 
 /// The points at one place of every skip-th ring; nothing after a message.
 std::optional<std::vector<Vector3>> path_points(const CommandWords& line) {
@@ -42,11 +64,13 @@ std::optional<std::vector<Vector3>> path_points(const CommandWords& line) {
   const int around = par.nsegments, place = (start % around + around) % around;
   if (place) output_textf("Starting at vertex %d.\n", place);
 
-  std::vector<Vector3> points;
+  std::vector<Vector3> points, centres;
   int quads = 0;
   Vector3 end;
   const QuadUse collect = [&](const TubeQuad& quad) {
     const int number = quads++;
+    if (number % around == 0) centres.emplace_back();
+    centres.back() += quad.vertex[0] / around;
     if (number % around != place) return;
     if (number / around % skip == 0) points.push_back(quad.vertex[0]);
     end = quad.vertex[3];
@@ -55,6 +79,7 @@ std::optional<std::vector<Vector3>> path_points(const CommandWords& line) {
   // The last ring of an open tube has no quads of its own.
   if (!link.component[0].closed && quads > 0 && quads / around % skip == 0) points.push_back(end);
   if (nothing_to_write(points.size())) return {};
+  tell_other_knot(centres, points, skip);
   return points;
 }
 

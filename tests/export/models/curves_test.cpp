@@ -88,6 +88,7 @@ TEST_F(CurveExport, PathsFollowOnePlaceOfTheRings) {
   EXPECT_TRUE(dxf.ends_with("SEQEND\n  8\n0\n  0\nENDSEC\n  0\nEOF\n"));
   EXPECT_EQ(type("pdxf q 0 0"), "*** Skip value must be positive.\n");
   EXPECT_EQ(read_file("q.dxf"), dxf);
+  EXPECT_NE(type("load ms/4.1; kpath p 0 ncur").find("this may be another knot"), std::string::npos);
 }
 
 TEST_F(CurveExport, OpenTubesHaveTheirEnds) {
