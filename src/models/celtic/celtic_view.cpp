@@ -356,7 +356,9 @@ void celtic_passive_motion(int x, int y) {
 }
 
 void tell_place(const Vector3& point) {
-  if (celtic_settings.debug) vec_print_labelled("loc ", point);
+  if (!celtic_settings.debug) return;
+  vec_print_labelled("loc ", point);
+  output_text("\n");
 }
 
 void celtic_mouse(int button, int state, int x, int y) {
