@@ -1,6 +1,7 @@
 #include "models/dna/dna_figures.h"
 
 #include <array>
+#include <cmath>
 #include <optional>
 #include <tuple>
 
@@ -60,13 +61,17 @@ void announce_fetch(int type) {
   print_verbose(text_printf("\n\nFetching `%s' knot...\n", type == kInverseLoops ? "inv" : "dir"));
 }
 
-/// True when the link is a pair of loops. `load |inv` brings one without telling its type, so that is looked up: by all
-/// ends, or in loops that have been relaxed by the first one, which goes from u to w or to v.
+/// True when the link is a pair of loops. Their type is looked up by all ends. When these have moved apart, in loops
+/// that have been relaxed, it is what it was, or that of the first loop, which goes from u to w or to v.
 bool link_is_loops() {
   if (link.component_count != 2 || link.component[0].closed || link.component[1].closed) return false;
   const std::optional<DnaPose> inverse = dna_pose_of_loops(kInverseLoops), direct = dna_pose_of_loops(kDirectLoops);
   if (inverse || direct) {
     dna.type = !direct || (inverse && inverse->error <= direct->error) ? kInverseLoops : kDirectLoops;
+    return true;
+  }
+  if (const int known = dna.type & kPairMask) {
+    dna.type = known;
     return true;
   }
   const Vector3 end = link.position[link.component[0].last] - utility_sphere.centre;
@@ -180,7 +185,11 @@ void dna_panel_action(int action) {
       {kMakePre, [] { dna_make_pre_post(kPreRecombination); }},
       {kMakePost, [] { dna_make_pre_post(kPostRecombination); }},
       {kStopSearch, [] { execute_command("tfunc reset"); }},
-      {kShowAcn, [] { output_textf("ACN = %f\n", dna_measure_acn(dna.splits)); }},
+      {kShowAcn,
+       [] {
+         const double acn = dna_measure_acn(dna.splits);
+         if (!std::isnan(acn)) output_textf("ACN = %f\n", acn);  // else a message has told why
+       }},
       {kRemakeLoops, dna_remake_loops},
       {kMakeJunction, dna_make_holliday_junction}};
   if (action > 100) end_borrowing(kJunction);

@@ -57,7 +57,7 @@ void tell_points() {
     output_textf(", dir_%s: ", kNames[i]);
     vec_print_with_length(kPoints[i]->direction);
   }
-  const char* type = dna.type == 2 ? "inverse.\n" : dna.type == 1 ? "direct.\n" : dna.type == 0 ? "unknown.\n" : "";
+  const char* type = dna.type == 2 ? "inverse.\n" : dna.type == 1 ? "direct.\n" : dna.type == 0 ? "unknown.\n" : "\n";
   output_textf("\nLength of arcs is %f and %f (target lengths), loop type is %s", dna.length[0], dna.length[1], type);
 }
 
@@ -200,6 +200,20 @@ bool save_pair(int type, const std::string& file) {
   return save_knot_file(file);
 }
 
+/// Files that don't tell where the exit points are have them at the ends of their loops.
+void take_points_from_loops(int type) {
+  if (link.component_count != 2 || dna_pose_of_loops(type)) return;
+  const bool inverse = type == kInverseLoops;
+  ExitPoint* const ends[] = {&dna.u, inverse ? &dna.w : &dna.v, inverse ? &dna.v : &dna.w, &dna.t};
+  const Vector3* const p = link.position.data();
+  for (int k = 0; k < 2; ++k) {
+    const ComponentRecord& c = link.component[k];
+    if (c.beads() < 2) return;
+    *ends[2 * k] = {vec_unit(p[c.first] - utility_sphere.centre), vec_unit(p[c.first + 1] - p[c.first])};
+    *ends[2 * k + 1] = {vec_unit(p[c.last] - utility_sphere.centre), vec_unit(p[c.last - 1] - p[c.last])};
+  }
+}
+
 /// A file without a type gets the one that its name tells.
 bool load_pair(int type, const std::string& file) {
   if (!load_knot_file(file)) return false;
@@ -207,6 +221,7 @@ bool load_pair(int type, const std::string& file) {
     dna.type = type;
     output_textf("Setting loop type to %s.\n", type == kInverseLoops ? "INVERSE" : "DIRECT");
     ldna_update_title();
+    take_points_from_loops(type);
   }
   snapshot_store(type == kInverseLoops ? "inv" : "dir");
   return true;

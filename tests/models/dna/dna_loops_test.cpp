@@ -149,6 +149,28 @@ TEST_F(DnaLoops, FiguresMeetTheLoopsWhereTheyAre) {
   }
 }
 
+TEST_F(DnaLoops, RelaxedLoopsKeepTheirType) {
+  type("ldna 20000");
+  for (const auto& [fetch, circles] : {std::pair(kFetchInverse, 1), {kFetchDirect, 2}})
+    for (const char* turn : {"about y 90", "about y 180", "about y 270"}) {
+      dna_panel_action(fetch);
+      link.position[0] *= 1.2;  // an end that has drifted
+      type(std::string(turn) + "\nldna post");
+      EXPECT_EQ(link.component_count, circles) << turn;
+    }
+}
+
+TEST_F(DnaLoops, PlainKnotFilesMakeASolution) {
+  type("ldna 20000\nldna write sol\nldna post");
+  const double length = component_edge_stats(0).total;
+  dna = {};
+  type("load solI.k\nsave plainA.k\nload solD.k\nsave plainB.k");
+  dna = {};
+  type("ldna read plain\nldna post");
+  EXPECT_EQ(link.component_count, 2);
+  EXPECT_NEAR(component_edge_stats(0).total, length, 0.01 * length) << "joined where the loops end";
+}
+
 TEST_F(DnaLoops, SolutionsAreSavedAndLoaded) {
   EXPECT_EQ(type("ldna write x"), "*** No DNA loop solution found\n");
   type("ldna fopen table 7\nldna 20000\nldna svlevel 1");
