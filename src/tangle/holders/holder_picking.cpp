@@ -34,7 +34,7 @@ using FourBeads = std::array<int, 4>;
 std::optional<FourBeads> nearestOpenEnds(double x, double y) {
   std::vector<std::pair<double, int>> ends;
   for (int bead = 0; bead < link.bead_count; ++bead) {
-    if (!bead_is_open_end(bead)) continue;
+    if (!bead_is_open_end(bead) || link.component[component_of_bead(bead)].hidden()) continue;
     const Vector3 p = view_project(link.position[bead]);
     ends.emplace_back((p.x - x) * (p.x - x) + (p.y - y) * (p.y - y), bead);
   }
