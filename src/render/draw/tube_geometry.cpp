@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include <GL/gl.h>
 
@@ -196,8 +197,35 @@ void round_corner(const Vector3& bead, const Vector3& prev, const Vector3& next,
   for (int j = 0; j < par.ncurve; ++j) feed(bezier_point(curve, double(j) / par.ncurve));
 }
 
+namespace {
+
+/// The flat end of an open tube.
+struct EndCap {
+  std::vector<Vector3> corners;
+  Vector3 normal;
+
+  void draw() const {
+    const PrimitiveTable& screen = default_primitives();
+    if (corners.size() < 3 || pfun.vertex == do_nothing_with_vect) return;  // this way of drawing takes quads only
+    screen.normal(normal);
+    screen.begin_polygon();
+    for (const Vector3& corner : corners) screen.vertex(corner);
+    screen.end_polygon();
+  }
+};
+/// Waits for the first quads of its tube, which may bring the colour.
+EndCap start_cap;
+
+void continue_tube(const Vector3& point) {
+  const EndCap waiting = std::exchange(start_cap, {});
+  transport_frame(point);
+  waiting.draw();
+}
+
+}  // namespace
+
 void tube_path_round_corner(const Vector3& bead, const Vector3& prev, const Vector3& next) {
-  round_corner(bead, prev, next, transport_frame);
+  round_corner(bead, prev, next, continue_tube);
 }
 void path_tube_round_corner(const Vector3& bead, const Vector3& prev, const Vector3& next) {
   round_corner(bead, prev, next, path_tube_step);
@@ -206,24 +234,17 @@ void path_tube_round_corner(const Vector3& bead, const Vector3& prev, const Vect
 void draw_end_cap(TubeEnd which, const Vector3& end, const Vector3& neighbour) {
   const int steps = par.ncurve < 4 ? 2 : par.ncurve / 2;
   const Vector3 step = (vec_midpoint(end, neighbour) - end) / steps;
-  std::vector<Vector3> cap;
   if (which == TubeEnd::Start) {
     // The first point only gives the direction, so that the first ring stands at the end itself.
     transport_frame(end - step);
     transport_frame(end);
-    cap = smooth_tube_ring();
-    std::reverse(cap.begin(), cap.end());
-    for (int i = 1; i <= steps - 2; ++i) transport_frame(end + i * step);
+    start_cap = {smooth_tube_ring(), -vec_unit(step)};
+    std::reverse(start_cap.corners.begin(), start_cap.corners.end());
+    for (int i = 1; i <= steps - 2; ++i) continue_tube(end + i * step);
   } else {
-    for (int i = steps - 1; i >= 0; --i) transport_frame(end + i * step);
-    cap = smooth_tube_ring();
+    for (int i = steps - 1; i >= 0; --i) continue_tube(end + i * step);
+    EndCap{smooth_tube_ring(), -vec_unit(step)}.draw();
   }
-  const PrimitiveTable& screen = default_primitives();
-  if (cap.size() < 3 || pfun.begin_polygon != screen.begin_polygon) return;  // `draw nothing', or an exporter
-  screen.normal(-vec_unit(step));
-  screen.begin_polygon();
-  for (const Vector3& corner : cap) screen.vertex(corner);
-  screen.end_polygon();
 }
 
 void graphics_panic() {

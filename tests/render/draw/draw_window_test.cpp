@@ -43,6 +43,15 @@ TEST(DrawnWindow, EveryLayerHasALookOfItsOwn) {
   }
 }
 
+TEST(DrawnWindow, AnOpenEndHasTheColourOfItsTube) {
+  Screen screen({"-nopanels"});
+  screen.type("line 0 0 5 0 0 0; draw spectrum");  // it starts towards the eye
+  const Picture end = screen.picture();
+  const auto [red, green, blue] = end.at(end.width / 2, end.height / 2);
+  EXPECT_GT(red, 200);
+  EXPECT_LT(std::max(green, blue), 180);
+}
+
 TEST(DrawnWindow, DisplayFunctions) {
   Screen screen({"-nopanels"});
   const auto drawn = [&](const char* lines) {
