@@ -83,7 +83,8 @@ class WithLoops {
  public:
   WithLoops() {
     undo_checkpoint();  // which keeps the points as they are
-    const std::optional<DnaPose> pose = dna_pose_of_loops(dna.type & kPairMask);
+    std::optional<DnaPose> pose = dna_pose_of_loops(dna.type & kPairMask);
+    if (!pose) pose = dna_pose_of_relaxed_loops(dna.type & kPairMask);
     if (!pose) return;
     utility_sphere = pose->sphere;
     const auto& [u, v, w] = pose->turn;

@@ -10,6 +10,7 @@
 #include "core/numbers.h"
 #include "core/output.h"
 #include "dynamics/measures/crossing_measures.h"
+#include "dynamics/measures/principal_axes.h"
 #include "dynamics/measures/shape_measures.h"
 #include "dynamics/relax/collision.h"
 #include "knotio/objects/snapshots.h"
@@ -207,6 +208,46 @@ std::optional<DnaPose> dna_pose_of_loops(int type) {
     if (pose && (!best || pose->error < best->error - 1e-9)) best = pose;
   }
   return best;
+}
+
+std::optional<DnaPose> dna_pose_of_relaxed_loops(int type) {
+  if (link.component_count != 2) return {};
+  const auto& [first, second] = dna_loops_of(type);
+  const ComponentRecord &a = link.component[0], &b = link.component[1];
+  const Vector3* const p = link.position.data();
+  std::array known{first.from.at, first.to.at, second.from.at, second.to.at};
+  std::array found{p[a.first], p[a.last], p[b.first], p[b.last]};
+  const auto take_middle = [](std::array<Vector3, 4>& points) {
+    const Vector3 middle = 0.25 * (points[0] + points[1] + points[2] + points[3]);
+    for (Vector3& p : points) p -= middle;
+    return middle;
+  };
+  const Vector3 known_middle = take_middle(known), found_middle = take_middle(found);
+
+  // The turn that brings the points nearest to the ends is the quaternion of the greatest eigenvalue.
+  double m[3][3] = {};
+  double size = 0;
+  for (int i = 0; i < 4; ++i) {
+    size += vec_length2(known[i]);
+    for (int row = 0; row < 3; ++row)
+      for (int column = 0; column < 3; ++column) m[row][column] += known[i][row] * found[i][column];
+  }
+  const double x = m[1][2] - m[2][1], y = m[2][0] - m[0][2], z = m[0][1] - m[1][0];
+  const double xy = m[0][1] + m[1][0], yz = m[1][2] + m[2][1], zx = m[2][0] + m[0][2];
+  const Eigensystem system = jacobi_eigen({{m[0][0] + m[1][1] + m[2][2], x, y, z},
+                                           {x, m[0][0] - m[1][1] - m[2][2], xy, zx},
+                                           {y, xy, m[1][1] - m[0][0] - m[2][2], yz},
+                                           {z, zx, yz, m[2][2] - m[0][0] - m[1][1]}});
+  const std::size_t best = std::ranges::max_element(system.values) - system.values.begin();
+  const Vector3 axis{system.vectors[1][best], system.vectors[2][best], system.vectors[3][best]};
+  const auto turned = [&](const Vector3& v) {
+    return v + 2 * vec_cross(axis, system.vectors[0][best] * v + vec_cross(axis, v));
+  };
+  const double radius = std::min(utility_sphere.radius, system.values[best] / size);  // they drift apart
+  return DnaPose{{found_middle - radius * turned(known_middle), radius},
+                 {turned(kAxisX), turned(kAxisY), turned(kAxisZ)},
+                 {{{a.first, a.last}, {b.first, b.last}}},
+                 0};
 }
 
 void dna_add_component(std::vector<Vector3> points) {

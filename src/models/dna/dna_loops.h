@@ -102,6 +102,8 @@ struct DnaPose {
 /// For the loops in the link, which may have been moved, scaled or turned since, as may have the utility sphere.
 /// Nothing when their ends don't lie like those of this type.
 std::optional<DnaPose> dna_pose_of_loops(int type);
+/// About the same for loops whose ends have moved apart, as relaxation does it.
+std::optional<DnaPose> dna_pose_of_relaxed_loops(int type);
 /// The link becomes a pair of loops. With `search` the crossing number has to lie in its limits, and a pair that fails
 /// before it is measured leaves the link as it was. False when the loops can't be made, touch each other or run through
 /// the protein.

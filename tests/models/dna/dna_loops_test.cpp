@@ -149,15 +149,20 @@ TEST_F(DnaLoops, FiguresMeetTheLoopsWhereTheyAre) {
   }
 }
 
-TEST_F(DnaLoops, RelaxedLoopsKeepTheirType) {
+TEST_F(DnaLoops, RelaxedLoopsRecombineWhereverTheyAre) {
   type("ldna 20000");
-  for (const auto& [fetch, circles] : {std::pair(kFetchInverse, 1), {kFetchDirect, 2}})
-    for (const char* turn : {"about y 90", "about y 180", "about y 270"}) {
+  for (const auto& [fetch, circles] : {std::pair(kFetchInverse, 1), {kFetchDirect, 2}}) {
+    double length = 0;
+    for (const char* move : {"about y 0", "about y 90", "about y 180", "translate 30 0 0"}) {
       dna_panel_action(fetch);
       link.position[0] *= 1.2;  // an end that has drifted
-      type(std::string(turn) + "\nldna post");
-      EXPECT_EQ(link.component_count, circles) << turn;
+      type(std::string(move) + "\nldna post");
+      EXPECT_EQ(link.component_count, circles) << move;
+      const double now = component_edge_stats(0).total;
+      if (length == 0) length = now;
+      EXPECT_NEAR(now, length, 1e-6 * length) << move;
     }
+  }
 }
 
 TEST_F(DnaLoops, PlainKnotFilesMakeASolution) {
