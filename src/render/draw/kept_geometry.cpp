@@ -251,7 +251,8 @@ void FaceBatch::with_vertices(const std::function<void()>& draw) const {
   glEnableClientState(GL_NORMAL_ARRAY);
   glVertexPointer(3, GL_FLOAT, sizeof(Vertex), vertices_[0].position.data());
   glNormalPointer(GL_FLOAT, sizeof(Vertex), vertices_[0].normal.data());
-  if (coloured_) {
+  const bool coloured = coloured_ && glIsEnabled(GL_LIGHTING);  // outlines have the current colour
+  if (coloured) {
     glPushAttrib(GL_LIGHTING_BIT);
     glColorMaterial(GL_FRONT_AND_BACK, GL_DIFFUSE);
     glEnable(GL_COLOR_MATERIAL);
@@ -259,7 +260,7 @@ void FaceBatch::with_vertices(const std::function<void()>& draw) const {
     glColorPointer(4, GL_UNSIGNED_BYTE, sizeof(Vertex), &vertices_[0].colour);
   }
   draw();
-  if (coloured_) glPopAttrib();
+  if (coloured) glPopAttrib();
   glPopClientAttrib();
 }
 

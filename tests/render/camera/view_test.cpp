@@ -1,4 +1,6 @@
+#include <algorithm>
 #include <cstdio>
+#include <cstdlib>
 
 #include <gtest/gtest.h>
 
@@ -169,8 +171,11 @@ TEST(Appearance, MaterialsAndLightsTakeTheirSettings) {
   screen.type("light off all");
   const Picture dark = screen.picture();
   EXPECT_GT(different_pixels(lit, dark), lit.drawn() / 2);
-  screen.type("glop silhouette 1");
-  EXPECT_GT(screen.picture().drawn(), dark.drawn() + 1000);
+  screen.type("glop silhouette 1; draw spectrum");
+  const Picture outlined = screen.picture();
+  EXPECT_GT(outlined.drawn(), dark.drawn() + 1000);
+  const auto colourful = [](const auto& p) { return std::abs(p[0] - p[1]) + std::abs(p[1] - p[2]) > 60; };
+  EXPECT_EQ(std::ranges::count_if(outlined.pixels, colourful), 0);  // it is black, whatever the surface is
 }
 
 }  // namespace
