@@ -205,6 +205,8 @@ void cubic_tangle_holder(int beads_per_edge, double distance, double radius) {
                         {kAxisX, kAxisZ, {10, -9, -8, 11}}, {kAxisX, -kAxisY, {7, -11, -4, 12}}};
   const int n = beads_per_edge;
   if (n < 2) return report_message("!number of beads per component must be at least 2");
+  if (!(radius > 0 && distance > radius))
+    return report_message("!the distance must be larger than the radius, and both above 0");
   const long beads = long(kEdges) * n;
   if (beads > kMostBeads) return report_messagef("!too many beads (%ld) per component", beads);
   if (!start_construction(beads, kEdges, true)) return;
