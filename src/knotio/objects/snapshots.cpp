@@ -197,6 +197,7 @@ bool snapshot_restore(std::string_view name, bool merge) {
   } else {
     if (!knot_to_scene(*snapshot.knot)) return false;
     add_belongings(snapshot.belongings, 0);
+    if (name == "redo") undone_link = link_number;
   }
   spread_component_hues();
   return true;

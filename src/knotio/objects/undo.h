@@ -8,7 +8,7 @@ namespace vortikal {
 void undo_command(std::string_view word);
 /// Stores the link as a step of the history whether an edit is pending or not.
 void store_undo_step();
-extern int undone_link;  ///< `link_number` when the last `undo` had put a link back
+extern int undone_link;  ///< `link_number` when the last `undo` or `load -redo` had put a link back
 
 void register_undo();
 
