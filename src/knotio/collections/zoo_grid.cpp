@@ -156,7 +156,7 @@ bool fill_cell(int cell) {
   const LinkSetAside users_link;
   const Kept items(special_modes);
   param_set("cyl-rad", par.cfat);
-  par.vscale = kCellZoom;
+  par.vscale = kCellZoom * std::min(view.window_aspect, 1.0);
   rotate_view("identity");
   if (knot_drawing_mode & kFourDLayer) knot_drawing_mode = kTubeLayer;
   std::optional<std::string> caption;
