@@ -54,14 +54,21 @@ void xxx_draw_cylinder(std::vector<Piece>& pieces, int component, double length,
         {i == 0 ? "cc" : "uc", component, vec_lerp(a, b, double(i) / count), vec_lerp(a, b, double(i + 1) / count)});
 }
 
-/// The far end begins at the surface of its bead, in front of it; the near end lies behind the other bead.
+/// How far a cylinder comes out in front of the beads in it.
+double bead_cover(int component) {
+  return std::max(stick_radius(component) - par.bradius, 0.0);
+}
+
+/// The far end begins at the surface of its bead, in front of it; the near end lies behind the other bead. A cylinder
+/// that is thicker than the beads runs through both.
 void add_cylinder(Figure& figure, int component, int i, int j) {
   const double length = vec_dist(link.position[i], link.position[j]);
   if (length == 0) return;
   Vector3 far = figure.seen(link.position[i]), near = figure.seen(link.position[j]);
   if (far.z > near.z) std::swap(far, near);
   far.z -= 2.5e-8;  // between beads at one depth rounding would lift some pieces over them
-  const double visible = figure.beads ? std::max(length - 0.8 * par.bradius, 0.0) : length;
+  const double visible =
+      figure.beads && bead_cover(component) == 0 ? std::max(length - 0.8 * par.bradius, 0.0) : length;
   xxx_draw_cylinder(figure.pieces, component, visible, vec_lerp(near, far, visible / length), near);
 }
 
@@ -94,7 +101,8 @@ void sort_pieces(std::vector<Piece>& pieces) {
       const Vector3 &c = piece.a, x{r, 0, 0}, y{0, r, 0};
       order.add_quad(c - x - y, c + x - y, c + x + y, c - x + y);
     } else {
-      order.add_band(piece.a, piece.b, stick_radius(piece.component));
+      const Vector3 cover{0, 0, bead_cover(piece.component)};
+      order.add_band(piece.a + cover, piece.b + cover, stick_radius(piece.component));
     }
   }
   std::vector<Piece> sorted;

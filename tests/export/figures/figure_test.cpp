@@ -281,6 +281,13 @@ TEST_F(Figure, BeadsAndCylindersAreDrawnByDepth) {
     EXPECT_LT(figure.find(line), bead) << line;
   }
   EXPECT_GT(ends, 50);
+
+  // Beads thinner than their sticks lie hidden in them.
+  type("reset\nunknot 20\nmode cb\nbradius=.2\ncradius=.5\npsout k");
+  const std::string sticks = read_file("k.eps");
+  double x, y;
+  ASSERT_EQ(std::sscanf(&sticks[sticks.rfind('\n', sticks.find(" cc0\n"))], "%lf %lf", &x, &y), 2);
+  EXPECT_LT(sticks.find(text_printf("\n%.2f %.2f bd0\n", x, y)), sticks.find(" cc0\n"));
 }
 
 TEST_F(Figure, NamesAreTakenAsTheyAre) {
