@@ -266,6 +266,12 @@ TEST(WritersOnScreen, WriteTheSameWhateverTheViewDoes) {
       EXPECT_EQ(lines_of({state + writer.line, writer.file}), alone) << state << writer.line;
     screen.type("head off");
   }
+
+  // Surfaces are those of the view, also where a component has a look of its own.
+  const Writer surface{"pfdxf k", "k.dxf"};
+  const auto tube = lines_of(surface);
+  screen.type("mode c 0");
+  EXPECT_LT(lines_of(surface), tube);
 }
 
 }  // namespace

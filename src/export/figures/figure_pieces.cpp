@@ -170,8 +170,7 @@ std::vector<psoutFragment> draw_quads(bool broken) {
     if (display_bits_4d & kPolytope4d) for_each_quad(draw_4d_polytope, use);
     return fragments;
   }
-  for_each_surface_quad([&](const TubeQuad& quad) { ps_emit_quad(fragments, seen, quad, ring_hue(quad)); }, broken,
-                        draw_scene_once);
+  for_each_surface_quad([&](const TubeQuad& quad) { ps_emit_quad(fragments, seen, quad, ring_hue(quad)); }, broken);
   return fragments;
 }
 

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "core/vector.h"
+#include "render/draw/display_functions.h"
 #include "render/draw/draw_knot.h"
 #include "render/draw/tube_geometry.h"
 
@@ -33,9 +34,9 @@ using QuadUse = std::function<void(const TubeQuad&)>;
 void for_each_quad(const std::function<void()>& draw, const QuadUse& use);
 /// Those of a drawing of the link, and those of the flat ends of its tubes and cylinders, which a drawing doesn't give.
 /// With broken, `breakup` has set them apart.
-void for_each_surface_quad(const QuadUse& use, bool broken = false, void (*draw)() = draw_knot);
+void for_each_surface_quad(const QuadUse& use, bool broken = false, void (*draw)() = draw_scene_once);
 /// How many there are.
-int count_surface_quads(void (*draw)() = draw_knot);
+int count_surface_quads(void (*draw)() = draw_scene_once);
 /// The quads of one component's smooth tube, whatever the view shows. An open one stays open.
 void for_each_tube_quad(int component, const QuadUse& use, bool broken = false);
 

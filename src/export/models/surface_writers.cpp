@@ -35,12 +35,12 @@ void output_knot_to_vertex_list(const CommandWords& line) {
     file.printf("%f %f %f\n", p.x, p.y, p.z);
     ++vertex_polygons_output;
   };
-  if (knot_drawing_mode == kTubeLayer) {
+  if (knot_drawing_mode == kTubeLayer && !scene_goes_by_letters()) {
     for (int k = 0; k < link.component_count; ++k)
       for (const Vector3& p : make_tube_mesh(k).points) use(p);
   } else {
     std::set<std::array<double, 3>> seen;  // neighbours share their corners
-    for_each_quad(draw_knot, [&](const TubeQuad& quad) {
+    for_each_quad(draw_scene_once, [&](const TubeQuad& quad) {
       for (const Vector3& p : quad.vertex)
         if (seen.insert({p.x, p.y, p.z}).second) use(p);
     });
