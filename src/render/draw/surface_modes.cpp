@@ -99,7 +99,7 @@ void new_broken_begin_polygon() {
 void r_begin_polygon() {
   begin_coloured_quad([] {
     const Vector3 c = par.rnscale * (tube_quad.centre + par.rnoffset * Vector3{1, 1, 1});
-    colour_surface({c.x, c.y, c.z});
+    colour_surface(colour_for_both_eyes({c.x, c.y, c.z}));
   });
 }
 /// By the distance from the origin.
@@ -170,7 +170,8 @@ void begin_half_flat_quad() {
 void d_begin_polygon() {
   if (program.graphics) {
     glDisable(GL_LIGHTING);
-    glColor3ub(0x44, 0x99, 0xFF);
+    const Colour c = colour_for_both_eyes({0x44 / 255.0, 0x99 / 255.0, 1});
+    glColor3d(c.red, c.green, c.blue);
   }
   pfun.begin_closedline();
 }
@@ -256,7 +257,7 @@ void SE_end_polygon() {
   glDisable(GL_LIGHTING);
   glBegin(GL_QUADS);
   for (int i = 0; i < 4; ++i) {
-    const Colour c = SE_get_colour(tube_quad.normal[i], tube_quad.vertex[i]);
+    const Colour c = colour_for_both_eyes(SE_get_colour(tube_quad.normal[i], tube_quad.vertex[i]));
     glColor3d(c.red, c.green, c.blue);
     glVertex3dv(&tube_quad.vertex[i].x);
   }

@@ -43,12 +43,13 @@ TEST(EffectWindow, EveryShaderTextureAndStereoChangesThePicture) {
                                      [](const auto& pixel) { return (pixel[0] > 60) != (pixel[1] > 60); });
   EXPECT_GT(one_eye, 1000);
   EXPECT_LT(one_eye, lit(glasses, 0));
-  for (const char* coloured : {"glsl shader Toon", "glsl off\nsphere luxo\nsphere on"}) {
+  for (const char* coloured : {"glsl shader Toon", "glsl off\nsphere luxo\nsphere on", "sphere off\ndraw rnormal",
+                               "draw dnormal", "draw normal\nsurf radfunc cyl\nsurf colour 0 red"}) {
     const Picture grey = seen(coloured);
     EXPECT_EQ(lit(grey, 1), lit(grey, 2)) << coloured;
     EXPECT_NEAR(double(lit(grey, 0)), double(lit(grey, 1)), 2000) << coloured;
   }
-  screen.type("sphere off");
+  screen.type("surf init");
   EXPECT_EQ(different_pixels(plain, seen("anaglyph off\nbackground = 0x444444")), 0);
 }
 
