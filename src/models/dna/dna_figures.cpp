@@ -83,8 +83,7 @@ class WithLoops {
  public:
   WithLoops() {
     undo_checkpoint();  // which keeps the points as they are
-    std::optional<DnaPose> pose = dna_pose_of_loops(dna.type & kPairMask);
-    if (!pose) pose = dna_pose_of_relaxed_loops(dna.type & kPairMask);
+    const std::optional<DnaPose> pose = dna_pose_of_moved_loops(dna.type & kPairMask);
     if (!pose) return;
     utility_sphere = pose->sphere;
     const auto& [u, v, w] = pose->turn;
@@ -145,7 +144,7 @@ void dna_make_pre_post(int which) {
   const std::array<DnaLoop, 2> loops = dna_loops_of(dna.type & kPairMask);
   std::array<std::array<int, 2>, 2> ends{
       {{link.component[0].first, link.component[0].last}, {link.component[1].first, link.component[1].last}}};
-  if (const std::optional<DnaPose> pose = dna_pose_of_loops(dna.type & kPairMask)) ends = pose->ends;
+  if (const std::optional<DnaPose> pose = dna_pose_of_moved_loops(dna.type & kPairMask)) ends = pose->ends;
   const auto loop_end_at = [&](const ExitPoint& p) {
     const int k = &p == &loops[1].from || &p == &loops[1].to;
     return ends[k][&p == &loops[k].to];

@@ -43,9 +43,10 @@ void dnal_section_write(ByteWriter& out) {
       payload.write_float_be(float(x));
   }
   payload.write_int_be(dna.type);
+  const double side = dna.mirrored ? -1 : 1;  // a mirror image is the opposite of a turned one
   for (const auto vector : {&ExitPoint::at, &ExitPoint::direction})
     for (const ExitPoint* point : kPoints)
-      for (int axis = 0; axis < 3; ++axis) payload.write_float_be(float((point->*vector)[axis]));
+      for (int axis = 0; axis < 3; ++axis) payload.write_float_be(float(side * (point->*vector)[axis]));
   for (const double length : dna.length) payload.write_float_be(float(length));
   write_section(out, "DNAL", payload.bytes());
 }

@@ -1,6 +1,7 @@
 #include "models/dna/dna_loops.h"
 
 #include <algorithm>
+#include <numeric>
 
 #include "command/reset.h"
 #include "construct/links/lines.h"
@@ -16,6 +17,7 @@
 #include "knotio/objects/snapshots.h"
 #include "models/dna/dna_panel.h"
 #include "render/appearance/component_colours.h"
+#include "render/camera/rotate.h"
 
 namespace vortikal {
 
@@ -121,15 +123,42 @@ std::optional<DnaPose> pose_with_ends(int type, const std::array<std::array<int,
   return best;
 }
 
+/// The ends of the loops in the link, first the ones that the first loop was made with.
+std::array<std::array<int, 2>, 2> ends_as_made() {
+  std::array<int, 4> ends{link.component[0].first, link.component[0].last, link.component[1].first,
+                          link.component[1].last};
+  if (std::ssize(dna.bead_order) == link.bead_count)
+    std::ranges::stable_sort(ends, {}, [](int bead) { return dna.bead_order[bead]; });
+  return {{{ends[0], ends[1]}, {ends[2], ends[3]}}};
+}
+void loops_follow(int old_bead_count, const NewBeadNumber& number) {
+  if (dna.type == 0) return;
+  std::vector<int> old = std::move(dna.bead_order);
+  if (std::ssize(old) != old_bead_count) {
+    old.resize(std::size_t(old_bead_count));
+    std::iota(old.begin(), old.end(), 0);
+  }
+  dna.bead_order.clear();
+  for (const int from : number.origins) dna.bead_order.push_back(from < 0 ? old_bead_count : old[from]);
+}
+void loops_turn(const Frame& frame, int first, int last) {
+  const bool mirror = vec_dot(vec_cross(frame.u, frame.v), frame.w) < 0;
+  if (dna.type && mirror && first == 0 && last == link.bead_count - 1) dna.mirrored = !dna.mirrored;
+}
+
 /// What copies of the link hold of its loops.
 struct LoopsCopy {
   int type;
+  std::vector<int> bead_order;
+  bool mirrored;
   std::array<ExitPoint, 4> points;
   std::shared_ptr<const DnaSolution> solution;
 };
 /// Loops of an earlier solution bring it back whole, so that figures and files are made of what the link shows.
 void take_up(const LoopsCopy& copy) {
   dna.type = copy.type;
+  dna.bead_order = copy.bead_order;
+  dna.mirrored = copy.mirrored;
   dna.set_points(copy.points);
   if (!copy.solution || copy.solution == dna.solution) return;
   dna.solution = copy.solution;
@@ -210,13 +239,15 @@ std::optional<DnaPose> dna_pose_of_loops(int type) {
   return best;
 }
 
-std::optional<DnaPose> dna_pose_of_relaxed_loops(int type) {
+std::optional<DnaPose> dna_pose_of_moved_loops(int type) {
+  if (const std::optional<DnaPose> pose = dna_pose_of_loops(type)) return pose;
   if (link.component_count != 2) return {};
+  const double side = dna.mirrored ? -1 : 1;  // a mirror image is the opposite of a turned one
   const auto& [first, second] = dna_loops_of(type);
-  const ComponentRecord &a = link.component[0], &b = link.component[1];
+  const std::array<std::array<int, 2>, 2> ends = ends_as_made();
   const Vector3* const p = link.position.data();
-  std::array known{first.from.at, first.to.at, second.from.at, second.to.at};
-  std::array found{p[a.first], p[a.last], p[b.first], p[b.last]};
+  std::array known{side * first.from.at, side * first.to.at, side * second.from.at, side * second.to.at};
+  std::array found{p[ends[0][0]], p[ends[0][1]], p[ends[1][0]], p[ends[1][1]]};
   const auto take_middle = [](std::array<Vector3, 4>& points) {
     const Vector3 middle = 0.25 * (points[0] + points[1] + points[2] + points[3]);
     for (Vector3& p : points) p -= middle;
@@ -245,8 +276,8 @@ std::optional<DnaPose> dna_pose_of_relaxed_loops(int type) {
   };
   const double radius = std::min(utility_sphere.radius, system.values[best] / size);  // they drift apart
   return DnaPose{{found_middle - radius * turned(known_middle), radius},
-                 {turned(kAxisX), turned(kAxisY), turned(kAxisZ)},
-                 {{{a.first, a.last}, {b.first, b.last}}},
+                 {side * turned(kAxisX), side * turned(kAxisY), side * turned(kAxisZ)},
+                 ends,
                  0};
 }
 
@@ -301,19 +332,25 @@ void dna_remake_loops() {
 }
 
 void register_dna_loops() {
-  register_belonging({.forget =
-                          [] {
-                            if (dna.type & kPairMask) dna.last_pair = dna.type & kPairMask;
-                            dna.type = 0;
-                          },
-                      .copy =
-                          [] {
-                            return dna.type ? std::any(LoopsCopy{dna.type, dna.points(), dna.solution}) : std::any();
-                          },
-                      .add =
-                          [](const std::any& copy, int first_bead) {
-                            if (first_bead == 0) take_up(std::any_cast<const LoopsCopy&>(copy));
-                          }});
+  register_belonging(
+      {.forget =
+           [] {
+             if (dna.type & kPairMask) dna.last_pair = dna.type & kPairMask;
+             dna.type = 0;
+             dna.bead_order.clear();
+             dna.mirrored = false;
+           },
+       .follow = loops_follow,
+       .copy =
+           [] {
+             return dna.type ? std::any(LoopsCopy{dna.type, dna.bead_order, dna.mirrored, dna.points(), dna.solution})
+                             : std::any();
+           },
+       .add =
+           [](const std::any& copy, int first_bead) {
+             if (first_bead == 0) take_up(std::any_cast<const LoopsCopy&>(copy));
+           }});
+  beads_turned_hooks.add(0, loops_turn);
   add_reset_hook(ResetStep::Models, [] {
     dna.solved = false;
     dna.solution.reset();

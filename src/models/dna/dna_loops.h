@@ -52,6 +52,8 @@ struct DnaLoopState {
   ExitPoint t{kAxisZ, kAxisZ}, u{kAxisX, kAxisX}, v{-kAxisZ, -kAxisZ}, w{-kAxisX, -kAxisX};
   int type = 0;                                 ///< of the loops in the link, with which it goes; 0: none
   int last_pair = 0;                            ///< of the loops that another link has replaced
+  std::vector<int> bead_order;                  ///< of the beads when the loops were made; empty: as they are now
+  bool mirrored = false;                        ///< since then
   bool solved = false;                          ///< the snapshots `inv` and `dir` hold loops of both types
   std::shared_ptr<const DnaSolution> solution;  ///< none while the next one is being made
   std::array<ExitPoint, 4> points() const { return {t, u, v, w}; }
@@ -102,8 +104,8 @@ struct DnaPose {
 /// For the loops in the link, which may have been moved, scaled or turned since, as may have the utility sphere.
 /// Nothing when their ends don't lie like those of this type.
 std::optional<DnaPose> dna_pose_of_loops(int type);
-/// About the same for loops whose ends have moved apart, as relaxation does it.
-std::optional<DnaPose> dna_pose_of_relaxed_loops(int type);
+/// The same or, for loops whose ends have moved apart, as relaxation does it, about where the protein would be.
+std::optional<DnaPose> dna_pose_of_moved_loops(int type);
 /// The link becomes a pair of loops. With `search` the crossing number has to lie in its limits, and a pair that fails
 /// before it is measured leaves the link as it was. False when the loops can't be made, touch each other or run through
 /// the protein.
