@@ -30,11 +30,12 @@ bool quiet = false;  ///< holders are placed by the program
 
 using FourBeads = std::array<int, 4>;
 
-/// The free ends that the window shows nearest to a place; nothing when there are fewer than four.
+/// The free ends that lie nearest to a place of the window, hidden ones too, since a crossing needs all of its four;
+/// nothing when there are fewer.
 std::optional<FourBeads> nearestOpenEnds(double x, double y) {
   std::vector<std::pair<double, int>> ends;
   for (int bead = 0; bead < link.bead_count; ++bead) {
-    if (!bead_is_open_end(bead) || link.component[component_of_bead(bead)].hidden()) continue;
+    if (!bead_is_open_end(bead)) continue;
     const Vector3 p = view_project(link.position[bead]);
     ends.emplace_back((p.x - x) * (p.x - x) + (p.y - y) * (p.y - y), bead);
   }
