@@ -1,11 +1,14 @@
 #include "export/figures/figure_pieces.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <utility>
 
 #include "construct/four_d/four_d_drawing.h"
 #include "construct/four_d/spin_plane.h"
 #include "construct/four_d/spun_drawing.h"
+#include "core/geometry.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -13,9 +16,12 @@
 #include "dynamics/measures/shape_measures.h"
 #include "export/figures/figure_order.h"
 #include "export/models/surface.h"
+#include "knotio/objects/scene.h"
+#include "knotio/objects/snapshots.h"
 #include "render/appearance/gl_options.h"
 #include "render/draw/beads.h"
 #include "render/draw/display_functions.h"
+#include "render/draw/draw_knot.h"
 #include "render/draw/tube_geometry.h"
 
 namespace vortikal {
@@ -114,7 +120,36 @@ void psout_z_positions(std::vector<psoutFragment>& fragments) {
   for (int z = -10; z <= 10; ++z) fragments.push_back(mark(z, text_printf("%% z=%d\n", z)));
 }
 
+/// The link as the picture shows it, with round corners: between distant beads strands cross elsewhere than the edges
+/// do.
+void round_corners() {
+  const bool strings = picture_kind(par.psmode) != PictureKind::Quads;
+  const int most_points = 200000 / std::max(link.bead_count, 1);  // of a corner; dense beads need none
+  if (par.HVA || !(strings || knot_drawing_mode & kTubeLayer) || most_points < 2) return;
+  Knot lines = knot_from_scene();
+  for (Filament& chain : lines.filaments) {
+    const ComponentSettings own(chain);
+    const int parts = std::clamp(strings ? 8 : par.ncurve, 1, most_points);
+    const std::vector<Vector3> beads = std::exchange(chain.points, {});
+    const int n = int(beads.size()), free_ends = chain.closed ? 0 : 1;
+    for (int i = 0; i < n; ++i) {
+      const Vector3& bead = beads[i];
+      if (i < free_ends || i >= n - free_ends) {
+        chain.points.push_back(bead);
+        continue;
+      }
+      const Vector3 from = vec_midpoint(beads[(i + n - 1) % n], bead), to = vec_midpoint(bead, beads[(i + 1) % n]);
+      const std::array curve{from, vec_lerp(from, bead, par.bezcpp), vec_lerp(to, bead, par.bezcpp), to};
+      for (int part = 0; part < parts; ++part) chain.points.push_back(bezier_point(curve, double(part) / parts));
+    }
+  }
+  const OutputCapture silence;  // about memory
+  knot_to_scene(lines);
+}
+
 void psout_xing_positions(const ViewFrame& seen, double scale, std::vector<psoutFragment>& fragments) {
+  const LinkSetAside users_link;
+  round_corners();
   std::vector<Vector3> points(link.position.begin(), link.position.begin() + link.bead_count);
   for (Vector3& p : points) p = seen(p);
   CrossingSearch search;

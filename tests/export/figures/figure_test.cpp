@@ -158,6 +158,18 @@ TEST_F(Figure, CrossingsAndClustersAreMarked) {
   type("delete all\nlua . a={{x=-6,y=0,z=1},{x=-3,y=0,z=0},{x=3,y=0,z=0},{x=6,y=0,z=1}}");
   type("lua . for _,p in ipairs{a,b} do addComponentVX(p,false) end\npsmode=45\npsout k");
   EXPECT_EQ(colour_at(print("k.eps"), 2.13, 0.08), "white");
+
+  // Strings round the corners between distant beads, and marks lie on the strings.
+  type("load ms/4.1\npsxing=1\npsout k");
+  const std::string strings = print("k.eps");
+  marks = 0;
+  for (const std::string& line : string_split(read_file("k.eps"), "\n")) {
+    double x, y;
+    if (line.find("crossing  % crossing") == line.npos || std::sscanf(line.c_str(), "%lf %lf", &x, &y) != 2) continue;
+    ++marks;
+    EXPECT_NE(colour_at(strings, x, y), "white") << line;
+  }
+  EXPECT_EQ(marks, 4);
 }
 
 TEST_F(Figure, ABrokenSurfaceStandsApart) {
