@@ -84,6 +84,17 @@ Path steps_along(const Filament& chain) {
   return path;
 }
 
+/// The way onto the lattice for a link that already has its shape but lies between the sites, as after `centre`.
+Vector3 way_onto_lattice() {
+  constexpr double kJitter = 0.1;
+  const Vector3 way = vec_from_ivec(ivec_from_vec(link.position[0])) - link.position[0];
+  for (int i = 0; i < link.bead_count; ++i) {
+    const Vector3 p = link.position[i] + way;
+    if (vec_dist(p, vec_from_ivec(ivec_from_vec(p))) > kJitter) return {};
+  }
+  return way;
+}
+
 void snap_knot() {
   if (link.component_count == 0) return;
   long beads = 0;
@@ -91,6 +102,9 @@ void snap_knot() {
     beads += path_length(ivec_from_vec(link.position[i]), ivec_from_vec(link.position[link.next[i]])) + 1;
   if (beads > kMostBeads) return report_messagef("!too many beads (%ld) to make construction", beads);
   Knot knot = knot_from_scene();
+  const Vector3 way = way_onto_lattice();
+  for (Filament& filament : knot.filaments)
+    for (Vector3& point : filament.points) point += way;
   std::vector<Filament> strands = knot.filaments;
   std::vector<Vector3> places;
   std::vector<int> gone;

@@ -104,6 +104,8 @@ TEST_F(ClkCommand, AnyLinkSnapsToTheLattice) {
   type("embed clk");
   EXPECT_EQ(link.bead_count, 7);
   EXPECT_FALSE(link.component[0].closed);
+  type("load mscl/3.1\ntranslate .5 .5 .5\njitter .001\nembed clk");  // between the sites
+  EXPECT_EQ(link.bead_count, 24);
 }
 
 TEST_F(ClkCommand, TheButtonsTakeAnyLinkAndShortenIt) {
