@@ -170,6 +170,14 @@ void take_up(const LoopsCopy& copy) {
 
 }  // namespace
 
+bool DnaLoopState::shows_other_loops() const {
+  if (!type || !solution) return false;
+  const std::array<ExitPoint, 4> shown = points();
+  return !std::ranges::equal(shown, solution->points, [](const ExitPoint& a, const ExitPoint& b) {
+    return vec_dist(a.at, b.at) < 1e-5 && vec_dist(a.direction, b.direction) < 1e-5;
+  });
+}
+
 Vector3 dna_place(const Vector3& p) {
   return utility_sphere.centre + utility_sphere.radius * p;
 }
@@ -321,6 +329,7 @@ void dna_remake_loops() {
   if (!dna.solved) return report_message("!No solution found.");
   if (!choose_edges()) return;
   output_text("Remaking loops with new parameters, may change ACN.\n");
+  if (!dna.type) dna.bring_points_back();  // a file of another link may have brought its own
   dna_begin_solution();
   if (!make_loop(kInverseLoops, false)) report_message("!make_loop(INVERSE) failed for some reason.");
   snapshot_store("inv");

@@ -64,6 +64,8 @@ struct DnaLoopState {
   void bring_points_back() {
     if (solution) set_points(solution->points);
   }
+  /// The loops in the link, or those that it was made of, came from a file of another solution.
+  bool shows_other_loops() const;
 
   std::array<double, 2> length{7.2, 14.4};  ///< wanted
   int edges = 10;                           ///< of the shorter loop

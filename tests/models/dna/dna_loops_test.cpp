@@ -203,9 +203,13 @@ TEST_F(DnaLoops, SolutionsAreSavedAndLoaded) {
   EXPECT_NE(type("ldna remake").find("Remaking"), std::string::npos);
   EXPECT_EQ(type("ldna read none"), "*** Can't load either `noneI.k' or 'noneA.k'.\n");
   EXPECT_TRUE(dna.solved) << "as before";
-  type("ldna 20000\nldna write other\nldna read sol\nload otherD.k");  // another solution's points
+  type("ldna 20000\nldna write other\nldna read sol\nload otherD.k\nldna post");  // another solution's points
+  EXPECT_NE(type("ldna pre").find("not those of the file"), std::string::npos);
   dna_panel_action(kFetchInverse);
   EXPECT_LT(vec_dist(dna.w.at, before.w.at), 1e-6);
+
+  type("load 3.1\nsave 3.1.k\nldna read other\nload 3.1.k\nldna remake");
+  EXPECT_GT(vec_dist(dna.w.at, before.w.at), 1e-6) << "made from the points that the trefoil's file has kept";
 
   type("sphere 3 5 0 0\nldna 20000\nldna write aside\nsphere 2 0 0 0\nldna read aside");
   EXPECT_NEAR(utility_sphere.radius, 3, 1e-4);
