@@ -1,6 +1,7 @@
 #include "export/models/knot_path.h"
 
 #include <algorithm>
+#include <cmath>
 #include <optional>
 #include <string>
 #include <vector>
@@ -23,24 +24,46 @@ namespace vortikal {
 
 namespace {
 
-/// A line on a thick tube, or with few points, may pass through itself on its way from the middle of the tube.
+/// Whether the middle of a tube can move to a line along it without strands passing through each other.
+bool keeps_knot(const std::vector<Vector3>& middle, const std::vector<Vector3>& line, bool closed) {
+  double length = 0, way = 0;
+  for (std::size_t i = 0; i < line.size(); ++i) {
+    if (i) length += vec_dist(middle[i - 1], middle[i]);
+    way = std::max(way, vec_dist(middle[i], line[i]));
+  }
+  const OutputCapture silence;  // of doubts about links that are too large
+  Strands strands({Filament(middle, closed)});
+  // In steps no longer than the edges, so that neighbours stay side by side.
+  const int steps = int(std::fmin(std::fmax(1, std::ceil(way * double(line.size()) / length)), 20));
+  for (int k = 1; k <= steps; ++k) {
+    std::vector<Vector3> places;
+    for (std::size_t i = 0; i < line.size(); ++i) places.push_back(vec_lerp(middle[i], line[i], double(k) / steps));
+    if (!strands.move_all(places).empty()) return false;
+  }
+  return true;
+}
+
+/// A line on a thick tube, or with few points, may be another knot.
 void tell_other_knot(const std::vector<Vector3>& centres, const std::vector<Vector3>& points, int skip) {
-  Filament middle;
-  middle.closed = link.component[0].closed;
-  middle.points = centres;
-  if (!middle.closed) middle.points.resize(std::min(centres.size(), (points.size() - 1) * skip + 1));
-  std::vector<Vector3> line;
-  for (std::size_t i = 0; i < middle.points.size(); ++i) {
-    const std::size_t from = i / skip, to = from + 1 < points.size() ? from + 1 : middle.closed ? 0 : from;
-    const std::size_t behind = from * skip, ahead = std::min(behind + skip, centres.size());
-    line.push_back(vec_lerp(points[from], points[to], double(i - behind) / double(ahead - behind)));
+  const bool closed = link.component[0].closed;
+  const std::size_t rings = closed ? centres.size() : std::min(centres.size(), (points.size() - 1) * skip + 1);
+  double length = 0;
+  for (std::size_t i = 1; i < rings; ++i) length += vec_dist(centres[i - 1], centres[i]);
+  if (length == 0) return;
+  // One ring in some radii is enough; denser ones get in each other's way where the tube bends.
+  for (const int radii : {1, 2, 3}) {
+    const double dense = radii * par.sradius * double(rings) / length;
+    const std::size_t step = std::size_t(std::clamp(dense, 1.0, std::max(double(rings) / 20, 1.0)));
+    std::vector<Vector3> middle, line;
+    for (std::size_t i = 0; i < rings; i += step) {
+      const std::size_t from = i / skip, to = from + 1 < points.size() ? from + 1 : closed ? 0 : from;
+      const std::size_t behind = from * skip, ahead = std::min(behind + skip, centres.size());
+      middle.push_back(centres[i]);
+      line.push_back(vec_lerp(points[from], points[to], double(i - behind) / double(ahead - behind)));
+    }
+    if (keeps_knot(middle, line, closed)) return;
   }
-  bool passed;
-  {
-    const OutputCapture silence;  // of doubts about links that are too large
-    passed = !Strands({middle}).move_all(line).empty();
-  }
-  if (passed) report_passed_strands();
+  report_passed_strands();
 }
 
 /// The points at one place of every skip-th ring; nothing after a message.
