@@ -51,6 +51,11 @@ void scale_option(const CommandWords& line) {
   celtic_scale_grid({sx, sy, line.count() < 4 ? sy : line.real(4)});
 }
 
+void sproject_option(const CommandWords& line) {
+  celtic_sproject_grid(line.count() < 2 ? 10 : line.real(2));
+  celtic_show_new_grid();  // the usual ball is larger than the board
+}
+
 void random_option(const CommandWords& line) {
   const double chance = line.real(3);
   celtic_random_breaklines(line.word(2), line.count() > 2 ? &chance : nullptr);
@@ -181,7 +186,7 @@ const OptionWord<> kOptions[] = {
     {"rotate", [](const CommandWords& line) { celtic_rotate_grid(line.real(2)); }},
     {"translate", [](const CommandWords& line) { celtic_translate_grid(line.real(2), line.real(3)); }},
     {"scale", scale_option, "FACTOR"},
-    {"sproject", [](const CommandWords& line) { celtic_sproject_grid(line.count() < 2 ? 10 : line.real(2)); }},
+    {"sproject", sproject_option},
     {"random", random_option},
     {"auto", [](const CommandWords& line) { celtic_settings.auto_complete = line.integer(2); }},
     {"show", celtic_show},
