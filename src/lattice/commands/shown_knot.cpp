@@ -171,16 +171,20 @@ void note_sites(const std::vector<LatticeBead>& before) {
   for (LatticeBead& bead : beads) bead.knot = knot_in_engine;
 }
 
-/// The sites of a component of the link, also those between corners. Its beads may have been edited: then it isn't sure
-/// that each is one step from the next.
+/// The sites of a component of the link, also those between corners. Beads that were put in between since have that of
+/// a neighbour. They may have been edited: then it isn't sure that each is one step from the next.
 LatticePath lattice_path(const ComponentRecord& c) {
-  LatticePath path;
-  for (int b = c.first; b <= c.last; ++b) {
-    path.push_back(beads[b].site - wandered);
-    if (b == c.last && !c.closed) break;
-    const IntVector3 to = beads[b == c.last ? c.first : b + 1].site - wandered, way = to - path.back();
+  LatticePath corners, path;
+  for (int b = c.first; b <= c.last; ++b)
+    if (const IntVector3 site = beads[b].site - wandered; corners.empty() || site != corners.back())
+      corners.push_back(site);
+  if (c.closed && corners.size() > 1 && corners.front() == corners.back()) corners.pop_back();
+  for (std::size_t i = 0; i < corners.size(); ++i) {
+    path.push_back(corners[i]);
+    if (i + 1 == corners.size() && !c.closed) break;
+    const IntVector3 way = corners[(i + 1) % corners.size()] - corners[i];
     const int steps = std::abs(way.x) + std::abs(way.y) + std::abs(way.z);
-    for (int i = 1; i < steps; ++i)
+    for (int k = 1; k < steps; ++k)
       path.push_back(path.back() + IntVector3{way.x / steps, way.y / steps, way.z / steps});
   }
   return path;

@@ -222,7 +222,8 @@ TEST_F(ClkCommand, StepsLeaveTheLinkWhatItHas) {
 }
 
 TEST_F(ClkCommand, StepsGoOnFromTheMirroredOrReversedLink) {
-  for (const char* line : {"", "reflect y", "scale 1 1 -1", "revbeads 0", "undo", "reflect x\nundo\nload -redo"}) {
+  for (const char* line :
+       {"", "reflect y", "scale 1 1 -1", "revbeads 0", "undo", "reflect x\nundo\nload -redo", "refine 2\nreflect z"}) {
     type(std::string(*line ? "" : "clk load 2.2.1\nclk freeze 0") + line);
     const std::string linking = type("lnknum 0 1");
     type("clk step 100");
