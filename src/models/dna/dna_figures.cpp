@@ -120,7 +120,9 @@ void dna_make_holliday_junction() {
   {
     const WithLoops place;
     const ManyChanges together;
+    const int first = link.bead_count;
     for (const auto& [a, b] : bridges) dna_add_component({a.at, vec_midpoint(a.at, b.at), b.at});
+    dna.joined = {first, first + 2, first + 3, first + 5};
   }
   execute_commandf("mcyl 2 5 %f", radius / 2);
   execute_command("colour 2 3 red");
@@ -152,6 +154,7 @@ void dna_make_pre_post(int which) {
     const int k = &p == &loops[1].from || &p == &loops[1].to;
     return ends[k][&p == &loops[k].to];
   };
+  const std::array<KeptBead, 4> joined{loop_end_at(dna.t), loop_end_at(dna.u), loop_end_at(dna.v), loop_end_at(dna.w)};
   std::vector<std::pair<int, int>> joints;
   const auto add_piece = [&](const ExitPoint& from, const ExitPoint& to) {
     const ExitPoint a = inner_end(from), b = inner_end(to);
@@ -170,6 +173,7 @@ void dna_make_pre_post(int which) {
     which == kPreRecombination ? add_piece(dna.v, dna.w) : add_piece(dna.u, dna.v);
   }
   dna.type |= which;
+  dna.joined = joined;
   join_pairs_of_ends(joints);
 }
 

@@ -146,11 +146,52 @@ void loops_turn(const Frame& frame, int first, int last) {
   if (dna.type && mirror && first == 0 && last == link.bead_count - 1) dna.mirrored = !dna.mirrored;
 }
 
+/// The one that brings these points of the unit sphere nearest to the places.
+DnaPose nearest_pose(std::array<Vector3, 4> known, std::array<Vector3, 4> found) {
+  const double side = dna.mirrored ? -1 : 1;  // a mirror image is the opposite of a turned one
+  for (Vector3& p : known) p = side * p;
+  const auto take_middle = [](std::array<Vector3, 4>& points) {
+    const Vector3 middle = 0.25 * (points[0] + points[1] + points[2] + points[3]);
+    for (Vector3& p : points) p -= middle;
+    return middle;
+  };
+  const Vector3 known_middle = take_middle(known), found_middle = take_middle(found);
+
+  // The turn that brings the points nearest to the ends is the quaternion of the greatest eigenvalue.
+  double m[3][3] = {};
+  double size = 0;
+  for (int i = 0; i < 4; ++i) {
+    size += vec_length2(known[i]);
+    for (int row = 0; row < 3; ++row)
+      for (int column = 0; column < 3; ++column) m[row][column] += known[i][row] * found[i][column];
+  }
+  const double x = m[1][2] - m[2][1], y = m[2][0] - m[0][2], z = m[0][1] - m[1][0];
+  const double xy = m[0][1] + m[1][0], yz = m[1][2] + m[2][1], zx = m[2][0] + m[0][2];
+  const Eigensystem system = jacobi_eigen({{m[0][0] + m[1][1] + m[2][2], x, y, z},
+                                           {x, m[0][0] - m[1][1] - m[2][2], xy, zx},
+                                           {y, xy, m[1][1] - m[0][0] - m[2][2], yz},
+                                           {z, zx, yz, m[2][2] - m[0][0] - m[1][1]}});
+  const std::size_t best = std::ranges::max_element(system.values) - system.values.begin();
+  const Vector3 axis{system.vectors[1][best], system.vectors[2][best], system.vectors[3][best]};
+  const auto turned = [&](const Vector3& v) {
+    return v + 2 * vec_cross(axis, system.vectors[0][best] * v + vec_cross(axis, v));
+  };
+  double radius = system.values[best] / size;
+  bool fits = true;
+  for (int i = 0; i < 4; ++i) fits = fits && vec_dist(found[i], radius * turned(known[i])) < 0.01 * radius;
+  if (!fits) radius = std::min(utility_sphere.radius, radius);  // they drift apart
+  return {{found_middle - radius * turned(known_middle), radius},
+          {side * turned(kAxisX), side * turned(kAxisY), side * turned(kAxisZ)},
+          {},
+          0};
+}
+
 /// What copies of the link hold of its loops.
 struct LoopsCopy {
   int type;
   std::vector<int> bead_order;
   bool mirrored;
+  std::array<KeptBead, 4> joined;
   std::array<ExitPoint, 4> points;
   std::shared_ptr<const DnaSolution> solution;
 };
@@ -159,6 +200,7 @@ void take_up(const LoopsCopy& copy) {
   dna.type = copy.type;
   dna.bead_order = copy.bead_order;
   dna.mirrored = copy.mirrored;
+  dna.joined = copy.joined;
   dna.set_points(copy.points);
   if (!copy.solution || copy.solution == dna.solution) return;
   dna.solution = copy.solution;
@@ -250,43 +292,25 @@ std::optional<DnaPose> dna_pose_of_loops(int type) {
 std::optional<DnaPose> dna_pose_of_moved_loops(int type) {
   if (const std::optional<DnaPose> pose = dna_pose_of_loops(type)) return pose;
   if (link.component_count != 2) return {};
-  const double side = dna.mirrored ? -1 : 1;  // a mirror image is the opposite of a turned one
   const auto& [first, second] = dna_loops_of(type);
   const std::array<std::array<int, 2>, 2> ends = ends_as_made();
   const Vector3* const p = link.position.data();
-  std::array known{side * first.from.at, side * first.to.at, side * second.from.at, side * second.to.at};
-  std::array found{p[ends[0][0]], p[ends[0][1]], p[ends[1][0]], p[ends[1][1]]};
-  const auto take_middle = [](std::array<Vector3, 4>& points) {
-    const Vector3 middle = 0.25 * (points[0] + points[1] + points[2] + points[3]);
-    for (Vector3& p : points) p -= middle;
-    return middle;
-  };
-  const Vector3 known_middle = take_middle(known), found_middle = take_middle(found);
+  DnaPose pose = nearest_pose({first.from.at, first.to.at, second.from.at, second.to.at},
+                              {p[ends[0][0]], p[ends[0][1]], p[ends[1][0]], p[ends[1][1]]});
+  pose.ends = ends;
+  return pose;
+}
 
-  // The turn that brings the points nearest to the ends is the quaternion of the greatest eigenvalue.
-  double m[3][3] = {};
-  double size = 0;
+std::optional<DnaPose> dna_pose_on_show() {
+  if (!(dna.type & kPairMask)) return {};
+  if (!(dna.type & kFigureMask)) return dna_pose_of_moved_loops(dna.type);
+  std::array<Vector3, 4> found;
   for (int i = 0; i < 4; ++i) {
-    size += vec_length2(known[i]);
-    for (int row = 0; row < 3; ++row)
-      for (int column = 0; column < 3; ++column) m[row][column] += known[i][row] * found[i][column];
+    const int bead = dna.joined[i].of_present_link() ? dna.joined[i].number() : -1;
+    if (bead < 0) return {};
+    found[i] = link.position[bead];
   }
-  const double x = m[1][2] - m[2][1], y = m[2][0] - m[0][2], z = m[0][1] - m[1][0];
-  const double xy = m[0][1] + m[1][0], yz = m[1][2] + m[2][1], zx = m[2][0] + m[0][2];
-  const Eigensystem system = jacobi_eigen({{m[0][0] + m[1][1] + m[2][2], x, y, z},
-                                           {x, m[0][0] - m[1][1] - m[2][2], xy, zx},
-                                           {y, xy, m[1][1] - m[0][0] - m[2][2], yz},
-                                           {z, zx, yz, m[2][2] - m[0][0] - m[1][1]}});
-  const std::size_t best = std::ranges::max_element(system.values) - system.values.begin();
-  const Vector3 axis{system.vectors[1][best], system.vectors[2][best], system.vectors[3][best]};
-  const auto turned = [&](const Vector3& v) {
-    return v + 2 * vec_cross(axis, system.vectors[0][best] * v + vec_cross(axis, v));
-  };
-  const double radius = std::min(utility_sphere.radius, system.values[best] / size);  // they drift apart
-  return DnaPose{{found_middle - radius * turned(known_middle), radius},
-                 {side * turned(kAxisX), side * turned(kAxisY), side * turned(kAxisZ)},
-                 ends,
-                 0};
+  return nearest_pose({dna.t.at, dna.u.at, dna.v.at, dna.w.at}, found);
 }
 
 void dna_add_component(std::vector<Vector3> points) {
@@ -341,24 +365,24 @@ void dna_remake_loops() {
 }
 
 void register_dna_loops() {
-  register_belonging(
-      {.forget =
-           [] {
-             if (dna.type & kPairMask) dna.last_pair = dna.type & kPairMask;
-             dna.type = 0;
-             dna.bead_order.clear();
-             dna.mirrored = false;
-           },
-       .follow = loops_follow,
-       .copy =
-           [] {
-             return dna.type ? std::any(LoopsCopy{dna.type, dna.bead_order, dna.mirrored, dna.points(), dna.solution})
-                             : std::any();
-           },
-       .add =
-           [](const std::any& copy, int first_bead) {
-             if (first_bead == 0) take_up(std::any_cast<const LoopsCopy&>(copy));
-           }});
+  register_belonging({.forget =
+                          [] {
+                            if (dna.type & kPairMask) dna.last_pair = dna.type & kPairMask;
+                            dna.type = 0;
+                            dna.bead_order.clear();
+                            dna.mirrored = false;
+                          },
+                      .follow = loops_follow,
+                      .copy =
+                          [] {
+                            return dna.type ? std::any(LoopsCopy{dna.type, dna.bead_order, dna.mirrored, dna.joined,
+                                                                 dna.points(), dna.solution})
+                                            : std::any();
+                          },
+                      .add =
+                          [](const std::any& copy, int first_bead) {
+                            if (first_bead == 0) take_up(std::any_cast<const LoopsCopy&>(copy));
+                          }});
   beads_turned_hooks.add(0, loops_turn);
   add_reset_hook(ResetStep::Models, [] {
     dna.solved = false;

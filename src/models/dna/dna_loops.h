@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "core/geometry.h"
+#include "core/kept_beads.h"
 #include "core/vector.h"
 #include "dynamics/relax/integrators.h"
 
@@ -54,6 +55,7 @@ struct DnaLoopState {
   int last_pair = 0;                            ///< of the loops that another link has replaced
   std::vector<int> bead_order;                  ///< of the beads when the loops were made; empty: as they are now
   bool mirrored = false;                        ///< since then
+  std::array<KeptBead, 4> joined;               ///< where a figure that was made of them has t, u, v and w
   bool solved = false;                          ///< the snapshots `inv` and `dir` hold loops of both types
   std::shared_ptr<const DnaSolution> solution;  ///< none while the next one is being made
   std::array<ExitPoint, 4> points() const { return {t, u, v, w}; }
@@ -108,6 +110,8 @@ struct DnaPose {
 std::optional<DnaPose> dna_pose_of_loops(int type);
 /// The same or, for loops whose ends have moved apart, as relaxation does it, about where the protein would be.
 std::optional<DnaPose> dna_pose_of_moved_loops(int type);
+/// For what the link shows, loops or a figure; nothing while it shows neither.
+std::optional<DnaPose> dna_pose_on_show();
 /// The link becomes a pair of loops. With `search` the crossing number has to lie in its limits, and a pair that fails
 /// before it is measured leaves the link as it was. False when the loops can't be made, touch each other or run through
 /// the protein.

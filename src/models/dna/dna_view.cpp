@@ -91,7 +91,9 @@ void draw_zones() {
   }
 }
 
-void draw_labels() {
+void draw_labels(const UtilitySphere& sphere, const Frame& turn) {
+  const auto turned = [&turn](const Vector3& v) { return frame_to_world(v, turn.u, turn.v, turn.w); };
+  const auto place = [&](const Vector3& p) { return sphere.centre + sphere.radius * turned(p); };
   const auto put = [](const char* text, const Vector3& at) {
     const char* font = dna_look.font == 1 ? "`H" : dna_look.font == 2 ? "`h" : dna_look.font == 4 ? "`T" : "`P";
     draw_label_3d(std::string(font) + text, at);
@@ -100,18 +102,17 @@ void draw_labels() {
   for (const NamedPoint& named : kPoints) {
     const Vector3 &p = named.point.at, &d = named.point.direction;
     if (dna_look.mask & kDrawPoints) {
-      put(named.place, dna_place(offset * p));
+      put(named.place, place(offset * p));
       const double start = offset <= 1 ? offset + 0.2 : offset - 0.1;  // of a line from the label to the point
       if (offset <= 1 ? start <= 1 : start >= 1) {
-        const Vector3 from = dna_place(start * p), to = dna_place(p);
+        const Vector3 from = place(start * p), to = place(p);
         glBegin(GL_LINES);
         glVertex3d(from.x, from.y, from.z);
         glVertex3d(to.x, to.y, to.z);
         glEnd();
       }
     }
-    if (dna_look.mask & kDrawVectors)
-      put(named.direction, dna_place(p) + (utility_sphere.radius * size * 1.1 + 0.4) * d);
+    if (dna_look.mask & kDrawVectors) put(named.direction, place(p) + (sphere.radius * size * 1.1 + 0.4) * turned(d));
   }
 }
 
@@ -130,15 +131,24 @@ void title_follows_link() {
 void ldna_draw() {
   const int mask = dna_look.mask;
   if (!program.graphics || mask_waits || !(mask & ~(kDrawArcs | kDrawText))) return;
-  glPushAttrib(GL_ENABLE_BIT | GL_LIGHTING_BIT | GL_CURRENT_BIT | GL_POINT_BIT);
+  glPushAttrib(GL_ENABLE_BIT | GL_LIGHTING_BIT | GL_CURRENT_BIT | GL_POINT_BIT | GL_POLYGON_BIT);
   glDisable(GL_CULL_FACE);
   glEnable(GL_LIGHTING);
   glLightModeli(GL_LIGHT_MODEL_TWO_SIDE, 1);
   use_material(kDnaMaterial);
   glPushMatrix();
-  const Vector3& centre = utility_sphere.centre;
-  const double r = utility_sphere.radius;
+  const std::optional<DnaPose> pose = dna_pose_on_show();
+  const UtilitySphere sphere = pose ? pose->sphere : utility_sphere;
+  const Frame turn = pose ? pose->turn : Frame{};
+  const Vector3& centre = sphere.centre;
+  const double r = sphere.radius;
   glTranslated(centre.x, centre.y, centre.z);
+  gl_mult_frame(turn.u, turn.v, turn.w);
+  if (vec_dot(vec_cross(turn.u, turn.v), turn.w) < 0) {  // mirrored loops
+    GLint sense = GL_CCW;
+    glGetIntegerv(GL_FRONT_FACE, &sense);
+    glFrontFace(sense == GL_CCW ? GL_CW : GL_CCW);
+  }
   glScaled(r, r, r);
   if (mask & kDrawCones) draw_cones();
   if (mask & kDrawFans) draw_fans();
@@ -157,7 +167,7 @@ void ldna_draw() {
     glEnd();
   }
   glPopMatrix();
-  if (dna.solved) draw_labels();
+  if (dna.solved) draw_labels(sphere, turn);
   glPopAttrib();
 }
 
