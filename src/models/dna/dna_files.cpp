@@ -13,6 +13,8 @@
 #include "dynamics/relax/integrators.h"
 #include "knotio/files/read_knot.h"
 #include "knotio/files/write_knot.h"
+#include "knotio/objects/knot.h"
+#include "knotio/objects/scene.h"
 #include "knotio/objects/sections.h"
 #include "knotio/objects/snapshots.h"
 #include "models/dna/dna_loops.h"
@@ -201,6 +203,15 @@ bool save_pair(int type, const std::string& file) {
   return save_knot_file(file);
 }
 
+/// The link shows loops that aren't, or not any more, those that the solution keeps.
+bool loops_have_changed() {
+  if (dna.type != kInverseLoops && dna.type != kDirectLoops) return false;
+  const std::shared_ptr<const Knot> kept = snapshot_knot(dna.type == kInverseLoops ? "inv" : "dir");
+  const Knot shown = knot_from_scene();
+  return kept && (kept->describeFilaments() != shown.describeFilaments() ||
+                  shown.distanceTo(*kept) > 1e-4 * utility_sphere.radius);
+}
+
 /// Files that don't tell where the exit points are have them at the ends of their loops.
 void take_points_from_loops(int type) {
   if (link.component_count != 2 || dna_pose_of_loops(type)) return;
@@ -238,6 +249,7 @@ void dna_write_solution(const std::string& name) {
   if (!dna.solved) return report_message("!No DNA loop solution found");
   const std::string report = add_extension(".txt", name), inverse = add_extension("I.k", name),
                     direct = add_extension("D.k", name);
+  const bool changed = loops_have_changed();
   const Kept<UtilitySphere> users_sphere(utility_sphere);
   dna.bring_points_back();
   const KeptLink before;
@@ -248,8 +260,10 @@ void dna_write_solution(const std::string& name) {
   OutputFile file(report);
   if (!file) return;
   write_report(file, inverse, direct);
-  if (file.commit())
-    output_textf("Data written to files `%s', `%s', and `%s'.\n", report.c_str(), inverse.c_str(), direct.c_str());
+  if (!file.commit()) return;
+  output_textf("Data written to files `%s', `%s', and `%s'.\n", report.c_str(), inverse.c_str(), direct.c_str());
+  if (changed)
+    output_text("They hold the loops as they were found. `undo' brings the changed ones back, for `save'.\n");
 }
 
 void dna_load_solutions(const std::string& name) {

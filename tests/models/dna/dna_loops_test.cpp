@@ -216,6 +216,9 @@ TEST_F(DnaLoops, SolutionsAreSavedAndLoaded) {
   dna_panel_action(kFetchInverse);
   EXPECT_LT(vec_dist(dna.w.at, before.w.at), 1e-6);
 
+  type("load solD.k\nabout y 90");
+  EXPECT_NE(type("ldna write found").find("hold the loops as they were found"), std::string::npos);
+
   type("load 3.1\nsave 3.1.k\nldna read other\nload 3.1.k\nldna remake");
   EXPECT_GT(vec_dist(dna.w.at, before.w.at), 1e-6) << "made from the points that the trefoil's file has kept";
 
