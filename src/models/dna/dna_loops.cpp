@@ -1,7 +1,6 @@
 #include "models/dna/dna_loops.h"
 
 #include <algorithm>
-#include <numeric>
 
 #include "command/reset.h"
 #include "construct/links/lines.h"
@@ -134,10 +133,7 @@ std::array<std::array<int, 2>, 2> ends_as_made() {
 void loops_follow(int old_bead_count, const NewBeadNumber& number) {
   if (dna.type == 0) return;
   std::vector<int> old = std::move(dna.bead_order);
-  if (std::ssize(old) != old_bead_count) {
-    old.resize(std::size_t(old_bead_count));
-    std::iota(old.begin(), old.end(), 0);
-  }
+  for (int added = int(old.size()); added < old_bead_count; ++added) old.push_back(added);
   dna.bead_order.clear();
   for (const int from : number.origins) dna.bead_order.push_back(from < 0 ? old_bead_count : old[from]);
 }
