@@ -9,6 +9,7 @@
 
 #include "command/trust.h"
 #include "core/belongings.h"
+#include "core/kept.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "knotio/objects/file_names.h"
@@ -33,6 +34,7 @@ std::vector<LatticeBead> beads;  // of the link
 int loads = 0, knots_shown = 0;
 IntVector3 wandered;  ///< from the sites that were centred then to the present ones, see engine_follows_centring
 int knot_in_engine = 0, link_of_engine = 0;
+bool engine_is_being_shown = false;
 /// The engine's knot without its points, for when the link has been another one meanwhile.
 Knot last_shown;
 
@@ -190,19 +192,11 @@ LatticePath lattice_path(const ComponentRecord& c) {
   return path;
 }
 
-}  // namespace
-
-void link_is_engines_knot() {
-  ++loads;
-  wandered = {};
-  note_sites({});
-  for (std::size_t b = 0; b < beads.size(); ++b) beads[b].site = ivec_from_vec(link.position[b]);
-}
-
-void engine_follows_undo() {
+/// The engine takes up the form that the link has; the number is the link's `link_number`.
+void engine_follows_link(int number) {
   if (!main_engine || beads.empty() || std::ssize(beads) != link.bead_count) return;
   if (beads[0].engine == 0 || beads[0].knot == knot_in_engine) return;
-  if (link_number != link_of_engine && link_number != undone_link) return;
+  if (number != link_of_engine && number != undone_link) return;
   std::vector<LatticePath> paths(std::size_t(link.component_count));
   for (int k = 0; k < link.component_count; ++k) {
     const LatticeBead& bead = beads[link.component[k].first];
@@ -214,6 +208,19 @@ void engine_follows_undo() {
   if (!put_knot_in_lattice(*main_engine, paths)) return;
   knot_in_engine = beads[0].knot;
   for (LatticeBead& bead : beads) bead.engine = loads;
+}
+
+}  // namespace
+
+void link_is_engines_knot() {
+  ++loads;
+  wandered = {};
+  note_sites({});
+  for (std::size_t b = 0; b < beads.size(); ++b) beads[b].site = ivec_from_vec(link.position[b]);
+}
+
+void engine_follows_undo() {
+  engine_follows_link(link_number);
 }
 
 void shown_sites_follow_undo() {
@@ -250,6 +257,7 @@ bool clk_show_engine() {
   const bool same_link = link.component_count > 0 && lattice_bead(0);
   if (same_link) last_shown.name = link.name, last_shown.file = link_file_name, last_shown.meta = scene_meta;
   pending_iteration = int(std::min<std::int64_t>(engine.iterations, INT_MAX));
+  const Kept shown(engine_is_being_shown, true);
   if (has_same_components()) {
     move_components(chains);
   } else {
@@ -319,6 +327,9 @@ void register_shown_knot() {
   kind.follow = beads_follow;
   register_belonging(kind);
   beads_turned_hooks.add(0, sites_are_mirrored);
+  after_leaving_link.add(0, [] {  // the last chance to see what the user has undone or mirrored
+    if (!engine_is_being_shown) engine_follows_link(link_number - 1);
+  });
 }
 
 }  // namespace vortikal

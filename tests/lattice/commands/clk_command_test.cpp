@@ -232,6 +232,15 @@ TEST_F(ClkCommand, StepsGoOnFromTheMirroredOrReversedLink) {
   }
 }
 
+TEST_F(ClkCommand, WhatWasUndoneOrMirroredStaysSoBehindAnotherLink) {
+  type("clk load 2.2.1");
+  const std::string linking = type("lnknum 0 1");
+  type("clk step 5000\nundo\nload 4.1\nclk copy");
+  EXPECT_EQ(main_engine->edges_in_use, 16);
+  type("reflect x\nload 4.1\nclk copy");
+  EXPECT_NE(type("lnknum 0 1"), linking);
+}
+
 TEST_F(ClkCommand, SitesAreThoseOfTheBeadsWhereverTheLinkIs) {
   const auto frozen = [&](const std::string& lines) {
     type("clk init\nclk jitter 0\n" + lines);
