@@ -283,7 +283,9 @@ TEST_F(WriterTable, TellsWhenRoundCornersShowAnotherKnot) {
     type("refine 2");
     EXPECT_EQ(type(command).find("shows another knot"), std::string::npos) << command;
   }
-  type("mode s");
+  type("mode s;load ms/10.165");  // with three steps for a corner it stays, with the four of a mesh it's 7.6
+  EXPECT_EQ(type("stlout k").find("shows another knot"), std::string::npos);
+  EXPECT_NE(type("export k").find("shows another knot"), std::string::npos);
 }
 
 }  // namespace vortikal

@@ -53,7 +53,7 @@ void write_surface(const std::string& name, const std::string& mode, const DxfEn
   if (nothing_to_export()) return;
   OutputFile file(name);
   if (!file) return;
-  if (view_shows_tubes()) tell_rounded_corners();
+  if (view_shows_tubes()) tell_rounded_corners(shown_tubes());
   const SmartTwists twists(false);
   const bool broken = exports_broken_surface(mode);
   const int quads = count_surface_quads();

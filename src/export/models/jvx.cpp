@@ -123,7 +123,7 @@ void write_geometry(JvxFile& file, const char* kind, int number, const Geometry&
 
 void jvx_output_smooth(JvxFile& file, const Box& box) {
   for (int k = 0; k < link.component_count; ++k) {
-    TubeMesh mesh = make_tube_mesh(k, knot_drawing_mode & kTubeLayer ? TubeKind::Smooth : TubeKind::Mesh);
+    TubeMesh mesh = make_tube_mesh(k, shown_tubes());
     if (mesh.points.empty()) continue;
     mesh.begin_last_ring_at_seam();
     Geometry tube;
@@ -199,7 +199,7 @@ void output_knot_as_jvx(const CommandWords& line) {
   JvxFile file(name);
   if (!file) return;
   const WithoutGlasses colours;
-  if (view_shows_tubes()) tell_rounded_corners();
+  if (view_shows_tubes()) tell_rounded_corners(shown_tubes());
   const SmartTwists twists(true);
   jvx_header(file, name);
   const Box box = knot_bbox();

@@ -86,8 +86,7 @@ TubeKind tube_kind() {
   const auto twisted = [](const ComponentRecord& c) { return c.twist != 0; };
   const auto end = link.component.begin() + link.component_count;
   const bool turns = par.itw ? std::any_of(link.component.begin(), end, twisted) : par.twist != 0;
-  const bool smooth = (knot_drawing_mode & (kTubeLayer | kTubeMeshLayer)) != kTubeMeshLayer;
-  return smooth && (variable_radius_mode() || turns) ? TubeKind::Smooth : TubeKind::Mesh;
+  return shown_tubes() == TubeKind::Smooth && (variable_radius_mode() || turns) ? TubeKind::Smooth : TubeKind::Mesh;
 }
 
 /// The texts of the model and of its materials, when there shall be some.
@@ -184,7 +183,7 @@ bool exportOBJ(const std::string& name) {
   const SilentScope aloud(false);
   if (link.component_count > 0 && nothing_to_export()) return false;
   const WithoutGlasses colours;
-  tell_rounded_corners();
+  tell_rounded_corners(tube_kind());
   const std::string file = add_extension(".obj", name);
   std::string material_path = add_extension(".mtl", name), model, materials;
   // The model names its materials by a file beside it. Readers take a blank for the end of the name.

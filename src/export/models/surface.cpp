@@ -137,14 +137,19 @@ bool nothing_to_export() {
 bool view_shows_tubes() {
   return knot_drawing_mode & (kTubeLayer | kTubeMeshLayer | kPathTubeLayer);
 }
-void tell_rounded_corners(bool strings) {
+TubeKind shown_tubes() {
+  return (knot_drawing_mode & (kTubeLayer | kTubeMeshLayer)) == kTubeMeshLayer ? TubeKind::Mesh : TubeKind::Smooth;
+}
+void tell_rounded_corners(TubeKind kind, bool strings) {
   if (par.HVA || link_is_flat()) return;
   std::vector<Filament> chains = knot_from_scene([](const ComponentRecord& c) { return !c.hidden(); }).filaments;
   if (par.bezcpp >= 0 && par.bezcpp <= 1 && corners_are_apart(chains)) return;
   std::vector<Vector3> rounded;
   for (Filament& chain : chains) {
     const ComponentSettings own(chain);
-    const int path_points = strings ? 4 : std::max(par.ncurve, 1);  // of a corner, with straight lines between them
+    const int odd = kind == TubeKind::Mesh ? par.ncurve % 2 : 0;  // a mesh takes an even number
+    const int path_points =
+        strings ? 4 : std::max(par.ncurve + odd, 1);  // of a corner, with straight lines between them
     const std::vector<Vector3> corners = std::exchange(chain.points, {});
     const int n = int(corners.size()), free_ends = chain.closed ? 0 : 1;
     for (int i = 0; i < n; ++i) {

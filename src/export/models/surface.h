@@ -22,10 +22,13 @@ bool nothing_to_export();
 /// The part of it that concerns figures: they show surfaces in four dimensions too.
 bool page_hides_link();
 
-/// Smooth tubes and strings round the corners. Tells the user when that takes strands through each other.
-void tell_rounded_corners(bool strings = false);
+/// The tube of `mode s`, or that of `mode x`, which a component with a cross-section always gets.
+enum class TubeKind { Smooth, Mesh };
+/// Tubes and strings round the corners. Tells the user when that takes strands through each other.
+void tell_rounded_corners(TubeKind kind = TubeKind::Smooth, bool strings = false);
 /// For whoever writes what is on show.
 bool view_shows_tubes();
+TubeKind shown_tubes();
 
 using QuadUse = std::function<void(const TubeQuad&)>;
 
@@ -59,8 +62,6 @@ struct TubeMesh {
   /// The faces look outwards. Indices count from 0.
   void for_each_face(const std::function<void(std::span<const int>)>& use) const;
 };
-/// The tube of `mode s`, or that of `mode x`, which a component with a cross-section always gets.
-enum class TubeKind { Smooth, Mesh };
 /// Without points for a component that isn't shown, and in graph mode.
 TubeMesh make_tube_mesh(int component, TubeKind kind = TubeKind::Smooth);
 /// What a model of the component consists of: its tube, or a cylinder for each edge of a graph.
