@@ -28,6 +28,7 @@ struct CelticCell {
   Vector3 centre, normal;
   std::array<Vector3, 4> middle, tertiary;
   double pick_radius = 0;  ///< how near the mouse has to come to a line
+  bool operator==(const CelticCell&) const = default;
 };
 inline int celtic_turn(int number, int by) {
   return (number + by) & 3;

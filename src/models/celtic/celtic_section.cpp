@@ -1,14 +1,17 @@
 #include "models/celtic/celtic_section.h"
 
 #include <algorithm>
+#include <any>
 #include <array>
 #include <cmath>
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
 #include <vector>
 
+#include "core/belongings.h"
 #include "core/kept.h"
 #include "core/output.h"
 #include "core/parameters.h"
@@ -171,6 +174,34 @@ void celtic_read_grid(ByteReader& in, std::string_view kind) {
 /// The design that the file replaces, until it is the link.
 std::optional<CelticGridState> before_file;
 
+void show_design(const CelticGridState& design) {
+  celtic_grid = design;
+  celtic_discard_paths();
+  celtic_show_new_grid();
+}
+
+// A design that came with a file goes with its link when `undo` brings the one before back, unless somebody has drawn
+// on it since.
+
+struct Design {
+  CelticGridState put_away;  ///< while another one is on the board
+};
+std::shared_ptr<Design> on_board = std::make_shared<Design>();
+std::vector<CelticCell> cells_as_brought;
+
+void put_away(const CelticGridState& before, std::shared_ptr<Design> next) {
+  on_board->put_away = before;
+  on_board = std::move(next);
+  cells_as_brought = celtic_grid.cells;
+}
+void take_up_design(const std::any& copy, int first_bead) {
+  const auto design = std::any_cast<std::shared_ptr<Design>>(copy);
+  if (first_bead > 0 || design == on_board || celtic_grid.cells != cells_as_brought) return;
+  const CelticGridState before = celtic_grid;
+  show_design(design->put_away);
+  put_away(before, design);
+}
+
 /// Whatever is wrong with the design, the rest of the file is read on.
 bool celtic_read_section(ByteReader& in) {
   if (link_is_set_aside() || (load_state.joins && link_has_design())) return true;
@@ -191,15 +222,15 @@ bool celtic_read_section(ByteReader& in) {
 
 void register_celtic_section() {
   register_knot_section({"CELT", celtic_read_section, celtic_write_section});
+  register_belonging({.copy = [] { return std::any(on_board); }, .add = take_up_design});
   before_load_hooks.add(0, [] { before_file.reset(); });
   after_load_hooks.add(0, [] {
-    if (before_file) celtic_show_new_grid();
+    if (!before_file) return;
+    put_away(*before_file, std::make_shared<Design>());
+    celtic_show_new_grid();
   });
   failed_load_hooks.add(0, [] {
-    if (!before_file) return;
-    celtic_grid = *before_file;
-    celtic_discard_paths();
-    celtic_show_new_grid();
+    if (before_file) show_design(*before_file);
   });
 }
 

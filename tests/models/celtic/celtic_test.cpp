@@ -249,6 +249,12 @@ TEST_F(Celtic, DesignsAreSavedWithTheLink) {
   EXPECT_TRUE(celtic_grid.cells[0].secondary[1]) << "a breakline beside a cell that is out of use stays whole";
   type("celt grid 3 2\nload combine half");
   EXPECT_EQ(celtic_grid.cells.size(), 6u) << "a link that joins the present one doesn't take its design away";
+  type("load half\nundo");
+  EXPECT_EQ(celtic_grid.cells.size(), 6u) << "the design before comes back with its link";
+  type("load -redo");
+  EXPECT_EQ(celtic_grid.cells.size(), 2u);
+  type("celt click .5 0\nundo");
+  EXPECT_EQ(celtic_grid.cells.size(), 2u) << "somebody has drawn on it";
   type("celt grid 3 2\ncelt translate 1 1\nunknot 10\nsave mesh");
   EXPECT_EQ(section("mesh").size(), 8u + 422);
   type("celt reset\nsave reset\ncelt random primary .5\nsave edited");
