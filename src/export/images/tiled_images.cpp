@@ -65,8 +65,12 @@ class TiledView {
     refresh_view_matrices();  // of the whole window; nobody asks for them anew between the tiles
     backdrop_follows_window = stereo_on();
     line_width_scale = text_scale = std::min(grid.columns, grid.rows);
-    glPushAttrib(GL_VIEWPORT_BIT | GL_LINE_BIT);
-    glLineWidth(float(line_width_scale));  // of lines that choose none
+    glPushAttrib(GL_VIEWPORT_BIT | GL_LINE_BIT | GL_POINT_BIT);
+    // Of lines and points that choose none.
+    glLineWidth(float(line_width_scale));
+    float point_size = 1;
+    glGetFloatv(GL_POINT_SIZE, &point_size);
+    glPointSize(float(point_size * line_width_scale));
   }
   ~TiledView() {
     glPopAttrib();

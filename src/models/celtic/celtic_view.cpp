@@ -25,6 +25,7 @@
 #include "models/celtic/celtic_settings.h"
 #include "models/celtic/celtic_trace.h"
 #include "panel/toolkit/panel_window.h"
+#include "render/appearance/gl_options.h"
 #include "render/camera/trackball.h"
 #include "render/draw/display_functions.h"
 #include "render/view/portals.h"
@@ -250,13 +251,14 @@ void draw_interlace() {
 
 void draw_nugatory_points() {
   glColor3d(0.3, 0.5, 0.7);
-  glPointSize(16);
+  glPushAttrib(GL_POINT_BIT);
+  glPointSize(float(16 * line_width_scale));
   glBegin(GL_POINTS);
   for (const CelticPath& path : celtic_trace().paths)
     for (std::size_t i = 0; i < path.points.size(); ++i)
       if (path.points[i].nugatory) vertex(path.middle(i));
   glEnd();
-  glPointSize(1);
+  glPopAttrib();
 }
 
 void draw_layer(CelticLayer layer) {

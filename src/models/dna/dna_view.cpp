@@ -161,7 +161,7 @@ void ldna_draw() {
   const double shade = (par.background >> 8 & 0xff) >= 128 ? 0 : 1;
   glColor3d(shade, shade, shade);
   if (dna.solved && mask & kDrawPoints) {
-    glPointSize(5);
+    glPointSize(float(5 * line_width_scale));
     glBegin(GL_POINTS);
     for (const NamedPoint& named : kPoints) glVertex3d(named.point.at.x, named.point.at.y, named.point.at.z);
     glEnd();

@@ -239,7 +239,6 @@ Colour SE_get_colour(const Vector3& normal, const Vector3& point) {
   Vector3 sum = bead_light.SE_ambient * Vector3{own.red, own.green, own.blue};
   for (int k = 0; k < link.component_count; ++k) {
     const ComponentRecord& c = link.component[k];
-    if (c.hidden()) continue;
     double light = 0;
     for (int b = c.first; b <= c.last; ++b) {
       const Vector3 d = link.position[b] - point;

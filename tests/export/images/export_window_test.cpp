@@ -76,11 +76,11 @@ TEST(ExportWindow, TiledPicturesAndDiagramsShowTheView) {
   screen.type("anaglyph off");
   EXPECT_EQ(with_glasses, figure());
 
-  // Texts grow with the picture.
-  screen.type("mode 0\nshow energy\ntxt on\ntxt 20 100 Knot\nimtile small 1\nimtile big 3");
-  const int letters = read_ppm(screen.folder() + "/small.ppm").drawn();
-  EXPECT_GT(letters, 100);
-  EXPECT_NEAR(read_ppm(screen.folder() + "/big.ppm").drawn(), 9 * letters, 2 * letters);
+  // Texts and points grow with the picture.
+  screen.type("mode p\n3dop point size 5\nshow energy\ntxt on\ntxt 20 100 Knot\nimtile small 1\nimtile big 3");
+  const int drawn = read_ppm(screen.folder() + "/small.ppm").drawn();
+  EXPECT_GT(drawn, 2000);
+  EXPECT_NEAR(read_ppm(screen.folder() + "/big.ppm").drawn(), 9 * drawn, drawn);
   screen.type("mode s");
 
   // A converter of our own, which only copies.
