@@ -97,8 +97,11 @@ void conway_command(const CommandWords& line) {
     return output_textf("template name suffix set to `%s'\n", line.word(2).c_str());
   }
   if (line.count() == 0) return report_message("needs the Conway notation");
-  const std::optional<std::string> expression = conway_to_tcalc(conway_symbol(line));
+  std::optional<std::string> expression = conway_to_tcalc(conway_symbol(line));
   if (!expression) return;
+  // Whole tangles follow the sense, but the half-twists of "+" and "-" don't.
+  if (tangle_sense == TangleSense::Biology)
+    for (char& c : *expression) c = c == '+' ? '-' : c == '-' ? '+' : c;
   output_text("tangle " + *expression + "\n");
   tangle_evaluate(*expression);
 }

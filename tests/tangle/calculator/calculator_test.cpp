@@ -44,6 +44,11 @@ TEST_F(Tangles, LargeTanglesAreJoinedAroundWhatStandsOut) {
   EXPECT_EQ(link_determinant(), 9);
 }
 
+TEST_F(Tangles, ConwayNotationNamesTheMirrorImageInTheBiologySense) {
+  EXPECT_EQ(type("conway 3,2+\nid"), "tangle 3r2+r#N\n6.2 mirrored\n");
+  EXPECT_EQ(type("tangle sense bio\nconway 3,2+\nid"), "tangle 3r2-r#N\n6.2\n");
+}
+
 TEST_F(Tangles, UnfinishedConwayNotationIsRefused) {
   type("tangle 3");
   for (const char* symbol : {"3,", "-", "3, -", "8*2*", "6*2.2.2.2.2.", "(3,2", "3.2:"})
