@@ -224,8 +224,10 @@ void engine_follows_undo() {
 }
 
 void shown_sites_follow_undo() {
-  static int tried = 0;
-  if (!beads.empty() && std::exchange(tried, beads[0].knot) != beads[0].knot) engine_follows_undo();
+  if (beads.empty()) return;
+  static std::pair tried(0, 0);
+  const std::pair now(beads[0].knot, knot_in_engine);
+  if (std::exchange(tried, now) != now) engine_follows_undo();
 }
 
 void engine_follows_centring() {
