@@ -84,13 +84,14 @@ Path steps_along(const Filament& chain) {
   return path;
 }
 
-/// The way onto the lattice for a link that already has its shape but lies between the sites, as after `centre`.
+/// The way onto the lattice for a link that already has its shape but lies between the sites, as after `centre`. It may
+/// have been refined, so its beads are anywhere on the edges of the lattice.
 Vector3 way_onto_lattice() {
   constexpr double kJitter = 0.1;
   const Vector3 way = vec_from_ivec(ivec_from_vec(link.position[0])) - link.position[0];
   for (int i = 0; i < link.bead_count; ++i) {
-    const Vector3 p = link.position[i] + way;
-    if (vec_dist(p, vec_from_ivec(ivec_from_vec(p))) > kJitter) return {};
+    const Vector3 p = link.position[i] + way, off = p - vec_from_ivec(ivec_from_vec(p));
+    if ((std::fabs(off.x) > kJitter) + (std::fabs(off.y) > kJitter) + (std::fabs(off.z) > kJitter) > 1) return {};
   }
   return way;
 }

@@ -104,8 +104,10 @@ TEST_F(ClkCommand, AnyLinkSnapsToTheLattice) {
   type("embed clk");
   EXPECT_EQ(link.bead_count, 7);
   EXPECT_FALSE(link.component[0].closed);
-  type("load mscl/3.1\ntranslate .5 .5 .5\njitter .001\nembed clk");  // between the sites
-  EXPECT_EQ(link.bead_count, 24);
+  for (const char* refined : {"", "refine 2\n"}) {
+    type("load mscl/3.1\ntranslate .5 .5 .5\n" + std::string(refined) + "jitter .001\nembed clk");  // between the sites
+    EXPECT_EQ(link.bead_count, 24);
+  }
 }
 
 TEST_F(ClkCommand, TheButtonsTakeAnyLinkAndShortenIt) {
