@@ -55,6 +55,8 @@ TEST(ExportWindow, TiledPicturesAndDiagramsShowTheView) {
   ASSERT_EQ(big.width, 2 * small.width);
   ASSERT_GT(small.drawn(), 1000);
   EXPECT_LT(misplaced_pixels(small, big), small.drawn() / 30);
+  screen.type("clrfun n\nimtile trails 2\nclrfun cz");  // not of one tile in the next
+  EXPECT_LT(misplaced_pixels(small, read_ppm(screen.folder() + "/trails.ppm")), small.drawn() / 30);
   screen.type("imtile wide 2 1");  // not stretched
   EXPECT_NEAR(read_ppm(screen.folder() + "/wide.ppm").drawn(), small.drawn(), small.drawn() / 30);
   EXPECT_NE(screen.type("imtile x 2 2 5001 10").find("image size exceeds maximum of 10000"), std::string::npos);
