@@ -23,7 +23,7 @@
 #include "export/models/surface.h"
 #include "render/appearance/gl_options.h"
 #include "render/camera/camera.h"
-#include "render/draw/display_functions.h"
+#include "render/draw/draw_knot.h"
 #include "render/images/image_output.h"
 #include "render/specials/backdrop.h"
 #include "render/view/stereo.h"
@@ -80,7 +80,7 @@ class TiledView {
     use_scale({1, 1, 1});
     double_buffered = swaps_;
     view.cache_state = kCacheStale;
-    request_full_clear();
+    clear();
     redisplay_view();
   }
   TiledView(const TiledView&) = delete;
@@ -91,13 +91,21 @@ class TiledView {
   std::optional<Image> draw(int column, int row, const std::string& script) {
     glViewport(-column * grid_.width, -row * grid_.height, grid_.image_width(), grid_.image_height());
     script_has_drawn_ = false;
-    request_full_clear();  // of the tile before, whatever frames clear
+    clear();  // the tile before
     if (!script.empty() && !read_command_file(script)) return {};
     if (!script_has_drawn_ && !run_guarded("imtile", draw_for_all_eyes, Tells::Failures)) return {};
     return grab_pixels(swaps_ ? GL_BACK : GL_FRONT, grid_.width, grid_.height);
   }
 
  private:
+  /// All of it, whatever frames clear and draw.
+  static void clear() {
+    glPushAttrib(GL_COLOR_BUFFER_BIT);
+    glColorMask(true, true, true, true);
+    gl_clear_colour_packed(par.background);
+    glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+    glPopAttrib();
+  }
   static void use_scale(const Vector3& scale) {
     if (scale == view.picture_scale) return;
     view.picture_scale = scale;
