@@ -107,6 +107,7 @@ bool eqclass_locate(bool create) {
 
 /// Walks from the first member of the last class, until a row of walks has found nothing new.
 void eqclass_expand() {
+  constexpr int kMovesAtOnce = 1 << 16;  // between two looks at whether the user wants to stop
   if (classes.empty()) return report_message("!null pointer");
   if (classes.back().members.empty()) return report_message("eq class has no knots, nothing to expand");
   if (!bfacf_load_news(std::string(classes.back().members[0]))) return;
@@ -116,7 +117,10 @@ void eqclass_expand() {
   const std::size_t before = classes.back().members.size();
   const Kept filtering(main_engine->energy_filtering, false);  // a class holds knots of all energies
   for (int left = settings.same_limit; left > 0 && !user_interrupt_requested();) {
-    for (int i = 0; i < settings.steps; ++i) perform_move_move0_only(*main_engine);
+    for (int i = 0; i < settings.steps; ++i) {
+      if (i % kMovesAtOnce == kMovesAtOnce - 1 && user_interrupt_requested()) break;
+      perform_move_move0_only(*main_engine);
+    }
     main_engine->iterations += settings.steps;
     const std::string news = clk_canonical_news_string(*main_engine, settings.achiral);
     if (classes.back().holds(news)) {

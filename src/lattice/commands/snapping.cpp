@@ -11,6 +11,7 @@
 #include "core/link.h"
 #include "core/output.h"
 #include "core/program.h"
+#include "dynamics/relax/relax.h"
 #include "knotio/objects/scene.h"
 
 namespace vortikal {
@@ -128,6 +129,7 @@ void snap_knot() {
   moved.remove_all(gone);
   const bool same_knot = gone.empty() && moved.move_all(places).empty();
   if (!edited_knot_to_scene(knot)) return;
+  relax_stop();  // it would take the beads off the lattice again
   if (knot.numFilaments() > 1) recolour_after_load();
   execute_command("bfacf init knotmode");
   if (!same_knot)

@@ -56,6 +56,13 @@ TEST(LatticeWindow, PageRunsTheMovesAndSitesAreShown) {
   EXPECT_GT(std::ranges::count_if(marked.pixels, [](auto& p) { return p[1] > 2 * p[0] && p[1] > 2 * p[2]; }), 50);
 }
 
+TEST(LatticeWindow, EmbeddedLinkStaysOnTheLatticeDuringARelaxation) {
+  Screen screen{{"-nopanels"}};
+  screen.type("load 4.1\nscale 2\ngo\nembed clk");
+  for (int i = 0; i < 20; ++i) screen.type("");  // the run would go on in between
+  EXPECT_EQ(screen.type("clk load").find("***"), std::string::npos);
+}
+
 TEST(LatticeWindow, SitesStayAtTheKnotAndEndWithIt) {
   Screen screen{{"-nopanels"}};
   const auto after = [&](const std::string& lines) {
