@@ -134,12 +134,16 @@ bool psout(const std::string& name, const std::string& mode_word, const std::str
   const Kept psmode(par.psmode);  // what this figure needs differently holds for it alone
   const WithoutGlasses colours;
   const FigureWords words{figure_file_name(name), mode_word, label};
-  if (knot_drawing_mode & (kCylinderLayer | kBeadLayer)) return PL_output(words.name, mode_word);
+  if (knot_drawing_mode & (kCylinderLayer | kBeadLayer)) {
+    tell_own_letters("sx");
+    return PL_output(words.name, mode_word);
+  }
   if (picture_kind(par.psmode) == PictureKind::None) return report_failure("!Unknown psmode.");
   // A surface has no strands to draw strings along.
   if (knot_drawing_mode == kFourDLayer && picture_kind(par.psmode) != PictureKind::Quads) par.psmode = 1;
   const bool older = needs_older_way(mode_word);
   const bool strings = picture_kind(par.psmode) != PictureKind::Quads;
+  if (!strings) tell_own_letters("bB");  // beads have no patches
   if (strings || view_shows_tubes()) tell_rounded_corners(shown_tubes(), strings);
   if (older) output_text("reverting to old method for PostScript output\n");
   return write_view(words, older);

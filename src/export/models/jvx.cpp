@@ -199,6 +199,7 @@ void output_knot_as_jvx(const CommandWords& line) {
   JvxFile file(name);
   if (!file) return;
   const WithoutGlasses colours;
+  tell_own_letters(view_shows_tubes() ? "cbBx" : "sx");
   if (view_shows_tubes()) tell_rounded_corners(shown_tubes());
   const SmartTwists twists(true);
   jvx_header(file, name);

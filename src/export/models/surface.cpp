@@ -140,6 +140,14 @@ bool view_shows_tubes() {
 TubeKind shown_tubes() {
   return (knot_drawing_mode & (kTubeLayer | kTubeMeshLayer)) == kTubeMeshLayer ? TubeKind::Mesh : TubeKind::Smooth;
 }
+void tell_own_letters(const char* letters) {
+  if (!scene_goes_by_letters()) return;
+  for (int k = 0; k < link.component_count; ++k) {
+    const ComponentRecord& c = link.component[k];
+    if (c.hidden() || c.draw_letters.find_first_of(letters) == std::string::npos) continue;
+    return report_messagef("!component %d doesn't look like in the view: this file can't follow its own letters", k);
+  }
+}
 void tell_rounded_corners(TubeKind kind, bool strings) {
   if (par.HVA || link_is_flat()) return;
   std::vector<Filament> chains = knot_from_scene([](const ComponentRecord& c) { return !c.hidden(); }).filaments;
