@@ -32,6 +32,7 @@ void celtic_cell_geometry(CelticCell& cell) {
 /// Moves every corner. The grid stays when nothing would be left of a cell.
 template <class Map>
 void map_corners(Map map) {
+  if (celtic_grid.cells.empty()) return report_message("!No cells.");
   std::vector<CelticCell> cells = celtic_grid.cells;
   for (CelticCell& cell : cells) {
     for (Vector3& corner : cell.corner) corner = map(corner);

@@ -175,7 +175,9 @@ void celtic_read_grid(ByteReader& in, std::string_view kind) {
 std::optional<CelticGridState> before_file;
 
 void show_design(const CelticGridState& design) {
+  const int generation = celtic_grid.generation;
   celtic_grid = design;
+  celtic_grid.generation = generation + 1;
   celtic_discard_paths();
   celtic_show_new_grid();
 }

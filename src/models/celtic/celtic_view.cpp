@@ -445,6 +445,12 @@ void give_window_back() {
 constexpr Borrower kCelticView{.give_back = give_window_back,
                                .after_reset = [] { set_panel_last_subpanel(int(panel_mask(kCelticPanel))); }};
 
+void fill_empty_board() {
+  if (!celtic_grid.cells.empty()) return;
+  celtic_make_grid(4, 2, CelticShape::Rectangle);
+  celtic_grid.made_by_window = true;
+}
+
 /// Draws the board, whatever the window shows otherwise.
 void celtic_display() {
   if (!program.graphics || !windows[kViewWindow].open) return;
@@ -498,6 +504,7 @@ void celtic_click_at(double x, double y) {
 
 void celtic_show_new_grid() {
   if (!window.entered) return;
+  fill_empty_board();  // `undo' may have taken the only design
   window.generation = celtic_grid.generation;
   double width = 0, height = 0;
   for (const CelticCell& cell : celtic_grid.cells)
@@ -521,10 +528,7 @@ void celtic_enter() {
   set_portal_vscale("celtic", par.vscale);
   set_interaction_mode(kCeltic);
   celtic_grid.present = true;
-  if (celtic_grid.cells.empty()) {
-    celtic_make_grid(4, 2, CelticShape::Rectangle);
-    celtic_grid.made_by_window = true;
-  }
+  fill_empty_board();
   execute_command("untran");
   par.vscale = window.own_zoom;
   if (window.generation != celtic_grid.generation) celtic_show_new_grid();

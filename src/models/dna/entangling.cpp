@@ -46,6 +46,7 @@ std::string phrase_of_installation() {
 }
 
 void set_phrase(const CommandWords& line) {
+  if (line.count() > 2) return report_message("!a pass phrase with blanks needs quotes");
   if (line.count() == 2) state.phrase = line.word(2);
   output_text(state.phrase->empty() ? "No pass phrase is set.\n" : "A pass phrase is set.\n");
 }

@@ -82,6 +82,10 @@ TEST(CelticWindow, ALookAtItsPageMakesNoDesign) {
   EXPECT_NE(screen.type("celt diagram").find("12 crossings"), std::string::npos);
   screen.drag("Control Panel", x, y, x + int(8 * unit), y);
   EXPECT_EQ(screen.type("celt diagram").find("12 crossings"), std::string::npos) << "another number of columns";
+
+  Screen fresh;
+  fresh.type("torus 2 3 30\nload " + screen.folder() + "/b.k\npanel set CELTIC");
+  EXPECT_NE(fresh.type("undo").find("10 crossings"), std::string::npos) << "the board is never empty";
 }
 
 TEST(CelticWindow, TheBoardShowsTheKnotThatIsCopied) {

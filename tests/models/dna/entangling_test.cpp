@@ -48,6 +48,7 @@ TEST_F(Entangling, CountsTrials) {
 
 TEST_F(Entangling, ThePhraseGoesOnlyIntoFilesOfItsOwner) {
   EXPECT_EQ(type("entangling -password \"much secret\""), "A pass phrase is set.\n");
+  EXPECT_EQ(type("entangling -password more secret"), "*** a pass phrase with blanks needs quotes\n");
   type("entangling -pinfo info");
   EXPECT_EQ(read_file("info"), "0 0\nmuch secret\n");
   struct stat facts {};
