@@ -114,10 +114,6 @@ void bptriad_draw() {
   if (std::exchange(greys, anaglyph_greys) != anaglyph_greys) axes_list.invalidate(), atoms_changed();
   glPushAttrib(GL_ENABLE_BIT | GL_LIGHTING_BIT | GL_CURRENT_BIT);
   use_material(kBoxMaterial);
-  if (settings.fancy) {
-    glColorMaterial(GL_FRONT_AND_BACK, GL_AMBIENT_AND_DIFFUSE);
-    glEnable(GL_COLOR_MATERIAL);
-  }
   for (int b = 0, k = 0, end = std::min(link.bead_count, int(triads.size())); b < end; ++b) {
     while (b > link.component[k].last) ++k;
     if (link.component[k].hidden()) continue;

@@ -169,6 +169,9 @@ bool draw_base_shape(int label) {
   if (label < 0 || label >= std::ssize(bases) || bases[label].atoms.empty()) return false;
   const BaseShape& base = bases[label];
   bases[label].list.draw([&base] {
+    glPushAttrib(GL_ENABLE_BIT | GL_LIGHTING_BIT | GL_CURRENT_BIT);  // slabs keep their own colour
+    glColorMaterial(GL_FRONT_AND_BACK, GL_AMBIENT_AND_DIFFUSE);
+    glEnable(GL_COLOR_MATERIAL);
     for (const PlacedAtom& placed : base.atoms) {
       if (placed.label < 0 || placed.label >= std::ssize(atoms) || !atoms[placed.label]) continue;
       glPushMatrix();
@@ -176,6 +179,7 @@ bool draw_base_shape(int label) {
       draw_atom(*atoms[placed.label]);
       glPopMatrix();
     }
+    glPopAttrib();
   });
   return true;
 }

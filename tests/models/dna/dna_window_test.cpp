@@ -16,6 +16,12 @@ TEST(DnaWindow, BasePairsAndLoopsAreShown) {
   screen.type("dna txt");
   EXPECT_GT(different_pixels(atoms, screen.picture()), 500);
 
+  screen.type("dna txt\ndna atom 1\ndna atom 0 0 0 1 0\ndna base 1\ndna base 0 -");  // invisible atoms for A
+  const Picture beside_green = screen.picture();
+  EXPECT_GT(beside_green.drawn(), 1000);
+  screen.type("dna atom 0 0 1 0 0");
+  EXPECT_EQ(different_pixels(beside_green, screen.picture()), 0) << "the slabs of the others keep their colour";
+
   screen.type("mode s\nunknot 20");
   const Picture unknot = screen.picture();
   screen.type("dna sequence ATGC\ndna txt\nunknot 20");
