@@ -1,6 +1,7 @@
 #include "models/dna/dna_loops.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "command/reset.h"
 #include "construct/links/lines.h"
@@ -142,8 +143,9 @@ void loops_turn(const Frame& frame, int first, int last) {
   if (dna.type && mirror && first == 0 && last == link.bead_count - 1) dna.mirrored = !dna.mirrored;
 }
 
-/// The one that brings these points of the unit sphere nearest to the places.
-DnaPose nearest_pose(std::array<Vector3, 4> known, std::array<Vector3, 4> found) {
+/// The one that brings these points of the unit sphere nearest to the places. Where they have drifted apart, the sphere
+/// becomes no larger than this.
+DnaPose nearest_pose(std::array<Vector3, 4> known, std::array<Vector3, 4> found, double largest) {
   const double side = dna.mirrored ? -1 : 1;  // a mirror image is the opposite of a turned one
   for (Vector3& p : known) p = side * p;
   const auto take_middle = [](std::array<Vector3, 4>& points) {
@@ -175,7 +177,7 @@ DnaPose nearest_pose(std::array<Vector3, 4> known, std::array<Vector3, 4> found)
   double radius = system.values[best] / size;
   bool fits = true;
   for (int i = 0; i < 4; ++i) fits = fits && vec_dist(found[i], radius * turned(known[i])) < 0.01 * radius;
-  if (!fits) radius = std::min(utility_sphere.radius, radius);  // they drift apart
+  if (!fits) radius = std::min(largest, radius);
   return {{found_middle - radius * turned(known_middle), radius},
           {side * turned(kAxisX), side * turned(kAxisY), side * turned(kAxisZ)},
           {},
@@ -291,8 +293,9 @@ std::optional<DnaPose> dna_pose_of_moved_loops(int type) {
   const auto& [first, second] = dna_loops_of(type);
   const std::array<std::array<int, 2>, 2> ends = ends_as_made();
   const Vector3* const p = link.position.data();
+  // The loops alone tell the size: it decides how they are joined, which scaling must not change.
   DnaPose pose = nearest_pose({first.from.at, first.to.at, second.from.at, second.to.at},
-                              {p[ends[0][0]], p[ends[0][1]], p[ends[1][0]], p[ends[1][1]]});
+                              {p[ends[0][0]], p[ends[0][1]], p[ends[1][0]], p[ends[1][1]]}, HUGE_VAL);
   pose.ends = ends;
   return pose;
 }
@@ -306,7 +309,7 @@ std::optional<DnaPose> dna_pose_on_show() {
     if (bead < 0) return {};
     found[i] = link.position[bead];
   }
-  return nearest_pose({dna.t.at, dna.u.at, dna.v.at, dna.w.at}, found);
+  return nearest_pose({dna.t.at, dna.u.at, dna.v.at, dna.w.at}, found, utility_sphere.radius);
 }
 
 void dna_add_component(std::vector<Vector3> points) {

@@ -161,8 +161,9 @@ TEST_F(DnaLoops, RelaxedLoopsRecombineWhereverTheyAre) {
   type("ldna 20000");
   for (const auto& [fetch, circles] : {std::pair(kFetchInverse, 1), {kFetchDirect, 2}}) {
     double length = 0;
-    for (const char* move : {"about y 0", "about y 90", "about y 180", "translate 30 0 0", "reflect x", "revbeads 0",
-                             "reflect y; save moved.k; load moved.k", "revbeads 1; save |moved; load |moved"}) {
+    for (const char* move :
+         {"about y 0", "about y 90", "about y 180", "translate 30 0 0", "sphere 2", "reflect x", "revbeads 0",
+          "reflect y; save moved.k; load moved.k", "revbeads 1; save |moved; load |moved"}) {
       dna_panel_action(fetch);
       link.position[0] *= 1.2;  // an end that has drifted
       type(std::string(move) + "\nldna post");
