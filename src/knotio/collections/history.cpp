@@ -77,9 +77,9 @@ void retrieve_history(int index) {
   const Kept busy(retrieving, true);
   if (entry.panel) set_panel(entry.panel, entry.subpanel);
   if (entry.is_knot) {
-    snapshot_restore(entry.line.text());
+    const bool found = snapshot_restore(entry.line.text());
     set_interaction_mode(kViewing);
-    if (entry.prepare) entry.prepare();
+    if (found && entry.prepare) entry.prepare();
   } else {
     if (entry.prepare) entry.prepare();
     entry.line.run_at_click();

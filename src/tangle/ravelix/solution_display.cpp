@@ -304,7 +304,8 @@ void tsolver_get(const CommandWords& line) {
       std::ranges::find_if(quadrants, [&](const Quadrant& q) { return match_abbrev_nocase(line.word(2), q.word); });
   if (quadrant == quadrants.end()) {
     report_messagef("!unknown option `%s', choose from ul ur ll lr", line.word(2).c_str());
-  } else if (tangle_solver.num_solutions == 0 || quadrant->content.bead_count == 0) {
+  } else if (tangle_solver.num_solutions == 0 || quadrant->content.bead_count == 0 ||
+             !snapshot_exists(quadrant->snapshot)) {  // a reset has forgotten it
     report_message("!Nothing to get.");
   } else {
     const bool left = (quadrant - quadrants.begin()) % 2 == 0;
