@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 
 #include "core/link.h"
 #include "core/output.h"
@@ -172,9 +173,16 @@ void clk_sfreeze(const CommandWords&) {
   const EdgeMap map(*main_engine);
   for_each_cylinder([&](int bead, int) {
     if (link.position[bead].x > side || link.position[link.next[bead]].x > side) return;
-    const int e = map.starting_at(site_of_bead(bead) + main_engine->offset);
+    const IntVector3 site = site_of_bead(bead), way = site_of_bead(link.next[bead]) - site;
+    int e = map.starting_at(site + main_engine->offset);
     if (e < 0) return report_messagef("!no edge found starting at bead %d", bead);
+    const Direction direction = main_engine->edges[e].direction;
     freezeEdge(*main_engine, e);
+    for (int more = std::abs(way.x + way.y + way.z) - 1; more > 0; --more) {  // between corners lie several edges
+      e = main_engine->next(e);
+      if (main_engine->edges[e].direction != direction) break;
+      freezeEdge(*main_engine, e);
+    }
     if (par.verbose) output_textf("clk efreeze %d\n", bead);
   });
 }

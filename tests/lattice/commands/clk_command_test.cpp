@@ -258,6 +258,7 @@ TEST_F(ClkCommand, SitesAreThoseOfTheBeadsWhereverTheLinkIs) {
                             "clk load 3.1\nshift 4\nclk efreeze 18"})
     EXPECT_EQ(frozen(lines), wanted) << lines;
   EXPECT_EQ(frozen("clk centre on\nclk load 3.1\nclk sfreeze").size(), 8u);
+  EXPECT_EQ(frozen("clk equilateral off\nclk news EEEENNNNWWWWSSSS\nclk sfreeze").size(), 4u) << "a whole side";
 }
 
 TEST_F(ClkCommand, CornersAloneAreCombinedToo) {
