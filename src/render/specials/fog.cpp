@@ -118,7 +118,7 @@ FogFromElsewhere::~FogFromElsewhere() {
 
 void register_fog() {
   register_command("fog", fog_command);
-  on_draw(DrawStep::Prepare, [] {
+  on_draw(DrawStep::BeforeScene, [] {
     if (glIsEnabled(GL_FOG)) use_fog_colour();
   });
   add_reset_hook(ResetStep::DrawSwitches, [] {
