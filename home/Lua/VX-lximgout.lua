@@ -10,13 +10,11 @@ local tiles = os.tmpname () .. '.ppm'
 commandVX ('imtile', tiles, tostring (luxoNumTiles))
 
 local drawn = io.open (tiles, 'rb')
-local status, output = 1, 'the tiles were not drawn'
-if drawn then
-  drawn:close ()
-  local converter = convertPath == 'not set' and 'convert' or convertPath
-  status, output = runVX (converter, tiles, '-resize', 'x' .. luxoImageHeight,
-                          '-units', 'PixelsPerInch', '-density', tostring (luxoImageDPI), 'png:' .. luxoFilename)
-end
+if not drawn then error ('no picture was written: the tiles were not drawn', 0) end
+drawn:close ()
+local converter = convertPath == 'not set' and 'convert' or convertPath
+local status, output = runVX (converter, tiles, '-resize', 'x' .. luxoImageHeight,
+                              '-units', 'PixelsPerInch', '-density', tostring (luxoImageDPI), 'png:' .. luxoFilename)
 os.remove (tiles)
 if status ~= 0 then
   error ('no picture was written. ' .. output .. '\nThe command "lximgout -path" sets the converter.', 0)
