@@ -24,6 +24,7 @@
 #include "render/draw/swept_tube.h"
 #include "render/draw/tube_geometry.h"
 #include "render/draw/tube_mesh.h"
+#include "render/specials/coloured_beads.h"
 
 namespace vortikal {
 
@@ -141,6 +142,7 @@ TubeKind shown_tubes() {
   return (knot_drawing_mode & (kTubeLayer | kTubeMeshLayer)) == kTubeMeshLayer ? TubeKind::Mesh : TubeKind::Smooth;
 }
 void tell_own_letters(const char* letters) {
+  if (beads_are_coloured()) return report_message("!this file can't follow the colours and radii of `cbc'");
   if (!scene_goes_by_letters()) return;
   for (int k = 0; k < link.component_count; ++k) {
     const ComponentRecord& c = link.component[k];

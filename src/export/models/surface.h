@@ -29,7 +29,8 @@ void tell_rounded_corners(TubeKind kind = TubeKind::Smooth, bool strings = false
 /// For whoever writes what is on show.
 bool view_shows_tubes();
 TubeKind shown_tubes();
-/// Tells the user when components are drawn by letters of their own that the file can't follow, one of these.
+/// Tells the user when components are drawn by letters of their own that the file can't follow, one of these, or when
+/// `cbc` draws them all.
 void tell_own_letters(const char* letters);
 
 using QuadUse = std::function<void(const TubeQuad&)>;

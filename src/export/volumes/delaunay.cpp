@@ -237,12 +237,12 @@ void take_slivers_off_hull(std::vector<Triangle>& triangles, const std::vector<V
   triangles = std::move(left);
 }
 
+/// Reckoned from the first point, so that neither the size of the link nor its place matters.
 std::optional<Vector3> circumcenter(const Vector3& a, const Vector3& b, const Vector3& c) {
-  const double d = 2 * (a.x * (b.y - c.y) + b.x * (c.y - a.y) + c.x * (a.y - b.y));
-  if (!(std::fabs(d) >= 1e-10)) return {};
-  const double aa = a.x * a.x + a.y * a.y, bb = b.x * b.x + b.y * b.y, cc = c.x * c.x + c.y * c.y;
-  return Vector3{(aa * (b.y - c.y) + bb * (c.y - a.y) + cc * (a.y - b.y)) / d,
-                 (aa * (c.x - b.x) + bb * (a.x - c.x) + cc * (b.x - a.x)) / d, 0};
+  const Vector3 p = b - a, q = c - a;
+  const double pp = p.x * p.x + p.y * p.y, qq = q.x * q.x + q.y * q.y, d = 2 * (p.x * q.y - p.y * q.x);
+  if (!(std::fabs(d) > 1e-10 * std::max(pp, qq))) return {};
+  return Vector3{a.x + (q.y * pp - p.y * qq) / d, a.y + (p.x * qq - q.x * pp) / d, 0};
 }
 
 /// Where a ray meets the sides of the box that lie ahead.

@@ -48,6 +48,7 @@ TEST(Delaunay, NoCircleHoldsAPointAndTheHullIsFilled) {
   }
   EXPECT_TRUE(delaunay_triangles({{0, 0, 0}, {1, 0, 0}}).empty());
   EXPECT_TRUE(delaunay_triangles({{0, 0, 0}, {1, 1, 5}, {2, 2, 0}, {3, 3, 1}}).empty());
+  EXPECT_EQ(delaunay_to_voronoi({{0, 0, 0}, {1e-6, 0, 0}, {0, 1e-6, 0}}, {{0, 1, 2}}).edges.size(), 3u) << "tiny";
 }
 
 class DelaunayCommand : public Session {

@@ -110,6 +110,7 @@ TEST(SpecialWindow, BeadsWithColoursOfTheirOwn) {
             "*** no component numbered `1\n*** expecting an integer, got `x'\n*** `cbc': `x' is not a number\n"
             "cbc: unknown option `x'\n");
   EXPECT_LT(different_pixels(coloured, screen.picture()), 200);  // files round the places of beads
+  EXPECT_NE(screen.type("jvxout x").find("can't follow the colours and radii of `cbc'"), std::string::npos);
 }
 
 TEST(SpecialWindow, FogFilledLinksAndMarkers) {
