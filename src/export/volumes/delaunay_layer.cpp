@@ -90,8 +90,7 @@ void delaunay_draw() {
   const Diagrams& diagrams = present_diagrams();
   glPushAttrib(GL_ENABLE_BIT | GL_POLYGON_BIT | GL_LINE_BIT | GL_CURRENT_BIT);
   glPolygonMode(GL_FRONT_AND_BACK, GL_LINE);
-  glDisable(GL_CULL_FACE);
-  glDisable(GL_LIGHTING);
+  for (const GLenum feature : {GL_CULL_FACE, GL_LIGHTING, GL_TEXTURE_2D}) glDisable(feature);
   if (settings.vd_mode & kVoronoi) draw_voronoi(diagrams.voronoi);
   if (settings.vd_mode & kDelaunay) draw_delaunay(diagrams);
   glPopAttrib();

@@ -96,7 +96,9 @@ void draw_slab() {
   glEnd();
 }
 void draw_axes() {
+  glPushAttrib(GL_ENABLE_BIT);
   glDisable(GL_LIGHTING);
+  glDisable(GL_TEXTURE_2D);
   glBegin(GL_LINES);
   for (const Vector3& axis : {kAxisX, kAxisY, kAxisZ}) {
     const Colour seen = colour_for_both_eyes({axis.x, axis.y, axis.z});
@@ -105,7 +107,7 @@ void draw_axes() {
     glVertex3d(axis.x, axis.y, axis.z);
   }
   glEnd();
-  glEnable(GL_LIGHTING);
+  glPopAttrib();
 }
 
 void bptriad_draw() {

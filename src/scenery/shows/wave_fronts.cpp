@@ -107,6 +107,7 @@ void wavefront_draw() {
   vec_unit_perp(u, v, towards);
   glPushAttrib(GL_ENABLE_BIT | GL_CURRENT_BIT | GL_COLOR_BUFFER_BIT);
   glDisable(GL_LIGHTING);
+  glDisable(GL_TEXTURE_2D);
   if (settings.blending) {
     glEnable(GL_BLEND);
     glBlendFunc(GL_ONE, GL_ONE);

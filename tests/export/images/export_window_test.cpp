@@ -108,6 +108,10 @@ TEST(ExportWindow, TiledPicturesAndDiagramsShowTheView) {
   screen.type("delaunay vedge 100\ndelaunay mode dv");
   EXPECT_GT(triangles, 500);
   EXPECT_GT(screen.picture().drawn(), triangles);
+  const Picture lines = screen.picture();
+  screen.type("texture checker; texture on");
+  EXPECT_EQ(different_pixels(lines, screen.picture()), 0) << "a texture is for surfaces";
+  screen.type("texture off");
 
   // What spins fast is whole in a picture of many tiles.
   screen.type("mode s; hide 0; hide energy; txt off; scenery on; scenery scale 3; scenery offset 1 0 0");
