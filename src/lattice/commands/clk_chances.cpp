@@ -157,10 +157,11 @@ void set_frozen(const CommandWords& line, bool freeze) {
 }
 void clk_efreeze(const CommandWords& line) {
   if (nuthin_loaded()) return;
-  IntVector3 site{line.integer(1), line.integer(2), line.integer(3)};
+  IntVector3 site = site_at(line.vector(1));
   if (line.count() == 1) {
-    if (!valid_bead(site.x)) return report_messagef("!hilarious choice of `%d' for bead number, ignoring", site.x);
-    site = site_of_bead(site.x);
+    const int bead = line.integer(1);
+    if (!valid_bead(bead)) return report_messagef("!hilarious choice of `%d' for bead number, ignoring", bead);
+    site = site_of_bead(bead);
   }
   const int e = clk_get_edge(*main_engine, site);
   if (e < 0) return report_messagef("!no edge found starting at (%d, %d, %d)", site.x, site.y, site.z);

@@ -8,6 +8,7 @@
 #include "dynamics/measures/data_recording.h"
 #include "lattice/commands/clk_options.h"
 #include "lattice/commands/settings.h"
+#include "lattice/commands/shown_knot.h"
 #include "lattice/engine/checks.h"
 #include "lattice/engine/sites.h"
 
@@ -115,6 +116,8 @@ void clk_test(const CommandWords&) {
 void clk_vxinfo(const CommandWords& line) {
   if (nuthin_loaded()) return;
   if (!line.count()) return report_message("!needs a filename");
+  refill_after_edits();
+  if (site_at(kOrigin) != IntVector3{}) engine_follows_centring();  // the table tells the places of the view
   const std::string& name = line.word(1);
   clk_verbose_knot_path_info(*main_engine, name)
       ? output_textf("detailed knot path information written to file `%s'\n", name.c_str())
@@ -126,9 +129,10 @@ void clk_distance(const CommandWords& line) {
   if (line.count() != 6) return report_message("!requires six coordinate values");
   int edges[2];
   for (int i = 0; i < 2; ++i) {
-    const IntVector3 site{line.integer(3 * i + 1), line.integer(3 * i + 2), line.integer(3 * i + 3)};
-    edges[i] = clk_get_edge(*main_engine, site);
-    if (edges[i] < 0) return report_messagef("!no edge starting at (%d, %d, %d)", site.x, site.y, site.z);
+    const Vector3 place = line.vector(3 * i + 1);
+    edges[i] = clk_get_edge(*main_engine, site_at(place));
+    const IntVector3 shown = ivec_from_vec(place);
+    if (edges[i] < 0) return report_messagef("!no edge starting at (%d, %d, %d)", shown.x, shown.y, shown.z);
   }
   const int steps = clk_arc_distance(*main_engine, edges[0], edges[1]);
   steps == kOtherComponent ? output_text("inf\n") : output_textf("%d\n", steps);

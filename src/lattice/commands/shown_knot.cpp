@@ -323,6 +323,18 @@ LatticeFrame lattice_frame() {
   return frame;
 }
 
+IntVector3 site_at(const Vector3& place) {
+  if (!main_engine || !lattice.auto_centre || !main_engine->recentres) return ivec_from_vec(place);
+  // Centring may show the sites half a step below whole numbers, which then mean them, too.
+  constexpr double kJustOverHalf = 0.51;
+  const LatticeFrame frame = lattice_frame();
+  const Vector3 from_origin = place - frame.origin;
+  const auto along = [&](const Vector3& axis) {
+    return std::ceil(vec_dot(from_origin, axis) / vec_length2(axis) - kJustOverHalf);
+  };
+  return ivec_from_vec({along(frame.x), along(frame.y), along(frame.z)});
+}
+
 void register_shown_knot() {
   Belonging kind = bead_values<beads>();
   kind.forget = forget_beads;

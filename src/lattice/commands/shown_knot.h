@@ -34,6 +34,8 @@ struct LatticeFrame {
   Vector3 operator()(const Vector3& site) const { return origin + site.x * x + site.y * y + site.z * z; }
 };
 LatticeFrame lattice_frame();
+/// The centred site that is meant by a place which a user has read off the link.
+IntVector3 site_at(const Vector3& place);
 
 void register_shown_knot();
 

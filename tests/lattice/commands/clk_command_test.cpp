@@ -4,6 +4,7 @@
 
 #include "core/link.h"
 #include "core/numbers.h"
+#include "core/output.h"
 #include "dynamics/measures/shape_measures.h"
 #include "lattice/commands/settings.h"
 #include "lattice/engine/news.h"
@@ -258,6 +259,11 @@ TEST_F(ClkCommand, SitesAreThoseOfTheBeadsWhereverTheLinkIs) {
                             "clk load 3.1\nshift 4\nclk efreeze 18"})
     EXPECT_EQ(frozen(lines), wanted) << lines;
   EXPECT_EQ(frozen("clk centre on\nclk load 3.1\nclk sfreeze").size(), 8u);
+  for (const char* lines : {"clk load 3.1", "clk centre on\nclk load 3.1\nclk step 20000"}) {
+    type(std::string("clk init\n") + lines);  // with jitter
+    const Vector3 a = link.position[0], b = link.position[5];
+    EXPECT_EQ(type(text_printf("clk distance %.3f %.3f %.3f %.3f %.3f %.3f", a.x, a.y, a.z, b.x, b.y, b.z)), "5\n");
+  }
   EXPECT_EQ(frozen("clk equilateral off\nclk news EEEENNNNWWWWSSSS\nclk sfreeze").size(), 4u) << "a whole side";
 }
 
