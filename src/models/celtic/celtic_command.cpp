@@ -1,5 +1,6 @@
 #include "models/celtic/celtic_command.h"
 
+#include <cctype>
 #include <cmath>
 #include <optional>
 #include <string>
@@ -65,10 +66,12 @@ void celtic_show(const CommandWords& line) {
   constexpr std::string_view kLetters = "pstbikn";
   if (line.count() == 1) return;
   int mask = 0;
-  if (line.count() == 2 && line.kind(2) == kInteger) {
+  const std::string& word = line.word(2);
+  const bool is_letter = word.size() == 1 && std::isalpha((unsigned char)word[0]);  // t and n would be true and no
+  if (line.count() == 2 && !is_letter && parse_value(word).kind == kInteger) {
     mask = line.integer(2);
   } else {
-    for (const char letter : line.word(2)) {
+    for (const char letter : word) {
       const std::size_t bit = kLetters.find(letter);
       if (bit == kLetters.npos) return report_messagef("unknown value `%c'", letter);
       mask |= 1 << bit;

@@ -37,7 +37,7 @@ struct CelticColours {
   Colour primary{0, 0.4, 0.4}, primary_hover{0, 1, 1}, primary_break{1, 0.6, 0};
   Colour secondary{0.2, 0.2, 0.2}, secondary_hover{1, 1, 1}, secondary_break{1, 0, 0};
   Colour tertiary{0, 0.5, 0};
-  Colour path{1, 1, 1};  ///< tints the strands, which have colours of their own
+  Colour path{1, 1, 1};  ///< of all strands; white: each has its own
   Colour background{0.2667, 0.2667, 0.2667};
 };
 extern CelticColours celtic_colours;

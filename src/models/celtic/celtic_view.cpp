@@ -177,9 +177,10 @@ void draw_numbers() {
   }
 }
 
+/// Every strand has a colour of its own until the user chooses one for all.
 void set_path_colour(const CelticPath& path) {
-  const Colour& tint = celtic_colours.path;
-  glColor3d(path.colour.red * tint.red, path.colour.green * tint.green, path.colour.blue * tint.blue);
+  const Colour& chosen = celtic_colours.path;
+  set_colour(chosen == CelticColours().path ? path.colour : chosen);
 }
 
 void draw_path_lines() {

@@ -2,6 +2,7 @@
 #include <cmath>
 #include <numeric>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "core/link.h"
@@ -139,6 +140,10 @@ TEST_F(Celtic, ReportsAndRefusals) {
   EXPECT_EQ(link.bead_count, 72);
   EXPECT_EQ(type("celt show pk\ncelt show px"), "unknown value `x'\n");
   EXPECT_EQ(celtic_settings.show, 33);
+  for (const auto& [word, layers] : {std::pair{"off", 0}, {"t", 4}, {"n", 64}, {"43", 43}}) {
+    type(std::string("celt show ") + word);
+    EXPECT_EQ(celtic_settings.show, layers) << word;
+  }
   const int generation = celtic_grid.generation;
   for (const char* line :
        {"celt", "celt grid 0", "celt grid 1000 1000", "celt cgrid 2", "celt box 0 1 1", "celt active x.x",

@@ -99,6 +99,10 @@ TEST(CelticWindow, TheBoardShowsTheKnotThatIsCopied) {
   EXPECT_EQ(screen.type("id"), knot);
   EXPECT_LT(different_pixels(before, screen.picture(window)), 100);
 
+  screen.type("celt colour kp blue");
+  const Picture blue = screen.picture(window);
+  EXPECT_GT(std::count(blue.pixels.begin(), blue.pixels.end(), std::array<std::uint8_t, 3>{0, 0, 255}), 1000);
+
   // The near side of a box stays in view.
   screen.type("celt show s\ncelt box 3 2 2\ncelt click 0 .5\ncelt show b");
   EXPECT_GT(screen.picture(window).drawn(), 100);
