@@ -60,7 +60,7 @@ bool fits_box(const Box& box) {
   const Vector3 extent = box.high - box.low;
   const int most[] = {lattice_size.x - 2, lattice_size.y - 2, lattice_size.z - 2};
   for (int axis = 0; axis < 3; ++axis)
-    if (!(extent[axis] <= most[axis])) {
+    if (!(extent[axis] < most[axis] + 0.5)) {  // there may be some jitter
       report_messagef("!too big (%.0f) in the %c-direction, maximum is %d!", extent[axis], "xyz"[axis], most[axis]);
       return false;
     }
@@ -164,9 +164,11 @@ bool recentre_knot_in_lattice(CubicLatticeKnot& engine) {
   const LatticeBox box = clk_get_extent(engine);
   const IntVector3 extent = box.extent();
   if (extent.x > engine.size.x - 2 || extent.y > engine.size.y - 2 || extent.z > engine.size.z - 2) return false;
+  const IntVector3 centre = middle_of(box);
+  if (engine.offset == middle_site(engine.size) - centre) return true;  // which a knot that fills the box asks often
   clk_mark_vertices(engine, 0);
   engine.for_each_edge([&](int e) { engine.edges[e].start -= engine.offset; });
-  init_lattice(engine, middle_of(box));
+  init_lattice(engine, centre);
   return true;
 }
 
