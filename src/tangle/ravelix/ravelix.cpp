@@ -153,6 +153,7 @@ void tsolver_command(const CommandWords& line) {
   tangle_solver.A = A, tangle_solver.B = B, tangle_solver.Z = Z, tangle_solver.V = V;
   set_tangle_solver2_button();
   update_control_panel();
+  if (!tangle_solver.solvable) return report_message("!A and B must be relatively prime, and so must Z and V");
   solve_tangle_equation2();
 }
 

@@ -118,6 +118,9 @@ bool graph_of_shortest_paths(Graph& graph) {
   if (graph.flags & kSlotNumbers) {
     if (std::min(p1, q1) < 0 || std::max(p1, q1) >= kKnotSlots)
       return errorAbort(text_printf("bad value of %d for knot index", p1 < 0 || p1 >= kKnotSlots ? p1 : q1));
+    // Numbers drawn by chance may name an empty slot, which stands for the next knot; the last slot has one.
+    for (int* slot : {&p1, &q1})
+      while (list[*slot].p == 0) ++*slot;
     const KnotSlot a = list[p1], b = list[q1];
     graph.numbers = {a.p, a.q, b.p, b.q};
   }

@@ -103,7 +103,7 @@ TEST_F(RavelixCommand, BrowsesRound) {
   EXPECT_EQ(tangle_solver.N, count - 1);
   tsolver_browse(0);
   EXPECT_EQ(tangle_solver.N, 0);
-  type("tsolver 2 4 3 1");
+  EXPECT_TRUE(has(type("tsolver 2 4 3 1"), "must be relatively prime"));
   EXPECT_FALSE(tangle_solver.solvable);
   EXPECT_FALSE(tangle_solver.can_browse);
   type("Debug = 2\ntsolver 1 1 5 2\nDebug = 0");
@@ -231,6 +231,7 @@ TEST_F(RavelixCommand, FindsTheShortestPathsBetweenKnots) {
   type("ravelix 3drpath neighbours 1 10");
   EXPECT_TRUE(has(read_file(".Vortikal/__3drpImages00.vxc"), "\n% neigh001-10\n% 3 1\n"));
   EXPECT_NE(type("ravelix 3drpath shortest 5 2 5 3").find("non rat r found"), std::string::npos);
+  EXPECT_TRUE(has(type("ravelix 3drpath shortest 240 0"), "#277 and #0")) << "an empty slot";
 
   const SecureScope secure(2);
   EXPECT_EQ(type("ravelix 3drpath shortest 1 1 5 3"), "*** not allowed: this line may not use `ravelix 3drpath'\n");
