@@ -172,6 +172,7 @@ void output_knot_to_STL(const CommandWords& line) {
   output_textf("Vertex_StL = %f * [Vertex_VX - (%f, %f, %f)], using margin of %f VX units.\n", settings.StL_scale,
                StL_offset.x, StL_offset.y, StL_offset.z, settings.StL_margin);
   const WithoutGlasses colours;
+  tell_own_letters("cbBx");
   tell_rounded_corners();
   const SmartTwists twists(true);
   StlFile model(file, StL_offset);

@@ -110,7 +110,8 @@ TEST(SpecialWindow, BeadsWithColoursOfTheirOwn) {
             "*** no component numbered `1\n*** expecting an integer, got `x'\n*** `cbc': `x' is not a number\n"
             "cbc: unknown option `x'\n");
   EXPECT_LT(different_pixels(coloured, screen.picture()), 200);  // files round the places of beads
-  EXPECT_NE(screen.type("jvxout x").find("can't follow the colours and radii of `cbc'"), std::string::npos);
+  for (const char* line : {"jvxout x", "stlout x"})
+    EXPECT_NE(screen.type(line).find("can't follow the colours and radii of `cbc'"), std::string::npos) << line;
 }
 
 TEST(SpecialWindow, FogFilledLinksAndMarkers) {
