@@ -80,7 +80,7 @@ void show_shortest() {
 bool save_shorter(int smallest, const char* message) {
   if (link.bead_count < smallest || link.bead_count >= lattice.best) return false;
   lattice.best = link.bead_count;
-  lattice.shortest = std::min(lattice.shortest, lattice.best);
+  lattice.shortest = std::min(lattice.shortest, main_engine->edges_in_use);
   lattice.target = std::min(lattice.target, lattice.best - 2);
   snapshot_store("min");
   output_textf(message, lattice.best, lattice.shortest, lattice.target);

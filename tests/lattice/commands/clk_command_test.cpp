@@ -112,7 +112,7 @@ TEST_F(ClkCommand, AnyLinkSnapsToTheLattice) {
 }
 
 TEST_F(ClkCommand, TheButtonsTakeAnyLinkAndShortenIt) {
-  for (const char* made : {"conway 8*", "torus 2 5 1000", "tangle 3"}) {
+  for (const char* made : {"conway 8*", "torus 2 5 1000", "torus 2 3 10000", "tangle 3"}) {
     type(made);
     const std::string determinant = type("jitter .001\ndet");
     EXPECT_EQ(type("<bfacf/take-link.vxc").find("***"), std::string::npos) << made;
