@@ -260,10 +260,10 @@ void worm_segment_set(const CommandWords& line) {
   if (count != 2 && count != 5 && count != 6) return report_message("!Inappropriate use of `worm' command!");
   const bool all = count == 5 && match_abbrev(line.word(2), "all");
   const int first = all ? 0 : line.integer(2);
-  const Worm* const worm = worm_at(first);
+  Worm* const worm = worm_at(first);
   if (!worm) return report_messagef("!No worm segment with ID `%d'.", first);
   if (count == 2) {
-    const double* angles = angles_at_bead(first, 0);
+    const auto& angles = worm->segments[first - worm->first_bead].angles;
     return output_textf("worm segment #%d: theta = %f, phi = %f, tau = %f\n", first, angles[0] / kDegree,
                         angles[1] / kDegree, angles[2] / kDegree);
   }
@@ -271,7 +271,7 @@ void worm_segment_set(const CommandWords& line) {
   const int last = all ? end : count == 5 ? first : std::clamp(line.integer(3), first, end);
   const Vector3 angles = kDegree * line.vector(count - 2);
   for (int bead = first; bead <= last; ++bead)
-    for (int i = 0; i < 3; ++i) angles_at_bead(bead, 0)[i] = angles[i];
+    worm->segments[bead - worm->first_bead].angles = {angles.x, angles.y, angles.z};
   worm_embed_all();
 }
 
@@ -297,8 +297,10 @@ void worms_follow(int, const NewBeadNumber& number) {
       if (worm.first_bead < 0 || number(old + i) != worm.first_bead + i) return false;
     return true;
   };
-  for (std::vector<Worm>* const list : {&worms, &embedded})
+  for (std::vector<Worm>* const list : {&worms, &embedded}) {
     std::erase_if(*list, [&](Worm& worm) { return !follows(worm); });
+    std::ranges::sort(*list, {}, &Worm::first_bead);  // in the order of their components, as files have them
+  }
 }
 
 void set_choice(Choice& choice, const CommandWords& line) {
