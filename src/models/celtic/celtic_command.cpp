@@ -152,21 +152,20 @@ void debug_option(const CommandWords& line) {
 }
 
 void celtic_colour(const CommandWords& line) {
-  if (line.count() < 3)
+  CelticColours& c = celtic_colours;
+  const OptionWord<Colour*> names[] = {
+      {"p", &c.primary},          {"ph", &c.primary_hover},   {"pb", &c.primary_break}, {"s", &c.secondary},
+      {"sh", &c.secondary_hover}, {"sb", &c.secondary_break}, {"t", &c.tertiary},       {"kp", &c.path},
+      {"bg", &c.background}};
+  const auto* const colour = find_option(names, line.word(2), match_whole);
+  if (line.count() < 3 || !colour)
     return output_text(
         "usage: celtic colour WHICH COLOUR_NAME\n"
         "       where WHICH is one of p ph pb s sh sb t kp bg\n"
         "       p == primary, s == secondary, t == tertiary\n"
         "       h == hover, b == breakline\n"
         "       kp == knot path, bg = background\n");
-  const std::optional<ColourSpec> spec = parse_colour_spec(line.word(3));
-  if (!spec) return;
-  CelticColours& c = celtic_colours;
-  const OptionWord<Colour*> names[] = {
-      {"p", &c.primary},          {"ph", &c.primary_hover},   {"pb", &c.primary_break}, {"s", &c.secondary},
-      {"sh", &c.secondary_hover}, {"sb", &c.secondary_break}, {"t", &c.tertiary},       {"kp", &c.path},
-      {"bg", &c.background}};
-  if (const auto* const colour = find_option(names, line.word(2), match_whole))
+  if (const std::optional<ColourSpec> spec = parse_colour_spec(line.word(3)))
     **colour = {clamp01(spec->colour.red), clamp01(spec->colour.green), clamp01(spec->colour.blue), 1};
 }
 
