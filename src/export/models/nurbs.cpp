@@ -84,7 +84,8 @@ void write_dxf(const CommandWords& line, int extra_points, int extra_rings) {
   // The flags of the mesh: closed along the strand 1, smooth 4, a mesh 16, closed around the tube 32.
   if (!net->v_closed) *head = string_replace_all(*head, " 70\n53\n", " 70\n52\n");
   file.write(*head);
-  nurbs_write_dxf_mesh(file, *net, std::min(extra_points, net->nu), std::min(extra_rings, net->nv));
+  // The first rings at the end of an open tube would join its ends.
+  nurbs_write_dxf_mesh(file, *net, std::min(extra_points, net->nu), net->v_closed ? std::min(extra_rings, net->nv) : 0);
   if (file.commit()) output_textf("Data written to file `%s'.\n", name.c_str());
 }
 

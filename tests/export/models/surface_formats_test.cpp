@@ -278,6 +278,10 @@ TEST_F(SurfaceFormats, PatchesAndLinesAreWritten) {
   EXPECT_NE(read_file("kD.sdl").find("face KnotFace107 "), std::string::npos);
   EXPECT_TRUE(read_file("kM.sdl").ends_with("   instance KnotFace107();\n"));
 
+  type("unknot 10 10\nopen 0\ndxf open\nsdxf still-open 0 1");
+  EXPECT_NE(read_file("open.dxf"), "");
+  EXPECT_EQ(read_file("still-open.dxf"), read_file("open.dxf"));
+
   type("torus 2 4 40");
   for (const char* line : {"dxf no", "sdxf no", "sdl no"})
     EXPECT_NE(type(line).find("This commands only works for one component knots."), std::string::npos);
