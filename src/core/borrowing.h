@@ -9,9 +9,10 @@ namespace vortikal {
 // before `reset all`, or at one of the events that it names.
 
 enum SceneEvent : unsigned {
-  kNewLink = 1,     ///< the link is about to be replaced, or to get a construction or a file added
-  kLinkEdited = 2,  ///< it is changed in any way
-  kPageLeft = 4,    ///< the control panel shows another tab
+  kNewLink = 1,      ///< the link is about to be replaced, or to get a construction or a file added
+  kLinkEdited = 2,   ///< it is changed in any way
+  kPageLeft = 4,     ///< the control panel shows another tab
+  kLinkRelaxes = 8,  ///< its dynamics begin to run
 };
 
 /// Known by its address, so each is a constant of its module.

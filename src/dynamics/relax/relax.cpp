@@ -15,6 +15,7 @@
 #include "command/conditions.h"
 #include "command/harmless.h"
 #include "command/reset.h"
+#include "core/borrowing.h"
 #include "core/kept_beads.h"
 #include "core/link.h"
 #include "core/numbers.h"
@@ -388,7 +389,10 @@ void register_relax_commands() {
   // Leaving the mode ends the run, whoever leaves it.
   InteractionModeRecord mode;
   mode.view_mouse = true;
-  mode.enter = [] { relax_state.running = true; };
+  mode.enter = [] {
+    tell_borrower(kLinkRelaxes);
+    relax_state.running = true;
+  };
   mode.leave = [] {
     relax_state.running = false;
     set_drag_mode_hook(0);

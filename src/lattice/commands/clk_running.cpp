@@ -342,7 +342,7 @@ ClkOptions clk_run_options() {
   return kOptions;
 }
 
-const Borrower kLatticeRun{.give_back = stop_running, .ends_at = kNewLink};
+const Borrower kLatticeRun{.give_back = stop_running, .ends_at = kNewLink | kLinkRelaxes};
 
 void bfacf_set_plot() {
   static int plotted = 0;
