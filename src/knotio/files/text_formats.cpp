@@ -154,6 +154,10 @@ const TextFormat* find_format(int number) {
 IntVector3 lattice_step(const Vector3& from, const Vector3& to) {
   return ivec_from_vec(to - from);
 }
+/// Seen from the first bead of the link.
+IntVector3 lattice_place(int bead) {
+  return lattice_step(link.position[0], link.position[bead]);
+}
 constexpr char kUnsuitable[] = "!knot not suitable for this output format\nconsider doing a `translate to lattice'";
 constexpr int kLongestJump = 1'000'000;
 
@@ -179,14 +183,31 @@ std::optional<std::string> write_text_formats(int format, bool continues) {
   return (continues && found->separated ? "\n" : "") + found->content();
 }
 
+bool steps_keep_places() {
+  constexpr double kAside = 0.501;  // whole components may lie between the sites
+  for (int k = 0; k < link.component_count && link.component_count > 1; ++k) {
+    const ComponentRecord& c = link.component[k];
+    Vector3 place = link.position[0] + vec_from_ivec(lattice_place(c.first));
+    for (int b = c.first; b <= c.last; ++b) {
+      const Vector3 aside = vec_abs(link.position[b] - place);
+      if (std::max({aside.x, aside.y, aside.z}) > kAside) return false;
+      if (b < c.last) place += vec_from_ivec(lattice_step(link.position[b], link.position[b + 1]));
+    }
+  }
+  return true;
+}
+
 std::optional<std::string> build_newsud_string() {
+  if (!steps_keep_places()) {
+    report_message(kUnsuitable);
+    return std::nullopt;
+  }
   std::string out;
   for (int k = 0; k < link.component_count; ++k) {
     const ComponentRecord& c = link.component[k];
     if (k) {
       const ComponentRecord& before = link.component[k - 1];
-      const IntVector3 way =
-          lattice_step(link.position[before.closed ? before.first : before.last], link.position[c.first]);
+      const IntVector3 way = lattice_place(c.first) - lattice_place(before.closed ? before.first : before.last);
       for (int n : {way.x, way.y, way.z})
         if (n < -kLongestJump || n > kLongestJump) {
           report_message(kUnsuitable);

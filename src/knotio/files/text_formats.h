@@ -9,6 +9,9 @@ namespace vortikal {
 /// is kept apart from the last component there.
 std::optional<std::string> write_text_formats(int format, bool continues = false);
 bool is_text_format(int format);
+/// Whether the rounded steps of a link lead past its beads. Those of one that only resembles a lattice link may push
+/// the components into each other.
+bool steps_keep_places();
 /// The steps of a lattice knot as the letters N, E, W, S, U, D; nothing after a message. A single bead has none, which
 /// is told.
 std::optional<std::string> build_newsud_string();

@@ -109,7 +109,7 @@ std::optional<std::string> knot_file_content(int format) {
     const std::span<const Vector3> points(&link.position[c.first], std::size_t(c.beads()));
     if (format != kLattice)
       write_points(out, coordinates->second, points, c.closed);
-    else if (!cube_write(out, points)) {
+    else if (!cube_write(out, points) || !steps_keep_places()) {
       report_message("!bad increment seen!  this file format is for cubic lattice knots only");
       return {};
     }

@@ -1,5 +1,6 @@
 #include "lattice/engine/moves.h"
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -275,12 +276,19 @@ bool perform_move_move0_only(CubicLatticeKnot& engine) {
 void init_probabilities_q(CubicLatticeKnot& engine, bool verbose, double z, double q) {
   if (verbose) output_textf("*** initializing q_prob with S = %d, z = %f, q = %f\n", kMostQLengths, z, q);
   engine.q_probabilities.assign(kMostQLengths, {});
+  double most = 1;
   for (int n = 4; n < kMostQLengths; ++n) {
     // The ratio of the weights of two lengths; the powers themselves could overflow.
     const double up = z * z * std::pow((n + 2.0) / n, q - 1), down = z * z * std::pow(n / (n - 2.0), q - 1);
     const double plus = up / (1 + 3 * up), minus = 1 / (1 + 3 * down);
-    engine.q_probabilities[n] = {minus, (plus + minus) / 2, plus};
+    const MoveProbabilities chance(minus, (plus + minus) / 2, plus);
+    engine.q_probabilities[n] = chance;
+    most = std::max({most, chance.minus2_plus2_3, chance.zero_plus2_3, chance.plus2_4});
   }
+  // For q < 1 the ways to move an edge would have more than all chances, and the last ones too few of them.
+  if (clearly_less(1, most))
+    for (MoveProbabilities& chance : engine.q_probabilities)
+      chance = {chance.minus2 / most, chance.zero / most, chance.plus2 / most};
 }
 
 void init_plattice(CubicLatticeKnot& engine) {

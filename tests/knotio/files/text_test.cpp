@@ -1,3 +1,5 @@
+#include <filesystem>
+
 #include "core/link.h"
 #include "knotio/objects/scene.h"
 #include "render/appearance/component_colours.h"
@@ -88,6 +90,16 @@ TEST_F(KnotText, OtherProgramsGetTheirFormats) {
     EXPECT_NE(type("save -c \"" + std::string(bad) + "\"").find("set to `%.2f'"), std::string::npos);
   EXPECT_EQ(type("save -c \"%.3fmillimetres\""), "coordinate output format set to `%.3fmillime'\n");
   type("save -c \"%.15g\"");
+}
+
+TEST_F(KnotText, StepsThatWouldMoveComponentsIntoEachOtherAreNoFile) {
+  type("load mscl/5.2.1;scale 1.3");
+  for (const std::string format : {"news", "cube"}) {
+    type("save x " + format);
+    EXPECT_FALSE(std::filesystem::exists("x")) << format;
+  }
+  type("load mscl/5.2.1;translate .5 .5 .5;save x cube");
+  EXPECT_TRUE(std::filesystem::exists("x"));
 }
 
 TEST_F(KnotText, LatticeKnotsAreLetters) {

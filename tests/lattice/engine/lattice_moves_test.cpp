@@ -69,7 +69,7 @@ INSTANTIATE_TEST_SUITE_P(Lattice, ShortestKnots,
 constexpr std::pair<int, double> kPolygons[] = {{4, 3}, {6, 22}, {8, 207}, {10, 2412}, {12, 31754}, {14, 452640}};
 
 TEST_F(LatticeMoves, LengthsOfTheUnknotFollowTheFugacity) {
-  for (const double q : {1.0, 3.0}) {
+  for (const double q : {0.0, 1.0, 3.0}) {
     CubicLatticeKnot& engine = load("clk news NESW\nclk nedges 0 12\nclk z .2");  // up to 14 edges
     lattice_q = q;
     type("clk method bfacfq");
