@@ -339,9 +339,11 @@ void worm_draw_all() {
       {special_colours.colx, &Frame::u}, {special_colours.coly, &Frame::v}, {special_colours.colz, &Frame::w}};
   for (const auto& [colour, axis] : axes) {
     gl_colour_packed(colour);
-    for (const Worm& worm : worms)
+    for (const Worm& worm : worms) {
+      if (valid_bead(worm.first_bead) && link.component[component_of_bead(worm.first_bead)].hidden()) continue;
       follow(worm,
              [&, axis = axis](const Vector3& place, const Frame& frame) { emit_line(place, place + frame.*axis); });
+    }
   }
 }
 
