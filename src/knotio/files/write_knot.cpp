@@ -98,6 +98,7 @@ std::optional<std::string> knot_file_content(int format) {
     report_messagef("!bad value (%d) for save format", format);
     return {};
   }
+  const bool fits_lattice = format != kLattice || steps_keep_places();
   ByteWriter out;
   out.reserve(std::size_t(link.bead_count) * (format == kDoubles ? 24 : 12) + 1000);
   out.text(kKnotFileMagic);
@@ -109,7 +110,7 @@ std::optional<std::string> knot_file_content(int format) {
     const std::span<const Vector3> points(&link.position[c.first], std::size_t(c.beads()));
     if (format != kLattice)
       write_points(out, coordinates->second, points, c.closed);
-    else if (!cube_write(out, points) || !steps_keep_places()) {
+    else if (!cube_write(out, points) || !fits_lattice) {
       report_message("!bad increment seen!  this file format is for cubic lattice knots only");
       return {};
     }
