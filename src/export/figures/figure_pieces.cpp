@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <cstdint>
 #include <utility>
 
 #include "construct/four_d/four_d_drawing.h"
@@ -63,19 +64,60 @@ void ps_emit_quad(std::vector<psoutFragment>& fragments, const ViewFrame& seen, 
 
 // Strokes along the strands.
 
+/// The largest turn of a component at a bead, nearly in radians.
+double sharpest_turn(const ComponentRecord& c) {
+  double sharpest = 0;
+  const auto& at = link.position;
+  const int inner = c.closed ? 0 : 1;
+  for (int b = c.first + inner; b <= c.last - inner; ++b)
+    sharpest = std::max(sharpest, vec_dist(vec_unit(at[b] - at[link.prev[b]]), vec_unit(at[link.next[b]] - at[b])));
+  return sharpest;
+}
+
+/// An edge that runs towards the viewer is a point of the figure, where the strand turns from the edge before it to the
+/// one behind it. The depth changes close to that corner only, where no other strand passes.
+std::vector<Vector3> turn_at_edges_towards_viewer(const std::vector<Vector3>& beads, bool closed, double reach) {
+  const int n = int(beads.size());
+  const auto towards_viewer = [&](int i) {
+    const Vector3 edge = beads[(i + 1) % n] - beads[i % n];
+    return std::hypot(edge.x, edge.y) < 0.02 * std::fabs(edge.z);
+  };
+  int start = 0;
+  while (closed && start < n && towards_viewer(start + n - 1)) ++start;
+  const auto at = [&](int i) { return beads[(start + i + n) % n]; };
+  const auto part_way = [&](const Vector3& from, const Vector3& to) {
+    return vec_lerp(from, to, std::min(0.4, reach / vec_dist(from, to)));
+  };
+  std::vector<Vector3> places;
+  for (int i = 0, last = 0; i < n; i = ++last) {
+    while (last + 1 < n && towards_viewer(start + last)) ++last;
+    if (last == i) {
+      places.push_back(at(i));
+      continue;
+    }
+    if (closed || i > 0) places.push_back(part_way(at(i), at(i - 1)));
+    places.push_back(vec_midpoint(at(i), at(last)));
+    if (closed || last < n - 1) places.push_back(part_way(at(last), at(last + 1)));
+  }
+  return places.size() < 3 ? beads : places;
+}
+
 /// Of the beads, as the view turns them. Where they lie so dense that rounded coordinates would turn the strokes
-/// between them, only some.
-std::vector<Vector3> places_of_strand(const ComponentRecord& c) {
+/// between them, only some; on a smooth strand the strokes may be longer.
+std::vector<Vector3> places_of_strand(const ComponentRecord& c, int component) {
   const ViewFrame seen;
   double length = 0;
   for (int b = c.first; b < c.last; ++b) length += vec_dist(link.position[b], link.position[b + 1]);
   const Box box = knot_bbox();
   const double edges = vec_dist(box.low, box.high) / 700 * c.beads() / length;  // of a stroke; may be no number
-  const int step = edges > 1 ? std::max(int(std::min(edges, c.beads() / 100.0)), 1) : 1;
+  const double smooth_edges = std::min(std::ceil(9 * edges), 0.25 / std::max(sharpest_turn(c), 1e-9));
+  const double wanted = std::min(std::max(edges, smooth_edges), c.beads() / 100.0);
+  const int step = wanted > 1 ? int(wanted) : 1;
+  const int all = c.closed ? c.beads() : c.beads() - 1, strokes = (all + step - 1) / step;
   std::vector<Vector3> places;
-  for (int b = c.first; b <= c.last; b += step) places.push_back(seen(link.position[b]));
-  if (!c.closed && (c.last - c.first) % step) places.push_back(seen(link.position[c.last]));
-  return places;
+  for (int i = 0; i < (c.closed ? strokes : strokes + 1); ++i)
+    places.push_back(seen(link.position[c.first + int(std::int64_t(i) * all / strokes)]));
+  return turn_at_edges_towards_viewer(places, c.closed, string_widths(component).thin);
 }
 
 /// One stretch: round a bead, from the middle of the edge before it to the middle of the edge behind it. At the ends of
@@ -215,7 +257,7 @@ std::vector<psoutFragment> psout_draw_beads() {
   for (int k = 0; k < link.component_count; ++k) {
     const ComponentRecord c = shown_part(link.component[k]);
     if (c.hidden() || c.beads() < 2) continue;
-    const std::vector<Vector3> at = places_of_strand(c);
+    const std::vector<Vector3> at = places_of_strand(c, k);
     const int n = int(at.size());
     if (!c.closed && n == 2) add_stretch(fragments, k, at[0], vec_midpoint(at[0], at[1]), at[1], true, true);
     for (int i = c.closed ? 0 : 1; i < (c.closed ? n : n - 1); ++i)

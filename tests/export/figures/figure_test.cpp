@@ -132,6 +132,16 @@ TEST_F(Figure, TheUpperStrandIsSeenAtEveryCrossing) {
     }
 }
 
+TEST_F(Figure, StringsTurnWhereAnEdgeRunsTowardsTheViewer) {
+  type("psop phantom -10 -10 10 10\nauto-colour=f\nscmode=4\nsradius=4\npsmode=44");
+  type("lua . addComponentVX({{x=-8,y=0,z=-2},{x=0,y=0,z=-2},{x=0,y=0,z=2},{x=0,y=-8,z=2}},false)");
+  colour_red(0);
+  type("psout k");
+  const std::string page = print("k.eps");
+  for (const auto& [x, y] : {std::pair{0.3, 0.3}, {-3.0, 0.0}, {0.0, -3.0}})
+    EXPECT_EQ(colour_at(page, x, y), "red") << x;
+}
+
 TEST_F(Figure, CrossingsAndClustersAreMarked) {
   type("torus 2 3 40\npsmode=40\npsxing=2\npsout k");
   const std::string file = read_file("k.eps");
