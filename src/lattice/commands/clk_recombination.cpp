@@ -263,8 +263,13 @@ std::size_t recombo_random() {
   const std::vector<EdgePair> sites = recombo_scan_sites(*main_engine);
   if (sites.empty()) return 0;
   const auto& [e1, e2] = sites[random_int_range(0, int(sites.size()))];
-  if (const Recombined result = perform_recombination(*main_engine, e1, e2); !result.failure.empty())
+  const int k1 = main_engine->edges[e1].component, k2 = main_engine->edges[e2].component;
+  const Recombined result = perform_recombination(*main_engine, e1, e2);
+  if (!result.failure.empty()) {
     abandon_engine(result.failure);
+  } else if (result.done && k1 != k2) {
+    engine_components_joined(k1, k2);
+  }
   return sites.size();
 }
 
@@ -291,7 +296,7 @@ void clk_recombo(const CommandWords& line) {
     refill_after_edits();
     const std::size_t sites = recombo_random();
     if (par.verbose) output_textf("number of sites is: %zu\n", sites);
-    if (main_engine) clk_show_engine();
+    if (main_engine && clk_show_engine()) centre_if_wanted();
     return;
   }
   const std::vector<EdgePair> sites = recombo_scan_sites(*main_engine);

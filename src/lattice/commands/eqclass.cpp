@@ -131,7 +131,7 @@ void eqclass_expand() {
     }
   }
   output_textf("%zu new members\n", classes.back().members.size() - before);
-  clk_show_engine();
+  if (clk_show_engine()) centre_if_wanted();
 }
 
 void eqclass_list(const CommandWords& line) {

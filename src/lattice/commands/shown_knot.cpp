@@ -219,6 +219,16 @@ void link_is_engines_knot() {
   for (std::size_t b = 0; b < beads.size(); ++b) beads[b].site = ivec_from_vec(link.position[b]);
 }
 
+void engine_components_joined(int kept, int gone) {
+  undo_checkpoint();  // an undo brings back the old numbers
+  for (LatticeBead& bead : beads) {
+    if (bead.engine != loads) continue;
+    if (bead.component == gone) bead.component = kept;
+    if (bead.component > gone) --bead.component;
+  }
+  if (gone < last_shown.numFilaments()) last_shown.filaments.erase(last_shown.filaments.begin() + gone);
+}
+
 void engine_follows_undo() {
   engine_follows_link(link_number);
 }

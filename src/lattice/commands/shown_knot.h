@@ -13,6 +13,8 @@ void link_is_engines_knot();
 /// The engine's knot becomes the link; false after a message. A link that was this knot before stays the same one: its
 /// components, and what belongs to it, keep all but their places.
 bool clk_show_engine();
+/// Two components of the engine have become one, and those behind the one that is gone have moved up.
+void engine_components_joined(int kept, int gone);
 /// After an undo, or when the link was mirrored or reversed, the engine goes on from what the link shows.
 void engine_follows_undo();
 /// The same before the view shows the lattice, tried once for each form of the knot.

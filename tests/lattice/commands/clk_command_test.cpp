@@ -170,6 +170,22 @@ TEST_F(ClkCommand, ObstaclesStandWhereTheCentredKnotIsSeen) {
   EXPECT_LE(extent.high.x, 2);
 }
 
+TEST_F(ClkCommand, AutoCentringHoldsForEveryCommandThatShowsTheKnot) {
+  for (const char* line : {"clk copy", "clk step 10", "clk recombo", "eqclass locexp"}) {
+    type("clk init\nclk jitter 0\nclk news NNNESSSW\ntranslate 20 0 0\nclk load\nclk centre on");
+    type(line);
+    const Box box = knot_bbox();
+    EXPECT_LT(vec_length(vec_midpoint(box.low, box.high)), 1e-6) << line;
+  }
+}
+
+TEST_F(ClkCommand, RecombinedComponentsLeaveTheOthersTheirNames) {
+  write_file("rings.txt", "0 0 0\n1 0 0\n1 1 0\n0 1 0\n\n2 0 0\n3 0 0\n3 1 0\n2 1 0\n\n9 0 0\n10 0 0\n10 1 0\n9 1 0\n");
+  type("load rings.txt\nname 2 far\nclk load\nclk recombo");
+  EXPECT_EQ(type("name"), "knot is not named\n1: far\n");
+  EXPECT_EQ(type("undo\nname"), "knot is not named\n2: far\n");
+}
+
 TEST_F(ClkCommand, AKnotStaysInItsSlabAtTheSideOfTheLattice) {
   seed_random(1);
   type(
