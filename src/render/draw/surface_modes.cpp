@@ -303,6 +303,9 @@ PrimitiveTable textured(void (*begin_quad)()) {
 
 }  // namespace
 
+bool way_shows_end_caps() {
+  return pfun.vertex != do_nothing_with_vect && pfun.end_quad != d_end_polygon;
+}
 const PrimitiveTable& textured_primitives() {
   static const PrimitiveTable hooks = textured(texture_begin_polygon);
   return hooks;

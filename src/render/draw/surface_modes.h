@@ -8,6 +8,9 @@ namespace vortikal {
 extern double open_hue_span;
 inline constexpr double kOpenHueSpan = 254;
 
+/// Whether open tubes get their flat ends: not where only edges are drawn, nor where a way takes quads alone.
+bool way_shows_end_caps();
+
 /// Hooks of the screen that lay a picture around and along each component, as often as it says.
 const PrimitiveTable& textured_primitives();
 

@@ -15,6 +15,7 @@
 #include "core/program.h"
 #include "dynamics/relax/relax.h"
 #include "render/draw/primitives.h"
+#include "render/draw/surface_modes.h"
 #include "render/draw/swept_tube.h"
 
 namespace vortikal {
@@ -206,7 +207,7 @@ struct EndCap {
 
   void draw() const {
     const PrimitiveTable& screen = default_primitives();
-    if (corners.size() < 3 || pfun.vertex == do_nothing_with_vect) return;  // this way of drawing takes quads only
+    if (corners.size() < 3 || !way_shows_end_caps()) return;
     screen.normal(normal);
     screen.begin_polygon();
     for (const Vector3& corner : corners) screen.vertex(corner);

@@ -18,6 +18,7 @@
 #include "render/draw/draw_knot.h"
 #include "render/draw/kept_geometry.h"
 #include "render/draw/primitives.h"
+#include "render/draw/surface_modes.h"
 #include "render/draw/swept_tube.h"
 #include "render/draw/tube_geometry.h"
 #include "render/effects/shaders.h"
@@ -166,7 +167,7 @@ void emit_band(const Outline& outline, const MeshRing& old, const MeshRing& next
 /// -1 at its start.
 void tube_end_cap(const Outline& outline, const std::vector<int>& triangles, const MeshRing& ring, int outwards) {
   const PrimitiveTable& screen = default_primitives();
-  if (pfun.begin_polygon != screen.begin_polygon) return;  // `draw nothing', or an exporter
+  if (!way_shows_end_caps()) return;
   const int count = int(triangles.empty() ? outline.points.size() : triangles.size());
   const int corners = triangles.empty() ? count : 3;
   for (int first = 0; corners >= 3 && first < count; first += corners) {

@@ -50,6 +50,12 @@ TEST(DrawnWindow, AnOpenEndHasTheColourOfItsTube) {
   const auto [red, green, blue] = end.at(end.width / 2, end.height / 2);
   EXPECT_GT(red, 200);
   EXPECT_LT(std::max(green, blue), 180);
+  for (const char* edges : {"draw dnormal", "mode x"}) {
+    screen.type(edges);
+    const Picture tube = screen.picture();
+    EXPECT_GT(tube.drawn(), 100) << edges;
+    EXPECT_EQ(tube.at(tube.width / 2, tube.height / 2), tube.pixels[0]) << edges;  // one looks through it
+  }
 }
 
 TEST(DrawnWindow, DisplayFunctions) {
