@@ -145,7 +145,10 @@ void lattice_command(const CommandWords& line) {
   const IntVector3 from{line.integer(2), line.integer(3), line.integer(4)};
   const IntVector3 to{line.integer(5), line.integer(6), line.integer(7)};
   if (path_length(from, to) > kMostBeads) return report_message("!too long a path");
-  const auto print = [](const IntVector3& p) { output_textf("%d %d %d\n", p.x, p.y, p.z); };
+  const auto print = [](const IntVector3& p) {
+    end_if_interrupted();
+    output_textf("%d %d %d\n", p.x, p.y, p.z);
+  };
   embed_it(from, to, print);
   print(to);
 }
