@@ -199,8 +199,9 @@ void for_each_quad(const std::function<void()>& draw, const QuadUse& use) {
 
 void for_each_surface_quad(const QuadUse& use, bool broken, void (*draw)()) {
   TubeEnds ends(use);
+  const bool with_ends = !(broken && breakup_leaves_tube());
   for_each_quad(draw, [&](const TubeQuad& quad) {
-    ends.note(quad);
+    if (with_ends) ends.note(quad);
     if (broken) break_up_stuff();
     use(quad);
   });

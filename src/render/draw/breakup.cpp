@@ -102,6 +102,9 @@ void set_breakup_mode(int mode) {
   if (mode == 3) set_broken_matrix();
 }
 
+bool breakup_leaves_tube() {
+  return (settings.mode == 2 && par.par0 != 0) || settings.mode == 4;
+}
 int breakup_version() {
   return version;
 }

@@ -8,6 +8,9 @@ void break_up_stuff();
 /// 2 grid, 3 matrix, 4 perspective, others apart only.
 void set_breakup_mode(int mode);
 
+/// Whether it takes the pieces away from where the tube was, so that the flat ends of an open one would be left behind.
+bool breakup_leaves_tube();
+
 /// Another number whenever a setting of `breakup` has changed.
 int breakup_version();
 

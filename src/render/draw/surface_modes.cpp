@@ -304,7 +304,8 @@ PrimitiveTable textured(void (*begin_quad)()) {
 }  // namespace
 
 bool way_shows_end_caps() {
-  return pfun.vertex != do_nothing_with_vect && pfun.end_quad != d_end_polygon;
+  if (pfun.vertex == do_nothing_with_vect || pfun.end_quad == d_end_polygon) return false;
+  return !(drawing_function_is_broken() && draws_chosen_way() && breakup_leaves_tube());
 }
 const PrimitiveTable& textured_primitives() {
   static const PrimitiveTable hooks = textured(texture_begin_polygon);

@@ -8,7 +8,8 @@ namespace vortikal {
 extern double open_hue_span;
 inline constexpr double kOpenHueSpan = 254;
 
-/// Whether open tubes get their flat ends: not where only edges are drawn, nor where a way takes quads alone.
+/// Whether open tubes get their flat ends: not where only edges are drawn, nor where a way takes quads alone, nor where
+/// `breakup` has taken the tube away.
 bool way_shows_end_caps();
 
 /// Hooks of the screen that lay a picture around and along each component, as often as it says.

@@ -220,6 +220,12 @@ TEST_F(SurfaceFormats, BrokenSurfacesComeInPieces) {
   const Solid pieces = read_dxf(read_file("a.DXF"));
   EXPECT_EQ(pieces.faces.size(), 720u);
   EXPECT_EQ(pieces.points.size(), 4 * 720u);
+
+  type("open 0\nbreakup f 2\npar0 = 1\npfdxf plane.dxf broken");
+  const Solid plane = read_dxf(read_file("plane.dxf"));
+  EXPECT_FALSE(plane.points.empty());
+  for (const Vector3& p : plane.points) ASSERT_EQ(p.z, 0) << "an end was left behind";
+  type("breakup f 1\npar0 = 0");
 }
 
 TEST_F(SurfaceFormats, JvxHoldsWhatTheViewShows) {
