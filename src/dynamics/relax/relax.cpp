@@ -152,6 +152,7 @@ bool graph_mode_refuses(const char* message) {
 /// Makes steps as long as the function wants more. Windows answer meanwhile, and the user can interrupt.
 template <class Wanted>
 void run_steps(Wanted wanted) {
+  tell_borrower(kLinkRelaxes);
   struct Scope {
     const bool idle_run = std::exchange(relax_state.running, true);  // goes on behind this one, unless both are ended
     Scope() { in_command = true; }

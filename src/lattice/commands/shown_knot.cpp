@@ -12,6 +12,7 @@
 #include "core/kept.h"
 #include "core/link.h"
 #include "core/output.h"
+#include "dynamics/relax/relax.h"
 #include "knotio/objects/file_names.h"
 #include "knotio/objects/scene.h"
 #include "knotio/objects/undo.h"
@@ -265,6 +266,7 @@ bool clk_show_engine() {
     count += std::ssize(chains.back());
   }
   if (!make_room_for_construction(count, std::ssize(chains), true)) return false;
+  relax_stop();  // it would take the beads off the lattice again
   const std::vector<LatticeBead> before = beads;
   const bool same_link = link.component_count > 0 && lattice_bead(0);
   if (same_link) last_shown.name = link.name, last_shown.file = link_file_name, last_shown.meta = scene_meta;

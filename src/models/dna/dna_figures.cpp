@@ -13,6 +13,7 @@
 #include "core/link.h"
 #include "core/output.h"
 #include "core/parameters.h"
+#include "dynamics/relax/relax.h"
 #include "knotio/objects/snapshots.h"
 #include "models/dna/dna_loops.h"
 #include "models/dna/dna_panel.h"
@@ -47,6 +48,7 @@ bool fetch_loops(int type) {
   const char* name = type == kInverseLoops ? "inv" : "dir";
   print_verbose(text_printf("\n\nload \\%s\n", name));
   const bool others = dna.shows_other_loops();
+  relax_stop();  // they are wanted as they were found
   if (!snapshot_restore(name)) return false;
   if (others)
     output_text("These are the loops of the solution found or read last, not those of the file that was shown.\n");
