@@ -70,8 +70,9 @@ const OptionWord<BreakupVector> kVectors[] = {{"o", {&settings.break_up_2_origin
                                               {"t", {&settings.shift, true}}};
 
 void set_break_up_stuff(const CommandWords& line) {
-  if (line.count() == 1) return report_message("!Command needs some parameters.");
   const std::string letter = line.word(1).substr(0, 1);
+  const bool shrinks_to_nothing = letter == "s" && line.count() < 4;  // a number that isn't there is 0
+  if (line.count() == 1 || shrinks_to_nothing) return report_message("!Command needs some parameters.");
   if (const BreakupVector* vector = find_option(kVectors, letter, match_whole)) {
     *vector->value = line.vector(2);
     ++version;

@@ -78,7 +78,8 @@ TEST_F(SurfaceModes, ForcesGlowThoughTheyCameLater) {
 }
 
 TEST_F(SurfaceModes, TheCommandsAnswer) {
-  EXPECT_EQ(type("breakup r"), "*** Command needs some parameters.\n");
+  for (const char* line : {"breakup r", "breakup s 0.5"})
+    EXPECT_EQ(type(line), "*** Command needs some parameters.\n") << line;
   type("breakup o 0 0 0\nbreakup y 0 3 0");
   EXPECT_EQ(type("breakup x 1 2 3"),
             "xHat = (1.000, 2.000, 3.000)\nyHat = (0.000, 3.000, 0.000)\norigin = (0.000, 0.000, 0.000)\n");
