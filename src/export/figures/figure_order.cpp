@@ -1,8 +1,10 @@
 #include "export/figures/figure_order.h"
 
 #include <algorithm>
+#include <iterator>
 
 #include "core/geometry.h"
+#include "core/link.h"
 #include "core/parameters.h"
 #include "export/figures/depth_order.h"
 
@@ -64,6 +66,143 @@ psoutFragment cut_fragment(psoutFragment& f, bool strokes) {
   return second;
 }
 
+// Sharp turns. Where a strand turns back in the picture, the thick stroke of its upper part, which is there to part it
+// from other strands, would cut off its own lower part. So that part's thin stroke is painted again.
+
+/// A stroke on the page.
+struct FlatStroke {
+  std::array<Vector3, 5> points;
+  double size = 0;  ///< no point is farther from the middle one
+  StringWidths widths;
+  int first = -1, last = -1;  ///< places of its pieces in the order
+
+  double distance(const Vector3& p) const {
+    double least = 1e18;
+    for (int i = 0; i < 4; ++i) least = std::min(least, point_segment_distance(p, points[i], points[i + 1]));
+    return least;
+  }
+  /// Whether the point lies beside the stroke, not beyond its ends, and so near that the thick stroke covers some of a
+  /// strand there.
+  bool covers(const Vector3& p) const {
+    for (int i = 0; i < 4; ++i) {
+      const Vector3 &a = points[i], along = points[i + 1] - a;
+      const double t = vec_dot(p - a, along) / vec_length2(along);
+      if (t >= 0 && t <= 1 && vec_dist(p, a + t * along) < (widths.thick + widths.thin) / 2) return true;
+    }
+    return false;
+  }
+};
+Vector3 flat(const Vector3& p) {
+  return {p.x, p.y, 0};
+}
+/// Strands that only touch, or run along each other, don't cross.
+bool crosses_itself(const std::vector<Vector3>& path, double size) {
+  const auto apart = [&](const Vector3& a, const Vector3& b, const Vector3& p, const Vector3& q) {
+    const double side_p = vec_cross(b - a, p - a).z, side_q = vec_cross(b - a, q - a).z, least = 1e-5 * size * size;
+    return std::min(side_p, side_q) < -least && std::max(side_p, side_q) > least;
+  };
+  for (std::size_t i = 3; i < path.size(); ++i)
+    for (std::size_t j = 1; j + 1 < i; ++j)
+      if (apart(path[i - 1], path[i], path[j - 1], path[j]) && apart(path[j - 1], path[j], path[i - 1], path[i]))
+        return true;
+  return false;
+}
+
+class SharpTurns {
+ public:
+  /// The strokes in their own order, as they were before any was cut, and the pieces in that of painting.
+  SharpTurns(const std::vector<psoutFragment>& strokes, const std::vector<psoutFragment>& pieces)
+      : strokes_(strokes), pieces_(pieces), flat_(strokes.size()) {
+    std::vector<StringWidths> widths;
+    for (int k = 0; k < link.component_count; ++k) widths.push_back(string_widths(k));
+    for (std::size_t i = 0; i < strokes.size(); ++i) {
+      FlatStroke& f = flat_[i];
+      f.points = curve_points(strokes[i].corner);
+      for (Vector3& p : f.points) p = flat(p);
+      for (const Vector3& p : f.points) f.size = std::max(f.size, vec_dist(p, f.points[2]));
+      f.widths = widths[strokes[i].component];
+    }
+    for (int i = 0; i < int(pieces.size()); ++i) {
+      if (pieces[i].stroke < 0) continue;
+      FlatStroke& f = flat_[pieces[i].stroke];
+      if (f.first < 0) f.first = i;
+      f.last = i;
+    }
+  }
+
+  std::vector<psoutFragment> joined() const {
+    std::vector<std::vector<psoutFragment>> again(pieces_.size());
+    for (int i = 0; i < int(strokes_.size()); ++i)
+      if (flat_[i].last >= 0 && flat_[i].widths.thick > 0) again[flat_[i].last] = cut_off_by(i);
+    std::vector<psoutFragment> all;
+    for (std::size_t i = 0; i < pieces_.size(); ++i) {
+      all.push_back(pieces_[i]);
+      all.insert(all.end(), again[i].begin(), again[i].end());
+    }
+    return all;
+  }
+
+ private:
+  /// The parts of the strand that a stroke cuts off, though the strand doesn't leave its neighbourhood on the way
+  /// there.
+  std::vector<psoutFragment> cut_off_by(int upper) const {
+    const FlatStroke& over = flat_[upper];
+    std::vector<int> near{upper};
+    std::vector<psoutFragment> parts;
+    bool cut_off = false;
+    std::vector<Vector3> path(over.points.begin(), over.points.end());
+    for (const bool ahead : {true, false}) {
+      if (!ahead) std::ranges::reverse(path);
+      bool here = true;
+      for (int i = upper, steps = 0; here && steps < 20; ++steps) {
+        i = ahead ? strokes_[i].behind : strokes_[i].before;
+        if (i < 0 || i == upper) break;
+        near.push_back(i);
+        const int samples = int(std::clamp(16 * flat_[i].size / over.widths.thick, 4.0, 64.0));
+        double from = 1, to = 0;
+        for (int k = 0; here && k < samples; ++k) {
+          const double t = ahead ? (k + 0.5) / samples : 1 - (k + 0.5) / samples;
+          const Vector3 p = flat(bezier_point(strokes_[i].corner, t));
+          here = over.distance(p) < 3 * over.widths.thick;
+          path.push_back(p);
+          if (flat_[i].last > over.last || over.distance(p) > (over.widths.thick + over.widths.thin) / 2) continue;
+          from = std::min(from, t), to = std::max(to, t);
+          cut_off |= over.covers(p);
+        }
+        if (from > to) continue;
+        psoutFragment part = strokes_[i];
+        part.corner = curve_part(part.corner, std::max(from - 1.0 / samples, 0.0), std::min(to + 1.0 / samples, 1.0));
+        part.again = true;
+        parts.push_back(part);
+      }
+    }
+    if (!cut_off || crosses_itself(path, over.widths.thick)) return {};
+    std::erase_if(parts, [&](const psoutFragment& part) { return something_between(part, over.last, near); });
+    return parts;
+  }
+
+  /// Whether anything else was painted over the part before a place in the order.
+  bool something_between(const psoutFragment& part, int place, const std::vector<int>& near) const {
+    std::array<Vector3, 5> points = curve_points(part.corner);
+    for (Vector3& p : points) p = flat(p);
+    const double size = flat_[part.stroke].size, thin = flat_[part.stroke].widths.thin;
+    for (int i = flat_[part.stroke].first + 1; i < place; ++i) {
+      const int other = pieces_[i].stroke;
+      if (other < 0) continue;
+      const FlatStroke& f = flat_[other];
+      const double room = (f.widths.thick + thin) / 2;
+      if (vec_dist(points[2], f.points[2]) > 2 * size + f.size + room || std::ranges::count(near, other)) continue;
+      for (const Vector3& p : points)
+        if (f.distance(p) < room) return true;
+    }
+    return false;
+  }
+
+  const std::vector<psoutFragment>& strokes_;
+  const std::vector<psoutFragment>& pieces_;
+  std::vector<FlatStroke> flat_;
+};
+
 }  // namespace
 
 std::array<Vector3, 5> curve_points(const std::array<Vector3, 4>& c) {
@@ -78,6 +217,10 @@ double fragment_key(const psoutFragment& f) {
 
 void order_fragments(std::vector<psoutFragment>& fragments) {
   const bool strokes = picture_kind(par.psmode) != PictureKind::Quads;
+  std::vector<psoutFragment> whole;
+  // The thick strokes of the other kinds are the edges of the strings.
+  if (par.psmode == 40 || par.psmode == 42 || par.psmode == 44)
+    std::ranges::copy_if(fragments, std::back_inserter(whole), [](const psoutFragment& f) { return f.stroke >= 0; });
   std::vector<int> order;
   for (int cuts = 0;; ++cuts) {
     DepthOrder pieces;
@@ -90,7 +233,8 @@ void order_fragments(std::vector<psoutFragment>& fragments) {
   std::vector<psoutFragment> sorted;
   sorted.reserve(fragments.size());
   for (int i : order) sorted.push_back(std::move(fragments[i]));
-  fragments = std::move(sorted);
+  const bool readable = whole.size() < 4000;
+  fragments = !whole.empty() && readable ? SharpTurns(whole, sorted).joined() : std::move(sorted);
 }
 
 }  // namespace vortikal

@@ -258,11 +258,17 @@ std::vector<psoutFragment> psout_draw_beads() {
     const ComponentRecord c = shown_part(link.component[k]);
     if (c.hidden() || c.beads() < 2) continue;
     const std::vector<Vector3> at = places_of_strand(c, k);
-    const int n = int(at.size());
+    const int n = int(at.size()), first = int(fragments.size());
     if (!c.closed && n == 2) add_stretch(fragments, k, at[0], vec_midpoint(at[0], at[1]), at[1], true, true);
     for (int i = c.closed ? 0 : 1; i < (c.closed ? n : n - 1); ++i)
       add_stretch(fragments, k, at[(i + n - 1) % n], at[i], at[(i + 1) % n], !c.closed && i == 1,
                   !c.closed && i == n - 2);
+    const int last = int(fragments.size()) - 1;
+    for (int i = first; i <= last; ++i) {
+      fragments[i].stroke = i;
+      fragments[i].before = i > first ? i - 1 : c.closed ? last : -1;
+      fragments[i].behind = i < last ? i + 1 : c.closed ? first : -1;
+    }
   }
   return fragments;
 }

@@ -317,6 +317,7 @@ Vector3 corner_of(const std::array<Vector3, 4>& c) {
 
 void add_fragment_line(std::string& out, const psoutFragment& f, const PagePlace& place) {
   const auto& c = f.corner;
+  if (f.again) out += "20 dict begin /thick 0 def ";
   switch (picture_kind(par.psmode)) {
     case PictureKind::Curves:
       DataLine(out, place).points(c[0], c[1], c[2], c[3]).call("P", f.component);
@@ -336,6 +337,7 @@ void add_fragment_line(std::string& out, const psoutFragment& f, const PagePlace
         add_patch_line(out, f, place);
       }
   }
+  if (f.again) out += " end";
   out += par.pszinfo ? text_printf(" %% Zpos %f\n", f.key) : "\n";
 }
 

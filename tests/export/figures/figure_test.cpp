@@ -132,14 +132,21 @@ TEST_F(Figure, TheUpperStrandIsSeenAtEveryCrossing) {
     }
 }
 
-TEST_F(Figure, StringsTurnWhereAnEdgeRunsTowardsTheViewer) {
+TEST_F(Figure, StringsAreWholeWhereTheyTurnAwayFromTheViewer) {
   type("psop phantom -10 -10 10 10\nauto-colour=f\nscmode=4\nsradius=4\npsmode=44");
-  type("lua . addComponentVX({{x=-8,y=0,z=-2},{x=0,y=0,z=-2},{x=0,y=0,z=2},{x=0,y=-8,z=2}},false)");
-  colour_red(0);
-  type("psout k");
-  const std::string page = print("k.eps");
-  for (const auto& [x, y] : {std::pair{0.3, 0.3}, {-3.0, 0.0}, {0.0, -3.0}})
-    EXPECT_EQ(colour_at(page, x, y), "red") << x;
+  const struct {
+    const char* beads;
+    double x, y;
+  } corners[] = {
+      {"{x=-8,y=0,z=-2},{x=0,y=0,z=-2},{x=0,y=0,z=2},{x=0,y=-8,z=2}", 0.3, 0.3},
+      {"{x=-8,y=2,z=4},{x=0,y=2,z=4},{x=6,y=2,z=4},{x=6,y=1,z=-4},{x=0,y=-3,z=-4},{x=-6,y=-7,z=-4}", 4.3, 0.4},
+  };
+  for (const auto& [beads, x, y] : corners) {
+    type("delete all\nlua . addComponentVX({" + std::string(beads) + "},false)");
+    colour_red(0);
+    type("psout k");
+    EXPECT_EQ(colour_at(print("k.eps"), x, y), "red") << beads;
+  }
 }
 
 TEST_F(Figure, CrossingsAndClustersAreMarked) {
