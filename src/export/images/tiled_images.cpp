@@ -158,12 +158,11 @@ bool tile_raw_image(OutputFile& file, const TileGrid& grid, const std::string& s
 }
 
 void imtile_command(const CommandWords& line) {
-  if (!program.graphics) return;
   if (line.count() == 2 && line.word(1) == "maxdimen") {
     settings.largest = line.integer(2);
     return output_textf("maximum image dimension set to %d\n", settings.largest);
   }
-  if (page_hides_link()) return;
+  if (!windows_exist_for("imtile") || page_hides_link()) return;
   const WindowRecord& window = windows[kViewWindow];
   TileGrid grid{.width = window.width, .height = window.height};
   if (line.count() >= 2) grid.columns = grid.rows = line.integer(2);
