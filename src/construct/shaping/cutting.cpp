@@ -178,13 +178,19 @@ bool Cutter::crossings() {
   const auto found = xing_list_z_projection();
   if (!found) return report_failure("!operation failed for reasons unknown (but time will tell)");
   const Kept mode(zone_mode, &kInside);
-  sites_.emplace();
+  std::vector<XingRecord> chosen;
   for (int i = 0; i < std::ssize(*found); ++i) {
     if (only >= 0 && i != only) continue;
-    const XingRecord& xing = (*found)[i];
+    const XingRecord& xing = chosen.emplace_back((*found)[i]);
     mark_zone([&](const Vector3& p) { return clearly_less(std::hypot(p.x - xing.x, p.y - xing.y), radius); });
-    sites_->push_back({{xing.x, xing.y, 0}, xing.angle, xing.sign});
   }
+  // Where a strand stays, there is no place for a tangle.
+  sites_.emplace();
+  for (const XingRecord& xing : chosen)
+    if (marked_[xing.under_cyl] && marked_[xing.over_cyl])
+      sites_->push_back({{xing.x, xing.y, 0}, xing.angle, xing.sign});
+  if (const auto whole = std::ssize(chosen) - std::ssize(*sites_))
+    output_text(count_noun(whole, "crossing") + " not cut through: that takes a larger radius or shorter cylinders\n");
   return true;
 }
 

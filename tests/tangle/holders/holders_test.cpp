@@ -151,6 +151,8 @@ TEST_F(Holders, StandWhereCrossingsWereCut) {
   type("conway 3\ncut xings 0.5\nverbose = 3");
   EXPECT_NE(type("tholder auto").find("\ntholder "), std::string::npos);
   EXPECT_EQ(tangle_holders.size(), 3u);
+  type("load 6.3.2;cut xings 1.5;tholder auto");
+  EXPECT_EQ(tangle_holders.size(), 3u) << "one strand of the other crossings stayed whole";
 }
 
 }  // namespace
