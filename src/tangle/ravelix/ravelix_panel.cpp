@@ -209,6 +209,7 @@ void ravelix_dyna_relax_mode(int mode) {
     execute_command("rmass on");
     par.walindex = inside ? 101 : 102;
     par.wall = 1;
+    tell_borrower(kLinkRelaxes);  // a lattice run ends now, and would leave nobody to give back
     if (!scene_borrower()) borrow_scene(kRelaxedPart);
   }
   if (!wanted) return;

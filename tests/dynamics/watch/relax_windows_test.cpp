@@ -15,7 +15,7 @@ TEST(RelaxWindows, ARunGoesOnInIdleTimeAndShowsItself) {
 
   screen.type("reset\ngo");
   EXPECT_EQ(screen.type("ago 2\nif relaxing \"echo on\""), "on\n");
-  for (const std::string end : {"go 0", "reset", "clk load 3.1; clk run", "load 3.1; template auto"})
+  for (const std::string end : {"go 0", "reset", "clk load 3.1", "load 3.1; template auto", "ldna 20.0"})
     EXPECT_EQ(screen.type("go\n" + end + "\nif relaxing \"echo it goes on\"").find("it goes on"), std::string::npos)
         << end;
   EXPECT_EQ(screen.type("torus 2 3 3001\ngo 10\ngo 10"),
