@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "command/command.h"
+#include "core/kept.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -23,10 +24,12 @@ namespace {
 FractionReader fraction;
 bool may_duplicate = false;  ///< the next operator may copy tangles that are missing
 bool closes_result = false;  ///< at the end of the expression
+bool plain_digits = false;   ///< the program writes the operators and means numbers, whatever is installed under them
 
 /// Applies them one after the other, silently.
 void execute_tc_command_string(std::string_view operators) {
   const SilentScope quiet;
+  const Kept numbers(plain_digits, true);
   for (char c : operators) execute_tc_command(c);
 }
 
@@ -83,9 +86,10 @@ void combine_stack() {
 }
 
 bool apply_template(char c) {
-  const TangleTemplate* pattern = find_tangle_template(c);
+  const bool digit = c >= '1' && c <= '9';
+  const TangleTemplate* pattern = digit && plain_digits ? nullptr : find_tangle_template(c);
   if (!pattern) {
-    if (c >= '1' && c <= '9') {
+    if (digit) {
       tangle_push_integer(c - '0');
       return true;
     }
@@ -185,6 +189,11 @@ bool construct_rational_tangle(int p, int q) {
   execute_tc_command_string(*text);
   if (par.verbose >= 2) output_textf("(%d/%d) --> %s\n", p, q, text->c_str());
   return true;
+}
+
+void evaluate_own_expression(std::string_view expression) {
+  const Kept numbers(plain_digits, true);
+  tangle_evaluate(expression);
 }
 
 void tangle_evaluate(std::string_view expression) {

@@ -13,6 +13,8 @@ extern bool interactive_tc;
 bool execute_tc_command(char c);
 /// Runs an expression. Unless it says otherwise, its result is closed and becomes the link.
 void tangle_evaluate(std::string_view expression);
+/// The same for one that the program wrote: its digits are numbers, also where the user has a template under them.
+void evaluate_own_expression(std::string_view expression);
 /// Pushes p/q. False after a message.
 bool construct_rational_tangle(int p, int q);
 /// Takes the measures of tangles from the parameters.

@@ -103,7 +103,7 @@ void conway_command(const CommandWords& line) {
   if (tangle_sense == TangleSense::Biology)
     for (char& c : *expression) c = c == '+' ? '-' : c == '-' ? '+' : c;
   output_text("tangle " + *expression + "\n");
-  tangle_evaluate(*expression);
+  evaluate_own_expression(*expression);
 }
 
 bool harmless_conway(const CommandWords& line) {

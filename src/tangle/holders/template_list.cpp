@@ -44,7 +44,7 @@ TangleTemplate* installed_template(char command) {
 }
 
 bool install_tangle_template(std::string_view name) {
-  constexpr std::string_view kReserved = "e><#*rxy@_0i?co!~zZ+-.,ND";
+  constexpr std::string_view kReserved = "e><#*rxy@_0i?co!~zZ+-.,NDX$|&(`";
   if (tangle_holders.empty()) return report_failure("!need at least one tangle holder");
   if (link.component_count < 2)
     return report_failure(text_printf("!too few components (%d) to install as tangle template", link.component_count));

@@ -113,7 +113,7 @@ void add_string(const std::string& x, int row, const std::string& text, const st
 constexpr double kRingOuter = 20.0 / 19;
 
 void build_tangle(const std::string& expression, Quadrant& quadrant, bool with_ring) {
-  tangle_evaluate(expression);
+  evaluate_own_expression(expression);
   quadrant.circle_radius = tsolver_circle_scale;
   quadrant.circle_centre = tsolver_circle_loc;
   // At a crossing the strands pass at the depth of the lower one. Thicker than this they would melt together.

@@ -73,6 +73,7 @@ TEST_F(Holders, AreRefusedWithoutFourFreeEnds) {
         Case{"tholder f0 l0 x1 l1", "*** first character of `x1' must be a `f' or an `l'\n"},
         Case{"tholder delete 6", "*** no tangle holder with index of 6\n"},
         Case{"tholder install r", "`r' is a reserved tangle command\n"},
+        Case{"tholder install X", "`X' is a reserved tangle command\n"},
         Case{"tholder install f", "command `f' expects 8 tangle holders, current link has 6\n"}}) {
     EXPECT_EQ(type(c.line), c.answer) << c.line;
     EXPECT_EQ(tangle_holders.size(), 6u);
@@ -116,6 +117,11 @@ TEST_F(Holders, TakeAnyTangleWithoutChangingTheKnot) {
   EXPECT_EQ(link_determinant(), 1);
   type("load ms/4.1;template auto;tholder install q;tangle 1111q");  // long cylinders
   EXPECT_EQ(type("id"), "4.1\n");
+  type("load 3.1;template auto;tholder install 3;tangle clear");
+  for (const char* line : {"conway 2 3", "tangle (8/3)"}) {  // neither means the operator 3
+    type(line);
+    EXPECT_EQ(link_determinant(), line[0] == 'c' ? 7 : 8) << line;
+  }
   type("load 3.1;template auto;tholder install q;tangle 72(2,0,4,4)q");  // the last one is wide, its ends lie within
   EXPECT_EQ(link_determinant(), 61);                                     // the numerator of 7 + 2 + 25/4
 }
