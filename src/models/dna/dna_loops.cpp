@@ -14,6 +14,7 @@
 #include "dynamics/measures/principal_axes.h"
 #include "dynamics/measures/shape_measures.h"
 #include "dynamics/relax/collision.h"
+#include "dynamics/relax/relax.h"
 #include "knotio/objects/snapshots.h"
 #include "models/dna/dna_panel.h"
 #include "render/appearance/component_colours.h"
@@ -57,6 +58,7 @@ bool runs_through_protein(const std::vector<Vector3>& loop) {
 
 /// Without the work of `knot_changed`, which a search does once at its end.
 void put_into_link(const std::array<std::vector<Vector3>, 2>& loops) {
+  relax_stop();  // it would take their lengths from them
   clear_link();
   if (!allocate_beads(int(loops[0].size() + loops[1].size())) || !allocate_components(2)) return;
   for (const std::vector<Vector3>& loop : loops) {

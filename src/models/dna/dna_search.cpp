@@ -15,7 +15,6 @@
 #include "core/strings.h"
 #include "core/time.h"
 #include "dynamics/measures/crossing_measures.h"
-#include "dynamics/relax/relax.h"
 #include "knotio/objects/snapshots.h"
 #include "models/dna/dna_figures.h"
 #include "models/dna/dna_panel.h"
@@ -186,7 +185,6 @@ void dna_run_search(const std::string& limit, bool again) {
                   dna.length[0], dna.length[1]));
 
   if (!dna_can_search()) return;
-  relax_stop();  // the loops that are found shall keep their lengths
   const Stopwatch watch;
   int trials = 0;
   dna_begin_solution();
