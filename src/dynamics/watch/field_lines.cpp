@@ -331,7 +331,7 @@ void field_draw_lines() {
     glPushAttrib(GL_ENABLE_BIT | GL_CURRENT_BIT | GL_POINT_BIT);
     glDisable(GL_LIGHTING);
     glPointSize(float(line_width_scale));
-    gl_colour_packed(special_colours.colF);
+    gl_text_colour(special_colours.colF);
   }
   std::optional<OutputFile> dump;
   if (par.Debug == 8888) {

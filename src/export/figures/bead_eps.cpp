@@ -181,6 +181,7 @@ bool PL_output(const std::string& file_name, const std::string& second_word) {
   const Kept pssdl(par.pssdl, limit);
   Figure figure;
   xxx_output_beads_and_cylinders(figure);
+  if (nothing_to_write(figure.pieces.size())) return false;
 
   FigureExtent extent;
   for (const Piece& piece : figure.pieces) {
@@ -190,7 +191,7 @@ bool PL_output(const std::string& file_name, const std::string& second_word) {
   }
   add_frame(extent);
   const std::optional<PagePlace> place = place_on_page(extent, 0, FigureWriter::Beads);
-  if (!place || nothing_to_write(figure.pieces.size())) return false;
+  if (!place) return false;
 
   output_text(par.pssort ? "Done!\nSorting ... " : "Done!\n\n*** NOT sorting *** -- ");
   if (par.pssort) sort_pieces(figure.pieces);

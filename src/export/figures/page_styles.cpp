@@ -265,7 +265,8 @@ void fancy_option(const CommandWords& line) {
     return show_drawn_parts();
   }
   if (word == "circle" && line.word(3) == "size") {
-    std::tie(colours.circle_factor, colours.circle_addend) = std::pair(line.real(4), line.real(5));
+    if (line.count() >= 5)
+      std::tie(colours.circle_factor, colours.circle_addend) = std::pair(line.real(4), line.real(5));
     return output_textf("circle radius = %f * link_radius + %f\n", colours.circle_factor, colours.circle_addend);
   }
   static constexpr OptionWord<Colour PageColours::*> kParts[] = {{"fill", &PageColours::fill},

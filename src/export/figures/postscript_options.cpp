@@ -163,6 +163,7 @@ void phantom_option(const CommandWords& line) {
 }
 
 void extension_option(const CommandWords& line) {
+  if (line.count() < 2) return report_message("!needs the extension");
   const std::string& word = line.word(2);
   if (word.find('/') != std::string::npos) return report_message("!an extension holds no `/'");
   options.extension = word.empty() || word.find('.') != std::string::npos ? word : "." + word;
@@ -216,7 +217,11 @@ const OptionWord<> option_table[] = {
     {"extension", extension_option},
     {"arrows", [](const CommandWords& line) { arrows_text = line.word(2) == "none" ? "" : line.text_from(2); }},
     {"xxx", [](const CommandWords& line) { xxx_text = line.text_from(2); }},
-    {"texture", [](const CommandWords& line) { options.texture = line.word(2); }},
+    {"texture",
+     [](const CommandWords& line) {
+       if (line.count() < 2) return report_message("!needs a filename!");
+       options.texture = line.word(2);
+     }},
     {"phantom", phantom_option},
     {"bbox", bbox_option},
     {"patchname", patch_name_option},

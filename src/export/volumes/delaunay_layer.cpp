@@ -61,7 +61,7 @@ const Diagrams& present_diagrams() {
 }
 
 void use_line(PackedColour colour, double width) {
-  gl_colour_packed(pack_colour(colour_for_both_eyes(unpack_colour(colour))));
+  gl_text_colour(pack_colour(colour_for_both_eyes(unpack_colour(colour))));
   glLineWidth(float(std::max(width, 0.1) * line_width_scale));
 }
 

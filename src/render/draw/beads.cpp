@@ -29,6 +29,7 @@
 namespace vortikal {
 
 LineStyle line_style;
+Slot<void(std::uint32_t)> gl_point_colour;
 bool sketching_heights = false;
 
 namespace {
@@ -249,7 +250,7 @@ void draw_knot_points() {
   const LinePen pen;
   glPushAttrib(GL_LIGHTING_BIT);
   glDisable(GL_LIGHTING);
-  gl_colour_packed(line_style.point_colour);
+  gl_point_colour(line_style.point_colour);
   glBegin(GL_POINTS);
   for (int b = 0; b < link.bead_count; ++b) glVertex3d(link.position[b].x, link.position[b].y, link.position[b].z);
   glEnd();

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 
+#include "core/hooks.h"
 #include "core/kept_beads.h"
 #include "core/link.h"
 #include "core/vector.h"
@@ -28,6 +29,8 @@ struct LineStyle {
   double grid_height = 0;
 };
 extern LineStyle line_style;
+/// Sets the colour of the points, darker on a light background.
+extern Slot<void(std::uint32_t)> gl_point_colour;
 /// Beads in front are drawn larger while the user sketches.
 extern bool sketching_heights;
 

@@ -218,11 +218,14 @@ void reset_3d_options() {
 
 void use_special_greys(bool on) {
   if (on && !anaglyph_greys) users_colours = {special_colours, line_style.point_colour, backdrop_colours};
+  const SpecialColours meanwhile = special_colours;
   anaglyph_greys = on;
   reset_special_colours();
   reset_backdrop_colours();
   if (on || !users_colours) return;
   special_colours = users_colours->special;
+  // The greys leave these alone, so the user may have changed them.
+  special_colours.colD = meanwhile.colD, special_colours.colV = meanwhile.colV, special_colours.colus = meanwhile.colus;
   line_style.point_colour = users_colours->points;
   backdrop_colours = users_colours->backdrop;
   users_colours.reset();
@@ -249,6 +252,7 @@ void draw_special_text(const std::string& text, const Vector3& at) {
 }
 
 void register_special_options() {
+  gl_point_colour = gl_text_colour;
   register_command("3dop,3doptions,set", set_3d_option);
   add_reset_hook(ResetStep::Readouts, [] { label_offset = {}; });
   add_reset_hook(ResetStep::Specials, reset_line_defaults);

@@ -377,6 +377,7 @@ TEST_F(Figure, OptionsAnswer) {
       {"psop frame ring", "*** unknown option `ring', use one of: circle path plpath sphere colour linewidth\n"},
       {"psop frame path", "*** current knot not suitable\n"},
       {"psop extension ../x", "*** an extension holds no `/'\n"},
+      {"psop extension", "*** needs the extension\n"},
   };
   for (const auto& [line, answer] : cases) EXPECT_EQ(type(line), answer) << line;
   type("torus 2 3 20\npsop format \"%.3f\"\npsmode=40\npsop name\npsop name\npsout k");

@@ -111,7 +111,12 @@ TEST(ExportWindow, TiledPicturesAndDiagramsShowTheView) {
   const Picture lines = screen.picture();
   screen.type("texture checker; texture on");
   EXPECT_EQ(different_pixels(lines, screen.picture()), 0) << "a texture is for surfaces";
-  screen.type("texture off");
+  screen.type("texture off; background = white");
+  for (const std::string layer : {"mode p", "mode D"}) {
+    screen.type(layer);
+    EXPECT_GT(screen.picture().drawn(), 500) << "white on white: " << layer;
+  }
+  screen.type("background = 0x444444");
 
   // What spins fast is whole in a picture of many tiles.
   screen.type("mode s; hide 0; hide energy; txt off; scenery on; scenery scale 3; scenery offset 1 0 0");
