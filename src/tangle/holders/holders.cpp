@@ -11,6 +11,7 @@
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/strings.h"
+#include "dynamics/relax/relax.h"
 #include "dynamics/relax/safety.h"
 #include "knotio/objects/sections.h"
 
@@ -210,6 +211,7 @@ void cubic_tangle_holder(int beads_per_edge, double distance, double radius) {
   const long beads = long(kEdges) * n;
   if (beads > kMostBeads) return report_messagef("!too many beads (%ld) per component", beads);
   if (!start_construction(beads, kEdges, true)) return;
+  relax_stop();  // it would draw the edges together, which nothing joins yet
 
   std::vector<TangleHolder> holders;
   const int first = link.bead_count;
