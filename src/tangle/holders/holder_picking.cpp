@@ -166,12 +166,16 @@ void tholderAutoSelect() {
     tholder_alloc(needed);
     if (needed > most_tangle_holders()) return;
   }
+  bool shared = false;
   for (const TangleSite& site : sites) {
-    if (tangle_holder_containing_bead(site.ends[0]) >= 0) continue;  // as after a second time
+    const auto stands_here = [&](const TangleHolder& h) { return std::ranges::is_permutation(h.bead, site.ends); };
+    if (std::ranges::any_of(tangle_holders, stands_here)) continue;  // as after a second time
+    shared |= std::ranges::any_of(site.ends, [](int bead) { return tangle_holder_containing_bead(bead) >= 0; });
     const std::string line = holder_line(site.ends);
     if (par.verbose >= 3) output_text(line + "\n");
     execute_command(line);
   }
+  if (shared) report_message("!some tangle holders share ends: cut the crossings with a smaller radius");
 }
 
 void register_holder_picking() {
