@@ -18,6 +18,7 @@
 #include "export/models/surface.h"
 #include "render/appearance/component_colours.h"
 #include "render/appearance/gl_options.h"
+#include "render/draw/cross_sections.h"
 #include "render/draw/draw_function.h"
 #include "render/draw/radius_functions.h"
 #include "render/view/stereo.h"
@@ -105,10 +106,10 @@ bool build_model(std::string& out, std::string& materials, const std::string& ma
   std::string points, faces;
   int next_index = plain_text ? 0 : 1;
   for (int i = 0; i < link.component_count; ++i) {
-    const std::vector<TubeMesh> meshes = make_model_meshes(i, kind);
+    const ComponentRecord& c = link.component[i];
+    const std::vector<TubeMesh> meshes = make_model_meshes(i, xsection_lookup(c.cross_section) ? TubeKind::Mesh : kind);
     if (meshes.empty() || meshes[0].points.empty()) continue;
     const TubeMesh& mesh = meshes[0];
-    const ComponentRecord& c = link.component[i];
     if (par.verbose >= 2)
       output_text(c.name.empty() ? text_printf("component %d (%d)\n", i, mesh.around)
                                  : text_printf("component `%s' (%d)\n", c.name.c_str(), mesh.around));

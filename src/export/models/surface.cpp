@@ -268,7 +268,8 @@ TubeMesh make_tube_mesh(int component, TubeKind kind) {
     mesh.twist = par.twist;
     quads.push_back(quad);
   };
-  if (kind == TubeKind::Smooth && !xsection_lookup(mesh.component->cross_section)) {
+  const bool section = shown_tubes() == TubeKind::Mesh && xsection_lookup(mesh.component->cross_section);
+  if (kind == TubeKind::Smooth && !section) {
     for_each_tube_quad(component, collect);
     mesh.offset = smooth_tube_closing_offset();
   } else if (!mesh.component->hidden()) {

@@ -22,7 +22,7 @@ bool nothing_to_export();
 /// The part of it that concerns figures: they show surfaces in four dimensions too.
 bool page_hides_link();
 
-/// The tube of `mode s`, or that of `mode x`, which a component with a cross-section always gets.
+/// The tube of `mode s`, or that of `mode x`, which a component with a cross-section always gets while that is on show.
 enum class TubeKind { Smooth, Mesh };
 /// Tubes and strings round the corners. Tells the user when that takes strands through each other.
 void tell_rounded_corners(TubeKind kind = TubeKind::Smooth, bool strings = false);

@@ -245,6 +245,17 @@ TEST_F(SurfaceFormats, JvxHoldsWhatTheViewShows) {
     EXPECT_NEAR(first.volume() / volume, 1, 0.01) << mode;
     EXPECT_NEAR(all.volume() / volume, 10, 0.1) << mode;
   }
+
+  // Only `mode x' shows cross-sections. That of twelve corners has the area 3 r^2, a square 2 r^2.
+  type("unknot 4 10; xsect install square; unknot 60 10; xsect use square 0");
+  for (const auto& [mode, share] : {std::pair("mode s", 1.0), std::pair("mode x", 2.0 / 3)}) {
+    type(mode);
+    type("jvxout k\nobjout k");
+    const Solid jvx = read_jvx(read_file("k.jvx")), obj = read_obj(read_file("k.obj"));
+    EXPECT_NEAR(jvx.volume() / tube_volume(), share, 0.02) << mode;
+    EXPECT_NEAR(obj.volume() / jvx.volume(), 1, 0.001) << mode;
+  }
+  type("xsect init");
 }
 
 TEST_F(SurfaceFormats, OpenTubesAreClosedByTheirEnds) {
