@@ -222,10 +222,7 @@ void abn_command(const CommandWords& line) {
 }  // namespace
 
 Entanglement acn_writhe_exact() {
-  return finish(PairSums().gauss_integral(PairSet::All));
-}
-Entanglement acn_writhe_between_components() {
-  return finish(PairSums().gauss_integral(PairSet::BetweenComponents));
+  return finish(PairSums().gauss_integral());
 }
 double acn_exact() {
   return acn_writhe_exact().acn;

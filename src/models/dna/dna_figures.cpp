@@ -1,6 +1,7 @@
 #include "models/dna/dna_figures.h"
 
 #include <array>
+#include <cmath>
 #include <optional>
 #include <tuple>
 
@@ -193,7 +194,11 @@ void dna_panel_action(int action) {
       {kMakePre, [] { dna_make_pre_post(kPreRecombination); }},
       {kMakePost, [] { dna_make_pre_post(kPostRecombination); }},
       {kStopSearch, [] { execute_command("tfunc reset"); }},
-      {kShowAcn, [] { output_textf("ACN = %f\n", dna_measure_acn().acn); }},
+      {kShowAcn,
+       [] {
+         const double acn = dna_measure_acn(dna.splits);
+         if (!std::isnan(acn)) output_textf("ACN = %f\n", acn);  // else a message has told why
+       }},
       {kRemakeLoops, dna_remake_loops},
       {kMakeJunction, dna_make_holliday_junction}};
   if (action > 100) end_borrowing(kJunction);
