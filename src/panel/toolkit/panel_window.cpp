@@ -334,7 +334,8 @@ void set_panel(unsigned panel, unsigned subpanel) {
   if (!state.exists) return;
   if (panel == panel_mask(kRavelixPanel) && subpanel == 1) subpanel = kRavelixStart;
   const bool changes = panel != state.panel || subpanel != state.subpanel;
-  if (panel != state.panel) tell_borrower(kPageLeft);
+  const Borrower* borrower = scene_borrower();
+  if (panel != state.panel && !(borrower && borrower->own_panel == panel)) tell_borrower(kPageLeft);
   if (changes) {
     if (par.Debug && state.panel) output_textf("Leaving cp #%d/%d.\n", int(state.panel), int(state.subpanel));
     for_pages(state.panel, state.subpanel, [](Page& page) {

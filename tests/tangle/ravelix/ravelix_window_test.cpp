@@ -10,7 +10,7 @@ namespace {
 
 TEST(RavelixWindow, SolvesFromThePanelAndShowsTheSolutionInQuarters) {
   Screen screen;
-  screen.type("panel set RAVELIX 3\ntsolver 1 1 5 2");
+  screen.type("tsolver 1 1 5 2\npanel set RAVELIX 3");  // its own page keeps the solution
   const std::string view = "Vortikal Ravelix-X";
   const Picture solution = screen.picture(view);
   EXPECT_GT(solution.drawn(), 10000);
