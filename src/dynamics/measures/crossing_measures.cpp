@@ -222,7 +222,10 @@ void abn_command(const CommandWords& line) {
 }  // namespace
 
 Entanglement acn_writhe_exact() {
-  return finish(PairSums().gauss_integral());
+  return finish(PairSums().gauss_integral(PairSet::All));
+}
+Entanglement acn_writhe_between_components() {
+  return finish(PairSums().gauss_integral(PairSet::BetweenComponents));
 }
 double acn_exact() {
   return acn_writhe_exact().acn;

@@ -11,6 +11,8 @@ struct Entanglement {
   double acn = 0, space_writhe = 0;
 };
 Entanglement acn_writhe_exact();
+/// Without crossings of a component with itself.
+Entanglement acn_writhe_between_components();
 /// By the Gauss integral between midpoints; with each cylinder split into 1 to 16 parts, of all pairs or of different
 /// components only. All set `last_space_writhe`.
 double acn_sgauss(int splits);

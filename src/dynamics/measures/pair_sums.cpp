@@ -128,8 +128,8 @@ PairIntegral PairSums::gauss_row(int i, int from, int to) const {
   return sum;
 }
 
-PairIntegral PairSums::gauss_integral() const {
-  return add_rows<PairIntegral>(PairSet::All, [this](int i, int from, int to) { return gauss_row(i, from, to); });
+PairIntegral PairSums::gauss_integral(PairSet set) const {
+  return add_rows<PairIntegral>(set, [this](int i, int from, int to) { return gauss_row(i, from, to); });
 }
 
 PairIntegral PairSums::gauss_integral(int component, int later_component) const {

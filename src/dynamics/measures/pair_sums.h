@@ -23,7 +23,7 @@ class PairSums {
  public:
   PairSums();  ///< of the present link
 
-  PairIntegral gauss_integral() const;
+  PairIntegral gauss_integral(PairSet set) const;
   PairIntegral gauss_integral(int component, int later_component) const;
   /// The sum of length times length by the square of the distance.
   double md_energy(PairSet set) const;

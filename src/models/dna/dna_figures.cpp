@@ -1,7 +1,6 @@
 #include "models/dna/dna_figures.h"
 
 #include <array>
-#include <cmath>
 #include <optional>
 #include <tuple>
 
@@ -194,11 +193,7 @@ void dna_panel_action(int action) {
       {kMakePre, [] { dna_make_pre_post(kPreRecombination); }},
       {kMakePost, [] { dna_make_pre_post(kPostRecombination); }},
       {kStopSearch, [] { execute_command("tfunc reset"); }},
-      {kShowAcn,
-       [] {
-         const double acn = dna_measure_acn(dna.splits);
-         if (!std::isnan(acn)) output_textf("ACN = %f\n", acn);  // else a message has told why
-       }},
+      {kShowAcn, [] { output_textf("ACN = %f\n", dna_measure_acn().acn); }},
       {kRemakeLoops, dna_remake_loops},
       {kMakeJunction, dna_make_holliday_junction}};
   if (action > 100) end_borrowing(kJunction);

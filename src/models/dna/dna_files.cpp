@@ -180,9 +180,7 @@ void write_report(OutputFile& file, const std::string& inverse_name, const std::
   report_knot(file, dna.direct);
 }
 
-constexpr int kFineSplits = 7;
-
-/// Brings one pair back, measures it finely and saves it; false after a message.
+/// Brings one pair back, measures it and saves it; false after a message.
 bool save_pair(int type, const std::string& file) {
   const bool inverse = type == kInverseLoops;
   clear_link();
@@ -194,11 +192,9 @@ bool save_pair(int type, const std::string& file) {
   }
   if (const std::optional<DnaPose> pose = dna_pose_of_loops(type)) utility_sphere = pose->sphere;
   DnaLoopResults& results = dna.results_of(type);
-  results.acn_between = acn_sgauss_intercomponent(kFineSplits);
-  results.writhe_between = last_space_writhe();
-  results.acn = dna_measure_acn(kFineSplits);
-  if (std::isnan(results.acn)) return false;
-  results.writhe = last_space_writhe();
+  const Entanglement between = acn_writhe_between_components(), chosen = dna_measure_acn();
+  results.acn_between = between.acn, results.writhe_between = between.space_writhe;
+  results.acn = chosen.acn, results.writhe = chosen.space_writhe;
   for (int i = 0; i < 2; ++i) results.length[i] = component_edge_stats(i).total;
   return save_knot_file(file);
 }
@@ -254,7 +250,7 @@ void dna_write_solution(const std::string& name) {
   dna.bring_points_back();
   const KeptLink before;
   if (!save_pair(kInverseLoops, inverse) || !save_pair(kDirectLoops, direct)) return before.put_back();
-  dna_complete_solution(kFineSplits);  // as the rest of the report; one that was loaded hasn't been measured yet
+  dna_complete_solution();  // one that was loaded hasn't been measured yet
   snapshot_restore("dir");
   dna.type = kDirectLoops;
   OutputFile file(report);

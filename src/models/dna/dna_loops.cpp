@@ -73,8 +73,8 @@ void put_into_link(const std::array<std::vector<Vector3>, 2>& loops) {
 }
 
 void measure(int type, DnaLoopResults& results) {
-  results.acn = dna_measure_acn(dna.splits);
-  results.writhe = last_space_writhe();
+  const auto [acn, writhe] = dna_measure_acn();
+  results.acn = acn, results.writhe = writhe;
   const std::array<DnaLoop, 2> loops = dna_loops_of(type);
   for (int i = 0; i < 2; ++i) {
     results.length[i] = component_edge_stats(i).total / utility_sphere.radius;
@@ -223,8 +223,8 @@ bool DnaLoopState::shows_other_loops() const {
 Vector3 dna_place(const Vector3& p) {
   return utility_sphere.centre + utility_sphere.radius * p;
 }
-double dna_measure_acn(int splits) {
-  return dna.exclude ? acn_sgauss_intercomponent(splits) : acn_sgauss(splits);
+Entanglement dna_measure_acn() {
+  return dna.exclude ? acn_writhe_between_components() : acn_writhe_exact();
 }
 
 bool dna_can_search() {
@@ -332,9 +332,13 @@ bool make_loop(int type, bool search) {
   if (!good || link.component_count != 2) return false;
 
   DnaLoopResults& results = dna.results_of(type);
-  const Limits& allowed = type == kInverseLoops ? dna.inverse_acn : dna.direct_acn;
+  const auto allowed = [&, limits = type == kInverseLoops ? dna.inverse_acn : dna.direct_acn](double acn) {
+    return !search || (acn >= limits.low && acn <= limits.high);
+  };
+  // Few samples are quick, but tell too little where strands pass near each other.
+  if (search && !allowed(dna.exclude ? acn_sgauss_intercomponent(dna.splits) : acn_sgauss(dna.splits))) return false;
   measure(type, results);
-  if (search && !(results.acn >= allowed.low && results.acn <= allowed.high)) return false;
+  if (!allowed(results.acn)) return false;
   if (!is_safe()) return false;
   dna.type = type;
   par.auto_colour ? spread_component_hues() : colour_components_by_hue();

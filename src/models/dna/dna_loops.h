@@ -8,6 +8,7 @@
 #include "core/geometry.h"
 #include "core/kept_beads.h"
 #include "core/vector.h"
+#include "dynamics/measures/crossing_measures.h"
 #include "dynamics/relax/integrators.h"
 
 namespace vortikal {
@@ -74,8 +75,8 @@ struct DnaLoopState {
   std::array<int, 2> loop_edges{};          ///< of the loops made last
   Limits inverse_acn{0, 0.1}, direct_acn{0.6, 3};
   int exclude = 1;  ///< crossings of a loop with itself don't count
-  int splits = 3;
-  int join = 2;  ///< recombined ends are joined by 1 curves, 2 lines
+  int splits = 3;   ///< of each edge, for a first look at the crossing number of loops that were drawn
+  int join = 2;     ///< recombined ends are joined by 1 curves, 2 lines
   DnaLoopResults inverse, direct;
   DnaLoopResults& results_of(int loops) { return loops == kInverseLoops ? inverse : direct; }
 };
@@ -83,8 +84,8 @@ extern DnaLoopState dna;
 
 /// A point of the unit sphere's space in the scene.
 Vector3 dna_place(const Vector3& p);
-/// The average crossing number of the link, by the chosen way to count.
-double dna_measure_acn(int splits);
+/// Of the link, by the chosen way to count.
+Entanglement dna_measure_acn();
 
 /// The points of an arc from a to b with this length, which leaves and arrives along the exit directions; none when it
 /// can't be fitted.

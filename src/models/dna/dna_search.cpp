@@ -125,15 +125,15 @@ std::string loops_text(const DnaLoopResults& results) {
 
 }  // namespace
 
-void dna_complete_solution(int splits) {
-  dna.direct.acn_total = acn_sgauss(splits);
-  dna.direct.writhe_total = last_space_writhe();
+void dna_complete_solution() {
+  const Entanglement direct = acn_writhe_exact();
+  dna.direct.acn_total = direct.acn, dna.direct.writhe_total = direct.space_writhe;
   dna_make_pre_post(kPostRecombination);
-  dna.direct.acn_post = acn_sgauss_intercomponent(splits);
-  dna.direct.writhe_post = last_space_writhe();
+  const Entanglement post = acn_writhe_between_components();
+  dna.direct.acn_post = post.acn, dna.direct.writhe_post = post.space_writhe;
   snapshot_restore("inv");
-  dna.inverse.acn_total = acn_sgauss(splits);
-  dna.inverse.writhe_total = last_space_writhe();
+  const Entanglement inverse = acn_writhe_exact();
+  dna.inverse.acn_total = inverse.acn, dna.inverse.writhe_total = inverse.space_writhe;
 }
 
 double arccos_degrees(double cosine) {
@@ -199,7 +199,7 @@ void dna_run_search(const std::string& limit, bool again) {
   const double elapsed = watch.seconds();
   if (found) {
     dna.solved = true;
-    const bool measured = run_guarded("ldna", [] { dna_complete_solution(dna.splits); });
+    const bool measured = run_guarded("ldna", [] { dna_complete_solution(); });
     snapshot_restore("dir");
     dna.type = kDirectLoops;
     dna_keep_solution();

@@ -36,7 +36,7 @@ Vector3 dna_fan_direction(const Vector3& other, const Vector3& point);
 /// With `again` a search that fails starts anew a moment later.
 void dna_run_search(const std::string& limit, bool again);
 /// Measures what the search doesn't need; the link holds the direct loops before and the inverse ones afterwards.
-void dna_complete_solution(int splits);
+void dna_complete_solution();
 
 // A table of all solutions, as comma-separated values.
 

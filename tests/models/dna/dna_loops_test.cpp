@@ -1,6 +1,7 @@
 #include "models/dna/dna_loops.h"
 
 #include <algorithm>
+#include <cmath>
 #include <string>
 
 #include "core/link.h"
@@ -58,6 +59,16 @@ TEST_F(DnaLoops, ASearchFindsLoopsOfBothTypes) {
   EXPECT_GE(dna.direct.acn, 0.6);
   EXPECT_NEAR(vec_dot(dna.t.at, dna.u.at), 0, 1e-9);
   EXPECT_NEAR(vec_dot(dna.v.at, dna.w.at), 0, 1e-9);
+}
+
+/// Few samples would miss strands that pass near each other: two rings have a whole linking number.
+TEST_F(DnaLoops, ResultsAreExact) {
+  for (int i = 0; i < 10; ++i) {
+    type("ldna 20000");
+    ASSERT_TRUE(dna.solved);
+    EXPECT_NEAR(std::remainder(dna.direct.writhe_post, 2), 0, 1e-6);
+    EXPECT_LE(dna.direct.acn, dna.direct.acn_total);
+  }
 }
 
 TEST_F(DnaLoops, ASearchThatGoesOnLeavesOtherLinksAlone) {
