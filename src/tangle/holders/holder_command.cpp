@@ -6,6 +6,7 @@
 
 #include "command/command.h"
 #include "command/options.h"
+#include "core/belongings.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/strings.h"
@@ -17,13 +18,15 @@ namespace vortikal {
 
 namespace {
 
-/// The holder that the second argument names; null after a message.
+/// The holder that the second argument names, to be changed; null after a message.
 TangleHolder* named_holder(const CommandWords& line, int arguments) {
   if (line.count() != arguments) {
     report_messagef("!wrong number (%d) of arguments", line.count());
     return nullptr;
   }
-  return invalid_tangle_holder_index(line.integer(2)) ? nullptr : &tangle_holders[line.integer(2)];
+  if (invalid_tangle_holder_index(line.integer(2))) return nullptr;
+  belongings_change();
+  return &tangle_holders[line.integer(2)];
 }
 
 void list_holders() {
@@ -65,6 +68,7 @@ void cycle(const CommandWords& line) {
   const int count = int(tangle_holders.size());
   if (count < 2) return;
   const int steps = ((line.count() > 1 ? line.integer(2) : 1) % count + count) % count;
+  belongings_change();
   std::rotate(tangle_holders.begin(), tangle_holders.begin() + steps, tangle_holders.end());
   output_textf("cycle by %d\n", steps);
 }
@@ -86,6 +90,7 @@ void shift(const CommandWords& line) {
 constexpr OptionWord<> kOptions[] = {
     {"init",
      [](const CommandWords&) {
+       if (!tangle_holders.empty()) belongings_change();
        tholder_clear();
        output_text("tangle holders initialized (cleared)\n");
      }},
@@ -162,7 +167,9 @@ void add_holder(const CommandWords& line) {
     report_messagef("!all four beads must be distinct (%d, %d, %d, %d)", bead[0], bead[1], bead[2], bead[3]);
     return;
   }
-  if (tangle_holder_is_sound(holder)) tangle_holders.push_back(holder);
+  if (!tangle_holder_is_sound(holder)) return;
+  belongings_change();
+  tangle_holders.push_back(holder);
 }
 
 void tholder_command(const CommandWords& line) {

@@ -29,10 +29,12 @@ int maximumNumberTangleHolders = 102;
 bool read_holders(ByteReader& in) {
   const std::size_t count = in.left() / 16;
   if (count == 0) return report_failure("!non-positive number of tangle holders");
-  if (tangle_holders.size() + count > std::size_t(maximumNumberTangleHolders)) {
-    output_textf("\n *** too many (%zu) tangle holders\n\n", tangle_holders.size() + count);
+  const std::size_t needed = tangle_holders.size() + count;
+  if (needed > std::size_t(kMostHolders)) {
+    output_textf("\n *** too many (%zu) tangle holders\n\n", needed);
     return true;
   }
+  maximumNumberTangleHolders = std::max(maximumNumberTangleHolders, int(needed));
   for (std::size_t i = 0; i < count; ++i) {
     TangleHolder holder;
     for (int& bead : holder.bead) {
@@ -179,6 +181,7 @@ bool invalid_tangle_holder_index(int holder) {
 void swap_tangle_holders(int i, int j) {
   if (invalid_tangle_holder_index(i) || invalid_tangle_holder_index(j) || i == j) return;
   output_textf("swapping %d and %d\n", i, j);
+  belongings_change();
   std::swap(tangle_holders[i], tangle_holders[j]);
 }
 

@@ -57,6 +57,20 @@ TEST_F(Holders, FollowTheLink) {
   EXPECT_EQ(tangle_holders[6].bead[0], tangle_holders[0].bead[0] + 48);
   type("dbmin = 2\ndelete downto 24");
   EXPECT_EQ(type("tholder normalize"), "") << "all beads are still free ends";
+  for (int i = 0; i < 18; ++i) type("load combine cube.k");
+  EXPECT_EQ(tangle_holders.size(), 120u) << "a file brings room for its holders";
+}
+
+TEST_F(Holders, ComeBackByUndo) {
+  type("tholder cube\nscale 3");
+  const std::string info = type("tholder info");
+  for (const char* change :
+       {"tholder init", "tholder delete 2", "tholder hand 1", "tholder cycle", "tholder reverse"}) {
+    type(change);
+    EXPECT_NE(type("tholder info"), info) << change;
+    type("undo");
+    EXPECT_EQ(type("tholder info"), info) << change;
+  }
 }
 
 TEST_F(Holders, AreRefusedWithoutFourFreeEnds) {
