@@ -14,6 +14,7 @@
 #include "command/reset.h"
 #include "core/belongings.h"
 #include "core/geometry.h"
+#include "core/kept.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -218,13 +219,20 @@ void end_old_letters() {
 }
 
 void bptriad_txt() {
-  if (!has_letters()) return;
+  if (!has_letters()) return report_message("!no component has letters");
   shown_letters = letters_of_link();
   read_own_script("bp-txt.vxc");
   for (int k = 0; k < link.component_count; ++k)
     if (const std::string letters = letters_of(k); !letters.empty() && letters.size() < 156)
       execute_commandf("txt 10 a \"%d: %s\"", k, letters.c_str());
   execute_command("txt pop");
+}
+
+/// Texts that the user has deleted or switched off since stay so.
+void renew_shown_letters() {
+  if (std::ranges::find(txt_objects, "779", &TxtObject::group) == txt_objects.end()) return shown_letters.clear();
+  const Kept<bool> shown(txt_defaults.shown);
+  bptriad_txt();
 }
 
 /// Letters from a word that runs on through the whole link, or at random with random frames.
@@ -250,11 +258,10 @@ void bptriad_assign_bases(const std::string* word) {
     }
     if (c.beads() <= 199) output_textf("#%d: %s\n", k, letters_of(k).c_str());
   }
-  if (!shown_letters.empty()) bptriad_txt();
+  if (!shown_letters.empty()) renew_shown_letters();
 }
 
 void bptriad_sing(const CommandWords& line) {
-  if (!has_letters()) return;
   const int k = line.integer(2);
   const std::string letters = valid_component(k) ? letters_of(k) : "";
   if (letters.empty()) return report_messagef("!component %d has no letters", k);

@@ -26,6 +26,8 @@ TEST(DnaWindow, BasePairsAndLoopsAreShown) {
   const Picture unknot = screen.picture();
   screen.type("dna sequence ATGC\ndna txt\nunknot 20");
   EXPECT_EQ(different_pixels(unknot, screen.picture()), 0) << "the letters have gone with their link";
+  screen.type("dna sequence ATGC\ndna txt\ntxt delete all\ndna sequence A\ndna txt\ntxt off\ndna sequence C");
+  EXPECT_EQ(different_pixels(unknot, screen.picture()), 0) << "letters that were put away stay away";
 
   screen.type("txt init\npanel set CONS 1\nldna 20000\nldna draw 1");
   const Picture loops = screen.picture();
