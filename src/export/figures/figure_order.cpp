@@ -143,10 +143,33 @@ class SharpTurns {
   }
 
  private:
+  /// Whether the strand doesn't turn back while it is near, as nearly everywhere. This is quick to see.
+  bool goes_on(int upper) const {
+    const FlatStroke& over = flat_[upper];
+    const Vector3 way = vec_unit(over.points[4] - over.points[0]);
+    const auto follows = [&way](const FlatStroke& f, double least) {
+      for (int i = 0; i < 4; ++i) {
+        const Vector3 part = f.points[i + 1] - f.points[i];
+        if (!(vec_dot(part, way) > least * vec_length(part))) return false;
+      }
+      return true;
+    };
+    if (!follows(over, 0.9)) return false;
+    for (const bool ahead : {true, false})
+      for (int i = upper, steps = 0; steps < 20; ++steps) {
+        i = ahead ? strokes_[i].behind : strokes_[i].before;
+        if (i < 0 || i == upper) break;
+        if (!follows(flat_[i], 0.6)) return false;
+        if (over.distance(flat_[i].points[ahead ? 4 : 0]) > 3 * over.widths.thick) break;
+      }
+    return true;
+  }
+
   /// The parts of the strand that a stroke cuts off, though the strand doesn't leave its neighbourhood on the way
   /// there.
   std::vector<psoutFragment> cut_off_by(int upper) const {
     const FlatStroke& over = flat_[upper];
+    if (goes_on(upper)) return {};
     std::vector<int> near{upper};
     std::vector<psoutFragment> parts;
     bool cut_off = false;
