@@ -31,6 +31,7 @@ namespace {
 
 // The section: up to five numbers of one pair, the type, exit points, directions and wanted lengths.
 
+constexpr int kOrderShift = 5;  ///< behind the bits of DnaLoopType
 constexpr std::size_t kOldSection = 104, kSection = 108, kSectionWithResults = 128;
 
 ExitPoint* const kPoints[] = {&dna.t, &dna.u, &dna.v, &dna.w};
@@ -44,7 +45,7 @@ void dnal_section_write(ByteWriter& out) {
     for (const double x : {results.acn, results.writhe, results.length[0], results.length[1], utility_sphere.radius})
       payload.write_float_be(float(x));
   }
-  payload.write_int_be(dna.type);
+  payload.write_int_be(dna.type | dna_loop_order() << kOrderShift);
   const double side = dna.mirrored ? -1 : 1;  // a mirror image is the opposite of a turned one
   for (const auto vector : {&ExitPoint::at, &ExitPoint::direction})
     for (const ExitPoint* point : kPoints)
@@ -84,7 +85,7 @@ bool dnal_section_read(ByteReader& in) {
     found.length = {read(), read()};
     radius = in.read_float_be();
   }
-  const int type = size == kOldSection ? 0 : in.read_int_be();
+  const int stored = size == kOldSection ? 0 : in.read_int_be(), type = stored & ((1 << kOrderShift) - 1);
   ExitPoint points[4];
   for (const auto vector : {&ExitPoint::at, &ExitPoint::direction})
     for (ExitPoint& point : points)
@@ -107,6 +108,7 @@ bool dnal_section_read(ByteReader& in) {
     results.acn = found.acn, results.writhe = found.writhe, results.length = found.length;
   }
   dna.type = type;
+  dna.order_read = stored >> kOrderShift & 7;
   for (int i = 0; i < 4; ++i) *kPoints[i] = points[i];
   dna.length = length;
   if (par.verbose) tell_points();

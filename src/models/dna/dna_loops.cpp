@@ -131,6 +131,9 @@ std::array<std::array<int, 2>, 2> ends_as_made() {
                           link.component[1].last};
   if (std::ssize(dna.bead_order) == link.bead_count)
     std::ranges::stable_sort(ends, {}, [](int bead) { return dna.bead_order[bead]; });
+  if (dna.order_read & 1) std::swap(ends[0], ends[1]);
+  if (dna.order_read & 2) std::swap(ends[2], ends[3]);
+  if (dna.order_read & 4) return {{{ends[2], ends[3]}, {ends[0], ends[1]}}};
   return {{{ends[0], ends[1]}, {ends[2], ends[3]}}};
 }
 void loops_follow(int old_bead_count, const NewBeadNumber& number) {
@@ -190,6 +193,7 @@ DnaPose nearest_pose(std::array<Vector3, 4> known, std::array<Vector3, 4> found,
 struct LoopsCopy {
   int type;
   std::vector<int> bead_order;
+  int order_read;
   bool mirrored;
   std::array<KeptBead, 4> joined;
   std::array<ExitPoint, 4> points;
@@ -199,6 +203,7 @@ struct LoopsCopy {
 void take_up(const LoopsCopy& copy) {
   dna.type = copy.type;
   dna.bead_order = copy.bead_order;
+  dna.order_read = copy.order_read;
   dna.mirrored = copy.mirrored;
   dna.joined = copy.joined;
   dna.set_points(copy.points);
@@ -302,6 +307,14 @@ std::optional<DnaPose> dna_pose_of_moved_loops(int type) {
   return pose;
 }
 
+int dna_loop_order() {
+  if (link.component_count != 2 || !(dna.type & kPairMask) || dna.type & kFigureMask) return 0;
+  auto ends = ends_as_made();
+  const bool swapped = ends[0][0] > link.component[0].last;
+  if (swapped) std::swap(ends[0], ends[1]);
+  return int(ends[0][0] > ends[0][1]) | int(ends[1][0] > ends[1][1]) << 1 | int(swapped) << 2;
+}
+
 std::optional<DnaPose> dna_pose_on_show() {
   if (!(dna.type & kPairMask)) return {};
   if (!(dna.type & kFigureMask)) return dna_pose_of_moved_loops(dna.type);
@@ -375,13 +388,14 @@ void register_dna_loops() {
                             if (dna.type & kPairMask) dna.last_pair = dna.type & kPairMask;
                             dna.type = 0;
                             dna.bead_order.clear();
+                            dna.order_read = 0;
                             dna.mirrored = false;
                           },
                       .follow = loops_follow,
                       .copy =
                           [] {
-                            return dna.type ? std::any(LoopsCopy{dna.type, dna.bead_order, dna.mirrored, dna.joined,
-                                                                 dna.points(), dna.solution})
+                            return dna.type ? std::any(LoopsCopy{dna.type, dna.bead_order, dna.order_read, dna.mirrored,
+                                                                 dna.joined, dna.points(), dna.solution})
                                             : std::any();
                           },
                       .add =

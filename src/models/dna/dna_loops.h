@@ -52,12 +52,13 @@ struct DnaSolution {
 
 struct DnaLoopState {
   ExitPoint t{kAxisZ, kAxisZ}, u{kAxisX, kAxisX}, v{-kAxisZ, -kAxisZ}, w{-kAxisX, -kAxisX};
-  int type = 0;                                 ///< of the loops in the link, with which it goes; 0: none
-  int last_pair = 0;                            ///< of the loops that another link has replaced
-  std::vector<int> bead_order;                  ///< of the beads when the loops were made; empty: as they are now
-  bool mirrored = false;                        ///< since then
-  std::array<KeptBead, 4> joined;               ///< where a figure that was made of them has t, u, v and w
-  bool solved = false;                          ///< the snapshots `inv` and `dir` hold loops of both types
+  int type = 0;                    ///< of the loops in the link, with which it goes; 0: none
+  int last_pair = 0;               ///< of the loops that another link has replaced
+  std::vector<int> bead_order;     ///< of the beads when the loops were made or read; empty: as they are now
+  int order_read = 0;              ///< of the loops in the file that they came from, as `dna_loop_order` tells it
+  bool mirrored = false;           ///< since then
+  std::array<KeptBead, 4> joined;  ///< where a figure that was made of them has t, u, v and w
+  bool solved = false;             ///< the snapshots `inv` and `dir` hold loops of both types
   std::shared_ptr<const DnaSolution> solution;  ///< none while the next one is being made
   std::array<ExitPoint, 4> points() const { return {t, u, v, w}; }
   void set_points(const std::array<ExitPoint, 4>& points) {
@@ -111,6 +112,9 @@ struct DnaPose {
 std::optional<DnaPose> dna_pose_of_loops(int type);
 /// The same or, for loops whose ends have moved apart, as relaxation does it, about where the protein would be.
 std::optional<DnaPose> dna_pose_of_moved_loops(int type);
+/// How the loops in the link have been turned since they were made: 1 the first, 2 the second is reversed, 4 they are
+/// swapped. Ends that have moved apart don't tell it.
+int dna_loop_order();
 /// For what the link shows, loops or a figure; nothing while it shows neither.
 std::optional<DnaPose> dna_pose_on_show();
 /// The link becomes a pair of loops. With `search` the crossing number has to lie in its limits, and a pair that fails

@@ -174,7 +174,8 @@ TEST_F(DnaLoops, RelaxedLoopsRecombineWhereverTheyAre) {
     double length = 0;
     for (const char* move :
          {"about y 0", "about y 90", "about y 180", "translate 30 0 0", "sphere 2", "reflect x", "revbeads 0",
-          "reflect y; save moved.k; load moved.k", "revbeads 1; save |moved; load |moved"}) {
+          "reflect y; save moved.k; load moved.k", "revbeads 0; swap 0 1; save turned.k; load turned.k; swap 0 1",
+          "revbeads 1; save |moved; load |moved"}) {
       dna_panel_action(fetch);
       link.position[0] *= 1.2;  // an end that has drifted
       type(std::string(move) + "\nldna post");
