@@ -1,5 +1,6 @@
 #include "tangle/holders/holder_drawing.h"
 
+#include <algorithm>
 #include <cmath>
 #include <string>
 
@@ -9,6 +10,8 @@
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/parameters.h"
+#include "render/camera/camera.h"
+#include "render/specials/labels.h"
 #include "render/specials/special_items.h"
 #include "render/specials/special_options.h"
 #include "tangle/holders/holders.h"
@@ -59,13 +62,22 @@ void draw_tangle_holder_glyph() {
   glEnd();
 }
 
+/// Before the strands that end here, which would hide it.
+void draw_number(int number, const TangleHolder& holder, const HolderFrame& frame) {
+  const Vector3 at = frame.centre + 0.6 * frame.radius * frame.u;
+  Vector3 seen = view_project(at);
+  for (const int bead : holder.bead) seen.z = std::min(seen.z, depth_before_tube(at, bead));
+  gl_text_colour(0xffffffff);
+  draw_label_3d("`H" + std::to_string(number), view_unproject(seen));
+}
+
 void draw_tangle_holders() {
   if (tangle_holders.empty()) return;
   glPushAttrib(GL_ENABLE_BIT);
   glDisable(GL_CULL_FACE);
-  int number = 0;
+  int number = -1;
   for (const TangleHolder& holder : tangle_holders) {
-    const std::string label = "`H" + std::to_string(number++);
+    ++number;
     const std::optional<HolderFrame> frame = holder_frame(holder, link.position);
     if (!frame) continue;
     glPushMatrix();
@@ -73,9 +85,8 @@ void draw_tangle_holders() {
     glScaled(frame->radius, frame->radius, frame->radius);
     gl_mult_frame(frame->u, frame->v, frame->w);
     draw_tangle_holder_glyph();
-    gl_text_colour(0xffffffff);
-    draw_label_3d(label, {0.6, 0, 0});
     glPopMatrix();
+    draw_number(number, holder, *frame);
   }
   glPopAttrib();
 }
