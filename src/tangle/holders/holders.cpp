@@ -14,6 +14,7 @@
 #include "dynamics/relax/relax.h"
 #include "dynamics/relax/safety.h"
 #include "knotio/objects/sections.h"
+#include "render/camera/rotate.h"
 
 namespace vortikal {
 
@@ -66,6 +67,14 @@ void follow_beads(int, const NewBeadNumber& number) {
   for (TangleHolder& holder : tangle_holders)
     for (int& bead : holder.bead) bead = number(bead);
   follow_link();
+}
+
+/// In a mirror a right-handed holder becomes a left-handed one, so that the same tangles give the mirror image.
+void holders_turn(const Frame& turn, int first, int last) {
+  if (vec_dot(vec_cross(turn.u, turn.v), turn.w) > 0) return;
+  const auto turned = [=](int bead) { return bead >= first && bead <= last; };
+  for (TangleHolder& holder : tangle_holders)
+    if (std::ranges::all_of(holder.bead, turned)) holder.left_handed = !holder.left_handed;
 }
 
 /// Of holders that are sound.
@@ -252,6 +261,7 @@ void register_tangle_holders() {
   register_belonging({tholder_clear, follow_beads, copy_holders, add_holders});
   bead_is_held = [](int bead) { return tangle_holder_containing_bead(bead) >= 0; };
   knot_changed_hooks.add(KnotChangedStep::Motion, follow_link);
+  beads_turned_hooks.add(0, holders_turn);
   register_knot_section({"THOL", read_holders, write_holders});
 }
 

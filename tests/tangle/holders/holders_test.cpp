@@ -122,6 +122,8 @@ TEST_F(Holders, AtTheCrossingsOfAKnotGiveItBack) {
     type("about x 70;about y 30;tholder install q;tangle " + ones + "q");  // the frames turn with the link
     EXPECT_EQ(type("id"), std::string(knot) + "\n");
   }
+  type("load 3.1;template auto;reflect x;tholder install q;tangle 111q");
+  EXPECT_EQ(type("id"), "3.1 mirrored\n");
 }
 
 TEST_F(Holders, TakeAnyTangleWithoutChangingTheKnot) {
