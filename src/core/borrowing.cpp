@@ -6,7 +6,7 @@
 
 namespace vortikal {
 
-Slot<void()> new_link_hook;
+Slot<void()> new_link_hook, scene_settled;
 
 namespace {
 

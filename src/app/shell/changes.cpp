@@ -8,6 +8,7 @@
 #include "app/shell/windows.h"
 #include "command/language.h"
 #include "command/parameters.h"
+#include "core/borrowing.h"
 #include "core/output.h"
 #include "core/program.h"
 
@@ -54,6 +55,7 @@ void redisplay_if_dirty() {
 }
 
 void show_changes() {
+  scene_settled();
   if (!program.graphics) return;
   command_ran = false;
   redisplay_if_dirty();

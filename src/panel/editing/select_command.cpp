@@ -1,7 +1,6 @@
 #include "panel/editing/select_command.h"
 
 #include <algorithm>
-#include <vector>
 
 #include <GL/freeglut.h>
 
@@ -11,8 +10,6 @@
 #include "command/harmless.h"
 #include "command/options.h"
 #include "command/reset.h"
-#include "command/trust.h"
-#include "core/kept_beads.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "panel/editing/edit_mode.h"
@@ -20,17 +17,10 @@
 
 namespace vortikal {
 
+std::vector<SelectionAction> selection_actions;
 double select_scale = 1;
 
 namespace {
-
-/// What a component says and does when the mouse comes to it.
-struct SelectionAction {
-  KeptComponent component;
-  std::string label;
-  StoredLine command;
-};
-std::vector<SelectionAction> actions;  // one for a component; they outlast `select off`
 
 struct Selection {
   SelectState state = kNotSelecting;
@@ -43,8 +33,8 @@ Selection selection;
 
 const SelectionAction* action_of(int component) {
   const auto found = std::ranges::find_if(
-      actions, [=](const SelectionAction& action) { return action.component.number() == component; });
-  return component < 0 || found == actions.end() ? nullptr : &*found;
+      selection_actions, [=](const SelectionAction& action) { return action.component.number() == component; });
+  return component < 0 || found == selection_actions.end() ? nullptr : &*found;
 }
 
 void mouseMoveSelect(int x, int y) {
@@ -97,11 +87,11 @@ void set_selection(const CommandWords& line) {
   if (!line.numeric(2) || component < 0 || component >= link.component_capacity)
     return report_message("!Bad value for component number");
   if (line.count() < 3) return;
-  std::erase_if(actions, [=](const SelectionAction& old) {
+  std::erase_if(selection_actions, [=](const SelectionAction& old) {
     const int now = old.component.number();
     return (now < 0 ? old.component.given() : now) == component;
   });
-  actions.push_back({component, line.word(3), StoredLine(line.word(4))});
+  selection_actions.push_back({component, line.word(3), StoredLine(line.word(4))});
 }
 void scale_option(const CommandWords& line) {
   if (line.count() == 1) return output_textf("select scale is %f\n", select_scale);
@@ -114,7 +104,7 @@ void scale_option(const CommandWords& line) {
 const OptionWord<> kOptions[] = {{"off", [](const CommandWords&) { stop_selecting(); }},
                                  {"init",
                                   [](const CommandWords&) {
-                                    actions.clear();
+                                    selection_actions.clear();
                                     stop_selecting();
                                   }},
                                  {"on", [](const CommandWords&) { start_selecting(kSelectionActions, "c"); }},
@@ -156,8 +146,9 @@ const SelectionLabel& selection_label() {
 void register_select_commands() {
   register_command("select", select_command, harmless_select);
   after_leaving_link.add(0, [] {
-    if (!std::erase_if(actions, [](const SelectionAction& action) { return action.command.outlived(); })) return;
-    actions.clear();
+    if (!std::erase_if(selection_actions, [](const SelectionAction& action) { return action.command.outlived(); }))
+      return;
+    selection_actions.clear();
     stop_selecting();
   });
   on_mouse(InputStep::Selection, select_mouse);

@@ -1,6 +1,10 @@
 #pragma once
 
 #include <string>
+#include <vector>
+
+#include "command/trust.h"
+#include "core/kept_beads.h"
 
 namespace vortikal {
 
@@ -24,6 +28,15 @@ struct SelectionLabel {
   int x = 0, y = 0;
 };
 const SelectionLabel& selection_label();
+
+/// What a component says and does when the mouse comes to it.
+struct SelectionAction {
+  KeptComponent component;
+  std::string label;
+  StoredLine command;
+};
+/// One for a component. They outlast `select off`.
+extern std::vector<SelectionAction> selection_actions;
 
 /// The size of every mark in the view.
 extern double select_scale;

@@ -1,6 +1,9 @@
 #include "tangle/ravelix/reaction_paths.h"
 
 #include <algorithm>
+#include <any>
+#include <list>
+#include <memory>
 #include <numeric>
 #include <optional>
 
@@ -8,7 +11,10 @@
 #include "command/arguments.h"
 #include "command/command.h"
 #include "command/parameters.h"
+#include "command/reset.h"
+#include "command/trust.h"
 #include "construct/links/constructors.h"
+#include "core/belongings.h"
 #include "core/borrowing.h"
 #include "core/files.h"
 #include "core/link.h"
@@ -125,42 +131,71 @@ std::vector<Colour> own_colours() {
 /// What the lines of a graph set for it.
 struct GraphSettings {
   GraphSettings() { values.vscale = zoom_without_link(); }  // what is shown now may be a graph that is closed
-  ParameterValues values = par, lent;
+  ParameterValues values = par;
   DrawLayers layers = knot_drawing_mode;
   int force = force_type, collision = collision_mode, bead_limit = relax_state.bead_limit;
   bool radii = component_radii;
   std::vector<Colour> colours = own_colours();
   SavedMaterials materials = {};
+
+  /// From those that were in force with these values. What the user has changed since stays, but for what makes a
+  /// graph.
+  void put_back(const ParameterValues& present) const {
+    param_give_back(values, present);
+    knot_drawing_mode = layers;
+    force_type = force, collision_mode = collision, relax_state.bead_limit = bead_limit;
+    component_radii |= radii;
+    materials.put_back();
+    for (std::size_t k = 0; k < std::min(colours.size(), link.component.size()); ++k) {
+      ComponentRecord& c = link.component[k];
+      c.red = colours[k].red, c.green = colours[k].green, c.blue = colours[k].blue;
+    }
+    par.fixcofm = values.fixcofm, par.velforce = values.velforce, par.dstep = values.dstep;
+    par.cyl_rad = values.cyl_rad, par.cradius = values.cradius, par.sradius = values.sradius;
+    par.cluster_radius = values.cluster_radius, par.vscale = values.vscale;
+    par.scmode = values.scmode, par.ccmode = values.ccmode;
+  }
 };
-std::optional<GraphSettings> before_graph;
+
+struct PathGraph {
+  GraphSettings before, settings = {};
+  std::list<TxtObject> texts = txt_objects;
+  TxtDefaults text_settings = txt_defaults;
+  std::vector<SelectionAction> actions = selection_actions;
+};
+std::shared_ptr<const PathGraph> shown_graph;
+std::shared_ptr<const PathGraph> path_graph;  ///< the link is one, whoever has the view now
+int graph_number = 0;                         ///< `link_number` since then; no other link is shown as a graph
 
 /// The look and the forces are the graph's, also where they were changed while it was shown.
 void close_graph() {
   if (interaction_mode() == kRelaxing) set_interaction_mode(kViewing);
   txt_reset();
   for (const char* command : {"select init", "scenery off"}) execute_command(command);
-  const auto& [old, lent, layers, force, collision, bead_limit, radii, colours, materials] = *before_graph;
-  param_give_back(old, lent);
-  knot_drawing_mode = layers;
-  force_type = force, collision_mode = collision, relax_state.bead_limit = bead_limit;
-  component_radii |= radii;
-  materials.put_back();
-  for (std::size_t k = 0; k < std::min(colours.size(), link.component.size()); ++k) {
-    ComponentRecord& c = link.component[k];
-    c.red = colours[k].red, c.green = colours[k].green, c.blue = colours[k].blue;
-  }
-  par.fixcofm = old.fixcofm, par.velforce = old.velforce, par.dstep = old.dstep;
-  par.cyl_rad = old.cyl_rad, par.cradius = old.cradius, par.sradius = old.sradius;
-  par.cluster_radius = old.cluster_radius, par.vscale = old.vscale;
-  par.scmode = old.scmode, par.ccmode = old.ccmode;
+  shown_graph->before.put_back(shown_graph->settings.values);
   constexpr double kSeen = 4;
   zoom_out_to_link(kSeen);  // the graph stays until there is another link
 }
-constexpr Borrower kPathGraph{.give_back = close_graph, .ends_at = kNewLink, .owns_text_buttons = true};
+constexpr Borrower kPathGraph{
+    .give_back = close_graph, .ends_at = kNewLink, .owns_text_buttons = true, .outlasts_undo = true};
 void graph_is_shown(const GraphSettings& before) {
   if (!borrow_scene(kPathGraph)) return;
-  before_graph = before;
-  before_graph->lent = par;
+  path_graph = shown_graph = std::make_shared<const PathGraph>(before);
+  graph_number = link_number;
+}
+
+/// The solution of an edge, a zoo or `undo` has taken the view from a graph that is the link again.
+void show_graph_again() {
+  if (scene_borrower() == &kPathGraph) path_graph = shown_graph, graph_number = link_number;  // a button may load it
+  if (!path_graph || graph_number != link_number || scene_borrower() || !mouse_turns_view()) return;
+  const std::shared_ptr<const PathGraph> graph = path_graph;
+  const GraphSettings users;
+  component_radii = false;
+  graph->settings.put_back(graph->before.values);
+  txt_objects = graph->texts, txt_defaults = graph->text_settings;
+  selection_actions = graph->actions;
+  execute_command("select on");
+  graph_is_shown(users);
 }
 
 /// A file whose lines make its components clickable is a graph, however it is loaded.
@@ -311,6 +346,18 @@ void register_path_graph_files() {
   construct_something_else = construct_path_graph;
   before_load_hooks.add(0, note_settings_before_file);
   after_load_hooks.add(0, take_file_as_graph);
+  scene_settled = show_graph_again;
+  add_reset_hook(ResetStep::Others, [] {
+    if (reset_is_users()) path_graph = nullptr;
+  });
+  register_belonging({.forget = [] { path_graph = nullptr; },
+                      .copy = [] { return path_graph ? std::any(path_graph) : std::any(); },
+                      .add =
+                          [](const std::any& copy, int first_bead) {
+                            if (first_bead > 0) return;
+                            path_graph = std::any_cast<std::shared_ptr<const PathGraph>>(copy);
+                            graph_number = link_number;
+                          }});
 }
 
 }  // namespace vortikal

@@ -122,6 +122,8 @@ TEST(RavelixWindow, AnEdgeOfAnExampleIsSolvedThoughItsLineStartsNoProgram) {
   said += screen.answer();
   EXPECT_EQ(said.find("***"), said.npos) << said;
   EXPECT_EQ(screen.type("det"), "3\n");
+  screen.type("undo");
+  EXPECT_LT(different_pixels(graph, screen.picture("Vortikal Ravelix")), 100) << "names and thin edges are back";
 }
 
 }  // namespace
