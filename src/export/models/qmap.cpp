@@ -22,6 +22,7 @@
 #include "render/appearance/materials.h"
 #include "render/draw/draw_knot.h"
 #include "render/draw/tube_geometry.h"
+#include "render/view/stereo.h"
 
 namespace vortikal {
 
@@ -164,6 +165,7 @@ class MapFile {
   }
   /// Walls in the plane, as text.
   void write_walls(bool as_calls) {
+    const WithoutGlasses colours;
     for (int k = 0; k < link.component_count; ++k) {
       const ComponentRecord& c = link.component[k];
       if (c.hidden()) continue;

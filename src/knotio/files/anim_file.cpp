@@ -8,6 +8,7 @@
 #include "core/link.h"
 #include "core/output.h"
 #include "render/appearance/component_colours.h"
+#include "render/view/stereo.h"
 
 namespace vortikal {
 
@@ -56,6 +57,7 @@ void anout_command(const CommandWords& line) {
   for_each_cylinder([&](int, int component) { sticks += !link.component[component].hidden(); });
   if (nothing_to_write(sticks)) return;
   OutputFile file(name);
+  const WithoutGlasses colours;
   const bool grouped = link.component_count > 1;
   file.write("1\n");
   if (grouped) file.write("begin\nempty 0 0 0\n0 0 0\n1 0 0 0 1 0 0 0 1\n1 1 1\n");

@@ -29,6 +29,7 @@
 #include "lattice/engine/directions.h"
 #include "render/appearance/component_colours.h"
 #include "render/specials/coloured_beads.h"
+#include "render/view/stereo.h"
 
 namespace vortikal {
 
@@ -247,6 +248,7 @@ bool write_knot_file(std::string name, int format, bool append) {
   const Kept noclobber(par.noclobber, append ? 0 : par.noclobber);  // what is added replaces nothing
   OutputFile file(name, append);
   if (!file) return false;
+  const WithoutGlasses colours;
   const std::vector<Vector3> places = wants_lattice(format) ? bead_places() : std::vector<Vector3>();
   const std::optional<std::string> content = content_in_format(format, file.continues());
   if (content) file.write(*content);

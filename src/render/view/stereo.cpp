@@ -202,7 +202,7 @@ void use_anaglyph_colours() {
 
 void use_users_colours() {
   par.saturation = saved_saturation;
-  par.scmode = saved_scmode;
+  if (par.scmode == kMaterialColour) par.scmode = saved_scmode;  // colours chosen since stay
   hsv_saturation_scale = 1;
   saved_materials->put_back();
   use_special_greys(false);
@@ -361,11 +361,13 @@ bool stereo_on() {
 bool anaglyph_mode() {
   return settings.anaglyph;
 }
-WithoutGlasses::WithoutGlasses() {
+WithoutGlasses::WithoutGlasses() : worn_scmode_(par.scmode) {
   if (settings.anaglyph) use_users_colours();
 }
 WithoutGlasses::~WithoutGlasses() {
-  if (settings.anaglyph) use_anaglyph_colours();
+  if (!settings.anaglyph) return;
+  use_anaglyph_colours();
+  par.scmode = worn_scmode_;
 }
 double& users_saturation() {
   return settings.anaglyph ? saved_saturation : par.saturation;

@@ -20,6 +20,9 @@ class WithoutGlasses {
   ~WithoutGlasses();
   WithoutGlasses(const WithoutGlasses&) = delete;
   WithoutGlasses& operator=(const WithoutGlasses&) = delete;
+
+ private:
+  int worn_scmode_;
 };
 /// Places the viewer, for a flying camera.
 void stereo_set_eye(const Vector3& eye, const Vector3& direction, const Vector3& up);

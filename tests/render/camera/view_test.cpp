@@ -145,6 +145,9 @@ TEST(Appearance, MaterialsAndLightsTakeTheirSettings) {
       {"material c green\nsmat knot", "DIFFUSE   0.00 1.00 0.00"},
       {"torus 2 3\nmaterial s blue\ndisp t\nanaglyph on\nanaglyph off\nsmat", "DIFFUSE   0.00 0.00 1.00"},
       {"load 6.3.2\ncolour 0 red\nmode b\nanaglyph on\nanaglyph off\ncolour 1", "0.000000/1.000000/0.549999"},
+      {"mode s\nload 6.3.2\ncolour 0 red\nanaglyph on\nsave seen\nanaglyph off\nload 4.1\ncolour auto\n"
+       "anaglyph on\nload seen\nanaglyph off\ncolour 0",
+       "1.000000/0.000000/0.000000"},
       {"anaglyph on\nparsave\nanaglyph off\nparrestore\nparam saturation", "saturation = 1.0"},
       {"matrgb b 1 1 1 x", "unknown material component `x'"},
       {"matrgb z 1 1 1", "unknown material `z'"},
