@@ -23,6 +23,7 @@
 #include "render/draw/primitives.h"
 #include "render/draw/radius_functions.h"
 #include "render/draw/shapes.h"
+#include "render/draw/surface_modes.h"
 #include "render/draw/swept_tube.h"
 #include "render/draw/textures.h"
 #include "render/draw/tube_geometry.h"
@@ -219,10 +220,20 @@ void draw_smooth_tube(int k, const ComponentRecord& c) {
   Fingerprint tube = shape_of(c, par.sradius);
   for (double x : {par.twist, par.vcA, par.vcphi}) tube.add(x);
   for (int i : {par.vcn, par.match, surface_version()}) tube.add(i);
-  if (surface_has_colours())
+  const bool coloured_beads = surface_has_colours();
+  if (coloured_beads && !surfaces_let_through()) {
     emit_smooth_tube(c);
-  else
-    kept_tubes.draw(k, tube, par.nsegments * par.ncurve * c.beads(), [&] { emit_smooth_tube(c); });
+  } else {
+    const Colour own = tube_colour(k);
+    if (coloured_beads) {
+      tube.add(Vector3{own.red, own.green, own.blue});
+      for (int b = c.first; b <= c.last; ++b) tube.add(surface_colour(b) ? *surface_colour(b) : Vector3{-1, -1, -1});
+    }
+    kept_tubes.draw(k, tube, par.nsegments * par.ncurve * c.beads(), [&] {
+      if (coloured_beads) colour_surface(own);  // up to the first bead that has another
+      emit_smooth_tube(c);
+    });
+  }
   glsl_use_for(ShadedObject::Nothing);
 }
 

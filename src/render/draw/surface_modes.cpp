@@ -50,10 +50,15 @@ Colour surface_shade(const Colour& colour) {
   glGetMaterialfv(GL_FRONT, GL_DIFFUSE, old);
   return {clamp01(colour.red), clamp01(colour.green), clamp01(colour.blue), old[3]};
 }
+}  // namespace
+
 void colour_surface(const Colour& colour) {
   if (!program.graphics) return;
   screen_batch ? screen_batch->colour(pack_colour(surface_shade(colour))) : light_with_colour(surface_shade(colour));
 }
+
+namespace {
+
 void let_surface_glow(const Colour& colour) {
   if (!program.graphics) return;
   const auto [red, green, blue, alpha] = surface_shade(colour);

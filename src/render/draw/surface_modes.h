@@ -1,5 +1,6 @@
 #pragma once
 
+#include "render/appearance/colour.h"
 #include "render/draw/primitives.h"
 
 namespace vortikal {
@@ -11,6 +12,9 @@ inline constexpr double kOpenHueSpan = 254;
 /// Whether open tubes get their flat ends: not where only edges are drawn, nor where a way takes quads alone, nor where
 /// `breakup` has taken the tube away.
 bool way_shows_end_caps();
+
+/// Colours the quads that follow, until the next material; they stay as translucent as they are.
+void colour_surface(const Colour& colour);
 
 /// Hooks of the screen that lay a picture around and along each component, as often as it says.
 const PrimitiveTable& textured_primitives();

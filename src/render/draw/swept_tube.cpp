@@ -8,8 +8,8 @@
 #include "core/output.h"
 #include "core/parameters.h"
 #include "render/appearance/colour.h"
-#include "render/appearance/materials.h"
 #include "render/draw/radius_functions.h"
+#include "render/draw/surface_modes.h"
 #include "render/draw/tube_geometry.h"
 
 namespace vortikal {
@@ -95,7 +95,7 @@ int nearest_point(const Ring& old, const Vector3& old_path, const Ring& next, co
 double ring_radius() {
   if (variable_radius_mode() && tube_quad.bead != tube.coloured_bead) {
     if (const Vector3* colour = surface_colour(tube_quad.bead))
-      use_material(kTubeMaterial, colour_for_both_eyes({colour->x, colour->y, colour->z}));
+      colour_surface(colour_for_both_eyes({colour->x, colour->y, colour->z}));
     tube.coloured_bead = tube_quad.bead;
   }
   return swept_tube_radius();

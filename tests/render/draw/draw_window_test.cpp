@@ -110,6 +110,9 @@ TEST(DrawnWindow, TranslucentTubesLetThroughWhatLiesBehind) {
   EXPECT_GT(different_pixels(glass, after("show grid")), 5 * seen_beside / 4);
   // In which order the components are drawn makes no difference.
   EXPECT_EQ(different_pixels(glass, after("special; swap 0 1")), 0);
+  const Picture coloured = after("surface radf cyl; surface colour 0 red 40 blue");
+  EXPECT_EQ(different_pixels(coloured, after("swap 0 1")), 0);
+  screen.type("surface init");
   // A wall behind it is seen everywhere, and lines before the wall keep their colour.
   const Picture wall = after("block create wall at 0 0 -12 size 200 200 1");
   EXPECT_EQ(different_pixels(glass, wall), wall.width * wall.height);
