@@ -129,7 +129,6 @@ void tangle_holder_select() {
 void exit_tangle_holder_select() {
   if (!picking) return report_message("!not selecting tangle holders");
   picking = false;
-  execute_command("txt init");
   set_interaction_mode(kViewing);
   output_text("tangle holder selection ended\n");
 }
