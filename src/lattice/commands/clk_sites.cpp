@@ -9,6 +9,7 @@
 #include "app/shell/display.h"
 #include "construct/shaping/transform.h"
 #include "core/files.h"
+#include "core/kept.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -228,6 +229,7 @@ void clk_smbox(const CommandWords& line) {
   if (!main_engine) return;
   const int n = line.count() ? site_number(line, 1) : 1;
   const auto [low, high] = clk_get_extent(*main_engine);
+  const Kept no_offset(lattice.fill_offset, IntVector3{});  // the box belongs to the knot
   execute_commandf("bfacf box %d %d %d %d %d %d", low.x - n, low.y - n, low.z - n, high.x + n, high.y + n, high.z + n);
 }
 
@@ -253,6 +255,7 @@ void clk_ldslab(const CommandWords& line) {
   lattice.auto_centre = false;
   if (!load_engine_from_link()) return link_before.put_back();
   const int low = clk_get_extent(*main_engine).low.z;  // loading has centred a knot far away
+  const Kept no_offset(lattice.fill_offset, IntVector3{});
   execute_commandf("bfacf clear 124 124 %d;bfacf box -124 -124 %d 124 124 %d", height + 2, low - 1, low + height + 1);
 }
 void clk_fitslab(const CommandWords&) {

@@ -206,7 +206,7 @@ TEST_F(ClkCommand, WallsStandAgainstTheKnot) {
                {"clk curb +z", 17 * 17}};
   write_file("bright.ppm", "P6\n4 4\n255\n" + std::string(48, '\xff'));
   for (const auto& [line, sites] : cases) {
-    type("clk size 20\nclk news NESW\nclk curb init");
+    type("clk size 20\nclk news NESW\nclk curb init\nclk fcoffset 2 0 0");  // which is for boxes of the user's
     type(line);
     EXPECT_EQ(bfacf_info_filled(*main_engine), sites + 4) << line;
   }
