@@ -154,6 +154,7 @@ void set_material_alpha(const std::string& name, double alpha) {
   if (!index) return;
   if (!(alpha >= 0 && alpha <= 1)) return report_messagef("!bad value (%f) for alpha", alpha);
   material_table[*index].alpha = float(alpha);
+  if (name[0] == 's') material_table[kRightEyeMaterial].alpha = float(alpha);  // L and R choose one eye
 }
 
 void set_material_from_spec(const CommandWords& line) {

@@ -191,6 +191,8 @@ TEST_F(MeasuredView, EachEyeHasItsMaterial) {
   EXPECT_GT(count(both, right), 1000);
   EXPECT_EQ(count(one, right), 0);
   EXPECT_EQ(count(one, left), count(both, left));
+  const Picture glass = after("anaglyph off; anaglyph on; alpha s 0.4");
+  EXPECT_EQ(count(glass, [](const Pixel& p) { return p[2] > 200; }), 0);
 }
 
 TEST_F(MeasuredView, AFlightIsSeenByBothEyesAndEnds) {
