@@ -67,8 +67,17 @@ void template_command(const CommandWords& line) {
   for (int finer = 1; finer <= 32; finer *= 2) {
     const double radius = 1.0 / finer;
     const int pieces = int(std::clamp(std::ceil(2 * longest / radius), 8.0 * finer, 1e6));
-    if (!run_lines({"scale 1 1 0.01", text_printf("refine %d", pieces), text_printf("cut xings %f", radius)}))
+    bool is_cut;
+    std::string told;  // also of crossings that take another radius
+    {
+      const OutputCapture answers;
+      is_cut = run_lines({"scale 1 1 0.01", text_printf("refine %d", pieces), text_printf("cut xings %f", radius)});
+      told = answers.text();
+    }
+    if (!is_cut) {
+      output_text(told);
       return before.put_back();
+    }
     if (!tholder_point_list().empty()) {
       const OutputCapture answers;  // of holders that may not fit
       if (run_lines({"scale 1 1 0", "refine equilateral", "tholder auto"}) && holders_fit(radius)) {

@@ -170,6 +170,21 @@ bool Cutter::cylinder() {
   return true;
 }
 
+/// Whether the marked cylinders around a crossing are one stretch of each of its two strands: then four ends are left.
+bool marks_two_strands(const Marks& marked, const XingRecord& xing) {
+  Marks seen(marked.size());
+  const auto follow = [&](int from, const std::vector<int>& way) {
+    for (int b = from; b >= 0 && marked[b] && !seen[b]; b = way[b]) seen[b] = true;
+  };
+  for (const int start : {xing.under_cyl, xing.over_cyl}) {
+    if (!marked[start] || seen[start]) return false;
+    follow(start, link.next);
+    seen[start] = false;
+    follow(start, link.prev);
+  }
+  return seen == marked;
+}
+
 bool Cutter::crossings() {
   const int n = numbers();
   if (n < 1) return wrong();
@@ -178,19 +193,29 @@ bool Cutter::crossings() {
   const auto found = xing_list_z_projection();
   if (!found) return report_failure("!operation failed for reasons unknown (but time will tell)");
   const Kept mode(zone_mode, &kInside);
-  std::vector<XingRecord> chosen;
+  // Where a strand stays or another one goes, too, there is no place for a tangle.
+  if (!sites_) sites_.emplace();
+  int whole = 0, crowded = 0;
+  Marks all = std::exchange(marked_, Marks(marked_.size()));
   for (int i = 0; i < std::ssize(*found); ++i) {
     if (only >= 0 && i != only) continue;
-    const XingRecord& xing = chosen.emplace_back((*found)[i]);
+    const XingRecord& xing = (*found)[i];
+    std::ranges::fill(marked_, false);
     mark_zone([&](const Vector3& p) { return clearly_less(std::hypot(p.x - xing.x, p.y - xing.y), radius); });
-  }
-  // Where a strand stays, there is no place for a tangle.
-  sites_.emplace();
-  for (const XingRecord& xing : chosen)
-    if (marked_[xing.under_cyl] && marked_[xing.over_cyl])
+    if (!marked_[xing.under_cyl] || !marked_[xing.over_cyl])
+      ++whole;
+    else if (!marks_two_strands(marked_, xing))
+      ++crowded;
+    else
       sites_->push_back({{xing.x, xing.y, 0}, xing.angle, xing.sign});
-  if (const auto whole = std::ssize(chosen) - std::ssize(*sites_))
+    std::ranges::transform(all, marked_, all.begin(), std::bit_or());
+  }
+  marked_ = std::move(all);
+  if (whole > 0)
     output_text(count_noun(whole, "crossing") + " not cut through: that takes a larger radius or shorter cylinders\n");
+  if (crowded > 0)
+    output_text(count_noun(crowded, "crossing") +
+                " cut out together with other strands: a tangle holder takes a smaller radius\n");
   return true;
 }
 
