@@ -22,6 +22,7 @@
 
 namespace vortikal {
 
+int scmode_behind_glasses = kHueRamp;
 bool component_radii = false;
 Slot<void()> show_colour_palette;
 
@@ -61,9 +62,13 @@ void keep_shown_hues() {
   }
 }
 
+int& users_scmode() {
+  return anaglyph_greys ? scmode_behind_glasses : par.scmode;
+}
+
 /// What the colours of the present link stand in for.
 struct UsersColours {
-  int scmode = par.scmode, ccmode = par.ccmode;
+  int scmode = users_scmode(), ccmode = par.ccmode;
   std::vector<Colour> components;
 };
 std::optional<UsersColours> users_colours;
@@ -72,7 +77,8 @@ std::optional<UsersColours> users_colours;
 void give_back_users_colours() {
   if (!users_colours) return;
   const UsersColours users = *std::exchange(users_colours, {});
-  if (par.scmode == kOwnColours) par.scmode = users.scmode;
+  if (anaglyph_greys && par.scmode == kOwnColours) par.scmode = kMaterialColour;
+  if (users_scmode() == kOwnColours) users_scmode() = users.scmode;
   if (par.ccmode == kOwnColours) par.ccmode = users.ccmode;
   for (int k = 0; k < link.component_capacity; ++k)
     set_colour(k, k < std::ssize(users.components) ? users.components[k] : hue_of_component(k));
@@ -127,12 +133,12 @@ void show_own_colours(unsigned layers) {
     const bool tubes = knot_drawing_mode & kTubeLayer, cylinders = knot_drawing_mode & kCylinderLayer;
     layers = (tubes || !cylinders) * kOwnOnTubes | (cylinders || !tubes) * kOwnOnCylinders;
   }
-  if (layers & kOwnOnTubes) par.scmode = kOwnColours;
+  if (layers & kOwnOnTubes) par.scmode = users_scmode() = kOwnColours;
   if (layers & kOwnOnCylinders) par.ccmode = kOwnColours;
 }
 unsigned layers_with_own_colours() {
   if (!users_colours) return 0;
-  return (par.scmode == kOwnColours) * kOwnOnTubes | (par.ccmode == kOwnColours) * kOwnOnCylinders;
+  return (users_scmode() == kOwnColours) * kOwnOnTubes | (par.ccmode == kOwnColours) * kOwnOnCylinders;
 }
 
 namespace {

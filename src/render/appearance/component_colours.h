@@ -12,6 +12,9 @@ struct ComponentRecord;
 /// The values of `scmode` and `ccmode`. Any other leaves the material that is current.
 enum ColourMode { kMaterialColour = 1, kHueRamp = 2, kOwnColours = 4 };
 
+/// The user's `scmode` while an anaglyph picture has its own in its place.
+extern int scmode_behind_glasses;
+
 /// The hue `hstart` + k `hincr`.
 Colour hue_of_component(int k);
 /// The own colour while `scmode` or the layers on show ask for it, else the hue.

@@ -59,7 +59,6 @@ StereoSettings settings;
 
 /// What anaglyph mode replaces.
 double saved_saturation = 1;
-int saved_scmode = kHueRamp;
 std::optional<SavedMaterials> saved_materials;
 /// The camera for one eye, while the view belongs to two.
 std::optional<Matrix4> single_eye;
@@ -188,7 +187,7 @@ void use_eye_greys() {
 }
 
 void use_anaglyph_colours() {
-  saved_saturation = par.saturation, saved_scmode = par.scmode;
+  saved_saturation = par.saturation, scmode_behind_glasses = par.scmode;
   par.saturation = 0;
   par.scmode = kMaterialColour;
   hsv_saturation_scale = settings.anaglyph_saturation;
@@ -202,7 +201,7 @@ void use_anaglyph_colours() {
 
 void use_users_colours() {
   par.saturation = saved_saturation;
-  if (par.scmode == kMaterialColour) par.scmode = saved_scmode;  // colours chosen since stay
+  if (par.scmode == kMaterialColour) par.scmode = scmode_behind_glasses;  // colours chosen since stay
   hsv_saturation_scale = 1;
   saved_materials->put_back();
   use_special_greys(false);

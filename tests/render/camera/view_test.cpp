@@ -148,6 +148,7 @@ TEST(Appearance, MaterialsAndLightsTakeTheirSettings) {
       {"mode s\nload 6.3.2\ncolour 0 red\nanaglyph on\nsave seen\nanaglyph off\nload 4.1\ncolour auto\n"
        "anaglyph on\nload seen\nanaglyph off\ncolour 0",
        "1.000000/0.000000/0.000000"},
+      {"anaglyph on\nload seen\nanaglyph off\nload 4.1\npar scmode", "scmode = 2"},
       {"anaglyph on\nparsave\nanaglyph off\nparrestore\nparam saturation", "saturation = 1.0"},
       {"matrgb b 1 1 1 x", "unknown material component `x'"},
       {"matrgb z 1 1 1", "unknown material `z'"},
