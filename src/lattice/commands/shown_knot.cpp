@@ -26,10 +26,11 @@ namespace {
 
 /// What a bead stands for.
 struct LatticeBead {
-  IntVector3 site;    ///< centred when the knot was loaded
-  int component = 0;  ///< of the engine
-  int engine = 0;     ///< the number of its loading; 0: none
-  int knot = 0;       ///< another number for each knot that was shown
+  IntVector3 site;       ///< centred when the knot was loaded
+  int component = 0;     ///< of the engine
+  int engine = 0;        ///< the number of its loading; 0: none
+  int knot = 0;          ///< another number for each knot that was shown
+  bool between = false;  ///< it was put in later and lies somewhere beside the site
 };
 std::vector<LatticeBead> beads;  // of the link
 int loads = 0, knots_shown = 0;
@@ -73,6 +74,8 @@ bool comes_from_engine() {
 }
 void beads_follow(int old_bead_count, const NewBeadNumber& number) {
   bead_values<beads>().follow(old_bead_count, number);
+  for (std::size_t b = 0; b < beads.size(); ++b)
+    if (number.self_or_heir(number.origins[b]) != int(b)) beads[b].between = true;
   if (!comes_from_engine()) return;
   bool reversed = false;
   for (int b = 1; b < old_bead_count && !reversed; ++b) reversed = number(b) >= 0 && number(b) == number(b - 1) - 1;
@@ -309,19 +312,28 @@ LatticeFrame lattice_frame() {
   std::array<double, 3> length{};
   Vector3 sites, places;
   int count = 0;
-  for_each_cylinder([&](int b, int) {
-    const LatticeBead *const from = lattice_bead(b), *const to = lattice_bead(link.next[b]);
-    if (!from || !to) return;
+  const auto add_way = [&](int a, int b) {
+    const LatticeBead &from = beads[a], &to = beads[b];
     ++count;
-    sites += vec_from_ivec(from->site - wandered);
-    places += link.position[b];
-    const Vector3 step = vec_from_ivec(to->site - from->site);
+    sites += vec_from_ivec(from.site - wandered);
+    places += link.position[a];
+    const Vector3 step = vec_from_ivec(to.site - from.site);
     for (int i = 0; i < 3; ++i)
       if (step[i] != 0 && std::fabs(step[i]) == vec_length(step)) {
-        axis[i] += (step[i] > 0 ? 1 : -1) * (link.position[link.next[b]] - link.position[b]);
+        axis[i] += (step[i] > 0 ? 1 : -1) * (link.position[b] - link.position[a]);
         length[i] += std::fabs(step[i]);
       }
-  });
+  };
+  for (int k = 0; k < link.component_count; ++k) {
+    const ComponentRecord& c = link.component[k];
+    int first = -1, last = -1;
+    for (int b = c.first; b <= c.last; ++b) {
+      if (const LatticeBead* const bead = lattice_bead(b); !bead || bead->between) continue;
+      first < 0 ? void(first = b) : add_way(last, b);
+      last = b;
+    }
+    if (c.closed && first != last) add_way(last, first);
+  }
   if (std::ranges::count(length, 0.0) > 1) return {};
   for (int i = 0; i < 3; ++i)
     if (length[i] > 0) axis[i] = axis[i] / length[i];

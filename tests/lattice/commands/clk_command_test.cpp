@@ -278,7 +278,9 @@ TEST_F(ClkCommand, SitesAreThoseOfTheBeadsWhereverTheLinkIs) {
   for (const char* lines : {"clk load 3.1", "clk centre on\nclk load 3.1\nclk step 20000"}) {
     type(std::string("clk init\n") + lines);  // with jitter
     const Vector3 a = link.position[0], b = link.position[5];
-    EXPECT_EQ(type(text_printf("clk distance %.3f %.3f %.3f %.3f %.3f %.3f", a.x, a.y, a.z, b.x, b.y, b.z)), "5\n");
+    const std::string distance =
+        text_printf("clk distance %.3f %.3f %.3f %.3f %.3f %.3f", a.x, a.y, a.z, b.x, b.y, b.z);
+    for (const char* refined : {"", "refine 2\n"}) EXPECT_EQ(type(refined + distance), "5\n") << refined;
   }
   EXPECT_EQ(frozen("clk equilateral off\nclk news EEEENNNNWWWWSSSS\nclk sfreeze").size(), 4u) << "a whole side";
 }
