@@ -36,6 +36,7 @@
 #include "render/appearance/materials.h"
 #include "render/camera/camera.h"
 #include "render/view/link_zoom.h"
+#include "render/view/stereo.h"
 #include "tangle/ravelix/fraction_lists.h"
 #include "tangle/ravelix/ravelix.h"
 #include "tangle/ravelix/solution_display.h"
@@ -157,8 +158,14 @@ struct GraphSettings {
   }
 };
 
+/// The colours are those without the glasses, which come and go by themselves.
+GraphSettings present_settings() {
+  const WithoutGlasses colours;
+  return {};
+}
+
 struct PathGraph {
-  GraphSettings before, settings = {};
+  GraphSettings before, settings = present_settings();
   std::list<TxtObject> texts = txt_objects;
   TxtDefaults text_settings = txt_defaults;
   std::vector<SelectionAction> actions = selection_actions;
@@ -169,6 +176,7 @@ int graph_number = 0;                         ///< `link_number` since then; no 
 
 /// The look and the forces are the graph's, also where they were changed while it was shown.
 void close_graph() {
+  const WithoutGlasses colours;
   if (interaction_mode() == kRelaxing) set_interaction_mode(kViewing);
   txt_reset();
   for (const char* command : {"select init", "scenery off"}) execute_command(command);
@@ -189,9 +197,12 @@ void show_graph_again() {
   if (scene_borrower() == &kPathGraph) path_graph = shown_graph, graph_number = link_number;  // a button may load it
   if (!path_graph || graph_number != link_number || scene_borrower() || !mouse_turns_view()) return;
   const std::shared_ptr<const PathGraph> graph = path_graph;
-  const GraphSettings users;
+  const GraphSettings users = present_settings();
   component_radii = false;
-  graph->settings.put_back(graph->before.values);
+  {
+    const WithoutGlasses colours;
+    graph->settings.put_back(graph->before.values);
+  }
   txt_objects = graph->texts, txt_defaults = graph->text_settings;
   selection_actions = graph->actions;
   execute_command("select on");
@@ -202,7 +213,7 @@ void show_graph_again() {
 std::optional<GraphSettings> before_file;
 void note_settings_before_file() {
   before_file.reset();
-  if (!in_own_work() && select_state() != kSelectionActions) before_file.emplace();
+  if (!in_own_work() && select_state() != kSelectionActions) before_file = present_settings();
 }
 void take_file_as_graph() {
   if (before_file && select_state() == kSelectionActions) graph_is_shown(*before_file);
@@ -212,7 +223,7 @@ void take_file_as_graph() {
 
 void show_path_graph(const std::function<void()>& lines) {
   end_borrowing();
-  const GraphSettings before;
+  const GraphSettings before = present_settings();
   {
     const OwnWork own;
     param_put_back({});  // the lines save files of their own
