@@ -71,7 +71,8 @@ void follow_beads(int, const NewBeadNumber& number) {
 
 /// In a mirror a right-handed holder becomes a left-handed one, so that the same tangles give the mirror image.
 void holders_turn(const Frame& turn, int first, int last) {
-  if (vec_dot(vec_cross(turn.u, turn.v), turn.w) > 0) return;
+  if (tangle_holders.empty() || vec_dot(vec_cross(turn.u, turn.v), turn.w) > 0) return;
+  belongings_change();  // a flat link may look the same in the mirror
   const auto turned = [=](int bead) { return bead >= first && bead <= last; };
   for (TangleHolder& holder : tangle_holders)
     if (std::ranges::all_of(holder.bead, turned)) holder.left_handed = !holder.left_handed;
