@@ -36,6 +36,7 @@
 #include "knotio/objects/snapshots.h"
 #include "render/appearance/component_colours.h"
 #include "render/appearance/gl_options.h"
+#include "render/camera/rotate.h"
 #include "render/draw/draw_function.h"
 #include "render/specials/coloured_beads.h"
 
@@ -341,9 +342,20 @@ bool show_knot_file(std::string_view content, bool combine) {
   return true;
 }
 
+/// A star behind the name means the mirror image.
+void mirror_file_name(const Frame& turn, int first, int last) {
+  const bool mirrored = vec_dot(vec_cross(turn.u, turn.v), turn.w) < 0;
+  if (!mirrored || first > 0 || last < link.bead_count - 1 || link_file_name.empty()) return;
+  if (link_file_name.ends_with('*'))
+    link_file_name.pop_back();
+  else
+    link_file_name += '*';
+}
+
 void register_load() {
   register_command("load,laod", route_load_command, harmless_load);
   register_belonging({.forget = [] { link_file_name.clear(); }});  // copies of the link hold it by themselves
+  beads_turned_hooks.add(0, mirror_file_name);
 }
 
 }  // namespace vortikal

@@ -330,8 +330,10 @@ TEST_F(Figure, NamesAreTakenAsTheyAre) {
   EXPECT_TRUE(read_file(name + ".obj").starts_with("# "));
   EXPECT_EQ(std::distance(std::filesystem::directory_iterator("."), {}), 3);
   type("psop name on");
-  for (const auto& [lines, label] :
-       {std::pair{"name \"Knoten (7-4) für Anna\"", "Knoten (7-4) für Anna"}, {"load 7.4", "7.4"}}) {
+  for (const auto& [lines, label] : {std::pair{"name \"Knoten (7-4) für Anna\"", "Knoten (7-4) für Anna"},
+                                     {"load 8.19; alternate", ""},
+                                     {"load 7.4", "7.4"},
+                                     {"reflect x", "7.4*"}}) {
     type(lines);
     type("psout k");
     EXPECT_EQ(string_trim(ghostscript({"-sDEVICE=txtwrite", "-sOutputFile=-"}, "k.eps")), label);
