@@ -62,13 +62,17 @@ void draw_tangle_holder_glyph() {
   glEnd();
 }
 
-/// Before the strands that end here, which would hide it.
+/// Before the strands that end here, which would hide it, and with a dark rim, so that it can be read on any colour.
 void draw_number(int number, const TangleHolder& holder, const HolderFrame& frame) {
+  const std::string label = "`H" + std::to_string(number);
   const Vector3 at = frame.centre + 0.6 * frame.radius * frame.u;
   Vector3 seen = view_project(at);
   for (const int bead : holder.bead) seen.z = std::min(seen.z, depth_before_tube(at, bead));
-  gl_text_colour(0xffffffff);
-  draw_label_3d("`H" + std::to_string(number), view_unproject(seen));
+  glColor3d(0, 0, 0);
+  for (const Vector3& aside : {kAxisX, -kAxisX, kAxisY, -kAxisY})
+    draw_label_3d(label, view_unproject(seen + aside + 1e-5 * kAxisZ));
+  glColor3d(1, 1, 1);
+  draw_label_3d(label, view_unproject(seen));
 }
 
 void draw_tangle_holders() {
