@@ -202,8 +202,8 @@ void stop_idle_work() {
   set_idle_function(nullptr);
   set_idle_command("");
   if (mode_now == kEditing)
-    mode_now = kViewing;  // the picture is the same
-  else if (mode_now != kViewing)
+    mode_now = kViewing;                                 // the picture is the same
+  else if (mode_now != kViewing && mode_now != kCeltic)  // that board goes with its page
     set_interaction_mode(kViewing);
 }
 

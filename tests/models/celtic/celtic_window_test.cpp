@@ -98,6 +98,9 @@ TEST(CelticWindow, TheBoardShowsTheKnotThatIsCopied) {
   screen.type("celt copy");
   EXPECT_EQ(screen.type("id"), knot);
   EXPECT_LT(different_pixels(before, screen.picture(window)), 100);
+  screen.type("disp");
+  screen.press("Vortikal Commands", {"Escape"});  // which ends a run, not the page
+  EXPECT_LT(different_pixels(before, screen.picture(window)), 100);
 
   screen.type("celt colour kp blue");
   const Picture blue = screen.picture(window);
