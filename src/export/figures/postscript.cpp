@@ -143,7 +143,7 @@ bool psout(const std::string& name, const std::string& mode_word, const std::str
   if (knot_drawing_mode == kFourDLayer && picture_kind(par.psmode) != PictureKind::Quads) par.psmode = 1;
   const bool older = needs_older_way(mode_word);
   const bool strings = picture_kind(par.psmode) != PictureKind::Quads;
-  if (!strings) tell_own_letters("bB");  // beads have no patches
+  if (!strings) tell_own_letters("bBx");  // beads and channels have no patches
   if (strings || view_shows_tubes()) tell_rounded_corners(shown_tubes(), strings);
   if (older) output_text("reverting to old method for PostScript output\n");
   return write_view(words, older);

@@ -53,6 +53,7 @@ void write_surface(const std::string& name, const std::string& mode, const DxfEn
   if (nothing_to_export()) return;
   OutputFile file(name);
   if (!file) return;
+  tell_own_letters("bBx");
   if (view_shows_tubes()) tell_rounded_corners(shown_tubes());
   const SmartTwists twists(false);
   const bool broken = exports_broken_surface(mode);
