@@ -87,7 +87,9 @@ void template_command(const CommandWords& line) {
     }
     before.put_back();
   }
-  report_message("!the crossings lie too close together for tangle holders; relax the link with `go' first");
+  report_message(
+      "!the crossings lie too close together for tangle holders; enlarge the link with `fitto 10' or relax it with "
+      "`go'");
 }
 
 // These only answer, so that scripts that use them go on.
