@@ -110,7 +110,13 @@ void eqclass_expand() {
   constexpr int kMovesAtOnce = 1 << 16;  // between two looks at whether the user wants to stop
   if (classes.empty()) return report_message("!null pointer");
   if (classes.back().members.empty()) return report_message("eq class has no knots, nothing to expand");
-  if (!bfacf_load_news(std::string(classes.back().members[0]))) return;
+  std::string start = classes.back().members[0];
+  if (settings.achiral && main_engine) {  // a knot of the class may start itself, so that it isn't mirrored
+    engine_follows_undo();
+    if (classes.back().holds(clk_canonical_news_string(*main_engine, true)))
+      start = clk_canonical_news_string(*main_engine, false);
+  }
+  if (!bfacf_load_news(start)) return;
   execute_command("bfacf method move0");
   output_textf("expanding with same limit of %d, bfacf steps of %d and achiral %s\n", settings.same_limit,
                settings.steps, truth(settings.achiral));

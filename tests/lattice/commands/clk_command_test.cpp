@@ -383,7 +383,13 @@ TEST_F(ClkCommand, EqClassesHoldAllShortestTrefoils) {
   EXPECT_EQ(type("eqclass total"), total);
   const std::string fewer = type("eqclass init\neqclass locate 1\neqclass save classes");
   EXPECT_NE(fewer.find("`classes/1.news' is from an earlier save"), std::string::npos) << fewer;
-  type("eqclass init");
+  for (const char* lines : {"clk load 3.1", "reflect x\neqclass init"}) {
+    type(lines);
+    const std::string knot = type("homfly");
+    type("eqclass settings 9 40 1\neqclass locexp");
+    EXPECT_EQ(type("homfly"), knot) << "mirrored";
+  }
+  type("eqclass settings 1000 108 0\neqclass init");
 }
 
 }  // namespace
