@@ -89,7 +89,7 @@ void clip_plane_passive(int x, int y) {
 }
 
 bool clip_plane_mouse(const MouseEvent& event) {
-  if (!plane.on || event.button > GLUT_RIGHT_BUTTON) return false;
+  if (!plane.on || mode_has_own_picture() || event.button > GLUT_RIGHT_BUTTON) return false;
   if (event.state == GLUT_UP) return std::exchange(handle.drag, Handle::Free) != Handle::Free;
   clip_plane_passive(event.x, event.y);
   if (!handle.hovered) return false;

@@ -10,7 +10,7 @@ namespace {
 
 TEST(CelticWindow, KnotsAreDesignedWithTheMouse) {
   Screen screen;
-  screen.type("vscale = .7\npanel set CELTIC\ncelt grid 4 2");
+  screen.type("vscale = .7\nnstring m0 m45 unseen 1 torus\npanel set CELTIC\ncelt grid 4 2");
   const char* const window = "Vortikal Celtic";
   const Picture before = screen.picture(window);
   EXPECT_GT(before.drawn(), 10000);
