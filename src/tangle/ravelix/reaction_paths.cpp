@@ -195,7 +195,8 @@ void graph_is_shown(const GraphSettings& before) {
 /// The solution of an edge, a zoo or `undo` has taken the view from a graph that is the link again.
 void show_graph_again() {
   if (scene_borrower() == &kPathGraph) path_graph = shown_graph, graph_number = link_number;  // a button may load it
-  if (!path_graph || graph_number != link_number || scene_borrower() || !mouse_turns_view()) return;
+  if (!path_graph || graph_number != link_number || scene_borrower()) return;
+  if (!mouse_turns_view() || interaction_mode() == kEditing) return;  // the Edit page takes it for any link
   const std::shared_ptr<const PathGraph> graph = path_graph;
   const GraphSettings users = present_settings();
   component_radii = false;
