@@ -87,9 +87,7 @@ void template_command(const CommandWords& line) {
     }
     before.put_back();
   }
-  report_message(
-      "!the crossings lie too close together for tangle holders; enlarge the link with `fitto 10' or relax it with "
-      "`go'");
+  report_message("!the crossings lie too close together for tangle holders: try `align axes; fitto 10' first");
 }
 
 // These only answer, so that scripts that use them go on.
