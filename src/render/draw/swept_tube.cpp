@@ -8,6 +8,7 @@
 #include "core/output.h"
 #include "core/parameters.h"
 #include "render/appearance/colour.h"
+#include "render/appearance/component_colours.h"
 #include "render/draw/radius_functions.h"
 #include "render/draw/surface_modes.h"
 #include "render/draw/tube_geometry.h"
@@ -26,6 +27,7 @@ struct SmoothTubeState {
   bool fast_draw_curved_cylinder_first_call = false;  ///< the next point is the first of a tube
   bool first_ring = true;                             ///< none has been built yet
   double angle = 0;                                   ///< that the next ring is turned by, in radians
+  int first_bead = -1, last_bead = -1;                ///< of the first point and of the last ring
   int coloured_bead = -1;
   Vector3 start_point, last_point;
   Vector3 first_path, last_path;  ///< paths are unit vectors
@@ -91,14 +93,12 @@ int nearest_point(const Ring& old, const Vector3& old_path, const Ring& next, co
   return nearest;
 }
 
-/// Also gives the ring the colour of its bead.
-double ring_radius() {
-  if (variable_radius_mode() && tube_quad.bead != tube.coloured_bead) {
-    if (const Vector3* colour = surface_colour(tube_quad.bead))
-      colour_surface(colour_for_both_eyes({colour->x, colour->y, colour->z}));
-    tube.coloured_bead = tube_quad.bead;
-  }
-  return swept_tube_radius();
+/// Colours the quads that follow a ring of this bead.
+void use_bead_colour(int bead) {
+  if (!variable_radius_mode() || bead == tube.coloured_bead) return;
+  if (const Vector3* colour = surface_colour(bead))
+    colour_surface(colour_for_both_eyes({colour->x, colour->y, colour->z}));
+  tube.coloured_bead = bead;
 }
 
 /// Notes the twist that would turn a point of the last ring to point 0 of the first one.
@@ -170,6 +170,7 @@ void transport_frame(const Vector3& point) {
     tube.first_ring = true;
     tube.angle = 0;
     tube.coloured_bead = -1;
+    tube.first_bead = tube_quad.bead;
     tube.start_point = tube.last_point = point;
     return;
   }
@@ -178,7 +179,7 @@ void transport_frame(const Vector3& point) {
     report_message("Null vector along path.");
     return graphics_panic();
   }
-  const double radius = ring_radius();
+  const double radius = swept_tube_radius();
   const Vector3 path = vec_unit(point - tube.last_point);
   tube.frame = tube.first_ring ? first_tube_frame(path) : next_tube_frame(tube.frame, tube.last_path, path);
   const double c = std::cos(tube.angle), s = std::sin(tube.angle);
@@ -190,8 +191,10 @@ void transport_frame(const Vector3& point) {
     tube.first = tube.next;
     tube.first_path = path;
   } else {
+    use_bead_colour(tube.last_bead);
     join_rings(tube.last_point, tube.last, tube.next);
   }
+  tube.last_bead = tube_quad.bead;
   std::swap(tube.last, tube.next);
   tube.last_point = point;
   tube.last_path = path;
@@ -203,6 +206,8 @@ void smooth_tube_close() {
   if (tube.first_ring) return;
   tube.cfdcc_offset = par.match ? 0 : nearest_point(tube.last, tube.last_path, tube.first, tube.first_path);
   compute_best_twist(par.atw ? par.twalign : tube.cfdcc_offset);
+  if (surface_has_colours() && !surface_colour(tube.first_bead)) colour_surface(tube_colour(tube_quad.component));
+  use_bead_colour(tube.first_bead);
   join_rings(tube.last_point, tube.last, tube.first, tube.cfdcc_offset);
 }
 

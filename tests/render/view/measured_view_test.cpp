@@ -154,6 +154,14 @@ TEST_F(MeasuredView, AllTubesAreLitAndTextured) {
   EXPECT_EQ(different_pixels(textured, after("mode s 0")), 0);
 }
 
+TEST_F(MeasuredView, EachBeadColoursItsPartOfTheTube) {
+  const Picture ring = after("unknot 8; sradius = 0.5; surface radf cyl; surface colour 0 red 1 blue");
+  const int red = count(ring, [](const Pixel& p) { return p[0] > p[2] + 40; });
+  const int blue = count(ring, [](const Pixel& p) { return p[2] > p[0] + 40; });
+  EXPECT_NEAR(7 * red, blue, blue / 5);
+  EXPECT_GT(blue, 1000);
+}
+
 TEST_F(MeasuredView, EveryBeadHasItsLabel) {
   // The lines to the labels stand upright on a level strand, five pixels or so apart.
   const Picture labels = after(
