@@ -264,11 +264,14 @@ std::size_t recombo_random() {
   if (sites.empty()) return 0;
   const auto& [e1, e2] = sites[random_int_range(0, int(sites.size()))];
   const int k1 = main_engine->edges[e1].component, k2 = main_engine->edges[e2].component;
+  const std::size_t components = main_engine->components.size();
   const Recombined result = perform_recombination(*main_engine, e1, e2);
   if (!result.failure.empty()) {
     abandon_engine(result.failure);
   } else if (result.done && k1 != k2) {
     engine_components_joined(k1, k2);
+  } else if (main_engine->components.size() > components) {
+    engine_component_split(k1);
   }
   return sites.size();
 }

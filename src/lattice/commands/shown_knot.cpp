@@ -37,6 +37,7 @@ int loads = 0, knots_shown = 0;
 IntVector3 wandered;  ///< from the sites that were centred then to the present ones, see engine_follows_centring
 int knot_in_engine = 0, link_of_engine = 0;
 bool engine_is_being_shown = false;
+int split_component = -1;  ///< which the last one was a part of, until that is shown
 /// The engine's knot without its points, for when the link has been another one meanwhile.
 Knot last_shown;
 
@@ -99,6 +100,14 @@ Knot engine_knot(Knot knot, Chains chains, bool from_link) {
     const LatticeBead* const bead = from_link ? lattice_bead(knot.filaments[k].first) : nullptr;
     const std::size_t component = std::size_t(bead ? bead->component : k);
     if (component < old.size() && !old[component].coloured) old[component] = std::move(knot.filaments[k]);
+  }
+  if (const int whole = std::exchange(split_component, -1);
+      whole >= 0 && whole + 1 < std::ssize(old) && !old.back().coloured) {
+    ComponentRecord part = old[whole];
+    part.first = 0, part.last = -1;
+    part.red = part.green = part.blue = 0;
+    part.name.clear();
+    static_cast<ComponentRecord&>(old.back()) = part;
   }
   knot.filaments = std::move(old);
   for (std::size_t k = 0; k < chains.size(); ++k) {
@@ -231,6 +240,10 @@ void engine_components_joined(int kept, int gone) {
     if (bead.component > gone) --bead.component;
   }
   if (gone < last_shown.numFilaments()) last_shown.filaments.erase(last_shown.filaments.begin() + gone);
+}
+
+void engine_component_split(int whole) {
+  split_component = whole;
 }
 
 void engine_follows_undo() {

@@ -15,6 +15,8 @@ void link_is_engines_knot();
 bool clk_show_engine();
 /// Two components of the engine have become one, and those behind the one that is gone have moved up.
 void engine_components_joined(int kept, int gone);
+/// The engine's last component has been a part of this one, and looks like it from the next `clk_show_engine` on.
+void engine_component_split(int whole);
 /// After an undo, or when the link was mirrored or reversed, the engine goes on from what the link shows.
 void engine_follows_undo();
 /// The same before the view shows the lattice, tried once for each form of the knot.

@@ -293,8 +293,9 @@ TEST_F(ClkCommand, CornersAloneAreCombinedToo) {
 TEST_F(ClkCommand, RecombinationCutsARingInTwo) {
   type("clk news NNNNESSSSW\nclk recombo distance 5\nclk recombo");
   EXPECT_EQ(link.component_count, 1);  // its sides are at most 4 steps apart
-  type("clk recombo distance 3\nclk recombo");
+  type("clk recombo distance 3\nmcyl 0 1.6\nclk recombo");
   EXPECT_EQ(link.component_count, 2);
+  EXPECT_EQ(link.component[1].radius, 1.6);
   EXPECT_EQ(link.bead_count, 10);
   for (const char* undone : {"", "clk news NESW\n"}) {
     type(std::string(undone) + "undo\nclk prob 0 0 0\nclk step");  // goes on from the knot that is there again
