@@ -82,7 +82,7 @@ void draw_box(const SceneString& s) {
 
 /// Takes a place as GLUT gives it. Of several boxes the last one is on top.
 SceneString* scene_string_at(int x, int y) {
-  if (mode_has_own_picture()) return nullptr;  // which shows no strings
+  if (mode_has_own_picture() && interaction_mode() != kQuadrants) return nullptr;  // which shows no strings
   x = within_half(x);
   for (auto s = strings.rbegin(); s != strings.rend(); ++s)
     if (s->shown && !s->command.empty() && box_of(*s).holds(x, windows[kViewWindow].height - y)) return &*s;
