@@ -2,11 +2,14 @@
 
 #include <algorithm>
 #include <iterator>
+#include <set>
 
 #include "core/geometry.h"
 #include "core/link.h"
 #include "core/parameters.h"
+#include "core/program.h"
 #include "export/figures/depth_order.h"
+#include "export/figures/figure.h"
 
 namespace vortikal {
 
@@ -64,6 +67,56 @@ psoutFragment cut_fragment(psoutFragment& f, bool strokes) {
   f.key = fragment_key(f);
   second.key = fragment_key(second);
   return second;
+}
+
+// Long strokes. Where one runs over another and under it again, no order paints both crossings rightly.
+
+struct PaintedStroke {
+  const psoutFragment& stroke;
+  int number, place;  ///< among the pieces, and in the order of painting
+  std::array<Vector3, 5> points = curve_points(stroke.corner);
+  FigureExtent box{};
+};
+
+/// Whether the first one is painted before the second, but runs above it where they cross.
+bool wrongly_painted(const PaintedStroke& first, const PaintedStroke& second) {
+  const psoutFragment &f = first.stroke, &g = second.stroke;
+  const auto &a = first.points, &b = second.points;
+  // Neighbours overlap where they meet.
+  const bool neighbours = f.stroke == g.stroke || f.stroke == g.before || f.stroke == g.behind;
+  const double least = neighbours ? 0.02 * (vec_dist(a[0], a[4]) + vec_dist(b[0], b[4])) : 0;
+  for (int i = 0; i < 4; ++i)
+    for (int j = 0; j < 4; ++j) {
+      const Vector3 u = a[i + 1] - a[i], v = b[j + 1] - b[j], between = b[j] - a[i];
+      const double area = u.x * v.y - u.y * v.x;
+      const double s = (between.x * v.y - between.y * v.x) / area, t = (between.x * u.y - between.y * u.x) / area;
+      if (s >= 0 && s <= 1 && t >= 0 && t <= 1 &&
+          bezier_point(f.corner, (i + s) / 4).z - bezier_point(g.corner, (j + t) / 4).z > least)
+        return true;
+    }
+  return false;
+}
+
+std::set<int> wrongly_painted(const std::vector<psoutFragment>& fragments, const std::vector<int>& order) {
+  std::vector<PaintedStroke> strokes;
+  for (int place = 0; place < std::ssize(order); ++place)
+    if (const psoutFragment& f = fragments[order[place]]; f.stroke >= 0) {
+      strokes.push_back({f, order[place], place});
+      for (const Vector3& p : strokes.back().points) strokes.back().box.add(p);
+    }
+  std::vector<const PaintedStroke*> by_side;
+  for (const PaintedStroke& stroke : strokes) by_side.push_back(&stroke);
+  std::ranges::sort(by_side, {}, [](const PaintedStroke* stroke) { return stroke->box.left; });
+  std::set<int> wrong;
+  for (auto p = by_side.begin(); p != by_side.end(); ++p) {
+    end_if_interrupted();
+    for (auto q = p + 1; q != by_side.end() && (*q)->box.left <= (*p)->box.right; ++q) {
+      if ((*q)->box.bottom > (*p)->box.top || (*p)->box.bottom > (*q)->box.top) continue;
+      const bool in_turn = (*p)->place < (*q)->place;
+      if (wrongly_painted(in_turn ? **p : **q, in_turn ? **q : **p)) wrong.insert({(*p)->number, (*q)->number});
+    }
+  }
+  return wrong;
 }
 
 // Sharp turns. Where a strand turns back in the picture, the thick stroke of its upper part, which is there to part it
@@ -249,8 +302,11 @@ void order_fragments(std::vector<psoutFragment>& fragments) {
     DepthOrder pieces;
     for (const psoutFragment& f : fragments) add_piece(pieces, f, strokes);
     order = pieces.order();
-    if (pieces.tangled().empty() || cuts == kMostCuts) break;
-    for (int i : pieces.tangled())
+    if (cuts == kMostCuts) break;
+    std::set<int> to_cut(pieces.tangled().begin(), pieces.tangled().end());
+    if (strokes) to_cut.merge(wrongly_painted(fragments, order));
+    if (to_cut.empty()) break;
+    for (int i : to_cut)
       if (fragments[i].mark.empty()) fragments.push_back(cut_fragment(fragments[i], strokes));
   }
   std::vector<psoutFragment> sorted;

@@ -168,10 +168,11 @@ void round_corners() {
   const bool strings = picture_kind(par.psmode) != PictureKind::Quads;
   const int most_points = 200000 / std::max(link.bead_count, 1);  // of a corner; dense beads need none
   if (par.HVA || !(strings || knot_drawing_mode & kTubeLayer) || most_points < 2) return;
+  const int string_parts = std::clamp(1000 / link.bead_count, 8, 64);
   Knot lines = knot_from_scene();
   for (Filament& chain : lines.filaments) {
     const ComponentSettings own(chain);
-    const int parts = std::clamp(strings ? 8 : par.ncurve, 1, most_points);
+    const int parts = std::clamp(strings ? string_parts : par.ncurve, 1, most_points);
     const std::vector<Vector3> beads = std::exchange(chain.points, {});
     const int n = int(beads.size()), free_ends = chain.closed ? 0 : 1;
     for (int i = 0; i < n; ++i) {

@@ -130,6 +130,17 @@ TEST_F(Figure, TheUpperStrandIsSeenAtEveryCrossing) {
       type("psmode=" + std::to_string(mode) + "\npsout k");
       EXPECT_EQ(colour_at(print("k.eps"), x, y), "red") << mode << " " << upper << " over " << lower;
     }
+  // A single stroke that runs over a strand, turns and runs under it.
+  type(
+      "delete all\nlua . a={{x=-8,y=-8,z=3},{x=0,y=8,z=0},{x=8,y=-8,z=-3}} b={{x=-9,y=-4,z=0},{x=0,y=-4,z=0},"
+      "{x=9,y=-4,z=0}} for _,p in ipairs{a,b} do addComponentVX(p,false) end");
+  colour_red(0);
+  for (int mode : {44, 45}) {
+    type("psmode=" + std::to_string(mode) + "\npsout k");
+    const std::string page = print("k.eps");
+    EXPECT_EQ(colour_at(page, -5.66, -4), "red") << mode;
+    EXPECT_EQ(colour_at(page, 5.66, -4), "blue") << mode;
+  }
 }
 
 TEST_F(Figure, StringsAreWholeWhereTheyTurnAwayFromTheViewer) {
