@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "command/command.h"
+#include "construct/shaping/transform.h"
 #include "core/kept.h"
 #include "core/link.h"
 #include "core/numbers.h"
@@ -126,7 +126,7 @@ constexpr Operator kOperators[] = {
      [](char) {
        tangle_unary_operation('@', tangle_stack.front());
        close_into_link();
-       execute_command("about z -90");
+       rotate_link('z', -90);
      }},
     {"!", 1, [](char) { dup_tangle(); }},
     {"~", 1, [](char) { remove_first_tangle(); }},
