@@ -173,12 +173,12 @@ bool Cutter::cylinder() {
 /// Whether the marked cylinders around a crossing are one stretch of each of its two strands: then four ends are left.
 bool marks_two_strands(const Marks& marked, const XingRecord& xing) {
   Marks seen(marked.size());
-  const auto follow = [&](int from, const std::vector<int>& way) {
-    for (int b = from; b >= 0 && marked[b] && !seen[b]; b = way[b]) seen[b] = true;
+  const auto follow = [&](int b, const std::vector<int>& way) {
+    for (; marked[b] && !seen[b]; b = way[b]) seen[b] = true;
+    return !marked[b];  // or the whole component goes
   };
   for (const int start : {xing.under_cyl, xing.over_cyl}) {
-    if (!marked[start] || seen[start]) return false;
-    follow(start, link.next);
+    if (seen[start] || !follow(start, link.next)) return false;
     seen[start] = false;
     follow(start, link.prev);
   }
