@@ -195,7 +195,7 @@ void use_anaglyph_colours() {
   use_eye_greys();
   set_material_diffuse(kBeadMaterial, {1, 1, 1});
   set_material_colour(kBeadMaterial, MaterialPart::Emission, {0.2, 0.2, 0.2});
-  set_material_diffuse(kArrowMaterial, {1, 1, 1});
+  for (const MaterialIndex material : {kArrowMaterial, kDnaMaterial}) set_material_diffuse(material, {1, 1, 1});
   use_special_greys(true);
 }
 
