@@ -27,6 +27,7 @@
 #include "dynamics/measures/crossings.h"
 #include "dynamics/measures/shape_measures.h"
 #include "knotio/objects/scene.h"
+#include "render/camera/rotate.h"
 
 namespace vortikal {
 
@@ -67,6 +68,18 @@ void add_cut_crossings(const std::any& copy, int first_bead) {
   for (const auto& [sign, ends] : std::any_cast<const CutCopy&>(copy)) {
     CutCrossing& crossing = point_list.emplace_back(CutCrossing{sign, {}});
     for (int i = 0; i < 4; ++i) crossing.ends[i] = ends[i] < 0 ? -1 : first_bead + ends[i];
+  }
+}
+
+/// In a mirror the ends follow each other the other way round; the upper strand stays the first.
+void mirror_cut_crossings(const Frame& turn, int first, int last) {
+  if (point_list.empty() || vec_dot(vec_cross(turn.u, turn.v), turn.w) > 0) return;
+  belongings_change();
+  for (CutCrossing& crossing : point_list) {
+    const auto turned = [=](const KeptBead& end) { return end.number() >= first && end.number() <= last; };
+    if (!std::ranges::all_of(crossing.ends, turned)) continue;
+    std::swap(crossing.ends[1], crossing.ends[3]);
+    crossing.sign = -crossing.sign;
   }
 }
 
@@ -490,6 +503,7 @@ void register_cutting_commands() {
   register_command("cut", cut_command, kHarmless);
   register_command("reap", reap_command, kHarmless);
   register_belonging({.forget = [] { point_list.clear(); }, .copy = copy_cut_crossings, .add = add_cut_crossings});
+  beads_turned_hooks.add(0, mirror_cut_crossings);
   lend_to_files(zone_mode);
   add_reset_hook(ResetStep::Constructions, [] { zone_mode = &kInside; });
 }

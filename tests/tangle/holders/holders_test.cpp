@@ -122,8 +122,11 @@ TEST_F(Holders, AtTheCrossingsOfAKnotGiveItBack) {
     type("about x 70;about y 30;tholder install q;tangle " + ones + "q");  // the frames turn with the link
     EXPECT_EQ(type("id"), std::string(knot) + "\n");
   }
-  type("load 3.1;template auto;reflect x;tholder install q;tangle 111q");
-  EXPECT_EQ(type("id"), "3.1 mirrored\n");
+  for (const char* mirrored : {"load 3.1;template auto;reflect x;tholder install q;tangle 111q",
+                               "load 3.1;cut xings 3 0;reflect x;tholder auto;tholder install q;tangle 1q"}) {
+    type(mirrored);
+    EXPECT_EQ(type("id"), "3.1 mirrored\n") << mirrored;
+  }
 }
 
 TEST_F(Holders, TakeAnyTangleWithoutChangingTheKnot) {
