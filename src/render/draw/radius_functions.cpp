@@ -50,7 +50,11 @@ struct RadiusProgram {
   double time = 0;                ///< since `timer start`, of the frame that is drawn
 };
 RadiusProgram surface;
-std::vector<std::optional<Vector3>> surface_colours;  ///< by bead
+struct BeadColour {
+  Vector3 colour;
+  bool named;  ///< by the user; the beads behind it have the same up to the next one
+};
+std::vector<std::optional<BeadColour>> surface_colours;  ///< by bead
 int version = 0;
 
 template <double (*function)(double)>
@@ -134,6 +138,13 @@ void set_radius_program(const CommandWords& line) {
     if (!set_rfunc(line.word(i), size)) return surface.program.clear();
 }
 
+void colour_from(int bead, const Vector3& colour) {
+  surface_colours[bead] = {colour, true};
+  const int component = component_of_bead(bead), last = component < 0 ? bead : link.component[component].last;
+  for (int b = bead + 1; b <= last && !(surface_colours[b] && surface_colours[b]->named); ++b)
+    surface_colours[b] = {colour, false};
+}
+
 void set_surface_colours(const CommandWords& line) {
   if (match_abbrev(line.word(2), "init")) surface_colours.clear();
   surface_colours.resize(link.bead_capacity);
@@ -147,7 +158,7 @@ void set_surface_colours(const CommandWords& line) {
       }();
       if (!spec) continue;
       const Colour& c = spec->colour;
-      surface_colours[bead] = {c.red, c.green, c.blue};
+      colour_from(bead, {c.red, c.green, c.blue});
       output_textf("colour at bead #%d set to (%.2f, %.2f, %.2f)\n", bead, c.red, c.green, c.blue);
     }
 }
@@ -159,6 +170,13 @@ void set_surface_properties(const CommandWords& line) {
   if (word == "init") return surface.program.clear();
   if (match_abbrev(word, "colour") || match_abbrev(word, "color")) return set_surface_colours(line);
   report_messagef("!unknown option `%s', choose one of: init radfunc colour", word.c_str());
+}
+
+/// Copies of a named bead only look like it.
+void surface_colours_follow(int old_bead_count, const NewBeadNumber& number) {
+  bead_values<surface_colours>().follow(old_bead_count, number);
+  for (int b = 0; b < std::ssize(surface_colours); ++b)
+    if (surface_colours[b] && number(number.origins[b]) != b) surface_colours[b]->named = false;
 }
 
 void surface_reset_functions() {
@@ -181,7 +199,7 @@ double run_radius_program() {
 
 const Vector3* surface_colour(int bead) {
   if (bead < 0 || bead >= int(surface_colours.size()) || !surface_colours[bead]) return nullptr;
-  return &*surface_colours[bead];
+  return &surface_colours[bead]->colour;
 }
 
 bool surface_has_colours() {
@@ -200,7 +218,9 @@ void set_surface_time(double seconds) {
 
 void register_radius_functions() {
   register_command("surface,surf", set_surface_properties);
-  register_belonging(bead_values<surface_colours>());
+  Belonging colours = bead_values<surface_colours>();
+  colours.follow = surface_colours_follow;
+  register_belonging(colours);
   add_reset_hook(ResetStep::DrawFunction, surface_reset_functions);
 }
 

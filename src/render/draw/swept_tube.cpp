@@ -96,8 +96,11 @@ int nearest_point(const Ring& old, const Vector3& old_path, const Ring& next, co
 /// Colours the quads that follow a ring of this bead.
 void use_bead_colour(int bead) {
   if (!variable_radius_mode() || bead == tube.coloured_bead) return;
-  if (const Vector3* colour = surface_colour(bead))
+  const Vector3* colour = surface_colour(bead);
+  if (colour)
     colour_surface(colour_for_both_eyes({colour->x, colour->y, colour->z}));
+  else if (surface_colour(tube.coloured_bead))
+    colour_surface(tube_colour(tube_quad.component));
   tube.coloured_bead = bead;
 }
 
@@ -206,7 +209,6 @@ void smooth_tube_close() {
   if (tube.first_ring) return;
   tube.cfdcc_offset = par.match ? 0 : nearest_point(tube.last, tube.last_path, tube.first, tube.first_path);
   compute_best_twist(par.atw ? par.twalign : tube.cfdcc_offset);
-  if (surface_has_colours() && !surface_colour(tube.first_bead)) colour_surface(tube_colour(tube_quad.component));
   use_bead_colour(tube.first_bead);
   join_rings(tube.last_point, tube.last, tube.first, tube.cfdcc_offset);
 }

@@ -235,7 +235,9 @@ TEST_F(DrawnTubes, RadiusPrograms) {
 
   // Colours stay at their beads.
   type("unknot 20; surface colour 5 red; delete us-bead 2");
-  EXPECT_TRUE(surface_colour(4) && !surface_colour(5));
+  EXPECT_TRUE(surface_colour(4) && !surface_colour(3));
+  type("revbeads 0; surface colour 0 blue 3 red");
+  for (int b = 0; b < 19; ++b) EXPECT_EQ(surface_colour(b) ? surface_colour(b)->z : 2, b < 3 ? 1 : b < 15 ? 0 : 2) << b;
   type("unknot 20");
   EXPECT_FALSE(surface_colour(4));
   // Those of the ends, too.
