@@ -459,6 +459,7 @@ void celtic_display() {
   const Colour& background = celtic_colours.background;
   look_for_far_side();
   glPushAttrib(GL_ALL_ATTRIB_BITS);
+  glColorMask(true, true, true, true);  // the user's `cmask' is for the link
   glClearColor(float(background.red), float(background.green), float(background.blue), 1);
   glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
   for (const GLenum feature : {GL_LIGHTING, GL_TEXTURE_2D, GL_FOG, GL_BLEND, GL_CULL_FACE}) glDisable(feature);
