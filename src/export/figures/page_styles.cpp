@@ -285,14 +285,14 @@ void fancy_option(const CommandWords& line) {
 
 std::string name_below_figure() {
   if (!postscript_options.name_label || par.psfscale < 0.1) return {};
-  if (!link.name.empty()) return link.name;
   // The files of the tables are called as their knots: 7.4, ms/6.3.2, 4.1* for a mirror image.
-  const std::string file = link_file_name.substr(link_file_name.rfind('/') + 1);
-  if (file.find_first_not_of("0123456789._*") != file.npos) return {};
+  const std::string file = string_replace_all(link_file_name.substr(link_file_name.rfind('/') + 1), "_", ".");
+  if (!link.name.empty() && file != link.name + "*") return link.name;
+  if (file.find_first_not_of("0123456789.*") != file.npos) return {};
   // The middle one of three numbers tells the components. An edit may have left fewer.
-  const std::vector<std::string> numbers = string_split(file, "._*");
+  const std::vector<std::string> numbers = string_split(file, ".*");
   const int components = numbers.size() == 3 ? std::atoi(numbers[1].c_str()) : 1;
-  return link.component_count == components ? string_replace_all(file, "_", ".") : "";
+  return link.component_count == components ? file : "";
 }
 void write_name_label(OutputFile& file, const PagePlace& place) {
   const std::string name = name_below_figure();

@@ -344,7 +344,8 @@ TEST_F(Figure, NamesAreTakenAsTheyAre) {
   for (const auto& [lines, label] : {std::pair{"name \"Knoten (7-4) für Anna\"", "Knoten (7-4) für Anna"},
                                      {"load 8.19; alternate", ""},
                                      {"load 7.4", "7.4"},
-                                     {"reflect x", "7.4*"}}) {
+                                     {"reflect x", "7.4*"},
+                                     {"load mscl/5.2*", "5.2*"}}) {
     type(lines);
     type("psout k");
     EXPECT_EQ(string_trim(ghostscript({"-sDEVICE=txtwrite", "-sOutputFile=-"}, "k.eps")), label);
