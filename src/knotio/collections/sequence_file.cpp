@@ -134,7 +134,10 @@ std::optional<Knot> SequenceFile::sequence_read_cube() {
   in_.read_unsigned_be();
   std::optional<std::vector<Vector3>> polygon = cube_read(in_);
   if (!polygon) return end_silently();
-  return closed_component(std::move(*polygon));
+  const bool closed = polygon->empty() || vec_dist(polygon->front(), polygon->back()) <= 1;
+  Knot knot = closed_component(std::move(*polygon));
+  knot.filaments[0].closed = closed;  // `clk write' writes open arcs too
+  return knot;
 }
 
 bool SequenceFile::holds_knot_files() const {

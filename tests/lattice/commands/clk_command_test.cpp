@@ -127,6 +127,7 @@ TEST_F(ClkCommand, AnOpenArcIsWrittenStepByStep) {
   write_file("open.txt", "0 0 0\n1 0 0\n2 0 0\n2 1 0\n2 2 0\n");
   type("load open.txt\nclk load\nsequence write arc\nclk write\nsequence close\nsequence open arc\nsequence close");
   EXPECT_EQ(link.bead_count, 4);
+  EXPECT_FALSE(link.component[0].closed);
 }
 
 TEST_F(ClkCommand, KnotsWithCommonSitesAreRefused) {
