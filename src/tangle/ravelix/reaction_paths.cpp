@@ -135,7 +135,8 @@ struct GraphSettings {
   ParameterValues values = par;
   DrawLayers layers = knot_drawing_mode;
   int force = force_type, collision = collision_mode, bead_limit = relax_state.bead_limit;
-  bool radii = component_radii;
+  bool radii = component_radii, resolution = component_resolution;
+  Matrix4 rotation = view.rotation_matrix;
   std::vector<Colour> colours = own_colours();
   SavedMaterials materials = {};
 
@@ -145,7 +146,8 @@ struct GraphSettings {
     param_give_back(values, present);
     knot_drawing_mode = layers;
     force_type = force, collision_mode = collision, relax_state.bead_limit = bead_limit;
-    component_radii |= radii;
+    component_radii |= radii, component_resolution |= resolution;
+    view.rotation_matrix = rotation;
     materials.put_back();
     for (std::size_t k = 0; k < std::min(colours.size(), link.component.size()); ++k) {
       ComponentRecord& c = link.component[k];
@@ -176,11 +178,14 @@ int graph_number = 0;                         ///< `link_number` since then; no 
 
 /// The look and the forces are the graph's, also where they were changed while it was shown.
 void close_graph() {
-  const WithoutGlasses colours;
   if (interaction_mode() == kRelaxing) set_interaction_mode(kViewing);
   txt_reset();
   for (const char* command : {"select init", "scenery off"}) execute_command(command);
-  shown_graph->before.put_back(shown_graph->settings.values);
+  {
+    const WithoutGlasses colours;
+    shown_graph->before.put_back(shown_graph->settings.values);
+  }
+  if (anaglyph_mode() && par.scmode == kOwnColours) par.scmode = kMaterialColour;
   constexpr double kSeen = 4;
   zoom_out_to_link(kSeen);  // the graph stays until there is another link
 }
@@ -199,7 +204,7 @@ void show_graph_again() {
   if (!mouse_turns_view() || interaction_mode() == kEditing) return;  // the Edit page takes it for any link
   const std::shared_ptr<const PathGraph> graph = path_graph;
   const GraphSettings users = present_settings();
-  component_radii = false;
+  component_radii = component_resolution = false;
   {
     const WithoutGlasses colours;
     graph->settings.put_back(graph->before.values);
@@ -224,6 +229,8 @@ void take_file_as_graph() {
 
 void show_path_graph(const std::function<void()>& lines) {
   end_borrowing();
+  undo_checkpoint();
+  tell_borrower(kNewLink);  // the lines don't, being the program's own
   const GraphSettings before = present_settings();
   {
     const OwnWork own;
