@@ -24,15 +24,16 @@ namespace vortikal {
 
 namespace {
 
-/// The radii that tubes and cylinders had before the link became a Holliday junction.
+/// The radii of tubes and cylinders, and the step of hues, from before the link became a Holliday junction.
 struct {
-  double cyl_rad = 0, cradius = 0, sradius = 0;
-} users_radii;
+  double cyl_rad = 0, cradius = 0, sradius = 0, hincr = 0;
+} users_look;
 
 void leave_junction() {
   const SilentScope silence;
   std::tie(par.cyl_rad, par.cradius, par.sradius) =
-      std::tie(users_radii.cyl_rad, users_radii.cradius, users_radii.sradius);
+      std::tie(users_look.cyl_rad, users_look.cradius, users_look.sradius);
+  if (!par.auto_colour) par.hincr = users_look.hincr;  // else the next link has its own already
   execute_command("mcyl off");
   execute_command("colour off");
 }
@@ -110,9 +111,9 @@ void dna_make_holliday_junction() {
   borrow_scene(kJunction);
   const OwnWork own(&kJunction);
   const SilentScope silence;
+  users_look = {par.cyl_rad, par.cradius, par.sradius, par.hincr};
   par.hincr = 0;
   dna.type |= kHollidayJunction;
-  users_radii = {par.cyl_rad, par.cradius, par.sradius};
   const double radius = drawn_radius(link.component[0], 0);
   execute_command("colour on");
   execute_commandf("mcyl all %f", radius);
