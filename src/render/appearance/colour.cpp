@@ -7,6 +7,7 @@
 #include <cstdlib>
 
 #include "command/parameters.h"
+#include "core/kept.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "render/appearance/colour_names.h"
@@ -146,6 +147,7 @@ std::optional<ColourSpec> parse_prefixed(const std::string& text, std::size_t pr
   }
   if (prefix == "hsv:") {
     if (tell) output_textf("h = %f, s = %f, v = %f\n", n[0], n[1], n[2]);
+    const Kept<double> not_for_stereo(hsv_saturation_scale, 1);  // the colour stays when both eyes see the same again
     return from_fractions(hsv_to_rgb(n[0], n[1], n[2]));
   }
   if (prefix == "rgbi:") {

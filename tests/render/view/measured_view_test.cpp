@@ -201,6 +201,7 @@ TEST_F(MeasuredView, EachEyeHasItsMaterial) {
   EXPECT_EQ(count(one, left), count(both, left));
   const Picture glass = after("anaglyph off; anaglyph on; alpha s 0.4");
   EXPECT_EQ(count(glass, [](const Pixel& p) { return p[2] > 200; }), 0);
+  EXPECT_EQ(screen.type("colour 0 hsv:0/1/1; colour"), "colour 0 rgb:1.000000/0.000000/0.000000\n");
 }
 
 TEST_F(MeasuredView, AFlightIsSeenByBothEyesAndEnds) {
