@@ -9,7 +9,9 @@
 #include <GL/freeglut.h>
 
 #include "app/shell/menus.h"
+#include "app/shell/modes.h"
 #include "app/shell/timers.h"
+#include "app/shell/view_window.h"
 #include "app/shell/windows.h"
 #include "core/files.h"
 #include "core/output.h"
@@ -96,6 +98,12 @@ void run_draw_steps(DrawStep first, DrawStep last) {
 }
 
 void display_view() {
+  if (!mode_has_own_picture()) return display_scene();
+  if (!par.Drawing || !windows[kViewWindow].open) return;
+  const CurrentWindow view(windows[kViewWindow].id);
+  run_frame(kViewWindow, view_handlers().display);
+}
+void display_scene() {
   if (!par.Drawing || (program.graphics && !windows[kViewWindow].open)) return;
   run_frame(kViewWindow, [] {
     if (!program.graphics) return draw_steps.run_step(DrawStep::Scene);

@@ -53,8 +53,10 @@ class WholeDrawing {
 /// For what a module keeps from one step of a frame to another. What holds within a step is a `Kept` value.
 void on_stopped_drawing(void (*function)());
 
-/// Draws a frame of the view window at once. Without graphics only the Scene step runs.
+/// Draws the view window at once: a frame, or what the interaction mode shows in its place.
 void display_view();
+/// Draws a frame in any mode. Without graphics only the Scene step runs.
+void display_scene();
 /// Ends a frame and shows it: the pop-up menu, then the swap. For the displays of interaction modes, which call it
 /// last.
 void show_view_frame();

@@ -227,7 +227,7 @@ const WindowHandlers& view_handlers() {
   static const WindowHandlers handlers = {
       .display =
           [] {
-            if (!record().display) return display_view();
+            if (!record().display) return display_scene();
             const WholeDrawing whole;
             record().display();
           },

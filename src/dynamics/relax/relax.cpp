@@ -66,7 +66,7 @@ void draw_view_now() {
 }
 void show_step() {
   if (!program.graphics || (par.dstep >= 1 && par.iteration % par.dstep != 0)) return;
-  if ((par.fredisplay || in_command) && !mode_has_own_picture())
+  if (par.fredisplay || in_command)
     draw_view_now();
   else
     redisplay_view();

@@ -107,7 +107,7 @@ void draw_cell(int cell) {
     const Kept caption(special_options.readout_position, {2, 2, 0.1});
     const Kept overlay(draw_panel_overlay, {});   // it lies over the whole grid
     const Kept texts(txt_defaults.shown, false);  // they tell about the user's link
-    display_view();
+    display_scene();
   }
   glDisable(GL_SCISSOR_TEST);
   glViewport(0, 0, windows[kViewWindow].width, windows[kViewWindow].height);

@@ -11,8 +11,6 @@
 #include <GL/glext.h>
 
 #include "app/shell/display.h"
-#include "app/shell/modes.h"
-#include "app/shell/view_window.h"
 #include "app/shell/windows.h"
 #include "command/command.h"
 #include "command/options.h"
@@ -260,12 +258,7 @@ void pace_frame() {
 
 /// Who stops the frame hears of it.
 void draw_frame() {
-  if (!mode_has_own_picture()) {
-    display_view();
-  } else if (par.Drawing && windows[kViewWindow].open) {
-    const CurrentWindow view(windows[kViewWindow].id);
-    run_frame(kViewWindow, view_handlers().display);
-  }
+  display_view();
   end_if_interrupted();
 }
 void draw_frame_at_once() {
