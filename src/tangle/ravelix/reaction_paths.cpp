@@ -238,6 +238,10 @@ void show_path_graph(const std::function<void()>& lines) {
     component_radii = false;
     lines();
   }
+  if (select_state() != kSelectionActions) {  // there is none, after a message
+    const WithoutGlasses colours;
+    return before.put_back(par);
+  }
   const ParameterValues& users = before.values;
   par.noclobber = users.noclobber, par.sview = users.sview, par.svdate = users.svdate, par.itsave = users.itsave;
   par.new_link = users.new_link, par.verbose = users.verbose;

@@ -73,10 +73,11 @@ double tangcalc_scale = kStartScale;
 struct {
   double cyl_rad = 0, cradius = 0, sradius = 0, vscale = 0;
   bool sphere = false;
+  int fixcofm = 0;
 } before;
 
 void note_look() {
-  before = {par.cyl_rad, par.cradius, par.sradius, par.vscale, bool(special_modes & kSpecialSphere)};
+  before = {par.cyl_rad, par.cradius, par.sradius, par.vscale, bool(special_modes & kSpecialSphere), par.fixcofm};
 }
 void give_radii_back() {
   par.cyl_rad = before.cyl_rad, par.cradius = before.cradius, par.sradius = before.sradius;
@@ -93,6 +94,7 @@ void give_up_fetched_tangle() {
   free_relaxed_part();
   give_radii_back();
   if (par.vscale == fetched_vscale) par.vscale = before.vscale;
+  par.fixcofm |= before.fixcofm;
   if (!before.sphere) special_modes &= ~kSpecialSphere;
 }
 /// The quarters, or a text that tells why there are none.
