@@ -137,8 +137,10 @@ void clk_step(const CommandWords& line) {
     return;
   }
   std::optional<SameUndoStep> of_run;
-  if (lattice.running) of_run.emplace();
+  const bool running = lattice.running;
+  if (running) of_run.emplace();
   lattice.before_step.run();
+  if (running && !lattice.running) return;  // it has stopped at this knot
   refill_after_edits();
   if (lattice.search && clk_show_engine()) save_minstick();  // the link may be another one by now
   if (!main_engine) return;                                  // a command of the user's may have dropped it

@@ -79,6 +79,7 @@ TEST(LatticeWindow, SitesStayAtTheKnotAndEndWithIt) {
   const std::string own = "\ntxt on\ntxt 5 0 0 HELLO";  // gets the number of a mark that is gone
   EXPECT_EQ(different_pixels(after(marks + "\ntxt init\nscenery init" + own), after(own)), 0);
   EXPECT_EQ(after(marks + "\nclk step 1000\nmode k").drawn(), 0);
+  EXPECT_LT(different_pixels(after("clk prestep \"" + marks + " x\"\nclk run\n\n\n"), after(marks)), 20);
   EXPECT_EQ(different_pixels(after("clk prob 0 0 1\n" + sites + "\nclk step 50\nundo"), after(sites)), 0);
 }
 
