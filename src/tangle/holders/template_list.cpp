@@ -7,6 +7,7 @@
 
 #include "command/command.h"
 #include "construct/links/conway_notation.h"
+#include "core/geometry.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/strings.h"
@@ -36,6 +37,19 @@ void tell_of_steep_holders() {
   }
 }
 
+/// What is put there would be entangled with them.
+void tell_of_crowded_holders() {
+  for (std::size_t h = 0; h < tangle_holders.size(); ++h) {
+    const HolderFrame frame = *holder_frame(tangle_holders[h], link.position);
+    bool crowded = false;
+    for_each_cylinder([&](int i, int) {
+      const double distance = point_segment_distance(frame.centre, link.position[i], link.position[link.next[i]]);
+      crowded |= distance < 0.5 * frame.radius;
+    });
+    if (crowded) output_textf("strands run through tangle holder %zu: a tangle there is entangled with them\n", h);
+  }
+}
+
 }  // namespace
 
 TangleTemplate* installed_template(char command) {
@@ -61,6 +75,7 @@ bool install_tangle_template(std::string_view name) {
   }
 
   tell_of_steep_holders();
+  tell_of_crowded_holders();
   TangleTemplate* pattern = installed_template(command);
   if (pattern)
     print_verbose("overwriting previous template...\n");
