@@ -200,7 +200,8 @@ void tangle_evaluate(std::string_view expression) {
   closes_result = true;
   for (char c : expression)
     if (!execute_tc_command(c)) return;
-  if (closes_result && !interactive_tc) execute_tc_command('N');
+  // Within parentheses that stayed open it is refused and ends them.
+  if ((closes_result && !interactive_tc) || fraction.active()) execute_tc_command('N');
 }
 
 }  // namespace vortikal

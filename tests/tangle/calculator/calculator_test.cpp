@@ -90,6 +90,7 @@ TEST_F(Tangles, RefusedOperatorsStopTheExpression) {
   for (const Case& c : {Case{"~", "*** wrong number of tangles (0) for `~' command (expecting at least 1)\n"},
                         Case{"11111c", "*** wrong number of tangles (5) for `c' command (expecting 6)\n"},
                         Case{"(1+2)", "*** bad symbol `+' found inside parentheses.\n"},
+                        Case{"1,(2", "*** bad symbol `N' found inside parentheses.\n"},
                         Case{"(1,2/3)", "*** can't have both `,' and `/' inside parentheses\n"},
                         Case{"(1/2,3)", "*** can't have both `/' and `,' inside parentheses\n"},
                         Case{"Q", "*** unknown tangle operator `Q'\n"},
