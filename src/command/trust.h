@@ -83,6 +83,10 @@ class StoredLine {
   bool strangers() const { return level_ >= 2; }
   /// It came with a link that the user has left.
   bool outlived() const;
+  /// That link is the present one again.
+  void revive() {
+    if (link_) link_ = link_number;
+  }
   bool operator==(const StoredLine&) const = default;
   /// For timers, events and whatever else runs it unasked: a stranger's line is refused. The rest, such as " 3 4", is
   /// put behind the text.

@@ -211,6 +211,8 @@ void show_graph_again() {
   }
   txt_objects = graph->texts, txt_defaults = graph->text_settings;
   selection_actions = graph->actions;
+  for (TxtObject& text : txt_objects) text.action.revive();
+  for (SelectionAction& action : selection_actions) action.command.revive();
   execute_command("select on");
   graph_is_shown(users);
 }

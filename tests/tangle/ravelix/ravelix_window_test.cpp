@@ -124,6 +124,8 @@ TEST(RavelixWindow, AnEdgeOfAnExampleIsSolvedThoughItsLineStartsNoProgram) {
   EXPECT_EQ(screen.type("det"), "3\n");
   screen.type("undo");
   EXPECT_LT(different_pixels(graph, screen.picture("Vortikal Ravelix")), 100) << "names and thin edges are back";
+  screen.click("Vortikal Ravelix", graph.width / 2, graph.height / 2);
+  EXPECT_NE(screen.answer().find("construct Ravelix"), std::string::npos) << "also for clicks";
 }
 
 }  // namespace
