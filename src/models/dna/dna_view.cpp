@@ -136,6 +136,8 @@ void ldna_draw() {
   glEnable(GL_LIGHTING);
   glLightModeli(GL_LIGHT_MODEL_TWO_SIDE, 1);
   use_material(kDnaMaterial);
+  constexpr float kBlack[] = {0, 0, 0, 1};
+  glMaterialfv(GL_FRONT_AND_BACK, GL_SPECULAR, kBlack);  // flat sides that face the eye would be white all over
   glPushMatrix();
   const std::optional<DnaPose> pose = dna_pose_on_show();
   const UtilitySphere sphere = pose ? pose->sphere : utility_sphere;
