@@ -236,6 +236,7 @@ void show_path_graph(const std::function<void()>& lines) {
   const GraphSettings before = present_settings();
   {
     const OwnWork own;
+    undo_checkpoint();   // before a `reset all` among the lines, which leaves the user's link
     param_put_back({});  // the lines save files of their own
     component_radii = false;
     lines();
