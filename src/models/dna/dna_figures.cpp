@@ -18,24 +18,27 @@
 #include "models/dna/dna_panel.h"
 #include "models/dna/dna_view.h"
 #include "panel/toolkit/panel_window.h"
+#include "render/appearance/component_colours.h"
 #include "render/draw/component_letters.h"
+#include "render/view/stereo.h"
 
 namespace vortikal {
 
 namespace {
 
-/// The radii of tubes and cylinders, and the step of hues, from before the link became a Holliday junction.
+/// How tubes and cylinders looked before the link became a Holliday junction.
 struct {
   double cyl_rad = 0, cradius = 0, sradius = 0, hincr = 0;
+  int scmode = 0, ccmode = 0;
+  bool radii = false;
 } users_look;
 
 void leave_junction() {
-  const SilentScope silence;
+  const WithoutGlasses colours;
   std::tie(par.cyl_rad, par.cradius, par.sradius) =
       std::tie(users_look.cyl_rad, users_look.cradius, users_look.sradius);
   if (!par.auto_colour) par.hincr = users_look.hincr;  // else the next link has its own already
-  execute_command("mcyl off");
-  execute_command("colour off");
+  std::tie(par.scmode, par.ccmode, component_radii) = std::tie(users_look.scmode, users_look.ccmode, users_look.radii);
 }
 constexpr Borrower kJunction{.give_back = leave_junction, .ends_at = kNewLink, .outlasts_undo = true};
 
@@ -111,7 +114,10 @@ void dna_make_holliday_junction() {
   borrow_scene(kJunction);
   const OwnWork own(&kJunction);
   const SilentScope silence;
-  users_look = {par.cyl_rad, par.cradius, par.sradius, par.hincr};
+  {
+    const WithoutGlasses colours;
+    users_look = {par.cyl_rad, par.cradius, par.sradius, par.hincr, par.scmode, par.ccmode, component_radii};
+  }
   par.hincr = 0;
   dna.type |= kHollidayJunction;
   const double radius = drawn_radius(link.component[0], 0);

@@ -10,6 +10,7 @@
 #include "dynamics/relax/integrators.h"
 #include "models/dna/dna_figures.h"
 #include "models/dna/dna_search.h"
+#include "render/appearance/component_colours.h"
 #include "support/session.h"
 
 namespace vortikal {
@@ -123,7 +124,7 @@ TEST_F(DnaLoops, RecombinationOfDirectSitesMakesTwoCircles) {
   }
   type("load |dir\nload |inv\nldna post");
   EXPECT_EQ(link.component_count, 1) << "whoever has brought the loops back";
-  type("sradius = 0.2");
+  type("sradius = 0.2\ncolour on\nmcyl on");
   const double radius = parameter("cyl-rad");
   dna_panel_action(kMakeJunction);
   EXPECT_EQ(link.component_count, 6);
@@ -131,6 +132,8 @@ TEST_F(DnaLoops, RecombinationOfDirectSitesMakesTwoCircles) {
   EXPECT_EQ(link.component_count, 2);
   EXPECT_EQ(parameter("cyl-rad"), radius);
   EXPECT_EQ(parameter("sradius"), 0.2);
+  EXPECT_EQ(parameter("scmode"), 4) << "colours and radii of components stay on";
+  EXPECT_TRUE(component_radii);
   dna_panel_action(kMakeJunction);
   type("load 4.1\ncyl-rad = 0.7");
   dna_panel_action(kShowAcn);
