@@ -125,7 +125,7 @@ TEST(RavelixWindow, AnEdgeOfAnExampleIsSolvedThoughItsLineStartsNoProgram) {
   screen.type("undo");
   EXPECT_LT(different_pixels(graph, screen.picture("Vortikal Ravelix")), 100) << "names and thin edges are back";
   screen.click("Vortikal Ravelix", graph.width / 2, graph.height / 2);
-  EXPECT_NE(screen.answer().find("construct Ravelix"), std::string::npos) << "also for clicks";
+  EXPECT_GT(different_pixels(graph, screen.picture("Vortikal Ravelix")), 10000) << "also for clicks";
 }
 
 }  // namespace
