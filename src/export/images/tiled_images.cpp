@@ -68,9 +68,10 @@ class TiledView {
     line_width_scale = text_scale = std::min(grid.columns, grid.rows);
     glPushAttrib(GL_VIEWPORT_BIT | GL_LINE_BIT | GL_POINT_BIT);
     // Of lines and points that choose none.
-    glLineWidth(float(line_width_scale));
-    float point_size = 1;
+    float line_width = 1, point_size = 1;
+    glGetFloatv(GL_LINE_WIDTH, &line_width);
     glGetFloatv(GL_POINT_SIZE, &point_size);
+    glLineWidth(float(line_width * line_width_scale));
     glPointSize(float(point_size * line_width_scale));
   }
   ~TiledView() {

@@ -78,12 +78,14 @@ TEST(ExportWindow, TiledPicturesAndDiagramsShowTheView) {
   screen.type("anaglyph off");
   EXPECT_EQ(with_glasses, figure());
 
-  // Texts and points grow with the picture.
-  screen.type("mode p\n3dop point size 5\nshow energy\ntxt on\ntxt 20 100 Knot\nimtile small 1\nimtile big 3");
+  // Texts, points and lines grow with the picture.
+  screen.type(
+      "dna twist 30\nmode pT\n3dop point size 5\n3dop line width 5\nshow energy\ntxt on\ntxt 20 100 Knot\nimtile small "
+      "1\nimtile big 3");
   const int drawn = read_ppm(screen.folder() + "/small.ppm").drawn();
   EXPECT_GT(drawn, 2000);
   EXPECT_NEAR(read_ppm(screen.folder() + "/big.ppm").drawn(), 9 * drawn, drawn);
-  screen.type("mode s");
+  screen.type("mode s\n3dop line width 1");
 
   // A converter of our own, which only copies.
   const std::string converter = screen.folder() + "/converter";
