@@ -9,6 +9,7 @@
 #include "construct/shaping/construction.h"
 #include "core/kept.h"
 #include "core/link.h"
+#include "core/numbers.h"
 #include "core/output.h"
 #include "models/celtic/celtic_grid.h"
 #include "models/celtic/celtic_settings.h"
@@ -28,6 +29,13 @@ double lift() {
   const bool flat =
       std::ranges::all_of(cells, [&](const CelticCell& cell) { return vec_dot(cell.normal, cells[0].normal) > 0.999; });
   return flat ? kLift : kLift * shortest;
+}
+
+/// Where two corners of a cell meet, as around the centre of a ring of radius 0.
+bool lies_on(const CelticPathPoint& point, const CelticPathPoint& next) {
+  const Vector3 place = celtic_position(point);
+  return negligible(vec_dist(place, celtic_position(next)),
+                    vec_dist(place, celtic_grid.cells[std::size_t(point.place.cell)].centre));
 }
 
 void after_copying() {
@@ -60,15 +68,17 @@ void celtic_copy_to_arena() {
     celtic_grid.made_by_window = false, celtic_grid.present = true;  // the design belongs to the link now
     const double height = lift();
     for (const CelticPath& path : trace.paths) {
-      Vector3* bead = &link.position[link.bead_count];
+      Vector3* const first = &link.position[link.bead_count];
+      Vector3* bead = first;
       for (std::size_t i = 0; i < path.points.size(); ++i) {
         const CelticPathPoint& point = path.points[i];
+        if (lies_on(point, path.after(i))) continue;
         const Vector3 normal = vec_unit(vec_midpoint(celtic_normal(point), celtic_normal(path.after(i))));
         *bead++ = celtic_position(point);
         *bead++ = path.middle(i) + height * point.sign * normal;
         over += point.sign == 1;
       }
-      add_component(int(2 * path.points.size()), true);
+      add_component(int(bead - first), true);
     }
   }
   if (par.verbose)
