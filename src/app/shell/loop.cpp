@@ -46,6 +46,8 @@ struct Event {
 std::deque<Event> events;
 bool woken = false;
 bool pumping = false, resting = false;
+bool command_ended = false;  ///< by a key that waits for its own turn
+bool key_is_spent = false;   ///< the key that is handled now has done so
 constexpr int kSignals[] = {SIGINT, SIGTERM, SIGHUP};
 volatile std::sig_atomic_t signalled = 0;   // Ctrl-C, or the end
 volatile std::sig_atomic_t end_wanted = 0;  // the signal that ends the program
@@ -123,13 +125,20 @@ bool key_waits_that_interrupts() {
   return search.found;
 }
 
+/// To be called after each command, before the wish to end it is forgotten.
+void notice_ended_command() {
+  if (user_interrupt_requested() && key_waits_that_interrupts()) command_ended = true;
+}
+
 bool handle_events() {
   // What an event posts itself comes in the next round, after the windows.
   const std::size_t count = events.size();
   for (std::size_t i = 0; i < count && program.running; ++i) {
     const Event event = std::move(events.front());
     events.pop_front();
+    key_is_spent = event.interrupts && std::exchange(command_ended, false);
     run_guarded("this event", event.function);
+    notice_ended_command();
   }
   if (count > 0) run_guarded("disp", show_changes);
   return count > 0;
@@ -192,6 +201,7 @@ void run_input_lines() {
     input.next = end + 1;
     if (shell_options.echo) output_text(prompt() + without_secrets(line) + "\n");
     execute_typed_line(line);
+    notice_ended_command();
     if (run_due_commands() || !line.empty()) run_guarded("disp", show_changes);
     answer_now_and_then(answer_windows_at_rest);
     handle_events();
@@ -236,6 +246,10 @@ std::string take_input_read_ahead() {
   const std::size_t start = input.next, end = input.waiting.find('\n', start);
   input.next = end == std::string::npos ? input.waiting.size() : end + 1;
   return input.waiting.substr(start, input.next - start);
+}
+
+bool key_has_ended_command() {
+  return key_is_spent;
 }
 
 void wake_main_loop() {

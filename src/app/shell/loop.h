@@ -10,6 +10,8 @@ namespace vortikal {
 /// Keeps something that the user did until no command is running. Outside a running command that is at once. One that
 /// interrupts also ends the command that runs before it.
 void post_event(std::function<void()> event, bool interrupts = false);
+/// The event that is handled now has ended the command that ran before it.
+bool key_has_ended_command();
 /// Handles windows, timed commands, idle work and, when asked, the lines of standard input, until the program shall
 /// end. Without anything to do it sleeps.
 /// Gives the exit status: 0, or 128 and the number of the signal that has cut the run short.

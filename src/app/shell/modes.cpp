@@ -103,15 +103,25 @@ bool harmless_bindkey(const CommandWords& line) {
 }
 
 bool escape_is_down = false;  ///< and has not just closed a menu or ended the typing of a value
+bool escape_has_ended_run = false;
 
 void key_comes_up(unsigned char key, int x, int y) {
+  if (key == kEscape && std::exchange(escape_has_ended_run, false)) return;
   if (key == kEscape && !std::exchange(escape_is_down, false)) return;
   if (record().keyboard_up) return record().keyboard_up(key, x, y);
   if (key != kEscape) key_takers.take({nullptr, key, false, x, y, input_modifiers()});
 }
 
+/// One press does one thing: true when that was to end what ran, also for a held key that comes again.
+bool escape_ends_run() {
+  const bool runs = idle_function || (mode_now != kViewing && mode_now != kEditing && mode_now != kCeltic);
+  escape_has_ended_run |= runs || key_has_ended_command();
+  if (escape_has_ended_run) stop_idle_work();
+  return escape_has_ended_run;
+}
 void escape() {
-  if (!idle_function && (mode_now == kViewing || mode_now == kEditing)) leave_full_screen();
+  if (escape_ends_run()) return;
+  leave_full_screen();
   stop_idle_work();
 }
 
@@ -253,7 +263,10 @@ const WindowHandlers& view_handlers() {
             const KeyEvent event{nullptr, key, true, x, y, input_modifiers()};
             if (key_takers.take_at(InputStep::PanelOverlay, event)) return;
             escape_is_down = key == kEscape;
-            if (record().keyboard) return record().keyboard(key, x, y);
+            if (record().keyboard) {
+              if (key != kEscape || !escape_ends_run()) record().keyboard(key, x, y);
+              return;
+            }
             if (line_goes_on_from_view(key)) return;
             if (key == kEscape) return escape();
             if (run_bound_key(key == ' ' ? "space" : std::string(1, char(key)))) return;

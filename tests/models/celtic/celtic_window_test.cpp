@@ -53,8 +53,11 @@ TEST(CelticWindow, KnotsAreDesignedWithTheMouse) {
   EXPECT_TRUE(grown) << screen.answer();
 
   EXPECT_EQ(screen.type("psout k"), "*** this page doesn't show the link, so nothing is written\n");
+  screen.write("Vortikal Commands", "nap 1000");
+  screen.press("Vortikal Commands", {"Return", "mousemove", "200", "200", "key", "Escape"});  // only ends the command
+  EXPECT_EQ(screen.answer().find("leave"), std::string::npos) << screen.answer();
   screen.press(window, {"Escape"});
-  EXPECT_EQ(screen.answer(), "press Escape again to leave the program\n");
+  EXPECT_TRUE(screen.answer().ends_with("press Escape again to leave the program\n")) << screen.answer();
   screen.press(window, {"K"});
   EXPECT_NE(screen.answer().find("copied to Vortikal arena"), std::string::npos) << screen.answer();
   screen.type("panel set MAIN");
