@@ -124,7 +124,8 @@ void page_size_option(const CommandWords& line) {
 /// A name that can stand in a PostScript program; empty after a message.
 std::string checked_name(const std::string& text) {
   const auto regular = [](unsigned char c) { return c > ' ' && c < 127 && !std::strchr("()<>[]{}/%", c); };
-  if (!text.empty() && std::all_of(text.begin(), text.end(), regular)) return text;
+  const bool number = text.find_first_not_of("+-.0123456789") == text.npos;
+  if (!number && std::all_of(text.begin(), text.end(), regular)) return text;
   report_messagef("!`%s' can't be a name in PostScript", text.c_str());
   return {};
 }

@@ -385,6 +385,7 @@ TEST_F(Figure, OptionsAnswer) {
       {"psop name on", "yes\n"},
       {"psop format \"%.1f%n\"", "*** `%.1f%n' is no format for a number, such as \"%.2f\"\n"},
       {"psop patchname a{b", "*** `a{b' can't be a name in PostScript\nPostScript patchname set to `Patch'\n"},
+      {"psop patchname 3", "*** `3' can't be a name in PostScript\nPostScript patchname set to `Patch'\n"},
       {"psop phantom 1 2 3 4", "phantom knot enabled with extent: 1 2 3 4\n"},
       {"psop phantom none", "phantom knot disabled\n"},
       {"psop tholders colour red blue", "using 2 colours\ntholder output is ... off\n"},
