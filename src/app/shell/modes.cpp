@@ -18,6 +18,7 @@
 #include "app/shell/windows.h"
 #include "command/command.h"
 #include "command/trust.h"
+#include "core/borrowing.h"
 #include "core/output.h"
 #include "core/program.h"
 
@@ -177,6 +178,9 @@ int interaction_mode() {
 }
 bool mode_has_own_picture() {
   return program.graphics && record().display;
+}
+void leave_unseen_picture() {
+  if (!program.graphics && record().display) end_borrowing();
 }
 bool mouse_turns_view() {
   return &mouse_record() == &modes[kViewing];

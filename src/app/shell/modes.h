@@ -44,6 +44,8 @@ void set_interaction_mode(int mode);
 int interaction_mode();
 /// What the present mode shows takes the place of the view.
 bool mode_has_own_picture();
+/// Without windows nobody sees such a picture, and the link has its own look again.
+void leave_unseen_picture();
 /// The mouse turns the view, as in normal viewing. Who edits the link with the mouse asks first.
 bool mouse_turns_view();
 /// While a function is set, it takes the place of the mode's idle work. For movies. `ended` is called when

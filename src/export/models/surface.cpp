@@ -120,6 +120,7 @@ class TubeEnds {
 }  // namespace
 
 bool page_hides_link() {
+  leave_unseen_picture();
   if (!mode_has_own_picture()) return false;
   report_message("!this page doesn't show the link, so nothing is written");
   return true;

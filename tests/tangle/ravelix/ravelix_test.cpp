@@ -63,6 +63,8 @@ TEST_F(RavelixCommand, QuestionsLeaveTheLinkAlone) {
     EXPECT_EQ(link_determinant(), 7) << question;
   }
   EXPECT_EQ(interaction_mode(), kQuadrants) << "the solution before is still there";
+  type("export own");
+  EXPECT_EQ(par.cyl_rad, ParameterValues().cyl_rad) << "without windows a model shows the user's link with its look";
   type("tsolver get lr");
   EXPECT_EQ(link_determinant(), 3);
   type("undo");
