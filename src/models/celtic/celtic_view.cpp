@@ -10,6 +10,7 @@
 #include "app/shell/display.h"
 #include "app/shell/leaving.h"
 #include "app/shell/modes.h"
+#include "app/shell/view_window.h"
 #include "app/shell/windows.h"
 #include "command/command.h"
 #include "command/reset.h"
@@ -452,6 +453,28 @@ void fill_empty_board() {
   celtic_grid.made_by_window = true;
 }
 
+/// Shrinks the view until it shows the whole grid.
+void fit_grid() {
+  double width = 0, height = 0;
+  for (const CelticCell& cell : celtic_grid.cells)
+    for (const Vector3& corner : cell.corner)
+      width = std::max(width, std::fabs(corner.x)), height = std::max(height, std::fabs(corner.y));
+  constexpr double kMargin = 1.04;
+  const double unit = kMargin * 2 / units_per_pixel();
+  const double fits =
+      std::min(windows[kViewWindow].width / (unit * width), windows[kViewWindow].height / (unit * height));
+  par.vscale = window.fitted_zoom = std::min(window.wanted_zoom, fits);
+}
+/// A zoom that the user has chosen stays.
+void fit_grid_again() {
+  if (window.entered && par.vscale == window.fitted_zoom) fit_grid();
+}
+void celtic_reshape(int width, int height) {
+  reshape_view_window(width, height);
+  celtic_grid.hover = {};  // the grid has moved under the mouse
+  fit_grid_again();
+}
+
 /// Draws the board, whatever the window shows otherwise.
 void celtic_display() {
   if (!program.graphics || !windows[kViewWindow].open) return;
@@ -508,17 +531,9 @@ void celtic_show_new_grid() {
   if (!window.entered) return;
   fill_empty_board();  // `undo' may have taken the only design
   window.generation = celtic_grid.generation;
-  double width = 0, height = 0;
-  for (const CelticCell& cell : celtic_grid.cells)
-    for (const Vector3& corner : cell.corner)
-      width = std::max(width, std::fabs(corner.x)), height = std::max(height, std::fabs(corner.y));
-  constexpr double kMargin = 1.04;
-  const double unit = kMargin * 2 / units_per_pixel();
-  const double fits =
-      std::min(windows[kViewWindow].width / (unit * width), windows[kViewWindow].height / (unit * height));
   // The zoom that an earlier grid needed isn't the user's choice.
   if (par.vscale != window.fitted_zoom) window.wanted_zoom = par.vscale;
-  par.vscale = window.fitted_zoom = std::min(window.wanted_zoom, fits);
+  fit_grid();
   celtic_grid_edited();
 }
 
@@ -533,7 +548,7 @@ void celtic_enter() {
   fill_empty_board();
   execute_command("untran");
   par.vscale = window.own_zoom;
-  if (window.generation != celtic_grid.generation) celtic_show_new_grid();
+  window.generation == celtic_grid.generation ? fit_grid_again() : celtic_show_new_grid();
 }
 
 void celtic_leave() {
@@ -547,6 +562,7 @@ void register_celtic_view() {
   });
   register_interaction_mode(kCeltic, {.leave = celtic_leave,
                                       .display = celtic_display,
+                                      .reshape = celtic_reshape,
                                       .mouse = celtic_mouse,
                                       .motion = celtic_motion,
                                       .passive_motion = celtic_passive_motion,

@@ -114,6 +114,10 @@ TEST(CelticWindow, TheBoardShowsTheKnotThatIsCopied) {
   EXPECT_GT(screen.picture(window).drawn(), 100);
   screen.press(window, {"x"});
   EXPECT_GT(screen.picture(window).drawn(), 100);
+
+  // A design that fits a wide window stays whole in a narrow one.
+  screen.type("celt grid 16 9\nresize 300 700");
+  EXPECT_LT(screen.parameter("vscale") * 32, 20) << "what the window shows of a grid";
 }
 
 }  // namespace
