@@ -65,7 +65,11 @@ class TiledView {
     update_backdrop_corners();
     refresh_view_matrices();  // of the whole window; nobody asks for them anew between the tiles
     backdrop_follows_window = stereo_on();
-    line_width_scale = text_scale = std::min(grid.columns, grid.rows);
+    // Lines and letters grow with the picture: so many times for so many whole windows, less with smaller tiles.
+    const WindowRecord& window = windows[kViewWindow];
+    line_width_scale =
+        std::max(1.0, std::min(double(grid.image_width()) / window.width, double(grid.image_height()) / window.height));
+    text_scale = int(line_width_scale);  // whole, and no text is wider than its box
     glPushAttrib(GL_VIEWPORT_BIT | GL_LINE_BIT | GL_POINT_BIT);
     // Of lines and points that choose none.
     float line_width = 1, point_size = 1;

@@ -9,6 +9,7 @@
 #include <gtest/gtest.h>
 
 #include "core/files.h"
+#include "core/output.h"
 #include "support/screen.h"
 
 namespace vortikal {
@@ -84,6 +85,8 @@ TEST(ExportWindow, TiledPicturesAndDiagramsShowTheView) {
       "1\nimtile big 3");
   const int drawn = read_ppm(screen.folder() + "/small.ppm").drawn();
   EXPECT_GT(drawn, 2000);
+  EXPECT_NEAR(read_ppm(screen.folder() + "/big.ppm").drawn(), 9 * drawn, drawn);
+  screen.type(text_printf("imtile big 6 6 %d %d", small.width / 2, small.height / 2));  // however many tiles it has
   EXPECT_NEAR(read_ppm(screen.folder() + "/big.ppm").drawn(), 9 * drawn, drawn);
   screen.type("mode s\n3dop line width 1");
 
