@@ -198,6 +198,12 @@ bool marks_two_strands(const Marks& marked, const XingRecord& xing) {
   return seen == marked;
 }
 
+/// Else nobody could tell later which strand was above there.
+bool spares_other_crossings(const Marks& marked, const std::vector<XingRecord>& all, const XingRecord& xing) {
+  return std::ranges::none_of(
+      all, [&](const XingRecord& x) { return &x != &xing && (marked[x.under_cyl] || marked[x.over_cyl]); });
+}
+
 bool Cutter::crossings() {
   const int n = numbers();
   if (n < 1) return wrong();
@@ -217,7 +223,7 @@ bool Cutter::crossings() {
     mark_zone([&](const Vector3& p) { return clearly_less(std::hypot(p.x - xing.x, p.y - xing.y), radius); });
     if (!marked_[xing.under_cyl] || !marked_[xing.over_cyl])
       ++whole;
-    else if (!marks_two_strands(marked_, xing))
+    else if (!marks_two_strands(marked_, xing) || !spares_other_crossings(marked_, *found, xing))
       ++crowded;
     else
       sites_->push_back({{xing.x, xing.y, 0}, xing.angle, xing.sign});

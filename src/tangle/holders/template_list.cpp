@@ -40,11 +40,12 @@ void tell_of_steep_holders() {
 /// What is put there would be entangled with them.
 void tell_of_crowded_holders() {
   for (std::size_t h = 0; h < tangle_holders.size(); ++h) {
-    const HolderFrame frame = *holder_frame(tangle_holders[h], link.position);
+    const Vector3 centre = holder_frame(tangle_holders[h], link.position)->centre;
+    const auto distance = [&](int bead) { return vec_dist(link.position[bead], centre); };
+    const double nearest_end = std::ranges::min(tangle_holders[h].bead | std::views::transform(distance));
     bool crowded = false;
     for_each_cylinder([&](int i, int) {
-      const double distance = point_segment_distance(frame.centre, link.position[i], link.position[link.next[i]]);
-      crowded |= distance < 0.5 * frame.radius;
+      crowded |= point_segment_distance(centre, link.position[i], link.position[link.next[i]]) < 0.5 * nearest_end;
     });
     if (crowded) output_textf("strands run through tangle holder %zu: a tangle there is entangled with them\n", h);
   }

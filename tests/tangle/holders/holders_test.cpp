@@ -182,6 +182,8 @@ TEST_F(Holders, StandWhereCrossingsWereCut) {
   EXPECT_EQ(tangle_holders.size(), 3u) << "one strand of the other crossings stayed whole";
   type("load 8.5;about x 50;cut xings 1.5 2;tholder auto");
   EXPECT_EQ(tangle_holders.size(), 0u) << "a third strand was cut, too";
+  type("load 10.53;cut xings 3 0;tholder auto");
+  EXPECT_EQ(tangle_holders.size(), 0u) << "the same strands lost another crossing";
   type("load 4.1;cut xings 3 0 xings 3 1;tholder auto");
   EXPECT_EQ(tangle_holders.size(), 2u);
 }
