@@ -30,10 +30,10 @@ TEST_F(Reset, OnlyTheUsersOwnTakesHisThingsAway) {
 TEST_F(Reset, AGraphOfPathsGivesAllParametersBack) {
   std::filesystem::create_directory(".Vortikal");
   for (const std::string route : {"tsolver legacy 1\n", "tsolver legacy 0\n"}) {
-    type(route + "torus 2 3 30\nbackground = white\nhooke = 2\nafflag = 1");
-    const std::string before = type("param");
+    type(route + "torus 2 3 30\nbackground = white\nhooke = 2\nafflag = 1\nshow labels");
+    const std::string before = type("param\nspecial .");
     type("tsolver 3drpath shortest 3 1 1 1\ncharge = 7\nundo");
-    EXPECT_EQ(type("charge = 15\nparam"), before) << route;
+    EXPECT_EQ(type("charge = 15\nparam\nspecial ."), before) << route;
   }
 }
 

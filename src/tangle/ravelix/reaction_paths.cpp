@@ -35,6 +35,7 @@
 #include "render/appearance/gl_options.h"
 #include "render/appearance/materials.h"
 #include "render/camera/camera.h"
+#include "render/specials/special_items.h"
 #include "render/view/link_zoom.h"
 #include "render/view/stereo.h"
 #include "tangle/ravelix/fraction_lists.h"
@@ -136,6 +137,7 @@ struct GraphSettings {
   DrawLayers layers = knot_drawing_mode;
   int force = force_type, collision = collision_mode, bead_limit = relax_state.bead_limit;
   bool radii = component_radii, resolution = component_resolution;
+  SpecialModes items = special_modes & ~kSpecialSphere;  // whose place and size the graph has reset
   Matrix4 rotation = view.rotation_matrix;
   std::vector<Colour> colours = own_colours();
   SavedMaterials materials = {};
@@ -147,6 +149,7 @@ struct GraphSettings {
     knot_drawing_mode = layers;
     force_type = force, collision_mode = collision, relax_state.bead_limit = bead_limit;
     component_radii |= radii, component_resolution |= resolution;
+    special_modes |= items;
     view.rotation_matrix = rotation;
     materials.put_back();
     for (std::size_t k = 0; k < std::min(colours.size(), link.component.size()); ++k) {
@@ -236,7 +239,6 @@ void show_path_graph(const std::function<void()>& lines) {
   const GraphSettings before = present_settings();
   {
     const OwnWork own;
-    undo_checkpoint();   // before a `reset all` among the lines, which leaves the user's link
     param_put_back({});  // the lines save files of their own
     component_radii = false;
     lines();
