@@ -49,6 +49,7 @@ Alias* find_alias(std::string_view name) {
 int depth = 0;
 bool unwinding = false;  // the depth limit was passed: everything up to the typed line stops
 int scripts_to_stop = 0;
+bool rest_of_line_is_step = false;  // see begin_undo_step_behind
 
 bool blank(char c) {
   return c == ' ' || c == '\t';
@@ -160,6 +161,7 @@ void complain_about_unknown(const CommandWords& line) {
 void run_piece(std::string_view text) {
   text = trim_right(trim_left(text.substr(0, find_unquoted(text, '%', true))));
   if (text.empty()) return;
+  if (std::exchange(rest_of_line_is_step, false)) undo_pending = true;
   const bool script = text.front() == '<';
   if (!script && run_assignment(text)) return;
 
@@ -280,6 +282,9 @@ void execute_typed_line(std::string_view line) {
   undo_pending = true;
   run_guarded("this line", [&] { lua_line_mode ? run_lua_line(line) : execute_command(line); });
 }
+void begin_undo_step_behind() {
+  rest_of_line_is_step = depth > 0;
+}
 void run_command(const CommandWords& words) {
   const auto command = commands.find(words.word(0));
   if (command == commands.end()) return complain_about_unknown(words);
@@ -301,7 +306,7 @@ NestingLevel::NestingLevel() : allowed_(++depth <= kDeepest) {
   report_messagef("!too deep: more than %d lines and scripts run each other", kDeepest);
 }
 NestingLevel::~NestingLevel() {
-  if (--depth == 0) unwinding = false, scripts_to_stop = 0;
+  if (--depth == 0) unwinding = rest_of_line_is_step = false, scripts_to_stop = 0;
 }
 
 RunningScript::~RunningScript() {

@@ -38,6 +38,8 @@ void run_script_lines(const Script& script);
 std::optional<Script> find_and_read_script(std::string_view name);
 /// Ends the script that is running, after a message of the caller's own.
 void stop_script();
+/// What the present line still changes behind this command is a step of its own for `undo`.
+void begin_undo_step_behind();
 /// Stops every line, script and repeat that is still running.
 bool lines_must_stop();
 /// The alias was made by a line that may do more than a stranger's.

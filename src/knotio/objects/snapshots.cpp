@@ -168,6 +168,7 @@ void checkpoint() {
 
 void undo_handler(const CommandWords& line) {
   undo_command(line.word(1));
+  begin_undo_step_behind();
 }
 
 }  // namespace

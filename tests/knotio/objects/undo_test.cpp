@@ -28,6 +28,9 @@ TEST_F(Undo, TakesBackOneTypedLineAsAWhole) {
   EXPECT_EQ(link.position[1].x, 4);
   type("undo init;delete 0\nundo");  // only what was before this line is forgotten
   EXPECT_EQ(link.component_count, 1);
+  build(4);
+  type("#3 delete 0;undo");  // each round begins with the same link
+  EXPECT_EQ(link.component_count, 5);
 }
 
 TEST_F(Undo, GoesBackBeyondLinesThatOnlyMeasure) {
