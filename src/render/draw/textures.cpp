@@ -32,6 +32,8 @@
 
 namespace vortikal {
 
+bool texture_on = false;
+
 namespace {
 
 constexpr int kLargestSide = 8192;
@@ -40,7 +42,7 @@ constexpr int kLargestSide = 8192;
 constexpr GLint kLaidAlong = 0;
 
 struct TextureSettings {
-  bool on = false, save_pictures = false;
+  bool save_pictures = false;
   GLint coordinates = GL_EYE_LINEAR;
   GLint application = GL_MODULATE;
   double alpha_scale = 1;
@@ -115,7 +117,7 @@ void take_view(const CommandWords&) {
 }
 
 void reset_texture(const CommandWords&) {
-  settings.on = false;
+  texture_on = false;
   settings.coordinates = GL_EYE_LINEAR;
   settings.application = GL_MODULATE;
 }
@@ -154,8 +156,8 @@ void set_repeats(const CommandWords& line) {
 constexpr OptionWord<> kOptions[] = {
     {"checker", make_checkerboard},
     {"view", take_view},
-    {"off", [](const CommandWords&) { settings.on = false; }},
-    {"on", [](const CommandWords&) { settings.on = true; }},
+    {"off", [](const CommandWords&) { texture_on = false; }},
+    {"on", [](const CommandWords&) { texture_on = true; }},
     {"reset", reset_texture},
     {"write", toggle_saving},
     {"appmode", choose_application},
@@ -230,7 +232,7 @@ void report_end_of_painting() {
 
 }  // namespace
 
-TexturedSurfaces::TexturedSurfaces() : on_(program.graphics && settings.on && shown.width > 0) {
+TexturedSurfaces::TexturedSurfaces() : on_(program.graphics && texture_on && shown.width > 0) {
   const bool along = settings.coordinates == kLaidAlong;
   if ((on_ && along && pfun == default_primitives()) || (glsl_lies_along() && draws_chosen_way()))
     hooks_.emplace(pfun, textured_primitives());
@@ -263,7 +265,7 @@ void register_textures() {
   on_exit(report_end_of_painting);
   add_reset_hook(ResetStep::Textures, [] {
     settings.alpha_scale = 1;
-    settings.on = false;
+    texture_on = false;
   });
 }
 

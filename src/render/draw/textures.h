@@ -7,6 +7,9 @@
 
 namespace vortikal {
 
+/// Surfaces of the link show the picture of `texture`, once there is one.
+extern bool texture_on;
+
 /// While it lives, surfaces show the picture of `texture`, when it is on. For the drawing of the link.
 class TexturedSurfaces {
  public:

@@ -35,6 +35,7 @@
 #include "render/appearance/gl_options.h"
 #include "render/appearance/materials.h"
 #include "render/camera/camera.h"
+#include "render/draw/textures.h"
 #include "render/specials/special_items.h"
 #include "render/view/link_zoom.h"
 #include "render/view/stereo.h"
@@ -136,7 +137,7 @@ struct GraphSettings {
   ParameterValues values = par;
   DrawLayers layers = knot_drawing_mode;
   int force = force_type, collision = collision_mode, bead_limit = relax_state.bead_limit;
-  bool radii = component_radii, resolution = component_resolution;
+  bool radii = component_radii, resolution = component_resolution, texture = texture_on;
   SpecialModes items = special_modes & ~kSpecialSphere;  // whose place and size the graph has reset
   Matrix4 rotation = view.rotation_matrix;
   std::vector<Colour> colours = own_colours();
@@ -148,7 +149,7 @@ struct GraphSettings {
     param_give_back(values, present);
     knot_drawing_mode = layers;
     force_type = force, collision_mode = collision, relax_state.bead_limit = bead_limit;
-    component_radii |= radii, component_resolution |= resolution;
+    component_radii |= radii, component_resolution |= resolution, texture_on |= texture;
     special_modes |= items;
     view.rotation_matrix = rotation;
     materials.put_back();
@@ -207,7 +208,7 @@ void show_graph_again() {
   if (!mouse_turns_view() || interaction_mode() == kEditing) return;  // the Edit page takes it for any link
   const std::shared_ptr<const PathGraph> graph = path_graph;
   const GraphSettings users = present_settings();
-  component_radii = component_resolution = false;
+  component_radii = component_resolution = texture_on = false;
   {
     const WithoutGlasses colours;
     graph->settings.put_back(graph->before.values);
