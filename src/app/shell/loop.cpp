@@ -216,6 +216,19 @@ void run_input_lines() {
   ask_terminal();
 }
 
+/// About the current window.
+void ask_window_manager(const char* wish, long value, const char* state = nullptr) {
+  if (!display()) return;
+  XEvent event{};
+  event.xclient.type = ClientMessage;
+  event.xclient.window = glXGetCurrentDrawable();
+  event.xclient.message_type = XInternAtom(display(), wish, False);
+  event.xclient.format = 32;
+  event.xclient.data.l[0] = value;
+  if (state) event.xclient.data.l[1] = long(XInternAtom(display(), state, False));
+  XSendEvent(display(), DefaultRootWindow(display()), False, SubstructureNotifyMask | SubstructureRedirectMask, &event);
+}
+
 /// Sleeps until a window, a timer, the user's Ctrl-C or, with true as the answer, standard input wants something.
 bool wait(double seconds) {
   // Signals are let in only while sleeping, so that none is missed between the question and the sleep.
@@ -295,14 +308,10 @@ std::optional<std::pair<int, int>> free_mouse_place() {
 }
 
 void ask_for_keyboard() {
-  if (!display()) return;
-  XEvent wish{};
-  wish.xclient.type = ClientMessage;
-  wish.xclient.window = glXGetCurrentDrawable();
-  wish.xclient.message_type = XInternAtom(display(), "_NET_ACTIVE_WINDOW", False);
-  wish.xclient.format = 32;
-  wish.xclient.data.l[0] = 1;  // from an application
-  XSendEvent(display(), DefaultRootWindow(display()), False, SubstructureNotifyMask | SubstructureRedirectMask, &wish);
+  ask_window_manager("_NET_ACTIVE_WINDOW", 1);  // from an application
+}
+void ask_for_full_screen(bool full) {
+  ask_window_manager("_NET_WM_STATE", full, "_NET_WM_STATE_FULLSCREEN");
 }
 
 bool at_rest() {

@@ -29,6 +29,8 @@ bool all_keys_are_up();
 std::optional<std::pair<int, int>> free_mouse_place();
 /// The window manager brings the current window to the front.
 void ask_for_keyboard();
+/// It lets the current window fill the screen, or go back. GLUT would ask for whatever window has had the last event.
+void ask_for_full_screen(bool full);
 /// The windows answer while nothing else runs.
 bool at_rest();
 

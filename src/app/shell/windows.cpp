@@ -324,7 +324,7 @@ void toggle_full_screen() {
       before_full_screen, full ? WindowPlace{} : WindowPlace{window.x, window.y, window.width, window.height});
   {
     const CurrentWindow current(window.id);
-    full ? glutLeaveFullScreen() : glutFullScreen();
+    ask_for_full_screen(!full);
     glutPopWindow();
   }
   // Without a window manager the window stays as it was.
