@@ -66,7 +66,8 @@ void draw_view_now() {
 }
 void show_step() {
   if (!program.graphics || (par.dstep >= 1 && par.iteration % par.dstep != 0)) return;
-  if (par.fredisplay || in_command)
+  const bool unseen = interaction_mode() == kCeltic;  // behind the drawing board
+  if (par.fredisplay || (in_command && !unseen))
     draw_view_now();
   else
     redisplay_view();
