@@ -1,8 +1,10 @@
 #include "tangle/ravelix/solution_display.h"
 
 #include <algorithm>
+#include <any>
 #include <array>
 #include <cmath>
+#include <memory>
 #include <string>
 #include <utility>
 #include <vector>
@@ -14,6 +16,9 @@
 #include "app/shell/windows.h"
 #include "command/command.h"
 #include "command/parameters.h"
+#include "command/reset.h"
+#include "command/trust.h"
+#include "core/belongings.h"
 #include "core/borrowing.h"
 #include "core/kept.h"
 #include "core/link.h"
@@ -70,29 +75,43 @@ struct Texts {
 Texts texts;
 double tangcalc_scale = kStartScale;
 
-struct {
+struct Look {
   double cyl_rad = 0, cradius = 0, sradius = 0, vscale = 0;
   bool sphere = false;
   int fixcofm = 0;
-} before;
 
-void note_look() {
-  before = {par.cyl_rad, par.cradius, par.sradius, par.vscale, bool(special_modes & kSpecialSphere), par.fixcofm};
+  void put_radii() const { par.cyl_rad = cyl_rad, par.cradius = cradius, par.sradius = sradius; }
+};
+Look before;
+
+Look present_look() {
+  return {par.cyl_rad, par.cradius, par.sradius, par.vscale, bool(special_modes & kSpecialSphere), par.fixcofm};
 }
-void give_radii_back() {
-  par.cyl_rad = before.cyl_rad, par.cradius = before.cradius, par.sradius = before.sradius;
+void note_look() {
+  before = present_look();
 }
 bool shows_message = false;  ///< in place of the quarters, and perhaps a button below it
 void close_display() {
-  give_radii_back();
+  before.put_radii();
   if (interaction_mode() == kQuadrants) set_interaction_mode(kViewing);
   execute_command("nstring");
   if (std::exchange(shows_message, false)) execute_command("txt init");
 }
 double fetched_vscale = 0;  ///< unless the user has zoomed since
+
+/// How a tangle was shown last. It belongs to the link, and all copies of that share it.
+struct FetchedTangle {
+  Look look;
+  Vector3 centre;
+  double radius;
+};
+std::shared_ptr<FetchedTangle> fetched_tangle;
+int tangle_number = 0;  ///< `link_number` since then
+
 void give_up_fetched_tangle() {
+  if (fetched_tangle) *fetched_tangle = {present_look(), utility_sphere.centre, utility_sphere.radius};
   free_relaxed_part();
-  give_radii_back();
+  before.put_radii();
   if (par.vscale == fetched_vscale) par.vscale = before.vscale;
   par.fixcofm |= before.fixcofm;
   if (!before.sphere) special_modes &= ~kSpecialSphere;
@@ -321,6 +340,8 @@ void tsolver_get(const CommandWords& line) {
       fetched_vscale = par.vscale;
       if (left) utility_sphere.centre = centre, utility_sphere.radius = sphere_radius;
       execute_command(left ? "sphere on" : "sphere off");
+      fetched_tangle = std::make_shared<FetchedTangle>();
+      tangle_number = link_number;
     };
     end_borrowing();
     set_interaction_mode(kViewing);
@@ -337,7 +358,34 @@ void tsolver_get(const CommandWords& line) {
   execute_command("glue init");
 }
 
+void show_tangle_again() {
+  if (!fetched_tangle || tangle_number != link_number || scene_borrower()) return;
+  if (!mouse_turns_view() || interaction_mode() == kEditing) return;
+  borrow_scene(kFetchedTangle);
+  note_look();
+  const auto& [look, centre, radius] = *fetched_tangle;
+  look.put_radii();
+  zoom_out_for_link(4, 4);
+  fetched_vscale = par.vscale;
+  par.fixcofm = look.fixcofm;
+  special_modes &= ~kSpecialSphere;
+  if (!look.sphere) return;
+  utility_sphere.centre = centre, utility_sphere.radius = radius;
+  special_modes |= kSpecialSphere;
+}
+
 void register_solution_display() {
+  add_reset_hook(ResetStep::Others, [] {
+    if (reset_is_users()) fetched_tangle = nullptr;
+  });
+  register_belonging({.forget = [] { fetched_tangle = nullptr; },
+                      .copy = [] { return fetched_tangle ? std::any(fetched_tangle) : std::any(); },
+                      .add =
+                          [](const std::any& copy, int first_bead) {
+                            if (first_bead > 0) return;
+                            fetched_tangle = std::any_cast<std::shared_ptr<FetchedTangle>>(copy);
+                            tangle_number = link_number;
+                          }});
   register_interaction_mode(kQuadrants, {.enter = [] { trackball_bind_targets(&tangcalc_scale, &par.trx, &par.try_); },
                                          .leave = leave_quadrants,
                                          .display = tangle_solution2_display_function,

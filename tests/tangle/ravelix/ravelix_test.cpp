@@ -8,8 +8,10 @@
 #include "app/shell/modes.h"
 #include "command/command.h"
 #include "command/trust.h"
+#include "core/borrowing.h"
 #include "core/link.h"
 #include "core/output.h"
+#include "core/parameters.h"
 #include "core/program.h"
 #include "dynamics/measures/shape_measures.h"
 #include "knotio/objects/lzw.h"
@@ -77,6 +79,18 @@ TEST_F(RavelixCommand, MakesWayForTheNextLink) {
     EXPECT_EQ(interaction_mode(), mode);
     type("torus 2 3");
     EXPECT_EQ(interaction_mode(), kViewing) << display;
+  }
+}
+
+TEST_F(RavelixCommand, ATangleThatComesBackKeepsItsTubes) {
+  type("tsolver legacy 0\ntsolver 1 1 5 2\ntsolver get ll");
+  const double tube = par.cyl_rad;
+  for (const char* next : {"torus 2 3", "tsolver 2 1 3 1"}) {  // the second has no solution
+    type(next);
+    EXPECT_GT(par.cyl_rad, 2 * tube) << next;
+    type("undo");
+    scene_settled();  // as after every line that a user types
+    EXPECT_EQ(par.cyl_rad, tube) << next;
   }
 }
 
