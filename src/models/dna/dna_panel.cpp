@@ -28,6 +28,11 @@ void dna_set_background_grey() {
   const unsigned g = unsigned(round_to_int(grey * 255));
   par.background = 0xff000000 | g << 16 | g << 8 | g;
 }
+/// Whoever has changed the background.
+void show_background_grey() {
+  const int g = par.background >> 8 & 0xff;
+  if (round_to_int(clamp01(grey) * 255) != g) grey = g / 255.0;
+}
 void dna_draw_mask_changed(int, int* mask) {
   set_dna_draw_mask(*mask);
 }
@@ -51,7 +56,6 @@ void ldna_make_display_panel() {
       kExp, par.cyl_rad, " cyl-rad", [] { execute_commandf("cyl-rad = %g", par.cyl_rad); }, 4, 145, kWide, 0.02, 2);
   page.slider(kExp, look.label_offset, " offset", nullptr, 4, 133, kWide, 0.2, 2);
   page.slider(kExp, look.vector_scale, " vscale", nullptr, 4, 121, kWide, 0.2, 2);
-  grey = (par.background >> 8 & 0xff) / 255.0;
   page.slider(kLin, grey, " bgvalue", dna_set_background_grey, 4, 109, kWide, 0, 1);
   page.button("--> Search", dna_panel_action, kShowDnaSearch, 4, 4, 35);
 }
@@ -134,7 +138,8 @@ void register_dna_panel() {
                        .subpanels = kDnaSearchSubpanel | kDnaDisplaySubpanel,
                        .build = build,
                        .enter = take_up_dna_mask,
-                       .leave = put_dna_mask_aside});
+                       .leave = put_dna_mask_aside,
+                       .refresh = show_background_grey});
 }
 
 }  // namespace vortikal
