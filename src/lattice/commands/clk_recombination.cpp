@@ -302,6 +302,7 @@ void clk_recombo(const CommandWords& line) {
     if (main_engine && clk_show_engine()) centre_if_wanted();
     return;
   }
+  if (lists && site_at(kOrigin) != IntVector3{}) engine_follows_centring();  // the list tells the places of the view
   const std::vector<EdgePair> sites = recombo_scan_sites(*main_engine);
   if (shows) return show_sites(sites, line.count() > 1);
   if (orients) return recombo_orient(sites);

@@ -178,6 +178,8 @@ TEST_F(ClkCommand, AutoCentringHoldsForEveryCommandThatShowsTheKnot) {
     const Box box = knot_bbox();
     EXPECT_LT(vec_length(vec_midpoint(box.low, box.high)), 1e-6) << line;
   }
+  type("clk init\nclk news NNNESSSW\ntranslate 20 0 0\nclk load\nclk centre on\nclk copy");
+  EXPECT_EQ(type("clk recombo list"), "edge (1, 1, 0) --> (0, 0, 0) in direct repeat\n");
 }
 
 TEST_F(ClkCommand, RecombinedComponentsLeaveTheOthersTheirNames) {
