@@ -3,15 +3,19 @@
 #include <algorithm>
 #include <any>
 #include <cmath>
+#include <cstdint>
+#include <span>
 #include <utility>
 
 #include "command/reset.h"
 #include "core/belongings.h"
+#include "core/fingerprint.h"
 #include "core/kept.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/parallel.h"
+#include "core/program.h"
 #include "core/time.h"
 #include "dynamics/relax/collision.h"
 #include "dynamics/relax/integrators.h"
@@ -190,6 +194,14 @@ void measure_forces() {
   std::fill_n(link.force.begin(), link.bead_count, kOrigin);
   apply_force_terms(nullptr);
   if (force_type == kVelocityDynamics && par.velforce) apply_velforce();
+}
+void refresh_shown_forces() {
+  static std::uint64_t measured = 0;
+  if (!program.graphics || relax_state.running || par.HVA || link.bead_count > relax_state.bead_limit) return;
+  const std::uint64_t shape = link_fingerprint();
+  const auto beads = std::span(link.force).first(link.bead_count);
+  const bool cleared = std::ranges::count(beads, kOrigin) == link.bead_count;  // the same link may have come again
+  if (shape != std::exchange(measured, shape) || cleared) measure_forces();
 }
 
 void apply_mouse_spring() {

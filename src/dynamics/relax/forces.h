@@ -20,6 +20,8 @@ void apply_force_terms(void (*plugin)());
 void apply_velforce();
 /// Fills `link.force` for the link as it lies, with all terms but chance and the plug-in.
 void measure_forces();
+/// Before a frame shows forces: a link that doesn't relax gets those that act on it as it lies.
+void refresh_shown_forces();
 /// The pull of the mouse on one bead, while `drag` is on.
 void apply_mouse_spring();
 

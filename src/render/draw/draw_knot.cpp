@@ -14,6 +14,7 @@
 #include "core/output.h"
 #include "core/program.h"
 #include "core/time.h"
+#include "dynamics/relax/forces.h"
 #include "render/appearance/component_colours.h"
 #include "render/appearance/materials.h"
 #include "render/camera/camera.h"
@@ -171,8 +172,9 @@ void draw_velocities() {
 }
 
 void draw_forces() {
+  refresh_shown_forces();
   use_material(kArrowMaterial);
-  for (int b = 0; b < link.bead_count; ++b) draw_arrow(link.position[b], link.force[b], par.fscale);
+  for_each_shown_bead([](int b, int) { draw_arrow(link.position[b], link.force[b], par.fscale); });
 }
 
 }  // namespace

@@ -11,6 +11,7 @@
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/program.h"
+#include "dynamics/relax/forces.h"
 #include "render/appearance/colour.h"
 #include "render/appearance/materials.h"
 #include "render/draw/breakup.h"
@@ -145,7 +146,10 @@ void measure_largest_force() {
 }
 /// Glows like metal in the fire, from black over red and yellow to white.
 void forces_begin_polygon() {
-  if (par.par_Npoly == 0) measure_largest_force();  // this way of drawing may have been chosen before any force
+  if (par.par_Npoly == 0) {
+    refresh_shown_forces();
+    measure_largest_force();  // this way of drawing may have been chosen before any force
+  }
   begin_coloured_quad([] {
     const RingPlace place = ring_place();
     const double t = place.step * double(component_in_hand().beads()) / std::max(tube_quad.rings, 1);

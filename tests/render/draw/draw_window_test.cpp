@@ -33,8 +33,8 @@ TEST(DrawnWindow, EveryLayerHasALookOfItsOwn) {
   screen.type("unknot 5\ntrough xsect\ntorus 2 3 60");
   std::vector<Picture> all{screen.picture()};
   for (const char* change : {"mode sA", "arrow N 10; arrow cap 1", "mode p; 3dop point size 2", "mode t", "mode cS",
-                             "grid -4", "mode 512", "mode x; sradius = 0.3", "verbose = 3; disp",
-                             "verbose = 1; go 1; mode f", "dfunc new; mode cb 0", "mode x 0", "nonprop 1 2 1"}) {
+                             "grid -4", "mode 512", "mode x; sradius = 0.3", "verbose = 3; disp", "verbose = 1; mode f",
+                             "dfunc new; mode cb 0", "mode x 0", "nonprop 1 2 1"}) {
     screen.type(change);
     all.push_back(screen.picture());
     EXPECT_GT(all.back().drawn(), 100) << change;
