@@ -6,6 +6,7 @@
 #include <cmath>
 #include <cstdlib>
 
+#include "core/files.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/strings.h"
@@ -214,6 +215,7 @@ ClkOptions clk_chance_options() {
 }
 
 void remember_knot_name(std::string_view name) {
+  if (has_extension(".txt", name)) name.remove_suffix(4);
   if (name.ends_with('*')) name.remove_suffix(1);  // the mirror image
   knot_name = name == "trefoil" ? "3_1" : string_replace_all(name, ".", "_");
 }

@@ -358,8 +358,10 @@ TEST_F(ClkCommand, SearchSavesTheShortestKnotAndRunsCommands) {
   EXPECT_TRUE(type("clk zlen 101")
                   .ends_with("lengths: 56 60 65 70 75 80 85 90 95 100 105 110 115 120 124 125 130 135 140 "
                              "145 150 155 160 165 170 175 180 185 190 195 200 300 \n"));
-  type("load 9.1*\nembed clk\nclk load");
-  EXPECT_NE(type("clk zlen 100").find("for 9_1 at length 100... found it!"), std::string::npos);
+  for (const char* lines : {"load 9.1*\nembed clk\nclk load", "save 9.1.txt\nclk load 5.1\nclk load ./9.1.txt"}) {
+    type(lines);
+    EXPECT_NE(type("clk zlen 100").find("for 9_1 at length 100... found it!"), std::string::npos) << lines;
+  }
 }
 
 TEST_F(ClkCommand, RecordsOfRecombinationSites) {
