@@ -72,6 +72,7 @@ void jitter_if_wanted() {
 
 bool load_engine_from_link() {
   lattice.target = 0;
+  lattice.stopped_here = false;
   main_engine.reset();
   ensure_default_draw_style();
   main_engine = bfacf_input_start_configuration_from_arena();

@@ -139,8 +139,9 @@ void clk_step(const CommandWords& line) {
   std::optional<SameUndoStep> of_run;
   const bool running = lattice.running;
   if (running) of_run.emplace();
-  lattice.before_step.run();
-  if (running && !lattice.running) return;  // it has stopped at this knot
+  if (!running || !std::exchange(lattice.stopped_here, false)) lattice.before_step.run();
+  lattice.stopped_here = running && !lattice.running;
+  if (lattice.stopped_here) return;
   refill_after_edits();
   if (lattice.search && clk_show_engine()) save_minstick();  // the link may be another one by now
   if (!main_engine) return;                                  // a command of the user's may have dropped it

@@ -80,6 +80,9 @@ TEST(LatticeWindow, SitesStayAtTheKnotAndEndWithIt) {
   EXPECT_EQ(different_pixels(after(marks + "\ntxt init\nscenery init" + own), after(own)), 0);
   EXPECT_EQ(after(marks + "\nclk step 1000\nmode k").drawn(), 0);
   EXPECT_LT(different_pixels(after("clk prestep \"" + marks + " x\"\nclk run\n\n\n"), after(marks)), 20);
+  after("clk prob 0 0 0\nclk prestep \"" + marks + " x\"");
+  for (int run = 0; run < 2; ++run) screen.type_until("kount is 1", "clk run");  // the second one goes on from there
+  EXPECT_NE(screen.type("clk info").find("1k iterations"), std::string::npos);
   EXPECT_EQ(different_pixels(after("clk prob 0 0 1\n" + sites + "\nclk step 50\nundo"), after(sites)), 0);
 }
 
