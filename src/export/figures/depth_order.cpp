@@ -113,8 +113,10 @@ std::vector<DepthOrder::Overlap> DepthOrder::find_overlaps() const {
       const Piece& b = pieces_[by_side[j]];
       if (b.bottom >= a.top || a.bottom >= b.top) continue;
       const double volume = volume_between(a, b);
-      if (volume > 0) overlaps.push_back({by_side[j], by_side[i]});
-      if (volume < 0) overlaps.push_back({by_side[i], by_side[j]});
+      if (volume == 0) continue;
+      const bool a_is_known = known_.contains({by_side[i], by_side[j]});
+      const bool a_is_nearer = a_is_known || (volume > 0 && !known_.contains({by_side[j], by_side[i]}));
+      overlaps.push_back(a_is_nearer ? Overlap{by_side[j], by_side[i]} : Overlap{by_side[i], by_side[j]});
     }
   };
   constexpr std::size_t kShare = 500;
@@ -141,7 +143,8 @@ std::vector<int> DepthOrder::order() {
 
   std::vector<std::vector<int>> nearer(n);
   std::vector<int> waiting_for(n);  // pieces behind it that aren't painted yet
-  for (const Overlap& overlap : find_overlaps()) {
+  const std::vector<Overlap> overlaps = find_overlaps();
+  for (const Overlap& overlap : overlaps) {
     nearer[overlap.behind].push_back(overlap.before);
     ++waiting_for[overlap.before];
   }
@@ -170,6 +173,12 @@ std::vector<int> DepthOrder::order() {
     for (int next : nearer[piece])
       if (--waiting_for[next] == 0) ready.push(rank[next]);
   }
+  late_.clear();
+  if (tangled_.empty()) return order;
+  std::vector<int> place(n);
+  for (std::size_t i = 0; i < n; ++i) place[order[i]] = int(i);
+  for (const Overlap& overlap : overlaps)
+    if (place[overlap.behind] > place[overlap.before]) late_.push_back(overlap.behind);
   return order;
 }
 

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <array>
+#include <set>
+#include <utility>
 #include <vector>
 
 #include "core/vector.h"
@@ -18,11 +20,15 @@ class DepthOrder {
   void add_quad(const Vector3& a, const Vector3& b, const Vector3& c, const Vector3& d);
   /// A band along a line; nothing for one that is seen end on.
   void add_band(const Vector3& a, const Vector3& b, double half_width);
+  /// What is known of two pieces, by number, counts more than their surfaces where they overlap.
+  void set_nearer(int nearer, int farther) { known_.insert({nearer, farther}); }
 
   /// The pieces by number, farthest first. Of no use when the user has interrupted it.
   std::vector<int> order();
   /// Pieces that lie in a ring of overlaps, each over the next, so that no order is right. Cutting them helps.
   const std::vector<int>& tangled() const { return tangled_; }
+  /// Pieces that are painted over one of those, though they lie behind it. Cutting them, too, helps sooner.
+  const std::vector<int>& late() const { return late_; }
 
  private:
   using Triangle = std::array<Vector3, 3>;
@@ -39,7 +45,8 @@ class DepthOrder {
 
   std::vector<Piece> pieces_;
   std::vector<Triangle> triangles_;
-  std::vector<int> tangled_;
+  std::vector<int> tangled_, late_;
+  std::set<std::pair<int, int>> known_;  // the nearer one first
 };
 
 }  // namespace vortikal

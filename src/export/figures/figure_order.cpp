@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <iterator>
+#include <map>
 #include <set>
+#include <utility>
 
 #include "core/geometry.h"
 #include "core/link.h"
@@ -69,17 +71,26 @@ psoutFragment cut_fragment(psoutFragment& f, bool strokes) {
   return second;
 }
 
-// Long strokes. Where one runs over another and under it again, no order paints both crossings rightly.
+// Crossings of strokes. Where strands pass close to each other, the surfaces of their strokes, which are wider than the
+// strands, cut each other. So the strands themselves tell which one is painted later, at the crossing and around it.
 
-struct PaintedStroke {
+struct StrokeCrossing {
+  int upper, lower;  ///< by number
+  Vector3 at;        ///< on the page
+};
+
+Vector3 flat(const Vector3& p) {
+  return {p.x, p.y, 0};
+}
+
+struct CurvedStroke {
   const psoutFragment& stroke;
-  int number, place;  ///< among the pieces, and in the order of painting
+  int number;
   std::array<Vector3, 5> points = curve_points(stroke.corner);
   FigureExtent box{};
 };
 
-/// Whether the first one is painted before the second, but runs above it where they cross.
-bool wrongly_painted(const PaintedStroke& first, const PaintedStroke& second) {
+void add_crossings(std::vector<StrokeCrossing>& crossings, const CurvedStroke& first, const CurvedStroke& second) {
   const psoutFragment &f = first.stroke, &g = second.stroke;
   const auto &a = first.points, &b = second.points;
   // Neighbours overlap where they meet.
@@ -90,33 +101,93 @@ bool wrongly_painted(const PaintedStroke& first, const PaintedStroke& second) {
       const Vector3 u = a[i + 1] - a[i], v = b[j + 1] - b[j], between = b[j] - a[i];
       const double area = u.x * v.y - u.y * v.x;
       const double s = (between.x * v.y - between.y * v.x) / area, t = (between.x * u.y - between.y * u.x) / area;
-      if (s >= 0 && s <= 1 && t >= 0 && t <= 1 &&
-          bezier_point(f.corner, (i + s) / 4).z - bezier_point(g.corner, (j + t) / 4).z > least)
-        return true;
+      if (!(s >= 0 && s <= 1 && t >= 0 && t <= 1)) continue;
+      const double above = bezier_point(f.corner, (i + s) / 4).z - bezier_point(g.corner, (j + t) / 4).z;
+      const Vector3 at = flat(a[i] + s * u);
+      if (above > least) crossings.push_back({first.number, second.number, at});
+      if (above < -least) crossings.push_back({second.number, first.number, at});
     }
-  return false;
 }
 
-std::set<int> wrongly_painted(const std::vector<psoutFragment>& fragments, const std::vector<int>& order) {
-  std::vector<PaintedStroke> strokes;
-  for (int place = 0; place < std::ssize(order); ++place)
-    if (const psoutFragment& f = fragments[order[place]]; f.stroke >= 0) {
-      strokes.push_back({f, order[place], place});
+std::vector<StrokeCrossing> find_crossings(const std::vector<psoutFragment>& fragments) {
+  std::vector<CurvedStroke> strokes;
+  for (int i = 0; i < std::ssize(fragments); ++i)
+    if (fragments[i].stroke >= 0) {
+      strokes.push_back({fragments[i], i});
       for (const Vector3& p : strokes.back().points) strokes.back().box.add(p);
     }
-  std::vector<const PaintedStroke*> by_side;
-  for (const PaintedStroke& stroke : strokes) by_side.push_back(&stroke);
-  std::ranges::sort(by_side, {}, [](const PaintedStroke* stroke) { return stroke->box.left; });
-  std::set<int> wrong;
+  std::vector<const CurvedStroke*> by_side;
+  for (const CurvedStroke& stroke : strokes) by_side.push_back(&stroke);
+  std::ranges::sort(by_side, {}, [](const CurvedStroke* stroke) { return stroke->box.left; });
+  std::vector<StrokeCrossing> crossings;
   for (auto p = by_side.begin(); p != by_side.end(); ++p) {
     end_if_interrupted();
-    for (auto q = p + 1; q != by_side.end() && (*q)->box.left <= (*p)->box.right; ++q) {
-      if ((*q)->box.bottom > (*p)->box.top || (*p)->box.bottom > (*q)->box.top) continue;
-      const bool in_turn = (*p)->place < (*q)->place;
-      if (wrongly_painted(in_turn ? **p : **q, in_turn ? **q : **p)) wrong.insert({(*p)->number, (*q)->number});
-    }
+    for (auto q = p + 1; q != by_side.end() && (*q)->box.left <= (*p)->box.right; ++q)
+      if ((*q)->box.bottom <= (*p)->box.top && (*p)->box.bottom <= (*q)->box.top) add_crossings(crossings, **p, **q);
   }
+  return crossings;
+}
+
+/// Where a stroke runs over another and under it again, no order paints both crossings rightly.
+std::set<int> wrongly_painted(const std::vector<StrokeCrossing>& crossings, const std::vector<int>& order) {
+  std::vector<int> place(order.size());
+  for (int i = 0; i < std::ssize(order); ++i) place[order[i]] = i;
+  std::set<int> wrong;
+  for (const StrokeCrossing& c : crossings)
+    if (place[c.upper] < place[c.lower]) wrong.insert({c.upper, c.lower});
   return wrong;
+}
+
+/// The pieces of a strand near a crossing, with their distances from it.
+std::map<int, double> pieces_near(const std::vector<psoutFragment>& fragments,
+                                  const std::vector<std::vector<int>>& pieces_of, int piece, const Vector3& at,
+                                  double reach) {
+  std::map<int, double> near;
+  const auto look_at = [&](int stroke) {
+    bool any = false;
+    for (int i : pieces_of[stroke]) {
+      std::array<Vector3, 5> points = curve_points(fragments[i].corner);
+      for (Vector3& p : points) p = flat(p);
+      double distance = reach;
+      for (int k = 0; k < 4; ++k) distance = std::min(distance, point_segment_distance(at, points[k], points[k + 1]));
+      if (distance < reach) near[i] = distance, any = true;
+    }
+    return any;
+  };
+  const int start = fragments[piece].stroke;
+  look_at(start);
+  for (const auto next : {&psoutFragment::before, &psoutFragment::behind})
+    for (int s = fragments[piece].*next, steps = 0; steps < 30 && s >= 0 && s != start && look_at(s); ++steps)
+      s = fragments[pieces_of[s][0]].*next;
+  return near;
+}
+
+/// Of two pieces near several crossings the nearest one tells.
+void tell_crossings(DepthOrder& order, const std::vector<psoutFragment>& fragments,
+                    const std::vector<StrokeCrossing>& crossings) {
+  std::vector<std::vector<int>> pieces_of(fragments.size());
+  for (int i = 0; i < std::ssize(fragments); ++i)
+    if (fragments[i].stroke >= 0) pieces_of[fragments[i].stroke].push_back(i);
+  struct Known {
+    double distance = 1e300;
+    bool first_is_nearer = false;
+  };
+  std::map<std::pair<int, int>, Known> known;
+  for (const StrokeCrossing& c : crossings) {
+    end_if_interrupted();
+    const psoutFragment &upper = fragments[c.upper], &lower = fragments[c.lower];
+    const double reach = 1.5 * std::max(string_widths(upper.component).thick, string_widths(lower.component).thick);
+    const auto over = pieces_near(fragments, pieces_of, c.upper, c.at, reach);
+    const auto under = pieces_near(fragments, pieces_of, c.lower, c.at, reach);
+    for (const auto& [p, p_distance] : over)
+      for (const auto& [q, q_distance] : under) {
+        if (over.contains(q) || under.contains(p)) continue;  // a small loop
+        Known& pair = known[std::minmax(p, q)];
+        if (p_distance + q_distance < pair.distance) pair = {p_distance + q_distance, p < q};
+      }
+  }
+  for (const auto& [pair, what] : known)
+    what.first_is_nearer ? order.set_nearer(pair.first, pair.second) : order.set_nearer(pair.second, pair.first);
 }
 
 // Sharp turns. Where a strand turns back in the picture, the thick stroke of its upper part, which is there to part it
@@ -145,9 +216,6 @@ struct FlatStroke {
     return false;
   }
 };
-Vector3 flat(const Vector3& p) {
-  return {p.x, p.y, 0};
-}
 /// Strands that only touch, or run along each other, don't cross.
 bool crosses_itself(const std::vector<Vector3>& path, double size) {
   const auto apart = [&](const Vector3& a, const Vector3& b, const Vector3& p, const Vector3& q) {
@@ -297,14 +365,19 @@ void order_fragments(std::vector<psoutFragment>& fragments) {
   // The thick strokes of the other kinds are the edges of the strings.
   if (par.psmode == 40 || par.psmode == 42 || par.psmode == 44)
     std::ranges::copy_if(fragments, std::back_inserter(whole), [](const psoutFragment& f) { return f.stroke >= 0; });
+  // Short ones are put in order by their surfaces, which is quicker.
+  const bool long_strokes = strokes && fragments.size() < 100;
   std::vector<int> order;
   for (int cuts = 0;; ++cuts) {
     DepthOrder pieces;
     for (const psoutFragment& f : fragments) add_piece(pieces, f, strokes);
+    const std::vector<StrokeCrossing> crossings = find_crossings(fragments);
+    if (long_strokes) tell_crossings(pieces, fragments, crossings);
     order = pieces.order();
     if (cuts == kMostCuts) break;
     std::set<int> to_cut(pieces.tangled().begin(), pieces.tangled().end());
-    if (strokes) to_cut.merge(wrongly_painted(fragments, order));
+    if (long_strokes) to_cut.insert(pieces.late().begin(), pieces.late().end());
+    to_cut.merge(wrongly_painted(crossings, order));
     if (to_cut.empty()) break;
     for (int i : to_cut)
       if (fragments[i].mark.empty()) fragments.push_back(cut_fragment(fragments[i], strokes));

@@ -141,6 +141,18 @@ TEST_F(Figure, TheUpperStrandIsSeenAtEveryCrossing) {
     EXPECT_EQ(colour_at(page, -5.66, -4), "red") << mode;
     EXPECT_EQ(colour_at(page, 5.66, -4), "blue") << mode;
   }
+  // Long strokes that pass close to each other: the lower strand stops on both sides of the upper one.
+  const struct {
+    const char* knot;
+    double x, y, to_x, to_y;
+  } gaps[] = {{"ms/9.39", 0.221, -3.333, 0.367, 0.133}, {"ms/7.7", -4.463, 2.435, 0.359, 0.237}};
+  for (const auto& [knot, x, y, to_x, to_y] : gaps) {
+    type("load " + std::string(knot) + "\npsmode=44\npsout k");
+    const std::string page = print("k.eps");
+    EXPECT_NE(colour_at(page, x, y), "white") << knot;
+    EXPECT_EQ(colour_at(page, x + to_x, y + to_y), "white") << knot;
+    EXPECT_EQ(colour_at(page, x - to_x, y - to_y), "white") << knot;
+  }
 }
 
 TEST_F(Figure, StringsAreWholeWhereTheyTurnAwayFromTheViewer) {
