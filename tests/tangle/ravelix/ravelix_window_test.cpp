@@ -51,7 +51,10 @@ TEST(RavelixWindow, ItsButtonsKeepToWhatThePageShows) {
     screen.click(view, 80, 70);
     return screen.answer();
   };
-  screen.type("panel set RAVELIX 3\ntsolver 13 8 1 1");
+  screen.type("panel set RAVELIX 3\ntxt 0.5 0.5 here\npanel click \"Load Zoo\"");
+  EXPECT_NE(screen.type("txt list").find("here"), std::string::npos) << "a look at the zoo costs no label";
+
+  screen.type("tsolver 13 8 1 1");
   const std::string first = first_cell("Find Now");
   ASSERT_NE(first.find("construct Ravelix"), first.npos) << first;
   const std::string later = first_cell("zoo down");
