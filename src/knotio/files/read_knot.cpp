@@ -244,6 +244,7 @@ Reader sniff_foreign_file(std::string_view content, const std::string& path) {
   if (content.size() < kKnotFileMagic.size() || !has_extension(".afm", path)) return {};
   return [path] {
     if (!afm_read(path)) return false;
+    const SecureScope scope(2, true);  // points end with them: of the next knot they would show next to nothing
     execute_command("mode p");
     return true;
   };

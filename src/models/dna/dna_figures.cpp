@@ -122,6 +122,10 @@ void dna_make_holliday_junction() {
   dna.type |= kHollidayJunction;
   const double radius = drawn_radius(link.component[0], 0);
   execute_command("colour on");
+  {
+    const WithoutGlasses colours;
+    par.scmode = par.ccmode = kOwnColours;  // also for layers that aren't on show yet
+  }
   execute_commandf("mcyl all %f", radius);
   const std::pair<const ExitPoint&, const ExitPoint&> bridges[] = {
       {dna.t, dna.u}, {dna.v, dna.w}, {dna.u, dna.v}, {dna.t, dna.w}};

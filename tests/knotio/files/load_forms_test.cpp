@@ -135,6 +135,8 @@ TEST_F(LoadForms, MeasuredHeightsBecomePoints) {
   write_file("small.afm", "10 20 30\n-4 50");
   EXPECT_NE(type("load small.afm").find("Read 5 points"), std::string::npos);
   EXPECT_EQ(link.position[3].z, -4);
+  EXPECT_EQ(type("mode ?"), "mode p\n");
+  EXPECT_EQ(type("unknot 20\nmode ?"), "mode s\n") << "of a knot, points show next to nothing";
 }
 
 }  // namespace
