@@ -28,6 +28,7 @@ struct Piece {
   const char* procedure;  // bd a bead, cc the far end of a cylinder, uc its other pieces
   int component;
   Vector3 a, b;
+  int first_bead, next_bead;  // what it joins; a bead is the first
 
   bool is_bead() const { return procedure[0] == 'b'; }
 };
@@ -44,14 +45,17 @@ struct Figure {
 
 /// Cuts a cylinder into equal pieces below the limit, by halving. Pieces much shorter than wide would help nobody,
 /// nor would thousands that lie over each other because the cylinder is seen end on.
-void xxx_draw_cylinder(std::vector<Piece>& pieces, int component, double length, const Vector3& a, const Vector3& b) {
+void xxx_draw_cylinder(std::vector<Piece>& pieces, Piece piece, double length) {
+  const Vector3 a = piece.a, b = piece.b;
   const double limit = std::max(par.pssdl, par.cradius / 4);
   const double most = std::clamp(4 * std::hypot(b.x - a.x, b.y - a.y) / limit, 32.0, 4096.0);
   int count = 1;
   while (length / count >= limit && count < most) count *= 2;
-  for (int i = 0; i < count; ++i)
-    pieces.push_back(
-        {i == 0 ? "cc" : "uc", component, vec_lerp(a, b, double(i) / count), vec_lerp(a, b, double(i + 1) / count)});
+  for (int i = 0; i < count; ++i) {
+    piece.a = vec_lerp(a, b, double(i) / count), piece.b = vec_lerp(a, b, double(i + 1) / count);
+    pieces.push_back(piece);
+    piece.procedure = "uc";
+  }
 }
 
 /// How far a cylinder comes out in front of the beads in it.
@@ -69,7 +73,7 @@ void add_cylinder(Figure& figure, int component, int i, int j) {
   far.z -= 2.5e-8;  // between beads at one depth rounding would lift some pieces over them
   const double visible =
       figure.beads && bead_cover(component) == 0 ? std::max(length - 0.8 * par.bradius, 0.0) : length;
-  xxx_draw_cylinder(figure.pieces, component, visible, vec_lerp(near, far, visible / length), near);
+  xxx_draw_cylinder(figure.pieces, {"cc", component, vec_lerp(near, far, visible / length), near, i, j}, visible);
 }
 
 void xxx_output_beads_and_cylinders(Figure& figure) {
@@ -78,7 +82,7 @@ void xxx_output_beads_and_cylinders(Figure& figure) {
   if (figure.beads) {
     output_text("Writing raw beads ... ");
     for_each_shown_bead([&](int b, int k) {
-      if (par.HVA || b <= parts[k].last) figure.pieces.push_back({"bd", k, figure.seen(link.position[b]), {}});
+      if (par.HVA || b <= parts[k].last) figure.pieces.push_back({"bd", k, figure.seen(link.position[b]), {}, b, b});
     });
   }
   if (!figure.cylinders) return;
@@ -94,15 +98,21 @@ double piece_key(const Piece& piece) {
 
 void sort_pieces(std::vector<Piece>& pieces) {
   DepthOrder order;
-  for (const Piece& piece : pieces) {
+  std::vector<int> bead_piece(link.bead_count, -1);
+  for (int i = 0; const Piece& piece : pieces) {
+    const int number = i++;
     order.add(piece_key(piece));
     if (piece.is_bead()) {
-      const double r = par.bradius * std::sqrt(0.5);
+      bead_piece[piece.first_bead] = number;
+      const double r = par.bradius * (bead_cover(piece.component) > 0 ? 1 : std::sqrt(0.5));
       const Vector3 &c = piece.a, x{r, 0, 0}, y{0, r, 0};
       order.add_quad(c - x - y, c + x - y, c + x + y, c - x + y);
     } else {
       const Vector3 cover{0, 0, bead_cover(piece.component)};
       order.add_band(piece.a + cover, piece.b + cover, stick_radius(piece.component));
+      if (cover.z == 0) continue;
+      for (int bead : {piece.first_bead, piece.next_bead})  // they lie inside, however it slopes
+        if (bead_piece[bead] >= 0) order.set_nearer(number, bead_piece[bead]);
     }
   }
   std::vector<Piece> sorted;

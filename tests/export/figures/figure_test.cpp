@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <cstdio>
 #include <filesystem>
 
@@ -334,12 +335,18 @@ TEST_F(Figure, BeadsAndCylindersAreDrawnByDepth) {
   }
   EXPECT_GT(ends, 50);
 
-  // Beads thinner than their sticks lie hidden in them.
-  type("reset\nunknot 20\nmode cb\nbradius=.2\ncradius=.5\npsout k");
-  const std::string sticks = read_file("k.eps");
-  double x, y;
-  ASSERT_EQ(std::sscanf(&sticks[sticks.rfind('\n', sticks.find(" cc0\n"))], "%lf %lf", &x, &y), 2);
-  EXPECT_LT(sticks.find(text_printf("\n%.2f %.2f bd0\n", x, y)), sticks.find(" cc0\n"));
+  // Beads thinner than their sticks lie hidden in them, however steep these are.
+  type("reset\nunknot 20 5\nmode cb\nrotate x 60\nbradius=.4\ncradius=.5\npsout k");
+  std::vector<std::pair<double, double>> sticks;
+  int hidden = 0;
+  for (const std::string& line : string_split(read_file("k.eps"), "\n")) {
+    double x, y, to_x, to_y;
+    if (std::sscanf(line.c_str(), "%lf %lf %lf %lf", &x, &y, &to_x, &to_y) == 4) sticks.emplace_back(x, y);
+    if (!line.ends_with(" bd0") || std::sscanf(line.c_str(), "%lf %lf", &x, &y) != 2) continue;
+    ++hidden;
+    for (const auto& [a, b] : sticks) EXPECT_GT(std::hypot(a - x, b - y), 10) << line;
+  }
+  EXPECT_EQ(hidden, 20);
 }
 
 TEST_F(Figure, NamesAreTakenAsTheyAre) {
