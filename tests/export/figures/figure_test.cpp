@@ -336,7 +336,7 @@ TEST_F(Figure, BeadsAndCylindersAreDrawnByDepth) {
   EXPECT_GT(ends, 50);
 
   // Beads thinner than their sticks lie hidden in them, however steep these are.
-  type("reset\nunknot 20 5\nmode cb\nrotate x 60\nbradius=.4\ncradius=.5\npsout k");
+  type("reset\nunknot 20 5\nmode cb\nviewmatrix 1 0 0  0 .5 .866\nbradius=.4\ncradius=.5\npsout k");
   std::vector<std::pair<double, double>> sticks;
   int hidden = 0;
   for (const std::string& line : string_split(read_file("k.eps"), "\n")) {
