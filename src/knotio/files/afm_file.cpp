@@ -4,12 +4,21 @@
 #include <charconv>
 #include <optional>
 
+#include "command/trust.h"
 #include "construct/shaping/construction.h"
+#include "core/belongings.h"
 #include "core/files.h"
 #include "core/link.h"
 #include "core/output.h"
+#include "knotio/objects/snapshots.h"
+#include "render/appearance/gl_options.h"
 
 namespace vortikal {
+
+namespace {
+bool measured = false;  ///< the link
+int shown_link = 0;     ///< its number; the user may have chosen another mode since
+}  // namespace
 
 bool afm_read(const std::string& path) {
   constexpr int kColumns = 256, kRows = 256, kPoints = kColumns * kRows;
@@ -35,6 +44,23 @@ bool afm_read(const std::string& path) {
   if (count > 0) add_component(count, false);
   output_textf("Read %d points from file `%s'.\n", count, path.c_str());
   return count > 0;
+}
+
+void show_measured_points() {
+  measured = true;
+  if (link_is_set_aside() || shown_link == link_number) return;
+  shown_link = link_number;
+  const SecureScope as_a_files(2, true);  // the user's mode comes back when he leaves the link
+  knot_drawing_mode = kPointLayer;
+}
+
+void register_measured_points() {
+  register_belonging({.forget = [] { measured = false; },
+                      .copy = [] { return measured ? std::any(true) : std::any(); },
+                      .add =
+                          [](const std::any&, int first_bead) {
+                            if (first_bead == 0) show_measured_points();
+                          }});
 }
 
 }  // namespace vortikal

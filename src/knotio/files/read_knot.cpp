@@ -244,8 +244,7 @@ Reader sniff_foreign_file(std::string_view content, const std::string& path) {
   if (content.size() < kKnotFileMagic.size() || !has_extension(".afm", path)) return {};
   return [path] {
     if (!afm_read(path)) return false;
-    const SecureScope scope(2, true);  // points end with them: of the next knot they would show next to nothing
-    execute_command("mode p");
+    show_measured_points();
     return true;
   };
 }
@@ -357,6 +356,7 @@ void register_load() {
   register_command("load,laod", route_load_command, harmless_load);
   register_belonging({.forget = [] { link_file_name.clear(); }});  // copies of the link hold it by themselves
   beads_turned_hooks.add(0, mirror_file_name);
+  register_measured_points();
 }
 
 }  // namespace vortikal

@@ -137,6 +137,8 @@ TEST_F(LoadForms, MeasuredHeightsBecomePoints) {
   EXPECT_EQ(link.position[3].z, -4);
   EXPECT_EQ(type("mode ?"), "mode p\n");
   EXPECT_EQ(type("unknot 20\nmode ?"), "mode s\n") << "of a knot, points show next to nothing";
+  EXPECT_EQ(type("undo\nmode ?"), "mode p\n");
+  EXPECT_EQ(type("scale 2\nmode b\nundo\nmode ?"), "mode b\n") << "the user's choice";
 }
 
 }  // namespace
