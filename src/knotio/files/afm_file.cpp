@@ -17,7 +17,7 @@ namespace vortikal {
 
 namespace {
 bool measured = false;  ///< the link
-int shown_link = 0;     ///< its number; the user may have chosen another mode since
+int shown_link = 0;     ///< the number of the one that was shown last; the user may have chosen another mode since
 }  // namespace
 
 bool afm_read(const std::string& path) {
@@ -48,10 +48,14 @@ bool afm_read(const std::string& path) {
 
 void show_measured_points() {
   measured = true;
-  if (link_is_set_aside() || shown_link == link_number) return;
+  if (link_is_set_aside()) return;
   shown_link = link_number;
   const SecureScope as_a_files(2, true);  // the user's mode comes back when he leaves the link
   knot_drawing_mode = kPointLayer;
+}
+
+bool link_is_measured() {
+  return measured;
 }
 
 void register_measured_points() {
@@ -59,7 +63,9 @@ void register_measured_points() {
                       .copy = [] { return measured ? std::any(true) : std::any(); },
                       .add =
                           [](const std::any&, int first_bead) {
-                            if (first_bead == 0) show_measured_points();
+                            if (first_bead > 0) return;
+                            measured = true;
+                            if (shown_link != link_number) show_measured_points();
                           }});
 }
 

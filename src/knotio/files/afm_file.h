@@ -9,6 +9,8 @@ namespace vortikal {
 bool afm_read(const std::string& path);
 /// Of the next link, points would show next to nothing: they end with this one, and come back with it.
 void show_measured_points();
+/// Whether the link is such points.
+bool link_is_measured();
 void register_measured_points();
 
 }  // namespace vortikal

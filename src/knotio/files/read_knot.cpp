@@ -165,6 +165,7 @@ bool load_content(std::string_view content, Way way, bool reflect, const std::st
   }
   if (!bring_in_content(content, way, reflect)) {
     std::tie(knot_drawing_mode, par.cyl_rad, par.cradius, par.sradius) = look;
+    if (link_is_measured()) show_measured_points();
     return false;
   }
   if (reflect) load_state.numerator *= -1;

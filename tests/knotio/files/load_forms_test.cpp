@@ -136,6 +136,8 @@ TEST_F(LoadForms, MeasuredHeightsBecomePoints) {
   EXPECT_NE(type("load small.afm").find("Read 5 points"), std::string::npos);
   EXPECT_EQ(link.position[3].z, -4);
   EXPECT_EQ(type("mode ?"), "mode p\n");
+  write_file("note.txt", "no numbers");
+  EXPECT_NE(type("load note.txt\nmode ?").find("mode p\n"), std::string::npos) << "as before";
   EXPECT_EQ(type("unknot 20\nmode ?"), "mode s\n") << "of a knot, points show next to nothing";
   EXPECT_EQ(type("undo\nmode ?"), "mode p\n");
   EXPECT_EQ(type("scale 2\nmode b\nundo\nmode ?"), "mode b\n") << "the user's choice";
