@@ -100,8 +100,8 @@ std::optional<int> curb_lattice(CubicLatticeKnot& engine, std::string_view word,
   const LatticeBox extent = clk_get_extent(engine);
   const int place = high ? coordinate(extent.high) + beside : coordinate(extent.low) - beside;
   if (std::abs(place) < margin) return 0;
-  const LatticeSize& size = engine.size;
-  LatticeBox plane{{2 - size.x / 2, 2 - size.y / 2, 2 - size.z / 2}, {size.x / 2 - 2, size.y / 2 - 2, size.z / 2 - 2}};
+  const LatticeSize& size = engine.size;  // a knot that has wandered is no longer centred in it
+  LatticeBox plane{IntVector3{2, 2, 2} - engine.offset, IntVector3{size.x - 2, size.y - 2, size.z - 2} - engine.offset};
   coordinate(plane.low) = coordinate(plane.high) = place;
   clk_fill_box(engine, 1, plane);
   const int number = axis + 3 * high;

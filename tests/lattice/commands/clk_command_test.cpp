@@ -203,10 +203,15 @@ TEST_F(ClkCommand, WallsStandAgainstTheKnot) {
   const struct {
     const char* line;
     int sites;
-  } cases[] = {{"clk smbox", 4 * 4 * 3 - 4},  {"clk fill tube", 4 * 4 * 3 - 4}, {"clk image bright 2", 4 * 4 * 5 - 4},
+  } cases[] = {{"clk smbox", 4 * 4 * 3 - 4},
+               {"clk fill tube", 4 * 4 * 3 - 4},
+               {"clk image bright 2", 4 * 4 * 5 - 4},
                {"clk sphere 3 0 0 0", 102},  // the neighbours of the 93 sites inside
-               {"clk squish 5", 2 * 11 * 11}, {"clk fitslab", 2 * 20 * 20},     {"clk wall", 3 * 20 * 20},
-               {"clk curb +z", 17 * 17}};
+               {"clk squish 5", 2 * 11 * 11},
+               {"clk fitslab", 2 * 20 * 20},
+               {"clk wall", 3 * 20 * 20},
+               {"clk curb +z", 17 * 17},
+               {"translate 4 0 0\nclk load\nclk recentre\nclk curb +z", 17 * 17}};
   write_file("bright.ppm", "P6\n4 4\n255\n" + std::string(48, '\xff'));
   for (const auto& [line, sites] : cases) {
     type("clk size 20\nclk news NESW\nclk curb init\nclk fcoffset 2 0 0");  // which is for boxes of the user's
