@@ -356,6 +356,10 @@ void set_panel(unsigned panel, unsigned subpanel) {
       if (!now.title.empty()) set_view_title(now.title);
       if (now.enter) now.enter();
     });
+  } else {
+    for_pages(panel, subpanel, [](const Page& page) {
+      if (page.chosen_again) page.chosen_again();
+    });
   }
   update_control_panel();
 }

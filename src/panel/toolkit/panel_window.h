@@ -48,6 +48,8 @@ struct PanelPage {
   void (*leave)() = nullptr;
   void (*refresh)() = nullptr;  ///< before each drawing: for switches that show something else than an int
   std::string_view title = {};  ///< of the view window while the page is shown
+  /// While it is shown.
+  void (*chosen_again)() = nullptr;
 };
 void register_panel_page(const PanelPage& page);
 /// Whether some module or script has put something on the page.

@@ -102,7 +102,8 @@ void register_calculator_panel() {
                        .enter = tcalc_view_enter,
                        .leave = tcalc_view_leave,
                        .refresh = [] { sense = int(tangle_sense); },
-                       .title = "Tangle Calculator Stack"});
+                       .title = "Tangle Calculator Stack",
+                       .chosen_again = tcalc_view_enter});  // a run or Escape has gone back to the link
 }
 
 }  // namespace vortikal

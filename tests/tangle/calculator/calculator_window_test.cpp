@@ -20,6 +20,8 @@ TEST(TangleWindow, KeysOfThePanelWorkOnTheStackThatTheViewShows) {
   key("7");
   const Picture one = screen.picture(stack);
   EXPECT_GT(one.drawn(), 1000);
+  screen.type("unknot 9\ngo 1\npanel set TC");
+  EXPECT_EQ(different_pixels(screen.picture(stack), one), 0) << "after a run, which shows the link";
   screen.type("perspective 20");
   EXPECT_NEAR(screen.picture(stack).drawn(), one.drawn(), 0.2 * one.drawn());
   key("3"), key("x");
