@@ -38,6 +38,13 @@ namespace {
 
 std::string knot_name;  // for zlen
 
+/// True after a message when the engine's knot has fewer components.
+bool no_such_component(int k) {
+  if (!main_engine || k < std::ssize(main_engine->components)) return false;
+  report_messagef("!the knot on the lattice has no component #%d", k);
+  return true;
+}
+
 void init_q_probs() {
   if (lattice.method != kBfacfQ) return;
   if (!main_engine) return report_message("!nothing loaded (init_q_probs)");
@@ -54,6 +61,7 @@ void clk_z(const CommandWords& line) {
       word[0] == 'c' ? kCriticalFugacity + parse_value(std::string_view(word).substr(1)).real : line.real(1);
   if (!(wanted >= 0)) return report_messagef("!`%s' is no fugacity", word.c_str());
   const int component = line.count() > 1 ? line.integer(2) : -1;
+  if (no_such_component(component)) return;
   lattice.z = wanted;
   init_q_probs();
   bfacf_init_values(component);
@@ -83,6 +91,7 @@ void clk_q(const CommandWords& line) {
 void clk_prob(const CommandWords& line) {
   const Vector3 chances = line.vector(1);
   const int component = line.count() > 3 ? line.integer(4) : -1;
+  if (no_such_component(component)) return;
   lattice.minus2 = chances.x, lattice.zero = chances.y, lattice.plus2 = chances.z;
   apply_chances(component);
 }
@@ -140,20 +149,20 @@ void clk_nedges(const CommandWords& line) {
   if (line.count() < 2) return;
   const EdgeLimits limits{line.integer(1), line.integer(2)};
   const int component = line.count() > 2 ? line.integer(3) : -1;
+  if (no_such_component(component)) return;
   if (main_engine) clk_set_nedge_limit(*main_engine, limits, component);
   component < 0 ? output_text("limiting all components") : output_textf("limiting component #%d", component);
   output_textf(" to %d <= nedges <= %d\n", limits.lower, limits.upper);
   default_edge_limits = limits;
 }
 void clk_minedges(const CommandWords& line) {
-  const int k = line.integer(1);
-  if (main_engine && k >= 0 && k < std::ssize(main_engine->components))
-    main_engine->components[k].limits.lower = line.integer(2) + 2;
+  const int k = line.integer(1), edges = line.integer(2);
+  if (main_engine && k >= 0 && !no_such_component(k)) main_engine->components[k].limits.lower = edges + 2;
 }
 
 void set_frozen(const CommandWords& line, bool freeze) {
   const int k = line.integer(1);
-  if (main_engine && freeze_component(*main_engine, k, freeze))
+  if (!no_such_component(k) && main_engine && freeze_component(*main_engine, k, freeze))
     output_textf("Component #%d %s\n", k, freeze ? "frozen" : "thawed");
 }
 void clk_efreeze(const CommandWords& line) {

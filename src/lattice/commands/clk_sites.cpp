@@ -48,16 +48,17 @@ int site_number(const CommandWords& line, int n) {
   return std::clamp(line.integer(n), -kFarthest, kFarthest);
 }
 
-/// Nothing after the usage text.
+/// Between two corners, given in any order. Nothing after the usage text.
 std::optional<LatticeBox> get_bfacf_min_max(const CommandWords& line) {
+  const auto between = [](const IntVector3& a, const IntVector3& b) { return LatticeBox{a, a}.with(b); };
   const auto numbers = [&](int first) {
     return IntVector3{site_number(line, first), site_number(line, first + 1), site_number(line, first + 2)};
   };
   if (const int n = line.count(); line.numeric(1, std::max(n, 1))) {
     const int size = site_number(line, 1);
-    if (n == 1) return LatticeBox{{-size, -size, -size}, {size, size, size}};
-    if (n == 3) return LatticeBox{-numbers(1), numbers(1)};
-    if (n == 6) return LatticeBox{numbers(1), numbers(4)};
+    if (n == 1) return between({-size, -size, -size}, {size, size, size});
+    if (n == 3) return between(-numbers(1), numbers(1));
+    if (n == 6) return between(numbers(1), numbers(4));
   }
   const char* word = line.word(0).c_str();
   output_textf("Usage: clk %s SIZE\n       clk %s XSIZE YSIZE ZSIZE\n       clk %s XMIN YMIN ZMIN XMAX YMAX ZMAX\n",

@@ -62,6 +62,8 @@ TEST_F(ClkCommand, Answers) {
             "unknown option `x', choose from: BFACF  BFACFq  xBFACF  KJC  move0\n"},
            {"clk epar a 0.5", "*** incorrect usage of command\nA = 0.010000, kappa = 0.320000, nu = -0.260000\n"},
            {"clk news NESW\nclk efreeze -1", "*** hilarious choice of `-1' for bead number, ignoring\n"},
+           {"clk news NESW\nclk freeze 1", "*** the knot on the lattice has no component #1\n"},
+           {"clk news NESW\nclk fill 5 5 3 3 3 5\nclk info", "number of filled lattice sites is 31, "},
            {"clk zlen 100", "*** no last knot loaded\n"},
            {"clk recombo stats range 10 5\nclk recombo stats range -1 5\nclk recombo distance 3",
             "recording recombo sites at distances from 5 to 10\n*** one or both of the values `-1' or `5' are "
