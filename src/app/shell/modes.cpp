@@ -115,7 +115,8 @@ void key_comes_up(unsigned char key, int x, int y) {
 
 /// One press does one thing: true when that was to end what ran, also for a held key that comes again.
 bool escape_ends_run() {
-  const bool runs = idle_function || (mode_now != kViewing && mode_now != kEditing && mode_now != kCeltic);
+  const bool viewing = mode_now == kViewing || mode_now == kEditing;
+  const bool runs = idle_function || (viewing ? has_idle_command() : mode_now != kCeltic);
   escape_has_ended_run |= runs || key_has_ended_command();
   if (escape_has_ended_run) stop_idle_work();
   return escape_has_ended_run;

@@ -94,6 +94,9 @@ void set_idle_command(const std::string& line, void (*ended)()) {
   idle_failures = 0;
   wake_main_loop();
 }
+bool has_idle_command() {
+  return !idle_command.empty();
+}
 bool run_idle_command() {
   if (idle_command.empty()) return false;
   constexpr int kMostFailures = 100;

@@ -14,6 +14,7 @@ void after_delay(double seconds, void (*function)());
 /// The line that runs in every idle moment of normal viewing; empty for none. `ended` is called when anybody takes
 /// the line away or sets another.
 void set_idle_command(const std::string& line, void (*ended)() = nullptr);
+bool has_idle_command();
 /// Runs it; false when there is none.
 bool run_idle_command();
 /// Whether runs redraw the control panel.

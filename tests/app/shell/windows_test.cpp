@@ -97,8 +97,9 @@ TEST(Windows, ALineTypedElsewhereBringsTheCommandWindowUp) {
     EXPECT_TRUE(screen.window_open(kCommands)) << window;
     EXPECT_NE(screen.answer().find("here\n"), std::string::npos) << window;
   }
-  screen.type("fullscreen");
-  EXPECT_EQ(screen.picture(kView).width, 1024);
+  screen.type("fullscreen\nidle rotate y 1");
+  screen.press(kView, {"Escape"});
+  EXPECT_EQ(screen.picture(kView).width, 1024) << "what ran has ended, and nothing else";
   screen.press(kView, {"Escape"});
   EXPECT_LT(screen.picture(kView).width, 1024);
   screen.type("panel set CELTIC\nfullscreen");
