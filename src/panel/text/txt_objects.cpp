@@ -113,6 +113,7 @@ TxtObject* txt_create(TxtFlags kind, double index, std::string text, const std::
   if (text == "TIMER") object.flags |= kTxtTimer;
   if (s.space) std::ranges::replace(text, s.space, ' ');
 
+  if (!txt_objects.empty()) last_id = std::max(last_id, txt_objects.back().id);  // they may have been put back
   object.id = ++last_id;
   object.group = s.group;
   object.action = StoredLine(action.size() > 1 ? action : "");

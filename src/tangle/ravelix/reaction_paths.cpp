@@ -142,6 +142,8 @@ struct GraphSettings {
   Matrix4 rotation = view.rotation_matrix;
   std::vector<Colour> colours = own_colours();
   SavedMaterials materials = {};
+  std::list<TxtObject> texts = txt_objects;
+  TxtDefaults text_settings = txt_defaults;
 
   /// From those that were in force with these values. What the user has changed since stays, but for what makes a
   /// graph.
@@ -153,6 +155,7 @@ struct GraphSettings {
     special_modes |= items;
     view.rotation_matrix = rotation;
     materials.put_back();
+    txt_objects = texts, txt_defaults = text_settings;
     for (std::size_t k = 0; k < std::min(colours.size(), link.component.size()); ++k) {
       ComponentRecord& c = link.component[k];
       c.red = colours[k].red, c.green = colours[k].green, c.blue = colours[k].blue;
@@ -172,8 +175,6 @@ GraphSettings present_settings() {
 
 struct PathGraph {
   GraphSettings before, settings = present_settings();
-  std::list<TxtObject> texts = txt_objects;
-  TxtDefaults text_settings = txt_defaults;
   std::vector<SelectionAction> actions = selection_actions;
 };
 std::shared_ptr<const PathGraph> shown_graph;
@@ -213,7 +214,6 @@ void show_graph_again() {
     const WithoutGlasses colours;
     graph->settings.put_back(graph->before.values);
   }
-  txt_objects = graph->texts, txt_defaults = graph->text_settings;
   selection_actions = graph->actions;
   for (TxtObject& text : txt_objects) text.action.revive();
   for (SelectionAction& action : selection_actions) action.command.revive();

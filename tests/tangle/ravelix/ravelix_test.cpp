@@ -15,6 +15,7 @@
 #include "core/program.h"
 #include "dynamics/measures/shape_measures.h"
 #include "knotio/objects/lzw.h"
+#include "panel/text/txt_objects.h"
 #include "support/invariants.h"
 #include "support/session.h"
 #include "tangle/holders/template_list.h"
@@ -236,13 +237,17 @@ TEST_F(RavelixCommand, FindsTheShortestPathsBetweenKnots) {
     }
   type("ravelix 3drpath shortest 7 1 1 1");
   EXPECT_TRUE(has(read_file(".Vortikal/__3drpImages00.vxc"), "scenery sncyl .35\ntangle ("));
-  const std::string request = type("torus 2 3\nsradius = 0.7\ntsolver legacy 1\nravelix 3drpath shortest 7 1 1 1");
+  type("torus 2 3");
+  txt_objects.emplace_back().text = "here";
+  const std::string request = type("sradius = 0.7\ntsolver legacy 1\nravelix 3drpath shortest 7 1 1 1");
   type("ravelix 3drpath shortest 1 1 1 1");
   EXPECT_NE(par.sradius, 0.7) << "a refused request leaves the graph as it is";
   type("torus 2 3\n" + request.substr(request.find("construct"), request.find(" % C3") - request.find("construct")));
   EXPECT_NE(par.sradius, 0.7);
   type("torus 2 3\ntsolver legacy 0");
   EXPECT_EQ(par.sradius, 0.7) << "as the history runs it";
+  ASSERT_EQ(txt_objects.size(), 1u);
+  EXPECT_EQ(txt_objects.front().text, "here") << "the user's own, not the graph's";
   EXPECT_EQ(par.vscale, ParameterValues().vscale) << "after several graphs in a row";
   type("ravelix 3drpath neighbours 1 10");
   EXPECT_TRUE(has(read_file(".Vortikal/__3drpImages00.vxc"), "\n% neigh001-10\n% 3 1\n"));
