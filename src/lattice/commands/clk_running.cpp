@@ -45,6 +45,12 @@ long repeat(long n, Function function) {
   return n;
 }
 
+/// Turned arcs would soon carry the knot out of the view. What is frozen and the obstacles have their places.
+void bring_back_after_pivots() {
+  if (main_engine && lattice.method == kPivot && main_engine->recentres && main_engine->frozen_count == 0)
+    bring_knot_to_origin(*main_engine);
+}
+
 struct Batch {
   long moves = 0;
   bool reached_target = false;
@@ -149,6 +155,7 @@ void clk_step(const CommandWords& line) {
   const Batch batch = make_moves(lattice_step_of(lattice.method), moves_wanted(line));
   if (!main_engine) return;
   main_engine->iterations += batch.moves;
+  bring_back_after_pivots();
   record_length(main_engine->edges_in_use);
   if (!clk_show_engine()) return;
   plot_value();
@@ -184,6 +191,7 @@ void clk_tstep(const CommandWords& line) {
     return true;
   });
   const double seconds = watch.seconds();
+  bring_back_after_pivots();
   output_textf("%ld moves in %s (%.1f moves per second)\n", made, format_duration(seconds).c_str(),
                seconds > 0 ? double(made) / seconds : 0);
   if (clk_show_engine()) centre_if_wanted();

@@ -133,6 +133,10 @@ TEST_F(LatticeMoves, PivotsTurnLongArcs) {
   EXPECT_GT(made, 100);
   EXPECT_EQ(engine.edges_in_use, length);
   EXPECT_EQ(clk_validate(engine), kConsistent);
+  type("clk method pivot\nclk step 1000");
+  const LatticeBox box = clk_get_extent(engine);
+  EXPECT_LT(vec_length(vec_from_ivec(box.low + box.high)), 2) << "the knot has left the view";
+  EXPECT_EQ(clk_validate(engine), kConsistent);
   load("clk news NESW");
   EXPECT_FALSE(perform_move_pivot(*main_engine));
 }
