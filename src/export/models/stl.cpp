@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
+#include <limits>
 #include <string>
 
 #include <GL/gl.h>
@@ -150,7 +151,8 @@ class StlFile {
 
   OutputFile& file_;
   Vector3 offset_;
-  Vector3 low_{1e8, 1e8, 1e8}, high_{-1e8, -1e8, -1e8};
+  static constexpr double kFar = std::numeric_limits<double>::infinity();
+  Vector3 low_{kFar, kFar, kFar}, high_{-kFar, -kFar, -kFar};
   int facets_ = 0;
 };
 

@@ -109,7 +109,8 @@ bool output_knot_to_wavefront_single_component(int component, const std::string&
   const ComponentSettings settings(link.component[component]);
   const int quads = par.nsegments * par.ncurve * link.component[component].beads();
   WavefrontFile file(out, wavefront_output_normals, quads);
-  const std::size_t vertices = exports_broken_surface("") ? write_pieces(file, component) : write_tube(file, component);
+  const bool broken = !par.HVA && exports_broken_surface("");  // the edges of a graph stay whole
+  const std::size_t vertices = broken ? write_pieces(file, component) : write_tube(file, component);
   if (nothing_to_write(vertices) || !out.commit()) return false;
   output_textf("\ndata written to file `%s'\n", name.c_str());
   return true;

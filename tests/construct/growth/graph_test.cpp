@@ -38,7 +38,7 @@ TEST_F(Graphs, RingsOfPentagons) {
 }
 
 TEST_F(Graphs, ModelsHoldTheEdges) {
-  type("penta 2\nlobjout lines\nbssdl sticks\njvxout j\nexport k\nobjout o");
+  type("penta 2\nlobjout lines\nbssdl sticks\njvxout j\nexport k\nobjout o\ndraw broken\nobjout b\ndraw normal");
   const auto count = [](const std::string& file, const std::string& word) {
     const std::string text = read_file(file);
     int found = 0;
@@ -48,7 +48,7 @@ TEST_F(Graphs, ModelsHoldTheEdges) {
   EXPECT_EQ(count("lines.obj", "\nl "), 20);
   EXPECT_EQ(count("sticks-s.sdl", "VXstick"), 20);
   EXPECT_EQ(count("j.jvx", "\"Cylinder"), 20);
-  for (const char* file : {"k.obj", "o.obj"}) {
+  for (const char* file : {"k.obj", "o.obj", "b.obj"}) {
     const Solid solid = read_obj(read_file(file));
     EXPECT_EQ(std::ssize(solid.faces), 20 * (par.nsegments + 2));
     EXPECT_TRUE(solid.closed());
