@@ -49,6 +49,12 @@ class WavefrontFile {
     for (int i : indices) file_.printf(normals_ ? " %d//%d" : " %d", i + 1, i + 1);
     file_.write("\n");
   }
+  /// The face of four vertices of its own, the first of which has the number i + 1.
+  void piece(int i) {
+    show_steps(face_++, 204);
+    file_.printf(normals_ ? "f %1$d//%1$d %2$d//%2$d  %3$d//%3$d  %4$d//%4$d\n" : "f %d %d %d %d\n", i + 1, i + 2,
+                 i + 3, i + 4);
+  }
   /// Of the vertices that faces begin with.
   void show_steps(int done, int step) const {
     if (done % step == 0) show_progress(done + 1, faces_);
@@ -74,7 +80,7 @@ std::size_t write_pieces(WavefrontFile& file, int component) {
       },
       true);
   file.begin_faces();
-  for (int i = 0; i < 4 * pieces; i += 4) file.face(std::initializer_list<int>{i, i + 1, i + 2, i + 3});
+  for (int i = 0; i < 4 * pieces; i += 4) file.piece(i);
   return 4 * std::size_t(pieces);
 }
 
