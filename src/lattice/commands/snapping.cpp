@@ -130,7 +130,6 @@ void snap_knot() {
   const bool same_knot = gone.empty() && moved.move_all(places).empty();
   if (!edited_knot_to_scene(knot)) return;
   relax_stop();  // it would take the beads off the lattice again
-  if (knot.numFilaments() > 1) recolour_after_load();
   execute_command("bfacf init knotmode");
   if (!same_knot)
     return report_message(

@@ -95,8 +95,9 @@ TEST_F(ClkCommand, CanonicalNewsIsOneForAllCopies) {
 }
 
 TEST_F(ClkCommand, AnyLinkSnapsToTheLattice) {
-  type("torus 2 4\nscale 4\nembed clk");
+  type("torus 2 4\nscale 4\ncolour 1 red\nembed clk");
   ASSERT_EQ(link.component_count, 2);
+  EXPECT_EQ(link.component[1].red, 1);
   for_each_cylinder([](int b, int) { EXPECT_NEAR(vec_dist(link.position[b], link.position[link.next[b]]), 1, 1e-9); });
   type("clk load");
   ASSERT_TRUE(main_engine);
