@@ -100,15 +100,16 @@ void put_tangles_in_template(const TangleTemplate& pattern) {
   };
   auto tangle = tangle_stack.begin();
   for (const TangleHolder& holder : pattern.holders) {
+    const double free_part = pattern.free_parts[frames.size()];
     frames.push_back(*holder_frame(holder, pattern.beads));
-    fit(*tangle++, frames.back().radius);
+    fit(*tangle++, free_part * frames.back().radius);
   }
   tangle = tangle_stack.begin();
   for (std::size_t h = 0; h < frames.size(); ++h, ++tangle) {
     const std::array<Vector3, 4> places = ends_around(pattern.holders[h], frames[h], pattern.beads);
     if (!strands_bar_the_way(*tangle, places, scale)) continue;
     lead_ends_to_corners(*tangle);
-    fit(*tangle, vec_length(std::ranges::min(places, {}, vec_length)));
+    fit(*tangle, pattern.free_parts[h] * vec_length(std::ranges::min(places, {}, vec_length)));
   }
 
   Tangle& top = tangle_stack.front();

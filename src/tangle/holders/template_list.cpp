@@ -37,18 +37,19 @@ void tell_of_steep_holders() {
   }
 }
 
-/// What is put there would be entangled with them.
-void tell_of_crowded_holders() {
-  for (std::size_t h = 0; h < tangle_holders.size(); ++h) {
-    const Vector3 centre = holder_frame(tangle_holders[h], link.position)->centre;
-    const auto distance = [&](int bead) { return vec_dist(link.position[bead], centre); };
-    const double nearest_end = std::ranges::min(tangle_holders[h].bead | std::views::transform(distance));
-    bool crowded = false;
-    for_each_cylinder([&](int i, int) {
-      crowded |= point_segment_distance(centre, link.position[i], link.position[link.next[i]]) < 0.5 * nearest_end;
-    });
-    if (crowded) output_textf("strands run through tangle holder %zu: a tangle there is entangled with them\n", h);
-  }
+/// The part of a holder's radius that no strand comes into. Tells when a tangle would be entangled with strands there.
+double free_part(std::size_t h) {
+  const Vector3 centre = holder_frame(tangle_holders[h], link.position)->centre;
+  const auto distance = [&](int bead) { return vec_dist(link.position[bead], centre); };
+  const double nearest_end = std::ranges::min(tangle_holders[h].bead | std::views::transform(distance));
+  double nearest = nearest_end;
+  for_each_cylinder([&](int i, int) {
+    nearest = std::min(nearest, point_segment_distance(centre, link.position[i], link.position[link.next[i]]));
+  });
+  if (nearest > 0.95 * nearest_end) return 1;
+  if (nearest >= 0.5 * nearest_end) return nearest / nearest_end;
+  output_textf("strands run through tangle holder %zu: a tangle there is entangled with them\n", h);
+  return 1;
 }
 
 }  // namespace
@@ -76,13 +77,15 @@ bool install_tangle_template(std::string_view name) {
   }
 
   tell_of_steep_holders();
-  tell_of_crowded_holders();
+  std::vector<double> free_parts;
+  for (std::size_t h = 0; h < tangle_holders.size(); ++h) free_parts.push_back(free_part(h));
   TangleTemplate* pattern = installed_template(command);
   if (pattern)
     print_verbose("overwriting previous template...\n");
   else
     pattern = &tangle_templates.emplace_back();
-  *pattern = {command, tangle_holders, {link.position.begin(), link.position.begin() + link.bead_count}, {}};
+  *pattern = {
+      command, tangle_holders, free_parts, {link.position.begin(), link.position.begin() + link.bead_count}, {}};
   for (int k = 0; k < link.component_count; ++k) {
     const ComponentRecord& c = link.component[k];
     pattern->strands.push_back({c.first, c.last, c.closed});

@@ -16,6 +16,7 @@ struct TangleTemplate {
   };
   char command = 't';
   std::vector<TangleHolder> holders;
+  std::vector<double> free_parts;  ///< of the holders' radii, for tangles to fit in
   std::vector<Vector3> beads;
   std::vector<Strand> strands;
   bool from_file = false;  ///< of a basic polyhedron

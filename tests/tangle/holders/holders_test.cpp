@@ -143,6 +143,8 @@ TEST_F(Holders, TakeAnyTangleWithoutChangingTheKnot) {
   }
   type("load 3.1;template auto;tholder install q;tangle 72(2,0,4,4)q");  // the last one is wide, its ends lie within
   EXPECT_EQ(link_determinant(), 61);                                     // the numerator of 7 + 2 + 25/4
+  type("tangle _.;tholder 3 0 7 4;tholder install q;tangle 5rq");        // it is high, between straight strands
+  EXPECT_EQ(link_determinant(), 1);
   type("tangle (3).;tholder 19 0 10 9");
   EXPECT_TRUE(type("tholder install q").starts_with("strands run through tangle holder 0"));
 }
