@@ -38,6 +38,7 @@
 #include "render/specials/special_options.h"
 #include "render/view/stereo.h"
 #include "tangle/calculator/calculator.h"
+#include "tangle/calculator/tangle.h"
 #include "tangle/calculator/templates.h"
 #include "tangle/ravelix/ravelix.h"
 #include "tangle/ravelix/ravelix_panel.h"
@@ -135,7 +136,11 @@ void add_string(const std::string& x, int row, const std::string& text, const st
 constexpr double kRingOuter = 20.0 / 19;
 
 void build_tangle(const std::string& expression, Quadrant& quadrant, bool with_ring) {
-  evaluate_own_expression(expression);
+  {
+    const Kept users_tangles(tangle_stack, {});  // or the operator `o' would combine them, too
+    evaluate_own_expression(expression);
+    while (!tangle_stack.empty()) remove_first_tangle();
+  }
   quadrant.circle_radius = tsolver_circle_scale;
   quadrant.circle_centre = tsolver_circle_loc;
   // At a crossing the strands pass at the depth of the lower one. Thicker than this they would melt together.

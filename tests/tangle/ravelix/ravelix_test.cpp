@@ -39,11 +39,12 @@ class RavelixCommand : public Session {
 
 TEST_F(RavelixCommand, ShowsASolutionWhoseTanglesCanBeTaken) {
   type("tholder cube; tholder install s");  // an operator of the user's, not the solver's sum
+  type("tangle 25,");                       // tangles of the user's, not parts of a solution
   for (const char* route : {"1", "0"}) {
-    type(std::string("tsolver legacy ") + route + "\ntsolver 3 1 5 1");
+    type(std::string("tsolver legacy ") + route + "\ntsolver 17 13 13 7");
     EXPECT_GE(tangle_solver.num_solutions, 1) << (route[0] == '1' ? "outside program" : "built in");
     // The right quarters hold the two knots, the left ones the sums that make them.
-    for (const auto& [quarter, determinant] : {std::pair{"ul", 3}, {"ur", 3}, {"ll", 5}, {"lr", 5}}) {
+    for (const auto& [quarter, determinant] : {std::pair{"ul", 17}, {"ur", 17}, {"ll", 13}, {"lr", 13}}) {
       type(std::string("tsolver get ") + quarter);
       EXPECT_EQ(link_determinant(), determinant) << quarter;
     }
