@@ -163,7 +163,9 @@ void forces_begin_polygon() {
 
 void begin_flat_quad() {
   const auto& corner = tube_quad.vertex;
-  tube_quad.normal.fill(vec_cross(corner[1] - corner[0], corner[3] - corner[0]));
+  const Vector3 n = vec_cross(corner[1] - corner[0], corner[3] - corner[0]);
+  const bool folded = vec_dot(n, tube_quad.normal[0] + tube_quad.normal[2]) < 0;  // at the inside of a sharp bend
+  tube_quad.normal.fill(folded ? -n : n);
   screen.begin_quad();
 }
 /// Round along the strand, flat around it.

@@ -61,6 +61,9 @@ TEST_F(SurfaceModes, QuadsAreSkippedAndFlattened) {
   tube_quad.normal = {kAxisX, kAxisY, kAxisX, kAxisY};
   emit_tube_quad();
   EXPECT_EQ(tube_quad.normal[3], kAxisZ);
+  tube_quad.normal.fill(-1 * kAxisZ);  // folded over, as at the inside of a sharp bend
+  emit_tube_quad();
+  EXPECT_EQ(tube_quad.normal[3], -1 * kAxisZ);
   tube_quad.normal = {kAxisX, kAxisX, kAxisY, kAxisY};
   type("draw hflat");
   emit_tube_quad();
