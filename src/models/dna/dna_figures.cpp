@@ -50,14 +50,14 @@ bool fetch_loops(int type) {
   }
   const char* name = type == kInverseLoops ? "inv" : "dir";
   print_verbose(text_printf("\n\nload \\%s\n", name));
-  const bool others = dna.shows_other_loops();
+  const bool others = dna.shows_other_loops(), closely = dna_seen_closely();
   relax_stop();  // they are wanted as they were found
   if (!snapshot_restore(name)) return false;
   if (others)
     output_text("These are the loops of the solution found or read last, not those of the file that was shown.\n");
   dna.bring_points_back();
   dna.type = type;
-  dna_zoom_to_loops();
+  dna_zoom_to_loops(closely);
   return true;
 }
 /// What the link shows or, when another one has come, what was there before.

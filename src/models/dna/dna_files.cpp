@@ -268,7 +268,7 @@ void dna_load_solutions(const std::string& name) {
   std::string first = add_extension("I.k", name), second = add_extension("D.k", name);
   if (find_file_path(first).empty()) first = add_extension("A.k", name), second = add_extension("B.k", name);
   const DnaLoopState before = dna;
-  const bool there = !find_file_path(first).empty();
+  const bool there = !find_file_path(first).empty(), closely = dna_seen_closely();
   if (there) dna_begin_solution();
   if (!there || !load_pair(kInverseLoops, first)) {
     dna = before;
@@ -277,7 +277,7 @@ void dna_load_solutions(const std::string& name) {
   dna.solved = load_pair(kDirectLoops, second);
   dna_keep_solution();
   if (link.bead_count == 0) return;
-  dna_zoom_to_loops();
+  dna_zoom_to_loops(closely);
   const std::optional<DnaPose> pose = dna_pose_of_loops(kDirectLoops);
   if (pose && vec_dist(pose->sphere.centre, utility_sphere.centre) > 1e-4 * pose->sphere.radius)
     utility_sphere.centre = pose->sphere.centre;  // the search had another one

@@ -371,6 +371,7 @@ void dna_remake_loops() {
   if (!dna.solved) return report_message("!No solution found.");
   if (!choose_edges()) return;
   output_text("Remaking loops with new parameters, may change ACN.\n");
+  const bool closely = dna_seen_closely();
   if (!dna.type) dna.bring_points_back();  // a file of another link may have brought its own
   dna_begin_solution();
   if (!make_loop(kInverseLoops, false)) report_message("!make_loop(INVERSE) failed for some reason.");
@@ -379,7 +380,7 @@ void dna_remake_loops() {
   snapshot_store("dir");
   dna_keep_solution();
   knot_changed();
-  dna_zoom_to_loops();
+  dna_zoom_to_loops(closely);
 }
 
 void register_dna_loops() {

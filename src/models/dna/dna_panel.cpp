@@ -3,6 +3,7 @@
 #include "command/command.h"
 #include "core/numbers.h"
 #include "core/parameters.h"
+#include "dynamics/measures/shape_measures.h"
 #include "models/dna/dna_figures.h"
 #include "models/dna/dna_files.h"
 #include "models/dna/dna_loops.h"
@@ -21,7 +22,9 @@ constexpr unsigned kCons = panel_mask(kConsPanel);
 constexpr int kExp = kExponential | kUnbounded, kLin = kLinear | kUnbounded;
 constexpr double kWide = 74, kHalf = 67.5;
 
-double grey = 0;  ///< of the background
+constexpr double kSeen = 4;             ///< from the middle of the view almost to its edge, at zoom 1
+std::weak_ptr<const DnaSolution> seen;  ///< the view has been zoomed to its loops
+double grey = 0;                        ///< of the background
 
 void dna_set_background_grey() {
   grey = clamp01(grey);
@@ -127,10 +130,14 @@ void build() {
 
 }  // namespace
 
-void dna_zoom_to_loops() {
-  constexpr double kSeen = 4;  // from the middle of the view almost to its edge, at zoom 1
+void dna_zoom_to_loops(bool closely) {
   if (current_panel() != kCons || !(current_subpanel() & (kDnaSearchSubpanel | kDnaDisplaySubpanel))) return;
-  zoom_out_to_link(kSeen);
+  if (!closely) zoom_out_to_link(kSeen);
+  seen = dna.solution;
+}
+bool dna_seen_closely() {
+  return dna.type && dna.solution && seen.lock() == dna.solution &&
+         clearly_less(kSeen, par.vscale * knot_distance_range_from_origin().largest);
 }
 
 void register_dna_panel() {

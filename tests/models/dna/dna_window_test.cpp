@@ -34,6 +34,9 @@ TEST(DnaWindow, BasePairsAndLoopsAreShown) {
   screen.type("ldna close 40\nldna draw 319\npanel set CONS 2");
   EXPECT_GT(different_pixels(loops, screen.picture()), 3000);
 
+  screen.type("vscale = 1\nldna post\nldna pre\nldna remake");
+  EXPECT_EQ(screen.parameter("vscale"), 1) << "who looks closely at the protein sees its other figures as closely";
+
   screen.type("ldna write pair\nldna draw 256\nload pairI.k");  // only the title
   const Picture inverse = screen.picture();
   screen.type("load pairD.k");
