@@ -347,6 +347,7 @@ void make_3drpath(const CommandWords& line) {
 
 void tsolver_reaction_path() {
   tangle_solver.Z = tangle_solver.V = 1;
+  set_tangle_solver2_button();
   execute_commandf("rave 3dr short %d %d 1 1", tangle_solver.A, tangle_solver.B);
 }
 
