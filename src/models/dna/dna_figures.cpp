@@ -31,14 +31,22 @@ struct {
   double cyl_rad = 0, cradius = 0, sradius = 0, hincr = 0;
   int scmode = 0, ccmode = 0;
   bool radii = false;
+  std::array<Colour, 4> colours;  ///< that components 2 to 5 of other links have
 } users_look;
+constexpr int kFirstBridge = 2;
 
 void leave_junction() {
+  undo_checkpoint();  // which keeps the bridges' colours
   const WithoutGlasses colours;
   std::tie(par.cyl_rad, par.cradius, par.sradius) =
       std::tie(users_look.cyl_rad, users_look.cradius, users_look.sradius);
   if (!par.auto_colour) par.hincr = users_look.hincr;  // else the next link has its own already
   std::tie(par.scmode, par.ccmode, component_radii) = std::tie(users_look.scmode, users_look.ccmode, users_look.radii);
+  for (int i = 0; i < std::ssize(users_look.colours); ++i) {
+    ComponentRecord& c = link.component[kFirstBridge + i];
+    std::tie(c.red, c.green, c.blue) =
+        std::tie(users_look.colours[i].red, users_look.colours[i].green, users_look.colours[i].blue);
+  }
 }
 constexpr Borrower kJunction{.give_back = leave_junction, .ends_at = kNewLink, .outlasts_undo = true};
 
@@ -116,7 +124,11 @@ void dna_make_holliday_junction() {
   const SilentScope silence;
   {
     const WithoutGlasses colours;
-    users_look = {par.cyl_rad, par.cradius, par.sradius, par.hincr, par.scmode, par.ccmode, component_radii};
+    users_look = {par.cyl_rad, par.cradius, par.sradius, par.hincr, par.scmode, par.ccmode, component_radii, {}};
+  }
+  for (int i = 0; i < std::ssize(users_look.colours); ++i) {
+    const ComponentRecord& c = link.component[kFirstBridge + i];
+    users_look.colours[i] = {c.red, c.green, c.blue};
   }
   par.hincr = 0;
   dna.type |= kHollidayJunction;

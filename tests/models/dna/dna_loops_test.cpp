@@ -138,9 +138,10 @@ TEST_F(DnaLoops, RecombinationOfDirectSitesMakesTwoCircles) {
   type("load 4.1\ncyl-rad = 0.7");
   dna_panel_action(kShowAcn);
   EXPECT_EQ(parameter("cyl-rad"), 0.7) << "the look of a junction ends with it";
-  type("auto-colour = 0");
+  type("auto-colour = 0\ncolour 2 blue");
   dna_panel_action(kMakeJunction);
   type("load 6.3.2");
+  EXPECT_EQ(link.component[2].blue, 1) << "the colours of the bridges end with them";
   EXPECT_NE(parameter("hincr"), 0) << "all components would have one colour";
 }
 
