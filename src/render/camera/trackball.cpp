@@ -33,7 +33,7 @@ struct TrackballState {
 TrackballState allowed;
 
 struct Targets {
-  double *zoom = &par.vscale, *x = &par.trx, *y = &par.try_;
+  double *zoom = &par.vscale, *x = &par.trx, *y = &par.try_, *z = &par.trz;
 } target;
 
 /// A sphere in the middle of the window that the mouse turns.
@@ -75,11 +75,11 @@ struct Drag {
 void trackball_start_drag(int x, int y) {
   drag.press_x = x, drag.press_y = y;
   drag.zoom = *target.zoom;
-  drag.shift = mat4_transform_point(mat4_transpose(window_to_view()), {*target.x, *target.y, par.trz});
+  drag.shift = mat4_transform_point(mat4_transpose(window_to_view()), {*target.x, *target.y, *target.z});
 }
 void shift_to(double x, double y) {
   const Vector3 shift = mat4_transform_point(window_to_view(), {x, y, drag.shift.z});
-  *target.x = shift.x, *target.y = shift.y, par.trz = shift.z;
+  *target.x = shift.x, *target.y = shift.y, *target.z = shift.z;
 }
 
 void zoom_step(int x) {
@@ -170,8 +170,8 @@ void trackball_motion(int x, int y) {
   if (drag.what == DragKind::Rotate && allowed.rotate) rotation_step(x, y);
 }
 
-void trackball_bind_targets(double* zoom, double* x, double* y) {
-  target = {zoom, x, y};
+void trackball_bind_targets(double* zoom, double* x, double* y, double* z) {
+  target = {zoom, x, y, z};
 }
 
 void trackball_constrain_axis(int mode, int axis) {
@@ -223,7 +223,7 @@ void register_trackball() {
   register_command("trackmouse", trackmouse_command);
   add_reset_hook(ResetStep::Trackball, trackball_enable_all);
   InteractionModeRecord viewing;
-  viewing.enter = [] { trackball_bind_targets(&par.vscale, &par.trx, &par.try_); };
+  viewing.enter = [] { trackball_bind_targets(&par.vscale, &par.trx, &par.try_, &par.trz); };
   viewing.mouse = trackball_mouse;
   viewing.motion = trackball_motion;
   register_interaction_mode(kViewing, viewing);

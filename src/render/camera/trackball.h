@@ -17,7 +17,7 @@ void trackball_mouse_plain(int button, int state, int x, int y);
 int within_half(int x);
 
 /// The variables that zooming and shifting change.
-void trackball_bind_targets(double* zoom, double* x, double* y);
+void trackball_bind_targets(double* zoom, double* x, double* y, double* z);
 /// Mode 0 frees the rotation, 1 lets the view turn only about the link's axis 0, 1 or 2, 2 only about the screen's.
 void trackball_constrain_axis(int mode, int axis);
 

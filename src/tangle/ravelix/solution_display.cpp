@@ -75,6 +75,7 @@ struct Texts {
 };
 Texts texts;
 double tangcalc_scale = kStartScale;
+Vector3 pictures_shift;  ///< by the mouse, as that of a link in the whole window
 
 struct Look {
   double cyl_rad = 0, cradius = 0, sradius = 0, vscale = 0;
@@ -188,6 +189,8 @@ void place_in_quarter(const Quadrant& quadrant, int width, int height, int text_
   const double scale = kFilled * std::min(width / size.x, free / size.y) / unit * tangcalc_scale / kStartScale;
   const Vector3 middle = vec_midpoint(quadrant.extent.low, quadrant.extent.high);
   glTranslated(0, (text_below - text_above) / 2. / unit, 0);
+  const Vector3 shift = 2 * pictures_shift;  // a quarter has half as many pixels to the unit
+  glTranslated(shift.x, shift.y, shift.z);
   glMultMatrixd(view.rotation_matrix.m.data());
   glScaled(scale, scale, scale);
   glTranslated(-middle.x, -middle.y, -middle.z);
@@ -253,8 +256,12 @@ void tangle_solution2_display_function() {
   show_view_frame();
 }
 
+void enter_quadrants() {
+  pictures_shift = {};
+  trackball_bind_targets(&tangcalc_scale, &pictures_shift.x, &pictures_shift.y, &pictures_shift.z);
+}
 void leave_quadrants() {
-  trackball_bind_targets(&par.vscale, &par.trx, &par.try_);
+  trackball_bind_targets(&par.vscale, &par.trx, &par.try_, &par.trz);
   end_borrowing(kDisplay);
 }
 
@@ -391,7 +398,7 @@ void register_solution_display() {
                             fetched_tangle = std::any_cast<std::shared_ptr<FetchedTangle>>(copy);
                             tangle_number = link_number;
                           }});
-  register_interaction_mode(kQuadrants, {.enter = [] { trackball_bind_targets(&tangcalc_scale, &par.trx, &par.try_); },
+  register_interaction_mode(kQuadrants, {.enter = enter_quadrants,
                                          .leave = leave_quadrants,
                                          .display = tangle_solution2_display_function,
                                          .mouse = trackball_mouse,

@@ -17,9 +17,14 @@ TEST(RavelixWindow, SolvesFromThePanelAndShowsTheSolutionInQuarters) {
   screen.type("panel click up");
   EXPECT_GT(different_pixels(solution, screen.picture(view)), 1000) << "the next solution";
 
+  const Picture next = screen.picture(view);
+  screen.drag(view, 300, 200, 340, 200, 2);
+  EXPECT_GT(different_pixels(next, screen.picture(view)), 1000) << "the mouse shifts the pictures";
+
   // "Get" in the lower right quarter takes the figure eight knot.
   screen.click(view, solution.width - 40, solution.height - 25);
   EXPECT_EQ(screen.type("det"), "5\n");
+  EXPECT_EQ(screen.type("par trx"), "trx = 0.000000\n") << "and not the link";
 
   screen.type("panel set RAVELIX 3\nravelix rpath 7 1");
   EXPECT_GT(screen.picture(view).drawn(), 5000) << "the tree of ways to the unknot";
