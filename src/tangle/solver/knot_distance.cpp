@@ -119,8 +119,11 @@ bool graph_of_shortest_paths(Graph& graph) {
     if (std::min(p1, q1) < 0 || std::max(p1, q1) >= kKnotSlots)
       return errorAbort(text_printf("bad value of %d for knot index", p1 < 0 || p1 >= kKnotSlots ? p1 : q1));
     // Numbers drawn by chance may name an empty slot, which stands for the next knot; the last slot has one.
-    for (int* slot : {&p1, &q1})
+    for (int* slot : {&p1, &q1}) {
       while (list[*slot].p == 0) ++*slot;
+      if (const KnotSlot& knot = list[*slot]; knot.q == -3)
+        return errorAbort(text_printf("Knot %d/%d with index %d is non-rational!", knot.p, knot.q, *slot));
+    }
     const KnotSlot a = list[p1], b = list[q1];
     graph.numbers = {a.p, a.q, b.p, b.q};
   }
@@ -130,7 +133,6 @@ bool graph_of_shortest_paths(Graph& graph) {
   std::array<int, 2> slots;
   for (int k = 0; k < 2; ++k) {
     int &p = graph.numbers[2 * k], &q = graph.numbers[2 * k + 1];
-    if (q == -3 && (graph.flags & kSlotNumbers)) return errorAbort(text_printf("Knot %d/%d is non-rational!", p, q));
     slots[k] = check_for_rational(p, q);
     if (slots[k] < 0) return errorAbort(text_printf("rational knot %d/%d not found in database", p, q));
     const KnotSlot& slot = list[slots[k]];
