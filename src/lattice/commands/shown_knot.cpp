@@ -229,7 +229,9 @@ void link_is_engines_knot() {
   ++loads;
   wandered = {};
   note_sites({});
-  for (std::size_t b = 0; b < beads.size(); ++b) beads[b].site = ivec_from_vec(link.position[b]);
+  // From the engine, since the link may lie half-way between the sites, where rounding would stretch it.
+  std::size_t b = 0;
+  main_engine->for_each_vertex([&](const IntVector3& site) { beads[b++].site = site - main_engine->offset; });
 }
 
 void engine_components_joined(int kept, int gone) {

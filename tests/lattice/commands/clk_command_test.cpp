@@ -269,6 +269,8 @@ TEST_F(ClkCommand, WhatWasUndoneOrMirroredStaysSoBehindAnotherLink) {
   EXPECT_EQ(main_engine->edges_in_use, 16);
   type("reflect x\nload 4.1\nclk copy");
   EXPECT_NE(type("lnknum 0 1"), linking);
+  type("load mscl/4.1\ntranslate .5 .5 .5\nclk load\nundo\nclk copy");  // half-way between the sites
+  EXPECT_EQ(main_engine->edges_in_use, 30);
 }
 
 TEST_F(ClkCommand, SitesAreThoseOfTheBeadsWhereverTheLinkIs) {
