@@ -132,9 +132,12 @@ void lead_ends_to_corners(Tangle& tangle) {
 void put_tangle_in_1star_polyhedron(Tangle& tangle) {
   if (tangle.free_ends != 4) return report_messagef("!Tangle has %d free ends, expecting 4.", tangle.free_ends);
   tangle.free_ends = 0;
-  // The arcs pass above what stands out, unless a strand lies as high.
+  // The arcs pass above what stands out, unless a strand lies as high. Led inwards, they must not meet each other.
+  const double s = tangle_geometry.space;
+  double offset = std::max(tangle_geometry.close_by, -s);
   const double highest = std::ranges::max(tangle.beads, {}, [](const Bead& b) { return b.position.z; }).position.z;
-  if (highest > tangle_geometry.z_high - 0.1 * tangle_geometry.space) {
+  if (highest > tangle_geometry.z_high - 0.1 * s) {
+    offset = std::max(offset, s);
     lead_out(tangle, kNorthWest, kNorthEast, kAxisY);
     lead_out(tangle, kSouthWest, kSouthEast, -kAxisY);
   }
@@ -142,7 +145,6 @@ void put_tangle_in_1star_polyhedron(Tangle& tangle) {
   const auto above = [&](const Bead* end, double by) {
     return new_Bead(tangle, {end->position.x, end->position.y + by, tangle_geometry.z_high});
   };
-  const double offset = tangle_geometry.close_by;
   Bead* const c1 = above(north_west, offset);
   Bead* const c2 = above(north_east, offset);
   Bead* const c3 = above(south_east, -offset);

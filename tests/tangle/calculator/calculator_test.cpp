@@ -42,6 +42,8 @@ TEST_F(Tangles, LargeTanglesAreJoinedAroundWhatStandsOut) {
   }
   type("tangle 4 4# $ (6)##Z-@x");  // the closing arcs are as high as the mirrored strands
   EXPECT_EQ(link_determinant(), 9);
+  type("tgspace = 0.2; tg1offset = -0.5; tangle 3@zD");  // these arcs reach into the tangle
+  EXPECT_EQ(link_determinant(), 3);
 }
 
 TEST_F(Tangles, ConwayNotationNamesTheMirrorImageInTheBiologySense) {
