@@ -1,6 +1,7 @@
 #include "tangle/calculator/calculator.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 
 #include "construct/shaping/transform.h"
@@ -163,7 +164,8 @@ bool apply_operator(char c) {
 }  // namespace
 
 void tangle_load_geometry_settings() {
-  tangle_geometry = {par.tgspace, par.tgzlow, par.tgzhigh, par.tg1offset};
+  constexpr double kLeastSpace = 0.001;  // without any, strands would lie on each other
+  tangle_geometry = {std::max(std::abs(par.tgspace), kLeastSpace), par.tgzlow, par.tgzhigh, par.tg1offset};
 }
 
 bool execute_tc_command(char c) {
