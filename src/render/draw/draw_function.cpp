@@ -136,6 +136,7 @@ void compute_twists() {
   for (int k = 0; k < link.component_count; ++k) {
     if (!link.component[k].closed) continue;
     ++measured;
+    const Kept flags(link.component[k].flags, link.component[k].flags & ~kHiddenFlag);
     draw_component_range = {k, k};
     par.twist = start;
     missing_twist = 0;

@@ -133,7 +133,7 @@ TEST_F(DrawnTubes, MeasuredTwistsCloseTheTube) {
   const double twist = par.twist;
   emitted();
   EXPECT_NEAR(missing_twist, 0, 0.02 * std::fabs(twist));
-  type("twfix 0");
+  type("hide 0; twfix 0");
   EXPECT_NEAR(par.twist, twist, 0.02 * std::fabs(twist));
 }
 
