@@ -137,6 +137,7 @@ void add_string(const std::string& x, int row, const std::string& text, const st
 constexpr double kRingOuter = 20.0 / 19;
 
 void build_tangle(const std::string& expression, Quadrant& quadrant, bool with_ring) {
+  clear_link();  // a tangle that is refused has no picture
   {
     const Kept users_tangles(tangle_stack, {});  // or the operator `o' would combine them, too
     evaluate_own_expression(expression);

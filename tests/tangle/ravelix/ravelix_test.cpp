@@ -53,6 +53,8 @@ TEST_F(RavelixCommand, ShowsASolutionWhoseTanglesCanBeTaken) {
   EXPECT_TRUE(has(type("tsolver get x"), "choose from ul ur ll lr"));
   type("tsolver 5 2 7 3");  // has no solution
   EXPECT_EQ(type("tsolver get ll"), "*** Nothing to get.\n");
+  type("tsolver 2147483647 2 1 1");
+  EXPECT_EQ(type("tsolver get ul"), "*** Nothing to get.\n") << "a tangle of too many beads";
   type("tsolver 3 1 5 1\nreset all");
   EXPECT_EQ(type("tsolver get ul"), "*** Nothing to get.\n") << "the reset has forgotten it";
   EXPECT_EQ(type("tsolver 3 1 5"), "*** unknown Ravelix option `3'\n");
