@@ -114,9 +114,13 @@ void draw_smooth_tubes(bool whole) {
 void draw_path_tubes() {
   for (int k = 0; k < link.component_count; ++k) {
     const ComponentRecord& c = link.component[k];
-    if (has_letters(c)) continue;
+    if (!layers_show(c)) continue;
     const ComponentSettings settings(c);
     tube_quad.component = k;
+    if (!c.closed) {  // it has no corners beyond its ends
+      draw_smooth_tube(k, c);
+      continue;
+    }
     par.par_Npoly = 0;
     tube_quad.rings = par.ncurve * c.beads();
     use_component_colour(par.scmode, kTubeMaterial, component_colour(k));

@@ -146,9 +146,11 @@ void colour_from(int bead, const Vector3& colour) {
 }
 
 void set_surface_colours(const CommandWords& line) {
-  if (match_abbrev(line.word(2), "init")) surface_colours.clear();
+  const bool init = match_abbrev(line.word(2), "init");
+  if (!init && line.count() < 3) return report_message("!needs a bead and its colour");
+  if (init) surface_colours.clear();
   surface_colours.resize(link.bead_capacity);
-  if (!match_abbrev(line.word(2), "init"))
+  if (!init)
     for (int i = 2; i < line.count(); i += 2) {
       const int bead = line.integer(i);
       if (bead < 0 || bead >= int(surface_colours.size())) continue;

@@ -195,6 +195,7 @@ TEST_F(DrawnTubes, LayersFollowTheirRules) {
   EXPECT_EQ(count("mode 512"), tubes);
   EXPECT_GT(count("mode -1"), tubes);  // every layer at once
   EXPECT_EQ(count("mode sc; hide 1"), 30 * 48);
+  EXPECT_EQ(count("mode 512"), 30 * 36);
   EXPECT_EQ(count("hide 1 0; mode s; nseg 0 5; ncur 0 1"), 30 * 5 + 20 * 36);
   draw_component_range = {1, 1};
   EXPECT_EQ(count("mode sc"), 20 * 36 + 50 * 12);
