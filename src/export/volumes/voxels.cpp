@@ -85,12 +85,13 @@ void output_voxel_view(const CommandWords& line) {
   if (size > kMostVoxels) return report_messagef("!at most %d voxels a side", kMostVoxels);
   if (nothing_to_export()) return;
   double scale = line.count() >= 2 ? line.real(2) : 1;
+  const std::string& mode = line.word(3);
+  const bool check = match_abbrev(mode, "check"), find_scale = match_abbrev(mode, "scale");
+  if (!mode.empty() && !check && !find_scale) return report_messagef("!unknown option `%s'", mode.c_str());
   derive_force_constants();
   centre_link();
-  const std::string& mode = line.word(3);
-  const bool check = match_abbrev(mode, "check");
   if (check) output_text("Checking for correct scale.\n");
-  if (match_abbrev(mode, "scale")) {
+  if (find_scale) {
     output_text("Using auto scale. \n");
     scale = sample_potential(size, scale, true);
     output_textf("Found scale of %g\n", scale);
