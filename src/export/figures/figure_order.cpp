@@ -371,7 +371,8 @@ void order_fragments(std::vector<psoutFragment>& fragments) {
   for (int cuts = 0;; ++cuts) {
     DepthOrder pieces;
     for (const psoutFragment& f : fragments) add_piece(pieces, f, strokes);
-    const std::vector<StrokeCrossing> crossings = find_crossings(fragments);
+    std::vector<StrokeCrossing> crossings;
+    if (fragments.size() < 400) crossings = find_crossings(fragments);  // shorter strokes don't cross twice
     if (long_strokes) tell_crossings(pieces, fragments, crossings);
     order = pieces.order();
     if (cuts == kMostCuts) break;
