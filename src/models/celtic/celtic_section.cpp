@@ -228,6 +228,7 @@ void register_celtic_section() {
   before_load_hooks.add(0, [] { before_file.reset(); });
   after_load_hooks.add(0, [] {
     if (!before_file) return;
+    if (celtic_grid.cells != before_file->cells) ++belonging_edits;  // the same link may come with another design
     put_away(*before_file, std::make_shared<Design>());
     celtic_show_new_grid();
   });

@@ -258,7 +258,9 @@ TEST_F(Celtic, DesignsAreSavedWithTheLink) {
   EXPECT_EQ(celtic_grid.cells.size(), 6u) << "the design before comes back with its link";
   type("load -redo");
   EXPECT_EQ(celtic_grid.cells.size(), 2u);
-  type("celt click .5 0\nundo");
+  type("celt grid 3 2\nload half\nundo");
+  EXPECT_EQ(celtic_grid.cells.size(), 6u) << "also when the file brought the very link that was there";
+  type("load half\ncelt click .5 0\nundo");
   EXPECT_EQ(celtic_grid.cells.size(), 2u) << "somebody has drawn on it";
   type("celt grid 3 2\ncelt translate 1 1\nunknot 10\nsave mesh");
   EXPECT_EQ(section("mesh").size(), 8u + 422);
