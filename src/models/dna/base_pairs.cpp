@@ -1,6 +1,7 @@
 #include "models/dna/base_pairs.h"
 
 #include <algorithm>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -12,6 +13,7 @@
 #include "command/command.h"
 #include "command/options.h"
 #include "command/reset.h"
+#include "command/trust.h"
 #include "core/belongings.h"
 #include "core/geometry.h"
 #include "core/kept.h"
@@ -204,35 +206,38 @@ void bptriad_set(const CommandWords& line) {
 
 // Letters.
 
-/// What `dna txt` shows; empty when that is over.
-std::string shown_letters;
+/// What `dna txt` shows. Nothing before it is typed, and once its texts have been deleted.
+std::optional<std::string> shown_letters;
+constexpr std::string_view kTextGroup = "779";  // of bp-txt.vxc
 std::string letters_of_link() {
   std::string letters;
   for (int k = 0; k < link.component_count; ++k) letters += letters_of(k) + ";";
   return letters;
 }
-/// The letters of another link don't stay in the view.
-void end_old_letters() {
-  if (shown_letters.empty() || link_is_set_aside() || letters_of_link() == shown_letters) return;
-  shown_letters.clear();
-  txt_delete_group("779");  // of bp-txt.vxc
-}
 
-void bptriad_txt() {
-  if (!has_letters()) return report_message("!no component has letters");
+void show_letters() {
   shown_letters = letters_of_link();
+  if (!has_letters()) return txt_delete_group(kTextGroup);
   read_own_script("bp-txt.vxc");
   for (int k = 0; k < link.component_count; ++k)
     if (const std::string letters = letters_of(k); !letters.empty() && letters.size() < 156)
       execute_commandf("txt 10 a \"%d: %s\"", k, letters.c_str());
   execute_command("txt pop");
 }
+void bptriad_txt() {
+  if (!has_letters()) return report_message("!no component has letters");
+  show_letters();
+}
 
-/// Texts that the user has deleted or switched off since stay so.
-void renew_shown_letters() {
-  if (std::ranges::find(txt_objects, "779", &TxtObject::group) == txt_objects.end()) return shown_letters.clear();
+/// The texts tell the letters of the present link, also of one that `undo` brings back. Those that the user has deleted
+/// or switched off since stay so.
+void shown_letters_follow() {
+  if (!shown_letters || link_is_set_aside() || letters_of_link() == *shown_letters) return;
+  const bool had_texts = shown_letters->find_first_of(kLetters) != std::string::npos;
+  if (had_texts && std::ranges::find(txt_objects, kTextGroup, &TxtObject::group) == txt_objects.end())
+    return shown_letters.reset();
   const Kept<bool> shown(txt_defaults.shown);
-  bptriad_txt();
+  run_with_own_rights(show_letters);
 }
 
 /// Letters from a word that runs on through the whole link, or at random with random frames.
@@ -258,7 +263,7 @@ void bptriad_assign_bases(const std::string* word) {
     }
     if (c.beads() <= 199) output_textf("#%d: %s\n", k, letters_of(k).c_str());
   }
-  if (!shown_letters.empty()) renew_shown_letters();
+  shown_letters_follow();
 }
 
 void bptriad_sing(const CommandWords& line) {
@@ -381,6 +386,7 @@ bool atgc_section_read(ByteReader& in) {
 void bptriad_reset() {
   reset_atom_solid();
   settings.scale = kStartScale;
+  shown_letters.reset();
 }
 
 /// A bead that is put between others looks like one of them, but no base is made up.
@@ -388,7 +394,7 @@ void bases_follow(int old_bead_count, const NewBeadNumber& number) {
   bead_values<triads>().follow(old_bead_count, number);
   for (int b = 0; b < std::ssize(triads); ++b)
     if (number.self_or_heir(number.origins[b]) != b) triads[b].base = -1;
-  end_old_letters();  // a component that was only reversed or shifted is no new link
+  shown_letters_follow();  // a component that was only reversed or shifted is no new link
 }
 
 void bases_turn(const Frame& turn, int first, int last) {
@@ -411,7 +417,7 @@ void register_base_pairs() {
   register_belonging(bases);
   beads_turned_hooks.add(0, bases_turn);
   add_reset_hook(ResetStep::Models, bptriad_reset);
-  knot_changed_hooks.add(KnotChangedStep::Motion, end_old_letters);
+  knot_changed_hooks.add(KnotChangedStep::Motion, shown_letters_follow);
 }
 
 }  // namespace vortikal

@@ -29,6 +29,17 @@ TEST(DnaWindow, BasePairsAndLoopsAreShown) {
   screen.type("dna sequence ATGC\ndna txt\ntxt delete all\ndna sequence A\ndna txt\ntxt off\ndna sequence C");
   EXPECT_EQ(different_pixels(unknot, screen.picture()), 0) << "letters that were put away stay away";
 
+  const auto letters = [&](const char* line) {
+    const std::string list = screen.type(line + std::string("\ntxt list"));
+    const std::size_t at = list.find("0: ");
+    return at == list.npos ? "" : list.substr(at, 8);
+  };
+  screen.type("unknot 5\ndna sequence ATTGC\ndna txt");
+  EXPECT_EQ(letters("revbeads 0"), "0: CGTTA");
+  EXPECT_EQ(letters("undo"), "0: ATTGC");
+  EXPECT_EQ(letters("unknot 6"), "");
+  EXPECT_EQ(letters("undo"), "0: ATTGC");
+
   screen.type("txt init\npanel set CONS 1\nldna 20000\nldna draw 1");
   const Picture loops = screen.picture();
   screen.type("ldna close 40\nldna draw 319\npanel set CONS 2");
