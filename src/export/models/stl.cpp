@@ -26,6 +26,7 @@
 #include "render/draw/draw_knot.h"
 #include "render/draw/tube_geometry.h"
 #include "render/specials/special_items.h"
+#include "render/specials/special_options.h"
 #include "render/view/stereo.h"
 
 namespace vortikal {
@@ -78,7 +79,7 @@ Box model_space() {
 
 void show_model_space() {
   const Box box = model_space();
-  glColor3d(1, 1, 1);
+  gl_text_colour(0xffffffff);  // white, or what is readable in its place
   glBegin(GL_LINES);
   for (int axis = 0; axis < 3; ++axis)
     for (int edge = 0; edge < 4; ++edge) {
