@@ -92,12 +92,13 @@ TEST_F(KnotText, OtherProgramsGetTheirFormats) {
   type("save -c \"%.15g\"");
 }
 
-TEST_F(KnotText, StepsThatWouldMoveComponentsIntoEachOtherAreNoFile) {
-  type("load mscl/5.2.1;scale 1.3");
-  for (const std::string format : {"news", "cube"}) {
-    type("save x " + format);
-    EXPECT_FALSE(std::filesystem::exists("x")) << format;
-  }
+TEST_F(KnotText, StepsThatWouldMakeAnotherLinkAreNoFile) {
+  for (const std::string link :
+       {"load mscl/5.2.1;scale 1.3", "load mscl/3.1;split cyl 10", "load mscl/5.2.1;split cyl 3"})
+    for (const std::string format : {"news", "cube"}) {
+      type(link + ";save x " + format);
+      EXPECT_FALSE(std::filesystem::exists("x")) << link << ' ' << format;
+    }
   type("load mscl/5.2.1;translate .5 .5 .5;save x cube");
   EXPECT_TRUE(std::filesystem::exists("x"));
 }
