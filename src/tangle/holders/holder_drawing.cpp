@@ -22,8 +22,8 @@ namespace {
 
 void draw_ring() {
   constexpr int kSides = 33;
-  const double grey = par.background == 0xFFFFFFFF ? 0 : 1;
-  glColor3d(grey, grey, grey);
+  constexpr PackedColour kWhite = 0xFFFFFF;
+  (par.background & kWhite) == kWhite ? glColor3d(0, 0, 0) : gl_text_colour(~PackedColour{});
   glBegin(GL_QUAD_STRIP);
   for (int i = 0; i <= kSides; ++i) {
     const double angle = 2 * kPi * i / kSides, x = std::cos(angle), y = std::sin(angle);
