@@ -46,7 +46,8 @@ void draw_tangle(Tangle& tangle, const std::string& label, double tangle_drawing
   const Vector3 corner = tangle_drawing_scale * Vector3{1, -1, 0.34};
   const double pixel = 1 / drawn_pixels_per_unit();
   glColor3d(0, 0, 0);
-  for (const Vector3& aside : {kAxisX, -kAxisX, kAxisY, -kAxisY}) draw_label_3d(label, corner + pixel * (aside - kAxisZ));
+  for (const Vector3& aside : {kAxisX, -kAxisX, kAxisY, -kAxisY})
+    draw_label_3d(label, corner + pixel * (aside - kAxisZ));
   glColor3d(1, 1, 1);
   draw_label_3d(label, corner);
   glEnable(GL_LIGHTING);

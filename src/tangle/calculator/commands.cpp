@@ -1,6 +1,7 @@
 #include "tangle/calculator/commands.h"
 
 #include <algorithm>
+#include <ranges>
 #include <string>
 #include <tuple>
 #include <vector>
@@ -79,16 +80,27 @@ void tangle_command(const CommandWords& line) {
   if (!run_option(kOptions, line, match_whole)) tangle_evaluate(joined_words(line));
 }
 
-/// As above, but "3 -2" is "3(-2)", since "3-2" is "3-" times 2.
+/// As above, but "3 -2" is "3(-2)", since "3-2" is "3-" times 2. In such a row every number has its own sign; else a
+/// minus in front is that of the whole tangle: "-2 1" is "-21", the mirror image of "21".
 std::string conway_symbol(const CommandWords& line) {
+  constexpr char kBlank = '\n';
   std::string text;
-  for (int i = 1; i <= line.count(); ++i) {
-    const std::string& word = line.word(i);
-    const std::size_t end = std::min(word.find_first_not_of("0123456789", 1), word.size());
-    const bool negative = word.starts_with('-') && end > 1;
-    text += negative ? "(" + word.substr(0, end) + ")" + word.substr(end) : word;
+  for (int i = 1; i <= line.count(); ++i) text += (i > 1 ? std::string{kBlank} : "") + line.word(i);
+  const auto negative = [](const std::string& n) { return n.size() > 1 && n[0] == '-' && n[1] >= '0' && n[1] <= '9'; };
+
+  std::string symbol;
+  for (std::size_t at = 0, end; at < text.size(); at = end + 1) {
+    end = std::min(text.find_first_of(",.:*()[]", at), text.size());
+    const bool after_group = at > 0 && (text[at - 1] == ')' || text[at - 1] == ']');
+    std::vector<std::string> row = string_split(text.substr(at, end - at), {&kBlank, 1}, !after_group);
+    if (std::ranges::any_of(row | std::views::drop(1), negative))
+      for (std::string& number : row | std::views::drop(after_group ? 1 : 0))
+        if (negative(number))
+          number = "(" + number.insert(std::min(number.find_first_not_of("0123456789", 1), number.size()), ")");
+    for (const std::string& number : row) symbol += number;
+    symbol += text.substr(end, 1);
   }
-  return text;
+  return symbol;
 }
 
 void conway_command(const CommandWords& line) {
