@@ -15,6 +15,7 @@
 #include "dynamics/measures/shape_measures.h"
 #include "dynamics/relax/collision.h"
 #include "dynamics/relax/relax.h"
+#include "knotio/objects/sections.h"
 #include "knotio/objects/snapshots.h"
 #include "models/dna/dna_panel.h"
 #include "render/appearance/component_colours.h"
@@ -187,6 +188,32 @@ DnaPose nearest_pose(std::array<Vector3, 4> known, std::array<Vector3, 4> found,
           {side * turned(kAxisX), side * turned(kAxisY), side * turned(kAxisZ)},
           {},
           0};
+}
+
+/// Files don't tell where a figure has t, u, v and w: at the beads that lie to each other as these points do.
+void find_joined_beads() {
+  constexpr int kMostSearched = 500;  // it looks at three beads together
+  const int beads = link.bead_count;
+  if (!(dna.type & kPairMask) || !(dna.type & kFigureMask) || beads > kMostSearched) return;
+  const std::array<ExitPoint, 4> points = dna.points();
+  std::array<int, 4> found{};
+  double size = 0;  // of the sphere, which the first two tell
+  const auto fits = [&](int point) {
+    for (int i = 0; i < point; ++i) {
+      const double distance = vec_dist(link.position[found[i]], link.position[found[point]]);
+      const double known = vec_dist(points[i].at, points[point].at);
+      if (point == 1) size = distance / known;
+      if (!(size > 0 && std::abs(distance - size * known) < 1e-4 * size)) return false;
+    }
+    return true;
+  };
+  const auto find_from = [&](const auto& self, int point) -> bool {
+    if (point == 4) return true;
+    for (int& bead = found[point] = 0; bead < beads; ++bead)
+      if (fits(point) && self(self, point + 1)) return true;
+    return false;
+  };
+  if (find_from(find_from, 0)) dna.joined = {found[0], found[1], found[2], found[3]};
 }
 
 /// What copies of the link hold of its loops.
@@ -404,6 +431,7 @@ void register_dna_loops() {
                             if (first_bead == 0) take_up(std::any_cast<const LoopsCopy&>(copy));
                           }});
   beads_turned_hooks.add(0, loops_turn);
+  after_load_hooks.add(0, find_joined_beads);
   add_reset_hook(ResetStep::Models, [] {
     dna.solved = false;
     dna.solution.reset();

@@ -166,13 +166,16 @@ TEST_F(DnaLoops, FiguresMeetTheLoopsWhereTheyAre) {
     type(std::string(change) + "\nsphere 9\nldna pre\nsphere 6");
     EXPECT_NEAR(component_edge_stats(0).total, length, 1e-9 * length) << change;
 
-    const std::optional<DnaPose> pose = dna_pose_on_show();  // where the exit points are drawn
-    ASSERT_TRUE(pose) << change;
-    const auto& [u, v, w] = pose->turn;
-    const Vector3 t = pose->sphere.centre + pose->sphere.radius * frame_to_world(dna.t.at, u, v, w);
-    EXPECT_TRUE(std::any_of(&link.position[0], &link.position[link.bead_count], [&](const Vector3& p) {
-      return vec_dist(p, t) < 1e-6;
-    })) << change;
+    for (const char* copy : {"", "save figure.k\nload figure.k"}) {
+      type(copy);
+      const std::optional<DnaPose> pose = dna_pose_on_show();  // where the exit points are drawn
+      ASSERT_TRUE(pose) << change << copy;
+      const auto& [u, v, w] = pose->turn;
+      const Vector3 t = pose->sphere.centre + pose->sphere.radius * frame_to_world(dna.t.at, u, v, w);
+      EXPECT_TRUE(std::any_of(&link.position[0], &link.position[link.bead_count],
+                              [&](const Vector3& p) { return vec_dist(p, t) < 1e-4; }))
+          << change << copy;
+    }
   }
 }
 
