@@ -259,15 +259,22 @@ void TubeMesh::for_each_face(const std::function<void(std::span<const int>)>& us
 }
 
 TubeMesh make_tube_mesh(int component, TubeKind kind) {
-  static std::vector<TubeQuad> quads;  // keeps its room from tube to tube
-  quads.clear();
   TubeMesh mesh;
   mesh.component = &link.component[component];
+  // The first ring stands on the old side of the first quads, every other on the new side of its own.
+  int quads = 0;
   const QuadUse collect = [&](const TubeQuad& quad) {
-    mesh.around = par.nsegments;
-    mesh.along = par.ncurve;
-    mesh.twist = par.twist;
-    quads.push_back(quad);
+    if (quads == 0) {
+      mesh.around = par.nsegments;
+      mesh.along = par.ncurve;
+      mesh.twist = par.twist;
+      mesh.points.resize(std::size_t(mesh.around));
+      mesh.normals.resize(std::size_t(mesh.around));
+    }
+    if (quads < mesh.around) mesh.points[quads] = quad.vertex[0], mesh.normals[quads] = quad.normal[0];
+    ++quads;
+    mesh.points.push_back(quad.vertex[3]);
+    mesh.normals.push_back(quad.normal[3]);
   };
   const bool section = shown_tubes() == TubeKind::Mesh && xsection_lookup(mesh.component->cross_section);
   if (kind == TubeKind::Smooth && !section) {
@@ -277,15 +284,10 @@ TubeMesh make_tube_mesh(int component, TubeKind kind) {
     for_each_quad([&] { mesh.end_triangles = emit_tube_mesh(component); }, collect);
     mesh.twist = mesh.component->twist;
   }
-  // The first ring stands on the old side of the first quads, every other on the new side of its own; the quads that
-  // close the tube bring no new ring.
-  const std::size_t ring = std::size_t(mesh.around), end = quads.size() - (mesh.component->closed ? ring : 0);
-  const auto add = [&](const TubeQuad& quad, int corner) {
-    mesh.points.push_back(quad.vertex[corner]);
-    mesh.normals.push_back(quad.normal[corner]);
-  };
-  for (std::size_t i = 0; i < ring; ++i) add(quads[i], 0);
-  for (std::size_t i = 0; i < end; ++i) add(quads[i], 3);
+  if (mesh.component->closed) {  // the quads that close the tube bring no new ring
+    mesh.points.resize(mesh.points.size() - std::size_t(mesh.around));
+    mesh.normals.resize(mesh.points.size());
+  }
   return mesh;
 }
 
