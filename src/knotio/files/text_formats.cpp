@@ -1,7 +1,6 @@
 #include "knotio/files/text_formats.h"
 
 #include <algorithm>
-#include <cmath>
 #include <iterator>
 #include <vector>
 
@@ -162,21 +161,19 @@ IntVector3 lattice_place(int bead) {
 constexpr char kUnsuitable[] = "!knot not suitable for this output format\nconsider doing a `translate to lattice'";
 constexpr int kLongestJump = 1'000'000;
 
-/// A lattice knot may be scaled a little, but where only some of its edges are refined, their pieces would count as
-/// whole steps, and it would come back as another one. Steps of no length are left to the writers, which tell them.
-bool steps_keep_shape(const ComponentRecord& c) {
-  constexpr double kUnequal = 1.5;
-  double shortest = HUGE_VAL, longest = 0;
-  IntVector3 way;
-  for (int b = c.first; b <= last_cylinder(c); ++b) {
-    const Vector3 &from = link.position[b], &to = link.position[link.next[b]];
-    const IntVector3 step = lattice_step(from, to);
-    if (step == IntVector3{}) return true;
-    way += step;
-    shortest = std::min(shortest, vec_dist(from, to));
-    longest = std::max(longest, vec_dist(from, to));
-  }
-  return longest <= kUnequal * shortest && (!c.closed || way == IntVector3{});
+/// The length of the steps. A single knot may have another one than the lattice, while several would come to lie
+/// wrongly.
+double usual_step() {
+  if (link.component_count != 1) return 1;
+  double sum = 0, count = 0;
+  for_each_cylinder([&](int bead, int) {
+    const Vector3 &from = link.position[bead], &to = link.position[link.next[bead]];
+    const Vector3 step = vec_from_ivec(lattice_step(from, to));
+    if (step == kOrigin) return;
+    sum += vec_dot(to - from, step);
+    ++count;
+  });
+  return count > 0 ? sum / count : 1;
 }
 
 /// A way along the axes, in small letters.
@@ -203,16 +200,17 @@ std::optional<std::string> write_text_formats(int format, bool continues) {
 
 bool steps_keep_places() {
   constexpr double kAside = 0.501;  // whole components may lie between the sites
+  const double length = usual_step();
   for (int k = 0; k < link.component_count; ++k) {
     const ComponentRecord& c = link.component[k];
-    if (!steps_keep_shape(c)) return false;
-    if (link.component_count == 1) break;
-    Vector3 place = link.position[0] + vec_from_ivec(lattice_place(c.first));
+    const Vector3 start = link.position[0] + vec_from_ivec(lattice_place(c.first));
+    IntVector3 way;
     for (int b = c.first; b <= c.last; ++b) {
-      const Vector3 aside = vec_abs(link.position[b] - place);
+      const Vector3 aside = vec_abs(link.position[b] - start - length * vec_from_ivec(way));
       if (std::max({aside.x, aside.y, aside.z}) > kAside) return false;
-      if (b < c.last) place += vec_from_ivec(lattice_step(link.position[b], link.position[b + 1]));
+      if (b <= last_cylinder(c)) way += lattice_step(link.position[b], link.position[link.next[b]]);
     }
+    if (c.closed && way != IntVector3{}) return false;
   }
   return true;
 }

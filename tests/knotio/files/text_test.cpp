@@ -99,8 +99,10 @@ TEST_F(KnotText, StepsThatWouldMakeAnotherLinkAreNoFile) {
       type(link + ";save x " + format);
       EXPECT_FALSE(std::filesystem::exists("x")) << link << ' ' << format;
     }
-  type("load mscl/5.2.1;translate .5 .5 .5;save x cube");
-  EXPECT_TRUE(std::filesystem::exists("x"));
+  for (const std::string link : {"load mscl/5.2.1;translate .5 .5 .5", "load mscl/3.1;scale 1.4;jitter .1"}) {
+    type(link + ";save x cube");
+    EXPECT_TRUE(std::filesystem::remove("x")) << link;
+  }
 }
 
 TEST_F(KnotText, LatticeKnotsAreLetters) {
