@@ -82,6 +82,8 @@ bool has_letters() {
 
 void draw_slab() {
   const Vector3 half = 2 * settings.dimensions;
+  glPushAttrib(GL_LIGHTING_BIT);
+  gl_matte();
   glBegin(GL_QUADS);
   for (const int axis : {2, 0, 1})
     for (const int side : {1, -1}) {
@@ -97,6 +99,7 @@ void draw_slab() {
       }
     }
   glEnd();
+  glPopAttrib();
 }
 void draw_axes() {
   glPushAttrib(GL_ENABLE_BIT);
@@ -118,6 +121,7 @@ void bptriad_draw() {
   static bool greys = false;  // as the lists have them
   if (std::exchange(greys, anaglyph_greys) != anaglyph_greys) axes_list.invalidate(), atoms_changed();
   glPushAttrib(GL_ENABLE_BIT | GL_LIGHTING_BIT | GL_CURRENT_BIT);
+  glDisable(GL_TEXTURE_2D);
   use_material(kBoxMaterial);
   for (int b = 0, k = 0, end = std::min(link.bead_count, int(triads.size())); b < end; ++b) {
     while (b > link.component[k].last) ++k;

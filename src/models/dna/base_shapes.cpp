@@ -121,6 +121,11 @@ void draw_atom(const Atom& atom) {
 
 }  // namespace
 
+void gl_matte() {
+  constexpr float kBlack[] = {0, 0, 0, 1};
+  glMaterialfv(GL_FRONT_AND_BACK, GL_SPECULAR, kBlack);
+}
+
 void atoms_changed() {
   for (BaseShape& base : bases) base.list.invalidate();
 }
@@ -172,12 +177,17 @@ bool draw_base_shape(int label) {
     glPushAttrib(GL_ENABLE_BIT | GL_LIGHTING_BIT | GL_CURRENT_BIT);  // slabs keep their own colour
     glColorMaterial(GL_FRONT_AND_BACK, GL_AMBIENT_AND_DIFFUSE);
     glEnable(GL_COLOR_MATERIAL);
-    for (const PlacedAtom& placed : base.atoms) {
-      if (placed.label < 0 || placed.label >= std::ssize(atoms) || !atoms[placed.label]) continue;
-      glPushMatrix();
-      glMultMatrixd(placed.place.m.data());
-      draw_atom(*atoms[placed.label]);
-      glPopMatrix();
+    for (const bool flat : {false, true}) {
+      if (flat) gl_matte();
+      for (const PlacedAtom& placed : base.atoms) {
+        if (placed.label < 0 || placed.label >= std::ssize(atoms) || !atoms[placed.label]) continue;
+        const Atom& atom = *atoms[placed.label];
+        if ((atom.solid != 0) != flat) continue;
+        glPushMatrix();
+        glMultMatrixd(placed.place.m.data());
+        draw_atom(atom);
+        glPopMatrix();
+      }
     }
     glPopAttrib();
   });

@@ -12,6 +12,8 @@ void bptriad_atom_command(const CommandWords& line);
 void bptriad_base_command(const CommandWords& line);
 /// In the colours of its atoms; false for a shape that has not been made.
 bool draw_base_shape(int label);
+/// Takes the gloss off: a flat side that faces the eye would be white all over.
+void gl_matte();
 /// The shapes are drawn anew, since their atoms have other solids or colours.
 void atoms_changed();
 /// New atoms are spheres again.

@@ -21,6 +21,7 @@
 #include "core/program.h"
 #include "dynamics/relax/integrators.h"
 #include "knotio/objects/snapshots.h"
+#include "models/dna/base_shapes.h"
 #include "models/dna/dna_loops.h"
 #include "models/dna/dna_search.h"
 #include "panel/editing/select_overlay.h"
@@ -136,8 +137,7 @@ void ldna_draw() {
   glEnable(GL_LIGHTING);
   glLightModeli(GL_LIGHT_MODEL_TWO_SIDE, 1);
   use_material(kDnaMaterial);
-  constexpr float kBlack[] = {0, 0, 0, 1};
-  glMaterialfv(GL_FRONT_AND_BACK, GL_SPECULAR, kBlack);  // flat sides that face the eye would be white all over
+  gl_matte();
   glPushMatrix();
   const std::optional<DnaPose> pose = dna_pose_on_show();
   const UtilitySphere sphere = pose ? pose->sphere : utility_sphere;
