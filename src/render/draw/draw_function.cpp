@@ -57,7 +57,6 @@ void install(const DrawFunction& function) {
 }
 
 void select(std::string_view name, bool with_files) {
-  broken = false;
   const CurrentWindow view(windows[kViewWindow].id);
   const DrawFunction* function = find_draw_function(name, with_files);
   if (!function) return;

@@ -269,6 +269,7 @@ TEST_F(DrawnTubes, DrawingFunctions) {
   EXPECT_EQ(last_drawing_function(), "no");
   save_restore_draw_function(0);
   set_draw_function("zigzag");
+  type("draw nonsense");
   EXPECT_TRUE(drawing_function_is_broken());
   draw_knot();
   EXPECT_EQ(files, 10 * 36);
