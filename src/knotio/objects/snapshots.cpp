@@ -1,6 +1,7 @@
 #include "knotio/objects/snapshots.h"
 
 #include <algorithm>
+#include <any>
 #include <map>
 #include <memory>
 #include <optional>
@@ -91,14 +92,17 @@ void forget_step(int number) {
   snapshots.erase(found);
 }
 
-/// Whether an edit between the two has changed nothing.
+/// Whether an edit between the two has changed nothing. A link that was replaced by its like has lost names, bases and
+/// all that belonged to it.
 bool same_link(const Snapshot& a, const Snapshot& b) {
   const auto same = [](const Filament& f, const Filament& g) {
     return f.points == g.points && f.closed == g.closed && f.hidden() == g.hidden() && f.twist == g.twist &&
-           f.radius == g.radius;
+           f.radius == g.radius && (f.name.empty() || !g.name.empty());
   };
+  const auto kept = [](const std::any& old, const std::any& now) { return now.has_value() || !old.has_value(); };
   return a.glued == b.glued && a.edits == b.edits && a.knot->name == b.knot->name && a.knot->meta == b.knot->meta &&
-         std::ranges::equal(a.knot->filaments, b.knot->filaments, same);
+         std::ranges::equal(a.knot->filaments, b.knot->filaments, same) &&
+         std::ranges::equal(a.belongings, b.belongings, kept);
 }
 
 void add_undo_step(Snapshot snapshot) {

@@ -50,6 +50,12 @@ TEST_F(Undo, GoesBackBeyondLinesThatChangeNothing) {
   EXPECT_EQ(link.component_count, 3);
 }
 
+TEST_F(Undo, BringsBackWhatWasLostWithTheLinkThatItsLikeReplaced) {
+  type("load 3.1\nname 0 ring\nrmass 3 0\nload 3.1\nundo");
+  EXPECT_EQ(link.component[0].name, "ring");
+  EXPECT_EQ(link.rmass[3], 0);
+}
+
 TEST_F(Undo, NeverShowsAPartOfAConstruction) {
   for (const char* line : {"conway 3,21,2", "braid -closed aBaB", "diagram 4 6 2"}) {
     type("delete all\nundo init");
