@@ -140,15 +140,22 @@ std::unique_ptr<CubicLatticeKnot> bfacf_input_start_configuration_from_arena() {
   engine->pool.resize(kLatticeCapacity);
   for (int i = 0; i < kLatticeCapacity; ++i) engine->pool[i] = engine->edges[i].locpool = i;
   const Vector3 shift = vec_from_ivec(ivec_from_vec(link.position[0])) - link.position[0];
+  std::vector<int> changed;
   for (int k = 0; k < link.component_count; ++k) {
     const ComponentRecord& record = link.component[k];
     if (record.beads() == 1) {
       report_message("!a component of one bead can't be put on the lattice");
       return nullptr;
     }
-    if (record.beads() > 1 && !append_component(*engine, record, shift)) return nullptr;
+    if (record.beads() < 2) continue;
+    if (!append_component(*engine, record, shift)) return nullptr;
+    if (record.closed == engine->components.back().open) changed.push_back(k);
   }
   if (!has_sound_vertices(*engine, middle_site(engine->size))) return nullptr;
+  for (const int k : changed)
+    report_messagef(link.component[k].closed ? "component #%d doesn't close on the lattice, so it is open there"
+                                             : "the ends of component #%d are neighbours, so the lattice closes it",
+                    k);
   engine->occupancy.resize(engine->size.sites());
   init_lattice(*engine, {});
   for (const LatticeComponent& c : engine->components)
