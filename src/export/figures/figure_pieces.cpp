@@ -21,6 +21,7 @@
 #include "knotio/objects/snapshots.h"
 #include "render/appearance/gl_options.h"
 #include "render/draw/beads.h"
+#include "render/draw/breakup.h"
 #include "render/draw/display_functions.h"
 #include "render/draw/draw_knot.h"
 #include "render/draw/tube_geometry.h"
@@ -46,7 +47,8 @@ double ring_hue(const TubeQuad& quad) {
   return par.par_Npoly / par.nsegments * 360.0 / std::max(rings, 1);
 }
 
-void ps_emit_quad(std::vector<psoutFragment>& fragments, const ViewFrame& seen, const TubeQuad& quad, double hue) {
+void ps_emit_quad(std::vector<psoutFragment>& fragments, const ViewFrame& seen, const TubeQuad& quad, double hue,
+                  bool with_backs = false) {
   psoutFragment f;
   Vector3 sum;
   for (int i = 0; i < 4; ++i) {
@@ -59,7 +61,7 @@ void ps_emit_quad(std::vector<psoutFragment>& fragments, const ViewFrame& seen, 
   f.hue = hue;
   f.npoly = par.par_Npoly;
   f.key = fragment_key(f);
-  if (!par.psbackface || sum.z >= 0 || negligible(sum.z, 1)) fragments.push_back(f);
+  if (with_backs || !par.psbackface || sum.z >= 0 || negligible(sum.z, 1)) fragments.push_back(f);
 }
 
 // Strokes along the strands.
@@ -248,7 +250,9 @@ std::vector<psoutFragment> draw_quads(bool broken) {
     if (display_bits_4d & kPolytope4d) for_each_quad(draw_4d_polytope, use);
     return fragments;
   }
-  for_each_surface_quad([&](const TubeQuad& quad) { ps_emit_quad(fragments, seen, quad, ring_hue(quad)); }, broken);
+  const bool with_backs = broken && breakup_turns_pieces();
+  const QuadUse use = [&](const TubeQuad& quad) { ps_emit_quad(fragments, seen, quad, ring_hue(quad), with_backs); };
+  for_each_surface_quad(use, broken);
   return fragments;
 }
 

@@ -106,6 +106,9 @@ void set_breakup_mode(int mode) {
 bool breakup_leaves_tube() {
   return (settings.mode == 2 && par.par0 != 0) || settings.mode == 4;
 }
+bool breakup_turns_pieces() {
+  return settings.mode == 3 || breakup_leaves_tube();
+}
 int breakup_version() {
   return version;
 }

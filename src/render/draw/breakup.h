@@ -10,6 +10,8 @@ void set_breakup_mode(int mode);
 
 /// Whether it takes the pieces away from where the tube was, so that the flat ends of an open one would be left behind.
 bool breakup_leaves_tube();
+/// Whether a piece may show its back where the tube showed its outside.
+bool breakup_turns_pieces();
 
 /// Another number whenever a setting of `breakup` has changed.
 int breakup_version();

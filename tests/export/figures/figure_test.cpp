@@ -225,6 +225,9 @@ TEST_F(Figure, ABrokenSurfaceStandsApart) {
   type("psscale=-1\npsop pagesize 300 200\npsop bbox fullpage\npsout k broken");
   const Box small = ink("k.eps");
   EXPECT_TRUE(small[0] >= 0 && small[1] >= 0 && small[2] <= 300 && small[3] <= 200) << "on its page";
+
+  type("breakup f 2\npar0=1\npsout k broken");
+  EXPECT_GT(std::ranges::count(read_file("k.eps"), '\n'), 40 * 3 * 40) << "the plane has all pieces";
 }
 
 TEST_F(Figure, ATubeOfTwoSidesShowsBoth) {
