@@ -40,7 +40,10 @@ TEST(DnaWindow, BasePairsAndLoopsAreShown) {
   EXPECT_EQ(letters("unknot 6"), "");
   EXPECT_EQ(letters("undo"), "0: ATTGC");
 
-  screen.type("txt init\npanel set CONS 1\nldna 20000\nldna draw 1");
+  screen.type("txt init\nunknot 12\ndna standard\ndna draw plain\ndna scale 1\nmode T\northo\nbackground = white");
+  EXPECT_GT(screen.picture("Vortikal").drawn(), 8000) << "slabs that face the eye aren't white";
+
+  screen.type("reset all\npanel set CONS 1\nldna 20000\nldna draw 1");
   const Picture loops = screen.picture();
   screen.type("ldna close 40\nldna draw 319\npanel set CONS 2");
   EXPECT_GT(different_pixels(loops, screen.picture()), 3000);
