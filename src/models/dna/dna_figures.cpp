@@ -187,6 +187,11 @@ void dna_make_pre_post(int which) {
     const int first = link.bead_count;
     if (!piece.empty()) dna_add_component(std::move(piece));
     if (link.bead_count == first) return joints.push_back({loop_end_at(from), loop_end_at(to)});
+    // Either of the two may be the one that goes on.
+    ComponentRecord& added = link.component[link.component_count - 1];
+    const int last = added.last;
+    added = link.component[component_of_bead(loop_end_at(from))];
+    added.first = first, added.last = last;
     joints.push_back({loop_end_at(from), first});
     joints.push_back({loop_end_at(to), link.bead_count - 1});
   };

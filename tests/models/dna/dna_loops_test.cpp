@@ -122,6 +122,9 @@ TEST_F(DnaLoops, RecombinationOfDirectSitesMakesTwoCircles) {
       EXPECT_EQ(link.component_count, circles) << "from the joined figure";
     }
   }
+  type("load |dir\nname 1 long\nmcyl 1 0.3\nldna post");
+  EXPECT_EQ(link.component[1].name, "long") << "each circle goes on as its loop";
+  EXPECT_EQ(link.component[1].radius, 0.3);
   type("load |dir\nload |inv\nldna post");
   EXPECT_EQ(link.component_count, 1) << "whoever has brought the loops back";
   type("sradius = 0.2\ncolour on\nmcyl on");
