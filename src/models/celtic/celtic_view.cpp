@@ -29,6 +29,7 @@
 #include "render/appearance/gl_options.h"
 #include "render/camera/trackball.h"
 #include "render/draw/display_functions.h"
+#include "render/view/link_zoom.h"
 #include "render/view/portals.h"
 #include "scenery/objects/scenery_drawing.h"
 
@@ -439,6 +440,7 @@ void give_window_back() {
   window.entered = window.cells = window.moving = false;
   window.own_zoom = par.vscale;
   par.vscale = window.zoom_before;
+  keep_links_zoom_in(nullptr);
   par.trx = par.try_ = par.trz = 0;
   set_idle_function(nullptr);
   if (interaction_mode() == kCeltic) set_interaction_mode(kViewing);
@@ -537,12 +539,17 @@ void celtic_show_new_grid() {
   celtic_grid_edited();
 }
 
+void celtic_show_copy() {
+  if (window.entered) zoom_out_to_link();
+}
+
 void celtic_enter() {
   if (window.entered || !program.graphics) return;
   borrow_scene(kCelticView);
   window.entered = true;
   window.zoom_before = par.vscale;
-  set_portal_vscale("celtic", par.vscale);
+  keep_links_zoom_in(&window.zoom_before);
+  set_portal_vscale("celtic", &window.zoom_before);
   set_interaction_mode(kCeltic);
   celtic_grid.present = true;
   fill_empty_board();

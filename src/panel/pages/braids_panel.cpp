@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <any>
-#include <cmath>
 #include <string>
 
 #include "app/shell/windows.h"
@@ -12,12 +11,9 @@
 #include "construct/shaping/transform.h"
 #include "core/belongings.h"
 #include "core/link.h"
-#include "core/numbers.h"
 #include "core/output.h"
-#include "core/parameters.h"
 #include "panel/toolkit/panel_objects.h"
 #include "render/appearance/gl_options.h"
-#include "render/camera/camera.h"
 #include "render/camera/rotate.h"
 #include "render/view/link_zoom.h"
 
@@ -50,11 +46,6 @@ void start() {
   output_text("\nBraiding initialized.\n\n");
 }
 
-/// Long braids, and the rings that they close to, are larger than the view.
-void show_whole_braid() {
-  zoom_out_to_link(par.v_dist * std::sin(view.recorded_fov / 2 * kDegree));
-}
-
 /// Makes the link of a word, which belongs to it from then on.
 void braids_panel_update(const std::string& word) {
   state.ngens = std::max(state.ngens, int(word.size()));
@@ -62,7 +53,7 @@ void braids_panel_update(const std::string& word) {
   braid_to_knot(state.nstrings, word + std::string(std::size_t(state.ngens) - word.size(), '0'));
   state.word = word;
   centre_link();
-  show_whole_braid();
+  zoom_out_to_link();  // long braids, and the rings that they close to, are larger than the view
 }
 
 void braids_panel_add_letter(int code) {
@@ -95,7 +86,7 @@ void braids_panel_quality(int fine) {
 void braids_panel_close(int) {
   start();
   close_braid_in_plane();
-  show_whole_braid();
+  zoom_out_to_link();
 }
 
 }  // namespace

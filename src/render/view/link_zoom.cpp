@@ -1,11 +1,14 @@
 #include "render/view/link_zoom.h"
 
 #include <any>
+#include <cmath>
 
 #include "core/belongings.h"
+#include "core/numbers.h"
 #include "core/parameters.h"
 #include "dynamics/measures/shape_measures.h"
 #include "knotio/objects/snapshots.h"
+#include "render/camera/camera.h"
 
 namespace vortikal {
 
@@ -14,36 +17,44 @@ namespace {
 struct LinkZoom {
   double before = 0, fitted = 0;
 } zoom;
+double* links_zoom = &par.vscale;
 
 void give_zoom_back() {
   if (link_is_set_aside()) return;
-  if (par.vscale == zoom.fitted) par.vscale = zoom.before;  // else the user has chosen another
+  if (*links_zoom == zoom.fitted) *links_zoom = zoom.before;  // else the user has chosen another
   zoom = {};
 }
 /// With a link that comes back.
 void zoom_out_again(const std::any& copy, int) {
   const LinkZoom old = std::any_cast<LinkZoom>(copy);
-  if (par.vscale != old.before) return;
+  if (*links_zoom != old.before) return;
   zoom = old;
-  par.vscale = zoom.fitted;
+  *links_zoom = zoom.fitted;
 }
 
 }  // namespace
 
 void zoom_out_to_link(double seen) {
   const double farthest = knot_distance_range_from_origin().largest;
-  if (par.vscale * farthest <= seen) return;
-  if (par.vscale != zoom.fitted) zoom.before = par.vscale;
-  par.vscale = zoom.fitted = seen / farthest;
+  if (*links_zoom * farthest <= seen) return;
+  if (*links_zoom != zoom.fitted) zoom.before = *links_zoom;
+  *links_zoom = zoom.fitted = seen / farthest;
+}
+void zoom_out_to_link() {
+  zoom_out_to_link(par.v_dist * std::sin(view.recorded_fov / 2 * kDegree));
 }
 
 double zoom_without_link() {
-  return par.vscale == zoom.fitted ? zoom.before : par.vscale;
+  return *links_zoom == zoom.fitted ? zoom.before : *links_zoom;
+}
+
+void keep_links_zoom_in(double* place) {
+  links_zoom = place ? place : &par.vscale;
 }
 
 void register_link_zoom() {
   register_belonging({.forget = give_zoom_back,
-                      .copy = [] { return par.vscale == zoom.fitted ? std::any(zoom) : std::any(); },
+                      .copy = [] { return *links_zoom == zoom.fitted ? std::any(zoom) : std::any(); },
                       .add = zoom_out_again});
 }
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <optional>
 #include <vector>
 
 #include <GL/freeglut.h>
@@ -29,8 +28,8 @@ struct Portal {
   std::string name;
   int tag;
   unsigned panels;
-  double x, y, width, height;    ///< panel units from the lower left corner
-  std::optional<double> vscale;  ///< of its own
+  double x, y, width, height;  ///< panel units from the lower left corner
+  const double* vscale;        ///< of its own, or null
 };
 std::vector<Portal> portals;
 
@@ -55,8 +54,8 @@ void set_light() {
 }
 
 /// With a zoom of its own the link stays in the middle, since the view is zoomed and shifted for something else.
-void drawArena(const std::optional<double>& own_scale) {
-  const double scale = own_scale.value_or(par.vscale);
+void drawArena(const double* own_scale) {
+  const double scale = own_scale ? *own_scale : par.vscale;
   glTranslated(0, 0, -8);
   if (!own_scale) glTranslated(par.trx, par.try_, par.trz);
   glMultMatrixd(view.rotation_matrix.m.data());
@@ -160,10 +159,10 @@ void draw_portals(unsigned panel) {
 
 void add_arena_portal(const std::string& name, int tag, unsigned panels, double x, double y, double width,
                       double height) {
-  portals.push_back({name, tag, panels, x, y, width, height, {}});
+  portals.push_back({name, tag, panels, x, y, width, height, nullptr});
 }
 
-void set_portal_vscale(const std::string& name, double vscale) {
+void set_portal_vscale(const std::string& name, const double* vscale) {
   for (Portal& portal : portals)
     if (portal.name == name) return void(portal.vscale = vscale);
   report_messagef("no portal named `%s'", name.c_str());

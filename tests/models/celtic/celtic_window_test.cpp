@@ -10,7 +10,7 @@ namespace {
 
 TEST(CelticWindow, KnotsAreDesignedWithTheMouse) {
   Screen screen;
-  screen.type("vscale = .7\nnstring m0 m45 unseen 1 torus\npanel set CELTIC\ncelt grid 4 2");
+  screen.type("vscale = .3\nnstring m0 m45 unseen 1 torus\npanel set CELTIC\ncelt grid 4 2");
   const char* const window = "Vortikal Celtic";
   const Picture before = screen.picture(window);
   EXPECT_GT(before.drawn(), 10000);
@@ -62,7 +62,11 @@ TEST(CelticWindow, KnotsAreDesignedWithTheMouse) {
   EXPECT_NE(screen.answer().find("copied to Vortikal arena"), std::string::npos) << screen.answer();
   screen.type("panel set MAIN");
   EXPECT_TRUE(screen.window_open("Vortikal Arena"));
-  EXPECT_NE(screen.type("param vscale").find("0.7"), std::string::npos) << "the view keeps its own zoom";
+  EXPECT_EQ(screen.parameter("vscale"), 0.3) << "the view keeps its own zoom";
+  screen.type("panel set CELTIC\ncelt grid 16 2\ncelt copy\npanel set MAIN");
+  EXPECT_LT(screen.parameter("vscale") * 31, 5) << "until a knot is too large for it";
+  screen.type("panel set CELTIC\nload 3.1\npanel set MAIN");
+  EXPECT_EQ(screen.parameter("vscale"), 0.3);
 }
 
 TEST(CelticWindow, ALookAtItsPageMakesNoDesign) {
