@@ -238,10 +238,13 @@ void bptriad_txt() {
 void shown_letters_follow() {
   if (!shown_letters || link_is_set_aside() || letters_of_link() == *shown_letters) return;
   const bool had_texts = shown_letters->find_first_of(kLetters) != std::string::npos;
-  if (had_texts && std::ranges::find(txt_objects, kTextGroup, &TxtObject::group) == txt_objects.end())
-    return shown_letters.reset();
+  const auto text = std::ranges::find(txt_objects, kTextGroup, &TxtObject::group);
+  if (had_texts && text == txt_objects.end()) return shown_letters.reset();
+  const unsigned off = had_texts ? text->flags & kTxtOff : 0;
   const Kept<bool> shown(txt_defaults.shown);
   run_with_own_rights(show_letters);
+  for (TxtObject& object : txt_objects)
+    if (object.group == kTextGroup) object.flags |= off;
 }
 
 /// Letters from a word that runs on through the whole link, or at random with random frames.
