@@ -48,6 +48,8 @@ struct Snapshot {
                                                   [](signed char id) { return id > 0; })
                                   : 0;  ///< beads
   int edits = belonging_edits;
+  double twist = par.twist;  // with which its tubes close; loading another link ends it
+  int itw = par.itw;
   History before = {};  // of a step of undo
 
   long bytes() const {
@@ -157,11 +159,15 @@ void undo_one_step() {
   link.component_count ? void(snapshots.insert_or_assign("redo", present)) : snapshot_delete("redo");
   const Kept leaving(new_link_hook, only_edited ? Slot<void()>() : new_link_hook);
   const std::pair colour_modes(par.scmode, par.ccmode);
+  const std::pair twists(found->second.twist, found->second.itw);
   std::optional<OwnWork> stays;
   if (const Borrower* borrower = scene_borrower(); only_edited && borrower && borrower->outlasts_undo)
     stays.emplace(borrower);
   snapshot_restore(step_name(step));
-  if (only_edited) std::tie(par.scmode, par.ccmode) = colour_modes;  // a choice of colours is no edit
+  if (only_edited)
+    std::tie(par.scmode, par.ccmode) = colour_modes;  // a choice of colours is no edit
+  else
+    std::tie(par.twist, par.itw) = twists;
   undone_link = link_number;
 }
 
@@ -202,7 +208,7 @@ bool snapshot_restore(std::string_view name, bool merge) {
   } else {
     if (!knot_to_scene(*snapshot.knot)) return false;
     add_belongings(snapshot.belongings, 0);
-    if (name == "redo") undone_link = link_number;
+    if (name == "redo") undone_link = link_number, par.twist = snapshot.twist, par.itw = snapshot.itw;
   }
   spread_component_hues();
   return true;

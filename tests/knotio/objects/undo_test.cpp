@@ -88,6 +88,18 @@ TEST_F(Undo, ComponentsKeepWhatBelongsToThem) {
   EXPECT_EQ(link.component[0].name, "");
 }
 
+TEST_F(Undo, TubesCloseAsBeforeAnotherLinkWasLoaded) {
+  type("load 4.1\ntwfix");
+  const double twist = par.twist;
+  EXPECT_NE(twist, 0);
+  type("load 6.3.2\ntwfix\nundo");
+  EXPECT_EQ(par.twist, twist);
+  EXPECT_EQ(par.itw, 0);
+  type("load -redo");
+  EXPECT_NE(par.twist, twist);
+  EXPECT_EQ(par.itw, 1);
+}
+
 TEST_F(Undo, AnUnnamedLinkComesBackUnnamed) {
   build(1);
   type("torus 2 3\nmeta author me\nundo");
