@@ -149,6 +149,7 @@ void register_braid_command() {
     return line.text_from(1).find("-T") == std::string::npos;  // which names a file to write
   });
   lend_to_files(settings);
+  keep_over_shows(settings);
 }
 
 }  // namespace vortikal

@@ -26,6 +26,7 @@ struct LineSettings {
   Vector3 direction = kAxisZ;  ///< from one bead to the next
   int least = 15, most = 15;   ///< number of beads, drawn at random
   double trim = 0;
+  bool operator==(const LineSettings&) const = default;
 } settings;
 
 void reset_line_settings() {
@@ -239,6 +240,7 @@ void register_line_commands() {
   register_command("line", line_command, only_numbers);
   register_command("helix", helix_command);
   add_reset_hook(ResetStep::Constructions, reset_line_settings);
+  keep_over_shows(settings);
 }
 
 }  // namespace vortikal

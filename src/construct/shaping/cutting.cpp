@@ -511,6 +511,7 @@ void register_cutting_commands() {
   register_belonging({.forget = [] { point_list.clear(); }, .copy = copy_cut_crossings, .add = add_cut_crossings});
   beads_turned_hooks.add(0, mirror_cut_crossings);
   lend_to_files(zone_mode);
+  keep_over_shows(zone_mode);
   add_reset_hook(ResetStep::Constructions, [] { zone_mode = &kInside; });
 }
 

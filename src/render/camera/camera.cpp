@@ -494,6 +494,11 @@ void register_view_commands() {
   register_command("vpproject,vpp", vpproject_command);
   register_command("vpunproject,vpunp", vpunproject_command);
   add_reset_hook(ResetStep::Camera, reset_camera);
+  keep_over_shows([] { return std::pair(view.projection_mode, view.ortho_half_extents); },
+                  [](const std::pair<int, Vector3>& projection) {
+                    const auto& [mode, extents] = projection;
+                    mode == kPerspective ? set_perspective() : set_orthographic(extents.x, extents.y, extents.z);
+                  });
   on_graphics_start(start_camera);
   reshape_hooks.add(0, window_reshaped);
   on_draw(DrawStep::PushView, push_view);

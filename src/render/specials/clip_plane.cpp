@@ -31,6 +31,7 @@ namespace {
 struct ClipPlane {
   Vector3 point, normal{0, 0, 1};
   bool on = false;
+  bool operator==(const ClipPlane&) const = default;
 };
 ClipPlane plane;
 
@@ -164,6 +165,7 @@ void register_clip_plane() {
     plane = {};
     handle = {};
   });
+  keep_over_shows(plane);
 }
 
 }  // namespace vortikal

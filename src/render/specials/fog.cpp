@@ -116,16 +116,27 @@ FogFromElsewhere::~FogFromElsewhere() {
   glFogf(GL_FOG_START, start_), glFogf(GL_FOG_END, end_), glFogf(GL_FOG_DENSITY, density_);
 }
 
+namespace {
+
+bool fog_on() {
+  const CurrentWindow view(program.graphics ? windows[kViewWindow].id : 0);
+  return program.graphics && glIsEnabled(GL_FOG);
+}
+void switch_fog(bool on) {
+  if (!program.graphics) return;
+  const CurrentWindow view(windows[kViewWindow].id);
+  (on ? glEnable : glDisable)(GL_FOG);
+}
+
+}  // namespace
+
 void register_fog() {
   register_command("fog", fog_command);
   on_draw(DrawStep::BeforeScene, [] {
     if (glIsEnabled(GL_FOG)) use_fog_colour();
   });
-  add_reset_hook(ResetStep::DrawSwitches, [] {
-    if (!program.graphics) return;
-    const CurrentWindow view(windows[kViewWindow].id);
-    glDisable(GL_FOG);
-  });
+  add_reset_hook(ResetStep::DrawSwitches, [] { switch_fog(false); });
+  keep_over_shows(fog_on, switch_fog);
 }
 
 }  // namespace vortikal

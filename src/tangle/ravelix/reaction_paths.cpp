@@ -138,17 +138,19 @@ struct GraphSettings {
   DrawLayers layers = knot_drawing_mode;
   int force = force_type, collision = collision_mode, bead_limit = relax_state.bead_limit;
   bool radii = component_radii, resolution = component_resolution, texture = texture_on;
-  SpecialModes items = special_modes & ~kSpecialSphere;  // whose place and size the graph has reset
+  SpecialModes items = special_modes;
   Matrix4 rotation = view.rotation_matrix;
   std::vector<Colour> colours = own_colours();
   SavedMaterials materials = {};
   std::list<TxtObject> texts = txt_objects;
   TxtDefaults text_settings = txt_defaults;
+  OptionsOverShow others = {};
 
-  /// From those that were in force with these values. What the user has changed since stays, but for what makes a
+  /// From these, which were in force. What the user has changed since stays, but for what makes a
   /// graph.
-  void put_back(const ParameterValues& present) const {
-    param_give_back(values, present);
+  void put_back(const GraphSettings& present) const {
+    param_give_back(values, present.values);
+    others.put_back(present.others);
     knot_drawing_mode = layers;
     force_type = force, collision_mode = collision, relax_state.bead_limit = bead_limit;
     component_radii |= radii, component_resolution |= resolution, texture_on |= texture;
@@ -188,7 +190,7 @@ void close_graph() {
   for (const char* command : {"select init", "scenery off"}) execute_command(command);
   {
     const WithoutGlasses colours;
-    shown_graph->before.put_back(shown_graph->settings.values);
+    shown_graph->before.put_back(shown_graph->settings);
   }
   if (anaglyph_mode() && par.scmode == kOwnColours) par.scmode = kMaterialColour;
   constexpr double kSeen = 4;
@@ -212,7 +214,7 @@ void show_graph_again() {
   component_radii = component_resolution = texture_on = false;
   {
     const WithoutGlasses colours;
-    graph->settings.put_back(graph->before.values);
+    graph->settings.put_back(graph->before);
   }
   selection_actions = graph->actions;
   for (TxtObject& text : txt_objects) text.action.revive();
@@ -246,7 +248,7 @@ void show_path_graph(const std::function<void()>& lines) {
   }
   if (select_state() != kSelectionActions) {  // there is none, after a message
     const WithoutGlasses colours;
-    return before.put_back(par);
+    return before.put_back({});
   }
   const ParameterValues& users = before.values;
   par.noclobber = users.noclobber, par.sview = users.sview, par.svdate = users.svdate, par.itsave = users.itsave;

@@ -47,6 +47,20 @@ TEST(RavelixWindow, SolvesFromThePanelAndShowsTheSolutionInQuarters) {
       << "the pair is remembered";
 }
 
+TEST(RavelixWindow, TheLookOfTheViewComesBackAfterAGraph) {
+  Screen screen({"-nopanels"});
+  const std::string looks[] = {
+      "fog on\nlight colour 1 0 0 1\northo\nsphere 5 0 0 3\nsphere on\nshow +grid\n3dop colg blue",
+      "clipplane normal 1 0 0\nclipplane on\nsurface radfunc 0.2\nglop shademodel flat\nalpha s 0.4",
+      "draw spectrum\ndfunc symmetry 5", "cbc on\nglop polygonmode line"};
+  for (const std::string& look : looks) {
+    screen.type("reset all\nload 4.1\n" + look);
+    const Picture before = screen.picture("Vortikal");
+    screen.type("ravelix 3drpath shortest 1 1 5 2\nundo");
+    EXPECT_EQ(different_pixels(before, screen.picture("Vortikal")), 0) << look;
+  }
+}
+
 TEST(RavelixWindow, ItsButtonsKeepToWhatThePageShows) {
   Screen screen;
   const std::string view = "Vortikal Ravelix-X";
