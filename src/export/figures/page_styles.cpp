@@ -69,8 +69,11 @@ std::optional<Colour> read_colour(const CommandWords& line, int argument) {
 
 // Clip paths and frame.
 
-PsPathRecord circle(const Vector3& centre, double radius, const CommandWords& line) {
+/// In place of another circle, whose colour and line width it keeps.
+PsPathRecord circle(const std::vector<PsPathRecord>& old, const Vector3& centre, double radius,
+                    const CommandWords& line) {
   PsPathRecord piece;
+  if (!old.empty() && old[0].points.empty()) piece = old[0];
   piece.centre = centre;
   piece.radius = radius * (line.count() >= 3 ? line.real(3) : 1) + line.real(4);
   return piece;
@@ -204,21 +207,23 @@ PagePieces& frame_pieces() {
   return page_paths[std::size_t(PagePath::Frame)];
 }
 void path_as_circle(PagePieces& pieces, const CommandWords& line) {
-  pieces = {circle(kOrigin, largest_distance_from_middle(), line)};
+  pieces = {circle(pieces, kOrigin, largest_distance_from_middle(), line)};
 }
 void path_from_link(PagePieces& pieces, const CommandWords&) {
   if (link.component_count == 0 || link.bead_count < 3) return report_message("!current knot not suitable");
   pieces = component_paths();
 }
 void path_from_sphere(PagePieces& pieces, const CommandWords& line) {
-  pieces = {circle(ViewFrame()(utility_sphere.centre), utility_sphere.radius, line)};
+  pieces = {circle(pieces, ViewFrame()(utility_sphere.centre), utility_sphere.radius, line)};
 }
 void set_frame_colour(PagePieces&, const CommandWords& line) {
+  if (frame_pieces().empty()) return report_message("!there is no frame yet");
   if (const auto colour = read_colour(line, 3))
     for (PsPathRecord& piece : frame_pieces()) piece.colour = *colour;
 }
 void set_frame_width(PagePieces&, const CommandWords& line) {
   if (line.count() < 3) return report_message("!needs the width");
+  if (frame_pieces().empty()) return report_message("!there is no frame yet");
   for (PsPathRecord& piece : frame_pieces()) piece.line_width = line.real(3);
 }
 constexpr OptionWord<void (*)(PagePieces&, const CommandWords&)> kPathOptions[] = {

@@ -257,6 +257,7 @@ TEST_F(Figure, PagesShowMoreThanTheStrands) {
       {"psop clip circle", 9, 9, "white"},
       {"psop clip off\npsop fancy draw 1\npsop frame circle 0 5\npsop frame colour red\npsop frame linewidth 1", 5, 0,
        "red"},
+      {"psop frame circle 0 7", 7, 0, "red"},
   };
   for (const auto& [lines, x, y, colour] : cases) {
     type(lines);
