@@ -49,6 +49,7 @@ std::optional<PagePlace> place_on_page(FigureExtent extent, double reach, Figure
   if (options.box_rule == PostscriptOptions::FullPage) {
     place.left = place.bottom = 0;
     place.right = options.page_width, place.top = options.page_height;
+    place.label_top = std::max(place.label_top, 1.3 * par.psfscale);  // on the page, also when the drawing is larger
   }
   return place;
 }
