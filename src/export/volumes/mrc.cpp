@@ -30,6 +30,7 @@ namespace {
 constexpr std::size_t kHeaderSize = 1024, kLabelSize = 80;
 constexpr int kLabels = 10, kUsedLabels = 3;
 constexpr double kVoxelsPerUnit = 10;
+constexpr std::int8_t kEmptySpace = -128;
 
 struct MrcSettings {
   int size = 200;
@@ -114,7 +115,7 @@ std::string voxel_squish(VoxelGrid& grid, double multiplier) {
   std::vector<int> sums(std::size_t(n) * n);
   for (int z = 0; z < n; ++z) {
     const std::uint8_t* slice = &grid.at(0, 0, z);
-    for (std::size_t i = 0; i < sums.size(); ++i) sums[i] += std::int8_t(slice[i]) + 128;
+    for (std::size_t i = 0; i < sums.size(); ++i) sums[i] += std::int8_t(slice[i]) - kEmptySpace;
   }
   std::string image;
   for (int sum : sums) image += char(std::clamp(round_to_int(multiplier * sum / n), 0, 255));
@@ -139,7 +140,7 @@ void write_volume(const CommandWords& line) {
   OutputFile file(name);
   if (!file) return;
   VoxelGrid grid;
-  if (!make_voxel_grid(grid, n, 0x80)) return report_message("!can't get memory for the volume");
+  if (!make_voxel_grid(grid, n, std::uint8_t(kEmptySpace))) return report_message("!can't get memory for the volume");
   const int half_width = round_to_int(par.cyl_rad);
   if (nothing_to_write(
           voxel_scan_knot(grid, samples_per_edge(), half_width, std::uint8_t(settings.mark), kVoxelsPerUnit)))
@@ -162,7 +163,9 @@ void set_size(const CommandWords& line) {
   output_textf("current size set to %dx%dx%d voxels\n", settings.size, settings.size, settings.size);
 }
 void set_mark(const CommandWords& line) {
-  if (line.count() >= 2) settings.mark = std::int8_t(line.integer(2));
+  const std::int8_t mark = line.count() >= 2 ? std::int8_t(line.integer(2)) : settings.mark;
+  if (mark == kEmptySpace) return report_messagef("!strands of the value %d can't be told from empty space", mark);
+  settings.mark = mark;
   output_textf("maximum value set to %d\n", settings.mark);
 }
 void set_squish(const CommandWords& line) {

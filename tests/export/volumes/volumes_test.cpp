@@ -51,7 +51,7 @@ TEST_F(Volumes, PotentialsFillTheirScale) {
 }
 
 TEST_F(Volumes, LongEdgesHaveNoGaps) {
-  type("mrcout -size 110\nmrcout k");
+  type("mrcout -max 128\nmrcout -size 110\nmrcout k");  // 128 as a signed byte is the empty space
   const std::string bytes = read_file("k.mrc");
   ASSERT_EQ(bytes.size(), 1024u + 110 * 110 * 110);
   EXPECT_EQ(bytes.substr(1024 + 110 * (110 * 55 + 55) + 5, 100), std::string(100, 126));
