@@ -13,9 +13,9 @@ namespace {
 HookList<ResetStep> steps;
 std::vector<OptionOverShow> options_over_show;
 
-/// What is measured and written needs no fresh start for a link of the program's own.
+/// What is measured, written and done in four dimensions needs no fresh start for a link of the program's own.
 bool concerns_users_only(ResetStep step) {
-  return step == ResetStep::Crossings || step == ResetStep::Exporters;
+  return step == ResetStep::Crossings || step == ResetStep::Exporters || step == ResetStep::FourD;
 }
 
 }  // namespace
