@@ -6,7 +6,8 @@
 
 namespace vortikal {
 
-Slot<void()> new_link_hook, scene_settled;
+Slot<void()> new_link_hook;
+HookList<int> scene_settled;
 
 namespace {
 

@@ -37,7 +37,7 @@ void tell_borrower(SceneEvent event);
 extern Slot<void()> new_link_hook;
 
 /// After every event, timer and line: who was sent away from a link that is still there may show it again.
-extern Slot<void()> scene_settled;
+extern HookList<int> scene_settled;
 
 /// While it lives, no event ends this borrower; without one, no event ends any.
 class OwnWork {

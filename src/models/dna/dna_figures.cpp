@@ -6,6 +6,7 @@
 
 #include "app/shell/timers.h"
 #include "command/command.h"
+#include "command/trust.h"
 #include "construct/shaping/joining.h"
 #include "core/borrowing.h"
 #include "core/kept.h"
@@ -14,6 +15,7 @@
 #include "core/parameters.h"
 #include "dynamics/relax/relax.h"
 #include "knotio/objects/snapshots.h"
+#include "knotio/objects/undo.h"
 #include "models/dna/dna_loops.h"
 #include "models/dna/dna_panel.h"
 #include "models/dna/dna_view.h"
@@ -31,24 +33,28 @@ struct {
   double cyl_rad = 0, cradius = 0, sradius = 0, hincr = 0;
   int scmode = 0, ccmode = 0;
   bool radii = false;
-  std::array<Colour, 4> colours;  ///< that components 2 to 5 of other links have
 } users_look;
-constexpr int kFirstBridge = 2;
 
 void leave_junction() {
-  undo_checkpoint();  // which keeps the bridges' colours
+  undo_checkpoint();  // which keeps the colours on show
   const WithoutGlasses colours;
   std::tie(par.cyl_rad, par.cradius, par.sradius) =
       std::tie(users_look.cyl_rad, users_look.cradius, users_look.sradius);
   if (!par.auto_colour) par.hincr = users_look.hincr;  // else the next link has its own already
   std::tie(par.scmode, par.ccmode, component_radii) = std::tie(users_look.scmode, users_look.ccmode, users_look.radii);
-  for (int i = 0; i < std::ssize(users_look.colours); ++i) {
-    ComponentRecord& c = link.component[kFirstBridge + i];
-    std::tie(c.red, c.green, c.blue) =
-        std::tie(users_look.colours[i].red, users_look.colours[i].green, users_look.colours[i].blue);
-  }
 }
 constexpr Borrower kJunction{.give_back = leave_junction, .ends_at = kNewLink, .outlasts_undo = true};
+
+/// `undo` has brought the link back, with its colours.
+void show_junction_again() {
+  static int shown = 0;
+  if (!(dna.type & kHollidayJunction) || link_number != undone_link || !layers_with_own_colours()) return;
+  if (std::exchange(shown, link_number) == link_number || scene_borrower()) return;
+  borrow_scene(kJunction);
+  users_look = {par.cyl_rad,       par.cradius,       par.sradius,    par.hincr,
+                users_look.scmode, users_look.ccmode, component_radii};
+  component_radii = true;
+}
 
 /// False after a message.
 bool fetch_loops(int type) {
@@ -124,20 +130,12 @@ void dna_make_holliday_junction() {
   const SilentScope silence;
   {
     const WithoutGlasses colours;
-    users_look = {par.cyl_rad, par.cradius, par.sradius, par.hincr, par.scmode, par.ccmode, component_radii, {}};
-  }
-  for (int i = 0; i < std::ssize(users_look.colours); ++i) {
-    const ComponentRecord& c = link.component[kFirstBridge + i];
-    users_look.colours[i] = {c.red, c.green, c.blue};
+    users_look = {par.cyl_rad, par.cradius, par.sradius, par.hincr, par.scmode, par.ccmode, component_radii};
   }
   par.hincr = 0;
   dna.type |= kHollidayJunction;
   const double radius = drawn_radius(link.component[0], 0);
-  execute_command("colour on");
-  {
-    const WithoutGlasses colours;
-    par.scmode = par.ccmode = kOwnColours;  // also for layers that aren't on show yet
-  }
+  show_own_colours(kOwnOnTubes | kOwnOnCylinders);  // also on layers that aren't on show yet
   execute_commandf("mcyl all %f", radius);
   const std::pair<const ExitPoint&, const ExitPoint&> bridges[] = {
       {dna.t, dna.u}, {dna.v, dna.w}, {dna.u, dna.v}, {dna.t, dna.w}};
@@ -149,8 +147,10 @@ void dna_make_holliday_junction() {
     dna.joined = {first, first + 2, first + 3, first + 5};
   }
   execute_commandf("mcyl 2 5 %f", radius / 2);
-  execute_command("colour 2 3 red");
-  execute_command("colour 4 5 green");
+  for (int k = 2; k < link.component_count; ++k) {  // these colours aren't the user's choice
+    ComponentRecord& bridge = link.component[k];
+    bridge.red = k < 4, bridge.green = k >= 4, bridge.blue = 0;
+  }
 }
 
 }  // namespace
@@ -230,6 +230,10 @@ void dna_panel_action(int action) {
   for (const auto& [known, run] : kActions)
     if (known == action) run();
   ldna_update_title();
+}
+
+void register_dna_figures() {
+  scene_settled.add(0, show_junction_again);
 }
 
 }  // namespace vortikal

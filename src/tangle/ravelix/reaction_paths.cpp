@@ -378,10 +378,10 @@ void register_path_graph_files() {
   construct_something_else = construct_path_graph;
   before_load_hooks.add(0, note_settings_before_file);
   after_load_hooks.add(0, take_file_as_graph);
-  scene_settled = [] {
+  scene_settled.add(0, [] {
     show_graph_again();
     show_tangle_again();
-  };
+  });
   add_reset_hook(ResetStep::Others, [] {
     if (reset_is_users()) path_graph = nullptr;
   });

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <string>
 
+#include "core/borrowing.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "dynamics/measures/shape_measures.h"
@@ -141,7 +142,16 @@ TEST_F(DnaLoops, RecombinationOfDirectSitesMakesTwoCircles) {
   type("load 4.1\ncyl-rad = 0.7");
   dna_panel_action(kShowAcn);
   EXPECT_EQ(parameter("cyl-rad"), 0.7) << "the look of a junction ends with it";
-  type("auto-colour = 0\ncolour 2 blue");
+  type("colour off\nmcyl off");
+  dna_panel_action(kMakeJunction);
+  undo_pending = true;  // as by the press of a button
+  dna_panel_action(kFetchDirect);
+  type("undo");
+  scene_settled.run();
+  EXPECT_EQ(component_colour(2).red, 1) << "a junction looks as before";
+  EXPECT_EQ(component_colour(2).green, 0);
+  EXPECT_TRUE(component_radii);
+  type("load 4.1\nauto-colour = 0\ncolour 2 blue");
   dna_panel_action(kMakeJunction);
   type("load 6.3.2");
   EXPECT_EQ(link.component[2].blue, 1) << "the colours of the bridges end with them";

@@ -93,7 +93,7 @@ TEST_F(RavelixCommand, ATangleThatComesBackKeepsItsTubes) {
     type(next);
     EXPECT_GT(par.cyl_rad, 2 * tube) << next;
     type("undo");
-    scene_settled();  // as after every line that a user types
+    scene_settled.run();  // as after every line that a user types
     EXPECT_EQ(par.cyl_rad, tube) << next;
   }
 }
