@@ -158,16 +158,12 @@ void undo_one_step() {
   const bool only_edited = found->second.of_link == link_number;
   link.component_count ? void(snapshots.insert_or_assign("redo", present)) : snapshot_delete("redo");
   const Kept leaving(new_link_hook, only_edited ? Slot<void()>() : new_link_hook);
-  const std::pair colour_modes(par.scmode, par.ccmode);
-  const std::pair twists(found->second.twist, found->second.itw);
+  const std::tuple settings(par.scmode, par.ccmode, par.twist, par.itw);
   std::optional<OwnWork> stays;
   if (const Borrower* borrower = scene_borrower(); only_edited && borrower && borrower->outlasts_undo)
     stays.emplace(borrower);
   snapshot_restore(step_name(step));
-  if (only_edited)
-    std::tie(par.scmode, par.ccmode) = colour_modes;  // a choice of colours is no edit
-  else
-    std::tie(par.twist, par.itw) = twists;
+  if (only_edited) std::tie(par.scmode, par.ccmode, par.twist, par.itw) = settings;  // a choice of colours is no edit
   undone_link = link_number;
 }
 
@@ -208,7 +204,8 @@ bool snapshot_restore(std::string_view name, bool merge) {
   } else {
     if (!knot_to_scene(*snapshot.knot)) return false;
     add_belongings(snapshot.belongings, 0);
-    if (name == "redo") undone_link = link_number, par.twist = snapshot.twist, par.itw = snapshot.itw;
+    par.twist = snapshot.twist, par.itw = snapshot.itw;
+    if (name == "redo") undone_link = link_number;
   }
   spread_component_hues();
   return true;

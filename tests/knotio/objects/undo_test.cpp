@@ -95,9 +95,11 @@ TEST_F(Undo, TubesCloseAsBeforeAnotherLinkWasLoaded) {
   type("load 6.3.2\ntwfix\nundo");
   EXPECT_EQ(par.twist, twist);
   EXPECT_EQ(par.itw, 0);
-  type("load -redo");
+  type("save |a\nload -redo");
   EXPECT_NE(par.twist, twist);
   EXPECT_EQ(par.itw, 1);
+  type("load |a");
+  EXPECT_EQ(par.twist, twist);
 }
 
 TEST_F(Undo, AnUnnamedLinkComesBackUnnamed) {
