@@ -295,7 +295,8 @@ bool clk_show_engine() {
   } else {
     const Knot knot = engine_knot(same_link ? knot_from_scene() : last_shown, std::move(chains), same_link);
     same_link ? edited_knot_to_scene(knot) : knot_to_scene(knot);
-    if (par.auto_colour && !std::ranges::all_of(knot.filaments, &Filament::coloured)) spread_component_hues();
+    if (par.auto_colour && !(same_link && std::ranges::all_of(knot.filaments, &Filament::coloured)))
+      spread_component_hues();  // they may have been spread over another link
   }
   note_sites(before);
   return true;

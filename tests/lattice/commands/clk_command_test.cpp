@@ -249,6 +249,7 @@ TEST_F(ClkCommand, StepsLeaveTheLinkWhatItHas) {
     EXPECT_TRUE(component[2].hidden() && !component[0].hidden()) << lines;
     EXPECT_EQ(component[1].radius, 0.4) << lines;
     EXPECT_EQ(component[1].red + component[1].green + component[1].blue, 3) << lines;
+    EXPECT_EQ(par.hincr, 120) << lines;  // hues of three components
     EXPECT_EQ(std::ssize(main_engine->components), link.component_count);
   }
 }
