@@ -132,8 +132,28 @@ void scenery_reset() {
   reset_crossing_sphere();
 }
 
+namespace {
+
+struct SceneryState {
+  std::vector<SceneryObject> objects = scenery_objects;
+  ScenerySettings settings = scenery;
+  decltype(point_in_obstacle) obstacles = point_in_obstacle;
+};
+/// The pictures of the knots in a graph go with it, but where the user had nothing, what he has added since stays.
+void put_back_scenery(const std::any& old, const std::any& present) {
+  const auto& users = std::any_cast<const SceneryState&>(old);
+  const std::size_t shown = std::any_cast<const SceneryState&>(present).objects.size();
+  if (users.objects.empty() && scenery_objects.size() != shown) return;
+  scenery_objects = users.objects;
+  scenery = users.settings;
+  point_in_obstacle = users.obstacles;
+}
+
+}  // namespace
+
 void register_scenery() {
   add_reset_hook(ResetStep::Others, scenery_reset);
+  add_option_over_show({[] { return std::any(SceneryState()); }, put_back_scenery});
   on_relax_step(RelaxStep::SceneryDynamics, scenery_dynamics_step);
   scenery_shift_with_knot = shift_with_knot;
 }
