@@ -194,7 +194,7 @@ void alternate_command(const CommandWords& line) {
   knot_moved();
   if (par.verbose > 1) output_textf("sequence length is %d\n", int(word.size()));
   choose_heights(passages, word);
-  link_file_name.clear();  // it may be another knot
+  forget_knot_type();
 
   // A cylinder is lifted as a whole, unless there are other passages beside this one: then a piece of its own is.
   std::vector<int> count(link.bead_count, 0), new_beads(link.bead_count, 0);

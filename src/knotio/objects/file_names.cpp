@@ -20,6 +20,11 @@ bool snapshot_names = true;
 
 }  // namespace
 
+void forget_knot_type() {
+  link_file_name.clear();
+  if (link.name.find_first_not_of("0123456789.*") == link.name.npos) link.name.clear();
+}
+
 std::string knot_or_link_word() {
   return link.component_count == 0 ? "" : link.component_count == 1 ? "knot" : "link";
 }

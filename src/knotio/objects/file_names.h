@@ -23,6 +23,8 @@ void remember_saved_name(const std::string& name);
 extern std::string last_loaded_name;
 /// Where the link came from; empty when it was made in another way.
 extern std::string link_file_name;
+/// After an edit that may have made another knot: "7.4" isn't its name any longer, while the user's own one stays.
+void forget_knot_type();
 
 /// Names that begin with '-', '\', '|' or a single '.' mean copies in memory, unless `load internal 0` said no. Takes
 /// that letter off. "./" begins a path.

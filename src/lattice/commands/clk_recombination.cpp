@@ -18,6 +18,7 @@
 #include "core/output.h"
 #include "core/program.h"
 #include "core/strings.h"
+#include "knotio/objects/file_names.h"
 #include "lattice/commands/clk_options.h"
 #include "lattice/commands/settings.h"
 #include "lattice/commands/shown_knot.h"
@@ -86,6 +87,12 @@ void place_markers(const char* sphere, const std::vector<Vector3>& places) {
     if (scenery_load_object_at(sphere, place)) marks.spheres[scenery_objects.back().id] = place;
 }
 
+void show_engine(bool other_type) {
+  if (!clk_show_engine()) return;
+  if (other_type) forget_knot_type();
+  centre_if_wanted();
+}
+
 /// What clasps and parallel sites have in common.
 struct PassageSites {
   std::vector<EdgePair> (*find)(const CubicLatticeKnot&);
@@ -105,7 +112,7 @@ void passage_command(PassageSites& kind, const CommandWords& line) {
     if (!kind.pass(*main_engine)) return print_verbose("no strand can pass\n");
     midi_note(kPassageNote, kLoud);
     print_verbose("a strand has passed\n");
-    if (clk_show_engine()) centre_if_wanted();
+    show_engine(true);
     return;
   }
   const std::vector<EdgePair> sites = kind.find(*main_engine);
@@ -299,7 +306,7 @@ void clk_recombo(const CommandWords& line) {
     refill_after_edits();
     const std::size_t sites = recombo_random();
     if (par.verbose) output_textf("number of sites is: %zu\n", sites);
-    if (main_engine && clk_show_engine()) centre_if_wanted();
+    if (main_engine) show_engine(sites > 0);
     return;
   }
   if (lists && site_at(kOrigin) != IntVector3{}) engine_follows_centring();  // the list tells the places of the view

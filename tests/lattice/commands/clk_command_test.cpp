@@ -192,6 +192,8 @@ TEST_F(ClkCommand, RecombinedComponentsLeaveTheOthersTheirNames) {
   type("load rings.txt\nname 2 far\nclk load\nclk recombo");
   EXPECT_EQ(type("name"), "knot is not named\n1: far\n");
   EXPECT_EQ(type("undo\nname"), "knot is not named\n2: far\n");
+  type("load mscl/4.1\nclk load\nclk runtolength 80\nclk recombo");
+  EXPECT_EQ(link.name, "") << "it isn't 4.1 any longer";
 }
 
 TEST_F(ClkCommand, AKnotStaysInItsSlabAtTheSideOfTheLattice) {
