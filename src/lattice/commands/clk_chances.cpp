@@ -167,14 +167,17 @@ void set_frozen(const CommandWords& line, bool freeze) {
 }
 void clk_efreeze(const CommandWords& line) {
   if (nuthin_loaded()) return;
-  IntVector3 site = site_at(line.vector(1));
+  Vector3 place = line.vector(1);
+  IntVector3 site = site_at(place);
   if (line.count() == 1) {
     const int bead = line.integer(1);
     if (!valid_bead(bead)) return report_messagef("!hilarious choice of `%d' for bead number, ignoring", bead);
     site = site_of_bead(bead);
+    place = link.position[bead];
   }
   const int e = clk_get_edge(*main_engine, site);
-  if (e < 0) return report_messagef("!no edge found starting at (%d, %d, %d)", site.x, site.y, site.z);
+  const IntVector3 shown = ivec_from_vec(place);
+  if (e < 0) return report_messagef("!no edge found starting at (%d, %d, %d)", shown.x, shown.y, shown.z);
   freezeEdge(*main_engine, e);
 }
 /// The half of the knot on the negative x side.

@@ -350,15 +350,17 @@ LatticeFrame lattice_frame() {
     }
     if (c.closed && first != last) add_way(last, first);
   }
-  if (std::ranges::count(length, 0.0) > 1) return {};
+  const auto missing = std::ranges::count(length, 0.0);
+  if (missing == 3) return {};
   for (int i = 0; i < 3; ++i)
     if (length[i] > 0) axis[i] = axis[i] / length[i];
-  for (int i = 0; i < 3; ++i)
+  for (int i = 0; i < 3 && missing == 1; ++i)
     if (length[i] == 0) {  // a flat knot
       const Vector3 &a = axis[(i + 1) % 3], &b = axis[(i + 2) % 3];
       axis[i] = vec_length(a) * vec_unit(vec_cross(a, b));
     }
-  LatticeFrame frame{kOrigin, axis[0], axis[1], axis[2]};
+  LatticeFrame frame;  // a straight arc tells only where the lattice lies
+  if (missing < 2) frame = {kOrigin, axis[0], axis[1], axis[2]};
   frame.origin = (places - frame(sites)) / count;
   return frame;
 }

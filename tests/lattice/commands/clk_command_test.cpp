@@ -46,6 +46,8 @@ TEST_F(ClkCommand, Answers) {
             "coordinate values\n"},
            {"line from 0 0 0 to 6 0 0 beads 7\nclk load\nclk nsticks\nclk distance 0 0 0 5 0 0\nclk moves",
             "beads from 7 to 7\n1\n5\n0 0 16 16\n"},
+           {"line from 0 0 0 to 5 0 0 edges 5\nclk centre on\nclk load\nclk distance 2 0 0 -2 0 0\nclk efreeze 9 0 0",
+            "beads from 6 to 6\nauto-centering is on\n4\n*** no edge found starting at (9, 0, 0)\n"},
            {"line from 0 0 0 to 2 0 0 beads 3\naddbead 2 1 0\naddbead 2 2 0\nclk load\nclk news canon",
             "beads from 3 to 3\nDDEE\n"},
            {"clk news NESW\nclk news NSNS\nclk nsticks",
