@@ -213,6 +213,7 @@ void bptriad_set(const CommandWords& line) {
 /// What `dna txt` shows. Nothing before it is typed, and once its texts have been deleted.
 std::optional<std::string> shown_letters;
 constexpr std::string_view kTextGroup = "779";  // of bp-txt.vxc
+constexpr std::size_t kMostShown = 155;         // in a line
 std::string letters_of_link() {
   std::string letters;
   for (int k = 0; k < link.component_count; ++k) letters += letters_of(k) + ";";
@@ -224,13 +225,15 @@ void show_letters() {
   if (!has_letters()) return txt_delete_group(kTextGroup);
   read_own_script("bp-txt.vxc");
   for (int k = 0; k < link.component_count; ++k)
-    if (const std::string letters = letters_of(k); !letters.empty() && letters.size() < 156)
+    if (const std::string letters = letters_of(k); !letters.empty() && letters.size() <= kMostShown)
       execute_commandf("txt 10 a \"%d: %s\"", k, letters.c_str());
   execute_command("txt pop");
 }
 void bptriad_txt() {
   if (!has_letters()) return report_message("!no component has letters");
   show_letters();
+  for (int k = 0; k < link.component_count; ++k)
+    if (letters_of(k).size() > kMostShown) report_messagef("component %d has too many letters to show", k);
 }
 
 /// The texts tell the letters of the present link, also of one that `undo` brings back. Those that the user has deleted

@@ -41,6 +41,7 @@ void dnal_section_write(ByteWriter& out) {
   if (!dna.solved) return;
   ByteWriter payload;
   if (dna_save_level == 1 || dna_save_level == 2) {
+    dna_measure_unless_known();
     const DnaLoopResults& results = dna.results_of(dna.type);
     for (const double x : {results.acn, results.writhe, results.length[0], results.length[1], utility_sphere.radius})
       payload.write_float_be(float(x));
@@ -233,6 +234,7 @@ bool load_pair(int type, const std::string& file) {
     ldna_update_title();
     take_points_from_loops(type);
   }
+  dna_measure_unless_known();
   snapshot_store(type == kInverseLoops ? "inv" : "dir");
   return true;
 }

@@ -7,6 +7,7 @@
 #include "construct/links/lines.h"
 #include "core/belongings.h"
 #include "core/geometry.h"
+#include "core/kept.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
@@ -385,6 +386,14 @@ bool make_loop(int type, bool search) {
   return true;
 }
 
+void dna_measure_unless_known() {
+  if ((dna.type != kInverseLoops && dna.type != kDirectLoops) || link.component_count != 2) return;
+  DnaLoopResults& results = dna.results_of(dna.type);
+  if (results.length[0] > 0) return;
+  const Kept<UtilitySphere> users_sphere(utility_sphere);
+  if (const std::optional<DnaPose> pose = dna_pose_of_moved_loops(dna.type)) utility_sphere = pose->sphere;
+  measure(dna.type, results);
+}
 void dna_begin_solution() {
   undo_checkpoint();
   dna.solution.reset();

@@ -123,6 +123,8 @@ std::optional<DnaPose> dna_pose_on_show();
 bool make_loop(int type, bool search);
 /// Whether the settings allow any loops; false after a message. Saves a search from telling it at every trial.
 bool dna_can_search();
+/// Files may hold loops without their measurements.
+void dna_measure_unless_known();
 /// Before and after the snapshots `inv` and `dir` become other loops.
 void dna_begin_solution();
 void dna_keep_solution();

@@ -270,6 +270,9 @@ TEST_F(DnaLoops, SolutionsAreSavedAndLoaded) {
     };
     EXPECT_NEAR(value(again), value(first), 1e-3) << number;
   }
+  type("ldna svlevel 0\nldna write bare\nsphere 3\nldna read bare");
+  EXPECT_NEAR(dna.direct.acn, before.direct.acn, 1e-4) << "measured when the file doesn't tell it";
+  EXPECT_NEAR(dna.direct.length[0], 7.2, 0.02);
 }
 
 TEST_F(DnaLoops, ArcsHaveTheLengthThatIsWanted) {
