@@ -198,8 +198,10 @@ ComponentSettings::~ComponentSettings() {
 }
 
 void for_each_shown_bead(const std::function<void(int bead, int component)>& use) {
-  for (int k = 0; k < link.component_count; ++k)
-    for (int b = link.component[k].first; b <= link.component[k].last && !link.component[k].hidden(); ++b) use(b, k);
+  for (int k = 0; k < link.component_count; ++k) {
+    if (link.component[k].hidden() && !par.HVA) continue;  // a graph has no components that could be hidden
+    for (int b = link.component[k].first; b <= link.component[k].last; ++b) use(b, k);
+  }
 }
 void for_each_shown_cylinder(const std::function<void(int bead, int next, int component)>& use) {
   if (par.HVA) {

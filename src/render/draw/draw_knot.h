@@ -20,7 +20,7 @@ void draw_knot();
 void draw_knot_by_letters(void (*draw_component)(int k));
 /// Whether those layers show a component now.
 bool layers_show(const ComponentRecord& component);
-/// The beads and the cylinders of the components that are shown. In graph mode its edges take the cylinders' place.
+/// The beads and the cylinders of the components that are shown. In graph mode these are all beads and its edges.
 void for_each_shown_bead(const std::function<void(int bead, int component)>& use);
 void for_each_shown_cylinder(const std::function<void(int bead, int next, int component)>& use);
 /// Makes a material current as a `ColourMode` asks: as it is, or with the component's colour in it.
