@@ -1,6 +1,10 @@
 #include "construct/shaping/duplicate.h"
 
+#include <numeric>
+#include <vector>
+
 #include "command/arguments.h"
+#include "core/belongings.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/strings.h"
@@ -19,6 +23,11 @@ void duplicate_component(int component) {
   const ComponentRecord place = copy;
   copy = link.component[component];
   copy.first = place.first, copy.last = place.last;
+
+  std::vector<int> made_from(std::size_t(link.bead_count));
+  std::iota(made_from.begin(), made_from.end(), 0);
+  std::iota(made_from.end() - n, made_from.end(), first);
+  beads_renumbered(link.bead_count - n, made_from);
 }
 
 /// A number is taken as it is, and refused when its turn comes.

@@ -399,11 +399,19 @@ void bptriad_reset() {
   shown_letters.reset();
 }
 
-/// A bead that is put between others looks like one of them, but no base is made up.
+/// A bead that is put between others looks like one of them, but no base is made up. The copy of a whole component has
+/// its bases, too.
 void bases_follow(int old_bead_count, const NewBeadNumber& number) {
   bead_values<triads>().follow(old_bead_count, number);
-  for (int b = 0; b < std::ssize(triads); ++b)
-    if (number.self_or_heir(number.origins[b]) != b) triads[b].base = -1;
+  const auto is_copy = [&number](int b) { return number.self_or_heir(number.origins[b]) != b; };
+  for (int k = 0; k < link.component_count && !triads.empty(); ++k) {
+    const ComponentRecord& c = link.component[k];
+    bool whole = true;
+    for (int b = c.first; b <= c.last; ++b)
+      whole = whole && is_copy(b) && number.origins[b] == number.origins[c.first] + b - c.first;
+    for (int b = c.first; b <= std::min(c.last, int(triads.size()) - 1); ++b)
+      if (!whole && is_copy(b)) triads[b].base = -1;
+  }
   shown_letters_follow();  // a component that was only reversed or shifted is no new link
 }
 

@@ -23,6 +23,7 @@
 #include "knotio/objects/snapshots.h"
 #include "models/dna/base_shapes.h"
 #include "models/dna/dna_loops.h"
+#include "models/dna/dna_panel.h"
 #include "models/dna/dna_search.h"
 #include "panel/editing/select_overlay.h"
 #include "platform/gl_objects.h"
@@ -178,6 +179,7 @@ void ldna_draw() {
 void set_dna_draw_mask(int mask) {
   dna_look.mask = mask;
   mask_waits = restoring_preferences();
+  if (mask_waits && dna_page_is_open()) return take_up_dna_mask();  // the panel has opened where it was left
   if (mask_waits) return;
   knot_drawing_mode = mask & kDrawArcs ? DrawLayers(kTubeLayer) : 0;
   ldna_update_title();

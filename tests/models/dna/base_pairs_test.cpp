@@ -68,6 +68,8 @@ TEST_F(BasePairs, AreSavedWithTheirComponents) {
   damaged[file.find(letters) + 9] = '"';
   write_file("damaged.k", damaged);
   EXPECT_EQ(type("load damaged.k").substr(0, 3), "***");
+  type("load pairs.k\nduplicate 1\ndelete 1\nsave copy.k");
+  EXPECT_NE(read_file("copy.k").find(letters), std::string::npos) << "the copy of a component has its letters, too";
   // A component that has grown since has no letters that fit.
   type("load pairs.k\nsplit 0.4");
   type("save other.k");
