@@ -27,6 +27,7 @@
 #include "lattice/engine/recombination.h"
 #include "lattice/engine/sites.h"
 #include "render/draw/draw_knot.h"
+#include "render/specials/special_items.h"
 
 namespace vortikal {
 
@@ -62,7 +63,9 @@ void refill_after_edits() {
 }
 
 void centre_if_wanted() {
-  if (lattice.auto_centre) centre_link();
+  if (!lattice.auto_centre) return;
+  if (special_modes & kSpecialLatticeSites) engine_follows_centring();  // else the shown sites would drift out of view
+  centre_link();
 }
 void jitter_if_wanted() {
   if (lattice.jitter <= 0) return;

@@ -256,7 +256,9 @@ void shown_sites_follow_undo() {
   if (beads.empty()) return;
   static std::pair tried(0, 0);
   const std::pair now(beads[0].knot, knot_in_engine);
-  if (std::exchange(tried, now) != now) engine_follows_undo();
+  if (std::exchange(tried, now) == now || now.first == now.second) return;
+  engine_follows_undo();
+  engine_follows_centring();
 }
 
 void engine_follows_centring() {

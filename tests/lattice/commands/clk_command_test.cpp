@@ -176,6 +176,9 @@ TEST_F(ClkCommand, ObstaclesStandWhereTheCentredKnotIsSeen) {
   const LatticeBox extent = clk_get_extent(*main_engine);
   EXPECT_GE(extent.low.x, -2);
   EXPECT_LE(extent.high.x, 2);
+  // Nor do the sites that are shown round it drift away.
+  type("clk init\nclk news NESW\ntranslate 20 0 0\nclk load\nclk centre on\nspecial +bfacf\nclk step 10");
+  EXPECT_LT(clk_get_extent(*main_engine).high.x, 10);
 }
 
 TEST_F(ClkCommand, AutoCentringHoldsForEveryCommandThatShowsTheKnot) {
