@@ -75,6 +75,11 @@ void marks_follow_link() {
       text.position = frame(mark->second);
 }
 
+/// For what tells places. Marks do it too, since a later change of the places would end them.
+void use_places_of_view() {
+  if (site_at(kOrigin) != IntVector3{}) engine_follows_centring();
+}
+
 /// Spheres at these places of the lattice, in place of the earlier ones.
 void place_markers(const char* sphere, const std::vector<Vector3>& places) {
   remove_marks();
@@ -115,8 +120,10 @@ void passage_command(PassageSites& kind, const CommandWords& line) {
     show_engine(true);
     return;
   }
+  const bool marks_sites = match_abbrev(word, "mark");
+  if (marks_sites) use_places_of_view();
   const std::vector<EdgePair> sites = kind.find(*main_engine);
-  if (match_abbrev(word, "mark")) {
+  if (marks_sites) {
     if (kind.lists_edges)
       for (const EdgePair& site : sites) output_textf("%d\n", site.first);
     std::vector<Vector3> places(sites.size());
@@ -309,10 +316,11 @@ void clk_recombo(const CommandWords& line) {
     if (main_engine) show_engine(sites > 0);
     return;
   }
-  if (lists && site_at(kOrigin) != IntVector3{}) engine_follows_centring();  // the list tells the places of the view
+  if (lists || shows) use_places_of_view();
   const std::vector<EdgePair> sites = recombo_scan_sites(*main_engine);
   if (shows) return show_sites(sites, line.count() > 1);
   if (orients) return recombo_orient(sites);
+  if (sites.empty()) print_verbose("can't find a suitable site\n");
   std::ranges::for_each(sites, recombo_list);
 }
 
