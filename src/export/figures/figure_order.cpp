@@ -1,6 +1,7 @@
 #include "export/figures/figure_order.h"
 
 #include <algorithm>
+#include <cmath>
 #include <iterator>
 #include <map>
 #include <set>
@@ -77,6 +78,7 @@ psoutFragment cut_fragment(psoutFragment& f, bool strokes) {
 struct StrokeCrossing {
   int upper, lower;  ///< by number
   Vector3 at;        ///< on the page
+  double reach;      ///< how far around it the strokes overlap, in their widths
 };
 
 Vector3 flat(const Vector3& p) {
@@ -104,8 +106,10 @@ void add_crossings(std::vector<StrokeCrossing>& crossings, const CurvedStroke& f
       if (!(s >= 0 && s <= 1 && t >= 0 && t <= 1)) continue;
       const double above = bezier_point(f.corner, (i + s) / 4).z - bezier_point(g.corner, (j + t) / 4).z;
       const Vector3 at = flat(a[i] + s * u);
-      if (above > least) crossings.push_back({first.number, second.number, at});
-      if (above < -least) crossings.push_back({second.number, first.number, at});
+      const double angle = std::asin(std::min(std::fabs(area) / std::hypot(u.x, u.y) / std::hypot(v.x, v.y), 1.0));
+      const double reach = std::clamp(0.5 / std::sin(angle / 2), 1.0, 1.5);
+      if (above > least) crossings.push_back({first.number, second.number, at, reach});
+      if (above < -least) crossings.push_back({second.number, first.number, at, reach});
     }
 }
 
@@ -176,7 +180,7 @@ void tell_crossings(DepthOrder& order, const std::vector<psoutFragment>& fragmen
   for (const StrokeCrossing& c : crossings) {
     end_if_interrupted();
     const psoutFragment &upper = fragments[c.upper], &lower = fragments[c.lower];
-    const double reach = 1.5 * std::max(string_widths(upper.component).thick, string_widths(lower.component).thick);
+    const double reach = c.reach * std::max(string_widths(upper.component).thick, string_widths(lower.component).thick);
     const auto over = pieces_near(fragments, pieces_of, c.upper, c.at, reach);
     const auto under = pieces_near(fragments, pieces_of, c.lower, c.at, reach);
     for (const auto& [p, p_distance] : over)
