@@ -222,7 +222,10 @@ void ldna_update_title() {
 
 void register_dna_view() {
   on_draw(DrawStep::AfterScene, ldna_draw);
-  add_reset_hook(ResetStep::Models, [] { dna_look.mask = kDrawArcs; });
+  add_reset_hook(ResetStep::Models, [] {
+    dna_look.mask = kDrawArcs;
+    run_with_own_rights(ldna_update_title);  // else it would take away the user's next text in its place
+  });
   knot_changed_hooks.add(KnotChangedStep::Motion, title_follows_link);
   register_interface_preference(
       {"ldna", [](const CommandWords& line) { set_dna_draw_mask(line.integer(2)); }, ldna_write_guipref});
