@@ -134,6 +134,9 @@ std::string utf8_text(std::string_view latin1) {
 void set_text_font(int font) {
   current_font = font;
 }
+int text_font() {
+  return current_font;
+}
 bool bitmap_text_off() {
   return current_font == kNoText;
 }

@@ -10,6 +10,7 @@
 
 #include "app/shell/display.h"
 #include "app/shell/preferences.h"
+#include "app/shell/text_switch.h"
 #include "app/shell/windows.h"
 #include "command/command.h"
 #include "command/reset.h"
@@ -124,6 +125,8 @@ void ldna_write_guipref(std::string& lines) {
 
 bool mask_waits = false;
 std::optional<int> titled_type;  ///< nothing while there is no title
+constexpr int kTitleFont = 4;
+int users_font = 0;  ///< before there was a title
 
 /// The title goes with the loops, also when they are undone.
 void title_follows_link() {
@@ -205,10 +208,13 @@ void dna_set_intangle_window() {
 
 void ldna_update_title() {
   if (mask_waits || !(dna_look.mask & kDrawText)) {
-    if (titled_type) execute_command("nstring 30 30 \"\"");
+    if (!titled_type) return;
+    execute_command("nstring 30 30 \"\"");
+    if (text_font() == kTitleFont) set_text_font(users_font);
     titled_type.reset();
     return;
   }
+  if (!titled_type) users_font = text_font();
   titled_type = dna.type;
   const int type = dna.type & kPairMask, figure = dna.type & kFigureMask;
   std::string title = type == kInverseLoops ? "Inverse " : type == kDirectLoops ? "Direct " : "No solution";
@@ -216,7 +222,7 @@ void ldna_update_title() {
            : figure == kPostRecombination ? "(Post)"
            : figure == kPreRecombination  ? "(Pre)"
                                           : "";
-  execute_command("font 4");
+  set_text_font(kTitleFont);
   execute_commandf("nstring 30 30 \"%s\"", title.c_str());
 }
 

@@ -55,6 +55,11 @@ TEST(DnaWindow, BasePairsAndLoopsAreShown) {
   const Picture inverse = screen.picture();
   screen.type("load pairD.k");
   EXPECT_GT(different_pixels(inverse, screen.picture()), 20) << "the title tells the type of these loops";
+
+  screen.type("ldna draw 1\nshow rog");
+  const Picture read_out = screen.picture();
+  screen.type("ldna draw 257\nldna draw 1");
+  EXPECT_EQ(different_pixels(read_out, screen.picture()), 0) << "in its own font again";
 }
 
 }  // namespace
