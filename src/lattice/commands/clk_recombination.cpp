@@ -18,7 +18,6 @@
 #include "core/output.h"
 #include "core/program.h"
 #include "core/strings.h"
-#include "knotio/objects/file_names.h"
 #include "lattice/commands/clk_options.h"
 #include "lattice/commands/settings.h"
 #include "lattice/commands/shown_knot.h"
@@ -92,12 +91,6 @@ void place_markers(const char* sphere, const std::vector<Vector3>& places) {
     if (scenery_load_object_at(sphere, place)) marks.spheres[scenery_objects.back().id] = place;
 }
 
-void show_engine(bool other_type) {
-  if (!clk_show_engine()) return;
-  if (other_type) forget_knot_type();
-  centre_if_wanted();
-}
-
 /// What clasps and parallel sites have in common.
 struct PassageSites {
   std::vector<EdgePair> (*find)(const CubicLatticeKnot&);
@@ -115,9 +108,10 @@ void passage_command(PassageSites& kind, const CommandWords& line) {
   refill_after_edits();
   if (match_abbrev(word, "strpass")) {
     if (!kind.pass(*main_engine)) return print_verbose("no strand can pass\n");
+    main_engine->other_type = true;
     midi_note(kPassageNote, kLoud);
     print_verbose("a strand has passed\n");
-    show_engine(true);
+    if (clk_show_engine()) centre_if_wanted();
     return;
   }
   const bool marks_sites = match_abbrev(word, "mark");
@@ -280,6 +274,7 @@ std::size_t recombo_random() {
   const int k1 = main_engine->edges[e1].component, k2 = main_engine->edges[e2].component;
   const std::size_t components = main_engine->components.size();
   const Recombined result = perform_recombination(*main_engine, e1, e2);
+  main_engine->other_type |= result.done;
   if (!result.failure.empty()) {
     abandon_engine(result.failure);
   } else if (result.done && k1 != k2) {
@@ -313,7 +308,7 @@ void clk_recombo(const CommandWords& line) {
     refill_after_edits();
     const std::size_t sites = recombo_random();
     if (par.verbose) output_textf("number of sites is: %zu\n", sites);
-    if (main_engine) show_engine(sites > 0);
+    if (main_engine && clk_show_engine()) centre_if_wanted();
     return;
   }
   if (lists || shows) use_places_of_view();

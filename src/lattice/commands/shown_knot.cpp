@@ -301,6 +301,10 @@ bool clk_show_engine() {
       spread_component_hues();  // they may have been spread over another link
   }
   note_sites(before);
+  if (std::exchange(main_engine->other_type, false)) {
+    forget_knot_type();
+    last_shown.name = link.name, last_shown.file = link_file_name;
+  }
   return true;
 }
 

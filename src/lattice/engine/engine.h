@@ -65,6 +65,7 @@ struct CubicLatticeKnot {
   int edges_in_use = 0, frozen_count = 0;
   bool recentres = true;  ///< a knot that reaches the wall moves back to the middle
   bool energy_filtering = false;
+  bool other_type = false;  ///< a move may have made another knot since it was shown
   std::vector<std::uint8_t> occupancy;
   std::vector<std::uint8_t> projected_bonds;  ///< empty unless moves respect the projection; see init_plattice
   std::vector<LatticeComponent> components;

@@ -80,6 +80,7 @@ bool perform_move_pivot(CubicLatticeKnot& engine) {
       edge.direction = symmetry(edge.direction);
       place += kUnit[edge.direction];
     }
+    engine.other_type = true;
   }
   mark(1);
   if (free && engine.pivots++ % 10 == 0 && engine.recentres) recentre_knot_in_lattice(engine);
