@@ -146,8 +146,7 @@ struct GraphSettings {
   TxtDefaults text_settings = txt_defaults;
   OptionsOverShow others = {};
 
-  /// From these, which were in force. What the user has changed since stays, but for what makes a
-  /// graph.
+  /// From these, which were in force. What the user has changed since stays, but for what makes a graph.
   void put_back(const GraphSettings& present) const {
     param_give_back(values, present.values);
     others.put_back(present.others);
@@ -212,6 +211,7 @@ void show_graph_again() {
   const std::shared_ptr<const PathGraph> graph = path_graph;
   const GraphSettings users = present_settings();
   component_radii = component_resolution = texture_on = false;
+  special_modes = 0;
   {
     const WithoutGlasses colours;
     graph->settings.put_back(graph->before);
