@@ -95,7 +95,7 @@ void forget_step(int number) {
 }
 
 /// Whether an edit between the two has changed nothing. A link that was replaced by its like has lost names, bases and
-/// all that belonged to it.
+/// all that belonged to it, while one that stays only loses what concerns the view, such as its zoom.
 bool same_link(const Snapshot& a, const Snapshot& b) {
   const auto same = [](const Filament& f, const Filament& g) {
     return f.points == g.points && f.closed == g.closed && f.hidden() == g.hidden() && f.twist == g.twist &&
@@ -104,7 +104,7 @@ bool same_link(const Snapshot& a, const Snapshot& b) {
   const auto kept = [](const std::any& old, const std::any& now) { return now.has_value() || !old.has_value(); };
   return a.glued == b.glued && a.edits == b.edits && a.knot->name == b.knot->name && a.knot->meta == b.knot->meta &&
          std::ranges::equal(a.knot->filaments, b.knot->filaments, same) &&
-         std::ranges::equal(a.belongings, b.belongings, kept);
+         (a.of_link == b.of_link || std::ranges::equal(a.belongings, b.belongings, kept));
 }
 
 void add_undo_step(Snapshot snapshot) {
