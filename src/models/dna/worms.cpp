@@ -289,6 +289,20 @@ void add_worms(const std::any& copy, int first_bead) {
   }
   embedded = worms;
 }
+/// Copies of whole components.
+std::vector<Worm> duplicates(const std::vector<Worm>& list, const NewBeadNumber& number) {
+  std::vector<Worm> found;
+  for (const Worm& worm : list)
+    for (int k = 0; k < link.component_count; ++k) {
+      const ComponentRecord& c = link.component[k];
+      bool copied = c.beads() == worm.beads() && number(worm.first_bead) != c.first;
+      for (int i = 0; copied && i < c.beads(); ++i) copied = number.origins[c.first + i] == worm.first_bead + i;
+      if (!copied) continue;
+      found.push_back(worm);
+      found.back().first_bead = c.first;
+    }
+  return found;
+}
 /// A worm whose beads don't follow each other any more is a component like others.
 void worms_follow(int, const NewBeadNumber& number) {
   const auto follows = [&](Worm& worm) {
@@ -298,7 +312,9 @@ void worms_follow(int, const NewBeadNumber& number) {
     return true;
   };
   for (std::vector<Worm>* const list : {&worms, &embedded}) {
+    const std::vector<Worm> copies = duplicates(*list, number);
     std::erase_if(*list, [&](Worm& worm) { return !follows(worm); });
+    list->insert(list->end(), copies.begin(), copies.end());
     std::ranges::sort(*list, {}, &Worm::first_bead);  // in the order of their components, as files have them
   }
 }
