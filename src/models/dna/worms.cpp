@@ -306,9 +306,11 @@ std::vector<Worm> duplicates(const std::vector<Worm>& list, const NewBeadNumber&
 /// A worm whose beads don't follow each other any more is a component like others.
 void worms_follow(int, const NewBeadNumber& number) {
   const auto follows = [&](Worm& worm) {
-    const int old = std::exchange(worm.first_bead, number(worm.first_bead));
+    const int first = worm.first_bead, last = first + int(worm.beads()) - 1;
+    const bool reversed = number(last) < number(first);  // its angles follow like those of any new shape
+    worm.first_bead = number(reversed ? last : first);
     for (int i = 0; i < worm.beads(); ++i)
-      if (worm.first_bead < 0 || number(old + i) != worm.first_bead + i) return false;
+      if (worm.first_bead < 0 || number(reversed ? last - i : first + i) != worm.first_bead + i) return false;
     return true;
   };
   for (std::vector<Worm>* const list : {&worms, &embedded}) {

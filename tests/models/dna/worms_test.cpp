@@ -96,6 +96,8 @@ TEST_F(Worms, AreSavedWithTheLink) {
   EXPECT_NE(type("worm set 13").find("phi = 90"), std::string::npos) << "added worms are worms, too";
   type("duplicate 1\nworm set 25 0 80 0");
   EXPECT_NE(type("worm set 25").find("phi = 80"), std::string::npos) << "as are duplicates";
+  type("revbeads 0\nworm set 2 0 70 0");
+  EXPECT_NE(type("worm set 2").find("phi = 70"), std::string::npos) << "and worms from the other end";
   type("swap 0 1\nsave swapped");
   EXPECT_NE(read_file("swapped").find("WORM"), std::string::npos) << "worms keep to the order of their components";
   type("load 3.1\nsave trefoil\nload worms\nload combine trefoil\nswap reverse\nsave last");
