@@ -145,8 +145,46 @@ Worm reshaped(const Worm& old, const Vector3* beads) {
   }
   return worm;
 }
-/// Worms stay what the link shows when it has been moved or relaxed.
+bool is_component(const Worm& worm) {
+  if (!valid_bead(worm.first_bead)) return false;
+  const ComponentRecord& c = link.component[component_of_bead(worm.first_bead)];
+  return c.first == worm.first_bead && c.beads() == worm.beads();
+}
+long beads_of(const std::vector<Worm>& list) {
+  return std::accumulate(list.begin(), list.end(), 0L,
+                         [](long beads, const Worm& worm) { return beads + worm.beads(); });
+}
+/// One for each bead; those at the ends of worms are straight.
+std::vector<WormSegment> segments_of(const std::vector<Worm>& list) {
+  std::vector<WormSegment> segments;
+  for (const Worm& worm : list) {
+    segments.insert(segments.end(), worm.segments.begin(), worm.segments.end());
+    segments.emplace_back();
+  }
+  return segments;
+}
+/// What was cut out of worms, joined of them or refined is a worm, too. The segments are those of the present beads.
+void add_pieces(std::vector<Worm>& list, const std::vector<WormSegment>& segments) {
+  std::vector<Worm> found;
+  for (int k = 0; k < link.component_count; ++k) {
+    const ComponentRecord& c = link.component[k];
+    const auto known = std::ranges::lower_bound(list, c.first, {}, &Worm::first_bead);
+    if (known != list.end() && known->first_bead == c.first && known->beads() == c.beads()) {
+      found.push_back(*known);
+    } else if (c.beads() > 1) {
+      const Worm piece{.start = {}, .segments = {&segments[c.first], &segments[c.last]}, .first_bead = c.first};
+      found.push_back(reshaped(piece, &link.position[c.first]));
+    }
+  }
+  list = std::move(found);
+}
+
+/// Worms stay what the link shows when it has been moved, relaxed, cut or joined.
 void worms_follow_link() {
+  if (beads_of(worms) == link.bead_count && !std::ranges::all_of(worms, is_component)) {
+    add_pieces(worms, segments_of(worms));
+    embedded = worms;
+  }
   for (std::size_t i = 0; i < embedded.size() && embedded.size() == worms.size(); ++i) {
     Worm& worm = embedded[i];
     if (!valid_bead(worm.first_bead) || worm.first_bead + worm.beads() > link.bead_count) continue;
@@ -162,9 +200,7 @@ void worms_follow_link() {
 }
 bool link_is_worms() {
   return link.component_count == std::ssize(worms) && std::ranges::all_of(worms, [](const Worm& worm) {
-           if (!valid_bead(worm.first_bead)) return false;
-           const ComponentRecord& c = link.component[component_of_bead(worm.first_bead)];
-           return c.first == worm.first_bead && c.beads() == worm.beads() && !c.closed;
+           return is_component(worm) && !link.component[component_of_bead(worm.first_bead)].closed;
          });
 }
 
@@ -237,13 +273,9 @@ void worm_from_link() {
   worm_embed_all();
 }
 
-long beads_of_worms() {
-  return std::accumulate(worms.begin(), worms.end(), 0L,
-                         [](long beads, const Worm& worm) { return beads + worm.beads(); });
-}
 /// Nothing when the link has got other parts since, which a change of angles would take away.
 Worm* worm_at(int bead) {
-  if (beads_of_worms() != link.bead_count) return nullptr;
+  if (beads_of(worms) != link.bead_count) return nullptr;
   for (Worm& worm : worms)
     if (bead >= worm.first_bead && bead < worm.first_bead + int(worm.segments.size())) return &worm;
   return nullptr;
@@ -282,7 +314,7 @@ void worm_clear() {
 /// Those of a link that was added join a link that is all worms; files have no others.
 void add_worms(const std::any& copy, int first_bead) {
   if (first_bead == 0) worm_clear();
-  if (beads_of_worms() != first_bead) return;
+  if (beads_of(worms) != first_bead) return;
   for (Worm worm : std::any_cast<const std::vector<Worm>&>(copy)) {
     worm.first_bead += first_bead;
     worms.push_back(std::move(worm));
@@ -303,8 +335,8 @@ std::vector<Worm> duplicates(const std::vector<Worm>& list, const NewBeadNumber&
     }
   return found;
 }
-/// A worm whose beads don't follow each other any more is a component like others.
-void worms_follow(int, const NewBeadNumber& number) {
+/// Once beads have come that were none of worms, one whose beads don't follow each other is a component like others.
+void worms_follow(int old_bead_count, const NewBeadNumber& number) {
   const auto follows = [&](Worm& worm) {
     const int first = worm.first_bead, last = first + int(worm.beads()) - 1;
     const bool reversed = number(last) < number(first);  // its angles follow like those of any new shape
@@ -314,10 +346,17 @@ void worms_follow(int, const NewBeadNumber& number) {
     return true;
   };
   for (std::vector<Worm>* const list : {&worms, &embedded}) {
+    const bool all = !list->empty() && beads_of(*list) == old_bead_count &&
+                     std::ranges::all_of(number.origins, [](int from) { return from >= 0; });
+    const std::vector<WormSegment> old = segments_of(*list);
     const std::vector<Worm> copies = duplicates(*list, number);
     std::erase_if(*list, [&](Worm& worm) { return !follows(worm); });
     list->insert(list->end(), copies.begin(), copies.end());
     std::ranges::sort(*list, {}, &Worm::first_bead);  // in the order of their components, as files have them
+    if (!all || beads_of(*list) == link.bead_count) continue;
+    std::vector<WormSegment> segments;
+    for (const int from : number.origins) segments.push_back(old[from]);
+    add_pieces(*list, segments);
   }
 }
 

@@ -63,6 +63,14 @@ TEST_F(Worms, FollowTheirLink) {
     type("worm 9 9 9");  // builds them all anew
     expect_near({link.position.begin(), link.position.begin() + std::ssize(before)}, before, 1e-4);
   }
+  for (const char* change : {"cut 2", "join l0 f1", "refine 2", "cut 2 3"}) {
+    type(change);
+    const std::vector<Vector3> before = beads();
+    const int components = link.component_count;
+    type("worm 9 9 9");
+    EXPECT_EQ(link.component_count, components + 1) << change;
+    expect_near({link.position.begin(), link.position.begin() + std::ssize(before)}, before, 1e-4);
+  }
 }
 
 TEST_F(Worms, AnyLinkBecomesWorms) {
