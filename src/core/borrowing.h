@@ -19,7 +19,7 @@ enum SceneEvent : unsigned {
 struct Borrower {
   void (*give_back)();
   unsigned ends_at = 0;             ///< bits of SceneEvent
-  unsigned own_panel = 0;           ///< its tab, in the form of panel_mask; to come to it ends nothing
+  unsigned own_panels = 0;          ///< tabs, in the form of panel_mask; to come to one ends nothing
   void (*after_reset)() = nullptr;  ///< a page that stays open borrows anew
   bool owns_text_buttons = false;   ///< what the buttons in the view do is its own work
   bool outlasts_undo = false;       ///< taking back an edit of the link that it shows is no new link

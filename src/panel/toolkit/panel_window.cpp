@@ -335,7 +335,7 @@ void set_panel(unsigned panel, unsigned subpanel) {
   if (panel == panel_mask(kRavelixPanel) && subpanel == 1) subpanel = kRavelixStart;
   const bool changes = panel != state.panel || subpanel != state.subpanel;
   const Borrower* borrower = scene_borrower();
-  if (panel != state.panel && !(borrower && borrower->own_panel == panel)) tell_borrower(kPageLeft);
+  if (panel != state.panel && !(borrower && borrower->own_panels & panel)) tell_borrower(kPageLeft);
   if (changes) {
     if (par.Debug && state.panel) output_textf("Leaving cp #%d/%d.\n", int(state.panel), int(state.subpanel));
     for_pages(state.panel, state.subpanel, [](Page& page) {

@@ -14,7 +14,9 @@ TEST(RavelixWindow, SolvesFromThePanelAndShowsTheSolutionInQuarters) {
   const std::string view = "Vortikal Ravelix-X";
   const Picture solution = screen.picture(view);
   EXPECT_GT(solution.drawn(), 10000);
-  screen.type("panel click up");
+  screen.type("panel set EXPORT");
+  EXPECT_EQ(different_pixels(solution, screen.picture("Vortikal Arena")), 0) << "where its picture can be taken";
+  screen.type("panel set RAVELIX 3\npanel click up");
   EXPECT_GT(different_pixels(solution, screen.picture(view)), 1000) << "the next solution";
 
   const Picture next = screen.picture(view);
