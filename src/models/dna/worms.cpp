@@ -221,6 +221,7 @@ void worm_embed_all() {
     return report_messagef("!Failed to embed worm #%d", int(worms.size()));
   for (int k = 0; k < std::ssize(made); ++k) made[k].first_bead = link.component[k].first;
   worms = embedded = std::move(made);
+  if (par.auto_colour) spread_component_hues();
 }
 
 /// Room in the link for one more worm; false after a message.
