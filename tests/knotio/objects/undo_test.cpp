@@ -88,6 +88,11 @@ TEST_F(Undo, ComponentsKeepWhatBelongsToThem) {
   EXPECT_EQ(link.component[0].name, "");
 }
 
+TEST_F(Undo, AnotherViewOfTheLinkIsNoEdit) {
+  type("load 4.1\nload 3.1\nspin\ntranslate 0 0 0\nmode t\nundo");
+  EXPECT_EQ(link.bead_count, 56) << "the figure eight knot";
+}
+
 TEST_F(Undo, TubesCloseAsBeforeAnotherLinkWasLoaded) {
   type("load 4.1\ntwfix");
   const double twist = par.twist;

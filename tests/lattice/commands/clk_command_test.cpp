@@ -199,6 +199,8 @@ TEST_F(ClkCommand, RecombinedComponentsLeaveTheOthersTheirNames) {
   EXPECT_EQ(type("undo\nname"), "knot is not named\n2: far\n");
   type("load mscl/4.1\nclk load\nclk runtolength 80\nclk recombo");
   EXPECT_EQ(link.name, "") << "it isn't 4.1 any longer";
+  type("load 3.1\nclk step 1");
+  EXPECT_EQ(link.name, "") << "also when it is shown again";
 }
 
 TEST_F(ClkCommand, AKnotStaysInItsSlabAtTheSideOfTheLattice) {
