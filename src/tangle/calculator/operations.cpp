@@ -163,19 +163,22 @@ void put_tangles_in_cube() {
   for (Tangle* tangle : face) centre_beads_in_tangle(*tangle);
   output_text("Done.\nRotating beads ... ");
   double radius = 0, depth = 0;  // of the ends, if they lie below the plane
+  double inmost = 0;             // how far the cube's middle must be from a face, so that tangles don't meet there
   for (Tangle* tangle : face) {
     for (const Bead* end : tangle->end) depth = std::max(depth, -end->position.z);
     for (Bead& bead : tangle->beads) {
       const auto [x, y, z] = bead.position;
       bead.position = {kTurn * (x - y), kTurn * (x + y), z};
       radius = std::max(radius, std::hypot(x, y));
+      inmost = std::max({inmost, std::abs(bead.position.x) - z, std::abs(bead.position.y) - z});
     }
   }
   output_text("Done.\nPlacing beads ... ");
+  const double distance = std::max(radius + depth, inmost) + 0.2 * radius;
   for (std::size_t i = 0; i < 6; ++i) {
     const Vector3 &e1 = kAxes[i], &e2 = kAxes[(i + 2) % 6], &e3 = kAxes[(i + 4) % 6];
     for (Bead& bead : face[i]->beads) {
-      const Vector3 p = bead.position + (1.2 * radius + depth) * kAxisZ;
+      const Vector3 p = bead.position + distance * kAxisZ;
       bead.position = {vec_dot(p, e1), vec_dot(p, e2), vec_dot(p, e3)};
     }
     face[i]->display_scale = 0;

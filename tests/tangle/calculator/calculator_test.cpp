@@ -45,6 +45,8 @@ TEST_F(Tangles, LargeTanglesAreJoinedAroundWhatStandsOut) {
   EXPECT_EQ(link_determinant(), 9);
   type("tgspace = 0.2; tg1offset = -0.5; tangle 3@zD");  // these arcs reach into the tangle
   EXPECT_EQ(link_determinant(), 3);
+  type("tangle 222111c");  // deep crossings on the faces of a small cube
+  EXPECT_EQ(link_determinant(), 54);
 }
 
 TEST_F(Tangles, ConwayNotationNamesTheMirrorImageInTheBiologySense) {
