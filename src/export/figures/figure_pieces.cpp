@@ -47,6 +47,13 @@ double ring_hue(const TubeQuad& quad) {
   return par.par_Npoly / par.nsegments * 360.0 / std::max(rings, 1);
 }
 
+/// Where a tube of few beads turns sharply, a patch may face the viewer while its smooth normals point away.
+bool faces_viewer(const std::array<Vector3, 4>& corner, const Vector3& normal) {
+  if (normal.z >= 0 || negligible(normal.z, 1)) return true;
+  const Vector3 across = vec_cross(corner[2] - corner[0], corner[3] - corner[1]);
+  return across.z * vec_dot(across, normal) > 0;
+}
+
 void ps_emit_quad(std::vector<psoutFragment>& fragments, const ViewFrame& seen, const TubeQuad& quad, double hue,
                   bool with_backs = false) {
   psoutFragment f;
@@ -61,7 +68,7 @@ void ps_emit_quad(std::vector<psoutFragment>& fragments, const ViewFrame& seen, 
   f.hue = hue;
   f.npoly = par.par_Npoly;
   f.key = fragment_key(f);
-  if (with_backs || !par.psbackface || sum.z >= 0 || negligible(sum.z, 1)) fragments.push_back(f);
+  if (with_backs || !par.psbackface || faces_viewer(f.corner, sum)) fragments.push_back(f);
 }
 
 // Strokes along the strands.

@@ -236,6 +236,16 @@ TEST_F(Figure, ATubeOfTwoSidesShowsBoth) {
   EXPECT_GT(std::ranges::count(read_file("k.eps"), '\n'), 60 * 3 * 2);
 }
 
+TEST_F(Figure, TubesOfFewBeadsHaveNoHolesAtTheirCorners) {
+  type("load ms/7.2.8\nsmart=f\nrotate x 37\nrotate y 20\nrotate z 50\nrotate x 81\npsmode=2\npslinewidth=-1");
+  const auto ink_on_page = [this](const char* backs) {
+    type(text_printf("psbackface=%s\npsout k", backs));
+    return std::ranges::count(print("k.eps"), '\0');
+  };
+  const auto ink = ink_on_page("f");
+  EXPECT_NEAR(double(ink_on_page("t")), double(ink), 0.002 * double(ink));
+}
+
 TEST_F(Figure, TheRainbowRunsOnceAlongEveryKindOfTube) {
   type("line from -9 0 0 to 9 0 0 edges 30\npsop phantom -10 -10 10 10\npsmode=11\ncyl-rad=2");
   for (const char* mode : {"s", "V", "x"}) {
