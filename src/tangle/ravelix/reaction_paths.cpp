@@ -178,9 +178,9 @@ struct PathGraph {
   GraphSettings before, settings = present_settings();
   std::vector<SelectionAction> actions = selection_actions;
 };
-std::shared_ptr<const PathGraph> shown_graph;
-std::shared_ptr<const PathGraph> path_graph;  ///< the link is one, whoever has the view now
-int graph_number = 0;                         ///< `link_number` since then; no other link is shown as a graph
+std::shared_ptr<PathGraph> shown_graph;
+std::shared_ptr<PathGraph> path_graph;  ///< the link is one, whoever has the view now; all its copies share it
+int graph_number = 0;                   ///< `link_number` since then; no other link is shown as a graph
 
 /// The look and the forces are the graph's, also where they were changed while it was shown.
 void close_graph() {
@@ -189,7 +189,13 @@ void close_graph() {
   for (const char* command : {"select init", "scenery off"}) execute_command(command);
   {
     const WithoutGlasses colours;
-    shown_graph->before.put_back(shown_graph->settings);
+    const double zoom = zoom_without_link();
+    const unsigned background = par.background;
+    const Matrix4 rotation = view.rotation_matrix;
+    GraphSettings& settings = shown_graph->settings;
+    shown_graph->before.put_back(settings);
+    // When it is shown again, it is seen as now.
+    settings.values.vscale = zoom, settings.values.background = background, settings.rotation = rotation;
   }
   if (anaglyph_mode() && par.scmode == kOwnColours) par.scmode = kMaterialColour;
   constexpr double kSeen = 4;
@@ -197,9 +203,11 @@ void close_graph() {
 }
 constexpr Borrower kPathGraph{
     .give_back = close_graph, .ends_at = kNewLink, .owns_text_buttons = true, .outlasts_undo = true};
-void graph_is_shown(const GraphSettings& before) {
+void graph_is_shown(const GraphSettings& before, const std::shared_ptr<PathGraph>& again = nullptr) {
   if (!borrow_scene(kPathGraph)) return;
-  path_graph = shown_graph = std::make_shared<const PathGraph>(before);
+  shown_graph = again ? again : std::make_shared<PathGraph>();
+  *shown_graph = {before};
+  path_graph = shown_graph;
   graph_number = link_number;
 }
 
@@ -208,7 +216,7 @@ void show_graph_again() {
   if (scene_borrower() == &kPathGraph) path_graph = shown_graph, graph_number = link_number;  // a button may load it
   if (!path_graph || graph_number != link_number || scene_borrower()) return;
   if (!mouse_turns_view() || interaction_mode() == kEditing) return;  // the Edit page takes it for any link
-  const std::shared_ptr<const PathGraph> graph = path_graph;
+  const std::shared_ptr<PathGraph> graph = path_graph;
   const GraphSettings users = present_settings();
   component_radii = component_resolution = texture_on = false;
   special_modes = 0;
@@ -220,7 +228,7 @@ void show_graph_again() {
   for (TxtObject& text : txt_objects) text.action.revive();
   for (SelectionAction& action : selection_actions) action.command.revive();
   execute_command("select on");
-  graph_is_shown(users);
+  graph_is_shown(users, graph);
 }
 
 /// A file whose lines make its components clickable is a graph, however it is loaded.
@@ -390,7 +398,7 @@ void register_path_graph_files() {
                       .add =
                           [](const std::any& copy, int first_bead) {
                             if (first_bead > 0) return;
-                            path_graph = std::any_cast<std::shared_ptr<const PathGraph>>(copy);
+                            path_graph = std::any_cast<std::shared_ptr<PathGraph>>(copy);
                             graph_number = link_number;
                           }});
 }

@@ -138,7 +138,7 @@ TEST(RavelixWindow, BothHalvesOfSplitStereoShowTheSolution) {
 
 TEST(RavelixWindow, AnEdgeOfAnExampleIsSolvedThoughItsLineStartsNoProgram) {
   Screen screen;
-  screen.type("panel set RAVELIX 4\npanel click 1-1_3-1_D2");
+  screen.type("background = white\npanel set RAVELIX 4\npanel click 1-1_3-1_D2\nbackground = white\nvscale = 0.5");
   const std::string view = "Vortikal Ravelix-X";
   const Picture graph = screen.picture(view);
   screen.click(view, graph.width / 2, graph.height / 2);
@@ -148,7 +148,7 @@ TEST(RavelixWindow, AnEdgeOfAnExampleIsSolvedThoughItsLineStartsNoProgram) {
   EXPECT_EQ(said.find("***"), said.npos) << said;
   EXPECT_EQ(screen.type("det"), "3\n");
   screen.type("undo");
-  EXPECT_LT(different_pixels(graph, screen.picture("Vortikal Ravelix")), 100) << "names and thin edges are back";
+  EXPECT_LT(different_pixels(graph, screen.picture("Vortikal Ravelix")), 100) << "as it was left";
   screen.click("Vortikal Ravelix", graph.width / 2, graph.height / 2);
   EXPECT_GT(different_pixels(graph, screen.picture("Vortikal Ravelix")), 10000) << "also for clicks";
 }
