@@ -65,8 +65,10 @@ TEST(CelticWindow, KnotsAreDesignedWithTheMouse) {
   EXPECT_EQ(screen.parameter("vscale"), 0.3) << "the view keeps its own zoom";
   screen.type("panel set CELTIC\ncelt grid 16 2\ncelt copy\npanel set MAIN");
   EXPECT_LT(screen.parameter("vscale") * 31, 5) << "until a knot is too large for it";
-  screen.type("panel set CELTIC\nload 3.1\npanel set MAIN");
+  screen.type("panel set CELTIC\nsave a.k\nload 3.1\npanel set MAIN");
   EXPECT_EQ(screen.parameter("vscale"), 0.3);
+  screen.type("panel set CELTIC\nload a.k\npanel set MAIN");
+  EXPECT_LT(screen.parameter("vscale") * 31, 5) << "loaded with its design";
 }
 
 TEST(CelticWindow, ALookAtItsPageMakesNoDesign) {
