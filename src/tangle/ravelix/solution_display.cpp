@@ -84,17 +84,27 @@ struct Look {
 
   void put_radii() const { par.cyl_rad = cyl_rad, par.cradius = cradius, par.sradius = sradius; }
 };
-Look before;
+Look before, lent;
 
 Look present_look() {
   return {par.cyl_rad, par.cradius, par.sradius, par.vscale, bool(special_modes & kSpecialSphere), par.fixcofm};
 }
 void note_look() {
-  before = present_look();
+  before = lent = present_look();
+}
+void lend_radius(double radius) {
+  param_set("cyl-rad", radius);
+  lent = present_look();
+}
+/// What the user has set meanwhile stays.
+void give_radii_back() {
+  if (par.cyl_rad == lent.cyl_rad) par.cyl_rad = before.cyl_rad;
+  if (par.cradius == lent.cradius) par.cradius = before.cradius;
+  if (par.sradius == lent.sradius) par.sradius = before.sradius;
 }
 bool shows_message = false;  ///< in place of the quarters, and perhaps a button below it
 void close_display() {
-  before.put_radii();
+  give_radii_back();
   if (interaction_mode() == kQuadrants) set_interaction_mode(kViewing);
   execute_command("nstring");
   if (std::exchange(shows_message, false)) execute_command("txt init");
@@ -113,7 +123,7 @@ int tangle_number = 0;  ///< `link_number` since then
 void give_up_fetched_tangle() {
   if (fetched_tangle) *fetched_tangle = {present_look(), utility_sphere.centre, utility_sphere.radius};
   free_relaxed_part();
-  before.put_radii();
+  give_radii_back();
   if (par.vscale == fetched_vscale) par.vscale = before.vscale;
   par.fixcofm |= before.fixcofm;
   if (!before.sphere) special_modes &= ~kSpecialSphere;
@@ -301,7 +311,7 @@ void start_solution_display(const CommandWords& line) {
     tangle_solver.can_browse = true;
     if (tangle_solver.num_free_params != 1 && tangle_solver.num_free_params != 2)
       report_messagef("!Bad value of %d for num free params.", tangle_solver.num_free_params);
-    param_set("cyl-rad", tsolver_cyl_rad);
+    lend_radius(tsolver_cyl_rad);
     if (interaction_mode() != kQuadrants) set_interaction_mode(kQuadrants);
   } else {
     report_message("!Needs four parameters.");
@@ -349,7 +359,7 @@ void tsolver_get(const CommandWords& line) {
     const double sphere_radius = automatic ? quadrant->circle_radius : ravelix_autoset_sphere_radius_value;
     const auto show = [left, centre = quadrant->circle_centre, sphere_radius, tube = quadrant->strand_radius] {
       if (borrow_scene(kFetchedTangle)) note_look();
-      param_set("cyl-rad", tube);
+      lend_radius(tube);
       zoom_out_for_link(4, 4);
       fetched_vscale = par.vscale;
       if (left) utility_sphere.centre = centre, utility_sphere.radius = sphere_radius;
@@ -379,6 +389,7 @@ void show_tangle_again() {
   note_look();
   const auto& [look, centre, radius] = *fetched_tangle;
   look.put_radii();
+  lent = look;
   zoom_out_for_link(4, 4);
   fetched_vscale = par.vscale;
   par.fixcofm = look.fixcofm;

@@ -96,6 +96,9 @@ TEST_F(RavelixCommand, ATangleThatComesBackKeepsItsTubes) {
     scene_settled.run();  // as after every line that a user types
     EXPECT_EQ(par.cyl_rad, tube) << next;
   }
+  type("sradius = 0.4\ntorus 2 3");
+  EXPECT_EQ(par.sradius, 0.4) << "what the user sets meanwhile is his";
+  EXPECT_GT(par.cyl_rad, 2 * tube);
 }
 
 TEST_F(RavelixCommand, AFailedTreeIsNeitherShownNorKept) {
