@@ -69,7 +69,8 @@ class TiledView {
     const WindowRecord& window = windows[kViewWindow];
     line_width_scale =
         std::max(1.0, std::min(double(grid.image_width()) / window.width, double(grid.image_height()) / window.height));
-    text_scale = int(line_width_scale);  // whole, and no text is wider than its box
+    // Whole, so that no text is wider than its box. Tiles of half an odd window make a little less than a whole number.
+    text_scale = int(line_width_scale + 0.05);
     glPushAttrib(GL_VIEWPORT_BIT | GL_LINE_BIT | GL_POINT_BIT);
     // Of lines and points that choose none.
     float line_width = 1, point_size = 1;

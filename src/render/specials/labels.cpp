@@ -6,6 +6,7 @@
 
 #include <GL/gl.h>
 
+#include "app/shell/text_scale.h"
 #include "app/shell/windows.h"
 #include "core/kept.h"
 #include "core/link.h"
@@ -117,7 +118,7 @@ void draw_rimmed_numbers() {
   GLint at[4];  // only a part of the window for an eye or a tile
   glGetIntegerv(GL_VIEWPORT, at);
   for (const auto& [dx, dy] : {std::pair{-1, 0}, {1, 0}, {0, -1}, {0, 1}}) {
-    glViewport(at[0] + dx, at[1] + dy, at[2], at[3]);
+    glViewport(at[0] + dx * text_scale, at[1] + dy * text_scale, at[2], at[3]);
     draw_numbers_in_front(1e-5);
   }
   glPopAttrib();

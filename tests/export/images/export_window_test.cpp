@@ -81,8 +81,9 @@ TEST(ExportWindow, TiledPicturesAndDiagramsShowTheView) {
 
   // Texts, points and lines grow with the picture.
   screen.type(
-      "dna twist 30\nmode pT\n3dop point size 5\n3dop line width 5\nshow energy\ntxt on\ntxt 20 100 Knot\nimtile small "
-      "1\nimtile big 3");
+      "dna twist 30\nmode pT\n3dop point size 5\n3dop line width 5\nshow energy labels\nlabel-mode = 4\ntxt on\ntxt 20 "
+      "100 Knot\n"
+      "imtile small 1\nimtile big 3");
   const int drawn = read_ppm(screen.folder() + "/small.ppm").drawn();
   EXPECT_GT(drawn, 2000);
   EXPECT_NEAR(read_ppm(screen.folder() + "/big.ppm").drawn(), 9 * drawn, drawn);
