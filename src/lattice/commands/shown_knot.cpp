@@ -234,6 +234,15 @@ void link_is_engines_knot() {
   main_engine->for_each_vertex([&](const IntVector3& site) { beads[b++].site = site - main_engine->offset; });
 }
 
+bool link_has_other_components() {
+  if (link.component_count != std::ssize(main_engine->components)) return true;
+  return std::any_of(link.component.begin(), link.component.begin() + link.component_count, [](const auto& c) {
+    const LatticeBead* const bead = lattice_bead(c.first);
+    return !bead || bead->component >= link.component_count ||
+           c.closed == main_engine->components[bead->component].open;
+  });
+}
+
 void engine_components_joined(int kept, int gone) {
   undo_checkpoint();  // an undo brings back the old numbers
   for (LatticeBead& bead : beads) {

@@ -13,6 +13,8 @@ void link_is_engines_knot();
 /// The engine's knot becomes the link; false after a message. A link that was this knot before stays the same one: its
 /// components, and what belongs to it, keep all but their places.
 bool clk_show_engine();
+/// The user has added, taken out, opened or closed components since the link was last shown.
+bool link_has_other_components();
 /// Two components of the engine have become one, and those behind the one that is gone have moved up.
 void engine_components_joined(int kept, int gone);
 /// The engine's last component has been a part of this one, and looks like it from the next `clk_show_engine` on.

@@ -63,6 +63,12 @@ TEST(LatticeWindow, EmbeddedLinkStaysOnTheLatticeDuringARelaxation) {
   EXPECT_EQ(screen.type("clk load").find("***"), std::string::npos);
 }
 
+TEST(LatticeWindow, ARunEndsWhenTheUserTakesOutAComponent) {
+  Screen screen{{"-nopanels"}};
+  screen.type("clk load 2.2.1\nclk run\nclk step");
+  EXPECT_NE(screen.type("delete 1\nclk step\nid").find("0.1"), std::string::npos);
+}
+
 TEST(LatticeWindow, SitesStayAtTheKnotAndEndWithIt) {
   Screen screen{{"-nopanels"}};
   const auto after = [&](const std::string& lines) {
