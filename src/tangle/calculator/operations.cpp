@@ -134,7 +134,11 @@ void put_tangle_in_1star_polyhedron(Tangle& tangle) {
   tangle.free_ends = 0;
   // The arcs pass above what stands out, unless a strand lies as high. Led inwards, they must not meet each other.
   const double s = tangle_geometry.space;
-  double offset = std::max(tangle_geometry.close_by, -s);
+  const auto height = [&](TangleEnd north, TangleEnd south) {
+    return tangle.end[north]->position.y - tangle.end[south]->position.y;
+  };
+  const double least = std::min(height(kNorthWest, kSouthWest), height(kNorthEast, kSouthEast));
+  double offset = std::max(tangle_geometry.close_by, -std::min(s, least / 3));
   const double highest = std::ranges::max(tangle.beads, {}, [](const Bead& b) { return b.position.z; }).position.z;
   if (highest > tangle_geometry.z_high - 0.1 * s) {
     offset = std::max(offset, s);

@@ -47,6 +47,8 @@ TEST_F(Tangles, LargeTanglesAreJoinedAroundWhatStandsOut) {
   EXPECT_EQ(link_determinant(), 3);
   type("tangle 222111c");  // deep crossings on the faces of a small cube
   EXPECT_EQ(link_determinant(), 54);
+  type("tangle 3,\ntgspace = 3; tangle N");  // a small tangle between arcs for large ones
+  EXPECT_EQ(link_determinant(), 3);
 }
 
 TEST_F(Tangles, ConwayNotationNamesTheMirrorImageInTheBiologySense) {
