@@ -89,8 +89,10 @@ bool dnal_section_read(ByteReader& in) {
   const int stored = size == kOldSection ? 0 : in.read_int_be(), type = stored & ((1 << kOrderShift) - 1);
   ExitPoint points[4];
   for (const auto vector : {&ExitPoint::at, &ExitPoint::direction})
-    for (ExitPoint& point : points)
+    for (ExitPoint& point : points) {
       for (int axis = 0; axis < 3; ++axis) (point.*vector)[axis] = read();
+      if (vec_is_zero(point.*vector)) in.fail();
+    }
   const std::array length{read(), read()};
   if (!in.ok()) {
     report_message("!the DNA loops of the file are damaged and left out");
@@ -277,10 +279,10 @@ void dna_load_solutions(const std::string& name) {
     return report_messagef("!Can't load either `%sI.k' or '%sA.k'.", name.c_str(), name.c_str());
   }
   dna.solved = load_pair(kDirectLoops, second);
-  dna_keep_solution();
+  if (dna.solved) dna_keep_solution();  // else `dir' is still of another one
   if (link.bead_count == 0) return;
   dna_zoom_to_loops(closely);
-  const std::optional<DnaPose> pose = dna_pose_of_loops(kDirectLoops);
+  const std::optional<DnaPose> pose = dna_pose_of_loops(dna.solved ? kDirectLoops : kInverseLoops);
   if (pose && vec_dist(pose->sphere.centre, utility_sphere.centre) > 1e-4 * pose->sphere.radius)
     utility_sphere.centre = pose->sphere.centre;  // the search had another one
   const double r = vec_dist(link.position[0], utility_sphere.centre);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdio>
 #include <string>
 
 #include "core/borrowing.h"
@@ -262,6 +263,11 @@ TEST_F(DnaLoops, SolutionsAreSavedAndLoaded) {
   type("sphere 3 5 0 0\nldna 20000\nldna write aside\nsphere 2 0 0 0\nldna read aside");
   EXPECT_NEAR(utility_sphere.radius, 3, 1e-4);
   EXPECT_NEAR(utility_sphere.centre.x, 5, 1e-4);
+  std::remove("asideD.k");
+  type("sphere 2 0 0 0\nldna read aside");
+  EXPECT_NEAR(utility_sphere.radius, 3, 1e-4) << "one pair tells it, too";
+  EXPECT_NE(type("ldna read sol\nundo\nldna write whole").find("hold the loops as they were found"), std::string::npos)
+      << "a pair that came alone makes no solution with one of another";
   type("sphere 6 0 0 0\nldna read sol\nldna write again");
   const std::string first = read_file("sol.txt"), again = read_file("again.txt");
   for (const std::string number : {"Number of edges = ", "Cone angle at v0 = ", "Fan angle at u0 = "}) {
