@@ -129,16 +129,13 @@ std::vector<Vector3> places_of_strand(const ComponentRecord& c, int component) {
   return turn_at_edges_towards_viewer(places, c.closed, string_widths(component).thin);
 }
 
-/// One stretch: round a bead, from the middle of the edge before it to the middle of the edge behind it. At the ends of
-/// an open component it begins and ends with the strand.
-void add_stretch(std::vector<psoutFragment>& fragments, int component, const Vector3& start, const Vector3& bead,
-                 const Vector3& end, bool open_start, bool open_end) {
+/// One stretch: from a place of the strand round a corner to another one. Neighbouring stretches overlap slightly.
+void add_stretch(std::vector<psoutFragment>& fragments, int component, const Vector3& a, const Vector3& corner,
+                 const Vector3& d, bool open_start, bool open_end) {
   const double b = par.bezcpp;
   psoutFragment f;
   f.component = component;
-  const Vector3 a = open_start ? start : vec_midpoint(start, bead), d = open_end ? end : vec_midpoint(bead, end);
-  const Vector3 c1 = (1 - b) * a + b * bead, c2 = (1 - b) * d + b * bead;
-  // Neighbouring stretches overlap slightly.
+  const Vector3 c1 = (1 - b) * a + b * corner, c2 = (1 - b) * d + b * corner;
   f.corner = {open_start ? a : a + par.psfudge * (a - c1), c1, c2, open_end ? d : d + par.psfudge * (d - c2)};
   f.key = fragment_key(f);
   fragments.push_back(f);
@@ -271,10 +268,16 @@ std::vector<psoutFragment> psout_draw_beads() {
     if (c.hidden() || c.beads() < 2) continue;
     const std::vector<Vector3> at = places_of_strand(c, k);
     const int n = int(at.size()), first = int(fragments.size());
-    if (!c.closed && n == 2) add_stretch(fragments, k, at[0], vec_midpoint(at[0], at[1]), at[1], true, true);
+    const auto middle = [&](int i) { return vec_midpoint(at[i % n], at[(i + 1) % n]); };
+    const auto add = [&](const Vector3& a, const Vector3& corner, const Vector3& d, bool open_start, bool open_end) {
+      add_stretch(fragments, k, a, corner, d, open_start, open_end);
+    };
+    // Round each bead, from the middle of the edge before it to that of the edge behind it, and straight to open ends.
+    if (!c.closed && n == 2) add(at[0], middle(0), at[1], true, true);
+    if (!c.closed && n > 2) add(at[0], vec_midpoint(at[0], middle(0)), middle(0), true, false);
     for (int i = c.closed ? 0 : 1; i < (c.closed ? n : n - 1); ++i)
-      add_stretch(fragments, k, at[(i + n - 1) % n], at[i], at[(i + 1) % n], !c.closed && i == 1,
-                  !c.closed && i == n - 2);
+      add(middle(i + n - 1), at[i], middle(i), false, false);
+    if (!c.closed && n > 2) add(middle(n - 2), vec_midpoint(middle(n - 2), at[n - 1]), at[n - 1], false, true);
     const int last = int(fragments.size()) - 1;
     for (int i = first; i <= last; ++i) {
       fragments[i].stroke = i;

@@ -133,14 +133,14 @@ TEST_F(Figure, TheUpperStrandIsSeenAtEveryCrossing) {
     }
   // A single stroke that runs over a strand, turns and runs under it.
   type(
-      "delete all\nlua . a={{x=-8,y=-8,z=3},{x=0,y=8,z=0},{x=8,y=-8,z=-3}} b={{x=-9,y=-4,z=0},{x=0,y=-4,z=0},"
-      "{x=9,y=-4,z=0}} for _,p in ipairs{a,b} do addComponentVX(p,false) end");
+      "delete all\nlua . a={{x=-8,y=-8,z=3},{x=0,y=8,z=0},{x=8,y=-8,z=-3}} b={{x=-9,y=2,z=0},{x=0,y=2,z=0},"
+      "{x=9,y=2,z=0}} for _,p in ipairs{a,b} do addComponentVX(p,false) end");
   colour_red(0);
   for (int mode : {44, 45}) {
     type("psmode=" + std::to_string(mode) + "\npsout k");
     const std::string page = print("k.eps");
-    EXPECT_EQ(colour_at(page, -5.66, -4), "red") << mode;
-    EXPECT_EQ(colour_at(page, 5.66, -4), "blue") << mode;
+    EXPECT_EQ(colour_at(page, -2.83, 2), "red") << mode;
+    EXPECT_EQ(colour_at(page, 2.83, 2), "blue") << mode;
   }
   // Long strokes that pass close to each other: the lower strand stops on both sides of the upper one.
   const struct {
@@ -165,6 +165,7 @@ TEST_F(Figure, StringsAreWholeWhereTheyTurnAwayFromTheViewer) {
   } corners[] = {
       {"{x=-8,y=0,z=-2},{x=0,y=0,z=-2},{x=0,y=0,z=2},{x=0,y=-8,z=2}", 0.3, 0.3},
       {"{x=-8,y=2,z=4},{x=0,y=2,z=4},{x=6,y=2,z=4},{x=6,y=1,z=-4},{x=0,y=-3,z=-4},{x=-6,y=-7,z=-4}", 4.3, 0.4},
+      {"{x=-8,y=-8,z=0},{x=-8,y=8,z=0},{x=8,y=8,z=0}", -8.8, -2},
   };
   for (const auto& [beads, x, y] : corners) {
     type("delete all\nlua . addComponentVX({" + std::string(beads) + "},false)");
