@@ -41,6 +41,10 @@ bool afm_read(const std::string& path) {
     link.position[count] = {(-kColumns / 2 + count % kColumns) * kStep, (-kRows / 2 + count / kColumns) * kStep,
                             double(height)};
   }
+  while (at < end && std::isspace((unsigned char)*at)) ++at;
+  if (count == kPoints && at < end)
+    report_messagef("!the file holds more than %d rows of %d heights; longer rows run on into the next", kRows,
+                    kColumns);
   if (count > 0) add_component(count, false);
   output_textf("Read %d points from file `%s'.\n", count, path.c_str());
   return count > 0;

@@ -141,6 +141,10 @@ TEST_F(LoadForms, MeasuredHeightsBecomePoints) {
   EXPECT_EQ(type("unknot 20\nmode ?"), "mode s\n") << "of a knot, points show next to nothing";
   EXPECT_EQ(type("undo\nmode ?"), "mode p\n");
   EXPECT_EQ(type("scale 2\nmode b\nundo\nmode ?"), "mode b\n") << "the user's choice";
+  std::string heights;
+  for (int i = 0; i <= 256 * 256; ++i) heights += "7 ";
+  write_file("wide.afm", heights);
+  EXPECT_NE(type("load wide.afm").find("more than 256 rows"), std::string::npos);
 }
 
 }  // namespace
