@@ -14,7 +14,7 @@
 #include "models/celtic/celtic_grid.h"
 #include "models/celtic/celtic_settings.h"
 #include "models/celtic/celtic_trace.h"
-#include "models/celtic/celtic_view.h"
+#include "render/view/link_zoom.h"
 
 namespace vortikal {
 
@@ -87,7 +87,7 @@ void celtic_copy_to_arena() {
                  link.component_count, link.component_count > 1 ? "s" : "", over);
   if (over != trace.crossings) report_message("!WARNING: crossing miscount!!");
   after_copying();
-  celtic_show_copy();
+  zoom_out_to_link();  // large designs, and balls around the camera, are larger than the view
 }
 
 }  // namespace vortikal

@@ -231,7 +231,7 @@ void register_celtic_section() {
     if (celtic_grid.cells != before_file->cells) ++belonging_edits;  // the same link may come with another design
     put_away(*before_file, std::make_shared<Design>());
     celtic_show_new_grid();
-    celtic_show_copy();
+    celtic_show_loaded();
   });
   failed_load_hooks.add(0, [] {
     if (before_file) show_design(*before_file);

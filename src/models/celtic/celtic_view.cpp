@@ -539,7 +539,7 @@ void celtic_show_new_grid() {
   celtic_grid_edited();
 }
 
-void celtic_show_copy() {
+void celtic_show_loaded() {
   if (window.entered) zoom_out_to_link();
 }
 
