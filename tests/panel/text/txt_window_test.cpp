@@ -119,6 +119,8 @@ TEST_F(TxtWindow, CrossingsHaveLabels) {
   EXPECT_EQ(count("/1849920988: >-<"), 6);  // each passage shows the sign of its crossing
   for (int passage = 1; passage <= 6; ++passage)
     EXPECT_EQ(count("/1849920988: >" + std::to_string(passage) + "<"), 1) << passage;
+  screen.type("psxing = 2; psout k");
+  EXPECT_EQ(count("/1849920988: >-<"), 6) << "a figure with marked crossings leaves them there";
   screen.type("txt xing 0");
   EXPECT_EQ(count("1849920988"), 0);
   const std::string total = screen.type("torus 2 4 40\ntxt hack\nlnknum");  // two round components
