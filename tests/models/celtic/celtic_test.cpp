@@ -167,8 +167,8 @@ TEST_F(Celtic, ABoxIsCoveredAllAround) {
   type("celt box 2 3 4");
   EXPECT_EQ(celtic_grid.cells.size(), 52u);
   expect_alternating();
-  type("celt sproject 20\ncelt copy");
-  EXPECT_LT(par.vscale * 20, par.v_dist) << "the eye is outside the ball";
+  type("celt sproject 40\ncelt copy");
+  EXPECT_LT(par.vscale * 40, par.v_dist) << "the eye is outside the ball";
 }
 
 TEST_F(Celtic, PatternsChooseCells) {
