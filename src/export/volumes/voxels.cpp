@@ -22,6 +22,7 @@ namespace vortikal {
 namespace {
 
 void mark_cube(VoxelGrid& grid, const IntVector3& centre, int half_width, std::uint8_t mark) {
+  end_if_interrupted();  // a cube may fill the grid
   const auto low = [&](int i) { return std::max(0, i - half_width); };
   const auto high = [&](int i) { return std::min(grid.size - 1, i + half_width); };
   const int length = high(centre.x) - low(centre.x) + 1;
