@@ -43,6 +43,24 @@ bool keeps_knot(const std::vector<Vector3>& middle, const std::vector<Vector3>& 
   return true;
 }
 
+/// Every `step`-th point, and the end of an open line.
+std::vector<Vector3> every(const std::vector<Vector3>& points, std::size_t step, bool closed) {
+  std::vector<Vector3> some;
+  for (std::size_t i = 0; i < points.size(); i += step) some.push_back(points[i]);
+  if (!closed && (points.size() - 1) % step) some.push_back(points.back());
+  return some;
+}
+/// All points, moved to the straight lines between those.
+std::vector<Vector3> straightened(const std::vector<Vector3>& points, std::size_t step, bool closed) {
+  std::vector<Vector3> straight;
+  const std::size_t n = points.size(), end = closed ? n : n - 1;
+  for (std::size_t i = 0; i < n; ++i) {
+    const std::size_t from = i / step * step, to = std::max(std::min(from + step, end), from + 1);
+    straight.push_back(vec_lerp(points[from], points[to % n], double(i - from) / double(to - from)));
+  }
+  return straight;
+}
+
 /// A line on a thick tube, or with few points, may be another knot.
 void tell_other_knot(const std::vector<Vector3>& centres, const std::vector<Vector3>& points, int skip) {
   const bool closed = link.component[0].closed;
@@ -50,18 +68,23 @@ void tell_other_knot(const std::vector<Vector3>& centres, const std::vector<Vect
   double length = 0;
   for (std::size_t i = 1; i < rings; ++i) length += vec_dist(centres[i - 1], centres[i]);
   if (length == 0) return;
+  std::vector<Vector3> line;  // the written one, with a point for each ring
+  for (std::size_t i = 0; i < rings; ++i) {
+    const std::size_t from = i / skip, to = from + 1 < points.size() ? from + 1 : closed ? 0 : from;
+    const std::size_t behind = from * skip, ahead = std::min(behind + skip, centres.size());
+    line.push_back(vec_lerp(points[from], points[to], double(i - behind) / double(ahead - behind)));
+  }
+  const std::vector<Vector3> middle(centres.begin(), centres.begin() + std::ptrdiff_t(rings));
   // One ring in some radii is enough; denser ones get in each other's way where the tube bends.
   for (const int radii : {1, 2, 3}) {
     const double dense = radii * par.sradius * double(rings) / length;
     const std::size_t step = std::size_t(std::clamp(dense, 1.0, std::max(double(rings) / 20, 1.0)));
-    std::vector<Vector3> middle, line;
-    for (std::size_t i = 0; i < rings; i += step) {
-      const std::size_t from = i / skip, to = from + 1 < points.size() ? from + 1 : closed ? 0 : from;
-      const std::size_t behind = from * skip, ahead = std::min(behind + skip, centres.size());
-      middle.push_back(centres[i]);
-      line.push_back(vec_lerp(points[from], points[to], double(i - behind) / double(ahead - behind)));
-    }
-    if (keeps_knot(middle, line, closed)) return;
+    const auto keeps_shape = [&](const std::vector<Vector3>& all) {
+      return step == 1 || keeps_knot(all, straightened(all, step, closed), closed);
+    };
+    if (keeps_knot(every(middle, step, closed), every(line, step, closed), closed) && keeps_shape(middle) &&
+        keeps_shape(line))
+      return;
   }
   report_passed_strands();
 }

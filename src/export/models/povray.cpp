@@ -1,5 +1,6 @@
 #include "export/models/povray.h"
 
+#include <algorithm>
 #include <array>
 #include <string>
 
@@ -108,7 +109,7 @@ void povray(const CommandWords& line) {
   if (nothing_to_write(net.points.size())) return;
   const PatchMaker maker(net);
   write_transform(file);
-  const int row = par.ncurve * link.bead_count;
+  const int row = std::max(par.ncurve * link.bead_count, net.nv);
   const int rings = net.v_closed ? net.nv : net.nv - 1;
   for (int u = 0; u < net.nu; ++u)
     for (int v = 0; v < rings; ++v) write_patch(file, u * row + v, maker.patch(u, v));

@@ -88,7 +88,8 @@ TEST_F(CurveExport, PathsFollowOnePlaceOfTheRings) {
   EXPECT_TRUE(dxf.ends_with("SEQEND\n  8\n0\n  0\nENDSEC\n  0\nEOF\n"));
   EXPECT_EQ(type("pdxf q 0 0"), "*** Skip value must be positive.\n");
   EXPECT_EQ(read_file("q.dxf"), dxf);
-  EXPECT_NE(type("load ms/4.1; kpath p 0 ncur").find("this may be another knot"), std::string::npos);
+  for (const char* line : {"load ms/4.1; kpath p 0 ncur", "sradius=1.5; load 9.15; kpath p"})
+    EXPECT_NE(type(line).find("this may be another knot"), std::string::npos) << line;
 }
 
 TEST_F(CurveExport, OpenTubesHaveTheirEnds) {
