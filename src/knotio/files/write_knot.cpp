@@ -198,11 +198,7 @@ std::optional<std::string> content_in_format(int format, bool continues) {
 
 /// A Celtic design is worth a file before it has become a link, in the formats that have a section for it.
 bool holds_a_design(int format) {
-  const KnotSection* const section = find_knot_section("CELT");
-  if (!section || par.HVA || format == kNewsud || is_text_format(format)) return false;
-  ByteWriter design;
-  section->write(design);
-  return !design.bytes().empty();
+  return !par.HVA && format != kNewsud && !is_text_format(format) && design_is_kept();
 }
 
 /// Radii, masses and colours of beads that a loaded file has brought are written only while their switches are on.

@@ -47,6 +47,12 @@ void write_component_sections(ByteWriter& out, int component) {
   for (const KnotSection& section : sections)
     if (section.write_component) section.write_component(out, component);
 }
+bool design_is_kept() {
+  const KnotSection* const section = find_knot_section("CELT");
+  ByteWriter design;
+  if (section && section->write) section->write(design);
+  return !design.bytes().empty();
+}
 
 std::string_view read_text(ByteReader& payload) {
   const std::string_view bytes = payload.take(payload.left());

@@ -31,6 +31,8 @@ void write_section(ByteWriter& out, std::string_view tag, std::string_view paylo
 const KnotSection* find_knot_section(std::string_view tag);
 void write_registered_sections(ByteWriter& out, bool behind_components);
 void write_component_sections(ByteWriter& out, int component);
+/// Whether there is a Celtic design for a knot file, which may be all that it holds.
+bool design_is_kept();
 
 /// The rest of a payload up to a first zero byte.
 std::string_view read_text(ByteReader& payload);

@@ -23,6 +23,7 @@
 #include "core/time.h"
 #include "knotio/objects/internal_files.h"
 #include "knotio/objects/scene.h"
+#include "knotio/objects/sections.h"
 #include "knotio/objects/undo.h"
 
 namespace vortikal {
@@ -252,7 +253,9 @@ struct KeptLink::State {
 KeptLink::KeptLink() : state_(std::make_shared<const State>()) {}
 
 void KeptLink::store_as_undo_step() const {
-  if (std::exchange(undo_pending, false) && state_->snapshot.knot->numFilaments()) add_undo_step(state_->snapshot);
+  // A file may take away a design that has no link yet.
+  if (std::exchange(undo_pending, false) && (state_->snapshot.knot->numFilaments() || design_is_kept()))
+    add_undo_step(state_->snapshot);
 }
 
 bool KeptLink::add_to_link(bool as_copies) const {
