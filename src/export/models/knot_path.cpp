@@ -78,9 +78,12 @@ void tell_other_knot(const std::vector<Vector3>& centres, const std::vector<Vect
   // One ring in some radii is enough; denser ones get in each other's way where the tube bends.
   for (const int radii : {1, 2, 3}) {
     const double dense = radii * par.sradius * double(rings) / length;
-    const std::size_t step = std::size_t(std::clamp(dense, 1.0, std::max(double(rings) / 20, 1.0)));
+    const std::size_t most = std::size_t(std::clamp(dense, 1.0, std::max(double(rings) / 20, 1.0)));
+    const std::size_t fine = std::max<std::size_t>(most / 4, 1), parts = most / fine, step = fine * parts;
+    // What is left out may have held the knot.
     const auto keeps_shape = [&](const std::vector<Vector3>& all) {
-      return step == 1 || keeps_knot(all, straightened(all, step, closed), closed);
+      const std::vector<Vector3> more = every(all, fine, closed);
+      return parts == 1 || keeps_knot(more, straightened(more, parts, closed), closed);
     };
     if (keeps_knot(every(middle, step, closed), every(line, step, closed), closed) && keeps_shape(middle) &&
         keeps_shape(line))
