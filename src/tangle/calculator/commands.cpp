@@ -115,6 +115,11 @@ void conway_command(const CommandWords& line) {
   if (tangle_sense == TangleSense::Biology)
     for (char& c : *expression) c = c == '+' ? '-' : c == '-' ? '+' : c;
   output_text("tangle " + *expression + "\n");
+  const char command = expression->back();
+  std::string polyhedron;
+  if (const TangleTemplate* pattern = installed_template(command);
+      pattern && !pattern->from_file && lookup_basic_polyhedron(command, &polyhedron))
+    output_textf("`%c' is your own template in place of the polyhedron %s\n", command, polyhedron.c_str());
   evaluate_own_expression(*expression);
 }
 

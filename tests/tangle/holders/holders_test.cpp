@@ -164,6 +164,8 @@ TEST_F(Holders, OfBasicPolyhedraGiveThePublishedKnots) {
   EXPECT_EQ(link.component_count, 1);
   type("conway 10***");
   EXPECT_EQ(link.component_count, 4);
+  type("tholder cube;tholder install b");
+  EXPECT_TRUE(type("conway .2.20").find("`b' is your own template") != std::string::npos) << "another knot";
 }
 
 TEST_F(Holders, StandWhereCrossingsWereCut) {
