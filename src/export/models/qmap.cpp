@@ -166,21 +166,20 @@ class MapFile {
   /// Walls in the plane, as text.
   void write_walls(bool as_calls) {
     const WithoutGlasses colours;
-    for (int k = 0; k < link.component_count; ++k) {
-      const ComponentRecord& c = link.component[k];
-      if (c.hidden()) continue;
-      const Colour colour = tube_colour(k);
-      if (as_calls)
-        file_.printf("// Component #%d\n  set_vector (current_colour, %f, %f, %f);\n", k, colour.red, colour.green,
-                     colour.blue);
-      else
-        file_.printf("texture comp%d\n", k);
-      for (int bead = c.first; bead <= last_cylinder(c); ++bead) {
-        const Vector3 &p = link.position[bead], &q = link.position[link.next[bead]];
-        file_.printf(as_calls ? "  wall (%f, %f, %f, %f);\n" : "wall %f %f  %f %f\n", p.x, p.y, q.x, q.y);
-        ++brushes_;
+    int described = -1;
+    for_each_shown_cylinder([&](int bead, int next, int component) {
+      if (std::exchange(described, component) != component) {
+        const Colour colour = tube_colour(component);
+        if (as_calls)
+          file_.printf("// Component #%d\n  set_vector (current_colour, %f, %f, %f);\n", component, colour.red,
+                       colour.green, colour.blue);
+        else
+          file_.printf("texture comp%d\n", component);
       }
-    }
+      const Vector3 &p = link.position[bead], &q = link.position[next];
+      file_.printf(as_calls ? "  wall (%f, %f, %f, %f);\n" : "wall %f %f  %f %f\n", p.x, p.y, q.x, q.y);
+      ++brushes_;
+    });
   }
 
  private:

@@ -97,6 +97,8 @@ TEST_F(QmapExport, WallsStandBetweenComponents) {
             "*** Must have even number (>=2) of components.\n"
             "Unknown output option, choose from: (bns slabs span).\n");
   EXPECT_EQ(read_file("no.map"), "");
+  type("HVA = 1; graph matrix; penta 3");
+  EXPECT_EQ(type("qmap 414 t"), "QMAP output (50 brushes, 0 entities) written to file `t.map'.\n");  // its edges
 }
 
 /// The middle of these two goes up and down the z axis, to 2.75.
