@@ -122,7 +122,8 @@ void bptriad_draw() {
   if (std::exchange(greys, anaglyph_greys) != anaglyph_greys) axes_list.invalidate(), atoms_changed();
   glPushAttrib(GL_ENABLE_BIT | GL_LIGHTING_BIT | GL_CURRENT_BIT);
   glDisable(GL_TEXTURE_2D);
-  use_material(kBoxMaterial);
+  anaglyph_greys ? use_material(kBoxMaterial, colour_for_both_eyes(material_colour(kBoxMaterial)))
+                 : use_material(kBoxMaterial);
   for (int b = 0, k = 0, end = std::min(link.bead_count, int(triads.size())); b < end; ++b) {
     while (b > link.component[k].last) ++k;
     if (link.component[k].hidden()) continue;
