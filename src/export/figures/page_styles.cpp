@@ -210,7 +210,7 @@ void path_as_circle(PagePieces& pieces, const CommandWords& line) {
   pieces = {circle(pieces, kOrigin, largest_distance_from_middle(), line)};
 }
 void path_from_link(PagePieces& pieces, const CommandWords&) {
-  if (link.component_count == 0 || link.bead_count < 3) return report_message("!current knot not suitable");
+  if (link.component_count == 0 || link.bead_count < 3 || par.HVA) return report_message("!current knot not suitable");
   pieces = component_paths();
 }
 void path_from_sphere(PagePieces& pieces, const CommandWords& line) {

@@ -291,6 +291,8 @@ void qmap(const CommandWords& line) {
 void show_or_set_texture(const CommandWords& line, const char* part, std::string& texture) {
   if (line.count() == 1) return output_textf("%s %s\n", part, texture.c_str());
   if (line.word(2).size() > 30) return report_message("Texture name too long.");
+  if (line.word(2).empty() || line.word(2).find_first_of(" \t\"") != std::string::npos)
+    return report_message("!the name of a texture is one word");
   texture = line.word(2);
 }
 
