@@ -30,10 +30,11 @@ bool cube_write(ByteWriter& out, std::span<const Vector3> polygon, bool open) {
     for (int k = 0; k < kBits; ++k) put(code >> k & 1);
   }
   while (bit % 8) put(true);
+  const IntVector3 start = n ? ivec_from_vec(polygon[0]) : IntVector3{};
+  if (n && vec_dist(vec_from_ivec(start), polygon[0]) > 1) return report_failure("!too far away for a lattice polygon");
   out.text("CUBE");
   out.write_unsigned_be(std::uint32_t(steps.size() + 16));
   out.write_unsigned_be(std::uint32_t(n));
-  const IntVector3 start = n ? ivec_from_vec(polygon[0]) : IntVector3{};
   for (const int x : {start.x, start.y, start.z}) out.write_int_be(x);
   out.text(steps);
   return true;

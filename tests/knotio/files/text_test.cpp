@@ -103,6 +103,8 @@ TEST_F(KnotText, StepsThatWouldMakeAnotherLinkAreNoFile) {
     type(link + ";save x cube");
     EXPECT_TRUE(std::filesystem::remove("x")) << link;
   }
+  type("load mscl/5.2.1;translate 1e10 0 0;save x cube");
+  EXPECT_FALSE(std::filesystem::exists("x")) << "its components would start at one place";
 }
 
 TEST_F(KnotText, LatticeKnotsAreLetters) {
