@@ -325,15 +325,17 @@ void add_worms(const std::any& copy, int first_bead) {
 /// Copies of whole components.
 std::vector<Worm> duplicates(const std::vector<Worm>& list, const NewBeadNumber& number) {
   std::vector<Worm> found;
-  for (const Worm& worm : list)
-    for (int k = 0; k < link.component_count; ++k) {
-      const ComponentRecord& c = link.component[k];
-      bool copied = c.beads() == worm.beads() && number(worm.first_bead) != c.first;
-      for (int i = 0; copied && i < c.beads(); ++i) copied = number.origins[c.first + i] == worm.first_bead + i;
-      if (!copied) continue;
-      found.push_back(worm);
-      found.back().first_bead = c.first;
-    }
+  for (int k = 0; k < link.component_count; ++k) {
+    const ComponentRecord& c = link.component[k];
+    const int from = number.origins[c.first];
+    const auto worm = std::ranges::lower_bound(list, from, {}, &Worm::first_bead);
+    if (worm == list.end() || worm->first_bead != from || c.beads() != worm->beads()) continue;
+    bool copied = number(from) != c.first;
+    for (int i = 0; copied && i < c.beads(); ++i) copied = number.origins[c.first + i] == from + i;
+    if (!copied) continue;
+    found.push_back(*worm);
+    found.back().first_bead = c.first;
+  }
   return found;
 }
 /// Once beads have come that were none of worms, one whose beads don't follow each other is a component like others.
