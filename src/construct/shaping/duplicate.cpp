@@ -1,5 +1,6 @@
 #include "construct/shaping/duplicate.h"
 
+#include <algorithm>
 #include <numeric>
 #include <vector>
 
@@ -23,6 +24,10 @@ void duplicate_component(int component) {
   const ComponentRecord place = copy;
   copy = link.component[component];
   copy.first = place.first, copy.last = place.last;
+  if (beads_have_masses()) {
+    const auto masses = link.rmass.change().begin();
+    std::copy_n(masses + first, n, masses + copy.first);
+  }
 
   std::vector<int> made_from(std::size_t(link.bead_count));
   std::iota(made_from.begin(), made_from.end(), 0);

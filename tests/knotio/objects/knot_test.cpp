@@ -165,8 +165,9 @@ TEST_F(Knots, DuplicatesTakeEverythingWithThem) {
   append_component({{0, 0, 0}, {1, 0, 0}}, false);
   link.component[1].name = "rod";
   link.component[1].radius = 0.5;
-  type("dofx=10;duplicate last");
+  type("dofx=10;rmass 4 0;duplicate last");
   EXPECT_EQ(configuration(), "3c:1o:1o");
+  EXPECT_EQ(link.rmass[6], 0);
   EXPECT_EQ(link.component[2].name, "rod");
   EXPECT_EQ(link.component[2].radius, 0.5);
   EXPECT_EQ(link.position[6].x, 11);
