@@ -153,6 +153,7 @@ void clk_step(const CommandWords& line) {
   refill_after_edits();
   if (lattice.search && clk_show_engine()) save_minstick();  // the link may be another one by now
   if (!main_engine) return;                                  // a command of the user's may have dropped it
+  if (running && !lattice.running) return;                   // the knot that ended the run stays in view
   prepare_method();
   const Batch batch = make_moves(lattice_step_of(lattice.method), moves_wanted(line));
   if (!main_engine) return;

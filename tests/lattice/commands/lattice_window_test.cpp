@@ -69,6 +69,13 @@ TEST(LatticeWindow, ARunEndsWhenTheUserTakesOutAComponent) {
   EXPECT_NE(screen.type("delete 1\nclk step\nid").find("0.1"), std::string::npos);
 }
 
+TEST(LatticeWindow, TheKnotThatEndsASearchStaysInView) {
+  Screen screen{{"-nopanels"}};
+  screen.type("clk load 3.1\nclk z .2\nclk ntarget 24\nclk target run \"echo done\"\nclk search 1");
+  screen.type_until("done\n", "clk run");
+  EXPECT_NE(screen.type("info").find("24 beads"), std::string::npos);
+}
+
 TEST(LatticeWindow, SitesStayAtTheKnotAndEndWithIt) {
   Screen screen{{"-nopanels"}};
   const auto after = [&](const std::string& lines) {
