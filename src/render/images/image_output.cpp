@@ -171,9 +171,15 @@ void output_depth_buffer(std::string_view name) {
 
   // The two settings are places on the line of sight through the origin.
   const Vector3 middle{width / 2.0, height / 2.0, 0};
-  const Vector3 to_viewer = vec_unit(view_unproject(middle) - view_unproject(middle + kAxisZ));
-  const double near = view_project(settings.depth_near * to_viewer).z,
-               far = view_project(settings.depth_far * to_viewer).z;
+  const Vector3 nearest = view_unproject(middle);
+  const Vector3 to_viewer = vec_unit(nearest - view_unproject(middle + kAxisZ));
+  const auto depth_at = [&](double setting) {
+    const Vector3 place = setting * to_viewer;
+    // With perspective depths lose their meaning behind the eye. Nothing is seen in front of the nearest plane anyway.
+    const bool unseen = view.projection_mode != kOrthographic && vec_dot(place - nearest, to_viewer) > 0;
+    return unseen ? 0 : view_project(place).z;
+  };
+  const double near = depth_at(settings.depth_near), far = depth_at(settings.depth_far);
   if (par.verbose >= 2)
     output_textf("depths %f %f %f    %f %f %f    near = %f, far = %f\n", far, view_project(kOrigin).z, near,
                  to_viewer.x, to_viewer.y, to_viewer.z, settings.depth_near, settings.depth_far);

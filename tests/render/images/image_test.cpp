@@ -214,6 +214,12 @@ TEST(Pictures, HoldDepths) {
   float nearest = -1000;
   while (in.left() >= 4) nearest = std::max(nearest, in.read_float_be());
   EXPECT_NEAR(nearest, 1, 0.05);
+
+  // A limit behind the eye doesn't turn the picture round.
+  screen.type("imgout depth 1000 -5\nimgout depth d.pgm");
+  const std::string grey = *read_whole_file(screen.folder() + "/d.pgm");
+  const std::vector<std::uint8_t> levels(grey.end() - long(width * height), grey.end());
+  EXPECT_GT(std::ranges::max(levels), levels.back());
 }
 
 }  // namespace
