@@ -229,6 +229,7 @@ void lximgout(const CommandWords& line) {
   const long long tiles = line.count() >= 2 ? line.integer(2) : 5;
   const long long height = line.count() >= 3 ? line.integer(3) : windows[kViewWindow].height;
   if (tiles < 1 || (line.count() >= 3 && height < 1)) return report_message("!bad values for one or more parameters");
+  const Kept kind(settings.raw);  // the tiles of the script are no choice of the user's
   const auto convert = [&](const std::string& file) {
     const LuaVMPointer vm = lua_open_default();
     const OwnLines own;
