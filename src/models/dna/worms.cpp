@@ -88,12 +88,27 @@ std::vector<Vector3> points_of(const Worm& worm) {
   points.push_back(follow(worm, [&](const Vector3& place, const Frame&) { points.push_back(place); }));
   return points;
 }
+bool is_component(const Worm& worm) {
+  if (!valid_bead(worm.first_bead)) return false;
+  const ComponentRecord& c = link.component[component_of_bead(worm.first_bead)];
+  return c.first == worm.first_bead && c.beads() == worm.beads();
+}
+/// Whether its beads lie elsewhere by now.
+bool has_other_shape(const Worm& worm) {
+  const std::vector<Vector3> points = points_of(worm);
+  double length = 0, moved = 0;
+  for (std::size_t b = 0; b < points.size(); ++b) {
+    moved = std::max(moved, vec_dist(points[b], link.position[worm.first_bead + b]));
+    if (b > 0) length += vec_dist(points[b - 1], points[b]);
+  }
+  return moved > 1e-5 * length;  // files have fewer digits
+}
 /// A component that was this worm, or became it, goes on with its name, colour and radius, and its beads with theirs.
 Filament filament_of(const Worm& worm) {
   Filament filament(points_of(worm));
   if (!valid_bead(worm.first_bead)) return filament;
   static_cast<ComponentRecord&>(filament) = link.component[component_of_bead(worm.first_bead)];
-  filament.closed = false;
+  filament.closed = filament.closed && is_component(worm) && !has_other_shape(worm);  // a ring opens to be bent
   filament.coloured = true;
   filament.beads_of_points.assign(filament.points.size(), -1);
   const long known = std::min<long>(filament.beads(), worm.beads());
@@ -145,11 +160,6 @@ Worm reshaped(const Worm& old, const Vector3* beads) {
   }
   return worm;
 }
-bool is_component(const Worm& worm) {
-  if (!valid_bead(worm.first_bead)) return false;
-  const ComponentRecord& c = link.component[component_of_bead(worm.first_bead)];
-  return c.first == worm.first_bead && c.beads() == worm.beads();
-}
 long beads_of(const std::vector<Worm>& list) {
   return std::accumulate(list.begin(), list.end(), 0L,
                          [](long beads, const Worm& worm) { return beads + worm.beads(); });
@@ -188,14 +198,7 @@ void worms_follow_link() {
   for (std::size_t i = 0; i < embedded.size() && embedded.size() == worms.size(); ++i) {
     Worm& worm = embedded[i];
     if (!valid_bead(worm.first_bead) || worm.first_bead + worm.beads() > link.bead_count) continue;
-    const Vector3* const beads = &link.position[worm.first_bead];
-    const std::vector<Vector3> points = points_of(worm);
-    double length = 0, moved = 0;
-    for (std::size_t b = 0; b < points.size(); ++b) {
-      moved = std::max(moved, vec_dist(points[b], beads[b]));
-      if (b > 0) length += vec_dist(points[b - 1], points[b]);
-    }
-    if (moved > 1e-5 * length) worms[i] = worm = reshaped(worm, beads);  // files have fewer digits
+    if (has_other_shape(worm)) worms[i] = worm = reshaped(worm, &link.position[worm.first_bead]);
   }
 }
 bool link_is_worms() {

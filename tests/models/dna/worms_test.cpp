@@ -71,6 +71,10 @@ TEST_F(Worms, FollowTheirLink) {
     EXPECT_EQ(link.component_count, components + 1) << change;
     expect_near({link.position.begin(), link.position.begin() + std::ssize(before)}, before, 1e-4);
   }
+  type("close 0\nworm 9 9 9");
+  EXPECT_TRUE(link.component[0].closed);
+  type("worm set 1 70 0 0");
+  EXPECT_FALSE(link.component[0].closed) << "a ring can't be bent";
 }
 
 TEST_F(Worms, AnyLinkBecomesWorms) {
