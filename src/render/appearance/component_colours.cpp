@@ -73,7 +73,8 @@ struct UsersColours {
 };
 std::optional<UsersColours> users_colours;
 
-/// Where the user has chosen others since, they stay.
+}  // namespace
+
 void give_back_users_colours() {
   if (!users_colours) return;
   const UsersColours users = *std::exchange(users_colours, {});
@@ -83,8 +84,6 @@ void give_back_users_colours() {
   for (int k = 0; k < link.component_capacity; ++k)
     set_colour(k, k < std::ssize(users.components) ? users.components[k] : hue_of_component(k));
 }
-
-}  // namespace
 
 double own_radius(const ComponentRecord& c) {
   return component_radii ? c.radius : 0;

@@ -31,6 +31,8 @@ enum OwnColours : unsigned { kOwnOnTubes = 1, kOwnOnCylinders = 2, kOwnOnShown =
 /// For whoever is about to give components such colours. Where no layer with colours is on show, all take them, so that
 /// they are seen later and saved with the link. They end with it.
 void show_own_colours(unsigned layers = kOwnOnShown);
+/// Ends them before the link does. Where the user has chosen others since, these stay.
+void give_back_users_colours();
 /// The layers that have them now, unless the user has chosen other colours since.
 unsigned layers_with_own_colours();
 /// Tubes and cylinders use the radius that their component has of its own.

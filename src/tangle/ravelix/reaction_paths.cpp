@@ -193,6 +193,7 @@ void close_graph() {
     const unsigned background = par.background;
     const Matrix4 rotation = view.rotation_matrix;
     GraphSettings& settings = shown_graph->settings;
+    give_back_users_colours();  // those that "load images" has noted are the graph's
     shown_graph->before.put_back(settings);
     // When it is shown again, it is seen as now.
     settings.values.vscale = zoom, settings.values.background = background, settings.rotation = rotation;
@@ -217,6 +218,7 @@ void show_graph_again() {
   if (!path_graph || graph_number != link_number || scene_borrower()) return;
   if (!mouse_turns_view() || interaction_mode() == kEditing) return;  // the Edit page takes it for any link
   const std::shared_ptr<PathGraph> graph = path_graph;
+  give_back_users_colours();
   const GraphSettings users = present_settings();
   component_radii = component_resolution = texture_on = false;
   special_modes = 0;

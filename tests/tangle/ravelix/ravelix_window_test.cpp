@@ -62,6 +62,14 @@ TEST(RavelixWindow, TheLookOfTheViewComesBackAfterAGraph) {
     screen.type("ravelix 3drpath shortest 1 1 5 2\nundo");
     EXPECT_EQ(different_pixels(before, screen.picture("Vortikal")), 0) << look;
   }
+
+  screen.type("reset all\nload 4.1\ncolour 0 red");
+  const Picture red = screen.picture("Vortikal");
+  screen.type("ravelix 3drpath shortest 1 1 5 2");
+  screen.click("Vortikal", 40, red.height - 25);  // "load images"
+  ASSERT_NE(screen.answer().find("__3drpTemp"), std::string::npos) << screen.answer();
+  screen.type("load 4.1");
+  EXPECT_EQ(different_pixels(red, screen.picture("Vortikal")), 0) << "the user's colours";
 }
 
 TEST(RavelixWindow, ItsButtonsKeepToWhatThePageShows) {
