@@ -157,7 +157,10 @@ void undo_one_step() {
   const auto found = snapshots.find(step_name(step));
   if (found == snapshots.end()) return;
   const bool only_edited = found->second.of_link == link_number;
-  link.component_count ? void(snapshots.insert_or_assign("redo", present)) : snapshot_delete("redo");
+  if (link.component_count)
+    snapshots.insert_or_assign("redo", present);
+  else if (found->second.knot->numFilaments())  // else the link that an `undo' took away can still come back
+    snapshot_delete("redo");
   const Kept leaving(new_link_hook, only_edited ? Slot<void()>() : new_link_hook);
   const std::tuple settings(par.scmode, par.ccmode, par.twist, par.itw);
   std::optional<OwnWork> stays;

@@ -267,6 +267,8 @@ TEST_F(Celtic, DesignsAreSavedWithTheLink) {
   EXPECT_EQ(celtic_grid.cells.size(), 2u) << "somebody has drawn on it";
   type("delete all\ncelt grid 3 2\nload half\nundo");
   EXPECT_EQ(celtic_grid.cells.size(), 6u) << "a design needs no link to come back";
+  type("save design\nload design\ncelt grid 2 2\nload design\ntorus 2 3\nundo\nundo\nload -redo");
+  EXPECT_EQ(link.component_count, 1) << "but the link that went for it does, too";
   type("celt grid 3 2\ncelt translate 1 1\nunknot 10\nsave mesh");
   EXPECT_EQ(section("mesh").size(), 8u + 422);
   type("celt reset\nsave reset\ncelt random primary .5\nsave edited");
