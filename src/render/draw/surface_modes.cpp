@@ -134,9 +134,10 @@ struct RingPlace {
 };
 RingPlace ring_place() {
   const ComponentRecord& c = component_in_hand();
-  const int rings = std::max(tube_quad.rings, 1), per_bead = std::max(rings / c.beads(), 1);
+  const int rings = std::max(tube_quad.rings, 1);
+  const int per_bead = (rings + c.beads() - 1) / c.beads();  // an open mesh lacks some of the last bead's
   int m = ring_number() - per_bead / 2 + 1;
-  m = ((m % rings) + rings) % rings;
+  m = c.closed ? ((m % rings) + rings) % rings : std::max(m, 0);
   return {std::min(c.first + m / per_bead, c.last), m % per_bead};
 }
 

@@ -58,6 +58,14 @@ TEST(DrawnWindow, AnOpenEndHasTheColourOfItsTube) {
   }
 }
 
+TEST(DrawnWindow, AnOpenTubeGlowsWhereItsForcesAre) {
+  Screen screen({"-nopanels"});
+  screen.type("line numb 30; line -10 0 0 10 0 0; draw forces; mode x");
+  const Picture tube = screen.picture();
+  const auto blue = [&](double x) { return tube.at(int(x * tube.width), tube.height / 2)[2]; };
+  EXPECT_NEAR(blue(0.66), blue(0.5), 20);  // only the ends are white
+}
+
 TEST(DrawnWindow, DisplayFunctions) {
   Screen screen({"-nopanels"});
   const auto drawn = [&](const char* lines) {
