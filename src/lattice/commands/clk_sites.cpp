@@ -296,6 +296,11 @@ void clk_recentre(const CommandWords&) {
   if (main_engine) recentre_knot_in_lattice(*main_engine);
 }
 
+/// Else nothing of it is drawn.
+bool display_box_fits(const CubicLatticeKnot& engine) {
+  return engine.size.contains(display_box.low + engine.offset) &&
+         engine.size.contains(display_box.high + engine.offset);
+}
 void clk_show(const CommandWords& line) {
   const std::string& word = line.word(1);
   if (match_abbrev(word, "occupied")) return void(lattice.show = kShowOccupied);
@@ -305,6 +310,8 @@ void clk_show(const CommandWords& line) {
   if (!box) return;
   announce("Showing lattice", *box);
   display_box = *box;
+  if (main_engine && !display_box_fits(*main_engine))
+    report_message("!the box must fit into the lattice to be seen, see `clk size'");
 }
 
 void clk_colour(const CommandWords& line) {
@@ -357,9 +364,7 @@ void clk_draw_site_box(std::uint8_t value, const Colour& colour) {
 }
 void clk_draw_lattice_sites() {
   if (!main_engine || !program.graphics) return;
-  const CubicLatticeKnot& engine = *main_engine;
-  if (!engine.size.contains(display_box.low + engine.offset) || !engine.size.contains(display_box.high + engine.offset))
-    return;
+  if (!display_box_fits(*main_engine)) return;
   const LatticeFrame frame = lattice_frame();
   glPushMatrix();
   glTranslated(frame.origin.x, frame.origin.y, frame.origin.z);
