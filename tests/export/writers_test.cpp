@@ -286,6 +286,9 @@ TEST_F(WriterTable, TellsWhenRoundCornersShowAnotherKnot) {
   type("mode s;load ms/10.165");  // with three steps for a corner it stays, with the four of a mesh it's 7.6
   EXPECT_EQ(type("stlout k").find("shows another knot"), std::string::npos);
   EXPECT_NE(type("export k").find("shows another knot"), std::string::npos);
+  type("load ms/5.1");  // the tube keeps it, a spline with its rings as control points is a trefoil
+  EXPECT_EQ(type("stlout k").find("shows another knot"), std::string::npos);
+  EXPECT_NE(type("dxf k").find("shows another knot"), std::string::npos);
 }
 
 }  // namespace vortikal

@@ -144,7 +144,8 @@ bool psout(const std::string& name, const std::string& mode_word, const std::str
   const bool older = needs_older_way(mode_word);
   const bool strings = picture_kind(par.psmode) != PictureKind::Quads;
   if (!strings) tell_own_letters("bBx");  // beads and channels have no patches
-  if (strings || view_shows_tubes()) tell_rounded_corners(shown_tubes(), strings);
+  if (strings || view_shows_tubes())
+    tell_rounded_corners(shown_tubes(), strings ? CornerCurve::String : CornerCurve::Tube);
   if (older) output_text("reverting to old method for PostScript output\n");
   return write_view(words, older);
 }

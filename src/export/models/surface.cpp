@@ -117,6 +117,16 @@ class TubeEnds {
   int component_ = 0;
 };
 
+/// Takes every second point for a control point, and puts the points on the cubic spline. Free ends stay.
+void smooth_as_spline(std::span<Vector3> points, bool closed) {
+  const std::vector<Vector3> old(points.begin(), points.end());
+  const int n = int(old.size()), free_ends = closed ? 0 : 1;
+  const auto at = [&](int i) { return old[closed ? (i + n) % n : std::clamp(i, 0, n - 1)]; };
+  for (int i = free_ends; i < n - free_ends; ++i)
+    points[i] = (i - free_ends) % 2 ? (at(i - 3) + 23 * (at(i - 1) + at(i + 1)) + at(i + 3)) / 48
+                                    : (at(i - 2) + 4 * at(i) + at(i + 2)) / 6;
+}
+
 }  // namespace
 
 bool page_hides_link() {
@@ -151,18 +161,21 @@ void tell_own_letters(const char* letters) {
     return report_messagef("!component %d doesn't look like in the view: this file can't follow its own letters", k);
   }
 }
-void tell_rounded_corners(TubeKind kind, bool strings) {
+void tell_rounded_corners(TubeKind kind, CornerCurve shape) {
   if (par.HVA || link_is_flat()) return;
   std::vector<Filament> chains = knot_from_scene([](const ComponentRecord& c) { return !c.hidden(); }).filaments;
-  if (par.bezcpp >= 0 && par.bezcpp <= 1 && corners_are_apart(chains)) return;
+  const bool spline = shape == CornerCurve::Spline;  // leaves the triangles of the corners
+  if (!spline && par.bezcpp >= 0 && par.bezcpp <= 1 && corners_are_apart(chains)) return;
   std::vector<Vector3> rounded;
   for (Filament& chain : chains) {
     const ComponentSettings own(chain);
     const int odd = kind == TubeKind::Mesh ? par.ncurve % 2 : 0;  // a mesh takes an even number
-    const int path_points =
-        strings ? 4 : std::max(par.ncurve + odd, 1);  // of a corner, with straight lines between them
+    const int path_points = shape == CornerCurve::String
+                                ? 4
+                                : std::max(par.ncurve + odd, 1);  // of a corner, with straight lines between them
     const std::vector<Vector3> corners = std::exchange(chain.points, {});
     const int n = int(corners.size()), free_ends = chain.closed ? 0 : 1;
+    const std::size_t start = rounded.size();
     for (int i = 0; i < n; ++i) {
       const Vector3& bead = corners[i];
       const bool end = i < free_ends || i >= n - free_ends;
@@ -178,6 +191,7 @@ void tell_rounded_corners(TubeKind kind, bool strings) {
         rounded.push_back(part % 2 ? vec_midpoint(p, bezier_point(curve, next)) : p);
       }
     }
+    if (spline) smooth_as_spline(std::span(rounded).subspan(start), chain.closed);
   }
   bool passed;
   {

@@ -24,8 +24,10 @@ bool page_hides_link();
 
 /// The tube of `mode s`, or that of `mode x`, which a component with a cross-section always gets while that is on show.
 enum class TubeKind { Smooth, Mesh };
-/// Tubes and strings round the corners. Tells the user when that takes strands through each other.
-void tell_rounded_corners(TubeKind kind = TubeKind::Smooth, bool strings = false);
+/// What runs round the corners. A spline has the rings of the tube as its control points.
+enum class CornerCurve { Tube, String, Spline };
+/// Tells the user when that takes strands through each other.
+void tell_rounded_corners(TubeKind kind = TubeKind::Smooth, CornerCurve shape = CornerCurve::Tube);
 /// For whoever writes what is on show.
 bool view_shows_tubes();
 TubeKind shown_tubes();
