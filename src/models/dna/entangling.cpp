@@ -19,6 +19,7 @@
 #include "core/parameters.h"
 #include "core/strings.h"
 #include "dynamics/measures/knot_codes.h"
+#include "render/view/link_zoom.h"
 
 namespace vortikal {
 
@@ -105,6 +106,7 @@ void random_unknot(const CommandWords& line) {
     const SilentScope silence;  // that the strands will fold is what this is for
     read_own_script("ent-randomize.vxc");
   }
+  zoom_out_to_link();  // long ones have grown larger than the view
   output_textf("The same as `unknot %d; <ent-randomize.vxc'.\n", beads);
   output_text("Values from -3 to about 9 are reasonable, doesn't have to be an integer.\n");
 }
