@@ -219,7 +219,10 @@ void show_graph_again() {
   if (!mouse_turns_view() || interaction_mode() == kEditing) return;  // the Edit page takes it for any link
   const std::shared_ptr<PathGraph> graph = path_graph;
   give_back_users_colours();
-  const GraphSettings users = present_settings();
+  GraphSettings users = present_settings();
+  const std::vector<Colour>&before = graph->before.colours, &edges = graph->settings.colours;
+  for (std::size_t k = 0; k < std::min({users.colours.size(), before.size(), edges.size()}); ++k)
+    if (users.colours[k] == edges[k]) users.colours[k] = before[k];  // `undo` has brought those of the graph
   component_radii = component_resolution = texture_on = false;
   special_modes = 0;
   {

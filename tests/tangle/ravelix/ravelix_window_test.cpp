@@ -65,11 +65,13 @@ TEST(RavelixWindow, TheLookOfTheViewComesBackAfterAGraph) {
 
   screen.type("reset all\nload 4.1\ncolour 0 red");
   const Picture red = screen.picture("Vortikal");
-  screen.type("ravelix 3drpath shortest 1 1 5 2");
-  screen.click("Vortikal", 40, red.height - 25);  // "load images"
-  ASSERT_NE(screen.answer().find("__3drpTemp"), std::string::npos) << screen.answer();
-  screen.type("load 4.1");
-  EXPECT_EQ(different_pixels(red, screen.picture("Vortikal")), 0) << "the user's colours";
+  for (const std::string way_back : {"load 4.1", "undo\nload 4.1"}) {
+    screen.type("ravelix 3drpath shortest 1 1 5 2");
+    screen.click("Vortikal", 40, red.height - 25);  // "load images"
+    ASSERT_NE(screen.answer().find("__3drpTemp"), std::string::npos) << screen.answer();
+    screen.type(way_back);
+    EXPECT_EQ(different_pixels(red, screen.picture("Vortikal")), 0) << way_back;
+  }
 }
 
 TEST(RavelixWindow, ItsButtonsKeepToWhatThePageShows) {
