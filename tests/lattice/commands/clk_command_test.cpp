@@ -313,6 +313,7 @@ TEST_F(ClkCommand, SitesAreThoseOfTheBeadsWhereverTheLinkIs) {
 TEST_F(ClkCommand, CornersAloneAreCombinedToo) {
   type("clk equilateral off\nload mscl/3.1\nclk load\nload mscl/4.1\ntranslate 20 0 0\nclk combine");
   EXPECT_EQ(main_engine->components.size(), 2u);
+  EXPECT_EQ(type("name"), "knot is not named\n") << "the name of one part";
 }
 
 TEST_F(ClkCommand, RecombinationCutsARingInTwo) {
