@@ -141,9 +141,7 @@ void format_option(const CommandWords& line) {
 
 void phantom_option(const CommandWords& line) {
   const std::string& word = line.word(2);
-  if (line.numeric(2, 5)) {
-    options.phantom = line.text_from(2);
-  } else if (word.empty() || word == "on" || line.numeric(2)) {
+  if (word.empty() || word == "on" || (line.numeric(2) && !line.numeric(2, 5))) {
     const double x = line.numeric(2) ? line.real(2) : 0, y = line.count() >= 3 ? line.real(3) : x;
     const ViewFrame seen;
     FigureExtent extent;
@@ -151,10 +149,11 @@ void phantom_option(const CommandWords& line) {
     if (extent.right < extent.left) return report_message("!there is no link");
     options.phantom = text_printf("%f %f %f %f", extent.left - x, extent.bottom - y, extent.right + x, extent.top + y);
   } else {
-    const std::string before = std::exchange(options.phantom, word == "none" || word == "off" ? "" : word);
-    if (!options.phantom.empty() && !phantom_extent()) {
+    const std::string text = word == "none" || word == "off" ? "" : line.text_from(2);
+    const std::string before = std::exchange(options.phantom, text);
+    if (!text.empty() && !phantom_extent()) {
       options.phantom = before;
-      return report_messagef("!`%s' is no extent, write it like -10 -10 10 10", word.c_str());
+      return report_messagef("!`%s' is no extent, write it like -10 -10 10 10", text.c_str());
     }
   }
   if (options.phantom.empty())
@@ -261,6 +260,7 @@ std::optional<std::array<double, 4>> phantom_extent() {
     if (!(value.kind & kNumeric)) return {};
     extent[i] = value.real;
   }
+  if (!(extent[0] < extent[2] && extent[1] < extent[3])) return {};
   return extent;
 }
 
