@@ -77,6 +77,7 @@ TEST_F(QmapExport, BrushesAreSolidAroundTheLink) {
     EXPECT_NEAR(depth_inside(map.brushes[10 + i], 100 * at), 150, 3);
     EXPECT_GT(depth_inside(slabs.brushes[i], 100 * middle), 10);
   }
+  EXPECT_NE(type("qmop scale 1\nqmap slabs s").find("*** the thinnest brush measures 0.25 units"), std::string::npos);
 }
 
 TEST_F(QmapExport, WallsStandBetweenComponents) {
