@@ -272,6 +272,8 @@ TEST(WritersOnScreen, WriteTheSameWhateverTheViewDoes) {
   const auto tube = lines_of(surface);
   screen.type("mode c 0");
   EXPECT_LT(lines_of(surface), tube);
+  for (const char* command : {"export k", "objout k", "stlout k", "povray k", "sdl k"})
+    EXPECT_NE(screen.type(command).find("doesn't look like in the view"), std::string::npos) << command;
 }
 
 }  // namespace

@@ -60,6 +60,7 @@ void sdl_write_patch_cvs(OutputFile& file, const ControlNet& net) {
 /// The net of the only component; nothing after a message when it has no tube.
 std::optional<ControlNet> whole_net() {
   if (nothing_to_export()) return {};
+  tell_own_letters("cbBx");
   tell_rounded_corners(TubeKind::Smooth, CornerCurve::Spline);
   const SmartTwists twists(true);
   ControlNet net = init_NURBS_Bezier(0);

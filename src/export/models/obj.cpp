@@ -184,6 +184,7 @@ bool exportOBJ(const std::string& name) {
   const SilentScope aloud(false);
   if (link.component_count > 0 && nothing_to_export()) return false;
   const WithoutGlasses colours;
+  tell_own_letters("cbBx");
   tell_rounded_corners(tube_kind());
   const std::string file = add_extension(".obj", name);
   std::string material_path = add_extension(".mtl", name), model, materials;

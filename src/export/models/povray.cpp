@@ -102,6 +102,7 @@ void povray(const CommandWords& line) {
   const std::string name = add_extension(".pov", line.count() == 1 ? line.word(1) : "knot");
   OutputFile file(name);
   if (!file) return;
+  tell_own_letters("cbBx");
   tell_rounded_corners();
   const SmartTwists twists(true);
   const ComponentSettings own(link.component[0]);

@@ -298,6 +298,7 @@ void qmap(const CommandWords& line) {
   const std::string name = add_extension(".map", line.count() >= 2 ? line.word(2) : "knot");
   OutputFile file(name);
   if (!file) return;
+  tell_own_letters("");  // a map has letters of its own, but not what `cbc' shows
   MapFile map(file);
   write_map(map, name, *kind);
   if (nothing_to_write(map.brushes()) || !file.commit()) return;

@@ -144,6 +144,7 @@ void output_knot_to_OBJ(const CommandWords& line) {
     return add_extension(".obj", components == 1 ? base : base + text_printf("%02d", i));
   };
 
+  tell_own_letters("cbBx");
   tell_rounded_corners();
   const SmartTwists twists(true);
   std::string files;
