@@ -133,6 +133,14 @@ TEST_F(Strangers, NorDoOptionsStay) {
   }
 }
 
+TEST_F(Strangers, TheyReachOnlyTheirOwnTangles) {
+  type("tangle 5,");
+  const std::string answer = load({"tangle ~", "tangle 2,", "tangle 1#"});
+  EXPECT_TRUE(answer.starts_with("*** wrong number of tangles (0)")) << answer;
+  EXPECT_EQ(type("id"), "3.1\n");
+  EXPECT_EQ(type("tangle N\nid"), "5.1\n");
+}
+
 /// The current folder's start-up file, another program and the keys that they bind.
 TEST_F(Strangers, OtherLinesLendNothing) {
   type("mode cb; vscale = 0.5; noclobber = 1");

@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <list>
 
+#include "command/trust.h"
 #include "construct/shaping/transform.h"
 #include "core/kept.h"
 #include "core/link.h"
@@ -103,6 +105,22 @@ bool apply_template(char c) {
   return true;
 }
 
+/// Keeps the user's tangles out of reach while a stranger's line works; then they lie below what it has left.
+class UsersTangles {
+ public:
+  UsersTangles() {
+    if (secure_level() < 2) return;
+    for (auto next = tangle_stack.begin(); next != tangle_stack.end();)
+      if (const auto tangle = next++; !tangle->strangers) tangles_.splice(tangles_.end(), tangle_stack, tangle);
+  }
+  ~UsersTangles() { tangle_stack.splice(tangle_stack.end(), tangles_); }
+  UsersTangles(const UsersTangles&) = delete;
+  UsersTangles& operator=(const UsersTangles&) = delete;
+
+ private:
+  std::list<Tangle> tangles_;
+};
+
 struct Operator {
   std::string_view letters;
   int needs;
@@ -199,6 +217,7 @@ void evaluate_own_expression(std::string_view expression) {
 }
 
 void tangle_evaluate(std::string_view expression) {
+  const UsersTangles out_of_reach;
   closes_result = true;
   for (char c : expression)
     if (!execute_tc_command(c)) return;

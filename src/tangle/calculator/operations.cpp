@@ -115,6 +115,7 @@ void add_tangles() {
   west.end[kNorthEast] = east.end[kNorthEast];
   west.end[kSouthEast] = east.end[kSouthEast];
   west.beads.splice(west.beads.end(), east.beads);
+  west.strangers = west.strangers && east.strangers;
   west.display_scale = 0;
   remove_first_tangle();
   if (tangle_padding) pad_sum(west, west_box.highest.y - west_box.lowest.y, east_box.highest.y - east_box.lowest.y);

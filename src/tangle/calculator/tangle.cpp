@@ -5,6 +5,7 @@
 #include <iterator>
 #include <utility>
 
+#include "command/trust.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "tangle/calculator/operations.h"
@@ -23,6 +24,7 @@ long beads_on_stack = 0;
 Tangle& new_tangle() {
   Tangle& tangle = tangle_stack.emplace_front();
   tangle.serial = next_serial++;
+  tangle.strangers = secure_level() >= 2;
   return tangle;
 }
 

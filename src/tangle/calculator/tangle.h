@@ -29,6 +29,7 @@ struct Tangle {
   std::array<Bead*, 4> end{};
   int free_ends = 4;  ///< 0 once it is closed
   int serial = 0;
+  bool strangers = false;    ///< made by a stranger's line; such lines reach no others
   double display_scale = 0;  ///< 0 until it is shown in its present form
   double template_scale = 1;
 };
