@@ -535,6 +535,7 @@ void celtic_show_new_grid() {
   window.generation = celtic_grid.generation;
   // The zoom that an earlier grid needed isn't the user's choice.
   if (par.vscale != window.fitted_zoom) window.wanted_zoom = par.vscale;
+  par.trx = par.try_ = 0;  // the last one may have been shifted until a smaller one can't be seen
   fit_grid();
   celtic_grid_edited();
 }

@@ -69,6 +69,8 @@ TEST(CelticWindow, KnotsAreDesignedWithTheMouse) {
   EXPECT_EQ(screen.parameter("vscale"), 0.3);
   screen.type("panel set CELTIC\nload a.k\npanel set MAIN");
   EXPECT_LT(screen.parameter("vscale") * 31, 5) << "loaded with its design";
+  screen.type("panel set CELTIC\ntrx = 30\ncelt grid 2");
+  EXPECT_EQ(screen.parameter("trx"), 0) << "a new grid is in sight";
 }
 
 TEST(CelticWindow, ALookAtItsPageMakesNoDesign) {
