@@ -142,7 +142,7 @@ bool nothing_to_export() {
     return true;
   }
   std::size_t shown = 0;
-  for (int k = 0; k < link.component_count; ++k) shown += !link.component[k].hidden();
+  for_each_shown_bead([&](int, int) { ++shown; });
   return nothing_to_write(shown);
 }
 

@@ -76,6 +76,8 @@ void output_knot_to_Alias(const CommandWords& line) {
   if (!file) return;
   OutputFile instances(model);
   if (!instances) return;
+  tell_own_letters("bBx");
+  if (view_shows_tubes()) tell_rounded_corners(shown_tubes());
   const SmartTwists twists(true);
   const bool alias_broken_surface = match_abbrev(line.word(3), "broken") || drawing_function_is_broken();
   if (alias_broken_surface) output_text("Outputing broken surface.\n");

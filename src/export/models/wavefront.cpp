@@ -149,7 +149,7 @@ void output_knot_to_OBJ(const CommandWords& line) {
   const SmartTwists twists(true);
   std::string files;
   for (int i = 0; i < components; ++i) {
-    if (link.component[i].hidden()) continue;
+    if (link.component[i].hidden() && !par.HVA) continue;  // a graph is always shown
     if (!output_knot_to_wavefront_single_component(i, file_of(i), wavefront_output_normals)) return;
     files += " `" + file_of(i) + "'";
   }

@@ -89,7 +89,7 @@ double own_radius(const ComponentRecord& c) {
   return component_radii ? c.radius : 0;
 }
 double cylinder_radius(const ComponentRecord& c) {
-  const double own = own_radius(c);
+  const double own = par.HVA ? 0 : own_radius(c);  // the edges of a graph belong to no component
   return own != 0 ? own : par.cradius;
 }
 

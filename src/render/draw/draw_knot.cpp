@@ -184,8 +184,10 @@ void draw_forces() {
 }  // namespace
 
 ComponentSettings::ComponentSettings(const ComponentRecord& c, Shape shape) {
-  if (shape == kTube) par.nsegments = sides_of_tube(c), par.ncurve = path_points_per_bead(c);
-  if (const double own = own_radius(c)) par.cyl_rad = par.sradius = par.cradius = own;
+  if (!par.HVA) {  // the edges of a graph belong to no component
+    if (shape == kTube) par.nsegments = sides_of_tube(c), par.ncurve = path_points_per_bead(c);
+    if (const double own = own_radius(c)) par.cyl_rad = par.sradius = par.cradius = own;
+  }
   par.sradius *= tube_radius_factor, par.cradius *= tube_radius_factor;
   if (par.itw) par.twist = c.twist;
   ensure_draw_tables();

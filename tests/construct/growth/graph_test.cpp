@@ -38,7 +38,8 @@ TEST_F(Graphs, RingsOfPentagons) {
 }
 
 TEST_F(Graphs, ModelsHoldTheEdges) {
-  type("penta 2\nlobjout lines\nbssdl sticks\njvxout j\nexport k\nobjout o\ndraw broken\nobjout b\ndraw normal");
+  type("penta 2\nhide 0\nnseg 0 5");  // settings of components, which a graph doesn't follow
+  type("lobjout lines\nbssdl sticks\njvxout j\nexport k\nobjout o\ndraw broken\nobjout b\ndraw normal");
   const auto count = [](const std::string& file, const std::string& word) {
     const std::string text = read_file(file);
     int found = 0;
