@@ -96,8 +96,12 @@ void remember_request(const std::string& line, const std::vector<std::string>& w
     if (word.find('"') != word.npos) typable = false;
     if (parse_value(word).kind == kInteger) comment += " " + word;
   }
-  if (typable) return history_save_command(line);
-  history_save_command(comment, [words] { construct_path_graph("KnotDistance", words); });
+  const auto choose_its_knots = [asked = tangle_solver] { tangle_solver = asked; };
+  if (typable) return history_save_command(line, choose_its_knots);
+  history_save_command(comment, [=] {
+    choose_its_knots();
+    construct_path_graph("KnotDistance", words);
+  });
 }
 
 /// Prints a request as a line and gives back its arguments. The first letter of its name is the kind of the request;

@@ -95,6 +95,8 @@ TEST(RavelixWindow, ItsButtonsKeepToWhatThePageShows) {
   // The rollers go back with the history.
   screen.type("panel click next\npanel click back\npanel click \"Find solutions\"");
   EXPECT_TRUE(screen.answer().ends_with(later)) << screen.answer() << later;
+  screen.type("panel click \"Path to unknot\"\npanel click back\npanel click forward\npanel click \"Find solutions\"");
+  EXPECT_NE(screen.answer().find(" 13 8 1 1 "), std::string::npos) << screen.answer();
 
   // Another question begins with its first solution.
   screen.type("panel set RAVELIX 2\ntsolver 1 1 5 2\npanel click down\npanel set RAVELIX 3");
