@@ -39,7 +39,7 @@ TEST_F(Graphs, RingsOfPentagons) {
 
 TEST_F(Graphs, ModelsHoldTheEdges) {
   type("penta 2\nhide 0\nnseg 0 5");  // settings of components, which a graph doesn't follow
-  type("lobjout lines\nbssdl sticks\njvxout j\nexport k\nobjout o\ndraw broken\nobjout b\ndraw normal");
+  type("lobjout lines\nanout a\nbssdl sticks\njvxout j\nexport k\nobjout o\ndraw broken\nobjout b\ndraw normal");
   const auto count = [](const std::string& file, const std::string& word) {
     const std::string text = read_file(file);
     int found = 0;
@@ -48,6 +48,7 @@ TEST_F(Graphs, ModelsHoldTheEdges) {
   };
   EXPECT_EQ(count("lines.obj", "\nl "), 20);
   EXPECT_EQ(count("sticks-s.sdl", "VXstick"), 20);
+  EXPECT_EQ(count("a.anim", "\nstick "), 20);
   EXPECT_EQ(count("j.jvx", "\"Cylinder"), 20);
   for (const char* file : {"k.obj", "o.obj", "b.obj"}) {
     const Solid solid = read_obj(read_file(file));
