@@ -11,6 +11,7 @@
 #include "dynamics/measures/crossing_measures.h"
 #include "dynamics/measures/shape_measures.h"
 #include "dynamics/relax/integrators.h"
+#include "dynamics/relax/relax.h"
 #include "knotio/files/read_knot.h"
 #include "knotio/files/write_knot.h"
 #include "knotio/objects/knot.h"
@@ -257,6 +258,7 @@ void dna_write_solution(const std::string& name) {
   const KeptLink before;
   if (!save_pair(kInverseLoops, inverse) || !save_pair(kDirectLoops, direct)) return before.put_back();
   dna_complete_solution();  // one that was loaded hasn't been measured yet
+  relax_stop();
   snapshot_restore("dir");
   dna.type = kDirectLoops;
   OutputFile file(report);
@@ -273,7 +275,10 @@ void dna_load_solutions(const std::string& name) {
   if (find_file_path(first).empty()) first = add_extension("A.k", name), second = add_extension("B.k", name);
   const DnaLoopState before = dna;
   const bool there = !find_file_path(first).empty(), closely = dna_seen_closely();
-  if (there) dna_begin_solution();
+  if (there) {
+    relax_stop();  // they are wanted as they were found
+    dna_begin_solution();
+  }
   if (!there || !load_pair(kInverseLoops, first)) {
     dna = before;
     return report_messagef("!Can't load either `%sI.k' or '%sA.k'.", name.c_str(), name.c_str());

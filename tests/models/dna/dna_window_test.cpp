@@ -55,6 +55,9 @@ TEST(DnaWindow, BasePairsAndLoopsAreShown) {
   const Picture inverse = screen.picture();
   screen.type("load pairD.k");
   EXPECT_GT(different_pixels(inverse, screen.picture()), 20) << "the title tells the type of these loops";
+  screen.type("go\nldna read pair");
+  const std::string found = screen.type("length");
+  EXPECT_EQ(screen.type("length"), found) << "no relaxation changes the loops of a solution";
 
   screen.type("ldna draw 1\nshow rog");
   const Picture read_out = screen.picture();
