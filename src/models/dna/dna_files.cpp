@@ -70,6 +70,7 @@ void tell_points() {
 /// A section that makes no sense is left out; the rest of the file loads.
 bool dnal_section_read(ByteReader& in) {
   dna.type = 0;
+  dna_forget_zoom();
   const std::size_t size = in.left();
   if (size != kOldSection && size != kSection && size != kSectionWithResults) {
     output_textf("Don't know how to handle DNAL section of length %d.\n", int(size));
@@ -252,7 +253,7 @@ void dna_write_solution(const std::string& name) {
   if (!dna.solved) return report_message("!No DNA loop solution found");
   const std::string report = add_extension(".txt", name), inverse = add_extension("I.k", name),
                     direct = add_extension("D.k", name);
-  const bool changed = loops_have_changed();
+  const bool changed = loops_have_changed(), closely = dna_seen_closely();
   const Kept<UtilitySphere> users_sphere(utility_sphere);
   dna.bring_points_back();
   const KeptLink before;
@@ -261,6 +262,7 @@ void dna_write_solution(const std::string& name) {
   relax_stop();
   snapshot_restore("dir");
   dna.type = kDirectLoops;
+  dna_zoom_to_loops(closely);
   OutputFile file(report);
   if (!file) return;
   write_report(file, inverse, direct);

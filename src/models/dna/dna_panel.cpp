@@ -142,6 +142,9 @@ bool dna_seen_closely() {
   return dna.type && dna.solution && seen.lock() == dna.solution &&
          clearly_less(kSeen, par.vscale * knot_distance_range_from_origin().largest);
 }
+void dna_forget_zoom() {
+  seen.reset();
+}
 
 void register_dna_panel() {
   register_panel_page({.panel = kConsPanel,

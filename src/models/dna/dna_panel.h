@@ -9,6 +9,8 @@ bool dna_page_is_open();
 void dna_zoom_to_loops(bool closely = false);
 /// The user has zoomed in on the loops that the link shows.
 bool dna_seen_closely();
+/// Loops have come from a file, which nobody has zoomed in on yet.
+void dna_forget_zoom();
 
 void register_dna_panel();
 

@@ -48,6 +48,10 @@ TEST(DnaWindow, BasePairsAndLoopsAreShown) {
   screen.type("ldna close 40\nldna draw 319\npanel set CONS 2");
   EXPECT_GT(different_pixels(loops, screen.picture()), 3000);
 
+  const double zoomed_out = screen.parameter("vscale");
+  screen.type("ldna write pair");
+  EXPECT_EQ(screen.parameter("vscale"), zoomed_out) << "the loops stay in view";
+
   screen.type("vscale = 1\nldna post\nldna pre\nldna remake");
   EXPECT_EQ(screen.parameter("vscale"), 1) << "who looks closely at the protein sees its other figures as closely";
 
