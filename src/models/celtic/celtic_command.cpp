@@ -215,7 +215,7 @@ const OptionWord<> kOptions[] = {
     {"debug", debug_option},
     {"reset", [](const CommandWords&) { celtic_reset(); }},
     {"init", [](const CommandWords&) { celtic_reset(); }},
-    {"actions", [](const CommandWords& line) { celtic_settings.after_copy = line.integer(2); }},
+    {"actions", [](const CommandWords& line) { celtic_settings.after_copy = line.integer(2); }, "N"},
     {"active", [](const CommandWords& line) {
        celtic_cell_picture(line.word(2), line.integer(3), line.integer(4), line.count());
      }}};

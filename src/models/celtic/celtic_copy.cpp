@@ -1,6 +1,7 @@
 #include "models/celtic/celtic_copy.h"
 
 #include <algorithm>
+#include <cmath>
 #include <vector>
 
 #include "command/command.h"
@@ -24,12 +25,18 @@ namespace {
 double lift() {
   constexpr double kLift = 0.3;
   const std::vector<CelticCell>& cells = celtic_grid.cells;
-  double shortest = 1;
-  for (const CelticCell& cell : cells)
+  const Vector3& up = cells[0].normal;
+  double shortest = 1, between_sheets = 1;
+  bool flat = true, two_sheets = true;  // such as the top and the bottom of a box without its sides
+  for (const CelticCell& cell : cells) {
     for (int k = 0; k < 4; ++k) shortest = std::min(shortest, vec_dist(cell.corner[k], cell.corner[celtic_turn(k, 1)]));
-  const bool flat =
-      std::ranges::all_of(cells, [&](const CelticCell& cell) { return vec_dot(cell.normal, cells[0].normal) > 0.999; });
-  return flat ? kLift : kLift * shortest;
+    const double along = vec_dot(cell.normal, up);
+    flat &= along > 0.999;
+    two_sheets &= std::fabs(along) > 0.999;
+    if (along < 0) between_sheets = std::min(between_sheets, std::fabs(vec_dot(cell.centre - cells[0].centre, up)));
+  }
+  if (flat) return kLift;
+  return kLift * (two_sheets ? std::min(shortest, between_sheets) : shortest);
 }
 
 /// Where two corners of a cell meet, as around the centre of a ring of radius 0.

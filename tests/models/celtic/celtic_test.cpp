@@ -162,6 +162,8 @@ TEST_F(Celtic, ABoxIsCoveredAllAround) {
   for (const CelticCell& cell : celtic_grid.cells) EXPECT_GT(vec_dot(cell.normal, cell.centre), 0.99);
   type("celt scale .1\ncelt copy");
   EXPECT_EQ(link_determinant(), 384) << "strands don't reach the far side of a small box";
+  type("celt box 2 1 1 48\ncelt scale 1 1 .1\ncelt copy");
+  EXPECT_EQ(linking_number(0, 1), 0) << "nor do those of its top and bottom alone";
   type("celt box 3 2 1 16");
   EXPECT_EQ(link_determinant(), 15);
   type("celt box 2 3 4");
