@@ -381,7 +381,7 @@ LatticeFrame lattice_frame() {
 }
 
 IntVector3 site_at(const Vector3& place) {
-  if (!main_engine || !lattice.auto_centre || !main_engine->recentres) return ivec_from_vec(place);
+  if (!main_engine) return ivec_from_vec(place);
   // Centring may show the sites half a step below whole numbers, which then mean them, too.
   constexpr double kJustOverHalf = 0.51;
   const LatticeFrame frame = lattice_frame();

@@ -300,7 +300,7 @@ TEST_F(ClkCommand, SitesAreThoseOfTheBeadsWhereverTheLinkIs) {
                             "clk load 3.1\nshift 4\nclk efreeze 18"})
     EXPECT_EQ(frozen(lines), wanted) << lines;
   EXPECT_EQ(frozen("clk centre on\nclk load 3.1\nclk sfreeze").size(), 8u);
-  for (const char* lines : {"clk load 3.1", "clk centre on\nclk load 3.1\nclk step 20000"}) {
+  for (const char* lines : {"clk load 3.1", "clk load 3.1\ncentre", "clk centre on\nclk load 3.1\nclk step 20000"}) {
     type(std::string("clk init\n") + lines);  // with jitter
     const Vector3 a = link.position[0], b = link.position[5];
     const std::string distance =
