@@ -139,7 +139,8 @@ void dna_zoom_to_loops(bool closely) {
   seen = dna.solution;
 }
 bool dna_seen_closely() {
-  return dna.type && dna.solution && seen.lock() == dna.solution &&
+  const bool users_zoom = par.vscale == zoom_without_link();  // else the loops have moved or grown
+  return users_zoom && dna.type && dna.solution && seen.lock() == dna.solution &&
          clearly_less(kSeen, par.vscale * knot_distance_range_from_origin().largest);
 }
 void dna_forget_zoom() {

@@ -49,7 +49,7 @@ TEST(DnaWindow, BasePairsAndLoopsAreShown) {
   EXPECT_GT(different_pixels(loops, screen.picture()), 3000);
 
   const double zoomed_out = screen.parameter("vscale");
-  screen.type("ldna write pair");
+  screen.type("translate 3 0 0\nldna write pair");
   EXPECT_EQ(screen.parameter("vscale"), zoomed_out) << "the loops stay in view";
 
   screen.type("vscale = 1\nldna post\nldna pre\nldna remake");
