@@ -391,8 +391,16 @@ void eye_command(const CommandWords& line) {
   place_eye(s.eye, s.centre, s.up);
 }
 
+void orthographic_command(const CommandWords& line);
+
+/// "on" and "off" would else be read as the numbers 1 and 0.
+bool is_switch(const CommandWords& line) {
+  return line.word(1) == "on" || line.word(1) == "off";
+}
+
 void perspective_command(const CommandWords& line) {
   if (!program.graphics) return;
+  if (is_switch(line)) return (line.word(1) == "on" ? perspective_command : orthographic_command)({line.word(0)});
   if (match_abbrev(line.word(1), "rotate")) {
     view.viewport_rotation = line.real(2);
     return output_textf("viewport rotation set to %.2f degrees\n", view.viewport_rotation);
@@ -410,6 +418,7 @@ void perspective_command(const CommandWords& line) {
 }
 
 void orthographic_command(const CommandWords& line) {
+  if (is_switch(line)) return (line.word(1) == "on" ? orthographic_command : perspective_command)({line.word(0)});
   if (!program.graphics || !projection_is_free()) return;
   const double aspect = view.window_aspect;
   switch (line.count()) {

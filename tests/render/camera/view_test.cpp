@@ -57,7 +57,7 @@ TEST(Camera, MapsPointsToTheWindowAndBack) {
 TEST(Camera, ShowsTheLinkFromEveryPlace) {
   Screen screen;
   screen.type("load 4.1");
-  for (const char* line : {"eye from 1 0 0 distance 40", "ortho", "v-dist = 60", "persp"}) {
+  for (const char* line : {"eye from 1 0 0 distance 40", "ortho", "v-dist = 60", "persp", "ortho on", "persp on"}) {
     screen.type(line);
     EXPECT_GT(screen.picture().drawn(), 500) << line;
   }
