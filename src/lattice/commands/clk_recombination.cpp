@@ -308,7 +308,8 @@ void clk_recombo(const CommandWords& line) {
     refill_after_edits();
     const std::size_t sites = recombo_random();
     if (par.verbose) output_textf("number of sites is: %zu\n", sites);
-    if (main_engine && clk_show_engine()) centre_if_wanted();
+    const bool nothing_to_show = sites == 0 && shown_lattice_knot();
+    if (main_engine && !nothing_to_show && clk_show_engine()) centre_if_wanted();
     return;
   }
   if (lists || shows) use_places_of_view();

@@ -193,6 +193,7 @@ void clk_invert(const CommandWords&) {
 void clk_dilate(const CommandWords& line) {
   constexpr std::uint8_t kKnot = 3;
   if (!main_engine) return;
+  refill_after_edits();
   const bool around_knot = match_abbrev(line.word(1), "curb");
   if (around_knot) {
     output_text("dilating, avoiding the knot\n");

@@ -47,15 +47,6 @@ void init_lattice(CubicLatticeKnot& engine, const IntVector3& centre) {
   clk_mark_vertices(engine, 1);
 }
 
-void set_frozen(CubicLatticeKnot& engine, int e, bool freeze) {
-  const int place = engine.edges[e].locpool;
-  if ((place < engine.frozen_count) == freeze) return;
-  const int with = freeze ? engine.frozen_count++ : --engine.frozen_count;
-  std::swap(engine.pool[place], engine.pool[with]);
-  engine.edges[engine.pool[place]].locpool = place;
-  engine.edges[e].locpool = with;
-}
-
 bool fits_box(const Box& box) {
   const Vector3 extent = box.high - box.low;
   const int most[] = {lattice_size.x - 2, lattice_size.y - 2, lattice_size.z - 2};
@@ -99,6 +90,13 @@ bool append_component(CubicLatticeKnot& engine, const ComponentRecord& record, c
     link_edges(engine, e, e == component.last ? component.first : e + 1);
   engine.components.push_back(component);
   return true;
+}
+
+/// As a whole. The two ends of an open arc are so anyway.
+bool is_frozen(const CubicLatticeKnot& engine, const LatticeComponent& c) {
+  int frozen = 0;
+  for (int i = 0, e = c.first; i < c.nedges; ++i, e = engine.next(e)) frozen += engine.frozen(e);
+  return frozen == c.nedges && (!c.open || frozen > 2);
 }
 
 /// Two vertices at one site would break every later move, one outside the box the memory.
@@ -245,16 +243,14 @@ bool put_knot_in_lattice(CubicLatticeKnot& engine, const std::vector<LatticePath
       engine.for_each_edge([&](int e) { same = same && present_edge(e, m) >= 0; });
       if (same) mirrored = m;
     }
-  for (int i = 0; i < engine.frozen_count; ++i) {
-    const LatticeEdge& old = engine.edges[engine.pool[i]];
-    const int e = present_edge(engine.pool[i], mirrored);
-    if (e < 0) continue;
-    now.edges[e].fixed = old.fixed;
-    set_frozen(now, e, true);
-  }
-  for (const LatticeComponent& c : now.components)
+  for (int i = 0; i < engine.frozen_count; ++i)
+    if (const int e = present_edge(engine.pool[i], mirrored); e >= 0) freezeEdge(now, e);
+  for (int k = 0; k < std::ssize(now.components); ++k) {
+    const LatticeComponent& c = now.components[k];
+    if (k < std::ssize(engine.components) && is_frozen(engine, engine.components[k])) freeze_component(now, k, true);
     if (c.open)
       for (const int end : {c.first, c.last}) freezeEdge(now, end);
+  }
   engine = std::move(now);
   return true;
 }
@@ -262,11 +258,10 @@ bool put_knot_in_lattice(CubicLatticeKnot& engine, const std::vector<LatticePath
 int take_edge(CubicLatticeKnot& engine, int component) {
   const int e = engine.pool[engine.edges_in_use++];
   engine.edges[e].component = component;
-  engine.edges[e].fixed = false;
   return e;
 }
 void delete_Edge(CubicLatticeKnot& engine, int e) {
-  set_frozen(engine, e, false);
+  freezeEdge(engine, e, false);
   LatticeEdge& edge = engine.edges[e];
   LatticeComponent& component = engine.components[edge.component];
   if (component.first == e) component.first = edge.next;
@@ -296,14 +291,17 @@ bool freeze_component(CubicLatticeKnot& engine, int number, bool freeze) {
   const LatticeComponent& c = engine.components[number];
   for (int i = 0, e = c.first; i < c.nedges; ++i, e = engine.next(e)) {
     if (c.open && (e == c.first || e == c.last)) continue;  // its ends never move
-    if (!freeze) engine.edges[e].fixed = false;
-    set_frozen(engine, e, freeze);
+    freezeEdge(engine, e, freeze);
   }
   return true;
 }
-void freezeEdge(CubicLatticeKnot& engine, int e) {
-  engine.edges[e].fixed = true;
-  set_frozen(engine, e, true);
+void freezeEdge(CubicLatticeKnot& engine, int e, bool freeze) {
+  if (engine.frozen(e) == freeze) return;
+  const int place = engine.edges[e].locpool;
+  const int with = freeze ? engine.frozen_count++ : --engine.frozen_count;
+  std::swap(engine.pool[place], engine.pool[with]);
+  engine.edges[engine.pool[place]].locpool = place;
+  engine.edges[e].locpool = with;
 }
 void clk_set_nedge_limit(CubicLatticeKnot& engine, const EdgeLimits& limits, int number) {
   for (int k = 0; k < std::ssize(engine.components); ++k)

@@ -24,7 +24,6 @@ struct LatticeEdge {
   int locpool = 0;         ///< place in the pool
   int component = 0;
   Direction direction = kNorth;
-  bool fixed = false;  ///< no corner flips at it, and it stays
 };
 
 /// The chances of a move that changes the length by -2, 0 and +2, and the sums that the moves compare with.
@@ -85,6 +84,8 @@ struct CubicLatticeKnot {
   IntVector3 end_of(int e) const { return edges[e].start + kUnit[edges[e].direction]; }
   int next(int e) const { return edges[e].next; }
   int prev(int e) const { return edges[e].prev; }
+  /// No move changes it: it is held, or it ends an open arc.
+  bool frozen(int e) const { return edges[e].locpool < frozen_count; }
   /// Of the edge before or behind e; at the end of an open arc e's own.
   Direction direction_before(int e) const {
     const LatticeComponent& c = components[edges[e].component];
@@ -145,7 +146,7 @@ bool aim_edge(CubicLatticeKnot& engine, int e);
 // Frozen edges don't move.
 
 bool freeze_component(CubicLatticeKnot& engine, int number, bool freeze);
-void freezeEdge(CubicLatticeKnot& engine, int e);
+void freezeEdge(CubicLatticeKnot& engine, int e, bool freeze = true);
 /// Of one component, or of all with -1.
 void clk_set_nedge_limit(CubicLatticeKnot& engine, const EdgeLimits& limits, int number);
 

@@ -136,7 +136,7 @@ template <bool kProjected>
 bool perform_0_move(CubicLatticeKnot& engine, int e) {
   LatticeEdge& edge = engine.edges[e];
   LatticeEdge& next = engine.edges[edge.next];
-  if (edge.fixed || next.fixed) return false;
+  if (engine.frozen(e) || engine.frozen(edge.next)) return false;
   const IntVector3 q = edge.start + kUnit[next.direction];
   std::uint8_t& site = engine.at(q);
   if (site == 1) return false;
@@ -166,7 +166,7 @@ bool perform_minus2_move(CubicLatticeKnot& engine, int e) {
   const LatticeComponent& component = engine.components[edge.component];
   const int p = edge.prev, n = edge.next;
   if (component.nedges < 5 || component.nedges < component.limits.lower) return false;
-  if (engine.edges[p].fixed || engine.edges[n].fixed) return false;
+  if (engine.frozen(p) || engine.frozen(n)) return false;
   const IntVector3 start = engine.edges[p].start;
   if (engine.energy_filtering) {
     const int nn = engine.next(n), nnn = engine.next(nn), nnnn = engine.next(nnn);

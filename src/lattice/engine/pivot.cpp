@@ -54,7 +54,7 @@ bool perform_move_pivot(CubicLatticeKnot& engine) {
   if (arc.axis == kNoDirection) return false;
   std::vector<int> moving;
   for (int e = arc.from; e != arc.to; e = engine.next(e)) {
-    if (engine.edges[e].locpool < engine.frozen_count) return false;
+    if (engine.frozen(e)) return false;
     moving.push_back(e);
   }
   const int choice = random_int_range(1, 8);

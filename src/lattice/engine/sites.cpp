@@ -19,13 +19,9 @@ std::optional<IntVector3> flip_site(const CubicLatticeKnot& engine, int e) {
   return edge.start + kUnit[next.direction];
 }
 
-/// No move changes it: it is frozen, or it ends an open arc.
-bool stays(const CubicLatticeKnot& engine, int e) {
-  return engine.edges[e].locpool < engine.frozen_count;
-}
 bool corner_flips(const CubicLatticeKnot& engine, int e) {
   const auto site = flip_site(engine, e);
-  return site && !engine.taken(*site) && !stays(engine, e) && !stays(engine, engine.next(e));
+  return site && !engine.taken(*site) && !engine.frozen(e) && !engine.frozen(engine.next(e));
 }
 
 int count_plus2_moves(const CubicLatticeKnot& engine, int e) {
@@ -140,13 +136,13 @@ PossibleMoves bfacf_number_moves(const CubicLatticeKnot& engine) {
   if (engine.edges_in_use == 4 && engine.frozen_count == 0) return {0, 0, 12};
   PossibleMoves moves;
   engine.for_each_edge([&](int e) {
-    if (stays(engine, e)) return;
+    if (engine.frozen(e)) return;
     moves.plus2 += count_plus2_moves(engine, e);
     moves.corner += corner_flips(engine, e);
     const int p = engine.prev(e), n = engine.next(e);
     const bool u = engine.edges[p].direction == opposite(engine.edges[n].direction);
     moves.minus2 +=
-        u && !stays(engine, p) && !stays(engine, n) && engine.components[engine.edges[e].component].nedges > 4;
+        u && !engine.frozen(p) && !engine.frozen(n) && engine.components[engine.edges[e].component].nedges > 4;
   });
   return moves;
 }

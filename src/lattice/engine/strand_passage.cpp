@@ -10,9 +10,6 @@ namespace {
 
 constexpr int kShortestToPass = 24;
 
-bool movable(const CubicLatticeKnot& engine, int e) {
-  return !engine.edges[e].fixed && engine.edges[e].locpool >= engine.frozen_count;
-}
 bool ends_an_arc(const CubicLatticeKnot& engine, int e) {
   const LatticeComponent& c = engine.components[engine.edges[e].component];
   return c.open && (e == c.first || e == c.last);
@@ -39,7 +36,7 @@ void flatten_dip(CubicLatticeKnot& engine, int e) {
 }
 bool dip_can_move(const CubicLatticeKnot& engine, int e) {
   const int p = engine.prev(e);
-  return movable(engine, e) && movable(engine, p) && movable(engine, engine.prev(p)) && movable(engine, engine.next(e));
+  return !engine.frozen(e) && !engine.frozen(p) && !engine.frozen(engine.prev(p)) && !engine.frozen(engine.next(e));
 }
 
 /// Some edge of the component, then all others along the ring, until the callback is true.
@@ -60,7 +57,7 @@ bool bfacf_parsite_pass(CubicLatticeKnot& engine, const EdgeMap& map, int e) {
   if (f < 0 || engine.edges_in_use + kNewEdges > engine.capacity()) return false;
   const int p = engine.prev(e), q = engine.prev(f), after_e = engine.next(e), after_f = engine.next(f);
   for (const int moved : {p, e, q, f})
-    if (!movable(engine, moved)) return false;
+    if (engine.frozen(moved)) return false;
   output_text(edge_info(engine, "ep", e));
 
   const IntVector3 at = engine.edges[p].start, d = kUnit[engine.edges[e].direction], up = kUnit[kUp];

@@ -165,8 +165,8 @@ TEST_F(ClkCommand, ObstaclesBlockSites) {
   EXPECT_LE(extent.high.z, 2);
   type("clk invert\nclk invert");
   EXPECT_EQ(type("clk fill 0moves\n if tight echo yes"), "yes\n");
-  type("clk clear 100\nclk fill 0 0 0 1 1 1\nclk dilate");
-  EXPECT_EQ(filled(), 32);
+  type("clk clear 100\nclk fill 5 5 5 6 6 6\nclk dilate");
+  EXPECT_EQ(filled(), 32 + 20);  // the block and the knot
   EXPECT_EQ(type("clk fill 1 2").substr(0, 6), "Usage:");
   EXPECT_EQ(type("clk curb init\nclk curb\nclk curb -q 1"), "curbs at: \n*** unknown option `-q'\n");
 }
@@ -290,7 +290,7 @@ TEST_F(ClkCommand, SitesAreThoseOfTheBeadsWhereverTheLinkIs) {
     type("clk init\nclk jitter 0\n" + lines);
     std::vector<IntVector3> sites;
     main_engine->for_each_edge([&](int e) {
-      if (main_engine->edges[e].fixed) sites.push_back(main_engine->edges[e].start - main_engine->offset);
+      if (main_engine->frozen(e)) sites.push_back(main_engine->edges[e].start - main_engine->offset);
     });
     return sites;
   };
@@ -328,6 +328,17 @@ TEST_F(ClkCommand, RecombinationCutsARingInTwo) {
     EXPECT_EQ(link.component_count, 1);
     EXPECT_EQ(link.bead_count, 10);
   }
+}
+
+TEST_F(ClkCommand, AFrozenComponentIsLeftAlone) {
+  type("clk news NNNNNNESSSSSSW\nclk step 500\nclk freeze 0\nundo");  // to a form that it had before
+  const auto beads = [] { return std::vector(link.position.begin(), link.position.begin() + link.bead_count); };
+  const std::vector<Vector3> before = beads();
+  for (const char* line : {"clk recombo", "clk step 1000", "clk recombo direct off\nclk recombo"}) {
+    type(line);
+    EXPECT_TRUE(beads() == before) << line;
+  }
+  type("clk recombo direct on");
 }
 
 TEST_F(ClkCommand, OrientingByAnInvertedSiteTurnsTheKnotOnly) {
