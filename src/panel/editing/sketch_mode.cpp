@@ -13,6 +13,7 @@
 #include "command/reset.h"
 #include "construct/shaping/transform.h"
 #include "core/borrowing.h"
+#include "core/kept_beads.h"
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/program.h"
@@ -42,10 +43,11 @@ bool sketching = false;
 SpecialModes items_before = 0;
 ViewState camera_before;
 
-SketchStrand strand;   // as it stands in the link, as its last component
-int strand_index = 0;  // of that component
-int first_drawn = 0;   // components below were there before
-int left_open = -1;    // the last component when the user wants it to stay open
+SketchStrand strand;                 // as it stands in the link, as its last component
+int strand_index = 0;                // of that component
+int first_drawn = 0;                 // components below were there before
+std::optional<KeptComponent> drawn;  // the last strand, to know its link
+int left_open = -1;                  // the last component when the user wants it to stay open
 bool left_down = false, right_down = false;
 bool above = true;           // of the stretch that is drawn, or was drawn last
 int last_x = 0, last_y = 0;  // where the last bead was put
@@ -97,6 +99,7 @@ void show_strand(bool closed) {
   const ManyChanges together;
   if (link.component_count > strand_index) remove_component(strand_index);
   if (!strand.beads.empty()) append_component(strand.beads, closed);
+  drawn = KeptComponent(strand_index);
   knot_changed();
 }
 
@@ -108,7 +111,9 @@ void remember_end() {
 
 /// Finds the strand that isn't complete, since commands may have changed the link. False when there is none.
 bool strand_in_progress() {
-  first_drawn = std::min(first_drawn, link.component_count);  // `delete all` may have been typed
+  // The link may have been deleted, or another one loaded, which isn't a drawing.
+  if (!drawn || !drawn->of_present_link()) first_drawn = link.component_count;
+  first_drawn = std::min(first_drawn, link.component_count);
   const int last = link.component_count - 1;
   if (last < first_drawn || last == left_open || link.component[last].closed) {
     strand.clear();
@@ -228,6 +233,7 @@ void sketch_start() {
   par.cradius = 0.25, par.bradius = 0.35;  // it is well seen which strand passes over
   sketching = sketching_heights = true;
   strand.clear();
+  drawn.reset();
   first_drawn = link.component_count;
   left_open = -1;
   left_down = right_down = closes = has_hidden = false;
@@ -276,6 +282,7 @@ void sketch_delete_last_bead() {
   undo_checkpoint();
   // A complete strand is taken up again.
   left_open = -1;
+  drawn = KeptComponent(link.component_count - 1);
   first_drawn = std::min(first_drawn, link.component_count - 1);
   link.component[link.component_count - 1].closed = false;
   strand_in_progress();

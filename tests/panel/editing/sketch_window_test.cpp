@@ -72,5 +72,16 @@ TEST_F(SketchWindow, StrandsAreClickedTakenBackAndCompleted) {
   EXPECT_EQ(screen.parameter("ncomps"), 2) << "two beads are no component";
 }
 
+TEST_F(SketchWindow, LeavesOtherLinksAlone) {
+  screen.type("delete all");
+  screen.click(kView, 200, 200), screen.click(kView, 400, 200), screen.click(kView, 400, 400);
+  screen.type("undo");
+  screen.click(kView, 300, 400);
+  EXPECT_EQ(screen.parameter("ncomps"), 1) << "the strand goes on after `undo'";
+  EXPECT_EQ(screen.parameter("nbeads"), 3);
+  const std::string helix = screen.type("helix 30 3\ntranslate 4 0 0\ncoords");
+  EXPECT_EQ(screen.type("panel set main\ncoords"), helix);
+}
+
 }  // namespace
 }  // namespace vortikal
