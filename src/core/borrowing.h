@@ -21,8 +21,9 @@ struct Borrower {
   unsigned ends_at = 0;             ///< bits of SceneEvent
   unsigned own_panels = 0;          ///< tabs, in the form of panel_mask; to come to one ends nothing
   void (*after_reset)() = nullptr;  ///< a page that stays open borrows anew
-  bool owns_text_buttons = false;   ///< what the buttons in the view do is its own work
-  bool outlasts_undo = false;       ///< taking back an edit of the link that it shows is no new link
+  /// Called before a button in the view does its work, which then is the borrower's own.
+  void (*text_button_pressed)() = nullptr;
+  bool outlasts_undo = false;  ///< taking back an edit of the link that it shows is no new link
 };
 
 /// Ends the present borrower. Only then may the new one note how things are. False when it has the scene already.

@@ -236,7 +236,10 @@ void txt_run_action(const TxtObject& object) {
   txt_wake();
   const StoredLine line = object.action;  // it may delete the object
   std::optional<OwnWork> own;
-  if (scene_borrower() && scene_borrower()->owns_text_buttons) own.emplace(scene_borrower());
+  if (const Borrower* borrower = scene_borrower(); borrower && borrower->text_button_pressed) {
+    borrower->text_button_pressed();
+    own.emplace(borrower);
+  }
   std::optional<SilentScope> silence;
   if (object.is(kTxtSilent)) silence.emplace();
   line.run_at_click();

@@ -17,6 +17,7 @@
 #include "core/belongings.h"
 #include "core/borrowing.h"
 #include "core/files.h"
+#include "core/kept.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/parameters.h"
@@ -181,6 +182,7 @@ GraphSettings present_settings() {
 struct PathGraph {
   GraphSettings before, settings = present_settings();
   std::vector<SelectionAction> actions = selection_actions;
+  std::string images = {};  ///< the lines behind its button "load images"
 };
 std::shared_ptr<PathGraph> shown_graph;
 std::shared_ptr<PathGraph> path_graph;  ///< the link is one, whoever has the view now; all its copies share it
@@ -206,12 +208,26 @@ void close_graph() {
   constexpr double kSeen = 4;
   zoom_out_to_link(kSeen);  // the graph stays until there is another link
 }
+
+/// All graphs have this file, also those of other programs that run.
+std::string images_file() {
+  return text_printf("&__3drpImages%02d.vxc", _3drpath_pref_index);
+}
+std::string written_images() {
+  return read_whole_file(find_file_path(images_file())).value_or("");
+}
+void write_its_images() {
+  if (shown_graph->images.empty() || shown_graph->images == written_images()) return;
+  const Kept noclobber(par.noclobber, 0);  // the file is the program's own
+  write_whole_file(images_file(), shown_graph->images);
+}
+
 constexpr Borrower kPathGraph{
-    .give_back = close_graph, .ends_at = kNewLink, .owns_text_buttons = true, .outlasts_undo = true};
+    .give_back = close_graph, .ends_at = kNewLink, .text_button_pressed = write_its_images, .outlasts_undo = true};
 void graph_is_shown(const GraphSettings& before, const std::shared_ptr<PathGraph>& again = nullptr) {
   if (!borrow_scene(kPathGraph)) return;
   shown_graph = again ? again : std::make_shared<PathGraph>();
-  *shown_graph = {before};
+  *shown_graph = {.before = before, .images = shown_graph->images};
   path_graph = shown_graph;
   graph_number = link_number;
 }
@@ -255,6 +271,7 @@ void take_file_as_graph() {
 void show_path_graph(const std::function<void()>& lines) {
   end_borrowing();
   undo_checkpoint();
+  const std::shared_ptr<PathGraph> replaced = graph_number == link_number ? path_graph : nullptr;
   tell_borrower(kNewLink);  // the lines don't, being the program's own
   const GraphSettings before = present_settings();
   {
@@ -271,6 +288,8 @@ void show_path_graph(const std::function<void()>& lines) {
   par.noclobber = users.noclobber, par.sview = users.sview, par.svdate = users.svdate, par.itsave = users.itsave;
   par.new_link = users.new_link, par.verbose = users.verbose;
   graph_is_shown(before);
+  shown_graph->images = written_images();
+  if (!replaced || replaced->images != shown_graph->images) ++belonging_edits;  // it may look like the old link
 }
 
 void findDistanceFile2021() {

@@ -24,6 +24,7 @@
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
+#include "core/program.h"
 #include "core/strings.h"
 #include "dynamics/measures/shape_measures.h"
 #include "dynamics/relax/integrators.h"
@@ -291,7 +292,6 @@ void forget_solution() {
   tangle_solver.num_solutions = 0;
   for (Quadrant& quadrant : quadrants) quadrant.content = {};
 }
-
 void end_solution_display(const CommandWords&) {
   set_interaction_mode(kViewing);
   execute_command("delete all");
@@ -325,8 +325,14 @@ void start_solution_display(const CommandWords& line) {
 
 void add_solution_text(const CommandWords& line) {
   if (texts.rows > 2) return;
+  // The first formula of a row stands between the two buttons, or above them when it is too long.
+  constexpr int kButtonsReach = 70;  // pixels from both sides
+  int& y = texts.y[texts.rows];
+  if (y == kLineHeight && program.graphics &&
+      text_width_current(line.word(2)) > windows[kViewWindow].mouse_width - 2 * kButtonsReach)
+    y += 3 * kLineHeight / 2;
   add_string("cm", texts.rows, line.word(2));
-  texts.y[texts.rows] += texts.rows == 0 ? -kLineHeight : kLineHeight;
+  y += texts.rows == 0 ? -kLineHeight : kLineHeight;
 }
 
 void add_equation_box(const CommandWords& line) {

@@ -72,6 +72,10 @@ TEST(RavelixWindow, TheLookOfTheViewComesBackAfterAGraph) {
     screen.type(way_back);
     EXPECT_EQ(different_pixels(red, screen.picture("Vortikal")), 0) << way_back;
   }
+
+  screen.type("ravelix 3drpath shortest 1 1 3 1\nravelix 3drpath shortest 1 1 5 3\nundo");
+  screen.click("Vortikal", 40, red.height - 25);
+  EXPECT_NE(screen.answer().find("`3.1'"), std::string::npos) << "the images of another graph: " << screen.answer();
 }
 
 TEST(RavelixWindow, ItsButtonsKeepToWhatThePageShows) {
