@@ -193,28 +193,41 @@ DnaPose nearest_pose(std::array<Vector3, 4> known, std::array<Vector3, 4> found,
 
 /// Files don't tell where a figure has t, u, v and w: at the beads that lie to each other as these points do.
 void find_joined_beads() {
-  constexpr int kMostSearched = 500;  // it looks at three beads together
+  constexpr int kMostSearched = 2000;  // it looks at all pairs of beads
   const int beads = link.bead_count;
   if (!(dna.type & kPairMask) || !(dna.type & kFigureMask) || beads > kMostSearched) return;
   const std::array<ExitPoint, 4> points = dna.points();
+  const Vector3* const p = link.position.data();
   std::array<int, 4> found{};
-  double size = 0;  // of the sphere, which the first two tell
-  const auto fits = [&](int point) {
-    for (int i = 0; i < point; ++i) {
-      const double distance = vec_dist(link.position[found[i]], link.position[found[point]]);
-      const double known = vec_dist(points[i].at, points[point].at);
-      if (point == 1) size = distance / known;
-      if (!(size > 0 && std::abs(distance - size * known) < 1e-4 * size)) return false;
+  std::vector<std::pair<double, int>> around(beads);  // the first bead: the others by their distance
+  const auto beads_for = [&](int point, double size) {
+    const auto wanted = [&](int i) { return size * vec_dist(points[i].at, points[point].at); };
+    const double error = 1e-4 * size;
+    std::vector<int> fitting;
+    for (auto it = std::ranges::lower_bound(around, std::pair(wanted(0) - error, 0));
+         it != around.end() && it->first < wanted(0) + error; ++it) {
+      bool fits = true;
+      for (int i = 1; i < point; ++i) fits = fits && std::abs(vec_dist(p[found[i]], p[it->second]) - wanted(i)) < error;
+      if (fits) fitting.push_back(it->second);
     }
-    return true;
+    std::ranges::sort(fitting);
+    return fitting;
   };
-  const auto find_from = [&](const auto& self, int point) -> bool {
-    if (point == 4) return true;
-    for (int& bead = found[point] = 0; bead < beads; ++bead)
-      if (fits(point) && self(self, point + 1)) return true;
-    return false;
-  };
-  if (find_from(find_from, 0)) dna.joined = {found[0], found[1], found[2], found[3]};
+  for (int& first = found[0]; first < beads; ++first) {
+    for (int bead = 0; bead < beads; ++bead) around[bead] = {vec_dist(p[first], p[bead]), bead};
+    std::ranges::sort(around);
+    for (int& second = found[1] = 0; second < beads; ++second) {
+      const double size = vec_dist(p[first], p[second]) / vec_dist(points[0].at, points[1].at);  // of the sphere
+      if (!(size > 0 && std::isfinite(size))) continue;
+      for (const int third : beads_for(2, size)) {
+        found[2] = third;
+        if (const std::vector<int> fourth = beads_for(3, size); !fourth.empty()) {
+          dna.joined = {first, second, third, fourth[0]};
+          return;
+        }
+      }
+    }
+  }
 }
 
 /// What copies of the link hold of its loops.

@@ -134,7 +134,6 @@ bool dna_page_is_open() {
   return current_panel() == kCons && current_subpanel() & (kDnaSearchSubpanel | kDnaDisplaySubpanel);
 }
 void dna_zoom_to_loops(bool closely) {
-  if (!dna_page_is_open()) return;
   if (!closely) zoom_out_to_link(kSeen);
   seen = dna.solution;
 }

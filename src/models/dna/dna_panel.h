@@ -4,8 +4,7 @@ namespace vortikal {
 
 /// Two pages of the control panel for loops of DNA: `panel set CONS 1` for the search, 2 for what is shown.
 bool dna_page_is_open();
-/// While a page of the loops is shown, the view zooms out until all of them are in it, unless the user has looked
-/// closely at those before.
+/// The view zooms out until all loops are in it, unless the user has looked closely at those before.
 void dna_zoom_to_loops(bool closely = false);
 /// The user has zoomed in on the loops that the link shows.
 bool dna_seen_closely();
