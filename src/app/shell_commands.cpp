@@ -6,6 +6,7 @@
 #include "app/shell/leaving.h"
 #include "app/shell/loop.h"
 #include "app/shell/modes.h"
+#include "app/shell/text_switch.h"
 #include "app/shell/timers.h"
 #include "app/shell/view_window.h"
 #include "app/shell/windows.h"
@@ -84,6 +85,7 @@ void register_program_commands() {
   register_command("font", font_command);
   register_command("pixaspect", pixaspect_command);
   add_reset_hook(ResetStep::Readouts, [] { set_text_font(0); });
+  keep_over_shows(text_font, set_text_font);
   register_command("resize", resize_command);
   register_command("fullscreen", [](const CommandWords&) { toggle_full_screen(); });
   register_command("GLinfo", [](const CommandWords&) { print_gl_facts(); });

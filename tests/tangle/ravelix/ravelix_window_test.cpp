@@ -55,6 +55,7 @@ TEST(RavelixWindow, TheLookOfTheViewComesBackAfterAGraph) {
       "fog on\nlight colour 1 0 0 1\northo\nsphere 5 0 0 3\nsphere on\nshow +grid\n3dop colg blue",
       "clipplane normal 1 0 0\nclipplane on\nsurface radfunc 0.2\nglop shademodel flat\nalpha s 0.4",
       "draw spectrum\ndfunc symmetry 5",
+      "mode sE\ntess colour red\nglsl shader Toon\nshow +energy\nfont 2\neye from 1 1 1 distance 30",
       "cbc on\nglop polygonmode line\nscenery on\nscenery object eobj/rsphere 4 0 0"};
   for (const std::string& look : looks) {
     screen.type("reset all\nload 4.1\n" + look);
