@@ -4,16 +4,18 @@
 #include <cmath>
 #include <string>
 
-#include <GL/gl.h>
+#include <GL/glu.h>
 
 #include "app/shell/display.h"
 #include "app/shell/modes.h"
 #include "app/shell/windows.h"
 #include "core/borrowing.h"
+#include "core/kept.h"
 #include "core/program.h"
 #include "render/appearance/materials.h"
 #include "render/camera/camera.h"
 #include "render/draw/beads.h"
+#include "render/draw/primitives.h"
 #include "render/draw/tube_geometry.h"
 #include "render/view/draw_params.h"
 #include "tangle/calculator/calculator.h"
@@ -53,11 +55,35 @@ void draw_tangle(Tangle& tangle, const std::string& label, double tangle_drawing
   glEnable(GL_LIGHTING);
 }
 
-void tangle_calc_display_function() {
-  const int width = windows[kViewWindow].width, height = windows[kViewWindow].height;
-  glClearColor(0.1f, 0.3f, 0.3f, 1);
-  glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
-  ensure_draw_tables();
+/// The stack is seen from the front, without fog, wherever the eye that sees the link has gone.
+class StackCamera {
+ public:
+  explicit StackCamera(double aspect) {
+    glPushAttrib(GL_ENABLE_BIT);
+    glDisable(GL_FOG);
+    glMatrixMode(GL_PROJECTION);
+    glPushMatrix();
+    glLoadIdentity();
+    gluPerspective(60, aspect, 1, 28);
+    glMatrixMode(GL_MODELVIEW);
+    glPushMatrix();
+    glLoadIdentity();
+    glTranslated(0, 0, -8);
+  }
+  ~StackCamera() {
+    glMatrixMode(GL_PROJECTION);
+    glPopMatrix();
+    glMatrixMode(GL_MODELVIEW);
+    glPopMatrix();
+    glPopAttrib();
+  }
+  StackCamera(const StackCamera&) = delete;
+  StackCamera& operator=(const StackCamera&) = delete;
+};
+
+void draw_tangle_stack(int width, int height) {
+  const StackCamera camera(double(width) / height);
+  const Kept way(pfun, default_primitives());  // that of the link may leave holes
   const int n = std::max(1, int(std::ceil(std::sqrt(double(tangle_stack.size())))));
   int i = 0;
   for (Tangle& tangle : tangle_stack) {
@@ -67,6 +93,14 @@ void tangle_calc_display_function() {
     ++i;
   }
   glViewport(0, 0, width, height);
+}
+
+void tangle_calc_display_function() {
+  const int width = windows[kViewWindow].width, height = windows[kViewWindow].height;
+  glClearColor(0.1f, 0.3f, 0.3f, 1);
+  glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+  ensure_draw_tables();
+  draw_tangle_stack(std::max(width, 1), std::max(height, 1));
   show_view_frame();
 }
 

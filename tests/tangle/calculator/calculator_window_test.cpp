@@ -22,8 +22,9 @@ TEST(TangleWindow, KeysOfThePanelWorkOnTheStackThatTheViewShows) {
   EXPECT_GT(one.drawn(), 1000);
   screen.type("unknot 9\ngo 1\npanel set TC");
   EXPECT_EQ(different_pixels(screen.picture(stack), one), 0) << "after a run, which shows the link";
-  screen.type("perspective 20");
-  EXPECT_NEAR(screen.picture(stack).drawn(), one.drawn(), 0.2 * one.drawn());
+  screen.type("perspective 20; eye from 1 1 1; fog on; draw broken");
+  EXPECT_LT(different_pixels(screen.picture(stack), one), 50) << "however the link is seen";
+  screen.type("perspective 60; eye from 0 0 1; fog off; draw normal");
   key("3"), key("x");
   key("#");
   EXPECT_TRUE(has(key("N"), "copied to Arena: 2 components")) << screen.answer();
