@@ -200,10 +200,9 @@ void clk_combine(const CommandWords& line) {
   if (show_every_edge() && snapshot_restore(".combo", true)) {
     std::unique_ptr<CubicLatticeKnot> before = std::move(main_engine);
     forget_knot_type();  // of one part only
-    if (!load_engine_from_link()) {
-      main_engine = std::move(before);
-      link_before.put_back();
-    }
+    if (load_engine_from_link()) return take_over_surroundings(*main_engine, std::move(*before));
+    main_engine = std::move(before);
+    link_before.put_back();
   }
 }
 

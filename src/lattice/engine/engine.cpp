@@ -92,13 +92,6 @@ bool append_component(CubicLatticeKnot& engine, const ComponentRecord& record, c
   return true;
 }
 
-/// As a whole. The two ends of an open arc are so anyway.
-bool is_frozen(const CubicLatticeKnot& engine, const LatticeComponent& c) {
-  int frozen = 0;
-  for (int i = 0, e = c.first; i < c.nedges; ++i, e = engine.next(e)) frozen += engine.frozen(e);
-  return frozen == c.nedges && (!c.open || frozen > 2);
-}
-
 /// Two vertices at one site would break every later move, one outside the box the memory.
 bool has_sound_vertices(const CubicLatticeKnot& engine, const IntVector3& offset) {
   std::vector<IntVector3> sites;
@@ -245,14 +238,39 @@ bool put_knot_in_lattice(CubicLatticeKnot& engine, const std::vector<LatticePath
     }
   for (int i = 0; i < engine.frozen_count; ++i)
     if (const int e = present_edge(engine.pool[i], mirrored); e >= 0) freezeEdge(now, e);
-  for (int k = 0; k < std::ssize(now.components); ++k) {
-    const LatticeComponent& c = now.components[k];
-    if (k < std::ssize(engine.components) && is_frozen(engine, engine.components[k])) freeze_component(now, k, true);
+  if (engine.components.size() == now.components.size()) {  // a frozen component is so in every form that it had
+    std::vector<int> frozen(now.components.size()), gone = frozen;
+    engine.for_each_edge([&](int e) {
+      frozen[engine.edges[e].component] += engine.frozen(e);
+      gone[engine.edges[e].component] += present_edge(e, mirrored) < 0;
+    });
+    for (int k = 0; k < std::ssize(frozen); ++k)
+      if (frozen[k] > 2 && frozen[k] == engine.components[k].nedges && gone[k] > 0) freeze_component(now, k, true);
+  }
+  for (const LatticeComponent& c : now.components)
     if (c.open)
       for (const int end : {c.first, c.last}) freezeEdge(now, end);
-  }
   engine = std::move(now);
   return true;
+}
+
+void take_over_surroundings(CubicLatticeKnot& engine, CubicLatticeKnot old) {
+  const IntVector3 way = engine.edges[engine.components[0].first].start - old.edges[old.components[0].first].start;
+  for (std::size_t k = 0; k < old.components.size(); ++k) {
+    const LatticeComponent& from = old.components[k];
+    LatticeComponent& to = engine.components[k];
+    to.limits = from.limits;
+    for (int i = 0, e = to.first, was = from.first; i < from.nedges; ++i, e = engine.next(e), was = old.next(was))
+      if (old.frozen(was)) freezeEdge(engine, e);
+  }
+  if (old.recentres) return;  // there are no obstacles
+  engine.recentres = false;
+  clk_mark_vertices(old, 0);
+  for (int z = 0; z < old.size.z; ++z)
+    for (int y = 0; y < old.size.y; ++y)
+      for (int x = 0; x < old.size.x; ++x)
+        if (const IntVector3 p = IntVector3{x, y, z} + way; old.at({x, y, z}) == 1 && engine.size.contains(p))
+          engine.at(p) = 1;
 }
 
 int take_edge(CubicLatticeKnot& engine, int component) {

@@ -133,6 +133,10 @@ using LatticePath = std::vector<IntVector3>;
 /// paths are none or don't fit the lattice; then nothing changes.
 bool put_knot_in_lattice(CubicLatticeKnot& engine, const std::vector<LatticePath>& paths);
 
+/// The engine's knot begins with the components of an older one: they stay frozen and limited, among the same
+/// obstacles.
+void take_over_surroundings(CubicLatticeKnot& engine, CubicLatticeKnot old);
+
 // For moves.
 
 /// Takes a free edge for a component; the caller links it into the ring and counts it there.

@@ -147,6 +147,9 @@ TEST_F(ClkCommand, KnotsWithCommonSitesAreRefused) {
   EXPECT_EQ(type("clk copy\ntranslate 3 0 0\nclk combine\nclk nsticks"), "8\n");
   type("clk centre on\nclk news NESW\ntranslate 3 0 0\nclk combine");  // it lies between the sites
   EXPECT_EQ(type("clk nsticks"), "8\n");
+  type("clk news NESW\nclk freeze 0\nclk box 5\ntranslate 3 0 0\nclk combine");
+  EXPECT_EQ(main_engine->frozen_count, 4);
+  EXPECT_EQ(bfacf_info_filled(*main_engine), 11 * 11 * 11 - 9 * 9 * 9 + 8);
 }
 
 TEST_F(ClkCommand, ObstaclesBlockSites) {
