@@ -80,15 +80,16 @@ Vector3 pictures_shift;  ///< by the mouse, as that of a link in the whole windo
 
 struct Look {
   double cyl_rad = 0, cradius = 0, sradius = 0, vscale = 0;
-  bool sphere = false;
+  SpecialModes items = 0;
   int fixcofm = 0;
+  UtilitySphere around = {};
 
   void put_radii() const { par.cyl_rad = cyl_rad, par.cradius = cradius, par.sradius = sradius; }
 };
 Look before, lent;
 
 Look present_look() {
-  return {par.cyl_rad, par.cradius, par.sradius, par.vscale, bool(special_modes & kSpecialSphere), par.fixcofm};
+  return {par.cyl_rad, par.cradius, par.sradius, par.vscale, special_modes, par.fixcofm, utility_sphere};
 }
 void note_look() {
   before = lent = present_look();
@@ -108,26 +109,27 @@ void close_display() {
   give_radii_back();
   if (interaction_mode() == kQuadrants) set_interaction_mode(kViewing);
   execute_command("nstring");
-  if (std::exchange(shows_message, false)) execute_command("txt init");
+  if (!std::exchange(shows_message, false)) return;
+  execute_command("txt init");
+  special_modes |= before.items;
 }
 double fetched_vscale = 0;  ///< unless the user has zoomed since
 
 /// How a tangle was shown last. It belongs to the link, and all copies of that share it.
-struct FetchedTangle {
-  Look look;
-  Vector3 centre;
-  double radius;
-};
-std::shared_ptr<FetchedTangle> fetched_tangle;
+std::shared_ptr<Look> fetched_tangle;
 int tangle_number = 0;  ///< `link_number` since then
 
+void show_sphere(const Look& look) {
+  special_modes = (special_modes & ~kSpecialSphere) | (look.items & kSpecialSphere);
+}
 void give_up_fetched_tangle() {
-  if (fetched_tangle) *fetched_tangle = {present_look(), utility_sphere.centre, utility_sphere.radius};
+  if (fetched_tangle) *fetched_tangle = present_look();
   free_relaxed_part();
   give_radii_back();
   if (par.vscale == fetched_vscale) par.vscale = before.vscale;
   par.fixcofm |= before.fixcofm;
-  if (!before.sphere) special_modes &= ~kSpecialSphere;
+  if (!((special_modes ^ lent.items) & kSpecialSphere)) show_sphere(before);
+  if (lent.around != before.around && utility_sphere.centre == lent.around.centre) utility_sphere = before.around;
 }
 /// The quarters, or a text that tells why there are none. On the page Export a picture is made of them.
 constexpr Borrower kDisplay{.give_back = close_display,
@@ -292,6 +294,7 @@ void forget_solution() {
   tangle_solver.num_solutions = 0;
   for (Quadrant& quadrant : quadrants) quadrant.content = {};
 }
+
 void end_solution_display(const CommandWords&) {
   set_interaction_mode(kViewing);
   execute_command("delete all");
@@ -365,12 +368,13 @@ void tsolver_get(const CommandWords& line) {
     const double sphere_radius = automatic ? quadrant->circle_radius : ravelix_autoset_sphere_radius_value;
     const auto show = [left, centre = quadrant->circle_centre, sphere_radius, tube = quadrant->strand_radius] {
       if (borrow_scene(kFetchedTangle)) note_look();
+      if (left) utility_sphere = {centre, sphere_radius};
       lend_radius(tube);
       zoom_out_for_link(4, 4);
       fetched_vscale = par.vscale;
-      if (left) utility_sphere.centre = centre, utility_sphere.radius = sphere_radius;
       execute_command(left ? "sphere on" : "sphere off");
-      fetched_tangle = std::make_shared<FetchedTangle>();
+      lent.items = special_modes;
+      fetched_tangle = std::make_shared<Look>();
       tangle_number = link_number;
     };
     end_borrowing();
@@ -393,16 +397,14 @@ void show_tangle_again() {
   if (!mouse_turns_view() || interaction_mode() == kEditing) return;
   borrow_scene(kFetchedTangle);
   note_look();
-  const auto& [look, centre, radius] = *fetched_tangle;
+  const Look& look = *fetched_tangle;
   look.put_radii();
   lent = look;
   zoom_out_for_link(4, 4);
   fetched_vscale = par.vscale;
   par.fixcofm = look.fixcofm;
-  special_modes &= ~kSpecialSphere;
-  if (!look.sphere) return;
-  utility_sphere.centre = centre, utility_sphere.radius = radius;
-  special_modes |= kSpecialSphere;
+  show_sphere(look);
+  if (look.items & kSpecialSphere) utility_sphere = look.around;
 }
 
 void register_solution_display() {
@@ -414,7 +416,7 @@ void register_solution_display() {
                       .add =
                           [](const std::any& copy, int first_bead) {
                             if (first_bead > 0) return;
-                            fetched_tangle = std::any_cast<std::shared_ptr<FetchedTangle>>(copy);
+                            fetched_tangle = std::any_cast<std::shared_ptr<Look>>(copy);
                             tangle_number = link_number;
                           }});
   register_interaction_mode(kQuadrants, {.enter = enter_quadrants,

@@ -14,8 +14,10 @@
 #include "core/parameters.h"
 #include "core/program.h"
 #include "dynamics/measures/shape_measures.h"
+#include "dynamics/relax/integrators.h"
 #include "knotio/objects/lzw.h"
 #include "panel/text/txt_objects.h"
+#include "render/specials/special_items.h"
 #include "support/invariants.h"
 #include "support/session.h"
 #include "tangle/holders/template_list.h"
@@ -75,6 +77,17 @@ TEST_F(RavelixCommand, QuestionsLeaveTheLinkAlone) {
   EXPECT_EQ(link_determinant(), 3);
   type("undo");
   EXPECT_EQ(link_determinant(), 7);
+}
+
+TEST_F(RavelixCommand, GivesBackWhatIsDrawnBesideTheLink) {
+  type("tsolver legacy 0\nsphere 2 3 0 0\nsphere on\nshow +grid");
+  const SpecialModes items = special_modes;
+  const UtilitySphere sphere = utility_sphere;
+  for (const char* lines : {"tsolver 5 2 7 3", "tsolver 1 1 5 2\ntsolver get ll", "tsolver 1 1 5 2\ntsolver get lr"}) {
+    type(std::string(lines) + "\ntorus 2 3");
+    EXPECT_EQ(special_modes, items) << lines;
+    EXPECT_EQ(utility_sphere, sphere) << lines;
+  }
 }
 
 TEST_F(RavelixCommand, MakesWayForTheNextLink) {
