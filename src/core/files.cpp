@@ -149,6 +149,10 @@ std::string path_for_writing(std::string_view name) {
 
 OutputFile::OutputFile(std::string_view name, bool append) : path_(path_for_writing(name)) {
   if (writing_allowed && !writing_allowed()) return;
+  if (path_.empty()) {
+    report_message("!the file needs a name");
+    return;
+  }
   struct stat facts;
   const bool exists = ::stat(path_.c_str(), &facts) == 0;
   const bool scratch = path_.starts_with(program.preferences + "/__");  // the program's own
@@ -282,7 +286,8 @@ bool has_extension(std::string_view suffix, std::string_view name) {
          match_abbrev_min(name.substr(name.size() - suffix.size()), suffix, int(suffix.size()));
 }
 std::string add_extension(std::string_view suffix, std::string_view name) {
-  return has_extension(suffix, name) ? std::string(name) : std::string(name).append(suffix);
+  const bool nameless = name.empty() || name.ends_with('/');  // an extension alone would make a hidden file
+  return nameless || has_extension(suffix, name) ? std::string(name) : std::string(name).append(suffix);
 }
 bool find_dot_near_end(std::string_view name) {
   return name.substr(name.size() - std::min<std::size_t>(4, name.size())).find('.') != name.npos;

@@ -100,8 +100,9 @@ class GrowingFile {
   bool whole_ = true;
 };
 
-bool has_extension(std::string_view suffix, std::string_view name);         ///< letter case ignored
-std::string add_extension(std::string_view suffix, std::string_view name);  ///< unless it is there
+bool has_extension(std::string_view suffix, std::string_view name);  ///< letter case ignored
+std::string add_extension(std::string_view suffix,
+                          std::string_view name);  ///< unless it is there or the name is missing
 /// One of the last four characters is a dot.
 bool find_dot_near_end(std::string_view name);
 /// Files of a folder in its own order, without hidden ones and folders; nothing after a message when it can't be read.

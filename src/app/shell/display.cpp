@@ -22,6 +22,7 @@ namespace vortikal {
 
 Slot<bool()> whole_frame_hook;
 bool double_buffered = true;
+bool texts_drawn = true;
 HookList<int, int, int> reshape_hooks;
 
 namespace {
@@ -38,6 +39,11 @@ constexpr GLenum kSwitches[] = {GL_LIGHTING,     GL_DEPTH_TEST,  GL_TEXTURE_1D, 
 constexpr GLenum kMatrices[][2] = {{GL_PROJECTION, GL_PROJECTION_STACK_DEPTH},
                                    {GL_TEXTURE, GL_TEXTURE_STACK_DEPTH},
                                    {GL_MODELVIEW, GL_MODELVIEW_STACK_DEPTH}};
+
+void run_steps(DrawStep first, DrawStep last) {
+  for (DrawStep step = first; step <= last; step = DrawStep(int(step) + 1))
+    if (texts_drawn || (step != DrawStep::Readouts && step != DrawStep::Texts)) draw_steps.run_step(step);
+}
 
 int gl_number(GLenum what) {
   GLint numbers[4] = {};
@@ -94,7 +100,7 @@ void on_draw(DrawStep step, void (*function)()) {
 
 void run_draw_steps(DrawStep first, DrawStep last) {
   const WholeDrawing whole;
-  for (int step = int(first); step <= int(last); ++step) draw_steps.run_step(DrawStep(step));
+  run_steps(first, last);
 }
 
 void display_view() {
@@ -109,7 +115,7 @@ void display_scene() {
     if (!program.graphics) return draw_steps.run_step(DrawStep::Scene);
     const CurrentWindow view(windows[kViewWindow].id);
     const WholeDrawing whole;
-    if (!whole_frame_hook()) draw_steps.run();
+    if (!whole_frame_hook()) run_steps(DrawStep::Prepare, DrawStep::Accumulation);
     show_view_frame();
   });
 }

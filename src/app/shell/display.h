@@ -64,6 +64,7 @@ void show_view_frame();
 void draw_next_frame_soon();
 /// The frame is drawn into the back buffer and shown by a swap at its end; else it is flushed.
 extern bool double_buffered;
+extern bool texts_drawn;            ///< off for who wants the scene alone, without what is written over it
 extern bool hardware_accumulation;  ///< the view window has an accumulation buffer
 /// When a module draws the whole frame itself (stereo), it returns true from here. The swap follows.
 extern Slot<bool()> whole_frame_hook;

@@ -153,7 +153,7 @@ ControlNet spun_net() {
 
 void spun_dxf_mesh(const CommandWords& line) {
   if (!still_wanted() || !surface_is_there()) return;
-  const std::string name = line.count() ? line.word(1) + ".dxf" : "spun-knot.dxf";
+  const std::string name = (line.word(1).empty() ? "spun-knot" : line.word(1)) + ".dxf";
   ControlNet net = spun_net();
   if (line.integer(2)) {
     output_text("Not using option.\n");
@@ -192,7 +192,7 @@ void spun_dxf_faces(const CommandWords& line) {
 
 void spun_sdl_patch(const CommandWords& line) {
   if (!surface_is_there()) return;
-  const std::string name = line.count() ? line.word(1) + ".sdl" : "spun-knot.sdl";
+  const std::string name = (line.word(1).empty() ? "spun-knot" : line.word(1)) + ".sdl";
   OutputFile file(name);
   if (!file) return;
   sdl_write_patch(file, spun_patch_net(), line.count() >= 2 ? line.word(2) : "SpunKnot",

@@ -71,7 +71,7 @@ void write_surface(const std::string& name, const std::string& mode, const DxfEn
 }
 
 void pgdxf(const CommandWords& line) {
-  write_surface((line.count() ? line.word(1) : "knot") + ".dxf", line.word(2),
+  write_surface((line.word(1).empty() ? "knot" : line.word(1)) + ".dxf", line.word(2),
                 {begin_polylines, polygon_dxf_end_polygon, "ENDSEC\n  0\nEOF\n"});
 }
 

@@ -144,7 +144,7 @@ void kpath(const CommandWords& line) {
 void pdxf(const CommandWords& line) {
   const auto points = path_points(line);
   if (!points) return;
-  const std::string name = (line.count() ? line.word(1) : "knot-path") + ".dxf";
+  const std::string name = (line.word(1).empty() ? "knot-path" : line.word(1)) + ".dxf";
   std::optional<std::string> head = read_whole_file(program.home + "/Bspline-curve-header.dxf");
   if (!head) return;
   // The flags of the polyline: closed 1, smooth 4, in space 8.

@@ -75,7 +75,7 @@ void write_dxf(const CommandWords& line, int extra_points, int extra_rings) {
     return pfdxf(line.count() ? CommandWords{"pfdxf", line.word(1)} : CommandWords{"pfdxf"});
   }
   if (link.component_count != 1) return report_message("!This commands only works for one component knots.");
-  const std::string name = (line.count() ? line.word(1) : "knot") + ".dxf";
+  const std::string name = (line.word(1).empty() ? "knot" : line.word(1)) + ".dxf";
   std::optional<std::string> head = read_whole_file(program.home + "/Header.dxf");
   if (!head) return;
   const std::optional<ControlNet> net = whole_net();
@@ -98,7 +98,7 @@ void sdxf(const CommandWords& line) {
 
 void sdl(const CommandWords& line) {
   if (link.component_count != 1) return report_message("This commands only works for one component knots.");
-  const std::string name = (line.count() ? line.word(1) : "knot") + ".sdl";
+  const std::string name = (line.word(1).empty() ? "knot" : line.word(1)) + ".sdl";
   const std::optional<ControlNet> net = whole_net();
   if (!net) return;
   OutputFile file(name);

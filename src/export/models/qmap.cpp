@@ -81,6 +81,12 @@ class MapFile {
 
   int brushes() const { return brushes_; }
   int entities() const { return entities_; }
+  /// False after a message when corners lie farther out than the numbers of a map reach.
+  bool fits() const {
+    if (fits_) return true;
+    report_message("!the link is too large for a map; a smaller `qmop scale' helps");
+    return false;
+  }
   /// The corners come to whole units, where a thin brush has no room.
   void tell_thin_brushes() const {
     const double units = settings.scale * thinnest_, enough = 2;
@@ -210,7 +216,9 @@ class MapFile {
     const Vector3 corner = p + face.offset * face.normal;
     file_.write("  ");
     for (const Vector3& point : {corner, corner + 30 * face.d2, corner + 30 * face.d1}) {
-      const IntVector3 rounded = ivec_from_vec(settings.scale * point);
+      const Vector3 place = settings.scale * point;
+      for (int i = 0; i < 3; ++i) fits_ &= std::abs(place[i]) < std::numeric_limits<int>::max();
+      const IntVector3 rounded = ivec_from_vec(place);
       file_.printf("( %d %d %d ) ", rounded.x, rounded.y, rounded.z);
     }
     file_.printf(" %s 0 0 0 1.0 1.0\n", settings.current.c_str());
@@ -265,6 +273,7 @@ class MapFile {
 
   OutputFile& file_;
   int brushes_ = 0, entities_ = 0;
+  bool fits_ = true;
   double thinnest_ = std::numeric_limits<double>::infinity();  ///< of the brushes, in units of the link
 };
 
@@ -301,7 +310,7 @@ void qmap(const CommandWords& line) {
   tell_own_letters("");  // a map has letters of its own, but not what `cbc' shows
   MapFile map(file);
   write_map(map, name, *kind);
-  if (nothing_to_write(map.brushes()) || !file.commit()) return;
+  if (nothing_to_write(map.brushes()) || !map.fits() || !file.commit()) return;
   output_textf("QMAP output (%d brushes, %d entities) written to file `%s'.\n", map.brushes(), map.entities(),
                name.c_str());
   map.tell_thin_brushes();

@@ -24,7 +24,7 @@ namespace {
 /// Points of the surface, or a random part of them.
 void output_knot_to_vertex_list(const CommandWords& line) {
   if (nothing_to_export()) return;
-  const std::string name = (line.count() ? line.word(1) : "knot") + ".vert";
+  const std::string name = (line.word(1).empty() ? "knot" : line.word(1)) + ".vert";
   const double vertex_output_probability = line.count() >= 2 ? line.real(2) : 1;
   OutputFile file(name);
   if (!file) return;

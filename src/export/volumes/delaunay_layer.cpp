@@ -115,6 +115,8 @@ void exportDelaunayAsOBJ(const CommandWords& line) {
 void set_line_width(const CommandWords& line) {
   if (line.count() >= 2) {
     if (!line.numeric(2)) return report_messagef("!bad value `%s', expecting a number", line.word(2).c_str());
+    if (!(line.real(2) > 0))
+      return report_messagef("!line width must be positive, not something like %f", line.real(2));
     const bool one = line.count() >= 3, voronoi = line.word(3).starts_with('v');
     if (!one || voronoi) settings.voronoi_lw = line.real(2);
     if (!one || !voronoi) settings.delaunay_lw = line.real(2);

@@ -166,7 +166,10 @@ void output_depth_buffer(std::string_view name) {
   if (!program.graphics) return report_message("!no picture written: that needs windows");
   const CurrentWindow current(windows[kViewWindow].id);
   const int width = windows[kViewWindow].width, height = windows[kViewWindow].height;
-  draw_unseen_frame();
+  {
+    const Kept texts(texts_drawn, false);  // they would stand right before the eye
+    draw_unseen_frame();
+  }
   view.cache_state = kCacheStale;
 
   // The two settings are places on the line of sight through the origin.

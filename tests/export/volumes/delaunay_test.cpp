@@ -64,9 +64,11 @@ TEST_F(DelaunayCommand, TrianglesAreExportedAndSettingsKept) {
   EXPECT_NE(type("unknot 5; refine 20; delaunay objout").find("is 98\n"), std::string::npos)
       << "none of points in line";
   EXPECT_NE(type("line 0.1 0.2 0.3 1.7 3.3 0; delaunay objout").find("operation failed"), std::string::npos);
-  EXPECT_EQ(type("delaunay mode vd\ndelaunay mode 0\ndelaunay mode x\ndelaunay vedge 7\ndelaunay lw 2 v"),
-            "delaunay / voronoi mode set to `dv'\n*** bad value `0'\n*** unrecognized option `x'\n"
-            "0.000000 < voronoi edge length < 7.000000\ndelaunay lw = 1.0, voronoi lw = 2.0\n");
+  EXPECT_EQ(
+      type("delaunay mode vd\ndelaunay mode 0\ndelaunay mode x\ndelaunay vedge 7\ndelaunay lw 2 v\ndelaunay lw -3"),
+      "delaunay / voronoi mode set to `dv'\n*** bad value `0'\n*** unrecognized option `x'\n"
+      "0.000000 < voronoi edge length < 7.000000\ndelaunay lw = 1.0, voronoi lw = 2.0\n"
+      "*** line width must be positive, not something like -3.000000\n");
   // The three centres, two edges between them and five to the hull.
   const std::string example = type("delaunay voronoi");
   EXPECT_TRUE(example.starts_with("Voronoi vertices (3):\n  (0.5, 0.24375)\n")) << example;

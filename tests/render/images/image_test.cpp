@@ -202,6 +202,8 @@ TEST(Pictures, ShowOtherWindowsToo) {
 TEST(Pictures, HoldDepths) {
   Screen screen;
   // A square plate across the line of sight through the origin: its front lies at the depth of its beads and radius.
+  // What is written over the scene doesn't count.
+  screen.type("txt on\ntxt 10 10 Hello\nshow fps");
   screen.type("unknot 4\nmode c\ncradius = 1\nvscale = 1\nimgout depth 1 -1\nimgout depth d.fdm");
   const std::string bytes = *read_whole_file(screen.folder() + "/d.fdm");
   ByteReader in(bytes);
