@@ -81,26 +81,29 @@ class StackCamera {
   StackCamera& operator=(const StackCamera&) = delete;
 };
 
-void draw_tangle_stack(int width, int height) {
+/// Into a part of the window that begins so many pixels from its left edge.
+void draw_tangle_stack(int left, int width, int height) {
   const StackCamera camera(double(width) / height);
   const Kept way(pfun, default_primitives());  // that of the link may leave holes
   const int n = std::max(1, int(std::ceil(std::sqrt(double(tangle_stack.size())))));
   int i = 0;
   for (Tangle& tangle : tangle_stack) {
     constexpr double kFilled = 0.65;
-    glViewport((n - 1 - i % n) * (width / n), i / n * (height / n), width / n, height / n);
+    glViewport(left + (n - 1 - i % n) * (width / n), i / n * (height / n), width / n, height / n);
     draw_tangle(tangle, "`H" + std::to_string(i), kFilled * std::min(width, height) / n / 2 / drawn_pixels_per_unit());
     ++i;
   }
-  glViewport(0, 0, width, height);
 }
 
 void tangle_calc_display_function() {
-  const int width = windows[kViewWindow].width, height = windows[kViewWindow].height;
+  const WindowRecord& window = windows[kViewWindow];
   glClearColor(0.1f, 0.3f, 0.3f, 1);
   glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
   ensure_draw_tables();
-  draw_tangle_stack(std::max(width, 1), std::max(height, 1));
+  const int width = std::max(window.mouse_width, 1);  // each eye has its half of a split window
+  for (int left = 0; left + width <= window.width; left += width)
+    draw_tangle_stack(left, width, std::max(window.height, 1));
+  glViewport(0, 0, window.width, window.height);
   show_view_frame();
 }
 
