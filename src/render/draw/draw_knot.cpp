@@ -268,12 +268,12 @@ void draw_whole_tubes() {
 }
 
 void draw_knot() {
+  const Kept quad_count(par.par_Npoly);  // every layer counts in it
+  par.npoly = 0;
   if (draw_coloured_beads()) return;
   set_surface_time(user_timer.seconds_at(picture_seconds()));
   ensure_draw_tables();
   if (link.bead_count == 0 && !shown(kFourDLayer)) return;
-  const Kept quad_count(par.par_Npoly);  // every layer counts in it
-  par.npoly = 0;
   const TexturedSurfaces texture;
   if (draw_graph_edges()) return;
   for (int k = 0; k < link.component_count; ++k)

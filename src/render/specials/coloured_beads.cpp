@@ -70,7 +70,9 @@ bool draw_cbc() {
   }
   use_material_without_glow(kCylinderMaterial);
   for_each_cylinder([](int b, int component) {
-    if (link.component[component].hidden()) return;
+    const ComponentRecord& c = link.component[component];
+    if (c.hidden()) return;
+    if (b == c.first) par.par_Npoly = 0, tube_quad.rings = c.beads();
     tube_quad.component = component, tube_quad.bead = b;
     light_with_colour(records[b].cylinder);
     draw_cylinder(link.position[b], link.position[link.next[b]], records[b].cylinder_radius);

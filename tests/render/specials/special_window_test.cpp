@@ -112,6 +112,10 @@ TEST(SpecialWindow, BeadsWithColoursOfTheirOwn) {
   EXPECT_LT(different_pixels(coloured, screen.picture()), 200);  // files round the places of beads
   for (const char* line : {"jvxout x", "stlout x"})
     EXPECT_NE(screen.type(line).find("can't follow the colours and radii of `cbc'"), std::string::npos) << line;
+  screen.type("draw spectrum");
+  const Picture hues = screen.picture();
+  screen.type("disp");
+  EXPECT_EQ(different_pixels(hues, screen.picture()), 0) << "every frame begins with the same hue";
 }
 
 TEST(SpecialWindow, FogFilledLinksAndMarkers) {
