@@ -55,12 +55,15 @@ void draw_tangle(Tangle& tangle, const std::string& label, double tangle_drawing
   glEnable(GL_LIGHTING);
 }
 
-/// The stack is seen from the front, without fog, wherever the eye that sees the link has gone.
+/// The stack is seen from the front and solid, wherever the eye that sees the link has gone and through whatever fog.
 class StackCamera {
  public:
   explicit StackCamera(double aspect) {
-    glPushAttrib(GL_ENABLE_BIT);
-    glDisable(GL_FOG);
+    glPushAttrib(GL_ENABLE_BIT | GL_DEPTH_BUFFER_BIT | GL_POLYGON_BIT);
+    for (const GLenum feature : {GL_FOG, GL_BLEND, GL_CULL_FACE}) glDisable(feature);
+    glEnable(GL_DEPTH_TEST);
+    glDepthFunc(GL_LESS);
+    glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);
     glMatrixMode(GL_PROJECTION);
     glPushMatrix();
     glLoadIdentity();
