@@ -2,7 +2,9 @@
 
 #include <any>
 #include <cmath>
+#include <utility>
 
+#include "command/reset.h"
 #include "core/belongings.h"
 #include "core/numbers.h"
 #include "core/parameters.h"
@@ -32,6 +34,15 @@ void zoom_out_again(const std::any& copy, int) {
   *links_zoom = zoom.fitted;
 }
 
+bool zoomed_out = false;  ///< when a reset began
+
+/// A reset brings the usual zoom back, which shows only the middle of such a link.
+void zoom_out_after_reset() {
+  if (!std::exchange(zoomed_out, false) || *links_zoom <= zoom.fitted) return;
+  zoom.before = *links_zoom;
+  *links_zoom = zoom.fitted;
+}
+
 }  // namespace
 
 void zoom_out_to_link(double seen) {
@@ -56,6 +67,8 @@ void register_link_zoom() {
   register_belonging({.forget = give_zoom_back,
                       .copy = [] { return *links_zoom == zoom.fitted ? std::any(zoom) : std::any(); },
                       .add = zoom_out_again});
+  add_reset_hook(ResetStep::Borrowers, [] { zoomed_out = reset_is_users() && *links_zoom == zoom.fitted; });
+  add_reset_hook(ResetStep::Camera, zoom_out_after_reset);
 }
 
 }  // namespace vortikal

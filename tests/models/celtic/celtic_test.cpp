@@ -171,6 +171,8 @@ TEST_F(Celtic, ABoxIsCoveredAllAround) {
   expect_alternating();
   type("celt sproject 40\ncelt copy");
   EXPECT_LT(par.vscale * 40, par.v_dist) << "the eye is outside the ball";
+  type("reset all");
+  EXPECT_LT(par.vscale * 40, par.v_dist) << "and stays there";
 }
 
 TEST_F(Celtic, PatternsChooseCells) {
