@@ -219,6 +219,8 @@ struct ShownLink {
 };
 
 void draw_quarters(int corner, int width, int height) {
+  constexpr SpecialModes kOfUsersLink = kSpecialTangleHolders | kSpecialWorms | kSpecialLatticeSites;
+  const Kept items(special_modes, special_modes & ~kOfUsersLink);
   for (std::size_t k = 0; k < quadrants.size(); ++k) {
     Quadrant& quadrant = quadrants[k];
     const bool left = k % 2 == 0, upper = k < 2;

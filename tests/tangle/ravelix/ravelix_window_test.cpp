@@ -77,6 +77,11 @@ TEST(RavelixWindow, TheLookOfTheViewComesBackAfterAGraph) {
   screen.type("ravelix 3drpath shortest 1 1 3 1\nravelix 3drpath shortest 1 1 5 3\nundo");
   screen.click("Vortikal", 40, red.height - 25);
   EXPECT_NE(screen.answer().find("`3.1'"), std::string::npos) << "the images of another graph: " << screen.answer();
+
+  screen.type("load 4.1\ntsolver 1 1 5 2");
+  const Picture solution = screen.picture("Vortikal");
+  screen.type("load 4.1\ntemplate auto\ntsolver 1 1 5 2");
+  EXPECT_EQ(different_pixels(solution, screen.picture("Vortikal")), 0) << "the holders are those of the user's link";
 }
 
 TEST(RavelixWindow, ItsButtonsKeepToWhatThePageShows) {
