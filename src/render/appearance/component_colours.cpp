@@ -132,7 +132,7 @@ void show_own_colours(unsigned layers) {
     const bool tubes = knot_drawing_mode & kTubeLayer, cylinders = knot_drawing_mode & kCylinderLayer;
     layers = (tubes || !cylinders) * kOwnOnTubes | (cylinders || !tubes) * kOwnOnCylinders;
   }
-  if (layers & kOwnOnTubes) par.scmode = users_scmode() = kOwnColours;
+  if (layers & kOwnOnTubes) users_scmode() = kOwnColours;  // through the glasses, tubes stay grey
   if (layers & kOwnOnCylinders) par.ccmode = kOwnColours;
 }
 unsigned layers_with_own_colours() {
