@@ -24,6 +24,7 @@ struct Borrower {
   /// Called before a button in the view does its work, which then is the borrower's own.
   void (*text_button_pressed)() = nullptr;
   bool outlasts_undo = false;  ///< taking back an edit of the link that it shows is no new link
+  bool hides_link = false;     ///< `undo` ends it, and leaves alone what nobody sees
 };
 
 /// Ends the present borrower. Only then may the new one note how things are. False when it has the scene already.

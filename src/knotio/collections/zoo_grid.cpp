@@ -144,7 +144,7 @@ void close_grid() {
   grid.picture = {};
   if (interaction_mode() == kZooLoading || interaction_mode() == kZooChoosing) set_interaction_mode(kViewing);
 }
-constexpr Borrower kGrid{.give_back = close_grid, .ends_at = kNewLink | kLinkEdited};
+constexpr Borrower kGrid{.give_back = close_grid, .ends_at = kNewLink | kLinkEdited, .hides_link = true};
 
 void mode_left() {
   if (!grid_stays) end_borrowing(kGrid);

@@ -311,6 +311,8 @@ SameUndoStep::~SameUndoStep() {
 void undo_command(std::string_view word) {
   if (word == "list") return snapshot_list();
   if (word == "init") return snapshot_clear_all();
+  if (const Borrower* shown = scene_borrower(); shown && shown->hides_link && link.component_count)
+    return end_borrowing();  // a show without a solution has deleted the link
   undo_one_step();
 }
 void store_undo_step() {

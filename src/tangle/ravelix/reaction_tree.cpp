@@ -207,7 +207,7 @@ void tsolver_rpath_drag(int x, int y) {
 void close_tree() {
   if (interaction_mode() == kReactionTree) set_interaction_mode(kViewing);
 }
-constexpr Borrower kTreeView{.give_back = close_tree, .ends_at = kNewLink | kLinkEdited};
+constexpr Borrower kTreeView{.give_back = close_tree, .ends_at = kNewLink | kLinkEdited, .hides_link = true};
 
 }  // namespace
 

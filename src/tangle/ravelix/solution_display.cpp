@@ -134,7 +134,8 @@ void give_up_fetched_tangle() {
 /// The quarters, or a text that tells why there are none. On the page Export a picture is made of them.
 constexpr Borrower kDisplay{.give_back = close_display,
                             .ends_at = kNewLink | kLinkEdited | kPageLeft,
-                            .own_panels = panel_mask(kRavelixPanel) | panel_mask(kExportPanel)};
+                            .own_panels = panel_mask(kRavelixPanel) | panel_mask(kExportPanel),
+                            .hides_link = true};
 /// The tangle of one quarter as the user's link, with its strands' radius and its sphere, on whatever page he works on.
 constexpr Borrower kFetchedTangle{.give_back = give_up_fetched_tangle, .ends_at = kNewLink, .outlasts_undo = true};
 

@@ -202,6 +202,8 @@ TEST_F(MeasuredView, EachEyeHasItsMaterial) {
   const Picture glass = after("anaglyph off; anaglyph on; alpha s 0.4");
   EXPECT_EQ(count(glass, [](const Pixel& p) { return p[2] > 200; }), 0);
   EXPECT_EQ(screen.type("colour 0 hsv:0/1/1; colour"), "colour 0 rgb:1.000000/0.000000/0.000000\n");
+  const Picture loaded = after("save red.k; load red.k");
+  EXPECT_GT(count(loaded, right), 1000) << "a red knot that is loaded";
 }
 
 TEST_F(MeasuredView, AFlightIsSeenByBothEyesAndEnds) {

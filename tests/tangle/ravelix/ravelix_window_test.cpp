@@ -84,6 +84,15 @@ TEST(RavelixWindow, TheLookOfTheViewComesBackAfterAGraph) {
   EXPECT_EQ(different_pixels(solution, screen.picture("Vortikal")), 0) << "the holders are those of the user's link";
 }
 
+TEST(RavelixWindow, UndoLeadsBackToTheLink) {
+  Screen screen({"-nopanels"});
+  screen.type("load 3.1\nload 4.1");
+  for (const std::string show : {"tsolver 1 1 5 2", "tsolver 1 1 7 1", "ravelix rpath 7 1"}) {
+    screen.type(show + "\nundo");
+    EXPECT_EQ(screen.type("id"), "4.1\n") << show;
+  }
+}
+
 TEST(RavelixWindow, ItsButtonsKeepToWhatThePageShows) {
   Screen screen;
   const std::string view = "Vortikal Ravelix-X";
