@@ -131,6 +131,9 @@ void draw_for(Eye eye) {
 /// Both eyes in the whole window: one over the other in colours, or each in a buffer of its own.
 void draw_view_anaglyph() {
   const bool two_buffers = shell_options.quad_buffer_stereo;
+  GLboolean users_mask[4];  // of `cmask`
+  glGetBooleanv(GL_COLOR_WRITEMASK, users_mask);
+  if (settings.anaglyph) glColorMask(true, true, true, true);
   if (two_buffers) {
     clear_as_set();  // of both eyes
     glDrawBuffer(GL_BACK_LEFT);
@@ -143,7 +146,7 @@ void draw_view_anaglyph() {
   two_buffers ? clear_as_set() : glClear(GL_DEPTH_BUFFER_BIT);
   draw_for(kRight);
   if (two_buffers) glDrawBuffer(GL_BACK);
-  if (settings.anaglyph) glColorMask(true, true, true, true);
+  glColorMask(users_mask[0], users_mask[1], users_mask[2], users_mask[3]);
 }
 
 /// The left eye in the left half of the picture, the right one in the other.
