@@ -26,7 +26,7 @@ namespace {
 
 /// What a bead stands for.
 struct LatticeBead {
-  IntVector3 site;       ///< centred when the knot was loaded
+  IntVector3 site;       ///< in places that stay when the lattice is centred anew, see `wandered`
   int component = 0;     ///< of the engine
   int engine = 0;        ///< the number of its loading; 0: none
   int knot = 0;          ///< another number for each knot that was shown
@@ -34,7 +34,7 @@ struct LatticeBead {
 };
 std::vector<LatticeBead> beads;  // of the link
 int loads = 0, knots_shown = 0;
-IntVector3 wandered;  ///< from the sites that were centred then to the present ones, see engine_follows_centring
+IntVector3 wandered;  ///< from the sites that were centred first to the present ones, see engine_follows_centring
 int knot_in_engine = 0, link_of_engine = 0;
 bool engine_is_being_shown = false;
 int split_component = -1;  ///< which the last one was a part of, until that is shown
@@ -227,11 +227,11 @@ void engine_follows_link(int number) {
 
 void link_is_engines_knot() {
   ++loads;
-  wandered = {};
   note_sites({});
   // From the engine, since the link may lie half-way between the sites, where rounding would stretch it.
   std::size_t b = 0;
-  main_engine->for_each_vertex([&](const IntVector3& site) { beads[b++].site = site - main_engine->offset; });
+  main_engine->for_each_vertex(
+      [&](const IntVector3& site) { beads[b++].site = site - main_engine->offset + wandered; });
 }
 
 bool link_has_other_components() {

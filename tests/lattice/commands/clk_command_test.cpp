@@ -286,6 +286,9 @@ TEST_F(ClkCommand, WhatWasUndoneOrMirroredStaysSoBehindAnotherLink) {
   EXPECT_NE(type("lnknum 0 1"), linking);
   type("load mscl/4.1\ntranslate .5 .5 .5\nclk load\nundo\nclk copy");  // half-way between the sites
   EXPECT_EQ(main_engine->edges_in_use, 30);
+  type("clk centre on\nclk load 3.1\nclk z .2\nclk step 1000000\nclk box 20\nclk news NESW\nundo\nclk copy");
+  const Box box = knot_bbox();
+  EXPECT_LT(vec_length(vec_midpoint(box.low, box.high)), 1) << "it has jumped out of the view";
 }
 
 TEST_F(ClkCommand, SitesAreThoseOfTheBeadsWhereverTheLinkIs) {
