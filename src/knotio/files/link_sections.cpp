@@ -130,7 +130,7 @@ bool read_view(ByteReader& in) {
 bool read_zoom(ByteReader& in) {
   const float zoom = in.read_float_be();
   if (zoom > 0 && std::isfinite(zoom)) par.vscale = zoom;
-  return true;
+  return load_state.zoom = true;
 }
 bool read_shift(ByteReader& in) {
   for (double* shift : {&par.trx, &par.try_, &par.trz}) {

@@ -48,6 +48,7 @@ struct LoadState {
   int numerator = 0, denominator = 0;
   std::vector<std::pair<int, signed char>> clusters;
   bool masses = false, radii = false, bead_colours = false;
+  bool zoom = false;  ///< the file tells how near the link is seen
 };
 extern LoadState load_state;
 /// Called before a file is read into the link, for what other modules keep beside it.

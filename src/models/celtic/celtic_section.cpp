@@ -20,6 +20,7 @@
 #include "models/celtic/celtic_grid.h"
 #include "models/celtic/celtic_trace.h"
 #include "models/celtic/celtic_view.h"
+#include "render/view/link_zoom.h"
 
 namespace vortikal {
 
@@ -231,7 +232,7 @@ void register_celtic_section() {
     if (celtic_grid.cells != before_file->cells) ++belonging_edits;  // the same link may come with another design
     put_away(*before_file, std::make_shared<Design>());
     celtic_show_new_grid();
-    celtic_show_loaded();
+    if (!load_state.zoom) zoom_out_to_link();  // as when it was copied
   });
   failed_load_hooks.add(0, [] {
     if (before_file) show_design(*before_file);

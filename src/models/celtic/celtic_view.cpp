@@ -540,10 +540,6 @@ void celtic_show_new_grid() {
   celtic_grid_edited();
 }
 
-void celtic_show_loaded() {
-  if (window.entered) zoom_out_to_link();
-}
-
 void celtic_enter() {
   if (window.entered || !program.graphics) return;
   borrow_scene(kCelticView);

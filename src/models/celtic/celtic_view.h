@@ -7,8 +7,6 @@ namespace vortikal {
 
 /// While the window shows the grid: traces the knot of a new one, and zooms out when the window is too small for it.
 void celtic_show_new_grid();
-/// The view that comes back after the board shows all of the knot that was loaded with its design.
-void celtic_show_loaded();
 /// Does what a click on this point of the grid does.
 void celtic_click_at(double x, double y);
 

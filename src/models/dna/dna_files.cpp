@@ -243,6 +243,8 @@ bool load_pair(int type, const std::string& file) {
   return true;
 }
 
+bool reads_solution = false;
+
 std::string solution_name(int number) {
   return text_printf("%0*d", std::clamp(dna_browser.digits, 1, 9), number);
 }
@@ -275,6 +277,7 @@ void dna_write_solution(const std::string& name) {
 void dna_load_solutions(const std::string& name) {
   std::string first = add_extension("I.k", name), second = add_extension("D.k", name);
   if (find_file_path(first).empty()) first = add_extension("A.k", name), second = add_extension("B.k", name);
+  const Kept reading(reads_solution, true);
   const DnaLoopState before = dna;
   const bool there = !find_file_path(first).empty(), closely = dna_seen_closely();
   if (there) {
@@ -318,6 +321,9 @@ void dna_browse_show_range() {
 
 void register_dna_files() {
   register_knot_section({.tag = "DNAL", .read = dnal_section_read, .write = dnal_section_write});
+  after_load_hooks.add(0, [] {
+    if (dna.type && !load_state.zoom && !reads_solution) dna_zoom_to_loops();
+  });
 }
 
 }  // namespace vortikal

@@ -171,6 +171,8 @@ TEST_F(Celtic, ABoxIsCoveredAllAround) {
   expect_alternating();
   type("celt sproject 40\ncelt copy");
   EXPECT_LT(par.vscale * 40, par.v_dist) << "the eye is outside the ball";
+  type("save ball\nunknot 5\nload ball");
+  EXPECT_LT(par.vscale * 40, par.v_dist) << "also when it comes from a file";
   type("reset all");
   EXPECT_LT(par.vscale * 40, par.v_dist) << "and stays there";
 }
