@@ -176,6 +176,7 @@ void set_frame_command(const CommandWords& line) {
 
 void set_longest(const CommandWords& line) {
   if (!program.graphics) return;
+  if (line.count() >= 2 && !(line.real(2) > 0)) return report_message("!bad value for Tmax");
   if (line.count() >= 2) state.longest = line.real(2);
   output_textf("Current Tmax is %.1f seconds.\n", state.longest);
 }

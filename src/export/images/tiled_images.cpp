@@ -165,6 +165,7 @@ bool tile_raw_image(OutputFile& file, const TileGrid& grid, const std::string& s
 
 void imtile_command(const CommandWords& line) {
   if (line.count() == 2 && line.word(1) == "maxdimen") {
+    if (line.integer(2) < 1) return report_message("!bad values for one or more parameters");
     settings.largest = line.integer(2);
     return output_textf("maximum image dimension set to %d\n", settings.largest);
   }
