@@ -32,6 +32,7 @@
 #include "render/camera/camera.h"
 #include "render/camera/rotate.h"
 #include "render/draw/display_functions.h"
+#include "render/draw/draw_knot.h"
 #include "render/specials/readouts.h"
 #include "render/specials/special_items.h"
 #include "render/specials/special_options.h"
@@ -87,6 +88,7 @@ void start_picture() {
   Picture& picture = grid.picture;
   picture.width = std::max(windows[kViewWindow].width, 1), picture.height = std::max(windows[kViewWindow].height, 1);
   picture.pixels.assign(std::size_t(picture.width) * picture.height, 0);
+  gl_clear_colour_packed(par.background);  // no frame has shown what the present line has changed
   glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
   keep_pixels({0, 0, picture.width, picture.height});
 }
