@@ -77,12 +77,12 @@ bool load_engine_from_link() {
   lattice.target = 0;
   lattice.stopped_here = false;
   main_engine.reset();
-  ensure_default_draw_style();
   main_engine = bfacf_input_start_configuration_from_arena();
   if (!main_engine) {
     report_message("!couldn't load from arena");
     return false;
   }
+  ensure_default_draw_style();
   const std::string name = link.name.empty() ? link_file_name.substr(link_file_name.rfind('/') + 1) : link.name;
   if (!name.empty()) remember_knot_name(name);
   link_is_engines_knot();
