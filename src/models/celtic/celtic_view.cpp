@@ -14,6 +14,7 @@
 #include "app/shell/windows.h"
 #include "command/command.h"
 #include "command/reset.h"
+#include "command/trust.h"
 #include "core/borrowing.h"
 #include "core/geometry.h"
 #include "core/numbers.h"
@@ -27,6 +28,7 @@
 #include "models/celtic/celtic_trace.h"
 #include "panel/toolkit/panel_window.h"
 #include "render/appearance/gl_options.h"
+#include "render/camera/camera.h"
 #include "render/camera/trackball.h"
 #include "render/draw/display_functions.h"
 #include "render/view/link_zoom.h"
@@ -57,6 +59,9 @@ struct {
   int generation = -1;                               ///< of the last grid that was shown
   double own_zoom = kFirstZoom, zoom_before = 1;     ///< the other one of `vscale`, by whether the window is entered
   double wanted_zoom = kFirstZoom, fitted_zoom = 0;  ///< before and after the view has shrunk for a large grid
+  int link_before = 0;                               ///< which one was seen with this shift and rotation
+  Vector3 shift_before;
+  Matrix4 rotation_before;
 } window;
 
 double units_per_pixel() {
@@ -435,13 +440,17 @@ void celtic_keyboard_up(unsigned char key, int x, int y) {
   if (key == kEscape && !leave_full_screen()) leave_when_confirmed("press Escape again to leave the program\n");
 }
 
-/// The ordinary view comes back as it was, seen from the front. The page doesn't stay without its window.
+/// The ordinary view comes back as it was; a new link is seen from the front. The page doesn't stay without its window.
 void give_window_back() {
   window.entered = window.cells = window.moving = false;
   window.own_zoom = par.vscale;
   par.vscale = window.zoom_before;
   keep_links_zoom_in(nullptr);
   par.trx = par.try_ = par.trz = 0;
+  if (link_number == window.link_before) {
+    par.trx = window.shift_before.x, par.try_ = window.shift_before.y, par.trz = window.shift_before.z;
+    view.rotation_matrix = window.rotation_before;
+  }
   set_idle_function(nullptr);
   if (interaction_mode() == kCeltic) set_interaction_mode(kViewing);
   if (current_panel() == panel_mask(kCelticPanel)) set_panel_last_subpanel(int(panel_mask(kMainPanel)));
@@ -545,6 +554,8 @@ void celtic_enter() {
   borrow_scene(kCelticView);
   window.entered = true;
   window.zoom_before = par.vscale;
+  window.link_before = link_number;
+  window.shift_before = {par.trx, par.try_, par.trz}, window.rotation_before = view.rotation_matrix;
   keep_links_zoom_in(&window.zoom_before);
   set_portal_vscale("celtic", &window.zoom_before);
   set_interaction_mode(kCeltic);

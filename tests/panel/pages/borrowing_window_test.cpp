@@ -133,9 +133,10 @@ TEST_F(Borrowing, NothingOfAnExampleStaysOnTheNextLink) {
 }
 
 TEST_F(Borrowing, TheCameraComesBack) {
-  screen.type("load 3.1\nlookat 3 4 9 0 0 0 0 1 0\northo 6");
+  screen.type("load 3.1\nlookat 3 4 9 0 0 0 0 1 0\northo 6\nrotate x 30\ntrx = 1");
   const std::string place = screen.type("vpproject 5 0 0");
-  for (const char* work : {"fly follow 0\nago 1\nfly follow -1", "anaglyph on\ndisp t\nanaglyph off"}) {
+  for (const char* work : {"fly follow 0\nago 1\nfly follow -1", "anaglyph on\ndisp t\nanaglyph off",
+                           "panel set CELTIC\npanel set MAIN"}) {
     screen.type(work);
     EXPECT_EQ(screen.type("vpproject 5 0 0"), place) << work;
   }
