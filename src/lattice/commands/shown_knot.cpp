@@ -26,7 +26,7 @@ namespace {
 
 /// What a bead stands for.
 struct LatticeBead {
-  IntVector3 site;       ///< in places that stay when the lattice is centred anew, see `wandered`
+  IntVector3 site;       ///< centred when the knot was loaded
   int component = 0;     ///< of the engine
   int engine = 0;        ///< the number of its loading; 0: none
   int knot = 0;          ///< another number for each knot that was shown
@@ -34,7 +34,8 @@ struct LatticeBead {
 };
 std::vector<LatticeBead> beads;  // of the link
 int loads = 0, knots_shown = 0;
-IntVector3 wandered;  ///< from the sites that were centred first to the present ones, see engine_follows_centring
+/// By loading: from the sites that were centred then to the present ones, see engine_follows_centring.
+std::vector<IntVector3> wandered(1);
 int knot_in_engine = 0, link_of_engine = 0;
 bool engine_is_being_shown = false;
 int split_component = -1;  ///< which the last one was a part of, until that is shown
@@ -87,7 +88,7 @@ void sites_are_mirrored(const Frame& frame, int first, int last) {
   if (vec_dot(vec_cross(frame.u, frame.v), frame.w) > 0) return;
   const double x = frame.u.x, y = frame.v.y, z = frame.w.z;
   int IntVector3::*const axis = x <= y && x <= z ? &IntVector3::x : y <= z ? &IntVector3::y : &IntVector3::z;
-  for (LatticeBead& bead : beads) bead.site.*axis = 2 * wandered.*axis - bead.site.*axis;
+  for (LatticeBead& bead : beads) bead.site.*axis = 2 * wandered[bead.engine].*axis - bead.site.*axis;
   is_another_knot();
 }
 
@@ -177,7 +178,7 @@ void note_sites(const std::vector<LatticeBead>& before) {
   for (int k = 0; k < link.component_count; ++k)
     for (int b = link.component[k].first; b <= link.component[k].last; ++b) {
       const Vector3& p = link.position[b];
-      beads.push_back({IntVector3{int(p.x), int(p.y), int(p.z)} + wandered, k, loads, knot_in_engine});
+      beads.push_back({IntVector3{int(p.x), int(p.y), int(p.z)} + wandered[loads], k, loads, knot_in_engine});
     }
   link_of_engine = link_number;
   if (before.empty() || !std::ranges::equal(before, beads, {}, &LatticeBead::site, &LatticeBead::site))
@@ -191,7 +192,7 @@ void note_sites(const std::vector<LatticeBead>& before) {
 LatticePath lattice_path(const ComponentRecord& c) {
   LatticePath corners, path;
   for (int b = c.first; b <= c.last; ++b)
-    if (const IntVector3 site = beads[b].site - wandered; corners.empty() || site != corners.back())
+    if (const IntVector3 site = beads[b].site - wandered[beads[b].engine]; corners.empty() || site != corners.back())
       corners.push_back(site);
   if (c.closed && corners.size() > 1 && corners.front() == corners.back()) corners.pop_back();
   for (std::size_t i = 0; i < corners.size(); ++i) {
@@ -202,6 +203,8 @@ LatticePath lattice_path(const ComponentRecord& c) {
     for (int k = 1; k < steps; ++k)
       path.push_back(path.back() + IntVector3{way.x / steps, way.y / steps, way.z / steps});
   }
+  if (c.closed && !lattice.equilateral && !path.empty())
+    std::ranges::rotate(path, path.begin() + 1);  // so that the same corner leads
   return path;
 }
 
@@ -220,18 +223,21 @@ void engine_follows_link(int number) {
     for (int k = 0; k < std::ssize(main_engine->components); ++k) freeze_component(*main_engine, k, false);
   if (!put_knot_in_lattice(*main_engine, paths)) return;
   knot_in_engine = beads[0].knot;
-  for (LatticeBead& bead : beads) bead.engine = loads;
+  for (LatticeBead& bead : beads) {
+    bead.site += wandered[loads] - wandered[bead.engine];
+    bead.engine = loads;
+  }
 }
 
 }  // namespace
 
 void link_is_engines_knot() {
   ++loads;
+  wandered.emplace_back();
   note_sites({});
   // From the engine, since the link may lie half-way between the sites, where rounding would stretch it.
   std::size_t b = 0;
-  main_engine->for_each_vertex(
-      [&](const IntVector3& site) { beads[b++].site = site - main_engine->offset + wandered; });
+  main_engine->for_each_vertex([&](const IntVector3& site) { beads[b++].site = site - main_engine->offset; });
 }
 
 bool link_has_other_components() {
@@ -274,7 +280,7 @@ void engine_follows_centring() {
   if (!main_engine || !lattice.auto_centre || !main_engine->recentres) return;
   const IntVector3 by = bring_knot_to_origin(*main_engine);
   if (by == IntVector3{}) return;
-  wandered += by;
+  wandered[loads] += by;
   prepare_method();
   if (!lattice_bead(0)) return;
   knot_in_engine = ++knots_shown;
@@ -335,7 +341,7 @@ std::vector<Vector3> clk_component_to_beads(const CubicLatticeKnot& engine, cons
 
 IntVector3 site_of_bead(int bead) {
   const LatticeBead* const known = lattice_bead(bead);
-  return known ? known->site - wandered : ivec_from_vec(link.position[bead]);
+  return known ? known->site - wandered[loads] : ivec_from_vec(link.position[bead]);
 }
 
 LatticeFrame lattice_frame() {
@@ -346,7 +352,7 @@ LatticeFrame lattice_frame() {
   const auto add_way = [&](int a, int b) {
     const LatticeBead &from = beads[a], &to = beads[b];
     ++count;
-    sites += vec_from_ivec(from.site - wandered);
+    sites += vec_from_ivec(from.site - wandered[loads]);
     places += link.position[a];
     const Vector3 step = vec_from_ivec(to.site - from.site);
     for (int i = 0; i < 3; ++i)
