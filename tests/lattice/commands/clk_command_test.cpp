@@ -358,7 +358,7 @@ TEST_F(ClkCommand, CornersAloneBeginWithTheLastOne) {
   type("clk equilateral off\nclk copy");
   EXPECT_EQ(link.bead_count, 4);
   EXPECT_NEAR(vec_dist(link.position[0], last_corner), 0, 0.01);
-  type("clk step 1000\nundo\nclk copy");
+  type("clk step 1000\nundo\nclk prob 0 0 0\nclk step");
   EXPECT_NEAR(vec_dist(link.position[0], last_corner), 0, 0.01) << "what is at a bead moves on with each undo";
   EXPECT_EQ(type("clk tclasp"), "");
 }
