@@ -149,6 +149,7 @@ void colour_from(int bead, const Vector3& colour) {
 void set_surface_colours(const CommandWords& line) {
   const bool init = match_abbrev(line.word(2), "init");
   if (!init && line.count() < 3) return report_message("!needs a bead and its colour");
+  for (int i = 2; !init && i < line.count(); i += 2) line.integer(i);  // ends here at a word that is no number
   if (init) surface_colours.clear();
   surface_colours.resize(link.bead_capacity);
   if (!init)
