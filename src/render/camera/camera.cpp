@@ -242,11 +242,12 @@ void restore_camera(const ViewState& old) {
   reload_projection();
 }
 
-FrontView::FrontView() {
+FrontView::FrontView(std::optional<double> fov) {
   update_projection();
-  old_ = view, fov_ = par.fov, distance_ = par.v_dist;
+  old_ = view, fov_ = par.fov, distance_ = par.v_dist, roll_ = roll;
   const ParameterValues start;
-  par.fov = start.fov;
+  par.fov = fov.value_or(start.fov);
+  view.viewport_rotation = 0;
   view.projection_mode = kPerspective;
   see_link_from(start.v_dist);
   set_lookat({0, 0, start.v_dist}, kOrigin);
@@ -254,7 +255,9 @@ FrontView::FrontView() {
 }
 FrontView::~FrontView() {
   par.fov = fov_, par.v_dist = distance_source = distance_;
+  view.viewport_rotation = roll_;  // a turn that waits for the next projection goes on waiting
   restore_camera(old_);
+  view.viewport_rotation = old_.viewport_rotation;
 }
 
 namespace {

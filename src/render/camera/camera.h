@@ -79,17 +79,18 @@ void use_lookat(const Matrix4& matrix);
 void set_lookat();
 /// Brings back look-at and projection from a copy of `view`.
 void restore_camera(const ViewState& old);
-/// While it lives, the link is seen as at the start, wherever the user has put the eye and whatever it sees through.
+/// While it lives, the link is seen as at the start, wherever the user has put the eye and whatever it sees through. A
+/// narrow field of view shows what is near no larger than the rest.
 class FrontView {
  public:
-  FrontView();
+  explicit FrontView(std::optional<double> fov = {});
   ~FrontView();
   FrontView(const FrontView&) = delete;
   FrontView& operator=(const FrontView&) = delete;
 
  private:
   ViewState old_;
-  double fov_, distance_;
+  double fov_, distance_, roll_;
 };
 /// Looks from one point at another and stores the eye's height in `v-dist`.
 void set_lookat(const Vector3& eye, const Vector3& centre);

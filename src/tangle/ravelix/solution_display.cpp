@@ -78,6 +78,12 @@ Texts texts;
 double tangcalc_scale = kStartScale;
 Vector3 pictures_shift;  ///< by the mouse, as that of a link in the whole window
 
+/// All quarters are seen from the front, wherever the eye that sees the link has gone, and so the mouse turns them.
+struct PictureCamera {
+  static constexpr double kFov = 20;  ///< narrow, so that a tangle that is turned stays in its quarter
+  const FrontView front{kFov};
+};
+
 struct Look {
   double cyl_rad = 0, cradius = 0, sradius = 0, vscale = 0;
   SpecialModes items = 0;
@@ -205,7 +211,8 @@ void place_in_quarter(const Quadrant& quadrant, int width, int height, int text_
   const double scale = kFilled * std::min(width / size.x, free / size.y) / unit * tangcalc_scale / kStartScale;
   const Vector3 middle = vec_midpoint(quadrant.extent.low, quadrant.extent.high);
   glTranslated(0, (text_below - text_above) / 2. / unit, 0);
-  const Vector3 shift = 2 * pictures_shift;  // a quarter has half as many pixels to the unit
+  const ParameterValues start;  // whose view has twice the pixels of a quarter
+  const Vector3 shift = 2 * std::tan(par.fov / 2 * kDegree) / std::tan(start.fov / 2 * kDegree) * pictures_shift;
   glTranslated(shift.x, shift.y, shift.z);
   glMultMatrixd(view.rotation_matrix.m.data());
   glScaled(scale, scale, scale);
@@ -251,6 +258,7 @@ void tangle_solution2_display_function() {
   glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
   // In stereo both eyes see the same, each in its half of the window if that is split.
   back_to_single_eye();
+  const PictureCamera camera;
   const int width = std::max(window.mouse_width, 1);
   Matrix4 projection;
   glGetDoublev(GL_PROJECTION_MATRIX, projection.m.data());
@@ -260,12 +268,15 @@ void tangle_solution2_display_function() {
   glScaled(double(window.width) / width, 1, 1);
   glMultMatrixd(projection.m.data());
   glMatrixMode(GL_MODELVIEW);
+  const bool fog = glIsEnabled(GL_FOG);
+  glDisable(GL_FOG);          // which counts from the other eye
   glEnable(GL_SCISSOR_TEST);  // or letters would reach into the other half
   for (int corner = 0; corner + width <= window.width; corner += width) {
     glScissor(corner, 0, width, window.height);
     draw_quarters(corner, width, window.height);
   }
   glDisable(GL_SCISSOR_TEST);
+  if (fog) glEnable(GL_FOG);
   glMatrixMode(GL_PROJECTION);
   glPopMatrix();
   glMatrixMode(GL_MODELVIEW);
@@ -274,6 +285,14 @@ void tangle_solution2_display_function() {
   show_view_frame();
 }
 
+void press_pictures(int button, int state, int x, int y) {
+  const PictureCamera camera;
+  trackball_mouse(button, state, x, y);
+}
+void drag_pictures(int x, int y) {
+  const PictureCamera camera;
+  trackball_motion(x, y);
+}
 void enter_quadrants() {
   pictures_shift = {};
   trackball_bind_targets(&tangcalc_scale, &pictures_shift.x, &pictures_shift.y, &pictures_shift.z);
@@ -412,7 +431,9 @@ void show_tangle_again() {
 
 void register_solution_display() {
   add_reset_hook(ResetStep::Others, [] {
-    if (reset_is_users()) fetched_tangle = nullptr;
+    if (!reset_is_users()) return;
+    fetched_tangle = nullptr;
+    tangcalc_scale = kStartScale;
   });
   register_belonging({.forget = [] { fetched_tangle = nullptr; },
                       .copy = [] { return fetched_tangle ? std::any(fetched_tangle) : std::any(); },
@@ -425,8 +446,8 @@ void register_solution_display() {
   register_interaction_mode(kQuadrants, {.enter = enter_quadrants,
                                          .leave = leave_quadrants,
                                          .display = tangle_solution2_display_function,
-                                         .mouse = trackball_mouse,
-                                         .motion = trackball_motion});
+                                         .mouse = press_pictures,
+                                         .motion = drag_pictures});
 }
 
 }  // namespace vortikal

@@ -121,8 +121,8 @@ TEST(RavelixWindow, ItsButtonsKeepToWhatThePageShows) {
   screen.type("panel set RAVELIX 2\ntsolver 1 1 5 2\npanel click down\npanel set RAVELIX 3");
   EXPECT_EQ(screen.type("panel click \"Find solutions\"").find("out of range"), std::string::npos) << screen.answer();
 
-  // Each picture is large, and keeps off the edges of its quarter.
-  screen.type("tsolver 1 1 13 8");
+  // Each picture is large, and keeps off the edges of its quarter, however the link was looked at.
+  screen.type("rotate y 40\neye from 1 1 1\ntsolver 1 1 13 8");
   const Picture picture = screen.picture(view);
   const int width = picture.width / 2, height = picture.height / 2;
   for (int quarter = 0; quarter < 4; ++quarter) {
