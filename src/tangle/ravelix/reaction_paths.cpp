@@ -272,7 +272,8 @@ void show_path_graph(const std::function<void()>& lines) {
   end_borrowing();
   undo_checkpoint();
   const std::shared_ptr<PathGraph> replaced = graph_number == link_number ? path_graph : nullptr;
-  tell_borrower(kNewLink);  // the lines don't, being the program's own
+  tell_borrower(kNewLink);           // the lines don't, being the program's own
+  execute_command("fly follow -1");  // the camera to come back to is the one from before a flight
   const GraphSettings before = present_settings();
   {
     const OwnWork own;

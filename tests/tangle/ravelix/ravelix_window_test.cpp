@@ -66,6 +66,8 @@ TEST(RavelixWindow, TheLookOfTheViewComesBackAfterAGraph) {
 
   screen.type("reset all\nload 4.1\ncolour 0 red");
   const Picture red = screen.picture("Vortikal");
+  screen.type("fly follow 0\nravelix 3drpath shortest 1 1 5 2\nundo");
+  EXPECT_EQ(different_pixels(red, screen.picture("Vortikal")), 0) << "a flight has ended";
   for (const std::string way_back : {"load 4.1", "undo\nload 4.1"}) {
     screen.type("ravelix 3drpath shortest 1 1 5 2");
     screen.click("Vortikal", 40, red.height - 25);  // "load images"
