@@ -67,7 +67,7 @@ class StackCamera {
     glMatrixMode(GL_PROJECTION);
     glPushMatrix();
     glLoadIdentity();
-    gluPerspective(60, aspect, 1, 28);
+    gluPerspective(60 * view.pixel_aspect_y, aspect * view.pixel_aspect_x / view.pixel_aspect_y, 1, 28);
     glMatrixMode(GL_MODELVIEW);
     glPushMatrix();
     glLoadIdentity();
