@@ -13,6 +13,7 @@
 #include "command/parameters.h"
 #include "command/trust.h"
 #include "core/geometry.h"
+#include "core/kept.h"
 #include "core/numbers.h"
 #include "core/output.h"
 #include "core/program.h"
@@ -38,6 +39,7 @@ struct AnimationState {
   double longest = 60;    ///< seconds that a parameter animation may take
   double frame_time = 0;  ///< seconds between the frames of a tween; 0: it follows the clock
   StoredLine command;     ///< runs after each frame of a tween
+  bool in_command = false;
   bool key_frames_used = false;
   std::array<std::optional<KeyFrame>, 108> key_frames;
 };
@@ -131,7 +133,10 @@ double show_between(const KeyFrame& a, const KeyFrame& b, double f) {
   for (std::size_t i = 0; i < std::size(kKept); ++i) par.*kKept[i] = std::lerp(a.kept[i], b.kept[i], f);
   par.dirty = 1;
   display_view();
-  if (!state.command.empty()) state.command.run();
+  if (!state.command.empty() && !state.in_command) {  // what it moves itself doesn't run it again
+    const Kept meanwhile(state.in_command, true);
+    state.command.run();
+  }
   return angle;
 }
 

@@ -22,6 +22,9 @@ TEST_F(Animation, ViewsMoveBetweenKeyFrames) {
   // Five frames of a quarter, whatever the clock says.
   type("anim tincr 1/4\nanim command \"echo frame\"");
   EXPECT_EQ(type("anim tween 0 107 1"), "frame\nframe\nframe\nframe\nframe\n");
+  // What the command moves itself doesn't run it again.
+  type("anim command \"echo frame; anim tween 0 107 1\"");
+  EXPECT_EQ(type("anim tween 0 107 1"), "frame\nframe\nframe\nframe\nframe\n");
   EXPECT_EQ(parameter("trx"), 4);
   EXPECT_EQ(parameter("scale"), 0.7);
   EXPECT_EQ(parameter("sradius"), 0.3);
