@@ -3,7 +3,8 @@
 
 Each polyhedron is drawn as the closed braid of a word, whose letters tell between which strands a vertex lies. The
 vertices are numbered in the order of the word, or in the one given. East of every holder points along the braid. The
-holders of every other column mirror their tangles, so that tangles 1 make an alternating diagram.
+holders of every other column mirror their tangles, so that tangles 1 make an alternating diagram; a single column needs
+no mirror.
 """
 import math
 import pathlib
@@ -90,6 +91,7 @@ def write(name, word, order, turned):
         if place not in turned:
             corners = corners[1:] + corners[:1]
             mirrored = not mirrored
+        mirrored = mirrored and len(set(word)) > 1
         beads = [firsts[strand] + bead for strand, bead in (ends[vertex][corner] for corner in corners)]
         # The tangle named last is the newest one, which goes into the first holder.
         holders = struct.pack(">4i", *(-bead if mirrored else bead for bead in beads)) + holders

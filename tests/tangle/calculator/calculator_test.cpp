@@ -68,6 +68,8 @@ TEST_F(Tangles, BasicPolyhedraComeFromTheChosenFiles) {
   EXPECT_NE(type("conway 6*2").find("can't open file `6stpolyX.k'"), std::string::npos);
   type("reset all\nconway 6*2");
   EXPECT_EQ(link_determinant(), 24);
+  type("tangle 311S");  // a ring closes the sum, not its mirror image
+  EXPECT_EQ(type("id"), "5.1\n");
 }
 
 TEST_F(Tangles, ExpressionsBecomeTheLink) {
