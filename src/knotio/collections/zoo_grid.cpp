@@ -105,6 +105,8 @@ void draw_cell(int cell) {
   {
     const PlainFrames plain;
     const FrontView front;
+    const Kept x(par.trx, 0.0), y(par.try_, 0.0), z(par.trz, 0.0);  // the user's link may be shifted and stretched
+    const Kept proportions(view.nonprop_scale, {1, 1, 1});
     const Kept buffering(double_buffered, false);  // the picture isn't ready yet
     const Kept caption(special_options.readout_position, {2, 2, 0.1});
     const Kept overlay(draw_panel_overlay, {});   // it lies over the whole grid

@@ -244,9 +244,9 @@ void restore_camera(const ViewState& old) {
 
 FrontView::FrontView(std::optional<double> fov) {
   update_projection();
-  old_ = view, fov_ = par.fov, distance_ = par.v_dist, roll_ = roll;
+  old_ = view, fov_ = par.fov, aspect_ = par.aspect, distance_ = par.v_dist, roll_ = roll;
   const ParameterValues start;
-  par.fov = fov.value_or(start.fov);
+  par.fov = fov.value_or(start.fov), par.aspect = start.aspect;
   view.viewport_rotation = 0;
   view.projection_mode = kPerspective;
   see_link_from(start.v_dist);
@@ -254,7 +254,7 @@ FrontView::FrontView(std::optional<double> fov) {
   set_perspective();
 }
 FrontView::~FrontView() {
-  par.fov = fov_, par.v_dist = distance_source = distance_;
+  par.fov = fov_, par.aspect = aspect_, par.v_dist = distance_source = distance_;
   view.viewport_rotation = roll_;  // a turn that waits for the next projection goes on waiting
   restore_camera(old_);
   view.viewport_rotation = old_.viewport_rotation;

@@ -90,7 +90,7 @@ class FrontView {
 
  private:
   ViewState old_;
-  double fov_, distance_, roll_;
+  double fov_, aspect_, distance_, roll_;
 };
 /// Looks from one point at another and stores the eye's height in `v-dist`.
 void set_lookat(const Vector3& eye, const Vector3& centre);

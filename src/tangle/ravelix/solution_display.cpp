@@ -227,7 +227,7 @@ struct ShownLink {
 };
 
 void draw_quarters(int corner, int width, int height) {
-  constexpr SpecialModes kOfUsersLink = kSpecialTangleHolders | kSpecialWorms | kSpecialLatticeSites;
+  constexpr SpecialModes kOfUsersLink = kSpecialTangleHolders | kSpecialWorms | kSpecialLatticeSites | kSpecialSphere;
   const Kept items(special_modes, special_modes & ~kOfUsersLink);
   for (std::size_t k = 0; k < quadrants.size(); ++k) {
     Quadrant& quadrant = quadrants[k];

@@ -25,7 +25,7 @@ class CollectionsWindow : public ::testing::Test {
 };
 
 TEST_F(CollectionsWindow, AClickInTheZooLoadsAKnot) {
-  screen.type("torus 2 3 77\nmode l\nguipref zoo 1");
+  screen.type("torus 2 3 77\nmode l\ntrx = 99\nguipref zoo 1");  // a shifted view shows the cells all the same
   const Picture before = screen.picture(kView);
   screen.type_until("Click on a knot", "panel click A");
   const Picture grid = screen.picture(kView);
