@@ -322,7 +322,7 @@ void dna_browse_show_range() {
 void register_dna_files() {
   register_knot_section({.tag = "DNAL", .read = dnal_section_read, .write = dnal_section_write});
   after_load_hooks.add(0, [] {
-    if (dna.type && !load_state.zoom && !reads_solution) dna_zoom_to_loops();
+    if (dna.type && !load_state.joins && !load_state.zoom && !reads_solution) dna_zoom_to_loops();
   });
 }
 

@@ -90,6 +90,8 @@ TEST_F(DnaLoops, TheirTypeGoesWithTheLink) {
   EXPECT_EQ(dna.type, post);
   type("load 3.1\nldna post");
   EXPECT_EQ(dna.type, post) << "the loops that were there last are fetched";
+  type("vscale = 1\nload combine 3.1");
+  EXPECT_EQ(parameter("vscale"), 1) << "who adds a knot sees the loops as before";
 }
 
 TEST_F(DnaLoops, UndoBringsTheSolutionOfTheLoopsBack) {
