@@ -65,7 +65,11 @@ void keep_links_zoom_in(double* place) {
 
 void register_link_zoom() {
   register_belonging({.forget = give_zoom_back,
-                      .copy = [] { return *links_zoom == zoom.fitted ? std::any(zoom) : std::any(); },
+                      .copy =
+                          [] {  // a link that is made while the user's is set aside has no zoom of its own
+                            const bool zoomed = !link_is_set_aside() && *links_zoom == zoom.fitted;
+                            return zoomed ? std::any(zoom) : std::any();
+                          },
                       .add = zoom_out_again});
   add_reset_hook(ResetStep::Borrowers, [] { zoomed_out = reset_is_users() && *links_zoom == zoom.fitted; });
   add_reset_hook(ResetStep::Camera, zoom_out_after_reset);

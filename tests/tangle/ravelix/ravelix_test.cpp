@@ -112,6 +112,9 @@ TEST_F(RavelixCommand, ATangleThatComesBackKeepsItsTubes) {
   type("sradius = 0.4\ntorus 2 3");
   EXPECT_EQ(par.sradius, 0.4) << "what the user sets meanwhile is his";
   EXPECT_GT(par.cyl_rad, 2 * tube);
+  const double zoom = par.vscale;
+  type("tsolver 3drpath shortest 7 1 1 1\ntsolver 1 1 5 2\ntsolver get ul");
+  EXPECT_EQ(par.vscale, zoom) << "the graph before was seen from far away";
 }
 
 TEST_F(RavelixCommand, AFailedTreeIsNeitherShownNorKept) {
