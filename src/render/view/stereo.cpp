@@ -1,6 +1,7 @@
 #include "render/view/stereo.h"
 
 #include <cctype>
+#include <cmath>
 #include <optional>
 #include <string>
 #include <tuple>
@@ -16,6 +17,7 @@
 #include "command/reset.h"
 #include "core/borrowing.h"
 #include "core/kept.h"
+#include "core/numbers.h"
 #include "core/output.h"
 #include "core/parameters.h"
 #include "core/program.h"
@@ -332,6 +334,13 @@ void stereo_setup_eyes() {
          .distance = kUnitsPerCm * kViewerDistance};
 }
 
+Vector3 usual_half_extents() {
+  const ParameterValues start;
+  const double up = start.v_dist * std::tan(start.fov / 2 * kDegree);
+  if (!stereo_on() || !settings.stereo_eye_frustums) return {up * view.window_aspect, up, 0};
+  if (rig.distance <= 1) stereo_setup_eyes();
+  return {rig.half_width, rig.half_height, 0};
+}
 Matrix4& single_eye_matrix() {
   return single_eye ? *single_eye : view.base_matrix;
 }

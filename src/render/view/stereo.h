@@ -28,6 +28,8 @@ class WithoutGlasses {
 void stereo_set_eye(const Vector3& eye, const Vector3& direction, const Vector3& up);
 /// Puts the viewer back in front of the screen.
 void stereo_setup_eyes();
+/// Half the width and height of what is seen around the origin after a reset, with one eye or two.
+Vector3 usual_half_extents();
 /// The look-at of ordinary viewing, also while two eyes see.
 Matrix4& single_eye_matrix();
 

@@ -377,7 +377,7 @@ void make_3drpath(const CommandWords& line) {
     else
       for (const std::string& command : script) execute_command(command);
     if (good && flags & KnotDistance::kFlat && flags & KnotDistance::kShortest)
-      zoom_out_for_link(3.3, 4.2);  // the labels lie in the window, between its titles and buttons
+      zoom_out_for_link(0.71, 0.9);  // the labels lie in the window, between its titles and buttons
   };
   good ? show_path_graph(lines) : lines();
   if (!ravelix_uses_programs() && !knot_distance_error_text.empty()) report_message("!" + knot_distance_error_text);

@@ -307,8 +307,9 @@ void leave_quadrants() {
 void zoom_out_for_link(double up, double across) {
   if (link.bead_count == 0) return;
   const Box box = knot_bbox();
+  const Vector3 seen = usual_half_extents();
   const double needed =
-      std::max(std::max(box.high.y, -box.low.y) / up, std::max(box.high.x, -box.low.x) / (across * view.window_aspect));
+      std::max(std::max(box.high.y, -box.low.y) / (up * seen.y), std::max(box.high.x, -box.low.x) / (across * seen.x));
   if (needed * par.vscale > 1) par.vscale = 1 / needed;
 }
 
@@ -392,7 +393,7 @@ void tsolver_get(const CommandWords& line) {
       if (borrow_scene(kFetchedTangle)) note_look();
       if (left) utility_sphere = {centre, sphere_radius};
       lend_radius(tube);
-      zoom_out_for_link(4, 4);
+      zoom_out_for_link(0.87, 0.87);
       fetched_vscale = par.vscale;
       execute_command(left ? "sphere on" : "sphere off");
       lent.items = special_modes;
@@ -422,7 +423,7 @@ void show_tangle_again() {
   const Look& look = *fetched_tangle;
   look.put_radii();
   lent = look;
-  zoom_out_for_link(4, 4);
+  zoom_out_for_link(0.87, 0.87);
   fetched_vscale = par.vscale;
   par.fixcofm = look.fixcofm;
   show_sphere(look);

@@ -20,8 +20,8 @@ void tsolver_get(const CommandWords& line);
 /// With its own tubes and sphere, when a solution, a zoo or `undo` has given the view back to it.
 void show_tangle_again();
 
-/// Seen from farther away, when the link reaches beyond these distances from the middle of the view. The camera shows
-/// 4.6 upwards after a reset, and as much times the window's aspect to the side.
+/// Seen from farther away, when the link reaches beyond these parts of the way from the middle of the view to its
+/// edges, as the camera stands after a reset.
 void zoom_out_for_link(double up, double across);
 
 /// Until the next `new` there is nothing to get.
