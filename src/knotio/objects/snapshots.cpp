@@ -19,6 +19,7 @@
 #include "core/borrowing.h"
 #include "core/kept.h"
 #include "core/output.h"
+#include "core/program.h"
 #include "core/strings.h"
 #include "core/time.h"
 #include "knotio/objects/internal_files.h"
@@ -311,7 +312,8 @@ SameUndoStep::~SameUndoStep() {
 void undo_command(std::string_view word) {
   if (word == "list") return snapshot_list();
   if (word == "init") return snapshot_clear_all();
-  if (const Borrower* shown = scene_borrower(); shown && shown->hides_link && link.component_count)
+  const Borrower* const shown = scene_borrower();
+  if (program.graphics && shown && shown->hides_link && link.component_count)
     return end_borrowing();  // a show without a solution has deleted the link
   undo_one_step();
 }

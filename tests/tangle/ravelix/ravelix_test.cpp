@@ -96,6 +96,9 @@ TEST_F(RavelixCommand, MakesWayForTheNextLink) {
     EXPECT_EQ(interaction_mode(), mode);
     type("torus 2 3");
     EXPECT_EQ(interaction_mode(), kViewing) << display;
+    const std::string length = type("length");
+    type(std::string("scale 2\n") + display + "\nundo");
+    EXPECT_EQ(type("length"), length) << "without a window there is nothing to come back from";
   }
 }
 
