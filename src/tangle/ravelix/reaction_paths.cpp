@@ -182,7 +182,8 @@ GraphSettings present_settings() {
 struct PathGraph {
   GraphSettings before, settings = present_settings();
   std::vector<SelectionAction> actions = selection_actions;
-  std::string images = {};  ///< the lines behind its button "load images"
+  std::string images = {};  ///< the lines behind its button "load images", which count its edges
+  int edges = 0;
 };
 std::shared_ptr<PathGraph> shown_graph;
 std::shared_ptr<PathGraph> path_graph;  ///< the link is one, whoever has the view now; all its copies share it
@@ -217,9 +218,12 @@ std::string written_images() {
   return read_whole_file(find_file_path(images_file())).value_or("");
 }
 void write_its_images() {
-  if (shown_graph->images.empty() || shown_graph->images == written_images()) return;
+  constexpr char kEdgesMissing[] =
+      "echo *** Edges of this graph were deleted, so images would show the wrong knots: `undo' brings them back\n";
+  const std::string lines = link.component_count < shown_graph->edges ? kEdgesMissing : shown_graph->images;
+  if (shown_graph->images.empty() || lines == written_images()) return;
   const Kept noclobber(par.noclobber, 0);  // the file is the program's own
-  write_whole_file(images_file(), shown_graph->images);
+  write_whole_file(images_file(), lines);
 }
 
 constexpr Borrower kPathGraph{
@@ -227,7 +231,7 @@ constexpr Borrower kPathGraph{
 void graph_is_shown(const GraphSettings& before, const std::shared_ptr<PathGraph>& again = nullptr) {
   if (!borrow_scene(kPathGraph)) return;
   shown_graph = again ? again : std::make_shared<PathGraph>();
-  *shown_graph = {.before = before, .images = shown_graph->images};
+  *shown_graph = {.before = before, .images = shown_graph->images, .edges = shown_graph->edges};
   path_graph = shown_graph;
   graph_number = link_number;
 }
@@ -290,6 +294,7 @@ void show_path_graph(const std::function<void()>& lines) {
   par.new_link = users.new_link, par.verbose = users.verbose;
   graph_is_shown(before);
   shown_graph->images = written_images();
+  shown_graph->edges = link.component_count;
   if (!replaced || replaced->images != shown_graph->images) ++belonging_edits;  // it may look like the old link
 }
 

@@ -79,6 +79,10 @@ TEST(RavelixWindow, TheLookOfTheViewComesBackAfterAGraph) {
   screen.type("ravelix 3drpath shortest 1 1 3 1\nravelix 3drpath shortest 1 1 5 3\nundo");
   screen.click("Vortikal", 40, red.height - 25);
   EXPECT_NE(screen.answer().find("`3.1'"), std::string::npos) << "the images of another graph: " << screen.answer();
+  screen.type("ravelix 3drpath shortest 3 1 9 2\ndelete 0");
+  screen.click("Vortikal", 40, red.height - 25);
+  EXPECT_NE(screen.answer().find("were deleted"), std::string::npos)
+      << "images at the wrong knots: " << screen.answer();
 
   screen.type("load 4.1\ntsolver 1 1 5 2");
   const Picture solution = screen.picture("Vortikal");
