@@ -8,6 +8,7 @@
 #include "core/bytes.h"
 #include "core/kept.h"
 #include "core/link.h"
+#include "core/numbers.h"
 #include "core/output.h"
 #include "core/program.h"
 #include "core/strings.h"
@@ -16,6 +17,7 @@
 #include "knotio/files/cube_record.h"
 #include "knotio/files/read_knot.h"
 #include "knotio/objects/file_names.h"
+#include "knotio/objects/scene.h"
 #include "knotio/objects/snapshots.h"
 #include "lattice/commands/clk_chances.h"
 #include "lattice/commands/clk_options.h"
@@ -73,7 +75,29 @@ void jitter_if_wanted() {
   knot_moved();
 }
 
+namespace {
+
+/// Loading wants a bead for each edge, but the link may show the engine's corners only.
+void put_beads_between_corners() {
+  if (lattice.equilateral || !shown_lattice_knot()) return;
+  Knot knot = knot_from_scene();
+  for (Filament& filament : knot.filaments) {
+    std::vector<Vector3> points;
+    for (int i = 0; i < filament.numEdges(); ++i) {
+      const Vector3 &a = filament.edgeStart(i), &b = filament.edgeEnd(i);
+      const int steps = std::max(round_to_int(vec_dist(a, b)), 1);
+      for (int k = 0; k < steps; ++k) points.push_back(vec_lerp(a, b, double(k) / steps));
+    }
+    if (!filament.closed) points.push_back(filament.points.back());
+    filament.points = std::move(points);
+  }
+  edited_knot_to_scene(knot);
+}
+
+}  // namespace
+
 bool load_engine_from_link() {
+  put_beads_between_corners();
   lattice.target = 0;
   lattice.stopped_here = false;
   main_engine.reset();

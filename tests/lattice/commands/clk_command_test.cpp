@@ -316,8 +316,11 @@ TEST_F(ClkCommand, SitesAreThoseOfTheBeadsWhereverTheLinkIs) {
   EXPECT_EQ(frozen("clk equilateral off\nclk news EEEENNNNWWWWSSSS\nclk sfreeze").size(), 4u) << "a whole side";
 }
 
-TEST_F(ClkCommand, CornersAloneAreCombinedToo) {
-  type("clk equilateral off\nload mscl/3.1\nclk load\nload mscl/4.1\ntranslate 20 0 0\nclk combine");
+TEST_F(ClkCommand, CornersAloneAreLoadedAndCombinedToo) {
+  type("clk equilateral off\nclk load 3.1\nclk ldslab 3");
+  ASSERT_TRUE(main_engine);
+  EXPECT_EQ(main_engine->edges_in_use, 24);
+  type("load mscl/3.1\nclk load\nload mscl/4.1\ntranslate 20 0 0\nclk combine");
   EXPECT_EQ(main_engine->components.size(), 2u);
   EXPECT_EQ(type("name"), "knot is not named\n") << "the name of one part";
 }
