@@ -80,7 +80,10 @@ void copy_tangles_to_arena(int count, bool from_template) {
   }
   place_tangles(holders, placed_tangle_radii);
   if (!from_template) centre_link();
-  if (par.tgas) split_long_cylinders(par.tgvas);
+  if (par.tgas && par.tgvas > 0)
+    split_long_cylinders(par.tgvas);
+  else if (par.tgas)
+    report_message("!long cylinders stay whole while `tgvas' isn't above 0");
   if (par.tgfuzz > 0) tell_passed_strands([] { jitter_link(par.tgfuzz); });
   if (interactive_tc)
     output_text("copied to Arena: " + count_noun(link.component_count, "component") + ", " +
