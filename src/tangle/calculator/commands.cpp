@@ -71,6 +71,7 @@ constexpr OptionWord<> kOptions[] = {{"template", list_templates}, {"sense", cho
 std::string joined_words(const CommandWords& line) {
   std::string text;
   for (int i = 1; i <= line.count(); ++i) text += line.word(i);
+  std::erase(text, ' ');  // within quotation marks
   return text;
 }
 
@@ -86,6 +87,7 @@ std::string conway_symbol(const CommandWords& line) {
   constexpr char kBlank = '\n';
   std::string text;
   for (int i = 1; i <= line.count(); ++i) text += (i > 1 ? std::string{kBlank} : "") + line.word(i);
+  std::ranges::replace(text, ' ', kBlank);  // within quotation marks
   const auto negative = [](const std::string& n) { return n.size() > 1 && n[0] == '-' && n[1] >= '0' && n[1] <= '9'; };
 
   std::string symbol;

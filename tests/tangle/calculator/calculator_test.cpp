@@ -23,7 +23,7 @@ TEST_F(Tangles, ConwayNotationGivesThePublishedKnots) {
        {Case{"3", 3, "3.1"}, Case{"22", 5, "4.1"}, Case{"2112", 13, "6.3"}, Case{"2 1 1 1 2", 21, "7.7"},
         Case{"3,3,2", 21, "8.5"}, Case{"3,21,2", 27, "8.10"}, Case{"3,3,2-", 3, "8.19"}, Case{"3,21,2+", 45, "9.24"},
         Case{"(3,2)(21,2)", 71, "10.80"}, Case{"(3,2)-(21,2)", 1, "10.153"}, Case{"3 -2 2", 7, "5.2"},
-        Case{"-2 1,2,3", 3, "8.19"}, Case{"3,2,-2 -1", 3, "8.19"}}) {
+        Case{"-2 1,2,3", 3, "8.19"}, Case{"3,2,-2 -1", 3, "8.19"}, Case{"\"2 1, 2,3\"", 27, "8.10"}}) {
     type(std::string("conway ") + c.symbol);
     EXPECT_EQ(link_determinant(), c.determinant) << c.symbol;
     const std::string name = type("id");
