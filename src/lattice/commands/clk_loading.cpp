@@ -1,6 +1,7 @@
 // The settings, the way from the link into the engine and back.
 
 #include <algorithm>
+#include <optional>
 
 #include "app/shell/timers.h"
 #include "construct/shaping/bead_edits.h"
@@ -12,6 +13,7 @@
 #include "core/output.h"
 #include "core/program.h"
 #include "core/strings.h"
+#include "dynamics/measures/shape_measures.h"
 #include "dynamics/relax/collision.h"
 #include "knotio/collections/sequence.h"
 #include "knotio/files/cube_record.h"
@@ -77,9 +79,14 @@ void jitter_if_wanted() {
 
 namespace {
 
-/// Loading wants a bead for each edge, but the link may show the engine's corners only.
+bool shows_corners_only() {
+  return !lattice.equilateral && shown_lattice_knot();
+}
+/// Loading wants a bead for each edge.
 void put_beads_between_corners() {
-  if (lattice.equilateral || !shown_lattice_knot()) return;
+  const Box box = knot_bbox();
+  const Vector3 extent = box.high - box.low;
+  if (!(extent.x < lattice_size.x && extent.y < lattice_size.y && extent.z < lattice_size.z)) return;  // it's refused
   Knot knot = knot_from_scene();
   for (Filament& filament : knot.filaments) {
     std::vector<Vector3> points;
@@ -97,12 +104,17 @@ void put_beads_between_corners() {
 }  // namespace
 
 bool load_engine_from_link() {
-  put_beads_between_corners();
+  std::optional<KeptLink> corners;
+  if (shows_corners_only()) {
+    corners.emplace();
+    put_beads_between_corners();
+  }
   lattice.target = 0;
   lattice.stopped_here = false;
   main_engine.reset();
   main_engine = bfacf_input_start_configuration_from_arena();
   if (!main_engine) {
+    if (corners) corners->put_back();
     report_message("!couldn't load from arena");
     return false;
   }

@@ -320,6 +320,10 @@ TEST_F(ClkCommand, CornersAloneAreLoadedAndCombinedToo) {
   type("clk equilateral off\nclk load 3.1\nclk ldslab 3");
   ASSERT_TRUE(main_engine);
   EXPECT_EQ(main_engine->edges_in_use, 24);
+  for (const char* misfit : {"scale 1.3", "scale 1e10"}) {
+    type(std::string("clk load 3.1\n") + misfit + "\nclk load");
+    EXPECT_EQ(link.bead_count, 13) << "refused, and left as it was";
+  }
   type("load mscl/3.1\nclk load\nload mscl/4.1\ntranslate 20 0 0\nclk combine");
   EXPECT_EQ(main_engine->components.size(), 2u);
   EXPECT_EQ(type("name"), "knot is not named\n") << "the name of one part";
