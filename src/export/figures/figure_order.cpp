@@ -351,6 +351,46 @@ class SharpTurns {
   std::vector<FlatStroke> flat_;
 };
 
+/// Whether strands lie exactly behind one another, as on a lattice seen from its front. Where one runs back behind
+/// itself, both ways are near the same crossings, which then tell nothing.
+bool strands_hide_strands(const std::vector<psoutFragment>& strokes) {
+  std::vector<Vector3> middles;
+  for (const psoutFragment& f : strokes) {
+    if (f.stroke < 0) continue;
+    const Vector3 middle = flat(bezier_point(f.corner, 0.5));
+    const double least = 1e-6 * string_widths(f.component).thin;
+    if (std::ranges::any_of(middles, [&](const Vector3& p) { return vec_dist(p, middle) < least; })) return true;
+    middles.push_back(middle);
+  }
+  return false;
+}
+
+/// Farthest first. Pieces are cut where no order is right; false when some crossing is still wrong.
+bool put_in_order(std::vector<psoutFragment>& fragments, bool strokes, bool by_crossings) {
+  std::vector<int> order;
+  bool right = true;
+  for (int cuts = 0;; ++cuts) {
+    DepthOrder pieces;
+    for (const psoutFragment& f : fragments) add_piece(pieces, f, strokes);
+    std::vector<StrokeCrossing> crossings;
+    if (fragments.size() < 400) crossings = find_crossings(fragments);  // shorter strokes don't cross twice
+    if (by_crossings) tell_crossings(pieces, fragments, crossings);
+    order = pieces.order();
+    std::set<int> to_cut = wrongly_painted(crossings, order);
+    right = to_cut.empty();
+    to_cut.insert(pieces.tangled().begin(), pieces.tangled().end());
+    if (by_crossings) to_cut.insert(pieces.late().begin(), pieces.late().end());
+    if (to_cut.empty() || cuts == kMostCuts) break;
+    for (int i : to_cut)
+      if (fragments[i].mark.empty()) fragments.push_back(cut_fragment(fragments[i], strokes));
+  }
+  std::vector<psoutFragment> sorted;
+  sorted.reserve(fragments.size());
+  for (int i : order) sorted.push_back(std::move(fragments[i]));
+  fragments = std::move(sorted);
+  return right;
+}
+
 }  // namespace
 
 std::array<Vector3, 5> curve_points(const std::array<Vector3, 4>& c) {
@@ -370,28 +410,13 @@ void order_fragments(std::vector<psoutFragment>& fragments) {
   if (par.psmode == 40 || par.psmode == 42 || par.psmode == 44)
     std::ranges::copy_if(fragments, std::back_inserter(whole), [](const psoutFragment& f) { return f.stroke >= 0; });
   // Short ones are put in order by their surfaces, which is quicker.
-  const bool long_strokes = strokes && fragments.size() < 100;
-  std::vector<int> order;
-  for (int cuts = 0;; ++cuts) {
-    DepthOrder pieces;
-    for (const psoutFragment& f : fragments) add_piece(pieces, f, strokes);
-    std::vector<StrokeCrossing> crossings;
-    if (fragments.size() < 400) crossings = find_crossings(fragments);  // shorter strokes don't cross twice
-    if (long_strokes) tell_crossings(pieces, fragments, crossings);
-    order = pieces.order();
-    if (cuts == kMostCuts) break;
-    std::set<int> to_cut(pieces.tangled().begin(), pieces.tangled().end());
-    if (long_strokes) to_cut.insert(pieces.late().begin(), pieces.late().end());
-    to_cut.merge(wrongly_painted(crossings, order));
-    if (to_cut.empty()) break;
-    for (int i : to_cut)
-      if (fragments[i].mark.empty()) fragments.push_back(cut_fragment(fragments[i], strokes));
-  }
-  std::vector<psoutFragment> sorted;
-  sorted.reserve(fragments.size());
-  for (int i : order) sorted.push_back(std::move(fragments[i]));
+  const bool by_crossings = strokes && fragments.size() < 100 && !strands_hide_strands(fragments);
+  std::vector<psoutFragment> by_surface;
+  if (by_crossings) by_surface = fragments;
+  if (!put_in_order(fragments, strokes, by_crossings) && by_crossings && put_in_order(by_surface, strokes, false))
+    fragments.swap(by_surface);
   const bool readable = whole.size() < 4000;
-  fragments = !whole.empty() && readable ? SharpTurns(whole, sorted).joined() : std::move(sorted);
+  if (!whole.empty() && readable) fragments = SharpTurns(whole, fragments).joined();
 }
 
 }  // namespace vortikal

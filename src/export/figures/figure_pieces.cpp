@@ -209,7 +209,7 @@ void psout_xing_positions(const ViewFrame& seen, double scale, std::vector<psout
     const Vector3 &a = points[pair.a], &b = points[pair.b];
     const Vector3 along_a = points[link.next[pair.a]] - a, along_b = points[link.next[pair.b]] - b, from_a = b - a;
     const double area = along_a.x * along_b.y - along_a.y * along_b.x;
-    if (area == 0) continue;
+    if (negligible(area, std::hypot(along_a.x, along_a.y) * std::hypot(along_b.x, along_b.y))) continue;
     const double t = clamp01((from_a.x * along_b.y - from_a.y * along_b.x) / area);
     const double u = clamp01((from_a.x * along_a.y - from_a.y * along_a.x) / area);
     const Vector3 at = a + t * along_a, other = b + u * along_b;
