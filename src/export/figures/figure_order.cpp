@@ -351,18 +351,17 @@ class SharpTurns {
   std::vector<FlatStroke> flat_;
 };
 
-/// Whether strands lie exactly behind one another, as on a lattice seen from its front. Where one runs back behind
-/// itself, both ways are near the same crossings, which then tell nothing.
-bool strands_hide_strands(const std::vector<psoutFragment>& strokes) {
-  std::vector<Vector3> middles;
-  for (const psoutFragment& f : strokes) {
+/// Whether the strokes are much longer than wide. Of short ones, as on a lattice, too many are near each crossing: it
+/// then tells nothing, and their surfaces do.
+bool long_strokes(const std::vector<psoutFragment>& fragments) {
+  double lengths = 0, widths = 0;
+  for (const psoutFragment& f : fragments) {
     if (f.stroke < 0) continue;
-    const Vector3 middle = flat(bezier_point(f.corner, 0.5));
-    const double least = 1e-6 * string_widths(f.component).thin;
-    if (std::ranges::any_of(middles, [&](const Vector3& p) { return vec_dist(p, middle) < least; })) return true;
-    middles.push_back(middle);
+    const StringWidths width = string_widths(f.component);
+    lengths += vec_dist(f.corner[0], f.corner[3]);
+    widths += std::max(width.thick, width.thin);
   }
-  return false;
+  return lengths > 2 * widths;
 }
 
 /// Farthest first. Pieces are cut where no order is right; false when some crossing is still wrong.
@@ -409,8 +408,8 @@ void order_fragments(std::vector<psoutFragment>& fragments) {
   // The thick strokes of the other kinds are the edges of the strings.
   if (par.psmode == 40 || par.psmode == 42 || par.psmode == 44)
     std::ranges::copy_if(fragments, std::back_inserter(whole), [](const psoutFragment& f) { return f.stroke >= 0; });
-  // Short ones are put in order by their surfaces, which is quicker.
-  const bool by_crossings = strokes && fragments.size() < 100 && !strands_hide_strands(fragments);
+  // Many are put in order by their surfaces, which is quicker.
+  const bool by_crossings = strokes && fragments.size() < 100 && long_strokes(fragments);
   std::vector<psoutFragment> by_surface;
   if (by_crossings) by_surface = fragments;
   if (!put_in_order(fragments, strokes, by_crossings) && by_crossings && put_in_order(by_surface, strokes, false))
