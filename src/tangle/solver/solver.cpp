@@ -72,6 +72,9 @@ void solveunor3(Whole A, Whole B, Whole Z, Whole V) {
     return Ravelix::error_exit2(fill_in("A (%d) and B (%d) must be relatively prime", {A, B}));
   if (BinversemodA(V, Z) < -1)
     return Ravelix::error_exit2(fill_in("V (%d) and Z (%d) must be relatively prime", {V, Z}));
+  const SolverSettings& s = solver_settings;
+  if (s.filter && BinversemodA(s.g2, s.f2) < -1)
+    return Ravelix::error_exit2(fill_in("f2 (%d) and g2 (%d) must be relatively prime", {s.f2, s.g2}));
   Rat(Z, V, A, B);
   if (A != 0)
     search_one_parameter(A, B, Z, V);

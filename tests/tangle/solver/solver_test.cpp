@@ -111,6 +111,8 @@ TEST_F(Solver, TellsWhyThereIsNoSolution) {
   EXPECT_TRUE(solver_error_text.starts_with("too few arguments")) << solver_error_text;
   EXPECT_FALSE(Ravelix::Ravelix_REDUX({2, 4, 3, 1, 0, 1, 2, 1, 0, 0, 0}));
   EXPECT_TRUE(solver_error_text.starts_with("A (2) and B (4) must be relatively prime")) << solver_error_text;
+  EXPECT_FALSE(Ravelix::Ravelix_REDUX({1, 1, 3, 1, 0, 1, 4, 2, 0, 0, 0, 1}));
+  EXPECT_TRUE(solver_error_text.starts_with("f2 (4) and g2 (2) must be relatively prime")) << solver_error_text;
   EXPECT_FALSE(Ravelix::Ravelix_REDUX({1, 1, 7, 1, 1, 1, 1, -1, 0, 0, 0, 4}));
   const std::string script = std::accumulate(solver_script.begin(), solver_script.end(), std::string());
   EXPECT_NE(script.find("convert N(1/1) into N(7/1) via a single crossing change."), script.npos) << script;
