@@ -79,9 +79,6 @@ void jitter_if_wanted() {
 
 namespace {
 
-bool shows_corners_only() {
-  return !lattice.equilateral && shown_lattice_knot();
-}
 /// Loading wants a bead for each edge.
 void put_beads_between_corners() {
   const Box box = knot_bbox();
@@ -226,6 +223,7 @@ void clk_combine(const CommandWords& line) {
   if (link.component_count == 0) return report_message("!nothing in the arena to combine");
   engine_follows_centring();
   translate_to_lattice();  // centring may have put it between the sites
+  if (shows_corners_only()) put_beads_between_corners();
   snapshot_store(".combo");
   const Kept<bool> auto_centre(lattice.auto_centre, false);
   refill_after_edits();
@@ -238,8 +236,8 @@ void clk_combine(const CommandWords& line) {
     forget_knot_type();  // of one part only
     if (load_engine_from_link()) return take_over_surroundings(*main_engine, std::move(*before));
     main_engine = std::move(before);
-    link_before.put_back();
   }
+  link_before.put_back();
 }
 
 void clk_news_command(const CommandWords& line) {

@@ -326,6 +326,15 @@ bool clk_show_engine() {
 int shown_lattice_knot() {
   return lattice_bead(0) ? beads[0].knot : 0;
 }
+bool shows_corners_only() {
+  if (!comes_from_engine()) return false;
+  bool far_apart = !lattice.equilateral;
+  for_each_cylinder([&](int bead, int) {
+    const IntVector3 way = beads[link.next[bead]].site - beads[bead].site;
+    far_apart |= std::abs(way.x) + std::abs(way.y) + std::abs(way.z) > 1;
+  });
+  return far_apart;
+}
 
 std::vector<Vector3> clk_component_to_beads(const CubicLatticeKnot& engine, const LatticeComponent& c,
                                             bool equilateral) {

@@ -28,6 +28,9 @@ void shown_sites_follow_undo();
 void engine_follows_centring();
 /// Another number for each knot that was shown; 0: the link is another one.
 int shown_lattice_knot();
+/// The link is a knot of the engine without a bead for each edge, whatever `clk equilateral` says by now, and also when
+/// the engine has been dropped.
+bool shows_corners_only();
 
 /// A component's sites, centred: one for each edge, or only the corners.
 std::vector<Vector3> clk_component_to_beads(const CubicLatticeKnot& engine, const LatticeComponent& c,

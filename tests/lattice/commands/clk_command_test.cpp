@@ -320,6 +320,10 @@ TEST_F(ClkCommand, CornersAloneAreLoadedAndCombinedToo) {
   type("clk equilateral off\nclk load 3.1\nclk ldslab 3");
   ASSERT_TRUE(main_engine);
   EXPECT_EQ(main_engine->edges_in_use, 24);
+  for (const char* lines : {"clk equilateral on\nclk load", "clk equilateral off\nclk copy\nclk size 100\nclk load",
+                            "clk equilateral off\nclk copy\ntranslate 20 0 0\nclk combine"})
+    EXPECT_EQ(type(lines).find("***"), std::string::npos) << lines;
+  EXPECT_EQ(main_engine->edges_in_use, 48);
   for (const char* misfit : {"scale 1.3", "scale 1e10"}) {
     type(std::string("clk load 3.1\n") + misfit + "\nclk load");
     EXPECT_EQ(link.bead_count, 13) << "refused, and left as it was";
