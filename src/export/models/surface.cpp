@@ -21,6 +21,7 @@
 #include "render/draw/cross_sections.h"
 #include "render/draw/draw_function.h"
 #include "render/draw/primitives.h"
+#include "render/draw/radius_functions.h"
 #include "render/draw/swept_tube.h"
 #include "render/draw/tube_geometry.h"
 #include "render/draw/tube_mesh.h"
@@ -154,6 +155,11 @@ TubeKind shown_tubes() {
 }
 void tell_own_letters(const char* letters) {
   if (beads_are_coloured()) return report_message("!this file can't follow the colours and radii of `cbc'");
+  if (surface_has_colours() && (knot_drawing_mode & kTubeLayer)) {
+    bool painted = false;
+    for_each_shown_bead([&](int b, int) { painted |= surface_colour(b) != nullptr; });
+    if (painted) report_message("!this file can't follow the colours of `surface'");
+  }
   if (!scene_goes_by_letters()) return;
   for (int k = 0; k < link.component_count; ++k) {
     const ComponentRecord& c = link.component[k];

@@ -32,7 +32,7 @@ void tell_rounded_corners(TubeKind kind = TubeKind::Smooth, CornerCurve shape = 
 bool view_shows_tubes();
 TubeKind shown_tubes();
 /// Tells the user when components are drawn by letters of their own that the file can't follow, one of these, or when
-/// `cbc` draws them all.
+/// `cbc` or `surface` colours them bead by bead.
 void tell_own_letters(const char* letters);
 
 using QuadUse = std::function<void(const TubeQuad&)>;
