@@ -297,6 +297,8 @@ void worm_segment_set(const CommandWords& line) {
   const bool all = count == 5 && match_abbrev(line.word(2), "all");
   const int first = all ? 0 : line.integer(2);
   Worm* const worm = worm_at(first);
+  if (!worm && !worms.empty() && valid_bead(first) && beads_of(worms) != link.bead_count)
+    return report_message("!the link has other parts than its worms; `worm current' makes worms of them all");
   if (!worm) return report_messagef("!No worm segment with ID `%d'.", first);
   if (count == 2) {
     const auto& angles = worm->segments[first - worm->first_bead].angles;
