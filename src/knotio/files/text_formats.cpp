@@ -1,6 +1,7 @@
 #include "knotio/files/text_formats.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <iterator>
 #include <vector>
 
@@ -15,7 +16,8 @@ namespace vortikal {
 
 namespace {
 
-std::string coordinate_output_format = "%.15g";
+constexpr char kUsualFormat[] = "%.15g";
+std::string coordinate_output_format = kUsualFormat;
 
 /// The format of a bead's line: the pattern has a %s for each coordinate.
 std::string bead_format(const std::string& pattern) {
@@ -130,19 +132,20 @@ constexpr struct TextFormat {
   int number;
   std::string (*content)();
   bool one_component = false;
-  bool separated = false;  ///< only empty lines tell its components apart
+  bool separated = false;            ///< only empty lines tell its components apart
+  const char* conversion = nullptr;  ///< of its numbers, where that isn't the user's
 } kFormats[] = {{3, plain, false, true},
                 {5, ming, true},
-                {6, whole_numbers, false, true},
-                {10, write_trace_text},
-                {12, web_page},
-                {13, table_rows},
-                {15, whole_numbers, false, true},
+                {6, whole_numbers, false, true, "%.0f"},
+                {10, write_trace_text, false, false, "%f"},
+                {12, web_page, false, false, "%f"},
+                {13, table_rows, false, false, "%.0f"},
+                {15, whole_numbers, false, true, "%.0f"},
                 {16, with_headers},
                 {17, one_line, true},
                 {19, vect},
                 {20, entity_object},
-                {22, write_basepair_text},
+                {22, write_basepair_text, false, false, "%f"},
                 {100, hull_points}};
 
 const TextFormat* find_format(int number) {
@@ -188,6 +191,14 @@ std::string jump_letters(const IntVector3& way) {
 
 bool is_text_format(int format) {
   return find_format(format);
+}
+double printed_coordinate(int format, double x) {
+  const char* own = find_format(format)->conversion;
+  if (!own && coordinate_output_format == kUsualFormat) return x;
+  const std::string text = text_printf(own ? own : coordinate_output_format.c_str(), x);
+  char* end;
+  const double printed = std::strtod(text.c_str(), &end);
+  return end == text.c_str() ? x : printed;
 }
 std::optional<std::string> write_text_formats(int format, bool continues) {
   const TextFormat* found = find_format(format);

@@ -9,6 +9,8 @@ namespace vortikal {
 /// is kept apart from the last component there.
 std::optional<std::string> write_text_formats(int format, bool continues = false);
 bool is_text_format(int format);
+/// What is left of a coordinate in such a text. The usual numbers are taken as exact.
+double printed_coordinate(int format, double x);
 /// Whether the rounded steps of a link lead past its beads. Those of one that only resembles a lattice link may push
 /// the components into each other.
 bool steps_keep_places();

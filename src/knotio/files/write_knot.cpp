@@ -9,6 +9,7 @@
 #include "command/options.h"
 #include "construct/growth/graph.h"
 #include "construct/shaping/bead_map.h"
+#include "construct/shaping/strands.h"
 #include "construct/shaping/transform.h"
 #include "core/files.h"
 #include "core/kept.h"
@@ -24,6 +25,7 @@
 #include "knotio/files/save_index.h"
 #include "knotio/files/text_formats.h"
 #include "knotio/objects/file_names.h"
+#include "knotio/objects/scene.h"
 #include "knotio/objects/sections.h"
 #include "knotio/objects/snapshots.h"
 #include "lattice/engine/directions.h"
@@ -201,6 +203,43 @@ bool holds_a_design(int format) {
   return !par.HVA && format != kNewsud && !is_text_format(format) && design_is_kept();
 }
 
+/// Where a reader of the file finds the beads.
+std::vector<Vector3> written_places(int format) {
+  std::vector<Vector3> places = bead_places();
+  if (is_text_format(format)) {
+    for (Vector3& p : places)
+      for (int axis = 0; axis < 3; ++axis) p[axis] = printed_coordinate(format, p[axis]);
+    return places;
+  }
+  const auto* coordinates = std::ranges::find(kPointFormats, format, &std::pair<int, PointFormat>::first);
+  for (int k = 0; k < link.component_count; ++k) {
+    const ComponentRecord& c = link.component[k];
+    const std::span points = std::span(places).subspan(std::size_t(c.first), std::size_t(c.beads()));
+    ByteWriter section;
+    write_points(section, coordinates->second, points, c.closed);
+    ByteReader in(section.bytes());
+    const std::string_view tag = in.take(4);
+    in.read_unsigned_be();  // the size
+    read_points(in, *point_format(tag), points);
+  }
+  return places;
+}
+/// Strands that lie near each other may change sides when their places are rounded.
+void tell_rounded_knot(int format) {
+  const bool rounds = is_text_format(format) || format == kShorts || format == kSteps || format == kWholeNumbers;
+  if (!rounds || par.HVA || link_is_flat()) return;
+  bool passed;
+  {
+    const OutputCapture silence;  // of what has been told, and of doubts about links that are too large
+    const std::vector<Vector3> places = bead_places();
+    std::vector<Vector3> written = written_places(format);
+    // A little farther, so that strands that come to lie on each other count as well.
+    for (std::size_t i = 0; i < places.size(); ++i) written[i] += 0.1 * (written[i] - places[i]);
+    passed = written != places && !Strands(knot_from_scene().filaments).move_all(written).empty();
+  }
+  if (passed) report_message("!this format rounds the coordinates so much that the file may hold another knot");
+}
+
 /// Radii, masses and colours of beads that a loaded file has brought are written only while their switches are on.
 void tell_of_dropped_sections() {
   const auto components = std::span(link.component).first(std::size_t(link.component_count));
@@ -254,6 +293,7 @@ bool write_knot_file(std::string name, int format, bool append) {
   }
   save_timer.restart();
   remember_saved_name(name);
+  tell_rounded_knot(format);
   set_mark();
   if (par.HVA) {
     output_textf("Graph saved to file `%s'.\n", name.c_str());

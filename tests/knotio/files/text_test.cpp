@@ -107,6 +107,15 @@ TEST_F(KnotText, StepsThatWouldMakeAnotherLinkAreNoFile) {
   EXPECT_FALSE(std::filesystem::exists("x")) << "its components would start at one place";
 }
 
+TEST_F(KnotText, RoundingToAnotherKnotIsTold) {
+  append_component({{-5, 0, 1}, {5, 0, 1}, {0, 9, 3}}, true);
+  append_component({{3, -8, 1}, {3, -8, 11}, {0, -5, 1.03}, {0, 5, 1.03}}, true);
+  for (const auto& [format, told] : {std::pair("locf", false), {"locs", false}, {"locc", true}, {"loci", true},
+                                     {"txt", false}, {"html", false}, {"int", true}, {"13", true}})
+    EXPECT_EQ(type(std::string("save x ") + format).find("another knot") != std::string::npos, told) << format;
+  EXPECT_NE(type("scale 1e-9;save x html").find("another knot"), std::string::npos);
+}
+
 TEST_F(KnotText, LatticeKnotsAreLetters) {
   append_component({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}, true);
   EXPECT_EQ(type("save ..newsud\nsave x newsud\nsave ..newsud"),
