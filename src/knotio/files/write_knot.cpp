@@ -226,7 +226,9 @@ std::vector<Vector3> written_places(int format) {
 }
 /// Strands that lie near each other may change sides when their places are rounded.
 void tell_rounded_knot(int format) {
-  const bool rounds = is_text_format(format) || format == kShorts || format == kSteps || format == kWholeNumbers;
+  constexpr double kThird = 1.0 / 3;
+  const bool rounds = is_text_format(format) ? printed_coordinate(format, kThird) != kThird
+                                             : format == kShorts || format == kSteps || format == kWholeNumbers;
   if (!rounds || par.HVA || link_is_flat()) return;
   bool passed;
   {
