@@ -110,8 +110,14 @@ TEST_F(KnotText, StepsThatWouldMakeAnotherLinkAreNoFile) {
 TEST_F(KnotText, RoundingToAnotherKnotIsTold) {
   append_component({{-5, 0, 1}, {5, 0, 1}, {0, 9, 3}}, true);
   append_component({{3, -8, 1}, {3, -8, 11}, {0, -5, 1.03}, {0, 5, 1.03}}, true);
-  for (const auto& [format, told] : {std::pair("locf", false), {"locs", false}, {"locc", true}, {"loci", true},
-                                     {"txt", false}, {"html", false}, {"int", true}, {"13", true}})
+  for (const auto& [format, told] : {std::pair("locf", false),
+                                     {"locs", false},
+                                     {"locc", true},
+                                     {"loci", true},
+                                     {"txt", false},
+                                     {"html", false},
+                                     {"int", true},
+                                     {"13", true}})
     EXPECT_EQ(type(std::string("save x ") + format).find("another knot") != std::string::npos, told) << format;
   EXPECT_NE(type("scale 1e-9;save x html").find("another knot"), std::string::npos);
 }
