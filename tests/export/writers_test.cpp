@@ -274,6 +274,10 @@ TEST(WritersOnScreen, WriteTheSameWhateverTheViewDoes) {
   EXPECT_LT(lines_of(surface), tube);
   for (const char* command : {"export k", "objout k", "stlout k", "povray k", "sdl k"})
     EXPECT_NE(screen.type(command).find("doesn't look like in the view"), std::string::npos) << command;
+  for (const std::string command : {"export k", "psout k"}) {
+    EXPECT_NE(screen.type("dfunc normal;nonprop -1 1 1;" + command).find("the mirror image"), std::string::npos);
+    EXPECT_NE(screen.type("nonprop 1 1 1;dfunc symmetry 3;" + command).find("shows copies"), std::string::npos);
+  }
 }
 
 }  // namespace

@@ -131,6 +131,7 @@ bool psout(const std::string& name, const std::string& mode_word, const std::str
     output_text("nothing to output\n");
     return false;
   }
+  tell_changed_view();
   const Kept psmode(par.psmode);  // what this figure needs differently holds for it alone
   const WithoutGlasses colours;
   const FigureWords words{figure_file_name(name), mode_word, label};

@@ -14,11 +14,14 @@
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
+#include "core/program.h"
 #include "core/strings.h"
 #include "knotio/objects/scene.h"
 #include "render/appearance/gl_options.h"
+#include "render/camera/camera.h"
 #include "render/draw/breakup.h"
 #include "render/draw/cross_sections.h"
+#include "render/draw/display_functions.h"
 #include "render/draw/draw_function.h"
 #include "render/draw/primitives.h"
 #include "render/draw/radius_functions.h"
@@ -144,7 +147,15 @@ bool nothing_to_export() {
   }
   std::size_t shown = 0;
   for_each_shown_bead([&](int, int) { ++shown; });
-  return nothing_to_write(shown);
+  if (nothing_to_write(shown)) return true;
+  tell_changed_view();
+  return false;
+}
+void tell_changed_view() {
+  if (scene_has_copies()) report_message("!the view shows copies of the link, which is written once");
+  const Vector3& stretch = view.nonprop_scale;
+  if (program.graphics && par.vscale * stretch.x * stretch.y * stretch.z < 0)
+    report_message("!the view shows the mirror image of the link that is written");
 }
 
 bool view_shows_tubes() {

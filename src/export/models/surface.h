@@ -21,6 +21,8 @@ struct ComponentRecord;
 bool nothing_to_export();
 /// The part of it that concerns figures: they show surfaces in four dimensions too.
 bool page_hides_link();
+/// Tells when the view shows copies of the link, or its mirror image. Files hold the link itself.
+void tell_changed_view();
 
 /// The tube of `mode s`, or that of `mode x`, which a component with a cross-section always gets while that is on show.
 enum class TubeKind { Smooth, Mesh };

@@ -325,6 +325,10 @@ void draw_scene() {
   program.graphics ? settings.scene() : draw_knot();
 }
 
+bool scene_has_copies() {
+  return program.graphics && settings.scene == draw_symmetric_copies &&
+         (settings.symmetry_count > 1 || settings.symmetry_mirror == 1 || settings.symmetry_mirror == 2);
+}
 bool scene_goes_by_letters() {
   return program.graphics && settings.scene == draw_scene_by_letters;
 }

@@ -9,6 +9,8 @@ namespace vortikal {
 void draw_scene();
 /// The same without copies and glow, which are made on the screen only.
 void draw_scene_once();
+/// Whether the screen shows more than `draw_scene_once` draws.
+bool scene_has_copies();
 /// Components that have draw letters of their own are drawn by them.
 bool scene_goes_by_letters();
 /// Draws a frame of the Celtic view, for `disp celtic`.
