@@ -11,6 +11,7 @@
 #include "app/shell/modes.h"
 #include "app/shell/windows.h"
 #include "command/reset.h"
+#include "command/trust.h"
 #include "construct/shaping/transform.h"
 #include "core/borrowing.h"
 #include "core/kept_beads.h"
@@ -28,6 +29,7 @@
 #include "render/draw/beads.h"
 #include "render/specials/special_items.h"
 #include "render/view/draw_params.h"
+#include "render/view/link_zoom.h"
 
 namespace vortikal {
 
@@ -216,6 +218,7 @@ void show_hidden_components() {
 }
 
 std::optional<SavedLook> look_before;
+int number_before = 0;  // of the link
 constexpr Borrower kSketch{.give_back = sketch_finish,
                            .after_reset = [] { set_panel_last_subpanel(int(panel_mask(kSketchPanel))); }};
 
@@ -226,6 +229,7 @@ void sketch_start() {
   borrow_scene(kSketch);
   store_undo_step();
   look_before.emplace();
+  number_before = link_number;
   items_before = special_modes;
   camera_before = view;
   special_modes &= kSpecialGrid;
@@ -260,8 +264,11 @@ void sketch_finish() {
     if (par.clas && link.bead_count > 0) centre_link();
   }
   const double between_hues = par.hincr;  // follows from the number of strands
+  const double sketch_zoom = par.vscale;
   look_before->put_back();
   par.hincr = between_hues;
+  const bool other_link = has_drawn || link_number != number_before;
+  if (other_link && sketch_zoom < par.vscale) zoom_out_to_link();  // it was drawn or loaded at a wider view
   // A surface of the knot before would be seen in place of the new one.
   if (link.component_count > first_drawn && knot_drawing_mode == kFourDLayer) knot_drawing_mode = kTubeLayer;
   special_modes = items_before;

@@ -72,6 +72,18 @@ TEST_F(SketchWindow, StrandsAreClickedTakenBackAndCompleted) {
   EXPECT_EQ(screen.parameter("ncomps"), 2) << "two beads are no component";
 }
 
+TEST_F(SketchWindow, WhatWasDrawnInAWiderViewStaysInView) {
+  screen.type("delete all\nvscale = 0.1");
+  for (const auto& [x, y] : {std::pair(100, 100), {500, 100}, {500, 500}, {100, 500}, {101, 102}})
+    screen.click(kView, x, y);
+  screen.type("panel click Finish");
+  const double zoom = screen.parameter("vscale");
+  EXPECT_GT(zoom, 0.1);
+  EXPECT_LT(zoom, 0.3);
+  screen.type("torus 2 3");
+  EXPECT_EQ(screen.parameter("vscale"), 0.35);
+}
+
 TEST_F(SketchWindow, LeavesOtherLinksAlone) {
   screen.type("delete all");
   screen.click(kView, 200, 200), screen.click(kView, 400, 200), screen.click(kView, 400, 400);
