@@ -143,7 +143,8 @@ std::vector<int> DepthOrder::order() {
 
   std::vector<std::vector<int>> nearer(n);
   std::vector<int> waiting_for(n);  // pieces behind it that aren't painted yet
-  const std::vector<Overlap> overlaps = find_overlaps();
+  std::vector<Overlap> overlaps = find_overlaps();
+  overlaps.insert(overlaps.end(), told_.begin(), told_.end());
   for (const Overlap& overlap : overlaps) {
     nearer[overlap.behind].push_back(overlap.before);
     ++waiting_for[overlap.before];

@@ -22,6 +22,8 @@ class DepthOrder {
   void add_band(const Vector3& a, const Vector3& b, double half_width);
   /// What is known of two pieces, by number, counts more than their surfaces where they overlap.
   void set_nearer(int nearer, int farther) { known_.insert({nearer, farther}); }
+  /// Of pieces without surfaces the caller tells which ones overlap.
+  void add_overlap(int farther, int nearer) { told_.push_back({farther, nearer}); }
 
   /// The pieces by number, farthest first. Of no use when the user has interrupted it.
   std::vector<int> order();
@@ -47,6 +49,7 @@ class DepthOrder {
   std::vector<Triangle> triangles_;
   std::vector<int> tangled_, late_;
   std::set<std::pair<int, int>> known_;  // the nearer one first
+  std::vector<Overlap> told_;
 };
 
 }  // namespace vortikal

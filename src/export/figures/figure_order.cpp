@@ -3,12 +3,14 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
+#include <limits>
 #include <map>
 #include <set>
 #include <utility>
 
 #include "core/geometry.h"
 #include "core/link.h"
+#include "core/numbers.h"
 #include "core/parameters.h"
 #include "core/program.h"
 #include "export/figures/depth_order.h"
@@ -76,50 +78,93 @@ psoutFragment cut_fragment(psoutFragment& f, bool strokes) {
 // strands, cut each other. So the strands themselves tell which one is painted later, at the crossing and around it.
 
 struct StrokeCrossing {
-  int upper, lower;  ///< by number
-  Vector3 at;        ///< on the page
-  double reach;      ///< how far around it the strokes overlap, in their widths
+  int upper, lower;                 ///< by number
+  Vector3 at;                       ///< on the page
+  double reach;                     ///< how far around it the strokes overlap, in their widths
+  double upper_place, lower_place;  ///< on the curves, from 0 to 1
+  double height;                    ///< of the upper one
 };
 
 Vector3 flat(const Vector3& p) {
   return {p.x, p.y, 0};
 }
 
+/// Moves two places on curves to where these cross on the page, when they are near it.
+void find_meeting(const std::array<Vector3, 4>& f, double& s, const std::array<Vector3, 4>& g, double& t) {
+  const auto direction = [](const std::array<Vector3, 4>& c, double at) {
+    const Vector3 middle = c[2] - c[1];
+    return 3 * vec_lerp(vec_lerp(c[1] - c[0], middle, at), vec_lerp(middle, c[3] - c[2], at), at);
+  };
+  for (int steps = 0; steps < 4; ++steps) {
+    const Vector3 between = bezier_point(g, t) - bezier_point(f, s);
+    const Vector3 u = direction(f, s), v = direction(g, t);
+    const double area = u.x * v.y - u.y * v.x;
+    const double ds = (between.x * v.y - between.y * v.x) / area, dt = (between.x * u.y - between.y * u.x) / area;
+    if (!(std::fabs(ds) < 0.2 && std::fabs(dt) < 0.2)) break;  // they nearly touch
+    s = clamp01(s + ds);
+    t = clamp01(t + dt);
+  }
+}
+
+/// Rough: quick, and enough for most links. Exact: also where strands nearly touch or hook into each other.
+enum class Search { Rough, Exact };
+
 struct CurvedStroke {
   const psoutFragment& stroke;
   int number;
-  std::array<Vector3, 5> points = curve_points(stroke.corner);
+  std::vector<Vector3> points{};
   FigureExtent box{};
+
+  CurvedStroke(const psoutFragment& f, int i, Search search) : stroke(f), number(i) {
+    const auto& c = f.corner;
+    int parts = 4;
+    if (search == Search::Exact) {
+      const double bend = std::max(vec_length(flat(c[0] - 2 * c[1] + c[2])), vec_length(flat(c[1] - 2 * c[2] + c[3])));
+      parts = int(std::clamp(std::sqrt(40 * bend / string_widths(f.component).thin), 1.0, 16.0));
+    }
+    for (int k = 0; k <= parts; ++k) {
+      points.push_back(bezier_point(c, double(k) / parts));
+      box.add(points.back());
+    }
+  }
 };
 
-void add_crossings(std::vector<StrokeCrossing>& crossings, const CurvedStroke& first, const CurvedStroke& second) {
+void add_crossings(std::vector<StrokeCrossing>& crossings, const CurvedStroke& first, const CurvedStroke& second,
+                   Search search) {
   const psoutFragment &f = first.stroke, &g = second.stroke;
   const auto &a = first.points, &b = second.points;
   // Neighbours overlap where they meet.
   const bool neighbours = f.stroke == g.stroke || f.stroke == g.before || f.stroke == g.behind;
-  const double least = neighbours ? 0.02 * (vec_dist(a[0], a[4]) + vec_dist(b[0], b[4])) : 0;
-  for (int i = 0; i < 4; ++i)
-    for (int j = 0; j < 4; ++j) {
+  const bool exact = search == Search::Exact;
+  const double least =
+      neighbours && !exact ? 0.02 * (vec_dist(a.front(), a.back()) + vec_dist(b.front(), b.back())) : 0;
+  const auto near_end = [](double at) { return std::min(at, 1 - at) < 0.08; };
+  const int m = int(a.size()) - 1, n = int(b.size()) - 1;
+  for (int i = 0; i < m; ++i)
+    for (int j = 0; j < n; ++j) {
       const Vector3 u = a[i + 1] - a[i], v = b[j + 1] - b[j], between = b[j] - a[i];
       const double area = u.x * v.y - u.y * v.x;
-      const double s = (between.x * v.y - between.y * v.x) / area, t = (between.x * u.y - between.y * u.x) / area;
+      double s = (between.x * v.y - between.y * v.x) / area, t = (between.x * u.y - between.y * u.x) / area;
       if (!(s >= 0 && s <= 1 && t >= 0 && t <= 1)) continue;
-      const double above = bezier_point(f.corner, (i + s) / 4).z - bezier_point(g.corner, (j + t) / 4).z;
-      const Vector3 at = flat(a[i] + s * u);
+      Vector3 at = flat(a[i] + s * u);
+      s = (i + s) / m, t = (j + t) / n;
+      if (exact) {
+        if (neighbours && near_end(s) && near_end(t)) continue;
+        find_meeting(f.corner, s, g.corner, t);
+        at = flat(bezier_point(f.corner, s));
+      }
+      const double z = bezier_point(f.corner, s).z, other = bezier_point(g.corner, t).z;
       const double angle = std::asin(std::min(std::fabs(area) / std::hypot(u.x, u.y) / std::hypot(v.x, v.y), 1.0));
       const double reach = std::clamp(0.5 / std::sin(angle / 2), 1.0, 1.5);
-      if (above > least) crossings.push_back({first.number, second.number, at, reach});
-      if (above < -least) crossings.push_back({second.number, first.number, at, reach});
+      if (z - other > least) crossings.push_back({first.number, second.number, at, reach, s, t, z});
+      if (other - z > least) crossings.push_back({second.number, first.number, at, reach, t, s, other});
     }
 }
 
-std::vector<StrokeCrossing> find_crossings(const std::vector<psoutFragment>& fragments) {
+std::vector<StrokeCrossing> find_crossings(const std::vector<psoutFragment>& fragments, Search search) {
   std::vector<CurvedStroke> strokes;
   for (int i = 0; i < std::ssize(fragments); ++i)
-    if (fragments[i].stroke >= 0) {
-      strokes.push_back({fragments[i], i});
-      for (const Vector3& p : strokes.back().points) strokes.back().box.add(p);
-    }
+    if (fragments[i].stroke >= 0) strokes.emplace_back(fragments[i], i, search);
   std::vector<const CurvedStroke*> by_side;
   for (const CurvedStroke& stroke : strokes) by_side.push_back(&stroke);
   std::ranges::sort(by_side, {}, [](const CurvedStroke* stroke) { return stroke->box.left; });
@@ -127,9 +172,36 @@ std::vector<StrokeCrossing> find_crossings(const std::vector<psoutFragment>& fra
   for (auto p = by_side.begin(); p != by_side.end(); ++p) {
     end_if_interrupted();
     for (auto q = p + 1; q != by_side.end() && (*q)->box.left <= (*p)->box.right; ++q)
-      if ((*q)->box.bottom <= (*p)->box.top && (*p)->box.bottom <= (*q)->box.top) add_crossings(crossings, **p, **q);
+      if ((*q)->box.bottom <= (*p)->box.top && (*p)->box.bottom <= (*q)->box.top)
+        add_crossings(crossings, **p, **q, search);
   }
   return crossings;
+}
+
+/// Strokes reach a little beyond the curves of the strands. Where strands touch nearly, that would turn the crossing.
+std::vector<StrokeCrossing> find_crossings_of_strands(std::vector<psoutFragment> strokes) {
+  for (psoutFragment& f : strokes) {
+    auto& c = f.corner;
+    if (f.before >= 0) c[0] = (c[0] + par.psfudge * c[1]) / (1 + par.psfudge);
+    if (f.behind >= 0) c[3] = (c[3] + par.psfudge * c[2]) / (1 + par.psfudge);
+  }
+  return find_crossings(strokes, Search::Exact);
+}
+
+/// The crossings of pieces of strokes, turned as those of the strands nearby.
+void turn_like(std::vector<StrokeCrossing>& crossings, const std::vector<psoutFragment>& pieces,
+               const std::vector<StrokeCrossing>& strands) {
+  for (StrokeCrossing& c : crossings) {
+    const int upper = pieces[c.upper].stroke, lower = pieces[c.lower].stroke;
+    double nearest = 1e300;
+    bool turned = false;
+    for (const StrokeCrossing& s : strands) {
+      const bool other_way = s.upper == lower && s.lower == upper;
+      if (!other_way && !(s.upper == upper && s.lower == lower)) continue;
+      if (const double d = vec_dist(s.at, c.at); d < nearest) nearest = d, turned = other_way;
+    }
+    if (turned) std::swap(c.upper, c.lower);
+  }
 }
 
 /// Where a stroke runs over another and under it again, no order paints both crossings rightly.
@@ -166,12 +238,74 @@ std::map<int, double> pieces_near(const std::vector<psoutFragment>& fragments,
   return near;
 }
 
+std::vector<std::vector<int>> pieces_of_strokes(const std::vector<psoutFragment>& fragments) {
+  std::vector<std::vector<int>> pieces(fragments.size());
+  for (int i = 0; i < std::ssize(fragments); ++i)
+    if (fragments[i].stroke >= 0) pieces[fragments[i].stroke].push_back(i);
+  return pieces;
+}
+
+/// Of the curve's point that is nearest to a place on the page.
+double depth_at(const std::array<Vector3, 4>& curve, const Vector3& place) {
+  constexpr int kSamples = 64;
+  double nearest = 1e300, depth = 0;
+  for (int i = 0; i <= kSamples; ++i) {
+    const Vector3 p = bezier_point(curve, double(i) / kSamples);
+    if (const double d = vec_dist2(flat(p), place); d < nearest) nearest = d, depth = p.z;
+  }
+  return depth;
+}
+
+/// At how many crossings the painted figure shows the lower strand, or the white beside it. The crossings are those of
+/// whole strokes.
+int count_wrong(const std::vector<psoutFragment>& painted, const std::vector<StrokeCrossing>& crossings) {
+  if (crossings.empty()) return 0;
+  struct Piece {
+    int number;
+    std::array<Vector3, 5> points;
+    FigureExtent box{};
+    double half;
+  };
+  std::vector<Piece> pieces;
+  for (int i = int(painted.size()) - 1; i >= 0; --i) {
+    const psoutFragment& f = painted[i];
+    if (f.stroke < 0) continue;
+    const StringWidths widths = string_widths(f.component);
+    const double width = f.again ? widths.thin : std::max(widths.thick, widths.thin);
+    Piece& piece = pieces.emplace_back(Piece{i, curve_points(f.corner), {}, width / 2});
+    for (Vector3& p : piece.points) {
+      p = flat(p);
+      piece.box.add(p, piece.half);
+    }
+  }
+  const auto covers = [](const Piece& piece, const Vector3& p) {
+    if (p.x < piece.box.left || p.x > piece.box.right || p.y < piece.box.bottom || p.y > piece.box.top) return false;
+    for (int i = 0; i < 4; ++i) {
+      const Vector3 &a = piece.points[i], along = piece.points[i + 1] - a;
+      const double t = vec_dot(p - a, along) / vec_length2(along);
+      if (t >= 0 && t <= 1 && vec_dist(p, a + t * along) < piece.half) return true;
+    }
+    return false;
+  };
+  const std::vector<std::vector<int>> pieces_of = pieces_of_strokes(painted);
+  int wrong = 0;
+  for (const StrokeCrossing& c : crossings) {
+    end_if_interrupted();
+    const auto top = std::ranges::find_if(pieces, [&](const Piece& piece) { return covers(piece, c.at); });
+    if (top == pieces.end() || painted[top->number].stroke == c.upper) continue;
+    // A third strand may hide the crossing, or the lower one turned back.
+    if (painted[top->number].stroke != c.lower && depth_at(painted[top->number].corner, c.at) > c.height) continue;
+    const double reach = 2 * top->half;
+    wrong += !pieces_near(painted, pieces_of, pieces_of[c.upper][0], c.at, reach).contains(top->number) &&
+             pieces_near(painted, pieces_of, pieces_of[c.lower][0], c.at, reach).contains(top->number);
+  }
+  return wrong;
+}
+
 /// Of two pieces near several crossings the nearest one tells.
 void tell_crossings(DepthOrder& order, const std::vector<psoutFragment>& fragments,
                     const std::vector<StrokeCrossing>& crossings) {
-  std::vector<std::vector<int>> pieces_of(fragments.size());
-  for (int i = 0; i < std::ssize(fragments); ++i)
-    if (fragments[i].stroke >= 0) pieces_of[fragments[i].stroke].push_back(i);
+  const std::vector<std::vector<int>> pieces_of = pieces_of_strokes(fragments);
   struct Known {
     double distance = 1e300;
     bool first_is_nearer = false;
@@ -236,8 +370,9 @@ bool crosses_itself(const std::vector<Vector3>& path, double size) {
 class SharpTurns {
  public:
   /// The strokes in their own order, as they were before any was cut, and the pieces in that of painting.
-  SharpTurns(const std::vector<psoutFragment>& strokes, const std::vector<psoutFragment>& pieces)
-      : strokes_(strokes), pieces_(pieces), flat_(strokes.size()) {
+  SharpTurns(const std::vector<psoutFragment>& strokes, const std::vector<psoutFragment>& pieces,
+             const std::vector<StrokeCrossing>& crossings)
+      : strokes_(strokes), pieces_(pieces), crossings_(crossings), flat_(strokes.size()) {
     std::vector<StringWidths> widths;
     for (int k = 0; k < link.component_count; ++k) widths.push_back(string_widths(k));
     for (std::size_t i = 0; i < strokes.size(); ++i) {
@@ -255,10 +390,11 @@ class SharpTurns {
     }
   }
 
-  std::vector<psoutFragment> joined() const {
+  /// With care nothing is painted again that lies below another strand.
+  std::vector<psoutFragment> joined(bool with_care) const {
     std::vector<std::vector<psoutFragment>> again(pieces_.size());
     for (int i = 0; i < int(strokes_.size()); ++i)
-      if (flat_[i].last >= 0 && flat_[i].widths.thick > 0) again[flat_[i].last] = cut_off_by(i);
+      if (flat_[i].last >= 0 && flat_[i].widths.thick > 0) again[flat_[i].last] = cut_off_by(i, with_care);
     std::vector<psoutFragment> all;
     for (std::size_t i = 0; i < pieces_.size(); ++i) {
       all.push_back(pieces_[i]);
@@ -292,7 +428,7 @@ class SharpTurns {
 
   /// The parts of the strand that a stroke cuts off, though the strand doesn't leave its neighbourhood on the way
   /// there.
-  std::vector<psoutFragment> cut_off_by(int upper) const {
+  std::vector<psoutFragment> cut_off_by(int upper, bool with_care) const {
     const FlatStroke& over = flat_[upper];
     if (goes_on(upper)) return {};
     std::vector<int> near{upper};
@@ -325,8 +461,23 @@ class SharpTurns {
       }
     }
     if (!cut_off || crosses_itself(path, over.widths.thick)) return {};
-    std::erase_if(parts, [&](const psoutFragment& part) { return something_between(part, over.last, near); });
+    std::erase_if(parts, [&](const psoutFragment& part) {
+      return (with_care && runs_below(part)) || something_between(part, over.last, near);
+    });
     return parts;
+  }
+
+  /// Whether another strand runs over the part.
+  bool runs_below(const psoutFragment& part) const {
+    const StringWidths& widths = flat_[part.stroke].widths;
+    return std::ranges::any_of(crossings_, [&](const StrokeCrossing& c) {
+      if (c.lower != part.stroke && c.lower != part.before && c.lower != part.behind) return false;
+      const std::array<Vector3, 5> points = curve_points(part.corner);
+      for (int i = 0; i < 4; ++i)
+        if (point_segment_distance(c.at, flat(points[i]), flat(points[i + 1])) < (widths.thick + widths.thin) / 2)
+          return true;
+      return false;
+    });
   }
 
   /// Whether anything else was painted over the part before a place in the order.
@@ -348,6 +499,7 @@ class SharpTurns {
 
   const std::vector<psoutFragment>& strokes_;
   const std::vector<psoutFragment>& pieces_;
+  const std::vector<StrokeCrossing>& crossings_;
   std::vector<FlatStroke> flat_;
 };
 
@@ -364,15 +516,125 @@ bool long_strokes(const std::vector<psoutFragment>& fragments) {
   return lengths > 2 * widths;
 }
 
+/// A strand cut into pieces shorter than wide, where the strokes themselves have no right order.
+class ShortPieces {
+ public:
+  explicit ShortPieces(const std::vector<psoutFragment>& strokes) {
+    for (const psoutFragment& f : strokes) {
+      if (f.stroke < 0) {
+        pieces_.push_back(f);
+        places_.emplace_back();
+        continue;
+      }
+      const std::array<Vector3, 5> points = curve_points(f.corner);
+      double length = 0;
+      for (int i = 0; i < 4; ++i) length += vec_dist(flat(points[i]), flat(points[i + 1]));
+      const StringWidths widths = string_widths(f.component);
+      const int n = int(std::clamp(std::ceil(2 * length / widths.thin), 1.0, 200.0));
+      double& along = lengths_[f.component];
+      starts_.resize(strokes.size());
+      starts_[f.stroke] = {f.component, along, length};
+      for (int i = 0; i < n; ++i) {
+        psoutFragment& piece = pieces_.emplace_back(f);
+        piece.corner = curve_part(f.corner, std::max(i - 0.04, 0.0) / n, std::min(i + 1.04, double(n)) / n);
+        piece.key = fragment_key(piece);
+        places_.push_back({bezier_point(f.corner, (i + 0.5) / n), along + (i + 0.5) / n * length,
+                           std::max(widths.thick, widths.thin), length / n});
+      }
+      along += length;
+    }
+  }
+
+  std::vector<psoutFragment> in_order(const std::vector<StrokeCrossing>& crossings) {
+    DepthOrder order;
+    for (const psoutFragment& piece : pieces_) order.add(piece.key);
+    std::vector<int> by_side;
+    for (int i = 0; i < std::ssize(pieces_); ++i)
+      if (pieces_[i].stroke >= 0) by_side.push_back(i);
+    std::ranges::sort(by_side, {}, [&](int i) { return places_[i].middle.x; });
+    double widest = 0;
+    for (const Place& place : places_) widest = std::max(widest, place.width + place.length);
+    for (auto p = by_side.begin(); p != by_side.end(); ++p) {
+      end_if_interrupted();
+      for (auto q = p + 1; q != by_side.end() && places_[*q].middle.x < places_[*p].middle.x + widest; ++q) {
+        const Place &a = places_[*p], &b = places_[*q];
+        const double reach = (a.width + b.width + a.length + b.length) / 2;
+        if (vec_dist(flat(a.middle), flat(b.middle)) > reach) continue;
+        if (pieces_[*p].component == pieces_[*q].component && distance_along(*p, b.along) < 1.5 * a.width) continue;
+        const bool above = is_above(*p, *q, crossings);
+        order.add_overlap(above ? *q : *p, above ? *p : *q);
+      }
+    }
+    for (int m = 0; m < std::ssize(pieces_); ++m) {
+      const auto& box = pieces_[m].corner;
+      if (pieces_[m].stroke >= 0 || box[0] == box[2]) continue;
+      const Vector3 middle = vec_midpoint(box[0], box[2]);
+      for (int i : by_side)
+        if (vec_dist(flat(middle), flat(places_[i].middle)) < vec_dist(box[0], middle) + places_[i].width)
+          places_[i].middle.z < middle.z ? order.add_overlap(i, m) : order.add_overlap(m, i);
+    }
+    std::vector<psoutFragment> sorted;
+    for (int i : order.order()) sorted.push_back(pieces_[i]);
+    return sorted;
+  }
+
+ private:
+  struct Place {
+    Vector3 middle;
+    double along = 0, width = 0, length = 0;  ///< along the component on the page
+  };
+  double distance_along(int piece, double along) const {
+    const int k = pieces_[piece].component;
+    const double distance = std::fabs(places_[piece].along - along);
+    return link.component[k].closed ? std::min(distance, lengths_.at(k) - distance) : distance;
+  }
+  /// The nearest crossing tells, or else the depths.
+  bool is_above(int p, int q, const std::vector<StrokeCrossing>& crossings) const {
+    bool above = places_[p].middle.z > places_[q].middle.z;
+    double nearest = 1e300;
+    for (const StrokeCrossing& c : crossings) {
+      const double reach = c.reach * std::max(places_[p].width, places_[q].width);
+      if (vec_dist(flat(places_[p].middle), c.at) > 2 * reach) continue;
+      for (const bool p_is_upper : {true, false}) {
+        const int upper = p_is_upper ? p : q, lower = p_is_upper ? q : p;
+        if (pieces_[upper].component != starts_[c.upper].component ||
+            pieces_[lower].component != starts_[c.lower].component)
+          continue;
+        const double d = distance_along(upper, starts_[c.upper].at(c.upper_place)),
+                     e = distance_along(lower, starts_[c.lower].at(c.lower_place));
+        if (d > reach || e > reach || d + e >= nearest) continue;
+        nearest = d + e;
+        above = p_is_upper;
+      }
+    }
+    return above;
+  }
+
+  std::vector<psoutFragment> pieces_;
+  std::vector<Place> places_;
+  std::map<int, double> lengths_;
+  struct Start {
+    int component = 0;
+    double along = 0, length = 0;
+    double at(double t) const { return along + t * length; }
+  };
+  std::vector<Start> starts_;
+};
+
 /// Farthest first. Pieces are cut where no order is right; false when some crossing is still wrong.
-bool put_in_order(std::vector<psoutFragment>& fragments, bool strokes, bool by_crossings) {
+/// The crossings of the strands are there for an exact search.
+bool put_in_order(std::vector<psoutFragment>& fragments, bool strokes, bool by_crossings,
+                  const std::vector<StrokeCrossing>* strands = nullptr) {
   std::vector<int> order;
   bool right = true;
   for (int cuts = 0;; ++cuts) {
     DepthOrder pieces;
     for (const psoutFragment& f : fragments) add_piece(pieces, f, strokes);
     std::vector<StrokeCrossing> crossings;
-    if (fragments.size() < 400) crossings = find_crossings(fragments);  // shorter strokes don't cross twice
+    if (fragments.size() < 400)
+      crossings =
+          find_crossings(fragments, strands ? Search::Exact : Search::Rough);  // shorter strokes don't cross twice
+    if (strands) turn_like(crossings, fragments, *strands);
     if (by_crossings) tell_crossings(pieces, fragments, crossings);
     order = pieces.order();
     std::set<int> to_cut = wrongly_painted(crossings, order);
@@ -402,20 +664,41 @@ double fragment_key(const psoutFragment& f) {
   return 100 * (f.corner[0].z + f.corner[1].z + f.corner[2].z + f.corner[3].z) + 400;
 }
 
-void order_fragments(std::vector<psoutFragment>& fragments) {
-  const bool strokes = picture_kind(par.psmode) != PictureKind::Quads;
-  std::vector<psoutFragment> whole;
+bool order_fragments(std::vector<psoutFragment>& fragments) {
+  if (picture_kind(par.psmode) == PictureKind::Quads) {
+    put_in_order(fragments, false, false);
+    return true;
+  }
+  const std::vector<psoutFragment> all = fragments;
+  std::vector<psoutFragment> strokes;
+  std::ranges::copy_if(all, std::back_inserter(strokes), [](const psoutFragment& f) { return f.stroke >= 0; });
+  const std::vector<StrokeCrossing> crossings = find_crossings_of_strands(strokes);
   // The thick strokes of the other kinds are the edges of the strings.
-  if (par.psmode == 40 || par.psmode == 42 || par.psmode == 44)
-    std::ranges::copy_if(fragments, std::back_inserter(whole), [](const psoutFragment& f) { return f.stroke >= 0; });
+  const bool thick_strokes_part = par.psmode == 40 || par.psmode == 42 || par.psmode == 44;
+  const bool readable = strokes.size() < 4000;
+  const bool few_crossings =
+      crossings.size() < 1000;  // nobody can follow the strands through more, and it would take long
+
+  int least_wrong = std::numeric_limits<int>::max();
+  const auto is_right = [&](const std::vector<psoutFragment>& ordered) {
+    for (const bool with_care : {false, true}) {
+      std::vector<psoutFragment> painted =
+          thick_strokes_part && readable ? SharpTurns(strokes, ordered, crossings).joined(with_care) : ordered;
+      const int wrong = few_crossings ? count_wrong(painted, crossings) : 0;
+      if (wrong < least_wrong) fragments = std::move(painted), least_wrong = wrong;
+      if (least_wrong == 0) return true;
+    }
+    return false;
+  };
   // Many are put in order by their surfaces, which is quicker.
-  const bool by_crossings = strokes && fragments.size() < 100 && long_strokes(fragments);
-  std::vector<psoutFragment> by_surface;
-  if (by_crossings) by_surface = fragments;
-  if (!put_in_order(fragments, strokes, by_crossings) && by_crossings && put_in_order(by_surface, strokes, false))
-    fragments.swap(by_surface);
-  const bool readable = whole.size() < 4000;
-  if (!whole.empty() && readable) fragments = SharpTurns(whole, fragments).joined();
+  const bool by_crossings = all.size() < 100 && long_strokes(all);
+  const auto put_all_in_order = [&](const std::vector<StrokeCrossing>* strands) {
+    std::vector<psoutFragment> ordered = all, by_surface = all;
+    const bool right = put_in_order(ordered, true, by_crossings, strands);
+    return right || !by_crossings || !put_in_order(by_surface, true, false, strands) ? ordered : by_surface;
+  };
+  return is_right(put_all_in_order(nullptr)) || is_right(put_all_in_order(&crossings)) ||
+         is_right(ShortPieces(all).in_order(crossings));
 }
 
 }  // namespace vortikal

@@ -7,7 +7,8 @@
 namespace vortikal {
 
 /// Puts the pieces in the order in which they are painted. Pieces that lie over and under each other in a ring are cut.
-void order_fragments(std::vector<psoutFragment>& fragments);
+/// False when strings are so thick that some crossing can't be shown rightly.
+bool order_fragments(std::vector<psoutFragment>& fragments);
 
 /// The points of a stroke's curve that tell where it runs.
 std::array<Vector3, 5> curve_points(const std::array<Vector3, 4>& curve);

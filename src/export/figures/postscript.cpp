@@ -110,12 +110,15 @@ bool write_view(const FigureWords& words, bool older) {
   add_marks(fragments, place->scale);
   output_text(done);
   output_text(!par.pssort ? "\n*** NOT sorting *** -- " : older ? "Sorting -- " : "sorting -- ");
-  if (par.pssort) order_fragments(fragments);
+  const bool readable = !par.pssort || order_fragments(fragments);
   output_text(older ? "Done.\nWriting PostScript " : "done.\nwriting PostScript ");
   OutputFile file(words.name);
   if (!file || !write_figure(file, words, *place, fragments, older) || !file.commit()) return false;
   output_text("Done.\n");
   if (!quiet_figures) output_textf("PostScript written to file `%s'.\n", words.name.c_str());
+  if (!readable)
+    report_message(
+        "!strands pass so close to each other that a crossing may look wrong; turn the view or make `sradius' smaller");
   return true;
 }
 

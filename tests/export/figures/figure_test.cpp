@@ -149,7 +149,9 @@ TEST_F(Figure, TheUpperStrandIsSeenAtEveryCrossing) {
   } gaps[] = {{"ms/9.39", 0.221, -3.333, 0.367, 0.133},
               {"ms/7.7", -4.463, 2.435, 0.359, 0.237},
               {"mscl/3.1", 1, -1, 0.34, 0},
-              {"mscl/10.100", 1, 1, 0, 0.34}};
+              {"mscl/10.100", 1, 1, 0, 0.34},
+              {"ms/9.3.10", 4.511, 6.839, 0, 0.34},  // the strands nearly touch
+              {"mscl/7.2", 0, 1, 0, 0.34}};          // others turn back close to it
   for (const auto& [knot, x, y, to_x, to_y] : gaps) {
     type("load " + std::string(knot) + "\npsmode=44\npsout k");
     const std::string page = print("k.eps");
