@@ -33,7 +33,9 @@ void tell_of_steep_holders() {
     const auto height = [&](int bead) { return std::abs(vec_dot(link.position[bead] - frame.centre, frame.w)); };
     if (std::ranges::max(tangle_holders[h].bead | std::views::transform(height)) > 0.5 * frame.radius)
       return output_textf(
-          "the ends of tangle holder %zu lie far from one plane: tangles fit better after `scale 1 1 0.1'\n", h);
+          "the ends of tangle holder %zu lie far from one plane: name them in their order around it; tangles fit "
+          "better after `scale 1 1 0.1'\n",
+          h);
   }
 }
 

@@ -94,6 +94,14 @@ TEST_F(Holders, AreRefusedWithoutFourFreeEnds) {
   }
 }
 
+TEST_F(Holders, OfFlatLinksTakeTheirEndsInOrderOnly) {
+  type("load 3.1;scale 1 1 0;cut xings 3 0");
+  for (const char* wrong : {"f0 l0 f1 l1", "f0 f1 l0 l1", "f0 l1 l0 f1"})
+    EXPECT_TRUE(type(std::string("tholder ") + wrong).ends_with("in their order around it\n")) << wrong;
+  for (const char* right : {"f0 l0 l1 f1", "l1 l0 f0 f1"})
+    EXPECT_EQ(type(std::string("tholder ") + right), "") << right;
+}
+
 TEST_F(Holders, MakeAnOperatorOfTheLink) {
   type("tholder cube\ntholder install q\ntangle 111111q");
   EXPECT_EQ(link.component_count, 3);
