@@ -188,6 +188,29 @@ std::vector<StrokeCrossing> find_crossings_of_strands(std::vector<psoutFragment>
   return find_crossings(strokes, Search::Exact);
 }
 
+/// Leaves out kinks, where a strand crosses itself with no crossing in between: either way they show the same knot.
+std::vector<StrokeCrossing> without_kinks(const std::vector<StrokeCrossing>& crossings,
+                                          const std::vector<psoutFragment>& strokes) {
+  std::vector<StrokeCrossing> others;
+  for (const StrokeCrossing& c : crossings) {
+    const int component = strokes[c.upper].component;
+    const auto [from, to] = std::minmax({c.upper + c.upper_place, c.lower + c.lower_place});
+    bool any_between = false, any_beyond = !link.component[component].closed;
+    const auto pass = [&, from = from, to = to](int stroke, double place) {
+      constexpr double kSame = 0.01;  // where strokes meet, a crossing is found on both
+      if (strokes[stroke].component != component) return;
+      any_between |= stroke + place > from + kSame && stroke + place < to - kSame;
+      any_beyond |= stroke + place < from - kSame || stroke + place > to + kSame;
+    };
+    for (const StrokeCrossing& other : crossings) {
+      pass(other.upper, other.upper_place);
+      pass(other.lower, other.lower_place);
+    }
+    if (strokes[c.lower].component != component || (any_between && any_beyond)) others.push_back(c);
+  }
+  return others;
+}
+
 /// The crossings of pieces of strokes, turned as those of the strands nearby.
 void turn_like(std::vector<StrokeCrossing>& crossings, const std::vector<psoutFragment>& pieces,
                const std::vector<StrokeCrossing>& strands) {
@@ -294,7 +317,8 @@ int count_wrong(const std::vector<psoutFragment>& painted, const std::vector<Str
     const auto top = std::ranges::find_if(pieces, [&](const Piece& piece) { return covers(piece, c.at); });
     if (top == pieces.end() || painted[top->number].stroke == c.upper) continue;
     // A third strand may hide the crossing, or the lower one turned back.
-    if (painted[top->number].stroke != c.lower && depth_at(painted[top->number].corner, c.at) > c.height) continue;
+    const double rounding = painted[top->number].stroke == c.lower ? top->half : 0;
+    if (depth_at(painted[top->number].corner, c.at) > c.height + rounding) continue;
     const double reach = 2 * top->half;
     wrong += !pieces_near(painted, pieces_of, pieces_of[c.upper][0], c.at, reach).contains(top->number) &&
              pieces_near(painted, pieces_of, pieces_of[c.lower][0], c.at, reach).contains(top->number);
@@ -679,12 +703,14 @@ bool order_fragments(std::vector<psoutFragment>& fragments) {
   const bool few_crossings =
       crossings.size() < 1000;  // nobody can follow the strands through more, and it would take long
 
+  const std::vector<StrokeCrossing> telling =
+      few_crossings ? without_kinks(crossings, strokes) : std::vector<StrokeCrossing>{};
   int least_wrong = std::numeric_limits<int>::max();
   const auto is_right = [&](const std::vector<psoutFragment>& ordered) {
     for (const bool with_care : {false, true}) {
       std::vector<psoutFragment> painted =
           thick_strokes_part && readable ? SharpTurns(strokes, ordered, crossings).joined(with_care) : ordered;
-      const int wrong = few_crossings ? count_wrong(painted, crossings) : 0;
+      const int wrong = count_wrong(painted, telling);
       if (wrong < least_wrong) fragments = std::move(painted), least_wrong = wrong;
       if (least_wrong == 0) return true;
     }
