@@ -1,0 +1,152 @@
+#include "export/figures/stroke_crossings.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <utility>
+
+#include "core/geometry.h"
+#include "core/link.h"
+#include "core/numbers.h"
+#include "core/parameters.h"
+#include "core/program.h"
+
+namespace vortikal {
+
+namespace {
+
+/// Moves two places on curves to where these cross on the page, when they are near it.
+void find_meeting(const std::array<Vector3, 4>& f, double& s, const std::array<Vector3, 4>& g, double& t) {
+  const auto direction = [](const std::array<Vector3, 4>& c, double at) {
+    const Vector3 middle = c[2] - c[1];
+    return 3 * vec_lerp(vec_lerp(c[1] - c[0], middle, at), vec_lerp(middle, c[3] - c[2], at), at);
+  };
+  for (int steps = 0; steps < 4; ++steps) {
+    const Vector3 between = bezier_point(g, t) - bezier_point(f, s);
+    const Vector3 u = direction(f, s), v = direction(g, t);
+    const double area = u.x * v.y - u.y * v.x;
+    const double ds = (between.x * v.y - between.y * v.x) / area, dt = (between.x * u.y - between.y * u.x) / area;
+    if (!(std::fabs(ds) < 0.2 && std::fabs(dt) < 0.2)) break;  // they nearly touch
+    s = clamp01(s + ds);
+    t = clamp01(t + dt);
+  }
+}
+
+struct CurvedStroke {
+  const psoutFragment& stroke;
+  int number;
+  std::vector<Vector3> points{};
+  FigureExtent box{};
+
+  CurvedStroke(const psoutFragment& f, int i, StrokeSearch search) : stroke(f), number(i) {
+    const auto& c = f.corner;
+    int parts = 4;
+    if (search == StrokeSearch::Exact) {
+      const double bend = std::max(vec_length(flat(c[0] - 2 * c[1] + c[2])), vec_length(flat(c[1] - 2 * c[2] + c[3])));
+      parts = int(std::clamp(std::sqrt(40 * bend / string_widths(f.component).thin), 1.0, 16.0));
+    }
+    for (int k = 0; k <= parts; ++k) {
+      points.push_back(bezier_point(c, double(k) / parts));
+      box.add(points.back());
+    }
+  }
+};
+
+void add_crossings(std::vector<StrokeCrossing>& crossings, const CurvedStroke& first, const CurvedStroke& second,
+                   StrokeSearch search) {
+  const psoutFragment &f = first.stroke, &g = second.stroke;
+  const auto &a = first.points, &b = second.points;
+  // Neighbours overlap where they meet.
+  const bool neighbours = f.stroke == g.stroke || f.stroke == g.before || f.stroke == g.behind;
+  const bool exact = search == StrokeSearch::Exact;
+  const double least =
+      neighbours && !exact ? 0.02 * (vec_dist(a.front(), a.back()) + vec_dist(b.front(), b.back())) : 0;
+  const auto near_end = [](double at) { return std::min(at, 1 - at) < 0.08; };
+  const int m = int(a.size()) - 1, n = int(b.size()) - 1;
+  for (int i = 0; i < m; ++i)
+    for (int j = 0; j < n; ++j) {
+      const Vector3 u = a[i + 1] - a[i], v = b[j + 1] - b[j], between = b[j] - a[i];
+      const double area = u.x * v.y - u.y * v.x;
+      double s = (between.x * v.y - between.y * v.x) / area, t = (between.x * u.y - between.y * u.x) / area;
+      if (!(s >= 0 && s <= 1 && t >= 0 && t <= 1)) continue;
+      Vector3 at = flat(a[i] + s * u);
+      s = (i + s) / m, t = (j + t) / n;
+      if (exact) {
+        if (neighbours && near_end(s) && near_end(t)) continue;
+        find_meeting(f.corner, s, g.corner, t);
+        at = flat(bezier_point(f.corner, s));
+      }
+      const double z = bezier_point(f.corner, s).z, other = bezier_point(g.corner, t).z;
+      const double angle = std::asin(std::min(std::fabs(area) / std::hypot(u.x, u.y) / std::hypot(v.x, v.y), 1.0));
+      const double reach = std::clamp(0.5 / std::sin(angle / 2), 1.0, 1.5);
+      if (z - other > least) crossings.push_back({first.number, second.number, at, reach, s, t, z});
+      if (other - z > least) crossings.push_back({second.number, first.number, at, reach, t, s, other});
+    }
+}
+
+}  // namespace
+
+std::vector<StrokeCrossing> find_crossings(const std::vector<psoutFragment>& fragments, StrokeSearch search) {
+  std::vector<CurvedStroke> strokes;
+  for (int i = 0; i < std::ssize(fragments); ++i)
+    if (fragments[i].stroke >= 0) strokes.emplace_back(fragments[i], i, search);
+  std::vector<const CurvedStroke*> by_side;
+  for (const CurvedStroke& stroke : strokes) by_side.push_back(&stroke);
+  std::ranges::sort(by_side, {}, [](const CurvedStroke* stroke) { return stroke->box.left; });
+  std::vector<StrokeCrossing> crossings;
+  for (auto p = by_side.begin(); p != by_side.end(); ++p) {
+    end_if_interrupted();
+    for (auto q = p + 1; q != by_side.end() && (*q)->box.left <= (*p)->box.right; ++q)
+      if ((*q)->box.bottom <= (*p)->box.top && (*p)->box.bottom <= (*q)->box.top)
+        add_crossings(crossings, **p, **q, search);
+  }
+  return crossings;
+}
+
+std::vector<StrokeCrossing> find_crossings_of_strands(std::vector<psoutFragment> strokes) {
+  for (psoutFragment& f : strokes) {
+    auto& c = f.corner;
+    if (f.before >= 0) c[0] = (c[0] + par.psfudge * c[1]) / (1 + par.psfudge);
+    if (f.behind >= 0) c[3] = (c[3] + par.psfudge * c[2]) / (1 + par.psfudge);
+  }
+  return find_crossings(strokes, StrokeSearch::Exact);
+}
+
+std::vector<StrokeCrossing> without_kinks(const std::vector<StrokeCrossing>& crossings,
+                                          const std::vector<psoutFragment>& strokes) {
+  std::vector<StrokeCrossing> others;
+  for (const StrokeCrossing& c : crossings) {
+    const int component = strokes[c.upper].component;
+    const auto [from, to] = std::minmax({c.upper + c.upper_place, c.lower + c.lower_place});
+    bool any_between = false, any_beyond = !link.component[component].closed;
+    const auto pass = [&, from = from, to = to](int stroke, double place) {
+      constexpr double kSame = 0.01;  // where strokes meet, a crossing is found on both
+      if (strokes[stroke].component != component) return;
+      any_between |= stroke + place > from + kSame && stroke + place < to - kSame;
+      any_beyond |= stroke + place < from - kSame || stroke + place > to + kSame;
+    };
+    for (const StrokeCrossing& other : crossings) {
+      pass(other.upper, other.upper_place);
+      pass(other.lower, other.lower_place);
+    }
+    if (strokes[c.lower].component != component || (any_between && any_beyond)) others.push_back(c);
+  }
+  return others;
+}
+
+void turn_like(std::vector<StrokeCrossing>& crossings, const std::vector<psoutFragment>& pieces,
+               const std::vector<StrokeCrossing>& strands) {
+  for (StrokeCrossing& c : crossings) {
+    const int upper = pieces[c.upper].stroke, lower = pieces[c.lower].stroke;
+    double nearest = 1e300;
+    bool turned = false;
+    for (const StrokeCrossing& s : strands) {
+      const bool other_way = s.upper == lower && s.lower == upper;
+      if (!other_way && !(s.upper == upper && s.lower == lower)) continue;
+      if (const double d = vec_dist(s.at, c.at); d < nearest) nearest = d, turned = other_way;
+    }
+    if (turned) std::swap(c.upper, c.lower);
+  }
+}
+
+}  // namespace vortikal

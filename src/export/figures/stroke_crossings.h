@@ -1,0 +1,37 @@
+#pragma once
+
+#include <vector>
+
+#include "export/figures/postscript_prolog.h"
+
+namespace vortikal {
+
+// Crossings of strokes. Where strands pass close to each other, the surfaces of their strokes, which are wider than the
+// strands, cut each other. So the strands themselves tell which one is painted later, at the crossing and around it.
+
+struct StrokeCrossing {
+  int upper, lower;                 ///< by number
+  Vector3 at;                       ///< on the page
+  double reach;                     ///< how far around it the strokes overlap, in their widths
+  double upper_place, lower_place;  ///< on the curves, from 0 to 1
+  double height;                    ///< of the upper one
+};
+
+inline Vector3 flat(const Vector3& p) {
+  return {p.x, p.y, 0};
+}
+
+/// Rough: quick, and enough for most links. Exact: also where strands nearly touch or hook into each other.
+enum class StrokeSearch { Rough, Exact };
+
+std::vector<StrokeCrossing> find_crossings(const std::vector<psoutFragment>& fragments, StrokeSearch search);
+/// Strokes reach a little beyond the curves of the strands. Where strands touch nearly, that would turn the crossing.
+std::vector<StrokeCrossing> find_crossings_of_strands(std::vector<psoutFragment> strokes);
+/// Leaves out kinks, where a strand crosses itself with no crossing in between: either way they show the same knot.
+std::vector<StrokeCrossing> without_kinks(const std::vector<StrokeCrossing>& crossings,
+                                          const std::vector<psoutFragment>& strokes);
+/// Turns the crossings of pieces of strokes like those of the strands nearby.
+void turn_like(std::vector<StrokeCrossing>& crossings, const std::vector<psoutFragment>& pieces,
+               const std::vector<StrokeCrossing>& strands);
+
+}  // namespace vortikal
