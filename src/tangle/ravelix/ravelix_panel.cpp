@@ -191,6 +191,17 @@ void run_ended() {
   relaxing = {};
 }
 
+/// The user's `walindex` while one part is walled in by its sphere.
+std::optional<int> walls_before;
+bool walled_by_sphere() {
+  return par.walindex == 101 || par.walindex == 102;
+}
+void take_sphere_away() {
+  par.wall = 0;
+  if (walls_before && walled_by_sphere()) par.walindex = *walls_before;
+  walls_before.reset();
+}
+
 /// For the user's own link; a tangle of the solver has a borrower already.
 constexpr Borrower kRelaxedPart{.give_back = free_relaxed_part, .ends_at = kNewLink, .outlasts_undo = true};
 
@@ -198,7 +209,7 @@ void ravelix_dyna_relax_mode(int mode) {
   const SilentScope silent;
   const bool wanted = relaxing[mode] && mode != kStopRelaxing;
   execute_command("go 0");
-  par.wall = 0;
+  take_sphere_away();
   relaxing = {};
   if (mode == kStopRelaxing || mode == kRelaxAll) {
     execute_command("rmass off");
@@ -207,6 +218,7 @@ void ravelix_dyna_relax_mode(int mode) {
     execute_command(inside ? "rmass insphere 1" : "rmass insphere 0");
     execute_command(inside ? "rmass outsphere 0" : "rmass outsphere 1");
     execute_command("rmass on");
+    walls_before = par.walindex;
     par.walindex = inside ? 101 : 102;
     par.wall = 1;
     tell_borrower(kLinkRelaxes);  // a lattice run ends now, and would leave nobody to give back
@@ -346,7 +358,7 @@ void enter() {
 
 void free_relaxed_part() {
   end_borrowing(kRelaxedPart);
-  if (par.wall && (par.walindex == 101 || par.walindex == 102)) ravelix_dyna_relax_mode(kStopRelaxing);
+  if (walls_before && walled_by_sphere()) ravelix_dyna_relax_mode(kStopRelaxing);
 }
 
 void register_ravelix_panel() {

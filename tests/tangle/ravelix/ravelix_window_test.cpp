@@ -154,6 +154,7 @@ TEST(RavelixWindow, ItsButtonsKeepToWhatThePageShows) {
   EXPECT_LT(2 * screen.parameter("cyl-rad"), -screen.parameter("tgzlow")) << "and where a figure is made of it";
   screen.type("panel set RAVELIX 1\npanel click \"stop relaxing\"\nload 3.1");
   EXPECT_EQ(screen.parameter("wall"), 0) << "the next link isn't held in the tangle's sphere";
+  EXPECT_EQ(screen.parameter("walindex"), 1) << "nor by the next wall";
 }
 
 TEST(RavelixWindow, BothHalvesOfSplitStereoShowTheSolution) {
