@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <any>
-#include <cmath>
 #include <cstdlib>
 
 #include "command/command.h"
@@ -79,16 +78,6 @@ void holders_turn(const Frame& turn, int first, int last) {
     if (std::ranges::all_of(holder.bead, turned)) holder.left_handed = !holder.left_handed;
 }
 
-/// Whether ends that lie near one plane follow each other around their middle there: only then no other order spans a
-/// larger area. Where one strand is far above the other, nobody can tell.
-bool ends_are_in_order(const std::array<Vector3, 4>& end) {
-  const Vector3 across = vec_cross(end[0] - end[2], end[1] - end[3]);
-  const double area = std::max(vec_length(vec_cross(end[0] - end[1], end[2] - end[3])),
-                               vec_length(vec_cross(end[0] - end[3], end[1] - end[2])));
-  const double volume = std::abs(vec_dot(across, end[0] - end[1]));
-  return !clearly_less(vec_length(across), area) || volume > 0.05 * std::pow(area, 1.5);
-}
-
 /// Of holders that are sound.
 std::vector<HolderFrame> present_frames() {
   std::vector<HolderFrame> frames;
@@ -127,7 +116,7 @@ std::optional<HolderFrame> holder_frame(const TangleHolder& holder, const std::v
   const Vector3 normal = vec_cross(vec_unit(end[0] - end[2]), vec_unit(end[1] - end[3])), axis = vec_unit(normal);
   const Vector3 east = end[0] - vec_dot(end[0], axis) * axis, west = end[1] - vec_dot(end[1], axis) * axis,
                 north = vec_unit(east) + vec_unit(west);
-  if (negligible(vec_length(normal), 1) || negligible(vec_length(north), 1) || !ends_are_in_order(end)) return {};
+  if (negligible(vec_length(normal), 1) || negligible(vec_length(north), 1)) return {};
   frame.radius = (vec_length(east) + vec_length(west)) / 2;
   frame.w = holder.left_handed ? -axis : axis;
   frame.v = vec_unit(north);

@@ -1,6 +1,7 @@
 #include "tangle/holders/template_list.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <ranges>
 #include <set>
@@ -9,6 +10,7 @@
 #include "construct/links/conway_notation.h"
 #include "core/geometry.h"
 #include "core/link.h"
+#include "core/numbers.h"
 #include "core/output.h"
 #include "core/strings.h"
 
@@ -33,10 +35,27 @@ void tell_of_steep_holders() {
     const auto height = [&](int bead) { return std::abs(vec_dot(link.position[bead] - frame.centre, frame.w)); };
     if (std::ranges::max(tangle_holders[h].bead | std::views::transform(height)) > 0.5 * frame.radius)
       return output_textf(
-          "the ends of tangle holder %zu lie far from one plane: name them in their order around it; tangles fit "
-          "better after `scale 1 1 0.1'\n",
+          "the ends of tangle holder %zu lie far from one plane: if they are named in their order around it, tangles "
+          "fit better after `scale 1 1 0.1'\n",
           h);
   }
+}
+
+/// Whether ends near one plane follow each other around their middle: only then no other order spans a larger area.
+/// Where one strand is far above the other, nobody can tell.
+bool ends_are_in_order(const std::array<int, 4>& ends) {
+  const auto side = [&](int i, int j) { return link.position[ends[i]] - link.position[ends[j]]; };
+  const Vector3 across = vec_cross(side(0, 2), side(1, 3));
+  const double area =
+      std::max(vec_length(vec_cross(side(0, 1), side(2, 3))), vec_length(vec_cross(side(0, 3), side(1, 2))));
+  return !clearly_less(vec_length(across), area) || std::abs(vec_dot(across, side(0, 1))) > 0.05 * std::pow(area, 1.5);
+}
+
+void tell_of_crossed_ends() {
+  for (std::size_t h = 0; h < tangle_holders.size(); ++h)
+    if (!ends_are_in_order(tangle_holders[h].bead))
+      return output_textf(
+          "the ends of tangle holder %zu are not named in their order around it: a tangle there gets a twist\n", h);
 }
 
 /// The part of a holder's radius that no strand comes into. Tells when a tangle would be entangled with strands there.
@@ -79,6 +98,7 @@ bool install_tangle_template(std::string_view name) {
   }
 
   tell_of_steep_holders();
+  tell_of_crossed_ends();
   std::vector<double> free_parts;
   for (std::size_t h = 0; h < tangle_holders.size(); ++h) free_parts.push_back(free_part(h));
   TangleTemplate* pattern = installed_template(command);

@@ -94,12 +94,14 @@ TEST_F(Holders, AreRefusedWithoutFourFreeEnds) {
   }
 }
 
-TEST_F(Holders, OfFlatLinksTakeTheirEndsInOrderOnly) {
-  type("load 3.1;scale 1 1 0;cut xings 3 0");
-  for (const char* wrong : {"f0 l0 f1 l1", "f0 f1 l0 l1", "f0 l1 l0 f1"})
-    EXPECT_TRUE(type(std::string("tholder ") + wrong).ends_with("in their order around it\n")) << wrong;
-  for (const char* right : {"f0 l0 l1 f1", "l1 l0 f0 f1"})
-    EXPECT_EQ(type(std::string("tholder ") + right), "") << right;
+TEST_F(Holders, TellWhenTheirEndsAreNotInOrder) {
+  type("load 3.1;scale 1 1 0.001;cut xings 3 0");
+  for (const char* ends : {"f0 l0 l1 f1", "l1 f1 f0 l0", "f0 l0 f1 l1", "f0 f1 l0 l1", "f0 l1 l0 f1"}) {
+    const std::string answer = type("tholder init;tholder " + std::string(ends) + ";tholder install q");
+    type("tangle 1q");
+    EXPECT_EQ(answer.find("gets a twist") != answer.npos, link_determinant() != 3) << ends;
+    type("undo");
+  }
 }
 
 TEST_F(Holders, MakeAnOperatorOfTheLink) {
