@@ -134,6 +134,7 @@ struct RingPlace {
 };
 RingPlace ring_place() {
   const ComponentRecord& c = component_in_hand();
+  if (!c.closed && (tube_quad.bead == c.first || tube_quad.bead == c.last)) return {tube_quad.bead, 0};
   const int rings = std::max(tube_quad.rings, 1);
   const int per_bead = (rings + c.beads() - 1) / c.beads();  // an open mesh lacks some of the last bead's
   int m = ring_number() - per_bead / 2 + 1;

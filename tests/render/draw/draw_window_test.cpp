@@ -64,6 +64,15 @@ TEST(DrawnWindow, AnOpenTubeGlowsWhereItsForcesAre) {
   const Picture tube = screen.picture();
   const auto blue = [&](double x) { return tube.at(int(x * tube.width), tube.height / 2)[2]; };
   EXPECT_NEAR(blue(0.66), blue(0.5), 20);  // only the ends are white
+  for (const char* mode : {"mode s", "mode x", "mode c; cradius = 0.6"}) {
+    screen.type(mode);
+    const Picture line = screen.picture();
+    int left = 0, right = line.width - 1;
+    while (left < right && line.at(left, line.height / 2) == line.pixels[0]) ++left;
+    while (left < right && line.at(right, line.height / 2) == line.pixels[0]) --right;
+    EXPECT_GT(line.at(left + 3, line.height / 2)[2], 200) << mode;
+    EXPECT_GT(line.at(right - 3, line.height / 2)[2], 200) << mode;
+  }
 }
 
 TEST(DrawnWindow, DisplayFunctions) {
