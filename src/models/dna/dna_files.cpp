@@ -230,7 +230,7 @@ void take_points_from_loops(int type) {
 }
 
 /// A file without a type gets the one that its name tells.
-bool load_pair(int type, const std::string& file) {
+bool load_pair(int type, const std::string& file, bool closely) {
   if (!load_knot_file(file)) return false;
   if (dna.type == 0) {
     dna.type = type;
@@ -239,7 +239,7 @@ bool load_pair(int type, const std::string& file) {
     take_points_from_loops(type);
   }
   dna_measure_unless_known();
-  snapshot_store(type == kInverseLoops ? "inv" : "dir");
+  dna_store_loops(type == kInverseLoops ? "inv" : "dir", closely);
   return true;
 }
 
@@ -284,11 +284,11 @@ void dna_load_solutions(const std::string& name) {
     relax_stop();  // they are wanted as they were found
     dna_begin_solution();
   }
-  if (!there || !load_pair(kInverseLoops, first)) {
+  if (!there || !load_pair(kInverseLoops, first, closely)) {
     dna = before;
     return report_messagef("!Can't load either `%sI.k' or '%sA.k'.", name.c_str(), name.c_str());
   }
-  dna.solved = load_pair(kDirectLoops, second);
+  dna.solved = load_pair(kDirectLoops, second, closely);
   if (dna.solved) dna_keep_solution();  // else `dir' is still of another one
   if (link.bead_count == 0) return;
   dna_zoom_to_loops(closely);

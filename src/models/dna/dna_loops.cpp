@@ -424,9 +424,9 @@ void dna_remake_loops() {
   if (!dna.type) dna.bring_points_back();  // a file of another link may have brought its own
   dna_begin_solution();
   if (!make_loop(kInverseLoops, false)) report_message("!make_loop(INVERSE) failed for some reason.");
-  snapshot_store("inv");
+  dna_store_loops("inv", closely);
   if (!make_loop(kDirectLoops, false)) report_message("!make_loop(DIRECT) failed for some reason.");
-  snapshot_store("dir");
+  dna_store_loops("dir", closely);
   dna_keep_solution();
   knot_changed();
   dna_zoom_to_loops(closely);

@@ -4,6 +4,7 @@
 #include "core/numbers.h"
 #include "core/parameters.h"
 #include "dynamics/measures/shape_measures.h"
+#include "knotio/objects/snapshots.h"
 #include "models/dna/dna_figures.h"
 #include "models/dna/dna_files.h"
 #include "models/dna/dna_loops.h"
@@ -134,8 +135,15 @@ bool dna_page_is_open() {
   return current_panel() == kCons && current_subpanel() & (kDnaSearchSubpanel | kDnaDisplaySubpanel);
 }
 void dna_zoom_to_loops(bool closely) {
-  if (!closely) zoom_out_to_link(kSeen);
+  if (closely)
+    par.vscale = zoom_without_link();  // a copy of the loops may have brought its own
+  else
+    zoom_out_to_link(kSeen);
   seen = dna.solution;
+}
+void dna_store_loops(std::string_view name, bool closely) {
+  dna_zoom_to_loops(closely);
+  snapshot_store(name);
 }
 bool dna_seen_closely() {
   const bool users_zoom = par.vscale == zoom_without_link();  // else the loops have moved or grown

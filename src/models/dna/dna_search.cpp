@@ -92,9 +92,9 @@ bool dna_try_once() {
   else if (!draw_points())
     return false;
   if (!make_loop(kInverseLoops, true)) return false;
-  snapshot_store("inv");
+  dna_store_loops("inv");
   if (!make_loop(kDirectLoops, true)) return false;
-  snapshot_store("dir");
+  dna_store_loops("dir");
   return true;
 }
 

@@ -94,6 +94,13 @@ TEST_F(DnaLoops, TheirTypeGoesWithTheLink) {
   EXPECT_EQ(parameter("vscale"), 1) << "who adds a knot sees the loops as before";
 }
 
+TEST_F(DnaLoops, CopiesOfBothPairsAreSeenWhole) {
+  type("ldna 20000\nload \\inv");
+  EXPECT_LT(parameter("vscale"), 0.3);
+  type("load 3.1\nload \\dir");
+  EXPECT_LT(parameter("vscale"), 0.3);
+}
+
 TEST_F(DnaLoops, UndoBringsTheSolutionOfTheLoopsBack) {
   const auto beads = [] { return std::vector<Vector3>(&link.position[0], &link.position[link.bead_count]); };
   type("ldna 20000");
