@@ -64,6 +64,7 @@ TEST(DrawnWindow, AnOpenTubeGlowsWhereItsForcesAre) {
   const Picture tube = screen.picture();
   const auto blue = [&](double x) { return tube.at(int(x * tube.width), tube.height / 2)[2]; };
   EXPECT_NEAR(blue(0.66), blue(0.5), 20);  // only the ends are white
+  screen.type("line numb 3; line -10 0 0 10 0 0; fmax set");
   for (const char* mode : {"mode s", "mode x", "mode c; cradius = 0.6"}) {
     screen.type(mode);
     const Picture line = screen.picture();
