@@ -219,6 +219,7 @@ void clk_copy(const CommandWords&) {
 void clk_combine(const CommandWords& line) {
   if (!main_engine) return report_message("!nothing in the BFACF engine to combine");
   const KeptLink link_before;
+  const KeptBead bead_before;
   if (line.count() && !load_knot_file(line.word(1))) return;
   if (link.component_count == 0) return report_message("!nothing in the arena to combine");
   engine_follows_centring();
@@ -234,7 +235,10 @@ void clk_combine(const CommandWords& line) {
   if (show_every_edge() && snapshot_restore(".combo", true)) {
     std::unique_ptr<CubicLatticeKnot> before = std::move(main_engine);
     forget_knot_type();  // of one part only
-    if (load_engine_from_link()) return take_over_surroundings(*main_engine, std::move(*before));
+    if (load_engine_from_link()) {
+      engine_was_combined(bead_before, before->components.size());
+      return take_over_surroundings(*main_engine, std::move(*before));
+    }
     main_engine = std::move(before);
   }
   link_before.put_back();

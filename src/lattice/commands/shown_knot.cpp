@@ -39,6 +39,11 @@ std::vector<IntVector3> wandered(1);
 int knot_in_engine = 0, link_of_engine = 0;
 bool engine_is_being_shown = false;
 int split_component = -1;  ///< which the last one was a part of, until that is shown
+/// The link and the engine's knot before `clk combine` joined them. An undo brings both back.
+struct {
+  KeptBead link;
+  std::vector<LatticePath> paths;
+} before_combining;
 /// The engine's knot without its points, for when the link has been another one meanwhile.
 Knot last_shown;
 
@@ -208,9 +213,16 @@ LatticePath lattice_path(const ComponentRecord& c) {
   return path;
 }
 
+void separate_if_undone(int number) {
+  if (before_combining.paths.empty() || number != undone_link || !before_combining.link.of_present_link()) return;
+  if (put_knot_in_lattice(*main_engine, std::exchange(before_combining.paths, {}))) knot_in_engine = ++knots_shown;
+}
+
 /// The engine takes up the form that the link has; the number is the link's `link_number`.
 void engine_follows_link(int number) {
-  if (!main_engine || beads.empty() || std::ssize(beads) != link.bead_count) return;
+  if (!main_engine) return;
+  if (beads.empty()) return separate_if_undone(number);
+  if (std::ssize(beads) != link.bead_count) return;
   if (beads[0].engine == 0 || beads[0].knot == knot_in_engine) return;
   if (number != link_of_engine && number != undone_link) return;
   std::vector<LatticePath> paths(std::size_t(link.component_count));
@@ -232,6 +244,7 @@ void engine_follows_link(int number) {
 }  // namespace
 
 void link_is_engines_knot() {
+  before_combining.paths.clear();
   ++loads;
   wandered.emplace_back();
   note_sites({});
@@ -261,6 +274,13 @@ void engine_components_joined(int kept, int gone) {
 
 void engine_component_split(int whole) {
   split_component = whole;
+}
+
+void engine_was_combined(const KeptBead& link_before, std::size_t own_components) {
+  before_combining = {link_before, std::vector<LatticePath>(own_components)};
+  for (std::size_t k = 0; k < own_components; ++k)
+    for (const Vector3& p : clk_component_to_beads(*main_engine, main_engine->components[k], true))
+      before_combining.paths[k].push_back(ivec_from_vec(p));
 }
 
 void engine_follows_undo() {

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "core/kept_beads.h"
 #include "lattice/engine/engine.h"
 
 namespace vortikal {
@@ -19,6 +20,8 @@ bool link_has_other_components();
 void engine_components_joined(int kept, int gone);
 /// The engine's last component has been a part of this one, and looks like it from the next `clk_show_engine` on.
 void engine_component_split(int whole);
+/// The engine has just got the components of a link behind its own ones, which stay alone when that is undone.
+void engine_was_combined(const KeptBead& link_before, std::size_t own_components);
 /// After an undo, or when the link was mirrored or reversed, the engine goes on from what the link shows.
 void engine_follows_undo();
 /// The same before the view shows the lattice, tried once for each form of the knot.

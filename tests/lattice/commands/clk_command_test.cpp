@@ -331,6 +331,8 @@ TEST_F(ClkCommand, CornersAloneAreLoadedAndCombinedToo) {
   type("load mscl/3.1\nclk load\nload mscl/4.1\ntranslate 20 0 0\nclk combine");
   EXPECT_EQ(main_engine->components.size(), 2u);
   EXPECT_EQ(type("name"), "knot is not named\n") << "the name of one part";
+  type("undo\ntranslate 0 9 0\nclk combine");
+  EXPECT_EQ(main_engine->components.size(), 2u) << "the undo has taken the second one out again";
 }
 
 TEST_F(ClkCommand, RecombinationCutsARingInTwo) {
