@@ -124,18 +124,22 @@ void ldna_write_guipref(std::string& lines) {
 }
 
 bool mask_waits = false;
+/// Loops keep their points and title on every page, as for a picture from the page "Export".
+bool mask_holds() {
+  return !mask_waits || dna.type;
+}
 std::optional<int> titled_type;  ///< nothing while there is no title
 constexpr int kTitleFont = 4;
 int users_font = 0;  ///< before there was a title
 
 /// The title goes with the loops, also when they are undone.
 void title_follows_link() {
-  if (titled_type && *titled_type != dna.type && !link_is_set_aside()) run_with_own_rights(ldna_update_title);
+  if (titled_type.value_or(0) != dna.type && !link_is_set_aside()) run_with_own_rights(ldna_update_title);
 }
 
 void ldna_draw() {
   const int mask = dna_look.mask;
-  if (!program.graphics || mask_waits || !(mask & ~(kDrawArcs | kDrawText))) return;
+  if (!program.graphics || !mask_holds() || !(mask & ~(kDrawArcs | kDrawText))) return;
   glPushAttrib(GL_ENABLE_BIT | GL_LIGHTING_BIT | GL_CURRENT_BIT | GL_POINT_BIT | GL_POLYGON_BIT);
   glDisable(GL_CULL_FACE);
   glEnable(GL_LIGHTING);
@@ -207,7 +211,7 @@ void dna_set_intangle_window() {
 }
 
 void ldna_update_title() {
-  if (mask_waits || !(dna_look.mask & kDrawText)) {
+  if (!mask_holds() || !(dna_look.mask & kDrawText)) {
     if (!titled_type) return;
     execute_command("nstring 30 30 \"\"");
     if (text_font() == kTitleFont) set_text_font(users_font);

@@ -29,7 +29,7 @@ extern DnaLook dna_look;
 void set_dna_draw_mask(int mask);
 /// A mask that an earlier run has left waits until the user turns to DNA again: it would hide every other link.
 void take_up_dna_mask();
-/// So it waits while another page is shown.
+/// So it waits while another page is shown with another link than loops.
 void put_dna_mask_aside();
 /// To be called after a change of the closest distance or of the angles that the search allows.
 void dna_set_closest();

@@ -46,7 +46,10 @@ TEST(DnaWindow, BasePairsAndLoopsAreShown) {
   screen.type("reset all\npanel set CONS 1\nldna 20000\nldna draw 1");
   const Picture loops = screen.picture();
   screen.type("ldna close 40\nldna draw 319\npanel set CONS 2");
-  EXPECT_GT(different_pixels(loops, screen.picture()), 3000);
+  const Picture explained = screen.picture();
+  EXPECT_GT(different_pixels(loops, explained), 3000);
+  screen.type("panel set main");
+  EXPECT_EQ(different_pixels(explained, screen.picture()), 0) << "the loops keep their look on other pages";
 
   const double zoomed_out = screen.parameter("vscale");
   screen.type("translate 3 0 0\nldna write pair");
