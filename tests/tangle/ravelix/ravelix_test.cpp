@@ -237,6 +237,8 @@ TEST_F(RavelixCommand, RelaxedGraphsSettleWithTheirEndsTogether) {
   EXPECT_EQ(places.size(), 12u);
   type("ago 50");
   EXPECT_NEAR(knot_total_length(), length, 0.01 * length);
+  type("tsolver 3drpath 12");
+  EXPECT_FALSE(has(type("func exec 1"), "***")) << "the button `fix positions' saves no knot that could change";
   type("reset all");
 }
 
