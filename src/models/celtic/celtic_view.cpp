@@ -421,13 +421,13 @@ void celtic_keyboard(unsigned char key, int x, int y) {
   if (key == 'i' || key == 'a') {
     window.info = key == 'i';
     window.cells = true;
-    hover_at(grid_point(x, y));
   }
   for (const auto& [known, run, paths] : kKeys) {
     if (known != key) continue;
     run();
     if (paths) celtic_settings.show = paths | (celtic_settings.show & 15);
   }
+  hover_at(grid_point(x, y));  // the grid may have turned under the mouse
 }
 
 void celtic_keyboard_up(unsigned char key, int x, int y) {
