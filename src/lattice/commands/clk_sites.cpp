@@ -65,10 +65,11 @@ std::optional<LatticeBox> get_bfacf_min_max(const CommandWords& line) {
                word, word, word);
   return {};
 }
+/// For `fill`, `clear` and `box`. Nothing after a message, also when there is no lattice to change.
 std::optional<LatticeBox> box_with_offset(const CommandWords& line) {
-  std::optional<LatticeBox> box = get_bfacf_min_max(line);
-  if (box) box = {box->low + lattice.fill_offset, box->high + lattice.fill_offset};
-  return box;
+  const std::optional<LatticeBox> box = get_bfacf_min_max(line);
+  if (!box || (!main_engine && nuthin_loaded())) return {};
+  return LatticeBox{box->low + lattice.fill_offset, box->high + lattice.fill_offset};
 }
 void announce(const char* doing, const LatticeBox& box) {
   if (par.verbose)
@@ -121,7 +122,6 @@ void fill_or_clear(const CommandWords& line, bool fill) {
   const std::optional<LatticeBox> box = box_with_offset(line);
   if (!box) return;
   announce(fill ? "Filling lattice" : "Clearing lattice", *box);
-  if (!main_engine) return;
   clk_fill_box(*main_engine, fill, *box);
   edited(!fill);
 }
@@ -176,7 +176,6 @@ void clk_box(const CommandWords& line) {
   const std::optional<LatticeBox> box = box_with_offset(line);
   if (!box) return;
   announce("Creating box", *box);
-  if (!main_engine) return;
   clk_fill_box(*main_engine, 1, *box);
   const IntVector3 one{1, 1, 1};
   clk_fill_box(*main_engine, 0, {box->low + one, box->high - one});

@@ -29,6 +29,7 @@ TEST_F(ClkCommand, Answers) {
            {"clk sfree", "*** clk: unknown option `sfree'\n"},
            {"clk com a b", "*** clk: unknown option `com'\n"},
            {"clk moves", "*** nuthin' loaded in BFACF engine\n"},
+           {"clk box 5", "*** nuthin' loaded in BFACF engine\n"},
            {"clk s 20", "lattice size: 20 20 20 (8 kilobytes)\n"},
            {"clk size 9", "*** size of lattice too small in one direction\n"},
            {"clk size 1000 1000 1001", "*** lattice too large!\n"},
