@@ -241,31 +241,40 @@ class MapFile {
     const auto pair = [&](int k) { return vec_midpoint(at(a, k), at(b, k)); };
     const Vector3 centre = vec_midpoint(vec_midpoint(at(b, i + 1), at(b, i)), vec_midpoint(at(a, i), at(a, i + 1)));
     Vector3 u = vec_midpoint(at(b, i), at(b, i + 1)) - centre, v = pair(i + 1) - centre;
-    const double u_length = vec_length(u), v_length = vec_length(v);
+    const double u_length = vec_length(u), v_length = vec_length(v), area = vec_length(vec_cross(u, v));
+    if (negligible(area, u_length * v_length)) return;  // it has no body
     const Vector3 normal = vec_unit(vec_cross(u, v));
     v = vec_unit(vec_cross(normal, u));
     u = vec_cross(v, normal);
 
     begin_brush();
-    note_size({2, 2 * u_length, 2 * v_length});
+    note_size({2, 2 * u_length, 2 * area / u_length});
     for (const Face& face :
          {Face{normal, 1, u, v}, Face{normal, -1, v, u}, Face{u, u_length, v, normal}, Face{u, -u_length, normal, v}})
       write_face(centre, face);
+    const auto write_joint = [&](int before, int joint, int after) {
+      write_mitre(pair(before), pair(joint), pair(after), vec_unit(at(b, joint) - at(a, joint)), normal);
+    };
     if (!a.closed && i == n - 2)
       write_face(centre, {v, v_length, normal, u});
     else
-      write_mitre(pair(i), pair(i + 1), pair(i + 2));
+      write_joint(i, i + 1, i + 2);
     if (!a.closed && i == 0)
       write_face(centre, {v, -v_length, u, normal});
     else
-      write_mitre(pair(i + 1), pair(i), pair(i - 1));
+      write_joint(i + 1, i, i - 1);
     end_brush();
   }
   /// The plane between two slabs. It leans a little at random, so that no two faces of the map lie in one plane.
-  void write_mitre(const Vector3& before, const Vector3& at, const Vector3& after) {
+  void write_mitre(const Vector3& before, const Vector3& at, const Vector3& after, const Vector3& across,
+                   const Vector3& slab_normal) {
     Vector3 e1, e2;
     const Vector3 in = vec_unit(at - before), sum = in + vec_unit(after - at);
-    const Vector3 normal = negligible(vec_length(sum), 1) ? in : vec_unit(sum);  // square where the wall turns back
+    Vector3 normal = vec_length(sum) < 0.5 ? in : vec_unit(sum);  // square where the wall turns back
+    // Where the wall moves aslant, that plane would let it run on far past the beads: it ends at the line between them.
+    const Vector3 out = vec_cross(across, slab_normal);
+    if (std::abs(vec_dot(normal, across)) > 0.25 && !negligible(vec_length(out), 1))
+      normal = vec_unit(vec_dot(out, in) < 0 ? -out : out);
     vec_unit_perp(e1, e2, normal);
     const double first = random_uniform(), second = random_uniform();
     write_face(at, face_of_normal(vec_unit(normal + 0.005 * (first * e1 + second * e2)), 0));

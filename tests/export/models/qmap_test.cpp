@@ -113,6 +113,20 @@ TEST_F(QmapExport, WallsEndWhereTheyTurnBack) {
     for (const double z : {-40, 40}) EXPECT_LT(depth_inside(brush, {0, 0, z}), -5);
 }
 
+/// These rings lie side by side, so that the line between their beads moves along itself at the top and at the bottom.
+TEST_F(QmapExport, WallsThatMoveAslantEndAtTheirBeads) {
+  type("load 0.2.1\nqmap span w");  // its beads reach from -51 to 51
+  const Map map(read_file("w.map"));
+  ASSERT_EQ(map.brushes.size(), 24u);
+  for (const Brush& brush : map.brushes)
+    for (int x = -100; x <= 100; x += 10)
+      for (const double y : {-60, 60}) EXPECT_LT(depth_inside(brush, {double(x), y, 0}), 0);
+  type(
+      "delete all\nlua . for c=0,1 do x=20*c addComponentVX({{x=x,y=0,z=0},{x=x+7,y=0,z=0},{x=x+7,y=7,z=0},"
+      "{x=x,y=7,z=0}},true) end");
+  EXPECT_EQ(type("qmap span w"), "QMAP output (2 brushes, 3 entities) written to file `w.map'.\n");
+}
+
 TEST_F(QmapExport, OptionsAreKept) {
   EXPECT_EQ(type("qmop up 0 0 2\nqmop wall 123456789012345678901234567890\nqmop wall"),
             "0.000000 0.000000 1.000000\nwall 123456789012345678901234567890\n");
