@@ -147,7 +147,10 @@ bool psout(const std::string& name, const std::string& mode_word, const std::str
   if (knot_drawing_mode == kFourDLayer && picture_kind(par.psmode) != PictureKind::Quads) par.psmode = 1;
   const bool older = needs_older_way(mode_word);
   const bool strings = picture_kind(par.psmode) != PictureKind::Quads;
-  if (!strings) tell_own_letters("bBx");  // beads and channels have no patches
+  if (!strings)
+    tell_own_letters("bBx");  // beads and channels have no patches
+  else if (par.psmode == 44 || par.psmode == 45)
+    tell_own_letters("");  // strings in the colours of the view
   if (strings || view_shows_tubes())
     tell_rounded_corners(shown_tubes(), strings ? CornerCurve::String : CornerCurve::Tube);
   if (older) output_text("reverting to old method for PostScript output\n");

@@ -37,6 +37,7 @@ TEST_F(ObjExport, SurfacesAreClosedFaceOutwardsAndHaveTheVolumeOfTheTube) {
   EXPECT_TRUE(ring.closed());
   EXPECT_NEAR(ring.volume() / (kPi * length), 1, 0.01);
   EXPECT_NE(type("surface colour 3 red; export k").find("can't follow the colours"), std::string::npos);
+  EXPECT_NE(type("psmode = 44; psout k").find("can't follow the colours"), std::string::npos);
   type("surface init");
 
   type("torus 2 3 100\nsradius=.5");
